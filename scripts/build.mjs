@@ -1,0 +1,51 @@
+// Bundles the program into dist/: main/ for the main process and its workers, pages/ for the windows.
+import { cpSync, mkdirSync, readdirSync, rmSync } from 'node:fs';
+import { join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { build } from 'esbuild';
+
+const root = fileURLToPath(new URL('..', import.meta.url));
+
+/** Every file below a folder, as paths from the project's root. */
+function filesBelow(folder) {
+  return readdirSync(join(root, folder), { recursive: true, withFileTypes: true })
+    .filter((entry) => entry.isFile())
+    .map((entry) => join(entry.parentPath ?? entry.path, entry.name).slice(root.length));
+}
+
+export async function buildProgram() {
+  const sources = filesBelow('src');
+  const mainWorkers = sources.filter((file) => /\/main\/.*\.worker\.ts$/.test(file));
+  const pageWorkers = sources.filter((file) => file.endsWith('.worker.ts') && !mainWorkers.includes(file));
+  const pages = sources.filter((file) => /^src\/pages\/[^/]+\.(ts|css)$/.test(file));
+
+  rmSync(join(root, 'dist'), { recursive: true, force: true });
+  mkdirSync(join(root, 'dist/pages'), { recursive: true });
+  const shared = { absWorkingDir: root, bundle: true, sourcemap: 'linked', logLevel: 'warning', target: 'es2023' };
+  await Promise.all([
+    build({
+      ...shared,
+      entryPoints: ['src/shell/main/main.ts', ...mainWorkers],
+      outdir: 'dist/main',
+      entryNames: '[name]',
+      platform: 'node',
+      format: 'esm',
+      splitting: true,
+      // Libraries in the older module form call `require`, which a module file has not by itself.
+      banner: { js: "import { createRequire as __cr } from 'node:module'; const require = __cr(import.meta.url);" },
+    }),
+    build({
+      ...shared,
+      entryPoints: [...pages, ...pageWorkers],
+      outdir: 'dist/pages',
+      entryNames: '[name]',
+      platform: 'browser',
+      format: 'iife',
+      loader: { '.woff2': 'file', '.svg': 'text' },
+    }),
+  ]);
+  for (const file of filesBelow('src/pages'))
+    if (file.endsWith('.html')) cpSync(join(root, file), join(root, 'dist/pages', file.slice('src/pages/'.length)));
+}
+
+if (process.argv[1] === fileURLToPath(import.meta.url)) await buildProgram();

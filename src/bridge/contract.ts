@@ -1,0 +1,301 @@
+/**
+ * Everything a page can ask of the main process, on one page: name, arguments, answer, who may ask and
+ * what a refused sender gets. The page's `api`, the types of the handlers and the guard are made from it.
+ *
+ * A member without a handler in the main process gives its refused answer too, so a subsystem that is
+ * not built yet is simply silent.
+ */
+import type { LinkKind, MonitorPacket, MonitorRequest, MonitorState } from '../records/monitors.ts';
+import type { ViewerOpenOptions } from '../records/opening.ts';
+import type {
+  AppInfo,
+  ArchiveProgress,
+  ContactKey,
+  ControlStatus,
+  FoundMedia,
+  LanguageCode,
+  LegalDocument,
+  ReleaseNotes,
+  StartState,
+  UpdateState,
+} from '../records/program.ts';
+
+/**
+ * Whose main frame is answered. `own`: the database window and the viewers; `dictating`: the one page that
+ * dictates now. Frames inside a page, pop-ups, the help window and strangers never count as any of these.
+ */
+export type Sender = 'own' | 'own or start' | 'start' | 'database' | 'viewer' | 'dictating';
+
+/** A refused request that fails instead of answering. */
+export class Refusal {
+  constructor(readonly message: string) {}
+}
+
+export interface Request<A extends unknown[], R> {
+  kind: 'request';
+  from: Sender;
+  refused: R | Refusal;
+  /** Puts the page's arguments into their fixed form before they are sent. */
+  shape?: (args: unknown[]) => unknown[];
+  readonly types?: (...args: A) => R;
+}
+export interface Notice<A extends unknown[]> {
+  kind: 'notice';
+  from: Sender;
+  readonly types?: (...args: A) => void;
+}
+export interface Event<V extends unknown[]> {
+  kind: 'event';
+  /** The member gives a function that takes the registration back. */
+  removable?: boolean;
+  shape?: (values: unknown[]) => unknown[];
+  readonly types?: (...values: V) => void;
+}
+export interface RemovableEvent<V extends unknown[]> extends Event<V> {
+  removable: true;
+}
+
+const request = <A extends unknown[], R>(
+  from: Sender,
+  refused: R | Refusal,
+  shape?: (args: unknown[]) => unknown[],
+): Request<A, R> => ({ kind: 'request', from, refused, shape });
+const notice = <A extends unknown[]>(from: Sender): Notice<A> => ({ kind: 'notice', from });
+const event = <V extends unknown[]>(shape?: (values: unknown[]) => unknown[]): Event<V> => ({ kind: 'event', shape });
+const removableEvent = <V extends unknown[]>(): RemovableEvent<V> => ({ kind: 'event', removable: true });
+
+const exactlyTrue = (args: unknown[]) => [args[0] === true];
+const truthy = (args: unknown[]) => [Boolean(args[0])];
+
+/** Data whose form its own subsystem settles. */
+type Plain = unknown;
+type Nothing = null;
+
+export const contract = {
+  // The window's frame and the application menu.
+  'windowFrame.menu': request<[], string[]>('own', []),
+  'windowFrame.openMenu': notice<[index: number, x: number, y: number]>('own'),
+  'windowFrame.theme': notice<[theme: 'dark' | 'light']>('own'),
+
+  // The program.
+  help: request<[section?: string], Nothing>('own', null),
+  lang: request<[code: LanguageCode], Nothing>('own or start', null),
+  /** Answers the size in force to every sender; only an own window changes it. */
+  'settings.zoom': request<[size?: number], number>('own', 1),
+  'settings.info': request<[], AppInfo | Nothing>('own', null),
+  'settings.checkUpdates': request<[], Nothing>('own', null),
+  'settings.onOpen': event<[]>(),
+  openContact: request<[which: ContactKey], Nothing>('own', null),
+
+  'usage.info': request<[], Plain>('own or start', null),
+  'usage.claim': request<[], boolean | Nothing>('own or start', null),
+  'usage.set': request<[on: boolean], boolean | Nothing>('own or start', null, exactlyTrue),
+  'usage.events': notice<[list: Plain[]]>('own or start'),
+  'usage.onShare': event<[on: boolean]>(exactlyTrue),
+
+  'support.auto': request<[on: boolean], boolean | Nothing>('own or start', null),
+  'support.info': request<[], Plain>('own or start', null),
+  'support.send': request<[report: Plain], Plain>('own or start', null),
+  'support.onOpen': event<[]>(),
+
+  'update.status': request<[], UpdateState | Nothing>('own or start', null),
+  'update.start': request<[], Plain>('own or start', null),
+  'update.install': request<[], Nothing>('own or start', null),
+  'update.onStatus': event<[state: UpdateState]>(),
+
+  'gate.status': request<[], StartState | Nothing>('start', null),
+  'gate.retry': request<[], Nothing>('start', null),
+  'gate.open': request<[address: string], Nothing>('start', null),
+  'gate.onStatus': event<[state: StartState]>(),
+
+  'legal.open': request<[document: LegalDocument], Nothing>('own', null),
+
+  'control.status': request<[], ControlStatus | Nothing>('own or start', null),
+  'control.update': request<[], Nothing>('own or start', null),
+  'control.onStatus': event<[status: ControlStatus]>(),
+
+  // Opening files and the viewer windows.
+  openFolder: request<[], string[]>('own', []),
+  openFiles: request<[], string[]>('own', []),
+  expandPaths: request<[paths: string[]], string[]>('own', []),
+  onOpenPaths: event<[paths: string[], options: ViewerOpenOptions]>(),
+  'viewer.monitors': request<[count?: 1 | 2, request?: MonitorRequest], MonitorState | Nothing>('viewer', null),
+  'viewer.onMonitors': event<[state: MonitorState]>(),
+  'viewer.monitorSend': notice<[id: number, type: string, data?: LinkKind[] | Plain]>('viewer'),
+  'viewer.onMonitorAction': event<[packet: MonitorPacket]>(),
+  'viewer.monitorReport': request<[id: number, uid: string, action: 'show' | 'dictate'], boolean>('viewer', false),
+  'viewer.open': request<[paths: string[], options?: ViewerOpenOptions], boolean>('own', false),
+  'viewer.report': request<[uids: string[]], Nothing>('own', null),
+  'viewer.closeStudy': request<[uid: string], Nothing>('own', null),
+  'viewer.clean': request<[on: boolean], Nothing>('viewer', null),
+  'viewer.saveDerived': request<[studyUid: string, list: Plain[], part?: Plain], Plain>('own', null),
+  'viewer.onCloseStudy': event<[uid: string]>(),
+  'viewer.onOpenStudies': event<[uids: string[]]>(),
+  showBrowser: request<[command?: string], Nothing>('own', null),
+  onBrowserCommand: event<[command: string]>(),
+  'demo.get': request<[], Plain>('own', null),
+  'demo.onProgress': event<[progress: Plain]>(),
+  'media.onFound': event<[media: FoundMedia]>(),
+  'media.onGone': event<[media: { id: number }]>(),
+  'media.files': request<[id: number], string[]>('own', []),
+  'media.notify': request<[id: number], boolean>('own', false),
+
+  // Files and output.
+  decodeFrame: request<[syntax: string, bytes: Uint8Array, info: Plain], Plain>('own', new Refusal('bad frame')),
+  readFile: request<[path: string], Uint8Array>('own', new Refusal('not an opened file')),
+  dicomTags: request<[path: string], Plain>('own', null),
+  dicomProtocol: request<[path: string, extra: { slices: number; bValues: number[] }], Plain>('own', null),
+  whatsNew: request<[], ReleaseNotes | Nothing>('own', null),
+  print: request<[html: string], boolean>('own', false),
+  surfaceStl: request<[action: string, token: string, data?: Plain], Plain>('own', null),
+  saveImage: request<[dataUrl: string, name?: string], string>('own', ''),
+  saveText: request<[text: string, name?: string], string>('own', ''),
+  copyImage: request<[dataUrl: string], boolean>('own', false),
+
+  // DICOM receiver; `copy` is every page's text clipboard.
+  'net.status': request<[], Plain>('own', null),
+  'net.setConfig': request<[settings: Plain], Plain>('own', null),
+  'net.setScanner': request<[settings: Plain], Plain>('own', null),
+  'net.chooseFolder': request<[], Plain>('own', null),
+  'net.echo': request<[], { ok: boolean; error?: string } | Nothing>('own', null),
+  'net.inbox': request<[], Plain[]>('own', []),
+  'net.openStudy': request<[folder: string], string[]>('own', []),
+  'net.reveal': request<[], Nothing>('own', null),
+  'net.copy': request<[text: string], Nothing>('own', null),
+  'net.onReceived': event<[batch: Plain]>(),
+  'net.onProgress': event<[progress: Plain]>(),
+
+  'pacs.nodes': request<[], Plain[]>('own', []),
+  'pacs.saveNode': request<[node: Plain], Plain>('own', null),
+  'pacs.deleteNode': request<[id: string], Plain[]>('own', []),
+  'pacs.echo': request<[id: string], { ok: boolean; error?: string } | Nothing>('own', null),
+  'pacs.find': request<[id: string, query: Plain], Plain>('own', null),
+  'pacs.retrieve': request<[id: string, uid: string, images: number], Plain>('own', null),
+  'pacs.sources': request<[], Record<string, string>>('own', {}),
+  'pacs.refresh': request<[uid: string], Plain>('own', null),
+  'pacs.onFiles': event<[uid: string, files: string[]]>(),
+  'pacs.send': request<[id: string, files: string[]], Plain>('own', null),
+  'pacs.onProgress': event<[progress: Plain]>(),
+
+  // Study database.
+  'db.list': request<[], Plain[]>('own', []),
+  'db.importPaths': request<[what?: string | { media: number }], Plain>('own', null),
+  'db.importDrop': request<[paths: string[]], Plain>('database', null),
+  'db.open': request<[uid: string], string[]>('own', []),
+  'db.series': request<[uid: string], Plain[]>('own', []),
+  'db.remove': request<[uid: string], Plain>('own', null),
+  'db.reveal': request<[uid: string], Nothing>('own', null),
+  'db.noteOpened': request<[info: { studyUid: string; files: string[] }], Nothing>('own', null),
+  'db.onChanged': event<[]>(),
+  'db.onProgress': event<[progress: Plain]>(),
+
+  copyClip: request<[bytes: Uint8Array, name?: string], string>('own', ''),
+  'exp.choose': request<[kind: string, name: string], { token: string; path: string } | Nothing>('own', null),
+  'exp.write': request<[token: string, path: string, bytes: Uint8Array], Plain>('own', null),
+  'exp.dicom': request<[token: string, files: string[], options: Plain], Plain>('own', null),
+  'exp.reveal': request<[token: string], Nothing>('own', null),
+  'exp.onProgress': event<[progress: Plain]>(),
+  'exp.media': request<[token: string, files: string[], options: Plain], Plain>('own', null),
+  'exp.mediaTemplate': request<[], string>('own', ''),
+  'exp.iso': request<[token: string, label: string], Plain>('own', null),
+  'exp.burn': request<[token: string], Plain>('own', null),
+  'exp.onMediaProgress': event<[progress: Plain]>(),
+
+  // Analysis stores and model engines.
+  'vessels.load': request<[key: string], Plain>('own', null),
+  'vessels.save': request<[key: string, data: Plain], Plain>('own', null),
+  'vessels.history': request<[patient: Plain, key: string], Plain[]>('own', []),
+  'laxPreview.status': request<[], Plain>('own', null),
+  'laxPreview.download': request<[], Plain>('own', null),
+  'laxPreview.run': request<[view: string, data: Plain], Plain>('own', null),
+  'vurare.status': request<[], Plain>('own', null),
+  'vurare.download': request<[], Plain>('own', null),
+  'vurare.segment': request<[data: Plain, shape: number[]], Plain>('own', null),
+  'vurare.load': request<[key: string], Plain>('own', null),
+  'vurare.save': request<[key: string, data: Plain], Plain>('own', null),
+  'vurare.onProgress': removableEvent<[progress: { done: number; total: number }]>(),
+  'vesselsModel.status': request<[], Plain>('own', null),
+  'vesselsModel.download': request<[what: string], Plain>('own', null),
+  'vesselsModel.segment': request<[data: Plain, shape: number[], model: string, keep: Plain], Plain>('own', null),
+  'vesselsModel.cancel': request<[], Nothing>('own', null),
+  'vesselsModel.onProgress': removableEvent<[progress: Plain]>(),
+
+  // Dictation.
+  'speech.state': request<[], Plain>('own', null),
+  'speech.get': request<[second?: boolean], Plain>('own', null, exactlyTrue),
+  'speech.start': request<[study: Plain], Plain>('own', null),
+  'speech.stop': request<[], Plain>('own', null),
+  'speech.audio': notice<[samples: Float32Array]>('dictating'),
+  'speech.onText': event<[text: Plain]>(),
+  'speech.onVoice': event<[on: boolean]>(),
+  'speech.onProgress': event<[progress: Plain]>(),
+
+  // Report.
+  'report.templates': request<[], Plain>('own', null),
+  'report.aiKb': request<[], Plain>('own', null),
+  'report.aiState': request<[fresh: boolean], Plain>('own', null, truthy),
+  'report.aiParse': request<[query: Plain], Plain>('own', null),
+  'report.aiAdvise': request<[query: Plain], Plain>('own', null),
+  'report.aiStyle': request<[query: Plain], Plain>('own', null),
+  'report.aiDraft': request<[query: Plain], Plain>('own', null),
+  'report.aiAcked': request<[], boolean>('own', false),
+  'report.aiAck': request<[], Plain>('own', null),
+  'report.saveTemplates': request<[list: Plain[]], Plain>('own', null),
+  'report.importDocx': request<[folder: boolean], Plain>('own', null, truthy),
+  'report.paragraphsOf': request<[file: string], Plain>('own', null),
+  'report.parseAt': request<[file: string, marks: Plain], Plain>('own', null),
+  'report.setForm': request<[id: string, file?: string], Plain>('own', null),
+  'report.hasForm': request<[id: string], boolean>('own', false),
+  'report.savePack': request<[pack: Plain], Plain>('own', null),
+  'report.loadPack': request<[], Plain>('own', null),
+  'report.word': request<[name: string, parts: Plain, fields: Plain, templateId: string, frames: Plain], Plain>(
+    'own',
+    null,
+  ),
+  'report.copy': request<[parts: Plain], boolean>('own', false),
+  'report.current': notice<[parts?: Plain]>('own'),
+  'report.pasteGet': request<[], Plain>('own', null),
+  'report.pasteSet': request<[next: Plain], Plain>('own', null),
+  'report.testKey': request<[], Plain>('own', new Refusal('no such request')),
+  'report.load': request<[uid: string], Plain>('own', null),
+  'report.save': request<[uid: string, data: Plain], Plain>('own', null),
+
+  // Notes and the last members.
+  'notes.load': request<[uid: string], Plain>('own', null),
+  'notes.save': request<[uid: string, data: Plain], Plain>('own', null),
+  'notes.onDerivedRegions': event<[uid: string]>(),
+  onZipProgress: event<[progress: ArchiveProgress]>(),
+  onMenu: event<[command: string]>(),
+};
+
+export type Contract = typeof contract;
+export type MemberName = keyof Contract;
+
+/** Names by kind, and the arguments and answers behind a name. */
+export type RequestName = { [K in MemberName]: Contract[K] extends { kind: 'request' } ? K : never }[MemberName];
+export type NoticeName = { [K in MemberName]: Contract[K] extends { kind: 'notice' } ? K : never }[MemberName];
+export type EventName = { [K in MemberName]: Contract[K] extends { kind: 'event' } ? K : never }[MemberName];
+
+type Signature<K extends MemberName> = NonNullable<Contract[K]['types']>;
+export type Arguments<K extends MemberName> = Parameters<Signature<K>>;
+export type Answer<K extends RequestName> = ReturnType<Signature<K>>;
+
+type Member<K extends MemberName> = K extends RequestName
+  ? (...args: Arguments<K>) => Promise<Answer<K>>
+  : K extends NoticeName
+    ? (...args: Arguments<K>) => void
+    : Contract[K] extends { removable: true }
+      ? (listener: (...values: Arguments<K>) => void) => () => void
+      : (listener: (...values: Arguments<K>) => void) => void;
+
+type Family<K extends string> = K extends `${infer F}.${string}` ? F : never;
+type InFamily<F extends string> = { [K in MemberName as K extends `${F}.${infer M}` ? M : never]: Member<K> };
+
+/** The page's one object for everything outside the page. */
+export type Api = { [K in Exclude<MemberName, `${string}.${string}`>]: Member<K> } & {
+  [F in Family<MemberName>]: InFamily<F>;
+} & {
+  windowFrame: { platform: string };
+  /** The path of a dropped or chosen file; "" when it has none. */
+  pathFor(file: unknown): Promise<string>;
+};

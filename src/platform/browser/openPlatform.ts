@@ -1,0 +1,5 @@
+import type { Platform } from '../types.ts';
+
+export function openPlatform(): Platform {
+  return {} as Platform;
+}

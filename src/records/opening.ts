@@ -1,0 +1,43 @@
+import type { Rectangle } from '../platform/types.ts';
+
+export const PROGRAM_MODES = [
+  'ortho',
+  'perf',
+  'adc',
+  'tic',
+  'angio',
+  'vurare',
+  'flow',
+  'lax',
+  'cpr',
+  'mip',
+  'vr',
+  'run',
+  'vessels',
+  'subtract',
+  'liver',
+] as const;
+export type ProgramMode = (typeof PROGRAM_MODES)[number];
+
+/** What an order to open files in a viewer carries beside the paths. Every field may be absent. */
+export interface ViewerOpenOptions {
+  /** Study to show first; it also decides which window takes the paths. */
+  focusStudy?: string;
+  seriesUid?: string;
+  /** Open in a window of its own, placed by the desktop. */
+  newWindow?: boolean;
+  /** The screen rectangle (the clicked row) out of which the window grows. */
+  from?: Rectangle;
+  /** Study to show beside the focused one. */
+  compare?: string;
+  /** The window becomes this program's workstation. */
+  mode?: ProgramMode;
+  liverManual?: boolean;
+  sourceSlice?: number;
+  adcStart?: 'calculate' | 'scanner' | 'hist';
+  run?: 'ct-lungs' | 'ct-dose';
+  /** Set by the main process alone: the second window of a monitor pair. */
+  monitorView?: boolean;
+  /** Set by the main process alone: the paths are computed series of this open study. */
+  derivedStudy?: string;
+}

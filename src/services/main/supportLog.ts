@@ -1,0 +1,5 @@
+import type { SupportLog } from '../../shell/main/program.ts';
+
+export function createSupportLog(): SupportLog {
+  return {} as SupportLog;
+}

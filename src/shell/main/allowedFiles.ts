@@ -1,0 +1,5 @@
+import type { AllowedFiles } from './program.ts';
+
+export function createAllowedFiles(): AllowedFiles {
+  return {} as AllowedFiles;
+}

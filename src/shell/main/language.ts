@@ -1,0 +1,5 @@
+import type { Language, Program } from './program.ts';
+
+export function createLanguage(_program: Program): Language {
+  return {} as Language;
+}

@@ -1,0 +1,172 @@
+/**
+ * The main process as its modules see it: one record, put together in `main.ts`. A module takes the whole
+ * record and looks up its neighbours when it needs them, so the order in which modules are made is free.
+ */
+import type { Bridge } from '../../bridge/main/bridge.ts';
+import type { Platform, ProgramWindow, Rectangle } from '../../platform/types.ts';
+import type { MonitorPacket } from '../../records/monitors.ts';
+import type { ViewerOpenOptions } from '../../records/opening.ts';
+import type { ControlStatus, LanguageCode, LegalDocument } from '../../records/program.ts';
+
+export interface Program {
+  readonly platform: Platform;
+  readonly bridge: Bridge;
+  readonly files: AllowedFiles;
+  readonly language: Language;
+  readonly log: SupportLog;
+  readonly work: RunningWork;
+  readonly windows: Windows;
+  readonly viewerOpening: ViewerOpening;
+  readonly monitors: MonitorPairs;
+  readonly gate: StartGate;
+  readonly intake: Intake;
+  readonly help: Help;
+  readonly services: Services;
+  readonly studies: StudyDatabase;
+  readonly receiver: Receiver;
+  readonly report: ReportService;
+  readonly state: ProgramState;
+}
+
+export interface ProgramState {
+  /** No program window may appear: until the start window lets the program in, and after a switch-off. */
+  locked: boolean;
+  quitting: boolean;
+}
+
+/** The one list of files that pages may have read. Entries are exact texts; nothing ever leaves it. */
+export interface AllowedFiles {
+  allow(paths: string[]): string[];
+  has(path: unknown): path is string;
+}
+
+export interface Language {
+  readonly code: LanguageCode;
+  /** False until a language was chosen in this user-data folder. */
+  readonly chosen: boolean;
+  load(): Promise<void>;
+  /** Keeps the choice for the next start; the running program goes on in its language. */
+  choose(code: LanguageCode): Promise<void>;
+  /** Translates a text of the main process; looked up at every use. */
+  T(text: string): string;
+}
+
+/** The ring of the last lines for a problem report. */
+export interface SupportLog {
+  record(kind: string, text: string): void;
+  readonly lines: readonly string[];
+}
+
+/** Work that quitting waits for: archives being unpacked, notes being saved. */
+export interface RunningWork {
+  track<T>(work: Promise<T>): Promise<T>;
+  readonly busy: boolean;
+  /** Settles when all work that runs now has ended, well or badly, or after the limit. */
+  settled(limitMs?: number): Promise<void>;
+}
+
+export interface Windows {
+  readonly database: ProgramWindow | null;
+  /** In the order of their creation. */
+  readonly viewers: ReadonlySet<ProgramWindow>;
+  /** The viewer used last, while it exists. */
+  viewerTarget(): ProgramWindow | null;
+  /** The database window and the viewers that exist. */
+  own(): ProgramWindow[];
+  createDatabase(): ProgramWindow;
+  createViewer(options?: { analysis?: boolean }): ProgramWindow;
+  isAnalysis(viewer: ProgramWindow): boolean;
+  /** The image-only mode put this window into full screen. */
+  setCleanFull(viewer: ProgramWindow, on: boolean): void;
+  isCleanFull(viewer: ProgramWindow): boolean;
+  handOver(from: ProgramWindow | null, to: ProgramWindow, origin?: Rectangle): void;
+  /** Brings the database window forward and gives it a command. */
+  showDatabase(command?: string, front?: ProgramWindow | null): void;
+  toggleDatabase(): void;
+  /** The studies that a viewer said it shows. */
+  studiesOf(viewer: ProgramWindow): readonly string[];
+  /** Sends a menu command to the window that should act on it. */
+  toFocused(command: string): void;
+}
+
+export interface ViewerOpening {
+  /** Null while the start window keeps the program closed. */
+  open(paths: string[], options?: ViewerOpenOptions): ProgramWindow | null;
+}
+
+export interface MonitorPairs {
+  /** The pair's first window when `viewer` is its second one, else null. */
+  primaryOf(viewer: ProgramWindow): ProgramWindow | null;
+  isSecondary(viewer: ProgramWindow): boolean;
+  sendState(viewer: ProgramWindow): void;
+  /** Takes the pair of a window apart. */
+  forget(viewer: ProgramWindow): void;
+  /** Tells both windows of a pair, where they show the study, that its notes were saved. */
+  notesSaved(saver: ProgramWindow, studyUid: string): void;
+  /** Packets go to windows through this alone, so that they are numbered. */
+  send(window: ProgramWindow, type: MonitorPacket['type'], data?: unknown): void;
+}
+
+export interface StartGate {
+  readonly window: ProgramWindow | null;
+  start(): void;
+  /** Decides again whether the program may open; `fresh` asks the remote control file first. */
+  refresh(fresh: boolean): Promise<void>;
+}
+
+export interface Intake {
+  /** Every regular file below a folder. */
+  walk(folder: string): Promise<string[]>;
+  /** Folders walked, archives unpacked, everything put on the list of allowed files. */
+  expandPaths(paths: unknown[]): Promise<string[]>;
+  /** With a folder: straight into it, with no reuse; the caller removes it. */
+  unpackStudyArchive(archive: string, into?: string): Promise<string[]>;
+  isStudyArchive(file: string): boolean;
+  /** The one place where the program keeps study files of its own, in Documents. */
+  dataRoot(): string;
+}
+
+export interface Help {
+  openManual(section?: string): void;
+  openLegal(document: LegalDocument): void;
+  readonly interfaceSize: number;
+  /** Watches a viewer until it shows pixels; ends the program with the result. */
+  selfTest(viewer: ProgramWindow): void;
+}
+
+// Subsystems of the main process that come later. Until then each does the least that the shell asks.
+
+export interface Services {
+  /** Prefixes of the maker's own services pass the network filter. */
+  allowsAddress(address: string): boolean;
+  checkControl(): Promise<void>;
+  controlStatus(): ControlStatus;
+  start(): void;
+}
+
+export interface StudyDatabase {
+  readonly folder: string;
+  init(userData: string, folder: string): Promise<void>;
+  /** Indexes study folders that the index does not know yet; gives their number. */
+  syncFolders(list: { root: string; source: 'import' | 'received' }[]): Promise<number>;
+}
+
+export interface ReceiverSettings {
+  enabled: boolean;
+  aeTitle: string;
+  port: number;
+  folder: string;
+}
+
+export interface Receiver {
+  settings(): Promise<ReceiverSettings>;
+  start(settings: ReceiverSettings): Promise<void>;
+  stop(): Promise<void>;
+}
+
+export interface ReportService {
+  /** Microphone for dictation only, for the page that dictates. */
+  micAllowed(window: ProgramWindow, permission: string, details: unknown): boolean;
+  isDictating(window: ProgramWindow): boolean;
+  endShift(): void;
+}

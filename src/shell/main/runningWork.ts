@@ -1,0 +1,5 @@
+import type { RunningWork } from './program.ts';
+
+export function createRunningWork(): RunningWork {
+  return {} as RunningWork;
+}

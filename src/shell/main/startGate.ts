@@ -1,0 +1,5 @@
+import type { Program, StartGate } from './program.ts';
+
+export function createStartGate(_program: Program): StartGate {
+  return {} as StartGate;
+}
