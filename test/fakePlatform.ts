@@ -37,8 +37,8 @@ class Listeners<Events extends { [K in keyof Events]: unknown[] }> {
   #lists: { [K in keyof Events]?: Set<(...values: Events[K]) => void> } = {};
 
   on<K extends keyof Events>(event: K, listener: (...values: Events[K]) => void): () => void {
-    this.#lists[event] ??= new Set();
-    const list = this.#lists[event];
+    const list = this.#lists[event] ?? new Set<(...values: Events[K]) => void>();
+    this.#lists[event] = list;
     list.add(listener);
     return () => list.delete(listener);
   }
