@@ -1,5 +1,6 @@
 /** Images grouped as a viewer shows them: patients, their studies and the series in these. */
 import type { ImageRecord } from './images.ts';
+import type { Volume, VolumeGeometry } from './volumes.ts';
 
 export interface StudyRecord {
   /** "unknown" when the files have none. */
@@ -76,6 +77,11 @@ export interface SeriesRecord {
   cardiac?: true;
   /** All parts of a stored series that are neither phases nor another group. */
   planBlocks?: SeriesRecord[];
+
+  /** Kept once worked out; null: the series makes no volume. */
+  geometry?: VolumeGeometry | null;
+  /** Kept while a window shows the series. */
+  volume?: Volume | null;
 }
 
 export type PhaseList = SeriesRecord[] & {
