@@ -16,6 +16,11 @@ export function withoutPaths(text: string): string {
   return text.replace(QUOTED_PATH, '$1…$1').replace(BARE_PATH, '…');
 }
 
+/** An error as the log keeps it: with its way through the program when it has one. */
+export function describe(error: unknown): string {
+  return error instanceof Error ? (error.stack ?? error.message) : String(error);
+}
+
 export function createSupportLog(): SupportLog {
   const lines: string[] = [];
   return {

@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs';
 import { isAbsolute, join } from 'node:path';
 import type { ProgramWindow } from '../../platform/types.ts';
+import { describe } from '../../services/main/supportLog.ts';
 import { closeWindows } from './closeWindows.ts';
 import { dataRoot } from './dataRoot.ts';
 import type { Program } from './program.ts';
@@ -53,10 +54,6 @@ export function createEntering(program: Program) {
   }
 
   return { enter, lock };
-}
-
-export function describe(error: unknown): string {
-  return error instanceof Error ? (error.stack ?? error.message) : String(error);
 }
 
 async function openCommandLine(program: Program): Promise<void> {

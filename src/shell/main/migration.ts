@@ -1,6 +1,6 @@
 import { cp, mkdir, readdir, readFile, rename, rm, stat } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
-import { describe } from './entering.ts';
+import { describe } from '../../services/main/supportLog.ts';
 import type { Program } from './program.ts';
 import { writeWhole } from './wholeFile.ts';
 

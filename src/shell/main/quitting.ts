@@ -1,5 +1,5 @@
+import { describe } from '../../services/main/supportLog.ts';
 import { closeWindows } from './closeWindows.ts';
-import { describe } from './entering.ts';
 import type { Program } from './program.ts';
 
 /**
