@@ -1,0 +1,15 @@
+import database from 'lucide-static/icons/database.svg';
+import files from 'lucide-static/icons/files.svg';
+import folder from 'lucide-static/icons/folder-open.svg';
+import help from 'lucide-static/icons/circle-question-mark.svg';
+
+const ICONS = { database, files, folder, help };
+export type IconName = keyof typeof ICONS;
+
+/** Draws every icon of the markup: <span class="icon" data-icon="folder"></span>. */
+export function drawIcons(root: ParentNode = document): void {
+  for (const place of root.querySelectorAll<HTMLElement>('.icon[data-icon]')) {
+    place.innerHTML = ICONS[place.dataset.icon as IconName];
+    place.ariaHidden = 'true';
+  }
+}
