@@ -1,5 +1,5 @@
 // Bundles the program into dist/: main/ for the main process and its workers, pages/ for the windows.
-import { cpSync, mkdirSync, readdirSync, rmSync } from 'node:fs';
+import { cpSync, mkdirSync, readdirSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { build } from 'esbuild';
@@ -14,6 +14,7 @@ function filesBelow(folder) {
 }
 
 export async function buildProgram() {
+  const begun = new Date();
   const sources = filesBelow('src');
   const mainWorkers = sources.filter((file) => /\/main\/.*\.worker\.ts$/.test(file));
   const pageWorkers = sources.filter((file) => file.endsWith('.worker.ts') && !mainWorkers.includes(file));
@@ -46,6 +47,10 @@ export async function buildProgram() {
   ]);
   for (const file of filesBelow('src/pages'))
     if (file.endsWith('.html')) cpSync(join(root, file), join(root, 'dist/pages', file.slice('src/pages/'.length)));
+
+  // Dated by the beginning, so that a file saved while the build ran counts as newer than it.
+  writeFileSync(join(root, 'dist/built'), '');
+  utimesSync(join(root, 'dist/built'), begun, begun);
 }
 
 if (process.argv[1] === fileURLToPath(import.meta.url)) await buildProgram();

@@ -1,0 +1,50 @@
+import { copyFile, open, rename, rm } from 'node:fs/promises';
+import { resolve } from 'node:path';
+
+/** Gives a function that runs jobs one after another, in the order they came. A failed job stops no other. */
+export function createQueue(): <T>(job: () => Promise<T>) => Promise<T> {
+  let last: Promise<unknown> = Promise.resolve();
+  return (job) => {
+    const run = last.then(job);
+    last = run.catch(() => {});
+    return run;
+  };
+}
+
+/** The last write of each file that is being written now. */
+const writing = new Map<string, Promise<void>>();
+
+/**
+ * Puts new content into a file so that it is never found half written: it is written beside the file first.
+ * Writes of one file run one after another, since they share the name of that temporary file.
+ */
+export function writeWhole(file: string, data: string | Uint8Array): Promise<void> {
+  const target = resolve(file);
+  const before = writing.get(target) ?? Promise.resolve();
+  const write = before.catch(() => {}).then(() => replaceContent(target, data));
+  writing.set(target, write);
+  const forget = () => {
+    if (writing.get(target) === write) writing.delete(target);
+  };
+  write.then(forget, forget);
+  return write;
+}
+
+async function replaceContent(target: string, data: string | Uint8Array): Promise<void> {
+  const temporary = `${target}.tmp`;
+  const handle = await open(temporary, 'w');
+  try {
+    await handle.writeFile(data);
+    // Otherwise a power cut may leave the new name with no content behind it.
+    await handle.sync();
+  } finally {
+    await handle.close();
+  }
+  try {
+    await rename(temporary, target);
+  } catch {
+    // Windows refuses the rename while another program reads the target.
+    await copyFile(temporary, target);
+    await rm(temporary, { force: true }).catch(() => {});
+  }
+}
