@@ -1,5 +1,5 @@
-import type { LanguageCode } from '../records/program.ts';
 import { loadPref, savePref } from '../kit/preferences.ts';
+import type { LanguageCode } from '../records/program.ts';
 
 const KEY = 'osr_lang';
 

@@ -40,7 +40,9 @@ export function startProgress(): ProgressDisplay {
   function render(): void {
     const list = [...tasks.values()];
     const shown =
-      list.findLast((task) => task.result === 'failed') ?? list.findLast((task) => task.result === 'none') ?? list.at(-1);
+      list.findLast((task) => task.result === 'failed') ??
+      list.findLast((task) => task.result === 'none') ??
+      list.at(-1);
     place.hidden = !shown;
     if (!shown) return;
     label.textContent = shown.label;

@@ -1,3 +1,4 @@
+import { currentLanguage } from '../i18n/language.ts';
 import { el } from '../kit/dom.ts';
 
 const NAMES = { ru: 'Меню программы', en: 'Application menu', ka: 'პროგრამის მენიუ' };
@@ -17,9 +18,13 @@ export async function showCaption(): Promise<void> {
     api.windowFrame.openMenu(buttons.indexOf(button as HTMLButtonElement), left, bottom);
   };
   const buttons = titles.map((title, index) =>
-    el('button', { ariaHasPopup: 'menu', tabIndex: index ? -1 : 0, onclick: (event) => open(event.currentTarget as HTMLElement) }, title),
+    el(
+      'button',
+      { ariaHasPopup: 'menu', tabIndex: index ? -1 : 0, onclick: (event) => open(event.currentTarget as HTMLElement) },
+      title,
+    ),
   );
-  row.ariaLabel = NAMES[root.lang as keyof typeof NAMES] ?? NAMES.ru;
+  row.ariaLabel = NAMES[currentLanguage()];
   row.append(...buttons);
   row.addEventListener('keydown', (event) => {
     const at = buttons.indexOf(document.activeElement as HTMLButtonElement);

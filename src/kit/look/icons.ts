@@ -1,9 +1,10 @@
+import help from 'lucide-static/icons/circle-question-mark.svg';
+import theme from 'lucide-static/icons/contrast.svg';
 import database from 'lucide-static/icons/database.svg';
 import files from 'lucide-static/icons/files.svg';
 import folder from 'lucide-static/icons/folder-open.svg';
-import help from 'lucide-static/icons/circle-question-mark.svg';
 
-const ICONS = { database, files, folder, help };
+const ICONS = { database, files, folder, help, theme };
 export type IconName = keyof typeof ICONS;
 
 /** Draws every icon of the markup: <span class="icon" data-icon="folder"></span>. */
