@@ -37,6 +37,15 @@ export async function buildProgram() {
     }),
     build({
       ...shared,
+      entryPoints: { bridgePage: 'src/bridge/pageScript.ts' },
+      outdir: 'dist/main',
+      platform: 'browser',
+      format: 'iife',
+      // It becomes the body of a function, where a source map would not fit.
+      sourcemap: false,
+    }),
+    build({
+      ...shared,
       entryPoints: [...pages, ...pageWorkers],
       outdir: 'dist/pages',
       entryNames: '[name]',
