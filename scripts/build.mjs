@@ -51,11 +51,14 @@ export async function buildProgram() {
       entryNames: '[name]',
       platform: 'browser',
       format: 'iife',
-      loader: { '.woff2': 'file', '.svg': 'text' },
+      loader: { '.woff': 'file', '.woff2': 'file', '.svg': 'text' },
     }),
   ]);
   for (const file of filesBelow('src/pages'))
     if (file.endsWith('.html')) cpSync(join(root, file), join(root, 'dist/pages', file.slice('src/pages/'.length)));
+  for (const folder of ['help', 'legal'])
+    cpSync(join(root, 'src', folder), join(root, 'dist/pages', folder), { recursive: true });
+  cpSync(join(root, 'icons/quillora.png'), join(root, 'dist/pages/quillora.png'));
 
   // Dated by the beginning, so that a file saved while the build ran counts as newer than it.
   writeFileSync(join(root, 'dist/built'), '');
