@@ -187,7 +187,7 @@ test('work that hangs does not keep the program from quitting for ever', async (
   const life = startProgram();
   life.program.work.track(new Promise(() => {}));
   life.platform.quit();
-  await life.pass(25 * 60_000);
+  await life.pass(11 * 60_000);
   expect(life.ended()).toBe(true);
 });
 
