@@ -3,6 +3,7 @@ import { cpSync, mkdirSync, readdirSync, rmSync, utimesSync, writeFileSync } fro
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { build } from 'esbuild';
+import { writeWordForm } from './wordForm.mjs';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
 
@@ -58,6 +59,7 @@ export async function buildProgram() {
     if (file.endsWith('.html')) cpSync(join(root, file), join(root, 'dist/pages', file.slice('src/pages/'.length)));
   for (const folder of ['help', 'legal'])
     cpSync(join(root, 'src', folder), join(root, 'dist/pages', folder), { recursive: true });
+  await writeWordForm(join(root, 'src/legal/act.html'), join(root, 'dist/pages/legal/files/act.docx'));
   cpSync(join(root, 'icons/quillora.png'), join(root, 'dist/pages/quillora.png'));
 
   // Dated by the beginning, so that a file saved while the build ran counts as newer than it.
