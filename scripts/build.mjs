@@ -37,16 +37,28 @@ export async function buildProgram() {
     }),
     build({
       ...shared,
+      entryPoints: { bridgePage: 'src/bridge/pageScript.ts' },
+      outdir: 'dist/main',
+      platform: 'browser',
+      format: 'iife',
+      // It becomes the body of a function, where a source map would not fit.
+      sourcemap: false,
+    }),
+    build({
+      ...shared,
       entryPoints: [...pages, ...pageWorkers],
       outdir: 'dist/pages',
       entryNames: '[name]',
       platform: 'browser',
       format: 'iife',
-      loader: { '.woff2': 'file', '.svg': 'text' },
+      loader: { '.woff': 'file', '.woff2': 'file', '.svg': 'text' },
     }),
   ]);
   for (const file of filesBelow('src/pages'))
     if (file.endsWith('.html')) cpSync(join(root, file), join(root, 'dist/pages', file.slice('src/pages/'.length)));
+  for (const folder of ['help', 'legal'])
+    cpSync(join(root, 'src', folder), join(root, 'dist/pages', folder), { recursive: true });
+  cpSync(join(root, 'icons/quillora.png'), join(root, 'dist/pages/quillora.png'));
 
   // Dated by the beginning, so that a file saved while the build ran counts as newer than it.
   writeFileSync(join(root, 'dist/built'), '');

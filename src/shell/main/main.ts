@@ -25,8 +25,8 @@ export function createProgram(platform: Platform): Program {
   };
   program.log = createSupportLog();
   program.work = createRunningWork();
-  program.files = createAllowedFiles();
   program.bridge = createBridge(program);
+  program.files = createAllowedFiles(program);
   program.language = createLanguage(program);
   program.services = createServices(program);
   program.studies = createStudyDatabase(program);

@@ -54,7 +54,7 @@ export function readOptions(asked: unknown): ViewerOpenOptions {
   const options: ViewerOpenOptions = {
     focusStudy: text(fields.focusStudy),
     seriesUid: text(fields.seriesUid),
-    newWindow: Boolean(fields.newWindow),
+    newWindow: fields.newWindow ? true : undefined,
     from: origin(fields.from),
     compare: text(fields.compare),
     mode,
