@@ -7,6 +7,21 @@ import { writeWordForm } from './wordForm.mjs';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
 
+const shared = { absWorkingDir: root, bundle: true, sourcemap: 'linked', logLevel: 'warning', target: 'es2023' };
+
+/** Bundles files that Node.js runs. */
+export function buildForNode(entryPoints, options) {
+  return build({
+    ...shared,
+    entryPoints,
+    platform: 'node',
+    format: 'esm',
+    // Libraries in the older module form call `require`, which a module file has not by itself.
+    banner: { js: "import { createRequire as __cr } from 'node:module'; const require = __cr(import.meta.url);" },
+    ...options,
+  });
+}
+
 /** Every file below a folder, as paths from the project's root. */
 function filesBelow(folder) {
   return readdirSync(join(root, folder), { recursive: true, withFileTypes: true })
@@ -23,18 +38,11 @@ export async function buildProgram() {
 
   rmSync(join(root, 'dist'), { recursive: true, force: true });
   mkdirSync(join(root, 'dist/pages'), { recursive: true });
-  const shared = { absWorkingDir: root, bundle: true, sourcemap: 'linked', logLevel: 'warning', target: 'es2023' };
   await Promise.all([
-    build({
-      ...shared,
-      entryPoints: ['src/shell/main/main.ts', ...mainWorkers],
+    buildForNode(['src/shell/main/main.ts', ...mainWorkers], {
       outdir: 'dist/main',
       entryNames: '[name]',
-      platform: 'node',
-      format: 'esm',
       splitting: true,
-      // Libraries in the older module form call `require`, which a module file has not by itself.
-      banner: { js: "import { createRequire as __cr } from 'node:module'; const require = __cr(import.meta.url);" },
     }),
     build({
       ...shared,

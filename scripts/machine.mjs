@@ -22,7 +22,6 @@ const BROWSERS = {
 
 /** System tools by the Debian package that holds them; any one of the commands will do. */
 const TOOLS = {
-  chromium: BROWSERS.linux,
   'libarchive-tools': ['bsdtar'],
   zenity: ['zenity', 'kdialog'],
   dcmtk: ['dcmdump'],
@@ -40,6 +39,14 @@ function runnable(path) {
 
 function onPath(command) {
   return (process.env.PATH ?? '').split(delimiter).some((folder) => runnable(join(folder, command)));
+}
+
+/** The browser's path, or undefined. */
+export function findBrowser() {
+  if (process.env.QUILLORA_BROWSER) return process.env.QUILLORA_BROWSER;
+  const folders = process.platform === 'linux' ? (process.env.PATH ?? '').split(delimiter) : [''];
+  const places = (BROWSERS[process.platform] ?? []).flatMap((name) => folders.map((folder) => join(folder, name)));
+  return places.find(runnable);
 }
 
 export class Missing extends Error {}
@@ -84,15 +91,11 @@ export function ensureModules() {
  */
 export function ensureTools(packages, required = packages) {
   if (process.platform !== 'linux') {
-    const places = BROWSERS[process.platform] ?? [];
-    if (!process.env.QUILLORA_BROWSER && packages.includes('chromium') && !places.some(existsSync))
+    if (packages.includes('chromium') && !findBrowser())
       throw new Missing('Quillora needs a browser: install Google Chrome, Microsoft Edge or Chromium.');
     return;
   }
-  const missing = packages.filter((name) => {
-    if (name === 'chromium' && process.env.QUILLORA_BROWSER) return false;
-    return !TOOLS[name].some(onPath);
-  });
+  const missing = packages.filter((name) => (name === 'chromium' ? !findBrowser() : !TOOLS[name].some(onPath)));
   if (!missing.length) return;
   if (existsSync('/etc/debian_version') && process.getuid() === 0) {
     console.log(`Installing ${missing.join(', ')}…`);
@@ -121,9 +124,11 @@ function newestChange(folder) {
 function buildCurrent() {
   try {
     const built = statSync(join(root, 'dist/built')).mtimeMs;
-    const inputs = ['scripts/build.mjs', 'package.json', 'package-lock.json'];
+    const folders = ['src', 'icons', 'scripts'];
+    const files = ['package.json', 'package-lock.json'];
     return (
-      newestChange(join(root, 'src')) < built && inputs.every((file) => statSync(join(root, file)).mtimeMs < built)
+      folders.every((folder) => newestChange(join(root, folder)) < built) &&
+      files.every((file) => statSync(join(root, file)).mtimeMs < built)
     );
   } catch {
     return false;
