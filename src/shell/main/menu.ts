@@ -1,5 +1,5 @@
 import type { MenuItem } from '../../platform/types.ts';
-import { ADDRESSES, MESSENGER_NAME, SUPPORT_MAIL } from './addresses.ts';
+import { ADDRESSES, MESSENGER_NAME, SUPPORT_MAIL } from '../../records/addresses.ts';
 import { whenReady } from './handOver.ts';
 import type { Program } from './program.ts';
 
