@@ -44,17 +44,18 @@ function onPath(command) {
 
 export class Missing extends Error {}
 
-/** Runs a command with its output on the terminal and fails when it fails. */
+/** Runs a command, which speaks only when it fails; then so does this. */
 function must(command, args, env = {}) {
-  const shell = process.platform === 'win32';
-  const { status, error } = spawnSync(command, args, {
+  const { status, error, stdout, stderr } = spawnSync(command, args, {
     cwd: root,
-    stdio: ['ignore', 'inherit', 'inherit'],
-    shell,
+    encoding: 'utf8',
+    maxBuffer: 2 ** 28,
+    // npm is a script on Windows.
+    shell: process.platform === 'win32',
     env: { ...process.env, ...env },
   });
-  if (error || status !== 0)
-    throw new Missing(`"${command} ${args.join(' ')}" failed${error ? `: ${error.message}` : ''}`);
+  if (!error && status === 0) return;
+  throw new Missing(`"${command} ${args.join(' ')}" failed\n${error?.message ?? `${stdout}${stderr}`}`);
 }
 
 /** Whether node_modules holds what the lock file names. */
@@ -95,10 +96,10 @@ export function ensureTools(packages, required = packages) {
   if (!missing.length) return;
   if (existsSync('/etc/debian_version') && process.getuid() === 0) {
     console.log(`Installing ${missing.join(', ')}…`);
-    const quiet = { DEBIAN_FRONTEND: 'noninteractive' };
-    const patient = ['-qq', '-o', 'DPkg::Lock::Timeout=300', '-o', 'Dpkg::Use-Pty=0'];
-    must('apt-get', [...patient, 'update'], quiet);
-    must('apt-get', [...patient, 'install', '-y', '--no-install-recommends', ...missing], quiet);
+    const silent = { DEBIAN_FRONTEND: 'noninteractive' };
+    const patient = ['-q', '-o', 'DPkg::Lock::Timeout=300'];
+    must('apt-get', [...patient, 'update'], silent);
+    must('apt-get', [...patient, 'install', '-y', '--no-install-recommends', ...missing], silent);
     return;
   }
   const advice = `Please install what is missing: ${missing.join(', ')} (on Debian: sudo apt install ${missing.join(' ')})`;
