@@ -1,7 +1,7 @@
 import { version } from '../../../package.json';
 import type { ProgramWindow } from '../../platform/types.ts';
+import { ADDRESSES, messengerAddress } from '../../records/addresses.ts';
 import type { StartState } from '../../records/program.ts';
-import { ADDRESSES, messengerAddress } from './addresses.ts';
 import { createEntering } from './entering.ts';
 import type { Program, StartGate } from './program.ts';
 
