@@ -369,6 +369,7 @@ export class FakePlatform implements Platform {
     this.calls.push(['createWindow', options]);
     const window = new FakeWindow(this, this.#lastId, options);
     this.#windows.push(window);
+    this.emit('windowCreated', window);
     return window;
   }
   windows(): FakeWindow[] {

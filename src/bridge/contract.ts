@@ -31,38 +31,53 @@ export class Refusal {
   constructor(readonly message: string) {}
 }
 
-export interface Request<A extends unknown[], R> {
-  kind: 'request';
+/** A refused sender may still read: the handler is asked without arguments. */
+export class ReadOnly<R> {
+  /** `otherwise` is the answer while there is no handler. */
+  constructor(readonly otherwise: R) {}
+}
+
+interface Guarded {
   from: Sender;
-  refused: R | Refusal;
+  /** Refused as well while the start window keeps the program closed. */
+  whenOpen?: boolean;
+}
+export interface Request<A extends unknown[], R> extends Guarded {
+  kind: 'request';
+  refused: R | Refusal | ReadOnly<R>;
   /** Puts the page's arguments into their fixed form before they are sent. */
   shape?: (args: unknown[]) => unknown[];
   readonly types?: (...args: A) => R;
 }
-export interface Notice<A extends unknown[]> {
+export interface Notice<A extends unknown[]> extends Guarded {
   kind: 'notice';
-  from: Sender;
   readonly types?: (...args: A) => void;
 }
 export interface Event<V extends unknown[]> {
   kind: 'event';
-  /** The member gives a function that takes the registration back. */
-  removable?: boolean;
   shape?: (values: unknown[]) => unknown[];
   readonly types?: (...values: V) => void;
 }
+/** The member gives a function that takes the registration back. */
 export interface RemovableEvent<V extends unknown[]> extends Event<V> {
   removable: true;
+}
+/** Answered inside the page. */
+export interface Local<T> {
+  kind: 'local';
+  readonly types?: () => T;
 }
 
 const request = <A extends unknown[], R>(
   from: Sender,
-  refused: R | Refusal,
+  refused: R | Refusal | ReadOnly<R>,
   shape?: (args: unknown[]) => unknown[],
 ): Request<A, R> => ({ kind: 'request', from, refused, shape });
 const notice = <A extends unknown[]>(from: Sender): Notice<A> => ({ kind: 'notice', from });
 const event = <V extends unknown[]>(shape?: (values: unknown[]) => unknown[]): Event<V> => ({ kind: 'event', shape });
 const removableEvent = <V extends unknown[]>(): RemovableEvent<V> => ({ kind: 'event', removable: true });
+const local = <T>(): Local<T> => ({ kind: 'local' });
+const whenOpen = <M extends Guarded>(member: M): M => ({ ...member, whenOpen: true });
 
 const exactlyTrue = (args: unknown[]) => [args[0] === true];
 const truthy = (args: unknown[]) => [Boolean(args[0])];
@@ -73,15 +88,15 @@ type Nothing = null;
 
 export const contract = {
   // The window's frame and the application menu.
+  'windowFrame.platform': local<string>(),
   'windowFrame.menu': request<[], string[]>('own', []),
-  'windowFrame.openMenu': notice<[index: number, x: number, y: number]>('own'),
+  'windowFrame.openMenu': whenOpen(notice<[index: number, x: number, y: number]>('own')),
   'windowFrame.theme': notice<[theme: 'dark' | 'light']>('own'),
 
   // The program.
   help: request<[section?: string], Nothing>('own', null),
   lang: request<[code: LanguageCode], Nothing>('own or start', null),
-  /** Answers the size in force to every sender; only an own window changes it. */
-  'settings.zoom': request<[size?: number], number>('own', 1),
+  'settings.zoom': request<[size?: number], number>('own', new ReadOnly(1)),
   'settings.info': request<[], AppInfo | Nothing>('own', null),
   'settings.checkUpdates': request<[], Nothing>('own', null),
   'settings.onOpen': event<[]>(),
@@ -119,16 +134,20 @@ export const contract = {
   openFiles: request<[], string[]>('own', []),
   expandPaths: request<[paths: string[]], string[]>('own', []),
   onOpenPaths: event<[paths: string[], options: ViewerOpenOptions]>(),
-  'viewer.monitors': request<[count?: 1 | 2, request?: MonitorRequest], MonitorState | Nothing>('viewer', null),
+  'viewer.monitors': whenOpen(
+    request<[count?: 1 | 2, request?: MonitorRequest], MonitorState | Nothing>('viewer', null),
+  ),
   'viewer.onMonitors': event<[state: MonitorState]>(),
-  'viewer.monitorSend': notice<[id: number, type: string, data?: LinkKind[] | Plain]>('viewer'),
+  'viewer.monitorSend': whenOpen(notice<[id: number, type: string, data?: LinkKind[] | Plain]>('viewer')),
   'viewer.onMonitorAction': event<[packet: MonitorPacket]>(),
-  'viewer.monitorReport': request<[id: number, uid: string, action: 'show' | 'dictate'], boolean>('viewer', false),
+  'viewer.monitorReport': whenOpen(
+    request<[id: number, uid: string, action: 'show' | 'dictate'], boolean>('viewer', false),
+  ),
   'viewer.open': request<[paths: string[], options?: ViewerOpenOptions], boolean>('own', false),
   'viewer.report': request<[uids: string[]], Nothing>('own', null),
   'viewer.closeStudy': request<[uid: string], Nothing>('own', null),
   'viewer.clean': request<[on: boolean], Nothing>('viewer', null),
-  'viewer.saveDerived': request<[studyUid: string, list: Plain[], part?: Plain], Plain>('own', null),
+  'viewer.saveDerived': request<[studyUid: string, list: Plain[], part?: Plain], Plain>('own', { ok: false }),
   'viewer.onCloseStudy': event<[uid: string]>(),
   'viewer.onOpenStudies': event<[uids: string[]]>(),
   showBrowser: request<[command?: string], Nothing>('own', null),
@@ -145,6 +164,8 @@ export const contract = {
   readFile: request<[path: string], Uint8Array>('own', new Refusal('not an opened file')),
   dicomTags: request<[path: string], Plain>('own', null),
   dicomProtocol: request<[path: string, extra: { slices: number; bValues: number[] }], Plain>('own', null),
+  /** The path of a dropped or chosen file; "" when it has none. */
+  pathFor: local<(file: unknown) => Promise<string>>(),
   whatsNew: request<[], ReleaseNotes | Nothing>('own', null),
   print: request<[html: string], boolean>('own', false),
   surfaceStl: request<[action: string, token: string, data?: Plain], Plain>('own', null),
@@ -155,7 +176,7 @@ export const contract = {
   // DICOM receiver; `copy` is every page's text clipboard.
   'net.status': request<[], Plain>('own', null),
   'net.setConfig': request<[settings: Plain], Plain>('own', null),
-  'net.setScanner': request<[settings: Plain], Plain>('own', null),
+  'net.setScanner': whenOpen(request<[settings: Plain], Plain>('own', null)),
   'net.chooseFolder': request<[], Plain>('own', null),
   'net.echo': request<[], { ok: boolean; error?: string } | Nothing>('own', null),
   'net.inbox': request<[], Plain[]>('own', []),
@@ -168,13 +189,18 @@ export const contract = {
   'pacs.nodes': request<[], Plain[]>('own', []),
   'pacs.saveNode': request<[node: Plain], Plain>('own', null),
   'pacs.deleteNode': request<[id: string], Plain[]>('own', []),
-  'pacs.echo': request<[id: string], { ok: boolean; error?: string } | Nothing>('own', null),
-  'pacs.find': request<[id: string, query: Plain], Plain>('own', null),
-  'pacs.retrieve': request<[id: string, uid: string, images: number], Plain>('own', null),
-  'pacs.sources': request<[], Record<string, string>>('own', {}),
-  'pacs.refresh': request<[uid: string], Plain>('own', null),
+  'pacs.echo': request<[id: string], { ok: boolean; error?: string }>('own', { ok: false, error: 'Узел не найден' }),
+  'pacs.find': request<[id: string, query: Plain], Plain>('own', { studies: [], error: 'Узел не найден' }),
+  'pacs.retrieve': request<[id: string, uid: string, images: number], Plain>('own', {
+    ok: false,
+    error: 'Неверный запрос',
+  }),
+  'pacs.sources': whenOpen(request<[], Record<string, string>>('own', {})),
+  'pacs.refresh': whenOpen(
+    request<[uid: string], Plain>('own', { ok: false, error: 'Источник PACS для исследования не найден' }),
+  ),
   'pacs.onFiles': event<[uid: string, files: string[]]>(),
-  'pacs.send': request<[id: string, files: string[]], Plain>('own', null),
+  'pacs.send': request<[id: string, files: string[]], Plain>('own', { ok: false, error: 'Нечего отправлять' }),
   'pacs.onProgress': event<[progress: Plain]>(),
 
   // Study database.
@@ -183,7 +209,7 @@ export const contract = {
   'db.importDrop': request<[paths: string[]], Plain>('database', null),
   'db.open': request<[uid: string], string[]>('own', []),
   'db.series': request<[uid: string], Plain[]>('own', []),
-  'db.remove': request<[uid: string], Plain>('own', null),
+  'db.remove': request<[uid: string], Plain>('own', { ok: false }),
   'db.reveal': request<[uid: string], Nothing>('own', null),
   'db.noteOpened': request<[info: { studyUid: string; files: string[] }], Nothing>('own', null),
   'db.onChanged': event<[]>(),
@@ -191,60 +217,62 @@ export const contract = {
 
   copyClip: request<[bytes: Uint8Array, name?: string], string>('own', ''),
   'exp.choose': request<[kind: string, name: string], { token: string; path: string } | Nothing>('own', null),
-  'exp.write': request<[token: string, path: string, bytes: Uint8Array], Plain>('own', null),
+  'exp.write': request<[token: string, path: string, bytes: Uint8Array], boolean>('own', false),
   'exp.dicom': request<[token: string, files: string[], options: Plain], Plain>('own', null),
   'exp.reveal': request<[token: string], Nothing>('own', null),
   'exp.onProgress': event<[progress: Plain]>(),
   'exp.media': request<[token: string, files: string[], options: Plain], Plain>('own', null),
   'exp.mediaTemplate': request<[], string>('own', ''),
-  'exp.iso': request<[token: string, label: string], Plain>('own', null),
-  'exp.burn': request<[token: string], Plain>('own', null),
+  'exp.iso': request<[token: string, label: string], Plain>('own', { ok: false }),
+  'exp.burn': request<[token: string], Plain>('own', { ok: false }),
   'exp.onMediaProgress': event<[progress: Plain]>(),
 
   // Analysis stores and model engines.
   'vessels.load': request<[key: string], Plain>('own', null),
-  'vessels.save': request<[key: string, data: Plain], Plain>('own', null),
+  'vessels.save': request<[key: string, data: Plain], Plain>('own', false),
   'vessels.history': request<[patient: Plain, key: string], Plain[]>('own', []),
-  'laxPreview.status': request<[], Plain>('own', null),
-  'laxPreview.download': request<[], Plain>('own', null),
-  'laxPreview.run': request<[view: string, data: Plain], Plain>('own', null),
+  'laxPreview.status': request<[], Plain>('own', { available: false, downloadable: false }),
+  'laxPreview.download': request<[], Plain>('own', false),
+  'laxPreview.run': request<[view: string, data: Plain], Plain>('own', new Refusal('Предпросмотр недоступен')),
   'vurare.status': request<[], Plain>('own', null),
-  'vurare.download': request<[], Plain>('own', null),
-  'vurare.segment': request<[data: Plain, shape: number[]], Plain>('own', null),
+  'vurare.download': request<[], Plain>('own', false),
+  'vurare.segment': request<[data: Plain, shape: number[]], Plain>('own', { error: 'bad input' }),
   'vurare.load': request<[key: string], Plain>('own', null),
-  'vurare.save': request<[key: string, data: Plain], Plain>('own', null),
+  'vurare.save': request<[key: string, data: Plain], Plain>('own', false),
   'vurare.onProgress': removableEvent<[progress: { done: number; total: number }]>(),
   'vesselsModel.status': request<[], Plain>('own', null),
-  'vesselsModel.download': request<[what: string], Plain>('own', null),
-  'vesselsModel.segment': request<[data: Plain, shape: number[], model: string, keep: Plain], Plain>('own', null),
-  'vesselsModel.cancel': request<[], Nothing>('own', null),
+  'vesselsModel.download': request<[what: string], Plain>('own', false),
+  'vesselsModel.segment': request<[data: Plain, shape: number[], model: string, keep: Plain], Plain>('own', {
+    error: 'bad input',
+  }),
+  'vesselsModel.cancel': request<[], boolean>('own', false),
   'vesselsModel.onProgress': removableEvent<[progress: Plain]>(),
 
   // Dictation.
   'speech.state': request<[], Plain>('own', null),
   'speech.get': request<[second?: boolean], Plain>('own', null, exactlyTrue),
   'speech.start': request<[study: Plain], Plain>('own', null),
-  'speech.stop': request<[], Plain>('own', null),
+  'speech.stop': request<[], Plain>('own', true),
   'speech.audio': notice<[samples: Float32Array]>('dictating'),
   'speech.onText': event<[text: Plain]>(),
   'speech.onVoice': event<[on: boolean]>(),
   'speech.onProgress': event<[progress: Plain]>(),
 
   // Report.
-  'report.templates': request<[], Plain>('own', null),
+  'report.templates': request<[], Plain>('own', []),
   'report.aiKb': request<[], Plain>('own', null),
-  'report.aiState': request<[fresh: boolean], Plain>('own', null, truthy),
+  'report.aiState': request<[fresh: boolean], Plain>('own', { net: false }, truthy),
   'report.aiParse': request<[query: Plain], Plain>('own', null),
   'report.aiAdvise': request<[query: Plain], Plain>('own', null),
   'report.aiStyle': request<[query: Plain], Plain>('own', null),
   'report.aiDraft': request<[query: Plain], Plain>('own', null),
   'report.aiAcked': request<[], boolean>('own', false),
-  'report.aiAck': request<[], Plain>('own', null),
-  'report.saveTemplates': request<[list: Plain[]], Plain>('own', null),
+  'report.aiAck': request<[], Plain>('own', false),
+  'report.saveTemplates': request<[list: Plain[]], Plain>('own', false),
   'report.importDocx': request<[folder: boolean], Plain>('own', null, truthy),
   'report.paragraphsOf': request<[file: string], Plain>('own', null),
   'report.parseAt': request<[file: string, marks: Plain], Plain>('own', null),
-  'report.setForm': request<[id: string, file?: string], Plain>('own', null),
+  'report.setForm': request<[id: string, source?: string | { copyOf: string } | null], boolean>('own', false),
   'report.hasForm': request<[id: string], boolean>('own', false),
   'report.savePack': request<[pack: Plain], Plain>('own', null),
   'report.loadPack': request<[], Plain>('own', null),
@@ -253,16 +281,16 @@ export const contract = {
     null,
   ),
   'report.copy': request<[parts: Plain], boolean>('own', false),
-  'report.current': notice<[parts?: Plain]>('own'),
+  'report.current': whenOpen(notice<[parts?: Plain]>('own')),
   'report.pasteGet': request<[], Plain>('own', null),
   'report.pasteSet': request<[next: Plain], Plain>('own', null),
   'report.testKey': request<[], Plain>('own', new Refusal('no such request')),
   'report.load': request<[uid: string], Plain>('own', null),
-  'report.save': request<[uid: string, data: Plain], Plain>('own', null),
+  'report.save': request<[uid: string, data: Plain], Plain>('own', false),
 
   // Notes and the last members.
   'notes.load': request<[uid: string], Plain>('own', null),
-  'notes.save': request<[uid: string, data: Plain], Plain>('own', null),
+  'notes.save': request<[uid: string, data: Plain], Plain>('own', false),
   'notes.onDerivedRegions': event<[uid: string]>(),
   onZipProgress: event<[progress: ArchiveProgress]>(),
   onMenu: event<[command: string]>(),
@@ -284,18 +312,22 @@ type Member<K extends MemberName> = K extends RequestName
   ? (...args: Arguments<K>) => Promise<Answer<K>>
   : K extends NoticeName
     ? (...args: Arguments<K>) => void
-    : Contract[K] extends { removable: true }
-      ? (listener: (...values: Arguments<K>) => void) => () => void
-      : (listener: (...values: Arguments<K>) => void) => void;
+    : Contract[K] extends Local<infer T>
+      ? T
+      : Contract[K] extends { removable: true }
+        ? (listener: (...values: Arguments<K>) => void) => () => void
+        : (listener: (...values: Arguments<K>) => void) => void;
 
 type Family<K extends string> = K extends `${infer F}.${string}` ? F : never;
-type InFamily<F extends string> = { [K in MemberName as K extends `${F}.${infer M}` ? M : never]: Member<K> };
+type InFamily<F extends string> = { readonly [K in MemberName as K extends `${F}.${infer M}` ? M : never]: Member<K> };
 
 /** The page's one object for everything outside the page. */
-export type Api = { [K in Exclude<MemberName, `${string}.${string}`>]: Member<K> } & {
-  [F in Family<MemberName>]: InFamily<F>;
-} & {
-  windowFrame: { platform: string };
-  /** The path of a dropped or chosen file; "" when it has none. */
-  pathFor(file: unknown): Promise<string>;
+export type Api = { readonly [K in Exclude<MemberName, `${string}.${string}`>]: Member<K> } & {
+  readonly [F in Family<MemberName>]: InFamily<F>;
 };
+
+/**
+ * Sent to pages on macOS and kept by the bridge itself: whether the window is in the system's full screen,
+ * where its own buttons leave the caption.
+ */
+export const FULL_SCREEN = 'fullScreen';

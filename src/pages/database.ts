@@ -1,1 +1,17 @@
-export {};
+import { startDatabaseWindow } from '../database/databaseWindow.ts';
+import { showArchiveProgress } from '../kit/archiveProgress.ts';
+import { startBrandSign } from '../kit/brandSign.ts';
+import { drawIcons } from '../kit/look/icons.ts';
+import { startMediaOffer } from '../kit/mediaOffer.ts';
+import { startProgress } from '../kit/progress.ts';
+import { followTheme } from '../kit/theme.ts';
+import { showCaption } from '../shell/caption.ts';
+
+followTheme();
+drawIcons();
+void showCaption();
+startBrandSign();
+startProgress();
+startMediaOffer();
+startDatabaseWindow();
+showArchiveProgress();

@@ -1,1 +1,8 @@
-export {};
+import { startBrandSign } from '../kit/brandSign.ts';
+import { byId } from '../kit/dom.ts';
+import { startWindow } from '../shell/start/startWindow.ts';
+import { followUpdate } from '../shell/start/updateStrip.ts';
+
+startBrandSign();
+followUpdate(byId('update-bar'));
+void startWindow();

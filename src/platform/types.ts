@@ -204,6 +204,8 @@ export interface PlatformEvents {
   /** Quitting was asked for; `prevent` keeps the program running. */
   beforeQuit: [request: { prevent(): void }];
   allClosed: [];
+  /** Raised inside `createWindow`, before the caller has the window. */
+  windowCreated: [window: ProgramWindow];
   /** The program's icon was clicked while it runs. */
   activate: [anyVisible: boolean];
   displayAdded: [display: Display];
@@ -263,6 +265,9 @@ export interface Platform {
   quit(): void;
   /** Ends at once. */
   exit(code: number): void;
-  /** Quits as `quit` does and starts again, without the paths of this command line. */
+  /**
+   * Quits as `quit` does and starts again, without the paths of this command line. The new start is arranged
+   * at once: when `beforeQuit` puts the quit off, the next `quit` that goes through starts the program again.
+   */
   restart(): void;
 }

@@ -1,5 +1,5 @@
 /**
- * The main process as its modules see it: one record, put together in `main.ts`. A module takes the whole
+ * The main process as its modules see it: one record, put together in `createProgram.ts`. A module takes the whole
  * record and looks up its neighbours when it needs them, so the order in which modules are made is free.
  */
 import type { Bridge } from '../../bridge/main/bridge.ts';

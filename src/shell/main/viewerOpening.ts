@@ -1,5 +1,83 @@
+import type { ProgramWindow, Rectangle } from '../../platform/types.ts';
+import { PROGRAM_MODES, type ViewerOpenOptions } from '../../records/opening.ts';
+import { whenReady } from './handOver.ts';
 import type { Program, ViewerOpening } from './program.ts';
 
-export function createViewerOpening(_program: Program): ViewerOpening {
-  return {} as ViewerOpening;
+/** Every way of opening images ends here: the files find their window, and the window comes forward. */
+export function createViewerOpening(program: Program): ViewerOpening {
+  const { windows, files, bridge, state } = program;
+
+  /** A window that studies from the database may go to. A page that crashed would lose them. */
+  const reads = (viewer: ProgramWindow) =>
+    !viewer.destroyed && !viewer.crashed && !windows.isAnalysis(viewer) && !program.monitors.isSecondary(viewer);
+
+  function existingWindow(focusStudy: string | undefined): ProgramWindow | null {
+    const readers = [...windows.viewers].filter(reads);
+    const holder = focusStudy && readers.find((viewer) => windows.studiesOf(viewer).includes(focusStudy));
+    if (holder) return holder;
+    const last = windows.viewerTarget();
+    if (!last) return null;
+    const target = program.monitors.primaryOf(last) ?? last;
+    return reads(target) ? target : (readers.at(-1) ?? null);
+  }
+
+  function open(paths: string[], options: ViewerOpenOptions = {}): ProgramWindow | null {
+    if (state.locked) {
+      void program.gate.refresh(false);
+      return null;
+    }
+    files.allow(paths);
+    const existing = options.newWindow ? null : existingWindow(options.focusStudy);
+    const viewer = existing ?? windows.createViewer({ analysis: options.mode !== undefined });
+    bridge.send(viewer, 'onOpenPaths', paths, options);
+    const comeForward = () => windows.handOver(options.newWindow ? null : windows.database, viewer, options.from);
+    if (existing) comeForward();
+    else whenReady(viewer, comeForward);
+    return viewer;
+  }
+
+  bridge.handle('viewer.open', (_source, paths, options) => {
+    const allowed = Array.isArray(paths) ? paths.filter((path) => files.has(path)) : [];
+    if (allowed.length === 0) return false;
+    open(allowed, readOptions(options));
+    return true;
+  });
+
+  return { open };
+}
+
+/** What a page may ask for, field by field. A field that fails its check is absent. */
+export function readOptions(asked: unknown): ViewerOpenOptions {
+  if (typeof asked !== 'object' || asked === null) return {};
+  const fields = asked as Record<string, unknown>;
+  const mode = oneOf(PROGRAM_MODES, fields.mode);
+  const options: ViewerOpenOptions = {
+    focusStudy: text(fields.focusStudy),
+    seriesUid: text(fields.seriesUid),
+    newWindow: fields.newWindow ? true : undefined,
+    from: origin(fields.from),
+    compare: text(fields.compare),
+    mode,
+    run: oneOf(['ct-lungs', 'ct-dose'], fields.run),
+  };
+  if (mode === 'liver') {
+    options.liverManual = fields.liverManual === true;
+    const slice = fields.sourceSlice;
+    if (Number.isSafeInteger(slice) && (slice as number) >= 0) options.sourceSlice = slice as number;
+  }
+  if (mode === 'adc') options.adcStart = oneOf(['calculate', 'scanner', 'hist'], fields.adcStart);
+  return options;
+}
+
+const text = (value: unknown) => (typeof value === 'string' ? value : undefined);
+
+function oneOf<const T extends string>(choices: readonly T[], value: unknown): T | undefined {
+  return choices.find((choice) => choice === value);
+}
+
+/** A smaller rectangle is no row or preview that a window could be seen to grow from. */
+function origin(value: unknown): Rectangle | undefined {
+  const { x, y, width, height } = (value ?? {}) as Rectangle;
+  if (![x, y, width, height].every(Number.isFinite) || width <= 20 || height <= 10) return undefined;
+  return { x: Math.round(x), y: Math.round(y), width: Math.round(width), height: Math.round(height) };
 }

@@ -31,3 +31,19 @@ export const SERVICE_BASES = {
   relay: `${SERVICES}relay/`,
   heartModels: `${SERVICES}models/heart/`,
 } as const;
+
+/**
+ * The support bot's address with a start parameter that tells the system, the processor and the program's
+ * version, and nothing else; the messenger takes at most 64 characters.
+ */
+export function messengerAddress(system: string, architecture: string, version: string): string {
+  const bare = ADDRESSES.messenger;
+  if (!['win32', 'darwin', 'linux'].includes(system) || !/^[a-z0-9]+$/.test(architecture)) return bare;
+  const prefix = `su1_${system}_${architecture}_`;
+  const tag = version
+    .replace(/\+.*$/s, '')
+    .replaceAll('.', '_')
+    .replace(/[^\w-]/g, '')
+    .slice(0, Math.max(0, 64 - prefix.length));
+  return tag ? `${bare}?start=${prefix}${tag}` : bare;
+}

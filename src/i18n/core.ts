@@ -1,0 +1,102 @@
+/**
+ * The program is written in Russian, and a Russian text is its own key. `make` turns a dictionary into the
+ * translation function of one language. It copes with composed texts: it tries the whole text, then templates
+ * with numbered placeholders, then the pieces between fixed separators, each piece by the same rules.
+ */
+export interface Translate {
+  (text: string): string;
+  /** What is no text comes back as it is. */
+  <V>(value: V): V;
+}
+
+const RUSSIAN = /[А-Яа-яЁё]/;
+const PLACEHOLDER = /\{([0-9]+)\}/g;
+const SEPARATORS = [' · ', ' — ', ': ', ', ', '. '];
+/** Templates and pieces are tried down to this depth; below it a text is only looked up whole. */
+const DEEPEST = 4;
+/** A key with less fixed text than this would fit almost anything, so its placeholders take numbers alone. */
+const LEAST_FIXED_TEXT = 3;
+const NUMBER_ONLY = /^[0-9\s.,/+-]*$/;
+const CACHE_SIZE = 8000;
+
+interface Template {
+  /** The fixed text before, between and after the placeholders. */
+  fixed: string[];
+  fixedLength: number;
+  value: string;
+}
+
+export function make(dictionary: Record<string, string> = {}): Translate {
+  const exact = new Map<string, string>();
+  const templates: Template[] = [];
+  const cache = new Map<string, string>();
+
+  for (const [key, value] of Object.entries(dictionary ?? {})) {
+    if (!value) continue;
+    const fixed = key.split(/\{[0-9]+\}/);
+    if (fixed.length === 1) exact.set(key, value);
+    else templates.push({ fixed, fixedLength: fixed.join('').length, value });
+  }
+  templates.sort((a, b) => b.fixedLength - a.fixedLength);
+
+  function translate(text: string, depth: number): string {
+    if (!RUSSIAN.test(text)) return text;
+    const known = cache.get(text);
+    if (known !== undefined) return known;
+
+    const trimmed = text.trim();
+    const key = trimmed.replace(/\s+/g, ' ');
+    const translation = lookUp(key, depth);
+    const start = text.indexOf(trimmed);
+    const result = translation === key ? text : text.slice(0, start) + translation + text.slice(start + trimmed.length);
+    // A text met below the deepest level may well have a translation when it comes by itself.
+    if (depth <= DEEPEST) remember(text, result);
+    return result;
+  }
+
+  function remember(text: string, result: string): void {
+    if (cache.size > CACHE_SIZE) cache.clear();
+    cache.set(text, result);
+  }
+
+  function lookUp(key: string, depth: number): string {
+    const whole = exact.get(key);
+    if (whole !== undefined) return whole;
+    if (depth > DEEPEST) return key;
+
+    for (const template of templates) {
+      const values = match(template, key);
+      if (values)
+        return template.value.replace(PLACEHOLDER, (_, index) => translate(values[Number(index)] ?? '', depth + 1));
+    }
+    for (const separator of SEPARATORS) {
+      const pieces = key.split(separator);
+      const translated = pieces.map((piece) => (pieces.length > 1 ? translate(piece, depth + 1) : piece));
+      if (translated.some((piece, i) => piece !== pieces[i])) return translated.join(separator);
+    }
+    return key;
+  }
+
+  return ((value: unknown) => (typeof value === 'string' ? translate(value, 0) : value)) as Translate;
+}
+
+/**
+ * The texts that stand for a template's placeholders, or null. Each placeholder ends at the first place where
+ * the next fixed text begins; the last fixed text must end the key.
+ */
+function match({ fixed, fixedLength }: Template, key: string): string[] | null {
+  const first = fixed[0]!;
+  const last = fixed.at(-1)!;
+  if (key.length < fixedLength || !key.startsWith(first) || !key.endsWith(last)) return null;
+  const end = key.length - last.length;
+  const values: string[] = [];
+  let position = first.length;
+  for (const next of fixed.slice(1, -1)) {
+    const found = key.indexOf(next, position);
+    if (found < 0 || found + next.length > end) return null;
+    values.push(key.slice(position, found));
+    position = found + next.length;
+  }
+  values.push(key.slice(position, end));
+  return fixedLength >= LEAST_FIXED_TEXT || values.every((value) => NUMBER_ONLY.test(value)) ? values : null;
+}

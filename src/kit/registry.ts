@@ -1,0 +1,27 @@
+/**
+ * How page modules find each other where an import would run uphill or where the other module may not be
+ * loaded at all. A module adds its own line to the list and provides itself when it starts:
+ *
+ *   declare module '../kit/registry.ts' {
+ *     interface PageModules { Charts: ChartsPanel }
+ *   }
+ *   provide('Charts', charts);
+ *
+ * Its callers write `use('Charts')?.refresh()`, which does nothing in a window without charts.
+ */
+// biome-ignore lint/suspicious/noEmptyInterface: every module adds its own line.
+export interface PageModules {}
+
+type ModuleName = keyof PageModules;
+
+const modules = new Map<ModuleName, unknown>();
+
+/** Makes a module known under its name, also as a global of the page. */
+export function provide<K extends ModuleName>(name: K, module: PageModules[K]): void {
+  modules.set(name, module);
+  Object.assign(globalThis, { [name]: module });
+}
+
+export function use<K extends ModuleName>(name: K): PageModules[K] | undefined {
+  return modules.get(name) as PageModules[K] | undefined;
+}

@@ -1,0 +1,60 @@
+/** The doctor's work on one study, kept in a file of its own and shared by all windows that show the study. */
+import type { MeasurementLists } from './measurements.ts';
+import type { Orientation, SlabSetting } from './volumes.ts';
+
+export interface NotesFile {
+  version: 1;
+  note: string;
+  /** In the order of marking. */
+  keys: KeyImage[];
+  /** A key without measurements is left out. */
+  measures: MeasurementLists;
+  /** When the last update was built, by the clock of its window. */
+  updated: number;
+}
+
+/** A slice that the doctor marked, with its picture as it looked then. */
+export interface KeyImage {
+  /** Series uid, orientation, slab mode, slab thickness and slice index, joined by "|". */
+  id: string;
+  seriesUid: string;
+  desc: string;
+  number: number;
+  orientation: Orientation;
+  slab: SlabSetting;
+  index: number;
+  /** Slices of the stack. */
+  count: number;
+  /** JPEG as a data address, at most 200 pixels a side. */
+  thumb: string;
+  /** The same at most 960 pixels a side, while the study's pictures stay within their limit. */
+  reportImage?: string;
+  added: number;
+}
+
+/**
+ * What a window changed since it last read or wrote the notes. Beside each new list stands the old one as the
+ * window knew it, so that the work of other windows survives the merge.
+ */
+export interface NotesUpdate {
+  version?: 1;
+  partial: true;
+  measures: MeasurementLists;
+  was?: MeasurementLists;
+  note?: string;
+  keys?: KeyImage[];
+  keysWas?: KeyImage[];
+  /** The loaded images of the study, each as series UID "/" instance UID. */
+  basis?: string[];
+  /** The lists are regions copied onto newly saved computed series: they are added, nothing is taken away. */
+  derivedRegions?: true;
+  updated: number;
+}
+
+export interface NotesSummary {
+  /** Its first 200 characters. */
+  note: string;
+  /** Numbers of key images and measurements. */
+  keys: number;
+  measures: number;
+}

@@ -1,0 +1,111 @@
+/** Images grouped as a viewer shows them: patients, their studies and the series in these. */
+import type { ImageRecord } from './images.ts';
+import type { Volume, VolumeGeometry } from './volumes.ts';
+
+export interface StudyRecord {
+  /** "unknown" when the files have none. */
+  uid: string;
+  patientName: string;
+  patientId: string;
+  /** YYYYMMDD, or empty. */
+  birth: string;
+  sex: string;
+  accession: string;
+  date: string;
+  desc: string;
+  series: SeriesRecord[];
+  /** Set by the viewer that keeps the study. */
+  imageCount?: number;
+  /** One of the viewer's study colours, given in the order of opening. */
+  colour?: string;
+}
+
+/**
+ * What the viewer lists and scrolls as one series: a stored series, or a part of one. A part starts as a copy of
+ * the series that it was cut from. Lists of related series (`phases`, `bGroup`, …) are one list that all members
+ * share.
+ */
+export interface SeriesRecord {
+  /** The stored UID and a suffix for each cut. Measurements and sessions are kept under it. */
+  uid: string;
+  /** Made from the stored description and the part's label; the stored names stay on the images. */
+  desc: string;
+  /** 0 when the files have none. */
+  number: number;
+  modality: string;
+  /** In display order. */
+  images: ImageRecord[];
+
+  /** Pictures for planning the other series. Never a volume. */
+  localizer?: true;
+  localizerParts?: LocalizerPart[];
+  /** Stretches of `images` that lie in one plane or come from one stored series. */
+  planRanges?: PlanRange[];
+  /** An axial stack whose slices turn from level to level. Never a volume. */
+  nonParallel?: true;
+  /** Where the images of each part lie under which earlier versions showed them, by the part's uid. */
+  legacyNativeOrder?: ReadonlyMap<string, number[]>;
+  /** Each image lies in a plane of its own; played in image order. */
+  rotation?: true;
+  /** A set of saved pictures. */
+  snapshots?: true;
+  /** One of several CT reconstructions that were stored as one series. */
+  spatialBlock?: true;
+  /** Names the part inside its stored series. */
+  partLabel?: string;
+
+  /** Repeats of one plane. */
+  repeatGroup?: SeriesRecord[];
+  /** The b-values of one diffusion plane, ascending. */
+  bGroup?: SeriesRecord[];
+  bValue?: number;
+  /** The scanner computed this b-value and did not measure it. */
+  synthetic?: boolean;
+  /** The echoes of one plane, in their order. */
+  echoGroup?: SeriesRecord[];
+  /** Milliseconds. */
+  echoTime?: number;
+  /** The echoes were taken together, slice for slice. */
+  linkedEchoes?: boolean;
+  phases?: PhaseList;
+  /** This record's place in `phases`. */
+  phaseIndex?: number;
+  /** Seconds from the first phase after contrast (negative before it); null when the files don't tell. */
+  phaseTime?: number | null;
+  subtraction?: boolean;
+  /** The phases are moments of the heart cycle. */
+  cardiac?: true;
+  /** All parts of a stored series that are neither phases nor another group. */
+  planBlocks?: SeriesRecord[];
+
+  /** Kept once worked out; null: the series makes no volume. */
+  geometry?: VolumeGeometry | null;
+  /** Kept while a window shows the series. */
+  volume?: Volume | null;
+}
+
+export type PhaseList = SeriesRecord[] & {
+  /** The phases may differ in their slices: match these by position, not by index. */
+  byPosition?: true;
+};
+
+export interface PlanRange {
+  start: number;
+  /** Index after the last image. */
+  end: number;
+}
+
+/** One stored series inside a localizer. */
+export interface LocalizerPart {
+  uid: string;
+  /** Index of the part's first image in the localizer. */
+  start: number;
+  /** Where the images lie (counted from `start`) of each part that earlier versions made of the stored series. */
+  order: ReadonlyMap<string, number[]>;
+}
+
+export interface PatientRecord {
+  /** Patient ID and name joined by "|". */
+  key: string;
+  studies: StudyRecord[];
+}

@@ -1,0 +1,85 @@
+import { currentLanguage, setLang } from '../../i18n/language.ts';
+import { byId, el } from '../../kit/dom.ts';
+import { ADDRESSES, SUPPORT_MAIL } from '../../records/addresses.ts';
+import type { LanguageCode, StartState } from '../../records/program.ts';
+
+const LANGUAGES: [code: LanguageCode, short: string, name: string][] = [
+  ['ru', 'RU', 'Русский'],
+  ['en', 'EN', 'English'],
+  ['ka', 'GE', 'ქართული'],
+];
+
+export async function startWindow(): Promise<void> {
+  const row = byId('languages');
+  for (const [code, short, name] of LANGUAGES) {
+    const current = code === currentLanguage();
+    const onclick = () => {
+      if (!current) setLang(code);
+    };
+    row.append(el('button', { className: 'button plain', title: name, ariaPressed: String(current), onclick }, short));
+  }
+  api.gate.onStatus(show);
+  const state = await api.gate.status();
+  if (state) show(state);
+}
+
+function show(state: StartState): void {
+  byId('state').replaceChildren(...contentOf(state));
+  byId('languages').hidden = state.state === 'lang';
+  if (state.state !== 'lang') showDocuments();
+}
+
+function contentOf(state: StartState): HTMLElement[] {
+  switch (state.state) {
+    case 'lang':
+      return [
+        el('p', { className: 'no-i18n' }, 'Выберите язык · Choose language · აირჩიეთ ენა'),
+        el(
+          'div',
+          { className: 'choices no-i18n' },
+          ...LANGUAGES.map(([code, , name]) =>
+            el('button', { className: 'button', lang: code, onclick: () => setLang(code) }, name),
+          ),
+        ),
+      ];
+    case 'blocked':
+      return [
+        el('p', {}, state.text || 'Доступ к программе закрыт.'),
+        ...(state.installId ? [el('p', { className: 'quiet selectable' }, `Номер установки: ${state.installId}`)] : []),
+        el('button', { className: 'button', onclick: () => void api.gate.retry() }, 'Проверить ещё раз'),
+        el('p', { className: 'quiet' }, 'Если это ошибка, напишите в поддержку: ', link(SUPPORT_MAIL, ADDRESSES.mail)),
+      ];
+    case 'update':
+      return [
+        el('b', {}, 'Нужно обновить Quillora'),
+        el('p', {}, state.text),
+        el(
+          'p',
+          { className: 'quiet lines' },
+          `У вас версия ${state.version}, нужна ${state.min} или новее.\nБаза, измерения и заметки сохранятся.`,
+        ),
+        el('button', { className: 'button primary', onclick: startUpdate }, 'Обновить'),
+      ];
+    case 'ok':
+      return [];
+  }
+}
+
+function startUpdate(event: Event): void {
+  (event.currentTarget as HTMLElement).textContent = 'Ищу новую версию…';
+  void api.control.update();
+}
+
+/** The documents stay once they are shown, whatever state follows. */
+function showDocuments(): void {
+  const place = byId('documents');
+  if (place.hasChildNodes()) return;
+  place.append(
+    link('Лицензионный договор', 'legal:license'),
+    ' · ',
+    link('Политика конфиденциальности', 'legal:privacy'),
+  );
+}
+
+const link = (text: string, address: string) =>
+  el('button', { className: 'link', onclick: () => void api.gate.open(address) }, text);
