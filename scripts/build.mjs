@@ -46,11 +46,14 @@ export async function buildProgram() {
     }),
     build({
       ...shared,
-      entryPoints: { bridgePage: 'src/bridge/pageScript.ts' },
+      entryPoints: {
+        bridgePage: 'src/bridge/pageScript.ts',
+        shellPage: 'src/platform/browser/page/pageScript.ts',
+      },
       outdir: 'dist/main',
       platform: 'browser',
       format: 'iife',
-      // It becomes the body of a function, where a source map would not fit.
+      // The bridge's becomes the body of a function, where a source map would not fit.
       sourcemap: false,
     }),
     build({
