@@ -24,6 +24,9 @@ async function runDialog(name: string, args: string[], signal: AbortSignal): Pro
 
 const optional = (option: string, value: string | undefined) => (value ? [`${option}=${value}`] : []);
 
+/** Without a title the tools show their own names. */
+const titled = (title = 'Quillora') => [`--title=${title}`];
+
 /** The tools compare patterns letter by letter, and disks hold "SCAN.PDF" as well. */
 const patterns = (filter: FileFilter) =>
   filter.extensions.flatMap((name) => (name === '*' ? ['*'] : [`*.${name}`, `*.${name.toUpperCase()}`])).join(' ');
@@ -36,7 +39,7 @@ const escaped = (text: string) => text.replace(/[&<>\\]/g, (character) => ENTITI
 
 const zenity: SystemDialogs = {
   async openFolder({ title, folder }, signal) {
-    const args = ['--file-selection', '--directory', ...optional('--title', title), ...optional('--filename', folder)];
+    const args = ['--file-selection', '--directory', ...titled(title), ...optional('--filename', folder)];
     return pathIn(await runDialog('zenity', args, signal));
   },
 
@@ -46,7 +49,7 @@ const zenity: SystemDialogs = {
       '--multiple',
       // Between full paths this makes three slashes, which no path holds; any other separator might be in a name.
       '--separator=//',
-      ...optional('--title', title),
+      ...titled(title),
       ...optional('--filename', folder && `${folder}/`),
       ...filters.map((filter) => `--file-filter=${filter.name} | ${patterns(filter)}`),
     ];
@@ -59,7 +62,7 @@ const zenity: SystemDialogs = {
       '--save',
       '--confirm-overwrite',
       `--filename=${suggested}`,
-      ...optional('--title', title),
+      ...titled(title),
       ...filters.map((filter) => `--file-filter=${filter.name} | ${patterns(filter)}`),
     ];
     return pathIn(await runDialog('zenity', args, signal));
@@ -67,7 +70,7 @@ const zenity: SystemDialogs = {
 
   async message(box, signal) {
     const text = `<b>${escaped(box.message)}</b>${box.detail ? `\n\n${escaped(box.detail)}` : ''}`;
-    const common = ['--title=Quillora', `--text=${text}`, '--width=420'];
+    const common = [...titled(), `--text=${text}`, '--width=420'];
     if (box.buttons.length < 2) {
       await runDialog('zenity', [box.kind === 'warning' ? '--warning' : '--info', ...common, ...okLabel(box)], signal);
       return 0;
@@ -105,28 +108,25 @@ const kdialogFilters = (filters: FileFilter[] = []) =>
 
 const kdialog: SystemDialogs = {
   async openFolder({ title, folder = '.' }, signal) {
-    return pathIn(
-      await runDialog('kdialog', [...optional('--title', title), '--getexistingdirectory', folder], signal),
-    );
+    return pathIn(await runDialog('kdialog', [...titled(title), '--getexistingdirectory', folder], signal));
   },
 
   async openFiles({ title, filters, folder = '.' }, signal) {
-    const options = [...optional('--title', title), '--multiple', '--separate-output'];
+    const options = [...titled(title), '--multiple', '--separate-output'];
     const args = [...options, '--getopenfilename', folder, ...kdialogFilters(filters)];
     return pathIn(await runDialog('kdialog', args, signal))?.split(/\n(?=\/)/) ?? null;
   },
 
   async saveFile({ title, suggested, filters }, signal) {
-    const args = [...optional('--title', title), '--getsavefilename', suggested, ...kdialogFilters(filters)];
+    const args = [...titled(title), '--getsavefilename', suggested, ...kdialogFilters(filters)];
     return pathIn(await runDialog('kdialog', args, signal));
   },
 
   async message(box, signal) {
     // It reads a backslash and the letter after it as one character.
     const text = [box.message, box.detail].filter(Boolean).join('\n\n').replaceAll('\\', '\\\\');
-    const title = ['--title', 'Quillora'];
     if (box.buttons.length < 2) {
-      await runDialog('kdialog', [...title, box.kind === 'warning' ? '--sorry' : '--msgbox', text], signal);
+      await runDialog('kdialog', [...titled(), box.kind === 'warning' ? '--sorry' : '--msgbox', text], signal);
       return 0;
     }
     const { accept, refuse, others } = buttonRoles(box);
@@ -135,7 +135,7 @@ const kdialog: SystemDialogs = {
     const answers = [accept, ...others, refuse];
     const labels = ['--yes-label', '--no-label', '--cancel-label'];
     const named = answers.flatMap((index, place) => [labels[place]!, box.buttons[index]!]);
-    const { code } = await runDialog('kdialog', [...title, ...named, kind, text], signal);
+    const { code } = await runDialog('kdialog', [...titled(), ...named, kind, text], signal);
     return answers[code!] ?? refuse;
   },
 };

@@ -9,7 +9,10 @@ import { callApart, hearPages, tellPage } from './pageServices.ts';
 export function createNotifications(platform: Pick<Platform, 'windows' | 'focusedWindow'>) {
   const clicks = new Map<number, () => void>();
   let lastId = 0;
-  hearPages('notificationClick', (_, id) => clicks.get(id)?.());
+  hearPages('notificationClick', (_, id) => {
+    clicks.get(id)?.();
+    clicks.delete(id);
+  });
 
   return (options: { title: string; body: string; onClick(): void }): Notification | null => {
     const window = windowInUse(platform);
