@@ -37,7 +37,9 @@ export function createMenus(platform: Pick<Platform, 'system' | 'paths' | 'windo
       window.focus();
     },
     reload: (window) => window.reload(),
-    developerTools: (window) => openDeveloperTools(window),
+    developerTools(window) {
+      openDeveloperTools(window).catch((error: Error) => console.error(`No developer tools: ${error.message}`));
+    },
   };
 
   hearPages('started', (window) => tellPage(window, 'setMenu', views));
