@@ -2,6 +2,7 @@
  * The whole program as a child process that a benchmark can speak to: it tells when the database window shows
  * its first picture, and evaluates expressions in a viewer.
  */
+import { setTimeout } from 'node:timers/promises';
 import { openPlatform } from '../src/platform/browser/openPlatform.ts';
 import type { ProgramWindow } from '../src/platform/types.ts';
 import { createProgram } from '../src/shell/main/createProgram.ts';
@@ -30,8 +31,7 @@ process.on('message', async ({ id, files, expression }: Order) => {
 process.on('disconnect', () => program.platform.exit(0));
 
 await startUp(program);
-const database = program.windows.database;
-if (!database) throw new Error('The program started without its database window');
-await loaded(database);
-await database.evaluate(PAINTED);
+while (!program.windows.database) await setTimeout(1);
+await loaded(program.windows.database);
+await program.windows.database.evaluate(PAINTED);
 answer({ id: 0 });

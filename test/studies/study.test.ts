@@ -127,3 +127,19 @@ test('an enhanced file describes each of its frames', async () => {
   ]);
   expect(text.match(/DS .*ImagePositionPatient/g)?.[1]).toContain('[-94.5\\-94.5\\2.5]');
 });
+
+test('slices of one series may lie in planes of their own', async () => {
+  const { series } = await writeStudy(join(folder, 'localizer'), {
+    series: [
+      {
+        slices: 3,
+        phantom: sphere([30, 0, 0], 4, { value: 100 }),
+        place: (slice) => ({ centre: [0, 0, 0], plane: (['axial', 'coronal', 'sagittal'] as const)[slice] }),
+      },
+    ],
+  });
+  const seen = await Promise.all(series[0]!.map(async (file) => (await samplesOf(file, 'explicit')).includes(100)));
+  // The ball lies to the left of the sagittal plane through the middle.
+  expect(seen).toEqual([true, true, false]);
+  expect(dump(series[0]![2]!)).toContain('DS [0\\1\\0\\0\\0\\-1]');
+});

@@ -21,6 +21,8 @@ import { type Compressed, dicomFile, type FileOptions, type Syntax } from './fil
 import { type Phantom, type Shot, type Spot, valueAt } from './phantoms.ts';
 
 type Triple = [x: number, y: number, z: number];
+/** A plane by its name or by the directions of its rows and columns. */
+type Plane = 'axial' | 'sagittal' | 'coronal' | [row: Triple, col: Triple];
 export type Modality = 'MR' | 'CT' | 'PT' | 'CR' | 'DX' | 'MG';
 /** Elements for all images, or made for each. */
 type Tags = DataSet | ((shot: Shot) => DataSet);
@@ -45,10 +47,11 @@ export interface SeriesDescription extends Omit<FileOptions, 'frames'> {
   slices?: number;
   rows?: number;
   cols?: number;
-  /** Directions of the rows and columns. */
-  plane?: 'axial' | 'sagittal' | 'coronal' | [row: Triple, col: Triple];
+  plane?: Plane;
   /** Middle of the whole stack. */
   centre?: Triple;
+  /** The middle of each slice, and its plane, when they don't make an even stack. */
+  place?: (slice: number) => { centre: Triple; plane?: Plane };
   /** Millimetres between pixels, one number for both directions. */
   spacing?: number | [rows: number, cols: number];
   thickness?: number;
@@ -96,13 +99,15 @@ export interface MadeFile {
   /** Below the study's folder. */
   path: string;
   bytes: Uint8Array;
-  seriesUid: string;
+  /** Place of the series in the description. */
+  series: number;
 }
 
 export interface WrittenStudy {
   uid: string;
   files: string[];
-  series: { uid: string; files: string[] }[];
+  /** The files of each series. */
+  series: string[][];
 }
 
 const STORAGE = '1.2.840.10008.5.1.4.1.1.';
@@ -137,8 +142,6 @@ class Series {
   readonly colSpacing: number;
   readonly thickness: number;
   readonly step: number;
-  readonly row: Triple;
-  readonly col: Triple;
   readonly pixels: PixelLayout;
   readonly syntax: Syntax;
   readonly shots: Shot[];
@@ -159,8 +162,6 @@ class Series {
     [this.rowSpacing, this.colSpacing] = typeof spacing === 'number' ? [spacing, spacing] : spacing;
     this.thickness = given.thickness ?? 5;
     this.step = given.step ?? this.thickness;
-    const plane = given.plane ?? 'axial';
-    [this.row, this.col] = typeof plane === 'string' ? PLANES[plane]! : plane;
     this.syntax = given.syntax ?? 'explicit';
     this.pixels = this.layout();
     this.shots = this.plan();
@@ -196,32 +197,38 @@ class Series {
     return shots;
   }
 
-  /** Centre of the first pixel of a slice. */
-  position(slice: number): Triple {
-    const { row, col } = this;
+  /** Directions of a slice's rows and columns, and the centre of its first pixel. */
+  geometry(slice: number): { row: Triple; col: Triple; position: Triple } {
+    const { given } = this;
+    const place = given.place?.(slice);
+    const plane = place?.plane ?? given.plane ?? 'axial';
+    const [row, col] = typeof plane === 'string' ? PLANES[plane]! : plane;
     const normal: Triple = [
       row[1] * col[2] - row[2] * col[1],
       row[2] * col[0] - row[0] * col[2],
       row[0] * col[1] - row[1] * col[0],
     ];
-    const along = (slice - ((this.given.slices ?? 1) - 1) / 2) * this.step;
+    const centre = place?.centre ?? given.centre ?? [0, 0, 0];
+    const along = place ? 0 : (slice - ((given.slices ?? 1) - 1) / 2) * this.step;
     const left = ((this.cols - 1) / 2) * this.colSpacing;
     const up = ((this.rows - 1) / 2) * this.rowSpacing;
-    const centre = this.given.centre ?? [0, 0, 0];
     const at = (axis: 0 | 1 | 2) =>
       Number((centre[axis] + normal[axis] * along - row[axis] * left - col[axis] * up).toFixed(6));
-    return [at(0), at(1), at(2)];
+    return { row, col, position: [at(0), at(1), at(2)] };
   }
 
   frame(shot: Shot): Uint8Array {
-    const { rows, cols, pixels, row, col } = this;
+    const { rows, cols, pixels } = this;
+    const { row, col, position } = this.geometry(shot.slice);
     const phantom = this.given.phantom ?? 0;
     const samples = Array.isArray(phantom) ? phantom : [phantom];
     const size = pixels.allocated / 8;
     const bytes = new Uint8Array(rows * cols * samples.length * size);
     const write = this.writer(new DataView(bytes.buffer));
-    const [x, y, z] = this.position(shot.slice);
-    const spot: Spot = { ...shot, col: 0, row: 0, x, y, z };
+    const [x, y, z] = position;
+    // Written out, not spread: that makes the loop below twice as fast.
+    const { index, slice, phase, seconds, b, te } = shot;
+    const spot: Spot = { index, slice, phase, seconds, b, te, col: 0, row: 0, x, y, z };
     for (let r = 0; r < rows; r++) {
       for (let c = 0; c < cols; c++) {
         const right = c * this.colSpacing;
@@ -232,10 +239,10 @@ class Series {
         spot.y = y + row[1] * right + col[1] * down;
         spot.z = z + row[2] * right + col[2] * down;
         const pixel = r * cols + c;
-        samples.forEach((sample, s) => {
+        for (let s = 0; s < samples.length; s++) {
           const place = pixels.planar ? s * rows * cols + pixel : pixel * samples.length + s;
-          write(place * size, valueAt(sample, spot));
-        });
+          write(place * size, valueAt(samples[s]!, spot));
+        }
       }
     }
     return bytes;
@@ -248,11 +255,11 @@ class Series {
     if (float) return (at, value) => view[allocated === 64 ? 'setFloat64' : 'setFloat32'](at, value, little);
     const low = signed ? -(2 ** (stored - 1)) : 0;
     const high = low + 2 ** stored - 1;
-    const shift = highBit + 1 - stored;
+    const shift = 2 ** (highBit + 1 - stored);
     return (at, value) => {
       const raw = Number.isNaN(value) ? padding : Math.round((value - intercept) / slope);
       if (raw < low || raw > high) throw new RangeError(`${value} does not fit into ${stored} bits`);
-      const word = raw * 2 ** shift;
+      const word = raw * shift;
       if (allocated === 8) view.setUint8(at, word);
       else if (allocated === 16) view.setUint16(at, word, little);
       else view.setUint32(at, word, little);
@@ -305,10 +312,11 @@ class Series {
     const { pixels, given } = this;
     const rescaled =
       !Array.isArray(given.phantom) && (this.modality !== 'MR' || pixels.slope !== 1 || pixels.intercept !== 0);
+    const { row, col, position } = this.geometry(shot.slice);
     const place: DataSet = {
       SliceThickness: this.thickness,
-      ImagePositionPatient: this.position(shot.slice),
-      ImageOrientationPatient: [...this.row, ...this.col],
+      ImagePositionPatient: position,
+      ImageOrientationPatient: [...row, ...col],
       PixelSpacing: [this.rowSpacing, this.colSpacing],
     };
     return {
@@ -335,6 +343,7 @@ class Series {
   /** The same for one frame of an enhanced file, in its functional groups. */
   groups(shot: Shot): DataSet {
     const { given } = this;
+    const { row, col, position } = this.geometry(shot.slice);
     return {
       FrameContentSequence: [
         {
@@ -344,7 +353,8 @@ class Series {
           TemporalPositionIndex: shot.phase + 1,
         },
       ],
-      PlanePositionSequence: [{ ImagePositionPatient: this.position(shot.slice) }],
+      PlanePositionSequence: [{ ImagePositionPatient: position }],
+      PlaneOrientationSequence: given.place && [{ ImageOrientationPatient: [...row, ...col] }],
       MRDiffusionSequence: given.bValues && [{ DiffusionBValue: shot.b }],
       MREchoSequence: given.echoes && [{ EffectiveEchoTime: shot.te }],
       ...given.frameGroups?.(shot),
@@ -352,9 +362,10 @@ class Series {
   }
 
   shared(): DataSet {
-    const { pixels } = this;
+    const { pixels, given } = this;
+    const { row, col } = this.geometry(0);
     return {
-      PlaneOrientationSequence: [{ ImageOrientationPatient: [...this.row, ...this.col] }],
+      PlaneOrientationSequence: given.place ? undefined : [{ ImageOrientationPatient: [...row, ...col] }],
       PixelMeasuresSequence: [{ PixelSpacing: [this.rowSpacing, this.colSpacing], SliceThickness: this.thickness }],
       PixelValueTransformationSequence: [
         {
@@ -363,7 +374,7 @@ class Series {
           RescaleType: this.modality === 'CT' ? 'HU' : 'US',
         },
       ],
-      ...this.given.sharedGroups,
+      ...given.sharedGroups,
     };
   }
 
@@ -376,7 +387,7 @@ class Series {
   files(): { set: DataSet; shots: Shot[] }[] {
     const { given, shots } = this;
     const first = shots[0]!;
-    const sop = (index: number) => ({ SOPInstanceUID: `${this.uid}.${index + 1}` });
+    const sop = (index: number) => ({ SOPInstanceUID: `${this.study.uid}.${this.place + 1}.${index + 1}` });
     if (given.layout === 'multi-frame')
       return [
         {
@@ -408,7 +419,7 @@ async function makeSeries(series: Series): Promise<MadeFile[]> {
   const named = (bytes: Uint8Array, i: number): MadeFile => ({
     path: join(String(series.place + 1), `${String(i + 1).padStart(4, '0')}.dcm`),
     bytes,
-    seriesUid: series.uid,
+    series: series.place,
   });
   if (['implicit', 'explicit', 'deflated', 'big endian'].includes(syntax)) {
     const element = !pixels.float ? 'PixelData' : pixels.allocated === 64 ? 'DoubleFloatPixelData' : 'FloatPixelData';
@@ -455,14 +466,12 @@ export async function makeStudy(description: StudyDescription): Promise<MadeFile
 /** Writes a study into a folder, made when missing, and gives the paths in the order of series and images. */
 export async function writeStudy(folder: string, description: StudyDescription): Promise<WrittenStudy> {
   const uid = description.uid ?? newUid();
-  const made = await makeStudy({ ...description, uid });
-  const written = new Map<string, string[]>();
-  for (const { path, bytes, seriesUid } of made) {
+  const files: string[][] = description.series.map(() => []);
+  for (const { path, bytes, series } of await makeStudy({ ...description, uid })) {
     const file = join(folder, path);
     await mkdir(dirname(file), { recursive: true });
     await writeFile(file, bytes);
-    written.set(seriesUid, [...(written.get(seriesUid) ?? []), file]);
+    files[series]!.push(file);
   }
-  const series = [...written].map(([seriesUid, files]) => ({ uid: seriesUid, files }));
-  return { uid, files: series.flatMap(({ files }) => files), series };
+  return { uid, files: files.flat(), series: files };
 }

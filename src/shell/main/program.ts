@@ -20,6 +20,7 @@ export interface Program {
   readonly monitors: MonitorPairs;
   readonly gate: StartGate;
   readonly intake: Intake;
+  readonly media: Media;
   readonly help: Help;
   readonly services: Services;
   readonly studies: StudyDatabase;
@@ -124,6 +125,14 @@ export interface Intake {
   isStudyArchive(file: string): boolean;
   /** The one place where the program keeps study files of its own, in Documents. */
   dataRoot(): string;
+}
+
+/** Sticks and discs with studies that are plugged in while the program runs. */
+export interface Media {
+  /** Begins watching; what is there already is never offered. */
+  start(): void;
+  /** The folder of a found volume, while it is there. */
+  rootOf(id: unknown): string | undefined;
 }
 
 export interface Help {
