@@ -13,6 +13,8 @@ export default defineConfig({
           testTimeout: 60_000,
           hookTimeout: 60_000,
           maxWorkers: 3,
+          // After the unit tests, which use all processors.
+          sequence: { groupOrder: 1 },
         },
       },
     ],

@@ -3,8 +3,24 @@ import { cpSync, mkdirSync, readdirSync, rmSync, utimesSync, writeFileSync } fro
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { build } from 'esbuild';
+import { writeWordForm } from './wordForm.mjs';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
+
+const shared = { absWorkingDir: root, bundle: true, sourcemap: 'linked', logLevel: 'warning', target: 'es2023' };
+
+/** Bundles files that Node.js runs. */
+export function buildForNode(entryPoints, options) {
+  return build({
+    ...shared,
+    entryPoints,
+    platform: 'node',
+    format: 'esm',
+    // Libraries in the older module form call `require`, which a module file has not by itself.
+    banner: { js: "import { createRequire as __cr } from 'node:module'; const require = __cr(import.meta.url);" },
+    ...options,
+  });
+}
 
 /** Every file below a folder, as paths from the project's root. */
 function filesBelow(folder) {
@@ -22,18 +38,11 @@ export async function buildProgram() {
 
   rmSync(join(root, 'dist'), { recursive: true, force: true });
   mkdirSync(join(root, 'dist/pages'), { recursive: true });
-  const shared = { absWorkingDir: root, bundle: true, sourcemap: 'linked', logLevel: 'warning', target: 'es2023' };
   await Promise.all([
-    build({
-      ...shared,
-      entryPoints: ['src/shell/main/main.ts', ...mainWorkers],
+    buildForNode(['src/shell/main/main.ts', ...mainWorkers], {
       outdir: 'dist/main',
       entryNames: '[name]',
-      platform: 'node',
-      format: 'esm',
       splitting: true,
-      // Libraries in the older module form call `require`, which a module file has not by itself.
-      banner: { js: "import { createRequire as __cr } from 'node:module'; const require = __cr(import.meta.url);" },
     }),
     build({
       ...shared,
@@ -58,6 +67,7 @@ export async function buildProgram() {
     if (file.endsWith('.html')) cpSync(join(root, file), join(root, 'dist/pages', file.slice('src/pages/'.length)));
   for (const folder of ['help', 'legal'])
     cpSync(join(root, 'src', folder), join(root, 'dist/pages', folder), { recursive: true });
+  await writeWordForm(join(root, 'src/legal/act.html'), join(root, 'dist/pages/legal/files/act.docx'));
   cpSync(join(root, 'icons/quillora.png'), join(root, 'dist/pages/quillora.png'));
 
   // Dated by the beginning, so that a file saved while the build ran counts as newer than it.

@@ -22,7 +22,6 @@ const BROWSERS = {
 
 /** System tools by the Debian package that holds them; any one of the commands will do. */
 const TOOLS = {
-  chromium: BROWSERS.linux,
   'libarchive-tools': ['bsdtar'],
   zenity: ['zenity', 'kdialog'],
   dcmtk: ['dcmdump'],
@@ -42,19 +41,28 @@ function onPath(command) {
   return (process.env.PATH ?? '').split(delimiter).some((folder) => runnable(join(folder, command)));
 }
 
+/** The browser's path, or undefined. */
+export function findBrowser() {
+  if (process.env.QUILLORA_BROWSER) return process.env.QUILLORA_BROWSER;
+  const folders = process.platform === 'linux' ? (process.env.PATH ?? '').split(delimiter) : [''];
+  const places = (BROWSERS[process.platform] ?? []).flatMap((name) => folders.map((folder) => join(folder, name)));
+  return places.find(runnable);
+}
+
 export class Missing extends Error {}
 
-/** Runs a command with its output on the terminal and fails when it fails. */
+/** Runs a command, which speaks only when it fails; then so does this. */
 function must(command, args, env = {}) {
-  const shell = process.platform === 'win32';
-  const { status, error } = spawnSync(command, args, {
+  const { status, error, stdout, stderr } = spawnSync(command, args, {
     cwd: root,
-    stdio: ['ignore', 'inherit', 'inherit'],
-    shell,
+    encoding: 'utf8',
+    maxBuffer: 2 ** 28,
+    // npm is a script on Windows.
+    shell: process.platform === 'win32',
     env: { ...process.env, ...env },
   });
-  if (error || status !== 0)
-    throw new Missing(`"${command} ${args.join(' ')}" failed${error ? `: ${error.message}` : ''}`);
+  if (!error && status === 0) return;
+  throw new Missing(`"${command} ${args.join(' ')}" failed\n${error?.message ?? `${stdout}${stderr}`}`);
 }
 
 /** Whether node_modules holds what the lock file names. */
@@ -83,22 +91,18 @@ export function ensureModules() {
  */
 export function ensureTools(packages, required = packages) {
   if (process.platform !== 'linux') {
-    const places = BROWSERS[process.platform] ?? [];
-    if (!process.env.QUILLORA_BROWSER && packages.includes('chromium') && !places.some(existsSync))
+    if (packages.includes('chromium') && !findBrowser())
       throw new Missing('Quillora needs a browser: install Google Chrome, Microsoft Edge or Chromium.');
     return;
   }
-  const missing = packages.filter((name) => {
-    if (name === 'chromium' && process.env.QUILLORA_BROWSER) return false;
-    return !TOOLS[name].some(onPath);
-  });
+  const missing = packages.filter((name) => (name === 'chromium' ? !findBrowser() : !TOOLS[name].some(onPath)));
   if (!missing.length) return;
   if (existsSync('/etc/debian_version') && process.getuid() === 0) {
     console.log(`Installing ${missing.join(', ')}…`);
-    const quiet = { DEBIAN_FRONTEND: 'noninteractive' };
-    const patient = ['-qq', '-o', 'DPkg::Lock::Timeout=300', '-o', 'Dpkg::Use-Pty=0'];
-    must('apt-get', [...patient, 'update'], quiet);
-    must('apt-get', [...patient, 'install', '-y', '--no-install-recommends', ...missing], quiet);
+    const silent = { DEBIAN_FRONTEND: 'noninteractive' };
+    const patient = ['-q', '-o', 'DPkg::Lock::Timeout=300'];
+    must('apt-get', [...patient, 'update'], silent);
+    must('apt-get', [...patient, 'install', '-y', '--no-install-recommends', ...missing], silent);
     return;
   }
   const advice = `Please install what is missing: ${missing.join(', ')} (on Debian: sudo apt install ${missing.join(' ')})`;
@@ -120,9 +124,11 @@ function newestChange(folder) {
 function buildCurrent() {
   try {
     const built = statSync(join(root, 'dist/built')).mtimeMs;
-    const inputs = ['scripts/build.mjs', 'package.json', 'package-lock.json'];
+    const folders = ['src', 'icons', 'scripts'];
+    const files = ['package.json', 'package-lock.json'];
     return (
-      newestChange(join(root, 'src')) < built && inputs.every((file) => statSync(join(root, file)).mtimeMs < built)
+      folders.every((folder) => newestChange(join(root, folder)) < built) &&
+      files.every((file) => statSync(join(root, file)).mtimeMs < built)
     );
   } catch {
     return false;

@@ -40,7 +40,6 @@ function standIn(answers) {
   window.api = member('');
   window.stage = {
     calls,
-    answers,
     send: (name, ...values) => {
       for (const listener of listeners[name] ?? []) listener(...values);
     },
@@ -61,7 +60,13 @@ export async function openStage() {
     args: process.getuid?.() === 0 ? ['--no-sandbox'] : [],
   });
 
+  const closePages = async () => {
+    for (const context of browser.browserContexts())
+      if (context !== browser.defaultBrowserContext()) await context.close();
+  };
+
   return {
+    closePages,
     /** Opens "database.html" and the like; `storage` holds preferences, `answers` what requests give. */
     async page(name, { width = 1400, height = 880, answers = {}, storage = {}, scale = 1 } = {}) {
       const page = await (await browser.createBrowserContext()).newPage();

@@ -4,8 +4,10 @@ import { use } from './registry.ts';
 export function showArchiveProgress(): void {
   api.onZipProgress(({ name, done = 0, finished, error }) => {
     const progress = use('Progress');
-    if (error) progress?.finish('zip', `${name}: ${error}`, true);
-    else if (finished) progress?.finish('zip', `${name}: ${done} файлов`);
-    else progress?.set('zip', 'Распаковка архива', done, 0, `${name} · ${done} файлов`);
+    // A task for each archive: the next one's start must not wipe away that the last one failed.
+    const id = `zip:${name}`;
+    if (error) progress?.finish(id, `${name}: ${error}`, true);
+    else if (finished) progress?.finish(id, `${name}: ${done} файлов`);
+    else progress?.set(id, 'Распаковка архива', done, 0, `${name} · ${done} файлов`);
   });
 }

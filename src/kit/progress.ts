@@ -47,6 +47,7 @@ export function startProgress(): ProgressDisplay {
     if (!shown) return;
     label.textContent = shown.label;
     info.textContent = shown.text;
+    place.title = `${shown.label} · ${shown.text}`;
     place.classList.toggle('failed', shown.result === 'failed');
     bar.hidden = shown.result !== 'none';
     if (shown.share === null) bar.removeAttribute('value');

@@ -38,7 +38,7 @@ export interface PopupOptions {
 
 export interface WindowOptions {
   role: WindowRole;
-  /** A page under the program's own origin, such as "/viewer/index.html". */
+  /** A page under the program's own origin, such as "/viewer/index.html", or the "file:" address of a page to print. */
   page: string;
   title: string;
   width: number;

@@ -1,5 +1,17 @@
+import { join } from 'node:path';
+import { dataRoot } from '../../shell/main/dataRoot.ts';
 import type { Program, Receiver } from '../../shell/main/program.ts';
 
-export function createReceiver(_program: Program): Receiver {
-  return {} as Receiver;
+/** The place of the DICOM receiver until it is built: switched off, with the settings it will begin with. */
+export function createReceiver(program: Program): Receiver {
+  return {
+    settings: async () => ({
+      enabled: false,
+      aeTitle: 'QUILLORA',
+      port: 11113,
+      folder: join(dataRoot(program.platform.paths.documents), 'Входящие'),
+    }),
+    async start() {},
+    async stop() {},
+  };
 }

@@ -1,44 +1,5 @@
-import { createBridge } from '../../bridge/main/createBridge.ts';
 import { openPlatform } from '../../platform/browser/openPlatform.ts';
-import type { Platform } from '../../platform/types.ts';
-import { createReceiver } from '../../services/main/laterReceiver.ts';
-import { createReportService } from '../../services/main/laterReport.ts';
-import { createStudyDatabase } from '../../services/main/laterStudies.ts';
-import { createServices } from '../../services/main/services.ts';
-import { createSupportLog } from '../../services/main/supportLog.ts';
-import { createAllowedFiles } from './allowedFiles.ts';
-import { createHelp } from './help.ts';
-import { createIntake } from './intake.ts';
-import { createLanguage } from './language.ts';
-import { createMonitorPairs } from './monitorPairs.ts';
-import type { Program } from './program.ts';
-import { createRunningWork } from './runningWork.ts';
-import { createStartGate } from './startGate.ts';
+import { createProgram } from './createProgram.ts';
 import { startUp } from './startUp.ts';
-import { createViewerOpening } from './viewerOpening.ts';
-import { createWindows } from './windows.ts';
-
-/** Puts the program together on a desktop; nothing runs yet. */
-export function createProgram(platform: Platform): Program {
-  const program = { platform, state: { locked: true, quitting: false } } as {
-    -readonly [K in keyof Program]: Program[K];
-  };
-  program.log = createSupportLog();
-  program.work = createRunningWork();
-  program.bridge = createBridge(program);
-  program.files = createAllowedFiles(program);
-  program.language = createLanguage(program);
-  program.services = createServices(program);
-  program.studies = createStudyDatabase(program);
-  program.receiver = createReceiver(program);
-  program.report = createReportService(program);
-  program.intake = createIntake(program);
-  program.windows = createWindows(program);
-  program.viewerOpening = createViewerOpening(program);
-  program.monitors = createMonitorPairs(program);
-  program.help = createHelp(program);
-  program.gate = createStartGate(program);
-  return program;
-}
 
 await startUp(createProgram(openPlatform()));

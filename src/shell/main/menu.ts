@@ -1,5 +1,6 @@
+import { version } from '../../../package.json';
 import type { MenuItem } from '../../platform/types.ts';
-import { ADDRESSES, MESSENGER_NAME, SUPPORT_MAIL } from './addresses.ts';
+import { ADDRESSES, MESSENGER_NAME, messengerAddress, SUPPORT_MAIL } from '../../records/addresses.ts';
 import { whenReady } from './handOver.ts';
 import type { Program } from './program.ts';
 
@@ -10,14 +11,14 @@ const SEPARATOR: MenuItem = { type: 'separator' };
  * has no bar for it, the pages show the titles and ask for the submenu under one of them.
  */
 export function setApplicationMenu(program: Program): void {
-  const { platform, bridge, state } = program;
+  const { platform, bridge } = program;
   const menu = applicationMenu(program);
   platform.setMenu(menu);
 
   bridge.handle('windowFrame.menu', () => (platform.showsMenuBar ? [] : menu.map((item) => item.label ?? '')));
 
   bridge.hear('windowFrame.openMenu', ({ window }, index, x, y) => {
-    if (platform.showsMenuBar || state.locked) return;
+    if (platform.showsMenuBar) return;
     if (!Number.isInteger(index) || !menu[index as number]?.items) return;
     if (!Number.isFinite(x) || !Number.isFinite(y)) return;
     const { width, height } = window.contentSize;
@@ -76,7 +77,10 @@ function applicationMenu(program: Program): MenuItem[] {
         SEPARATOR,
         { label: T('Сайт Quillora'), run: open(ADDRESSES.site) },
         { label: `${T('Написать на почту:')} ${SUPPORT_MAIL}`, run: open(ADDRESSES.mail) },
-        { label: `${T('Поддержка в')} ${MESSENGER_NAME}`, run: open(ADDRESSES.messenger) },
+        {
+          label: `${T('Поддержка в')} ${MESSENGER_NAME}`,
+          run: open(messengerAddress(platform.system, process.arch, version)),
+        },
         SEPARATOR,
         { label: T('Как начать'), run: () => windows.showDatabase('how-to-start') },
         { label: T('Что нового'), run: () => windows.showDatabase('whats-new') },

@@ -16,7 +16,7 @@ interface Pair {
 
 /** Two viewer windows on two monitors, and what they tell each other. */
 export function createMonitorPairs(program: Program): MonitorPairs {
-  const { platform, bridge, windows, state } = program;
+  const { platform, bridge, windows } = program;
   const pairs = new Map<ProgramWindow, Pair>();
   let lastId = 0;
 
@@ -88,7 +88,6 @@ export function createMonitorPairs(program: Program): MonitorPairs {
   }
 
   bridge.handle('viewer.monitors', ({ window }, count, request) => {
-    if (state.locked) return null;
     const pair = pairs.get(window);
     if (count === 1 && pair) {
       pair.primary.show();
@@ -102,7 +101,7 @@ export function createMonitorPairs(program: Program): MonitorPairs {
 
   bridge.hear('viewer.monitorSend', ({ window }, id, type, data) => {
     const pair = pairs.get(window);
-    if (state.locked || !pair || id !== pair.id) return;
+    if (!pair || id !== pair.id) return;
     const peer = window === pair.primary ? pair.secondary : pair.primary;
     if (type === 'links') {
       pair.links = readLinks(data);
@@ -122,7 +121,7 @@ export function createMonitorPairs(program: Program): MonitorPairs {
 
   bridge.handle('viewer.monitorReport', ({ window }, id, uid, action) => {
     const pair = pairs.get(window);
-    if (state.locked || !pair || window !== pair.secondary || id !== pair.id) return false;
+    if (!pair || window !== pair.secondary || id !== pair.id) return false;
     if (!isUid(uid) || (action !== 'show' && action !== 'dictate') || !bothShow(pair, uid)) return false;
     send(pair.primary, 'report', { uid, action });
     return true;

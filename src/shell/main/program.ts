@@ -1,5 +1,5 @@
 /**
- * The main process as its modules see it: one record, put together in `main.ts`. A module takes the whole
+ * The main process as its modules see it: one record, put together in `createProgram.ts`. A module takes the whole
  * record and looks up its neighbours when it needs them, so the order in which modules are made is free.
  */
 import type { Bridge } from '../../bridge/main/bridge.ts';
@@ -20,6 +20,7 @@ export interface Program {
   readonly monitors: MonitorPairs;
   readonly gate: StartGate;
   readonly intake: Intake;
+  readonly media: Media;
   readonly help: Help;
   readonly services: Services;
   readonly studies: StudyDatabase;
@@ -124,6 +125,14 @@ export interface Intake {
   isStudyArchive(file: string): boolean;
   /** The one place where the program keeps study files of its own, in Documents. */
   dataRoot(): string;
+}
+
+/** Sticks and discs with studies that are plugged in while the program runs. */
+export interface Media {
+  /** Begins watching; what is there already is never offered. */
+  start(): void;
+  /** The folder of a found volume, while it is there. */
+  rootOf(id: unknown): string | undefined;
 }
 
 export interface Help {

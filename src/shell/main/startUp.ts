@@ -1,3 +1,51 @@
+import { join } from 'node:path';
+import type { Platform } from '../../platform/types.ts';
+import { recordErrors } from '../../services/main/errorRecords.ts';
+import { watchFront } from './front.ts';
+import { setApplicationMenu } from './menu.ts';
+import { migrateFromEarlierNames } from './migration.ts';
 import type { Program } from './program.ts';
+import { watchQuitting } from './quitting.ts';
+import { watchSwap } from './swapWatch.ts';
 
-export async function startUp(_program: Program): Promise<void> {}
+export async function startUp(program: Program): Promise<void> {
+  const { platform } = program;
+  try {
+    if (await mayRun(platform)) await openProgram(program);
+    else platform.exit(0);
+  } catch (error) {
+    // Without its first window the program would run on unseen.
+    console.error(error);
+    platform.exit(1);
+  }
+}
+
+/** One copy for each user; development runs and self-tests stand beside it. */
+async function mayRun(platform: Platform): Promise<boolean> {
+  return !platform.installed || Boolean(process.env.OSTV_SELFTEST) || platform.takeSingleInstance();
+}
+
+/**
+ * The way to the first window, in its order. What that window does not need comes after it was asked for, so
+ * that the doctor sees the program as early as possible.
+ */
+async function openProgram(program: Program): Promise<void> {
+  const { platform, language, services, report, gate } = program;
+  await migrateFromEarlierNames(program);
+  await language.load();
+  platform.setPermissionRule(report.micAllowed);
+  platform.setNetworkRule((address) => isProgramAddress(address) || services.allowsAddress(address));
+  recordErrors(program);
+  watchQuitting(program);
+  watchFront(program);
+  services.start();
+  gate.start();
+
+  setApplicationMenu(program);
+  void watchSwap(program, join(platform.paths.resources, 'main/main.js'));
+}
+
+/** Addresses that never leave the computer: the pages' own and those of the browser's tools. */
+function isProgramAddress(address: string): boolean {
+  return /^(about:|data:|blob:|devtools:|chrome-extension:|http:\/\/quillora\.localhost\/)/.test(address);
+}

@@ -1,7 +1,7 @@
 import { currentLanguage, setLang } from '../../i18n/language.ts';
 import { byId, el } from '../../kit/dom.ts';
+import { ADDRESSES, SUPPORT_MAIL } from '../../records/addresses.ts';
 import type { LanguageCode, StartState } from '../../records/program.ts';
-import { ADDRESSES, SUPPORT_MAIL } from '../main/addresses.ts';
 
 const LANGUAGES: [code: LanguageCode, short: string, name: string][] = [
   ['ru', 'RU', 'Русский'],

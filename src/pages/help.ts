@@ -1,0 +1,4 @@
+// The guide's pages follow the doctor's theme.
+import { followTheme } from '../kit/theme.ts';
+
+followTheme();

@@ -1,0 +1,95 @@
+import { existsSync } from 'node:fs';
+import { isAbsolute, join } from 'node:path';
+import type { ProgramWindow } from '../../platform/types.ts';
+import { describe } from '../../services/main/supportLog.ts';
+import { closeWindows } from './closeWindows.ts';
+import { dataRoot } from './dataRoot.ts';
+import type { Program } from './program.ts';
+
+/** What a command line can open: options and relative paths are left out. */
+export function pathsOf(args: string[]): string[] {
+  return args.filter((arg) => !arg.startsWith('-') && isAbsolute(arg));
+}
+
+/** Opens the program's windows when the start window lets them, and takes them away when it must. */
+export function createEntering(program: Program) {
+  const { state, log } = program;
+  let entered = false;
+  let closing = false;
+  let waiting = false;
+
+  /** False while windows are still closing after a lock; the start window decides again when they are gone. */
+  function enter(): boolean {
+    if (closing) {
+      waiting = true;
+      return false;
+    }
+    if (!state.locked) return true;
+    state.locked = false;
+    const database = program.windows.database ?? program.windows.createDatabase();
+    if (entered) return true;
+    entered = true;
+    const failed = (error: unknown) => log.record('main', describe(error));
+    openCommandLine(program).catch(failed);
+    openStudies(program, database).catch(failed);
+    return true;
+  }
+
+  async function closeAll(): Promise<void> {
+    closing = true;
+    const { database, viewers } = program.windows;
+    await closeWindows([...viewers, ...(database ? [database] : [])]);
+    closing = false;
+    if (!waiting) return;
+    waiting = false;
+    void program.gate.refresh(false);
+  }
+
+  /** The start window is open by now, so the program never has no window. */
+  function lock(): void {
+    if (state.locked) return;
+    state.locked = true;
+    program.report.endShift();
+    void program.work.track(closeAll());
+  }
+
+  return { enter, lock };
+}
+
+async function openCommandLine(program: Program): Promise<void> {
+  const paths = pathsOf(program.platform.args);
+  if (paths.length === 0) return;
+  const viewer = program.viewerOpening.open(await program.intake.expandPaths(paths));
+  if (viewer && process.env.OSTV_SELFTEST) program.help.selfTest(viewer);
+}
+
+/** Where imported studies are copied to. */
+function storage({ platform }: Program): string {
+  const { userData, documents } = platform.paths;
+  if (!platform.installed && process.env.OSTV_DB_FOLDER) return process.env.OSTV_DB_FOLDER;
+  if (platform.system === 'darwin' && existsSync(join(userData, '.use-local-database')))
+    return join(userData, 'Хранилище исследований');
+  return join(dataRoot(documents), 'База');
+}
+
+/** Settles when a new window shows its page, or never will. */
+function firstFrame(window: ProgramWindow): Promise<void> {
+  return new Promise((resolve) => {
+    for (const event of ['ready', 'gone', 'closed'] as const) window.on(event, () => resolve());
+  });
+}
+
+async function openStudies(program: Program, database: ProgramWindow): Promise<void> {
+  const { platform, studies, receiver, log } = program;
+  const shown = firstFrame(database);
+  await studies.init(platform.paths.userData, storage(program));
+  // The list of studies is there; looking through folders must not slow down the window that shows it.
+  await shown;
+  const settings = await receiver.settings();
+  await receiver.start(settings).catch((error) => log.record('main', describe(error)));
+  await studies.syncFolders([
+    { root: studies.folder, source: 'import' },
+    { root: settings.folder, source: 'received' },
+  ]);
+  program.bridge.broadcast('db.onChanged');
+}
