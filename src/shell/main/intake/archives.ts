@@ -1,12 +1,12 @@
 import { createHash } from 'node:crypto';
 import { mkdir, rm, stat, writeFile } from 'node:fs/promises';
 import { basename, join } from 'node:path';
-import { fileSafe } from '../safeNames.ts';
 import type { Intake, Program } from '../program.ts';
+import { fileSafe } from '../safeNames.ts';
 import { ArchiveError } from './archiveError.ts';
 import { extractStudyArchive } from './tar.ts';
-import { unzip, ZIP_PASSWORD_TEXT } from './zip.ts';
 import { walk } from './walk.ts';
+import { unzip, ZIP_PASSWORD_TEXT } from './zip.ts';
 
 const ARCHIVE_ENDING = /\.(zip|rar|7z|cab|tar(\.(gz|bz2|xz|zst))?|tgz|tbz2?|txz|tzst)$/i;
 
@@ -68,7 +68,8 @@ export function createArchives(program: Program): Pick<Intake, 'unpackStudyArchi
 
     reportArchiveError(archive, error) {
       const fault = error instanceof ArchiveError ? error.fault : 'failed';
-      program.log.record('archive', `${fault}: ${error instanceof Error ? error.message : error}`);
+      // The extractor's own words hold names of files, and those hold names of patients.
+      program.log.record('archive', fault);
       program.bridge.broadcast('onZipProgress', { name: basename(archive), error: program.language.T(textOf(fault)) });
     },
   };
@@ -85,6 +86,9 @@ function textOf(fault: ArchiveError['fault']): string {
 /** The archive's name and a mark of its place, size and date: neither another archive nor a changed one shares it. */
 async function folderName(archive: string): Promise<string> {
   const { size, mtimeMs } = await stat(archive);
-  const mark = createHash('sha1').update(`${archive}|${size}|${Math.trunc(mtimeMs)}`).digest('hex').slice(0, 8);
+  const mark = createHash('sha1')
+    .update(`${archive}|${size}|${Math.trunc(mtimeMs)}`)
+    .digest('hex')
+    .slice(0, 8);
   return `${fileSafe(basename(archive).replace(ARCHIVE_ENDING, ''), 70)} · ${mark}`;
 }

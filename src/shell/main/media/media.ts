@@ -35,10 +35,9 @@ export function createMedia(program: Program): Media {
     const volume = watch.get(id);
     if (!volume) return false;
     notification?.close();
-    const { T } = program.language;
     notification = platform.notify({
-      title: T('На носителе «{0}» есть исследования').replace('{0}', () => volume.name),
-      body: T('Нажмите, чтобы открыть Quillora и скопировать их в базу.'),
+      title: program.language.T('На носителе «{0}» есть исследования').replace('{0}', () => volume.name),
+      body: program.language.T('Нажмите, чтобы открыть Quillora и скопировать их в базу.'),
       onClick() {
         if (window.destroyed) return;
         if (window.minimised) window.restore();

@@ -1,11 +1,11 @@
 import { access, readdir } from 'node:fs/promises';
-import { userInfo } from 'node:os';
 import { basename, join } from 'node:path';
 
 /** The roots of the volumes that are there now. */
 export async function listVolumes(system: string): Promise<string[]> {
   if (system === 'win32') return reachableDrives();
-  const folders = system === 'darwin' ? ['/Volumes'] : ['/media', '/run/media'].map((p) => join(p, userInfo().username));
+  const folders =
+    system === 'darwin' ? ['/Volumes'] : ['/media', '/run/media'].map((place) => join(place, process.env.USER ?? ''));
   return (await Promise.all(folders.map(visibleEntries))).flat();
 }
 

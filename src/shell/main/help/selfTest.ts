@@ -1,0 +1,32 @@
+import { setTimeout as wait } from 'node:timers/promises';
+import type { ProgramWindow } from '../../../platform/types.ts';
+import type { Program } from '../program.ts';
+
+const ASK_EVERY_MS = 500;
+const LIMIT_MS = 60_000;
+
+/** Fails while the page has no image yet; the loop then asks again. */
+const QUESTION = `(() => {
+  const { pixels, rgb } = app.viewports[0].image;
+  return { series: allSeries().length, shown: pixels ? pixels.length : rgb.length / 4 };
+})()`;
+
+/** Waits until a viewer shows pixels and ends the program with the result, for whoever started it as a test. */
+export async function selfTest({ platform }: Program, viewer: ProgramWindow): Promise<void> {
+  viewer.on('console', ({ level, text }) => {
+    if (level === 'warning' || level === 'error') process.stdout.write(`[renderer error] ${text}\n`);
+  });
+  // A page that hangs never answers, so the limit can't wait for the loop.
+  const limit = setTimeout(() => {
+    process.stdout.write('SELFTEST TIMEOUT\n', () => platform.exit(1));
+  }, LIMIT_MS);
+
+  for (;;) {
+    await wait(ASK_EVERY_MS);
+    const answer = (await viewer.evaluate(QUESTION).catch(() => null)) as { series: number; shown: number } | null;
+    if (!answer?.series || !answer.shown) continue;
+    clearTimeout(limit);
+    process.stdout.write(`SELFTEST OK ${JSON.stringify(answer)}\n`, () => platform.quit());
+    return;
+  }
+}
