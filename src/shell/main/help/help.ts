@@ -44,6 +44,6 @@ export function createHelp(program: Program): Help {
     get interfaceSize() {
       return interfaceSize();
     },
-    selfTest: (viewer) => void selfTest(program, viewer),
+    selfTest: (viewer) => selfTest(program, viewer),
   };
 }

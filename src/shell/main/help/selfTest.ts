@@ -1,4 +1,3 @@
-import { setTimeout as wait } from 'node:timers/promises';
 import type { ProgramWindow } from '../../../platform/types.ts';
 import type { Program } from '../program.ts';
 
@@ -12,21 +11,21 @@ const QUESTION = `(() => {
 })()`;
 
 /** Waits until a viewer shows pixels and ends the program with the result, for whoever started it as a test. */
-export async function selfTest({ platform }: Program, viewer: ProgramWindow): Promise<void> {
+export function selfTest({ platform }: Program, viewer: ProgramWindow): void {
   viewer.on('console', ({ level, text }) => {
     if (level === 'warning' || level === 'error') process.stdout.write(`[renderer error] ${text}\n`);
   });
-  // A page that hangs never answers, so the limit can't wait for the loop.
+  // A page that hangs never answers, so the limit can't wait for an answer.
   const limit = setTimeout(() => {
     process.stdout.write('SELFTEST TIMEOUT\n', () => platform.exit(1));
   }, LIMIT_MS);
 
-  for (;;) {
-    await wait(ASK_EVERY_MS);
+  const ask = async () => {
     const answer = (await viewer.evaluate(QUESTION).catch(() => null)) as { series: number; shown: number } | null;
-    if (!answer?.series || !answer.shown) continue;
-    clearTimeout(limit);
-    process.stdout.write(`SELFTEST OK ${JSON.stringify(answer)}\n`, () => platform.quit());
-    return;
-  }
+    if (answer?.series && answer.shown) {
+      clearTimeout(limit);
+      process.stdout.write(`SELFTEST OK ${JSON.stringify(answer)}\n`, () => platform.quit());
+    } else setTimeout(ask, ASK_EVERY_MS);
+  };
+  setTimeout(ask, ASK_EVERY_MS);
 }

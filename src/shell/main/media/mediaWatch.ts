@@ -1,4 +1,3 @@
-import { setTimeout as wait } from 'node:timers/promises';
 import type { FoundMedia } from '../../../records/program.ts';
 
 const LOOK_EVERY_MS = 4000;
@@ -39,7 +38,7 @@ export function createMediaWatch(options: MediaWatchOptions): MediaWatch {
     }
     for (const root of listed) {
       if (before.has(root)) continue;
-      await wait(SETTLING_MS);
+      await new Promise((resolve) => setTimeout(resolve, SETTLING_MS));
       if (!(await options.holdsDicom(root))) continue;
       lastId += 1;
       const name = options.nameOf(root);

@@ -65,7 +65,7 @@ async function writeArchive<R extends { failed: number; reasons: string[] }>(
   if (result.failed) throw new Error(result.reasons.join(', '));
 
   const start = position;
-  for (const record of directory) await append(record);
+  await append(Buffer.concat(directory));
   await append(directoryEnd(directory.length, start, position));
   return result;
 }
