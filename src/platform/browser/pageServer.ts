@@ -100,8 +100,8 @@ export class PageServer {
 
   async #sendPage(path: string, incoming: IncomingMessage, response: ServerResponse): Promise<void> {
     const file = fileOf(this.#options.pages, path);
-    const found = file && (await stat(file).catch(() => null));
-    if (!found?.isFile()) return end(response, 404);
+    const found = file ? await stat(file).catch(() => null) : null;
+    if (!file || !found?.isFile()) return end(response, 404);
     // The browser keeps scripts it has compiled as long as the file stays the same.
     const version = `"${found.mtimeMs}-${found.size}"`;
     response.setHeader('etag', version);
