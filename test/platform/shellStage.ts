@@ -1,11 +1,13 @@
 /** The shell's services over one headless browser page, without the rest of the platform. */
+
+import { readFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { fileURLToPath } from 'node:url';
 import puppeteer, { type Page } from 'puppeteer-core';
-import type { BrowserWindow } from '../../src/platform/browser/internal.ts';
+import type { Devtools } from '../../src/platform/browser/devtools.ts';
 import { createMenus } from '../../src/platform/browser/menus.ts';
 import { startPageServices } from '../../src/platform/browser/pageServices.ts';
+import type { ShellWindow } from '../../src/platform/browser/shellWindow.ts';
 import { FakePlatform, type FakeWindow } from '../fakePlatform.ts';
 
 export async function openShellStage() {
@@ -20,7 +22,7 @@ export async function openShellStage() {
     defaultViewport: { width: 800, height: 600 },
   });
   const platform = new FakePlatform({ system: 'linux' });
-  platform.paths.resources = fileURLToPath(new URL('../../dist', import.meta.url));
+  const script = readFileSync(new URL('../../dist/main/shellPage.js', import.meta.url), 'utf8');
   const menus = createMenus(platform);
 
   return {
@@ -40,8 +42,10 @@ export async function openShellStage() {
         bridge: true,
         scripts: true,
       });
-      Object.assign(window, { bridged: true, devtools: page.createCDPSession() });
-      await startPageServices(window as unknown as BrowserWindow, menus.pageScript);
+      const devtools = (await page.createCDPSession()) as unknown as Devtools;
+      Object.assign(window, { bridged: true, devtools: Promise.resolve(devtools) });
+      await Promise.all([devtools.send('Page.enable'), devtools.send('Runtime.enable')]);
+      await startPageServices(window as unknown as ShellWindow, devtools, script);
       await page.goto(`http://localhost:${(server.address() as AddressInfo).port}/${encodeURIComponent(markup)}`);
       return { page, window };
     },

@@ -1,9 +1,9 @@
-import type { CDPSession } from 'puppeteer-core';
 import type { Clipboard, Platform } from '../types.ts';
-import { windowInUse } from './internal.ts';
+import type { Devtools } from './devtools.ts';
 import type { PageServices } from './page/messages.ts';
 import { callApart, callPage } from './pageServices.ts';
 import { runMacScript, runPowerShell, type ToolResult } from './runTool.ts';
+import { windowInUse } from './windowInUse.ts';
 
 const WINDOWS_FILES = 'Set-Clipboard -LiteralPath $data';
 
@@ -63,7 +63,7 @@ export function createClipboard(platform: Pick<Platform, 'system' | 'windows' | 
  * A page may use the clipboard only with permission and with the focus, which is elsewhere while the doctor works
  * in another program. Both are given for this one use.
  */
-async function withClipboard<T>(devtools: CDPSession, use: () => Promise<T>): Promise<T> {
+async function withClipboard<T>(devtools: Devtools, use: () => Promise<T>): Promise<T> {
   const [origin, hasFocus, read, write] = (await callApart(devtools, PAGE_STATE)) as [string, boolean, Right, Right];
   const setRights = (read: Right, write: Right) =>
     Promise.all([

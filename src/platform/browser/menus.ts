@@ -1,10 +1,9 @@
-import { readFileSync } from 'node:fs';
-import { join } from 'node:path';
 import type { MenuItem, Platform, Point, ProgramWindow } from '../types.ts';
-import { asBrowserWindow, type BrowserWindow } from './internal.ts';
 import { readMenuKey } from './menuKeys.ts';
 import type { MenuView } from './page/messages.ts';
 import { hearPages, tellPage } from './pageServices.ts';
+import type { ShellWindow } from './shellWindow.ts';
+import { asShellWindow } from './windowInUse.ts';
 
 type SystemAction = NonNullable<MenuItem['system']>;
 
@@ -23,11 +22,11 @@ const SYSTEM_KEYS: Record<string, Partial<Record<SystemAction, string>>> = {
 };
 
 /** The application menu. The pages draw its submenus and hear its keys; what an item does happens here. */
-export function createMenus(platform: Pick<Platform, 'system' | 'paths' | 'windows' | 'quit'>) {
+export function createMenus(platform: Pick<Platform, 'system' | 'windows' | 'quit'>) {
   let menus: MenuItem[] = [];
   let views: MenuView[] = [];
 
-  const actions: Record<SystemAction, (window: BrowserWindow) => void> = {
+  const actions: Record<SystemAction, (window: ShellWindow) => void> = {
     close: (window) => window.close(),
     quit: () => platform.quit(),
     fullScreen: (window) => window.setFullScreen(!window.fullScreen),
@@ -50,14 +49,10 @@ export function createMenus(platform: Pick<Platform, 'system' | 'paths' | 'windo
   });
 
   return {
-    /** The shell's own script for every bridged page, which `startPageServices` puts there. */
-    get pageScript() {
-      return readFileSync(join(platform.paths.resources, 'main/shellPage.js'), 'utf8');
-    },
     setMenu(menu: MenuItem[]): void {
       menus = menu;
       views = menu.map(({ label = '', items = [] }) => ({ label, items: items.map(viewOf) }));
-      for (const window of platform.windows()) if (asBrowserWindow(window).bridged) tellPage(window, 'setMenu', views);
+      for (const window of platform.windows()) if (asShellWindow(window).bridged) tellPage(window, 'setMenu', views);
     },
     openMenu(window: ProgramWindow, index: number, at: Point): void {
       tellPage(window, 'openMenu', index, at.x, at.y);
@@ -71,9 +66,8 @@ export function createMenus(platform: Pick<Platform, 'system' | 'paths' | 'windo
   }
 }
 
-async function openDeveloperTools(window: BrowserWindow): Promise<void> {
+async function openDeveloperTools(window: ShellWindow): Promise<void> {
   const devtools = await window.devtools;
   const { targetInfo } = await devtools.send('Target.getTargetInfo');
-  // biome-ignore lint/suspicious/noExplicitAny: the library's list of commands is older than this one.
-  await devtools.send('Target.openDevTools' as any, { targetId: targetInfo.targetId });
+  await devtools.send('Target.openDevTools', { targetId: targetInfo.targetId });
 }

@@ -1,6 +1,7 @@
 import type { Notification, Platform } from '../types.ts';
-import { type BrowserWindow, windowInUse } from './internal.ts';
 import { callApart, hearPages, tellPage } from './pageServices.ts';
+import type { ShellWindow } from './shellWindow.ts';
+import { windowInUse } from './windowInUse.ts';
 
 /**
  * The browser shows a page's notifications in the system's own way, or draws them itself where the system has none.
@@ -32,7 +33,7 @@ export function createNotifications(platform: Pick<Platform, 'windows' | 'focuse
   };
 }
 
-async function allowNotifications(window: BrowserWindow): Promise<void> {
+async function allowNotifications(window: ShellWindow): Promise<void> {
   const devtools = await window.devtools;
   const origin = (await callApart(devtools, 'function () { return location.origin; }')) as string;
   await devtools.send('Browser.setPermission', { origin, permission: { name: 'notifications' }, setting: 'granted' });

@@ -1,13 +1,14 @@
-import type { CDPSession } from 'puppeteer-core';
 import type { ProgramWindow } from '../types.ts';
-import { asBrowserWindow, type BrowserWindow } from './internal.ts';
+import type { Devtools } from './devtools.ts';
 import type { PageNews, PageServices } from './page/messages.ts';
+import type { ShellWindow } from './shellWindow.ts';
+import { asShellWindow } from './windowInUse.ts';
 
 /** The pages' scripts have no way into a world with a name of its own. */
 const WORLD = 'quillora shell';
 const EAR = 'tellQuillora';
 
-type Listener<K extends keyof PageNews> = (window: BrowserWindow, ...values: PageNews[K]) => void;
+type Listener<K extends keyof PageNews> = (window: ShellWindow, ...values: PageNews[K]) => void;
 const listeners: { [K in keyof PageNews]?: Listener<K> } = {};
 
 /** Sets who hears one kind of news from the shell's script in the pages. */
@@ -15,23 +16,16 @@ export function hearPages<K extends keyof PageNews>(news: K, listener: Listener<
   (listeners as Record<K, Listener<K>>)[news] = listener;
 }
 
-/** Lets the shell's script run in the page that a window shows and in each that it will show. */
-export async function startPageServices(window: BrowserWindow, script: string): Promise<void> {
-  const devtools = await window.devtools;
+/** Lets the shell's script run in every page that a window shows from now on, before the page's own scripts. */
+export async function startPageServices(window: ShellWindow, devtools: Devtools, script: string): Promise<void> {
   devtools.on('Runtime.bindingCalled', ({ name, payload }) => {
     if (name !== EAR) return;
     const [news, ...values] = JSON.parse(payload) as [keyof PageNews, ...unknown[]];
-    (listeners[news] as ((window: BrowserWindow, ...values: unknown[]) => void) | undefined)?.(window, ...values);
+    (listeners[news] as ((window: ShellWindow, ...values: unknown[]) => void) | undefined)?.(window, ...values);
   });
   await Promise.all([
-    devtools.send('Page.enable'),
-    devtools.send('Runtime.enable'),
     devtools.send('Runtime.addBinding', { name: EAR, executionContextName: WORLD }),
-    devtools.send('Page.addScriptToEvaluateOnNewDocument', {
-      source: script,
-      worldName: WORLD,
-      runImmediately: true,
-    }),
+    devtools.send('Page.addScriptToEvaluateOnNewDocument', { source: script, worldName: WORLD }),
   ]);
 }
 
@@ -41,7 +35,7 @@ export async function callPage<K extends keyof PageServices>(
   name: K,
   ...values: Parameters<PageServices[K]>
 ): Promise<Awaited<ReturnType<PageServices[K]>>> {
-  const devtools = await asBrowserWindow(window).devtools;
+  const devtools = await asShellWindow(window).devtools;
   return (await callApart(devtools, `function (...values) { return quillora.${name}(...values); }`, values)) as Awaited<
     ReturnType<PageServices[K]>
   >;
@@ -59,7 +53,7 @@ export function tellPage<K extends keyof PageServices>(
 }
 
 /** Calls a function, given as its source, beside the page's own scripts. It runs even where those do not. */
-export async function callApart(devtools: CDPSession, source: string, values: unknown[] = []): Promise<unknown> {
+export async function callApart(devtools: Devtools, source: string, values: unknown[] = []): Promise<unknown> {
   const { frameTree } = await devtools.send('Page.getFrameTree');
   const { executionContextId } = await devtools.send('Page.createIsolatedWorld', {
     frameId: frameTree.frame.id,

@@ -1,6 +1,6 @@
 import type { ProgramWindow } from '../types.ts';
-import { asBrowserWindow } from './internal.ts';
 import { callApart } from './pageServices.ts';
+import { asShellWindow } from './windowInUse.ts';
 
 const A4_INCHES = { paperWidth: 8.27, paperHeight: 11.69 };
 
@@ -27,7 +27,7 @@ export function createPrinting() {
   return {
     /** A page that names a paper size or direction of its own (a wide A4) gets it. */
     async toPdf(window: ProgramWindow, { backgrounds }: { backgrounds: boolean }): Promise<Uint8Array> {
-      const devtools = await asBrowserWindow(window).devtools;
+      const devtools = await asShellWindow(window).devtools;
       const { data } = await devtools.send('Page.printToPDF', {
         ...A4_INCHES,
         printBackground: backgrounds,
@@ -37,7 +37,7 @@ export function createPrinting() {
     },
 
     async print(window: ProgramWindow): Promise<boolean> {
-      return (await callApart(await asBrowserWindow(window).devtools, PRINT)) as boolean;
+      return (await callApart(await asShellWindow(window).devtools, PRINT)) as boolean;
     },
   };
 }
