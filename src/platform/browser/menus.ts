@@ -36,9 +36,7 @@ export function createMenus(platform: Pick<Platform, 'system' | 'windows' | 'qui
       window.focus();
     },
     reload: (window) => window.reload(),
-    developerTools(window) {
-      openDeveloperTools(window).catch((error: Error) => console.error(`No developer tools: ${error.message}`));
-    },
+    developerTools: (window) => window.openDeveloperTools(),
   };
 
   hearPages('started', (window) => tellPage(window, 'setMenu', views));
@@ -64,10 +62,4 @@ export function createMenus(platform: Pick<Platform, 'system' | 'windows' | 'qui
     const shown = key ?? (system && (SYSTEM_KEYS[platform.system] ?? SYSTEM_KEYS.linux)![system]);
     return { label, ...(shown && readMenuKey(shown, platform.system)) };
   }
-}
-
-async function openDeveloperTools(window: ShellWindow): Promise<void> {
-  const devtools = await window.devtools;
-  const { targetInfo } = await devtools.send('Target.getTargetInfo');
-  await devtools.send('Target.openDevTools', { targetId: targetInfo.targetId });
 }

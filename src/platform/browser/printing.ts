@@ -1,4 +1,5 @@
 import type { ProgramWindow } from '../types.ts';
+import type { Devtools } from './devtools.ts';
 import { callApart } from './pageServices.ts';
 import { asShellWindow } from './windowInUse.ts';
 
@@ -23,11 +24,18 @@ const PRINT = `function () {
   return printed;
 }`;
 
+/** The colour that a window shows before its page would be painted into the margins of the paper. */
+async function devtoolsForPaper(window: ProgramWindow): Promise<Devtools> {
+  const devtools = await asShellWindow(window).devtools;
+  await devtools.send('Emulation.setDefaultBackgroundColorOverride', {});
+  return devtools;
+}
+
 export function createPrinting() {
   return {
     /** A page that names a paper size or direction of its own (a wide A4) gets it. */
     async toPdf(window: ProgramWindow, { backgrounds }: { backgrounds: boolean }): Promise<Uint8Array> {
-      const devtools = await asShellWindow(window).devtools;
+      const devtools = await devtoolsForPaper(window);
       const { data } = await devtools.send('Page.printToPDF', {
         ...A4_INCHES,
         printBackground: backgrounds,
@@ -37,7 +45,7 @@ export function createPrinting() {
     },
 
     async print(window: ProgramWindow): Promise<boolean> {
-      return (await callApart(await asShellWindow(window).devtools, PRINT)) as boolean;
+      return (await callApart(await devtoolsForPaper(window), PRINT)) as boolean;
     },
   };
 }

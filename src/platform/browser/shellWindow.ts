@@ -332,6 +332,10 @@ export class ShellWindow implements ProgramWindow {
     this.around.setZoom(factor);
   }
 
+  openDeveloperTools(): void {
+    this.#withPage(({ browser, targetId }) => browser.send('Target.openDevTools', { targetId }));
+  }
+
   // The window's end
 
   close(): void {
