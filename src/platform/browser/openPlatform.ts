@@ -64,7 +64,8 @@ export function openPlatform(): Platform {
     const browser = startBrowser({ profile, port: await port, address, headless });
     const devtools = browser.connection.browser;
     await devtools.send('Storage.setCookies', {
-      cookies: [{ name: 'pass', value: pass, url: ORIGIN, httpOnly: true, sameSite: 'Strict' }],
+      // Not "Strict": a page that opens a window before it has loaded itself counts as another site.
+      cookies: [{ name: 'pass', value: pass, url: ORIGIN, httpOnly: true, sameSite: 'Lax' }],
     });
     await devtools.send('Browser.grantPermissions', { permissions: [] });
     return browser;
