@@ -46,11 +46,16 @@ export async function buildProgram() {
     }),
     build({
       ...shared,
-      entryPoints: { bridgePage: 'src/bridge/pageScript.ts' },
+      entryPoints: {
+        bridgePage: 'src/bridge/pageScript.ts',
+        shellPage: 'src/platform/browser/page/pageScript.ts',
+        linkPage: 'src/platform/browser/page/link.ts',
+        windowPage: 'src/platform/browser/page/watch.ts',
+      },
       outdir: 'dist/main',
       platform: 'browser',
       format: 'iife',
-      // It becomes the body of a function, where a source map would not fit.
+      // The bridge's becomes the body of a function, where a source map would not fit.
       sourcemap: false,
     }),
     build({
@@ -68,6 +73,7 @@ export async function buildProgram() {
   for (const folder of ['help', 'legal'])
     cpSync(join(root, 'src', folder), join(root, 'dist/pages', folder), { recursive: true });
   await writeWordForm(join(root, 'src/legal/act.html'), join(root, 'dist/pages/legal/files/act.docx'));
+  cpSync(join(root, 'src/shell/main/output/whatsnew.json'), join(root, 'dist/main/whatsnew.json'));
   cpSync(join(root, 'icons/quillora.png'), join(root, 'dist/pages/quillora.png'));
 
   // Dated by the beginning, so that a file saved while the build ran counts as newer than it.

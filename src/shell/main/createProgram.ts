@@ -6,10 +6,12 @@ import { createStudyDatabase } from '../../services/main/laterStudies.ts';
 import { createServices } from '../../services/main/services.ts';
 import { createSupportLog } from '../../services/main/supportLog.ts';
 import { createAllowedFiles } from './allowedFiles.ts';
-import { createHelp } from './help.ts';
-import { createIntake } from './intake.ts';
+import { createHelp } from './help/help.ts';
+import { createIntake } from './intake/intake.ts';
 import { createLanguage } from './language.ts';
+import { createMedia } from './media/media.ts';
 import { createMonitorPairs } from './monitorPairs.ts';
+import { registerOutput } from './output/output.ts';
 import type { Program } from './program.ts';
 import { createRunningWork } from './runningWork.ts';
 import { createStartGate } from './startGate.ts';
@@ -31,10 +33,12 @@ export function createProgram(platform: Platform): Program {
   program.receiver = createReceiver(program);
   program.report = createReportService(program);
   program.intake = createIntake(program);
+  program.media = createMedia(program);
   program.windows = createWindows(program);
   program.viewerOpening = createViewerOpening(program);
   program.monitors = createMonitorPairs(program);
   program.help = createHelp(program);
   program.gate = createStartGate(program);
+  registerOutput(program);
   return program;
 }

@@ -122,6 +122,8 @@ export interface Intake {
   expandPaths(paths: unknown[]): Promise<string[]>;
   /** With a folder: straight into it, with no reuse; the caller removes it. */
   unpackStudyArchive(archive: string, into?: string): Promise<string[]>;
+  /** Tells every window why an archive could not be unpacked. */
+  reportArchiveError(archive: string, error: unknown): void;
   isStudyArchive(file: string): boolean;
   /** The one place where the program keeps study files of its own, in Documents. */
   dataRoot(): string;

@@ -30,7 +30,7 @@ async function mayRun(platform: Platform): Promise<boolean> {
  * that the doctor sees the program as early as possible.
  */
 async function openProgram(program: Program): Promise<void> {
-  const { platform, language, services, report, gate } = program;
+  const { platform, language, services, report, gate, media } = program;
   await migrateFromEarlierNames(program);
   await language.load();
   platform.setPermissionRule(report.micAllowed);
@@ -42,6 +42,7 @@ async function openProgram(program: Program): Promise<void> {
   gate.start();
 
   setApplicationMenu(program);
+  media.start();
   void watchSwap(program, join(platform.paths.resources, 'main/main.js'));
 }
 

@@ -1,0 +1,104 @@
+import { copyFile, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { ProgramWindow } from '../../../platform/types.ts';
+import { ADDRESSES } from '../../../records/addresses.ts';
+import type { LegalDocument } from '../../../records/program.ts';
+import { pageLoaded } from '../output/printing.ts';
+import type { Program } from '../program.ts';
+import { isPageAt } from './ownPages.ts';
+
+/** How each document is saved. */
+const DOCUMENTS: Record<LegalDocument, { kind: 'pdf' | 'docx'; name: string }> = {
+  license: { kind: 'pdf', name: 'Quillora Лицензионный договор' },
+  privacy: { kind: 'pdf', name: 'Quillora Политика конфиденциальности' },
+  act: { kind: 'docx', name: 'Quillora Акт о предоставлении права использования' },
+};
+const FILTERS = {
+  pdf: { name: 'PDF', extensions: ['pdf'] },
+  docx: { name: 'Word', extensions: ['docx'] },
+};
+/** The documents' links for saving; nothing lies there. */
+const DOWNLOAD = /\/legal\/download\/(license|privacy|act)\.(pdf|docx)$/;
+
+/** Shows the legal documents in a window of their own and saves them for the doctor. */
+export function createLegal(program: Program): (document: unknown) => void {
+  const { platform, language } = program;
+  let window: ProgramWindow | null = null;
+
+  function mayNavigate(address: string): boolean {
+    const [, document, kind] = DOWNLOAD.exec(address) ?? [];
+    if (document) {
+      void save(document as LegalDocument, kind as 'pdf' | 'docx');
+      return false;
+    }
+    if (isPageAt(address, '/legal/')) return true;
+    if (address.startsWith(ADDRESSES.site) || address === ADDRESSES.mail) platform.openAddress(address);
+    return false;
+  }
+
+  async function save(document: LegalDocument, kind: 'pdf' | 'docx'): Promise<void> {
+    if (kind !== DOCUMENTS[document].kind) return;
+    const testFolder = platform.installed ? undefined : process.env.OSTV_LEGAL_SAVE;
+    try {
+      const target = testFolder
+        ? join(testFolder, `${document}.${kind}`)
+        : await platform.dialogs.saveFile(window, {
+            suggested: join(platform.paths.downloads, `${DOCUMENTS[document].name}.${kind}`),
+            filters: [FILTERS[kind]],
+          });
+      if (!target) return;
+      if (kind === 'docx') await copyFile(join(platform.paths.resources, 'pages/legal/files/act.docx'), target);
+      else await writeFile(target, await printToPdf(document));
+      if (!testFolder) platform.revealFile(target);
+    } catch (error) {
+      await platform.dialogs.message(window, {
+        kind: 'warning',
+        message: language.T('Не удалось сохранить файл.'),
+        detail: error instanceof Error ? error.message : String(error),
+        buttons: ['OK'],
+        defaultButton: 0,
+        cancelButton: 0,
+      });
+    }
+  }
+
+  function openWindow(document: LegalDocument, options: { role: 'legal' | 'print'; show: boolean }): ProgramWindow {
+    return platform.createWindow({
+      ...options,
+      page: `/legal/${document}.html`,
+      title: 'Quillora',
+      width: 900,
+      height: 860,
+      background: '#171719',
+      bridge: false,
+      scripts: false,
+      mayNavigate: options.role === 'legal' ? mayNavigate : undefined,
+    });
+  }
+
+  async function printToPdf(document: LegalDocument): Promise<Uint8Array> {
+    const hidden = openWindow(document, { role: 'print', show: false });
+    try {
+      await pageLoaded(hidden);
+      return await hidden.toPdf({ backgrounds: false });
+    } finally {
+      hidden.destroy();
+    }
+  }
+
+  return (document) => {
+    if (typeof document !== 'string' || !Object.hasOwn(DOCUMENTS, document)) return;
+    if (window) {
+      window.load(`/legal/${document}.html`);
+      if (window.minimised) window.restore();
+      window.show();
+      window.focus();
+      return;
+    }
+    const created = openWindow(document as LegalDocument, { role: 'legal', show: true });
+    created.on('closed', () => {
+      window = null;
+    });
+    window = created;
+  };
+}

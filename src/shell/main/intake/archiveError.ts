@@ -1,0 +1,11 @@
+/** Why an archive could not be opened. The texts a doctor reads are chosen by this code alone. */
+export type ArchiveFault = 'zip password' | 'password' | 'extractor missing' | 'unsafe entry' | 'no room' | 'failed';
+
+export class ArchiveError extends Error {
+  constructor(
+    readonly fault: ArchiveFault,
+    message: string = fault,
+  ) {
+    super(message);
+  }
+}

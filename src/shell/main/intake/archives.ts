@@ -1,0 +1,94 @@
+import { createHash } from 'node:crypto';
+import { mkdir, rm, stat, writeFile } from 'node:fs/promises';
+import { basename, join } from 'node:path';
+import type { Intake, Program } from '../program.ts';
+import { fileSafe } from '../safeNames.ts';
+import { ArchiveError } from './archiveError.ts';
+import { extractStudyArchive } from './tar.ts';
+import { walk } from './walk.ts';
+import { unzip, ZIP_PASSWORD_TEXT } from './zip.ts';
+
+const ARCHIVE_ENDING = /\.(zip|rar|7z|cab|tar(\.(gz|bz2|xz|zst))?|tgz|tbz2?|txz|tzst)$/i;
+
+export function isStudyArchive(file: string): boolean {
+  return ARCHIVE_ENDING.test(file);
+}
+
+/** Unpacks archives for opening, each once, into the data root's folder "Из архивов". */
+export function createArchives(program: Program): Pick<Intake, 'unpackStudyArchive' | 'reportArchiveError'> {
+  /** Running unpackings by their folder: a second request for the same archive waits for the first. */
+  const jobs = new Map<string, Promise<string[]>>();
+
+  async function extract(archive: string, folder: string): Promise<string[]> {
+    const name = basename(archive);
+    const progress = (done: number) => program.bridge.broadcast('onZipProgress', { name, done });
+    progress(0);
+    if (/\.zip$/i.test(archive)) await unzip(archive, folder, progress);
+    else await extractStudyArchive(program.platform.system, archive, folder);
+    return walk(folder);
+  }
+
+  function finish(archive: string, files: string[]): string[] {
+    program.bridge.broadcast('onZipProgress', { name: basename(archive), done: files.length, finished: true });
+    return files;
+  }
+
+  /** A folder without its marker is what an interrupted unpacking left. */
+  async function unpackOnce(archive: string, folder: string, marker: string): Promise<string[]> {
+    const finished = await Promise.all([stat(folder), stat(marker)]).then(
+      ([found]) => found.isDirectory(),
+      () => false,
+    );
+    if (finished) return walk(folder);
+    await rm(marker, { force: true });
+    await rm(folder, { recursive: true, force: true });
+    await mkdir(folder, { recursive: true });
+    try {
+      const files = await extract(archive, folder);
+      await writeFile(marker, new Date().toISOString());
+      return finish(archive, files);
+    } catch (error) {
+      await rm(folder, { recursive: true, force: true });
+      throw error;
+    }
+  }
+
+  return {
+    async unpackStudyArchive(archive, into) {
+      if (into !== undefined) return finish(archive, await extract(archive, into));
+      const place = join(program.intake.dataRoot(), 'Из архивов');
+      const name = await folderName(archive);
+      const folder = join(place, name);
+      const running = jobs.get(folder);
+      if (running) return running;
+      const job = unpackOnce(archive, folder, join(place, `.${name}.done`)).finally(() => jobs.delete(folder));
+      jobs.set(folder, job);
+      return job;
+    },
+
+    reportArchiveError(archive, error) {
+      const fault = error instanceof ArchiveError ? error.fault : 'failed';
+      // The extractor's own words hold names of files, and those hold names of patients.
+      program.log.record('archive', fault);
+      program.bridge.broadcast('onZipProgress', { name: basename(archive), error: program.language.T(textOf(fault)) });
+    },
+  };
+}
+
+function textOf(fault: ArchiveError['fault']): string {
+  if (fault === 'zip password') return ZIP_PASSWORD_TEXT;
+  if (fault === 'password') return 'Архив защищён паролем. Распакуйте его отдельно и откройте папку.';
+  if (fault === 'extractor missing')
+    return 'Средство распаковки недоступно. Распакуйте архив отдельно и откройте папку.';
+  return 'Не удалось распаковать архив. Проверьте, что файл целый и все части на месте.';
+}
+
+/** The archive's name and a mark of its place, size and date: neither another archive nor a changed one shares it. */
+async function folderName(archive: string): Promise<string> {
+  const { size, mtimeMs } = await stat(archive);
+  const mark = createHash('sha1')
+    .update(`${archive}|${size}|${Math.trunc(mtimeMs)}`)
+    .digest('hex')
+    .slice(0, 8);
+  return `${fileSafe(basename(archive).replace(ARCHIVE_ENDING, ''), 70)} · ${mark}`;
+}

@@ -1,0 +1,172 @@
+import { execFileSync } from 'node:child_process';
+import {
+  createWriteStream,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  symlinkSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs';
+import { dirname, join, relative } from 'node:path';
+import { pipeline } from 'node:stream/promises';
+import { expect, test, vi } from 'vitest';
+import { ZipFile } from 'yazl';
+import { openProgramRig, testFolder } from '../../../../test/programRig.ts';
+import type { ArchiveProgress } from '../../../records/program.ts';
+
+function openIntakeRig() {
+  const rig = openProgramRig();
+  const notices: ArchiveProgress[] = [];
+  rig.api.onZipProgress((progress) => notices.push(progress));
+  const unpacked = join(rig.platform.paths.documents, 'Quillora/Из архивов');
+  return { ...rig, notices, unpacked, source: testFolder() };
+}
+
+function writeFiles(folder: string, files: Record<string, string>): void {
+  for (const [name, content] of Object.entries(files)) {
+    mkdirSync(dirname(join(folder, name)), { recursive: true });
+    writeFileSync(join(folder, name), content);
+  }
+}
+
+/** `edit` changes the finished bytes, for archives that no honest tool writes. */
+async function writeZip(path: string, files: Record<string, string>, edit = (bytes: Buffer) => bytes): Promise<string> {
+  const zip = new ZipFile();
+  for (const [name, content] of Object.entries(files)) zip.addBuffer(Buffer.from(content), name);
+  zip.end();
+  await pipeline(zip.outputStream, createWriteStream(path));
+  writeFileSync(path, edit(readFileSync(path)));
+  return path;
+}
+
+const replaceText = (from: string, to: string) => (bytes: Buffer) =>
+  Buffer.from(bytes.toString('latin1').replaceAll(from, to), 'latin1');
+
+/** Sets the encryption flag in every header. */
+function encrypted(bytes: Buffer): Buffer {
+  for (const [signature, flags] of [
+    ['PK\x01\x02', 8],
+    ['PK\x03\x04', 6],
+  ] as const)
+    for (let at = bytes.indexOf(signature); at >= 0; at = bytes.indexOf(signature, at + 4)) bytes[at + flags]! |= 1;
+  return bytes;
+}
+
+/** Changes the checksum that the directory gives for the first file. */
+function wrongSum(bytes: Buffer): Buffer {
+  bytes[bytes.indexOf('PK\x01\x02') + 16]! ^= 1;
+  return bytes;
+}
+
+test('a folder gives its visible regular files, archives as they are, and only those may be read', async () => {
+  const { api, platform, source } = openIntakeRig();
+  writeFiles(source, { 'a/1.dcm': '1', 'a/.hidden': '', '.cache/2.dcm': '', 'old.zip': 'zip' });
+  symlinkSync(join(source, 'a'), join(source, 'link'));
+  platform.answers.openFolder.push(source);
+  const files = await api.openFolder();
+  expect(files.map((file) => relative(source, file)).sort()).toEqual(['a/1.dcm', 'old.zip']);
+  expect(Buffer.from(await api.readFile(join(source, 'a/1.dcm'))).toString()).toBe('1');
+  await expect(api.readFile(join(source, 'a/.hidden'))).rejects.toThrow('not an opened file');
+  expect(await api.openFolder()).toEqual([]);
+});
+
+test('a ZIP is unpacked once, writes nothing outside its folder and is unpacked again when it changed', async () => {
+  const { api, notices, unpacked, source } = openIntakeRig();
+  const archive = await writeZip(
+    join(source, 'Иванов.ZIP'),
+    { 'a/b/1.dcm': 'image', '__MACOSX/x': 'x', 'xx/evil.dcm': 'evil' },
+    replaceText('xx/evil', '../evil'),
+  );
+  const [file, ...others] = await api.expandPaths([archive, 'relative.dcm', join(source, 'gone')]);
+  expect(others).toEqual([]);
+  expect(relative(unpacked, file!)).toMatch(/^Иванов · [0-9a-f]{8}\/a\/b\/1\.dcm$/);
+  expect(readdirSync(unpacked, { recursive: true })).not.toContain('evil.dcm');
+  expect(notices).toEqual([
+    { name: 'Иванов.ZIP', done: 0 },
+    { name: 'Иванов.ZIP', done: 1, finished: true },
+  ]);
+
+  expect(await api.expandPaths([archive])).toEqual([file]);
+  expect(notices).toHaveLength(2);
+  rmSync(dirname(file!), { recursive: true });
+  rmSync(join(unpacked, relative(unpacked, file!).split('/')[0]!), { recursive: true });
+  expect(await api.expandPaths([archive])).toEqual([file]);
+  utimesSync(archive, 1, 1);
+  const [again] = await api.expandPaths([archive]);
+  expect(dirname(again!)).not.toBe(dirname(file!));
+});
+
+test('two requests for one archive share its unpacking, and quitting waits for it', async () => {
+  const { program, notices, source } = openIntakeRig();
+  const files = Object.fromEntries(Array.from({ length: 120 }, (_, i) => [`${i}.dcm`, `${i}`]));
+  const archive = await writeZip(join(source, 'a.zip'), files);
+  const both = Promise.all([program.intake.expandPaths([archive]), program.intake.expandPaths([archive])]);
+  await vi.waitFor(() => expect(program.work.busy).toBe(true));
+  const [first, second] = await both;
+  expect(first).toHaveLength(120);
+  expect(second).toEqual(first);
+  expect(program.work.busy).toBe(false);
+  await vi.waitFor(() => expect(notices.map(({ done }) => done)).toEqual([0, 50, 100, 120]));
+});
+
+const GENERAL = 'Не удалось распаковать архив. Проверьте, что файл целый и все части на месте.';
+
+test.each<[string, (folder: string) => Promise<string>, string]>([
+  [
+    'a ZIP with a password',
+    (folder) => writeZip(join(folder, 'a.zip'), { '1.dcm': 'x' }, encrypted),
+    'архив защищён паролем — распакуйте его сами и откройте папку',
+  ],
+  [
+    'a damaged ZIP',
+    (folder) => writeZip(join(folder, 'паролем.zip'), { '1.dcm': 'x' }, (b) => b.subarray(0, 40)),
+    GENERAL,
+  ],
+  ['a ZIP with a spoilt image', (folder) => writeZip(join(folder, 'a.zip'), { '1.dcm': 'x' }, wrongSum), GENERAL],
+  [
+    'no archive, with a telling name',
+    async (folder) => {
+      writeFiles(folder, { 'Enter passphrase.rar': 'text' });
+      return join(folder, 'Enter passphrase.rar');
+    },
+    GENERAL,
+  ],
+  [
+    'a tape archive with a link',
+    async (folder) => {
+      symlinkSync('/etc/passwd', join(folder, '1.dcm'));
+      execFileSync('bsdtar', ['-cf', join(folder, 'a.tar'), '-C', folder, '1.dcm']);
+      return join(folder, 'a.tar');
+    },
+    GENERAL,
+  ],
+])('%s opens nothing, leaves nothing and says why, while other files open', async (_what, make, text) => {
+  const { api, notices, unpacked, source } = openIntakeRig();
+  const archive = await make(source);
+  writeFiles(source, { 'other.dcm': '' });
+  expect(await api.expandPaths([archive, join(source, 'other.dcm')])).toEqual([join(source, 'other.dcm')]);
+  expect(notices.filter(({ error }) => error).map(({ error }) => error)).toEqual([text]);
+  expect(readdirSync(unpacked)).toEqual([]);
+});
+
+test('other archives are unpacked by the system tool, names in Russian and read-only folders too', async () => {
+  const { api, notices, unpacked, source } = openIntakeRig();
+  writeFiles(source, { 'Диск/снимок.dcm': 'image' });
+  execFileSync('chmod', ['-R', 'a-w', join(source, 'Диск')]);
+  execFileSync('bsdtar', ['-czf', join(source, 'a.tgz'), '-C', source, 'Диск'], {
+    env: { LC_ALL: 'C.UTF-8', PATH: process.env.PATH },
+  });
+  execFileSync('chmod', ['-R', 'u+w', join(source, 'Диск')]);
+  const files = await api.expandPaths([join(source, 'a.tgz')]);
+  expect(files.map((file) => readFileSync(file, 'utf8'))).toEqual(['image']);
+  expect(notices.at(-1)).toEqual({ name: 'a.tgz', done: 1, finished: true });
+  expect(readdirSync(unpacked).filter((name) => name.endsWith('.done'))).toHaveLength(1);
+
+  vi.stubEnv('PATH', '/nowhere');
+  writeFiles(source, { 'b.rar': '' });
+  expect(await api.expandPaths([join(source, 'b.rar')])).toEqual([]);
+  vi.unstubAllEnvs();
+  expect(notices.at(-1)?.error).toMatch(/^Средство распаковки недоступно/);
+});

@@ -1,0 +1,67 @@
+import { spawn } from 'node:child_process';
+import { chmod, lstat, readdir } from 'node:fs/promises';
+import { join } from 'node:path';
+import { ArchiveError } from './archiveError.ts';
+
+const TIME_LIMIT_MS = 15 * 60_000;
+const OUTPUT_LIMIT = 512 * 1024;
+
+/**
+ * How the extractor says that it needs a pass phrase. Its messages follow the name of an entry and a colon, so
+ * these are whole beginnings of messages: a file may well be called "password".
+ */
+const WANTS_PASSWORD =
+  /(?:^|: )(?:Enter passphrase|Passphrase required|Incorrect passphrase|Too many incorrect passphrases|The [a-z ]+ is encrypted|RAR encryption support|Encryption is not supported)/m;
+
+function extractor(system: string): string {
+  if (system === 'win32') return join(process.env.SystemRoot || 'C:\\Windows', 'System32', 'tar.exe');
+  return system === 'darwin' ? '/usr/bin/tar' : 'bsdtar';
+}
+
+/** Unpacks any archive but a ZIP with the system's own tool into an existing folder. */
+export async function extractStudyArchive(system: string, archive: string, folder: string): Promise<void> {
+  await runExtractor(system, ['--no-same-owner', '--no-same-permissions', '-xkf', archive, '-C', folder]);
+  await checkTree(folder);
+}
+
+function runExtractor(system: string, args: string[]): Promise<void> {
+  return new Promise((resolve, reject) => {
+    const tool = spawn(extractor(system), args, {
+      // English messages, but names in any alphabet: in the plain C language the tool refuses Cyrillic ones.
+      env: { ...process.env, LC_ALL: system === 'darwin' ? 'en_US.UTF-8' : 'C.UTF-8' },
+      stdio: ['ignore', 'ignore', 'pipe'],
+      // A session without a terminal, or the tool would ask there for a pass phrase and wait.
+      detached: system !== 'win32',
+      windowsHide: true,
+      timeout: TIME_LIMIT_MS,
+      killSignal: 'SIGKILL',
+    });
+    let said = '';
+    tool.stderr.setEncoding('utf8').on('data', (text: string) => {
+      said += text;
+      if (said.length > OUTPUT_LIMIT) tool.kill('SIGKILL');
+    });
+    tool.on('error', (error: NodeJS.ErrnoException) =>
+      reject(error.code === 'ENOENT' ? new ArchiveError('extractor missing') : error),
+    );
+    tool.on('close', (code) => {
+      if (code === 0) resolve();
+      else if (WANTS_PASSWORD.test(said)) reject(new ArchiveError('password'));
+      else reject(new ArchiveError('failed', said.slice(0, 1000) || 'the extractor was stopped'));
+    });
+  });
+}
+
+/** Only folders and plain files may come out of an archive: a link could lead a reader anywhere. */
+async function checkTree(folder: string): Promise<void> {
+  for (const name of await readdir(folder)) {
+    const path = join(folder, name);
+    const found = await lstat(path);
+    if (found.isDirectory()) {
+      // Archives of discs hold read-only folders, which could be neither read through nor removed later.
+      if ((found.mode & 0o700) !== 0o700) await chmod(path, 0o755);
+      await checkTree(path);
+    } else if (!found.isFile() || found.nlink !== 1) throw new ArchiveError('unsafe entry');
+    else if ((found.mode & 0o400) === 0) await chmod(path, 0o644);
+  }
+}

@@ -1,0 +1,100 @@
+import { createWriteStream } from 'node:fs';
+import { mkdir, statfs } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
+import { pipeline } from 'node:stream/promises';
+import zlib from 'node:zlib';
+import * as yauzl from 'yauzl';
+import { fileSafe } from '../safeNames.ts';
+import { ArchiveError } from './archiveError.ts';
+
+/** The text that callers of the unpacking get; the doctor reads its translation. */
+export const ZIP_PASSWORD_TEXT = 'архив защищён паролем — распакуйте его сами и откройте папку';
+
+/** A study has thousands of small files: some are written while others are inflated. */
+const FILES_AT_ONCE = 4;
+const FILES_PER_NOTICE = 50;
+
+/** Unpacks a ZIP into an existing folder, file by file. */
+export async function unzip(archive: string, folder: string, progress: (done: number) => void): Promise<void> {
+  const zip = await yauzl.openPromise(archive, { autoClose: false, decodeStrings: false });
+  try {
+    const entries: yauzl.Entry[] = [];
+    for await (const entry of zip.eachEntry()) entries.push(entry);
+    const names = entries.map((entry) =>
+      yauzl.getFileNameLowLevel(entry.generalPurposeBitFlag, entry.fileNameRaw, entry.extraFields, false),
+    );
+    if (entries.some((entry, i) => entry.isEncrypted() && !names[i]!.endsWith('/')))
+      throw new ArchiveError('zip password', ZIP_PASSWORD_TEXT);
+
+    const places = placeEntries(names);
+    const files = entries.flatMap((entry, i) => (places[i] ? [{ entry, path: join(folder, places[i]) }] : []));
+    const size = files.reduce((sum, { entry }) => sum + entry.uncompressedSize, 0);
+    const disk = await statfs(folder);
+    if (size > disk.bavail * disk.bsize) throw new ArchiveError('no room');
+
+    for (const place of new Set(files.map(({ path }) => dirname(path)))) await mkdir(place, { recursive: true });
+    let next = 0;
+    let done = 0;
+    const writeFiles = async () => {
+      for (let file = files[next++]; file; file = files[next++]) {
+        await writeEntry(zip, file.entry, file.path);
+        done += 1;
+        if (done % FILES_PER_NOTICE === 0) progress(done);
+      }
+    };
+    const stopAll = (error: unknown) => {
+      next = files.length;
+      throw error;
+    };
+    // Waits for every lane, so that nothing is written any more when a failed archive's folder is removed.
+    const lanes = await Promise.allSettled(Array.from({ length: FILES_AT_ONCE }, () => writeFiles().catch(stopAll)));
+    for (const lane of lanes) if (lane.status === 'rejected') throw lane.reason;
+  } finally {
+    zip.close();
+  }
+}
+
+async function writeEntry(zip: yauzl.ZipFile, entry: yauzl.Entry, path: string): Promise<void> {
+  const content = await zip.openReadStreamPromise(entry);
+  let crc = 0;
+  await pipeline(
+    content,
+    async function* (chunks: AsyncIterable<Buffer>) {
+      for await (const chunk of chunks) {
+        crc = zlib.crc32(chunk, crc);
+        yield chunk;
+      }
+    },
+    createWriteStream(path, { flags: 'wx' }),
+  );
+  if (crc !== entry.crc32) throw new ArchiveError('failed', 'a file in the archive is damaged');
+}
+
+/**
+ * Where each entry of a ZIP goes, relative to the unpacking folder; null for folders and for what must not be
+ * written. Entries whose names become equal (also only by case, which macOS and Windows don't tell apart) get
+ * places of their own.
+ */
+export function placeEntries(names: string[]): (string | null)[] {
+  const paths = names.map((name) => {
+    const slashed = name.replaceAll('\\', '/');
+    const parts = slashed.split('/');
+    const refused =
+      slashed.endsWith('/') || /^(\/|[a-z]:\/)/i.test(slashed) || parts[0] === '__MACOSX' || parts.includes('..');
+    const kept = refused ? [] : parts.filter((part) => part !== '' && part !== '.');
+    return kept.map((part) => fileSafe(part, 120));
+  });
+
+  const taken = new Set<string>();
+  const key = (parts: string[]) => parts.join('/').normalize().toLowerCase();
+  for (const path of paths) for (let depth = 1; depth < path.length; depth += 1) taken.add(key(path.slice(0, depth)));
+  return paths.map((path) => {
+    if (path.length === 0) return null;
+    const folder = path.slice(0, -1);
+    const [, stem, extension] = /^(.+?)(\.[^.]*)?$/.exec(path.at(-1)!)!;
+    let place = path;
+    for (let copy = 2; taken.has(key(place)); copy += 1) place = [...folder, `${stem} (${copy})${extension ?? ''}`];
+    taken.add(key(place));
+    return place.join('/');
+  });
+}

@@ -1,0 +1,35 @@
+import { mkdir, readdir, rm, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { Program } from '../program.ts';
+import { cutFileName } from './fileNames.ts';
+
+const MOST_BYTES = 300_000_000;
+/** The clip on the clipboard and some before it stay where a chat may still be reading them. */
+const KEPT_CLIPS = 10;
+
+/** Puts a video clip on the clipboard as a file, so that pasting into a chat attaches it. */
+export function registerClips({ platform, bridge, log }: Program): void {
+  const clips = join(platform.paths.temp, 'Quillora-clips');
+
+  bridge.handle('copyClip', async (_source, bytes, name) => {
+    if (!(bytes instanceof Uint8Array) || bytes.length > MOST_BYTES) return '';
+    // A folder for each clip keeps the name that the chat shows free of numbers.
+    const folder = join(clips, String(Date.now()));
+    const path = join(folder, clipName(name));
+    await mkdir(folder, { recursive: true, mode: 0o700 });
+    await writeFile(path, bytes);
+    await platform.clipboard.writeFiles([path]);
+    removeOldClips(clips).catch((error) => log.record('clips', String(error)));
+    return path;
+  });
+}
+
+function clipName(name: unknown): string {
+  const safe = typeof name === 'string' ? name.replace(/[\\/:*?"<>|]+/g, '_') : '';
+  return /[^.\s]/.test(safe) ? cutFileName(safe, 90) : 'clip.mp4';
+}
+
+async function removeOldClips(clips: string): Promise<void> {
+  const byAge = (await readdir(clips)).sort();
+  for (const name of byAge.slice(0, -KEPT_CLIPS)) await rm(join(clips, name), { recursive: true, force: true });
+}

@@ -1,0 +1,15 @@
+import type { LanguageCode } from '../../../records/program.ts';
+import type { Program } from '../program.ts';
+
+const isLanguage = (code: unknown): code is LanguageCode => code === 'ru' || code === 'en' || code === 'ka';
+
+export function registerLanguageSwitch(program: Program): void {
+  program.bridge.handle('lang', async (_source, code) => {
+    if (!isLanguage(code)) return null;
+    await program.language.choose(code);
+    // The first choice is often the language that the program speaks already.
+    if (code === program.language.code) await program.gate.refresh(false);
+    else program.platform.restart();
+    return null;
+  });
+}

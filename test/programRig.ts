@@ -1,0 +1,28 @@
+/** The whole main process on a desktop in memory, with real files in a folder of its own. */
+import { mkdirSync, mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { onTestFinished } from 'vitest';
+import { createProgram } from '../src/shell/main/createProgram.ts';
+import { openFakePage } from './fakePage.ts';
+import { FakePlatform, type FakePlatformOptions, type FakeWindow } from './fakePlatform.ts';
+
+/** A folder that goes when the test ends. */
+export function testFolder(): string {
+  const folder = mkdtempSync(join(tmpdir(), 'quillora-test-'));
+  onTestFinished(() => rmSync(folder, { recursive: true, force: true }));
+  return folder;
+}
+
+/** The program after the start window let it in: its database window is open and its page asks through `api`. */
+export function openProgramRig(options: FakePlatformOptions = {}) {
+  const root = options.root ?? testFolder();
+  const platform = new FakePlatform({ ...options, root });
+  const { appData, ...folders } = platform.paths;
+  for (const folder of Object.values(folders)) mkdirSync(folder, { recursive: true });
+  const program = createProgram(platform);
+  program.state.locked = false;
+  const database = program.windows.createDatabase() as FakeWindow;
+  const { api } = openFakePage(database);
+  return { root, platform, program, database, api };
+}
