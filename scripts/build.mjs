@@ -46,7 +46,11 @@ export async function buildProgram() {
     }),
     build({
       ...shared,
-      entryPoints: { bridgePage: 'src/bridge/pageScript.ts' },
+      entryPoints: {
+        bridgePage: 'src/bridge/pageScript.ts',
+        linkPage: 'src/platform/browser/page/link.ts',
+        windowPage: 'src/platform/browser/page/watch.ts',
+      },
       outdir: 'dist/main',
       platform: 'browser',
       format: 'iife',

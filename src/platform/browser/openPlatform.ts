@@ -1,5 +1,193 @@
-import type { Platform } from '../types.ts';
+import { spawn } from 'node:child_process';
+import { randomBytes } from 'node:crypto';
+import { readFileSync } from 'node:fs';
+import type { Server } from 'node:net';
+import { join } from 'node:path';
+import type { Clipboard, Dialogs, Platform, PlatformEvents } from '../types.ts';
+import { type Browser, startBrowser } from './browserProcess.ts';
+import { Displays } from './displays.ts';
+import { findFolders } from './folders.ts';
+import { Listeners } from './listeners.ts';
+import { PageChannels } from './pageChannels.ts';
+import { ORIGIN, PageServer } from './pageServer.ts';
+import type { ShellWindow } from './shellWindow.ts';
+import { claimSingleInstance } from './singleInstance.ts';
+import { Windows } from './windows.ts';
 
+type Bridge = Parameters<Platform['setBridge']>[0];
+
+/** A browser that does not end by then ends with this process. */
+const END_LIMIT_MS = 3000;
+
+/**
+ * Opens the desktop for this program. The browser starts at once, while the program's other parts are put together;
+ * only a start that might find another copy running waits for that answer first.
+ */
 export function openPlatform(): Platform {
-  return {} as Platform;
+  const system = process.platform;
+  // Set by the start script for a run from the source folder.
+  const installed = process.env.QUILLORA_DEV !== '1';
+  const headless =
+    process.env.OSTV_HEADLESS === '1' || (system === 'linux' && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY);
+  const args = process.argv.slice(2);
+  const paths = findFolders(system, installed);
+  const events = new Listeners<PlatformEvents>();
+  const pass = randomBytes(24).toString('base64url');
+  let bridge: Bridge | null = null;
+  let focused: ShellWindow | null = null;
+  let startAgain = false;
+  let ending = false;
+
+  const windowWith = (secret: string) =>
+    [...windows.all].find((window) => window.bridged && window.secret === secret) ?? null;
+  const channels = new PageChannels(windowWith);
+  const server = new PageServer({
+    pages: join(paths.resources, 'pages'),
+    pass,
+    enter: (id) => windows.enter(id),
+    answer: (secret, question) => (bridge && windowWith(secret) ? bridge.answer(question) : null),
+    upgrade: (request, socket, head) => void channels.upgrade(request, socket, head),
+  });
+  const port = server.listen();
+
+  const pageScript = (name: string) => readFileSync(join(paths.resources, 'main', name), 'utf8');
+
+  async function start(address: string): Promise<Browser> {
+    const profile = join(paths.userData, 'browser');
+    const browser = startBrowser({ profile, port: await port, address, headless });
+    const devtools = browser.connection.browser;
+    await devtools.send('Storage.setCookies', {
+      cookies: [{ name: 'pass', value: pass, url: ORIGIN, httpOnly: true, sameSite: 'Strict' }],
+    });
+    await devtools.send('Browser.grantPermissions', { permissions: [] });
+    return browser;
+  }
+
+  const windows = new Windows(
+    {
+      get watchScript() {
+        return pageScript('windowPage.js');
+      },
+      linkScript: (secret) => (bridge ? linkScript(pageScript('linkPage.js'), secret, bridge.script) : ''),
+      toPdf: () => Promise.reject(new Error('Printing comes later')),
+      print: () => Promise.reject(new Error('Printing comes later')),
+      zoom: 1,
+      setZoom() {},
+      focusChanged(window, isFocused) {
+        if (isFocused) focused = window;
+        else if (focused === window) focused = null;
+      },
+      closed(window) {
+        if (focused === window) focused = null;
+        windows.removed(window);
+        if (windows.all.size === 0) setImmediate(() => windows.all.size === 0 && !ending && events.emit('allClosed'));
+      },
+    },
+    start,
+  );
+  const displays = new Displays(
+    {
+      added: (display) => events.emit('displayAdded', display),
+      removed: (display) => events.emit('displayRemoved', display),
+    },
+    () => windows.somePage(),
+  );
+
+  let instance: Promise<Server | null> | null = null;
+  if (installed && !process.env.OSTV_SELFTEST) {
+    instance = claimSingleInstance(paths.userData, args, (args) => events.emit('secondStart', args));
+    instance.then(
+      (place) => place && windows.startEarly(),
+      () => {},
+    );
+  } else windows.startEarly();
+
+  function quit(): void {
+    let prevented = false;
+    events.emit('beforeQuit', {
+      prevent() {
+        prevented = true;
+      },
+    });
+    if (prevented || ending) return;
+    ending = true;
+    void end();
+  }
+
+  /** The windows close as the doctor would close them; the browser's stored pages are written before it ends. */
+  async function end(): Promise<void> {
+    const left = [...windows.all];
+    const closed = left.map((window) => new Promise<void>((resolve) => window.on('closed', resolve)));
+    for (const window of left) window.close();
+    await Promise.race([Promise.all(closed), wait(END_LIMIT_MS)]);
+    await Promise.race([windows.ended(), wait(END_LIMIT_MS)]);
+    if (startAgain) {
+      (await instance)?.close();
+      const flags = args.filter((arg) => arg.startsWith('-'));
+      spawn(process.execPath, [...process.execArgv, process.argv[1]!, ...flags], {
+        detached: true,
+        stdio: 'ignore',
+      }).unref();
+    }
+    process.exit(0);
+  }
+
+  return {
+    system,
+    installed,
+    paths,
+    versions: { shell: process.versions.node, engine: '' },
+    args,
+    showsMenuBar: false,
+    dialogs: {} as Dialogs,
+    clipboard: {} as Clipboard,
+    on: (event, listener) => events.on(event, listener),
+    takeSingleInstance: async () => (await instance) !== null,
+    createWindow(options) {
+      const window = windows.create(options);
+      events.emit('windowCreated', window);
+      return window;
+    },
+    windows: () => [...windows.all],
+    focusedWindow: () => focused,
+    displays: () => displays.all,
+    displayOf: (bounds) => displays.of(bounds),
+    setMenu() {},
+    openMenu() {},
+    notify: () => null,
+    openAddress() {},
+    revealFile() {},
+    setNetworkRule(allowed) {
+      server.allowed = allowed;
+    },
+    get refusedRequests() {
+      return server.refused;
+    },
+    setPermissionRule() {},
+    setBridge(given) {
+      bridge = given;
+      channels.connect = given.connect;
+    },
+    quit,
+    exit: (code) => process.exit(code),
+    restart() {
+      startAgain = true;
+      quit();
+    },
+  };
+}
+
+const wait = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms));
+
+/** Keeps link and secret inside a function of which the page sees nothing, in the page's main frame only. */
+function linkScript(link: string, secret: string, bridge: string): string {
+  return `(() => {
+'use strict';
+if (window !== window.top || location.origin !== '${ORIGIN}') return;
+const secret = '${secret}';
+const startBridge = (link) => {
+${bridge}
+};
+${link}
+})();`;
 }

@@ -1,0 +1,79 @@
+import type { Protocol } from 'devtools-protocol/types/protocol.js';
+import type { Display, Rectangle } from '../types.ts';
+import type { Devtools } from './devtools.ts';
+
+/** The browser has no news of displays, but tells them at once when asked. */
+const LOOK_EVERY_MS = 2000;
+
+/** Until the browser has told the real ones. */
+const UNKNOWN: Display = {
+  id: 0,
+  bounds: { x: 0, y: 0, width: 1920, height: 1080 },
+  workArea: { x: 0, y: 0, width: 1920, height: 1080 },
+  scale: 1,
+  primary: true,
+};
+
+interface DisplayNews {
+  added(display: Display): void;
+  removed(display: Display): void;
+}
+
+/** The displays of the desktop, asked for again and again through any page that answers. */
+export class Displays {
+  all: Display[] = [UNKNOWN];
+  #known = false;
+  readonly #news: DisplayNews;
+  readonly #somePage: () => Devtools | null;
+
+  constructor(news: DisplayNews, somePage: () => Devtools | null) {
+    this.#news = news;
+    this.#somePage = somePage;
+    setInterval(() => this.look(), LOOK_EVERY_MS).unref();
+  }
+
+  async look(): Promise<void> {
+    // A page that closes meanwhile leaves the displays as they were.
+    const answer = await this.#somePage()
+      ?.send('Emulation.getScreenInfos')
+      .catch(() => null);
+    if (answer?.screenInfos.length) this.#compare(answer.screenInfos.map(readDisplay));
+  }
+
+  #compare(now: Display[]): void {
+    const before = this.all;
+    this.all = now;
+    const isNew = !this.#known;
+    this.#known = true;
+    if (isNew) return;
+    const without = (list: Display[], others: Display[]) => list.filter(({ id }) => !others.some((o) => o.id === id));
+    for (const display of without(now, before)) this.#news.added(display);
+    for (const display of without(before, now)) this.#news.removed(display);
+  }
+
+  /** The display that holds most of a rectangle, else the primary one. */
+  of(bounds: Rectangle): Display {
+    const primary = this.all.find((display) => display.primary) ?? this.all[0]!;
+    return this.all.reduce(
+      (best, display) => (overlap(display.bounds, bounds) > overlap(best.bounds, bounds) ? display : best),
+      primary,
+    );
+  }
+}
+
+function readDisplay(screen: Protocol.Emulation.ScreenInfo): Display {
+  const { id, left, top, width, height, availLeft, availTop, availWidth, availHeight } = screen;
+  return {
+    id: Number(id),
+    bounds: { x: left, y: top, width, height },
+    workArea: { x: availLeft, y: availTop, width: availWidth, height: availHeight },
+    scale: screen.devicePixelRatio,
+    primary: screen.isPrimary,
+  };
+}
+
+function overlap(a: Rectangle, b: Rectangle): number {
+  const width = Math.min(a.x + a.width, b.x + b.width) - Math.max(a.x, b.x);
+  const height = Math.min(a.y + a.height, b.y + b.height) - Math.max(a.y, b.y);
+  return Math.max(0, width) * Math.max(0, height);
+}

@@ -1,0 +1,62 @@
+/**
+ * Runs in the main frame of each bridged page before the page's own scripts, and gives the bridge its link to the
+ * main process. It takes what it needs from the page's world at once, so that nothing the page replaces later ever
+ * sees the window's secret.
+ */
+import type { PageLink } from '../../pageLink.ts';
+
+/** Both stand in the function around this script. */
+declare const secret: string;
+declare const startBridge: (link: PageLink) => void;
+
+const { apply } = Reflect;
+const { WebSocket: Socket, XMLHttpRequest: Request, Promise: Later, console: pageConsole } = globalThis;
+const { debug } = pageConsole;
+const { open, send, setRequestHeader } = Request.prototype;
+const responseText = Object.getOwnPropertyDescriptor(Request.prototype, 'responseText')!.get!;
+const sendToSocket = Socket.prototype.send;
+const listen = EventTarget.prototype.addEventListener;
+const dataOf = Object.getOwnPropertyDescriptor(MessageEvent.prototype, 'data')!.get!;
+
+startBridge({
+  connect() {
+    const socket = new Socket('ws://quillora.localhost/.channel', secret);
+    socket.binaryType = 'arraybuffer';
+    let waiting: (string | Uint8Array)[] | null = [];
+    const post = (message: string | Uint8Array) => apply(sendToSocket, socket, [message]);
+    apply(listen, socket, [
+      'open',
+      () => {
+        for (const message of waiting!) post(message);
+        waiting = null;
+      },
+    ]);
+    return {
+      send(message) {
+        if (waiting) waiting[waiting.length] = message;
+        else post(message);
+      },
+      onMessage(listener) {
+        apply(listen, socket, [
+          'message',
+          (event: MessageEvent) => {
+            const data = apply(dataOf, event, []) as string | ArrayBuffer;
+            listener(typeof data === 'string' ? data : new Uint8Array(data));
+          },
+        ]);
+      },
+    };
+  },
+  ask(question) {
+    const request = new Request();
+    apply(open, request, ['POST', 'http://quillora.localhost/.ask', false]);
+    apply(setRequestHeader, request, ['x-window', secret]);
+    apply(send, request, [question]);
+    return apply(responseText, request, []) as string;
+  },
+  // The devtools alone can tell a file's path; they see the file when it is logged.
+  pathOf: (file) =>
+    file instanceof File
+      ? new Later((resolve) => apply(debug, pageConsole, ['quillora: path of', file, resolve]))
+      : Later.resolve(''),
+});

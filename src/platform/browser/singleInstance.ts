@@ -1,0 +1,88 @@
+import { createHash } from 'node:crypto';
+import { chmod, mkdir, unlink } from 'node:fs/promises';
+import { connect, createServer, type Server } from 'node:net';
+import { tmpdir, userInfo } from 'node:os';
+import { join } from 'node:path';
+
+/** A copy that runs answers at once, however busy it is with pictures. */
+const ANSWER_MS = 3000;
+
+/** Arguments are paths; no command line is longer. */
+const LONGEST_MESSAGE = 4_000_000;
+
+/**
+ * Listens for later starts of this user's program. Gives null when another copy does so already; that one has then
+ * received this start's arguments.
+ */
+export async function claimSingleInstance(
+  userData: string,
+  args: string[],
+  onSecondStart: (args: string[]) => void,
+): Promise<Server | null> {
+  await mkdir(userData, { recursive: true });
+  const address = await meetingPlace(userData);
+  for (let attempt = 0; attempt < 5; attempt++) {
+    const server = await listen(address, onSecondStart);
+    if (server) return server;
+    if (await handOver(address, args)) return null;
+    // A copy that crashed left its socket behind.
+    if (process.platform !== 'win32') await unlink(address).catch(() => {});
+  }
+  throw new Error('Another copy of the program holds its place but does not answer');
+}
+
+/** In a folder that only this user can enter: whoever can write there may open files in the program. */
+async function meetingPlace(userData: string): Promise<string> {
+  const name = createHash('sha256').update(userData).digest('hex').slice(0, 16);
+  if (process.platform === 'win32') return `\\\\.\\pipe\\quillora-${userInfo().username}-${name}`;
+  // The path of a socket may have 100 characters only, which a user-data folder can exceed.
+  const socket = join(userData, 'running');
+  if (Buffer.byteLength(socket) < 100) return socket;
+  const folder = join(tmpdir(), `quillora-${process.getuid!()}`);
+  await mkdir(folder, { recursive: true, mode: 0o700 });
+  await chmod(folder, 0o700);
+  return join(folder, name);
+}
+
+function listen(address: string, onSecondStart: (args: string[]) => void): Promise<Server | null> {
+  return new Promise((resolve, reject) => {
+    const server = createServer((socket) => {
+      let text = '';
+      socket.setEncoding('utf8');
+      socket.on('error', () => {});
+      socket.on('data', (part: string) => {
+        text += part;
+        if (text.length > LONGEST_MESSAGE) socket.destroy();
+        if (!text.endsWith('\n')) return;
+        socket.end('taken\n');
+        const args = readArguments(text);
+        if (args) onSecondStart(args);
+      });
+    });
+    server.on('error', (error: NodeJS.ErrnoException) => (error.code === 'EADDRINUSE' ? resolve(null) : reject(error)));
+    server.listen(address, () => resolve(server));
+  });
+}
+
+function readArguments(text: string): string[] | null {
+  try {
+    const args: unknown = JSON.parse(text);
+    return Array.isArray(args) && args.every((arg) => typeof arg === 'string') ? args : null;
+  } catch {
+    return null;
+  }
+}
+
+/** False when nobody took the arguments. */
+function handOver(address: string, args: string[]): Promise<boolean> {
+  return new Promise((resolve) => {
+    const socket = connect(address, () => socket.write(`${JSON.stringify(args)}\n`));
+    socket.setTimeout(ANSWER_MS, () => socket.destroy());
+    socket.on('data', () => {
+      resolve(true);
+      socket.destroy();
+    });
+    socket.on('error', () => {});
+    socket.on('close', () => resolve(false));
+  });
+}

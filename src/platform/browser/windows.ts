@@ -1,0 +1,202 @@
+import type { Protocol } from 'devtools-protocol/types/protocol.js';
+import type { WindowOptions } from '../types.ts';
+import type { Browser } from './browserProcess.ts';
+import type { Devtools } from './devtools.ts';
+import { ENTRANCE, ORIGIN } from './pageServer.ts';
+import { showPopup } from './popup.ts';
+import { ShellWindow, type Surroundings } from './shellWindow.ts';
+
+type Target = Protocol.Target.AttachedToTargetEvent;
+
+/** How long a page may take to open a window; one that is stuck does not hold up the others. */
+const OPEN_LIMIT_MS = 2000;
+
+interface Entrance {
+  /** The page that a new window is sent on to; null when the shell loads it there itself. */
+  page: Promise<string | null>;
+  open(page: string | null): void;
+}
+
+/** A window's page in the browser, with the windows it asked for and did not get yet. */
+interface Standing {
+  window: ShellWindow;
+  page: Devtools;
+  asked: Protocol.Page.WindowOpenEvent[];
+}
+
+/**
+ * The program's windows and the browser's, matched. The browser opens its first window when it starts; each further
+ * one is opened by a page that stands already, which takes milliseconds and gives a window of the same plain kind.
+ */
+export class Windows {
+  readonly all = new Set<ShellWindow>();
+  readonly #around: Surroundings;
+  readonly #start: (address: string) => Promise<Browser>;
+  readonly #entrances = new Map<number, Entrance>();
+  readonly #standing = new Map<string, Standing>();
+  #lastId = 0;
+  #browser: Promise<Browser> | null = null;
+  /** The browser's first window, when it was there before the program asked for it. */
+  #early: { id: number; browser: Browser; target: Target } | null = null;
+  #someStands: () => void = () => {};
+
+  constructor(around: Surroundings, start: (address: string) => Promise<Browser>) {
+    this.#around = around;
+    this.#start = start;
+  }
+
+  /** Starts the browser with the next window, which the program will ask for in a moment. */
+  startEarly(): void {
+    this.#startWith(this.#lastId + 1);
+  }
+
+  create(options: WindowOptions): ShellWindow {
+    const window = new ShellWindow(++this.#lastId, options, this.#around);
+    this.all.add(window);
+    if (this.#early?.id === window.id) {
+      const { browser, target } = this.#early;
+      this.#early = null;
+      this.#adopt(browser, target, window);
+    } else if (!this.#browser) this.#startWith(window.id);
+    else if (!this.#entrances.has(window.id)) {
+      this.#addEntrance(window.id);
+      void this.#openThrough(window);
+    }
+    return window;
+  }
+
+  enter(id: number): Promise<string | null> {
+    return this.#entrances.get(id)?.page ?? Promise.resolve(null);
+  }
+
+  removed(window: ShellWindow): void {
+    this.all.delete(window);
+    if (this.all.size > 0) return;
+    // The next window gets a new browser, since this one ends with its last window.
+    const browser = this.#browser;
+    this.#browser = null;
+    browser?.then(({ connection }) => connection.browser.send('Browser.close')).catch(() => {});
+  }
+
+  /** The devtools of any page that can answer. */
+  somePage(): Devtools | null {
+    return [...this.#standing.values()].find(({ window }) => !window.crashed && !window.destroyed)?.page ?? null;
+  }
+
+  /** Waits until no browser runs. */
+  async ended(): Promise<void> {
+    await (await this.#browser?.catch(() => null))?.ended;
+  }
+
+  #addEntrance(id: number): void {
+    let open!: Entrance['open'];
+    const page = new Promise<string | null>((resolve) => {
+      open = resolve;
+    });
+    this.#entrances.set(id, { page, open });
+  }
+
+  #startWith(id: number): void {
+    this.#addEntrance(id);
+    const starting = this.#start(ORIGIN + ENTRANCE + id);
+    this.#browser = starting;
+    starting.then((browser) => {
+      this.#watch(browser);
+      browser.ended.then(() => {
+        if (this.#browser !== starting) return;
+        this.#browser = null;
+        for (const window of [...this.all]) window.end();
+      });
+    });
+  }
+
+  #watch(browser: Browser): void {
+    const { connection } = browser;
+    const devtools = connection.browser;
+    devtools.on('Target.attachedToTarget', (target) => this.#attached(browser, target));
+    devtools.on('Target.detachedFromTarget', ({ sessionId }) => connection.drop(sessionId));
+    devtools.on('Target.targetDestroyed', ({ targetId }) => {
+      this.#standing.get(targetId)?.window.end();
+      this.#standing.delete(targetId);
+    });
+    devtools.on('Target.targetCrashed', ({ targetId, status, errorCode }) => {
+      console.error('crash', status, errorCode);
+      this.#standing.get(targetId)?.window.crash('crashed');
+    });
+    const filter = [{ type: 'page' }];
+    quietly(devtools.send('Target.setDiscoverTargets', { discover: true, filter }));
+    quietly(
+      devtools.send('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: true, flatten: true, filter }),
+    );
+  }
+
+  #attached(browser: Browser, target: Target): void {
+    const { openerId, url } = target.targetInfo;
+    const opener = openerId ? this.#standing.get(openerId) : undefined;
+    const asked = opener?.asked.shift();
+    const id = entranceId(asked?.url ?? url);
+    const window = [...this.all].find((window) => window.id === id);
+    if (window) this.#adopt(browser, target, window);
+    else if (id === this.#lastId + 1) this.#early = { id, browser, target };
+    else if (opener && asked && opener.window.options.popups?.[asked.windowName])
+      quietly(showPopup(browser.connection, target, asked, opener.window.options.popups[asked.windowName]!));
+    else quietly(browser.connection.browser.send('Target.closeTarget', { targetId: target.targetInfo.targetId }));
+  }
+
+  #adopt({ connection }: Browser, target: Target, window: ShellWindow): void {
+    const { sessionId, targetInfo, waitingForDebugger } = target;
+    const page = connection.session(sessionId);
+    const standing: Standing = { window, page, asked: [] };
+    this.#standing.set(targetInfo.targetId, standing);
+    page.on('Page.windowOpen', (asked) => standing.asked.push(asked));
+    const prepared = window.prepare({ browser: connection.browser, page, targetId: targetInfo.targetId });
+    const letIn = () => this.#entrances.get(window.id)!.open(window.address.startsWith(ORIGIN) ? window.address : null);
+    if (waitingForDebugger) {
+      // Its process starts with the page, and takes what was sent here before it shows that.
+      quietly(page.send('Runtime.runIfWaitingForDebugger'));
+      letIn();
+    } else quietly(prepared.then(letIn));
+    quietly(
+      prepared.then(() => {
+        if (!window.address.startsWith(ORIGIN)) window.load(window.address);
+        this.#someStands();
+      }),
+    );
+  }
+
+  async #openThrough(window: ShellWindow): Promise<void> {
+    const { width, height } = window.options;
+    const features = `popup,noopener,width=${width},height=${height}`;
+    const expression = `void window.open('${ORIGIN}${ENTRANCE}${window.id}', '_blank', '${features}')`;
+    const tried = new Set<Standing>();
+    while (!window.destroyed) {
+      const opener = [...this.#standing.values()].find(
+        (standing) => !tried.has(standing) && !standing.window.crashed && !standing.window.destroyed,
+      );
+      if (opener) {
+        tried.add(opener);
+        const opened = opener.page.send('Runtime.evaluate', { expression, userGesture: true }).then(
+          () => true,
+          () => false,
+        );
+        if (await within(OPEN_LIMIT_MS, opened)) return;
+      } else
+        await new Promise<void>((resolve) => {
+          this.#someStands = resolve;
+        });
+    }
+  }
+}
+
+function entranceId(address: string): number | null {
+  return address.startsWith(ORIGIN + ENTRANCE) ? Number(address.slice((ORIGIN + ENTRANCE).length)) : null;
+}
+
+function within(limitMs: number, answer: Promise<boolean>): Promise<boolean> {
+  return Promise.race([answer, new Promise<boolean>((resolve) => setTimeout(resolve, limitMs, false))]);
+}
+
+/** For commands to pages that may be gone by now. */
+function quietly(answer: Promise<unknown>): void {
+  answer.catch(() => {});
+}
