@@ -10,9 +10,11 @@ import { findFolders } from './folders.ts';
 import { Listeners } from './listeners.ts';
 import { PageChannels } from './pageChannels.ts';
 import { ORIGIN, PageServer } from './pageServer.ts';
+import { openProfile } from './profile.ts';
 import type { ShellWindow } from './shellWindow.ts';
 import { claimSingleInstance } from './singleInstance.ts';
 import { Windows } from './windows.ts';
+import { Zoom } from './zoom.ts';
 
 type Bridge = Parameters<Platform['setBridge']>[0];
 
@@ -35,6 +37,7 @@ export function openPlatform(): Platform {
   const pass = randomBytes(24).toString('base64url');
   let bridge: Bridge | null = null;
   let focused: ShellWindow | null = null;
+  let zoom: Zoom | null = null;
   let startAgain = false;
   let ending = false;
 
@@ -53,8 +56,9 @@ export function openPlatform(): Platform {
   const pageScript = (name: string) => readFileSync(join(paths.resources, 'main', name), 'utf8');
 
   async function start(address: string): Promise<Browser> {
-    const profile = join(paths.userData, 'browser');
-    const browser = startBrowser({ profile, port: await port, address, headless });
+    const profile = await openProfile(paths.userData, system);
+    zoom = new Zoom(profile.zoom, (work) => windows.withBrowserPage('chrome://settings/appearance', work));
+    const browser = startBrowser({ profile: profile.folder, port: await port, address, headless });
     const devtools = browser.connection.browser;
     await devtools.send('Storage.setCookies', {
       cookies: [{ name: 'pass', value: pass, url: ORIGIN, httpOnly: true, sameSite: 'Strict' }],
@@ -71,8 +75,10 @@ export function openPlatform(): Platform {
       linkScript: (secret) => (bridge ? linkScript(pageScript('linkPage.js'), secret, bridge.script) : ''),
       toPdf: () => Promise.reject(new Error('Printing comes later')),
       print: () => Promise.reject(new Error('Printing comes later')),
-      zoom: 1,
-      setZoom() {},
+      get zoom() {
+        return zoom?.applied ?? 1;
+      },
+      setZoom: (factor) => zoom?.set(factor),
       focusChanged(window, isFocused) {
         if (isFocused) focused = window;
         else if (focused === window) focused = null;

@@ -59,11 +59,11 @@ export class ShellWindow implements ProgramWindow {
   #mayClose = () => true;
   #closing = false;
   #hears = () => {};
-  /** The page goes to another document, which is no closing. */
-  #navigating = false;
+  /** The document that the page is about to go to, for which the window does not close. */
+  #leavingFor: string | null = null;
   #title: string | null = null;
   #opened!: (page: OpenedPage) => void;
-  readonly #page = new Promise<OpenedPage>((resolve) => {
+  readonly opened = new Promise<OpenedPage>((resolve) => {
     this.#opened = resolve;
   });
   readonly #events = new Listeners<WindowEvents>();
@@ -81,7 +81,7 @@ export class ShellWindow implements ProgramWindow {
     this.normalBounds = this.bounds;
     this.contentSize = { width, height };
     this.address = new URL(page, ORIGIN).href;
-    this.devtools = this.#page.then(({ page }) => page);
+    this.devtools = this.opened.then(({ page }) => page);
   }
 
   on<K extends keyof WindowEvents>(event: K, listener: (...values: WindowEvents[K]) => void): () => void {
@@ -134,14 +134,14 @@ export class ShellWindow implements ProgramWindow {
           ? page.send('Fetch.continueRequest', { requestId })
           : page.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' }),
       );
-      if (!allowed) this.#navigating = false;
+      if (!allowed) this.#leavingFor = null;
     });
-    page.on('Page.frameRequestedNavigation', ({ frameId, disposition }) => {
-      if (frameId === opened.targetId && disposition === 'currentTab') this.#navigating = true;
+    page.on('Page.frameRequestedNavigation', ({ frameId, url, disposition }) => {
+      if (frameId === opened.targetId && disposition === 'currentTab') this.#leavingFor = url;
     });
     page.on('Page.frameNavigated', ({ frame }) => {
       if (frame.parentId) return;
-      this.#navigating = false;
+      this.#leavingFor = null;
       this.#closing = false;
       this.loading = true;
       this.crashed = false;
@@ -160,7 +160,8 @@ export class ShellWindow implements ProgramWindow {
     });
     page.on('Page.javascriptDialogOpening', ({ type }) => {
       if (type !== 'beforeunload') return;
-      const accept = this.#navigating || this.#mayLeave();
+      const accept = this.#leavingFor === null ? this.#mayLeave() : this.#mayLoad(this.#leavingFor);
+      if (!accept) this.#leavingFor = null;
       this.#quietly(page.send('Page.handleJavaScriptDialog', { accept }));
     });
   }
@@ -203,17 +204,17 @@ export class ShellWindow implements ProgramWindow {
 
   load(page: string): void {
     this.address = new URL(page, ORIGIN).href;
-    this.#navigating = true;
+    this.#leavingFor = this.address;
     this.#withPage(({ page }) => page.send('Page.navigate', { url: this.address }));
   }
 
   reload(): void {
-    this.#navigating = true;
+    this.#leavingFor = this.address;
     this.#withPage(({ page }) => page.send('Page.reload'));
   }
 
   async evaluate(expression: string): Promise<unknown> {
-    const { page } = await this.#page;
+    const { page } = await this.opened;
     const { result, exceptionDetails } = await page.send('Runtime.evaluate', {
       expression,
       awaitPromise: true,
@@ -246,7 +247,7 @@ export class ShellWindow implements ProgramWindow {
   }
 
   async #look(browser: Devtools): Promise<void> {
-    const { windowId } = await this.#page;
+    const { windowId } = await this.opened;
     const { bounds } = await browser.send('Browser.getWindowBounds', { windowId });
     this.#see(bounds);
   }
@@ -381,7 +382,7 @@ export class ShellWindow implements ProgramWindow {
   }
 
   #withPage(command: (opened: OpenedPage) => Promise<unknown>): void {
-    this.#quietly(this.#page.then(command));
+    this.#quietly(this.opened.then(command));
   }
 
   /** For commands whose answer nobody waits for. */
