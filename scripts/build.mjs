@@ -48,13 +48,14 @@ export async function buildProgram() {
       ...shared,
       entryPoints: {
         bridgePage: 'src/bridge/pageScript.ts',
+        shellPage: 'src/platform/browser/page/pageScript.ts',
         linkPage: 'src/platform/browser/page/link.ts',
         windowPage: 'src/platform/browser/page/watch.ts',
       },
       outdir: 'dist/main',
       platform: 'browser',
       format: 'iife',
-      // It becomes the body of a function, where a source map would not fit.
+      // The bridge's becomes the body of a function, where a source map would not fit.
       sourcemap: false,
     }),
     build({

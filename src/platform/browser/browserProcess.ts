@@ -61,6 +61,8 @@ export function startBrowser({ profile, port, address, headless }: BrowserOption
     `--proxy-server=http://127.0.0.1:${port}`,
     // By itself the browser takes no proxy for addresses of this computer.
     '--proxy-bypass-list=<-loopback>',
+    // The system's own print dialog, which a hidden window can open as well.
+    '--disable-print-preview',
     ...ALWAYS_AWAKE,
     ...NO_ERRANDS,
     ...(headless ? ['--headless'] : []),

@@ -3,16 +3,23 @@ import { randomBytes } from 'node:crypto';
 import { readFileSync } from 'node:fs';
 import type { Server } from 'node:net';
 import { join } from 'node:path';
-import type { Clipboard, Dialogs, Platform, PlatformEvents } from '../types.ts';
+import type { Platform, PlatformEvents } from '../types.ts';
 import { type Browser, startBrowser } from './browserProcess.ts';
+import { createClipboard } from './clipboard.ts';
+import { createDialogs } from './dialogs.ts';
 import { Displays } from './displays.ts';
 import { findFolders } from './folders.ts';
 import { Listeners } from './listeners.ts';
+import { createMenus } from './menus.ts';
+import { createNotifications } from './notifications.ts';
 import { PageChannels } from './pageChannels.ts';
 import { ORIGIN, PageServer } from './pageServer.ts';
+import { startPageServices } from './pageServices.ts';
+import { createPrinting } from './printing.ts';
 import { openProfile } from './profile.ts';
 import type { ShellWindow } from './shellWindow.ts';
 import { claimSingleInstance } from './singleInstance.ts';
+import { openAddress, revealFile } from './systemTools.ts';
 import { Windows } from './windows.ts';
 import { Zoom } from './zoom.ts';
 
@@ -73,8 +80,8 @@ export function openPlatform(): Platform {
         return pageScript('windowPage.js');
       },
       linkScript: (secret) => (bridge ? linkScript(pageScript('linkPage.js'), secret, bridge.script) : ''),
-      toPdf: () => Promise.reject(new Error('Printing comes later')),
-      print: () => Promise.reject(new Error('Printing comes later')),
+      startServices: (window, page) => startPageServices(window, page, pageScript('shellPage.js')),
+      ...createPrinting(),
       get zoom() {
         return zoom?.applied ?? 1;
       },
@@ -138,31 +145,29 @@ export function openPlatform(): Platform {
     process.exit(0);
   }
 
+  const shell = { system, windows: () => [...windows.all], focusedWindow: () => focused, quit };
   return {
-    system,
+    ...shell,
     installed,
     paths,
     versions: { shell: process.versions.node, engine: '' },
     args,
     showsMenuBar: false,
-    dialogs: {} as Dialogs,
-    clipboard: {} as Clipboard,
+    dialogs: createDialogs(shell),
+    clipboard: createClipboard(shell),
     on: (event, listener) => events.on(event, listener),
-    takeSingleInstance: async () => (await instance) !== null,
+    takeSingleInstance: async () => !instance || (await instance) !== null,
     createWindow(options) {
       const window = windows.create(options);
       events.emit('windowCreated', window);
       return window;
     },
-    windows: () => [...windows.all],
-    focusedWindow: () => focused,
     displays: () => displays.all,
     displayOf: (bounds) => displays.of(bounds),
-    setMenu() {},
-    openMenu() {},
-    notify: () => null,
-    openAddress() {},
-    revealFile() {},
+    ...createMenus(shell),
+    notify: createNotifications(shell),
+    openAddress,
+    revealFile,
     setNetworkRule(allowed) {
       server.allowed = allowed;
     },
@@ -174,7 +179,6 @@ export function openPlatform(): Platform {
       bridge = given;
       channels.connect = given.connect;
     },
-    quit,
     exit: (code) => process.exit(code),
     restart() {
       startAgain = true;

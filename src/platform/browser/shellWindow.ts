@@ -20,6 +20,7 @@ export interface Surroundings {
   /** The scripts that go into every page. */
   readonly watchScript: string;
   linkScript(secret: string): string;
+  startServices(window: ShellWindow, page: Devtools): Promise<void>;
   toPdf(window: ProgramWindow, options: { backgrounds: boolean }): Promise<Uint8Array>;
   print(window: ProgramWindow): Promise<boolean>;
   setZoom(factor: number): void;
@@ -118,7 +119,10 @@ export class ShellWindow implements ProgramWindow {
         worldName: WATCH_WORLD,
       }),
       ...(this.bridged
-        ? [page.send('Page.addScriptToEvaluateOnNewDocument', { source: this.around.linkScript(this.secret) })]
+        ? [
+            page.send('Page.addScriptToEvaluateOnNewDocument', { source: this.around.linkScript(this.secret) }),
+            this.around.startServices(this, page),
+          ]
         : []),
       ...(scripts ? [] : [page.send('Emulation.setScriptExecutionDisabled', { value: true })]),
     ]);
@@ -327,6 +331,10 @@ export class ShellWindow implements ProgramWindow {
 
   setZoom(factor: number): void {
     this.around.setZoom(factor);
+  }
+
+  openDeveloperTools(): void {
+    this.#withPage(({ browser, targetId }) => browser.send('Target.openDevTools', { targetId }));
   }
 
   // The window's end

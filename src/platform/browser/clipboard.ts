@@ -1,0 +1,80 @@
+import type { Clipboard, Platform } from '../types.ts';
+import type { Devtools } from './devtools.ts';
+import type { PageServices } from './page/messages.ts';
+import { callApart, callPage } from './pageServices.ts';
+import { runMacScript, runPowerShell, type ToolResult } from './runTool.ts';
+import { windowInUse } from './windowInUse.ts';
+
+const WINDOWS_FILES = 'Set-Clipboard -LiteralPath $data';
+
+/** The older of the two forms in which macOS holds copied files, which every chat program takes. */
+const MAC_FILES = `function run([paths]) {
+  ObjC.import('AppKit');
+  const board = $.NSPasteboard.generalPasteboard;
+  board.clearContents;
+  const form = $('NSFilenamesPboardType');
+  board.declareTypesOwner($([form]), $());
+  if (!board.setPropertyListForType($(JSON.parse(paths)), form)) throw new Error('refused');
+}`;
+
+type Right = 'granted' | 'denied' | 'prompt';
+
+const PAGE_STATE = `async function () {
+  const right = async (name) => (await navigator.permissions.query({ name })).state;
+  return [location.origin, document.hasFocus(), await right('clipboard-read'), await right('clipboard-write')];
+}`;
+
+/**
+ * Texts and pictures go through a page's own clipboard, which is the same on every system; files go through the
+ * system's tools.
+ */
+export function createClipboard(platform: Pick<Platform, 'system' | 'windows' | 'focusedWindow'>): Clipboard {
+  let last: Promise<unknown> = Promise.resolve();
+
+  /** One after the other, so that what was copied last stays. */
+  function inPage<K extends 'writeText' | 'writePicture' | 'readText'>(
+    name: K,
+    ...values: Parameters<PageServices[K]>
+  ): ReturnType<PageServices[K]> {
+    const done = last.then(async () => {
+      const window = windowInUse(platform);
+      if (!window) throw new Error('The clipboard needs an open window of the program.');
+      return withClipboard(await window.devtools, () => callPage(window, name, ...values));
+    });
+    last = done.catch(() => {});
+    return done as ReturnType<PageServices[K]>;
+  }
+
+  return {
+    writeText: (text, html) => inPage('writeText', text, html),
+    writePicture: (png) => inPage('writePicture', Buffer.from(png).toString('base64')),
+    readText: () => inPage('readText'),
+    async writeFiles(paths) {
+      let result: ToolResult;
+      if (platform.system === 'darwin') result = await runMacScript(MAC_FILES, paths);
+      else if (platform.system === 'win32') result = await runPowerShell(WINDOWS_FILES, paths);
+      else return;
+      if (result.code !== 0) throw new Error(`The files could not be copied: ${result.errors}`);
+    },
+  };
+}
+
+/**
+ * A page may use the clipboard only with permission and with the focus, which is elsewhere while the doctor works
+ * in another program. Both are given for this one use.
+ */
+async function withClipboard<T>(devtools: Devtools, use: () => Promise<T>): Promise<T> {
+  const [origin, hasFocus, read, write] = (await callApart(devtools, PAGE_STATE)) as [string, boolean, Right, Right];
+  const setRights = (read: Right, write: Right) =>
+    Promise.all([
+      devtools.send('Browser.setPermission', { origin, permission: { name: 'clipboard-read' }, setting: read }),
+      devtools.send('Browser.setPermission', { origin, permission: { name: 'clipboard-write' }, setting: write }),
+    ]);
+  const setFocus = (enabled: boolean) => hasFocus || devtools.send('Emulation.setFocusEmulationEnabled', { enabled });
+  await Promise.all([setRights('granted', 'granted'), setFocus(true)]);
+  try {
+    return await use();
+  } finally {
+    await Promise.all([setRights(read, write), setFocus(false)]);
+  }
+}

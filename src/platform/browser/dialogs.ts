@@ -1,0 +1,93 @@
+import { existsSync } from 'node:fs';
+import { dirname, extname } from 'node:path';
+import type { Dialogs, FileFilter, MessageBox, ProgramWindow } from '../types.ts';
+import { linuxDialogs } from './linuxDialogs.ts';
+import { macDialogs } from './macDialogs.ts';
+import { windowsDialogs } from './windowsDialogs.ts';
+
+export interface FileQuestion {
+  title?: string;
+  filters?: FileFilter[];
+  /** Where an opening dialog starts. */
+  folder?: string;
+}
+
+/** One system's dialogs. An aborted one answers as if it was cancelled. */
+export interface SystemDialogs {
+  openFolder(question: FileQuestion, signal: AbortSignal): Promise<string | null>;
+  openFiles(question: FileQuestion, signal: AbortSignal): Promise<string[] | null>;
+  /** Asks before it gives the path of a file that exists. */
+  saveFile(question: FileQuestion & { suggested: string }, signal: AbortSignal): Promise<string | null>;
+  message(box: MessageBox, signal: AbortSignal): Promise<number>;
+}
+
+export function createDialogs(platform: { system: string }): Dialogs {
+  const dialogs = { darwin: macDialogs, win32: windowsDialogs }[platform.system] ?? linuxDialogs;
+  /** The file dialog that each window has open. */
+  const open = new Map<ProgramWindow, AbortController>();
+  let lastFolder: string | undefined;
+
+  /** A dialog ends with its window. */
+  async function above<T>(
+    parent: ProgramWindow | null,
+    ask: (signal: AbortSignal) => Promise<T>,
+    controller = new AbortController(),
+  ): Promise<T> {
+    const forget = parent?.on('closed', () => controller.abort());
+    try {
+      return await ask(controller.signal);
+    } finally {
+      forget?.();
+    }
+  }
+
+  /**
+   * The window under a dialog can still be used and may hide it: asking again then brings a new dialog to the
+   * front in place of the lost one.
+   */
+  async function choose<T>(parent: ProgramWindow | null, ask: (signal: AbortSignal) => Promise<T>): Promise<T> {
+    if (!parent) return above(parent, ask);
+    const controller = new AbortController();
+    open.get(parent)?.abort();
+    open.set(parent, controller);
+    try {
+      return await above(parent, ask, controller);
+    } finally {
+      if (open.get(parent) === controller) open.delete(parent);
+    }
+  }
+
+  return {
+    async openFolder(parent, { title }) {
+      const folder = await choose(parent, (signal) => dialogs.openFolder({ title, folder: lastFolder }, signal));
+      if (folder) lastFolder = folder;
+      return folder;
+    },
+    async openFiles(parent, { title, filters }) {
+      const files = await choose(parent, (signal) => dialogs.openFiles({ title, filters, folder: lastFolder }, signal));
+      if (files?.[0]) lastFolder = dirname(files[0]);
+      return files;
+    },
+    saveFile: (parent, options) => choose(parent, (signal) => askWhereToSave(dialogs, options, signal)),
+    message: (parent, box) => above(parent, (signal) => dialogs.message(box, signal)),
+  };
+}
+
+/**
+ * A name typed without its extension gets it. When a file of that whole name exists, the dialog opens once more
+ * with it: there the system asks whether to replace the file.
+ */
+async function askWhereToSave(
+  dialogs: SystemDialogs,
+  options: { title?: string; suggested: string; filters?: FileFilter[] },
+  signal: AbortSignal,
+): Promise<string | null> {
+  const extensions = (options.filters ?? []).flatMap((filter) => filter.extensions).filter((name) => name !== '*');
+  let suggested = options.suggested;
+  for (;;) {
+    const path = await dialogs.saveFile({ ...options, suggested }, signal);
+    if (!path || !extensions[0] || extensions.includes(extname(path).slice(1).toLowerCase())) return path;
+    suggested = `${path}.${extensions[0]}`;
+    if (!existsSync(suggested)) return suggested;
+  }
+}
