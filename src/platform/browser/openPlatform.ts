@@ -67,8 +67,9 @@ export function openPlatform(): Platform {
     zoom = new Zoom(profile.zoom, (work) => windows.withBrowserPage('chrome://settings/appearance', work));
     const browser = startBrowser({ profile: profile.folder, port: await port, address, headless });
     const devtools = browser.connection.browser;
+    // Not "Strict": a window that is opened before the first page has loaded would come without it.
     await devtools.send('Storage.setCookies', {
-      cookies: [{ name: 'pass', value: pass, url: ORIGIN, httpOnly: true, sameSite: 'Strict' }],
+      cookies: [{ name: 'pass', value: pass, url: ORIGIN, httpOnly: true, sameSite: 'Lax' }],
     });
     await devtools.send('Browser.grantPermissions', { permissions: [] });
     return browser;
