@@ -15,6 +15,7 @@ import { createNotifications } from './notifications.ts';
 import { PageChannels } from './pageChannels.ts';
 import { ORIGIN, PageServer } from './pageServer.ts';
 import { startPageServices } from './pageServices.ts';
+import { type MediaType, Permissions } from './permissions.ts';
 import { createPrinting } from './printing.ts';
 import { openProfile } from './profile.ts';
 import type { ShellWindow } from './shellWindow.ts';
@@ -86,6 +87,7 @@ export function openPlatform(): Platform {
       get zoom() {
         return zoom?.applied ?? 1;
       },
+      askForMedia: (window, types) => permissions.askForMedia(window, types as MediaType[]),
       setZoom: (factor) => zoom?.set(factor),
       focusChanged(window, isFocused) {
         if (isFocused) focused = window;
@@ -99,6 +101,7 @@ export function openPlatform(): Platform {
     },
     start,
   );
+  const permissions = new Permissions(() => windows.devtools());
   const displays = new Displays(
     {
       added: (display) => events.emit('displayAdded', display),
@@ -175,7 +178,9 @@ export function openPlatform(): Platform {
     get refusedRequests() {
       return server.refused;
     },
-    setPermissionRule() {},
+    setPermissionRule(allowed) {
+      permissions.rule = allowed;
+    },
     setBridge(given) {
       bridge = given;
       channels.connect = given.connect;

@@ -81,6 +81,10 @@ export class Windows {
     browser?.then(({ connection }) => connection.browser.send('Browser.close')).catch(() => {});
   }
 
+  async devtools(): Promise<Devtools | null> {
+    return (await this.#browser)?.connection.browser ?? null;
+  }
+
   /** The devtools of any page that can answer. */
   somePage(): Devtools | null {
     return [...this.#standing.values()].find(({ window }) => !window.crashed && !window.destroyed)?.page ?? null;
@@ -192,9 +196,13 @@ export class Windows {
   }
 
   async #open(window: ShellWindow): Promise<void> {
-    const { width, height } = window.options;
+    const { width, height, show } = window.options;
     const address = ORIGIN + ENTRANCE + window.id;
-    const expression = `void window.open('${address}', '_blank', 'popup,noopener,width=${width},height=${height}')`;
+    // A window that hides at once is seen least where another stands.
+    const front = show ? undefined : [...this.all].find(({ visible, minimised }) => visible && !minimised)?.bounds;
+    const place = front ? `,left=${front.x},top=${front.y}` : '';
+    const features = `popup,noopener,width=${width},height=${height}${place}`;
+    const expression = `void window.open('${address}', '_blank', '${features}')`;
     if (this.#standing.size === 0) await this.#firstStands;
     for (const { page, window: opener } of [...this.#standing.values()]) {
       if (opener.crashed || opener.destroyed) continue;
