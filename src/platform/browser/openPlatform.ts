@@ -63,8 +63,9 @@ export function openPlatform(): Platform {
     const profile = join(paths.userData, 'browser');
     const browser = startBrowser({ profile, port: await port, address, headless });
     const devtools = browser.connection.browser;
+    // Not "Strict": a window that is opened before the first page has loaded would come without it.
     await devtools.send('Storage.setCookies', {
-      cookies: [{ name: 'pass', value: pass, url: ORIGIN, httpOnly: true, sameSite: 'Strict' }],
+      cookies: [{ name: 'pass', value: pass, url: ORIGIN, httpOnly: true, sameSite: 'Lax' }],
     });
     await devtools.send('Browser.grantPermissions', { permissions: [] });
     return browser;

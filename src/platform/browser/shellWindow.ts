@@ -151,7 +151,8 @@ export class ShellWindow implements ProgramWindow {
       this.crashed = false;
     });
     page.on('Page.lifecycleEvent', ({ name }) => {
-      if (name === 'firstPaint') this.#events.emit('ready');
+      // A hidden page is never painted; it can be shown once it has loaded.
+      if (name === 'firstPaint' || (name === 'load' && !this.visible)) this.#events.emit('ready');
     });
     page.on('Page.loadEventFired', () => this.#loaded(page));
     page.on('Runtime.bindingCalled', ({ name, payload }) => {

@@ -72,9 +72,10 @@ function storage({ platform }: Program): string {
   return join(dataRoot(documents), 'База');
 }
 
-/** Settles when a new window shows its page, or never will. */
-function firstFrame(window: ProgramWindow): Promise<void> {
-  return new Promise((resolve) => {
+/** Settles when a window shows its page, or never will. */
+export async function firstFrame(window: ProgramWindow | null): Promise<void> {
+  if (!window?.loading || window.destroyed) return;
+  await new Promise<void>((resolve) => {
     for (const event of ['ready', 'gone', 'closed'] as const) window.on(event, () => resolve());
   });
 }

@@ -22,7 +22,7 @@ function startProgram({ chosen = true, ...options }: FakePlatformOptions & { cho
     vi.unstubAllEnvs();
     rmSync(root, { recursive: true, force: true });
   });
-  const rig = openWindowsRig({ root, ...options });
+  const rig = openWindowsRig({ root, loadsByItself: true, ...options });
   const { program, platform } = rig;
   /** What the maker's server holds, and what the program last heard of it. */
   const control = { remote: { state: 'ok' } as ControlStatus, known: { state: 'ok' } as ControlStatus };
@@ -81,6 +81,8 @@ test('a first start asks for the language, then opens the database', async () =>
   expect(await life.ask(start, 'gate.status')).toEqual({ state: 'lang' });
   life.language.chosen = true;
   await life.gate.refresh(false);
+  expect(life.roles()).toEqual(['start', 'database']);
+  await life.pass(0);
   expect(life.roles()).toEqual(['database']);
   expect(life.ended()).toBe(false);
 });
@@ -88,9 +90,7 @@ test('a first start asks for the language, then opens the database', async () =>
 test('a switch-off closes every program window behind the start window, and ends with its lifting', async () => {
   const life = startProgram({ args: ['/scan'] });
   await life.pass(0);
-  const [database, viewer] = life.platform.windows() as [FakeWindow, FakeWindow];
-  database.finishLoading();
-  viewer.finishLoading();
+  expect(life.roles()).toEqual(['database', 'viewer']);
   await life.pass(2000);
   life.control.remote = BLOCKED;
   await life.pass(10 * 60_000);
@@ -101,7 +101,7 @@ test('a switch-off closes every program window behind the start window, and ends
   await life.pass(60_000);
   expect(life.sentTo(life.gate.window, 'gate.onStatus')).toHaveLength(1);
   life.control.remote = { state: 'ok' };
-  await life.pass(30_000);
+  await life.pass(30_001);
   expect(life.roles()).toEqual(['database']);
   expect(life.expandPaths).toHaveBeenCalledOnce();
   expect(life.ended()).toBe(false);
@@ -126,7 +126,7 @@ test('a program let in while its windows still close opens when they are gone', 
 });
 
 test('the first entry opens the command line and tells the pages when the index is read', async () => {
-  const life = startProgram({ args: ['--flag', 'relative', '/gone'] });
+  const life = startProgram({ args: ['--flag', 'relative', '/gone'], loadsByItself: false });
   await life.pass(0);
   expect(life.expandPaths).toHaveBeenCalledWith(['/gone']);
   expect(life.roles()).toEqual(['database', 'viewer']);
@@ -187,7 +187,7 @@ test('work that hangs does not keep the program from quitting for ever', async (
   const life = startProgram();
   life.program.work.track(new Promise(() => {}));
   life.platform.quit();
-  await life.pass(25 * 60_000);
+  await life.pass(11 * 60_000);
   expect(life.ended()).toBe(true);
 });
 

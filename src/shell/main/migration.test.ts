@@ -7,7 +7,6 @@ import { createSupportLog } from '../../services/main/supportLog.ts';
 import { migrateFromEarlierNames } from './migration.ts';
 import type { Program } from './program.ts';
 
-const STORAGE = 'browser/Default/Local Storage/leveldb';
 let appData: string;
 let program: Program;
 
@@ -36,12 +35,9 @@ test('what is absent comes from the earlier names, the first one first, and only
     'Kvt/database.json': 'kvt',
     'Kvt/annotations/1/a.json': 'note',
     'Kvt/dicom-receiver.json': 'kvt',
-    [`Kvt/${STORAGE}/CURRENT`]: 'kvt',
-    [`Kvt/${STORAGE}/000003.log`]: 'kvt',
     'Ostrevin/database.json': 'ostrevin',
     'Ostrevin/pacs-nodes.json': 'ostrevin',
     'quillora/dicom-receiver.json': 'own',
-    [`quillora/${STORAGE}/LOCK`]: 'own',
   });
   await migrateFromEarlierNames(program);
   expect(['database.json', 'pacs-nodes.json', 'dicom-receiver.json', 'annotations/1/a.json'].map(read)).toEqual([
@@ -50,7 +46,6 @@ test('what is absent comes from the earlier names, the first one first, and only
     'own',
     'note',
   ]);
-  expect([`${STORAGE}/CURRENT`, `${STORAGE}/000003.log`, `${STORAGE}/LOCK`].map(read)).toEqual(['kvt', 'kvt', null]);
   expect(read('.from-old-name')).toMatch(/^\d{4}-\d\d-\d\dT[\d:.]+Z$/);
 
   rmSync(join(appData, 'quillora/database.json'));

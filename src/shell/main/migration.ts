@@ -1,4 +1,4 @@
-import { cp, mkdir, readdir, readFile, rename, rm, stat } from 'node:fs/promises';
+import { copyFile, mkdir, readdir, readFile, rename, rm, stat } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { describe } from '../../services/main/supportLog.ts';
 import type { Program } from './program.ts';
@@ -8,9 +8,7 @@ import { writeWhole } from './wholeFile.ts';
 const EARLIER_NAMES = ['Kvt', 'Ostrevin'];
 /** The notes are many files, and each is carried over by itself. */
 const NOTES = 'annotations';
-/** Where the browser keeps what pages store. It is one whole: files of two storages must never mix. */
-const PAGE_STORAGE = 'browser/Default/Local Storage';
-const ITEMS = ['database.json', 'dicom-receiver.json', 'pacs-nodes.json', NOTES, PAGE_STORAGE];
+const ITEMS = ['database.json', 'dicom-receiver.json', 'pacs-nodes.json', NOTES];
 
 /** Present once everything was carried over; holds the time. */
 const DONE = '.from-old-name';
@@ -23,13 +21,9 @@ const exists = (path: string) =>
     () => false,
   );
 
-/** The browser makes the folder of an empty storage too. */
-const has = (folder: string, item: string) =>
-  exists(item === PAGE_STORAGE ? join(folder, item, 'leveldb/CURRENT') : join(folder, item));
-
 /**
- * Carries settings, study index, notes and page storage of the program's earlier names over, once. What could
- * not be copied is tried again at the next start; nothing here may keep the program from starting.
+ * Carries settings, study index and notes of the program's earlier names over, once. What could not be copied is
+ * tried again at the next start; nothing here may keep the program from starting.
  */
 export async function migrateFromEarlierNames(program: Program): Promise<void> {
   const { userData, appData } = program.platform.paths;
@@ -63,9 +57,9 @@ async function readPlan(userData: string): Promise<Plan | null> {
 async function makePlan(userData: string, appData: string): Promise<Plan> {
   const plan: Plan = [];
   for (const item of ITEMS) {
-    if (await has(userData, item)) continue;
+    if (await exists(join(userData, item))) continue;
     for (const earlier of EARLIER_NAMES) {
-      if (!(await has(join(appData, earlier), item))) continue;
+      if (!(await exists(join(appData, earlier, item)))) continue;
       plan.push([item, earlier]);
       break;
     }
@@ -74,21 +68,16 @@ async function makePlan(userData: string, appData: string): Promise<Plan> {
 }
 
 async function carryOver(from: string, to: string, item: string, failed: (error: unknown) => void): Promise<void> {
-  if (item !== NOTES) return copyWhole(from, to, item);
-  for (const entry of await readdir(join(from, NOTES), { recursive: true, withFileTypes: true })) {
-    const file = join(entry.parentPath, entry.name).slice(from.length + 1);
-    if (!entry.isDirectory()) await copyWhole(from, to, file).catch(failed);
-  }
+  if (item !== NOTES) return copyWhole(join(from, item), join(to, item));
+  for (const name of await readdir(join(from, NOTES), { recursive: true }))
+    await copyWhole(join(from, NOTES, name), join(to, NOTES, name)).catch(failed);
 }
 
-/** Copies beside the target and renames, so that nothing half copied ever counts as present. */
-async function copyWhole(from: string, to: string, item: string): Promise<void> {
-  if (await has(to, item)) return;
-  const target = join(to, item);
+/** Copies a file beside its target and renames it, so that nothing half copied ever counts as present. */
+async function copyWhole(file: string, target: string): Promise<void> {
+  if ((await exists(target)) || (await stat(file)).isDirectory()) return;
   const beside = `${target}.part`;
   await mkdir(dirname(target), { recursive: true });
-  await rm(beside, { recursive: true, force: true });
-  await cp(join(from, item), beside, { recursive: true, dereference: true });
-  await rm(target, { recursive: true, force: true });
+  await copyFile(file, beside);
   await rename(beside, target);
 }

@@ -63,7 +63,7 @@ export interface RunningWork {
   track<T>(work: Promise<T>): Promise<T>;
   readonly busy: boolean;
   /** Settles when all work that runs now has ended, well or badly, or after the limit. */
-  settled(limitMs?: number): Promise<void>;
+  settled(limitMs: number): Promise<void>;
 }
 
 export interface Windows {

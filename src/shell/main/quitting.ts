@@ -2,6 +2,11 @@ import { describe } from '../../services/main/supportLog.ts';
 import { closeWindows } from './closeWindows.ts';
 import type { Program } from './program.ts';
 
+/** A large archive takes minutes; what has not ended by then hangs. */
+const WORK_LIMIT_MS = 10 * 60_000;
+/** What pages give to be saved while they close is small, and nobody sees the program any more. */
+const SAVE_LIMIT_MS = 30_000;
+
 /**
  * Quitting in its order: work that runs now ends first (archives, imports, saves), then the windows close and
  * save what they have open, and only when that is written does the process end.
@@ -10,13 +15,18 @@ export function watchQuitting(program: Program): void {
   const { platform, work, state, log } = program;
   let step: 'running' | 'leaving' | 'done' = 'running';
 
+  /** Waits for work that began meanwhile too. */
+  async function workEnded(limitMs: number): Promise<void> {
+    const end = Date.now() + limitMs;
+    while (work.busy && Date.now() < end) await work.settled(end - Date.now());
+  }
+
   async function leave(): Promise<void> {
-    // Each wait has a limit, so work that hangs holds up the quit once.
-    if (work.busy) await work.settled();
+    await workEnded(WORK_LIMIT_MS);
     state.quitting = true;
     work.track(program.receiver.stop()).catch((error) => log.record('main', describe(error)));
     await closeWindows(platform.windows());
-    await work.settled();
+    await workEnded(SAVE_LIMIT_MS);
     step = 'done';
     platform.quit();
   }
@@ -31,7 +41,7 @@ export function watchQuitting(program: Program): void {
 
   // The program may be started again while work still runs after the last window; then it stays.
   platform.on('allClosed', async () => {
-    if (work.busy) await work.settled();
+    await workEnded(WORK_LIMIT_MS);
     if (platform.windows().length === 0) platform.quit();
   });
 }

@@ -1,8 +1,5 @@
 import type { RunningWork } from './program.ts';
 
-/** Work that has not ended by then hangs, and must not keep the program from quitting for ever. */
-const LIMIT_MS = 10 * 60_000;
-
 export function createRunningWork(): RunningWork {
   const running = new Set<Promise<unknown>>();
   return {
@@ -15,7 +12,7 @@ export function createRunningWork(): RunningWork {
     get busy() {
       return running.size > 0;
     },
-    async settled(limitMs = LIMIT_MS) {
+    async settled(limitMs) {
       let timer: NodeJS.Timeout | undefined;
       const limit = new Promise((resolve) => {
         timer = setTimeout(resolve, limitMs);

@@ -2,7 +2,7 @@ import { version } from '../../../package.json';
 import type { ProgramWindow } from '../../platform/types.ts';
 import { ADDRESSES, messengerAddress } from '../../records/addresses.ts';
 import type { StartState } from '../../records/program.ts';
-import { createEntering } from './entering.ts';
+import { createEntering, firstFrame } from './entering.ts';
 import type { Program, StartGate } from './program.ts';
 
 /** The first look at the remote control file, when the program's own windows have had time to appear. */
@@ -64,6 +64,11 @@ export function createStartGate(program: Program): StartGate {
     return created;
   }
 
+  /** Unless the program was locked again meanwhile. */
+  function closeStartWindow(): void {
+    if (!program.state.locked) window?.close();
+  }
+
   async function refresh(fresh: boolean): Promise<void> {
     if (fresh) await services.checkControl();
     const state = decide();
@@ -71,9 +76,9 @@ export function createStartGate(program: Program): StartGate {
     clearTimeout(closedLook);
     closedLook = undefined;
     if (state.state === 'ok') {
-      if (!enter()) return;
-      window?.close();
       told = key;
+      // The start window stays until another one stands in its place: without any window the program would end.
+      if (enter() && window) void firstFrame(program.windows.database).then(closeStartWindow);
       return;
     }
     const start = showStartWindow();

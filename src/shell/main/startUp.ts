@@ -34,7 +34,8 @@ async function openProgram(program: Program): Promise<void> {
   await migrateFromEarlierNames(program);
   await language.load();
   platform.setPermissionRule(report.micAllowed);
-  platform.setNetworkRule((address) => isProgramAddress(address) || services.allowsAddress(address));
+  // The program's own pages never leave the computer, so nobody asks about them.
+  platform.setNetworkRule(services.allowsAddress);
   recordErrors(program);
   watchQuitting(program);
   watchFront(program);
@@ -44,9 +45,4 @@ async function openProgram(program: Program): Promise<void> {
   setApplicationMenu(program);
   media.start();
   void watchSwap(program, join(platform.paths.resources, 'main/main.js'));
-}
-
-/** Addresses that never leave the computer: the pages' own and those of the browser's tools. */
-function isProgramAddress(address: string): boolean {
-  return /^(about:|data:|blob:|devtools:|chrome-extension:|http:\/\/quillora\.localhost\/)/.test(address);
 }
