@@ -1,3 +1,4 @@
+import { startDicom } from '../dicom/dicom.ts';
 import { showArchiveProgress } from '../kit/archiveProgress.ts';
 import { startBrandSign } from '../kit/brandSign.ts';
 import { drawIcons } from '../kit/look/icons.ts';
@@ -13,5 +14,6 @@ void showCaption();
 startBrandSign();
 startProgress();
 startMediaOffer();
+startDicom();
 startViewerWindow();
 showArchiveProgress();

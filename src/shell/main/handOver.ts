@@ -22,6 +22,8 @@ export function whenReady(window: ProgramWindow, action: () => void): void {
 export function createHandOver(program: Program) {
   /** Counts the hand-overs: the end of one counts only while no later one has begun. */
   let latest = 0;
+  /** The window that comes forward now, and its place: on the way there the desktop reports others. */
+  let coming: { window: ProgramWindow; place: Rectangle } | null = null;
   const fades = new WeakMap<ProgramWindow, NodeJS.Timeout>();
 
   function stopFade(window: ProgramWindow): void {
@@ -59,8 +61,15 @@ export function createHandOver(program: Program) {
     fade(window, 1);
   }
 
-  function handOver(from: ProgramWindow | null, to: ProgramWindow, origin?: Rectangle): void {
+  /** What a hand-over still running would do at its end is not done any more. */
+  function dropEnd(): void {
     latest += 1;
+    coming = null;
+  }
+
+  function handOver(from: ProgramWindow | null, to: ProgramWindow, origin?: Rectangle): void {
+    const before = coming;
+    dropEnd();
     const number = latest;
     const shown = from && from !== to && !from.destroyed && from.visible && !from.minimised;
     if (!shown || process.env.OSTV_SELFTEST) {
@@ -70,7 +79,7 @@ export function createHandOver(program: Program) {
       return;
     }
 
-    let target = from.bounds;
+    let target = before?.window === from ? before.place : from.bounds;
     if (program.windows.isCleanFull(from)) {
       // The place the window goes back to; the desktop may need a moment to put it there.
       target = from.normalBounds;
@@ -86,12 +95,14 @@ export function createHandOver(program: Program) {
       return;
     }
 
+    coming = { window: to, place: target };
     to.setOpacity(0);
     to.setBounds(origin ?? target);
     bringForward(to);
     if (origin) to.setBounds(target, true);
     fade(to, 1, () => {
       if (number !== latest) return;
+      coming = null;
       if (!from.destroyed) {
         from.hide();
         from.setOpacity(1);
@@ -100,12 +111,5 @@ export function createHandOver(program: Program) {
     });
   }
 
-  return {
-    handOver,
-    appear,
-    /** What a hand-over still running would do at its end is not done any more. */
-    dropEnd(): void {
-      latest += 1;
-    },
-  };
+  return { handOver, appear, dropEnd };
 }

@@ -21,11 +21,7 @@ export function setApplicationMenu(program: Program): void {
     if (platform.showsMenuBar) return;
     if (!Number.isInteger(index) || !menu[index as number]?.items) return;
     if (!Number.isFinite(x) || !Number.isFinite(y)) return;
-    const { width, height } = window.contentSize;
-    const zoom = program.help.interfaceSize;
-    const inside = (value: number, size: number) =>
-      Math.max(0, Math.min(Math.round(value), Math.floor(size / zoom) - 1));
-    platform.openMenu(window, index as number, { x: inside(x as number, width), y: inside(y as number, height) });
+    platform.openMenu(window, index as number, { x: x as number, y: y as number });
   });
 }
 

@@ -35,6 +35,8 @@ test('from a viewer to the database and back at once, only the viewer stays', ()
   windows.toggleDatabase();
   expect(database.focused).toBe(true);
   vi.advanceTimersByTime(100);
+  // A desktop that moves its windows smoothly says where this one is on its way.
+  database.bounds = { ...PLACE, y: 900 };
   windows.toggleDatabase();
   vi.advanceTimersByTime(1000);
   expect(seen()).toEqual([viewer]);
