@@ -12,6 +12,7 @@ drawIcons();
 void showCaption();
 startBrandSign();
 startProgress();
-startMediaOffer();
+// The study database is not built yet.
+startMediaOffer({ canCopy: false });
 startViewerWindow();
 showArchiveProgress();
