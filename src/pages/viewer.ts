@@ -1,3 +1,4 @@
+import { startDicom } from '../dicom/dicom.ts';
 import { showArchiveProgress } from '../kit/archiveProgress.ts';
 import { startBrandSign } from '../kit/brandSign.ts';
 import { drawIcons } from '../kit/look/icons.ts';
@@ -14,5 +15,6 @@ startBrandSign();
 startProgress();
 // The study database is not built yet.
 startMediaOffer({ canCopy: false });
+startDicom();
 startViewerWindow();
 showArchiveProgress();
