@@ -1,4 +1,5 @@
 import { startDatabaseWindow } from '../database/databaseWindow.ts';
+import { startDicom } from '../dicom/dicom.ts';
 import { showArchiveProgress } from '../kit/archiveProgress.ts';
 import { startBrandSign } from '../kit/brandSign.ts';
 import { drawIcons } from '../kit/look/icons.ts';
@@ -12,6 +13,8 @@ drawIcons();
 void showCaption();
 startBrandSign();
 startProgress();
-startMediaOffer();
+// The study database is not built yet.
+startMediaOffer({ canCopy: false });
+startDicom();
 startDatabaseWindow();
 showArchiveProgress();

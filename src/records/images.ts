@@ -5,6 +5,12 @@
  */
 import type { PatientPoint, Vector } from './points.ts';
 
+/**
+ * Stands for a study or series UID that the file lacks. Images of different patients share it, so nothing is kept
+ * under it.
+ */
+export const UNKNOWN_UID = 'unknown';
+
 /** One frame of a file. A multi-frame file whose frames are not described one by one is one record. */
 export interface ImageRecord {
   filePath: string;
@@ -35,14 +41,14 @@ export interface ImageRecord {
   patientWeight?: number;
   accession: string;
 
-  /** "unknown" when the file has none. */
+  /** `UNKNOWN_UID` when the file has none. */
   studyUid: string;
   studyDate: string;
   studyTime: string;
   studyDesc: string;
   institution: string;
 
-  /** "unknown" when the file has none. */
+  /** `UNKNOWN_UID` when the file has none. */
   seriesUid: string;
   seriesDesc: string;
   /** 0 when the file has none. */
@@ -83,7 +89,7 @@ export interface ImageRecord {
   spacingBetween?: number;
   sliceLocation?: number;
 
-  /** "RGB" once a compressed colour frame was decoded. */
+  /** "RGB" once a colour frame was turned into it. */
   photometric: string;
   /** Samples per pixel. */
   samples: number;

@@ -1,0 +1,69 @@
+/** Diffusion maps: which images are some, and their unit. Every ADC value in the program is in 10⁻⁶ mm²/s. */
+import type { ImageRecord } from '../records/images.ts';
+
+/** No tissue reaches this in maps that are stored in 10⁻⁵ mm²/s, and no window for other maps stays below it. */
+const LOWEST_TOP = 1200;
+/** Tissue in the right unit reads 600 to 3000. */
+const HIGHEST_MEDIAN = 4500;
+const SAMPLE = 20_000;
+const SMALLEST_SAMPLE = 50;
+
+const EXPONENTIAL = /(^|[^a-z])exp(onential)?(?![a-z])/i;
+
+/** By the series' name: "ADC map", but neither "HEADCOIL" nor the exponential "eADC". */
+export function diffusionMap(description: string): Pick<ImageRecord, 'isAdc' | 'isEadc'> {
+  const exponential = /(^|[^a-z])e-?adc/i.test(description);
+  const exp = EXPONENTIAL.test(description);
+  return {
+    isAdc: /(^|[^a-z])adc|apparent diffusion/i.test(description) && !exponential && !exp,
+    isEadc: exponential || (exp && /adc|dwi|diff|trace/i.test(description)),
+  };
+}
+
+/** By the image type of one frame; raises the flags only. */
+export function raiseDiffusionMap(record: ImageRecord): void {
+  const type = record.imageType;
+  if (type.includes('ADC') && !/EADC|EXP/.test(type)) record.isAdc = true;
+  if (type.includes('EADC') || (EXPONENTIAL.test(type) && /ADC|DIFFUSION|TRACE/.test(type))) record.isEadc = true;
+}
+
+/**
+ * Some scanners store 10⁻⁵ mm²/s. The stored window tells: one that ends below any fluid can't belong to a map in
+ * 10⁻⁶. Each image is judged once, however often its study is put together.
+ */
+export function adcUnits(series: { images: ImageRecord[] }): void {
+  if (!series.images.every((image) => image.isAdc && image.windowFromFile && !image.rgb)) return;
+  const fresh = series.images.filter((image) => image.adcScaled === undefined);
+  if (!fresh.length) return;
+  const tops = fresh.map((image) => (image.windowCenter ?? 0) + (image.windowWidth ?? 0) / 2);
+  const scaled = tops.every((top) => top < LOWEST_TOP);
+  for (const image of fresh) {
+    if (scaled) scale(image, (value) => value * 10);
+    image.adcScaled = scaled ? 10 : 0;
+  }
+}
+
+function scale(image: ImageRecord, change: (value: number) => number): void {
+  image.slope = change(image.slope);
+  image.intercept = change(image.intercept);
+  if (image.windowCenter !== undefined) image.windowCenter = change(image.windowCenter);
+  if (image.windowWidth !== undefined) image.windowWidth = change(image.windowWidth);
+}
+
+/** A map in the right unit may have a narrow window; its own values settle the question once they are known. */
+export function adcRecheck(image: ImageRecord): void {
+  const { pixels } = image;
+  if (!pixels) return;
+  const step = Math.max(1, Math.floor(pixels.length / SAMPLE));
+  const values: number[] = [];
+  for (let i = 0; i < pixels.length; i += step) if (pixels[i]! > 0) values.push(pixels[i]!);
+  if (values.length < SMALLEST_SAMPLE) return;
+  values.sort((a, b) => a - b);
+  if (values[Math.floor(values.length / 2)]! <= HIGHEST_MEDIAN) return;
+  const tenth = (value: number) => value / 10;
+  image.pixels = Float32Array.from(pixels, tenth);
+  image.min = tenth(image.min);
+  image.max = tenth(image.max);
+  scale(image, tenth);
+  image.adcScaled = 0;
+}

@@ -1,0 +1,81 @@
+/** Opens the data set of a DICOM file. */
+import dicomParser, { type ByteArrayParser, type ByteStream, type DataSet } from 'dicom-parser';
+import { text } from './fields.ts';
+import { BIG_ENDIAN, DEFLATED, IMPLICIT } from './syntaxes.ts';
+
+/** The file's own head is a few hundred bytes long. */
+const LONGEST_HEAD = 65536;
+/** Far above any real header: one of 20,000 frames takes 4 million reads. Each costs about 100 bytes of memory. */
+const MOST_READS = 8_000_000;
+const LARGEST_INFLATED = 256 * 2 ** 20;
+/** 64-bit integers, which the library doesn't know. */
+const UNKNOWN_VRS = ['OV', 'SV', 'UV'];
+export const FLOAT_PIXELS = 'x7fe00008';
+export const DOUBLE_PIXELS = 'x7fe00009';
+export const PIXELS = 'x7fe00010';
+
+/**
+ * Reads up to the end of the pixel data, which ends everything that an image is made of; `whole` also reads what
+ * follows. Fails when the bytes are no DICOM file or end too early.
+ */
+export async function openDataSet(bytes: Uint8Array, { whole = false } = {}): Promise<DataSet> {
+  const set = dicomParser.readPart10Header(bytes.subarray(0, LONGEST_HEAD)) as DataSet & { position: number };
+  const syntax = text(set, 'x00020010') || IMPLICIT;
+  const content = syntax === DEFLATED ? await inflateAfter(bytes, set.position) : bytes;
+  const parser = syntax === BIG_ENDIAN ? dicomParser.bigEndianByteArrayParser : dicomParser.littleEndianByteArrayParser;
+  const stream = openStream(parser, content, set.position);
+  // The head's elements keep their own byte order.
+  set.byteArray = content;
+  set.byteArrayParser = parser;
+  while (stream.position < content.length) {
+    const element =
+      syntax === IMPLICIT
+        ? dicomParser.readDicomElementImplicit(stream)
+        : dicomParser.readDicomElementExplicit(stream, stream.warnings);
+    if (stream.position > content.length) throw new Error('The file ends too early');
+    // What an interrupted copy leaves behind: nothing but zeros.
+    if (element.tag < 'x0003') throw new Error('The header is damaged');
+    set.elements[element.tag] = element;
+    if (!whole && [PIXELS, FLOAT_PIXELS, DOUBLE_PIXELS].includes(element.tag)) break;
+  }
+  return set;
+}
+
+/** A stream that gives up on files made to fill the memory. */
+function openStream(parser: ByteArrayParser, bytes: Uint8Array, position: number): ByteStream {
+  const stream = new dicomParser.ByteStream(parser, bytes, position);
+  let reads = 0;
+  stream.readUint16 = () => {
+    if (++reads > MOST_READS) throw new Error('The header is too large');
+    stream.position += 2;
+    return parser.readUint16(bytes, stream.position - 2);
+  };
+  const readText = stream.readFixedString;
+  stream.readFixedString = (length) => {
+    const vr = readText.call(stream, length);
+    // Laid out in the same way.
+    return UNKNOWN_VRS.includes(vr) ? 'UN' : vr;
+  };
+  return stream;
+}
+
+/** The same bytes with everything after `position` inflated. */
+async function inflateAfter(bytes: Uint8Array, position: number): Promise<Uint8Array> {
+  const body = new Blob([bytes.subarray(position) as Uint8Array<ArrayBuffer>]).stream();
+  const parts: Uint8Array[] = [bytes.subarray(0, position)];
+  let length = position;
+  for await (const part of body.pipeThrough(
+    new DecompressionStream('deflate-raw'),
+  ) as unknown as AsyncIterable<Uint8Array>) {
+    parts.push(part);
+    length += part.length;
+    if (length > LARGEST_INFLATED) throw new Error('The file is too large once inflated');
+  }
+  const whole = new Uint8Array(length);
+  let at = 0;
+  for (const part of parts) {
+    whole.set(part, at);
+    at += part.length;
+  }
+  return whole;
+}

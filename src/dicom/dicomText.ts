@@ -1,0 +1,73 @@
+/** Texts in the character set that their file declares. The main process reads its texts with this too. */
+import type { DataSet } from 'dicom-parser';
+
+/** The names are those of the text decoders of browsers and Node.js. */
+const DECODINGS: Record<string, string> = {
+  'ISO_IR 192': 'utf-8',
+  'ISO 2022 IR 192': 'utf-8',
+  'ISO_IR 144': 'iso-8859-5',
+  'ISO 2022 IR 144': 'iso-8859-5',
+  'ISO_IR 100': 'windows-1252',
+  'ISO 2022 IR 100': 'windows-1252',
+  'ISO_IR 101': 'iso-8859-2',
+  'ISO_IR 126': 'iso-8859-7',
+  'ISO_IR 148': 'windows-1254',
+  GB18030: 'gb18030',
+  GBK: 'gbk',
+};
+const CHARACTER_SET = 'x00080005';
+/** Arguments that one call takes safely. */
+const CHUNK = 8192;
+// biome-ignore lint/suspicious/noControlCharactersInRegex: escape sequences begin with one
+const ESCAPES = /\x1b[\x20-\x2f]*[\x30-\x7e]/g;
+
+const decoders = new Map<string, TextDecoder>();
+
+function decoderOf(decoding: string): TextDecoder {
+  let decoder = decoders.get(decoding);
+  if (!decoder) {
+    try {
+      decoder = new TextDecoder(decoding);
+    } catch {
+      // A system without this table still shows the Latin part.
+      decoder = new TextDecoder();
+    }
+    decoders.set(decoding, decoder);
+  }
+  return decoder;
+}
+
+/**
+ * The value of a text element, empty when there is none. A data set inside a sequence may leave the character set
+ * to the one `around` it. Scanners that write Cyrillic without declaring anything write UTF-8, so that is the
+ * default. With code extensions the first set is the Latin one and the last the national one.
+ */
+export function dicomText(ds: DataSet, tag: string, around?: DataSet): string {
+  const element = ds.elements[tag];
+  if (!element?.length) return '';
+  const bytes: Uint8Array = ds.byteArray.subarray(element.dataOffset, element.dataOffset + element.length);
+  let value: string;
+  if (bytes.every((byte) => byte < 0x80)) {
+    value = asciiText(bytes);
+  } else {
+    const declared = declaration(ds) ?? (around && declaration(around)) ?? '';
+    value = decoderOf(DECODINGS[declared] ?? 'utf-8').decode(bytes);
+  }
+  if (value.includes('\x1b')) value = value.replace(ESCAPES, '');
+  return value.replaceAll('\0', '').trim();
+}
+
+/** The last character set that a data set names itself. */
+function declaration(ds: DataSet): string | undefined {
+  const element = ds.elements[CHARACTER_SET];
+  if (!element?.length) return undefined;
+  const terms = asciiText(ds.byteArray.subarray(element.dataOffset, element.dataOffset + element.length)).split('\\');
+  return terms.map((term) => term.replaceAll('\0', '').trim()).findLast(Boolean);
+}
+
+function asciiText(bytes: Uint8Array): string {
+  if (bytes.length <= CHUNK) return String.fromCharCode(...bytes);
+  const parts: string[] = [];
+  for (let at = 0; at < bytes.length; at += CHUNK) parts.push(String.fromCharCode(...bytes.subarray(at, at + CHUNK)));
+  return parts.join('');
+}

@@ -1,0 +1,58 @@
+import type { DataSet } from 'dicom-parser';
+import type { ImageRecord } from '../records/images.ts';
+import { axialCopyDigest } from './copyDigest.ts';
+import { DOUBLE_PIXELS, FLOAT_PIXELS, openDataSet } from './dataSet.ts';
+import { frameRecords } from './enhanced.ts';
+import { binary, integer, items, text } from './fields.ts';
+import { type DecodeFrame, pixelElement } from './frames.ts';
+import { readHeader } from './header.ts';
+import { decodeInto } from './pixels.ts';
+import { UNCOMPRESSED } from './syntaxes.ts';
+
+/** Code of the image that a subtraction took away. */
+const MASK_IMAGE = '121321';
+
+/**
+ * Reads a DICOM file: one record, or one for each frame where the file describes them. Nothing for files that hold
+ * no picture, are damaged or no DICOM at all.
+ */
+export async function parseDicom(
+  bytes: Uint8Array,
+  filePath: string,
+  decodeFrame: DecodeFrame,
+  { pixels = true }: { pixels?: boolean } = {},
+): Promise<ImageRecord | ImageRecord[] | undefined> {
+  let ds: DataSet;
+  try {
+    ds = await openDataSet(bytes);
+  } catch {
+    return undefined;
+  }
+  const rows = binary(ds, 'x00280010', 'US');
+  const cols = binary(ds, 'x00280011', 'US');
+  const element = pixelElement(ds);
+  if (!rows || !cols || !element) return undefined;
+  const file = readHeader(ds, filePath, rows, cols);
+  readSubtraction(file, ds);
+  // Floats without a unit of their own can't be shown as measured values.
+  const float = element.tag === FLOAT_PIXELS || element.tag === DOUBLE_PIXELS;
+  if (float && !(UNCOMPRESSED.has(file.transferSyntax) && file.quantKind)) return undefined;
+  file.axialCopyDigest = await axialCopyDigest(bytes, file);
+  const frames = frameRecords(file, ds);
+  if (pixels && file.supported) await decodeInto(ds, frames ?? [file], decodeFrame);
+  return frames ?? file;
+}
+
+/** Subtractions that this program saved know their phases and what was taken away. */
+function readSubtraction(image: ImageRecord, ds: DataSet): void {
+  if (image.imageType !== 'DERIVED\\SECONDARY\\MODULUS SUBTRACT\\SUB' || !/^SUB S-?\d+ /.test(image.seriesDesc)) return;
+  image.subtractionPhases = integer(ds, 'x00200105');
+  const derivation = text(ds, 'x00082111');
+  if (derivation.startsWith('Quillora pixel-by-pixel subtraction;')) image.subtractionDerivation = derivation;
+  const mask = items(ds, 'x00082112').find((source) => {
+    const [purpose] = items(source, 'x0040a170');
+    return purpose && text(purpose, 'x00080100') === MASK_IMAGE;
+  });
+  const uid = mask && text(mask, 'x00081155');
+  if (uid) image.subtractionMask = `${uid}#${text(mask, 'x00081160')}`;
+}
