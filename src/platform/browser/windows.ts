@@ -36,6 +36,8 @@ export class Windows {
   readonly #standing = new Map<string, Standing>();
   #lastId = 0;
   #browser: Promise<Browser> | null = null;
+  /** Settles when the browser before this one has ended: two can't share the profile. */
+  #lastEnded: Promise<unknown> = Promise.resolve();
   /** The browser's first window, when it was there before the program asked for it. */
   #early: { id: number; browser: Browser; target: Target } | null = null;
   /** Takes the next page that the browser opens by itself. */
@@ -78,7 +80,9 @@ export class Windows {
     // The next window gets a new browser, since this one ends with its last window.
     const browser = this.#browser;
     this.#browser = null;
-    browser?.then(({ connection }) => connection.browser.send('Browser.close')).catch(() => {});
+    if (!browser) return;
+    this.#lastEnded = browser.then(({ ended }) => ended).catch(() => {});
+    browser.then(({ connection }) => connection.browser.send('Browser.close')).catch(() => {});
   }
 
   async devtools(): Promise<Devtools | null> {
@@ -92,6 +96,7 @@ export class Windows {
 
   /** Waits until no browser runs. */
   async ended(): Promise<void> {
+    await this.#lastEnded;
     await (await this.#browser?.catch(() => null))?.ended;
   }
 
@@ -108,7 +113,7 @@ export class Windows {
     this.#firstStands = new Promise((resolve) => {
       this.#stands = resolve;
     });
-    const starting = this.#start(ORIGIN + ENTRANCE + id);
+    const starting = this.#lastEnded.then(() => this.#start(ORIGIN + ENTRANCE + id));
     this.#browser = starting;
     starting.then((browser) => {
       this.#watch(browser);
