@@ -25,14 +25,15 @@ interface CopyResult {
 
 const RESULT_MS = 6000;
 
-export function copySummary({ copied, skipped, failed }: CopyResult): string {
+function copySummary({ copied, skipped, failed }: CopyResult): string {
   const parts = [`Скопировано: ${copied}`];
   if (skipped) parts.push(`уже было: ${skipped}`);
   if (failed) parts.push(`не удалось скопировать: ${failed}`);
   return `${parts.join(', ')}.${copied || skipped ? ' Исследования — в базе.' : ''}`;
 }
 
-export function startMediaOffer(): void {
+/** Copying is offered only where a study database can take the copies. */
+export function startMediaOffer({ canCopy }: { canCopy: boolean }): void {
   let card: HTMLElement | null = null;
   let shownId = 0;
 
@@ -44,11 +45,12 @@ export function startMediaOffer(): void {
   function show({ id, name }: FoundMedia): void {
     if (loadPref('osr_media_offer', '1') === '0') return;
     hide();
-    const note = el('p', { className: 'quiet', role: 'status' }, 'Скопировать их в базу Quillora?');
+    const note = el('p', { className: 'quiet', role: 'status' }, canCopy && 'Скопировать их в базу Quillora?');
     const choices = el(
       'div',
       { className: 'media-choices' },
-      el('button', { className: 'button primary', onclick: () => work('Копирование…', copy) }, 'Скопировать в базу'),
+      canCopy &&
+        el('button', { className: 'button primary', onclick: () => work('Копирование…', copy) }, 'Скопировать в базу'),
       el('button', { className: 'button', onclick: () => work('Открывается…', open) }, 'Открыть без копирования'),
     );
     const shown = el(

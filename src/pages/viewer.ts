@@ -13,7 +13,8 @@ drawIcons();
 void showCaption();
 startBrandSign();
 startProgress();
-startMediaOffer();
+// The study database is not built yet.
+startMediaOffer({ canCopy: false });
 startDicom();
 startViewerWindow();
 showArchiveProgress();

@@ -256,7 +256,10 @@ export interface Platform {
   /** Every outgoing request of the pages is asked here; refused ones are counted. */
   setNetworkRule(allowed: (address: string) => boolean): void;
   readonly refusedRequests: number;
-  /** Every permission that a page asks for. Without a rule all are refused. */
+  /**
+   * Microphone and camera, asked for as "media" with `{ mediaTypes: ('audio' | 'video')[] }`, and again while the
+   * page records; a later no ends the recording. Every other permission is refused, as are these without a rule.
+   */
   setPermissionRule(allowed: (window: ProgramWindow, permission: string, details: unknown) => boolean): void;
   /** The bridge's page script, run in the main frame before the page's own scripts. */
   setBridge(bridge: { script: string; connect(channel: PageChannel): void; answer(question: string): string }): void;

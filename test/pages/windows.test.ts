@@ -100,34 +100,21 @@ test('the caption opens submenus under their titles and is walked with the arrow
   expect(last).toEqual(below);
 });
 
-describe('media card', () => {
-  const show = async (answers: Record<string, unknown>, storage = {}) => {
-    const page = await stage.page('database.html', { answers, storage });
+test('the media card opens the volume, goes with it alone, and never comes when switched off', async () => {
+  const show = async (storage = {}) => {
+    const page = await stage.page('database.html', { answers: { 'media.files': ['/disc/1'] }, storage });
     await send(page, 'media.onFound', { id: 4, name: 'DISC' });
     return page;
   };
-
-  test('copies the volume and says what came of it', async () => {
-    const page = await show({ 'db.importPaths': { copied: 2, skipped: 0, failed: 0 } });
-    await page.click('.media-offer .primary');
-    await waitForText(page, '.media-offer', 'Скопировано: 2. Исследования — в базе.');
-    expect(await requests(page, 'db.importPaths')).toEqual([[{ media: 4 }]]);
-  });
-
-  test('says so when the volume can no longer be read', async () => {
-    const page = await show({ 'db.importPaths': null });
-    await page.click('.media-offer .primary');
-    await waitForText(page, '.media-offer', 'Не удалось прочитать носитель');
-  });
-
-  test('goes with its own volume only, and never comes when switched off', async () => {
-    const page = await show({});
-    await send(page, 'media.onGone', { id: 3 });
-    expect(await page.$('.media-offer')).not.toBeNull();
-    await send(page, 'media.onGone', { id: 4 });
-    expect(await page.$('.media-offer')).toBeNull();
-    expect(await (await show({}, { osr_media_offer: '0' })).$('.media-offer')).toBeNull();
-  });
+  const page = await show();
+  await send(page, 'media.onGone', { id: 3 });
+  await page.click('.media-choices button');
+  await page.waitForFunction(() => !document.querySelector('.media-offer'));
+  expect(await requests(page, 'viewer.open')).toEqual([[['/disc/1']]]);
+  await send(page, 'media.onFound', { id: 5, name: 'DISC' });
+  await send(page, 'media.onGone', { id: 5 });
+  expect(await page.$('.media-offer')).toBeNull();
+  expect(await (await show({ osr_media_offer: '0' })).$('.media-offer')).toBeNull();
 });
 
 describe('viewer window', () => {

@@ -1,4 +1,5 @@
 import { type ChildProcess, spawn } from 'node:child_process';
+import { readFileSync } from 'node:fs';
 import type { Readable, Writable } from 'node:stream';
 import { DevtoolsConnection } from './devtools.ts';
 import { findBrowser } from './findBrowser.ts';
@@ -39,36 +40,76 @@ export interface BrowserOptions {
 
 export interface Browser {
   readonly connection: DevtoolsConnection;
+  /** Whether a page's process ran out of memory just now. */
+  ranOutOfMemory(): boolean;
+  /** Opens a window without the help of any page; slower than a page can do it. */
+  openWindow(address: string): Promise<void>;
   readonly process: ChildProcess;
   readonly ended: Promise<void>;
 }
 
+/** What a page's process says before it gives up, and how long before its end is known. */
+const OUT_OF_MEMORY = /\bOOM\b|out of memory/i;
+const LAST_WORDS_MS = 3000;
+
 /** Starts the browser with one window. It ends by itself when this process does, since its pipe closes then. */
 export function startBrowser({ profile, port, address, headless }: BrowserOptions): Browser {
-  const child = spawn(
-    findBrowser(),
-    [
-      `--user-data-dir=${profile}`,
-      '--remote-debugging-pipe',
-      `--proxy-server=http://127.0.0.1:${port}`,
-      // By itself the browser takes no proxy for addresses of this computer.
-      '--proxy-bypass-list=<-loopback>',
-      // The system's own print dialog, which a hidden window can open as well.
-      '--disable-print-preview',
-      ...ALWAYS_AWAKE,
-      ...NO_ERRANDS,
-      ...(headless ? ['--headless'] : []),
-      // The browser refuses to run as root with its sandbox, and warns in each window without it.
-      ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
-      ...(process.env.QUILLORA_BROWSER_FLAGS?.split(' ').filter(Boolean) ?? []),
-      `--app=${address}`,
-    ],
-    { stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'] },
-  );
+  const program = findBrowser();
+  const flags = [
+    `--user-data-dir=${profile}`,
+    '--remote-debugging-pipe',
+    `--proxy-server=http://127.0.0.1:${port}`,
+    // By itself the browser takes no proxy for addresses of this computer.
+    '--proxy-bypass-list=<-loopback>',
+    // The system's own print dialog, which a hidden window can open as well.
+    '--disable-print-preview',
+    ...ALWAYS_AWAKE,
+    ...NO_ERRANDS,
+    ...(headless ? ['--headless'] : []),
+    ...rootFlags(),
+    ...(process.env.QUILLORA_BROWSER_FLAGS?.split(' ').filter(Boolean) ?? []),
+  ];
+  const child = spawn(program, [...flags, `--app=${address}`], {
+    stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
+  });
   const ended = new Promise<void>((resolve) => {
     child.on('exit', () => resolve());
-    child.on('error', () => resolve());
+    child.on('error', (error) => {
+      console.error(`The browser does not start: ${error.message}`);
+      resolve();
+    });
   });
   const connection = new DevtoolsConnection(child.stdio[3] as Writable, child.stdio[4] as Readable);
-  return { connection, process: child, ended };
+
+  let outOfMemoryAt = Number.NEGATIVE_INFINITY;
+  child.stderr!.on('data', (words: Buffer) => {
+    if (OUT_OF_MEMORY.test(words.toString())) outOfMemoryAt = performance.now();
+  });
+  let killedBefore = killedForMemory();
+
+  return {
+    connection,
+    process: child,
+    ended,
+    ranOutOfMemory() {
+      const killed = killedForMemory();
+      const justKilled = killed > killedBefore;
+      killedBefore = killed;
+      return justKilled || performance.now() - outOfMemoryAt < LAST_WORDS_MS;
+    },
+    async openWindow(address) {
+      if (headless) await connection.browser.send('Target.createTarget', { url: address, newWindow: true });
+      // A second start with the same profile leaves its window to the first and ends.
+      else spawn(program, [`--user-data-dir=${profile}`, `--app=${address}`, ...rootFlags()], { stdio: 'ignore' });
+    },
+  };
 }
+
+/** How many processes Linux has ended to free memory. */
+function killedForMemory(): number {
+  if (process.platform !== 'linux') return 0;
+  return Number(/^oom_kill (\d+)$/m.exec(readFileSync('/proc/vmstat', 'utf8'))?.[1] ?? 0);
+}
+
+/** The browser refuses to run as root with its sandbox, and warns in each window without it. */
+const rootFlags = () => (process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []);

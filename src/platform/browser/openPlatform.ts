@@ -15,11 +15,14 @@ import { createNotifications } from './notifications.ts';
 import { PageChannels } from './pageChannels.ts';
 import { ORIGIN, PageServer } from './pageServer.ts';
 import { startPageServices } from './pageServices.ts';
+import { type MediaType, Permissions } from './permissions.ts';
 import { createPrinting } from './printing.ts';
+import { openProfile } from './profile.ts';
 import type { ShellWindow } from './shellWindow.ts';
 import { claimSingleInstance } from './singleInstance.ts';
 import { openAddress, revealFile } from './systemTools.ts';
 import { Windows } from './windows.ts';
+import { Zoom } from './zoom.ts';
 
 type Bridge = Parameters<Platform['setBridge']>[0];
 
@@ -42,6 +45,7 @@ export function openPlatform(): Platform {
   const pass = randomBytes(24).toString('base64url');
   let bridge: Bridge | null = null;
   let focused: ShellWindow | null = null;
+  let zoom: Zoom | null = null;
   let startAgain = false;
   let ending = false;
 
@@ -60,8 +64,9 @@ export function openPlatform(): Platform {
   const pageScript = (name: string) => readFileSync(join(paths.resources, 'main', name), 'utf8');
 
   async function start(address: string): Promise<Browser> {
-    const profile = join(paths.userData, 'browser');
-    const browser = startBrowser({ profile, port: await port, address, headless });
+    const profile = await openProfile(paths.userData, system);
+    zoom = new Zoom(profile.zoom, (work) => windows.withBrowserPage('chrome://settings/appearance', work));
+    const browser = startBrowser({ profile: profile.folder, port: await port, address, headless });
     const devtools = browser.connection.browser;
     // Not "Strict": a window that is opened before the first page has loaded would come without it.
     await devtools.send('Storage.setCookies', {
@@ -79,8 +84,11 @@ export function openPlatform(): Platform {
       linkScript: (secret) => (bridge ? linkScript(pageScript('linkPage.js'), secret, bridge.script) : ''),
       startServices: (window, page) => startPageServices(window, page, pageScript('shellPage.js')),
       ...createPrinting(),
-      zoom: 1,
-      setZoom() {},
+      get zoom() {
+        return zoom?.applied ?? 1;
+      },
+      askForMedia: (window, types) => permissions.askForMedia(window, types as MediaType[]),
+      setZoom: (factor) => zoom?.set(factor),
       focusChanged(window, isFocused) {
         if (isFocused) focused = window;
         else if (focused === window) focused = null;
@@ -93,6 +101,7 @@ export function openPlatform(): Platform {
     },
     start,
   );
+  const permissions = new Permissions(() => windows.devtools());
   const displays = new Displays(
     {
       added: (display) => events.emit('displayAdded', display),
@@ -151,7 +160,7 @@ export function openPlatform(): Platform {
     dialogs: createDialogs(shell),
     clipboard: createClipboard(shell),
     on: (event, listener) => events.on(event, listener),
-    takeSingleInstance: async () => (await instance) !== null,
+    takeSingleInstance: async () => !instance || (await instance) !== null,
     createWindow(options) {
       const window = windows.create(options);
       events.emit('windowCreated', window);
@@ -169,7 +178,9 @@ export function openPlatform(): Platform {
     get refusedRequests() {
       return server.refused;
     },
-    setPermissionRule() {},
+    setPermissionRule(allowed) {
+      permissions.rule = allowed;
+    },
     setBridge(given) {
       bridge = given;
       channels.connect = given.connect;

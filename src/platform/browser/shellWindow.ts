@@ -5,9 +5,10 @@ import { readColour } from './colour.ts';
 import { type Devtools, DevtoolsGone } from './devtools.ts';
 import { Listeners } from './listeners.ts';
 import { ORIGIN } from './pageServer.ts';
+import { WindowPlace } from './windowPlace.ts';
 import type { WindowReport } from './windowReport.ts';
 
-type WindowState = Protocol.Browser.WindowState;
+type RemoteObject = Protocol.Runtime.RemoteObject;
 
 /** A page that has not let go of its window by then hangs. */
 const CLOSE_LIMIT_MS = 5000;
@@ -23,6 +24,7 @@ export interface Surroundings {
   startServices(window: ShellWindow, page: Devtools): Promise<void>;
   toPdf(window: ProgramWindow, options: { backgrounds: boolean }): Promise<Uint8Array>;
   print(window: ProgramWindow): Promise<boolean>;
+  askForMedia(window: ProgramWindow, types: string[]): Promise<void>;
   setZoom(factor: number): void;
   readonly zoom: number;
   focusChanged(window: ShellWindow, focused: boolean): void;
@@ -47,26 +49,23 @@ export class ShellWindow implements ProgramWindow {
   destroyed = false;
   loading = true;
   crashed = false;
-  visible: boolean;
-  minimised = false;
   focused = false;
-  fullScreen = false;
-  bounds: Rectangle;
-  normalBounds: Rectangle;
   contentSize: { width: number; height: number };
   opacity = 1;
   /** The address whose document the page may load. */
   address: string;
   #mayClose = () => true;
   #closing = false;
+  #ready = false;
   #hears = () => {};
-  /** The page goes to another document, which is no closing. */
-  #navigating = false;
+  /** The document that the page is about to go to, for which the window does not close. */
+  #leavingFor: string | null = null;
   #title: string | null = null;
   #opened!: (page: OpenedPage) => void;
-  readonly #page = new Promise<OpenedPage>((resolve) => {
+  readonly opened = new Promise<OpenedPage>((resolve) => {
     this.#opened = resolve;
   });
+  readonly #place: WindowPlace;
   readonly #events = new Listeners<WindowEvents>();
 
   constructor(
@@ -77,12 +76,16 @@ export class ShellWindow implements ProgramWindow {
     const { role, bridge, show, width, height, page } = options;
     this.role = role;
     this.bridged = bridge;
-    this.visible = show;
-    this.bounds = { x: 0, y: 0, width, height };
-    this.normalBounds = this.bounds;
+    this.#place = new WindowPlace({
+      visible: show,
+      size: { width, height },
+      window: this.opened,
+      onFullScreen: (on) => this.#events.emit('fullScreen', on),
+      onError: (error) => this.#report(error),
+    });
     this.contentSize = { width, height };
     this.address = new URL(page, ORIGIN).href;
-    this.devtools = this.#page.then(({ page }) => page);
+    this.devtools = this.opened.then(({ page }) => page);
   }
 
   on<K extends keyof WindowEvents>(event: K, listener: (...values: WindowEvents[K]) => void): () => void {
@@ -124,13 +127,15 @@ export class ShellWindow implements ProgramWindow {
             this.around.startServices(this, page),
           ]
         : []),
+      // A page in a window that was not shown yet draws and reports as if it were.
+      ...(show ? [] : [page.send('Emulation.setFocusEmulationEnabled', { enabled: true })]),
       ...(scripts ? [] : [page.send('Emulation.setScriptExecutionDisabled', { value: true })]),
     ]);
     this.#opened({ ...found, windowId: await placed });
   }
 
   #hearPage(opened: Omit<OpenedPage, 'windowId'>): void {
-    const { page, browser } = opened;
+    const { page } = opened;
     page.on('Fetch.requestPaused', ({ requestId, request }) => {
       const allowed = this.#mayLoad(request.url);
       this.#quietly(
@@ -138,25 +143,26 @@ export class ShellWindow implements ProgramWindow {
           ? page.send('Fetch.continueRequest', { requestId })
           : page.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' }),
       );
-      if (!allowed) this.#navigating = false;
+      if (!allowed) this.#leavingFor = null;
     });
-    page.on('Page.frameRequestedNavigation', ({ frameId, disposition }) => {
-      if (frameId === opened.targetId && disposition === 'currentTab') this.#navigating = true;
+    page.on('Page.frameRequestedNavigation', ({ frameId, url, disposition }) => {
+      if (frameId === opened.targetId && disposition === 'currentTab') this.#leavingFor = url;
     });
     page.on('Page.frameNavigated', ({ frame }) => {
       if (frame.parentId) return;
-      this.#navigating = false;
+      this.#leavingFor = null;
+      this.#ready = false;
       this.#closing = false;
       this.loading = true;
       this.crashed = false;
     });
     page.on('Page.lifecycleEvent', ({ name }) => {
-      // A hidden page is never painted; it can be shown once it has loaded.
-      if (name === 'firstPaint' || (name === 'load' && !this.visible)) this.#events.emit('ready');
+      // A page that draws nothing is as ready as it gets once it has loaded.
+      if (name === 'firstPaint' || name === 'load') this.#showable();
     });
     page.on('Page.loadEventFired', () => this.#loaded(page));
     page.on('Runtime.bindingCalled', ({ name, payload }) => {
-      if (name === REPORT) this.#hearReport(JSON.parse(payload), browser);
+      if (name === REPORT) this.#hearReport(JSON.parse(payload));
     });
     page.on('Runtime.consoleAPICalled', (event) => this.#hearConsole(event, page));
     page.on('Runtime.exceptionThrown', ({ exceptionDetails: { text, exception, url = '', lineNumber } }) => {
@@ -165,9 +171,16 @@ export class ShellWindow implements ProgramWindow {
     });
     page.on('Page.javascriptDialogOpening', ({ type }) => {
       if (type !== 'beforeunload') return;
-      const accept = this.#navigating || this.#mayLeave();
+      const accept = this.#leavingFor === null ? this.#mayLeave() : this.#mayLoad(this.#leavingFor);
+      if (!accept) this.#leavingFor = null;
       this.#quietly(page.send('Page.handleJavaScriptDialog', { accept }));
     });
+  }
+
+  #showable(): void {
+    if (this.#ready) return;
+    this.#ready = true;
+    this.#events.emit('ready');
   }
 
   #mayLoad(address: string): boolean {
@@ -188,9 +201,9 @@ export class ShellWindow implements ProgramWindow {
   }
 
   #hearConsole({ type, args, stackTrace }: Protocol.Runtime.ConsoleAPICalledEvent, page: Devtools): void {
-    const [marker, file, resolve] = args;
-    if (marker?.value === 'quillora: path of' && file?.objectId && resolve?.objectId) {
-      this.#quietly(tellPath(page, file.objectId, resolve.objectId));
+    const [question, subject, resolve] = args;
+    if (String(question?.value).startsWith('quillora: ') && subject && resolve?.objectId) {
+      this.#quietly(this.#answer(question!.value, subject, resolve.objectId, page));
       return;
     }
     const levels: Record<string, ConsoleMessage['level']> = { debug: 'debug', warning: 'warning', error: 'error' };
@@ -202,23 +215,37 @@ export class ShellWindow implements ProgramWindow {
       line: (place?.lineNumber ?? -1) + 1,
     });
     // The browser keeps every logged object until told otherwise.
-    if (args.some(({ objectId }) => objectId))
-      this.#quietly(page.send('Runtime.releaseObjectGroup', { objectGroup: 'console' }));
+    for (const { objectId } of args) if (objectId) this.#quietly(page.send('Runtime.releaseObject', { objectId }));
+  }
+
+  /** Answers what the script in front of the page's own asked through the console. */
+  async #answer(question: string, subject: RemoteObject, resolve: string, page: Devtools): Promise<void> {
+    let answer = '';
+    if (question === 'quillora: path of' && subject.objectId)
+      answer = (await page.send('DOM.getFileInfo', { objectId: subject.objectId })).path;
+    else if (question === 'quillora: media') await this.around.askForMedia(this, String(subject.value).split(','));
+    await page.send('Runtime.callFunctionOn', {
+      objectId: resolve,
+      functionDeclaration: 'function (answer) { this(answer); }',
+      arguments: [{ value: answer }],
+    });
+    for (const objectId of [subject.objectId, resolve])
+      if (objectId) await page.send('Runtime.releaseObject', { objectId });
   }
 
   load(page: string): void {
     this.address = new URL(page, ORIGIN).href;
-    this.#navigating = true;
+    this.#leavingFor = this.address;
     this.#withPage(({ page }) => page.send('Page.navigate', { url: this.address }));
   }
 
   reload(): void {
-    this.#navigating = true;
+    this.#leavingFor = this.address;
     this.#withPage(({ page }) => page.send('Page.reload'));
   }
 
   async evaluate(expression: string): Promise<unknown> {
-    const { page } = await this.#page;
+    const { page } = await this.opened;
     const { result, exceptionDetails } = await page.send('Runtime.evaluate', {
       expression,
       awaitPromise: true,
@@ -239,7 +266,8 @@ export class ShellWindow implements ProgramWindow {
 
   // How the window stands
 
-  #hearReport({ focused, width, height }: WindowReport, browser: Devtools): void {
+  #hearReport({ hasFocus, width, height }: WindowReport): void {
+    const focused = hasFocus && this.visible;
     const { zoom } = this.around;
     this.contentSize = { width: Math.round(width * zoom), height: Math.round(height * zoom) };
     if (focused !== this.focused) {
@@ -247,37 +275,37 @@ export class ShellWindow implements ProgramWindow {
       this.around.focusChanged(this, focused);
       this.#events.emit(focused ? 'focus' : 'blur');
     }
-    this.#quietly(this.#look(browser));
+    this.#place.changed();
   }
 
-  async #look(browser: Devtools): Promise<void> {
-    const { windowId } = await this.#page;
-    const { bounds } = await browser.send('Browser.getWindowBounds', { windowId });
-    this.#see(bounds);
+  get visible(): boolean {
+    return this.#place.visible;
   }
 
-  #see({ left = 0, top = 0, width = 0, height = 0, windowState }: Protocol.Browser.Bounds): void {
-    const minimised = windowState === 'minimized';
-    if (!minimised) this.bounds = { x: left, y: top, width, height };
-    if (windowState === 'normal') this.normalBounds = this.bounds;
-    if (this.visible) this.minimised = minimised;
-    const fullScreen = windowState === 'fullscreen';
-    if (fullScreen === this.fullScreen) return;
-    this.fullScreen = fullScreen;
-    this.#events.emit('fullScreen', fullScreen);
+  get minimised(): boolean {
+    return this.#place.minimised;
+  }
+
+  get fullScreen(): boolean {
+    return this.#place.fullScreen;
+  }
+
+  get bounds(): Rectangle {
+    return this.#place.bounds;
+  }
+
+  get normalBounds(): Rectangle {
+    return this.#place.normalBounds;
   }
 
   show(): void {
-    if (this.visible) return;
-    this.visible = true;
-    this.#setState('normal');
-    this.#place();
+    if (!this.visible)
+      this.#withPage(({ page }) => page.send('Emulation.setFocusEmulationEnabled', { enabled: false }));
+    this.#place.show();
   }
 
   hide(): void {
-    if (!this.visible) return;
-    this.visible = false;
-    this.#setState('minimized');
+    this.#place.hide();
   }
 
   focus(): void {
@@ -285,38 +313,19 @@ export class ShellWindow implements ProgramWindow {
   }
 
   minimise(): void {
-    this.minimised = true;
-    this.#setState('minimized');
+    this.#place.minimise();
   }
 
   restore(): void {
-    if (!this.minimised) return;
-    this.minimised = false;
-    this.#setState('normal');
+    this.#place.restore();
   }
 
   setBounds(bounds: Rectangle): void {
-    this.bounds = bounds;
-    this.normalBounds = bounds;
-    if (this.visible) this.#place();
+    this.#place.setBounds(bounds);
   }
 
   setFullScreen(on: boolean): void {
-    this.#setState('normal');
-    if (on) this.#setState('fullscreen');
-  }
-
-  #place(): void {
-    const { x, y, width, height } = this.normalBounds;
-    this.#setWindow({ left: Math.round(x), top: Math.round(y), width: Math.round(width), height: Math.round(height) });
-  }
-
-  #setState(windowState: WindowState): void {
-    this.#setWindow({ windowState });
-  }
-
-  #setWindow(bounds: Protocol.Browser.Bounds): void {
-    this.#withPage(({ browser, windowId }) => browser.send('Browser.setWindowBounds', { windowId, bounds }));
+    this.#place.setFullScreen(on);
   }
 
   setOpacity(opacity: number): void {
@@ -372,7 +381,7 @@ export class ShellWindow implements ProgramWindow {
     if (this.destroyed) return;
     this.#leave();
     this.destroyed = true;
-    this.visible = false;
+    this.#place.stop();
     this.focused = false;
     this.around.closed(this);
     this.#events.emit('closed');
@@ -390,23 +399,15 @@ export class ShellWindow implements ProgramWindow {
   }
 
   #withPage(command: (opened: OpenedPage) => Promise<unknown>): void {
-    this.#quietly(this.#page.then(command));
+    this.#quietly(this.opened.then(command));
   }
 
   /** For commands whose answer nobody waits for. */
   #quietly(answer: Promise<unknown>): void {
-    answer.catch((error) => {
-      if (!(error instanceof DevtoolsGone) && !this.destroyed) console.error(`Window ${this.id}: ${error.message}`);
-    });
+    answer.catch((error) => this.#report(error));
   }
-}
 
-async function tellPath(page: Devtools, file: string, resolve: string): Promise<void> {
-  const { path } = await page.send('DOM.getFileInfo', { objectId: file });
-  await page.send('Runtime.callFunctionOn', {
-    objectId: resolve,
-    functionDeclaration: 'function (path) { this(path); }',
-    arguments: [{ value: path }],
-  });
-  await page.send('Runtime.releaseObjectGroup', { objectGroup: 'console' });
+  #report(error: Error): void {
+    if (!(error instanceof DevtoolsGone) && !this.destroyed) console.error(`Window ${this.id}: ${error.message}`);
+  }
 }

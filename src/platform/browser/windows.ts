@@ -38,7 +38,10 @@ export class Windows {
   #browser: Promise<Browser> | null = null;
   /** The browser's first window, when it was there before the program asked for it. */
   #early: { id: number; browser: Browser; target: Target } | null = null;
-  #someStands: () => void = () => {};
+  /** Takes the next page that the browser opens by itself. */
+  #ownPage: ((target: Target) => void) | null = null;
+  #firstStands: Promise<void> = Promise.resolve();
+  #stands: () => void = () => {};
 
   constructor(around: Surroundings, start: (address: string) => Promise<Browser>) {
     this.#around = around;
@@ -60,7 +63,7 @@ export class Windows {
     } else if (!this.#browser) this.#startWith(window.id);
     else if (!this.#entrances.has(window.id)) {
       this.#addEntrance(window.id);
-      void this.#openThrough(window);
+      quietly(this.#open(window));
     }
     return window;
   }
@@ -76,6 +79,10 @@ export class Windows {
     const browser = this.#browser;
     this.#browser = null;
     browser?.then(({ connection }) => connection.browser.send('Browser.close')).catch(() => {});
+  }
+
+  async devtools(): Promise<Devtools | null> {
+    return (await this.#browser)?.connection.browser ?? null;
   }
 
   /** The devtools of any page that can answer. */
@@ -98,6 +105,9 @@ export class Windows {
 
   #startWith(id: number): void {
     this.#addEntrance(id);
+    this.#firstStands = new Promise((resolve) => {
+      this.#stands = resolve;
+    });
     const starting = this.#start(ORIGIN + ENTRANCE + id);
     this.#browser = starting;
     starting.then((browser) => {
@@ -119,9 +129,9 @@ export class Windows {
       this.#standing.get(targetId)?.window.end();
       this.#standing.delete(targetId);
     });
-    devtools.on('Target.targetCrashed', ({ targetId, status, errorCode }) => {
-      console.error('crash', status, errorCode);
-      this.#standing.get(targetId)?.window.crash('crashed');
+    devtools.on('Target.targetCrashed', ({ targetId, status }) => {
+      const reason = status.startsWith('oom') || browser.ranOutOfMemory() ? 'memory' : status;
+      this.#standing.get(targetId)?.window.crash(reason === 'memory' || reason === 'killed' ? reason : 'crashed');
     });
     const filter = [{ type: 'page' }];
     quietly(devtools.send('Target.setDiscoverTargets', { discover: true, filter }));
@@ -135,12 +145,33 @@ export class Windows {
     const opener = openerId ? this.#standing.get(openerId) : undefined;
     const asked = opener?.asked.shift();
     const id = entranceId(asked?.url ?? url);
-    const window = [...this.all].find((window) => window.id === id);
+    const taken = [...this.#standing.values()].some(({ window }) => window.id === id);
+    const window = taken ? undefined : [...this.all].find((window) => window.id === id);
     if (window) this.#adopt(browser, target, window);
     else if (id === this.#lastId + 1) this.#early = { id, browser, target };
     else if (opener && asked && opener.window.options.popups?.[asked.windowName])
       quietly(showPopup(browser.connection, target, asked, opener.window.options.popups[asked.windowName]!));
-    else quietly(browser.connection.browser.send('Target.closeTarget', { targetId: target.targetInfo.targetId }));
+    else if (!opener && this.#ownPage) this.#ownPage(target);
+    else refuse(browser, target);
+  }
+
+  /** Shows one of the browser's own pages, such as its settings, in a minimised window while the work lasts. */
+  async withBrowserPage<T>(url: string, work: (page: Devtools) => Promise<T>): Promise<T> {
+    if (!this.#browser) throw new Error('No browser runs');
+    const { connection } = await this.#browser;
+    const attached = new Promise<Target>((resolve) => {
+      this.#ownPage = resolve;
+    });
+    const asked = { url, newWindow: true, windowState: 'minimized', background: true } as const;
+    const { targetId } = await connection.browser.send('Target.createTarget', asked);
+    try {
+      const page = connection.session((await attached).sessionId);
+      this.#ownPage = null;
+      await page.send('Runtime.runIfWaitingForDebugger');
+      return await work(page);
+    } finally {
+      await connection.browser.send('Target.closeTarget', { targetId });
+    }
   }
 
   #adopt({ connection }: Browser, target: Target, window: ShellWindow): void {
@@ -159,33 +190,36 @@ export class Windows {
     quietly(
       prepared.then(() => {
         if (!window.address.startsWith(ORIGIN)) window.load(window.address);
-        this.#someStands();
+        this.#stands();
       }),
     );
   }
 
-  async #openThrough(window: ShellWindow): Promise<void> {
-    const { width, height } = window.options;
-    const features = `popup,noopener,width=${width},height=${height}`;
-    const expression = `void window.open('${ORIGIN}${ENTRANCE}${window.id}', '_blank', '${features}')`;
-    const tried = new Set<Standing>();
-    while (!window.destroyed) {
-      const opener = [...this.#standing.values()].find(
-        (standing) => !tried.has(standing) && !standing.window.crashed && !standing.window.destroyed,
+  async #open(window: ShellWindow): Promise<void> {
+    const { width, height, show } = window.options;
+    const address = ORIGIN + ENTRANCE + window.id;
+    // A window that hides at once is seen least where another stands.
+    const front = show ? undefined : [...this.all].find(({ visible, minimised }) => visible && !minimised)?.bounds;
+    const place = front ? `,left=${front.x},top=${front.y}` : '';
+    const features = `popup,noopener,width=${width},height=${height}${place}`;
+    const expression = `void window.open('${address}', '_blank', '${features}')`;
+    if (this.#standing.size === 0) await this.#firstStands;
+    for (const { page, window: opener } of [...this.#standing.values()]) {
+      if (opener.crashed || opener.destroyed) continue;
+      const opened = page.send('Runtime.evaluate', { expression, userGesture: true }).then(
+        () => true,
+        () => false,
       );
-      if (opener) {
-        tried.add(opener);
-        const opened = opener.page.send('Runtime.evaluate', { expression, userGesture: true }).then(
-          () => true,
-          () => false,
-        );
-        if (await within(OPEN_LIMIT_MS, opened)) return;
-      } else
-        await new Promise<void>((resolve) => {
-          this.#someStands = resolve;
-        });
+      if (await within(OPEN_LIMIT_MS, opened)) return;
     }
+    await (await this.#browser)?.openWindow(address);
   }
+}
+
+/** Closes a window that nobody may open. Until it runs, the page that asked for it stands still. */
+function refuse({ connection }: Browser, { sessionId, targetInfo: { targetId } }: Target): void {
+  quietly(connection.session(sessionId).send('Runtime.runIfWaitingForDebugger'));
+  quietly(connection.browser.send('Target.closeTarget', { targetId }));
 }
 
 function entranceId(address: string): number | null {

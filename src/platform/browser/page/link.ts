@@ -16,7 +16,18 @@ const { open, send, setRequestHeader } = Request.prototype;
 const responseText = Object.getOwnPropertyDescriptor(Request.prototype, 'responseText')!.get!;
 const sendToSocket = Socket.prototype.send;
 const listen = EventTarget.prototype.addEventListener;
+const { getUserMedia } = MediaDevices.prototype;
 const dataOf = Object.getOwnPropertyDescriptor(MessageEvent.prototype, 'data')!.get!;
+
+/** The devtools hear what is logged; they alone can tell a file's path or open the microphone. */
+const askShell = (question: string, subject: unknown) =>
+  new Later<string>((resolve) => apply(debug, pageConsole, [question, subject, resolve]));
+
+MediaDevices.prototype.getUserMedia = async function (constraints) {
+  const types = ['audio', 'video'].filter((type) => constraints?.[type as 'audio' | 'video']);
+  await askShell('quillora: media', types.join());
+  return apply(getUserMedia, this, [constraints]);
+};
 
 startBridge({
   connect() {
@@ -54,9 +65,5 @@ startBridge({
     apply(send, request, [question]);
     return apply(responseText, request, []) as string;
   },
-  // The devtools alone can tell a file's path; they see the file when it is logged.
-  pathOf: (file) =>
-    file instanceof File
-      ? new Later((resolve) => apply(debug, pageConsole, ['quillora: path of', file, resolve]))
-      : Later.resolve(''),
+  pathOf: (file) => (file instanceof File ? askShell('quillora: path of', file) : Later.resolve('')),
 });

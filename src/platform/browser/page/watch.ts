@@ -14,8 +14,7 @@ function watchWindow(): void {
   let last = '';
   function report(): void {
     const now: WindowReport = {
-      focused: document.hasFocus(),
-      hidden: document.visibilityState === 'hidden',
+      hasFocus: document.hasFocus(),
       width: innerWidth,
       height: innerHeight,
       place: [screenX, screenY, outerWidth, outerHeight],

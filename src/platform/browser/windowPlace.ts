@@ -1,0 +1,141 @@
+import type { Protocol } from 'devtools-protocol/types/protocol.js';
+import type { Rectangle } from '../types.ts';
+import type { Devtools } from './devtools.ts';
+
+type BrowserBounds = Protocol.Browser.Bounds;
+
+/** Until then the desktop may still be moving a window, and says half-way places. */
+const SETTLED_MS = 300;
+
+/**
+ * Where a window stands. The properties hold what was asked for last; once the desktop has settled, what it made of
+ * that. The browser has no hidden windows, so those are minimised.
+ */
+export class WindowPlace {
+  visible: boolean;
+  minimised = false;
+  fullScreen = false;
+  bounds: Rectangle;
+  normalBounds: Rectangle;
+  readonly #window: Promise<{ browser: Devtools; windowId: number }>;
+  readonly #onFullScreen: (on: boolean) => void;
+  readonly #onError: (error: Error) => void;
+  /** The desktop may put a window back where it was before, whatever is asked meanwhile. */
+  #placeAgain = false;
+  #settling: NodeJS.Timeout | null = null;
+
+  constructor(options: {
+    visible: boolean;
+    size: { width: number; height: number };
+    window: Promise<{ browser: Devtools; windowId: number }>;
+    onFullScreen(on: boolean): void;
+    onError(error: Error): void;
+  }) {
+    this.visible = options.visible;
+    this.bounds = { x: 0, y: 0, ...options.size };
+    this.normalBounds = this.bounds;
+    this.#window = options.window;
+    this.#onFullScreen = options.onFullScreen;
+    this.#onError = options.onError;
+  }
+
+  /** Something about the window changed, by the doctor's hand perhaps. */
+  changed(): void {
+    if (!this.#settling) this.#look(false);
+    this.#lookLater();
+  }
+
+  show(): void {
+    if (this.visible) return;
+    this.visible = true;
+    this.minimised = false;
+    this.#set({ windowState: 'normal' });
+    this.#place();
+    this.#placeAgain = true;
+  }
+
+  hide(): void {
+    if (!this.visible) return;
+    this.visible = false;
+    this.#set({ windowState: 'minimized' });
+  }
+
+  minimise(): void {
+    this.minimised = true;
+    if (this.visible) this.#set({ windowState: 'minimized' });
+  }
+
+  restore(): void {
+    this.minimised = false;
+    if (this.visible) this.#set({ windowState: 'normal' });
+  }
+
+  setBounds(bounds: Rectangle): void {
+    this.bounds = bounds;
+    this.normalBounds = bounds;
+    if (this.visible && !this.minimised) this.#place();
+  }
+
+  setFullScreen(on: boolean): void {
+    // A maximised window must become a normal one first.
+    this.#set({ windowState: 'normal' });
+    if (on) this.#set({ windowState: 'fullscreen' });
+  }
+
+  stop(): void {
+    this.visible = false;
+    if (this.#settling) clearTimeout(this.#settling);
+  }
+
+  #place(): void {
+    const { x, y, width, height } = this.normalBounds;
+    this.#set({ left: Math.round(x), top: Math.round(y), width: Math.round(width), height: Math.round(height) });
+  }
+
+  #set(bounds: BrowserBounds): void {
+    this.#window
+      .then(({ browser, windowId }) => browser.send('Browser.setWindowBounds', { windowId, bounds }))
+      .catch(this.#onError);
+    this.#lookLater();
+  }
+
+  #lookLater(): void {
+    if (this.#settling) clearTimeout(this.#settling);
+    this.#settling = setTimeout(() => {
+      this.#settling = null;
+      this.#look(true);
+    }, SETTLED_MS);
+  }
+
+  #look(settled: boolean): void {
+    this.#window
+      .then(({ browser, windowId }) => browser.send('Browser.getWindowBounds', { windowId }))
+      .then(({ bounds }) => {
+        // Something was asked for since.
+        if (settled && !this.#settling) this.#settle(bounds);
+        this.#seeState(bounds.windowState);
+      })
+      .catch(this.#onError);
+  }
+
+  #seeState(state: BrowserBounds['windowState']): void {
+    if (this.visible && !this.#settling) this.minimised = state === 'minimized';
+    const fullScreen = state === 'fullscreen';
+    if (fullScreen === this.fullScreen) return;
+    this.fullScreen = fullScreen;
+    this.#onFullScreen(fullScreen);
+  }
+
+  #settle({ left: x = 0, top: y = 0, width = 0, height = 0, windowState }: BrowserBounds): void {
+    if (windowState === 'minimized') return;
+    const asked = this.normalBounds;
+    if (this.#placeAgain && windowState === 'normal' && (x !== asked.x || y !== asked.y)) {
+      this.#placeAgain = false;
+      this.#place();
+      return;
+    }
+    this.#placeAgain = false;
+    this.bounds = { x, y, width, height };
+    if (windowState === 'normal') this.normalBounds = this.bounds;
+  }
+}
