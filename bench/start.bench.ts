@@ -22,7 +22,7 @@ export default {
         let browser: Awaited<ReturnType<typeof puppeteer.launch>> | undefined;
         const time = await timed(async () => {
           browser = await puppeteer.launch({
-            executablePath: process.env.BENCH_BROWSER,
+            executablePath: process.env.QUILLORA_BROWSER,
             pipe: true,
             ignoreDefaultArgs: true,
             args: [

@@ -3,12 +3,11 @@
 import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
-import { ensureBuild, ensureModules, ensureTools, findBrowser, root } from './machine.mjs';
+import { ensureBuild, ensureModules, ensureTools, root } from './machine.mjs';
 
 ensureModules();
-ensureTools(['chromium', 'libarchive-tools', 'zenity', 'dcmtk'], ['chromium']);
 await ensureBuild();
-process.env.BENCH_BROWSER = findBrowser();
+process.env.QUILLORA_BROWSER = await ensureTools(['libarchive-tools', 'zenity', 'dcmtk']);
 
 const wanted = process.argv[2] ?? '';
 const names = readdirSync(join(root, 'bench'))

@@ -39,7 +39,8 @@ export async function buildProgram() {
   rmSync(join(root, 'dist'), { recursive: true, force: true });
   mkdirSync(join(root, 'dist/pages'), { recursive: true });
   await Promise.all([
-    buildForNode(['src/shell/main/main.ts', ...mainWorkers], {
+    // The commands look for the browser as the program does.
+    buildForNode(['src/shell/main/main.ts', 'src/platform/browser/findBrowser.ts', ...mainWorkers], {
       outdir: 'dist/main',
       entryNames: '[name]',
       splitting: true,

@@ -3,24 +3,11 @@
 import { spawn, spawnSync } from 'node:child_process';
 import { accessSync, constants, existsSync, readdirSync, readFileSync, statSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
-import { fileURLToPath } from 'node:url';
+import { fileURLToPath, pathToFileURL } from 'node:url';
 
 export const root = fileURLToPath(new URL('..', import.meta.url));
 
-const BROWSERS = {
-  linux: ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'microsoft-edge'],
-  darwin: ['Google Chrome', 'Chromium', 'Microsoft Edge'].flatMap((name) => [
-    `/Applications/${name}.app/Contents/MacOS/${name}`,
-    join(process.env.HOME ?? '', `Applications/${name}.app/Contents/MacOS/${name}`),
-  ]),
-  win32: ['ProgramFiles', 'ProgramFiles(x86)', 'LOCALAPPDATA'].flatMap((base) =>
-    ['Google/Chrome/Application/chrome.exe', 'Microsoft/Edge/Application/msedge.exe', 'Chromium/Application/chrome.exe']
-      .filter(() => process.env[base])
-      .map((path) => join(process.env[base], path)),
-  ),
-};
-
-/** System tools by the Debian package that holds them; any one of the commands will do. */
+/** System tools on Linux by the Debian package that holds them; any one of the commands will do. */
 const TOOLS = {
   'libarchive-tools': ['bsdtar'],
   zenity: ['zenity', 'kdialog'],
@@ -28,25 +15,15 @@ const TOOLS = {
   xvfb: ['Xvfb'],
 };
 
-function runnable(path) {
-  try {
-    accessSync(path, constants.X_OK);
-    return true;
-  } catch {
-    return false;
-  }
-}
-
 function onPath(command) {
-  return (process.env.PATH ?? '').split(delimiter).some((folder) => runnable(join(folder, command)));
-}
-
-/** The browser's path, or undefined. */
-export function findBrowser() {
-  if (process.env.QUILLORA_BROWSER) return process.env.QUILLORA_BROWSER;
-  const folders = process.platform === 'linux' ? (process.env.PATH ?? '').split(delimiter) : [''];
-  const places = (BROWSERS[process.platform] ?? []).flatMap((name) => folders.map((folder) => join(folder, name)));
-  return places.find(runnable);
+  return (process.env.PATH ?? '').split(delimiter).some((folder) => {
+    try {
+      accessSync(join(folder, command), constants.X_OK);
+      return true;
+    } catch {
+      return false;
+    }
+  });
 }
 
 export class Missing extends Error {}
@@ -85,29 +62,35 @@ export function ensureModules() {
   must('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error']);
 }
 
+const onDebianAsRoot = () => existsSync('/etc/debian_version') && process.getuid() === 0;
+
+function installOnDebian(packages) {
+  console.log(`Installing ${packages.join(', ')}…`);
+  const silent = { DEBIAN_FRONTEND: 'noninteractive' };
+  const patient = ['-q', '-o', 'DPkg::Lock::Timeout=300'];
+  must('apt-get', [...patient, 'update'], silent);
+  must('apt-get', [...patient, 'install', '-y', '--no-install-recommends', ...packages], silent);
+}
+
 /**
- * Sees to the system tools of the given Debian packages: installs them on Debian as root, else says what to
- * install. Only those in `required` stop the command.
+ * Sees to the browser and the given system tools, once the program is built: installs them on Debian as root, else
+ * says what is missing. Gives the browser's path.
  */
-export function ensureTools(packages, required = packages) {
-  if (process.platform !== 'linux') {
-    if (packages.includes('chromium') && !findBrowser())
-      throw new Missing('Quillora needs a browser: install Google Chrome, Microsoft Edge or Chromium.');
-    return;
+export async function ensureTools(packages) {
+  const { findBrowser } = await import(pathToFileURL(join(root, 'dist/main/findBrowser.js')).href);
+  const missing = process.platform === 'linux' ? packages.filter((name) => !TOOLS[name].some(onPath)) : [];
+  let problem;
+  try {
+    findBrowser();
+  } catch (error) {
+    problem = error;
+    // A browser that was named and isn't there is the user's to put right.
+    if (!process.env.QUILLORA_BROWSER) missing.unshift('chromium');
   }
-  const missing = packages.filter((name) => (name === 'chromium' ? !findBrowser() : !TOOLS[name].some(onPath)));
-  if (!missing.length) return;
-  if (existsSync('/etc/debian_version') && process.getuid() === 0) {
-    console.log(`Installing ${missing.join(', ')}…`);
-    const silent = { DEBIAN_FRONTEND: 'noninteractive' };
-    const patient = ['-q', '-o', 'DPkg::Lock::Timeout=300'];
-    must('apt-get', [...patient, 'update'], silent);
-    must('apt-get', [...patient, 'install', '-y', '--no-install-recommends', ...missing], silent);
-    return;
-  }
-  const advice = `Please install what is missing: ${missing.join(', ')} (on Debian: sudo apt install ${missing.join(' ')})`;
-  if (missing.some((name) => required.includes(name))) throw new Missing(advice);
-  console.warn(advice);
+  if (missing.length && onDebianAsRoot()) installOnDebian(missing);
+  else if (problem) throw new Missing(problem.message);
+  else if (missing.length) console.warn(`Some things won't work without ${missing.join(', ')}: please install them.`);
+  return findBrowser();
 }
 
 /** The time of the newest change below a folder, files taken away included. */

@@ -12,8 +12,8 @@ if (development) {
 }
 try {
   ensureModules();
-  ensureTools(['chromium', 'libarchive-tools', 'zenity'], ['chromium']);
   await ensureBuild();
+  await ensureTools(['libarchive-tools', 'zenity']);
 } catch (error) {
   // The build tool has printed its own errors by now.
   if (error instanceof Missing) console.error(error.message);

@@ -3,17 +3,9 @@
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { ensureBuild, ensureModules, ensureTools, Missing, run } from './machine.mjs';
+import { ensureBuild, ensureModules, ensureTools, run } from './machine.mjs';
 
 const filter = process.argv.slice(2);
-try {
-  ensureModules();
-  ensureTools(['chromium', 'libarchive-tools', 'zenity', 'dcmtk', 'xvfb']);
-} catch (error) {
-  if (!(error instanceof Missing)) throw error;
-  console.error(error.message);
-  process.exit(1);
-}
 
 /** Runs one check; gives 1 when it failed. Its output is shown only then, whole and in one piece. */
 async function check(name, work) {
@@ -25,47 +17,50 @@ async function check(name, work) {
   return code === 0 ? 0 : 1;
 }
 
+const step = (name, work) =>
+  check(
+    name,
+    work.then(
+      () => ({ code: 0 }),
+      (error) => ({ code: 1, output: error.message }),
+    ),
+  );
 const types = (room) =>
   check(`types, ${room}`, run(['node_modules/typescript/bin/tsc', '-p', `tsconfig.${room}.json`]));
-const build = check(
-  'build',
-  ensureBuild().then(
-    () => ({ code: 0 }),
-    (error) => ({ code: 1, output: error.message }),
-  ),
-);
-const checks = filter.length
-  ? [build]
-  : [
-      build,
-      types('main'),
-      types('pages'),
-      types('tests'),
-      check('lint', run(['node_modules/@biomejs/biome/bin/biome', 'check', '--colors=off', '.'])),
-    ];
-let failed = (await Promise.all(checks)).reduce((sum, count) => sum + count, 0);
-let passed = 0;
+const lint = () => check('lint', run(['node_modules/@biomejs/biome/bin/biome', 'check', '--colors=off', '.']));
 
-if (await build) console.log('The tests need the build and did not run.');
-else {
+/** What the tests need; gives 1 when they can't run. */
+async function prepare() {
+  if (await step('build', ensureBuild())) return 1;
+  return step('browser and system tools', ensureTools(['libarchive-tools', 'zenity', 'dcmtk', 'xvfb']));
+}
+
+/** Runs the tests and counts them. */
+async function runTests() {
   const folder = mkdtempSync(join(tmpdir(), 'quillora-test-'));
   const report = join(folder, 'report.json');
   const reporters = ['--reporter=default', '--reporter=json', `--outputFile.json=${report}`];
   const { code } = await run(['node_modules/vitest/vitest.mjs', 'run', ...reporters, ...filter], { echo: true });
-  let broken = 0;
   try {
-    const result = JSON.parse(readFileSync(report, 'utf8'));
-    passed = result.numPassedTests;
+    const { numPassedTests, numFailedTests, testResults } = JSON.parse(readFileSync(report, 'utf8'));
     // A file that could not be loaded fails without having counted a test.
-    const unloaded = result.testResults.filter((file) => file.status === 'failed' && !file.assertionResults.length);
-    broken = result.numFailedTests + unloaded.length;
+    const unloaded = testResults.filter((file) => file.status === 'failed' && !file.assertionResults.length);
+    const failed = numFailedTests + unloaded.length;
+    // Errors outside any test fail the run as well.
+    return { passed: numPassedTests, failed: code === 0 ? failed : Math.max(failed, 1) };
   } catch (error) {
     console.error(`The test run left no result: ${error.message}`);
+    return { passed: 0, failed: 1 };
+  } finally {
+    rmSync(folder, { recursive: true, force: true });
   }
-  // Errors outside any test fail the run as well.
-  failed += code === 0 ? broken : Math.max(broken, 1);
-  rmSync(folder, { recursive: true, force: true });
 }
 
-console.log(`${passed} passed, ${failed} failed`);
-process.exitCode = failed ? 1 : 0;
+ensureModules();
+const ready = prepare();
+const checks = filter.length ? [ready] : [ready, types('main'), types('pages'), types('tests'), lint()];
+const broken = (await Promise.all(checks)).filter(Boolean).length;
+const tests = (await ready) ? { passed: 0, failed: 0 } : await runTests();
+
+console.log(`${tests.passed} passed, ${tests.failed + broken} failed`);
+process.exitCode = tests.failed + broken ? 1 : 0;

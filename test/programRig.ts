@@ -10,7 +10,8 @@ import { FakePlatform, type FakePlatformOptions, type FakeWindow } from './fakeP
 /** A folder that goes when the test ends. */
 export function testFolder(): string {
   const folder = mkdtempSync(join(tmpdir(), 'quillora-test-'));
-  onTestFinished(() => rmSync(folder, { recursive: true, force: true }));
+  // A browser that was just told to end may still write its profile.
+  onTestFinished(() => rmSync(folder, { recursive: true, force: true, maxRetries: 20 }));
   return folder;
 }
 

@@ -5,8 +5,11 @@ import { BIG_ENDIAN, DEFLATED, IMPLICIT } from './syntaxes.ts';
 
 /** The file's own head is a few hundred bytes long. */
 const LONGEST_HEAD = 65536;
-/** Far above any real header: one of 20,000 frames takes 4 million reads. Each costs about 100 bytes of memory. */
-const MOST_READS = 8_000_000;
+/**
+ * Above any real header: one that describes 10,000 frames at length takes 8 million reads. Each may cost more than
+ * 100 bytes of memory.
+ */
+const MOST_READS = 12_000_000;
 const LARGEST_INFLATED = 256 * 2 ** 20;
 /** 64-bit integers, which the library doesn't know. */
 const UNKNOWN_VRS = ['OV', 'SV', 'UV'];

@@ -51,7 +51,9 @@ export function dicomText(ds: DataSet, tag: string, around?: DataSet): string {
     value = asciiText(bytes);
   } else {
     const declared = declaration(ds) ?? (around && declaration(around)) ?? '';
-    value = decoderOf(DECODINGS[declared] ?? 'utf-8').decode(bytes);
+    const decoder = decoderOf(DECODINGS[declared] ?? 'utf-8');
+    // In one go, Node.js 20 takes windows-1252 for plain Latin 1, which has no "€".
+    value = decoder.decode(bytes, { stream: true }) + decoder.decode();
   }
   if (value.includes('\x1b')) value = value.replace(ESCAPES, '');
   return value.replaceAll('\0', '').trim();

@@ -27,18 +27,26 @@ interface Transform {
   last: number;
 }
 
+/**
+ * Shifts that bring the stored bits of a sample to the top of 32 bits and back down, which drops foreign bits and
+ * spreads the sign.
+ */
+interface Unpacking {
+  up: number;
+  down: number;
+}
+
 export function measuredValues(frame: Uint8Array, ds: DataSet, image: ImageRecord, format: PixelFormat): Values {
   const samples = samplesOf(frame, image.rows * image.cols, format);
   const transform = transformOf(ds, image, format);
   const unpack = unpacking(ds, format);
   const { slope, intercept, gapFrom, first } = transform;
-  const whole = Number.isInteger(slope) && Number.isInteger(intercept);
+  const exact = !format.float && Number.isInteger(slope) && Number.isInteger(intercept);
   const mayHaveGaps = !Number.isNaN(gapFrom) || Number.isFinite(first);
-  if (whole && !format.float && !mayHaveGaps) {
-    const short = fill(new Int16Array(samples.length), samples, transform, unpack, format);
-    if (short) return short;
-  }
-  return fill(new Float32Array(samples.length), samples, transform, unpack, format)!;
+  return (
+    (exact && !mayHaveGaps && shortValues(samples, transform, unpack, format.signed)) ||
+    floatValues(samples, transform, unpack, format)
+  );
 }
 
 /** The samples where they lie, unless the processor can't read them there. */
@@ -54,8 +62,7 @@ function samplesOf(frame: Uint8Array, count: number, { bits, float, bigEndian }:
   return size === 2 ? new Uint16Array(buffer, byteOffset, count) : new Uint32Array(buffer, byteOffset, count);
 }
 
-/** Shifts that bring the stored bits of a sample to the top of 32 bits and back down: foreign bits and sign are done. */
-function unpacking(ds: DataSet, { bits }: PixelFormat): { up: number; down: number } {
+function unpacking(ds: DataSet, { bits }: PixelFormat): Unpacking {
   const stored = binary(ds, 'x00280101', 'US') || bits;
   if (bits > 16 || stored >= bits) return { up: 32 - bits, down: 32 - bits };
   const highBit = binary(ds, 'x00280102', 'US') ?? stored - 1;
@@ -88,37 +95,61 @@ function floatPadding(ds: DataSet, { bits }: PixelFormat): (number | undefined)[
     : [binary(ds, 'x00280123', 'FD'), binary(ds, 'x00280125', 'FD')];
 }
 
-/** Nothing when a value has no place in short integers. */
-function fill<P extends Int16Array | Float32Array>(
-  pixels: P,
+/** Whole numbers without gaps, the usual case. Nothing when one of them doesn't fit. */
+function shortValues(
   samples: Samples,
-  { slope, intercept, outside, outsideBelow, gapFrom, gapTo, first, last }: Transform,
-  { up, down }: { up: number; down: number },
-  { float, signed }: PixelFormat,
+  { slope, intercept, outside, outsideBelow }: Transform,
+  { up, down }: Unpacking,
+  signed: boolean,
 ): Values | undefined {
+  const pixels = new Int16Array(samples.length);
   let min = Number.POSITIVE_INFINITY;
   let max = Number.NEGATIVE_INFINITY;
-  let gaps = false;
   for (let i = 0; i < samples.length; i++) {
-    const sample = samples[i]!;
-    const stored = float ? sample : signed ? (sample << up) >> down : (sample << up) >>> down;
+    const word = samples[i]! << up;
+    const stored = signed ? word >> down : word >>> down;
     const value = stored * slope + intercept;
     if (stored === outside || value <= outsideBelow) {
       pixels[i] = OUTSIDE_HU;
-    } else if (
-      (stored >= gapFrom && stored <= gapTo) ||
-      !(stored >= first && stored <= last) ||
-      !Number.isFinite(value)
-    ) {
-      pixels[i] = Number.NaN;
-      gaps = true;
     } else {
       pixels[i] = value;
       if (value < min) min = value;
       if (value > max) max = value;
     }
   }
-  if (min > max) min = max = Number.isNaN(outsideBelow) ? 0 : OUTSIDE_HU;
-  if (pixels instanceof Int16Array && (gaps || min < -32768 || max > 32767)) return undefined;
-  return { pixels, min, max };
+  return min < -32768 || max > 32767 ? undefined : { pixels, ...range(min, max, outsideBelow) };
+}
+
+function floatValues(
+  samples: Samples,
+  { slope, intercept, outside, outsideBelow, gapFrom, gapTo, first, last }: Transform,
+  { up, down }: Unpacking,
+  { float, signed }: PixelFormat,
+): Values {
+  const pixels = new Float32Array(samples.length);
+  let min = Number.POSITIVE_INFINITY;
+  let max = Number.NEGATIVE_INFINITY;
+  for (let i = 0; i < samples.length; i++) {
+    const sample = samples[i]!;
+    const stored = float ? sample : signed ? (sample << up) >> down : (sample << up) >>> down;
+    const value = stored * slope + intercept;
+    const measured = stored >= first && stored <= last && !(stored >= gapFrom && stored <= gapTo);
+    if (stored === outside || value <= outsideBelow) {
+      pixels[i] = OUTSIDE_HU;
+    } else if (!measured || !Number.isFinite(value)) {
+      pixels[i] = Number.NaN;
+    } else {
+      pixels[i] = value;
+      if (value < min) min = value;
+      if (value > max) max = value;
+    }
+  }
+  return { pixels, ...range(min, max, outsideBelow) };
+}
+
+/** An image may hold no measured value at all. */
+function range(min: number, max: number, outsideBelow: number): Pick<Values, 'min' | 'max'> {
+  if (min <= max) return { min, max };
+  const none = Number.isNaN(outsideBelow) ? 0 : OUTSIDE_HU;
+  return { min: none, max: none };
 }

@@ -1,5 +1,6 @@
 import { readFileSync } from 'node:fs';
-import type { PageChannel, ProgramWindow } from '../../platform/types.ts';
+import { join } from 'node:path';
+import type { PageChannel, Platform, ProgramWindow } from '../../platform/types.ts';
 import type { Program } from '../../shell/main/program.ts';
 import { contract, FULL_SCREEN, type Notice, ReadOnly, Refusal, type Request, type Sender } from '../contract.ts';
 import { pack, type ToPage, unpacker } from '../wire.ts';
@@ -125,7 +126,7 @@ export function createBridge(program: Program): Bridge {
 
   platform.setBridge({
     get script() {
-      return pageScript(platform.system);
+      return pageScript(platform);
     },
     connect,
     answer: (question) => (question === 'language' && program.language.chosen ? program.language.code : ''),
@@ -157,8 +158,8 @@ function sendTo(channel: PageChannel, frame: ToPage): void {
 }
 
 /** The script that every bridged page runs first: built beside the main process's own code. */
-function pageScript(system: string): string {
-  const body = readFileSync(new URL('./bridgePage.js', import.meta.url), 'utf8');
+function pageScript({ system, paths }: Platform): string {
+  const body = readFileSync(join(paths.resources, 'main/bridgePage.js'), 'utf8');
   return `const system = ${JSON.stringify(system)};\n${body}`;
 }
 

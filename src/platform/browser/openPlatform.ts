@@ -4,7 +4,7 @@ import { readFileSync } from 'node:fs';
 import type { Server } from 'node:net';
 import { join } from 'node:path';
 import type { Platform, PlatformEvents } from '../types.ts';
-import { type Browser, startBrowser } from './browserProcess.ts';
+import { startBrowser } from './browserProcess.ts';
 import { createClipboard } from './clipboard.ts';
 import { createDialogs } from './dialogs.ts';
 import { Displays } from './displays.ts';
@@ -21,7 +21,7 @@ import { openProfile } from './profile.ts';
 import type { ShellWindow } from './shellWindow.ts';
 import { claimSingleInstance } from './singleInstance.ts';
 import { openAddress, revealFile } from './systemTools.ts';
-import { Windows } from './windows.ts';
+import { type Start, Windows } from './windows.ts';
 import { Zoom } from './zoom.ts';
 
 type Bridge = Parameters<Platform['setBridge']>[0];
@@ -63,17 +63,18 @@ export function openPlatform(): Platform {
 
   const pageScript = (name: string) => readFileSync(join(paths.resources, 'main', name), 'utf8');
 
-  async function start(address: string): Promise<Browser> {
+  async function start(address: string): Promise<Start> {
     const profile = await openProfile(paths.userData, system);
     zoom = new Zoom(profile.zoom, (work) => windows.withBrowserPage('chrome://settings/appearance', work));
     const browser = startBrowser({ profile: profile.folder, port: await port, address, headless });
     const devtools = browser.connection.browser;
     // Not "Strict": a window that is opened before the first page has loaded would come without it.
-    await devtools.send('Storage.setCookies', {
-      cookies: [{ name: 'pass', value: pass, url: ORIGIN, httpOnly: true, sameSite: 'Lax' }],
-    });
-    await devtools.send('Browser.grantPermissions', { permissions: [] });
-    return browser;
+    const cookie = { name: 'pass', value: pass, url: ORIGIN, httpOnly: true, sameSite: 'Lax' } as const;
+    const furnished = Promise.all([
+      devtools.send('Storage.setCookies', { cookies: [cookie] }),
+      devtools.send('Browser.grantPermissions', { permissions: [] }),
+    ]);
+    return { browser, furnished };
   }
 
   const windows = new Windows(

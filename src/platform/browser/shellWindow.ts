@@ -108,6 +108,7 @@ export class ShellWindow implements ProgramWindow {
         await browser.send('Browser.setWindowBounds', { windowId, bounds: { width, height } });
       return windowId;
     });
+    this.#quietly(placed.then((windowId) => this.#opened({ ...found, windowId })));
     this.#hearPage(found);
     await Promise.all([
       page.send('Page.enable'),
@@ -131,7 +132,6 @@ export class ShellWindow implements ProgramWindow {
       ...(show ? [] : [page.send('Emulation.setFocusEmulationEnabled', { enabled: true })]),
       ...(scripts ? [] : [page.send('Emulation.setScriptExecutionDisabled', { value: true })]),
     ]);
-    this.#opened({ ...found, windowId: await placed });
   }
 
   #hearPage(opened: Omit<OpenedPage, 'windowId'>): void {

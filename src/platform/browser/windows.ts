@@ -11,6 +11,12 @@ type Target = Protocol.Target.AttachedToTargetEvent;
 /** How long a page may take to open a window; one that is stuck does not hold up the others. */
 const OPEN_LIMIT_MS = 2000;
 
+/** A browser that was just started. No page may load before it is furnished with pass and permissions. */
+export interface Start {
+  browser: Browser;
+  furnished: Promise<unknown>;
+}
+
 interface Entrance {
   /** The page that a new window is sent on to; null when the shell loads it there itself. */
   page: Promise<string | null>;
@@ -31,19 +37,22 @@ interface Standing {
 export class Windows {
   readonly all = new Set<ShellWindow>();
   readonly #around: Surroundings;
-  readonly #start: (address: string) => Promise<Browser>;
+  readonly #start: (address: string) => Promise<Start>;
   readonly #entrances = new Map<number, Entrance>();
   readonly #standing = new Map<string, Standing>();
   #lastId = 0;
   #browser: Promise<Browser> | null = null;
+  /** Settles when the browser before this one has ended: two can't share the profile. */
+  #lastEnded: Promise<unknown> = Promise.resolve();
   /** The browser's first window, when it was there before the program asked for it. */
   #early: { id: number; browser: Browser; target: Target } | null = null;
   /** Takes the next page that the browser opens by itself. */
   #ownPage: ((target: Target) => void) | null = null;
+  #furnished: Promise<unknown> = Promise.resolve();
   #firstStands: Promise<void> = Promise.resolve();
   #stands: () => void = () => {};
 
-  constructor(around: Surroundings, start: (address: string) => Promise<Browser>) {
+  constructor(around: Surroundings, start: (address: string) => Promise<Start>) {
     this.#around = around;
     this.#start = start;
   }
@@ -78,7 +87,9 @@ export class Windows {
     // The next window gets a new browser, since this one ends with its last window.
     const browser = this.#browser;
     this.#browser = null;
-    browser?.then(({ connection }) => connection.browser.send('Browser.close')).catch(() => {});
+    if (!browser) return;
+    this.#lastEnded = browser.then(({ ended }) => ended).catch(() => {});
+    browser.then(({ connection }) => connection.browser.send('Browser.close')).catch(() => {});
   }
 
   async devtools(): Promise<Devtools | null> {
@@ -92,6 +103,7 @@ export class Windows {
 
   /** Waits until no browser runs. */
   async ended(): Promise<void> {
+    await this.#lastEnded;
     await (await this.#browser?.catch(() => null))?.ended;
   }
 
@@ -108,7 +120,11 @@ export class Windows {
     this.#firstStands = new Promise((resolve) => {
       this.#stands = resolve;
     });
-    const starting = this.#start(ORIGIN + ENTRANCE + id);
+    const starting = this.#lastEnded.then(async () => {
+      const { browser, furnished } = await this.#start(ORIGIN + ENTRANCE + id);
+      this.#furnished = furnished;
+      return browser;
+    });
     this.#browser = starting;
     starting.then((browser) => {
       this.#watch(browser);
@@ -186,7 +202,7 @@ export class Windows {
       // Its process starts with the page, and takes what was sent here before it shows that.
       quietly(page.send('Runtime.runIfWaitingForDebugger'));
       letIn();
-    } else quietly(prepared.then(letIn));
+    } else quietly(Promise.all([prepared, this.#furnished]).then(letIn));
     quietly(
       prepared.then(() => {
         if (!window.address.startsWith(ORIGIN)) window.load(window.address);

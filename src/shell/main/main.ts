@@ -1,5 +1,6 @@
 import { openPlatform } from '../../platform/browser/openPlatform.ts';
-import { createProgram } from './createProgram.ts';
-import { startUp } from './startUp.ts';
 
-await startUp(createProgram(openPlatform()));
+// The rest of the program loads while the desktop opens.
+const platform = openPlatform();
+const [{ createProgram }, { startUp }] = await Promise.all([import('./createProgram.ts'), import('./startUp.ts')]);
+await startUp(createProgram(platform));

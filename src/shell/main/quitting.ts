@@ -39,6 +39,9 @@ export function watchQuitting(program: Program): void {
     void leave();
   });
 
+  // Ctrl+C and the end of the user's session save what is open, too.
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => platform.quit());
+
   // The program may be started again while work still runs after the last window; then it stays.
   platform.on('allClosed', async () => {
     await workEnded(WORK_LIMIT_MS);

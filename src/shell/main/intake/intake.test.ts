@@ -1,19 +1,9 @@
 import { execFileSync } from 'node:child_process';
-import {
-  createWriteStream,
-  mkdirSync,
-  readdirSync,
-  readFileSync,
-  rmSync,
-  symlinkSync,
-  utimesSync,
-  writeFileSync,
-} from 'node:fs';
+import { mkdirSync, readdirSync, readFileSync, rmSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs';
 import { dirname, join, relative } from 'node:path';
-import { pipeline } from 'node:stream/promises';
 import { expect, test, vi } from 'vitest';
-import { ZipFile } from 'yazl';
 import { openProgramRig, testFolder } from '../../../../test/programRig.ts';
+import { encrypted, replaceText, writeZip } from '../../../../test/zips.ts';
 import type { ArchiveProgress } from '../../../records/program.ts';
 
 function openIntakeRig() {
@@ -29,29 +19,6 @@ function writeFiles(folder: string, files: Record<string, string>): void {
     mkdirSync(dirname(join(folder, name)), { recursive: true });
     writeFileSync(join(folder, name), content);
   }
-}
-
-/** `edit` changes the finished bytes, for archives that no honest tool writes. */
-async function writeZip(path: string, files: Record<string, string>, edit = (bytes: Buffer) => bytes): Promise<string> {
-  const zip = new ZipFile();
-  for (const [name, content] of Object.entries(files)) zip.addBuffer(Buffer.from(content), name);
-  zip.end();
-  await pipeline(zip.outputStream, createWriteStream(path));
-  writeFileSync(path, edit(readFileSync(path)));
-  return path;
-}
-
-const replaceText = (from: string, to: string) => (bytes: Buffer) =>
-  Buffer.from(bytes.toString('latin1').replaceAll(from, to), 'latin1');
-
-/** Sets the encryption flag in every header. */
-function encrypted(bytes: Buffer): Buffer {
-  for (const [signature, flags] of [
-    ['PK\x01\x02', 8],
-    ['PK\x03\x04', 6],
-  ] as const)
-    for (let at = bytes.indexOf(signature); at >= 0; at = bytes.indexOf(signature, at + 4)) bytes[at + flags]! |= 1;
-  return bytes;
 }
 
 /** Changes the checksum that the directory gives for the first file. */

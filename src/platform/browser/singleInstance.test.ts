@@ -1,0 +1,35 @@
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { claimSingleInstance } from './singleInstance.ts';
+
+let folder: string;
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'quillora-instance-'));
+});
+afterEach(() => rmSync(folder, { recursive: true }));
+
+// The path of a socket may be no longer than some hundred characters.
+test.each(['profile', 'a'.repeat(120)])('a second start hands its arguments over and learns so: %s', async (name) => {
+  const heard: string[][] = [];
+  const userData = join(folder, name);
+  const first = await claimSingleInstance(userData, [], (args) => heard.push(args));
+  expect(first).not.toBeNull();
+
+  const args = ['/снимки/Иванов\nИван', '--flag'];
+  expect(await claimSingleInstance(userData, args, () => {})).toBeNull();
+  expect(heard).toEqual([args]);
+
+  first!.close();
+  const next = await claimSingleInstance(userData, [], () => {});
+  expect(next).not.toBeNull();
+  next!.close();
+});
+
+test('what a crashed copy left behind keeps nobody out', async () => {
+  writeFileSync(join(folder, 'running'), '');
+  const server = await claimSingleInstance(folder, [], () => {});
+  expect(server).not.toBeNull();
+  server!.close();
+});
