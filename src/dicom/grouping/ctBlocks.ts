@@ -17,7 +17,7 @@ const NO_STEP = 0.001;
 export function ctBlocks(part: StackPart): StackPart[] {
   const images = part.images.toSorted(byInstance);
   if (images.length < LEAST_IMAGES || images.some((image) => !image.position) || isOneVolume(images)) return [part];
-  const cuts = findCuts(images.map((image) => image.position!));
+  const cuts = findCuts(images);
   if (!cuts.length || cuts.length > MOST_CUTS) return [part];
   const blocks = [0, ...cuts].map((start, i) => images.slice(start, cuts[i]));
   if (blocks.some((block) => block.length < LEAST_BLOCK)) return [part];
@@ -25,8 +25,8 @@ export function ctBlocks(part: StackPart): StackPart[] {
 }
 
 /** Where the even steps of a stack are broken by a jump. Nothing when the steps are uneven elsewhere. */
-function findCuts(positions: Vector[]): number[] {
-  const steps = positions.slice(1).map((position, i) => vecAdd(position, positions[i]!, -1));
+function findCuts(images: ImageRecord[]): number[] {
+  const steps = images.slice(1).map(({ position }, i) => vecAdd(position!, images[i]!.position!, -1));
   const typical = [0, 1, 2].map((axis) => upperMedian(steps.map((step) => step[axis]!))) as Vector;
   const length = Math.hypot(...typical);
   if (length < NO_STEP) return [];

@@ -16,10 +16,10 @@ export function areDistinct<T>(values: (T | undefined)[]): values is T[] {
 }
 
 /** Nothing when any item lacks the value. */
-export function smallest<T>(items: T[], valueOf: (item: T) => number | undefined): number | undefined {
+export function smallest<T>(items: T[], read: (item: T) => number | undefined): number | undefined {
   let least = Number.POSITIVE_INFINITY;
   for (const item of items) {
-    const value = valueOf(item);
+    const value = read(item);
     if (value === undefined) return undefined;
     least = Math.min(least, value);
   }
