@@ -2,6 +2,7 @@ import { startDatabaseWindow } from '../database/databaseWindow.ts';
 import { startDicom } from '../dicom/dicom.ts';
 import { showArchiveProgress } from '../kit/archiveProgress.ts';
 import { startBrandSign } from '../kit/brandSign.ts';
+import { startHotkeys } from '../kit/hotkeys/hotkeys.ts';
 import { drawIcons } from '../kit/look/icons.ts';
 import { startMediaOffer } from '../kit/mediaOffer.ts';
 import { startProgress } from '../kit/progress.ts';
@@ -12,6 +13,7 @@ followTheme();
 drawIcons();
 void showCaption();
 startBrandSign();
+startHotkeys();
 startProgress();
 // The study database is not built yet.
 startMediaOffer({ canCopy: false });
