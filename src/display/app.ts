@@ -1,5 +1,5 @@
 /** The state of a viewer window. Every module reads it here each time, since its lists are replaced as a whole. */
-import { loadPref } from '../kit/preferences.ts';
+import { pref } from '../kit/preferences/preferences.ts';
 import type { ImageRecord } from '../records/images.ts';
 import type { Measurement, MeasurementKey, VertebraLabel } from '../records/measurements.ts';
 import type { LinkKind } from '../records/monitors.ts';
@@ -26,6 +26,13 @@ export interface CompareAnchor {
   /** Along `normal`, when both windows have a place in the patient. */
   positions: [number, number] | null;
   normal: Vector | null;
+}
+
+/** A point that is marked in every window of its study. */
+export interface LocatedPoint {
+  w: PatientPoint;
+  study: string;
+  frameOfReference: string;
 }
 
 /** Where a window stood when slices were linked. */
@@ -77,7 +84,7 @@ export interface AppState {
   measures: Map<MeasurementKey, Measurement[]>;
   cursorOn: boolean;
   cursorStyle: 'small' | 'cross' | 'dot';
-  locate: { w: PatientPoint; study: string } | null;
+  locate: LocatedPoint | null;
   ortho: boolean;
   orthoVps?: Viewport[];
   orthoCenter?: PatientPoint;
@@ -119,18 +126,15 @@ export interface AppState {
 
 export type Aid = 'scale' | 'marks' | 'loc' | 'grid' | 'vert';
 
-const AID_DEFAULTS: Record<Aid, '0' | '1'> = { scale: '1', marks: '1', loc: '0', grid: '0', vert: '1' };
-
 /** The reading aids as the preferences have them now. */
 export function readAids(): AppState['aids'] {
-  const read = ([aid, standard]: [string, string]) => [aid, loadPref(`osr_aid_${aid}`, standard)];
-  return Object.fromEntries(Object.entries(AID_DEFAULTS).map(read)) as AppState['aids'];
-}
-
-/** Another stored value gives the small cursor. */
-export function cursorPref(): AppState['cursorStyle'] {
-  const stored = loadPref('osr_cursor', 'small');
-  return stored === 'cross' || stored === 'dot' ? stored : 'small';
+  return {
+    scale: pref('osr_aid_scale'),
+    marks: pref('osr_aid_marks'),
+    loc: pref('osr_aid_loc'),
+    grid: pref('osr_aid_grid'),
+    vert: pref('osr_aid_vert'),
+  };
 }
 
 export const app: AppState = {
@@ -144,19 +148,19 @@ export const app: AppState = {
   tools: { left: 'wl', right: 'zoom' },
   middle: 'wl',
   wheel: 'scroll',
-  wheelSpeed: loadPref('osr_wheel_speed', 'fast'),
+  wheelSpeed: pref('osr_wheel_speed'),
   lastRoi: 'length',
   selected: null,
   multi: new Set(),
   measures: new Map(),
   cursorOn: false,
-  cursorStyle: cursorPref(),
+  cursorStyle: pref('osr_cursor'),
   locate: null,
   ortho: false,
-  refLines: loadPref('osr_reflines', 'full') as AppState['refLines'],
-  annotations: loadPref('osr_ann', 'full') as AnnotationLevel,
+  refLines: pref('osr_reflines'),
+  annotations: pref('osr_ann'),
   aids: readAids(),
-  mlabels: loadPref('osr_mlabels', 'bottom') as AppState['mlabels'],
+  mlabels: pref('osr_mlabels'),
   hideName: false,
   clut: 'gray',
   sync: false,

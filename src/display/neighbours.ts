@@ -60,7 +60,7 @@ declare module '../kit/registry.ts' {
     syncMpr3dPlane(viewport: Viewport): void;
     cprFollowDepth(viewport: Viewport): void;
     cprLevelMoved(viewport: Viewport): void;
-    Cpr: { on: boolean; vessel: boolean; vp?: Viewport; vp2?: Viewport; series?: SeriesRecord };
+    Cpr: { on: boolean; vessel: boolean; angle: number; vp?: Viewport; vp2?: Viewport; series?: SeriesRecord };
 
     // Comparison and the header's series switcher.
     compareAnchor(): CompareAnchor;

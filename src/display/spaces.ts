@@ -19,9 +19,7 @@ export const spaceKey = ({ studyUid, frameOfReference }: Space): string => `${st
 
 /** The scanner itself put both images into one coordinate system, as far as their headers tell. */
 export function sameSpaceStrict(a: Space, b: Space): boolean {
-  return (
-    spaceKey(a) === spaceKey(b) || (a.studyUid === b.studyUid && !(a.frameOfReference && b.frameOfReference))
-  );
+  return spaceKey(a) === spaceKey(b) || (a.studyUid === b.studyUid && !(a.frameOfReference && b.frameOfReference));
 }
 
 const matchedByEye = (a: Space, b: Space) => app.reg.has(spaceKey(a)) && app.reg.has(spaceKey(b));

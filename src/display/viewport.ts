@@ -6,13 +6,14 @@ import { worldAt } from '../geometry/imagePlane.ts';
 import { screenDir } from '../geometry/viewTransform.ts';
 import { use } from '../kit/registry.ts';
 import type { ImageRecord } from '../records/images.ts';
-import type { ImagePoint, PatientPoint, Vector } from '../records/points.ts';
+import type { ImagePoint, PatientPoint, Vector, WindowPoint } from '../records/points.ts';
 import type { SeriesRecord } from '../records/series.ts';
 import type { ViewState, ViewTransform } from '../records/views.ts';
 import type { Orientation, SlabSetting, SliceStack } from '../records/volumes.ts';
 import { app } from './app.ts';
 import { fillCornerTexts } from './frame/cornerTexts.ts';
 import { drawFrame } from './frame/drawFrame.ts';
+import type { OrthoHandle, OrthoLine } from './frame/orthoLines.ts';
 import type { TurnedPlane } from './neighbours.ts';
 import { ensurePixels } from './pixels/pixelCache.ts';
 import { applyPreset, copyWindowLevel } from './presets/applyPreset.ts';
@@ -53,12 +54,24 @@ export class Viewport {
   /** The brightness before a thick slab was switched on. */
   thinPreset: { preset: string; ww: number; wc: number } | null = null;
   obl: TurnedPlane | null = null;
+  /** The turn of a straightened image about its curve, where it differs from the common one. */
+  cprAngle?: number;
   /** The text of the pixel under the mouse. */
   hover = '';
   /** The selection frame while it is dragged. */
   frame: [x0: number, y0: number, x1: number, y1: number] | null = null;
   /** Thickness that the scroll bar's handles ask for while the slab is being built. */
   slabDragMm: number | null = null;
+
+  /** The mini localizer's box on the canvas, and the button that hides it. */
+  locRect: [x: number, y: number, width: number, height: number] | null = null;
+  locX?: HTMLButtonElement;
+  /** The mouse is over the image. */
+  mouseIn = false;
+  /** What the orthogonal planes left on the last frame for the mouse to take hold of. */
+  oblLines: OrthoLine[] = [];
+  oblHandles: OrthoHandle[] = [];
+  oblRing: WindowPoint | null = null;
 
   constructor() {
     bindHeader(this);
@@ -155,7 +168,7 @@ export class Viewport {
     const { image } = this;
     const w = worldAt(image, point);
     if (!w) return;
-    app.locate = { w, study: image!.studyUid };
+    app.locate = { w, study: image!.studyUid, frameOfReference: image!.frameOfReference };
     use('crossAt')?.(this, point);
     drawAll();
   }
@@ -171,4 +184,3 @@ export class Viewport {
     for (const d of AHEAD) if (index + d >= 0 && index + d < stack.count) void ensurePixels(stack.get(index + d));
   }
 }
-

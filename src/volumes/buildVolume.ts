@@ -50,9 +50,7 @@ function measuredPixels({ pixels, validMask, skipZero, isAdc, adcCalculated }: I
   for (let i = 0; i < values.length; i++) {
     const value = values[i]!;
     const none =
-      (validMask && !validMask[i]) ||
-      (skipZero && value === 0) ||
-      (scannersAdc && !(value > 0 && value < HIGHEST_ADC));
+      (validMask && !validMask[i]) || (skipZero && value === 0) || (scannersAdc && !(value > 0 && value < HIGHEST_ADC));
     if (none) values[i] = Number.NaN;
   }
   return values;

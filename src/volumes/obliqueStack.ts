@@ -180,9 +180,9 @@ function sampler({ data, sizes, measured }: Volume): (i: number, j: number, k: n
   return (fi, fj, fk) => {
     if (fi < -EDGE || fj < -EDGE || fk < -EDGE || fi > lastI + EDGE || fj > lastJ + EDGE || fk > lastK + EDGE)
       return Number.NaN;
-    const i = fi < 0 ? 0 : fi > lastI ? lastI : fi;
-    const j = fj < 0 ? 0 : fj > lastJ ? lastJ : fj;
-    const k = fk < 0 ? 0 : fk > lastK ? lastK : fk;
+    const i = Math.min(lastI, Math.max(0, fi));
+    const j = Math.min(lastJ, Math.max(0, fj));
+    const k = Math.min(lastK, Math.max(0, fk));
     const i0 = i >= lastI ? lastI - 1 : i | 0;
     const j0 = j >= lastJ ? lastJ - 1 : j | 0;
     const k0 = k >= lastK ? lastK - 1 : k | 0;

@@ -3,6 +3,7 @@ import { use } from '../../kit/registry.ts';
 import type { ImageRecord } from '../../records/images.ts';
 import type { ViewTransform } from '../../records/views.ts';
 import { app } from '../app.ts';
+import { perWindow } from '../perWindow.ts';
 import { CLUTS, type ColourTable } from '../pixels/colourTables.ts';
 import { paintImage } from '../pixels/paintImage.ts';
 import { ensurePixels, isLoaded, touchPixels } from '../pixels/pixelCache.ts';
@@ -20,13 +21,7 @@ interface Drawn {
   xray?: ImageRecord | null;
 }
 
-const memory = new WeakMap<Viewport, Drawn>();
-
-function drawnBy(viewport: Viewport): Drawn {
-  let drawn = memory.get(viewport);
-  if (!drawn) memory.set(viewport, (drawn = {}));
-  return drawn;
-}
+const drawnBy = perWindow((): Drawn => ({}));
 
 export function drawFrame(viewport: Viewport): void {
   const drawn = drawnBy(viewport);

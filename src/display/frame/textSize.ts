@@ -1,21 +1,21 @@
-import { loadPref } from '../../kit/preferences.ts';
+import { followPref, prefScale } from '../../kit/preferences/preferences.ts';
+
+let size = 1;
 
 /** How much larger than usual the doctor wants the texts on images. */
-export const TEXT_SIZES = [0.85, 1, 1.25, 1.5, 1.8];
+export const annScale = (): number => size;
 
-let size: number | undefined;
-
-/** Asked for many times in each frame. */
-export function annScale(): number {
-  if (size === undefined) {
-    const stored = Number(loadPref('osr_textsize', '1'));
-    size = TEXT_SIZES.includes(stored) ? stored : 1;
-  }
-  return size;
+export function followTextSize(): void {
+  followPref('osr_textsize', () => {
+    size = prefScale('osr_textsize');
+    document.documentElement.style.setProperty('--ann-scale', String(size));
+  });
 }
 
-/** Reads the preference again. */
-export function applyTextSize(): void {
-  size = undefined;
-  document.documentElement.style.setProperty('--ann-scale', String(annScale()));
+let family: string | undefined;
+
+/** The program's own type, for texts drawn on an image. */
+export function annFont(pixels: number, weight = 600): string {
+  family ??= getComputedStyle(document.body).fontFamily;
+  return `${weight} ${Math.round(pixels * size)}px ${family}`;
 }

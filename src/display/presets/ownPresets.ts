@@ -1,5 +1,5 @@
 /** The windows that the doctor saved. */
-import { loadPref } from '../../kit/preferences.ts';
+import { loadPref } from '../../kit/preferences/preferences.ts';
 
 export const MR_PRESETS_KEY = 'osr_wl_user';
 export const CT_PRESETS_KEY = 'osr_wl_ct';

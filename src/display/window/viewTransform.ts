@@ -63,4 +63,3 @@ export function zoomAt(viewport: Viewport, factor: number, x: number, y: number)
   view.panY = cy - used * (cy - view.panY);
   viewport.draw();
 }
-
