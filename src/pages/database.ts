@@ -3,6 +3,7 @@ import { startDicom } from '../dicom/dicom.ts';
 import { showArchiveProgress } from '../kit/archiveProgress.ts';
 import { startBrandSign } from '../kit/brandSign.ts';
 import { startConfirm } from '../kit/confirm/confirm.ts';
+import { startHotkeys } from '../kit/hotkeys/hotkeys.ts';
 import { drawIcons } from '../kit/look/icons.ts';
 import { startMediaOffer } from '../kit/mediaOffer.ts';
 import { startProgress } from '../kit/progress/progress.ts';
@@ -14,6 +15,7 @@ drawIcons();
 void showCaption();
 startBrandSign();
 startConfirm();
+startHotkeys();
 startProgress();
 // The study database is not built yet.
 startMediaOffer({ canCopy: false });

@@ -3,6 +3,7 @@ import { showArchiveProgress } from '../kit/archiveProgress.ts';
 import { startBrandSign } from '../kit/brandSign.ts';
 import { startConfirm } from '../kit/confirm/confirm.ts';
 import { byId } from '../kit/dom.ts';
+import { startHotkeys } from '../kit/hotkeys/hotkeys.ts';
 import { drawIcons } from '../kit/look/icons.ts';
 import { startMediaOffer } from '../kit/mediaOffer.ts';
 import { startProgress } from '../kit/progress/progress.ts';
@@ -15,6 +16,7 @@ drawIcons();
 void showCaption();
 startBrandSign();
 startConfirm();
+startHotkeys();
 startProgress({ isEmpty: () => !byId('empty').hidden });
 // The study database is not built yet.
 startMediaOffer({ canCopy: false });
