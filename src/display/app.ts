@@ -115,6 +115,8 @@ export interface AppState {
   picked: Set<SeriesRecord>;
   pickAnchor?: SeriesRecord | null;
   fuseMode?: boolean;
+  /** The doctor's own layout that is applied, or was just undone. */
+  hang?: object | null;
   /** Set while the mirror mode is on. */
   preMirror?: object | null;
   /** The analysis program that this window belongs to. */
