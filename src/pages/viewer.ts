@@ -2,7 +2,7 @@ import { startDicom } from '../dicom/dicom.ts';
 import { showArchiveProgress } from '../kit/archiveProgress.ts';
 import { startBrandSign } from '../kit/brandSign.ts';
 import { startHotkeys } from '../kit/hotkeys/hotkeys.ts';
-import { drawIcons } from '../kit/look/icons.ts';
+import { startIcons } from '../kit/look/icons.ts';
 import { startMediaOffer } from '../kit/mediaOffer.ts';
 import { startProgress } from '../kit/progress.ts';
 import { followTheme } from '../kit/theme.ts';
@@ -10,7 +10,7 @@ import { showCaption } from '../shell/caption.ts';
 import { startViewerWindow } from '../viewer/viewerWindow.ts';
 
 followTheme();
-drawIcons();
+startIcons();
 void showCaption();
 startBrandSign();
 startHotkeys();
