@@ -1,4 +1,5 @@
 import { startDicom } from '../dicom/dicom.ts';
+import { translatePage } from '../i18n/translatePage.ts';
 import { showArchiveProgress } from '../kit/archiveProgress.ts';
 import { startBrandSign } from '../kit/brandSign.ts';
 import { startHotkeys } from '../kit/hotkeys/hotkeys.ts';
@@ -9,6 +10,7 @@ import { followTheme } from '../kit/theme.ts';
 import { showCaption } from '../shell/caption.ts';
 import { startViewerWindow } from '../viewer/viewerWindow.ts';
 
+translatePage();
 followTheme();
 drawIcons();
 void showCaption();
