@@ -3,10 +3,11 @@ import { startDicom } from '../dicom/dicom.ts';
 import { translatePage } from '../i18n/translatePage.ts';
 import { showArchiveProgress } from '../kit/archiveProgress.ts';
 import { startBrandSign } from '../kit/brandSign.ts';
+import { startConfirm } from '../kit/confirm/confirm.ts';
 import { startHotkeys } from '../kit/hotkeys/hotkeys.ts';
 import { drawIcons } from '../kit/look/icons.ts';
 import { startMediaOffer } from '../kit/mediaOffer.ts';
-import { startProgress } from '../kit/progress.ts';
+import { startProgress } from '../kit/progress/progress.ts';
 import { followTheme } from '../kit/theme.ts';
 import { showCaption } from '../shell/caption.ts';
 
@@ -15,6 +16,7 @@ followTheme();
 drawIcons();
 void showCaption();
 startBrandSign();
+startConfirm();
 startHotkeys();
 startProgress();
 // The study database is not built yet.
