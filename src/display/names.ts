@@ -1,5 +1,7 @@
 /** How patients, studies and series are called wherever a window names them. */
+
 import { hasRecordedName } from '../dicom/recordedName.ts';
+import { T } from '../i18n/language.ts';
 import type { ImageRecord } from '../records/images.ts';
 import type { SeriesRecord, StudyRecord } from '../records/series.ts';
 import { app } from './app.ts';

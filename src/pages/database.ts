@@ -1,5 +1,6 @@
 import { startDatabaseWindow } from '../database/databaseWindow.ts';
 import { startDicom } from '../dicom/dicom.ts';
+import { translatePage } from '../i18n/translatePage.ts';
 import { showArchiveProgress } from '../kit/archiveProgress.ts';
 import { startBrandSign } from '../kit/brandSign.ts';
 import { startConfirm } from '../kit/confirm/confirm.ts';
@@ -10,6 +11,7 @@ import { startProgress } from '../kit/progress/progress.ts';
 import { followTheme } from '../kit/theme.ts';
 import { showCaption } from '../shell/caption.ts';
 
+translatePage();
 followTheme();
 startIcons();
 void showCaption();

@@ -1,3 +1,4 @@
+import { translatePage } from '../i18n/translatePage.ts';
 import { showArchiveProgress } from '../kit/archiveProgress.ts';
 import { startBrandSign } from '../kit/brandSign.ts';
 import { startConfirm } from '../kit/confirm/confirm.ts';
@@ -9,6 +10,7 @@ import { followTheme } from '../kit/theme.ts';
 import { showCaption } from '../shell/caption.ts';
 import { isViewerEmpty, startViewerWindow } from '../viewer/viewerWindow.ts';
 
+translatePage();
 followTheme();
 startIcons();
 void showCaption();

@@ -1,8 +1,10 @@
 /** Closing studies: the work on them is saved, their memory freed. */
+
 import { app } from '../display/app.ts';
 import { forgetPixels, pixelCache } from '../display/pixels/pixelCache.ts';
 import { refreshUi } from '../display/redraw.ts';
 import { showStatus } from '../display/status.ts';
+import { T } from '../i18n/language.ts';
 import { use } from '../kit/registry.ts';
 import type { StudyRecord } from '../records/series.ts';
 import { currentPatient, regroup } from './studySet.ts';

@@ -10,7 +10,8 @@ export function reportOpen(): void {
     reported = uids.join();
     void api.viewer.report(uids);
   }
-  const study = app.studies.find(({ series }) => app.active?.series && series.includes(app.active.series)) ?? app.studies[0];
+  const study =
+    app.studies.find(({ series }) => app.active?.series && series.includes(app.active.series)) ?? app.studies[0];
   const { name, date } = study ? studyHeading(study) : { name: '', date: '' };
   document.title = [name, date, 'Quillora'].filter(Boolean).join(' · ');
 }

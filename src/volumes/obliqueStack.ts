@@ -161,8 +161,8 @@ function rowBuilder(
         const value = sample(i + d * through[0], j + d * through[1], k + d * through[2]);
         if (Number.isNaN(value)) continue;
         if (!values++) result = value;
-        else if (mode === 'mip') result = value > result ? value : result;
-        else if (mode === 'minip') result = value < result ? value : result;
+        else if (mode === 'mip') result = Math.max(value, result);
+        else if (mode === 'minip') result = Math.min(value, result);
         else result += value;
       }
       if (mode === 'avg' && values) result /= values;

@@ -1,6 +1,8 @@
 /** The texts in the corners of an image and the letters at its sides. */
+
 import { xrayDisplay } from '../../dicom/xrayDisplay.ts';
 import { screenDir } from '../../geometry/viewTransform.ts';
+import { T } from '../../i18n/language.ts';
 import { el } from '../../kit/dom.ts';
 import { pref } from '../../kit/preferences/preferences.ts';
 import { use } from '../../kit/registry.ts';

@@ -1,7 +1,9 @@
 /** The point that the doctor located, in every window of its study. */
+
 import { hasPatientPlane, normalOf } from '../../geometry/imagePlane.ts';
 import { dot } from '../../geometry/vectors.ts';
 import { toScreen } from '../../geometry/viewTransform.ts';
+import { T } from '../../i18n/language.ts';
 import { decimals } from '../../measure/numbers.ts';
 import type { Vector, WindowPoint } from '../../records/points.ts';
 import { app } from '../app.ts';

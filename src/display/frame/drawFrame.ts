@@ -1,4 +1,5 @@
 /** Draws an image window again from its state. */
+import { T } from '../../i18n/language.ts';
 import { use } from '../../kit/registry.ts';
 import type { ImageRecord } from '../../records/images.ts';
 import type { ViewTransform } from '../../records/views.ts';

@@ -1,4 +1,5 @@
 /** The corner texts at their richest: patient, series and how the image was taken. */
+import { T } from '../../i18n/language.ts';
 import { use } from '../../kit/registry.ts';
 import { decimals } from '../../measure/numbers.ts';
 import type { ImageRecord } from '../../records/images.ts';

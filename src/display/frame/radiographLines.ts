@@ -1,3 +1,4 @@
+import { T } from '../../i18n/language.ts';
 import type { ImageRecord } from '../../records/images.ts';
 
 /** What a radiograph's file says about its projection. */

@@ -1,4 +1,5 @@
 /** The slices that a window scrolls through, resliced from the series' volume where needed. */
+import { T } from '../../i18n/language.ts';
 import { use } from '../../kit/registry.ts';
 import type { SlabRequest, SliceStack, Volume } from '../../records/volumes.ts';
 import { buildVolume } from '../../volumes/buildVolume.ts';

@@ -1,4 +1,5 @@
 /** The line above each image: which series and plane it shows. */
+import { T } from '../../i18n/language.ts';
 import { el } from '../../kit/dom.ts';
 import { use } from '../../kit/registry.ts';
 import type { SeriesRecord, StudyRecord } from '../../records/series.ts';

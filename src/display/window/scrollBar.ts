@@ -1,4 +1,5 @@
 /** The strip beside the active image: its slices, its slab and the marks of what was found on it. */
+import { T } from '../../i18n/language.ts';
 import { el } from '../../kit/dom.ts';
 import { use } from '../../kit/registry.ts';
 import { volumeGeometry } from '../../volumes/volumeGeometry.ts';

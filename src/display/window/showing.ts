@@ -1,4 +1,5 @@
 /** What a window shows: a series in one plane, as thin slices or as a slab. */
+import { T } from '../../i18n/language.ts';
 import { use } from '../../kit/registry.ts';
 import type { SeriesRecord } from '../../records/series.ts';
 import type { Orientation, SlabSetting } from '../../records/volumes.ts';

@@ -1,4 +1,5 @@
 /** The elements that every image window builds for itself. */
+import { T } from '../../i18n/language.ts';
 import { el } from '../../kit/dom.ts';
 
 export const CORNERS = ['tl', 'tr', 'bl', 'br'] as const;

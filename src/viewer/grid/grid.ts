@@ -1,8 +1,10 @@
 /** The grid of image windows: how many there are, which is active, which fills the whole. */
+
 import { app } from '../../display/app.ts';
 import { redrawOthers, refreshUi } from '../../display/redraw.ts';
 import { showStatus } from '../../display/status.ts';
 import { Viewport } from '../../display/viewport.ts';
+import { T } from '../../i18n/language.ts';
 import { byId, el } from '../../kit/dom.ts';
 import { provide, use } from '../../kit/registry.ts';
 import type { SeriesRecord } from '../../records/series.ts';

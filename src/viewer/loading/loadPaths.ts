@@ -1,8 +1,10 @@
 /** Every image that a viewer shows comes through here: read, sorted into studies, shown. */
+
 import { groupImages } from '../../dicom/grouping/groupImages.ts';
 import { app } from '../../display/app.ts';
 import { drawAll, refreshUi } from '../../display/redraw.ts';
 import { showStatus } from '../../display/status.ts';
+import { T } from '../../i18n/language.ts';
 import { use } from '../../kit/registry.ts';
 import type { ImageRecord } from '../../records/images.ts';
 import type { PatientRecord, StudyRecord } from '../../records/series.ts';

@@ -1,7 +1,9 @@
 /** What the main process and the doctor ask this window to open or close. */
+
 import { app } from '../../display/app.ts';
 import { refreshUi } from '../../display/redraw.ts';
 import { showStatus } from '../../display/status.ts';
+import { T } from '../../i18n/language.ts';
 import { use } from '../../kit/registry.ts';
 import type { ViewerOpenOptions } from '../../records/opening.ts';
 import type { SeriesRecord, StudyRecord } from '../../records/series.ts';

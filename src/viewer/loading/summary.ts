@@ -1,4 +1,5 @@
 import { app } from '../../display/app.ts';
+import { T } from '../../i18n/language.ts';
 import type { ImageRecord } from '../../records/images.ts';
 
 /** What a load brought, in one line. */

@@ -1,6 +1,8 @@
 /** A small picture of a crossing series that shows where the slice lies. */
+
 import { hasPatientPlane, normalOf, type PlacedImage } from '../../../geometry/imagePlane.ts';
 import { dot } from '../../../geometry/vectors.ts';
+import { T } from '../../../i18n/language.ts';
 import { el } from '../../../kit/dom.ts';
 import { changePref } from '../../../kit/preferences/preferences.ts';
 import type { ImageRecord } from '../../../records/images.ts';

@@ -1,3 +1,4 @@
+import { T } from '../../../i18n/language.ts';
 import { app } from '../../app.ts';
 import type { Viewport } from '../../viewport.ts';
 import type { Layer } from '../layers.ts';
