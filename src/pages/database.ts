@@ -3,17 +3,21 @@ import { startDicom } from '../dicom/dicom.ts';
 import { showArchiveProgress } from '../kit/archiveProgress.ts';
 import { startBrandSign } from '../kit/brandSign.ts';
 import { startHotkeys } from '../kit/hotkeys/hotkeys.ts';
+import { startKeyWording } from '../kit/keyWording.ts';
 import { drawIcons } from '../kit/look/icons.ts';
 import { startMediaOffer } from '../kit/mediaOffer.ts';
 import { startProgress } from '../kit/progress.ts';
 import { followTheme } from '../kit/theme.ts';
+import { applyWinter } from '../kit/winter/winter.ts';
 import { showCaption } from '../shell/caption.ts';
 
 followTheme();
 drawIcons();
 void showCaption();
 startBrandSign();
+applyWinter();
 startHotkeys();
+startKeyWording();
 startProgress();
 // The study database is not built yet.
 startMediaOffer({ canCopy: false });
