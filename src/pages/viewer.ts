@@ -8,7 +8,7 @@ import { drawIcons } from '../kit/look/icons.ts';
 import { startMediaOffer } from '../kit/mediaOffer.ts';
 import { startProgress } from '../kit/progress.ts';
 import { followTheme } from '../kit/theme.ts';
-import { applyWinter } from '../kit/winter/winter.ts';
+import { followWinter } from '../kit/winter/winter.ts';
 import { showCaption } from '../shell/caption.ts';
 import { startViewerWindow } from '../viewer/viewerWindow.ts';
 
@@ -16,7 +16,7 @@ followTheme();
 drawIcons();
 void showCaption();
 startBrandSign();
-applyWinter();
+followWinter();
 startHotkeys();
 startKeyWording();
 startCalcNote();

@@ -1,4 +1,4 @@
-import { loadPref } from '../preferences.ts';
+import { followPref, loadPref } from '../preferences/preferences.ts';
 
 /** From 1 December to 14 January. */
 export function winterSeason(date = new Date()): boolean {
@@ -11,3 +11,5 @@ export function applyWinter(): void {
   const choice = loadPref('qz_winter', 'auto');
   document.documentElement.classList.toggle('qz-winter', choice === 'on' || (choice === 'auto' && winterSeason()));
 }
+
+export const followWinter = () => followPref('qz_winter', applyWinter);
