@@ -5,7 +5,7 @@ import { startBrandSign } from '../kit/brandSign.ts';
 import { startConfirm } from '../kit/confirm/confirm.ts';
 import { startHotkeys } from '../kit/hotkeys/hotkeys.ts';
 import { startKeyWording } from '../kit/keyWording.ts';
-import { drawIcons } from '../kit/look/icons.ts';
+import { startIcons } from '../kit/look/icons.ts';
 import { startMediaOffer } from '../kit/mediaOffer.ts';
 import { startProgress } from '../kit/progress/progress.ts';
 import { followTheme } from '../kit/theme.ts';
@@ -13,7 +13,7 @@ import { followWinter } from '../kit/winter/winter.ts';
 import { showCaption } from '../shell/caption.ts';
 
 followTheme();
-drawIcons();
+startIcons();
 void showCaption();
 startBrandSign();
 followWinter();

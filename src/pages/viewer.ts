@@ -6,7 +6,7 @@ import { startConfirm } from '../kit/confirm/confirm.ts';
 import { byId } from '../kit/dom.ts';
 import { startHotkeys } from '../kit/hotkeys/hotkeys.ts';
 import { startKeyWording } from '../kit/keyWording.ts';
-import { drawIcons } from '../kit/look/icons.ts';
+import { startIcons } from '../kit/look/icons.ts';
 import { startMediaOffer } from '../kit/mediaOffer.ts';
 import { startProgress } from '../kit/progress/progress.ts';
 import { followTheme } from '../kit/theme.ts';
@@ -15,7 +15,7 @@ import { showCaption } from '../shell/caption.ts';
 import { startViewerWindow } from '../viewer/viewerWindow.ts';
 
 followTheme();
-drawIcons();
+startIcons();
 void showCaption();
 startBrandSign();
 followWinter();
