@@ -1,4 +1,4 @@
-import { loadPref, savePref } from '../preferences.ts';
+import { loadPref, savePref } from '../preferences/preferences.ts';
 import { provide } from '../registry.ts';
 import { ACTIONS, type HotkeyAction, type HotkeyScope } from './actions.ts';
 import { combinationName, combinationOf, type KeyPress, needsPrimary } from './combination.ts';
