@@ -145,3 +145,31 @@ test('images without UIDs are kept apart by patient', async () => {
   ]);
   expect(new Set(studies.map((study) => study.series[0]!.uid)).size).toBe(3);
 });
+
+test('a whole study', async () => {
+  const contrast = { slices: 12, tags: { RepetitionTime: 4 } };
+  const records = await grouped([
+    { description: 'loc_sag', plane: 'sagittal', slices: 3 },
+    { description: 'loc_cor', plane: 'coronal', slices: 3 },
+    { description: 'loc_ax', slices: 3 },
+    { description: 'DWI', slices: 20, bValues: [0, 500, 1000] },
+    { description: 'ADC', slices: 20, tags: { ImageType: ['DERIVED', 'PRIMARY', 'ADC'] } },
+    { description: 'cine', phases: 40 },
+    { description: 't1_pre', ...contrast },
+    { description: 't1_art', ...contrast },
+    { description: 't1_ven', ...contrast },
+    { description: 't1_hbp', ...contrast, tags: { RepetitionTime: 6 } },
+  ]);
+  expect(told(records)).toEqual([
+    '1.1#loc Локалайзер: 9',
+    '1.4#0.0 DWI · b=0: 20, bGroup 1/3',
+    '1.4#0.1 DWI · b=500: 20, bGroup 2/3',
+    '1.4#0.2 DWI · b=1000: 20, bGroup 3/3',
+    '1.5#0.0 ADC: 20',
+    '1.6#0.0 cine: 40',
+    '1.7#0.0 t1_pre · фаза 1/3: 12, phases 1/3',
+    '1.8#0.0 t1_art · фаза 2/3: 12, phases 2/3',
+    '1.9#0.0 t1_ven · фаза 3/3: 12, phases 3/3',
+    '1.10#0.0 t1_hbp: 12',
+  ]);
+});

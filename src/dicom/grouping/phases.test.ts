@@ -3,14 +3,9 @@ import { grouped, told } from '../../../test/studies/grouped.ts';
 import type { SeriesDescription } from '../../../test/studies/study.ts';
 import { subtractionRoiImage } from './savedSubtractions.ts';
 
-/** Series of one stack, taken at these seconds after ten o'clock. */
-function taken(seconds: number[], series: SeriesDescription = {}): SeriesDescription[] {
-  return seconds.map((second) => ({ slices: 4, ...series, tags: { AcquisitionTime: clock(second), ...series.tags } }));
-}
-
-function clock(seconds: number): string {
-  const part = (value: number) => String(Math.floor(value)).padStart(2, '0');
-  return `${part((10 + seconds / 3600) % 24)}${part((seconds / 60) % 60)}${part(seconds % 60)}`;
+/** One stack again and again under one name. */
+function repeated(times: string[]): SeriesDescription[] {
+  return times.map((time) => ({ description: 'dyn', slices: 4, tags: { AcquisitionTime: time } }));
 }
 
 /** Series with these names, a minute apart. */
@@ -37,19 +32,15 @@ test.each<[string, SeriesDescription[], string[]]>([
   ],
   [
     'repeats under one name',
-    taken([0, 60, 122], { description: 'dyn' }),
+    repeated(['235930', '000030', '000132']),
     [
       '1.1#0.0 dyn · фаза 1/3 (нативная): 4, phases 1/3',
       '1.2#0.0 dyn · фаза 2/3: 4, phases 2/3',
       '1.3#0.0 dyn · фаза 3/3: 4, phases 3/3',
     ],
   ],
-  [
-    'uneven repeats',
-    taken([0, 60, 260], { description: 'dyn' }),
-    ['1.1#0.0 dyn: 4', '1.2#0.0 dyn: 4', '1.3#0.0 dyn: 4'],
-  ],
-  ['two of a name', taken([0, 60], { description: 't1' }), ['1.1#0.0 t1: 4', '1.2#0.0 t1: 4']],
+  ['uneven repeats', repeated(['100000', '100100', '100420']), ['1.1#0.0 dyn: 4', '1.2#0.0 dyn: 4', '1.3#0.0 dyn: 4']],
+  ['two of a name', repeated(['100000', '100100']), ['1.1#0.0 dyn: 4', '1.2#0.0 dyn: 4']],
   [
     'contrast phases by name, the last one taken otherwise',
     named(['t1_pre', 't1_art', 't1_ven', 't1_hbp'], {
