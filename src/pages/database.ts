@@ -4,18 +4,22 @@ import { showArchiveProgress } from '../kit/archiveProgress.ts';
 import { startBrandSign } from '../kit/brandSign.ts';
 import { startConfirm } from '../kit/confirm/confirm.ts';
 import { startHotkeys } from '../kit/hotkeys/hotkeys.ts';
+import { startKeyWording } from '../kit/keyWording.ts';
 import { startIcons } from '../kit/look/icons.ts';
 import { startMediaOffer } from '../kit/mediaOffer.ts';
 import { startProgress } from '../kit/progress/progress.ts';
 import { followTheme } from '../kit/theme.ts';
+import { followWinter } from '../kit/winter/winter.ts';
 import { showCaption } from '../shell/caption.ts';
 
 followTheme();
 startIcons();
 void showCaption();
 startBrandSign();
+followWinter();
 startConfirm();
 startHotkeys();
+startKeyWording();
 startProgress();
 // The study database is not built yet.
 startMediaOffer({ canCopy: false });
