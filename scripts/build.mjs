@@ -69,6 +69,14 @@ export async function buildProgram() {
       format: 'iife',
       loader: { '.woff': 'file', '.woff2': 'file' },
     }),
+    build({
+      ...shared,
+      entryPoints: ['pageLanguage', 'core', 'en', 'ka'].map((name) => `src/i18n/page/${name}.ts`),
+      outdir: 'dist/pages/i18n',
+      format: 'iife',
+      // A dictionary in escape sequences would be three times as large.
+      charset: 'utf8',
+    }),
   ]);
   for (const file of filesBelow('src/pages'))
     if (file.endsWith('.html')) cpSync(join(root, file), join(root, 'dist/pages', file.slice('src/pages/'.length)));
