@@ -1,5 +1,6 @@
 /** What other parts of a page ask of the reading of DICOM files. */
 import { provide } from '../kit/registry.ts';
+import { groupImages } from './grouping/groupImages.ts';
 import { parseDicom } from './parseDicom.ts';
 import { loadPixels } from './pixels.ts';
 import { hasRecordedName } from './recordedName.ts';
@@ -10,6 +11,7 @@ import { xrayDisplay, xrayTone } from './xrayDisplay.ts';
 export const Dicom = {
   seriesClock,
   parseDicom,
+  groupImages,
   loadPixels,
   hasRecordedName,
   xrayPair,

@@ -1,4 +1,4 @@
-import { loadPref, savePref } from '../kit/preferences.ts';
+import { loadPref, savePref } from '../kit/preferences/preferences.ts';
 import type { LanguageCode } from '../records/program.ts';
 
 const KEY = 'osr_lang';
