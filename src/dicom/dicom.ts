@@ -1,12 +1,13 @@
 /** What other parts of a page ask of the reading of DICOM files. */
 import { provide } from '../kit/registry.ts';
+import { groupImages } from './grouping/groupImages.ts';
 import { parseDicom } from './parseDicom.ts';
 import { loadPixels } from './pixels.ts';
 import { hasRecordedName } from './recordedName.ts';
 import { seriesClock } from './seriesClock.ts';
 import { xrayDisplay, xrayTone } from './xrayDisplay.ts';
 
-export const Dicom = { seriesClock, parseDicom, loadPixels, hasRecordedName, xrayDisplay, xrayTone };
+export const Dicom = { seriesClock, parseDicom, groupImages, loadPixels, hasRecordedName, xrayDisplay, xrayTone };
 
 declare module '../kit/registry.ts' {
   interface PageModules {

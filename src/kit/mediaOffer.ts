@@ -1,6 +1,6 @@
 import type { FoundMedia } from '../records/program.ts';
 import { el } from './dom.ts';
-import { loadPref } from './preferences.ts';
+import { loadPref } from './preferences/preferences.ts';
 import { provide } from './registry.ts';
 
 /** The card that offers the studies of a stick or disc which was just connected. */

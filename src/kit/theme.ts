@@ -1,29 +1,19 @@
-import { loadPref, savePref } from './preferences.ts';
+import { changePref, followPref, pref } from './preferences/preferences.ts';
 
 export type ThemeChoice = 'dark' | 'system' | 'light';
 
-const KEY = 'osr_theme';
 const systemIsDark = matchMedia('(prefers-color-scheme: dark)');
 
-export function themeChoice(): ThemeChoice {
-  const stored = loadPref(KEY, 'dark');
-  return stored === 'light' || stored === 'system' ? stored : 'dark';
-}
-
-export function applyTheme(): void {
-  const choice = themeChoice();
+function applyTheme(): void {
+  const choice = pref('osr_theme');
   document.documentElement.dataset.theme = choice === 'system' ? (systemIsDark.matches ? 'dark' : 'light') : choice;
 }
 
-export function chooseTheme(choice: ThemeChoice): void {
-  savePref(KEY, choice);
-  applyTheme();
-}
+export const chooseTheme = (choice: ThemeChoice): void => changePref('osr_theme', choice);
 
 /** Applies the doctor's theme now and whenever it changes, here, in another window or in the system. */
 export function followTheme(): void {
-  applyTheme();
+  followPref('osr_theme', applyTheme);
   systemIsDark.addEventListener('change', applyTheme);
   addEventListener('focus', applyTheme);
-  addEventListener('storage', applyTheme);
 }

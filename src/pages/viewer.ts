@@ -1,18 +1,31 @@
 import { startDicom } from '../dicom/dicom.ts';
+import { translatePage } from '../i18n/translatePage.ts';
 import { showArchiveProgress } from '../kit/archiveProgress.ts';
 import { startBrandSign } from '../kit/brandSign.ts';
-import { drawIcons } from '../kit/look/icons.ts';
+import { startCalcNote } from '../kit/calcNote/calcNote.ts';
+import { startConfirm } from '../kit/confirm/confirm.ts';
+import { byId } from '../kit/dom.ts';
+import { startHotkeys } from '../kit/hotkeys/hotkeys.ts';
+import { startKeyWording } from '../kit/keyWording.ts';
+import { startIcons } from '../kit/look/icons.ts';
 import { startMediaOffer } from '../kit/mediaOffer.ts';
-import { startProgress } from '../kit/progress.ts';
+import { startProgress } from '../kit/progress/progress.ts';
 import { followTheme } from '../kit/theme.ts';
+import { followWinter } from '../kit/winter/winter.ts';
 import { showCaption } from '../shell/caption.ts';
 import { startViewerWindow } from '../viewer/viewerWindow.ts';
 
+translatePage();
 followTheme();
-drawIcons();
+startIcons();
 void showCaption();
 startBrandSign();
-startProgress();
+followWinter();
+startConfirm();
+startHotkeys();
+startKeyWording();
+startCalcNote();
+startProgress({ isEmpty: () => !byId('empty').hidden });
 // The study database is not built yet.
 startMediaOffer({ canCopy: false });
 startDicom();

@@ -1,0 +1,37 @@
+import type { ImageRecord } from '../../records/images.ts';
+import type { SeriesRecord, StudyRecord } from '../../records/series.ts';
+import { adcUnits } from '../adc.ts';
+import { groupBy } from './lists.ts';
+import { byInstance, inFixedOrder } from './order.ts';
+import { planeParts } from './planeParts.ts';
+import { storedSeries, studyKey } from './storedSeries.ts';
+
+/**
+ * The studies that a list of images makes, in the order of the list. Reads headers only. Every call makes new
+ * records around the same images.
+ */
+export function groupImages(images: ImageRecord[]): StudyRecord[] {
+  return [...groupBy(images, studyKey).values()].map((own) => {
+    const first = own[0]!;
+    return {
+      uid: first.studyUid,
+      patientName: first.patientName,
+      patientId: first.patientId,
+      birth: first.patientBirth,
+      sex: first.patientSex,
+      accession: first.accession,
+      date: first.studyDate,
+      desc: first.studyDesc,
+      series: seriesOf(inFixedOrder(own)),
+    };
+  });
+}
+
+function seriesOf(images: ImageRecord[]): SeriesRecord[] {
+  const stored = storedSeries(images);
+  stored.forEach(adcUnits);
+  const series = stored.flatMap(planeParts);
+  for (const record of series) if (!record.localizerParts) record.images.sort(byInstance);
+  for (const record of series) if (record.subtraction) for (const image of record.images) image.subtraction = true;
+  return series;
+}

@@ -1,0 +1,11 @@
+/** What the parts of a series are called. */
+
+/** Joins the pieces of a description; empty ones are left out. */
+export function joined(...pieces: (string | undefined)[]): string {
+  return pieces.filter(Boolean).join(' · ');
+}
+
+/** `i` counts from 0. A dynamic series starts before contrast, a subtraction doesn't. */
+export function phaseLabel(i: number, count: number, subtraction: boolean): string {
+  return `фаза ${i + 1}/${count}${i === 0 && !subtraction ? ' (нативная)' : ''}`;
+}

@@ -1,0 +1,111 @@
+/** Stacks that lie over each other in one plane: b-values, echoes, phases and other repeats. */
+import type { ImageRecord } from '../../records/images.ts';
+import { vecDot } from '../vectors.ts';
+import { phaseLabel } from './labels.ts';
+import { areDistinct, groupBy } from './lists.ts';
+import { byInstance } from './order.ts';
+import { normalOf } from './planes.ts';
+
+/** One stack of a plane. */
+export interface StackPart {
+  images: ImageRecord[];
+  kind: 'single' | 'b' | 'echo' | 'phase' | 'part' | 'block';
+  label?: string;
+}
+
+/** A phase with fewer images than this share of the largest one is no phase. */
+const LEAST_SHARE = 0.8;
+
+/** Every position was taken equally often: each part gets one image of each position. */
+export function splitByRepeats(images: ImageRecord[]): StackPart[] {
+  const normal = images[0] && normalOf(images[0]);
+  if (!normal || images.some((image) => !image.position)) return [{ images, kind: 'single' }];
+  const places = [...groupBy(images, (image) => Math.round(vecDot(image.position!, normal) * 10)).values()];
+  const repeats = places[0]!.length;
+  if (repeats < 2 || places.some((place) => place.length !== repeats)) return byTime(images);
+
+  for (const place of places) place.sort(byContrast);
+  const firsts = places[0]!;
+  const kind = kindOf(firsts);
+  // A cine of one slice is scrolled as it was taken.
+  if (places.length === 1 && kind !== 'b') return [{ images: firsts, kind: 'single' }];
+  const labels = labelsOf(kind, firsts);
+  return labels.map((label, j) => ({ images: places.map((place) => place[j]!), kind, label }));
+}
+
+function byContrast(a: ImageRecord, b: ImageRecord): number {
+  const difference = (field: 'bValue' | 'temporalPosition' | 'echoTime' | 'acquisitionTime') =>
+    (a[field] ?? 0) - (b[field] ?? 0);
+  return (
+    difference('bValue') ||
+    difference('temporalPosition') ||
+    difference('echoTime') ||
+    difference('acquisitionTime') ||
+    byInstance(a, b)
+  );
+}
+
+/** What tells the parts apart, by the images of one position. */
+function kindOf(firsts: ImageRecord[]): 'b' | 'echo' | 'phase' | 'part' {
+  // The phase before contrast often lacks the values that number the others.
+  const later = firsts.slice(1);
+  if (areDistinct(firsts.map((image) => image.bValue))) return 'b';
+  if (areDistinct(firsts.map((image) => image.echoTime))) return 'echo';
+  const phases =
+    areDistinct(later.map((image) => image.temporalPosition)) ||
+    areDistinct(later.map((image) => image.triggerTime)) ||
+    areDistinct(firsts.map((image) => image.acquisitionTime));
+  return phases ? 'phase' : 'part';
+}
+
+function labelsOf(kind: StackPart['kind'], firsts: ImageRecord[]): string[] {
+  if (kind === 'b') return firsts.map(bLabel);
+  if (kind === 'echo') return firsts.map(echoLabel);
+  if (kind === 'phase') return phaseLabels(firsts.length, firsts[0]!);
+  const directions = directionLabels(firsts);
+  return firsts.map(({ imageType }, j) => {
+    if (!/\bASL\b/.test(imageType)) return directions?.[j] ?? `часть ${j + 1}/${firsts.length}`;
+    return imageType.includes('PERFUSION') ? 'PW (перфузионно-взвешенное)' : 'PD (опорное)';
+  });
+}
+
+function bLabel({ bValue }: ImageRecord): string {
+  return `b=${Math.round(bValue!)}`;
+}
+
+function echoLabel({ echoTime }: ImageRecord, j: number): string {
+  const time = String(Number(echoTime!.toFixed(2))).replace('.', ',');
+  return `эхо ${j + 1}, TE ${time} мс`;
+}
+
+function phaseLabels(count: number, first: ImageRecord): string[] {
+  const subtraction = first.imageType.includes('SUBTRACT');
+  return Array.from({ length: count }, (_, j) => phaseLabel(j, count, subtraction));
+}
+
+/** Diffusion in several directions repeats its b-values. */
+function directionLabels(firsts: ImageRecord[]): string[] | undefined {
+  const values = new Set(firsts.map((image) => image.bValue));
+  if (values.has(undefined) || values.size < 2) return undefined;
+  const labels = new Map<ImageRecord, string>();
+  for (const [label, same] of groupBy(firsts, bLabel))
+    same.forEach((image, i) => {
+      labels.set(image, same.length > 1 ? `${label} · направление ${i + 1}/${same.length}` : label);
+    });
+  return firsts.map((image) => labels.get(image)!);
+}
+
+/** For a dynamic series that lacks a slice here and there. */
+export function byTime(images: ImageRecord[]): StackPart[] {
+  const phases = [...groupBy(images, (image) => image.temporalPosition)]
+    .sort(([a = 0], [b = 0]) => a - b)
+    .map(([, phase]) => phase);
+  const largest = Math.max(...phases.map((phase) => phase.length));
+  const whole =
+    phases.length < 2 ||
+    images.some((image) => image.temporalPosition === undefined) ||
+    phases.some((phase) => phase.length < 2 || phase.length < LEAST_SHARE * largest);
+  if (whole) return [{ images, kind: 'single' }];
+  const labels = phaseLabels(phases.length, images[0]!);
+  return phases.map((phase, j) => ({ images: phase, kind: 'phase', label: labels[j]! }));
+}
