@@ -3,6 +3,7 @@ import { cpSync, mkdirSync, readdirSync, rmSync, utimesSync, writeFileSync } fro
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { build } from 'esbuild';
+import { writeIcons } from './icons.mjs';
 import { writeWordForm } from './wordForm.mjs';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
@@ -66,13 +67,14 @@ export async function buildProgram() {
       entryNames: '[name]',
       platform: 'browser',
       format: 'iife',
-      loader: { '.woff': 'file', '.woff2': 'file', '.svg': 'text' },
+      loader: { '.woff': 'file', '.woff2': 'file' },
     }),
   ]);
   for (const file of filesBelow('src/pages'))
     if (file.endsWith('.html')) cpSync(join(root, file), join(root, 'dist/pages', file.slice('src/pages/'.length)));
   for (const folder of ['help', 'legal'])
     cpSync(join(root, 'src', folder), join(root, 'dist/pages', folder), { recursive: true });
+  writeIcons(join(root, 'src/kit/look'), join(root, 'dist/pages/icons'));
   await writeWordForm(join(root, 'src/legal/act.html'), join(root, 'dist/pages/legal/files/act.docx'));
   cpSync(join(root, 'src/shell/main/output/whatsnew.json'), join(root, 'dist/main/whatsnew.json'));
   cpSync(join(root, 'icons/quillora.png'), join(root, 'dist/pages/quillora.png'));

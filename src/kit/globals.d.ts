@@ -1,8 +1,2 @@
-/** Pictures are bundled as their markup. */
-declare module '*.svg' {
-  const markup: string;
-  export default markup;
-}
-
 /** The bridge to the main process, in place before the page's own scripts run. */
 declare var api: import('../bridge/contract.ts').Api;

@@ -4,14 +4,14 @@ import { showArchiveProgress } from '../kit/archiveProgress.ts';
 import { startBrandSign } from '../kit/brandSign.ts';
 import { startConfirm } from '../kit/confirm/confirm.ts';
 import { startHotkeys } from '../kit/hotkeys/hotkeys.ts';
-import { drawIcons } from '../kit/look/icons.ts';
+import { startIcons } from '../kit/look/icons.ts';
 import { startMediaOffer } from '../kit/mediaOffer.ts';
 import { startProgress } from '../kit/progress/progress.ts';
 import { followTheme } from '../kit/theme.ts';
 import { showCaption } from '../shell/caption.ts';
 
 followTheme();
-drawIcons();
+startIcons();
 void showCaption();
 startBrandSign();
 startConfirm();

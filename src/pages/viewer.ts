@@ -4,7 +4,7 @@ import { startBrandSign } from '../kit/brandSign.ts';
 import { startConfirm } from '../kit/confirm/confirm.ts';
 import { byId } from '../kit/dom.ts';
 import { startHotkeys } from '../kit/hotkeys/hotkeys.ts';
-import { drawIcons } from '../kit/look/icons.ts';
+import { startIcons } from '../kit/look/icons.ts';
 import { startMediaOffer } from '../kit/mediaOffer.ts';
 import { startProgress } from '../kit/progress/progress.ts';
 import { followTheme } from '../kit/theme.ts';
@@ -12,7 +12,7 @@ import { showCaption } from '../shell/caption.ts';
 import { startViewerWindow } from '../viewer/viewerWindow.ts';
 
 followTheme();
-drawIcons();
+startIcons();
 void showCaption();
 startBrandSign();
 startConfirm();
