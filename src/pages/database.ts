@@ -1,25 +1,31 @@
 import { startDatabaseWindow } from '../database/databaseWindow.ts';
 import { startDicom } from '../dicom/dicom.ts';
+import { translatePage } from '../i18n/translatePage.ts';
 import { showArchiveProgress } from '../kit/archiveProgress.ts';
 import { startBrandSign } from '../kit/brandSign.ts';
 import { startConfirm } from '../kit/confirm/confirm.ts';
 import { startGlide } from '../kit/glide/glide.ts';
 import { startHotkeys } from '../kit/hotkeys/hotkeys.ts';
+import { startKeyWording } from '../kit/keyWording.ts';
 import { startIcons } from '../kit/look/icons.ts';
 import { startMediaOffer } from '../kit/mediaOffer.ts';
 import { startProgress } from '../kit/progress/progress.ts';
 import { startResizable } from '../kit/resizable/resizable.ts';
 import { followTheme } from '../kit/theme.ts';
+import { followWinter } from '../kit/winter/winter.ts';
 import { showCaption } from '../shell/caption.ts';
 
+translatePage();
 followTheme();
 startIcons();
 void showCaption();
 startBrandSign();
+followWinter();
 startConfirm();
 startGlide();
 startResizable();
 startHotkeys();
+startKeyWording();
 startProgress();
 // The study database is not built yet.
 startMediaOffer({ canCopy: false });

@@ -1,29 +1,37 @@
 import { startDicom } from '../dicom/dicom.ts';
+import { translatePage } from '../i18n/translatePage.ts';
 import { showArchiveProgress } from '../kit/archiveProgress.ts';
 import { startBrandSign } from '../kit/brandSign.ts';
+import { startCalcNote } from '../kit/calcNote/calcNote.ts';
 import { startConfirm } from '../kit/confirm/confirm.ts';
 import { startCornerStack } from '../kit/cornerStack.ts';
 import { byId } from '../kit/dom.ts';
 import { startGlide } from '../kit/glide/glide.ts';
 import { startHotkeys } from '../kit/hotkeys/hotkeys.ts';
+import { startKeyWording } from '../kit/keyWording.ts';
 import { startIcons } from '../kit/look/icons.ts';
 import { startMediaOffer } from '../kit/mediaOffer.ts';
 import { startProgress } from '../kit/progress/progress.ts';
 import { startResizable } from '../kit/resizable/resizable.ts';
 import { followTheme } from '../kit/theme.ts';
 import { startToolbarFit } from '../kit/toolbarFit.ts';
+import { followWinter } from '../kit/winter/winter.ts';
 import { showCaption } from '../shell/caption.ts';
 import { startViewerWindow } from '../viewer/viewerWindow.ts';
 
+translatePage();
 followTheme();
 startIcons();
 void showCaption();
 startBrandSign();
+followWinter();
 startConfirm();
 startGlide();
 startResizable();
 startHotkeys();
 startToolbarFit(byId('toolbar'));
+startKeyWording();
+startCalcNote();
 startProgress({ isEmpty: () => !byId('empty').hidden });
 startCornerStack();
 // The study database is not built yet.

@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import type { HotkeyAction } from './actions.ts';
 import { hotkeys, startHotkeys } from './hotkeys.ts';
 import { editKey } from './keyEditing.ts';
@@ -53,6 +53,17 @@ test('follows other windows and survives a damaged store', () => {
     withStored(damaged);
     expect([hotkeys.get('wl'), hotkeys.changed()]).toEqual(['KeyW', false]);
   }
+});
+
+test('a storage that refuses a key leaves it to this window', () => {
+  const full = vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
+    throw new Error('full');
+  });
+  hotkeys.set('pan', 'KeyW');
+  dispatchEvent(new StorageEvent('storage', { key: 'osr_keys' }));
+  full.mockRestore();
+  expect(hotkeys.match(press('KeyW'))).toBe('pan');
+  hotkeys.reset();
 });
 
 test('editing a key', () => {

@@ -1,4 +1,4 @@
-import { loadPref, savePref } from '../preferences/preferences.ts';
+import { followPref, loadPref, savePref } from '../preferences/preferences.ts';
 import { provide } from '../registry.ts';
 import { ACTIONS, type HotkeyAction, type HotkeyScope } from './actions.ts';
 import { combinationName, combinationOf, type KeyPress, needsPrimary } from './combination.ts';
@@ -17,13 +17,17 @@ const actionOf = (id: string) => actions.find((action) => action.id === id);
 /** What the doctor changed: a combination for an action's id, empty where it was left without a key. */
 let changes = new Map<string, string>();
 
+/** What the storage held when it was last looked at. */
+let seen = '';
+
 function store(): void {
   savePref(KEY, JSON.stringify(Object.fromEntries(changes)));
+  seen = loadPref(KEY, '{}');
 }
 
-function storedChanges(): Map<string, string> {
+function parse(text: string): Map<string, string> {
   try {
-    const stored: unknown = JSON.parse(loadPref(KEY, '{}'));
+    const stored: unknown = JSON.parse(text);
     if (!stored || typeof stored !== 'object' || Array.isArray(stored)) return new Map();
     return new Map(Object.entries(stored).filter(([, combination]) => typeof combination === 'string'));
   } catch {
@@ -94,14 +98,15 @@ export const hotkeys = {
 
   /** Reads the doctor's keys again after another window, or the reset of all preferences, changed them. */
   reload(): void {
-    changes = storedChanges();
+    const stored = loadPref(KEY, '{}');
+    // A storage that refused a change must not take it back from this window.
+    if (stored === seen) return;
+    seen = stored;
+    changes = parse(stored);
   },
 };
 
 export function startHotkeys(): void {
-  hotkeys.reload();
-  addEventListener('storage', ({ key }) => {
-    if (key === KEY || key === null) hotkeys.reload();
-  });
+  followPref(KEY, hotkeys.reload);
   provide('Hotkeys', hotkeys);
 }
