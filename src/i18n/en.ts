@@ -144,6 +144,7 @@ export const en = dictionary([
   ["Листать", "Scroll"],
   ["Лицензионный договор", "Licence agreement"],
   ["Локалайзер", "Localiser"],
+  ["Локалайзер", "Localizer"],
   ["Ломаная по точкам", "Polyline"],
   ["Маленький крестик", "Small cross"],
   ["Маленький снимок другой плоскости в правом верхнем углу с линией текущего среза.", "A small image of another plane in the upper right corner, with the line of the current slice."],
