@@ -143,7 +143,6 @@ export const en = dictionary([
   ["Листание", "Scroll"],
   ["Листать", "Scroll"],
   ["Лицензионный договор", "Licence agreement"],
-  ["Локалайзер", "Localiser"],
   ["Локалайзер", "Localizer"],
   ["Ломаная по точкам", "Polyline"],
   ["Маленький крестик", "Small cross"],
@@ -384,9 +383,9 @@ export const en = dictionary([
   ["снимок.png", "picture.png"],
   ["таблица.csv", "table.csv"],
   ["уже было: {0}", "already there: {0}"],
-  ["фаза 1/{0} (нативная)", "phase 1/{0} (pre-contrast)"],
   ["фаза {0}% R-R", "phase {0}% R-R"],
   ["фаза {0}/{1}", "phase {0}/{1}"],
+  ["фаза {0}/{1} (нативная)", "phase {0}/{1} (pre-contrast)"],
   ["часть {0}/{1}", "part {0}/{1}"],
   ["эхо {0}, TE {1} мс", "echo {0}, TE {1} ms"],
 ]);
