@@ -53,9 +53,11 @@ export function collectTexts() {
   const places = new Map();
   const files = readdirSync(join(ROOT, 'src'), { recursive: true }).map((name) => `src/${name.replaceAll('\\', '/')}`);
   for (const file of files.filter((name) => !APART.test(name)).sort())
-    for (const { text, line } of textsIn(file)) {
-      const key = text.trim().replace(/\s+/g, ' ');
-      if (RUSSIAN.test(key) && !places.has(key)) places.set(key, line ? `${file}:${line}` : file);
-    }
+    // Paragraphs are shown, and so translated, each by itself.
+    for (const { text, line } of textsIn(file))
+      for (const paragraph of text.split(/\n\s*\n/)) {
+        const key = paragraph.trim().replace(/\s+/g, ' ');
+        if (RUSSIAN.test(key) && !places.has(key)) places.set(key, line ? `${file}:${line}` : file);
+      }
   return places;
 }
