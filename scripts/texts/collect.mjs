@@ -48,12 +48,11 @@ function textsIn(file) {
   return [];
 }
 
-/** Each text with the place where it was found first. */
+/** Each text with the place where it was found first. Paragraphs are shown, and so translated, each by itself. */
 export function collectTexts() {
   const places = new Map();
   const files = readdirSync(join(ROOT, 'src'), { recursive: true }).map((name) => `src/${name.replaceAll('\\', '/')}`);
   for (const file of files.filter((name) => !APART.test(name)).sort())
-    // Paragraphs are shown, and so translated, each by itself.
     for (const { text, line } of textsIn(file))
       for (const paragraph of text.split(/\n\s*\n/)) {
         const key = paragraph.trim().replace(/\s+/g, ' ');
