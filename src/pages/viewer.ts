@@ -1,4 +1,6 @@
 import { startDicom } from '../dicom/dicom.ts';
+import { startProtocolCard } from '../dicom/protocol/protocolCard.ts';
+import { startTagWindow } from '../dicom/tags/tagWindow.ts';
 import { translatePage } from '../i18n/translatePage.ts';
 import { showArchiveProgress } from '../kit/archiveProgress.ts';
 import { startBrandSign } from '../kit/brandSign.ts';
@@ -22,6 +24,8 @@ void showCaption();
 startBrandSign();
 followWinter();
 startConfirm();
+startTagWindow();
+startProtocolCard();
 startHotkeys();
 startKeyWording();
 startCalcNote();

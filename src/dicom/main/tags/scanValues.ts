@@ -55,5 +55,6 @@ export function numberOf(value: string): number | undefined {
 /** A number as the doctor writes it; other texts stay. */
 export function nice(value: string | number, decimals = 3): string {
   const number = value === '' ? Number.NaN : Number(value);
-  return Number.isFinite(number) ? String(Number(number.toFixed(decimals))).replace('.', ',') : String(value);
+  const scale = 10 ** decimals;
+  return Number.isFinite(number) ? String(Math.round(number * scale) / scale).replace('.', ',') : String(value);
 }
