@@ -1,5 +1,6 @@
 import { byId, el } from '../kit/dom.ts';
 import { acceptDrops } from '../kit/drop.ts';
+import { makeStatusReader } from '../kit/statusReader/statusReader.ts';
 import { commonFolder } from './commonFolder.ts';
 
 /** More rows than this help nobody; the count above the list tells how many there are. */
@@ -7,7 +8,7 @@ const MAX_ROWS = 2000;
 
 /** Lists the opened files. The images themselves, and with them the studies, come into this window later. */
 export function startViewerWindow(): void {
-  const status = byId('status');
+  const say = makeStatusReader(byId('status'));
   /** Every opened file with the study it was opened for, where the order named one. */
   const files = new Map<string, string | undefined>();
 
@@ -18,7 +19,7 @@ export function startViewerWindow(): void {
     byId('opened').hidden = paths.length === 0;
     byId('opened-count').textContent = `Открыто файлов: ${paths.length}`;
     byId('opened-folder').textContent = folder;
-    const rows = paths.slice(0, MAX_ROWS).map((path) => el('li', {}, path.slice(folder.length)));
+    const rows = paths.slice(0, MAX_ROWS).map((path) => el('li', { className: 'no-i18n' }, path.slice(folder.length)));
     if (paths.length > MAX_ROWS) rows.push(el('li', { className: 'quiet' }, `и ещё ${paths.length - MAX_ROWS}`));
     byId('opened-list').replaceChildren(...rows);
   }
@@ -26,17 +27,13 @@ export function startViewerWindow(): void {
   function add(paths: string[], study?: string): void {
     const before = files.size;
     for (const path of paths) if (!files.has(path)) files.set(path, study);
-    status.textContent = !paths.length
-      ? 'В папке нет файлов'
-      : files.size === before
-        ? 'Это исследование уже открыто'
-        : '';
+    say(!paths.length ? 'В папке нет файлов' : files.size === before ? 'Это исследование уже открыто' : '');
     render();
   }
 
   function closeAll(text: string): void {
     files.clear();
-    status.textContent = text;
+    say(text);
     render();
   }
 
@@ -44,7 +41,7 @@ export function startViewerWindow(): void {
     try {
       add(await ask());
     } catch {
-      status.textContent = 'Не удалось обработать файлы';
+      say('Не удалось обработать файлы');
     }
   }
 

@@ -70,13 +70,16 @@ export function startTagWindow(): void {
     { className: 'card tag-window' },
     el('header', {}, el('h2', {}, 'Метаданные DICOM'), search, copy, closing),
     el('nav', {}, previous, el('p', { className: 'source' }, series, place), next),
-    el('div', { className: 'table' }, el('table', {}, el('thead', {}, el('tr', {}, ...columns)), rows)),
+    el(
+      'div',
+      { className: 'table' },
+      el('table', { className: 'tags-table' }, el('thead', {}, el('tr', {}, ...columns)), rows),
+    ),
   );
   dialog.onpointerdown = ({ target }) => {
     // The dialog itself is only hit beside its content.
     if (target === dialog) close();
   };
-  document.body.append(dialog);
 
   /** The window's keys are its own: the page's never see them. */
   function takeKey(event: KeyboardEvent): void {
@@ -93,6 +96,8 @@ export function startTagWindow(): void {
 
   function show(shown: TagContext): void {
     context = { ...shown };
+    // Most windows never need it in their page.
+    if (!dialog.isConnected) document.body.append(dialog);
     if (!dialog.open) dialog.showModal();
     search.focus();
     search.select();
