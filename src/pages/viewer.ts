@@ -1,4 +1,3 @@
-import { startDicom } from '../dicom/dicom.ts';
 import { startProtocolCard } from '../dicom/protocol/protocolCard.ts';
 import { startTagWindow } from '../dicom/tags/tagWindow.ts';
 import { translatePage } from '../i18n/translatePage.ts';
@@ -19,7 +18,7 @@ import { followTheme } from '../kit/theme.ts';
 import { startToolbarFit } from '../kit/toolbarFit.ts';
 import { followWinter } from '../kit/winter/winter.ts';
 import { showCaption } from '../shell/caption.ts';
-import { startViewerWindow } from '../viewer/viewerWindow.ts';
+import { isViewerEmpty, startViewerWindow } from '../viewer/viewerWindow.ts';
 
 translatePage();
 followTheme();
@@ -36,10 +35,9 @@ startHotkeys();
 startToolbarFit(byId('toolbar'));
 startKeyWording();
 startCalcNote();
-startProgress({ isEmpty: () => !byId('empty').hidden });
+startProgress({ isEmpty: isViewerEmpty });
 startCornerStack();
 // The study database is not built yet.
 startMediaOffer({ canCopy: false });
-startDicom();
 startViewerWindow();
 showArchiveProgress();

@@ -1,6 +1,6 @@
 import { T } from '../../i18n/language.ts';
 import { el } from '../../kit/dom.ts';
-import { provide } from '../../kit/registry.ts';
+import { provide, use } from '../../kit/registry.ts';
 import type { ProtocolRow, Unreadable } from '../../records/headers.ts';
 import type { ImageRecord } from '../../records/images.ts';
 import type { SeriesRecord } from '../../records/series.ts';
@@ -24,15 +24,10 @@ export interface ProtocolCard {
 declare module '../../kit/registry.ts' {
   interface PageModules {
     Protocol: ProtocolCard;
+    /** Opens the tag window on an image window's series. The viewer's own, which stands above this module. */
+    showTags(viewport: ShownSeries): void;
   }
 }
-
-/** Made by the viewer, which stands above this module. */
-interface ViewerPage {
-  app?: { active?: ShownSeries | null };
-  showTags?(viewport: ShownSeries): void;
-}
-const viewer = globalThis as ViewerPage;
 
 export function startProtocolCard(): void {
   let card: HTMLElement | null = null;
@@ -45,7 +40,7 @@ export function startProtocolCard(): void {
     card = null;
   }
 
-  async function show(viewport = viewer.app?.active): Promise<void> {
+  async function show(viewport: ShownSeries | null | undefined = use('app')?.active): Promise<void> {
     const series = viewport?.series;
     if (!viewport || !series) return;
     const request = ++requests;
@@ -55,7 +50,7 @@ export function startProtocolCard(): void {
     const rows = Array.isArray(answer) ? answer : [];
     const toTags = () => {
       close();
-      viewer.showTags?.(viewport);
+      use('showTags')?.(viewport);
     };
     card = build(series, sectionsOf(rows), problemOf(answer), close, toTags);
     document.body.append(card);
