@@ -5,8 +5,10 @@ import { startBrandSign } from '../kit/brandSign.ts';
 import { startConfirm } from '../kit/confirm/confirm.ts';
 import { startHotkeys } from '../kit/hotkeys/hotkeys.ts';
 import { startKeyWording } from '../kit/keyWording.ts';
+import '../kit/look/fonts.ts';
 import { startIcons } from '../kit/look/icons.ts';
 import { startMediaOffer } from '../kit/mediaOffer.ts';
+import { startSettings } from '../kit/preferences/dialog/settings.ts';
 import { startProgress } from '../kit/progress/progress.ts';
 import { followTheme } from '../kit/theme.ts';
 import { followWinter } from '../kit/winter/winter.ts';
@@ -19,6 +21,7 @@ startBrandSign();
 followWinter();
 startConfirm();
 startHotkeys();
+startSettings();
 startKeyWording();
 startProgress();
 // The study database is not built yet.

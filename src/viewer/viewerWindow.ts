@@ -1,5 +1,6 @@
 import { byId, el } from '../kit/dom.ts';
 import { acceptDrops } from '../kit/drop.ts';
+import { use } from '../kit/registry.ts';
 import { commonFolder } from './commonFolder.ts';
 
 /** More rows than this help nobody; the count above the list tells how many there are. */
@@ -69,6 +70,7 @@ export function startViewerWindow(): void {
   byId('btn-folder').onclick = commands['open-folder']!;
   byId('btn-files').onclick = commands['open-files']!;
   byId('btn-help').onclick = () => void api.help();
+  byId('btn-settings').onclick = () => void use('Settings')?.open();
 
   acceptDrops('Отпустите, чтобы открыть. С клавишей Alt — добавить к открытому', async (paths, { altKey }) => {
     await open(async () => {
