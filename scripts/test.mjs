@@ -5,6 +5,9 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { ensureBuild, ensureModules, ensureTools, run } from './machine.mjs';
 
+/** More texts without a translation than these are left to `npm run texts`. */
+const MOST_TEXTS = 20;
+
 const filter = process.argv.slice(2);
 
 /** Runs one check; gives 1 when it failed. Its output is shown only then, whole and in one piece. */
@@ -28,6 +31,14 @@ const step = (name, work) =>
 const types = (room) =>
   check(`types, ${room}`, run(['node_modules/typescript/bin/tsc', '-p', `tsconfig.${room}.json`]));
 const lint = () => check('lint', run(['node_modules/@biomejs/biome/bin/biome', 'check', '--colors=off', '.']));
+
+/** A text that is not translated yet is no fault: it is shown in Russian, and listed here. */
+async function listTexts() {
+  const { listUntranslated } = await import('./texts/untranslated.mjs');
+  const [summary, ...texts] = listUntranslated().split('\n');
+  console.log([summary, ...texts.slice(0, MOST_TEXTS)].join('\n'));
+  if (texts.length > MOST_TEXTS) console.log('  … `npm run texts` lists them all.');
+}
 
 /** What the tests need; gives 1 when they can't run. */
 async function prepare() {
@@ -58,7 +69,9 @@ async function runTests() {
 
 ensureModules();
 const ready = prepare();
-const checks = filter.length ? [ready] : [ready, types('main'), types('pages'), types('tests'), lint()];
+const checks = filter.length
+  ? [ready]
+  : [ready, types('main'), types('pages'), types('tests'), lint(), step('texts', listTexts())];
 const broken = (await Promise.all(checks)).filter(Boolean).length;
 const tests = (await ready) ? { passed: 0, failed: 0 } : await runTests();
 

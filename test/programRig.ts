@@ -1,5 +1,6 @@
 /** The whole main process on a desktop in memory, with real files in a folder of its own. */
-import { mkdirSync, mkdtempSync, rmSync } from 'node:fs';
+import { mkdirSync, mkdtempSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { onTestFinished } from 'vitest';
@@ -11,7 +12,7 @@ import { FakePlatform, type FakePlatformOptions, type FakeWindow } from './fakeP
 export function testFolder(): string {
   const folder = mkdtempSync(join(tmpdir(), 'quillora-test-'));
   // A browser that was just told to end may still write its profile.
-  onTestFinished(() => rmSync(folder, { recursive: true, force: true, maxRetries: 20 }));
+  onTestFinished(() => rm(folder, { recursive: true, force: true, maxRetries: 20 }));
   return folder;
 }
 

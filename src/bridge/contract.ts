@@ -5,6 +5,7 @@
  * A member without a handler in the main process gives its refused answer too, so a subsystem that is
  * not built yet is simply silent.
  */
+import type { DecodedFrame, FrameInfo } from '../records/images.ts';
 import type { LinkKind, MonitorPacket, MonitorRequest, MonitorState } from '../records/monitors.ts';
 import type { ViewerOpenOptions } from '../records/opening.ts';
 import type {
@@ -162,7 +163,10 @@ export const contract = {
   'media.notify': request<[id: number], boolean>('own', false),
 
   // Files and output.
-  decodeFrame: request<[syntax: string, bytes: Uint8Array, info: Plain], Plain>('own', new Refusal('bad frame')),
+  decodeFrame: request<[syntax: string, bytes: Uint8Array, info: FrameInfo], DecodedFrame>(
+    'own',
+    new Refusal('bad frame'),
+  ),
   readFile: request<[path: string], Uint8Array>('own', new Refusal('not an opened file')),
   dicomTags: request<[path: string], Plain>('own', null),
   dicomProtocol: request<[path: string, extra: { slices: number; bValues: number[] }], Plain>('own', null),

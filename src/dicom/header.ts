@@ -23,7 +23,7 @@ export function readHeader(ds: DataSet, filePath: string, rows: number, cols: nu
   if (record.imageType.split('\\').includes('EADC')) Object.assign(record, { isEadc: true, isAdc: false });
   record.quantKind = quantitativeKind(record);
   record.quantMap = quantitativeMapping(items(ds, REAL_WORLD_VALUES), record.quantKind, ds);
-  record.windowFromFile = (record.windowWidth ?? 0) > 0 && !record.quantMap;
+  record.windowFromFile = (record.windowWidth ?? 0) > 0 && record.windowCenter !== undefined && !record.quantMap;
   readXrayDisplay(record, ds);
   return record;
 }

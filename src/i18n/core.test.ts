@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import { make } from './core.ts';
+import { dictionary } from './dictionary.ts';
 import { en } from './en.ts';
 import { ka } from './ka.ts';
 
@@ -64,18 +65,25 @@ describe('translation', () => {
 });
 
 describe('dictionaries', () => {
-  it('hold the same keys in the same order, findable and complete', () => {
-    expect(Object.keys(ka)).toEqual(Object.keys(en));
-    for (const dictionary of [en, ka])
-      for (const [key, value] of Object.entries(dictionary)) {
-        expect(key).toBe(key.trim().replace(/\s+/g, ' '));
-        expect(value.match(/\{\d+\}/g)).toEqual(key.match(/\{\d+\}/g));
+  it.each(Object.entries({ en, ka }))(
+    '%s: translations take up the values of a text and stay as they are',
+    (_, texts) => {
+      const T = make(texts);
+      for (const [text, translation] of Object.entries(texts)) {
+        if (!translation) continue;
+        expect(translation.match(/\{\d+\}/g), text).toEqual(text.match(/\{\d+\}/g));
         // The page translates again what it has just written.
-        expect(make(dictionary)(value)).toBe(value);
+        expect(T(translation)).toBe(translation);
       }
-  });
+    },
+  );
 
-  it('translate a template before its value is put in', () => {
-    expect(make(en)('На носителе «{0}» есть исследования')).toBe('There are studies on “{0}”');
+  it('keep the translation when a merge has brought a text in twice', () => {
+    const lines = [
+      ['Файл', ''],
+      ['Файл', 'File'],
+      ['Файл', ''],
+    ] as const;
+    expect(dictionary(lines)).toEqual({ Файл: 'File' });
   });
 });

@@ -41,22 +41,21 @@ export function make(dictionary: Record<string, string> = {}): Translate {
 
   function translate(text: string, depth: number): string {
     if (!RUSSIAN.test(text)) return text;
-    const known = cache.get(text);
-    if (known !== undefined) return known;
-
     const trimmed = text.trim();
     const key = trimmed.replace(/\s+/g, ' ');
     const translation = lookUp(key, depth);
     const start = text.indexOf(trimmed);
-    const result = translation === key ? text : text.slice(0, start) + translation + text.slice(start + trimmed.length);
-    // A text met below the deepest level may well have a translation when it comes by itself.
-    if (depth <= DEEPEST) remember(text, result);
-    return result;
+    return translation === key ? text : text.slice(0, start) + translation + text.slice(start + trimmed.length);
   }
 
-  function remember(text: string, result: string): void {
+  /** Pieces aren't kept: one met deep inside a text is taken less far apart than when it comes by itself. */
+  function translateWhole(text: string): string {
+    const known = cache.get(text);
+    if (known !== undefined) return known;
+    const result = translate(text, 0);
     if (cache.size > CACHE_SIZE) cache.clear();
     cache.set(text, result);
+    return result;
   }
 
   function lookUp(key: string, depth: number): string {
@@ -77,7 +76,8 @@ export function make(dictionary: Record<string, string> = {}): Translate {
     return key;
   }
 
-  return ((value: unknown) => (typeof value === 'string' ? translate(value, 0) : value)) as Translate;
+  return ((value: unknown) =>
+    typeof value === 'string' && RUSSIAN.test(value) ? translateWhole(value) : value) as Translate;
 }
 
 /**

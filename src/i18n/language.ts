@@ -1,16 +1,25 @@
-import { loadPref, savePref } from '../kit/preferences/preferences.ts';
 import type { LanguageCode } from '../records/program.ts';
+import type { Translate } from './core.ts';
 
-const KEY = 'osr_lang';
+/** Every language with its own name. */
+export const LANGS: Record<LanguageCode, string> = { ru: 'Русский', en: 'English', ka: 'ქართული' };
 
-/** The language of this window. The bridge stores the program's language before the page starts. */
-export function currentLanguage(): LanguageCode {
-  const stored = loadPref(KEY, 'ru');
-  return stored === 'en' || stored === 'ka' ? stored : 'ru';
-}
+/** The language of this window, which it keeps as long as it lives. */
+export const currentLanguage = (): LanguageCode => globalThis.LANG ?? 'ru';
+
+/**
+ * A Russian text in the language of this window. Texts that stand in the page, on a canvas or in its title are
+ * translated without it; it is for those that are put together first or go elsewhere, say to the clipboard.
+ */
+export const T = ((text: unknown) => (globalThis.T ? globalThis.T(text) : text)) as Translate;
+
+/**
+ * Recorded data, such as names and series descriptions, for a canvas or a window's title: drawn, measured and set
+ * as it is, also where it reads like a text of the program. In the page's elements the class `no-i18n` does this.
+ */
+export const recorded = (data: string): string =>
+  // Only plain texts are translated, and the page turns this into one where it is shown.
+  Object(data);
 
 /** Switches the whole program, which starts again when it spoke another language. */
-export function setLang(code: LanguageCode): void {
-  savePref(KEY, code);
-  void api.lang(code);
-}
+export const setLang = (code: LanguageCode): void => globalThis.setLang?.(code);

@@ -1,5 +1,6 @@
 import { startDatabaseWindow } from '../database/databaseWindow.ts';
 import { startDicom } from '../dicom/dicom.ts';
+import { translatePage } from '../i18n/translatePage.ts';
 import { showArchiveProgress } from '../kit/archiveProgress.ts';
 import { startBrandSign } from '../kit/brandSign.ts';
 import { startConfirm } from '../kit/confirm/confirm.ts';
@@ -14,6 +15,7 @@ import { followTheme } from '../kit/theme.ts';
 import { followWinter } from '../kit/winter/winter.ts';
 import { showCaption } from '../shell/caption.ts';
 
+translatePage();
 followTheme();
 startIcons();
 void showCaption();

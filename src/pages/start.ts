@@ -1,8 +1,10 @@
+import { translatePage } from '../i18n/translatePage.ts';
 import { startBrandSign } from '../kit/brandSign.ts';
 import { byId } from '../kit/dom.ts';
 import { startWindow } from '../shell/start/startWindow.ts';
 import { followUpdate } from '../shell/start/updateStrip.ts';
 
+translatePage();
 startBrandSign();
 followUpdate(byId('update-bar'));
 void startWindow();

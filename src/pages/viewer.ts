@@ -1,4 +1,5 @@
 import { startDicom } from '../dicom/dicom.ts';
+import { translatePage } from '../i18n/translatePage.ts';
 import { showArchiveProgress } from '../kit/archiveProgress.ts';
 import { startBrandSign } from '../kit/brandSign.ts';
 import { startCalcNote } from '../kit/calcNote/calcNote.ts';
@@ -16,6 +17,7 @@ import { followWinter } from '../kit/winter/winter.ts';
 import { showCaption } from '../shell/caption.ts';
 import { startViewerWindow } from '../viewer/viewerWindow.ts';
 
+translatePage();
 followTheme();
 startIcons();
 void showCaption();

@@ -3,7 +3,7 @@ import type { ImageRecord } from './images.ts';
 import type { Volume, VolumeGeometry } from './volumes.ts';
 
 export interface StudyRecord {
-  /** "unknown" when the files have none. */
+  /** `UNKNOWN_UID` when the files have none. Studies of several patients may then share it. */
   uid: string;
   patientName: string;
   patientId: string;

@@ -1,7 +1,4 @@
-import { currentLanguage } from '../i18n/language.ts';
 import { el } from '../kit/dom.ts';
-
-const NAMES = { ru: 'Меню программы', en: 'Application menu', ka: 'პროგრამის მენიუ' };
 
 /** Draws the application menu's titles as buttons at the top of the page, where the desktop has no menu bar. */
 export async function showCaption(): Promise<void> {
@@ -24,7 +21,7 @@ export async function showCaption(): Promise<void> {
       title,
     ),
   );
-  row.ariaLabel = NAMES[currentLanguage()];
+  row.ariaLabel = 'Меню программы';
   row.append(...buttons);
   row.addEventListener('keydown', (event) => {
     const at = buttons.indexOf(document.activeElement as HTMLButtonElement);

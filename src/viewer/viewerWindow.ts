@@ -19,7 +19,7 @@ export function startViewerWindow(): void {
     byId('opened').hidden = paths.length === 0;
     byId('opened-count').textContent = `Открыто файлов: ${paths.length}`;
     byId('opened-folder').textContent = folder;
-    const rows = paths.slice(0, MAX_ROWS).map((path) => el('li', {}, path.slice(folder.length)));
+    const rows = paths.slice(0, MAX_ROWS).map((path) => el('li', { className: 'no-i18n' }, path.slice(folder.length)));
     if (paths.length > MAX_ROWS) rows.push(el('li', { className: 'quiet' }, `и ещё ${paths.length - MAX_ROWS}`));
     byId('opened-list').replaceChildren(...rows);
   }

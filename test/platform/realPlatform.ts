@@ -1,5 +1,6 @@
 /** The whole desktop shell with a headless browser and a user-data folder of its own, and small test pages. */
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdtempSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { openPlatform } from '../../src/platform/browser/openPlatform.ts';
@@ -47,7 +48,7 @@ export async function openRealPlatform(browserFlags = '') {
       for (const window of platform.windows()) window.destroy();
       await allClosed;
       // The browser writes its profile for a moment longer.
-      rmSync(userData, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 });
+      await rm(userData, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 });
     },
   };
 }

@@ -4,7 +4,7 @@ import type { ConsoleMessage, ProgramWindow, Rectangle, WindowEvents, WindowOpti
 import { readColour } from './colour.ts';
 import { type Devtools, DevtoolsGone } from './devtools.ts';
 import { Listeners } from './listeners.ts';
-import { ORIGIN } from './pageServer.ts';
+import { ENTRANCE, ORIGIN } from './pageServer.ts';
 import { WindowPlace } from './windowPlace.ts';
 import type { WindowReport } from './windowReport.ts';
 
@@ -57,6 +57,8 @@ export class ShellWindow implements ProgramWindow {
   #mayClose = () => true;
   #closing = false;
   #ready = false;
+  /** What the window shows so far is not the page that it was made for. */
+  #onTheWay = true;
   #hears = () => {};
   /** The document that the page is about to go to, for which the window does not close. */
   #leavingFor: string | null = null;
@@ -150,6 +152,7 @@ export class ShellWindow implements ProgramWindow {
     });
     page.on('Page.frameNavigated', ({ frame }) => {
       if (frame.parentId) return;
+      this.#onTheWay = (frame.unreachableUrl ?? frame.url).startsWith(ORIGIN + ENTRANCE);
       this.#leavingFor = null;
       this.#ready = false;
       this.#closing = false;
@@ -178,7 +181,7 @@ export class ShellWindow implements ProgramWindow {
   }
 
   #showable(): void {
-    if (this.#ready) return;
+    if (this.#ready || this.#onTheWay) return;
     this.#ready = true;
     this.#events.emit('ready');
   }
@@ -193,6 +196,7 @@ export class ShellWindow implements ProgramWindow {
   }
 
   #loaded(page: Devtools): void {
+    if (this.#onTheWay) return;
     this.loading = false;
     // Without a doctor's touch the browser skips the question whether the page may be left.
     this.#quietly(page.send('Runtime.evaluate', { expression: '0', userGesture: true }));
@@ -246,6 +250,7 @@ export class ShellWindow implements ProgramWindow {
 
   async evaluate(expression: string): Promise<unknown> {
     const { page } = await this.opened;
+    await this.#pageStands();
     const { result, exceptionDetails } = await page.send('Runtime.evaluate', {
       expression,
       awaitPromise: true,
@@ -254,6 +259,20 @@ export class ShellWindow implements ProgramWindow {
     });
     if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text);
     return result.value;
+  }
+
+  /** Before it has loaded there is nothing of the program's to ask. */
+  async #pageStands(): Promise<void> {
+    if (!this.loading || this.destroyed) return;
+    const events = ['loaded', 'gone', 'closed'] as const;
+    await new Promise<void>((resolve) => {
+      const stops = events.map((event) =>
+        this.on(event, () => {
+          for (const stop of stops) stop();
+          resolve();
+        }),
+      );
+    });
   }
 
   toPdf(options: { backgrounds: boolean }): Promise<Uint8Array> {

@@ -1,4 +1,5 @@
 import { createBridge } from '../../bridge/main/createBridge.ts';
+import { answerDicomRequests } from '../../dicom/main/dicomRequests.ts';
 import type { Platform } from '../../platform/types.ts';
 import { createReceiver } from '../../services/main/laterReceiver.ts';
 import { createReportService } from '../../services/main/laterReport.ts';
@@ -40,5 +41,6 @@ export function createProgram(platform: Platform): Program {
   program.help = createHelp(program);
   program.gate = createStartGate(program);
   registerOutput(program);
+  answerDicomRequests(program);
   return program;
 }

@@ -9,7 +9,7 @@ export function fileSafe(text: unknown, length = 60): string {
     .replace(/[\ud800-\udbff]$/, '')
     // Windows drops blanks and dots from the end of names, and the file would not be found again.
     .replace(/[\s.]+$/, '');
-  return name || 'без_имени';
+  return name || /* no-i18n */ 'без_имени';
 }
 
 /** One single-quoted PowerShell string. PowerShell takes the typographic quotes for plain ones. */

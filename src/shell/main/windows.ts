@@ -41,7 +41,7 @@ export function createWindows(program: Program): Windows {
     const window = createWindow({
       role: 'database',
       page: '/database.html',
-      title: 'Quillora — База исследований',
+      title: program.language.T('Quillora — База исследований'),
       height: 880,
       show: true,
     });
@@ -73,7 +73,7 @@ export function createWindows(program: Program): Windows {
       show: false,
       popups: {
         'osr-charts': {
-          title: 'Графики — Quillora (Квиллора)',
+          title: program.language.T('Графики — Quillora (Квиллора)'),
           background: POPUP_BACKGROUND,
           minWidth: 380,
           minHeight: 420,

@@ -1,22 +1,25 @@
-import { currentLanguage, setLang } from '../../i18n/language.ts';
+import { currentLanguage, LANGS, setLang } from '../../i18n/language.ts';
 import { byId, el } from '../../kit/dom.ts';
 import { ADDRESSES, SUPPORT_MAIL } from '../../records/addresses.ts';
 import type { LanguageCode, StartState } from '../../records/program.ts';
 
-const LANGUAGES: [code: LanguageCode, short: string, name: string][] = [
-  ['ru', 'RU', 'Русский'],
-  ['en', 'EN', 'English'],
-  ['ka', 'GE', 'ქართული'],
-];
+const SHORT_NAMES: Record<LanguageCode, string> = { ru: 'RU', en: 'EN', ka: 'GE' };
+const LANGUAGES = Object.entries(LANGS) as [code: LanguageCode, name: string][];
 
 export async function startWindow(): Promise<void> {
   const row = byId('languages');
-  for (const [code, short, name] of LANGUAGES) {
+  for (const [code, name] of LANGUAGES) {
     const current = code === currentLanguage();
     const onclick = () => {
       if (!current) setLang(code);
     };
-    row.append(el('button', { className: 'button plain', title: name, ariaPressed: String(current), onclick }, short));
+    row.append(
+      el(
+        'button',
+        { className: 'button plain', title: name, ariaPressed: String(current), onclick },
+        SHORT_NAMES[code],
+      ),
+    );
   }
   api.gate.onStatus(show);
   const state = await api.gate.status();
@@ -37,7 +40,7 @@ function contentOf(state: StartState): HTMLElement[] {
         el(
           'div',
           { className: 'choices no-i18n' },
-          ...LANGUAGES.map(([code, , name]) =>
+          ...LANGUAGES.map(([code, name]) =>
             el('button', { className: 'button', lang: code, onclick: () => setLang(code) }, name),
           ),
         ),

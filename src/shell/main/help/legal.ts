@@ -7,7 +7,8 @@ import { pageLoaded } from '../output/printing.ts';
 import type { Program } from '../program.ts';
 import { isPageAt } from './ownPages.ts';
 
-/** How each document is saved. */
+/** How each document is saved. They are written in Russian only. */
+// no-i18n
 const DOCUMENTS: Record<LegalDocument, { kind: 'pdf' | 'docx'; name: string }> = {
   license: { kind: 'pdf', name: 'Quillora Лицензионный договор' },
   privacy: { kind: 'pdf', name: 'Quillora Политика конфиденциальности' },

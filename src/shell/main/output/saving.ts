@@ -14,7 +14,7 @@ const TABLE = { fallback: 'таблица.csv', filter: { name: 'CSV', extension
 const PICTURE = { fallback: 'снимок.png', filter: { name: 'PNG', extensions: ['png'] } };
 
 /** Tables and pictures that a page saves to a file of the doctor's choice, or puts on the clipboard. */
-export function registerSaving({ platform, bridge }: Program): void {
+export function registerSaving({ platform, bridge, language }: Program): void {
   /** Gives the chosen path, or "" when the dialog was cancelled. */
   async function save(
     window: ProgramWindow,
@@ -23,7 +23,7 @@ export function registerSaving({ platform, bridge }: Program): void {
     content: string | Uint8Array,
   ): Promise<string> {
     const suggested = cutFileName(
-      (typeof name === 'string' && name ? name : kind.fallback).replace(/[/\\:]/g, '_'),
+      (typeof name === 'string' && name ? name : language.T(kind.fallback)).replace(/[/\\:]/g, '_'),
       120,
     );
     const path = await platform.dialogs.saveFile(window, {

@@ -1,0 +1,1 @@
+export function textsInCode(source: string, name: string): { text: string; line: number }[];

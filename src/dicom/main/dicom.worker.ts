@@ -1,0 +1,27 @@
+/** A thread for what would hold up the main process: codecs, and headers of any length. */
+import { parentPort } from 'node:worker_threads';
+import type { FrameInfo } from '../../records/images.ts';
+import type { Tasks, WorkerAnswer } from './workerPool.ts';
+
+// Most threads only ever decode, so each part is loaded when it is first needed.
+const tasks = {
+  async decodeFrame(syntax: string, frame: Uint8Array, info: FrameInfo) {
+    const { decodeFrame } = await import('./frames/decodeFrame.ts');
+    return decodeFrame(syntax, frame, info);
+  },
+} satisfies Tasks;
+export type DicomTasks = typeof tasks;
+
+async function answer(task: keyof DicomTasks, args: unknown[]): Promise<WorkerAnswer> {
+  try {
+    return { value: await (tasks as Tasks)[task]!(...args) };
+  } catch (error) {
+    return { error: error instanceof Error ? error.message : String(error) };
+  }
+}
+
+parentPort!.on('message', async ({ task, args }: { task: keyof DicomTasks; args: unknown[] }) => {
+  const result = await answer(task, args);
+  const pixels = 'value' in result && (result.value as { pixels?: Uint8Array } | null)?.pixels;
+  parentPort!.postMessage(result, pixels ? [pixels.buffer as ArrayBuffer] : []);
+});

@@ -1,0 +1,3 @@
+import { make } from '../core.ts';
+
+globalThis.I18nCore = { make };

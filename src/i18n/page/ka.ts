@@ -1,0 +1,3 @@
+import { ka } from '../ka.ts';
+
+globalThis.I18N = { ...globalThis.I18N, ka };
