@@ -1,6 +1,7 @@
 import { byId, el } from '../kit/dom.ts';
 import { acceptDrops } from '../kit/drop.ts';
 import { use } from '../kit/registry.ts';
+import { makeStatusReader } from '../kit/statusReader/statusReader.ts';
 import { commonFolder } from './commonFolder.ts';
 
 /** More rows than this help nobody; the count above the list tells how many there are. */
@@ -8,7 +9,7 @@ const MAX_ROWS = 2000;
 
 /** Lists the opened files. The images themselves, and with them the studies, come into this window later. */
 export function startViewerWindow(): void {
-  const status = byId('status');
+  const say = makeStatusReader(byId('status'));
   /** Every opened file with the study it was opened for, where the order named one. */
   const files = new Map<string, string | undefined>();
 
@@ -27,17 +28,13 @@ export function startViewerWindow(): void {
   function add(paths: string[], study?: string): void {
     const before = files.size;
     for (const path of paths) if (!files.has(path)) files.set(path, study);
-    status.textContent = !paths.length
-      ? 'В папке нет файлов'
-      : files.size === before
-        ? 'Это исследование уже открыто'
-        : '';
+    say(!paths.length ? 'В папке нет файлов' : files.size === before ? 'Это исследование уже открыто' : '');
     render();
   }
 
   function closeAll(text: string): void {
     files.clear();
-    status.textContent = text;
+    say(text);
     render();
   }
 
@@ -45,7 +42,7 @@ export function startViewerWindow(): void {
     try {
       add(await ask());
     } catch {
-      status.textContent = 'Не удалось обработать файлы';
+      say('Не удалось обработать файлы');
     }
   }
 
