@@ -30,14 +30,15 @@ function textsIn(file) {
   return [];
 }
 
-/** Each text with the place where it was found first. */
+/** Each text with the place where it was found first. Paragraphs are shown, and so translated, each by itself. */
 export function collectTexts() {
   const places = new Map();
   const files = readdirSync(join(ROOT, 'src'), { recursive: true }).map((name) => `src/${name.replaceAll('\\', '/')}`);
   for (const file of files.filter((name) => !APART.test(name)).sort())
-    for (const { text, line } of textsIn(file)) {
-      const key = text.trim().replace(/\s+/g, ' ');
-      if (RUSSIAN.test(key) && !places.has(key)) places.set(key, line ? `${file}:${line}` : file);
-    }
+    for (const { text, line } of textsIn(file))
+      for (const paragraph of text.split(/\n\s*\n/)) {
+        const key = paragraph.trim().replace(/\s+/g, ' ');
+        if (RUSSIAN.test(key) && !places.has(key)) places.set(key, line ? `${file}:${line}` : file);
+      }
   return places;
 }

@@ -28,6 +28,9 @@ const isElement = (node: Node): node is Element => node.nodeType === 1;
 /** Image windows write texts with every frame; whoever fills them sees to those texts at the source. */
 const inImageWindow = (element: Element) => element.closest('.viewport') !== null;
 
+/** Nothing of the page's shape depends on what changes between the images either. */
+const inImageGrid = (element: Element) => element.closest('.viewport, #grid, .cd-cell') !== null;
+
 const changesState = ({ attributeName }: MutationRecord) => STATES.includes(attributeName ?? '');
 
 function changedParts(records: readonly MutationRecord[]): Element[] {
@@ -54,9 +57,7 @@ function hear(records: readonly MutationRecord[], { tenders, notices, watch }: C
   tendTo(changedParts(records), tenders, watch);
   const changes = records.filter(
     (record) =>
-      (record.type === 'childList' || changesState(record)) &&
-      isElement(record.target) &&
-      !inImageWindow(record.target),
+      (record.type === 'childList' || changesState(record)) && isElement(record.target) && !inImageGrid(record.target),
   );
   if (changes.length) for (const notice of notices) notice(changes);
 }
