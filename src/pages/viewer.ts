@@ -1,4 +1,3 @@
-import { startDicom } from '../dicom/dicom.ts';
 import { translatePage } from '../i18n/translatePage.ts';
 import { showArchiveProgress } from '../kit/archiveProgress.ts';
 import { startBrandSign } from '../kit/brandSign.ts';
@@ -19,7 +18,7 @@ import { followTheme } from '../kit/theme.ts';
 import { startToolbarFit } from '../kit/toolbarFit.ts';
 import { followWinter } from '../kit/winter/winter.ts';
 import { showCaption } from '../shell/caption.ts';
-import { startViewerWindow } from '../viewer/viewerWindow.ts';
+import { isViewerEmpty, startViewerWindow } from '../viewer/viewerWindow.ts';
 
 translatePage();
 followTheme();
@@ -35,10 +34,9 @@ startSettings();
 startToolbarFit(byId('toolbar'));
 startKeyWording();
 startCalcNote();
-startProgress({ isEmpty: () => !byId('empty').hidden });
+startProgress({ isEmpty: isViewerEmpty });
 startCornerStack();
 // The study database is not built yet.
 startMediaOffer({ canCopy: false });
-startDicom();
 startViewerWindow();
 showArchiveProgress();
