@@ -17,6 +17,11 @@ const OWN_EADC = {
 test.each<[string, SeriesDescription, Partial<ImageRecord>]>([
   ['a name', { tags: { PatientName: 'IVANOV^IVAN^^^' } }, { patientName: 'IVANOV IVAN' }],
   [
+    'numbers with letters of the declared set',
+    { tags: { SpecificCharacterSet: 'ISO_IR 144', PatientID: 'МР-7', AccessionNumber: 'А12/3' } },
+    { patientId: 'МР-7', accession: 'А12/3' },
+  ],
+  [
     'no UIDs',
     { tags: { StudyInstanceUID: null, SeriesInstanceUID: undefined } },
     { studyUid: 'unknown', seriesUid: 'unknown' },

@@ -51,7 +51,7 @@ function readFields(ds: DataSet, filePath: string, rows: number, cols: number): 
     patientId: dicomText(ds, 'x00100020'),
     patientSize: num(ds, 'x00101020'),
     patientWeight: num(ds, 'x00101030'),
-    accession: text(ds, 'x00080050'),
+    accession: dicomText(ds, 'x00080050'),
 
     studyUid: text(ds, 'x0020000d') || UNKNOWN_UID,
     studyDate: text(ds, 'x00080020'),
