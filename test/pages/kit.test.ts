@@ -229,7 +229,7 @@ const MENU = `<div class="menu" style="position:fixed;top:200px;left:300px;width
   <div class="menu-header">Тема</div><div class="menu-item checked">Тёмная</div><div class="menu-item">Светлая</div></div>`;
 
 test('highlights follow the mouse and the choice, and a menu acts once they have come', async () => {
-  const page = await stage.page('viewer.html');
+  const page = await stage.page('database.html');
   await add(page, MENU);
   /** The texts that the two highlights of the menu lie under. */
   const under = async () => {

@@ -25,9 +25,17 @@ declare module '../../kit/registry.ts' {
   }
 }
 
-async function openChosen(choose: () => Promise<string[]>): Promise<void> {
-  await loadPaths(await choose());
+/** A failure must not be lost: the window says so. */
+async function reported(work: unknown): Promise<void> {
+  try {
+    await work;
+  } catch (error) {
+    console.error(error);
+    showStatus(T('Не удалось обработать файлы'));
+  }
 }
+
+const openChosen = (choose: () => Promise<string[]>) => reported(choose().then((paths) => loadPaths(paths)));
 
 export const openFolder = () => openChosen(api.openFolder);
 export const openFiles = () => openChosen(api.openFiles);
@@ -118,17 +126,9 @@ declare module '../../kit/registry.ts' {
   }
 }
 
-/** A failure of one order must not be lost: the window says so. */
-function reported(work: Promise<unknown> | unknown): void {
-  Promise.resolve(work).catch((error) => {
-    console.error(error);
-    showStatus(T('Не удалось обработать файлы'));
-  });
-}
-
 export function followOrders(): void {
-  api.onMenu((command) => reported(COMMANDS[command]?.()));
-  api.onOpenPaths((paths, options) => reported(openOrdered(paths, options)));
+  api.onMenu((command) => void COMMANDS[command]?.());
+  api.onOpenPaths((paths, options) => void reported(openOrdered(paths, options)));
   api.viewer.onCloseStudy((uid) => {
     if (app.studies.some((study) => study.uid === uid)) use('removeStudy')?.(uid);
   });
