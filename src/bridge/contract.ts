@@ -19,7 +19,9 @@ import type {
   LegalDocument,
   ReleaseNotes,
   StartState,
+  SupportInfo,
   UpdateState,
+  UsageInfo,
 } from '../records/program.ts';
 
 /**
@@ -104,14 +106,14 @@ export const contract = {
   'settings.onOpen': event<[]>(),
   openContact: request<[which: ContactKey], Nothing>('own', null),
 
-  'usage.info': request<[], Plain>('own or start', null),
+  'usage.info': request<[], UsageInfo | Nothing>('own or start', null),
   'usage.claim': request<[], boolean | Nothing>('own or start', null),
   'usage.set': request<[on: boolean], boolean | Nothing>('own or start', null, exactlyTrue),
   'usage.events': notice<[list: Plain[]]>('own or start'),
   'usage.onShare': event<[on: boolean]>(exactlyTrue),
 
   'support.auto': request<[on: boolean], boolean | Nothing>('own or start', null),
-  'support.info': request<[], Plain>('own or start', null),
+  'support.info': request<[], SupportInfo | Nothing>('own or start', null),
   'support.send': request<[report: Plain], Plain>('own or start', null),
   'support.onOpen': event<[]>(),
 

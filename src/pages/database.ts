@@ -8,8 +8,10 @@ import { startConfirm } from '../kit/confirm/confirm.ts';
 import { startGlide } from '../kit/glide/glide.ts';
 import { startHotkeys } from '../kit/hotkeys/hotkeys.ts';
 import { startKeyWording } from '../kit/keyWording.ts';
+import '../kit/look/fonts.ts';
 import { startIcons } from '../kit/look/icons.ts';
 import { startMediaOffer } from '../kit/mediaOffer.ts';
+import { startSettings } from '../kit/preferences/dialog/settings.ts';
 import { startProgress } from '../kit/progress/progress.ts';
 import { startResizable } from '../kit/resizable/resizable.ts';
 import { followTheme } from '../kit/theme.ts';
@@ -27,6 +29,7 @@ startTagWindow();
 startGlide();
 startResizable();
 startHotkeys();
+startSettings();
 startKeyWording();
 startProgress();
 // The study database is not built yet.
