@@ -48,9 +48,7 @@ export function createNotes(program: Program): Notes {
     if (typeof studyUid !== 'string' || typeof update !== 'object' || update === null) return false;
     const changes = update as Untested;
     return program.work.track(
-      hasMarks(changes)
-        ? saveMarks(window, studyUid, changes)
-        : inTurn(() => save(window, studyUid, changes)),
+      hasMarks(changes) ? saveMarks(window, studyUid, changes) : inTurn(() => save(window, studyUid, changes)),
     );
   });
 

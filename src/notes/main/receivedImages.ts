@@ -8,7 +8,7 @@ import type { Program } from '../../shell/main/program.ts';
  * point at other slices as soon as the study is opened whole. `basis` holds what the window has, as series "/" image.
  */
 export async function hasEveryReceivedImage(
-  { receiver, studies }: Program,
+  { receiver, studyFiles }: Program,
   studyUid: string,
   basis: unknown,
 ): Promise<boolean> {
@@ -25,7 +25,7 @@ export async function hasEveryReceivedImage(
     }
   }
   // Reports and the like are received too, and no window lists them as images.
-  return !(await studies.anyPicture(missing));
+  return !(await studyFiles.anyPicture(missing));
 }
 
 function entries(folder: string) {
