@@ -40,7 +40,6 @@ startKeyWording();
 startCalcNote();
 startProgress({ isEmpty: isViewerEmpty });
 startCornerStack();
-// The study database is not built yet.
-startMediaOffer({ canCopy: false });
+startMediaOffer();
 startViewerWindow();
 showArchiveProgress();
