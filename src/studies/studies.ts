@@ -3,6 +3,7 @@ import { app } from '../display/app.ts';
 import { provide } from '../kit/registry.ts';
 import type { StudyRecord } from '../records/series.ts';
 import { clearStudy, removeStudy } from './closeStudy.ts';
+import { startColumn } from './column/column.ts';
 import { mainFirst } from './seriesOrder.ts';
 
 function showStudy(study: StudyRecord): void {
@@ -17,4 +18,5 @@ export function startStudies(): void {
   provide('showStudy', showStudy);
   provide('clearStudy', clearStudy);
   provide('removeStudy', removeStudy);
+  startColumn();
 }

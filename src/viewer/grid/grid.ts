@@ -10,7 +10,7 @@ import { provide, use } from '../../kit/registry.ts';
 import type { SeriesRecord } from '../../records/series.ts';
 import { mainFirst } from '../../studies/seriesOrder.ts';
 import { patientSeries } from '../../studies/studySet.ts';
-import { gridSize, layoutFor, validGrid } from './gridSpec.ts';
+import { gridSize, layoutFor, validGrid } from '../../display/gridSpec.ts';
 import { applyGridSizes } from './splitters.ts';
 
 interface LayoutOptions {
@@ -27,6 +27,7 @@ const CLEAN_HINT_MS = 2600;
 
 declare module '../../kit/registry.ts' {
   interface PageModules {
+    setLayout: typeof setLayout;
     layoutChanged(spec: string): void;
     hangBar(): void;
     stopCompare(): void;
@@ -197,6 +198,7 @@ function cleanHint(): HTMLElement {
 }
 
 export function startGrid(): void {
+  provide('setLayout', setLayout);
   provide('setActive', setActive);
   provide('closeViewport', closeViewport);
   provide('toggleMaximize', toggleMaximize);
