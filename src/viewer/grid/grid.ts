@@ -13,7 +13,7 @@ import { patientSeries } from '../../studies/studySet.ts';
 import { gridSize, layoutFor, validGrid } from './gridSpec.ts';
 import { applyGridSizes } from './splitters.ts';
 
-interface LayoutOptions {
+export interface LayoutOptions {
   /** The grid grows around the windows that stand in it. */
   extend?: boolean;
   keepEmpty?: boolean;
@@ -27,6 +27,7 @@ const CLEAN_HINT_MS = 2600;
 
 declare module '../../kit/registry.ts' {
   interface PageModules {
+    setLayout(spec: string, options?: LayoutOptions): void;
     layoutChanged(spec: string): void;
     hangBar(): void;
     stopCompare(): void;
@@ -197,6 +198,7 @@ function cleanHint(): HTMLElement {
 }
 
 export function startGrid(): void {
+  provide('setLayout', setLayout);
   provide('setActive', setActive);
   provide('closeViewport', closeViewport);
   provide('toggleMaximize', toggleMaximize);
