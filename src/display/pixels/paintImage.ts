@@ -53,8 +53,8 @@ function paintGreys(
   // Both hold 0 where nothing could be computed.
   const zeroIsBlank = !!(image.perf || image.dixon);
   const blankable = zeroIsBlank || image.isAdc || image.isEadc;
-  const lo = view.wc - view.ww / 2;
-  const scale = 255 / view.ww;
+  const { ww } = view;
+  const lo = view.wc - ww / 2;
   const count = Math.min(out.length, values.length);
   for (let i = 0; i < count; i++) {
     const value = values[i]!;
@@ -62,7 +62,7 @@ function paintGreys(
       out[i] = BLACK;
       continue;
     }
-    const level = tone ? tone(value) : (value - lo) * scale;
+    const level = tone ? tone(value) : ((value - lo) * 255) / ww;
     // Cut towards zero; no number at all becomes 0.
     out[i] = colours[level >= 255 ? 255 : level > 0 ? level | 0 : 0]!;
   }

@@ -64,12 +64,7 @@ function bar(): HTMLElement {
       closeShown,
     ),
     use('Support') && supportButton(),
-    barButton(
-      'sc-picked',
-      '▦ Окна',
-      'Открыть выбранные серии, каждую в своём окне (Esc — снять выбор)',
-      openPicked,
-    ),
+    barButton('sc-picked', '▦ Окна', 'Открыть выбранные серии, каждую в своём окне (Esc — снять выбор)', openPicked),
     app.studies.length > 1 && barButton('sc-fold-all', 'Свернуть всё', '', foldOrUnfoldAll),
   );
 }

@@ -20,8 +20,7 @@ export function showPicked(): void {
   markPicked();
   const count = app.picked.size;
   if (count === 1) showStatus(T('Выбрана серия · ⇧ Shift + щелчок по другой — все подряд'));
-  else if (count)
-    showStatus(T(`Выбрано серий: ${count} · ⇧ Shift + щелчок — все подряд · открыть кнопкой «▦ Окна»`));
+  else if (count) showStatus(T(`Выбрано серий: ${count} · ⇧ Shift + щелчок — все подряд · открыть кнопкой «▦ Окна»`));
 }
 
 export function clearPicked(): void {

@@ -9,8 +9,8 @@ import type { PatientRecord, StudyRecord } from '../../records/series.ts';
 import { removeStudy } from '../closeStudy.ts';
 import { seriesGroups } from '../folders.ts';
 import { studyOf } from '../studySet.ts';
-import { patientFold, studyFold, toggleFold } from './folding.ts';
 import { folderEntry } from './folderEntry.ts';
+import { patientFold, studyFold, toggleFold } from './folding.ts';
 import { seriesEntry } from './seriesEntry.ts';
 
 declare module '../../kit/registry.ts' {
@@ -87,8 +87,7 @@ export function studyGroup(study: StudyRecord): HTMLElement {
     nameOf(study),
     el('span', { className: 'sc-date', textContent: date || 'без даты' }),
     eye(study),
-    use('Notes') &&
-      headButton('sc-notes', '✎', 'Заметки и ключевые изображения (N)', () => openNotes(study)),
+    use('Notes') && headButton('sc-notes', '✎', 'Заметки и ключевые изображения (N)', () => openNotes(study)),
     headButton('sc-close', '✕', 'Закрыть это исследование', () => void removeStudy(study.uid)),
     pacsButton(study),
   );

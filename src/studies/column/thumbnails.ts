@@ -1,7 +1,8 @@
 /** The pictures of the series, which menus and buttons copy from the column. */
-import { ensurePixels, isLoaded } from '../../display/pixels/pixelCache.ts';
+
 import { paintImage } from '../../display/pixels/paintImage.ts';
 import { percentiles } from '../../display/pixels/percentiles.ts';
+import { ensurePixels, isLoaded } from '../../display/pixels/pixelCache.ts';
 import { refreshUi } from '../../display/redraw.ts';
 import { defaultView, viewTransform } from '../../display/window/viewTransform.ts';
 import { el } from '../../kit/dom.ts';

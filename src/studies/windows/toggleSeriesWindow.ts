@@ -13,7 +13,9 @@ import { levelLike } from './levelLike.ts';
 function shows({ series: shown }: Viewport, series: SeriesRecord): boolean {
   if (!shown) return false;
   const { phases, bGroup, echoGroup, linkedEchoes } = shown;
-  return shown === series || [phases, bGroup, linkedEchoes && echoGroup].some((group) => group && group.includes(series));
+  return (
+    shown === series || [phases, bGroup, linkedEchoes && echoGroup].some((group) => group && group.indexOf(series) >= 0)
+  );
 }
 
 function removeWindow(viewport: Viewport): void {
@@ -47,9 +49,7 @@ function addWindow(series: SeriesRecord): void {
   if (before === 1 && app.autoWindowLinks) use('setLink')?.('slices', true);
   use('seriesPicked')?.(added);
   refreshUi();
-  showStatus(
-    T(`Окно добавлено · окон с сериями: ${filledWindows().length} · ⌘/Ctrl + щелчок по этой серии — убрать`),
-  );
+  showStatus(T(`Окно добавлено · окон с сериями: ${filledWindows().length} · ⌘/Ctrl + щелчок по этой серии — убрать`));
 }
 
 /** Gives the series a window, or takes its window away. */

@@ -1,6 +1,7 @@
 /** The grid of image windows: how many there are, which is active, which fills the whole. */
 
 import { app } from '../../display/app.ts';
+import { gridSize, layoutFor, validGrid } from '../../display/gridSpec.ts';
 import { redrawOthers, refreshUi } from '../../display/redraw.ts';
 import { showStatus } from '../../display/status.ts';
 import { Viewport } from '../../display/viewport.ts';
@@ -10,10 +11,9 @@ import { provide, use } from '../../kit/registry.ts';
 import type { SeriesRecord } from '../../records/series.ts';
 import { mainFirst } from '../../studies/seriesOrder.ts';
 import { patientSeries } from '../../studies/studySet.ts';
-import { gridSize, layoutFor, validGrid } from '../../display/gridSpec.ts';
 import { applyGridSizes } from './splitters.ts';
 
-interface LayoutOptions {
+export interface LayoutOptions {
   /** The grid grows around the windows that stand in it. */
   extend?: boolean;
   keepEmpty?: boolean;
@@ -27,7 +27,7 @@ const CLEAN_HINT_MS = 2600;
 
 declare module '../../kit/registry.ts' {
   interface PageModules {
-    setLayout: typeof setLayout;
+    setLayout(spec: string, options?: LayoutOptions): void;
     layoutChanged(spec: string): void;
     hangBar(): void;
     stopCompare(): void;
