@@ -13,7 +13,8 @@ const hasWords = (button: HTMLElement) => !button.closest('.tool-cluster, .statu
 
 function dress(button: HTMLButtonElement, id: string, command: Command): void {
   dressed.add(button);
-  button.classList.add(button.classList.contains('wide') ? 'button' : 'tool-button');
+  if (button.matches('.wide')) button.classList.add('button');
+  else if (!button.matches('.choice-row > *')) button.classList.add('tool-button');
   if (command.icon && !button.querySelector('.icon')) button.prepend(icon(command.icon));
   if (hasWords(button)) button.append(el('span', { className: 'tb-label' }, command.label ?? command.name));
   if (command.menu) {
