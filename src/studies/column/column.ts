@@ -7,7 +7,7 @@ import { icon } from '../../kit/look/icons.ts';
 import { followPref, pref } from '../../kit/preferences/preferences.ts';
 import { provide, use } from '../../kit/registry.ts';
 import type { PatientRecord, StudyRecord } from '../../records/series.ts';
-import { removeStudy } from '../closeStudy.ts';
+import { closeStudy } from '../closeStudy.ts';
 import { allSeries, studyOf } from '../studySet.ts';
 import { acceptSeries } from '../windows/drops.ts';
 import { openGroup } from '../windows/openGroup.ts';
@@ -38,7 +38,7 @@ function barButton(className: string, text: string, title: string, run: () => vo
 
 function closeShown(): void {
   const study = studyOf(app.active?.series) ?? app.studies[0];
-  if (study) void removeStudy(study.uid);
+  if (study) void closeStudy(study);
 }
 
 function openPicked(): void {

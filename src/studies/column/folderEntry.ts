@@ -66,8 +66,7 @@ export function folderEntry(folder: SeriesFolder): HTMLElement {
       draggable: true,
       title: 'Щелчок — показать серии папки; перетащите на окна — открыть все',
     },
-    el('span', { className: 'sc-arrow', textContent: '▾' }),
-    thumbnail(main),
+    el('div', { className: 'sc-picture' }, thumbnail(main), el('span', { className: 'sc-arrow', textContent: '▾' })),
     el(
       'div',
       { className: 'sc-caption' },

@@ -1,7 +1,7 @@
 /** Folded patients and studies. Folding changes marks only: the column stays as it is. */
 import { app } from '../../display/app.ts';
 import type { PatientRecord, StudyRecord } from '../../records/series.ts';
-import { keyOfStudy } from '../studyIdentity.ts';
+import { keyOfStudy } from '../samePatient.ts';
 
 export const patientFold = ({ key }: PatientRecord): string => `p:${key}`;
 export const studyFold = (study: StudyRecord): string => `s:${keyOfStudy(study)}`;

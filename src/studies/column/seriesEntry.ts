@@ -28,13 +28,20 @@ function countText(series: SeriesRecord, echoes: SeriesRecord[] | undefined): st
   return `${T('Эхо')} × ${echoes.length} · ${T('Срезы')} × ${series.images.length}`;
 }
 
+/** Parts of one stored series share its name and number; this tells them apart. */
+function partOf({ desc, images, blocks }: SeriesRecord): string {
+  if (blocks) return T('Все блоки');
+  const stored = images[0]?.seriesDesc ?? '';
+  return desc.startsWith(`${stored} · `) ? T(desc.slice(stored.length + 3)) : '';
+}
+
 /** The recorded name stands first; a series without one is known by its number. */
 function caption(series: SeriesRecord): HTMLElement {
   const name = seriesTitle(series);
   const number = `№${series.number || '?'}`;
   const echoes = linkedEchoes(series);
   const counts = countText(series, echoes);
-  const second = name ? (echoes ? counts : `${number} · ${counts}`) : echoes && counts;
+  const second = echoes ? counts : name && [number, partOf(series), counts].filter(Boolean).join(' · ');
   return el(
     'div',
     { className: 'sc-caption no-i18n' },

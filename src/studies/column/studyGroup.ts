@@ -6,7 +6,7 @@ import { el } from '../../kit/dom.ts';
 import { icon } from '../../kit/look/icons.ts';
 import { use } from '../../kit/registry.ts';
 import type { PatientRecord, StudyRecord } from '../../records/series.ts';
-import { removeStudy } from '../closeStudy.ts';
+import { closeStudy } from '../closeStudy.ts';
 import { seriesGroups } from '../folders.ts';
 import { studyOf } from '../studySet.ts';
 import { folderEntry } from './folderEntry.ts';
@@ -88,7 +88,7 @@ export function studyGroup(study: StudyRecord): HTMLElement {
     el('span', { className: 'sc-date', textContent: date || 'без даты' }),
     eye(study),
     use('Notes') && headButton('sc-notes', '✎', 'Заметки и ключевые изображения (N)', () => openNotes(study)),
-    headButton('sc-close', '✕', 'Закрыть это исследование', () => void removeStudy(study.uid)),
+    headButton('sc-close', '✕', 'Закрыть это исследование', () => void closeStudy(study)),
     pacsButton(study),
   );
   const content = seriesGroups(study).map((folder) => (folder.id ? folderEntry(folder) : seriesEntry(folder.main)));
