@@ -5,6 +5,7 @@
  * A member without a handler in the main process gives its refused answer too, so a subsystem that is
  * not built yet is simply silent.
  */
+import type { ProtocolRow, TagEntry, Unreadable } from '../records/headers.ts';
 import type { DecodedFrame, FrameInfo } from '../records/images.ts';
 import type { LinkKind, MonitorPacket, MonitorRequest, MonitorState } from '../records/monitors.ts';
 import type { ViewerOpenOptions } from '../records/opening.ts';
@@ -168,8 +169,11 @@ export const contract = {
     new Refusal('bad frame'),
   ),
   readFile: request<[path: string], Uint8Array>('own', new Refusal('not an opened file')),
-  dicomTags: request<[path: string], Plain>('own', null),
-  dicomProtocol: request<[path: string, extra: { slices: number; bValues: number[] }], Plain>('own', null),
+  dicomTags: request<[path: string], TagEntry[] | Unreadable | Nothing>('own', null),
+  dicomProtocol: request<
+    [path: string, series: { slices: number; bValues: number[] }],
+    ProtocolRow[] | Unreadable | Nothing
+  >('own', null),
   /** The path of a dropped or chosen file; "" when it has none. */
   pathFor: local<(file: unknown) => Promise<string>>(),
   whatsNew: request<[], ReleaseNotes | Nothing>('own', null),

@@ -1,5 +1,6 @@
 import { startDatabaseWindow } from '../database/databaseWindow.ts';
 import { startDicom } from '../dicom/dicom.ts';
+import { startTagWindow } from '../dicom/tags/tagWindow.ts';
 import { translatePage } from '../i18n/translatePage.ts';
 import { showArchiveProgress } from '../kit/archiveProgress.ts';
 import { startBrandSign } from '../kit/brandSign.ts';
@@ -24,6 +25,7 @@ void showCaption();
 startBrandSign();
 followWinter();
 startConfirm();
+startTagWindow();
 startGlide();
 startResizable();
 startHotkeys();

@@ -1,3 +1,5 @@
+import { startProtocolCard } from '../dicom/protocol/protocolCard.ts';
+import { startTagWindow } from '../dicom/tags/tagWindow.ts';
 import { translatePage } from '../i18n/translatePage.ts';
 import { showArchiveProgress } from '../kit/archiveProgress.ts';
 import { startBrandSign } from '../kit/brandSign.ts';
@@ -27,6 +29,8 @@ void showCaption();
 startBrandSign();
 followWinter();
 startConfirm();
+startTagWindow();
+startProtocolCard();
 startGlide();
 startResizable();
 startHotkeys();
