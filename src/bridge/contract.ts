@@ -5,6 +5,7 @@
  * A member without a handler in the main process gives its refused answer too, so a subsystem that is
  * not built yet is simply silent.
  */
+import type { ProtocolRow, TagEntry, Unreadable } from '../records/headers.ts';
 import type { DecodedFrame, FrameInfo } from '../records/images.ts';
 import type { LinkKind, MonitorPacket, MonitorRequest, MonitorState } from '../records/monitors.ts';
 import type { ViewerOpenOptions } from '../records/opening.ts';
@@ -18,7 +19,9 @@ import type {
   LegalDocument,
   ReleaseNotes,
   StartState,
+  SupportInfo,
   UpdateState,
+  UsageInfo,
 } from '../records/program.ts';
 
 /**
@@ -103,14 +106,14 @@ export const contract = {
   'settings.onOpen': event<[]>(),
   openContact: request<[which: ContactKey], Nothing>('own', null),
 
-  'usage.info': request<[], Plain>('own or start', null),
+  'usage.info': request<[], UsageInfo | Nothing>('own or start', null),
   'usage.claim': request<[], boolean | Nothing>('own or start', null),
   'usage.set': request<[on: boolean], boolean | Nothing>('own or start', null, exactlyTrue),
   'usage.events': notice<[list: Plain[]]>('own or start'),
   'usage.onShare': event<[on: boolean]>(exactlyTrue),
 
   'support.auto': request<[on: boolean], boolean | Nothing>('own or start', null),
-  'support.info': request<[], Plain>('own or start', null),
+  'support.info': request<[], SupportInfo | Nothing>('own or start', null),
   'support.send': request<[report: Plain], Plain>('own or start', null),
   'support.onOpen': event<[]>(),
 
@@ -166,8 +169,11 @@ export const contract = {
     new Refusal('bad frame'),
   ),
   readFile: request<[path: string], Uint8Array>('own', new Refusal('not an opened file')),
-  dicomTags: request<[path: string], Plain>('own', null),
-  dicomProtocol: request<[path: string, extra: { slices: number; bValues: number[] }], Plain>('own', null),
+  dicomTags: request<[path: string], TagEntry[] | Unreadable | Nothing>('own', null),
+  dicomProtocol: request<
+    [path: string, series: { slices: number; bValues: number[] }],
+    ProtocolRow[] | Unreadable | Nothing
+  >('own', null),
   /** The path of a dropped or chosen file; "" when it has none. */
   pathFor: local<(file: unknown) => Promise<string>>(),
   whatsNew: request<[], ReleaseNotes | Nothing>('own', null),

@@ -1,5 +1,6 @@
 import { byId } from '../kit/dom.ts';
 import { acceptDrops } from '../kit/drop.ts';
+import { use } from '../kit/registry.ts';
 import { chooseTheme } from '../kit/theme.ts';
 
 const NO_IMAGES = 'Снимки DICOM не найдены';
@@ -24,6 +25,7 @@ export function startDatabaseWindow(): void {
   for (const id of ['b-openfolder', 'empty-folder']) byId(id).onclick = openFolder;
   for (const id of ['b-openfiles', 'empty-files']) byId(id).onclick = openFiles;
   byId('b-help').onclick = () => void api.help();
+  byId('b-settings').onclick = () => void use('Settings')?.open();
   byId('b-theme').onclick = () => chooseTheme(document.documentElement.dataset.theme === 'light' ? 'dark' : 'light');
 
   acceptDrops('Отпустите, чтобы открыть', async (paths) => {

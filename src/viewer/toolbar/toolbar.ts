@@ -1,5 +1,6 @@
 /** The row of tools. */
 import { byId } from '../../kit/dom.ts';
+import { use } from '../../kit/registry.ts';
 import { openFiles, openFolder } from '../loading/orders.ts';
 
 export function startToolbar(): void {
@@ -7,4 +8,5 @@ export function startToolbar(): void {
   byId('btn-folder').onclick = () => void openFolder();
   byId('btn-files').onclick = () => void openFiles();
   byId('btn-help').onclick = () => void api.help();
+  byId('btn-settings').onclick = () => void use('Settings')?.open();
 }
