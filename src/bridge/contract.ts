@@ -8,6 +8,7 @@
 import type { ProtocolRow, TagEntry, Unreadable } from '../records/headers.ts';
 import type { DecodedFrame, FrameInfo } from '../records/images.ts';
 import type { LinkKind, MonitorPacket, MonitorRequest, MonitorState } from '../records/monitors.ts';
+import type { NotesFile, NotesUpdate } from '../records/notes.ts';
 import type { ViewerOpenOptions } from '../records/opening.ts';
 import type {
   AppInfo,
@@ -299,8 +300,9 @@ export const contract = {
   'report.save': request<[uid: string, data: Plain], Plain>('own', false),
 
   // Notes and the last members.
-  'notes.load': request<[uid: string], Plain>('own', null),
-  'notes.save': request<[uid: string, data: Plain], Plain>('own', false),
+  'notes.load': request<[uid: string], NotesFile | Nothing>('own', null),
+  /** False when the notes were not saved; a failure of the disk fails the request. */
+  'notes.save': request<[uid: string, update: NotesUpdate], boolean>('own', false),
   'notes.onDerivedRegions': event<[uid: string]>(),
   onZipProgress: event<[progress: ArchiveProgress]>(),
   onMenu: event<[command: string]>(),

@@ -29,9 +29,9 @@ const press = async (page: Page, text: string) => {
 };
 const stored = (page: Page, key: string) => page.evaluate((key) => localStorage.getItem(key), key);
 const chosen = (page: Page) =>
-  page.$$eval('.settings-options [aria-pressed="true"]', (buttons) => buttons.map(({ textContent }) => textContent));
+  page.$$eval('.st-seg [aria-pressed="true"]', (buttons) => buttons.map(({ textContent }) => textContent));
 const keyOf = (page: Page, id: string) => page.$eval(`[data-a="key:${id}"]`, ({ textContent }) => textContent);
-const note = (page: Page) => page.$eval('.settings-note', ({ textContent }) => textContent);
+const note = (page: Page) => page.$eval('.st-note', ({ textContent }) => textContent);
 
 test('a key goes from one action to the other, and every other press leaves the button waiting', async () => {
   const page = await openAt('Горячие клавиши');
