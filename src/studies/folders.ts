@@ -68,5 +68,5 @@ export function groupDetails({ kind, main, members }: SeriesFolder): string {
   }
   if (kind !== 'dyn') return '';
   const n = members.length;
-  return `${T(plural(n, `${n} фаза`, `${n} фазы`, `${n} фаз`))}${main.cardiac ? ' R-R' : ''}`;
+  return `${T(`${n} ${plural(n, 'фаза', 'фазы', 'фаз')}`)}${main.cardiac ? ' R-R' : ''}`;
 }

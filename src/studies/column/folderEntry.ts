@@ -21,7 +21,7 @@ declare module '../../display/app.ts' {
 
 function details(folder: SeriesFolder): string {
   const n = folder.members.length;
-  const count = T(plural(n, `${n} серия`, `${n} серии`, `${n} серий`));
+  const count = T(`${n} ${plural(n, 'серия', 'серии', 'серий')}`);
   const parts = folder.kind === 'blocks' ? `: ${T('общая + блоки')}` : '';
   return [groupDetails(folder), count + parts].filter(Boolean).join(' · ');
 }
