@@ -1,12 +1,19 @@
 import { byId } from '../kit/dom.ts';
 import { acceptDrops } from '../kit/drop.ts';
+import { followPref, prefScale } from '../kit/preferences/preferences.ts';
 import { use } from '../kit/registry.ts';
 import { chooseTheme } from '../kit/theme.ts';
 
 const NO_IMAGES = 'Снимки DICOM не найдены';
 const FAILED = 'Не удалось обработать файлы';
 
+/** The toolbar's buttons in the size that the doctor chose. */
+function sizeToolbar(): void {
+  document.documentElement.style.setProperty('--ui-tb-scale', String(prefScale('kvt_tb_scale')));
+}
+
 export function startDatabaseWindow(): void {
+  followPref('kvt_tb_scale', sizeToolbar);
   const status = byId('status');
 
   /** Opens what the doctor chose; a cancelled dialog gives no files and changes nothing. */

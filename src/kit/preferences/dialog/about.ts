@@ -74,7 +74,7 @@ export function drawAbout(dialog: SettingsDialog): HTMLElement[] {
   const reset = action('reset', 'Сбросить настройки', () => void resetPreferences(dialog), 'danger');
 
   return [
-    el('p', { className: 'settings-program no-i18n' }, `Quillora ${setup?.version ?? ''} · ${setup?.os ?? ''}`),
+    el('p', { className: 'st-program no-i18n' }, `Quillora ${setup?.version ?? ''} · ${setup?.os ?? ''}`),
     item('Документы', row(...documents)),
     details,
     row(copy, site, reset),

@@ -34,17 +34,19 @@ export function currentValue({ key, def }: Choice, zoom: number): string {
   return stored(key) ?? def;
 }
 
-async function choose(dialog: SettingsDialog, key: string, value: string): Promise<void> {
+/** Writes a choice and has this window obey; the others hear of it through the storage. */
+async function choose(dialog: SettingsDialog, choice: Choice, value: string): Promise<string> {
+  const { key } = choice;
   if (key === 'osr_lang') {
     // The whole program starts again.
     if (value !== currentLanguage()) setLang(value as LanguageCode);
-    return;
+    return currentLanguage();
   }
   if (key === 'ui-zoom') dialog.zoom = await api.settings.zoom(Number(value));
   else if (key === 'rpanel') savePref(PANEL, JSON.stringify({ tab: panelRecord().tab || 'image', start: value }));
   else savePref(key, value);
   use('SettingsApply')?.(key === 'rpanel' ? PANEL : key);
-  dialog.redraw();
+  return currentValue(choice, dialog.zoom);
 }
 
 /** The choices of a section. */
@@ -53,7 +55,7 @@ export function drawSection(dialog: SettingsDialog, id: SectionId): HTMLElement[
   return items.map((choice) => {
     const { key, title, hint, opts } = choice;
     const list = opts.map(([value, label]) => ({ value, label, picture: picture(key, value) }));
-    const row = options(key, list, currentValue(choice, dialog.zoom), (value) => void choose(dialog, key, value));
+    const row = options(key, list, currentValue(choice, dialog.zoom), (value) => choose(dialog, choice, value));
     // Each language is called by its own name.
     if (key === 'osr_lang') row.classList.add('no-i18n');
     return item(title, row, hint);

@@ -16,36 +16,51 @@ export interface Option {
   picture?: Node | undefined;
 }
 
-/** The options of one choice, of which the current one is on. */
-export function options(name: string, list: Option[], current: string, choose: (value: string) => void): HTMLElement {
+/**
+ * The options of one choice, of which the current one is on. `choose` answers with the value that is in force then.
+ * The row stays as it is but for the mark, which glides to its new place.
+ */
+export function options(
+  name: string,
+  list: Option[],
+  current: string,
+  choose: (value: string) => Promise<string>,
+): HTMLElement {
+  const mark = (current: string) => {
+    for (const [value, button] of buttons) button.ariaPressed = String(value === current);
+  };
   const buttons = list.map(({ value, label, picture }) => {
-    const button = action(`${name}=${value}`, label, () => choose(value), picture ? 'tile' : '');
+    const press = async () => mark(await choose(value));
+    const button = action(`${name}=${value}`, label, () => void press(), picture ? 'tile' : '');
     if (picture) button.prepend(picture);
-    button.ariaPressed = String(value === current);
-    return button;
+    return [value, button] as const;
   });
-  return el('div', { className: 'settings-options' }, ...buttons);
+  mark(current);
+  return el('div', { className: 'st-seg' }, ...buttons.map(([, button]) => button));
 }
 
 /** A title, what belongs to it, and a hint. */
 export function item(title: string, content: Node, text?: string): HTMLElement {
-  const element = el('section', { className: 'settings-item' }, el('h3', {}, title), content, text ? hint(text) : null);
+  const element = el('section', { className: 'st-item' }, el('h3', {}, title), content, text ? hint(text) : null);
   element.role = 'group';
   element.ariaLabel = title;
   return element;
 }
 
-/** Yes or no. */
-export function yesNo(name: string, title: string, on: boolean, choose: (on: boolean) => void, text: string) {
+/** Yes or no; `choose` answers with what was stored. */
+export function yesNo(
+  name: string,
+  title: string,
+  on: boolean,
+  choose: (on: boolean) => Promise<boolean | null>,
+  text: string,
+): HTMLElement {
   const answers = [
-    { value: '1', label: 'Да' },
-    { value: '0', label: 'Нет' },
+    { value: 'true', label: 'Да' },
+    { value: 'false', label: 'Нет' },
   ];
-  return item(
-    title,
-    options(name, answers, on ? '1' : '0', (value) => choose(value === '1')),
-    text,
-  );
+  const row = options(name, answers, String(on), async (value) => String(await choose(value === 'true')));
+  return item(title, row, text);
 }
 
 /** `data` is recorded or technical and never translated. */
@@ -59,4 +74,4 @@ export function facts(list: Fact[]): HTMLElement {
   return el('dl', { className: 'facts' }, ...rows);
 }
 
-export const row = (...content: Node[]) => el('div', { className: 'settings-row' }, ...content);
+export const row = (...content: Node[]) => el('div', { className: 'st-row' }, ...content);

@@ -51,7 +51,7 @@ export function drawKeys(dialog: SettingsDialog): HTMLElement[] {
   const list = hotkeys.ACTIONS.map((entry) =>
     'group' in entry
       ? el('h3', {}, entry.group)
-      : el('div', { className: 'settings-key' }, entry.name, keyButton(entry.id, entry.name, dialog)),
+      : el('div', { className: 'st-key' }, entry.name, keyButton(entry.id, entry.name, dialog)),
   );
   const reset = action('keys-reset', 'Вернуть клавиши как были', () => {
     hotkeys.reset();
@@ -61,9 +61,9 @@ export function drawKeys(dialog: SettingsDialog): HTMLElement[] {
   reset.disabled = !hotkeys.changed();
   const head = el(
     'div',
-    { className: 'settings-keys-head' },
+    { className: 'st-keys-head' },
     hint('Щёлкните клавишу и нажмите новую. Delete — убрать, Esc — отмена.'),
-    el('p', { className: 'settings-note', role: 'status', hidden: !note }, note),
+    el('p', { className: 'st-note', role: 'status', hidden: !note }, note),
   );
-  return [head, el('div', { className: 'settings-keys' }, ...list), row(reset)];
+  return [head, el('div', { className: 'st-keys' }, ...list), row(reset)];
 }

@@ -43,7 +43,7 @@ let modal: Modal | null = null;
 /** Only the newest drawing lands: a slow answer must not show in a section opened since. */
 let drawing = 0;
 
-const body = el('div', { className: 'settings-body' });
+const body = el('div', { className: 'st-body' });
 const sectionButtons = new Map<SectionId, HTMLButtonElement>();
 
 const dialog = {
@@ -68,12 +68,12 @@ function build(): Modal {
   for (const { id, name, viewer } of SECTIONS as readonly (Section & { id: SectionId })[])
     if (!viewer || use('Hotkeys'))
       sectionButtons.set(id, el('button', { type: 'button', onclick: () => show(id) }, name));
-  const nav = el('nav', { className: 'settings-nav' }, ...sectionButtons.values());
+  const nav = el('nav', { className: 'st-nav' }, ...sectionButtons.values());
   body.replaceChildren();
   return openModal({
     title: 'Настройки',
     className: 'settings',
-    content: [el('div', { className: 'settings-columns' }, nav, body)],
+    content: [el('div', { className: 'st-columns' }, nav, body)],
     onClose() {
       modal = null;
       drawing++;
@@ -85,7 +85,10 @@ function build(): Modal {
 function show(section: SectionId): void {
   if (section !== current) forgetWaiting();
   current = section;
-  for (const [id, button] of sectionButtons) button.ariaCurrent = id === section ? 'page' : null;
+  for (const [id, button] of sectionButtons) {
+    button.classList.toggle('on', id === section);
+    button.ariaCurrent = id === section ? 'page' : null;
+  }
   void draw();
 }
 

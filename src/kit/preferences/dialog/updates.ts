@@ -53,10 +53,7 @@ export async function drawUpdates(dialog: SettingsDialog): Promise<HTMLElement[]
             'auto',
             'Сообщать о сбоях автоматически',
             support.autoErrors !== false,
-            async (on) => {
-              await api.support.auto(on);
-              dialog.redraw();
-            },
+            api.support.auto,
             'Снимки, имена и папки пациентов не отправляются.',
           ),
         ]
@@ -67,10 +64,7 @@ export async function drawUpdates(dialog: SettingsDialog): Promise<HTMLElement[]
             'usage',
             'Делиться с разработчиком данными об использовании',
             usage.share,
-            async (on) => {
-              await api.usage.set(on);
-              dialog.redraw();
-            },
+            api.usage.set,
             'Названия кнопок и инструментов, порядок действий и паузы между ними, путь мыши, медленные места, ошибки. Снимки, данные пациентов, описания исследований и названия папок не передаются.',
           ),
         ]
