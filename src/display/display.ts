@@ -13,12 +13,13 @@ import { drawOrthoLines } from './frame/orthoLines.ts';
 import { drawReferenceLines } from './frame/referenceLines.ts';
 import { drawSelectionFrame } from './frame/selectionFrame.ts';
 import { followTextSize } from './frame/textSize.ts';
-import { onVolumeBuilt } from './pixels/pixelCache.ts';
+import { onVolumeBuilt, pixelCache } from './pixels/pixelCache.ts';
 import { drawAll, refreshUi } from './redraw.ts';
 
 declare module '../kit/registry.ts' {
   interface PageModules {
     app: typeof app;
+    pixelCache: typeof pixelCache;
   }
 }
 
@@ -52,6 +53,7 @@ function followPreferences(): void {
 
 export function startDisplay(): void {
   provide('app', app);
+  provide('pixelCache', pixelCache);
   startMpr();
   provide('onVolumeBuilt', onVolumeBuilt);
   setLayer('grid', drawGrid);

@@ -4,6 +4,13 @@ import { provide } from '../kit/registry.ts';
 import type { StudyRecord } from '../records/series.ts';
 import { clearStudy, removeStudy } from './closeStudy.ts';
 import { mainFirst } from './seriesOrder.ts';
+import { allSeries } from './studySet.ts';
+
+declare module '../kit/registry.ts' {
+  interface PageModules {
+    allSeries: typeof allSeries;
+  }
+}
 
 function showStudy(study: StudyRecord): void {
   const series = mainFirst(study.series);
@@ -14,6 +21,7 @@ function showStudy(study: StudyRecord): void {
 }
 
 export function startStudies(): void {
+  provide('allSeries', allSeries);
   provide('showStudy', showStudy);
   provide('clearStudy', clearStudy);
   provide('removeStudy', removeStudy);
