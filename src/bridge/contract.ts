@@ -5,8 +5,10 @@
  * A member without a handler in the main process gives its refused answer too, so a subsystem that is
  * not built yet is simply silent.
  */
+import type { ProtocolRow, TagEntry, Unreadable } from '../records/headers.ts';
 import type { DecodedFrame, FrameInfo } from '../records/images.ts';
 import type { LinkKind, MonitorPacket, MonitorRequest, MonitorState } from '../records/monitors.ts';
+import type { NotesFile, NotesUpdate } from '../records/notes.ts';
 import type { ViewerOpenOptions } from '../records/opening.ts';
 import type {
   AppInfo,
@@ -18,7 +20,9 @@ import type {
   LegalDocument,
   ReleaseNotes,
   StartState,
+  SupportInfo,
   UpdateState,
+  UsageInfo,
 } from '../records/program.ts';
 
 /**
@@ -103,14 +107,14 @@ export const contract = {
   'settings.onOpen': event<[]>(),
   openContact: request<[which: ContactKey], Nothing>('own', null),
 
-  'usage.info': request<[], Plain>('own or start', null),
+  'usage.info': request<[], UsageInfo | Nothing>('own or start', null),
   'usage.claim': request<[], boolean | Nothing>('own or start', null),
   'usage.set': request<[on: boolean], boolean | Nothing>('own or start', null, exactlyTrue),
   'usage.events': notice<[list: Plain[]]>('own or start'),
   'usage.onShare': event<[on: boolean]>(exactlyTrue),
 
   'support.auto': request<[on: boolean], boolean | Nothing>('own or start', null),
-  'support.info': request<[], Plain>('own or start', null),
+  'support.info': request<[], SupportInfo | Nothing>('own or start', null),
   'support.send': request<[report: Plain], Plain>('own or start', null),
   'support.onOpen': event<[]>(),
 
@@ -166,8 +170,11 @@ export const contract = {
     new Refusal('bad frame'),
   ),
   readFile: request<[path: string], Uint8Array>('own', new Refusal('not an opened file')),
-  dicomTags: request<[path: string], Plain>('own', null),
-  dicomProtocol: request<[path: string, extra: { slices: number; bValues: number[] }], Plain>('own', null),
+  dicomTags: request<[path: string], TagEntry[] | Unreadable | Nothing>('own', null),
+  dicomProtocol: request<
+    [path: string, series: { slices: number; bValues: number[] }],
+    ProtocolRow[] | Unreadable | Nothing
+  >('own', null),
   /** The path of a dropped or chosen file; "" when it has none. */
   pathFor: local<(file: unknown) => Promise<string>>(),
   whatsNew: request<[], ReleaseNotes | Nothing>('own', null),
@@ -293,8 +300,9 @@ export const contract = {
   'report.save': request<[uid: string, data: Plain], Plain>('own', false),
 
   // Notes and the last members.
-  'notes.load': request<[uid: string], Plain>('own', null),
-  'notes.save': request<[uid: string, data: Plain], Plain>('own', false),
+  'notes.load': request<[uid: string], NotesFile | Nothing>('own', null),
+  /** False when the notes were not saved; a failure of the disk fails the request. */
+  'notes.save': request<[uid: string, update: NotesUpdate], boolean>('own', false),
   'notes.onDerivedRegions': event<[uid: string]>(),
   onZipProgress: event<[progress: ArchiveProgress]>(),
   onMenu: event<[command: string]>(),

@@ -1,4 +1,7 @@
 /** Starts the display of images in a viewer window. */
+
+import { interfaceFont } from '../kit/look/fonts.ts';
+import { followTextSize } from '../kit/look/textSize.ts';
 import { afterPrefs, followPref, pref } from '../kit/preferences/preferences.ts';
 import { provide } from '../kit/registry.ts';
 import { startMpr } from '../volumes/mpr.ts';
@@ -12,7 +15,6 @@ import { setLayer } from './frame/layers.ts';
 import { drawOrthoLines } from './frame/orthoLines.ts';
 import { drawReferenceLines } from './frame/referenceLines.ts';
 import { drawSelectionFrame } from './frame/selectionFrame.ts';
-import { followTextSize } from './frame/textSize.ts';
 import { onVolumeBuilt, pixelCache } from './pixels/pixelCache.ts';
 import { drawAll, refreshUi } from './redraw.ts';
 
@@ -67,4 +69,5 @@ export function startDisplay(): void {
   setLayer('colourScale', drawColourScale);
   setLayer('selectionFrame', drawSelectionFrame);
   followPreferences();
+  void interfaceFont.then(drawAll);
 }

@@ -12,3 +12,8 @@ export function fmtVal(value: number): string {
   if (Number.isInteger(value)) return String(value);
   return Math.abs(value) < 100 ? String(Number(value.toPrecision(3))).replace('.', ',') : String(Math.round(value));
 }
+
+/** Always as many decimals, for values that stand among their like. */
+export function fixed(value: number, digits: number): string {
+  return value.toFixed(digits).replace('.', ',');
+}

@@ -1,13 +1,11 @@
 /** Puts the pixels of a series into one buffer of voxels. */
+import { scannerMeasuredAdc } from '../dicom/adc.ts';
 import { use } from '../kit/registry.ts';
 import type { ImageRecord } from '../records/images.ts';
 import type { SeriesRecord } from '../records/series.ts';
 import type { SliceShift, Volume } from '../records/volumes.ts';
 import { sampleMeasured } from './sampleMeasured.ts';
 import { volumeGeometry } from './volumeGeometry.ts';
-
-/** Scanners write 0 and 4094 into an ADC map where they could not measure. */
-const HIGHEST_ADC = 4094;
 
 declare module '../kit/registry.ts' {
   interface PageModules {
@@ -50,7 +48,7 @@ function measuredPixels({ pixels, validMask, skipZero, isAdc, adcCalculated }: I
   for (let i = 0; i < values.length; i++) {
     const value = values[i]!;
     const none =
-      (validMask && !validMask[i]) || (skipZero && value === 0) || (scannersAdc && !(value > 0 && value < HIGHEST_ADC));
+      (validMask && !validMask[i]) || (skipZero && value === 0) || (scannersAdc && !scannerMeasuredAdc(value));
     if (none) values[i] = Number.NaN;
   }
   return values;

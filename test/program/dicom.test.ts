@@ -41,3 +41,29 @@ test('a page gets compressed frames decoded, and the reason when one can not be'
     'Unsupported transfer syntax 1.2.840.10008.1.2.4.100',
   );
 });
+
+test('the tag window and the protocol read opened files, and no others', async () => {
+  const { files } = await writeStudy(join(testFolder(), 'study'), {
+    patient: { name: 'Ёлкин^Пётр' },
+    series: [{ tags: { EchoTime: 90 } }],
+  });
+  const { program } = await runProgram(files);
+  await vi.waitFor(() => expect(program.windows.viewerTarget()?.loading).toBe(false), WAIT);
+  const viewer = program.windows.viewerTarget()!;
+  const file = JSON.stringify(files[0]);
+  const shown = await viewer.evaluate(`(async () => {
+    Tags.show({ files: [${file}], index: 0, label: 'T2' });
+    while (document.querySelector('.tag-window tbody').ariaBusy !== 'false') await new Promise(requestAnimationFrame);
+    return document.querySelector('.tag-window tbody').textContent;
+  })()`);
+  expect(shown).toContain('Имя пациента PatientNamePNЁлкин^Пётр');
+  expect(await viewer.evaluate(`api.dicomProtocol(${file}, { slices: 'many', bValues: ['x', 5] })`)).toEqual(
+    expect.arrayContaining([
+      { section: 'Время и контраст', label: 'TE', value: '90 мс' },
+      { section: 'Диффузия', label: 'b-факторы серии', value: '5 с/мм²' },
+    ]),
+  );
+  expect(await viewer.evaluate(`api.dicomTags('/etc/hostname')`)).toBe(null);
+  program.files.allow(['/etc/hostname']);
+  expect(await viewer.evaluate(`api.dicomTags('/etc/hostname')`)).toHaveProperty('error');
+});

@@ -1,7 +1,9 @@
 /** A thread for what would hold up the main process: codecs, and headers of any length. */
-import { parentPort } from 'node:worker_threads';
+import { readFile } from 'node:fs/promises';
 import type { FrameInfo } from '../../records/images.ts';
-import type { Tasks, WorkerAnswer } from './workerPool.ts';
+import { serveTasks } from './serveTasks.ts';
+import type { SeriesFacts } from './tags/readProtocol.ts';
+import type { Tasks } from './workerPool.ts';
 
 // Most threads only ever decode, so each part is loaded when it is first needed.
 const tasks = {
@@ -9,19 +11,18 @@ const tasks = {
     const { decodeFrame } = await import('./frames/decodeFrame.ts');
     return decodeFrame(syntax, frame, info);
   },
+  async listElements(file: string) {
+    const { listElements } = await import('./tags/listElements.ts');
+    return listElements(await readFile(file));
+  },
+  async readProtocol(file: string, series: SeriesFacts) {
+    const { readProtocol } = await import('./tags/readProtocol.ts');
+    return readProtocol(await readFile(file), series);
+  },
 } satisfies Tasks;
 export type DicomTasks = typeof tasks;
 
-async function answer(task: keyof DicomTasks, args: unknown[]): Promise<WorkerAnswer> {
-  try {
-    return { value: await (tasks as Tasks)[task]!(...args) };
-  } catch (error) {
-    return { error: error instanceof Error ? error.message : String(error) };
-  }
-}
-
-parentPort!.on('message', async ({ task, args }: { task: keyof DicomTasks; args: unknown[] }) => {
-  const result = await answer(task, args);
-  const pixels = 'value' in result && (result.value as { pixels?: Uint8Array } | null)?.pixels;
-  parentPort!.postMessage(result, pixels ? [pixels.buffer as ArrayBuffer] : []);
+serveTasks(tasks, (value) => {
+  const pixels = (value as { pixels?: Uint8Array } | null)?.pixels;
+  return pixels ? [pixels.buffer as ArrayBuffer] : [];
 });

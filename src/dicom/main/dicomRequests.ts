@@ -5,6 +5,7 @@ import type { FrameInfo } from '../../records/images.ts';
 import type { Program } from '../../shell/main/program.ts';
 import { COMPRESSED } from '../syntaxes.ts';
 import type { DicomTasks } from './dicom.worker.ts';
+import type { SeriesFacts } from './tags/readProtocol.ts';
 import { openWorkerPool } from './workerPool.ts';
 
 const LONGEST_FRAME = 512_000_000;
@@ -14,7 +15,11 @@ const DEPTHS: unknown[] = [8, 16, 32];
 const FRAME_LIMIT_MS = 30_000;
 const LIMIT_MS_PER_MEGASAMPLE = 2000;
 
-export function answerDicomRequests({ bridge, platform }: Program): void {
+/** Reading a file from a slow disc included. */
+const HEADER_LIMIT_MS = 120_000;
+const MOST_B_VALUES = 40;
+
+export function answerDicomRequests({ bridge, files, platform }: Program): void {
   const pool = openWorkerPool<DicomTasks>(
     join(platform.paths.resources, 'main/dicom.worker.js'),
     // One processor is left to the pages and the main process.
@@ -34,6 +39,23 @@ export function answerDicomRequests({ bridge, platform }: Program): void {
       transfer: [frame.buffer],
     });
   });
+
+  bridge.handle('dicomTags', async (_source, path) => {
+    if (!files.has(path)) return null;
+    return pool.run('listElements', [path], { limitMs: HEADER_LIMIT_MS }).catch(failure);
+  });
+  bridge.handle('dicomProtocol', async (_source, path, series) => {
+    if (!files.has(path)) return null;
+    return pool.run('readProtocol', [path, seriesFacts(series)], { limitMs: HEADER_LIMIT_MS }).catch(failure);
+  });
+}
+
+const failure = (error: Error) => ({ error: error.message });
+
+function seriesFacts(series: unknown): SeriesFacts {
+  const { slices, bValues } = (series ?? {}) as Record<string, unknown>;
+  const numbers = Array.isArray(bValues) ? bValues.map(Number).filter(Number.isFinite) : [];
+  return { slices: Number(slices) || 0, bValues: numbers.slice(0, MOST_B_VALUES) };
 }
 
 function isFrameInfo(info: unknown): info is FrameInfo {

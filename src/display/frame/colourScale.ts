@@ -1,9 +1,10 @@
 /** The colour scale beside a perfusion map. */
+
+import { annScale } from '../../kit/look/textSize.ts';
 import { app } from '../app.ts';
 import { CLUTS } from '../pixels/colourTables.ts';
 import { tableFor } from './drawFrame.ts';
 import type { Layer } from './layers.ts';
-import { annScale } from './textSize.ts';
 
 const WIDTH = 10;
 const FROM_RIGHT = 30;

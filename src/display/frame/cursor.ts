@@ -4,12 +4,12 @@ import { hasPatientPlane, normalOf } from '../../geometry/imagePlane.ts';
 import { dot } from '../../geometry/vectors.ts';
 import { toScreen } from '../../geometry/viewTransform.ts';
 import { T } from '../../i18n/language.ts';
+import { annFont } from '../../kit/look/textSize.ts';
 import { decimals } from '../../measure/numbers.ts';
 import type { Vector, WindowPoint } from '../../records/points.ts';
 import { app } from '../app.ts';
 import { sameSpace } from '../spaces.ts';
 import type { Layer } from './layers.ts';
-import { annFont } from './textSize.ts';
 
 const IN_SLICE = 'rgb(255, 60, 60)';
 const BESIDE = 'rgba(255, 90, 90, 0.85)';

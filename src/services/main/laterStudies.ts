@@ -11,5 +11,7 @@ export function createStudyDatabase(_program: Program): StudyDatabase {
       folder = storage;
     },
     syncFolders: async () => 0,
+    get: () => undefined,
+    setSummary() {},
   };
 }

@@ -1,5 +1,7 @@
 import { createBridge } from '../../bridge/main/createBridge.ts';
+import { openStudyFiles } from '../../database/main/files/studyFiles.ts';
 import { answerDicomRequests } from '../../dicom/main/dicomRequests.ts';
+import { createNotes } from '../../notes/main/notes.ts';
 import type { Platform } from '../../platform/types.ts';
 import { createReceiver } from '../../services/main/laterReceiver.ts';
 import { createReportService } from '../../services/main/laterReport.ts';
@@ -30,7 +32,9 @@ export function createProgram(platform: Platform): Program {
   program.files = createAllowedFiles(program);
   program.language = createLanguage(program);
   program.services = createServices(program);
+  program.studyFiles = openStudyFiles(platform.paths.resources);
   program.studies = createStudyDatabase(program);
+  program.notes = createNotes(program);
   program.receiver = createReceiver(program);
   program.report = createReportService(program);
   program.intake = createIntake(program);

@@ -3,10 +3,13 @@
  * record and looks up its neighbours when it needs them, so the order in which modules are made is free.
  */
 import type { Bridge } from '../../bridge/main/bridge.ts';
+import type { StudyFiles } from '../../database/main/files/studyFiles.ts';
 import type { Platform, ProgramWindow, Rectangle } from '../../platform/types.ts';
 import type { MonitorPacket } from '../../records/monitors.ts';
+import type { NotesSummary } from '../../records/notes.ts';
 import type { ViewerOpenOptions } from '../../records/opening.ts';
 import type { ControlStatus, LanguageCode, LegalDocument } from '../../records/program.ts';
+import type { StudyIndexEntry } from '../../records/studies.ts';
 
 export interface Program {
   readonly platform: Platform;
@@ -23,7 +26,9 @@ export interface Program {
   readonly media: Media;
   readonly help: Help;
   readonly services: Services;
+  readonly studyFiles: StudyFiles;
   readonly studies: StudyDatabase;
+  readonly notes: Notes;
   readonly receiver: Receiver;
   readonly report: ReportService;
   readonly state: ProgramState;
@@ -145,6 +150,11 @@ export interface Help {
   selfTest(viewer: ProgramWindow): void;
 }
 
+export interface Notes {
+  /** The study has marks, so it takes no new images. Images that are received ask this before they are written. */
+  receiveProtected(studyUid: string): boolean;
+}
+
 // Subsystems of the main process that come later. Until then each does the least that the shell asks.
 
 export interface Services {
@@ -160,6 +170,9 @@ export interface StudyDatabase {
   init(userData: string, folder: string): Promise<void>;
   /** Indexes study folders that the index does not know yet; gives their number. */
   syncFolders(list: { root: string; source: 'import' | 'received' }[]): Promise<number>;
+  get(studyUid: string): StudyIndexEntry | undefined;
+  /** Shows what the doctor noted of a study in the list. */
+  setSummary(studyUid: string, summary: NotesSummary): void;
 }
 
 export interface ReceiverSettings {
@@ -170,6 +183,8 @@ export interface ReceiverSettings {
 }
 
 export interface Receiver {
+  /** The folder that received studies go to, each in one of its own named by its UID; null before the first start. */
+  readonly inbox: string | null;
   settings(): Promise<ReceiverSettings>;
   start(settings: ReceiverSettings): Promise<void>;
   stop(): Promise<void>;

@@ -1,4 +1,4 @@
-import { copyFile, open, rename, rm } from 'node:fs/promises';
+import { copyFile, open, readFile, rename, rm } from 'node:fs/promises';
 import { resolve } from 'node:path';
 
 /** Gives a function that runs jobs one after another, in the order they came. A failed job stops no other. */
@@ -47,4 +47,27 @@ async function replaceContent(target: string, data: string | Uint8Array): Promis
     await copyFile(temporary, target);
     await rm(temporary, { force: true }).catch(() => {});
   }
+}
+
+/**
+ * An object that the program keeps as JSON: undefined when there is no such file, null when its content is damaged.
+ * Fails when the file is there and can't be read.
+ */
+export async function readRecord(file: string): Promise<Record<string, unknown> | null | undefined> {
+  const text = await readFile(file, 'utf8').catch((error: NodeJS.ErrnoException) => {
+    if (error.code === 'ENOENT') return undefined;
+    throw error;
+  });
+  if (text === undefined) return undefined;
+  try {
+    const record: unknown = JSON.parse(text);
+    return typeof record === 'object' && !Array.isArray(record) ? (record as Record<string, unknown> | null) : null;
+  } catch {
+    return null;
+  }
+}
+
+/** Keeps a damaged file beside the one that takes its place: it may still be mended by hand. */
+export function setAside(file: string): Promise<void> {
+  return rename(file, `${file}.damaged-${Date.now()}`);
 }

@@ -4,6 +4,7 @@ import { hasPatientPlane, normalOf, type PlacedImage } from '../../../geometry/i
 import { dot } from '../../../geometry/vectors.ts';
 import { T } from '../../../i18n/language.ts';
 import { el } from '../../../kit/dom.ts';
+import { annScale } from '../../../kit/look/textSize.ts';
 import { changePref } from '../../../kit/preferences/preferences.ts';
 import type { ImageRecord } from '../../../records/images.ts';
 import { app } from '../../app.ts';
@@ -15,7 +16,6 @@ import { showStatus } from '../../status.ts';
 import type { Viewport } from '../../viewport.ts';
 import type { Layer } from '../layers.ts';
 import { cutLine, withinImage } from '../planeCut.ts';
-import { annScale } from '../textSize.ts';
 
 const LARGEST = 130;
 const SMALLEST = 70;

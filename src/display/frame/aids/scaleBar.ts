@@ -1,8 +1,8 @@
 import { T } from '../../../i18n/language.ts';
+import { annFont } from '../../../kit/look/textSize.ts';
 import { app } from '../../app.ts';
 import type { Viewport } from '../../viewport.ts';
 import type { Layer } from '../layers.ts';
-import { annFont } from '../textSize.ts';
 
 /** Lengths in millimetres, the longest that fits is shown. */
 const LENGTHS = [200, 150, 100, 50, 30, 20, 10, 5];

@@ -1,9 +1,12 @@
-import { followPref, prefScale } from '../../kit/preferences/preferences.ts';
+import { followPref, prefScale } from '../preferences/preferences.ts';
 
 let size = 1;
 
 /** How much larger than usual the doctor wants the texts on images. */
 export const annScale = (): number => size;
+
+/** A size in pixels that grows with the texts. */
+export const annSize = (pixels: number): number => Math.round(pixels * size);
 
 export function followTextSize(): void {
   followPref('osr_textsize', () => {
@@ -17,5 +20,5 @@ let family: string | undefined;
 /** The program's own type, for texts drawn on an image. */
 export function annFont(pixels: number, weight = 600): string {
   family ??= getComputedStyle(document.body).fontFamily;
-  return `${weight} ${Math.round(pixels * size)}px ${family}`;
+  return `${weight} ${annSize(pixels)}px ${family}`;
 }
