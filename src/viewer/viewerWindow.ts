@@ -7,8 +7,13 @@ import { provide } from '../kit/registry.ts';
 import { startStudies } from '../studies/studies.ts';
 import { setLayout, startGrid } from './grid/grid.ts';
 import { followOrders, openDropped } from './loading/orders.ts';
+import { startPlanes } from './planes.ts';
 import { reportOpen } from './reportOpen.ts';
+import { startSeriesColumn } from './seriesColumn.ts';
+import { startSlab } from './slab.ts';
+import { startStepHint } from './stepHint.ts';
 import { startToolbar } from './toolbar/toolbar.ts';
+import { startMouse } from './tools/mouse.ts';
 import { followView } from './viewMode.ts';
 
 export function startViewerWindow(): void {
@@ -16,6 +21,11 @@ export function startViewerWindow(): void {
   startDisplay();
   startStudies();
   startGrid();
+  startMouse();
+  startStepHint();
+  startSeriesColumn();
+  startPlanes();
+  startSlab();
   startToolbar();
   provide('reportOpen', reportOpen);
   followOrders();

@@ -12,7 +12,8 @@ import { menuKeys } from '../../kit/menu/menuKeys.ts';
 import { presetList } from '../presets/presetList.ts';
 
 const clutList = () => byId<HTMLSelectElement>('clut');
-const shownOptions = (list: HTMLSelectElement) => [...list.options].filter(({ hidden, disabled }) => !hidden && !disabled);
+const shownOptions = (list: HTMLSelectElement) =>
+  [...list.options].filter(({ hidden, disabled }) => !hidden && !disabled);
 
 function keyOfPreset(id: string): string {
   const [kind, value] = id.split(':');

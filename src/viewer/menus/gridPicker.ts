@@ -1,11 +1,11 @@
 /** The picker of a grid of any size. */
 import { app } from '../../display/app.ts';
+import { gridSize } from '../../display/gridSpec.ts';
 import { byId, el } from '../../kit/dom.ts';
 import { closeContext } from '../../kit/menu/contextMenu.ts';
 import { hideMenu } from '../../kit/menu/dropdown.ts';
 import { use } from '../../kit/registry.ts';
 import { setLayout } from '../grid/grid.ts';
-import { gridSize } from '../grid/gridSpec.ts';
 
 const MOST = 8;
 const EDGE = 8;

@@ -1,6 +1,8 @@
 /** How many image windows there are, and how they stand. */
 import { mammoViews } from '../../dicom/standardViews.ts';
 import { app } from '../../display/app.ts';
+import { layoutPic } from '../../display/layoutPic.ts';
+import { addCommands, runCommand } from '../../kit/commands.ts';
 import { byId } from '../../kit/dom.ts';
 import { iconPath } from '../../kit/look/icons.ts';
 import { commandEntries } from '../../kit/menu/commandEntries.ts';
@@ -8,13 +10,11 @@ import { contextMenu } from '../../kit/menu/contextMenu.ts';
 import { isMenuOpen, openMenu } from '../../kit/menu/dropdown.ts';
 import type { MenuEntry, MenuItem } from '../../kit/menu/menuItems.ts';
 import { menuKeys } from '../../kit/menu/menuKeys.ts';
-import { addCommands, runCommand } from '../../kit/commands.ts';
 import { provide, use } from '../../kit/registry.ts';
 import type { StudyRecord } from '../../records/series.ts';
 import { studyOf } from '../../studies/studySet.ts';
 import { setLayout } from '../grid/grid.ts';
 import { openCustomGrid } from './gridPicker.ts';
-import { layoutPic } from './layoutPic.ts';
 
 declare module '../../kit/registry.ts' {
   interface PageModules {
@@ -101,7 +101,13 @@ function listOwnLayouts(study: StudyRecord | undefined): void {
 
 export function startLayoutMenu(): void {
   addCommands({
-    layout: { name: 'Сколько окон и как они стоят', label: 'Окна', icon: 'layout', menu: true, run: (button) => layoutMenu(button!) },
+    layout: {
+      name: 'Сколько окон и как они стоят',
+      label: 'Окна',
+      icon: 'layout',
+      menu: true,
+      run: (button) => layoutMenu(button!),
+    },
   });
   provide('layoutChanged', (spec) => {
     byId('layout-icon').innerHTML = layoutPic(spec);

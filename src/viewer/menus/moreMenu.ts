@@ -39,9 +39,7 @@ export function startMoreMenu(): void {
     view: {
       name: 'Простой или полный вид',
       entry: () =>
-        app.view === 'simple'
-          ? 'Полный вид: все кнопки и правая панель'
-          : 'Простой вид: только нужное для чтения',
+        app.view === 'simple' ? 'Полный вид: все кнопки и правая панель' : 'Простой вид: только нужное для чтения',
       icon: 'layout',
       run: () => setView(app.view === 'simple' ? 'full' : 'simple'),
     },

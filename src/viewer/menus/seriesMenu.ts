@@ -7,14 +7,8 @@ import { addCommands } from '../../kit/commands.ts';
 import { openMenu } from '../../kit/menu/dropdown.ts';
 import { use } from '../../kit/registry.ts';
 import type { SeriesRecord } from '../../records/series.ts';
+import { seriesThumb } from '../../studies/column/thumbnails.ts';
 import { allSeries, patientSeries } from '../../studies/studySet.ts';
-
-declare module '../../kit/registry.ts' {
-  interface PageModules {
-    /** The series' picture from the series column. */
-    seriesThumb(series: SeriesRecord): HTMLImageElement;
-  }
-}
 
 function show(uid: string): void {
   const series = allSeries().find((one) => one.uid === uid);
@@ -30,7 +24,7 @@ const entry = (series: SeriesRecord) => ({
   id: series.uid,
   name: `${numberedSeriesTitle(series)} / ${T(`${series.images.length} изобр.`)}`,
   literal: true,
-  html: use('seriesThumb')?.(series).outerHTML ?? '',
+  html: seriesThumb(series).outerHTML,
   checked: series === app.active?.series,
 });
 

@@ -67,9 +67,7 @@ let told = '';
 
 function tellMouse(): void {
   const in3d = use('View3d') && !byId('view3d').hidden;
-  const [left, right] = in3d
-    ? use('View3d')!.mouseNames()
-    : [toolName(app.tools.left), toolName(app.tools.right)];
+  const [left, right] = in3d ? use('View3d')!.mouseNames() : [toolName(app.tools.left), toolName(app.tools.right)];
   const middle = !in3d && app.middle !== app.tools.left ? toolName(app.middle) : '';
   const text = [left, right, middle].join('|');
   if (text === told) return;

@@ -64,7 +64,9 @@ function tile({ scheme, lit, title, rows }: Tile, choose: () => void): HTMLEleme
     { type: 'button', className: 'mouse-tile' },
     el('span', { innerHTML: `<svg viewBox="0 0 46 64" aria-hidden="true">${MOUSE[lit]}${body}</svg>` }),
     el('b', {}, title),
-    ...rows.map(([name, action]) => el('span', { className: 'mouse-row' }, el('span', {}, name), el('span', {}, action))),
+    ...rows.map(([name, action]) =>
+      el('span', { className: 'mouse-row' }, el('span', {}, name), el('span', {}, action)),
+    ),
   );
   button.dataset.scheme = scheme;
   button.onclick = () => {

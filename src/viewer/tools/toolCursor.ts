@@ -17,7 +17,11 @@ interface Art {
 }
 
 const CURSOR_ART: Partial<Record<ToolId, Art>> = {
-  zoom: { size: 24, hot: [10, 10], shapes: '<circle cx="10" cy="10" r="6.5"/><path d="m15 15 6 6M10 7.5v5M7.5 10h5"/>' },
+  zoom: {
+    size: 24,
+    hot: [10, 10],
+    shapes: '<circle cx="10" cy="10" r="6.5"/><path d="m15 15 6 6M10 7.5v5M7.5 10h5"/>',
+  },
   wl: {
     size: 24,
     hot: [12, 12],

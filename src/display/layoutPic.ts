@@ -1,4 +1,4 @@
-import { gridSize } from '../grid/gridSpec.ts';
+import { gridSize } from './gridSpec.ts';
 
 /** Markup of a small picture of a grid. */
 export function layoutPic(spec: string): string {
