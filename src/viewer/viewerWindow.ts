@@ -4,6 +4,7 @@ import { app } from '../display/app.ts';
 import { startDisplay } from '../display/display.ts';
 import { acceptDrops } from '../kit/drop.ts';
 import { provide } from '../kit/registry.ts';
+import { startMeasuring } from '../measure/onScreen/onScreen.ts';
 import { startStudies } from '../studies/studies.ts';
 import { setLayout, startGrid } from './grid/grid.ts';
 import { followOrders, openDropped } from './loading/orders.ts';
@@ -15,6 +16,7 @@ export function startViewerWindow(): void {
   startDicom();
   startDisplay();
   startStudies();
+  startMeasuring();
   startGrid();
   startToolbar();
   provide('reportOpen', reportOpen);
