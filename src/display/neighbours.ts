@@ -6,7 +6,6 @@ import type { ImageRecord } from '../records/images.ts';
 import type { KeyImage } from '../records/notes.ts';
 import type { ImagePoint, Vector } from '../records/points.ts';
 import type { PlanRange, SeriesRecord } from '../records/series.ts';
-import type { ViewState } from '../records/views.ts';
 import type { CompareAnchor } from './app.ts';
 import type { Viewport } from './viewport.ts';
 
@@ -71,7 +70,6 @@ declare module '../kit/registry.ts' {
     compareSeriesLabel(series: SeriesRecord): [number: string, name: string, info: string];
     selectHeaderSeries(viewport: Viewport, series: SeriesRecord | PlanRange): void;
     openHeaderSeriesMenu(viewport: Viewport): void;
-    breastTurn(image: ImageRecord): Pick<ViewState, 'rot' | 'flipH'> | null;
 
     // Measuring.
     /** Moves the other windows to a point of this window's image. */
@@ -81,6 +79,7 @@ declare module '../kit/registry.ts' {
     dropDraft(viewport: Viewport, otherSeries: boolean): void;
     Notes: {
       render(): void;
+      toggle(open?: boolean): void;
       /** The notes or measurements of the open studies changed: they are saved soon. */
       changed(): void;
       keysOf(studyUid: string): readonly KeyImage[];
