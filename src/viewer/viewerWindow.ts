@@ -5,9 +5,12 @@ import { startDisplay } from '../display/display.ts';
 import { acceptDrops } from '../kit/drop.ts';
 import { provide } from '../kit/registry.ts';
 import { startStudies } from '../studies/studies.ts';
+import { startCine } from './cine/cine.ts';
+import { startCineBar } from './cine/cineBar.ts';
 import { setLayout, startGrid } from './grid/grid.ts';
 import { followOrders, openDropped } from './loading/orders.ts';
 import { reportOpen } from './reportOpen.ts';
+import { startSession } from './session/session.ts';
 import { startToolbar } from './toolbar/toolbar.ts';
 import { followView } from './viewMode.ts';
 
@@ -17,6 +20,9 @@ export function startViewerWindow(): void {
   startStudies();
   startGrid();
   startToolbar();
+  startSession();
+  startCine();
+  startCineBar();
   provide('reportOpen', reportOpen);
   followOrders();
   acceptDrops('Отпустите, чтобы открыть. С клавишей Alt — добавить к открытому', openDropped);
