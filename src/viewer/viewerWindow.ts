@@ -8,9 +8,12 @@ import { startMenus } from '../kit/menu/dropdown.ts';
 import { provide } from '../kit/registry.ts';
 import { startMeasuring } from '../measure/onScreen/onScreen.ts';
 import { startStudies } from '../studies/studies.ts';
+import { startCine } from './cine/cine.ts';
+import { startCineBar } from './cine/cineBar.ts';
 import { setLayout, startGrid } from './grid/grid.ts';
 import { followOrders, openDropped } from './loading/orders.ts';
 import { reportOpen } from './reportOpen.ts';
+import { startSession } from './session/session.ts';
 import { startToolbar } from './toolbar/toolbar.ts';
 import { followView } from './viewMode.ts';
 
@@ -23,6 +26,9 @@ export function startViewerWindow(): void {
   startMeasuring();
   startGrid();
   startToolbar();
+  startSession();
+  startCine();
+  startCineBar();
   provide('reportOpen', reportOpen);
   followOrders();
   acceptDrops('Отпустите, чтобы открыть. С клавишей Alt — добавить к открытому', openDropped);
