@@ -2,7 +2,6 @@
 import { app } from '../../display/app.ts';
 import { onRefreshUi } from '../../display/redraw.ts';
 import { addCommands } from '../../kit/commands.ts';
-import { startMenus } from '../../kit/menu/dropdown.ts';
 import { followPref } from '../../kit/preferences/preferences.ts';
 import { use } from '../../kit/registry.ts';
 import { startAnalysisMenu } from '../menus/analysisMenu.ts';
@@ -22,7 +21,6 @@ import { startToolButtons } from './toolButtons.ts';
 import { startToolMarks } from './toolMarks.ts';
 
 export function startToolbar(): void {
-  startMenus();
   startSeriesPick();
   startGridPicker();
   startOpenButton();
