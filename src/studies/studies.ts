@@ -8,8 +8,16 @@ import { offerCompare, withdrawOffer } from './offerCompare.ts';
 import { startSavedSeries } from './savedSeries.ts';
 import { showStudy } from './showStudy.ts';
 import { stepPatient, stepSeries } from './stepping.ts';
+import { allSeries } from './studySet.ts';
+
+declare module '../kit/registry.ts' {
+  interface PageModules {
+    allSeries: typeof allSeries;
+  }
+}
 
 export function startStudies(): void {
+  provide('allSeries', allSeries);
   provide('showStudy', showStudy);
   provide('clearStudy', clearStudy);
   provide('offerCompare', offerCompare);
