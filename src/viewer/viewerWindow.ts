@@ -3,6 +3,8 @@ import { startDicom } from '../dicom/dicom.ts';
 import { app } from '../display/app.ts';
 import { startDisplay } from '../display/display.ts';
 import { acceptDrops } from '../kit/drop.ts';
+import { startContextMenu } from '../kit/menu/contextMenu.ts';
+import { startMenus } from '../kit/menu/dropdown.ts';
 import { provide } from '../kit/registry.ts';
 import { startStudies } from '../studies/studies.ts';
 import { setLayout, startGrid } from './grid/grid.ts';
@@ -14,6 +16,8 @@ import { followView } from './viewMode.ts';
 export function startViewerWindow(): void {
   startDicom();
   startDisplay();
+  startMenus();
+  startContextMenu();
   startStudies();
   startGrid();
   startToolbar();
