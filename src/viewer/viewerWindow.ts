@@ -6,10 +6,14 @@ import { acceptDrops } from '../kit/drop.ts';
 import { startContextMenu } from '../kit/menu/contextMenu.ts';
 import { startMenus } from '../kit/menu/dropdown.ts';
 import { provide } from '../kit/registry.ts';
+import { startMeasuring } from '../measure/onScreen/onScreen.ts';
 import { startStudies } from '../studies/studies.ts';
+import { startCine } from './cine/cine.ts';
+import { startCineBar } from './cine/cineBar.ts';
 import { setLayout, startGrid } from './grid/grid.ts';
 import { followOrders, openDropped } from './loading/orders.ts';
 import { reportOpen } from './reportOpen.ts';
+import { startSession } from './session/session.ts';
 import { startToolbar } from './toolbar/toolbar.ts';
 import { followView } from './viewMode.ts';
 
@@ -19,8 +23,12 @@ export function startViewerWindow(): void {
   startMenus();
   startContextMenu();
   startStudies();
+  startMeasuring();
   startGrid();
   startToolbar();
+  startSession();
+  startCine();
+  startCineBar();
   provide('reportOpen', reportOpen);
   followOrders();
   acceptDrops('Отпустите, чтобы открыть. С клавишей Alt — добавить к открытому', openDropped);
