@@ -2,12 +2,11 @@
 import { app } from '../display/app.ts';
 import { addCommands } from '../kit/commands.ts';
 import { provide } from '../kit/registry.ts';
-import type { StudyRecord } from '../records/series.ts';
 import { clearStudy, onStudyClosed } from './closeStudy.ts';
 import { startColumn } from './column/column.ts';
 import { offerCompare, withdrawOffer } from './offerCompare.ts';
 import { startSavedSeries } from './savedSeries.ts';
-import { mainFirst } from './seriesOrder.ts';
+import { showStudy } from './showStudy.ts';
 import { stepPatient, stepSeries } from './stepping.ts';
 import { allSeries } from './studySet.ts';
 
@@ -15,15 +14,6 @@ declare module '../kit/registry.ts' {
   interface PageModules {
     allSeries: typeof allSeries;
   }
-}
-
-function showStudy(study: StudyRecord): void {
-  withdrawOffer();
-  const series = mainFirst(study.series);
-  app.viewports.forEach((viewport, i) => {
-    const next = series[i % series.length];
-    if (next) viewport.setSeries(next);
-  });
 }
 
 export function startStudies(): void {
