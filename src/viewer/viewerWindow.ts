@@ -8,6 +8,7 @@ import { startMenus } from '../kit/menu/dropdown.ts';
 import { provide } from '../kit/registry.ts';
 import { startStudies } from '../studies/studies.ts';
 import { setLayout, startGrid } from './grid/grid.ts';
+import { startLinks } from './links/startLinks.ts';
 import { followOrders, openDropped } from './loading/orders.ts';
 import { reportOpen } from './reportOpen.ts';
 import { startToolbar } from './toolbar/toolbar.ts';
@@ -20,6 +21,7 @@ export function startViewerWindow(): void {
   startContextMenu();
   startStudies();
   startGrid();
+  startLinks();
   startToolbar();
   provide('reportOpen', reportOpen);
   followOrders();
