@@ -7,7 +7,7 @@ import { T } from '../i18n/language.ts';
 import { addCommands, keyOf } from '../kit/commands.ts';
 import { openMenu } from '../kit/menu/dropdown.ts';
 import { use } from '../kit/registry.ts';
-import type { Measurement } from '../records/measurements.ts';
+import { removeMeasureObjects } from '../measure/onScreen/remove.ts';
 import type { StudyRecord } from '../records/series.ts';
 import { seriesOfMeasureKey } from '../studies/savedSeries.ts';
 import { studyOf } from '../studies/studySet.ts';
@@ -87,21 +87,13 @@ async function startOver(): Promise<void> {
   showStatus(T(count ? `${done} · удалено измерений: ${count}` : done));
 }
 
-/** Removes records from whatever lists hold them. */
-export function removeMeasures(gone: readonly Measurement[]): void {
-  for (const [key, list] of app.measures) {
-    const left = list.filter((measurement) => !gone.includes(measurement));
-    if (left.length < list.length) app.measures.set(key, left);
-  }
-}
-
 async function clearSeries(): Promise<void> {
   const viewport = app.active;
-  const count = viewport?.measureList.length ?? 0;
-  if (!viewport || !count) return;
-  const question = `Удалить все измерения на этой серии (${count})?`;
+  const listed = viewport?.measureList() ?? [];
+  if (!viewport || !listed.length) return;
+  const question = `Удалить все измерения на этой серии (${listed.length})?`;
   if (!(await use('QuilloraConfirm')?.(question, 'Удалить')) || app.active !== viewport) return;
-  removeMeasures(viewport.measureList);
+  removeMeasureObjects(listed);
   app.selected = null;
   drawAll();
   use('Charts')?.refresh();

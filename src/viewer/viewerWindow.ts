@@ -14,7 +14,9 @@ import { setLayout, startGrid } from './grid/grid.ts';
 import { startLinks } from './links/startLinks.ts';
 import { followOrders, openDropped } from './loading/orders.ts';
 import { reportOpen } from './reportOpen.ts';
+import { startResetting } from './resetting.ts';
 import { startSession } from './session/session.ts';
+import { startTags } from './showTags.ts';
 import { startToolbar } from './toolbar/toolbar.ts';
 import { followView } from './viewMode.ts';
 
@@ -31,6 +33,8 @@ export function startViewerWindow(): void {
   startSession();
   startCine();
   startCineBar();
+  startResetting();
+  startTags();
   provide('reportOpen', reportOpen);
   followOrders();
   acceptDrops('Отпустите, чтобы открыть. С клавишей Alt — добавить к открытому', openDropped);
