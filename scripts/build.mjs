@@ -1,6 +1,6 @@
 // Bundles the program into dist/: main/ for the main process and its workers, pages/ for the windows.
 import { cpSync, mkdirSync, readdirSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { build } from 'esbuild';
 import { writeIcons } from './icons.mjs';
@@ -19,9 +19,17 @@ export function buildForNode(entryPoints, options) {
     format: 'esm',
     // Libraries in the older module form call `require`, which a module file has not by itself.
     banner: { js: "import { createRequire as __cr } from 'node:module'; const require = __cr(import.meta.url);" },
+    define: { __dirname: 'import.meta.dirname' },
     ...options,
   });
 }
+
+/** The codecs' code, which each looks for in the folder that it runs in. */
+const CODEC_FILES = [
+  '@cornerstonejs/codec-charls/decodewasm',
+  '@cornerstonejs/codec-libjpeg-turbo-8bit/decodewasm',
+  '@cornerstonejs/codec-openjpeg/decodewasm',
+];
 
 /** Every file below a folder, as paths from the project's root. */
 function filesBelow(folder) {
@@ -78,6 +86,8 @@ export async function buildProgram() {
       charset: 'utf8',
     }),
   ]);
+  for (const file of CODEC_FILES.map((name) => fileURLToPath(import.meta.resolve(name))))
+    cpSync(file, join(root, 'dist/main', basename(file)));
   for (const file of filesBelow('src/pages'))
     if (file.endsWith('.html')) cpSync(join(root, file), join(root, 'dist/pages', file.slice('src/pages/'.length)));
   for (const folder of ['help', 'legal'])

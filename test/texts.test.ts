@@ -19,6 +19,11 @@ test.each<[what: string, code: string, texts: string[]]>([
     "if (a === 'шея' || b.includes('таз')) c.replace('ё', 'е'); join(d, 'База');",
     ['е'],
   ],
+  [
+    'the texts in markup',
+    "box.innerHTML = `<p title='Подсказка'>Всего ${n} <b>из ${m}</b> <i class='no-i18n'>Серия</i></p>`;",
+    ['Подсказка', 'Всего {0} ', 'из {0}'],
+  ],
   ['no types and no patterns', "type A = 'шея'; let a: 'таз' = b as 'таз'; /шея/.test(a);", []],
   [
     'nothing that is marked',

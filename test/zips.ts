@@ -6,7 +6,7 @@ import { ZipFile } from 'yazl';
 /** `edit` changes the finished bytes, for archives that no honest tool writes. */
 export async function writeZip(
   path: string,
-  files: Record<string, string>,
+  files: Record<string, string | Uint8Array>,
   edit = (bytes: Buffer) => bytes,
 ): Promise<string> {
   const zip = new ZipFile();

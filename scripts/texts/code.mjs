@@ -1,17 +1,18 @@
 // Finds the texts in TypeScript. What code puts together becomes a template: `Срез ${n}` is "Срез {0}". Where it
 // chooses between words, each choice makes a text of its own: `${n} ${one ? 'срез' : 'срезов'}` is "{0} срез" and
-// "{0} срезов".
+// "{0} срезов". Markup in code gives the texts that stand in it.
 //
 // Left out are texts that are compared and not shown. Others are marked by a comment: `/* no-i18n */ 'База'` for the
 // expression or statement that follows, `no-i18n-file` for a whole file, such as a list of words to look for.
 import { parse } from '@babel/parser';
+import { isMarkup, textsInMarkup } from './markup.mjs';
 
 const RUSSIAN = /[А-Яа-яЁё]/;
 const MARK = /^[\s*]*no-i18n\b(?!-file)/;
 const FILE_MARK = /^[\s*]*no-i18n-file\b/;
 
 /** Stands for a value that the program puts in. */
-const VALUE = '\0';
+const VALUE = '\uE000';
 /** More choices in one text than this are left to be translated piece by piece. */
 const MOST_CHOICES = 32;
 
@@ -106,6 +107,8 @@ function asTemplate(text) {
   return text.replaceAll(VALUE, () => `{${number++}}`);
 }
 
+const templatesIn = (text) => (isMarkup(text) ? textsInMarkup(text) : [text]).map(asTemplate);
+
 export function textsInCode(source, name) {
   const tree = parse(source, { sourceType: 'module', sourceFilename: name, plugins: ['typescript'] });
   if (tree.comments.some(({ value }) => FILE_MARK.test(value))) return [];
@@ -113,11 +116,12 @@ export function textsInCode(source, name) {
 
   function visit(node) {
     if (isTypeOnly(node) || isMarked(node)) return;
-    const line = node.loc.start.line;
-    if (isText(node)) found.push({ text: node.value, line });
+    const { line } = node.loc.start;
+    const add = (text) => found.push(...templatesIn(text).map((template) => ({ text: template, line })));
+    if (isText(node)) add(node.value);
     else if (isComposed(node)) {
       const rest = [];
-      for (const text of composed(node, rest)) found.push({ text: asTemplate(text), line });
+      composed(node, rest).forEach(add);
       rest.forEach(visit);
     } else {
       const compared = comparedIn(node).filter(isText);

@@ -2,8 +2,8 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
-import { JSDOM } from 'jsdom';
 import { textsInCode } from './code.mjs';
+import { textsInMarkup } from './markup.mjs';
 
 const ROOT = fileURLToPath(new URL('../..', import.meta.url));
 const RUSSIAN = /[А-Яа-яЁё]/;
@@ -12,24 +12,6 @@ const RUSSIAN = /[А-Яа-яЁё]/;
 const APART = /^src\/(i18n|help|legal)\//;
 /** Data that is shown as it is. Other data files hold word lists and the like. */
 const SHOWN_DATA = ['src/shell/main/output/whatsnew.json'];
-
-const ATTRIBUTES = ['title', 'placeholder', 'alt', 'aria-label'];
-const OWN_TEXT = 'script, style, textarea, input, code, pre';
-
-function textsInMarkup(markup) {
-  const { document, NodeFilter } = new JSDOM(markup).window;
-  const texts = [];
-  const nodes = document.createTreeWalker(document, NodeFilter.SHOW_TEXT | NodeFilter.SHOW_ELEMENT);
-  for (let node = nodes.nextNode(); node; node = nodes.nextNode()) {
-    if (node.nodeType === 3) {
-      if (!node.parentElement.matches(OWN_TEXT) && !node.parentElement.closest('.no-i18n')) texts.push(node.data);
-    } else if (!node.closest('[translate="no"]')) {
-      texts.push(...ATTRIBUTES.map((name) => node.getAttribute(name) ?? ''));
-      if (node.matches('input[type="button"], input[type="submit"]')) texts.push(node.value);
-    }
-  }
-  return texts.map((text) => ({ text }));
-}
 
 function textsInData(json) {
   const texts = [];
@@ -43,19 +25,20 @@ function textsInData(json) {
 function textsIn(file) {
   const source = () => readFileSync(join(ROOT, file), 'utf8');
   if (SHOWN_DATA.includes(file)) return textsInData(source());
-  if (file.endsWith('.html')) return textsInMarkup(source());
+  if (file.endsWith('.html')) return textsInMarkup(source()).map((text) => ({ text }));
   if (/(?<!\.test|\.d)\.ts$/.test(file)) return textsInCode(source(), file);
   return [];
 }
 
-/** Each text with the place where it was found first. */
+/** Each text with the place where it was found first. Paragraphs are shown, and so translated, each by itself. */
 export function collectTexts() {
   const places = new Map();
   const files = readdirSync(join(ROOT, 'src'), { recursive: true }).map((name) => `src/${name.replaceAll('\\', '/')}`);
   for (const file of files.filter((name) => !APART.test(name)).sort())
-    for (const { text, line } of textsIn(file)) {
-      const key = text.trim().replace(/\s+/g, ' ');
-      if (RUSSIAN.test(key) && !places.has(key)) places.set(key, line ? `${file}:${line}` : file);
-    }
+    for (const { text, line } of textsIn(file))
+      for (const paragraph of text.split(/\n\s*\n/)) {
+        const key = paragraph.trim().replace(/\s+/g, ' ');
+        if (RUSSIAN.test(key) && !places.has(key)) places.set(key, line ? `${file}:${line}` : file);
+      }
   return places;
 }

@@ -5,7 +5,10 @@
  * A member without a handler in the main process gives its refused answer too, so a subsystem that is
  * not built yet is simply silent.
  */
+import type { ProtocolRow, TagEntry, Unreadable } from '../records/headers.ts';
+import type { DecodedFrame, FrameInfo } from '../records/images.ts';
 import type { LinkKind, MonitorPacket, MonitorRequest, MonitorState } from '../records/monitors.ts';
+import type { NotesFile, NotesUpdate } from '../records/notes.ts';
 import type { ViewerOpenOptions } from '../records/opening.ts';
 import type {
   AppInfo,
@@ -17,8 +20,18 @@ import type {
   LegalDocument,
   ReleaseNotes,
   StartState,
+  SupportInfo,
   UpdateState,
+  UsageInfo,
 } from '../records/program.ts';
+import type {
+  DemoProgress,
+  ImportProgress,
+  ImportResult,
+  RemoveResult,
+  StudyListEntry,
+  StudySeries,
+} from '../records/studies.ts';
 
 /**
  * Whose main frame is answered. `own`: the database window and the viewers; `dictating`: the one page that
@@ -102,14 +115,14 @@ export const contract = {
   'settings.onOpen': event<[]>(),
   openContact: request<[which: ContactKey], Nothing>('own', null),
 
-  'usage.info': request<[], Plain>('own or start', null),
+  'usage.info': request<[], UsageInfo | Nothing>('own or start', null),
   'usage.claim': request<[], boolean | Nothing>('own or start', null),
   'usage.set': request<[on: boolean], boolean | Nothing>('own or start', null, exactlyTrue),
   'usage.events': notice<[list: Plain[]]>('own or start'),
   'usage.onShare': event<[on: boolean]>(exactlyTrue),
 
   'support.auto': request<[on: boolean], boolean | Nothing>('own or start', null),
-  'support.info': request<[], Plain>('own or start', null),
+  'support.info': request<[], SupportInfo | Nothing>('own or start', null),
   'support.send': request<[report: Plain], Plain>('own or start', null),
   'support.onOpen': event<[]>(),
 
@@ -152,18 +165,25 @@ export const contract = {
   'viewer.onOpenStudies': event<[uids: string[]]>(),
   showBrowser: request<[command?: string], Nothing>('own', null),
   onBrowserCommand: event<[command: string]>(),
-  'demo.get': request<[], Plain>('own', null),
-  'demo.onProgress': event<[progress: Plain]>(),
+  /** Null while another download runs. */
+  'demo.get': request<[], { studies: string[] } | { error: string } | Nothing>('own', null),
+  'demo.onProgress': event<[progress: DemoProgress]>(),
   'media.onFound': event<[media: FoundMedia]>(),
   'media.onGone': event<[media: { id: number }]>(),
   'media.files': request<[id: number], string[]>('own', []),
   'media.notify': request<[id: number], boolean>('own', false),
 
   // Files and output.
-  decodeFrame: request<[syntax: string, bytes: Uint8Array, info: Plain], Plain>('own', new Refusal('bad frame')),
+  decodeFrame: request<[syntax: string, bytes: Uint8Array, info: FrameInfo], DecodedFrame>(
+    'own',
+    new Refusal('bad frame'),
+  ),
   readFile: request<[path: string], Uint8Array>('own', new Refusal('not an opened file')),
-  dicomTags: request<[path: string], Plain>('own', null),
-  dicomProtocol: request<[path: string, extra: { slices: number; bValues: number[] }], Plain>('own', null),
+  dicomTags: request<[path: string], TagEntry[] | Unreadable | Nothing>('own', null),
+  dicomProtocol: request<
+    [path: string, series: { slices: number; bValues: number[] }],
+    ProtocolRow[] | Unreadable | Nothing
+  >('own', null),
   /** The path of a dropped or chosen file; "" when it has none. */
   pathFor: local<(file: unknown) => Promise<string>>(),
   whatsNew: request<[], ReleaseNotes | Nothing>('own', null),
@@ -204,16 +224,17 @@ export const contract = {
   'pacs.onProgress': event<[progress: Plain]>(),
 
   // Study database.
-  'db.list': request<[], Plain[]>('own', []),
-  'db.importPaths': request<[what?: string | { media: number }], Plain>('own', null),
-  'db.importDrop': request<[paths: string[]], Plain>('database', null),
+  'db.list': request<[], StudyListEntry[]>('own', []),
+  /** Copies a study in the list (by its UID), a stick or disc, or what the doctor chooses then; null when cancelled. */
+  'db.importPaths': request<[what?: string | { media: number }], ImportResult | Nothing>('own', null),
+  'db.importDrop': request<[paths: string[]], ImportResult | Nothing>('database', null),
   'db.open': request<[uid: string], string[]>('own', []),
-  'db.series': request<[uid: string], Plain[]>('own', []),
-  'db.remove': request<[uid: string], Plain>('own', { ok: false }),
+  'db.series': request<[uid: string], StudySeries[]>('own', []),
+  'db.remove': request<[uid: string], RemoveResult>('own', { ok: false }),
   'db.reveal': request<[uid: string], Nothing>('own', null),
   'db.noteOpened': request<[info: { studyUid: string; files: string[] }], Nothing>('own', null),
   'db.onChanged': event<[]>(),
-  'db.onProgress': event<[progress: Plain]>(),
+  'db.onProgress': event<[progress: ImportProgress]>(),
 
   copyClip: request<[bytes: Uint8Array, name?: string], string>('own', ''),
   'exp.choose': request<[kind: string, name: string], { token: string; path: string } | Nothing>('own', null),
@@ -289,8 +310,9 @@ export const contract = {
   'report.save': request<[uid: string, data: Plain], Plain>('own', false),
 
   // Notes and the last members.
-  'notes.load': request<[uid: string], Plain>('own', null),
-  'notes.save': request<[uid: string, data: Plain], Plain>('own', false),
+  'notes.load': request<[uid: string], NotesFile | Nothing>('own', null),
+  /** False when the notes were not saved; a failure of the disk fails the request. */
+  'notes.save': request<[uid: string, update: NotesUpdate], boolean>('own', false),
   'notes.onDerivedRegions': event<[uid: string]>(),
   onZipProgress: event<[progress: ArchiveProgress]>(),
   onMenu: event<[command: string]>(),

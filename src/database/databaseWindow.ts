@@ -1,11 +1,19 @@
 import { byId } from '../kit/dom.ts';
 import { acceptDrops } from '../kit/drop.ts';
+import { followPref, prefScale } from '../kit/preferences/preferences.ts';
+import { use } from '../kit/registry.ts';
 import { chooseTheme } from '../kit/theme.ts';
 
 const NO_IMAGES = 'Снимки DICOM не найдены';
 const FAILED = 'Не удалось обработать файлы';
 
+/** The toolbar's buttons in the size that the doctor chose. */
+function sizeToolbar(): void {
+  document.documentElement.style.setProperty('--ui-tb-scale', String(prefScale('kvt_tb_scale')));
+}
+
 export function startDatabaseWindow(): void {
+  followPref('kvt_tb_scale', sizeToolbar);
   const status = byId('status');
 
   /** Opens what the doctor chose; a cancelled dialog gives no files and changes nothing. */
@@ -24,6 +32,7 @@ export function startDatabaseWindow(): void {
   for (const id of ['b-openfolder', 'empty-folder']) byId(id).onclick = openFolder;
   for (const id of ['b-openfiles', 'empty-files']) byId(id).onclick = openFiles;
   byId('b-help').onclick = () => void api.help();
+  byId('b-settings').onclick = () => void use('Settings')?.open();
   byId('b-theme').onclick = () => chooseTheme(document.documentElement.dataset.theme === 'light' ? 'dark' : 'light');
 
   acceptDrops('Отпустите, чтобы открыть', async (paths) => {

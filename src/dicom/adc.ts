@@ -8,6 +8,9 @@ const HIGHEST_MEDIAN = 4500;
 const SAMPLE = 20_000;
 const SMALLEST_SAMPLE = 50;
 
+/** Scanners write 0 and 4094 into an ADC map where they could not measure. */
+export const scannerMeasuredAdc = (value: number): boolean => value > 0 && value < 4094;
+
 const EXPONENTIAL = /(^|[^a-z])exp(onential)?(?![a-z])/i;
 
 /** By the series' name: "ADC map", but neither "HEADCOIL" nor the exponential "eADC". */

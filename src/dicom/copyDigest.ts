@@ -17,7 +17,7 @@ const ELEMENT_HEAD = 10;
 export async function axialCopyDigest(bytes: Uint8Array, image: ImageRecord): Promise<string> {
   if (!mayBeCopied(image)) return '';
   try {
-    const { elements, byteArray } = await openDataSet(bytes, { whole: true });
+    const { elements, byteArray } = await openDataSet(bytes, 'whole');
     const compared = Object.values(elements).filter(
       ({ tag }) => (tag === TRANSFER_SYNTAX || !tag.startsWith('x0002')) && !FRESH_UIDS.includes(tag),
     );

@@ -13,16 +13,32 @@ const MOST_READS = 12_000_000;
 const LARGEST_INFLATED = 256 * 2 ** 20;
 /** 64-bit integers, which the library doesn't know. */
 const UNKNOWN_VRS = ['OV', 'SV', 'UV'];
+const PIXEL_GROUP = 0x7fe0;
 export const FLOAT_PIXELS = 'x7fe00008';
 export const DOUBLE_PIXELS = 'x7fe00009';
 export const PIXELS = 'x7fe00010';
 
 /**
- * Reads up to the end of the pixel data, which ends everything that an image is made of; `whole` also reads what
- * follows. Fails when the bytes are no DICOM file or end too early.
+ * An image ends with its pixel data, and its header before them. The beginning is a header that may be cut or damaged:
+ * it holds what comes before.
  */
-export async function openDataSet(bytes: Uint8Array, { whole = false } = {}): Promise<DataSet> {
-  const set = dicomParser.readPart10Header(bytes.subarray(0, LONGEST_HEAD)) as DataSet & { position: number };
+type Part = 'beginning' | 'header' | 'image' | 'whole';
+
+/** Fails when the bytes are no DICOM file or end too early. */
+export async function openDataSet(bytes: Uint8Array, part: Part = 'image'): Promise<DataSet> {
+  const set = dicomParser.readPart10Header(bytes.subarray(0, LONGEST_HEAD)) as Head;
+  try {
+    await readElements(set, bytes, part);
+  } catch (error) {
+    if (part !== 'beginning') throw error;
+  }
+  return set;
+}
+
+/** The library doesn't say that it tells where the file's own head ends. */
+type Head = DataSet & { position: number };
+
+async function readElements(set: Head, bytes: Uint8Array, part: Part): Promise<void> {
   const syntax = text(set, 'x00020010') || IMPLICIT;
   const content = syntax === DEFLATED ? await inflateAfter(bytes, set.position) : bytes;
   const parser = syntax === BIG_ENDIAN ? dicomParser.bigEndianByteArrayParser : dicomParser.littleEndianByteArrayParser;
@@ -31,6 +47,8 @@ export async function openDataSet(bytes: Uint8Array, { whole = false } = {}): Pr
   set.byteArray = content;
   set.byteArrayParser = parser;
   while (stream.position < content.length) {
+    const isHeader = part === 'header' || part === 'beginning';
+    if (isHeader && parser.readUint16(content, stream.position) === PIXEL_GROUP) break;
     const element =
       syntax === IMPLICIT
         ? dicomParser.readDicomElementImplicit(stream)
@@ -39,9 +57,8 @@ export async function openDataSet(bytes: Uint8Array, { whole = false } = {}): Pr
     // What an interrupted copy leaves behind: nothing but zeros.
     if (element.tag < 'x0003') throw new Error('The header is damaged');
     set.elements[element.tag] = element;
-    if (!whole && [PIXELS, FLOAT_PIXELS, DOUBLE_PIXELS].includes(element.tag)) break;
+    if (part === 'image' && [PIXELS, FLOAT_PIXELS, DOUBLE_PIXELS].includes(element.tag)) break;
   }
-  return set;
 }
 
 /** A stream that gives up on files made to fill the memory. */

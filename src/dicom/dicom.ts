@@ -5,9 +5,20 @@ import { parseDicom } from './parseDicom.ts';
 import { loadPixels } from './pixels.ts';
 import { hasRecordedName } from './recordedName.ts';
 import { seriesClock } from './seriesClock.ts';
+import { mammoViews, xrayPair } from './standardViews.ts';
 import { xrayDisplay, xrayTone } from './xrayDisplay.ts';
 
-export const Dicom = { seriesClock, parseDicom, groupImages, loadPixels, hasRecordedName, xrayDisplay, xrayTone };
+export const Dicom = {
+  seriesClock,
+  parseDicom,
+  groupImages,
+  loadPixels,
+  hasRecordedName,
+  xrayPair,
+  mammoViews,
+  xrayDisplay,
+  xrayTone,
+};
 
 declare module '../kit/registry.ts' {
   interface PageModules {

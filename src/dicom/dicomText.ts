@@ -21,9 +21,11 @@ const CHUNK = 8192;
 // biome-ignore lint/suspicious/noControlCharactersInRegex: escape sequences begin with one
 const ESCAPES = /\x1b[\x20-\x2f]*[\x30-\x7e]/g;
 
-const decoders = new Map<string, TextDecoder>();
+/** Node.js has the decoder, but no type of its name. */
+type Decoder = InstanceType<typeof TextDecoder>;
+const decoders = new Map<string, Decoder>();
 
-function decoderOf(decoding: string): TextDecoder {
+function decoderOf(decoding: string): Decoder {
   let decoder = decoders.get(decoding);
   if (!decoder) {
     try {

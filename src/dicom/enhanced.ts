@@ -19,18 +19,31 @@ export function frameRecords(file: ImageRecord, ds: DataSet): ImageRecord[] | un
   const frames = items(ds, FRAME_GROUPS);
   if (file.frames < 2 || frames.length !== file.frames) return undefined;
   const [shared] = items(ds, SHARED_GROUPS);
-  const siblings = frames.map((frame, k) => frameRecord(file, [frame, shared], k, ds));
+  const siblings = frames.map(
+    (frame, k): ImageRecord => ({
+      ...describedFrame(file, [frame, shared], ds),
+      frameIndex: k,
+      frames: 1,
+      enhanced: true,
+      instanceNumber: file.instanceNumber * FRAMES_PER_NUMBER + k + 1,
+    }),
+  );
   for (const record of siblings) record.siblings = siblings;
   return siblings;
 }
 
+/**
+ * A file that stays one image may still keep the place and the rescale of its first frame where files with many
+ * frames have them: without those its values would be wrong.
+ */
+export function firstFrame(file: ImageRecord, ds: DataSet): ImageRecord {
+  const [frame] = items(ds, FRAME_GROUPS);
+  const [shared] = items(ds, SHARED_GROUPS);
+  return frame || shared ? describedFrame(file, [frame, shared], ds) : file;
+}
+
 /** `sources` are the frame's own groups and those of all frames: what the first lacks, the second tells. */
-function frameRecord(
-  file: ImageRecord,
-  sources: [frame: DataSet, shared: DataSet | undefined],
-  k: number,
-  ds: DataSet,
-): ImageRecord {
+function describedFrame(file: ImageRecord, sources: (DataSet | undefined)[], ds: DataSet): ImageRecord {
   const sequence = (tag: string) => sources.map((source) => items(source, tag)).find((found) => found.length) ?? [];
   const group = (tag: string) => sequence(tag)[0];
   const place = group('x00209113');
@@ -40,10 +53,6 @@ function frameRecord(
   const type = group('x00189226') ?? group('x00189227');
   const record: ImageRecord = {
     ...file,
-    frameIndex: k,
-    frames: 1,
-    enhanced: true,
-    instanceNumber: file.instanceNumber * FRAMES_PER_NUMBER + k + 1,
     contrastPhase: contrastPhase(sequence(CONTRAST_USAGE)) ?? file.contrastPhase,
     position: (triple(place, 'x00200032', 0) as PatientPoint | undefined) ?? file.position,
     rowDir: (triple(orientation, 'x00200037', 0) as Vector | undefined) ?? file.rowDir,

@@ -75,9 +75,11 @@ function compressedFrame(ds: DataSet, element: Element, frame: number, frames: n
   if (!fragments?.length) throw new Error('pixel data is not compressed as the header says');
   const join = (first: number, count: number) =>
     dicomParser.readEncapsulatedPixelDataFromFragments(ds, element, first, count);
-  // Some writers fill the table of offsets with zeros: it is asked only where the fragments leave a question.
+  // Some writers fill the table of offsets with zeros: by it, one frame's picture would stand for another's.
   if (fragments.length === frames) return join(frame, 1);
-  if (basicOffsetTable?.length) return dicomParser.readEncapsulatedImageFrame(ds, element, frame);
+  const offsets = basicOffsetTable ?? [];
+  const sound = offsets.length >= frames && offsets.every((offset, i) => !i || offset > offsets[i - 1]!);
+  if (sound) return dicomParser.readEncapsulatedImageFrame(ds, element, frame);
   if (frames === 1) return join(0, fragments.length);
   const found = dicomParser.createJPEGBasicOffsetTable(ds, element);
   return dicomParser.readEncapsulatedImageFrame(ds, element, frame, found);

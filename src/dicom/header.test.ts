@@ -17,6 +17,11 @@ const OWN_EADC = {
 test.each<[string, SeriesDescription, Partial<ImageRecord>]>([
   ['a name', { tags: { PatientName: 'IVANOV^IVAN^^^' } }, { patientName: 'IVANOV IVAN' }],
   [
+    'numbers with letters of the declared set',
+    { tags: { SpecificCharacterSet: 'ISO_IR 144', PatientID: 'МР-7', AccessionNumber: 'А12/3' } },
+    { patientId: 'МР-7', accession: 'А12/3' },
+  ],
+  [
     'no UIDs',
     { tags: { StudyInstanceUID: null, SeriesInstanceUID: undefined } },
     { studyUid: 'unknown', seriesUid: 'unknown' },
@@ -56,6 +61,11 @@ test.each<[string, SeriesDescription, Partial<ImageRecord>]>([
     'the clock of a series without a time of its own',
     { tags: { SeriesTime: undefined, SeriesDate: undefined, AcquisitionTime: '143012.5' } },
     { seriesClock: { date: '20240131', time: '143012.5' }, acquisitionTime: 143012.5 },
+  ],
+  [
+    'half a window, which is none',
+    { tags: { WindowCenter: undefined, WindowWidth: 300 } },
+    { windowFromFile: false, windowWidth: 1 },
   ],
   ['ADC map', { description: 'ADC map' }, { isAdc: true, isEadc: false }],
   ['Apparent Diffusion Coefficient', { description: 'Apparent Diffusion Coefficient' }, { isAdc: true, isEadc: false }],
@@ -137,6 +147,19 @@ test('every frame of an enhanced file is an image with values of its own', async
   // One frame is not described: the file shows its first frame and says how many it has.
   const images = await readImages({ ...series, tags: { NumberOfFrames: 5 } });
   expect(images.map(({ frames, frameIndex, siblings }) => [frames, frameIndex, siblings])).toEqual([[5, 0, undefined]]);
+});
+
+test('a file that describes its only frame is one image with the values of that frame', async () => {
+  const image = await readImage({
+    layout: 'enhanced',
+    modality: 'CT',
+    phantom: 40,
+    spacing: 2,
+    tags: { InstanceNumber: 7 },
+    frameGroups: () => ({ FrameVOILUTSequence: [{ WindowCenter: 50, WindowWidth: 400 }] }),
+  });
+  expect(image).toMatchObject({ instanceNumber: 7, frames: 1, intercept: -1024, rowSpacing: 2, windowCenter: 50 });
+  expect([image.pixels![0], image.position?.[2], image.siblings]).toEqual([40, 0, undefined]);
 });
 
 test('exact copies of a spine slice are told by their digest', async () => {

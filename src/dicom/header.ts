@@ -23,7 +23,7 @@ export function readHeader(ds: DataSet, filePath: string, rows: number, cols: nu
   if (record.imageType.split('\\').includes('EADC')) Object.assign(record, { isEadc: true, isAdc: false });
   record.quantKind = quantitativeKind(record);
   record.quantMap = quantitativeMapping(items(ds, REAL_WORLD_VALUES), record.quantKind, ds);
-  record.windowFromFile = (record.windowWidth ?? 0) > 0 && !record.quantMap;
+  record.windowFromFile = (record.windowWidth ?? 0) > 0 && record.windowCenter !== undefined && !record.quantMap;
   readXrayDisplay(record, ds);
   return record;
 }
@@ -51,7 +51,7 @@ function readFields(ds: DataSet, filePath: string, rows: number, cols: number): 
     patientId: dicomText(ds, 'x00100020'),
     patientSize: num(ds, 'x00101020'),
     patientWeight: num(ds, 'x00101030'),
-    accession: text(ds, 'x00080050'),
+    accession: dicomText(ds, 'x00080050'),
 
     studyUid: text(ds, 'x0020000d') || UNKNOWN_UID,
     studyDate: text(ds, 'x00080020'),

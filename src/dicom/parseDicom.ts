@@ -2,7 +2,7 @@ import type { DataSet } from 'dicom-parser';
 import type { ImageRecord } from '../records/images.ts';
 import { axialCopyDigest } from './copyDigest.ts';
 import { DOUBLE_PIXELS, FLOAT_PIXELS, openDataSet } from './dataSet.ts';
-import { frameRecords } from './enhanced.ts';
+import { firstFrame, frameRecords } from './enhanced.ts';
 import { binary, integer, items, text } from './fields.ts';
 import { type DecodeFrame, pixelElement } from './frames.ts';
 import { readHeader } from './header.ts';
@@ -38,9 +38,9 @@ export async function parseDicom(
   const float = element.tag === FLOAT_PIXELS || element.tag === DOUBLE_PIXELS;
   if (float && !(UNCOMPRESSED.has(file.transferSyntax) && file.quantKind)) return undefined;
   file.axialCopyDigest = await axialCopyDigest(bytes, file);
-  const frames = frameRecords(file, ds);
-  if (pixels && file.supported) await decodeInto(ds, frames ?? [file], decodeFrame);
-  return frames ?? file;
+  const images = frameRecords(file, ds) ?? [firstFrame(file, ds)];
+  if (pixels && file.supported) await decodeInto(ds, images, decodeFrame);
+  return images.length > 1 ? images : images[0];
 }
 
 /** Subtractions that this program saved know their phases and what was taken away. */

@@ -122,6 +122,7 @@ test('compressed frames are found with and without a table of their places', asy
   expect(await frames({ offsetTable: false })).toEqual(known);
   expect(await frames({ fragments: 2 })).toEqual(known);
   expect(await frames({ fragments: 2, offsetTable: false })).toEqual(known);
+  expect(await frames({ fragments: 2, offsetTable: 'zeros' })).toEqual(known);
 });
 
 test('ADC maps of scanners with different units read the same', async () => {

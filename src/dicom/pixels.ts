@@ -6,7 +6,7 @@ import { colourPixels } from './colour.ts';
 import { openDataSet } from './dataSet.ts';
 import { type DecodeFrame, frameBytes, type PixelFormat, pixelFormat } from './frames.ts';
 import { readOverlays } from './overlays.ts';
-import { RLE } from './syntaxes.ts';
+import { COMPRESSED, KEEPS_COLOURS } from './syntaxes.ts';
 import { measuredValues } from './values.ts';
 
 /**
@@ -62,8 +62,7 @@ function checkSize(frame: Uint8Array, { rows, cols, samples }: ImageRecord, form
 }
 
 function showColours(image: ImageRecord, frame: Uint8Array, format: PixelFormat): void {
-  // The other decoders turn the colours into red, green and blue themselves.
-  const asStored = !format.compressed || image.transferSyntax === RLE;
+  const asStored = !format.compressed || KEEPS_COLOURS.has(COMPRESSED.get(image.transferSyntax));
   const ybr = asStored && format.photometric === 'YBR_FULL';
   image.rgb = colourPixels(frame, image.rows * image.cols, format, ybr);
   if (ybr || format.compressed || format.sharedColour) image.photometric = 'RGB';

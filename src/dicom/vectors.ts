@@ -1,7 +1,7 @@
 /** Sums with directions and places in the patient. */
 import type { Vector } from '../records/points.ts';
 
-type Triple = readonly [x: number, y: number, z: number];
+export type Triple = readonly [x: number, y: number, z: number];
 
 export function vecCross(a: Triple, b: Triple): Vector {
   return [a[1] * b[2] - a[2] * b[1], a[2] * b[0] - a[0] * b[2], a[0] * b[1] - a[1] * b[0]];

@@ -24,35 +24,39 @@ interface Template {
   fixed: string[];
   fixedLength: number;
   value: string;
+  /** Its place among all templates, which are tried in order. */
+  order: number;
 }
 
 export function make(dictionary: Record<string, string> = {}): Translate {
   const exact = new Map<string, string>();
   const templates: Template[] = [];
-  const cache = new Map<string, string>();
+  /** One for each depth: a piece met deep inside a text is taken less far apart than when it comes by itself. */
+  const caches = Array.from({ length: DEEPEST + 2 }, () => new Map<string, string>());
 
   for (const [key, value] of Object.entries(dictionary ?? {})) {
     if (!value) continue;
     const fixed = key.split(/\{[0-9]+\}/);
     if (fixed.length === 1) exact.set(key, value);
-    else templates.push({ fixed, fixedLength: fixed.join('').length, value });
+    else templates.push({ fixed, fixedLength: fixed.join('').length, value, order: 0 });
   }
   templates.sort((a, b) => b.fixedLength - a.fixedLength);
+  templates.forEach((template, order) => {
+    template.order = order;
+  });
+  const templatesFor = indexTemplates(templates);
 
   function translate(text: string, depth: number): string {
     if (!RUSSIAN.test(text)) return text;
+    const cache = caches[depth]!;
+    const known = cache.get(text);
+    if (known !== undefined) return known;
+
     const trimmed = text.trim();
     const key = trimmed.replace(/\s+/g, ' ');
     const translation = lookUp(key, depth);
     const start = text.indexOf(trimmed);
-    return translation === key ? text : text.slice(0, start) + translation + text.slice(start + trimmed.length);
-  }
-
-  /** Pieces aren't kept: one met deep inside a text is taken less far apart than when it comes by itself. */
-  function translateWhole(text: string): string {
-    const known = cache.get(text);
-    if (known !== undefined) return known;
-    const result = translate(text, 0);
+    const result = translation === key ? text : text.slice(0, start) + translation + text.slice(start + trimmed.length);
     if (cache.size > CACHE_SIZE) cache.clear();
     cache.set(text, result);
     return result;
@@ -63,11 +67,9 @@ export function make(dictionary: Record<string, string> = {}): Translate {
     if (whole !== undefined) return whole;
     if (depth > DEEPEST) return key;
 
-    for (const template of templates) {
-      const values = match(template, key);
-      if (values)
-        return template.value.replace(PLACEHOLDER, (_, index) => translate(values[Number(index)] ?? '', depth + 1));
-    }
+    const found = firstMatch(templatesFor(key), key);
+    if (found)
+      return found.template.value.replace(PLACEHOLDER, (_, i) => translate(found.values[Number(i)] ?? '', depth + 1));
     for (const separator of SEPARATORS) {
       const pieces = key.split(separator);
       const translated = pieces.map((piece) => (pieces.length > 1 ? translate(piece, depth + 1) : piece));
@@ -76,8 +78,30 @@ export function make(dictionary: Record<string, string> = {}): Translate {
     return key;
   }
 
-  return ((value: unknown) =>
-    typeof value === 'string' && RUSSIAN.test(value) ? translateWhole(value) : value) as Translate;
+  return ((value: unknown) => (typeof value === 'string' ? translate(value, 0) : value)) as Translate;
+}
+
+/** Sorts the templates out by the character that a text must begin or end with; few are left to try. */
+function indexTemplates(templates: Template[]): (key: string) => Template[][] {
+  const lists = new Map<string, Template[]>();
+  for (const template of templates) {
+    const first = template.fixed[0]!.at(0);
+    const last = template.fixed.at(-1)!.at(-1);
+    const name = first ? `${first}…` : last ? `…${last}` : '…';
+    lists.set(name, [...(lists.get(name) ?? []), template]);
+  }
+  return (key) => [`${key.at(0)}…`, `…${key.at(-1)}`, '…'].flatMap((name) => [lists.get(name) ?? []]);
+}
+
+function firstMatch(lists: Template[][], key: string): { template: Template; values: string[] } | undefined {
+  let best: { template: Template; values: string[] } | undefined;
+  for (const list of lists)
+    for (const template of list) {
+      if (best && best.template.order < template.order) break;
+      const values = match(template, key);
+      if (values) best = { template, values };
+    }
+  return best;
 }
 
 /**
@@ -91,7 +115,8 @@ function match({ fixed, fixedLength }: Template, key: string): string[] | null {
   const end = key.length - last.length;
   const values: string[] = [];
   let position = first.length;
-  for (const next of fixed.slice(1, -1)) {
+  for (let i = 1; i < fixed.length - 1; i++) {
+    const next = fixed[i]!;
     const found = key.indexOf(next, position);
     if (found < 0 || found + next.length > end) return null;
     values.push(key.slice(position, found));

@@ -14,6 +14,7 @@ const KEYS: [RegExp, string][] = [
   [/Ctrl\+ \+/g, 'Ctrl+'],
   [/Ctrl\+\s+/g, 'Ctrl+'],
 ];
+// no-i18n: of Russian texts only
 const RUSSIAN_FILE_MANAGER: [RegExp, string][] = [
   [/([вВ]) Finder/g, '$1 Проводнике'],
   [/Finder/g, 'Проводник'],

@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, test } from 'vitest';
-import { tendPage } from './pageTending.ts';
+import { onPageChange, tendPage, unheard } from './pageTending.ts';
 
 const settled = () => new Promise((resolve) => setTimeout(resolve));
 beforeEach(() => document.body.replaceChildren());
@@ -29,4 +29,30 @@ test('image windows are left alone', async () => {
   document.getElementById('corner')?.append('W 400');
   await settled();
   expect(calls).toBe(1);
+});
+
+test('who follows the shape of the page hears of states and gone elements, but not of unheard changes', async () => {
+  document.body.insertAdjacentHTML('beforeend', '<p id="c"></p><div class="viewport"><i></i></div>');
+  await settled();
+  const heard: string[] = [];
+  const texts: string[] = [];
+  onPageChange((changes) => heard.push(...changes.map(({ type, attributeName }) => attributeName ?? type)));
+  tendPage((parts) => texts.push(...parts.map(({ tagName }) => tagName)));
+  texts.length = 0;
+  const paragraph = document.getElementById('c')!;
+  paragraph.className = 'on';
+  unheard(() => paragraph.classList.add('glide'));
+  document.querySelector<HTMLElement>('.viewport i')!.hidden = true;
+  paragraph.remove();
+  await settled();
+  expect([heard, texts]).toEqual([['class', 'childList'], []]);
+});
+
+test('changes made before somebody joins are still seen by those who were there', async () => {
+  const seen: string[] = [];
+  tendPage((parts) => seen.push(...parts.map(({ id }) => id)));
+  document.body.insertAdjacentHTML('beforeend', '<p id="between">text</p>');
+  tendPage(() => {});
+  await settled();
+  expect(seen).toContain('between');
 });

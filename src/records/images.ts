@@ -198,6 +198,25 @@ export interface ImageRecord {
   min: number;
   max: number;
   overlays?: OverlayPlane[];
+  /** The file's own values beside motion-corrected `pixels`. */
+  rawPixels?: Int16Array | Float32Array;
+  /** How a phase was moved onto the others. */
+  motion?: object | null;
+  /** The reading of the pixels that is under way. */
+  loading?: Promise<ImageRecord> | null;
+  /** `pixels` is a part of this buffer of a volume. */
+  shared?: Int16Array | Float32Array | null;
+
+  /** One byte for each pixel of a computed map; 0: it has no value there. */
+  validMask?: Uint8Array;
+  /** 0 stands for no value. */
+  skipZero?: boolean;
+  /** Kind of a perfusion map. */
+  perf?: string;
+  /** Kind of a Dixon map. */
+  dixon?: string;
+  /** Colour table of a computed map. */
+  clut?: string;
 }
 
 export interface SeriesClock {

@@ -42,6 +42,8 @@ export interface NotesUpdate {
   measures: MeasurementLists;
   was?: MeasurementLists;
   note?: string;
+  /** Sent with `note`. Where another window changed the note too, both texts stay. */
+  noteWas?: string;
   keys?: KeyImage[];
   keysWas?: KeyImage[];
   /** The loaded images of the study, each as series UID "/" instance UID. */

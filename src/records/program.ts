@@ -50,10 +50,23 @@ export type StartState = ControlStatus | { state: 'lang' };
 export interface UpdateState {
   state: 'none' | 'downloading' | 'ready' | 'error' | (string & {});
   version?: string;
+  /** The new version as the doctor will know it. */
+  label?: string;
   percent?: number;
   /** A disk image that the doctor opens by hand. */
   manual?: boolean;
-  stage?: 'open' | (string & {});
+  stage?: 'check' | 'download' | 'open' | (string & {});
+}
+
+/** The settings of the problem reports. */
+export interface SupportInfo {
+  /** Reports failures by itself unless this is false. */
+  autoErrors?: boolean;
+}
+
+export interface UsageInfo {
+  /** The doctor agreed to share how the program is used. */
+  share: boolean;
 }
 
 export type LanguageCode = 'ru' | 'en' | 'ka';

@@ -1,80 +1,31 @@
-import { byId, el } from '../kit/dom.ts';
+/** Starts everything that a viewer window does, in the order in which one needs the other. */
+import { startDicom } from '../dicom/dicom.ts';
+import { app } from '../display/app.ts';
+import { startDisplay } from '../display/display.ts';
 import { acceptDrops } from '../kit/drop.ts';
-import { commonFolder } from './commonFolder.ts';
+import { startContextMenu } from '../kit/menu/contextMenu.ts';
+import { startMenus } from '../kit/menu/dropdown.ts';
+import { provide } from '../kit/registry.ts';
+import { startStudies } from '../studies/studies.ts';
+import { setLayout, startGrid } from './grid/grid.ts';
+import { followOrders, openDropped } from './loading/orders.ts';
+import { reportOpen } from './reportOpen.ts';
+import { startToolbar } from './toolbar/toolbar.ts';
+import { followView } from './viewMode.ts';
 
-/** More rows than this help nobody; the count above the list tells how many there are. */
-const MAX_ROWS = 2000;
-
-/** Lists the opened files. The images themselves, and with them the studies, come into this window later. */
 export function startViewerWindow(): void {
-  const status = byId('status');
-  /** Every opened file with the study it was opened for, where the order named one. */
-  const files = new Map<string, string | undefined>();
-
-  function render(): void {
-    const paths = [...files.keys()];
-    const folder = commonFolder(paths);
-    byId('empty').hidden = paths.length > 0;
-    byId('opened').hidden = paths.length === 0;
-    byId('opened-count').textContent = `Открыто файлов: ${paths.length}`;
-    byId('opened-folder').textContent = folder;
-    const rows = paths.slice(0, MAX_ROWS).map((path) => el('li', {}, path.slice(folder.length)));
-    if (paths.length > MAX_ROWS) rows.push(el('li', { className: 'quiet' }, `и ещё ${paths.length - MAX_ROWS}`));
-    byId('opened-list').replaceChildren(...rows);
-  }
-
-  function add(paths: string[], study?: string): void {
-    const before = files.size;
-    for (const path of paths) if (!files.has(path)) files.set(path, study);
-    status.textContent = !paths.length
-      ? 'В папке нет файлов'
-      : files.size === before
-        ? 'Это исследование уже открыто'
-        : '';
-    render();
-  }
-
-  function closeAll(text: string): void {
-    files.clear();
-    status.textContent = text;
-    render();
-  }
-
-  async function open(ask: () => Promise<string[]>): Promise<void> {
-    try {
-      add(await ask());
-    } catch {
-      status.textContent = 'Не удалось обработать файлы';
-    }
-  }
-
-  const commands: Record<string, () => unknown> = {
-    'open-folder': () => open(api.openFolder),
-    'open-files': () => open(api.openFiles),
-    'close-all': () => closeAll('Все исследования закрыты'),
-    // No image is shown, so there is nothing to export here: the database window has the studies.
-    export: () => api.showBrowser(''),
-  };
-  api.onMenu((command) => commands[command]?.());
-  api.onOpenPaths((paths, options) => add(paths, options.focusStudy));
-  api.viewer.onCloseStudy((uid) => {
-    const closed = [...files].filter(([, study]) => study === uid);
-    if (!closed.length) return;
-    for (const [path] of closed) files.delete(path);
-    render();
-    if (!files.size) void api.showBrowser('');
-  });
-
-  byId('btn-base').onclick = () => void api.showBrowser('');
-  byId('btn-folder').onclick = commands['open-folder']!;
-  byId('btn-files').onclick = commands['open-files']!;
-  byId('btn-help').onclick = () => void api.help();
-
-  acceptDrops('Отпустите, чтобы открыть. С клавишей Alt — добавить к открытому', async (paths, { altKey }) => {
-    await open(async () => {
-      const dropped = await api.expandPaths(paths);
-      if (dropped.length && !altKey) files.clear();
-      return dropped;
-    });
-  });
+  startDicom();
+  startDisplay();
+  startMenus();
+  startContextMenu();
+  startStudies();
+  startGrid();
+  startToolbar();
+  provide('reportOpen', reportOpen);
+  followOrders();
+  acceptDrops('Отпустите, чтобы открыть. С клавишей Alt — добавить к открытому', openDropped);
+  setLayout('1x1');
+  followView();
 }
+
+export const isViewerEmpty = () => !app.images.length;

@@ -21,10 +21,10 @@ const shown = (page: Page, markup: string) =>
 
 test('a page speaks its language from the start, and what comes into it later', async () => {
   const page = await english();
-  expect(await page.$eval('#empty-folder', (button) => button.textContent)).toBe('Open Folder…');
+  expect(await page.$eval('#empty-folder', (button) => button.textContent)).toBe('Open folder…');
   expect(await page.$eval('#b-theme', (button) => button.getAttribute('title'))).toBe('Dark or light grey theme');
-  expect(await page.title()).toBe('Quillora — Study Database');
-  expect(await shown(page, '<b>Закрыть окно</b> 5')).toBe('<b>Close Window</b> 5');
+  expect(await page.title()).toBe('Quillora — Study database');
+  expect(await shown(page, '<b>Закрыть окно</b> 5')).toBe('<b>Close window</b> 5');
   await page.$eval('#status', (status) => {
     status.textContent = 'Снимки DICOM не найдены';
   });
@@ -69,12 +69,12 @@ test('translates canvases, titles and dialogs, and leaves recorded names alone t
     document.title = Object('Файл') as string;
     await new Promise((resolve) => setTimeout(resolve));
     return {
-      drawn: width('Закрыть окно') === width('Close Window'),
+      drawn: width('Закрыть окно') === width('Close window'),
       recorded: width(Object('Файл') as string) === width('File'),
       titles: [translated, document.title],
     };
   });
-  expect(result).toEqual({ drawn: true, recorded: false, titles: ['Close Window', 'Файл'] });
+  expect(result).toEqual({ drawn: true, recorded: false, titles: ['Close window', 'Файл'] });
   expect(messages).toEqual(['File', 'Файл']);
 });
 
@@ -89,7 +89,7 @@ test('translates the page of a window that it opened', async () => {
     await new Promise((resolve) => setTimeout(resolve));
     return other.body.textContent;
   });
-  expect(texts).toBe('FileClose Window');
+  expect(texts).toBe('FileClose window');
 });
 
 test.each(['ru', 'de'])('a page with the stored language "%s" is Russian', async (osr_lang) => {

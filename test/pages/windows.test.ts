@@ -117,34 +117,6 @@ test('the media card opens the volume, goes with it alone, and never comes when 
   expect(await (await show({ osr_media_offer: '0' })).$('.media-offer')).toBeNull();
 });
 
-describe('viewer window', () => {
-  const count = (page: Page) => textOf(page, '#opened-count');
-
-  test('lists opened files once; a drop takes their place, with Alt it adds', async () => {
-    const page = await stage.page('viewer.html', { answers: { expandPaths: ['/new/1'] } });
-    await send(page, 'onOpenPaths', ['/ct/a/1', '/ct/b/1'], {});
-    await send(page, 'onOpenPaths', ['/ct/a/1'], {});
-    expect(await textOf(page, '#opened-list')).toBe('a/1\nb/1');
-    await drop(page, ['x'], true);
-    await waitForText(page, '#opened-count', '3');
-    await drop(page, ['x']);
-    await waitForText(page, '#opened-count', '1');
-    expect(await textOf(page, '#opened-folder')).toBe('/new/');
-  });
-
-  test('closes the named study alone and goes back to the database after the last', async () => {
-    const page = await stage.page('viewer.html');
-    await send(page, 'onOpenPaths', ['/a/1', '/a/2'], { focusStudy: '1.2' });
-    await send(page, 'onOpenPaths', ['/b/1'], { focusStudy: '1.3' });
-    await send(page, 'viewer.onCloseStudy', '1.2');
-    await send(page, 'viewer.onCloseStudy', '9.9');
-    expect(await count(page)).toBe('Открыто файлов: 1');
-    expect(await requests(page, 'showBrowser')).toEqual([]);
-    await send(page, 'viewer.onCloseStudy', '1.3');
-    expect(await requests(page, 'showBrowser')).toEqual([['']]);
-  });
-});
-
 describe('start window', () => {
   const open = (state: object) => stage.page('start.html', { answers: { 'gate.status': state } });
 

@@ -2,6 +2,7 @@ import { existsSync, readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { testFolder } from '../programRig.ts';
+import { writeStudy } from '../studies/study.ts';
 import { encrypted, replaceText, writeZip } from '../zips.ts';
 import { runProgram } from './runProgram.ts';
 
@@ -9,9 +10,13 @@ const WAIT = { timeout: 20_000, interval: 50 };
 
 test('an archive from the command line opens its one image, and one with a password says so', async () => {
   const source = testFolder();
+  await writeStudy(join(source, 'study'), { patient: { name: 'Иванов^Иван' }, series: [{ slices: 1 }] });
+  const [image] = readdirSync(join(source, 'study'), { recursive: true, encoding: 'utf8' }).filter((name) =>
+    name.endsWith('.dcm'),
+  );
   const archive = await writeZip(
     join(source, 'study.zip'),
-    { 'a/b/1.dcm': 'image', '__MACOSX/x': 'x', 'xx/evil.dcm': 'evil' },
+    { 'a/b/1.dcm': readFileSync(join(source, 'study', image!)), '__MACOSX/x': 'x', 'xx/evil.dcm': 'evil' },
     replaceText('xx/evil', '../evil'),
   );
   const locked = await writeZip(join(source, 'locked.zip'), { '1.dcm': 'x' }, encrypted);
@@ -19,8 +24,8 @@ test('an archive from the command line opens its one image, and one with a passw
   await vi.waitFor(() => expect(program.windows.viewerTarget()?.loading).toBe(false), WAIT);
   const viewer = program.windows.viewerTarget()!;
   const text = () => viewer.evaluate('document.body.innerText');
-  await vi.waitFor(async () => expect(await text()).toContain('1.dcm'), WAIT);
-  expect(await text()).toContain('Открыто файлов: 1');
+  await vi.waitFor(async () => expect(await text()).toContain('1 изобр.'), WAIT);
+  expect(await text()).toContain('Изобр. 1 / 1');
   const written = readdirSync(join(home, 'Documents'), { recursive: true, encoding: 'utf8' });
   expect(written.filter((name) => /evil|MACOSX/.test(name))).toEqual([]);
 

@@ -29,7 +29,10 @@ test('database window and viewer take turns, and a viewer without memory gives w
   await database.evaluate(`api.viewer.open(['/study/1.dcm'], { from: { x: 9, y: 99, width: 400, height: 30 } })`);
   const viewer = windows.viewerTarget()!;
   await vi.waitFor(() => expect(seen()).toEqual([viewer]), LIMIT);
-  await vi.waitFor(async () => expect(await viewer.evaluate('document.body.innerText')).toContain('1.dcm'), LIMIT);
+  await vi.waitFor(
+    async () => expect(await viewer.evaluate('document.body.innerText')).toContain('DICOM-изображения не найдены'),
+    LIMIT,
+  );
 
   await viewer.evaluate(`api.showBrowser('')`);
   await database.evaluate(`api.viewer.open(['/study/1.dcm'])`);

@@ -29,10 +29,12 @@ export interface CompressedFrames {
 const DCMTK: Partial<Record<Compressed, [command: string, ...options: string[]]>> = {
   'JPEG baseline': ['dcmcjpeg', '+eb', '+q', '95'],
   'JPEG extended': ['dcmcjpeg', '+ee', '+q', '95'],
-  'JPEG lossless': ['dcmcjpeg', '+el', '+sv', '6'],
+  // The one prediction that halves a sum.
+  'JPEG lossless': ['dcmcjpeg', '+el', '+sv', '7'],
   'JPEG lossless SV1': ['dcmcjpeg', '+e1'],
   'JPEG-LS': ['dcmcjpls', '+el'],
-  'JPEG-LS near': ['dcmcjpls', '+en', '+md', '2'],
+  // With colours stored by plane.
+  'JPEG-LS near': ['dcmcjpls', '+en', '+md', '2', '+in'],
 };
 
 /** Frames are little endian, row by row. */

@@ -196,13 +196,13 @@ export function encodeDataSet(set: DataSet, coding: Coding = {}): Uint8Array {
 }
 
 /** The pixel data element of compressed frames: a table of their offsets, maybe empty, and their fragments. */
-export function encapsulate(frames: readonly Uint8Array[][], offsetTable: boolean): Uint8Array {
+export function encapsulate(frames: readonly Uint8Array[][], offsetTable: boolean | 'zeros'): Uint8Array {
   const encoder = new Encoder({});
   const parts: Uint8Array[] = [];
   const offsets: number[] = [];
   let at = 0;
   for (const frame of frames) {
-    offsets.push(at);
+    offsets.push(offsetTable === 'zeros' ? 0 : at);
     for (const fragment of frame) {
       const odd = fragment.length % 2;
       parts.push(encoder.mark('FFFEE000', fragment.length + odd), fragment, new Uint8Array(odd));

@@ -29,8 +29,8 @@ export interface FileOptions {
   syntax?: Syntax;
   /** Compressed frames, each as its fragments; uncompressed ones go into the data set as `PixelData`. */
   frames?: readonly Uint8Array[][];
-  /** Tell where each compressed frame begins. */
-  offsetTable?: boolean;
+  /** Tell where each compressed frame begins, or leave zeros in the place of that. */
+  offsetTable?: boolean | 'zeros';
   openSequences?: boolean;
   /** More elements of the file's head, or others: a `TransferSyntaxUID` that nobody knows, say. */
   meta?: DataSet;

@@ -6,14 +6,23 @@ import { makeStudy, type SeriesDescription, type StudyDescription } from './stud
 
 export const noDecoder: DecodeFrame = () => Promise.reject(new Error('Nothing is compressed here'));
 
-/** The images of one series with their pixels, frame by frame where the file describes its frames. */
-export async function readImages(
-  series: SeriesDescription,
-  { decodeFrame = noDecoder, ...study }: Omit<StudyDescription, 'series'> & { decodeFrame?: DecodeFrame } = {},
-): Promise<ImageRecord[]> {
-  const files = await makeStudy({ ...study, series: [series] });
+type Read = { decodeFrame?: DecodeFrame };
+
+/** The images of all series with their pixels, frame by frame where the file describes its frames. */
+export async function readStudy({
+  decodeFrame = noDecoder,
+  ...study
+}: StudyDescription & Read): Promise<ImageRecord[]> {
+  const files = await makeStudy(study);
   const read = files.map(({ bytes, path }) => parseDicom(bytes, path, decodeFrame));
   return (await Promise.all(read)).flatMap((images) => images ?? []);
+}
+
+export function readImages(
+  series: SeriesDescription,
+  study: Omit<StudyDescription, 'series'> & Read = {},
+): Promise<ImageRecord[]> {
+  return readStudy({ ...study, series: [series] });
 }
 
 export async function readImage(...from: Parameters<typeof readImages>): Promise<ImageRecord> {

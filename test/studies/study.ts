@@ -445,7 +445,8 @@ async function makeSeries(series: Series): Promise<MadeFile[]> {
   );
   return files.map(({ set, shots }, i) => {
     const own = shots.map((shot) => cut(frames[shot.index]!, given.fragments ?? 1));
-    const colours = samples === 3 ? { PhotometricInterpretation: photometric } : {};
+    const changed = samples === 3 && photometric !== 'RGB';
+    const colours = changed ? { PhotometricInterpretation: photometric } : {};
     return named(dicomFile({ ...set, ...colours }, { ...options, frames: own }), i);
   });
 }

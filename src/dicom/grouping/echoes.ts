@@ -1,6 +1,7 @@
 import type { ImageRecord } from '../../records/images.ts';
 import { UNKNOWN_UID } from '../../records/images.ts';
 import { vecClose } from '../vectors.ts';
+import { isOriginal } from './imageTypes.ts';
 import type { StackPart } from './repeats.ts';
 
 /** Equal on all images of all echoes of one acquisition. */
@@ -55,9 +56,4 @@ export function matchingEchoStacks(parts: StackPart[]): boolean {
         vecClose(image.colDir!, colDir, 0.0001),
     );
   });
-}
-
-/** As the scanner took it, not computed from other images. */
-export function isOriginal({ imageType }: ImageRecord): boolean {
-  return /^ORIGINAL\\PRIMARY(\\|$)/.test(imageType);
 }

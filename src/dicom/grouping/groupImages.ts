@@ -1,9 +1,14 @@
 import type { ImageRecord } from '../../records/images.ts';
 import type { SeriesRecord, StudyRecord } from '../../records/series.ts';
 import { adcUnits } from '../adc.ts';
+import { joinCardiacPhases } from './cardiacPhases.ts';
 import { groupBy } from './lists.ts';
+import { combineLocalizers } from './localizers.ts';
+import { joinNamedPhases } from './namedPhases.ts';
 import { byInstance, inFixedOrder } from './order.ts';
-import { planeParts } from './planeParts.ts';
+import { joinPhaseSeries, nameSubtractions } from './phaseSeries.ts';
+import { joinSavedSubtractions } from './savedSubtractions.ts';
+import { splitSeries } from './splitSeries.ts';
 import { storedSeries, studyKey } from './storedSeries.ts';
 
 /**
@@ -30,8 +35,14 @@ export function groupImages(images: ImageRecord[]): StudyRecord[] {
 function seriesOf(images: ImageRecord[]): SeriesRecord[] {
   const stored = storedSeries(images);
   stored.forEach(adcUnits);
-  const series = stored.flatMap(planeParts);
+  nameSubtractions(stored);
+  const series = combineLocalizers(stored).flatMap(splitSeries);
+  // The images of a combined localizer stay in the order of its parts.
   for (const record of series) if (!record.localizerParts) record.images.sort(byInstance);
+  joinSavedSubtractions(series);
+  joinPhaseSeries(series);
+  joinNamedPhases(series);
+  joinCardiacPhases(series);
   for (const record of series) if (record.subtraction) for (const image of record.images) image.subtraction = true;
   return series;
 }

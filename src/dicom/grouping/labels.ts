@@ -7,5 +7,5 @@ export function joined(...pieces: (string | undefined)[]): string {
 
 /** `i` counts from 0. A dynamic series starts before contrast, a subtraction doesn't. */
 export function phaseLabel(i: number, count: number, subtraction: boolean): string {
-  return `фаза ${i + 1}/${count}${i === 0 && !subtraction ? ' (нативная)' : ''}`;
+  return i === 0 && !subtraction ? `фаза ${i + 1}/${count} (нативная)` : `фаза ${i + 1}/${count}`;
 }

@@ -8,9 +8,9 @@ export function createQuestion(doc: Document, message: string, action: string) {
   };
   const title = make('h2', '', 'Подтверждение');
   title.id = 'qz-confirm-title';
-  // Each line is a text of its own, so that a translation keeps the lines.
-  const lines = message.split('\n').flatMap((text, i) => (i ? [doc.createElement('br'), text] : [text]));
-  const text = make('p', '', ...lines);
+  // Each paragraph is a text of its own, so that a translation keeps them apart.
+  const paragraphs = message.split(/\n\s*\n/).map((paragraph) => make('span', '', paragraph));
+  const text = make('p', '', ...paragraphs);
   text.id = 'qz-confirm-message';
   const cancel = make('button', 'button cancel', 'Отмена');
   const accept = make('button', 'button primary', action);

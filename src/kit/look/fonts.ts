@@ -1,5 +1,5 @@
 /** Letters of each part of the font that the browser loads by itself. */
-const LETTERS = 'AЖა';
+const LETTERS = /* no-i18n */ 'AЖა';
 const FAMILIES = 'Inter, "Noto Sans Georgian"';
 
 /**

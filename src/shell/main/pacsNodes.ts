@@ -1,6 +1,6 @@
-import { mkdir, readFile, rename } from 'node:fs/promises';
+import { mkdir, readFile } from 'node:fs/promises';
 import { dirname } from 'node:path';
-import { createQueue, writeWhole } from './wholeFile.ts';
+import { createQueue, setAside, writeWhole } from './wholeFile.ts';
 
 export interface PacsNode {
   id: string;
@@ -68,8 +68,7 @@ export function createPacsNodes(file: string): PacsNodes {
     change: (edit) =>
       inTurn(async () => {
         const stored = await read();
-        // A damaged list may still be mended by hand.
-        if (!stored) await rename(file, `${file}.damaged-${Date.now()}`);
+        if (!stored) await setAside(file);
         const nodes = edit(stored ?? []);
         await mkdir(dirname(file), { recursive: true });
         await writeWhole(file, JSON.stringify(nodes, null, 2));

@@ -1,0 +1,46 @@
+/** Copies an image into the database's folder. Runs in the threads of `studyFiles.ts`. */
+import { chmodSync, constants, copyFileSync, mkdirSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { basename, dirname, join } from 'node:path';
+import { uidName } from '../../../dicom/uids.ts';
+import { type FileHeader, readFileHeader } from './fileHeader.ts';
+import { COPYING, studyFolder } from './places.ts';
+
+export type CopyOutcome =
+  | { result: 'notDicom' | 'failed' }
+  /** The study's folder, and the header of an image that was copied there just now. */
+  | { result: 'copied' | 'skipped'; folder: string; stored?: FileHeader };
+
+/** `place` is the file's place among those that are copied together: it tells images without a UID apart. */
+export async function copyIntoDatabase(database: string, file: string, place: number): Promise<CopyOutcome> {
+  const header = await readFileHeader(file);
+  if (!header) return { result: 'notDicom' };
+  const folder = studyFolder(database, header.studyUid);
+  const name = header.sopUid ? uidName(header.sopUid) : `${uidName(basename(file))}_${place}`;
+  const target = join(folder, uidName(header.seriesUid), `${name}.dcm`);
+  const size = statSync(target, { throwIfNoEntry: false })?.size ?? -1;
+  // A shorter file is what earlier versions left of an interrupted copy.
+  if (size >= header.bytes) return { result: 'skipped', folder };
+  try {
+    mkdirSync(dirname(target), { recursive: true });
+    writeFileSync(join(folder, COPYING), '');
+    copyWhole(file, target);
+    return { result: 'copied', folder, stored: { ...header, file: target } };
+  } catch {
+    return { result: 'failed' };
+  }
+}
+
+/** The image has its name only when it is complete. */
+function copyWhole(file: string, target: string): void {
+  const unfinished = join(dirname(target), `.${basename(target)}`);
+  try {
+    // A leftover may be write-protected, as the files of a disc are.
+    rmSync(unfinished, { force: true });
+    copyFileSync(file, unfinished, constants.COPYFILE_FICLONE);
+    chmodSync(unfinished, statSync(unfinished).mode | 0o600);
+    renameSync(unfinished, target);
+  } catch (error) {
+    rmSync(unfinished, { force: true });
+    throw error;
+  }
+}

@@ -1,0 +1,96 @@
+/** What the database needs to know of a file. Runs in the threads of `studyFiles.ts`. */
+import { closeSync, fstatSync, openSync, readSync } from 'node:fs';
+import type { DataSet } from 'dicom-parser';
+import { openDataSet } from '../../../dicom/dataSet.ts';
+import { dicomText } from '../../../dicom/dicomText.ts';
+import { binary, elementOf, integer, items, text } from '../../../dicom/fields.ts';
+import { UNKNOWN_UID } from '../../../records/images.ts';
+
+export interface FileHeader {
+  file: string;
+  bytes: number;
+  studyUid: string;
+  seriesUid: string;
+  /** Empty when the file has none. */
+  sopUid: string;
+  patientName: string;
+  patientId: string;
+  issuer: string;
+  authority: string;
+  birth: string;
+  sex: string;
+  date: string;
+  time: string;
+  desc: string;
+  accession: string;
+  modality: string;
+  seriesNumber: number;
+  seriesDesc: string;
+  instanceNumber: number;
+}
+
+/** Most headers end within the first piece; a multi-frame file may be hundreds of megabytes long. */
+const PIECES = [32 * 1024, 256 * 1024];
+const SERIES_UID = 'x0020000e';
+const ROWS = 'x00280010';
+const COLUMNS = 'x00280011';
+
+/** Nothing for a file that can't be read or isn't an image of a study. */
+export async function readFileHeader(file: string): Promise<FileHeader | undefined> {
+  const opened = await openHeader(file, SERIES_UID).catch(() => undefined);
+  if (!opened) return undefined;
+  const { set, size } = opened;
+  const studyUid = text(set, 'x0020000d');
+  if (!studyUid || !(elementOf(set, SERIES_UID) || elementOf(set, 'x0008103e'))) return undefined;
+  return {
+    file,
+    bytes: size,
+    studyUid,
+    seriesUid: text(set, SERIES_UID) || UNKNOWN_UID,
+    sopUid: text(set, 'x00080018'),
+    patientName: dicomText(set, 'x00100010').replace(/\^+/g, ' ').trim(),
+    patientId: dicomText(set, 'x00100020'),
+    issuer: dicomText(set, 'x00100021'),
+    authority: items(set, 'x00100024')
+      .slice(0, 1)
+      .map((issuer) => text(issuer, 'x00400032'))
+      .join(),
+    birth: text(set, 'x00100030'),
+    sex: text(set, 'x00100040'),
+    date: text(set, 'x00080020'),
+    time: text(set, 'x00080030'),
+    desc: dicomText(set, 'x00081030'),
+    accession: dicomText(set, 'x00080050'),
+    modality: text(set, 'x00080060'),
+    seriesNumber: integer(set, 'x00200011') ?? 0,
+    seriesDesc: dicomText(set, 'x0008103e'),
+    instanceNumber: integer(set, 'x00200013') ?? 0,
+  };
+}
+
+/** A received file without pixels is a report or the like. One that can't be read may be a picture. */
+export async function mayBePicture(file: string): Promise<boolean> {
+  const opened = await openHeader(file, COLUMNS).catch(() => undefined);
+  return !opened || Boolean(binary(opened.set, ROWS, 'US') && binary(opened.set, COLUMNS, 'US'));
+}
+
+/**
+ * Reads a file piece by piece. The last piece may be the whole file, when `needed` lies that far. Fails when it is no
+ * DICOM file.
+ */
+async function openHeader(file: string, needed: string): Promise<{ set: DataSet; size: number }> {
+  const descriptor = openSync(file, 'r');
+  try {
+    const { size } = fstatSync(descriptor);
+    for (let piece = 0; ; piece++) {
+      const bytes = new Uint8Array(Math.min(PIECES[piece] ?? size, size));
+      readSync(descriptor, bytes, 0, bytes.length, 0);
+      const set = await openDataSet(bytes, 'beginning');
+      // The size of the picture comes after everything else that is asked for here.
+      const last = piece === 0 ? COLUMNS : needed;
+      if (bytes.length === size || elementOf(set, last)) return { set, size };
+    }
+  } finally {
+    closeSync(descriptor);
+  }
+}

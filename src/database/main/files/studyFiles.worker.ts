@@ -1,0 +1,25 @@
+/** A thread that reads and copies the files of studies, so that the main process never waits for a disc. */
+import { serveTasks } from '../../../dicom/main/serveTasks.ts';
+import type { Tasks } from '../../../dicom/main/workerPool.ts';
+import { copyIntoDatabase } from './copyIntoDatabase.ts';
+import { mayBePicture, readFileHeader } from './fileHeader.ts';
+import { anyReachable, reachableFiles } from './reachableFiles.ts';
+
+/** One after another: the order of the answers is that of the files. */
+async function each<R>(files: string[], work: (file: string, i: number) => Promise<R>): Promise<R[]> {
+  const results: R[] = [];
+  for (const [i, file] of files.entries()) results.push(await work(file, i));
+  return results;
+}
+
+const tasks = {
+  readHeaders: async (files: string[]) => (await each(files, readFileHeader)).filter((header) => header !== undefined),
+  anyPicture: async (files: string[]) => (await each(files, mayBePicture)).includes(true),
+  copy: (database: string, files: string[], first: number) =>
+    each(files, (file, i) => copyIntoDatabase(database, file, first + i)),
+  reachable: (files: string[]) => reachableFiles(files),
+  anyReachable: (lists: string[][]) => lists.map((files) => anyReachable(files)),
+} satisfies Tasks;
+export type StudyFileTasks = typeof tasks;
+
+serveTasks(tasks);

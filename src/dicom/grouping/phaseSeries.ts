@@ -1,0 +1,89 @@
+/** Phases that the scanner stored as series of their own, one under the name of the other. */
+import type { PhaseList, SeriesRecord } from '../../records/series.ts';
+import { vecDistance } from '../vectors.ts';
+import { joined, phaseLabel } from './labels.ts';
+import { groupBy } from './lists.ts';
+import { linkPhases } from './phases.ts';
+import { pastMidnight, phaseTimes, startOf } from './phaseTimes.ts';
+import { planeKey } from './planes.ts';
+import { isSavedSubtraction } from './savedSubtractions.ts';
+
+/** "Ph3/t1_fl3d" and "ph3:SUB:…" */
+const PHASE = /\bph(\d+)\/|^ph(\d+):/i;
+const SUBTRACTION = /(^|[_\s])subtr?([_\s]|$)/i;
+/** GE names a subtraction by the examination, series and image numbers of both its sources. */
+const IMAGE_NUMBERS = /^\(\d+\/(\d+)\/\d+\)\s*-\s*\(\d+\/\d+\/\d+\)$/;
+
+/** Gives subtractions the name of the series that they were made from. */
+export function nameSubtractions(list: SeriesRecord[]): void {
+  for (const record of list) {
+    const number = IMAGE_NUMBERS.exec(record.desc.trim())?.[1];
+    if (number === undefined) continue;
+    const source = list.find((other) => other.number === Number(number));
+    record.desc = `Субтракция: ${source ? withoutPhase(source) : `серия ${number}`}`;
+  }
+}
+
+function withoutPhase({ desc }: SeriesRecord): string {
+  return desc.replace(PHASE, '');
+}
+
+/** 0 for a series without one: the phase before contrast. */
+function phaseNumber({ desc }: SeriesRecord): number {
+  const match = PHASE.exec(desc);
+  return Number(match?.[1] ?? match?.[2] ?? 0);
+}
+
+/** A stack that nothing has linked yet. */
+export function isLoose(record: SeriesRecord): boolean {
+  const { phases, bGroup, echoGroup, localizer, images } = record;
+  return !phases && !bGroup && !echoGroup && !localizer && images.length > 1 && !isSavedSubtraction(record);
+}
+
+export function joinPhaseSeries(list: SeriesRecord[]): void {
+  // A projection of each phase is no phase.
+  const candidates = list.filter(
+    (record) => record.modality !== 'CT' && isLoose(record) && !record.images[0]!.imageType.includes('PROJECTION'),
+  );
+  for (const phases of groupBy(candidates, withoutPhase).values()) joinCourse(phases);
+}
+
+function joinCourse(phases: PhaseList): void {
+  if (phases.length < 2 || !sameStack(phases)) return;
+  const byType = phases.every(({ images }) => images[0]!.imageType.includes('SUBTRACT'));
+  if (!byType && !phases.some(phaseNumber) && !sameVolumeOverTime(phases)) return;
+  const subtraction = byType || phases.every(({ desc }) => SUBTRACTION.test(desc));
+  const temporalPosition = ({ images }: SeriesRecord) => images[0]!.temporalPosition ?? 0;
+  phases.sort(
+    (a, b) => phaseNumber(a) - phaseNumber(b) || temporalPosition(a) - temporalPosition(b) || a.number - b.number,
+  );
+  linkPhases(phases, phaseTimes(phases, subtraction), subtraction);
+  phases.forEach((phase, i) => {
+    phase.desc = joined(withoutPhase(phase), phaseLabel(i, phases.length, subtraction));
+  });
+}
+
+function sameStack([first, ...others]: SeriesRecord[]): boolean {
+  const plane = planeKey(first!.images[0]!);
+  return others.every(({ images }) => images.length === first!.images.length && planeKey(images[0]!) === plane);
+}
+
+/** One acquisition that was repeated under one name, not a series that was taken again later. */
+export function sameVolumeOverTime(list: SeriesRecord[]): boolean {
+  const first = list[0]!.images;
+  if (list.length < 3 || first[0]!.modality !== 'MR') return false;
+  const ends = [0, -1].map((i) => first.at(i)!.position);
+  const inPlace = list.every(({ images }) =>
+    [0, -1].every((i, end) => {
+      const { position } = images.at(i)!;
+      return position !== undefined && ends[end] !== undefined && vecDistance(position, ends[end]) <= 0.5;
+    }),
+  );
+  const starts = list.toSorted((a, b) => a.number - b.number).map(startOf);
+  if (!inPlace || starts.includes(undefined)) return false;
+  const course = pastMidnight(starts as number[]);
+  const steps = course.slice(1).map((start, i) => start - course[i]!);
+  const [shortest, longest] = [Math.min(...steps), Math.max(...steps)];
+  // Repeats are rarely even when the patient has moved.
+  return shortest > 0 && longest <= 300 && longest <= 2.5 * shortest;
+}

@@ -1,0 +1,28 @@
+/** A thread for what would hold up the main process: codecs, and headers of any length. */
+import { readFile } from 'node:fs/promises';
+import type { FrameInfo } from '../../records/images.ts';
+import { serveTasks } from './serveTasks.ts';
+import type { SeriesFacts } from './tags/readProtocol.ts';
+import type { Tasks } from './workerPool.ts';
+
+// Most threads only ever decode, so each part is loaded when it is first needed.
+const tasks = {
+  async decodeFrame(syntax: string, frame: Uint8Array, info: FrameInfo) {
+    const { decodeFrame } = await import('./frames/decodeFrame.ts');
+    return decodeFrame(syntax, frame, info);
+  },
+  async listElements(file: string) {
+    const { listElements } = await import('./tags/listElements.ts');
+    return listElements(await readFile(file));
+  },
+  async readProtocol(file: string, series: SeriesFacts) {
+    const { readProtocol } = await import('./tags/readProtocol.ts');
+    return readProtocol(await readFile(file), series);
+  },
+} satisfies Tasks;
+export type DicomTasks = typeof tasks;
+
+serveTasks(tasks, (value) => {
+  const pixels = (value as { pixels?: Uint8Array } | null)?.pixels;
+  return pixels ? [pixels.buffer as ArrayBuffer] : [];
+});

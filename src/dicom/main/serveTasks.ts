@@ -1,0 +1,19 @@
+/** A thread's end of a `WorkerPool`: does the tasks that it is given, one after another. */
+import { parentPort } from 'node:worker_threads';
+import type { Tasks, WorkerAnswer } from './workerPool.ts';
+
+/** `handedOver` names the buffers of an answer that the thread doesn't need any more. */
+export function serveTasks(tasks: Tasks, handedOver: (value: unknown) => ArrayBuffer[] = () => []): void {
+  parentPort!.on('message', async ({ task, args }: { task: string; args: unknown[] }) => {
+    const answer = await run(tasks[task]!, args);
+    parentPort!.postMessage(answer, 'value' in answer ? handedOver(answer.value) : []);
+  });
+}
+
+async function run(task: Tasks[string], args: unknown[]): Promise<WorkerAnswer> {
+  try {
+    return { value: await task(...args) };
+  } catch (error) {
+    return { error: error instanceof Error ? error.message : String(error) };
+  }
+}

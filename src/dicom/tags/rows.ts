@@ -1,0 +1,61 @@
+/** The rows of the tag window's table. */
+import { el } from '../../kit/dom.ts';
+import type { TagEntry } from '../../records/headers.ts';
+import { holdsMatch, matches } from './search.ts';
+
+export interface View {
+  query: string;
+  /** Paths of the sequences that the doctor opened: their tags from the top, with the item between two. */
+  open: ReadonlySet<string>;
+}
+
+/** While the doctor searches, only what matches, with the sequences around it. */
+export function rowsOf(entries: readonly TagEntry[], view: View, depth = 0, parent = ''): HTMLElement[] {
+  return entries.flatMap((entry) => {
+    if (entry.items) return sequenceRows(entry, entry.items, view, depth, `${parent}/${entry.tag}`);
+    if (!matches(entry, view.query)) return [];
+    const value = el('td', { className: entry.described ? 'quiet' : 'no-i18n selectable' }, entry.value);
+    return [row(depth, entry.tag, nameCell(entry), entry.vr, value)];
+  });
+}
+
+function sequenceRows(entry: TagEntry, items: TagEntry[][], view: View, depth: number, path: string): HTMLElement[] {
+  const { query } = view;
+  const found = query !== '' && items.some((item) => item.some((inner) => holdsMatch(inner, query)));
+  if (!found && !matches(entry, query)) return [];
+  const isOpen = found || view.open.has(path);
+  const button = el('button', { type: 'button', ariaExpanded: String(isOpen) }, `${isOpen ? '▾' : '▸'} ${entry.tag}`);
+  const count = el('td', { className: 'quiet' }, `${items.length} элем.`);
+  const head = row(depth, button, nameCell(entry), 'SQ', count);
+  head.classList.add('sequence');
+  head.dataset.path = path;
+  if (!isOpen) return [head];
+  const inner = items.flatMap((item, i) => [
+    itemRow(depth + 1, `Элемент ${i + 1}`),
+    ...rowsOf(item, view, depth + 2, `${path}#${i}`),
+  ]);
+  return [head, ...inner];
+}
+
+function row(depth: number, tag: string | Node, name: Node, vr: string, value: Node): HTMLTableRowElement {
+  return el('tr', {}, indented(el('td', { className: 'tag' }, tag), depth), name, el('td', {}, vr), value);
+}
+
+function itemRow(depth: number, title: string): HTMLTableRowElement {
+  return el('tr', { className: 'item' }, indented(el('td', { colSpan: 4 }, title), depth));
+}
+
+/** A row over the whole width, in place of elements. */
+export function noticeRow(text: string, className: string): HTMLTableRowElement {
+  return el('tr', {}, el('td', { colSpan: 4, className }, text));
+}
+
+function indented(cell: HTMLTableCellElement, depth: number): HTMLTableCellElement {
+  cell.style.setProperty('--depth', String(depth));
+  return cell;
+}
+
+function nameCell({ ru, name }: TagEntry): HTMLTableCellElement {
+  if (!ru) return el('td', {}, name || '—');
+  return el('td', {}, ru, ' ', el('span', { className: 'quiet' }, name));
+}

@@ -1,0 +1,31 @@
+import { T } from '../../i18n/language.ts';
+import type { TagEntry } from '../../records/headers.ts';
+
+/** Shorter texts occur in almost every value. */
+const LEAST_IN_VALUES = 3;
+
+/** What the doctor typed, ready to be compared; empty: everything matches. */
+export const queryOf = (typed: string) => typed.trim().toLowerCase();
+
+/** The words of both names, each after a blank: "EchoTime" is " echo time". */
+function words({ ru, name }: TagEntry): string {
+  const spaced = name.replace(/([a-z])(?=[A-Z])/g, '$1 ');
+  return ` ${T(ru)} ${spaced}`.toLowerCase().replace(/[^\p{L}\p{N}]+/gu, ' ');
+}
+
+/** By the tag, by the beginning of a word of its names, or by anything in the value. */
+export function matches(entry: TagEntry, query: string): boolean {
+  if (!query) return true;
+  const tag = entry.tag.toLowerCase();
+  return (
+    tag.startsWith(query) ||
+    tag.replace(',', '').startsWith(query) ||
+    words(entry).includes(` ${query}`) ||
+    (query.length >= LEAST_IN_VALUES && (entry.value ?? '').toLowerCase().includes(query))
+  );
+}
+
+/** Whether the entry or anything inside it matches. */
+export function holdsMatch(entry: TagEntry, query: string): boolean {
+  return matches(entry, query) || (entry.items ?? []).some((item) => item.some((inner) => holdsMatch(inner, query)));
+}

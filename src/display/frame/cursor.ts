@@ -1,0 +1,75 @@
+/** The point that the doctor located, in every window of its study. */
+
+import { hasPatientPlane, normalOf } from '../../geometry/imagePlane.ts';
+import { dot } from '../../geometry/vectors.ts';
+import { toScreen } from '../../geometry/viewTransform.ts';
+import { T } from '../../i18n/language.ts';
+import { annFont } from '../../kit/look/textSize.ts';
+import { decimals } from '../../measure/numbers.ts';
+import type { Vector, WindowPoint } from '../../records/points.ts';
+import { app } from '../app.ts';
+import { sameSpace } from '../spaces.ts';
+import type { Layer } from './layers.ts';
+
+const IN_SLICE = 'rgb(255, 60, 60)';
+const BESIDE = 'rgba(255, 90, 90, 0.85)';
+
+/** On from its menu, or while its tool is on a mouse button. */
+export function cursorOn(): boolean {
+  return app.cursorOn || app.tools.left === 'cross' || app.tools.right === 'cross';
+}
+
+export const drawCursor: Layer = (viewport, context, image, transform) => {
+  const { locate } = app;
+  if (app.ortho || !locate || !cursorOn() || locate.study !== image.studyUid || !hasPatientPlane(image)) return;
+  // A point means nothing in another coordinate system of the patient.
+  if (!sameSpace(image, { studyUid: locate.study, frameOfReference: locate.frameOfReference })) return;
+  const d = locate.w.map((value, axis) => value - image.position[axis]!) as Vector;
+  const x = dot(d, image.rowDir) / image.colSpacing + 0.5;
+  const y = dot(d, image.colDir) / image.rowSpacing + 0.5;
+  const away = dot(d, normalOf(image)!);
+  const half = Math.max(0.5, (image.sliceThickness || 1) / 2);
+  const point = toScreen(transform, [x, y]);
+  const inSlice = Math.abs(away) <= half;
+
+  context.save();
+  context.strokeStyle = context.fillStyle = inSlice ? IN_SLICE : BESIDE;
+  context.lineWidth = 1.5;
+  context.shadowColor = 'rgba(0, 0, 0, 0.8)';
+  context.shadowBlur = 2;
+  drawMark(context, point, viewport.size);
+  if (!inSlice) {
+    context.font = annFont(12);
+    const text = `${away > 0 ? '+' : '−'}${decimals(Math.abs(away), 1)} мм`;
+    context.fillText(T(text), point[0] + 9, point[1] - 9);
+  }
+  context.restore();
+};
+
+function drawMark(context: CanvasRenderingContext2D, [x, y]: WindowPoint, [w, h]: [number, number]): void {
+  context.beginPath();
+  if (app.cursorStyle === 'dot') {
+    context.arc(x, y, 3.5, 0, 2 * Math.PI);
+    context.fill();
+    return;
+  }
+  const cross = app.cursorStyle === 'cross';
+  const free = cross ? 8 : 3;
+  const [left, right, top, bottom] = cross ? [0, w, 0, h] : [x - 9, x + 9, y - 9, y + 9];
+  context.setLineDash(cross ? [6, 4] : []);
+  if (!cross) context.lineWidth = 2;
+  context.moveTo(left, y);
+  context.lineTo(x - free, y);
+  context.moveTo(x + free, y);
+  context.lineTo(right, y);
+  context.moveTo(x, top);
+  context.lineTo(x, y - free);
+  context.moveTo(x, y + free);
+  context.lineTo(x, bottom);
+  context.stroke();
+  if (!cross) return;
+  context.setLineDash([]);
+  context.beginPath();
+  context.arc(x, y, 4, 0, 2 * Math.PI);
+  context.stroke();
+}

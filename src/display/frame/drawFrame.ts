@@ -1,0 +1,144 @@
+/** Draws an image window again from its state. */
+import { T } from '../../i18n/language.ts';
+import { use } from '../../kit/registry.ts';
+import type { ImageRecord } from '../../records/images.ts';
+import type { ViewTransform } from '../../records/views.ts';
+import { app } from '../app.ts';
+import { perWindow } from '../perWindow.ts';
+import { CLUTS, type ColourTable } from '../pixels/colourTables.ts';
+import { paintImage } from '../pixels/paintImage.ts';
+import { ensurePixels, isLoaded, touchPixels } from '../pixels/pixelCache.ts';
+import { isXrayPreset } from '../presets/applyPreset.ts';
+import { redrawOthers, refreshUi } from '../redraw.ts';
+import type { Viewport } from '../viewport.ts';
+import { drawLayers } from './layers.ts';
+
+/** What a window remembers from one frame to the next. */
+interface Drawn {
+  /** The image in the off-screen canvas, and how it was painted. */
+  painted?: { image: ImageRecord; key: string };
+  shown?: ImageRecord | null;
+  /** The image for which a radiograph's display was last applied. */
+  xray?: ImageRecord | null;
+}
+
+const drawnBy = perWindow((): Drawn => ({}));
+
+export function drawFrame(viewport: Viewport): void {
+  const drawn = drawnBy(viewport);
+  viewport.renderHead();
+  viewport.placeSlabBar();
+  const { image } = viewport;
+  if (drawn.xray !== image) {
+    drawn.xray = image;
+    followRadiograph(viewport, image);
+  }
+  use('syncLiverPair')?.(viewport);
+  if (image?.supported && !isLoaded(image)) {
+    waitForPixels(viewport, image);
+    return;
+  }
+  use('syncMpr3dPlane')?.(viewport);
+  if (image) {
+    touchPixels(image);
+    viewport.prefetch();
+  }
+  if (drawn.shown !== image) {
+    drawn.shown = image;
+    // Their reference lines show where this window is.
+    redrawOthers(viewport);
+  }
+  drawCanvas(viewport, image, drawn);
+  viewport.overlays(image);
+}
+
+/** Every radiograph brings display options of its own. */
+function followRadiograph(viewport: Viewport, image: ImageRecord | null): void {
+  if (image?.radiograph && (viewport.preset === 'file' || isXrayPreset(viewport.preset)))
+    viewport.applyPreset(viewport.preset);
+  if (viewport === app.active) use('updateXrayPresets')?.(image);
+}
+
+/**
+ * The picture of the slice before would stand under the new slice's texts as if it were its own, so it is dimmed,
+ * and nothing is drawn over it until the pixels are there.
+ */
+function waitForPixels(viewport: Viewport, image: ImageRecord): void {
+  viewport.el.classList.add('waiting');
+  viewport.overlays(image);
+  void ensurePixels(image).then(() => {
+    if (viewport.image !== image || !app.viewports.includes(viewport)) return;
+    if (viewport.pendingPreset) viewport.applyPreset(viewport.pendingPreset);
+    viewport.draw();
+    refreshUi();
+  });
+}
+
+/** Sets the canvas to the window's size and gives its context, black and in logical pixels. */
+function clearedContext({ canvas, ctx, size: [w, h] }: Viewport): CanvasRenderingContext2D {
+  const ratio = globalThis.devicePixelRatio || 1;
+  const width = Math.round(w * ratio);
+  const height = Math.round(h * ratio);
+  if (canvas.width !== width) canvas.width = width;
+  if (canvas.height !== height) canvas.height = height;
+  ctx.setTransform(ratio, 0, 0, ratio, 0, 0);
+  ctx.fillStyle = '#000';
+  ctx.fillRect(0, 0, w, h);
+  return ctx;
+}
+
+function drawCanvas(viewport: Viewport, image: ImageRecord | null, drawn: Drawn): void {
+  const context = clearedContext(viewport);
+  viewport.el.classList.remove('waiting');
+  if (!image) {
+    const { pending, failed } = (viewport.stack ?? {}) as { pending?: boolean; failed?: boolean };
+    if (failed) writeMessage(viewport, T('Не удалось построить реконструкцию'), '#aaa');
+    else if (pending) writeMessage(viewport, T('Построение реконструкции…'), '#aaa');
+    return;
+  }
+  if (!image.supported) {
+    writeMessage(viewport, `${T('Не удалось декодировать')} (${image.transferSyntax})`, '#888');
+    return;
+  }
+  paintPicture(viewport, image, drawn);
+  const transform = viewport.transform(image);
+  drawPicture(context, viewport.off, transform);
+  drawLayers(viewport, context, image, transform);
+}
+
+function writeMessage({ ctx, size: [w, h] }: Viewport, text: string, colour: string): void {
+  ctx.save();
+  ctx.fillStyle = colour;
+  ctx.font = `14px ${getComputedStyle(document.body).fontFamily}`;
+  ctx.textAlign = 'center';
+  ctx.fillText(text, w / 2, h / 2, w - 16);
+  ctx.restore();
+}
+
+/** A computed map keeps its own colours until the doctor chooses others. */
+export function tableFor(image: ImageRecord): ColourTable {
+  return app.clut === 'gray' && image.clut && image.clut in CLUTS ? (image.clut as ColourTable) : app.clut;
+}
+
+function paintPicture(viewport: Viewport, image: ImageRecord, drawn: Drawn): void {
+  const { view, preset, off } = viewport;
+  const table = tableFor(image);
+  const key = [view.ww, view.wc, view.invert, table, preset].join('|');
+  if (drawn.painted?.image === image && drawn.painted.key === key) return;
+  paintImage(off, image, view, table, preset);
+  drawn.painted = { image, key };
+}
+
+/** An image that changes in place has to be painted again. */
+export function forgetPainted(viewport: Viewport): void {
+  drawnBy(viewport).painted = undefined;
+}
+
+function drawPicture(context: CanvasRenderingContext2D, picture: HTMLCanvasElement, t: ViewTransform): void {
+  context.save();
+  context.transform(t.a, t.b, t.c, t.d, t.e, t.f);
+  context.imageSmoothingEnabled = true;
+  context.imageSmoothingQuality = t.scale > 1.5 ? 'high' : 'low';
+  context.drawImage(picture, 0, 0);
+  context.restore();
+}

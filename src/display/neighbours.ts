@@ -1,0 +1,91 @@
+/**
+ * What the image windows ask of modules above them. Such a module moves its lines from here into its own file when it
+ * is built; until then, and in windows without it, these calls do nothing.
+ */
+import type { ImageRecord } from '../records/images.ts';
+import type { ImagePoint, Vector } from '../records/points.ts';
+import type { PlanRange, SeriesRecord, StudyRecord } from '../records/series.ts';
+import type { CompareAnchor } from './app.ts';
+import type { Viewport } from './viewport.ts';
+
+/** What a window's header switches between: series, or stretches of the window's own series. */
+export interface HeaderSeriesGroup {
+  kind: 'phase' | 'b' | 'echo' | 'part' | 'block' | 'contrast' | 'result';
+  members: (SeriesRecord | PlanRange)[];
+  /** The joined scroll of all blocks. */
+  combined?: SeriesRecord;
+  /** The stretch that holds the shown slice. */
+  current?: SeriesRecord | PlanRange;
+  /** Set where a tool switches its members itself. */
+  select?(member: SeriesRecord | PlanRange): void;
+}
+
+/** The plane of a turned window: three directions of length 1. */
+export interface TurnedPlane {
+  /** Right on the screen. */
+  u: Vector;
+  /** Down on the screen. */
+  v: Vector;
+  /** Through the slices. */
+  n: Vector;
+}
+
+declare module '../kit/registry.ts' {
+  interface PageModules {
+    // The grid of windows.
+    setActive(viewport: Viewport): void;
+    closeViewport(viewport: Viewport): void;
+    toggleMaximize(viewport: Viewport): void;
+    /** 0 makes a thin slice again. */
+    sideSlab(viewport: Viewport, mm: number): Promise<void>;
+
+    // Toolbar, selection, cine.
+    updateXrayPresets(image: ImageRecord | null): void;
+    deleteSelected(): void;
+    hideMenu(anchor?: Element): void;
+    cineStop(): void;
+    Cine: { vp: Viewport | null; phases: boolean };
+
+    // Linked windows.
+    propagateView(source: Viewport): void;
+    syncFrom(source: Viewport, enabling?: boolean): void;
+    anchorSync(viewport: Viewport): void;
+    MonitorLink: { publish(): void };
+
+    // Reformatting modes.
+    leaveOrtho(): void;
+    detachFromOrtho(viewport: Viewport): void;
+    followMpr3d(viewport: Viewport): void;
+    syncMpr3dPlane(viewport: Viewport): void;
+    cprFollowDepth(viewport: Viewport): void;
+    cprLevelMoved(viewport: Viewport): void;
+    Cpr: { on: boolean; vessel: boolean; angle: number; vp?: Viewport; vp2?: Viewport; series?: SeriesRecord };
+
+    // Comparison and the header's series switcher.
+    compareAnchor(): CompareAnchor;
+    syncCompare(source: Viewport): void;
+    seriesPicked(viewport: Viewport): void;
+    headerSeriesGroup(viewport: Viewport): HeaderSeriesGroup | null;
+    headerGroupLabel(series: SeriesRecord | PlanRange, group: HeaderSeriesGroup): string;
+    compareSeriesLabel(series: SeriesRecord): [number: string, name: string, info: string];
+    selectHeaderSeries(viewport: Viewport, series: SeriesRecord | PlanRange): void;
+    openHeaderSeriesMenu(viewport: Viewport): void;
+
+    // Measuring.
+    /** Moves the other windows to a point of this window's image. */
+    crossAt(viewport: Viewport, point: ImagePoint): void;
+    removeVolume(study: StudyRecord, volume: number): void;
+    showVolumeLine(viewport: Viewport, volume: number): void;
+    Charts: { refresh(): void };
+    /** Drops an unfinished measurement that cannot go on. */
+    dropDraft(viewport: Viewport, otherSeries: boolean): void;
+    Notes: { render(): void; toggle(open?: boolean): void };
+
+    // Analysis programs.
+    Fusion: { stop(viewport: Viewport): void };
+    Motion: { loaded(image: ImageRecord): void };
+    Perf: { sliceChanged(viewport: Viewport): void };
+    Subtract: { header(viewport: Viewport): string };
+    syncLiverPair(viewport: Viewport): void;
+  }
+}

@@ -1,0 +1,11 @@
+import type { Viewport } from './viewport.ts';
+
+/** What one module remembers about each window, from one call to the next. */
+export function perWindow<T>(make: () => T): (viewport: Viewport) => T {
+  const all = new WeakMap<Viewport, { kept: T }>();
+  return (viewport) => {
+    const found = all.get(viewport) ?? { kept: make() };
+    all.set(viewport, found);
+    return found.kept;
+  };
+}

@@ -1,0 +1,97 @@
+/** Which images share one coordinate system of the patient, and which slice of a stack fits an image. */
+import { hasPatientPlane, normalOf } from '../geometry/imagePlane.ts';
+import { along, cross, dot, length } from '../geometry/vectors.ts';
+import type { ImageRecord } from '../records/images.ts';
+import type { PatientPoint, Vector } from '../records/points.ts';
+import type { SliceStack } from '../records/volumes.ts';
+import { planeOf } from '../volumes/planes.ts';
+import { app } from './app.ts';
+import type { Viewport } from './viewport.ts';
+
+type Space = Pick<ImageRecord, 'studyUid' | 'frameOfReference'>;
+
+/** Planes within about 11.5° of each other count as parallel. */
+const PARALLEL = 0.2;
+/** Distances that differ by less are equal: it is rounding, not anatomy. */
+const EQUAL_MM = 1e-7;
+
+export const spaceKey = ({ studyUid, frameOfReference }: Space): string => `${studyUid}|${frameOfReference ?? ''}`;
+
+/** The scanner itself put both images into one coordinate system, as far as their headers tell. */
+export function sameSpaceStrict(a: Space, b: Space): boolean {
+  return spaceKey(a) === spaceKey(b) || (a.studyUid === b.studyUid && !(a.frameOfReference && b.frameOfReference));
+}
+
+const matchedByEye = (a: Space, b: Space) => app.reg.has(spaceKey(a)) && app.reg.has(spaceKey(b));
+
+/** As above, or the doctor matched them by eye. */
+export function sameSpace(a: Space, b: Space): boolean {
+  return sameSpaceStrict(a, b) || matchedByEye(a, b);
+}
+
+/** Slices are matched by their place in the patient; after a match by eye the relative distance rules instead. */
+export function sharedSliceSpace(a: Space, b: Space): boolean {
+  if (a.studyUid === b.studyUid) return sameSpaceStrict(a, b);
+  return !!a.frameOfReference && a.frameOfReference === b.frameOfReference && !matchedByEye(a, b);
+}
+
+/** A point in the common space of all matched studies. */
+export function regAt(image: Space, point: PatientPoint): PatientPoint {
+  const shift = app.reg.get(spaceKey(image));
+  return shift ? [point[0] + shift[0], point[1] + shift[1], point[2] + shift[2]] : point;
+}
+
+export function matchingSlicePlanes(n: Vector | undefined, m: Vector | undefined, patientSpace: boolean): boolean {
+  if (!n || !m) return false;
+  if (!patientSpace) return planeOf(n) === planeOf(m);
+  const size = length(n) * length(m);
+  return size > 0 && length(cross(n, m)) < PARALLEL * size;
+}
+
+/** The slice nearest to the image's plane; the middle one for an image without a place. */
+export function nearestSlice(stack: SliceStack, image: ImageRecord): number {
+  const normal = normalOf(image);
+  if (!normal || !image.position) return Math.floor(stack.count / 2);
+  return nearestLevel(stack, normal, dot(image.position, normal));
+}
+
+/** The first slice nearest to a level along a normal; 0 when no slice has a place. */
+export function nearestLevel(stack: SliceStack, normal: Vector, level: number): number {
+  let best = 0;
+  let least = Number.POSITIVE_INFINITY;
+  for (let i = 0; i < stack.count; i++) {
+    const position = stack.positionOf(i);
+    const distance = position ? Math.abs(dot(position, normal) - level) : Number.POSITIVE_INFINITY;
+    if (distance < least) [best, least] = [i, distance];
+  }
+  return best;
+}
+
+function centreOf(image: ImageRecord & { position: PatientPoint }): PatientPoint {
+  if (!hasPatientPlane(image) || !(image.cols > 0 && image.rows > 0)) return image.position;
+  const x = ((image.cols - 1) / 2) * image.colSpacing;
+  const y = ((image.rows - 1) / 2) * image.rowSpacing;
+  return along(image.position, image.rowDir, x, image.colDir, y);
+}
+
+/**
+ * The window's slice through the middle of another image. Asks the stack for places only, so that nothing is
+ * reconstructed for it. Of equally near slices the shown one stays.
+ */
+export function sliceAtSourceCenter({ stack, image, index }: Viewport, source: ImageRecord): number {
+  const wanted = normalOf(source);
+  const shown = image ? normalOf(image) : undefined;
+  if (!stack || !source.position || !shown || !matchingSlicePlanes(wanted, shown, true)) return index;
+  const centre = centreOf(source as ImageRecord & { position: PatientPoint });
+  let best = index;
+  let least = Number.POSITIVE_INFINITY;
+  for (let i = 0; i < stack.count; i++) {
+    const position = stack.positionOf(i);
+    const own = stack.normalAt?.(i);
+    if (!position || (stack.normalAt && !matchingSlicePlanes(wanted, own, true))) continue;
+    const normal = own ?? shown;
+    const away = Math.abs(dot(centre, normal) - dot(position, normal)) / length(normal);
+    if (away < least - EQUAL_MM || (i === index && away <= least + EQUAL_MM)) [best, least] = [i, away];
+  }
+  return best;
+}

@@ -1,0 +1,41 @@
+/** The one line in which a window reports: hints, progress in words, problems. */
+import { byId } from '../kit/dom.ts';
+import { makeStatusReader } from '../kit/statusReader/statusReader.ts';
+
+/** Words of a text that something is missing or has to be done, as whole words or as parts of one. */
+const WHOLE = '(?:нет|нельзя|нужен|сначала|внимание|проверьте|слишком|нужн[а-я]+)';
+const PARTS = [
+  'не удал',
+  'не найден',
+  'недоступ',
+  'невозможн',
+  'ошибк',
+  'не образу',
+  'не подход',
+  'не поддерж',
+  'не хватает',
+  'не выбран',
+  'не открыт',
+  'откройте',
+  'нарисуйте',
+  'поставьте',
+  'выберите',
+  'щёлкните',
+];
+const ATTENTION = new RegExp(`(?<![а-яё])${WHOLE}(?![а-яё])|${PARTS.join('|')}`, 'i');
+const NEW_MS = 4000;
+
+let write: ((text: string) => void) | undefined;
+let timer = 0;
+
+export const needsAttention = (text: string): boolean => ATTENTION.test(text);
+
+export function showStatus(text: string): void {
+  const line = byId('status');
+  write ??= makeStatusReader(line);
+  write(text);
+  line.classList.toggle('st-note', needsAttention(text));
+  line.classList.toggle('st-new', text !== '');
+  clearTimeout(timer);
+  if (text) timer = window.setTimeout(() => line.classList.remove('st-new'), NEW_MS);
+}

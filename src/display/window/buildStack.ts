@@ -1,0 +1,90 @@
+/** The slices that a window scrolls through, resliced from the series' volume where needed. */
+import { T } from '../../i18n/language.ts';
+import { use } from '../../kit/registry.ts';
+import type { SlabRequest, SliceStack, Volume } from '../../records/volumes.ts';
+import { buildVolume } from '../../volumes/buildVolume.ts';
+import { obliqueStack } from '../../volumes/obliqueStack.ts';
+import { reslice } from '../../volumes/reslice.ts';
+import { volumeGeometry } from '../../volumes/volumeGeometry.ts';
+import { dropUnusedVolumes, withPinned } from '../pixels/pixelCache.ts';
+import { showStatus } from '../status.ts';
+import type { Viewport } from '../viewport.ts';
+import { nativeStack } from './nativeStack.ts';
+import { backgroundSlab } from './obliqueSlab.ts';
+
+export interface BuiltStack {
+  stack: SliceStack;
+  /** Where the new stack begins, when neither the middle nor the place before will do. */
+  index?: number;
+}
+
+/** A slab of more slices is projected in the background, so that scrolling doesn't stall. */
+const AT_ONCE = 32;
+
+/** Planes along a curve are built by the curved reformat. */
+type CurvedStacks = (viewport: Viewport, volume: () => Promise<Volume | null>) => Promise<BuiltStack | null>;
+declare module '../../kit/registry.ts' {
+  interface PageModules {
+    curvedStacks: CurvedStacks;
+  }
+}
+
+/** The slab as a reslicer is asked for it; null for thin slices. */
+export function slabRequest({ slab }: Viewport, { count, step = 1 }: SliceStack): SlabRequest | null {
+  if (slab.mode === 'none') return null;
+  const half = Number.isFinite(slab.mm) ? Math.max(0, Math.floor(slab.mm / 2 / step + 0.5)) : count;
+  return { mode: slab.mode, half };
+}
+
+function projected(stack: SliceStack, request: SlabRequest): SliceStack {
+  return { ...stack, get: (i) => stack.get(i, request) };
+}
+
+export function obliqueStackFor(viewport: Viewport, volume: Volume): SliceStack {
+  const { u, v, n } = viewport.obl!;
+  const stack = obliqueStack(volume, u, v, n);
+  const request = slabRequest(viewport, stack);
+  if (!request) return stack;
+  const slices = Math.min(stack.count, 2 * request.half + 1);
+  return slices <= AT_ONCE ? projected(stack, request) : backgroundSlab(viewport, stack, request);
+}
+
+/** Volumes of series that no window shows make room first. */
+async function seriesVolume({ series }: Viewport, stillWanted: () => boolean): Promise<Volume | null> {
+  const geometry = series && volumeGeometry(series);
+  if (!geometry) return null;
+  if (series.volume) return series.volume;
+  showStatus(T('Построение реконструкции…'));
+  try {
+    return await withPinned(geometry.slices, () => {
+      if (!stillWanted()) return null;
+      dropUnusedVolumes();
+      return buildVolume(series);
+    });
+  } catch (error) {
+    // A slice that can't be read leaves no volume; the caller says so.
+    console.warn(error);
+    return null;
+  } finally {
+    showStatus('');
+  }
+}
+
+export async function buildStack(viewport: Viewport, stillWanted: () => boolean): Promise<BuiltStack | null> {
+  const { series, slab } = viewport;
+  if (!series) return null;
+  // The plane itself may have gone with a reset or a restored session.
+  if (viewport.orientation === 'oblique' && !viewport.obl) viewport.orientation = 'native';
+  const { orientation } = viewport;
+  if (orientation === 'native' && slab.mode === 'none') return { stack: nativeStack(series) };
+  const volume = () => seriesVolume(viewport, stillWanted);
+  if (orientation === 'curved' || orientation === 'section') {
+    return (await use('curvedStacks')?.(viewport, volume)) ?? null;
+  }
+  const built = await volume();
+  if (!built || !stillWanted()) return null;
+  if (orientation === 'oblique') return { stack: obliqueStackFor(viewport, built) };
+  const stack = reslice(built, orientation === 'native' ? built.plane : orientation);
+  const request = stack && slabRequest(viewport, stack);
+  return stack && { stack: request ? projected(stack, request) : stack };
+}

@@ -1,0 +1,65 @@
+/** Where a window shows its image: zoom, pan, turns and mirroring. */
+import type { ImageRecord } from '../../records/images.ts';
+import type { ViewState, ViewTransform } from '../../records/views.ts';
+import type { ReformattedImage } from '../../records/volumes.ts';
+import { volumeGeometry } from '../../volumes/volumeGeometry.ts';
+import { app } from '../app.ts';
+import type { Viewport } from '../viewport.ts';
+
+export const MIN_ZOOM = 0.1;
+export const MAX_ZOOM = 40;
+
+export const clampZoom = (zoom: number): number => Math.min(MAX_ZOOM, Math.max(MIN_ZOOM, zoom));
+
+export function defaultView(): ViewState {
+  return { ww: 1, wc: 0, zoom: 1, panX: 0, panY: 0, invert: false, rot: 0, flipH: false, flipV: false };
+}
+
+type Size = readonly [width: number, height: number];
+type Step = [x: number, y: number];
+
+/** How much of the patient fills the window at zoom 1, so that turning a plane keeps the scale. */
+function fittingMm(viewport: Viewport, image: ImageRecord): number | undefined {
+  const { fitMm } = image as Partial<ReformattedImage>;
+  if (fitMm) return fitMm;
+  if (!viewport.series || !app.orthoVps?.includes(viewport)) return undefined;
+  const volume = volumeGeometry(viewport.series);
+  return volume ? Math.max(...volume.sizes.map((size, axis) => size * volume.spacing[axis]!)) : undefined;
+}
+
+/** The same for any canvas: printing and pictures use it too. */
+export function viewTransform(image: ImageRecord, view: ViewState, [w, h]: Size, fitMm?: number): ViewTransform {
+  const { cols, rows, colSpacing, rowSpacing } = image;
+  const aspect = rowSpacing && colSpacing ? rowSpacing / colSpacing : 1;
+  const turns = ((view.rot % 4) + 4) % 4;
+  const [width, height] = turns % 2 ? [rows * aspect, cols] : [cols, rows * aspect];
+  const fit = fitMm ? Math.min(w, h) / (fitMm / (colSpacing || 1)) : Math.min(w / width, h / height);
+  const scale = fit * view.zoom;
+  const place = ([x, y]: Step): Step => {
+    let step: Step = [x, y];
+    for (let turn = 0; turn < turns; turn++) step = [-step[1], step[0]];
+    return [view.flipH ? -step[0] : step[0], view.flipV ? -step[1] : step[1]];
+  };
+  const [a, b] = place([scale, 0]);
+  const [c, d] = place([0, scale * aspect]);
+  const e = w / 2 + view.panX - (cols * a + rows * c) / 2;
+  const f = h / 2 + view.panY - (cols * b + rows * d) / 2;
+  return { a, b, c, d, e, f, scale, fit };
+}
+
+export function transformOf(viewport: Viewport, image: ImageRecord): ViewTransform {
+  return viewTransform(image, viewport.view, viewport.size, fittingMm(viewport, image));
+}
+
+/** Zooms and keeps the image point under (x, y) where it is. */
+export function zoomAt(viewport: Viewport, factor: number, x: number, y: number): void {
+  const { view, size } = viewport;
+  const zoom = clampZoom(view.zoom * factor);
+  const used = zoom / view.zoom;
+  const cx = x - size[0] / 2;
+  const cy = y - size[1] / 2;
+  view.zoom = zoom;
+  view.panX = cx - used * (cx - view.panX);
+  view.panY = cy - used * (cy - view.panY);
+  viewport.draw();
+}

@@ -1,0 +1,49 @@
+/** Where the pixels of an image lie in the patient. */
+import type { ImageRecord } from '../records/images.ts';
+import type { ImagePoint, PatientPoint, Vector } from '../records/points.ts';
+import { along, cross, dot } from './vectors.ts';
+
+/** An image whose every pixel has a place in the patient. */
+export type PlacedImage = ImageRecord & Required<Pick<ImageRecord, 'position' | 'rowDir' | 'colDir'>>;
+
+const finite = (values?: readonly number[]): boolean => values?.length === 3 && values.every(Number.isFinite);
+const positive = (value: number): boolean => Number.isFinite(value) && value > 0;
+
+export function hasPatientPlane(image: ImageRecord | null | undefined): image is PlacedImage {
+  return (
+    !!image &&
+    finite(image.position) &&
+    finite(image.rowDir) &&
+    finite(image.colDir) &&
+    positive(image.colSpacing) &&
+    positive(image.rowSpacing)
+  );
+}
+
+/** Out of the image, by its orientation and not by the order of the slices. */
+export function normalOf({ rowDir, colDir }: Pick<ImageRecord, 'rowDir' | 'colDir'>): Vector | undefined {
+  return rowDir && colDir ? cross(rowDir, colDir) : undefined;
+}
+
+/**
+ * The place of a point that was taken from the screen. The image's own position is the centre of its first pixel,
+ * which on the screen is the point (0.5, 0.5).
+ */
+export function worldAt(image: ImageRecord | null | undefined, [x, y]: ImagePoint): PatientPoint | undefined {
+  if (!hasPatientPlane(image) || !Number.isFinite(x) || !Number.isFinite(y)) return undefined;
+  return along(image.position, image.rowDir, (x - 0.5) * image.colSpacing, image.colDir, (y - 0.5) * image.rowSpacing);
+}
+
+/**
+ * Carries the points of measurements between slices. Without the half pixel of `worldAt`: lengths don't need it, and
+ * stored measurements were made this way.
+ */
+export function toPatient(image: PlacedImage, [x, y]: ImagePoint): PatientPoint {
+  return along(image.position, image.rowDir, x * (image.colSpacing || 1), image.colDir, y * (image.rowSpacing || 1));
+}
+
+export function toPixel(image: PlacedImage, point: PatientPoint): ImagePoint {
+  const { position } = image;
+  const from: Vector = [point[0] - position[0], point[1] - position[1], point[2] - position[2]];
+  return [dot(from, image.rowDir) / (image.colSpacing || 1), dot(from, image.colDir) / (image.rowSpacing || 1)];
+}

@@ -1,0 +1,25 @@
+/** Sums with directions and places in the patient. */
+import type { PatientPoint, Vector } from '../records/points.ts';
+
+type Triple = readonly [x: number, y: number, z: number];
+
+export function cross(a: Triple, b: Triple): Vector {
+  return [a[1] * b[2] - a[2] * b[1], a[2] * b[0] - a[0] * b[2], a[0] * b[1] - a[1] * b[0]];
+}
+
+export function dot(a: Triple, b: Triple): number {
+  return a[0] * b[0] + a[1] * b[1] + a[2] * b[2];
+}
+
+/** The point that lies `x` steps of `a` and `y` steps of `b` from another. */
+export function along(from: Triple, a: Triple, x: number, b: Triple, y: number): PatientPoint {
+  return [from[0] + a[0] * x + b[0] * y, from[1] + a[1] * x + b[1] * y, from[2] + a[2] * x + b[2] * y];
+}
+
+export function distance(a: Triple, b: Triple): number {
+  return Math.hypot(a[0] - b[0], a[1] - b[1], a[2] - b[2]);
+}
+
+export function length(a: Triple): number {
+  return Math.hypot(a[0], a[1], a[2]);
+}

@@ -1,0 +1,77 @@
+/** The number by which a mark is found in the rows below the image; lines and angles have their value beside it. */
+import { annFont, annSize } from '../../kit/look/textSize.ts';
+import type { ImageRecord } from '../../records/images.ts';
+import type { WindowPoint } from '../../records/points.ts';
+import { labelText } from '../labelText.ts';
+import type { Mark } from '../mark.ts';
+import { COLOR, DIAM, SELECTED } from '../tools.ts';
+import { type CobbSector, cobbLabelBox } from './cobbSector.ts';
+import { type Box, canvasSize, drawLeader, keepLabelBox } from './labels.ts';
+
+/** The kinds whose badge stands at a point; the others have theirs at the corner of their shape. */
+const OPEN = new Set('openCurve length angle polyline cpr arrow draw point diam cobb perp axis rvlv ctr'.split(' '));
+const WITHOUT_VALUE = new Set(['arrow', 'point']);
+/** A size line's badge tells its number by itself. */
+const SIZE_NUMBER = /^Д\d?\??:\s*/;
+
+export interface Badge {
+  number: number;
+  selected: boolean;
+  pts: readonly WindowPoint[];
+  /** The doctor's shift on the screen. */
+  shift: [dx: number, dy: number];
+  sector?: CobbSector;
+}
+
+/** The rightmost point; the first of equals. */
+export const rightmost = (pts: readonly WindowPoint[]): WindowPoint =>
+  pts.reduce((best, point) => (point[0] > best[0] ? point : best));
+
+export const topmost = (pts: readonly WindowPoint[]): number => Math.min(...pts.map(([, y]) => y));
+
+function anchorOf({ type }: Mark, { pts, shift: [dx, dy] }: Badge): WindowPoint {
+  const [x, y] = rightmost(pts);
+  return OPEN.has(type) ? [x + 8 + dx, y - 10 + dy] : [x + 6 + dx, topmost(pts) - 6 + dy];
+}
+
+function widthOf(ctx: CanvasRenderingContext2D, text: string, size: number, weight: number): number {
+  ctx.font = annFont(size, weight);
+  return ctx.measureText(text).width;
+}
+
+export function drawBadge(ctx: CanvasRenderingContext2D, image: ImageRecord, mark: Mark, badge: Badge): void {
+  const { selected, sector, pts, shift } = badge;
+  const number = String(badge.number);
+  const value =
+    OPEN.has(mark.type) && !WITHOUT_VALUE.has(mark.type) ? labelText(image, mark).replace(SIZE_NUMBER, '') : '';
+  const numberWidth = Math.max(annSize(20), widthOf(ctx, number, 12, 700) + 10);
+  const w = numberWidth + (value ? widthOf(ctx, value, 14, 600) + 10 : 0);
+  const h = annSize(22);
+  const [ax, ay] = anchorOf(mark, badge);
+  const [x, y] = sector ? cobbLabelBox(sector, [w, h], canvasSize(ctx), shift) : [ax - 2, ay - annSize(11)];
+  const box: Box = { x, y, w, h };
+  const colour = selected ? SELECTED : (mark.color ?? COLOR);
+  if (mark.lab) drawLeader(ctx, sector ? [sector.mark] : pts, box, colour);
+  keepLabelBox(ctx.canvas, mark, box);
+
+  ctx.fillStyle = 'rgba(0, 0, 0, 0.78)';
+  ctx.beginPath();
+  ctx.roundRect(x, y, w, h, annSize(11));
+  ctx.fill();
+  ctx.textBaseline = 'middle';
+  const middle = y + h / 2;
+  if (value) {
+    ctx.font = annFont(14, 600);
+    ctx.textAlign = 'left';
+    ctx.fillStyle = '#ffffff';
+    ctx.fillText(value, x + numberWidth - 2, middle);
+  }
+  ctx.textAlign = 'center';
+  ctx.font = annFont(12, 700);
+  ctx.fillStyle = colour;
+  ctx.fillText(number, x + numberWidth / 2, middle);
+  if (mark.type !== 'diam' || !mark.axis) return;
+  ctx.font = annFont(11, 700);
+  ctx.fillStyle = DIAM;
+  ctx.fillText(`Д${mark.axis}`, x + numberWidth / 2, middle + annSize(19));
+}

@@ -1,0 +1,19 @@
+/** Numbers as the program writes them: with a decimal comma and no more digits than they are worth. */
+
+/** At most `digits` decimals, without zeros at the end; nothing for what is no number. */
+export function decimals(value: number | null | undefined, digits: number): string {
+  if (value === null || value === undefined || !Number.isFinite(value)) return '';
+  const text = String(Number(value.toFixed(digits)));
+  return text === '-0' ? '0' : text.replace('.', ',');
+}
+
+/** A pixel value: whole numbers as they are, small ones with three digits that count. */
+export function fmtVal(value: number): string {
+  if (Number.isInteger(value)) return String(value);
+  return Math.abs(value) < 100 ? String(Number(value.toPrecision(3))).replace('.', ',') : String(Math.round(value));
+}
+
+/** Always as many decimals, for values that stand among their like. */
+export function fixed(value: number, digits: number): string {
+  return value.toFixed(digits).replace('.', ',');
+}

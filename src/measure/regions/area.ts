@@ -1,0 +1,17 @@
+import type { Mark } from '../mark.ts';
+
+/** Square pixels inside a closed region. */
+export function areaOf({ type, pts }: Pick<Mark, 'type' | 'pts'>): number {
+  const [p, q] = pts;
+  if (!p || !q) return 0;
+  const box = Math.abs((q[0] - p[0]) * (q[1] - p[1]));
+  if (type === 'rect') return box;
+  if (type === 'oval') return (Math.PI / 4) * box;
+  let sum = 0;
+  let a = pts.at(-1)!;
+  for (const b of pts) {
+    sum += a[0] * b[1] - b[0] * a[1];
+    a = b;
+  }
+  return Math.abs(sum) / 2;
+}

@@ -1,0 +1,56 @@
+import { join } from 'node:path';
+import type { ProgramWindow } from '../../platform/types.ts';
+import type { NotesFile } from '../../records/notes.ts';
+import type { Notes, Program } from '../../shell/main/program.ts';
+import { createQueue } from '../../shell/main/wholeFile.ts';
+import { hasMarks, mergeNotes, summaryOf, type Untested } from './mergeNotes.ts';
+import { openNotesFiles } from './notesFiles.ts';
+import { hasEveryReceivedImage } from './receivedImages.ts';
+import { createReceiveProtection } from './receiveProtection.ts';
+
+/** Keeps the doctor's notes, key images and measurements of each study, for all windows that show it. */
+export function createNotes(program: Program): Notes {
+  const { bridge, platform } = program;
+  const files = openNotesFiles(join(platform.paths.userData, 'annotations'));
+  const protection = createReceiveProtection(program, files.fileOf);
+  /** One queue for all studies: two updates never build upon the same state of a file. */
+  const inTurn = createQueue();
+
+  async function save(sender: ProgramWindow, studyUid: string, update: Untested): Promise<boolean> {
+    const notes = mergeNotes(update.partial === true ? await files.takeForChange(studyUid) : {}, update);
+    if (!(await files.write(studyUid, notes))) return false;
+    protection.saved(studyUid, hasMarks({ ...notes }));
+    program.studies.setSummary(studyUid, summaryOf(notes));
+    if (update.derivedRegions === true) tellOthers(sender, studyUid);
+    program.monitors.notesSaved(sender, studyUid);
+    return true;
+  }
+
+  function tellOthers(sender: ProgramWindow, studyUid: string): void {
+    const { viewers, studiesOf } = program.windows;
+    for (const viewer of viewers)
+      if (viewer !== sender && !viewer.destroyed && studiesOf(viewer).includes(studyUid))
+        bridge.send(viewer, 'notes.onDerivedRegions', studyUid);
+  }
+
+  const saveMarks = (sender: ProgramWindow, studyUid: string, update: Untested) =>
+    protection.during(studyUid, () =>
+      inTurn(
+        async () =>
+          (await hasEveryReceivedImage(program, studyUid, update.basis)) && (await save(sender, studyUid, update)),
+      ),
+    );
+
+  bridge.handle('notes.load', async (_source, studyUid) =>
+    typeof studyUid === 'string' ? ((await files.load(studyUid)) as NotesFile | null) : null,
+  );
+  bridge.handle('notes.save', async ({ window }, studyUid, update) => {
+    if (typeof studyUid !== 'string' || typeof update !== 'object' || update === null) return false;
+    const changes = update as Untested;
+    return program.work.track(
+      hasMarks(changes) ? saveMarks(window, studyUid, changes) : inTurn(() => save(window, studyUid, changes)),
+    );
+  });
+
+  return { receiveProtected: protection.receiveProtected };
+}

@@ -1,0 +1,178 @@
+/** Every image that a viewer shows comes through here: read, sorted into studies, shown. */
+
+import { groupImages } from '../../dicom/grouping/groupImages.ts';
+import { app } from '../../display/app.ts';
+import { drawAll, refreshUi } from '../../display/redraw.ts';
+import { showStatus } from '../../display/status.ts';
+import { T } from '../../i18n/language.ts';
+import { use } from '../../kit/registry.ts';
+import type { ImageRecord } from '../../records/images.ts';
+import type { PatientRecord, StudyRecord } from '../../records/series.ts';
+import type { StudyListEntry } from '../../records/studies.ts';
+import { regroup, studyOf } from '../../studies/studySet.ts';
+import { type ReadFiles, readFiles } from './readFiles.ts';
+import { loadSummary } from './summary.ts';
+
+export interface LoadOptions {
+  /** The study to show afterwards. */
+  focusStudy?: string;
+  /** No offer to compare, no hints. */
+  quiet?: boolean;
+  /** The images join this open study. */
+  appendStudy?: string;
+  /** With `appendStudy`: computed series that another window saved. */
+  derived?: boolean;
+  restoreSession?: boolean;
+}
+
+declare module '../../kit/registry.ts' {
+  interface PageModules {
+    renderSeriesList(): void;
+    clearStudy(message: string): void;
+    showStudy(study: StudyRecord): void;
+    priorStudies(study: StudyRecord): Promise<StudyListEntry[]>;
+    offerCompare(prior: StudyRecord[], stored?: StudyListEntry): void;
+    /** Tells the main process what is open here. */
+    reportOpen(): void;
+    restoreSession(study: StudyRecord): Promise<boolean>;
+    loadNotes(studies: StudyRecord[]): void;
+    /** The study holds marks that belong to its present images. */
+    hasMarks(study: StudyRecord): boolean;
+  }
+}
+
+let chain: Promise<unknown> = Promise.resolve();
+
+/**
+ * Loads one after the other, so that a double click finds everything open the second time. In append mode gives the
+ * number of added images, or null when the study's marks forbid new ones.
+ */
+export function loadPaths(paths: string[], options: LoadOptions = {}): Promise<number | null | undefined> {
+  const load = chain.then(() => loadNow(paths, options));
+  chain = load.catch(() => {});
+  return load;
+}
+
+async function loadNow(paths: string[], options: LoadOptions): Promise<number | null | undefined> {
+  if (options.appendStudy !== undefined) return append(paths, options.appendStudy, !!options.derived);
+  if (!paths.length) {
+    showStatus(T('В папке нет файлов'));
+    return undefined;
+  }
+  showStatus('');
+  const read = await readFiles(paths, { open: app.images });
+  if (read.images.length) await showNew(read, options);
+  else await nothingNew(paths, read, options);
+  return undefined;
+}
+
+const openStudy = (uid: string | undefined) => app.studies.find((study) => study.uid === uid);
+
+async function append(paths: string[], uid: string, derived: boolean): Promise<number | null> {
+  if (!paths.length || !openStudy(uid)) return 0;
+  const { images } = await readFiles(paths, { open: app.images, onlyStudy: uid });
+  // The study may have been closed, or grown, during the reading.
+  const study = openStudy(uid);
+  if (!images.length || !study) return 0;
+  if (derived) return appendDerived(study, images);
+  if (use('hasMarks')?.(study)) {
+    showStatus(T('Новые снимки сохранены в базе. Открытая разметка сохранена на исходных снимках.'));
+    return null;
+  }
+  for (const viewport of app.viewports)
+    if (viewport.series && study.series.includes(viewport.series)) use('dropDraft')?.(viewport, true);
+  addImages(images);
+  regroup(uid);
+  use('renderSeriesList')?.();
+  drawAll();
+  refreshUi();
+  return images.length;
+}
+
+/** Nothing of the study's records changes, so windows, programs and measurements keep theirs. */
+function appendDerived(study: StudyRecord, images: ImageRecord[]): number {
+  const known = new Set(app.images.filter(({ studyUid }) => studyUid === study.uid).map(({ seriesUid }) => seriesUid));
+  const fresh = images.filter(({ seriesUid }) => !known.has(seriesUid));
+  if (!fresh.length) return 0;
+  study.series.push(...(groupImages(fresh)[0]?.series ?? []));
+  addImages(fresh);
+  study.imageCount = (study.imageCount ?? 0) + fresh.length;
+  use('renderSeriesList')?.();
+  refreshUi();
+  return fresh.length;
+}
+
+/** One at a time: so long a list of arguments would fail. */
+function addImages(images: readonly ImageRecord[]): void {
+  for (const image of images) app.images.push(image);
+}
+
+async function nothingNew(paths: string[], { skipped, repeated }: ReadFiles, options: LoadOptions): Promise<void> {
+  use('Progress')?.finish('open', repeated ? 'уже открыто' : 'нет снимков', !repeated);
+  if (repeated) {
+    const first = app.images.find(({ filePath }) => filePath === paths[0]);
+    await returnTo(openStudy(options.focusStudy ?? first?.studyUid), options);
+    return;
+  }
+  const text = T('DICOM-изображения не найдены') + (skipped ? T(` (не DICOM: ${skipped})`) : '');
+  showStatus(text);
+  if (!app.images.length) use('clearStudy')?.(text);
+}
+
+/** Coming back from the database leaves the windows as they were. */
+async function returnTo(study: StudyRecord | undefined, options: LoadOptions): Promise<void> {
+  if (study && app.viewports.some(({ series }) => studyOf(series) === study)) {
+    showStatus(T('Продолжаем работу — всё на своих местах'));
+    return;
+  }
+  if (study) await showOpened(study, options.restoreSession !== false);
+  showStatus(T('Это исследование уже открыто'));
+}
+
+async function showOpened(study: StudyRecord, mayRestore: boolean): Promise<void> {
+  if (mayRestore && (await use('restoreSession')?.(study))) return;
+  use('showStudy')?.(study);
+}
+
+async function showNew({ images, skipped }: ReadFiles, options: LoadOptions): Promise<void> {
+  use('Progress')?.finish('open', `${images.length} изобр.`);
+  addImages(images);
+  regroup();
+  showStatus(loadSummary(images, skipped));
+  const uids = new Set(images.map(({ studyUid }) => studyUid));
+  const added = app.studies.filter(({ uid }) => uids.has(uid));
+  foldOthers(added);
+  use('renderSeriesList')?.();
+  const study = openStudy(options.focusStudy) ?? added[0]!;
+  // Asked for before the windows are restored: a mark made meanwhile must not replace saved ones.
+  use('loadNotes')?.(added);
+  await showOpened(study, options.restoreSession !== false && added.length === app.studies.length);
+  use('reportOpen')?.();
+  for (const { uid } of added) {
+    const files = new Set(app.images.filter(({ studyUid }) => studyUid === uid).map(({ filePath }) => filePath));
+    void api.db.noteOpened({ studyUid: uid, files: [...files] });
+  }
+  refreshUi();
+  if (!options.quiet && !app.compare) void offerOther(study);
+}
+
+/** Of several patients the column shows the one that was opened. */
+function foldOthers(added: StudyRecord[]): void {
+  const opened = app.patients.find(({ studies }) => studies.some((study) => added.includes(study)));
+  if (!opened || app.patients.length < 2) return;
+  for (const patient of app.patients) {
+    if (patient === opened) app.collapsed.delete(`p:${patient.key}`);
+    else app.collapsed.add(`p:${patient.key}`);
+  }
+}
+
+async function offerOther(study: StudyRecord): Promise<void> {
+  const patient: PatientRecord | undefined = app.patients.find(({ studies }) => studies.includes(study));
+  const others = patient?.studies.filter((other) => other !== study) ?? [];
+  if (others.length) {
+    use('offerCompare')?.(others);
+    return;
+  }
+  const [stored] = (await use('priorStudies')?.(study)) ?? [];
+  if (stored && app.studies.includes(study) && !app.compare) use('offerCompare')?.([], stored);
+}

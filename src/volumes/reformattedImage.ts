@@ -1,0 +1,27 @@
+import type { ImageRecord } from '../records/images.ts';
+import type { ReformattedImage, Volume } from '../records/volumes.ts';
+
+/** What a reslicer says of its image; everything else stays that of the series. */
+type Own = Pick<ImageRecord, 'rows' | 'cols' | 'pixels' | 'colSpacing' | 'rowSpacing' | 'sliceThickness'> &
+  Partial<ReformattedImage>;
+
+export function reformattedImage(volume: Volume, index: number, own: Own): ReformattedImage {
+  return {
+    ...volume.slices[0]!,
+    // These belong to the file that the first slice came from.
+    validMask: undefined,
+    sliceLocation: undefined,
+    rawPixels: undefined,
+    shared: null,
+    loading: null,
+    motion: null,
+    siblings: undefined,
+    overlays: undefined,
+    supported: true,
+    min: volume.min,
+    max: volume.max,
+    instanceNumber: index + 1,
+    reformatted: true,
+    ...own,
+  };
+}

@@ -1,0 +1,148 @@
+import { expect, test } from 'vitest';
+import { readImages } from '../../test/studies/images.ts';
+import { gradient } from '../../test/studies/phantoms.ts';
+import type { SeriesDescription } from '../../test/studies/study.ts';
+import { toPixel } from '../geometry/imagePlane.ts';
+import type { ImageRecord } from '../records/images.ts';
+import type { PatientPoint, Vector } from '../records/points.ts';
+import type { SeriesRecord } from '../records/series.ts';
+import type { ReformattedImage } from '../records/volumes.ts';
+import { buildVolume } from './buildVolume.ts';
+import { rotate } from './mpr.ts';
+import { obliqueStack } from './obliqueStack.ts';
+import { orientationLabel, planeOf } from './planes.ts';
+import { reslice } from './reslice.ts';
+import { volumeGeometry } from './volumeGeometry.ts';
+
+/** Every voxel holds its own x, y or z in the patient, so that any reformat can be checked by where it lies. */
+async function series(description: Partial<SeriesDescription> = {}): Promise<SeriesRecord> {
+  const images = await readImages({
+    slices: 8,
+    rows: 10,
+    cols: 12,
+    spacing: 2,
+    thickness: 3,
+    phantom: gradient('z', 500, 1),
+    ...description,
+  });
+  return { uid: '1', desc: '', number: 1, modality: 'MR', images };
+}
+
+/** Places slices at given levels, optionally shifted along the rows. */
+const at = (levels: number[], shifts: number[] = []) => ({
+  slices: levels.length,
+  place: (slice: number) => ({ centre: [shifts[slice] ?? 0, 0, levels[slice]!] as [number, number, number] }),
+});
+
+test.each([
+  ['even', at([0, 5, 10, 15]), 5],
+  ['shuffled', at([10, 0, 15, 5]), 5],
+  ['a gap that is just 10 % too wide', at([0, 5, 10, 15.5]), 5],
+  ['two gaps: the upper middle one counts', at([0, 5, 10.4]), 5.4],
+  ['small steps to the side', at([0, 5, 10], [0, 0.4, 0.8]), 5],
+  ['a gap wider than that', at([0, 5, 10, 15.6]), null],
+  ['a missing slice', at([0, 5, 15, 20]), null],
+  ['a place that comes twice', at([0, 5, 5, 10]), null],
+  ['steps to the side that change', at([0, 5, 10], [0, 0.6, 2.4]), null],
+  ['two slices', at([0, 5]), null],
+])('%s: spacing of the volume', async (_name, place, spacing) => {
+  const found = volumeGeometry(await series(place))?.spacing[2] ?? null;
+  if (spacing === null) expect(found).toBeNull();
+  else expect(found).toBeCloseTo(spacing);
+});
+
+/** The largest difference between the values of an image and those of the phantom at the same places. */
+function error(image: ReformattedImage | ImageRecord, truth: (point: PatientPoint) => number, margin = 0): number {
+  let worst = 0;
+  const { position, rowDir, colDir, colSpacing, rowSpacing } = image as Required<ImageRecord>;
+  for (let y = margin; y < image.rows - margin; y++) {
+    for (let x = margin; x < image.cols - margin; x++) {
+      const point = position.map(
+        (value, i) => value + x * colSpacing * rowDir[i]! + y * rowSpacing * colDir[i]!,
+      ) as PatientPoint;
+      worst = Math.max(worst, Math.abs(image.pixels![y * image.cols + x]! - truth(point)));
+    }
+  }
+  return worst;
+}
+
+test.each(['axial', 'coronal', 'sagittal'] as const)(
+  '%s slices show each place in the standard layout',
+  async (plane) => {
+    for (const scanned of ['axial', 'coronal', 'sagittal'] as const) {
+      const volume = buildVolume(await series({ plane: scanned }))!;
+      const stack = reslice(volume, plane)!;
+      const image = stack.get(2) as ReformattedImage;
+      expect(error(image, ([, , z]) => 500 + z)).toBeLessThanOrEqual(1);
+      const sides = [image.rowDir!, image.colDir!].map((direction) => orientationLabel(direction)).join('');
+      expect(sides).toBe({ axial: 'LP', coronal: 'LF', sagittal: 'PF' }[plane]);
+      expect(image.position).toEqual(stack.positionOf(2));
+    }
+  },
+);
+
+test('a slab takes the highest, lowest or mean value, and fewer slices at the end of the stack', async () => {
+  const stack = reslice(buildVolume(await series())!, 'axial')!;
+  const values = (mode: 'mip' | 'minip' | 'avg') => stack.get(1, { mode, half: 3 }) as ReformattedImage;
+  const thin = [0, 1, 2, 3, 4].map((i) => stack.get(i)!.pixels![0]!);
+  expect(values('mip').pixels![0]).toBe(thin[4]);
+  expect(values('minip').pixels![0]).toBe(thin[0]);
+  expect(values('avg').pixels![0]).toBeCloseTo(thin.reduce((sum, value) => sum + value) / 5);
+  expect(values('mip').pixels).toBeInstanceOf(Int16Array);
+  expect(values('mip')).toMatchObject({ sliceThickness: 15, slab: { slices: 5, offsets: [-4.5, 10.5] } });
+  expect(values('mip')).toBe(values('mip'));
+});
+
+test('a turned plane samples the volume where it lies, and the scanned plane gives the scanned slices', async () => {
+  const volume = buildVolume(await series({ slices: 20, rows: 20, cols: 20 }))!;
+  const straight = obliqueStack(volume, [1, 0, 0], [0, 1, 0], [0, 0, 1]);
+  expect([straight.step, straight.count, straight.levelOf(volume.slices[7]!.position!)]).toEqual([3, 20, 7]);
+  expect([...straight.get(7)!.pixels!]).toEqual([...volume.slices[7]!.pixels!]);
+
+  const angle = Math.PI / 6;
+  const [v, n] = [rotate([0, 1, 0], [1, 0, 0], angle), rotate([0, 0, 1], [1, 0, 0], angle)];
+  const stack = obliqueStack(volume, [1, 0, 0], v, n);
+  const middle = stack.get(Math.floor(stack.count / 2)) as ReformattedImage;
+  const inside = middle.pixels!.filter((value) => value !== 0).length;
+  expect(inside / middle.pixels!.length).toBeGreaterThan(0.5);
+  expect(
+    error({ ...middle, pixels: middle.pixels!.map((value, i) => value || truthAt(middle, i)) }, ([, , z]) => 500 + z),
+  ).toBeLessThan(1.1);
+  const pieces = await stack.getAsync(3, { mode: 'avg', half: 2 }, () => false);
+  expect(pieces).toBe(stack.get(3, { mode: 'avg', half: 2 }));
+  expect(await stack.getAsync(4, { mode: 'avg', half: 2 }, () => true)).toBeNull();
+});
+
+/** The phantom's value at a pixel that lies outside the volume. */
+function truthAt({ position, colDir, rowSpacing, cols }: ReformattedImage, i: number): number {
+  return 500 + position![2] + Math.floor(i / cols) * rowSpacing * colDir![2];
+}
+
+test('a stack scanned with a tilted gantry is straightened', async () => {
+  const shifts = [0, 1, 2, 3, 4, 5].map((slice) => slice * 1);
+  const tilted = await series({ ...at([0, 3, 6, 9, 12, 15], shifts), phantom: gradient('x', 500, 1) });
+  const volume = buildVolume(tilted)!;
+  expect(volume).toMatchObject({ cols: 15, lean: { du: 0.5, u0: 0 } });
+  const cut = reslice(volume, 'coronal')!.get(4) as ReformattedImage;
+  const [x] = toPixel(cut as never, [0, 0, 6]);
+  expect(cut.pixels![3 * cut.cols + Math.round(x)]).toBeCloseTo(500, -0.5);
+});
+
+test('a map with holes keeps them, and slices of a plain volume share its memory only when asked', async () => {
+  const map = await series();
+  for (const image of map.images)
+    Object.assign(image, { isAdc: true, pixels: image.pixels!.map((_, i) => (i % 2 ? 4094 : 900)) });
+  const volume = buildVolume(map)!;
+  expect(volume.measured).toBe(true);
+  const mean = reslice(volume, 'axial')!.get(3, { mode: 'avg', half: 1 })!;
+  expect([...mean.pixels!.slice(0, 2)]).toEqual([900, Number.NaN]);
+});
+
+test.each([
+  [[0.3, -0.9, 0.3], 'coronal', 'A'],
+  [[0.6, 0, 0.6], 'sagittal', 'L'],
+  [[-0.7, 0.7, 0], 'sagittal', 'R'],
+  [[0, 0.1, -1], 'axial', 'F'],
+] as [Vector, string, string][])('direction %j', (direction, plane, letter) => {
+  expect([planeOf(direction), orientationLabel(direction)]).toEqual([plane, letter]);
+});

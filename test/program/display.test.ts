@@ -1,0 +1,105 @@
+import { join } from 'node:path';
+import { expect, test, vi } from 'vitest';
+import type { ProgramWindow } from '../../src/platform/types.ts';
+import { testFolder } from '../programRig.ts';
+import { gradient, sphere } from '../studies/phantoms.ts';
+import { type SeriesDescription, writeStudy } from '../studies/study.ts';
+import { runProgram } from './runProgram.ts';
+
+const LIMIT = { timeout: 20_000, interval: 30 };
+
+/** A viewer with the series in windows side by side, the first one active. */
+async function show(...series: SeriesDescription[]): Promise<(code: string) => Promise<unknown>> {
+  const folder = testFolder();
+  await writeStudy(join(folder, 'study'), { series });
+  const { program } = await runProgram([join(folder, 'study')]);
+  let viewer: ProgramWindow | null | undefined;
+  await vi.waitFor(async () => {
+    viewer = program.windows.viewerTarget();
+    expect(await viewer?.evaluate('globalThis.app?.studies.length')).toBe(1);
+  }, LIMIT);
+  const run = (code: string) => viewer!.evaluate(`(async () => { ${code} })()`);
+  await run(`
+    globalThis.windows = () => app.viewports;
+    globalThis.settled = async () => {
+      for (let i = 0; i < 200 && windows().some((one) => one.image?.supported && !one.image.pixels); i++)
+        await new Promise((resolve) => setTimeout(resolve, 20));
+      await new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve)));
+    };
+    globalThis.texts = (place, at = 0) => windows()[at].ov[place].innerText;
+    await setLayout('1x${series.length}');
+    app.studies[0].series.forEach((one, i) => windows()[i].setSeries(one));
+    setActive(windows()[0]);
+    await settled();
+  `);
+  return run;
+}
+
+/** Counts the points of a window's canvas that have the colour of reference lines. */
+const BLUE = `(at) => {
+  const { canvas, ctx } = windows()[at];
+  const { data } = ctx.getImageData(0, 0, canvas.width, canvas.height);
+  let count = 0;
+  for (let i = 0; i < data.length; i += 4) count += data[i + 2] - data[i] > 60;
+  return count;
+}`;
+
+test('side letters turn with the image, and another window shows where its slice lies', {
+  timeout: 60_000,
+}, async () => {
+  const ball = sphere([0, 0, 0], 40, { value: 300 });
+  const run = await show(
+    { description: 'ax', slices: 9, rows: 64, cols: 64, spacing: 2, thickness: 5, phantom: ball },
+    { description: 'sag', slices: 9, rows: 64, cols: 64, spacing: 2, thickness: 5, plane: 'sagittal', phantom: ball },
+  );
+  const letters = `return ['mk-t', 'mk-r', 'mk-b', 'mk-l'].map((place) => texts(place)).join('')`;
+  expect(await run(letters)).toBe('ALPR');
+  expect(await run(`windows()[0].view.rot = 1; windows()[0].draw(); ${letters}`)).toBe('RALP');
+  expect(await run(`windows()[0].view.flipH = true; windows()[0].draw(); ${letters}`)).toBe('RPLA');
+
+  expect(await run(`await settled(); const blue = ${BLUE}; return [blue(0), blue(1) > 100]`)).toEqual([0, true]);
+});
+
+test('a slab says what it shows, and thin slices get their brightness back', { timeout: 60_000 }, async () => {
+  const run = await show({
+    slices: 60,
+    rows: 32,
+    cols: 32,
+    spacing: 1,
+    thickness: 1,
+    phantom: gradient('slice', 100, 10),
+  });
+  const before = await run('return { ...windows()[0].view }');
+  expect(
+    await run(`
+      const [one] = windows();
+      const done = await one.setSlab('mip', 20);
+      await settled();
+      return [done, one.head.querySelector('.vh-tag').textContent, texts('bl').split('\\n').slice(0, 2), one.preset];
+    `),
+  ).toEqual([true, 'MIP 20 мм', ['Изобр. 31 / 60', 'MIP 21 мм (21 ср.)'], 'auto']);
+  expect(await run(`const [one] = windows(); await one.setSlab('none', 20); return { ...one.view }`)).toEqual(before);
+
+  const planes = `
+    const [one] = windows();
+    return [await one.setOrientation('coronal'), one.stack.count, await one.setOrientation('axial'), one.orientation]`;
+  expect(await run(planes)).toEqual([true, 32, true, 'native']);
+});
+
+test('sizes at the detector are named, and an unreadable picture says why', { timeout: 60_000 }, async () => {
+  const run = await show(
+    {
+      modality: 'CR',
+      rows: 40,
+      cols: 1000,
+      phantom: gradient('col', 0, 1),
+      spacing: 0.15,
+      tags: { PixelSpacing: undefined, ImagerPixelSpacing: [0.15, 0.15] },
+    },
+    { slices: 3, rows: 16, cols: 16, phantom: 5 },
+  );
+  expect(await run(`return [texts('bl'), windows()[0].image.colSpacing * 1000]`)).toEqual([
+    expect.stringContaining('Размеры на детекторе, без поправки на увеличение'),
+    150,
+  ]);
+});
