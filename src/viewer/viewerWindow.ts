@@ -14,9 +14,16 @@ import { startCineBar } from './cine/cineBar.ts';
 import { setLayout, startGrid } from './grid/grid.ts';
 import { startLinks } from './links/startLinks.ts';
 import { followOrders, openDropped } from './loading/orders.ts';
+import { startPlanes } from './planes.ts';
 import { reportOpen } from './reportOpen.ts';
+import { startResetting } from './resetting.ts';
+import { startSeriesColumn } from './seriesColumn.ts';
 import { startSession } from './session/session.ts';
+import { startTags } from './showTags.ts';
+import { startSlab } from './slab.ts';
+import { startStepHint } from './stepHint.ts';
 import { startToolbar } from './toolbar/toolbar.ts';
+import { startMouse } from './tools/mouse.ts';
 import { followView } from './viewMode.ts';
 
 export function startViewerWindow(): void {
@@ -28,11 +35,18 @@ export function startViewerWindow(): void {
   startMeasuring();
   startPointing();
   startGrid();
+  startMouse();
+  startStepHint();
+  startSeriesColumn();
+  startPlanes();
+  startSlab();
   startLinks();
   startToolbar();
   startSession();
   startCine();
   startCineBar();
+  startResetting();
+  startTags();
   provide('reportOpen', reportOpen);
   followOrders();
   acceptDrops('Отпустите, чтобы открыть. С клавишей Alt — добавить к открытому', openDropped);
