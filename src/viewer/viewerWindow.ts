@@ -14,6 +14,7 @@ import { setLayout, startGrid } from './grid/grid.ts';
 import { startLinks } from './links/startLinks.ts';
 import { followOrders, openDropped } from './loading/orders.ts';
 import { startPlanes } from './planes.ts';
+import { startOwnPresets } from './presets/ownPresets.ts';
 import { reportOpen } from './reportOpen.ts';
 import { startResetting } from './resetting.ts';
 import { startSeriesColumn } from './seriesColumn.ts';
@@ -41,6 +42,7 @@ export function startViewerWindow(): void {
   startLinks();
   startToolbar();
   startSession();
+  startOwnPresets();
   startCine();
   startCineBar();
   startResetting();
