@@ -7,6 +7,7 @@ import { startContextMenu } from '../kit/menu/contextMenu.ts';
 import { startMenus } from '../kit/menu/dropdown.ts';
 import { provide } from '../kit/registry.ts';
 import { startMeasuring } from '../measure/onScreen/onScreen.ts';
+import { startPointing } from '../pointing/pointing.ts';
 import { startStudies } from '../studies/studies.ts';
 import { startCine } from './cine/cine.ts';
 import { startCineBar } from './cine/cineBar.ts';
@@ -33,6 +34,7 @@ export function startViewerWindow(): void {
   startContextMenu();
   startStudies();
   startMeasuring();
+  startPointing();
   startGrid();
   startMouse();
   startStepHint();
