@@ -12,6 +12,7 @@ import { startStudies } from '../studies/studies.ts';
 import { startCine } from './cine/cine.ts';
 import { startCineBar } from './cine/cineBar.ts';
 import { setLayout, startGrid } from './grid/grid.ts';
+import { startKeyboard } from './keyboard/keyboard.ts';
 import { startLinks } from './links/startLinks.ts';
 import { followOrders, openDropped } from './loading/orders.ts';
 import { startPlanes } from './planes.ts';
@@ -43,6 +44,7 @@ export function startViewerWindow(): void {
   startSlab();
   startLinks();
   startToolbar();
+  startKeyboard();
   startSession();
   startOwnPresets();
   startCine();

@@ -4,7 +4,12 @@ import { openViewer } from './openViewer.ts';
 
 test('a study comes back with its windows, planes, slabs and brightness', { timeout: 60_000 }, async () => {
   const slices = { slices: 20, rows: 24, cols: 24, spacing: 1, thickness: 1, phantom: gradient('slice', 100, 5) };
-  const run = await openViewer({ series: [{ description: 'A', ...slices }, { description: 'B', ...slices }] });
+  const run = await openViewer({
+    series: [
+      { description: 'A', ...slices },
+      { description: 'B', ...slices },
+    ],
+  });
   const state = `
     const state = () => JSON.stringify(windows().map(({ series, orientation, slab, index, view }) =>
       [series.desc, orientation, slab, index, view.zoom, Math.round(view.ww), view.rot]));`;
@@ -43,7 +48,7 @@ test('a film keeps to its range, and goes back and forth when asked to', { timeo
     setActive(one);
     one.index = 3;
     document.activeElement?.blur();
-    runCommand('cine');
+    document.body.dispatchEvent(new KeyboardEvent('keydown', { key: ' ', code: 'Space', bubbles: true }));
     Object.assign(Cine, { from: 3, to: 7 });
     while (seen.length < 9) await new Promise((resolve) => setTimeout(resolve, 20));
     cineStop();

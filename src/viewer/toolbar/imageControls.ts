@@ -3,6 +3,7 @@ import { app } from '../../display/app.ts';
 import { CLUT_NAMES, type ColourTable } from '../../display/pixels/colourTables.ts';
 import { ctUserPresets, userPresets } from '../../display/presets/ownPresets.ts';
 import { drawAll, onRefreshUi, refreshUi } from '../../display/redraw.ts';
+import { addCommands } from '../../kit/commands.ts';
 import { byId } from '../../kit/dom.ts';
 import { volumeGeometry } from '../../volumes/volumeGeometry.ts';
 import { clearUserPresets, saveUserPreset } from '../presets/ownPresets.ts';
@@ -34,8 +35,9 @@ function chooseClut(): void {
 function invert(): void {
   const { active } = app;
   if (!active) return;
-  active.view.invert = invertBox().checked;
+  active.view.invert = !active.view.invert;
   active.draw();
+  refreshUi();
 }
 
 /** Windows in Hounsfield units suit CT alone, and kept presets of other images don't suit it. */
@@ -75,6 +77,7 @@ export function startImageControls(): void {
   presetList().addEventListener('change', choosePreset);
   clutList().addEventListener('change', chooseClut);
   invertBox().addEventListener('change', invert);
+  addCommands({ invert: { name: 'Инверсия', enabled: () => !!app.active?.series, run: invert } });
   onRefreshUi(refreshPresets);
   onRefreshUi(refreshPlanes);
 }
