@@ -20,6 +20,7 @@ import { startPlanes } from './planes.ts';
 import { startOwnPresets } from './presets/ownPresets.ts';
 import { reportOpen } from './reportOpen.ts';
 import { startResetting } from './resetting.ts';
+import { startRightPanel } from './rightPanel.ts';
 import { startSeriesColumn } from './seriesColumn.ts';
 import { startSession } from './session/session.ts';
 import { startTags } from './showTags.ts';
@@ -45,6 +46,7 @@ export function startViewerWindow(): void {
   startPlanes();
   startSlab();
   startLinks();
+  startRightPanel();
   startToolbar();
   startKeyboard();
   startSession();
