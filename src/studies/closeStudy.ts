@@ -1,6 +1,5 @@
 /** Closing studies: the work on them is saved, their memory freed. */
 
-import { studyKey } from '../dicom/grouping/storedSeries.ts';
 import { app } from '../display/app.ts';
 import { forgetPixels, pixelCache } from '../display/pixels/pixelCache.ts';
 import { refreshUi } from '../display/redraw.ts';
@@ -9,10 +8,9 @@ import { T } from '../i18n/language.ts';
 import { use } from '../kit/registry.ts';
 import { UNKNOWN_UID } from '../records/images.ts';
 import type { StudyRecord } from '../records/series.ts';
-import { keyOfStudy } from './samePatient.ts';
 import { seriesOfMeasureKey } from './savedSeries.ts';
 import { showPatient } from './stepping.ts';
-import { currentPatient, regroup } from './studySet.ts';
+import { currentPatient, imagesOf, regroup } from './studySet.ts';
 
 declare module '../kit/registry.ts' {
   interface PageModules {
@@ -67,11 +65,11 @@ function drop(study: StudyRecord): void {
   for (const key of app.measures.keys()) if (seriesOfMeasureKey(study, key)) app.measures.delete(key);
   for (const series of study.series.flatMap((one) => [one, ...(one.phases ?? []), ...(one.bGroup ?? [])]))
     app.turns.delete(series.uid);
-  const key = keyOfStudy(study);
-  for (const image of app.images) if (studyKey(image) === key) forgetPixels(image);
+  const closed = new Set(imagesOf(study));
+  for (const image of closed) forgetPixels(image);
   if (app.compare?.studies.includes(study)) use('stopCompare')?.();
   app.selected = null;
-  app.images = app.images.filter((image) => studyKey(image) !== key);
+  app.images = app.images.filter((image) => !closed.has(image));
   regroup();
   for (const step of afterClose) step();
   use('renderSeriesList')?.();
