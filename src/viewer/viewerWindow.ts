@@ -11,6 +11,7 @@ import { startStudies } from '../studies/studies.ts';
 import { startCine } from './cine/cine.ts';
 import { startCineBar } from './cine/cineBar.ts';
 import { setLayout, startGrid } from './grid/grid.ts';
+import { startLinks } from './links/startLinks.ts';
 import { followOrders, openDropped } from './loading/orders.ts';
 import { reportOpen } from './reportOpen.ts';
 import { startSession } from './session/session.ts';
@@ -25,6 +26,7 @@ export function startViewerWindow(): void {
   startStudies();
   startMeasuring();
   startGrid();
+  startLinks();
   startToolbar();
   startSession();
   startCine();
