@@ -83,7 +83,8 @@ function empty(): void {
   use('setClean')?.(false);
   use('leaveOrtho')?.();
   if (app.compare) use('stopCompare')?.();
-  Object.assign(app, { images: [], studies: [], patients: [], locate: null, selected: null });
+  Object.assign(app, { images: [], studies: [], patients: [], locate: null, selected: null, hang: null });
+  use('hangBar')?.();
   app.measures.clear();
   app.turns.clear();
   pixelCache.bytes = 0;

@@ -77,6 +77,7 @@ export function regroup(appendedStudy?: string): void {
   if (appended) for (const viewport of app.viewports) followAppended(viewport, appended);
   else followRebuilt();
   use('compareRegrouped')?.();
+  use('hangBar')?.();
 }
 
 declare module '../kit/registry.ts' {
