@@ -11,6 +11,7 @@ import { startStudies } from '../studies/studies.ts';
 import { startCine } from './cine/cine.ts';
 import { startCineBar } from './cine/cineBar.ts';
 import { setLayout, startGrid } from './grid/grid.ts';
+import { startHidingNames } from './hideNames.ts';
 import { startLinks } from './links/startLinks.ts';
 import { followOrders, openDropped } from './loading/orders.ts';
 import { startPlanes } from './planes.ts';
@@ -28,6 +29,7 @@ export function startViewerWindow(): void {
   startDisplay();
   startMenus();
   startContextMenu();
+  startHidingNames();
   startStudies();
   startMeasuring();
   startGrid();
