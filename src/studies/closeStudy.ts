@@ -11,6 +11,7 @@ import type { StudyRecord } from '../records/series.ts';
 import { seriesOfMeasureKey } from './savedSeries.ts';
 import { showPatient } from './stepping.ts';
 import { currentPatient, imagesOf, regroup } from './studySet.ts';
+import { forgetTurns } from './turns.ts';
 
 declare module '../kit/registry.ts' {
   interface PageModules {
@@ -63,8 +64,7 @@ export async function closeStudy(study: StudyRecord): Promise<void> {
 
 function drop(study: StudyRecord): void {
   for (const key of app.measures.keys()) if (seriesOfMeasureKey(study, key)) app.measures.delete(key);
-  for (const series of study.series.flatMap((one) => [one, ...(one.phases ?? []), ...(one.bGroup ?? [])]))
-    app.turns.delete(series.uid);
+  forgetTurns(study);
   const closed = new Set(imagesOf(study));
   for (const image of closed) forgetPixels(image);
   if (app.compare?.studies.includes(study)) use('stopCompare')?.();
