@@ -6,6 +6,7 @@ import { use } from '../kit/registry.ts';
 import type { SeriesRecord, StudyRecord } from '../records/series.ts';
 import { applyDocLayout } from './layouts/applyDocLayout.ts';
 import { docLayouts, layoutFits, READY_LAYOUTS } from './layouts/docLayouts.ts';
+import { leaveModes } from './leaveModes.ts';
 import { withdrawOffer } from './offerCompare.ts';
 import { auxiliarySeries, mainFirst } from './seriesOrder.ts';
 
@@ -20,12 +21,6 @@ interface Shown {
   series: SeriesRecord;
   /** The middle slice when not given. */
   index?: number;
-}
-
-/** Ends what belongs to the windows as they were. */
-export function leaveModes(): void {
-  if (app.compare) use('stopCompare')?.();
-  use('leaveOrtho')?.();
 }
 
 function layOut(grid: string, shown: readonly Shown[]): void {

@@ -13,9 +13,14 @@ import { startCineBar } from './cine/cineBar.ts';
 import { setLayout, startGrid } from './grid/grid.ts';
 import { startLinks } from './links/startLinks.ts';
 import { followOrders, openDropped } from './loading/orders.ts';
+import { startPlanes } from './planes.ts';
 import { reportOpen } from './reportOpen.ts';
+import { startSeriesColumn } from './seriesColumn.ts';
 import { startSession } from './session/session.ts';
+import { startSlab } from './slab.ts';
+import { startStepHint } from './stepHint.ts';
 import { startToolbar } from './toolbar/toolbar.ts';
+import { startMouse } from './tools/mouse.ts';
 import { followView } from './viewMode.ts';
 
 export function startViewerWindow(): void {
@@ -26,6 +31,11 @@ export function startViewerWindow(): void {
   startStudies();
   startMeasuring();
   startGrid();
+  startMouse();
+  startStepHint();
+  startSeriesColumn();
+  startPlanes();
+  startSlab();
   startLinks();
   startToolbar();
   startSession();
