@@ -54,6 +54,8 @@ export class Viewport {
   /** The brightness before a thick slab was switched on. */
   thinPreset: { preset: string; ww: number; wc: number } | null = null;
   obl: TurnedPlane | null = null;
+  /** The second series that lies over this one. */
+  fusion: object | null = null;
   /** The turn of a straightened image about its curve, where it differs from the common one. */
   cprAngle?: number;
   /** The text of the pixel under the mouse. */

@@ -28,7 +28,7 @@ export async function priorStudies(study: StudyRecord | undefined): Promise<Stud
   const open = new Set(app.studies.map(({ uid }) => uid));
   let list: StudyListEntry[];
   try {
-    list = (await api.db.list()) as unknown as StudyListEntry[];
+    list = await api.db.list();
   } catch (error) {
     console.error(error);
     return [];
