@@ -49,7 +49,8 @@ declare module '../kit/registry.ts' {
     MonitorLink: {
       /** The view that the other window sent is being taken over. */
       readonly applying: boolean;
-      publish(viewport: Viewport): void;
+      /** `panned` is the way that the image was just moved on the screen. */
+      publish(viewport: Viewport, panned?: [dx: number, dy: number]): void;
       /** Tells the other window which things the doctor linked. */
       linking(): void;
     };
