@@ -39,7 +39,7 @@ test('the matching series come side by side and scroll by the same distance', LI
     await setLayout('1x1');
     windows()[0].setSeries(read.series[0], 4);
     document.querySelector('#btn-compare').click();
-    await settled();
+    while (!app.compare) await settled();
   `);
   // The only other study of the patient is compared at once.
   expect(await run(`return [app.layout, ${SHOWN}, ${AT}]`)).toEqual(['1x2', ['T2 TSE TRA', 'T2_TSE_TRA'], [4, 10]]);
@@ -73,13 +73,15 @@ test('the matching series come side by side and scroll by the same distance', LI
     ['20230211', '20240510'],
   ]);
 
-  await run(`document.querySelector('#btn-compare').click(); await settled()`);
-  expect(await run('return menu()')).toEqual([
-    '10.05.2024 · Phantom',
-    '01.01.2025 · Phantom · Петров',
-    'Выключить сравнение',
-    'Выбрать в базе исследований…',
-  ]);
+  await run(`document.querySelector('#btn-compare').click()`);
+  await expect
+    .poll(() => run('return menu()'), { timeout: 10_000 })
+    .toEqual([
+      '10.05.2024 · Phantom',
+      '01.01.2025 · Phantom · Петров',
+      'Выключить сравнение',
+      'Выбрать в базе исследований…',
+    ]);
   await run(`setLayout('2x2')`);
   expect(await run('return [app.compare, windows()[0].comparePicker.hidden]')).toEqual([null, true]);
 });

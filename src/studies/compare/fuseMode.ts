@@ -8,6 +8,7 @@ import { use } from '../../kit/registry.ts';
 import type { SeriesRecord } from '../../records/series.ts';
 
 export function setFuseMode(on: boolean): void {
+  if (on === !!app.fuseMode) return;
   app.fuseMode = on;
   document.body.classList.toggle('fuse-mode', on);
   refreshUi();
