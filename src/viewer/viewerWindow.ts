@@ -12,6 +12,7 @@ import { startStudies } from '../studies/studies.ts';
 import { startCine } from './cine/cine.ts';
 import { startCineBar } from './cine/cineBar.ts';
 import { setLayout, startGrid } from './grid/grid.ts';
+import { startImageMenu } from './imageMenu/imageMenu.ts';
 import { startKeyboard } from './keyboard/keyboard.ts';
 import { startLinks } from './links/startLinks.ts';
 import { followOrders, openDropped } from './loading/orders.ts';
@@ -45,6 +46,7 @@ export function startViewerWindow(): void {
   startLinks();
   startToolbar();
   startKeyboard();
+  startImageMenu();
   startSession();
   startOwnPresets();
   startCine();
