@@ -41,7 +41,6 @@ declare module '../kit/registry.ts' {
 
     // Toolbar, selection, cine.
     updateXrayPresets(image: ImageRecord | null): void;
-    hideMenu(): void;
     cineStop(): void;
     Cine: { vp: Viewport | null; phases: boolean };
 

@@ -87,13 +87,4 @@ export function startKeyboard(): void {
   addEventListener('keydown', (event) => {
     if (!event.defaultPrevented && handle(event)) event.preventDefault();
   });
-  const followAlt = ({ altKey }: KeyboardEvent | WheelEvent) => {
-    app.altDown = altKey;
-  };
-  addEventListener('keydown', followAlt, true);
-  addEventListener('keyup', followAlt, true);
-  addEventListener('wheel', followAlt, { capture: true, passive: true });
-  addEventListener('blur', () => {
-    app.altDown = false;
-  });
 }

@@ -1,3 +1,4 @@
+import { app } from '../../display/app.ts';
 import type { Viewport } from '../../display/viewport.ts';
 import { addCommands, type Command } from '../../kit/commands.ts';
 import { byId } from '../../kit/dom.ts';
@@ -20,6 +21,19 @@ declare module '../../kit/registry.ts' {
     /** Whether zoom and pan go to the other windows at this moment. */
     zoomPanLinked(moved: boolean): boolean;
   }
+}
+
+/** Option may be pressed or let go anywhere, also while a menu has the keyboard. */
+function followOption(): void {
+  const take = ({ altKey }: KeyboardEvent | WheelEvent) => {
+    app.altDown = altKey;
+  };
+  addEventListener('keydown', take, true);
+  addEventListener('keyup', take, true);
+  addEventListener('wheel', take, { capture: true, passive: true });
+  addEventListener('blur', () => {
+    app.altDown = false;
+  });
 }
 
 const button: Command = {
@@ -47,4 +61,5 @@ export function startLinks(): void {
     sameScale: { name: 'Выровнять масштаб сейчас (в мм)', run: sameScaleNow },
   });
   for (const id of ['btn-sync', 'btn-scroll-link']) wireLinkButton(byId(id));
+  followOption();
 }
