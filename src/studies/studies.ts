@@ -5,12 +5,14 @@ import { addCommands } from '../kit/commands.ts';
 import { provide } from '../kit/registry.ts';
 import { clearStudy, onStudyClosed } from './closeStudy.ts';
 import { startColumn } from './column/column.ts';
+import { startCompare } from './compare/startCompare.ts';
 import { hangBar } from './layouts/hangBar.ts';
 import { offerCompare, withdrawOffer } from './offerCompare.ts';
 import { startSavedSeries } from './savedSeries.ts';
 import { openMammoLayout, showStudy } from './showStudy.ts';
 import { stepPatient, stepSeries } from './stepping.ts';
 import { allSeries, studyOf } from './studySet.ts';
+import { startSwitcher } from './switcher/startSwitcher.ts';
 
 declare module '../kit/registry.ts' {
   interface PageModules {
@@ -25,6 +27,8 @@ export function startStudies(): void {
   provide('offerCompare', offerCompare);
   provide('hangBar', hangBar);
   startSavedSeries();
+  startCompare();
+  startSwitcher();
   startColumn();
   onStudyClosed(withdrawOffer);
   const several = () => app.patients.length > 1;
