@@ -88,12 +88,4 @@ export function startKeyboard(): void {
   addEventListener('keydown', (event) => {
     if (!event.defaultPrevented && handle(event)) event.preventDefault();
   });
-  const followAlt = ({ altKey }: KeyboardEvent) => {
-    app.altDown = altKey;
-  };
-  addEventListener('keydown', followAlt, true);
-  addEventListener('keyup', followAlt, true);
-  addEventListener('blur', () => {
-    app.altDown = false;
-  });
 }
