@@ -63,14 +63,20 @@ test('marks that the disk refuses stay, even if the program closes, until it tak
   mkdirSync(obstacle, { recursive: true });
   const first = await open();
   await first.run(`mark('length')`);
-  await vi.waitFor(async () => expect(await first.run(`return ${status}`)).toContain('Не удалось записать отметки'), LIMIT);
+  await vi.waitFor(
+    async () => expect(await first.run(`return ${status}`)).toContain('Не удалось записать отметки'),
+    LIMIT,
+  );
   first.viewer.close();
   await closed(first.viewer);
 
   const second = await open();
   await vi.waitFor(async () => expect(await second.run('return marks()')).toEqual(['length']), LIMIT);
   await second.run(`mark('oval')`);
-  await vi.waitFor(async () => expect(await second.run(`return ${status}`)).toContain('Не удалось записать отметки'), LIMIT);
+  await vi.waitFor(
+    async () => expect(await second.run(`return ${status}`)).toContain('Не удалось записать отметки'),
+    LIMIT,
+  );
   rmSync(obstacle, { recursive: true });
   // It is tried again by itself.
   await vi.waitFor(() => expect(existsSync(join(notes, `${UID}.json`))).toBe(true), LIMIT);
