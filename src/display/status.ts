@@ -3,7 +3,9 @@ import { byId } from '../kit/dom.ts';
 import { makeStatusReader } from '../kit/statusReader/statusReader.ts';
 
 /** Words of a text that something is missing or has to be done, as whole words or as parts of one. */
+// no-i18n
 const WHOLE = '(?:нет|нельзя|нужен|сначала|внимание|проверьте|слишком|нужн[а-я]+)';
+// no-i18n
 const PARTS = [
   'не удал',
   'не найден',
@@ -22,6 +24,7 @@ const PARTS = [
   'выберите',
   'щёлкните',
 ];
+// no-i18n
 const ATTENTION = new RegExp(`(?<![а-яё])${WHOLE}(?![а-яё])|${PARTS.join('|')}`, 'i');
 const NEW_MS = 4000;
 
@@ -30,6 +33,7 @@ let timer = 0;
 
 export const needsAttention = (text: string): boolean => ATTENTION.test(text);
 
+/** Takes the Russian text: the page translates it, and its words tell whether it needs attention. */
 export function showStatus(text: string): void {
   const line = byId('status');
   write ??= makeStatusReader(line);

@@ -4,7 +4,6 @@ import { app } from '../display/app.ts';
 import { forgetPixels, pixelCache } from '../display/pixels/pixelCache.ts';
 import { refreshUi } from '../display/redraw.ts';
 import { showStatus } from '../display/status.ts';
-import { T } from '../i18n/language.ts';
 import { use } from '../kit/registry.ts';
 import type { StudyRecord } from '../records/series.ts';
 import { currentPatient, regroup } from './studySet.ts';
@@ -28,9 +27,7 @@ async function saveWork(): Promise<boolean> {
 }
 
 const closedText = (saved: boolean, more: string) =>
-  saved
-    ? T(`Исследование закрыто, работа сохранена${more}`)
-    : T('Исследование закрыто, но заметки сохранить не удалось');
+  saved ? `Исследование закрыто, работа сохранена${more}` : 'Исследование закрыто, но заметки сохранить не удалось';
 
 export async function removeStudy(uid: string): Promise<void> {
   const study = app.studies.find((open) => open.uid === uid);

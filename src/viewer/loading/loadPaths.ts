@@ -56,7 +56,7 @@ export function loadPaths(paths: string[], options: LoadOptions = {}): Promise<n
 async function loadNow(paths: string[], options: LoadOptions): Promise<number | null | undefined> {
   if (options.appendStudy !== undefined) return append(paths, options.appendStudy, !!options.derived);
   if (!paths.length) {
-    showStatus(T('В папке нет файлов'));
+    showStatus('В папке нет файлов');
     return undefined;
   }
   showStatus('');
@@ -76,7 +76,7 @@ async function append(paths: string[], uid: string, derived: boolean): Promise<n
   if (!images.length || !study) return 0;
   if (derived) return appendDerived(study, images);
   if (use('hasMarks')?.(study)) {
-    showStatus(T('Новые снимки сохранены в базе. Открытая разметка сохранена на исходных снимках.'));
+    showStatus('Новые снимки сохранены в базе. Открытая разметка сохранена на исходных снимках.');
     return null;
   }
   for (const viewport of app.viewports)
@@ -122,11 +122,11 @@ async function nothingNew(paths: string[], { skipped, repeated }: ReadFiles, opt
 /** Coming back from the database leaves the windows as they were. */
 async function returnTo(study: StudyRecord | undefined, options: LoadOptions): Promise<void> {
   if (study && app.viewports.some(({ series }) => studyOf(series) === study)) {
-    showStatus(T('Продолжаем работу — всё на своих местах'));
+    showStatus('Продолжаем работу — всё на своих местах');
     return;
   }
   if (study) await showOpened(study, options.restoreSession !== false);
-  showStatus(T('Это исследование уже открыто'));
+  showStatus('Это исследование уже открыто');
 }
 
 async function showOpened(study: StudyRecord, mayRestore: boolean): Promise<void> {
