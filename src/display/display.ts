@@ -1,5 +1,6 @@
 /** Starts the display of images in a viewer window. */
 
+import { interfaceFont } from '../kit/look/fonts.ts';
 import { followTextSize } from '../kit/look/textSize.ts';
 import { afterPrefs, followPref, pref } from '../kit/preferences/preferences.ts';
 import { provide } from '../kit/registry.ts';
@@ -66,4 +67,5 @@ export function startDisplay(): void {
   setLayer('colourScale', drawColourScale);
   setLayer('selectionFrame', drawSelectionFrame);
   followPreferences();
+  void interfaceFont.then(drawAll);
 }

@@ -10,7 +10,6 @@ import { byId } from '../kit/dom.ts';
 import { startGlide } from '../kit/glide/glide.ts';
 import { startHotkeys } from '../kit/hotkeys/hotkeys.ts';
 import { startKeyWording } from '../kit/keyWording.ts';
-import '../kit/look/fonts.ts';
 import { startIcons } from '../kit/look/icons.ts';
 import { startMediaOffer } from '../kit/mediaOffer.ts';
 import { startSettings } from '../kit/preferences/dialog/settings.ts';

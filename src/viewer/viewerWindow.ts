@@ -9,6 +9,7 @@ import { setLayout, startGrid } from './grid/grid.ts';
 import { followOrders, openDropped } from './loading/orders.ts';
 import { reportOpen } from './reportOpen.ts';
 import { startToolbar } from './toolbar/toolbar.ts';
+import { followView } from './viewMode.ts';
 
 export function startViewerWindow(): void {
   startDicom();
@@ -20,6 +21,7 @@ export function startViewerWindow(): void {
   followOrders();
   acceptDrops('Отпустите, чтобы открыть. С клавишей Alt — добавить к открытому', openDropped);
   setLayout('1x1');
+  followView();
 }
 
 export const isViewerEmpty = () => !app.images.length;

@@ -99,7 +99,7 @@ test('a question is answered by its action alone and keeps its keys to itself', 
   await page.evaluate(() => {
     globalThis.noted = [];
     addEventListener('keydown', ({ key }) => noted.push(key), true);
-    document.getElementById('btn-help')!.focus();
+    document.getElementById('btn-base')!.focus();
   });
   const ask = async (...keys: ('Enter' | 'Tab' | 'Escape')[]) => {
     await page.evaluate(() => {
@@ -109,10 +109,10 @@ test('a question is answered by its action alone and keeps its keys to itself', 
     await page.waitForFunction(() => !document.querySelector('.qz-confirm'));
     return page.evaluate(() => [...noted.splice(0), document.activeElement?.id]);
   };
-  expect(await ask('Enter')).toEqual([false, 'btn-help']);
-  expect(await ask('Tab', 'Enter')).toEqual([true, 'btn-help']);
-  expect(await ask('Tab', 'Tab', 'Enter')).toEqual([false, 'btn-help']);
-  expect(await ask('Escape')).toEqual([false, 'btn-help']);
+  expect(await ask('Enter')).toEqual([false, 'btn-base']);
+  expect(await ask('Tab', 'Enter')).toEqual([true, 'btn-base']);
+  expect(await ask('Tab', 'Tab', 'Enter')).toEqual([false, 'btn-base']);
+  expect(await ask('Escape')).toEqual([false, 'btn-base']);
   const second = await page.evaluate(() => {
     void QuilloraConfirm('Первый?', 'Да');
     return QuilloraConfirm('Второй?', 'Да');
@@ -125,7 +125,8 @@ test('a long status message travels once, waits under the mouse and opens whole'
     width: 300,
     answers: { openFolder: { fails: 'disk' }, openFiles: [] },
   });
-  await page.click('#btn-folder');
+  const command = (word: string) => page.evaluate((word) => globalThis.stage.send('onMenu', word), word);
+  await command('open-folder');
   await page.waitForSelector('#status.st-long');
   const travel = () =>
     page.$eval('.st-text', (words) => {
@@ -141,7 +142,7 @@ test('a long status message travels once, waits under the mouse and opens whole'
   await page.hover('#status');
   expect(await travel()).toEqual(['paused', true]);
   await page.click('#status');
-  await page.evaluate(() => document.getElementById('btn-files')!.onclick!(new PointerEvent('click')));
+  await command('open-files');
   await page.waitForFunction(() => document.getElementById('status')!.textContent === 'В папке нет файлов');
   expect(await textOf(page, '#status-read')).toBe('Предыдущее сообщение\nНе удалось обработать файлы\nСвернуть');
   await page.keyboard.press('Escape');
@@ -273,11 +274,11 @@ test('highlights follow the mouse and the choice, and a menu acts once they have
 
 test('a disabled tool takes the highlight away', async () => {
   const page = await stage.page('viewer.html');
-  await page.$eval('#btn-files', (button) => {
+  await page.$eval('#btn-open', (button) => {
     (button as HTMLButtonElement).disabled = true;
   });
-  await page.hover('#btn-folder');
+  await page.hover('#btn-base');
   expect(await page.$('#toolbar > .glide.hover.shown')).not.toBeNull();
-  await page.hover('#btn-files');
+  await page.hover('#btn-open');
   await page.waitForFunction(() => !document.querySelector('#toolbar > .glide.hover.shown'), { timeout: 2000 });
 });

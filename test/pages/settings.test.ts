@@ -11,8 +11,12 @@ afterAll(() => stage.close());
 
 const INFO = { version: '0.1.0', net: { enabled: true, aeTitle: 'Q', port: 11113 }, inbox: '/in', uiZoom: 1.25 };
 
-async function openAt(section: string, { answers, ...options }: StageOptions = {}): Promise<Page> {
-  const page = await stage.page('viewer.html', { ...options, answers: { 'settings.info': INFO, ...answers } });
+async function openAt(section: string, { answers, storage, ...options }: StageOptions = {}): Promise<Page> {
+  const page = await stage.page('viewer.html', {
+    ...options,
+    answers: { 'settings.info': INFO, ...answers },
+    storage: { osr_view_1: 'full', ...storage },
+  });
   await page.click('#btn-settings');
   await press(page, section);
   return page;
@@ -58,7 +62,7 @@ test('choices show what is in force and obey at once; the focus stays with the c
     answers: { 'settings.zoom': 1.1 },
   });
   await button(page, 'Правая панель');
-  expect(await chosen(page)).toEqual(['Обычные', '125%', 'Русский', 'Тёмная', 'Зимой', 'Простой', 'Свёрнута']);
+  expect(await chosen(page)).toEqual(['Обычные', '125%', 'Русский', 'Тёмная', 'Зимой', 'Полный', 'Свёрнута']);
   for (const text of ['Светло-серая', 'Открыта', '110%']) await press(page, text);
   await page.waitForSelector('[data-a="ui-zoom=1.1"][aria-pressed="true"]:focus');
   expect(await page.evaluate(() => document.documentElement.dataset.theme)).toBe('light');

@@ -34,7 +34,16 @@ declare module '../../kit/registry.ts' {
     exitMirror(): void;
     toolHome(): void;
     setSnapshotPick(on: boolean): void;
-    View3d: { open: boolean; close(): void; syncDockSize(): void };
+    View3d: {
+      open: boolean;
+      close(): void;
+      syncDockSize(): void;
+      /** It fills the window's image area. */
+      readonly open3d: boolean;
+      setLeft(mode: 'turn' | 'win' | 'pan' | 'zoom'): void;
+      /** What the left and the right mouse button do in it. */
+      mouseNames(): [left: string, right: string];
+    };
     setClean(on: boolean, viewport?: Viewport): void;
   }
 }

@@ -1,12 +1,33 @@
 /** The row of tools. */
-import { byId } from '../../kit/dom.ts';
+import { app } from '../../display/app.ts';
+import { onRefreshUi } from '../../display/redraw.ts';
+import { addCommands } from '../../kit/commands.ts';
+import { followPref } from '../../kit/preferences/preferences.ts';
 import { use } from '../../kit/registry.ts';
-import { openFiles, openFolder } from '../loading/orders.ts';
+import { openFolder } from '../loading/orders.ts';
+import { refreshButtons, renameKeys } from './commandButtons.ts';
+import { startToolButtons } from './toolButtons.ts';
 
 export function startToolbar(): void {
-  byId('btn-base').onclick = () => void api.showBrowser('');
-  byId('btn-folder').onclick = () => void openFolder();
-  byId('btn-files').onclick = () => void openFiles();
-  byId('btn-help').onclick = () => void api.help();
-  byId('btn-settings').onclick = () => void use('Settings')?.open();
+  addCommands({
+    base: {
+      name: 'База исследований',
+      label: 'База',
+      icon: 'database',
+      key: '⌘B',
+      run: () => void api.showBrowser(''),
+    },
+    open: { name: 'Открыть исследование', label: 'Открыть', icon: 'open', run: () => void openFolder() },
+    protocol: {
+      name: 'Протокол последовательности',
+      icon: 'protocol',
+      enabled: () => !!app.active?.series,
+      run: () => void use('Protocol')?.show(app.active),
+    },
+    settings: { name: 'Настройки', icon: 'gear', key: '⌘,', run: () => void use('Settings')?.open() },
+    help: { name: 'Справка', icon: 'help', key: 'F1', run: () => void api.help() },
+  });
+  startToolButtons();
+  onRefreshUi(refreshButtons);
+  followPref('osr_keys', renameKeys);
 }

@@ -1,0 +1,37 @@
+/** The buttons of tools: a press of a mouse button puts the tool on that mouse button. */
+import { app, type ToolId } from '../../display/app.ts';
+import { showStatus } from '../../display/status.ts';
+import { T } from '../../i18n/language.ts';
+import { addCommands } from '../../kit/commands.ts';
+import type { IconName } from '../../kit/look/icons.ts';
+import { toolName, type ViewingTool } from '../../measure/toolNames.ts';
+import { setMiddle, setTool } from '../tools/toolChoice.ts';
+
+const VIEWING: Record<ViewingTool, { name: string; label: string; icon: IconName }> = {
+  wl: { name: 'Яркость и контраст', label: 'Яркость', icon: 'wl' },
+  pan: { name: 'Двигать снимок', label: 'Сдвиг', icon: 'pan' },
+  zoom: { name: 'Увеличить или уменьшить снимок', label: 'Масштаб', icon: 'zoom' },
+  scroll: { name: 'Листать срезы', label: 'Листать', icon: 'scroll' },
+};
+
+/** The right button and the pressed wheel on the button of a tool. */
+function takeOtherButtons(button: HTMLElement, tool: () => ToolId): void {
+  button.addEventListener('contextmenu', (event) => {
+    event.preventDefault();
+    setTool(tool(), 'right');
+    showStatus(T(`На правую кнопку мыши: ${toolName(tool())}`));
+  });
+  // A pressed wheel would begin to scroll the page.
+  button.addEventListener('mousedown', (event) => event.button === 1 && event.preventDefault());
+  button.addEventListener('auxclick', (event) => event.button === 1 && setMiddle(tool()));
+}
+
+const HOW = 'Левой, правой кнопкой или колесом — туда инструмент и ляжет';
+
+export function startToolButtons(): void {
+  for (const [tool, about] of Object.entries(VIEWING))
+    addCommands({ [tool]: { ...about, hint: `${T(about.name)}. ${T(HOW)}`, run: () => setTool(tool) } });
+  for (const button of document.querySelectorAll<HTMLElement>('[data-tool]'))
+    takeOtherButtons(button, () => button.dataset.tool!);
+  takeOtherButtons(document.getElementById('btn-roi')!, () => app.lastRoi || 'length');
+}

@@ -1,0 +1,74 @@
+/** Which tool lies on which mouse button. */
+import { app, type ToolId } from '../../display/app.ts';
+import { drawAll, refreshUi } from '../../display/redraw.ts';
+import { showStatus } from '../../display/status.ts';
+import { T } from '../../i18n/language.ts';
+import { changePref } from '../../kit/preferences/preferences.ts';
+import { use } from '../../kit/registry.ts';
+import { isViewingTool, toolName } from '../../measure/toolNames.ts';
+import { BY_ID } from '../../measure/tools.ts';
+
+declare module '../../kit/registry.ts' {
+  interface PageModules {
+    /** Writes what a measurement asks for at one of its steps to the status line. */
+    tttgHint(step: number): void;
+    stepHint(tool: ToolId, step: number): void;
+  }
+}
+
+const FIRST_STEP: Record<ToolId, string> = {
+  ctr: 'Отметьте два крайних контура сердечной тени.',
+  openCurve: 'Проведите линию с зажатой кнопкой мыши. Для правки потяните точки выделенной кривой.',
+  polyline: 'Ставьте точки вдоль пути. Завершите двойным щелчком или Enter.',
+  pencil: 'Обведите область с зажатой кнопкой мыши. Контур замкнётся автоматически.',
+  perp: 'Две точки — первая линия, ещё две — вторая встанет под прямым углом',
+  axis: 'Две точки — длинная ось, третья — край короткой оси',
+};
+
+function showFirstStep(tool: ToolId): void {
+  if (tool === 'tttg') use('tttgHint')?.(0);
+  else if (tool === 'rvlv') use('stepHint')?.(tool, 0);
+  else if (FIRST_STEP[tool]) showStatus(T(FIRST_STEP[tool]));
+}
+
+const IN_3D: Partial<Record<ToolId, 'zoom' | 'pan' | 'win'>> = { zoom: 'zoom', pan: 'pan', wl: 'win' };
+
+/** The 3D view that fills the window takes these tools on its own left button. */
+function giveTo3d(tool: ToolId): boolean {
+  const view = use('View3d');
+  const mode = IN_3D[tool];
+  if (!mode || !view?.open3d) return false;
+  view.setLeft(mode);
+  showStatus(T(`3D: левая кнопка — «${toolName(tool)}», поворот — правой кнопкой или «Поворот» в полосе 3D`));
+  return true;
+}
+
+export function setTool(tool: ToolId, which: 'left' | 'right' = 'left'): void {
+  app.tools[which] = tool;
+  if (giveTo3d(tool)) return;
+  cursorOff();
+  showFirstStep(tool);
+  if (BY_ID.has(tool)) app.lastRoi = tool;
+  refreshUi();
+}
+
+/** Only viewing tools go on the pressed wheel. */
+export function setMiddle(tool: ToolId): void {
+  if (!isViewingTool(tool)) {
+    showStatus(T('Измерение на колесо не ставится. На колесо можно: сдвиг, масштаб, яркость, листание'));
+    return;
+  }
+  changePref('osr_middle', tool);
+  showStatus(T(`На нажатое колесо: ${toolName(tool)}`));
+}
+
+/** A mouse button holds the 3D cursor. */
+export const crossTool = (): boolean => Object.values(app.tools).includes('cross');
+
+/** Puts away the cursor that its menu switched on, with the point that it marks. */
+export function cursorOff(): void {
+  if (!app.cursorOn && !app.locate) return;
+  app.cursorOn = false;
+  app.locate = null;
+  drawAll();
+}
