@@ -5,7 +5,6 @@
 import type { ImageRecord } from '../records/images.ts';
 import type { ImagePoint, Vector } from '../records/points.ts';
 import type { PlanRange, SeriesRecord, StudyRecord } from '../records/series.ts';
-import type { ViewState } from '../records/views.ts';
 import type { CompareAnchor } from './app.ts';
 import type { Viewport } from './viewport.ts';
 
@@ -71,7 +70,6 @@ declare module '../kit/registry.ts' {
     compareSeriesLabel(series: SeriesRecord): [number: string, name: string, info: string];
     selectHeaderSeries(viewport: Viewport, series: SeriesRecord | PlanRange): void;
     openHeaderSeriesMenu(viewport: Viewport): void;
-    breastTurn(image: ImageRecord): Pick<ViewState, 'rot' | 'flipH'> | null;
 
     // Measuring.
     /** Moves the other windows to a point of this window's image. */
@@ -81,7 +79,7 @@ declare module '../kit/registry.ts' {
     Charts: { refresh(): void };
     /** Drops an unfinished measurement that cannot go on. */
     dropDraft(viewport: Viewport, otherSeries: boolean): void;
-    Notes: { render(): void };
+    Notes: { render(): void; toggle(open?: boolean): void };
 
     // Analysis programs.
     Fusion: { stop(viewport: Viewport): void };

@@ -47,6 +47,8 @@ export interface SeriesRecord {
   legacyNativeOrder?: ReadonlyMap<string, number[]>;
   /** Each image lies in a plane of its own; played in image order. */
   rotation?: true;
+  /** Computed by this program. */
+  derived?: boolean;
   /** A set of saved pictures. */
   snapshots?: true;
   /** One of several CT reconstructions that were stored as one series. */
@@ -57,7 +59,7 @@ export interface SeriesRecord {
   /** Repeats of one plane. */
   repeatGroup?: SeriesRecord[];
   /** The b-values of one diffusion plane, ascending. */
-  bGroup?: SeriesRecord[];
+  bGroup?: DiffusionGroup;
   bValue?: number;
   /** The scanner computed this b-value and did not measure it. */
   synthetic?: boolean;
@@ -78,11 +80,26 @@ export interface SeriesRecord {
   /** All parts of a stored series that are neither phases nor another group. */
   planBlocks?: SeriesRecord[];
 
+  /** The axial blocks that this record joins into one scroll, in scroll order. */
+  blocks?: SeriesRecord[];
+  /** The scroll that this block is a part of. */
+  blockOf?: SeriesRecord;
+  /** The joined scroll follows the scanner's numbering; else it runs from head to feet. */
+  nativeBlockOrder?: boolean;
+  /** The scanner's own ADC map of this diffusion series; null once it was looked for in vain. */
+  scannerAdc?: SeriesRecord | null;
+
   /** Kept once worked out; null: the series makes no volume. */
   geometry?: VolumeGeometry | null;
   /** Kept while a window shows the series. */
   volume?: Volume | null;
 }
+
+export type DiffusionGroup = SeriesRecord[] & {
+  /** Maps that this program computed from the group. */
+  adc?: SeriesRecord;
+  eadc?: SeriesRecord;
+};
 
 export type PhaseList = SeriesRecord[] & {
   /** The phases may differ in their slices: match these by position, not by index. */

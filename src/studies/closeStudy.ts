@@ -1,11 +1,17 @@
 /** Closing studies: the work on them is saved, their memory freed. */
 
+import { studyKey } from '../dicom/grouping/storedSeries.ts';
 import { app } from '../display/app.ts';
 import { forgetPixels, pixelCache } from '../display/pixels/pixelCache.ts';
 import { refreshUi } from '../display/redraw.ts';
 import { showStatus } from '../display/status.ts';
+import { T } from '../i18n/language.ts';
 import { use } from '../kit/registry.ts';
+import { UNKNOWN_UID } from '../records/images.ts';
 import type { StudyRecord } from '../records/series.ts';
+import { keyOfStudy } from './samePatient.ts';
+import { seriesOfMeasureKey } from './savedSeries.ts';
+import { showPatient } from './stepping.ts';
 import { currentPatient, regroup } from './studySet.ts';
 
 declare module '../kit/registry.ts' {
@@ -13,63 +19,89 @@ declare module '../kit/registry.ts' {
     /** Sends unsaved notes; resolves to whether all were kept. */
     flushNotes(): Promise<boolean>;
     saveSession(): void;
-    /** Lets go what a module keeps for a closed study; without one, for all. */
-    forgetStudy(study?: StudyRecord): void;
-    showPatient(patient: ReturnType<typeof currentPatient>): void;
   }
 }
 
-/** Tells when the doctor's notes could not be kept. */
+type Step = () => void;
+const afterClose: Step[] = [];
+
+/** Adds a step that lets go what a module keeps for studies that are no longer open. */
+export function onStudyClosed(step: Step): void {
+  afterClose.push(step);
+}
+
+/** Takes the changes at once; tells later whether the doctor's notes could be kept. */
 async function saveWork(): Promise<boolean> {
   const saved = use('flushNotes')?.();
   use('saveSession')?.();
-  return (await saved) ?? true;
+  try {
+    return (await saved) ?? true;
+  } catch (error) {
+    console.error(error);
+    return false;
+  }
 }
 
-const closedText = (saved: boolean, more: string) =>
-  saved ? `Исследование закрыто, работа сохранена${more}` : 'Исследование закрыто, но заметки сохранить не удалось';
+const NOT_SAVED = 'Исследование закрыто, но заметки сохранить не удалось';
 
+/** Files without a study UID tell nobody which study is meant, unless there is only one. */
 export async function removeStudy(uid: string): Promise<void> {
-  const study = app.studies.find((open) => open.uid === uid);
-  if (!study) return;
+  const meant = app.studies.filter((study) => study.uid === uid);
+  if (meant.length === 1 || (meant.length && uid !== UNKNOWN_UID)) await closeStudy(meant[0]!);
+}
+
+export async function closeStudy(study: StudyRecord): Promise<void> {
+  if (!app.studies.includes(study)) return;
   const saving = saveWork();
-  if (app.images.every(({ studyUid }) => studyUid === uid)) {
-    clearStudy('');
+  const last = app.studies.length === 1;
+  if (last) {
+    empty();
     void api.showBrowser('');
-    showStatus(closedText(await saving, ''));
-    return;
-  }
-  use('forgetStudy')?.(study);
+  } else drop(study);
+  const done = last
+    ? 'Исследование закрыто, работа сохранена'
+    : 'Исследование закрыто, работа сохранена — откроется как было';
+  showStatus((await saving) ? done : NOT_SAVED);
+}
+
+function drop(study: StudyRecord): void {
+  for (const key of app.measures.keys()) if (seriesOfMeasureKey(study, key)) app.measures.delete(key);
   for (const series of study.series.flatMap((one) => [one, ...(one.phases ?? []), ...(one.bGroup ?? [])]))
     app.turns.delete(series.uid);
-  for (const image of app.images) if (image.studyUid === uid) forgetPixels(image);
+  const key = keyOfStudy(study);
+  for (const image of app.images) if (studyKey(image) === key) forgetPixels(image);
   if (app.compare?.studies.includes(study)) use('stopCompare')?.();
   app.selected = null;
-  app.images = app.images.filter(({ studyUid }) => studyUid !== uid);
+  app.images = app.images.filter((image) => studyKey(image) !== key);
   regroup();
+  for (const step of afterClose) step();
   use('renderSeriesList')?.();
-  if (app.viewports.some(({ series }) => !series)) use('showPatient')?.(currentPatient());
+  if (app.viewports.some(({ series }) => !series)) showPatient(currentPatient());
   refreshUi();
   use('reportOpen')?.();
-  showStatus(closedText(await saving, ' — откроется как было'));
 }
 
-/** Empties the window. */
-export function clearStudy(message: string): void {
+function empty(): void {
   document.getElementById('status')?.dispatchEvent(new Event('status-reset'));
-  void saveWork();
   use('setClean')?.(false);
   use('leaveOrtho')?.();
-  use('stopCompare')?.();
+  if (app.compare) use('stopCompare')?.();
   Object.assign(app, { images: [], studies: [], patients: [], locate: null, selected: null });
-  use('forgetStudy')?.();
   app.measures.clear();
   app.turns.clear();
   pixelCache.bytes = 0;
   pixelCache.lru.clear();
   for (const viewport of app.viewports) viewport.clear();
+  for (const step of afterClose) step();
   use('renderSeriesList')?.();
   refreshUi();
   use('reportOpen')?.();
+}
+
+/** Closes everything. */
+export function clearStudy(message: string): void {
+  const saving = saveWork();
+  empty();
   showStatus(message);
+  void saving.then((saved) => saved || showStatus(T(NOT_SAVED)));
 }

@@ -1,11 +1,16 @@
 /** The open studies, their patients and series, made anew from the window's images whenever these change. */
 import { groupImages } from '../dicom/grouping/groupImages.ts';
+import { studyKey } from '../dicom/grouping/storedSeries.ts';
 import { app } from '../display/app.ts';
 import type { Viewport } from '../display/viewport.ts';
 import { nativeStack } from '../display/window/nativeStack.ts';
 import { use } from '../kit/registry.ts';
 import type { ImageRecord } from '../records/images.ts';
 import type { PatientRecord, SeriesRecord, StudyRecord } from '../records/series.ts';
+import { volumeGeometry } from '../volumes/volumeGeometry.ts';
+import { mergeBlocks } from './blocks/mergeBlocks.ts';
+import { keepUnchangedSeries } from './keepSeries.ts';
+import { keyOfStudy, surelySamePatient } from './samePatient.ts';
 
 /** In the order in which studies take them. */
 export const STUDY_COLOURS = ['#d1a36b', '#83bad8', '#88bd9d', '#b5a0d0', '#d694ab', '#c4bd7d'];
@@ -26,7 +31,10 @@ export const patientSeries = (): SeriesRecord[] => currentPatient()?.studies.fla
 
 function countImages(): Map<string, number> {
   const counts = new Map<string, number>();
-  for (const { studyUid } of app.images) counts.set(studyUid, (counts.get(studyUid) ?? 0) + 1);
+  for (const image of app.images) {
+    const key = studyKey(image);
+    counts.set(key, (counts.get(key) ?? 0) + 1);
+  }
   return counts;
 }
 
@@ -35,14 +43,18 @@ function countImages(): Map<string, number> {
  * A study whose images stayed keeps its record, on which computed maps and their settings live.
  */
 export function regroup(appendedStudy?: string): void {
-  const before = new Map(app.studies.map((study) => [study.uid, study]));
+  const before = new Map(app.studies.map((study) => [keyOfStudy(study), study]));
   const counts = countImages();
-  const taken = new Set([...before.values()].filter(({ uid }) => counts.has(uid)).map(({ colour }) => colour));
+  const taken = new Set([...before].filter(([key]) => counts.has(key)).map(([, { colour }]) => colour));
   app.studies = groupImages(app.images).map((fresh, place) => {
-    const old = before.get(fresh.uid);
-    const count = counts.get(fresh.uid) ?? 0;
+    const key = keyOfStudy(fresh);
+    const old = before.get(key);
+    const count = counts.get(key) ?? 0;
     const study = old?.imageCount === count ? old : fresh;
-    if (study === fresh && old && fresh.uid === appendedStudy) keepUnchangedSeries(fresh, old);
+    if (study === fresh) {
+      mergeBlocks(fresh);
+      if (old && fresh.uid === appendedStudy) keepUnchangedSeries(fresh, old);
+    }
     study.imageCount = count;
     study.colour =
       old?.colour ?? STUDY_COLOURS.find((colour) => !taken.has(colour)) ?? STUDY_COLOURS[place % STUDY_COLOURS.length]!;
@@ -50,16 +62,9 @@ export function regroup(appendedStudy?: string): void {
     return study;
   });
   app.patients = gatherPatients();
-  const appended = appendedStudy === undefined ? undefined : before.get(appendedStudy);
-  for (const viewport of app.viewports) {
-    if (!viewport.series) continue;
-    if (appended) followAppended(viewport, appended);
-    else
-      follow(
-        viewport,
-        allSeries().findLast(({ uid }) => uid === viewport.series!.uid),
-      );
-  }
+  const appended = [...before.values()].find(({ uid }) => uid === appendedStudy);
+  if (appended) for (const viewport of app.viewports) followAppended(viewport, appended);
+  else followRebuilt();
   use('compareRegrouped')?.();
 }
 
@@ -70,38 +75,38 @@ declare module '../kit/registry.ts' {
   }
 }
 
-function sameImages(a: SeriesRecord, b: SeriesRecord): boolean {
-  return a.images.length === b.images.length && a.images.every((image, i) => image === b.images[i]);
-}
-
-function keepUnchangedSeries(fresh: StudyRecord, old: StudyRecord): void {
-  fresh.series = fresh.series.map(
-    (series) => old.series.find((kept) => kept.uid === series.uid && sameImages(kept, series)) ?? series,
-  );
-}
-
+/** People whose files have no identity left may share a key, and stay apart. */
 function gatherPatients(): PatientRecord[] {
-  const patients = new Map<string, PatientRecord>();
+  const patients: PatientRecord[] = [];
   for (const study of app.studies) {
+    const known = patients.find(({ studies }) => studies.some((other) => surelySamePatient(other, study)));
+    if (known) {
+      known.studies.push(study);
+      continue;
+    }
     const key = `${study.patientId}|${study.patientName}`;
-    const patient = patients.get(key) ?? { key, studies: [] };
-    patient.studies.push(study);
-    patients.set(key, patient);
+    const free = patients.every((patient) => patient.key !== key);
+    patients.push({ key: free ? key : `${key}|${keyOfStudy(study)}`, studies: [study] });
   }
-  return [...patients.values()];
+  return patients;
+}
+
+function followRebuilt(): void {
+  const byUid = new Map(allSeries().map((series) => [series.uid, series]));
+  for (const viewport of app.viewports) if (viewport.series) follow(viewport, byUid.get(viewport.series.uid));
 }
 
 function followAppended(viewport: Viewport, old: StudyRecord): void {
   const { series } = viewport;
-  if (!old.series.includes(series!)) return;
+  if (!series || !old.series.includes(series)) return;
   const shown = viewport.orientation === 'native' ? viewport.image : null;
   const candidates = app.studies.find(({ uid }) => uid === old.uid)?.series ?? [];
   const holds = ({ images }: SeriesRecord) => !shown || images.includes(shown);
   const found =
-    candidates.find((one) => one.uid === series!.uid && holds(one)) ??
+    candidates.find((one) => one.uid === series.uid && holds(one)) ??
     (shown && candidates.find(holds)) ??
-    candidates.find(({ uid }) => uid === series!.uid);
-  if (found !== series) follow(viewport, found, shown);
+    candidates.find(({ uid }) => uid === series.uid);
+  follow(viewport, found, shown);
 }
 
 /** The window keeps its view, plane and slab on the new record of its series. */
@@ -115,10 +120,14 @@ function follow(
     viewport.clear();
     return;
   }
-  viewport.series = series;
   if (viewport.orientation === 'native' && viewport.slab.mode === 'none') {
+    viewport.series = series;
     viewport.stack = nativeStack(series);
     const place = shown ? series.images.indexOf(shown) : -1;
     viewport.index = place >= 0 ? place : Math.min(viewport.index, series.images.length - 1);
-  } else void viewport.updateStack(true).then(() => viewport.draw());
+  } else if (volumeGeometry(series)) {
+    viewport.series = series;
+    void viewport.updateStack(true).then(() => viewport.draw());
+  } // New images may have made the series uneven: then its plane can't be reconstructed any more.
+  else viewport.setSeries(series);
 }

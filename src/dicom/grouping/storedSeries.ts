@@ -4,7 +4,12 @@ import type { SeriesRecord } from '../../records/series.ts';
 import { groupBy } from './lists.ts';
 
 /** Images without a study's UID are kept apart by patient. */
-export function studyKey({ studyUid, patientId, patientName, patientBirth }: ImageRecord): string {
+export function studyKey({
+  studyUid,
+  patientId,
+  patientName,
+  patientBirth,
+}: Pick<ImageRecord, 'studyUid' | 'patientId' | 'patientName' | 'patientBirth'>): string {
   return studyUid === UNKNOWN_UID ? [UNKNOWN_UID, patientId, patientName, patientBirth].join(' ') : studyUid;
 }
 

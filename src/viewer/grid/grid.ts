@@ -1,6 +1,7 @@
 /** The grid of image windows: how many there are, which is active, which fills the whole. */
 
 import { app } from '../../display/app.ts';
+import { gridSize, layoutFor, validGrid } from '../../display/gridSpec.ts';
 import { redrawOthers, refreshUi } from '../../display/redraw.ts';
 import { showStatus } from '../../display/status.ts';
 import { Viewport } from '../../display/viewport.ts';
@@ -10,7 +11,6 @@ import { provide, use } from '../../kit/registry.ts';
 import type { SeriesRecord } from '../../records/series.ts';
 import { mainFirst } from '../../studies/seriesOrder.ts';
 import { patientSeries } from '../../studies/studySet.ts';
-import { gridSize, layoutFor, validGrid } from './gridSpec.ts';
 import { applyGridSizes } from './splitters.ts';
 
 export interface LayoutOptions {

@@ -7,19 +7,15 @@ import { T } from '../../i18n/language.ts';
 import { use } from '../../kit/registry.ts';
 import type { ViewerOpenOptions } from '../../records/opening.ts';
 import type { SeriesRecord, StudyRecord } from '../../records/series.ts';
+import { removeStudy } from '../../studies/closeStudy.ts';
+import { resolveSavedSeries } from '../../studies/savedSeries.ts';
 import { setLayout } from '../grid/grid.ts';
 import { loadPaths } from './loadPaths.ts';
 
 declare module '../../kit/registry.ts' {
   interface PageModules {
-    removeStudy(uid: string): Promise<void>;
     /** Starts the program that an order names, on its series or on one that it picks itself. */
     startProgram(options: ViewerOpenOptions, study: StudyRecord, series: SeriesRecord | undefined): void;
-    resolveSavedSeries(
-      series: Map<string, SeriesRecord>,
-      uid: string,
-      index: number,
-    ): { series: SeriesRecord; index: number } | null;
     compareWith(uid: string): void;
     compareWithStored(uid: string): Promise<void>;
   }
@@ -88,7 +84,7 @@ function orderedSeries(study: StudyRecord, uid: string): Asked | null {
     (one) => one.uid === uid || one.uid.startsWith(`${uid}#`) || one.uid.startsWith(`${uid}@`),
   );
   if (series) return { series };
-  return use('resolveSavedSeries')?.(new Map(study.series.map((one) => [one.uid, one])), `${uid}#loc`, 0) ?? null;
+  return resolveSavedSeries(new Map(study.series.map((one) => [one.uid, one])), `${uid}#loc`, 0);
 }
 
 function showOrdered(options: ViewerOpenOptions, study: StudyRecord | undefined): void {
@@ -129,7 +125,5 @@ declare module '../../kit/registry.ts' {
 export function followOrders(): void {
   api.onMenu((command) => void COMMANDS[command]?.());
   api.onOpenPaths((paths, options) => void reported(openOrdered(paths, options)));
-  api.viewer.onCloseStudy((uid) => {
-    if (app.studies.some((study) => study.uid === uid)) use('removeStudy')?.(uid);
-  });
+  api.viewer.onCloseStudy((uid) => void removeStudy(uid));
 }

@@ -55,7 +55,7 @@ export function setTool(tool: ToolId, which: 'left' | 'right' = 'left'): void {
 /** Only viewing tools go on the pressed wheel. */
 export function setMiddle(tool: ToolId): void {
   if (!isViewingTool(tool)) {
-    showStatus(T('Измерение на колесо не ставится. На колесо можно: сдвиг, масштаб, яркость, листание'));
+    showStatus('Измерение на колесо не ставится. На колесо можно: сдвиг, масштаб, яркость, листание');
     return;
   }
   changePref('osr_middle', tool);

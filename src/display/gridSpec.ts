@@ -12,3 +12,9 @@ export function gridSize(spec = '1x1'): [rows: number, columns: number] {
 export function layoutFor(count: number, present = '1x1'): string {
   return FOR_COUNT[count] ?? present;
 }
+
+/** The grids that are offered ready-made. */
+export const LAYOUTS = ['1x1', '1x2', '2x1', '2x2', '1x3', '2x3', '3x3', '3x1', '3x2', '1x4', '2x4'];
+
+/** The grid for a number of windows that are opened together. */
+export const layoutForCount = (count: number): string => layoutFor(Math.max(0, count), '3x4');

@@ -1,0 +1,88 @@
+/** One series in the column: its picture, its name, and what the mouse does with it. */
+import { app } from '../../display/app.ts';
+import { seriesTitle } from '../../display/names.ts';
+import { showStatus } from '../../display/status.ts';
+import { T } from '../../i18n/language.ts';
+import { el } from '../../kit/dom.ts';
+import { use } from '../../kit/registry.ts';
+import type { SeriesRecord } from '../../records/series.ts';
+import { toggleSeriesWindow } from '../windows/toggleSeriesWindow.ts';
+import { pickTo } from './picking.ts';
+import { thumbnail } from './thumbnails.ts';
+
+declare module '../../records/series.ts' {
+  interface SeriesRecord {
+    /** Its entry in the series column. */
+    el?: HTMLElement;
+  }
+}
+
+/** The kind of what is dragged out of the column: a series' uid, or a folder's id. */
+export const DRAGGED_SERIES = 'text/x-series';
+export const DRAGGED_FOLDER = 'text/x-group';
+
+const linkedEchoes = ({ linkedEchoes, echoGroup }: SeriesRecord) => (linkedEchoes ? echoGroup : undefined);
+
+function countText(series: SeriesRecord, echoes: SeriesRecord[] | undefined): string {
+  if (!echoes) return T(`${series.images.length} изобр.`);
+  return `${T('Эхо')} × ${echoes.length} · ${T('Срезы')} × ${series.images.length}`;
+}
+
+/** Parts of one stored series share its name and number; this tells them apart. */
+function partOf({ desc, images, blocks }: SeriesRecord): string {
+  if (blocks) return T('Все блоки');
+  const stored = images[0]?.seriesDesc ?? '';
+  return desc.startsWith(`${stored} · `) ? T(desc.slice(stored.length + 3)) : '';
+}
+
+/** The recorded name stands first; a series without one is known by its number. */
+function caption(series: SeriesRecord): HTMLElement {
+  const name = seriesTitle(series);
+  const number = `№${series.number || '?'}`;
+  const echoes = linkedEchoes(series);
+  const counts = countText(series, echoes);
+  const second = echoes ? counts : name && [number, partOf(series), counts].filter(Boolean).join(' · ');
+  return el(
+    'div',
+    { className: 'sc-caption no-i18n' },
+    el('b', { className: 'sc-name', textContent: name || number, title: name }),
+    second && el('span', { className: 'sc-info', textContent: second }),
+  );
+}
+
+function clicked(series: SeriesRecord, event: MouseEvent): void {
+  if (event.shiftKey) pickTo(series);
+  else if (event.ctrlKey || event.metaKey) {
+    app.pickAnchor = series;
+    toggleSeriesWindow(series);
+  } else if (app.fuseMode && app.active?.series) use('fuseInto')?.(app.active, series);
+  else showStatus('Перетащите серию в нужное окно');
+}
+
+declare module '../../kit/registry.ts' {
+  interface PageModules {
+    /** Lays a series over the window's own one. */
+    fuseInto(viewport: object, series: SeriesRecord): void;
+  }
+}
+
+export function seriesEntry(series: SeriesRecord): HTMLElement {
+  const echoes = linkedEchoes(series);
+  const images = (echoes ?? [series]).reduce((sum, one) => sum + one.images.length, 0);
+  const entry = el(
+    'div',
+    { className: 'sc-entry', draggable: true },
+    el(
+      'div',
+      { className: 'sc-picture no-i18n' },
+      thumbnail(series),
+      el('span', { className: 'sc-count', textContent: String(images) }),
+    ),
+    caption(series),
+  );
+  entry.classList.toggle('picked', app.picked.has(series));
+  entry.addEventListener('click', (event) => clicked(series, event));
+  entry.addEventListener('dragstart', ({ dataTransfer }) => dataTransfer?.setData(DRAGGED_SERIES, series.uid));
+  series.el = entry;
+  return entry;
+}

@@ -1,0 +1,59 @@
+/** Offers to compare a study that was just opened with another one of the same patient. */
+import { fmtDate } from '../display/names.ts';
+import { hideNotice, showNotice } from '../display/noticeCard.ts';
+import { el } from '../kit/dom.ts';
+import { loadPref } from '../kit/preferences/preferences.ts';
+import { use } from '../kit/registry.ts';
+import type { StudyRecord } from '../records/series.ts';
+import type { StudyListEntry } from '../records/studies.ts';
+
+const KIND = 'compare';
+const SHOWN_MS = 15_000;
+
+function newest(studies: readonly StudyRecord[]): StudyRecord | undefined {
+  return studies.reduce<StudyRecord | undefined>(
+    (best, one) => (best && best.date >= one.date ? best : one),
+    undefined,
+  );
+}
+
+function button(className: string, text: string, run: () => void, title = ''): HTMLButtonElement {
+  const made = el('button', { type: 'button', className, textContent: text, title });
+  made.addEventListener('click', () => {
+    hideNotice(KIND);
+    run();
+  });
+  return made;
+}
+
+/** The offer speaks of the study that was opened last. */
+export const withdrawOffer = (): void => hideNotice(KIND);
+
+export function offerCompare(prior: StudyRecord[], stored?: StudyListEntry): void {
+  // The tutorial asks for other things.
+  if (loadPref('osr_tutor_state', '') === 'run') return;
+  const offered = stored ?? newest(prior);
+  if (!offered) return;
+  const compare = () => {
+    if (stored) void use('compareWithStored')?.(stored.studyUid);
+    else use('compareWith')?.((offered as StudyRecord).uid);
+  };
+  const study = el(
+    'div',
+    { className: 'quiet' },
+    el('span', { textContent: fmtDate(offered.date) || 'без даты' }),
+    ' · ',
+    el('span', { className: 'no-i18n', textContent: offered.desc || '—' }),
+    stored && ' · в базе',
+  );
+  showNotice({
+    kind: KIND,
+    ms: SHOWN_MS,
+    content: [
+      button('notice-close', '✕', () => {}, 'Скрыть'),
+      el('b', { textContent: 'У пациента есть другое исследование' }),
+      study,
+      button('button primary', 'Сравнить', compare),
+    ],
+  });
+}

@@ -1,0 +1,35 @@
+/** Goes through the series of a patient, and through the patients. */
+import { app } from '../display/app.ts';
+import { refreshUi } from '../display/redraw.ts';
+import { use } from '../kit/registry.ts';
+import type { PatientRecord } from '../records/series.ts';
+import { currentPatient, patientSeries } from './studySet.ts';
+
+export function stepSeries(delta: number): void {
+  const viewport = app.active;
+  if (!viewport) return;
+  use('detachFromOrtho')?.(viewport);
+  const series = patientSeries();
+  if (!viewport.series || !series.length) return;
+  const place = series.indexOf(viewport.series);
+  viewport.setSeries(series[(place + delta + series.length) % series.length]!);
+  use('seriesPicked')?.(viewport);
+  refreshUi();
+}
+
+export function stepPatient(delta: number): void {
+  const { patients } = app;
+  const place = patients.indexOf(currentPatient()!);
+  if (patients.length > 1) showPatient(patients[(place + delta + patients.length) % patients.length]!);
+}
+
+/** Every window gets one of the patient's series. */
+export function showPatient(patient: PatientRecord | undefined): void {
+  if (!patient) return;
+  if (app.compare) use('stopCompare')?.();
+  if (use('View3d')?.open) use('View3d')?.close();
+  use('leaveOrtho')?.();
+  const series = patient.studies.flatMap((study) => study.series);
+  for (const [i, viewport] of app.viewports.entries()) viewport.setSeries(series[i % series.length]!);
+  if (app.viewports[0]) use('setActive')?.(app.viewports[0]);
+}

@@ -1,0 +1,49 @@
+/** Takes series and folders that are dragged from the column onto an image window. */
+import { app } from '../../display/app.ts';
+import type { Viewport } from '../../display/viewport.ts';
+import { use } from '../../kit/registry.ts';
+import { DRAGGED_FOLDER, DRAGGED_SERIES } from '../column/seriesEntry.ts';
+import { allSeries } from '../studySet.ts';
+import { dropGroup } from './dropGroup.ts';
+
+const carried = ({ dataTransfer }: DragEvent) =>
+  dataTransfer?.types.some((type) => type === DRAGGED_SERIES || type === DRAGGED_FOLDER) ?? false;
+
+function dropOn(viewport: Viewport, { dataTransfer }: DragEvent): void {
+  const folder = dataTransfer!.getData(DRAGGED_FOLDER);
+  if (folder) {
+    use('setActive')?.(viewport);
+    dropGroup(app.groups?.get(folder), viewport);
+    return;
+  }
+  const uid = dataTransfer!.getData(DRAGGED_SERIES);
+  const series = allSeries().find((one) => one.uid === uid);
+  if (!series) return;
+  if (app.fuseMode && viewport.series) {
+    use('setActive')?.(viewport);
+    use('fuseInto')?.(viewport, series);
+  } else viewport.openDropped(series);
+}
+
+/** Files that are dropped go on to the page. */
+export function acceptSeries(viewport: Viewport): void {
+  const { el } = viewport;
+  const mark = (on: boolean) => el.classList.toggle('dragover', on);
+  el.addEventListener('dragover', (event) => {
+    if (!carried(event)) return;
+    event.preventDefault();
+    event.stopPropagation();
+    event.dataTransfer!.dropEffect = 'copy';
+    mark(true);
+  });
+  el.addEventListener('dragleave', ({ relatedTarget }) => {
+    if (!el.contains(relatedTarget as Node | null)) mark(false);
+  });
+  el.addEventListener('drop', (event) => {
+    mark(false);
+    if (!carried(event)) return;
+    event.preventDefault();
+    event.stopPropagation();
+    dropOn(viewport, event);
+  });
+}

@@ -1,0 +1,42 @@
+import { app } from '../../display/app.ts';
+import { refreshUi } from '../../display/redraw.ts';
+import { showStatus } from '../../display/status.ts';
+import type { Viewport } from '../../display/viewport.ts';
+import { T } from '../../i18n/language.ts';
+import { use } from '../../kit/registry.ts';
+import type { LinkKind } from '../../records/monitors.ts';
+import type { SeriesRecord } from '../../records/series.ts';
+import type { SeriesFolder } from '../folders.ts';
+import { addSeriesWindows, filledWindows } from './addSeriesWindows.ts';
+import { levelLike } from './levelLike.ts';
+
+declare module '../../kit/registry.ts' {
+  interface PageModules {
+    /** Phases side by side on one slice. */
+    spreadGroup(viewport: Viewport | null, group: SeriesRecord[]): void;
+    setLink(kind: LinkKind, on: boolean): void;
+  }
+}
+
+const MOST = 9;
+
+/** Opens the series of a folder, each in a window of its own. */
+export function openGroup(folder: SeriesFolder | undefined): void {
+  if (!folder) return;
+  const list = (folder.open ?? folder.members).slice(0, MOST);
+  const spread = folder.kind === 'dyn' && use('spreadGroup');
+  if (spread) spread(app.active, list);
+  else openSideBySide(list);
+  refreshUi();
+}
+
+function openSideBySide(list: SeriesRecord[]): void {
+  const reference = app.active?.image;
+  const filled = filledWindows();
+  const link = app.autoWindowLinks && filled.length <= 1 && filled.every(({ series }) => list.includes(series!));
+  const added = addSeriesWindows(list, (viewport) => levelLike(viewport, reference));
+  if (!added.length) return;
+  if (!app.active?.series) use('setActive')?.(added[0]!);
+  if (link) use('setLink')?.('slices', true);
+  showStatus(link ? T(`Открыто по окнам: ${added.length} · срезы связаны (кнопка «Вместе»)`) : '');
+}
