@@ -5,7 +5,6 @@ import { app } from '../display/app.ts';
 import { forgetPixels, pixelCache } from '../display/pixels/pixelCache.ts';
 import { refreshUi } from '../display/redraw.ts';
 import { showStatus } from '../display/status.ts';
-import { T } from '../i18n/language.ts';
 import { use } from '../kit/registry.ts';
 import { UNKNOWN_UID } from '../records/images.ts';
 import type { StudyRecord } from '../records/series.ts';
@@ -103,5 +102,5 @@ export function clearStudy(message: string): void {
   const saving = saveWork();
   empty();
   showStatus(message);
-  void saving.then((saved) => saved || showStatus(T(NOT_SAVED)));
+  void saving.then((saved) => saved || showStatus(NOT_SAVED));
 }
