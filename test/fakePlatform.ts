@@ -2,6 +2,7 @@
  * A desktop in memory for tests of the main process: windows without pages, dialogs that answer from a list,
  * and a record of every call. Time passes only where a test says so, except that windows load by themselves.
  */
+import { rmSync } from 'node:fs';
 import type { PageLink } from '../src/platform/pageLink.ts';
 import type {
   Clipboard,
@@ -283,6 +284,8 @@ export class FakePlatform implements Platform {
     saveFile: [] as (string | null)[],
     message: [] as number[],
   };
+  /** false: deleting fails. */
+  hasTrash = true;
   readonly clipboardContent: { text: string; html?: string; png?: Uint8Array; files?: string[] } = { text: '' };
   readonly notifications: { title: string; body: string; onClick(): void; closed: boolean }[] = [];
   singleInstance = true;
@@ -423,6 +426,11 @@ export class FakePlatform implements Platform {
   }
   revealFile(path: string): void {
     this.calls.push(['revealFile', path]);
+  }
+  async moveToTrash(folder: string): Promise<void> {
+    this.calls.push(['moveToTrash', folder]);
+    if (!this.hasTrash) throw new Error('no trash');
+    rmSync(folder, { recursive: true });
   }
 
   setNetworkRule(allowed: (address: string) => boolean): void {

@@ -24,6 +24,14 @@ import type {
   UpdateState,
   UsageInfo,
 } from '../records/program.ts';
+import type {
+  DemoProgress,
+  ImportProgress,
+  ImportResult,
+  RemoveResult,
+  StudyListEntry,
+  StudySeries,
+} from '../records/studies.ts';
 
 /**
  * Whose main frame is answered. `own`: the database window and the viewers; `dictating`: the one page that
@@ -157,8 +165,9 @@ export const contract = {
   'viewer.onOpenStudies': event<[uids: string[]]>(),
   showBrowser: request<[command?: string], Nothing>('own', null),
   onBrowserCommand: event<[command: string]>(),
-  'demo.get': request<[], Plain>('own', null),
-  'demo.onProgress': event<[progress: Plain]>(),
+  /** Null while another download runs. */
+  'demo.get': request<[], { studies: string[] } | { error: string } | Nothing>('own', null),
+  'demo.onProgress': event<[progress: DemoProgress]>(),
   'media.onFound': event<[media: FoundMedia]>(),
   'media.onGone': event<[media: { id: number }]>(),
   'media.files': request<[id: number], string[]>('own', []),
@@ -215,16 +224,17 @@ export const contract = {
   'pacs.onProgress': event<[progress: Plain]>(),
 
   // Study database.
-  'db.list': request<[], Plain[]>('own', []),
-  'db.importPaths': request<[what?: string | { media: number }], Plain>('own', null),
-  'db.importDrop': request<[paths: string[]], Plain>('database', null),
+  'db.list': request<[], StudyListEntry[]>('own', []),
+  /** Copies a study in the list (by its UID), a stick or disc, or what the doctor chooses then; null when cancelled. */
+  'db.importPaths': request<[what?: string | { media: number }], ImportResult | Nothing>('own', null),
+  'db.importDrop': request<[paths: string[]], ImportResult | Nothing>('database', null),
   'db.open': request<[uid: string], string[]>('own', []),
-  'db.series': request<[uid: string], Plain[]>('own', []),
-  'db.remove': request<[uid: string], Plain>('own', { ok: false }),
+  'db.series': request<[uid: string], StudySeries[]>('own', []),
+  'db.remove': request<[uid: string], RemoveResult>('own', { ok: false }),
   'db.reveal': request<[uid: string], Nothing>('own', null),
   'db.noteOpened': request<[info: { studyUid: string; files: string[] }], Nothing>('own', null),
   'db.onChanged': event<[]>(),
-  'db.onProgress': event<[progress: Plain]>(),
+  'db.onProgress': event<[progress: ImportProgress]>(),
 
   copyClip: request<[bytes: Uint8Array, name?: string], string>('own', ''),
   'exp.choose': request<[kind: string, name: string], { token: string; path: string } | Nothing>('own', null),

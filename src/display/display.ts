@@ -15,12 +15,13 @@ import { setLayer } from './frame/layers.ts';
 import { drawOrthoLines } from './frame/orthoLines.ts';
 import { drawReferenceLines } from './frame/referenceLines.ts';
 import { drawSelectionFrame } from './frame/selectionFrame.ts';
-import { onVolumeBuilt } from './pixels/pixelCache.ts';
+import { onVolumeBuilt, pixelCache } from './pixels/pixelCache.ts';
 import { drawAll, refreshUi } from './redraw.ts';
 
 declare module '../kit/registry.ts' {
   interface PageModules {
     app: typeof app;
+    pixelCache: typeof pixelCache;
   }
 }
 
@@ -54,6 +55,7 @@ function followPreferences(): void {
 
 export function startDisplay(): void {
   provide('app', app);
+  provide('pixelCache', pixelCache);
   startMpr();
   provide('onVolumeBuilt', onVolumeBuilt);
   setLayer('grid', drawGrid);

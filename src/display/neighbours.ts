@@ -3,8 +3,9 @@
  * is built; until then, and in windows without it, these calls do nothing.
  */
 import type { ImageRecord } from '../records/images.ts';
+import type { KeyImage } from '../records/notes.ts';
 import type { ImagePoint, Vector } from '../records/points.ts';
-import type { PlanRange, SeriesRecord, StudyRecord } from '../records/series.ts';
+import type { PlanRange, SeriesRecord } from '../records/series.ts';
 import type { CompareAnchor } from './app.ts';
 import type { Viewport } from './viewport.ts';
 
@@ -41,7 +42,6 @@ declare module '../kit/registry.ts' {
 
     // Toolbar, selection, cine.
     updateXrayPresets(image: ImageRecord | null): void;
-    deleteSelected(): void;
     hideMenu(anchor?: Element): void;
     cineStop(): void;
     Cine: { vp: Viewport | null; phases: boolean };
@@ -74,12 +74,16 @@ declare module '../kit/registry.ts' {
     // Measuring.
     /** Moves the other windows to a point of this window's image. */
     crossAt(viewport: Viewport, point: ImagePoint): void;
-    removeVolume(study: StudyRecord, volume: number): void;
-    showVolumeLine(viewport: Viewport, volume: number): void;
     Charts: { refresh(): void };
     /** Drops an unfinished measurement that cannot go on. */
     dropDraft(viewport: Viewport, otherSeries: boolean): void;
-    Notes: { render(): void; toggle(open?: boolean): void };
+    Notes: {
+      render(): void;
+      toggle(open?: boolean): void;
+      /** The notes or measurements of the open studies changed: they are saved soon. */
+      changed(): void;
+      keysOf(studyUid: string): readonly KeyImage[];
+    };
 
     // Analysis programs.
     Fusion: { stop(viewport: Viewport): void };

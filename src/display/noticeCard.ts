@@ -2,7 +2,7 @@
  * The card in the corner on which the window makes an offer or tells what it did by itself. There is one, so notices
  * wait for each other: none goes away unseen because another came.
  */
-import { byId } from '../kit/dom.ts';
+import { byId, el } from '../kit/dom.ts';
 
 export interface Notice {
   /** A newer notice of the same kind takes the place of the older. */
@@ -35,4 +35,20 @@ export function showNotice(notice: Notice): void {
 export function hideNotice(kind: string): void {
   waiting = waiting.filter((notice) => notice.kind !== kind);
   if (shown?.kind === kind) present(waiting.shift());
+}
+
+/** A button of a notice; the notice goes with the click. */
+export function noticeButton(kind: string, text: string, run: () => void, className = 'button'): HTMLButtonElement {
+  const button = el('button', { type: 'button', className, textContent: text });
+  button.addEventListener('click', () => {
+    hideNotice(kind);
+    run();
+  });
+  return button;
+}
+
+export function noticeClose(kind: string): HTMLButtonElement {
+  const button = noticeButton(kind, '✕', () => {}, 'notice-close');
+  button.title = 'Скрыть';
+  return button;
 }

@@ -17,3 +17,8 @@ export function byId<T extends HTMLElement = HTMLElement>(id: string): T {
   if (!element) throw new Error(`The page has no element "${id}"`);
   return element as T;
 }
+
+const ENTITIES: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;' };
+
+/** A value for markup, as text or inside double quotes. Wherever markup isn't needed, use `el`. */
+export const esc = (value: unknown): string => String(value).replace(/[&<>"]/g, (sign) => ENTITIES[sign]!);

@@ -17,7 +17,7 @@ beforeEach(() => {
     notify: async () => true,
   };
   globalThis.api = { media, db: { importPaths } } as unknown as Api;
-  startMediaOffer({ canCopy: true });
+  startMediaOffer();
 });
 
 test.each([

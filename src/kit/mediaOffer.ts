@@ -1,4 +1,5 @@
 import type { FoundMedia } from '../records/program.ts';
+import type { ImportResult } from '../records/studies.ts';
 import { el } from './dom.ts';
 import { loadPref } from './preferences/preferences.ts';
 import { provide } from './registry.ts';
@@ -15,25 +16,16 @@ declare module './registry.ts' {
   }
 }
 
-/** What the copy into the database came to, as far as the card tells it. */
-interface CopyResult {
-  copied: number;
-  /** Already in the database. */
-  skipped: number;
-  failed: number;
-}
-
 const RESULT_MS = 6000;
 
-function copySummary({ copied, skipped, failed }: CopyResult): string {
+function copySummary({ copied, skipped, failed }: ImportResult): string {
   const parts = [`Скопировано: ${copied}`];
   if (skipped) parts.push(`уже было: ${skipped}`);
   if (failed) parts.push(`не удалось скопировать: ${failed}`);
   return `${parts.join(', ')}.${copied || skipped ? ' Исследования — в базе.' : ''}`;
 }
 
-/** Copying is offered only where a study database can take the copies. */
-export function startMediaOffer({ canCopy }: { canCopy: boolean }): void {
+export function startMediaOffer(): void {
   let card: HTMLElement | null = null;
   let shownId = 0;
 
@@ -45,12 +37,11 @@ export function startMediaOffer({ canCopy }: { canCopy: boolean }): void {
   function show({ id, name }: FoundMedia): void {
     if (loadPref('osr_media_offer', '1') === '0') return;
     hide();
-    const note = el('p', { className: 'quiet', role: 'status' }, canCopy && 'Скопировать их в базу Quillora?');
+    const note = el('p', { className: 'quiet', role: 'status' }, 'Скопировать их в базу Quillora?');
     const choices = el(
       'div',
       { className: 'media-choices' },
-      canCopy &&
-        el('button', { className: 'button primary', onclick: () => work('Копирование…', copy) }, 'Скопировать в базу'),
+      el('button', { className: 'button primary', onclick: () => work('Копирование…', copy) }, 'Скопировать в базу'),
       el('button', { className: 'button', onclick: () => work('Открывается…', open) }, 'Открыть без копирования'),
     );
     const shown = el(
@@ -84,7 +75,7 @@ export function startMediaOffer({ canCopy }: { canCopy: boolean }): void {
       return '';
     }
     async function copy(): Promise<string> {
-      const result = (await api.db.importPaths({ media: id })) as CopyResult | null;
+      const result = await api.db.importPaths({ media: id });
       return result ? copySummary(result) : 'Не удалось прочитать носитель';
     }
   }

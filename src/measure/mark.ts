@@ -1,4 +1,3 @@
-import type { Measurement } from '../records/measurements.ts';
 import type { ImagePoint, ImageShift } from '../records/points.ts';
 
 /**
@@ -9,6 +8,8 @@ export interface Mark {
   type: string;
   pts: ImagePoint[];
   color?: string;
+  /** The turned plane that it belongs to. */
+  obl?: string;
   /** Made by the program rather than drawn point by point. */
   auto?: boolean;
   /** The doctor's shift of the value label. */
@@ -35,7 +36,7 @@ export interface Mark {
   /** A text in place of the mark's own value. */
   ellText?: string;
   /** The stored measurement that a view's label belongs to. */
-  labelOwner?: Measurement;
+  labelOwner?: object;
 }
 
 export interface CobbSegment {

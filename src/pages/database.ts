@@ -32,8 +32,7 @@ startHotkeys();
 startSettings();
 startKeyWording();
 startProgress();
-// The study database is not built yet.
-startMediaOffer({ canCopy: false });
+startMediaOffer();
 startDicom();
 startDatabaseWindow();
 showArchiveProgress();

@@ -39,7 +39,6 @@ startKeyWording();
 startCalcNote();
 startProgress({ isEmpty: isViewerEmpty });
 startCornerStack();
-// The study database is not built yet.
-startMediaOffer({ canCopy: false });
+startMediaOffer();
 startViewerWindow();
 showArchiveProgress();

@@ -252,6 +252,8 @@ export interface Platform {
   openAddress(address: string): void;
   /** Shows a file in its folder. */
   revealFile(path: string): void;
+  /** Moves a folder with all it holds to where the doctor can take it back from. Fails when it stays. */
+  moveToTrash(folder: string): Promise<void>;
 
   /** Every outgoing request of the pages is asked here; refused ones are counted. */
   setNetworkRule(allowed: (address: string) => boolean): void;

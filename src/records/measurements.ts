@@ -57,6 +57,7 @@ export interface SizeLine extends Common {
   /** Number of the volume in the study, from 1. */
   vol: number;
   axis: 1 | 2 | 3;
+  /** Absent when the image has no pixel spacing. */
   mm?: number;
   dir?: Vector;
   /** Nanograms per millilitre, on the first line of a volume. */
@@ -77,8 +78,6 @@ export interface CobbAngle extends Common {
 export interface VentricleRatio extends Common {
   type: 'rvlv';
   sl: number[];
-  /** For each point: it lies off the shown slice. */
-  away?: boolean[];
   /** For each point: it still is where the automatic search put it. */
   model?: boolean[];
 }
@@ -87,9 +86,6 @@ export interface VentricleRatio extends Common {
 export interface TtTg extends Common {
   type: 'tttg';
   sl: number[];
-  /** The points seen on the shown slice. */
-  vpts?: ImagePoint[];
-  away?: boolean[];
   /** Signed distance; null until all points are there. */
   mm?: number | null;
 }

@@ -2,6 +2,8 @@
 import type { NotesSummary } from './notes.ts';
 
 export type StudySource = 'import' | 'received' | 'pacs' | 'recent';
+/** The study lies in a folder of the program's own. */
+export type FolderSource = Exclude<StudySource, 'recent'>;
 
 export interface StudyIndexEntry {
   studyUid: string;
@@ -54,3 +56,46 @@ export interface PacsTransfer {
 
 /** A study as pages see it: the paths of files that lie elsewhere stay in the main process. */
 export type StudyListEntry = Omit<StudyIndexEntry, 'files'> & { files?: null };
+
+/** Answer to deleting a study; without an error the study was not there. */
+export interface RemoveResult {
+  ok: boolean;
+  /** Its folder went to the system's Trash. */
+  trashed?: boolean;
+  error?: string;
+}
+
+/** Numbers of files that were copied into the database, or why not. */
+export interface ImportResult {
+  copied: number;
+  /** Already there. */
+  skipped: number;
+  notDicom: number;
+  failed: number;
+  /** UIDs of the studies that the files belong to. */
+  studies: string[];
+  /** Archives that could not be unpacked; absent when there were none. */
+  archivesFailed?: number;
+}
+
+export interface ImportProgress {
+  done: number;
+  total: number;
+}
+
+/** A series of a study on disk, for its preview. */
+export interface StudySeries {
+  uid: string;
+  number: number;
+  desc: string;
+  /** In the order of the images. */
+  files: string[];
+}
+
+/** Bytes of the demo studies; `total` is 0 while unknown. */
+export interface DemoProgress {
+  done: number;
+  total: number;
+  /** Everything has arrived and is being unpacked. */
+  unpack?: true;
+}

@@ -17,7 +17,6 @@ declare module '../kit/registry.ts' {
   interface PageModules {
     /** Sends unsaved notes; resolves to whether all were kept. */
     flushNotes(): Promise<boolean>;
-    saveSession(): void;
   }
 }
 

@@ -1,6 +1,6 @@
 /** Offers to compare a study that was just opened with another one of the same patient. */
 import { fmtDate } from '../display/names.ts';
-import { hideNotice, showNotice } from '../display/noticeCard.ts';
+import { hideNotice, noticeButton, noticeClose, showNotice } from '../display/noticeCard.ts';
 import { el } from '../kit/dom.ts';
 import { loadPref } from '../kit/preferences/preferences.ts';
 import { use } from '../kit/registry.ts';
@@ -15,15 +15,6 @@ function newest(studies: readonly StudyRecord[]): StudyRecord | undefined {
     (best, one) => (best && best.date >= one.date ? best : one),
     undefined,
   );
-}
-
-function button(className: string, text: string, run: () => void, title = ''): HTMLButtonElement {
-  const made = el('button', { type: 'button', className, textContent: text, title });
-  made.addEventListener('click', () => {
-    hideNotice(KIND);
-    run();
-  });
-  return made;
 }
 
 /** The offer speaks of the study that was opened last. */
@@ -50,10 +41,10 @@ export function offerCompare(prior: StudyRecord[], stored?: StudyListEntry): voi
     kind: KIND,
     ms: SHOWN_MS,
     content: [
-      button('notice-close', '✕', () => {}, 'Скрыть'),
+      noticeClose(KIND),
       el('b', { textContent: 'У пациента есть другое исследование' }),
       study,
-      button('button primary', 'Сравнить', compare),
+      noticeButton(KIND, 'Сравнить', compare, 'button primary'),
     ],
   });
 }

@@ -9,6 +9,13 @@ import { offerCompare, withdrawOffer } from './offerCompare.ts';
 import { startSavedSeries } from './savedSeries.ts';
 import { mainFirst } from './seriesOrder.ts';
 import { stepPatient, stepSeries } from './stepping.ts';
+import { allSeries } from './studySet.ts';
+
+declare module '../kit/registry.ts' {
+  interface PageModules {
+    allSeries: typeof allSeries;
+  }
+}
 
 function showStudy(study: StudyRecord): void {
   withdrawOffer();
@@ -20,6 +27,7 @@ function showStudy(study: StudyRecord): void {
 }
 
 export function startStudies(): void {
+  provide('allSeries', allSeries);
   provide('showStudy', showStudy);
   provide('clearStudy', clearStudy);
   provide('offerCompare', offerCompare);

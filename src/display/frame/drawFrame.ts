@@ -90,6 +90,7 @@ function clearedContext({ canvas, ctx, size: [w, h] }: Viewport): CanvasRenderin
 function drawCanvas(viewport: Viewport, image: ImageRecord | null, drawn: Drawn): void {
   const context = clearedContext(viewport);
   viewport.el.classList.remove('waiting');
+  viewport.el.classList.toggle('imageless', !image?.supported);
   if (!image) {
     const { pending, failed } = (viewport.stack ?? {}) as { pending?: boolean; failed?: boolean };
     if (failed) writeMessage(viewport, T('Не удалось построить реконструкцию'), '#aaa');

@@ -4,13 +4,12 @@ import { el } from '../dom.ts';
 const HOLD_MS = 2000;
 const PIXELS_PER_SECOND = 31;
 
-const reducedMotion = matchMedia('(prefers-reduced-motion: reduce)');
-
 /**
  * The words of a line that may be too narrow for them: a long text travels through once, so that it can be read to
  * its end. `isHeld` tells when it has to wait; `onMeasure` hears after each measurement whether the text can travel.
  */
 export function createScrollingText(line: HTMLElement, isHeld: () => boolean, onMeasure: (canScroll: boolean) => void) {
+  const reducedMotion = matchMedia('(prefers-reduced-motion: reduce)');
   const words = el('span', { className: 'st-text' });
   const clip = el('span', { className: 'st-clip' }, words);
   line.replaceChildren(clip);

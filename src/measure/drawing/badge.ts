@@ -14,6 +14,8 @@ const WITHOUT_VALUE = new Set(['arrow', 'point']);
 /** A size line's badge tells its number by itself. */
 const SIZE_NUMBER = /^Д\d?\??:\s*/;
 
+type Size = [width: number, height: number];
+
 export interface Badge {
   number: number;
   selected: boolean;
@@ -34,21 +36,33 @@ function anchorOf({ type }: Mark, { pts, shift: [dx, dy] }: Badge): WindowPoint 
   return OPEN.has(type) ? [x + 8 + dx, y - 10 + dy] : [x + 6 + dx, topmost(pts) - 6 + dy];
 }
 
+/** The strip of slices covers the right border of the canvas. */
+const BORDER = { left: 2, top: 2, right: 18 };
+
+/** Inside the canvas, unless the doctor moved it. */
+function placeOf(mark: Mark, badge: Badge, size: Size, canvas: Size): WindowPoint {
+  if (badge.sector) return cobbLabelBox(badge.sector, size, canvas, badge.shift);
+  const [x, y] = anchorOf(mark, badge);
+  const [left, top] = [x - 2, y - annSize(11)];
+  return mark.lab
+    ? [left, top]
+    : [Math.max(BORDER.left, Math.min(left, canvas[0] - size[0] - BORDER.right)), Math.max(BORDER.top, top)];
+}
+
 function widthOf(ctx: CanvasRenderingContext2D, text: string, size: number, weight: number): number {
   ctx.font = annFont(size, weight);
   return ctx.measureText(text).width;
 }
 
 export function drawBadge(ctx: CanvasRenderingContext2D, image: ImageRecord, mark: Mark, badge: Badge): void {
-  const { selected, sector, pts, shift } = badge;
+  const { selected, sector, pts } = badge;
   const number = String(badge.number);
   const value =
     OPEN.has(mark.type) && !WITHOUT_VALUE.has(mark.type) ? labelText(image, mark).replace(SIZE_NUMBER, '') : '';
   const numberWidth = Math.max(annSize(20), widthOf(ctx, number, 12, 700) + 10);
   const w = numberWidth + (value ? widthOf(ctx, value, 14, 600) + 10 : 0);
   const h = annSize(22);
-  const [ax, ay] = anchorOf(mark, badge);
-  const [x, y] = sector ? cobbLabelBox(sector, [w, h], canvasSize(ctx), shift) : [ax - 2, ay - annSize(11)];
+  const [x, y] = placeOf(mark, badge, [w, h], canvasSize(ctx));
   const box: Box = { x, y, w, h };
   const colour = selected ? SELECTED : (mark.color ?? COLOR);
   if (mark.lab) drawLeader(ctx, sector ? [sector.mark] : pts, box, colour);

@@ -21,6 +21,7 @@ import { openProfile } from './profile.ts';
 import type { ShellWindow } from './shellWindow.ts';
 import { claimSingleInstance } from './singleInstance.ts';
 import { openAddress, revealFile } from './systemTools.ts';
+import { moveToTrash } from './trash.ts';
 import { type Start, Windows } from './windows.ts';
 import { Zoom } from './zoom.ts';
 
@@ -173,6 +174,7 @@ export function openPlatform(): Platform {
     notify: createNotifications(shell),
     openAddress,
     revealFile,
+    moveToTrash,
     setNetworkRule(allowed) {
       server.allowed = allowed;
     },

@@ -12,14 +12,16 @@ function isBelow(base: string, address: string): boolean {
  */
 export function createServices(program: Program): Services {
   const { OSTV_UPDATE_URL, OSTV_SUPPORT_URL, OSTV_USAGE_URL } = process.env;
+  const downloads = OSTV_UPDATE_URL || SERVICE_BASES.update;
   const bases = [
-    OSTV_UPDATE_URL || SERVICE_BASES.update,
+    downloads,
     OSTV_SUPPORT_URL || SERVICE_BASES.support,
     OSTV_USAGE_URL || SERVICE_BASES.usage,
     `${SERVICE_BASES.relay}ai/`,
     SERVICE_BASES.heartModels,
   ];
   const services: Services = {
+    downloads: downloads.endsWith('/') ? downloads : `${downloads}/`,
     allowsAddress: (address) => bases.some((base) => isBelow(base, address)),
     async checkControl() {},
     controlStatus: () => ({ state: 'ok' }),

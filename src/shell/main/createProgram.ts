@@ -1,11 +1,12 @@
 import { createBridge } from '../../bridge/main/createBridge.ts';
+import { answerDatabaseRequests } from '../../database/main/databaseRequests.ts';
 import { openStudyFiles } from '../../database/main/files/studyFiles.ts';
+import { createStudyDatabase } from '../../database/main/studyDatabase.ts';
 import { answerDicomRequests } from '../../dicom/main/dicomRequests.ts';
 import { createNotes } from '../../notes/main/notes.ts';
 import type { Platform } from '../../platform/types.ts';
 import { createReceiver } from '../../services/main/laterReceiver.ts';
 import { createReportService } from '../../services/main/laterReport.ts';
-import { createStudyDatabase } from '../../services/main/laterStudies.ts';
 import { createServices } from '../../services/main/services.ts';
 import { createSupportLog } from '../../services/main/supportLog.ts';
 import { createAllowedFiles } from './allowedFiles.ts';
@@ -46,5 +47,6 @@ export function createProgram(platform: Platform): Program {
   program.gate = createStartGate(program);
   registerOutput(program);
   answerDicomRequests(program);
+  answerDatabaseRequests(program);
   return program;
 }

@@ -6,7 +6,6 @@ import type { FakePlatformOptions, FakeWindow } from '../../../test/fakePlatform
 import { openWindowsRig } from '../../../test/windowsRig.ts';
 import type { ControlStatus } from '../../records/program.ts';
 import { createReceiver } from '../../services/main/laterReceiver.ts';
-import { createStudyDatabase } from '../../services/main/laterStudies.ts';
 import { createSupportLog } from '../../services/main/supportLog.ts';
 import { watchFront } from './front.ts';
 import type { Services } from './program.ts';
@@ -34,6 +33,7 @@ function startProgram({ chosen = true, ...options }: FakePlatformOptions & { cho
     log: createSupportLog(),
     work: createRunningWork(),
     intake: { expandPaths },
+    studies: { folder: '/base', async init() {}, syncFolders: async () => 0 },
     report: { endShift: vi.fn() },
     services: {
       controlStatus: () => control.known,
@@ -44,7 +44,6 @@ function startProgram({ chosen = true, ...options }: FakePlatformOptions & { cho
   });
   Object.assign(program.bridge, { broadcast: (name: string) => broadcasts.push(name) });
   program.state.locked = true;
-  program.studies = createStudyDatabase(program);
   program.receiver = createReceiver(program);
   program.gate = createStartGate(program);
   watchQuitting(program);

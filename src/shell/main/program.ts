@@ -3,13 +3,20 @@
  * record and looks up its neighbours when it needs them, so the order in which modules are made is free.
  */
 import type { Bridge } from '../../bridge/main/bridge.ts';
+import type { FileHeader } from '../../database/main/files/fileHeader.ts';
 import type { StudyFiles } from '../../database/main/files/studyFiles.ts';
 import type { Platform, ProgramWindow, Rectangle } from '../../platform/types.ts';
 import type { MonitorPacket } from '../../records/monitors.ts';
 import type { NotesSummary } from '../../records/notes.ts';
 import type { ViewerOpenOptions } from '../../records/opening.ts';
 import type { ControlStatus, LanguageCode, LegalDocument } from '../../records/program.ts';
-import type { StudyIndexEntry } from '../../records/studies.ts';
+import type {
+  FolderSource,
+  PacsTransfer,
+  RemoveResult,
+  StudyIndexEntry,
+  StudyListEntry,
+} from '../../records/studies.ts';
 
 export interface Program {
   readonly platform: Platform;
@@ -150,6 +157,37 @@ export interface Help {
   selfTest(viewer: ProgramWindow): void;
 }
 
+/** The index of all studies that the program knows, and the folders that it keeps for them. */
+export interface StudyDatabase {
+  /** Copied studies lie here. */
+  readonly folder: string;
+  init(userData: string, folder: string): Promise<void>;
+  /** The studies that can be opened now. */
+  list(): Promise<StudyListEntry[]>;
+  get(studyUid: string): StudyIndexEntry | undefined;
+  /** The files of a study that can be opened now. Asking for them counts as opening it, unless `quiet`. */
+  filesOf(studyUid: string, quiet?: boolean): Promise<string[]>;
+  /** A study was opened from where it lies. */
+  noteOpened(studyUid: string, files: string[]): Promise<void>;
+  /** `trash` moves the study's folder away, or fails. */
+  remove(studyUid: string, trash: (entry: StudyIndexEntry) => Promise<void>): Promise<RemoveResult>;
+  /**
+   * Puts the studies in a folder into the index, or renews them; gives those that changed. `known` are headers of files
+   * there that were read already.
+   */
+  indexFolder(folder: string, source: FolderSource, known?: FileHeader[]): Promise<StudyIndexEntry[]>;
+  /** Indexes study folders that the index does not know yet; gives their number. */
+  syncFolders(list: { root: string; source: FolderSource }[]): Promise<number>;
+  /** Where computed series of a study are written. */
+  derivedFolder(studyUid: string): string;
+  /** Computed series of a study were written into a folder. */
+  addDerived(studyUid: string, folder: string): Promise<StudyIndexEntry[]>;
+  /** How complete the study came from a PACS; it may be told before its first image is indexed. */
+  setTransfer(studyUid: string, transfer: PacsTransfer): void;
+  /** Shows what the doctor noted of a study in the list. */
+  setSummary(studyUid: string, summary: NotesSummary): void;
+}
+
 export interface Notes {
   /** The study has marks, so it takes no new images. Images that are received ask this before they are written. */
   receiveProtected(studyUid: string): boolean;
@@ -162,17 +200,9 @@ export interface Services {
   allowsAddress(address: string): boolean;
   checkControl(): Promise<void>;
   controlStatus(): ControlStatus;
+  /** The address below which the maker's downloads lie; it ends in "/". */
+  readonly downloads: string;
   start(): void;
-}
-
-export interface StudyDatabase {
-  readonly folder: string;
-  init(userData: string, folder: string): Promise<void>;
-  /** Indexes study folders that the index does not know yet; gives their number. */
-  syncFolders(list: { root: string; source: 'import' | 'received' }[]): Promise<number>;
-  get(studyUid: string): StudyIndexEntry | undefined;
-  /** Shows what the doctor noted of a study in the list. */
-  setSummary(studyUid: string, summary: NotesSummary): void;
 }
 
 export interface ReceiverSettings {

@@ -1,4 +1,4 @@
-import { copyFile, open, readFile, rename, rm } from 'node:fs/promises';
+import { copyFile, open, readFile, rename, rm, writeFile } from 'node:fs/promises';
 import { resolve } from 'node:path';
 
 /** Gives a function that runs jobs one after another, in the order they came. A failed job stops no other. */
@@ -11,6 +11,9 @@ export function createQueue(): <T>(job: () => Promise<T>) => Promise<T> {
   };
 }
 
+/** A long text may come in parts, each made when the one before is written. */
+type Content = string | Uint8Array | Iterable<string>;
+
 /** The last write of each file that is being written now. */
 const writing = new Map<string, Promise<void>>();
 
@@ -18,7 +21,7 @@ const writing = new Map<string, Promise<void>>();
  * Puts new content into a file so that it is never found half written: it is written beside the file first.
  * Writes of one file run one after another, since they share the name of that temporary file.
  */
-export function writeWhole(file: string, data: string | Uint8Array): Promise<void> {
+export function writeWhole(file: string, data: Content): Promise<void> {
   const target = resolve(file);
   const before = writing.get(target) ?? Promise.resolve();
   const write = before.catch(() => {}).then(() => replaceContent(target, data));
@@ -30,11 +33,11 @@ export function writeWhole(file: string, data: string | Uint8Array): Promise<voi
   return write;
 }
 
-async function replaceContent(target: string, data: string | Uint8Array): Promise<void> {
+async function replaceContent(target: string, data: Content): Promise<void> {
   const temporary = `${target}.tmp`;
   const handle = await open(temporary, 'w');
   try {
-    await handle.writeFile(data);
+    await writeFile(handle, data);
     // Otherwise a power cut may leave the new name with no content behind it.
     await handle.sync();
   } finally {

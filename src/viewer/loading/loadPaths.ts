@@ -34,7 +34,6 @@ declare module '../../kit/registry.ts' {
     offerCompare(prior: StudyRecord[], stored?: StudyListEntry): void;
     /** Tells the main process what is open here. */
     reportOpen(): void;
-    restoreSession(study: StudyRecord): Promise<boolean>;
     loadNotes(studies: StudyRecord[]): void;
     /** The study holds marks that belong to its present images. */
     hasMarks(study: StudyRecord): boolean;

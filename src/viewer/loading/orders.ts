@@ -4,7 +4,7 @@ import { app } from '../../display/app.ts';
 import { refreshUi } from '../../display/redraw.ts';
 import { showStatus } from '../../display/status.ts';
 import { T } from '../../i18n/language.ts';
-import { use } from '../../kit/registry.ts';
+import { provide, use } from '../../kit/registry.ts';
 import type { ViewerOpenOptions } from '../../records/opening.ts';
 import type { SeriesRecord, StudyRecord } from '../../records/series.ts';
 import { removeStudy } from '../../studies/closeStudy.ts';
@@ -102,6 +102,7 @@ function showOrdered(options: ViewerOpenOptions, study: StudyRecord | undefined)
 declare module '../../kit/registry.ts' {
   interface PageModules {
     monitorReady(): void;
+    loadPaths: typeof loadPaths;
   }
 }
 
@@ -123,6 +124,7 @@ declare module '../../kit/registry.ts' {
 }
 
 export function followOrders(): void {
+  provide('loadPaths', loadPaths);
   api.onMenu((command) => void COMMANDS[command]?.());
   api.onOpenPaths((paths, options) => void reported(openOrdered(paths, options)));
   api.viewer.onCloseStudy((uid) => void removeStudy(uid));

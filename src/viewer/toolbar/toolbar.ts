@@ -3,8 +3,9 @@ import { app } from '../../display/app.ts';
 import { onRefreshUi } from '../../display/redraw.ts';
 import { addCommands } from '../../kit/commands.ts';
 import { followPref } from '../../kit/preferences/preferences.ts';
-import { use } from '../../kit/registry.ts';
+import { provide, use } from '../../kit/registry.ts';
 import { openFolder } from '../loading/orders.ts';
+import { homeTool } from '../tools/mouseSchemes.ts';
 import { refreshButtons, renameKeys } from './commandButtons.ts';
 import { startToolButtons } from './toolButtons.ts';
 
@@ -28,6 +29,7 @@ export function startToolbar(): void {
     help: { name: 'Справка', icon: 'help', key: 'F1', run: () => void api.help() },
   });
   startToolButtons();
+  provide('homeTool', homeTool);
   onRefreshUi(refreshButtons);
   followPref('osr_keys', renameKeys);
 }

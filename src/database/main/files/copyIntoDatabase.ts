@@ -5,9 +5,10 @@ import { uidName } from '../../../dicom/uids.ts';
 import { type FileHeader, readFileHeader } from './fileHeader.ts';
 import { COPYING, studyFolder } from './places.ts';
 
-/** `stored` is the header of the image in its new place. */
 export type CopyOutcome =
-  { result: 'notDicom' | 'failed' } | { result: 'copied' | 'skipped'; folder: string; stored: FileHeader };
+  | { result: 'notDicom' | 'failed' }
+  /** The study's folder, and the header of an image that was copied there just now. */
+  | { result: 'copied' | 'skipped'; folder: string; stored?: FileHeader };
 
 /** `place` is the file's place among those that are copied together: it tells images without a UID apart. */
 export async function copyIntoDatabase(database: string, file: string, place: number): Promise<CopyOutcome> {
@@ -18,7 +19,7 @@ export async function copyIntoDatabase(database: string, file: string, place: nu
   const target = join(folder, uidName(header.seriesUid), `${name}.dcm`);
   const size = statSync(target, { throwIfNoEntry: false })?.size ?? -1;
   // A shorter file is what earlier versions left of an interrupted copy.
-  if (size >= header.bytes) return { result: 'skipped', folder, stored: { ...header, file: target, bytes: size } };
+  if (size >= header.bytes) return { result: 'skipped', folder };
   try {
     mkdirSync(dirname(target), { recursive: true });
     writeFileSync(join(folder, COPYING), '');

@@ -10,6 +10,9 @@ import type { StudyFileTasks } from './studyFiles.worker.ts';
  */
 const THREADS = 4;
 const FILES_AT_ONCE = 50;
+const LISTS_AT_ONCE = 20;
+/** Nearly always the first file tells; the rest of a long list is sent only when it is needed. */
+const FILES_TO_TRY = 24;
 /** A file of many gigabytes on a slow disc takes its time; a disc that is gone takes for ever. */
 const LIMIT_MS = 60 * 60_000;
 
@@ -19,6 +22,10 @@ export interface StudyFiles {
   readHeaders(files: string[]): Promise<FileHeader[]>;
   /** Whether one of them has pixels, or can't be read. */
   anyPicture(files: string[]): Promise<boolean>;
+  /** Those that can be opened now, in their order. */
+  reachable(files: string[]): Promise<string[]>;
+  /** For each list, whether any of its files can be opened now. */
+  anyReachable(lists: string[][]): Promise<boolean[]>;
   /** One after another; `first` is the place of the first among all that are copied together. */
   copy(database: string, files: string[], first: number): Promise<CopyOutcome[]>;
 }
@@ -26,14 +33,28 @@ export interface StudyFiles {
 export function openStudyFiles(resources: string): StudyFiles {
   const pool = openWorkerPool<StudyFileTasks>(join(resources, 'main/studyFiles.worker.js'), THREADS);
   const limit = { limitMs: LIMIT_MS };
+
+  const findAny = (lists: string[][]) =>
+    inParts(lists, LISTS_AT_ONCE, (part) => pool.run('anyReachable', [part], limit));
+
   return {
-    async readHeaders(files) {
-      const parts: Promise<FileHeader[]>[] = [];
-      for (let at = 0; at < files.length; at += FILES_AT_ONCE)
-        parts.push(pool.run('readHeaders', [files.slice(at, at + FILES_AT_ONCE)], limit));
-      return (await Promise.all(parts)).flat();
-    },
+    readHeaders: (files) => inParts(files, FILES_AT_ONCE, (part) => pool.run('readHeaders', [part], limit)),
     anyPicture: async (files) => files.length > 0 && pool.run('anyPicture', [files], limit),
+    reachable: (files) => inParts(files, FILES_AT_ONCE, (part) => pool.run('reachable', [part], limit)),
+    async anyReachable(lists) {
+      const found = await findAny(lists.map((files) => files.slice(0, FILES_TO_TRY)));
+      const left = lists.flatMap((files, i) => (found[i] || files.length <= FILES_TO_TRY ? [] : i));
+      const foundLater = await findAny(left.map((i) => lists[i]!.slice(FILES_TO_TRY)));
+      for (const [place, i] of left.entries()) found[i] = foundLater[place]!;
+      return found;
+    },
     copy: (database, files, first) => pool.run('copy', [database, files, first], limit),
   };
+}
+
+/** All threads work on a long list; the results keep its order. */
+async function inParts<T, R>(list: T[], size: number, work: (part: T[]) => Promise<R[]>): Promise<R[]> {
+  const parts: Promise<R[]>[] = [];
+  for (let at = 0; at < list.length; at += size) parts.push(work(list.slice(at, at + size)));
+  return (await Promise.all(parts)).flat();
 }

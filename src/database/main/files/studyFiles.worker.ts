@@ -3,6 +3,7 @@ import { serveTasks } from '../../../dicom/main/serveTasks.ts';
 import type { Tasks } from '../../../dicom/main/workerPool.ts';
 import { copyIntoDatabase } from './copyIntoDatabase.ts';
 import { mayBePicture, readFileHeader } from './fileHeader.ts';
+import { anyReachable, reachableFiles } from './reachableFiles.ts';
 
 /** One after another: the order of the answers is that of the files. */
 async function each<R>(files: string[], work: (file: string, i: number) => Promise<R>): Promise<R[]> {
@@ -16,6 +17,8 @@ const tasks = {
   anyPicture: async (files: string[]) => (await each(files, mayBePicture)).includes(true),
   copy: (database: string, files: string[], first: number) =>
     each(files, (file, i) => copyIntoDatabase(database, file, first + i)),
+  reachable: (files: string[]) => reachableFiles(files),
+  anyReachable: (lists: string[][]) => lists.map((files) => anyReachable(files)),
 } satisfies Tasks;
 export type StudyFileTasks = typeof tasks;
 

@@ -1,0 +1,121 @@
+import { copyFileSync, existsSync, mkdirSync, readdirSync, rmSync, truncateSync, writeFileSync } from 'node:fs';
+import { basename, dirname, join } from 'node:path';
+import { expect, test } from 'vitest';
+import { openDatabaseRig } from '../../../test/databaseRig.ts';
+import { writeStudy } from '../../../test/studies/study.ts';
+import { encrypted, writeZip } from '../../../test/zips.ts';
+import type { ImportProgress } from '../../records/studies.ts';
+
+const series = [{ rows: 4 }];
+const NONE = { copied: 0, skipped: 0, notDicom: 0, failed: 0 };
+
+test('copies images, counts everything else, and copies nothing twice', async () => {
+  const { api, root, base } = await openDatabaseRig();
+  const source = join(root, 'disc');
+  await writeStudy(source, { uid: '1.2', patient: { name: 'Иванов^Иван' }, series: [{ rows: 4, slices: 2 }] });
+  const nameless = await writeStudy(join(root, 'x'), { uid: '1.2', series, tags: { SOPInstanceUID: undefined } });
+  copyFileSync(nameless.files[0]!, join(source, 'A0001'));
+  writeFileSync(join(source, 'read me.txt'), 'DICM');
+  const progress: ImportProgress[] = [];
+  api.db.onProgress((step) => progress.push(step));
+
+  expect(await api.db.importDrop([source])).toEqual({ ...NONE, copied: 3, notDicom: 1, studies: ['1.2'] });
+  expect(progress).toEqual([
+    { done: 1, total: 4 },
+    { done: 4, total: 4 },
+  ]);
+  const copies = readdirSync(join(base, '1.2'), { recursive: true, withFileTypes: true }).filter((e) => e.isFile());
+  expect(copies.map(({ name }) => name).sort()).toEqual([
+    '1.2.1.1.dcm',
+    '1.2.1.2.dcm',
+    expect.stringMatching(/^A0001_\d\.dcm$/),
+  ]);
+  expect(await api.db.list()).toMatchObject([
+    { studyUid: '1.2', patientName: 'Иванов Иван', source: 'import', count: 3, opened: 0, folder: join(base, '1.2') },
+  ]);
+  expect(await api.db.importDrop([source])).toEqual({ ...NONE, skipped: 3, notDicom: 1, studies: ['1.2'] });
+  expect(await api.db.importDrop([join(root, 'gone')])).toEqual({ ...NONE, studies: [] });
+});
+
+test('an interrupted copy is not listed, and copying again completes it', async () => {
+  const first = await openDatabaseRig();
+  const { root, base } = first;
+  const source = join(root, 'disc');
+  const { files } = await writeStudy(source, { uid: '1.2', series: [{ rows: 4, slices: 30 }] });
+  // The program ends while it copies: the thread finishes its ten files, and nobody is there for the rest.
+  await first.program.studyFiles.copy(base, files.slice(0, 11), 0);
+  const unfinished = join(base, '1.2', '1.2.1', '.1.2.1.12.dcm');
+  writeFileSync(unfinished, 'DICM');
+
+  const { api, sync } = await openDatabaseRig(root);
+  expect([await sync(), await api.db.list()]).toEqual([0, []]);
+  expect(await api.db.importDrop([source])).toMatchObject({ copied: 19, skipped: 11 });
+  expect(await api.db.list()).toMatchObject([{ count: 30 }]);
+  expect(existsSync(unfinished)).toBe(false);
+  // What earlier versions left of an image is shorter than the image.
+  const [copy] = await api.db.open('1.2');
+  truncateSync(copy!, 500);
+  expect(await api.db.importDrop([source])).toMatchObject({ copied: 1, skipped: 29 });
+
+  rmSync(join(root, 'appData/quillora/database.json'));
+  const later = await openDatabaseRig(root);
+  expect(await later.sync()).toBe(1);
+  expect(await later.api.db.list()).toMatchObject([{ count: 30, source: 'import' }]);
+});
+
+test('UIDs that would lead out of the database or hide there get harmless folders of their own', async () => {
+  const { api, root, base } = await openDatabaseRig();
+  const uids = ['.', '..', '.5', '../../x', 'derived', '1.2.840'];
+  for (const [i, uid] of uids.entries())
+    await writeStudy(join(root, 'disc', String(i)), {
+      uid: '1.2',
+      series,
+      tags: { StudyInstanceUID: uid, SeriesInstanceUID: uid, SOPInstanceUID: uid },
+    });
+  expect(await api.db.importDrop([join(root, 'disc')])).toMatchObject({ copied: 6, failed: 0 });
+  expect(readdirSync(base).sort()).toEqual(['1.2.840', '_', '_5', '__', '___.._x', 'derived_'].sort());
+  expect((await api.db.list()).map(({ studyUid }) => studyUid).sort()).toEqual(uids.toSorted());
+  for (const uid of uids) expect(await api.db.open(uid)).toHaveLength(1);
+});
+
+test('copies archives from fresh folders, one choice after another, and goes on after a bad one', async () => {
+  const { api, root, platform } = await openDatabaseRig();
+  const { files } = await writeStudy(join(root, 'disc'), { uid: '1.2', series: [{ rows: 4, slices: 12 }] });
+  const zip = (name: string, edit?: typeof encrypted) =>
+    writeZip(join(root, name), { 'a/1.dcm': 'no image', 'a/2.txt': 'text' }, edit);
+  const steps: string[] = [];
+  api.db.onProgress(({ done, total }) => steps.push(`${done}/${total}`));
+  const errors: unknown[] = [];
+  api.onZipProgress(({ error }) => error && errors.push(error));
+  const [first, second] = await Promise.all([
+    api.db.importDrop([await zip('bad.zip', encrypted), dirname(files[0]!)]),
+    api.db.importDrop([await zip('good.zip'), 'relative', await zip('good.zip'), 7 as never]),
+  ]);
+  expect(first).toMatchObject({ copied: 12, archivesFailed: 1 });
+  expect(second).toEqual({ ...NONE, notDicom: 2, studies: [] });
+  expect(steps).toEqual(['1/12', '11/12', '12/12', '1/2', '2/2']);
+  expect(errors).toHaveLength(1);
+  expect(readdirSync(platform.paths.temp)).toEqual([]);
+  expect(await api.db.importDrop(['relative'])).toBe(null);
+});
+
+test('copies what the doctor chooses, and a study from where it lies', async () => {
+  const { api, root, platform, base } = await openDatabaseRig();
+  const { files } = await writeStudy(join(root, 'disc'), { uid: '1.2', series });
+  platform.answers.message.push(2);
+  expect(await api.db.importPaths()).toBe(null);
+  platform.answers.message.push(1);
+  platform.answers.openFiles.push([join(root, 'disc', 'gone')]);
+  expect(await api.db.importPaths()).toMatchObject({ copied: 0 });
+
+  await api.expandPaths(files);
+  await api.db.noteOpened({ studyUid: '1.2', files });
+  const [before] = await api.db.list();
+  expect(await api.db.importPaths('1.2')).toMatchObject({ copied: 1 });
+  expect(await api.db.list()).toMatchObject([{ source: 'import', added: before!.added, opened: before!.opened }]);
+  rmSync(join(root, 'disc'), { recursive: true });
+  const [copy] = await api.db.open('1.2');
+  expect(copy).toBe(join(base, '1.2', '1.2.1', `${basename(copy!)}`));
+  expect(await api.db.importPaths({ media: 5 })).toBe(null);
+  mkdirSync(join(root, 'disc'));
+});

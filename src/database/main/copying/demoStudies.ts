@@ -1,0 +1,58 @@
+import { createWriteStream } from 'node:fs';
+import { mkdir, rm } from 'node:fs/promises';
+import { join } from 'node:path';
+import { pipeline } from 'node:stream/promises';
+import type { ReadableStream } from 'node:stream/web';
+import type { DemoProgress } from '../../../records/studies.ts';
+import type { Program } from '../../../shell/main/program.ts';
+import { importStudies } from './importStudies.ts';
+
+const ARCHIVE = 'demo/quillora-demo-1.zip';
+const NOTICE_EVERY_MS = 200;
+
+/** Fetches the studies of the tutorial into the database. One download at a time: a second request gets null. */
+export function offerDemoStudies(program: Program): void {
+  const { bridge, intake, platform, services } = program;
+  let running = false;
+  const tell = (progress: DemoProgress) => bridge.broadcast('demo.onProgress', progress);
+
+  async function download(file: string): Promise<void> {
+    const reply = await fetch(new URL(ARCHIVE, services.downloads));
+    if (!reply.ok || !reply.body) throw new Error(`HTTP ${reply.status}`);
+    const total = Number(reply.headers.get('content-length')) || 0;
+    let done = 0;
+    let told = 0;
+    const count = async function* (parts: AsyncIterable<Uint8Array>) {
+      for await (const part of parts) {
+        done += part.length;
+        if (Date.now() - told > NOTICE_EVERY_MS) {
+          told = Date.now();
+          tell({ done, total });
+        }
+        yield part;
+      }
+    };
+    await pipeline(reply.body as ReadableStream<Uint8Array>, count, createWriteStream(file));
+    tell({ done, total: total || done, unpack: true });
+  }
+
+  bridge.handle('demo.get', async () => {
+    if (running) return null;
+    running = true;
+    const file = join(platform.paths.temp, `quillora-demo-${Date.now()}.zip`);
+    const folder = `${file}.d`;
+    try {
+      await download(file);
+      await mkdir(folder);
+      await intake.unpackStudyArchive(file, folder);
+      const { studies } = await importStudies(program, [folder]);
+      bridge.broadcast('db.onChanged');
+      return { studies };
+    } catch (error) {
+      return { error: error instanceof Error ? error.message : String(error) };
+    } finally {
+      running = false;
+      for (const path of [file, folder]) await rm(path, { recursive: true, force: true }).catch(() => {});
+    }
+  });
+}

@@ -1,0 +1,52 @@
+import { rm, stat } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { ImportProgress, ImportResult } from '../../../records/studies.ts';
+import type { Intake, Program } from '../../../shell/main/program.ts';
+import type { CopyOutcome } from '../files/copyIntoDatabase.ts';
+import type { FileHeader } from '../files/fileHeader.ts';
+import { COPYING } from '../files/places.ts';
+import { filesIn } from '../index/indexFolders.ts';
+
+const FILES_AT_ONCE = 10;
+
+/** Copies folders and files into the database and puts their studies into the index. */
+export async function importStudies(
+  { studies, studyFiles, intake }: Program,
+  roots: string[],
+  progress: (progress: ImportProgress) => void = () => {},
+): Promise<ImportResult> {
+  const files = (await Promise.all(roots.map((root) => filesAt(root, intake)))).flat();
+  const counts = { copied: 0, skipped: 0, notDicom: 0, failed: 0 };
+  /** The study folders that the files belong to, and what was copied there. */
+  const folders = new Map<string, FileHeader[]>();
+  const note = (outcome: CopyOutcome) => {
+    counts[outcome.result] += 1;
+    if (!('folder' in outcome)) return;
+    const copied = folders.get(outcome.folder) ?? [];
+    folders.set(outcome.folder, copied);
+    if (outcome.stored) copied.push(outcome.stored);
+  };
+
+  // The first file alone, so that the doctor sees the copying begin.
+  for (let at = 0, end = 1; at < files.length; at = end, end += FILES_AT_ONCE) {
+    const part = files.slice(at, end);
+    const outcomes = await studyFiles.copy(studies.folder, part, at).catch(() => part.map(failed));
+    outcomes.forEach(note);
+    progress({ done: at + part.length, total: files.length });
+  }
+
+  const found = new Set<string>();
+  for (const [folder, copied] of folders) {
+    for (const { studyUid } of await studies.indexFolder(folder, 'import', copied)) found.add(studyUid);
+    await rm(join(folder, COPYING), { force: true });
+  }
+  return { ...counts, studies: [...found] };
+}
+
+const failed = (): CopyOutcome => ({ result: 'failed' });
+
+async function filesAt(root: string, intake: Intake): Promise<string[]> {
+  const found = await stat(root).catch(() => null);
+  if (found?.isDirectory()) return filesIn(intake, root);
+  return found?.isFile() ? [root] : [];
+}

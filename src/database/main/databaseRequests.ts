@@ -1,0 +1,82 @@
+/** What pages ask of the study database. They never name a path that they were not given. */
+import { isAbsolute } from 'node:path';
+import type { ProgramWindow } from '../../platform/types.ts';
+import type { Program } from '../../shell/main/program.ts';
+import { offerDemoStudies } from './copying/demoStudies.ts';
+import { createImportQueue } from './copying/importQueue.ts';
+import { createSeriesReader } from './seriesOfStudy.ts';
+import { mayTrash } from './trashRule.ts';
+
+const isText = (value: unknown): value is string => typeof value === 'string';
+
+export function answerDatabaseRequests(program: Program): void {
+  const { bridge, files, platform, studies } = program;
+  const queueImport = createImportQueue(program);
+  const readSeries = createSeriesReader(program);
+
+  bridge.handle('db.list', () => studies.list());
+  bridge.handle('db.open', async (_source, uid) => (isText(uid) ? files.allow(await studies.filesOf(uid)) : []));
+  bridge.handle('db.series', async (_source, uid) => {
+    if (!isText(uid)) return [];
+    const list = await readSeries(uid);
+    for (const series of list) files.allow(series.files);
+    return list;
+  });
+  bridge.handle('db.noteOpened', async (_source, info) => {
+    const { studyUid, files: paths } = (info ?? {}) as Record<string, unknown>;
+    if (!isText(studyUid) || !Array.isArray(paths)) return null;
+    await studies.noteOpened(
+      studyUid,
+      paths.filter((path) => files.has(path)),
+    );
+    bridge.broadcast('db.onChanged');
+    return null;
+  });
+
+  async function rootsOf(window: ProgramWindow, what: unknown): Promise<string[]> {
+    if (isText(what)) return studies.filesOf(what, true);
+    if (what) return [program.media.rootOf((what as { media?: unknown }).media) ?? []].flat();
+    return chooseRoots(program, window);
+  }
+  bridge.handle('db.importPaths', async ({ window }, what) => {
+    const roots = await rootsOf(window, what);
+    return roots.length ? queueImport(roots) : null;
+  });
+  bridge.handle('db.importDrop', async (_source, paths) => {
+    const dropped = Array.isArray(paths) ? paths.filter((path) => isText(path) && isAbsolute(path)) : [];
+    return dropped.length ? queueImport([...new Set(dropped)]) : null;
+  });
+  offerDemoStudies(program);
+
+  bridge.handle('db.reveal', (_source, uid) => {
+    const entry = isText(uid) ? studies.get(uid) : undefined;
+    const path = entry?.folder ?? entry?.files?.[0];
+    if (path) platform.revealFile(path);
+    return null;
+  });
+  bridge.handle('db.remove', async ({ window }, uid) => {
+    if (!isText(uid)) return { ok: false };
+    const result = await studies.remove(uid, async (entry) => {
+      const { folder } = await program.receiver.settings();
+      if (!mayTrash(entry, studies.folder, folder)) throw new Error(program.language.T('папка вне базы'));
+      await platform.moveToTrash(entry.folder!);
+    });
+    // The window that asked shows the list anew by itself.
+    if (result.ok) for (const other of program.windows.own()) if (other !== window) bridge.send(other, 'db.onChanged');
+    return result;
+  });
+}
+
+/** No system has one dialog for folders and files, so the doctor first says which. */
+async function chooseRoots({ platform, language: { T } }: Program, window: ProgramWindow): Promise<string[]> {
+  const title = T('Что скопировать в базу (папки или файлы)');
+  const kind = await platform.dialogs.message(window, {
+    kind: 'question',
+    message: title,
+    buttons: [T('Папку'), T('Файлы или архив'), T('Отмена')],
+    defaultButton: 0,
+    cancelButton: 2,
+  });
+  if (kind === 0) return [(await platform.dialogs.openFolder(window, { title })) ?? []].flat();
+  return kind === 1 ? ((await platform.dialogs.openFiles(window, { title })) ?? []) : [];
+}

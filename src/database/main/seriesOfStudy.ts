@@ -1,0 +1,36 @@
+import { dirname } from 'node:path';
+import type { StudySeries } from '../../records/studies.ts';
+import type { Program } from '../../shell/main/program.ts';
+import type { FileHeader } from './files/fileHeader.ts';
+
+/** The doctor moves up and down the list: the last studies are not read again. */
+const MOST_KEPT = 40;
+
+/** The series of a study with their files in order. Looking at a study is not opening it. */
+export function createSeriesReader({ studies, studyFiles }: Program): (studyUid: string) => Promise<StudySeries[]> {
+  const kept = new Map<string, StudySeries[]>();
+  return async (studyUid) => {
+    const files = await studies.filesOf(studyUid, true);
+    const place = studies.get(studyUid)?.folder ?? dirname(files[0] ?? '');
+    const key = [studyUid, place, files.length].join('|');
+    const known = kept.get(key);
+    if (known) return known;
+    const series = seriesOf(await studyFiles.readHeaders(files));
+    // A disc that can't be read now may be read the next time.
+    if (series.length) kept.set(key, series);
+    if (kept.size > MOST_KEPT) kept.delete(kept.keys().next().value!);
+    return series;
+  };
+}
+
+function seriesOf(headers: FileHeader[]): StudySeries[] {
+  const series = new Map<string, StudySeries>();
+  for (const { file, seriesUid, seriesNumber, seriesDesc } of headers.toSorted(
+    (a, b) => a.instanceNumber - b.instanceNumber,
+  )) {
+    const known = series.get(seriesUid);
+    if (known) known.files.push(file);
+    else series.set(seriesUid, { uid: seriesUid, number: seriesNumber, desc: seriesDesc, files: [file] });
+  }
+  return [...series.values()].sort((a, b) => a.number - b.number);
+}

@@ -1,0 +1,30 @@
+import type { Program, StudyDatabase } from '../../shell/main/program.ts';
+import { createFolderIndexing } from './index/indexFolders.ts';
+import { listStudies } from './index/listStudies.ts';
+import { createOpenedStudies } from './index/openedStudies.ts';
+import { removeStudy } from './index/removeStudy.ts';
+import { createStudyIndex } from './index/studyIndex.ts';
+
+/** The studies that the program knows, and the folders that it keeps for them. */
+export function createStudyDatabase(program: Program): StudyDatabase {
+  const index = createStudyIndex(program);
+  const folders = createFolderIndexing(program, index);
+  const { filesOf, noteOpened } = createOpenedStudies(program, index, folders);
+  return {
+    get folder() {
+      return index.folder;
+    },
+    init: index.open,
+    list: () => listStudies(index, program.studyFiles),
+    get: index.get,
+    filesOf,
+    noteOpened,
+    remove: (studyUid, trash) => removeStudy(index, studyUid, trash),
+    indexFolder: folders.indexFolder,
+    syncFolders: folders.syncFolders,
+    derivedFolder: folders.derivedFolder,
+    addDerived: folders.addDerived,
+    setTransfer: index.setTransfer,
+    setSummary: (studyUid, summary) => void index.read.then(() => index.change(studyUid, { summary })),
+  };
+}

@@ -1,0 +1,94 @@
+/** The menu under a button. A page has one, the element `menu`, so that only one can be open. */
+import { byId } from '../dom.ts';
+import { provide, use } from '../registry.ts';
+import { closeContext } from './contextMenu.ts';
+import { type MenuEntry, menuHtml } from './menuItems.ts';
+
+declare module '../registry.ts' {
+  interface PageModules {
+    hideMenu(): void;
+  }
+}
+
+const EDGE = 8;
+const GAP = 4;
+
+let anchor: HTMLElement | null = null;
+
+interface MenuOptions {
+  /** The series picker of an image window's header stays under its button however long it is. */
+  compareSeries?: boolean;
+}
+
+export const isMenuOpen = (): boolean => !byId('menu').hidden;
+
+/** A second call for the same button closes the menu. `onPick` gets the id of the picked entry as text. */
+export function openMenu(
+  button: HTMLElement | null,
+  entries: readonly MenuEntry[],
+  onPick: (id: string) => void,
+  { compareSeries = false }: MenuOptions = {},
+): void {
+  const menu = byId('menu');
+  const wasOpen = isMenuOpen() && anchor === button;
+  hideMenu();
+  if (wasOpen) return;
+  closeContext();
+  anchor = button;
+  menu.classList.toggle('compare-series-menu', compareSeries);
+  menu.role = compareSeries ? 'menu' : null;
+  menu.onkeydown = null;
+  menu.innerHTML = menuHtml(entries);
+  if (button?.hasAttribute('aria-haspopup')) button.ariaExpanded = 'true';
+  place(menu, button, !compareSeries);
+  menu.onclick = ({ target }) => {
+    const row = (target as Element).closest<HTMLElement>('.menu-item:not(.disabled)');
+    if (row) pick(menu, row, onPick);
+  };
+}
+
+function place(menu: HTMLElement, button: HTMLElement | null, movesUp: boolean): void {
+  const { left, bottom } = button?.getBoundingClientRect() ?? {
+    left: 12,
+    bottom: document.getElementById('toolbar')?.getBoundingClientRect().bottom ?? 60,
+  };
+  menu.style.maxHeight = '';
+  menu.hidden = false;
+  menu.scrollTop = 0;
+  menu.style.left = `${Math.max(EDGE, Math.min(left, innerWidth - menu.offsetWidth - EDGE))}px`;
+  const under = bottom + GAP;
+  const top = movesUp ? Math.max(EDGE, Math.min(under, innerHeight - menu.offsetHeight - EDGE)) : under;
+  menu.style.top = `${top}px`;
+  menu.style.maxHeight = `${innerHeight - top - EDGE}px`;
+}
+
+/** The highlight may still be on its way to the row: by then the menu may have closed or belong to another button. */
+function pick(menu: HTMLElement, row: HTMLElement, onPick: (id: string) => void): void {
+  const openedFor = anchor;
+  const done = () => {
+    if (menu.hidden || anchor !== openedFor || !row.isConnected) return;
+    hideMenu();
+    onPick(row.dataset.id!);
+  };
+  const glide = use('glidePick');
+  if (glide) glide(menu, row, done);
+  else done();
+}
+
+export function hideMenu(): void {
+  byId('menu').hidden = true;
+  if (anchor?.ariaExpanded) anchor.ariaExpanded = 'false';
+  anchor = null;
+}
+
+export function startMenus(): void {
+  provide('hideMenu', hideMenu);
+  // A press on another dropdown button reaches its own click, which closes this menu or opens its own.
+  addEventListener(
+    'mousedown',
+    ({ target }) => {
+      if (isMenuOpen() && !(target as Element).closest('#menu, .drop-btn')) hideMenu();
+    },
+    true,
+  );
+}

@@ -1,0 +1,45 @@
+/** Taking measurements away. */
+import { app } from '../../display/app.ts';
+import { drawAll } from '../../display/redraw.ts';
+import { showStatus } from '../../display/status.ts';
+import { T } from '../../i18n/language.ts';
+import { provide, use } from '../../kit/registry.ts';
+import type { Measurement } from '../../records/measurements.ts';
+import { savedMeasure } from './earlierLists.ts';
+
+declare module '../../kit/registry.ts' {
+  interface PageModules {
+    /** Removes the selected measurement, or all that a selection frame caught. */
+    deleteSelected(): void;
+  }
+}
+
+/** Removes measurements from whatever lists they lie in; a view stands for its stored measurement. */
+export function removeMeasureObjects(measurements: Iterable<Measurement>): number {
+  const gone = new Set([...measurements].map(savedMeasure));
+  for (const [key, list] of app.measures) {
+    const left = list.filter((one) => !gone.has(one));
+    // A key stays with its empty list, so that the notes learn of it.
+    if (left.length < list.length) app.measures.set(key, left);
+  }
+  return gone.size;
+}
+
+function deleteSelected(): void {
+  const { selected, multi } = app;
+  if (!selected) return;
+  const all = multi.size > 1 && multi.has(selected) ? [...multi] : [selected];
+  const count = removeMeasureObjects(all);
+  app.selected = null;
+  multi.clear();
+  use('Notes')?.changed();
+  if (count > 1) showStatus(T(`Убрано: ${count}`));
+  else if (selected.type === 'vert') showStatus(T(`Метка ${selected.name} убрана`));
+  drawAll();
+  use('Charts')?.refresh();
+  use('renderModebar')?.();
+}
+
+export function startRemoving(): void {
+  provide('deleteSelected', deleteSelected);
+}

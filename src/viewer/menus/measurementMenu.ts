@@ -1,0 +1,35 @@
+import { app } from '../../display/app.ts';
+import type { Viewport } from '../../display/viewport.ts';
+import { keyOf } from '../../kit/commands.ts';
+import { iconPath } from '../../kit/look/icons.ts';
+import type { MenuEntry } from '../../kit/menu/menuItems.ts';
+import { BY_ID, type RoiToolId } from '../../measure/tools.ts';
+
+const GROUPS: [header: string, tools: RoiToolId[]][] = [
+  ['Длина и кривые', ['length', 'openCurve', 'polyline']],
+  ['Области и контуры', ['oval', 'rect', 'polygon', 'pencil', 'grow', 'grow3d', 'ell3d']],
+  ['Рентген', ['ctr']],
+  ['Углы и специальные измерения', ['angle', 'cobb', 'perp', 'axis', 'diam', 'rvlv', 'tttg']],
+  ['Метки и управление', ['point', 'vert', 'text', 'arrow', 'draw', 'cross', 'select']],
+];
+
+/** The cardiothoracic index needs a chest radiograph taken from behind, as the detector gave it. */
+export function canMeasureCtr(viewport: Viewport | null): boolean {
+  const image = viewport?.orientation === 'native' ? viewport.image : null;
+  const { view, forProcessing, modified } = image?.radiograph ?? {};
+  return view === 'PA' && !forProcessing && !modified && ['CHEST', 'THORAX'].includes(image!.bodyPart.toUpperCase());
+}
+
+/** The measuring tools as menu entries. */
+export function measurementMenu(viewport: Viewport | null = app.active): MenuEntry[] {
+  return GROUPS.filter(([, tools]) => !tools.includes('ctr') || canMeasureCtr(viewport)).flatMap(([header, tools]) => [
+    { header },
+    ...tools.map((id) => ({
+      id,
+      name: BY_ID.get(id)!.name,
+      img: iconPath(id === 'ctr' ? 'rvlv' : id),
+      key: keyOf(id),
+      checked: app.tools.left === id || app.tools.right === id,
+    })),
+  ]);
+}

@@ -1,0 +1,65 @@
+/** How the doctor left the windows of a study. */
+import { app } from '../../display/app.ts';
+import type { Viewport } from '../../display/viewport.ts';
+import { LINK_KINDS, type LinkKind } from '../../records/monitors.ts';
+import type { ViewState } from '../../records/views.ts';
+import type { Orientation, SlabSetting } from '../../records/volumes.ts';
+
+/** A slab over the whole stack is stored with the thickness null: JSON knows no infinity. */
+type StoredSlab = Omit<SlabSetting, 'mm'> & { mm: number | null };
+
+export interface SessionWindow {
+  series: string;
+  orientation: Orientation;
+  slab: StoredSlab | null;
+  index: number;
+  preset: string;
+  view: ViewState;
+}
+
+export interface SessionRecord {
+  /** Time of writing, ms since 1970. */
+  at: number;
+  layout: string;
+  /** Place of the active window; −1 without one. */
+  active: number;
+  sync: boolean;
+  autoWindowLinks: boolean;
+  lastWindowLinks: LinkKind[];
+  link: typeof app.link;
+  vps: (SessionWindow | null)[];
+}
+
+function windowRecord({ series, orientation, slab, index, preset, view }: Viewport): SessionWindow | null {
+  if (!series) return null;
+  const { mode, mm } = slab;
+  return {
+    series: series.uid,
+    orientation,
+    slab: mode === 'none' ? null : { mode, mm: Number.isFinite(mm) ? mm : null },
+    index,
+    preset,
+    view: { ...view },
+  };
+}
+
+/** Null while no window shows anything. */
+export function snapshot(): SessionRecord | null {
+  const vps = app.viewports.map(windowRecord);
+  if (!vps.some(Boolean)) return null;
+  return {
+    at: Date.now(),
+    layout: app.layout ?? '1x1',
+    active: app.active ? app.viewports.indexOf(app.active) : -1,
+    sync: app.sync,
+    autoWindowLinks: app.autoWindowLinks,
+    lastWindowLinks: [...app.lastWindowLinks],
+    link: { ...app.link },
+    vps,
+  };
+}
+
+/** The known kinds of a stored list, in their fixed order. */
+export function knownLinks(stored: unknown): LinkKind[] {
+  return Array.isArray(stored) ? LINK_KINDS.filter((kind) => stored.includes(kind)) : [];
+}
