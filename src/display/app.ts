@@ -12,6 +12,15 @@ import type { Viewport } from './viewport.ts';
 export type AnnotationLevel = 'full' | 'standard' | 'anon' | 'basic' | 'graphic' | 'none';
 export type ToolId = string;
 
+/** The doctor's layout that a study is shown in, or was until it was undone. */
+export interface AppliedLayout {
+  study: StudyRecord;
+  name?: string;
+  undone?: string;
+  /** The grid that undoing goes back to. */
+  prev: string;
+}
+
 /** Two studies side by side. */
 export interface Comparison {
   pair: [Viewport, Viewport];
@@ -115,8 +124,7 @@ export interface AppState {
   picked: Set<SeriesRecord>;
   pickAnchor?: SeriesRecord | null;
   fuseMode?: boolean;
-  /** The doctor's own layout that is applied, or was just undone. */
-  hang?: object | null;
+  hang?: AppliedLayout | null;
   /** Set while the mirror mode is on. */
   preMirror?: object | null;
   /** The analysis program that this window belongs to. */

@@ -46,11 +46,15 @@ declare module '../kit/registry.ts' {
     cineStop(): void;
     Cine: { vp: Viewport | null; phases: boolean };
 
-    // Linked windows.
-    propagateView(source: Viewport): void;
-    syncFrom(source: Viewport, enabling?: boolean): void;
-    anchorSync(viewport: Viewport): void;
-    MonitorLink: { publish(): void };
+    /** The pair of windows on two monitors. */
+    MonitorLink: {
+      /** The view that the other window sent is being taken over. */
+      readonly applying: boolean;
+      /** `panned` is the way that the image was just moved on the screen. */
+      publish(viewport: Viewport, panned?: [dx: number, dy: number]): void;
+      /** Tells the other window which things the doctor linked. */
+      linking(): void;
+    };
 
     // Reformatting modes.
     leaveOrtho(): void;

@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest';
+import type { ImageRecord } from '../records/images.ts';
 import type { ImagePoint } from '../records/points.ts';
 import { GrowCore } from './growCore.ts';
+import { labelText } from './labelText.ts';
 
 /** Points such as "0 0, 20 0". */
 const at = (text: string) => text.split(', ').map((point) => point.split(' ').map(Number) as ImagePoint);
@@ -23,6 +25,10 @@ test('takes the clicked structure with its holes, and draws around as much area'
   expect(grown.edge).toEqual(at('20 20, 40 20, 40 40, 20 40'));
   expect(grown.pts.length).toBeGreaterThan(8);
   expect(GrowCore.area(grown.pts)).toBeCloseTo(400, 6);
+  const record = { ...image, modality: 'MR', imageType: '', colSpacing: 1, rowSpacing: 1 } as unknown as ImageRecord;
+  expect(labelText(record, { type: 'pencil', pts: grown.pts, edge: grown.edge, auto: true })).toBe(
+    'Среднее: 96  SD: 19,6\nМин: 0  Макс: 100\nПлощадь: 4,00 см²',
+  );
   // Corners alone don't connect.
   image.pixels[19 * 64 + 19] = 100;
   expect(GrowCore.contour(image, [22.5, 22.5], 200)!.pixels).toBe(400);

@@ -125,19 +125,34 @@ const FEWEST_CORNERS = 8;
 /** The line that is drawn: without the pixels' steps, and around exactly as much area as the pixels have. */
 function smooth(corners: ImagePoint[], pixels: number, rounds = ROUNDS): ImagePoint[] {
   if (corners.length < FEWEST_CORNERS) return corners;
-  let line = corners.map((point, i) => middle(point, corners[(i + 1) % corners.length]!));
-  for (let round = 0; round < rounds; round++) for (const k of SMOOTHING) line = relaxed(line, k);
-  return withArea(thinned(line), pixels);
+  const count = corners.length;
+  const middles = corners.map(([x, y], i) => {
+    const [nextX, nextY] = corners[(i + 1) % count]!;
+    return [(x + nextX) / 2, (y + nextY) / 2];
+  });
+  const [xs, ys] = [0, 1].map((axis) =>
+    relaxed(
+      Float64Array.from(middles, (point) => point[axis]!),
+      rounds,
+    ),
+  );
+  return withArea(thinned(Array.from(xs!, (x, i): ImagePoint => [x, ys![i]!])), pixels);
 }
 
-const middle = (a: ImagePoint, b: ImagePoint): ImagePoint => [(a[0] + b[0]) / 2, (a[1] + b[1]) / 2];
-
-/** Every point moved towards the middle of its neighbours. */
-function relaxed(line: ImagePoint[], k: number): ImagePoint[] {
-  return line.map((point, i) => {
-    const [x, y] = middle(line[(i || line.length) - 1]!, line[(i + 1) % line.length]!);
-    return [point[0] + k * (x - point[0]), point[1] + k * (y - point[1])];
-  });
+/** Moves every value of a closed line to and fro between its neighbours, which leaves the slow changes alone. */
+function relaxed(values: Float64Array, rounds: number): Float64Array {
+  const count = values.length;
+  let line = values;
+  let next: Float64Array = new Float64Array(count);
+  for (let round = 0; round < rounds; round++)
+    for (const k of SMOOTHING) {
+      for (let i = 0; i < count; i++) {
+        const mean = (line[(i || count) - 1]! + line[i + 1 < count ? i + 1 : 0]!) / 2;
+        next[i] = line[i]! + k * (mean - line[i]!);
+      }
+      [line, next] = [next, line];
+    }
+  return line;
 }
 
 /** Leaves out the points of a closed line that hardly change it. */

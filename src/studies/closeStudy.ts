@@ -12,6 +12,7 @@ import { keyOfStudy } from './samePatient.ts';
 import { seriesOfMeasureKey } from './savedSeries.ts';
 import { showPatient } from './stepping.ts';
 import { currentPatient, regroup } from './studySet.ts';
+import { forgetTurns } from './turns.ts';
 
 declare module '../kit/registry.ts' {
   interface PageModules {
@@ -64,8 +65,7 @@ export async function closeStudy(study: StudyRecord): Promise<void> {
 
 function drop(study: StudyRecord): void {
   for (const key of app.measures.keys()) if (seriesOfMeasureKey(study, key)) app.measures.delete(key);
-  for (const series of study.series.flatMap((one) => [one, ...(one.phases ?? []), ...(one.bGroup ?? [])]))
-    app.turns.delete(series.uid);
+  forgetTurns(study);
   const key = keyOfStudy(study);
   for (const image of app.images) if (studyKey(image) === key) forgetPixels(image);
   if (app.compare?.studies.includes(study)) use('stopCompare')?.();

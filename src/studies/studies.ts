@@ -1,29 +1,29 @@
 /** Starts the set of open studies and what shows them. */
+import { mammoViews } from '../dicom/standardViews.ts';
 import { app } from '../display/app.ts';
 import { addCommands } from '../kit/commands.ts';
+import type { MenuEntry } from '../kit/menu/menuItems.ts';
 import { provide } from '../kit/registry.ts';
 import type { StudyRecord } from '../records/series.ts';
 import { clearStudy, onStudyClosed } from './closeStudy.ts';
 import { startColumn } from './column/column.ts';
+import { docLayouts } from './layouts/docLayouts.ts';
+import { hangBar } from './layouts/hangBar.ts';
+import { hangItems, hangPick } from './layouts/layoutMenu.ts';
 import { offerCompare, withdrawOffer } from './offerCompare.ts';
 import { startSavedSeries } from './savedSeries.ts';
-import { mainFirst } from './seriesOrder.ts';
+import { openMammoLayout, showStudy } from './showStudy.ts';
 import { stepPatient, stepSeries } from './stepping.ts';
-import { allSeries } from './studySet.ts';
+import { allSeries, studyOf } from './studySet.ts';
 
 declare module '../kit/registry.ts' {
   interface PageModules {
     allSeries: typeof allSeries;
+    /** The layouts that the doctor saved, and what can be done with them. */
+    docLayouts(): readonly unknown[];
+    hangItems(study: StudyRecord): MenuEntry[];
+    hangPick(id: string): void;
   }
-}
-
-function showStudy(study: StudyRecord): void {
-  withdrawOffer();
-  const series = mainFirst(study.series);
-  app.viewports.forEach((viewport, i) => {
-    const next = series[i % series.length];
-    if (next) viewport.setSeries(next);
-  });
 }
 
 export function startStudies(): void {
@@ -31,12 +31,22 @@ export function startStudies(): void {
   provide('showStudy', showStudy);
   provide('clearStudy', clearStudy);
   provide('offerCompare', offerCompare);
+  provide('hangBar', hangBar);
+  provide('docLayouts', docLayouts);
+  provide('hangItems', hangItems);
+  provide('hangPick', hangPick);
   startSavedSeries();
   startColumn();
   onStudyClosed(withdrawOffer);
   const several = () => app.patients.length > 1;
   const open = () => app.studies.length > 0;
+  const shownStudy = () => studyOf(app.active?.series);
   addCommands({
+    mammoLayout: {
+      name: 'Маммография: четыре проекции',
+      enabled: () => !!shownStudy() && !!mammoViews(shownStudy()!),
+      run: () => void openMammoLayout(shownStudy()!),
+    },
     prevSeries: { name: 'Предыдущая серия', icon: 'prev', enabled: open, run: () => stepSeries(-1) },
     nextSeries: { name: 'Следующая серия', icon: 'next', enabled: open, run: () => stepSeries(1) },
     prevPatient: { name: 'Предыдущий пациент', icon: 'patient-prev', enabled: several, run: () => stepPatient(-1) },

@@ -108,7 +108,7 @@ test('the media card opens the volume, goes with it alone, and never comes when 
   };
   const page = await show();
   await send(page, 'media.onGone', { id: 3 });
-  await page.click('.media-choices button');
+  await page.click('.media-choices button:last-child');
   await page.waitForFunction(() => !document.querySelector('.media-offer'));
   expect(await requests(page, 'viewer.open')).toEqual([[['/disc/1']]]);
   await send(page, 'media.onFound', { id: 5, name: 'DISC' });

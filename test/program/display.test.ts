@@ -1,37 +1,12 @@
-import { join } from 'node:path';
-import { expect, test, vi } from 'vitest';
-import type { ProgramWindow } from '../../src/platform/types.ts';
-import { testFolder } from '../programRig.ts';
+import { expect, test } from 'vitest';
 import { gradient, sphere } from '../studies/phantoms.ts';
-import { type SeriesDescription, writeStudy } from '../studies/study.ts';
-import { runProgram } from './runProgram.ts';
+import type { SeriesDescription } from '../studies/study.ts';
+import { openViewer } from './openViewer.ts';
 
-const LIMIT = { timeout: 20_000, interval: 30 };
-
-/** A viewer with the series in windows side by side, the first one active. */
+/** The series in windows side by side. */
 async function show(...series: SeriesDescription[]): Promise<(code: string) => Promise<unknown>> {
-  const folder = testFolder();
-  await writeStudy(join(folder, 'study'), { series });
-  const { program } = await runProgram([join(folder, 'study')]);
-  let viewer: ProgramWindow | null | undefined;
-  await vi.waitFor(async () => {
-    viewer = program.windows.viewerTarget();
-    expect(await viewer?.evaluate('globalThis.app?.studies.length')).toBe(1);
-  }, LIMIT);
-  const run = (code: string) => viewer!.evaluate(`(async () => { ${code} })()`);
-  await run(`
-    globalThis.windows = () => app.viewports;
-    globalThis.settled = async () => {
-      for (let i = 0; i < 200 && windows().some((one) => one.image?.supported && !one.image.pixels); i++)
-        await new Promise((resolve) => setTimeout(resolve, 20));
-      await new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve)));
-    };
-    globalThis.texts = (place, at = 0) => windows()[at].ov[place].innerText;
-    await setLayout('1x${series.length}');
-    app.studies[0].series.forEach((one, i) => windows()[i].setSeries(one));
-    setActive(windows()[0]);
-    await settled();
-  `);
+  const run = await openViewer({ series });
+  await run(`globalThis.texts = (place, at = 0) => windows()[at].ov[place].innerText`);
   return run;
 }
 

@@ -46,7 +46,10 @@ function openRawPage(link: PageLink) {
   };
 }
 
-const settled = () => new Promise((resolve) => setTimeout(resolve, 20));
+/** Each message takes a turn of the event loop to each side; on a busy computer time alone proves nothing. */
+async function settled(): Promise<void> {
+  for (let turn = 0; turn < 20; turn++) await new Promise((resolve) => setImmediate(resolve));
+}
 
 describe('requests', () => {
   it('reach their handler with the window and every argument, and bring the answer back', async () => {

@@ -102,6 +102,7 @@ function drawCanvas(viewport: Viewport, image: ImageRecord | null, drawn: Drawn)
     return;
   }
   paintPicture(viewport, image, drawn);
+  use('viewDrawn')?.(viewport);
   const transform = viewport.transform(image);
   drawPicture(context, viewport.off, transform);
   drawLayers(viewport, context, image, transform);

@@ -6,7 +6,7 @@ import type { Viewport } from '../../display/viewport.ts';
 import { T } from '../../i18n/language.ts';
 import { askNumber } from '../../kit/askNumber/askNumber.ts';
 import { use } from '../../kit/registry.ts';
-import type { SizeLine } from '../../records/measurements.ts';
+import type { MeasurementKey, SizeLine } from '../../records/measurements.ts';
 import type { SeriesRecord } from '../../records/series.ts';
 import type { Orientation } from '../../records/volumes.ts';
 import { seriesOfMeasureKey } from '../../studies/savedSeries.ts';
@@ -41,7 +41,7 @@ export function showVolumeLine(viewport: Viewport, id: number): void {
     // In a combined series a line of an earlier one lies on another slice.
     const seen = series && (key.startsWith(`${series.uid}|`) ? line : legacyNativeMeasureView(series, key, line));
     if (!seen) continue;
-    void bring(viewport, series, key.split('|')[1] as Orientation, seen as SizeLine);
+    void bring(viewport, series, key, seen as SizeLine);
     return;
   }
 }
@@ -50,12 +50,15 @@ export function showVolumeLine(viewport: Viewport, id: number): void {
 const sharesList = (a: SeriesRecord | null, b: SeriesRecord) =>
   a === b || !!a?.phases?.includes(b) || !!a?.bGroup?.includes(b);
 
-async function bring(viewport: Viewport, series: SeriesRecord, plane: Orientation, line: SizeLine): Promise<void> {
+async function bring(viewport: Viewport, series: SeriesRecord, key: MeasurementKey, line: SizeLine): Promise<void> {
+  const [, plane, slab] = key.split('|') as [string, Orientation, string?];
   use('setActive')?.(viewport);
   if (!sharesList(viewport.series, series)) {
     use('leaveOrtho')?.();
     viewport.setSeries(series);
   }
+  // Thin slices hide what was drawn on a slab, and the other way round.
+  if (!slab && viewport.slab.mode !== 'none') await viewport.setSlab('none', viewport.slab.mm);
   const standard = plane !== 'oblique' && plane !== 'curved' && plane !== 'section';
   if (standard && viewport.orientation !== plane) await viewport.setOrientation(plane);
   if (viewport.orientation === plane && viewport.stack)

@@ -32,6 +32,11 @@ export class Displays {
     setInterval(() => this.look(), LOOK_EVERY_MS).unref();
   }
 
+  /** Settles once the real displays are known. */
+  async learn(): Promise<void> {
+    if (!this.#known) await this.look();
+  }
+
   async look(): Promise<void> {
     // A page that closes meanwhile leaves the displays as they were.
     const answer = await this.#somePage()
@@ -49,6 +54,13 @@ export class Displays {
     const without = (list: Display[], others: Display[]) => list.filter(({ id }) => !others.some((o) => o.id === id));
     for (const display of without(now, before)) this.#news.added(display);
     for (const display of without(before, now)) this.#news.removed(display);
+  }
+
+  /** Whether a rectangle is the whole work area of a display. */
+  filledBy({ x, y, width, height }: Rectangle): boolean {
+    return this.all.some(
+      ({ workArea }) => workArea.x === x && workArea.y === y && workArea.width === width && workArea.height === height,
+    );
   }
 
   /** The display that holds most of a rectangle, else the primary one. */

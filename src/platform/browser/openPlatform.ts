@@ -11,6 +11,7 @@ import { Displays } from './displays.ts';
 import { findFolders } from './folders.ts';
 import { Listeners } from './listeners.ts';
 import { createMenus } from './menus.ts';
+import { newPlace } from './newPlace.ts';
 import { createNotifications } from './notifications.ts';
 import { PageChannels } from './pageChannels.ts';
 import { ORIGIN, PageServer } from './pageServer.ts';
@@ -91,6 +92,14 @@ export function openPlatform(): Platform {
       },
       askForMedia: (window, types) => permissions.askForMedia(window, types as MediaType[]),
       setZoom: (factor) => zoom?.set(factor),
+      fillsDisplay: (bounds) => displays.filledBy(bounds),
+      async newPlace(window) {
+        await displays.learn();
+        const seen = [...windows.all].filter((other) => other !== window && other.visible && !other.minimised);
+        const front = seen.find((other) => other === focused) ?? seen.at(-1);
+        const { workArea } = displays.of(front?.bounds ?? window.bounds);
+        return newPlace(window.options, workArea, front?.bounds ?? null);
+      },
       focusChanged(window, isFocused) {
         if (isFocused) focused = window;
         else if (focused === window) focused = null;

@@ -18,17 +18,18 @@ const SETTINGS = {
   translate: { enabled: false },
 };
 
-/** Where the browser last had its first window; it opens there again, in the size of the database window. */
-const FIRST_WINDOW = ['browser', 'app_window_placement', 'quillora', 'localhost_/', 'window/1'];
+/** The browser writes this name in parts, divided at its dots, but looks for the whole one. */
+const FIRST_WINDOW = 'quillora.localhost_/.window/1';
+const PLACES = ['browser', 'app_window_placement'];
+/** The database window's. */
 const FIRST_SIZE = { width: 1400, height: 880 };
-const USUAL_PLACE = {
-  left: 10,
-  top: 20,
-  work_area_left: 0,
-  work_area_top: 0,
-  work_area_right: 1920,
-  work_area_bottom: 1080,
-};
+
+interface StoredPlace {
+  left: number;
+  top: number;
+  work_area_right: number;
+  work_area_bottom: number;
+}
 
 type Settings = { [name: string]: unknown };
 
@@ -75,7 +76,8 @@ function isInUse(profile: string, system: string): boolean {
 function arrange(profile: string): number {
   const file = join(profile, 'Default', 'Preferences');
   const stored = readSettings(file);
-  const wanted = merge(merge(stored, SETTINGS), firstWindow(stored));
+  const wanted = merge(stored, SETTINGS) as { browser?: Settings };
+  wanted.browser = { ...wanted.browser, app_window_placement: placeOfFirst(stored) };
   if (JSON.stringify(wanted) !== JSON.stringify(stored)) {
     mkdirSync(join(profile, 'Default'), { recursive: true });
     writeFileSync(file, JSON.stringify(wanted));
@@ -85,15 +87,15 @@ function arrange(profile: string): number {
   return typeof level === 'number' ? Math.round(1.2 ** level * 1000) / 1000 : 1;
 }
 
-function firstWindow(stored: Settings): Settings {
-  const place = { ...USUAL_PLACE, ...(find(stored, FIRST_WINDOW) as Partial<typeof USUAL_PLACE> | undefined) };
-  const window: Settings = {
-    ...place,
-    right: place.left + FIRST_SIZE.width,
-    bottom: place.top + FIRST_SIZE.height,
-    maximized: false,
-  };
-  return FIRST_WINDOW.reduceRight<Settings>((inner, name) => ({ [name]: inner }), window);
+/** The first window opens where it stood last, unless the database window would not fit there. */
+function placeOfFirst(stored: Settings): Settings {
+  const last = (find(stored, [...PLACES, ...FIRST_WINDOW.split('.')]) ?? find(stored, [...PLACES, FIRST_WINDOW])) as
+    | StoredPlace
+    | undefined;
+  if (!last) return {};
+  const [right, bottom] = [last.left + FIRST_SIZE.width, last.top + FIRST_SIZE.height];
+  if (right > last.work_area_right || bottom > last.work_area_bottom) return {};
+  return { [FIRST_WINDOW]: { ...last, right, bottom, maximized: false } };
 }
 
 function find(settings: unknown, path: string[]): unknown {

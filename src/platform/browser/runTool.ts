@@ -1,10 +1,16 @@
-import { spawn } from 'node:child_process';
+import { type ChildProcess, spawn } from 'node:child_process';
 
 export interface ToolResult {
   code: number | null;
   output: string;
   errors: string;
 }
+
+/** Nobody would hear the answer of a dialog that outlived this process. */
+const running = new Set<ChildProcess>();
+process.on('exit', () => {
+  for (const child of running) child.kill();
+});
 
 /** The tool is not on this computer. */
 export class MissingTool extends Error {}
@@ -20,6 +26,7 @@ export function runTool(
 ): Promise<ToolResult> {
   return new Promise((resolve, reject) => {
     const child = spawn(name, args, { env: options.env, stdio: ['ignore', 'pipe', 'pipe'], windowsHide: true });
+    running.add(child);
     const output: Buffer[] = [];
     const errors: Buffer[] = [];
     child.stdout.on('data', (part: Buffer) => output.push(part));
@@ -31,6 +38,7 @@ export function runTool(
       reject(error.code === 'ENOENT' ? new MissingTool(`${name} is not installed`) : error);
     });
     child.on('close', (code) => {
+      running.delete(child);
       options.signal?.removeEventListener('abort', stop);
       resolve({ code, output: Buffer.concat(output).toString(), errors: Buffer.concat(errors).toString().trim() });
     });

@@ -27,6 +27,9 @@ export interface Surroundings {
   askForMedia(window: ProgramWindow, types: string[]): Promise<void>;
   setZoom(factor: number): void;
   readonly zoom: number;
+  fillsDisplay(bounds: Rectangle): boolean;
+  /** The place of a window that nobody has placed. */
+  newPlace(window: ShellWindow): Promise<Rectangle>;
   focusChanged(window: ShellWindow, focused: boolean): void;
   closed(window: ShellWindow): void;
 }
@@ -82,7 +85,9 @@ export class ShellWindow implements ProgramWindow {
       visible: show,
       size: { width, height },
       window: this.opened,
+      fillsDisplay: (bounds) => around.fillsDisplay(bounds),
       onFullScreen: (on) => this.#events.emit('fullScreen', on),
+      onBroughtBack: () => this.#setFocused(true),
       onError: (error) => this.#report(error),
     });
     this.contentSize = { width, height };
@@ -105,9 +110,13 @@ export class ShellWindow implements ProgramWindow {
     const { page, browser, targetId } = found;
     const { scripts, background, show, width, height } = this.options;
     const placed = browser.send('Browser.getWindowForTarget', { targetId }).then(async ({ windowId, bounds }) => {
+      // A window that has its size has its place as well, the first one that of the program's last start.
+      if (show && bounds.width === width && bounds.height === height) return windowId;
       if (!show) await browser.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'minimized' } });
-      else if (bounds.width !== width || bounds.height !== height)
-        await browser.send('Browser.setWindowBounds', { windowId, bounds: { width, height } });
+      const place = await this.around.newPlace(this);
+      this.#place.beginAt(place);
+      const { x: left, y: top, ...size } = place;
+      if (show) await browser.send('Browser.setWindowBounds', { windowId, bounds: { left, top, ...size } });
       return windowId;
     });
     this.#quietly(placed.then((windowId) => this.#opened({ ...found, windowId })));
@@ -286,15 +295,17 @@ export class ShellWindow implements ProgramWindow {
   // How the window stands
 
   #hearReport({ hasFocus, width, height }: WindowReport): void {
-    const focused = hasFocus && this.visible;
     const { zoom } = this.around;
     this.contentSize = { width: Math.round(width * zoom), height: Math.round(height * zoom) };
-    if (focused !== this.focused) {
-      this.focused = focused;
-      this.around.focusChanged(this, focused);
-      this.#events.emit(focused ? 'focus' : 'blur');
-    }
-    this.#place.changed();
+    this.#setFocused(hasFocus && this.visible);
+    this.#place.changed(hasFocus);
+  }
+
+  #setFocused(focused: boolean): void {
+    if (focused === this.focused) return;
+    this.focused = focused;
+    this.around.focusChanged(this, focused);
+    this.#events.emit(focused ? 'focus' : 'blur');
   }
 
   get visible(): boolean {

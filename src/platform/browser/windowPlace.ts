@@ -17,8 +17,13 @@ export class WindowPlace {
   fullScreen = false;
   bounds: Rectangle;
   normalBounds: Rectangle;
+  #focused = false;
+  /** Somebody said where the window stands. */
+  #placed = false;
   readonly #window: Promise<{ browser: Devtools; windowId: number }>;
+  readonly #fillsDisplay: (bounds: Rectangle) => boolean;
   readonly #onFullScreen: (on: boolean) => void;
+  readonly #onBroughtBack: () => void;
   readonly #onError: (error: Error) => void;
   /** The desktop may put a window back where it was before, whatever is asked meanwhile. */
   #placeAgain = false;
@@ -28,19 +33,28 @@ export class WindowPlace {
     visible: boolean;
     size: { width: number; height: number };
     window: Promise<{ browser: Devtools; windowId: number }>;
+    /** Whether a place is all the room that a display has. */
+    fillsDisplay(bounds: Rectangle): boolean;
     onFullScreen(on: boolean): void;
+    onBroughtBack(): void;
     onError(error: Error): void;
   }) {
     this.visible = options.visible;
     this.bounds = { x: 0, y: 0, ...options.size };
     this.normalBounds = this.bounds;
     this.#window = options.window;
+    this.#fillsDisplay = options.fillsDisplay;
     this.#onFullScreen = options.onFullScreen;
+    this.#onBroughtBack = options.onBroughtBack;
     this.#onError = options.onError;
   }
 
-  /** Something about the window changed, by the doctor's hand perhaps. */
-  changed(): void {
+  /**
+   * Something about the window changed, by the doctor's hand perhaps: a hidden window comes back by the desktop's own
+   * means, too.
+   */
+  changed(focused: boolean): void {
+    this.#focused = focused;
     if (!this.#settling) this.#look(false);
     this.#lookLater();
   }
@@ -70,7 +84,15 @@ export class WindowPlace {
     if (this.visible) this.#set({ windowState: 'normal' });
   }
 
+  /** Its place until somebody chooses another. */
+  beginAt(bounds: Rectangle): void {
+    if (this.#placed) return;
+    this.bounds = bounds;
+    this.normalBounds = bounds;
+  }
+
   setBounds(bounds: Rectangle): void {
+    this.#placed = true;
     this.bounds = bounds;
     this.normalBounds = bounds;
     if (this.visible && !this.minimised) this.#place();
@@ -90,6 +112,8 @@ export class WindowPlace {
   #place(): void {
     const { x, y, width, height } = this.normalBounds;
     this.#set({ left: Math.round(x), top: Math.round(y), width: Math.round(width), height: Math.round(height) });
+    // Only the desktop knows what room its frame takes there.
+    if (this.#fillsDisplay(this.normalBounds)) this.#set({ windowState: 'maximized' });
   }
 
   #set(bounds: BrowserBounds): void {
@@ -128,6 +152,10 @@ export class WindowPlace {
 
   #settle({ left: x = 0, top: y = 0, width = 0, height = 0, windowState }: BrowserBounds): void {
     if (windowState === 'minimized') return;
+    if (!this.visible && this.#focused) {
+      this.visible = true;
+      this.#onBroughtBack();
+    }
     const asked = this.normalBounds;
     if (this.#placeAgain && windowState === 'normal' && (x !== asked.x || y !== asked.y)) {
       this.#placeAgain = false;

@@ -212,12 +212,12 @@ export class Windows {
   }
 
   async #open(window: ShellWindow): Promise<void> {
-    const { width, height, show } = window.options;
     const address = ORIGIN + ENTRANCE + window.id;
     // A window that hides at once is seen least where another stands.
-    const front = show ? undefined : [...this.all].find(({ visible, minimised }) => visible && !minimised)?.bounds;
-    const place = front ? `,left=${front.x},top=${front.y}` : '';
-    const features = `popup,noopener,width=${width},height=${height}${place}`;
+    const front = window.visible ? undefined : [...this.all].find(({ visible, minimised }) => visible && !minimised);
+    const { width, height } = window.options;
+    const { x, y, ...size } = front ? { ...front.bounds, width, height } : await this.#around.newPlace(window);
+    const features = `popup,noopener,width=${size.width},height=${size.height},left=${x},top=${y}`;
     const expression = `void window.open('${address}', '_blank', '${features}')`;
     if (this.#standing.size === 0) await this.#firstStands;
     for (const { page, window: opener } of [...this.#standing.values()]) {

@@ -18,7 +18,8 @@ function tellShell<K extends keyof PageNews>(name: K, ...values: PageNews[K]): v
   tellQuillora(JSON.stringify([name, ...values]));
 }
 
-if (window === window.top && !globalThis.quillora) {
+// The empty page that a window begins with has nobody to tell.
+if (window === window.top && location.href !== 'about:blank' && !globalThis.quillora) {
   let menus: MenuView[] = [];
   const menu = createMenu(() => menus, tellShell);
   watchKeys(() => menus, tellShell);

@@ -30,7 +30,8 @@ function watchWindow(): void {
   report();
 }
 
-if (window === window.top) {
+// The empty page that a window begins with has nobody to tell.
+if (window === window.top && location.href !== 'about:blank') {
   watchWindow();
   // Lets the main process decide whether the window closes.
   addEventListener('beforeunload', (event) => event.preventDefault());

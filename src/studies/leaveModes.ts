@@ -1,0 +1,8 @@
+import { app } from '../display/app.ts';
+import { use } from '../kit/registry.ts';
+
+/** Ends what belongs to the windows as they are, before others take their place. */
+export function leaveModes(): void {
+  if (app.compare) use('stopCompare')?.();
+  use('leaveOrtho')?.();
+}

@@ -1,0 +1,67 @@
+/**
+ * The doctor brings windows of several studies to one level and says that they match. Each study then has a shift into
+ * a common space, in which reference lines, cursor and mini localizer work between the studies.
+ */
+import { app } from '../../display/app.ts';
+import { drawAll } from '../../display/redraw.ts';
+import { matchingSlicePlanes, regAt, spaceKey } from '../../display/spaces.ts';
+import { showStatus } from '../../display/status.ts';
+import { normalOf, type PlacedImage } from '../../geometry/imagePlane.ts';
+import { dot } from '../../geometry/vectors.ts';
+import { T } from '../../i18n/language.ts';
+import type { ImageRecord } from '../../records/images.ts';
+import type { Vector } from '../../records/points.ts';
+import { setLink } from './setLink.ts';
+import { setSliceSync } from './sliceSync.ts';
+
+const NONE: Vector = [0, 0, 0];
+
+const isPlaced = (image: ImageRecord | null): image is PlacedImage =>
+  !!(image?.position && image.rowDir && image.colDir);
+
+/** The image's space, moved along the image's normal until it lies level with the reference. */
+function shiftTo(reference: PlacedImage, image: PlacedImage, start: Vector): Vector {
+  const normal = normalOf(image)!;
+  const gap = dot(regAt(reference, reference.position), normal) - dot(image.position, normal) - dot(start, normal);
+  return [start[0] + gap * normal[0], start[1] + gap * normal[1], start[2] + gap * normal[2]];
+}
+
+/** Gives the number of windows that were matched with the active one's space. */
+export function registerByEye(): number {
+  const base = app.active?.image;
+  if (!base?.position || !base.rowDir) return 0;
+  const images = app.viewports.map(({ image }) => image).filter(isPlaced);
+  const baseShift = app.reg.get(spaceKey(base)) ?? NONE;
+  const inBase = images.filter((image) => spaceKey(image) === spaceKey(base));
+  let matched = 0;
+  for (const image of images) {
+    if (inBase.includes(image)) continue;
+    const reference = inBase.find((one) => matchingSlicePlanes(normalOf(one), normalOf(image), false));
+    if (!reference) continue;
+    app.reg.set(spaceKey(base), baseShift);
+    app.reg.set(spaceKey(image), shiftTo(reference, image, app.reg.get(spaceKey(image)) ?? baseShift));
+    matched++;
+  }
+  return matched;
+}
+
+export function matchByEye(): void {
+  if (!registerByEye()) {
+    showStatus(T('Нужны окна одной плоскости из разных исследований'));
+    return;
+  }
+  setLink('slices', true);
+  drawAll();
+  showStatus(
+    T(
+      'Сопоставлено по текущим срезам: окна листаются вместе; линия среза между исследованиями — красный пунктир (приблизительная)',
+    ),
+  );
+}
+
+export function matchReset(): void {
+  app.reg.clear();
+  setSliceSync(app.sync);
+  drawAll();
+  showStatus(T('Сопоставление сброшено'));
+}

@@ -1,0 +1,68 @@
+/** Linked slices: the other windows go to the slice that matches the one being scrolled. */
+import { app } from '../../display/app.ts';
+import { matchingSlicePlanes, nearestLevel, sharedSliceSpace, sliceAtSourceCenter } from '../../display/spaces.ts';
+import type { Viewport } from '../../display/viewport.ts';
+import { normalOf } from '../../geometry/imagePlane.ts';
+import { dot } from '../../geometry/vectors.ts';
+import { use } from '../../kit/registry.ts';
+
+/** Millimetres along the window's own normal; nothing for a window without a place in the patient. */
+function levelOf({ image, stack, index }: Viewport): number | undefined {
+  const normal = image && normalOf(image);
+  const position = stack?.positionOf(index);
+  return normal && position ? dot(position, normal) : undefined;
+}
+
+/** From now on the window keeps its distance to the others as it is. */
+export function anchorSync(viewport: Viewport): void {
+  app.syncAnchors.set(viewport, { series: viewport.series, at: levelOf(viewport) ?? 0 });
+}
+
+/**
+ * Anchors tell a distance only together. When a window has got another series, all are taken anew: with the new one
+ * among old ones, windows would jump by as much as was scrolled since the old ones were taken.
+ */
+function refreshAnchors(windows: readonly Viewport[]): void {
+  const fresh = windows.every((viewport) => app.syncAnchors.get(viewport)?.series === viewport.series);
+  if (!fresh) for (const viewport of windows) anchorSync(viewport);
+}
+
+/** The slice at the same distance as when the anchors were taken; nothing for another plane. */
+function byDistance(target: Viewport, source: Viewport): number | undefined {
+  const [from, to] = [source.image!, target.image!];
+  const normal = normalOf(to);
+  const level = levelOf(source);
+  const sameStudy = from.studyUid === to.studyUid;
+  if (!normal || level === undefined || !matchingSlicePlanes(normalOf(from), normal, sameStudy)) return undefined;
+  const at = (viewport: Viewport) => app.syncAnchors.get(viewport)!.at;
+  return nearestLevel(target.stack!, normal, at(target) + level - at(source));
+}
+
+/** `enabling`: the link was just switched on, and other studies stay where they are. */
+export function syncFrom(source: Viewport, enabling = false): void {
+  const from = source.image;
+  if (!from?.position || !normalOf(from)) return;
+  const others = app.viewports.filter((viewport) => viewport !== source && viewport.image);
+  refreshAnchors([source, ...others]);
+  for (const target of others) {
+    const to = target.image!;
+    if (enabling && to.studyUid !== from.studyUid) continue;
+    const index = sharedSliceSpace(from, to) ? sliceAtSourceCenter(target, from) : byDistance(target, source);
+    if (index === undefined || index === target.index) continue;
+    target.index = index;
+    target.draw();
+  }
+}
+
+export function setSliceSync(on: boolean): void {
+  app.sync = on;
+  app.syncAnchors.clear();
+  if (app.compare) {
+    app.compare.anchor = on ? (use('compareAnchor')?.() ?? null) : null;
+    return;
+  }
+  if (!on) return;
+  if (app.active) syncFrom(app.active, true);
+  // Only now: distances count from where the windows have come to stand.
+  for (const viewport of app.viewports) if (viewport.series) anchorSync(viewport);
+}

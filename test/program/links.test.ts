@@ -1,0 +1,121 @@
+import { expect, test } from 'vitest';
+import type { SeriesDescription } from '../studies/study.ts';
+import { openViewer } from './openViewer.ts';
+
+const LIMIT = { timeout: 60_000 };
+
+const turned = (degrees: number) => {
+  const angle = (degrees * Math.PI) / 180;
+  return [
+    [1, 0, 0],
+    [0, Math.cos(angle), Math.sin(angle)],
+  ] as SeriesDescription['plane'];
+};
+
+/** Both stacks begin at the same level and reach 60 mm. */
+const fine = { description: 'fine', slices: 21, thickness: 3, rows: 32, cols: 32, spacing: 0.5 };
+const coarse = { description: 'coarse', slices: 13, thickness: 5, rows: 32, cols: 32, spacing: 1 };
+const at = 'windows().map(({ index }) => index)';
+
+test('linked slices follow by place within a study and by distance between studies', LIMIT, async () => {
+  const run = await openViewer(
+    {
+      patient: { name: 'A', id: '1' },
+      series: [
+        fine,
+        coarse,
+        { ...coarse, description: 'near', plane: turned(10) },
+        { ...coarse, description: 'far', plane: turned(15) },
+      ],
+    },
+    { patient: { name: 'B', id: '2' }, series: [{ ...coarse, centre: [0, 0, 400] }] },
+  );
+  expect(await run(`windows()[4].index = 2; setLink('slices', true); return ${at}`)).toEqual([10, 6, 6, 6, 2]);
+  // 15 mm further.
+  expect(await run(`windows()[0].step(5); return ${at}`)).toEqual([15, 9, 9, 6, 5]);
+  // A window that led keeps its distance to the other study, too.
+  expect(await run(`windows()[1].step(-3); return ${at}`)).toEqual([10, 6, 6, 6, 2]);
+  // With Option held one window moves by itself, and the others keep the new distance.
+  expect(await run(`app.altDown = true; windows()[4].step(4); app.altDown = false; return ${at}`)).toEqual([
+    10, 6, 6, 6, 6,
+  ]);
+  expect(await run(`windows()[0].step(-5); return ${at}`)).toEqual([5, 3, 3, 6, 3]);
+  // Another series in a window starts from where it stands.
+  expect(await run(`const [a, b] = windows(); a.setSeries(b.series, 6); a.step(1); a.step(1); return ${at}`)).toEqual([
+    8, 8, 8, 6, 4,
+  ]);
+});
+
+test('a match by eye joins the spaces of two studies', LIMIT, async () => {
+  const run = await openViewer(
+    { patient: { name: 'A', id: '1' }, series: [coarse] },
+    { patient: { name: 'B', id: '2' }, series: [{ ...coarse, centre: [0, 0, 400] }] },
+  );
+  const press = (id: string) =>
+    run(`
+      const button = document.querySelector('#btn-sync');
+      if (!app.sync) button.click();
+      button.querySelector('.sync-more').click();
+      document.querySelector('#menu [data-id=${id}]').click();
+      await settled();
+      return [...app.reg.values()].map((shift) => shift.map(Math.round));
+    `);
+  const shifts = [
+    [0, 0, 0],
+    [0, 0, -405],
+  ];
+  await run(`windows()[1].index = 7; windows()[1].draw()`);
+  expect(await press('reg')).toEqual(shifts);
+  expect(await press('reg')).toEqual(shifts);
+  expect(await run(`windows()[0].step(2); return ${at}`)).toEqual([8, 9]);
+  expect(await press('unreg')).toEqual([]);
+});
+
+test('zoom stays in its plane, brightness and scale go everywhere', LIMIT, async () => {
+  const run = await openViewer({ series: [fine, coarse, { ...coarse, description: 'cor', plane: 'coronal' }] });
+  const zoom = (factor: number) =>
+    run(`
+      const [one] = windows();
+      one.view.zoom = ${factor};
+      one.view.panX = 7;
+      one.draw();
+      return windows().map(({ view }) => [view.zoom, view.panX]);
+    `);
+  expect(await zoom(2)).toEqual([
+    [2, 7],
+    [1, 0],
+    [1, 0],
+  ]);
+  await run(`setLink('zoom', true)`);
+  expect(await zoom(3)).toEqual([
+    [3, 7],
+    [3, 7],
+    [1, 0],
+  ]);
+  // One window alone, also after Option was let go and another window pressed.
+  await run(`app.altDown = true`);
+  await zoom(5);
+  await run(
+    `app.altDown = false; windows()[0].draw(); setActive(windows()[1]); await settled(); setActive(windows()[0])`,
+  );
+  expect(await run(`return windows().map(({ view }) => view.zoom)`)).toEqual([5, 3, 1]);
+
+  const millimetre = `windows().map((one) => (one.transform(one.image).scale / one.image.colSpacing).toFixed(3))`;
+  expect(await run(`setLink('zoom', false); setLink('mm', true); return new Set(${millimetre}).size`)).toBe(1);
+  await zoom(2);
+  expect(await run(`return new Set(${millimetre}).size`)).toBe(1);
+
+  await run(`setLink('wl', true); Object.assign(windows()[0].view, { ww: 321, wc: 123 }); windows()[0].draw()`);
+  expect(await run(`return windows().map(({ view }) => view.ww)`)).toEqual([321, 321, 321]);
+});
+
+test('one press lets the windows go, the next one links what was linked', LIMIT, async () => {
+  const run = await openViewer({ series: [fine, coarse] });
+  const press = `document.querySelector('#btn-sync').click(); return [app.sync, app.link.zoom, app.cursorOn, told()]`;
+  await run(`globalThis.told = () => document.querySelector('#status').innerText.trim(); app.cursorOn = true`);
+  expect(await run(press)).toEqual([false, false, false, '']);
+  expect(await run(press)).toEqual([true, false, false, expect.stringMatching(/^Связаны: срезы · /)]);
+  await run(`setLink('zoom', true)`);
+  expect(await run(press)).toEqual([false, false, false, '']);
+  expect(await run(press)).toEqual([true, true, false, expect.stringMatching(/^Связаны: срезы, масштаб · /)]);
+});

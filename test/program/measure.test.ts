@@ -1,0 +1,121 @@
+import { expect, test, vi } from 'vitest';
+import type { ProgramWindow } from '../../src/platform/types.ts';
+import { testFolder } from '../programRig.ts';
+import { writeStudy } from '../studies/study.ts';
+import { runProgram } from './runProgram.ts';
+
+/** A viewer with the same body in three planes, one window for each. */
+async function openPlanes(): Promise<(code: string) => Promise<unknown>> {
+  const folder = testFolder();
+  const image = { slices: 9, rows: 64, cols: 64, spacing: 1, thickness: 4, phantom: 50 };
+  const planes = ['axial', 'coronal', 'sagittal'] as const;
+  await writeStudy(folder, { series: planes.map((plane) => ({ ...image, plane, description: plane })) });
+  const { program } = await runProgram([folder]);
+  let viewer: ProgramWindow | null | undefined;
+  await vi.waitFor(
+    async () => {
+      viewer = program.windows.viewerTarget();
+      expect(await viewer?.evaluate('globalThis.app?.studies.length')).toBe(1);
+    },
+    { timeout: 20_000 },
+  );
+  const run = (code: string) => viewer!.evaluate(`(async () => { ${code} })()`);
+  await run(`
+    await setLayout('1x3');
+    app.studies[0].series.forEach((one, i) => app.viewports[i].setSeries(one));
+    setActive(app.viewports[0]);
+    globalThis.add = (at, type, slice, pts, more) => {
+      const one = app.viewports[at];
+      one.index = slice;
+      one.commit({ type, slice, pts, ...more });
+    };
+    globalThis.rows = async (at) => {
+      const one = app.viewports[at];
+      while (!one.image.pixels) await new Promise((resolve) => setTimeout(resolve, 20));
+      one.draw();
+      return [...one.parts.rows.children].map((row) => row.innerText.replace(/\\s+/g, ' ').replace(/ ?✕$/, ''));
+    };
+    globalThis.press = (at, row, part = '') => {
+      const element = app.viewports[at].parts.rows.children[row];
+      (part ? element.querySelector(part) : element).dispatchEvent(new MouseEvent('mousedown', { bubbles: true }));
+    };
+  `);
+  return run;
+}
+
+test('rows number the measurements of a view, bring them up and remove them', { timeout: 60_000 }, async () => {
+  const run = await openPlanes();
+  const shown = await run(`
+    add(0, 'length', 2, [[10, 10], [30, 10]]);
+    add(0, 'length', 5, [[10, 20], [15, 20]]);
+    add(0, 'arrow', 5, [[10, 20], [15, 20]]);
+    add(0, 'length', 5, [[10, 30], [40, 30]]);
+    app.viewports[0].draft = { type: 'length', slice: 5, pts: [[0, 0], [0, 8]] };
+    const drafting = await rows(0);
+    app.viewports[0].draft = null;
+    const thin = await rows(0);
+    await app.viewports[0].setSlab('mip', 20);
+    const slab = await rows(0);
+    await app.viewports[0].setSlab('none', 20);
+    return [drafting, thin, slab, await rows(0)];
+  `);
+  const two = ['2 Длина 5,0 мм', '3 Длина 3,00 см'];
+  expect(shown).toEqual([[...two, '4 Длина 8,0 мм'], two, [], two]);
+
+  // The first one lies on another slice.
+  expect(
+    await run(`
+      app.viewports[0].index = 2;
+      const before = await rows(0);
+      press(0, 0, '.mrow-remove');
+      app.viewports[0].index = 5;
+      return [before, await rows(0), document.querySelectorAll('.vs-mark').length];
+    `),
+  ).toEqual([['1 Длина 2,00 см'], ['1 Длина 5,0 мм', '2 Длина 3,00 см'], 1]);
+});
+
+test('three sizes in three planes make a volume; two lines on parallel slices an angle', {
+  timeout: 60_000,
+}, async () => {
+  const run = await openPlanes();
+  const volume = 'Объём 1 (эллипсоид): 3 × 2,5 × 2 см × 0,52 = 7,80 см³';
+  expect(
+    await run(`
+      add(0, 'diam', 4, [[10, 10], [40, 10]]);
+      add(1, 'diam', 4, [[10, 10], [10, 35]]);
+      const open = await rows(2);
+      add(2, 'diam', 3, [[10, 10], [30, 10]]);
+      const status = document.getElementById('status').textContent;
+      setActive(app.viewports[2]);
+      app.viewports[0].index = 0;
+      press(0, 0);
+      await new Promise((resolve) => setTimeout(resolve, 50));
+      return [open, status, await rows(1), app.viewports[0].index, app.selected.axis];
+    `),
+  ).toEqual([
+    ['Объём 1: 3 × 2,5 см — нужно ещё 1 размер (третий — в другой плоскости)'],
+    volume,
+    ['1 Размер Д2: 2,50 см', volume],
+    4,
+    1,
+  ]);
+
+  const slope = 20 * Math.tan(Math.PI / 6);
+  expect(
+    await run(`
+      const saved = JSON.stringify(app.viewports[1].measureList());
+      add(0, 'cobb', 6, [[10, 10], [30, 10], [10, 40], [30, ${40 + slope}]], { sl: [4, 4, 6, 6] });
+      const own = JSON.stringify(app.selected);
+      const seen = [];
+      for (const slice of [4, 5, 6]) {
+        app.viewports[0].index = slice;
+        seen.push((await rows(0)).filter((text) => text.includes('°')));
+      }
+      return [seen, own === JSON.stringify(app.selected), saved === JSON.stringify(app.viewports[1].measureList())];
+    `),
+  ).toEqual([
+    [['2 Угол между двумя линиями 30,0° (150,0°)'], [], ['2 Угол между двумя линиями 30,0° (150,0°)']],
+    true,
+    true,
+  ]);
+});

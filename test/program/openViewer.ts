@@ -1,0 +1,38 @@
+import { join } from 'node:path';
+import { expect, vi } from 'vitest';
+import type { ProgramWindow } from '../../src/platform/types.ts';
+import { testFolder } from '../programRig.ts';
+import { type StudyDescription, writeStudy } from '../studies/study.ts';
+import { runProgram } from './runProgram.ts';
+
+const LIMIT = { timeout: 20_000, interval: 30 };
+
+/**
+ * A viewer with all series of the studies in windows side by side, the first one active. Gives what runs code in its
+ * page, where `windows()` are the image windows and `settled()` waits for their pictures.
+ */
+export async function openViewer(...studies: StudyDescription[]): Promise<(code: string) => Promise<unknown>> {
+  const folder = testFolder();
+  for (const [i, study] of studies.entries()) await writeStudy(join(folder, `study${i}`), study);
+  const { program } = await runProgram([folder]);
+  let viewer: ProgramWindow | null | undefined;
+  await vi.waitFor(async () => {
+    viewer = program.windows.viewerTarget();
+    expect(await viewer?.evaluate('globalThis.app?.studies.length')).toBe(studies.length);
+  }, LIMIT);
+  const run = (code: string) => viewer!.evaluate(`(async () => { ${code} })()`);
+  await run(`
+    globalThis.windows = () => app.viewports;
+    globalThis.settled = async () => {
+      for (let i = 0; i < 200 && windows().some((one) => one.image?.supported && !one.image.pixels); i++)
+        await new Promise((resolve) => setTimeout(resolve, 20));
+      await new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve)));
+    };
+    const series = app.studies.flatMap((study) => study.series);
+    await setLayout('1x' + series.length);
+    series.forEach((one, i) => windows()[i].setSeries(one));
+    setActive(windows()[0]);
+    await settled();
+  `);
+  return run;
+}
