@@ -3,7 +3,6 @@ import { app } from '../../display/app.ts';
 import { refreshUi } from '../../display/redraw.ts';
 import { showStatus } from '../../display/status.ts';
 import type { Viewport } from '../../display/viewport.ts';
-import { T } from '../../i18n/language.ts';
 import type { SeriesRecord } from '../../records/series.ts';
 import { addSeriesWindows, filledWindows } from '../../studies/windows/addSeriesWindows.ts';
 import { levelLike } from '../../studies/windows/levelLike.ts';
@@ -53,7 +52,7 @@ export function spreadGroup(
     setLink('zoom', false);
     setLink('wl', phases);
     const members = phases ? 'фаз' : 'b-факторов';
-    showStatus(T(`${group.length} ${members} по окнам · масштаб одного окна, с ⌥ Option — всех сразу`));
+    showStatus(`${group.length} ${members} по окнам · масштаб одного окна, с ⌥ Option — всех сразу`);
   }
   refreshUi();
 }
