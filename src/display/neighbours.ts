@@ -42,7 +42,6 @@ declare module '../kit/registry.ts' {
 
     // Toolbar, selection, cine.
     updateXrayPresets(image: ImageRecord | null): void;
-    hideMenu(anchor?: Element): void;
     cineStop(): void;
     Cine: { vp: Viewport | null; phases: boolean };
 

@@ -1,22 +1,74 @@
 /** What follows the mouse while no button is held. */
+import { app } from '../display/app.ts';
 import type { Viewport } from '../display/viewport.ts';
 import { toImage } from '../geometry/viewTransform.ts';
+import { use } from '../kit/registry.ts';
 import { valueText } from '../measure/valueText.ts';
 import type { ImageRecord } from '../records/images.ts';
 import type { ImagePoint } from '../records/points.ts';
-import { isPressed } from './press.ts';
+import type { ViewTransform } from '../records/views.ts';
+import { MARK_REACH } from './claimants/moveCursorMark.ts';
+import { crossAt, markerAt } from './cursor3d.ts';
+import { awaitRest } from './hint/viewHint.ts';
+import { nearestOvalHandle, ovalAt, selectedPointAt, showOvalHandles } from './hits/editPoints.ts';
+import { groupAt } from './hits/groupAt.ts';
+import { hitAt } from './hits/hitAt.ts';
+import { isPressed } from './press/press.ts';
+import { growingShape } from './tools/pointByPoint.ts';
 
 /** The pixel under the mouse, and what it says. */
-export function pixelText(image: ImageRecord, point: ImagePoint): string {
+function pixelText({ pixels, cols, rows, ...image }: ImageRecord, point: ImagePoint): string {
   const [x, y] = point.map(Math.floor) as ImagePoint;
-  if (!image.pixels || x < 0 || y < 0 || x >= image.cols || y >= image.rows) return '';
-  return `(${x}, ${y})  ${valueText(image, image.pixels[y * image.cols + x]!)}`;
+  if (!pixels || x < 0 || y < 0 || x >= cols || y >= rows) return '';
+  return `(${x}, ${y})  ${valueText(image as ImageRecord, pixels[y * cols + x]!)}`;
 }
 
-export function hover(viewport: Viewport, { offsetX, offsetY }: MouseEvent): void {
-  const { image } = viewport;
+export function hover(viewport: Viewport, event: MouseEvent): void {
+  const { image, locRect, locX } = viewport;
+  const { offsetX: x, offsetY: y } = event;
+  locX?.classList.toggle('show', !!locRect && isInBox(locRect, x, y));
   if (!image?.pixels) return;
-  const point = toImage(viewport.transform(image), offsetX, offsetY);
+  const transform = viewport.transform(image);
+  const point = toImage(transform, x, y);
   viewport.hover = pixelText(image, point);
-  if (!isPressed()) viewport.overlays(image);
+  if (isPressed()) return;
+
+  const shape = growingShape(viewport);
+  if (shape) {
+    shape.pts = [...shape.pts.slice(0, -1), point];
+    viewport.draw();
+  }
+  if (app.ortho && event.shiftKey) crossAt(viewport, point);
+  viewport.canvas.style.cursor = pointer(viewport, image, transform, event);
+  awaitRest(viewport, event, image, transform);
+  viewport.overlays(image);
+}
+
+const isInBox = ([left, top, width, height]: [number, number, number, number], x: number, y: number) =>
+  x >= left && x <= left + width && y >= top && y <= top + height;
+
+/** Shows what a press would take hold of. */
+function pointer(viewport: Viewport, image: ImageRecord, t: ViewTransform, event: MouseEvent): string {
+  const { offsetX: x, offsetY: y, altKey, shiftKey } = event;
+  const { left } = app.tools;
+  const selecting = left === 'select';
+  const under = altKey || viewport.draft ? undefined : ovalAt(viewport, t, x, y);
+  showOvalHandles(viewport, under);
+  if (under && nearestOvalHandle(viewport, under, t, x, y) >= 0) return 'move';
+  if (selectedPointAt(viewport, t, x, y) >= 0) return 'move';
+  if (!altKey && !shiftKey && groupAt(viewport, t, x, y, selecting)) return 'move';
+  const mark = markerAt(image, t, left);
+  if (mark && Math.hypot(mark[0] - x, mark[1] - y) <= MARK_REACH) return 'move';
+  if (left !== 'cross' && left !== 'draw' && !viewport.draft && hitAt(viewport, t, x, y, !selecting)) return 'pointer';
+  return use('toolCursor')?.(left) ?? '';
+}
+
+export function leave(viewport: Viewport): void {
+  const { image } = viewport;
+  viewport.mouseIn = false;
+  viewport.hover = '';
+  viewport.locX?.classList.remove('show');
+  showOvalHandles(viewport, undefined);
+  if (app.ortho) viewport.draw();
+  else viewport.overlays(image);
 }

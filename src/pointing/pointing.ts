@@ -2,11 +2,17 @@
 import { app } from '../display/app.ts';
 import { Viewport } from '../display/viewport.ts';
 import { closeContext } from '../kit/menu/contextMenu.ts';
-import { enlargeStep, setActive } from '../viewer/grid/grid.ts';
-import { claim } from './claimants.ts';
+import { provide } from '../kit/registry.ts';
+import { setActive } from '../viewer/grid/grid.ts';
 import { contextMenuAt } from './contextMenuAt.ts';
-import { hover } from './hover.ts';
-import { effectiveButton, endPress, follow, pressAt, RIGHT } from './press.ts';
+import { crossAt } from './cursor3d.ts';
+import { doubleClick } from './doubleClick.ts';
+import { startViewHint } from './hint/viewHint.ts';
+import { hover, leave } from './hover.ts';
+import { claim } from './press/claimants.ts';
+import { effectiveButton, endPress, follow, pressAt, RIGHT } from './press/press.ts';
+import { dropDraft, finishMulti } from './tools/pointByPoint.ts';
+import { stepHint } from './tools/stepHints.ts';
 import { bindWheel } from './wheel.ts';
 
 function press(viewport: Viewport, event: MouseEvent): void {
@@ -36,16 +42,17 @@ function bindEvents(viewport: Viewport): void {
     viewport.mouseIn = true;
     if (app.ortho) viewport.draw();
   });
-  canvas.addEventListener('mouseleave', () => {
-    viewport.mouseIn = false;
-    if (app.ortho) viewport.draw();
-  });
-  canvas.addEventListener('dblclick', () => {
-    if (viewport.series) enlargeStep(viewport);
-  });
+  canvas.addEventListener('mouseleave', () => leave(viewport));
+  canvas.addEventListener('dblclick', (event) => doubleClick(viewport, event));
   bindWheel(viewport);
 }
 
 export function startPointing(): void {
   Viewport.wiring.push(bindEvents);
+  provide('crossAt', crossAt);
+  provide('dropDraft', dropDraft);
+  provide('finishMulti', finishMulti);
+  provide('tttgHint', (step) => stepHint('tttg', step));
+  provide('stepHint', stepHint);
+  startViewHint();
 }

@@ -3,18 +3,12 @@ import { app } from '../../display/app.ts';
 import { CLUT_NAMES, type ColourTable } from '../../display/pixels/colourTables.ts';
 import { ctUserPresets, userPresets } from '../../display/presets/ownPresets.ts';
 import { drawAll, onRefreshUi, refreshUi } from '../../display/redraw.ts';
+import { addCommands } from '../../kit/commands.ts';
 import { byId } from '../../kit/dom.ts';
-import { use } from '../../kit/registry.ts';
 import { volumeGeometry } from '../../volumes/volumeGeometry.ts';
+import { clearUserPresets, saveUserPreset } from '../presets/ownPresets.ts';
 import { fillPresetList, presetList } from '../presets/presetList.ts';
-
-declare module '../../kit/registry.ts' {
-  interface PageModules {
-    /** Keep the active window's brightness, or forget what was kept. */
-    saveUserPreset(): void;
-    clearUserPresets(): void;
-  }
-}
+import { updateXrayPresets } from '../presets/xrayPresets.ts';
 
 const clutList = () => byId<HTMLSelectElement>('clut');
 const invertBox = () => byId<HTMLInputElement>('invert');
@@ -22,13 +16,15 @@ const invertBox = () => byId<HTMLInputElement>('invert');
 function choosePreset(): void {
   const { active } = app;
   const { value } = presetList();
-  if (value === 'save') use('saveUserPreset')?.();
-  else if (value === 'clear-u') use('clearUserPresets')?.();
+  if (value === 'save') saveUserPreset();
+  else if (value === 'clear-u') clearUserPresets();
   else if (active) {
     active.applyPreset(value);
     active.draw();
     refreshUi();
   }
+  // A choice that was an action leaves the list on the window's own preset.
+  presetList().value = active?.preset ?? 'file';
 }
 
 function chooseClut(): void {
@@ -39,15 +35,16 @@ function chooseClut(): void {
 function invert(): void {
   const { active } = app;
   if (!active) return;
-  active.view.invert = invertBox().checked;
+  active.view.invert = !active.view.invert;
   active.draw();
+  refreshUi();
 }
 
 /** Windows in Hounsfield units suit CT alone, and kept presets of other images don't suit it. */
 function refreshPresets(): void {
   const isCt = app.active?.series?.images[0]?.modality === 'CT';
   const own = isCt ? ctUserPresets() : userPresets();
-  use('updateXrayPresets')?.(app.active?.image ?? null);
+  updateXrayPresets(app.active?.image ?? null);
   for (const option of presetList().options) {
     const { value } = option;
     if (/^(ct|c):/.test(value)) option.hidden = !isCt;
@@ -80,6 +77,7 @@ export function startImageControls(): void {
   presetList().addEventListener('change', choosePreset);
   clutList().addEventListener('change', chooseClut);
   invertBox().addEventListener('change', invert);
+  addCommands({ invert: { name: 'Инверсия', enabled: () => !!app.active?.series, run: invert } });
   onRefreshUi(refreshPresets);
   onRefreshUi(refreshPlanes);
 }

@@ -39,6 +39,13 @@ export function startToolbar(): void {
       enabled: () => !!app.active?.series,
       run: () => void use('Protocol')?.show(app.active),
     },
+    delete: {
+      name: 'Удалить выбранное измерение',
+      icon: 'trash',
+      key: 'Delete',
+      enabled: () => !!app.selected,
+      run: () => use('deleteSelected')?.(),
+    },
     settings: { name: 'Настройки', icon: 'gear', key: '⌘,', run: () => void use('Settings')?.open() },
     help: { name: 'Справка', icon: 'help', key: 'F1', run: () => void api.help() },
   });

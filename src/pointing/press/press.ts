@@ -1,13 +1,13 @@
 /** A press of a mouse button on an image, and the drag that may follow it. */
 
-import { app, type ToolId } from '../display/app.ts';
-import type { Viewport } from '../display/viewport.ts';
-import { toImage } from '../geometry/viewTransform.ts';
-import { pref } from '../kit/preferences/preferences.ts';
-import type { ImageRecord } from '../records/images.ts';
-import type { ImagePoint } from '../records/points.ts';
-import type { ViewState, ViewTransform } from '../records/views.ts';
-import { MOUSE_SCHEMES } from '../viewer/tools/mouseSchemes.ts';
+import { app, type ToolId } from '../../display/app.ts';
+import type { Viewport } from '../../display/viewport.ts';
+import { toImage } from '../../geometry/viewTransform.ts';
+import { pref } from '../../kit/preferences/preferences.ts';
+import type { ImageRecord } from '../../records/images.ts';
+import type { ImagePoint } from '../../records/points.ts';
+import type { ViewState, ViewTransform } from '../../records/views.ts';
+import { MOUSE_SCHEMES } from '../../viewer/tools/mouseSchemes.ts';
 
 export const LEFT = 0;
 export const MIDDLE = 1;
@@ -45,11 +45,16 @@ export interface Motion {
   point: ImagePoint | undefined;
 }
 
+/** How a press goes on until the button is let go. */
 export interface PressDrag {
   move?(motion: Motion): void;
   /** Without a motion when another press ended this one. */
   release?(motion?: Motion): void;
 }
+
+/** A drag to follow, "done" when the press has had its whole effect, or nothing when it is left to the next. */
+export type Claim = PressDrag | 'done' | null;
+export type Claimant = (press: Press) => Claim;
 
 const isMac = navigator.platform.startsWith('Mac');
 

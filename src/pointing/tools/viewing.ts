@@ -3,8 +3,8 @@ import { refreshUi } from '../../display/redraw.ts';
 import { clampZoom } from '../../display/window/viewTransform.ts';
 import type { ViewingTool } from '../../measure/toolNames.ts';
 import { isEadc } from '../../measure/valueText.ts';
-import { panTo } from '../panTo.ts';
-import type { Motion, Press } from '../press.ts';
+import type { Motion, Press } from '../press/press.ts';
+import { panTo } from './panTo.ts';
 
 /** As many pixels to the right double the window's width. */
 const DOUBLING_PX = 300;

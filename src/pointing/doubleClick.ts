@@ -1,0 +1,11 @@
+/** A double click puts a value back to its place, ends a shape or enlarges the window. */
+import type { Viewport } from '../display/viewport.ts';
+import { enlargeStep } from '../viewer/grid/grid.ts';
+import { putValueLabelBack } from './claimants/moveValueLabel.ts';
+import { finishMulti, growingShape } from './tools/pointByPoint.ts';
+
+export function doubleClick(viewport: Viewport, { offsetX: x, offsetY: y }: MouseEvent): void {
+  if (putValueLabelBack(viewport, x, y)) return;
+  if (growingShape(viewport)) finishMulti(viewport);
+  else if (viewport.series) enlargeStep(viewport);
+}

@@ -1,0 +1,20 @@
+/** Moving measurements along their slice. */
+import type { Viewport } from '../../display/viewport.ts';
+import type { Mark } from '../../measure/mark.ts';
+import { updateDerived } from '../../measure/onScreen/derived.ts';
+import type { Measurement } from '../../records/measurements.ts';
+import type { ImagePoint } from '../../records/points.ts';
+
+type Move = (dx: number, dy: number) => void;
+
+/** Moves a measurement by image pixels from where it is now. `follows` says which of its points do. */
+export function mover(viewport: Viewport, measurement: Measurement, follows = (_: number): boolean => true): Move {
+  const mark: Mark = measurement;
+  const { pts, edge } = structuredClone({ pts: mark.pts, edge: mark.edge });
+  return (dx, dy) => {
+    const moved = ([x, y]: ImagePoint): ImagePoint => [x + dx, y + dy];
+    mark.pts = pts.map((point, i) => (follows(i) ? moved(point) : point));
+    if (edge) mark.edge = edge.map(moved);
+    updateDerived(viewport, measurement, viewport.image);
+  };
+}

@@ -1,0 +1,31 @@
+/** How each kind of measuring tool takes a press. */
+import type { RoiTool, RoiToolKind } from '../../measure/tools.ts';
+import type { Claim, Press } from '../press/press.ts';
+import { placeMark } from './clicked.ts';
+import { drawFreehand, drawShape } from './drawn.ts';
+import { startGrow } from './grow.ts';
+import { pickUp } from './pickUp.ts';
+import { placePoint } from './pointByPoint.ts';
+
+const STARTS: Record<RoiToolKind, (press: Press, tool: RoiTool) => Claim> = {
+  drag: drawShape,
+  multi: placePoint,
+  free: drawFreehand,
+  click: placeMark,
+  select: pickUp,
+  cross({ viewport, point }) {
+    viewport.locateAt(point);
+    return { move: (motion) => motion.point && viewport.locateAt(motion.point) };
+  },
+};
+
+/** Tools that don't draw the shape their kind does. Those in space start where their part of the program is loaded. */
+const OWN_STARTS: Partial<Record<RoiTool['id'], (press: Press) => Claim>> = {
+  grow: startGrow,
+  grow3d: () => 'done',
+  ell3d: () => 'done',
+};
+
+export function roiMouseDown(press: Press, tool: RoiTool): Claim {
+  return (OWN_STARTS[tool.id] ?? STARTS[tool.kind])(press, tool);
+}
