@@ -1,4 +1,5 @@
 /** The one line in which a window reports: hints, progress in words, problems. */
+import { russianOf } from '../i18n/language.ts';
 import { byId } from '../kit/dom.ts';
 import { makeStatusReader } from '../kit/statusReader/statusReader.ts';
 
@@ -33,12 +34,12 @@ let timer = 0;
 
 export const needsAttention = (text: string): boolean => ATTENTION.test(text);
 
-/** Takes the Russian text: the page translates it, and its words tell whether it needs attention. */
 export function showStatus(text: string): void {
+  const russian = russianOf(text);
   const line = byId('status');
   write ??= makeStatusReader(line);
   write(text);
-  line.classList.toggle('st-note', needsAttention(text));
+  line.classList.toggle('st-note', needsAttention(russian));
   line.classList.toggle('st-new', text !== '');
   clearTimeout(timer);
   if (text) timer = window.setTimeout(() => line.classList.remove('st-new'), NEW_MS);
