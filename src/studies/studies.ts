@@ -7,6 +7,7 @@ import { provide } from '../kit/registry.ts';
 import type { StudyRecord } from '../records/series.ts';
 import { clearStudy, onStudyClosed } from './closeStudy.ts';
 import { startColumn } from './column/column.ts';
+import { startCompare } from './compare/startCompare.ts';
 import { docLayouts } from './layouts/docLayouts.ts';
 import { hangBar } from './layouts/hangBar.ts';
 import { hangItems, hangPick } from './layouts/layoutMenu.ts';
@@ -15,6 +16,7 @@ import { startSavedSeries } from './savedSeries.ts';
 import { openMammoLayout, showStudy } from './showStudy.ts';
 import { stepPatient, stepSeries } from './stepping.ts';
 import { allSeries, studyOf } from './studySet.ts';
+import { startSwitcher } from './switcher/startSwitcher.ts';
 
 declare module '../kit/registry.ts' {
   interface PageModules {
@@ -36,6 +38,8 @@ export function startStudies(): void {
   provide('hangItems', hangItems);
   provide('hangPick', hangPick);
   startSavedSeries();
+  startCompare();
+  startSwitcher();
   startColumn();
   onStudyClosed(withdrawOffer);
   const several = () => app.patients.length > 1;

@@ -68,13 +68,6 @@ export function regroup(appendedStudy?: string): void {
   use('compareRegrouped')?.();
 }
 
-declare module '../kit/registry.ts' {
-  interface PageModules {
-    /** A running comparison takes over the new study records, or ends. */
-    compareRegrouped(): void;
-  }
-}
-
 /** People whose files have no identity left may share a key, and stay apart. */
 function gatherPatients(): PatientRecord[] {
   const patients: PatientRecord[] = [];

@@ -36,6 +36,16 @@ declare module '../../kit/registry.ts' {
   }
 }
 
+/** The rows of measured values stand above the lower corners, however high these are. */
+export function followCornerHeights({ el: window, ov }: Viewport): void {
+  const watch = new ResizeObserver(() => {
+    window.style.setProperty('--br-h', `${ov.br.offsetHeight}px`);
+    window.style.setProperty('--bl-h', `${ov.bl.offsetHeight}px`);
+  });
+  watch.observe(ov.br);
+  watch.observe(ov.bl);
+}
+
 export function fillCornerTexts(viewport: Viewport, image: ImageRecord | null): void {
   const narrow = viewport.el.clientWidth < NARROW;
   viewport.el.classList.toggle('narrow', narrow);

@@ -3,6 +3,7 @@ import { app } from '../../display/app.ts';
 import { refreshUi } from '../../display/redraw.ts';
 import { showStatus } from '../../display/status.ts';
 import type { Viewport } from '../../display/viewport.ts';
+import { T } from '../../i18n/language.ts';
 import type { SeriesRecord } from '../../records/series.ts';
 import { addSeriesWindows, filledWindows } from '../../studies/windows/addSeriesWindows.ts';
 import { levelLike } from '../../studies/windows/levelLike.ts';
@@ -51,8 +52,12 @@ export function spreadGroup(
     setLink('slices', true);
     setLink('zoom', false);
     setLink('wl', phases);
-    const members = phases ? 'фаз' : 'b-факторов';
-    showStatus(`${group.length} ${members} по окнам · масштаб одного окна, с ⌥ Option — всех сразу`);
+    const { length } = group;
+    showStatus(
+      phases
+        ? T(`${length} фаз по окнам · масштаб одного окна, с ⌥ Option — всех сразу`)
+        : T(`${length} b-факторов по окнам · масштаб одного окна, с ⌥ Option — всех сразу`),
+    );
   }
   refreshUi();
 }

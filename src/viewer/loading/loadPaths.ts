@@ -30,7 +30,6 @@ declare module '../../kit/registry.ts' {
     renderSeriesList(): void;
     clearStudy(message: string): void;
     showStudy(study: StudyRecord): void;
-    priorStudies(study: StudyRecord): Promise<StudyListEntry[]>;
     offerCompare(prior: StudyRecord[], stored?: StudyListEntry): void;
     /** Tells the main process what is open here. */
     reportOpen(): void;

@@ -16,8 +16,6 @@ declare module '../../kit/registry.ts' {
   interface PageModules {
     /** Starts the program that an order names, on its series or on one that it picks itself. */
     startProgram(options: ViewerOpenOptions, study: StudyRecord, series: SeriesRecord | undefined): void;
-    compareWith(uid: string): void;
-    compareWithStored(uid: string): Promise<void>;
   }
 }
 
