@@ -12,13 +12,6 @@ import { showPatient } from './stepping.ts';
 import { currentPatient, imagesOf, regroup } from './studySet.ts';
 import { forgetTurns } from './turns.ts';
 
-declare module '../kit/registry.ts' {
-  interface PageModules {
-    /** Sends unsaved notes; resolves to whether all were kept. */
-    flushNotes(): Promise<boolean>;
-  }
-}
-
 type Step = () => void;
 const afterClose: Step[] = [];
 
@@ -29,7 +22,7 @@ export function onStudyClosed(step: Step): void {
 
 /** Takes the changes at once; tells later whether the doctor's notes could be kept. */
 async function saveWork(): Promise<boolean> {
-  const saved = use('flushNotes')?.();
+  const saved = use('Notes')?.flush();
   use('saveSession')?.();
   try {
     return (await saved) ?? true;

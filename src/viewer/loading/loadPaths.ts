@@ -33,9 +33,6 @@ declare module '../../kit/registry.ts' {
     offerCompare(prior: StudyRecord[], stored?: StudyListEntry): void;
     /** Tells the main process what is open here. */
     reportOpen(): void;
-    loadNotes(studies: StudyRecord[]): void;
-    /** The study holds marks that belong to its present images. */
-    hasMarks(study: StudyRecord): boolean;
   }
 }
 
@@ -54,7 +51,7 @@ export function loadPaths(paths: string[], options: LoadOptions = {}): Promise<n
 async function loadNow(paths: string[], options: LoadOptions): Promise<number | null | undefined> {
   if (options.appendStudy !== undefined) return append(paths, options.appendStudy, !!options.derived);
   if (!paths.length) {
-    showStatus('В папке нет файлов');
+    showStatus(T('В папке нет файлов'));
     return undefined;
   }
   showStatus('');
@@ -73,8 +70,8 @@ async function append(paths: string[], uid: string, derived: boolean): Promise<n
   const study = openStudy(uid);
   if (!images.length || !study) return 0;
   if (derived) return appendDerived(study, images);
-  if (use('hasMarks')?.(study)) {
-    showStatus('Новые снимки сохранены в базе. Открытая разметка сохранена на исходных снимках.');
+  if (use('Notes')?.hasGeometry(uid)) {
+    showStatus(T('Новые снимки сохранены в базе. Открытая разметка сохранена на исходных снимках.'));
     return null;
   }
   for (const viewport of app.viewports)
@@ -120,11 +117,11 @@ async function nothingNew(paths: string[], { skipped, repeated }: ReadFiles, opt
 /** Coming back from the database leaves the windows as they were. */
 async function returnTo(study: StudyRecord | undefined, options: LoadOptions): Promise<void> {
   if (study && app.viewports.some(({ series }) => studyOf(series) === study)) {
-    showStatus('Продолжаем работу — всё на своих местах');
+    showStatus(T('Продолжаем работу — всё на своих местах'));
     return;
   }
   if (study) await showOpened(study, options.restoreSession !== false);
-  showStatus('Это исследование уже открыто');
+  showStatus(T('Это исследование уже открыто'));
 }
 
 async function showOpened(study: StudyRecord, mayRestore: boolean): Promise<void> {
@@ -142,7 +139,7 @@ async function showNew({ images, skipped }: ReadFiles, options: LoadOptions): Pr
   use('renderSeriesList')?.();
   const study = openStudy(options.focusStudy) ?? added[0]!;
   // Asked for before the windows are restored: a mark made meanwhile must not replace saved ones.
-  use('loadNotes')?.(added);
+  void use('Notes')?.loadStudies(added.map(({ uid }) => uid));
   await showOpened(study, options.restoreSession !== false && added.length === app.studies.length);
   use('reportOpen')?.();
   for (const one of added) {
