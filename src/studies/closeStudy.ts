@@ -1,6 +1,5 @@
 /** Closing studies: the work on them is saved, their memory freed. */
 
-import { studyKey } from '../dicom/grouping/storedSeries.ts';
 import { app } from '../display/app.ts';
 import { forgetPixels, pixelCache } from '../display/pixels/pixelCache.ts';
 import { refreshUi } from '../display/redraw.ts';
@@ -9,10 +8,9 @@ import { T } from '../i18n/language.ts';
 import { use } from '../kit/registry.ts';
 import { UNKNOWN_UID } from '../records/images.ts';
 import type { StudyRecord } from '../records/series.ts';
-import { keyOfStudy } from './samePatient.ts';
 import { seriesOfMeasureKey } from './savedSeries.ts';
 import { showPatient } from './stepping.ts';
-import { currentPatient, regroup } from './studySet.ts';
+import { currentPatient, imagesOf, regroup } from './studySet.ts';
 import { forgetTurns } from './turns.ts';
 
 declare module '../kit/registry.ts' {
@@ -67,11 +65,11 @@ export async function closeStudy(study: StudyRecord): Promise<void> {
 function drop(study: StudyRecord): void {
   for (const key of app.measures.keys()) if (seriesOfMeasureKey(study, key)) app.measures.delete(key);
   forgetTurns(study);
-  const key = keyOfStudy(study);
-  for (const image of app.images) if (studyKey(image) === key) forgetPixels(image);
+  const closed = new Set(imagesOf(study));
+  for (const image of closed) forgetPixels(image);
   if (app.compare?.studies.includes(study)) use('stopCompare')?.();
   app.selected = null;
-  app.images = app.images.filter((image) => studyKey(image) !== key);
+  app.images = app.images.filter((image) => !closed.has(image));
   regroup();
   for (const step of afterClose) step();
   use('renderSeriesList')?.();
@@ -85,7 +83,8 @@ function empty(): void {
   use('setClean')?.(false);
   use('leaveOrtho')?.();
   if (app.compare) use('stopCompare')?.();
-  Object.assign(app, { images: [], studies: [], patients: [], locate: null, selected: null });
+  Object.assign(app, { images: [], studies: [], patients: [], locate: null, selected: null, hang: null });
+  use('hangBar')?.();
   app.measures.clear();
   app.turns.clear();
   pixelCache.bytes = 0;

@@ -36,11 +36,11 @@ export function startViewerWindow(): void {
   startDisplay();
   startMenus();
   startContextMenu();
+  startHidingNames();
   startStudies();
   startMeasuring();
   startPointing();
   startGrid();
-  startHidingNames();
   startMouse();
   startStepHint();
   startSeriesColumn();

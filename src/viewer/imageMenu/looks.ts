@@ -1,5 +1,7 @@
 /** How the window shows its image: brightness, colour, size, turning, layout, film, wheel. */
+
 import { app } from '../../display/app.ts';
+import { LAYOUTS } from '../../display/gridSpec.ts';
 import { layoutPic } from '../../display/layoutPic.ts';
 import { CLUT_NAMES, type ColourTable, clutSwatch } from '../../display/pixels/colourTables.ts';
 import { isXrayPreset } from '../../display/presets/applyPreset.ts';
@@ -13,7 +15,7 @@ import { keepTurn } from '../../studies/turns.ts';
 import { Cine, cineFps, cineStart, cineStop, setCineSpeed } from '../cine/cine.ts';
 import { setLayout } from '../grid/grid.ts';
 import { openCustomGrid } from '../menus/gridPicker.ts';
-import { customGridItem, LAYOUTS } from '../menus/layoutMenu.ts';
+import { customGridItem } from '../menus/layoutMenu.ts';
 import { presetList } from '../presets/presetList.ts';
 import { resetView } from '../resetting.ts';
 import { setMiddle } from '../tools/toolChoice.ts';

@@ -6,10 +6,10 @@ import { drawAll, refreshUi } from '../../display/redraw.ts';
 import { showStatus } from '../../display/status.ts';
 import { T } from '../../i18n/language.ts';
 import { use } from '../../kit/registry.ts';
-import type { ImageRecord } from '../../records/images.ts';
+import { type ImageRecord, UNKNOWN_UID } from '../../records/images.ts';
 import type { PatientRecord, StudyRecord } from '../../records/series.ts';
 import type { StudyListEntry } from '../../records/studies.ts';
-import { regroup, studyOf } from '../../studies/studySet.ts';
+import { imagesOf, regroup, studiesOf, studyOf } from '../../studies/studySet.ts';
 import { type ReadFiles, readFiles } from './readFiles.ts';
 import { loadSummary } from './summary.ts';
 
@@ -109,7 +109,7 @@ async function nothingNew(paths: string[], { skipped, repeated }: ReadFiles, opt
   use('Progress')?.finish('open', repeated ? 'уже открыто' : 'нет снимков', !repeated);
   if (repeated) {
     const first = app.images.find(({ filePath }) => filePath === paths[0]);
-    await returnTo(openStudy(options.focusStudy ?? first?.studyUid), options);
+    await returnTo(openStudy(options.focusStudy) ?? (first && studiesOf([first])[0]), options);
     return;
   }
   const text = T('DICOM-изображения не найдены') + (skipped ? T(` (не DICOM: ${skipped})`) : '');
@@ -137,8 +137,7 @@ async function showNew({ images, skipped }: ReadFiles, options: LoadOptions): Pr
   addImages(images);
   regroup();
   showStatus(loadSummary(images, skipped));
-  const uids = new Set(images.map(({ studyUid }) => studyUid));
-  const added = app.studies.filter(({ uid }) => uids.has(uid));
+  const added = studiesOf(images);
   foldOthers(added);
   use('renderSeriesList')?.();
   const study = openStudy(options.focusStudy) ?? added[0]!;
@@ -146,9 +145,11 @@ async function showNew({ images, skipped }: ReadFiles, options: LoadOptions): Pr
   use('loadNotes')?.(added);
   await showOpened(study, options.restoreSession !== false && added.length === app.studies.length);
   use('reportOpen')?.();
-  for (const { uid } of added) {
-    const files = new Set(app.images.filter(({ studyUid }) => studyUid === uid).map(({ filePath }) => filePath));
-    void api.db.noteOpened({ studyUid: uid, files: [...files] });
+  for (const one of added) {
+    // Without a UID the database couldn't tell it from others.
+    if (one.uid === UNKNOWN_UID) continue;
+    const files = new Set(imagesOf(one).map(({ filePath }) => filePath));
+    void api.db.noteOpened({ studyUid: one.uid, files: [...files] });
   }
   refreshUi();
   if (!options.quiet && !app.compare) void offerOther(study);
