@@ -4,7 +4,6 @@ import { app } from '../display/app.ts';
 import { forgetPixels, pixelCache } from '../display/pixels/pixelCache.ts';
 import { refreshUi } from '../display/redraw.ts';
 import { showStatus } from '../display/status.ts';
-import { T } from '../i18n/language.ts';
 import { use } from '../kit/registry.ts';
 import { UNKNOWN_UID } from '../records/images.ts';
 import type { StudyRecord } from '../records/series.ts';
@@ -52,7 +51,7 @@ export async function closeStudy(study: StudyRecord): Promise<void> {
   const done = last
     ? 'Исследование закрыто, работа сохранена'
     : 'Исследование закрыто, работа сохранена — откроется как было';
-  showStatus(T((await saving) ? done : NOT_SAVED));
+  showStatus((await saving) ? done : NOT_SAVED);
 }
 
 function drop(study: StudyRecord): void {
@@ -94,5 +93,5 @@ export function clearStudy(message: string): void {
   const saving = saveWork();
   empty();
   showStatus(message);
-  void saving.then((saved) => saved || showStatus(T(NOT_SAVED)));
+  void saving.then((saved) => saved || showStatus(NOT_SAVED));
 }
