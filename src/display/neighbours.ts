@@ -3,7 +3,6 @@
  * is built; until then, and in windows without it, these calls do nothing.
  */
 import type { ImageRecord } from '../records/images.ts';
-import type { KeyImage } from '../records/notes.ts';
 import type { ImagePoint, Vector } from '../records/points.ts';
 import type { PlanRange, SeriesRecord } from '../records/series.ts';
 import type { Viewport } from './viewport.ts';
@@ -69,13 +68,6 @@ declare module '../kit/registry.ts' {
     Charts: { refresh(): void };
     /** Drops an unfinished measurement that cannot go on. */
     dropDraft(viewport: Viewport, otherSeries: boolean): void;
-    Notes: {
-      render(): void;
-      toggle(open?: boolean): void;
-      /** The notes or measurements of the open studies changed: they are saved soon. */
-      changed(): void;
-      keysOf(studyUid: string): readonly KeyImage[];
-    };
 
     // Analysis programs.
     Fusion: {

@@ -21,6 +21,7 @@ const RUSSIAN_FILE_MANAGER: [RegExp, string][] = [
   [/Finder/g, 'Проводник'],
 ];
 const FILE_MANAGER: [RegExp, string][] = [[/Finder/g, 'File Explorer']];
+// no-i18n: of Russian texts only
 const OTHER_RUSSIAN_MANAGER: [RegExp, string][] = [
   [/([вВ]) Finder/g, '$1 файловом менеджере'],
   [/Finder/g, 'файловый менеджер'],

@@ -4,7 +4,6 @@ import { app } from '../display/app.ts';
 import { forgetPixels, pixelCache } from '../display/pixels/pixelCache.ts';
 import { refreshUi } from '../display/redraw.ts';
 import { showStatus } from '../display/status.ts';
-import { T } from '../i18n/language.ts';
 import { use } from '../kit/registry.ts';
 import { UNKNOWN_UID } from '../records/images.ts';
 import type { StudyRecord } from '../records/series.ts';
@@ -12,13 +11,6 @@ import { seriesOfMeasureKey } from './savedSeries.ts';
 import { showPatient } from './stepping.ts';
 import { currentPatient, imagesOf, regroup } from './studySet.ts';
 import { forgetTurns } from './turns.ts';
-
-declare module '../kit/registry.ts' {
-  interface PageModules {
-    /** Sends unsaved notes; resolves to whether all were kept. */
-    flushNotes(): Promise<boolean>;
-  }
-}
 
 type Step = () => void;
 const afterClose: Step[] = [];
@@ -30,7 +22,7 @@ export function onStudyClosed(step: Step): void {
 
 /** Takes the changes at once; tells later whether the doctor's notes could be kept. */
 async function saveWork(): Promise<boolean> {
-  const saved = use('flushNotes')?.();
+  const saved = use('Notes')?.flush();
   use('saveSession')?.();
   try {
     return (await saved) ?? true;
@@ -59,7 +51,7 @@ export async function closeStudy(study: StudyRecord): Promise<void> {
   const done = last
     ? 'Исследование закрыто, работа сохранена'
     : 'Исследование закрыто, работа сохранена — откроется как было';
-  showStatus(T((await saving) ? done : NOT_SAVED));
+  showStatus((await saving) ? done : NOT_SAVED);
 }
 
 function drop(study: StudyRecord): void {
@@ -101,5 +93,5 @@ export function clearStudy(message: string): void {
   const saving = saveWork();
   empty();
   showStatus(message);
-  void saving.then((saved) => saved || showStatus(T(NOT_SAVED)));
+  void saving.then((saved) => saved || showStatus(NOT_SAVED));
 }

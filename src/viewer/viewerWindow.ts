@@ -7,6 +7,7 @@ import { startContextMenu } from '../kit/menu/contextMenu.ts';
 import { startMenus } from '../kit/menu/dropdown.ts';
 import { provide } from '../kit/registry.ts';
 import { startMeasuring } from '../measure/onScreen/onScreen.ts';
+import { startNotes } from '../notes/notes.ts';
 import { startPointing } from '../pointing/pointing.ts';
 import { startStudies } from '../studies/studies.ts';
 import { startCine } from './cine/cine.ts';
@@ -39,6 +40,7 @@ export function startViewerWindow(): void {
   startHidingNames();
   startStudies();
   startMeasuring();
+  startNotes();
   startPointing();
   startGrid();
   startMouse();

@@ -30,8 +30,6 @@ const written = new WeakMap<HTMLElement, string>();
 
 declare module '../../kit/registry.ts' {
   interface PageModules {
-    /** The doctor marked this slice as a key image. */
-    isKeyImage(viewport: Viewport): boolean;
     eyeBtn(): HTMLButtonElement;
   }
 }
@@ -97,7 +95,7 @@ function windowLabel({ view, preset }: Viewport, image: ImageRecord): string {
 function sliceLines(viewport: Viewport, image: Partial<ReformattedImage>): Lines {
   const { slab } = image;
   return [
-    use('isKeyImage')?.(viewport) && '★ Ключевое',
+    use('Notes')?.isKey(viewport) && '★ Ключевое',
     `Изобр. ${viewport.index + 1} / ${viewport.stack?.count ?? 1}`,
     slab && `${SLAB_NAMES[slab.mode]} ${decimals(image.sliceThickness, 1)} мм (${slab.slices} ср.)`,
   ];

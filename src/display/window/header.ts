@@ -64,7 +64,12 @@ function studyChip({ series }: Viewport): HTMLElement | null {
   if (!study) return null;
   const { name, date } = studyHeading(study);
   const title = [name, date].filter(Boolean).join(' · ');
-  const chip = el('span', { className: 'vh-study no-i18n', textContent: date || name.split(' ')[0]!, title });
+  const chip = el('span', {
+    className: 'vh-study no-i18n',
+    textContent: date || name.split(' ')[0]!,
+    title,
+    translate: false,
+  });
   chip.style.setProperty('--study', study.colour ?? '');
   return chip;
 }

@@ -82,7 +82,7 @@ function spreading({ series }: Viewport): Offer {
 /** Notes, papers and other studies. */
 const around = (viewport: Viewport): Offer[] => [
   spreading(viewport),
-  command('keyImage', use('isKeyImage')?.(viewport) ? 'Убрать из ключевых' : 'Отметить как ключевое'),
+  command('keyImage', use('Notes')?.isKey(viewport) ? 'Убрать из ключевых' : 'Отметить как ключевое'),
   command('notes', 'Заметки и ключевые изображения'),
   command('report', 'Описание исследования'),
   command('print', 'Печать'),

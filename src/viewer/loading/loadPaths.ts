@@ -33,9 +33,6 @@ declare module '../../kit/registry.ts' {
     offerCompare(prior: StudyRecord[], stored?: StudyListEntry): void;
     /** Tells the main process what is open here. */
     reportOpen(): void;
-    loadNotes(studies: StudyRecord[]): void;
-    /** The study holds marks that belong to its present images. */
-    hasMarks(study: StudyRecord): boolean;
   }
 }
 
@@ -73,7 +70,7 @@ async function append(paths: string[], uid: string, derived: boolean): Promise<n
   const study = openStudy(uid);
   if (!images.length || !study) return 0;
   if (derived) return appendDerived(study, images);
-  if (use('hasMarks')?.(study)) {
+  if (use('Notes')?.hasGeometry(uid)) {
     showStatus(T('Новые снимки сохранены в базе. Открытая разметка сохранена на исходных снимках.'));
     return null;
   }
@@ -142,7 +139,7 @@ async function showNew({ images, skipped }: ReadFiles, options: LoadOptions): Pr
   use('renderSeriesList')?.();
   const study = openStudy(options.focusStudy) ?? added[0]!;
   // Asked for before the windows are restored: a mark made meanwhile must not replace saved ones.
-  use('loadNotes')?.(added);
+  void use('Notes')?.loadStudies(added.map(({ uid }) => uid));
   await showOpened(study, options.restoreSession !== false && added.length === app.studies.length);
   use('reportOpen')?.();
   for (const one of added) {

@@ -25,7 +25,7 @@ async function reported(work: unknown): Promise<void> {
     await work;
   } catch (error) {
     console.error(error);
-    showStatus(T('Не удалось обработать файлы'));
+    showStatus('Не удалось обработать файлы');
   }
 }
 
