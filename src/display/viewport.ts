@@ -14,7 +14,7 @@ import { app } from './app.ts';
 import { fillCornerTexts, followCornerHeights } from './frame/cornerTexts.ts';
 import { drawFrame } from './frame/drawFrame.ts';
 import type { OrthoHandle, OrthoLine } from './frame/orthoLines.ts';
-import type { TurnedPlane } from './neighbours.ts';
+import type { Overlay, TurnedPlane } from './neighbours.ts';
 import { ensurePixels } from './pixels/pixelCache.ts';
 import { applyPreset, copyWindowLevel } from './presets/applyPreset.ts';
 import { drawAll } from './redraw.ts';
@@ -55,7 +55,7 @@ export class Viewport {
   thinPreset: { preset: string; ww: number; wc: number } | null = null;
   obl: TurnedPlane | null = null;
   /** The second series that lies over this one. */
-  fusion: object | null = null;
+  fusion: Overlay | null = null;
   /** The turn of a straightened image about its curve, where it differs from the common one. */
   cprAngle?: number;
   /** The text of the pixel under the mouse. */
