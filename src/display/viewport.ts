@@ -11,10 +11,10 @@ import type { SeriesRecord } from '../records/series.ts';
 import type { ViewState, ViewTransform } from '../records/views.ts';
 import type { Orientation, SlabSetting, SliceStack } from '../records/volumes.ts';
 import { app } from './app.ts';
-import { fillCornerTexts } from './frame/cornerTexts.ts';
+import { fillCornerTexts, followCornerHeights } from './frame/cornerTexts.ts';
 import { drawFrame } from './frame/drawFrame.ts';
 import type { OrthoHandle, OrthoLine } from './frame/orthoLines.ts';
-import type { TurnedPlane } from './neighbours.ts';
+import type { Overlay, TurnedPlane } from './neighbours.ts';
 import { ensurePixels } from './pixels/pixelCache.ts';
 import { applyPreset, copyWindowLevel } from './presets/applyPreset.ts';
 import { drawAll } from './redraw.ts';
@@ -54,6 +54,8 @@ export class Viewport {
   /** The brightness before a thick slab was switched on. */
   thinPreset: { preset: string; ww: number; wc: number } | null = null;
   obl: TurnedPlane | null = null;
+  /** The second series that lies over this one. */
+  fusion: Overlay | null = null;
   /** The turn of a straightened image about its curve, where it differs from the common one. */
   cprAngle?: number;
   /** The text of the pixel under the mouse. */
@@ -76,6 +78,7 @@ export class Viewport {
   constructor() {
     bindHeader(this);
     bindScrollBar(this);
+    followCornerHeights(this);
     for (const wire of Viewport.wiring) wire(this);
   }
 

@@ -2,10 +2,11 @@
 import type { Viewport } from '../display/viewport.ts';
 import { enlargeStep } from '../viewer/grid/grid.ts';
 import { putValueLabelBack } from './claimants/moveValueLabel.ts';
+import { putPlateBack } from './claimants/vertebrae.ts';
 import { finishMulti, growingShape } from './tools/pointByPoint.ts';
 
 export function doubleClick(viewport: Viewport, { offsetX: x, offsetY: y }: MouseEvent): void {
-  if (putValueLabelBack(viewport, x, y)) return;
+  if (putPlateBack(viewport, x, y) || putValueLabelBack(viewport, x, y)) return;
   if (growingShape(viewport)) finishMulti(viewport);
   else if (viewport.series) enlargeStep(viewport);
 }

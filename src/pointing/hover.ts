@@ -57,6 +57,10 @@ function pointer(viewport: Viewport, image: ImageRecord, t: ViewTransform, event
   if (under && nearestOvalHandle(viewport, under, t, x, y) >= 0) return 'move';
   if (selectedPointAt(viewport, t, x, y) >= 0) return 'move';
   if (!altKey && !shiftKey && groupAt(viewport, t, x, y, selecting)) return 'move';
+  const grabbed = app.ortho ? use('orthoGrab')?.(viewport, x, y) : null;
+  if (grabbed) return grabbed === 'ring' || 'line' in grabbed ? 'move' : 'grab';
+  if (viewport.fusion && use('Fusion')?.nearSwipe(viewport, x)) return 'ew-resize';
+  if (viewport.fusion && altKey) return 'grab';
   const mark = markerAt(image, t, left);
   if (mark && Math.hypot(mark[0] - x, mark[1] - y) <= MARK_REACH) return 'move';
   if (left !== 'cross' && left !== 'draw' && !viewport.draft && hitAt(viewport, t, x, y, !selecting)) return 'pointer';

@@ -24,10 +24,11 @@ export function offerCompare(prior: StudyRecord[], stored?: StudyListEntry): voi
   // The tutorial asks for other things.
   if (loadPref('osr_tutor_state', '') === 'run') return;
   const offered = stored ?? newest(prior);
-  if (!offered) return;
+  const [compareOpen, compareStored] = [use('compareWith'), use('compareWithStored')];
+  if (!offered || !(stored ? compareStored : compareOpen)) return;
   const compare = () => {
-    if (stored) void use('compareWithStored')?.(stored.studyUid);
-    else use('compareWith')?.((offered as StudyRecord).uid);
+    if (stored) void compareStored!(stored.studyUid);
+    else compareOpen!((offered as StudyRecord).uid);
   };
   const study = el(
     'div',

@@ -3,7 +3,6 @@ import { app } from '../display/app.ts';
 import { drawAll, refreshUi } from '../display/redraw.ts';
 import { showStatus } from '../display/status.ts';
 import type { Viewport } from '../display/viewport.ts';
-import { T } from '../i18n/language.ts';
 import { addCommands, keyOf } from '../kit/commands.ts';
 import { openMenu } from '../kit/menu/dropdown.ts';
 import { use } from '../kit/registry.ts';
@@ -84,7 +83,7 @@ async function startOver(): Promise<void> {
   drawAll();
   refreshUi();
   const done = 'Исследование открыто заново';
-  showStatus(T(count ? `${done} · удалено измерений: ${count}` : done));
+  showStatus(count ? `${done} · удалено измерений: ${count}` : done);
 }
 
 async function clearSeries(): Promise<void> {

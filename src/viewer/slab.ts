@@ -4,7 +4,6 @@ import { onRefreshUi, refreshUi } from '../display/redraw.ts';
 import { showStatus } from '../display/status.ts';
 import type { Viewport } from '../display/viewport.ts';
 import { thicknessText } from '../display/window/slabTexts.ts';
-import { T } from '../i18n/language.ts';
 import { addCommands } from '../kit/commands.ts';
 import { byId } from '../kit/dom.ts';
 import { provide } from '../kit/registry.ts';
@@ -21,7 +20,7 @@ export async function setSlab(mode: SlabSetting['mode'], mm: number, viewport = 
   if (!viewport?.series) return;
   const done = await viewport.setSlab(mode, mm);
   if (done) refreshUi();
-  else if (!formsVolume(viewport)) showStatus(T('Толстый срез недоступен: серия не образует единый объём'));
+  else if (!formsVolume(viewport)) showStatus('Толстый срез недоступен: серия не образует единый объём');
 }
 
 const waiting = new Map<Viewport, SlabSetting>();
@@ -47,7 +46,7 @@ async function queueSlab(viewport: Viewport, setting: SlabSetting): Promise<void
 /** The slab's edges on the scroll bar are dragged. Less than a slice makes a thin slice again. */
 async function sideSlab(viewport: Viewport, mm: number): Promise<void> {
   if (!formsVolume(viewport)) {
-    showStatus(T('MIP недоступен: серия не образует единый объём'));
+    showStatus('MIP недоступен: серия не образует единый объём');
     return;
   }
   const { slab } = viewport;

@@ -80,3 +80,31 @@ test('a slab goes to the window it was set for, with the last thickness asked fo
     { mode: 'none', mm: 20 },
   ]);
 });
+
+test('series picked at the pointer from the first to the last open side by side', LIMIT, async () => {
+  const run = await openViewer({ series: Array.from({ length: 6 }, (_, i) => ({ ...small, description: `S${i}` })) });
+  expect(
+    await run(`
+      await setLayout('1x1');
+      const { left, top } = windows()[0].canvas.getBoundingClientRect();
+      const at = { button: 2, buttons: 2, clientX: left + 20, clientY: top + 20, bubbles: true };
+      for (const type of ['mousedown', 'mouseup']) windows()[0].canvas.dispatchEvent(new MouseEvent(type, at));
+      document.querySelector('.ctx-panel [data-id=series]').click();
+      const click = (i) => document.querySelectorAll('.ctx-panel [data-id^="series:"]')[i]
+        .dispatchEvent(new MouseEvent('click', { shiftKey: true, bubbles: true }));
+      const press = (key) => document.activeElement
+        .dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }));
+      const open = () => document.querySelector('.open-picked')?.innerText.split('\\n')[0];
+      click(4);
+      click(1);
+      const range = open();
+      // A third click begins anew.
+      click(3);
+      const anew = open();
+      click(5);
+      press('Enter');
+      await settled();
+      return [range, anew, windows().map(({ series }) => series?.number)];
+    `),
+  ).toEqual(['Открыть выбранные (4)', 'Открыть выбранные (1)', [1, 4, 5, 6]]);
+});

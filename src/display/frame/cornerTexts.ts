@@ -30,10 +30,18 @@ const written = new WeakMap<HTMLElement, string>();
 
 declare module '../../kit/registry.ts' {
   interface PageModules {
-    /** The doctor marked this slice as a key image. */
-    isKeyImage(viewport: Viewport): boolean;
     eyeBtn(): HTMLButtonElement;
   }
+}
+
+/** The rows of measured values stand above the lower corners, however high these are. */
+export function followCornerHeights({ el: window, ov }: Viewport): void {
+  const watch = new ResizeObserver(() => {
+    window.style.setProperty('--br-h', `${ov.br.offsetHeight}px`);
+    window.style.setProperty('--bl-h', `${ov.bl.offsetHeight}px`);
+  });
+  watch.observe(ov.br);
+  watch.observe(ov.bl);
 }
 
 export function fillCornerTexts(viewport: Viewport, image: ImageRecord | null): void {
@@ -87,7 +95,7 @@ function windowLabel({ view, preset }: Viewport, image: ImageRecord): string {
 function sliceLines(viewport: Viewport, image: Partial<ReformattedImage>): Lines {
   const { slab } = image;
   return [
-    use('isKeyImage')?.(viewport) && '★ Ключевое',
+    use('Notes')?.isKey(viewport) && '★ Ключевое',
     `Изобр. ${viewport.index + 1} / ${viewport.stack?.count ?? 1}`,
     slab && `${SLAB_NAMES[slab.mode]} ${decimals(image.sliceThickness, 1)} мм (${slab.slices} ср.)`,
   ];

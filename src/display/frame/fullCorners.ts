@@ -12,7 +12,7 @@ const joined = (...parts: string[]) => parts.filter(Boolean).join('  ');
 
 /** "TE 4,2", or nothing without a value. */
 function named(name: string, value: number | undefined, digits: number, unit = ''): string {
-  return value ? `${name ? `${name} ` : ''}${decimals(value, digits)}${unit}` : '';
+  return value ? `${name ? `${T(name)} ` : ''}${decimals(value, digits)}${T(unit)}` : '';
 }
 
 function ageText(age: string): string {
@@ -88,7 +88,7 @@ function curveLines(viewport: Viewport, { curved, section }: Partial<Reformatted
 
 function scanner({ manufacturer, model, field }: ImageRecord): string {
   const maker = manufacturer.replace(/ (Medical Systems|Healthcare)/i, '');
-  return joined(maker, model, named('', field, 1, T(' Тл')));
+  return joined(maker, model, named('', field, 1, ' Тл'));
 }
 
 function matrixText({ acqMatrix }: ImageRecord): string {

@@ -25,7 +25,7 @@ export function selectionFrame(press: Press): Claim {
       viewport.frame = null;
       if (frame) frameSelect(press, frame);
       else if (tool === 'vert' && !event.shiftKey) use('vertClick')?.(viewport, press.point, event);
-      else select(null);
+      else select(hitAt(viewport, transform, x, y, false));
     },
   };
 }

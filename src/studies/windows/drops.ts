@@ -3,6 +3,7 @@ import { app } from '../../display/app.ts';
 import type { Viewport } from '../../display/viewport.ts';
 import { use } from '../../kit/registry.ts';
 import { DRAGGED_FOLDER, DRAGGED_SERIES } from '../column/seriesEntry.ts';
+import { fuseInto } from '../compare/fuseMode.ts';
 import { allSeries } from '../studySet.ts';
 import { dropGroup } from './dropGroup.ts';
 
@@ -21,7 +22,7 @@ function dropOn(viewport: Viewport, { dataTransfer }: DragEvent): void {
   if (!series) return;
   if (app.fuseMode && viewport.series) {
     use('setActive')?.(viewport);
-    use('fuseInto')?.(viewport, series);
+    fuseInto(viewport, series);
   } else viewport.openDropped(series);
 }
 

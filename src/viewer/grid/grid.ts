@@ -31,7 +31,6 @@ declare module '../../kit/registry.ts' {
     setLayout(spec: string, options?: LayoutOptions): void;
     layoutChanged(spec: string): void;
     hangBar(): void;
-    stopCompare(): void;
     exitMirror(): void;
     toolHome(): void;
     setSnapshotPick(on: boolean): void;

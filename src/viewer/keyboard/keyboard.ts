@@ -6,6 +6,7 @@ import { hotkeys } from '../../kit/hotkeys/hotkeys.ts';
 import { use } from '../../kit/registry.ts';
 import { isViewingTool } from '../../measure/toolNames.ts';
 import { BY_ID } from '../../measure/tools.ts';
+import { isFindingAction } from '../../notes/findings/findingList.ts';
 import { setTool } from '../tools/toolChoice.ts';
 import { stepBack } from './stepBack.ts';
 
@@ -59,9 +60,12 @@ const FIXED: Record<string, () => unknown> = {
 const BY_LETTER: Record<string, string> = { i: 'tags', p: 'print' };
 const EDITING: Record<string, string> = { KeyA: 'selectAll', KeyC: 'copy', KeyV: 'paste' };
 
-function runAction(action: string): void {
+/** False when the press may go on to somebody else. */
+function runAction(action: string): boolean {
+  if (isFindingAction(action)) return !!use('Notes')?.findingShortcut(action);
   if (isViewingTool(action) || BY_ID.has(action)) setTool(action);
   else runCommand(action);
+  return true;
 }
 
 /** True when the press meant something to this window. */
@@ -73,10 +77,7 @@ function handle(event: KeyboardEvent): boolean {
   if (target.closest?.(TYPED_INTO) || document.querySelector('dialog[open]')) return false;
   if (isPrimary(event) && !event.shiftKey && EDITING[code] && runCommand(EDITING[code])) return true;
   const action = hotkeys.match(event);
-  if (action) {
-    if (!(event.repeat && ONCE.has(action))) runAction(action);
-    return true;
-  }
+  if (action) return (event.repeat && ONCE.has(action)) || runAction(action);
   const fixed = FIXED[key];
   if (!fixed || (!app.active && key !== 'Escape')) return false;
   fixed();
@@ -86,13 +87,5 @@ function handle(event: KeyboardEvent): boolean {
 export function startKeyboard(): void {
   addEventListener('keydown', (event) => {
     if (!event.defaultPrevented && handle(event)) event.preventDefault();
-  });
-  const followAlt = ({ altKey }: KeyboardEvent) => {
-    app.altDown = altKey;
-  };
-  addEventListener('keydown', followAlt, true);
-  addEventListener('keyup', followAlt, true);
-  addEventListener('blur', () => {
-    app.altDown = false;
   });
 }

@@ -10,8 +10,6 @@ import { homeTool } from '../tools/mouseSchemes.ts';
 
 declare module '../../kit/registry.ts' {
   interface PageModules {
-    /** Leaves the mode in which the next series is laid over a window. */
-    setFuseMode(on: boolean): void;
     /** Lets go the series picked in the series column. */
     clearPicked(): void;
   }

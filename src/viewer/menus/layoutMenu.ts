@@ -1,6 +1,7 @@
 /** How many image windows there are, and how they stand. */
 import { mammoViews } from '../../dicom/standardViews.ts';
 import { app } from '../../display/app.ts';
+import { LAYOUTS } from '../../display/gridSpec.ts';
 import { layoutPic } from '../../display/layoutPic.ts';
 import { addCommands, runCommand } from '../../kit/commands.ts';
 import { byId } from '../../kit/dom.ts';
@@ -12,20 +13,11 @@ import type { MenuEntry, MenuItem } from '../../kit/menu/menuItems.ts';
 import { menuKeys } from '../../kit/menu/menuKeys.ts';
 import { provide, use } from '../../kit/registry.ts';
 import type { StudyRecord } from '../../records/series.ts';
+import { docLayouts } from '../../studies/layouts/docLayouts.ts';
+import { hangItems, hangPick } from '../../studies/layouts/layoutMenu.ts';
 import { studyOf } from '../../studies/studySet.ts';
 import { setLayout } from '../grid/grid.ts';
 import { openCustomGrid } from './gridPicker.ts';
-
-declare module '../../kit/registry.ts' {
-  interface PageModules {
-    /** The layouts that the doctor saved, and what can be done with them. */
-    docLayouts(): readonly unknown[];
-    hangItems(study: StudyRecord): MenuEntry[];
-    hangPick(id: string): void;
-  }
-}
-
-export const LAYOUTS = ['1x1', '1x2', '2x1', '2x2', '1x3', '2x3', '3x3', '3x1', '3x2', '1x4', '2x4'] as const;
 
 const isReady = (spec: string | undefined) => LAYOUTS.some((ready) => ready === spec);
 
@@ -37,11 +29,10 @@ export const customGridItem = (id: string): MenuItem => ({
 });
 
 /** The name of the doctor's layout that is applied. */
-const appliedLayout = () => (app.hang as { name?: string } | null | undefined)?.name;
+const appliedLayout = () => app.hang?.name;
 
 function ownLayouts(study: StudyRecord | undefined): MenuEntry[] {
-  const saved = use('docLayouts')?.();
-  if (!saved) return [];
+  const saved = docLayouts();
   const img = iconPath('layout');
   if (!saved.length)
     return [{ id: 'hang:save', name: 'Запомнить как мою раскладку…', img, disabled: !study || app.ortho }, '-'];
@@ -82,7 +73,7 @@ function answerKeys(menu: HTMLElement, button: HTMLElement): void {
 function pickLayout(id: string, button: HTMLElement, study: StudyRecord | undefined): void {
   if (id === 'custom') openCustomGrid(button);
   else if (id === 'hang:list') listOwnLayouts(study);
-  else if (id.startsWith('hang:')) use('hangPick')?.(id);
+  else if (id.startsWith('hang:')) hangPick(id);
   else if (isReady(id)) {
     use('leaveOrtho')?.();
     setLayout(id);
@@ -92,11 +83,9 @@ function pickLayout(id: string, button: HTMLElement, study: StudyRecord | undefi
 /** In the place of the menu that it was chosen from. */
 function listOwnLayouts(study: StudyRecord | undefined): void {
   const { left, top } = byId('menu').style;
-  const entries = study && use('hangItems')?.(study);
+  const entries = study && hangItems(study);
   if (entries)
-    contextMenu(Number.parseFloat(left) || 12, Number.parseFloat(top) || 60, entries, (id) =>
-      use('hangPick')?.(String(id)),
-    );
+    contextMenu(Number.parseFloat(left) || 12, Number.parseFloat(top) || 60, entries, (id) => hangPick(String(id)));
 }
 
 export function startLayoutMenu(): void {

@@ -117,7 +117,7 @@ function takeKey(event: KeyboardEvent): void {
   paint(pick);
   pick = null;
   panel.element.focus({ preventScroll: true });
-  showStatus(T('Выбор серий сброшен'));
+  showStatus('Выбор серий сброшен');
 }
 
 export function startSeriesPick(): void {

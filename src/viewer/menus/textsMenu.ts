@@ -57,7 +57,7 @@ function pickText(id: string): void {
   else if (kind === 'size') {
     changePref('osr_textsize', value as ValueOf<'osr_textsize'>);
     const name = choice('osr_textsize').opts.find(([size]) => size === value)![1];
-    showStatus(T(`Размер надписей: ${T(name).toLowerCase()}`));
+    showStatus(`Размер надписей: ${T(name).toLowerCase()}`);
   } else changePref('osr_ann', id as Level);
 }
 
@@ -65,7 +65,7 @@ export function cycleAnnotations(): void {
   const now = ANNOTATIONS.findIndex(([id]) => id === loadPref('osr_ann', 'full'));
   const [next, name] = ANNOTATIONS[(now + 1) % ANNOTATIONS.length]!;
   changePref('osr_ann', next);
-  showStatus(T(`Надписи на снимке: ${T(name).toLowerCase()}`));
+  showStatus(`Надписи на снимке: ${T(name).toLowerCase()}`);
 }
 
 export function startTextsMenu(): void {

@@ -22,7 +22,7 @@ function takeOtherButtons(button: HTMLElement, tool: () => ToolId): void {
   button.addEventListener('contextmenu', (event) => {
     event.preventDefault();
     setTool(tool(), 'right');
-    showStatus(T(`На правую кнопку мыши: ${toolName(tool())}`));
+    showStatus(`На правую кнопку мыши: ${toolName(tool())}`);
   });
   // A pressed wheel would begin to scroll the page.
   button.addEventListener('mousedown', (event) => event.button === 1 && event.preventDefault());
