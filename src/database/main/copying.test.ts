@@ -78,6 +78,14 @@ test('UIDs that would lead out of the database or hide there get harmless folder
   for (const uid of uids) expect(await api.db.open(uid)).toHaveLength(1);
 });
 
+test('a file that can not be written is counted, and the others are copied', async () => {
+  const { api, root, base } = await openDatabaseRig();
+  for (const uid of ['1.2', '1.3']) await writeStudy(join(root, 'disc', uid), { uid, series });
+  mkdirSync(base);
+  writeFileSync(join(base, '1.2'), 'in the way');
+  expect(await api.db.importDrop([join(root, 'disc')])).toEqual({ ...NONE, copied: 1, failed: 1, studies: ['1.3'] });
+});
+
 test('copies archives from fresh folders, one choice after another, and goes on after a bad one', async () => {
   const { api, root, platform } = await openDatabaseRig();
   const { files } = await writeStudy(join(root, 'disc'), { uid: '1.2', series: [{ rows: 4, slices: 12 }] });
