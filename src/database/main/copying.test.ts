@@ -42,8 +42,8 @@ test('an interrupted copy is not listed, and copying again completes it', async 
   const { root, base } = first;
   const source = join(root, 'disc');
   const { files } = await writeStudy(source, { uid: '1.2', series: [{ rows: 4, slices: 30 }] });
-  // The program ends while it copies: the thread finishes its ten files, and nobody is there for the rest.
-  await first.program.studyFiles.copy(base, files.slice(0, 11), 0);
+  // The program ends while it copies: eleven files are there, and nobody copies the rest.
+  await first.program.studyFiles.copy(base, files.slice(0, 11), 0, () => {});
   const unfinished = join(base, '1.2', '1.2.1', '.1.2.1.12.dcm');
   writeFileSync(unfinished, 'DICM');
 
