@@ -73,6 +73,9 @@ declare module '../kit/registry.ts' {
       editEnd(): void;
     };
 
+    /** The tools that draw in space. */
+    startGrow3d(press: Press): Claim;
+    startEllipsoid(press: Press): Claim;
     /** An ellipsoid in space is moved, or resized by a handle. */
     editEllipsoid(press: Press): Claim;
   }
