@@ -28,8 +28,8 @@ declare module '../display/neighbours.ts' {
   }
   interface CurvedReformat {
     pts: PatientPoint[];
-    /** Points just added, with their time. */
-    added: { i: number; at: number }[];
+    /** Points that clicks added lately: `w` is the one in `pts`, `t` its time. */
+    added: { w: PatientPoint; t: number }[];
     /** The window of the cuts across the curve. */
     sec?: Viewport;
   }

@@ -115,6 +115,11 @@ export function endPress(): void {
 /** The whole page is listened to, since the mouse may leave the window. */
 export function follow(press: Press, drag: PressDrag): void {
   const move = (event: MouseEvent) => {
+    // The button was let go where the page could not see it.
+    if (!event.buttons) {
+      end();
+      return;
+    }
     const motion = motionOf(press, event);
     press.moved ||= Math.hypot(motion.dx, motion.dy) > CLICK_REACH;
     drag.move?.(motion);
