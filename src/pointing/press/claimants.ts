@@ -1,44 +1,35 @@
 /** Who may take a press on an image: the first that wants it has it, so the order is the behaviour. */
 
 import { app } from '../../display/app.ts';
+import { use } from '../../kit/registry.ts';
+import { curvePoints, perfusionArtery, vesselContour } from '../claimants/curve.ts';
 import { editPoint } from '../claimants/editPoint.ts';
+import { fusion } from '../claimants/fusion.ts';
 import { menuOrTool } from '../claimants/menuOrTool.ts';
 import { moveCatch } from '../claimants/moveCatch.ts';
 import { moveCursorMark } from '../claimants/moveCursorMark.ts';
 import { moveValueLabel } from '../claimants/moveValueLabel.ts';
+import { orthoPlanes } from '../claimants/orthoPlanes.ts';
 import { selectionFrame } from '../claimants/selectionFrame.ts';
 import { pickUpOrDraw, viewingTool } from '../claimants/useTool.ts';
+import { vertebraPlate, vertebraPoint } from '../claimants/vertebrae.ts';
 import { type Claim, type Claimant, LEFT, MIDDLE, type Press, RIGHT } from './press.ts';
-
-/** Places of parts of the program that may not be loaded. */
-type Place =
-  'mpr3dMark' | 'vertebra' | 'orthoPlanes' | 'fusion' | 'perfusionArtery' | 'vesselContour' | 'curve' | 'ellipsoid';
-
-const others = new Map<Place, Claimant>();
-
-export function setClaimant(place: Place, claimant: Claimant): void {
-  others.set(place, claimant);
-}
-
-const at =
-  (place: Place): Claimant =>
-  (press) =>
-    others.get(place)?.(press) ?? null;
 
 const CLAIMANTS: Record<number, readonly Claimant[]> = {
   [LEFT]: [
-    at('mpr3dMark'),
+    placeMpr3dMark,
     moveCatch,
     letGoOfCatch,
     moveValueLabel,
-    at('vertebra'),
+    vertebraPlate,
+    vertebraPoint,
     selectionFrame,
-    at('orthoPlanes'),
-    at('fusion'),
-    at('perfusionArtery'),
-    at('vesselContour'),
-    at('curve'),
-    at('ellipsoid'),
+    orthoPlanes,
+    fusion,
+    perfusionArtery,
+    vesselContour,
+    curvePoints,
+    editEllipsoid,
     editPoint,
     moveCursorMark,
     pickUpOrDraw,
@@ -54,6 +45,14 @@ export function claim(press: Press): Claim {
     if (claimed) return claimed;
   }
   return null;
+}
+
+// These two come from parts of the program that may not be loaded.
+function placeMpr3dMark(press: Press): Claim {
+  return use('placeMpr3dMark')?.(press) ?? null;
+}
+function editEllipsoid(press: Press): Claim {
+  return use('editEllipsoid')?.(press) ?? null;
 }
 
 /** Whoever takes the press from here on, it is not about all that a frame caught. */

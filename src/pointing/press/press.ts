@@ -1,9 +1,11 @@
 /** A press of a mouse button on an image, and the drag that may follow it. */
 
 import { app, type ToolId } from '../../display/app.ts';
+import type { Overlay } from '../../display/neighbours.ts';
 import type { Viewport } from '../../display/viewport.ts';
 import { toImage } from '../../geometry/viewTransform.ts';
 import { pref } from '../../kit/preferences/preferences.ts';
+import { use } from '../../kit/registry.ts';
 import type { ImageRecord } from '../../records/images.ts';
 import type { ImagePoint } from '../../records/points.ts';
 import type { ViewState, ViewTransform } from '../../records/views.ts';
@@ -30,6 +32,8 @@ export interface Press {
   readonly point: ImagePoint;
   readonly view: Readonly<ViewState>;
   readonly index: number;
+  /** The brightness of the overlaid series, while the tool works on that one. */
+  readonly overlay: Overlay | null;
   /** The mouse has left the place of the press. From then on it is no click. */
   moved: boolean;
 }
@@ -87,6 +91,7 @@ export function pressAt(viewport: Viewport, image: ImageRecord, event: MouseEven
     point: toImage(transform, x, y),
     view: { ...viewport.view },
     index: viewport.index,
+    overlay: viewport.fusion && use('Fusion')?.adjusting(viewport) ? { ...viewport.fusion } : null,
     moved: false,
   };
 }
@@ -110,6 +115,11 @@ export function endPress(): void {
 /** The whole page is listened to, since the mouse may leave the window. */
 export function follow(press: Press, drag: PressDrag): void {
   const move = (event: MouseEvent) => {
+    // The button was let go where the page could not see it.
+    if (!event.buttons) {
+      end();
+      return;
+    }
     const motion = motionOf(press, event);
     press.moved ||= Math.hypot(motion.dx, motion.dy) > CLICK_REACH;
     drag.move?.(motion);
