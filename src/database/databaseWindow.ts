@@ -1,15 +1,19 @@
 import { showStatus } from '../display/status.ts';
 import { refreshButtons } from '../kit/commandButtons.ts';
+import { byId } from '../kit/dom.ts';
 import { acceptDrops } from '../kit/drop.ts';
 import { startMenus } from '../kit/menu/dropdown.ts';
 import { startThemeMenu } from '../kit/menu/themeMenu.ts';
 import { followPref, prefScale } from '../kit/preferences/preferences.ts';
+import { use } from '../kit/registry.ts';
 import { followCopying } from './changing/copying.ts';
 import { addDatabaseCommands, FAILED, openChosen } from './commands.ts';
 import { startMouse } from './list/mouse.ts';
 import { refreshList } from './list/refresh.ts';
 import { startSorting } from './list/sorting.ts';
 import { startTable } from './list/table.ts';
+import { openStudy } from './opening/openStudy.ts';
+import { startPreview } from './preview/preview.ts';
 
 const NO_IMAGES = 'Снимки DICOM не найдены';
 
@@ -27,6 +31,8 @@ export function startDatabaseWindow(): void {
   startSorting();
   startMouse();
   followCopying();
+  startPreview(byId('db-studies'), (seriesUid, newWindow) => void openStudy(undefined, { seriesUid, newWindow }));
+  use('Preview')?.show(null);
   refreshButtons();
 
   acceptDrops('Отпустите, чтобы открыть', async (paths) => {

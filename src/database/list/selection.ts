@@ -6,19 +6,6 @@ import { state } from '../state.ts';
 import type { ListedStudy } from './listedStudy.ts';
 import { markRows } from './table.ts';
 
-declare module '../../kit/registry.ts' {
-  interface PageModules {
-    /** The series and images of the selected study, beside the list. */
-    Preview: {
-      show(study: ListedStudy | null): void;
-      /** The series that it shows. */
-      seriesUid(): string | undefined;
-      /** Every element of the shown image. */
-      tags(): void;
-    };
-  }
-}
-
 export type How = 'plain' | 'toggle' | 'range';
 
 /** The selected study, if it is in the database already. */
