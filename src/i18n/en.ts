@@ -1340,4 +1340,5 @@ export const en = dictionary([
   ["★ Этот снимок", "★ This image"],
   ["✕ Закрыть исследование", "✕ Close study"],
   ["❚❚ Пауза", "❚❚ Pause"],
+  ["⧉ Наложить сюда", "⧉ Overlay here"],
 ]);
