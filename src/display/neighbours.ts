@@ -29,6 +29,41 @@ export interface TurnedPlane {
   n: Vector;
 }
 
+/** The series that is laid over an image. */
+export interface Overlay {
+  /** Its shift in image pixels. */
+  dx: number;
+  dy: number;
+  /** Its own brightness. */
+  ww: number;
+  wc: number;
+}
+
+/** A second series over the image. The module that lays it there adds what else can be done with it. */
+export interface FusionModule {
+  start(viewport: Viewport, series: SeriesRecord): void;
+  stop(viewport: Viewport): void;
+}
+
+/** The state of the curved reformat. */
+export interface CurvedReformat {
+  on: boolean;
+  vessel: boolean;
+  /** Degrees. */
+  angle: number;
+  vp?: Viewport;
+  vp2?: Viewport;
+  series?: SeriesRecord;
+}
+
+export interface AngiographyModule {
+  pickPhase(viewport: Viewport, phase: number): void;
+}
+
+export interface PerfusionModule {
+  sliceChanged(viewport: Viewport): void;
+}
+
 declare module '../kit/registry.ts' {
   interface PageModules {
     // The grid of windows.
@@ -60,7 +95,7 @@ declare module '../kit/registry.ts' {
     syncMpr3dPlane(viewport: Viewport): void;
     cprFollowDepth(viewport: Viewport): void;
     cprLevelMoved(viewport: Viewport): void;
-    Cpr: { on: boolean; vessel: boolean; angle: number; vp?: Viewport; vp2?: Viewport; series?: SeriesRecord };
+    Cpr: CurvedReformat;
 
     // Measuring.
     /** Moves the other windows to a point of this window's image. */
@@ -70,14 +105,10 @@ declare module '../kit/registry.ts' {
     dropDraft(viewport: Viewport, otherSeries: boolean): void;
 
     // Analysis programs.
-    Fusion: {
-      /** Lays a second series over the window's own one. */
-      start(viewport: Viewport, series: SeriesRecord): void;
-      stop(viewport: Viewport): void;
-    };
-    Angio: { pickPhase(viewport: Viewport, phase: number): void };
+    Fusion: FusionModule;
+    Angio: AngiographyModule;
     Motion: { loaded(image: ImageRecord): void };
-    Perf: { sliceChanged(viewport: Viewport): void };
+    Perf: PerfusionModule;
     Subtract: {
       header(viewport: Viewport): string;
       /** What the program's windows switch between. */

@@ -5,16 +5,19 @@ import type { ProgramWindow } from '../../src/platform/types.ts';
 import type { Measurement } from '../../src/records/measurements.ts';
 import type { NotesFile } from '../../src/records/notes.ts';
 import { testFolder } from '../programRig.ts';
-import { writeStudy } from '../studies/study.ts';
+import { type SeriesDescription, writeStudy } from '../studies/study.ts';
 import { runProgram } from './runProgram.ts';
 
 const LIMIT = { timeout: 20_000, interval: 30 };
 const UID = '1.2.826.77';
 
 /** The program with one study, which `open` shows in a new window each time. */
-async function openRig() {
+async function openRig(more: SeriesDescription = {}) {
   const folder = testFolder();
-  const { files } = await writeStudy(folder, { uid: UID, series: [{ slices: 3, rows: 64, cols: 64, phantom: 50 }] });
+  const { files } = await writeStudy(folder, {
+    uid: UID,
+    series: [{ slices: 5, rows: 64, cols: 64, phantom: 50, ...more }],
+  });
   const { program, home } = await runProgram();
   const notes = join(home, 'settings/annotations');
 
@@ -82,4 +85,30 @@ test('marks that the disk refuses stay, even if the program closes, until it tak
   await vi.waitFor(() => expect(existsSync(join(notes, `${UID}.json`))).toBe(true), LIMIT);
   expect(types()).toEqual(['length', 'oval']);
   expect(readdirSync(join(home, 'settings/annotations-unsaved'))).toEqual([]);
+});
+
+test.each<[string, SeriesDescription]>([
+  ['phases', { phases: 5, phaseSeconds: 10 }],
+  ['b-values', { bValues: [0, 500, 1000] }],
+])('a region on one of several %s shows on all of them, also when the study is opened again', async (_, more) => {
+  const { open, closed } = await openRig(more);
+  const seen = `
+    const all = app.studies[0].series.map((series) => {
+      app.active.setSeries(series, 3);
+      return app.active.measuresHere().map(({ type }) => type).join();
+    });
+    await app.active.setSlab('mip', 20);
+    const slab = marks().length;
+    await app.active.setSlab('none', 20);
+    return [all.length > 2, new Set(all), slab, marks()].map((one) => (one instanceof Set ? [...one] : one));
+  `;
+  const shown = [true, ['oval'], 0, ['oval']];
+  const first = await open();
+  await first.run(`app.active.setSeries(app.studies[0].series.at(-1), 3); mark('oval')`);
+  expect(await first.run(seen)).toEqual(shown);
+  first.viewer.close();
+  await closed(first.viewer);
+  const again = await open();
+  await vi.waitFor(async () => expect(await again.run('return marks().length')).toBe(1), LIMIT);
+  expect(await again.run(seen)).toEqual(shown);
 });

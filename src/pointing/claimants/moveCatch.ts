@@ -6,11 +6,10 @@ import { imageShift } from '../../geometry/viewTransform.ts';
 import { T } from '../../i18n/language.ts';
 import { use } from '../../kit/registry.ts';
 import type { Measurement } from '../../records/measurements.ts';
-import type { PatientPoint } from '../../records/points.ts';
 import { isPointHere, nearestOvalHandle, ovalAt, selectedPointAt } from '../hits/editPoints.ts';
 import { groupAt } from '../hits/groupAt.ts';
-import type { Claim, Motion, Press } from '../press/press.ts';
-import { mover } from '../tools/moveMark.ts';
+import type { Claim, Motion, Press } from '../press.ts';
+import { labelMover, mover } from '../tools/moveMark.ts';
 
 function isOnPoint({ viewport, transform, x, y }: Press): boolean {
   const shown = ovalAt(viewport, transform, x, y);
@@ -39,14 +38,9 @@ export function moveCatch(press: Press): Claim {
   };
 }
 
-function memberMover({ viewport, transform, image }: Press, one: Measurement): (motion: Motion) => void {
-  if (one.type === 'vert') {
-    const { pos } = one;
-    return ({ dx, dy }) => {
-      const shift = viewport.screenDir(image, transform, dx, dy);
-      if (shift) one.pos = pos.map((value, axis) => value + shift[axis]!) as PatientPoint;
-    };
-  }
+function memberMover(press: Press, one: Measurement): (motion: Motion) => void {
+  if (one.type === 'vert') return labelMover(press, one);
+  const { viewport, transform } = press;
   const move = mover(viewport, one, (i) => isPointHere(viewport, one, i));
   return ({ dx, dy }) => move(...imageShift(transform, dx, dy));
 }

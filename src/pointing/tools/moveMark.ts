@@ -2,8 +2,9 @@
 import type { Viewport } from '../../display/viewport.ts';
 import type { Mark } from '../../measure/mark.ts';
 import { updateDerived } from '../../measure/onScreen/derived.ts';
-import type { Measurement } from '../../records/measurements.ts';
-import type { ImagePoint } from '../../records/points.ts';
+import type { Measurement, VertebraLabel } from '../../records/measurements.ts';
+import type { ImagePoint, PatientPoint } from '../../records/points.ts';
+import type { Motion, Press } from '../press.ts';
 
 type Move = (dx: number, dy: number) => void;
 
@@ -16,5 +17,14 @@ export function mover(viewport: Viewport, measurement: Measurement, follows = (_
     mark.pts = pts.map((point, i) => (follows(i) ? moved(point) : point));
     if (edge) mark.edge = edge.map(moved);
     updateDerived(viewport, measurement, viewport.image);
+  };
+}
+
+/** Moves a vertebra label within the plane of the shown image. */
+export function labelMover({ viewport, image, transform }: Press, label: VertebraLabel): (motion: Motion) => void {
+  const { pos } = label;
+  return ({ dx, dy }) => {
+    const shift = viewport.screenDir(image, transform, dx, dy);
+    if (shift) label.pos = pos.map((value, axis) => value + shift[axis]!) as PatientPoint;
   };
 }

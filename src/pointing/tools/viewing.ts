@@ -1,9 +1,10 @@
 /** What the viewing tools do while the mouse moves. */
 import { refreshUi } from '../../display/redraw.ts';
 import { clampZoom } from '../../display/window/viewTransform.ts';
+import { use } from '../../kit/registry.ts';
 import type { ViewingTool } from '../../measure/toolNames.ts';
 import { isEadc } from '../../measure/valueText.ts';
-import type { Motion, Press } from '../press/press.ts';
+import type { Motion, Press } from '../press.ts';
 import { panTo } from './panTo.ts';
 
 /** As many pixels to the right double the window's width. */
@@ -12,7 +13,11 @@ const DOUBLING_PX = 300;
 const ZOOM_PX = 150;
 const SLICE_PX = 6;
 
-function changeBrightness({ viewport, image, view }: Press, { dx, dy }: Motion): void {
+function changeBrightness({ viewport, image, view, overlay }: Press, { dx, dy }: Motion): void {
+  if (overlay) {
+    use('Fusion')?.adjustWin(viewport, overlay, dx, dy);
+    return;
+  }
   const perPixel = view.ww / DOUBLING_PX;
   viewport.view.ww = Math.max(isEadc(image) ? 0.001 : 1, view.ww + dx * perPixel);
   viewport.view.wc = view.wc + dy * perPixel;
