@@ -141,7 +141,8 @@ export async function saveDerivedRegions(studyUid: string, measures: Measurement
   const saved = await inTurn(studyUid, () =>
     api.notes.save(studyUid, {
       partial: true,
-      measures: JSON.parse(savedText(measures)),
+      // The copies lie on other images than the regions that they were made from.
+      measures: JSON.parse(savedText(measures), (name, value) => (name === 'images' ? undefined : value)),
       derivedRegions: true,
       basis: basisOf(studyUid, app.images),
       updated: Date.now(),
