@@ -46,7 +46,8 @@ function inTurn<R>(studyUid: string, job: () => Promise<R>): Promise<R> {
 
 function saveIn(ms: number): void {
   clearTimeout(timer);
-  timer = window.setTimeout(() => void saveAll(), ms);
+  // Marks are refused on images that aren't all there yet.
+  timer = window.setTimeout(() => (app.opening ? saveIn(ms) : void saveAll()), ms);
   api.notes.unsaved(true);
 }
 

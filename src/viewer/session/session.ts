@@ -36,7 +36,7 @@ let restoring = false;
 
 /** Windows that show something else than a study being read keep its record as it was. */
 function isReading(): boolean {
-  return !(app.analysisWindow || app.tool || app.liver || app.monitorView || app.compare || app.mpr3d);
+  return !(app.opening || app.analysisWindow || app.tool || app.liver || app.monitorView || app.compare || app.mpr3d);
 }
 
 export function saveSession(): void {
@@ -58,10 +58,16 @@ export function forgetSession(uid: string): void {
   written = '';
 }
 
+function recordOf(uid: string): SessionRecord | null {
+  if (app.analysisWindow || app.monitorView || loadPref('kvt_session_restore', '1') === '0') return null;
+  return uid === UNKNOWN_UID ? null : readRecord(uid);
+}
+
+export const hasSession = (uid: string): boolean => recordOf(uid) !== null;
+
 /** False when there is nothing to bring back. */
 export async function restoreSession(study: StudyRecord): Promise<boolean> {
-  if (app.analysisWindow || app.monitorView || loadPref('kvt_session_restore', '1') === '0') return false;
-  const record = study.uid === UNKNOWN_UID ? null : readRecord(study.uid);
+  const record = recordOf(study.uid);
   const found = record?.vps.map(findSeries) ?? [];
   if (!record || !found.some(Boolean)) return false;
   restoring = true;
