@@ -35,7 +35,6 @@ function press(viewport: Viewport, event: MouseEvent): void {
 
 function bindEvents(viewport: Viewport): void {
   const { canvas } = viewport;
-  canvas.addEventListener('contextmenu', (event) => event.preventDefault());
   canvas.addEventListener('mousedown', (event) => press(viewport, event));
   canvas.addEventListener('mousemove', (event) => hover(viewport, event));
   canvas.addEventListener('mouseenter', () => {

@@ -9,6 +9,7 @@ import { labelAt } from '../drawing/labels.ts';
 import type { Mark } from '../mark.ts';
 import { isClosed } from '../tools.ts';
 import { legacyNativeMeasureView } from './earlierLists.ts';
+import { hasHome } from './heldImages.ts';
 import { measurementKeyFor, measurementOnSlice, oblKey, onPlane } from './keys.ts';
 
 declare module '../../display/viewport.ts' {
@@ -33,7 +34,7 @@ const isThinNative = ({ orientation, slab }: Viewport) => orientation === 'nativ
 function measureList(viewport: Viewport): readonly Measurement[] {
   const { series } = viewport;
   if (!series) return [];
-  const own = app.measures.get(viewport.measureKey) ?? [];
+  const own = (app.measures.get(viewport.measureKey) ?? []).filter(hasHome);
   if (!isThinNative(viewport)) return own;
   const earlier = legacyNativeUids(series).flatMap((uid) => {
     const key = `${uid}|native`;
