@@ -109,8 +109,16 @@ function asTemplate(text) {
 
 const templatesIn = (text) => (isMarkup(text) ? textsInMarkup(text) : [text]).map(asTemplate);
 
+function parsed(source, name) {
+  try {
+    return parse(source, { sourceType: 'module', plugins: ['typescript'] });
+  } catch (error) {
+    throw new Error(`${name}: ${error.message}`);
+  }
+}
+
 export function textsInCode(source, name) {
-  const tree = parse(source, { sourceType: 'module', sourceFilename: name, plugins: ['typescript'] });
+  const tree = parsed(source, name);
   if (tree.comments.some(({ value }) => FILE_MARK.test(value))) return [];
   const found = [];
 

@@ -30,10 +30,29 @@ const ARRAY_KINDS = {
 };
 const NUMBERS = ['NaN', 'Infinity', '-Infinity', '-0'];
 
+/** Whatever a text must hold, be it escaped, for its marks and dangerous keys. Most texts don't. */
+const SPECIAL = /\$|__proto__|\\u/;
+
 const typeOf = (value: unknown) => Object.prototype.toString.call(value).slice(8, -1);
+
+/**
+ * A list whose items were packed one by one: a list of tens of thousands of records, packed in one go, would hold up
+ * everything else. It may stand at the end of a frame.
+ */
+export class PackedList {
+  constructor(readonly items: string[]) {}
+}
+
+/** An item of a `PackedList`; it may hold no number arrays. */
+export const packItem = (item: unknown): string => JSON.stringify(toJson(item, []));
 
 /** The messages that carry a value. They share the memory of its number arrays. */
 export function pack(value: unknown): Message[] {
+  const last = Array.isArray(value) ? value.at(-1) : undefined;
+  if (last instanceof PackedList) {
+    const before = (value as unknown[]).slice(0, -1).map(packItem);
+    return [`{"value":[${[...before, `[${last.items.join(',')}]`].join(',')}],"blocks":0}`];
+  }
   const blocks: Uint8Array[] = [];
   const text = JSON.stringify({ value: toJson(value, blocks), blocks: blocks.length });
   return [text, ...blocks];
@@ -66,10 +85,12 @@ function toJson(value: unknown, blocks: Uint8Array[]): unknown {
 export function unpacker(take: (value: unknown) => void): (message: Message) => void {
   let text: { value: unknown; blocks: number } | null = null;
   let blocks: Uint8Array[] = [];
+  let isPlain = false;
 
   return (message) => {
     if (typeof message === 'string') {
       text = readText(message);
+      isPlain = !SPECIAL.test(message);
       blocks = [];
     } else if (text) {
       blocks.push(message);
@@ -78,7 +99,7 @@ export function unpacker(take: (value: unknown) => void): (message: Message) => 
     const complete = { value: text.value };
     text = null;
     try {
-      complete.value = fromJson(complete.value, blocks);
+      if (!isPlain) complete.value = fromJson(complete.value, blocks);
     } catch {
       return;
     }

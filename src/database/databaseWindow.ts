@@ -1,11 +1,21 @@
+import { showStatus } from '../display/status.ts';
+import { refreshButtons } from '../kit/commandButtons.ts';
 import { byId } from '../kit/dom.ts';
 import { acceptDrops } from '../kit/drop.ts';
+import { startMenus } from '../kit/menu/dropdown.ts';
+import { startThemeMenu } from '../kit/menu/themeMenu.ts';
 import { followPref, prefScale } from '../kit/preferences/preferences.ts';
 import { use } from '../kit/registry.ts';
-import { chooseTheme } from '../kit/theme.ts';
+import { followCopying } from './changing/copying.ts';
+import { addDatabaseCommands, FAILED, openChosen } from './commands.ts';
+import { startMouse } from './list/mouse.ts';
+import { refreshList } from './list/refresh.ts';
+import { startSorting } from './list/sorting.ts';
+import { startTable } from './list/table.ts';
+import { openStudy } from './opening/openStudy.ts';
+import { startPreview } from './preview/preview.ts';
 
 const NO_IMAGES = 'Снимки DICOM не найдены';
-const FAILED = 'Не удалось обработать файлы';
 
 /** The toolbar's buttons in the size that the doctor chose. */
 function sizeToolbar(): void {
@@ -14,44 +24,36 @@ function sizeToolbar(): void {
 
 export function startDatabaseWindow(): void {
   followPref('kvt_tb_scale', sizeToolbar);
-  const status = byId('status');
-
-  /** Opens what the doctor chose; a cancelled dialog gives no files and changes nothing. */
-  async function openChosen(choose: () => Promise<string[]>): Promise<void> {
-    status.textContent = '';
-    try {
-      const files = await choose();
-      if (files.length) await api.viewer.open(files);
-    } catch {
-      status.textContent = FAILED;
-    }
-  }
-  const openFolder = () => openChosen(api.openFolder);
-  const openFiles = () => openChosen(api.openFiles);
-
-  for (const id of ['b-openfolder', 'empty-folder']) byId(id).onclick = openFolder;
-  for (const id of ['b-openfiles', 'empty-files']) byId(id).onclick = openFiles;
-  byId('b-help').onclick = () => void api.help();
-  byId('b-settings').onclick = () => void use('Settings')?.open();
-  byId('b-theme').onclick = () => chooseTheme(document.documentElement.dataset.theme === 'light' ? 'dark' : 'light');
+  startMenus();
+  addDatabaseCommands();
+  startThemeMenu();
+  startTable();
+  startSorting();
+  startMouse();
+  followCopying();
+  startPreview(byId('db-studies'), (seriesUid, newWindow) => void openStudy(undefined, { seriesUid, newWindow }));
+  use('Preview')?.show(null);
+  refreshButtons();
 
   acceptDrops('Отпустите, чтобы открыть', async (paths) => {
-    status.textContent = '';
+    showStatus('');
     try {
       const files = await api.expandPaths(paths);
       if (files.length) await api.viewer.open(files);
-      else status.textContent = NO_IMAGES;
+      else showStatus(NO_IMAGES);
     } catch {
-      status.textContent = FAILED;
+      showStatus(FAILED);
     }
   });
 
   api.onMenu((command) => {
-    if (command === 'open-folder') void openFolder();
-    if (command === 'open-files') void openFiles();
+    if (command === 'open-folder') void openChosen(api.openFolder);
+    if (command === 'open-files') void openChosen(api.openFiles);
   });
   api.onBrowserCommand((command) => {
     if (command === 'viewer-memory')
-      status.textContent = 'Окно просмотра закрылось из-за нехватки памяти. Можно снова открыть исследование из базы.';
+      showStatus('Окно просмотра закрылось из-за нехватки памяти. Можно снова открыть исследование из базы.');
   });
+  api.db.onChanged(() => void refreshList());
+  void refreshList();
 }

@@ -3,10 +3,8 @@
  * is built; until then, and in windows without it, these calls do nothing.
  */
 import type { ImageRecord } from '../records/images.ts';
-import type { KeyImage } from '../records/notes.ts';
 import type { ImagePoint, Vector } from '../records/points.ts';
 import type { PlanRange, SeriesRecord } from '../records/series.ts';
-import type { CompareAnchor } from './app.ts';
 import type { Viewport } from './viewport.ts';
 
 /** What a window's header switches between: series, or stretches of the window's own series. */
@@ -31,6 +29,41 @@ export interface TurnedPlane {
   n: Vector;
 }
 
+/** The series that is laid over an image. */
+export interface Overlay {
+  /** Its shift in image pixels. */
+  dx: number;
+  dy: number;
+  /** Its own brightness. */
+  ww: number;
+  wc: number;
+}
+
+/** A second series over the image. The module that lays it there adds what else can be done with it. */
+export interface FusionModule {
+  start(viewport: Viewport, series: SeriesRecord): void;
+  stop(viewport: Viewport): void;
+}
+
+/** The state of the curved reformat. */
+export interface CurvedReformat {
+  on: boolean;
+  vessel: boolean;
+  /** Degrees. */
+  angle: number;
+  vp?: Viewport;
+  vp2?: Viewport;
+  series?: SeriesRecord;
+}
+
+export interface AngiographyModule {
+  pickPhase(viewport: Viewport, phase: number): void;
+}
+
+export interface PerfusionModule {
+  sliceChanged(viewport: Viewport): void;
+}
+
 declare module '../kit/registry.ts' {
   interface PageModules {
     // The grid of windows.
@@ -42,7 +75,6 @@ declare module '../kit/registry.ts' {
 
     // Toolbar, selection, cine.
     updateXrayPresets(image: ImageRecord | null): void;
-    hideMenu(anchor?: Element): void;
     cineStop(): void;
     Cine: { vp: Viewport | null; phases: boolean };
 
@@ -50,7 +82,8 @@ declare module '../kit/registry.ts' {
     MonitorLink: {
       /** The view that the other window sent is being taken over. */
       readonly applying: boolean;
-      publish(viewport: Viewport): void;
+      /** `panned` is the way that the image was just moved on the screen. */
+      publish(viewport: Viewport, panned?: [dx: number, dy: number]): void;
       /** Tells the other window which things the doctor linked. */
       linking(): void;
     };
@@ -62,17 +95,7 @@ declare module '../kit/registry.ts' {
     syncMpr3dPlane(viewport: Viewport): void;
     cprFollowDepth(viewport: Viewport): void;
     cprLevelMoved(viewport: Viewport): void;
-    Cpr: { on: boolean; vessel: boolean; angle: number; vp?: Viewport; vp2?: Viewport; series?: SeriesRecord };
-
-    // Comparison and the header's series switcher.
-    compareAnchor(): CompareAnchor;
-    syncCompare(source: Viewport): void;
-    seriesPicked(viewport: Viewport): void;
-    headerSeriesGroup(viewport: Viewport): HeaderSeriesGroup | null;
-    headerGroupLabel(series: SeriesRecord | PlanRange, group: HeaderSeriesGroup): string;
-    compareSeriesLabel(series: SeriesRecord): [number: string, name: string, info: string];
-    selectHeaderSeries(viewport: Viewport, series: SeriesRecord | PlanRange): void;
-    openHeaderSeriesMenu(viewport: Viewport): void;
+    Cpr: CurvedReformat;
 
     // Measuring.
     /** Moves the other windows to a point of this window's image. */
@@ -80,19 +103,17 @@ declare module '../kit/registry.ts' {
     Charts: { refresh(): void };
     /** Drops an unfinished measurement that cannot go on. */
     dropDraft(viewport: Viewport, otherSeries: boolean): void;
-    Notes: {
-      render(): void;
-      toggle(open?: boolean): void;
-      /** The notes or measurements of the open studies changed: they are saved soon. */
-      changed(): void;
-      keysOf(studyUid: string): readonly KeyImage[];
-    };
 
     // Analysis programs.
-    Fusion: { stop(viewport: Viewport): void };
+    Fusion: FusionModule;
+    Angio: AngiographyModule;
     Motion: { loaded(image: ImageRecord): void };
-    Perf: { sliceChanged(viewport: Viewport): void };
-    Subtract: { header(viewport: Viewport): string };
+    Perf: PerfusionModule;
+    Subtract: {
+      header(viewport: Viewport): string;
+      /** What the program's windows switch between. */
+      headerGroup(viewport: Viewport): HeaderSeriesGroup | null;
+    };
     syncLiverPair(viewport: Viewport): void;
   }
 }

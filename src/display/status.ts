@@ -1,9 +1,12 @@
 /** The one line in which a window reports: hints, progress in words, problems. */
+import { russianOf } from '../i18n/language.ts';
 import { byId } from '../kit/dom.ts';
 import { makeStatusReader } from '../kit/statusReader/statusReader.ts';
 
 /** Words of a text that something is missing or has to be done, as whole words or as parts of one. */
+// no-i18n
 const WHOLE = '(?:нет|нельзя|нужен|сначала|внимание|проверьте|слишком|нужн[а-я]+)';
+// no-i18n
 const PARTS = [
   'не удал',
   'не найден',
@@ -22,6 +25,7 @@ const PARTS = [
   'выберите',
   'щёлкните',
 ];
+// no-i18n
 const ATTENTION = new RegExp(`(?<![а-яё])${WHOLE}(?![а-яё])|${PARTS.join('|')}`, 'i');
 const NEW_MS = 4000;
 
@@ -31,10 +35,11 @@ let timer = 0;
 export const needsAttention = (text: string): boolean => ATTENTION.test(text);
 
 export function showStatus(text: string): void {
+  const russian = russianOf(text);
   const line = byId('status');
   write ??= makeStatusReader(line);
   write(text);
-  line.classList.toggle('st-note', needsAttention(text));
+  line.classList.toggle('st-note', needsAttention(russian));
   line.classList.toggle('st-new', text !== '');
   clearTimeout(timer);
   if (text) timer = window.setTimeout(() => line.classList.remove('st-new'), NEW_MS);

@@ -11,10 +11,11 @@ import type { SeriesRecord } from '../records/series.ts';
 import type { ViewState, ViewTransform } from '../records/views.ts';
 import type { Orientation, SlabSetting, SliceStack } from '../records/volumes.ts';
 import { app } from './app.ts';
-import { fillCornerTexts } from './frame/cornerTexts.ts';
+import { fillCornerTexts, followCornerHeights } from './frame/cornerTexts.ts';
 import { drawFrame } from './frame/drawFrame.ts';
+import { hoverText } from './frame/hoverText.ts';
 import type { OrthoHandle, OrthoLine } from './frame/orthoLines.ts';
-import type { TurnedPlane } from './neighbours.ts';
+import type { Overlay, TurnedPlane } from './neighbours.ts';
 import { ensurePixels } from './pixels/pixelCache.ts';
 import { applyPreset, copyWindowLevel } from './presets/applyPreset.ts';
 import { drawAll } from './redraw.ts';
@@ -54,10 +55,12 @@ export class Viewport {
   /** The brightness before a thick slab was switched on. */
   thinPreset: { preset: string; ww: number; wc: number } | null = null;
   obl: TurnedPlane | null = null;
+  /** The second series that lies over this one. */
+  fusion: Overlay | null = null;
   /** The turn of a straightened image about its curve, where it differs from the common one. */
   cprAngle?: number;
-  /** The text of the pixel under the mouse. */
-  hover = '';
+  /** Where the mouse is over the image. */
+  mouseAt: WindowPoint | null = null;
   /** The selection frame while it is dragged. */
   frame: [x0: number, y0: number, x1: number, y1: number] | null = null;
   /** Thickness that the scroll bar's handles ask for while the slab is being built. */
@@ -76,11 +79,17 @@ export class Viewport {
   constructor() {
     bindHeader(this);
     bindScrollBar(this);
+    followCornerHeights(this);
     for (const wire of Viewport.wiring) wire(this);
   }
 
   get image(): ImageRecord | null {
     return this.stack?.get(this.index) ?? null;
+  }
+
+  /** The text of the pixel under the mouse. Worked out anew, since the slice may change under a resting mouse. */
+  get hover(): string {
+    return hoverText(this);
   }
 
   /** The canvas in logical pixels. */

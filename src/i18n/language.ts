@@ -7,11 +7,21 @@ export const LANGS: Record<LanguageCode, string> = { ru: 'Русский', en: '
 /** The language of this window, which it keeps as long as it lives. */
 export const currentLanguage = (): LanguageCode => globalThis.LANG ?? 'ru';
 
+let latest: unknown;
+let latestTranslation: unknown;
+
 /**
  * A Russian text in the language of this window. Texts that stand in the page, on a canvas or in its title are
  * translated without it; it is for those that are put together first or go elsewhere, say to the clipboard.
  */
-export const T = ((text: unknown) => (globalThis.T ? globalThis.T(text) : text)) as Translate;
+export const T = ((text: unknown) => {
+  latest = text;
+  latestTranslation = globalThis.T ? globalThis.T(text) : text;
+  return latestTranslation;
+}) as Translate;
+
+/** What a text says in Russian when it has just been translated, for code that looks for words in it. */
+export const russianOf = (text: string): string => (text === latestTranslation ? (latest as string) : text);
 
 /**
  * Recorded data, such as names and series descriptions, for a canvas or a window's title: drawn, measured and set

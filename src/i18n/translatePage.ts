@@ -1,5 +1,5 @@
 import { tendPage } from '../kit/pageTending.ts';
-import { provide } from '../kit/registry.ts';
+import { provide, use } from '../kit/registry.ts';
 import { currentLanguage, T } from './language.ts';
 
 declare module '../kit/registry.ts' {
@@ -57,5 +57,5 @@ export function translatePage(): void {
   document.querySelector('title')?.classList.add('no-i18n');
   provide('KvtI18nWatch', (page) => tendPage(translateParts, page));
   // Translated captions have other widths.
-  requestAnimationFrame(() => (globalThis as { KvtToolbarFit?(): void }).KvtToolbarFit?.());
+  requestAnimationFrame(() => use('KvtToolbarFit')?.());
 }

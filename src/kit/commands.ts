@@ -8,6 +8,8 @@ import type { IconName } from './look/icons.ts';
 export interface Command {
   /** As menus and hints write it. */
   name: string;
+  /** What menus write instead where that depends on the state. */
+  entry?(): string;
   /** Under the icon of its button, where the name is too long for that. */
   label?: string;
   /** The button's hint, where there is more to say than the name. */
@@ -17,7 +19,10 @@ export interface Command {
   key?: string;
   /** Opens a menu under the button that it was called from. */
   menu?: true;
-  run(button?: HTMLElement): void;
+  /** With the click that called it, if one did. */
+  run(button?: HTMLElement, click?: MouseEvent): void;
+  /** Where it has to wait for another module: whether that is there. */
+  offered?(): boolean;
   enabled?(): boolean;
   /** Switched on, or what it shows is open. */
   on?(): boolean;
@@ -30,14 +35,18 @@ export function addCommands(added: Record<string, Command>): void {
   for (const [id, command] of Object.entries(added)) commands.set(id, command);
 }
 
-export const commandOf = (id: string): Command | undefined => commands.get(id);
+/** The command, if it is offered. */
+export function commandOf(id: string): Command | undefined {
+  const command = commands.get(id);
+  return (command?.offered?.() ?? true) ? command : undefined;
+}
 
 /** The key of a command as menus and hints show it; empty for none. */
 export const keyOf = (id: string): string => commands.get(id)?.key ?? hotkeys.label(id);
 
 /** Answers whether there is such a command. One that is not enabled does nothing. */
-export function runCommand(id: string, button?: HTMLElement): boolean {
-  const command = commands.get(id);
-  if (command && (command.enabled?.() ?? true)) command.run(button);
+export function runCommand(id: string, button?: HTMLElement, click?: MouseEvent): boolean {
+  const command = commandOf(id);
+  if (command && (command.enabled?.() ?? true)) command.run(button, click);
   return !!command;
 }

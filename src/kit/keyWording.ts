@@ -1,6 +1,7 @@
 import { tendPage } from './pageTending.ts';
 
-/** Texts name the Mac's keys and its file manager. On Windows they are reworded as they come into the page. */
+/** Texts name the Mac's keys and its file manager. On other systems they are reworded as they come into the page. */
+const isMac = navigator.platform.startsWith('Mac');
 const isWindows = navigator.platform.startsWith('Win');
 
 const KEYS: [RegExp, string][] = [
@@ -20,6 +21,12 @@ const RUSSIAN_FILE_MANAGER: [RegExp, string][] = [
   [/Finder/g, 'Проводник'],
 ];
 const FILE_MANAGER: [RegExp, string][] = [[/Finder/g, 'File Explorer']];
+// no-i18n: of Russian texts only
+const OTHER_RUSSIAN_MANAGER: [RegExp, string][] = [
+  [/([вВ]) Finder/g, '$1 файловом менеджере'],
+  [/Finder/g, 'файловый менеджер'],
+];
+const OTHER_MANAGER: [RegExp, string][] = [[/Finder/g, 'file manager']];
 
 const MAC_WORDS = /[⌘⌥]|\bOption\b|Finder/;
 const MAC_SIGNS = /[⌘⌥]/;
@@ -30,8 +37,10 @@ const TYPED = 'textarea, [contenteditable]:not([contenteditable="false"])';
 
 /** A text of the program as it reads on this system. */
 function platformWording(text: string): string {
-  if (!isWindows || !MAC_WORDS.test(text)) return text;
-  const fileManager = document.documentElement.lang === 'ru' ? RUSSIAN_FILE_MANAGER : FILE_MANAGER;
+  if (isMac || !MAC_WORDS.test(text)) return text;
+  const isRussian = document.documentElement.lang === 'ru';
+  const [russian, other] = isWindows ? [RUSSIAN_FILE_MANAGER, FILE_MANAGER] : [OTHER_RUSSIAN_MANAGER, OTHER_MANAGER];
+  const fileManager = isRussian ? russian : other;
   return [...KEYS, ...fileManager].reduce((result, [found, wording]) => result.replace(found, wording), text);
 }
 
@@ -58,8 +67,8 @@ function reword(part: Element): void {
 
 /** Comes after the translation, which knows the texts as they were written. */
 export function startKeyWording(): void {
-  if (!isWindows) return;
-  document.documentElement.classList.add('win');
+  if (isMac) return;
+  document.documentElement.classList.toggle('win', isWindows);
   // Only the first title: later ones name studies.
   document.title = platformWording(document.title);
   tendPage((parts) => {

@@ -20,7 +20,7 @@ type ValueOf = (image: ImageRecord, mark: Mark) => string;
 
 const TEXTS: Record<string, ValueOf> = {
   length: (image, { pts }) => (pts.length > 1 ? fmtLen(image, pathLength(image, pts.slice(0, 2))) : ''),
-  diam: (image, mark) => `Д${mark.axis ?? '?'}: ${TEXTS.length!(image, mark)}`,
+  diam: (image, mark) => `${T('Д')}${mark.axis ?? '?'}: ${TEXTS.length!(image, mark)}`,
   openCurve: (image, { pts }) => fmtLen(image, pathLength(image, pts)),
   polyline: (image, { pts }) => fmtLen(image, pathLength(image, pts)),
   cpr: (image, { pts }) => `CPR · ${fmtLen(image, smoothLen(image, pts))}`,

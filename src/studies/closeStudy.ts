@@ -1,25 +1,16 @@
 /** Closing studies: the work on them is saved, their memory freed. */
 
-import { studyKey } from '../dicom/grouping/storedSeries.ts';
 import { app } from '../display/app.ts';
 import { forgetPixels, pixelCache } from '../display/pixels/pixelCache.ts';
 import { refreshUi } from '../display/redraw.ts';
 import { showStatus } from '../display/status.ts';
-import { T } from '../i18n/language.ts';
 import { use } from '../kit/registry.ts';
 import { UNKNOWN_UID } from '../records/images.ts';
 import type { StudyRecord } from '../records/series.ts';
-import { keyOfStudy } from './samePatient.ts';
 import { seriesOfMeasureKey } from './savedSeries.ts';
 import { showPatient } from './stepping.ts';
-import { currentPatient, regroup } from './studySet.ts';
-
-declare module '../kit/registry.ts' {
-  interface PageModules {
-    /** Sends unsaved notes; resolves to whether all were kept. */
-    flushNotes(): Promise<boolean>;
-  }
-}
+import { currentPatient, imagesOf, regroup } from './studySet.ts';
+import { forgetTurns } from './turns.ts';
 
 type Step = () => void;
 const afterClose: Step[] = [];
@@ -31,7 +22,7 @@ export function onStudyClosed(step: Step): void {
 
 /** Takes the changes at once; tells later whether the doctor's notes could be kept. */
 async function saveWork(): Promise<boolean> {
-  const saved = use('flushNotes')?.();
+  const saved = use('Notes')?.flush();
   use('saveSession')?.();
   try {
     return (await saved) ?? true;
@@ -60,18 +51,17 @@ export async function closeStudy(study: StudyRecord): Promise<void> {
   const done = last
     ? 'Исследование закрыто, работа сохранена'
     : 'Исследование закрыто, работа сохранена — откроется как было';
-  showStatus(T((await saving) ? done : NOT_SAVED));
+  showStatus((await saving) ? done : NOT_SAVED);
 }
 
 function drop(study: StudyRecord): void {
   for (const key of app.measures.keys()) if (seriesOfMeasureKey(study, key)) app.measures.delete(key);
-  for (const series of study.series.flatMap((one) => [one, ...(one.phases ?? []), ...(one.bGroup ?? [])]))
-    app.turns.delete(series.uid);
-  const key = keyOfStudy(study);
-  for (const image of app.images) if (studyKey(image) === key) forgetPixels(image);
+  forgetTurns(study);
+  const closed = new Set(imagesOf(study));
+  for (const image of closed) forgetPixels(image);
   if (app.compare?.studies.includes(study)) use('stopCompare')?.();
   app.selected = null;
-  app.images = app.images.filter((image) => studyKey(image) !== key);
+  app.images = app.images.filter((image) => !closed.has(image));
   regroup();
   for (const step of afterClose) step();
   use('renderSeriesList')?.();
@@ -85,7 +75,8 @@ function empty(): void {
   use('setClean')?.(false);
   use('leaveOrtho')?.();
   if (app.compare) use('stopCompare')?.();
-  Object.assign(app, { images: [], studies: [], patients: [], locate: null, selected: null });
+  Object.assign(app, { images: [], studies: [], patients: [], locate: null, selected: null, hang: null });
+  use('hangBar')?.();
   app.measures.clear();
   app.turns.clear();
   pixelCache.bytes = 0;
@@ -102,5 +93,5 @@ export function clearStudy(message: string): void {
   const saving = saveWork();
   empty();
   showStatus(message);
-  void saving.then((saved) => saved || showStatus(T(NOT_SAVED)));
+  void saving.then((saved) => saved || showStatus(NOT_SAVED));
 }

@@ -1,6 +1,7 @@
 /** Offers to compare a study that was just opened with another one of the same patient. */
-import { fmtDate } from '../display/names.ts';
+
 import { hideNotice, noticeButton, noticeClose, showNotice } from '../display/noticeCard.ts';
+import { fmtDate } from '../kit/dates.ts';
 import { el } from '../kit/dom.ts';
 import { loadPref } from '../kit/preferences/preferences.ts';
 import { use } from '../kit/registry.ts';
@@ -24,10 +25,11 @@ export function offerCompare(prior: StudyRecord[], stored?: StudyListEntry): voi
   // The tutorial asks for other things.
   if (loadPref('osr_tutor_state', '') === 'run') return;
   const offered = stored ?? newest(prior);
-  if (!offered) return;
+  const [compareOpen, compareStored] = [use('compareWith'), use('compareWithStored')];
+  if (!offered || !(stored ? compareStored : compareOpen)) return;
   const compare = () => {
-    if (stored) void use('compareWithStored')?.(stored.studyUid);
-    else use('compareWith')?.((offered as StudyRecord).uid);
+    if (stored) void compareStored!(stored.studyUid);
+    else compareOpen!((offered as StudyRecord).uid);
   };
   const study = el(
     'div',

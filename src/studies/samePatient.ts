@@ -11,6 +11,13 @@ const isReal = (text: string): boolean => hasRecordedName(text) && !/^\s*ANON/i.
 
 const plainName = (name: string): string => name.replace(/\^+/g, ' ').replace(/\s+/g, ' ').trim().toUpperCase();
 
+/** What studies of one person have in common: a real ID, or else a real name and the date of birth. */
+export function personKey({ patientId, patientName, birth }: Person): string | null {
+  if (isReal(patientId)) return `id:${patientId}`;
+  const name = plainName(patientName);
+  return isReal(name) ? `nm:${name}|${birth}` : null;
+}
+
 /** The files speak for one person: a real ID, or else a real name with no other date of birth. */
 export function likelySamePatient(a: Person, b: Person): boolean {
   if (isReal(a.patientId) && a.patientId === b.patientId) return true;

@@ -2,27 +2,21 @@
 import { mammoViews } from '../dicom/standardViews.ts';
 import { app } from '../display/app.ts';
 import { addCommands } from '../kit/commands.ts';
-import type { MenuEntry } from '../kit/menu/menuItems.ts';
 import { provide } from '../kit/registry.ts';
-import type { StudyRecord } from '../records/series.ts';
 import { clearStudy, onStudyClosed } from './closeStudy.ts';
 import { startColumn } from './column/column.ts';
-import { docLayouts } from './layouts/docLayouts.ts';
+import { startCompare } from './compare/startCompare.ts';
 import { hangBar } from './layouts/hangBar.ts';
-import { hangItems, hangPick } from './layouts/layoutMenu.ts';
 import { offerCompare, withdrawOffer } from './offerCompare.ts';
 import { startSavedSeries } from './savedSeries.ts';
 import { openMammoLayout, showStudy } from './showStudy.ts';
 import { stepPatient, stepSeries } from './stepping.ts';
 import { allSeries, studyOf } from './studySet.ts';
+import { startSwitcher } from './switcher/startSwitcher.ts';
 
 declare module '../kit/registry.ts' {
   interface PageModules {
     allSeries: typeof allSeries;
-    /** The layouts that the doctor saved, and what can be done with them. */
-    docLayouts(): readonly unknown[];
-    hangItems(study: StudyRecord): MenuEntry[];
-    hangPick(id: string): void;
   }
 }
 
@@ -32,10 +26,9 @@ export function startStudies(): void {
   provide('clearStudy', clearStudy);
   provide('offerCompare', offerCompare);
   provide('hangBar', hangBar);
-  provide('docLayouts', docLayouts);
-  provide('hangItems', hangItems);
-  provide('hangPick', hangPick);
   startSavedSeries();
+  startCompare();
+  startSwitcher();
   startColumn();
   onStudyClosed(withdrawOffer);
   const several = () => app.patients.length > 1;

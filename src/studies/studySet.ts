@@ -29,6 +29,17 @@ export function currentPatient(): PatientRecord | undefined {
 
 export const patientSeries = (): SeriesRecord[] => currentPatient()?.studies.flatMap(({ series }) => series) ?? [];
 
+export function imagesOf(study: StudyRecord): ImageRecord[] {
+  const key = keyOfStudy(study);
+  return app.images.filter((image) => studyKey(image) === key);
+}
+
+/** The open studies that some images belong to. */
+export function studiesOf(images: readonly ImageRecord[]): StudyRecord[] {
+  const keys = new Set(images.map(studyKey));
+  return app.studies.filter((study) => keys.has(keyOfStudy(study)));
+}
+
 function countImages(): Map<string, number> {
   const counts = new Map<string, number>();
   for (const image of app.images) {
@@ -66,13 +77,7 @@ export function regroup(appendedStudy?: string): void {
   if (appended) for (const viewport of app.viewports) followAppended(viewport, appended);
   else followRebuilt();
   use('compareRegrouped')?.();
-}
-
-declare module '../kit/registry.ts' {
-  interface PageModules {
-    /** A running comparison takes over the new study records, or ends. */
-    compareRegrouped(): void;
-  }
+  use('hangBar')?.();
 }
 
 /** People whose files have no identity left may share a key, and stay apart. */

@@ -2,7 +2,6 @@
 import { app } from '../display/app.ts';
 import { redrawOthers } from '../display/redraw.ts';
 import { showStatus } from '../display/status.ts';
-import { T } from '../i18n/language.ts';
 import { changePref, followPref, pref } from '../kit/preferences/preferences.ts';
 import { use } from '../kit/registry.ts';
 
@@ -20,7 +19,7 @@ function applyView(): void {
 
 export function setView(view: 'simple' | 'full'): void {
   changePref('osr_view_1', view);
-  showStatus(T(TOLD[view]));
+  showStatus(TOLD[view]);
 }
 
 export const followView = (): void => followPref('osr_view_1', applyView);

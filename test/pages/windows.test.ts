@@ -44,7 +44,7 @@ async function drop(page: Page, names: string[], altKey = false): Promise<void> 
 describe('database window', () => {
   test('opens what was chosen, by button and by menu, and nothing after a cancelled dialog', async () => {
     const page = await stage.page('database.html', { answers: { openFolder: ['/ct/1'], openFiles: [] } });
-    await page.click('#empty-files');
+    await send(page, 'onMenu', 'open-files');
     await page.click('#b-openfolder');
     await send(page, 'onMenu', 'open-folder');
     expect(await requests(page, 'viewer.open')).toEqual([[['/ct/1']], [['/ct/1']]]);

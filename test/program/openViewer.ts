@@ -8,7 +8,7 @@ import { runProgram } from './runProgram.ts';
 const LIMIT = { timeout: 20_000, interval: 30 };
 
 /**
- * A viewer with all series of the studies in windows side by side, the first one active. Gives what runs code in its
+ * A viewer with the studies' series in up to eight windows side by side, the first one active. Gives what runs code in its
  * page, where `windows()` are the image windows and `settled()` waits for their pictures.
  */
 export async function openViewer(...studies: StudyDescription[]): Promise<(code: string) => Promise<unknown>> {
@@ -28,7 +28,7 @@ export async function openViewer(...studies: StudyDescription[]): Promise<(code:
         await new Promise((resolve) => setTimeout(resolve, 20));
       await new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve)));
     };
-    const series = app.studies.flatMap((study) => study.series);
+    const series = app.studies.flatMap((study) => study.series).slice(0, 8);
     await setLayout('1x' + series.length);
     series.forEach((one, i) => windows()[i].setSeries(one));
     setActive(windows()[0]);

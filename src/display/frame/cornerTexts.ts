@@ -3,6 +3,7 @@
 import { xrayDisplay } from '../../dicom/xrayDisplay.ts';
 import { screenDir } from '../../geometry/viewTransform.ts';
 import { T } from '../../i18n/language.ts';
+import { fmtDate } from '../../kit/dates.ts';
 import { el } from '../../kit/dom.ts';
 import { pref } from '../../kit/preferences/preferences.ts';
 import { use } from '../../kit/registry.ts';
@@ -11,7 +12,7 @@ import type { ImageRecord } from '../../records/images.ts';
 import type { ReformattedImage } from '../../records/volumes.ts';
 import { orientationLabel } from '../../volumes/planes.ts';
 import { app } from '../app.ts';
-import { fmtDate, numberedSeriesTitle, ptName } from '../names.ts';
+import { numberedSeriesTitle, ptName } from '../names.ts';
 import type { Viewport } from '../viewport.ts';
 import { SLAB_NAMES } from '../window/slabTexts.ts';
 import { CORNERS, SIDES, type TextPlace } from '../window/windowElements.ts';
@@ -30,10 +31,18 @@ const written = new WeakMap<HTMLElement, string>();
 
 declare module '../../kit/registry.ts' {
   interface PageModules {
-    /** The doctor marked this slice as a key image. */
-    isKeyImage(viewport: Viewport): boolean;
     eyeBtn(): HTMLButtonElement;
   }
+}
+
+/** The rows of measured values stand above the lower corners, however high these are. */
+export function followCornerHeights({ el: window, ov }: Viewport): void {
+  const watch = new ResizeObserver(() => {
+    window.style.setProperty('--br-h', `${ov.br.offsetHeight}px`);
+    window.style.setProperty('--bl-h', `${ov.bl.offsetHeight}px`);
+  });
+  watch.observe(ov.br);
+  watch.observe(ov.bl);
 }
 
 export function fillCornerTexts(viewport: Viewport, image: ImageRecord | null): void {
@@ -87,7 +96,7 @@ function windowLabel({ view, preset }: Viewport, image: ImageRecord): string {
 function sliceLines(viewport: Viewport, image: Partial<ReformattedImage>): Lines {
   const { slab } = image;
   return [
-    use('isKeyImage')?.(viewport) && '★ Ключевое',
+    use('Notes')?.isKey(viewport) && '★ Ключевое',
     `Изобр. ${viewport.index + 1} / ${viewport.stack?.count ?? 1}`,
     slab && `${SLAB_NAMES[slab.mode]} ${decimals(image.sliceThickness, 1)} мм (${slab.slices} ср.)`,
   ];

@@ -131,6 +131,10 @@ function paintPicture(viewport: Viewport, image: ImageRecord, drawn: Drawn): voi
   drawn.painted = { image, key };
 }
 
+/** The canvas shows the window's present image, not the one before it. */
+export const isPainted = (viewport: Viewport): boolean =>
+  viewport.image !== null && drawnBy(viewport).painted?.image === viewport.image;
+
 /** An image that changes in place has to be painted again. */
 export function forgetPainted(viewport: Viewport): void {
   drawnBy(viewport).painted = undefined;

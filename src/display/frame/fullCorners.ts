@@ -1,10 +1,11 @@
 /** The corner texts at their richest: patient, series and how the image was taken. */
 import { T } from '../../i18n/language.ts';
+import { fmtDate } from '../../kit/dates.ts';
 import { use } from '../../kit/registry.ts';
 import { decimals } from '../../measure/numbers.ts';
 import type { ImageRecord } from '../../records/images.ts';
 import type { ReformattedImage } from '../../records/volumes.ts';
-import { fmtDate, numberedSeriesTitle, ptName } from '../names.ts';
+import { numberedSeriesTitle, ptName } from '../names.ts';
 import type { Viewport } from '../viewport.ts';
 import { type CornerLines, type Lines, positionLine, thicknessLine } from './cornerTexts.ts';
 
@@ -12,7 +13,7 @@ const joined = (...parts: string[]) => parts.filter(Boolean).join('  ');
 
 /** "TE 4,2", or nothing without a value. */
 function named(name: string, value: number | undefined, digits: number, unit = ''): string {
-  return value ? `${name ? `${name} ` : ''}${decimals(value, digits)}${unit}` : '';
+  return value ? `${name ? `${T(name)} ` : ''}${decimals(value, digits)}${T(unit)}` : '';
 }
 
 function ageText(age: string): string {
@@ -88,7 +89,7 @@ function curveLines(viewport: Viewport, { curved, section }: Partial<Reformatted
 
 function scanner({ manufacturer, model, field }: ImageRecord): string {
   const maker = manufacturer.replace(/ (Medical Systems|Healthcare)/i, '');
-  return joined(maker, model, named('', field, 1, T(' Тл')));
+  return joined(maker, model, named('', field, 1, ' Тл'));
 }
 
 function matrixText({ acqMatrix }: ImageRecord): string {

@@ -1,5 +1,5 @@
 /** The windows that the doctor saved. */
-import { loadPref } from '../../kit/preferences/preferences.ts';
+import { loadPref, savePref } from '../../kit/preferences/preferences.ts';
 
 export const MR_PRESETS_KEY = 'osr_wl_user';
 export const CT_PRESETS_KEY = 'osr_wl_ct';
@@ -32,3 +32,13 @@ function stored<T>(key: string): T[] {
 
 export const userPresets = () => stored<UserPreset>(MR_PRESETS_KEY);
 export const ctUserPresets = () => stored<CtUserPreset>(CT_PRESETS_KEY);
+
+/** False when the storage refused the list: what was not kept must not be reported as kept. */
+function store(key: string, list: readonly { n: number }[]): boolean {
+  const text = JSON.stringify(list.toSorted((a, b) => a.n - b.n));
+  savePref(key, text);
+  return loadPref(key, '') === text;
+}
+
+export const storeUserPresets = (list: readonly UserPreset[]) => store(MR_PRESETS_KEY, list);
+export const storeCtPresets = (list: readonly CtUserPreset[]) => store(CT_PRESETS_KEY, list);

@@ -1,5 +1,4 @@
 /** The slices that a window scrolls through, resliced from the series' volume where needed. */
-import { T } from '../../i18n/language.ts';
 import { use } from '../../kit/registry.ts';
 import type { SlabRequest, SliceStack, Volume } from '../../records/volumes.ts';
 import { buildVolume } from '../../volumes/buildVolume.ts';
@@ -54,7 +53,7 @@ async function seriesVolume({ series }: Viewport, stillWanted: () => boolean): P
   const geometry = series && volumeGeometry(series);
   if (!geometry) return null;
   if (series.volume) return series.volume;
-  showStatus(T('Построение реконструкции…'));
+  showStatus('Построение реконструкции…');
   try {
     return await withPinned(geometry.slices, () => {
       if (!stillWanted()) return null;

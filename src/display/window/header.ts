@@ -64,7 +64,12 @@ function studyChip({ series }: Viewport): HTMLElement | null {
   if (!study) return null;
   const { name, date } = studyHeading(study);
   const title = [name, date].filter(Boolean).join(' · ');
-  const chip = el('span', { className: 'vh-study no-i18n', textContent: date || name.split(' ')[0]!, title });
+  const chip = el('span', {
+    className: 'vh-study no-i18n',
+    textContent: date || name.split(' ')[0]!,
+    title,
+    translate: false,
+  });
   chip.style.setProperty('--study', study.colour ?? '');
   return chip;
 }
@@ -100,11 +105,13 @@ export function renderHead(viewport: Viewport): void {
   if (keys.get(viewport) === key) return;
   keys.set(viewport, key);
 
+  renderPicker(viewport, series, group, member, compared);
+  // The picker names the series, and a header has little room.
+  const text = viewport.comparePicker.hidden || title.tooltip ? title.text : '';
   viewport.head.title = title.tooltip;
   parts.title.classList.toggle('no-i18n', title.recorded);
-  parts.title.replaceChildren(...(chip ? [chip] : []), title.text);
+  parts.title.replaceChildren(...(chip ? [chip] : []), text);
   parts.tags.replaceChildren(...tags.map(tagElement));
-  renderPicker(viewport, series, group, member, compared);
 }
 
 function renderPicker(
@@ -115,7 +122,7 @@ function renderPicker(
   compared: StudyRecord | undefined,
 ): void {
   const hidden = !series || !(compared || group);
-  if (hidden && !picker.hidden) use('hideMenu')?.(picker);
+  if (hidden && picker.ariaExpanded === 'true') use('hideMenu')?.();
   picker.hidden = hidden;
   if (!series || hidden) return;
   const [number, name, info] = use('compareSeriesLabel')?.(series) ?? ['', seriesTitle(series), ''];

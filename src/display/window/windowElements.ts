@@ -29,7 +29,7 @@ function pickerButton(): HTMLButtonElement {
   const name = el('span', { className: 'vh-series-name no-i18n' });
   const picker = el(
     'button',
-    { type: 'button', className: 'vh-compare', hidden: true },
+    { type: 'button', className: 'vh-compare drop-btn', hidden: true },
     el('span', { className: 'vh-series-no' }),
     name,
     el('span', { className: 'vh-series-info' }),

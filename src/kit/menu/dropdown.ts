@@ -6,7 +6,7 @@ import { type MenuEntry, menuHtml } from './menuItems.ts';
 
 declare module '../registry.ts' {
   interface PageModules {
-    hideMenu(): void;
+    hideMenu: typeof hideMenu;
   }
 }
 
@@ -75,7 +75,9 @@ function pick(menu: HTMLElement, row: HTMLElement, onPick: (id: string) => void)
   else done();
 }
 
-export function hideMenu(): void {
+/** With a button: only if the menu is its own. */
+export function hideMenu(button?: Element): void {
+  if (button && button !== anchor) return;
   byId('menu').hidden = true;
   if (anchor?.ariaExpanded) anchor.ariaExpanded = 'false';
   anchor = null;

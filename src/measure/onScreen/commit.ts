@@ -3,7 +3,6 @@ import { app } from '../../display/app.ts';
 import { drawAll, refreshUi } from '../../display/redraw.ts';
 import { showStatus } from '../../display/status.ts';
 import type { Viewport } from '../../display/viewport.ts';
-import { T } from '../../i18n/language.ts';
 import { pref } from '../../kit/preferences/preferences.ts';
 import { use } from '../../kit/registry.ts';
 import type { Measurement, VertebraLabel } from '../../records/measurements.ts';
@@ -105,5 +104,5 @@ function returnTool({ type, ...measurement }: Drawn): void {
 export function tellVolume({ series }: Viewport, vol: number): void {
   const study = studyOf(series);
   const set = study && volumeSets(study).find(([id]) => id === vol);
-  if (set) showStatus(T(volumeText(set)));
+  if (set) showStatus(volumeText(set));
 }

@@ -2,7 +2,6 @@
 import { app } from '../../display/app.ts';
 import { drawAll } from '../../display/redraw.ts';
 import { showStatus } from '../../display/status.ts';
-import { T } from '../../i18n/language.ts';
 import { provide, use } from '../../kit/registry.ts';
 import type { Measurement } from '../../records/measurements.ts';
 import { savedMeasure } from './earlierLists.ts';
@@ -33,8 +32,8 @@ function deleteSelected(): void {
   app.selected = null;
   multi.clear();
   use('Notes')?.changed();
-  if (count > 1) showStatus(T(`Убрано: ${count}`));
-  else if (selected.type === 'vert') showStatus(T(`Метка ${selected.name} убрана`));
+  if (count > 1) showStatus(`Убрано: ${count}`);
+  else if (selected.type === 'vert') showStatus(`Метка ${selected.name} убрана`);
   drawAll();
   use('Charts')?.refresh();
   use('renderModebar')?.();

@@ -27,7 +27,7 @@ export function removeVolume(viewport: Viewport, id: number): void {
   removeMeasureObjects(lines);
   if (app.selected && lines.includes(app.selected as SizeLine)) app.selected = null;
   use('Notes')?.changed();
-  showStatus(T(`Объём ${id} удалён`));
+  showStatus(`Объём ${id} удалён`);
   drawAll();
 }
 

@@ -1,9 +1,9 @@
-import { join } from 'node:path';
 import type { ProgramWindow } from '../../platform/types.ts';
 import type { NotesFile } from '../../records/notes.ts';
 import type { Notes, Program } from '../../shell/main/program.ts';
 import { createQueue } from '../../shell/main/wholeFile.ts';
-import { hasMarks, mergeNotes, summaryOf, type Untested } from './mergeNotes.ts';
+import { hasMarks, mergeNotes, summaryOf, type Untested } from '../mergeNotes.ts';
+import { holdUnsaved } from './holdUnsaved.ts';
 import { openNotesFiles } from './notesFiles.ts';
 import { hasEveryReceivedImage } from './receivedImages.ts';
 import { createReceiveProtection } from './receiveProtection.ts';
@@ -11,8 +11,8 @@ import { createReceiveProtection } from './receiveProtection.ts';
 /** Keeps the doctor's notes, key images and measurements of each study, for all windows that show it. */
 export function createNotes(program: Program): Notes {
   const { bridge, platform } = program;
-  const files = openNotesFiles(join(platform.paths.userData, 'annotations'));
-  const protection = createReceiveProtection(program, files.fileOf);
+  const files = openNotesFiles(platform.paths.userData);
+  const protection = createReceiveProtection(program, files.filesOf);
   /** One queue for all studies: two updates never build upon the same state of a file. */
   const inTurn = createQueue();
 
@@ -52,5 +52,6 @@ export function createNotes(program: Program): Notes {
     );
   });
 
+  holdUnsaved(program);
   return { receiveProtected: protection.receiveProtected };
 }

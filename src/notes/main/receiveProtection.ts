@@ -2,13 +2,13 @@ import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { isUid } from '../../dicom/uids.ts';
 import type { Program } from '../../shell/main/program.ts';
-import { hasMarks } from './mergeNotes.ts';
+import { hasMarks } from '../mergeNotes.ts';
 
 /**
  * Studies with marks take no new images, since the marks point at a fixed set of slices. The answer has to be there
  * before an image is written, hence the files read at once.
  */
-export function createReceiveProtection(program: Program, fileOf: (studyUid: string) => string) {
+export function createReceiveProtection(program: Program, filesOf: (studyUid: string) => string[]) {
   /** Saves with marks that wait or run, by study. */
   const saving = new Map<string, number>();
   /** Whether the study's saved notes hold marks. */
@@ -22,9 +22,9 @@ export function createReceiveProtection(program: Program, fileOf: (studyUid: str
     return inbox !== null && isUid(studyUid) && existsSync(join(inbox, studyUid));
   }
 
-  function readMarked(studyUid: string): boolean {
+  function readMarked(file: string): boolean {
     try {
-      return hasMarks(JSON.parse(readFileSync(fileOf(studyUid), 'utf8')));
+      return hasMarks(JSON.parse(readFileSync(file, 'utf8')));
     } catch (error) {
       // Notes that can't be read may hold marks.
       return (error as NodeJS.ErrnoException).code !== 'ENOENT';
@@ -56,7 +56,7 @@ export function createReceiveProtection(program: Program, fileOf: (studyUid: str
         returning.add(studyUid);
         return false;
       }
-      const known = marked.get(studyUid) ?? readMarked(studyUid);
+      const known = marked.get(studyUid) ?? filesOf(studyUid).some(readMarked);
       marked.set(studyUid, known);
       return known;
     },

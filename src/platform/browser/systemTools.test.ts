@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { openAddress, revealFile } from './systemTools.ts';
+import { moveToTrash } from './trash.ts';
 
 let folder: string;
 beforeEach(() => {
@@ -52,4 +53,13 @@ test('marks a file in the file manager, else opens its folder', async () => {
   install('xdg-open');
   revealFile('/x/отчёт/a.pdf', 'linux');
   expect(await argsOf('xdg-open')).toEqual(['/x/отчёт']);
+});
+
+test('a folder that the Trash does not take is reported', async () => {
+  await expect(moveToTrash('/x', 'linux')).rejects.toThrow('gio is not installed');
+  install('gio');
+  await moveToTrash('/x/Иванов "И"', 'linux');
+  expect(await argsOf('gio')).toEqual(['trash', '--', '/x/Иванов "И"']);
+  install('gio', 1);
+  await expect(moveToTrash('/x', 'linux')).rejects.toThrow('code 1');
 });

@@ -1,7 +1,6 @@
 /** Series that the doctor picks with Shift, to open them together. */
 import { app } from '../../display/app.ts';
 import { showStatus } from '../../display/status.ts';
-import { T } from '../../i18n/language.ts';
 import type { SeriesRecord } from '../../records/series.ts';
 import { allSeries } from '../studySet.ts';
 
@@ -19,8 +18,8 @@ export function markPicked(): void {
 export function showPicked(): void {
   markPicked();
   const count = app.picked.size;
-  if (count === 1) showStatus(T('Выбрана серия · ⇧ Shift + щелчок по другой — все подряд'));
-  else if (count) showStatus(T(`Выбрано серий: ${count} · ⇧ Shift + щелчок — все подряд · открыть кнопкой «▦ Окна»`));
+  if (count === 1) showStatus('Выбрана серия · ⇧ Shift + щелчок по другой — все подряд');
+  else if (count) showStatus(`Выбрано серий: ${count} · ⇧ Shift + щелчок — все подряд · открыть кнопкой «▦ Окна»`);
 }
 
 export function clearPicked(): void {

@@ -4,8 +4,8 @@ import { seriesTitle } from '../../display/names.ts';
 import { showStatus } from '../../display/status.ts';
 import { T } from '../../i18n/language.ts';
 import { el } from '../../kit/dom.ts';
-import { use } from '../../kit/registry.ts';
 import type { SeriesRecord } from '../../records/series.ts';
+import { fuseInto } from '../compare/fuseMode.ts';
 import { toggleSeriesWindow } from '../windows/toggleSeriesWindow.ts';
 import { pickTo } from './picking.ts';
 import { thumbnail } from './thumbnails.ts';
@@ -55,15 +55,8 @@ function clicked(series: SeriesRecord, event: MouseEvent): void {
   else if (event.ctrlKey || event.metaKey) {
     app.pickAnchor = series;
     toggleSeriesWindow(series);
-  } else if (app.fuseMode && app.active?.series) use('fuseInto')?.(app.active, series);
+  } else if (app.fuseMode && app.active?.series) fuseInto(app.active, series);
   else showStatus(T('Перетащите серию в нужное окно'));
-}
-
-declare module '../../kit/registry.ts' {
-  interface PageModules {
-    /** Lays a series over the window's own one. */
-    fuseInto(viewport: object, series: SeriesRecord): void;
-  }
 }
 
 export function seriesEntry(series: SeriesRecord): HTMLElement {

@@ -1,6 +1,7 @@
 /** The strip beside the status line: which layout a study was opened in, and the way back. */
 import { app } from '../../display/app.ts';
 import { byId, el } from '../../kit/dom.ts';
+import { keyOfStudy } from '../samePatient.ts';
 import { plainStudy } from '../showStudy.ts';
 import { applyDocLayout } from './applyDocLayout.ts';
 import { docLayouts, layoutFits, READY_LAYOUTS } from './docLayouts.ts';
@@ -47,7 +48,17 @@ function otherButton(): HTMLButtonElement {
   return made;
 }
 
+/** The study may have been closed, or got a new record with new images. */
+function followStudy(): void {
+  const { hang } = app;
+  if (!hang) return;
+  const key = keyOfStudy(hang.study);
+  const study = app.studies.find((open) => keyOfStudy(open) === key);
+  app.hang = study ? { ...hang, study } : null;
+}
+
 export function hangBar(): void {
+  followStudy();
   const strip = bar();
   const { hang } = app;
   strip.hidden = !hang;

@@ -1,7 +1,6 @@
 /** The list of the doctor's layouts, and what its entries do. */
 import { app } from '../../display/app.ts';
 import { showStatus } from '../../display/status.ts';
-import { T } from '../../i18n/language.ts';
 import { iconPath } from '../../kit/look/icons.ts';
 import { closeContext, contextMenu, isContextOpen } from '../../kit/menu/contextMenu.ts';
 import type { MenuEntry, MenuItem } from '../../kit/menu/menuItems.ts';
@@ -63,7 +62,7 @@ function useDocLayout(place: number): void {
   const study = studyOf(app.active?.series) ?? app.hang?.study;
   if (!layout || !study) return;
   leaveModes();
-  if (!applyDocLayout(study, layout)) showStatus(T(`В этом исследовании нет серий для раскладки «${layout.name}»`));
+  if (!applyDocLayout(study, layout)) showStatus(`В этом исследовании нет серий для раскладки «${layout.name}»`);
 }
 
 export function hangPick(id: string): void {

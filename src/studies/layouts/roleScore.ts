@@ -15,7 +15,8 @@ export function descWords({ desc, images }: Partial<Pick<SeriesRecord, 'desc' | 
   return new Set(text.split(/[^A-ZА-Я0-9*]+/).filter(({ length }) => length > 1));
 }
 
-function sharedWords(a: Set<string>, b: Set<string>): number {
+/** The share of all their words that two names have in common. */
+export function sharedWords(a: Set<string>, b: Set<string>): number {
   const shared = [...a].filter((word) => b.has(word)).length;
   return shared / Math.max(1, a.size + b.size - shared);
 }

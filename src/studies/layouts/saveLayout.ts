@@ -77,7 +77,7 @@ function keep(layout: DocLayout, study: StudyRecord): void {
   saveDocLayouts(layouts);
   app.hang = { study, name: layout.name, prev: app.hang?.prev ?? layout.layout };
   use('hangBar')?.();
-  showStatus(T(place < 0 ? `Раскладка «${layout.name}» запомнена` : `Раскладка «${layout.name}» обновлена`));
+  showStatus(place < 0 ? `Раскладка «${layout.name}» запомнена` : `Раскладка «${layout.name}» обновлена`);
 }
 
 const NOTE =

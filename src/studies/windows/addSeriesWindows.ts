@@ -3,7 +3,6 @@ import { app } from '../../display/app.ts';
 import { gridSize, layoutForCount } from '../../display/gridSpec.ts';
 import { showStatus } from '../../display/status.ts';
 import type { Viewport } from '../../display/viewport.ts';
-import { T } from '../../i18n/language.ts';
 import { use } from '../../kit/registry.ts';
 import type { SeriesRecord } from '../../records/series.ts';
 
@@ -17,7 +16,7 @@ export const filledWindows = (): Viewport[] => app.viewports.filter(({ series })
 /** Modes in which the windows belong together and none can come between them. */
 export const windowsAreFixed = (): boolean => !!(app.mpr3d || app.preMirror || use('Cpr')?.on || app.fuseMode);
 
-export const sayDragInstead = (): void => showStatus(T('В этом режиме перетащите серию в нужное окно'));
+export const sayDragInstead = (): void => showStatus('В этом режиме перетащите серию в нужное окно');
 
 function gridFor(total: number): string {
   if (app.viewports.length === 1 && total <= SUITED) return layoutForCount(total);
@@ -50,7 +49,7 @@ export function addSeriesWindows(
   }
   const total = filledWindows().length + pending.length;
   if (total > MOST) {
-    if (showLimit) showStatus(T('Все окна заняты'));
+    if (showLimit) showStatus('Все окна заняты');
     return [];
   }
   makeRoom(total);

@@ -1,8 +1,10 @@
 /** Takes series and folders that are dragged from the column onto an image window. */
 import { app } from '../../display/app.ts';
 import type { Viewport } from '../../display/viewport.ts';
+import { T } from '../../i18n/language.ts';
 import { use } from '../../kit/registry.ts';
 import { DRAGGED_FOLDER, DRAGGED_SERIES } from '../column/seriesEntry.ts';
+import { fuseInto } from '../compare/fuseMode.ts';
 import { allSeries } from '../studySet.ts';
 import { dropGroup } from './dropGroup.ts';
 
@@ -21,14 +23,19 @@ function dropOn(viewport: Viewport, { dataTransfer }: DragEvent): void {
   if (!series) return;
   if (app.fuseMode && viewport.series) {
     use('setActive')?.(viewport);
-    use('fuseInto')?.(viewport, series);
+    fuseInto(viewport, series);
   } else viewport.openDropped(series);
 }
 
 /** Files that are dropped go on to the page. */
 export function acceptSeries(viewport: Viewport): void {
   const { el } = viewport;
-  const mark = (on: boolean) => el.classList.toggle('dragover', on);
+  const mark = (on: boolean) => {
+    el.classList.toggle('dragover', on);
+    // The series will lie over the image instead of taking its place.
+    if (on && app.fuseMode && viewport.series) el.dataset.drop = T('⧉ Наложить сюда');
+    else delete el.dataset.drop;
+  };
   el.addEventListener('dragover', (event) => {
     if (!carried(event)) return;
     event.preventDefault();

@@ -3,7 +3,6 @@ import { LAYOUTS, layoutForCount } from '../../display/gridSpec.ts';
 import { refreshUi } from '../../display/redraw.ts';
 import { showStatus } from '../../display/status.ts';
 import type { Viewport } from '../../display/viewport.ts';
-import { T } from '../../i18n/language.ts';
 import { use } from '../../kit/registry.ts';
 import type { SeriesRecord } from '../../records/series.ts';
 import { addSeriesWindows, filledWindows, sayDragInstead } from './addSeriesWindows.ts';
@@ -24,7 +23,7 @@ function removeWindow(viewport: Viewport): void {
   if (!rest.length) {
     viewport.clear();
     refreshUi();
-    showStatus(T('Окно очищено'));
+    showStatus('Окно очищено');
     return;
   }
   for (const dropped of app.viewports) {
@@ -37,7 +36,7 @@ function removeWindow(viewport: Viewport): void {
   app.viewports = rest;
   use('setLayout')?.(spec, { keepEmpty: true });
   refreshUi();
-  showStatus(T(`Окно убрано · окон с сериями: ${rest.length}`));
+  showStatus(`Окно убрано · окон с сериями: ${rest.length}`);
 }
 
 function addWindow(series: SeriesRecord): void {
@@ -49,7 +48,7 @@ function addWindow(series: SeriesRecord): void {
   if (before === 1 && app.autoWindowLinks) use('setLink')?.('slices', true);
   use('seriesPicked')?.(added);
   refreshUi();
-  showStatus(T(`Окно добавлено · окон с сериями: ${filledWindows().length} · ⌘/Ctrl + щелчок по этой серии — убрать`));
+  showStatus(`Окно добавлено · окон с сериями: ${filledWindows().length} · ⌘/Ctrl + щелчок по этой серии — убрать`);
 }
 
 /** Gives the series a window, or takes its window away. */

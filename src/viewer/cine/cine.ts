@@ -5,7 +5,6 @@ import { nearestSlice } from '../../display/spaces.ts';
 import { showStatus } from '../../display/status.ts';
 import type { Viewport } from '../../display/viewport.ts';
 import { normalOf } from '../../geometry/imagePlane.ts';
-import { T } from '../../i18n/language.ts';
 import { addCommands } from '../../kit/commands.ts';
 import { loadPref, savePref } from '../../kit/preferences/preferences.ts';
 import { provide, use } from '../../kit/registry.ts';
@@ -63,7 +62,7 @@ export function cineStart(viewport: Viewport | null, phases: boolean): void {
   cineStop();
   if (again || !viewport?.series) return;
   if (phases && (viewport.series.phases?.length ?? 0) <= 1) {
-    showStatus(T('Фазы есть только у динамики'));
+    showStatus('Фазы есть только у динамики');
     return;
   }
   Object.assign(Cine, { vp: viewport, phases, dir: 1, from: 0 });
@@ -72,7 +71,7 @@ export function cineStart(viewport: Viewport | null, phases: boolean): void {
   bar?.open();
   guard = window.setInterval(watch, GUARD_MS);
   cinePlay(true);
-  showStatus(T(`Кино ${phases ? 'по фазам' : 'по срезам'} · пробел — пауза, Esc — стоп`));
+  showStatus(`Кино ${phases ? 'по фазам' : 'по срезам'} · пробел — пауза, Esc — стоп`);
 }
 
 /** The film ends with its window, and its bar hides with it. */
@@ -87,7 +86,7 @@ export function cineStop(): void {
   clearInterval(guard);
   bar?.close();
   Object.assign(Cine, { vp: null, playing: false });
-  showStatus(T('Кино остановлено'));
+  showStatus('Кино остановлено');
 }
 
 export function cinePlay(on: boolean): void {

@@ -6,6 +6,7 @@ import { redrawOthers, refreshUi } from '../../display/redraw.ts';
 import { showStatus } from '../../display/status.ts';
 import { Viewport } from '../../display/viewport.ts';
 import { T } from '../../i18n/language.ts';
+import { addCommands } from '../../kit/commands.ts';
 import { byId, el } from '../../kit/dom.ts';
 import { provide, use } from '../../kit/registry.ts';
 import type { SeriesRecord } from '../../records/series.ts';
@@ -30,7 +31,6 @@ declare module '../../kit/registry.ts' {
     setLayout(spec: string, options?: LayoutOptions): void;
     layoutChanged(spec: string): void;
     hangBar(): void;
-    stopCompare(): void;
     exitMirror(): void;
     toolHome(): void;
     setSnapshotPick(on: boolean): void;
@@ -207,6 +207,13 @@ function cleanHint(): HTMLElement {
 }
 
 export function startGrid(): void {
+  addCommands({
+    clean: {
+      name: 'Только снимок на весь экран',
+      enabled: () => !!app.active?.series,
+      run: () => (app.clean ? enlargeStep(app.active!) : setClean(true)),
+    },
+  });
   provide('setLayout', setLayout);
   provide('setActive', setActive);
   provide('closeViewport', closeViewport);

@@ -69,9 +69,10 @@ export function linkMenu(button: HTMLElement): void {
 
 /** With nothing linked the arrow is a part of the button like any other: the first press links. */
 export function wireLinkButton(button: HTMLElement): void {
-  button.classList.add('drop-btn');
   button.ariaHasPopup = 'menu';
-  button.querySelector('.sync-more')?.addEventListener('click', (event) => {
+  const arrow = button.querySelector('.sync-more')!;
+  arrow.classList.add('drop-btn');
+  arrow.addEventListener('click', (event) => {
     if (!hasWindowLink()) return;
     event.stopPropagation();
     linkMenu(button);

@@ -47,7 +47,7 @@ export function registerByEye(): number {
 
 export function matchByEye(): void {
   if (!registerByEye()) {
-    showStatus(T('Нужны окна одной плоскости из разных исследований'));
+    showStatus('Нужны окна одной плоскости из разных исследований');
     return;
   }
   setLink('slices', true);
@@ -63,5 +63,5 @@ export function matchReset(): void {
   app.reg.clear();
   setSliceSync(app.sync);
   drawAll();
-  showStatus(T('Сопоставление сброшено'));
+  showStatus('Сопоставление сброшено');
 }

@@ -28,6 +28,12 @@ function look(viewport: Viewport): Seen {
   };
 }
 
+/** The next frame of this window is sent to the others even if nothing in it changed. */
+export function forgetSent(viewport: Viewport): void {
+  app.linkKey = '';
+  lastOf(viewport).seen = undefined;
+}
+
 /** With Option held it is the other way round: unlinked windows move together, a linked one by itself. */
 export function zoomPanLinked(moved: boolean): boolean {
   return app.link.zoom ? !app.altDown : !!app.altDown && moved && hasWindowLink();
@@ -62,7 +68,7 @@ export function propagateView(source: Viewport): void {
   const zoom = (all || moved) && !app.ortho && zoomPanLinked(moved);
   const level = app.link.wl && !!source.series && !!now.level && (all || before?.level !== now.level);
   // The scale also changes with the window's size and its series.
-  const scale = app.link.mm && !app.altDown && (all || before?.scale !== now.scale);
+  const scale = app.link.mm && !app.altDown && before?.scale !== now.scale;
   const changed = new Set(scale ? matchScale(source) : []);
   if (zoom || level) {
     for (const viewport of app.viewports) {

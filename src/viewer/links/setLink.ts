@@ -1,17 +1,19 @@
 import { app } from '../../display/app.ts';
+import { refreshButtons } from '../../kit/commandButtons.ts';
 import { LINK_KINDS, type LinkKind } from '../../records/monitors.ts';
-import { refreshButtons } from '../toolbar/commandButtons.ts';
 import { mouseScheme } from '../tools/mouseSchemes.ts';
 import { cursorOff } from '../tools/toolChoice.ts';
-import { propagateView } from './propagateView.ts';
+import { forgetSent, propagateView } from './propagateView.ts';
 import { setSliceSync } from './sliceSync.ts';
 
 export function setLink(kind: LinkKind, on: boolean): void {
   if (kind === 'slices') setSliceSync(on);
   else {
     app.link[kind] = on;
-    if (on) app.linkKey = '';
-    if (on && app.active) propagateView(app.active);
+    if (on && app.active) {
+      forgetSent(app.active);
+      propagateView(app.active);
+    }
   }
   refreshButtons();
 }

@@ -52,8 +52,12 @@ export function spreadGroup(
     setLink('slices', true);
     setLink('zoom', false);
     setLink('wl', phases);
-    const members = phases ? 'фаз' : 'b-факторов';
-    showStatus(T(`${group.length} ${members} по окнам · масштаб одного окна, с ⌥ Option — всех сразу`));
+    const { length } = group;
+    showStatus(
+      phases
+        ? T(`${length} фаз по окнам · масштаб одного окна, с ⌥ Option — всех сразу`)
+        : T(`${length} b-факторов по окнам · масштаб одного окна, с ⌥ Option — всех сразу`),
+    );
   }
   refreshUi();
 }

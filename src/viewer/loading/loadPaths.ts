@@ -6,10 +6,10 @@ import { drawAll, refreshUi } from '../../display/redraw.ts';
 import { showStatus } from '../../display/status.ts';
 import { T } from '../../i18n/language.ts';
 import { use } from '../../kit/registry.ts';
-import type { ImageRecord } from '../../records/images.ts';
+import { type ImageRecord, UNKNOWN_UID } from '../../records/images.ts';
 import type { PatientRecord, StudyRecord } from '../../records/series.ts';
 import type { StudyListEntry } from '../../records/studies.ts';
-import { regroup, studyOf } from '../../studies/studySet.ts';
+import { imagesOf, regroup, studiesOf, studyOf } from '../../studies/studySet.ts';
 import { type ReadFiles, readFiles } from './readFiles.ts';
 import { loadSummary } from './summary.ts';
 
@@ -30,13 +30,9 @@ declare module '../../kit/registry.ts' {
     renderSeriesList(): void;
     clearStudy(message: string): void;
     showStudy(study: StudyRecord): void;
-    priorStudies(study: StudyRecord): Promise<StudyListEntry[]>;
     offerCompare(prior: StudyRecord[], stored?: StudyListEntry): void;
     /** Tells the main process what is open here. */
     reportOpen(): void;
-    loadNotes(studies: StudyRecord[]): void;
-    /** The study holds marks that belong to its present images. */
-    hasMarks(study: StudyRecord): boolean;
   }
 }
 
@@ -74,7 +70,7 @@ async function append(paths: string[], uid: string, derived: boolean): Promise<n
   const study = openStudy(uid);
   if (!images.length || !study) return 0;
   if (derived) return appendDerived(study, images);
-  if (use('hasMarks')?.(study)) {
+  if (use('Notes')?.hasGeometry(uid)) {
     showStatus(T('Новые снимки сохранены в базе. Открытая разметка сохранена на исходных снимках.'));
     return null;
   }
@@ -110,7 +106,7 @@ async function nothingNew(paths: string[], { skipped, repeated }: ReadFiles, opt
   use('Progress')?.finish('open', repeated ? 'уже открыто' : 'нет снимков', !repeated);
   if (repeated) {
     const first = app.images.find(({ filePath }) => filePath === paths[0]);
-    await returnTo(openStudy(options.focusStudy ?? first?.studyUid), options);
+    await returnTo(openStudy(options.focusStudy) ?? (first && studiesOf([first])[0]), options);
     return;
   }
   const text = T('DICOM-изображения не найдены') + (skipped ? T(` (не DICOM: ${skipped})`) : '');
@@ -138,18 +134,19 @@ async function showNew({ images, skipped }: ReadFiles, options: LoadOptions): Pr
   addImages(images);
   regroup();
   showStatus(loadSummary(images, skipped));
-  const uids = new Set(images.map(({ studyUid }) => studyUid));
-  const added = app.studies.filter(({ uid }) => uids.has(uid));
+  const added = studiesOf(images);
   foldOthers(added);
   use('renderSeriesList')?.();
   const study = openStudy(options.focusStudy) ?? added[0]!;
   // Asked for before the windows are restored: a mark made meanwhile must not replace saved ones.
-  use('loadNotes')?.(added);
+  void use('Notes')?.loadStudies(added.map(({ uid }) => uid));
   await showOpened(study, options.restoreSession !== false && added.length === app.studies.length);
   use('reportOpen')?.();
-  for (const { uid } of added) {
-    const files = new Set(app.images.filter(({ studyUid }) => studyUid === uid).map(({ filePath }) => filePath));
-    void api.db.noteOpened({ studyUid: uid, files: [...files] });
+  for (const one of added) {
+    // Without a UID the database couldn't tell it from others.
+    if (one.uid === UNKNOWN_UID) continue;
+    const files = new Set(imagesOf(one).map(({ filePath }) => filePath));
+    void api.db.noteOpened({ studyUid: one.uid, files: [...files] });
   }
   refreshUi();
   if (!options.quiet && !app.compare) void offerOther(study);

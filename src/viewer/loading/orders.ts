@@ -16,8 +16,6 @@ declare module '../../kit/registry.ts' {
   interface PageModules {
     /** Starts the program that an order names, on its series or on one that it picks itself. */
     startProgram(options: ViewerOpenOptions, study: StudyRecord, series: SeriesRecord | undefined): void;
-    compareWith(uid: string): void;
-    compareWithStored(uid: string): Promise<void>;
   }
 }
 
@@ -27,7 +25,7 @@ async function reported(work: unknown): Promise<void> {
     await work;
   } catch (error) {
     console.error(error);
-    showStatus(T('Не удалось обработать файлы'));
+    showStatus('Не удалось обработать файлы');
   }
 }
 

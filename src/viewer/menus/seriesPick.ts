@@ -7,16 +7,8 @@ import { T } from '../../i18n/language.ts';
 import { el } from '../../kit/dom.ts';
 import { type ContextPanel, closeContext, extendContextMenu } from '../../kit/menu/contextMenu.ts';
 import { isItem, type MenuItem } from '../../kit/menu/menuItems.ts';
-import { use } from '../../kit/registry.ts';
-import type { SeriesRecord } from '../../records/series.ts';
 import { allSeries } from '../../studies/studySet.ts';
-
-declare module '../../kit/registry.ts' {
-  interface PageModules {
-    /** Opens series side by side, the first nine at most. */
-    openGroup(group: { kind: 'pick'; members: SeriesRecord[] }): void;
-  }
-}
+import { openGroup } from '../../studies/windows/openGroup.ts';
 
 const PREFIX = 'series:';
 
@@ -102,7 +94,7 @@ function openPicked(): void {
   const uids = pick?.series ?? new Set();
   const members = allSeries().filter(({ uid }) => uids.has(uid));
   closeContext();
-  if (members.length) use('openGroup')?.({ kind: 'pick', members });
+  if (members.length) openGroup({ id: '', kind: 'pick', main: members[0]!, members });
 }
 
 const HELD = ['Control', 'Meta', 'Shift'];
@@ -125,7 +117,7 @@ function takeKey(event: KeyboardEvent): void {
   paint(pick);
   pick = null;
   panel.element.focus({ preventScroll: true });
-  showStatus(T('Выбор серий сброшен'));
+  showStatus('Выбор серий сброшен');
 }
 
 export function startSeriesPick(): void {

@@ -40,6 +40,8 @@ function isReading(): boolean {
 
 export function saveSession(): void {
   if (restoring || !isReading()) return;
+  // A window that waits for its pixels has no brightness of its own yet.
+  if (app.viewports.some(({ pendingPreset }) => pendingPreset)) return;
   const record = snapshot();
   if (!record) return;
   const text = JSON.stringify({ ...record, at: 0 });

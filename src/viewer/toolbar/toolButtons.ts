@@ -3,8 +3,11 @@ import { app, type ToolId } from '../../display/app.ts';
 import { showStatus } from '../../display/status.ts';
 import { T } from '../../i18n/language.ts';
 import { addCommands } from '../../kit/commands.ts';
+import { byId } from '../../kit/dom.ts';
 import type { IconName } from '../../kit/look/icons.ts';
+import { openMenu } from '../../kit/menu/dropdown.ts';
 import { toolName, type ViewingTool } from '../../measure/toolNames.ts';
+import { measurementMenu } from '../menus/measurementMenu.ts';
 import { setMiddle, setTool } from '../tools/toolChoice.ts';
 
 const VIEWING: Record<ViewingTool, { name: string; label: string; icon: IconName }> = {
@@ -19,7 +22,7 @@ function takeOtherButtons(button: HTMLElement, tool: () => ToolId): void {
   button.addEventListener('contextmenu', (event) => {
     event.preventDefault();
     setTool(tool(), 'right');
-    showStatus(T(`На правую кнопку мыши: ${toolName(tool())}`));
+    showStatus(`На правую кнопку мыши: ${toolName(tool())}`);
   });
   // A pressed wheel would begin to scroll the page.
   button.addEventListener('mousedown', (event) => event.button === 1 && event.preventDefault());
@@ -31,7 +34,15 @@ const HOW = 'Левой, правой кнопкой или колесом — �
 export function startToolButtons(): void {
   for (const [tool, about] of Object.entries(VIEWING))
     addCommands({ [tool]: { ...about, hint: `${T(about.name)}. ${T(HOW)}`, run: () => setTool(tool) } });
+  addCommands({
+    measure: {
+      name: 'Измерить и отметить',
+      label: 'Измерить',
+      menu: true,
+      run: (button) => openMenu(button!, measurementMenu(), (tool) => setTool(tool)),
+    },
+  });
   for (const button of document.querySelectorAll<HTMLElement>('[data-tool]'))
     takeOtherButtons(button, () => button.dataset.tool!);
-  takeOtherButtons(document.getElementById('btn-roi')!, () => app.lastRoi || 'length');
+  takeOtherButtons(byId('btn-roi'), () => app.lastRoi || 'length');
 }

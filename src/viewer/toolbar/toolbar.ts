@@ -1,35 +1,58 @@
-/** The row of tools. */
+/** The row of tools, with its menus. Buttons of other modules come with their commands. */
 import { app } from '../../display/app.ts';
 import { onRefreshUi } from '../../display/redraw.ts';
+import { refreshButtons, renameKeys } from '../../kit/commandButtons.ts';
 import { addCommands } from '../../kit/commands.ts';
+import { startThemeMenu } from '../../kit/menu/themeMenu.ts';
 import { followPref } from '../../kit/preferences/preferences.ts';
-import { provide, use } from '../../kit/registry.ts';
-import { openFolder } from '../loading/orders.ts';
-import { homeTool } from '../tools/mouseSchemes.ts';
-import { refreshButtons, renameKeys } from './commandButtons.ts';
+import { use } from '../../kit/registry.ts';
+import { startAnalysisMenu } from '../menus/analysisMenu.ts';
+import { startBrightnessMenu } from '../menus/brightnessMenu.ts';
+import { startGridPicker } from '../menus/gridPicker.ts';
+import { startLayoutMenu } from '../menus/layoutMenu.ts';
+import { startMoreMenu } from '../menus/moreMenu.ts';
+import { startOpenButton } from '../menus/openButton.ts';
+import { startSeriesMenu } from '../menus/seriesMenu.ts';
+import { startSeriesPick } from '../menus/seriesPick.ts';
+import { startTextsMenu } from '../menus/textsMenu.ts';
+import { startImageControls } from './imageControls.ts';
+import { startSeriesIcon } from './seriesIcon.ts';
 import { startToolButtons } from './toolButtons.ts';
+import { startToolMarks } from './toolMarks.ts';
 
 export function startToolbar(): void {
+  startSeriesPick();
+  startGridPicker();
+  startOpenButton();
+  startSeriesMenu();
+  startLayoutMenu();
+  startToolButtons();
+  startBrightnessMenu();
+  startTextsMenu();
+  startAnalysisMenu();
+  startThemeMenu();
+  startMoreMenu();
   addCommands({
-    base: {
-      name: 'База исследований',
-      label: 'База',
-      icon: 'database',
-      key: '⌘B',
-      run: () => void api.showBrowser(''),
-    },
-    open: { name: 'Открыть исследование', label: 'Открыть', icon: 'open', run: () => void openFolder() },
     protocol: {
       name: 'Протокол последовательности',
       icon: 'protocol',
       enabled: () => !!app.active?.series,
       run: () => void use('Protocol')?.show(app.active),
     },
+    delete: {
+      name: 'Удалить выбранное измерение',
+      icon: 'trash',
+      key: 'Delete',
+      enabled: () => !!app.selected,
+      run: () => use('deleteSelected')?.(),
+    },
     settings: { name: 'Настройки', icon: 'gear', key: '⌘,', run: () => void use('Settings')?.open() },
     help: { name: 'Справка', icon: 'help', key: 'F1', run: () => void api.help() },
   });
-  startToolButtons();
-  provide('homeTool', homeTool);
+  // The buttons first: what follows them writes on what they say.
   onRefreshUi(refreshButtons);
   followPref('osr_keys', renameKeys);
+  startToolMarks();
+  startImageControls();
+  startSeriesIcon();
 }

@@ -2,7 +2,6 @@
 import { app, type ToolId } from '../../display/app.ts';
 import { drawAll, refreshUi } from '../../display/redraw.ts';
 import { showStatus } from '../../display/status.ts';
-import { T } from '../../i18n/language.ts';
 import { changePref } from '../../kit/preferences/preferences.ts';
 import { use } from '../../kit/registry.ts';
 import { isViewingTool, toolName } from '../../measure/toolNames.ts';
@@ -28,7 +27,7 @@ const FIRST_STEP: Record<ToolId, string> = {
 function showFirstStep(tool: ToolId): void {
   if (tool === 'tttg') use('tttgHint')?.(0);
   else if (tool === 'rvlv') use('stepHint')?.(tool, 0);
-  else if (FIRST_STEP[tool]) showStatus(T(FIRST_STEP[tool]));
+  else if (FIRST_STEP[tool]) showStatus(FIRST_STEP[tool]);
 }
 
 const IN_3D: Partial<Record<ToolId, 'zoom' | 'pan' | 'win'>> = { zoom: 'zoom', pan: 'pan', wl: 'win' };
@@ -39,11 +38,18 @@ function giveTo3d(tool: ToolId): boolean {
   const mode = IN_3D[tool];
   if (!mode || !view?.open3d) return false;
   view.setLeft(mode);
-  showStatus(T(`3D: левая кнопка — «${toolName(tool)}», поворот — правой кнопкой или «Поворот» в полосе 3D`));
+  showStatus(`3D: левая кнопка — «${toolName(tool)}», поворот — правой кнопкой или «Поворот» в полосе 3D`);
   return true;
 }
 
+/** What some tools need of parts of the program that may not be loaded. */
+const NEEDED = { vert: 'vertClick', grow3d: 'startGrow3d', ell3d: 'startEllipsoid' } as const;
+
+export const isToolLoaded = (tool: ToolId): boolean =>
+  !(tool in NEEDED) || use(NEEDED[tool as keyof typeof NEEDED]) !== undefined;
+
 export function setTool(tool: ToolId, which: 'left' | 'right' = 'left'): void {
+  if (!isToolLoaded(tool)) return;
   app.tools[which] = tool;
   if (giveTo3d(tool)) return;
   cursorOff();
@@ -55,11 +61,11 @@ export function setTool(tool: ToolId, which: 'left' | 'right' = 'left'): void {
 /** Only viewing tools go on the pressed wheel. */
 export function setMiddle(tool: ToolId): void {
   if (!isViewingTool(tool)) {
-    showStatus(T('Измерение на колесо не ставится. На колесо можно: сдвиг, масштаб, яркость, листание'));
+    showStatus('Измерение на колесо не ставится. На колесо можно: сдвиг, масштаб, яркость, листание');
     return;
   }
   changePref('osr_middle', tool);
-  showStatus(T(`На нажатое колесо: ${toolName(tool)}`));
+  showStatus(`На нажатое колесо: ${toolName(tool)}`);
 }
 
 /** A mouse button holds the 3D cursor. */

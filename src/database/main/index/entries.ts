@@ -24,7 +24,7 @@ export function entriesOf(
     const [first] = images as [FileHeader];
     const known = find(studyUid);
     const sameKind = known && (known.folder === null) === (place.folder === null);
-    const entry = withIssuer(sameKind ? known : newEntry(first, known), first);
+    const entry = withIssuer(sameKind ? known : newEntry(first, known), images);
     const empty = { ...entry, ...place, files: place.folder === null ? [] : null, series: {}, count: 0, bytes: 0 };
     return withImages(empty, images);
   });
@@ -54,7 +54,7 @@ export function withImages(entry: StudyIndexEntry, images: FileHeader[]): StudyI
 /** A study that was opened from disk before it was copied has been known since then. */
 function newEntry(header: FileHeader, before: StudyIndexEntry | undefined): StudyIndexEntry {
   const recent = before?.source === 'recent' ? before : undefined;
-  const { studyUid, patientName, patientId, issuer, authority, birth, sex, date, time, desc, accession } = header;
+  const { studyUid, patientName, patientId, issuer, birth, sex, date, time, desc, accession } = header;
   return {
     studyUid,
     patientName,
@@ -74,13 +74,14 @@ function newEntry(header: FileHeader, before: StudyIndexEntry | undefined): Stud
     bytes: 0,
     folder: null,
     files: null,
-    ...(authority && { authority }),
     ...(before?.summary && { summary: before.summary }),
   };
 }
 
-function withIssuer(entry: StudyIndexEntry, { patientId, issuer, authority }: FileHeader): StudyIndexEntry {
-  if (entry.patientId !== patientId) return entry;
-  const found = entry.authority || authority;
-  return { ...entry, issuer: entry.issuer || issuer, ...(found && { authority: found }) };
+/** Not every file tells who gave out the patient's ID. */
+function withIssuer(entry: StudyIndexEntry, images: FileHeader[]): StudyIndexEntry {
+  const find = (field: 'issuer' | 'authority') =>
+    entry[field] || images.find((image) => image[field] && image.patientId === entry.patientId)?.[field];
+  const authority = find('authority');
+  return { ...entry, issuer: find('issuer') ?? '', ...(authority && { authority }) };
 }

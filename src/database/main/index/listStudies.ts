@@ -1,6 +1,6 @@
 import { readdir } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
-import type { StudyListEntry } from '../../../records/studies.ts';
+import type { StudyIndexEntry, StudyListEntry } from '../../../records/studies.ts';
 import type { StudyFiles } from '../files/studyFiles.ts';
 import { isFolder } from './indexFolders.ts';
 import type { StudyIndex } from './studyIndex.ts';
@@ -16,10 +16,22 @@ export async function listStudies(index: StudyIndex, studyFiles: StudyFiles): Pr
   ]);
   const present = new Set(recent.filter((_, i) => reachable[i]));
   return entries.flatMap((entry): StudyListEntry[] => {
-    if (entry.folder) return folders.has(entry.folder) ? [{ ...entry, files: null }] : [];
-    const { files: _hidden, partialFiles = false, ...shown } = entry;
-    return present.has(entry) ? [{ ...shown, partialFiles }] : [];
+    if (entry.folder) return folders.has(entry.folder) ? [entry as StudyListEntry] : [];
+    return present.has(entry) ? [withoutFiles(entry)] : [];
   });
+}
+
+/** Each entry is shown in one form, which is made once. */
+const shownForms = new WeakMap<StudyIndexEntry, StudyListEntry>();
+
+/** Pages ask for the files when they need them. */
+function withoutFiles(entry: StudyIndexEntry): StudyListEntry {
+  const known = shownForms.get(entry);
+  if (known) return known;
+  const { files: _hidden, partialFiles = false, ...rest } = entry;
+  const shown = { ...rest, partialFiles };
+  shownForms.set(entry, shown);
+  return shown;
 }
 
 /** One look into each folder above them: tens of thousands of studies lie in two or three. */

@@ -142,7 +142,7 @@ function closeButton(viewport: Viewport): HTMLButtonElement {
     event.preventDefault();
     event.stopPropagation();
     changePref('osr_aid_loc', '0');
-    showStatus(T('Мини-локалайзер скрыт. Вернуть — Настройки → Просмотр'));
+    showStatus('Мини-локалайзер скрыт. Вернуть — Настройки → Просмотр');
   });
   viewport.el.append(button);
   viewport.locX = button;

@@ -7,7 +7,14 @@ import type { SettingsDialog } from './settings.ts';
 declare module '../../registry.ts' {
   interface PageModules {
     /** The tutorial of a viewer window. */
-    Tutor: { readonly steps: number; start(restart: boolean): unknown };
+    Tutor: {
+      readonly steps: number;
+      start(restart: boolean): unknown;
+      /** A study is being shown. */
+      onStudy(): void;
+      /** Its card is on the screen. */
+      readonly running: boolean;
+    };
     /** Starts the tutorial from the database window. */
     TutorStart(restart: boolean): unknown;
   }

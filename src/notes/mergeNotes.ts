@@ -1,5 +1,5 @@
 /** Several windows work on one study: each sends what it changed, and this lays it over what the others saved. */
-import type { NotesFile, NotesSummary } from '../../records/notes.ts';
+import type { NotesFile, NotesSummary } from '../records/notes.ts';
 
 /** Notes and updates of any origin. */
 export type Untested = Partial<Record<string, unknown>>;

@@ -1,8 +1,8 @@
 /** Buttons that the page gives a command: they say what it is, call it and follow its state. */
-import { T } from '../../i18n/language.ts';
-import { type Command, commandOf, keyOf, runCommand } from '../../kit/commands.ts';
-import { el } from '../../kit/dom.ts';
-import { icon } from '../../kit/look/icons.ts';
+import { T } from '../i18n/language.ts';
+import { type Command, commandOf, keyOf, runCommand } from './commands.ts';
+import { el } from './dom.ts';
+import { icon } from './look/icons.ts';
 
 const dressed = new WeakSet<HTMLElement>();
 
@@ -23,7 +23,7 @@ function dress(button: HTMLButtonElement, id: string, command: Command): void {
     button.setAttribute('aria-haspopup', 'menu');
   }
   button.hidden = false;
-  button.addEventListener('click', () => runCommand(id, button));
+  button.addEventListener('click', (click) => runCommand(id, button, click));
   nameKey(button, id, command);
 }
 

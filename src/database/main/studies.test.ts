@@ -1,0 +1,222 @@
+import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+import { expect, test } from 'vitest';
+import { openDatabaseRig } from '../../../test/databaseRig.ts';
+import { openProgramRig } from '../../../test/programRig.ts';
+import { writeStudy } from '../../../test/studies/study.ts';
+
+const slices = (count: number) => [{ rows: 4, slices: count }];
+
+test('reads texts as the pages do, and keeps what the study was first known by', async () => {
+  const { api, program, inbox } = await openDatabaseRig();
+  const { studies } = program;
+  const cyrillic = { SpecificCharacterSet: 'ISO_IR 144', AccessionNumber: 'Щ-7' };
+  const issuer = { IssuerOfPatientIDQualifiersSequence: [{ UniversalEntityID: '1.9' }] };
+  const folder = join(inbox, '1.2');
+  await writeStudy(folder, {
+    uid: '1.2',
+    patient: { name: 'Иванов^Иван^^', id: 'ИД 5', birth: '19650312', sex: 'M' },
+    description: 'Колено',
+    tags: cyrillic,
+    series: [{ rows: 4, description: 'Т2', number: 7 }],
+  });
+  // The series stands behind more than the first part of the file; the second file tells who gave out the ID.
+  await writeStudy(join(folder, 'more'), {
+    uid: '1.2',
+    patient: { name: 'Other', id: 'ИД 5' },
+    tags: { ...cyrillic, '00091010': { vr: 'OB', value: new Uint8Array(300_000) }, ...issuer },
+    series: [{ rows: 4, uid: '1.2.9', modality: 'CT' }],
+  });
+  studies.setTransfer('1.2', { expected: 3, got: 2, from: 'PACS', nodeId: 'n1', at: 5 });
+  await studies.indexFolder(folder, 'pacs');
+  await studies.indexFolder(folder, 'pacs');
+  const [study, ...others] = await api.db.list();
+  expect(others).toEqual([]);
+  expect(study).toMatchObject({
+    patientName: expect.stringMatching(/^(Иванов Иван|Other)$/),
+    patientId: 'ИД 5',
+    accession: 'Щ-7',
+    authority: '1.9',
+    source: 'pacs',
+    count: 2,
+    transfer: { got: 2 },
+    series: { '1.2.1': { number: 7, desc: 'Т2', modality: 'MR', count: 1 }, '1.2.9': { modality: 'CT', count: 1 } },
+  });
+});
+
+test('a study opened from disk is listed while its files can be reached, and follows them', async () => {
+  const { api, root, program } = await openDatabaseRig();
+  const stick = join(root, 'stick');
+  const { files } = await writeStudy(stick, { uid: '1.2', series: [...slices(2), ...slices(1)] });
+  const note = async (...opened: string[]) => {
+    program.files.allow(opened);
+    await api.db.noteOpened({ studyUid: '1.2', files: opened });
+    return (await api.db.list())[0];
+  };
+  await api.db.noteOpened({ studyUid: '1.2', files });
+  expect(await api.db.list()).toEqual([]);
+  expect(await note(...files.slice(0, 2))).toMatchObject({ source: 'recent', count: 2, partialFiles: false });
+  expect(await note(files[2]!)).toMatchObject({ count: 3 });
+  expect(JSON.stringify(await api.db.list())).not.toContain(stick);
+
+  renameSync(dirname(files[2]!), join(stick, 'away'));
+  expect(await api.db.open('1.2')).toEqual(files.slice(0, 2));
+  expect(await api.db.list()).toMatchObject([{ count: 3, partialFiles: true }]);
+  renameSync(stick, join(root, 'copy'));
+  expect(await api.db.list()).toEqual([]);
+  const moved = files.map((file) => file.replace(stick, join(root, 'copy')).replace('copy/2/', 'copy/away/'));
+  expect(await note(...moved)).toMatchObject({ count: 3, partialFiles: false });
+  expect(await api.db.open('1.2')).toEqual(moved);
+  expect(await api.db.remove('1.2')).toEqual({ ok: true, trashed: false });
+  expect([await api.db.list(), existsSync(moved[0]!)]).toEqual([[], true]);
+});
+
+test('of a copied and a received folder the fuller one stands for the study', async () => {
+  const { api, root, base, inbox, program } = await openDatabaseRig();
+  await writeStudy(join(root, 'disc'), { uid: '1.2', series: slices(3) });
+  await api.db.importDrop([join(root, 'disc')]);
+  const received = join(inbox, '1.2');
+  await writeStudy(received, { uid: '1.2', series: slices(2) });
+  expect(await program.studies.indexFolder(received, 'received')).toEqual([]);
+  expect(await api.db.list()).toMatchObject([{ source: 'import', count: 3 }]);
+  await writeStudy(received, { uid: '1.2', series: slices(4) });
+  expect(await program.studies.indexFolder(received, 'received')).toMatchObject([{ folder: received, count: 4 }]);
+  rmSync(received, { recursive: true });
+  expect(await api.db.list()).toEqual([]);
+  await program.studies.indexFolder(join(base, '1.2'), 'import');
+  expect(await api.db.list()).toMatchObject([{ source: 'import', count: 3 }]);
+});
+
+test('a copied study whose folder is gone is known anew from where it is opened', async () => {
+  const { api, root, base } = await openDatabaseRig();
+  const { files } = await writeStudy(join(root, 'disc'), { uid: '1.2', series: slices(2) });
+  await api.db.importDrop([join(root, 'disc')]);
+  rmSync(base, { recursive: true });
+  await api.expandPaths(files);
+  await api.db.noteOpened({ studyUid: '1.2', files });
+  expect(await api.db.list()).toMatchObject([{ source: 'recent', count: 2, folder: null }]);
+  expect(await api.db.open('1.2')).toEqual(files);
+});
+
+test('computed series lie in the study’s folder, or come back with a study that has none', async () => {
+  const { api, root, base, program } = await openDatabaseRig();
+  const { studies } = program;
+  const { files } = await writeStudy(join(root, 'disc'), { uid: '1.2', series: slices(1) });
+  await api.expandPaths(files);
+  await api.db.noteOpened({ studyUid: '1.2', files });
+  const derived = studies.derivedFolder('1.2');
+  expect(derived).toBe(join(base, 'derived', '1.2'));
+  await writeStudy(derived, { uid: '1.2', series: [{ rows: 4, uid: '1.2.8', slices: 2 }] });
+  expect(await studies.addDerived('1.2', derived)).toMatchObject([{ count: 3, source: 'recent' }]);
+  expect(await api.db.open('1.2')).toHaveLength(3);
+
+  await api.db.remove('1.2');
+  // Not in the index: the computed series alone are listed until the study itself is opened.
+  await studies.addDerived('1.2', derived);
+  expect(await api.db.list()).toMatchObject([{ count: 2 }]);
+  await api.db.noteOpened({ studyUid: '1.2', files });
+  expect(await api.db.list()).toMatchObject([{ count: 3, source: 'recent' }]);
+
+  await api.db.importPaths('1.2');
+  expect(studies.derivedFolder('1.2')).toBe(join(base, '1.2'));
+});
+
+test('deletes only folders of its own, and none that another study shares', async () => {
+  const { api, root, base, inbox, program, platform } = await openDatabaseRig();
+  const { studies } = program;
+  const folders = {
+    copied: join(base, '1.1'),
+    elsewhere: join(root, 'elsewhere', '1.2'),
+    earlierInbox: join(root, 'earlier', '1.3'),
+    shared: join(base, 'shared'),
+  };
+  await writeStudy(folders.copied, { uid: '1.1', series: slices(1) });
+  await writeStudy(folders.elsewhere, { uid: '1.2', series: slices(1) });
+  await writeStudy(folders.earlierInbox, { uid: '1.3', series: slices(1) });
+  for (const uid of ['1.4', '1.5']) await writeStudy(join(folders.shared, uid), { uid, series: slices(1) });
+  for (const folder of [folders.copied, folders.elsewhere, folders.shared]) await studies.indexFolder(folder, 'import');
+  await studies.indexFolder(folders.earlierInbox, 'received');
+  mkdirSync(inbox);
+
+  expect(await api.db.remove('1.2')).toEqual({
+    ok: false,
+    error: 'Не удалось переместить в Корзину: папка вне базы',
+  });
+  expect(await api.db.remove('1.4')).toEqual({ ok: true, trashed: false });
+  expect(await api.db.remove('1.5')).toEqual({ ok: true, trashed: true });
+  platform.hasTrash = false;
+  expect(await api.db.remove('1.1')).toEqual({ ok: false, error: 'Не удалось переместить в Корзину: no trash' });
+  platform.hasTrash = true;
+  expect(await api.db.remove('1.1')).toEqual({ ok: true, trashed: true });
+  expect(await api.db.remove('1.3')).toEqual({ ok: true, trashed: true });
+  expect(await api.db.remove('1.3')).toEqual({ ok: false });
+  expect((await api.db.list()).map(({ studyUid }) => studyUid)).toEqual(['1.2']);
+  expect([existsSync(folders.elsewhere), existsSync(folders.shared)]).toEqual([true, false]);
+});
+
+test('a damaged index is kept and made anew', async () => {
+  const first = await openDatabaseRig();
+  const { root, indexFile } = first;
+  await writeStudy(join(root, 'disc'), { uid: '1.2', series: slices(1) });
+  await first.api.db.importDrop([join(root, 'disc')]);
+  const text = readFileSync(indexFile, 'utf8');
+  expect(JSON.parse(text)).toMatchObject({ version: 1, studies: [{ studyUid: '1.2' }] });
+  writeFileSync(indexFile, text.slice(0, -9));
+
+  const second = await openDatabaseRig(root);
+  expect(await second.api.db.list()).toEqual([]);
+  expect(await second.sync()).toBe(1);
+  const kept = readdirSync(dirname(indexFile)).filter((name) => name.startsWith('database.json.damaged'));
+  expect(kept.map((name) => readFileSync(join(dirname(indexFile), name), 'utf8'))).toEqual([text.slice(0, -9)]);
+
+  // Where the index can't be written, a deleted study without files of its own stays in the list.
+  rmSync(indexFile);
+  mkdirSync(join(indexFile, 'x'), { recursive: true });
+  cpSync(join(second.base, '1.2'), join(root, 'kept'), { recursive: true });
+  rmSync(join(second.base, '1.2'), { recursive: true });
+  expect(await second.api.db.remove('1.2')).toMatchObject({
+    ok: false,
+    error: expect.stringMatching(/^Не удалось сохранить список: /),
+  });
+  renameSync(join(root, 'kept'), join(second.base, '1.2'));
+  expect(await second.api.db.list()).toHaveLength(1);
+});
+
+test('a study that is opened before the index was read does not replace it', async () => {
+  const { api, root, base } = await openDatabaseRig();
+  await writeStudy(join(root, 'disc'), { uid: '1.2', series: slices(1) });
+  await api.db.importDrop([join(root, 'disc')]);
+
+  const next = openProgramRig({ root });
+  const { files } = await writeStudy(join(root, 'stick'), { uid: '1.3', series: slices(1) });
+  next.program.files.allow(files);
+  const noted = next.api.db.noteOpened({ studyUid: '1.3', files });
+  const listed = next.api.db.list();
+  await next.program.studies.init(next.platform.paths.userData, base);
+  await noted;
+  expect(await listed).toMatchObject([{ studyUid: '1.2' }]);
+  expect(await next.api.db.list()).toHaveLength(2);
+});
+
+test('gives the series of a study in order without counting as opening it', async () => {
+  const { api, root } = await openDatabaseRig();
+  await writeStudy(join(root, 'disc'), {
+    uid: '1.2',
+    series: [
+      { rows: 4, number: 5, description: 'DWI', slices: 3, tags: ({ index }) => ({ InstanceNumber: 3 - index }) },
+      { rows: 4, number: 2 },
+    ],
+  });
+  await api.db.importDrop([join(root, 'disc')]);
+  const series = await api.db.series('1.2');
+  expect(series.map(({ number, files }) => [number, files.length])).toEqual([
+    [2, 1],
+    [5, 3],
+  ]);
+  expect(series[1]).toMatchObject({ uid: '1.2.1', desc: 'DWI' });
+  expect(series[1]!.files.map((file) => file.slice(-7))).toEqual(['1.3.dcm', '1.2.dcm', '1.1.dcm']);
+  expect((await api.readFile(series[0]!.files[0]!)).length).toBeGreaterThan(0);
+  expect(await api.db.list()).toMatchObject([{ opened: 0 }]);
+  await api.db.open('1.2');
+  expect((await api.db.list())[0]!.opened).toBeGreaterThan(0);
+});

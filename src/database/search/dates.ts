@@ -1,0 +1,47 @@
+/** Dates as people type them. */
+
+/** The parts that were typed: 4, 2 and 2 digits. */
+export interface TypedDate {
+  y?: string;
+  m?: string;
+  d?: string;
+}
+
+const YEAR = '(?:19|20)\\d\\d';
+const two = (digits: string) => digits.padStart(2, '0');
+
+function fullYear(digits: string): string {
+  if (digits.length === 4) return digits;
+  return (Number(digits) > new Date().getFullYear() % 100 ? '19' : '20') + digits;
+}
+
+const dayFirst = ([, d, m, y]: string[]): TypedDate => ({ y: fullYear(y!), m: two(m!), d: two(d!) });
+
+/** The first form that fits the whole word counts. */
+const FORMS: [RegExp, (parts: string[]) => TypedDate][] = [
+  [/^(\d{1,2})[./-](\d{1,2})[./-](\d{4}|\d\d)$/, dayFirst],
+  // Eight digits with the year in front, unless they make no date that way: then the day is a 19th or 20th.
+  [new RegExp(`^(${YEAR})[.-]?(0\\d|1[0-2])[.-]?([0-2]\\d|3[01])$`), ([, y, m, d]) => ({ y, m, d })],
+  [/^(\d\d)(\d\d)(\d{4})$/, dayFirst],
+  [/^(\d{1,2})[./](\d{1,2})$/, ([, d, m]) => ({ m: two(m!), d: two(d!) })],
+  [new RegExp(`^(\\d{1,2})[./](${YEAR})$`), ([, m, y]) => ({ y, m: two(m!) })],
+  [new RegExp(`^(${YEAR})$`), ([, y]) => ({ y })],
+];
+
+export function dateOf(word: string): TypedDate | undefined {
+  for (const [form, read] of FORMS) {
+    const parts = form.exec(word);
+    if (parts) return read(parts);
+  }
+  return undefined;
+}
+
+/** `stored` is YYYYMMDD. */
+export function dateFits({ y, m, d }: TypedDate, stored: string): boolean {
+  return (
+    stored.length === 8 &&
+    (!y || stored.startsWith(y)) &&
+    (!m || stored.slice(4, 6) === m) &&
+    (!d || stored.slice(6) === d)
+  );
+}

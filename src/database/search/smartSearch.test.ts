@@ -1,0 +1,104 @@
+import { expect, test } from 'vitest';
+import { distance } from './distance.ts';
+import type { SearchedStudy } from './fields.ts';
+import { pacsNames } from './pacsNames.ts';
+import { level, search } from './smartSearch.ts';
+import { skeleton } from './spelling.ts';
+
+const study = (patientName: string, more: SearchedStudy = {}): SearchedStudy => ({
+  patientName,
+  patientId: 'A-12345',
+  birth: '19650312',
+  date: '20240120',
+  mods: 'MR, CT',
+  series: { a: { desc: 'T2 коленный сустав' } },
+  ...more,
+});
+const ivanov = study('Иванов Пётр Ильич', { summary: { note: 'контроль' } });
+
+test.each([
+  ['', 1],
+  ['иванов', 1],
+  ['ПЕТР^Иван', 1],
+  ['сустав иван', 1],
+  ['тав', 0],
+  ['контр', 1],
+  ['п', 1],
+  ['с', 0],
+  ['123', 1],
+  ['124', 0],
+  ['иванов 1965', 1],
+  ['мрт', 1],
+  ['узи', 0],
+  ['vhn', 2],
+  ['bdfyjd', 2],
+  ['IVANOV', 2],
+  ['bdfyjd gtnh', 2],
+  ['ивнов', 3],
+  ['иванво', 3],
+  ['петров', 0],
+])('«%s» is found in Иванов at level %i', (text, found) => {
+  expect(level(text, ivanov)).toBe(found);
+});
+
+test.each(['12.03.1965', '12031965', '1965-03-12', '19650312', '12.03.65', '12/3/1965', '12.03', '03.1965', '12.0'])(
+  'a birth date typed as %s',
+  (text) => {
+    expect(level(text, ivanov)).toBe(1);
+    expect(level(text, study('x', { birth: '19660413', date: '' }))).toBe(0);
+  },
+);
+test('the 20th of a month is no year', () => {
+  expect(level('20031965', study('x', { birth: '19650320' }))).toBe(1);
+});
+
+test.each([
+  ['letters that share their keys with signs', ',jhbcjd', 'Борисов'],
+  ['a capital one of them', '<jhbcjd', 'Борисов'],
+  ['in the middle of the name', 'kj;rby', 'Ложкин'],
+])('the wrong layout with %s', (_, text, name) => {
+  expect(search(text, [study(name), study('Сидоров')])).toMatchObject({ how: 'layout', list: [{ patientName: name }] });
+});
+
+test('surer finds hide the others, and the answer says how they were found', () => {
+  const names = (text: string, ...list: string[]) => {
+    const { how, list: found } = search(
+      text,
+      list.map((name) => study(name)),
+    );
+    return [how, ...found.map(({ patientName }) => patientName)];
+  };
+  expect(names('Силова', 'Шилова', 'Силова')).toEqual(['exact', 'Силова']);
+  expect(names('Силова', 'Шилова', 'Силина')).toEqual(['layout', 'Шилова']);
+  expect(names('Сергеев', 'Иванов', 'Сергиев')).toEqual(['similar', 'Сергиев']);
+  expect(names('серге', 'Сергиев')).toEqual(['similar', 'Сергиев']);
+  expect(names('Сергеев', 'Иванов')).toEqual(['none']);
+  expect(level('ивнов', ivanov, false)).toBe(0);
+});
+
+test.each([
+  ['sukin', ['Щукин', 'Shchukin', 'Schukin']],
+  ['akovlev', ['Яковлев', 'Yakovlev']],
+  ['ksenia', ['Ксения', 'Xenia']],
+  ['kuznecov', ['Кузнецов', 'Kuznetsov']],
+])('one sound: %s', (sound, spellings) => {
+  expect(spellings.map(skeleton)).toEqual(spellings.map(() => sound));
+});
+
+test.each([
+  ['abc', 'acb', 1],
+  ['ca', 'abc', 3],
+  ['', 'abc', 3],
+  ['kitten', 'sitting', 3],
+])('errors between %s and %s', (a, b, errors) => {
+  expect([distance(a, b), distance(b, a)]).toEqual([errors, errors]);
+});
+
+test.each([
+  ['Иванов Иван', ['Иванов^Иван', 'ИВАНОВ^ИВАН', 'IVANOV^IVAN']],
+  ['bdfyjd', ['bdfyjd', 'BDFYJD', 'ИВАНОВ']],
+  ['ivanov', ['ivanov', 'IVANOV']],
+  [' ', []],
+])('names to ask a PACS for: %s', (typed, names) => {
+  expect(pacsNames(typed)).toEqual(names);
+});

@@ -1,0 +1,87 @@
+/** What the doctor does with a measurement from the panel. */
+import { app } from '../../display/app.ts';
+import { ensurePixels } from '../../display/pixels/pixelCache.ts';
+import { drawAll } from '../../display/redraw.ts';
+import { showStatus } from '../../display/status.ts';
+import type { Viewport } from '../../display/viewport.ts';
+import { T } from '../../i18n/language.ts';
+import { labelText } from '../../measure/labelText.ts';
+import type { Mark } from '../../measure/mark.ts';
+import { savedMeasure } from '../../measure/onScreen/earlierLists.ts';
+import { markOnSlice } from '../../measure/onScreen/onSlice.ts';
+import { jump } from '../jump.ts';
+import type { Finding } from './findings.ts';
+
+const isShown = (viewport: Viewport | null, { view }: Finding): boolean =>
+  !!viewport?.image && !!view && viewport.measuresHere().includes(view);
+
+/** Brings the active window to the measurement's slice. */
+async function bring(finding: Finding): Promise<boolean> {
+  const { available, view, measurement, seriesUid, orientation, slab, series } = finding;
+  if (!available || !view) {
+    showStatus(T('Исходная плоскость или срез этого измерения недоступны'));
+    return false;
+  }
+  const { active } = app;
+  if (isShown(active, finding)) return true;
+  const onOwnSlab = active?.series === series && active.slab.mode !== 'none';
+  const { obl }: Mark = measurement;
+  if (obl || (slab && !onOwnSlab)) {
+    showStatus(T('Сначала откройте плоскость и толщину среза, на которых сделано измерение'));
+    return false;
+  }
+  // Phases and the like share their measurements: the window stays on the one that it shows.
+  const here = active?.series && active.measureList().includes(view) ? active : null;
+  return jump({
+    seriesUid: here ? here.series!.uid : seriesUid,
+    orientation,
+    slab: slab ? active!.slab : undefined,
+    index: here ? here.measureSlice(view) : measurement.slice,
+  });
+}
+
+export async function showFinding(finding: Finding): Promise<void> {
+  if (!(await bring(finding))) return;
+  if (!finding.measurement.findingHidden) app.selected = finding.view;
+  drawAll();
+}
+
+export async function copyFinding(finding: Finding): Promise<void> {
+  if (!(await bring(finding))) return;
+  const viewport = app.active!;
+  const { image } = viewport;
+  if (!image) return;
+  await ensurePixels(image);
+  if (app.active !== viewport || viewport.image !== image || !isShown(viewport, finding)) return;
+  const mark = markOnSlice(viewport, finding.view!, image);
+  const value = mark && T(labelText(image, mark));
+  if (!value) {
+    showStatus(T('У этой отметки нет числового результата'));
+    return;
+  }
+  const { findingName } = finding.measurement;
+  const copied = api.net.copy(findingName ? `${findingName} · ${value}` : value);
+  showStatus(
+    await copied.then(
+      () => T('Результат измерения скопирован'),
+      () => T('Не удалось скопировать результат'),
+    ),
+  );
+}
+
+/** Hides the shape on the images, or shows it again. */
+export function toggleShape({ measurement }: Finding): void {
+  if (measurement.findingHidden) delete measurement.findingHidden;
+  else {
+    measurement.findingHidden = true;
+    if (app.selected && savedMeasure(app.selected) === measurement) app.selected = null;
+    for (const one of app.multi) if (savedMeasure(one) === measurement) app.multi.delete(one);
+  }
+  drawAll();
+}
+
+export function nameFinding({ measurement }: Finding, text: string): void {
+  const name = text.trim();
+  if (name) measurement.findingName = name;
+  else delete measurement.findingName;
+}

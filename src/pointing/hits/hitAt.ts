@@ -1,0 +1,24 @@
+/** Which measurement lies under a point of the window. The one drawn on top wins. */
+import type { Viewport } from '../../display/viewport.ts';
+import { hitTest } from '../../measure/hitTest.ts';
+import { markOnSlice } from '../../measure/onScreen/onSlice.ts';
+import type { Measurement } from '../../records/measurements.ts';
+import type { ViewTransform } from '../../records/views.ts';
+
+/** With `edge`, a closed region is hit near its outline only, so that one can work inside it. */
+export function hitAt(viewport: Viewport, t: ViewTransform, x: number, y: number, edge: boolean): Measurement | null {
+  return viewport.measuresHere().findLast((one) => isHit(viewport, one, t, x, y, edge)) ?? null;
+}
+
+export function isHit(
+  viewport: Viewport,
+  measurement: Measurement,
+  t: ViewTransform,
+  x: number,
+  y: number,
+  edge = false,
+): boolean {
+  const { image } = viewport;
+  const mark = image && !measurement.findingHidden && markOnSlice(viewport, measurement, image);
+  return !!mark && hitTest(t, mark, x, y, edge);
+}

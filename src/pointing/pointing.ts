@@ -1,0 +1,57 @@
+/** Gives every image window its mouse. */
+import { app } from '../display/app.ts';
+import { Viewport } from '../display/viewport.ts';
+import { closeContext } from '../kit/menu/contextMenu.ts';
+import { provide } from '../kit/registry.ts';
+import { setActive } from '../viewer/grid/grid.ts';
+import { claim } from './claimants/claimants.ts';
+import { contextMenuAt } from './contextMenuAt.ts';
+import { crossAt } from './cursor3d.ts';
+import { doubleClick } from './doubleClick.ts';
+import { startViewHint } from './hint/viewHint.ts';
+import { hover, leave } from './hover.ts';
+import { effectiveButton, endPress, follow, pressAt, RIGHT } from './press.ts';
+import { dropDraft, finishMulti } from './tools/pointByPoint.ts';
+import { stepHint } from './tools/stepHints.ts';
+import { bindWheel } from './wheel.ts';
+
+function press(viewport: Viewport, event: MouseEvent): void {
+  // No selecting of texts, and no scrolling by a pressed wheel.
+  event.preventDefault();
+  endPress();
+  // After that, since a right press that ends opens its menu.
+  closeContext();
+  (document.activeElement as HTMLElement | null)?.blur();
+  setActive(viewport);
+  const { image } = viewport;
+  if (!image?.supported) {
+    if (effectiveButton(event) === RIGHT) contextMenuAt(viewport, event.clientX, event.clientY, null);
+    return;
+  }
+  const pressed = pressAt(viewport, image, event);
+  const claimed = claim(pressed);
+  if (claimed && claimed !== 'done') follow(pressed, claimed);
+}
+
+function bindEvents(viewport: Viewport): void {
+  const { canvas } = viewport;
+  canvas.addEventListener('mousedown', (event) => press(viewport, event));
+  canvas.addEventListener('mousemove', (event) => hover(viewport, event));
+  canvas.addEventListener('mouseenter', () => {
+    viewport.mouseIn = true;
+    if (app.ortho) viewport.draw();
+  });
+  canvas.addEventListener('mouseleave', () => leave(viewport));
+  canvas.addEventListener('dblclick', (event) => doubleClick(viewport, event));
+  bindWheel(viewport);
+}
+
+export function startPointing(): void {
+  Viewport.wiring.push(bindEvents);
+  provide('crossAt', crossAt);
+  provide('dropDraft', dropDraft);
+  provide('finishMulti', finishMulti);
+  provide('tttgHint', (step) => stepHint('tttg', step));
+  provide('stepHint', stepHint);
+  startViewHint();
+}

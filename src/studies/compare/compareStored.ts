@@ -1,0 +1,64 @@
+/** Comparison with studies that have to be opened, or chosen, first. */
+import { app } from '../../display/app.ts';
+import { showStatus } from '../../display/status.ts';
+import { T } from '../../i18n/language.ts';
+import { use } from '../../kit/registry.ts';
+import { likelySamePatient } from '../samePatient.ts';
+import { allSeries, studyOf } from '../studySet.ts';
+import { compareWith } from './comparison.ts';
+import { compareTargets, priorStudies } from './otherStudies.ts';
+
+/** Opens a study of the database beside the one being read. */
+export async function compareWithStored(uid: string): Promise<void> {
+  showStatus(T('Открываю прошлое исследование…'));
+  try {
+    await openAndCompare(uid);
+  } catch (error) {
+    console.error(error);
+    showStatus(T('Не удалось обработать файлы'));
+  }
+}
+
+async function openAndCompare(uid: string): Promise<void> {
+  const { active } = app;
+  // Loading may make new records, and it shows the study anew.
+  const reading = active?.series?.uid;
+  const index = active?.orientation === 'native' ? active.index : undefined;
+  const focusStudy = studyOf(active?.series)?.uid;
+  const files = await api.db.open(uid);
+  if (!files.length) {
+    showStatus(T('Файлы этого исследования не найдены'));
+    return;
+  }
+  await use('loadPaths')?.(files, { focusStudy, quiet: true });
+  const series = allSeries().find((one) => one.uid === reading);
+  if (!series) return;
+  if (!app.active || !app.viewports.includes(app.active)) use('setActive')?.(app.viewports[0]!);
+  app.active!.setSeries(series, index);
+  compareWith(uid);
+}
+
+export async function compareWithPrior(): Promise<void> {
+  const viewport = app.active;
+  const study = studyOf(viewport?.series);
+  if (!viewport || !study) return;
+  const open = compareTargets(viewport).find((other) => likelySamePatient(study, other));
+  if (open) {
+    compareWith(open.uid);
+    return;
+  }
+  const [prior] = await priorStudies(study);
+  if (prior) await compareWithStored(prior.studyUid);
+  else
+    showStatus(
+      T(
+        'Других исследований этого пациента в базе нет — откройте прошлое исследование кнопкой «Открыть» или загрузите его из PACS',
+      ),
+    );
+}
+
+/** The doctor chooses the other study in the database window. */
+export function compareFromBase(): void {
+  const study = studyOf(app.active?.series);
+  if (study) void api.showBrowser(`compare-pick:${study.uid}`);
+}

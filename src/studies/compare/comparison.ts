@@ -1,0 +1,112 @@
+/** Two studies side by side: the one being read on the left, the other on the right. */
+import { app } from '../../display/app.ts';
+import { drawAll, refreshUi } from '../../display/redraw.ts';
+import { showStatus } from '../../display/status.ts';
+import type { Viewport } from '../../display/viewport.ts';
+import { T } from '../../i18n/language.ts';
+import { use } from '../../kit/registry.ts';
+import type { SeriesRecord } from '../../records/series.ts';
+import { keyOfStudy } from '../samePatient.ts';
+import { studyOf } from '../studySet.ts';
+import { compareAnchor } from './compareScroll.ts';
+import { matchSeries } from './matchSeries.ts';
+
+const GRID = '1x2';
+
+export function refreshCompareSelectors(): void {
+  for (const viewport of app.viewports) viewport.renderHead();
+}
+
+/** A window that can stay as it is, or what another one has to show in its place. */
+interface Side {
+  window: Viewport | null | undefined;
+  series: SeriesRecord;
+  index?: number;
+}
+
+function sideOf(window: Viewport | null | undefined, series: SeriesRecord): Side {
+  return window?.orientation === 'native' ? { window, series, index: window.index } : { window: null, series };
+}
+
+function fill(viewport: Viewport, { window, series, index }: Side): void {
+  if (viewport !== window) viewport.setSeries(series, index);
+}
+
+export function compareWith(uid: string): void {
+  const { active } = app;
+  const study = studyOf(active?.series);
+  const other = app.studies.find((one) => one.uid === uid && one !== study);
+  if (!active?.series || !study || !other) return;
+  const placed = app.viewports.find(({ series }) => series && other.series.includes(series));
+  const match = placed?.series ?? matchSeries(active.series, other);
+  if (!match) return;
+  const sides = [sideOf(active, active.series), sideOf(placed, match)] as const;
+  use('leaveOrtho')?.();
+  // One window may fill the grid.
+  if (app.layout !== GRID || app.maxVp) use('setLayout')?.(GRID, { keepEmpty: true });
+  app.hang = null;
+  use('hangBar')?.();
+  const [left, right] = app.viewports as [Viewport, Viewport];
+  fill(left, sides[0]);
+  fill(right, sides[1]);
+  app.compare = { pair: [left, right], studies: [study, other], selected: [left.series!, right.series!], anchor: null };
+  use('setLink')?.('slices', false);
+  refreshCompareSelectors();
+  use('setActive')?.(left);
+  showStatus(T('Окна листаются по отдельности · «Вместе» свяжет текущие срезы'));
+  drawAll();
+}
+
+export function stopCompare(): void {
+  if (!app.compare) return;
+  if (document.querySelector('#menu.compare-series-menu:not([hidden])')) use('hideMenu')?.();
+  app.compare = null;
+  refreshCompareSelectors();
+  refreshUi();
+  showStatus('');
+}
+
+/** What the windows show has changed: from here on they are compared. */
+function takeUp(): void {
+  const { compare } = app;
+  if (!compare) return;
+  compare.selected = [compare.pair[0].series!, compare.pair[1].series!];
+  if (app.sync) compare.anchor = compareAnchor();
+  refreshCompareSelectors();
+}
+
+/** Called by everything that gives a window another series. */
+export function seriesPicked(viewport: Viewport): void {
+  const { compare } = app;
+  const side = compare?.pair.indexOf(viewport) ?? -1;
+  if (!compare || side < 0) return;
+  const study = studyOf(viewport.series);
+  if (!study) {
+    stopCompare();
+    return;
+  }
+  const opposite = side ? 0 : 1;
+  if (study === compare.studies[opposite]) {
+    // Each study keeps the series that was chosen of it, and they change places.
+    const [left, right] = compare.studies;
+    compare.studies = [right, left];
+    const before = compare.selected[side];
+    if (before) compare.pair[opposite].setSeries(before);
+  } else compare.studies[side] = study;
+  takeUp();
+}
+
+/** The open studies were sorted anew, which may have made new records of them. */
+export function compareRegrouped(): void {
+  const { compare } = app;
+  if (!compare) return;
+  const studies = compare.studies.map((old) => app.studies.find((study) => keyOfStudy(study) === keyOfStudy(old)));
+  const [left, right] = studies;
+  const shown = compare.pair.every(({ series }, side) => series && studies[side]?.series.includes(series));
+  if (!left || !right || !shown) {
+    stopCompare();
+    return;
+  }
+  compare.studies = [left, right];
+  takeUp();
+}

@@ -1,0 +1,89 @@
+/** What the menu offers on the measurement under the pointer, and on all of the window. */
+import { app } from '../../display/app.ts';
+import { drawAll } from '../../display/redraw.ts';
+import { showStatus } from '../../display/status.ts';
+import type { Viewport } from '../../display/viewport.ts';
+import { T } from '../../i18n/language.ts';
+import { keyOf, runCommand } from '../../kit/commands.ts';
+import { type IconName, iconPath } from '../../kit/look/icons.ts';
+import { changePref } from '../../kit/preferences/preferences.ts';
+import { use } from '../../kit/registry.ts';
+import { removeMeasureObjects } from '../../measure/onScreen/remove.ts';
+import { volumeAction } from '../../measure/onScreen/volumeActions.ts';
+import { type VolumeSet, volumeSets } from '../../measure/onScreen/volumes.ts';
+import { BY_ID } from '../../measure/tools.ts';
+import type { Measurement } from '../../records/measurements.ts';
+import { studyOf } from '../../studies/studySet.ts';
+import { setActive } from '../grid/grid.ts';
+import { measurementMenu } from '../menus/measurementMenu.ts';
+import { setTool } from '../tools/toolChoice.ts';
+import { entry, type Offer, submenu } from './entries.ts';
+
+export function onMeasurement(hit: Measurement | null): Offer[] {
+  if (!hit) return [];
+  const remove = () => {
+    app.selected = hit;
+    use('deleteSelected')?.();
+  };
+  return [entry('del', 'Удалить измерение', remove, { danger: true, key: 'Del' }), '-'];
+}
+
+export function measuringTools(viewport: Viewport): Offer {
+  const { left } = app.tools;
+  const tools = measurementMenu(viewport).map((item): Offer => {
+    if (item === '-' || !('name' in item)) return item;
+    const tool = String(item.id);
+    return { ...item, sub: undefined, id: `tool:${tool}`, checked: left === tool, run: () => setTool(tool) };
+  });
+  return submenu('measure', 'Измерения и ROI', tools, {
+    img: iconPath(app.lastRoi as IconName),
+    checked: BY_ID.has(left),
+  });
+}
+
+function volumeEntries(viewport: Viewport, [id, lines]: VolumeSet): Offer[] {
+  const act = (action: 'psa' | 'copy' | 'del') => () => volumeAction(viewport, action, id);
+  const prostate = /prostat|простат/i.test(`${viewport.series?.desc} ${viewport.image?.studyDesc}`);
+  return [
+    { header: `Объём ${id}` },
+    prostate && entry(`vol:psa:${id}`, 'Указать ПСА…', act('psa'), { disabled: lines.length < 3 }),
+    entry(`vol:copy:${id}`, 'Скопировать результат', act('copy')),
+    entry(`vol:del:${id}`, `Удалить объём ${id}`, act('del'), { danger: true }),
+  ];
+}
+
+function clearDrawings(viewport: Viewport): void {
+  const drawings = viewport.measureList().filter(({ type }) => type === 'draw');
+  if (app.selected?.type === 'draw') app.selected = null;
+  removeMeasureObjects(drawings);
+  use('Notes')?.changed();
+  drawAll();
+  showStatus(T('Рисунок карандашом стёрт, измерения на месте'));
+}
+
+export function allMeasurements(viewport: Viewport): Offer[] {
+  const study = studyOf(viewport.series);
+  const volumes = study ? volumeSets(study) : [];
+  const all = viewport.series ? viewport.measureList() : [];
+  const values = (place: typeof app.mlabels, name: string) =>
+    entry(`mlabels:${place}`, name, () => changePref('osr_mlabels', place), { checked: app.mlabels === place });
+  const clear = () => {
+    setActive(viewport);
+    runCommand('clear');
+  };
+  return [
+    volumes.length > 0 &&
+      submenu(
+        'vol',
+        'Объём эллипсоида',
+        volumes.flatMap((set) => volumeEntries(viewport, set)),
+      ),
+    submenu('mlabels', 'Значения измерений', [
+      values('bottom', 'В углу окна (номер у фигуры)'),
+      values('shape', 'Рядом с фигурой'),
+    ]),
+    all.some(({ type }) => type === 'draw') &&
+      entry('draw-clear', 'Стереть рисунок карандашом', () => clearDrawings(viewport)),
+    entry('clear', 'Удалить все измерения на серии', clear, { disabled: !all.length, key: keyOf('clear') }),
+  ];
+}

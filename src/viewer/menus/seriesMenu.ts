@@ -1,0 +1,41 @@
+/** Every series of the patient, to show in the active window. */
+import { app } from '../../display/app.ts';
+import { numberedSeriesTitle } from '../../display/names.ts';
+import { refreshUi } from '../../display/redraw.ts';
+import { T } from '../../i18n/language.ts';
+import { addCommands } from '../../kit/commands.ts';
+import { openMenu } from '../../kit/menu/dropdown.ts';
+import { use } from '../../kit/registry.ts';
+import type { SeriesRecord } from '../../records/series.ts';
+import { seriesThumb } from '../../studies/column/thumbnails.ts';
+import { allSeries, patientSeries } from '../../studies/studySet.ts';
+
+function show(uid: string): void {
+  const series = allSeries().find((one) => one.uid === uid);
+  const { active } = app;
+  if (!series || !active) return;
+  use('detachFromOrtho')?.(active);
+  active.setSeries(series);
+  use('seriesPicked')?.(active);
+  refreshUi();
+}
+
+const entry = (series: SeriesRecord) => ({
+  id: series.uid,
+  name: `${numberedSeriesTitle(series)} / ${T(`${series.images.length} изобр.`)}`,
+  literal: true,
+  html: seriesThumb(series).outerHTML,
+  checked: series === app.active?.series,
+});
+
+export function startSeriesMenu(): void {
+  addCommands({
+    series: {
+      name: 'Серия в выбранном окне',
+      label: 'Серия',
+      menu: true,
+      enabled: () => app.studies.length > 0,
+      run: (button) => openMenu(button!, patientSeries().map(entry), show),
+    },
+  });
+}

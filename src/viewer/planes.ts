@@ -1,0 +1,28 @@
+/** The plane of the active window. */
+import { app } from '../display/app.ts';
+import { refreshUi } from '../display/redraw.ts';
+import { showStatus } from '../display/status.ts';
+import { T } from '../i18n/language.ts';
+import { addCommands } from '../kit/commands.ts';
+import type { Orientation } from '../records/volumes.ts';
+
+export async function setOrientation(plane: Orientation): Promise<void> {
+  const { active } = app;
+  if (!active?.series) return;
+  if (await active.setOrientation(plane)) refreshUi();
+  else
+    showStatus(
+      T(
+        'Реконструкция недоступна: серия не образует единый объём (разные размеры или ориентации, неравномерный шаг, повторы срезов)',
+      ),
+    );
+}
+
+export function startPlanes(): void {
+  addCommands({
+    axial: { name: 'Аксиальная плоскость', label: 'Акс', run: () => void setOrientation('axial') },
+    coronal: { name: 'Корональная плоскость', label: 'Кор', run: () => void setOrientation('coronal') },
+    sagittal: { name: 'Сагиттальная плоскость', label: 'Саг', run: () => void setOrientation('sagittal') },
+    native: { name: 'Исходная плоскость', label: 'Исх', run: () => void setOrientation('native') },
+  });
+}

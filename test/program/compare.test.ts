@@ -1,0 +1,126 @@
+import { expect, test } from 'vitest';
+import { openViewer } from './openViewer.ts';
+
+const LIMIT = { timeout: 60_000 };
+
+const stack = { slices: 13, thickness: 5, rows: 32, cols: 32, spacing: 1 };
+const patient = { name: 'Иванов^Иван', id: '17', birth: '19700101' };
+const reading = {
+  patient,
+  date: '20240510',
+  series: [
+    { ...stack, description: 'T2 TSE TRA' },
+    { ...stack, description: 'DCE', phases: 3, phaseSeconds: 20 },
+  ],
+};
+const prior = {
+  patient,
+  date: '20230211',
+  series: [
+    { ...stack, description: 'T1 SE TRA' },
+    { ...stack, description: 'T2_TSE_TRA', slices: 21, thickness: 3, centre: [0, 0, 300] as [number, number, number] },
+    { ...stack, description: 'T1 SAG', plane: 'sagittal' as const },
+  ],
+};
+const stranger = {
+  patient: { name: 'Петров', id: '99' },
+  date: '20250101',
+  series: [{ ...stack, description: 'CT' }],
+};
+
+const SHOWN = 'windows().map(({ series }) => series.images[0].seriesDesc)';
+const AT = 'windows().map(({ index }) => index)';
+
+test('the matching series come side by side and scroll by the same distance', LIMIT, async () => {
+  const run = await openViewer(stranger, reading, prior);
+  await run(`
+    globalThis.menu = () => [...document.querySelectorAll('#menu .mi-name')].map((row) => row.textContent);
+    const [read] = app.studies.filter(({ date }) => date === '20240510');
+    await setLayout('1x1');
+    windows()[0].setSeries(read.series[0], 4);
+    document.querySelector('#btn-compare').click();
+    while (!app.compare) await settled();
+  `);
+  // The only other study of the patient is compared at once.
+  expect(await run(`return [app.layout, ${SHOWN}, ${AT}]`)).toEqual(['1x2', ['T2 TSE TRA', 'T2_TSE_TRA'], [4, 10]]);
+  expect(await run(`windows()[0].step(1); return ${AT}`)).toEqual([5, 10]);
+  expect(await run(`setLink('slices', true); windows()[0].step(3); return ${AT}`)).toEqual([8, 15]);
+  expect(await run(`app.altDown = true; windows()[1].step(-5); app.altDown = false; return ${AT}`)).toEqual([8, 10]);
+  expect(await run(`windows()[1].step(5); return ${AT}`)).toEqual([11, 15]);
+
+  const choose = (window: number, name: string) =>
+    run(`
+      windows()[${window}].comparePicker.click();
+      const names = menu();
+      document.querySelectorAll('#menu .menu-item')[names.findIndex((one) => one.includes('${name}'))].click();
+      return names;
+    `);
+  // Planes that differ scroll by the same part of the stack.
+  expect(await choose(1, 'SAG')).toEqual([
+    '№1 · T1 SE TRA · 13 изобр.',
+    '№2 · T2_TSE_TRA · 21 изобр.',
+    '№3 · T1 SAG · 13 изобр.',
+  ]);
+  expect(await run(`windows()[0].step(-6); return [${SHOWN}, ${AT}]`)).toEqual([
+    ['T2 TSE TRA', 'T1 SAG'],
+    [5, 0],
+  ]);
+
+  // A series of the right study on the left: the studies change places.
+  await run(`const [a] = windows(); a.openDropped(app.compare.studies[1].series[0])`);
+  expect(await run(`return [${SHOWN}, app.compare.studies.map(({ date }) => date)]`)).toEqual([
+    ['T1 SE TRA', 'T2 TSE TRA'],
+    ['20230211', '20240510'],
+  ]);
+
+  await run(`document.querySelector('#btn-compare').click()`);
+  await expect
+    .poll(() => run('return menu()'), { timeout: 10_000 })
+    .toEqual([
+      '10.05.2024 · Phantom',
+      '01.01.2025 · Phantom · Петров',
+      'Выключить сравнение',
+      'Выбрать в базе исследований…',
+    ]);
+  await run(`setLayout('2x2')`);
+  expect(await run('return [app.compare, windows()[0].comparePicker.hidden]')).toEqual([null, true]);
+});
+
+test('another phase keeps the place, the zoom and the brightness', LIMIT, async () => {
+  const run = await openViewer(reading);
+  const result = await run(`
+    await setLayout('1x1');
+    const [one] = windows();
+    const { phases } = app.studies[0].series.find((series) => series.phases);
+    one.setSeries(phases[0], 3);
+    await settled();
+    Object.assign(one.view, { zoom: 2, ww: 50 });
+    const label = () => one.comparePicker.innerText.split('\\n')[0];
+    const before = label();
+    one.comparePicker.dispatchEvent(new WheelEvent('wheel', { deltaY: 100, cancelable: true }));
+    await settled();
+    return [before, label(), one.index, one.view.zoom, one.view.ww, one.series === phases[1]];
+  `);
+  expect(result).toEqual(['фаза 1/3', 'фаза 2/3', 3, 2, 50, true]);
+});
+
+test('a study that was closed is opened again from the database', LIMIT, async () => {
+  const run = await openViewer(reading, prior);
+  const result = await run(`
+    const until = async (holds) => { while (!(await holds())) await new Promise((resolve) => setTimeout(resolve, 50)); };
+    await until(async () => (await api.db.list()).length === 2);
+    setActive(windows().find(({ series }) => series.images[0].seriesDesc === 'T1 SE TRA'));
+    document.querySelector('.sc-close-study').click();
+    await until(() => app.studies.length === 1);
+    await setLayout('1x1');
+    windows()[0].setSeries(app.studies[0].series[0], 4);
+    document.querySelector('#btn-compare').click();
+    await until(() => app.compare);
+    await settled();
+    return [${SHOWN}, ${AT}];
+  `);
+  expect(result).toEqual([
+    ['T2 TSE TRA', 'T2_TSE_TRA'],
+    [4, 10],
+  ]);
+});

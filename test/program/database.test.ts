@@ -1,0 +1,27 @@
+import { join } from 'node:path';
+import { expect, test, vi } from 'vitest';
+import { testFolder } from '../programRig.ts';
+import { writeStudy } from '../studies/study.ts';
+import { runProgram } from './runProgram.ts';
+
+const WAIT = { timeout: 20_000, interval: 50 };
+
+test('a study that was copied into the database opens from there, and keeps its marks', async () => {
+  const disc = join(testFolder(), 'disc');
+  await writeStudy(disc, { uid: '1.2', patient: { name: 'Иванов^Иван' }, series: [{ slices: 3 }] });
+  const { program, home } = await runProgram();
+  await vi.waitFor(() => expect(program.windows.database?.loading).toBe(false), WAIT);
+  const inDatabase = (expression: string) => program.windows.database!.evaluate(expression);
+  expect(await inDatabase(`api.db.importDrop([${JSON.stringify(disc)}])`)).toMatchObject({ copied: 3 });
+  expect(await inDatabase('api.db.list()')).toMatchObject([
+    { patientName: 'Иванов Иван', folder: join(home, 'Documents/Quillora/База/1.2') },
+  ]);
+
+  await inDatabase(`api.db.open('1.2').then((files) => api.viewer.open(files, { focusStudy: '1.2' }))`);
+  await vi.waitFor(() => expect(program.windows.viewerTarget()?.loading).toBe(false), WAIT);
+  const viewer = program.windows.viewerTarget()!;
+  await vi.waitFor(async () => expect(await viewer.evaluate('document.body.innerText')).toContain('3 изобр.'), WAIT);
+  const update = { partial: true, measures: { 'a|axial': [{ type: 'length', slice: 1, pts: [] }] }, updated: 1 };
+  expect(await viewer.evaluate(`api.notes.save('1.2', ${JSON.stringify(update)})`)).toBe(true);
+  expect(await inDatabase('api.db.list()')).toMatchObject([{ summary: { measures: 1 } }]);
+});

@@ -1,0 +1,58 @@
+import { expect, test } from 'vitest';
+import { gradient } from '../studies/phantoms.ts';
+import { openViewer } from './openViewer.ts';
+
+test('a study comes back with its windows, planes, slabs and brightness', { timeout: 60_000 }, async () => {
+  const slices = { slices: 20, rows: 24, cols: 24, spacing: 1, thickness: 1, phantom: gradient('slice', 100, 5) };
+  const run = await openViewer({
+    series: [
+      { description: 'A', ...slices },
+      { description: 'B', ...slices },
+    ],
+  });
+  const state = `
+    const state = () => JSON.stringify(windows().map(({ series, orientation, slab, index, view }) =>
+      [series.desc, orientation, slab, index, view.zoom, Math.round(view.ww), view.rot]));`;
+  const [before, after] = (await run(`${state}
+    const [one, two] = windows();
+    await one.setOrientation('coronal');
+    one.step(5);
+    await two.setSlab('mip', Infinity);
+    Object.assign(two.view, { zoom: 2, ww: 77, rot: 1 });
+    two.preset = 'auto';
+    setActive(two);
+    const before = state();
+    const paths = app.images.map(({ filePath }) => filePath);
+    clearStudy('');
+    await loadPaths(paths);
+    await settled();
+    return [before, state()];
+  `)) as string[];
+  expect(after).toBe(before);
+  expect(await run('return [windows().indexOf(app.active), windows()[1].preset, document.body.innerText]')).toEqual([
+    1,
+    'custom',
+    expect.stringContaining('Продолжаем с того места, где остановились'),
+  ]);
+});
+
+test('a film keeps to its range, and goes back and forth when asked to', { timeout: 60_000 }, async () => {
+  const run = await openViewer({ series: [{ slices: 10, rows: 8, cols: 8, phantom: 7 }] });
+  const played = await run(`
+    localStorage.setItem('osr_cine_bounce', '1');
+    localStorage.setItem('osr_cine_fps', '30');
+    const seen = [];
+    const [one] = windows();
+    const draw = one.draw;
+    one.draw = function () { if (Cine.vp) seen.push(one.index + 1); draw.call(one); };
+    setActive(one);
+    one.index = 3;
+    document.activeElement?.blur();
+    document.body.dispatchEvent(new KeyboardEvent('keydown', { key: ' ', code: 'Space', bubbles: true }));
+    Object.assign(Cine, { from: 3, to: 7 });
+    while (seen.length < 9) await new Promise((resolve) => setTimeout(resolve, 20));
+    cineStop();
+    return [seen.slice(0, 9), !!document.querySelector('.cine-bar')];
+  `);
+  expect(played).toEqual([[5, 6, 7, 8, 7, 6, 5, 4, 5], false]);
+});

@@ -1,0 +1,88 @@
+import { expect, test } from 'vitest';
+import type { SeriesDescription } from '../studies/study.ts';
+import { openViewer } from './openViewer.ts';
+
+const small: SeriesDescription = { slices: 6, rows: 16, cols: 16 };
+const SHOWN = 'windows().map(({ series }) => series?.desc ?? null)';
+
+test('series come from the column into windows by drag and by click, and go again', { timeout: 60_000 }, async () => {
+  const run = await openViewer({
+    series: [
+      { ...small, description: 'T1' },
+      { ...small, description: 'T2' },
+      { ...small, description: 'DWI', bValues: [0, 1000], phantom: 100 },
+    ],
+  });
+  await run(`
+    globalThis.entry = (name) => [...document.querySelectorAll('#series .sc-entry')]
+      .find((one) => one.querySelector('.sc-name').textContent === name);
+    globalThis.drag = (from, viewport) => {
+      const event = (type) => new DragEvent(type, { dataTransfer, bubbles: true, cancelable: true });
+      from.dispatchEvent(event('dragstart'));
+      viewport.canvas.dispatchEvent(event('drop'));
+    };
+    globalThis.dataTransfer = new DataTransfer();
+    await setLayout('1x2', { keepEmpty: true });
+  `);
+  expect(await run(`drag(entry('T2'), windows()[0]); return ${SHOWN}`)).toEqual(['T2', 'T2']);
+  const click = (name: string, key: string) => `
+    entry('${name}').dispatchEvent(new MouseEvent('click', { bubbles: true, ${key}: true }));
+    return [app.layout, ${SHOWN}];
+  `;
+  expect(await run(click('T1', 'ctrlKey'))).toEqual(['2x2', ['T2', 'T2', 'T1', null]]);
+  expect(await run(click('T1', 'ctrlKey'))).toEqual(['1x2', ['T2', 'T2']]);
+  expect(
+    await run(`
+      dataTransfer = new DataTransfer();
+      drag(document.querySelector('.sc-folder-head'), windows()[1]);
+      return ${SHOWN};
+    `),
+  ).toEqual(['T2', 'DWI · b=1000']);
+  // What was picked opens beside it, and is then picked no longer.
+  await run(`app.picked.clear(); ${click('T1', 'shiftKey')}`);
+  await run(click('T2', 'shiftKey'));
+  expect(await run(`document.querySelector('.sc-picked').click(); return [${SHOWN}, app.picked.size]`)).toEqual([
+    ['T2', 'DWI · b=1000', 'T1', null],
+    0,
+  ]);
+});
+
+test('closing a study leaves the other one its marks and pixels', { timeout: 60_000 }, async () => {
+  const person = (name: string) => ({ patient: { name, id: name }, series: [{ ...small, description: name }] });
+  const run = await openViewer({ uid: '1.1', ...person('A') }, { uid: '1.2', ...person('B') });
+  expect(
+    await run(`
+      const [a, b] = app.studies;
+      for (const { series } of app.studies) app.measures.set(series[0].uid + '|native', []);
+      document.querySelector('#series .sc-close').click();
+      await settled();
+      const bytes = app.images.reduce((sum, { pixels }) => sum + (pixels?.byteLength ?? 0), 0);
+      return [
+        app.studies.length === 1 && app.studies[0] === b, app.measures.size, ${SHOWN},
+        a.series[0].images.some(({ pixels }) => pixels), bytes > 0,
+      ];
+    `),
+  ).toEqual([true, 1, ['B', 'B'], false, true]);
+});
+
+test("a study opens in the doctor's layout, which can be undone and brought back", { timeout: 60_000 }, async () => {
+  const run = await openViewer({
+    description: 'МРТ головного мозга',
+    series: ['t1_tra', 'dwi b=1000', 'flair', 't2_tra'].map((description) => ({ ...small, description })),
+  });
+  const press = (text: string) => `
+    [...document.querySelectorAll('#hang-bar button')].find((one) => one.textContent === '${text}').click();
+    return [app.layout, ${SHOWN}];
+  `;
+  const laidOut = ['2x2', ['t2_tra', 'flair', 'dwi b=1000', 't1_tra']];
+  expect(
+    await run(`
+      localStorage.setItem('osr_open_two', 'ready');
+      await setLayout('1x1');
+      showStudy(app.studies[0]);
+      return [app.layout, ${SHOWN}];
+    `),
+  ).toEqual(laidOut);
+  expect(await run(press('Отменить'))).toEqual(['1x1', ['t1_tra']]);
+  expect(await run(press('Вернуть раскладку'))).toEqual(laidOut);
+});

@@ -1,0 +1,110 @@
+import { expect, test } from 'vitest';
+import type { SeriesDescription } from '../studies/study.ts';
+import { openViewer } from './openViewer.ts';
+
+const LIMIT = { timeout: 60_000 };
+
+const small: SeriesDescription = { slices: 3, rows: 16, cols: 16 };
+const volume: SeriesDescription = { slices: 40, rows: 32, cols: 32, spacing: 1, thickness: 1 };
+
+/** Presses a mouse button on the button of a tool. */
+const PRESS = `const press = (selector, type, button) => document.querySelector(selector)
+  .dispatchEvent(new MouseEvent(type, { button, bubbles: true, cancelable: true }));`;
+
+test('a tool goes on the mouse button that pressed it, and a measurement never on the wheel', LIMIT, async () => {
+  const run = await openViewer({ series: [small] });
+  const state = `return { ...app.tools, middle: app.middle, line: document.getElementById('mouse-info').innerText }`;
+  expect(
+    await run(`${PRESS}
+      press('[data-tool=scroll]', 'click', 0);
+      press('[data-tool=wl]', 'contextmenu', 2);
+      press('[data-tool=pan]', 'auxclick', 1);
+      press('#btn-roi', 'auxclick', 1);
+      ${state}`),
+  ).toEqual({ left: 'scroll', right: 'wl', middle: 'pan', line: 'Л Листать П Яркость К Сдвиг' });
+  expect(await run(`return document.getElementById('status').innerText`)).toContain('Измерение на колесо не ставится');
+  // The scheme takes both buttons, and the wheel where it says so.
+  expect(await run(`localStorage.osr_mouse = 'scroll'; SettingsApply('osr_mouse'); ${state}`)).toEqual({
+    left: 'scroll',
+    right: 'zoom',
+    middle: 'wl',
+    line: 'Л Листать П Масштаб К Яркость',
+  });
+});
+
+test('a grid picked with the keyboard shows every series once and leaves the rest empty', LIMIT, async () => {
+  const run = await openViewer({ series: Array.from({ length: 5 }, (_, i) => ({ ...small, description: `S${i}` })) });
+  const picked = await run(`
+    await setLayout('1x1');
+    const key = (key, ctrlKey = false) => document.activeElement
+      .dispatchEvent(new KeyboardEvent('keydown', { key, ctrlKey, bubbles: true, cancelable: true }));
+    document.getElementById('btn-layout').click();
+    document.querySelector('#menu [data-id=custom]').click();
+    await new Promise((resolve) => setTimeout(resolve, 300));
+    key('End', true);
+    key('ArrowRight');
+    const most = document.getElementById('custom-grid-size').textContent;
+    key('Home', true);
+    for (const arrow of ['ArrowDown', 'ArrowDown', 'ArrowRight', 'ArrowRight']) key(arrow);
+    key('Enter');
+    const shown = windows().map(({ series }) => series?.uid).filter(Boolean);
+    return [most, app.layout, shown.length, new Set(shown).size, document.activeElement.id];
+  `);
+  expect(picked).toEqual(['8 × 8', '3x3', 5, 5, 'btn-layout']);
+});
+
+test('brightness offers what suits the image', LIMIT, async () => {
+  const run = await openViewer({ series: [small, { ...small, modality: 'CT' }] });
+  const menu = `
+    document.querySelector('.wl-more').click();
+    const rows = [...document.querySelectorAll('#menu [data-id^="p:ct"]')].map((row) => row.innerText.split('\\n'));
+    document.querySelector('.wl-more').click();`;
+  expect(await run(`${menu} return rows`)).toEqual([]);
+  expect(await run(`setActive(windows()[1]); ${menu} return rows[3]`)).toEqual(['Лёгкие -600/1500', 'F5']);
+});
+
+test('a slab goes to the window it was set for, with the last thickness asked for', LIMIT, async () => {
+  const run = await openViewer({ series: [volume, { ...volume, plane: 'sagittal' }] });
+  const slabs = await run(`
+    const slider = document.getElementById('slab-mm');
+    for (const mm of [5, 9, 12]) {
+      slider.value = mm;
+      slider.dispatchEvent(new Event('input'));
+    }
+    setActive(windows()[1]);
+    for (let i = 0; i < 100 && windows()[0].slab.mm !== 12; i++) await settled();
+    return windows().map(({ slab }) => slab);
+  `);
+  expect(slabs).toEqual([
+    { mode: 'mip', mm: 12 },
+    { mode: 'none', mm: 20 },
+  ]);
+});
+
+test('series picked at the pointer from the first to the last open side by side', LIMIT, async () => {
+  const run = await openViewer({ series: Array.from({ length: 6 }, (_, i) => ({ ...small, description: `S${i}` })) });
+  expect(
+    await run(`
+      await setLayout('1x1');
+      const { left, top } = windows()[0].canvas.getBoundingClientRect();
+      const at = { button: 2, buttons: 2, clientX: left + 20, clientY: top + 20, bubbles: true };
+      for (const type of ['mousedown', 'mouseup']) windows()[0].canvas.dispatchEvent(new MouseEvent(type, at));
+      document.querySelector('.ctx-panel [data-id=series]').click();
+      const click = (i) => document.querySelectorAll('.ctx-panel [data-id^="series:"]')[i]
+        .dispatchEvent(new MouseEvent('click', { shiftKey: true, bubbles: true }));
+      const press = (key) => document.activeElement
+        .dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }));
+      const open = () => document.querySelector('.open-picked')?.innerText.split('\\n')[0];
+      click(4);
+      click(1);
+      const range = open();
+      // A third click begins anew.
+      click(3);
+      const anew = open();
+      click(5);
+      press('Enter');
+      await settled();
+      return [range, anew, windows().map(({ series }) => series?.number)];
+    `),
+  ).toEqual(['Открыть выбранные (4)', 'Открыть выбранные (1)', [1, 4, 5, 6]]);
+});
