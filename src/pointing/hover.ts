@@ -11,7 +11,7 @@ import { awaitRest } from './hint/viewHint.ts';
 import { nearestOvalHandle, ovalAt, selectedPointAt, showOvalHandles } from './hits/editPoints.ts';
 import { groupAt } from './hits/groupAt.ts';
 import { hitAt } from './hits/hitAt.ts';
-import { isPressed } from './press/press.ts';
+import { isPressed } from './press.ts';
 import { growingShape } from './tools/pointByPoint.ts';
 
 export function hover(viewport: Viewport, event: MouseEvent): void {

@@ -9,7 +9,7 @@ import type { VertebraLabel } from '../records/measurements.ts';
 import type { ImagePoint, PatientPoint } from '../records/points.ts';
 import type { StudyRecord } from '../records/series.ts';
 import type { ViewTransform } from '../records/views.ts';
-import type { Claim, Press } from './press/press.ts';
+import type { Claim, Press } from './press.ts';
 
 /** Planes as they were when the doctor took hold of a turning handle. */
 export type PlaneTurn = object;

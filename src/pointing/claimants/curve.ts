@@ -1,7 +1,7 @@
 /** The curved reformat: its points, the place of the cut across it, and the vessel on that cut. */
 import { app } from '../../display/app.ts';
 import { use } from '../../kit/registry.ts';
-import type { Claim, Press } from '../press/press.ts';
+import type { Claim, Press } from '../press.ts';
 import { following } from './orthoPlanes.ts';
 
 export function vesselContour({ viewport, event, point, transform }: Press): Claim {

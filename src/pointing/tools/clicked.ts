@@ -5,7 +5,7 @@ import { el } from '../../kit/dom.ts';
 import { use } from '../../kit/registry.ts';
 import type { RoiTool } from '../../measure/tools.ts';
 import type { ImagePoint } from '../../records/points.ts';
-import type { Claim, Press } from '../press/press.ts';
+import type { Claim, Press } from '../press.ts';
 
 export function placeMark({ viewport, point, index: slice, event, x, y }: Press, { id }: RoiTool): Claim {
   if (id === 'text') editText(viewport, point, x, y);

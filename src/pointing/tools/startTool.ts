@@ -1,7 +1,7 @@
 /** How each kind of measuring tool takes a press. */
 import { use } from '../../kit/registry.ts';
 import type { RoiTool, RoiToolKind } from '../../measure/tools.ts';
-import type { Claim, Press } from '../press/press.ts';
+import type { Claim, Press } from '../press.ts';
 import { placeMark } from './clicked.ts';
 import { drawFreehand, drawShape } from './drawn.ts';
 import { startGrow } from './grow.ts';

@@ -36,9 +36,13 @@ export const openFiles = () => openChosen(api.openFiles);
 export const openPaths = (paths: string[]) => openChosen(() => api.expandPaths(paths));
 
 /** A dropped study takes the place of the open ones; with Alt it joins them. */
-export async function openDropped(paths: string[], { altKey }: { altKey: boolean }): Promise<void> {
-  if (app.images.length && !altKey) use('clearStudy')?.('');
-  await openPaths(paths);
+export function openDropped(paths: string[], { altKey }: { altKey: boolean }): Promise<void> {
+  return openChosen(async () => {
+    const files = await api.expandPaths(paths);
+    // An empty folder or a damaged archive takes nobody's place.
+    if (files.length && app.images.length && !altKey) use('clearStudy')?.('');
+    return files;
+  });
 }
 
 async function openOrdered(paths: string[], options: ViewerOpenOptions): Promise<void> {
