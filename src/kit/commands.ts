@@ -10,8 +10,8 @@ export interface Command {
   name: string;
   /** What menus write instead where that depends on the state. */
   entry?(): string;
-  /** Under the icon of its button, where the name is too long for that. */
-  label?: string;
+  /** Under the icon of its button, where the name is too long for that or depends on the state. */
+  label?: string | (() => string);
   /** The button's hint, where there is more to say than the name. */
   hint?: string;
   icon?: IconName;

@@ -11,10 +11,10 @@ export function dicomDay(date: Date): string {
   return `${date.getFullYear()}${twoDigits(date.getMonth() + 1)}${twoDigits(date.getDate())}`;
 }
 
-/** DD.MM.YYYY HH:MM in local time. */
-export function fmtTime(ms: number): string {
+/** DD.MM.YYYY and HH:MM in local time. */
+export function dayAndTime(ms: number): [day: string, time: string] {
   const date = new Date(ms);
-  return `${fmtDate(dicomDay(date))} ${twoDigits(date.getHours())}:${twoDigits(date.getMinutes())}`;
+  return [fmtDate(dicomDay(date)), `${twoDigits(date.getHours())}:${twoDigits(date.getMinutes())}`];
 }
 
 const twoDigits = (n: number) => String(n).padStart(2, '0');

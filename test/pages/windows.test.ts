@@ -55,7 +55,7 @@ describe('database window', () => {
     ['says that nothing was found', [], [], 'Снимки DICOM не найдены'],
     ['says that the work failed', { fails: 'disk' }, [], 'Не удалось обработать файлы'],
   ])('%s', async (_, expandPaths, opened, status) => {
-    const page = await stage.page('database.html', { answers: { expandPaths } });
+    const page = await stage.page('database.html', { answers: { expandPaths }, storage: { osr_db_drop: 'open' } });
     await drop(page, ['a.zip']);
     await waitForText(page, '#status', status);
     expect(await requests(page, 'expandPaths')).toEqual([[['/dropped/a.zip']]]);

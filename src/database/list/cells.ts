@@ -1,5 +1,5 @@
 /** The cells of a row, in the order of the table's headers. */
-import { fmtDate, fmtTime } from '../../kit/dates.ts';
+import { dayAndTime, fmtDate } from '../../kit/dates.ts';
 import { esc } from '../../kit/dom.ts';
 import type { StudySource } from '../../records/studies.ts';
 import { state } from '../state.ts';
@@ -25,10 +25,12 @@ export const plainName = ({ patientName }: Pick<ListedStudy, 'patientName'>): st
 const recorded = (text: string, className = '') => `<td class="no-i18n ${className}">${esc(text ?? '')}</td>`;
 const own = (text: string, className = '') => `<td class="${className}">${text}</td>`;
 
-export const isHead = (study: ListedStudy): boolean => !study.live && state.groups.get(study.patient)?.[0] === study;
+/** The studies that are folded into the row of their first. */
+const groupOf = (study: ListedStudy) => (study.live ? undefined : state.groups.get(study.patient));
+export const isUnderHead = (study: ListedStudy): boolean => (groupOf(study)?.[0] ?? study) !== study;
 
 function foldButton(study: ListedStudy): string {
-  const count = isHead(study) ? state.groups.get(study.patient)!.length : 1;
+  const count = isUnderHead(study) ? 1 : (groupOf(study)?.length ?? 1);
   if (count < 2) return '<span class="fold"></span>';
   const open = state.unfolded.has(study.patient);
   const hint = open ? 'Свернуть' : `Исследований пациента: ${count} — развернуть, чтобы выбрать нужное`;
@@ -47,12 +49,15 @@ function description({ desc, summary }: ListedStudy): string {
 }
 
 function addition({ added }: ListedStudy): string {
-  const time = isTime(added) ? fmtTime(added) : '—';
-  return `<td class="added less" title="${time}">${time}</td>`;
+  if (!isTime(added)) return own('—', 'less');
+  const [day, time] = dayAndTime(added);
+  return `<td class="less" title="${day} ${time}">${day}<span class="time"> ${time}</span></td>`;
 }
 
 const openIn = (study: ListedStudy) =>
-  study.live ? '' : `<button type="button" class="open-in" title="${OPEN_IN}">Открыть в…</button>`;
+  study.live
+    ? ''
+    : `<button type="button" class="open-in drop-btn" aria-haspopup="menu" title="${OPEN_IN}">Открыть в…</button>`;
 
 export function rowHtml(study: ListedStudy): string {
   const { patientId, birth, sex, date, mods, nseries, count, source } = study;
@@ -66,7 +71,7 @@ export function rowHtml(study: ListedStudy): string {
     description(study),
     recorded(mods),
     own(String(nseries), 'number'),
-    own(String(count), 'number'),
+    own(String(count), 'number count'),
     own(SOURCES[source] ?? '', 'less'),
     own(`<div>${statusOf(study)}${openIn(study)}</div>`, 'state'),
   ].join('');

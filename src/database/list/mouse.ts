@@ -1,9 +1,10 @@
 import { byId } from '../../kit/dom.ts';
-import { openDefault, openStudy } from '../opening/openStudy.ts';
+import { openStudy } from '../opening/openStudy.ts';
+import { programMenu } from '../opening/programMenu.ts';
+import { drawList } from '../redraw.ts';
 import { state } from '../state.ts';
-import { drawList } from './draw.ts';
 import { type How, select } from './selection.ts';
-import { rowElement, studyAt } from './table.ts';
+import { elementOf, studyAt } from './table.ts';
 
 const on = ({ target }: Event, selector: string) => (target as Element).closest(selector) !== null;
 const howOf = ({ ctrlKey, metaKey, shiftKey }: MouseEvent): How =>
@@ -18,7 +19,8 @@ function fold(event: Event): void {
   const hadFocus = document.activeElement?.matches('.fold');
   drawList();
   const row = state.rows[index];
-  if (hadFocus && row) rowElement(row)?.querySelector<HTMLElement>('button.fold')?.focus({ preventScroll: true });
+  if (hadFocus && row)
+    elementOf(row.studyUid)?.querySelector<HTMLElement>('button.fold')?.focus({ preventScroll: true });
 }
 
 export function startMouse(): void {
@@ -28,12 +30,20 @@ export function startMouse(): void {
     if (study && !on(event, 'button.fold')) select(study, howOf(event));
   });
   body.addEventListener('dblclick', (event) => {
-    if (studyAt(event.target) && !on(event, 'button')) void openDefault(state.selected, { newWindow: event.altKey });
+    if (studyAt(event.target) && !on(event, 'button')) void openStudy(state.selected, { newWindow: event.altKey });
+  });
+  body.addEventListener('contextmenu', (event) => {
+    const study = studyAt(event.target);
+    if (!study) return;
+    event.preventDefault();
+    if (!state.picked.has(study.studyUid)) select(study);
+    programMenu(study, { x: event.clientX, y: event.clientY }, true);
   });
   body.addEventListener('click', (event) => {
     const study = studyAt(event.target);
     if (!study) return;
     if (on(event, 'button.fold')) fold(event);
+    else if (on(event, '.open-in')) programMenu(study, event.target as HTMLElement);
     else if (on(event, '.return')) void openStudy(study);
     else if (on(event, '.close-study')) void api.viewer.closeStudy(study.studyUid);
   });

@@ -1,5 +1,6 @@
+import { drawList } from '../redraw.ts';
+import { prepare } from '../search/smartSearch.ts';
 import { state } from '../state.ts';
-import { drawList } from './draw.ts';
 import { listedStudy } from './listedStudy.ts';
 
 /** Asks for the list again. An answer that was overtaken, also by a deletion, is dropped. */
@@ -9,4 +10,5 @@ export async function refreshList(): Promise<void> {
   if (request !== state.listRequest) return;
   state.all = (answer ?? []).map(listedStudy);
   drawList();
+  void prepare(state.all);
 }

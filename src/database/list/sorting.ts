@@ -1,6 +1,6 @@
 import { byId } from '../../kit/dom.ts';
+import { drawList } from '../redraw.ts';
 import { keepSort, state } from '../state.ts';
-import { drawList } from './draw.ts';
 import type { SortKey } from './order.ts';
 
 /** These begin with the latest. */

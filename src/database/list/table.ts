@@ -4,7 +4,7 @@
  */
 import { byId, el } from '../../kit/dom.ts';
 import { state } from '../state.ts';
-import { isHead, rowHtml } from './cells.ts';
+import { isUnderHead, rowHtml } from './cells.ts';
 import type { ListedStudy } from './listedStudy.ts';
 
 const ROW_HEIGHT = 28;
@@ -44,7 +44,7 @@ function mark(element: HTMLTableRowElement, study: ListedStudy, index: number): 
   const marks = {
     selected: study.studyUid === state.selected?.studyUid || state.picked.has(study.studyUid),
     open: state.openUids.has(study.studyUid),
-    child: !study.live && !isHead(study),
+    child: isUnderHead(study),
     odd: index % 2 === 1,
   };
   for (const [name, on] of Object.entries(marks)) element.classList.toggle(name, on);
@@ -95,7 +95,8 @@ export function markRows(): void {
   }
 }
 
-export const rowElement = (study: ListedStudy): HTMLTableRowElement | undefined => shown.get(study.studyUid)?.element;
+/** The row of a study, while it can be seen. */
+export const elementOf = (studyUid: string): HTMLTableRowElement | undefined => shown.get(studyUid)?.element;
 
 /** The study whose row an event happened in. */
 export function studyAt(target: EventTarget | null): ListedStudy | undefined {
