@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { testFolder } from '../programRig.ts';
-import { writeStudy } from '../studies/study.ts';
+import { type SeriesDescription, writeStudy } from '../studies/study.ts';
+import { openViewer } from './openViewer.ts';
 import { runProgram } from './runProgram.ts';
 
 const LIMIT = { timeout: 20_000, interval: 30 };
@@ -35,7 +36,7 @@ test('marks stay on their images, whatever images of the study are opened', { ti
   async function open(paths: string[], newWindow = true) {
     const viewer = program.viewerOpening.open(paths, { newWindow })!;
     const run = (code: string) => viewer.evaluate(`(async () => { ${code} })()`);
-    const ready = 'return globalThis.app?.images.length === ' + paths.length + ' && !!app.active.image?.pixels';
+    const ready = `return globalThis.app?.images.length === ${paths.length} && !!app.active.image?.pixels`;
     await vi.waitFor(async () => expect(await run(ready)).toBe(true), LIMIT);
     return { viewer, run };
   }
@@ -78,4 +79,39 @@ test('marks stay on their images, whatever images of the study are opened', { ti
   expect(await look(files)).toEqual(drawn);
   // Better hidden than on another slice.
   expect(await look(files.slice(4))).toEqual({ native: [], slab: [], coronal: [], key: [null] });
+});
+
+test('what was measured on one phase lies at the same level of the others', { timeout: 60_000 }, async () => {
+  const phase = (description: string, more: SeriesDescription = {}): SeriesDescription => ({
+    description,
+    slices: 10,
+    thickness: 5,
+    ...more,
+  });
+  const run = await openViewer({
+    series: [
+      phase('t1_pre'),
+      phase('t1_art', { slices: 9, centre: [0, 0, 2.5] }),
+      phase('t1_ven', { tags: ({ index }) => ({ InstanceNumber: 10 - index }) }),
+    ],
+  });
+  const seen = await run(`
+    const [pre, art, ven] = windows();
+    art.index = 3;
+    for (const type of ['length', 'oval']) art.commit({ type, slice: 3, pts: [[10, 10], [20, 20]] });
+    pre.index = 0;
+    pre.commit({ type: 'length', slice: 0, pts: [[10, 10], [20, 20]] });
+    const seen = windows().map((one) =>
+      one.measureList().map((mark) => one.stack.positionOf(one.measureSlice(mark))?.[2]));
+    for (const one of windows()) await one.setOrientation('coronal');
+    pre.commit({ type: 'length', slice: 3, pts: [[10, 1], [20, 1]] });
+    return [...seen, windows().map((one) => one.measureSlice(one.measureList()[0]))];
+  `);
+  expect(seen).toEqual([
+    [-2.5, -2.5, -22.5],
+    [-2.5, -2.5, null],
+    [-2.5, -2.5, -22.5],
+    // One phase has fewer rows in this plane.
+    [3, -1, 3],
+  ]);
 });

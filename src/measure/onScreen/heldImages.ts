@@ -93,17 +93,22 @@ interface Place {
   slices: number[];
 }
 
-/** The series that holds all images of a measurement, first of all its own one. */
-export function findImages({ series: all }: StudyRecord, uid: string, names: readonly string[]): Place | undefined {
-  const own = all.filter((one) => one.uid === uid);
-  const related = own.flatMap(({ phases, bGroup, echoGroup }) => phases ?? bGroup ?? echoGroup ?? []);
-  const kind = kindOf({ uid });
-  for (const series of new Set([...own, ...related, ...all.filter((one) => kindOf(one) === kind)])) {
+/** The first of some series that holds all these images. */
+export function findIn(all: Iterable<SeriesRecord>, names: readonly string[]): Place | undefined {
+  for (const series of all) {
     const places = slicesByName(series);
     const slices = names.flatMap((name) => places.get(name) ?? []);
     if (slices.length === names.length) return { series, slices };
   }
   return undefined;
+}
+
+/** The series that holds all images of a measurement, first of all its own one. */
+export function findImages({ series: all }: StudyRecord, uid: string, names: readonly string[]): Place | undefined {
+  const own = all.filter((one) => one.uid === uid);
+  const related = own.flatMap(({ phases, bGroup, echoGroup }) => phases ?? bGroup ?? echoGroup ?? []);
+  const kind = kindOf({ uid });
+  return findIn([...own, ...related, ...all.filter((one) => kindOf(one) === kind)], names);
 }
 
 /** Writes nothing when nothing moved, so that looking at a study doesn't change its notes. */
