@@ -80,7 +80,6 @@ export function startDatabaseWindow(): void {
   startSorting();
   startMouse();
   startPreview(byId('db-studies'), (seriesUid, newWindow) => void openStudy(undefined, { seriesUid, newWindow }));
-  use('Preview')?.show(null);
   followComparePick();
   startKeys();
   startDrops();

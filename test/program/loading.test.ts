@@ -38,3 +38,34 @@ test('a study that is closed while it is being opened stays closed', { timeout: 
     `),
   ).toEqual([['A'], 0, 0, false]);
 });
+
+test('a study opened again at a series that is on screen leaves the windows as they are', {
+  timeout: 60_000,
+}, async () => {
+  const run = await openViewer({ series });
+  expect(
+    await run(`
+      const [a, b] = windows();
+      b.view.zoom = 2;
+      b.step(4);
+      const open = async ({ uid }) => {
+        const text = () => document.querySelector('#status').textContent;
+        // The second time empties the status line.
+        toggleMaximize(a);
+        toggleMaximize(a);
+        const files = app.images.map(({ filePath }) => filePath);
+        await api.viewer.open(files, { focusStudy: app.studies[0].uid, seriesUid: uid });
+        while (!text()) await new Promise((resolve) => setTimeout(resolve, 20));
+        await settled();
+        return [windows().indexOf(app.active), ...windows().map(({ series, index }) => series.desc + index), b.view.zoom];
+      };
+      const shown = await open(b.series);
+      setLayout('1x2', { keepEmpty: true });
+      setActive(a);
+      return [shown, await open(app.studies[0].series[2])];
+    `),
+  ).toEqual([
+    [1, 'A15', 'B19', 'C15', 2],
+    [0, 'C15', 'B19', 2],
+  ]);
+});

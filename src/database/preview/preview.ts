@@ -18,7 +18,7 @@ export interface ShownStudy {
 export interface Preview {
   /** Shows another study, or none. */
   show(study?: ShownStudy | null): void;
-  /** The series that is looked at. */
+  /** The series that the doctor chose or scrolled. One that came by itself says nothing of how to open the study. */
   seriesUid(): string | undefined;
   /** Opens the elements of the shown slice's file. */
   tags(): void;
@@ -57,9 +57,10 @@ export function startPreview(host: HTMLElement, open: (seriesUid: string, newWin
   const thumbs = el('div', { id: 'thumbs' });
   host.append(el('section', { className: 'selected-study' }, thumbs, area));
 
-  const strip = createStrip(thumbs, { pick, open });
+  const strip = createStrip(thumbs, { pick: choose, open });
   let series: StudySeries[] = [];
   let current: Slice | undefined;
+  let chosen = false;
   /** The series whose slices are being read for the picture. */
   let drawing: StudySeries | undefined;
   /** Whose picture is on the surface. */
@@ -74,6 +75,7 @@ export function startPreview(host: HTMLElement, open: (seriesUid: string, newWin
 
   function clear(): void {
     current = undefined;
+    chosen = false;
     series = [];
     paint();
     name.textContent = '';
@@ -100,6 +102,11 @@ export function startPreview(host: HTMLElement, open: (seriesUid: string, newWin
       if (asked !== token) return;
       strip.paint(i, thumb);
     }
+  }
+
+  function choose(i: number): void {
+    chosen = true;
+    pick(i);
   }
 
   function pick(i: number): void {
@@ -147,6 +154,7 @@ export function startPreview(host: HTMLElement, open: (seriesUid: string, newWin
     const { s } = current;
     const index = Math.min(s.files.length - 1, Math.max(0, to));
     if (index === current.index) return;
+    chosen = true;
     current = { s, index };
     void draw();
   }
@@ -176,7 +184,7 @@ export function startPreview(host: HTMLElement, open: (seriesUid: string, newWin
 
   const preview: Preview = {
     show: (study) => void show(study),
-    seriesUid: () => current?.s.uid,
+    seriesUid: () => (chosen ? current?.s.uid : undefined),
     tags,
     image,
     windowOf,

@@ -23,10 +23,12 @@ export function createStrip(element: HTMLElement, { pick, open }: StripActions) 
         type: 'button',
         className: 'series-tile',
         title: 'Двойной щелчок — открыть эту серию',
-        onclick: () => pick(i),
+        onclick: ({ detail, currentTarget }) => {
+          // The keys go back to the list: Enter after a click opens the study at this series.
+          if (detail) (currentTarget as HTMLElement).blur();
+          pick(i);
+        },
         ondblclick: ({ altKey }) => open(uid, altKey),
-        // The keys stay with the list: Enter after a click opens the study at this series.
-        onmousedown: (event) => event.preventDefault(),
       },
       el('canvas'),
       desc ? el('b', { className: 'no-i18n' }, desc) : el('b', {}, 'Без описания'),

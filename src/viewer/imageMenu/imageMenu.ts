@@ -4,7 +4,6 @@ import { numberedSeriesTitle } from '../../display/names.ts';
 import { refreshUi } from '../../display/redraw.ts';
 import { spaceKey } from '../../display/spaces.ts';
 import type { Viewport } from '../../display/viewport.ts';
-import { T } from '../../i18n/language.ts';
 import { keyOf } from '../../kit/commands.ts';
 import { iconPath } from '../../kit/look/icons.ts';
 import type { MenuEntry } from '../../kit/menu/menuItems.ts';
@@ -15,6 +14,7 @@ import { seriesThumb } from '../../studies/column/thumbnails.ts';
 import { pickComparison } from '../../studies/compare/compareButton.ts';
 import { compareWithPrior } from '../../studies/compare/compareStored.ts';
 import { compareBaseItem, compareItems } from '../../studies/compare/otherStudies.ts';
+import { listedName } from '../../studies/seriesNames.ts';
 import { patientSeries } from '../../studies/studySet.ts';
 import { setActive } from '../grid/grid.ts';
 import { matchByEye, matchReset } from '../links/matchByEye.ts';
@@ -43,7 +43,7 @@ function seriesRow(viewport: Viewport): Offer[] {
     use('seriesPicked')?.(viewport);
   };
   const row = (one: SeriesRecord) =>
-    entry(`series:${one.uid}`, `${numberedSeriesTitle(one)} / ${T(`${one.images.length} изобр.`)}`, show(one), {
+    entry(`series:${one.uid}`, listedName(one), show(one), {
       literal: true,
       html: seriesThumb(one).outerHTML,
       checked: one === series,
