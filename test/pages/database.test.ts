@@ -167,6 +167,22 @@ test('a study on its way has a row that counts, goes with its end, and comes aga
   await page.waitForSelector(row('x'));
 });
 
+test.each([
+  ['the last study before it', ['new'], ['new', 'old']],
+  ['the other one that was picked, whoever it is of', ['other', 'anon1'], ['other', 'anon1']],
+  ['nothing when the identity was removed', ['anon1'], null],
+])('compares a study with %s', async (_, picked, pair) => {
+  const page = await open();
+  await page.keyboard.down('Control');
+  for (const uid of picked) await page.click(row(uid));
+  await page.keyboard.up('Control');
+  expect(await page.$eval('#b-compare', (button) => (button as HTMLButtonElement).disabled)).toBe(!pair);
+  if (!pair) return;
+  await page.click('#b-compare');
+  await requested(page, 'viewer.open');
+  expect(await requests(page, 'viewer.open')).toMatchObject([[['/1.dcm'], { focusStudy: pair[0], compare: pair[1] }]]);
+});
+
 test('while a study to compare is chosen, opening one hands it over', async () => {
   const page = await open();
   await send(page, 'onBrowserCommand', 'compare-pick:new');
