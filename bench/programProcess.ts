@@ -5,12 +5,16 @@
 import { setTimeout } from 'node:timers/promises';
 import { openPlatform } from '../src/platform/browser/openPlatform.ts';
 import type { ProgramWindow } from '../src/platform/types.ts';
-import { createProgram } from '../src/shell/main/createProgram.ts';
-import { startUp } from '../src/shell/main/startUp.ts';
 import type { Answer, Order } from './runningProgram.ts';
 import { PAINTED } from './runningProgram.ts';
 
-const program = createProgram(openPlatform());
+// In the order of the program's own start.
+const platform = openPlatform();
+const [{ createProgram }, { startUp }] = await Promise.all([
+  import('../src/shell/main/createProgram.ts'),
+  import('../src/shell/main/startUp.ts'),
+]);
+const program = createProgram(platform);
 const answer = (message: Answer) => process.send?.(message);
 
 async function loaded(window: ProgramWindow): Promise<void> {

@@ -16,7 +16,7 @@ const names = readdirSync(join(root, 'bench'))
 const { buildForNode } = await import('./build.mjs');
 await Promise.all([
   // Beside the program's own files, where it looks for the rest of itself.
-  buildForNode({ benchProgram: 'bench/programProcess.ts' }, { outdir: 'dist/main' }),
+  buildForNode({ benchProgram: 'bench/programProcess.ts' }, { outdir: 'dist/main', splitting: true }),
   buildForNode(
     names.map((name) => `bench/${name}.ts`),
     { outdir: 'dist/bench' },

@@ -8,6 +8,7 @@
 import type { ProtocolRow, TagEntry, Unreadable } from '../records/headers.ts';
 import type { DecodedFrame, FrameInfo } from '../records/images.ts';
 import type { LinkKind, MonitorPacket, MonitorRequest, MonitorState } from '../records/monitors.ts';
+import type { PacsProgress, ReceivedBatch, ReceiveProgress } from '../records/network.ts';
 import type { NotesFile, NotesUpdate } from '../records/notes.ts';
 import type { ViewerOpenOptions } from '../records/opening.ts';
 import type {
@@ -203,8 +204,8 @@ export const contract = {
   'net.openStudy': request<[folder: string], string[]>('own', []),
   'net.reveal': request<[], Nothing>('own', null),
   'net.copy': request<[text: string], Nothing>('own', null),
-  'net.onReceived': event<[batch: Plain]>(),
-  'net.onProgress': event<[progress: Plain]>(),
+  'net.onReceived': event<[batch: ReceivedBatch]>(),
+  'net.onProgress': event<[progress: ReceiveProgress]>(),
 
   'pacs.nodes': request<[], Plain[]>('own', []),
   'pacs.saveNode': request<[node: Plain], Plain>('own', null),
@@ -221,7 +222,7 @@ export const contract = {
   ),
   'pacs.onFiles': event<[uid: string, files: string[]]>(),
   'pacs.send': request<[id: string, files: string[]], Plain>('own', { ok: false, error: 'Нечего отправлять' }),
-  'pacs.onProgress': event<[progress: Plain]>(),
+  'pacs.onProgress': event<[progress: PacsProgress]>(),
 
   // Study database.
   'db.list': request<[], StudyListEntry[]>('own', []),

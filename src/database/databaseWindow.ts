@@ -1,57 +1,95 @@
+/** Starts the window's parts. The order of the drawing steps is that in which they need each other. */
+import { showStatus } from '../display/status.ts';
+import { refreshButtons, renameKeys } from '../kit/commandButtons.ts';
+import { runCommand } from '../kit/commands.ts';
 import { byId } from '../kit/dom.ts';
-import { acceptDrops } from '../kit/drop.ts';
-import { followPref, prefScale } from '../kit/preferences/preferences.ts';
+import { startArrowKeys } from '../kit/menu/arrowKeys.ts';
+import { startMenus } from '../kit/menu/dropdown.ts';
+import { startThemeMenu } from '../kit/menu/themeMenu.ts';
+import { followPref } from '../kit/preferences/preferences.ts';
 import { use } from '../kit/registry.ts';
-import { chooseTheme } from '../kit/theme.ts';
+import { followTransfers } from './arriving/following.ts';
+import { followCopying } from './changing/copying.ts';
+import { startDrops } from './changing/drops.ts';
+import { addDatabaseCommands, openChosen } from './commands.ts';
+import { provideDatabase } from './database.ts';
+import { showAlbums, startAlbums } from './filters/albumList.ts';
+import { showFilters, startFilters } from './filters/controls.ts';
+import { startKeys } from './keys.ts';
+import { findContent } from './list/content.ts';
+import { startMouse } from './list/mouse.ts';
+import { refreshList } from './list/refresh.ts';
+import { refreshSelection } from './list/selection.ts';
+import { markSortedHeader, startSorting } from './list/sorting.ts';
+import { drawTable, startTable } from './list/table.ts';
+import { writeTexts } from './list/texts.ts';
+import { followComparePick, startComparePick } from './opening/comparing.ts';
+import { openStudy } from './opening/openStudy.ts';
+import { startPreview } from './preview/preview.ts';
+import { drawList, onDrawList } from './redraw.ts';
+import { startPatientView } from './searches/patientView.ts';
+import { showSavedSearches, startSavedSearches } from './searches/searchList.ts';
+import { state } from './state.ts';
+import { showStorage } from './storage.ts';
+import { startToolbarFit } from './toolbarFit.ts';
 
-const NO_IMAGES = 'Снимки DICOM не найдены';
-const FAILED = 'Не удалось обработать файлы';
+const COMPARE_PICK = 'compare-pick:';
 
-/** The toolbar's buttons in the size that the doctor chose. */
-function sizeToolbar(): void {
-  document.documentElement.style.setProperty('--ui-tb-scale', String(prefScale('kvt_tb_scale')));
+/** What the main process or another window asks of this one. */
+const COMMANDS: Record<string, () => void> = {
+  'viewer-memory': () =>
+    showStatus('Окно просмотра закрылось из-за нехватки памяти. Можно снова открыть исследование из базы.'),
+  net: () => use('Receiver')?.open(),
+  pacs: () => use('Pacs')?.open(),
+  'pacs-nodes': () => use('Pacs')?.open('nodes'),
+  'whats-new': () => use('WhatsNew')?.open(),
+  'how-to-start': () => use('WhatsNew')?.howToStart(),
+  'save-search': () => runCommand('saveSearch'),
+};
+
+function takeCommand(command: string): void {
+  if (command.startsWith(COMPARE_PICK)) startComparePick(command.slice(COMPARE_PICK.length));
+  else COMMANDS[command]?.();
+}
+
+function listen(): void {
+  api.onMenu((command) => {
+    if (command === 'open-folder') void openChosen(api.openFolder);
+    if (command === 'open-files') void openChosen(api.openFiles);
+  });
+  api.onBrowserCommand(takeCommand);
+  api.viewer.onOpenStudies((uids) => {
+    state.openUids = new Set(uids);
+    drawList();
+  });
+  api.db.onChanged(() => void refreshList());
+  followCopying();
+  followTransfers();
 }
 
 export function startDatabaseWindow(): void {
-  followPref('kvt_tb_scale', sizeToolbar);
-  const status = byId('status');
-
-  /** Opens what the doctor chose; a cancelled dialog gives no files and changes nothing. */
-  async function openChosen(choose: () => Promise<string[]>): Promise<void> {
-    status.textContent = '';
-    try {
-      const files = await choose();
-      if (files.length) await api.viewer.open(files);
-    } catch {
-      status.textContent = FAILED;
-    }
-  }
-  const openFolder = () => openChosen(api.openFolder);
-  const openFiles = () => openChosen(api.openFiles);
-
-  for (const id of ['b-openfolder', 'empty-folder']) byId(id).onclick = openFolder;
-  for (const id of ['b-openfiles', 'empty-files']) byId(id).onclick = openFiles;
-  byId('b-help').onclick = () => void api.help();
-  byId('b-settings').onclick = () => void use('Settings')?.open();
-  byId('b-theme').onclick = () => chooseTheme(document.documentElement.dataset.theme === 'light' ? 'dark' : 'light');
-
-  acceptDrops('Отпустите, чтобы открыть', async (paths) => {
-    status.textContent = '';
-    try {
-      const files = await api.expandPaths(paths);
-      if (files.length) await api.viewer.open(files);
-      else status.textContent = NO_IMAGES;
-    } catch {
-      status.textContent = FAILED;
-    }
-  });
-
-  api.onMenu((command) => {
-    if (command === 'open-folder') void openFolder();
-    if (command === 'open-files') void openFiles();
-  });
-  api.onBrowserCommand((command) => {
-    if (command === 'viewer-memory')
-      status.textContent = 'Окно просмотра закрылось из-за нехватки памяти. Можно снова открыть исследование из базы.';
-  });
+  startMenus();
+  startArrowKeys(showStatus);
+  addDatabaseCommands();
+  startThemeMenu();
+  startFilters();
+  startAlbums();
+  startSavedSearches();
+  startPatientView();
+  startTable();
+  startSorting();
+  startMouse();
+  startPreview(byId('db-studies'), (seriesUid, newWindow) => void openStudy(undefined, { seriesUid, newWindow }));
+  followComparePick();
+  startKeys();
+  startDrops();
+  for (const step of [findContent, drawTable, refreshSelection, markSortedHeader]) onDrawList(step);
+  for (const step of [showFilters, showAlbums, showSavedSearches, writeTexts]) onDrawList(step);
+  refreshButtons();
+  followPref('osr_keys', renameKeys);
+  startToolbarFit(byId('btoolbar'), byId('db-filters'));
+  provideDatabase();
+  listen();
+  void showStorage();
+  void refreshList();
 }

@@ -1,8 +1,15 @@
 /** Diffusion maps: which images are some, and their unit. Every ADC value in the program is in 10⁻⁶ mm²/s. */
 import type { ImageRecord } from '../records/images.ts';
 
-/** No tissue reaches this in maps that are stored in 10⁻⁵ mm²/s, and no window for other maps stays below it. */
-const LOWEST_TOP = 1200;
+/**
+ * What a stored value is worth, by the top of the window that shows it: maps come in 10⁻⁶, 10⁻⁵, 10⁻³ and 1 mm²/s. No
+ * tissue reaches the next limit in its unit, and no window for the next unit stays below that.
+ */
+const UNITS = [
+  { below: 0.1, factor: 1e6 },
+  { below: 20, factor: 1000 },
+  { below: 1200, factor: 10 },
+] as const;
 /** Tissue in the right unit reads 600 to 3000. */
 const HIGHEST_MEDIAN = 4500;
 const SAMPLE = 20_000;
@@ -31,18 +38,23 @@ export function raiseDiffusionMap(record: ImageRecord): void {
 }
 
 /**
- * Some scanners store 10⁻⁵ mm²/s. The stored window tells: one that ends below any fluid can't belong to a map in
- * 10⁻⁶. Each image is judged once, however often its study is put together.
+ * Brings the maps of all scanners into one unit, by their stored windows. Each image is judged once, however often its
+ * study is put together.
  */
 export function adcUnits(series: { images: ImageRecord[] }): void {
-  if (!series.images.every((image) => image.isAdc && image.windowFromFile && !image.rgb)) return;
-  const fresh = series.images.filter((image) => image.adcScaled === undefined);
+  const { images } = series;
+  // This program's own maps are in the right unit.
+  if (!images.every((image) => image.isAdc && !image.adcCalculated && image.windowFromFile && !image.rgb)) return;
+  const fresh = images.filter((image) => image.adcScaled === undefined);
   if (!fresh.length) return;
-  const tops = fresh.map((image) => (image.windowCenter ?? 0) + (image.windowWidth ?? 0) / 2);
-  const scaled = tops.every((top) => top < LOWEST_TOP);
+  const top = Math.max(...fresh.map((image) => (image.windowCenter ?? 0) + (image.windowWidth ?? 0) / 2));
+  // Whole numbers can't hold the coefficients of a large unit: such a window says nothing.
+  const whole = fresh.some(({ slope, bitsStored }) => bitsStored !== undefined && slope >= 1);
+  const units = whole ? UNITS.slice(-1) : UNITS;
+  const factor = units.find(({ below }) => top < below)?.factor ?? 0;
   for (const image of fresh) {
-    if (scaled) scale(image, (value) => value * 10);
-    image.adcScaled = scaled ? 10 : 0;
+    if (factor) scale(image, (value) => value * factor);
+    image.adcScaled = factor;
   }
 }
 
@@ -55,18 +67,18 @@ function scale(image: ImageRecord, change: (value: number) => number): void {
 
 /** A map in the right unit may have a narrow window; its own values settle the question once they are known. */
 export function adcRecheck(image: ImageRecord): void {
-  const { pixels } = image;
-  if (!pixels) return;
+  const { pixels, adcScaled: factor } = image;
+  if (!pixels || !factor) return;
   const step = Math.max(1, Math.floor(pixels.length / SAMPLE));
   const values: number[] = [];
   for (let i = 0; i < pixels.length; i += step) if (pixels[i]! > 0) values.push(pixels[i]!);
   if (values.length < SMALLEST_SAMPLE) return;
   values.sort((a, b) => a - b);
   if (values[Math.floor(values.length / 2)]! <= HIGHEST_MEDIAN) return;
-  const tenth = (value: number) => value / 10;
-  image.pixels = Float32Array.from(pixels, tenth);
-  image.min = tenth(image.min);
-  image.max = tenth(image.max);
-  scale(image, tenth);
+  const asStored = (value: number) => value / factor;
+  image.pixels = Float32Array.from(pixels, asStored);
+  image.min = asStored(image.min);
+  image.max = asStored(image.max);
+  scale(image, asStored);
   image.adcScaled = 0;
 }

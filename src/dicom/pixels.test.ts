@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { noDecoder, readImage, readImages } from '../../test/studies/images.ts';
 import { gradient, grain } from '../../test/studies/phantoms.ts';
-import { makeStudy, type SeriesDescription } from '../../test/studies/study.ts';
+import { makeStudy, type PixelLayout, type SeriesDescription } from '../../test/studies/study.ts';
 import type { ImageRecord } from '../records/images.ts';
 import { adcUnits } from './adc.ts';
 import { loadPixels } from './pixels.ts';
@@ -126,24 +126,27 @@ test('compressed frames are found with and without a table of their places', asy
 });
 
 test('ADC maps of scanners with different units read the same', async () => {
-  const map = async (value: number, width: number) => {
+  const map = async (value: number, width: number, pixels?: Partial<PixelLayout>) => {
     const images = await readImages({
       description: 'ADC',
       slices: 2,
       phantom: value,
+      pixels,
       tags: { WindowCenter: width / 2, WindowWidth: width },
     });
     for (const image of images) image.pixels = undefined;
     // Studies are put together again and again.
     adcUnits({ images });
     adcUnits({ images });
-    const [file] = await makeStudy({ series: [{ description: 'ADC', phantom: value }] });
+    const [file] = await makeStudy({ series: [{ description: 'ADC', phantom: value, pixels }] });
     await loadPixels(images[0]!, file!.bytes, noDecoder);
-    const { pixels, windowWidth, min } = images[0]!;
-    return [pixels![0], min, windowWidth];
+    const { pixels: values, windowWidth, min } = images[0]!;
+    return [values![0], min, windowWidth].map((one) => Math.round(one!));
   };
   expect(await map(80, 300)).toEqual([800, 800, 3000]);
   expect(await map(800, 3000)).toEqual([800, 800, 3000]);
+  expect(await map(0.8, 3, { slope: 0.001 })).toEqual([800, 800, 3000]);
+  expect(await map(0.0008, 0.003, { slope: 1e-6 })).toEqual([800, 800, 3000]);
   // A narrow window over the right unit: the values themselves tell.
   expect(await map(800, 1000)).toEqual([800, 800, 1000]);
 });

@@ -70,7 +70,7 @@ function showColours(image: ImageRecord, frame: Uint8Array, format: PixelFormat)
 
 function showValues(image: ImageRecord, frame: Uint8Array, ds: DataSet, format: PixelFormat): void {
   Object.assign(image, measuredValues(frame, ds, image, format));
-  if (image.adcScaled === 10 && !image.quantMap) adcRecheck(image);
+  if (!image.quantMap) adcRecheck(image);
   if (image.windowFromFile) return;
   image.windowWidth = Math.max(1, image.max - image.min);
   image.windowCenter = (image.max + image.min) / 2;

@@ -2,6 +2,7 @@
 
 import { hasRecordedName } from '../dicom/recordedName.ts';
 import { T } from '../i18n/language.ts';
+import { fmtDate } from '../kit/dates.ts';
 import type { ImageRecord } from '../records/images.ts';
 import type { SeriesRecord, StudyRecord } from '../records/series.ts';
 import { app } from './app.ts';
@@ -13,12 +14,6 @@ const DATE_IN_NAME = /^(.*?)\s*[-–—]\s*(\d{2})\.(\d{2})\.(\d{4})$/s;
 /** A patient's name, or stars while names are hidden. */
 export function ptName(name: string): string {
   return app.hideName && name ? HIDDEN : name;
-}
-
-/** YYYYMMDD as DD.MM.YYYY; anything else stays. */
-export function fmtDate(value: string | undefined | null): string {
-  if (!value) return '';
-  return value.length === 8 ? `${value.slice(6)}.${value.slice(4, 6)}.${value.slice(0, 4)}` : value;
 }
 
 export function studyHeading(study: Pick<StudyRecord, 'patientName' | 'date'>): { name: string; date: string } {

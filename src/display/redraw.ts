@@ -24,8 +24,8 @@ export function refreshUi(): void {
 }
 
 export function drawAll(): void {
-  // Picking another measurement ends the choice that a selection frame made.
-  if (app.selected && !app.multi.has(app.selected)) app.multi.clear();
+  // Picking another measurement, or none, ends the choice that a selection frame made.
+  if (!app.selected || !app.multi.has(app.selected)) app.multi.clear();
   for (const viewport of app.viewports) viewport.draw();
   for (const step of afterDrawAll) step();
 }

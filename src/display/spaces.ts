@@ -48,30 +48,56 @@ export function matchingSlicePlanes(n: Vector | undefined, m: Vector | undefined
   return size > 0 && length(cross(n, m)) < PARALLEL * size;
 }
 
-/** The slice nearest to the image's plane; the middle one for an image without a place. */
-export function nearestSlice(stack: SliceStack, image: ImageRecord): number {
-  const normal = normalOf(image);
-  if (!normal || !image.position) return Math.floor(stack.count / 2);
-  return nearestLevel(stack, normal, dot(image.position, normal));
-}
-
-/** The first slice nearest to a level along a normal; 0 when no slice has a place. */
-export function nearestLevel(stack: SliceStack, normal: Vector, level: number): number {
-  let best = 0;
-  let least = Number.POSITIVE_INFINITY;
-  for (let i = 0; i < stack.count; i++) {
-    const position = stack.positionOf(i);
-    const distance = position ? Math.abs(dot(position, normal) - level) : Number.POSITIVE_INFINITY;
-    if (distance < least) [best, least] = [i, distance];
-  }
-  return best;
-}
-
-function centreOf(image: ImageRecord & { position: PatientPoint }): PatientPoint {
+/** The middle of an image, as far as its size is known. */
+export function centreOf(image: ImageRecord & { position: PatientPoint }): PatientPoint {
   if (!hasPatientPlane(image) || !(image.cols > 0 && image.rows > 0)) return image.position;
   const x = ((image.cols - 1) / 2) * image.colSpacing;
   const y = ((image.rows - 1) / 2) * image.rowSpacing;
   return along(image.position, image.rowDir, x, image.colDir, y);
+}
+
+const hasPlace = (image: ImageRecord | null | undefined): image is ImageRecord & { position: PatientPoint } =>
+  !!image?.position;
+
+/**
+ * Where a slice counts as lying: its middle, since the axial slices of a spine are tilted against each other and their
+ * corners lie far from it. Computed slices are parallel, so their corners will do and nothing is reconstructed.
+ */
+export function placeOf(stack: SliceStack, index: number): PatientPoint | undefined {
+  const image = stack.plane ? undefined : stack.get(index);
+  return hasPlace(image) ? centreOf(image) : stack.positionOf(index);
+}
+
+/** The slice nearest to the image's plane; the middle one for an image without a place. */
+export function nearestSlice(stack: SliceStack, image: ImageRecord): number {
+  const normal = normalOf(image);
+  if (!normal || !hasPlace(image)) return Math.floor(stack.count / 2);
+  return nearestLevel(stack, normal, dot(stack.plane ? image.position : centreOf(image), normal));
+}
+
+/** The first slice nearest to a level along a normal; 0 when no slice has a place. */
+export function nearestLevel(stack: SliceStack, normal: Vector, level: number): number {
+  return leastAway(stack, (place) => dot(place, normal) - level);
+}
+
+/** The slice through a point. `normal` is that of the shown slice: slices of other planes don't count. */
+export function sliceThrough(stack: SliceStack, normal: Vector, point: PatientPoint): number {
+  return leastAway(stack, (place, index) => {
+    const own = stack.normalAt?.(index) ?? normal;
+    if (!matchingSlicePlanes(own, normal, false)) return Number.POSITIVE_INFINITY;
+    return (dot(place, own) - dot(point, own)) / length(own);
+  });
+}
+
+function leastAway(stack: SliceStack, away: (place: PatientPoint, index: number) => number): number {
+  let best = 0;
+  let least = Number.POSITIVE_INFINITY;
+  for (let i = 0; i < stack.count; i++) {
+    const place = placeOf(stack, i);
+    const distance = place ? Math.abs(away(place, i)) : Number.POSITIVE_INFINITY;
+    if (distance < least) [best, least] = [i, distance];
+  }
+  return best;
 }
 
 /**

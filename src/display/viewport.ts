@@ -13,6 +13,7 @@ import type { Orientation, SlabSetting, SliceStack } from '../records/volumes.ts
 import { app } from './app.ts';
 import { fillCornerTexts, followCornerHeights } from './frame/cornerTexts.ts';
 import { drawFrame } from './frame/drawFrame.ts';
+import { hoverText } from './frame/hoverText.ts';
 import type { OrthoHandle, OrthoLine } from './frame/orthoLines.ts';
 import type { Overlay, TurnedPlane } from './neighbours.ts';
 import { ensurePixels } from './pixels/pixelCache.ts';
@@ -58,8 +59,8 @@ export class Viewport {
   fusion: Overlay | null = null;
   /** The turn of a straightened image about its curve, where it differs from the common one. */
   cprAngle?: number;
-  /** The text of the pixel under the mouse. */
-  hover = '';
+  /** Where the mouse is over the image. */
+  mouseAt: WindowPoint | null = null;
   /** The selection frame while it is dragged. */
   frame: [x0: number, y0: number, x1: number, y1: number] | null = null;
   /** Thickness that the scroll bar's handles ask for while the slab is being built. */
@@ -84,6 +85,11 @@ export class Viewport {
 
   get image(): ImageRecord | null {
     return this.stack?.get(this.index) ?? null;
+  }
+
+  /** The text of the pixel under the mouse. Worked out anew, since the slice may change under a resting mouse. */
+  get hover(): string {
+    return hoverText(this);
   }
 
   /** The canvas in logical pixels. */

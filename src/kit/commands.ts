@@ -10,8 +10,8 @@ export interface Command {
   name: string;
   /** What menus write instead where that depends on the state. */
   entry?(): string;
-  /** Under the icon of its button, where the name is too long for that. */
-  label?: string;
+  /** Under the icon of its button, where the name is too long for that or depends on the state. */
+  label?: string | (() => string);
   /** The button's hint, where there is more to say than the name. */
   hint?: string;
   icon?: IconName;
@@ -19,7 +19,8 @@ export interface Command {
   key?: string;
   /** Opens a menu under the button that it was called from. */
   menu?: true;
-  run(button?: HTMLElement): void;
+  /** With the click that called it, if one did. */
+  run(button?: HTMLElement, click?: MouseEvent): void;
   /** Where it has to wait for another module: whether that is there. */
   offered?(): boolean;
   enabled?(): boolean;
@@ -44,8 +45,8 @@ export function commandOf(id: string): Command | undefined {
 export const keyOf = (id: string): string => commands.get(id)?.key ?? hotkeys.label(id);
 
 /** Answers whether there is such a command. One that is not enabled does nothing. */
-export function runCommand(id: string, button?: HTMLElement): boolean {
+export function runCommand(id: string, button?: HTMLElement, click?: MouseEvent): boolean {
   const command = commandOf(id);
-  if (command && (command.enabled?.() ?? true)) command.run(button);
+  if (command && (command.enabled?.() ?? true)) command.run(button, click);
   return !!command;
 }

@@ -46,7 +46,7 @@ export async function jump({ seriesUid, orientation, slab = { mode: 'none', mm: 
   const byUid = new Map(allSeries().map((series) => [series.uid, series]));
   const found = resolveSavedSeries(byUid, seriesUid, index);
   const viewport = app.active;
-  if (!found || !viewport) return refuse('Серия этого снимка не открыта');
+  if (!found || found.index < 0 || !viewport) return refuse('Серия этого снимка не открыта');
   const { series } = found;
   const ownPlaneOnly = series.localizer || series.localizerParts || found.legacyNativeOnly;
   if (ownPlaneOnly && (orientation !== 'native' || slab.mode !== 'none')) return refuse(UNAVAILABLE);

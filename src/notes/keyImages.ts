@@ -5,7 +5,9 @@ import { showStatus } from '../display/status.ts';
 import type { Viewport } from '../display/viewport.ts';
 import { T } from '../i18n/language.ts';
 import type { KeyImage } from '../records/notes.ts';
+import { imageName } from '../studies/imageName.ts';
 import { studyOf } from '../studies/studySet.ts';
+import { keyId } from './placeKeys.ts';
 import { canKeepNotes, keysOf, notesFor } from './studyNotes.ts';
 
 const THUMB_SIDE = 200;
@@ -15,7 +17,7 @@ const REPORT_PICTURES = 6_000_000;
 
 /** The window's slice as it is shown: the same slice in another plane or slab is another key image. */
 const idOf = ({ series, orientation, slab, index }: Viewport) =>
-  [series?.uid, orientation, slab.mode, slab.mm || 0, index].join('|');
+  keyId({ seriesUid: series?.uid ?? '', orientation, slab, index });
 
 export function isKey(viewport: Viewport): boolean {
   const study = studyOf(viewport.series);
@@ -35,7 +37,8 @@ function pictureOf({ canvas }: Viewport, longest: number): string {
 }
 
 function keyImageOf(viewport: Viewport, others: readonly KeyImage[]): KeyImage {
-  const { series, orientation, slab, index, stack } = viewport;
+  const { series, orientation, slab, index, stack, image } = viewport;
+  const own = orientation === 'native' && slab.mode === 'none';
   const pictures = others.reduce((sum, { reportImage = '' }) => sum + reportImage.length, 0);
   return {
     id: idOf(viewport),
@@ -46,6 +49,7 @@ function keyImageOf(viewport: Viewport, others: readonly KeyImage[]): KeyImage {
     slab: { ...slab },
     index,
     count: stack!.count,
+    ...(own && image?.sopUid ? { image: imageName(image) } : {}),
     thumb: pictureOf(viewport, THUMB_SIDE),
     ...(pictures < REPORT_PICTURES ? { reportImage: pictureOf(viewport, REPORT_SIDE) } : {}),
     added: Date.now(),

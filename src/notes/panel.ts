@@ -1,8 +1,9 @@
 /** The notes panel: the note, the key images and the measurements of the study being read. */
 import { app } from '../display/app.ts';
-import { fmtDate, ptName } from '../display/names.ts';
+import { ptName } from '../display/names.ts';
 import { redrawOthers, refreshUi } from '../display/redraw.ts';
 import { T } from '../i18n/language.ts';
+import { fmtDate } from '../kit/dates.ts';
 import { byId, el } from '../kit/dom.ts';
 import type { KeyImage } from '../records/notes.ts';
 import type { StudyRecord } from '../records/series.ts';

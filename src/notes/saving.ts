@@ -46,7 +46,8 @@ function inTurn<R>(studyUid: string, job: () => Promise<R>): Promise<R> {
 
 function saveIn(ms: number): void {
   clearTimeout(timer);
-  timer = window.setTimeout(() => void saveAll(), ms);
+  // Marks are refused on images that aren't all there yet.
+  timer = window.setTimeout(() => (app.opening ? saveIn(ms) : void saveAll()), ms);
   api.notes.unsaved(true);
 }
 
@@ -140,7 +141,8 @@ export async function saveDerivedRegions(studyUid: string, measures: Measurement
   const saved = await inTurn(studyUid, () =>
     api.notes.save(studyUid, {
       partial: true,
-      measures: JSON.parse(savedText(measures)),
+      // The copies lie on other images than the regions that they were made from.
+      measures: JSON.parse(savedText(measures), (name, value) => (name === 'images' ? undefined : value)),
       derivedRegions: true,
       basis: basisOf(studyUid, app.images),
       updated: Date.now(),

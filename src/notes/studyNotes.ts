@@ -1,12 +1,14 @@
 /** The notes of the open studies. Their measurements live in `app.measures` alone. */
 import { app } from '../display/app.ts';
 import { savedMeasure } from '../measure/onScreen/earlierLists.ts';
+import { placeMeasures } from '../measure/onScreen/heldImages.ts';
 import { UNKNOWN_UID } from '../records/images.ts';
 import type { Measurement, MeasurementKey } from '../records/measurements.ts';
 import type { KeyImage, NotesFile } from '../records/notes.ts';
 import { seriesOfMeasureKey } from '../studies/savedSeries.ts';
 import { changesSince, NO_NOTES, type NotesState, savedText } from './changes.ts';
 import { mergeNotes } from './mergeNotes.ts';
+import { placeKeys } from './placeKeys.ts';
 
 export interface StudyNotes {
   readonly uid: string;
@@ -77,9 +79,11 @@ export function adopt(notes: StudyNotes, file: NotesFile | null): boolean {
     measures: new Map(Object.entries(stored.measures).map(([key, list]) => [key, savedText(list)])),
   };
   notes.note = joined.note;
-  notes.keys = joined.keys;
-  for (const key of new Set([...before.keys(), ...Object.keys(joined.measures)]))
-    replaceList(key, joined.measures[key] ?? []);
+  const study = app.studies.find(({ uid }) => uid === notes.uid);
+  notes.keys = study ? placeKeys(study, joined.keys) : joined.keys;
+  const lists = new Set([...before.keys(), ...Object.keys(joined.measures)]);
+  for (const key of lists) replaceList(key, joined.measures[key] ?? []);
+  if (study) placeMeasures(study, lists);
   return own !== null && changesSince(notes.stored, stateOf(notes)) !== null;
 }
 

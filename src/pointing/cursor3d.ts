@@ -1,6 +1,6 @@
 /** The 3D cursor: one point of the patient in every window. */
 import { app } from '../display/app.ts';
-import { nearestLevel, regAt, sameSpace, sameSpaceStrict, spaceKey } from '../display/spaces.ts';
+import { regAt, sameSpace, sameSpaceStrict, sliceThrough, spaceKey } from '../display/spaces.ts';
 import type { Viewport } from '../display/viewport.ts';
 import { hasPatientPlane, normalOf, type PlacedImage } from '../geometry/imagePlane.ts';
 import { dot } from '../geometry/vectors.ts';
@@ -37,8 +37,7 @@ export function crossAt(viewport: Viewport, point: ImagePoint): void {
   for (const other of app.viewports) {
     const { image: shown, stack } = other;
     if (other === viewport || !stack || !hasPatientPlane(shown) || !sameSpace(image, shown)) continue;
-    const normal = normalOf(shown)!;
-    const index = nearestLevel(stack, normal, dot(carried(image, shown, w), normal));
+    const index = sliceThrough(stack, normalOf(shown)!, carried(image, shown, w));
     // In the orthogonal planes the crossing itself has moved.
     if (index === other.index && !app.ortho) continue;
     other.index = index;

@@ -3,9 +3,7 @@ import { app } from '../display/app.ts';
 import type { Viewport } from '../display/viewport.ts';
 import { toImage } from '../geometry/viewTransform.ts';
 import { use } from '../kit/registry.ts';
-import { valueText } from '../measure/valueText.ts';
 import type { ImageRecord } from '../records/images.ts';
-import type { ImagePoint } from '../records/points.ts';
 import type { ViewTransform } from '../records/views.ts';
 import { MARK_REACH } from './claimants/moveCursorMark.ts';
 import { crossAt, markerAt } from './cursor3d.ts';
@@ -13,24 +11,17 @@ import { awaitRest } from './hint/viewHint.ts';
 import { nearestOvalHandle, ovalAt, selectedPointAt, showOvalHandles } from './hits/editPoints.ts';
 import { groupAt } from './hits/groupAt.ts';
 import { hitAt } from './hits/hitAt.ts';
-import { isPressed } from './press/press.ts';
+import { isPressed } from './press.ts';
 import { growingShape } from './tools/pointByPoint.ts';
-
-/** The pixel under the mouse, and what it says. */
-function pixelText({ pixels, cols, rows, ...image }: ImageRecord, point: ImagePoint): string {
-  const [x, y] = point.map(Math.floor) as ImagePoint;
-  if (!pixels || x < 0 || y < 0 || x >= cols || y >= rows) return '';
-  return `(${x}, ${y})  ${valueText(image as ImageRecord, pixels[y * cols + x]!)}`;
-}
 
 export function hover(viewport: Viewport, event: MouseEvent): void {
   const { image, locRect, locX } = viewport;
   const { offsetX: x, offsetY: y } = event;
+  viewport.mouseAt = [x, y];
   locX?.classList.toggle('show', !!locRect && isInBox(locRect, x, y));
   if (!image?.pixels) return;
   const transform = viewport.transform(image);
   const point = toImage(transform, x, y);
-  viewport.hover = pixelText(image, point);
   if (isPressed()) return;
 
   const shape = growingShape(viewport);
@@ -70,7 +61,7 @@ function pointer(viewport: Viewport, image: ImageRecord, t: ViewTransform, event
 export function leave(viewport: Viewport): void {
   const { image } = viewport;
   viewport.mouseIn = false;
-  viewport.hover = '';
+  viewport.mouseAt = null;
   viewport.locX?.classList.remove('show');
   showOvalHandles(viewport, undefined);
   if (app.ortho) viewport.draw();

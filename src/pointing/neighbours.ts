@@ -9,7 +9,7 @@ import type { VertebraLabel } from '../records/measurements.ts';
 import type { ImagePoint, PatientPoint } from '../records/points.ts';
 import type { StudyRecord } from '../records/series.ts';
 import type { ViewTransform } from '../records/views.ts';
-import type { Claim, Press } from './press/press.ts';
+import type { Claim, Press } from './press.ts';
 
 /** Planes as they were when the doctor took hold of a turning handle. */
 export type PlaneTurn = object;
@@ -28,8 +28,8 @@ declare module '../display/neighbours.ts' {
   }
   interface CurvedReformat {
     pts: PatientPoint[];
-    /** Points just added, with their time. */
-    added: { i: number; at: number }[];
+    /** Points that clicks added lately: `w` is the one in `pts`, `t` its time. */
+    added: { w: PatientPoint; t: number }[];
     /** The window of the cuts across the curve. */
     sec?: Viewport;
   }
@@ -73,6 +73,9 @@ declare module '../kit/registry.ts' {
       editEnd(): void;
     };
 
+    /** The tools that draw in space. */
+    startGrow3d(press: Press): Claim;
+    startEllipsoid(press: Press): Claim;
     /** An ellipsoid in space is moved, or resized by a handle. */
     editEllipsoid(press: Press): Claim;
   }

@@ -4,13 +4,13 @@ import { Viewport } from '../display/viewport.ts';
 import { closeContext } from '../kit/menu/contextMenu.ts';
 import { provide } from '../kit/registry.ts';
 import { setActive } from '../viewer/grid/grid.ts';
+import { claim } from './claimants/claimants.ts';
 import { contextMenuAt } from './contextMenuAt.ts';
 import { crossAt } from './cursor3d.ts';
 import { doubleClick } from './doubleClick.ts';
 import { startViewHint } from './hint/viewHint.ts';
 import { hover, leave } from './hover.ts';
-import { claim } from './press/claimants.ts';
-import { effectiveButton, endPress, follow, pressAt, RIGHT } from './press/press.ts';
+import { effectiveButton, endPress, follow, pressAt, RIGHT } from './press.ts';
 import { dropDraft, finishMulti } from './tools/pointByPoint.ts';
 import { stepHint } from './tools/stepHints.ts';
 import { bindWheel } from './wheel.ts';
@@ -35,7 +35,6 @@ function press(viewport: Viewport, event: MouseEvent): void {
 
 function bindEvents(viewport: Viewport): void {
   const { canvas } = viewport;
-  canvas.addEventListener('contextmenu', (event) => event.preventDefault());
   canvas.addEventListener('mousedown', (event) => press(viewport, event));
   canvas.addEventListener('mousemove', (event) => hover(viewport, event));
   canvas.addEventListener('mouseenter', () => {

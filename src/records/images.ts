@@ -169,8 +169,8 @@ export interface ImageRecord {
   isEadc: boolean;
   /** An ADC map that this program computed. */
   adcCalculated?: boolean;
-  /** 10: the stored ADC values are multiplied by 10; 0: they are right as stored; absent: not judged yet. */
-  adcScaled?: 10 | 0;
+  /** What the stored ADC values are multiplied by; 0: they are right as stored; absent: not judged yet. */
+  adcScaled?: 1e6 | 1000 | 10 | 0;
   radiograph?: RadiographInfo;
   /** The file's own ways to show a radiograph, windows first; absent for other images. */
   xrayDisplayOptions?: XrayDisplayOption[];

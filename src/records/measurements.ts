@@ -16,6 +16,11 @@ interface Common {
   pts: ImagePoint[];
   /** #rrggbb */
   color?: string;
+  /**
+   * Names of the images it lies on: that of `slice` and those of `sl`. On a reformatted plane the first two and the last
+   * slice of the volume.
+   */
+  images?: string[];
   /** The turned plane it was drawn on: right, down and normal, nine numbers of three decimals joined by commas. */
   obl?: string;
   /** Shift of the value label from its own place. */
@@ -183,6 +188,9 @@ export type Measurement =
   | GrownRegion
   | Ellipsoid
   | VertebraLabel;
+
+/** Everything that lies on slices. */
+export type DrawnMeasurement = Exclude<Measurement, VertebraLabel>;
 
 export type MeasurementType = Measurement['type'];
 export type MeasurementLists = Record<MeasurementKey, Measurement[]>;

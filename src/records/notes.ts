@@ -25,6 +25,8 @@ export interface KeyImage {
   index: number;
   /** Slices of the stack. */
   count: number;
+  /** Name of the image, for a slice of the series' own. */
+  image?: string;
   /** JPEG as a data address, at most 200 pixels a side. */
   thumb: string;
   /** The same at most 960 pixels a side, while the study's pictures stay within their limit. */

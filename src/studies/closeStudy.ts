@@ -4,6 +4,7 @@ import { app } from '../display/app.ts';
 import { forgetPixels, pixelCache } from '../display/pixels/pixelCache.ts';
 import { refreshUi } from '../display/redraw.ts';
 import { showStatus } from '../display/status.ts';
+import type { Viewport } from '../display/viewport.ts';
 import { use } from '../kit/registry.ts';
 import { UNKNOWN_UID } from '../records/images.ts';
 import type { StudyRecord } from '../records/series.ts';
@@ -11,6 +12,7 @@ import { seriesOfMeasureKey } from './savedSeries.ts';
 import { showPatient } from './stepping.ts';
 import { currentPatient, imagesOf, regroup } from './studySet.ts';
 import { forgetTurns } from './turns.ts';
+import { fillEmpty } from './windows/fillEmpty.ts';
 
 type Step = () => void;
 const afterClose: Step[] = [];
@@ -60,14 +62,24 @@ function drop(study: StudyRecord): void {
   const closed = new Set(imagesOf(study));
   for (const image of closed) forgetPixels(image);
   if (app.compare?.studies.includes(study)) use('stopCompare')?.();
+  const windows = app.viewports.filter(({ series }) => series && study.series.includes(series));
   app.selected = null;
   app.images = app.images.filter((image) => !closed.has(image));
   regroup();
   for (const step of afterClose) step();
   use('renderSeriesList')?.();
-  if (app.viewports.some(({ series }) => !series)) showPatient(currentPatient());
+  refill(windows);
   refreshUi();
   use('reportOpen')?.();
+}
+
+/** Only the windows that lost their study get something else: the others are being read. */
+function refill(windows: readonly Viewport[]): void {
+  if (app.orthoVps?.some((viewport) => windows.includes(viewport))) use('leaveOrtho')?.();
+  const read = app.viewports.find(({ series }) => series);
+  if (!read) showPatient(currentPatient());
+  else if (!app.active?.series) use('setActive')?.(read);
+  fillEmpty(windows);
 }
 
 function empty(): void {

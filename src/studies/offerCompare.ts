@@ -1,6 +1,7 @@
 /** Offers to compare a study that was just opened with another one of the same patient. */
-import { fmtDate } from '../display/names.ts';
+
 import { hideNotice, noticeButton, noticeClose, showNotice } from '../display/noticeCard.ts';
+import { fmtDate } from '../kit/dates.ts';
 import { el } from '../kit/dom.ts';
 import { loadPref } from '../kit/preferences/preferences.ts';
 import { use } from '../kit/registry.ts';

@@ -11,6 +11,18 @@ const isReal = (text: string): boolean => hasRecordedName(text) && !/^\s*ANON/i.
 
 const plainName = (name: string): string => name.replace(/\^+/g, ' ').replace(/\s+/g, ' ').trim().toUpperCase();
 
+/** What may tell that studies are of one person. Removed identities tell nothing. */
+export function identitiesOf({ patientId, patientName }: Pick<Person, 'patientId' | 'patientName'>): string[] {
+  const name = plainName(patientName);
+  return [isReal(patientId) ? `id:${patientId}` : '', isReal(name) ? `nm:${name}` : ''].filter(Boolean);
+}
+
+/** What studies of one person have in common: a real ID, or else a real name and the date of birth. */
+export function personKey(person: Person): string | null {
+  const [first] = identitiesOf(person);
+  return first?.startsWith('nm:') ? `${first}|${person.birth}` : (first ?? null);
+}
+
 /** The files speak for one person: a real ID, or else a real name with no other date of birth. */
 export function likelySamePatient(a: Person, b: Person): boolean {
   if (isReal(a.patientId) && a.patientId === b.patientId) return true;

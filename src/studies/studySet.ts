@@ -56,6 +56,8 @@ function countImages(): Map<string, number> {
 export function regroup(appendedStudy?: string): void {
   const before = new Map(app.studies.map((study) => [keyOfStudy(study), study]));
   const counts = countImages();
+  const grown = [...before].filter(([key, { imageCount }]) => counts.has(key) && counts.get(key) !== imageCount);
+  const held = grown.map(([key, study]) => [key, use('holdMeasures')?.(study) ?? []] as const);
   const taken = new Set([...before].filter(([key]) => counts.has(key)).map(([, { colour }]) => colour));
   app.studies = groupImages(app.images).map((fresh, place) => {
     const key = keyOfStudy(fresh);
@@ -72,6 +74,8 @@ export function regroup(appendedStudy?: string): void {
     taken.add(study.colour);
     return study;
   });
+  for (const [key, lists] of held)
+    use('placeMeasures')?.(app.studies.find((study) => keyOfStudy(study) === key)!, lists);
   app.patients = gatherPatients();
   const appended = [...before.values()].find(({ uid }) => uid === appendedStudy);
   if (appended) for (const viewport of app.viewports) followAppended(viewport, appended);
@@ -121,6 +125,7 @@ function follow(
   shown: ImageRecord | null = viewport.image,
 ): void {
   if (series === viewport.series) return;
+  use('dropDraft')?.(viewport, true);
   if (!series) {
     viewport.clear();
     return;

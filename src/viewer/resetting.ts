@@ -4,6 +4,7 @@ import { drawAll, refreshUi } from '../display/redraw.ts';
 import { showStatus } from '../display/status.ts';
 import type { Viewport } from '../display/viewport.ts';
 import { addCommands, keyOf } from '../kit/commands.ts';
+import { iconPath } from '../kit/look/icons.ts';
 import { openMenu } from '../kit/menu/dropdown.ts';
 import { use } from '../kit/registry.ts';
 import { removeMeasureObjects } from '../measure/onScreen/remove.ts';
@@ -100,9 +101,10 @@ async function clearSeries(): Promise<void> {
 }
 
 function openResetMenu(button: HTMLElement): void {
+  const [view, study] = [iconPath('reset'), iconPath('clear')];
   const entries = [
-    { id: 'view', name: 'Вид этого окна', icon: 'reset', key: keyOf('reset'), disabled: !workVp()?.series },
-    { id: 'study', name: 'Всё исследование — к началу', icon: 'clear', disabled: !app.active?.series },
+    { id: 'view', name: 'Вид этого окна', img: view, key: keyOf('reset'), disabled: !workVp()?.series },
+    { id: 'study', name: 'Всё исследование — к началу', img: study, disabled: !app.active?.series },
   ];
   openMenu(button, entries, (id) => (id === 'view' ? resetView() : void startOver()));
 }

@@ -1,4 +1,5 @@
 /** Slices of any turned plane, sampled on a square grid. */
+import { OUTSIDE_HU } from '../dicom/values.ts';
 import { dot } from '../geometry/vectors.ts';
 import type { PatientPoint, Vector } from '../records/points.ts';
 import type { ReformattedImage, SlabRequest, SliceStack, Volume } from '../records/volumes.ts';
@@ -147,8 +148,9 @@ function rowBuilder(
   slab?: SlabRequest | null,
 ): (y: number) => void {
   const sample = sampler(volume);
-  const { measured } = volume;
   const one = lo === hi;
+  // 0 HU beside the volume would look and measure like water.
+  const beside = volume.measured ? Number.NaN : volume.slices[0]!.modality === 'CT' ? OUTSIDE_HU : 0;
   const mode = slab?.mode;
   return (y) => {
     let i = start[0] + y * down[0] + lo * through[0];
@@ -166,7 +168,7 @@ function rowBuilder(
         else result += value;
       }
       if (mode === 'avg' && values) result /= values;
-      pixels[to] = !values && !measured ? 0 : result;
+      pixels[to] = values ? result : beside;
     }
   };
 }

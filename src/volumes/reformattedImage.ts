@@ -6,8 +6,11 @@ type Own = Pick<ImageRecord, 'rows' | 'cols' | 'pixels' | 'colSpacing' | 'rowSpa
   Partial<ReformattedImage>;
 
 export function reformattedImage(volume: Volume, index: number, own: Own): ReformattedImage {
+  const first = volume.slices[0]!;
+  // Without a spacing the volume counts pixels as millimetres, and lengths must not.
+  const unmeasured = first.colSpacing > 0 ? {} : { colSpacing: 0, rowSpacing: 0 };
   return {
-    ...volume.slices[0]!,
+    ...first,
     // These belong to the file that the first slice came from.
     validMask: undefined,
     sliceLocation: undefined,
@@ -23,5 +26,6 @@ export function reformattedImage(volume: Volume, index: number, own: Own): Refor
     instanceNumber: index + 1,
     reformatted: true,
     ...own,
+    ...unmeasured,
   };
 }

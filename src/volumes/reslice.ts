@@ -26,16 +26,25 @@ const LAYOUT: Record<StandardPlane, readonly [right: Towards, down: Towards]> = 
 };
 const KEPT = 64;
 
-interface Run {
+/** The volume axis that an image's rows or columns run along, backwards when flipped. */
+export interface Run {
   axis: Axis;
   flipped: boolean;
 }
 
 /** The volume axis that runs most along a patient axis, turned the way it is wanted. */
-function runAlong({ axes }: Volume, [patientAxis, sign]: Towards): Run {
+function runAlong({ axes }: Pick<Volume, 'axes'>, [patientAxis, sign]: Towards): Run {
   const parts = axes.map((axis) => axis[patientAxis]);
   const axis = dominant(parts);
   return { axis, flipped: Math.sign(parts[axis]!) !== sign };
+}
+
+/** Null for a plane that the volume's axes can't give. */
+export function planeRuns(volume: Pick<Volume, 'axes'>, plane: StandardPlane): { right: Run; down: Run } | null {
+  const layout = LAYOUT[plane];
+  if (!layout) return null;
+  const [right, down] = layout.map((towards) => runAlong(volume, towards)) as [Run, Run];
+  return right.axis === down.axis ? null : { right, down };
 }
 
 /** How one output image reads the buffer: start, steps and size, in voxels. */
@@ -49,10 +58,9 @@ interface Walk {
 }
 
 export function reslice(volume: Volume, plane: StandardPlane): SliceStack | null {
-  const layout = LAYOUT[plane];
-  if (!layout) return null;
-  const [right, down] = layout.map((towards) => runAlong(volume, towards)) as [Run, Run];
-  if (right.axis === down.axis) return null;
+  const runs = planeRuns(volume, plane);
+  if (!runs) return null;
+  const { right, down } = runs;
   const through = (3 - right.axis - down.axis) as Axis;
   const { sizes, spacing, axes } = volume;
   const strides = [1, sizes[0], sizes[0] * sizes[1]] as const;

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { readImages } from '../../test/studies/images.ts';
 import { gradient } from '../../test/studies/phantoms.ts';
 import type { SeriesDescription } from '../../test/studies/study.ts';
+import { OUTSIDE_HU } from '../dicom/values.ts';
 import { toPixel } from '../geometry/imagePlane.ts';
 import type { ImageRecord } from '../records/images.ts';
 import type { PatientPoint, Vector } from '../records/points.ts';
@@ -111,6 +112,11 @@ test('a turned plane samples the volume where it lies, and the scanned plane giv
   const pieces = await stack.getAsync(3, { mode: 'avg', half: 2 }, () => false);
   expect(pieces).toBe(stack.get(3, { mode: 'avg', half: 2 }));
   expect(await stack.getAsync(4, { mode: 'avg', half: 2 }, () => true)).toBeNull();
+
+  const ct = buildVolume(await series({ modality: 'CT' }))!;
+  const beside = obliqueStack(ct, [1, 0, 0], v, n).get(0)!.pixels!;
+  // 0 HU would be water.
+  expect([beside.includes(OUTSIDE_HU), beside.includes(0)]).toEqual([true, false]);
 });
 
 /** The phantom's value at a pixel that lies outside the volume. */

@@ -221,7 +221,7 @@ test('a panel is pulled up to half the window, remembered, and given back its ow
   expect([await width(), await page.evaluate(() => localStorage.osr_lines_albums)]).toEqual([700, '700']);
   const line = await boxOf(page, '.panel-line');
   await page.mouse.click(line.x + 4, line.y + 40, { count: 2 });
-  expect([await width(), await page.evaluate(() => localStorage.osr_lines_albums)]).toEqual([216, undefined]);
+  expect([await width(), await page.evaluate(() => localStorage.osr_lines_albums)]).toEqual([196, undefined]);
   await page.$eval('#albums', (panel) => panel.remove());
   await page.waitForFunction(() => !document.querySelector('.panel-line'));
 });
@@ -253,7 +253,7 @@ test('highlights follow the mouse and the choice, and a menu acts once they have
   expect(await under()).toEqual(['Светлая', 'Тёмная']);
   await page.evaluate(() => {
     globalThis.noted = [];
-    const menu = document.querySelector('.menu')!;
+    const menu = document.querySelector('.menu:not(#menu)')!;
     let pressed = 0;
     menu.addEventListener('pointerdown', () => {
       pressed ||= performance.now();

@@ -44,7 +44,7 @@ async function drop(page: Page, names: string[], altKey = false): Promise<void> 
 describe('database window', () => {
   test('opens what was chosen, by button and by menu, and nothing after a cancelled dialog', async () => {
     const page = await stage.page('database.html', { answers: { openFolder: ['/ct/1'], openFiles: [] } });
-    await page.click('#empty-files');
+    await send(page, 'onMenu', 'open-files');
     await page.click('#b-openfolder');
     await send(page, 'onMenu', 'open-folder');
     expect(await requests(page, 'viewer.open')).toEqual([[['/ct/1']], [['/ct/1']]]);
@@ -55,7 +55,7 @@ describe('database window', () => {
     ['says that nothing was found', [], [], 'Снимки DICOM не найдены'],
     ['says that the work failed', { fails: 'disk' }, [], 'Не удалось обработать файлы'],
   ])('%s', async (_, expandPaths, opened, status) => {
-    const page = await stage.page('database.html', { answers: { expandPaths } });
+    const page = await stage.page('database.html', { answers: { expandPaths }, storage: { osr_db_drop: 'open' } });
     await drop(page, ['a.zip']);
     await waitForText(page, '#status', status);
     expect(await requests(page, 'expandPaths')).toEqual([[['/dropped/a.zip']]]);

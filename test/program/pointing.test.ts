@@ -68,6 +68,18 @@ test('viewing tools', { timeout: 60_000 }, async () => {
   expect(
     await place(`app.link.zoom = true; app.tools.left = 'pan'; drag([5, 5], 7, 9); app.link.zoom = false`),
   ).toEqual([1, 7, 9, 7]);
+  // The value under a resting mouse follows the slices.
+  expect(
+    await run(`
+      fresh();
+      eventAt('mousemove', [23.5, 30.5]);
+      const { ov } = one;
+      const before = ov.br.innerText;
+      one.stack.get(5).pixels.fill(7);
+      one.canvas.dispatchEvent(new WheelEvent('wheel', { deltaY: 120, cancelable: true }));
+      return [before, ov.br.innerText].map((text) => text.split('\\n').at(-1));
+    `),
+  ).toEqual(['(23, 30)  Сигнал: 100', '(23, 30)  Сигнал: 7']);
   // The second button ends what the first one did.
   expect(
     await after(`down([5, 5]); eventAt('mousemove', [5, 5], { dx: 30 });
@@ -167,4 +179,39 @@ test('an automatic contour, and what becomes of it by hand', { timeout: 60_000 }
       return [drawn.pts.length > 8, outline, drawn.edge[0][0] > outline[0]];
     `),
   ).toEqual([true, [20, 20], true]);
+});
+
+test('values are moved aside, the 3D cursor takes the other windows along', { timeout: 60_000 }, async () => {
+  const run = await open();
+  expect(
+    await run(`
+      fresh('length');
+      stroke([[10, 10], [30, 10]]);
+      const [drawn] = one.measureList();
+      const { a, e, d, f } = one.transform(one.image);
+      // Somewhere right of the line's end stands its value.
+      let x = 31;
+      while (x < 60 && !one.labelHit(a * x + e, 10 * d + f)) x += 0.5;
+      drag([x + 0.5, 10], 4 * a, 3 * a);
+      const moved = drawn.lab?.map(Math.round);
+      drawAll();
+      double([x + 4.5, 13]);
+      return [moved, 'lab' in drawn, !!app.maxVp, marks()];
+    `),
+  ).toEqual([[4, 3], false, false, ['length 10 10 30 10']]);
+  expect(
+    await run(`
+      fresh('cross');
+      one.index = 7;
+      windows()[1].index = 0;
+      click([30, 30]);
+      const index = windows()[1].index;
+      // The mark itself is dragged while the cursor is on, whatever viewing tool is on the button.
+      Object.assign(app.tools, { left: 'wl' });
+      app.cursorOn = true;
+      const before = app.locate.w;
+      drag([30, 30], 40, 0);
+      return [index, app.locate.w[0] > before[0], one.view.ww];
+    `),
+  ).toEqual([7, true, 400]);
 });

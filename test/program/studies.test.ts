@@ -47,22 +47,25 @@ test('series come from the column into windows by drag and by click, and go agai
   ]);
 });
 
-test('closing a study leaves the other one its marks and pixels', { timeout: 60_000 }, async () => {
+test('closing a study leaves the other one its marks, pixels and view', { timeout: 60_000 }, async () => {
   const person = (name: string) => ({ patient: { name, id: name }, series: [{ ...small, description: name }] });
   const run = await openViewer({ uid: '1.1', ...person('A') }, { uid: '1.2', ...person('B') });
   expect(
     await run(`
       const [a, b] = app.studies;
       for (const { series } of app.studies) app.measures.set(series[0].uid + '|native', []);
+      const reading = windows()[1];
+      reading.view.zoom = 2;
+      reading.step(2);
       document.querySelector('#series .sc-close').click();
       await settled();
       const bytes = app.images.reduce((sum, { pixels }) => sum + (pixels?.byteLength ?? 0), 0);
       return [
         app.studies.length === 1 && app.studies[0] === b, app.measures.size, ${SHOWN},
-        a.series[0].images.some(({ pixels }) => pixels), bytes > 0,
+        a.series[0].images.some(({ pixels }) => pixels), bytes > 0, reading.view.zoom, reading.index,
       ];
     `),
-  ).toEqual([true, 1, ['B', 'B'], false, true]);
+  ).toEqual([true, 1, ['B', 'B'], false, true, 2, 5]);
 });
 
 test("a study opens in the doctor's layout, which can be undone and brought back", { timeout: 60_000 }, async () => {

@@ -105,6 +105,11 @@ export function subtractionRoiImage(
   { slice, dcePhase = 0 }: { slice: number; dcePhase?: number },
 ): ImageRecord | null {
   const anchor = phases?.[dcePhase]?.images[slice];
-  const found = anchor ? images.filter((image) => matchesSubtractionGrid(anchor, image)) : [];
+  return anchor ? imageOnGrid(images, anchor) : null;
+}
+
+/** The one image that lies on another, pixel on pixel. */
+export function imageOnGrid(images: readonly ImageRecord[], anchor: ImageRecord): ImageRecord | null {
+  const found = images.filter((image) => matchesSubtractionGrid(anchor, image));
   return found.length === 1 ? found[0]! : null;
 }

@@ -3,6 +3,7 @@
 import { xrayDisplay } from '../../dicom/xrayDisplay.ts';
 import { screenDir } from '../../geometry/viewTransform.ts';
 import { T } from '../../i18n/language.ts';
+import { fmtDate } from '../../kit/dates.ts';
 import { el } from '../../kit/dom.ts';
 import { pref } from '../../kit/preferences/preferences.ts';
 import { use } from '../../kit/registry.ts';
@@ -11,7 +12,7 @@ import type { ImageRecord } from '../../records/images.ts';
 import type { ReformattedImage } from '../../records/volumes.ts';
 import { orientationLabel } from '../../volumes/planes.ts';
 import { app } from '../app.ts';
-import { fmtDate, numberedSeriesTitle, ptName } from '../names.ts';
+import { numberedSeriesTitle, ptName } from '../names.ts';
 import type { Viewport } from '../viewport.ts';
 import { SLAB_NAMES } from '../window/slabTexts.ts';
 import { CORNERS, SIDES, type TextPlace } from '../window/windowElements.ts';

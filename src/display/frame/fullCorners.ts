@@ -1,10 +1,11 @@
 /** The corner texts at their richest: patient, series and how the image was taken. */
 import { T } from '../../i18n/language.ts';
+import { fmtDate } from '../../kit/dates.ts';
 import { use } from '../../kit/registry.ts';
 import { decimals } from '../../measure/numbers.ts';
 import type { ImageRecord } from '../../records/images.ts';
 import type { ReformattedImage } from '../../records/volumes.ts';
-import { fmtDate, numberedSeriesTitle, ptName } from '../names.ts';
+import { numberedSeriesTitle, ptName } from '../names.ts';
 import type { Viewport } from '../viewport.ts';
 import { type CornerLines, type Lines, positionLine, thicknessLine } from './cornerTexts.ts';
 

@@ -8,6 +8,10 @@ import { CLUTS, type ColourTable } from './colourTables.ts';
 type Canvas = HTMLCanvasElement | OffscreenCanvas;
 type Levels = Pick<ViewState, 'ww' | 'wc' | 'invert'>;
 
+/** The last picture's bytes, used again for the next one of its size: scrolling would leave megabytes behind. */
+let scratch: ImageData | undefined;
+const NO_VALUES = new Int16Array();
+
 export function paintImage(canvas: Canvas, image: ImageRecord, view: Levels, table: ColourTable, preset = ''): void {
   const { cols, rows } = image;
   if (canvas.width !== cols || canvas.height !== rows) {
@@ -15,9 +19,10 @@ export function paintImage(canvas: Canvas, image: ImageRecord, view: Levels, tab
     canvas.height = rows;
   }
   const context = canvas.getContext('2d') as CanvasRenderingContext2D;
-  const picture = context.createImageData(cols, rows);
+  if (scratch?.width !== cols || scratch.height !== rows) scratch = context.createImageData(cols, rows);
+  const picture = scratch;
   if (image.rgb) picture.data.set(image.rgb.subarray(0, picture.data.length));
-  else if (image.pixels) paintGreys(picture.data, image, view, table, preset);
+  else paintGreys(picture.data, image.pixels ?? NO_VALUES, colouring(image, view, table, preset));
   paintOverlays(picture.data, image);
   context.putImageData(picture, 0, 0);
 }
@@ -39,33 +44,36 @@ function packedColours(table: ColourTable, inverted: boolean): Uint32Array {
 
 const BLACK = new Uint32Array(new Uint8Array([0, 0, 0, 255]).buffer)[0]!;
 
-function paintGreys(
-  bytes: Uint8ClampedArray,
-  image: ImageRecord,
-  view: Levels,
-  table: ColourTable,
-  preset: string,
-): void {
-  const out = new Uint32Array(bytes.buffer, bytes.byteOffset, bytes.length / 4);
+/** The colour that a value gets. */
+function colouring(image: ImageRecord, view: Levels, table: ColourTable, preset: string): (value: number) => number {
   const colours = packedColours(table, isInverted(image, view));
-  const values = image.pixels!;
   const tone = xrayTone(image, preset);
   // Both hold 0 where nothing could be computed.
   const zeroIsBlank = !!(image.perf || image.dixon);
   const blankable = zeroIsBlank || image.isAdc || image.isEadc;
   const { ww } = view;
   const lo = view.wc - ww / 2;
-  const count = Math.min(out.length, values.length);
-  for (let i = 0; i < count; i++) {
-    const value = values[i]!;
-    if (blankable && ((zeroIsBlank && value === 0) || !Number.isFinite(value))) {
-      out[i] = BLACK;
-      continue;
-    }
+  return (value) => {
+    if (blankable && ((zeroIsBlank && value === 0) || !Number.isFinite(value))) return BLACK;
     const level = tone ? tone(value) : ((value - lo) * 255) / ww;
     // Cut towards zero; no number at all becomes 0.
-    out[i] = colours[level >= 255 ? 255 : level > 0 ? level | 0 : 0]!;
-  }
+    return colours[level >= 255 ? 255 : level > 0 ? level | 0 : 0]!;
+  };
+}
+
+/** How many values short integers have: most images have more pixels than that. */
+const SHORTS = 65536;
+const LOWEST_SHORT = -32768;
+
+function paintGreys(bytes: Uint8ClampedArray, values: Int16Array | Float32Array, colourOf: (value: number) => number) {
+  const out = new Uint32Array(bytes.buffer, bytes.byteOffset, bytes.length / 4);
+  const count = Math.min(out.length, values.length);
+  if (values instanceof Int16Array && count > SHORTS) {
+    const found = new Uint32Array(SHORTS);
+    for (let i = 0; i < SHORTS; i++) found[i] = colourOf(i + LOWEST_SHORT);
+    for (let i = 0; i < count; i++) out[i] = found[values[i]! - LOWEST_SHORT]!;
+  } else for (let i = 0; i < count; i++) out[i] = colourOf(values[i]!);
+  out.fill(0, count);
 }
 
 /** Lays the planes that a scanner drew over the image in white. */

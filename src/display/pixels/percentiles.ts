@@ -5,7 +5,8 @@ const FEWEST = 100;
 /** The lowest part of the range is air, which would rule the histogram of an MR image. */
 const AIR = 0.02;
 
-function sampled(values: ArrayLike<number>, keep: (value: number) => boolean): number[] {
+/** Evenly spread values that are worth keeping, enough of them to judge the whole image by. */
+export function sampled(values: ArrayLike<number>, keep: (value: number) => boolean): number[] {
   const step = Math.max(1, Math.floor(values.length / SAMPLE));
   const sample: number[] = [];
   for (let i = 0; i < values.length; i += step) if (keep(values[i]!)) sample.push(values[i]!);

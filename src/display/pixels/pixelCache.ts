@@ -7,6 +7,7 @@ import { use } from '../../kit/registry.ts';
 import type { ImageRecord } from '../../records/images.ts';
 import type { SeriesRecord } from '../../records/series.ts';
 import { app } from '../app.ts';
+import { cachedPixelBytes } from './pixelBytes.ts';
 
 /** Reads that run at once within one computation, so that few files lie in memory whole. */
 const BATCH = 4;
@@ -33,11 +34,6 @@ let readNo = 0;
 
 export function isLoaded(image: ImageRecord): boolean {
   return !!(image.pixels || image.rgb);
-}
-
-export function cachedPixelBytes({ pixels, rgb, rawPixels }: ImageRecord): number {
-  const own = (pixels ?? rgb)?.byteLength ?? 0;
-  return own + (rawPixels && rawPixels.buffer !== pixels?.buffer ? rawPixels.byteLength : 0);
 }
 
 /** Resolves once the image has its pixels or turned out to be unreadable; see `isLoaded` and `supported`. */

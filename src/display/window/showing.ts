@@ -30,13 +30,15 @@ function startRequest(viewport: Viewport): () => boolean {
   return () => requests.get(viewport) === request && viewport.series === series;
 }
 
+const isReformatted = ({ orientation, slab }: Viewport) => orientation !== 'native' || slab.mode !== 'none';
+
 export function setSeries(viewport: Viewport, series: SeriesRecord, index?: number): void {
   const previous = viewport.series;
   if (app.mpr3d?.views.includes(viewport) && app.mpr3d.series !== series) use('leaveOrtho')?.();
   use('Fusion')?.stop(viewport);
   const cine = use('Cine');
   if (cine?.vp === viewport && cine.phases && (series.phases?.length ?? 0) <= 1) use('cineStop')?.();
-  use('dropDraft')?.(viewport, previous !== series);
+  use('dropDraft')?.(viewport, previous !== series || isReformatted(viewport));
   requests.delete(viewport);
   const stack = nativeStack(series);
   Object.assign(viewport, {
@@ -135,6 +137,10 @@ export async function updateStack(viewport: Viewport, keepPosition: boolean): Pr
     Object.assign(viewport, standing.get(viewport));
     return false;
   }
+  // The points of an unfinished measurement mean nothing in another plane.
+  const { orientation, slab } = standing.get(viewport) ?? viewport;
+  const otherPlane = orientation !== viewport.orientation || (slab.mode === 'none') !== (viewport.slab.mode === 'none');
+  if (otherPlane) use('dropDraft')?.(viewport, true);
   viewport.stack = built.stack;
   keepStanding(viewport);
   const middle = Math.floor(built.stack.count / 2);

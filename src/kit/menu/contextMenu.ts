@@ -71,7 +71,6 @@ export function ctxPanel(
   panels.push(panel);
   place(panel, x, y);
   if (keyboard) answerKeys(panel);
-  element.addEventListener('contextmenu', (event) => event.preventDefault());
   element.addEventListener('mouseover', ({ target, relatedTarget }) => {
     const row = rowAt(target);
     if (!row || row.contains(relatedTarget as Node | null)) return;

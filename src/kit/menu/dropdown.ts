@@ -13,7 +13,9 @@ declare module '../registry.ts' {
 const EDGE = 8;
 const GAP = 4;
 
-let anchor: HTMLElement | null = null;
+/** Where the pointer was, for a menu that belongs to no button. */
+export type MenuPoint = { x: number; y: number };
+let anchor: HTMLElement | MenuPoint | null = null;
 
 interface MenuOptions {
   /** The series picker of an image window's header stays under its button however long it is. */
@@ -24,7 +26,7 @@ export const isMenuOpen = (): boolean => !byId('menu').hidden;
 
 /** A second call for the same button closes the menu. `onPick` gets the id of the picked entry as text. */
 export function openMenu(
-  button: HTMLElement | null,
+  button: HTMLElement | MenuPoint | null,
   entries: readonly MenuEntry[],
   onPick: (id: string) => void,
   { compareSeries = false }: MenuOptions = {},
@@ -39,7 +41,7 @@ export function openMenu(
   menu.role = compareSeries ? 'menu' : null;
   menu.onkeydown = null;
   menu.innerHTML = menuHtml(entries);
-  if (button?.hasAttribute('aria-haspopup')) button.ariaExpanded = 'true';
+  if (isButton(button) && button.hasAttribute('aria-haspopup')) button.ariaExpanded = 'true';
   place(menu, button, !compareSeries);
   menu.onclick = ({ target }) => {
     const row = (target as Element).closest<HTMLElement>('.menu-item:not(.disabled)');
@@ -47,19 +49,31 @@ export function openMenu(
   };
 }
 
-function place(menu: HTMLElement, button: HTMLElement | null, movesUp: boolean): void {
-  const { left, bottom } = button?.getBoundingClientRect() ?? {
-    left: 12,
-    bottom: document.getElementById('toolbar')?.getBoundingClientRect().bottom ?? 60,
-  };
+const isButton = (place: typeof anchor): place is HTMLElement => place instanceof HTMLElement;
+
+function cornerOf(place: typeof anchor): { left: number; under: number } {
+  if (isButton(place)) {
+    const { left, bottom } = place.getBoundingClientRect();
+    return { left, under: bottom + GAP };
+  }
+  if (place) return { left: place.x, under: place.y };
+  return { left: 12, under: (document.getElementById('toolbar')?.getBoundingClientRect().bottom ?? 60) + GAP };
+}
+
+/** The reasons for disabled entries are told in the last row of the window. */
+const footerOf = (menu: HTMLElement) =>
+  menu.querySelector('[data-why]') ? (document.querySelector<HTMLElement>('.status-bar')?.offsetHeight ?? 0) : 0;
+
+function place(menu: HTMLElement, button: typeof anchor, movesUp: boolean): void {
+  const { left, under } = cornerOf(button);
+  const end = innerHeight - EDGE - footerOf(menu);
   menu.style.maxHeight = '';
   menu.hidden = false;
   menu.scrollTop = 0;
   menu.style.left = `${Math.max(EDGE, Math.min(left, innerWidth - menu.offsetWidth - EDGE))}px`;
-  const under = bottom + GAP;
-  const top = movesUp ? Math.max(EDGE, Math.min(under, innerHeight - menu.offsetHeight - EDGE)) : under;
+  const top = movesUp ? Math.max(EDGE, Math.min(under, end - menu.offsetHeight)) : under;
   menu.style.top = `${top}px`;
-  menu.style.maxHeight = `${innerHeight - top - EDGE}px`;
+  menu.style.maxHeight = `${end - top}px`;
 }
 
 /** The highlight may still be on its way to the row: by then the menu may have closed or belong to another button. */
@@ -79,7 +93,7 @@ function pick(menu: HTMLElement, row: HTMLElement, onPick: (id: string) => void)
 export function hideMenu(button?: Element): void {
   if (button && button !== anchor) return;
   byId('menu').hidden = true;
-  if (anchor?.ariaExpanded) anchor.ariaExpanded = 'false';
+  if (isButton(anchor) && anchor.ariaExpanded) anchor.ariaExpanded = 'false';
   anchor = null;
 }
 

@@ -21,6 +21,12 @@ export interface MenuItem {
   /** Destroys something. */
   danger?: boolean;
   title?: string;
+  /** A second, quieter line. */
+  detail?: string;
+  /** Still being tried out. */
+  beta?: boolean;
+  /** Why it is disabled; see `explainDisabled`. */
+  why?: string;
 }
 
 export type MenuEntry = '-' | { header: string } | MenuItem;
@@ -44,10 +50,13 @@ function rowHtml(item: MenuItem, place: number): string {
   const marks = { disabled: item.disabled, checked: item.checked, 'has-sub': item.sub, danger: item.danger };
   const classes = ['menu-item', ...Object.entries(marks).flatMap(([mark, on]) => (on ? [mark] : []))].join(' ');
   const title = item.title ? ` title="${esc(item.title)}"` : '';
+  const why = item.disabled && item.why ? ` data-why="${esc(item.why)}"` : '';
+  const beta = item.beta ? ' <i class="mi-beta">бета</i>' : '';
+  const detail = item.detail ? `<small>${esc(item.detail)}</small>` : '';
   return [
-    `<div class="${classes}" data-id="${esc(item.id ?? '')}" data-i="${place}"${title}>`,
+    `<div class="${classes}" data-id="${esc(item.id ?? '')}" data-i="${place}"${title}${why}>`,
     `<span class="mi-picture">${pictureOf(item)}</span>`,
-    `<span class="mi-name${item.literal ? ' no-i18n' : ''}">${esc(item.name)}</span>`,
+    `<span class="mi-name${item.literal ? ' no-i18n' : ''}">${esc(item.name)}${beta}${detail}</span>`,
     item.key ? `<span class="mi-key">${esc(keyText(item.key))}</span>` : '',
     item.sub ? '<span class="mi-sub">›</span>' : '',
     '</div>',

@@ -5,21 +5,20 @@ import { showStatus } from '../../display/status.ts';
 import type { Viewport } from '../../display/viewport.ts';
 import { pref } from '../../kit/preferences/preferences.ts';
 import { use } from '../../kit/registry.ts';
-import type { Measurement, VertebraLabel } from '../../records/measurements.ts';
+import type { DrawnMeasurement, Measurement } from '../../records/measurements.ts';
 import { studyOf } from '../../studies/studySet.ts';
 import { shapePts } from '../millimetres.ts';
 import { COLOR, isClosed, PALETTE } from '../tools.ts';
 import { updateDerived } from './derived.ts';
 import type { Draft } from './draft.ts';
+import { imagesUnder } from './heldImages.ts';
 import { oblKey } from './keys.ts';
 import { nextSize, volumeSets, volumeText } from './volumes.ts';
-
-type Drawn = Exclude<Measurement, VertebraLabel>;
 
 declare module '../../display/viewport.ts' {
   interface Viewport {
     /** Completes a finished measurement, stores it and selects it. */
-    commit(mark: Draft | Drawn): void;
+    commit(mark: Draft | DrawnMeasurement): void;
   }
 }
 
@@ -39,7 +38,7 @@ export const TOOL_STAYS: ReadonlySet<string> = new Set('diam tttg rvlv ctr vert 
 const WITHOUT_COLOUR = new Set(['diam', 'text']);
 const AXIS_COLOUR = '#f2f2f2';
 
-export function commit(viewport: Viewport, mark: Draft | Drawn): void {
+export function commit(viewport: Viewport, mark: Draft | DrawnMeasurement): void {
   const { series, image } = viewport;
   if (!series) return;
   const measurement = complete(viewport, mark);
@@ -66,10 +65,10 @@ export function commit(viewport: Viewport, mark: Draft | Drawn): void {
 }
 
 /** Adds what the measurement keeps of the view that it was made in. */
-function complete(viewport: Viewport, mark: Draft | Drawn): Drawn {
+function complete(viewport: Viewport, mark: Draft | DrawnMeasurement): DrawnMeasurement {
   const { series, image, orientation } = viewport;
   if ('_stack' in mark) delete mark._stack;
-  const measurement = mark as Drawn;
+  const measurement = mark as DrawnMeasurement;
   if (isClosed(measurement) && orientation === 'native' && series?.phases)
     measurement.dcePhase = series.phaseIndex ?? series.phases.indexOf(series);
   const study = studyOf(series);
@@ -79,10 +78,11 @@ function complete(viewport: Viewport, mark: Draft | Drawn): Drawn {
   if (image && (measurement.type === 'perp' || measurement.type === 'axis'))
     measurement.pts = shapePts(image, measurement);
   updateDerived(viewport, measurement, image);
+  if (series) measurement.images = imagesUnder({ series, orientation, slab: viewport.slab }, measurement);
   return measurement;
 }
 
-function colourFor({ type }: Drawn, others: readonly Measurement[]): string | undefined {
+function colourFor({ type }: DrawnMeasurement, others: readonly Measurement[]): string | undefined {
   if (type === 'mirror') return AXIS_COLOUR;
   if (type === 'draw') return COLOR;
   if (WITHOUT_COLOUR.has(type)) return undefined;
@@ -91,7 +91,7 @@ function colourFor({ type }: Drawn, others: readonly Measurement[]): string | un
 }
 
 /** By the doctor's choice a measuring tool is taken up for one measurement only. */
-function returnTool({ type, ...measurement }: Drawn): void {
+function returnTool({ type, ...measurement }: DrawnMeasurement): void {
   const own = type === 'pencil' && 'auto' in measurement && measurement.auto ? 'grow' : type;
   if (pref('osr_tool_after') !== 'wl' || TOOL_STAYS.has(type) || app.tools.left !== own) return;
   const home = use('homeTool')?.();

@@ -1,14 +1,17 @@
 /** Which measurements belong to an image window, and which of them its slice shows. */
-import { subtractionRoiImage } from '../../dicom/grouping/savedSubtractions.ts';
+import { imageOnGrid } from '../../dicom/grouping/savedSubtractions.ts';
+import { matchesSubtractionGrid } from '../../dicom/grouping/subtractionGrid.ts';
 import { app } from '../../display/app.ts';
 import { Viewport } from '../../display/viewport.ts';
-import type { Measurement, MeasurementKey, Region } from '../../records/measurements.ts';
+import type { ImageRecord } from '../../records/images.ts';
+import type { DrawnMeasurement, Measurement, MeasurementKey } from '../../records/measurements.ts';
 import type { SeriesRecord, StudyRecord } from '../../records/series.ts';
 import { legacyNativeUids, seriesOfMeasureKey } from '../../studies/savedSeries.ts';
+import { volumeGeometry } from '../../volumes/volumeGeometry.ts';
 import { labelAt } from '../drawing/labels.ts';
 import type { Mark } from '../mark.ts';
-import { isClosed } from '../tools.ts';
 import { legacyNativeMeasureView } from './earlierLists.ts';
+import { findIn, hasHome } from './heldImages.ts';
 import { measurementKeyFor, measurementOnSlice, oblKey, onPlane } from './keys.ts';
 
 declare module '../../display/viewport.ts' {
@@ -33,7 +36,7 @@ const isThinNative = ({ orientation, slab }: Viewport) => orientation === 'nativ
 function measureList(viewport: Viewport): readonly Measurement[] {
   const { series } = viewport;
   if (!series) return [];
-  const own = app.measures.get(viewport.measureKey) ?? [];
+  const own = (app.measures.get(viewport.measureKey) ?? []).filter(hasHome);
   if (!isThinNative(viewport)) return own;
   const earlier = legacyNativeUids(series).flatMap((uid) => {
     const key = `${uid}|native`;
@@ -42,27 +45,49 @@ function measureList(viewport: Viewport): readonly Measurement[] {
   return earlier.length ? [...own, ...earlier] : own;
 }
 
-/** The phases' slices may differ, so a region is found by its place in the patient. Kept, since every frame asks. */
-const placesByPosition = new WeakMap<SeriesRecord, Map<string, number>>();
+/** Where measurements lie in a series, by the images they were drawn on. Kept, since every frame asks. */
+const slicesOf = new WeakMap<SeriesRecord, Map<string, number>>();
 
-function placeByPosition(series: SeriesRecord, region: Region): number {
-  const places = placesByPosition.get(series) ?? new Map<string, number>();
-  placesByPosition.set(series, places);
-  const anchor = `${region.dcePhase ?? 0}|${region.slice}`;
-  const known = places.get(anchor);
-  if (known !== undefined) return known;
-  const image = subtractionRoiImage(series, region);
-  const place = image ? series.images.indexOf(image) : -1;
-  places.set(anchor, place);
-  return place;
+/** The image of another phase, b-value or echo that a measurement was drawn on. */
+function drawnOn(
+  group: readonly SeriesRecord[],
+  { images, slice, ...rest }: DrawnMeasurement,
+): ImageRecord | undefined {
+  const place = images && findIn(group, images.slice(0, 1));
+  if (place) return place.series.images[place.slices[0]!];
+  return 'dcePhase' in rest ? group[rest.dcePhase ?? 0]?.images[slice] : undefined;
+}
+
+/** Members of a group may differ in their slices, so a measurement is found by its place in the patient. */
+function sliceInGroup(series: SeriesRecord, group: readonly SeriesRecord[], measurement: DrawnMeasurement): number {
+  const known = slicesOf.get(series) ?? new Map<string, number>();
+  slicesOf.set(series, known);
+  const { slice, images } = measurement;
+  const anchor = [images?.[0], 'dcePhase' in measurement && measurement.dcePhase, slice].join('|');
+  const before = known.get(anchor);
+  if (before !== undefined) return before;
+  const image = drawnOn(group, measurement);
+  const here = image && (series.images.includes(image) ? image : imageOnGrid(series.images, image));
+  // Most groups were taken slice for slice, and their places may differ by a breath.
+  const otherwise = image && (series.subtraction || series.phases?.byPosition) ? -1 : slice;
+  const found = here ? series.images.indexOf(here) : otherwise;
+  known.set(anchor, found);
+  return found;
+}
+
+/** Whether the volumes of two phases have the same slices, so that their reformats lie over each other. */
+function sameVolume(a: SeriesRecord, b: SeriesRecord): boolean {
+  const [own, other] = [volumeGeometry(a)?.slices, volumeGeometry(b)?.slices];
+  return !!own && own.length === other?.length && matchesSubtractionGrid(own[0]!, other[0]);
 }
 
 function measureSlice(viewport: Viewport, measurement: Measurement): number {
   const { series } = viewport;
-  const phases = series?.phases;
-  const matched = (series?.subtraction || phases?.byPosition) && phases && phases.length > 1;
-  if (!matched || !isThinNative(viewport) || !isClosed(measurement) || measurement.obl) return measurement.slice;
-  return placeByPosition(series!, measurement);
+  const group = series?.phases ?? series?.bGroup ?? series?.echoGroup ?? [];
+  if (!series || group.length < 2 || measurement.type === 'vert') return measurement.slice;
+  if (isThinNative(viewport)) return sliceInGroup(series, group, measurement);
+  const source = series.phases?.byPosition && measurement.images && findIn(group, measurement.images)?.series;
+  return source && source !== series && !sameVolume(source, series) ? -1 : measurement.slice;
 }
 
 const WITHOUT_NUMBER = new Set(['text', 'mirror', 'arrow', 'draw', 'vert']);

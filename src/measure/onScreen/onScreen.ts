@@ -7,6 +7,7 @@ import { provide } from '../../kit/registry.ts';
 import { startRois } from '../rois.ts';
 import { commit } from './commit.ts';
 import { drawMeasures } from './drawMeasures.ts';
+import { startHoldingImages } from './heldImages.ts';
 import { startLists } from './lists.ts';
 import { startRemoving } from './remove.ts';
 import { bindRows } from './rows.ts';
@@ -16,6 +17,7 @@ export function startMeasuring(): void {
   app.roiShare = loadPref('osr_perf_roi_share', '1') === '1';
   startRois();
   startLists();
+  startHoldingImages();
   startRemoving();
   Viewport.prototype.draft = null;
   Viewport.prototype.hoveredOval = null;

@@ -1,12 +1,18 @@
 import type { SliceMark } from '../../display/frame/aids/sliceMarks.ts';
 import type { Viewport } from '../../display/viewport.ts';
 import { use } from '../../kit/registry.ts';
+import type { KeyImage } from '../../records/notes.ts';
 import type { Mark } from '../mark.ts';
 import { oblKey, onPlane } from './keys.ts';
 
 /** The slices with measurements and key images; a slice with both is marked as a key image. */
 export function markedSlices(viewport: Viewport): SliceMark[] {
-  const { series, orientation, image } = viewport;
+  const { series, orientation, slab, image } = viewport;
+  // A slab may count the slices the other way round.
+  const isHere = (key: KeyImage) =>
+    key.seriesUid === series?.uid &&
+    key.orientation === orientation &&
+    (key.slab.mode === 'none') === (slab.mode === 'none');
   const plane = oblKey(viewport);
   const marks = new Map<number, SliceMark[1]>();
   for (const measurement of viewport.measureList()) {
@@ -16,7 +22,6 @@ export function markedSlices(viewport: Viewport): SliceMark[] {
       marks.set(slice, 'meas');
   }
   const studyUid = image?.studyUid ?? series?.images[0]?.studyUid;
-  for (const key of (studyUid && use('Notes')?.keysOf(studyUid)) || [])
-    if (key.seriesUid === series?.uid && key.orientation === orientation) marks.set(key.index, 'key');
+  for (const key of (studyUid && use('Notes')?.keysOf(studyUid)) || []) if (isHere(key)) marks.set(key.index, 'key');
   return [...marks];
 }

@@ -61,8 +61,9 @@ async function bring(viewport: Viewport, series: SeriesRecord, key: MeasurementK
   if (!slab && viewport.slab.mode !== 'none') await viewport.setSlab('none', viewport.slab.mm);
   const standard = plane !== 'oblique' && plane !== 'curved' && plane !== 'section';
   if (standard && viewport.orientation !== plane) await viewport.setOrientation(plane);
-  if (viewport.orientation === plane && viewport.stack)
-    viewport.index = Math.min(viewport.stack.count - 1, Math.max(0, line.slice));
+  const slice = viewport.measureSlice(line);
+  if (viewport.orientation === plane && viewport.stack && slice >= 0)
+    viewport.index = Math.min(viewport.stack.count - 1, slice);
   app.selected = line;
   drawAll();
 }

@@ -8,16 +8,27 @@ import { T } from '../../i18n/language.ts';
 import { labelText } from '../../measure/labelText.ts';
 import type { Mark } from '../../measure/mark.ts';
 import { savedMeasure } from '../../measure/onScreen/earlierLists.ts';
+import { findImages } from '../../measure/onScreen/heldImages.ts';
 import { markOnSlice } from '../../measure/onScreen/onSlice.ts';
-import { jump } from '../jump.ts';
+import type { DrawnMeasurement } from '../../records/measurements.ts';
+import { studyOf } from '../../studies/studySet.ts';
+import { jump, type Place } from '../jump.ts';
 import type { Finding } from './findings.ts';
 
 const isShown = (viewport: Viewport | null, { view }: Finding): boolean =>
   !!viewport?.image && !!view && viewport.measuresHere().includes(view);
 
+/** Of phases and the like, the one that the measurement was drawn on: its values are those that the doctor saw. */
+function placeOf({ measurement, seriesUid, orientation, slab, series }: Finding): Pick<Place, 'seriesUid' | 'index'> {
+  const { images, slice: index } = measurement as DrawnMeasurement;
+  const study = studyOf(series);
+  const found = study && images && orientation === 'native' && !slab && findImages(study, seriesUid, images);
+  return found ? { seriesUid: found.series.uid, index: found.slices[0]! } : { seriesUid, index };
+}
+
 /** Brings the active window to the measurement's slice. */
 async function bring(finding: Finding): Promise<boolean> {
-  const { available, view, measurement, seriesUid, orientation, slab, series } = finding;
+  const { available, view, measurement, orientation, slab, series } = finding;
   if (!available || !view) {
     showStatus(T('Исходная плоскость или срез этого измерения недоступны'));
     return false;
@@ -32,12 +43,8 @@ async function bring(finding: Finding): Promise<boolean> {
   }
   // Phases and the like share their measurements: the window stays on the one that it shows.
   const here = active?.series && active.measureList().includes(view) ? active : null;
-  return jump({
-    seriesUid: here ? here.series!.uid : seriesUid,
-    orientation,
-    slab: slab ? active!.slab : undefined,
-    index: here ? here.measureSlice(view) : measurement.slice,
-  });
+  const place = here ? { seriesUid: here.series!.uid, index: here.measureSlice(view) } : placeOf(finding);
+  return jump({ ...place, orientation, slab: slab ? active!.slab : undefined });
 }
 
 export async function showFinding(finding: Finding): Promise<void> {

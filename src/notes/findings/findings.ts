@@ -3,6 +3,7 @@ import { normalOf } from '../../geometry/imagePlane.ts';
 import { T } from '../../i18n/language.ts';
 import type { Mark } from '../../measure/mark.ts';
 import { legacyNativeMeasureView } from '../../measure/onScreen/earlierLists.ts';
+import { hasHome } from '../../measure/onScreen/heldImages.ts';
 import { studyMeasureLists } from '../../measure/onScreen/lists.ts';
 import { BY_ID } from '../../measure/tools.ts';
 import type { Measurement } from '../../records/measurements.ts';
@@ -56,7 +57,8 @@ export function findingsOf(study: StudyRecord): Finding[] {
     const series = seriesOfMeasureKey(study, key);
     if (orientation === 'vert' || !series) return [];
     return list.map((measurement) => {
-      const view = series.uid === seriesUid ? measurement : legacyNativeMeasureView(series, key, measurement);
+      const own = hasHome(measurement) ? measurement : null;
+      const view = series.uid === seriesUid ? own : legacyNativeMeasureView(series, key, measurement);
       const finding = { measurement, view, series, seriesUid, orientation, slab: !!slab };
       return { ...finding, plane: planeLabel(finding), available: isAvailable(finding) };
     });

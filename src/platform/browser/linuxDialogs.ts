@@ -1,5 +1,7 @@
+import { homedir } from 'node:os';
+import { join } from 'node:path';
 import type { FileFilter, MessageBox } from '../types.ts';
-import type { SystemDialogs } from './dialogs.ts';
+import type { FileQuestion, SystemDialogs } from './dialogs.ts';
 import { MissingTool, runTool, type ToolResult } from './runTool.ts';
 
 /** Not cancelled but failed: without a display the tools end with the same code as after "Cancel". */
@@ -152,9 +154,15 @@ async function withTool<T>(ask: (tool: SystemDialogs) => Promise<T>): Promise<T>
   throw new Error('The system has no tool that shows dialogs: install zenity or kdialog.');
 }
 
+/** By themselves the tools start with files that were used lately, of which there are none. */
+const startingSomewhere = (question: FileQuestion) => ({
+  ...question,
+  folder: question.folder ?? join(homedir(), '/'),
+});
+
 export const linuxDialogs: SystemDialogs = {
-  openFolder: (question, signal) => withTool((tool) => tool.openFolder(question, signal)),
-  openFiles: (question, signal) => withTool((tool) => tool.openFiles(question, signal)),
+  openFolder: (question, signal) => withTool((tool) => tool.openFolder(startingSomewhere(question), signal)),
+  openFiles: (question, signal) => withTool((tool) => tool.openFiles(startingSomewhere(question), signal)),
   saveFile: (question, signal) => withTool((tool) => tool.saveFile(question, signal)),
   message: (box, signal) => withTool((tool) => tool.message(box, signal)),
 };

@@ -50,6 +50,7 @@ export function openPlatform(): Platform {
   let zoom: Zoom | null = null;
   let startAgain = false;
   let ending = false;
+  const versions = { shell: process.versions.node, engine: '' };
 
   const windowWith = (secret: string) =>
     [...windows.all].find((window) => window.bridged && window.secret === secret) ?? null;
@@ -76,6 +77,12 @@ export function openPlatform(): Platform {
       devtools.send('Storage.setCookies', { cookies: [cookie] }),
       devtools.send('Browser.grantPermissions', { permissions: [] }),
     ]);
+    devtools.send('Browser.getVersion').then(
+      ({ product }) => {
+        versions.engine = product.replace(/^.*\//, '');
+      },
+      () => {},
+    );
     return { browser, furnished };
   }
 
@@ -165,7 +172,7 @@ export function openPlatform(): Platform {
     ...shell,
     installed,
     paths,
-    versions: { shell: process.versions.node, engine: '' },
+    versions,
     args,
     showsMenuBar: false,
     dialogs: createDialogs(shell),

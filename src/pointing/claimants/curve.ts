@@ -1,6 +1,7 @@
 /** The curved reformat: its points, the place of the cut across it, and the vessel on that cut. */
+import { app } from '../../display/app.ts';
 import { use } from '../../kit/registry.ts';
-import type { Claim, Press } from '../press/press.ts';
+import type { Claim, Press } from '../press.ts';
 import { following } from './orthoPlanes.ts';
 
 export function vesselContour({ viewport, event, point, transform }: Press): Claim {
@@ -29,6 +30,18 @@ export function curvePoints({ viewport, event, tool, point, transform }: Press):
     cpr.pts[grabbed.ci] = place;
     use('cprRebuild')?.();
   });
+}
+
+const DOUBLE_CLICK_MS = 450;
+
+/** The first press of a double click has added a point that nobody wanted. */
+export function takeBackCurvePoint(): void {
+  const cpr = use('Cpr');
+  const last = cpr?.added?.at(-1);
+  if (!cpr?.on || app.tools.left !== 'cpr' || !last) return;
+  if (Date.now() - last.t < DOUBLE_CLICK_MS) cpr.pts = cpr.pts.filter((point) => point !== last.w);
+  cpr.added = [];
+  use('cprRebuild')?.();
 }
 
 /** The artery that the perfusion maps are computed from. */

@@ -2,7 +2,7 @@
 import { app } from '../../display/app.ts';
 import { drawAll } from '../../display/redraw.ts';
 import { nearestOvalHandle, ovalAt, selectedPointAt, showOvalHandles } from '../hits/editPoints.ts';
-import type { Claim, Press } from '../press/press.ts';
+import type { Claim, Press } from '../press.ts';
 import { dragPoint } from '../tools/dragPoint.ts';
 
 export function editPoint(press: Press): Claim {

@@ -1,6 +1,6 @@
 /** A series that is laid over the image: its curtain, and with Alt its place. */
 import { use } from '../../kit/registry.ts';
-import type { Claim, Press } from '../press/press.ts';
+import type { Claim, Press } from '../press.ts';
 
 export function fusion({ viewport, event, x, y }: Press): Claim {
   const module = use('Fusion');

@@ -1,10 +1,11 @@
 /** The right button opens the menu when it is clicked, and works its tool when it is dragged. */
 import { app } from '../../display/app.ts';
+import { isLoaded } from '../../display/pixels/pixelCache.ts';
 import { drawAll } from '../../display/redraw.ts';
 import { BY_ID } from '../../measure/tools.ts';
 import { contextMenuAt } from '../contextMenuAt.ts';
 import { hitAt } from '../hits/hitAt.ts';
-import type { Claim, Press, PressDrag } from '../press/press.ts';
+import type { Claim, Press, PressDrag } from '../press.ts';
 import { roiMouseDown } from '../tools/startTool.ts';
 import { viewingTool } from './useTool.ts';
 
@@ -13,7 +14,7 @@ const DRAGGED = new Set(['drag', 'free', 'cross']);
 
 function startDrag(press: Press): PressDrag | null {
   const def = BY_ID.get(press.tool);
-  if (!def) return viewingTool(press);
+  if (!def || !isLoaded(press.image)) return viewingTool(press);
   if (!DRAGGED.has(def.kind)) return null;
   const claimed = roiMouseDown(press, def);
   return claimed === 'done' ? null : claimed;

@@ -8,7 +8,7 @@ import { use } from '../../kit/registry.ts';
 import type { Measurement } from '../../records/measurements.ts';
 import { isPointHere, nearestOvalHandle, ovalAt, selectedPointAt } from '../hits/editPoints.ts';
 import { groupAt } from '../hits/groupAt.ts';
-import type { Claim, Motion, Press } from '../press/press.ts';
+import type { Claim, Motion, Press } from '../press.ts';
 import { labelMover, mover } from '../tools/moveMark.ts';
 
 function isOnPoint({ viewport, transform, x, y }: Press): boolean {

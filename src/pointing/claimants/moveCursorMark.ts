@@ -1,5 +1,5 @@
 import { markerAt } from '../cursor3d.ts';
-import type { Claim, Press } from '../press/press.ts';
+import type { Claim, Press } from '../press.ts';
 
 export const MARK_REACH = 12;
 

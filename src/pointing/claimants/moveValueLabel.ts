@@ -7,7 +7,7 @@ import { imageShift } from '../../geometry/viewTransform.ts';
 import { T } from '../../i18n/language.ts';
 import { use } from '../../kit/registry.ts';
 import type { Mark } from '../../measure/mark.ts';
-import type { Claim, Press } from '../press/press.ts';
+import type { Claim, Press } from '../press.ts';
 
 export function moveValueLabel(press: Press): Claim {
   const { viewport, transform, event, x, y } = press;

@@ -3,7 +3,7 @@ import { app } from '../../display/app.ts';
 import { use } from '../../kit/registry.ts';
 import type { ImagePoint } from '../../records/points.ts';
 import { crossAt } from '../cursor3d.ts';
-import type { Claim, Press, PressDrag } from '../press/press.ts';
+import type { Claim, Press, PressDrag } from '../press.ts';
 
 export function orthoPlanes({ viewport, event, point, x, y }: Press): Claim {
   const grabbed = app.ortho && !event.altKey ? use('orthoGrab')?.(viewport, x, y) : null;

@@ -6,7 +6,7 @@ import { T } from '../../i18n/language.ts';
 import { use } from '../../kit/registry.ts';
 import { catchable, pointsOf } from '../hits/groupAt.ts';
 import { hitAt } from '../hits/hitAt.ts';
-import type { Claim, Press } from '../press/press.ts';
+import type { Claim, Press } from '../press.ts';
 
 const FRAMING = new Set(['select', 'vert']);
 

@@ -4,7 +4,7 @@ import { drawAll } from '../../display/redraw.ts';
 import { isViewingTool } from '../../measure/toolNames.ts';
 import { BY_ID } from '../../measure/tools.ts';
 import { hitAt } from '../hits/hitAt.ts';
-import { type Claim, LEFT, type Press, type PressDrag } from '../press/press.ts';
+import { type Claim, LEFT, type Press, type PressDrag } from '../press.ts';
 import { pickUp } from '../tools/pickUp.ts';
 import { roiMouseDown } from '../tools/startTool.ts';
 import { VIEWING_DRAGS } from '../tools/viewing.ts';

@@ -10,7 +10,7 @@ import { plural } from '../../kit/plural.ts';
 import { use } from '../../kit/registry.ts';
 import type { VertebraLabel } from '../../records/measurements.ts';
 import { studyOf } from '../../studies/studySet.ts';
-import type { Claim, Press } from '../press/press.ts';
+import type { Claim, Press } from '../press.ts';
 import { labelMover } from '../tools/moveMark.ts';
 
 function select(label: VertebraLabel): void {

@@ -5,7 +5,7 @@ import { el } from '../../kit/dom.ts';
 import { use } from '../../kit/registry.ts';
 import type { RoiTool } from '../../measure/tools.ts';
 import type { ImagePoint } from '../../records/points.ts';
-import type { Claim, Press } from '../press/press.ts';
+import type { Claim, Press } from '../press.ts';
 
 export function placeMark({ viewport, point, index: slice, event, x, y }: Press, { id }: RoiTool): Claim {
   if (id === 'text') editText(viewport, point, x, y);
@@ -17,7 +17,7 @@ export function placeMark({ viewport, point, index: slice, event, x, y }: Press,
 /** A field on the image; a click elsewhere keeps what was written. */
 export function editText(viewport: Viewport, point: ImagePoint, x: number, y: number): void {
   const { canvas, index: slice, measureKey } = viewport;
-  const field = el('input', { type: 'text', className: 'text-note', placeholder: T('Текст…') });
+  const field = el('input', { type: 'text', className: 'field text-note', placeholder: T('Текст…') });
   field.style.left = `${canvas.offsetLeft + x}px`;
   field.style.top = `${canvas.offsetTop + y}px`;
   let open = true;

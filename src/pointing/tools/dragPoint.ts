@@ -9,7 +9,7 @@ import { updateDerived } from '../../measure/onScreen/derived.ts';
 import { editOpenCurve } from '../../measure/openCurve.ts';
 import type { Measurement } from '../../records/measurements.ts';
 import type { ImagePoint } from '../../records/points.ts';
-import type { Press, PressDrag } from '../press/press.ts';
+import type { Press, PressDrag } from '../press.ts';
 
 /** As much of a curve, on the screen, follows its grabbed point. */
 const CURVE_PULL = 32;

@@ -6,7 +6,7 @@ import { screenDistance } from '../../measure/openCurve.ts';
 import type { RoiTool } from '../../measure/tools.ts';
 import type { ImagePoint } from '../../records/points.ts';
 import { hitAt } from '../hits/hitAt.ts';
-import type { Press, PressDrag } from '../press/press.ts';
+import type { Press, PressDrag } from '../press.ts';
 
 /** On the screen, between two points of a stroke. */
 const STROKE_STEP = 2;

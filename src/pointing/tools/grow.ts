@@ -4,7 +4,7 @@ import { showStatus } from '../../display/status.ts';
 import { T } from '../../i18n/language.ts';
 import { type GrowContour, GrowCore } from '../../measure/growCore.ts';
 import type { Draft } from '../../measure/onScreen/draft.ts';
-import type { Claim, Press } from '../press/press.ts';
+import type { Claim, Press } from '../press.ts';
 import { finishDrawn } from './drawn.ts';
 
 const hintOf = ({ ran, share }: GrowContour) =>

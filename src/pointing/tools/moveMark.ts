@@ -4,7 +4,7 @@ import type { Mark } from '../../measure/mark.ts';
 import { updateDerived } from '../../measure/onScreen/derived.ts';
 import type { Measurement, VertebraLabel } from '../../records/measurements.ts';
 import type { ImagePoint, PatientPoint } from '../../records/points.ts';
-import type { Motion, Press } from '../press/press.ts';
+import type { Motion, Press } from '../press.ts';
 
 type Move = (dx: number, dy: number) => void;
 

@@ -8,7 +8,7 @@ import type { CobbAngle } from '../../records/measurements.ts';
 import type { WindowPoint } from '../../records/points.ts';
 import { isPointHere, POINT_REACH } from '../hits/editPoints.ts';
 import { hitAt } from '../hits/hitAt.ts';
-import type { Press, PressDrag } from '../press/press.ts';
+import type { Press, PressDrag } from '../press.ts';
 import { dragPoint } from './dragPoint.ts';
 import { mover } from './moveMark.ts';
 

@@ -15,7 +15,7 @@ import { BY_ID, type RoiTool } from '../../measure/tools.ts';
 import type { ImagePoint } from '../../records/points.ts';
 import { canMeasureCtr } from '../../viewer/menus/measurementMenu.ts';
 import { POINT_REACH } from '../hits/editPoints.ts';
-import type { Claim, Press } from '../press/press.ts';
+import type { Claim, Press } from '../press.ts';
 import { stepHint } from './stepHints.ts';
 
 /** Their points may lie on several slices. */

@@ -1,6 +1,7 @@
 /** How each kind of measuring tool takes a press. */
+import { use } from '../../kit/registry.ts';
 import type { RoiTool, RoiToolKind } from '../../measure/tools.ts';
-import type { Claim, Press } from '../press/press.ts';
+import type { Claim, Press } from '../press.ts';
 import { placeMark } from './clicked.ts';
 import { drawFreehand, drawShape } from './drawn.ts';
 import { startGrow } from './grow.ts';
@@ -19,11 +20,11 @@ const STARTS: Record<RoiToolKind, (press: Press, tool: RoiTool) => Claim> = {
   },
 };
 
-/** Tools that don't draw the shape their kind does. Those in space start where their part of the program is loaded. */
+/** Tools that don't draw the shape their kind does. Those that draw in space may not be loaded. */
 const OWN_STARTS: Partial<Record<RoiTool['id'], (press: Press) => Claim>> = {
   grow: startGrow,
-  grow3d: () => 'done',
-  ell3d: () => 'done',
+  grow3d: (press) => use('startGrow3d')?.(press) ?? null,
+  ell3d: (press) => use('startEllipsoid')?.(press) ?? null,
 };
 
 export function roiMouseDown(press: Press, tool: RoiTool): Claim {

@@ -4,7 +4,7 @@ import { clampZoom } from '../../display/window/viewTransform.ts';
 import { use } from '../../kit/registry.ts';
 import type { ViewingTool } from '../../measure/toolNames.ts';
 import { isEadc } from '../../measure/valueText.ts';
-import type { Motion, Press } from '../press/press.ts';
+import type { Motion, Press } from '../press.ts';
 import { panTo } from './panTo.ts';
 
 /** As many pixels to the right double the window's width. */

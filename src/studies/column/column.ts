@@ -1,12 +1,13 @@
 /** The series column: what is open in this window, by patient and study, with a picture of every series. */
 import { app } from '../../display/app.ts';
+import { perWindow } from '../../display/perWindow.ts';
 import { onRefreshUi, refreshUi } from '../../display/redraw.ts';
 import { Viewport } from '../../display/viewport.ts';
 import { el } from '../../kit/dom.ts';
 import { icon } from '../../kit/look/icons.ts';
 import { followPref, pref } from '../../kit/preferences/preferences.ts';
 import { provide, use } from '../../kit/registry.ts';
-import type { PatientRecord, StudyRecord } from '../../records/series.ts';
+import type { PatientRecord, SeriesRecord, StudyRecord } from '../../records/series.ts';
 import { closeStudy } from '../closeStudy.ts';
 import { allSeries, studyOf } from '../studySet.ts';
 import { acceptSeries } from '../windows/drops.ts';
@@ -110,12 +111,28 @@ function focusAgain(study: string): void {
   });
 }
 
+/** What each window last showed. */
+const shownBefore = perWindow(() => ({ series: null as SeriesRecord | null }));
+
+/**
+ * Brings a series into sight when the window gets it. Only then: a doctor who looks through the column and picks a
+ * window for the next series must not lose the place.
+ */
+function showInColumn(): void {
+  const { active } = app;
+  const entry = active && active.series !== shownBefore(active).series ? active.series?.el : null;
+  for (const viewport of app.viewports) shownBefore(viewport).series = viewport.series;
+  const visible = entry?.offsetParent ? entry : entry?.closest('.sc-folder');
+  visible?.scrollIntoView({ block: 'nearest' });
+}
+
 function markActive(): void {
   const shown = app.active?.series;
   for (const series of allSeries()) {
     const { el: entry, linkedEchoes, echoGroup } = series;
     entry?.classList.toggle('active', !!shown && (series === shown || (!!linkedEchoes && echoGroup!.includes(shown))));
   }
+  showInColumn();
 }
 
 function applyThumbs(): void {

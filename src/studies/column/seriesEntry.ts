@@ -6,6 +6,7 @@ import { T } from '../../i18n/language.ts';
 import { el } from '../../kit/dom.ts';
 import type { SeriesRecord } from '../../records/series.ts';
 import { fuseInto } from '../compare/fuseMode.ts';
+import { partOf } from '../seriesNames.ts';
 import { toggleSeriesWindow } from '../windows/toggleSeriesWindow.ts';
 import { pickTo } from './picking.ts';
 import { thumbnail } from './thumbnails.ts';
@@ -26,13 +27,6 @@ const linkedEchoes = ({ linkedEchoes, echoGroup }: SeriesRecord) => (linkedEchoe
 function countText(series: SeriesRecord, echoes: SeriesRecord[] | undefined): string {
   if (!echoes) return T(`${series.images.length} изобр.`);
   return `${T('Эхо')} × ${echoes.length} · ${T('Срезы')} × ${series.images.length}`;
-}
-
-/** Parts of one stored series share its name and number; this tells them apart. */
-function partOf({ desc, images, blocks }: SeriesRecord): string {
-  if (blocks) return T('Все блоки');
-  const stored = images[0]?.seriesDesc ?? '';
-  return desc.startsWith(`${stored} · `) ? T(desc.slice(stored.length + 3)) : '';
 }
 
 /** The recorded name stands first; a series without one is known by its number. */

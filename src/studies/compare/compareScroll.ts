@@ -1,6 +1,6 @@
 /** Linked slices of two compared studies: as many millimetres, or as large a part of the stack. */
 import { app, type CompareAnchor } from '../../display/app.ts';
-import { matchingSlicePlanes, nearestLevel } from '../../display/spaces.ts';
+import { matchingSlicePlanes, nearestLevel, placeOf } from '../../display/spaces.ts';
 import type { Viewport } from '../../display/viewport.ts';
 import { normalOf } from '../../geometry/imagePlane.ts';
 import { dot } from '../../geometry/vectors.ts';
@@ -8,8 +8,8 @@ import type { Vector } from '../../records/points.ts';
 import { compareLocalizer } from './matchSeries.ts';
 
 function levelOf({ stack, index }: Viewport, normal: Vector | null | undefined): number {
-  const position = stack?.positionOf(index);
-  return position && normal ? dot(position, normal) : Number.NaN;
+  const place = stack && placeOf(stack, index);
+  return place && normal ? dot(place, normal) : Number.NaN;
 }
 
 /** Where both windows stand now. */

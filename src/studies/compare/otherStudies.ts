@@ -1,8 +1,9 @@
 /** With what a study can be compared: other open studies, and earlier ones of the patient in the database. */
 import { app } from '../../display/app.ts';
-import { fmtDate, ptName } from '../../display/names.ts';
+import { ptName } from '../../display/names.ts';
 import type { Viewport } from '../../display/viewport.ts';
 import { T } from '../../i18n/language.ts';
+import { fmtDate } from '../../kit/dates.ts';
 import { iconPath } from '../../kit/look/icons.ts';
 import type { MenuEntry, MenuItem } from '../../kit/menu/menuItems.ts';
 import type { StudyRecord } from '../../records/series.ts';

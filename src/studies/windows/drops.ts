@@ -1,6 +1,7 @@
 /** Takes series and folders that are dragged from the column onto an image window. */
 import { app } from '../../display/app.ts';
 import type { Viewport } from '../../display/viewport.ts';
+import { T } from '../../i18n/language.ts';
 import { use } from '../../kit/registry.ts';
 import { DRAGGED_FOLDER, DRAGGED_SERIES } from '../column/seriesEntry.ts';
 import { fuseInto } from '../compare/fuseMode.ts';
@@ -29,7 +30,12 @@ function dropOn(viewport: Viewport, { dataTransfer }: DragEvent): void {
 /** Files that are dropped go on to the page. */
 export function acceptSeries(viewport: Viewport): void {
   const { el } = viewport;
-  const mark = (on: boolean) => el.classList.toggle('dragover', on);
+  const mark = (on: boolean) => {
+    el.classList.toggle('dragover', on);
+    // The series will lie over the image instead of taking its place.
+    if (on && app.fuseMode && viewport.series) el.dataset.drop = T('⧉ Наложить сюда');
+    else delete el.dataset.drop;
+  };
   el.addEventListener('dragover', (event) => {
     if (!carried(event)) return;
     event.preventDefault();

@@ -18,6 +18,8 @@ import {
 
 const PLACE = 'osr_cine_pos';
 const MARGIN = 4;
+const PLAYING = '❚❚ Пауза';
+const BACK_AND_FORTH = '⇄ туда-обратно';
 
 interface Bar {
   element: HTMLElement;
@@ -90,6 +92,8 @@ function openBar(): void {
   bar = { element, play, frame, counter, speed, speedText, mode, everywhere };
   document.body.append(element);
   const count = cineCount();
+  reserve(play, T(PLAYING));
+  reserve(mode, T(BACK_AND_FORTH));
   reserve(counter, counterText(count - 1, count, ` · ${count}–${count}`));
   reserve(speedText, speedLabel(30));
   element.addEventListener('pointerdown', drag);
@@ -122,7 +126,7 @@ const counterText = (at: number, count: number, range = '') =>
   T(`${Cine.phases ? 'фаза' : 'срез'} ${at + 1}/${count}`) + range;
 const speedLabel = (fps: number) => T(`${fps} ${Cine.phases ? 'фаз/с' : 'кадров/с'}`);
 
-/** Keeps a label as wide as its longest text, so that the bar doesn't jump with the digits. */
+/** Keeps a part as wide as its longest text, so that the bar doesn't jump with it. */
 function reserve(label: HTMLElement, longest: string): void {
   label.textContent = longest;
   label.style.minWidth = `${Math.ceil(label.getBoundingClientRect().width)}px`;
@@ -135,13 +139,13 @@ function syncBar(): void {
   const whole = Cine.from === 0 && Cine.to === count - 1;
   // Hidden windows have no box.
   bar.element.hidden = !Cine.vp.el.offsetParent;
-  bar.play.textContent = Cine.playing ? '❚❚ Пауза' : '▶ Кино';
+  bar.play.textContent = Cine.playing ? PLAYING : '▶ Кино';
   bar.frame.max = String(count - 1);
   bar.frame.value = String(at);
   bar.counter.textContent = counterText(at, count, whole ? '' : ` · ${Cine.from + 1}–${Cine.to + 1}`);
   bar.speed.value = String(cineFps());
   bar.speedText.textContent = speedLabel(cineFps());
-  bar.mode.textContent = cineBounce() ? '⇄ туда-обратно' : '↻ по кругу';
+  bar.mode.textContent = cineBounce() ? BACK_AND_FORTH : '↻ по кругу';
   bar.everywhere.classList.toggle('on', Cine.everywhere);
   bar.everywhere.ariaPressed = String(Cine.everywhere);
 }

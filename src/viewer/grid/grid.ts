@@ -9,9 +9,7 @@ import { T } from '../../i18n/language.ts';
 import { addCommands } from '../../kit/commands.ts';
 import { byId, el } from '../../kit/dom.ts';
 import { provide, use } from '../../kit/registry.ts';
-import type { SeriesRecord } from '../../records/series.ts';
-import { mainFirst } from '../../studies/seriesOrder.ts';
-import { patientSeries } from '../../studies/studySet.ts';
+import { fillEmpty } from '../../studies/windows/fillEmpty.ts';
 import { applyGridSizes } from './splitters.ts';
 
 export interface LayoutOptions {
@@ -70,7 +68,7 @@ export function setLayout(spec: string, options: LayoutOptions = {}): void {
   app.rowFr = sizes(rows, app.rowFr);
   fillGrid(rows * columns);
   use('layoutChanged')?.(spec);
-  if (!options.keepEmpty) showSeriesInEmpty(!!options.uniqueOnly);
+  if (!options.keepEmpty) fillEmpty(app.viewports, options);
   if (!app.active || !app.viewports.includes(app.active)) setActive(app.viewports[0]!);
   redrawOthers(null);
 }
@@ -93,19 +91,6 @@ function fillGrid(count: number): void {
   app.viewports = windows;
   byId('grid').replaceChildren(...windows.map((viewport) => viewport.el));
   applyGridSizes();
-}
-
-function showSeriesInEmpty(uniqueOnly: boolean): void {
-  const series = mainFirst(patientSeries());
-  const shown = new Set<SeriesRecord | null>(app.viewports.map((viewport) => viewport.series));
-  for (const [place, viewport] of app.viewports.entries()) {
-    if (viewport.series || !series.length) continue;
-    const next = series.find((candidate) => !shown.has(candidate));
-    if (!next && uniqueOnly) continue;
-    const chosen = next ?? series[place % series.length]!;
-    shown.add(chosen);
-    viewport.setSeries(chosen);
-  }
 }
 
 export function closeViewport(viewport: Viewport): void {

@@ -1,5 +1,6 @@
 /** Entries of an image window's menu: what they say and, beside it, what they do. */
 import { commandOf, keyOf, runCommand } from '../../kit/commands.ts';
+import { iconPath } from '../../kit/look/icons.ts';
 import type { MenuItem } from '../../kit/menu/menuItems.ts';
 
 export type Offer = '-' | { header: string } | Entry | null | false | undefined;
@@ -29,5 +30,10 @@ export const submenu = (id: string, name: string, sub: Offer[], more: Partial<En
 export function command(id: string, name: string, more: Partial<Entry> = {}): Entry | null {
   const found = commandOf(id);
   if (!found) return null;
-  return entry(id, name, () => runCommand(id), { key: keyOf(id), disabled: found.enabled?.() === false, ...more });
+  return entry(id, name, () => runCommand(id), {
+    img: found.icon && iconPath(found.icon),
+    key: keyOf(id),
+    disabled: found.enabled?.() === false,
+    ...more,
+  });
 }

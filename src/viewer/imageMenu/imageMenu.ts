@@ -4,13 +4,17 @@ import { numberedSeriesTitle } from '../../display/names.ts';
 import { refreshUi } from '../../display/redraw.ts';
 import { spaceKey } from '../../display/spaces.ts';
 import type { Viewport } from '../../display/viewport.ts';
-import { T } from '../../i18n/language.ts';
 import { keyOf } from '../../kit/commands.ts';
+import { iconPath } from '../../kit/look/icons.ts';
 import type { MenuEntry } from '../../kit/menu/menuItems.ts';
 import { provide, use } from '../../kit/registry.ts';
 import type { Measurement } from '../../records/measurements.ts';
 import type { SeriesRecord } from '../../records/series.ts';
 import { seriesThumb } from '../../studies/column/thumbnails.ts';
+import { pickComparison } from '../../studies/compare/compareButton.ts';
+import { compareWithPrior } from '../../studies/compare/compareStored.ts';
+import { compareBaseItem, compareItems } from '../../studies/compare/otherStudies.ts';
+import { listedName } from '../../studies/seriesNames.ts';
 import { patientSeries } from '../../studies/studySet.ts';
 import { setActive } from '../grid/grid.ts';
 import { matchByEye, matchReset } from '../links/matchByEye.ts';
@@ -39,7 +43,7 @@ function seriesRow(viewport: Viewport): Offer[] {
     use('seriesPicked')?.(viewport);
   };
   const row = (one: SeriesRecord) =>
-    entry(`series:${one.uid}`, `${numberedSeriesTitle(one)} / ${T(`${one.images.length} изобр.`)}`, show(one), {
+    entry(`series:${one.uid}`, listedName(one), show(one), {
       literal: true,
       html: seriesThumb(one).outerHTML,
       checked: one === series,
@@ -54,8 +58,8 @@ function matching(): Offer[] {
   if (new Set(placed.map((image) => spaceKey(image!))).size < 2) return [];
   const matched = app.reg.size > 0;
   return [
-    entry('reg:do', 'Сопоставить по текущим срезам', matchByEye),
-    matched && entry('reg:off', 'Сбросить сопоставление', matchReset),
+    entry('reg:do', 'Сопоставить по текущим срезам', matchByEye, { img: iconPath('compare') }),
+    matched && entry('reg:off', 'Сбросить сопоставление', matchReset, { img: iconPath('reset') }),
     '-',
   ];
 }
@@ -69,35 +73,50 @@ const VIEW_TOOLS = [
 
 const viewingTools = (): Offer[] =>
   VIEW_TOOLS.map(([tool, name]) =>
-    entry(`tool:${tool}`, name, () => setTool(tool), { key: keyOf(tool), checked: app.tools.left === tool }),
+    entry(`tool:${tool}`, name, () => setTool(tool), {
+      img: iconPath(tool),
+      key: keyOf(tool),
+      checked: app.tools.left === tool,
+    }),
   );
 
 function spreading({ series }: Viewport): Offer {
   const [group, name] = series?.phases
     ? [series.phases, 'Разложить фазы по окнам']
     : [series?.bGroup, 'Разложить b-факторы по окнам'];
-  return (group?.length ?? 0) > 1 && entry('spread', name, () => spreadGroup());
+  return (group?.length ?? 0) > 1 && entry('spread', name, () => spreadGroup(), { img: iconPath('layout') });
+}
+
+const PRIOR = 'Прошлое исследование этого пациента — открытое или из базы — встаёт рядом, срезы сопоставлены';
+
+function comparing(viewport: Viewport): Offer[] {
+  const more = { img: iconPath('compare'), disabled: !viewport.series };
+  const open = compareItems(viewport);
+  const studies = [...open, ...compareBaseItem(open.length)].map((item): Offer => {
+    if (item === '-' || !('name' in item)) return item;
+    const id = String(item.id);
+    return { ...item, sub: undefined, id, run: () => pickComparison(id) };
+  });
+  return [
+    entry('compare:prior', 'Сравнить с прошлым', compareWithPrior, { title: PRIOR, ...more }),
+    submenu('compare', 'Сравнить с другим исследованием', studies, more),
+  ];
 }
 
 /** Notes, papers and other studies. */
 const around = (viewport: Viewport): Offer[] => [
   spreading(viewport),
-  command('keyImage', use('Notes')?.isKey(viewport) ? 'Убрать из ключевых' : 'Отметить как ключевое'),
+  command('keyImage', use('Notes')?.isKey(viewport) ? 'Убрать из ключевых' : 'Отметить как ключевое', {
+    img: iconPath('star'),
+  }),
   command('notes', 'Заметки и ключевые изображения'),
   command('report', 'Описание исследования'),
   command('print', 'Печать'),
   command('protocol', 'Протокол последовательности'),
   command('tags', 'Метаданные DICOM'),
-  ...(use('compareEntries')?.(viewport) ?? []),
+  ...comparing(viewport),
   command('exportDialog', 'Экспорт…'),
 ];
-
-declare module '../../kit/registry.ts' {
-  interface PageModules {
-    /** What the comparison offers for a window. */
-    compareEntries(viewport: Viewport): Offer[];
-  }
-}
 
 function tree(viewport: Viewport, hit: Measurement | null): Offer[] {
   return [

@@ -10,6 +10,7 @@ import { drawAll } from '../../display/redraw.ts';
 import type { Viewport } from '../../display/viewport.ts';
 import { clampZoom } from '../../display/window/viewTransform.ts';
 import { keyOf } from '../../kit/commands.ts';
+import { iconPath } from '../../kit/look/icons.ts';
 import { use } from '../../kit/registry.ts';
 import { keepTurn } from '../../studies/turns.ts';
 import { Cine, cineFps, cineStart, cineStop, setCineSpeed } from '../cine/cine.ts';
@@ -35,7 +36,7 @@ function presets(viewport: Viewport): Offer {
       checked: value === viewport.preset,
     }),
   );
-  return submenu('preset', 'Наборы яркости', entries, { disabled: !viewport.series });
+  return submenu('preset', 'Наборы яркости', entries, { img: iconPath('wl'), disabled: !viewport.series });
 }
 
 function colours(): Offer {
@@ -47,7 +48,7 @@ function colours(): Offer {
   const entries = tables.map(([table, name]) =>
     entry(`clut:${table}`, name, choose(table), { html: clutSwatch(table), checked: table === app.clut }),
   );
-  return submenu('clut', 'Цветовая шкала', entries);
+  return submenu('clut', 'Цветовая шкала', entries, { img: iconPath('clut') });
 }
 
 /** Screen pixels for one pixel of the image; none fits the image into the window. */
@@ -100,7 +101,7 @@ function layouts(): Offer {
     setLayout(spec);
   };
   const { name, img, checked } = customGridItem('layout:custom');
-  return submenu('layout', 'Раскладка окон', [
+  const entries = [
     entry('layout:custom', name, () => openCustomGrid(), { img, checked }),
     ...LAYOUTS.map((spec) =>
       entry(`layout:${spec}`, spec.replace('x', ' × '), choose(spec), {
@@ -108,7 +109,8 @@ function layouts(): Offer {
         checked: app.layout === spec,
       }),
     ),
-  ]);
+  ];
+  return submenu('layout', 'Раскладка окон', entries, { img: iconPath('layout') });
 }
 
 const SPEEDS = [5, 10, 15, 25];

@@ -25,7 +25,7 @@ export function onMeasurement(hit: Measurement | null): Offer[] {
     app.selected = hit;
     use('deleteSelected')?.();
   };
-  return [entry('del', 'Удалить измерение', remove, { danger: true, key: 'Del' }), '-'];
+  return [entry('del', 'Удалить измерение', remove, { img: iconPath('trash'), danger: true, key: 'Del' }), '-'];
 }
 
 export function measuringTools(viewport: Viewport): Offer {
@@ -77,13 +77,20 @@ export function allMeasurements(viewport: Viewport): Offer[] {
         'vol',
         'Объём эллипсоида',
         volumes.flatMap((set) => volumeEntries(viewport, set)),
+        { img: iconPath('oval') },
       ),
-    submenu('mlabels', 'Значения измерений', [
-      values('bottom', 'В углу окна (номер у фигуры)'),
-      values('shape', 'Рядом с фигурой'),
-    ]),
+    submenu(
+      'mlabels',
+      'Значения измерений',
+      [values('bottom', 'В углу окна (номер у фигуры)'), values('shape', 'Рядом с фигурой')],
+      { img: iconPath('length') },
+    ),
     all.some(({ type }) => type === 'draw') &&
-      entry('draw-clear', 'Стереть рисунок карандашом', () => clearDrawings(viewport)),
-    entry('clear', 'Удалить все измерения на серии', clear, { disabled: !all.length, key: keyOf('clear') }),
+      entry('draw-clear', 'Стереть рисунок карандашом', () => clearDrawings(viewport), { img: iconPath('draw') }),
+    entry('clear', 'Удалить все измерения на серии', clear, {
+      img: iconPath('clear'),
+      disabled: !all.length,
+      key: keyOf('clear'),
+    }),
   ];
 }

@@ -4,7 +4,7 @@
  */
 import { app } from '../../display/app.ts';
 import { drawAll } from '../../display/redraw.ts';
-import { matchingSlicePlanes, regAt, spaceKey } from '../../display/spaces.ts';
+import { centreOf, matchingSlicePlanes, regAt, spaceKey } from '../../display/spaces.ts';
 import { showStatus } from '../../display/status.ts';
 import { normalOf, type PlacedImage } from '../../geometry/imagePlane.ts';
 import { dot } from '../../geometry/vectors.ts';
@@ -22,7 +22,9 @@ const isPlaced = (image: ImageRecord | null): image is PlacedImage =>
 /** The image's space, moved along the image's normal until it lies level with the reference. */
 function shiftTo(reference: PlacedImage, image: PlacedImage, start: Vector): Vector {
   const normal = normalOf(image)!;
-  const gap = dot(regAt(reference, reference.position), normal) - dot(image.position, normal) - dot(start, normal);
+  // The planes may be tilted against each other: what matches is the anatomy in their middles.
+  const level = dot(regAt(reference, centreOf(reference)), normal);
+  const gap = level - dot(centreOf(image), normal) - dot(start, normal);
   return [start[0] + gap * normal[0], start[1] + gap * normal[1], start[2] + gap * normal[2]];
 }
 

@@ -1,6 +1,6 @@
 import { app } from '../../display/app.ts';
+import { refreshButtons } from '../../kit/commandButtons.ts';
 import { LINK_KINDS, type LinkKind } from '../../records/monitors.ts';
-import { refreshButtons } from '../toolbar/commandButtons.ts';
 import { mouseScheme } from '../tools/mouseSchemes.ts';
 import { cursorOff } from '../tools/toolChoice.ts';
 import { forgetSent, propagateView } from './propagateView.ts';

@@ -1,16 +1,32 @@
 /** Linked slices: the other windows go to the slice that matches the one being scrolled. */
 import { app } from '../../display/app.ts';
-import { matchingSlicePlanes, nearestLevel, sharedSliceSpace, sliceAtSourceCenter } from '../../display/spaces.ts';
+import {
+  matchingSlicePlanes,
+  nearestLevel,
+  placeOf,
+  sharedSliceSpace,
+  sliceAtSourceCenter,
+} from '../../display/spaces.ts';
 import type { Viewport } from '../../display/viewport.ts';
 import { normalOf } from '../../geometry/imagePlane.ts';
 import { dot } from '../../geometry/vectors.ts';
 import { use } from '../../kit/registry.ts';
+import type { Vector } from '../../records/points.ts';
 
-/** Millimetres along the window's own normal; nothing for a window without a place in the patient. */
-function levelOf({ image, stack, index }: Viewport): number | undefined {
-  const normal = image && normalOf(image);
-  const position = stack?.positionOf(index);
-  return normal && position ? dot(position, normal) : undefined;
+/** One direction for all slices of a window, which may be tilted against each other. */
+function directionOf({ image, stack }: Viewport): Vector | undefined {
+  const shown = image ? normalOf(image) : undefined;
+  const middle = stack?.normalAt?.(Math.floor(stack.count / 2));
+  // A localizer has slices of several planes.
+  return matchingSlicePlanes(middle, shown, false) ? middle : shown;
+}
+
+/** Millimetres along the window's direction; nothing for a window without a place in the patient. */
+function levelOf(viewport: Viewport): number | undefined {
+  const { stack, index } = viewport;
+  const direction = directionOf(viewport);
+  const place = stack && placeOf(stack, index);
+  return direction && place ? dot(place, direction) : undefined;
 }
 
 /** From now on the window keeps its distance to the others as it is. */
@@ -35,7 +51,10 @@ function byDistance(target: Viewport, source: Viewport): number | undefined {
   const sameStudy = from.studyUid === to.studyUid;
   if (!normal || level === undefined || !matchingSlicePlanes(normalOf(from), normal, sameStudy)) return undefined;
   const at = (viewport: Viewport) => app.syncAnchors.get(viewport)!.at;
-  return nearestLevel(target.stack!, normal, at(target) + level - at(source));
+  const [along, own] = [directionOf(source)!, directionOf(target)!];
+  // One study may be seen from the feet and the other from the head.
+  const moved = (level - at(source)) * (dot(along, own) < 0 ? -1 : 1);
+  return nearestLevel(target.stack!, own, at(target) + moved);
 }
 
 /** `enabling`: the link was just switched on, and other studies stay where they are. */

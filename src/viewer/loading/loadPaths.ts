@@ -10,6 +10,7 @@ import { type ImageRecord, UNKNOWN_UID } from '../../records/images.ts';
 import type { PatientRecord, StudyRecord } from '../../records/series.ts';
 import type { StudyListEntry } from '../../records/studies.ts';
 import { imagesOf, regroup, studiesOf, studyOf } from '../../studies/studySet.ts';
+import { EarlyLook } from './earlyLook.ts';
 import { type ReadFiles, readFiles } from './readFiles.ts';
 import { loadSummary } from './summary.ts';
 
@@ -55,8 +56,11 @@ async function loadNow(paths: string[], options: LoadOptions): Promise<number | 
     return undefined;
   }
   showStatus('');
-  const read = await readFiles(paths, { open: app.images });
-  if (read.images.length) await showNew(read, options);
+  const apart = options.quiet || options.restoreSession === false;
+  const early = app.images.length || apart ? undefined : new EarlyLook();
+  const read = await readFiles(paths, { open: app.images, follow: (images) => early?.follow(images) });
+  early?.end();
+  if (read.images.length) await showNew(read, options, early);
   else await nothingNew(paths, read, options);
   return undefined;
 }
@@ -129,18 +133,21 @@ async function showOpened(study: StudyRecord, mayRestore: boolean): Promise<void
   use('showStudy')?.(study);
 }
 
-async function showNew({ images, skipped }: ReadFiles, options: LoadOptions): Promise<void> {
+async function showNew({ images, skipped }: ReadFiles, options: LoadOptions, early?: EarlyLook): Promise<void> {
   use('Progress')?.finish('open', `${images.length} изобр.`);
-  addImages(images);
-  regroup();
-  showStatus(loadSummary(images, skipped));
+  addImages(early?.rest(images) ?? images);
+  regroup(early?.study);
   const added = studiesOf(images);
+  // Closed while it was being opened.
+  if (!added.length) return;
+  showStatus(loadSummary(images, skipped));
   foldOthers(added);
   use('renderSeriesList')?.();
   const study = openStudy(options.focusStudy) ?? added[0]!;
   // Asked for before the windows are restored: a mark made meanwhile must not replace saved ones.
   void use('Notes')?.loadStudies(added.map(({ uid }) => uid));
-  await showOpened(study, options.restoreSession !== false && added.length === app.studies.length);
+  if (early?.reading) drawAll();
+  else await showOpened(study, options.restoreSession !== false && added.length === app.studies.length);
   use('reportOpen')?.();
   for (const one of added) {
     // Without a UID the database couldn't tell it from others.

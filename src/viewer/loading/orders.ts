@@ -9,7 +9,7 @@ import type { ViewerOpenOptions } from '../../records/opening.ts';
 import type { SeriesRecord, StudyRecord } from '../../records/series.ts';
 import { removeStudy } from '../../studies/closeStudy.ts';
 import { resolveSavedSeries } from '../../studies/savedSeries.ts';
-import { setLayout } from '../grid/grid.ts';
+import { setActive, setLayout } from '../grid/grid.ts';
 import { loadPaths } from './loadPaths.ts';
 
 declare module '../../kit/registry.ts' {
@@ -36,9 +36,13 @@ export const openFiles = () => openChosen(api.openFiles);
 export const openPaths = (paths: string[]) => openChosen(() => api.expandPaths(paths));
 
 /** A dropped study takes the place of the open ones; with Alt it joins them. */
-export async function openDropped(paths: string[], { altKey }: { altKey: boolean }): Promise<void> {
-  if (app.images.length && !altKey) use('clearStudy')?.('');
-  await openPaths(paths);
+export function openDropped(paths: string[], { altKey }: { altKey: boolean }): Promise<void> {
+  return openChosen(async () => {
+    const files = await api.expandPaths(paths);
+    // An empty folder or a damaged archive takes nobody's place.
+    if (files.length && app.images.length && !altKey) use('clearStudy')?.('');
+    return files;
+  });
 }
 
 async function openOrdered(paths: string[], options: ViewerOpenOptions): Promise<void> {
@@ -85,14 +89,22 @@ function orderedSeries(study: StudyRecord, uid: string): Asked | null {
   return resolveSavedSeries(new Map(study.series.map((one) => [one.uid, one])), `${uid}#loc`, 0);
 }
 
+/** A window that shows the series already, say as the doctor left it, stays as it is. */
+function showAsked({ series, index }: Asked, { monitorView, mode }: ViewerOpenOptions): void {
+  const showing = app.viewports.find((viewport) => viewport.series === series);
+  if (showing && index === undefined && !monitorView && !mode) {
+    setActive(showing);
+    return;
+  }
+  if (monitorView) setLayout('1x1');
+  use('leaveOrtho')?.();
+  app.active?.setSeries(series, index);
+  refreshUi();
+}
+
 function showOrdered(options: ViewerOpenOptions, study: StudyRecord | undefined): void {
   const asked = study && options.seriesUid ? orderedSeries(study, options.seriesUid) : null;
-  if (asked) {
-    if (options.monitorView) setLayout('1x1');
-    use('leaveOrtho')?.();
-    app.active?.setSeries(asked.series, asked.index);
-    refreshUi();
-  }
+  if (asked) showAsked(asked, options);
   if (options.monitorView) use('monitorReady')?.();
   if (options.mode && study) use('startProgram')?.(options, study, asked?.series);
 }

@@ -35,9 +35,11 @@ interface Limits {
   open: readonly ImageRecord[];
   /** Only images of this study are wanted, and nobody waits for them. */
   onlyStudy?: string;
+  /** Hears now and then what was read so far. */
+  follow?(images: readonly ImageRecord[]): void;
 }
 
-export async function readFiles(paths: readonly string[], { open, onlyStudy }: Limits): Promise<ReadFiles> {
+export async function readFiles(paths: readonly string[], { open, onlyStudy, follow }: Limits): Promise<ReadFiles> {
   const openPaths = new Set(open.map(({ filePath }) => filePath));
   const known = new Set(open.map(imageKey));
   const result: ReadFiles = { images: [], skipped: 0, repeated: 0 };
@@ -55,6 +57,7 @@ export async function readFiles(paths: readonly string[], { open, onlyStudy }: L
   for (let i = 0; i < paths.length; i++) {
     if (onlyStudy === undefined && i % PAUSE_EVERY === 0) {
       use('Progress')?.set('open', 'Открытие исследования', i, paths.length);
+      follow?.(result.images);
       await new Promise((resolve) => setTimeout(resolve));
     }
     for (let next = i; next < i + AHEAD; next++) start(next);

@@ -4,6 +4,7 @@ import { keyOf } from '../../kit/commands.ts';
 import { iconPath } from '../../kit/look/icons.ts';
 import type { MenuEntry } from '../../kit/menu/menuItems.ts';
 import { BY_ID, type RoiToolId } from '../../measure/tools.ts';
+import { isToolLoaded } from '../tools/toolChoice.ts';
 
 const GROUPS: [header: string, tools: RoiToolId[]][] = [
   ['Длина и кривые', ['length', 'openCurve', 'polyline']],
@@ -24,7 +25,7 @@ export function canMeasureCtr(viewport: Viewport | null): boolean {
 export function measurementMenu(viewport: Viewport | null = app.active): MenuEntry[] {
   return GROUPS.filter(([, tools]) => !tools.includes('ctr') || canMeasureCtr(viewport)).flatMap(([header, tools]) => [
     { header },
-    ...tools.map((id) => ({
+    ...tools.filter(isToolLoaded).map((id) => ({
       id,
       name: BY_ID.get(id)!.name,
       img: iconPath(id === 'ctr' ? 'rvlv' : id),

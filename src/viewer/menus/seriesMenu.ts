@@ -1,13 +1,12 @@
 /** Every series of the patient, to show in the active window. */
 import { app } from '../../display/app.ts';
-import { numberedSeriesTitle } from '../../display/names.ts';
 import { refreshUi } from '../../display/redraw.ts';
-import { T } from '../../i18n/language.ts';
 import { addCommands } from '../../kit/commands.ts';
 import { openMenu } from '../../kit/menu/dropdown.ts';
 import { use } from '../../kit/registry.ts';
 import type { SeriesRecord } from '../../records/series.ts';
 import { seriesThumb } from '../../studies/column/thumbnails.ts';
+import { listedName } from '../../studies/seriesNames.ts';
 import { allSeries, patientSeries } from '../../studies/studySet.ts';
 
 function show(uid: string): void {
@@ -22,7 +21,7 @@ function show(uid: string): void {
 
 const entry = (series: SeriesRecord) => ({
   id: series.uid,
-  name: `${numberedSeriesTitle(series)} / ${T(`${series.images.length} изобр.`)}`,
+  name: listedName(series),
   literal: true,
   html: seriesThumb(series).outerHTML,
   checked: series === app.active?.series,

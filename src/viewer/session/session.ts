@@ -10,6 +10,7 @@ import { provide, use } from '../../kit/registry.ts';
 import { UNKNOWN_UID } from '../../records/images.ts';
 import type { LinkKind } from '../../records/monitors.ts';
 import type { StudyRecord } from '../../records/series.ts';
+import { imageName } from '../../studies/imageName.ts';
 import { resolveSavedSeries, type SavedSeries } from '../../studies/savedSeries.ts';
 import { allSeries, studyOf } from '../../studies/studySet.ts';
 import { setActive, setLayout } from '../grid/grid.ts';
@@ -35,7 +36,7 @@ let restoring = false;
 
 /** Windows that show something else than a study being read keep its record as it was. */
 function isReading(): boolean {
-  return !(app.analysisWindow || app.tool || app.liver || app.monitorView || app.compare || app.mpr3d);
+  return !(app.opening || app.analysisWindow || app.tool || app.liver || app.monitorView || app.compare || app.mpr3d);
 }
 
 export function saveSession(): void {
@@ -57,10 +58,16 @@ export function forgetSession(uid: string): void {
   written = '';
 }
 
+function recordOf(uid: string): SessionRecord | null {
+  if (app.analysisWindow || app.monitorView || loadPref('kvt_session_restore', '1') === '0') return null;
+  return uid === UNKNOWN_UID ? null : readRecord(uid);
+}
+
+export const hasSession = (uid: string): boolean => recordOf(uid) !== null;
+
 /** False when there is nothing to bring back. */
 export async function restoreSession(study: StudyRecord): Promise<boolean> {
-  if (app.analysisWindow || app.monitorView || loadPref('kvt_session_restore', '1') === '0') return false;
-  const record = study.uid === UNKNOWN_UID ? null : readRecord(study.uid);
+  const record = recordOf(study.uid);
   const found = record?.vps.map(findSeries) ?? [];
   if (!record || !found.some(Boolean)) return false;
   restoring = true;
@@ -106,7 +113,8 @@ async function restoreWindow(viewport: Viewport, saved: SessionWindow, { series,
   if (saved.orientation !== 'native') await viewport.setOrientation(saved.orientation);
   if (saved.slab) await viewport.setSlab(saved.slab.mode, saved.slab.mm ?? Number.POSITIVE_INFINITY);
   if (viewport.series !== series) return;
-  viewport.index = Math.max(0, Math.min(index, (viewport.stack?.count ?? 1) - 1));
+  const same = saved.image ? series.images.findIndex((image) => imageName(image) === saved.image) : -1;
+  viewport.index = Math.max(0, Math.min(same < 0 ? index : same, (viewport.stack?.count ?? 1) - 1));
   Object.assign(viewport.view, saved.view);
   // The saved brightness stands; a preset of the doctor's may mean another one by now.
   viewport.preset = saved.preset === 'file' || isXrayPreset(saved.preset) ? saved.preset : 'custom';

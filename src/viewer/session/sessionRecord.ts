@@ -4,6 +4,7 @@ import type { Viewport } from '../../display/viewport.ts';
 import { LINK_KINDS, type LinkKind } from '../../records/monitors.ts';
 import type { ViewState } from '../../records/views.ts';
 import type { Orientation, SlabSetting } from '../../records/volumes.ts';
+import { imageName } from '../../studies/imageName.ts';
 
 /** A slab over the whole stack is stored with the thickness null: JSON knows no infinity. */
 type StoredSlab = Omit<SlabSetting, 'mm'> & { mm: number | null };
@@ -13,6 +14,8 @@ export interface SessionWindow {
   orientation: Orientation;
   slab: StoredSlab | null;
   index: number;
+  /** Name of the shown image, for a slice of the series' own: more images may have been opened since. */
+  image?: string;
   preset: string;
   view: ViewState;
 }
@@ -30,14 +33,17 @@ export interface SessionRecord {
   vps: (SessionWindow | null)[];
 }
 
-function windowRecord({ series, orientation, slab, index, preset, view }: Viewport): SessionWindow | null {
+function windowRecord(viewport: Viewport): SessionWindow | null {
+  const { series, orientation, slab, index, preset, view, image } = viewport;
   if (!series) return null;
   const { mode, mm } = slab;
+  const own = orientation === 'native' && mode === 'none';
   return {
     series: series.uid,
     orientation,
     slab: mode === 'none' ? null : { mode, mm: Number.isFinite(mm) ? mm : null },
     index,
+    ...(own && image ? { image: imageName(image) } : {}),
     preset,
     view: { ...view },
   };

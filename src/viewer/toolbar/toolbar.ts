@@ -1,7 +1,9 @@
 /** The row of tools, with its menus. Buttons of other modules come with their commands. */
 import { app } from '../../display/app.ts';
 import { onRefreshUi } from '../../display/redraw.ts';
+import { refreshButtons, renameKeys } from '../../kit/commandButtons.ts';
 import { addCommands } from '../../kit/commands.ts';
+import { startThemeMenu } from '../../kit/menu/themeMenu.ts';
 import { followPref } from '../../kit/preferences/preferences.ts';
 import { use } from '../../kit/registry.ts';
 import { startAnalysisMenu } from '../menus/analysisMenu.ts';
@@ -13,8 +15,6 @@ import { startOpenButton } from '../menus/openButton.ts';
 import { startSeriesMenu } from '../menus/seriesMenu.ts';
 import { startSeriesPick } from '../menus/seriesPick.ts';
 import { startTextsMenu } from '../menus/textsMenu.ts';
-import { startThemeMenu } from '../menus/themeMenu.ts';
-import { refreshButtons, renameKeys } from './commandButtons.ts';
 import { startImageControls } from './imageControls.ts';
 import { startSeriesIcon } from './seriesIcon.ts';
 import { startToolButtons } from './toolButtons.ts';

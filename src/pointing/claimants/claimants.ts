@@ -1,19 +1,20 @@
 /** Who may take a press on an image: the first that wants it has it, so the order is the behaviour. */
 
 import { app } from '../../display/app.ts';
+import { isLoaded } from '../../display/pixels/pixelCache.ts';
 import { use } from '../../kit/registry.ts';
-import { curvePoints, perfusionArtery, vesselContour } from '../claimants/curve.ts';
-import { editPoint } from '../claimants/editPoint.ts';
-import { fusion } from '../claimants/fusion.ts';
-import { menuOrTool } from '../claimants/menuOrTool.ts';
-import { moveCatch } from '../claimants/moveCatch.ts';
-import { moveCursorMark } from '../claimants/moveCursorMark.ts';
-import { moveValueLabel } from '../claimants/moveValueLabel.ts';
-import { orthoPlanes } from '../claimants/orthoPlanes.ts';
-import { selectionFrame } from '../claimants/selectionFrame.ts';
-import { pickUpOrDraw, viewingTool } from '../claimants/useTool.ts';
-import { vertebraPlate, vertebraPoint } from '../claimants/vertebrae.ts';
-import { type Claim, type Claimant, LEFT, MIDDLE, type Press, RIGHT } from './press.ts';
+import { type Claim, type Claimant, LEFT, MIDDLE, type Press, RIGHT } from '../press.ts';
+import { curvePoints, perfusionArtery, vesselContour } from './curve.ts';
+import { editPoint } from './editPoint.ts';
+import { fusion } from './fusion.ts';
+import { menuOrTool } from './menuOrTool.ts';
+import { moveCatch } from './moveCatch.ts';
+import { moveCursorMark } from './moveCursorMark.ts';
+import { moveValueLabel } from './moveValueLabel.ts';
+import { orthoPlanes } from './orthoPlanes.ts';
+import { selectionFrame } from './selectionFrame.ts';
+import { pickUpOrDraw, viewingTool } from './useTool.ts';
+import { vertebraPlate, vertebraPoint } from './vertebrae.ts';
 
 const CLAIMANTS: Record<number, readonly Claimant[]> = {
   [LEFT]: [
@@ -40,7 +41,9 @@ const CLAIMANTS: Record<number, readonly Claimant[]> = {
 };
 
 export function claim(press: Press): Claim {
-  for (const claimant of CLAIMANTS[press.button] ?? []) {
+  // Until its pixels have come, a slice can be looked for, but nothing may be marked on it.
+  const claimants = isLoaded(press.image) || press.button === RIGHT ? CLAIMANTS[press.button] : [viewingTool];
+  for (const claimant of claimants ?? []) {
     const claimed = claimant(press);
     if (claimed) return claimed;
   }

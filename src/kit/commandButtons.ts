@@ -1,8 +1,8 @@
 /** Buttons that the page gives a command: they say what it is, call it and follow its state. */
-import { T } from '../../i18n/language.ts';
-import { type Command, commandOf, keyOf, runCommand } from '../../kit/commands.ts';
-import { el } from '../../kit/dom.ts';
-import { icon } from '../../kit/look/icons.ts';
+import { T } from '../i18n/language.ts';
+import { type Command, commandOf, keyOf, runCommand } from './commands.ts';
+import { el } from './dom.ts';
+import { icon } from './look/icons.ts';
 
 const dressed = new WeakSet<HTMLElement>();
 
@@ -11,19 +11,21 @@ const buttonsOfPage = () => document.querySelectorAll<HTMLButtonElement>('button
 /** The small buttons of a cluster and of the status bar have no room for words. */
 const hasWords = (button: HTMLElement) => !button.closest('.tool-cluster, .status-bar');
 
+const labelOf = ({ label, name }: Command) => (typeof label === 'function' ? label() : (label ?? name));
+
 function dress(button: HTMLButtonElement, id: string, command: Command): void {
   dressed.add(button);
   if (button.matches('.wide')) button.classList.add('button');
   else if (!button.matches('.choice-row > *')) button.classList.add('tool-button');
   if (command.icon && !button.querySelector('.icon')) button.prepend(icon(command.icon));
-  if (hasWords(button)) button.append(el('span', { className: 'tb-label' }, command.label ?? command.name));
+  if (hasWords(button)) button.append(el('span', { className: 'tb-label' }, labelOf(command)));
   if (command.menu) {
     // Menus close at every press outside but this one: see menus/dropdown.ts.
     button.classList.add('drop-btn');
     button.setAttribute('aria-haspopup', 'menu');
   }
   button.hidden = false;
-  button.addEventListener('click', () => runCommand(id, button));
+  button.addEventListener('click', (click) => runCommand(id, button, click));
   nameKey(button, id, command);
 }
 
@@ -34,6 +36,15 @@ function nameKey(button: HTMLButtonElement, id: string, command: Command): void 
   if (!hasWords(button)) button.ariaLabel = T(command.name);
 }
 
+/** What stands there may have been translated, so only a new text is written. */
+const labels = new WeakMap<HTMLElement, string>();
+function relabel(button: HTMLElement, text: string): void {
+  const label = button.querySelector('.tb-label');
+  if (!label || labels.get(button) === text) return;
+  labels.set(button, text);
+  label.textContent = text;
+}
+
 /** Brings every button in line with its command; a command that came since the last time gets its button shown. */
 export function refreshButtons(): void {
   for (const button of buttonsOfPage()) {
@@ -42,6 +53,7 @@ export function refreshButtons(): void {
     if (!command) continue;
     if (!dressed.has(button)) dress(button, id, command);
     if (command.enabled) button.disabled = !command.enabled();
+    if (typeof command.label === 'function') relabel(button, labelOf(command));
     if (!command.on) continue;
     const on = command.on();
     button.classList.toggle('on', on);

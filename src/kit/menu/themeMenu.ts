@@ -1,7 +1,7 @@
-import { addCommands } from '../../kit/commands.ts';
-import { openMenu } from '../../kit/menu/dropdown.ts';
-import { pref } from '../../kit/preferences/preferences.ts';
-import { chooseTheme, type ThemeChoice } from '../../kit/theme.ts';
+import { addCommands } from '../commands.ts';
+import { pref } from '../preferences/preferences.ts';
+import { chooseTheme, type ThemeChoice } from '../theme.ts';
+import { openMenu } from './dropdown.ts';
 
 const THEMES: { id: ThemeChoice; name: string; icon: string }[] = [
   { id: 'dark', name: 'Тёмная', icon: '<path d="M19.5 14.5A8 8 0 0 1 9.5 4.5a8 8 0 1 0 10 10Z"/>' },

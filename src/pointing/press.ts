@@ -1,15 +1,14 @@
 /** A press of a mouse button on an image, and the drag that may follow it. */
 
-import { app, type ToolId } from '../../display/app.ts';
-import type { Overlay } from '../../display/neighbours.ts';
-import type { Viewport } from '../../display/viewport.ts';
-import { toImage } from '../../geometry/viewTransform.ts';
-import { pref } from '../../kit/preferences/preferences.ts';
-import { use } from '../../kit/registry.ts';
-import type { ImageRecord } from '../../records/images.ts';
-import type { ImagePoint } from '../../records/points.ts';
-import type { ViewState, ViewTransform } from '../../records/views.ts';
-import { MOUSE_SCHEMES } from '../../viewer/tools/mouseSchemes.ts';
+import { app, type ToolId } from '../display/app.ts';
+import type { Overlay } from '../display/neighbours.ts';
+import type { Viewport } from '../display/viewport.ts';
+import { toImage } from '../geometry/viewTransform.ts';
+import { use } from '../kit/registry.ts';
+import type { ImageRecord } from '../records/images.ts';
+import type { ImagePoint } from '../records/points.ts';
+import type { ViewState, ViewTransform } from '../records/views.ts';
+import { mouseScheme } from '../viewer/tools/mouseSchemes.ts';
 
 export const LEFT = 0;
 export const MIDDLE = 1;
@@ -68,8 +67,8 @@ export const effectiveButton = ({ button, ctrlKey }: MouseEvent): number =>
 
 const BOTH_BUTTONS = 3;
 
-export function toolOf({ buttons }: MouseEvent, button: number): ToolId {
-  const { both } = MOUSE_SCHEMES[pref('osr_mouse')];
+function toolOf({ buttons }: MouseEvent, button: number): ToolId {
+  const { both } = mouseScheme();
   if (both && (buttons & BOTH_BUTTONS) === BOTH_BUTTONS && button !== MIDDLE) return both;
   if (button === MIDDLE) return app.middle;
   return button === RIGHT ? app.tools.right : app.tools.left;
@@ -115,6 +114,11 @@ export function endPress(): void {
 /** The whole page is listened to, since the mouse may leave the window. */
 export function follow(press: Press, drag: PressDrag): void {
   const move = (event: MouseEvent) => {
+    // The button was let go where the page could not see it.
+    if (!event.buttons) {
+      end();
+      return;
+    }
     const motion = motionOf(press, event);
     press.moved ||= Math.hypot(motion.dx, motion.dy) > CLICK_REACH;
     drag.move?.(motion);

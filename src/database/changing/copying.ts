@@ -1,0 +1,56 @@
+/** Copies studies into the database and tells how it went. */
+import { showStatus } from '../../display/status.ts';
+import { T } from '../../i18n/language.ts';
+import { use } from '../../kit/registry.ts';
+import type { ImportResult } from '../../records/studies.ts';
+import { refreshList } from '../list/refresh.ts';
+import { select } from '../list/selection.ts';
+import { bringIntoView } from '../list/table.ts';
+import { state } from '../state.ts';
+
+const archivesText = ({ archivesFailed }: ImportResult) =>
+  archivesFailed ? T('Не удалось распаковать архивов: {n}').replace('{n}', String(archivesFailed)) : '';
+
+function summaryOf({ copied, skipped, notDicom, failed }: ImportResult): string {
+  return [
+    `Скопировано: ${copied}`,
+    skipped && `уже было: ${skipped}`,
+    notDicom && `не DICOM: ${notDicom}`,
+    failed && `не удалось скопировать: ${failed}`,
+  ]
+    .filter(Boolean)
+    .join(', ');
+}
+
+export async function copyStudies(run: () => Promise<ImportResult | null>): Promise<ImportResult | null> {
+  showStatus('Копирование…');
+  const result = await run();
+  if (!result) {
+    showStatus('');
+    return null;
+  }
+  const { studies, copied, skipped, failed } = result;
+  const archives = archivesText(result);
+  if (!studies.length && !copied && !skipped && !failed) {
+    showStatus(archives || 'Снимки DICOM не найдены');
+    return result;
+  }
+  showStatus([T(summaryOf(result)), archives].filter(Boolean).join(' · '));
+  await refreshList();
+  if (studies.length) {
+    const first = state.rows.find(({ studyUid }) => studyUid === studies[0]);
+    select(first ?? state.selected);
+    if (first) bringIntoView(first);
+  }
+  return result;
+}
+
+/** Without a study the doctor chooses what to copy. */
+export const importStudies = (uid?: string): Promise<ImportResult | null> => copyStudies(() => api.db.importPaths(uid));
+
+export function followCopying(): void {
+  api.db.onProgress(({ done, total }) => {
+    if (done < total) use('Progress')?.set('import', 'Копирование в базу', done, total);
+    else use('Progress')?.finish('import', `${total} файлов`);
+  });
+}

@@ -1,0 +1,44 @@
+/** Exports the selected study or sends it to a PACS. Whoever selects another one meanwhile has changed their mind. */
+
+import { iconPath } from '../../kit/look/icons.ts';
+import { openMenu } from '../../kit/menu/dropdown.ts';
+import type { MenuEntry } from '../../kit/menu/menuItems.ts';
+import { use } from '../../kit/registry.ts';
+import { selectedStudy } from '../list/selection.ts';
+import { state } from '../state.ts';
+
+/** The selected study, and whether it has been selected all the time since. */
+function captureSelection() {
+  const study = selectedStudy();
+  const version = state.selectionVersion;
+  return { study, current: () => state.selectionVersion === version && state.selected?.studyUid === study?.studyUid };
+}
+
+export async function exportStudy(withoutIdentity: boolean): Promise<void> {
+  const { study, current } = captureSelection();
+  if (!study) return;
+  const files = await api.db.open(study.studyUid);
+  if (!current() || !files?.length) return;
+  use('Export')?.open({ study, files });
+  const identity = document.getElementById('exp-anon') as HTMLInputElement | null;
+  if (!identity) return;
+  identity.checked = withoutIdentity;
+  identity.dispatchEvent(new Event('change', { bubbles: true }));
+}
+
+export async function sendMenu(button: HTMLElement): Promise<void> {
+  const { study, current } = captureSelection();
+  if (!study) return;
+  const nodes = (await api.pacs.nodes()) as { id: string; name: string }[];
+  if (!current()) return;
+  const img = iconPath('pacs');
+  const entries: MenuEntry[] = nodes.length
+    ? [{ header: 'Отправить в PACS' }, ...nodes.map(({ id, name }) => ({ id: `node:${id}`, name, literal: true, img }))]
+    : [{ id: 'add', name: 'Сначала добавьте узел PACS…', img }];
+  openMenu(button, entries, async (id) => {
+    if (!current()) return;
+    if (id === 'add') return use('Pacs')?.open('nodes');
+    const files = await api.db.open(study.studyUid);
+    if (current() && files?.length) use('Pacs')?.send(id.slice('node:'.length), files, 'исследование');
+  });
+}

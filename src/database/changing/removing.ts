@@ -1,0 +1,88 @@
+/** Deletes studies, or takes those that lie elsewhere out of the list. */
+import { showStatus } from '../../display/status.ts';
+import { T } from '../../i18n/language.ts';
+import { fmtDate } from '../../kit/dates.ts';
+import { use } from '../../kit/registry.ts';
+import { plainName } from '../list/cells.ts';
+import type { ListedStudy } from '../list/listedStudy.ts';
+import { refreshList } from '../list/refresh.ts';
+import { selectedStudy } from '../list/selection.ts';
+import { drawList } from '../redraw.ts';
+import { state } from '../state.ts';
+
+const FAILED = 'Не удалось удалить';
+const IN_TRASH = 'Файлы уйдут в Корзину, оттуда их можно вернуть.';
+
+/** Those that were picked together, or else the selected one. */
+function targets(): ListedStudy[] {
+  const picked = state.rows.filter(({ live, studyUid }) => !live && state.picked.has(studyUid));
+  return picked.length ? picked : [selectedStudy() ?? []].flat();
+}
+
+const leavesOnly = (studies: ListedStudy[]) => studies.length === 1 && studies[0]!.source === 'recent';
+
+function questionFor(studies: ListedStudy[]): string {
+  if (studies.length > 1)
+    return `Удалить выбранные исследования (${studies.length}) из базы? ${IN_TRASH} Исследования из «Недавних» просто уберутся из списка.`;
+  const [study] = studies;
+  const title = `${plainName(study!) || T('Без имени')}, ${fmtDate(study!.date) || T('без даты')}`;
+  if (leavesOnly(studies)) return `Убрать «${title}» из списка? Файлы на диске останутся.`;
+  return `Удалить исследование «${title}» из базы? ${IN_TRASH}`;
+}
+
+interface Outcome {
+  removed: Set<string>;
+  trashed: boolean;
+  errors: Set<string>;
+}
+
+async function removeAll(studies: ListedStudy[]): Promise<Outcome> {
+  const outcome: Outcome = { removed: new Set(), trashed: false, errors: new Set() };
+  for (const { studyUid, source } of studies)
+    try {
+      const { ok, trashed, error } = await api.db.remove(studyUid);
+      if (!ok) {
+        outcome.errors.add(error || FAILED);
+        continue;
+      }
+      outcome.removed.add(studyUid);
+      outcome.trashed ||= !!trashed;
+      // Its files are gone; those of a study from elsewhere stay, and so may its windows.
+      if (source !== 'recent') await api.viewer.closeStudy(studyUid);
+    } catch (error) {
+      outcome.errors.add((error as Error).message || FAILED);
+    }
+  return outcome;
+}
+
+function summaryOf(count: number, { removed, trashed }: Outcome): string {
+  if (count > 1) return `Удалено: ${removed.size} из ${count}`;
+  if (!removed.size) return '';
+  return trashed ? 'Перемещено в Корзину' : 'Убрано из списка';
+}
+
+let removing = false;
+
+export async function removeStudies(): Promise<void> {
+  const studies = targets();
+  if (removing || !studies.length) return;
+  removing = true;
+  try {
+    if (!(await use('QuilloraConfirm')?.(questionFor(studies), leavesOnly(studies) ? 'Убрать' : 'Удалить'))) return;
+    const outcome = await removeAll(studies);
+    // A list that was asked for before would bring them back.
+    state.listRequest++;
+    for (const uid of outcome.removed) state.picked.delete(uid);
+    state.all = state.all.filter(({ studyUid }) => !outcome.removed.has(studyUid));
+    drawList();
+    showStatus([summaryOf(studies.length, outcome), ...outcome.errors].filter(Boolean).map(T).join(' · '));
+    await refreshList();
+  } finally {
+    removing = false;
+  }
+}
+
+export function removeLabel(): string {
+  if (state.picked.size > 1) return `Удалить (${state.picked.size})`;
+  return selectedStudy()?.source === 'recent' ? 'Убрать' : 'Удалить';
+}

@@ -1,0 +1,146 @@
+/** What the toolbar offers. Buttons whose command needs a part that isn't there yet stay hidden. */
+import { showStatus } from '../display/status.ts';
+import { addCommands, type Command } from '../kit/commands.ts';
+import { use } from '../kit/registry.ts';
+import { importStudies } from './changing/copying.ts';
+import { exportStudy, sendMenu } from './changing/handingOn.ts';
+import { removeLabel, removeStudies } from './changing/removing.ts';
+import { searchLine } from './filters/controls.ts';
+import { selectedStudy } from './list/selection.ts';
+import { compareStudies } from './opening/comparing.ts';
+import { openPreviewed } from './opening/openStudy.ts';
+import { comparePair } from './opening/samePatient.ts';
+import { openSaveSearch } from './searches/searchList.ts';
+import { state } from './state.ts';
+
+export const FAILED = 'Не удалось обработать файлы';
+
+const withStudy = () => selectedStudy() !== null;
+
+/** Opens what the doctor chooses; a cancelled dialog gives no files and changes nothing. */
+export async function openChosen(choose: () => Promise<string[]>): Promise<void> {
+  try {
+    const files = await choose();
+    if (files?.length) await api.viewer.open(files);
+  } catch (error) {
+    console.error(error);
+    showStatus(FAILED);
+  }
+}
+
+const BRINGING: Record<string, Command> = {
+  import: {
+    name: 'Импорт',
+    hint: 'Скопировать в базу папку, файлы или архив',
+    icon: 'import',
+    run: () => void importStudies().catch(() => showStatus(FAILED)),
+  },
+  openFolder: {
+    name: 'Открыть папку',
+    hint: 'Показать снимки из папки, не копируя их в базу',
+    icon: 'open',
+    run: () => void openChosen(api.openFolder),
+  },
+  dbPacs: {
+    name: 'PACS',
+    hint: 'Поиск и загрузка исследований из PACS, список узлов',
+    icon: 'pacs',
+    offered: () => !!use('Pacs'),
+    run: () => use('Pacs')?.open(),
+  },
+  receiver: {
+    name: 'Приём',
+    hint: 'Приём исследований по сети',
+    icon: 'net',
+    offered: () => !!use('Receiver'),
+    run: () => use('Receiver')?.open(),
+  },
+};
+
+const WITH_STUDY: Record<string, Command> = {
+  view: {
+    name: 'Просмотр',
+    hint: 'Открыть исследование (Enter). С ⌥ — в новом окне',
+    icon: 'viewer',
+    run: (_, click) => void openPreviewed(click?.altKey),
+  },
+  send: {
+    name: 'Отправить',
+    hint: 'Отправить исследование в PACS',
+    icon: 'send',
+    menu: true,
+    offered: () => !!use('Pacs'),
+    run: (button) => void sendMenu(button!),
+  },
+  burn: {
+    name: 'На диск',
+    hint: 'Записать исследование для пациента',
+    icon: 'burn',
+    offered: () => !!use('Burn'),
+    run: () => use('Burn')?.open(),
+  },
+  export: { name: 'Экспорт', icon: 'export', offered: () => !!use('Export'), run: () => void exportStudy(false) },
+  anonymous: {
+    name: 'Обезличить',
+    hint: 'Экспорт без имени и других данных пациента',
+    icon: 'anon',
+    offered: () => !!use('Export'),
+    run: () => void exportStudy(true),
+  },
+  tags: {
+    name: 'Метаданные',
+    hint: 'Все элементы DICOM показанного снимка',
+    icon: 'tags',
+    key: '⌘I',
+    run: () => use('Preview')?.tags(),
+  },
+  reveal: {
+    name: 'В Finder',
+    entry: () => 'Показать в Finder',
+    hint: 'Показать файлы исследования в Finder',
+    icon: 'sidebar',
+    run: () => void api.db.reveal(selectedStudy()!.studyUid),
+  },
+  delete: {
+    name: 'Удалить',
+    entry: removeLabel,
+    label: removeLabel,
+    hint: 'Удалить исследование из базы',
+    icon: 'trash',
+    key: 'Delete',
+    run: () => void removeStudies(),
+  },
+};
+
+const OTHERS: Record<string, Command> = {
+  compare: {
+    name: 'Сравнить',
+    entry: () => 'Сравнить с прошлым',
+    hint: 'Два выбранных исследования рядом или выбранное с прошлым исследованием пациента',
+    icon: 'compare',
+    enabled: () => comparePair() !== null,
+    run: () => void compareStudies(),
+  },
+  dbFind: {
+    name: 'Поиск в базе',
+    run() {
+      searchLine().focus();
+      searchLine().select();
+    },
+  },
+  saveSearch: { name: 'Сохранить поиск…', enabled: () => !state.patientView, run: openSaveSearch },
+  support: {
+    name: 'Поддержка',
+    hint: 'Сообщить о проблеме',
+    icon: 'support',
+    offered: () => !!use('Support'),
+    run: () => use('Support')?.open(),
+  },
+  help: { name: 'Справка', icon: 'help', key: 'F1', run: () => void api.help() },
+  settings: { name: 'Настройки', icon: 'gear', key: '⌘,', run: () => void use('Settings')?.open() },
+};
+
+export function addDatabaseCommands(): void {
+  addCommands({ ...BRINGING, ...OTHERS });
+  for (const [id, command] of Object.entries(WITH_STUDY)) addCommands({ [id]: { enabled: withStudy, ...command } });
+}

@@ -1,0 +1,117 @@
+/** The row of filters: the search line, the buttons for dates and modalities, and the detailed search. */
+import { T } from '../../i18n/language.ts';
+import { keyOf } from '../../kit/commands.ts';
+import { byId, el } from '../../kit/dom.ts';
+import { followPref, savePref } from '../../kit/preferences/preferences.ts';
+import { modalitiesOfAll } from '../list/content.ts';
+import { drawList } from '../redraw.ts';
+import { editFilters } from '../searches/modes.ts';
+import { state } from '../state.ts';
+import { startDetails } from './details.ts';
+import { DETAILS, type ListFilters, noFilters, OTHER, WHEN, type When } from './filters.ts';
+
+const HINT =
+  'Поиск по фамилии, ID, дате рождения, описанию и заметке. Находит и при опечатке, другой раскладке или латинице';
+const TYPING_MS = 120;
+let typing: ReturnType<typeof setTimeout> | undefined;
+
+export const searchLine = (): HTMLInputElement => byId<HTMLInputElement>('db-search');
+
+/** The list follows what is typed after a short pause; whoever can't wait for it calls this. */
+export function finishTyping(): void {
+  if (typing === undefined) return;
+  clearTimeout(typing);
+  typing = undefined;
+  drawList();
+}
+
+function type(): void {
+  editFilters();
+  state.filters.query = searchLine().value;
+  clearTimeout(typing);
+  typing = setTimeout(finishTyping, TYPING_MS);
+}
+
+/** Changes filters as the doctor asked. */
+export function changeFilters(change: Partial<ListFilters>): void {
+  editFilters();
+  Object.assign(state.filters, change);
+  drawList();
+}
+
+function chooseWhen(when: When): void {
+  savePref('osr_db_when', when);
+  changeFilters({ when, from: '', to: '' });
+}
+
+function toggleType(mod: string): void {
+  const { mods } = state.filters;
+  const next = mods.includes(mod) ? mods.filter((other) => other !== mod) : [...mods, mod];
+  savePref('osr_db_mods', next.join(','));
+  changeFilters({ mods: next });
+}
+
+function reset(): void {
+  savePref('osr_db_when', 'all');
+  savePref('osr_db_mods', '');
+  changeFilters(noFilters());
+}
+
+const button = (value: string, name: string, onclick: () => void, recorded = false) =>
+  el('button', { type: 'button', value, className: recorded ? 'no-i18n' : '', onclick }, name);
+
+let shownTypes = '';
+
+function showTypes(): void {
+  const { shown, more } = modalitiesOfAll(state.all);
+  const box = byId('db-mods');
+  const types = shown.join() + more;
+  if (types !== shownTypes) {
+    shownTypes = types;
+    const buttons = shown.map((mod) => button(mod, mod, () => toggleType(mod), true));
+    if (more) buttons.push(button(OTHER, 'Другие', () => toggleType(OTHER)));
+    box.replaceChildren(...(buttons.length > 1 ? buttons : []));
+    box.hidden = buttons.length < 2;
+  }
+  press(box, ({ value }) => state.filters.mods.includes(value));
+}
+
+function press(box: HTMLElement, isOn: (button: HTMLButtonElement) => boolean): void {
+  for (const one of box.querySelectorAll('button')) one.ariaPressed = String(isOn(one));
+}
+
+/** Shows the filters as they are now. A field is left alone while it says the same, so that the caret stays. */
+export function showFilters(): void {
+  const { filters } = state;
+  const fields = { 'db-search': filters.query, ...Object.fromEntries(DETAILS.map((id) => [`adv-${id}`, filters[id]])) };
+  for (const [id, text] of Object.entries(fields)) {
+    const field = byId<HTMLInputElement>(id);
+    if (field.value !== text) field.value = text;
+  }
+  showTypes();
+  const hasPeriod = !!filters.from || !!filters.to;
+  press(byId('db-when'), ({ value }) => value === filters.when && !hasPeriod);
+  press(byId('adv-sex'), ({ value }) => value === filters.sex);
+  const isDetailed = !!filters.sex || DETAILS.some((id) => filters[id]);
+  byId('db-more').ariaPressed = String(isDetailed);
+  byId('db-reset').hidden = !isDetailed && !filters.mods.length && filters.when === 'all' && !filters.query;
+}
+
+export function emptySearchLine(): void {
+  clearTimeout(typing);
+  typing = undefined;
+  changeFilters({ query: '' });
+}
+
+function nameKey(): void {
+  const key = keyOf('dbFind');
+  searchLine().title = T(HINT) + (key && ` (${key})`);
+}
+
+export function startFilters(): void {
+  followPref('osr_keys', nameKey);
+  byId('db-when').append(...WHEN.map(([when, name]) => button(when, name, () => chooseWhen(when))));
+  searchLine().addEventListener('input', type);
+  byId('db-reset').onclick = reset;
+  startDetails(changeFilters);
+}

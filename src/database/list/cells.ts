@@ -1,0 +1,78 @@
+/** The cells of a row, in the order of the table's headers. */
+import { dayAndTime, fmtDate } from '../../kit/dates.ts';
+import { esc } from '../../kit/dom.ts';
+import type { StudySource } from '../../records/studies.ts';
+import { state } from '../state.ts';
+import type { ListedStudy } from './listedStudy.ts';
+import { isTime } from './order.ts';
+import { statusOf } from './statusCell.ts';
+
+const SOURCES: Record<StudySource, string> = {
+  import: 'В базе',
+  received: 'Принято',
+  pacs: 'Из PACS',
+  recent: 'С диска',
+};
+const SEXES: Record<string, string> = { F: 'Ж', M: 'М' };
+
+const OPEN_IN = 'Открыть в программе: Quillora Vurare, перфузия, MPR… (⇧Enter, правая кнопка)';
+
+/** The parts of a name are divided by carets. */
+export const plainName = ({ patientName }: Pick<ListedStudy, 'patientName'>): string =>
+  (patientName ?? '').replace(/[\s^]+/g, ' ').trim();
+
+/** As it was recorded: never translated. */
+const recorded = (text: string, className = '') => `<td class="no-i18n ${className}">${esc(text ?? '')}</td>`;
+const own = (text: string, className = '') => `<td class="${className}">${text}</td>`;
+
+/** The studies that are folded into the row of their first. */
+const groupOf = (study: ListedStudy) => (study.live ? undefined : state.groups.get(study.patient));
+export const isUnderHead = (study: ListedStudy): boolean => (groupOf(study)?.[0] ?? study) !== study;
+
+function foldButton(study: ListedStudy): string {
+  const count = isUnderHead(study) ? 1 : (groupOf(study)?.length ?? 1);
+  if (count < 2) return '<span class="fold"></span>';
+  const open = state.unfolded.has(study.patient);
+  const hint = open ? 'Свернуть' : `Исследований пациента: ${count} — развернуть, чтобы выбрать нужное`;
+  return `<button type="button" class="fold" title="${hint}" aria-label="${hint}" aria-pressed="${open}" aria-expanded="${open}">${open ? '−' : '+'}</button>`;
+}
+
+function patient(study: ListedStudy): string {
+  const name = plainName(study);
+  return own(`${foldButton(study)}${name ? `<b class="no-i18n">${esc(name)}</b>` : '<b>Без имени</b>'}`, 'patient');
+}
+
+function description({ desc, summary }: ListedStudy): string {
+  const noted = summary && (summary.note || summary.keys);
+  const mark = noted ? ' <span class="noted" title="Есть заметка или ключевые снимки">✎</span>' : '';
+  return own(`<span class="no-i18n">${esc(desc || '—')}</span>${mark}`);
+}
+
+function addition({ added }: ListedStudy): string {
+  if (!isTime(added)) return own('—', 'less');
+  const [day, time] = dayAndTime(added);
+  return `<td class="less" title="${day} ${time}">${day}<span class="time"> ${time}</span></td>`;
+}
+
+const openIn = (study: ListedStudy) =>
+  study.live
+    ? ''
+    : `<button type="button" class="open-in drop-btn" aria-haspopup="menu" title="${OPEN_IN}">Открыть в…</button>`;
+
+export function rowHtml(study: ListedStudy): string {
+  const { patientId, birth, sex, date, mods, nseries, count, source } = study;
+  return [
+    patient(study),
+    recorded(patientId),
+    recorded(fmtDate(birth)),
+    own(SEXES[sex] ?? ''),
+    recorded(fmtDate(date)),
+    addition(study),
+    description(study),
+    recorded(mods),
+    own(String(nseries), 'number'),
+    own(String(count), 'number count'),
+    own(SOURCES[source] ?? '', 'less'),
+    own(`<div>${statusOf(study)}${openIn(study)}</div>`, 'state'),
+  ].join('');
+}

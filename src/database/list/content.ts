@@ -1,0 +1,68 @@
+/** Works out what the list shows: which studies pass, in what order, folded by patient. */
+
+import { liveStudies } from '../arriving/transfers.ts';
+import { ALBUMS, type Album, albumOf, dayBegins, minuteNow, studiesOf } from '../filters/albums.ts';
+import { frequentModalities, type ListFilters, testsOf } from '../filters/filters.ts';
+import { matches, type PatientKey } from '../search/patientSearch.ts';
+import { type Found, search } from '../search/smartSearch.ts';
+import { activeSearch, state } from '../state.ts';
+import { arrange } from './arrange.ts';
+import { keepLast } from './keepLast.ts';
+import type { ListedStudy } from './listedStudy.ts';
+import { inOrder } from './order.ts';
+
+const allInOrder = keepLast(inOrder);
+export const modalitiesOfAll = keepLast(frequentModalities);
+
+/** Albums and dates depend on the clock: what was found counts for this long. */
+const momentOf = (album: Album) => (album.byOpened ? minuteNow() : dayBegins(0));
+
+function passing(list: ListedStudy[], filters: ListFilters, album: Album): ListedStudy[] {
+  const tests = testsOf(filters, modalitiesOfAll(state.all).shown);
+  const inAlbum = album === ALBUMS[0] ? list : studiesOf(album, list);
+  return tests.length ? inAlbum.filter((study) => tests.every((test) => test(study))) : inAlbum;
+}
+
+/** Typing in the search line changes nothing of the other filters. */
+const passingOthers = keepLast((list: ListedStudy[], filters: string, album: Album, _moment: number) =>
+  passing(list, JSON.parse(filters), album),
+);
+
+const countsOfSearches = new Map<string, (...args: [ListedStudy[], ListFilters, Album, number]) => number>();
+
+/** How many studies a saved search finds now. */
+export function countFound(id: string, filters: ListFilters, albumId: string): number {
+  const album = albumOf(albumId);
+  let count = countsOfSearches.get(id);
+  if (!count) {
+    count = keepLast((all, filters, album) => search(filters.query, passing(all, filters, album)).list.length);
+    countsOfSearches.set(id, count);
+  }
+  return count(state.all, filters, album, momentOf(album));
+}
+
+export const albumInForce = (): Album => albumOf(activeSearch()?.album ?? state.album);
+
+const studiesOfPatient = keepLast((list: ListedStudy[], patient: PatientKey) =>
+  list.filter((study) => matches(patient, study)),
+);
+
+function findStudies(): { list: ListedStudy[]; how: Found } {
+  const { all, sort, filters, patientView } = state;
+  const album = albumInForce();
+  const byOpened = !!album.byOpened && sort.key === 'date' && sort.dir < 0;
+  const ordered = allInOrder(all, sort, byOpened);
+  if (patientView) return { list: studiesOfPatient(ordered, patientView.patient), how: 'exact' };
+  const { query, ...others } = filters;
+  return search(query, passingOthers(ordered, JSON.stringify(others), album, momentOf(album)));
+}
+
+export function findContent(): void {
+  const { sort, patientView, unfolded } = state;
+  const { list, how } = findStudies();
+  state.found = how;
+  const live = patientView || activeSearch() ? [] : inOrder(liveStudies(), sort);
+  state.matching = live.length ? [...live, ...list] : list;
+  if (patientView) Object.assign(state, { rows: list, groups: new Map() });
+  else Object.assign(state, arrange(state.matching, unfolded));
+}

@@ -1,0 +1,21 @@
+/** A study as the list shows it: the record of the index, and what is read from it often. */
+import type { StudyListEntry } from '../../records/studies.ts';
+import { personKey } from '../../studies/samePatient.ts';
+
+export interface ListedStudy extends StudyListEntry {
+  /** The modalities of its series: "MR, PT". */
+  mods: string;
+  nseries: number;
+  /** Studies with the same key are folded into one row. */
+  patient: string;
+  /** It is arriving and not in the index yet. */
+  live?: true;
+}
+
+export function listedStudy(entry: StudyListEntry): ListedStudy {
+  const series = Object.values(entry.series);
+  const mods = [...new Set(series.map(({ modality }) => modality))].filter(Boolean).join(', ');
+  return { ...entry, mods, nseries: series.length, patient: personKey(entry) ?? `st:${entry.studyUid}` };
+}
+
+export const modalitiesOf = ({ mods }: ListedStudy): string[] => (mods ? mods.split(', ') : []);

@@ -1,0 +1,46 @@
+/** One study is selected; beside it several may be picked, to be deleted together. */
+import { showStatus } from '../../display/status.ts';
+import { refreshButtons } from '../../kit/commandButtons.ts';
+import { use } from '../../kit/registry.ts';
+import { state } from '../state.ts';
+import type { ListedStudy } from './listedStudy.ts';
+import { markRows } from './table.ts';
+
+export type How = 'plain' | 'toggle' | 'range';
+
+/** The selected study, if it is in the database already. */
+export const selectedStudy = (): ListedStudy | null => (state.selected?.live ? null : state.selected);
+
+function pick(study: ListedStudy | null, how: How): void {
+  const { selected, picked, rows } = state;
+  if (how === 'toggle' && study) {
+    if (selected && !picked.size) picked.add(selected.studyUid);
+    if (picked.has(study.studyUid) && picked.size > 1) picked.delete(study.studyUid);
+    else picked.add(study.studyUid);
+  } else if (how === 'range' && study && selected) {
+    const [from = 0, to = 0] = [rows.indexOf(selected), rows.indexOf(study)].sort((a, b) => a - b);
+    for (const { studyUid } of rows.slice(Math.max(0, from), to + 1)) picked.add(studyUid);
+  } else picked.clear();
+}
+
+export function select(study: ListedStudy | null, how: How = 'plain'): void {
+  const isOther = state.selected?.studyUid !== study?.studyUid;
+  if (isOther) state.selectionVersion++;
+  pick(study, how);
+  state.selected = study;
+  markRows();
+  if (state.picked.size > 1) showStatus(`Выбрано исследований: ${state.picked.size} · Delete — удалить`);
+  refreshButtons();
+  if (isOther) use('Preview')?.show(study);
+}
+
+/** After a drawing: a new answer brings new records, and the selected study may have left the list. */
+export function refreshSelection(): void {
+  const { selected, rows } = state;
+  const now = rows.find(({ studyUid }) => studyUid === selected?.studyUid);
+  if (selected && !now) select(null);
+  else state.selected = now ?? null;
+  // It has arrived: now there are series to show.
+  if (selected?.live && now && !now.live) use('Preview')?.show(now);
+  refreshButtons();
+}

@@ -1,0 +1,38 @@
+/** Studies go from the list into a viewer. */
+import { showStatus } from '../../display/status.ts';
+import { use } from '../../kit/registry.ts';
+import { StudyPrograms } from '../../kit/studyPrograms.ts';
+import type { ViewerOpenOptions } from '../../records/opening.ts';
+import type { ListedStudy } from '../list/listedStudy.ts';
+import { selectedStudy } from '../list/selection.ts';
+import { isPickingCompare, pickCompare } from './comparing.ts';
+import { filesOf } from './filesOf.ts';
+import { originOf } from './origin.ts';
+
+type Options = Pick<ViewerOpenOptions, 'seriesUid' | 'newWindow'>;
+
+export async function openStudy(study: ListedStudy | null = selectedStudy(), options: Options = {}): Promise<void> {
+  if (isPickingCompare()) return pickCompare(study);
+  if (!study || study.live) return;
+  const [files, from] = await Promise.all([filesOf(study), originOf(study)]);
+  if (!files.length) return;
+  if (study.source === 'recent' && files.length < study.count)
+    showStatus(`Часть файлов недоступна · ${files.length} / ${study.count}`);
+  await api.viewer.open(files, { focusStudy: study.studyUid, ...options, from });
+}
+
+/** The selected study, at the series that the preview shows. */
+export const openPreviewed = (newWindow = false): Promise<void> =>
+  openStudy(selectedStudy(), { seriesUid: use('Preview')?.seriesUid(), newWindow });
+
+/** Every program is offered; the window that it opens in says what the study lacks. */
+export async function openIn(study: ListedStudy, programId: string): Promise<void> {
+  const program = StudyPrograms.find(programId);
+  if (!program || study.live) return;
+  const { mode, run, name } = program;
+  if (!mode) return openStudy(study);
+  const [files, from] = await Promise.all([filesOf(study), originOf(study)]);
+  if (!files.length) return;
+  showStatus(`Открываю в «${name}»`);
+  await api.viewer.open(files, { focusStudy: study.studyUid, newWindow: true, mode, run, from });
+}

@@ -1,0 +1,62 @@
+/** Reads the images of the preview and keeps the last ones, so that going back over a series reads nothing. */
+import { parseDicom } from '../../dicom/parseDicom.ts';
+import { loadPixels } from '../../dicom/pixels.ts';
+import { cachedPixelBytes } from '../../display/pixels/pixelBytes.ts';
+import type { ImageRecord } from '../../records/images.ts';
+
+/** Nothing for a file that can't be read or shown. `noCache` is for who goes through whole studies once. */
+export type ReadImage = (path: string, noCache?: boolean) => Promise<ImageRecord | undefined>;
+
+const MOST_KEPT = 301;
+/** A few hundred slices, but only a few mammograms. */
+const MOST_BYTES = 256_000_000;
+
+/** A file of many frames is shown by its middle one, and no other is decoded. */
+async function readImage(path: string): Promise<ImageRecord | undefined> {
+  try {
+    const bytes = await api.readFile(path);
+    const found = await parseDicom(bytes, path, api.decodeFrame, { pixels: false });
+    const image = Array.isArray(found) ? found[Math.floor(found.length / 2)] : found;
+    if (!image?.supported) return undefined;
+    if (image.siblings) image.siblings = [image];
+    const [shown] = await loadPixels(image, bytes, api.decodeFrame);
+    return shown;
+  } catch {
+    return undefined;
+  }
+}
+
+export function createImageReader(mostBytes = MOST_BYTES): ReadImage {
+  /** The oldest first. */
+  const kept = new Map<string, ImageRecord>();
+  const reading = new Map<string, Promise<ImageRecord | undefined>>();
+  let bytes = 0;
+
+  function keep(path: string, image: ImageRecord): void {
+    const size = cachedPixelBytes(image);
+    for (const [oldest, one] of kept) {
+      if (kept.size < MOST_KEPT && bytes + size <= mostBytes) break;
+      kept.delete(oldest);
+      bytes -= cachedPixelBytes(one);
+    }
+    kept.set(path, image);
+    bytes += size;
+  }
+
+  /** A file that failed is not remembered: a disc or a network may be back the next time. */
+  async function readAndKeep(path: string): Promise<ImageRecord | undefined> {
+    const image = await readImage(path);
+    reading.delete(path);
+    if (image) keep(path, image);
+    return image;
+  }
+
+  return async (path, noCache = false) => {
+    if (noCache) return readImage(path);
+    const known = kept.get(path) ?? reading.get(path);
+    if (known) return known;
+    const read = readAndKeep(path);
+    reading.set(path, read);
+    return read;
+  };
+}

@@ -1,0 +1,19 @@
+import { app } from '../../display/app.ts';
+import type { Viewport } from '../../display/viewport.ts';
+import type { SeriesRecord } from '../../records/series.ts';
+import { mainFirst } from '../seriesOrder.ts';
+import { patientSeries } from '../studySet.ts';
+
+/** Gives empty windows the patient's series that nobody shows yet; after those, the others again. */
+export function fillEmpty(windows: readonly Viewport[], { uniqueOnly = false } = {}): void {
+  const series = mainFirst(patientSeries());
+  const shown = new Set<SeriesRecord | null>(app.viewports.map((viewport) => viewport.series));
+  for (const viewport of windows) {
+    if (viewport.series || !series.length) continue;
+    const next = series.find((candidate) => !shown.has(candidate));
+    if (!next && uniqueOnly) continue;
+    const chosen = next ?? series[app.viewports.indexOf(viewport) % series.length]!;
+    shown.add(chosen);
+    viewport.setSeries(chosen);
+  }
+}

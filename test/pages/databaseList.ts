@@ -1,0 +1,24 @@
+/** Studies for the database window's page, from the few fields that a test is about. */
+import type { StudyListEntry } from '../../src/records/studies.ts';
+
+export const study = (studyUid: string, fields: Partial<StudyListEntry> = {}): StudyListEntry => ({
+  studyUid,
+  patientName: '',
+  patientId: '',
+  issuer: '',
+  birth: '',
+  sex: '',
+  date: '',
+  time: '',
+  desc: '',
+  accession: '',
+  source: 'import',
+  added: 0,
+  opened: 0,
+  series: {},
+  count: 1,
+  bytes: 1,
+  folder: `/base/${studyUid}`,
+  files: null,
+  ...fields,
+});

@@ -1,0 +1,71 @@
+import { expect, test } from 'vitest';
+import { openViewer } from './openViewer.ts';
+
+const series = ['A', 'B', 'C'].map((description) => ({ description, slices: 30, rows: 8, cols: 8, phantom: 7 }));
+
+/** Closes the study, and opens it anew in a page for which seconds pass at once. */
+const openSlowly = `
+  const paths = app.images.map(({ filePath }) => filePath);
+  clearStudy('');
+  localStorage.clear();
+  const { now } = performance;
+  performance.now = () => now.call(performance) * 1000;
+  const loading = loadPaths(paths);
+  while (!app.opening) await new Promise((resolve) => setTimeout(resolve));
+  const part = app.studies[0].series.map(({ desc }) => desc);
+`;
+
+test('a series can be read while the others are still being opened', { timeout: 60_000 }, async () => {
+  const run = await openViewer({ series });
+  expect(
+    await run(`${openSlowly}
+      const [viewport] = windows();
+      dispatchEvent(new WheelEvent('wheel'));
+      viewport.step(5);
+      await loading;
+      return [part, app.layout, viewport.series.desc, viewport.index, app.studies[0].series.length, app.images.length];
+    `),
+  ).toEqual([['A'], '1x1', 'A', 20, 3, 90]);
+});
+
+test('a study that is closed while it is being opened stays closed', { timeout: 60_000 }, async () => {
+  const run = await openViewer({ series });
+  expect(
+    await run(`${openSlowly}
+      clearStudy('');
+      await loading;
+      return [part, app.studies.length, app.images.length, windows().some((one) => one.series)];
+    `),
+  ).toEqual([['A'], 0, 0, false]);
+});
+
+test('a study opened again at a series that is on screen leaves the windows as they are', {
+  timeout: 60_000,
+}, async () => {
+  const run = await openViewer({ series });
+  expect(
+    await run(`
+      const [a, b] = windows();
+      b.view.zoom = 2;
+      b.step(4);
+      const open = async ({ uid }) => {
+        const text = () => document.querySelector('#status').textContent;
+        // The second time empties the status line.
+        toggleMaximize(a);
+        toggleMaximize(a);
+        const files = app.images.map(({ filePath }) => filePath);
+        await api.viewer.open(files, { focusStudy: app.studies[0].uid, seriesUid: uid });
+        while (!text()) await new Promise((resolve) => setTimeout(resolve, 20));
+        await settled();
+        return [windows().indexOf(app.active), ...windows().map(({ series, index }) => series.desc + index), b.view.zoom];
+      };
+      const shown = await open(b.series);
+      setLayout('1x2', { keepEmpty: true });
+      setActive(a);
+      return [shown, await open(app.studies[0].series[2])];
+    `),
+  ).toEqual([
+    [1, 'A15', 'B19', 'C15', 2],
+    [0, 'C15', 'B19', 2],
+  ]);
+});
