@@ -138,6 +138,11 @@ test.each<[string, DataSet, string | RegExp]>([
   expect(text).toMatch(expected instanceof RegExp ? expected : new RegExp(expected.replace(/[()]/g, '\\$&')));
 });
 
+test('the duration that a GE scanner keeps for itself is read without its type too', async () => {
+  const rows = await protocolOf({ ...GE, '0019105A': { vr: 'FL', value: 125e6 } }, { syntax: 'implicit' });
+  expect(rows).toContain('Время и контраст / Время сбора: 2:05 мин');
+});
+
 test('the protocol of an enhanced file is found in its functional groups, that of a CT has its tube', async () => {
   expect(await protocolOf({ KVP: 120 }, { modality: 'CT' })).toContain('Сканирование / Напряжение: 120 кВ');
   const timing = { MRTimingAndRelatedParametersSequence: [{ RepetitionTime: 3000 }] };
