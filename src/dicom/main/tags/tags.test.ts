@@ -76,6 +76,11 @@ test('sequences, private elements and bytes show what can be shown of them', asy
   expect(found['0018,0081']!.value).toBe('');
 });
 
+test('an empty text before the next item of a sequence is no sequence', async () => {
+  const found = await listed({ ReferencedStudySequence: [{ PatientComments: null }, {}] }, { syntax: 'implicit' });
+  expect(found['0008,1110']!.items![0]).toMatchObject([{ vr: 'LT', value: '' }]);
+});
+
 test('what fills a file up after its pixels hides none of its elements', async () => {
   const file = await fileOf({});
   expect(await listElements(joinBytes([file, new Uint8Array(512)]))).toEqual(await listElements(file));
