@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { DataSet } from '../../../../test/studies/elements.ts';
+import { type DataSet, joinBytes } from '../../../../test/studies/elements.ts';
 import { makeStudy, type SeriesDescription } from '../../../../test/studies/study.ts';
 import type { TagEntry } from '../../../records/headers.ts';
 import { listElements } from './listElements.ts';
@@ -74,6 +74,11 @@ test('sequences, private elements and bytes show what can be shown of them', asy
   expect(found['0019,109C']).toMatchObject({ name: 'частный тег', ru: '', vr: 'UN', value: 'fse' });
   expect(found['0019,109D']).toMatchObject({ value: 'двоичные данные, 4 байт', described: true });
   expect(found['0018,0081']!.value).toBe('');
+});
+
+test('what fills a file up after its pixels hides none of its elements', async () => {
+  const file = await fileOf({});
+  expect(await listElements(joinBytes([file, new Uint8Array(512)]))).toEqual(await listElements(file));
 });
 
 const NO_SERIES: SeriesFacts = { slices: 0, bValues: [] };
