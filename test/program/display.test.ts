@@ -116,6 +116,34 @@ test('a breast scanned face down is read face up, as a slice, as a slab and in o
   ).toEqual(['AL', 'AL', 'AL', 'AL', 'HL', 'AL']);
 });
 
+test('windows that wait for the same little picture all get it', { timeout: 60_000 }, async () => {
+  const axial = { slices: 9, rows: 32, cols: 32, spacing: 4, thickness: 5 };
+  const run = await show({ ...axial, plane: 'sagittal' }, axial, axial);
+  expect(
+    await run(`
+      const series = app.studies[0].series;
+      await setLayout('1x2');
+      windows().forEach((one, i) => one.setSeries(series[i + 1]));
+      await settled();
+      for (const image of series[0].images) {
+        image.pixels = undefined;
+        pixelCache.lru.delete(image);
+      }
+      app.aids = { ...app.aids, loc: '1' };
+      // The picture needs more room than a window has here.
+      for (const one of windows()) Object.defineProperty(one, 'size', { value: [500, 500] });
+      const drawn = () => windows().map(({ locRect }) => !!locRect);
+      for (const one of windows()) one.draw();
+      const before = drawn();
+      for (let i = 0; i < 100 && !drawn().every(Boolean); i++) await new Promise((resolve) => setTimeout(resolve, 20));
+      return [before, drawn()];
+    `),
+  ).toEqual([
+    [false, false],
+    [true, true],
+  ]);
+});
+
 test('sizes at the detector are named, and an unreadable picture says why', { timeout: 60_000 }, async () => {
   const run = await show(
     {
