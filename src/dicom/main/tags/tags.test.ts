@@ -76,6 +76,11 @@ test('sequences, private elements and bytes show what can be shown of them', asy
   expect(found['0018,0081']!.value).toBe('');
 });
 
+test('an empty text before the next item of a sequence is no sequence', async () => {
+  const found = await listed({ ReferencedStudySequence: [{ PatientComments: null }, {}] }, { syntax: 'implicit' });
+  expect(found['0008,1110']!.items![0]).toMatchObject([{ vr: 'LT', value: '' }]);
+});
+
 test('what fills a file up after its pixels hides none of its elements', async () => {
   const file = await fileOf({});
   expect(await listElements(joinBytes([file, new Uint8Array(512)]))).toEqual(await listElements(file));
@@ -136,6 +141,11 @@ test.each<[string, DataSet, string | RegExp]>([
 ])('the protocol tells %s', async (_, tags, expected) => {
   const text = (await protocolOf(tags)).join('; ');
   expect(text).toMatch(expected instanceof RegExp ? expected : new RegExp(expected.replace(/[()]/g, '\\$&')));
+});
+
+test('the duration that a GE scanner keeps for itself is read without its type too', async () => {
+  const rows = await protocolOf({ ...GE, '0019105A': { vr: 'FL', value: 125e6 } }, { syntax: 'implicit' });
+  expect(rows).toContain('Время и контраст / Время сбора: 2:05 мин');
 });
 
 test('the protocol of an enhanced file is found in its functional groups, that of a CT has its tube', async () => {
