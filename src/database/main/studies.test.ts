@@ -239,6 +239,10 @@ test('who shows the list hears only what is new, also of notes', async () => {
   expect(await api.db.news(second.answer)).toMatchObject({ changed: [] });
   // An answer that never came is made up for.
   expect((await api.db.news(second.answer)).changed).toHaveLength(2);
-  await api.db.remove('1.2');
-  expect((await api.db.news(0)).uids).toEqual(['1.3']);
+  // The notes outlive the study, and it finds them when it comes back.
+  await api.db.remove('1.3');
+  expect((await api.db.news(0)).uids).toEqual(['1.2']);
+  await api.db.importDrop([join(root, 'disc')]);
+  await api.notes.load('1.3');
+  expect(await api.db.list()).toMatchObject([{}, { studyUid: '1.3', summary: { note: 'Контроль' } }]);
 });
