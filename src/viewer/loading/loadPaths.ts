@@ -7,8 +7,9 @@ import { showStatus } from '../../display/status.ts';
 import { T } from '../../i18n/language.ts';
 import { use } from '../../kit/registry.ts';
 import { type ImageRecord, UNKNOWN_UID } from '../../records/images.ts';
-import type { PatientRecord, StudyRecord } from '../../records/series.ts';
+import type { StudyRecord } from '../../records/series.ts';
 import type { StudyListEntry } from '../../records/studies.ts';
+import { likelySamePatient } from '../../studies/samePatient.ts';
 import { imagesOf, regroup, studiesOf, studyOf } from '../../studies/studySet.ts';
 import { EarlyLook } from './earlyLook.ts';
 import { type ReadFiles, readFiles } from './readFiles.ts';
@@ -81,7 +82,7 @@ async function append(paths: string[], uid: string, derived: boolean): Promise<n
   for (const viewport of app.viewports)
     if (viewport.series && study.series.includes(viewport.series)) use('dropDraft')?.(viewport, true);
   addImages(images);
-  regroup(uid);
+  regroup();
   use('renderSeriesList')?.();
   drawAll();
   refreshUi();
@@ -118,9 +119,11 @@ async function nothingNew(paths: string[], { skipped, repeated }: ReadFiles, opt
   if (!app.images.length) use('clearStudy')?.(text);
 }
 
+const isShown = (study: StudyRecord) => app.viewports.some(({ series }) => studyOf(series) === study);
+
 /** Coming back from the database leaves the windows as they were. */
 async function returnTo(study: StudyRecord | undefined, options: LoadOptions): Promise<void> {
-  if (study && app.viewports.some(({ series }) => studyOf(series) === study)) {
+  if (study && isShown(study)) {
     showStatus(T('Продолжаем работу — всё на своих местах'));
     return;
   }
@@ -135,8 +138,9 @@ async function showOpened(study: StudyRecord, mayRestore: boolean): Promise<void
 
 async function showNew({ images, skipped }: ReadFiles, options: LoadOptions, early?: EarlyLook): Promise<void> {
   use('Progress')?.finish('open', `${images.length} изобр.`);
+  const before = early ? [] : app.studies.map(({ uid }) => uid);
   addImages(early?.rest(images) ?? images);
-  regroup(early?.study);
+  regroup();
   const added = studiesOf(images);
   // Closed while it was being opened.
   if (!added.length) return;
@@ -146,7 +150,9 @@ async function showNew({ images, skipped }: ReadFiles, options: LoadOptions, ear
   const study = openStudy(options.focusStudy) ?? added[0]!;
   // Asked for before the windows are restored: a mark made meanwhile must not replace saved ones.
   void use('Notes')?.loadStudies(added.map(({ uid }) => uid));
-  if (early?.reading) drawAll();
+  // The doctor reads it already: new images come beside, and the windows stay as they are.
+  const goesOn = early?.reading || (before.includes(study.uid) && isShown(study));
+  if (goesOn) drawAll();
   else await showOpened(study, options.restoreSession !== false && added.length === app.studies.length);
   use('reportOpen')?.();
   for (const one of added) {
@@ -170,8 +176,7 @@ function foldOthers(added: StudyRecord[]): void {
 }
 
 async function offerOther(study: StudyRecord): Promise<void> {
-  const patient: PatientRecord | undefined = app.patients.find(({ studies }) => studies.includes(study));
-  const others = patient?.studies.filter((other) => other !== study) ?? [];
+  const others = app.studies.filter((other) => other !== study && likelySamePatient(study, other));
   if (others.length) {
     use('offerCompare')?.(others);
     return;
