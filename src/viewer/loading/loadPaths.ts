@@ -9,6 +9,7 @@ import { use } from '../../kit/registry.ts';
 import { type ImageRecord, UNKNOWN_UID } from '../../records/images.ts';
 import type { StudyRecord } from '../../records/series.ts';
 import type { StudyListEntry } from '../../records/studies.ts';
+import { foldOthers } from '../../studies/column/folding.ts';
 import { likelySamePatient } from '../../studies/samePatient.ts';
 import { imagesOf, regroup, studiesOf, studyOf } from '../../studies/studySet.ts';
 import { EarlyLook } from './earlyLook.ts';
@@ -145,7 +146,7 @@ async function showNew({ images, skipped }: ReadFiles, options: LoadOptions, ear
   // Closed while it was being opened.
   if (!added.length) return;
   showStatus(loadSummary(images, skipped));
-  foldOthers(added);
+  foldOthers(added[0]!);
   use('renderSeriesList')?.();
   const study = openStudy(options.focusStudy) ?? added[0]!;
   // Asked for before the windows are restored: a mark made meanwhile must not replace saved ones.
@@ -163,16 +164,6 @@ async function showNew({ images, skipped }: ReadFiles, options: LoadOptions, ear
   }
   refreshUi();
   if (!options.quiet && !app.compare) void offerOther(study);
-}
-
-/** Of several patients the column shows the one that was opened. */
-function foldOthers(added: StudyRecord[]): void {
-  const opened = app.patients.find(({ studies }) => studies.some((study) => added.includes(study)));
-  if (!opened || app.patients.length < 2) return;
-  for (const patient of app.patients) {
-    if (patient === opened) app.collapsed.delete(`p:${patient.key}`);
-    else app.collapsed.add(`p:${patient.key}`);
-  }
 }
 
 async function offerOther(study: StudyRecord): Promise<void> {
