@@ -1323,7 +1323,6 @@ export const en = dictionary([
   ["малый таз", "pelvis"],
   ["масштаб", "zoom"],
   ["матка и яичники", "uterus and ovaries"],
-  ["мм", "mm"],
   ["молочные железы", "breasts"],
   ["мочевой пузырь", "urinary bladder"],
   ["мошонка и половой член", "scrotum and penis"],

@@ -20,6 +20,8 @@ interface Drawn {
   shown?: ImageRecord | null;
   /** The image for which a radiograph's display was last applied. */
   xray?: ImageRecord | null;
+  /** The image whose pixels the window waits for. */
+  awaited?: ImageRecord;
 }
 
 const drawnBy = perWindow((): Drawn => ({}));
@@ -35,7 +37,7 @@ export function drawFrame(viewport: Viewport): void {
   }
   use('syncLiverPair')?.(viewport);
   if (image?.supported && !isLoaded(image)) {
-    waitForPixels(viewport, image);
+    waitForPixels(viewport, image, drawn);
     return;
   }
   use('syncMpr3dPlane')?.(viewport);
@@ -48,8 +50,9 @@ export function drawFrame(viewport: Viewport): void {
     // Their reference lines show where this window is.
     redrawOthers(viewport);
   }
-  drawCanvas(viewport, image, drawn);
+  // Before the picture: the scale bar and the mini localizer keep clear of the texts.
   viewport.overlays(image);
+  drawCanvas(viewport, image, drawn);
 }
 
 /** Every radiograph brings display options of its own. */
@@ -63,10 +66,13 @@ function followRadiograph(viewport: Viewport, image: ImageRecord | null): void {
  * The picture of the slice before would stand under the new slice's texts as if it were its own, so it is dimmed,
  * and nothing is drawn over it until the pixels are there.
  */
-function waitForPixels(viewport: Viewport, image: ImageRecord): void {
+function waitForPixels(viewport: Viewport, image: ImageRecord, drawn: Drawn): void {
   viewport.el.classList.add('waiting');
   viewport.overlays(image);
+  if (drawn.awaited === image) return;
+  drawn.awaited = image;
   void ensurePixels(image).then(() => {
+    if (drawn.awaited === image) drawn.awaited = undefined;
     if (viewport.image !== image || !app.viewports.includes(viewport)) return;
     if (viewport.pendingPreset) viewport.applyPreset(viewport.pendingPreset);
     viewport.draw();
@@ -119,7 +125,7 @@ function writeMessage({ ctx, size: [w, h] }: Viewport, text: string, colour: str
 
 /** A computed map keeps its own colours until the doctor chooses others. */
 export function tableFor(image: ImageRecord): ColourTable {
-  return app.clut === 'gray' && image.clut && image.clut in CLUTS ? (image.clut as ColourTable) : app.clut;
+  return app.clut === 'gray' && image.clut && Object.hasOwn(CLUTS, image.clut) ? (image.clut as ColourTable) : app.clut;
 }
 
 function paintPicture(viewport: Viewport, image: ImageRecord, drawn: Drawn): void {

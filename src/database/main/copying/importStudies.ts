@@ -7,7 +7,7 @@ import type { FileHeader } from '../files/fileHeader.ts';
 import { COPYING } from '../files/places.ts';
 import { filesIn } from '../index/indexFolders.ts';
 
-const FILES_AT_ONCE = 10;
+const FILES_AT_ONCE = 100;
 
 /** Copies folders and files into the database and puts their studies into the index. */
 export async function importStudies(
@@ -27,13 +27,18 @@ export async function importStudies(
     if (outcome.stored) copied.push(outcome.stored);
   };
 
-  // The first file alone, so that the doctor sees the copying begin.
-  for (let at = 0, end = 1; at < files.length; at = end, end += FILES_AT_ONCE) {
-    const part = files.slice(at, end);
-    const outcomes = await studyFiles.copy(studies.folder, part, at).catch(() => part.map(failed));
+  const total = files.length;
+  let told = 0;
+  const tell = (done: number) => {
+    if (done > told) progress({ done, total });
+    told = done;
+  };
+  for (let at = 0; at < total; at += FILES_AT_ONCE) {
+    const part = files.slice(at, at + FILES_AT_ONCE);
+    const outcomes = await studyFiles.copy(studies.folder, part, at, tell).catch(() => part.map(failed));
     outcomes.forEach(note);
-    progress({ done: at + part.length, total: files.length });
   }
+  tell(total);
 
   const found = new Set<string>();
   for (const [folder, copied] of folders) {

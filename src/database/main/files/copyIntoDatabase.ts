@@ -17,10 +17,10 @@ export async function copyIntoDatabase(database: string, file: string, place: nu
   const folder = studyFolder(database, header.studyUid);
   const name = header.sopUid ? uidName(header.sopUid) : `${uidName(basename(file))}_${place}`;
   const target = join(folder, uidName(header.seriesUid), `${name}.dcm`);
-  const size = statSync(target, { throwIfNoEntry: false })?.size ?? -1;
-  // A shorter file is what earlier versions left of an interrupted copy.
-  if (size >= header.bytes) return { result: 'skipped', folder };
   try {
+    const present = statSync(target, { throwIfNoEntry: false });
+    // A shorter file is what earlier versions left of an interrupted copy.
+    if (present && present.size >= header.bytes) return { result: 'skipped', folder };
     mkdirSync(dirname(target), { recursive: true });
     writeFileSync(join(folder, COPYING), '');
     copyWhole(file, target);

@@ -26,8 +26,11 @@ export interface StudyFiles {
   reachable(files: string[]): Promise<string[]>;
   /** For each list, whether any of its files can be opened now. */
   anyReachable(lists: string[][]): Promise<boolean[]>;
-  /** One after another; `first` is the place of the first among all that are copied together. */
-  copy(database: string, files: string[], first: number): Promise<CopyOutcome[]>;
+  /**
+   * One after another. `first` is the place of the first among all that are copied together, and `copied` hears now
+   * and then how many of these are done.
+   */
+  copy(database: string, files: string[], first: number, copied: (count: number) => void): Promise<CopyOutcome[]>;
 }
 
 export function openStudyFiles(resources: string): StudyFiles {
@@ -48,7 +51,8 @@ export function openStudyFiles(resources: string): StudyFiles {
       for (const [place, i] of left.entries()) found[i] = foundLater[place]!;
       return found;
     },
-    copy: (database, files, first) => pool.run('copy', [database, files, first], limit),
+    copy: (database, files, first, copied) =>
+      pool.run('copy', [database, files, first], { ...limit, hear: (count) => copied(count as number) }),
   };
 }
 
