@@ -1170,7 +1170,6 @@ export const en = dictionary([
   ["Удалить весь объём {0}", "Delete the whole volume {0}"],
   ["Удалить все измерения на серии", "Delete all measurements on the series"],
   ["Удалить все измерения на этой серии ({0})?", "Delete all measurements on this series ({0})?"],
-  ["Удалить все измерения серии", "Delete all measurements of the series"],
   ["Удалить выбранное измерение", "Delete the selected measurement"],
   ["Удалить выбранные исследования ({0}) из базы? {1} Исследования из «Недавних» просто уберутся из списка.", "Delete the selected studies ({0}) from the database? {1} Studies opened from disk are only taken off the list."],
   ["Удалить измерение", "Delete the measurement"],
