@@ -62,7 +62,7 @@ test('new images renew the series that they belong to, with its whole group', as
   await open(Promise.resolve(images.filter((image) => !late.includes(image))));
   const before = app.studies[0]!.series;
   app.images.push(...late);
-  regroup('1');
+  regroup();
   const { series } = app.studies[0]!;
   expect(series.map((one) => before.includes(one))).toEqual([true, false, false, true]);
   expect(series[1]!.bGroup).toEqual([series[1], series[2]]);

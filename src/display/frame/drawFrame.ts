@@ -69,6 +69,8 @@ function followRadiograph(viewport: Viewport, image: ImageRecord | null): void {
 function waitForPixels(viewport: Viewport, image: ImageRecord, drawn: Drawn): void {
   viewport.el.classList.add('waiting');
   viewport.overlays(image);
+  // Under another patient's name it must not even shimmer through.
+  if (drawn.shown && drawn.shown.studyUid !== image.studyUid) clearedContext(viewport);
   if (drawn.awaited === image) return;
   drawn.awaited = image;
   void ensurePixels(image).then(() => {

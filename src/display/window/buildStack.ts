@@ -65,17 +65,18 @@ async function seriesVolume({ series }: Viewport, stillWanted: () => boolean): P
   if (series.volume) return series.volume;
   showStatus('Построение реконструкции…');
   try {
-    return await withPinned(geometry.slices, () => {
+    const volume = await withPinned(geometry.slices, () => {
       if (!stillWanted()) return null;
       dropUnusedVolumes();
       return buildVolume(series);
     });
-  } catch (error) {
-    // A slice that can't be read leaves no volume; the caller says so.
-    console.warn(error);
-    return null;
-  } finally {
     showStatus('');
+    return volume;
+  } catch (error) {
+    // A slice can't be read, or the memory is too small.
+    console.warn(error);
+    showStatus('Не удалось построить реконструкцию');
+    return null;
   }
 }
 

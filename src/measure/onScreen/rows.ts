@@ -86,9 +86,15 @@ function volumeRow(id: number, text: string): HTMLElement {
   return row;
 }
 
-/** A press on a row brings its measurement up; the image below never gets it. */
+/** A press on a row brings its measurement up; the image below gets the wheel only. */
 export function bindRows(viewport: Viewport): void {
-  viewport.parts.rows.addEventListener('mousedown', (event) => {
+  const { canvas, parts } = viewport;
+  const passOn = (event: WheelEvent) => {
+    event.preventDefault();
+    canvas.dispatchEvent(new WheelEvent(event.type, event));
+  };
+  parts.rows.addEventListener('wheel', passOn, { passive: false });
+  parts.rows.addEventListener('mousedown', (event) => {
     const target = event.target as Element;
     const row = target.closest<HTMLElement>('.mrow');
     if (!row) return;
