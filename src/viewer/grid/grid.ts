@@ -206,4 +206,6 @@ export function startGrid(): void {
   provide('toggleMaximize', toggleMaximize);
   provide('setClean', setClean);
   addEventListener('resize', () => redrawOthers(null));
+  // The toolbar and the panels take room without a change of the window. A picture drawn for another size is stretched.
+  new ResizeObserver(() => redrawOthers(null)).observe(byId('grid'));
 }
