@@ -1,7 +1,7 @@
 import type { Page } from 'puppeteer-core';
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
 import { openStage, type Stage } from '../../scripts/pageStage.mjs';
-import { study } from './databaseList.ts';
+import { listing, study } from './databaseList.ts';
 
 let stage: Stage;
 beforeAll(async () => {
@@ -27,7 +27,7 @@ const LIST = [
 ];
 
 const open = (answers = {}, storage = {}) =>
-  stage.page('database.html', { answers: { 'db.list': LIST, 'db.open': ['/1.dcm'], ...answers }, storage });
+  stage.page('database.html', { answers: { ...listing(LIST), 'db.open': ['/1.dcm'], ...answers }, storage });
 const send = (page: Page, name: string, ...values: unknown[]) =>
   page.evaluate((name, values) => globalThis.stage.send(name, ...values), name, values);
 const uids = (page: Page) =>
@@ -82,7 +82,7 @@ test('the first Enter in the search line selects the top study, the second opens
 
 test('a very long list holds a few rows and is walked to its end', async () => {
   const list = Array.from({ length: 20_000 }, (_, i) => study(`s${i}`, { patientId: `p${i}`, count: i }));
-  const page = await open({ 'db.list': list });
+  const page = await open(listing(list));
   await page.click('th[data-sort="count"]');
   expect((await uids(page)).split(' ').length).toBeLessThan(80);
   await page.$eval('#db-table-wrap', (wrap) => wrap.scrollTo(0, 1e9));

@@ -220,3 +220,25 @@ test('gives the series of a study in order without counting as opening it', asyn
   await api.db.open('1.2');
   expect((await api.db.list())[0]!.opened).toBeGreaterThan(0);
 });
+
+test('who shows the list hears only what is new, also of notes', async () => {
+  const { api, root } = await openDatabaseRig();
+  for (const uid of ['1.2', '1.3']) await writeStudy(join(root, 'disc', uid), { uid, series: slices(1) });
+  await api.db.importDrop([join(root, 'disc')]);
+  const first = await api.db.news(0);
+  expect(first).toMatchObject({ changed: [{}, {}], uids: [expect.any(String), expect.any(String)], more: false });
+  const changed = new Promise<void>((resolve) => api.db.onChanged(resolve));
+  await api.notes.save('1.3', { partial: true, note: 'Контроль', measures: {}, updated: 1 });
+  await changed;
+  const second = await api.db.news(first.answer);
+  expect(second).toEqual({
+    answer: expect.any(Number),
+    changed: [expect.objectContaining({ studyUid: '1.3', summary: { note: 'Контроль', keys: 0, measures: 0 } })],
+    more: false,
+  });
+  expect(await api.db.news(second.answer)).toMatchObject({ changed: [] });
+  // An answer that never came is made up for.
+  expect((await api.db.news(second.answer)).changed).toHaveLength(2);
+  await api.db.remove('1.2');
+  expect((await api.db.news(0)).uids).toEqual(['1.3']);
+});

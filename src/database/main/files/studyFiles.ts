@@ -24,6 +24,8 @@ export interface StudyFiles {
   anyPicture(files: string[]): Promise<boolean>;
   /** Those that can be opened now, in their order. */
   reachable(files: string[]): Promise<string[]>;
+  /** The folders directly below one, by their whole paths. */
+  foldersIn(folder: string): Promise<string[]>;
   /** For each list, whether any of its files can be opened now. */
   anyReachable(lists: string[][]): Promise<boolean[]>;
   /**
@@ -44,6 +46,7 @@ export function openStudyFiles(resources: string): StudyFiles {
     readHeaders: (files) => inParts(files, FILES_AT_ONCE, (part) => pool.run('readHeaders', [part], limit)),
     anyPicture: async (files) => files.length > 0 && pool.run('anyPicture', [files], limit),
     reachable: (files) => inParts(files, FILES_AT_ONCE, (part) => pool.run('reachable', [part], limit)),
+    foldersIn: (folder) => pool.run('foldersIn', [folder], limit),
     async anyReachable(lists) {
       const found = await findAny(lists.map((files) => files.slice(0, FILES_TO_TRY)));
       const left = lists.flatMap((files, i) => (found[i] || files.length <= FILES_TO_TRY ? [] : i));

@@ -3,7 +3,7 @@ import { serveTasks, tell } from '../../../dicom/main/serveTasks.ts';
 import type { Tasks } from '../../../dicom/main/workerPool.ts';
 import { copyIntoDatabase } from './copyIntoDatabase.ts';
 import { mayBePicture, readFileHeader } from './fileHeader.ts';
-import { anyReachable, reachableFiles } from './reachableFiles.ts';
+import { anyReachable, foldersIn, reachableFiles } from './reachableFiles.ts';
 
 const FILES_PER_NOTICE = 10;
 
@@ -24,6 +24,7 @@ const tasks = {
       return outcome;
     }),
   reachable: (files: string[]) => reachableFiles(files),
+  foldersIn,
   anyReachable: (lists: string[][]) => lists.map((files) => anyReachable(files)),
 } satisfies Tasks;
 export type StudyFileTasks = typeof tasks;
