@@ -27,6 +27,7 @@ const OTHER_RUSSIAN_MANAGER: [RegExp, string][] = [
   [/Finder/g, 'файловый менеджер'],
 ];
 const OTHER_MANAGER: [RegExp, string][] = [
+  [/Finder-ში/g, 'საქაღალდეში'],
   [/([iI]n) Finder/g, '$1 folder'],
   [/Finder/g, 'file manager'],
 ];

@@ -84,7 +84,7 @@ function writeLines({ ov }: Viewport, place: TextPlace, lines: Lines, name = '')
   const rows = shown.map((line) => el('div', { textContent: line }));
   if (withEye) {
     rows[0]!.classList.add('name-line');
-    rows[0]!.append(use('eyeBtn')?.() ?? '');
+    rows[0]!.replaceChildren(el('span', { textContent: name }), use('eyeBtn')?.() ?? '');
   }
   box.replaceChildren(...rows);
 }
