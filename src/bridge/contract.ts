@@ -31,6 +31,7 @@ import type {
   ImportResult,
   RemoveResult,
   StudyListEntry,
+  StudyListNews,
   StudySeries,
 } from '../records/studies.ts';
 
@@ -226,6 +227,8 @@ export const contract = {
 
   // Study database.
   'db.list': request<[], StudyListEntry[]>('own', []),
+  /** The list for who shows it all the time: only what is new since an earlier answer, 0 being none. */
+  'db.news': request<[since: number], StudyListNews>('own', { answer: 0, changed: [], uids: [], more: false }),
   /** Copies a study in the list (by its UID), a stick or disc, or what the doctor chooses then; null when cancelled. */
   'db.importPaths': request<[what?: string | { media: number }], ImportResult | Nothing>('own', null),
   'db.importDrop': request<[paths: string[]], ImportResult | Nothing>('database', null),

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { type Message, PackedList, pack, packItem, unpacker } from './wire.ts';
+import { type Message, pack, unpacker } from './wire.ts';
 
 /** What arrives, with every block at an odd place of a larger buffer, as a socket may deliver it. */
 function pass(value: unknown): unknown {
@@ -33,12 +33,6 @@ it.each([
   ],
 ])('passes %s', (_what, value) => {
   expect(pass(value)).toStrictEqual(value);
-});
-
-it('passes a list whose items were packed before', () => {
-  const items = [{ $: 1 }, 'текст', undefined];
-  expect(pass(['answer', 1, new PackedList(items.map(packItem))])).toStrictEqual(['answer', 1, items]);
-  expect(pass(['answer', 2, new PackedList([])])).toStrictEqual(['answer', 2, []]);
 });
 
 it('passes only the seen part of a larger array, without copying it', () => {

@@ -35,24 +35,8 @@ const SPECIAL = /\$|__proto__|\\u/;
 
 const typeOf = (value: unknown) => Object.prototype.toString.call(value).slice(8, -1);
 
-/**
- * A list whose items were packed one by one: a list of tens of thousands of records, packed in one go, would hold up
- * everything else. It may stand at the end of a frame.
- */
-export class PackedList {
-  constructor(readonly items: string[]) {}
-}
-
-/** An item of a `PackedList`; it may hold no number arrays. */
-export const packItem = (item: unknown): string => JSON.stringify(toJson(item, []));
-
 /** The messages that carry a value. They share the memory of its number arrays. */
 export function pack(value: unknown): Message[] {
-  const last = Array.isArray(value) ? value.at(-1) : undefined;
-  if (last instanceof PackedList) {
-    const before = (value as unknown[]).slice(0, -1).map(packItem);
-    return [`{"value":[${[...before, `[${last.items.join(',')}]`].join(',')}],"blocks":0}`];
-  }
   const blocks: Uint8Array[] = [];
   const text = JSON.stringify({ value: toJson(value, blocks), blocks: blocks.length });
   return [text, ...blocks];

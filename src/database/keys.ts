@@ -27,7 +27,7 @@ function selectRow(index: number): void {
 function takeHotkey(event: KeyboardEvent): void {
   if (event.repeat || isDialogOpen()) return;
   const action = hotkeys.match(event, 'database');
-  const isTyping = isIn(event.target, TYPED) && !event.metaKey && !event.ctrlKey;
+  const isTyping = isIn(event.target, TYPED) && (action === 'saveSearch' || (!event.metaKey && !event.ctrlKey));
   if (!action || isTyping || !runCommand(action)) return;
   event.preventDefault();
   event.stopImmediatePropagation();

@@ -42,11 +42,16 @@ export function raiseDiffusionMap(record: ImageRecord): void {
  * study is put together.
  */
 export function adcUnits(series: { images: ImageRecord[] }): void {
-  if (!series.images.every((image) => image.isAdc && image.windowFromFile && !image.rgb)) return;
-  const fresh = series.images.filter((image) => image.adcScaled === undefined);
+  const { images } = series;
+  // This program's own maps are in the right unit.
+  if (!images.every((image) => image.isAdc && !image.adcCalculated && image.windowFromFile && !image.rgb)) return;
+  const fresh = images.filter((image) => image.adcScaled === undefined);
   if (!fresh.length) return;
   const top = Math.max(...fresh.map((image) => (image.windowCenter ?? 0) + (image.windowWidth ?? 0) / 2));
-  const factor = UNITS.find(({ below }) => top < below)?.factor ?? 0;
+  // Whole numbers can't hold the coefficients of a large unit: such a window says nothing.
+  const whole = fresh.some(({ slope, bitsStored }) => bitsStored !== undefined && slope >= 1);
+  const units = whole ? UNITS.slice(-1) : UNITS;
+  const factor = units.find(({ below }) => top < below)?.factor ?? 0;
   for (const image of fresh) {
     if (factor) scale(image, (value) => value * factor);
     image.adcScaled = factor;

@@ -1,5 +1,5 @@
 /** Opens the data set of a DICOM file. */
-import dicomParser, { type ByteArrayParser, type ByteStream, type DataSet } from 'dicom-parser';
+import dicomParser, { type ByteArrayParser, type ByteStream, type DataSet, type Element } from 'dicom-parser';
 import { text } from './fields.ts';
 import { BIG_ENDIAN, DEFLATED, IMPLICIT } from './syntaxes.ts';
 
@@ -13,6 +13,8 @@ const MOST_READS = 12_000_000;
 const LARGEST_INFLATED = 256 * 2 ** 20;
 /** 64-bit integers, which the library doesn't know. */
 const UNKNOWN_VRS = ['OV', 'SV', 'UV'];
+const ITEM = 'xfffee000';
+const ITEM_HEAD = 8;
 const PIXEL_GROUP = 0x7fe0;
 export const FLOAT_PIXELS = 'x7fe00008';
 export const DOUBLE_PIXELS = 'x7fe00009';
@@ -30,7 +32,9 @@ export async function openDataSet(bytes: Uint8Array, part: Part = 'image'): Prom
   try {
     await readElements(set, bytes, part);
   } catch (error) {
-    if (part !== 'beginning') throw error;
+    // Some files are filled up after their pixels.
+    const isComplete = part === 'whole' && PIXELS in set.elements;
+    if (part !== 'beginning' && !isComplete) throw error;
   }
   return set;
 }
@@ -43,21 +47,44 @@ async function readElements(set: Head, bytes: Uint8Array, part: Part): Promise<v
   const content = syntax === DEFLATED ? await inflateAfter(bytes, set.position) : bytes;
   const parser = syntax === BIG_ENDIAN ? dicomParser.bigEndianByteArrayParser : dicomParser.littleEndianByteArrayParser;
   const stream = openStream(parser, content, set.position);
+  const explicit = namesVrs(content, set.position);
   // The head's elements keep their own byte order.
   set.byteArray = content;
   set.byteArrayParser = parser;
   while (stream.position < content.length) {
     const isHeader = part === 'header' || part === 'beginning';
     if (isHeader && parser.readUint16(content, stream.position) === PIXEL_GROUP) break;
-    const element =
-      syntax === IMPLICIT
-        ? dicomParser.readDicomElementImplicit(stream)
-        : dicomParser.readDicomElementExplicit(stream, stream.warnings);
+    const element = explicit
+      ? dicomParser.readDicomElementExplicit(stream, stream.warnings)
+      : dicomParser.readDicomElementImplicit(stream);
     if (stream.position > content.length) throw new Error('The file ends too early');
     // What an interrupted copy leaves behind: nothing but zeros.
     if (element.tag < 'x0003') throw new Error('The header is damaged');
+    if (element.vr === 'UN' && !element.items) openUnknown(stream, element);
     set.elements[element.tag] = element;
     if (part === 'image' && [PIXELS, FLOAT_PIXELS, DOUBLE_PIXELS].includes(element.tag)) break;
+  }
+}
+
+/** By the first element itself: the file's head may be silent or wrong about it. */
+function namesVrs(bytes: Uint8Array, position: number): boolean {
+  return /^[A-Z]{2}$/.test(String.fromCharCode(...bytes.subarray(position + 4, position + 6)));
+}
+
+/** An archive that didn't know a sequence has stored it without its type, and its items without theirs. */
+function openUnknown(stream: ByteStream, element: Element): void {
+  const end = stream.position;
+  if (element.length < ITEM_HEAD || end > stream.byteArray.length || dicomParser.isPrivateTag(element.tag)) return;
+  stream.position = element.dataOffset;
+  try {
+    if (dicomParser.readTag(stream) !== ITEM) return;
+    stream.position = element.dataOffset;
+    dicomParser.readSequenceItemsImplicit(stream, element);
+  } catch {
+    // Bytes that only begin like one.
+    element.items = undefined;
+  } finally {
+    stream.position = end;
   }
 }
 

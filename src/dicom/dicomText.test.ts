@@ -17,7 +17,11 @@ test.each<[declared: string | undefined, stored: string, shown: string]>([
   ['ISO_IR 148', '\xddnc\xfe', 'İncş'],
   ['GB18030', '\xcd\xf5^\xd0\xa1\xb6\xab', '王^小东'],
   ['GBK', '\xcd\xf5^\xd0\xa1\xb6\xab', '王^小东'],
-  // Not followed, but no error either.
+  ['\\ISO 2022 IR 101', '\x1b-B\xa3\xf3d\xbc', 'Łódź'],
+  ['\\ISO 2022 IR 126', '\xd0\x9f\xd0\xb0\xd1\x86', 'Пац'],
+  ['ISO_IR 138', '\xf9\xec\xe5\xed', 'שלום'],
+  ['\\ISO 2022 IR 87', 'Yamada=\x1b$B;3ED\x1b(B^\x1b$BB@O:\x1b(B', 'Yamada=山田^太郎'],
+  ['\\ISO 2022 IR 149', 'Hong=\x1b$)C\xc8\xab^\x1b$)C\xb1\xe6\xb5\xbf', 'Hong=홍^길동'],
   ['ISO 2022 IR 87', '\x1b$B\xff', '\ufffd'],
   [undefined, ' ABC\0  ', 'ABC'],
   [undefined, '    ', ''],

@@ -15,6 +15,29 @@ const DECODINGS: Record<string, string> = {
   GB18030: 'gb18030',
   GBK: 'gbk',
 };
+/**
+ * Sets by their registered number, under which scanners write UTF-8 as well. Only a value that is no UTF-8, and would
+ * read as question marks, is taken for what was declared.
+ */
+const AFTER_UTF_8: Record<string, string> = {
+  '13': 'shift_jis',
+  '58': 'gbk',
+  '87': 'iso-2022-jp',
+  '101': 'iso-8859-2',
+  '109': 'iso-8859-3',
+  '110': 'iso-8859-4',
+  '126': 'iso-8859-7',
+  '127': 'iso-8859-6',
+  '138': 'iso-8859-8',
+  '148': 'windows-1254',
+  '149': 'euc-kr',
+  '159': 'iso-2022-jp',
+  '166': 'windows-874',
+};
+/** Stands in place of bytes that mean nothing. */
+const UNREAD = '\ufffd';
+/** Begins characters of two bytes each, which look like plain letters. */
+const TWO_BYTES = '\x1b$';
 const CHARACTER_SET = 'x00080005';
 /** Arguments that one call takes safely. */
 const CHUNK = 8192;
@@ -39,6 +62,12 @@ function decoderOf(decoding: string): Decoder {
   return decoder;
 }
 
+/** In one go, Node.js 20 takes windows-1252 for plain Latin 1, which has no "€". */
+function decode(bytes: Uint8Array, decoding: string): string {
+  const decoder = decoderOf(decoding);
+  return decoder.decode(bytes, { stream: true }) + decoder.decode();
+}
+
 /**
  * The value of a text element, empty when there is none. A data set inside a sequence may leave the character set
  * to the one `around` it. Scanners that write Cyrillic without declaring anything write UTF-8, so that is the
@@ -48,14 +77,13 @@ export function dicomText(ds: DataSet, tag: string, around?: DataSet): string {
   const element = ds.elements[tag];
   if (!element?.length) return '';
   const bytes: Uint8Array = ds.byteArray.subarray(element.dataOffset, element.dataOffset + element.length);
-  let value: string;
-  if (bytes.every((byte) => byte < 0x80)) {
-    value = asciiText(bytes);
-  } else {
+  const isAscii = bytes.every((byte) => byte < 0x80);
+  let value = isAscii ? asciiText(bytes) : '';
+  if (!isAscii || value.includes('\x1b')) {
     const declared = declaration(ds) ?? (around && declaration(around)) ?? '';
-    const decoder = decoderOf(DECODINGS[declared] ?? 'utf-8');
-    // In one go, Node.js 20 takes windows-1252 for plain Latin 1, which has no "€".
-    value = decoder.decode(bytes, { stream: true }) + decoder.decode();
+    value ||= decode(bytes, DECODINGS[declared] ?? 'utf-8');
+    const other = AFTER_UTF_8[/^ISO(_IR| 2022 IR) (\d+)$/.exec(declared)?.[2] ?? ''];
+    if (other && (value.includes(UNREAD) || value.includes(TWO_BYTES))) value = decode(bytes, other);
   }
   if (value.includes('\x1b')) value = value.replace(ESCAPES, '');
   return value.replaceAll('\0', '').trim();

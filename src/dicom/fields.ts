@@ -1,5 +1,5 @@
 /** Readers of single values. They never fail: a value that is missing, cut short or unreadable isn't there. */
-import type { DataSet, Element } from 'dicom-parser';
+import dicomParser, { type DataSet, type Element } from 'dicom-parser';
 
 /** No text that a reader here is asked for is nearly as long: a longer one is damage. */
 const LONGEST_TEXT = 65536;
@@ -20,6 +20,17 @@ export function elementOf(ds: DataSet, tag: string): Element | undefined {
   return element && element.length > 0 && element.dataOffset + element.length <= ds.byteArray.length
     ? element
     : undefined;
+}
+
+/**
+ * Some of an element's bytes. Where a file keeps the high byte of a word first, bytes that are stored as words lie in
+ * swapped pairs.
+ */
+export function bytesOf(ds: DataSet, { vr, dataOffset, length }: Element, from = 0, count = length - from): Uint8Array {
+  const swapped = vr === 'OW' && ds.byteArrayParser === dicomParser.bigEndianByteArrayParser;
+  if (!swapped) return ds.byteArray.subarray(dataOffset + from, dataOffset + Math.min(from + count, length));
+  const available = Math.max(0, Math.min(count, length - from));
+  return Uint8Array.from({ length: available }, (_, i) => ds.byteArray[dataOffset + ((from + i) ^ 1)]!);
 }
 
 export function text(ds: DataSet, tag: string): string {

@@ -2,7 +2,7 @@
 import dicomParser, { type DataSet, type Element } from 'dicom-parser';
 import type { DecodedFrame, FrameInfo, ImageRecord } from '../records/images.ts';
 import { DOUBLE_PIXELS, FLOAT_PIXELS, PIXELS } from './dataSet.ts';
-import { binary, integer, text } from './fields.ts';
+import { binary, bytesOf, integer, text } from './fields.ts';
 import { BIG_ENDIAN, COMPRESSED } from './syntaxes.ts';
 
 /** The main process's decoder for one compressed frame. */
@@ -66,8 +66,9 @@ export async function frameBytes(
   }
   if (element.hadUndefinedLength) throw new Error('pixel data is compressed against the header');
   const size = (rows * cols * (format.sharedColour ? 2 : samples) * format.bits) / 8;
-  const begin = element.dataOffset + frameIndex * size;
-  return ds.byteArray.subarray(begin, Math.min(begin + size, element.dataOffset + element.length));
+  const begin = frameIndex * size;
+  if (format.bits === 8) return bytesOf(ds, element, begin, size);
+  return ds.byteArray.subarray(element.dataOffset + begin, element.dataOffset + Math.min(begin + size, element.length));
 }
 
 function compressedFrame(ds: DataSet, element: Element, frame: number, frames: number): Uint8Array {

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { privateBlock } from '../../test/studies/elements.ts';
+import { encodeDataSet, privateBlock } from '../../test/studies/elements.ts';
+import { SYNTAXES } from '../../test/studies/file.ts';
 import { noDecoder, readImage, readImages } from '../../test/studies/images.ts';
 import { makeStudy, type SeriesDescription } from '../../test/studies/study.ts';
 import type { ImageRecord } from '../records/images.ts';
@@ -58,6 +59,14 @@ test.each<[string, SeriesDescription, Partial<ImageRecord>]>([
     { pulseSequenceName: 'EFGRE3D', geComponent: 3 },
   ],
   [
+    'a slow flow that looks like a text when it has no type',
+    {
+      syntax: 'implicit',
+      tags: { Manufacturer: 'GE', ...privateBlock('0019', 'GEMS_ACQU_01', { CC: { vr: 'SS', value: 50 } }) },
+    },
+    { flow: { geVenc: 50 } },
+  ],
+  [
     'the clock of a series without a time of its own',
     { tags: { SeriesTime: undefined, SeriesDate: undefined, AcquisitionTime: '143012.5' } },
     { seriesClock: { date: '20240131', time: '143012.5' }, acquisitionTime: 143012.5 },
@@ -76,6 +85,11 @@ test.each<[string, SeriesDescription, Partial<ImageRecord>]>([
     'the exponential map by its whole name',
     { description: 'Exponential Apparent Diffusion Coefficient' },
     { isAdc: false, isEadc: true },
+  ],
+  [
+    'an ADC map without the word',
+    { description: 'dDWI_3b', tags: { ImageType: ['DERIVED', 'PRIMARY', 'ADC_SE', 'ADC', 'SE'] } },
+    { isAdc: true, isEadc: false },
   ],
   [
     'an exponential map that an earlier version saved',
@@ -175,6 +189,23 @@ test('exact copies of a spine slice are told by their digest', async () => {
   expect(await digest({}, { phantom: 1 })).not.toBe(first);
   expect(await digest({ BodyPartExamined: 'KNEE' })).toBe('');
   expect(await digest({}, { plane: 'sagittal' })).toBe('');
+});
+
+test('a file whose head is silent or wrong about its syntax is read as it is written', async () => {
+  const { pixels } = await readImage({ phantom: 7 });
+  for (const syntax of ['implicit', 'explicit'] as const)
+    for (const TransferSyntaxUID of [undefined, SYNTAXES.implicit, SYNTAXES.explicit])
+      expect((await readImage({ syntax, phantom: 7, meta: { TransferSyntaxUID } })).pixels).toEqual(pixels);
+});
+
+test('frames are described by a sequence that an archive stored without its type', async () => {
+  const frames = [0, 5].map((z) => ({ PlanePositionSequence: [{ ImagePositionPatient: [0, 0, z] }] }));
+  const value = encodeDataSet({ PerFrameFunctionalGroupsSequence: frames }, { implicit: true }).subarray(8);
+  const images = await readImages({ layout: 'multi-frame', slices: 2, tags: { '52009230': { vr: 'UN', value } } });
+  expect(images.map(({ position }) => position)).toEqual([
+    [0, 0, 0],
+    [0, 0, 5],
+  ]);
 });
 
 test('a deflated file shows its header and says that its pixels can not be shown', async () => {

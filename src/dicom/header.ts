@@ -20,7 +20,10 @@ export function readHeader(ds: DataSet, filePath: string, rows: number, cols: nu
   const record = readFields(ds, filePath, rows, cols);
   Object.assign(record, diffusionMap(record.seriesDesc));
   markOwnMaps(record, ds);
-  if (record.imageType.split('\\').includes('EADC')) Object.assign(record, { isEadc: true, isAdc: false });
+  const types = record.imageType.split('\\');
+  if (types.includes('EADC')) Object.assign(record, { isEadc: true, isAdc: false });
+  // Philips names its maps after the images that they were made from.
+  else if (types.includes('ADC') && !record.isEadc) record.isAdc = true;
   record.quantKind = quantitativeKind(record);
   record.quantMap = quantitativeMapping(items(ds, REAL_WORLD_VALUES), record.quantKind, ds);
   record.windowFromFile = (record.windowWidth ?? 0) > 0 && record.windowCenter !== undefined && !record.quantMap;

@@ -1,6 +1,6 @@
 import type { DataSet } from 'dicom-parser';
 import type { ImageRecord, OverlayPlane } from '../records/images.ts';
-import { binary, elementOf, integer } from './fields.ts';
+import { binary, bytesOf, elementOf, integer } from './fields.ts';
 
 /** 6000 to 601E. */
 const GROUPS = Array.from({ length: 16 }, (_, i) => `x60${(i * 2).toString(16).padStart(2, '0')}`);
@@ -20,7 +20,7 @@ function readPlane(ds: DataSet, group: string): OverlayPlane | undefined {
   const size = Math.ceil((rows * cols) / 8);
   const bitsAllocated = binary(ds, `${group}0100`, 'US') ?? 1;
   if (bitsAllocated !== 1 || (integer(ds, `${group}0015`) ?? 1) > 1 || data.length < size) return undefined;
-  const bits = Uint8Array.from(ds.byteArray.subarray(data.dataOffset, data.dataOffset + size));
+  const bits = Uint8Array.from(bytesOf(ds, data, 0, size));
   if (!bits.some(Boolean)) return undefined;
   return {
     rows,

@@ -28,6 +28,11 @@ test.each<[string, SeriesDescription, number[]]>([
   ],
   ['stored bits at the top of the word', words([0x123f, 0xfff0], { ...TWELVE, HighBit: 15 }), [0x123, 0xfff]],
   ['words above the range of short integers', words([65535, 1], { BitsStored: 16, HighBit: 15 }), [65535, 1]],
+  [
+    'bytes in big-endian words',
+    words([0x0201, 0x0403], { Columns: 4, BitsAllocated: 8, BitsStored: 8, HighBit: 7 }, { syntax: 'big endian' }),
+    [1, 2, 3, 4],
+  ],
   ['halves', words([3, 4], { RescaleSlope: 0.5, RescaleIntercept: 0 }), [1.5, 2]],
   [
     'CT: the padding value, air, noise below air and other fillers',

@@ -53,7 +53,9 @@ function privateNumber(ds: DataSet, tag: string): string {
   if (!element) return '';
   const value = text(ds, tag);
   if (/^(SS|US|SL|UL|FL|FD)$/.test(element.vr ?? '')) return String(numAny(ds, tag, 'DS') ?? '');
-  if (/^[\d+\-.eE]+$/.test(value)) return value;
+  // Texts are filled up with blanks: a 50 stored as a word is no "2" with an end.
+  const isWord = element.length === 2 && ds.byteArray[element.dataOffset + 1] === 0;
+  if (/^[\d+\-.eE]+$/.test(value) && !isWord) return value;
   if (element.length === 2) return String(binary(ds, tag, 'SS'));
   return element.length === 4 ? String(binary(ds, tag, 'FL')) : '';
 }

@@ -2,8 +2,7 @@
 import type { DataSet } from 'dicom-parser';
 import type { ImageRecord, XrayDisplayOption, XrayTable, XrayWindow } from '../records/images.ts';
 import { dicomText } from './dicomText.ts';
-import { binary, decimal, elementOf, items, text, texts } from './fields.ts';
-import { BIG_ENDIAN } from './syntaxes.ts';
+import { binary, bytesOf, decimal, elementOf, items, text, texts } from './fields.ts';
 
 const WINDOW_NAMES = 'x00281055';
 const LONGEST_WINDOW_NAMES = 1024;
@@ -12,7 +11,7 @@ const LONGEST_TABLE_NAME = 64;
 const DESCRIPTOR = 'x00283002';
 const TABLE_DATA = 'x00283006';
 
-type Stored = Pick<ImageRecord, 'slope' | 'intercept' | 'bitsStored' | 'transferSyntax'>;
+type Stored = Pick<ImageRecord, 'slope' | 'intercept' | 'bitsStored'>;
 
 /** Windows first, then tables; what is damaged is left out. */
 export function xrayDisplayOptions(ds: DataSet, image: Stored): XrayDisplayOption[] {
@@ -49,12 +48,11 @@ function xrayTable(item: DataSet, index: number, file: DataSet, image: Stored): 
 
   const signed = descriptor.vr === 'SS' || (!descriptor.vr && reachesBelowZero(file, image));
   const first = binary(item, DESCRIPTOR, signed ? 'SS' : 'US', 1)!;
-  // Bytes in big-endian words lie in swapped pairs.
-  const swap = data.vr === 'OW' && image.transferSyntax === BIG_ENDIAN ? 1 : 0;
+  const bytes = bytesOf(item, data);
   const highest = 2 ** bits - 1;
   const lut = new Uint8Array(entries);
   for (let i = 0; i < entries; i++) {
-    const entry = wide ? binary(item, TABLE_DATA, 'US', i)! : item.byteArray[data.dataOffset + (i ^ swap)]!;
+    const entry = wide ? binary(item, TABLE_DATA, 'US', i)! : bytes[i]!;
     if (entry > highest) return undefined;
     lut[i] = Math.round((entry * 255) / highest);
   }

@@ -31,10 +31,15 @@ const NEW_MS = 4000;
 
 let write: ((text: string) => void) | undefined;
 let timer = 0;
+let latest = '';
 
 export const needsAttention = (text: string): boolean => ATTENTION.test(text);
 
+/** The latest report. */
+export const statusText = (): string => latest;
+
 export function showStatus(text: string): void {
+  latest = text;
   const russian = russianOf(text);
   const line = byId('status');
   write ??= makeStatusReader(line);

@@ -23,6 +23,7 @@ import { renderHead } from './window/header.ts';
 import { bindHeader } from './window/headerEvents.ts';
 import { bindScrollBar, placeSlabBar } from './window/scrollBar.ts';
 import * as showing from './window/showing.ts';
+import { startingTurn } from './window/turns.ts';
 import { defaultView, transformOf, zoomAt } from './window/viewTransform.ts';
 import { buildWindowElements, type WindowElements } from './window/windowElements.ts';
 
@@ -130,10 +131,7 @@ export class Viewport {
   /** The view as the series had it at first, with the turn that the doctor gave it. */
   reset(): void {
     const { ww, wc } = this.view;
-    this.view = { ...defaultView(), ww, wc };
-    const first = this.series?.images[0];
-    if (first && this.orientation === 'native')
-      Object.assign(this.view, use('breastTurn')?.(first), app.turns.get(this.series!.uid));
+    this.view = { ...defaultView(), ww, wc, ...startingTurn(this) };
     this.applyPreset(this.preset === 'custom' ? 'file' : this.preset);
   }
 
@@ -191,7 +189,7 @@ export class Viewport {
   /** Resliced images are computed, not read. */
   prefetch(): void {
     const { stack, index } = this;
-    if (!stack || this.orientation !== 'native') return;
+    if (!stack || stack.plane) return;
     for (const d of AHEAD) if (index + d >= 0 && index + d < stack.count) void ensurePixels(stack.get(index + d));
   }
 }

@@ -23,10 +23,14 @@ const RUSSIAN_FILE_MANAGER: [RegExp, string][] = [
 const FILE_MANAGER: [RegExp, string][] = [[/Finder/g, 'File Explorer']];
 // no-i18n: of Russian texts only
 const OTHER_RUSSIAN_MANAGER: [RegExp, string][] = [
-  [/([вВ]) Finder/g, '$1 файловом менеджере'],
+  [/([вВ]) Finder/g, '$1 папке'],
   [/Finder/g, 'файловый менеджер'],
 ];
-const OTHER_MANAGER: [RegExp, string][] = [[/Finder/g, 'file manager']];
+const OTHER_MANAGER: [RegExp, string][] = [
+  [/Finder-ში/g, 'საქაღალდეში'],
+  [/([iI]n) Finder/g, '$1 folder'],
+  [/Finder/g, 'file manager'],
+];
 
 const MAC_WORDS = /[⌘⌥]|\bOption\b|Finder/;
 const MAC_SIGNS = /[⌘⌥]/;

@@ -36,18 +36,23 @@ export function openModal({ title, className, content, onClose }: ModalOptions):
     event.preventDefault();
     close();
   };
-  // A press that began inside, say to mark a text, is no click on the ground.
-  let pressedGround = false;
-  element.onpointerdown = (event) => {
-    pressedGround = onGround(element, event);
-  };
-  element.onclick = (event) => {
-    if (pressedGround && onGround(element, event)) close();
-  };
+  closeOnGround(element, close);
 
   document.body.append(element);
   element.showModal();
   return { element, close };
+}
+
+/** A click on the dim ground around a dialog closes it. */
+export function closeOnGround(element: HTMLElement, close: () => void): void {
+  // A press that began inside, say to mark a text, is no click on the ground.
+  let pressedGround = false;
+  element.addEventListener('pointerdown', (event) => {
+    pressedGround = onGround(element, event);
+  });
+  element.addEventListener('click', (event) => {
+    if (pressedGround && onGround(element, event)) close();
+  });
 }
 
 /** The ground belongs to the dialog and lies around its frame. */

@@ -57,6 +57,7 @@ export function startNotes(): void {
   addCommands({
     notes: {
       name: 'Заметки',
+      entry: () => 'Заметки и ключевые изображения',
       hint: 'Заметки и ключевые изображения',
       icon: 'note',
       on: notes.isOpen,

@@ -1,7 +1,7 @@
 /** The notes panel: the note, the key images and the measurements of the study being read. */
 import { app } from '../display/app.ts';
 import { ptName } from '../display/names.ts';
-import { redrawOthers, refreshUi } from '../display/redraw.ts';
+import { onDrawAll, redrawOthers, refreshUi } from '../display/redraw.ts';
 import { T } from '../i18n/language.ts';
 import { fmtDate } from '../kit/dates.ts';
 import { byId, el } from '../kit/dom.ts';
@@ -149,6 +149,13 @@ export function createPanel() {
     return !!shown && findingList.runOnSelected(action, findingsOf(shown), !panel.hidden);
   }
 
+  let selected = app.selected;
+  onDrawAll(() => {
+    if (selected === app.selected) return;
+    selected = app.selected;
+    renderMeasures();
+    panel.querySelector('.finding.selected')?.scrollIntoView({ block: 'nearest' });
+  });
   field.addEventListener('input', () => {
     if (!shownUid || !canKeepNotes(shownUid)) return;
     notesFor(shownUid).note = field.value;

@@ -10,10 +10,19 @@ import { crossAt } from './cursor3d.ts';
 import { doubleClick } from './doubleClick.ts';
 import { startViewHint } from './hint/viewHint.ts';
 import { hover, leave } from './hover.ts';
-import { effectiveButton, endPress, follow, pressAt, RIGHT } from './press.ts';
+import { effectiveButton, endPress, follow, type Press, pressAt, RIGHT } from './press.ts';
 import { dropDraft, finishMulti } from './tools/pointByPoint.ts';
 import { stepHint } from './tools/stepHints.ts';
 import { bindWheel } from './wheel.ts';
+
+/** The last two presses, and whether each had its whole effect at once. */
+let presses: { pressed: Press; done: boolean }[] = [];
+
+function double(viewport: Viewport, event: MouseEvent): void {
+  // The browser counts two quick drags from one place too.
+  if (presses.some(({ pressed }) => pressed.moved)) return;
+  doubleClick(viewport, event, !presses.some(({ done }) => done));
+}
 
 function press(viewport: Viewport, event: MouseEvent): void {
   // No selecting of texts, and no scrolling by a pressed wheel.
@@ -25,11 +34,13 @@ function press(viewport: Viewport, event: MouseEvent): void {
   setActive(viewport);
   const { image } = viewport;
   if (!image?.supported) {
+    presses = [];
     if (effectiveButton(event) === RIGHT) contextMenuAt(viewport, event.clientX, event.clientY, null);
     return;
   }
   const pressed = pressAt(viewport, image, event);
   const claimed = claim(pressed);
+  presses = [...presses.slice(-1), { pressed, done: claimed === 'done' }];
   if (claimed && claimed !== 'done') follow(pressed, claimed);
 }
 
@@ -42,7 +53,7 @@ function bindEvents(viewport: Viewport): void {
     if (app.ortho) viewport.draw();
   });
   canvas.addEventListener('mouseleave', () => leave(viewport));
-  canvas.addEventListener('dblclick', (event) => doubleClick(viewport, event));
+  canvas.addEventListener('dblclick', (event) => double(viewport, event));
   bindWheel(viewport);
 }
 

@@ -57,6 +57,17 @@ export interface PacsTransfer {
 /** A study as pages see it: the paths of files that lie elsewhere stay in the main process. */
 export type StudyListEntry = Omit<StudyIndexEntry, 'files'> & { files?: null };
 
+/** What is new in the list of studies for a page that was told of it before. */
+export interface StudyListNews {
+  /** The next question names it. */
+  answer: number;
+  changed: StudyListEntry[];
+  /** All studies in their order, when some came or went. */
+  uids?: string[];
+  /** There is more to tell. */
+  more: boolean;
+}
+
 /** Answer to deleting a study; without an error the study was not there. */
 export interface RemoveResult {
   ok: boolean;

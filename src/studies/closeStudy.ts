@@ -2,7 +2,7 @@
 
 import { app } from '../display/app.ts';
 import { forgetPixels, pixelCache } from '../display/pixels/pixelCache.ts';
-import { refreshUi } from '../display/redraw.ts';
+import { redrawOthers, refreshUi } from '../display/redraw.ts';
 import { showStatus } from '../display/status.ts';
 import type { Viewport } from '../display/viewport.ts';
 import { use } from '../kit/registry.ts';
@@ -69,6 +69,8 @@ function drop(study: StudyRecord): void {
   for (const step of afterClose) step();
   use('renderSeriesList')?.();
   refill(windows);
+  // Their headers and lines spoke of the closed study.
+  redrawOthers(null);
   refreshUi();
   use('reportOpen')?.();
 }

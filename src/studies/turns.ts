@@ -1,6 +1,7 @@
 /** The quarter turns and mirrorings that the doctor gave to series. They last while the study is open. */
 import { app } from '../display/app.ts';
 import type { Viewport } from '../display/viewport.ts';
+import { sameSides } from '../display/window/turns.ts';
 import type { SeriesRecord, StudyRecord } from '../records/series.ts';
 
 /** Phases and b-values turn with their series. */
@@ -8,9 +9,9 @@ export function withGroups(study: StudyRecord): SeriesRecord[] {
   return [...new Set(study.series.flatMap((one) => [one, ...(one.phases ?? []), ...(one.bGroup ?? [])]))];
 }
 
-export function keepTurn({ series, orientation, view }: Viewport): void {
+export function keepTurn({ series, orientation, view, image }: Viewport): void {
   if (!series || orientation !== 'native') return;
-  app.turns.set(series.uid, { rot: view.rot, flipH: view.flipH, flipV: view.flipV });
+  app.turns.set(series.uid, sameSides(view, image, series.images[0]));
 }
 
 export function forgetTurns(study: StudyRecord): void {

@@ -5,12 +5,15 @@ import { showStatus } from '../display/status.ts';
 import { T } from '../i18n/language.ts';
 import { addCommands } from '../kit/commands.ts';
 import type { Orientation } from '../records/volumes.ts';
+import { volumeGeometry } from '../volumes/volumeGeometry.ts';
 
 export async function setOrientation(plane: Orientation): Promise<void> {
   const { active } = app;
   if (!active?.series) return;
+  const formsVolume = volumeGeometry(active.series) !== null;
   if (await active.setOrientation(plane)) refreshUi();
-  else
+  // Otherwise another plane was asked for meanwhile, or the window has said what went wrong.
+  else if (!formsVolume)
     showStatus(
       T(
         'Реконструкция недоступна: серия не образует единый объём (разные размеры или ориентации, неравномерный шаг, повторы срезов)',

@@ -119,6 +119,7 @@ export function startResetting(): void {
       enabled: open,
       run: (button) => (button ? openResetMenu(button) : resetView()),
     },
-    clear: { name: 'Удалить все измерения серии', icon: 'clear', enabled: open, run: () => void clearSeries() },
+    startOver: { name: 'Всё исследование — к началу', icon: 'reset', enabled: open, run: () => void startOver() },
+    clear: { name: 'Удалить все измерения на серии', icon: 'clear', enabled: open, run: () => void clearSeries() },
   });
 }

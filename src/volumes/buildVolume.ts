@@ -43,7 +43,7 @@ export function buildVolume(series: SeriesRecord): Volume | null {
 
 /** A copy with NaN where nothing was measured. */
 function measuredPixels({ pixels, validMask, skipZero, isAdc, adcCalculated }: ImageRecord): Float32Array {
-  const values = Float32Array.from(pixels!);
+  const values = new Float32Array(pixels!);
   const scannersAdc = isAdc && !adcCalculated;
   for (let i = 0; i < values.length; i++) {
     const value = values[i]!;

@@ -89,6 +89,14 @@ export function reslice(volume: Volume, plane: StandardPlane): SliceStack | null
     return voxelPlace(volume, at);
   }
 
+  /** Slices of a slab over the whole stack are all alike: working each out anew would stall the wheel. */
+  let latest: { range: string; pixels: Volume['data'] } | undefined;
+  function projection(lo: number, hi: number, mode: SlabMode): Volume['data'] {
+    const range = [lo, hi, mode].join();
+    if (latest?.range !== range) latest = { range, pixels: project(volume, walk, lo, hi, mode) };
+    return latest.pixels;
+  }
+
   function build(s: number, slab?: SlabRequest | null): ReformattedImage {
     const lo = slab ? Math.max(0, s - slab.half) : s;
     const hi = slab ? Math.min(count - 1, s + slab.half) : s;
@@ -97,7 +105,7 @@ export function reslice(volume: Volume, plane: StandardPlane): SliceStack | null
     return reformattedImage(volume, s, {
       rows: walk.height,
       cols: walk.width,
-      pixels: slab ? project(volume, walk, lo, hi, slab.mode) : cut(volume, walk, s),
+      pixels: slab ? projection(lo, hi, slab.mode) : cut(volume, walk, s),
       colSpacing: spacing[right.axis],
       rowSpacing: spacing[down.axis],
       rowDir,

@@ -1,7 +1,7 @@
 import type { Page } from 'puppeteer-core';
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
 import { openStage, type Stage } from '../../scripts/pageStage.mjs';
-import { study } from './databaseList.ts';
+import { listing, study } from './databaseList.ts';
 
 let stage: Stage;
 beforeAll(async () => {
@@ -27,7 +27,7 @@ const LIST = [
 ];
 
 const open = (answers = {}, storage = {}) =>
-  stage.page('database.html', { answers: { 'db.list': LIST, 'db.open': ['/1.dcm'], ...answers }, storage });
+  stage.page('database.html', { answers: { ...listing(LIST), 'db.open': ['/1.dcm'], ...answers }, storage });
 const send = (page: Page, name: string, ...values: unknown[]) =>
   page.evaluate((name, values) => globalThis.stage.send(name, ...values), name, values);
 const uids = (page: Page) =>
@@ -82,7 +82,7 @@ test('the first Enter in the search line selects the top study, the second opens
 
 test('a very long list holds a few rows and is walked to its end', async () => {
   const list = Array.from({ length: 20_000 }, (_, i) => study(`s${i}`, { patientId: `p${i}`, count: i }));
-  const page = await open({ 'db.list': list });
+  const page = await open(listing(list));
   await page.click('th[data-sort="count"]');
   expect((await uids(page)).split(' ').length).toBeLessThan(80);
   await page.$eval('#db-table-wrap', (wrap) => wrap.scrollTo(0, 1e9));
@@ -165,6 +165,22 @@ test('a study on its way has a row that counts, goes with its end, and comes aga
   await page.waitForFunction((row) => !document.querySelector(row), {}, row('x'));
   await arrive(1);
   await page.waitForSelector(row('x'));
+});
+
+test.each([
+  ['the last study before it', ['new'], ['new', 'old']],
+  ['the other one that was picked, whoever it is of', ['other', 'anon1'], ['other', 'anon1']],
+  ['nothing when the identity was removed', ['anon1'], null],
+])('compares a study with %s', async (_, picked, pair) => {
+  const page = await open();
+  await page.keyboard.down('Control');
+  for (const uid of picked) await page.click(row(uid));
+  await page.keyboard.up('Control');
+  expect(await page.$eval('#b-compare', (button) => (button as HTMLButtonElement).disabled)).toBe(!pair);
+  if (!pair) return;
+  await page.click('#b-compare');
+  await requested(page, 'viewer.open');
+  expect(await requests(page, 'viewer.open')).toMatchObject([[['/1.dcm'], { focusStudy: pair[0], compare: pair[1] }]]);
 });
 
 test('while a study to compare is chosen, opening one hands it over', async () => {

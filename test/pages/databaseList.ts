@@ -22,3 +22,8 @@ export const study = (studyUid: string, fields: Partial<StudyListEntry> = {}): S
   files: null,
   ...fields,
 });
+
+/** What the page hears when it asks for the list. */
+export const listing = (studies: StudyListEntry[]) => ({
+  'db.news': { answer: 1, changed: studies, uids: studies.map(({ studyUid }) => studyUid), more: false },
+});

@@ -3,7 +3,7 @@ import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
 import { openStage, type Stage } from '../../scripts/pageStage.mjs';
 import type { Preview as PreviewOfStudy } from '../../src/database/preview/preview.ts';
 import { makeStudy } from '../studies/study.ts';
-import { study } from './databaseList.ts';
+import { listing, study } from './databaseList.ts';
 
 let stage: Stage;
 beforeAll(async () => {
@@ -33,7 +33,7 @@ async function openPreview(answers = {}): Promise<Page> {
   });
   const page = await stage.page('database.html', {
     answers: {
-      'db.list': [study('a', { date: '2' }), study('b', { date: '1' })],
+      ...listing([study('a', { date: '2' }), study('b', { date: '1' })]),
       'db.series': [
         { uid: 's1', number: 1, desc: 'T2', files: names },
         { uid: 's2', number: 2, desc: '', files: ['/0'] },

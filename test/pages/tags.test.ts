@@ -112,6 +112,23 @@ test('a late answer does not put the elements of one image under the heading of 
   expect(await page.$eval('.tag-window tbody', (rows) => rows.textContent)).toContain('of /b');
 });
 
+test('the frames of one long file scroll on to its last element, which is read once', async () => {
+  const many = Array.from({ length: 700 }, (_, i) => entry(`0009,${1000 + i}`, '', '', { value: '1' }));
+  const page = await openTags(many, ['/a', '/a', '/b']);
+  await page.click('.tag-window nav button:first-child');
+  expect(await page.$eval('.tag-window .source', (line) => line.textContent)).toBe('FLAIR (4) · снимок 1 из 3');
+  for (const count of [600, 700]) {
+    await page.$eval('.tag-window .table', (table) => table.scrollTo(0, table.scrollHeight));
+    await page.waitForFunction(
+      (count) => document.querySelectorAll('.tag-window tbody tr').length === count,
+      {},
+      count,
+    );
+  }
+  const calls = await page.evaluate(() => globalThis.stage.calls);
+  expect(calls.filter(([name]) => name === 'dicomTags')).toEqual([['dicomTags', '/a']]);
+});
+
 test('a file that can not be read says why', async () => {
   const page = await openTags({ error: 'ENOENT' }, ['/a']);
   expect(await rowsOf(page)).toEqual(['Не удалось прочитать файл: ENOENT']);

@@ -61,6 +61,89 @@ test('a slab says what it shows, and thin slices get their brightness back', { t
   expect(await run(planes)).toEqual([true, 32, true, 'native']);
 });
 
+test('while a volume is being built the window is what it was, and the last wish counts', {
+  timeout: 60_000,
+}, async () => {
+  const run = await show({
+    slices: 40,
+    rows: 32,
+    cols: 32,
+    spacing: 1,
+    thickness: 1,
+    phantom: gradient('slice', 9, 9),
+  });
+  expect(
+    await run(`
+      const [one] = windows();
+      const thin = one.view.ww;
+      const tags = () => { one.draw(); return one.head.querySelector('.vh-tags').textContent; };
+      const changes = [one.setSlab('mip', 10), one.setSlab('mip', 20), one.setOrientation('coronal')];
+      const during = [tags(), one.measureKey.endsWith('|native'), one.image === one.series.images[one.index]];
+      const done = await Promise.all(changes);
+      const after = tags();
+      await one.setOrientation('native');
+      await one.setSlab('none', 20);
+      return [during, done, after, one.view.ww === thin];
+    `),
+  ).toEqual([['', true, true], [false, false, true], 'MPR корон.MIP 20 мм', true]);
+});
+
+test('a breast scanned face down is read face up, as a slice, as a slab and in other planes', {
+  timeout: 60_000,
+}, async () => {
+  const plane: SeriesDescription['plane'] = [
+    [-1, 0, 0],
+    [0, -1, 0],
+  ];
+  const run = await show({ description: 'breast', plane, slices: 9, rows: 32, cols: 32, spacing: 1, thickness: 1 });
+  expect(
+    await run(`
+      const [one] = windows();
+      const letters = () => ['mk-t', 'mk-r'].map((place) => texts(place)).join('');
+      const seen = [letters()];
+      await one.setSlab('mip', 5);
+      seen.push(letters());
+      one.reset();
+      one.draw();
+      seen.push(letters());
+      await one.setSlab('none', 5);
+      seen.push(letters());
+      await one.setOrientation('coronal');
+      seen.push(letters());
+      await one.setOrientation('axial');
+      return [...seen, letters()];
+    `),
+  ).toEqual(['AL', 'AL', 'AL', 'AL', 'HL', 'AL']);
+});
+
+test('windows that wait for the same little picture all get it', { timeout: 60_000 }, async () => {
+  const axial = { slices: 9, rows: 32, cols: 32, spacing: 4, thickness: 5 };
+  const run = await show({ ...axial, plane: 'sagittal' }, axial, axial);
+  expect(
+    await run(`
+      const series = app.studies[0].series;
+      await setLayout('1x2');
+      windows().forEach((one, i) => one.setSeries(series[i + 1]));
+      await settled();
+      for (const image of series[0].images) {
+        image.pixels = undefined;
+        pixelCache.lru.delete(image);
+      }
+      app.aids = { ...app.aids, loc: '1' };
+      // The picture needs more room than a window has here.
+      for (const one of windows()) Object.defineProperty(one, 'size', { value: [500, 500] });
+      const drawn = () => windows().map(({ locRect }) => !!locRect);
+      for (const one of windows()) one.draw();
+      const before = drawn();
+      for (let i = 0; i < 100 && !drawn().every(Boolean); i++) await new Promise((resolve) => setTimeout(resolve, 20));
+      return [before, drawn()];
+    `),
+  ).toEqual([
+    [false, false],
+    [true, true],
+  ]);
+});
+
 test('sizes at the detector are named, and an unreadable picture says why', { timeout: 60_000 }, async () => {
   const run = await show(
     {

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { testFolder } from '../programRig.ts';
-import { type SeriesDescription, writeStudy } from '../studies/study.ts';
+import { type SeriesDescription, type StudyDescription, writeStudy } from '../studies/study.ts';
 import { openViewer } from './openViewer.ts';
 import { runProgram } from './runProgram.ts';
 
@@ -26,13 +26,10 @@ const LOOK = `
   return found;
 `;
 
-test('marks stay on their images, whatever images of the study are opened', { timeout: 90_000 }, async () => {
-  const { files } = await writeStudy(testFolder(), {
-    uid: '1.2.826.88',
-    series: [{ slices: 10, rows: 21, cols: 21, spacing: 2, thickness: 3 }],
-  });
+/** The program with a study, of which `open` shows some files. */
+async function openRig(study: StudyDescription) {
+  const written = await writeStudy(testFolder(), study);
   const { program } = await runProgram();
-
   async function open(paths: string[], newWindow = true) {
     const viewer = program.viewerOpening.open(paths, { newWindow })!;
     const run = (code: string) => viewer.evaluate(`(async () => { ${code} })()`);
@@ -40,6 +37,14 @@ test('marks stay on their images, whatever images of the study are opened', { ti
     await vi.waitFor(async () => expect(await run(ready)).toBe(true), LIMIT);
     return { viewer, run };
   }
+  return { ...written, open };
+}
+
+test('marks stay on their images, whatever images of the study are opened', { timeout: 90_000 }, async () => {
+  const { files, open } = await openRig({
+    uid: '1.2.826.88',
+    series: [{ slices: 10, rows: 21, cols: 21, spacing: 2, thickness: 3 }],
+  });
 
   const part = await open(files.slice(2, 7));
   await part.run(`
@@ -81,6 +86,28 @@ test('marks stay on their images, whatever images of the study are opened', { ti
   expect(await look(files.slice(4))).toEqual({ native: [], slab: [], coronal: [], key: [null] });
 });
 
+test('a block that comes later joins the scroll and leaves the marks on it', { timeout: 60_000 }, async () => {
+  const block = (z: number): SeriesDescription => ({
+    description: 't2_tra',
+    slices: 3,
+    thickness: 4,
+    centre: [0, 0, z],
+  });
+  const { files, series, open } = await openRig({
+    tags: { BodyPartExamined: 'LSPINE' },
+    series: [block(40), block(5), block(-30)],
+  });
+  const scroll = `
+    const one = app.active;
+    one.setSeries(app.studies[0].series.find(({ blocks }) => blocks), 1);
+  `;
+  const { run } = await open(series.slice(1).flat());
+  await run(`${scroll} one.commit({ type: 'length', slice: 1, pts: [[10, 10], [20, 20]] })`);
+  await open(files, false);
+  const seen = `${scroll} return one.measureList().map((mark) => one.stack.positionOf(one.measureSlice(mark))[2])`;
+  expect(await run(seen)).toEqual([5]);
+});
+
 test('what was measured on one phase lies at the same level of the others', { timeout: 60_000 }, async () => {
   const phase = (description: string, more: SeriesDescription = {}): SeriesDescription => ({
     description,
@@ -103,9 +130,12 @@ test('what was measured on one phase lies at the same level of the others', { ti
     pre.commit({ type: 'length', slice: 0, pts: [[10, 10], [20, 20]] });
     const seen = windows().map((one) =>
       one.measureList().map((mark) => one.stack.positionOf(one.measureSlice(mark))?.[2]));
+    // An unfinished shape would go on with points of two planes.
+    pre.draft = { type: 'angle', slice: 0, pts: [[10, 10], [20, 20]] };
     for (const one of windows()) await one.setOrientation('coronal');
+    const { draft } = pre;
     pre.commit({ type: 'length', slice: 3, pts: [[10, 1], [20, 1]] });
-    return [...seen, windows().map((one) => one.measureSlice(one.measureList()[0]))];
+    return [...seen, windows().map((one) => one.measureSlice(one.measureList()[0])), draft];
   `);
   expect(seen).toEqual([
     [-2.5, -2.5, -22.5],
@@ -113,5 +143,6 @@ test('what was measured on one phase lies at the same level of the others', { ti
     [-2.5, -2.5, -22.5],
     // One phase has fewer rows in this plane.
     [3, -1, 3],
+    null,
   ]);
 });

@@ -68,6 +68,21 @@ test('viewing tools', { timeout: 60_000 }, async () => {
   expect(
     await place(`app.link.zoom = true; app.tools.left = 'pan'; drag([5, 5], 7, 9); app.link.zoom = false`),
   ).toEqual([1, 7, 9, 7]);
+  // The browser takes that for a double click.
+  const twice = `fresh(); for (const _ of [1, 2]) drag([5, 5], 30, 0); eventAt('dblclick', [5, 5]); return !!app.maxVp`;
+  expect(await run(twice)).toBe(false);
+  // A window that was drawn just before it became narrower is drawn again: clicks would miss a stretched picture.
+  expect(
+    await run(`
+      fresh();
+      one.step(1);
+      Notes.toggle(true);
+      await new Promise((resolve) => setTimeout(resolve, 300));
+      const { width, clientWidth } = one.canvas;
+      Notes.toggle(false);
+      return width / devicePixelRatio - clientWidth;
+    `),
+  ).toBe(0);
   // The value under a resting mouse follows the slices.
   expect(
     await run(`
@@ -134,6 +149,15 @@ test('shapes that take a click for each point', { timeout: 60_000 }, async () =>
   const drawn = (tool: string, gesture: string) => run(`fresh('${tool}'); ${gesture}; return marks()`);
   const clicks = `for (const point of [[10, 10], [30, 10], [30, 30]]) click(point)`;
   expect(await drawn('angle', clicks)).toEqual(['angle 10 10 30 10 30 30']);
+  // No angle of 90° with an arm of no length, and no enlarged window.
+  expect(await drawn('angle', `click([10, 10]); double([30, 10]); click([30, 30]); if (app.maxVp) return`)).toEqual([
+    'angle 10 10 30 10 30 30',
+  ]);
+  // Its points all lie on one slice: on another one it is begun anew.
+  expect(await drawn('angle', `click([5, 5]); one.step(1); ${clicks}; return [marks(), app.selected.slice]`)).toEqual([
+    ['angle 10 10 30 10 30 30'],
+    5,
+  ]);
   // A second click on the last point ends the line and leaves no point of its own.
   expect(await drawn('polyline', `${clicks}; double([30, 30])`)).toEqual(['polyline 10 10 30 10 30 30']);
   expect(await drawn('polygon', `${clicks}; click([10.5, 10.5])`)).toEqual(['polygon 10 10 30 10 30 30']);

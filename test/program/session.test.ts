@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { gradient } from '../studies/phantoms.ts';
+import type { SeriesDescription } from '../studies/study.ts';
 import { openViewer } from './openViewer.ts';
 
 test('a study comes back with its windows, planes, slabs and brightness', { timeout: 60_000 }, async () => {
@@ -33,6 +34,15 @@ test('a study comes back with its windows, planes, slabs and brightness', { time
     1,
     'custom',
     expect.stringContaining('Продолжаем с того места, где остановились'),
+  ]);
+});
+
+test('a colour picture in a window does not keep the study from being remembered', { timeout: 60_000 }, async () => {
+  const colours: SeriesDescription['phantom'] = [gradient('col', 0, 9), gradient('row', 0, 9), 30];
+  const run = await openViewer({ series: [{ rows: 8, cols: 8, phantom: colours }] });
+  expect(await run(`saveSession(); return [!!windows()[0].image.rgb, Object.keys(localStorage).join()]`)).toEqual([
+    true,
+    expect.stringContaining('kvt_work_'),
   ]);
 });
 

@@ -108,3 +108,22 @@ test('series picked at the pointer from the first to the last open side by side'
     `),
   ).toEqual(['Открыть выбранные (4)', 'Открыть выбранные (1)', [1, 4, 5, 6]]);
 });
+
+test(
+  'smaller buttons give their room to the images without stretching them, and keep the highlight on the tool',
+  LIMIT,
+  async () => {
+    const run = await openViewer({ series: [small] });
+    const seen = await run(`
+    localStorage.kvt_tb_scale = '0.7';
+    const before = windows()[0].canvas.clientHeight;
+    SettingsApply('kvt_tb_scale');
+    await new Promise((resolve) => setTimeout(resolve, 600));
+    const { canvas } = windows()[0];
+    const [pill, tool] = ['#toolbar > .glide.choice', '#toolbar .tool.left']
+      .map((part) => Math.round(document.querySelector(part).getBoundingClientRect().left));
+    return [canvas.clientHeight > before, canvas.height - canvas.clientHeight * devicePixelRatio, pill - tool];
+  `);
+    expect(seen).toEqual([true, 0, 0]);
+  },
+);

@@ -40,5 +40,7 @@ export function refreshSelection(): void {
   const now = rows.find(({ studyUid }) => studyUid === selected?.studyUid);
   if (selected && !now) select(null);
   else state.selected = now ?? null;
+  // It has arrived: now there are series to show.
+  if (selected?.live && now && !now.live) use('Preview')?.show(now);
   refreshButtons();
 }

@@ -23,6 +23,8 @@ export function writeTexts(): void {
   const empty = byId('db-empty');
   empty.hidden = state.rows.length > 0;
   empty.textContent = state.all.length ? 'Ничего не найдено' : EMPTY;
+  // Without any study there is nothing to select, and the place of its pictures is free.
+  byId('db-studies').classList.toggle('no-studies', !state.all.length && !state.rows.length);
   const how = byId('db-how');
   how.textContent = HOW[state.found] ?? '';
   how.hidden = !how.textContent;

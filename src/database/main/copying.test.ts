@@ -42,8 +42,8 @@ test('an interrupted copy is not listed, and copying again completes it', async 
   const { root, base } = first;
   const source = join(root, 'disc');
   const { files } = await writeStudy(source, { uid: '1.2', series: [{ rows: 4, slices: 30 }] });
-  // The program ends while it copies: the thread finishes its ten files, and nobody is there for the rest.
-  await first.program.studyFiles.copy(base, files.slice(0, 11), 0);
+  // The program ends while it copies: eleven files are there, and nobody copies the rest.
+  await first.program.studyFiles.copy(base, files.slice(0, 11), 0, () => {});
   const unfinished = join(base, '1.2', '1.2.1', '.1.2.1.12.dcm');
   writeFileSync(unfinished, 'DICM');
 
@@ -76,6 +76,14 @@ test('UIDs that would lead out of the database or hide there get harmless folder
   expect(readdirSync(base).sort()).toEqual(['1.2.840', '_', '_5', '__', '___.._x', 'derived_'].sort());
   expect((await api.db.list()).map(({ studyUid }) => studyUid).sort()).toEqual(uids.toSorted());
   for (const uid of uids) expect(await api.db.open(uid)).toHaveLength(1);
+});
+
+test('a file that can not be written is counted, and the others are copied', async () => {
+  const { api, root, base } = await openDatabaseRig();
+  for (const uid of ['1.2', '1.3']) await writeStudy(join(root, 'disc', uid), { uid, series });
+  mkdirSync(base);
+  writeFileSync(join(base, '1.2'), 'in the way');
+  expect(await api.db.importDrop([join(root, 'disc')])).toEqual({ ...NONE, copied: 1, failed: 1, studies: ['1.3'] });
 });
 
 test('copies archives from fresh folders, one choice after another, and goes on after a bad one', async () => {

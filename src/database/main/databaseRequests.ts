@@ -4,9 +4,9 @@ import type { ProgramWindow } from '../../platform/types.ts';
 import type { Program } from '../../shell/main/program.ts';
 import { offerDemoStudies } from './copying/demoStudies.ts';
 import { createImportQueue } from './copying/importQueue.ts';
-import { packStudies } from './packStudies.ts';
+import { createListNews } from './listNews.ts';
 import { createSeriesReader } from './seriesOfStudy.ts';
-import { mayTrash } from './trashRule.ts';
+import { trashStudy } from './trashStudy.ts';
 
 const isText = (value: unknown): value is string => typeof value === 'string';
 
@@ -15,7 +15,8 @@ export function answerDatabaseRequests(program: Program): void {
   const queueImport = createImportQueue(program);
   const readSeries = createSeriesReader(program);
 
-  bridge.handle('db.list', async () => packStudies(await studies.list()));
+  bridge.handle('db.list', () => studies.list());
+  bridge.handle('db.news', createListNews(studies));
   bridge.handle('db.open', async (_source, uid) => (isText(uid) ? files.allow(await studies.filesOf(uid)) : []));
   bridge.handle('db.series', async (_source, uid) => {
     if (!isText(uid)) return [];
@@ -57,11 +58,7 @@ export function answerDatabaseRequests(program: Program): void {
   });
   bridge.handle('db.remove', async ({ window }, uid) => {
     if (!isText(uid)) return { ok: false };
-    const result = await studies.remove(uid, async (entry) => {
-      const { folder } = await program.receiver.settings();
-      if (!mayTrash(entry, studies.folder, folder)) throw new Error(program.language.T('папка вне базы'));
-      await platform.moveToTrash(entry.folder!);
-    });
+    const result = await studies.remove(uid, (entry) => trashStudy(program, entry));
     // The window that asked shows the list anew by itself.
     if (result.ok) for (const other of program.windows.own()) if (other !== window) bridge.send(other, 'db.onChanged');
     return result;

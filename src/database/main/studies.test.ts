@@ -154,6 +154,16 @@ test('deletes only folders of its own, and none that another study shares', asyn
   expect([existsSync(folders.elsewhere), existsSync(folders.shared)]).toEqual([true, false]);
 });
 
+test('a study that was both received and copied is deleted with both, and does not come back', async () => {
+  const { api, base, inbox, program, sync } = await openDatabaseRig();
+  await writeStudy(join(inbox, '1.2'), { uid: '1.2', series: slices(2) });
+  await program.studies.indexFolder(join(inbox, '1.2'), 'received');
+  expect(await api.db.importDrop([join(inbox, '1.2')])).toMatchObject({ copied: 2, studies: ['1.2'] });
+  expect(await api.db.list()).toMatchObject([{ source: 'received' }]);
+  expect(await api.db.remove('1.2')).toEqual({ ok: true, trashed: true });
+  expect([existsSync(join(base, '1.2')), existsSync(join(inbox, '1.2')), await sync()]).toEqual([false, false, 0]);
+});
+
 test('a damaged index is kept and made anew', async () => {
   const first = await openDatabaseRig();
   const { root, indexFile } = first;
@@ -219,4 +229,30 @@ test('gives the series of a study in order without counting as opening it', asyn
   expect(await api.db.list()).toMatchObject([{ opened: 0 }]);
   await api.db.open('1.2');
   expect((await api.db.list())[0]!.opened).toBeGreaterThan(0);
+});
+
+test('who shows the list hears only what is new, also of notes', async () => {
+  const { api, root } = await openDatabaseRig();
+  for (const uid of ['1.2', '1.3']) await writeStudy(join(root, 'disc', uid), { uid, series: slices(1) });
+  await api.db.importDrop([join(root, 'disc')]);
+  const first = await api.db.news(0);
+  expect(first).toMatchObject({ changed: [{}, {}], uids: [expect.any(String), expect.any(String)], more: false });
+  const changed = new Promise<void>((resolve) => api.db.onChanged(resolve));
+  await api.notes.save('1.3', { partial: true, note: 'Контроль', measures: {}, updated: 1 });
+  await changed;
+  const second = await api.db.news(first.answer);
+  expect(second).toEqual({
+    answer: expect.any(Number),
+    changed: [expect.objectContaining({ studyUid: '1.3', summary: { note: 'Контроль', keys: 0, measures: 0 } })],
+    more: false,
+  });
+  expect(await api.db.news(second.answer)).toMatchObject({ changed: [] });
+  // An answer that never came is made up for.
+  expect((await api.db.news(second.answer)).changed).toHaveLength(2);
+  // The notes outlive the study, and it finds them when it comes back.
+  await api.db.remove('1.3');
+  expect((await api.db.news(0)).uids).toEqual(['1.2']);
+  await api.db.importDrop([join(root, 'disc')]);
+  await api.notes.load('1.3');
+  expect(await api.db.list()).toMatchObject([{}, { studyUid: '1.3', summary: { note: 'Контроль' } }]);
 });

@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from 'node:util';
 import type { Program, StudyDatabase } from '../../shell/main/program.ts';
 import { createFolderIndexing } from './index/indexFolders.ts';
 import { listStudies } from './index/listStudies.ts';
@@ -25,6 +26,12 @@ export function createStudyDatabase(program: Program): StudyDatabase {
     derivedFolder: folders.derivedFolder,
     addDerived: folders.addDerived,
     setTransfer: index.setTransfer,
-    setSummary: (studyUid, summary) => void index.read.then(() => index.change(studyUid, { summary })),
+    async setSummary(studyUid, summary) {
+      await index.read;
+      const entry = index.get(studyUid);
+      if (!entry || isDeepStrictEqual(entry.summary, summary)) return;
+      index.change(studyUid, { summary });
+      program.bridge.broadcast('db.onChanged');
+    },
   };
 }

@@ -3,7 +3,8 @@ import type { PhaseList, SeriesRecord } from '../../records/series.ts';
 import { joined } from './labels.ts';
 import { areDistinct, groupBy } from './lists.ts';
 
-const PERCENT = /(\d{1,3}(?:\.\d+)?)\s?%/;
+/** GE names its reconstructions by a percentage too: "ASIR-V 50%". */
+const PERCENT = /(?<!asir[- ]?v?[- ]?|\d)(\d{1,3}(?:\.\d+)?)\s?%/i;
 
 /** Of the R-R interval. */
 function percentOf({ images, desc }: SeriesRecord): number {

@@ -39,6 +39,9 @@ const GE_SCOUT = {
   SliceThickness: 10,
 };
 
+/** GE writes a b-value into images that have nothing to do with diffusion. */
+const GE_B_0 = { '00431039': { vr: 'IS', value: [0, 0, 0, 0] } };
+
 /** Ranges as "start-end". */
 function ranges({ planRanges }: SeriesRecord): string {
   return planRanges?.map(({ start, end }) => `${start}-${end}`).join() ?? '';
@@ -67,6 +70,19 @@ test.each<[string, SeriesDescription[], string[]]>([
     [{ modality: 'CT', description: 'Topo', tags: { ImageType: ['ORIGINAL', 'PRIMARY', 'LOCALIZER'] } }],
     ['1.1#loc Topo: 1 | '],
   ],
+  [
+    'CT slices beside their scout, under a name that sounds like one',
+    [
+      {
+        modality: 'CT',
+        description: 'Skeletal survey',
+        slices: 3,
+        tags: ({ slice }) => ({ ImageType: ['ORIGINAL', 'PRIMARY', slice ? 'AXIAL' : 'LOCALIZER'] }),
+        place: (slice) => ({ centre: [0, 0, slice * 5], plane: slice ? 'axial' : 'coronal' }),
+      },
+    ],
+    ['1.1#0.0 Skeletal survey · Корон.: 1 | ', '1.1#1.0 Skeletal survey · Акс.: 2 | '],
+  ],
   ['planning by the protocol', [{ description: '', tags: { ProtocolName: 'Sag_Planning' } }], ['1.1#loc : 1 | 0-1']],
   ['three planes without a name', [{ ...threePlanes(3), tags: ACQUIRED }], ['1.1#loc : 9 | 0-9']],
   [
@@ -84,7 +100,11 @@ test.each<[string, SeriesDescription[], string[]]>([
     [{ ...threePlanes(2, 0), tags: ACQUIRED }],
     ['Акс.', 'Сагит.', 'Корон.'].map((plane, p) => `1.1#${p}.0 ${plane}: 2 | `),
   ],
-  ['slices that turn along the spine', [tilted(BLOCKS)], ['1.1#oblique-stack T2: 9 | 0-3,3-6,6-9']],
+  [
+    'slices that turn along the spine',
+    [{ ...tilted(BLOCKS), tags: GE_B_0 }],
+    ['1.1#oblique-stack T2: 9 | 0-3,3-6,6-9'],
+  ],
   ['a slice far off axial', [tilted([0, 0, 0, 0, 35])], ['1.1#0.0 T2 · Акс.: 4 | ', '1.1#1.0 T2 · Акс.: 1 | ']],
   ['two turns at one level', [tilted([0, 0, 20, 20], 0)], ['1.1#0.0 T2 · Акс.: 2 | ', '1.1#1.0 T2 · Акс.: 2 | ']],
 ])('%s', async (_name, series, expected) => {

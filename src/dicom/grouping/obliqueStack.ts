@@ -25,8 +25,8 @@ const SHARED = [
   'rowSpacing',
   'colSpacing',
 ] as const satisfies (keyof ImageRecord)[];
-/** Present where a stack is a repeat of another. */
-const REPEATED = ['bValue', 'temporalPosition', 'triggerTime', 'cardiacPct'] as const satisfies (keyof ImageRecord)[];
+/** Present where a stack is a repeat of another. A b-value of 0 says nothing: GE writes it into every image. */
+const REPEATED = ['temporalPosition', 'triggerTime', 'cardiacPct'] as const satisfies (keyof ImageRecord)[];
 
 const LEAST_SLICES = 4;
 const MOST_TILT = Math.cos(Math.PI / 6);
@@ -70,6 +70,7 @@ function isPlainSlice(image: ImageRecord): boolean {
     image.samples === 1 &&
     isOriginal(image) &&
     !/LOCALIZER|PROJECTION|MIP|DIFFUSION|PERFUSION/.test(image.imageType) &&
+    !image.bValue &&
     REPEATED.every((field) => image[field] === undefined) &&
     image.rows > 1 &&
     image.cols > 1 &&

@@ -74,6 +74,11 @@ test.each<[string, SeriesDescription[], string[]]>([
     ],
   ],
   [
+    'two reconstructions of one scan',
+    named(['Chest ASIR-V 30%', 'Chest ASIR-V 50%']).map((series) => ({ ...series, modality: 'CT' })),
+    ['1.1#0.0 Chest ASIR-V 30%: 10', '1.2#0.0 Chest ASIR-V 50%: 10'],
+  ],
+  [
     'subtractions named by image numbers',
     [
       { number: 10, description: 'Ph1/ax dyn' },

@@ -7,23 +7,27 @@ export type Tasks = Record<string, (...args: any[]) => unknown>;
 export interface WorkerPool<T extends Tasks> {
   /**
    * Runs a task in the next free thread and fails with the task's own error, when its thread dies or when the limit
-   * passes. Arguments that hold much memory are handed over when their buffers are named in `transfer`.
+   * passes. Arguments that hold much memory are handed over when their buffers are named in `transfer`. `hear` gets what
+   * the task tells while it runs.
    */
   run<K extends keyof T & string>(
     task: K,
     args: Parameters<T[K]>,
-    options: { limitMs: number; transfer?: ArrayBuffer[] },
+    options: { limitMs: number; transfer?: ArrayBuffer[]; hear?(news: unknown): void },
   ): Promise<Awaited<ReturnType<T[K]>>>;
   end(): Promise<void>;
 }
 
 /** What a thread answers to each task. */
 export type WorkerAnswer = { value: unknown } | { error: string };
+/** What it may send before. */
+export type WorkerNews = { news: unknown };
 
 interface Job {
   message: { task: string; args: unknown[] };
   limitMs: number;
   transfer: ArrayBuffer[];
+  hear?(news: unknown): void;
   resolve(value: unknown): void;
   reject(error: Error): void;
 }
@@ -35,14 +39,16 @@ export function openWorkerPool<T extends Tasks>(file: string | URL, size: number
   const threads = new Set<Worker>();
   /** Ends the present job of a thread. */
   const settle = new Map<Worker, (answer: WorkerAnswer) => void>();
+  const listeners = new Map<Worker, Job['hear']>();
 
   function start(): Worker {
     const thread = new Worker(file);
     threads.add(thread);
     // The program may end while they wait for work.
     thread.unref();
-    thread.on('message', (answer: WorkerAnswer) => {
+    thread.on('message', (answer: WorkerAnswer | WorkerNews) => {
       if (!threads.has(thread)) return;
+      if ('news' in answer) return listeners.get(thread)?.(answer.news);
       settle.get(thread)?.(answer);
       idle.push(thread);
       work();
@@ -67,11 +73,13 @@ export function openWorkerPool<T extends Tasks>(file: string | URL, size: number
     }
   }
 
-  function give(thread: Worker, { message, limitMs, transfer, resolve, reject }: Job): void {
+  function give(thread: Worker, { message, limitMs, transfer, hear, resolve, reject }: Job): void {
     const timer = setTimeout(() => drop(thread, 'The work took too long'), limitMs);
+    listeners.set(thread, hear);
     settle.set(thread, (answer) => {
       clearTimeout(timer);
       settle.delete(thread);
+      listeners.delete(thread);
       if ('error' in answer) reject(new Error(answer.error));
       else resolve(answer.value);
     });
@@ -79,9 +87,9 @@ export function openWorkerPool<T extends Tasks>(file: string | URL, size: number
   }
 
   return {
-    run: (task, args, { limitMs, transfer = [] }) =>
+    run: (task, args, { limitMs, transfer = [], hear }) =>
       new Promise((resolve, reject) => {
-        waiting.push({ message: { task, args }, limitMs, transfer, resolve: resolve as Job['resolve'], reject });
+        waiting.push({ message: { task, args }, limitMs, transfer, hear, resolve: resolve as Job['resolve'], reject });
         work();
       }),
     async end() {

@@ -9,32 +9,47 @@ export interface View {
   open: ReadonlySet<string>;
 }
 
-/** While the doctor searches, only what matches, with the sequences around it. */
-export function rowsOf(entries: readonly TagEntry[], view: View, depth = 0, parent = ''): HTMLElement[] {
-  return entries.flatMap((entry) => {
-    if (entry.items) return sequenceRows(entry, entry.items, view, depth, `${parent}/${entry.tag}`);
-    if (!matches(entry, view.query)) return [];
-    const value = el('td', { className: entry.described ? 'quiet' : 'no-i18n selectable' }, entry.value);
-    return [row(depth, entry.tag, nameCell(entry), entry.vr, value)];
-  });
+/**
+ * While the doctor searches, only what matches, with the sequences around it. The rows are made as they are taken: a
+ * file with a thousand frames has tens of thousands.
+ */
+export function* rowsOf(
+  entries: readonly TagEntry[],
+  view: View,
+  depth = 0,
+  parent = '',
+): Generator<HTMLTableRowElement> {
+  for (const entry of entries) {
+    if (entry.items) yield* sequenceRows(entry, entry.items, view, depth, `${parent}/${entry.tag}`);
+    else if (matches(entry, view.query)) {
+      const value = el('td', { className: entry.described ? 'quiet' : 'no-i18n selectable' }, entry.value);
+      yield row(depth, entry.tag, nameCell(entry), entry.vr, value);
+    }
+  }
 }
 
-function sequenceRows(entry: TagEntry, items: TagEntry[][], view: View, depth: number, path: string): HTMLElement[] {
+function* sequenceRows(
+  entry: TagEntry,
+  items: TagEntry[][],
+  view: View,
+  depth: number,
+  path: string,
+): Generator<HTMLTableRowElement> {
   const { query } = view;
   const found = query !== '' && items.some((item) => item.some((inner) => holdsMatch(inner, query)));
-  if (!found && !matches(entry, query)) return [];
+  if (!found && !matches(entry, query)) return;
   const isOpen = found || view.open.has(path);
   const button = el('button', { type: 'button', ariaExpanded: String(isOpen) }, `${isOpen ? '▾' : '▸'} ${entry.tag}`);
   const count = el('td', { className: 'quiet' }, `${items.length} элем.`);
   const head = row(depth, button, nameCell(entry), 'SQ', count);
   head.classList.add('sequence');
   head.dataset.path = path;
-  if (!isOpen) return [head];
-  const inner = items.flatMap((item, i) => [
-    itemRow(depth + 1, `Элемент ${i + 1}`),
-    ...rowsOf(item, view, depth + 2, `${path}#${i}`),
-  ]);
-  return [head, ...inner];
+  yield head;
+  if (!isOpen) return;
+  for (const [i, item] of items.entries()) {
+    yield itemRow(depth + 1, `Элемент ${i + 1}`);
+    yield* rowsOf(item, view, depth + 2, `${path}#${i}`);
+  }
 }
 
 function row(depth: number, tag: string | Node, name: Node, vr: string, value: Node): HTMLTableRowElement {

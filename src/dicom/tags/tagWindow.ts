@@ -29,6 +29,10 @@ declare module '../../kit/registry.ts' {
 }
 
 const COPIED_MS = 1500;
+/** Rows that are shown at once; more follow when the doctor scrolls on. */
+const PIECE = 300;
+/** Pixels below the visible rows at which more are added. */
+const AHEAD = 2000;
 const STEPS: Record<string, number> = { ArrowLeft: -1, ArrowUp: -1, ArrowRight: 1, ArrowDown: 1 };
 
 export function startTagWindow(): void {
@@ -38,13 +42,15 @@ export function startTagWindow(): void {
   /** Settles when the elements of the present image are there. */
   let loading = Promise.resolve();
   const open = new Set<string>();
+  /** The rows that are not shown yet. */
+  let rest: Iterator<HTMLTableRowElement> = [][Symbol.iterator]();
 
   const search = el('input', {
     type: 'search',
     className: 'field',
     placeholder: 'Поиск: тег, название, значение (например, 0018,0081 или TE)',
     spellcheck: false,
-    oninput: render,
+    oninput: () => render(),
   });
   search.setAttribute('aria-label', 'Поиск');
   const copy = el(
@@ -72,7 +78,7 @@ export function startTagWindow(): void {
     el('nav', {}, previous, el('p', { className: 'source' }, series, place), next),
     el(
       'div',
-      { className: 'table' },
+      { className: 'table', onscroll: showMore },
       el('table', { className: 'tags-table' }, el('thead', {}, el('tr', {}, ...columns)), rows),
     ),
   );
@@ -101,6 +107,7 @@ export function startTagWindow(): void {
     if (!dialog.open) dialog.showModal();
     search.focus();
     search.select();
+    showPlace();
     load();
   }
 
@@ -109,26 +116,33 @@ export function startTagWindow(): void {
   }
 
   function step(by: number): void {
-    const index = context.index + by;
-    if (index < 0 || index >= context.files.length) return;
+    const { files, index: from } = context;
+    const index = from + by;
+    if (index < 0 || index >= files.length) return;
     context.index = index;
-    load();
+    showPlace();
+    // Frames of one file have the same elements.
+    if (files[index] !== files[from]) load();
     context.onStep?.(index);
   }
 
-  function load(): void {
+  function showPlace(): void {
     const { files, index, label } = context;
     series.textContent = label;
     place.textContent = files.length > 1 ? ` · снимок ${index + 1} из ${files.length}` : '';
     previous.disabled = index <= 0;
     next.disabled = index >= files.length - 1;
+  }
+
+  function load(): void {
     rows.ariaBusy = 'true';
-    const asked = read(files[index] ?? '').then((answer) => {
+    const asked = read(context.files[context.index] ?? '').then((answer) => {
       // Elements of an image that was passed meanwhile belong under another heading.
       if (loading !== asked) return;
       ({ entries, error } = answer);
       rows.ariaBusy = 'false';
-      render();
+      // The doctor compares the same place of several images.
+      render(Math.max(PIECE, rows.childElementCount));
     });
     loading = asked;
   }
@@ -143,18 +157,34 @@ export function startTagWindow(): void {
     }
   }
 
-  function render(): void {
-    const found = error ? [] : rowsOf(entries, { query: queryOf(search.value), open });
-    if (error) found.push(noticeRow(`Не удалось прочитать файл: ${error}`, 'error'));
-    if (!found.length) found.push(noticeRow('Ничего не найдено', 'quiet'));
-    rows.replaceChildren(...found);
+  /** Shows `least` rows or more. */
+  function render(least = PIECE): void {
+    rest = error
+      ? [noticeRow(`Не удалось прочитать файл: ${error}`, 'error')][Symbol.iterator]()
+      : rowsOf(entries, { query: queryOf(search.value), open });
+    rows.replaceChildren(...nextRows(least));
+    if (!rows.childElementCount) rows.append(noticeRow('Ничего не найдено', 'quiet'));
+  }
+
+  function nextRows(count: number): HTMLTableRowElement[] {
+    const piece: HTMLTableRowElement[] = [];
+    for (let next = rest.next(); !next.done; next = rest.next()) {
+      piece.push(next.value);
+      if (piece.length === count) break;
+    }
+    return piece;
+  }
+
+  function showMore({ currentTarget }: Event): void {
+    const { scrollHeight, scrollTop, clientHeight } = currentTarget as HTMLElement;
+    if (scrollHeight - scrollTop - clientHeight < AHEAD) rows.append(...nextRows(PIECE));
   }
 
   function toggle({ target }: MouseEvent): void {
     const path = (target as Element).closest<HTMLElement>('.sequence')?.dataset.path;
     if (!path) return;
     if (!open.delete(path)) open.add(path);
-    render();
+    render(rows.childElementCount + PIECE);
     rows.querySelector<HTMLElement>(`[data-path="${path}"] button`)?.focus({ preventScroll: true });
   }
 

@@ -59,10 +59,13 @@ export function fillCornerTexts(viewport: Viewport, image: ImageRecord | null): 
   for (const corner of CORNERS) {
     const texts = lines[corner] ?? [];
     // The upper corners hold recorded names, which are never translated; their own words are translated where written.
-    const translated = corner === 'bl' || corner === 'br' ? texts.map((line) => line && T(line)) : texts;
+    const translated = corner === 'bl' || corner === 'br' ? texts.map(translatedParts) : texts;
     writeLines(viewport, corner, translated, corner === 'tl' ? named : '');
   }
 }
+
+/** The parts of a line stand two blanks apart. */
+const translatedParts = (line: Lines[number]) => (line ? line.split('  ').map(T).join('  ') : '');
 
 /** The patient's sides at the top, the bottom, the left and the right of the window. */
 function sideLetters(viewport: Viewport, image: ImageRecord): string[] {
@@ -81,7 +84,7 @@ function writeLines({ ov }: Viewport, place: TextPlace, lines: Lines, name = '')
   const rows = shown.map((line) => el('div', { textContent: line }));
   if (withEye) {
     rows[0]!.classList.add('name-line');
-    rows[0]!.append(use('eyeBtn')?.() ?? '');
+    rows[0]!.replaceChildren(el('span', { textContent: name }), use('eyeBtn')?.() ?? '');
   }
   box.replaceChildren(...rows);
 }

@@ -5,7 +5,7 @@ import { dot } from '../../geometry/vectors.ts';
 import { toScreen } from '../../geometry/viewTransform.ts';
 import { T } from '../../i18n/language.ts';
 import { annFont } from '../../kit/look/textSize.ts';
-import { decimals } from '../../measure/numbers.ts';
+import { fixed } from '../../measure/numbers.ts';
 import type { Vector, WindowPoint } from '../../records/points.ts';
 import { app } from '../app.ts';
 import { sameSpace } from '../spaces.ts';
@@ -40,7 +40,7 @@ export const drawCursor: Layer = (viewport, context, image, transform) => {
   drawMark(context, point, viewport.size);
   if (!inSlice) {
     context.font = annFont(12);
-    const text = `${away > 0 ? '+' : '−'}${decimals(Math.abs(away), 1)} мм`;
+    const text = `${away > 0 ? '+' : '−'}${fixed(Math.abs(away), 1)} мм`;
     context.fillText(T(text), point[0] + 9, point[1] - 9);
   }
   context.restore();

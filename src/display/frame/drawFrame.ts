@@ -25,6 +25,8 @@ interface Drawn {
   series?: SeriesRecord | null;
   /** The image for which a radiograph's display was last applied. */
   xray?: ImageRecord | null;
+  /** The image whose pixels the window waits for. */
+  awaited?: ImageRecord;
 }
 
 const drawnBy = perWindow((): Drawn => ({}));
@@ -62,10 +64,11 @@ function drawParts(viewport: Viewport, drawn: Drawn): void {
     // Their reference lines show where this window is.
     redrawOthers(viewport);
   }
+  // Before the picture: the scale bar and the mini localizer keep clear of the texts.
+  viewport.overlays(image);
   drawCanvas(viewport, image, drawn);
   viewport.el.classList.remove('waiting');
   viewport.el.classList.toggle('imageless', !image?.supported);
-  viewport.overlays(image);
 }
 
 /** Every radiograph brings display options of its own. */
@@ -82,7 +85,12 @@ function followRadiograph(viewport: Viewport, image: ImageRecord | null): void {
 function waitForPixels(viewport: Viewport, image: ImageRecord, drawn: Drawn): void {
   viewport.el.classList.add('waiting');
   viewport.overlays(image);
+  // Under another patient's name it must not even shimmer through.
+  if (drawn.shown && drawn.shown.studyUid !== image.studyUid) clearedContext(viewport);
+  if (drawn.awaited === image) return;
+  drawn.awaited = image;
   void ensurePixels(image).then(() => {
+    if (drawn.awaited === image) drawn.awaited = undefined;
     if (viewport.image !== image || !app.viewports.includes(viewport)) return;
     const { pendingPreset, series } = viewport;
     if (pendingPreset) viewport.applyPreset(pendingPreset);
@@ -136,7 +144,7 @@ function writeMessage({ ctx, size: [w, h] }: Viewport, text: string, colour: str
 
 /** A computed map keeps its own colours until the doctor chooses others. */
 export function tableFor(image: ImageRecord): ColourTable {
-  return app.clut === 'gray' && image.clut && image.clut in CLUTS ? (image.clut as ColourTable) : app.clut;
+  return app.clut === 'gray' && image.clut && Object.hasOwn(CLUTS, image.clut) ? (image.clut as ColourTable) : app.clut;
 }
 
 function paintPicture(viewport: Viewport, image: ImageRecord, drawn: Drawn): void {

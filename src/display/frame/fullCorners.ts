@@ -38,7 +38,7 @@ function fieldOfView({ cols, rows, colSpacing, rowSpacing }: ImageRecord): strin
 
 function thicknessBlock(image: ImageRecord & Partial<ReformattedImage>): Lines {
   const own = thicknessLine(image);
-  const spacing = own && !image.reformatted ? named('шаг', image.spacingBetween, 2, ' мм') : '';
+  const spacing = own && !image.reformatted ? named('шаг', image.spacingBetween, 2) : '';
   return [joined(own, spacing), image.onDetector && 'Размеры на детекторе, без поправки на увеличение'];
 }
 

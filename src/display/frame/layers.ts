@@ -17,8 +17,6 @@ export type Layer = (
 const ORDER = [
   'fusion',
   'lungHighlight',
-  // Not a picture: linked windows take over the view that was just drawn.
-  'viewLinks',
   'grid',
   'planeLines',
   'vertebrae',

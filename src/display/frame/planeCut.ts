@@ -2,6 +2,7 @@
 import type { PlacedImage } from '../../geometry/imagePlane.ts';
 import { normalOf } from '../../geometry/imagePlane.ts';
 import { dot } from '../../geometry/vectors.ts';
+import { samePt } from '../../geometry/viewTransform.ts';
 import type { ImagePoint, PatientPoint, Vector } from '../../records/points.ts';
 
 /** a·x + b·y + c = 0 in the image's pixels, in millimetres along the plane's normal. */
@@ -38,7 +39,10 @@ export function withinImage({ a, b, c }: CutLine, cols: number, rows: number): S
       if (x >= 0 && x <= cols) points.push([x, y]);
     }
   }
-  return points.length < 2 ? null : [points[0]!, points.at(-1)!];
+  const [first, ...others] = points;
+  // A line through a corner meets two borders there.
+  const last = others.findLast((point) => !first || !samePt(first, point));
+  return first && last ? [first, last] : null;
 }
 
 /** The planes of the orthogonal reformat are cut down to a few degrees. */

@@ -91,7 +91,7 @@ export function clutGradient(key: ColourTable): string {
 
 /** Stands in place of an icon in menus of tables. */
 export function clutSwatch(key: string): string {
-  return key in CLUTS
+  return Object.hasOwn(CLUTS, key)
     ? `<span class="mi-swatch" style="background:${clutGradient(key as ColourTable)}" aria-hidden="true"></span>`
     : '';
 }

@@ -1,6 +1,6 @@
 /** The slices that a window scrolls through, resliced from the series' volume where needed. */
 import { use } from '../../kit/registry.ts';
-import type { SlabRequest, SliceStack, Volume } from '../../records/volumes.ts';
+import type { Orientation, SlabRequest, SlabSetting, SliceStack, Volume } from '../../records/volumes.ts';
 import { buildVolume } from '../../volumes/buildVolume.ts';
 import { obliqueStack } from '../../volumes/obliqueStack.ts';
 import { reslice } from '../../volumes/reslice.ts';
@@ -10,6 +10,12 @@ import { showStatus } from '../status.ts';
 import type { Viewport } from '../viewport.ts';
 import { nativeStack } from './nativeStack.ts';
 import { backgroundSlab } from './obliqueSlab.ts';
+
+/** How a window shows its series. */
+export interface Reformat {
+  orientation: Orientation;
+  slab: SlabSetting;
+}
 
 export interface BuiltStack {
   stack: SliceStack;
@@ -21,7 +27,11 @@ export interface BuiltStack {
 const AT_ONCE = 32;
 
 /** Planes along a curve are built by the curved reformat. */
-type CurvedStacks = (viewport: Viewport, volume: () => Promise<Volume | null>) => Promise<BuiltStack | null>;
+type CurvedStacks = (
+  viewport: Viewport,
+  wanted: Reformat,
+  volume: () => Promise<Volume | null>,
+) => Promise<BuiltStack | null>;
 declare module '../../kit/registry.ts' {
   interface PageModules {
     curvedStacks: CurvedStacks;
@@ -29,7 +39,7 @@ declare module '../../kit/registry.ts' {
 }
 
 /** The slab as a reslicer is asked for it; null for thin slices. */
-export function slabRequest({ slab }: Viewport, { count, step = 1 }: SliceStack): SlabRequest | null {
+export function slabRequest(slab: SlabSetting, { count, step = 1 }: SliceStack): SlabRequest | null {
   if (slab.mode === 'none') return null;
   const half = Number.isFinite(slab.mm) ? Math.max(0, Math.floor(slab.mm / 2 / step + 0.5)) : count;
   return { mode: slab.mode, half };
@@ -39,10 +49,10 @@ function projected(stack: SliceStack, request: SlabRequest): SliceStack {
   return { ...stack, get: (i) => stack.get(i, request) };
 }
 
-export function obliqueStackFor(viewport: Viewport, volume: Volume): SliceStack {
+export function obliqueStackFor(viewport: Viewport, volume: Volume, slab = viewport.slab): SliceStack {
   const { u, v, n } = viewport.obl!;
   const stack = obliqueStack(volume, u, v, n);
-  const request = slabRequest(viewport, stack);
+  const request = slabRequest(slab, stack);
   if (!request) return stack;
   const slices = Math.min(stack.count, 2 * request.half + 1);
   return slices <= AT_ONCE ? projected(stack, request) : backgroundSlab(viewport, stack, request);
@@ -55,35 +65,39 @@ async function seriesVolume({ series }: Viewport, stillWanted: () => boolean): P
   if (series.volume) return series.volume;
   showStatus('Построение реконструкции…');
   try {
-    return await withPinned(geometry.slices, () => {
+    const volume = await withPinned(geometry.slices, () => {
       if (!stillWanted()) return null;
       dropUnusedVolumes();
       return buildVolume(series);
     });
-  } catch (error) {
-    // A slice that can't be read leaves no volume; the caller says so.
-    console.warn(error);
-    return null;
-  } finally {
     showStatus('');
+    return volume;
+  } catch (error) {
+    // A slice can't be read, or the memory is too small.
+    console.warn(error);
+    showStatus('Не удалось построить реконструкцию');
+    return null;
   }
 }
 
-export async function buildStack(viewport: Viewport, stillWanted: () => boolean): Promise<BuiltStack | null> {
-  const { series, slab } = viewport;
+/** The window itself stays as it is: until the stack is there it shows the old one, and must not call it the new. */
+export async function buildStack(
+  viewport: Viewport,
+  wanted: Reformat,
+  stillWanted: () => boolean,
+): Promise<BuiltStack | null> {
+  const { series } = viewport;
+  const { orientation, slab } = wanted;
   if (!series) return null;
-  // The plane itself may have gone with a reset or a restored session.
-  if (viewport.orientation === 'oblique' && !viewport.obl) viewport.orientation = 'native';
-  const { orientation } = viewport;
   if (orientation === 'native' && slab.mode === 'none') return { stack: nativeStack(series) };
   const volume = () => seriesVolume(viewport, stillWanted);
   if (orientation === 'curved' || orientation === 'section') {
-    return (await use('curvedStacks')?.(viewport, volume)) ?? null;
+    return (await use('curvedStacks')?.(viewport, wanted, volume)) ?? null;
   }
   const built = await volume();
   if (!built || !stillWanted()) return null;
-  if (orientation === 'oblique') return { stack: obliqueStackFor(viewport, built) };
+  if (orientation === 'oblique') return { stack: obliqueStackFor(viewport, built, slab) };
   const stack = reslice(built, orientation === 'native' ? built.plane : orientation);
-  const request = stack && slabRequest(viewport, stack);
+  const request = stack && slabRequest(slab, stack);
   return stack && { stack: request ? projected(stack, request) : stack };
 }

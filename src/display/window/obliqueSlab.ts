@@ -38,8 +38,7 @@ export function backgroundSlab(viewport: Viewport, source: PatientStack, request
     if (kept.size > KEPT) kept.delete(kept.keys().next().value!);
   }
 
-  async function project(index: number): Promise<ImageRecord | null> {
-    const own = ++serial;
+  async function project(index: number, own: number): Promise<ImageRecord | null> {
     const cancelled = () => own !== serial || !active() || viewport.index !== index;
     const end = () => {
       if (own !== serial) return;
@@ -83,7 +82,8 @@ export function backgroundSlab(viewport: Viewport, source: PatientStack, request
       if (running?.index === index) return running.result;
       stack.pending = true;
       // The request is known before its work begins, since drawing asks again at once.
-      const result = Promise.resolve().then(() => project(index));
+      const own = ++serial;
+      const result = Promise.resolve().then(() => project(index, own));
       running = { index, result };
       return result;
     },

@@ -8,27 +8,13 @@ import { app } from '../app.ts';
 import { refreshUi } from '../redraw.ts';
 import { nearestSlice } from '../spaces.ts';
 import type { Viewport } from '../viewport.ts';
-import { buildStack } from './buildStack.ts';
+import { type BuiltStack, buildStack, type Reformat } from './buildStack.ts';
 import { nativeStack } from './nativeStack.ts';
 import type { BackgroundStack } from './obliqueSlab.ts';
+import { isTurnedByItself, sameSides, startingTurn } from './turns.ts';
 
-/** Set anew with every change of plane or slab, so that a slow earlier one cannot come over a later one. */
-const requests = new WeakMap<Viewport, object>();
-
-/** Plane and slab of the stack that the window has. A change that fails goes back to them. */
-const standing = new WeakMap<Viewport, Pick<Viewport, 'orientation' | 'slab'>>();
-
-function keepStanding(viewport: Viewport): void {
-  standing.set(viewport, { orientation: viewport.orientation, slab: viewport.slab });
-}
-
-/** Tells, after a wait, whether the window still waits for this very change. */
-function startRequest(viewport: Viewport): () => boolean {
-  const request = {};
-  const { series } = viewport;
-  requests.set(viewport, request);
-  return () => requests.get(viewport) === request && viewport.series === series;
-}
+/** The change of plane or slab that a window waits for. A slow earlier one cannot come over a later one. */
+const underWay = new WeakMap<Viewport, Reformat>();
 
 const isReformatted = ({ orientation, slab }: Viewport) => orientation !== 'native' || slab.mode !== 'none';
 
@@ -39,7 +25,7 @@ export function setSeries(viewport: Viewport, series: SeriesRecord, index?: numb
   const cine = use('Cine');
   if (cine?.vp === viewport && cine.phases && (series.phases?.length ?? 0) <= 1) use('cineStop')?.();
   use('dropDraft')?.(viewport, previous !== series || isReformatted(viewport));
-  requests.delete(viewport);
+  underWay.delete(viewport);
   const stack = nativeStack(series);
   Object.assign(viewport, {
     series,
@@ -51,7 +37,6 @@ export function setSeries(viewport: Viewport, series: SeriesRecord, index?: numb
     index: index ?? Math.floor(stack.count / 2),
     preset: 'file',
   });
-  keepStanding(viewport);
   viewport.parts.placeholder.hidden = true;
   viewport.reset();
   const { active } = app;
@@ -62,7 +47,7 @@ export function setSeries(viewport: Viewport, series: SeriesRecord, index?: numb
 }
 
 export function clear(viewport: Viewport): void {
-  requests.delete(viewport);
+  underWay.delete(viewport);
   use('dropDraft')?.(viewport, true);
   Object.assign(viewport, { series: null, stack: null });
   viewport.parts.placeholder.textContent = T(placeholderText());
@@ -87,11 +72,14 @@ function anchorComparison(viewport: Viewport): void {
 export async function setOrientation(viewport: Viewport, wanted: Orientation): Promise<boolean> {
   const { series } = viewport;
   if (!series) return false;
+  const wasNative = viewport.orientation === 'native';
   // The scanned plane is shown from the series' own images.
-  viewport.orientation = volumeGeometry(series)?.plane === wanted ? 'native' : wanted;
-  if (!(await updateStack(viewport, false))) return false;
+  const orientation = volumeGeometry(series)?.plane === wanted ? 'native' : wanted;
+  if (!(await show(viewport, { orientation }, false))) return false;
   anchorComparison(viewport);
   Object.assign(viewport.view, { zoom: 1, panX: 0, panY: 0 });
+  if (wasNative !== (viewport.orientation === 'native') && isTurnedByItself(series))
+    Object.assign(viewport.view, startingTurn(viewport));
   viewport.draw();
   return true;
 }
@@ -99,8 +87,7 @@ export async function setOrientation(viewport: Viewport, wanted: Orientation): P
 export async function setSlab(viewport: Viewport, slab: SlabSetting): Promise<boolean> {
   const { series, slab: previous } = viewport;
   if (!series) return false;
-  viewport.slab = slab;
-  if (!(await updateStack(viewport, true))) return false;
+  if (!(await show(viewport, { slab }, true))) return false;
   const { stack, index } = viewport;
   if (stack && 'ready' in stack) {
     viewport.draw();
@@ -127,25 +114,39 @@ function suitBrightness(viewport: Viewport, previous: SlabSetting['mode']): void
   }
 }
 
+/** Builds the stack anew for the plane and slab that the window has. */
+export function updateStack(viewport: Viewport, keepPosition: boolean): Promise<boolean> {
+  const { orientation, slab } = viewport;
+  return show(viewport, { orientation, slab }, keepPosition);
+}
+
 /** False when there is no such stack, or when another series, plane or slab was asked for meanwhile. */
-export async function updateStack(viewport: Viewport, keepPosition: boolean): Promise<boolean> {
-  const stillWanted = startRequest(viewport);
-  const { image: before } = viewport;
-  const built = await buildStack(viewport, stillWanted);
+async function show(viewport: Viewport, change: Partial<Reformat>, keepPosition: boolean): Promise<boolean> {
+  const { series } = viewport;
+  const { orientation, slab } = underWay.get(viewport) ?? viewport;
+  const wanted: Reformat = { orientation, slab, ...change };
+  // The plane itself may have gone with a reset or a restored session.
+  if (wanted.orientation === 'oblique' && !viewport.obl) wanted.orientation = 'native';
+  underWay.set(viewport, wanted);
+  const stillWanted = () => underWay.get(viewport) === wanted && viewport.series === series;
+  const built = await buildStack(viewport, wanted, stillWanted);
   if (!stillWanted()) return false;
-  if (!built) {
-    Object.assign(viewport, standing.get(viewport));
-    return false;
-  }
+  underWay.delete(viewport);
+  if (built) install(viewport, wanted, built, keepPosition);
+  return !!built;
+}
+
+function install(viewport: Viewport, wanted: Reformat, { stack, index }: BuiltStack, keepPosition: boolean): void {
+  const { image: before, orientation, slab } = viewport;
+  const samePlane = orientation === wanted.orientation;
   // The points of an unfinished measurement mean nothing in another plane.
-  const { orientation, slab } = standing.get(viewport) ?? viewport;
-  const otherPlane = orientation !== viewport.orientation || (slab.mode === 'none') !== (viewport.slab.mode === 'none');
-  if (otherPlane) use('dropDraft')?.(viewport, true);
-  viewport.stack = built.stack;
-  keepStanding(viewport);
-  const middle = Math.floor(built.stack.count / 2);
-  viewport.index = built.index ?? (keepPosition && before ? nearestSlice(built.stack, before) : middle);
-  return true;
+  if (!samePlane || (slab.mode === 'none') !== (wanted.slab.mode === 'none')) use('dropDraft')?.(viewport, true);
+  const middle = Math.floor(stack.count / 2);
+  const place = index ?? (keepPosition && before ? nearestSlice(stack, before) : middle);
+  Object.assign(viewport, { ...wanted, stack, index: place });
+  // A slab lies as its plane is usually looked at, the series' own images as they were scanned.
+  if (samePlane && orientation === 'native')
+    Object.assign(viewport.view, sameSides(viewport.view, before, viewport.image));
 }
 
 export function step(viewport: Viewport, delta: number): void {

@@ -15,8 +15,18 @@ export function defaultView(): ViewState {
   return { ww: 1, wc: 0, zoom: 1, panX: 0, panY: 0, invert: false, rot: 0, flipH: false, flipV: false };
 }
 
+export type Turn = Pick<ViewState, 'rot' | 'flipH' | 'flipV'>;
 type Size = readonly [width: number, height: number];
-type Step = [x: number, y: number];
+type Step = readonly [x: number, y: number];
+
+const quarters = ({ rot }: Turn): number => ((rot % 4) + 4) % 4;
+
+/** Where a step in the image leads on the screen. */
+export function turnStep([x, y]: Step, turn: Turn): Step {
+  let step: Step = [x, y];
+  for (let quarter = 0; quarter < quarters(turn); quarter++) step = [-step[1], step[0]];
+  return [turn.flipH ? -step[0] : step[0], turn.flipV ? -step[1] : step[1]];
+}
 
 /** How much of the patient fills the window at zoom 1, so that turning a plane keeps the scale. */
 function fittingMm(viewport: Viewport, image: ImageRecord): number | undefined {
@@ -31,17 +41,11 @@ function fittingMm(viewport: Viewport, image: ImageRecord): number | undefined {
 export function viewTransform(image: ImageRecord, view: ViewState, [w, h]: Size, fitMm?: number): ViewTransform {
   const { cols, rows, colSpacing, rowSpacing } = image;
   const aspect = rowSpacing && colSpacing ? rowSpacing / colSpacing : 1;
-  const turns = ((view.rot % 4) + 4) % 4;
-  const [width, height] = turns % 2 ? [rows * aspect, cols] : [cols, rows * aspect];
+  const [width, height] = quarters(view) % 2 ? [rows * aspect, cols] : [cols, rows * aspect];
   const fit = fitMm ? Math.min(w, h) / (fitMm / (colSpacing || 1)) : Math.min(w / width, h / height);
   const scale = fit * view.zoom;
-  const place = ([x, y]: Step): Step => {
-    let step: Step = [x, y];
-    for (let turn = 0; turn < turns; turn++) step = [-step[1], step[0]];
-    return [view.flipH ? -step[0] : step[0], view.flipV ? -step[1] : step[1]];
-  };
-  const [a, b] = place([scale, 0]);
-  const [c, d] = place([0, scale * aspect]);
+  const [a, b] = turnStep([scale, 0], view);
+  const [c, d] = turnStep([0, scale * aspect], view);
   const e = w / 2 + view.panX - (cols * a + rows * c) / 2;
   const f = h / 2 + view.panY - (cols * b + rows * d) / 2;
   return { a, b, c, d, e, f, scale, fit };

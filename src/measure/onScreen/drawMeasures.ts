@@ -42,8 +42,9 @@ function drawDraft(
   transform: ViewTransform,
   number: number,
 ): MeasureRow | undefined {
-  const { draft } = viewport;
-  const mark = draft && markOnSlice(viewport, draft, image, true);
+  const { draft, index } = viewport;
+  // It would be measured on the slice where it was begun.
+  const mark = draft && (draft.sl || draft.slice === index) && markOnSlice(viewport, draft, image, true);
   if (!mark) return undefined;
   const numbered = number > 0 && !WITHOUT_ROW.has(draft.type);
   // A mark that is seen through a view tells its value on the image.

@@ -1,7 +1,7 @@
 /** Which points lie inside a closed region. */
 export type InsideTest = (x: number, y: number) => boolean;
 type Point = readonly [x: number, y: number];
-interface Shape {
+export interface Shape {
   type: string;
   pts: readonly Point[];
 }
@@ -52,8 +52,8 @@ export function pointInPolygon(pts: readonly Point[], x: number, y: number): boo
   return crossings(pts, y).filter((at) => at > x).length % 2 === 1;
 }
 
-/** The same answers from the sorted crossings of each row, gathered in one walk along the outline. */
-function insideRows(pts: readonly Point[]): InsideTest {
+/** Where the outline crosses the middles of the pixel rows, from left to right, gathered in one walk along it. */
+export function rowCrossings(pts: readonly Point[]): Map<number, number[]> {
   const rows = new Map<number, number[]>();
   let a = pts.at(-1)!;
   for (const b of pts) {
@@ -66,6 +66,12 @@ function insideRows(pts: readonly Point[]): InsideTest {
     a = b;
   }
   for (const row of rows.values()) row.sort((p, q) => p - q);
+  return rows;
+}
+
+/** The same answers as `pointInPolygon`. */
+function insideRows(pts: readonly Point[]): InsideTest {
+  const rows = rowCrossings(pts);
   return (x, y) => {
     let row = rows.get(y);
     if (!row) {

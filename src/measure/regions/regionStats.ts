@@ -2,10 +2,9 @@
 import { scannerMeasuredAdc } from '../../dicom/adc.ts';
 import { OUTSIDE_BELOW } from '../../dicom/values.ts';
 import type { ImageRecord } from '../../records/images.ts';
-import type { ImagePoint } from '../../records/points.ts';
 import type { Mark } from '../mark.ts';
 import { isClosed } from '../tools.ts';
-import { insideTest } from './insideTest.ts';
+import { rowSpans } from './rowSpans.ts';
 
 export interface RegionStats {
   /** Pixels counted. */
@@ -37,48 +36,19 @@ function paddingRange(image: ImageRecord): [from: number, to: number] | undefine
   return a < b ? [a, b] : [b, a];
 }
 
-/** Tells whether a pixel holds a measured value. */
-function measuredTest(image: ImageRecord): (value: number, at: number) => boolean {
-  const { validMask, skipZero, isAdc, adcCalculated } = image;
-  const padding = paddingRange(image);
-  const scannersAdc = isAdc && !adcCalculated;
-  const ct = isCt(image);
-  return (value, at) =>
-    Number.isFinite(value) &&
-    !(validMask && !validMask[at]) &&
-    !(padding && value >= padding[0] && value <= padding[1]) &&
-    !(scannersAdc && !scannerMeasuredAdc(value)) &&
-    !(ct && value <= OUTSIDE_BELOW) &&
-    !(skipZero && value === 0);
-}
-
-/** The columns and rows of an image that a shape may touch. */
-function boxOn({ cols, rows }: Pick<ImageRecord, 'cols' | 'rows'>, pts: readonly ImagePoint[]) {
-  const box = { left: cols, top: rows, right: 0, bottom: 0 };
-  for (const [x, y] of pts) {
-    box.left = Math.min(box.left, Math.floor(x));
-    box.top = Math.min(box.top, Math.floor(y));
-    box.right = Math.max(box.right, Math.ceil(x));
-    box.bottom = Math.max(box.bottom, Math.ceil(y));
-  }
-  return {
-    left: Math.max(0, box.left),
-    top: Math.max(0, box.top),
-    right: Math.min(cols - 1, box.right),
-    bottom: Math.min(rows - 1, box.bottom),
-  };
-}
-
-/** Visits the pixels of the image whose centres lie inside a shape, row by row. */
-export function eachPixelInside(
-  image: Pick<ImageRecord, 'cols' | 'rows'>,
+/** Visits the pixels of the image whose centres lie inside a shape: for each row from the first to the last of a span. */
+export function eachSpanInside(
+  { cols, rows }: Pick<ImageRecord, 'cols' | 'rows'>,
   shape: Pick<Mark, 'type' | 'pts'>,
-  visit: (at: number) => void,
+  visit: (first: number, last: number) => void,
 ): void {
-  const inside = insideTest(shape);
-  const { left, top, right, bottom } = boxOn(image, shape.pts);
-  for (let y = top; y <= bottom; y++)
-    for (let x = left; x <= right; x++) if (inside(x + 0.5, y + 0.5)) visit(y * image.cols + x);
+  const spansOf = rowSpans(shape);
+  const heights = shape.pts.map(([, y]) => y);
+  const top = Math.max(0, Math.floor(heights.reduce((a, b) => Math.min(a, b))));
+  const bottom = Math.min(rows - 1, Math.ceil(heights.reduce((a, b) => Math.max(a, b))));
+  for (let row = top; row <= bottom; row++)
+    for (const [first, last] of spansOf(row))
+      visit(row * cols + Math.max(0, first), row * cols + Math.min(cols - 1, last));
 }
 
 /** Nothing for an image without pixels, for what is no region, and when no pixel inside was measured. */
@@ -87,19 +57,33 @@ export function regionStats(image: ImageRecord | null | undefined, mark: Shape, 
   const pixels = image?.pixels;
   const fewest = shape.type === 'rect' || shape.type === 'oval' ? 2 : 3;
   if (!pixels || !isClosed(shape) || shape.pts.length < fewest) return null;
-  const measured = measuredTest(image);
+  const { validMask, skipZero, isAdc, adcCalculated } = image;
+  // Of NaN, which no range holds.
+  const [paddedFrom, paddedTo] = paddingRange(image) ?? [Number.NaN, Number.NaN];
+  const scannersAdc = isAdc && !adcCalculated;
+  const least = isCt(image) ? OUTSIDE_BELOW : Number.NEGATIVE_INFINITY;
   const values: number[] | null = keep ? [] : null;
-  let [n, sum, squares, min, max] = [0, 0, 0, Number.POSITIVE_INFINITY, Number.NEGATIVE_INFINITY];
-  eachPixelInside(image, shape, (at) => {
-    const value = pixels[at]!;
-    if (!measured(value, at)) return;
-    n++;
-    sum += value;
-    squares += value * value;
-    if (value < min) min = value;
-    if (value > max) max = value;
-    values?.push(value);
+  const all = { n: 0, sum: 0, squares: 0, min: Number.POSITIVE_INFINITY, max: Number.NEGATIVE_INFINITY };
+  eachSpanInside(image, shape, (first, last) => {
+    // The inner loop is several times as fast with variables of its own.
+    let { n, sum, squares, min, max } = all;
+    for (let at = first; at <= last; at++) {
+      const value = pixels[at]!;
+      // Also false for NaN.
+      if (!(value > least && value < Number.POSITIVE_INFINITY)) continue;
+      if (validMask && !validMask[at]) continue;
+      if (value >= paddedFrom && value <= paddedTo) continue;
+      if ((scannersAdc && !scannerMeasuredAdc(value)) || (skipZero && value === 0)) continue;
+      n++;
+      sum += value;
+      squares += value * value;
+      if (value < min) min = value;
+      if (value > max) max = value;
+      values?.push(value);
+    }
+    Object.assign(all, { n, sum, squares, min, max });
   });
+  const { n, sum, squares, min, max } = all;
   if (!n) return null;
   const mean = sum / n;
   return { n, mean, sd: Math.sqrt(Math.max(0, squares / n - mean * mean)), min, max, values };

@@ -5,7 +5,7 @@ import { hasSpacing } from '../millimetres.ts';
 import { fixed, fmtVal } from '../numbers.ts';
 import { ADC_UNIT, isEadc } from '../valueText.ts';
 import { areaOf } from './area.ts';
-import { eachPixelInside, isCt, measuredShape, regionStats } from './regionStats.ts';
+import { eachSpanInside, isCt, measuredShape, regionStats } from './regionStats.ts';
 
 interface Known {
   /** What the text was made from. The pixels may leave the memory meanwhile. */
@@ -55,7 +55,9 @@ const runsOver = ({ cols, rows }: ImageRecord, { pts }: Pick<Mark, 'type' | 'pts
 
 function pixelsOnImage(image: ImageRecord, shape: Pick<Mark, 'type' | 'pts'>): number {
   let count = 0;
-  eachPixelInside(image, shape, () => count++);
+  eachSpanInside(image, shape, (first, last) => {
+    count += Math.max(0, last - first + 1);
+  });
   return count;
 }
 

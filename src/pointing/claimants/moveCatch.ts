@@ -1,7 +1,7 @@
 /** A member of what a selection frame caught moves all of it. */
 import { app } from '../../display/app.ts';
+import { showHint } from '../../display/hints.ts';
 import { drawAll } from '../../display/redraw.ts';
-import { showStatus } from '../../display/status.ts';
 import { imageShift } from '../../geometry/viewTransform.ts';
 import { T } from '../../i18n/language.ts';
 import { use } from '../../kit/registry.ts';
@@ -33,7 +33,7 @@ export function moveCatch(press: Press): Claim {
     release() {
       if (!press.moved) return;
       use('Notes')?.changed();
-      showStatus(T(`Перенесено: ${members.length} · Delete — убрать`));
+      showHint(T(`Перенесено: ${members.length} · Delete — убрать`), () => app.multi.size > 1);
     },
   };
 }

@@ -1,5 +1,6 @@
 /** A value can be moved away from what it would cover. */
 import { app } from '../../display/app.ts';
+import { showHint } from '../../display/hints.ts';
 import { drawAll } from '../../display/redraw.ts';
 import { showStatus } from '../../display/status.ts';
 import type { Viewport } from '../../display/viewport.ts';
@@ -15,7 +16,10 @@ export function moveValueLabel(press: Press): Claim {
   if (!measurement) return null;
   app.selected = measurement;
   drawAll();
-  showStatus(T('Подпись можно оттащить, двойной щелчок — на место · Delete — убрать измерение'));
+  showHint(
+    T('Подпись можно оттащить, двойной щелчок — на место · Delete — убрать измерение'),
+    () => app.selected === measurement,
+  );
   const mark: Mark = measurement;
   const { lab } = mark;
   const [fromX, fromY] = lab ?? [0, 0];

@@ -1,5 +1,6 @@
 /** A frame that is drawn around measurements selects them together. */
 import { app } from '../../display/app.ts';
+import { showHint } from '../../display/hints.ts';
 import { drawAll } from '../../display/redraw.ts';
 import { showStatus } from '../../display/status.ts';
 import { T } from '../../i18n/language.ts';
@@ -43,6 +44,8 @@ function frameSelect({ viewport, transform }: Press, [x0, y0, x1, y1]: [number, 
     return points.length > 0 && points.every(([x, y]) => between(x, x0, x1) && between(y, y0, y1));
   });
   app.multi = new Set(caught);
-  showStatus(T(caught.length ? `Выбрано: ${caught.length} · Delete — убрать` : 'В рамке ничего нет'));
+  const { length } = caught;
+  if (length) showHint(T(`Выбрано: ${length} · Delete — убрать`), () => app.multi.size === length);
+  else showStatus(T('В рамке ничего нет'));
   select(caught[0] ?? null);
 }

@@ -1,5 +1,6 @@
 /** Vertebra labels: the plate with the name is moved aside, the point to another place of the patient. */
 import { app } from '../../display/app.ts';
+import { showHint } from '../../display/hints.ts';
 import { drawAll } from '../../display/redraw.ts';
 import { showStatus } from '../../display/status.ts';
 import type { Viewport } from '../../display/viewport.ts';
@@ -23,7 +24,10 @@ export function vertebraPlate(press: Press): Claim {
   const label = event.altKey ? null : use('vertPlateAt')?.(viewport, x, y);
   if (!label) return null;
   select(label);
-  showStatus(T(`Выбран ${label.name} · подпись можно оттащить, двойной щелчок — на место · Delete — убрать`));
+  showHint(
+    T(`Выбран ${label.name} · подпись можно оттащить, двойной щелчок — на место · Delete — убрать`),
+    () => app.selected === label,
+  );
   const [fromX, fromY] = label.off ?? [0, 0];
   return {
     move({ dx, dy }) {
@@ -77,10 +81,11 @@ export function vertebraPoint(press: Press): Claim {
         showStatus(T(count > 1 ? moved : `${name} перенесён`));
       } else if (tool === 'vert') use('vertClick')?.(viewport, point, event);
       else
-        showStatus(
+        showHint(
           T(
             `Выбран ${name} · перетащите точку — перенести, с ⇧ Shift — вся разметка · Delete — убрать, правая кнопка — переименовать`,
           ),
+          () => app.selected === label,
         );
     },
   };

@@ -1,4 +1,6 @@
 /** The automatic contour: it grows from the press, and dragging sideways widens or narrows what it takes. */
+
+import { showToolHint } from '../../display/hints.ts';
 import { drawAll } from '../../display/redraw.ts';
 import { showStatus } from '../../display/status.ts';
 import { T } from '../../i18n/language.ts';
@@ -25,7 +27,7 @@ export function startGrow(press: Press): Claim {
   const draft: Draft = { type: 'pencil', slice, pts: [], auto: true };
   const show = ({ pts, edge }: GrowContour) => {
     Object.assign(draft, { pts, edge });
-    showStatus(T(hintOf(grown!)));
+    showToolHint(T(hintOf(grown!)));
     viewport.draw();
   };
   viewport.draft = draft;

@@ -4,6 +4,7 @@
  */
 
 import { app } from '../../display/app.ts';
+import { showToolHint } from '../../display/hints.ts';
 import { showStatus } from '../../display/status.ts';
 import type { Viewport } from '../../display/viewport.ts';
 import { samePt, toScreen } from '../../geometry/viewTransform.ts';
@@ -20,6 +21,7 @@ import { stepHint } from './stepHints.ts';
 
 /** Their points may lie on several slices. */
 const ACROSS_SLICES = new Set(['cobb', 'tttg', 'rvlv']);
+const TWO_LINES = new Set(['cobb', 'perp', 'ctr', 'rvlv']);
 /** Points needed by the tools that don't finish by themselves. */
 const FEWEST: Record<string, number> = { polyline: 2, polygon: 3 };
 
@@ -39,7 +41,7 @@ export function placePoint(press: Press, tool: RoiTool): Claim {
   const { draft } = viewport;
   const goesOn =
     draft?.type === tool.id &&
-    (tool.id !== 'ctr' || draft.slice === index) &&
+    (draft.sl !== undefined || draft.slice === index) &&
     (tool.id !== 'cobb' || draft._stack === viewport.stack);
   if (goesOn) addPoint(press, tool, draft);
   else beginShape(press, tool);
@@ -50,13 +52,13 @@ function beginShape({ viewport, point, index: slice }: Press, { id: type }: RoiT
   const draft: Draft = { type, slice, pts: [point, point] };
   if (ACROSS_SLICES.has(type)) draft.sl = [slice];
   if (type === 'cobb') draft._stack = viewport.stack;
-  if (type === 'ctr') showStatus(T('Отметьте противоположный край сердечной тени.'));
+  if (type === 'ctr') showToolHint(T('Отметьте противоположный край сердечной тени.'));
   stepHint(type, 1);
   viewport.draft = draft;
   viewport.draw();
 }
 
-function addPoint({ viewport, transform, point, index, x, y }: Press, tool: RoiTool, draft: Draft): void {
+function addPoint({ viewport, event, transform, point, index, x, y }: Press, tool: RoiTool, draft: Draft): void {
   const before = placed(draft);
   const count = before.length;
   const endsLine = count % 2 === 1;
@@ -67,8 +69,10 @@ function addPoint({ viewport, transform, point, index, x, y }: Press, tool: RoiT
       return;
     }
   }
-  // A line needs two different ends.
-  if ((tool.id === 'ctr' || tool.id === 'cobb') && endsLine && samePt(point, before.at(-1)!)) return;
+  // The second press of a double click places nothing, even if the hand shook.
+  if (event.detail > 1) return;
+  // A line needs two different ends; a second line may begin where the first one ended.
+  if (samePt(point, before.at(-1)!) && (endsLine || !TWO_LINES.has(tool.id))) return;
   if (tool.closed && count >= 3) {
     const [firstX, firstY] = toScreen(transform, before[0]!);
     if (Math.hypot(firstX - x, firstY - y) < POINT_REACH) {
@@ -79,7 +83,7 @@ function addPoint({ viewport, transform, point, index, x, y }: Press, tool: RoiT
   draft.pts = [...before, point, point];
   draft.sl?.push(index);
   if (tool.id === 'ctr')
-    showStatus(count === 1 ? T('Теперь отметьте внутренние края грудной клетки на самой широкой линии.') : '');
+    showToolHint(count === 1 ? T('Теперь отметьте внутренние края грудной клетки на самой широкой линии.') : '');
   stepHint(tool.id, count + 1);
   if (count + 1 === tool.max) finishMulti(viewport);
   else viewport.draw();
@@ -115,7 +119,7 @@ export function finishMulti(viewport: Viewport): void {
     draft.slice = draft.sl.at(-1)!;
   }
   viewport.commit(draft);
-  if (type === 'rvlv' && app.tools.left === type) stepHint(type, 0);
+  if (app.tools.left === type) stepHint(type, 0);
 }
 
 /** A shape can't go on in another series, nor a cardiothoracic index on another image. */

@@ -1,6 +1,6 @@
 /** Which point comes next in measurements that take four of different kinds. */
 import type { ToolId } from '../../display/app.ts';
-import { showStatus } from '../../display/status.ts';
+import { showToolHint } from '../../display/hints.ts';
 import { T } from '../../i18n/language.ts';
 
 const HINTS: Record<ToolId, string[]> = {
@@ -21,5 +21,5 @@ const HINTS: Record<ToolId, string[]> = {
 /** `step` counts the points that are placed. */
 export function stepHint(tool: ToolId, step: number): void {
   const hint = HINTS[tool]?.[step];
-  if (hint) showStatus(T(hint));
+  if (hint) showToolHint(T(hint));
 }

@@ -12,7 +12,7 @@ export function createQueue(): <T>(job: () => Promise<T>) => Promise<T> {
 }
 
 /** A long text may come in parts, each made when the one before is written. */
-type Content = string | Uint8Array | Iterable<string>;
+type Content = string | Uint8Array | Iterable<string | Uint8Array>;
 
 /** The last write of each file that is being written now. */
 const writing = new Map<string, Promise<void>>();

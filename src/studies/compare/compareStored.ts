@@ -21,9 +21,7 @@ export async function compareWithStored(uid: string): Promise<void> {
 
 async function openAndCompare(uid: string): Promise<void> {
   const { active } = app;
-  // Loading may make new records, and it shows the study anew.
   const reading = active?.series?.uid;
-  const index = active?.orientation === 'native' ? active.index : undefined;
   const focusStudy = studyOf(active?.series)?.uid;
   const files = await api.db.open(uid);
   if (!files.length) {
@@ -31,10 +29,11 @@ async function openAndCompare(uid: string): Promise<void> {
     return;
   }
   await use('loadPaths')?.(files, { focusStudy, quiet: true });
+  // The doctor may have gone on to another series meanwhile, or closed the study.
   const series = allSeries().find((one) => one.uid === reading);
   if (!series) return;
   if (!app.active || !app.viewports.includes(app.active)) use('setActive')?.(app.viewports[0]!);
-  app.active!.setSeries(series, index);
+  if (app.active!.series !== series) app.active!.setSeries(series);
   compareWith(uid);
 }
 

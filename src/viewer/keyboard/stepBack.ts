@@ -7,6 +7,7 @@ import { BY_ID } from '../../measure/tools.ts';
 import { Cine, cineStop } from '../cine/cine.ts';
 import { setClean, toggleMaximize } from '../grid/grid.ts';
 import { homeTool } from '../tools/mouseSchemes.ts';
+import { showFirstStep } from '../tools/toolChoice.ts';
 
 declare module '../../kit/registry.ts' {
   interface PageModules {
@@ -17,18 +18,18 @@ declare module '../../kit/registry.ts' {
 
 /** One press drops an unfinished measurement, the next puts its tool away. */
 export function stepBack(): void {
-  const { active } = app;
-  const drawing = !!active?.draft;
+  const drawing = app.viewports.filter(({ draft }) => draft);
   if (Cine.vp) cineStop();
   const { left } = app.tools;
-  if (left !== 'cross' && BY_ID.has(left) && !drawing) {
+  if (left !== 'cross' && BY_ID.has(left) && !drawing.length) {
     app.tools.left = homeTool();
     refreshUi();
   }
   setClean(false);
   if (app.maxVp) toggleMaximize(app.maxVp);
   use('setFuseMode')?.(false);
-  if (active && drawing) active.draft = null;
+  for (const viewport of drawing) viewport.draft = null;
+  if (drawing.length) showFirstStep(left);
   app.selected = null;
   app.locate = null;
   app.cursorOn = false;

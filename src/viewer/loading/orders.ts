@@ -68,8 +68,9 @@ async function openOrdered(paths: string[], options: ViewerOpenOptions): Promise
 async function compareOrdered(other: string, study: StudyRecord | undefined, reading?: string): Promise<void> {
   const series = study?.series.find(({ uid }) => uid === reading);
   const showing = app.viewports.find((viewport) => viewport.series && study?.series.includes(viewport.series));
-  if (series) app.active?.setSeries(series);
-  else if (showing) use('setActive')?.(showing);
+  if (series) {
+    if (app.active?.series !== series) app.active?.setSeries(series);
+  } else if (showing) use('setActive')?.(showing);
   else if (study?.series[0]) app.active?.setSeries(study.series[0]);
   if (app.studies.some(({ uid }) => uid === other)) use('compareWith')?.(other);
   else await use('compareWithStored')?.(other);

@@ -39,10 +39,14 @@ function isReading(): boolean {
   return !(app.opening || app.analysisWindow || app.tool || app.liver || app.monitorView || app.compare || app.mpr3d);
 }
 
+/** Colour pictures and those that can't be decoded never get the grey values that a preset waits for. */
+function awaitsBrightness({ pendingPreset, image }: Viewport): boolean {
+  return !!pendingPreset && !(image && (image.rgb || !image.supported));
+}
+
 export function saveSession(): void {
   if (restoring || !isReading()) return;
-  // A window that waits for its pixels has no brightness of its own yet.
-  if (app.viewports.some(({ pendingPreset }) => pendingPreset)) return;
+  if (app.viewports.some(awaitsBrightness)) return;
   const record = snapshot();
   if (!record) return;
   const text = JSON.stringify({ ...record, at: 0 });

@@ -1,5 +1,6 @@
 /** Which tool lies on which mouse button. */
 import { app, type ToolId } from '../../display/app.ts';
+import { showToolHint } from '../../display/hints.ts';
 import { drawAll, refreshUi } from '../../display/redraw.ts';
 import { showStatus } from '../../display/status.ts';
 import { changePref } from '../../kit/preferences/preferences.ts';
@@ -24,10 +25,10 @@ const FIRST_STEP: Record<ToolId, string> = {
   axis: 'Две точки — длинная ось, третья — край короткой оси',
 };
 
-function showFirstStep(tool: ToolId): void {
+export function showFirstStep(tool: ToolId): void {
   if (tool === 'tttg') use('tttgHint')?.(0);
   else if (tool === 'rvlv') use('stepHint')?.(tool, 0);
-  else if (FIRST_STEP[tool]) showStatus(FIRST_STEP[tool]);
+  else if (FIRST_STEP[tool]) showToolHint(FIRST_STEP[tool]);
 }
 
 const IN_3D: Partial<Record<ToolId, 'zoom' | 'pan' | 'win'>> = { zoom: 'zoom', pan: 'pan', wl: 'win' };

@@ -7,7 +7,7 @@ import type { FileHeader } from '../files/fileHeader.ts';
 import { COPYING } from '../files/places.ts';
 import { filesIn } from '../index/indexFolders.ts';
 
-const FILES_AT_ONCE = 10;
+const FILES_AT_ONCE = 100;
 
 /** Copies folders and files into the database and puts their studies into the index. */
 export async function importStudies(
@@ -19,28 +19,35 @@ export async function importStudies(
   const counts = { copied: 0, skipped: 0, notDicom: 0, failed: 0 };
   /** The study folders that the files belong to, and what was copied there. */
   const folders = new Map<string, FileHeader[]>();
+  const found = new Set<string>();
   const note = (outcome: CopyOutcome) => {
     counts[outcome.result] += 1;
     if (!('folder' in outcome)) return;
+    found.add(outcome.studyUid);
     const copied = folders.get(outcome.folder) ?? [];
     folders.set(outcome.folder, copied);
     if (outcome.stored) copied.push(outcome.stored);
   };
 
-  // The first file alone, so that the doctor sees the copying begin.
-  for (let at = 0, end = 1; at < files.length; at = end, end += FILES_AT_ONCE) {
-    const part = files.slice(at, end);
-    const outcomes = await studyFiles.copy(studies.folder, part, at).catch(() => part.map(failed));
+  const total = files.length;
+  let told = 0;
+  const tell = (done: number) => {
+    if (done > told) progress({ done, total });
+    told = done;
+  };
+  for (let at = 0; at < total; at += FILES_AT_ONCE) {
+    const part = files.slice(at, at + FILES_AT_ONCE);
+    const outcomes = await studyFiles.copy(studies.folder, part, at, tell).catch(() => part.map(failed));
     outcomes.forEach(note);
-    progress({ done: at + part.length, total: files.length });
   }
+  tell(total);
 
-  const found = new Set<string>();
   for (const [folder, copied] of folders) {
-    for (const { studyUid } of await studies.indexFolder(folder, 'import', copied)) found.add(studyUid);
+    await studies.indexFolder(folder, 'import', copied);
     await rm(join(folder, COPYING), { force: true });
   }
-  return { ...counts, studies: [...found] };
+  // Also one whose received images still stand for it.
+  return { ...counts, studies: [...found].filter((studyUid) => studies.get(studyUid)) };
 }
 
 const failed = (): CopyOutcome => ({ result: 'failed' });

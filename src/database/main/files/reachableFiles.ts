@@ -1,7 +1,7 @@
-/** Which files can be opened now. Runs in the threads of `studyFiles.ts`. */
+/** Which files and folders are there now. Runs in the threads of `studyFiles.ts`. */
 import { spawnSync } from 'node:child_process';
-import { type Stats, statSync } from 'node:fs';
-import { isAbsolute } from 'node:path';
+import { readdirSync, type Stats, statSync } from 'node:fs';
+import { isAbsolute, join } from 'node:path';
 
 /** The system's mark of a file whose content lies in a cloud: opening it would begin a download. */
 const DATALESS = 0x40000000;
@@ -28,6 +28,18 @@ export function anyReachable(files: string[]): boolean {
   for (let at = 0; at < files.length; at += FILES_AT_ONCE)
     if (reachableFiles(files.slice(at, at + FILES_AT_ONCE)).length) return true;
   return false;
+}
+
+/** Also links to folders. */
+export function foldersIn(folder: string): string[] {
+  try {
+    return readdirSync(folder, { withFileTypes: true }).flatMap((entry) => {
+      const path = join(folder, entry.name);
+      return entry.isDirectory() || (entry.isSymbolicLink() && statOf(path)?.isDirectory()) ? path : [];
+    });
+  } catch {
+    return [];
+  }
 }
 
 function statOf(file: string): Stats | undefined {

@@ -24,10 +24,15 @@ export interface StudyFiles {
   anyPicture(files: string[]): Promise<boolean>;
   /** Those that can be opened now, in their order. */
   reachable(files: string[]): Promise<string[]>;
+  /** The folders directly below one, by their whole paths. */
+  foldersIn(folder: string): Promise<string[]>;
   /** For each list, whether any of its files can be opened now. */
   anyReachable(lists: string[][]): Promise<boolean[]>;
-  /** One after another; `first` is the place of the first among all that are copied together. */
-  copy(database: string, files: string[], first: number): Promise<CopyOutcome[]>;
+  /**
+   * One after another. `first` is the place of the first among all that are copied together, and `copied` hears now
+   * and then how many of these are done.
+   */
+  copy(database: string, files: string[], first: number, copied: (count: number) => void): Promise<CopyOutcome[]>;
 }
 
 export function openStudyFiles(resources: string): StudyFiles {
@@ -41,6 +46,7 @@ export function openStudyFiles(resources: string): StudyFiles {
     readHeaders: (files) => inParts(files, FILES_AT_ONCE, (part) => pool.run('readHeaders', [part], limit)),
     anyPicture: async (files) => files.length > 0 && pool.run('anyPicture', [files], limit),
     reachable: (files) => inParts(files, FILES_AT_ONCE, (part) => pool.run('reachable', [part], limit)),
+    foldersIn: (folder) => pool.run('foldersIn', [folder], limit),
     async anyReachable(lists) {
       const found = await findAny(lists.map((files) => files.slice(0, FILES_TO_TRY)));
       const left = lists.flatMap((files, i) => (found[i] || files.length <= FILES_TO_TRY ? [] : i));
@@ -48,7 +54,8 @@ export function openStudyFiles(resources: string): StudyFiles {
       for (const [place, i] of left.entries()) found[i] = foundLater[place]!;
       return found;
     },
-    copy: (database, files, first) => pool.run('copy', [database, files, first], limit),
+    copy: (database, files, first, copied) =>
+      pool.run('copy', [database, files, first], { ...limit, hear: (count) => copied(count as number) }),
   };
 }
 

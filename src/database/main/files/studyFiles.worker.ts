@@ -1,9 +1,11 @@
 /** A thread that reads and copies the files of studies, so that the main process never waits for a disc. */
-import { serveTasks } from '../../../dicom/main/serveTasks.ts';
+import { serveTasks, tell } from '../../../dicom/main/serveTasks.ts';
 import type { Tasks } from '../../../dicom/main/workerPool.ts';
 import { copyIntoDatabase } from './copyIntoDatabase.ts';
 import { mayBePicture, readFileHeader } from './fileHeader.ts';
-import { anyReachable, reachableFiles } from './reachableFiles.ts';
+import { anyReachable, foldersIn, reachableFiles } from './reachableFiles.ts';
+
+const FILES_PER_NOTICE = 10;
 
 /** One after another: the order of the answers is that of the files. */
 async function each<R>(files: string[], work: (file: string, i: number) => Promise<R>): Promise<R[]> {
@@ -16,8 +18,13 @@ const tasks = {
   readHeaders: async (files: string[]) => (await each(files, readFileHeader)).filter((header) => header !== undefined),
   anyPicture: async (files: string[]) => (await each(files, mayBePicture)).includes(true),
   copy: (database: string, files: string[], first: number) =>
-    each(files, (file, i) => copyIntoDatabase(database, file, first + i)),
+    each(files, async (file, i) => {
+      const outcome = await copyIntoDatabase(database, file, first + i);
+      if ((first + i) % FILES_PER_NOTICE === 0) tell(first + i + 1);
+      return outcome;
+    }),
   reachable: (files: string[]) => reachableFiles(files),
+  foldersIn,
   anyReachable: (lists: string[][]) => lists.map((files) => anyReachable(files)),
 } satisfies Tasks;
 export type StudyFileTasks = typeof tasks;

@@ -1,3 +1,4 @@
+import { createReadStream } from 'node:fs';
 import type { StudyIndexEntry } from '../../../records/studies.ts';
 import { readRecord, setAside, writeWhole } from '../../../shell/main/wholeFile.ts';
 
@@ -9,6 +10,7 @@ export interface IndexFile {
 
 /** The index on disk. Its entries are never changed in place, so a write takes them as they are when it begins. */
 export function openIndexFile(file: string, entries: () => Iterable<StudyIndexEntry>): IndexFile {
+  const textOf = createText();
   let unreadable = false;
   let running: Promise<void> = Promise.resolve();
   /** Starts after the running one. Whoever saves until then shares it. */
@@ -24,10 +26,11 @@ export function openIndexFile(file: string, entries: () => Iterable<StudyIndexEn
 
   return {
     async load() {
+      const inParts = await readInParts(file).catch(() => null);
+      if (inParts) return inParts;
       const record = await readRecord(file).catch(() => null);
       unreadable = record === null;
-      const studies = Array.isArray(record?.studies) ? record.studies : [];
-      return studies.flatMap((study) => readEntry(study) ?? []);
+      return Array.isArray(record?.studies) ? readEntries(record.studies) : [];
     },
     save() {
       next ??= running
@@ -41,16 +44,62 @@ export function openIndexFile(file: string, entries: () => Iterable<StudyIndexEn
   };
 }
 
-/** In pieces, because a large index as one text would hold up everything else. */
-function* textOf(studies: StudyIndexEntry[]): Iterable<string> {
-  const AT_ONCE = 200;
-  yield '{"version":1,"studies":[';
-  for (let at = 0; at < studies.length; at += AT_ONCE) {
-    const part = JSON.stringify(studies.slice(at, at + AT_ONCE)).slice(1, -1);
-    yield at ? `,${part}` : part;
-  }
-  yield ']}';
+const BEGINNING = '{"version":1,"studies":[';
+const END = ']}';
+/** Where one entry ends and the next begins. No text holds it: quotes have a backslash there. */
+const BORDER = '},{"studyUid":';
+
+const AT_ONCE = 200;
+
+/**
+ * The text of the index in pieces, because a large one as a whole would hold up everything else. The index is written
+ * with every opened study and saved note, and nearly all of it is as it was the last time.
+ */
+function createText(): (studies: StudyIndexEntry[]) => Iterable<string | Uint8Array> {
+  let pieces: { studies: StudyIndexEntry[]; bytes: Uint8Array }[] = [];
+  return function* (all) {
+    const before = pieces;
+    pieces = [];
+    yield BEGINNING;
+    for (let at = 0; at < all.length; at += AT_ONCE) {
+      const studies = all.slice(at, at + AT_ONCE);
+      const known = before[pieces.length];
+      const isSame =
+        known?.studies.length === studies.length && studies.every((study, i) => study === known.studies[i]);
+      const piece = isSame ? known : { studies, bytes: Buffer.from(JSON.stringify(studies).slice(1, -1)) };
+      pieces.push(piece);
+      if (at) yield ',';
+      yield piece.bytes;
+    }
+    yield END;
+  };
 }
+
+/** Reads the index in pieces, too. Fails when the file wasn't written in that form, or isn't there. */
+async function readInParts(file: string): Promise<StudyIndexEntry[]> {
+  const studies: StudyIndexEntry[] = [];
+  let text = '';
+  let begun = false;
+  const take = (entries: string) => studies.push(...readEntries(JSON.parse(`[${entries}]`)));
+  for await (const part of createReadStream(file, { encoding: 'utf8', highWaterMark: 256 * 1024 })) {
+    text += part;
+    if (!begun) {
+      if (!text.startsWith(BEGINNING)) throw new Error('Another form');
+      text = text.slice(BEGINNING.length);
+      begun = true;
+    }
+    const border = text.lastIndexOf(BORDER);
+    if (border < 0) continue;
+    take(text.slice(0, border + 1));
+    text = text.slice(border + 2);
+  }
+  if (!text.endsWith(END)) throw new Error('Cut off');
+  take(text.slice(0, -END.length));
+  return studies;
+}
+
+const readEntries = (records: (Partial<StudyIndexEntry> | null)[]) =>
+  records.flatMap((record) => readEntry(record) ?? []);
 
 /** Entries of any earlier version. */
 function readEntry(record: Partial<StudyIndexEntry> | null): StudyIndexEntry | null {

@@ -1,8 +1,6 @@
-import { readdir } from 'node:fs/promises';
-import { dirname, join } from 'node:path';
+import { dirname } from 'node:path';
 import type { StudyIndexEntry, StudyListEntry } from '../../../records/studies.ts';
 import type { StudyFiles } from '../files/studyFiles.ts';
-import { isFolder } from './indexFolders.ts';
 import type { StudyIndex } from './studyIndex.ts';
 
 /** The studies that can be opened now, as pages see them. The others stay in the index. */
@@ -11,7 +9,10 @@ export async function listStudies(index: StudyIndex, studyFiles: StudyFiles): Pr
   const entries = index.all();
   const recent = entries.filter((entry) => !entry.folder);
   const [folders, reachable] = await Promise.all([
-    existingFolders(entries.flatMap((entry) => entry.folder ?? [])),
+    existingFolders(
+      entries.flatMap((entry) => entry.folder ?? []),
+      studyFiles,
+    ),
     studyFiles.anyReachable(recent.map((entry) => entry.files ?? [])),
   ]);
   const present = new Set(recent.filter((_, i) => reachable[i]));
@@ -35,12 +36,7 @@ function withoutFiles(entry: StudyIndexEntry): StudyListEntry {
 }
 
 /** One look into each folder above them: tens of thousands of studies lie in two or three. */
-async function existingFolders(folders: string[]): Promise<Set<string>> {
-  const existing = new Set<string>();
-  for (const root of new Set(folders.map((folder) => dirname(folder))))
-    for (const entry of await readdir(root, { withFileTypes: true }).catch(() => [])) {
-      const path = join(root, entry.name);
-      if (entry.isDirectory() || (entry.isSymbolicLink() && (await isFolder(path)))) existing.add(path);
-    }
-  return existing;
+async function existingFolders(folders: string[], studyFiles: StudyFiles): Promise<Set<string>> {
+  const above = [...new Set(folders.map((folder) => dirname(folder)))];
+  return new Set((await Promise.all(above.map(studyFiles.foldersIn))).flat());
 }

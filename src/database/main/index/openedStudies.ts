@@ -21,10 +21,11 @@ export function createOpenedStudies(program: Program, index: StudyIndex, folders
     const current = index.get(studyUid);
     // The study may have been deleted or copied meanwhile.
     if (current?.folder !== entry.folder || current.files !== entry.files) return files;
-    const partialFiles = entry.files ? files.length < entry.files.length || isCut(entry.files) : undefined;
-    const opened = quiet || !files.length ? current.opened : Date.now();
-    if (opened !== current.opened || partialFiles !== current.partialFiles)
-      index.change(studyUid, { opened, partialFiles });
+    if (entry.files) {
+      const partialFiles = files.length < entry.files.length || isCut(entry.files);
+      if (partialFiles !== current.partialFiles) index.change(studyUid, { partialFiles });
+    }
+    if (!quiet && files.length) index.change(studyUid, { opened: Date.now() });
     return files;
   }
 

@@ -21,8 +21,10 @@ function entries(ds: DataSet, around = ds, depth = 0): TagEntry[] {
     .map((element) => {
       const tag = tagText(element);
       const entry = { tag, name: nameOf(element), ru: NAMES[tag] ?? '', vr: vrOf(ds, element), len: element.length };
-      if (!element.items || depth >= DEEPEST) return { ...entry, ...readableValue(ds, element, holder) };
-      const items = element.items.map(({ dataSet }) => (dataSet ? entries(dataSet, holder, depth + 1) : []));
+      // Without VRs, an empty value before the next item looks like a sequence.
+      const isValue = !element.items || (!element.length && entry.vr !== 'SQ');
+      if (isValue || depth >= DEEPEST) return { ...entry, ...readableValue(ds, element, holder) };
+      const items = element.items!.map(({ dataSet }) => (dataSet ? entries(dataSet, holder, depth + 1) : []));
       return { ...entry, items };
     });
 }

@@ -140,7 +140,7 @@ function timing(values: ScanValues): ProtocolRow[] {
 function duration(values: ScanValues): number {
   const seconds = numberOf(values.get('0018,9073'));
   if (seconds !== undefined || !isGe(values)) return seconds ?? 0;
-  return (numberOf(values.owned('0019,105A', 'GEMS_ACQU')) ?? 0) / 1e6;
+  return (numberOf(values.owned('0019,105A', 'GEMS_ACQU', 'FL')) ?? 0) / 1e6;
 }
 
 function minutes(seconds: number): string {

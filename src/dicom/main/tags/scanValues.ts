@@ -15,23 +15,28 @@ interface Found {
 export interface ScanValues {
   /** The value of an element such as "0018,0081"; empty when the file has none. */
   get(tag: string): string;
-  /** The value of a private element, which means something only under the name of its owner. */
-  owned(tag: string, owner: string): string;
+  /**
+   * The value of a private element, which means something only under the name of its owner. Many files don't tell
+   * its VR, which the owner has laid down as well.
+   */
+  owned(tag: string, owner: string, vr?: string): string;
 }
 
 export function scanValues(ds: DataSet): ScanValues {
   const found = new Map<string, Found>();
   collect(ds, ds, 0, found);
 
-  const get = (tag: string) => {
+  const get = (tag: string, usual?: string) => {
     const place = found.get(`x${tag.replace(',', '').toLowerCase()}`);
     if (!place) return '';
-    const { value, described } = readableValue(place.ds, place.element, place.around);
+    const { vr } = place.element;
+    const element = usual && (!vr || vr === 'UN') ? { ...place.element, vr: usual } : place.element;
+    const { value, described } = readableValue(place.ds, element, place.around);
     return described ? '' : value.trim();
   };
   return {
-    get,
-    owned: (tag, owner) => (get(`${tag.slice(0, 4)},0010`).includes(owner) ? get(tag) : ''),
+    get: (tag) => get(tag),
+    owned: (tag, owner, vr) => (get(`${tag.slice(0, 4)},0010`).includes(owner) ? get(tag, vr) : ''),
   };
 }
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { DataSet } from '../../../../test/studies/elements.ts';
+import { type DataSet, joinBytes } from '../../../../test/studies/elements.ts';
 import { makeStudy, type SeriesDescription } from '../../../../test/studies/study.ts';
 import type { TagEntry } from '../../../records/headers.ts';
 import { listElements } from './listElements.ts';
@@ -76,6 +76,16 @@ test('sequences, private elements and bytes show what can be shown of them', asy
   expect(found['0018,0081']!.value).toBe('');
 });
 
+test('an empty text before the next item of a sequence is no sequence', async () => {
+  const found = await listed({ ReferencedStudySequence: [{ PatientComments: null }, {}] }, { syntax: 'implicit' });
+  expect(found['0008,1110']!.items![0]).toMatchObject([{ vr: 'LT', value: '' }]);
+});
+
+test('what fills a file up after its pixels hides none of its elements', async () => {
+  const file = await fileOf({});
+  expect(await listElements(joinBytes([file, new Uint8Array(512)]))).toEqual(await listElements(file));
+});
+
 const NO_SERIES: SeriesFacts = { slices: 0, bValues: [] };
 
 /** "label: value" of each row, and nothing that the other rows of a plain file say. */
@@ -131,6 +141,11 @@ test.each<[string, DataSet, string | RegExp]>([
 ])('the protocol tells %s', async (_, tags, expected) => {
   const text = (await protocolOf(tags)).join('; ');
   expect(text).toMatch(expected instanceof RegExp ? expected : new RegExp(expected.replace(/[()]/g, '\\$&')));
+});
+
+test('the duration that a GE scanner keeps for itself is read without its type too', async () => {
+  const rows = await protocolOf({ ...GE, '0019105A': { vr: 'FL', value: 125e6 } }, { syntax: 'implicit' });
+  expect(rows).toContain('Время и контраст / Время сбора: 2:05 мин');
 });
 
 test('the protocol of an enhanced file is found in its functional groups, that of a CT has its tube', async () => {

@@ -30,12 +30,13 @@ interface Kept {
   image?: ImageRecord;
   source?: PlacedImage | null;
   painted?: ImageRecord;
+  /** The source whose pixels are being read for this window. */
+  awaited?: ImageRecord;
   canvas: HTMLCanvasElement;
   close?: HTMLButtonElement;
 }
 
 const keptOf = perWindow((): Kept => ({ canvas: document.createElement('canvas') }));
-const waiting = new WeakSet<ImageRecord>();
 
 function locSource(viewport: Viewport, image: PlacedImage): PlacedImage | null {
   const kept = keptOf(viewport);
@@ -56,12 +57,14 @@ function locSource(viewport: Viewport, image: PlacedImage): PlacedImage | null {
   return best;
 }
 
-function readSource(viewport: Viewport, source: ImageRecord, image: ImageRecord): void {
-  if (!source.supported || waiting.has(source)) return;
-  waiting.add(source);
+/** Each window waits for itself, since several may show the same source. */
+function readSource(viewport: Viewport, source: ImageRecord): void {
+  const kept = keptOf(viewport);
+  if (!source.supported || kept.awaited === source) return;
+  kept.awaited = source;
   void ensurePixels(source).then(() => {
-    waiting.delete(source);
-    if (viewport.image === image) viewport.draw();
+    kept.awaited = undefined;
+    if (kept.source === source) viewport.draw();
   });
 }
 
@@ -75,8 +78,9 @@ export const drawMiniLocalizer: Layer = (viewport, context, image) => {
   if (box < SMALLEST) return;
   const source = locSource(viewport, image);
   if (!source) return;
-  if (!isLoaded(source)) {
-    readSource(viewport, source, image);
+  // Once painted it needs its pixels no more.
+  if (kept.painted !== source && !isLoaded(source)) {
+    readSource(viewport, source);
     return;
   }
   const aspect = source.rowSpacing / source.colSpacing;

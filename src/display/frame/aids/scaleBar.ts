@@ -53,9 +53,13 @@ export const drawScaleBar: Layer = (viewport, context, image, transform) => {
     context.moveTo(X, y);
     context.lineTo(X + (end ? 8 : step === 10 || at % 5 === 0 ? 5 : 3), y);
   }
-  context.stroke();
   context.font = annFont(11);
   context.textBaseline = 'middle';
-  context.fillText(T(mm >= 10 ? `${mm / 10} см` : '5 мм'), 20, top);
+  const label = T(mm >= 10 ? `${mm / 10} см` : '5 мм');
+  // Twice, since one soft shadow isn't enough on a bright radiograph.
+  for (let i = 0; i < 2; i++) {
+    context.stroke();
+    context.fillText(label, 20, top);
+  }
   context.restore();
 };

@@ -1,0 +1,33 @@
+import { type ListedStudy, listedStudy } from './listedStudy.ts';
+
+/** The number of the last answer that was taken. */
+let answer = 0;
+let known = new Map<string, ListedStudy>();
+let list: ListedStudy[] = [];
+let running: Promise<unknown> = Promise.resolve();
+
+/** The studies as the main process lists them now. Those that stayed as they were are the same objects as before. */
+export function fetchStudies(): Promise<ListedStudy[]> {
+  const fetching = running.then(takeNews);
+  running = fetching.catch(() => {
+    // What was heard until then may lack its order.
+    answer = 0;
+  });
+  return fetching;
+}
+
+async function takeNews(): Promise<ListedStudy[]> {
+  let order: string[] | undefined;
+  let isNew = false;
+  for (let more = true; more; ) {
+    const news = await api.db.news(answer);
+    for (const entry of news.changed) known.set(entry.studyUid, listedStudy(entry));
+    order = news.uids ?? order;
+    isNew ||= !!news.uids || news.changed.length > 0;
+    ({ answer, more } = news);
+  }
+  if (!isNew) return list;
+  if (order) known = new Map(order.map((uid) => [uid, known.get(uid)!]));
+  list = [...known.values()];
+  return list;
+}
