@@ -33,7 +33,7 @@ const drawnBy = perWindow((): Drawn => ({}));
 
 export function drawFrame(viewport: Viewport): void {
   viewport.renderHead();
-  // Measuring between changes of the page would make the browser lay it out again each time: sizes first, changes last.
+  // Whoever measures after a change makes the browser lay the page out again: sizes come first, changes last.
   viewport.frameSize = viewport.size;
   try {
     drawParts(viewport, drawnBy(viewport));
