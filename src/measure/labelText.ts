@@ -60,7 +60,9 @@ function crossedLines(image: ImageRecord, mark: Mark): string {
 function angleText(image: ImageRecord, { pts: [end, vertex, otherEnd] }: Mark): string {
   if (!end || !vertex || !otherEnd) return '';
   const [u, v] = [mmStep(image, vertex, end), mmStep(image, vertex, otherEnd)];
-  const cos = (u[0] * v[0] + u[1] * v[1]) / (Math.hypot(...u) * Math.hypot(...v) || 1);
+  const size = Math.hypot(...u) * Math.hypot(...v);
+  if (!size) return '';
+  const cos = (u[0] * v[0] + u[1] * v[1]) / size;
   return `${fixed(degrees(Math.acos(Math.min(1, Math.max(-1, cos)))), 1)}°`;
 }
 

@@ -12,7 +12,7 @@ import { type Box, canvasSize, drawLeader, keepLabelBox } from './labels.ts';
 const OPEN = new Set('openCurve length angle polyline cpr arrow draw point diam cobb perp axis rvlv ctr'.split(' '));
 const WITHOUT_VALUE = new Set(['arrow', 'point']);
 /** A size line's badge tells its number by itself. */
-const SIZE_NUMBER = /^Д\d?\??:\s*/;
+const SIZE_NUMBER = /^\p{L}\d?\??:\s*/u;
 
 type Size = [width: number, height: number];
 

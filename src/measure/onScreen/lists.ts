@@ -131,7 +131,9 @@ export function startLists(): void {
       return numberedMeasures(this).indexOf(measurement) + 1;
     },
     labelHit(this: Viewport, x: number, y: number) {
-      return this.measuresHere().findLast((one) => !one.findingHidden && labelAt(this.canvas, one, x, y));
+      return this.measuresHere().findLast(
+        (one) => one.type !== 'text' && !one.findingHidden && labelAt(this.canvas, one, x, y),
+      );
     },
   } satisfies Partial<Viewport>);
 }

@@ -1,5 +1,6 @@
 /** Taking measurements away. */
 import { app } from '../../display/app.ts';
+import { showHint } from '../../display/hints.ts';
 import { drawAll } from '../../display/redraw.ts';
 import { showStatus } from '../../display/status.ts';
 import { provide, use } from '../../kit/registry.ts';
@@ -24,7 +25,28 @@ export function removeMeasureObjects(measurements: Iterable<Measurement>): numbe
   return gone.size;
 }
 
+/** Labels and ellipsoids lie on no slice. */
+const isSeen = (one: Measurement) =>
+  one.slice < 0 || app.viewports.some((viewport) => viewport.measuresHere().includes(one));
+
+/** The key may be pressed by mistake, and what is gone can't be brought back. */
 function deleteSelected(): void {
+  const { selected, active } = app;
+  if (active?.draft) {
+    // The one before it is still selected, and nobody means that.
+    showHint('Esc — отменить незаконченное измерение', () => !!active.draft);
+    return;
+  }
+  // It stays selected while the slices go by.
+  if (selected && !isSeen(selected))
+    showHint(
+      'Выбранное измерение на другом срезе. Вернитесь к нему, чтобы убрать',
+      () => app.selected === selected && !isSeen(selected),
+    );
+  else removeSelected();
+}
+
+export function removeSelected(): void {
   const { selected, multi } = app;
   if (!selected) return;
   const all = multi.size > 1 && multi.has(selected) ? [...multi] : [selected];

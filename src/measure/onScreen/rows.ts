@@ -11,6 +11,7 @@ import { studyOf } from '../../studies/studySet.ts';
 import type { Mark } from '../mark.ts';
 import { oneLine, shortValues } from '../shortValues.ts';
 import { BY_ID, COLOR } from '../tools.ts';
+import { removeSelected } from './remove.ts';
 import { removeVolume, showVolumeLine } from './volumeActions.ts';
 import { volumeSets, volumeText } from './volumes.ts';
 
@@ -86,21 +87,24 @@ function volumeRow(id: number, text: string): HTMLElement {
   return row;
 }
 
-/** A press on a row brings its measurement up; the image below gets the wheel only. */
+/** A left press on a row brings its measurement up; the rest is for the image below. */
 export function bindRows(viewport: Viewport): void {
   const { canvas, parts } = viewport;
-  const passOn = (event: WheelEvent) => {
+  const wheel = (event: WheelEvent) => {
     event.preventDefault();
     canvas.dispatchEvent(new WheelEvent(event.type, event));
   };
-  parts.rows.addEventListener('wheel', passOn, { passive: false });
+  parts.rows.addEventListener('wheel', wheel, { passive: false });
   parts.rows.addEventListener('mousedown', (event) => {
     const target = event.target as Element;
     const row = target.closest<HTMLElement>('.mrow');
     if (!row) return;
     event.preventDefault();
     event.stopPropagation();
-    if (event.button !== 0) return;
+    if (event.button !== 0) {
+      canvas.dispatchEvent(new MouseEvent(event.type, event));
+      return;
+    }
     const remove = target.closest('button') !== null;
     const { volume, place } = row.dataset;
     if (volume) (remove ? removeVolume : showVolumeLine)(viewport, Number(volume));
@@ -114,7 +118,7 @@ function pick(viewport: Viewport, measurement: Measurement, remove: boolean): vo
   app.selected = measurement;
   if (remove) {
     app.multi.clear();
-    use('deleteSelected')?.();
+    removeSelected();
     return;
   }
   const slice = viewport.measureSlice(measurement);

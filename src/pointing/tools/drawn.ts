@@ -25,7 +25,8 @@ export function drawShape(press: Press, { id: type }: RoiTool): PressDrag {
     },
     release() {
       const [a, b] = draft.pts as [ImagePoint, ImagePoint];
-      finishDrawn(press, draft, Math.hypot(b[0] - a[0], b[1] - a[1]) > SMALLEST);
+      // On large images a shaking hand goes over several pixels.
+      finishDrawn(press, draft, press.moved && Math.hypot(b[0] - a[0], b[1] - a[1]) > SMALLEST);
     },
   };
 }

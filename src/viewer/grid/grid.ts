@@ -55,7 +55,8 @@ export function setLayout(spec: string, options: LayoutOptions = {}): void {
   if (spec !== '1x1') app.preMirror = null;
   setClean(false);
   unmaximize();
-  if (spec !== app.layout && !extending) use('stopCompare')?.();
+  const comparing = app.compare?.pair.every((viewport) => app.viewports.includes(viewport));
+  if (!comparing || (spec !== app.layout && !extending)) use('stopCompare')?.();
   if (!options.hang && !extending) {
     app.hang = null;
     use('hangBar')?.();

@@ -8,7 +8,7 @@ import { keyOf, runCommand } from '../../kit/commands.ts';
 import { type IconName, iconPath } from '../../kit/look/icons.ts';
 import { changePref } from '../../kit/preferences/preferences.ts';
 import { use } from '../../kit/registry.ts';
-import { removeMeasureObjects } from '../../measure/onScreen/remove.ts';
+import { removeMeasureObjects, removeSelected } from '../../measure/onScreen/remove.ts';
 import { volumeAction } from '../../measure/onScreen/volumeActions.ts';
 import { type VolumeSet, volumeSets } from '../../measure/onScreen/volumes.ts';
 import { BY_ID } from '../../measure/tools.ts';
@@ -23,7 +23,7 @@ export function onMeasurement(hit: Measurement | null): Offer[] {
   if (!hit) return [];
   const remove = () => {
     app.selected = hit;
-    use('deleteSelected')?.();
+    removeSelected();
   };
   return [entry('del', 'Удалить измерение', remove, { img: iconPath('trash'), danger: true, key: 'Del' }), '-'];
 }
