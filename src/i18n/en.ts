@@ -1250,6 +1250,7 @@ export const en = dictionary([
   ["Эта программа недоступна — исследование открыто для просмотра", "This program is not available: the study is open for viewing"],
   ["Эта серия", "This series"],
   ["Эта серия уже открыта в окне — выберите другую", "This series is already open in the window — choose another one"],
+  ["Эта часть программы недоступна", "This part of the program is not available"],
   ["Это исследование уже открыто", "This study is already open"],
   ["Это то же исследование · выберите другое", "This is the same study · choose another"],
   ["Эту серию уже можно смотреть, остальные открываются", "This series can be read already, the others are opening"],
