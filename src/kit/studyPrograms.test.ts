@@ -15,3 +15,7 @@ test.each<[string | string[] | undefined, number, string[]]>([
   expect(groups.filter((group) => missing.includes(group))).toEqual([]);
   expect(groups).toHaveLength(5 - missing.length);
 });
+
+test('a group without a program that works is not offered', () => {
+  expect(StudyPrograms.offered('MR, CT')).toEqual([StudyPrograms.find('view')]);
+});

@@ -73,6 +73,9 @@ const ROWS: Row[] = [
   },
 ];
 
+/** Those that the viewer has by now. The others are not offered. */
+const READY: readonly string[] = ['view'];
+
 export const StudyPrograms = {
   /** The rows for a study, by the codes of its modalities: a list, or a text with commas between them. */
   list(modalities: readonly string[] | string | undefined): Row[] {
@@ -82,6 +85,12 @@ export const StudyPrograms = {
       if ('group' in row) offered = !row.only || codes.includes(row.only);
       return offered;
     });
+  },
+  /** Of these the programs that work, without empty groups. */
+  offered(modalities: readonly string[] | string | undefined): Row[] {
+    const rows = StudyPrograms.list(modalities).filter((row) => 'group' in row || READY.includes(row.id));
+    const isProgram = (row: Row | undefined) => row !== undefined && !('group' in row);
+    return rows.filter((row, i) => isProgram(row) || isProgram(rows[i + 1]));
   },
   find: (id: string): StudyProgram | undefined => ROWS.find((row): row is StudyProgram => 'id' in row && row.id === id),
   /** The picture of a program in the theme of the page. */

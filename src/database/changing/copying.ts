@@ -38,7 +38,8 @@ export async function copyStudies(run: () => Promise<ImportResult | null>): Prom
   showStatus([T(summaryOf(result)), archives].filter(Boolean).join(' · '));
   await refreshList();
   if (studies.length) {
-    const first = state.rows.find(({ studyUid }) => studyUid === studies[0]);
+    // Some may stand folded under another study of their patient.
+    const first = studies.flatMap((uid) => state.rows.find(({ studyUid }) => studyUid === uid) ?? [])[0];
     select(first ?? state.selected);
     if (first) bringIntoView(first);
   }

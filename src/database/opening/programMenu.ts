@@ -17,7 +17,7 @@ const ACTIONS = ['compare', 'burn', 'export', 'anonymous', 'tags', 'reveal', 'de
 
 const programEntries = ({ mods }: ListedStudy): MenuEntry[] => [
   { header: 'Открыть в' },
-  ...StudyPrograms.list(mods).map((row): MenuEntry => {
+  ...StudyPrograms.offered(mods).map((row): MenuEntry => {
     if ('group' in row) return { header: row.group };
     return { id: `open:${row.id}`, name: row.name, img: StudyPrograms.icon(row), detail: row.sub, beta: row.beta };
   }),
