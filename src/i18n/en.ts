@@ -1246,6 +1246,7 @@ export const en = dictionary([
   ["Эллипс", "Ellipse"],
   ["Эллипсоид 3D", "3D ellipsoid"],
   ["Эта клавиша занята программой — выберите другую.", "The program itself uses this key. Choose another one."],
+  ["Эта программа недоступна — исследование открыто для просмотра", "This program is not available: the study is open for viewing"],
   ["Эта серия", "This series"],
   ["Эта серия уже открыта в окне — выберите другую", "This series is already open in the window — choose another one"],
   ["Это исследование уже открыто", "This study is already open"],

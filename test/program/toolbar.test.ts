@@ -127,3 +127,22 @@ test(
     expect(seen).toEqual([true, 0, 0]);
   },
 );
+
+test('keys go by their place under a Russian layout, the new ones at once', LIMIT, async () => {
+  const run = await openViewer({ series: [small] });
+  const seen = await run(`
+    const press = (key, code, ctrlKey = false) =>
+      document.body.dispatchEvent(new KeyboardEvent('keydown', { key, code, ctrlKey, bubbles: true, cancelable: true }));
+    press('я', 'KeyZ');
+    const before = app.tools.left;
+    localStorage.osr_keys = JSON.stringify({ pan: 'KeyW', wl: '' });
+    // As the storage tells of another window's change.
+    dispatchEvent(new StorageEvent('storage', { key: 'osr_keys' }));
+    press('ц', 'KeyW');
+    const hint = document.querySelector('[data-tool=pan]').title;
+    press('ш', 'KeyI', true);
+    await new Promise((resolve) => setTimeout(resolve, 500));
+    return [before, app.tools.left, hint.endsWith('(W)'), !!document.querySelector('.tag-window[open]')];
+  `);
+  expect(seen).toEqual(['zoom', 'pan', true, true]);
+});

@@ -56,7 +56,7 @@ export function openSearchDialog(kind: Kind, search: SavedSearch, saved?: () => 
   const subject = isDelete
     ? el('p', { id: 'saved-search-confirm' }, '«', el('b', { className: 'no-i18n' }, search.name), '»')
     : el('label', { id: 'saved-search-label' }, el('span', {}, 'Название'), name);
-  const form = el('form', {}, subject, error, el('div', { className: 'answers' }, accept, cancel));
+  const form = el('form', {}, subject, error, el('div', { className: 'answers' }, cancel, accept));
   const modal = openModal({ title: TITLES[kind], className: 'search-dialog', content: [form] });
   modal.element.id = 'saved-search-dialog';
 

@@ -16,7 +16,7 @@ export function askNumber(title: string, start?: number): Promise<number | null>
   field.ariaLabel = title;
   const cancel = el('button', { type: 'button', className: 'button' }, 'Отмена');
   const accept = el('button', { type: 'submit', className: 'button primary' }, 'Сохранить');
-  const form = el('form', {}, field, el('div', { className: 'ask-number-choice' }, cancel, accept));
+  const form = el('form', {}, field, el('div', { className: 'answers' }, cancel, accept));
 
   return new Promise((resolve) => {
     let answer: number | null = null;

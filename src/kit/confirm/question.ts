@@ -21,7 +21,7 @@ export function createQuestion(doc: Document, message: string, action: string) {
     'card qz-confirm',
     make('header', '', title),
     text,
-    make('div', 'qz-confirm-choice', cancel, accept),
+    make('div', 'answers', cancel, accept),
   );
   dialog.setAttribute('aria-labelledby', title.id);
   dialog.setAttribute('aria-describedby', text.id);

@@ -105,9 +105,9 @@ export function saveDocLayout(): void {
     el('p', { className: 'quiet', textContent: NOTE }),
     el(
       'div',
-      { className: 'layout-answers' },
-      el('button', { type: 'submit', className: 'button primary', textContent: 'Запомнить' }),
+      { className: 'answers' },
       cancel,
+      el('button', { type: 'submit', className: 'button primary', textContent: 'Запомнить' }),
     ),
   );
   const modal = openModal({ title: 'Запомнить как мою раскладку', className: 'layout-dialog', content: [form] });

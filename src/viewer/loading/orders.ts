@@ -107,7 +107,10 @@ function showOrdered(options: ViewerOpenOptions, study: StudyRecord | undefined)
   const asked = study && options.seriesUid ? orderedSeries(study, options.seriesUid) : null;
   if (asked) showAsked(asked, options);
   if (options.monitorView) use('monitorReady')?.();
-  if (options.mode && study) use('startProgram')?.(options, study, asked?.series);
+  if (!options.mode || !study) return;
+  const startProgram = use('startProgram');
+  if (startProgram) startProgram(options, study, asked?.series);
+  else showStatus('Эта программа недоступна — исследование открыто для просмотра');
 }
 
 declare module '../../kit/registry.ts' {

@@ -42,7 +42,7 @@ export function askCtWindow(view: { wc: number; ww: number }): Promise<CtUserPre
     row('Уровень, HU', level),
     row('Ширина, HU', width),
     row('Клавиша', slot),
-    el('div', { className: 'answers' }, el('button', { className: 'button primary' }, 'Сохранить'), cancel),
+    el('div', { className: 'answers' }, cancel, el('button', { className: 'button primary' }, 'Сохранить')),
   );
 
   return new Promise((resolve) => {
