@@ -1,6 +1,8 @@
 import { defineConfig } from 'vitest/config';
+import { watForTests } from './scripts/wat.mjs';
 
 export default defineConfig({
+  plugins: [watForTests],
   test: {
     projects: [
       // Some start other programs, which take their time on a busy computer.

@@ -43,8 +43,9 @@ export function measuredValues(frame: Uint8Array, ds: DataSet, image: ImageRecor
   const { slope, intercept, gapFrom, first } = transform;
   const exact = !format.float && Number.isInteger(slope) && Number.isInteger(intercept);
   const mayHaveGaps = !Number.isNaN(gapFrom) || Number.isFinite(first);
+  const areWords = samples instanceof Uint8Array || samples instanceof Uint16Array;
   return (
-    (exact && !mayHaveGaps && shortValues(samples, transform, unpack, format.signed)) ||
+    (areWords && exact && !mayHaveGaps && shortValues(samples, transform, unpack, format.signed)) ||
     floatValues(samples, transform, unpack, format)
   );
 }
@@ -95,29 +96,40 @@ function floatPadding(ds: DataSet, { bits }: PixelFormat): (number | undefined)[
     : [binary(ds, 'x00280123', 'FD'), binary(ds, 'x00280125', 'FD')];
 }
 
-/** Whole numbers without gaps, the usual case. Nothing when one of them doesn't fit. */
+const WORDS = 65536;
+
+/**
+ * Whole numbers without gaps, the usual case. Nothing when one of them doesn't fit. An image has far fewer different
+ * words than pixels, so each is worked out once.
+ */
 function shortValues(
-  samples: Samples,
+  samples: Uint8Array | Uint16Array,
   { slope, intercept, outside, outsideBelow }: Transform,
   { up, down }: Unpacking,
   signed: boolean,
 ): Values | undefined {
-  const pixels = new Int16Array(samples.length);
+  const occurs = new Uint8Array(WORDS);
+  for (let i = 0; i < samples.length; i++) occurs[samples[i]!] = 1;
+  const values = new Int16Array(WORDS);
   let min = Number.POSITIVE_INFINITY;
   let max = Number.NEGATIVE_INFINITY;
-  for (let i = 0; i < samples.length; i++) {
-    const word = samples[i]! << up;
+  for (let sample = 0; sample < WORDS; sample++) {
+    if (!occurs[sample]) continue;
+    const word = sample << up;
     const stored = signed ? word >> down : word >>> down;
     const value = stored * slope + intercept;
     if (stored === outside || value <= outsideBelow) {
-      pixels[i] = OUTSIDE_HU;
+      values[sample] = OUTSIDE_HU;
     } else {
-      pixels[i] = value;
+      values[sample] = value;
       if (value < min) min = value;
       if (value > max) max = value;
     }
   }
-  return min < -32768 || max > 32767 ? undefined : { pixels, ...range(min, max, outsideBelow) };
+  if (min < -32768 || max > 32767) return undefined;
+  const pixels = new Int16Array(samples.length);
+  for (let i = 0; i < samples.length; i++) pixels[i] = values[samples[i]!]!;
+  return { pixels, ...range(min, max, outsideBelow) };
 }
 
 function floatValues(

@@ -46,7 +46,7 @@ export function followCornerHeights({ el: window, ov }: Viewport): void {
 }
 
 export function fillCornerTexts(viewport: Viewport, image: ImageRecord | null): void {
-  const narrow = viewport.el.clientWidth < NARROW;
+  const narrow = viewport.size[0] < NARROW;
   viewport.el.classList.toggle('narrow', narrow);
   const level = image ? app.annotations : 'none';
   const letters = level === 'none' ? [] : sideLetters(viewport, image!);
