@@ -35,12 +35,18 @@ import { startToolbarFit } from './toolbarFit.ts';
 
 const COMPARE_PICK = 'compare-pick:';
 
+/** Other windows offer these without knowing whether they are there. */
+function openPart(part: { open(): void } | undefined): void {
+  if (part) part.open();
+  else showStatus('Эта часть программы недоступна');
+}
+
 /** What the main process or another window asks of this one. */
 const COMMANDS: Record<string, () => void> = {
   'viewer-memory': () =>
     showStatus('Окно просмотра закрылось из-за нехватки памяти. Можно снова открыть исследование из базы.'),
-  net: () => use('Receiver')?.open(),
-  pacs: () => use('Pacs')?.open(),
+  net: () => openPart(use('Receiver')),
+  pacs: () => openPart(use('Pacs')),
   'pacs-nodes': () => use('Pacs')?.open('nodes'),
   'whats-new': () => use('WhatsNew')?.open(),
   'how-to-start': () => use('WhatsNew')?.howToStart(),

@@ -8,6 +8,7 @@ import { el } from '../../kit/dom.ts';
 import { use } from '../../kit/registry.ts';
 import type { Measurement } from '../../records/measurements.ts';
 import { studyOf } from '../../studies/studySet.ts';
+import { hasValueOnBadge } from '../drawing/badge.ts';
 import type { Mark } from '../mark.ts';
 import { oneLine, shortValues } from '../shortValues.ts';
 import { BY_ID, COLOR } from '../tools.ts';
@@ -29,6 +30,9 @@ const shownIn = perWindow(() => ({ signature: '', measurements: [] as (Measureme
 
 const nameOf = ({ type }: Mark) => (type === 'diam' ? 'Размер' : (BY_ID.get(type)?.name ?? ''));
 
+/** In a lower window the rows would cover the image, so they leave out what it tells by itself. */
+const LOW = 400;
+
 /** Comes with every frame; the elements change only when a text does. */
 export function showRows(viewport: Viewport, all: MeasureRow[]): void {
   const rows = all.filter(({ text }) => text);
@@ -41,7 +45,9 @@ export function showRows(viewport: Viewport, all: MeasureRow[]): void {
     colour: mark.color ?? COLOR,
     selected,
     live: !measurement,
+    onImage: hasValueOnBadge(mark),
   }));
+  viewport.parts.rows.classList.toggle('low', viewport.size[1] < LOW);
   const shown = shownIn(viewport);
   shown.measurements = rows.map(({ measurement }) => measurement);
   const signature = JSON.stringify([texts, volumes]);
@@ -60,17 +66,18 @@ interface RowText {
   colour: string;
   selected: boolean;
   live: boolean;
+  onImage: boolean;
 }
 
 const removeButton = (title: string) =>
   el('button', { type: 'button', className: 'mrow-remove', title: T(title), textContent: '✕' });
 
-function measureRow({ number, name, value, colour, selected, live }: RowText, place: number): HTMLElement {
+function measureRow({ number, name, value, colour, selected, live, onImage }: RowText, place: number): HTMLElement {
   const badge = el('span', { className: 'mrow-number', textContent: String(number) });
   badge.style.color = colour;
   const row = el(
     'div',
-    { className: `mrow${selected ? ' selected' : ''}${live ? ' live' : ''}` },
+    { className: `mrow${selected ? ' selected' : ''}${live ? ' live' : ''}${onImage ? ' on-image' : ''}` },
     badge,
     el('span', { className: 'mrow-name', textContent: name }),
     el('span', { className: 'mrow-value', textContent: value }),

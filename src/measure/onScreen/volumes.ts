@@ -66,7 +66,9 @@ export function volumeText([id, lines]: VolumeSet, warn = true): string {
   const warning = warn ? volumeWarning(lines) : '';
   const caution = warning && ` · внимание: ${warning}`;
   const missing = MISSING[3 - lines.length];
-  if (missing) return `Объём ${id}: ${sizes(lines)} — ${missing}${caution}`;
+  // Each part is translated by itself.
+  if (missing)
+    return [`Объём ${id}: ${sizes(lines)} — ${missing}`, warning && `внимание: ${warning}`].filter(Boolean).join(' · ');
   const volume = cubicCm(lines);
   if (volume === null) return `Объём ${id}: ${sizes(lines)} — нет масштаба снимка, объём не вычисляется`;
   const cm3 = fixed(volume, volume < 1 ? 3 : volume < 10 ? 2 : 1);
