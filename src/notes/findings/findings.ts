@@ -1,5 +1,6 @@
 /** The measurements of a study as the panel lists them. */
 import { normalOf } from '../../geometry/imagePlane.ts';
+import { planeOf } from '../../geometry/planes.ts';
 import { T } from '../../i18n/language.ts';
 import type { Mark } from '../../measure/mark.ts';
 import { legacyNativeMeasureView } from '../../measure/onScreen/earlierLists.ts';
@@ -10,7 +11,6 @@ import type { Measurement } from '../../records/measurements.ts';
 import type { SeriesRecord, StudyRecord } from '../../records/series.ts';
 import type { Orientation } from '../../records/volumes.ts';
 import { seriesOfMeasureKey } from '../../studies/savedSeries.ts';
-import { planeOf } from '../../volumes/planes.ts';
 
 export interface Finding {
   /** As it is stored. */
