@@ -1,13 +1,14 @@
 /** Starts the window's parts. The order of the drawing steps is that in which they need each other. */
-import { showStatus } from '../display/status.ts';
-import { refreshButtons, renameKeys } from '../kit/commandButtons.ts';
-import { runCommand } from '../kit/commands.ts';
+
+import { refreshButtons, renameKeys } from '../kit/commands/commandButtons.ts';
+import { runCommand } from '../kit/commands/commands.ts';
 import { byId } from '../kit/dom.ts';
 import { startArrowKeys } from '../kit/menu/arrowKeys.ts';
 import { startMenus } from '../kit/menu/dropdown.ts';
 import { startThemeMenu } from '../kit/menu/themeMenu.ts';
 import { followPref } from '../kit/preferences/preferences.ts';
 import { use } from '../kit/registry.ts';
+import { showStatus } from '../kit/status/status.ts';
 import { followTransfers } from './arriving/following.ts';
 import { followCopying } from './changing/copying.ts';
 import { startDrops } from './changing/drops.ts';

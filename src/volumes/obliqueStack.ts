@@ -1,5 +1,5 @@
 /** Slices of any turned plane, sampled on a square grid. */
-import { OUTSIDE_HU } from '../dicom/values.ts';
+import { OUTSIDE_HU } from '../dicom/pixels/values.ts';
 import { add, dot } from '../geometry/vectors.ts';
 import type { PatientPoint, Vector } from '../records/points.ts';
 import type { ReformattedImage, SlabRequest, SliceStack, Volume } from '../records/volumes.ts';

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { readImages } from '../../test/studies/images.ts';
 import { gradient } from '../../test/studies/phantoms.ts';
 import type { SeriesDescription } from '../../test/studies/study.ts';
-import { OUTSIDE_HU } from '../dicom/values.ts';
+import { OUTSIDE_HU } from '../dicom/pixels/values.ts';
 import { toPixel } from '../geometry/imagePlane.ts';
 import { orientationLabel, planeOf } from '../geometry/planes.ts';
 import type { ImageRecord } from '../records/images.ts';

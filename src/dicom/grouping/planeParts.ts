@@ -4,7 +4,7 @@ import { normalOf } from '../../geometry/imagePlane.ts';
 import { dominant } from '../../geometry/planes.ts';
 import type { ImageRecord } from '../../records/images.ts';
 import type { SeriesRecord } from '../../records/series.ts';
-import { philipsQuantComponent } from '../quantityMaps.ts';
+import { philipsQuantComponent } from '../header/quantityMaps.ts';
 import { isComputedB } from './computedBValues.ts';
 import { ctBlocks } from './ctBlocks.ts';
 import { matchingEchoStacks } from './echoes.ts';

@@ -9,7 +9,7 @@ import { dot } from '../../geometry/vectors.ts';
 import { type ImageRecord, UNKNOWN_UID } from '../../records/images.ts';
 import type { Vector } from '../../records/points.ts';
 import type { SeriesRecord } from '../../records/series.ts';
-import { hasRecordedName } from '../recordedName.ts';
+import { hasRecordedName } from '../recognising/recordedName.ts';
 import { isOriginal } from './imageTypes.ts';
 import { groupBy } from './lists.ts';
 

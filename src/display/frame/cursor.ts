@@ -4,7 +4,7 @@ import { dropOnto, hasPatientPlane } from '../../geometry/imagePlane.ts';
 import { toScreen } from '../../geometry/viewTransform.ts';
 import { T } from '../../i18n/language.ts';
 import { annFont } from '../../kit/look/textSize.ts';
-import { fixed } from '../../measure/numbers.ts';
+import { fixed } from '../../kit/wording/numbers.ts';
 import type { ImageRecord } from '../../records/images.ts';
 import type { ImagePoint, WindowPoint } from '../../records/points.ts';
 import { app } from '../app.ts';

@@ -1,7 +1,7 @@
 /** Copies an image into the database's folder. Runs in the threads of `studyFiles.ts`. */
 import { chmodSync, constants, copyFileSync, mkdirSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
-import { uidName } from '../../../dicom/uids.ts';
+import { uidName } from '../../../dicom/file/uids.ts';
 import { type FileHeader, readFileHeader } from './fileHeader.ts';
 import { COPYING, studyFolder } from './places.ts';
 
