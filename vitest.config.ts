@@ -1,11 +1,17 @@
 import { defineConfig } from 'vitest/config';
+import { watForTests } from './scripts/wat.mjs';
 
 export default defineConfig({
+  plugins: [watForTests],
   test: {
     projects: [
       // Some start other programs, which take their time on a busy computer.
-      { test: { name: 'unit', include: ['src/**/*.test.ts'], environment: 'node', testTimeout: 30_000 } },
       {
+        extends: true,
+        test: { name: 'unit', include: ['src/**/*.test.ts'], environment: 'node', testTimeout: 30_000 },
+      },
+      {
+        extends: true,
         // Each file starts the built program or a browser of its own.
         test: {
           name: 'program',

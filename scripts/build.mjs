@@ -4,6 +4,7 @@ import { basename, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { build } from 'esbuild';
 import { writeIcons } from './icons.mjs';
+import { watForBuild } from './wat.mjs';
 import { writeWordForm } from './wordForm.mjs';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
@@ -76,6 +77,7 @@ export async function buildProgram() {
       platform: 'browser',
       format: 'iife',
       loader: { '.woff': 'file', '.woff2': 'file' },
+      plugins: [watForBuild],
     }),
     build({
       ...shared,

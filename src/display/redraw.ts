@@ -42,6 +42,6 @@ export function redrawOthers(source: Viewport | null): void {
     const drawn = sources;
     sources = new Set();
     pending = false;
-    for (const viewport of app.viewports) if (!drawn.has(viewport)) viewport.draw();
+    for (const viewport of app.viewports) if (drawn.has(null) || !drawn.has(viewport)) viewport.draw();
   });
 }

@@ -64,6 +64,8 @@ export class Viewport {
   mouseAt: WindowPoint | null = null;
   /** The selection frame while it is dragged. */
   frame: [x0: number, y0: number, x1: number, y1: number] | null = null;
+  /** The canvas' size while a frame is drawn. */
+  frameSize: [width: number, height: number] | null = null;
   /** Thickness that the scroll bar's handles ask for while the slab is being built. */
   slabDragMm: number | null = null;
 
@@ -95,7 +97,7 @@ export class Viewport {
 
   /** The canvas in logical pixels. */
   get size(): [width: number, height: number] {
-    return [this.canvas.clientWidth, this.canvas.clientHeight];
+    return this.frameSize ?? [this.canvas.clientWidth, this.canvas.clientHeight];
   }
 
   setSeries(series: SeriesRecord, index?: number): void {

@@ -3,6 +3,7 @@ import type { ImageRecord } from '../records/images.ts';
 import type { ImagePoint } from '../records/points.ts';
 import { labelText } from './labelText.ts';
 import type { Mark } from './mark.ts';
+import { shapePts, turnedLines } from './millimetres.ts';
 import { regionStats } from './regions/regionStats.ts';
 
 /** Points such as "0 0, 20 0". */
@@ -46,6 +47,17 @@ test('values of lines and angles', () => {
     [text('polyline', at('0 0, 3 4, 3 8')), '9,0 мм'],
   ];
   expect(cases.map(([got]) => got)).toEqual(cases.map(([, wanted]) => wanted));
+});
+
+test('a line across keeps its length when the other one is turned', () => {
+  const oblong = image({ colSpacing: 0.5, rowSpacing: 2 });
+  for (const [type, pts] of [['perp', '0 0, 50 0, 5 0, 9 7'] as const, ['axis', '0 0, 80 0, 3 -3'] as const]) {
+    const before = { type, pts: shapePts(oblong, { type, pts: at(pts) }) };
+    const turned = { type, pts: turnedLines(oblong, before, at('0 0, 60 20')) };
+    const across = (mark: Mark) => labelText(oblong, mark).split(' × ')[1];
+    expect(across(turned)).toBe(across(before));
+    expect(shapePts(oblong, turned).flat().map(Math.round)).toEqual(turned.pts.flat().map(Math.round));
+  }
 });
 
 test('a region counts measured pixels only, and reads its area on the image', () => {

@@ -1,10 +1,10 @@
 /** The value of a mark in words, as it stands on the image, in the rows below it, in the notes and in the report. */
 import { T } from '../i18n/language.ts';
+import { fixed } from '../kit/wording/numbers.ts';
 import type { ImageRecord } from '../records/images.ts';
 import type { ImagePoint } from '../records/points.ts';
 import type { Mark } from './mark.ts';
 import { fmtLen, hasSpacing, mmDist, mmStep, type Spaced, shapePts } from './millimetres.ts';
-import { fixed } from './numbers.ts';
 import { regionText } from './regions/regionText.ts';
 import { valueText } from './valueText.ts';
 
@@ -60,7 +60,9 @@ function crossedLines(image: ImageRecord, mark: Mark): string {
 function angleText(image: ImageRecord, { pts: [end, vertex, otherEnd] }: Mark): string {
   if (!end || !vertex || !otherEnd) return '';
   const [u, v] = [mmStep(image, vertex, end), mmStep(image, vertex, otherEnd)];
-  const cos = (u[0] * v[0] + u[1] * v[1]) / (Math.hypot(...u) * Math.hypot(...v) || 1);
+  const size = Math.hypot(...u) * Math.hypot(...v);
+  if (!size) return '';
+  const cos = (u[0] * v[0] + u[1] * v[1]) / size;
   return `${fixed(degrees(Math.acos(Math.min(1, Math.max(-1, cos)))), 1)}°`;
 }
 

@@ -1,8 +1,9 @@
 /** Pixels may be oblong, so lengths and angles are worked out in millimetres. Without a spacing a pixel counts as one. */
+
+import { fixed } from '../kit/wording/numbers.ts';
 import type { ImageRecord } from '../records/images.ts';
 import type { ImagePoint } from '../records/points.ts';
 import type { Mark } from './mark.ts';
-import { fixed } from './numbers.ts';
 
 export type Spaced = Pick<ImageRecord, 'colSpacing' | 'rowSpacing'>;
 type Plane = [x: number, y: number];
@@ -45,6 +46,20 @@ export function shapePts(image: Spaced, { type, pts }: Pick<Mark, 'type' | 'pts'
   const middle: ImagePoint = [(a[0] + b[0]) / 2, (a[1] + b[1]) / 2];
   const half = Math.abs(dot(mmStep(image, middle, c), across));
   return [a, b, moved(image, middle, across, -half), moved(image, middle, across, half)];
+}
+
+/** The same two lines after an end of the first one moved: the second turns with it and keeps its length. */
+export function turnedLines(
+  image: Spaced,
+  { type, pts }: Pick<Mark, 'type' | 'pts'>,
+  [a, b]: readonly ImagePoint[],
+): ImagePoint[] {
+  const [oldA, oldB, c, d] = pts as [ImagePoint, ImagePoint, ImagePoint, ImagePoint];
+  const length = dot(mmStep(image, c, d), normal(image, oldA, oldB));
+  const across = normal(image, a!, b!);
+  if (type === 'perp') return [a!, b!, c, moved(image, c, across, length)];
+  const middle: ImagePoint = [(a![0] + b![0]) / 2, (a![1] + b![1]) / 2];
+  return [a!, b!, moved(image, middle, across, -length / 2), moved(image, middle, across, length / 2)];
 }
 
 /** Points reflected across the line of a symmetry axis. */

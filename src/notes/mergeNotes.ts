@@ -63,5 +63,9 @@ export function isEmpty({ note, keys, measures }: NotesFile): boolean {
 
 export function summaryOf({ note, keys, measures }: NotesFile): NotesSummary {
   const counts = Object.values(measures).map((list) => list.length);
-  return { note: note.slice(0, 200), keys: keys.length, measures: counts.reduce((sum, count) => sum + count, 0) };
+  return {
+    note: note.trim().slice(0, 200),
+    keys: keys.length,
+    measures: counts.reduce((sum, count) => sum + count, 0),
+  };
 }

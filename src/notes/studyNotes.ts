@@ -1,11 +1,12 @@
 /** The notes of the open studies. Their measurements live in `app.measures` alone. */
+
+import { seriesOfMeasureKey } from '../dicom/recognising/savedSeries.ts';
 import { app } from '../display/app.ts';
-import { savedMeasure } from '../measure/onScreen/earlierLists.ts';
-import { placeMeasures } from '../measure/onScreen/heldImages.ts';
+import { savedMeasure } from '../marks/earlierLists.ts';
+import { placeMeasures } from '../marks/heldImages.ts';
 import { UNKNOWN_UID } from '../records/images.ts';
 import type { Measurement, MeasurementKey } from '../records/measurements.ts';
 import type { KeyImage, NotesFile } from '../records/notes.ts';
-import { seriesOfMeasureKey } from '../studies/savedSeries.ts';
 import { changesSince, NO_NOTES, type NotesState, savedText } from './changes.ts';
 import { mergeNotes } from './mergeNotes.ts';
 import { placeKeys } from './placeKeys.ts';

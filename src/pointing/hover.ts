@@ -1,5 +1,6 @@
 /** What follows the mouse while no button is held. */
 import { app } from '../display/app.ts';
+import { isLoaded } from '../display/pixels/pixelCache.ts';
 import type { Viewport } from '../display/viewport.ts';
 import { toImage } from '../geometry/viewTransform.ts';
 import { use } from '../kit/registry.ts';
@@ -19,7 +20,7 @@ export function hover(viewport: Viewport, event: MouseEvent): void {
   const { offsetX: x, offsetY: y } = event;
   viewport.mouseAt = [x, y];
   locX?.classList.toggle('show', !!locRect && isInBox(locRect, x, y));
-  if (!image?.pixels) return;
+  if (!image || !isLoaded(image)) return;
   const transform = viewport.transform(image);
   const point = toImage(transform, x, y);
   if (isPressed()) return;

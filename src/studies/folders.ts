@@ -1,7 +1,7 @@
 /** How the series of a study are gathered into the folders and single entries of the series column. */
 import { T } from '../i18n/language.ts';
-import { plural } from '../kit/plural.ts';
 import { use } from '../kit/registry.ts';
+import { plural } from '../kit/wording/plural.ts';
 import type { SeriesRecord, StudyRecord } from '../records/series.ts';
 
 declare module '../kit/registry.ts' {
@@ -34,13 +34,22 @@ function diffusionFolder(group: NonNullable<SeriesRecord['bGroup']>, placed: Set
   return { id: `dwi:${group[0]!.uid}`, kind: 'dwi', main: group.at(-1)!, members: [...group, ...new Set(maps)] };
 }
 
+/** Echoes and repeats that are listed as one series. */
+function listedTogether(series: SeriesRecord): SeriesRecord[] | undefined {
+  const { blocks, phases, bGroup, linkedEchoes, echoGroup, repeatGroup } = series;
+  return blocks || phases || bGroup ? undefined : (linkedEchoes && echoGroup) || repeatGroup;
+}
+
+/** The series under whose entry in the column a series is found. */
+export const listedUnder = (series: SeriesRecord): SeriesRecord => listedTogether(series)?.[0] ?? series;
+
 function folderOf(series: SeriesRecord, placed: Set<SeriesRecord>): SeriesFolder | null {
-  const { blocks, phases, bGroup, echoGroup, linkedEchoes, repeatGroup } = series;
+  const { blocks, phases, bGroup } = series;
   if (blocks)
     return { id: `blocks:${series.uid}`, kind: 'blocks', main: series, members: [series, ...blocks], open: blocks };
   if (phases) return { id: `dyn:${phases[0]!.uid}`, kind: 'dyn', main: phases[0]!, members: [...phases] };
   if (bGroup) return diffusionFolder(bGroup, placed);
-  const together = (linkedEchoes && echoGroup) || repeatGroup;
+  const together = listedTogether(series);
   if (together) return { id: '', kind: 'echo', main: together[0]!, members: [...together] };
   return series.blockOf ? null : { id: '', kind: 'single', main: series, members: [series] };
 }

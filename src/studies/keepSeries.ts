@@ -25,6 +25,8 @@ function unchanged(fresh: StudyRecord, old: StudyRecord): Map<SeriesRecord, Seri
 
 export function keepUnchangedSeries(fresh: StudyRecord, old: StudyRecord): void {
   const kept = unchanged(fresh, old);
+  // The scanner's map of a diffusion series may only have come now.
+  for (const one of kept.values()) one.scannerAdc = undefined;
   const series = fresh.series.map((one) => kept.get(one) ?? one);
   const maps = series.flatMap(({ bGroup }) => [bGroup?.adc, bGroup?.eadc]).filter((map) => map !== undefined);
   // Maps that were computed from a kept series are still right.

@@ -3,6 +3,7 @@ import { app } from '../display/app.ts';
 import { refreshUi } from '../display/redraw.ts';
 import { use } from '../kit/registry.ts';
 import type { PatientRecord } from '../records/series.ts';
+import { unfold } from './column/folding.ts';
 import { currentPatient, patientSeries } from './studySet.ts';
 
 export function stepSeries(delta: number): void {
@@ -19,8 +20,11 @@ export function stepSeries(delta: number): void {
 
 export function stepPatient(delta: number): void {
   const { patients } = app;
+  if (patients.length < 2) return;
   const place = patients.indexOf(currentPatient()!);
-  if (patients.length > 1) showPatient(patients[(place + delta + patients.length) % patients.length]!);
+  const next = patients[(place + delta + patients.length) % patients.length]!;
+  unfold(next);
+  showPatient(next);
 }
 
 /** Every window gets one of the patient's series. */

@@ -2,6 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { readStudy } from '../../test/studies/images.ts';
 import type { SeriesDescription, StudyDescription } from '../../test/studies/study.ts';
 import { app } from '../display/app.ts';
+import type { Viewport } from '../display/viewport.ts';
 import type { ImageRecord } from '../records/images.ts';
 import { regroup, STUDY_COLOURS } from './studySet.ts';
 
@@ -62,8 +63,20 @@ test('new images renew the series that they belong to, with its whole group', as
   await open(Promise.resolve(images.filter((image) => !late.includes(image))));
   const before = app.studies[0]!.series;
   app.images.push(...late);
-  regroup('1');
+  regroup();
   const { series } = app.studies[0]!;
   expect(series.map((one) => before.includes(one))).toEqual([true, false, false, true]);
   expect(series[1]!.bGroup).toEqual([series[1], series[2]]);
+});
+
+test('a window stays with its patient when another study has series of the same UID', async () => {
+  const copied = (uid: string) => study(uid, { name: uid, id: uid }, { series: [{ ...small, uid: '7' }] });
+  const [first, second] = await copied('1');
+  await open(Promise.resolve([first!]), copied('2'));
+  const [image] = app.studies[0]!.series[0]!.images;
+  const viewport = { series: app.studies[0]!.series[0], image, orientation: 'native', slab: { mode: 'none' } };
+  app.viewports = [viewport as unknown as Viewport];
+  await open(Promise.resolve([second!]));
+  expect(viewport.series).toBe(app.studies[0]!.series[0]);
+  expect(viewport.series!.images).toHaveLength(2);
 });

@@ -1,6 +1,7 @@
 /** The open studies, their patients and series, made anew from the window's images whenever these change. */
 import { groupImages } from '../dicom/grouping/groupImages.ts';
 import { studyKey } from '../dicom/grouping/storedSeries.ts';
+import { keyOfStudy, surelySamePatient } from '../dicom/recognising/samePatient.ts';
 import { app } from '../display/app.ts';
 import type { Viewport } from '../display/viewport.ts';
 import { nativeStack } from '../display/window/nativeStack.ts';
@@ -10,7 +11,6 @@ import type { PatientRecord, SeriesRecord, StudyRecord } from '../records/series
 import { volumeGeometry } from '../volumes/volumeGeometry.ts';
 import { mergeBlocks } from './blocks/mergeBlocks.ts';
 import { keepUnchangedSeries } from './keepSeries.ts';
-import { keyOfStudy, surelySamePatient } from './samePatient.ts';
 
 /** In the order in which studies take them. */
 export const STUDY_COLOURS = ['#d1a36b', '#83bad8', '#88bd9d', '#b5a0d0', '#d694ab', '#c4bd7d'];
@@ -50,10 +50,10 @@ function countImages(): Map<string, number> {
 }
 
 /**
- * Rebuilds the set. `appendedStudy` names an open study that got more images: only its windows move.
- * A study whose images stayed keeps its record, on which computed maps and their settings live.
+ * Rebuilds the set. A study whose images stayed keeps its record, on which computed maps and their settings live; one
+ * that got more images keeps the records of the series that these don't belong to.
  */
-export function regroup(appendedStudy?: string): void {
+export function regroup(): void {
   const before = new Map(app.studies.map((study) => [keyOfStudy(study), study]));
   const counts = countImages();
   const grown = [...before].filter(([key, { imageCount }]) => counts.has(key) && counts.get(key) !== imageCount);
@@ -66,7 +66,7 @@ export function regroup(appendedStudy?: string): void {
     const study = old?.imageCount === count ? old : fresh;
     if (study === fresh) {
       mergeBlocks(fresh);
-      if (old && fresh.uid === appendedStudy) keepUnchangedSeries(fresh, old);
+      if (old) keepUnchangedSeries(fresh, old);
     }
     study.imageCount = count;
     study.colour =
@@ -77,9 +77,7 @@ export function regroup(appendedStudy?: string): void {
   for (const [key, lists] of held)
     use('placeMeasures')?.(app.studies.find((study) => keyOfStudy(study) === key)!, lists);
   app.patients = gatherPatients();
-  const appended = [...before.values()].find(({ uid }) => uid === appendedStudy);
-  if (appended) for (const viewport of app.viewports) followAppended(viewport, appended);
-  else followRebuilt();
+  for (const viewport of app.viewports) followSeries(viewport);
   use('compareRegrouped')?.();
   use('hangBar')?.();
 }
@@ -100,31 +98,22 @@ function gatherPatients(): PatientRecord[] {
   return patients;
 }
 
-function followRebuilt(): void {
-  const byUid = new Map(allSeries().map((series) => [series.uid, series]));
-  for (const viewport of app.viewports) if (viewport.series) follow(viewport, byUid.get(viewport.series.uid));
-}
-
-function followAppended(viewport: Viewport, old: StudyRecord): void {
+/**
+ * What a window shows stands in a new record when its study grew: the one that holds the shown image, or else has the
+ * series' UID. Copies of a study may share these UIDs, so only the window's own study is asked.
+ */
+function followSeries(viewport: Viewport): void {
   const { series } = viewport;
-  if (!series || !old.series.includes(series)) return;
+  if (!series || studyOf(series)) return;
   const shown = viewport.orientation === 'native' ? viewport.image : null;
-  const candidates = app.studies.find(({ uid }) => uid === old.uid)?.series ?? [];
-  const holds = ({ images }: SeriesRecord) => !shown || images.includes(shown);
-  const found =
-    candidates.find((one) => one.uid === series.uid && holds(one)) ??
-    (shown && candidates.find(holds)) ??
-    candidates.find(({ uid }) => uid === series.uid);
-  follow(viewport, found, shown);
+  const candidates = studiesOf(series.images.slice(0, 1)).flatMap((study) => study.series);
+  const named = candidates.filter(({ uid }) => uid === series.uid);
+  const holds = ({ images }: SeriesRecord) => images.some((image) => image === shown);
+  follow(viewport, named.find(holds) ?? candidates.find(holds) ?? named[0], shown);
 }
 
 /** The window keeps its view, plane and slab on the new record of its series. */
-function follow(
-  viewport: Viewport,
-  series: SeriesRecord | undefined,
-  shown: ImageRecord | null = viewport.image,
-): void {
-  if (series === viewport.series) return;
+function follow(viewport: Viewport, series: SeriesRecord | undefined, shown: ImageRecord | null): void {
   use('dropDraft')?.(viewport, true);
   if (!series) {
     viewport.clear();

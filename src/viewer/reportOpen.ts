@@ -1,17 +1,33 @@
 import { app } from '../display/app.ts';
 import { studyHeading } from '../display/names.ts';
+import { onRefreshUi } from '../display/redraw.ts';
+import { recorded } from '../i18n/language.ts';
+import { provide } from '../kit/registry.ts';
+import { studyOf } from '../studies/studySet.ts';
 
 let reported = '';
+let named = '';
 
-/** Tells the main process which studies are open here, and names the window after the one being read. */
-export function reportOpen(): void {
-  const uids = app.studies.map(({ uid }) => uid);
-  if (uids.join() !== reported) {
-    reported = uids.join();
-    void api.viewer.report(uids);
-  }
-  const study =
-    app.studies.find(({ series }) => app.active?.series && series.includes(app.active.series)) ?? app.studies[0];
+/** The window bears the name of the patient being read, also after the doctor went on to another one. */
+function nameWindow(): void {
+  const study = studyOf(app.active?.series) ?? app.studies[0];
   const { name, date } = study ? studyHeading(study) : { name: '', date: '' };
-  document.title = [name, date, 'Quillora'].filter(Boolean).join(' · ');
+  const title = [name, date, 'Quillora'].filter(Boolean).join(' · ');
+  if (title === named) return;
+  named = title;
+  document.title = recorded(title);
+}
+
+/** Tells the main process which studies are open here. */
+function reportOpen(): void {
+  nameWindow();
+  const uids = app.studies.map(({ uid }) => uid);
+  if (uids.join() === reported) return;
+  reported = uids.join();
+  void api.viewer.report(uids);
+}
+
+export function startReportOpen(): void {
+  provide('reportOpen', reportOpen);
+  onRefreshUi(nameWindow);
 }

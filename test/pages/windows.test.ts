@@ -185,8 +185,10 @@ test.each(['database.html', 'viewer.html', 'start.html'])(
       {},
     );
     for (const zoom of [0.7, 1, 1.6]) {
-      const { gap, wide } = await page.evaluate((zoom) => {
+      const { gap, wide } = await page.evaluate(async (zoom) => {
         document.documentElement.style.zoom = String(zoom);
+        // The toolbars fit themselves in once the new size is known.
+        await new Promise((resolve) => setTimeout(resolve, 200));
         const body = document.body.getBoundingClientRect();
         return {
           gap: Math.abs(innerHeight - body.height),

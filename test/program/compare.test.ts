@@ -36,13 +36,23 @@ test('the matching series come side by side and scroll by the same distance', LI
   await run(`
     globalThis.menu = () => [...document.querySelectorAll('#menu .mi-name')].map((row) => row.textContent);
     const [read] = app.studies.filter(({ date }) => date === '20240510');
-    await setLayout('1x1');
-    windows()[0].setSeries(read.series[0], 4);
+    await setLayout('1x2');
+    const reading = windows()[1];
+    reading.setSeries(read.series[0], 4);
+    reading.view.zoom = 2;
+    windows()[0].setSeries(app.studies.find(({ date }) => date === '20250101').series[0]);
+    setActive(reading);
     document.querySelector('#btn-compare').click();
     while (!app.compare) await settled();
   `);
-  // The only other study of the patient is compared at once.
-  expect(await run(`return [app.layout, ${SHOWN}, ${AT}]`)).toEqual(['1x2', ['T2 TSE TRA', 'T2_TSE_TRA'], [4, 10]]);
+  // The only other study of the patient is compared at once, with the window that is being read.
+  expect(await run(`return [app.layout, ${SHOWN}, ${AT}, windows()[0].view.zoom, document.title]`)).toEqual([
+    '1x2',
+    ['T2 TSE TRA', 'T2_TSE_TRA'],
+    [4, 10],
+    2,
+    'Иванов Иван · 10.05.2024 · Quillora',
+  ]);
   expect(await run(`windows()[0].step(1); return ${AT}`)).toEqual([5, 10]);
   expect(await run(`setLink('slices', true); windows()[0].step(3); return ${AT}`)).toEqual([8, 15]);
   expect(await run(`app.altDown = true; windows()[1].step(-5); app.altDown = false; return ${AT}`)).toEqual([8, 10]);

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { gradient, sphere } from '../studies/phantoms.ts';
+import { gradient, grain, sphere } from '../studies/phantoms.ts';
 import type { SeriesDescription } from '../studies/study.ts';
 import { openViewer } from './openViewer.ts';
 
@@ -160,4 +160,49 @@ test('sizes at the detector are named, and an unreadable picture says why', { ti
     expect.stringContaining('Размеры на детекторе, без поправки на увеличение'),
     150,
   ]);
+});
+
+test('enlarged slices look as the browser would draw them', { timeout: 60_000 }, async () => {
+  const run = await show({ slices: 1, rows: 50, cols: 61, spacing: [1.3, 1], phantom: grain(100, 90) });
+  const differences = await run(`
+    const [one] = windows();
+    const { canvas, off } = one;
+    app.aids.scale = '0';
+    const own = canvas.getContext('2d');
+    const plain = new OffscreenCanvas(canvas.width, canvas.height).getContext('2d');
+    const views = [{}, { zoom: 7.3, panX: 33.3, panY: -71.9 }, { flipH: true, panY: 5.25 }, { rot: 1 }, { panX: 9999 }];
+    return views.map((view) => {
+      Object.assign(one.view, { zoom: 1, panX: 0, panY: 0, flipH: false, rot: 0 }, view);
+      one.draw();
+      plain.resetTransform();
+      plain.fillRect(0, 0, canvas.width, canvas.height);
+      const { a, b, c, d, e, f } = one.transform(one.image);
+      plain.setTransform(a, b, c, d, e, f);
+      plain.imageSmoothingQuality = 'high';
+      plain.drawImage(off, 0, 0);
+      const [drawn, wanted] = [own, plain].map((context) => context.getImageData(0, 0, canvas.width, canvas.height).data);
+      return drawn.reduce((worst, value, i) => Math.max(worst, Math.abs(value - wanted[i])), 0);
+    });
+  `);
+  // The last bit may be rounded the other way.
+  for (const difference of differences as number[]) expect(difference).toBeLessThanOrEqual(1);
+});
+
+test('a series larger than the memory for pixels shows every slice, there and back', { timeout: 60_000 }, async () => {
+  const run = await show({ slices: 40, rows: 64, cols: 64, phantom: gradient('slice', 100, 10) });
+  const result = await run(`
+    const [one] = windows();
+    const slice = one.image.pixels.byteLength;
+    pixelCache.budget = 12 * slice;
+    let most = 0;
+    const wrong = [];
+    for (const i of [...Array(40).keys(), ...[...Array(40).keys()].reverse()]) {
+      one.step(i - one.index);
+      while (one.el.classList.contains('waiting')) await new Promise((resolve) => setTimeout(resolve));
+      most = Math.max(most, pixelCache.bytes / slice);
+      if (one.image.pixels?.[0] !== 100 + i * 10) wrong.push(i);
+    }
+    return [wrong, most <= 13];
+  `);
+  expect(result).toEqual([[], true]);
 });

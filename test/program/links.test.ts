@@ -41,8 +41,8 @@ test('linked slices follow by place within a study and by distance between studi
   ]);
   expect(await run(`windows()[0].step(-5); return ${at}`)).toEqual([5, 3, 3, 6, 3]);
   // Another series in a window starts from where it stands.
-  expect(await run(`const [a, b] = windows(); a.setSeries(b.series, 6); a.step(1); a.step(1); return ${at}`)).toEqual([
-    8, 8, 8, 6, 4,
+  expect(await run(`const [a, b] = windows(); a.openDropped(b.series); a.step(1); a.step(1); return ${at}`)).toEqual([
+    8, 8, 8, 6, 5,
   ]);
 });
 

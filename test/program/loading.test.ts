@@ -69,3 +69,23 @@ test('a study opened again at a series that is on screen leaves the windows as t
     [0, 'C15', 'B19', 2],
   ]);
 });
+
+test('a study that grows while it is read keeps its place in the windows', { timeout: 60_000 }, async () => {
+  const run = await openViewer({ series });
+  expect(
+    await run(`
+      const files = app.images.map(({ filePath }) => filePath);
+      clearStudy('');
+      localStorage.clear();
+      await loadPaths(files.slice(0, 45));
+      const [viewport] = windows();
+      const second = app.studies[0].series[1];
+      viewport.setSeries(second, 3);
+      viewport.view.zoom = 2;
+      const { image } = viewport;
+      await loadPaths(files);
+      const { series, view } = viewport;
+      return [second.images.length, series.desc, series.images.length, viewport.image === image, view.zoom];
+    `),
+  ).toEqual([15, 'B', 30, true, 2]);
+});

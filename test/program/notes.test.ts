@@ -84,7 +84,7 @@ test('marks that the disk refuses stay, even if the program closes, until it tak
   // It is tried again by itself.
   await vi.waitFor(() => expect(existsSync(join(notes, `${UID}.json`))).toBe(true), LIMIT);
   expect(types()).toEqual(['length', 'oval']);
-  expect(readdirSync(join(home, 'settings/annotations-unsaved'))).toEqual([]);
+  await vi.waitFor(() => expect(readdirSync(join(home, 'settings/annotations-unsaved'))).toEqual([]), LIMIT);
 });
 
 test.each<[string, SeriesDescription]>([

@@ -22,6 +22,8 @@ export async function openViewer(...studies: StudyDescription[]): Promise<(code:
   }, LIMIT);
   const run = (code: string) => viewer!.evaluate(`(async () => { ${code} })()`);
   await run(`
+    // A study is listed before all of it is open, and loads wait for each other.
+    await loadPaths([], { appendStudy: '' });
     globalThis.windows = () => app.viewports;
     globalThis.settled = async () => {
       for (let i = 0; i < 200 && windows().some((one) => one.image?.supported && !one.image.pixels); i++)

@@ -71,6 +71,18 @@ test('viewing tools', { timeout: 60_000 }, async () => {
   // The browser takes that for a double click.
   const twice = `fresh(); for (const _ of [1, 2]) drag([5, 5], 30, 0); eventAt('dblclick', [5, 5]); return !!app.maxVp`;
   expect(await run(twice)).toBe(false);
+  // A window that was drawn just before it became narrower is drawn again: clicks would miss a stretched picture.
+  expect(
+    await run(`
+      fresh();
+      one.step(1);
+      Notes.toggle(true);
+      await new Promise((resolve) => setTimeout(resolve, 300));
+      const { width, clientWidth } = one.canvas;
+      Notes.toggle(false);
+      return width / devicePixelRatio - clientWidth;
+    `),
+  ).toBe(0);
   // The value under a resting mouse follows the slices.
   expect(
     await run(`

@@ -108,3 +108,41 @@ test('series picked at the pointer from the first to the last open side by side'
     `),
   ).toEqual(['Открыть выбранные (4)', 'Открыть выбранные (1)', [1, 4, 5, 6]]);
 });
+
+test(
+  'smaller buttons give their room to the images without stretching them, and keep the highlight on the tool',
+  LIMIT,
+  async () => {
+    const run = await openViewer({ series: [small] });
+    const seen = await run(`
+    localStorage.kvt_tb_scale = '0.7';
+    const before = windows()[0].canvas.clientHeight;
+    SettingsApply('kvt_tb_scale');
+    await new Promise((resolve) => setTimeout(resolve, 600));
+    const { canvas } = windows()[0];
+    const [pill, tool] = ['#toolbar > .glide.choice', '#toolbar .tool.left']
+      .map((part) => Math.round(document.querySelector(part).getBoundingClientRect().left));
+    return [canvas.clientHeight > before, canvas.height - canvas.clientHeight * devicePixelRatio, pill - tool];
+  `);
+    expect(seen).toEqual([true, 0, 0]);
+  },
+);
+
+test('keys go by their place under a Russian layout, the new ones at once', LIMIT, async () => {
+  const run = await openViewer({ series: [small] });
+  const seen = await run(`
+    const press = (key, code, ctrlKey = false) =>
+      document.body.dispatchEvent(new KeyboardEvent('keydown', { key, code, ctrlKey, bubbles: true, cancelable: true }));
+    press('я', 'KeyZ');
+    const before = app.tools.left;
+    localStorage.osr_keys = JSON.stringify({ pan: 'KeyW', wl: '' });
+    // As the storage tells of another window's change.
+    dispatchEvent(new StorageEvent('storage', { key: 'osr_keys' }));
+    press('ц', 'KeyW');
+    const hint = document.querySelector('[data-tool=pan]').title;
+    press('ш', 'KeyI', true);
+    await new Promise((resolve) => setTimeout(resolve, 500));
+    return [before, app.tools.left, hint.endsWith('(W)'), !!document.querySelector('.tag-window[open]')];
+  `);
+  expect(seen).toEqual(['zoom', 'pan', true, true]);
+});

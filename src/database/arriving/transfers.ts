@@ -38,6 +38,8 @@ const liveStudy = (studyUid: string, { kind, patient, desc, got }: LiveTransfer)
   mods: 'MR',
   nseries: 0,
   patient: `st:${studyUid}`,
+  recorded: `\n${patient}`,
+  identities: [],
   live: true,
   patientId: '',
   issuer: '',

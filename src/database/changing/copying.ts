@@ -1,7 +1,8 @@
 /** Copies studies into the database and tells how it went. */
-import { showStatus } from '../../display/status.ts';
+
 import { T } from '../../i18n/language.ts';
 import { use } from '../../kit/registry.ts';
+import { showStatus } from '../../kit/status/status.ts';
 import type { ImportResult } from '../../records/studies.ts';
 import { refreshList } from '../list/refresh.ts';
 import { select } from '../list/selection.ts';
@@ -38,7 +39,8 @@ export async function copyStudies(run: () => Promise<ImportResult | null>): Prom
   showStatus([T(summaryOf(result)), archives].filter(Boolean).join(' · '));
   await refreshList();
   if (studies.length) {
-    const first = state.rows.find(({ studyUid }) => studyUid === studies[0]);
+    // Some may stand folded under another study of their patient.
+    const first = studies.flatMap((uid) => state.rows.find(({ studyUid }) => studyUid === uid) ?? [])[0];
     select(first ?? state.selected);
     if (first) bringIntoView(first);
   }

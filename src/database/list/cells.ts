@@ -1,7 +1,9 @@
 /** The cells of a row, in the order of the table's headers. */
-import { dayAndTime, fmtDate } from '../../kit/dates.ts';
+
 import { esc } from '../../kit/dom.ts';
+import { dayAndTime, fmtDate } from '../../kit/wording/dates.ts';
 import type { StudySource } from '../../records/studies.ts';
+import { StudyPrograms } from '../opening/studyPrograms.ts';
 import { state } from '../state.ts';
 import type { ListedStudy } from './listedStudy.ts';
 import { isTime } from './order.ts';
@@ -54,8 +56,9 @@ function addition({ added }: ListedStudy): string {
   return `<td class="less" title="${day} ${time}">${day}<span class="time"> ${time}</span></td>`;
 }
 
-const openIn = (study: ListedStudy) =>
-  study.live
+/** With nothing but the viewer to choose from, a double click does. */
+const openIn = ({ live, mods }: ListedStudy) =>
+  live || StudyPrograms.offered(mods).length < 2
     ? ''
     : `<button type="button" class="open-in drop-btn" aria-haspopup="menu" title="${OPEN_IN}">Открыть в…</button>`;
 

@@ -1,6 +1,7 @@
 /** A study as the list shows it: the record of the index, and what is read from it often. */
+
+import { identitiesOf, personKey } from '../../dicom/recognising/samePatient.ts';
 import type { StudyListEntry } from '../../records/studies.ts';
-import { personKey } from '../../studies/samePatient.ts';
 
 export interface ListedStudy extends StudyListEntry {
   /** The modalities of its series: "MR, PT". */
@@ -8,6 +9,10 @@ export interface ListedStudy extends StudyListEntry {
   nseries: number;
   /** Studies with the same key are folded into one row. */
   patient: string;
+  /** The ID and the name as they were recorded: patients are counted by them. */
+  recorded: string;
+  /** What may tell that another study is the same person's. */
+  identities: string[];
   /** It is arriving and not in the index yet. */
   live?: true;
 }
@@ -15,7 +20,14 @@ export interface ListedStudy extends StudyListEntry {
 export function listedStudy(entry: StudyListEntry): ListedStudy {
   const series = Object.values(entry.series);
   const mods = [...new Set(series.map(({ modality }) => modality))].filter(Boolean).join(', ');
-  return { ...entry, mods, nseries: series.length, patient: personKey(entry) ?? `st:${entry.studyUid}` };
+  return {
+    ...entry,
+    mods,
+    nseries: series.length,
+    patient: personKey(entry) ?? `st:${entry.studyUid}`,
+    recorded: `${entry.patientId}\n${entry.patientName}`,
+    identities: identitiesOf(entry),
+  };
 }
 
 export const modalitiesOf = ({ mods }: ListedStudy): string[] => (mods ? mods.split(', ') : []);

@@ -13,7 +13,7 @@ const HOW: Record<string, string> = {
 function count(): (Node | string)[] {
   const { matching, rows, patientView } = state;
   if (patientView) return [`Найдено исследований: ${rows.length}`];
-  const people = new Set(rows.map(({ patientId, patientName }) => `${patientId}\n${patientName}`));
+  const people = new Set(rows.map(({ recorded }) => recorded));
   const saved = activeSearch();
   const name = el('span', { className: saved ? 'no-i18n' : '' }, saved?.name ?? albumInForce().name);
   return [name, ': ', el('span', {}, `${matching.length} иссл. · пациентов: ${people.size}`)];

@@ -6,7 +6,7 @@ import { offerDemoStudies } from './copying/demoStudies.ts';
 import { createImportQueue } from './copying/importQueue.ts';
 import { createListNews } from './listNews.ts';
 import { createSeriesReader } from './seriesOfStudy.ts';
-import { mayTrash } from './trashRule.ts';
+import { trashStudy } from './trashStudy.ts';
 
 const isText = (value: unknown): value is string => typeof value === 'string';
 
@@ -58,11 +58,7 @@ export function answerDatabaseRequests(program: Program): void {
   });
   bridge.handle('db.remove', async ({ window }, uid) => {
     if (!isText(uid)) return { ok: false };
-    const result = await studies.remove(uid, async (entry) => {
-      const { folder } = await program.receiver.settings();
-      if (!mayTrash(entry, studies.folder, folder)) throw new Error(program.language.T('папка вне базы'));
-      await platform.moveToTrash(entry.folder!);
-    });
+    const result = await studies.remove(uid, (entry) => trashStudy(program, entry));
     // The window that asked shows the list anew by itself.
     if (result.ok) for (const other of program.windows.own()) if (other !== window) bridge.send(other, 'db.onChanged');
     return result;

@@ -25,7 +25,7 @@ export function createListNews(studies: Pick<StudyDatabase, 'list'>) {
   return async ({ window }: RequestSource, since: unknown): Promise<StudyListNews> => {
     const before = told.get(window);
     // A page that was loaded anew, or didn't get an answer, begins again.
-    let { entries, rest } = before?.answer === since ? before! : NOTHING;
+    let { entries, rest } = before && before.answer === since ? before : NOTHING;
     let uids: string[] | undefined;
     if (!rest.length) {
       // Entries are replaced, never changed in place.

@@ -154,6 +154,16 @@ test('deletes only folders of its own, and none that another study shares', asyn
   expect([existsSync(folders.elsewhere), existsSync(folders.shared)]).toEqual([true, false]);
 });
 
+test('a study that was both received and copied is deleted with both, and does not come back', async () => {
+  const { api, base, inbox, program, sync } = await openDatabaseRig();
+  await writeStudy(join(inbox, '1.2'), { uid: '1.2', series: slices(2) });
+  await program.studies.indexFolder(join(inbox, '1.2'), 'received');
+  expect(await api.db.importDrop([join(inbox, '1.2')])).toMatchObject({ copied: 2, studies: ['1.2'] });
+  expect(await api.db.list()).toMatchObject([{ source: 'received' }]);
+  expect(await api.db.remove('1.2')).toEqual({ ok: true, trashed: true });
+  expect([existsSync(join(base, '1.2')), existsSync(join(inbox, '1.2')), await sync()]).toEqual([false, false, 0]);
+});
+
 test('a damaged index is kept and made anew', async () => {
   const first = await openDatabaseRig();
   const { root, indexFile } = first;
@@ -255,6 +265,10 @@ test('who shows the list hears only what is new, also of notes', async () => {
   expect(await api.db.news(second.answer)).toMatchObject({ changed: [] });
   // An answer that never came is made up for.
   expect((await api.db.news(second.answer)).changed).toHaveLength(2);
-  await api.db.remove('1.2');
-  expect((await api.db.news(0)).uids).toEqual(['1.3']);
+  // The notes outlive the study, and it finds them when it comes back.
+  await api.db.remove('1.3');
+  expect((await api.db.news(0)).uids).toEqual(['1.2']);
+  await api.db.importDrop([join(root, 'disc')]);
+  await api.notes.load('1.3');
+  expect(await api.db.list()).toMatchObject([{}, { studyUid: '1.3', summary: { note: 'Контроль' } }]);
 });

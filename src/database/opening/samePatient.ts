@@ -1,5 +1,5 @@
 /** The patient's other studies, for comparing and for discs that take them all. */
-import { identitiesOf, likelySamePatient, surelySamePatient } from '../../studies/samePatient.ts';
+import { likelySamePatient, surelySamePatient } from '../../dicom/recognising/samePatient.ts';
 import { keepLast } from '../list/keepLast.ts';
 import type { ListedStudy } from '../list/listedStudy.ts';
 import { selectedStudy } from '../list/selection.ts';
@@ -26,7 +26,7 @@ export function patientResultsOf(study: ListedStudy): ListedStudy[] {
 const byIdentity = keepLast((all: ListedStudy[]) => {
   const groups = new Map<string, ListedStudy[]>();
   for (const study of all)
-    for (const identity of identitiesOf(study)) {
+    for (const identity of study.identities) {
       const group = groups.get(identity);
       if (group) group.push(study);
       else groups.set(identity, [study]);
@@ -36,7 +36,7 @@ const byIdentity = keepLast((all: ListedStudy[]) => {
 
 function othersOf(study: ListedStudy): ListedStudy[] {
   if (state.patientView) return patientResultsOf(study).filter((other) => other !== study);
-  const alike = new Set(identitiesOf(study).flatMap((identity) => byIdentity(state.all).get(identity) ?? []));
+  const alike = new Set(study.identities.flatMap((identity) => byIdentity(state.all).get(identity) ?? []));
   return [...alike].filter((other) => other.studyUid !== study.studyUid && likelySamePatient(study, other));
 }
 

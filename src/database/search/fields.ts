@@ -19,11 +19,10 @@ export interface SearchedStudy {
   modalities?: string;
 }
 
-/** Words are given by their numbers. */
 export interface Fields {
+  /** By this number `words.ts` knows the words of the study and of its patient's name. */
+  number: number;
   text: string;
-  words: number[];
-  names: number[];
   /** Birth and study as YYYYMMDD, and both as people write them. */
   stored: string[];
   dates: string;
@@ -31,8 +30,21 @@ export interface Fields {
 }
 
 const byObject = new WeakMap<SearchedStudy, Fields>();
+let count = 0;
 /** A new list mostly holds the same studies as the one before: what they were made of, and what was made. */
 const byUid = new Map<string, { source: string; fields: Fields }>();
+
+const byList = new WeakMap<readonly SearchedStudy[], Fields[]>();
+
+/** With every letter the same list is searched. Whoever changes one makes a new list. */
+export function fieldsOfAll(studies: readonly SearchedStudy[]): Fields[] {
+  let fields = byList.get(studies);
+  if (!fields) {
+    fields = studies.map(fieldsOf);
+    byList.set(studies, fields);
+  }
+  return fields;
+}
 
 export function fieldsOf(study: SearchedStudy): Fields {
   let fields = byObject.get(study);
@@ -55,10 +67,12 @@ function findFields(study: SearchedStudy): Fields {
   if (known?.source === source) return known.fields;
   const text = norm(texts.join(' '));
   const stored = dates.filter((date) => /^\d{8}$/.test(date));
+  const number = count++;
+  allWords.add(number, text);
+  allNames.add(number, norm(name).replace(/[=-]+/g, ' '));
   const fields = {
+    number,
     text,
-    words: allWords.numbersOf(text),
-    names: allNames.numbersOf(norm(name).replace(/[=-]+/g, ' ')),
     stored,
     dates: stored.flatMap(writtenForms).join(' '),
     modalities: modalities.toUpperCase().split(/[\s,\\]+/),

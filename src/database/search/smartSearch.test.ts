@@ -102,3 +102,14 @@ test.each([
 ])('names to ask a PACS for: %s', (typed, names) => {
   expect(pacsNames(typed)).toEqual(names);
 });
+
+test('a long list is found by beginnings, too', () => {
+  const letters = (i: number) => [...String(i)].map((digit) => 'абвгджзикл'[Number(digit)]).join('');
+  const names = Array.from({ length: 1200 }, (_, i) => `${letters(i)}ов`);
+  const studies = names.map((name) => study(name));
+  const found = (text: string) => search(text, studies).list.map(({ patientName }) => patientName);
+  expect(found('бв')).toEqual(names.filter((name) => name.startsWith('бв')));
+  expect(found('bv')).toEqual(names.filter((name) => /^б+в/.test(name)));
+  const later = study('Щукин');
+  expect(search('shchukin', [...studies, later]).list).toEqual([later]);
+});

@@ -4,7 +4,7 @@
  */
 import { dateOf } from './dates.ts';
 import { distance } from './distance.ts';
-import { type Fields, fieldsOf, type SearchedStudy } from './fields.ts';
+import { type Fields, fieldsOf, fieldsOfAll, type SearchedStudy } from './fields.ts';
 import { pacsNames } from './pacsNames.ts';
 import { norm, skeleton, swap, wordsOf } from './spelling.ts';
 import { type TypedWord, typedWord } from './typedWord.ts';
@@ -39,7 +39,7 @@ export function search<S extends SearchedStudy>(text: string, studies: S[]): { l
   // On the other layout a comma or semicolon is a letter, so the line is taken as a whole.
   const swapped = /[,;]/.test(text) ? wordsOf(swap(text.toLowerCase())) : [];
   if (!typed.length && !swapped.length) return { list: studies, how: 'exact' };
-  const fields = studies.map(fieldsOf);
+  const fields = fieldsOfAll(studies);
   const finds = openFinds(typed, studies.length);
   const swappedFinds = openFinds(swapped, studies.length);
   for (const [way, how] of WAYS.entries()) {

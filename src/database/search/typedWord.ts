@@ -36,15 +36,15 @@ export function typedWord(word: string): TypedWord {
   const other = norm(swap(word));
   const sounds = [...new Set([skeleton(word), skeleton(other)])].filter((sound) => sound.length >= SHORTEST_SOUND);
   const longSounds = sounds.filter((sound) => sound.length >= SHORTEST_UNSURE_SOUND);
-  const soundsAlike = allWords.any((stored) => sounds.some((sound) => stored.sound.startsWith(sound)));
-  const isSimilar = allWords.any((stored) => longSounds.some((sound) => isNear(sound, stored.sound)));
-  const isSimilarName = allNames.any(
+  const soundsAlike = allWords.soundingLike(sounds);
+  const isSimilar = allWords.fitting((stored) => longSounds.some((sound) => isNear(sound, stored.sound)));
+  const isSimilarName = allNames.fitting(
     ({ text, sound }) => sounds.some((own) => isNear(own, sound)) || isNear(word, text) || isNear(other, text),
   );
   return [
     asTyped,
-    anyOf(foundTest(other), modalityTest(other), ({ words }) => soundsAlike(words)),
-    ({ names, words }) => isSimilarName(names) || isSimilar(words),
+    anyOf(foundTest(other), modalityTest(other), ({ number }) => soundsAlike(number)),
+    ({ number }) => isSimilarName(number) || isSimilar(number),
   ];
 }
 
@@ -71,9 +71,8 @@ function asTypedTest(word: string): Test {
 function foundTest(word: string): Test {
   if (!word) return never;
   if (/\d/.test(word)) return ({ text }) => text.includes(word);
-  const isInitial = word.length === 1;
-  const begins = (isInitial ? allNames : allWords).any((stored) => stored.text.startsWith(word));
-  return isInitial ? ({ names }) => begins(names) : ({ words }) => begins(words);
+  const isFound = (word.length === 1 ? allNames : allWords).beginningWith(word);
+  return ({ number }) => isFound(number);
 }
 
 function modalityTest(word: string): Test {

@@ -1,10 +1,12 @@
 /**
- * The words of all studies, each kept once and known by its number. A typed word is compared with every one of them
- * first; which studies have a fitting one is then a matter of numbers.
+ * The words of all studies, each kept once with the studies that have it. A typed word is compared with the words; which
+ * studies it is found in is then known without looking at them.
  */
 import { skeleton } from './spelling.ts';
 
 class Word {
+  /** Numbers of the studies. */
+  readonly studies: number[] = [];
   #sound: string | undefined;
   constructor(readonly text: string) {}
   get sound(): string {
@@ -13,47 +15,103 @@ class Word {
   }
 }
 
-class Words {
-  readonly #numbers = new Map<string, number>();
-  readonly #words: Word[] = [];
+/** So many are looked through as fast as they are sorted in. */
+const MOST_UNSORTED = 1000;
 
-  /** Takes the words of a normal form in. */
-  numbersOf(text: string): number[] {
-    const own: number[] = [];
-    for (const part of text.split(' ')) {
-      if (!part) continue;
-      let number = this.#numbers.get(part);
-      if (number === undefined) {
-        number = this.#words.push(new Word(part)) - 1;
-        this.#numbers.set(part, number);
-      }
-      own.push(number);
+/** Finds words by their beginning. */
+class Beginnings {
+  #sorted: Word[] = [];
+  /** Those that came since. */
+  #others: Word[] = [];
+  readonly #of: (word: Word) => string;
+
+  constructor(of: (word: Word) => string) {
+    this.#of = of;
+  }
+  add(word: Word): void {
+    this.#others.push(word);
+  }
+  sort(): void {
+    if (this.#others.length < MOST_UNSORTED) return;
+    const of = this.#of;
+    this.#sorted = [...this.#sorted, ...this.#others].sort((a, b) => (of(a) < of(b) ? -1 : of(a) > of(b) ? 1 : 0));
+    this.#others = [];
+  }
+  find(beginning: string): Word[] {
+    this.sort();
+    const found = this.#others.filter((word) => this.#of(word).startsWith(beginning));
+    for (let i = this.#placeOf(beginning); i < this.#sorted.length; i++) {
+      if (!this.#of(this.#sorted[i]!).startsWith(beginning)) break;
+      found.push(this.#sorted[i]!);
     }
-    return own;
+    return found;
+  }
+  /** Of the first word that doesn't come before it. */
+  #placeOf(beginning: string): number {
+    let [from, to] = [0, this.#sorted.length];
+    while (from < to) {
+      const middle = (from + to) >> 1;
+      if (this.#of(this.#sorted[middle]!) < beginning) from = middle + 1;
+      else to = middle;
+    }
+    return from;
+  }
+}
+
+/** Tells by its number whether a study is among those that were found. */
+export type FoundIn = (study: number) => boolean;
+
+class Words {
+  readonly #words = new Map<string, Word>();
+  readonly #texts = new Beginnings(({ text }) => text);
+  readonly #sounds = new Beginnings(({ sound }) => sound);
+  #studies = 0;
+
+  /** Takes in the words of a study, given in their normal form. */
+  add(study: number, text: string): void {
+    this.#studies = Math.max(this.#studies, study + 1);
+    for (const part of new Set(text.split(' '))) {
+      if (!part) continue;
+      let word = this.#words.get(part);
+      if (!word) {
+        word = new Word(part);
+        this.#words.set(part, word);
+        this.#texts.add(word);
+        this.#sounds.add(word);
+      }
+      word.studies.push(study);
+    }
   }
 
-  /** Finds out how the words sound, with a stop after every few. */
+  /** Makes ready for the first search, with a stop after every few words. */
   *prepare(): Iterable<void> {
-    for (const [i, word] of this.#words.entries()) if (word.sound && i % 500 === 0) yield;
+    let count = 0;
+    for (const word of this.#words.values()) if (word.sound && ++count % 500 === 0) yield;
+    this.#texts.sort();
+    yield;
+    this.#sounds.sort();
   }
 
-  /** Tells by their numbers whether one of some words fits. The comparison is made when it is first needed. */
-  any(fits: (word: Word) => boolean): (own: number[]) => boolean {
-    let fitting: Uint8Array | null | undefined;
-    return (own) => {
-      if (fitting === undefined) fitting = this.#compare(fits);
-      // Mostly no word fits at all, and then no study has to be looked at.
-      if (fitting === null) return false;
-      for (let i = 0; i < own.length; i++) if (fitting[own[i]!]) return true;
-      return false;
+  // Nobody looks for words before somebody asks, and most don't.
+  beginningWith = (text: string): FoundIn => this.#studiesWith(() => this.#texts.find(text));
+  soundingLike = (sounds: string[]): FoundIn =>
+    this.#studiesWith(() => sounds.flatMap((one) => this.#sounds.find(one)));
+  fitting = (fits: (word: Word) => boolean): FoundIn =>
+    this.#studiesWith(() => {
+      const found: Word[] = [];
+      for (const word of this.#words.values()) if (fits(word)) found.push(word);
+      return found;
+    });
+
+  #studiesWith(find: () => Word[]): FoundIn {
+    let found: Uint8Array | undefined;
+    return (study) => {
+      if (!found) {
+        found = new Uint8Array(this.#studies);
+        for (const { studies } of find()) for (const one of studies) found[one] = 1;
+      }
+      return found[study] === 1;
     };
-  }
-
-  /** A 1 for each word that fits; null when none does. */
-  #compare(fits: (word: Word) => boolean): Uint8Array | null {
-    const fitting = new Uint8Array(this.#words.length);
-    for (let i = 0; i < fitting.length; i++) if (fits(this.#words[i]!)) fitting[i] = 1;
-    return fitting.includes(1) ? fitting : null;
   }
 }
 

@@ -1,7 +1,8 @@
 /** The dialog that saves, renames and deletes searches. */
+
+import { openModal } from '../../kit/dialogs/modal.ts';
 import { el } from '../../kit/dom.ts';
 import { hideMenu } from '../../kit/menu/dropdown.ts';
-import { openModal } from '../../kit/modal.ts';
 import { hideDetails } from '../filters/details.ts';
 import { drawList } from '../redraw.ts';
 import { activeSearch, state } from '../state.ts';
@@ -56,7 +57,7 @@ export function openSearchDialog(kind: Kind, search: SavedSearch, saved?: () => 
   const subject = isDelete
     ? el('p', { id: 'saved-search-confirm' }, '«', el('b', { className: 'no-i18n' }, search.name), '»')
     : el('label', { id: 'saved-search-label' }, el('span', {}, 'Название'), name);
-  const form = el('form', {}, subject, error, el('div', { className: 'answers' }, accept, cancel));
+  const form = el('form', {}, subject, error, el('div', { className: 'answers' }, cancel, accept));
   const modal = openModal({ title: TITLES[kind], className: 'search-dialog', content: [form] });
   modal.element.id = 'saved-search-dialog';
 

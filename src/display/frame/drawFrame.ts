@@ -2,6 +2,7 @@
 import { T } from '../../i18n/language.ts';
 import { use } from '../../kit/registry.ts';
 import type { ImageRecord } from '../../records/images.ts';
+import type { SeriesRecord } from '../../records/series.ts';
 import type { ViewTransform } from '../../records/views.ts';
 import { app } from '../app.ts';
 import { perWindow } from '../perWindow.ts';
@@ -11,13 +12,17 @@ import { ensurePixels, isLoaded, touchPixels } from '../pixels/pixelCache.ts';
 import { isXrayPreset } from '../presets/applyPreset.ts';
 import { redrawOthers, refreshUi } from '../redraw.ts';
 import type { Viewport } from '../viewport.ts';
+import { drawEnlarged, type GreyPicture } from './enlarge/enlarge.ts';
+import { drawsInSoftware } from './enlarge/softwareDrawing.ts';
 import { drawLayers } from './layers.ts';
 
 /** What a window remembers from one frame to the next. */
 interface Drawn {
   /** The image in the off-screen canvas, and how it was painted. */
-  painted?: { image: ImageRecord; key: string };
+  painted?: { image: ImageRecord; key: string; greys: GreyPicture | undefined };
   shown?: ImageRecord | null;
+  /** The series whose pixels it last waited for. */
+  series?: SeriesRecord | null;
   /** The image for which a radiograph's display was last applied. */
   xray?: ImageRecord | null;
   /** The image whose pixels the window waits for. */
@@ -27,9 +32,18 @@ interface Drawn {
 const drawnBy = perWindow((): Drawn => ({}));
 
 export function drawFrame(viewport: Viewport): void {
-  const drawn = drawnBy(viewport);
   viewport.renderHead();
+  // Whoever measures after a change makes the browser lay the page out again: sizes come first, changes last.
+  viewport.frameSize = viewport.size;
+  try {
+    drawParts(viewport, drawnBy(viewport));
+  } finally {
+    viewport.frameSize = null;
+  }
   viewport.placeSlabBar();
+}
+
+function drawParts(viewport: Viewport, drawn: Drawn): void {
   const { image } = viewport;
   if (drawn.xray !== image) {
     drawn.xray = image;
@@ -53,6 +67,8 @@ export function drawFrame(viewport: Viewport): void {
   // Before the picture: the scale bar and the mini localizer keep clear of the texts.
   viewport.overlays(image);
   drawCanvas(viewport, image, drawn);
+  viewport.el.classList.remove('waiting');
+  viewport.el.classList.toggle('imageless', !image?.supported);
 }
 
 /** Every radiograph brings display options of its own. */
@@ -76,9 +92,12 @@ function waitForPixels(viewport: Viewport, image: ImageRecord, drawn: Drawn): vo
   void ensurePixels(image).then(() => {
     if (drawn.awaited === image) drawn.awaited = undefined;
     if (viewport.image !== image || !app.viewports.includes(viewport)) return;
-    if (viewport.pendingPreset) viewport.applyPreset(viewport.pendingPreset);
+    const { pendingPreset, series } = viewport;
+    if (pendingPreset) viewport.applyPreset(pendingPreset);
     viewport.draw();
-    refreshUi();
+    // The next slices of a series change nothing around the images.
+    if (pendingPreset || drawn.series !== series) refreshUi();
+    drawn.series = series;
   });
 }
 
@@ -97,8 +116,6 @@ function clearedContext({ canvas, ctx, size: [w, h] }: Viewport): CanvasRenderin
 
 function drawCanvas(viewport: Viewport, image: ImageRecord | null, drawn: Drawn): void {
   const context = clearedContext(viewport);
-  viewport.el.classList.remove('waiting');
-  viewport.el.classList.toggle('imageless', !image?.supported);
   if (!image) {
     const { pending, failed } = (viewport.stack ?? {}) as { pending?: boolean; failed?: boolean };
     if (failed) writeMessage(viewport, T('Не удалось построить реконструкцию'), '#aaa');
@@ -112,7 +129,7 @@ function drawCanvas(viewport: Viewport, image: ImageRecord | null, drawn: Drawn)
   paintPicture(viewport, image, drawn);
   use('viewDrawn')?.(viewport);
   const transform = viewport.transform(image);
-  drawPicture(context, viewport.off, transform);
+  drawPicture(viewport, drawn.painted!.greys, transform);
   drawLayers(viewport, context, image, transform);
 }
 
@@ -135,8 +152,25 @@ function paintPicture(viewport: Viewport, image: ImageRecord, drawn: Drawn): voi
   const table = tableFor(image);
   const key = [view.ww, view.wc, view.invert, table, preset].join('|');
   if (drawn.painted?.image === image && drawn.painted.key === key) return;
-  paintImage(off, image, view, table, preset);
-  drawn.painted = { image, key };
+  const points = paintImage(off, image, view, table, preset);
+  const isGrey = table === 'gray' && !image.rgb;
+  const greys = isGrey ? greysToEnlarge(image, points, drawn.painted?.greys) : undefined;
+  drawn.painted = { image, key, greys };
+}
+
+/** Larger pictures than this are rarely enlarged. */
+const MOST_ENLARGED = 1024 * 1024;
+
+/** The picture before gives its memory to the next one of the same size. */
+function greysToEnlarge(
+  { cols, rows }: ImageRecord,
+  { data }: ImageData,
+  before: GreyPicture | undefined,
+): GreyPicture | undefined {
+  if (cols * rows > MOST_ENLARGED || !drawsInSoftware()) return undefined;
+  const points = before?.points.length === cols * rows ? before.points : new Uint32Array(cols * rows);
+  points.set(new Uint32Array(data.buffer));
+  return { points, cols, rows };
 }
 
 /** The canvas shows the window's present image, not the one before it. */
@@ -148,11 +182,13 @@ export function forgetPainted(viewport: Viewport): void {
   drawnBy(viewport).painted = undefined;
 }
 
-function drawPicture(context: CanvasRenderingContext2D, picture: HTMLCanvasElement, t: ViewTransform): void {
-  context.save();
-  context.transform(t.a, t.b, t.c, t.d, t.e, t.f);
-  context.imageSmoothingEnabled = true;
-  context.imageSmoothingQuality = t.scale > 1.5 ? 'high' : 'low';
-  context.drawImage(picture, 0, 0);
-  context.restore();
+function drawPicture({ ctx, off }: Viewport, greys: GreyPicture | undefined, t: ViewTransform): void {
+  const isEnlarged = t.scale > 1.5;
+  if (isEnlarged && greys && drawEnlarged(ctx, greys, t)) return;
+  ctx.save();
+  ctx.transform(t.a, t.b, t.c, t.d, t.e, t.f);
+  ctx.imageSmoothingEnabled = true;
+  ctx.imageSmoothingQuality = isEnlarged ? 'high' : 'low';
+  ctx.drawImage(off, 0, 0);
+  ctx.restore();
 }

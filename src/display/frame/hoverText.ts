@@ -1,4 +1,5 @@
 import { toImage } from '../../geometry/viewTransform.ts';
+import { T } from '../../i18n/language.ts';
 import { valueText } from '../../measure/valueText.ts';
 import type { Viewport } from '../viewport.ts';
 
@@ -9,5 +10,5 @@ export function hoverText(viewport: Viewport): string {
   const point = toImage(viewport.transform(image), mouseAt[0], mouseAt[1]);
   const [x, y] = [Math.floor(point[0]), Math.floor(point[1])];
   if (x < 0 || y < 0 || x >= image.cols || y >= image.rows) return '';
-  return `(${x}, ${y})  ${valueText(image, image.pixels[y * image.cols + x]!)}`;
+  return `(${x}, ${y})  ${T(valueText(image, image.pixels[y * image.cols + x]!))}`;
 }

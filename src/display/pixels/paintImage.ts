@@ -1,5 +1,5 @@
 /** Paints an image pixel for pixel; the window then lays the picture on the screen. */
-import { xrayTone } from '../../dicom/xrayDisplay.ts';
+import { xrayTone } from '../../dicom/header/xrayDisplay.ts';
 import type { ImageRecord } from '../../records/images.ts';
 import type { ViewState } from '../../records/views.ts';
 import { CLUTS, type ColourTable } from './colourTables.ts';
@@ -12,7 +12,14 @@ type Levels = Pick<ViewState, 'ww' | 'wc' | 'invert'>;
 let scratch: ImageData | undefined;
 const NO_VALUES = new Int16Array();
 
-export function paintImage(canvas: Canvas, image: ImageRecord, view: Levels, table: ColourTable, preset = ''): void {
+/** Gives the painted points as well, which last until the next picture is painted. */
+export function paintImage(
+  canvas: Canvas,
+  image: ImageRecord,
+  view: Levels,
+  table: ColourTable,
+  preset = '',
+): ImageData {
   const { cols, rows } = image;
   if (canvas.width !== cols || canvas.height !== rows) {
     canvas.width = cols;
@@ -22,9 +29,10 @@ export function paintImage(canvas: Canvas, image: ImageRecord, view: Levels, tab
   if (scratch?.width !== cols || scratch.height !== rows) scratch = context.createImageData(cols, rows);
   const picture = scratch;
   if (image.rgb) picture.data.set(image.rgb.subarray(0, picture.data.length));
-  else paintGreys(picture.data, image.pixels ?? NO_VALUES, colouring(image, view, table, preset));
+  else paintGreys(picture.data, image, view, table, preset);
   paintOverlays(picture.data, image);
   context.putImageData(picture, 0, 0);
+  return picture;
 }
 
 export function isInverted(image: ImageRecord, { invert }: Levels): boolean {
@@ -44,35 +52,61 @@ function packedColours(table: ColourTable, inverted: boolean): Uint32Array {
 
 const BLACK = new Uint32Array(new Uint8Array([0, 0, 0, 255]).buffer)[0]!;
 
-/** The colour that a value gets. */
-function colouring(image: ImageRecord, view: Levels, table: ColourTable, preset: string): (value: number) => number {
-  const colours = packedColours(table, isInverted(image, view));
-  const tone = xrayTone(image, preset);
-  // Both hold 0 where nothing could be computed.
-  const zeroIsBlank = !!(image.perf || image.dixon);
-  const blankable = zeroIsBlank || image.isAdc || image.isEadc;
-  const { ww } = view;
-  const lo = view.wc - ww / 2;
-  return (value) => {
-    if (blankable && ((zeroIsBlank && value === 0) || !Number.isFinite(value))) return BLACK;
-    const level = tone ? tone(value) : ((value - lo) * 255) / ww;
-    // Cut towards zero; no number at all becomes 0.
-    return colours[level >= 255 ? 255 : level > 0 ? level | 0 : 0]!;
-  };
+/** What decides about a value's colour. */
+interface Colouring {
+  colours: Uint32Array;
+  lo: number;
+  ww: number;
+  tone: ((value: number) => number) | undefined;
+  /** Some images hold 0 or no number at all where nothing could be computed. */
+  zeroIsBlank: boolean;
+  blankable: boolean;
+}
+
+function colourOf(value: number, { colours, lo, ww, tone, zeroIsBlank, blankable }: Colouring): number {
+  if (blankable && ((zeroIsBlank && value === 0) || !Number.isFinite(value))) return BLACK;
+  const level = tone ? tone(value) : ((value - lo) * 255) / ww;
+  // Cut towards zero; no number at all becomes 0.
+  return colours[level >= 255 ? 255 : level > 0 ? level | 0 : 0]!;
 }
 
 /** How many values short integers have: most images have more pixels than that. */
 const SHORTS = 65536;
 const LOWEST_SHORT = -32768;
 
-function paintGreys(bytes: Uint8ClampedArray, values: Int16Array | Float32Array, colourOf: (value: number) => number) {
+const shorts = { colours: new Uint32Array(SHORTS), key: '' };
+
+/** The colours of all short integers. The slices of a series mostly share them. */
+function coloursOfShorts(colouring: Colouring, key: string): Uint32Array {
+  if (shorts.key !== key || colouring.tone) {
+    for (let i = 0; i < SHORTS; i++) shorts.colours[i] = colourOf(i + LOWEST_SHORT, colouring);
+    shorts.key = colouring.tone ? '' : key;
+  }
+  return shorts.colours;
+}
+
+function paintGreys(
+  bytes: Uint8ClampedArray,
+  image: ImageRecord,
+  view: Levels,
+  table: ColourTable,
+  preset: string,
+): void {
+  const { pixels: values = NO_VALUES, perf, dixon, isAdc, isEadc } = image;
+  const { ww, wc } = view;
+  const lo = wc - ww / 2;
+  const inverted = isInverted(image, view);
+  const zeroIsBlank = !!(perf || dixon);
+  const blankable = !!(zeroIsBlank || isAdc || isEadc);
+  const colours = packedColours(table, inverted);
+  const colouring = { colours, lo, ww, tone: xrayTone(image, preset), zeroIsBlank, blankable };
+
   const out = new Uint32Array(bytes.buffer, bytes.byteOffset, bytes.length / 4);
   const count = Math.min(out.length, values.length);
   if (values instanceof Int16Array && count > SHORTS) {
-    const found = new Uint32Array(SHORTS);
-    for (let i = 0; i < SHORTS; i++) found[i] = colourOf(i + LOWEST_SHORT);
+    const found = coloursOfShorts(colouring, [lo, ww, inverted, table, zeroIsBlank].join());
     for (let i = 0; i < count; i++) out[i] = found[values[i]! - LOWEST_SHORT]!;
-  } else for (let i = 0; i < count; i++) out[i] = colourOf(values[i]!);
+  } else for (let i = 0; i < count; i++) out[i] = colourOf(values[i]!, colouring);
   out.fill(0, count);
 }
 

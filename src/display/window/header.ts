@@ -130,7 +130,7 @@ function renderPicker(
   shown.forEach((text, part) => {
     picker.children[part]!.textContent = text;
   });
-  picker.style.setProperty('--study', compared?.colour ?? 'var(--text-quiet)');
+  picker.style.setProperty('--study', compared?.colour ?? '');
   const label = [number, name, info].filter(Boolean).join(' · ');
   picker.title = group ? `${member} · ${numberedSeriesTitle(series)}` : T('Серия для сравнения: ') + label;
   picker.disabled = !group && (compared?.series.length ?? 0) < 2;

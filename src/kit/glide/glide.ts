@@ -1,4 +1,4 @@
-import { onPageChange, unheard } from '../pageTending.ts';
+import { onPageChange, unheard } from '../page/pageTending.ts';
 import { chosenPlaces, isInHeart, isMenu, type Place, placeOf, takesPill } from './boxes.ts';
 import { isStrict, notePress } from './pick.ts';
 import { createPill, type Pill, type PillKind } from './pill.ts';
@@ -31,6 +31,7 @@ export function startGlide(page = document): void {
     known[kind] ??= createPill(box, kind);
     return known[kind];
   }
+  const sizes = new ResizeObserver(schedule);
   const hide = (box: HTMLElement, kind: PillKind) => pills.get(box)?.[kind]?.hide();
 
   const quietly = (change: () => void) => unheard(change, page);
@@ -68,8 +69,15 @@ export function startGlide(page = document): void {
       const held = pressed.get(box);
       const current = held?.isConnected ? held : item;
       const shows = isStrict(page) && current !== undefined && current.offsetWidth > 0;
-      if (shows) pillOf(box, 'choice').place(current);
-      else hide(box, 'choice');
+      if (shows) {
+        const pill = pillOf(box, 'choice');
+        if (pill.item !== current) {
+          if (pill.item) sizes.unobserve(pill.item);
+          // Buttons change their size without anything else that would be heard of.
+          sizes.observe(current);
+        }
+        pill.place(current);
+      } else hide(box, 'choice');
       box.classList.toggle('glide-act-on', shows);
     }
   }
@@ -159,7 +167,7 @@ export function startGlide(page = document): void {
   onPageChange(schedule, page);
   page.addEventListener('change', schedule, true);
   view.addEventListener('resize', schedule);
-  new ResizeObserver(schedule).observe(page.body);
+  sizes.observe(page.body);
   new MutationObserver(schedule).observe(page.documentElement, { attributeFilter: ['data-look', 'data-theme'] });
   schedule();
 }

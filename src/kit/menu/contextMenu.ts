@@ -89,14 +89,16 @@ function itemOf(panel: ContextPanel, row: HTMLElement): MenuItem | undefined {
 }
 
 function place({ element, parentRow }: ContextPanel, x: number, y: number): void {
-  const { offsetWidth: width, offsetHeight: height } = element;
+  const height = element.offsetHeight;
+  const top = y + height > innerHeight - EDGE ? Math.max(EDGE, innerHeight - height - EDGE) : y;
+  element.style.top = `${top}px`;
+  element.style.maxHeight = `${innerHeight - top - EDGE}px`;
+  // A scroll bar makes it wider.
+  const width = element.offsetWidth;
   let left = x;
   if (x + width > innerWidth - EDGE)
     left = parentRow ? parentRow.getBoundingClientRect().left - width + 4 : innerWidth - width - EDGE;
-  const top = y + height > innerHeight - EDGE ? Math.max(EDGE, innerHeight - height - EDGE) : y;
   element.style.left = `${Math.max(EDGE, left)}px`;
-  element.style.top = `${top}px`;
-  element.style.maxHeight = `${innerHeight - top - EDGE}px`;
 }
 
 /** A row without a submenu closes the deeper panels. */

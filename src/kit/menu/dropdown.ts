@@ -70,10 +70,11 @@ function place(menu: HTMLElement, button: typeof anchor, movesUp: boolean): void
   menu.style.maxHeight = '';
   menu.hidden = false;
   menu.scrollTop = 0;
-  menu.style.left = `${Math.max(EDGE, Math.min(left, innerWidth - menu.offsetWidth - EDGE))}px`;
   const top = movesUp ? Math.max(EDGE, Math.min(under, end - menu.offsetHeight)) : under;
   menu.style.top = `${top}px`;
   menu.style.maxHeight = `${end - top}px`;
+  // A scroll bar makes it wider.
+  menu.style.left = `${Math.max(EDGE, Math.min(left, innerWidth - menu.offsetWidth - EDGE))}px`;
 }
 
 /** The highlight may still be on its way to the row: by then the menu may have closed or belong to another button. */

@@ -11,8 +11,10 @@ import { type Box, canvasSize, drawLeader, keepLabelBox } from './labels.ts';
 /** The kinds whose badge stands at a point; the others have theirs at the corner of their shape. */
 const OPEN = new Set('openCurve length angle polyline cpr arrow draw point diam cobb perp axis rvlv ctr'.split(' '));
 const WITHOUT_VALUE = new Set(['arrow', 'point']);
+/** The value stands on the image itself. */
+export const hasValueOnBadge = ({ type }: Pick<Mark, 'type'>): boolean => OPEN.has(type) && !WITHOUT_VALUE.has(type);
 /** A size line's badge tells its number by itself. */
-const SIZE_NUMBER = /^Д\d?\??:\s*/;
+const SIZE_NUMBER = /^\p{L}\d?\??:\s*/u;
 
 type Size = [width: number, height: number];
 
@@ -57,8 +59,7 @@ function widthOf(ctx: CanvasRenderingContext2D, text: string, size: number, weig
 export function drawBadge(ctx: CanvasRenderingContext2D, image: ImageRecord, mark: Mark, badge: Badge): void {
   const { selected, sector, pts } = badge;
   const number = String(badge.number);
-  const value =
-    OPEN.has(mark.type) && !WITHOUT_VALUE.has(mark.type) ? labelText(image, mark).replace(SIZE_NUMBER, '') : '';
+  const value = hasValueOnBadge(mark) ? labelText(image, mark).replace(SIZE_NUMBER, '') : '';
   const numberWidth = Math.max(annSize(20), widthOf(ctx, number, 12, 700) + 10);
   const w = numberWidth + (value ? widthOf(ctx, value, 14, 600) + 10 : 0);
   const h = annSize(22);

@@ -89,7 +89,7 @@ function drawValue(
   crossing: CobbSector | undefined,
 ): void {
   if (mark.type === 'text') {
-    drawLabel(ctx, { text: mark.text ?? '', own: true, at: pts[0]!, size: 15, weight: 600, selected });
+    drawLabel(ctx, { text: mark.text ?? '', own: true, at: pts[0]!, size: 15, weight: 600, selected, mark });
     return;
   }
   // A value that was moved before sectors existed keeps its place beside the shape.

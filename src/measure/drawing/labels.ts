@@ -71,6 +71,14 @@ export interface Label {
 }
 
 const TEXT = '#f2f2f2';
+/** A text may begin here at the earliest. */
+const BORDER = 4;
+
+/** Where a text stands that has no room at the right: left of its shape, or else over it. */
+function leftOf(x: number, width: number, shape: readonly WindowPoint[] = []): number {
+  const beside = Math.min(...shape.map(([px]) => px)) - width - 11;
+  return Math.max(BORDER, beside >= BORDER && shape.length ? beside : x - width - 24);
+}
 
 export function drawLabel(ctx: CanvasRenderingContext2D, label: Label): void {
   const { text, mark, shape, selected, colour } = label;
@@ -84,8 +92,8 @@ export function drawLabel(ctx: CanvasRenderingContext2D, label: Label): void {
   const moved = !!mark?.lab;
   const [w, h] = [width + 6, lines.length * lineHeight + 4];
   let [x, y] = typeof label.at === 'function' ? label.at([w, h]) : label.at;
-  if (x + width + 6 > canvasWidth && !moved) x = Math.max(4, x - width - 24);
-  y = Math.max(4, Math.min(y, canvasHeight - h - 2));
+  if (x + w > canvasWidth && !moved) x = leftOf(x, width, shape);
+  y = Math.max(BORDER, Math.min(y, canvasHeight - h - 2));
   const box: Box = { x: x - 3, y: y - 2, w, h };
   if (moved && shape) drawLeader(ctx, shape, box, selected ? SELECTED : (colour ?? COLOR));
   if (mark) keepLabelBox(ctx.canvas, mark, box);

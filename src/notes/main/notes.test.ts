@@ -41,7 +41,7 @@ test('saves what changed, tells the list of studies, and removes notes that beca
   expect(summaries.at(-1)).toEqual([UID, { note: 'очаг', keys: 0, measures: 2 }]);
   await api.notes.save(UID, { ...marks(), was: marks(1, 2).measures, note: ' ', noteWas: 'очаг' });
   expect(readdirSync(folder)).toEqual([]);
-  expect(summaries.at(-1)).toEqual([UID, { note: ' ', keys: 0, measures: 0 }]);
+  expect(summaries.at(-1)).toEqual([UID, { note: '', keys: 0, measures: 0 }]);
   expect(() => readFileSync(file)).toThrow();
 });
 

@@ -41,9 +41,14 @@ export function createNotes(program: Program): Notes {
       ),
     );
 
-  bridge.handle('notes.load', async (_source, studyUid) =>
-    typeof studyUid === 'string' ? ((await files.load(studyUid)) as NotesFile | null) : null,
-  );
+  bridge.handle('notes.load', async (_source, studyUid) => {
+    if (typeof studyUid !== 'string') return null;
+    const notes = await files.load(studyUid);
+    // A study that was deleted and copied again still has its notes, and its line in the list doesn't say so yet.
+    if (notes && !program.studies.get(studyUid)?.summary)
+      program.studies.setSummary(studyUid, summaryOf(mergeNotes(notes, {})));
+    return notes as NotesFile | null;
+  });
   bridge.handle('notes.save', async ({ window }, studyUid, update) => {
     if (typeof studyUid !== 'string' || typeof update !== 'object' || update === null) return false;
     const changes = update as Untested;

@@ -63,6 +63,8 @@ export function startBrowser({ profile, port, address, headless }: BrowserOption
     '--proxy-bypass-list=<-loopback>',
     // The system's own print dialog, which a hidden window can open as well.
     '--disable-print-preview',
+    // Date fields have the order of the page's language: with the computer's, 03/05 would be read as the 3rd of May.
+    '--enable-features=LangAttributeAwareFormControlUI',
     ...ALWAYS_AWAKE,
     ...NO_ERRANDS,
     ...(headless ? ['--headless'] : []),

@@ -1,7 +1,8 @@
 /** Which measurement lies under a point of the window. The one drawn on top wins. */
 import type { Viewport } from '../../display/viewport.ts';
+import { markOnSlice } from '../../marks/onSlice.ts';
+import { labelAt } from '../../measure/drawing/labels.ts';
 import { hitTest } from '../../measure/hitTest.ts';
-import { markOnSlice } from '../../measure/onScreen/onSlice.ts';
 import type { Measurement } from '../../records/measurements.ts';
 import type { ViewTransform } from '../../records/views.ts';
 
@@ -20,5 +21,7 @@ export function isHit(
 ): boolean {
   const { image } = viewport;
   const mark = image && !measurement.findingHidden && markOnSlice(viewport, measurement, image);
-  return !!mark && hitTest(t, mark, x, y, edge);
+  if (!mark) return false;
+  // At the right border a text stands beside its point.
+  return hitTest(t, mark, x, y, edge) || (mark.type === 'text' && labelAt(viewport.canvas, mark, x, y));
 }

@@ -18,8 +18,6 @@ export function placeMark({ viewport, point, index: slice, event, x, y }: Press,
 export function editText(viewport: Viewport, point: ImagePoint, x: number, y: number): void {
   const { canvas, index: slice, measureKey } = viewport;
   const field = el('input', { type: 'text', className: 'field text-note', placeholder: T('Текст…') });
-  field.style.left = `${canvas.offsetLeft + x}px`;
-  field.style.top = `${canvas.offsetTop + y}px`;
   let open = true;
   const end = (keep: boolean) => {
     if (!open) return;
@@ -36,6 +34,9 @@ export function editText(viewport: Viewport, point: ImagePoint, x: number, y: nu
   });
   field.addEventListener('blur', () => end(true));
   viewport.el.append(field);
+  // Beyond the border, the browser would scroll the window to it.
+  field.style.left = `${canvas.offsetLeft + Math.max(0, Math.min(x, canvas.clientWidth - field.offsetWidth))}px`;
+  field.style.top = `${canvas.offsetTop + Math.max(0, Math.min(y, canvas.clientHeight - field.offsetHeight))}px`;
   // The press that opened it would take the focus away again.
   setTimeout(() => field.focus());
 }

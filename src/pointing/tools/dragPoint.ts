@@ -1,11 +1,11 @@
 /** Changing a shape by one of its points. */
 import { drawAll } from '../../display/redraw.ts';
-import { showStatus } from '../../display/status.ts';
 import { byId } from '../../kit/dom.ts';
 import { use } from '../../kit/registry.ts';
+import { showStatus } from '../../kit/status/status.ts';
+import { updateDerived } from '../../marks/derived.ts';
 import type { Mark } from '../../measure/mark.ts';
-import { mmDist, shapePts } from '../../measure/millimetres.ts';
-import { updateDerived } from '../../measure/onScreen/derived.ts';
+import { mmDist, shapePts, turnedLines } from '../../measure/millimetres.ts';
 import { editOpenCurve } from '../../measure/openCurve.ts';
 import type { Measurement } from '../../records/measurements.ts';
 import type { ImagePoint } from '../../records/points.ts';
@@ -47,6 +47,8 @@ function reshaped(press: Press, mark: Mark, before: ImagePoint[], index: number,
   if (mark.type === 'openCurve') return editOpenCurve(before, index, to, CURVE_PULL, transform);
   if (mark.type === 'cobb') return before.with(index, turnedEnd(press, before, index, to));
   const pts = before.with(index, to);
+  if ((mark.type === 'perp' || mark.type === 'axis') && index < 2)
+    return turnedLines(image, { type: mark.type, pts: before }, pts);
   if (mark.type === 'perp') return shapePts(image, { ...mark, pts });
   // Both ends of the short axis lie equally far from the long one.
   if (mark.type === 'axis') return shapePts(image, { ...mark, pts: index === 3 ? pts.with(2, to) : pts });

@@ -1,7 +1,7 @@
 /** Shapes that one drag draws. */
 import { app } from '../../display/app.ts';
 import { drawAll } from '../../display/redraw.ts';
-import type { Draft } from '../../measure/onScreen/draft.ts';
+import type { Draft } from '../../marks/draft.ts';
 import { screenDistance } from '../../measure/openCurve.ts';
 import type { RoiTool } from '../../measure/tools.ts';
 import type { ImagePoint } from '../../records/points.ts';
@@ -25,7 +25,8 @@ export function drawShape(press: Press, { id: type }: RoiTool): PressDrag {
     },
     release() {
       const [a, b] = draft.pts as [ImagePoint, ImagePoint];
-      finishDrawn(press, draft, Math.hypot(b[0] - a[0], b[1] - a[1]) > SMALLEST);
+      // On large images a shaking hand goes over several pixels.
+      finishDrawn(press, draft, press.moved && Math.hypot(b[0] - a[0], b[1] - a[1]) > SMALLEST);
     },
   };
 }

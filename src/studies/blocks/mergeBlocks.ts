@@ -3,8 +3,8 @@
  * which joins the study beside them.
  */
 import { groupBy } from '../../dicom/grouping/lists.ts';
+import { areaGroup, findArea, hangArea } from '../../dicom/recognising/bodyAreas.ts';
 import type { SeriesRecord, StudyRecord } from '../../records/series.ts';
-import { areaGroup, findArea, hangArea } from '../bodyAreas.ts';
 import { axialBlockKey } from './blockKey.ts';
 import { joinByLevel } from './byLevel.ts';
 import { joinByNumber } from './byNumber.ts';
@@ -48,10 +48,11 @@ function joinOneKey(series: SeriesRecord[]): JoinedBlocks[] {
 function earlierOrder(study: StudyRecord, scroll: SeriesRecord, earlier: SeriesRecord[]): Map<string, number[]> {
   const places = new Map(scroll.images.map((image, i) => [image, i]));
   const order = new Map<string, number[]>();
-  for (const { images, blocks } of earlier) {
+  for (const { uid: named, images, blocks } of earlier) {
     const repeated = images.some((image, i) => i > 0 && image.position?.[2] === images[i - 1]!.position?.[2]);
     if (repeated || !images.every((image) => places.has(image))) continue;
-    const source = sourceOf(blocks![0]!);
+    // A single slice may lie above the block that the scroll is named after.
+    const source = sourceOf(blocks!.find(({ uid }) => `${uid}#blocks` === named)!);
     const own = study.series.filter((series) => !series.blocks && sourceOf(series) === source);
     if (!own.every((series) => blocks!.includes(series))) continue;
     for (const { uid } of own)

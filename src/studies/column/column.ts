@@ -9,6 +9,7 @@ import { followPref, pref } from '../../kit/preferences/preferences.ts';
 import { provide, use } from '../../kit/registry.ts';
 import type { PatientRecord, SeriesRecord, StudyRecord } from '../../records/series.ts';
 import { closeStudy } from '../closeStudy.ts';
+import { listedUnder } from '../folders.ts';
 import { allSeries, studyOf } from '../studySet.ts';
 import { acceptSeries } from '../windows/drops.ts';
 import { openGroup } from '../windows/openGroup.ts';
@@ -91,6 +92,7 @@ export function renderSeriesList(): void {
   app.groups = new Map();
   const open = new Set(allSeries());
   for (const series of app.picked) if (!open.has(series)) app.picked.delete(series);
+  if (app.pickAnchor && !open.has(app.pickAnchor)) app.pickAnchor = null;
   if (!app.studies.length) {
     panel.replaceChildren(el('p', { className: 'sc-empty', textContent: EMPTY }));
     use('renderRecent')?.();
@@ -118,21 +120,19 @@ const shownBefore = perWindow(() => ({ series: null as SeriesRecord | null }));
  * Brings a series into sight when the window gets it. Only then: a doctor who looks through the column and picks a
  * window for the next series must not lose the place.
  */
-function showInColumn(): void {
+function showInColumn(shown: HTMLElement | undefined): void {
   const { active } = app;
-  const entry = active && active.series !== shownBefore(active).series ? active.series?.el : null;
+  const entry = active && active.series !== shownBefore(active).series ? shown : null;
   for (const viewport of app.viewports) shownBefore(viewport).series = viewport.series;
   const visible = entry?.offsetParent ? entry : entry?.closest('.sc-folder');
   visible?.scrollIntoView({ block: 'nearest' });
 }
 
 function markActive(): void {
-  const shown = app.active?.series;
-  for (const series of allSeries()) {
-    const { el: entry, linkedEchoes, echoGroup } = series;
-    entry?.classList.toggle('active', !!shown && (series === shown || (!!linkedEchoes && echoGroup!.includes(shown))));
-  }
-  showInColumn();
+  const series = app.active?.series;
+  const shown = series ? listedUnder(series).el : undefined;
+  for (const { el: entry } of allSeries()) entry?.classList.toggle('active', entry === shown);
+  showInColumn(shown);
 }
 
 function applyThumbs(): void {

@@ -4,8 +4,8 @@ import { numberedSeriesTitle } from '../../display/names.ts';
 import { refreshUi } from '../../display/redraw.ts';
 import { T } from '../../i18n/language.ts';
 import { el } from '../../kit/dom.ts';
-import { plural } from '../../kit/plural.ts';
 import { use } from '../../kit/registry.ts';
+import { plural } from '../../kit/wording/plural.ts';
 import { groupDetails, type SeriesFolder } from '../folders.ts';
 import { openCurve } from '../windows/openCurve.ts';
 import { openGroup } from '../windows/openGroup.ts';
@@ -51,7 +51,10 @@ function actions(folder: SeriesFolder): HTMLElement {
     'div',
     { className: 'sc-actions' },
     action('▦ Окна', 'Открыть все серии папки, каждую в своём окне', () => openGroup(folder)),
-    kind === 'dyn' && !main.cardiac && action('График накопления', 'График накопления', () => openCurve(folder)),
+    kind === 'dyn' &&
+      !main.cardiac &&
+      use('runAnalysis') &&
+      action('График накопления', 'График накопления', () => openCurve(folder)),
     kind === 'blocks' && action('Все блоки', order, () => showAllBlocks(folder)),
   );
 }

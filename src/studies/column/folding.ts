@@ -1,7 +1,8 @@
 /** Folded patients and studies. Folding changes marks only: the column stays as it is. */
+
+import { keyOfStudy, likelySamePatient } from '../../dicom/recognising/samePatient.ts';
 import { app } from '../../display/app.ts';
 import type { PatientRecord, StudyRecord } from '../../records/series.ts';
-import { keyOfStudy } from '../samePatient.ts';
 
 export const patientFold = ({ key }: PatientRecord): string => `p:${key}`;
 export const studyFold = (study: StudyRecord): string => `s:${keyOfStudy(study)}`;
@@ -21,6 +22,21 @@ export function markFolded(): void {
   }
   const all = document.querySelector('#series .sc-fold-all');
   if (all) all.textContent = anyFolded() ? 'Развернуть всё' : 'Свернуть всё';
+}
+
+/** Of several patients the column shows the one whose study was opened, however the name is written. */
+export function foldOthers(opened: StudyRecord): void {
+  app.collapsed.delete(studyFold(opened));
+  for (const patient of app.patients) {
+    if (patient.studies.includes(opened)) app.collapsed.delete(patientFold(patient));
+    else if (!patient.studies.some((study) => likelySamePatient(study, opened)))
+      app.collapsed.add(patientFold(patient));
+  }
+}
+
+export function unfold(patient: PatientRecord): void {
+  for (const key of [patientFold(patient), ...patient.studies.map(studyFold)]) app.collapsed.delete(key);
+  markFolded();
 }
 
 export function toggleFold(key: string): void {

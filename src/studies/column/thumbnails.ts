@@ -63,8 +63,7 @@ function tellPainted(): void {
 const waiting: [HTMLCanvasElement, ImageRecord][] = [];
 let running = 0;
 
-async function drawNext(): Promise<void> {
-  running++;
+async function drawWaiting(): Promise<void> {
   for (let next = waiting.shift(); next; next = waiting.shift()) {
     // The column may have been rendered anew meanwhile.
     if (next[0].isConnected) await drawThumb(...next).catch((error) => console.warn(error));
@@ -78,7 +77,11 @@ export function thumbnail(series: SeriesRecord): HTMLCanvasElement {
   if (image && painted.has(image)) void drawThumb(surface, image);
   else if (image) {
     waiting.push([surface, image]);
-    if (running < AT_ONCE) queueMicrotask(drawNext);
+    if (running < AT_ONCE) {
+      running++;
+      // By then the column stands in the page.
+      queueMicrotask(drawWaiting);
+    }
   }
   return surface;
 }

@@ -1,9 +1,10 @@
 /** Comparison with studies that have to be opened, or chosen, first. */
+
+import { likelySamePatient } from '../../dicom/recognising/samePatient.ts';
 import { app } from '../../display/app.ts';
-import { showStatus } from '../../display/status.ts';
 import { T } from '../../i18n/language.ts';
 import { use } from '../../kit/registry.ts';
-import { likelySamePatient } from '../samePatient.ts';
+import { showStatus } from '../../kit/status/status.ts';
 import { allSeries, studyOf } from '../studySet.ts';
 import { compareWith } from './comparison.ts';
 import { compareTargets, priorStudies } from './otherStudies.ts';
@@ -21,9 +22,7 @@ export async function compareWithStored(uid: string): Promise<void> {
 
 async function openAndCompare(uid: string): Promise<void> {
   const { active } = app;
-  // Loading may make new records, and it shows the study anew.
   const reading = active?.series?.uid;
-  const index = active?.orientation === 'native' ? active.index : undefined;
   const focusStudy = studyOf(active?.series)?.uid;
   const files = await api.db.open(uid);
   if (!files.length) {
@@ -31,10 +30,11 @@ async function openAndCompare(uid: string): Promise<void> {
     return;
   }
   await use('loadPaths')?.(files, { focusStudy, quiet: true });
+  // The doctor may have gone on to another series meanwhile, or closed the study.
   const series = allSeries().find((one) => one.uid === reading);
   if (!series) return;
   if (!app.active || !app.viewports.includes(app.active)) use('setActive')?.(app.viewports[0]!);
-  app.active!.setSeries(series, index);
+  if (app.active!.series !== series) app.active!.setSeries(series);
   compareWith(uid);
 }
 

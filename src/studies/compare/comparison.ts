@@ -1,12 +1,13 @@
 /** Two studies side by side: the one being read on the left, the other on the right. */
+
+import { keyOfStudy } from '../../dicom/recognising/samePatient.ts';
 import { app } from '../../display/app.ts';
 import { drawAll, refreshUi } from '../../display/redraw.ts';
-import { showStatus } from '../../display/status.ts';
 import type { Viewport } from '../../display/viewport.ts';
 import { T } from '../../i18n/language.ts';
 import { use } from '../../kit/registry.ts';
+import { showStatus } from '../../kit/status/status.ts';
 import type { SeriesRecord } from '../../records/series.ts';
-import { keyOfStudy } from '../samePatient.ts';
 import { studyOf } from '../studySet.ts';
 import { compareAnchor } from './compareScroll.ts';
 import { matchSeries } from './matchSeries.ts';
@@ -17,38 +18,36 @@ export function refreshCompareSelectors(): void {
   for (const viewport of app.viewports) viewport.renderHead();
 }
 
-/** A window that can stay as it is, or what another one has to show in its place. */
-interface Side {
-  window: Viewport | null | undefined;
-  series: SeriesRecord;
-  index?: number;
+/** Windows that show one of the studies already come with their slice, zoom and brightness. */
+function standSideBySide(windows: (Viewport | undefined)[]): void {
+  const ordered = [...new Set([...windows, ...app.viewports])].filter((viewport) => viewport !== undefined);
+  const stand = app.layout === GRID && ordered.every((viewport, place) => viewport === app.viewports[place]);
+  // One window may fill the grid.
+  if (stand && !app.maxVp) return;
+  app.viewports = ordered;
+  use('setLayout')?.(GRID, { keepEmpty: true });
 }
 
-function sideOf(window: Viewport | null | undefined, series: SeriesRecord): Side {
-  return window?.orientation === 'native' ? { window, series, index: window.index } : { window: null, series };
-}
-
-function fill(viewport: Viewport, { window, series, index }: Side): void {
-  if (viewport !== window) viewport.setSeries(series, index);
+function show(viewport: Viewport, series: SeriesRecord): void {
+  if (viewport.series !== series || viewport.orientation !== 'native') viewport.setSeries(series);
 }
 
 export function compareWith(uid: string): void {
   const { active } = app;
-  const study = studyOf(active?.series);
+  const reading = active?.series;
+  const study = studyOf(reading);
   const other = app.studies.find((one) => one.uid === uid && one !== study);
-  if (!active?.series || !study || !other) return;
+  if (!active || !reading || !study || !other) return;
   const placed = app.viewports.find(({ series }) => series && other.series.includes(series));
-  const match = placed?.series ?? matchSeries(active.series, other);
+  const match = placed?.series ?? matchSeries(reading, other);
   if (!match) return;
-  const sides = [sideOf(active, active.series), sideOf(placed, match)] as const;
   use('leaveOrtho')?.();
-  // One window may fill the grid.
-  if (app.layout !== GRID || app.maxVp) use('setLayout')?.(GRID, { keepEmpty: true });
+  standSideBySide([active, placed]);
   app.hang = null;
   use('hangBar')?.();
   const [left, right] = app.viewports as [Viewport, Viewport];
-  fill(left, sides[0]);
-  fill(right, sides[1]);
+  show(left, reading);
+  show(right, match);
   app.compare = { pair: [left, right], studies: [study, other], selected: [left.series!, right.series!], anchor: null };
   use('setLink')?.('slices', false);
   refreshCompareSelectors();

@@ -6,9 +6,8 @@ import type { SeriesFolder } from '../folders.ts';
 
 declare module '../../kit/registry.ts' {
   interface PageModules {
-    runAnalysis(item: { id: string }): void;
-    /** Opens the charts at once where a region is drawn, else with the first one. */
-    chartWhenRoi(): void;
+    /** Opens a chart at once where a region is drawn, else with the first one. */
+    chartWhenRoi(kind: string): void;
     isDsc(series: SeriesRecord): boolean;
   }
 }
@@ -21,7 +20,7 @@ export function openCurve({ kind, main, members }: SeriesFolder): void {
   use('leaveOrtho')?.();
   const plain = kind === 'dyn' && main.phases && !main.cardiac && !use('isDsc')?.(main);
   viewport.setSeries(plain ? main : members.at(-1)!);
-  if (plain) use('runAnalysis')?.({ id: 'tic' });
-  else use('chartWhenRoi')?.();
+  if (plain) use('runAnalysis')?.('tic');
+  else use('chartWhenRoi')?.('tic');
   refreshUi();
 }

@@ -3,12 +3,12 @@
 import { app } from '../../display/app.ts';
 import { gridSize, layoutFor, validGrid } from '../../display/gridSpec.ts';
 import { redrawOthers, refreshUi } from '../../display/redraw.ts';
-import { showStatus } from '../../display/status.ts';
 import { Viewport } from '../../display/viewport.ts';
 import { T } from '../../i18n/language.ts';
-import { addCommands } from '../../kit/commands.ts';
+import { addCommands } from '../../kit/commands/commands.ts';
 import { byId, el } from '../../kit/dom.ts';
 import { provide, use } from '../../kit/registry.ts';
+import { showStatus } from '../../kit/status/status.ts';
 import { fillEmpty } from '../../studies/windows/fillEmpty.ts';
 import { applyGridSizes } from './splitters.ts';
 
@@ -55,7 +55,8 @@ export function setLayout(spec: string, options: LayoutOptions = {}): void {
   if (spec !== '1x1') app.preMirror = null;
   setClean(false);
   unmaximize();
-  if (spec !== app.layout && !extending) use('stopCompare')?.();
+  const comparing = app.compare?.pair.every((viewport) => app.viewports.includes(viewport));
+  if (!comparing || (spec !== app.layout && !extending)) use('stopCompare')?.();
   if (!options.hang && !extending) {
     app.hang = null;
     use('hangBar')?.();
@@ -205,4 +206,6 @@ export function startGrid(): void {
   provide('toggleMaximize', toggleMaximize);
   provide('setClean', setClean);
   addEventListener('resize', () => redrawOthers(null));
+  // The toolbar and the panels take room without a change of the window. A picture drawn for another size is stretched.
+  new ResizeObserver(() => redrawOthers(null)).observe(byId('grid'));
 }

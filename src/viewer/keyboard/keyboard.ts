@@ -1,7 +1,7 @@
 /** The keys of a viewer window. What an action does stands with its command; here is when a key means it. */
 import { app } from '../../display/app.ts';
 import type { Viewport } from '../../display/viewport.ts';
-import { runCommand } from '../../kit/commands.ts';
+import { runCommand } from '../../kit/commands/commands.ts';
 import { hotkeys } from '../../kit/hotkeys/hotkeys.ts';
 import { use } from '../../kit/registry.ts';
 import { isViewingTool } from '../../measure/toolNames.ts';
@@ -60,6 +60,12 @@ const FIXED: Record<string, () => unknown> = {
 const BY_LETTER: Record<string, string> = { i: 'tags', p: 'print' };
 const EDITING: Record<string, string> = { KeyA: 'selectAll', KeyC: 'copy', KeyV: 'paste' };
 
+/** The typed letter; in a layout that has no Latin letters, the one that stands on the key in others. */
+function letterOf({ key, code, shiftKey }: KeyboardEvent): string {
+  if (/[a-z]/i.test(key) || shiftKey) return key;
+  return /^Key([A-Z])$/.exec(code)?.[1]?.toLowerCase() ?? key;
+}
+
 /** False when the press may go on to somebody else. */
 function runAction(action: string): boolean {
   if (isFindingAction(action)) return !!use('Notes')?.findingShortcut(action);
@@ -72,7 +78,8 @@ function runAction(action: string): boolean {
 function handle(event: KeyboardEvent): boolean {
   const { key, code } = event;
   const target = event.target as Element;
-  if (isPrimary(event) && BY_LETTER[key]) return runCommand(BY_LETTER[key]);
+  const byLetter = isPrimary(event) && BY_LETTER[letterOf(event)];
+  if (byLetter) return runCommand(byLetter);
   if ((key === 'Enter' || key === ' ') && target.closest?.(PRESSED_BY_KEY)) return false;
   if (target.closest?.(TYPED_INTO) || document.querySelector('dialog[open]')) return false;
   if (isPrimary(event) && !event.shiftKey && EDITING[code] && runCommand(EDITING[code])) return true;

@@ -43,6 +43,11 @@ function refreshAnchors(windows: readonly Viewport[]): void {
   if (!fresh) for (const viewport of windows) anchorSync(viewport);
 }
 
+/** A series that came into a window is linked from where it stands now, not from where the next step brings it. */
+export function anchorNewSeries(): void {
+  if (app.sync && !app.compare) refreshAnchors(app.viewports.filter(({ image }) => image));
+}
+
 /** The slice at the same distance as when the anchors were taken; nothing for another plane. */
 function byDistance(target: Viewport, source: Viewport): number | undefined {
   const [from, to] = [source.image!, target.image!];

@@ -1,6 +1,7 @@
 import { app } from '../../display/app.ts';
+import { onRefreshUi } from '../../display/redraw.ts';
 import type { Viewport } from '../../display/viewport.ts';
-import { addCommands, type Command } from '../../kit/commands.ts';
+import { addCommands, type Command } from '../../kit/commands/commands.ts';
 import { byId } from '../../kit/dom.ts';
 import { provide } from '../../kit/registry.ts';
 import { linkAction } from './linkAction.ts';
@@ -9,7 +10,7 @@ import { hasWindowLink } from './linkState.ts';
 import { viewDrawn, zoomPanLinked } from './propagateView.ts';
 import { sameScaleNow } from './sameScale.ts';
 import { setLink } from './setLink.ts';
-import { anchorSync, syncFrom } from './sliceSync.ts';
+import { anchorNewSeries, anchorSync, syncFrom } from './sliceSync.ts';
 import { spreadGroup } from './spreadGroup.ts';
 
 declare module '../../kit/registry.ts' {
@@ -62,4 +63,5 @@ export function startLinks(): void {
   });
   for (const id of ['btn-sync', 'btn-scroll-link']) wireLinkButton(byId(id));
   followOption();
+  onRefreshUi(anchorNewSeries);
 }

@@ -1,14 +1,16 @@
 /** Every image that a viewer shows comes through here: read, sorted into studies, shown. */
 
 import { groupImages } from '../../dicom/grouping/groupImages.ts';
+import { likelySamePatient } from '../../dicom/recognising/samePatient.ts';
 import { app } from '../../display/app.ts';
 import { drawAll, refreshUi } from '../../display/redraw.ts';
-import { showStatus } from '../../display/status.ts';
 import { T } from '../../i18n/language.ts';
 import { use } from '../../kit/registry.ts';
+import { showStatus } from '../../kit/status/status.ts';
 import { type ImageRecord, UNKNOWN_UID } from '../../records/images.ts';
-import type { PatientRecord, StudyRecord } from '../../records/series.ts';
+import type { StudyRecord } from '../../records/series.ts';
 import type { StudyListEntry } from '../../records/studies.ts';
+import { foldOthers } from '../../studies/column/folding.ts';
 import { imagesOf, regroup, studiesOf, studyOf } from '../../studies/studySet.ts';
 import { EarlyLook } from './earlyLook.ts';
 import { type ReadFiles, readFiles } from './readFiles.ts';
@@ -81,7 +83,7 @@ async function append(paths: string[], uid: string, derived: boolean): Promise<n
   for (const viewport of app.viewports)
     if (viewport.series && study.series.includes(viewport.series)) use('dropDraft')?.(viewport, true);
   addImages(images);
-  regroup(uid);
+  regroup();
   use('renderSeriesList')?.();
   drawAll();
   refreshUi();
@@ -118,9 +120,11 @@ async function nothingNew(paths: string[], { skipped, repeated }: ReadFiles, opt
   if (!app.images.length) use('clearStudy')?.(text);
 }
 
+const isShown = (study: StudyRecord) => app.viewports.some(({ series }) => studyOf(series) === study);
+
 /** Coming back from the database leaves the windows as they were. */
 async function returnTo(study: StudyRecord | undefined, options: LoadOptions): Promise<void> {
-  if (study && app.viewports.some(({ series }) => studyOf(series) === study)) {
+  if (study && isShown(study)) {
     showStatus(T('Продолжаем работу — всё на своих местах'));
     return;
   }
@@ -135,18 +139,21 @@ async function showOpened(study: StudyRecord, mayRestore: boolean): Promise<void
 
 async function showNew({ images, skipped }: ReadFiles, options: LoadOptions, early?: EarlyLook): Promise<void> {
   use('Progress')?.finish('open', `${images.length} изобр.`);
+  const before = early ? [] : app.studies.map(({ uid }) => uid);
   addImages(early?.rest(images) ?? images);
-  regroup(early?.study);
+  regroup();
   const added = studiesOf(images);
   // Closed while it was being opened.
   if (!added.length) return;
   showStatus(loadSummary(images, skipped));
-  foldOthers(added);
+  foldOthers(added[0]!);
   use('renderSeriesList')?.();
   const study = openStudy(options.focusStudy) ?? added[0]!;
   // Asked for before the windows are restored: a mark made meanwhile must not replace saved ones.
   void use('Notes')?.loadStudies(added.map(({ uid }) => uid));
-  if (early?.reading) drawAll();
+  // The doctor reads it already: new images come beside, and the windows stay as they are.
+  const goesOn = early?.reading || (before.includes(study.uid) && isShown(study));
+  if (goesOn) drawAll();
   else await showOpened(study, options.restoreSession !== false && added.length === app.studies.length);
   use('reportOpen')?.();
   for (const one of added) {
@@ -159,19 +166,8 @@ async function showNew({ images, skipped }: ReadFiles, options: LoadOptions, ear
   if (!options.quiet && !app.compare) void offerOther(study);
 }
 
-/** Of several patients the column shows the one that was opened. */
-function foldOthers(added: StudyRecord[]): void {
-  const opened = app.patients.find(({ studies }) => studies.some((study) => added.includes(study)));
-  if (!opened || app.patients.length < 2) return;
-  for (const patient of app.patients) {
-    if (patient === opened) app.collapsed.delete(`p:${patient.key}`);
-    else app.collapsed.add(`p:${patient.key}`);
-  }
-}
-
 async function offerOther(study: StudyRecord): Promise<void> {
-  const patient: PatientRecord | undefined = app.patients.find(({ studies }) => studies.includes(study));
-  const others = patient?.studies.filter((other) => other !== study) ?? [];
+  const others = app.studies.filter((other) => other !== study && likelySamePatient(study, other));
   if (others.length) {
     use('offerCompare')?.(others);
     return;

@@ -1,14 +1,14 @@
 /** What the main process and the doctor ask this window to open or close. */
 
+import { resolveSavedSeries } from '../../dicom/recognising/savedSeries.ts';
 import { app } from '../../display/app.ts';
 import { refreshUi } from '../../display/redraw.ts';
-import { showStatus } from '../../display/status.ts';
 import { T } from '../../i18n/language.ts';
 import { provide, use } from '../../kit/registry.ts';
+import { showStatus } from '../../kit/status/status.ts';
 import type { ViewerOpenOptions } from '../../records/opening.ts';
 import type { SeriesRecord, StudyRecord } from '../../records/series.ts';
 import { removeStudy } from '../../studies/closeStudy.ts';
-import { resolveSavedSeries } from '../../studies/savedSeries.ts';
 import { setActive, setLayout } from '../grid/grid.ts';
 import { loadPaths } from './loadPaths.ts';
 
@@ -68,8 +68,9 @@ async function openOrdered(paths: string[], options: ViewerOpenOptions): Promise
 async function compareOrdered(other: string, study: StudyRecord | undefined, reading?: string): Promise<void> {
   const series = study?.series.find(({ uid }) => uid === reading);
   const showing = app.viewports.find((viewport) => viewport.series && study?.series.includes(viewport.series));
-  if (series) app.active?.setSeries(series);
-  else if (showing) use('setActive')?.(showing);
+  if (series) {
+    if (app.active?.series !== series) app.active?.setSeries(series);
+  } else if (showing) use('setActive')?.(showing);
   else if (study?.series[0]) app.active?.setSeries(study.series[0]);
   if (app.studies.some(({ uid }) => uid === other)) use('compareWith')?.(other);
   else await use('compareWithStored')?.(other);
@@ -106,7 +107,10 @@ function showOrdered(options: ViewerOpenOptions, study: StudyRecord | undefined)
   const asked = study && options.seriesUid ? orderedSeries(study, options.seriesUid) : null;
   if (asked) showAsked(asked, options);
   if (options.monitorView) use('monitorReady')?.();
-  if (options.mode && study) use('startProgram')?.(options, study, asked?.series);
+  if (!options.mode || !study) return;
+  const startProgram = use('startProgram');
+  if (startProgram) startProgram(options, study, asked?.series);
+  else showStatus('Эта программа недоступна — исследование открыто для просмотра');
 }
 
 declare module '../../kit/registry.ts' {

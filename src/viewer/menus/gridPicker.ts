@@ -100,7 +100,10 @@ function buildCells(): void {
       const cell = el('button', { type: 'button', role: 'gridcell', tabIndex: -1, ariaLabel: `${row} × ${column}` });
       cell.ariaRowIndex = String(row);
       cell.ariaColIndex = String(column);
-      cell.addEventListener('pointerenter', () => previewCustomGrid(row, column, true));
+      // Not on entering: the picker may open under a mouse that rests.
+      cell.addEventListener('pointermove', () => {
+        if (row !== rows || column !== columns) previewCustomGrid(row, column, true);
+      });
       cell.addEventListener('focus', () => previewCustomGrid(row, column));
       cell.addEventListener('click', apply);
       cells.push(cell);

@@ -1,10 +1,10 @@
 /** Asks for the name, values and key of an own CT window. */
 import { type CtUserPreset, ctUserPresets } from '../../display/presets/ownPresets.ts';
-import { showStatus } from '../../display/status.ts';
 import { T } from '../../i18n/language.ts';
+import { openModal } from '../../kit/dialogs/modal.ts';
 import { el } from '../../kit/dom.ts';
 import { hotkeys } from '../../kit/hotkeys/hotkeys.ts';
-import { openModal } from '../../kit/modal.ts';
+import { showStatus } from '../../kit/status/status.ts';
 
 const LONGEST_NAME = 24;
 
@@ -42,7 +42,7 @@ export function askCtWindow(view: { wc: number; ww: number }): Promise<CtUserPre
     row('Уровень, HU', level),
     row('Ширина, HU', width),
     row('Клавиша', slot),
-    el('div', { className: 'answers' }, el('button', { className: 'button primary' }, 'Сохранить'), cancel),
+    el('div', { className: 'answers' }, cancel, el('button', { className: 'button primary' }, 'Сохранить')),
   );
 
   return new Promise((resolve) => {

@@ -1,10 +1,11 @@
 /** How the doctor left the windows of a study. */
+
+import { imageName } from '../../dicom/recognising/imageName.ts';
 import { app } from '../../display/app.ts';
 import type { Viewport } from '../../display/viewport.ts';
 import { LINK_KINDS, type LinkKind } from '../../records/monitors.ts';
 import type { ViewState } from '../../records/views.ts';
 import type { Orientation, SlabSetting } from '../../records/volumes.ts';
-import { imageName } from '../../studies/imageName.ts';
 
 /** A slab over the whole stack is stored with the thickness null: JSON knows no infinity. */
 type StoredSlab = Omit<SlabSetting, 'mm'> & { mm: number | null };

@@ -1,6 +1,7 @@
 import { app } from '../../display/app.ts';
 import { onRefreshUi } from '../../display/redraw.ts';
 import { byId } from '../../kit/dom.ts';
+import { listedUnder } from '../../studies/folders.ts';
 
 /** The series button shows the picture that the active window's series has in the series column. */
 function drawSeriesIcon(): void {
@@ -10,8 +11,7 @@ function drawSeriesIcon(): void {
   context.fillStyle = '#000';
   context.fillRect(0, 0, width, height);
   const series = app.active?.series;
-  const shown = series?.linkedEchoes ? series.echoGroup?.[0] : series;
-  const picture = shown?.el?.querySelector<HTMLCanvasElement>('canvas.thumb');
+  const picture = series && listedUnder(series).el?.querySelector<HTMLCanvasElement>('canvas.thumb');
   if (picture) context.drawImage(picture, 0, 0, width, height);
 }
 

@@ -1,4 +1,6 @@
 /** Asks a newcomer once how the mouse should work. */
+
+import { closeOnGround } from '../../kit/dialogs/modal.ts';
 import { el } from '../../kit/dom.ts';
 import { changePref, loadPref, pref, savePref } from '../../kit/preferences/preferences.ts';
 import { provide, use } from '../../kit/registry.ts';
@@ -93,7 +95,7 @@ function showCard(): void {
   const close = () => dialog.remove();
   done.onclick = close;
   dialog.onclose = close;
-  dialog.onclick = ({ target }) => target === dialog && close();
+  closeOnGround(dialog, close);
   document.body.append(dialog);
   dialog.showModal();
   done.focus();

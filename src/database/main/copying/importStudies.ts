@@ -19,9 +19,11 @@ export async function importStudies(
   const counts = { copied: 0, skipped: 0, notDicom: 0, failed: 0 };
   /** The study folders that the files belong to, and what was copied there. */
   const folders = new Map<string, FileHeader[]>();
+  const found = new Set<string>();
   const note = (outcome: CopyOutcome) => {
     counts[outcome.result] += 1;
     if (!('folder' in outcome)) return;
+    found.add(outcome.studyUid);
     const copied = folders.get(outcome.folder) ?? [];
     folders.set(outcome.folder, copied);
     if (outcome.stored) copied.push(outcome.stored);
@@ -40,12 +42,12 @@ export async function importStudies(
   }
   tell(total);
 
-  const found = new Set<string>();
   for (const [folder, copied] of folders) {
-    for (const { studyUid } of await studies.indexFolder(folder, 'import', copied)) found.add(studyUid);
+    await studies.indexFolder(folder, 'import', copied);
     await rm(join(folder, COPYING), { force: true });
   }
-  return { ...counts, studies: [...found] };
+  // Also one whose received images still stand for it.
+  return { ...counts, studies: [...found].filter((studyUid) => studies.get(studyUid)) };
 }
 
 const failed = (): CopyOutcome => ({ result: 'failed' });

@@ -1,30 +1,31 @@
 /** Copies an image into the database's folder. Runs in the threads of `studyFiles.ts`. */
 import { chmodSync, constants, copyFileSync, mkdirSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
-import { uidName } from '../../../dicom/uids.ts';
+import { uidName } from '../../../dicom/file/uids.ts';
 import { type FileHeader, readFileHeader } from './fileHeader.ts';
 import { COPYING, studyFolder } from './places.ts';
 
 export type CopyOutcome =
   | { result: 'notDicom' | 'failed' }
-  /** The study's folder, and the header of an image that was copied there just now. */
-  | { result: 'copied' | 'skipped'; folder: string; stored?: FileHeader };
+  /** The study and its folder, and the header of an image that was copied there just now. */
+  | { result: 'copied' | 'skipped'; studyUid: string; folder: string; stored?: FileHeader };
 
 /** `place` is the file's place among those that are copied together: it tells images without a UID apart. */
 export async function copyIntoDatabase(database: string, file: string, place: number): Promise<CopyOutcome> {
   const header = await readFileHeader(file);
   if (!header) return { result: 'notDicom' };
-  const folder = studyFolder(database, header.studyUid);
+  const { studyUid } = header;
+  const folder = studyFolder(database, studyUid);
   const name = header.sopUid ? uidName(header.sopUid) : `${uidName(basename(file))}_${place}`;
   const target = join(folder, uidName(header.seriesUid), `${name}.dcm`);
   try {
     const present = statSync(target, { throwIfNoEntry: false });
     // A shorter file is what earlier versions left of an interrupted copy.
-    if (present && present.size >= header.bytes) return { result: 'skipped', folder };
+    if (present && present.size >= header.bytes) return { result: 'skipped', studyUid, folder };
     mkdirSync(dirname(target), { recursive: true });
     writeFileSync(join(folder, COPYING), '');
     copyWhole(file, target);
-    return { result: 'copied', folder, stored: { ...header, file: target } };
+    return { result: 'copied', studyUid, folder, stored: { ...header, file: target } };
   } catch {
     return { result: 'failed' };
   }

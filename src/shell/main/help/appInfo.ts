@@ -42,8 +42,7 @@ async function countNodes(file: string): Promise<number> {
 }
 
 async function systemName(system: string): Promise<string> {
-  if (system === 'win32') return `Windows ${release()}`;
-  if (system !== 'darwin') return system;
+  if (system !== 'darwin') return `${system === 'win32' ? 'Windows' : 'Linux'} ${release()}`;
   // The kernel's number is not the one that macOS is known by.
   const properties = await readFile('/System/Library/CoreServices/SystemVersion.plist', 'utf8').catch(() => '');
   return `macOS ${/ProductVersion<\/key>\s*<string>([^<]+)/.exec(properties)?.[1] ?? release()}`;
