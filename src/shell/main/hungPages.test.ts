@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import type { FakeWindow } from '../../../test/fakePlatform.ts';
 import { openProgramRig } from '../../../test/programRig.ts';
 import { watchHungPages } from './hungPages.ts';
@@ -18,15 +18,15 @@ test('the doctor decides whether a window that does not answer is closed', async
   await answered();
   expect([asked(), viewer.destroyed]).toEqual([1, false]);
   viewer.emit('unresponsive');
-  await vi.waitFor(() => expect(viewer.destroyed).toBe(true));
+  await answered();
+  expect(viewer.destroyed).toBe(true);
 
   // The list of studies is the program's last window: it comes back with a new page.
   platform.answers.message.push(CLOSE);
   database.emit('unresponsive');
-  await vi.waitFor(() =>
-    expect(platform.windows().map(({ role, visible }) => [role, visible])).toEqual([['database', true]]),
-  );
+  await answered();
   expect(database.destroyed).toBe(true);
+  expect(platform.windows().map(({ role, visible }) => [role, visible])).toEqual([['database', true]]);
 });
 
 test('the question goes when the page answers by itself', async () => {
