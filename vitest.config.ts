@@ -6,8 +6,12 @@ export default defineConfig({
   test: {
     projects: [
       // Some start other programs, which take their time on a busy computer.
-      { test: { name: 'unit', include: ['src/**/*.test.ts'], environment: 'node', testTimeout: 30_000 } },
       {
+        extends: true,
+        test: { name: 'unit', include: ['src/**/*.test.ts'], environment: 'node', testTimeout: 30_000 },
+      },
+      {
+        extends: true,
         // Each file starts the built program or a browser of its own.
         test: {
           name: 'program',

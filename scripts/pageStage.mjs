@@ -19,6 +19,9 @@ const TYPES = {
   '.woff2': 'font/woff2',
 };
 
+/** What a page needs to start, as the program without a study answers it. */
+const EMPTY = { 'windowFrame.menu': [], 'db.news': { answer: 0, changed: [], uids: [], more: false } };
+
 /** Runs in the page before its own scripts. */
 function standIn(answers) {
   const calls = [];
@@ -75,7 +78,7 @@ export async function openStage() {
         page.failure ??= error;
       });
       await page.setViewport({ width, height, deviceScaleFactor: scale });
-      await page.evaluateOnNewDocument(standIn, { 'windowFrame.menu': [], ...answers });
+      await page.evaluateOnNewDocument(standIn, { ...EMPTY, ...answers });
       await page.evaluateOnNewDocument((entries) => {
         for (const [key, value] of entries) localStorage.setItem(key, value);
       }, Object.entries(storage));

@@ -1,7 +1,8 @@
 /** What the toolbar offers. Buttons whose command needs a part that isn't there yet stay hidden. */
-import { showStatus } from '../display/status.ts';
-import { addCommands, type Command } from '../kit/commands.ts';
+
+import { addCommands, type Command } from '../kit/commands/commands.ts';
 import { use } from '../kit/registry.ts';
+import { showStatus } from '../kit/status/status.ts';
 import { importStudies } from './changing/copying.ts';
 import { exportStudy, sendMenu } from './changing/handingOn.ts';
 import { removeLabel, removeStudies } from './changing/removing.ts';

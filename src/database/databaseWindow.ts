@@ -1,13 +1,14 @@
 /** Starts the window's parts. The order of the drawing steps is that in which they need each other. */
-import { showStatus } from '../display/status.ts';
-import { refreshButtons, renameKeys } from '../kit/commandButtons.ts';
-import { runCommand } from '../kit/commands.ts';
+
+import { refreshButtons, renameKeys } from '../kit/commands/commandButtons.ts';
+import { runCommand } from '../kit/commands/commands.ts';
 import { byId } from '../kit/dom.ts';
 import { startArrowKeys } from '../kit/menu/arrowKeys.ts';
 import { startMenus } from '../kit/menu/dropdown.ts';
 import { startThemeMenu } from '../kit/menu/themeMenu.ts';
 import { followPref } from '../kit/preferences/preferences.ts';
 import { use } from '../kit/registry.ts';
+import { showStatus } from '../kit/status/status.ts';
 import { followTransfers } from './arriving/following.ts';
 import { followCopying } from './changing/copying.ts';
 import { startDrops } from './changing/drops.ts';
@@ -35,12 +36,18 @@ import { startToolbarFit } from './toolbarFit.ts';
 
 const COMPARE_PICK = 'compare-pick:';
 
+/** Other windows offer these without knowing whether they are there. */
+function openPart(part: { open(): void } | undefined): void {
+  if (part) part.open();
+  else showStatus('Эта часть программы недоступна');
+}
+
 /** What the main process or another window asks of this one. */
 const COMMANDS: Record<string, () => void> = {
   'viewer-memory': () =>
     showStatus('Окно просмотра закрылось из-за нехватки памяти. Можно снова открыть исследование из базы.'),
-  net: () => use('Receiver')?.open(),
-  pacs: () => use('Pacs')?.open(),
+  net: () => openPart(use('Receiver')),
+  pacs: () => openPart(use('Pacs')),
   'pacs-nodes': () => use('Pacs')?.open('nodes'),
   'whats-new': () => use('WhatsNew')?.open(),
   'how-to-start': () => use('WhatsNew')?.howToStart(),

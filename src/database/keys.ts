@@ -1,5 +1,5 @@
 /** The keys of the window: the search line hands over to the list, and the list is walked and worked with them. */
-import { runCommand } from '../kit/commands.ts';
+import { runCommand } from '../kit/commands/commands.ts';
 import { hotkeys } from '../kit/hotkeys/hotkeys.ts';
 import { removeStudies } from './changing/removing.ts';
 import { emptySearchLine, finishTyping, searchLine } from './filters/controls.ts';

@@ -4,9 +4,9 @@ import { joinBytes } from '../../test/studies/elements.ts';
 import { dicomFile } from '../../test/studies/file.ts';
 import { gradient } from '../../test/studies/phantoms.ts';
 import { makeStudy, type SeriesDescription } from '../../test/studies/study.ts';
-import type { DecodeFrame } from './frames.ts';
 import { parseDicom } from './parseDicom.ts';
-import { loadPixels } from './pixels.ts';
+import type { DecodeFrame } from './pixels/frames.ts';
+import { loadPixels } from './pixels/pixels.ts';
 
 const decodeFrame: DecodeFrame = async (_, frame) => ({ pixels: frame, bitsPerSample: 16, components: 1 });
 

@@ -1,12 +1,12 @@
 /** What other parts of a page ask of the reading of DICOM files. */
 import { provide } from '../kit/registry.ts';
 import { groupImages } from './grouping/groupImages.ts';
+import { seriesClock } from './header/seriesClock.ts';
+import { xrayDisplay, xrayTone } from './header/xrayDisplay.ts';
 import { parseDicom } from './parseDicom.ts';
-import { loadPixels } from './pixels.ts';
-import { hasRecordedName } from './recordedName.ts';
-import { seriesClock } from './seriesClock.ts';
-import { mammoViews, xrayPair } from './standardViews.ts';
-import { xrayDisplay, xrayTone } from './xrayDisplay.ts';
+import { loadPixels } from './pixels/pixels.ts';
+import { hasRecordedName } from './recognising/recordedName.ts';
+import { mammoViews, xrayPair } from './recognising/standardViews.ts';
 
 export const Dicom = {
   seriesClock,

@@ -1,13 +1,13 @@
 import type { DataSet } from 'dicom-parser';
 import type { ImageRecord } from '../records/images.ts';
-import { axialCopyDigest } from './copyDigest.ts';
-import { DOUBLE_PIXELS, FLOAT_PIXELS, openDataSet } from './dataSet.ts';
-import { firstFrame, frameRecords } from './enhanced.ts';
-import { binary, integer, items, text } from './fields.ts';
-import { type DecodeFrame, pixelElement } from './frames.ts';
-import { readHeader } from './header.ts';
-import { decodeInto } from './pixels.ts';
-import { UNCOMPRESSED } from './syntaxes.ts';
+import { DOUBLE_PIXELS, FLOAT_PIXELS, openDataSet } from './file/dataSet.ts';
+import { binary, integer, items, text } from './file/fields.ts';
+import { UNCOMPRESSED } from './file/syntaxes.ts';
+import { axialCopyDigest } from './header/copyDigest.ts';
+import { firstFrame, frameRecords } from './header/enhanced.ts';
+import { readHeader } from './header/header.ts';
+import { type DecodeFrame, pixelElement } from './pixels/frames.ts';
+import { decodeInto } from './pixels/pixels.ts';
 
 /** Code of the image that a subtraction took away. */
 const MASK_IMAGE = '121321';

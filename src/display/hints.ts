@@ -1,7 +1,8 @@
 /** Hints in the status line that go as soon as they no longer hold. */
+
+import { showStatus, statusText } from '../kit/status/status.ts';
 import { app } from './app.ts';
 import { onDrawAll, onRefreshUi } from './redraw.ts';
-import { showStatus, statusText } from './status.ts';
 
 let hint: { text: string; holds: () => boolean } | null = null;
 

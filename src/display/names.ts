@@ -1,8 +1,8 @@
 /** How patients, studies and series are called wherever a window names them. */
 
-import { hasRecordedName } from '../dicom/recordedName.ts';
+import { hasRecordedName } from '../dicom/recognising/recordedName.ts';
 import { T } from '../i18n/language.ts';
-import { fmtDate } from '../kit/dates.ts';
+import { fmtDate } from '../kit/wording/dates.ts';
 import type { ImageRecord } from '../records/images.ts';
 import type { SeriesRecord, StudyRecord } from '../records/series.ts';
 import { app } from './app.ts';

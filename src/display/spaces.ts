@@ -1,10 +1,10 @@
 /** Which images share one coordinate system of the patient, and which slice of a stack fits an image. */
 import { hasPatientPlane, normalOf } from '../geometry/imagePlane.ts';
-import { along, cross, dot, length } from '../geometry/vectors.ts';
+import { planeOf } from '../geometry/planes.ts';
+import { add, along, cross, dot, length } from '../geometry/vectors.ts';
 import type { ImageRecord } from '../records/images.ts';
 import type { PatientPoint, Vector } from '../records/points.ts';
 import type { SliceStack } from '../records/volumes.ts';
-import { planeOf } from '../volumes/planes.ts';
 import { app } from './app.ts';
 import type { Viewport } from './viewport.ts';
 
@@ -38,7 +38,7 @@ export function sharedSliceSpace(a: Space, b: Space): boolean {
 /** A point in the common space of all matched studies. */
 export function regAt(image: Space, point: PatientPoint): PatientPoint {
   const shift = app.reg.get(spaceKey(image));
-  return shift ? [point[0] + shift[0], point[1] + shift[1], point[2] + shift[2]] : point;
+  return shift ? (add(point, shift) as PatientPoint) : point;
 }
 
 export function matchingSlicePlanes(n: Vector | undefined, m: Vector | undefined, patientSpace: boolean): boolean {

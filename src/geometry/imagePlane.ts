@@ -1,7 +1,7 @@
 /** Where the pixels of an image lie in the patient. */
 import type { ImageRecord } from '../records/images.ts';
 import type { ImagePoint, PatientPoint, Vector } from '../records/points.ts';
-import { along, cross, dot } from './vectors.ts';
+import { add, along, cross, dot } from './vectors.ts';
 
 /** An image whose every pixel has a place in the patient. */
 export type PlacedImage = ImageRecord & Required<Pick<ImageRecord, 'position' | 'rowDir' | 'colDir'>>;
@@ -34,6 +34,14 @@ export function worldAt(image: ImageRecord | null | undefined, [x, y]: ImagePoin
   return along(image.position, image.rowDir, (x - 0.5) * image.colSpacing, image.colDir, (y - 0.5) * image.rowSpacing);
 }
 
+/** Where a point lies on an image as the screen shows it, and how far before or behind its plane. */
+export function dropOnto(image: PlacedImage, point: PatientPoint): { point: ImagePoint; away: number } {
+  const from = add(point, image.position, -1);
+  const x = dot(from, image.rowDir) / image.colSpacing + 0.5;
+  const y = dot(from, image.colDir) / image.rowSpacing + 0.5;
+  return { point: [x, y], away: dot(from, normalOf(image)!) };
+}
+
 /**
  * Carries the points of measurements between slices. Without the half pixel of `worldAt`: lengths don't need it, and
  * stored measurements were made this way.
@@ -43,7 +51,6 @@ export function toPatient(image: PlacedImage, [x, y]: ImagePoint): PatientPoint 
 }
 
 export function toPixel(image: PlacedImage, point: PatientPoint): ImagePoint {
-  const { position } = image;
-  const from: Vector = [point[0] - position[0], point[1] - position[1], point[2] - position[2]];
+  const from = add(point, image.position, -1);
   return [dot(from, image.rowDir) / (image.colSpacing || 1), dot(from, image.colDir) / (image.rowSpacing || 1)];
 }

@@ -1,7 +1,7 @@
 /** Sums with directions and places in the patient. */
 import type { PatientPoint, Vector } from '../records/points.ts';
 
-type Triple = readonly [x: number, y: number, z: number];
+export type Triple = readonly [x: number, y: number, z: number];
 
 export function cross(a: Triple, b: Triple): Vector {
   return [a[1] * b[2] - a[2] * b[1], a[2] * b[0] - a[0] * b[2], a[0] * b[1] - a[1] * b[0]];
@@ -9,6 +9,11 @@ export function cross(a: Triple, b: Triple): Vector {
 
 export function dot(a: Triple, b: Triple): number {
   return a[0] * b[0] + a[1] * b[1] + a[2] * b[2];
+}
+
+/** a + b × factor */
+export function add(a: Triple, b: Triple, factor = 1): Vector {
+  return [a[0] + b[0] * factor, a[1] + b[1] * factor, a[2] + b[2] * factor];
 }
 
 /** The point that lies `x` steps of `a` and `y` steps of `b` from another. */
@@ -22,4 +27,9 @@ export function distance(a: Triple, b: Triple): number {
 
 export function length(a: Triple): number {
   return Math.hypot(a[0], a[1], a[2]);
+}
+
+/** No component differs by more than the tolerance. */
+export function isClose(a: Triple, b: Triple, tolerance: number): boolean {
+  return a.every((value, axis) => Math.abs(value - b[axis]!) <= tolerance);
 }

@@ -1,10 +1,10 @@
 /** The value of a mark in words, as it stands on the image, in the rows below it, in the notes and in the report. */
 import { T } from '../i18n/language.ts';
+import { fixed } from '../kit/wording/numbers.ts';
 import type { ImageRecord } from '../records/images.ts';
 import type { ImagePoint } from '../records/points.ts';
 import type { Mark } from './mark.ts';
 import { fmtLen, hasSpacing, mmDist, mmStep, type Spaced, shapePts } from './millimetres.ts';
-import { fixed } from './numbers.ts';
 import { regionText } from './regions/regionText.ts';
 import { valueText } from './valueText.ts';
 

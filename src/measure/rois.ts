@@ -1,12 +1,12 @@
 /** Everything that can be done with a mark by itself, whichever window shows it. */
 import { provide } from '../kit/registry.ts';
+import { fmtVal } from '../kit/wording/numbers.ts';
 import { drawMark } from './drawing/drawMark.ts';
 import { labelAt } from './drawing/labels.ts';
 import { GrowCore } from './growCore.ts';
 import { hitTest, segDist } from './hitTest.ts';
 import { labelText } from './labelText.ts';
 import { fmtLen, mirrorPts, mmDist, shapePts } from './millimetres.ts';
-import { fmtVal } from './numbers.ts';
 import { curveHandles, editOpenCurve, screenDistance } from './openCurve.ts';
 import { insideTest } from './regions/insideTest.ts';
 import { isCt, regionStats } from './regions/regionStats.ts';

@@ -1,7 +1,7 @@
 /** What one pixel of an image says. */
-import { OUTSIDE_BELOW } from '../dicom/values.ts';
+import { OUTSIDE_BELOW } from '../dicom/pixels/values.ts';
+import { fmtVal } from '../kit/wording/numbers.ts';
 import type { ImageRecord } from '../records/images.ts';
-import { fmtVal } from './numbers.ts';
 import { isCt } from './regions/regionStats.ts';
 
 export const ADC_UNIT = '×10⁻⁶ мм²/с';

@@ -1,13 +1,14 @@
 /** Brings the active window to the place of a key image or a measurement. */
+
+import { resolveSavedSeries } from '../dicom/recognising/savedSeries.ts';
 import { app } from '../display/app.ts';
 import { drawAll, refreshUi } from '../display/redraw.ts';
-import { showStatus } from '../display/status.ts';
 import type { Viewport } from '../display/viewport.ts';
 import type { BackgroundStack } from '../display/window/obliqueSlab.ts';
 import { T } from '../i18n/language.ts';
 import { use } from '../kit/registry.ts';
+import { showStatus } from '../kit/status/status.ts';
 import type { Orientation, SlabSetting } from '../records/volumes.ts';
-import { resolveSavedSeries } from '../studies/savedSeries.ts';
 import { allSeries } from '../studies/studySet.ts';
 import { volumeGeometry } from '../volumes/volumeGeometry.ts';
 

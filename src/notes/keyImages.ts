@@ -1,11 +1,12 @@
 /** Slices that the doctor marked, each with its picture for the panel and the report. */
+
+import { imageName } from '../dicom/recognising/imageName.ts';
 import { app } from '../display/app.ts';
 import { isPainted } from '../display/frame/drawFrame.ts';
-import { showStatus } from '../display/status.ts';
 import type { Viewport } from '../display/viewport.ts';
 import { T } from '../i18n/language.ts';
+import { showStatus } from '../kit/status/status.ts';
 import type { KeyImage } from '../records/notes.ts';
-import { imageName } from '../studies/imageName.ts';
 import { studyOf } from '../studies/studySet.ts';
 import { keyId } from './placeKeys.ts';
 import { canKeepNotes, keysOf, notesFor } from './studyNotes.ts';

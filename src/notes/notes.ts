@@ -1,5 +1,5 @@
 /** The doctor's notes, key images and measurements of the open studies: kept on disk and shown in a panel. */
-import { addCommands } from '../kit/commands.ts';
+import { addCommands } from '../kit/commands/commands.ts';
 import { provide } from '../kit/registry.ts';
 import { onStudyClosed } from '../studies/closeStudy.ts';
 import { jump } from './jump.ts';

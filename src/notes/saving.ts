@@ -1,8 +1,8 @@
 /** When notes are read and saved. What one study asks of the disk runs in turn, so no save builds on a stale state. */
 import { app } from '../display/app.ts';
 import { drawAll } from '../display/redraw.ts';
-import { showStatus } from '../display/status.ts';
 import { T } from '../i18n/language.ts';
+import { showStatus } from '../kit/status/status.ts';
 import type { ImageRecord } from '../records/images.ts';
 import type { MeasurementLists } from '../records/measurements.ts';
 import type { NotesUpdate } from '../records/notes.ts';

@@ -1,14 +1,16 @@
 /** The notes of the open studies. Their measurements live in `app.measures` alone. */
+
+import { seriesOfMeasureKey } from '../dicom/recognising/savedSeries.ts';
 import { app } from '../display/app.ts';
-import { savedMeasure } from '../measure/onScreen/earlierLists.ts';
-import { placeMeasures } from '../measure/onScreen/heldImages.ts';
+import { savedMeasure } from '../marks/earlierLists.ts';
+import { placeMeasures } from '../marks/heldImages.ts';
 import { UNKNOWN_UID } from '../records/images.ts';
 import type { Measurement, MeasurementKey } from '../records/measurements.ts';
 import type { KeyImage, NotesFile } from '../records/notes.ts';
-import { seriesOfMeasureKey } from '../studies/savedSeries.ts';
 import { changesSince, NO_NOTES, type NotesState, savedText } from './changes.ts';
 import { mergeNotes } from './mergeNotes.ts';
 import { placeKeys } from './placeKeys.ts';
+import { readableNotes } from './readableNotes.ts';
 
 export interface StudyNotes {
   readonly uid: string;
@@ -71,7 +73,7 @@ export function adopt(notes: StudyNotes, file: NotesFile | null): boolean {
   const before = notes.stored.measures;
   const own = changesSince(notes.stored, stateOf(notes));
   // Without a change this is the file itself, tested for its form.
-  const stored = mergeNotes({ ...file }, {});
+  const stored = readableNotes(mergeNotes({ ...file }, {}));
   const joined = own ? mergeNotes({ ...stored }, { ...own }) : stored;
   notes.stored = {
     note: stored.note,

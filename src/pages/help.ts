@@ -1,4 +1,4 @@
 // The guide's pages follow the doctor's theme.
-import { followTheme } from '../kit/theme.ts';
+import { followTheme } from '../kit/page/theme.ts';
 
 followTheme();

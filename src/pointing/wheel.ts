@@ -3,7 +3,7 @@ import { app } from '../display/app.ts';
 import type { Viewport } from '../display/viewport.ts';
 import { closeContext } from '../kit/menu/contextMenu.ts';
 import { use } from '../kit/registry.ts';
-import { create } from '../kit/wheelSteps.ts';
+import { create } from './wheelSteps.ts';
 
 /** As much wheel distance zooms by the factor e. */
 const ZOOM_DISTANCE = 300;

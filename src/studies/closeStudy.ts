@@ -1,14 +1,14 @@
 /** Closing studies: the work on them is saved, their memory freed. */
 
+import { seriesOfMeasureKey } from '../dicom/recognising/savedSeries.ts';
 import { app } from '../display/app.ts';
 import { forgetPixels, pixelCache } from '../display/pixels/pixelCache.ts';
 import { redrawOthers, refreshUi } from '../display/redraw.ts';
-import { showStatus } from '../display/status.ts';
 import type { Viewport } from '../display/viewport.ts';
 import { use } from '../kit/registry.ts';
+import { showStatus } from '../kit/status/status.ts';
 import { UNKNOWN_UID } from '../records/images.ts';
 import type { StudyRecord } from '../records/series.ts';
-import { seriesOfMeasureKey } from './savedSeries.ts';
 import { showPatient } from './stepping.ts';
 import { currentPatient, imagesOf, regroup } from './studySet.ts';
 import { forgetTurns } from './turns.ts';

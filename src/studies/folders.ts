@@ -1,7 +1,7 @@
 /** How the series of a study are gathered into the folders and single entries of the series column. */
 import { T } from '../i18n/language.ts';
-import { plural } from '../kit/plural.ts';
 import { use } from '../kit/registry.ts';
+import { plural } from '../kit/wording/plural.ts';
 import type { SeriesRecord, StudyRecord } from '../records/series.ts';
 
 declare module '../kit/registry.ts' {

@@ -1,14 +1,15 @@
 /** How a study is laid out when it is opened. */
-import { mammoViews, xrayPair } from '../dicom/standardViews.ts';
+
+import { auxiliarySeries, mainFirst } from '../dicom/recognising/mainSeries.ts';
+import { mammoViews, xrayPair } from '../dicom/recognising/standardViews.ts';
 import { app } from '../display/app.ts';
 import { pref } from '../kit/preferences/preferences.ts';
 import { use } from '../kit/registry.ts';
 import type { SeriesRecord, StudyRecord } from '../records/series.ts';
+import { withdrawOffer } from './compare/offerCompare.ts';
 import { applyDocLayout } from './layouts/applyDocLayout.ts';
 import { docLayouts, layoutFits, READY_LAYOUTS } from './layouts/docLayouts.ts';
 import { leaveModes } from './leaveModes.ts';
-import { withdrawOffer } from './offerCompare.ts';
-import { auxiliarySeries, mainFirst } from './seriesOrder.ts';
 
 declare module '../kit/registry.ts' {
   interface PageModules {

@@ -1,14 +1,15 @@
 /** Starts the set of open studies and what shows them. */
-import { mammoViews } from '../dicom/standardViews.ts';
+
+import { startSavedSeries } from '../dicom/recognising/savedSeries.ts';
+import { mammoViews } from '../dicom/recognising/standardViews.ts';
 import { app } from '../display/app.ts';
-import { addCommands } from '../kit/commands.ts';
+import { addCommands } from '../kit/commands/commands.ts';
 import { provide } from '../kit/registry.ts';
 import { clearStudy, onStudyClosed } from './closeStudy.ts';
 import { startColumn } from './column/column.ts';
+import { offerCompare, withdrawOffer } from './compare/offerCompare.ts';
 import { startCompare } from './compare/startCompare.ts';
 import { hangBar } from './layouts/hangBar.ts';
-import { offerCompare, withdrawOffer } from './offerCompare.ts';
-import { startSavedSeries } from './savedSeries.ts';
 import { openMammoLayout, showStudy } from './showStudy.ts';
 import { stepPatient, stepSeries } from './stepping.ts';
 import { allSeries, studyOf } from './studySet.ts';

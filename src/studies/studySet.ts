@@ -1,6 +1,7 @@
 /** The open studies, their patients and series, made anew from the window's images whenever these change. */
 import { groupImages } from '../dicom/grouping/groupImages.ts';
 import { studyKey } from '../dicom/grouping/storedSeries.ts';
+import { keyOfStudy, surelySamePatient } from '../dicom/recognising/samePatient.ts';
 import { app } from '../display/app.ts';
 import type { Viewport } from '../display/viewport.ts';
 import { nativeStack } from '../display/window/nativeStack.ts';
@@ -10,7 +11,6 @@ import type { PatientRecord, SeriesRecord, StudyRecord } from '../records/series
 import { volumeGeometry } from '../volumes/volumeGeometry.ts';
 import { mergeBlocks } from './blocks/mergeBlocks.ts';
 import { keepUnchangedSeries } from './keepSeries.ts';
-import { keyOfStudy, surelySamePatient } from './samePatient.ts';
 
 /** In the order in which studies take them. */
 export const STUDY_COLOURS = ['#d1a36b', '#83bad8', '#88bd9d', '#b5a0d0', '#d694ab', '#c4bd7d'];

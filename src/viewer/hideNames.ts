@@ -1,11 +1,11 @@
 /** The eye beside a patient's name hides the names in the whole window, say while a picture is shown to others. */
 import { app } from '../display/app.ts';
 import { drawAll, refreshUi } from '../display/redraw.ts';
-import { showStatus } from '../display/status.ts';
 import { T } from '../i18n/language.ts';
 import { el } from '../kit/dom.ts';
 import { lineDrawing } from '../kit/menu/pictures.ts';
 import { provide, use } from '../kit/registry.ts';
+import { showStatus } from '../kit/status/status.ts';
 
 const EYE = '<path d="M2 12s3.5-6.5 10-6.5S22 12 22 12s-3.5 6.5-10 6.5S2 12 2 12Z"/><circle cx="12" cy="12" r="3"/>';
 const STRUCK = '<path d="m4 4 16 16"/>';

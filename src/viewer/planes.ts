@@ -1,9 +1,9 @@
 /** The plane of the active window. */
 import { app } from '../display/app.ts';
 import { refreshUi } from '../display/redraw.ts';
-import { showStatus } from '../display/status.ts';
 import { T } from '../i18n/language.ts';
-import { addCommands } from '../kit/commands.ts';
+import { addCommands } from '../kit/commands/commands.ts';
+import { showStatus } from '../kit/status/status.ts';
 import type { Orientation } from '../records/volumes.ts';
 import { volumeGeometry } from '../volumes/volumeGeometry.ts';
 

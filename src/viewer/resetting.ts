@@ -1,15 +1,16 @@
 /** Ways back: one window to its first view, a series to no measurements, a study to its first opening. */
+
+import { seriesOfMeasureKey } from '../dicom/recognising/savedSeries.ts';
 import { app } from '../display/app.ts';
 import { drawAll, refreshUi } from '../display/redraw.ts';
-import { showStatus } from '../display/status.ts';
 import type { Viewport } from '../display/viewport.ts';
-import { addCommands, keyOf } from '../kit/commands.ts';
+import { addCommands, keyOf } from '../kit/commands/commands.ts';
 import { iconPath } from '../kit/look/icons.ts';
 import { openMenu } from '../kit/menu/dropdown.ts';
 import { use } from '../kit/registry.ts';
-import { removeMeasureObjects } from '../measure/onScreen/remove.ts';
+import { showStatus } from '../kit/status/status.ts';
+import { removeMeasureObjects } from '../marks/remove.ts';
 import type { StudyRecord } from '../records/series.ts';
-import { seriesOfMeasureKey } from '../studies/savedSeries.ts';
 import { studyOf } from '../studies/studySet.ts';
 import { forgetTurns, withGroups } from '../studies/turns.ts';
 import { Cine, cineStop } from './cine/cine.ts';

@@ -2,7 +2,7 @@
 import { app } from '../display/app.ts';
 import type { Viewport } from '../display/viewport.ts';
 import { T } from '../i18n/language.ts';
-import { addCommands } from '../kit/commands.ts';
+import { addCommands } from '../kit/commands/commands.ts';
 import { provide, use } from '../kit/registry.ts';
 
 function showTags(viewport: Viewport): void {

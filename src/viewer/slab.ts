@@ -1,12 +1,12 @@
 /** Thick slabs of the image windows, asked for by the controls, the keys and the edges of the scroll bar. */
 import { app } from '../display/app.ts';
 import { onRefreshUi, refreshUi } from '../display/redraw.ts';
-import { showStatus } from '../display/status.ts';
 import type { Viewport } from '../display/viewport.ts';
 import { thicknessText } from '../display/window/slabTexts.ts';
-import { addCommands } from '../kit/commands.ts';
+import { addCommands } from '../kit/commands/commands.ts';
 import { byId } from '../kit/dom.ts';
 import { provide } from '../kit/registry.ts';
+import { showStatus } from '../kit/status/status.ts';
 import type { SlabMode, SlabSetting } from '../records/volumes.ts';
 import { volumeGeometry } from '../volumes/volumeGeometry.ts';
 

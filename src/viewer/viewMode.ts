@@ -1,9 +1,9 @@
 /** The simple view shows what reading needs; the full view every button and the right panel. */
 import { app } from '../display/app.ts';
 import { redrawOthers } from '../display/redraw.ts';
-import { showStatus } from '../display/status.ts';
 import { changePref, followPref, pref } from '../kit/preferences/preferences.ts';
 import { use } from '../kit/registry.ts';
+import { showStatus } from '../kit/status/status.ts';
 
 const TOLD = {
   simple: 'Простой вид: анализ — в кнопке «Анализ», остальное — в «Ещё». Полный вид — там же, в «Ещё»',

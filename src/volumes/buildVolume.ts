@@ -1,5 +1,5 @@
 /** Puts the pixels of a series into one buffer of voxels. */
-import { scannerMeasuredAdc } from '../dicom/adc.ts';
+import { scannerMeasuredAdc } from '../dicom/header/adc.ts';
 import { use } from '../kit/registry.ts';
 import type { ImageRecord } from '../records/images.ts';
 import type { SeriesRecord } from '../records/series.ts';

@@ -1,10 +1,11 @@
 /** The one way by which every part of a viewer reaches volumes and their reformats. */
+
+import { orientationLabel, planeOf } from '../geometry/planes.ts';
 import { cross, dot } from '../geometry/vectors.ts';
 import { provide } from '../kit/registry.ts';
 import type { Vector } from '../records/points.ts';
 import { buildVolume } from './buildVolume.ts';
 import { obliqueStack } from './obliqueStack.ts';
-import { orientationLabel, planeOf } from './planes.ts';
 import { reslice } from './reslice.ts';
 import { originOf, volumeGeometry } from './volumeGeometry.ts';
 

@@ -1,6 +1,6 @@
 /** Slices of any turned plane, sampled on a square grid. */
-import { OUTSIDE_HU } from '../dicom/values.ts';
-import { dot } from '../geometry/vectors.ts';
+import { OUTSIDE_HU } from '../dicom/pixels/values.ts';
+import { add, dot } from '../geometry/vectors.ts';
 import type { PatientPoint, Vector } from '../records/points.ts';
 import type { ReformattedImage, SlabRequest, SliceStack, Volume } from '../records/volumes.ts';
 import { ImageCache } from './imageCache.ts';
@@ -60,9 +60,8 @@ export function obliqueStack(volume: Volume, u: Vector, v: Vector, n: Vector): O
   function begin(s: number, slab?: SlabRequest | null) {
     const lo = slab ? Math.max(-s, -slab.half) : 0;
     const hi = slab ? Math.min(count - 1 - s, slab.half) : 0;
-    const origin = originOf(volume);
     const position = positionOf(s);
-    const from = position.map((value, i) => value - origin[i]!) as Vector;
+    const from = add(position, originOf(volume), -1);
     const start = axes.map((axis, i) => dot(from, axis) / spacing[i]!) as Voxel;
     const pixels = new Float32Array(cols * rows);
     const row = rowBuilder(grid, start, pixels, lo, hi, slab);

@@ -1,9 +1,10 @@
 /** Standard planes: the voxels as they are, in the order in which radiologists look at them. */
+
+import { dominant } from '../geometry/planes.ts';
 import { cross, dot } from '../geometry/vectors.ts';
 import type { PatientPoint, Vector } from '../records/points.ts';
 import type { ReformattedImage, SlabMode, SlabRequest, SliceStack, StandardPlane, Volume } from '../records/volumes.ts';
 import { ImageCache } from './imageCache.ts';
-import { dominant } from './planes.ts';
 import { reformattedImage } from './reformattedImage.ts';
 
 type Axis = 0 | 1 | 2;

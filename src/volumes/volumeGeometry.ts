@@ -1,10 +1,11 @@
 /** Tells from the headers whether a series is one even volume, and where that lies in the patient. */
-import { cross, distance, dot } from '../geometry/vectors.ts';
+
+import { planeOf } from '../geometry/planes.ts';
+import { add, cross, distance, dot } from '../geometry/vectors.ts';
 import type { ImageRecord } from '../records/images.ts';
 import type { PatientPoint, Vector } from '../records/points.ts';
 import type { SeriesRecord } from '../records/series.ts';
 import type { SliceShift, Volume, VolumeGeometry } from '../records/volumes.ts';
-import { planeOf } from './planes.ts';
 
 const FEWEST_SLICES = 3;
 const SAME_DIRECTION = 0.005;
@@ -90,8 +91,7 @@ type Shear = [along: number, down: number];
 function meanShift(slices: Placed[], rowDir: Vector, colDir: Vector, gap: number): Shear | 'straight' | null {
   const limit = UNEVEN * gap + ROUNDING;
   const steps = slices.slice(1).map((slice, i): Shear => {
-    const from = slices[i]!.position;
-    const offset: Vector = [slice.position[0] - from[0], slice.position[1] - from[1], slice.position[2] - from[2]];
+    const offset = add(slice.position, slices[i]!.position, -1);
     return [dot(offset, rowDir), dot(offset, colDir)];
   });
   if (steps.every(([x, y]) => Math.hypot(x, y) <= limit)) return 'straight';

@@ -2,8 +2,9 @@ import { expect, test } from 'vitest';
 import { readImages } from '../../test/studies/images.ts';
 import { gradient } from '../../test/studies/phantoms.ts';
 import type { SeriesDescription } from '../../test/studies/study.ts';
-import { OUTSIDE_HU } from '../dicom/values.ts';
+import { OUTSIDE_HU } from '../dicom/pixels/values.ts';
 import { toPixel } from '../geometry/imagePlane.ts';
+import { orientationLabel, planeOf } from '../geometry/planes.ts';
 import type { ImageRecord } from '../records/images.ts';
 import type { PatientPoint, Vector } from '../records/points.ts';
 import type { SeriesRecord } from '../records/series.ts';
@@ -11,7 +12,6 @@ import type { ReformattedImage } from '../records/volumes.ts';
 import { buildVolume } from './buildVolume.ts';
 import { rotate } from './mpr.ts';
 import { obliqueStack } from './obliqueStack.ts';
-import { orientationLabel, planeOf } from './planes.ts';
 import { reslice } from './reslice.ts';
 import { volumeGeometry } from './volumeGeometry.ts';
 

@@ -1,9 +1,9 @@
 import type { Page } from 'puppeteer-core';
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
 import { openStage, type Stage } from '../../scripts/pageStage.mjs';
-import type { ProtocolCard } from '../../src/dicom/protocol/protocolCard.ts';
 import type { TagWindow } from '../../src/dicom/tags/tagWindow.ts';
 import type { ProtocolRow, TagEntry } from '../../src/records/headers.ts';
+import type { ProtocolCard } from '../../src/viewer/protocol/protocolCard.ts';
 
 declare const Tags: TagWindow;
 declare const Protocol: ProtocolCard;

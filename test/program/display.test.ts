@@ -187,3 +187,22 @@ test('enlarged slices look as the browser would draw them', { timeout: 60_000 },
   // The last bit may be rounded the other way.
   for (const difference of differences as number[]) expect(difference).toBeLessThanOrEqual(1);
 });
+
+test('a series larger than the memory for pixels shows every slice, there and back', { timeout: 60_000 }, async () => {
+  const run = await show({ slices: 40, rows: 64, cols: 64, phantom: gradient('slice', 100, 10) });
+  const result = await run(`
+    const [one] = windows();
+    const slice = one.image.pixels.byteLength;
+    pixelCache.budget = 12 * slice;
+    let most = 0;
+    const wrong = [];
+    for (const i of [...Array(40).keys(), ...[...Array(40).keys()].reverse()]) {
+      one.step(i - one.index);
+      while (one.el.classList.contains('waiting')) await new Promise((resolve) => setTimeout(resolve));
+      most = Math.max(most, pixelCache.bytes / slice);
+      if (one.image.pixels?.[0] !== 100 + i * 10) wrong.push(i);
+    }
+    return [wrong, most <= 13];
+  `);
+  expect(result).toEqual([[], true]);
+});

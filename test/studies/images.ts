@@ -1,6 +1,7 @@
 /** Made files as the program reads them. */
-import type { DecodeFrame } from '../../src/dicom/frames.ts';
+
 import { parseDicom } from '../../src/dicom/parseDicom.ts';
+import type { DecodeFrame } from '../../src/dicom/pixels/frames.ts';
 import type { ImageRecord } from '../../src/records/images.ts';
 import { makeStudy, type SeriesDescription, type StudyDescription } from './study.ts';
 

@@ -1,9 +1,10 @@
 /** Files dropped on the window are opened, copied into the database, or both. */
-import { showStatus } from '../../display/status.ts';
+
+import { openModal } from '../../kit/dialogs/modal.ts';
 import { el } from '../../kit/dom.ts';
-import { acceptDrops } from '../../kit/drop.ts';
-import { openModal } from '../../kit/modal.ts';
+import { acceptDrops } from '../../kit/dropFiles.ts';
 import { pref } from '../../kit/preferences/preferences.ts';
+import { showStatus } from '../../kit/status/status.ts';
 import { copyStudies } from './copying.ts';
 
 type DropAction = 'import' | 'open' | 'both' | 'cancel';

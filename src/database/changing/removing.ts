@@ -1,8 +1,9 @@
 /** Deletes studies, or takes those that lie elsewhere out of the list. */
-import { showStatus } from '../../display/status.ts';
+
 import { T } from '../../i18n/language.ts';
-import { fmtDate } from '../../kit/dates.ts';
 import { use } from '../../kit/registry.ts';
+import { showStatus } from '../../kit/status/status.ts';
+import { fmtDate } from '../../kit/wording/dates.ts';
 import { plainName } from '../list/cells.ts';
 import type { ListedStudy } from '../list/listedStudy.ts';
 import { refreshList } from '../list/refresh.ts';

@@ -1,6 +1,6 @@
 /** The row of filters: the search line, the buttons for dates and modalities, and the detailed search. */
 import { T } from '../../i18n/language.ts';
-import { keyOf } from '../../kit/commands.ts';
+import { keyOf } from '../../kit/commands/commands.ts';
 import { byId, el } from '../../kit/dom.ts';
 import { followPref, savePref } from '../../kit/preferences/preferences.ts';
 import { modalitiesOfAll } from '../list/content.ts';

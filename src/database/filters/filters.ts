@@ -1,5 +1,5 @@
 /** The filters above the list: what they hold, and which studies pass them. */
-import { dicomDay, fmtDate } from '../../kit/dates.ts';
+import { dicomDay, fmtDate } from '../../kit/wording/dates.ts';
 import { type ListedStudy, modalitiesOf } from '../list/listedStudy.ts';
 
 /** Also the form in which a saved search keeps them. Texts are as typed. */

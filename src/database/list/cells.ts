@@ -1,8 +1,9 @@
 /** The cells of a row, in the order of the table's headers. */
-import { dayAndTime, fmtDate } from '../../kit/dates.ts';
+
 import { esc } from '../../kit/dom.ts';
-import { StudyPrograms } from '../../kit/studyPrograms.ts';
+import { dayAndTime, fmtDate } from '../../kit/wording/dates.ts';
 import type { StudySource } from '../../records/studies.ts';
+import { StudyPrograms } from '../opening/studyPrograms.ts';
 import { state } from '../state.ts';
 import type { ListedStudy } from './listedStudy.ts';
 import { isTime } from './order.ts';
@@ -67,7 +68,7 @@ export function rowHtml(study: ListedStudy): string {
     patient(study),
     recorded(patientId),
     recorded(fmtDate(birth)),
-    own(SEXES[sex] ?? ''),
+    own(Object.hasOwn(SEXES, sex) ? SEXES[sex]! : ''),
     recorded(fmtDate(date)),
     addition(study),
     description(study),

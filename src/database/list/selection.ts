@@ -1,7 +1,8 @@
 /** One study is selected; beside it several may be picked, to be deleted together. */
-import { showStatus } from '../../display/status.ts';
-import { refreshButtons } from '../../kit/commandButtons.ts';
+
+import { refreshButtons } from '../../kit/commands/commandButtons.ts';
 import { use } from '../../kit/registry.ts';
+import { showStatus } from '../../kit/status/status.ts';
 import { state } from '../state.ts';
 import type { ListedStudy } from './listedStudy.ts';
 import { markRows } from './table.ts';

@@ -1,6 +1,7 @@
 /** Two studies side by side: from the toolbar, or chosen for one that a viewer is showing. */
-import { showStatus } from '../../display/status.ts';
+
 import { byId, el } from '../../kit/dom.ts';
+import { showStatus } from '../../kit/status/status.ts';
 import type { ListedStudy } from '../list/listedStudy.ts';
 import { selectedStudy } from '../list/selection.ts';
 import { filesOf } from './filesOf.ts';

@@ -1,4 +1,4 @@
-import { showStatus } from '../../display/status.ts';
+import { showStatus } from '../../kit/status/status.ts';
 import type { ListedStudy } from '../list/listedStudy.ts';
 
 /** The study's files, which pages may read from then on; without any the status line says so. */

@@ -1,13 +1,14 @@
 /** Studies go from the list into a viewer. */
-import { showStatus } from '../../display/status.ts';
+
 import { use } from '../../kit/registry.ts';
-import { StudyPrograms } from '../../kit/studyPrograms.ts';
+import { showStatus } from '../../kit/status/status.ts';
 import type { ViewerOpenOptions } from '../../records/opening.ts';
 import type { ListedStudy } from '../list/listedStudy.ts';
 import { selectedStudy } from '../list/selection.ts';
 import { isPickingCompare, pickCompare } from './comparing.ts';
 import { filesOf } from './filesOf.ts';
 import { originOf } from './origin.ts';
+import { StudyPrograms } from './studyPrograms.ts';
 
 type Options = Pick<ViewerOpenOptions, 'seriesUid' | 'newWindow'>;
 

@@ -1,16 +1,16 @@
 /** The menu of a study: the programs to open it in, and after a right click everything that can be done with it. */
 
-import { runCommand } from '../../kit/commands.ts';
+import { runCommand } from '../../kit/commands/commands.ts';
 import { iconPath } from '../../kit/look/icons.ts';
 import { commandEntries } from '../../kit/menu/commandEntries.ts';
 import { type MenuPoint, openMenu } from '../../kit/menu/dropdown.ts';
 import type { MenuEntry } from '../../kit/menu/menuItems.ts';
 import { use } from '../../kit/registry.ts';
-import { StudyPrograms } from '../../kit/studyPrograms.ts';
 import type { ListedStudy } from '../list/listedStudy.ts';
 import { key, PatientSearch } from '../search/patientSearch.ts';
 import { startPatientSearch } from '../searches/patientView.ts';
 import { openIn } from './openStudy.ts';
+import { StudyPrograms } from './studyPrograms.ts';
 
 /** These act on the selected study and on those that were picked with it, as the toolbar does. */
 const ACTIONS = ['compare', 'burn', 'export', 'anonymous', 'tags', 'reveal', 'delete'];

@@ -1,5 +1,5 @@
 /** The patient's other studies, for comparing and for discs that take them all. */
-import { likelySamePatient, surelySamePatient } from '../../studies/samePatient.ts';
+import { likelySamePatient, surelySamePatient } from '../../dicom/recognising/samePatient.ts';
 import { keepLast } from '../list/keepLast.ts';
 import type { ListedStudy } from '../list/listedStudy.ts';
 import { selectedStudy } from '../list/selection.ts';

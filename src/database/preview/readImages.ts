@@ -1,6 +1,6 @@
 /** Reads the images of the preview and keeps the last ones, so that going back over a series reads nothing. */
 import { parseDicom } from '../../dicom/parseDicom.ts';
-import { loadPixels } from '../../dicom/pixels.ts';
+import { loadPixels } from '../../dicom/pixels/pixels.ts';
 import { cachedPixelBytes } from '../../display/pixels/pixelBytes.ts';
 import type { ImageRecord } from '../../records/images.ts';
 

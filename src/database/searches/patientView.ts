@@ -1,6 +1,7 @@
 /** For a while the list shows all studies of one patient, and then what it showed before. */
-import { showStatus } from '../../display/status.ts';
+
 import { byId } from '../../kit/dom.ts';
+import { showStatus } from '../../kit/status/status.ts';
 import { hideDetails } from '../filters/details.ts';
 import { noFilters } from '../filters/filters.ts';
 import type { ListedStudy } from '../list/listedStudy.ts';

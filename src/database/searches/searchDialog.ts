@@ -1,7 +1,8 @@
 /** The dialog that saves, renames and deletes searches. */
+
+import { openModal } from '../../kit/dialogs/modal.ts';
 import { el } from '../../kit/dom.ts';
 import { hideMenu } from '../../kit/menu/dropdown.ts';
-import { openModal } from '../../kit/modal.ts';
 import { hideDetails } from '../filters/details.ts';
 import { drawList } from '../redraw.ts';
 import { activeSearch, state } from '../state.ts';

@@ -1,10 +1,11 @@
 /** CT reconstructions that were stored one after another as one series. */
+
+import { normalOf } from '../../geometry/imagePlane.ts';
+import { add, distance, dot } from '../../geometry/vectors.ts';
 import type { ImageRecord } from '../../records/images.ts';
 import type { Vector } from '../../records/points.ts';
-import { vecAdd, vecDistance, vecDot } from '../vectors.ts';
 import { upperMedian } from './lists.ts';
 import { byInstance } from './order.ts';
-import { normalOf } from './planes.ts';
 import type { StackPart } from './repeats.ts';
 
 /** Images of a series that may hold several blocks, and of each block. */
@@ -26,13 +27,13 @@ export function ctBlocks(part: StackPart): StackPart[] {
 
 /** Where the even steps of a stack are broken by a jump. Nothing when the steps are uneven elsewhere. */
 function findCuts(images: ImageRecord[]): number[] {
-  const steps = images.slice(1).map(({ position }, i) => vecAdd(position!, images[i]!.position!, -1));
+  const steps = images.slice(1).map(({ position }, i) => add(position!, images[i]!.position!, -1));
   const typical = [0, 1, 2].map((axis) => upperMedian(steps.map((step) => step[axis]!))) as Vector;
   const length = Math.hypot(...typical);
   if (length < NO_STEP) return [];
   const cuts: number[] = [];
   for (const [i, step] of steps.entries()) {
-    const off = vecDistance(step, typical);
+    const off = distance(step, typical);
     if (off > Math.max(3 * length, 5)) cuts.push(i + 1);
     // Missing slices leave a gap in one stack.
     else if (off > Math.max(0.1 * length, 0.02)) return [];
@@ -45,12 +46,12 @@ export function isOneVolume(images: ImageRecord[]): boolean {
   const normal = images[0] && normalOf(images[0]);
   if (!normal) return true;
   const slices = images
-    .map(({ position }) => ({ position: position!, depth: vecDot(position!, normal) }))
+    .map(({ position }) => ({ position: position!, depth: dot(position!, normal) }))
     .sort((a, b) => a.depth - b.depth);
   const gaps = slices.slice(1).map((slice, i) => slice.depth - slices[i]!.depth);
   const typical = upperMedian(gaps);
   return gaps.every((gap, i) => {
-    const shift = vecDistance(slices[i + 1]!.position, vecAdd(slices[i]!.position, normal, gap));
+    const shift = distance(slices[i + 1]!.position, add(slices[i]!.position, normal, gap));
     return gap >= NO_STEP && gap >= 0.9 * typical && gap <= 1.1 * typical && shift <= 0.1 * typical;
   });
 }

@@ -1,6 +1,6 @@
+import { isClose } from '../../geometry/vectors.ts';
 import type { ImageRecord } from '../../records/images.ts';
 import { UNKNOWN_UID } from '../../records/images.ts';
-import { vecClose } from '../vectors.ts';
 import { isOriginal } from './imageTypes.ts';
 import type { StackPart } from './repeats.ts';
 
@@ -50,10 +50,10 @@ export function matchingEchoStacks(parts: StackPart[]): boolean {
         image.echoNumber === first!.echoNumber &&
         SHARED.every((field) => image[field] === reference[field]) &&
         image.position !== undefined &&
-        vecClose(image.position, base[i]!.position!, 0.1) &&
+        isClose(image.position, base[i]!.position!, 0.1) &&
         image.rowDir !== undefined &&
-        vecClose(image.rowDir, rowDir, 0.0001) &&
-        vecClose(image.colDir!, colDir, 0.0001),
+        isClose(image.rowDir, rowDir, 0.0001) &&
+        isClose(image.colDir!, colDir, 0.0001),
     );
   });
 }

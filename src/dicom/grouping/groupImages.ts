@@ -1,6 +1,6 @@
 import type { ImageRecord } from '../../records/images.ts';
 import type { SeriesRecord, StudyRecord } from '../../records/series.ts';
-import { adcUnits } from '../adc.ts';
+import { adcUnits } from '../header/adc.ts';
 import { joinCardiacPhases } from './cardiacPhases.ts';
 import { groupBy } from './lists.ts';
 import { combineLocalizers } from './localizers.ts';

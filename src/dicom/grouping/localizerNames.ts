@@ -1,7 +1,7 @@
 /** Pictures for planning the other series, by their type and by the names that scanners and people give them. */
 import type { ImageRecord } from '../../records/images.ts';
 import type { SeriesRecord } from '../../records/series.ts';
-import { hasRecordedName } from '../recordedName.ts';
+import { hasRecordedName } from '../recognising/recordedName.ts';
 
 const LOCALIZER_NAME =
   /\b(locali[sz]er|scout|survey|surview|tri[-_ ]?pilot|3[-_ ]?plane|loc)\b|локалайзер|локализатор/i;

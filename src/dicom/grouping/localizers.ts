@@ -1,9 +1,12 @@
 /** Pictures for planning the other series. They are shown as one series, however many planes they hold. */
+
+import { normalOf } from '../../geometry/imagePlane.ts';
+import { dominant } from '../../geometry/planes.ts';
 import type { LocalizerPart, SeriesRecord } from '../../records/series.ts';
 import { legacySeriesOrder } from './legacyOrder.ts';
 import { isLocalizer, wasLocalizer } from './localizerNames.ts';
 import { byInstance } from './order.ts';
-import { dominantAxis, normalOf, planRanges, rangesFrom } from './planes.ts';
+import { planRanges, rangesFrom } from './planes.ts';
 import { unlabelledScout } from './unlabelledScout.ts';
 
 /** Images of a scout with seven slices in each plane. */
@@ -54,7 +57,7 @@ function localizerPlanes({ images }: SeriesRecord): Set<number> {
   return new Set(
     images.flatMap((image) => {
       const normal = normalOf(image);
-      return normal ? dominantAxis(normal) : [];
+      return normal ? dominant(normal) : [];
     }),
   );
 }

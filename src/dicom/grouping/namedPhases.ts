@@ -1,13 +1,14 @@
 /** Contrast phases taken breath-hold by breath-hold, each a series whose name ends in its phase. */
+
+import { normalOf } from '../../geometry/imagePlane.ts';
+import { dot } from '../../geometry/vectors.ts';
 import type { ImageRecord } from '../../records/images.ts';
 import type { PhaseList, SeriesRecord } from '../../records/series.ts';
-import { vecDot } from '../vectors.ts';
 import { joined, phaseLabel } from './labels.ts';
 import { groupBy } from './lists.ts';
 import { isLoose } from './phaseSeries.ts';
 import { linkPhases } from './phases.ts';
 import { phaseTimes, startOf } from './phaseTimes.ts';
-import { normalOf } from './planes.ts';
 import { matchesSubtractionGrid } from './subtractionGrid.ts';
 
 const BEFORE_CONTRAST = ['pre', 'precontrast', 'nativ', 'native', 'nat'];
@@ -97,14 +98,12 @@ function fits(images: ImageRecord[], native: ImageRecord[]): boolean {
     (image) =>
       image.position &&
       sameSequence(first, image) &&
-      [rowDir!, colDir!].every(
-        (axis) => Math.abs(vecDot(image.position!, axis) - vecDot(position, axis)) <= SAME_PLACE,
-      ),
+      [rowDir!, colDir!].every((axis) => Math.abs(dot(image.position!, axis) - dot(position, axis)) <= SAME_PLACE),
   );
   if (!inLine) return false;
-  const levels = native.flatMap((image) => (image.position ? vecDot(image.position, normal) : []));
+  const levels = native.flatMap((image) => (image.position ? dot(image.position, normal) : []));
   const shared = images.filter((image) => {
-    const level = vecDot(image.position!, normal);
+    const level = dot(image.position!, normal);
     return levels.some((other) => Math.abs(level - other) <= SAME_PLACE);
   });
   return shared.length >= LEAST_OVERLAP * Math.min(images.length, native.length);

@@ -1,11 +1,13 @@
 /** Axial slices along the spine that turn with the discs. They are read from level to level as one stack. */
+
+import { normalOf } from '../../geometry/imagePlane.ts';
+import { dot } from '../../geometry/vectors.ts';
 import type { ImageRecord } from '../../records/images.ts';
 import type { SeriesRecord } from '../../records/series.ts';
-import { vecDot } from '../vectors.ts';
 import { isOriginal } from './imageTypes.ts';
 import { legacySeriesOrder } from './legacyOrder.ts';
 import { byInstance } from './order.ts';
-import { normalOf, planRanges } from './planes.ts';
+import { planRanges } from './planes.ts';
 
 const SHARED = [
   'frameOfReference',
@@ -86,7 +88,7 @@ function turnsAlongSpine(images: ImageRecord[]): boolean {
   const normals = images.map((image) => normalOf(image)!);
   const first = normals[0]!;
   const up = Math.sign(first[2]);
-  const turns = normals.map((normal) => vecDot(normal, first));
+  const turns = normals.map((normal) => dot(normal, first));
   return (
     normals.every((normal) => normal[2] * up >= MOST_TILT) &&
     turns.every((turn) => turn >= MOST_TILT) &&

@@ -1,6 +1,7 @@
 /** Phases that the scanner stored as series of their own, one under the name of the other. */
+
+import { distance } from '../../geometry/vectors.ts';
 import type { PhaseList, SeriesRecord } from '../../records/series.ts';
-import { vecDistance } from '../vectors.ts';
 import { joined, phaseLabel } from './labels.ts';
 import { groupBy } from './lists.ts';
 import { linkPhases } from './phases.ts';
@@ -76,7 +77,7 @@ export function sameVolumeOverTime(list: SeriesRecord[]): boolean {
   const inPlace = list.every(({ images }) =>
     [0, -1].every((i, end) => {
       const { position } = images.at(i)!;
-      return position !== undefined && ends[end] !== undefined && vecDistance(position, ends[end]) <= 0.5;
+      return position !== undefined && ends[end] !== undefined && distance(position, ends[end]) <= 0.5;
     }),
   );
   const starts = list.toSorted((a, b) => a.number - b.number).map(startOf);

@@ -1,7 +1,10 @@
 /** Cuts a series into the stacks that are scrolled one by one: plane after plane, and in each plane its repeats. */
+
+import { normalOf } from '../../geometry/imagePlane.ts';
+import { dominant } from '../../geometry/planes.ts';
 import type { ImageRecord } from '../../records/images.ts';
 import type { SeriesRecord } from '../../records/series.ts';
-import { philipsQuantComponent } from '../quantityMaps.ts';
+import { philipsQuantComponent } from '../header/quantityMaps.ts';
 import { isComputedB } from './computedBValues.ts';
 import { ctBlocks } from './ctBlocks.ts';
 import { matchingEchoStacks } from './echoes.ts';
@@ -10,7 +13,7 @@ import { groupBy } from './lists.ts';
 import { byInstance } from './order.ts';
 import { linkPhases } from './phases.ts';
 import { phaseTimes } from './phaseTimes.ts';
-import { dominantAxis, normalOf, PLANE_NAMES, planeKey } from './planes.ts';
+import { PLANE_NAMES, planeKey } from './planes.ts';
 import { type StackPart, splitByRepeats } from './repeats.ts';
 import { rotationParts } from './rotation.ts';
 
@@ -44,7 +47,7 @@ function pictureSet(series: SeriesRecord): SeriesRecord {
 
 function planeLabel(image: ImageRecord, p: number): string {
   const normal = normalOf(image);
-  return normal ? PLANE_NAMES[dominantAxis(normal)] : `плоскость ${p + 1}`;
+  return normal ? PLANE_NAMES[dominant(normal)] : `плоскость ${p + 1}`;
 }
 
 function partsOfPlane(series: SeriesRecord, plane: ImageRecord[], p: number, label?: string): SeriesRecord[] {

@@ -1,23 +1,13 @@
 /** The plane that an image lies in. */
+
+import { dot } from '../../geometry/vectors.ts';
 import type { ImageRecord } from '../../records/images.ts';
-import type { Vector } from '../../records/points.ts';
 import type { PlanRange } from '../../records/series.ts';
-import { vecCross, vecDot } from '../vectors.ts';
 
 /** By the axis that the normal follows most: x, y, z. */
 export const PLANE_NAMES = ['Сагит.', 'Корон.', 'Акс.'] as const;
 
 const ONE_DEGREE = Math.cos(Math.PI / 180);
-
-export function normalOf({ rowDir, colDir }: ImageRecord): Vector | undefined {
-  return rowDir && colDir && vecCross(rowDir, colDir);
-}
-
-export function dominantAxis(v: Vector): 0 | 1 | 2 {
-  const [x, y, z] = v.map(Math.abs) as Vector;
-  if (x >= y && x >= z) return 0;
-  return y >= z ? 1 : 2;
-}
 
 /** Equal for images of one plane; empty without an orientation. */
 export function planeKey({ rowDir, colDir }: ImageRecord): string {
@@ -37,7 +27,7 @@ export function planRanges(images: ImageRecord[]): PlanRange[] {
 }
 
 function sameAngle(a: ImageRecord, b: ImageRecord): boolean {
-  return vecDot(a.rowDir!, b.rowDir!) >= ONE_DEGREE && vecDot(a.colDir!, b.colDir!) >= ONE_DEGREE;
+  return dot(a.rowDir!, b.rowDir!) >= ONE_DEGREE && dot(a.colDir!, b.colDir!) >= ONE_DEGREE;
 }
 
 export function rangesFrom(starts: number[], count: number): PlanRange[] {

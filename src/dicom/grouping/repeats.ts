@@ -1,10 +1,11 @@
 /** Stacks that lie over each other in one plane: b-values, echoes, phases and other repeats. */
+
+import { normalOf } from '../../geometry/imagePlane.ts';
+import { dot } from '../../geometry/vectors.ts';
 import type { ImageRecord } from '../../records/images.ts';
-import { vecDot } from '../vectors.ts';
 import { phaseLabel } from './labels.ts';
 import { areDistinct, groupBy } from './lists.ts';
 import { byInstance } from './order.ts';
-import { normalOf } from './planes.ts';
 
 /** One stack of a plane. */
 export interface StackPart {
@@ -20,7 +21,7 @@ const LEAST_SHARE = 0.8;
 export function splitByRepeats(images: ImageRecord[]): StackPart[] {
   const normal = images[0] && normalOf(images[0]);
   if (!normal || images.some((image) => !image.position)) return [{ images, kind: 'single' }];
-  const places = [...groupBy(images, (image) => Math.round(vecDot(image.position!, normal) * 10)).values()];
+  const places = [...groupBy(images, (image) => Math.round(dot(image.position!, normal) * 10)).values()];
   const repeats = places[0]!.length;
   if (repeats < 2 || places.some((place) => place.length !== repeats)) return byTime(images);
 

@@ -1,11 +1,12 @@
 /** Pictures taken around an axis, such as a turning projection: each lies in a plane of its own. */
+
+import { normalOf } from '../../geometry/imagePlane.ts';
+import { add, cross, dot } from '../../geometry/vectors.ts';
 import type { ImageRecord } from '../../records/images.ts';
 import type { Vector } from '../../records/points.ts';
 import type { SeriesRecord } from '../../records/series.ts';
-import { vecAdd, vecCross, vecDot } from '../vectors.ts';
 import { joined } from './labels.ts';
 import { byInstance } from './order.ts';
-import { normalOf } from './planes.ts';
 
 /** Fewer pictures don't play as a turn. */
 const LEAST_TURNING = 4;
@@ -17,7 +18,7 @@ export function rotationParts(series: SeriesRecord): SeriesRecord[] {
   const length = Math.hypot(...axis);
   const isAlong = (image: ImageRecord) => {
     const normal = normalOf(image);
-    return normal !== undefined && length > 0.000001 && Math.abs(vecDot(normal, axis)) / length > 0.5;
+    return normal !== undefined && length > 0.000001 && Math.abs(dot(normal, axis)) / length > 0.5;
   };
   const along = images.filter(isAlong);
   const turning = images.filter((image) => !isAlong(image));
@@ -32,8 +33,8 @@ function turningAxis(images: ImageRecord[]): Vector {
   const normals = images.map((image) => normalOf(image) ?? ([0, 0, 0] as Vector));
   return normals.slice(1).reduce<Vector>(
     (sum, normal, i) => {
-      const turn = vecCross(normals[i]!, normal);
-      return vecAdd(sum, turn, vecDot(turn, sum) < 0 ? -1 : 1);
+      const turn = cross(normals[i]!, normal);
+      return add(sum, turn, dot(turn, sum) < 0 ? -1 : 1);
     },
     [0, 0, 0],
   );

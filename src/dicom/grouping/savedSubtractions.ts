@@ -1,12 +1,13 @@
 /** Subtractions that this program made and saved. */
+
+import { normalOf } from '../../geometry/imagePlane.ts';
+import { dot } from '../../geometry/vectors.ts';
 import type { ImageRecord } from '../../records/images.ts';
 import type { PhaseList, SeriesRecord } from '../../records/series.ts';
-import { vecDot } from '../vectors.ts';
 import { joined } from './labels.ts';
 import { areDistinct, groupBy } from './lists.ts';
 import { linkPhases } from './phases.ts';
 import { phaseTimes } from './phaseTimes.ts';
-import { normalOf } from './planes.ts';
 import { matchesSubtractionGrid } from './subtractionGrid.ts';
 
 /** Makes records the phases of one subtraction. */
@@ -44,7 +45,7 @@ export function savedPhases(series: SeriesRecord): SeriesRecord[] | undefined {
 /** Every phase shows every slice once. */
 function sameSlices(phases: SeriesRecord[]): boolean {
   const normal = normalOf(phases[0]!.images[0]!)!;
-  const depth = (image: ImageRecord) => vecDot(image.position!, normal);
+  const depth = (image: ImageRecord) => dot(image.position!, normal);
   if (phases.some(({ images }) => images.some((image) => !image.position))) return false;
   const [grid, ...others] = phases.map(({ images }) => images.toSorted((a, b) => depth(a) - depth(b)));
   return (

@@ -1,5 +1,5 @@
+import { isClose, type Triple } from '../../geometry/vectors.ts';
 import type { ImageRecord } from '../../records/images.ts';
-import { type Triple, vecClose } from '../vectors.ts';
 
 /** Millimetres; directions agree within the same number. */
 const SAME_SIZE = 0.001;
@@ -25,5 +25,5 @@ function sameSize(a: number | undefined, b: number | undefined): boolean {
 }
 
 function areClose(a: Triple | undefined, b: Triple | undefined, tolerance: number): boolean {
-  return a !== undefined && b !== undefined && vecClose(a, b, tolerance);
+  return a !== undefined && b !== undefined && isClose(a, b, tolerance);
 }

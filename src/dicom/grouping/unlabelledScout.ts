@@ -2,14 +2,16 @@
  * Some exports leave out the names of planning pictures. What is left to know them by is their geometry: a few
  * slices in each of the three main planes, taken together.
  */
+
+import { normalOf } from '../../geometry/imagePlane.ts';
+import { dominant } from '../../geometry/planes.ts';
+import { dot } from '../../geometry/vectors.ts';
 import { type ImageRecord, UNKNOWN_UID } from '../../records/images.ts';
 import type { Vector } from '../../records/points.ts';
 import type { SeriesRecord } from '../../records/series.ts';
-import { hasRecordedName } from '../recordedName.ts';
-import { vecDot } from '../vectors.ts';
+import { hasRecordedName } from '../recognising/recordedName.ts';
 import { isOriginal } from './imageTypes.ts';
 import { groupBy } from './lists.ts';
-import { dominantAxis, normalOf } from './planes.ts';
 
 const SHARED = [
   'seriesUid',
@@ -106,12 +108,12 @@ function isPlainSlice(image: ImageRecord, oneFile: boolean): boolean {
 }
 
 function hasSquareDirections({ rowDir, colDir }: ImageRecord): boolean {
-  const isUnit = (v: Vector) => Math.abs(vecDot(v, v) - 1) < 0.002;
-  return rowDir && colDir ? isUnit(rowDir) && isUnit(colDir) && Math.abs(vecDot(rowDir, colDir)) < 0.001 : false;
+  const isUnit = (v: Vector) => Math.abs(dot(v, v) - 1) < 0.002;
+  return rowDir && colDir ? isUnit(rowDir) && isUnit(colDir) && Math.abs(dot(rowDir, colDir)) < 0.001 : false;
 }
 
 function isThreePlanes(images: ImageRecord[], sevens: boolean): boolean {
-  const planes = [...groupBy(images, (image) => dominantAxis(normalOf(image)!)).values()];
+  const planes = [...groupBy(images, (image) => dominant(normalOf(image)!)).values()];
   const nearMainPlanes = images.every((image) => Math.max(...normalOf(image)!.map(Math.abs)) >= NEAR_MAIN_PLANE);
   return nearMainPlanes && planes.length === 3 && planes.every((plane) => (sevens ? isSeven(plane) : isFew(plane)));
 }
@@ -125,7 +127,7 @@ function isSeven(plane: ImageRecord[]): boolean {
   const steps = stepsOf(plane);
   return (
     plane.length === 7 &&
-    plane.every((image) => Math.abs(vecDot(normalOf(image)!, normal)) >= PARALLEL) &&
+    plane.every((image) => Math.abs(dot(normalOf(image)!, normal)) >= PARALLEL) &&
     steps.every((step) => step >= LEAST_SEVENS_STEP && Math.abs(step - steps[0]!) <= 0.1)
   );
 }
@@ -133,6 +135,6 @@ function isSeven(plane: ImageRecord[]): boolean {
 /** From slice to slice along the normal of the first image. */
 function stepsOf(plane: ImageRecord[]): number[] {
   const normal = normalOf(plane[0]!)!;
-  const levels = plane.map((image) => vecDot(image.position!, normal)).sort((a, b) => a - b);
+  const levels = plane.map((image) => dot(image.position!, normal)).sort((a, b) => a - b);
   return levels.slice(1).map((level, i) => level - levels[i]!);
 }

@@ -3,7 +3,7 @@ import { availableParallelism } from 'node:os';
 import { join } from 'node:path';
 import type { FrameInfo } from '../../records/images.ts';
 import type { Program } from '../../shell/main/program.ts';
-import { COMPRESSED } from '../syntaxes.ts';
+import { COMPRESSED } from '../file/syntaxes.ts';
 import type { DicomTasks } from './dicom.worker.ts';
 import type { SeriesFacts } from './tags/readProtocol.ts';
 import { openWorkerPool } from './workerPool.ts';

@@ -1,12 +1,12 @@
 /** The point that the doctor located, in every window of its study. */
 
-import { hasPatientPlane, normalOf } from '../../geometry/imagePlane.ts';
-import { dot } from '../../geometry/vectors.ts';
+import { dropOnto, hasPatientPlane } from '../../geometry/imagePlane.ts';
 import { toScreen } from '../../geometry/viewTransform.ts';
 import { T } from '../../i18n/language.ts';
 import { annFont } from '../../kit/look/textSize.ts';
-import { fixed } from '../../measure/numbers.ts';
-import type { Vector, WindowPoint } from '../../records/points.ts';
+import { fixed } from '../../kit/wording/numbers.ts';
+import type { ImageRecord } from '../../records/images.ts';
+import type { ImagePoint, WindowPoint } from '../../records/points.ts';
 import { app } from '../app.ts';
 import { sameSpace } from '../spaces.ts';
 import type { Layer } from './layers.ts';
@@ -19,18 +19,20 @@ export function cursorOn(): boolean {
   return app.cursorOn || app.tools.left === 'cross' || app.tools.right === 'cross';
 }
 
-export const drawCursor: Layer = (viewport, context, image, transform) => {
+/** Where the located point lies on an image of its study. It means nothing in another coordinate system of the patient. */
+export function locatedOn(image: ImageRecord): { point: ImagePoint; away: number; inSlice: boolean } | undefined {
   const { locate } = app;
-  if (app.ortho || !locate || !cursorOn() || locate.study !== image.studyUid || !hasPatientPlane(image)) return;
-  // A point means nothing in another coordinate system of the patient.
-  if (!sameSpace(image, { studyUid: locate.study, frameOfReference: locate.frameOfReference })) return;
-  const d = locate.w.map((value, axis) => value - image.position[axis]!) as Vector;
-  const x = dot(d, image.rowDir) / image.colSpacing + 0.5;
-  const y = dot(d, image.colDir) / image.rowSpacing + 0.5;
-  const away = dot(d, normalOf(image)!);
-  const half = Math.max(0.5, (image.sliceThickness || 1) / 2);
-  const point = toScreen(transform, [x, y]);
-  const inSlice = Math.abs(away) <= half;
+  if (app.ortho || !locate || locate.study !== image.studyUid || !hasPatientPlane(image)) return undefined;
+  if (!sameSpace(image, { studyUid: locate.study, frameOfReference: locate.frameOfReference })) return undefined;
+  const { point, away } = dropOnto(image, locate.w);
+  return { point, away, inSlice: Math.abs(away) <= Math.max(0.5, (image.sliceThickness || 1) / 2) };
+}
+
+export const drawCursor: Layer = (viewport, context, image, transform) => {
+  const located = cursorOn() && locatedOn(image);
+  if (!located) return;
+  const { away, inSlice } = located;
+  const point = toScreen(transform, located.point);
 
   context.save();
   context.strokeStyle = context.fillStyle = inSlice ? IN_SLICE : BESIDE;

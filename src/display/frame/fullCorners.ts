@@ -1,8 +1,8 @@
 /** The corner texts at their richest: patient, series and how the image was taken. */
 import { T } from '../../i18n/language.ts';
-import { fmtDate } from '../../kit/dates.ts';
 import { use } from '../../kit/registry.ts';
-import { decimals } from '../../measure/numbers.ts';
+import { fmtDate } from '../../kit/wording/dates.ts';
+import { decimals } from '../../kit/wording/numbers.ts';
 import type { ImageRecord } from '../../records/images.ts';
 import type { ReformattedImage } from '../../records/volumes.ts';
 import { numberedSeriesTitle, ptName } from '../names.ts';

@@ -1,9 +1,8 @@
 /** The planes of the orthogonal reformat in each other's windows, with the handles that turn them. */
-import { hasPatientPlane } from '../../geometry/imagePlane.ts';
-import { dot } from '../../geometry/vectors.ts';
+import { dropOnto, hasPatientPlane } from '../../geometry/imagePlane.ts';
 import { toScreen } from '../../geometry/viewTransform.ts';
 import type { ImageRecord } from '../../records/images.ts';
-import type { Vector, WindowPoint } from '../../records/points.ts';
+import type { WindowPoint } from '../../records/points.ts';
 import type { ViewTransform } from '../../records/views.ts';
 import { app } from '../app.ts';
 import type { Viewport } from '../viewport.ts';
@@ -40,10 +39,7 @@ function crossing(image: ImageRecord, transform: ViewTransform, p0: WindowPoint,
   const centre = app.orthoCenter;
   const at = (along: number): WindowPoint => [p0[0] + dir[0] * along, p0[1] + dir[1] * along];
   if (!centre || !hasPatientPlane(image)) return at(len / 2);
-  const d = centre.map((value, axis) => value - image.position[axis]!) as Vector;
-  const x = dot(d, image.rowDir) / image.colSpacing + 0.5;
-  const y = dot(d, image.colDir) / image.rowSpacing + 0.5;
-  const screen = toScreen(transform, [x, y]);
+  const screen = toScreen(transform, dropOnto(image, centre).point);
   return at((screen[0] - p0[0]) * dir[0] + (screen[1] - p0[1]) * dir[1]);
 }
 

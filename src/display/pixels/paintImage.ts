@@ -1,5 +1,5 @@
 /** Paints an image pixel for pixel; the window then lays the picture on the screen. */
-import { xrayTone } from '../../dicom/xrayDisplay.ts';
+import { xrayTone } from '../../dicom/header/xrayDisplay.ts';
 import type { ImageRecord } from '../../records/images.ts';
 import type { ViewState } from '../../records/views.ts';
 import { CLUTS, type ColourTable } from './colourTables.ts';

@@ -2,7 +2,7 @@
  * Which images hold their pixels. A window keeps the headers of all open images, and the pixels of those that are
  * shown, were shown lately or are needed by a computation.
  */
-import { loadPixels } from '../../dicom/pixels.ts';
+import { loadPixels } from '../../dicom/pixels/pixels.ts';
 import { use } from '../../kit/registry.ts';
 import type { ImageRecord } from '../../records/images.ts';
 import type { SeriesRecord } from '../../records/series.ts';

@@ -1,5 +1,5 @@
 /** Brightness presets: a window's width and centre from a named choice. */
-import { xrayDisplay } from '../../dicom/xrayDisplay.ts';
+import { xrayDisplay } from '../../dicom/header/xrayDisplay.ts';
 import type { ImageRecord } from '../../records/images.ts';
 import type { ViewState } from '../../records/views.ts';
 import { percentiles } from '../pixels/percentiles.ts';

@@ -1,5 +1,5 @@
 /** The little pictures in the list of presets: the window's own slice as each preset would show it. */
-import { xrayTone } from '../../dicom/xrayDisplay.ts';
+import { xrayTone } from '../../dicom/header/xrayDisplay.ts';
 import type { ImageRecord } from '../../records/images.ts';
 import { isInverted } from '../pixels/paintImage.ts';
 import { percentiles } from '../pixels/percentiles.ts';

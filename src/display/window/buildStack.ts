@@ -1,12 +1,12 @@
 /** The slices that a window scrolls through, resliced from the series' volume where needed. */
 import { use } from '../../kit/registry.ts';
+import { showStatus } from '../../kit/status/status.ts';
 import type { Orientation, SlabRequest, SlabSetting, SliceStack, Volume } from '../../records/volumes.ts';
 import { buildVolume } from '../../volumes/buildVolume.ts';
 import { obliqueStack } from '../../volumes/obliqueStack.ts';
 import { reslice } from '../../volumes/reslice.ts';
 import { volumeGeometry } from '../../volumes/volumeGeometry.ts';
 import { dropUnusedVolumes, withPinned } from '../pixels/pixelCache.ts';
-import { showStatus } from '../status.ts';
 import type { Viewport } from '../viewport.ts';
 import { nativeStack } from './nativeStack.ts';
 import { backgroundSlab } from './obliqueSlab.ts';

@@ -1,4 +1,5 @@
 /** The strip beside the active image: its slices, its slab and the marks of what was found on it. */
+import { distance } from '../../geometry/vectors.ts';
 import { T } from '../../i18n/language.ts';
 import { el } from '../../kit/dom.ts';
 import { use } from '../../kit/registry.ts';
@@ -11,7 +12,7 @@ import type { Viewport } from '../viewport.ts';
 export function stepMm({ stack, image }: Viewport): number {
   if (stack?.step) return stack.step;
   const [first, second] = [stack?.positionOf(0), stack?.positionOf(1)];
-  const gap = first && second ? Math.hypot(...first.map((value, axis) => value - second[axis]!)) : 0;
+  const gap = first && second ? distance(first, second) : 0;
   return gap || image?.spacingBetween || image?.sliceThickness || 1;
 }
 

@@ -1,4 +1,4 @@
-import { onPageChange, unheard } from '../pageTending.ts';
+import { onPageChange, unheard } from '../page/pageTending.ts';
 import { chosenPlaces, isInHeart, isMenu, type Place, placeOf, takesPill } from './boxes.ts';
 import { isStrict, notePress } from './pick.ts';
 import { createPill, type Pill, type PillKind } from './pill.ts';

@@ -3,6 +3,8 @@
  * held, then the key's place on the keyboard, so that it is the same key in every layout. Empty means no key.
  */
 
+import { T } from '../../i18n/language.ts';
+
 /** What of a key press makes its combination. */
 export type KeyPress = Pick<KeyboardEvent, 'code' | 'shiftKey' | 'ctrlKey' | 'altKey' | 'metaKey'>;
 
@@ -49,7 +51,7 @@ export function combinationName(combination: string, isMac: boolean): string {
   const rest = primary ? combination.slice(PRIMARY.length) : combination;
   const shift = rest.startsWith(SHIFT);
   const code = shift ? rest.slice(SHIFT.length) : rest;
-  const key = NAMES[code] ?? code.replace(/^(Key|Digit)/, '').replace(/^Numpad/, 'Num ');
+  const key = T(NAMES[code]) ?? code.replace(/^(Key|Digit)/, '').replace(/^Numpad/, 'Num ');
   if (primary && !isMac) return `Ctrl+${shift ? 'Shift+' : ''}${key}`;
   return (primary ? '⌘' : '') + (shift ? '⇧' : '') + key;
 }

@@ -1,5 +1,5 @@
 import { el } from '../dom.ts';
-import { tendPage } from '../pageTending.ts';
+import { tendPage } from '../page/pageTending.ts';
 import { provide } from '../registry.ts';
 import { colours, type drawings } from './icons.json';
 

@@ -1,5 +1,5 @@
 /** Menus whose entries are commands. */
-import { commandOf, keyOf, runCommand } from '../commands.ts';
+import { commandOf, keyOf, runCommand } from '../commands/commands.ts';
 import { iconPath } from '../look/icons.ts';
 import { openMenu } from './dropdown.ts';
 import type { MenuEntry, MenuItem } from './menuItems.ts';

@@ -1,6 +1,6 @@
-import { addCommands } from '../commands.ts';
+import { addCommands } from '../commands/commands.ts';
+import { chooseTheme, type ThemeChoice } from '../page/theme.ts';
 import { pref } from '../preferences/preferences.ts';
-import { chooseTheme, type ThemeChoice } from '../theme.ts';
 import { openMenu } from './dropdown.ts';
 
 const THEMES: { id: ThemeChoice; name: string; icon: string }[] = [

@@ -1,5 +1,5 @@
 import { el } from '../dom.ts';
-import { restingWaves } from '../waves.ts';
+import { restingWaves } from './waves.ts';
 
 const PIECES = ['label', 'info', 'more', 'percent', 'left'] as const;
 export type RowTexts = Record<(typeof PIECES)[number], string>;

@@ -1,6 +1,6 @@
+import { fixed } from '../../kit/wording/numbers.ts';
 import type { ImageRecord } from '../../records/images.ts';
 import type { Measurement } from '../../records/measurements.ts';
-import { fixed } from '../numbers.ts';
 import { isClosed } from '../tools.ts';
 import { isCt, regionStats } from './regionStats.ts';
 

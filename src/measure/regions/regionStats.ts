@@ -1,6 +1,6 @@
 /** What the pixels inside a region measure. */
-import { scannerMeasuredAdc } from '../../dicom/adc.ts';
-import { OUTSIDE_BELOW } from '../../dicom/values.ts';
+import { scannerMeasuredAdc } from '../../dicom/header/adc.ts';
+import { OUTSIDE_BELOW } from '../../dicom/pixels/values.ts';
 import type { ImageRecord } from '../../records/images.ts';
 import type { Mark } from '../mark.ts';
 import { isClosed } from '../tools.ts';

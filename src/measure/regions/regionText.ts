@@ -1,8 +1,9 @@
 /** The values that stand beside a closed region. */
+
+import { fixed, fmtVal } from '../../kit/wording/numbers.ts';
 import type { ImageRecord } from '../../records/images.ts';
 import type { Mark } from '../mark.ts';
 import { hasSpacing } from '../millimetres.ts';
-import { fixed, fmtVal } from '../numbers.ts';
 import { ADC_UNIT, isEadc } from '../valueText.ts';
 import { areaOf } from './area.ts';
 import { eachSpanInside, isCt, measuredShape, regionStats } from './regionStats.ts';

@@ -2,14 +2,14 @@
 import { app } from '../../display/app.ts';
 import { ensurePixels } from '../../display/pixels/pixelCache.ts';
 import { drawAll } from '../../display/redraw.ts';
-import { showStatus } from '../../display/status.ts';
 import type { Viewport } from '../../display/viewport.ts';
 import { T } from '../../i18n/language.ts';
+import { showStatus } from '../../kit/status/status.ts';
+import { savedMeasure } from '../../marks/earlierLists.ts';
+import { findImages } from '../../marks/heldImages.ts';
+import { markOnSlice } from '../../marks/onSlice.ts';
 import { labelText } from '../../measure/labelText.ts';
 import type { Mark } from '../../measure/mark.ts';
-import { savedMeasure } from '../../measure/onScreen/earlierLists.ts';
-import { findImages } from '../../measure/onScreen/heldImages.ts';
-import { markOnSlice } from '../../measure/onScreen/onSlice.ts';
 import type { DrawnMeasurement } from '../../records/measurements.ts';
 import { studyOf } from '../../studies/studySet.ts';
 import { jump, type Place } from '../jump.ts';

@@ -3,7 +3,7 @@ import { app } from '../../display/app.ts';
 import { T } from '../../i18n/language.ts';
 import { el } from '../../kit/dom.ts';
 import { hotkeys } from '../../kit/hotkeys/hotkeys.ts';
-import { savedMeasure } from '../../measure/onScreen/earlierLists.ts';
+import { savedMeasure } from '../../marks/earlierLists.ts';
 import type { Measurement } from '../../records/measurements.ts';
 import { copyFinding, nameFinding, showFinding, toggleShape } from './actions.ts';
 import { type Finding, findingTitle, hasResult } from './findings.ts';

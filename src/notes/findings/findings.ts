@@ -1,16 +1,17 @@
 /** The measurements of a study as the panel lists them. */
+
+import { seriesOfMeasureKey } from '../../dicom/recognising/savedSeries.ts';
 import { normalOf } from '../../geometry/imagePlane.ts';
+import { planeOf } from '../../geometry/planes.ts';
 import { T } from '../../i18n/language.ts';
+import { legacyNativeMeasureView } from '../../marks/earlierLists.ts';
+import { hasHome } from '../../marks/heldImages.ts';
+import { studyMeasureLists } from '../../marks/lists.ts';
 import type { Mark } from '../../measure/mark.ts';
-import { legacyNativeMeasureView } from '../../measure/onScreen/earlierLists.ts';
-import { hasHome } from '../../measure/onScreen/heldImages.ts';
-import { studyMeasureLists } from '../../measure/onScreen/lists.ts';
 import { BY_ID } from '../../measure/tools.ts';
 import type { Measurement } from '../../records/measurements.ts';
 import type { SeriesRecord, StudyRecord } from '../../records/series.ts';
 import type { Orientation } from '../../records/volumes.ts';
-import { seriesOfMeasureKey } from '../../studies/savedSeries.ts';
-import { planeOf } from '../../volumes/planes.ts';
 
 export interface Finding {
   /** As it is stored. */

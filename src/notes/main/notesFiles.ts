@@ -1,6 +1,6 @@
 import { mkdir, rm } from 'node:fs/promises';
 import { join } from 'node:path';
-import { uidName } from '../../dicom/uids.ts';
+import { uidName } from '../../dicom/file/uids.ts';
 import type { NotesFile } from '../../records/notes.ts';
 import { readRecord, setAside, writeWhole } from '../../shell/main/wholeFile.ts';
 import { isEmpty, type Untested } from '../mergeNotes.ts';

@@ -1,6 +1,6 @@
 import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { isUid } from '../../dicom/uids.ts';
+import { isUid } from '../../dicom/file/uids.ts';
 import type { Program } from '../../shell/main/program.ts';
 import { hasMarks } from '../mergeNotes.ts';
 

@@ -1,6 +1,6 @@
 import { readdir } from 'node:fs/promises';
 import { join } from 'node:path';
-import { isUid } from '../../dicom/uids.ts';
+import { isUid } from '../../dicom/file/uids.ts';
 import type { Program } from '../../shell/main/program.ts';
 
 /**

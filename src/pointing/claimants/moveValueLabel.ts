@@ -2,11 +2,11 @@
 import { app } from '../../display/app.ts';
 import { showHint } from '../../display/hints.ts';
 import { drawAll } from '../../display/redraw.ts';
-import { showStatus } from '../../display/status.ts';
 import type { Viewport } from '../../display/viewport.ts';
 import { imageShift } from '../../geometry/viewTransform.ts';
 import { T } from '../../i18n/language.ts';
 import { use } from '../../kit/registry.ts';
+import { showStatus } from '../../kit/status/status.ts';
 import type { Mark } from '../../measure/mark.ts';
 import type { Claim, Press } from '../press.ts';
 

@@ -2,9 +2,9 @@
 import { app } from '../../display/app.ts';
 import { showHint } from '../../display/hints.ts';
 import { drawAll } from '../../display/redraw.ts';
-import { showStatus } from '../../display/status.ts';
 import { T } from '../../i18n/language.ts';
 import { use } from '../../kit/registry.ts';
+import { showStatus } from '../../kit/status/status.ts';
 import { catchable, pointsOf } from '../hits/groupAt.ts';
 import { hitAt } from '../hits/hitAt.ts';
 import type { Claim, Press } from '../press.ts';

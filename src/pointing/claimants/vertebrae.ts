@@ -2,13 +2,13 @@
 import { app } from '../../display/app.ts';
 import { showHint } from '../../display/hints.ts';
 import { drawAll } from '../../display/redraw.ts';
-import { showStatus } from '../../display/status.ts';
 import type { Viewport } from '../../display/viewport.ts';
 import { hasPatientPlane } from '../../geometry/imagePlane.ts';
 import { imageShift } from '../../geometry/viewTransform.ts';
 import { T } from '../../i18n/language.ts';
-import { plural } from '../../kit/plural.ts';
 import { use } from '../../kit/registry.ts';
+import { showStatus } from '../../kit/status/status.ts';
+import { plural } from '../../kit/wording/plural.ts';
 import type { VertebraLabel } from '../../records/measurements.ts';
 import { studyOf } from '../../studies/studySet.ts';
 import type { Claim, Press } from '../press.ts';

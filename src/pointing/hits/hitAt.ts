@@ -1,8 +1,8 @@
 /** Which measurement lies under a point of the window. The one drawn on top wins. */
 import type { Viewport } from '../../display/viewport.ts';
+import { markOnSlice } from '../../marks/onSlice.ts';
 import { labelAt } from '../../measure/drawing/labels.ts';
 import { hitTest } from '../../measure/hitTest.ts';
-import { markOnSlice } from '../../measure/onScreen/onSlice.ts';
 import type { Measurement } from '../../records/measurements.ts';
 import type { ViewTransform } from '../../records/views.ts';
 

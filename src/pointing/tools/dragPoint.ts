@@ -1,11 +1,11 @@
 /** Changing a shape by one of its points. */
 import { drawAll } from '../../display/redraw.ts';
-import { showStatus } from '../../display/status.ts';
 import { byId } from '../../kit/dom.ts';
 import { use } from '../../kit/registry.ts';
+import { showStatus } from '../../kit/status/status.ts';
+import { updateDerived } from '../../marks/derived.ts';
 import type { Mark } from '../../measure/mark.ts';
 import { mmDist, shapePts, turnedLines } from '../../measure/millimetres.ts';
-import { updateDerived } from '../../measure/onScreen/derived.ts';
 import { editOpenCurve } from '../../measure/openCurve.ts';
 import type { Measurement } from '../../records/measurements.ts';
 import type { ImagePoint } from '../../records/points.ts';

@@ -1,7 +1,7 @@
 /** Shapes that one drag draws. */
 import { app } from '../../display/app.ts';
 import { drawAll } from '../../display/redraw.ts';
-import type { Draft } from '../../measure/onScreen/draft.ts';
+import type { Draft } from '../../marks/draft.ts';
 import { screenDistance } from '../../measure/openCurve.ts';
 import type { RoiTool } from '../../measure/tools.ts';
 import type { ImagePoint } from '../../records/points.ts';

@@ -2,10 +2,10 @@
 
 import { showToolHint } from '../../display/hints.ts';
 import { drawAll } from '../../display/redraw.ts';
-import { showStatus } from '../../display/status.ts';
 import { T } from '../../i18n/language.ts';
+import { showStatus } from '../../kit/status/status.ts';
+import type { Draft } from '../../marks/draft.ts';
 import { type GrowContour, GrowCore } from '../../measure/growCore.ts';
-import type { Draft } from '../../measure/onScreen/draft.ts';
 import type { Claim, Press } from '../press.ts';
 import { finishDrawn } from './drawn.ts';
 

@@ -1,7 +1,8 @@
 /** Moving measurements along their slice. */
 import type { Viewport } from '../../display/viewport.ts';
+import { add } from '../../geometry/vectors.ts';
+import { updateDerived } from '../../marks/derived.ts';
 import type { Mark } from '../../measure/mark.ts';
-import { updateDerived } from '../../measure/onScreen/derived.ts';
 import type { Measurement, VertebraLabel } from '../../records/measurements.ts';
 import type { ImagePoint, PatientPoint } from '../../records/points.ts';
 import type { Motion, Press } from '../press.ts';
@@ -25,6 +26,6 @@ export function labelMover({ viewport, image, transform }: Press, label: Vertebr
   const { pos } = label;
   return ({ dx, dy }) => {
     const shift = viewport.screenDir(image, transform, dx, dy);
-    if (shift) label.pos = pos.map((value, axis) => value + shift[axis]!) as PatientPoint;
+    if (shift) label.pos = add(pos, shift) as PatientPoint;
   };
 }

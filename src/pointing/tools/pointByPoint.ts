@@ -5,13 +5,13 @@
 
 import { app } from '../../display/app.ts';
 import { showToolHint } from '../../display/hints.ts';
-import { showStatus } from '../../display/status.ts';
 import type { Viewport } from '../../display/viewport.ts';
 import { samePt, toScreen } from '../../geometry/viewTransform.ts';
 import { T } from '../../i18n/language.ts';
-import { cobbPlanes } from '../../measure/onScreen/cobb.ts';
-import type { Draft } from '../../measure/onScreen/draft.ts';
-import { imageOfSlice } from '../../measure/onScreen/slicePlanes.ts';
+import { showStatus } from '../../kit/status/status.ts';
+import { cobbPlanes } from '../../marks/cobb.ts';
+import type { Draft } from '../../marks/draft.ts';
+import { imageOfSlice } from '../../marks/slicePlanes.ts';
 import { BY_ID, type RoiTool } from '../../measure/tools.ts';
 import type { ImagePoint } from '../../records/points.ts';
 import { canMeasureCtr } from '../../viewer/menus/measurementMenu.ts';

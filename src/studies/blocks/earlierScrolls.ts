@@ -4,9 +4,9 @@
  */
 import { groupBy } from '../../dicom/grouping/lists.ts';
 import { normalOf } from '../../geometry/imagePlane.ts';
+import { planeOf } from '../../geometry/planes.ts';
 import type { ImageRecord } from '../../records/images.ts';
 import type { SeriesRecord, StudyRecord } from '../../records/series.ts';
-import { planeOf } from '../../volumes/planes.ts';
 import { cleanedName } from './blockNames.ts';
 
 /** The head is up. */

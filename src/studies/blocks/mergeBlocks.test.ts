@@ -2,8 +2,8 @@ import { expect, test } from 'vitest';
 import { readStudy } from '../../../test/studies/images.ts';
 import type { SeriesDescription } from '../../../test/studies/study.ts';
 import { groupImages } from '../../dicom/grouping/groupImages.ts';
+import { legacyNativeFrameMap } from '../../dicom/recognising/savedSeries.ts';
 import type { SeriesRecord } from '../../records/series.ts';
-import { legacyNativeFrameMap } from '../savedSeries.ts';
 import { mergeBlocks } from './mergeBlocks.ts';
 
 type Place = [x: number, y: number, z: number];

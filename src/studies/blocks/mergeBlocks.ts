@@ -3,8 +3,8 @@
  * which joins the study beside them.
  */
 import { groupBy } from '../../dicom/grouping/lists.ts';
+import { areaGroup, findArea, hangArea } from '../../dicom/recognising/bodyAreas.ts';
 import type { SeriesRecord, StudyRecord } from '../../records/series.ts';
-import { areaGroup, findArea, hangArea } from '../bodyAreas.ts';
 import { axialBlockKey } from './blockKey.ts';
 import { joinByLevel } from './byLevel.ts';
 import { joinByNumber } from './byNumber.ts';

@@ -1,7 +1,8 @@
 /** Folded patients and studies. Folding changes marks only: the column stays as it is. */
+
+import { keyOfStudy, likelySamePatient } from '../../dicom/recognising/samePatient.ts';
 import { app } from '../../display/app.ts';
 import type { PatientRecord, StudyRecord } from '../../records/series.ts';
-import { keyOfStudy, likelySamePatient } from '../samePatient.ts';
 
 export const patientFold = ({ key }: PatientRecord): string => `p:${key}`;
 export const studyFold = (study: StudyRecord): string => `s:${keyOfStudy(study)}`;

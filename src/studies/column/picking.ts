@@ -1,6 +1,6 @@
 /** Series that the doctor picks with Shift, to open them together. */
 import { app } from '../../display/app.ts';
-import { showStatus } from '../../display/status.ts';
+import { showStatus } from '../../kit/status/status.ts';
 import type { SeriesRecord } from '../../records/series.ts';
 import { allSeries } from '../studySet.ts';
 

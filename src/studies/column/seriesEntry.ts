@@ -1,9 +1,9 @@
 /** One series in the column: its picture, its name, and what the mouse does with it. */
 import { app } from '../../display/app.ts';
 import { seriesTitle } from '../../display/names.ts';
-import { showStatus } from '../../display/status.ts';
 import { T } from '../../i18n/language.ts';
 import { el } from '../../kit/dom.ts';
+import { showStatus } from '../../kit/status/status.ts';
 import type { SeriesRecord } from '../../records/series.ts';
 import { fuseInto } from '../compare/fuseMode.ts';
 import { partOf } from '../seriesNames.ts';

@@ -1,9 +1,10 @@
 /** Comparison with studies that have to be opened, or chosen, first. */
+
+import { likelySamePatient } from '../../dicom/recognising/samePatient.ts';
 import { app } from '../../display/app.ts';
-import { showStatus } from '../../display/status.ts';
 import { T } from '../../i18n/language.ts';
 import { use } from '../../kit/registry.ts';
-import { likelySamePatient } from '../samePatient.ts';
+import { showStatus } from '../../kit/status/status.ts';
 import { allSeries, studyOf } from '../studySet.ts';
 import { compareWith } from './comparison.ts';
 import { compareTargets, priorStudies } from './otherStudies.ts';

@@ -1,12 +1,13 @@
 /** Two studies side by side: the one being read on the left, the other on the right. */
+
+import { keyOfStudy } from '../../dicom/recognising/samePatient.ts';
 import { app } from '../../display/app.ts';
 import { drawAll, refreshUi } from '../../display/redraw.ts';
-import { showStatus } from '../../display/status.ts';
 import type { Viewport } from '../../display/viewport.ts';
 import { T } from '../../i18n/language.ts';
 import { use } from '../../kit/registry.ts';
+import { showStatus } from '../../kit/status/status.ts';
 import type { SeriesRecord } from '../../records/series.ts';
-import { keyOfStudy } from '../samePatient.ts';
 import { studyOf } from '../studySet.ts';
 import { compareAnchor } from './compareScroll.ts';
 import { matchSeries } from './matchSeries.ts';

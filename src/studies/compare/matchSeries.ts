@@ -1,8 +1,9 @@
 /** Which series of one study answers to a series of another. */
+
+import { auxiliarySeries } from '../../dicom/recognising/mainSeries.ts';
+import { planeOfSeries, seriesRole } from '../../dicom/recognising/seriesRole.ts';
 import type { SeriesRecord, StudyRecord } from '../../records/series.ts';
 import { descWords, sharedWords } from '../layouts/roleScore.ts';
-import { planeOfSeries, seriesRole } from '../layouts/seriesRole.ts';
-import { auxiliarySeries } from '../seriesOrder.ts';
 import { studyOf } from '../studySet.ts';
 
 /** A planning stack of one plane is no longer. */

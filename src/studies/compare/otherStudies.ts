@@ -1,14 +1,15 @@
 /** With what a study can be compared: other open studies, and earlier ones of the patient in the database. */
+
+import { likelySamePatient } from '../../dicom/recognising/samePatient.ts';
 import { app } from '../../display/app.ts';
 import { ptName } from '../../display/names.ts';
 import type { Viewport } from '../../display/viewport.ts';
 import { T } from '../../i18n/language.ts';
-import { fmtDate } from '../../kit/dates.ts';
 import { iconPath } from '../../kit/look/icons.ts';
 import type { MenuEntry, MenuItem } from '../../kit/menu/menuItems.ts';
+import { fmtDate } from '../../kit/wording/dates.ts';
 import type { StudyRecord } from '../../records/series.ts';
 import type { StudyListEntry } from '../../records/studies.ts';
-import { likelySamePatient } from '../samePatient.ts';
 import { studyOf } from '../studySet.ts';
 
 /** Dates are YYYYMMDD; studies without one come last. */

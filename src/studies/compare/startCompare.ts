@@ -1,5 +1,5 @@
 import { app } from '../../display/app.ts';
-import { addCommands } from '../../kit/commands.ts';
+import { addCommands } from '../../kit/commands/commands.ts';
 import { provide, use } from '../../kit/registry.ts';
 import { pressCompare } from './compareButton.ts';
 import { compareAnchor, syncCompare } from './compareScroll.ts';

@@ -1,12 +1,13 @@
 /** Puts the series of a study into the windows of a layout. */
+
+import { mainFirst } from '../../dicom/recognising/mainSeries.ts';
+import { seriesRole } from '../../dicom/recognising/seriesRole.ts';
 import { app } from '../../display/app.ts';
 import { validGrid } from '../../display/gridSpec.ts';
 import { use } from '../../kit/registry.ts';
 import type { SeriesRecord, StudyRecord } from '../../records/series.ts';
-import { mainFirst } from '../seriesOrder.ts';
 import type { DocLayout } from './docLayouts.ts';
 import { roleScore, SUITS } from './roleScore.ts';
-import { seriesRole } from './seriesRole.ts';
 
 type Placed = Map<number, SeriesRecord>;
 

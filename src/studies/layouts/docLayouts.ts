@@ -1,9 +1,10 @@
 /** The doctor's layouts: what stands in which window, and for which studies. */
+
+import { areaFits, hangArea } from '../../dicom/recognising/bodyAreas.ts';
+import { type SeriesRole, seriesRole } from '../../dicom/recognising/seriesRole.ts';
 import { validGrid } from '../../display/gridSpec.ts';
 import { loadPref, savePref } from '../../kit/preferences/preferences.ts';
 import type { StudyRecord } from '../../records/series.ts';
-import { areaFits, hangArea } from '../bodyAreas.ts';
-import { type SeriesRole, seriesRole } from './seriesRole.ts';
 
 export interface DocLayout {
   name: string;

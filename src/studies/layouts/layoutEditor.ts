@@ -1,7 +1,7 @@
 /** The dialog with all layouts of the doctor: names, order, and which open by themselves. */
 import { app } from '../../display/app.ts';
+import { openModal } from '../../kit/dialogs/modal.ts';
 import { el } from '../../kit/dom.ts';
-import { openModal } from '../../kit/modal.ts';
 import { use } from '../../kit/registry.ts';
 import { type DocLayout, docLayouts, saveDocLayouts } from './docLayouts.ts';
 import { ruleText } from './layoutTexts.ts';

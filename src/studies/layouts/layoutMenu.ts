@@ -1,11 +1,12 @@
 /** The list of the doctor's layouts, and what its entries do. */
+
+import { areaGroup, areaName } from '../../dicom/recognising/bodyAreas.ts';
 import { app } from '../../display/app.ts';
-import { showStatus } from '../../display/status.ts';
 import { iconPath } from '../../kit/look/icons.ts';
 import { closeContext, contextMenu, isContextOpen } from '../../kit/menu/contextMenu.ts';
 import type { MenuEntry, MenuItem } from '../../kit/menu/menuItems.ts';
+import { showStatus } from '../../kit/status/status.ts';
 import type { StudyRecord } from '../../records/series.ts';
-import { areaGroup, areaName } from '../bodyAreas.ts';
 import { leaveModes } from '../leaveModes.ts';
 import { studyOf } from '../studySet.ts';
 import { applyDocLayout } from './applyDocLayout.ts';

@@ -1,8 +1,9 @@
 /** How layouts, the studies that they suit and the series in their windows are named. */
+
+import { areaGroup, areaName } from '../../dicom/recognising/bodyAreas.ts';
+import type { SeriesRole } from '../../dicom/recognising/seriesRole.ts';
 import type { StandardPlane } from '../../records/volumes.ts';
-import { areaGroup, areaName } from '../bodyAreas.ts';
 import type { DocLayout } from './docLayouts.ts';
-import type { SeriesRole } from './seriesRole.ts';
 
 export const PLANE_SHORT: Record<StandardPlane, string> = { axial: 'акс', sagittal: 'саг', coronal: 'кор' };
 

@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest';
+import { seriesRole } from '../../dicom/recognising/seriesRole.ts';
 import type { ImageRecord } from '../../records/images.ts';
 import type { SeriesRecord } from '../../records/series.ts';
 import { placeSeries } from './applyDocLayout.ts';
 import { READY_LAYOUTS } from './docLayouts.ts';
 import { roleName } from './layoutTexts.ts';
 import { roleScore } from './roleScore.ts';
-import { seriesRole } from './seriesRole.ts';
 
 function series(desc: string, images = 20): SeriesRecord {
   return { uid: desc, desc, number: 1, modality: 'MR', images: Array(images).fill({} as ImageRecord) };

@@ -1,6 +1,7 @@
 /** How well a series suits a window of a layout. */
+
+import type { SeriesRole } from '../../dicom/recognising/seriesRole.ts';
 import type { SeriesRecord } from '../../records/series.ts';
-import type { SeriesRole } from './seriesRole.ts';
 
 /** Fewer points are a coincidence. */
 export const SUITS = 7;

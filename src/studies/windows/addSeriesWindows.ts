@@ -1,9 +1,9 @@
 /** Gives series windows of their own. Windows that show something keep their place and their view. */
 import { app } from '../../display/app.ts';
 import { gridSize, layoutForCount } from '../../display/gridSpec.ts';
-import { showStatus } from '../../display/status.ts';
 import type { Viewport } from '../../display/viewport.ts';
 import { use } from '../../kit/registry.ts';
+import { showStatus } from '../../kit/status/status.ts';
 import type { SeriesRecord } from '../../records/series.ts';
 
 const MOST = 64;

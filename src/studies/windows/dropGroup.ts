@@ -1,10 +1,10 @@
 /** A folder dropped on a window opens what is read, not every series it holds. */
 import { app } from '../../display/app.ts';
 import { refreshUi } from '../../display/redraw.ts';
-import { showStatus } from '../../display/status.ts';
 import type { Viewport } from '../../display/viewport.ts';
 import { T } from '../../i18n/language.ts';
 import { use } from '../../kit/registry.ts';
+import { showStatus } from '../../kit/status/status.ts';
 import type { SeriesRecord } from '../../records/series.ts';
 import type { SeriesFolder } from '../folders.ts';
 import { addSeriesWindows, filledWindows } from './addSeriesWindows.ts';

@@ -1,7 +1,7 @@
+import { mainFirst } from '../../dicom/recognising/mainSeries.ts';
 import { app } from '../../display/app.ts';
 import type { Viewport } from '../../display/viewport.ts';
 import type { SeriesRecord } from '../../records/series.ts';
-import { mainFirst } from '../seriesOrder.ts';
 import { patientSeries } from '../studySet.ts';
 
 /** Gives empty windows the patient's series that nobody shows yet; after those, the others again. */

@@ -1,9 +1,9 @@
 import { app } from '../../display/app.ts';
 import { refreshUi } from '../../display/redraw.ts';
-import { showStatus } from '../../display/status.ts';
 import type { Viewport } from '../../display/viewport.ts';
 import { T } from '../../i18n/language.ts';
 import { use } from '../../kit/registry.ts';
+import { showStatus } from '../../kit/status/status.ts';
 import type { LinkKind } from '../../records/monitors.ts';
 import type { SeriesRecord } from '../../records/series.ts';
 import type { SeriesFolder } from '../folders.ts';

@@ -1,9 +1,9 @@
 import { app } from '../../display/app.ts';
 import { LAYOUTS, layoutForCount } from '../../display/gridSpec.ts';
 import { refreshUi } from '../../display/redraw.ts';
-import { showStatus } from '../../display/status.ts';
 import type { Viewport } from '../../display/viewport.ts';
 import { use } from '../../kit/registry.ts';
+import { showStatus } from '../../kit/status/status.ts';
 import type { SeriesRecord } from '../../records/series.ts';
 import { addSeriesWindows, filledWindows, sayDragInstead } from './addSeriesWindows.ts';
 import { levelLike } from './levelLike.ts';

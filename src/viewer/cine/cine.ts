@@ -2,12 +2,12 @@
 
 import { app } from '../../display/app.ts';
 import { nearestSlice } from '../../display/spaces.ts';
-import { showStatus } from '../../display/status.ts';
 import type { Viewport } from '../../display/viewport.ts';
 import { normalOf } from '../../geometry/imagePlane.ts';
-import { addCommands } from '../../kit/commands.ts';
+import { addCommands } from '../../kit/commands/commands.ts';
 import { loadPref, savePref } from '../../kit/preferences/preferences.ts';
 import { provide, use } from '../../kit/registry.ts';
+import { showStatus } from '../../kit/status/status.ts';
 import { isHeartSeries } from './heart.ts';
 
 const GUARD_MS = 400;

@@ -3,12 +3,12 @@
 import { app } from '../../display/app.ts';
 import { gridSize, layoutFor, validGrid } from '../../display/gridSpec.ts';
 import { redrawOthers, refreshUi } from '../../display/redraw.ts';
-import { showStatus } from '../../display/status.ts';
 import { Viewport } from '../../display/viewport.ts';
 import { T } from '../../i18n/language.ts';
-import { addCommands } from '../../kit/commands.ts';
+import { addCommands } from '../../kit/commands/commands.ts';
 import { byId, el } from '../../kit/dom.ts';
 import { provide, use } from '../../kit/registry.ts';
+import { showStatus } from '../../kit/status/status.ts';
 import { fillEmpty } from '../../studies/windows/fillEmpty.ts';
 import { applyGridSizes } from './splitters.ts';
 

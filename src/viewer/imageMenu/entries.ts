@@ -1,5 +1,5 @@
 /** Entries of an image window's menu: what they say and, beside it, what they do. */
-import { commandOf, keyOf, runCommand } from '../../kit/commands.ts';
+import { commandOf, keyOf, runCommand } from '../../kit/commands/commands.ts';
 import { iconPath } from '../../kit/look/icons.ts';
 import type { MenuItem } from '../../kit/menu/menuItems.ts';
 

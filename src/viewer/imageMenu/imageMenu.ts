@@ -4,7 +4,7 @@ import { numberedSeriesTitle } from '../../display/names.ts';
 import { refreshUi } from '../../display/redraw.ts';
 import { spaceKey } from '../../display/spaces.ts';
 import type { Viewport } from '../../display/viewport.ts';
-import { keyOf } from '../../kit/commands.ts';
+import { keyOf } from '../../kit/commands/commands.ts';
 import { iconPath } from '../../kit/look/icons.ts';
 import type { MenuEntry } from '../../kit/menu/menuItems.ts';
 import { provide, use } from '../../kit/registry.ts';

@@ -9,7 +9,7 @@ import { presetThumb } from '../../display/presets/presetThumb.ts';
 import { drawAll } from '../../display/redraw.ts';
 import type { Viewport } from '../../display/viewport.ts';
 import { clampZoom } from '../../display/window/viewTransform.ts';
-import { keyOf } from '../../kit/commands.ts';
+import { keyOf } from '../../kit/commands/commands.ts';
 import { iconPath } from '../../kit/look/icons.ts';
 import { use } from '../../kit/registry.ts';
 import { keepTurn } from '../../studies/turns.ts';

@@ -1,16 +1,16 @@
 /** What the menu offers on the measurement under the pointer, and on all of the window. */
 import { app } from '../../display/app.ts';
 import { drawAll } from '../../display/redraw.ts';
-import { showStatus } from '../../display/status.ts';
 import type { Viewport } from '../../display/viewport.ts';
 import { T } from '../../i18n/language.ts';
-import { keyOf, runCommand } from '../../kit/commands.ts';
+import { keyOf, runCommand } from '../../kit/commands/commands.ts';
 import { type IconName, iconPath } from '../../kit/look/icons.ts';
 import { changePref } from '../../kit/preferences/preferences.ts';
 import { use } from '../../kit/registry.ts';
-import { removeMeasureObjects, removeSelected } from '../../measure/onScreen/remove.ts';
-import { volumeAction } from '../../measure/onScreen/volumeActions.ts';
-import { type VolumeSet, volumeSets } from '../../measure/onScreen/volumes.ts';
+import { showStatus } from '../../kit/status/status.ts';
+import { removeMeasureObjects, removeSelected } from '../../marks/remove.ts';
+import { volumeAction } from '../../marks/volumeActions.ts';
+import { type VolumeSet, volumeSets } from '../../marks/volumes.ts';
 import { BY_ID } from '../../measure/tools.ts';
 import type { Measurement } from '../../records/measurements.ts';
 import { studyOf } from '../../studies/studySet.ts';

@@ -1,7 +1,7 @@
 /** The keys of a viewer window. What an action does stands with its command; here is when a key means it. */
 import { app } from '../../display/app.ts';
 import type { Viewport } from '../../display/viewport.ts';
-import { runCommand } from '../../kit/commands.ts';
+import { runCommand } from '../../kit/commands/commands.ts';
 import { hotkeys } from '../../kit/hotkeys/hotkeys.ts';
 import { use } from '../../kit/registry.ts';
 import { isViewingTool } from '../../measure/toolNames.ts';

@@ -1,9 +1,9 @@
 /** What the entries of the link menu and the link keys do. */
 import { app } from '../../display/app.ts';
 import { refreshUi } from '../../display/redraw.ts';
-import { showStatus } from '../../display/status.ts';
 import { T } from '../../i18n/language.ts';
 import { use } from '../../kit/registry.ts';
+import { showStatus } from '../../kit/status/status.ts';
 import { LINK_KINDS, type LinkKind } from '../../records/monitors.ts';
 import { hasWindowLink, isLinked, linkedKinds } from './linkState.ts';
 import { matchByEye, matchReset } from './matchByEye.ts';

@@ -1,7 +1,7 @@
 /** The link buttons: a press switches all links off and on again, the arrow opens the single ones. */
 import { app } from '../../display/app.ts';
 import { spaceKey } from '../../display/spaces.ts';
-import { keyOf } from '../../kit/commands.ts';
+import { keyOf } from '../../kit/commands/commands.ts';
 import { byId } from '../../kit/dom.ts';
 import { iconPath } from '../../kit/look/icons.ts';
 import { hideMenu, isMenuOpen, openMenu } from '../../kit/menu/dropdown.ts';

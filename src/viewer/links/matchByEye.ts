@@ -5,10 +5,10 @@
 import { app } from '../../display/app.ts';
 import { drawAll } from '../../display/redraw.ts';
 import { centreOf, matchingSlicePlanes, regAt, spaceKey } from '../../display/spaces.ts';
-import { showStatus } from '../../display/status.ts';
 import { normalOf, type PlacedImage } from '../../geometry/imagePlane.ts';
 import { dot } from '../../geometry/vectors.ts';
 import { T } from '../../i18n/language.ts';
+import { showStatus } from '../../kit/status/status.ts';
 import type { ImageRecord } from '../../records/images.ts';
 import type { Vector } from '../../records/points.ts';
 import { setLink } from './setLink.ts';

@@ -4,8 +4,8 @@ import { perWindow } from '../../display/perWindow.ts';
 import { matchingSlicePlanes } from '../../display/spaces.ts';
 import type { Viewport } from '../../display/viewport.ts';
 import { normalOf } from '../../geometry/imagePlane.ts';
+import { planeOf } from '../../geometry/planes.ts';
 import { use } from '../../kit/registry.ts';
-import { planeOf } from '../../volumes/planes.ts';
 import { hasWindowLink } from './linkState.ts';
 import { matchScale, mmPerPixel } from './sameScale.ts';
 

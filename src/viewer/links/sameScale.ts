@@ -1,9 +1,9 @@
 /** A centimetre as long on the screen in every window, whatever the plane. */
 import { app } from '../../display/app.ts';
-import { showStatus } from '../../display/status.ts';
 import type { Viewport } from '../../display/viewport.ts';
 import { clampZoom } from '../../display/window/viewTransform.ts';
 import { T } from '../../i18n/language.ts';
+import { showStatus } from '../../kit/status/status.ts';
 
 /** Nothing for an image without a measure, or in a window that is hidden while another fills the grid. */
 export function mmPerPixel(viewport: Viewport): number | undefined {

@@ -1,5 +1,5 @@
 import { app } from '../../display/app.ts';
-import { refreshButtons } from '../../kit/commandButtons.ts';
+import { refreshButtons } from '../../kit/commands/commandButtons.ts';
 import { LINK_KINDS, type LinkKind } from '../../records/monitors.ts';
 import { mouseScheme } from '../tools/mouseSchemes.ts';
 import { cursorOff } from '../tools/toolChoice.ts';

@@ -1,9 +1,9 @@
 /** Phases or b-values side by side on one slice. */
 import { app } from '../../display/app.ts';
 import { refreshUi } from '../../display/redraw.ts';
-import { showStatus } from '../../display/status.ts';
 import type { Viewport } from '../../display/viewport.ts';
 import { T } from '../../i18n/language.ts';
+import { showStatus } from '../../kit/status/status.ts';
 import type { SeriesRecord } from '../../records/series.ts';
 import { addSeriesWindows, filledWindows } from '../../studies/windows/addSeriesWindows.ts';
 import { levelLike } from '../../studies/windows/levelLike.ts';

@@ -1,7 +1,7 @@
 import { app } from '../../display/app.ts';
 import { onRefreshUi } from '../../display/redraw.ts';
 import type { Viewport } from '../../display/viewport.ts';
-import { addCommands, type Command } from '../../kit/commands.ts';
+import { addCommands, type Command } from '../../kit/commands/commands.ts';
 import { byId } from '../../kit/dom.ts';
 import { provide } from '../../kit/registry.ts';
 import { linkAction } from './linkAction.ts';

@@ -1,12 +1,12 @@
 /** A long study can be read from its first whole series on, while the rest of it is still being opened. */
 import { groupImages } from '../../dicom/grouping/groupImages.ts';
 import { studyKey } from '../../dicom/grouping/storedSeries.ts';
+import { auxiliarySeries } from '../../dicom/recognising/mainSeries.ts';
 import { app } from '../../display/app.ts';
 import { refreshUi } from '../../display/redraw.ts';
-import { showStatus } from '../../display/status.ts';
 import { use } from '../../kit/registry.ts';
+import { showStatus } from '../../kit/status/status.ts';
 import type { ImageRecord } from '../../records/images.ts';
-import { auxiliarySeries } from '../../studies/seriesOrder.ts';
 import { regroup } from '../../studies/studySet.ts';
 import { setActive, setLayout } from '../grid/grid.ts';
 import { hasSession } from '../session/session.ts';

@@ -1,16 +1,16 @@
 /** Every image that a viewer shows comes through here: read, sorted into studies, shown. */
 
 import { groupImages } from '../../dicom/grouping/groupImages.ts';
+import { likelySamePatient } from '../../dicom/recognising/samePatient.ts';
 import { app } from '../../display/app.ts';
 import { drawAll, refreshUi } from '../../display/redraw.ts';
-import { showStatus } from '../../display/status.ts';
 import { T } from '../../i18n/language.ts';
 import { use } from '../../kit/registry.ts';
+import { showStatus } from '../../kit/status/status.ts';
 import { type ImageRecord, UNKNOWN_UID } from '../../records/images.ts';
 import type { StudyRecord } from '../../records/series.ts';
 import type { StudyListEntry } from '../../records/studies.ts';
 import { foldOthers } from '../../studies/column/folding.ts';
-import { likelySamePatient } from '../../studies/samePatient.ts';
 import { imagesOf, regroup, studiesOf, studyOf } from '../../studies/studySet.ts';
 import { EarlyLook } from './earlyLook.ts';
 import { type ReadFiles, readFiles } from './readFiles.ts';

@@ -1,14 +1,14 @@
 /** What the main process and the doctor ask this window to open or close. */
 
+import { resolveSavedSeries } from '../../dicom/recognising/savedSeries.ts';
 import { app } from '../../display/app.ts';
 import { refreshUi } from '../../display/redraw.ts';
-import { showStatus } from '../../display/status.ts';
 import { T } from '../../i18n/language.ts';
 import { provide, use } from '../../kit/registry.ts';
+import { showStatus } from '../../kit/status/status.ts';
 import type { ViewerOpenOptions } from '../../records/opening.ts';
 import type { SeriesRecord, StudyRecord } from '../../records/series.ts';
 import { removeStudy } from '../../studies/closeStudy.ts';
-import { resolveSavedSeries } from '../../studies/savedSeries.ts';
 import { setActive, setLayout } from '../grid/grid.ts';
 import { loadPaths } from './loadPaths.ts';
 

@@ -2,7 +2,7 @@
 import { app } from '../../display/app.ts';
 import { seriesTitle } from '../../display/names.ts';
 import { refreshUi } from '../../display/redraw.ts';
-import { addCommands, commandOf, runCommand } from '../../kit/commands.ts';
+import { addCommands, commandOf, runCommand } from '../../kit/commands/commands.ts';
 import { byId } from '../../kit/dom.ts';
 import { commandEntries } from '../../kit/menu/commandEntries.ts';
 import { openMenu } from '../../kit/menu/dropdown.ts';

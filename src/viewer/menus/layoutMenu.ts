@@ -1,9 +1,9 @@
 /** How many image windows there are, and how they stand. */
-import { mammoViews } from '../../dicom/standardViews.ts';
+import { mammoViews } from '../../dicom/recognising/standardViews.ts';
 import { app } from '../../display/app.ts';
 import { LAYOUTS } from '../../display/gridSpec.ts';
 import { layoutPic } from '../../display/layoutPic.ts';
-import { addCommands, runCommand } from '../../kit/commands.ts';
+import { addCommands, runCommand } from '../../kit/commands/commands.ts';
 import { byId } from '../../kit/dom.ts';
 import { iconPath } from '../../kit/look/icons.ts';
 import { commandEntries } from '../../kit/menu/commandEntries.ts';

@@ -1,6 +1,6 @@
 import { app } from '../../display/app.ts';
 import type { Viewport } from '../../display/viewport.ts';
-import { keyOf } from '../../kit/commands.ts';
+import { keyOf } from '../../kit/commands/commands.ts';
 import { iconPath } from '../../kit/look/icons.ts';
 import type { MenuEntry } from '../../kit/menu/menuItems.ts';
 import { BY_ID, type RoiToolId } from '../../measure/tools.ts';

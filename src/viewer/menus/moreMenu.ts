@@ -1,6 +1,6 @@
 /** What is needed rarely, and in the simple view whatever has no button there. */
 import { app } from '../../display/app.ts';
-import { addCommands } from '../../kit/commands.ts';
+import { addCommands } from '../../kit/commands/commands.ts';
 import { openCommandMenu } from '../../kit/menu/commandEntries.ts';
 import { setView } from '../viewMode.ts';
 

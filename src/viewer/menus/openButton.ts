@@ -1,6 +1,6 @@
 /** Where studies come from. */
 import { app } from '../../display/app.ts';
-import { addCommands } from '../../kit/commands.ts';
+import { addCommands } from '../../kit/commands/commands.ts';
 import { openCommandMenu } from '../../kit/menu/commandEntries.ts';
 import { openFolder } from '../loading/orders.ts';
 

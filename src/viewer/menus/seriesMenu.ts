@@ -1,7 +1,7 @@
 /** Every series of the patient, to show in the active window. */
 import { app } from '../../display/app.ts';
 import { refreshUi } from '../../display/redraw.ts';
-import { addCommands } from '../../kit/commands.ts';
+import { addCommands } from '../../kit/commands/commands.ts';
 import { openMenu } from '../../kit/menu/dropdown.ts';
 import { use } from '../../kit/registry.ts';
 import type { SeriesRecord } from '../../records/series.ts';

@@ -2,11 +2,12 @@
  * Several series picked in a menu of series open side by side: with Ctrl or Cmd one by one, with Shift from the first
  * to the last. With Shift the menu waits for Enter; otherwise it opens them when the key is let go.
  */
-import { showStatus } from '../../display/status.ts';
+
 import { T } from '../../i18n/language.ts';
 import { el } from '../../kit/dom.ts';
 import { type ContextPanel, closeContext, extendContextMenu } from '../../kit/menu/contextMenu.ts';
 import { isItem, type MenuItem } from '../../kit/menu/menuItems.ts';
+import { showStatus } from '../../kit/status/status.ts';
 import { allSeries } from '../../studies/studySet.ts';
 import { openGroup } from '../../studies/windows/openGroup.ts';
 

@@ -1,13 +1,13 @@
 /** What is written and drawn over the images. */
 import { app } from '../../display/app.ts';
-import { showStatus } from '../../display/status.ts';
 import { T } from '../../i18n/language.ts';
-import { addCommands } from '../../kit/commands.ts';
+import { addCommands } from '../../kit/commands/commands.ts';
 import { openMenu } from '../../kit/menu/dropdown.ts';
 import type { MenuEntry } from '../../kit/menu/menuItems.ts';
 import { changePref, loadPref, type PrefKey, pref } from '../../kit/preferences/preferences.ts';
 import { CHOICES, type ValueOf } from '../../kit/preferences/sections.ts';
 import { use } from '../../kit/registry.ts';
+import { showStatus } from '../../kit/status/status.ts';
 
 type Level = ValueOf<'osr_ann'>;
 

@@ -1,10 +1,10 @@
 /** Asks for the name, values and key of an own CT window. */
 import { type CtUserPreset, ctUserPresets } from '../../display/presets/ownPresets.ts';
-import { showStatus } from '../../display/status.ts';
 import { T } from '../../i18n/language.ts';
+import { openModal } from '../../kit/dialogs/modal.ts';
 import { el } from '../../kit/dom.ts';
 import { hotkeys } from '../../kit/hotkeys/hotkeys.ts';
-import { openModal } from '../../kit/modal.ts';
+import { showStatus } from '../../kit/status/status.ts';
 
 const LONGEST_NAME = 24;
 

@@ -12,12 +12,12 @@ import {
   userPresets,
 } from '../../display/presets/ownPresets.ts';
 import { refreshUi } from '../../display/redraw.ts';
-import { showStatus } from '../../display/status.ts';
 import type { Viewport } from '../../display/viewport.ts';
 import { T } from '../../i18n/language.ts';
-import { addCommands } from '../../kit/commands.ts';
+import { addCommands } from '../../kit/commands/commands.ts';
 import { hotkeys } from '../../kit/hotkeys/hotkeys.ts';
 import { provide } from '../../kit/registry.ts';
+import { showStatus } from '../../kit/status/status.ts';
 import { askCtWindow } from './ctWindowDialog.ts';
 import { presetList } from './presetList.ts';
 import { canSaveXrayWindow, updateXrayPresets } from './xrayPresets.ts';

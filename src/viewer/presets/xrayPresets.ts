@@ -1,6 +1,6 @@
 /** The further ways to show a radiograph that its own file names. */
 
-import { xrayDisplay } from '../../dicom/xrayDisplay.ts';
+import { xrayDisplay } from '../../dicom/header/xrayDisplay.ts';
 import { app } from '../../display/app.ts';
 import { isXrayPreset } from '../../display/presets/applyPreset.ts';
 import { T } from '../../i18n/language.ts';

@@ -1,20 +1,21 @@
 /** Brings a study back as the doctor left it: windows, slices, brightness, links. */
+
+import { imageName } from '../../dicom/recognising/imageName.ts';
+import { resolveSavedSeries, type SavedSeries } from '../../dicom/recognising/savedSeries.ts';
 import { app } from '../../display/app.ts';
-import { noticeButton, noticeClose, showNotice } from '../../display/noticeCard.ts';
 import { isXrayPreset } from '../../display/presets/applyPreset.ts';
 import { drawAll, refreshUi } from '../../display/redraw.ts';
 import type { Viewport } from '../../display/viewport.ts';
 import { el } from '../../kit/dom.ts';
 import { loadPref } from '../../kit/preferences/preferences.ts';
 import { provide, use } from '../../kit/registry.ts';
+import { noticeButton, noticeClose, showNotice } from '../../kit/status/noticeCard.ts';
 import { UNKNOWN_UID } from '../../records/images.ts';
 import type { LinkKind } from '../../records/monitors.ts';
 import type { StudyRecord } from '../../records/series.ts';
-import { imageName } from '../../studies/imageName.ts';
-import { resolveSavedSeries, type SavedSeries } from '../../studies/savedSeries.ts';
 import { allSeries, studyOf } from '../../studies/studySet.ts';
 import { setActive, setLayout } from '../grid/grid.ts';
-import { knownLinks, type SessionRecord, type SessionWindow, snapshot } from './sessionRecord.ts';
+import { knownLinks, knownView, type SessionRecord, type SessionWindow, snapshot } from './sessionRecord.ts';
 import { pruneRecords, readRecord, removeRecord, writeRecord } from './sessionStorage.ts';
 
 declare module '../../kit/registry.ts' {
@@ -119,7 +120,7 @@ async function restoreWindow(viewport: Viewport, saved: SessionWindow, { series,
   if (viewport.series !== series) return;
   const same = saved.image ? series.images.findIndex((image) => imageName(image) === saved.image) : -1;
   viewport.index = Math.max(0, Math.min(same < 0 ? index : same, (viewport.stack?.count ?? 1) - 1));
-  Object.assign(viewport.view, saved.view);
+  Object.assign(viewport.view, knownView(viewport.view, saved.view));
   // The saved brightness stands; a preset of the doctor's may mean another one by now.
   viewport.preset = saved.preset === 'file' || isXrayPreset(saved.preset) ? saved.preset : 'custom';
   viewport.pendingPreset = null;

@@ -1,10 +1,11 @@
 /** How the doctor left the windows of a study. */
+
+import { imageName } from '../../dicom/recognising/imageName.ts';
 import { app } from '../../display/app.ts';
 import type { Viewport } from '../../display/viewport.ts';
 import { LINK_KINDS, type LinkKind } from '../../records/monitors.ts';
 import type { ViewState } from '../../records/views.ts';
 import type { Orientation, SlabSetting } from '../../records/volumes.ts';
-import { imageName } from '../../studies/imageName.ts';
 
 /** A slab over the whole stack is stored with the thickness null: JSON knows no infinity. */
 type StoredSlab = Omit<SlabSetting, 'mm'> & { mm: number | null };
@@ -68,4 +69,12 @@ export function snapshot(): SessionRecord | null {
 /** The known kinds of a stored list, in their fixed order. */
 export function knownLinks(stored: unknown): LinkKind[] {
   return Array.isArray(stored) ? LINK_KINDS.filter((kind) => stored.includes(kind)) : [];
+}
+
+/** What a stored view has of the same kind as the present one. A number that was none is null in the storage. */
+export function knownView(present: ViewState, stored: unknown): Partial<ViewState> {
+  const known = Object.entries((stored ?? {}) as ViewState).filter(
+    ([name, value]) => typeof value === typeof present[name as keyof ViewState],
+  );
+  return Object.fromEntries(known);
 }

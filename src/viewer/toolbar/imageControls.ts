@@ -3,7 +3,7 @@ import { app } from '../../display/app.ts';
 import { CLUT_NAMES, type ColourTable } from '../../display/pixels/colourTables.ts';
 import { ctUserPresets, userPresets } from '../../display/presets/ownPresets.ts';
 import { drawAll, onRefreshUi, refreshUi } from '../../display/redraw.ts';
-import { addCommands } from '../../kit/commands.ts';
+import { addCommands } from '../../kit/commands/commands.ts';
 import { byId } from '../../kit/dom.ts';
 import { volumeGeometry } from '../../volumes/volumeGeometry.ts';
 import { clearUserPresets, saveUserPreset } from '../presets/ownPresets.ts';

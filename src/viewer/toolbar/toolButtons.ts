@@ -1,11 +1,11 @@
 /** The buttons of tools: a press of a mouse button puts the tool on that mouse button. */
 import { app, type ToolId } from '../../display/app.ts';
-import { showStatus } from '../../display/status.ts';
 import { T } from '../../i18n/language.ts';
-import { addCommands } from '../../kit/commands.ts';
+import { addCommands } from '../../kit/commands/commands.ts';
 import { byId } from '../../kit/dom.ts';
 import type { IconName } from '../../kit/look/icons.ts';
 import { openMenu } from '../../kit/menu/dropdown.ts';
+import { showStatus } from '../../kit/status/status.ts';
 import { toolName, type ViewingTool } from '../../measure/toolNames.ts';
 import { measurementMenu } from '../menus/measurementMenu.ts';
 import { setMiddle, setTool } from '../tools/toolChoice.ts';

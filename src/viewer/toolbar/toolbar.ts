@@ -1,8 +1,8 @@
 /** The row of tools, with its menus. Buttons of other modules come with their commands. */
 import { app } from '../../display/app.ts';
 import { onRefreshUi } from '../../display/redraw.ts';
-import { refreshButtons, renameKeys } from '../../kit/commandButtons.ts';
-import { addCommands } from '../../kit/commands.ts';
+import { refreshButtons, renameKeys } from '../../kit/commands/commandButtons.ts';
+import { addCommands } from '../../kit/commands/commands.ts';
 import { startThemeMenu } from '../../kit/menu/themeMenu.ts';
 import { followPref } from '../../kit/preferences/preferences.ts';
 import { use } from '../../kit/registry.ts';

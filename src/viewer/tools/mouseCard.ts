@@ -1,6 +1,7 @@
 /** Asks a newcomer once how the mouse should work. */
+
+import { closeOnGround } from '../../kit/dialogs/modal.ts';
 import { el } from '../../kit/dom.ts';
-import { closeOnGround } from '../../kit/modal.ts';
 import { changePref, loadPref, pref, savePref } from '../../kit/preferences/preferences.ts';
 import { provide, use } from '../../kit/registry.ts';
 import { applyMouse, type SchemeId } from './mouseSchemes.ts';

@@ -2,9 +2,9 @@
 import { app, type ToolId } from '../../display/app.ts';
 import { showToolHint } from '../../display/hints.ts';
 import { drawAll, refreshUi } from '../../display/redraw.ts';
-import { showStatus } from '../../display/status.ts';
 import { changePref } from '../../kit/preferences/preferences.ts';
 import { use } from '../../kit/registry.ts';
+import { showStatus } from '../../kit/status/status.ts';
 import { isViewingTool, toolName } from '../../measure/toolNames.ts';
 import { BY_ID } from '../../measure/tools.ts';
 

@@ -1,9 +1,9 @@
 /** What the database needs to know of a file. Runs in the threads of `studyFiles.ts`. */
 import { closeSync, fstatSync, openSync, readSync } from 'node:fs';
 import type { DataSet } from 'dicom-parser';
-import { openDataSet } from '../../../dicom/dataSet.ts';
-import { dicomText } from '../../../dicom/dicomText.ts';
-import { binary, elementOf, integer, items, text } from '../../../dicom/fields.ts';
+import { openDataSet } from '../../../dicom/file/dataSet.ts';
+import { dicomText } from '../../../dicom/file/dicomText.ts';
+import { binary, elementOf, integer, items, text } from '../../../dicom/file/fields.ts';
 import { UNKNOWN_UID } from '../../../records/images.ts';
 
 export interface FileHeader {

@@ -1,6 +1,6 @@
 /** Where the database keeps its files. */
 import { join } from 'node:path';
-import { uidName } from '../../../dicom/uids.ts';
+import { uidName } from '../../../dicom/file/uids.ts';
 
 /** Computed series of studies that have no folder of their own. Never a study itself. */
 const DERIVED = 'derived';

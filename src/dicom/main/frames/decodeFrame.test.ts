@@ -4,7 +4,7 @@ import { type Compressed, SYNTAXES } from '../../../../test/studies/file.ts';
 import { readImage } from '../../../../test/studies/images.ts';
 import { gradient, grain } from '../../../../test/studies/phantoms.ts';
 import type { SeriesDescription } from '../../../../test/studies/study.ts';
-import { COMPRESSED } from '../../syntaxes.ts';
+import { COMPRESSED } from '../../file/syntaxes.ts';
 import { decodeFrame } from './decodeFrame.ts';
 
 const read = (series: SeriesDescription) => readImage({ rows: 30, cols: 41, ...series }, { decodeFrame });

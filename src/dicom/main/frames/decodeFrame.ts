@@ -1,5 +1,5 @@
 import type { DecodedFrame, FrameInfo } from '../../../records/images.ts';
-import { COMPRESSED, type Compression } from '../../syntaxes.ts';
+import { COMPRESSED, type Compression } from '../../file/syntaxes.ts';
 import { decodeWith } from './codecs.ts';
 import { readFrameHead } from './frameHead.ts';
 import { decodeJpegLossless } from './jpegLossless.ts';

@@ -1,6 +1,6 @@
 import { elements } from '@iwharris/dicom-data-dictionary';
 import type { DataSet, Element } from 'dicom-parser';
-import { binary } from '../../fields.ts';
+import { binary } from '../../file/fields.ts';
 
 /** "x0018103e" as "0018,103E". */
 export function tagText({ tag }: Element): string {

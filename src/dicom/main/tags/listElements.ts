@@ -1,6 +1,6 @@
 import type { DataSet, Element } from 'dicom-parser';
 import type { TagEntry } from '../../../records/headers.ts';
-import { openDataSet } from '../../dataSet.ts';
+import { openDataSet } from '../../file/dataSet.ts';
 import { keywordOf, tagText, vrOf } from './dictionary.ts';
 import { NAMES } from './names.ts';
 import { readableValue } from './readableValue.ts';

@@ -1,5 +1,5 @@
 import type { ProtocolRow } from '../../../records/headers.ts';
-import { openDataSet } from '../../dataSet.ts';
+import { openDataSet } from '../../file/dataSet.ts';
 import { decoded, OPTIONS, SEQUENCES, VARIANTS } from './scanCodes.ts';
 import { nice, numberOf, type ScanValues, scanValues } from './scanValues.ts';
 

@@ -1,6 +1,6 @@
 import type { DataSet, Element } from 'dicom-parser';
-import { PIXELS } from '../../dataSet.ts';
-import { dicomText } from '../../dicomText.ts';
+import { PIXELS } from '../../file/dataSet.ts';
+import { dicomText } from '../../file/dicomText.ts';
 import { vrOf } from './dictionary.ts';
 
 export interface Readable {

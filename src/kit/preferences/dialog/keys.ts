@@ -1,3 +1,4 @@
+import { T } from '../../../i18n/language.ts';
 import { el } from '../../dom.ts';
 import { hotkeys } from '../../hotkeys/hotkeys.ts';
 import { editKey } from '../../hotkeys/keyEditing.ts';
@@ -43,7 +44,7 @@ function keyButton(id: string, name: string, dialog: SettingsDialog): HTMLElemen
     `key ${key || waits ? '' : 'quiet'}`,
   );
   button.ariaPressed = String(waits);
-  button.ariaLabel = `${name}: ${button.textContent}`;
+  button.ariaLabel = `${T(name)}: ${T(button.textContent)}`;
   return button;
 }
 

@@ -1,6 +1,6 @@
 import type { AppInfo } from '../../../records/program.ts';
+import { type Modal, openModal } from '../../dialogs/modal.ts';
 import { el } from '../../dom.ts';
-import { type Modal, openModal } from '../../modal.ts';
 import { provide, use } from '../../registry.ts';
 import { SECTIONS, type Section, type SectionId } from '../sections.ts';
 import { drawAbout } from './about.ts';

@@ -134,7 +134,7 @@ test('the program tells its own setup', async () => {
   expect(await api.settings.info()).toMatchObject({
     installId: '01234567',
     pacs: 2,
-    os: 'linux',
+    os: expect.stringMatching(/^Linux \d/),
     docs: join(platform.paths.documents, 'Quillora'),
   });
 });

@@ -1,0 +1,41 @@
+/** Whether two studies belong to one person, as surely as each question needs it. */
+
+import type { StudyRecord } from '../../records/series.ts';
+import { studyKey } from '../grouping/storedSeries.ts';
+import { hasRecordedName } from './recordedName.ts';
+
+/** Open studies and those of the database have these fields alike. */
+type Person = Pick<StudyRecord, 'patientId' | 'patientName' | 'birth'>;
+
+/** Removing the identity gives many people one "name". */
+const isReal = (text: string): boolean => hasRecordedName(text) && !/^\s*ANON/i.test(text);
+
+const plainName = (name: string): string => name.replace(/\^+/g, ' ').replace(/\s+/g, ' ').trim().toUpperCase();
+
+/** What may tell that studies are of one person. Removed identities tell nothing. */
+export function identitiesOf({ patientId, patientName }: Pick<Person, 'patientId' | 'patientName'>): string[] {
+  const name = plainName(patientName);
+  return [isReal(patientId) ? `id:${patientId}` : '', isReal(name) ? `nm:${name}` : ''].filter(Boolean);
+}
+
+/** What studies of one person have in common: a real ID, or else a real name and the date of birth. */
+export function personKey(person: Person): string | null {
+  const [first] = identitiesOf(person);
+  return first?.startsWith('nm:') ? `${first}|${person.birth}` : (first ?? null);
+}
+
+/** The files speak for one person: a real ID, or else a real name with no other date of birth. */
+export function likelySamePatient(a: Person, b: Person): boolean {
+  if (isReal(a.patientId) && a.patientId === b.patientId) return true;
+  const name = plainName(a.patientName);
+  return isReal(name) && name === plainName(b.patientName) && (!a.birth || !b.birth || a.birth === b.birth);
+}
+
+/** As above, and both the ID and the name are written alike. */
+export function surelySamePatient(a: Person, b: Person): boolean {
+  return a.patientId === b.patientId && a.patientName === b.patientName && likelySamePatient(a, b);
+}
+
+/** Tells open studies apart, also those of several patients whose files have no study UID. */
+export const keyOfStudy = ({ uid, patientId, patientName, birth }: StudyRecord): string =>
+  studyKey({ studyUid: uid, patientId, patientName, patientBirth: birth });

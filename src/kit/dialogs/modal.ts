@@ -1,0 +1,62 @@
+import { el } from '../dom.ts';
+
+export interface Modal {
+  readonly element: HTMLDialogElement;
+  close(): void;
+}
+
+interface ModalOptions {
+  title: string;
+  /** For the dialog's own sizes and contents; the frame is the same for all. */
+  className: string;
+  content: Node[];
+  onClose?(): void;
+}
+
+/**
+ * Opens a dialog over the window and its dim ground. Escape, the cross and a click on the ground close it, and the
+ * focus goes back to where it was.
+ */
+export function openModal({ title, className, content, onClose }: ModalOptions): Modal {
+  const before = document.activeElement as HTMLElement | null;
+  const cross = el('button', { type: 'button', className: 'button plain cross', title: 'Закрыть (Esc)' }, '✕');
+  const heading = el('h2', {}, title);
+  const element = el('dialog', { className: `card modal ${className}` }, el('header', {}, heading, cross), ...content);
+  element.ariaLabel = title;
+
+  function close(): void {
+    if (!element.isConnected) return;
+    element.close();
+    element.remove();
+    onClose?.();
+    if (before?.isConnected) before.focus({ preventScroll: true });
+  }
+  cross.onclick = close;
+  element.oncancel = (event) => {
+    event.preventDefault();
+    close();
+  };
+  closeOnGround(element, close);
+
+  document.body.append(element);
+  element.showModal();
+  return { element, close };
+}
+
+/** A click on the dim ground around a dialog closes it. */
+export function closeOnGround(element: HTMLElement, close: () => void): void {
+  // A press that began inside, say to mark a text, is no click on the ground.
+  let pressedGround = false;
+  element.addEventListener('pointerdown', (event) => {
+    pressedGround = onGround(element, event);
+  });
+  element.addEventListener('click', (event) => {
+    if (pressedGround && onGround(element, event)) close();
+  });
+}
+
+/** The ground belongs to the dialog and lies around its frame. */
+function onGround(element: HTMLElement, { target, clientX, clientY }: MouseEvent): boolean {
+  const { left, right, top, bottom } = element.getBoundingClientRect();
+  return target === element && (clientX < left || clientX > right || clientY < top || clientY > bottom);
+}

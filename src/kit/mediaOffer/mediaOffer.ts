@@ -1,0 +1,88 @@
+import type { FoundMedia } from '../../records/program.ts';
+import type { ImportResult } from '../../records/studies.ts';
+import { el } from '../dom.ts';
+import { loadPref } from '../preferences/preferences.ts';
+import { provide } from '../registry.ts';
+
+/** The card that offers the studies of a stick or disc which was just connected. */
+export interface MediaOfferCard {
+  show(media: FoundMedia): void;
+  hide(): void;
+}
+
+declare module '../registry.ts' {
+  interface PageModules {
+    MediaOffer: MediaOfferCard;
+  }
+}
+
+const RESULT_MS = 6000;
+
+function copySummary({ copied, skipped, failed }: ImportResult): string {
+  const parts = [`Скопировано: ${copied}`];
+  if (skipped) parts.push(`уже было: ${skipped}`);
+  if (failed) parts.push(`не удалось скопировать: ${failed}`);
+  return `${parts.join(', ')}.${copied || skipped ? ' Исследования — в базе.' : ''}`;
+}
+
+export function startMediaOffer(): void {
+  let card: HTMLElement | null = null;
+  let shownId = 0;
+
+  function hide(): void {
+    card?.remove();
+    card = null;
+  }
+
+  function show({ id, name }: FoundMedia): void {
+    if (loadPref('osr_media_offer', '1') === '0') return;
+    hide();
+    const note = el('p', { className: 'quiet', role: 'status' }, 'Скопировать их в базу Quillora?');
+    const choices = el(
+      'div',
+      { className: 'media-choices' },
+      el('button', { className: 'button primary', onclick: () => work('Копирование…', copy) }, 'Скопировать в базу'),
+      el('button', { className: 'button', onclick: () => work('Открывается…', open) }, 'Открыть без копирования'),
+    );
+    const shown = el(
+      'section',
+      { className: 'card media-offer' },
+      el('button', { className: 'button plain media-close', title: 'Не сейчас', onclick: hide }, '✕'),
+      el('b', {}, `На носителе «${name.replace(/[<>&"]/g, '')}» есть исследования`),
+      note,
+      choices,
+    );
+    card = shown;
+    shownId = id;
+    document.body.append(shown);
+    if (document.hidden || !document.hasFocus()) void api.media.notify(id);
+
+    /** The card may have gone, or another stick's card come, while the answer was awaited. */
+    const close = () => {
+      if (card === shown) hide();
+    };
+    async function work(text: string, action: () => Promise<string>): Promise<void> {
+      choices.hidden = true;
+      note.textContent = text;
+      const result = await action().catch(() => 'Не удалось прочитать носитель');
+      note.textContent = result;
+      if (result) setTimeout(close, RESULT_MS);
+      else close();
+    }
+    async function open(): Promise<string> {
+      const files = await api.media.files(id);
+      if (files.length) await api.viewer.open(files);
+      return '';
+    }
+    async function copy(): Promise<string> {
+      const result = await api.db.importPaths({ media: id });
+      return result ? copySummary(result) : 'Не удалось прочитать носитель';
+    }
+  }
+
+  api.media.onFound(show);
+  api.media.onGone(({ id }) => {
+    if (id === shownId) hide();
+  });
+  provide('MediaOffer', { show, hide });
+}

@@ -1,0 +1,61 @@
+import { currentLanguage, T } from '../../i18n/language.ts';
+import { provide, use } from '../registry.ts';
+import { tendPage } from './pageTending.ts';
+
+declare module '../registry.ts' {
+  interface PageModules {
+    /** Translates the page of a window that this one opened, and what comes into it. Absent in Russian. */
+    KvtI18nWatch(page: Document): void;
+  }
+}
+
+const ATTRIBUTES = ['title', 'placeholder', 'alt', 'aria-label'];
+const CAPTIONED = 'input[type="button"], input[type="submit"]';
+/** What the doctor types, and texts for machines. Elements inside them are translated again. */
+const OWN_TEXT = new Set(['SCRIPT', 'STYLE', 'TEXTAREA', 'INPUT', 'CODE', 'PRE']);
+
+/** Recorded data, and what must stay in its own language. */
+function isData(element: Element): boolean {
+  if (OWN_TEXT.has(element.tagName.toUpperCase()) || element.closest('.no-i18n, [translate="no"]')) return true;
+  const editing = element.closest('[contenteditable]');
+  return editing !== null && editing.getAttribute('contenteditable') !== 'false';
+}
+
+function translateText(node: Text): void {
+  if (!node.parentElement || isData(node.parentElement)) return;
+  const translation = T(node.data);
+  if (translation !== node.data) node.data = translation;
+}
+
+function translateAttributes(element: Element): void {
+  for (const name of element.matches(CAPTIONED) ? [...ATTRIBUTES, 'value'] : ATTRIBUTES) {
+    const text = element.getAttribute(name);
+    const translation = text && T(text);
+    // The class `no-i18n` guards an element's text only: the hint of a patient's name is a text of the program.
+    if (translation !== text && !element.closest('[translate="no"]')) element.setAttribute(name, translation!);
+  }
+}
+
+function translateParts(parts: readonly Element[]): void {
+  for (const part of parts) {
+    translateAttributes(part);
+    const nodes = part.ownerDocument.createTreeWalker(part, NodeFilter.SHOW_ELEMENT | NodeFilter.SHOW_TEXT);
+    for (let node = nodes.nextNode(); node; node = nodes.nextNode())
+      if (node.nodeType === Node.TEXT_NODE) translateText(node as Text);
+      else translateAttributes(node as Element);
+  }
+}
+
+/**
+ * Translates the texts that stand in the page and all that come into it. It has to start before everybody else who
+ * works over the page: they may change texts, and only unchanged ones are found in the dictionary.
+ */
+export function translatePage(): void {
+  if (currentLanguage() === 'ru') return;
+  tendPage(translateParts);
+  // From here on titles are translated when they are set, where recorded names can be told from texts.
+  document.querySelector('title')?.classList.add('no-i18n');
+  provide('KvtI18nWatch', (page) => tendPage(translateParts, page));
+  // Translated captions have other widths.
+  requestAnimationFrame(() => use('KvtToolbarFit')?.());
+}

@@ -1,0 +1,54 @@
+/**
+ * The card in the corner on which the window makes an offer or tells what it did by itself. There is one, so notices
+ * wait for each other: none goes away unseen because another came.
+ */
+import { byId, el } from '../dom.ts';
+
+export interface Notice {
+  /** A newer notice of the same kind takes the place of the older. */
+  kind: string;
+  /** How long it stays. */
+  ms: number;
+  content: (Node | string)[];
+}
+
+let shown: Notice | null = null;
+let waiting: Notice[] = [];
+let timer = 0;
+
+function present(notice: Notice | undefined): void {
+  clearTimeout(timer);
+  shown = notice ?? null;
+  const card = byId('toast');
+  card.hidden = !notice;
+  card.replaceChildren(...(notice?.content ?? []));
+  if (notice) timer = window.setTimeout(() => hideNotice(notice.kind), notice.ms);
+}
+
+export function showNotice(notice: Notice): void {
+  waiting = waiting.filter(({ kind }) => kind !== notice.kind);
+  if (shown && shown.kind !== notice.kind) waiting.push(notice);
+  else present(notice);
+}
+
+/** Also takes back a notice that still waits. */
+export function hideNotice(kind: string): void {
+  waiting = waiting.filter((notice) => notice.kind !== kind);
+  if (shown?.kind === kind) present(waiting.shift());
+}
+
+/** A button of a notice; the notice goes with the click. */
+export function noticeButton(kind: string, text: string, run: () => void, className = 'button'): HTMLButtonElement {
+  const button = el('button', { type: 'button', className, textContent: text });
+  button.addEventListener('click', () => {
+    hideNotice(kind);
+    run();
+  });
+  return button;
+}
+
+export function noticeClose(kind: string): HTMLButtonElement {
+  const button = noticeButton(kind, '✕', () => {}, 'notice-close');
+  button.title = 'Скрыть';
+  return button;
+}

@@ -1,0 +1,52 @@
+/** Offers to compare a study that was just opened with another one of the same patient. */
+
+import { el } from '../../kit/dom.ts';
+import { loadPref } from '../../kit/preferences/preferences.ts';
+import { use } from '../../kit/registry.ts';
+import { hideNotice, noticeButton, noticeClose, showNotice } from '../../kit/status/noticeCard.ts';
+import { fmtDate } from '../../kit/wording/dates.ts';
+import type { StudyRecord } from '../../records/series.ts';
+import type { StudyListEntry } from '../../records/studies.ts';
+
+const KIND = 'compare';
+const SHOWN_MS = 15_000;
+
+function newest(studies: readonly StudyRecord[]): StudyRecord | undefined {
+  return studies.reduce<StudyRecord | undefined>(
+    (best, one) => (best && best.date >= one.date ? best : one),
+    undefined,
+  );
+}
+
+/** The offer speaks of the study that was opened last. */
+export const withdrawOffer = (): void => hideNotice(KIND);
+
+export function offerCompare(prior: StudyRecord[], stored?: StudyListEntry): void {
+  // The tutorial asks for other things.
+  if (loadPref('osr_tutor_state', '') === 'run') return;
+  const offered = stored ?? newest(prior);
+  const [compareOpen, compareStored] = [use('compareWith'), use('compareWithStored')];
+  if (!offered || !(stored ? compareStored : compareOpen)) return;
+  const compare = () => {
+    if (stored) void compareStored!(stored.studyUid);
+    else compareOpen!((offered as StudyRecord).uid);
+  };
+  const study = el(
+    'div',
+    { className: 'quiet' },
+    el('span', { textContent: fmtDate(offered.date) || 'без даты' }),
+    ' · ',
+    el('span', { className: 'no-i18n', textContent: offered.desc || '—' }),
+    stored && ' · в базе',
+  );
+  showNotice({
+    kind: KIND,
+    ms: SHOWN_MS,
+    content: [
+      noticeClose(KIND),
+      el('b', { textContent: 'У пациента есть другое исследование' }),
+      study,
+      noticeButton(KIND, 'Сравнить', compare, 'button primary'),
+    ],
+  });
+}
