@@ -11,7 +11,8 @@ import { adopt, forgetClosed, hasGeometry, keysOf, notesFor, stateOf } from './s
 const UID = '1.2';
 const KEY = 'a|native';
 const line = (x: number, more = {}) => ({ type: 'length', slice: 0, pts: [[x, 0]], ...more }) as unknown as Measurement;
-const keyImage = (id: string) => ({ id, added: 1, thumb: id }) as KeyImage;
+const keyImage = (id: string) =>
+  ({ id, seriesUid: 'a', slab: { mode: 'none', mm: 0 }, added: 1, thumb: id }) as KeyImage;
 const stored = (fields: Partial<NotesFile>): NotesFile => ({
   version: 1,
   note: '',
@@ -49,6 +50,19 @@ test('what was marked while the file was being read joins what the file holds', 
   const saved = mergeNotes({ ...file }, { ...update });
   expect(saved).toMatchObject({ note: notes.note, keys: keysOf(UID), measures: Object.fromEntries(app.measures) });
   expect(adopt(notes, saved)).toBe(false);
+});
+
+test('marks of another form hide no others, and a save leaves them in the file', () => {
+  const notes = notesFor(UID);
+  const odd = [null, { type: 'length', slice: 0 }, { type: 'diam', slice: 0, pts: [] }] as unknown as Measurement[];
+  const file = stored({ keys: [null as never, keyImage('old')], measures: { [KEY]: [...odd, line(0)], odd } });
+  adopt(notes, file);
+  expect([app.measures.get(KEY), keysOf(UID).length, app.measures.has('odd')]).toEqual([[line(0)], 1, false]);
+
+  app.measures.set(KEY, [line(1)]);
+  notes.keys = [];
+  const saved = mergeNotes({ ...file }, { ...changesSince(notes.stored, stateOf(notes)) });
+  expect([saved.measures, saved.keys]).toEqual([{ [KEY]: [...odd, line(1)], odd }, [null]]);
 });
 
 test('marks of another window come in, and those that stay keep their record', () => {

@@ -10,6 +10,7 @@ import type { KeyImage, NotesFile } from '../records/notes.ts';
 import { changesSince, NO_NOTES, type NotesState, savedText } from './changes.ts';
 import { mergeNotes } from './mergeNotes.ts';
 import { placeKeys } from './placeKeys.ts';
+import { readableNotes } from './readableNotes.ts';
 
 export interface StudyNotes {
   readonly uid: string;
@@ -72,7 +73,7 @@ export function adopt(notes: StudyNotes, file: NotesFile | null): boolean {
   const before = notes.stored.measures;
   const own = changesSince(notes.stored, stateOf(notes));
   // Without a change this is the file itself, tested for its form.
-  const stored = mergeNotes({ ...file }, {});
+  const stored = readableNotes(mergeNotes({ ...file }, {}));
   const joined = own ? mergeNotes({ ...stored }, { ...own }) : stored;
   notes.stored = {
     note: stored.note,

@@ -78,7 +78,10 @@ export interface WindowEvents {
   closed: [];
   /** The page's process ended while the window stood. */
   gone: [reason: 'memory' | 'crashed' | 'killed'];
+  /** The page has not answered for a while; raised again, at growing distances, while that lasts. */
   unresponsive: [];
+  /** It answers again. */
+  responsive: [];
   console: [message: ConsoleMessage];
 }
 
@@ -168,8 +171,8 @@ export interface Dialogs {
     parent: ProgramWindow | null,
     options: { title?: string; suggested: string; filters?: FileFilter[] },
   ): Promise<string | null>;
-  /** Gives the index of the pressed button. */
-  message(parent: ProgramWindow | null, box: MessageBox): Promise<number>;
+  /** Gives the index of the pressed button. The box goes, as if it was dismissed, once `signal` is aborted. */
+  message(parent: ProgramWindow | null, box: MessageBox, signal?: AbortSignal): Promise<number>;
 }
 
 export interface Clipboard {

@@ -68,7 +68,7 @@ export function rowHtml(study: ListedStudy): string {
     patient(study),
     recorded(patientId),
     recorded(fmtDate(birth)),
-    own(SEXES[sex] ?? ''),
+    own(Object.hasOwn(SEXES, sex) ? SEXES[sex]! : ''),
     recorded(fmtDate(date)),
     addition(study),
     description(study),

@@ -192,6 +192,22 @@ test('a damaged index is kept and made anew', async () => {
   expect(await second.api.db.list()).toHaveLength(1);
 });
 
+test('one entry with fields of another kind spoils neither the list nor the others', async () => {
+  const { root, indexFile, api } = await openDatabaseRig();
+  await writeStudy(join(root, 'disc'), { uid: '1.2', series: slices(1) });
+  await api.db.importDrop([join(root, 'disc')]);
+  const index = JSON.parse(readFileSync(indexFile, 'utf8'));
+  const odd = { studyUid: '1.3', patientName: 5, count: '<b>', series: { 1: null }, folder: 7, summary: 'x' };
+  const files = [null, join(root, 'disc/1/0001.dcm')];
+  writeFileSync(indexFile, JSON.stringify({ ...index, studies: [null, { ...odd, files }, ...index.studies] }));
+
+  const list = await (await openDatabaseRig(root)).api.db.list();
+  expect(list).toMatchObject([
+    { studyUid: '1.3', patientName: '', count: 0, series: {} },
+    { studyUid: '1.2', count: 1 },
+  ]);
+});
+
 test('a study that is opened before the index was read does not replace it', async () => {
   const { api, root, base } = await openDatabaseRig();
   await writeStudy(join(root, 'disc'), { uid: '1.2', series: slices(1) });

@@ -21,17 +21,19 @@ export interface CtUserPreset {
   ww: number;
 }
 
-function stored<T>(key: string): T[] {
+/** What is no preset, whoever wrote it, must not keep the viewer from starting. */
+function stored<T extends { n: number }>(key: string, values: readonly (keyof T)[]): T[] {
   try {
-    const list = JSON.parse(loadPref(key, '[]'));
-    return Array.isArray(list) ? list : [];
+    const list: unknown = JSON.parse(loadPref(key, '[]'));
+    const isPreset = (one: T | null) => values.every((name) => Number.isFinite(one?.[name]));
+    return Array.isArray(list) ? list.filter(isPreset) : [];
   } catch {
     return [];
   }
 }
 
-export const userPresets = () => stored<UserPreset>(MR_PRESETS_KEY);
-export const ctUserPresets = () => stored<CtUserPreset>(CT_PRESETS_KEY);
+export const userPresets = () => stored<UserPreset>(MR_PRESETS_KEY, ['n', 'lo', 'hi']);
+export const ctUserPresets = () => stored<CtUserPreset>(CT_PRESETS_KEY, ['n', 'wc', 'ww']);
 
 /** False when the storage refused the list: what was not kept must not be reported as kept. */
 function store(key: string, list: readonly { n: number }[]): boolean {

@@ -69,7 +69,8 @@ export function createDialogs(platform: { system: string }): Dialogs {
       return files;
     },
     saveFile: (parent, options) => choose(parent, (signal) => askWhereToSave(dialogs, options, signal)),
-    message: (parent, box) => above(parent, (signal) => dialogs.message(box, signal)),
+    message: (parent, box, until) =>
+      above(parent, (signal) => dialogs.message(box, until ? AbortSignal.any([signal, until]) : signal)),
   };
 }
 

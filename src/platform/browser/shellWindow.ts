@@ -5,6 +5,7 @@ import { readColour } from './colour.ts';
 import { type Devtools, DevtoolsGone } from './devtools.ts';
 import { Listeners } from './listeners.ts';
 import { ENTRANCE, ORIGIN } from './pageServer.ts';
+import { watchPulse } from './pulse.ts';
 import { WindowPlace } from './windowPlace.ts';
 import type { WindowReport } from './windowReport.ts';
 
@@ -63,6 +64,7 @@ export class ShellWindow implements ProgramWindow {
   /** What the window shows so far is not the page that it was made for. */
   #onTheWay = true;
   #hears = () => {};
+  #stopPulse = () => {};
   /** The document that the page is about to go to, for which the window does not close. */
   #leavingFor: string | null = null;
   #title: string | null = null;
@@ -121,6 +123,7 @@ export class ShellWindow implements ProgramWindow {
     });
     this.#quietly(placed.then((windowId) => this.#opened({ ...found, windowId })));
     this.#hearPage(found);
+    this.#feelPulse(page);
     await Promise.all([
       page.send('Page.enable'),
       page.send('Page.setLifecycleEventsEnabled', { enabled: true }),
@@ -167,6 +170,7 @@ export class ShellWindow implements ProgramWindow {
       this.#closing = false;
       this.loading = true;
       this.crashed = false;
+      this.#feelPulse(page);
     });
     page.on('Page.lifecycleEvent', ({ name }) => {
       // A page that draws nothing is as ready as it gets once it has loaded.
@@ -187,6 +191,13 @@ export class ShellWindow implements ProgramWindow {
       if (!accept) this.#leavingFor = null;
       this.#quietly(page.send('Page.handleJavaScriptDialog', { accept }));
     });
+  }
+
+  /** Begins anew with each page: one that ended never answers what it was asked. */
+  #feelPulse(page: Devtools): void {
+    this.#stopPulse();
+    if (!this.bridged) return;
+    this.#stopPulse = watchPulse(page, (on) => this.#events.emit(on ? 'responsive' : 'unresponsive'));
   }
 
   #showable(): void {
@@ -412,6 +423,7 @@ export class ShellWindow implements ProgramWindow {
     this.#leave();
     this.destroyed = true;
     this.#place.stop();
+    this.#stopPulse();
     this.focused = false;
     this.around.closed(this);
     this.#events.emit('closed');
@@ -421,6 +433,7 @@ export class ShellWindow implements ProgramWindow {
   crash(reason: 'memory' | 'crashed' | 'killed'): void {
     this.crashed = true;
     this.loading = false;
+    this.#stopPulse();
     this.#events.emit('gone', reason);
   }
 

@@ -2,6 +2,7 @@ import { join } from 'node:path';
 import type { Platform } from '../../platform/types.ts';
 import { recordErrors } from '../../services/main/errorRecords.ts';
 import { watchFront } from './front.ts';
+import { watchHungPages } from './hungPages.ts';
 import { setApplicationMenu } from './menu.ts';
 import { migrateFromEarlierNames } from './migration.ts';
 import type { Program } from './program.ts';
@@ -38,6 +39,7 @@ async function openProgram(program: Program): Promise<void> {
   platform.setNetworkRule(services.allowsAddress);
   recordErrors(program);
   watchQuitting(program);
+  watchHungPages(program);
   watchFront(program);
   services.start();
   gate.start();

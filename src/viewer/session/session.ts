@@ -18,7 +18,7 @@ import type { LinkKind } from '../../records/monitors.ts';
 import type { StudyRecord } from '../../records/series.ts';
 import { showStudy } from '../../studies/showStudy.ts';
 import { setLink } from '../links/setLink.ts';
-import { knownLinks, type SessionRecord, type SessionWindow, snapshot } from './sessionRecord.ts';
+import { knownLinks, knownView, type SessionRecord, type SessionWindow, snapshot } from './sessionRecord.ts';
 import { pruneRecords, readRecord, removeRecord, writeRecord } from './sessionStorage.ts';
 
 declare module '../../kit/registry.ts' {
@@ -122,7 +122,7 @@ async function restoreWindow(viewport: Viewport, saved: SessionWindow, { series,
   if (viewport.series !== series) return;
   const same = saved.image ? series.images.findIndex((image) => imageName(image) === saved.image) : -1;
   viewport.index = Math.max(0, Math.min(same < 0 ? index : same, (viewport.stack?.count ?? 1) - 1));
-  Object.assign(viewport.view, saved.view);
+  Object.assign(viewport.view, knownView(viewport.view, saved.view));
   // The saved brightness stands; a preset of the doctor's may mean another one by now.
   viewport.preset = saved.preset === 'file' || isXrayPreset(saved.preset) ? saved.preset : 'custom';
   viewport.pendingPreset = null;

@@ -70,3 +70,11 @@ export function snapshot(): SessionRecord | null {
 export function knownLinks(stored: unknown): LinkKind[] {
   return Array.isArray(stored) ? LINK_KINDS.filter((kind) => stored.includes(kind)) : [];
 }
+
+/** What a stored view has of the same kind as the present one. A number that was none is null in the storage. */
+export function knownView(present: ViewState, stored: unknown): Partial<ViewState> {
+  const known = Object.entries((stored ?? {}) as ViewState).filter(
+    ([name, value]) => typeof value === typeof present[name as keyof ViewState],
+  );
+  return Object.fromEntries(known);
+}

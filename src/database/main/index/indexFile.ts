@@ -1,6 +1,7 @@
 import { createReadStream } from 'node:fs';
 import type { StudyIndexEntry } from '../../../records/studies.ts';
 import { readRecord, setAside, writeWhole } from '../../../shell/main/wholeFile.ts';
+import { readEntry } from './readEntry.ts';
 
 export interface IndexFile {
   load(): Promise<StudyIndexEntry[]>;
@@ -98,13 +99,4 @@ async function readInParts(file: string): Promise<StudyIndexEntry[]> {
   return studies;
 }
 
-const readEntries = (records: (Partial<StudyIndexEntry> | null)[]) =>
-  records.flatMap((record) => readEntry(record) ?? []);
-
-/** Entries of any earlier version. */
-function readEntry(record: Partial<StudyIndexEntry> | null): StudyIndexEntry | null {
-  if (typeof record?.studyUid !== 'string') return null;
-  const texts = { patientName: '', patientId: '', issuer: '', birth: '', sex: '', date: '', time: '', desc: '' };
-  const rest = { accession: '', added: 0, opened: 0, series: {}, count: 0, bytes: 0, folder: null, files: null };
-  return { studyUid: record.studyUid, ...texts, source: record.folder ? 'import' : 'recent', ...rest, ...record };
-}
+const readEntries = (records: unknown[]) => records.flatMap((record) => readEntry(record) ?? []);

@@ -17,3 +17,8 @@ test.each([
 ])('places entries: %s', (_what, names, places) => {
   expect(placeEntries(names)).toEqual(places);
 });
+
+test('an archive with one name over and over does not hold up the program', () => {
+  const places = placeEntries(Array(50_000).fill('a.dcm'));
+  expect([places[1], places.at(-1), new Set(places).size]).toEqual(['a (2).dcm', 'a (50000).dcm', 50_000]);
+});

@@ -13,6 +13,7 @@ export const ZIP_PASSWORD_TEXT = 'архив защищён паролем — �
 /** A study has thousands of small files: some are written while others are inflated. */
 const FILES_AT_ONCE = 4;
 const FILES_PER_NOTICE = 50;
+const LONGEST_PATH = 4096;
 
 /** Unpacks a ZIP into an existing folder, file by file. */
 export async function unzip(archive: string, folder: string, progress: (done: number) => void): Promise<void> {
@@ -26,6 +27,8 @@ export async function unzip(archive: string, folder: string, progress: (done: nu
     if (entries.some((entry, i) => entry.isEncrypted() && !names[i]!.endsWith('/')))
       throw new ArchiveError('zip password', ZIP_PASSWORD_TEXT);
 
+    // No system has such paths, and telling them apart would take for ever.
+    if (names.some((name) => name.length > LONGEST_PATH)) throw new ArchiveError('unsafe entry');
     const places = placeEntries(names);
     const files = entries.flatMap((entry, i) => (places[i] ? [{ entry, path: join(folder, places[i]) }] : []));
     const size = files.reduce((sum, { entry }) => sum + entry.uncompressedSize, 0);
@@ -85,16 +88,29 @@ export function placeEntries(names: string[]): (string | null)[] {
     return kept.map((part) => fileSafe(part, 120));
   });
 
-  const taken = new Set<string>();
+  /** The places that are gone, each with the last copy's number. */
+  const taken = new Map<string, number>();
   const key = (parts: string[]) => parts.join('/').normalize().toLowerCase();
-  for (const path of paths) for (let depth = 1; depth < path.length; depth += 1) taken.add(key(path.slice(0, depth)));
+  for (const path of paths)
+    for (let depth = path.length - 1; depth > 0; depth -= 1) {
+      const folder = key(path.slice(0, depth));
+      // Then those above it are known as well.
+      if (taken.has(folder)) break;
+      taken.set(folder, 1);
+    }
   return paths.map((path) => {
     if (path.length === 0) return null;
     const folder = path.slice(0, -1);
     const [, stem, extension] = /^(.+?)(\.[^.]*)?$/.exec(path.at(-1)!)!;
+    const wanted = key(path);
     let place = path;
-    for (let copy = 2; taken.has(key(place)); copy += 1) place = [...folder, `${stem} (${copy})${extension ?? ''}`];
-    taken.add(key(place));
+    // Counts on from the last copy: an archive may hold the same name a hundred thousand times.
+    for (let copy = taken.get(wanted) ?? 1; taken.has(key(place)); ) {
+      copy += 1;
+      place = [...folder, `${stem} (${copy})${extension ?? ''}`];
+      taken.set(wanted, copy);
+    }
+    taken.set(key(place), 1);
     return place.join('/');
   });
 }
