@@ -34,7 +34,7 @@ declare module '../kit/registry.ts' {
 }
 
 /** These tools stay on their button, since several marks are made with them in a row. */
-export const TOOL_STAYS: ReadonlySet<string> = new Set('diam tttg rvlv ctr vert mirror cpr draw'.split(' '));
+const TOOL_STAYS: ReadonlySet<string> = new Set('diam tttg rvlv ctr vert mirror cpr draw'.split(' '));
 const WITHOUT_COLOUR = new Set(['diam', 'text']);
 const AXIS_COLOUR = '#f2f2f2';
 

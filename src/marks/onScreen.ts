@@ -10,6 +10,12 @@ import { startLists } from './lists.ts';
 import { bindRows } from './rows.ts';
 import { markedSlices } from './sliceMarks.ts';
 
+declare module '../kit/registry.ts' {
+  interface PageModules {
+    markedSlices: typeof markedSlices;
+  }
+}
+
 export function startMeasuring(): void {
   app.roiShare = loadPref('osr_perf_roi_share', '1') === '1';
   startLists();

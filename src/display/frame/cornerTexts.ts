@@ -27,12 +27,6 @@ const NARROW = 520;
 /** What was last written, so that a moving mouse rewrites only what it changes. */
 const written = new WeakMap<HTMLElement, string>();
 
-declare module '../../kit/registry.ts' {
-  interface PageModules {
-    eyeBtn(): HTMLButtonElement;
-  }
-}
-
 /** The rows of measured values stand above the lower corners, however high these are. */
 export function followCornerHeights({ el: window, ov }: Viewport): void {
   const watch = new ResizeObserver(() => {

@@ -20,6 +20,7 @@ import { patientGroup, studyGroup } from './studyGroup.ts';
 
 declare module '../../kit/registry.ts' {
   interface PageModules {
+    renderSeriesList: typeof renderSeriesList;
     /** Lists the studies read lately, while none is open. */
     renderRecent(): void;
     Support: { open(): void };

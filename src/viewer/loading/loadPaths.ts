@@ -36,14 +36,6 @@ export interface LoadOptions {
   restoreSession?: boolean;
 }
 
-declare module '../../kit/registry.ts' {
-  interface PageModules {
-    renderSeriesList(): void;
-    /** Tells the main process what is open here. */
-    reportOpen(): void;
-  }
-}
-
 let chain: Promise<unknown> = Promise.resolve();
 
 /**
