@@ -67,9 +67,7 @@ export interface PerfusionModule {
 declare module '../kit/registry.ts' {
   interface PageModules {
     // The grid of windows.
-    setActive(viewport: Viewport): void;
     closeViewport(viewport: Viewport): void;
-    toggleMaximize(viewport: Viewport): void;
     /** 0 makes a thin slice again. */
     sideSlab(viewport: Viewport, mm: number): Promise<void>;
 

@@ -1,6 +1,8 @@
 /** The line above each image: which series and plane it shows. */
+
 import { T } from '../../i18n/language.ts';
 import { el } from '../../kit/dom.ts';
+import { hideMenu } from '../../kit/menu/dropdown.ts';
 import { use } from '../../kit/registry.ts';
 import type { SeriesRecord, StudyRecord } from '../../records/series.ts';
 import type { Orientation } from '../../records/volumes.ts';
@@ -122,7 +124,7 @@ function renderPicker(
   compared: StudyRecord | undefined,
 ): void {
   const hidden = !series || !(compared || group);
-  if (hidden && picker.ariaExpanded === 'true') use('hideMenu')?.();
+  if (hidden && picker.ariaExpanded === 'true') hideMenu();
   picker.hidden = hidden;
   if (!series || hidden) return;
   const [number, name, info] = use('compareSeriesLabel')?.(series) ?? ['', seriesTitle(series), ''];

@@ -1,4 +1,5 @@
 /** The strip beside the active image: its slices, its slab and the marks of what was found on it. */
+
 import { distance } from '../../geometry/vectors.ts';
 import { T } from '../../i18n/language.ts';
 import { el } from '../../kit/dom.ts';
@@ -6,6 +7,7 @@ import { use } from '../../kit/registry.ts';
 import { volumeGeometry } from '../../volumes/volumeGeometry.ts';
 import { app } from '../app.ts';
 import { sliceMarks } from '../frame/aids/sliceMarks.ts';
+import { setActive } from '../grid/activeWindow.ts';
 import type { Viewport } from '../viewport.ts';
 
 /** Millimetres between neighbouring slices. */
@@ -65,7 +67,7 @@ export function bindScrollBar(viewport: Viewport): void {
   scroll.addEventListener('mousedown', (event) => {
     event.preventDefault();
     event.stopPropagation();
-    use('setActive')?.(viewport);
+    setActive(viewport);
     const zone = event.target as HTMLElement;
     if (zone.dataset.slice) viewport.step(Number(zone.dataset.slice) - viewport.index);
     else if (zone.classList.contains('vs-h')) followPointer(dragHandle(viewport, event));

@@ -1,14 +1,6 @@
 import { el } from '../dom.ts';
 import { tendPage } from '../page/pageTending.ts';
-import { provide } from '../registry.ts';
 import { colours, type drawings } from './icons.json';
-
-declare module '../registry.ts' {
-  interface PageModules {
-    iconPath: typeof iconPath;
-    applyLook: typeof applyLook;
-  }
-}
 
 /**
  * These are needed while a study opens, when the page's pictures may be made anew: they are part of the page and
@@ -88,8 +80,6 @@ export function applyLook(): void {
 }
 
 export function startIcons(): void {
-  provide('iconPath', iconPath);
-  provide('applyLook', applyLook);
   applyLook();
   addEventListener('error', fallBack, true);
   tendPage((parts) => parts.forEach(followThemeIn));

@@ -1,8 +1,8 @@
 /** Series that the doctor picks with Shift, to open them together. */
 import { app } from '../../display/app.ts';
+import { allSeries } from '../../display/openStudies.ts';
 import { showStatus } from '../../kit/status/status.ts';
 import type { SeriesRecord } from '../../records/series.ts';
-import { allSeries } from '../studySet.ts';
 
 const button = () => document.querySelector<HTMLButtonElement>('#series .sc-picked');
 

@@ -6,7 +6,6 @@ import { compareAnchor, syncCompare } from './compareScroll.ts';
 import { compareWithStored } from './compareStored.ts';
 import { compareRegrouped, compareWith, seriesPicked, stopCompare } from './comparison.ts';
 import { setFuseMode } from './fuseMode.ts';
-import { priorStudies } from './otherStudies.ts';
 
 declare module '../../kit/registry.ts' {
   interface PageModules {
@@ -17,8 +16,6 @@ declare module '../../kit/registry.ts' {
     seriesPicked: typeof seriesPicked;
     stopCompare: typeof stopCompare;
     compareRegrouped: typeof compareRegrouped;
-    priorStudies: typeof priorStudies;
-    setFuseMode: typeof setFuseMode;
   }
 }
 
@@ -30,8 +27,6 @@ export function startCompare(): void {
   provide('seriesPicked', seriesPicked);
   provide('stopCompare', stopCompare);
   provide('compareRegrouped', compareRegrouped);
-  provide('priorStudies', priorStudies);
-  provide('setFuseMode', setFuseMode);
   addCommands({
     compare: {
       name: 'Сравнить с другим исследованием',

@@ -1,4 +1,5 @@
 import { app } from '../../display/app.ts';
+import { setActive } from '../../display/grid/activeWindow.ts';
 import { refreshUi } from '../../display/redraw.ts';
 import type { Viewport } from '../../display/viewport.ts';
 import { T } from '../../i18n/language.ts';
@@ -36,7 +37,7 @@ function openSideBySide(list: SeriesRecord[]): void {
   const link = app.autoWindowLinks && filled.length <= 1 && filled.every(({ series }) => list.includes(series!));
   const added = addSeriesWindows(list, (viewport) => levelLike(viewport, reference));
   if (!added.length) return;
-  if (!app.active?.series) use('setActive')?.(added[0]!);
+  if (!app.active?.series) setActive(added[0]!);
   if (link) use('setLink')?.('slices', true);
   showStatus(link ? T(`Открыто по окнам: ${added.length} · срезы связаны (кнопка «Вместе»)`) : '');
 }

@@ -6,8 +6,9 @@ import type { Viewport } from '../../display/viewport.ts';
 import { normalOf } from '../../geometry/imagePlane.ts';
 import { addCommands } from '../../kit/commands/commands.ts';
 import { loadPref, savePref } from '../../kit/preferences/preferences.ts';
-import { provide, use } from '../../kit/registry.ts';
+import { provide } from '../../kit/registry.ts';
 import { showStatus } from '../../kit/status/status.ts';
+import { seriesPicked } from '../../studies/compare/comparison.ts';
 import { isHeartSeries } from './heart.ts';
 
 const GUARD_MS = 400;
@@ -151,7 +152,7 @@ export function cinePhase(viewport: Viewport, phase: number): void {
   if (!stack) return;
   const placed = image?.position && normalOf(image) && stack.positionOf(0);
   viewport.index = placed ? nearestSlice(stack, image) : Math.min(index, stack.count - 1);
-  use('seriesPicked')?.(viewport);
+  seriesPicked(viewport);
 }
 
 /** Frames in a second from now on. */

@@ -1,6 +1,9 @@
 /** The menu at the pointer on an image window, from top to bottom. */
+
 import { app } from '../../display/app.ts';
+import { setActive } from '../../display/grid/activeWindow.ts';
 import { numberedSeriesTitle } from '../../display/names.ts';
+import { patientSeries } from '../../display/openStudies.ts';
 import { refreshUi } from '../../display/redraw.ts';
 import { spaceKey } from '../../display/spaces.ts';
 import type { Viewport } from '../../display/viewport.ts';
@@ -13,10 +16,9 @@ import type { SeriesRecord } from '../../records/series.ts';
 import { seriesThumb } from '../../studies/column/thumbnails.ts';
 import { pickComparison } from '../../studies/compare/compareButton.ts';
 import { compareWithPrior } from '../../studies/compare/compareStored.ts';
+import { seriesPicked } from '../../studies/compare/comparison.ts';
 import { compareBaseItem, compareItems } from '../../studies/compare/otherStudies.ts';
 import { listedName } from '../../studies/seriesNames.ts';
-import { patientSeries } from '../../studies/studySet.ts';
-import { setActive } from '../grid/grid.ts';
 import { matchByEye, matchReset } from '../links/matchByEye.ts';
 import { spreadGroup } from '../links/spreadGroup.ts';
 import { setTool } from '../tools/toolChoice.ts';
@@ -40,7 +42,7 @@ function seriesRow(viewport: Viewport): Offer[] {
   const show = (one: SeriesRecord) => () => {
     use('detachFromOrtho')?.(viewport);
     viewport.setSeries(one);
-    use('seriesPicked')?.(viewport);
+    seriesPicked(viewport);
   };
   const row = (one: SeriesRecord) =>
     entry(`series:${one.uid}`, listedName(one), show(one), {

@@ -1,15 +1,15 @@
 /** The grid of image windows: how many there are, which is active, which fills the whole. */
 
-import { app } from '../../display/app.ts';
-import { gridSize, layoutFor, validGrid } from '../../display/gridSpec.ts';
-import { redrawOthers, refreshUi } from '../../display/redraw.ts';
-import { Viewport } from '../../display/viewport.ts';
-import { T } from '../../i18n/language.ts';
 import { addCommands } from '../../kit/commands/commands.ts';
-import { byId, el } from '../../kit/dom.ts';
+import { byId } from '../../kit/dom.ts';
 import { provide, use } from '../../kit/registry.ts';
-import { showStatus } from '../../kit/status/status.ts';
-import { fillEmpty } from '../../studies/windows/fillEmpty.ts';
+import { app } from '../app.ts';
+import { redrawOthers, refreshUi } from '../redraw.ts';
+import { Viewport } from '../viewport.ts';
+import { setActive } from './activeWindow.ts';
+import { enlargeStep, setClean, unmaximize } from './enlarging.ts';
+import { fillEmpty } from './fillEmpty.ts';
+import { gridSize, layoutFor, validGrid } from './gridSpec.ts';
 import { applyGridSizes } from './splitters.ts';
 
 export interface LayoutOptions {
@@ -22,11 +22,8 @@ export interface LayoutOptions {
   hang?: boolean;
 }
 
-const CLEAN_HINT_MS = 2600;
-
 declare module '../../kit/registry.ts' {
   interface PageModules {
-    setLayout(spec: string, options?: LayoutOptions): void;
     layoutChanged(spec: string): void;
     hangBar(): void;
     exitMirror(): void;
@@ -116,82 +113,6 @@ export function closeViewport(viewport: Viewport): void {
   redrawOthers(null);
 }
 
-export function setActive(viewport: Viewport): void {
-  const changed = app.active !== viewport;
-  app.active = viewport;
-  app.touched = viewport;
-  use('followMpr3d')?.(viewport);
-  if (changed) {
-    redrawOthers(null);
-    use('Charts')?.refresh();
-    use('Notes')?.render();
-  }
-  for (const other of app.viewports) other.el.classList.toggle('active', other === viewport);
-  refreshUi();
-}
-
-/** Without a word in the status line: other changes end it too. */
-function unmaximize(): void {
-  app.maxVp = null;
-  markMaximized();
-}
-
-function markMaximized(): void {
-  byId('grid').classList.toggle('maxed', !!app.maxVp);
-  for (const viewport of app.viewports) viewport.el.classList.toggle('max', viewport === app.maxVp);
-}
-
-export function toggleMaximize(viewport: Viewport): void {
-  const fills = app.maxVp !== viewport && app.viewports.length > 1;
-  if (!fills) setClean(false);
-  app.maxVp = fills ? viewport : null;
-  markMaximized();
-  if (viewport.el.classList.contains('mpr3d-host')) use('View3d')?.syncDockSize();
-  else setActive(viewport);
-  redrawOthers(null);
-  showStatus(fills ? T('Окно на весь экран · двойной щелчок или Esc — вернуть все окна') : '');
-}
-
-/** A double click on an image: the window fills the grid, then the image the whole screen, then all comes back. */
-export function enlargeStep(viewport: Viewport): void {
-  if (app.clean) {
-    setClean(false);
-    unmaximize();
-    redrawOthers(null);
-  } else if (app.maxVp === viewport || app.viewports.length === 1) setClean(true, viewport);
-  else toggleMaximize(viewport);
-}
-
-let hintTimer = 0;
-
-/** Nothing but images, on the whole screen. */
-export function setClean(on: boolean, viewport: Viewport | null = app.active): void {
-  if (on === !!app.clean || (on && (!viewport?.series || use('View3d')?.open))) return;
-  if (on) {
-    if (app.viewports.length > 1 && app.maxVp !== viewport) toggleMaximize(viewport!);
-    use('setSnapshotPick')?.(false);
-  }
-  app.clean = on;
-  document.body.classList.toggle('clean', on);
-  void api.viewer.clean(on);
-  clearTimeout(hintTimer);
-  const hint = cleanHint();
-  hint.hidden = !on;
-  if (on)
-    hintTimer = window.setTimeout(() => {
-      hint.hidden = true;
-    }, CLEAN_HINT_MS);
-  redrawOthers(null);
-}
-
-function cleanHint(): HTMLElement {
-  const made = document.getElementById('clean-hint');
-  if (made) return made;
-  const hint = el('div', { id: 'clean-hint', textContent: T('Esc или двойной щелчок — вернуть программу') });
-  document.body.append(hint);
-  return hint;
-}
-
 export function startGrid(): void {
   addCommands({
     clean: {
@@ -200,11 +121,7 @@ export function startGrid(): void {
       run: () => (app.clean ? enlargeStep(app.active!) : setClean(true)),
     },
   });
-  provide('setLayout', setLayout);
-  provide('setActive', setActive);
   provide('closeViewport', closeViewport);
-  provide('toggleMaximize', toggleMaximize);
-  provide('setClean', setClean);
   addEventListener('resize', () => redrawOthers(null));
   // The toolbar and the panels take room without a change of the window. A picture drawn for another size is stretched.
   new ResizeObserver(() => redrawOthers(null)).observe(byId('grid'));

@@ -1,8 +1,9 @@
 /** What the mouse buttons do at first, and again after a measurement or Esc. */
-import { app, type ToolId } from '../../display/app.ts';
-import { refreshUi } from '../../display/redraw.ts';
-import { changePref, pref } from '../../kit/preferences/preferences.ts';
-import type { ValueOf } from '../../kit/preferences/sections.ts';
+
+import { changePref, pref } from '../kit/preferences/preferences.ts';
+import type { ValueOf } from '../kit/preferences/sections.ts';
+import { app, type ToolId } from './app.ts';
+import { refreshUi } from './redraw.ts';
 
 export type SchemeId = ValueOf<'osr_mouse'>;
 
