@@ -29,7 +29,7 @@ export default {
       return performance.now() - start;
     })()`;
     const parse = `
-      const image = await Dicom.parseDicom(bytes, file, api.decodeFrame, { pixels: false });
+      const image = await parseDicom(bytes, file, api.decodeFrame, { pixels: false });
       if (image?.rows !== 512) throw new Error('A file was not read');`;
     return {
       program: async () => Number(await program.evaluateInViewer(read(parse))),

@@ -4,7 +4,6 @@ import { interfaceFont } from '../kit/look/fonts.ts';
 import { followTextSize } from '../kit/look/textSize.ts';
 import { afterPrefs, followPref, pref } from '../kit/preferences/preferences.ts';
 import { provide } from '../kit/registry.ts';
-import { startMpr } from '../volumes/mpr.ts';
 import { app, readAids } from './app.ts';
 import { drawGrid } from './frame/aids/grid.ts';
 import { drawMiniLocalizer } from './frame/aids/miniLocalizer.ts';
@@ -15,13 +14,12 @@ import { setLayer } from './frame/layers.ts';
 import { drawOrthoLines } from './frame/orthoLines.ts';
 import { drawReferenceLines } from './frame/referenceLines.ts';
 import { drawSelectionFrame } from './frame/selectionFrame.ts';
-import { onVolumeBuilt, pixelCache } from './pixels/pixelCache.ts';
+import { onVolumeBuilt } from './pixels/pixelCache.ts';
 import { drawAll, refreshUi } from './redraw.ts';
 
 declare module '../kit/registry.ts' {
   interface PageModules {
-    app: typeof app;
-    pixelCache: typeof pixelCache;
+    onVolumeBuilt: typeof onVolumeBuilt;
   }
 }
 
@@ -54,9 +52,6 @@ function followPreferences(): void {
 }
 
 export function startDisplay(): void {
-  provide('app', app);
-  provide('pixelCache', pixelCache);
-  startMpr();
   provide('onVolumeBuilt', onVolumeBuilt);
   setLayer('grid', drawGrid);
   setLayer('planeLines', (viewport, ...frame) => {

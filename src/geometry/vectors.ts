@@ -29,6 +29,14 @@ export function length(a: Triple): number {
   return Math.hypot(a[0], a[1], a[2]);
 }
 
+/** Turns a vector about an axis of length 1, counter-clockwise when looking against the axis. */
+export function rotate(vector: Vector, axis: Vector, angle: number): Vector {
+  const [cos, sin] = [Math.cos(angle), Math.sin(angle)];
+  const side = cross(axis, vector);
+  const along = dot(axis, vector) * (1 - cos);
+  return vector.map((value, i) => value * cos + side[i]! * sin + axis[i]! * along) as Vector;
+}
+
 /** No component differs by more than the tolerance. */
 export function isClose(a: Triple, b: Triple, tolerance: number): boolean {
   return a.every((value, axis) => Math.abs(value - b[axis]!) <= tolerance);

@@ -1,5 +1,8 @@
 /** The one way by which a finished measurement joins a window's list. */
+
 import { app } from '../display/app.ts';
+import { homeTool } from '../display/mouseSchemes.ts';
+import { studyOf } from '../display/openStudies.ts';
 import { drawAll, refreshUi } from '../display/redraw.ts';
 import type { Viewport } from '../display/viewport.ts';
 import { pref } from '../kit/preferences/preferences.ts';
@@ -8,7 +11,6 @@ import { showStatus } from '../kit/status/status.ts';
 import { shapePts } from '../measure/millimetres.ts';
 import { COLOR, isClosed, PALETTE } from '../measure/tools.ts';
 import type { DrawnMeasurement, Measurement } from '../records/measurements.ts';
-import { studyOf } from '../studies/studySet.ts';
 import { updateDerived } from './derived.ts';
 import type { Draft } from './draft.ts';
 import { imagesUnder } from './heldImages.ts';
@@ -24,8 +26,6 @@ declare module '../display/viewport.ts' {
 
 declare module '../kit/registry.ts' {
   interface PageModules {
-    /** The tool to which the left button returns. */
-    homeTool(): string;
     renderModebar(): void;
     /** The step column of an analysis window. */
     renderToolBody(): void;
@@ -34,7 +34,7 @@ declare module '../kit/registry.ts' {
 }
 
 /** These tools stay on their button, since several marks are made with them in a row. */
-export const TOOL_STAYS: ReadonlySet<string> = new Set('diam tttg rvlv ctr vert mirror cpr draw'.split(' '));
+const TOOL_STAYS: ReadonlySet<string> = new Set('diam tttg rvlv ctr vert mirror cpr draw'.split(' '));
 const WITHOUT_COLOUR = new Set(['diam', 'text']);
 const AXIS_COLOUR = '#f2f2f2';
 
@@ -94,9 +94,7 @@ function colourFor({ type }: DrawnMeasurement, others: readonly Measurement[]): 
 function returnTool({ type, ...measurement }: DrawnMeasurement): void {
   const own = type === 'pencil' && 'auto' in measurement && measurement.auto ? 'grow' : type;
   if (pref('osr_tool_after') !== 'wl' || TOOL_STAYS.has(type) || app.tools.left !== own) return;
-  const home = use('homeTool')?.();
-  if (!home) return;
-  app.tools.left = home;
+  app.tools.left = homeTool();
   refreshUi();
 }
 

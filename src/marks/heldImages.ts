@@ -5,7 +5,6 @@
 
 import { imageName } from '../dicom/recognising/imageName.ts';
 import { app } from '../display/app.ts';
-import { provide } from '../kit/registry.ts';
 import type { Mark } from '../measure/mark.ts';
 import type { ImageRecord } from '../records/images.ts';
 import type { DrawnMeasurement, GrownRegion, Measurement, MeasurementKey } from '../records/measurements.ts';
@@ -15,14 +14,6 @@ import type { StandardPlane, VolumeGeometry } from '../records/volumes.ts';
 import { planeRuns } from '../volumes/reslice.ts';
 import { volumeGeometry } from '../volumes/volumeGeometry.ts';
 import { type MeasuredView, measurementKeyFor } from './keys.ts';
-
-declare module '../kit/registry.ts' {
-  interface PageModules {
-    /** Lets the measurements of a study that is about to change remember their images. Gives the keys of their lists. */
-    holdMeasures(study: StudyRecord): MeasurementKey[];
-    placeMeasures(study: StudyRecord, keys: Iterable<MeasurementKey>): void;
-  }
-}
 
 /** Labels and ellipsoids lie in the patient, and their lists have no slices. */
 const drawnIn = (key: MeasurementKey) => (app.measures.get(key) ?? []) as readonly DrawnMeasurement[];
@@ -65,7 +56,8 @@ function viewOf({ series }: StudyRecord, key: MeasurementKey): MeasuredView | un
   return own && { series: own, orientation, slab: slab ? { mode: 'mip' } : null };
 }
 
-function holdMeasures(study: StudyRecord): MeasurementKey[] {
+/** Lets the measurements of a study that is about to change remember their images. Gives the keys of their lists. */
+export function holdMeasures(study: StudyRecord): MeasurementKey[] {
   const keys: MeasurementKey[] = [];
   for (const key of app.measures.keys()) {
     const view = viewOf(study, key);
@@ -195,9 +187,4 @@ export function placeMeasures(study: StudyRecord, keys: Iterable<MeasurementKey>
         list.filter((one) => !leaving.has(one)),
       );
   }
-}
-
-export function startHoldingImages(): void {
-  provide('holdMeasures', holdMeasures);
-  provide('placeMeasures', placeMeasures);
 }

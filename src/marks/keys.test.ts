@@ -1,3 +1,4 @@
+// @vitest-environment jsdom
 import { afterEach, expect, test } from 'vitest';
 import { app } from '../display/app.ts';
 import { Viewport } from '../display/viewport.ts';

@@ -4,21 +4,21 @@ import { setLayer } from '../display/frame/layers.ts';
 import { Viewport } from '../display/viewport.ts';
 import { loadPref } from '../kit/preferences/preferences.ts';
 import { provide } from '../kit/registry.ts';
-import { startRois } from '../measure/rois.ts';
 import { commit } from './commit.ts';
 import { drawMeasures } from './drawMeasures.ts';
-import { startHoldingImages } from './heldImages.ts';
 import { startLists } from './lists.ts';
-import { startRemoving } from './remove.ts';
 import { bindRows } from './rows.ts';
 import { markedSlices } from './sliceMarks.ts';
 
+declare module '../kit/registry.ts' {
+  interface PageModules {
+    markedSlices: typeof markedSlices;
+  }
+}
+
 export function startMeasuring(): void {
   app.roiShare = loadPref('osr_perf_roi_share', '1') === '1';
-  startRois();
   startLists();
-  startHoldingImages();
-  startRemoving();
   Viewport.prototype.draft = null;
   Viewport.prototype.hoveredOval = null;
   Viewport.prototype.commit = function (mark) {

@@ -2,17 +2,10 @@
 import { app } from '../display/app.ts';
 import { showHint } from '../display/hints.ts';
 import { drawAll } from '../display/redraw.ts';
-import { provide, use } from '../kit/registry.ts';
+import { use } from '../kit/registry.ts';
 import { showStatus } from '../kit/status/status.ts';
 import type { Measurement } from '../records/measurements.ts';
 import { savedMeasure } from './earlierLists.ts';
-
-declare module '../kit/registry.ts' {
-  interface PageModules {
-    /** Removes the selected measurement, or all that a selection frame caught. */
-    deleteSelected(): void;
-  }
-}
 
 /** Removes measurements from whatever lists they lie in; a view stands for its stored measurement. */
 export function removeMeasureObjects(measurements: Iterable<Measurement>): number {
@@ -29,8 +22,8 @@ export function removeMeasureObjects(measurements: Iterable<Measurement>): numbe
 const isSeen = (one: Measurement) =>
   one.slice < 0 || app.viewports.some((viewport) => viewport.measuresHere().includes(one));
 
-/** The key may be pressed by mistake, and what is gone can't be brought back. */
-function deleteSelected(): void {
+/** Removes what is selected. The key may be pressed by mistake, and what is gone can't be brought back. */
+export function deleteSelected(): void {
   const { selected, active } = app;
   if (active?.draft) {
     // The one before it is still selected, and nobody means that.
@@ -59,8 +52,4 @@ export function removeSelected(): void {
   drawAll();
   use('Charts')?.refresh();
   use('renderModebar')?.();
-}
-
-export function startRemoving(): void {
-  provide('deleteSelected', deleteSelected);
 }

@@ -1,5 +1,8 @@
 /** The rows of values below an image: its slice's measurements and its study's ellipsoid volumes. */
+
 import { app } from '../display/app.ts';
+import { setActive } from '../display/grid/activeWindow.ts';
+import { studyOf } from '../display/openStudies.ts';
 import { perWindow } from '../display/perWindow.ts';
 import { drawAll } from '../display/redraw.ts';
 import type { Viewport } from '../display/viewport.ts';
@@ -11,7 +14,6 @@ import type { Mark } from '../measure/mark.ts';
 import { oneLine, shortValues } from '../measure/shortValues.ts';
 import { BY_ID, COLOR } from '../measure/tools.ts';
 import type { Measurement } from '../records/measurements.ts';
-import { studyOf } from '../studies/studySet.ts';
 import { removeSelected } from './remove.ts';
 import { removeVolume, showVolumeLine } from './volumeActions.ts';
 import { volumeSets, volumeText } from './volumes.ts';
@@ -121,7 +123,7 @@ export function bindRows(viewport: Viewport): void {
 }
 
 function pick(viewport: Viewport, measurement: Measurement, remove: boolean): void {
-  use('setActive')?.(viewport);
+  setActive(viewport);
   app.selected = measurement;
   if (remove) {
     app.multi.clear();

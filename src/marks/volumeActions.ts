@@ -2,6 +2,8 @@
 
 import { seriesOfMeasureKey } from '../dicom/recognising/savedSeries.ts';
 import { app } from '../display/app.ts';
+import { setActive } from '../display/grid/activeWindow.ts';
+import { studyOf } from '../display/openStudies.ts';
 import { drawAll } from '../display/redraw.ts';
 import type { Viewport } from '../display/viewport.ts';
 import { T } from '../i18n/language.ts';
@@ -11,7 +13,6 @@ import { showStatus } from '../kit/status/status.ts';
 import type { MeasurementKey, SizeLine } from '../records/measurements.ts';
 import type { SeriesRecord } from '../records/series.ts';
 import type { Orientation } from '../records/volumes.ts';
-import { studyOf } from '../studies/studySet.ts';
 import { tellVolume } from './commit.ts';
 import { legacyNativeMeasureView } from './earlierLists.ts';
 import { studyMeasureLists } from './lists.ts';
@@ -53,7 +54,7 @@ const sharesList = (a: SeriesRecord | null, b: SeriesRecord) =>
 
 async function bring(viewport: Viewport, series: SeriesRecord, key: MeasurementKey, line: SizeLine): Promise<void> {
   const [, plane, slab] = key.split('|') as [string, Orientation, string?];
-  use('setActive')?.(viewport);
+  setActive(viewport);
   if (!sharesList(viewport.series, series)) {
     use('leaveOrtho')?.();
     viewport.setSeries(series);

@@ -45,7 +45,7 @@ export function measuredSize(image: ImageRecord, { pts: [a, b] }: Pick<SizeLine,
   return { mm, dir: size ? (to.map((value, axis) => (value - from[axis]!) / size) as Vector) : undefined };
 }
 
-export function volumeWarning(lines: readonly SizeLine[]): string {
+function volumeWarning(lines: readonly SizeLine[]): string {
   const dirs = lines.flatMap(({ dir }) => (dir ? [dir] : []));
   if (lines.length < 2 || dirs.length < lines.length) return '';
   const [a, b, c] = dirs;

@@ -2,6 +2,7 @@
 
 import { resolveSavedSeries } from '../dicom/recognising/savedSeries.ts';
 import { app } from '../display/app.ts';
+import { allSeries } from '../display/openStudies.ts';
 import { drawAll, refreshUi } from '../display/redraw.ts';
 import type { Viewport } from '../display/viewport.ts';
 import type { BackgroundStack } from '../display/window/obliqueSlab.ts';
@@ -9,7 +10,8 @@ import { T } from '../i18n/language.ts';
 import { use } from '../kit/registry.ts';
 import { showStatus } from '../kit/status/status.ts';
 import type { Orientation, SlabSetting } from '../records/volumes.ts';
-import { allSeries } from '../studies/studySet.ts';
+import { compareAnchor } from '../studies/compare/compareScroll.ts';
+import { seriesPicked } from '../studies/compare/comparison.ts';
 import { volumeGeometry } from '../volumes/volumeGeometry.ts';
 
 export interface Place {
@@ -55,7 +57,7 @@ export async function jump({ seriesUid, orientation, slab = { mode: 'none', mm: 
   use('leaveOrtho')?.();
   if (viewport.series !== series) {
     viewport.setSeries(series);
-    use('seriesPicked')?.(viewport);
+    seriesPicked(viewport);
   }
   if (!((await setPlane(viewport, orientation)) && (await setSlab(viewport, slab)))) return refuse(UNAVAILABLE);
   const { stack } = viewport;
@@ -66,7 +68,7 @@ export async function jump({ seriesUid, orientation, slab = { mode: 'none', mm: 
     const ready = await (stack as BackgroundStack).ready(viewport.index);
     if (!ready || viewport.stack !== stack) return false;
   }
-  if (app.sync && app.compare?.pair.includes(viewport)) app.compare.anchor = use('compareAnchor')?.() ?? null;
+  if (app.sync && app.compare?.pair.includes(viewport)) app.compare.anchor = compareAnchor() ?? null;
   drawAll();
   refreshUi();
   use('Charts')?.refresh();

@@ -3,11 +3,11 @@
 import { imageName } from '../dicom/recognising/imageName.ts';
 import { app } from '../display/app.ts';
 import { isPainted } from '../display/frame/drawFrame.ts';
+import { studyOf } from '../display/openStudies.ts';
 import type { Viewport } from '../display/viewport.ts';
 import { T } from '../i18n/language.ts';
 import { showStatus } from '../kit/status/status.ts';
 import type { KeyImage } from '../records/notes.ts';
-import { studyOf } from '../studies/studySet.ts';
 import { keyId } from './placeKeys.ts';
 import { canKeepNotes, keysOf, notesFor } from './studyNotes.ts';
 

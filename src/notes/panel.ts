@@ -1,14 +1,16 @@
 /** The notes panel: the note, the key images and the measurements of the study being read. */
+
 import { app } from '../display/app.ts';
 import { ptName } from '../display/names.ts';
+import { studyOf } from '../display/openStudies.ts';
 import { onDrawAll, redrawOthers, refreshUi } from '../display/redraw.ts';
 import { T } from '../i18n/language.ts';
 import { byId, el } from '../kit/dom.ts';
+import type { FindingAction } from '../kit/hotkeys/actions.ts';
 import { fmtDate } from '../kit/wording/dates.ts';
 import type { KeyImage } from '../records/notes.ts';
 import type { StudyRecord } from '../records/series.ts';
-import { studyOf } from '../studies/studySet.ts';
-import { createFindingList, type FindingAction } from './findings/findingList.ts';
+import { createFindingList } from './findings/findingList.ts';
 import { findingsOf, PLANES } from './findings/findings.ts';
 import { jump } from './jump.ts';
 import { toggleKeyImage } from './keyImages.ts';

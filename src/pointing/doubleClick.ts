@@ -1,7 +1,8 @@
 /** A double click puts a value back to its place, ends a shape or enlarges the window. */
+
+import { enlargeStep } from '../display/grid/enlarging.ts';
 import type { Viewport } from '../display/viewport.ts';
 import { BY_ID } from '../measure/tools.ts';
-import { enlargeStep } from '../viewer/grid/grid.ts';
 import { takeBackCurvePoint } from './claimants/curve.ts';
 import { putValueLabelBack } from './claimants/moveValueLabel.ts';
 import { putPlateBack } from './claimants/vertebrae.ts';

@@ -1,4 +1,5 @@
 /** What follows the mouse while no button is held. */
+
 import { app } from '../display/app.ts';
 import { isLoaded } from '../display/pixels/pixelCache.ts';
 import type { Viewport } from '../display/viewport.ts';
@@ -13,6 +14,7 @@ import { nearestOvalHandle, ovalAt, selectedPointAt, showOvalHandles } from './h
 import { groupAt } from './hits/groupAt.ts';
 import { hitAt } from './hits/hitAt.ts';
 import { isPressed } from './press.ts';
+import { toolCursor } from './toolCursor.ts';
 import { growingShape } from './tools/pointByPoint.ts';
 
 export function hover(viewport: Viewport, event: MouseEvent): void {
@@ -56,7 +58,7 @@ function pointer(viewport: Viewport, image: ImageRecord, t: ViewTransform, event
   const mark = markerAt(image, t, left);
   if (mark && Math.hypot(mark[0] - x, mark[1] - y) <= MARK_REACH) return 'move';
   if (left !== 'cross' && left !== 'draw' && !viewport.draft && hitAt(viewport, t, x, y, !selecting)) return 'pointer';
-  return use('toolCursor')?.(left) ?? '';
+  return toolCursor(left) ?? '';
 }
 
 export function leave(viewport: Viewport): void {

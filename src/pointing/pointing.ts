@@ -1,9 +1,11 @@
 /** Gives every image window its mouse. */
+
 import { app } from '../display/app.ts';
+import { setActive } from '../display/grid/activeWindow.ts';
+
 import { Viewport } from '../display/viewport.ts';
 import { closeContext } from '../kit/menu/contextMenu.ts';
 import { provide } from '../kit/registry.ts';
-import { setActive } from '../viewer/grid/grid.ts';
 import { claim } from './claimants/claimants.ts';
 import { contextMenuAt } from './contextMenuAt.ts';
 import { crossAt } from './cursor3d.ts';
@@ -11,9 +13,15 @@ import { doubleClick } from './doubleClick.ts';
 import { startViewHint } from './hint/viewHint.ts';
 import { hover, leave } from './hover.ts';
 import { effectiveButton, endPress, follow, type Press, pressAt, RIGHT } from './press.ts';
-import { dropDraft, finishMulti } from './tools/pointByPoint.ts';
-import { stepHint } from './tools/stepHints.ts';
+import { dropDraft } from './tools/pointByPoint.ts';
 import { bindWheel } from './wheel.ts';
+
+declare module '../kit/registry.ts' {
+  interface PageModules {
+    dropDraft: typeof dropDraft;
+    crossAt: typeof crossAt;
+  }
+}
 
 /** The last two presses, and whether each had its whole effect at once. */
 let presses: { pressed: Press; done: boolean }[] = [];
@@ -61,8 +69,5 @@ export function startPointing(): void {
   Viewport.wiring.push(bindEvents);
   provide('crossAt', crossAt);
   provide('dropDraft', dropDraft);
-  provide('finishMulti', finishMulti);
-  provide('tttgHint', (step) => stepHint('tttg', step));
-  provide('stepHint', stepHint);
   startViewHint();
 }

@@ -1,6 +1,7 @@
 /** A press of a mouse button on an image, and the drag that may follow it. */
 
 import { app, type ToolId } from '../display/app.ts';
+import { mouseScheme } from '../display/mouseSchemes.ts';
 import type { Overlay } from '../display/neighbours.ts';
 import type { Viewport } from '../display/viewport.ts';
 import { toImage } from '../geometry/viewTransform.ts';
@@ -8,7 +9,6 @@ import { use } from '../kit/registry.ts';
 import type { ImageRecord } from '../records/images.ts';
 import type { ImagePoint } from '../records/points.ts';
 import type { ViewState, ViewTransform } from '../records/views.ts';
-import { mouseScheme } from '../viewer/tools/mouseSchemes.ts';
 
 export const LEFT = 0;
 export const MIDDLE = 1;

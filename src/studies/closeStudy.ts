@@ -2,6 +2,10 @@
 
 import { seriesOfMeasureKey } from '../dicom/recognising/savedSeries.ts';
 import { app } from '../display/app.ts';
+import { setActive } from '../display/grid/activeWindow.ts';
+import { setClean } from '../display/grid/enlarging.ts';
+import { fillEmpty } from '../display/grid/fillEmpty.ts';
+import { currentPatient, imagesOf } from '../display/openStudies.ts';
 import { forgetPixels, pixelCache } from '../display/pixels/pixelCache.ts';
 import { redrawOthers, refreshUi } from '../display/redraw.ts';
 import type { Viewport } from '../display/viewport.ts';
@@ -9,10 +13,10 @@ import { use } from '../kit/registry.ts';
 import { showStatus } from '../kit/status/status.ts';
 import { UNKNOWN_UID } from '../records/images.ts';
 import type { StudyRecord } from '../records/series.ts';
+import { stopCompare } from './compare/comparison.ts';
+import { regroup } from './regroup.ts';
 import { showPatient } from './stepping.ts';
-import { currentPatient, imagesOf, regroup } from './studySet.ts';
 import { forgetTurns } from './turns.ts';
-import { fillEmpty } from './windows/fillEmpty.ts';
 
 type Step = () => void;
 const afterClose: Step[] = [];
@@ -61,7 +65,7 @@ function drop(study: StudyRecord): void {
   forgetTurns(study);
   const closed = new Set(imagesOf(study));
   for (const image of closed) forgetPixels(image);
-  if (app.compare?.studies.includes(study)) use('stopCompare')?.();
+  if (app.compare?.studies.includes(study)) stopCompare();
   const windows = app.viewports.filter(({ series }) => series && study.series.includes(series));
   app.selected = null;
   app.images = app.images.filter((image) => !closed.has(image));
@@ -80,15 +84,15 @@ function refill(windows: readonly Viewport[]): void {
   if (app.orthoVps?.some((viewport) => windows.includes(viewport))) use('leaveOrtho')?.();
   const read = app.viewports.find(({ series }) => series);
   if (!read) showPatient(currentPatient());
-  else if (!app.active?.series) use('setActive')?.(read);
+  else if (!app.active?.series) setActive(read);
   fillEmpty(windows);
 }
 
 function empty(): void {
   document.getElementById('status')?.dispatchEvent(new Event('status-reset'));
-  use('setClean')?.(false);
+  setClean(false);
   use('leaveOrtho')?.();
-  if (app.compare) use('stopCompare')?.();
+  if (app.compare) stopCompare();
   Object.assign(app, { images: [], studies: [], patients: [], locate: null, selected: null, hang: null });
   use('hangBar')?.();
   app.measures.clear();

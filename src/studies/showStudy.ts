@@ -3,6 +3,8 @@
 import { auxiliarySeries, mainFirst } from '../dicom/recognising/mainSeries.ts';
 import { mammoViews, xrayPair } from '../dicom/recognising/standardViews.ts';
 import { app } from '../display/app.ts';
+import { setActive } from '../display/grid/activeWindow.ts';
+import { setLayout } from '../display/grid/grid.ts';
 import { pref } from '../kit/preferences/preferences.ts';
 import { use } from '../kit/registry.ts';
 import type { SeriesRecord, StudyRecord } from '../records/series.ts';
@@ -11,13 +13,6 @@ import { applyDocLayout } from './layouts/applyDocLayout.ts';
 import { docLayouts, layoutFits, READY_LAYOUTS } from './layouts/docLayouts.ts';
 import { leaveModes } from './leaveModes.ts';
 
-declare module '../kit/registry.ts' {
-  interface PageModules {
-    /** Shows a newcomer what the mouse does. */
-    mouseCard(): void;
-  }
-}
-
 interface Shown {
   series: SeriesRecord;
   /** The middle slice when not given. */
@@ -25,12 +20,12 @@ interface Shown {
 }
 
 function layOut(grid: string, shown: readonly Shown[]): void {
-  use('setLayout')?.(grid, { keepEmpty: true });
+  setLayout(grid, { keepEmpty: true });
   for (const [i, viewport] of app.viewports.entries()) {
     const { series, index } = shown[i % shown.length]!;
     viewport.setSeries(series, index);
   }
-  use('setActive')?.(app.viewports[0]!);
+  setActive(app.viewports[0]!);
 }
 
 /** The four views of a mammography; false when the study has no such set. */

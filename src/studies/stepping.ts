@@ -1,10 +1,13 @@
 /** Goes through the series of a patient, and through the patients. */
+
 import { app } from '../display/app.ts';
+import { setActive } from '../display/grid/activeWindow.ts';
+import { currentPatient, patientSeries } from '../display/openStudies.ts';
 import { refreshUi } from '../display/redraw.ts';
 import { use } from '../kit/registry.ts';
 import type { PatientRecord } from '../records/series.ts';
 import { unfold } from './column/folding.ts';
-import { currentPatient, patientSeries } from './studySet.ts';
+import { seriesPicked, stopCompare } from './compare/comparison.ts';
 
 export function stepSeries(delta: number): void {
   const viewport = app.active;
@@ -14,7 +17,7 @@ export function stepSeries(delta: number): void {
   if (!viewport.series || !series.length) return;
   const place = series.indexOf(viewport.series);
   viewport.setSeries(series[(place + delta + series.length) % series.length]!);
-  use('seriesPicked')?.(viewport);
+  seriesPicked(viewport);
   refreshUi();
 }
 
@@ -30,10 +33,10 @@ export function stepPatient(delta: number): void {
 /** Every window gets one of the patient's series. */
 export function showPatient(patient: PatientRecord | undefined): void {
   if (!patient) return;
-  if (app.compare) use('stopCompare')?.();
+  if (app.compare) stopCompare();
   if (use('View3d')?.open) use('View3d')?.close();
   use('leaveOrtho')?.();
   const series = patient.studies.flatMap((study) => study.series);
   for (const [i, viewport] of app.viewports.entries()) viewport.setSeries(series[i % series.length]!);
-  if (app.viewports[0]) use('setActive')?.(app.viewports[0]);
+  if (app.viewports[0]) setActive(app.viewports[0]);
 }

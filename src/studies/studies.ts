@@ -1,33 +1,27 @@
 /** Starts the set of open studies and what shows them. */
 
-import { startSavedSeries } from '../dicom/recognising/savedSeries.ts';
 import { mammoViews } from '../dicom/recognising/standardViews.ts';
 import { app } from '../display/app.ts';
+import { studyOf } from '../display/openStudies.ts';
 import { addCommands } from '../kit/commands/commands.ts';
 import { provide } from '../kit/registry.ts';
-import { clearStudy, onStudyClosed } from './closeStudy.ts';
+import { onStudyClosed } from './closeStudy.ts';
 import { startColumn } from './column/column.ts';
-import { offerCompare, withdrawOffer } from './compare/offerCompare.ts';
+import { withdrawOffer } from './compare/offerCompare.ts';
 import { startCompare } from './compare/startCompare.ts';
 import { hangBar } from './layouts/hangBar.ts';
-import { openMammoLayout, showStudy } from './showStudy.ts';
+import { openMammoLayout } from './showStudy.ts';
 import { stepPatient, stepSeries } from './stepping.ts';
-import { allSeries, studyOf } from './studySet.ts';
 import { startSwitcher } from './switcher/startSwitcher.ts';
 
 declare module '../kit/registry.ts' {
   interface PageModules {
-    allSeries: typeof allSeries;
+    hangBar: typeof hangBar;
   }
 }
 
 export function startStudies(): void {
-  provide('allSeries', allSeries);
-  provide('showStudy', showStudy);
-  provide('clearStudy', clearStudy);
-  provide('offerCompare', offerCompare);
   provide('hangBar', hangBar);
-  startSavedSeries();
   startCompare();
   startSwitcher();
   startColumn();

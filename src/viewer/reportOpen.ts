@@ -1,9 +1,15 @@
 import { app } from '../display/app.ts';
 import { studyHeading } from '../display/names.ts';
+import { studyOf } from '../display/openStudies.ts';
 import { onRefreshUi } from '../display/redraw.ts';
 import { recorded } from '../i18n/language.ts';
 import { provide } from '../kit/registry.ts';
-import { studyOf } from '../studies/studySet.ts';
+
+declare module '../kit/registry.ts' {
+  interface PageModules {
+    reportOpen: typeof reportOpen;
+  }
+}
 
 let reported = '';
 let named = '';
@@ -19,7 +25,7 @@ function nameWindow(): void {
 }
 
 /** Tells the main process which studies are open here. */
-function reportOpen(): void {
+export function reportOpen(): void {
   nameWindow();
   const uids = app.studies.map(({ uid }) => uid);
   if (uids.join() === reported) return;

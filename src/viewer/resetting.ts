@@ -2,6 +2,8 @@
 
 import { seriesOfMeasureKey } from '../dicom/recognising/savedSeries.ts';
 import { app } from '../display/app.ts';
+import { setLayout } from '../display/grid/grid.ts';
+import { studyOf } from '../display/openStudies.ts';
 import { drawAll, refreshUi } from '../display/redraw.ts';
 import type { Viewport } from '../display/viewport.ts';
 import { addCommands, keyOf } from '../kit/commands/commands.ts';
@@ -11,10 +13,12 @@ import { use } from '../kit/registry.ts';
 import { showStatus } from '../kit/status/status.ts';
 import { removeMeasureObjects } from '../marks/remove.ts';
 import type { StudyRecord } from '../records/series.ts';
-import { studyOf } from '../studies/studySet.ts';
+import { compareAnchor } from '../studies/compare/compareScroll.ts';
+import { stopCompare } from '../studies/compare/comparison.ts';
+import { showStudy } from '../studies/showStudy.ts';
 import { forgetTurns, withGroups } from '../studies/turns.ts';
 import { Cine, cineStop } from './cine/cine.ts';
-import { setLayout } from './grid/grid.ts';
+import { setLink } from './links/setLink.ts';
 import { forgetSession } from './session/session.ts';
 
 declare module '../kit/registry.ts' {
@@ -24,7 +28,7 @@ declare module '../kit/registry.ts' {
 }
 
 /** The window that the doctor works in: under the mouse, else the one last touched, else the active one. */
-export function workVp(): Viewport | null {
+function workVp(): Viewport | null {
   const under = app.viewports.find((viewport) => viewport.mouseIn && viewport.series);
   const touched = app.touched?.series && app.viewports.includes(app.touched) ? app.touched : null;
   return under ?? touched ?? app.active;
@@ -47,7 +51,7 @@ export function resetView(viewport: Viewport | null = workVp()): void {
     if (Cine.vp === viewport) cineStop();
     viewport.setSeries(viewport.series);
   }
-  if (app.sync && app.compare?.pair.includes(viewport)) app.compare.anchor = use('compareAnchor')?.() ?? null;
+  if (app.sync && app.compare?.pair.includes(viewport)) app.compare.anchor = compareAnchor() ?? null;
   refreshUi();
 }
 
@@ -73,13 +77,13 @@ async function startOver(): Promise<void> {
   forgetTurns(study);
   app.selected = null;
   for (const viewport of app.viewports) use('Fusion')?.stop(viewport);
-  use('stopCompare')?.();
+  stopCompare();
   if (app.ortho || app.mpr3d) use('exitTo2D')?.();
   app.locate = null;
-  for (const kind of ['slices', 'zoom', 'wl'] as const) use('setLink')?.(kind, false);
+  for (const kind of ['slices', 'zoom', 'wl'] as const) setLink(kind, false);
   forgetSession(study.uid);
   setLayout('1x1');
-  use('showStudy')?.(study);
+  showStudy(study);
   use('Charts')?.refresh();
   use('Notes')?.changed();
   drawAll();

@@ -3,9 +3,9 @@ import { app } from '../display/app.ts';
 import type { Viewport } from '../display/viewport.ts';
 import { T } from '../i18n/language.ts';
 import { addCommands } from '../kit/commands/commands.ts';
-import { provide, use } from '../kit/registry.ts';
+import { use } from '../kit/registry.ts';
 
-function showTags(viewport: Viewport): void {
+export function showTags(viewport: Viewport): void {
   const { series, orientation, slab, index } = viewport;
   if (!series) return;
   const { images, desc, number } = series;
@@ -22,7 +22,6 @@ function showTags(viewport: Viewport): void {
 }
 
 export function startTags(): void {
-  provide('showTags', (viewport) => showTags(viewport as Viewport));
   addCommands({
     tags: {
       name: 'Все теги DICOM',

@@ -1,14 +1,7 @@
 /** The button of the next step pulses, so that nobody has to look for it. */
 import { followPref, pref } from '../kit/preferences/preferences.ts';
-import { provide } from '../kit/registry.ts';
 
-declare module '../kit/registry.ts' {
-  interface PageModules {
-    hintNext: typeof hintNext;
-  }
-}
-
-function hintNext(element: HTMLElement | null | undefined): void {
+export function hintNext(element: HTMLElement | null | undefined): void {
   if (!element) return;
   element.classList.remove('step-next');
   // Asking for the size makes the page notice, so that the pulse starts anew.
@@ -17,7 +10,6 @@ function hintNext(element: HTMLElement | null | undefined): void {
 }
 
 export function startStepHint(): void {
-  provide('hintNext', hintNext);
   followPref('osr_step_hint', () => {
     document.documentElement.dataset.stepHint = pref('osr_step_hint') === '1' ? 'on' : 'off';
   });

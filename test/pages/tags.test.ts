@@ -3,10 +3,9 @@ import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
 import { openStage, type Stage } from '../../scripts/pageStage.mjs';
 import type { TagWindow } from '../../src/dicom/tags/tagWindow.ts';
 import type { ProtocolRow, TagEntry } from '../../src/records/headers.ts';
-import type { ProtocolCard } from '../../src/viewer/protocol/protocolCard.ts';
 
 declare const Tags: TagWindow;
-declare const Protocol: ProtocolCard;
+declare const showProtocol: (viewport: object) => Promise<void>;
 
 let stage: Stage;
 beforeAll(async () => {
@@ -146,7 +145,7 @@ test('the protocol card asks about the shown image, copies as text and closes by
     page.evaluate(() => {
       const images = [1000, 0, 0, undefined].map((bValue, i) => ({ filePath: `/${i}`, bValue }));
       const series = { desc: 'DWI', number: 7, images };
-      return Protocol.show({ series, image: images[0], orientation: 'native' } as never);
+      return showProtocol({ series, image: images[0], orientation: 'native' });
     });
   await show();
   await page.click('.protocol-card footer button');

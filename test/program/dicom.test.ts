@@ -21,7 +21,7 @@ test('a page gets compressed frames decoded, and the reason when one can not be'
   const read = (file: string) =>
     viewer.evaluate(`(async () => {
       const file = ${JSON.stringify(file)};
-      const image = await Dicom.parseDicom(await api.readFile(file), file, api.decodeFrame);
+      const image = await parseDicom(await api.readFile(file), file, api.decodeFrame);
       return image.error ?? [...image.pixels].join();
     })()`);
   const [plain, wavelets, prediction, cosines] = await Promise.all(files.map(read));

@@ -30,7 +30,7 @@ test('a viewer reads the same values from a slice however it is stored', { timeo
   for (const [i, file] of files.entries()) {
     const read = `(async () => {
       const file = ${JSON.stringify(file)};
-      const image = await Dicom.parseDicom(await api.readFile(file), file, api.decodeFrame);
+      const image = await parseDicom(await api.readFile(file), file, api.decodeFrame);
       return image.error ?? Array.from(image.pixels);
     })()`;
     expect(await viewer.evaluate(read), LOSSLESS[i]).toEqual(Array.from(expected.pixels!));

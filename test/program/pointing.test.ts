@@ -185,7 +185,7 @@ test('an automatic contour, and what becomes of it by hand', { timeout: 60_000 }
       one.view.ww = 200;
       document.body.${key};
       click([23, 23]);
-      return Rois.labelText(one.image, app.selected);
+      return labelText(one.image, app.selected);
     `),
   ).toMatch(/Среднее: 96 {2}SD: 19,6\nМин: 0 {2}Макс: 100\nПлощадь: 4,00 см²/);
   // Both values fit into the range: the region runs over the whole image.

@@ -74,7 +74,7 @@ test('values, side letters and lengths agree with the patient in every plane, tu
         for (const [letter, from, to] of [['mk-r', [-1, 0], [1, 0]], ['mk-b', [0, -1], [0, 1]]]) {
           const [a, b] = [under(one, ...from), under(one, ...to)];
           const side = one.ov[letter].innerText;
-          const told = Rois.mmDist(one.image, a.pixel, b.pixel);
+          const told = mmDist(one.image, a.pixel, b.pixel);
           const across = (b.value - a.value) / PER_MM[side];
           if (!done || !(told > 0) || !(Math.abs(across - told) < 0.8))
             wrong.push([one.series.desc, plane, side, JSON.stringify(a), JSON.stringify(b), told, across].join(' '));

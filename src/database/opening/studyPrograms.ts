@@ -1,7 +1,6 @@
 /** The programs that a study can be opened in. Whether a study suits one is for the window that opens it to say. */
 
 import { type IconName, iconPath } from '../../kit/look/icons.ts';
-import { provide } from '../../kit/registry.ts';
 import type { ProgramMode, ViewerOpenOptions } from '../../records/opening.ts';
 
 export interface StudyProgram {
@@ -97,13 +96,3 @@ export const StudyPrograms = {
   /** The picture of a program in the theme of the page. */
   icon: ({ img }: StudyProgram): string => iconPath(img),
 };
-
-declare module '../../kit/registry.ts' {
-  interface PageModules {
-    StudyPrograms: typeof StudyPrograms;
-  }
-}
-
-export function startStudyPrograms(): void {
-  provide('StudyPrograms', StudyPrograms);
-}

@@ -50,7 +50,7 @@ export function obliqueStack(series: SeriesRecord): SeriesRecord | undefined {
 }
 
 /** The images in the order of their acquisition, or null for any other series. */
-export function nonParallelAxialStack(series: SeriesRecord): ImageRecord[] | null {
+function nonParallelAxialStack(series: SeriesRecord): ImageRecord[] | null {
   if (series.modality !== 'MR' || series.images.length < LEAST_SLICES) return null;
   const images = series.images.toSorted(byInstance);
   const first = images[0]!;

@@ -97,7 +97,7 @@ function directionLabels(firsts: ImageRecord[]): string[] | undefined {
 }
 
 /** For a dynamic series that lacks a slice here and there. */
-export function byTime(images: ImageRecord[]): StackPart[] {
+function byTime(images: ImageRecord[]): StackPart[] {
   const phases = [...groupBy(images, (image) => image.temporalPosition)]
     .sort(([a = 0], [b = 0]) => a - b)
     .map(([, phase]) => phase);

@@ -17,23 +17,15 @@ import type { Viewport } from '../viewport.ts';
 import { SLAB_NAMES } from '../window/slabTexts.ts';
 import { CORNERS, SIDES, type TextPlace } from '../window/windowElements.ts';
 import { fullCorners } from './fullCorners.ts';
+import type { CornerLines, Lines } from './imageLines.ts';
+import { positionLine, thicknessLine } from './imageLines.ts';
 import { radiographLines } from './radiographLines.ts';
 
 /** Below this width the texts are set smaller, and may be fewer. */
 const NARROW = 520;
 
-export type Corner = (typeof CORNERS)[number];
-export type Lines = (string | false | null | undefined)[];
-export type CornerLines = Partial<Record<Corner, Lines>>;
-
 /** What was last written, so that a moving mouse rewrites only what it changes. */
 const written = new WeakMap<HTMLElement, string>();
-
-declare module '../../kit/registry.ts' {
-  interface PageModules {
-    eyeBtn(): HTMLButtonElement;
-  }
-}
 
 /** The rows of measured values stand above the lower corners, however high these are. */
 export function followCornerHeights({ el: window, ov }: Viewport): void {
@@ -103,16 +95,6 @@ function sliceLines(viewport: Viewport, image: Partial<ReformattedImage>): Lines
     `Изобр. ${viewport.index + 1} / ${viewport.stack?.count ?? 1}`,
     slab && `${SLAB_NAMES[slab.mode]} ${decimals(image.sliceThickness, 1)} мм (${slab.slices} ср.)`,
   ];
-}
-
-export function thicknessLine({ reformatted, slab, sliceThickness }: Partial<ReformattedImage>): string {
-  if (slab || !sliceThickness) return '';
-  return `${reformatted ? 'Шаг' : 'Толщина'} ${decimals(sliceThickness, 2)} мм`;
-}
-
-export function positionLine({ sliceLocation }: ImageRecord): string {
-  const location = decimals(sliceLocation, 1);
-  return location && `Позиция ${location} мм`;
 }
 
 function cornerLines(viewport: Viewport, image: ImageRecord, short: boolean): CornerLines {

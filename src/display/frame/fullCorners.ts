@@ -1,4 +1,5 @@
 /** The corner texts at their richest: patient, series and how the image was taken. */
+
 import { T } from '../../i18n/language.ts';
 import { use } from '../../kit/registry.ts';
 import { fmtDate } from '../../kit/wording/dates.ts';
@@ -7,7 +8,8 @@ import type { ImageRecord } from '../../records/images.ts';
 import type { ReformattedImage } from '../../records/volumes.ts';
 import { numberedSeriesTitle, ptName } from '../names.ts';
 import type { Viewport } from '../viewport.ts';
-import { type CornerLines, type Lines, positionLine, thicknessLine } from './cornerTexts.ts';
+import type { CornerLines, Lines } from './imageLines.ts';
+import { positionLine, thicknessLine } from './imageLines.ts';
 
 const joined = (...parts: string[]) => parts.filter(Boolean).join('  ');
 

@@ -154,7 +154,7 @@ export function onVolumeBuilt(slices: readonly ImageRecord[], buffer: Values, sl
 }
 
 /** Slices that are in use, or still fit, keep a copy of their own. */
-export function releaseShared(volume: BuiltVolume): void {
+function releaseShared(volume: BuiltVolume): void {
   const shown = shownImages();
   for (const image of volume.slices) {
     if (image.shared !== volume.data) continue;

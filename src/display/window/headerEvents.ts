@@ -1,6 +1,9 @@
 /** What the doctor can do with a window's header. */
+
 import { use } from '../../kit/registry.ts';
 import { app } from '../app.ts';
+import { setActive } from '../grid/activeWindow.ts';
+import { toggleMaximize } from '../grid/enlarging.ts';
 import { refreshUi } from '../redraw.ts';
 import type { Viewport } from '../viewport.ts';
 
@@ -13,7 +16,7 @@ export function bindHeader(viewport: Viewport): void {
   const inButton = (target: EventTarget | null) => (target as Element).closest('button') !== null;
   head.addEventListener('mousedown', ({ target }) => {
     if (inButton(target) || app.active === viewport) return;
-    use('setActive')?.(viewport);
+    setActive(viewport);
     refreshUi();
   });
   comparePicker.addEventListener('click', () => use('openHeaderSeriesMenu')?.(viewport));
@@ -22,8 +25,8 @@ export function bindHeader(viewport: Viewport): void {
     button.addEventListener('mousedown', (event) => event.stopPropagation());
   parts.close.addEventListener('click', () => use('closeViewport')?.(viewport));
   parts.enlarge.addEventListener('click', () => {
-    use('setActive')?.(viewport);
-    if (viewport.series) use('toggleMaximize')?.(viewport);
+    setActive(viewport);
+    if (viewport.series) toggleMaximize(viewport);
   });
 }
 

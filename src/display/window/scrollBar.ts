@@ -1,4 +1,5 @@
 /** The strip beside the active image: its slices, its slab and the marks of what was found on it. */
+
 import { distance } from '../../geometry/vectors.ts';
 import { T } from '../../i18n/language.ts';
 import { el } from '../../kit/dom.ts';
@@ -6,10 +7,11 @@ import { use } from '../../kit/registry.ts';
 import { volumeGeometry } from '../../volumes/volumeGeometry.ts';
 import { app } from '../app.ts';
 import { sliceMarks } from '../frame/aids/sliceMarks.ts';
+import { setActive } from '../grid/activeWindow.ts';
 import type { Viewport } from '../viewport.ts';
 
 /** Millimetres between neighbouring slices. */
-export function stepMm({ stack, image }: Viewport): number {
+function stepMm({ stack, image }: Viewport): number {
   if (stack?.step) return stack.step;
   const [first, second] = [stack?.positionOf(0), stack?.positionOf(1)];
   const gap = first && second ? distance(first, second) : 0;
@@ -17,7 +19,7 @@ export function stepMm({ stack, image }: Viewport): number {
 }
 
 /** How many slices the slab covers. */
-export function slabSlices(viewport: Viewport): number {
+function slabSlices(viewport: Viewport): number {
   const { slab, slabDragMm, stack } = viewport;
   if (slabDragMm !== null) return Math.max(1, slabDragMm / stepMm(viewport));
   if (slab.mode === 'none') return 1;
@@ -65,7 +67,7 @@ export function bindScrollBar(viewport: Viewport): void {
   scroll.addEventListener('mousedown', (event) => {
     event.preventDefault();
     event.stopPropagation();
-    use('setActive')?.(viewport);
+    setActive(viewport);
     const zone = event.target as HTMLElement;
     if (zone.dataset.slice) viewport.step(Number(zone.dataset.slice) - viewport.index);
     else if (zone.classList.contains('vs-h')) followPointer(dragHandle(viewport, event));

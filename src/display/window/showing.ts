@@ -1,10 +1,12 @@
 /** What a window shows: a series in one plane, as thin slices or as a slab. */
+
 import { T } from '../../i18n/language.ts';
 import { use } from '../../kit/registry.ts';
 import type { SeriesRecord } from '../../records/series.ts';
 import type { Orientation, SlabSetting } from '../../records/volumes.ts';
 import { volumeGeometry } from '../../volumes/volumeGeometry.ts';
 import { app } from '../app.ts';
+import { setActive } from '../grid/activeWindow.ts';
 import { refreshUi } from '../redraw.ts';
 import { nearestSlice } from '../spaces.ts';
 import type { Viewport } from '../viewport.ts';
@@ -168,7 +170,7 @@ export function step(viewport: Viewport, delta: number): void {
 
 export function openDropped(viewport: Viewport, series: SeriesRecord): void {
   use('detachFromOrtho')?.(viewport);
-  use('setActive')?.(viewport);
+  setActive(viewport);
   viewport.setSeries(series);
   use('seriesPicked')?.(viewport);
   refreshUi();

@@ -8,7 +8,7 @@ export interface HotkeyAction {
   def: string;
   /** Absent for the viewer. One combination may serve an action in each scope. */
   scope?: Exclude<HotkeyScope, ''>;
-  /** May have a key with Cmd or Ctrl. */
+  /** Done once with a press, however long the key is held. May have a key with Cmd or Ctrl. */
   primary?: true;
 }
 
@@ -153,3 +153,7 @@ export const ACTIONS: readonly (HotkeyGroup | HotkeyAction)[] = [
   { id: 'cdEd', name: 'Vurare: эта фаза — диастола', def: 'KeyD', scope: 'vurare' },
   { id: 'cdEs', name: 'Vurare: эта фаза — систола', def: 'KeyS', scope: 'vurare' },
 ];
+
+/** What the doctor does to a measurement in the list of the notes panel. */
+export type FindingAction = 'nameFinding' | 'copyFinding' | 'hideFinding';
+export const isFindingAction = (id: string): id is FindingAction => /^(name|copy|hide)Finding$/.test(id);

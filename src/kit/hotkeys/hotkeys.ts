@@ -14,6 +14,8 @@ const isMac = navigator.platform.startsWith('Mac');
 const actions = ACTIONS.filter((entry): entry is HotkeyAction => 'id' in entry);
 const actionOf = (id: string) => actions.find((action) => action.id === id);
 
+export const isDoneOnce = (id: string): boolean => !!actionOf(id)?.primary;
+
 /** What the doctor changed: a combination for an action's id, empty where it was left without a key. */
 let changes = new Map<string, string>();
 

@@ -1,14 +1,6 @@
 import { el } from '../dom.ts';
 import { tendPage } from '../page/pageTending.ts';
-import { provide } from '../registry.ts';
 import { colours, type drawings } from './icons.json';
-
-declare module '../registry.ts' {
-  interface PageModules {
-    iconPath: typeof iconPath;
-    applyLook: typeof applyLook;
-  }
-}
 
 /**
  * These are needed while a study opens, when the page's pictures may be made anew: they are part of the page and
@@ -83,13 +75,11 @@ function fallBack({ target }: Event): void {
 }
 
 /** Marks the page with the program's one look: thin icons, no glow. */
-export function applyLook(): void {
+function applyLook(): void {
   root.dataset.look = 'strict';
 }
 
 export function startIcons(): void {
-  provide('iconPath', iconPath);
-  provide('applyLook', applyLook);
   applyLook();
   addEventListener('error', fallBack, true);
   tendPage((parts) => parts.forEach(followThemeIn));

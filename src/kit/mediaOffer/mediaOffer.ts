@@ -2,18 +2,11 @@ import type { FoundMedia } from '../../records/program.ts';
 import type { ImportResult } from '../../records/studies.ts';
 import { el } from '../dom.ts';
 import { loadPref } from '../preferences/preferences.ts';
-import { provide } from '../registry.ts';
 
 /** The card that offers the studies of a stick or disc which was just connected. */
 export interface MediaOfferCard {
   show(media: FoundMedia): void;
   hide(): void;
-}
-
-declare module '../registry.ts' {
-  interface PageModules {
-    MediaOffer: MediaOfferCard;
-  }
 }
 
 const RESULT_MS = 6000;
@@ -84,5 +77,4 @@ export function startMediaOffer(): void {
   api.media.onGone(({ id }) => {
     if (id === shownId) hide();
   });
-  provide('MediaOffer', { show, hide });
 }

@@ -1,8 +1,9 @@
 /** The menu at the pointer: a stack of panels, each beside the row that opened it. */
+
 import { el } from '../dom.ts';
 import { use } from '../registry.ts';
-import { hideMenu } from './dropdown.ts';
 import { isItem, type MenuEntry, type MenuItem, menuHtml } from './menuItems.ts';
+import { addMenuKind, closeMenus } from './oneMenu.ts';
 
 export interface ContextPanel {
   element: HTMLElement;
@@ -40,8 +41,7 @@ export function contextMenu(
   onPick: ContextPanel['onPick'],
   keyboard = false,
 ): void {
-  closeContext();
-  hideMenu();
+  closeMenus();
   const panel = ctxPanel(entries, onPick, x, y, undefined, keyboard);
   if (keyboard) panel.element.focus({ preventScroll: true });
 }
@@ -57,7 +57,9 @@ export function closeContext(from = 0): void {
   if (from === 0) extension?.closed();
 }
 
-export function ctxPanel(
+addMenuKind(closeContext);
+
+function ctxPanel(
   entries: readonly MenuEntry[],
   onPick: ContextPanel['onPick'],
   x: number,

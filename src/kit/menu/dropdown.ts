@@ -1,14 +1,9 @@
 /** The menu under a button. A page has one, the element `menu`, so that only one can be open. */
-import { byId } from '../dom.ts';
-import { provide, use } from '../registry.ts';
-import { closeContext } from './contextMenu.ts';
-import { type MenuEntry, menuHtml } from './menuItems.ts';
 
-declare module '../registry.ts' {
-  interface PageModules {
-    hideMenu: typeof hideMenu;
-  }
-}
+import { byId } from '../dom.ts';
+import { use } from '../registry.ts';
+import { type MenuEntry, menuHtml } from './menuItems.ts';
+import { addMenuKind, closeMenus } from './oneMenu.ts';
 
 const EDGE = 8;
 const GAP = 4;
@@ -35,7 +30,7 @@ export function openMenu(
   const wasOpen = isMenuOpen() && anchor === button;
   hideMenu();
   if (wasOpen) return;
-  closeContext();
+  closeMenus();
   anchor = button;
   menu.classList.toggle('compare-series-menu', compareSeries);
   menu.role = compareSeries ? 'menu' : null;
@@ -98,8 +93,9 @@ export function hideMenu(button?: Element): void {
   anchor = null;
 }
 
+addMenuKind(hideMenu);
+
 export function startMenus(): void {
-  provide('hideMenu', hideMenu);
   // A press on another dropdown button reaches its own click, which closes this menu or opens its own.
   addEventListener(
     'mousedown',

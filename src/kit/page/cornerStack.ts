@@ -1,4 +1,3 @@
-import { provide } from '../registry.ts';
 import { onPageChange } from './pageTending.ts';
 
 /** Keeps the cards over the lower right corner from lying on one another. */
@@ -6,12 +5,6 @@ export interface CornerStack {
   layout(): void;
   /** Lays the cards out with the next frame. */
   schedule(): void;
-}
-
-declare module '../registry.ts' {
-  interface PageModules {
-    CornerStack: CornerStack;
-  }
 }
 
 /** From the bottom up. The analysis card has a place of its own. */
@@ -72,5 +65,4 @@ export function startCornerStack(): void {
   });
   addEventListener('resize', schedule);
   schedule();
-  provide('CornerStack', { layout, schedule });
 }

@@ -1,10 +1,11 @@
 /** The lines of each kind of mark. */
+
 import { annFont } from '../../kit/look/textSize.ts';
 import type { WindowPoint } from '../../records/points.ts';
 import { AXIS_REACH, stretched } from '../hitTest.ts';
 import { ellipseOf } from '../regions/insideTest.ts';
 import type { ScreenMark } from './screenMark.ts';
-import { drawLine, drawRing, drawSmoothLine } from './strokes.ts';
+import { drawLine, drawRing, drawSmoothLine, RING } from './strokes.ts';
 import { drawTttg } from './tttgLines.ts';
 
 type Outline = (ctx: CanvasRenderingContext2D, shape: ScreenMark) => void;
@@ -12,7 +13,6 @@ type Outline = (ctx: CanvasRenderingContext2D, shape: ScreenMark) => void;
 const OTHER_SLICE = [5, 4];
 const CURVE = [6, 4];
 const UNLOCKED = [8, 6];
-export const RING = 7;
 const ARROW = { length: 12, angle: 0.4 };
 
 const path: Outline = (ctx, { pts }) => drawLine(ctx, pts);

@@ -36,6 +36,9 @@ export function drawDots(ctx: Context, pts: readonly WindowPoint[], radius: numb
   }
 }
 
+/** Around a point that the program placed, or that lies on another slice. */
+export const RING = 7;
+
 export function drawRing(ctx: Context, [x, y]: WindowPoint, radius: number): void {
   ctx.beginPath();
   ctx.arc(x, y, radius, 0, 2 * Math.PI);

@@ -2,10 +2,10 @@
  * How far the tuberosity lies beside the groove: the line through the condyles, its perpendiculars through both points,
  * and the distance between these.
  */
+
 import type { WindowPoint } from '../../records/points.ts';
-import { RING } from './outlines.ts';
 import type { ScreenMark } from './screenMark.ts';
-import { drawLine, drawRing } from './strokes.ts';
+import { drawLine, drawRing, RING } from './strokes.ts';
 
 const REACH = 2000;
 const DASH = [6, 4];

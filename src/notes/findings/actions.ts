@@ -1,5 +1,6 @@
 /** What the doctor does with a measurement from the panel. */
 import { app } from '../../display/app.ts';
+import { studyOf } from '../../display/openStudies.ts';
 import { ensurePixels } from '../../display/pixels/pixelCache.ts';
 import { drawAll } from '../../display/redraw.ts';
 import type { Viewport } from '../../display/viewport.ts';
@@ -11,7 +12,6 @@ import { markOnSlice } from '../../marks/onSlice.ts';
 import { labelText } from '../../measure/labelText.ts';
 import type { Mark } from '../../measure/mark.ts';
 import type { DrawnMeasurement } from '../../records/measurements.ts';
-import { studyOf } from '../../studies/studySet.ts';
 import { jump, type Place } from '../jump.ts';
 import type { Finding } from './findings.ts';
 

@@ -1,18 +1,15 @@
 /** The list of measurements in the notes panel, with what can be done to each. */
+
 import { app } from '../../display/app.ts';
 import { T } from '../../i18n/language.ts';
 import { el } from '../../kit/dom.ts';
+import type { FindingAction } from '../../kit/hotkeys/actions.ts';
+import { isFindingAction } from '../../kit/hotkeys/actions.ts';
 import { hotkeys } from '../../kit/hotkeys/hotkeys.ts';
 import { savedMeasure } from '../../marks/earlierLists.ts';
 import type { Measurement } from '../../records/measurements.ts';
 import { copyFinding, nameFinding, showFinding, toggleShape } from './actions.ts';
 import { type Finding, findingTitle, hasResult } from './findings.ts';
-
-/** These have keys. */
-const FINDING_ACTIONS = ['nameFinding', 'copyFinding', 'hideFinding'] as const;
-export type FindingAction = (typeof FINDING_ACTIONS)[number];
-export const isFindingAction = (action: string): action is FindingAction =>
-  FINDING_ACTIONS.includes(action as FindingAction);
 
 type RowAction = FindingAction | 'show' | 'nameText';
 

@@ -1,6 +1,7 @@
 /** Vertebra labels: the plate with the name is moved aside, the point to another place of the patient. */
 import { app } from '../../display/app.ts';
 import { showHint } from '../../display/hints.ts';
+import { studyOf } from '../../display/openStudies.ts';
 import { drawAll } from '../../display/redraw.ts';
 import type { Viewport } from '../../display/viewport.ts';
 import { hasPatientPlane } from '../../geometry/imagePlane.ts';
@@ -10,7 +11,6 @@ import { use } from '../../kit/registry.ts';
 import { showStatus } from '../../kit/status/status.ts';
 import { plural } from '../../kit/wording/plural.ts';
 import type { VertebraLabel } from '../../records/measurements.ts';
-import { studyOf } from '../../studies/studySet.ts';
 import type { Claim, Press } from '../press.ts';
 import { labelMover } from '../tools/moveMark.ts';
 

@@ -1,13 +1,13 @@
 /** A quiet word beside a mouse that rests where the brightness window hides everything. Off unless the doctor asks. */
 
 import { areaGroup, hangArea } from '../../dicom/recognising/bodyAreas.ts';
+import { studyOf } from '../../display/openStudies.ts';
 import type { Viewport } from '../../display/viewport.ts';
 import { el } from '../../kit/dom.ts';
 import { hotkeys } from '../../kit/hotkeys/hotkeys.ts';
 import { pref } from '../../kit/preferences/preferences.ts';
 import type { ImageRecord } from '../../records/images.ts';
 import type { ViewTransform } from '../../records/views.ts';
-import { studyOf } from '../../studies/studySet.ts';
 import { type Hint, judge } from './judge.ts';
 
 const REST_MS = 900;
@@ -24,7 +24,7 @@ let lastSaid = '';
 
 const isOn = () => pref('osr_view_hint') === '1';
 
-export function hideHint(): void {
+function hideHint(): void {
   clearTimeout(shown?.timer);
   shown?.plate.remove();
   shown = null;

@@ -4,17 +4,16 @@
  */
 
 import { app } from '../../display/app.ts';
-import { showToolHint } from '../../display/hints.ts';
 import type { Viewport } from '../../display/viewport.ts';
 import { samePt, toScreen } from '../../geometry/viewTransform.ts';
 import { T } from '../../i18n/language.ts';
 import { showStatus } from '../../kit/status/status.ts';
+import { canMeasureCtr } from '../../marks/canMeasureCtr.ts';
 import { cobbPlanes } from '../../marks/cobb.ts';
 import type { Draft } from '../../marks/draft.ts';
 import { imageOfSlice } from '../../marks/slicePlanes.ts';
 import { BY_ID, type RoiTool } from '../../measure/tools.ts';
 import type { ImagePoint } from '../../records/points.ts';
-import { canMeasureCtr } from '../../viewer/menus/measurementMenu.ts';
 import { POINT_REACH } from '../hits/editPoints.ts';
 import type { Claim, Press } from '../press.ts';
 import { stepHint } from './stepHints.ts';
@@ -52,7 +51,6 @@ function beginShape({ viewport, point, index: slice }: Press, { id: type }: RoiT
   const draft: Draft = { type, slice, pts: [point, point] };
   if (ACROSS_SLICES.has(type)) draft.sl = [slice];
   if (type === 'cobb') draft._stack = viewport.stack;
-  if (type === 'ctr') showToolHint(T('Отметьте противоположный край сердечной тени.'));
   stepHint(type, 1);
   viewport.draft = draft;
   viewport.draw();
@@ -82,8 +80,6 @@ function addPoint({ viewport, event, transform, point, index, x, y }: Press, too
   }
   draft.pts = [...before, point, point];
   draft.sl?.push(index);
-  if (tool.id === 'ctr')
-    showToolHint(count === 1 ? T('Теперь отметьте внутренние края грудной клетки на самой широкой линии.') : '');
   stepHint(tool.id, count + 1);
   if (count + 1 === tool.max) finishMulti(viewport);
   else viewport.draw();

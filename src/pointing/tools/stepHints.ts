@@ -1,9 +1,20 @@
-/** Which point comes next in measurements that take four of different kinds. */
+/** What a tool asks for, from its first step to its last. */
 import type { ToolId } from '../../display/app.ts';
 import { showToolHint } from '../../display/hints.ts';
 import { T } from '../../i18n/language.ts';
 
 const HINTS: Record<ToolId, string[]> = {
+  openCurve: ['Проведите линию с зажатой кнопкой мыши. Для правки потяните точки выделенной кривой.'],
+  polyline: ['Ставьте точки вдоль пути. Завершите двойным щелчком или Enter.'],
+  pencil: ['Обведите область с зажатой кнопкой мыши. Контур замкнётся автоматически.'],
+  perp: ['Две точки — первая линия, ещё две — вторая встанет под прямым углом'],
+  axis: ['Две точки — длинная ось, третья — край короткой оси'],
+  ctr: [
+    'Отметьте два крайних контура сердечной тени.',
+    'Отметьте противоположный край сердечной тени.',
+    'Теперь отметьте внутренние края грудной клетки на самой широкой линии.',
+    '',
+  ],
   tttg: [
     'TT-TG 1/4: задняя точка одного мыщелка бедра',
     'TT-TG 2/4: задняя точка другого мыщелка',
@@ -18,8 +29,8 @@ const HINTS: Record<ToolId, string[]> = {
   ],
 };
 
-/** `step` counts the points that are placed. */
+/** `step` counts the points that are placed. Where nothing is said about one, the last hint goes on. */
 export function stepHint(tool: ToolId, step: number): void {
   const hint = HINTS[tool]?.[step];
-  if (hint) showToolHint(T(hint));
+  if (hint !== undefined) showToolHint(T(hint));
 }

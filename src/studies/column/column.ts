@@ -1,5 +1,6 @@
 /** The series column: what is open in this window, by patient and study, with a picture of every series. */
 import { app } from '../../display/app.ts';
+import { allSeries, studyOf } from '../../display/openStudies.ts';
 import { perWindow } from '../../display/perWindow.ts';
 import { onRefreshUi, refreshUi } from '../../display/redraw.ts';
 import { Viewport } from '../../display/viewport.ts';
@@ -10,23 +11,20 @@ import { provide, use } from '../../kit/registry.ts';
 import type { PatientRecord, SeriesRecord, StudyRecord } from '../../records/series.ts';
 import { closeStudy } from '../closeStudy.ts';
 import { listedUnder } from '../folders.ts';
-import { allSeries, studyOf } from '../studySet.ts';
 import { acceptSeries } from '../windows/drops.ts';
 import { openGroup } from '../windows/openGroup.ts';
 import { breastTurn } from './breastTurn.ts';
 import { foldOrUnfoldAll, markFolded, patientFold, studyFold } from './folding.ts';
-import { clearPicked, markPicked, takePicked } from './picking.ts';
+import { markPicked, takePicked } from './picking.ts';
 import { patientGroup, studyGroup } from './studyGroup.ts';
-import { seriesThumb } from './thumbnails.ts';
 
 declare module '../../kit/registry.ts' {
   interface PageModules {
+    renderSeriesList: typeof renderSeriesList;
     /** Lists the studies read lately, while none is open. */
     renderRecent(): void;
     Support: { open(): void };
-    clearPicked(): void;
     breastTurn: typeof breastTurn;
-    seriesThumb: typeof seriesThumb;
   }
 }
 
@@ -143,8 +141,6 @@ function applyThumbs(): void {
 
 export function startColumn(): void {
   provide('renderSeriesList', renderSeriesList);
-  provide('clearPicked', clearPicked);
-  provide('seriesThumb', seriesThumb);
   provide('breastTurn', breastTurn);
   Viewport.wiring.push(acceptSeries);
   followPref('osr_thumbs', applyThumbs);

@@ -1,4 +1,5 @@
 /** A folder of series that belong together: phases, b-values or the blocks of one scroll. */
+
 import { app } from '../../display/app.ts';
 import { numberedSeriesTitle } from '../../display/names.ts';
 import { refreshUi } from '../../display/redraw.ts';
@@ -6,6 +7,7 @@ import { T } from '../../i18n/language.ts';
 import { el } from '../../kit/dom.ts';
 import { use } from '../../kit/registry.ts';
 import { plural } from '../../kit/wording/plural.ts';
+import { seriesPicked } from '../compare/comparison.ts';
 import { groupDetails, type SeriesFolder } from '../folders.ts';
 import { openCurve } from '../windows/openCurve.ts';
 import { openGroup } from '../windows/openGroup.ts';
@@ -31,7 +33,7 @@ function showAllBlocks({ main }: SeriesFolder): void {
   if (!viewport) return;
   use('detachFromOrtho')?.(viewport);
   viewport.setSeries(main);
-  use('seriesPicked')?.(viewport);
+  seriesPicked(viewport);
   refreshUi();
 }
 

@@ -1,8 +1,8 @@
 /** Series that the doctor picks with Shift, to open them together. */
 import { app } from '../../display/app.ts';
+import { allSeries } from '../../display/openStudies.ts';
 import { showStatus } from '../../kit/status/status.ts';
 import type { SeriesRecord } from '../../records/series.ts';
-import { allSeries } from '../studySet.ts';
 
 const button = () => document.querySelector<HTMLButtonElement>('#series .sc-picked');
 
@@ -15,7 +15,7 @@ export function markPicked(): void {
   open.textContent = `▦ Окна (${count})`;
 }
 
-export function showPicked(): void {
+function showPicked(): void {
   markPicked();
   const count = app.picked.size;
   if (count === 1) showStatus('Выбрана серия · ⇧ Shift + щелчок по другой — все подряд');

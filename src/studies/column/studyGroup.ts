@@ -1,14 +1,16 @@
 /** A study in the column, and the patient around several studies. */
+
 import { app } from '../../display/app.ts';
 import { studyHeading } from '../../display/names.ts';
+import { studyOf } from '../../display/openStudies.ts';
 import { refreshUi } from '../../display/redraw.ts';
 import { el } from '../../kit/dom.ts';
 import { icon } from '../../kit/look/icons.ts';
 import { use } from '../../kit/registry.ts';
 import type { PatientRecord, StudyRecord } from '../../records/series.ts';
 import { closeStudy } from '../closeStudy.ts';
+import { seriesPicked } from '../compare/comparison.ts';
 import { seriesGroups } from '../folders.ts';
-import { studyOf } from '../studySet.ts';
 import { folderEntry } from './folderEntry.ts';
 import { patientFold, studyFold, toggleFold } from './folding.ts';
 import { seriesEntry } from './seriesEntry.ts';
@@ -56,7 +58,7 @@ function openNotes(study: StudyRecord): void {
   const [first] = study.series;
   if (active && first && studyOf(active.series) !== study) {
     active.setSeries(first);
-    use('seriesPicked')?.(active);
+    seriesPicked(active);
     refreshUi();
   }
   use('Notes')?.toggle(true);

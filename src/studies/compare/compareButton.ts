@@ -1,10 +1,10 @@
 import { likelySamePatient } from '../../dicom/recognising/samePatient.ts';
 import { app } from '../../display/app.ts';
+import { studyOf } from '../../display/openStudies.ts';
 import { T } from '../../i18n/language.ts';
 import { openMenu } from '../../kit/menu/dropdown.ts';
 import type { MenuEntry } from '../../kit/menu/menuItems.ts';
 import { showStatus } from '../../kit/status/status.ts';
-import { studyOf } from '../studySet.ts';
 import { compareFromBase, compareWithStored } from './compareStored.ts';
 import { compareWith, stopCompare } from './comparison.ts';
 import { compareBaseItem, compareItems, compareTargets, priorStudies, storedItem } from './otherStudies.ts';

@@ -2,10 +2,11 @@
 
 import { likelySamePatient } from '../../dicom/recognising/samePatient.ts';
 import { app } from '../../display/app.ts';
+import { setActive } from '../../display/grid/activeWindow.ts';
+import { allSeries, studyOf } from '../../display/openStudies.ts';
 import { T } from '../../i18n/language.ts';
 import { use } from '../../kit/registry.ts';
 import { showStatus } from '../../kit/status/status.ts';
-import { allSeries, studyOf } from '../studySet.ts';
 import { compareWith } from './comparison.ts';
 import { compareTargets, priorStudies } from './otherStudies.ts';
 
@@ -33,7 +34,7 @@ async function openAndCompare(uid: string): Promise<void> {
   // The doctor may have gone on to another series meanwhile, or closed the study.
   const series = allSeries().find((one) => one.uid === reading);
   if (!series) return;
-  if (!app.active || !app.viewports.includes(app.active)) use('setActive')?.(app.viewports[0]!);
+  if (!app.active || !app.viewports.includes(app.active)) setActive(app.viewports[0]!);
   if (app.active!.series !== series) app.active!.setSeries(series);
   compareWith(uid);
 }

@@ -2,19 +2,22 @@
 
 import { keyOfStudy } from '../../dicom/recognising/samePatient.ts';
 import { app } from '../../display/app.ts';
+import { setActive } from '../../display/grid/activeWindow.ts';
+import { setLayout } from '../../display/grid/grid.ts';
+import { studyOf } from '../../display/openStudies.ts';
 import { drawAll, refreshUi } from '../../display/redraw.ts';
 import type { Viewport } from '../../display/viewport.ts';
 import { T } from '../../i18n/language.ts';
+import { hideMenu } from '../../kit/menu/dropdown.ts';
 import { use } from '../../kit/registry.ts';
 import { showStatus } from '../../kit/status/status.ts';
 import type { SeriesRecord } from '../../records/series.ts';
-import { studyOf } from '../studySet.ts';
 import { compareAnchor } from './compareScroll.ts';
 import { matchSeries } from './matchSeries.ts';
 
 const GRID = '1x2';
 
-export function refreshCompareSelectors(): void {
+function refreshCompareSelectors(): void {
   for (const viewport of app.viewports) viewport.renderHead();
 }
 
@@ -25,7 +28,7 @@ function standSideBySide(windows: (Viewport | undefined)[]): void {
   // One window may fill the grid.
   if (stand && !app.maxVp) return;
   app.viewports = ordered;
-  use('setLayout')?.(GRID, { keepEmpty: true });
+  setLayout(GRID, { keepEmpty: true });
 }
 
 function show(viewport: Viewport, series: SeriesRecord): void {
@@ -51,14 +54,14 @@ export function compareWith(uid: string): void {
   app.compare = { pair: [left, right], studies: [study, other], selected: [left.series!, right.series!], anchor: null };
   use('setLink')?.('slices', false);
   refreshCompareSelectors();
-  use('setActive')?.(left);
+  setActive(left);
   showStatus(T('Окна листаются по отдельности · «Вместе» свяжет текущие срезы'));
   drawAll();
 }
 
 export function stopCompare(): void {
   if (!app.compare) return;
-  if (document.querySelector('#menu.compare-series-menu:not([hidden])')) use('hideMenu')?.();
+  if (document.querySelector('#menu.compare-series-menu:not([hidden])')) hideMenu();
   app.compare = null;
   refreshCompareSelectors();
   refreshUi();

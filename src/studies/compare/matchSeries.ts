@@ -2,9 +2,9 @@
 
 import { auxiliarySeries } from '../../dicom/recognising/mainSeries.ts';
 import { planeOfSeries, seriesRole } from '../../dicom/recognising/seriesRole.ts';
+import { studyOf } from '../../display/openStudies.ts';
 import type { SeriesRecord, StudyRecord } from '../../records/series.ts';
 import { descWords, sharedWords } from '../layouts/roleScore.ts';
-import { studyOf } from '../studySet.ts';
 
 /** A planning stack of one plane is no longer. */
 const SHORT_STACK = 6;

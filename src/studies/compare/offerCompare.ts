@@ -2,11 +2,12 @@
 
 import { el } from '../../kit/dom.ts';
 import { loadPref } from '../../kit/preferences/preferences.ts';
-import { use } from '../../kit/registry.ts';
 import { hideNotice, noticeButton, noticeClose, showNotice } from '../../kit/status/noticeCard.ts';
 import { fmtDate } from '../../kit/wording/dates.ts';
 import type { StudyRecord } from '../../records/series.ts';
 import type { StudyListEntry } from '../../records/studies.ts';
+import { compareWithStored } from './compareStored.ts';
+import { compareWith } from './comparison.ts';
 
 const KIND = 'compare';
 const SHOWN_MS = 15_000;
@@ -25,7 +26,7 @@ export function offerCompare(prior: StudyRecord[], stored?: StudyListEntry): voi
   // The tutorial asks for other things.
   if (loadPref('osr_tutor_state', '') === 'run') return;
   const offered = stored ?? newest(prior);
-  const [compareOpen, compareStored] = [use('compareWith'), use('compareWithStored')];
+  const [compareOpen, compareStored] = [compareWith, compareWithStored];
   if (!offered || !(stored ? compareStored : compareOpen)) return;
   const compare = () => {
     if (stored) void compareStored!(stored.studyUid);

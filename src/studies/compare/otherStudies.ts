@@ -3,6 +3,7 @@
 import { likelySamePatient } from '../../dicom/recognising/samePatient.ts';
 import { app } from '../../display/app.ts';
 import { ptName } from '../../display/names.ts';
+import { studyOf } from '../../display/openStudies.ts';
 import type { Viewport } from '../../display/viewport.ts';
 import { T } from '../../i18n/language.ts';
 import { iconPath } from '../../kit/look/icons.ts';
@@ -10,7 +11,6 @@ import type { MenuEntry, MenuItem } from '../../kit/menu/menuItems.ts';
 import { fmtDate } from '../../kit/wording/dates.ts';
 import type { StudyRecord } from '../../records/series.ts';
 import type { StudyListEntry } from '../../records/studies.ts';
-import { studyOf } from '../studySet.ts';
 
 /** Dates are YYYYMMDD; studies without one come last. */
 const newestFirst = (a: { date: string }, b: { date: string }) => (b.date || '').localeCompare(a.date || '');

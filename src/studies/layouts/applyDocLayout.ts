@@ -3,7 +3,9 @@
 import { mainFirst } from '../../dicom/recognising/mainSeries.ts';
 import { seriesRole } from '../../dicom/recognising/seriesRole.ts';
 import { app } from '../../display/app.ts';
-import { validGrid } from '../../display/gridSpec.ts';
+import { setActive } from '../../display/grid/activeWindow.ts';
+import { setLayout } from '../../display/grid/grid.ts';
+import { validGrid } from '../../display/grid/gridSpec.ts';
 import { use } from '../../kit/registry.ts';
 import type { SeriesRecord, StudyRecord } from '../../records/series.ts';
 import type { DocLayout } from './docLayouts.ts';
@@ -48,13 +50,13 @@ export function applyDocLayout(
   if (!placed.size || (ready && placed.size < Math.max(2, layout.cells.length - 1))) return false;
   if (ready) fillUp(placed, layout, series);
 
-  use('setLayout')?.(layout.layout, { keepEmpty: true, hang: true });
+  setLayout(layout.layout, { keepEmpty: true, hang: true });
   for (const [window, viewport] of app.viewports.entries()) {
     const next = placed.get(window);
     if (next) viewport.setSeries(next);
     else viewport.clear();
   }
-  use('setActive')?.(app.viewports.find((viewport) => viewport.series) ?? app.viewports[0]!);
+  setActive(app.viewports.find((viewport) => viewport.series) ?? app.viewports[0]!);
   app.hang = { study, name: layout.name, prev };
   use('hangBar')?.();
   return true;

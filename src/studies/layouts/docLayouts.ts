@@ -2,7 +2,7 @@
 
 import { areaFits, hangArea } from '../../dicom/recognising/bodyAreas.ts';
 import { type SeriesRole, seriesRole } from '../../dicom/recognising/seriesRole.ts';
-import { validGrid } from '../../display/gridSpec.ts';
+import { validGrid } from '../../display/grid/gridSpec.ts';
 import { loadPref, savePref } from '../../kit/preferences/preferences.ts';
 import type { StudyRecord } from '../../records/series.ts';
 

@@ -2,13 +2,13 @@
 
 import { areaGroup, areaName } from '../../dicom/recognising/bodyAreas.ts';
 import { app } from '../../display/app.ts';
+import { studyOf } from '../../display/openStudies.ts';
 import { iconPath } from '../../kit/look/icons.ts';
 import { closeContext, contextMenu, isContextOpen } from '../../kit/menu/contextMenu.ts';
 import type { MenuEntry, MenuItem } from '../../kit/menu/menuItems.ts';
 import { showStatus } from '../../kit/status/status.ts';
 import type { StudyRecord } from '../../records/series.ts';
 import { leaveModes } from '../leaveModes.ts';
-import { studyOf } from '../studySet.ts';
 import { applyDocLayout } from './applyDocLayout.ts';
 import { type DocLayout, docLayouts, layoutFits } from './docLayouts.ts';
 import { editDocLayouts } from './layoutEditor.ts';

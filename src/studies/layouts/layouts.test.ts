@@ -1,3 +1,4 @@
+// @vitest-environment jsdom
 import { expect, test } from 'vitest';
 import { seriesRole } from '../../dicom/recognising/seriesRole.ts';
 import type { ImageRecord } from '../../records/images.ts';

@@ -3,13 +3,13 @@
 import { areaGroup, HANG_AREAS, hangArea } from '../../dicom/recognising/bodyAreas.ts';
 import { type SeriesRole, seriesRole } from '../../dicom/recognising/seriesRole.ts';
 import { app } from '../../display/app.ts';
+import { studyOf } from '../../display/openStudies.ts';
 import { T } from '../../i18n/language.ts';
 import { openModal } from '../../kit/dialogs/modal.ts';
 import { el } from '../../kit/dom.ts';
 import { use } from '../../kit/registry.ts';
 import { showStatus } from '../../kit/status/status.ts';
 import type { StudyRecord } from '../../records/series.ts';
-import { studyOf } from '../studySet.ts';
 import { type DocLayout, docLayouts, hangKey, hangMod, saveDocLayouts } from './docLayouts.ts';
 import { areaFull, roleName } from './layoutTexts.ts';
 

@@ -1,5 +1,7 @@
 /** The series button in a window's header: the members of its group, and of a compared study every series. */
+
 import { app } from '../../display/app.ts';
+import { setActive } from '../../display/grid/activeWindow.ts';
 import type { Viewport } from '../../display/viewport.ts';
 import { byId } from '../../kit/dom.ts';
 import { hideMenu, isMenuOpen, openMenu } from '../../kit/menu/dropdown.ts';
@@ -15,7 +17,7 @@ export function selectHeaderSeries(viewport: Viewport, member: Member): void {
   const group = app.viewports.includes(viewport) ? headerSeriesGroup(viewport) : null;
   if (!group?.members.includes(member) || member === (group.current ?? viewport.series)) return;
   if (viewport.comparePicker.ariaExpanded === 'true') hideMenu();
-  if (app.active !== viewport) use('setActive')?.(viewport);
+  if (app.active !== viewport) setActive(viewport);
   if (group.select) {
     group.select(member);
     return;
@@ -38,7 +40,7 @@ function pickOther(viewport: Viewport, series: SeriesRecord): void {
   if (!comparedSeries(viewport)?.includes(series)) return;
   viewport.setSeries(series);
   seriesPicked(viewport);
-  use('setActive')?.(viewport);
+  setActive(viewport);
 }
 
 export function openHeaderSeriesMenu(viewport: Viewport): void {

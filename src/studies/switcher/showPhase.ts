@@ -3,7 +3,7 @@ import { nearestSlice } from '../../display/spaces.ts';
 import type { Viewport } from '../../display/viewport.ts';
 import { nativeStack } from '../../display/window/nativeStack.ts';
 import { normalOf } from '../../geometry/imagePlane.ts';
-import { use } from '../../kit/registry.ts';
+import { dropDraft } from '../../pointing/tools/pointByPoint.ts';
 import type { ImageRecord } from '../../records/images.ts';
 import type { SeriesRecord } from '../../records/series.ts';
 import type { SliceStack } from '../../records/volumes.ts';
@@ -24,7 +24,7 @@ function samePlace(stack: SliceStack, before: ImageRecord | null, index: number)
 export function showPhase(viewport: Viewport, series: SeriesRecord, block = false): void {
   const { image: before, index } = viewport;
   const stack = nativeStack(series);
-  use('dropDraft')?.(viewport, viewport.series !== series);
+  dropDraft(viewport, viewport.series !== series);
   viewport.series = series;
   viewport.stack = stack;
   viewport.index = block ? indexInBlock(series, before) : samePlace(stack, before, index);

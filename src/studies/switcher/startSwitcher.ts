@@ -2,7 +2,6 @@ import { provide } from '../../kit/registry.ts';
 import { headerSeriesGroup } from './headerGroup.ts';
 import { compareSeriesLabel, headerGroupLabel } from './memberLabels.ts';
 import { openHeaderSeriesMenu, selectHeaderSeries } from './seriesPicker.ts';
-import { showPhase } from './showPhase.ts';
 
 declare module '../../kit/registry.ts' {
   interface PageModules {
@@ -11,7 +10,6 @@ declare module '../../kit/registry.ts' {
     compareSeriesLabel: typeof compareSeriesLabel;
     selectHeaderSeries: typeof selectHeaderSeries;
     openHeaderSeriesMenu: typeof openHeaderSeriesMenu;
-    showPhase: typeof showPhase;
   }
 }
 
@@ -21,5 +19,4 @@ export function startSwitcher(): void {
   provide('compareSeriesLabel', compareSeriesLabel);
   provide('selectHeaderSeries', selectHeaderSeries);
   provide('openHeaderSeriesMenu', openHeaderSeriesMenu);
-  provide('showPhase', showPhase);
 }

@@ -1,6 +1,9 @@
 /** Gives series windows of their own. Windows that show something keep their place and their view. */
+
 import { app } from '../../display/app.ts';
-import { gridSize, layoutForCount } from '../../display/gridSpec.ts';
+import { setClean, toggleMaximize } from '../../display/grid/enlarging.ts';
+import { setLayout } from '../../display/grid/grid.ts';
+import { gridSize, layoutForCount } from '../../display/grid/gridSpec.ts';
 import type { Viewport } from '../../display/viewport.ts';
 import { use } from '../../kit/registry.ts';
 import { showStatus } from '../../kit/status/status.ts';
@@ -14,7 +17,7 @@ const SUITED = 12;
 export const filledWindows = (): Viewport[] => app.viewports.filter(({ series }) => series);
 
 /** Modes in which the windows belong together and none can come between them. */
-export const windowsAreFixed = (): boolean => !!(app.mpr3d || app.preMirror || use('Cpr')?.on || app.fuseMode);
+const windowsAreFixed = (): boolean => !!(app.mpr3d || app.preMirror || use('Cpr')?.on || app.fuseMode);
 
 export const sayDragInstead = (): void => showStatus('В этом режиме перетащите серию в нужное окно');
 
@@ -26,9 +29,9 @@ function gridFor(total: number): string {
 }
 
 function makeRoom(total: number): void {
-  if (total > app.viewports.length) use('setLayout')?.(gridFor(total), { keepEmpty: true, extend: true });
-  else if (app.maxVp) use('toggleMaximize')?.(app.maxVp);
-  else use('setClean')?.(false);
+  if (total > app.viewports.length) setLayout(gridFor(total), { keepEmpty: true, extend: true });
+  else if (app.maxVp) toggleMaximize(app.maxVp);
+  else setClean(false);
 }
 
 /**

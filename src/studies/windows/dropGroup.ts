@@ -1,11 +1,14 @@
 /** A folder dropped on a window opens what is read, not every series it holds. */
+
 import { app } from '../../display/app.ts';
+import { setActive } from '../../display/grid/activeWindow.ts';
 import { refreshUi } from '../../display/redraw.ts';
 import type { Viewport } from '../../display/viewport.ts';
 import { T } from '../../i18n/language.ts';
 import { use } from '../../kit/registry.ts';
 import { showStatus } from '../../kit/status/status.ts';
 import type { SeriesRecord } from '../../records/series.ts';
+import { seriesPicked } from '../compare/comparison.ts';
 import type { SeriesFolder } from '../folders.ts';
 import { addSeriesWindows, filledWindows } from './addSeriesWindows.ts';
 import { levelLike } from './levelLike.ts';
@@ -23,7 +26,7 @@ export function dropGroup(folder: SeriesFolder | undefined, viewport: Viewport):
     if (kind === 'dwi') showDiffusion(folder, viewport);
     else {
       viewport.setSeries(main);
-      use('seriesPicked')?.(viewport);
+      seriesPicked(viewport);
     }
   }
   refreshUi();
@@ -34,7 +37,7 @@ function showAtLevel(viewport: Viewport, series: SeriesRecord): void {
   viewport.setSeries(series);
   levelLike(viewport, before);
   viewport.draw();
-  use('seriesPicked')?.(viewport);
+  seriesPicked(viewport);
 }
 
 /** Diffusion is read from the highest b-value and the ADC map beside it. */
@@ -47,7 +50,7 @@ function showDiffusion({ main, members }: SeriesFolder, viewport: Viewport): voi
   const reference = viewport.image;
   const added = addSeriesWindows([map], (beside) => levelLike(beside, reference), false);
   if (!added.length) return;
-  use('setActive')?.(viewport);
+  setActive(viewport);
   const link = app.autoWindowLinks && filledWindows().length === 2;
   if (link) use('setLink')?.('slices', true);
   showStatus(link ? T(`DWI b=${highest.bValue ?? '?'} и карта ADC рядом, срезы листаются вместе`) : '');

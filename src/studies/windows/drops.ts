@@ -1,11 +1,12 @@
 /** Takes series and folders that are dragged from the column onto an image window. */
+
 import { app } from '../../display/app.ts';
+import { setActive } from '../../display/grid/activeWindow.ts';
+import { allSeries } from '../../display/openStudies.ts';
 import type { Viewport } from '../../display/viewport.ts';
 import { T } from '../../i18n/language.ts';
-import { use } from '../../kit/registry.ts';
 import { DRAGGED_FOLDER, DRAGGED_SERIES } from '../column/seriesEntry.ts';
 import { fuseInto } from '../compare/fuseMode.ts';
-import { allSeries } from '../studySet.ts';
 import { dropGroup } from './dropGroup.ts';
 
 const carried = ({ dataTransfer }: DragEvent) =>
@@ -14,7 +15,7 @@ const carried = ({ dataTransfer }: DragEvent) =>
 function dropOn(viewport: Viewport, { dataTransfer }: DragEvent): void {
   const folder = dataTransfer!.getData(DRAGGED_FOLDER);
   if (folder) {
-    use('setActive')?.(viewport);
+    setActive(viewport);
     dropGroup(app.groups?.get(folder), viewport);
     return;
   }
@@ -22,7 +23,7 @@ function dropOn(viewport: Viewport, { dataTransfer }: DragEvent): void {
   const series = allSeries().find((one) => one.uid === uid);
   if (!series) return;
   if (app.fuseMode && viewport.series) {
-    use('setActive')?.(viewport);
+    setActive(viewport);
     fuseInto(viewport, series);
   } else viewport.openDropped(series);
 }

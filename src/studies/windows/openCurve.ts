@@ -2,6 +2,7 @@ import { app } from '../../display/app.ts';
 import { refreshUi } from '../../display/redraw.ts';
 import { use } from '../../kit/registry.ts';
 import type { SeriesRecord } from '../../records/series.ts';
+import { stopCompare } from '../compare/comparison.ts';
 import type { SeriesFolder } from '../folders.ts';
 
 declare module '../../kit/registry.ts' {
@@ -16,7 +17,7 @@ declare module '../../kit/registry.ts' {
 export function openCurve({ kind, main, members }: SeriesFolder): void {
   const viewport = app.active;
   if (!viewport) return;
-  if (app.compare) use('stopCompare')?.();
+  if (app.compare) stopCompare();
   use('leaveOrtho')?.();
   const plain = kind === 'dyn' && main.phases && !main.cardiac && !use('isDsc')?.(main);
   viewport.setSeries(plain ? main : members.at(-1)!);

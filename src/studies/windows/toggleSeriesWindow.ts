@@ -1,10 +1,13 @@
 import { app } from '../../display/app.ts';
-import { LAYOUTS, layoutForCount } from '../../display/gridSpec.ts';
+import { setActive } from '../../display/grid/activeWindow.ts';
+import { setLayout } from '../../display/grid/grid.ts';
+import { LAYOUTS, layoutForCount } from '../../display/grid/gridSpec.ts';
 import { refreshUi } from '../../display/redraw.ts';
 import type { Viewport } from '../../display/viewport.ts';
 import { use } from '../../kit/registry.ts';
 import { showStatus } from '../../kit/status/status.ts';
 import type { SeriesRecord } from '../../records/series.ts';
+import { seriesPicked } from '../compare/comparison.ts';
 import { addSeriesWindows, filledWindows, sayDragInstead } from './addSeriesWindows.ts';
 import { levelLike } from './levelLike.ts';
 
@@ -34,7 +37,7 @@ function removeWindow(viewport: Viewport): void {
   const present = app.layout ?? '1x1';
   const spec = LAYOUTS.includes(present) ? layoutForCount(rest.length) : present;
   app.viewports = rest;
-  use('setLayout')?.(spec, { keepEmpty: true });
+  setLayout(spec, { keepEmpty: true });
   refreshUi();
   showStatus(`Окно убрано · окон с сериями: ${rest.length}`);
 }
@@ -44,9 +47,9 @@ function addWindow(series: SeriesRecord): void {
   const reference = app.active?.image;
   const [added] = addSeriesWindows([series], (viewport) => levelLike(viewport, reference));
   if (!added) return;
-  use('setActive')?.(added);
+  setActive(added);
   if (before === 1 && app.autoWindowLinks) use('setLink')?.('slices', true);
-  use('seriesPicked')?.(added);
+  seriesPicked(added);
   refreshUi();
   showStatus(`Окно добавлено · окон с сериями: ${filledWindows().length} · ⌘/Ctrl + щелчок по этой серии — убрать`);
 }

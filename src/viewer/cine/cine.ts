@@ -6,9 +6,17 @@ import type { Viewport } from '../../display/viewport.ts';
 import { normalOf } from '../../geometry/imagePlane.ts';
 import { addCommands } from '../../kit/commands/commands.ts';
 import { loadPref, savePref } from '../../kit/preferences/preferences.ts';
-import { provide, use } from '../../kit/registry.ts';
+import { provide } from '../../kit/registry.ts';
 import { showStatus } from '../../kit/status/status.ts';
+import { seriesPicked } from '../../studies/compare/comparison.ts';
 import { isHeartSeries } from './heart.ts';
+
+declare module '../../kit/registry.ts' {
+  interface PageModules {
+    cineStop: typeof cineStop;
+    Cine: typeof Cine;
+  }
+}
 
 const GUARD_MS = 400;
 const USUAL_SPEED = 10;
@@ -141,7 +149,7 @@ function followPhase(phase: number, count: number): void {
 }
 
 /** Puts another phase of a dynamic into the window; place and view stay. */
-export function cinePhase(viewport: Viewport, phase: number): void {
+function cinePhase(viewport: Viewport, phase: number): void {
   const series = viewport.series?.phases?.[phase];
   if (!series || series === viewport.series) return;
   const { view, preset, index, image } = viewport;
@@ -151,7 +159,7 @@ export function cinePhase(viewport: Viewport, phase: number): void {
   if (!stack) return;
   const placed = image?.position && normalOf(image) && stack.positionOf(0);
   viewport.index = placed ? nearestSlice(stack, image) : Math.min(index, stack.count - 1);
-  use('seriesPicked')?.(viewport);
+  seriesPicked(viewport);
 }
 
 /** Frames in a second from now on. */

@@ -1,7 +1,8 @@
 /** The bar that controls the film. It floats over the page and stays where the doctor put it. */
+
 import { T } from '../../i18n/language.ts';
 import { el } from '../../kit/dom.ts';
-import { hotkeys } from '../../kit/hotkeys/hotkeys.ts';
+import { hotkeys, isDoneOnce } from '../../kit/hotkeys/hotkeys.ts';
 import { loadPref, savePref } from '../../kit/preferences/preferences.ts';
 import {
   Cine,
@@ -195,18 +196,6 @@ function drag(press: PointerEvent): void {
 const OWN_SPACE =
   'input:not([type=range]), textarea, select, [contenteditable], .context-panel, #snapshot-pick, .calc-note a,' +
   ' #btn-analysis, #rpanel :is(button, summary), #analysis-pop :is(button, summary), dialog';
-const OWN_KEYS = [
-  'pickSnapshot',
-  'copySnapshot',
-  'saveSnapshot',
-  'copyLayout',
-  'exportRange',
-  'mammoLayout',
-  'nameFinding',
-  'copyFinding',
-  'hideFinding',
-  'reportFrames',
-];
 
 export function startCineBar(): void {
   showCineIn({ open: openBar, sync: syncBar, close: closeBar });
@@ -214,7 +203,7 @@ export function startCineBar(): void {
     'keydown',
     (event) => {
       if (!bar || event.code !== 'Space' || (event.target as Element).closest?.(OWN_SPACE)) return;
-      if (document.querySelector('.settings-dialog') || OWN_KEYS.includes(hotkeys.match(event))) return;
+      if (document.querySelector('.settings-dialog') || isDoneOnce(hotkeys.match(event))) return;
       event.preventDefault();
       event.stopImmediatePropagation();
       if (!event.repeat) cinePlay(!Cine.playing);

@@ -1,28 +1,38 @@
 /** The menu at the pointer on an image window, from top to bottom. */
+
 import { app } from '../../display/app.ts';
+import { setActive } from '../../display/grid/activeWindow.ts';
 import { numberedSeriesTitle } from '../../display/names.ts';
+import { patientSeries } from '../../display/openStudies.ts';
 import { refreshUi } from '../../display/redraw.ts';
 import { spaceKey } from '../../display/spaces.ts';
 import type { Viewport } from '../../display/viewport.ts';
 import { keyOf } from '../../kit/commands/commands.ts';
 import { iconPath } from '../../kit/look/icons.ts';
-import type { MenuEntry } from '../../kit/menu/menuItems.ts';
+import type { MenuEntry, MenuItem } from '../../kit/menu/menuItems.ts';
 import { provide, use } from '../../kit/registry.ts';
 import type { Measurement } from '../../records/measurements.ts';
+import type { WindowPoint } from '../../records/points.ts';
 import type { SeriesRecord } from '../../records/series.ts';
 import { seriesThumb } from '../../studies/column/thumbnails.ts';
 import { pickComparison } from '../../studies/compare/compareButton.ts';
 import { compareWithPrior } from '../../studies/compare/compareStored.ts';
+import { seriesPicked } from '../../studies/compare/comparison.ts';
 import { compareBaseItem, compareItems } from '../../studies/compare/otherStudies.ts';
 import { listedName } from '../../studies/seriesNames.ts';
-import { patientSeries } from '../../studies/studySet.ts';
-import { setActive } from '../grid/grid.ts';
 import { matchByEye, matchReset } from '../links/matchByEye.ts';
 import { spreadGroup } from '../links/spreadGroup.ts';
 import { setTool } from '../tools/toolChoice.ts';
 import { command, type Entry, entry, type Offer, submenu } from './entries.ts';
 import { looks } from './looks.ts';
 import { allMeasurements, measuringTools, onMeasurement } from './measuring.ts';
+
+declare module '../../kit/registry.ts' {
+  interface PageModules {
+    onViewportMenu(viewport: Viewport, id: MenuItem['id'], hit: Measurement | null): void;
+    viewportMenu(viewport: Viewport, hit: Measurement | null, point: WindowPoint): MenuEntry[];
+  }
+}
 
 function snapshots({ series }: Viewport): Offer[] {
   if (!series) return [];
@@ -40,7 +50,7 @@ function seriesRow(viewport: Viewport): Offer[] {
   const show = (one: SeriesRecord) => () => {
     use('detachFromOrtho')?.(viewport);
     viewport.setSeries(one);
-    use('seriesPicked')?.(viewport);
+    seriesPicked(viewport);
   };
   const row = (one: SeriesRecord) =>
     entry(`series:${one.uid}`, listedName(one), show(one), {

@@ -1,8 +1,9 @@
 /** How the window shows its image: brightness, colour, size, turning, layout, film, wheel. */
 
 import { app } from '../../display/app.ts';
-import { LAYOUTS } from '../../display/gridSpec.ts';
-import { layoutPic } from '../../display/layoutPic.ts';
+import { setLayout } from '../../display/grid/grid.ts';
+import { LAYOUTS } from '../../display/grid/gridSpec.ts';
+import { layoutPic } from '../../display/grid/layoutPic.ts';
 import { CLUT_NAMES, type ColourTable, clutSwatch } from '../../display/pixels/colourTables.ts';
 import { isXrayPreset } from '../../display/presets/applyPreset.ts';
 import { presetThumb } from '../../display/presets/presetThumb.ts';
@@ -14,7 +15,6 @@ import { iconPath } from '../../kit/look/icons.ts';
 import { use } from '../../kit/registry.ts';
 import { keepTurn } from '../../studies/turns.ts';
 import { Cine, cineFps, cineStart, cineStop, setCineSpeed } from '../cine/cine.ts';
-import { setLayout } from '../grid/grid.ts';
 import { openCustomGrid } from '../menus/gridPicker.ts';
 import { customGridItem } from '../menus/layoutMenu.ts';
 import { presetList } from '../presets/presetList.ts';

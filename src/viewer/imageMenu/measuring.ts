@@ -1,5 +1,9 @@
 /** What the menu offers on the measurement under the pointer, and on all of the window. */
+
 import { app } from '../../display/app.ts';
+import { setActive } from '../../display/grid/activeWindow.ts';
+
+import { studyOf } from '../../display/openStudies.ts';
 import { drawAll } from '../../display/redraw.ts';
 import type { Viewport } from '../../display/viewport.ts';
 import { T } from '../../i18n/language.ts';
@@ -13,8 +17,6 @@ import { volumeAction } from '../../marks/volumeActions.ts';
 import { type VolumeSet, volumeSets } from '../../marks/volumes.ts';
 import { BY_ID } from '../../measure/tools.ts';
 import type { Measurement } from '../../records/measurements.ts';
-import { studyOf } from '../../studies/studySet.ts';
-import { setActive } from '../grid/grid.ts';
 import { measurementMenu } from '../menus/measurementMenu.ts';
 import { setTool } from '../tools/toolChoice.ts';
 import { entry, type Offer, submenu } from './entries.ts';

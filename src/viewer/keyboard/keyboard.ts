@@ -1,39 +1,21 @@
 /** The keys of a viewer window. What an action does stands with its command; here is when a key means it. */
+
 import { app } from '../../display/app.ts';
-import type { Viewport } from '../../display/viewport.ts';
 import { runCommand } from '../../kit/commands/commands.ts';
-import { hotkeys } from '../../kit/hotkeys/hotkeys.ts';
+import { isFindingAction } from '../../kit/hotkeys/actions.ts';
+import { hotkeys, isDoneOnce } from '../../kit/hotkeys/hotkeys.ts';
 import { use } from '../../kit/registry.ts';
+import { deleteSelected } from '../../marks/remove.ts';
 import { isViewingTool } from '../../measure/toolNames.ts';
 import { BY_ID } from '../../measure/tools.ts';
-import { isFindingAction } from '../../notes/findings/findingList.ts';
+import { finishMulti } from '../../pointing/tools/pointByPoint.ts';
 import { setTool } from '../tools/toolChoice.ts';
 import { stepBack } from './stepBack.ts';
-
-declare module '../../kit/registry.ts' {
-  interface PageModules {
-    /** Ends a measurement that grows point by point. */
-    finishMulti(viewport: Viewport): void;
-  }
-}
 
 /** Controls that take Enter and Space themselves. */
 const PRESSED_BY_KEY =
   '.calc-note-link, #snapshot-pick, #btn-analysis, :is(#rpanel, #analysis-pop, #view3d) :is(button, summary)';
 const TYPED_INTO = 'select, input, textarea, [contenteditable]';
-/** A held key does these once. */
-const ONCE = new Set([
-  'pickSnapshot',
-  'copySnapshot',
-  'saveSnapshot',
-  'copyLayout',
-  'exportRange',
-  'mammoLayout',
-  'nameFinding',
-  'copyFinding',
-  'hideFinding',
-  'reportFrames',
-]);
 
 const isPrimary = (event: KeyboardEvent) => (event.ctrlKey || event.metaKey) && !event.altKey;
 
@@ -51,9 +33,9 @@ const FIXED: Record<string, () => unknown> = {
   Home: step(-ALL),
   End: step(ALL),
   Escape: stepBack,
-  Enter: () => use('finishMulti')?.(app.active!),
-  Backspace: () => use('deleteSelected')?.(),
-  Delete: () => use('deleteSelected')?.(),
+  Enter: () => finishMulti(app.active!),
+  Backspace: () => deleteSelected(),
+  Delete: () => deleteSelected(),
 };
 
 /** These go by the letter, and work inside a text field too. */
@@ -84,7 +66,7 @@ function handle(event: KeyboardEvent): boolean {
   if (target.closest?.(TYPED_INTO) || document.querySelector('dialog[open]')) return false;
   if (isPrimary(event) && !event.shiftKey && EDITING[code] && runCommand(EDITING[code])) return true;
   const action = hotkeys.match(event);
-  if (action) return (event.repeat && ONCE.has(action)) || runAction(action);
+  if (action) return (event.repeat && isDoneOnce(action)) || runAction(action);
   const fixed = FIXED[key];
   if (!fixed || (!app.active && key !== 'Escape')) return false;
   fixed();

@@ -1,20 +1,13 @@
 import { app } from '../../display/app.ts';
+import { setClean, toggleMaximize } from '../../display/grid/enlarging.ts';
+import { homeTool } from '../../display/mouseSchemes.ts';
 import { drawAll, refreshUi } from '../../display/redraw.ts';
-import { closeContext } from '../../kit/menu/contextMenu.ts';
-import { hideMenu } from '../../kit/menu/dropdown.ts';
-import { use } from '../../kit/registry.ts';
+import { closeMenus } from '../../kit/menu/oneMenu.ts';
 import { BY_ID } from '../../measure/tools.ts';
+import { stepHint } from '../../pointing/tools/stepHints.ts';
+import { clearPicked } from '../../studies/column/picking.ts';
+import { setFuseMode } from '../../studies/compare/fuseMode.ts';
 import { Cine, cineStop } from '../cine/cine.ts';
-import { setClean, toggleMaximize } from '../grid/grid.ts';
-import { homeTool } from '../tools/mouseSchemes.ts';
-import { showFirstStep } from '../tools/toolChoice.ts';
-
-declare module '../../kit/registry.ts' {
-  interface PageModules {
-    /** Lets go the series picked in the series column. */
-    clearPicked(): void;
-  }
-}
 
 /** One press drops an unfinished measurement, the next puts its tool away. */
 export function stepBack(): void {
@@ -27,14 +20,13 @@ export function stepBack(): void {
   }
   setClean(false);
   if (app.maxVp) toggleMaximize(app.maxVp);
-  use('setFuseMode')?.(false);
+  setFuseMode(false);
   for (const viewport of drawing) viewport.draft = null;
-  if (drawing.length) showFirstStep(left);
+  if (drawing.length) stepHint(left, 0);
   app.selected = null;
   app.locate = null;
   app.cursorOn = false;
-  hideMenu();
-  closeContext();
-  use('clearPicked')?.();
+  closeMenus();
+  clearPicked();
   drawAll();
 }

@@ -29,7 +29,7 @@ function shiftTo(reference: PlacedImage, image: PlacedImage, start: Vector): Vec
 }
 
 /** Gives the number of windows that were matched with the active one's space. */
-export function registerByEye(): number {
+function registerByEye(): number {
   const base = app.active?.image;
   if (!base?.position || !base.rowDir) return 0;
   const images = app.viewports.map(({ image }) => image).filter(isPlaced);

@@ -1,7 +1,7 @@
 import { app } from '../../display/app.ts';
+import { mouseScheme } from '../../display/mouseSchemes.ts';
 import { refreshButtons } from '../../kit/commands/commandButtons.ts';
 import { LINK_KINDS, type LinkKind } from '../../records/monitors.ts';
-import { mouseScheme } from '../tools/mouseSchemes.ts';
 import { cursorOff } from '../tools/toolChoice.ts';
 import { forgetSent, propagateView } from './propagateView.ts';
 import { setSliceSync } from './sliceSync.ts';

@@ -1,4 +1,5 @@
 /** Linked slices: the other windows go to the slice that matches the one being scrolled. */
+
 import { app } from '../../display/app.ts';
 import {
   matchingSlicePlanes,
@@ -10,8 +11,8 @@ import {
 import type { Viewport } from '../../display/viewport.ts';
 import { normalOf } from '../../geometry/imagePlane.ts';
 import { dot } from '../../geometry/vectors.ts';
-import { use } from '../../kit/registry.ts';
 import type { Vector } from '../../records/points.ts';
+import { compareAnchor } from '../../studies/compare/compareScroll.ts';
 
 /** One direction for all slices of a window, which may be tilted against each other. */
 function directionOf({ image, stack }: Viewport): Vector | undefined {
@@ -82,7 +83,7 @@ export function setSliceSync(on: boolean): void {
   app.sync = on;
   app.syncAnchors.clear();
   if (app.compare) {
-    app.compare.anchor = on ? (use('compareAnchor')?.() ?? null) : null;
+    app.compare.anchor = on ? (compareAnchor() ?? null) : null;
     return;
   }
   if (!on) return;

@@ -1,5 +1,8 @@
 /** Phases or b-values side by side on one slice. */
+
 import { app } from '../../display/app.ts';
+import { setActive } from '../../display/grid/activeWindow.ts';
+
 import { refreshUi } from '../../display/redraw.ts';
 import type { Viewport } from '../../display/viewport.ts';
 import { T } from '../../i18n/language.ts';
@@ -7,7 +10,6 @@ import { showStatus } from '../../kit/status/status.ts';
 import type { SeriesRecord } from '../../records/series.ts';
 import { addSeriesWindows, filledWindows } from '../../studies/windows/addSeriesWindows.ts';
 import { levelLike } from '../../studies/windows/levelLike.ts';
-import { setActive } from '../grid/grid.ts';
 import { setLink } from './setLink.ts';
 
 /** How a window showed its series when the command was given: it may change while others are added. */

@@ -1,14 +1,18 @@
 /** A long study can be read from its first whole series on, while the rest of it is still being opened. */
+
 import { groupImages } from '../../dicom/grouping/groupImages.ts';
 import { studyKey } from '../../dicom/grouping/storedSeries.ts';
 import { auxiliarySeries } from '../../dicom/recognising/mainSeries.ts';
 import { app } from '../../display/app.ts';
+import { setActive } from '../../display/grid/activeWindow.ts';
+import { setLayout } from '../../display/grid/grid.ts';
 import { refreshUi } from '../../display/redraw.ts';
 import { use } from '../../kit/registry.ts';
 import { showStatus } from '../../kit/status/status.ts';
 import type { ImageRecord } from '../../records/images.ts';
-import { regroup } from '../../studies/studySet.ts';
-import { setActive, setLayout } from '../grid/grid.ts';
+import { renderSeriesList } from '../../studies/column/column.ts';
+import { regroup } from '../../studies/regroup.ts';
+import { reportOpen } from '../reportOpen.ts';
 import { hasSession } from '../session/session.ts';
 
 declare module '../../display/app.ts' {
@@ -96,13 +100,13 @@ export class EarlyLook {
     for (const image of images) app.images.push(image);
     regroup();
     const [study] = app.studies;
-    use('renderSeriesList')?.();
+    renderSeriesList();
     void use('Notes')?.loadStudies([study!.uid]);
     setLayout('1x1', { keepEmpty: true });
     const [viewport] = app.viewports;
     viewport!.setSeries(study!.series.find((series) => !auxiliarySeries(series))!);
     setActive(viewport!);
-    use('reportOpen')?.();
+    reportOpen();
     refreshUi();
     showStatus('Эту серию уже можно смотреть, остальные открываются');
     for (const type of HANDS_ON) addEventListener(type, this.#handsOn, true);

@@ -3,15 +3,23 @@
 import { groupImages } from '../../dicom/grouping/groupImages.ts';
 import { likelySamePatient } from '../../dicom/recognising/samePatient.ts';
 import { app } from '../../display/app.ts';
+import { imagesOf, studiesOf, studyOf } from '../../display/openStudies.ts';
 import { drawAll, refreshUi } from '../../display/redraw.ts';
 import { T } from '../../i18n/language.ts';
 import { use } from '../../kit/registry.ts';
 import { showStatus } from '../../kit/status/status.ts';
+import { dropDraft } from '../../pointing/tools/pointByPoint.ts';
 import { type ImageRecord, UNKNOWN_UID } from '../../records/images.ts';
 import type { StudyRecord } from '../../records/series.ts';
-import type { StudyListEntry } from '../../records/studies.ts';
+import { clearStudy } from '../../studies/closeStudy.ts';
+import { renderSeriesList } from '../../studies/column/column.ts';
 import { foldOthers } from '../../studies/column/folding.ts';
-import { imagesOf, regroup, studiesOf, studyOf } from '../../studies/studySet.ts';
+import { offerCompare } from '../../studies/compare/offerCompare.ts';
+import { priorStudies } from '../../studies/compare/otherStudies.ts';
+import { regroup } from '../../studies/regroup.ts';
+import { showStudy } from '../../studies/showStudy.ts';
+import { reportOpen } from '../reportOpen.ts';
+import { restoreSession } from '../session/session.ts';
 import { EarlyLook } from './earlyLook.ts';
 import { type ReadFiles, readFiles } from './readFiles.ts';
 import { loadSummary } from './summary.ts';
@@ -26,17 +34,6 @@ export interface LoadOptions {
   /** With `appendStudy`: computed series that another window saved. */
   derived?: boolean;
   restoreSession?: boolean;
-}
-
-declare module '../../kit/registry.ts' {
-  interface PageModules {
-    renderSeriesList(): void;
-    clearStudy(message: string): void;
-    showStudy(study: StudyRecord): void;
-    offerCompare(prior: StudyRecord[], stored?: StudyListEntry): void;
-    /** Tells the main process what is open here. */
-    reportOpen(): void;
-  }
 }
 
 let chain: Promise<unknown> = Promise.resolve();
@@ -81,10 +78,10 @@ async function append(paths: string[], uid: string, derived: boolean): Promise<n
     return null;
   }
   for (const viewport of app.viewports)
-    if (viewport.series && study.series.includes(viewport.series)) use('dropDraft')?.(viewport, true);
+    if (viewport.series && study.series.includes(viewport.series)) dropDraft(viewport, true);
   addImages(images);
   regroup();
-  use('renderSeriesList')?.();
+  renderSeriesList();
   drawAll();
   refreshUi();
   return images.length;
@@ -98,7 +95,7 @@ function appendDerived(study: StudyRecord, images: ImageRecord[]): number {
   study.series.push(...(groupImages(fresh)[0]?.series ?? []));
   addImages(fresh);
   study.imageCount = (study.imageCount ?? 0) + fresh.length;
-  use('renderSeriesList')?.();
+  renderSeriesList();
   refreshUi();
   return fresh.length;
 }
@@ -117,7 +114,7 @@ async function nothingNew(paths: string[], { skipped, repeated }: ReadFiles, opt
   }
   const text = T('DICOM-изображения не найдены') + (skipped ? T(` (не DICOM: ${skipped})`) : '');
   showStatus(text);
-  if (!app.images.length) use('clearStudy')?.(text);
+  if (!app.images.length) clearStudy(text);
 }
 
 const isShown = (study: StudyRecord) => app.viewports.some(({ series }) => studyOf(series) === study);
@@ -133,8 +130,8 @@ async function returnTo(study: StudyRecord | undefined, options: LoadOptions): P
 }
 
 async function showOpened(study: StudyRecord, mayRestore: boolean): Promise<void> {
-  if (mayRestore && (await use('restoreSession')?.(study))) return;
-  use('showStudy')?.(study);
+  if (mayRestore && (await restoreSession(study))) return;
+  showStudy(study);
 }
 
 async function showNew({ images, skipped }: ReadFiles, options: LoadOptions, early?: EarlyLook): Promise<void> {
@@ -147,7 +144,7 @@ async function showNew({ images, skipped }: ReadFiles, options: LoadOptions, ear
   if (!added.length) return;
   showStatus(loadSummary(images, skipped));
   foldOthers(added[0]!);
-  use('renderSeriesList')?.();
+  renderSeriesList();
   const study = openStudy(options.focusStudy) ?? added[0]!;
   // Asked for before the windows are restored: a mark made meanwhile must not replace saved ones.
   void use('Notes')?.loadStudies(added.map(({ uid }) => uid));
@@ -155,7 +152,7 @@ async function showNew({ images, skipped }: ReadFiles, options: LoadOptions, ear
   const goesOn = early?.reading || (before.includes(study.uid) && isShown(study));
   if (goesOn) drawAll();
   else await showOpened(study, options.restoreSession !== false && added.length === app.studies.length);
-  use('reportOpen')?.();
+  reportOpen();
   for (const one of added) {
     // Without a UID the database couldn't tell it from others.
     if (one.uid === UNKNOWN_UID) continue;
@@ -169,9 +166,9 @@ async function showNew({ images, skipped }: ReadFiles, options: LoadOptions, ear
 async function offerOther(study: StudyRecord): Promise<void> {
   const others = app.studies.filter((other) => other !== study && likelySamePatient(study, other));
   if (others.length) {
-    use('offerCompare')?.(others);
+    offerCompare(others);
     return;
   }
-  const [stored] = (await use('priorStudies')?.(study)) ?? [];
-  if (stored && app.studies.includes(study) && !app.compare) use('offerCompare')?.([], stored);
+  const [stored] = (await priorStudies(study)) ?? [];
+  if (stored && app.studies.includes(study) && !app.compare) offerCompare([], stored);
 }

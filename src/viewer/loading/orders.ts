@@ -2,14 +2,18 @@
 
 import { resolveSavedSeries } from '../../dicom/recognising/savedSeries.ts';
 import { app } from '../../display/app.ts';
+import { setActive } from '../../display/grid/activeWindow.ts';
+import { setClean } from '../../display/grid/enlarging.ts';
+import { setLayout } from '../../display/grid/grid.ts';
 import { refreshUi } from '../../display/redraw.ts';
 import { T } from '../../i18n/language.ts';
 import { provide, use } from '../../kit/registry.ts';
 import { showStatus } from '../../kit/status/status.ts';
 import type { ViewerOpenOptions } from '../../records/opening.ts';
 import type { SeriesRecord, StudyRecord } from '../../records/series.ts';
-import { removeStudy } from '../../studies/closeStudy.ts';
-import { setActive, setLayout } from '../grid/grid.ts';
+import { clearStudy, removeStudy } from '../../studies/closeStudy.ts';
+import { compareWithStored } from '../../studies/compare/compareStored.ts';
+import { compareWith } from '../../studies/compare/comparison.ts';
 import { loadPaths } from './loadPaths.ts';
 
 declare module '../../kit/registry.ts' {
@@ -32,15 +36,14 @@ async function reported(work: unknown): Promise<void> {
 const openChosen = (choose: () => Promise<string[]>) => reported(choose().then((paths) => loadPaths(paths)));
 
 export const openFolder = () => openChosen(api.openFolder);
-export const openFiles = () => openChosen(api.openFiles);
-export const openPaths = (paths: string[]) => openChosen(() => api.expandPaths(paths));
+const openFiles = () => openChosen(api.openFiles);
 
 /** A dropped study takes the place of the open ones; with Alt it joins them. */
 export function openDropped(paths: string[], { altKey }: { altKey: boolean }): Promise<void> {
   return openChosen(async () => {
     const files = await api.expandPaths(paths);
     // An empty folder or a damaged archive takes nobody's place.
-    if (files.length && app.images.length && !altKey) use('clearStudy')?.('');
+    if (files.length && app.images.length && !altKey) clearStudy('');
     return files;
   });
 }
@@ -70,10 +73,10 @@ async function compareOrdered(other: string, study: StudyRecord | undefined, rea
   const showing = app.viewports.find((viewport) => viewport.series && study?.series.includes(viewport.series));
   if (series) {
     if (app.active?.series !== series) app.active?.setSeries(series);
-  } else if (showing) use('setActive')?.(showing);
+  } else if (showing) setActive(showing);
   else if (study?.series[0]) app.active?.setSeries(study.series[0]);
-  if (app.studies.some(({ uid }) => uid === other)) use('compareWith')?.(other);
-  else await use('compareWithStored')?.(other);
+  if (app.studies.some(({ uid }) => uid === other)) compareWith(other);
+  else await compareWithStored(other);
 }
 
 interface Asked {
@@ -123,12 +126,12 @@ declare module '../../kit/registry.ts' {
 const COMMANDS: Record<string, () => unknown> = {
   'open-folder': openFolder,
   'open-files': openFiles,
-  'close-all': () => use('clearStudy')?.(T('Все исследования закрыты')),
+  'close-all': () => clearStudy(T('Все исследования закрыты')),
   export: () => {
     if (app.active?.series && use('Export')) use('Export')?.open(app.active);
     else void api.showBrowser('');
   },
-  'clean-off': () => use('setClean')?.(false),
+  'clean-off': () => setClean(false),
 };
 
 declare module '../../kit/registry.ts' {

@@ -1,11 +1,11 @@
 /** The picker of a grid of any size. */
+
 import { app } from '../../display/app.ts';
-import { gridSize } from '../../display/gridSpec.ts';
+import { setLayout } from '../../display/grid/grid.ts';
+import { gridSize } from '../../display/grid/gridSpec.ts';
 import { byId, el } from '../../kit/dom.ts';
-import { closeContext } from '../../kit/menu/contextMenu.ts';
-import { hideMenu } from '../../kit/menu/dropdown.ts';
+import { closeMenus } from '../../kit/menu/oneMenu.ts';
 import { use } from '../../kit/registry.ts';
-import { setLayout } from '../grid/grid.ts';
 
 const MOST = 8;
 const EDGE = 8;
@@ -18,8 +18,7 @@ let anchor: HTMLElement | null = null;
 const picker = () => byId('custom-grid');
 
 export function openCustomGrid(button: HTMLElement = byId('btn-layout')): void {
-  hideMenu();
-  closeContext();
+  closeMenus();
   anchor = button;
   picker().hidden = false;
   const [shownRows, shownColumns] = gridSize(app.layout);

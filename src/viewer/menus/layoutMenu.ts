@@ -1,8 +1,10 @@
 /** How many image windows there are, and how they stand. */
 import { mammoViews } from '../../dicom/recognising/standardViews.ts';
 import { app } from '../../display/app.ts';
-import { LAYOUTS } from '../../display/gridSpec.ts';
-import { layoutPic } from '../../display/layoutPic.ts';
+import { setLayout } from '../../display/grid/grid.ts';
+import { LAYOUTS } from '../../display/grid/gridSpec.ts';
+import { layoutPic } from '../../display/grid/layoutPic.ts';
+import { studyOf } from '../../display/openStudies.ts';
 import { addCommands, runCommand } from '../../kit/commands/commands.ts';
 import { byId } from '../../kit/dom.ts';
 import { iconPath } from '../../kit/look/icons.ts';
@@ -15,9 +17,13 @@ import { provide, use } from '../../kit/registry.ts';
 import type { StudyRecord } from '../../records/series.ts';
 import { docLayouts } from '../../studies/layouts/docLayouts.ts';
 import { hangItems, hangPick } from '../../studies/layouts/layoutMenu.ts';
-import { studyOf } from '../../studies/studySet.ts';
-import { setLayout } from '../grid/grid.ts';
 import { openCustomGrid } from './gridPicker.ts';
+
+declare module '../../kit/registry.ts' {
+  interface PageModules {
+    layoutChanged(spec: string): void;
+  }
+}
 
 const isReady = (spec: string | undefined) => LAYOUTS.some((ready) => ready === spec);
 

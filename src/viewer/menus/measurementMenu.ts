@@ -3,6 +3,7 @@ import type { Viewport } from '../../display/viewport.ts';
 import { keyOf } from '../../kit/commands/commands.ts';
 import { iconPath } from '../../kit/look/icons.ts';
 import type { MenuEntry } from '../../kit/menu/menuItems.ts';
+import { canMeasureCtr } from '../../marks/canMeasureCtr.ts';
 import { BY_ID, type RoiToolId } from '../../measure/tools.ts';
 import { isToolLoaded } from '../tools/toolChoice.ts';
 
@@ -13,13 +14,6 @@ const GROUPS: [header: string, tools: RoiToolId[]][] = [
   ['Углы и специальные измерения', ['angle', 'cobb', 'perp', 'axis', 'diam', 'rvlv', 'tttg']],
   ['Метки и управление', ['point', 'vert', 'text', 'arrow', 'draw', 'cross', 'select']],
 ];
-
-/** The cardiothoracic index needs a chest radiograph taken from behind, as the detector gave it. */
-export function canMeasureCtr(viewport: Viewport | null): boolean {
-  const image = viewport?.orientation === 'native' ? viewport.image : null;
-  const { view, forProcessing, modified } = image?.radiograph ?? {};
-  return view === 'PA' && !forProcessing && !modified && ['CHEST', 'THORAX'].includes(image!.bodyPart.toUpperCase());
-}
 
 /** The measuring tools as menu entries. */
 export function measurementMenu(viewport: Viewport | null = app.active): MenuEntry[] {

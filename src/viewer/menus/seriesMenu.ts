@@ -1,13 +1,15 @@
 /** Every series of the patient, to show in the active window. */
+
 import { app } from '../../display/app.ts';
+import { allSeries, patientSeries } from '../../display/openStudies.ts';
 import { refreshUi } from '../../display/redraw.ts';
 import { addCommands } from '../../kit/commands/commands.ts';
 import { openMenu } from '../../kit/menu/dropdown.ts';
 import { use } from '../../kit/registry.ts';
 import type { SeriesRecord } from '../../records/series.ts';
 import { seriesThumb } from '../../studies/column/thumbnails.ts';
+import { seriesPicked } from '../../studies/compare/comparison.ts';
 import { listedName } from '../../studies/seriesNames.ts';
-import { allSeries, patientSeries } from '../../studies/studySet.ts';
 
 function show(uid: string): void {
   const series = allSeries().find((one) => one.uid === uid);
@@ -15,7 +17,7 @@ function show(uid: string): void {
   if (!series || !active) return;
   use('detachFromOrtho')?.(active);
   active.setSeries(series);
-  use('seriesPicked')?.(active);
+  seriesPicked(active);
   refreshUi();
 }
 

@@ -3,12 +3,12 @@
  * to the last. With Shift the menu waits for Enter; otherwise it opens them when the key is let go.
  */
 
+import { allSeries } from '../../display/openStudies.ts';
 import { T } from '../../i18n/language.ts';
 import { el } from '../../kit/dom.ts';
 import { type ContextPanel, closeContext, extendContextMenu } from '../../kit/menu/contextMenu.ts';
 import { isItem, type MenuItem } from '../../kit/menu/menuItems.ts';
 import { showStatus } from '../../kit/status/status.ts';
-import { allSeries } from '../../studies/studySet.ts';
 import { openGroup } from '../../studies/windows/openGroup.ts';
 
 const PREFIX = 'series:';

@@ -1,61 +1,38 @@
+import type { Viewport } from '../../display/viewport.ts';
 import { T } from '../../i18n/language.ts';
 import { el } from '../../kit/dom.ts';
-import { provide, use } from '../../kit/registry.ts';
 import type { ProtocolRow, Unreadable } from '../../records/headers.ts';
-import type { ImageRecord } from '../../records/images.ts';
 import type { SeriesRecord } from '../../records/series.ts';
+import { showTags } from '../showTags.ts';
 
-/** What the card needs to know of an image window. */
-export interface ShownSeries {
-  series: SeriesRecord | null;
-  /** The image on the screen. */
-  image: ImageRecord | null;
-  /** "native" when the window shows the series' own images. */
-  orientation: string;
+let card: HTMLElement | null = null;
+/** Only the answer to the last request is shown. */
+let requests = 0;
+
+function close(): void {
+  requests++;
+  card?.remove();
+  card = null;
 }
 
-/** The scan's parameters on a card over the viewer. */
-export interface ProtocolCard {
-  /** Without a window: the active one. */
-  show(viewport?: ShownSeries | null): Promise<void>;
-  close(): void;
-}
-
-declare module '../../kit/registry.ts' {
-  interface PageModules {
-    Protocol: ProtocolCard;
-    /** Opens the tag window on an image window's series. The viewer's own, which stands above this module. */
-    showTags(viewport: ShownSeries): void;
-  }
+/** Shows the scan's parameters on a card over the viewer. */
+export async function showProtocol(viewport: Viewport | null): Promise<void> {
+  const series = viewport?.series;
+  if (!series) return;
+  const request = ++requests;
+  const answer = await read(series, fileOf(viewport, series));
+  if (request !== requests) return;
+  close();
+  const rows = Array.isArray(answer) ? answer : [];
+  const toTags = () => {
+    close();
+    showTags(viewport);
+  };
+  card = build(series, sectionsOf(rows), problemOf(answer), close, toTags);
+  document.body.append(card);
 }
 
 export function startProtocolCard(): void {
-  let card: HTMLElement | null = null;
-  /** Only the answer to the last request is shown. */
-  let requests = 0;
-
-  function close(): void {
-    requests++;
-    card?.remove();
-    card = null;
-  }
-
-  async function show(viewport: ShownSeries | null | undefined = use('app')?.active): Promise<void> {
-    const series = viewport?.series;
-    if (!viewport || !series) return;
-    const request = ++requests;
-    const answer = await read(series, fileOf(viewport, series));
-    if (request !== requests) return;
-    close();
-    const rows = Array.isArray(answer) ? answer : [];
-    const toTags = () => {
-      close();
-      use('showTags')?.(viewport);
-    };
-    card = build(series, sectionsOf(rows), problemOf(answer), close, toTags);
-    document.body.append(card);
-  }
-
   addEventListener(
     'keydown',
     (event) => {
@@ -66,11 +43,10 @@ export function startProtocolCard(): void {
     },
     true,
   );
-  provide('Protocol', { show, close });
 }
 
 /** Of a resliced series the middle image speaks. */
-function fileOf({ image, orientation }: ShownSeries, { images }: SeriesRecord): string {
+function fileOf({ image, orientation }: Viewport, { images }: SeriesRecord): string {
   const own = orientation === 'native' ? image?.filePath : undefined;
   return own || (images[Math.floor(images.length / 2)]?.filePath ?? '');
 }

@@ -3,6 +3,9 @@
 import { imageName } from '../../dicom/recognising/imageName.ts';
 import { resolveSavedSeries, type SavedSeries } from '../../dicom/recognising/savedSeries.ts';
 import { app } from '../../display/app.ts';
+import { setActive } from '../../display/grid/activeWindow.ts';
+import { setLayout } from '../../display/grid/grid.ts';
+import { allSeries, studyOf } from '../../display/openStudies.ts';
 import { isXrayPreset } from '../../display/presets/applyPreset.ts';
 import { drawAll, refreshUi } from '../../display/redraw.ts';
 import type { Viewport } from '../../display/viewport.ts';
@@ -11,18 +14,15 @@ import { loadPref } from '../../kit/preferences/preferences.ts';
 import { provide, use } from '../../kit/registry.ts';
 import { noticeButton, noticeClose, showNotice } from '../../kit/status/noticeCard.ts';
 import { UNKNOWN_UID } from '../../records/images.ts';
-import type { LinkKind } from '../../records/monitors.ts';
 import type { StudyRecord } from '../../records/series.ts';
-import { allSeries, studyOf } from '../../studies/studySet.ts';
-import { setActive, setLayout } from '../grid/grid.ts';
+import { showStudy } from '../../studies/showStudy.ts';
+import { setLink } from '../links/setLink.ts';
 import { knownLinks, knownView, type SessionRecord, type SessionWindow, snapshot } from './sessionRecord.ts';
 import { pruneRecords, readRecord, removeRecord, writeRecord } from './sessionStorage.ts';
 
 declare module '../../kit/registry.ts' {
   interface PageModules {
-    restoreSession: typeof restoreSession;
     saveSession: typeof saveSession;
-    setLink(kind: LinkKind, on: boolean): void;
     clearWindowLinks(): void;
   }
 }
@@ -45,7 +45,7 @@ function awaitsBrightness({ pendingPreset, image }: Viewport): boolean {
   return !!pendingPreset && !(image && (image.rgb || !image.supported));
 }
 
-export function saveSession(): void {
+function saveSession(): void {
   if (restoring || !isReading()) return;
   if (app.viewports.some(awaitsBrightness)) return;
   const record = snapshot();
@@ -107,8 +107,8 @@ async function showRecord(record: SessionRecord, found: (SavedSeries | null)[]):
   if (typeof record.autoWindowLinks === 'boolean') app.autoWindowLinks = record.autoWindowLinks;
   const links = knownLinks(record.lastWindowLinks);
   if (links.length) app.lastWindowLinks = links;
-  if (record.sync) use('setLink')?.('slices', true);
-  for (const kind of ['mm', 'zoom', 'wl'] as const) if (record.link?.[kind]) use('setLink')?.(kind, true);
+  if (record.sync) setLink('slices', true);
+  for (const kind of ['mm', 'zoom', 'wl'] as const) if (record.link?.[kind]) setLink(kind, true);
   refreshUi();
   drawAll();
 }
@@ -133,7 +133,7 @@ const timeText = (at: number) =>
 function showRestored(study: StudyRecord, at: number): void {
   const startAgain = () => {
     forgetSession(study.uid);
-    use('showStudy')?.(study);
+    showStudy(study);
     refreshUi();
   };
   const when = at ? ` (${timeText(at)})` : '';
@@ -151,7 +151,6 @@ function showRestored(study: StudyRecord, at: number): void {
 
 export function startSession(): void {
   pruneRecords();
-  provide('restoreSession', restoreSession);
   provide('saveSession', saveSession);
   setInterval(saveSession, SAVE_EVERY_MS);
   addEventListener('pagehide', saveSession);

@@ -1,4 +1,5 @@
 /** The row of tools, with its menus. Buttons of other modules come with their commands. */
+
 import { app } from '../../display/app.ts';
 import { onRefreshUi } from '../../display/redraw.ts';
 import { refreshButtons, renameKeys } from '../../kit/commands/commandButtons.ts';
@@ -6,6 +7,7 @@ import { addCommands } from '../../kit/commands/commands.ts';
 import { startThemeMenu } from '../../kit/menu/themeMenu.ts';
 import { followPref } from '../../kit/preferences/preferences.ts';
 import { use } from '../../kit/registry.ts';
+import { deleteSelected } from '../../marks/remove.ts';
 import { startAnalysisMenu } from '../menus/analysisMenu.ts';
 import { startBrightnessMenu } from '../menus/brightnessMenu.ts';
 import { startGridPicker } from '../menus/gridPicker.ts';
@@ -15,6 +17,7 @@ import { startOpenButton } from '../menus/openButton.ts';
 import { startSeriesMenu } from '../menus/seriesMenu.ts';
 import { startSeriesPick } from '../menus/seriesPick.ts';
 import { startTextsMenu } from '../menus/textsMenu.ts';
+import { showProtocol } from '../protocol/protocolCard.ts';
 import { startImageControls } from './imageControls.ts';
 import { startSeriesIcon } from './seriesIcon.ts';
 import { startToolButtons } from './toolButtons.ts';
@@ -37,14 +40,14 @@ export function startToolbar(): void {
       name: 'Протокол последовательности',
       icon: 'protocol',
       enabled: () => !!app.active?.series,
-      run: () => void use('Protocol')?.show(app.active),
+      run: () => void showProtocol(app.active),
     },
     delete: {
       name: 'Удалить выбранное измерение',
       icon: 'trash',
       key: 'Delete',
       enabled: () => !!app.selected,
-      run: () => use('deleteSelected')?.(),
+      run: () => deleteSelected(),
     },
     settings: { name: 'Настройки', icon: 'gear', key: '⌘,', run: () => void use('Settings')?.open() },
     help: { name: 'Справка', icon: 'help', key: 'F1', run: () => void api.help() },

@@ -1,10 +1,8 @@
 /** What the mouse does when the window starts, and when the doctor changes it in the preferences. */
 import { app } from '../../display/app.ts';
+import { applyMouse, mouseScheme } from '../../display/mouseSchemes.ts';
 import { followPref, loadPref, pref, savePref } from '../../kit/preferences/preferences.ts';
-import { provide } from '../../kit/registry.ts';
 import { startMouseCard } from './mouseCard.ts';
-import { applyMouse, homeTool, mouseScheme } from './mouseSchemes.ts';
-import { startToolCursor } from './toolCursor.ts';
 
 /** The pressed wheel once moved the image, which nobody had chosen. From now on a stored "pan" is a choice. */
 function forgetOldWheel(): void {
@@ -26,7 +24,5 @@ export function startMouse(): void {
     if (started) applyMouse();
     started = true;
   });
-  provide('homeTool', homeTool);
   startMouseCard();
-  startToolCursor();
 }

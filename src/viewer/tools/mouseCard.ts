@@ -1,16 +1,15 @@
 /** Asks a newcomer once how the mouse should work. */
 
+import type { SchemeId } from '../../display/mouseSchemes.ts';
 import { closeOnGround } from '../../kit/dialogs/modal.ts';
 import { el } from '../../kit/dom.ts';
 import { changePref, loadPref, pref, savePref } from '../../kit/preferences/preferences.ts';
 import { provide, use } from '../../kit/registry.ts';
-import { applyMouse, type SchemeId } from './mouseSchemes.ts';
 
 declare module '../../kit/registry.ts' {
   interface PageModules {
     /** A study is being shown. */
     mouseCard(): void;
-    applyMouse(): void;
   }
 }
 
@@ -111,5 +110,4 @@ function mouseCard(): void {
 
 export function startMouseCard(): void {
   provide('mouseCard', mouseCard);
-  provide('applyMouse', applyMouse);
 }

@@ -1,35 +1,13 @@
 /** Which tool lies on which mouse button. */
+
 import { app, type ToolId } from '../../display/app.ts';
-import { showToolHint } from '../../display/hints.ts';
 import { drawAll, refreshUi } from '../../display/redraw.ts';
 import { changePref } from '../../kit/preferences/preferences.ts';
 import { use } from '../../kit/registry.ts';
 import { showStatus } from '../../kit/status/status.ts';
 import { isViewingTool, toolName } from '../../measure/toolNames.ts';
 import { BY_ID } from '../../measure/tools.ts';
-
-declare module '../../kit/registry.ts' {
-  interface PageModules {
-    /** Writes what a measurement asks for at one of its steps to the status line. */
-    tttgHint(step: number): void;
-    stepHint(tool: ToolId, step: number): void;
-  }
-}
-
-const FIRST_STEP: Record<ToolId, string> = {
-  ctr: 'Отметьте два крайних контура сердечной тени.',
-  openCurve: 'Проведите линию с зажатой кнопкой мыши. Для правки потяните точки выделенной кривой.',
-  polyline: 'Ставьте точки вдоль пути. Завершите двойным щелчком или Enter.',
-  pencil: 'Обведите область с зажатой кнопкой мыши. Контур замкнётся автоматически.',
-  perp: 'Две точки — первая линия, ещё две — вторая встанет под прямым углом',
-  axis: 'Две точки — длинная ось, третья — край короткой оси',
-};
-
-export function showFirstStep(tool: ToolId): void {
-  if (tool === 'tttg') use('tttgHint')?.(0);
-  else if (tool === 'rvlv') use('stepHint')?.(tool, 0);
-  else if (FIRST_STEP[tool]) showToolHint(FIRST_STEP[tool]);
-}
+import { stepHint } from '../../pointing/tools/stepHints.ts';
 
 const IN_3D: Partial<Record<ToolId, 'zoom' | 'pan' | 'win'>> = { zoom: 'zoom', pan: 'pan', wl: 'win' };
 
@@ -54,7 +32,7 @@ export function setTool(tool: ToolId, which: 'left' | 'right' = 'left'): void {
   app.tools[which] = tool;
   if (giveTo3d(tool)) return;
   cursorOff();
-  showFirstStep(tool);
+  stepHint(tool, 0);
   if (BY_ID.has(tool)) app.lastRoi = tool;
   refreshUi();
 }

@@ -4,6 +4,7 @@ import {
   closeSync,
   constants,
   copyFileSync,
+  existsSync,
   mkdirSync,
   openSync,
   readSync,
@@ -37,7 +38,8 @@ export async function copyIntoDatabase(database: string, file: string, place: nu
     // A shorter file is what earlier versions left of an interrupted copy.
     if (present && present.size >= header.bytes) return { result: 'skipped', studyUid, folder };
     mkdirSync(dirname(target), { recursive: true });
-    writeFileSync(join(folder, COPYING), '');
+    const copying = join(folder, COPYING);
+    if (!existsSync(copying)) writeFileSync(copying, '');
     copyWhole(file, target);
     return { result: 'copied', studyUid, folder, stored: { ...header, file: target } };
   } catch {
@@ -60,14 +62,18 @@ function canBeRead(file: string): boolean {
   }
 }
 
+/** Reading and writing for the user of this computer. */
+const OWN = 0o600;
+
 /** The image has its name only when it is complete. */
 function copyWhole(file: string, target: string): void {
   const unfinished = join(dirname(target), `.${basename(target)}`);
   try {
     // A leftover may be write-protected, as the files of a disc are.
-    rmSync(unfinished, { force: true });
+    if (existsSync(unfinished)) rmSync(unfinished);
     copyFileSync(file, unfinished, constants.COPYFILE_FICLONE);
-    chmodSync(unfinished, statSync(unfinished).mode | 0o600);
+    const { mode } = statSync(unfinished);
+    if ((mode & OWN) !== OWN) chmodSync(unfinished, mode | OWN);
     renameSync(unfinished, target);
   } catch (error) {
     rmSync(unfinished, { force: true });

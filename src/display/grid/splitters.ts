@@ -1,9 +1,9 @@
 /** The sizes of rows and columns, and the edges between them that the doctor drags. */
 
-import { app } from '../../display/app.ts';
-import { redrawOthers } from '../../display/redraw.ts';
 import { T } from '../../i18n/language.ts';
 import { byId, el } from '../../kit/dom.ts';
+import { app } from '../app.ts';
+import { redrawOthers } from '../redraw.ts';
 
 /** No window gets narrower than this part of the grid, or a quarter of the pair that is dragged. */
 const LEAST_SHARE = 0.12;

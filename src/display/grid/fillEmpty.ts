@@ -1,8 +1,8 @@
 import { mainFirst } from '../../dicom/recognising/mainSeries.ts';
-import { app } from '../../display/app.ts';
-import type { Viewport } from '../../display/viewport.ts';
 import type { SeriesRecord } from '../../records/series.ts';
-import { patientSeries } from '../studySet.ts';
+import { app } from '../app.ts';
+import { patientSeries } from '../openStudies.ts';
+import type { Viewport } from '../viewport.ts';
 
 /** Gives empty windows the patient's series that nobody shows yet; after those, the others again. */
 export function fillEmpty(windows: readonly Viewport[], { uniqueOnly = false } = {}): void {

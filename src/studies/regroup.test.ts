@@ -1,10 +1,11 @@
+// @vitest-environment jsdom
 import { beforeEach, expect, test } from 'vitest';
 import { readStudy } from '../../test/studies/images.ts';
 import type { SeriesDescription, StudyDescription } from '../../test/studies/study.ts';
 import { app } from '../display/app.ts';
 import type { Viewport } from '../display/viewport.ts';
 import type { ImageRecord } from '../records/images.ts';
-import { regroup, STUDY_COLOURS } from './studySet.ts';
+import { regroup, STUDY_COLOURS } from './regroup.ts';
 
 const small: SeriesDescription = { slices: 2, rows: 2, cols: 2 };
 

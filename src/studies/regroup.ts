@@ -1,44 +1,24 @@
 /** The open studies, their patients and series, made anew from the window's images whenever these change. */
+
 import { groupImages } from '../dicom/grouping/groupImages.ts';
 import { studyKey } from '../dicom/grouping/storedSeries.ts';
 import { keyOfStudy, surelySamePatient } from '../dicom/recognising/samePatient.ts';
 import { app } from '../display/app.ts';
+import { studiesOf, studyOf } from '../display/openStudies.ts';
 import type { Viewport } from '../display/viewport.ts';
 import { nativeStack } from '../display/window/nativeStack.ts';
 import { use } from '../kit/registry.ts';
+import { holdMeasures, placeMeasures } from '../marks/heldImages.ts';
+import { dropDraft } from '../pointing/tools/pointByPoint.ts';
 import type { ImageRecord } from '../records/images.ts';
-import type { PatientRecord, SeriesRecord, StudyRecord } from '../records/series.ts';
+import type { PatientRecord, SeriesRecord } from '../records/series.ts';
 import { volumeGeometry } from '../volumes/volumeGeometry.ts';
 import { mergeBlocks } from './blocks/mergeBlocks.ts';
+import { compareRegrouped } from './compare/comparison.ts';
 import { keepUnchangedSeries } from './keepSeries.ts';
 
 /** In the order in which studies take them. */
 export const STUDY_COLOURS = ['#d1a36b', '#83bad8', '#88bd9d', '#b5a0d0', '#d694ab', '#c4bd7d'];
-
-export const allSeries = (): SeriesRecord[] => app.studies.flatMap(({ series }) => series);
-
-export function studyOf(series: SeriesRecord | null | undefined): StudyRecord | undefined {
-  return series ? app.studies.find((study) => study.series.includes(series)) : undefined;
-}
-
-/** The patient being read, or the first. */
-export function currentPatient(): PatientRecord | undefined {
-  const study = studyOf(app.active?.series);
-  return app.patients.find(({ studies }) => study && studies.includes(study)) ?? app.patients[0];
-}
-
-export const patientSeries = (): SeriesRecord[] => currentPatient()?.studies.flatMap(({ series }) => series) ?? [];
-
-export function imagesOf(study: StudyRecord): ImageRecord[] {
-  const key = keyOfStudy(study);
-  return app.images.filter((image) => studyKey(image) === key);
-}
-
-/** The open studies that some images belong to. */
-export function studiesOf(images: readonly ImageRecord[]): StudyRecord[] {
-  const keys = new Set(images.map(studyKey));
-  return app.studies.filter((study) => keys.has(keyOfStudy(study)));
-}
 
 function countImages(): Map<string, number> {
   const counts = new Map<string, number>();
@@ -57,7 +37,7 @@ export function regroup(): void {
   const before = new Map(app.studies.map((study) => [keyOfStudy(study), study]));
   const counts = countImages();
   const grown = [...before].filter(([key, { imageCount }]) => counts.has(key) && counts.get(key) !== imageCount);
-  const held = grown.map(([key, study]) => [key, use('holdMeasures')?.(study) ?? []] as const);
+  const held = grown.map(([key, study]) => [key, holdMeasures(study)] as const);
   const taken = new Set([...before].filter(([key]) => counts.has(key)).map(([, { colour }]) => colour));
   app.studies = groupImages(app.images).map((fresh, place) => {
     const key = keyOfStudy(fresh);
@@ -74,11 +54,10 @@ export function regroup(): void {
     taken.add(study.colour);
     return study;
   });
-  for (const [key, lists] of held)
-    use('placeMeasures')?.(app.studies.find((study) => keyOfStudy(study) === key)!, lists);
+  for (const [key, lists] of held) placeMeasures(app.studies.find((study) => keyOfStudy(study) === key)!, lists);
   app.patients = gatherPatients();
   for (const viewport of app.viewports) followSeries(viewport);
-  use('compareRegrouped')?.();
+  compareRegrouped();
   use('hangBar')?.();
 }
 
@@ -114,7 +93,7 @@ function followSeries(viewport: Viewport): void {
 
 /** The window keeps its view, plane and slab on the new record of its series. */
 function follow(viewport: Viewport, series: SeriesRecord | undefined, shown: ImageRecord | null): void {
-  use('dropDraft')?.(viewport, true);
+  dropDraft(viewport, true);
   if (!series) {
     viewport.clear();
     return;

@@ -1,13 +1,6 @@
 /** The pointer over an image tells which tool the left button holds. */
-import type { ToolId } from '../../display/app.ts';
-import { provide } from '../../kit/registry.ts';
-import { BY_ID, type RoiToolId } from '../../measure/tools.ts';
-
-declare module '../../kit/registry.ts' {
-  interface PageModules {
-    toolCursor: typeof toolCursor;
-  }
-}
+import type { ToolId } from '../display/app.ts';
+import { BY_ID, type RoiToolId } from '../measure/tools.ts';
 
 interface Art {
   size: number;
@@ -63,5 +56,3 @@ export function toolCursor(id: ToolId): string {
   cursorCache.set(id, cursor);
   return cursor;
 }
-
-export const startToolCursor = (): void => provide('toolCursor', toolCursor);
