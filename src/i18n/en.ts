@@ -539,7 +539,6 @@ export const en = dictionary([
   ["Модель", "Model"],
   ["Модель аппарата", "Scanner model"],
   ["Можно подождать или закрыть его. Сохранённые заметки и измерения останутся.", "You can wait or close it. Saved notes and measurements stay."],
-  ["Мозг", "Brain"],
   ["Мозг {0}", "Brain {0}"],
   ["Мои раскладки", "My layouts"],
   ["Мои раскладки…", "My layouts…"],
