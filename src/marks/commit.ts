@@ -13,8 +13,8 @@ import { COLOR, isClosed, PALETTE } from '../measure/tools.ts';
 import type { DrawnMeasurement, Measurement } from '../records/measurements.ts';
 import { updateDerived } from './derived.ts';
 import type { Draft } from './draft.ts';
-import { imagesUnder } from './heldImages.ts';
-import { oblKey } from './keys.ts';
+import { imagesUnder } from './lists/heldImages.ts';
+import { oblKey } from './lists/keys.ts';
 import { nextSize, volumeSets, volumeText } from './volumes.ts';
 
 declare module '../display/viewport.ts' {

@@ -2,6 +2,7 @@
 
 import { normalOf } from '../../geometry/imagePlane.ts';
 import { dot } from '../../geometry/vectors.ts';
+import { decimals } from '../../kit/wording/numbers.ts';
 import type { ImageRecord } from '../../records/images.ts';
 import { phaseLabel } from './labels.ts';
 import { areDistinct, groupBy } from './lists.ts';
@@ -75,8 +76,7 @@ function bLabel({ bValue }: ImageRecord): string {
 }
 
 function echoLabel({ echoTime }: ImageRecord, j: number): string {
-  const time = String(Number(echoTime!.toFixed(2))).replace('.', ',');
-  return `эхо ${j + 1}, TE ${time} мс`;
+  return `эхо ${j + 1}, TE ${decimals(echoTime, 2)} мс`;
 }
 
 function phaseLabels(count: number, first: ImageRecord): string[] {

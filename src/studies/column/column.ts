@@ -10,7 +10,7 @@ import { followPref, pref } from '../../kit/preferences/preferences.ts';
 import { provide, use } from '../../kit/registry.ts';
 import type { PatientRecord, SeriesRecord, StudyRecord } from '../../records/series.ts';
 import { closeStudy } from '../closeStudy.ts';
-import { listedUnder } from '../folders.ts';
+import { listedUnder } from '../seriesFolders.ts';
 import { acceptSeries } from '../windows/drops.ts';
 import { openGroup } from '../windows/openGroup.ts';
 import { breastTurn } from './breastTurn.ts';

@@ -5,7 +5,7 @@ import { T } from '../../i18n/language.ts';
 import { use } from '../../kit/registry.ts';
 import { showStatus } from '../../kit/status/status.ts';
 import type { SeriesRecord } from '../../records/series.ts';
-import type { SeriesFolder } from '../folders.ts';
+import type { SeriesFolder } from '../seriesFolders.ts';
 import { addSeriesWindows, filledWindows } from './addSeriesWindows.ts';
 import { levelLike } from './levelLike.ts';
 

@@ -2,10 +2,11 @@
  * The doctor brings windows of several studies to one level and says that they match. Each study then has a shift into
  * a common space, in which reference lines, cursor and mini localizer work between the studies.
  */
+
 import { app } from '../../display/app.ts';
 import { drawAll } from '../../display/redraw.ts';
-import { centreOf, matchingSlicePlanes, regAt, spaceKey } from '../../display/spaces.ts';
-import { normalOf, type PlacedImage } from '../../geometry/imagePlane.ts';
+import { matchingSlicePlanes, regAt, spaceKey } from '../../display/spaces.ts';
+import { centreOf, normalOf, type PlacedImage } from '../../geometry/imagePlane.ts';
 import { dot } from '../../geometry/vectors.ts';
 import { T } from '../../i18n/language.ts';
 import { showStatus } from '../../kit/status/status.ts';

@@ -6,7 +6,7 @@ import { loadPref } from '../kit/preferences/preferences.ts';
 import { provide } from '../kit/registry.ts';
 import { commit } from './commit.ts';
 import { drawMeasures } from './drawMeasures.ts';
-import { startLists } from './lists.ts';
+import { startLists } from './lists/lists.ts';
 import { bindRows } from './rows.ts';
 import { markedSlices } from './sliceMarks.ts';
 
@@ -16,7 +16,7 @@ declare module '../kit/registry.ts' {
   }
 }
 
-export function startMeasuring(): void {
+export function startMarks(): void {
   app.roiShare = loadPref('osr_perf_roi_share', '1') === '1';
   startLists();
   Viewport.prototype.draft = null;
