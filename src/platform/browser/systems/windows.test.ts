@@ -57,6 +57,8 @@ test.each<[string, () => Promise<unknown>, answer: string, result: unknown, data
 });
 
 test('the file manager gets its own form of a path, and addresses reach no shell', () => {
+  vi.stubEnv('SystemRoot', 'C:\\Windows');
+  onTestFinished(() => void vi.unstubAllEnvs());
   windows.revealFile('C:/Снимки/Иванов А&Б, 2');
   expect(vi.mocked(startTool).mock.lastCall).toEqual([
     'C:\\Windows\\explorer.exe',
