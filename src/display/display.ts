@@ -1,5 +1,4 @@
 /** Starts the display of images in a viewer window. */
-
 import { interfaceFont } from '../kit/look/fonts.ts';
 import { followTextSize } from '../kit/look/textSize.ts';
 import { afterPrefs, followPref, pref } from '../kit/preferences/preferences.ts';

@@ -1,5 +1,4 @@
 /** The one way by which a finished measurement joins a window's list. */
-
 import { app } from '../display/app.ts';
 import { homeTool } from '../display/mouseSchemes.ts';
 import { studyOf } from '../display/openStudies.ts';

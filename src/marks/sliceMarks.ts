@@ -1,5 +1,5 @@
-import type { SliceMark } from '../display/frame/aids/sliceMarks.ts';
 import type { Viewport } from '../display/viewport.ts';
+import type { SliceMark } from '../display/window/sliceMarks.ts';
 import { use } from '../kit/registry.ts';
 import type { Mark } from '../measure/mark.ts';
 import type { KeyImage } from '../records/notes.ts';

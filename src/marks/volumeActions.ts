@@ -1,5 +1,4 @@
 /** What the doctor does with a whole ellipsoid volume. */
-
 import { seriesOfMeasureKey } from '../dicom/recognising/savedSeries.ts';
 import { app } from '../display/app.ts';
 import { setActive } from '../display/grid/activeWindow.ts';

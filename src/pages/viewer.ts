@@ -1,5 +1,4 @@
 // Everything that a viewer window does, in the order in which one part needs the other.
-
 import { startTagWindow } from '../dicom/tags/tagWindow.ts';
 import { app } from '../display/app.ts';
 import { startDisplay } from '../display/display.ts';
@@ -10,7 +9,7 @@ import { acceptDrops } from '../kit/dropFiles.ts';
 import { startContextMenu } from '../kit/menu/contextMenu.ts';
 import { startMenus } from '../kit/menu/dropdown.ts';
 import { startCornerStack } from '../kit/page/cornerStack.ts';
-import { startPage } from '../kit/page/startPage.ts';
+import { startPage } from '../kit/startPage.ts';
 import { startToolbarFit } from '../kit/toolbarFit.ts';
 import { startMarks } from '../marks/marks.ts';
 import { startNotes } from '../notes/notes.ts';

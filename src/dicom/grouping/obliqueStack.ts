@@ -1,5 +1,4 @@
 /** Axial slices along the spine that turn with the discs. They are read from level to level as one stack. */
-
 import type { PlacedImage } from '../../geometry/imagePlane.ts';
 import { centreOf, normalOf } from '../../geometry/imagePlane.ts';
 import { dot } from '../../geometry/vectors.ts';

@@ -1,14 +1,13 @@
 /** The strip beside the active image: its slices, its slab and the marks of what was found on it. */
-
 import { distance } from '../../geometry/vectors.ts';
 import { T } from '../../i18n/language.ts';
 import { el } from '../../kit/dom.ts';
 import { use } from '../../kit/registry.ts';
 import { volumeGeometry } from '../../volumes/volumeGeometry.ts';
 import { app } from '../app.ts';
-import { sliceMarks } from '../frame/aids/sliceMarks.ts';
 import { setActive } from '../grid/activeWindow.ts';
 import type { Viewport } from '../viewport.ts';
+import { sliceMarks } from './sliceMarks.ts';
 
 /** Millimetres between neighbouring slices. */
 function stepMm({ stack, image }: Viewport): number {

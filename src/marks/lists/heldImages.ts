@@ -2,7 +2,6 @@
  * Measurements count the slices of their series, and these are counted anew when more images of the study are opened. So
  * each measurement keeps the names of the images it lies on, and is brought to them.
  */
-
 import { imageName } from '../../dicom/recognising/imageName.ts';
 import { app } from '../../display/app.ts';
 import type { Mark } from '../../measure/mark.ts';

@@ -1,5 +1,4 @@
 /** The pictures of the series, which menus and buttons copy from the column. */
-
 import { paintImage } from '../../display/pixels/paintImage.ts';
 import { percentiles } from '../../display/pixels/percentiles.ts';
 import { ensurePixels, isLoaded } from '../../display/pixels/pixelCache.ts';

@@ -1,5 +1,4 @@
 /** How the window shows its image: brightness, colour, size, turning, layout, film, wheel. */
-
 import { app } from '../../display/app.ts';
 import { setLayout } from '../../display/grid/grid.ts';
 import { LAYOUTS } from '../../display/grid/gridSpec.ts';

@@ -1,6 +1,6 @@
 /** Slices that hold something worth going back to. */
-import { use } from '../../../kit/registry.ts';
-import type { Viewport } from '../../viewport.ts';
+import { use } from '../../kit/registry.ts';
+import type { Viewport } from '../viewport.ts';
 
 export type SliceMark = [slice: number, kind: 'key' | 'meas'];
 
