@@ -4,7 +4,7 @@ import { followTextSize } from '../kit/look/textSize.ts';
 import { afterPrefs, followPref, pref } from '../kit/preferences/preferences.ts';
 import { provide } from '../kit/registry.ts';
 import { app, readAids } from './app.ts';
-import { drawGrid } from './frame/aids/grid.ts';
+import { drawGrid } from './frame/aids/centimetreGrid.ts';
 import { drawMiniLocalizer } from './frame/aids/miniLocalizer.ts';
 import { drawScaleBar } from './frame/aids/scaleBar.ts';
 import { drawColourScale } from './frame/colourScale.ts';

@@ -7,7 +7,6 @@ import { volumeGeometry } from '../../volumes/volumeGeometry.ts';
 import { app } from '../app.ts';
 import { setActive } from '../grid/activeWindow.ts';
 import type { Viewport } from '../viewport.ts';
-import { sliceMarks } from './sliceMarks.ts';
 
 /** Millimetres between neighbouring slices. */
 function stepMm({ stack, image }: Viewport): number {
@@ -43,10 +42,14 @@ export function placeSlabBar(viewport: Viewport): void {
   placeMarks(viewport, count);
 }
 
+/** A slice that holds something worth going back to. */
+export type SliceMark = [slice: number, kind: 'key' | 'meas'];
+
 const MARK_TITLES = { key: 'Ключевое изображение', meas: 'Срез с измерением' };
 
 function placeMarks(viewport: Viewport, count: number): void {
-  const marks = app.aids.marks === '1' ? sliceMarks(viewport) : [];
+  const found = (app.aids.marks === '1' && use('markedSlices')?.(viewport)) || [];
+  const marks = found.filter(([slice]) => slice >= 0 && slice < count);
   const signature = `${count}|${marks.join(';')}`;
   if (signatures.get(viewport) === signature) return;
   signatures.set(viewport, signature);

@@ -12,7 +12,7 @@ import type { SeriesRecord, StudyRecord } from '../../records/series.ts';
 import type { StandardPlane, VolumeGeometry } from '../../records/volumes.ts';
 import { planeRuns } from '../../volumes/reslice.ts';
 import { volumeGeometry } from '../../volumes/volumeGeometry.ts';
-import { type MeasuredView, measurementKeyFor } from './keys.ts';
+import { type MeasuredView, measurementKeyFor } from './listKeys.ts';
 
 /** Labels and ellipsoids lie in the patient, and their lists have no slices. */
 const drawnIn = (key: MeasurementKey) => (app.measures.get(key) ?? []) as readonly DrawnMeasurement[];

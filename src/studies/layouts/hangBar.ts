@@ -4,7 +4,7 @@ import { app } from '../../display/app.ts';
 import { byId, el } from '../../kit/dom.ts';
 import { applyDocLayout } from './applyDocLayout.ts';
 import { docLayouts, layoutFits, READY_LAYOUTS } from './docLayouts.ts';
-import { hangMenu } from './layoutMenu.ts';
+import { hangMenu } from './ownLayoutsMenu.ts';
 import { plainStudy } from './plainStudy.ts';
 
 function bar(): HTMLElement {

@@ -8,7 +8,7 @@ import { isXrayPreset } from '../../display/presets/applyPreset.ts';
 import { presetThumb } from '../../display/presets/presetThumb.ts';
 import { drawAll } from '../../display/redraw.ts';
 import type { Viewport } from '../../display/viewport.ts';
-import { clampZoom } from '../../display/window/viewTransform.ts';
+import { clampZoom } from '../../display/window/windowView.ts';
 import { keyOf } from '../../kit/commands/commands.ts';
 import { iconPath } from '../../kit/look/icons.ts';
 import { use } from '../../kit/registry.ts';

@@ -36,7 +36,7 @@ const LEAST_TURN = Math.cos(Math.PI / 60);
 /** Millimetres from slice to slice. */
 const LEAST_STEP = 1;
 
-export function obliqueStack(series: SeriesRecord): SeriesRecord | undefined {
+export function spineStack(series: SeriesRecord): SeriesRecord | undefined {
   const images = nonParallelAxialStack(series);
   if (!images) return undefined;
   return {
