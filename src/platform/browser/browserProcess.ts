@@ -3,6 +3,7 @@ import { readFileSync } from 'node:fs';
 import type { Readable, Writable } from 'node:stream';
 import { DevtoolsConnection } from './devtools.ts';
 import { findBrowser } from './findBrowser.ts';
+import { HOST } from './pageServer.ts';
 
 /** Windows that are covered or in the background go on drawing and counting time. */
 const ALWAYS_AWAKE = [
@@ -61,6 +62,10 @@ export function startBrowser({ profile, port, address, headless }: BrowserOption
     `--proxy-server=http://127.0.0.1:${port}`,
     // By itself the browser takes no proxy for addresses of this computer.
     '--proxy-bypass-list=<-loopback>',
+    // The rules of a hospital may forbid that proxy. Then the pages come without it, and nothing else can be reached.
+    `--host-resolver-rules=MAP ${HOST} 127.0.0.1:${port},MAP * ~NOTFOUND,EXCLUDE 127.0.0.1`,
+    // Otherwise it would warn of the flag before in each window.
+    '--test-type',
     // The system's own print dialog, which a hidden window can open as well.
     '--disable-print-preview',
     // Date fields have the order of the page's language: with the computer's, 03/05 would be read as the 3rd of May.
@@ -113,5 +118,5 @@ function killedForMemory(): number {
   return Number(/^oom_kill (\d+)$/m.exec(readFileSync('/proc/vmstat', 'utf8'))?.[1] ?? 0);
 }
 
-/** The browser refuses to run as root with its sandbox, and warns in each window without it. */
-const rootFlags = () => (process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []);
+/** The browser refuses to run as root with its sandbox. */
+const rootFlags = () => (process.getuid?.() === 0 ? ['--no-sandbox'] : []);

@@ -113,7 +113,10 @@ export class ShellWindow implements ProgramWindow {
     const { scripts, background, show, width, height } = this.options;
     const placed = browser.send('Browser.getWindowForTarget', { targetId }).then(async ({ windowId, bounds }) => {
       // A window that has its size has its place as well, the first one that of the program's last start.
-      if (show && bounds.width === width && bounds.height === height) return windowId;
+      if (show && bounds.width === width && bounds.height === height) {
+        this.#place.beginAt({ x: bounds.left ?? 0, y: bounds.top ?? 0, width, height });
+        return windowId;
+      }
       if (!show) await browser.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'minimized' } });
       const place = await this.around.newPlace(this);
       this.#place.beginAt(place);
