@@ -181,6 +181,11 @@ export const contract = {
     new Refusal('bad frame'),
   ),
   readFile: request<[path: string], Uint8Array>('own', new Refusal('not an opened file')),
+  /** Enough of a file for most headers, and how many bytes come after it. */
+  readBeginning: request<[path: string], { bytes: Uint8Array; rest: number }>(
+    'own',
+    new Refusal('not an opened file'),
+  ),
   dicomTags: request<[path: string], TagEntry[] | Unreadable | Nothing>('own', null),
   dicomProtocol: request<
     [path: string, series: { slices: number; bValues: number[] }],

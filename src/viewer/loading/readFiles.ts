@@ -14,8 +14,10 @@ function imageKey({ studyUid, seriesUid, sopUid, frameIndex }: ImageRecord): str
 }
 
 async function readFile(path: string): Promise<ImageRecord[]> {
+  const parse = (bytes: Uint8Array, rest = 0) => parseDicom(bytes, path, api.decodeFrame, { pixels: false, rest });
   try {
-    const parsed = await parseDicom(await api.readFile(path), path, api.decodeFrame, { pixels: false });
+    const { bytes, rest } = await api.readBeginning(path);
+    const parsed = (await parse(bytes, rest)) ?? (rest ? await parse(await api.readFile(path)) : undefined);
     return parsed ? [parsed].flat() : [];
   } catch {
     // Whatever is wrong with one file must not stop a folder.
