@@ -181,8 +181,8 @@ export const contract = {
     new Refusal('bad frame'),
   ),
   readFile: request<[path: string], Uint8Array>('own', new Refusal('not an opened file')),
-  /** For each file the records of its images without pixels; none for a file that holds no picture. */
-  imageHeaders: request<[paths: string[]], ImageRecord[][]>('own', new Refusal('not an opened file')),
+  /** For each file the records of its images without pixels: none in a file without a picture, null when it can't be read. */
+  imageHeaders: request<[paths: string[]], (ImageRecord[] | null)[]>('own', new Refusal('not an opened file')),
   dicomTags: request<[path: string], TagEntry[] | Unreadable | Nothing>('own', null),
   dicomProtocol: request<
     [path: string, series: { slices: number; bValues: number[] }],

@@ -1,5 +1,4 @@
 /** What the mouse buttons do at first, and again after a measurement or Esc. */
-
 import { changePref, pref } from '../kit/preferences/preferences.ts';
 import type { ValueOf } from '../kit/preferences/sections.ts';
 import { app, type ToolId } from './app.ts';
@@ -16,7 +15,7 @@ interface MouseScheme {
   both?: ToolId;
 }
 
-export const MOUSE_SCHEMES: Record<SchemeId, MouseScheme> = {
+const MOUSE_SCHEMES: Record<SchemeId, MouseScheme> = {
   wl: { left: 'wl', right: 'zoom' },
   scroll: { left: 'scroll', right: 'zoom', middle: 'wl' },
   right: { left: 'scroll', right: 'wl', both: 'zoom' },

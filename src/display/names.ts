@@ -1,5 +1,4 @@
 /** How patients, studies and series are called wherever a window names them. */
-
 import { hasRecordedName } from '../dicom/recognising/recordedName.ts';
 import { T } from '../i18n/language.ts';
 import { fmtDate } from '../kit/wording/dates.ts';
@@ -17,7 +16,7 @@ export function ptName(name: string): string {
 }
 
 export function studyHeading(study: Pick<StudyRecord, 'patientName' | 'date'>): { name: string; date: string } {
-  const name = ptName(study.patientName).replace(/\^+/g, ' ').trim() || T('Без имени');
+  const name = ptName(study.patientName) || T('Без имени');
   if (study.date) return { name, date: fmtDate(study.date) };
   const [, before = '', day, month, year] = DATE_IN_NAME.exec(name) ?? [];
   const date = new Date(Date.UTC(Number(year), Number(month) - 1, Number(day)));

@@ -11,9 +11,9 @@ import type { SeriesRecord } from '../records/series.ts';
 import type { ViewState, ViewTransform } from '../records/views.ts';
 import type { Orientation, SlabSetting, SliceStack } from '../records/volumes.ts';
 import { app } from './app.ts';
-import { fillCornerTexts, followCornerHeights } from './frame/cornerTexts.ts';
+import { fillCornerTexts, followCornerHeights } from './frame/corners/cornerTexts.ts';
+import { hoverText } from './frame/corners/hoverText.ts';
 import { drawFrame } from './frame/drawFrame.ts';
-import { hoverText } from './frame/hoverText.ts';
 import type { OrthoHandle, OrthoLine } from './frame/orthoLines.ts';
 import type { Overlay, TurnedPlane } from './neighbours.ts';
 import { ensurePixels } from './pixels/pixelCache.ts';
@@ -24,8 +24,8 @@ import { bindHeader } from './window/headerEvents.ts';
 import { bindScrollBar, placeSlabBar } from './window/scrollBar.ts';
 import * as showing from './window/showing.ts';
 import { startingTurn } from './window/turns.ts';
-import { defaultView, transformOf, zoomAt } from './window/viewTransform.ts';
 import { buildWindowElements, type WindowElements } from './window/windowElements.ts';
+import { defaultView, transformOf, zoomAt } from './window/windowView.ts';
 
 /** Neighbours are read in this order, so that scrolling finds its pixels. */
 const AHEAD = [1, -1, 2, -2, 3, -3];

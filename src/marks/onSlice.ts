@@ -2,7 +2,6 @@
  * Measurements as one slice shows them. What follows from the slice stands in the views that are made here: written into
  * the stored measurement it would differ from window to window, and each would save its own.
  */
-
 import type { Mark } from '../measure/mark.ts';
 import type { ImageRecord } from '../records/images.ts';
 import { cobbOnSlice } from './cobb.ts';
@@ -14,7 +13,7 @@ export function chordSlices({ pts, sl }: Pick<Mark, 'pts' | 'sl'>, shown: number
   return pts.map((_, i) => sl?.[i - (i % 2)] ?? shown);
 }
 
-export function rvlvPlace({ index }: Pick<Frame, 'index'>, mark: Mark): Mark {
+function rvlvPlace({ index }: Pick<Frame, 'index'>, mark: Mark): Mark {
   const sl = chordSlices(mark, index);
   return { ...mark, sl, away: sl.map((slice) => slice !== index), labelOwner: mark };
 }

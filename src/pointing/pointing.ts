@@ -1,5 +1,4 @@
 /** Gives every image window its mouse. */
-
 import { app } from '../display/app.ts';
 import { setActive } from '../display/grid/activeWindow.ts';
 
@@ -15,6 +14,13 @@ import { hover, leave } from './hover.ts';
 import { effectiveButton, endPress, follow, type Press, pressAt, RIGHT } from './press.ts';
 import { dropDraft } from './tools/pointByPoint.ts';
 import { bindWheel } from './wheel.ts';
+
+declare module '../kit/registry.ts' {
+  interface PageModules {
+    dropDraft: typeof dropDraft;
+    crossAt: typeof crossAt;
+  }
+}
 
 /** The last two presses, and whether each had its whole effect at once. */
 let presses: { pressed: Press; done: boolean }[] = [];

@@ -1,14 +1,12 @@
 /** The open studies, their patients and series, made anew from the window's images whenever these change. */
-
 import { groupImages } from '../dicom/grouping/groupImages.ts';
-import { studyKey } from '../dicom/grouping/storedSeries.ts';
-import { keyOfStudy, surelySamePatient } from '../dicom/recognising/samePatient.ts';
+import { keyOfStudy, studyKey, surelySamePatient } from '../dicom/recognising/samePatient.ts';
 import { app } from '../display/app.ts';
 import { studiesOf, studyOf } from '../display/openStudies.ts';
 import type { Viewport } from '../display/viewport.ts';
 import { nativeStack } from '../display/window/nativeStack.ts';
 import { use } from '../kit/registry.ts';
-import { holdMeasures, placeMeasures } from '../marks/heldImages.ts';
+import { holdMeasures, placeMeasures } from '../marks/lists/heldImages.ts';
 import { dropDraft } from '../pointing/tools/pointByPoint.ts';
 import type { ImageRecord } from '../records/images.ts';
 import type { PatientRecord, SeriesRecord } from '../records/series.ts';

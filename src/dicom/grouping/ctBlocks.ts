@@ -1,5 +1,4 @@
 /** CT reconstructions that were stored one after another as one series. */
-
 import { normalOf } from '../../geometry/imagePlane.ts';
 import { add, distance, dot } from '../../geometry/vectors.ts';
 import type { ImageRecord } from '../../records/images.ts';
@@ -42,7 +41,7 @@ function findCuts(images: ImageRecord[]): number[] {
 }
 
 /** One even stack, in whatever order it was taken. */
-export function isOneVolume(images: ImageRecord[]): boolean {
+function isOneVolume(images: ImageRecord[]): boolean {
   const normal = images[0] && normalOf(images[0]);
   if (!normal) return true;
   const slices = images

@@ -1,5 +1,4 @@
 /** Subtractions that this program made and saved. */
-
 import { normalOf } from '../../geometry/imagePlane.ts';
 import { dot } from '../../geometry/vectors.ts';
 import type { ImageRecord } from '../../records/images.ts';
@@ -11,7 +10,7 @@ import { phaseTimes } from './phaseTimes.ts';
 import { matchesSubtractionGrid } from './subtractionGrid.ts';
 
 /** Makes records the phases of one subtraction. */
-export function linkSubtractionPhases(list: PhaseList): void {
+function linkSubtractionPhases(list: PhaseList): void {
   linkPhases(list, phaseTimes(list, true), true);
 }
 

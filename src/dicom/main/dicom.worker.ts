@@ -13,7 +13,7 @@ const tasks = {
   },
   async imageHeaders(files: string[]) {
     const { imageHeaders } = await import('./imageHeaders.ts');
-    const found: ImageRecord[][] = [];
+    const found: (ImageRecord[] | null)[] = [];
     for (const file of files) found.push(await imageHeaders(file));
     return found;
   },

@@ -1,5 +1,4 @@
 /** The grid of image windows: how many there are, which is active, which fills the whole. */
-
 import { addCommands } from '../../kit/commands/commands.ts';
 import { byId } from '../../kit/dom.ts';
 import { provide, use } from '../../kit/registry.ts';
@@ -24,22 +23,7 @@ export interface LayoutOptions {
 
 declare module '../../kit/registry.ts' {
   interface PageModules {
-    layoutChanged(spec: string): void;
-    hangBar(): void;
-    exitMirror(): void;
-    toolHome(): void;
-    setSnapshotPick(on: boolean): void;
-    View3d: {
-      open: boolean;
-      close(): void;
-      syncDockSize(): void;
-      /** It fills the window's image area. */
-      readonly open3d: boolean;
-      setLeft(mode: 'turn' | 'win' | 'pan' | 'zoom'): void;
-      /** What the left and the right mouse button do in it. */
-      mouseNames(): [left: string, right: string];
-    };
-    setClean(on: boolean, viewport?: Viewport): void;
+    closeViewport: typeof closeViewport;
   }
 }
 
@@ -91,7 +75,7 @@ function fillGrid(count: number): void {
   applyGridSizes();
 }
 
-export function closeViewport(viewport: Viewport): void {
+function closeViewport(viewport: Viewport): void {
   use('Fusion')?.stop(viewport);
   use('detachFromOrtho')?.(viewport);
   unmaximize();

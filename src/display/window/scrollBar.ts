@@ -1,17 +1,15 @@
 /** The strip beside the active image: its slices, its slab and the marks of what was found on it. */
-
 import { distance } from '../../geometry/vectors.ts';
 import { T } from '../../i18n/language.ts';
 import { el } from '../../kit/dom.ts';
 import { use } from '../../kit/registry.ts';
 import { volumeGeometry } from '../../volumes/volumeGeometry.ts';
 import { app } from '../app.ts';
-import { sliceMarks } from '../frame/aids/sliceMarks.ts';
 import { setActive } from '../grid/activeWindow.ts';
 import type { Viewport } from '../viewport.ts';
 
 /** Millimetres between neighbouring slices. */
-export function stepMm({ stack, image }: Viewport): number {
+function stepMm({ stack, image }: Viewport): number {
   if (stack?.step) return stack.step;
   const [first, second] = [stack?.positionOf(0), stack?.positionOf(1)];
   const gap = first && second ? distance(first, second) : 0;
@@ -19,7 +17,7 @@ export function stepMm({ stack, image }: Viewport): number {
 }
 
 /** How many slices the slab covers. */
-export function slabSlices(viewport: Viewport): number {
+function slabSlices(viewport: Viewport): number {
   const { slab, slabDragMm, stack } = viewport;
   if (slabDragMm !== null) return Math.max(1, slabDragMm / stepMm(viewport));
   if (slab.mode === 'none') return 1;
@@ -44,10 +42,14 @@ export function placeSlabBar(viewport: Viewport): void {
   placeMarks(viewport, count);
 }
 
+/** A slice that holds something worth going back to. */
+export type SliceMark = [slice: number, kind: 'key' | 'meas'];
+
 const MARK_TITLES = { key: 'Ключевое изображение', meas: 'Срез с измерением' };
 
 function placeMarks(viewport: Viewport, count: number): void {
-  const marks = app.aids.marks === '1' ? sliceMarks(viewport) : [];
+  const found = (app.aids.marks === '1' && use('markedSlices')?.(viewport)) || [];
+  const marks = found.filter(([slice]) => slice >= 0 && slice < count);
   const signature = `${count}|${marks.join(';')}`;
   if (signatures.get(viewport) === signature) return;
   signatures.set(viewport, signature);

@@ -1,5 +1,4 @@
 /** The menu at the pointer: a stack of panels, each beside the row that opened it. */
-
 import { el } from '../dom.ts';
 import { use } from '../registry.ts';
 import { isItem, type MenuEntry, type MenuItem, menuHtml } from './menuItems.ts';
@@ -59,7 +58,7 @@ export function closeContext(from = 0): void {
 
 addMenuKind(closeContext);
 
-export function ctxPanel(
+function ctxPanel(
   entries: readonly MenuEntry[],
   onPick: ContextPanel['onPick'],
   x: number,

@@ -1,5 +1,4 @@
 /** A quiet word beside a mouse that rests where the brightness window hides everything. Off unless the doctor asks. */
-
 import { areaGroup, hangArea } from '../../dicom/recognising/bodyAreas.ts';
 import { studyOf } from '../../display/openStudies.ts';
 import type { Viewport } from '../../display/viewport.ts';
@@ -24,7 +23,7 @@ let lastSaid = '';
 
 const isOn = () => pref('osr_view_hint') === '1';
 
-export function hideHint(): void {
+function hideHint(): void {
   clearTimeout(shown?.timer);
   shown?.plate.remove();
   shown = null;

@@ -1,5 +1,4 @@
 /** A study in the column, and the patient around several studies. */
-
 import { app } from '../../display/app.ts';
 import { studyHeading } from '../../display/names.ts';
 import { studyOf } from '../../display/openStudies.ts';
@@ -10,7 +9,7 @@ import { use } from '../../kit/registry.ts';
 import type { PatientRecord, StudyRecord } from '../../records/series.ts';
 import { closeStudy } from '../closeStudy.ts';
 import { seriesPicked } from '../compare/comparison.ts';
-import { seriesGroups } from '../folders.ts';
+import { seriesGroups } from '../seriesFolders.ts';
 import { folderEntry } from './folderEntry.ts';
 import { patientFold, studyFold, toggleFold } from './folding.ts';
 import { seriesEntry } from './seriesEntry.ts';

@@ -1,5 +1,4 @@
 /** With what a study can be compared: other open studies, and earlier ones of the patient in the database. */
-
 import { likelySamePatient } from '../../dicom/recognising/samePatient.ts';
 import { app } from '../../display/app.ts';
 import { ptName } from '../../display/names.ts';
@@ -48,7 +47,7 @@ function studyName({ date, desc }: Pick<StudyRecord, 'date' | 'desc'>): string {
 }
 
 function otherPatient({ patientName }: StudyRecord): string {
-  return ptName(patientName).replace(/\^+/g, ' ').trim() || T('другой пациент');
+  return ptName(patientName) || T('другой пациент');
 }
 
 export function compareItems(viewport: Viewport): MenuEntry[] {

@@ -1,11 +1,10 @@
 /** How layouts, the studies that they suit and the series in their windows are named. */
-
 import { areaGroup, areaName } from '../../dicom/recognising/bodyAreas.ts';
 import type { SeriesRole } from '../../dicom/recognising/seriesRole.ts';
 import type { StandardPlane } from '../../records/volumes.ts';
 import type { DocLayout } from './docLayouts.ts';
 
-export const PLANE_SHORT: Record<StandardPlane, string> = { axial: 'акс', sagittal: 'саг', coronal: 'кор' };
+const PLANE_SHORT: Record<StandardPlane, string> = { axial: 'акс', sagittal: 'саг', coronal: 'кор' };
 
 export function areaFull(id: string): string {
   const section = areaGroup(id);

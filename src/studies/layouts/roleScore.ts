@@ -1,5 +1,4 @@
 /** How well a series suits a window of a layout. */
-
 import type { SeriesRole } from '../../dicom/recognising/seriesRole.ts';
 import type { SeriesRecord } from '../../records/series.ts';
 
@@ -9,7 +8,7 @@ const SHORT = 4;
 const HIGH_B = 500;
 
 /** Without the labels that the viewer adds to parts of a series. */
-export const seriesBase = (desc: string): string => desc.split(' · ', 1)[0]!.trim().toLowerCase();
+const seriesBase = (desc: string): string => desc.split(' · ', 1)[0]!.trim().toLowerCase();
 
 export function descWords({ desc, images }: Partial<Pick<SeriesRecord, 'desc' | 'images'>>): Set<string> {
   const text = [desc, images?.[0]?.protocolName].filter(Boolean).join(' ').toUpperCase();

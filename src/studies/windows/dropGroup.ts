@@ -1,5 +1,4 @@
 /** A folder dropped on a window opens what is read, not every series it holds. */
-
 import { app } from '../../display/app.ts';
 import { setActive } from '../../display/grid/activeWindow.ts';
 import { refreshUi } from '../../display/redraw.ts';
@@ -9,7 +8,7 @@ import { use } from '../../kit/registry.ts';
 import { showStatus } from '../../kit/status/status.ts';
 import type { SeriesRecord } from '../../records/series.ts';
 import { seriesPicked } from '../compare/comparison.ts';
-import type { SeriesFolder } from '../folders.ts';
+import type { SeriesFolder } from '../seriesFolders.ts';
 import { addSeriesWindows, filledWindows } from './addSeriesWindows.ts';
 import { levelLike } from './levelLike.ts';
 import { openGroup } from './openGroup.ts';

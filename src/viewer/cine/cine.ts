@@ -1,5 +1,4 @@
 /** Plays one window as a film: through its slices, or through the phases of a dynamic series on one slice. */
-
 import { app } from '../../display/app.ts';
 import { nearestSlice } from '../../display/spaces.ts';
 import type { Viewport } from '../../display/viewport.ts';
@@ -10,6 +9,13 @@ import { provide } from '../../kit/registry.ts';
 import { showStatus } from '../../kit/status/status.ts';
 import { seriesPicked } from '../../studies/compare/comparison.ts';
 import { isHeartSeries } from './heart.ts';
+
+declare module '../../kit/registry.ts' {
+  interface PageModules {
+    cineStop: typeof cineStop;
+    Cine: typeof Cine;
+  }
+}
 
 const GUARD_MS = 400;
 const USUAL_SPEED = 10;
@@ -142,7 +148,7 @@ function followPhase(phase: number, count: number): void {
 }
 
 /** Puts another phase of a dynamic into the window; place and view stay. */
-export function cinePhase(viewport: Viewport, phase: number): void {
+function cinePhase(viewport: Viewport, phase: number): void {
   const series = viewport.series?.phases?.[phase];
   if (!series || series === viewport.series) return;
   const { view, preset, index, image } = viewport;

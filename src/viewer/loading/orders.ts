@@ -1,5 +1,4 @@
 /** What the main process and the doctor ask this window to open or close. */
-
 import { resolveSavedSeries } from '../../dicom/recognising/savedSeries.ts';
 import { app } from '../../display/app.ts';
 import { setActive } from '../../display/grid/activeWindow.ts';
@@ -36,8 +35,7 @@ async function reported(work: unknown): Promise<void> {
 const openChosen = (choose: () => Promise<string[]>) => reported(choose().then((paths) => loadPaths(paths)));
 
 export const openFolder = () => openChosen(api.openFolder);
-export const openFiles = () => openChosen(api.openFiles);
-export const openPaths = (paths: string[]) => openChosen(() => api.expandPaths(paths));
+const openFiles = () => openChosen(api.openFiles);
 
 /** A dropped study takes the place of the open ones; with Alt it joins them. */
 export function openDropped(paths: string[], { altKey }: { altKey: boolean }): Promise<void> {

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import type { ImageRecord } from '../../records/images.ts';
 import { readFiles } from './readFiles.ts';
 
-/** Two frames, a report, and a file so broken that the thread that reads it dies. */
+/** Two frames, a report, one image under two paths. */
 const FILES: Record<string, string[]> = { '/frames': ['1', '2'], '/report': [], '/one': ['3'], '/copy': ['3'] };
 
 test('a file that brings down the reading of its neighbours is the only one missing', async () => {
@@ -16,7 +16,7 @@ test('a file that brings down the reading of its neighbours is the only one miss
   const result = await readFiles(['/frames', '/broken', '/open', '/report', '/one', '/copy'], { open });
   const [first, second] = result.images;
   expect(result.images.map(({ sopUid }) => sopUid)).toEqual(['1', '2', '3']);
-  expect([result.skipped, result.repeated]).toEqual([2, 2]);
+  expect([result.skipped, result.unread, result.repeated]).toEqual([1, 1, 2]);
   expect([first!.siblings, second!.siblings]).toEqual([[first, second], first!.siblings]);
   expect(imageHeaders.mock.calls.flat(2)).not.toContain('/open');
 });

@@ -12,14 +12,14 @@ function imageKey({ studyUid, seriesUid, sopUid, frameIndex }: ImageRecord): str
   return sopUid ? [studyUid, seriesUid, sopUid, frameIndex].join('|') : null;
 }
 
-/** The images of each file. */
-async function readBatch(paths: string[]): Promise<ImageRecord[][]> {
+/** The images of each file; null when it can't be read, as when its stick was pulled out. */
+async function readBatch(paths: string[]): Promise<(ImageRecord[] | null)[]> {
   const files = await api.imageHeaders(paths).catch(() => {
     // One file can take the others with it, so each is tried alone.
-    if (paths.length < 2) return [[]];
-    return Promise.all(paths.map(async (path) => (await readBatch([path]))[0]!));
+    if (paths.length < 2) return [null];
+    return Promise.all(paths.map(async (path) => (await readBatch([path]))[0] ?? null));
   });
-  for (const images of files) if (images.length > 1) for (const image of images) image.siblings = images;
+  for (const images of files) if (images && images.length > 1) for (const image of images) image.siblings = images;
   return files;
 }
 
@@ -27,6 +27,8 @@ export interface ReadFiles {
   images: ImageRecord[];
   /** Files that hold no image. */
   skipped: number;
+  /** Files that could not be read: the study may lack images. */
+  unread: number;
   /** Files that are open already. */
   repeated: number;
 }
@@ -42,8 +44,8 @@ interface Limits {
 export async function readFiles(paths: readonly string[], { open, onlyStudy, follow }: Limits): Promise<ReadFiles> {
   const openPaths = new Set(open.map(({ filePath }) => filePath));
   const known = new Set(open.map(imageKey));
-  const result: ReadFiles = { images: [], skipped: 0, repeated: 0 };
-  const reads = new Map<number, Promise<ImageRecord[][]>>();
+  const result: ReadFiles = { images: [], skipped: 0, unread: 0, repeated: 0 };
+  const reads = new Map<number, ReturnType<typeof readBatch>>();
   const start = (from: number) => {
     const batch = paths.slice(from, from + BATCH).filter((path) => !openPaths.has(path));
     if (batch.length && !reads.has(from)) reads.set(from, readBatch(batch));
@@ -64,6 +66,10 @@ export async function readFiles(paths: readonly string[], { open, onlyStudy, fol
     reads.delete(from);
     result.repeated += Math.min(BATCH, paths.length - from) - files.length;
     for (const images of files) {
+      if (!images) {
+        result.unread++;
+        continue;
+      }
       const fresh = images.filter(isNew);
       result.images.push(...fresh);
       if (!images.length) result.skipped++;

@@ -16,8 +16,14 @@ import { menuKeys } from '../../kit/menu/menuKeys.ts';
 import { provide, use } from '../../kit/registry.ts';
 import type { StudyRecord } from '../../records/series.ts';
 import { docLayouts } from '../../studies/layouts/docLayouts.ts';
-import { hangItems, hangPick } from '../../studies/layouts/layoutMenu.ts';
+import { hangItems, hangPick } from '../../studies/layouts/ownLayoutsMenu.ts';
 import { openCustomGrid } from './gridPicker.ts';
+
+declare module '../../kit/registry.ts' {
+  interface PageModules {
+    layoutChanged(spec: string): void;
+  }
+}
 
 const isReady = (spec: string | undefined) => LAYOUTS.some((ready) => ready === spec);
 

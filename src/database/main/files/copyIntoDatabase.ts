@@ -1,10 +1,13 @@
 /** Copies an image into the database's folder. Runs in the threads of `studyFiles.ts`. */
 import {
   chmodSync,
+  closeSync,
   constants,
   copyFileSync,
   existsSync,
   mkdirSync,
+  openSync,
+  readSync,
   renameSync,
   rmSync,
   statSync,
@@ -12,18 +15,21 @@ import {
 } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import { uidName } from '../../../dicom/file/uids.ts';
+import { onceFree } from '../../../shell/main/busyFiles.ts';
 import { type FileHeader, readFileHeader } from './fileHeader.ts';
 import { COPYING, studyFolder } from './places.ts';
 
 export type CopyOutcome =
-  | { result: 'notDicom' | 'failed' }
+  | { result: 'notDicom' }
+  /** The study's folder, unless the file could not even be read. */
+  | { result: 'failed'; missingIn?: string }
   /** The study and its folder, and the header of an image that was copied there just now. */
   | { result: 'copied' | 'skipped'; studyUid: string; folder: string; stored?: FileHeader };
 
 /** `place` is the file's place among those that are copied together: it tells images without a UID apart. */
 export async function copyIntoDatabase(database: string, file: string, place: number): Promise<CopyOutcome> {
   const header = await readFileHeader(file);
-  if (!header) return { result: 'notDicom' };
+  if (!header) return { result: canBeRead(file) ? 'notDicom' : 'failed' };
   const { studyUid } = header;
   const folder = studyFolder(database, studyUid);
   const name = header.sopUid ? uidName(header.sopUid) : `${uidName(basename(file))}_${place}`;
@@ -35,10 +41,25 @@ export async function copyIntoDatabase(database: string, file: string, place: nu
     mkdirSync(dirname(target), { recursive: true });
     const copying = join(folder, COPYING);
     if (!existsSync(copying)) writeFileSync(copying, '');
-    copyWhole(file, target);
+    await copyWhole(file, target);
     return { result: 'copied', studyUid, folder, stored: { ...header, file: target } };
   } catch {
-    return { result: 'failed' };
+    return { result: 'failed', missingIn: folder };
+  }
+}
+
+/** Nothing can be said of what lies on a stick that was pulled out. */
+function canBeRead(file: string): boolean {
+  try {
+    const descriptor = openSync(file, 'r');
+    try {
+      readSync(descriptor, new Uint8Array(1));
+    } finally {
+      closeSync(descriptor);
+    }
+    return true;
+  } catch {
+    return false;
   }
 }
 
@@ -46,7 +67,7 @@ export async function copyIntoDatabase(database: string, file: string, place: nu
 const OWN = 0o600;
 
 /** The image has its name only when it is complete. */
-function copyWhole(file: string, target: string): void {
+async function copyWhole(file: string, target: string): Promise<void> {
   const unfinished = join(dirname(target), `.${basename(target)}`);
   try {
     // A leftover may be write-protected, as the files of a disc are.
@@ -54,7 +75,7 @@ function copyWhole(file: string, target: string): void {
     copyFileSync(file, unfinished, constants.COPYFILE_FICLONE);
     const { mode } = statSync(unfinished);
     if ((mode & OWN) !== OWN) chmodSync(unfinished, mode | OWN);
-    renameSync(unfinished, target);
+    await onceFree(() => renameSync(unfinished, target));
   } catch (error) {
     rmSync(unfinished, { force: true });
     throw error;
