@@ -45,6 +45,8 @@ type Settings = { [name: string]: unknown };
 
 export interface Profile {
   folder: string;
+  /** Nobody needs it after the browser's end. */
+  passing: boolean;
   /** The zoom factor that all pages have. */
   zoom: number;
 }
@@ -55,10 +57,11 @@ export interface Profile {
  */
 export async function openProfile(userData: string, system: string): Promise<Profile> {
   let profile = join(userData, 'browser');
-  const until = Date.now() + CLOSING_MS;
-  while (isInUse(profile, system) && Date.now() < until) await new Promise((resolve) => setTimeout(resolve, 50));
-  if (isInUse(profile, system) || !takesFiles(profile)) profile = await mkdtemp(join(tmpdir(), 'quillora-browser-'));
-  return { folder: profile, zoom: arrange(profile) };
+  const until = performance.now() + CLOSING_MS;
+  while (isInUse(profile, system) && performance.now() < until) await new Promise((resolve) => setTimeout(resolve, 50));
+  const passing = isInUse(profile, system) || !takesFiles(profile);
+  if (passing) profile = await mkdtemp(join(tmpdir(), 'quillora-browser-'));
+  return { folder: profile, passing, zoom: arrange(profile) };
 }
 
 /** Without its files the browser would not start at all. */
