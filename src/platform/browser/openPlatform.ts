@@ -118,6 +118,7 @@ export function openPlatform(): Platform {
         windows.removed(window);
         if (windows.all.size === 0) setImmediate(() => windows.all.size === 0 && !ending && events.emit('allClosed'));
       },
+      crashed: () => !ending && events.emit('crashed'),
     },
     start,
   );
