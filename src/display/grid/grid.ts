@@ -1,5 +1,4 @@
 /** The grid of image windows: how many there are, which is active, which fills the whole. */
-
 import { addCommands } from '../../kit/commands/commands.ts';
 import { byId } from '../../kit/dom.ts';
 import { provide, use } from '../../kit/registry.ts';

@@ -13,6 +13,7 @@ import { Listeners } from './listeners.ts';
 import { createMenus } from './menus.ts';
 import { newPlace } from './newPlace.ts';
 import { createNotifications } from './notifications.ts';
+import { outsideAddress } from './outsideAddress.ts';
 import { PageChannels } from './pageChannels.ts';
 import { ORIGIN, PageServer } from './pageServer.ts';
 import { startPageServices } from './pageServices.ts';
@@ -21,8 +22,7 @@ import { createPrinting } from './printing.ts';
 import { openProfile } from './profile.ts';
 import type { ShellWindow } from './shellWindow.ts';
 import { claimSingleInstance } from './singleInstance.ts';
-import { openAddress, revealFile } from './systemTools.ts';
-import { moveToTrash } from './trash.ts';
+import { toolsOf } from './systems/tools.ts';
 import { type Start, Windows } from './windows.ts';
 import { Zoom } from './zoom.ts';
 
@@ -42,7 +42,8 @@ export function openPlatform(): Platform {
   const headless =
     process.env.OSTV_HEADLESS === '1' || (system === 'linux' && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY);
   const args = process.argv.slice(2);
-  const paths = findFolders(system, installed);
+  const tools = toolsOf(system);
+  const paths = findFolders(tools, installed);
   const events = new Listeners<PlatformEvents>();
   const pass = randomBytes(24).toString('base64url');
   let bridge: Bridge | null = null;
@@ -189,8 +190,8 @@ export function openPlatform(): Platform {
     versions,
     args,
     showsMenuBar: false,
-    dialogs: createDialogs(shell),
-    clipboard: createClipboard(shell),
+    dialogs: createDialogs(tools.dialogs),
+    clipboard: createClipboard(shell, tools.copyFiles),
     on(event, listener) {
       if (event === 'secondStart') setImmediate(hearEarlyStarts);
       return events.on(event, listener);
@@ -205,9 +206,11 @@ export function openPlatform(): Platform {
     displayOf: (bounds) => displays.of(bounds),
     ...createMenus(shell),
     notify: createNotifications(shell),
-    openAddress,
-    revealFile,
-    moveToTrash,
+    openAddress(address) {
+      tools.openAddress(outsideAddress(address));
+    },
+    revealFile: tools.revealFile,
+    moveToTrash: tools.moveToTrash,
     setNetworkRule(allowed) {
       server.allowed = allowed;
     },

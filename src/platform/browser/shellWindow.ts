@@ -209,7 +209,9 @@ export class ShellWindow implements ProgramWindow {
   }
 
   #mayLoad(address: string): boolean {
-    const plain = (text: string) => text.split('#')[0];
+    // The browser writes the letters of Windows' drives large.
+    const plain = (text: string) =>
+      text.split('#')[0]!.replace(/^(file:\/\/\/)([a-z]:)/i, (_, start, drive) => start + drive.toUpperCase());
     return (
       plain(address) === plain(this.address) ||
       address.startsWith(`${ORIGIN}/.window/`) ||

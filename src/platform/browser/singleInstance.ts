@@ -59,7 +59,8 @@ async function clearAway(address: string): Promise<void> {
 
 const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 
-function isAlive(address: string): Promise<boolean> {
+/** Whether somebody answers at a socket. */
+export function isAlive(address: string): Promise<boolean> {
   return new Promise((resolve) => {
     const socket = connect(address, () => {
       resolve(true);

@@ -15,15 +15,16 @@ process.on('exit', () => {
 /** The tool is not on this computer. */
 export class MissingTool extends Error {}
 
+interface ToolOptions {
+  env?: NodeJS.ProcessEnv;
+  signal?: AbortSignal;
+}
+
 /**
  * Runs one of the system's own tools and waits for its end. Arguments reach it as they are: no shell reads them.
  * A stopped tool (`signal`) ends with the code null.
  */
-export function runTool(
-  name: string,
-  args: string[],
-  options: { env?: NodeJS.ProcessEnv; signal?: AbortSignal } = {},
-): Promise<ToolResult> {
+export function runTool(name: string, args: string[], options: ToolOptions = {}): Promise<ToolResult> {
   return new Promise((resolve, reject) => {
     const child = spawn(name, args, { env: options.env, stdio: ['ignore', 'pipe', 'pipe'], windowsHide: true });
     running.add(child);
@@ -45,19 +46,21 @@ export function runTool(
   });
 }
 
-/** Runs a PowerShell script. `data` reaches it as the object $data, so that no text of it can become code. */
-export function runPowerShell(script: string, data: unknown, signal?: AbortSignal): Promise<ToolResult> {
-  const packed = Buffer.from(JSON.stringify(data)).toString('base64');
-  const whole = `$ErrorActionPreference = 'Stop'
-$ProgressPreference = 'SilentlyContinue'
-[Console]::OutputEncoding = New-Object Text.UTF8Encoding $false
-$data = [Text.Encoding]::UTF8.GetString([Convert]::FromBase64String('${packed}')) | ConvertFrom-Json
-${script}`;
-  const encoded = Buffer.from(whole, 'utf16le').toString('base64');
-  return runTool('powershell.exe', ['-NoProfile', '-NonInteractive', '-STA', '-EncodedCommand', encoded], { signal });
+/** What a tool prints. Fails with the tool's own words; a stopped one has said nothing. */
+export async function outputOf(name: string, args: string[], options: ToolOptions = {}): Promise<string> {
+  const { code, output, errors } = await runTool(name, args, options);
+  if (options.signal?.aborted) return '';
+  if (code !== 0) throw new Error(errors || `${name} ended with code ${code}`);
+  return output;
 }
 
-/** Runs a script of macOS's automation language; `data` reaches its `run` function as JSON text. */
-export function runMacScript(script: string, data: unknown, signal?: AbortSignal): Promise<ToolResult> {
-  return runTool('osascript', ['-l', 'JavaScript', '-e', script, JSON.stringify(data)], { signal });
+/** Starts a program that stays open when this one ends. */
+export function startTool(name: string, args: string[], options: { windowsVerbatimArguments?: boolean } = {}): void {
+  const child = spawn(name, args, { ...options, detached: true, stdio: 'ignore' });
+  child.on('error', (error) => console.error(`${name} could not be started: ${error.message}`));
+  child.on('exit', (code) => {
+    // Windows' file manager ends with 1 when all went well.
+    if (code && !name.endsWith('explorer.exe')) console.error(`${name} could not open ${args.at(-1)} (code ${code})`);
+  });
+  child.unref();
 }

@@ -1,41 +1,33 @@
 import { basename, dirname } from 'node:path/win32';
-import type { FileFilter } from '../types.ts';
-import type { SystemDialogs } from './dialogs.ts';
-import { runPowerShell } from './runTool.ts';
+import type { FileFilter } from '../../types.ts';
+import { runPowerShell, WITH_WINDOWS } from './powerShell.ts';
+import type { SystemDialogs } from './tools.ts';
 
-/** A dialog without an owner can open behind other windows; this one is invisible and always on top. */
-const OWNER = `Add-Type -AssemblyName System.Windows.Forms, System.Drawing
-[Windows.Forms.Application]::EnableVisualStyles()
-$owner = New-Object Windows.Forms.Form -Property @{ TopMost = $true; ShowInTaskbar = $false; Opacity = 0 }
-$null = $owner.Handle
-function Answer($value) { [Console]::Out.Write((ConvertTo-Json -Compress -InputObject $value)) }
-`;
-
-const FOLDER = `${OWNER}
+const FOLDER = `${WITH_WINDOWS}
 $dialog = New-Object Windows.Forms.FolderBrowserDialog
 if ($data.title) { $dialog.Description = $data.title }
 if ($data.folder) { $dialog.SelectedPath = $data.folder }
-if ($dialog.ShowDialog($owner) -eq 'OK') { Answer $dialog.SelectedPath } else { Answer $null }`;
+if ($dialog.ShowDialog($owner) -eq 'OK') { Answer $dialog.SelectedPath }`;
 
-const FILES = `${OWNER}
+const FILES = `${WITH_WINDOWS}
 $dialog = New-Object Windows.Forms.OpenFileDialog -Property @{ Multiselect = $true; Filter = $data.filter }
 if ($data.title) { $dialog.Title = $data.title }
 if ($data.folder) { $dialog.InitialDirectory = $data.folder }
-if ($dialog.ShowDialog($owner) -eq 'OK') { Answer @($dialog.FileNames) } else { Answer $null }`;
+if ($dialog.ShowDialog($owner) -eq 'OK') { Answer ($dialog.FileNames -join [char]10) }`;
 
-const SAVE = `${OWNER}
+const SAVE = `${WITH_WINDOWS}
 $dialog = New-Object Windows.Forms.SaveFileDialog -Property @{ OverwritePrompt = $true; Filter = $data.filter }
 if ($data.title) { $dialog.Title = $data.title }
 $dialog.InitialDirectory = $data.folder
 $dialog.FileName = $data.name
-if ($dialog.ShowDialog($owner) -eq 'OK') { Answer $dialog.FileName } else { Answer $null }`;
+if ($dialog.ShowDialog($owner) -eq 'OK') { Answer $dialog.FileName }`;
 
 /** The system's own message box has fixed buttons in the system's language, so this one is put together. */
-const MESSAGE = `${OWNER}
+const MESSAGE = `${WITH_WINDOWS}
 $form = New-Object Windows.Forms.Form -Property @{
   Text = 'Quillora'; TopMost = $true; StartPosition = 'CenterScreen'; FormBorderStyle = 'FixedDialog'
   MinimizeBox = $false; MaximizeBox = $false; AutoSize = $true; AutoSizeMode = 'GrowAndShrink'
-  AutoScaleMode = 'Dpi'; Font = [Drawing.SystemFonts]::MessageBoxFont
+  Font = [Drawing.SystemFonts]::MessageBoxFont
 }
 $rows = New-Object Windows.Forms.FlowLayoutPanel -Property @{
   FlowDirection = 'TopDown'; AutoSize = $true; WrapContents = $false; Padding = 12
@@ -65,16 +57,12 @@ $form.Controls.Add($rows)
 $form.AcceptButton = $buttons[$data.defaultButton]
 $form.CancelButton = $buttons[$data.cancelButton]
 $form.ActiveControl = $buttons[$data.defaultButton]
-$null = $form.ShowDialog()
-Answer $script:pressed`;
+$null = $form.ShowDialog($owner)
+Answer "$script:pressed"`;
 
-async function ask(script: string, question: object, signal: AbortSignal): Promise<unknown> {
-  const { code, output, errors } = await runPowerShell(script, question, signal);
-  if (signal.aborted) return null;
-  if (code !== 0) throw new Error(`Windows could not show the dialog: ${errors}`);
-  // An empty answer is how older versions write null.
-  return output ? JSON.parse(output) : null;
-}
+/** Null when the dialog was cancelled. */
+const ask = async (script: string, question: object, signal: AbortSignal) =>
+  (await runPowerShell(script, question, signal)) || null;
 
 const filterText = (filters: FileFilter[] = []) =>
   filters
@@ -82,15 +70,15 @@ const filterText = (filters: FileFilter[] = []) =>
     .join('|');
 
 export const windowsDialogs: SystemDialogs = {
-  openFolder: (question, signal) => ask(FOLDER, question, signal) as Promise<string | null>,
+  openFolder: (question, signal) => ask(FOLDER, question, signal),
 
-  openFiles: ({ filters, ...question }, signal) =>
-    ask(FILES, { ...question, filter: filterText(filters) }, signal) as Promise<string[] | null>,
+  openFiles: async ({ filters, ...question }, signal) =>
+    (await ask(FILES, { ...question, filter: filterText(filters) }, signal))?.split('\n') ?? null,
 
   saveFile({ title, suggested, filters }, signal) {
     const question = { title, folder: dirname(suggested), name: basename(suggested), filter: filterText(filters) };
-    return ask(SAVE, question, signal) as Promise<string | null>;
+    return ask(SAVE, question, signal);
   },
 
-  message: async (box, signal) => ((await ask(MESSAGE, box, signal)) as number | null) ?? box.cancelButton,
+  message: async (box, signal) => Number((await ask(MESSAGE, box, signal)) ?? box.cancelButton),
 };

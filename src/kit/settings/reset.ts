@@ -1,5 +1,5 @@
-import { use } from '../../registry.ts';
-import type { SettingsDialog } from './settings.ts';
+import { use } from '../registry.ts';
+import type { SettingsDialog } from './settingsDialog.ts';
 
 const REMOVED = ['osr_', 'kvt_tb', 'kvt_rpanel', 'kvt_session_restore', 'kvt_toolbar', 'kvt_fusion_panel'];
 /** The marks that the doctor set and named in a series are work, like measurements and notes. */

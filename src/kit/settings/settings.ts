@@ -1,30 +1,21 @@
-import type { AppInfo } from '../../../records/program.ts';
-import { type Modal, openModal } from '../../dialogs/modal.ts';
-import { el } from '../../dom.ts';
-import { provide, use } from '../../registry.ts';
-import { SECTIONS, type Section, type SectionId } from '../sections.ts';
+import type { AppInfo } from '../../records/program.ts';
+import { type Modal, openModal } from '../dialogs/modal.ts';
+import { el } from '../dom.ts';
+import { SECTIONS, type Section, type SectionId } from '../preferences/sections.ts';
+import { provide, use } from '../registry.ts';
 import { drawAbout } from './about.ts';
 import { drawSection } from './choices.ts';
 import { drawKeys, forgetWaiting, takeKey } from './keys.ts';
 import { drawNetwork } from './network.ts';
+import type { SettingsDialog } from './settingsDialog.ts';
 import { drawTutorial } from './tutorial.ts';
 import { drawUpdates } from './updates.ts';
 
-declare module '../../registry.ts' {
+declare module '../registry.ts' {
   interface PageModules {
     /** The preferences dialog. Without a section it opens where it was left. */
     Settings: { open(section?: SectionId): Promise<void> };
   }
-}
-
-/** What the drawing of a section may use of the dialog around it. */
-export interface SettingsDialog {
-  /** The program's own setup, as it was when the dialog opened. */
-  readonly setup: AppInfo | null;
-  /** The size of the interface, which the doctor may have changed since. */
-  zoom: number;
-  redraw(): void;
-  close(): void;
 }
 
 const DRAWINGS: Record<SectionId, (dialog: SettingsDialog) => Node[] | Promise<Node[]>> = {

@@ -1,10 +1,10 @@
-import { T } from '../../../i18n/language.ts';
-import { el } from '../../dom.ts';
-import { hotkeys } from '../../hotkeys/hotkeys.ts';
-import { editKey } from '../../hotkeys/keyEditing.ts';
-import { use } from '../../registry.ts';
+import { T } from '../../i18n/language.ts';
+import { el } from '../dom.ts';
+import { hotkeys } from '../hotkeys/hotkeys.ts';
+import { editKey } from '../hotkeys/keyEditing.ts';
+import { use } from '../registry.ts';
 import { action, hint, row } from './controls.ts';
-import type { SettingsDialog } from './settings.ts';
+import type { SettingsDialog } from './settingsDialog.ts';
 
 /** The action that gets the next key press, or empty. */
 let waiting = '';

@@ -1,10 +1,10 @@
-import type { UpdateState } from '../../../records/program.ts';
-import { use } from '../../registry.ts';
+import type { UpdateState } from '../../records/program.ts';
+import { use } from '../registry.ts';
 import { buildFact, versionLabel } from './about.ts';
 import { action, facts, row, yesNo } from './controls.ts';
-import type { SettingsDialog } from './settings.ts';
+import type { SettingsDialog } from './settingsDialog.ts';
 
-declare module '../../registry.ts' {
+declare module '../registry.ts' {
   interface PageModules {
     /** The window's problem report dialog. */
     Support: { open(): void };

@@ -1,14 +1,17 @@
-import { basename, dirname } from 'node:path';
-import type { SystemDialogs } from './dialogs.ts';
-import { runMacScript } from './runTool.ts';
+import { basename, dirname } from 'node:path/posix';
+import { runMacScript } from './macScript.ts';
+import type { SystemDialogs } from './tools.ts';
 
 /** Answers JSON: a path, a list of paths, a button's text, or null when cancelled (the system's error -128). */
-const SCRIPT = `function run([text]) {
+const SCRIPT = `ObjC.import('Foundation');
+function run([text]) {
   const { kind, title, folder, name, extensions, message, detail, icon, buttons, accept, refuse } = JSON.parse(text);
   const app = Application.currentApplication();
   app.includeStandardAdditions = true;
   app.activate();
-  const start = Object.assign(title ? { withPrompt: title } : {}, folder ? { defaultLocation: Path(folder) } : {});
+  // A dialog that should start in a folder that is gone would not open.
+  const isThere = folder && $.NSFileManager.defaultManager.fileExistsAtPath($(folder));
+  const start = Object.assign(title ? { withPrompt: title } : {}, isThere ? { defaultLocation: Path(folder) } : {});
   const types = extensions && extensions.length ? { ofType: extensions } : {};
   try {
     switch (kind) {
@@ -31,10 +34,8 @@ const SCRIPT = `function run([text]) {
 }`;
 
 async function ask(question: object, signal: AbortSignal): Promise<unknown> {
-  const { code, output, errors } = await runMacScript(SCRIPT, question, signal);
-  if (signal.aborted) return null;
-  if (code !== 0) throw new Error(`macOS could not show the dialog: ${errors}`);
-  return JSON.parse(output);
+  const answer = await runMacScript(SCRIPT, question, signal);
+  return answer ? JSON.parse(answer) : null;
 }
 
 export const macDialogs: SystemDialogs = {

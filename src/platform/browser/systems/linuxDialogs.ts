@@ -1,8 +1,8 @@
 import { homedir } from 'node:os';
 import { join } from 'node:path';
-import type { FileFilter, MessageBox } from '../types.ts';
-import type { FileQuestion, SystemDialogs } from './dialogs.ts';
+import type { FileFilter, MessageBox } from '../../types.ts';
 import { MissingTool, runTool, type ToolResult } from './runTool.ts';
+import type { FileQuestion, SystemDialogs } from './tools.ts';
 
 /** Not cancelled but failed: without a display the tools end with the same code as after "Cancel". */
 const FAILED = /cannot open display|could not connect to display|failed to open display/i;

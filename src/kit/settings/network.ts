@@ -1,6 +1,6 @@
 import { drawSection } from './choices.ts';
 import { action, type Fact, facts, hint, row } from './controls.ts';
-import type { SettingsDialog } from './settings.ts';
+import type { SettingsDialog } from './settingsDialog.ts';
 
 const OWN_COPIES =
   'Исследования, измерения и тексты сохраняются на вашем компьютере. Quillora не предоставляет облачный архив исследований. Организуйте резервное копирование и ограничьте доступ к устройству.';

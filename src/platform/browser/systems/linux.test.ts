@@ -2,8 +2,8 @@ import { chmodSync, existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { openAddress, revealFile } from './systemTools.ts';
-import { moveToTrash } from './trash.ts';
+import { outsideAddress } from '../outsideAddress.ts';
+import { linux } from './linux.ts';
 
 let folder: string;
 beforeEach(() => {
@@ -33,33 +33,33 @@ test.each([
   ['mailto:support@quillora.example?subject=a b', 'mailto:support@quillora.example?subject=a%20b'],
 ])('opens %s with the system’s program, and no shell reads it', async (address, handedOver) => {
   install('xdg-open');
-  openAddress(address, 'linux');
+  linux.openAddress(outsideAddress(address));
   expect(await argsOf('xdg-open')).toEqual([handedOver]);
 });
 
 test.each(['file:///etc/passwd', 'http://quillora.example', 'javascript:alert(1)', '--help', 'ms-msdt:/id x'])(
   'does not open %s',
   (address) => {
-    expect(() => openAddress(address, 'linux')).toThrow();
+    expect(() => outsideAddress(address)).toThrow();
   },
 );
 
 test('marks a file in the file manager, else opens its folder', async () => {
   install('gdbus');
-  revealFile("/x/снимок 'a'.png", 'linux');
+  linux.revealFile("/x/снимок 'a'.png");
   expect((await argsOf('gdbus')).at(-2)).toBe("['file:///x/%D1%81%D0%BD%D0%B8%D0%BC%D0%BE%D0%BA%20%27a%27.png']");
 
   install('gdbus', 1);
   install('xdg-open');
-  revealFile('/x/отчёт/a.pdf', 'linux');
+  linux.revealFile('/x/отчёт/a.pdf');
   expect(await argsOf('xdg-open')).toEqual(['/x/отчёт']);
 });
 
 test('a folder that the Trash does not take is reported', async () => {
-  await expect(moveToTrash('/x', 'linux')).rejects.toThrow('gio is not installed');
+  await expect(linux.moveToTrash('/x')).rejects.toThrow('gio is not installed');
   install('gio');
-  await moveToTrash('/x/Иванов "И"', 'linux');
+  await linux.moveToTrash('/x/Иванов "И"');
   expect(await argsOf('gio')).toEqual(['trash', '--', '/x/Иванов "И"']);
   install('gio', 1);
-  await expect(moveToTrash('/x', 'linux')).rejects.toThrow('code 1');
+  await expect(linux.moveToTrash('/x')).rejects.toThrow('code 1');
 });

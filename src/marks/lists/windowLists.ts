@@ -12,7 +12,7 @@ import type { SeriesRecord, StudyRecord } from '../../records/series.ts';
 import { volumeGeometry } from '../../volumes/volumeGeometry.ts';
 import { legacyNativeMeasureView } from './earlierLists.ts';
 import { findIn, hasHome } from './heldImages.ts';
-import { measurementKeyFor, measurementOnSlice, oblKey, onPlane } from './keys.ts';
+import { measurementKeyFor, measurementOnSlice, oblKey, onPlane } from './listKeys.ts';
 
 declare module '../../display/viewport.ts' {
   interface Viewport {

@@ -1,10 +1,10 @@
-import { el } from '../../dom.ts';
-import { use } from '../../registry.ts';
-import { loadPref } from '../preferences.ts';
+import { el } from '../dom.ts';
+import { loadPref } from '../preferences/preferences.ts';
+import { use } from '../registry.ts';
 import { action, item, row } from './controls.ts';
-import type { SettingsDialog } from './settings.ts';
+import type { SettingsDialog } from './settingsDialog.ts';
 
-declare module '../../registry.ts' {
+declare module '../registry.ts' {
   interface PageModules {
     /** The tutorial of a viewer window. */
     Tutor: {

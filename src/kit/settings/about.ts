@@ -1,10 +1,10 @@
-import type { AppInfo, LegalDocument } from '../../../records/program.ts';
-import { el } from '../../dom.ts';
-import { CHOICES } from '../sections.ts';
+import type { AppInfo, LegalDocument } from '../../records/program.ts';
+import { el } from '../dom.ts';
+import { CHOICES } from '../preferences/sections.ts';
 import { currentValue } from './choices.ts';
 import { action, type Fact, facts, item, row } from './controls.ts';
 import { resetPreferences } from './reset.ts';
-import type { SettingsDialog } from './settings.ts';
+import type { SettingsDialog } from './settingsDialog.ts';
 
 const DOCUMENTS: [LegalDocument, string][] = [
   ['license', 'Лицензионный договор'],

@@ -9,7 +9,7 @@ export function hintNext(element: HTMLElement | null | undefined): void {
   element.classList.add('step-next');
 }
 
-export function startStepHint(): void {
+export function followStepHints(): void {
   followPref('osr_step_hint', () => {
     document.documentElement.dataset.stepHint = pref('osr_step_hint') === '1' ? 'on' : 'off';
   });

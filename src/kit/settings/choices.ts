@@ -1,11 +1,11 @@
-import { currentLanguage, setLang } from '../../../i18n/language.ts';
-import type { LanguageCode } from '../../../records/program.ts';
-import { use } from '../../registry.ts';
-import { loadPref, savePref } from '../preferences.ts';
-import { type Choice, SECTIONS, type Section, type SectionId } from '../sections.ts';
+import { currentLanguage, setLang } from '../../i18n/language.ts';
+import type { LanguageCode } from '../../records/program.ts';
+import { loadPref, savePref } from '../preferences/preferences.ts';
+import { type Choice, SECTIONS, type Section, type SectionId } from '../preferences/sections.ts';
+import { use } from '../registry.ts';
 import { item, options } from './controls.ts';
 import { picture } from './pictures.ts';
-import type { SettingsDialog } from './settings.ts';
+import type { SettingsDialog } from './settingsDialog.ts';
 
 const PANEL = 'kvt_rpanel';
 

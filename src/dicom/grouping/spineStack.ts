@@ -1,5 +1,4 @@
 /** Axial slices along the spine that turn with the discs. They are read from level to level as one stack. */
-
 import type { PlacedImage } from '../../geometry/imagePlane.ts';
 import { centreOf, normalOf } from '../../geometry/imagePlane.ts';
 import { dot } from '../../geometry/vectors.ts';
@@ -37,7 +36,7 @@ const LEAST_TURN = Math.cos(Math.PI / 60);
 /** Millimetres from slice to slice. */
 const LEAST_STEP = 1;
 
-export function obliqueStack(series: SeriesRecord): SeriesRecord | undefined {
+export function spineStack(series: SeriesRecord): SeriesRecord | undefined {
   const images = nonParallelAxialStack(series);
   if (!images) return undefined;
   return {

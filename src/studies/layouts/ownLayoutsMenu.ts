@@ -1,5 +1,4 @@
 /** The list of the doctor's layouts, and what its entries do. */
-
 import { areaGroup, areaName } from '../../dicom/recognising/bodyAreas.ts';
 import { app } from '../../display/app.ts';
 import { studyOf } from '../../display/openStudies.ts';

@@ -5,8 +5,8 @@ import { Viewport } from '../../display/viewport.ts';
 import type { Measurement } from '../../records/measurements.ts';
 import type { SeriesRecord } from '../../records/series.ts';
 import { savedMeasure } from './earlierLists.ts';
-import { measurementKeyFor, measurementOnSlice, oblKey } from './keys.ts';
-import { startLists } from './lists.ts';
+import { measurementKeyFor, measurementOnSlice, oblKey } from './listKeys.ts';
+import { startLists } from './windowLists.ts';
 
 startLists();
 afterEach(() => {

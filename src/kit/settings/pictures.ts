@@ -1,4 +1,4 @@
-import { el } from '../../dom.ts';
+import { el } from '../dom.ts';
 
 const MOUSE = '<rect x="15" y="2" width="18" height="28" rx="9"/><path d="M15 13h18M24 2v11"/>';
 const LINES = { l: 'M12 24h24M12 28h16', m: 'M26 12h16M26 18h10', s: 'M18 6h22M18 16h22M18 26h22' };
