@@ -691,6 +691,7 @@ export const en = dictionary([
   ["Окна КТ работают только на КТ-сериях", "CT windows work on CT series only"],
   ["Окна вместе", "Linked windows"],
   ["Окна говорят по-русски, по-английски и по-грузински.", "The windows speak Russian, English and Georgian."],
+  ["Окна закрылись из-за сбоя. Можно снова открыть исследование из базы.", "The windows closed because of a failure. The study can be opened again from the database."],
   ["Окна и надписи", "Windows and text"],
   ["Окна листаются по отдельности · «Вместе» свяжет текущие срезы", "The windows scroll separately · “Link” links the current slices"],
   ["Окна не связаны", "The windows are not linked"],

@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process';
 import { randomBytes } from 'node:crypto';
-import { readFileSync } from 'node:fs';
+import { readFileSync, rmSync } from 'node:fs';
 import type { Server } from 'node:net';
 import { join } from 'node:path';
 import type { Platform, PlatformEvents } from '../types.ts';
@@ -71,6 +71,7 @@ export function openPlatform(): Platform {
     const profile = await openProfile(paths.userData, system);
     zoom = new Zoom(profile.zoom, (work) => windows.withBrowserPage('chrome://settings/appearance', work));
     const browser = startBrowser({ profile: profile.folder, port: await port, address, headless });
+    if (profile.passing) void browser.ended.then(() => rmSync(profile.folder, { recursive: true, force: true }));
     const devtools = browser.connection.browser;
     // Not "Strict": a window that is opened before the first page has loaded would come without it.
     const cookie = { name: 'pass', value: pass, url: ORIGIN, httpOnly: true, sameSite: 'Lax' } as const;
@@ -118,6 +119,7 @@ export function openPlatform(): Platform {
         windows.removed(window);
         if (windows.all.size === 0) setImmediate(() => windows.all.size === 0 && !ending && events.emit('allClosed'));
       },
+      crashed: () => !ending && events.emit('crashed'),
     },
     start,
   );

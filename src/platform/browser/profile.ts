@@ -46,6 +46,8 @@ type Settings = { [name: string]: unknown };
 
 export interface Profile {
   folder: string;
+  /** Nobody needs it after the browser's end. */
+  passing: boolean;
   /** The zoom factor that all pages have. */
   zoom: number;
 }
@@ -56,12 +58,12 @@ export interface Profile {
  */
 export async function openProfile(userData: string, system: string): Promise<Profile> {
   let profile = join(userData, 'browser');
-  const until = Date.now() + CLOSING_MS;
-  while ((await isInUse(profile, system)) && Date.now() < until)
+  const until = performance.now() + CLOSING_MS;
+  while ((await isInUse(profile, system)) && performance.now() < until)
     await new Promise((resolve) => setTimeout(resolve, 50));
-  if ((await isInUse(profile, system)) || !takesFiles(profile))
-    profile = await mkdtemp(join(tmpdir(), 'quillora-browser-'));
-  return { folder: profile, zoom: arrange(profile) };
+  const passing = (await isInUse(profile, system)) || !takesFiles(profile);
+  if (passing) profile = await mkdtemp(join(tmpdir(), 'quillora-browser-'));
+  return { folder: profile, passing, zoom: arrange(profile) };
 }
 
 /** Without its files the browser would not start at all. */

@@ -33,6 +33,8 @@ export interface Surroundings {
   newPlace(window: ShellWindow): Promise<Rectangle>;
   focusChanged(window: ShellWindow, focused: boolean): void;
   closed(window: ShellWindow): void;
+  /** The browser is gone, and every window with it. */
+  crashed(): void;
 }
 
 /** What belongs to a window once the browser has opened it. */

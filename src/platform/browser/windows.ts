@@ -131,10 +131,16 @@ export class Windows {
       this.#browser = null;
       for (const window of [...this.all]) window.end();
     };
+    const stopped = ({ process }: Browser) => {
+      // Killed, it has no code at all.
+      const crashed = this.#browser === starting && process.exitCode !== 0;
+      ended();
+      if (crashed) this.#around.crashed();
+    };
     starting.then(
       (browser) => {
         this.#watch(browser);
-        browser.ended.then(ended);
+        browser.ended.then(() => stopped(browser));
       },
       (error: Error) => {
         console.error(`The browser does not start: ${error.message}`);

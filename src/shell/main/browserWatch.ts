@@ -1,6 +1,9 @@
 import { describe } from '../../services/main/supportLog.ts';
 import type { Program } from './program.ts';
 
+/** A browser that crashes again so soon would go on doing so. */
+const CRASHES_APART_MS = 60_000;
+
 /** Tells the doctor that no window will come, since nothing else would be seen of it. */
 export async function tellFailedStart({ platform, language: { T } }: Program): Promise<void> {
   await platform.dialogs.message(null, {
@@ -15,19 +18,30 @@ export async function tellFailedStart({ platform, language: { T } }: Program): P
   });
 }
 
-/** The browser may end before it shows anything, on a full disk for instance. */
-export function watchFailedStart(program: Program): void {
+/**
+ * The browser draws all windows. When it crashes the list of studies comes back; when it can't show any window, on a full
+ * disk for instance, the doctor is told before the program ends.
+ */
+export function watchBrowser(program: Program): void {
   const { platform, work, state, log } = program;
-  let started = false;
-  const stopWatching = platform.on('windowCreated', (window) =>
+  let shown = false;
+  let lastCrash = Number.NEGATIVE_INFINITY;
+  platform.on('windowCreated', (window) =>
     window.on('ready', () => {
-      started = true;
-      stopWatching();
+      shown = true;
     }),
   );
+  platform.on('crashed', () => {
+    if (state.quitting || !shown) return;
+    log.record('main', 'the browser crashed');
+    const again = performance.now() - lastCrash < CRASHES_APART_MS;
+    lastCrash = performance.now();
+    shown = false;
+    if (!again) program.windows.showDatabase('windows-lost');
+  });
   platform.on('allClosed', () => {
-    if (started || state.quitting) return;
-    started = true;
+    if (shown || state.quitting) return;
+    shown = true;
     work.track(tellFailedStart(program)).catch((error) => log.record('main', describe(error)));
   });
 }
