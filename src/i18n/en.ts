@@ -919,7 +919,7 @@ export const en = dictionary([
   ["Проверить ещё раз", "Check again"],
   ["Проверить обновления", "Check for updates"],
   ["Проверьте интернет и попробуйте ещё раз", "Check the internet connection and try again"],
-  ["Проверьте, не запущена ли она уже, есть ли место на диске и установлен ли браузер, и запустите её ещё раз.", "Check whether it is already running, whether the disk has free space and whether a browser is installed, then start it again."],
+  ["Проверьте, не запущена ли она уже, есть ли место на диске, установлен ли браузер и не запрещены ли в нём инструменты разработчика, и запустите её ещё раз.", "Check whether it is already running, whether the disk has free space, whether a browser is installed and whether its developer tools are allowed, then start it again."],
   ["Проверяю доступ…", "Checking access…"],
   ["Проверяю…", "Checking…"],
   ["Программа", "Program"],

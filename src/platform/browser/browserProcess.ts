@@ -1,5 +1,5 @@
 import { type ChildProcess, spawn } from 'node:child_process';
-import { readFileSync } from 'node:fs';
+import { readFileSync, realpathSync } from 'node:fs';
 import type { Readable, Writable } from 'node:stream';
 import { DevtoolsConnection } from './devtools.ts';
 import { findBrowser } from './findBrowser.ts';
@@ -41,6 +41,9 @@ export interface BrowserOptions {
 
 export interface Browser {
   readonly connection: DevtoolsConnection;
+  /** Ends it for good: it keeps its pages to itself. */
+  dismiss(): void;
+  readonly dismissed: boolean;
   /** Whether a page's process ran out of memory just now. */
   ranOutOfMemory(): boolean;
   /** Opens a window without the help of any page; slower than a page can do it. */
@@ -53,9 +56,12 @@ export interface Browser {
 const OUT_OF_MEMORY = /\bOOM\b|out of memory/i;
 const LAST_WORDS_MS = 3000;
 
+/** Browsers that this process does not start again. */
+const dismissed = new Set<string>();
+
 /** Starts the browser with one window. It ends by itself when this process does, since its pipe closes then. */
 export function startBrowser({ profile, port, address, headless }: BrowserOptions): Browser {
-  const program = findBrowser();
+  const program = findBrowser(dismissed);
   const flags = [
     `--user-data-dir=${profile}`,
     '--remote-debugging-pipe',
@@ -98,6 +104,14 @@ export function startBrowser({ profile, port, address, headless }: BrowserOption
     connection,
     process: child,
     ended,
+    dismiss() {
+      console.error(`${program} keeps its pages to itself: are its developer tools forbidden?`);
+      dismissed.add(realpathSync(program));
+      child.kill('SIGKILL');
+    },
+    get dismissed() {
+      return dismissed.has(realpathSync(program));
+    },
     ranOutOfMemory() {
       const killed = killedForMemory();
       const justKilled = killed > killedBefore;
