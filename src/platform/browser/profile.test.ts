@@ -24,18 +24,22 @@ test.each([
   expect(places).toEqual(place ? { 'quillora.localhost_/.window/1': place } : {});
 });
 
-test('the profile of a browser that runs is left alone, that of one that crashed is taken again', async () => {
-  const userData = testFolder();
-  const socket = join(userData, 'socket');
-  mkdirSync(join(userData, 'browser'));
-  symlinkSync(socket, join(userData, 'browser/SingletonSocket'));
-  // After the computer was started anew, some other program has the number of the process.
-  symlinkSync(`computer-${process.pid}`, join(userData, 'browser/SingletonLock'));
-  expect((await openProfile(userData, 'linux')).folder).toBe(join(userData, 'browser'));
+// Windows has neither of these links.
+test.skipIf(process.platform === 'win32')(
+  'the profile of a browser that runs is left alone, that of one that crashed is taken again',
+  async () => {
+    const userData = testFolder();
+    const socket = join(userData, 'socket');
+    mkdirSync(join(userData, 'browser'));
+    symlinkSync(socket, join(userData, 'browser/SingletonSocket'));
+    // After the computer was started anew, some other program has the number of the process.
+    symlinkSync(`computer-${process.pid}`, join(userData, 'browser/SingletonLock'));
+    expect((await openProfile(userData, 'linux')).folder).toBe(join(userData, 'browser'));
 
-  const browser = createServer().listen(socket);
-  const { folder } = await openProfile(userData, 'linux');
-  browser.close();
-  rmSync(folder, { recursive: true });
-  expect(folder).not.toContain(userData);
-});
+    const browser = createServer().listen(socket);
+    const { folder } = await openProfile(userData, 'linux');
+    browser.close();
+    rmSync(folder, { recursive: true });
+    expect(folder).not.toContain(userData);
+  },
+);
