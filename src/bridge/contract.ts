@@ -6,7 +6,7 @@
  * not built yet is simply silent.
  */
 import type { ProtocolRow, TagEntry, Unreadable } from '../records/headers.ts';
-import type { DecodedFrame, FrameInfo, ImageRecord } from '../records/images.ts';
+import type { DecodableImage, DecodedFrame, FrameInfo, ImageRecord } from '../records/images.ts';
 import type { LinkKind, MonitorPacket, MonitorRequest, MonitorState } from '../records/monitors.ts';
 import type { PacsProgress, ReceivedBatch, ReceiveProgress } from '../records/network.ts';
 import type { NotesFile, NotesUpdate } from '../records/notes.ts';
@@ -183,6 +183,8 @@ export const contract = {
   readFile: request<[path: string], Uint8Array>('own', new Refusal('not an opened file')),
   /** For each file the records of its images without pixels: none in a file without a picture, null when it can't be read. */
   imageHeaders: request<[paths: string[]], (ImageRecord[] | null)[]>('own', new Refusal('not an opened file')),
+  /** What decoding finds out about the one image of a file; null when the file can't be read. */
+  imagePixels: request<[path: string, image: DecodableImage], Partial<DecodableImage> | Nothing>('own', null),
   dicomTags: request<[path: string], TagEntry[] | Unreadable | Nothing>('own', null),
   dicomProtocol: request<
     [path: string, series: { slices: number; bValues: number[] }],

@@ -219,6 +219,36 @@ export interface ImageRecord {
   clut?: string;
 }
 
+/** What the decoding of an image's pixels goes by, beside its file. */
+export const DECODED_BY = [
+  'frameIndex',
+  'frames',
+  'enhanced',
+  'transferSyntax',
+  'modality',
+  'rows',
+  'cols',
+  'samples',
+  'slope',
+  'intercept',
+  'padding',
+  'paddingLimit',
+  'windowFromFile',
+  'windowCenter',
+  'windowWidth',
+  'isAdc',
+  'isEadc',
+  'adcScaled',
+  'quantMap',
+  'subtractionDerivation',
+  'min',
+  'max',
+] as const satisfies (keyof ImageRecord)[];
+type Found = 'supported' | 'error' | 'photometric' | 'pixels' | 'rgb' | 'overlays';
+
+/** An image as its decoding sees it; it fills in what is missing and may correct the rest. */
+export type DecodableImage = Pick<ImageRecord, (typeof DECODED_BY)[number]> & Partial<Pick<ImageRecord, Found>>;
+
 export interface SeriesClock {
   date: string;
   /** As DICOM writes it, hhmmss.ffffff; empty when unknown. */

@@ -1,5 +1,5 @@
 /** Diffusion maps: which images are some, and their unit. Every ADC value in the program is in 10⁻⁶ mm²/s. */
-import type { ImageRecord } from '../../records/images.ts';
+import type { DecodableImage, ImageRecord } from '../../records/images.ts';
 
 /**
  * What a stored value is worth, by the top of the window that shows it: maps come in 10⁻⁶, 10⁻⁵, 10⁻³ and 1 mm²/s. No
@@ -58,7 +58,7 @@ export function adcUnits(series: { images: ImageRecord[] }): void {
   }
 }
 
-function scale(image: ImageRecord, change: (value: number) => number): void {
+function scale(image: DecodableImage, change: (value: number) => number): void {
   image.slope = change(image.slope);
   image.intercept = change(image.intercept);
   if (image.windowCenter !== undefined) image.windowCenter = change(image.windowCenter);
@@ -66,7 +66,7 @@ function scale(image: ImageRecord, change: (value: number) => number): void {
 }
 
 /** A map in the right unit may have a narrow window; its own values settle the question once they are known. */
-export function adcRecheck(image: ImageRecord): void {
+export function adcRecheck(image: DecodableImage): void {
   const { pixels, adcScaled: factor } = image;
   if (!pixels || !factor) return;
   const step = Math.max(1, Math.floor(pixels.length / SAMPLE));

@@ -1,6 +1,6 @@
 /** A thread for what would hold up the main process: codecs, and headers of any length. */
 import { readFile } from 'node:fs/promises';
-import type { FrameInfo, ImageRecord } from '../../records/images.ts';
+import type { DecodableImage, FrameInfo, ImageRecord } from '../../records/images.ts';
 import { serveTasks } from './serveTasks.ts';
 import type { SeriesFacts } from './tags/readProtocol.ts';
 import type { Tasks } from './workerPool.ts';
@@ -17,6 +17,10 @@ const tasks = {
     for (const file of files) found.push(await imageHeaders(file));
     return found;
   },
+  async imagePixels(file: string, image: DecodableImage) {
+    const { imagePixels } = await import('./imagePixels.ts');
+    return imagePixels(file, image);
+  },
   async listElements(file: string) {
     const { listElements } = await import('./tags/listElements.ts');
     return listElements(await readFile(file));
@@ -29,6 +33,6 @@ const tasks = {
 export type DicomTasks = typeof tasks;
 
 serveTasks(tasks, (value) => {
-  const pixels = (value as { pixels?: Uint8Array } | null)?.pixels;
-  return pixels ? [pixels.buffer as ArrayBuffer] : [];
+  const { pixels = undefined, rgb = pixels } = (value ?? {}) as Partial<Record<'pixels' | 'rgb', Uint8Array>>;
+  return rgb ? [rgb.buffer as ArrayBuffer] : [];
 });

@@ -1,22 +1,21 @@
 /** What pages ask of DICOM files that they can't or shouldn't read themselves. */
 import { availableParallelism } from 'node:os';
 import { join } from 'node:path';
-import type { FrameInfo } from '../../records/images.ts';
+import type { DecodableImage } from '../../records/images.ts';
 import type { Program } from '../../shell/main/program.ts';
 import { COMPRESSED } from '../file/syntaxes.ts';
 import type { DicomTasks } from './dicom.worker.ts';
+import { isFrameInfo } from './frames/frameInfo.ts';
 import type { SeriesFacts } from './tags/readProtocol.ts';
 import { openWorkerPool } from './workerPool.ts';
 
 const LONGEST_FRAME = 512_000_000;
-const LONGEST_SIDE = 16384;
-const DEPTHS: unknown[] = [8, 16, 32];
 /** Far above what the slowest codec takes on a slow computer: only damage takes longer. */
 const FRAME_LIMIT_MS = 30_000;
 const LIMIT_MS_PER_MEGASAMPLE = 2000;
 
 /** Reading a file from a slow disc included. */
-const HEADER_LIMIT_MS = 120_000;
+const READ_LIMIT_MS = 120_000;
 const MOST_B_VALUES = 40;
 
 export function answerDicomRequests({ bridge, files, platform }: Program): void {
@@ -33,26 +32,30 @@ export function answerDicomRequests({ bridge, files, platform }: Program): void 
     if (!COMPRESSED.has(syntax)) throw new Error(`Unsupported transfer syntax ${syntax}`);
     // A buffer of its own, since the one around it belongs to the connection.
     const frame = new Uint8Array(bytes);
-    const samples = info.rows * info.cols * info.samples;
-    return pool.run('decodeFrame', [syntax, frame, info], {
-      limitMs: FRAME_LIMIT_MS + (samples / 1e6) * LIMIT_MS_PER_MEGASAMPLE,
-      transfer: [frame.buffer],
-    });
+    return pool.run('decodeFrame', [syntax, frame, info], { limitMs: limitFor(info), transfer: [frame.buffer] });
   });
 
   bridge.handle('imageHeaders', async (_source, paths) => {
     if (!Array.isArray(paths) || !paths.every(files.has)) throw new Error('not an opened file');
-    return pool.run('imageHeaders', [paths], { limitMs: HEADER_LIMIT_MS });
+    return pool.run('imageHeaders', [paths], { limitMs: READ_LIMIT_MS });
+  });
+  bridge.handle('imagePixels', async (_source, path, image) => {
+    if (!files.has(path)) return null;
+    const asked = (image ?? {}) as DecodableImage;
+    return pool.run('imagePixels', [path, asked], { limitMs: READ_LIMIT_MS + limitFor(asked) });
   });
   bridge.handle('dicomTags', async (_source, path) => {
     if (!files.has(path)) return null;
-    return pool.run('listElements', [path], { limitMs: HEADER_LIMIT_MS }).catch(failure);
+    return pool.run('listElements', [path], { limitMs: READ_LIMIT_MS }).catch(failure);
   });
   bridge.handle('dicomProtocol', async (_source, path, series) => {
     if (!files.has(path)) return null;
-    return pool.run('readProtocol', [path, seriesFacts(series)], { limitMs: HEADER_LIMIT_MS }).catch(failure);
+    return pool.run('readProtocol', [path, seriesFacts(series)], { limitMs: READ_LIMIT_MS }).catch(failure);
   });
 }
+
+const limitFor = ({ rows, cols, samples }: Pick<DecodableImage, 'rows' | 'cols' | 'samples'>) =>
+  FRAME_LIMIT_MS + ((rows * cols * samples) / 1e6 || 0) * LIMIT_MS_PER_MEGASAMPLE;
 
 const failure = (error: Error) => ({ error: error.message });
 
@@ -60,10 +63,4 @@ function seriesFacts(series: unknown): SeriesFacts {
   const { slices, bValues } = (series ?? {}) as Record<string, unknown>;
   const numbers = Array.isArray(bValues) ? bValues.map(Number).filter(Number.isFinite) : [];
   return { slices: Number(slices) || 0, bValues: numbers.slice(0, MOST_B_VALUES) };
-}
-
-function isFrameInfo(info: unknown): info is FrameInfo {
-  const { rows, cols, bitsAllocated, samples } = (info ?? {}) as Record<string, unknown>;
-  const isSide = (side: unknown) => Number.isInteger(side) && (side as number) >= 1 && (side as number) <= LONGEST_SIDE;
-  return isSide(rows) && isSide(cols) && DEPTHS.includes(bitsAllocated) && (samples === 1 || samples === 3);
 }

@@ -1,6 +1,6 @@
 /** Cuts single frames out of a file's pixel data. */
 import dicomParser, { type DataSet, type Element } from 'dicom-parser';
-import type { DecodedFrame, FrameInfo, ImageRecord } from '../../records/images.ts';
+import type { DecodableImage, DecodedFrame, FrameInfo } from '../../records/images.ts';
 import { DOUBLE_PIXELS, FLOAT_PIXELS, PIXELS } from '../file/dataSet.ts';
 import { binary, bytesOf, integer, text } from '../file/fields.ts';
 import { BIG_ENDIAN, COMPRESSED } from '../file/syntaxes.ts';
@@ -31,7 +31,7 @@ export function pixelElement(ds: DataSet): Element | undefined {
   return ds.elements[PIXELS] ?? ds.elements[FLOAT_PIXELS] ?? ds.elements[DOUBLE_PIXELS];
 }
 
-export function pixelFormat(ds: DataSet, { transferSyntax: syntax, rows, cols }: ImageRecord): PixelFormat {
+export function pixelFormat(ds: DataSet, { transferSyntax: syntax, rows, cols }: DecodableImage): PixelFormat {
   const { tag, length = 0 } = pixelElement(ds) ?? {};
   const photometric = text(ds, 'x00280004');
   const float = tag === FLOAT_PIXELS || tag === DOUBLE_PIXELS;
@@ -52,7 +52,7 @@ export function pixelFormat(ds: DataSet, { transferSyntax: syntax, rows, cols }:
 /** The samples of an image's frame, decoded when they are compressed. Fails when the file doesn't hold them. */
 export async function frameBytes(
   ds: DataSet,
-  image: ImageRecord,
+  image: DecodableImage,
   format: PixelFormat,
   decodeFrame: DecodeFrame,
 ): Promise<Uint8Array> {

@@ -1,13 +1,13 @@
 import type { DataSet } from 'dicom-parser';
-import type { ImageRecord, OverlayPlane } from '../../records/images.ts';
+import type { DecodableImage, OverlayPlane } from '../../records/images.ts';
 import { binary, bytesOf, elementOf, integer } from '../file/fields.ts';
 
 /** 6000 to 601E. */
 const GROUPS = Array.from({ length: 16 }, (_, i) => `x60${(i * 2).toString(16).padStart(2, '0')}`);
 
 /** Keeps the planes that show anything. Frames of a longer file have none: its planes may belong to any of them. */
-export function readOverlays(ds: DataSet, image: ImageRecord): void {
-  if (image.siblings || image.frames > 1) return;
+export function readOverlays(ds: DataSet, image: DecodableImage): void {
+  if (image.enhanced || image.frames > 1) return;
   const planes = GROUPS.flatMap((group) => readPlane(ds, group) ?? []);
   if (planes.length) image.overlays = planes;
 }

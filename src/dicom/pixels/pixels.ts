@@ -1,6 +1,6 @@
 /** Fills the pixels of images from their file. */
 import type { DataSet } from 'dicom-parser';
-import type { ImageRecord } from '../../records/images.ts';
+import type { DecodableImage, ImageRecord } from '../../records/images.ts';
 import { openDataSet } from '../file/dataSet.ts';
 import { COMPRESSED, KEEPS_COLOURS } from '../file/syntaxes.ts';
 import { adcRecheck } from '../header/adc.ts';
@@ -31,7 +31,7 @@ export async function loadPixels(
 }
 
 /** `images` are frames of the one file that `ds` was read from. */
-export async function decodeInto(ds: DataSet, images: ImageRecord[], decodeFrame: DecodeFrame): Promise<void> {
+export async function decodeInto(ds: DataSet, images: DecodableImage[], decodeFrame: DecodeFrame): Promise<void> {
   for (const image of images) {
     if (image.pixels || image.rgb) continue;
     if (images.length === 1) readOverlays(ds, image);
@@ -47,12 +47,12 @@ export async function decodeInto(ds: DataSet, images: ImageRecord[], decodeFrame
   }
 }
 
-function markBroken(image: ImageRecord, error: unknown): void {
+function markBroken(image: DecodableImage, error: unknown): void {
   image.supported = false;
   image.error = error instanceof Error ? error.message : String(error);
 }
 
-function checkSize(frame: Uint8Array, { rows, cols, samples }: ImageRecord, format: PixelFormat): void {
+function checkSize(frame: Uint8Array, { rows, cols, samples }: DecodableImage, format: PixelFormat): void {
   const { bits, float } = format;
   const colour = samples === 3;
   const known = colour ? [8] : float ? [32, 64] : [8, 16, 32];
@@ -61,14 +61,14 @@ function checkSize(frame: Uint8Array, { rows, cols, samples }: ImageRecord, form
     throw new Error(`pixel data does not fit the header (${bits} bit)`);
 }
 
-function showColours(image: ImageRecord, frame: Uint8Array, format: PixelFormat): void {
+function showColours(image: DecodableImage, frame: Uint8Array, format: PixelFormat): void {
   const asStored = !format.compressed || KEEPS_COLOURS.has(COMPRESSED.get(image.transferSyntax));
   const ybr = asStored && format.photometric === 'YBR_FULL';
   image.rgb = colourPixels(frame, image.rows * image.cols, format, ybr);
   if (ybr || format.compressed || format.sharedColour) image.photometric = 'RGB';
 }
 
-function showValues(image: ImageRecord, frame: Uint8Array, ds: DataSet, format: PixelFormat): void {
+function showValues(image: DecodableImage, frame: Uint8Array, ds: DataSet, format: PixelFormat): void {
   Object.assign(image, measuredValues(frame, ds, image, format));
   if (!image.quantMap) adcRecheck(image);
   if (image.windowFromFile) return;

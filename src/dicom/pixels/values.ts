@@ -1,6 +1,6 @@
 /** Grey frames: from stored samples to measured values. */
 import type { DataSet } from 'dicom-parser';
-import type { ImageRecord } from '../../records/images.ts';
+import type { DecodableImage } from '../../records/images.ts';
 import { binary } from '../file/fields.ts';
 import type { PixelFormat } from './frames.ts';
 
@@ -10,7 +10,7 @@ export const OUTSIDE_HU = -2048;
 export const OUTSIDE_BELOW = -1500;
 
 type Samples = Uint8Array | Uint16Array | Uint32Array | Float32Array | Float64Array;
-type Values = Pick<ImageRecord, 'min' | 'max'> & { pixels: Int16Array | Float32Array };
+type Values = Pick<DecodableImage, 'min' | 'max'> & { pixels: Int16Array | Float32Array };
 
 /** How the stored values of one image become its measured ones. Comparing with NaN is never true: no such limit. */
 interface Transform {
@@ -36,7 +36,7 @@ interface Unpacking {
   down: number;
 }
 
-export function measuredValues(frame: Uint8Array, ds: DataSet, image: ImageRecord, format: PixelFormat): Values {
+export function measuredValues(frame: Uint8Array, ds: DataSet, image: DecodableImage, format: PixelFormat): Values {
   const samples = samplesOf(frame, image.rows * image.cols, format);
   const transform = transformOf(ds, image, format);
   const unpack = unpacking(ds, format);
@@ -71,7 +71,7 @@ function unpacking(ds: DataSet, { bits }: PixelFormat): Unpacking {
   return { up: 32 - lowBit - stored, down: 32 - stored };
 }
 
-function transformOf(ds: DataSet, image: ImageRecord, format: PixelFormat): Transform {
+function transformOf(ds: DataSet, image: DecodableImage, format: PixelFormat): Transform {
   const { quantMap, slope, intercept, padding, paddingLimit } = image;
   const ct = image.modality === 'CT';
   const hasGaps =

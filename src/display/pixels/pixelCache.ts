@@ -2,15 +2,15 @@
  * Which images hold their pixels. A window keeps the headers of all open images, and the pixels of those that are
  * shown, were shown lately or are needed by a computation.
  */
-import { loadPixels } from '../../dicom/pixels/pixels.ts';
 import { use } from '../../kit/registry.ts';
 import type { ImageRecord } from '../../records/images.ts';
 import type { SeriesRecord } from '../../records/series.ts';
 import { app } from '../app.ts';
 import { cachedPixelBytes } from './pixelBytes.ts';
+import { readPixels } from './readPixels.ts';
 
 /** Reads that run at once within one computation, so that few files lie in memory whole. */
-const BATCH = 4;
+const AT_ONCE = 4;
 /** Fewer missing images than this come too fast for a progress line. */
 const SHOW_PROGRESS_ABOVE = 60;
 const PROGRESS_EVERY = 20;
@@ -57,8 +57,11 @@ function startLoad(image: ImageRecord): Promise<ImageRecord> {
 }
 
 async function readGroup(image: ImageRecord, group: ImageRecord[]): Promise<ImageRecord> {
-  const bytes = await api.readFile(image.filePath).catch(() => null);
-  if (!bytes) {
+  const read = await readPixels(image).catch((error: Error) => {
+    for (const frame of group) if (!isLoaded(frame)) Object.assign(frame, { supported: false, error: error.message });
+    return group;
+  });
+  if (!read) {
     image.supported = false;
     // A network or a stick may come back: the next look at the image after this reads again.
     setTimeout(() => {
@@ -66,14 +69,7 @@ async function readGroup(image: ImageRecord, group: ImageRecord[]): Promise<Imag
     }, READ_AGAIN_MS);
     return image;
   }
-  let filled: ImageRecord[];
-  try {
-    filled = await loadPixels(image, bytes, api.decodeFrame);
-  } catch {
-    for (const frame of group) if (!isLoaded(frame)) frame.supported = false;
-    filled = group.filter(isLoaded);
-  }
-  for (const frame of filled) {
+  for (const frame of read.filter(isLoaded)) {
     if (frame.motion) use('Motion')?.loaded(frame);
     keep(frame);
   }
@@ -136,11 +132,15 @@ async function readAll(images: readonly ImageRecord[]): Promise<void> {
   const missing = images.filter((image) => image.supported && !isLoaded(image)).length;
   const progress = missing > SHOW_PROGRESS_ABOVE ? use('Progress') : undefined;
   const task = progress ? `read:${++readNo}` : '';
-  try {
-    for (let i = 0; i < images.length; i += BATCH) {
-      if (i % PROGRESS_EVERY === 0) progress?.set(task, 'Чтение снимков', i, images.length);
-      await Promise.all(images.slice(i, i + BATCH).map(ensurePixels));
+  let next = 0;
+  const readOn = async () => {
+    while (next < images.length) {
+      if (next % PROGRESS_EVERY === 0) progress?.set(task, 'Чтение снимков', next, images.length);
+      await ensurePixels(images[next++]);
     }
+  };
+  try {
+    await Promise.all(Array.from({ length: AT_ONCE }, readOn));
   } finally {
     progress?.drop(task);
   }

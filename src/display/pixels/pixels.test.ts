@@ -78,15 +78,15 @@ const fileImage = (filePath: string) => ({ filePath, supported: true }) as Image
 
 test('a file that cannot be read is asked for once and holds nobody up, and may be there again later', async () => {
   vi.useFakeTimers();
-  const readFile = vi.fn().mockRejectedValue(new Error('gone'));
-  vi.stubGlobal('api', { readFile });
+  const imagePixels = vi.fn().mockResolvedValue(null);
+  vi.stubGlobal('api', { imagePixels });
   const [image, neighbour] = [fileImage('/a'), fileImage('/b')];
   await Promise.all([ensurePixels(image), ensurePixels(image)]);
   await ensurePixels(image);
-  expect([readFile.mock.calls.length, image.supported, neighbour.supported]).toEqual([1, false, true]);
+  expect([imagePixels.mock.calls.length, image.supported, neighbour.supported]).toEqual([1, false, true]);
   vi.advanceTimersByTime(5000);
   await ensurePixels(image);
-  expect(readFile).toHaveBeenCalledTimes(2);
+  expect(imagePixels).toHaveBeenCalledTimes(2);
   vi.useRealTimers();
 });
 
@@ -96,7 +96,7 @@ test('the oldest pixels go first, pinned ones stay until their work ends', async
     pixelCache.lru.add(image);
     return image;
   });
-  vi.stubGlobal('api', { readFile: () => Promise.reject(new Error('not needed')) });
+  vi.stubGlobal('api', { imagePixels: () => Promise.reject(new Error('not needed')) });
   Object.assign(pixelCache, { bytes: 300, budget: 150 });
   const failed = withPinned([images[0]!, images[0]!], () => {
     evictPixels();

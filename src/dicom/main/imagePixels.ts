@@ -1,0 +1,27 @@
+/** Decodes the one image of a file for a page. */
+import { readFileSync } from 'node:fs';
+import type { DecodableImage } from '../../records/images.ts';
+import { openDataSet } from '../file/dataSet.ts';
+import type { DecodeFrame } from '../pixels/frames.ts';
+import { decodeInto } from '../pixels/pixels.ts';
+import { isFrameInfo } from './frames/frameInfo.ts';
+
+const decode: DecodeFrame = async (syntax, frame, info) => {
+  if (!isFrameInfo(info)) throw new Error('bad frame info');
+  const { decodeFrame } = await import('./frames/decodeFrame.ts');
+  return decodeFrame(syntax, frame, info);
+};
+
+/** What decoding changed in the image, a failure included; null when the file can't be read. */
+export async function imagePixels(file: string, image: DecodableImage): Promise<Partial<DecodableImage> | null> {
+  let bytes: Uint8Array;
+  try {
+    bytes = readFileSync(file);
+  } catch {
+    return null;
+  }
+  const before: Partial<DecodableImage> = { ...image };
+  await decodeInto(await openDataSet(bytes), [image], decode);
+  const isNew = ([key, value]: [string, unknown]) => value !== before[key as keyof DecodableImage];
+  return Object.fromEntries(Object.entries(image).filter(isNew));
+}
