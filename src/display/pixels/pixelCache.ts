@@ -10,7 +10,7 @@ import { cachedPixelBytes } from './pixelBytes.ts';
 import { readPixels } from './readPixels.ts';
 
 /** Reads that run at once within one computation, so that few files lie in memory whole. */
-const AT_ONCE = 4;
+const AT_ONCE = 8;
 /** Fewer missing images than this come too fast for a progress line. */
 const SHOW_PROGRESS_ABOVE = 60;
 const PROGRESS_EVERY = 20;
