@@ -92,10 +92,8 @@ export async function buildProgram() {
     cpSync(file, join(root, 'dist/main', basename(file)));
   for (const file of filesBelow('src/pages'))
     if (file.endsWith('.html')) cpSync(join(root, file), join(root, 'dist/pages', file.slice('src/pages/'.length)));
-  for (const folder of ['help', 'legal'])
-    cpSync(join(root, 'src', folder), join(root, 'dist/pages', folder), { recursive: true });
   writeIcons(join(root, 'src/kit/look'), join(root, 'dist/pages/icons'));
-  await writeWordForm(join(root, 'src/legal/act.html'), join(root, 'dist/pages/legal/files/act.docx'));
+  await writeWordForm(join(root, 'src/pages/legal/act.html'), join(root, 'dist/pages/legal/files/act.docx'));
   cpSync(join(root, 'src/shell/main/output/whatsnew.json'), join(root, 'dist/main/whatsnew.json'));
   cpSync(join(root, 'icons/quillora.png'), join(root, 'dist/pages/quillora.png'));
 

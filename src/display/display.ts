@@ -17,6 +17,12 @@ import { drawSelectionFrame } from './frame/selectionFrame.ts';
 import { onVolumeBuilt } from './pixels/pixelCache.ts';
 import { drawAll, refreshUi } from './redraw.ts';
 
+declare module '../kit/registry.ts' {
+  interface PageModules {
+    onVolumeBuilt: typeof onVolumeBuilt;
+  }
+}
+
 const AIDS = ['osr_aid_scale', 'osr_aid_marks', 'osr_aid_loc', 'osr_aid_grid', 'osr_aid_vert'] as const;
 
 function followPreferences(): void {

@@ -16,7 +16,7 @@ interface MouseScheme {
   both?: ToolId;
 }
 
-export const MOUSE_SCHEMES: Record<SchemeId, MouseScheme> = {
+const MOUSE_SCHEMES: Record<SchemeId, MouseScheme> = {
   wl: { left: 'wl', right: 'zoom' },
   scroll: { left: 'scroll', right: 'zoom', middle: 'wl' },
   right: { left: 'scroll', right: 'wl', both: 'zoom' },

@@ -17,7 +17,7 @@ export function ptName(name: string): string {
 }
 
 export function studyHeading(study: Pick<StudyRecord, 'patientName' | 'date'>): { name: string; date: string } {
-  const name = ptName(study.patientName).replace(/\^+/g, ' ').trim() || T('Без имени');
+  const name = ptName(study.patientName) || T('Без имени');
   if (study.date) return { name, date: fmtDate(study.date) };
   const [, before = '', day, month, year] = DATE_IN_NAME.exec(name) ?? [];
   const date = new Date(Date.UTC(Number(year), Number(month) - 1, Number(day)));

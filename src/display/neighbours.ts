@@ -1,23 +1,13 @@
 /**
- * What the image windows ask of modules above them. Such a module moves its lines from here into its own file when it
- * is built; until then, and in windows without it, these calls do nothing.
+ * What the image windows ask of programs that are not built yet. Such a program moves its lines from here into its own
+ * file when it is built; until then, and in windows without it, these calls do nothing.
  */
-import type { ImageRecord } from '../records/images.ts';
-import type { ImagePoint, Vector } from '../records/points.ts';
-import type { PlanRange, SeriesRecord } from '../records/series.ts';
-import type { Viewport } from './viewport.ts';
 
-/** What a window's header switches between: series, or stretches of the window's own series. */
-export interface HeaderSeriesGroup {
-  kind: 'phase' | 'b' | 'echo' | 'part' | 'block' | 'contrast' | 'result';
-  members: (SeriesRecord | PlanRange)[];
-  /** The joined scroll of all blocks. */
-  combined?: SeriesRecord;
-  /** The stretch that holds the shown slice. */
-  current?: SeriesRecord | PlanRange;
-  /** Set where a tool switches its members itself. */
-  select?(member: SeriesRecord | PlanRange): void;
-}
+import type { ImageRecord } from '../records/images.ts';
+import type { Vector } from '../records/points.ts';
+import type { SeriesRecord } from '../records/series.ts';
+import type { Viewport } from './viewport.ts';
+import type { HeaderSeriesGroup } from './window/header.ts';
 
 /** The plane of a turned window: three directions of length 1. */
 export interface TurnedPlane {
@@ -66,16 +56,6 @@ export interface PerfusionModule {
 
 declare module '../kit/registry.ts' {
   interface PageModules {
-    // The grid of windows.
-    closeViewport(viewport: Viewport): void;
-    /** 0 makes a thin slice again. */
-    sideSlab(viewport: Viewport, mm: number): Promise<void>;
-
-    // Toolbar, selection, cine.
-    updateXrayPresets(image: ImageRecord | null): void;
-    cineStop(): void;
-    Cine: { vp: Viewport | null; phases: boolean };
-
     /** The pair of windows on two monitors. */
     MonitorLink: {
       /** The view that the other window sent is being taken over. */
@@ -94,15 +74,21 @@ declare module '../kit/registry.ts' {
     cprFollowDepth(viewport: Viewport): void;
     cprLevelMoved(viewport: Viewport): void;
     Cpr: CurvedReformat;
-
-    // Measuring.
-    /** Moves the other windows to a point of this window's image. */
-    crossAt(viewport: Viewport, point: ImagePoint): void;
-    Charts: { refresh(): void };
-    /** Drops an unfinished measurement that cannot go on. */
-    dropDraft(viewport: Viewport, otherSeries: boolean): void;
+    View3d: {
+      open: boolean;
+      close(): void;
+      syncDockSize(): void;
+      /** It fills the window's image area. */
+      readonly open3d: boolean;
+      setLeft(mode: 'turn' | 'win' | 'pan' | 'zoom'): void;
+      /** What the left and the right mouse button do in it. */
+      mouseNames(): [left: string, right: string];
+    };
 
     // Analysis programs.
+    Charts: { refresh(): void };
+    exitMirror(): void;
+    toolHome(): void;
     Fusion: FusionModule;
     Angio: AngiographyModule;
     Motion: { loaded(image: ImageRecord): void };
@@ -113,5 +99,8 @@ declare module '../kit/registry.ts' {
       headerGroup(viewport: Viewport): HeaderSeriesGroup | null;
     };
     syncLiverPair(viewport: Viewport): void;
+
+    /** A window is chosen for a picture of it. */
+    setSnapshotPick(on: boolean): void;
   }
 }

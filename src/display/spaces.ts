@@ -1,7 +1,7 @@
 /** Which images share one coordinate system of the patient, and which slice of a stack fits an image. */
-import { hasPatientPlane, normalOf } from '../geometry/imagePlane.ts';
+import { centreOf, normalOf } from '../geometry/imagePlane.ts';
 import { planeOf } from '../geometry/planes.ts';
-import { add, along, cross, dot, length } from '../geometry/vectors.ts';
+import { add, cross, dot, length } from '../geometry/vectors.ts';
 import type { ImageRecord } from '../records/images.ts';
 import type { PatientPoint, Vector } from '../records/points.ts';
 import type { SliceStack } from '../records/volumes.ts';
@@ -46,14 +46,6 @@ export function matchingSlicePlanes(n: Vector | undefined, m: Vector | undefined
   if (!patientSpace) return planeOf(n) === planeOf(m);
   const size = length(n) * length(m);
   return size > 0 && length(cross(n, m)) < PARALLEL * size;
-}
-
-/** The middle of an image, as far as its size is known. */
-export function centreOf(image: ImageRecord & { position: PatientPoint }): PatientPoint {
-  if (!hasPatientPlane(image) || !(image.cols > 0 && image.rows > 0)) return image.position;
-  const x = ((image.cols - 1) / 2) * image.colSpacing;
-  const y = ((image.rows - 1) / 2) * image.rowSpacing;
-  return along(image.position, image.rowDir, x, image.colDir, y);
 }
 
 const hasPlace = (image: ImageRecord | null | undefined): image is ImageRecord & { position: PatientPoint } =>

@@ -42,6 +42,14 @@ export function dropOnto(image: PlacedImage, point: PatientPoint): { point: Imag
   return { point: [x, y], away: dot(from, normalOf(image)!) };
 }
 
+/** The middle of an image, as far as its size is known. */
+export function centreOf(image: ImageRecord & { position: PatientPoint }): PatientPoint {
+  if (!hasPatientPlane(image) || !(image.cols > 0 && image.rows > 0)) return image.position;
+  const x = ((image.cols - 1) / 2) * image.colSpacing;
+  const y = ((image.rows - 1) / 2) * image.rowSpacing;
+  return along(image.position, image.rowDir, x, image.colDir, y);
+}
+
 /**
  * Carries the points of measurements between slices. Without the half pixel of `worldAt`: lengths don't need it, and
  * stored measurements were made this way.

@@ -13,8 +13,8 @@ import { COLOR, isClosed, PALETTE } from '../measure/tools.ts';
 import type { DrawnMeasurement, Measurement } from '../records/measurements.ts';
 import { updateDerived } from './derived.ts';
 import type { Draft } from './draft.ts';
-import { imagesUnder } from './heldImages.ts';
-import { oblKey } from './keys.ts';
+import { imagesUnder } from './lists/heldImages.ts';
+import { oblKey } from './lists/keys.ts';
 import { nextSize, volumeSets, volumeText } from './volumes.ts';
 
 declare module '../display/viewport.ts' {
@@ -34,7 +34,7 @@ declare module '../kit/registry.ts' {
 }
 
 /** These tools stay on their button, since several marks are made with them in a row. */
-export const TOOL_STAYS: ReadonlySet<string> = new Set('diam tttg rvlv ctr vert mirror cpr draw'.split(' '));
+const TOOL_STAYS: ReadonlySet<string> = new Set('diam tttg rvlv ctr vert mirror cpr draw'.split(' '));
 const WITHOUT_COLOUR = new Set(['diam', 'text']);
 const AXIS_COLOUR = '#f2f2f2';
 

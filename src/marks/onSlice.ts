@@ -14,7 +14,7 @@ export function chordSlices({ pts, sl }: Pick<Mark, 'pts' | 'sl'>, shown: number
   return pts.map((_, i) => sl?.[i - (i % 2)] ?? shown);
 }
 
-export function rvlvPlace({ index }: Pick<Frame, 'index'>, mark: Mark): Mark {
+function rvlvPlace({ index }: Pick<Frame, 'index'>, mark: Mark): Mark {
   const sl = chordSlices(mark, index);
   return { ...mark, sl, away: sl.map((slice) => slice !== index), labelOwner: mark };
 }

@@ -5,7 +5,7 @@ import { drawAll } from '../display/redraw.ts';
 import { use } from '../kit/registry.ts';
 import { showStatus } from '../kit/status/status.ts';
 import type { Measurement } from '../records/measurements.ts';
-import { savedMeasure } from './earlierLists.ts';
+import { savedMeasure } from './lists/earlierLists.ts';
 
 /** Removes measurements from whatever lists they lie in; a view stands for its stored measurement. */
 export function removeMeasureObjects(measurements: Iterable<Measurement>): number {

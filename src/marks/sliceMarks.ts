@@ -3,7 +3,7 @@ import type { Viewport } from '../display/viewport.ts';
 import { use } from '../kit/registry.ts';
 import type { Mark } from '../measure/mark.ts';
 import type { KeyImage } from '../records/notes.ts';
-import { oblKey, onPlane } from './keys.ts';
+import { oblKey, onPlane } from './lists/keys.ts';
 
 /** The slices with measurements and key images; a slice with both is marked as a key image. */
 export function markedSlices(viewport: Viewport): SliceMark[] {

@@ -14,8 +14,8 @@ import type { MeasurementKey, SizeLine } from '../records/measurements.ts';
 import type { SeriesRecord } from '../records/series.ts';
 import type { Orientation } from '../records/volumes.ts';
 import { tellVolume } from './commit.ts';
-import { legacyNativeMeasureView } from './earlierLists.ts';
-import { studyMeasureLists } from './lists.ts';
+import { legacyNativeMeasureView } from './lists/earlierLists.ts';
+import { studyMeasureLists } from './lists/lists.ts';
 import { removeMeasureObjects } from './remove.ts';
 import { volumeSets, volumeText } from './volumes.ts';
 

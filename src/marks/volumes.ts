@@ -7,7 +7,7 @@ import type { ImageRecord } from '../records/images.ts';
 import type { SizeLine } from '../records/measurements.ts';
 import type { Vector } from '../records/points.ts';
 import type { StudyRecord } from '../records/series.ts';
-import { studyMeasureLists } from './lists.ts';
+import { studyMeasureLists } from './lists/lists.ts';
 import { isPlaced } from './slicePlanes.ts';
 
 /** The number of a volume and its lines, first size first. It is kept in its lines alone. */
@@ -45,7 +45,7 @@ export function measuredSize(image: ImageRecord, { pts: [a, b] }: Pick<SizeLine,
   return { mm, dir: size ? (to.map((value, axis) => (value - from[axis]!) / size) as Vector) : undefined };
 }
 
-export function volumeWarning(lines: readonly SizeLine[]): string {
+function volumeWarning(lines: readonly SizeLine[]): string {
   const dirs = lines.flatMap(({ dir }) => (dir ? [dir] : []));
   if (lines.length < 2 || dirs.length < lines.length) return '';
   const [a, b, c] = dirs;

@@ -41,7 +41,7 @@ const TEXTS: Record<string, ValueOf> = {
   pencil: regionText,
 };
 
-export function pathLength(image: Spaced, pts: readonly ImagePoint[]): number {
+function pathLength(image: Spaced, pts: readonly ImagePoint[]): number {
   return pts.reduce((sum, point, i) => sum + (i ? mmDist(image, pts[i - 1]!, point) : 0), 0);
 }
 
@@ -93,7 +93,7 @@ function ventricleText(image: ImageRecord, { pts: [a, b, c, d] }: Mark): string 
 /**
  * The heart's borders may be marked at different heights, so its width is taken along the line across the thorax.
  */
-export function cardiothoracicRatio(image: Spaced, [a, b, c, d]: readonly ImagePoint[]): number | null {
+function cardiothoracicRatio(image: Spaced, [a, b, c, d]: readonly ImagePoint[]): number | null {
   if (!a || !b || !c || !d) return null;
   const [heart, thorax] = [mmStep(image, a, b), mmStep(image, c, d)];
   const across = Math.abs(heart[0] * thorax[0] + heart[1] * thorax[1]);
@@ -117,7 +117,7 @@ function pointText(image: ImageRecord, { pts: [point] }: Mark): string {
 const CURVE_STEPS = 24;
 
 /** Along the smooth curve through the points, which is the one that a curved reformat follows. */
-export function smoothLen(image: Spaced, pts: readonly ImagePoint[]): number {
+function smoothLen(image: Spaced, pts: readonly ImagePoint[]): number {
   if (pts.length < 2) return 0;
   const at = (i: number) => pts[Math.min(pts.length - 1, Math.max(0, i))]!;
   const samples: ImagePoint[] = [pts[0]!];

@@ -177,7 +177,7 @@ const ROWS = [
 export type RoiToolId = (typeof ROWS)[number]['id'];
 export type RoiTool = Omit<ToolRow, 'id'> & { id: RoiToolId };
 
-export const ROI_TOOLS: readonly RoiTool[] = ROWS;
+const ROI_TOOLS: readonly RoiTool[] = ROWS;
 
 /** Nothing for other tools, such as brightness or zoom, and for marks that no tool makes. */
 export const BY_ID: ReadonlyMap<string, RoiTool> = new Map(ROI_TOOLS.map((tool) => [tool.id, tool]));

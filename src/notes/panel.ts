@@ -45,7 +45,7 @@ function build(): void {
 }
 
 function headingOf({ patientName, date, desc }: StudyRecord): string {
-  const name = ptName(patientName).replace(/\^+/g, ' ').trim() || T('Без имени');
+  const name = ptName(patientName) || T('Без имени');
   return [name, fmtDate(date) || T('без даты'), desc].filter(Boolean).join(' · ');
 }
 

@@ -1,5 +1,5 @@
 /** Key images point at slices, which are counted anew when more images of the study are opened. */
-import { findImages } from '../marks/heldImages.ts';
+import { findImages } from '../marks/lists/heldImages.ts';
 import type { KeyImage } from '../records/notes.ts';
 import type { StudyRecord } from '../records/series.ts';
 

@@ -2,8 +2,8 @@
 
 import { seriesOfMeasureKey } from '../dicom/recognising/savedSeries.ts';
 import { app } from '../display/app.ts';
-import { savedMeasure } from '../marks/earlierLists.ts';
-import { placeMeasures } from '../marks/heldImages.ts';
+import { savedMeasure } from '../marks/lists/earlierLists.ts';
+import { placeMeasures } from '../marks/lists/heldImages.ts';
 import { UNKNOWN_UID } from '../records/images.ts';
 import type { Measurement, MeasurementKey } from '../records/measurements.ts';
 import type { KeyImage, NotesFile } from '../records/notes.ts';

@@ -2,17 +2,9 @@
 import { app } from '../display/app.ts';
 import type { Viewport } from '../display/viewport.ts';
 import { contextMenu } from '../kit/menu/contextMenu.ts';
-import { isItem, type MenuEntry, type MenuItem } from '../kit/menu/menuItems.ts';
+import { isItem, type MenuEntry } from '../kit/menu/menuItems.ts';
 import { use } from '../kit/registry.ts';
 import type { Measurement } from '../records/measurements.ts';
-import type { WindowPoint } from '../records/points.ts';
-
-declare module '../kit/registry.ts' {
-  interface PageModules {
-    viewportMenu(viewport: Viewport, hit: Measurement | null, point: WindowPoint): MenuEntry[];
-    onViewportMenu(viewport: Viewport, id: MenuItem['id'], hit: Measurement | null): void;
-  }
-}
 
 const MIRRORING = ['Зеркальная ROI', 'Отразить ROI зеркально'];
 

@@ -1,6 +1,6 @@
 /**
- * What the mouse asks of modules that may not be loaded. Such a module moves its lines from here into its own file when
- * it is built.
+ * What the mouse asks of programs that are not built yet. Such a program moves its lines from here into its own file
+ * when it is built.
  */
 import type { OrthoHandle } from '../display/frame/orthoLines.ts';
 import type { Viewport } from '../display/viewport.ts';

@@ -16,6 +16,13 @@ import { effectiveButton, endPress, follow, type Press, pressAt, RIGHT } from '.
 import { dropDraft } from './tools/pointByPoint.ts';
 import { bindWheel } from './wheel.ts';
 
+declare module '../kit/registry.ts' {
+  interface PageModules {
+    dropDraft: typeof dropDraft;
+    crossAt: typeof crossAt;
+  }
+}
+
 /** The last two presses, and whether each had its whole effect at once. */
 let presses: { pressed: Press; done: boolean }[] = [];
 

@@ -4,7 +4,7 @@
  */
 
 /** Pixels of wheel distance for one slice; 0 takes every event for a slice. No more than a click of a wheel gives. */
-export const SPEEDS: Readonly<Record<string, number>> = { fast: 0, normal: 12, slow: 24, slowest: 40 };
+const SPEEDS: Readonly<Record<string, number>> = { fast: 0, normal: 12, slow: 24, slowest: 40 };
 
 /** After a longer rest the finger begins anew. */
 const PAUSE_MS = 500;

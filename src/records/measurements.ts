@@ -192,5 +192,4 @@ export type Measurement =
 /** Everything that lies on slices. */
 export type DrawnMeasurement = Exclude<Measurement, VertebraLabel>;
 
-export type MeasurementType = Measurement['type'];
 export type MeasurementLists = Record<MeasurementKey, Measurement[]>;

@@ -1,5 +1,3 @@
-import type { Rectangle } from '../platform/types.ts';
-
 export const PROGRAM_MODES = [
   'ortho',
   'perf',
@@ -27,7 +25,7 @@ export interface ViewerOpenOptions {
   /** Open in a window of its own, placed by the desktop. */
   newWindow?: boolean;
   /** The screen rectangle (the clicked row) out of which the window grows. */
-  from?: Rectangle;
+  from?: Record<'x' | 'y' | 'width' | 'height', number>;
   /** Study to show beside the focused one. */
   compare?: string;
   /** The window becomes this program's workstation. */

@@ -34,7 +34,7 @@ export interface StudyIndexEntry {
   authority?: string;
   transfer?: PacsTransfer;
   summary?: NotesSummary;
-  /** Some of the listed files were missing when last asked for. */
+  /** Some of the listed files were missing when last asked for, or could not be copied into the study's folder. */
   partialFiles?: boolean;
 }
 

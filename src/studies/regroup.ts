@@ -8,7 +8,7 @@ import { studiesOf, studyOf } from '../display/openStudies.ts';
 import type { Viewport } from '../display/viewport.ts';
 import { nativeStack } from '../display/window/nativeStack.ts';
 import { use } from '../kit/registry.ts';
-import { holdMeasures, placeMeasures } from '../marks/heldImages.ts';
+import { holdMeasures, placeMeasures } from '../marks/lists/heldImages.ts';
 import { dropDraft } from '../pointing/tools/pointByPoint.ts';
 import type { ImageRecord } from '../records/images.ts';
 import type { PatientRecord, SeriesRecord } from '../records/series.ts';

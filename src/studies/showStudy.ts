@@ -13,13 +13,6 @@ import { applyDocLayout } from './layouts/applyDocLayout.ts';
 import { docLayouts, layoutFits, READY_LAYOUTS } from './layouts/docLayouts.ts';
 import { leaveModes } from './leaveModes.ts';
 
-declare module '../kit/registry.ts' {
-  interface PageModules {
-    /** Shows a newcomer what the mouse does. */
-    mouseCard(): void;
-  }
-}
-
 interface Shown {
   series: SeriesRecord;
   /** The middle slice when not given. */

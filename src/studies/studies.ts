@@ -1,6 +1,5 @@
 /** Starts the set of open studies and what shows them. */
 
-import { startSavedSeries } from '../dicom/recognising/savedSeries.ts';
 import { mammoViews } from '../dicom/recognising/standardViews.ts';
 import { app } from '../display/app.ts';
 import { studyOf } from '../display/openStudies.ts';
@@ -15,9 +14,14 @@ import { openMammoLayout } from './showStudy.ts';
 import { stepPatient, stepSeries } from './stepping.ts';
 import { startSwitcher } from './switcher/startSwitcher.ts';
 
+declare module '../kit/registry.ts' {
+  interface PageModules {
+    hangBar: typeof hangBar;
+  }
+}
+
 export function startStudies(): void {
   provide('hangBar', hangBar);
-  startSavedSeries();
   startCompare();
   startSwitcher();
   startColumn();

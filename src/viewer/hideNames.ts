@@ -10,6 +10,12 @@ import { showStatus } from '../kit/status/status.ts';
 import { renderSeriesList } from '../studies/column/column.ts';
 import { reportOpen } from './reportOpen.ts';
 
+declare module '../kit/registry.ts' {
+  interface PageModules {
+    eyeBtn: typeof eyeBtn;
+  }
+}
+
 const EYE = '<path d="M2 12s3.5-6.5 10-6.5S22 12 22 12s-3.5 6.5-10 6.5S2 12 2 12Z"/><circle cx="12" cy="12" r="3"/>';
 const STRUCK = '<path d="m4 4 16 16"/>';
 

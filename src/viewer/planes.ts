@@ -7,7 +7,7 @@ import { showStatus } from '../kit/status/status.ts';
 import type { Orientation } from '../records/volumes.ts';
 import { volumeGeometry } from '../volumes/volumeGeometry.ts';
 
-export async function setOrientation(plane: Orientation): Promise<void> {
+async function setOrientation(plane: Orientation): Promise<void> {
   const { active } = app;
   if (!active?.series) return;
   const formsVolume = volumeGeometry(active.series) !== null;

@@ -5,6 +5,12 @@ import { onRefreshUi } from '../display/redraw.ts';
 import { recorded } from '../i18n/language.ts';
 import { provide } from '../kit/registry.ts';
 
+declare module '../kit/registry.ts' {
+  interface PageModules {
+    reportOpen: typeof reportOpen;
+  }
+}
+
 let reported = '';
 let named = '';
 

@@ -28,7 +28,7 @@ declare module '../kit/registry.ts' {
 }
 
 /** The window that the doctor works in: under the mouse, else the one last touched, else the active one. */
-export function workVp(): Viewport | null {
+function workVp(): Viewport | null {
   const under = app.viewports.find((viewport) => viewport.mouseIn && viewport.series);
   const touched = app.touched?.series && app.viewports.includes(app.touched) ? app.touched : null;
   return under ?? touched ?? app.active;

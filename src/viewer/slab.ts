@@ -10,13 +10,19 @@ import { showStatus } from '../kit/status/status.ts';
 import type { SlabMode, SlabSetting } from '../records/volumes.ts';
 import { volumeGeometry } from '../volumes/volumeGeometry.ts';
 
+declare module '../kit/registry.ts' {
+  interface PageModules {
+    sideSlab: typeof sideSlab;
+  }
+}
+
 const USUAL_MM = 20;
 /** The slider's end stands for the whole volume. */
 const SLIDER_END = 150;
 
 const formsVolume = ({ series }: Viewport) => !!series && !!volumeGeometry(series);
 
-export async function setSlab(mode: SlabSetting['mode'], mm: number, viewport = app.active): Promise<void> {
+async function setSlab(mode: SlabSetting['mode'], mm: number, viewport = app.active): Promise<void> {
   if (!viewport?.series) return;
   const done = await viewport.setSlab(mode, mm);
   if (done) refreshUi();

@@ -7,13 +7,6 @@ import type { SliceShift, Volume } from '../records/volumes.ts';
 import { sampleMeasured } from './sampleMeasured.ts';
 import { volumeGeometry } from './volumeGeometry.ts';
 
-declare module '../kit/registry.ts' {
-  interface PageModules {
-    /** Lets the slices read their pixels from the volume instead of keeping a second copy. */
-    onVolumeBuilt(slices: readonly ImageRecord[], data: Volume['data'], sliceValues: number): void;
-  }
-}
-
 /** Every slice must have its pixels. Null when the series makes no volume. */
 export function buildVolume(series: SeriesRecord): Volume | null {
   const geometry = volumeGeometry(series);

@@ -1,13 +1,15 @@
-import { type ChildProcess, spawn } from 'node:child_process';
-import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { spawn } from 'node:child_process';
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { openPlatform } from '../../src/platform/browser/openPlatform.ts';
 import type { WindowRole } from '../../src/platform/types.ts';
 import type { ControlStatus } from '../../src/records/program.ts';
+import type { StudyIndexEntry } from '../../src/records/studies.ts';
 import { createProgram } from '../../src/shell/main/createProgram.ts';
 import { startUp } from '../../src/shell/main/startUp.ts';
 import { testFolder } from '../programRig.ts';
+import { writeStudy } from '../studies/study.ts';
 
 const main = join(import.meta.dirname, '../../dist/main/main.js');
 
@@ -62,23 +64,26 @@ test('from the first start to the end: language, entry, switch-off, return and a
   await vi.waitFor(() => expect(exit).toHaveBeenCalledWith(0), 15_000);
 });
 
-test('a second start hands over to the running program, which ends cleanly when asked to', async () => {
+test('studies that are opened by several starts at once all open in one program, which ends cleanly', async () => {
   const home = testFolder();
   const userData = join(home, 'settings/Quillora');
   mkdirSync(userData, { recursive: true });
   writeFileSync(join(userData, 'lang'), 'en');
-  const start = () => {
-    const env = { ...process.env, HOME: home, XDG_CONFIG_HOME: join(home, 'settings'), OSTV_HEADLESS: '1' };
-    return spawn(process.execPath, [main], { env, stdio: 'inherit' });
-  };
-  const ended = (child: ChildProcess) => new Promise((resolve) => child.on('exit', resolve));
+  const uids = ['1.2', '1.3', '1.4'];
+  for (const uid of uids) await writeStudy(join(home, uid), { uid, series: [{}] });
+  const env = { ...process.env, HOME: home, XDG_CONFIG_HOME: join(home, 'settings'), OSTV_HEADLESS: '1' };
+  const starts = uids.map((uid) => spawn(process.execPath, [main, join(home, uid)], { env, stdio: 'inherit' }));
+  onTestFinished(() => {
+    for (const start of starts) start.kill('SIGKILL');
+  });
+  const running = () => starts.filter(({ exitCode }) => exitCode === null);
 
-  const first = start();
-  onTestFinished(() => void first.kill('SIGKILL'));
-  const firstEnded = ended(first);
-  await vi.waitFor(() => expect(existsSync(join(userData, 'browser/Default'))).toBe(true), 15_000);
-  expect(await ended(start())).toBe(0);
-  expect(first.exitCode).toBeNull();
-  first.kill('SIGTERM');
-  expect(await firstEnded).toBe(0);
+  const index = () =>
+    JSON.parse(readFileSync(join(userData, 'database.json'), 'utf8')) as { studies: StudyIndexEntry[] };
+  const opened = () => index().studies.flatMap(({ studyUid, opened }) => (opened ? studyUid : []));
+  await vi.waitFor(() => expect(opened().toSorted()).toEqual(uids), 20_000);
+  const [program, ...others] = running();
+  expect(others).toEqual([]);
+  program!.kill('SIGTERM');
+  await vi.waitFor(() => expect(starts.map(({ exitCode }) => exitCode)).toEqual([0, 0, 0]), 15_000);
 });

@@ -28,6 +28,18 @@ test('a series can be read while the others are still being opened', { timeout: 
   ).toEqual([['A'], '1x1', 'A', 20, 3, 90]);
 });
 
+test('a study whose files can no longer be read is not taken for complete', { timeout: 60_000 }, async () => {
+  const run = await openViewer({ series });
+  expect(
+    await run(`
+      const paths = app.images.map(({ filePath }) => filePath);
+      clearStudy('');
+      await loadPaths([...paths.slice(0, 10), '/gone/1.dcm', '/gone/2.dcm']);
+      return document.getElementById('status').textContent;
+    `),
+  ).toBe('10 изобр., 2 не удалось прочитать');
+});
+
 test('a study that is closed while it is being opened stays closed', { timeout: 60_000 }, async () => {
   const run = await openViewer({ series });
   expect(

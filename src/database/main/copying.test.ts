@@ -86,6 +86,30 @@ test('a file that can not be written is counted, and the others are copied', asy
   expect(await api.db.importDrop([join(root, 'disc')])).toEqual({ ...NONE, copied: 1, failed: 1, studies: ['1.3'] });
 });
 
+test('a study that lacks an image is not shown as complete until the image is copied', async () => {
+  const { api, root, base, program } = await openDatabaseRig();
+  const disc = join(root, 'disc');
+  for (const uid of ['1.2', '1.3', '1.4']) await writeStudy(join(disc, uid), { uid, series: [{ rows: 4, slices: 3 }] });
+  const incomplete = async () =>
+    (await api.db.list()).flatMap(({ studyUid, partialFiles }) => (partialFiles ? studyUid : [])).toSorted();
+
+  // No image can take the place of a folder, and one is gone with its stick by the time it would be read.
+  const obstacle = join(base, '1.2/1.2.1/.1.2.1.2.dcm');
+  mkdirSync(obstacle, { recursive: true });
+  const { walk } = program.intake;
+  program.intake.walk = async (folder) => [
+    ...(await walk(folder)),
+    ...(folder === disc ? [join(disc, '1.3/1/gone')] : []),
+  ];
+  expect(await api.db.importDrop([disc])).toMatchObject({ copied: 8, failed: 2, notDicom: 0 });
+  expect(await incomplete()).toEqual(['1.2', '1.3']);
+
+  rmSync(obstacle, { recursive: true });
+  program.intake.walk = walk;
+  expect(await api.db.importDrop([disc])).toMatchObject({ copied: 1, failed: 0 });
+  expect(await incomplete()).toEqual([]);
+});
+
 test('copies archives from fresh folders, one choice after another, and goes on after a bad one', async () => {
   const { api, root, platform } = await openDatabaseRig();
   const { files } = await writeStudy(join(root, 'disc'), { uid: '1.2', series: [{ rows: 4, slices: 12 }] });

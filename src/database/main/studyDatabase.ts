@@ -26,6 +26,10 @@ export function createStudyDatabase(program: Program): StudyDatabase {
     derivedFolder: folders.derivedFolder,
     addDerived: folders.addDerived,
     setTransfer: index.setTransfer,
+    setIncomplete(studyUid, incomplete) {
+      if (Boolean(index.get(studyUid)?.partialFiles) !== incomplete)
+        index.change(studyUid, { partialFiles: incomplete });
+    },
     async setSummary(studyUid, summary) {
       await index.read;
       const entry = index.get(studyUid);

@@ -133,9 +133,3 @@ export const PatientSearch = {
   label,
   unavailable: 'Недостаточно данных для поиска. Проверьте ID пациента, имя и дату рождения.',
 };
-
-declare module '../../kit/registry.ts' {
-  interface PageModules {
-    PatientSearch: typeof PatientSearch;
-  }
-}

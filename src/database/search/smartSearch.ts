@@ -71,9 +71,3 @@ export async function prepare(studies: SearchedStudy[]): Promise<void> {
 }
 
 export const SmartSearch = { search, level, prepare, pacsNames, dateOf, distance, skeleton, swap, norm };
-
-declare module '../../kit/registry.ts' {
-  interface PageModules {
-    SmartSearch: typeof SmartSearch;
-  }
-}

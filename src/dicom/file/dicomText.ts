@@ -103,3 +103,6 @@ function asciiText(bytes: Uint8Array): string {
   for (let at = 0; at < bytes.length; at += CHUNK) parts.push(String.fromCharCode(...bytes.subarray(at, at + CHUNK)));
   return parts.join('');
 }
+
+/** As people write it: a file parts family, given and other names by carets. */
+export const patientNameOf = (ds: DataSet): string => dicomText(ds, 'x00100010').replace(/\^+/g, ' ').trim();

@@ -42,7 +42,7 @@ function findCuts(images: ImageRecord[]): number[] {
 }
 
 /** One even stack, in whatever order it was taken. */
-export function isOneVolume(images: ImageRecord[]): boolean {
+function isOneVolume(images: ImageRecord[]): boolean {
   const normal = images[0] && normalOf(images[0]);
   if (!normal) return true;
   const slices = images

@@ -1,6 +1,7 @@
 /** Axial slices along the spine that turn with the discs. They are read from level to level as one stack. */
 
-import { normalOf } from '../../geometry/imagePlane.ts';
+import type { PlacedImage } from '../../geometry/imagePlane.ts';
+import { centreOf, normalOf } from '../../geometry/imagePlane.ts';
 import { dot } from '../../geometry/vectors.ts';
 import type { ImageRecord } from '../../records/images.ts';
 import type { SeriesRecord } from '../../records/series.ts';
@@ -50,7 +51,7 @@ export function obliqueStack(series: SeriesRecord): SeriesRecord | undefined {
 }
 
 /** The images in the order of their acquisition, or null for any other series. */
-export function nonParallelAxialStack(series: SeriesRecord): ImageRecord[] | null {
+function nonParallelAxialStack(series: SeriesRecord): ImageRecord[] | null {
   if (series.modality !== 'MR' || series.images.length < LEAST_SLICES) return null;
   const images = series.images.toSorted(byInstance);
   const first = images[0]!;
@@ -98,10 +99,7 @@ function turnsAlongSpine(images: ImageRecord[]): boolean {
 
 /** The middles of the slices go steadily up or down; their corners don't when the slices turn. */
 function movesOn(images: ImageRecord[]): boolean {
-  const heights = images.map(
-    ({ position, rowDir, colDir, rowSpacing, colSpacing, rows, cols }) =>
-      position![2] + (rowDir![2] * colSpacing * (cols - 1)) / 2 + (colDir![2] * rowSpacing * (rows - 1)) / 2,
-  );
+  const heights = images.map((image) => centreOf(image as PlacedImage)[2]);
   const way = Math.sign(heights[1]! - heights[0]!);
   return heights.slice(1).every((height, i) => (height - heights[i]!) * way >= LEAST_STEP);
 }

@@ -70,7 +70,7 @@ function sameStack([first, ...others]: SeriesRecord[]): boolean {
 }
 
 /** One acquisition that was repeated under one name, not a series that was taken again later. */
-export function sameVolumeOverTime(list: SeriesRecord[]): boolean {
+function sameVolumeOverTime(list: SeriesRecord[]): boolean {
   const first = list[0]!.images;
   if (list.length < 3 || first[0]!.modality !== 'MR') return false;
   const ends = [0, -1].map((i) => first.at(i)!.position);

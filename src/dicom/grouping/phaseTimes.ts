@@ -7,7 +7,7 @@ const DAY = 86_400;
 type Phase = { images: ImageRecord[] };
 
 /** Seconds since midnight of a time that is held as the number hhmmss.ffffff. */
-export function tmSeconds(t: number): number {
+function tmSeconds(t: number): number {
   return Math.floor(t / 10_000) * 3600 + (Math.floor(t / 100) % 100) * 60 + (t % 100);
 }
 

@@ -2,6 +2,7 @@
 
 import { normalOf } from '../../geometry/imagePlane.ts';
 import { dot } from '../../geometry/vectors.ts';
+import { decimals } from '../../kit/wording/numbers.ts';
 import type { ImageRecord } from '../../records/images.ts';
 import { phaseLabel } from './labels.ts';
 import { areDistinct, groupBy } from './lists.ts';
@@ -75,8 +76,7 @@ function bLabel({ bValue }: ImageRecord): string {
 }
 
 function echoLabel({ echoTime }: ImageRecord, j: number): string {
-  const time = String(Number(echoTime!.toFixed(2))).replace('.', ',');
-  return `эхо ${j + 1}, TE ${time} мс`;
+  return `эхо ${j + 1}, TE ${decimals(echoTime, 2)} мс`;
 }
 
 function phaseLabels(count: number, first: ImageRecord): string[] {
@@ -97,7 +97,7 @@ function directionLabels(firsts: ImageRecord[]): string[] | undefined {
 }
 
 /** For a dynamic series that lacks a slice here and there. */
-export function byTime(images: ImageRecord[]): StackPart[] {
+function byTime(images: ImageRecord[]): StackPart[] {
   const phases = [...groupBy(images, (image) => image.temporalPosition)]
     .sort(([a = 0], [b = 0]) => a - b)
     .map(([, phase]) => phase);

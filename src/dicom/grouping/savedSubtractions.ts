@@ -11,7 +11,7 @@ import { phaseTimes } from './phaseTimes.ts';
 import { matchesSubtractionGrid } from './subtractionGrid.ts';
 
 /** Makes records the phases of one subtraction. */
-export function linkSubtractionPhases(list: PhaseList): void {
+function linkSubtractionPhases(list: PhaseList): void {
   linkPhases(list, phaseTimes(list, true), true);
 }
 

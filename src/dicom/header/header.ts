@@ -1,7 +1,8 @@
 /** The header of a file as an `ImageRecord` without pixels. */
+
 import type { DataSet } from 'dicom-parser';
 import { type ImageRecord, UNKNOWN_UID } from '../../records/images.ts';
-import { dicomText } from '../file/dicomText.ts';
+import { dicomText, patientNameOf } from '../file/dicomText.ts';
 import { binary, integer, items, num, numAny, text, texts } from '../file/fields.ts';
 import { COMPRESSED, IMPLICIT, UNCOMPRESSED } from '../file/syntaxes.ts';
 import { diffusionMap } from './adc.ts';
@@ -47,7 +48,7 @@ function readFields(ds: DataSet, filePath: string, rows: number, cols: number): 
     transferSyntax,
     supported: UNCOMPRESSED.has(transferSyntax) || COMPRESSED.has(transferSyntax),
 
-    patientName: dicomText(ds, 'x00100010').replace(/\^+/g, ' ').trim(),
+    patientName: patientNameOf(ds),
     patientBirth: text(ds, 'x00100030'),
     patientSex: text(ds, 'x00100040'),
     patientAge: text(ds, 'x00101010'),

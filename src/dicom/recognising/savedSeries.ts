@@ -1,8 +1,3 @@
-/**
- * Notes, sessions and measurements name series by UIDs of earlier versions. Some of these series are parts of a joined
- * one by now, with other slice numbers.
- */
-import { provide } from '../../kit/registry.ts';
 import type { MeasurementKey } from '../../records/measurements.ts';
 import type { SeriesRecord, StudyRecord } from '../../records/series.ts';
 
@@ -59,18 +54,4 @@ export function legacyNativeUids({ uid, legacyNativeOrder, localizerParts = [] }
 export function seriesOfMeasureKey({ series }: StudyRecord, key: MeasurementKey): SeriesRecord | undefined {
   const uid = key.split('|', 1)[0]!;
   return series.find((one) => one.uid === uid) ?? series.find((one) => legacyNativeFrameMap(one, uid));
-}
-
-declare module '../../kit/registry.ts' {
-  interface PageModules {
-    legacyNativeFrameMap: typeof legacyNativeFrameMap;
-    legacyNativeUids: typeof legacyNativeUids;
-    seriesOfMeasureKey: typeof seriesOfMeasureKey;
-  }
-}
-
-export function startSavedSeries(): void {
-  provide('legacyNativeFrameMap', legacyNativeFrameMap);
-  provide('legacyNativeUids', legacyNativeUids);
-  provide('seriesOfMeasureKey', seriesOfMeasureKey);
 }

@@ -177,11 +177,6 @@ function greysToEnlarge(
 export const isPainted = (viewport: Viewport): boolean =>
   viewport.image !== null && drawnBy(viewport).painted?.image === viewport.image;
 
-/** An image that changes in place has to be painted again. */
-export function forgetPainted(viewport: Viewport): void {
-  drawnBy(viewport).painted = undefined;
-}
-
 function drawPicture({ ctx, off }: Viewport, greys: GreyPicture | undefined, t: ViewTransform): void {
   const isEnlarged = t.scale > 1.5;
   if (isEnlarged && greys && drawEnlarged(ctx, greys, t)) return;

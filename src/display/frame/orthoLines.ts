@@ -10,7 +10,7 @@ import type { Layer } from './layers.ts';
 import { planeLine } from './planeCut.ts';
 
 /** By the window's place among the orthogonal ones: axial, coronal, sagittal. */
-export const ORTHO_COLOURS = ['#ff5a5a', '#3cd65c', '#4aa3ff'];
+const ORTHO_COLOURS = ['#ff5a5a', '#3cd65c', '#4aa3ff'];
 const GAP = 12;
 const HANDLE = 5;
 
@@ -32,7 +32,7 @@ export interface OrthoHandle {
 }
 
 /** One device pixel in logical pixels. */
-export const HAIR = (): number => 1 / (globalThis.devicePixelRatio || 1);
+const HAIR = (): number => 1 / (globalThis.devicePixelRatio || 1);
 
 /** The crossing point dropped onto the line; without one, the line's middle. */
 function crossing(image: ImageRecord, transform: ViewTransform, p0: WindowPoint, dir: WindowPoint, len: number) {

@@ -24,22 +24,7 @@ export interface LayoutOptions {
 
 declare module '../../kit/registry.ts' {
   interface PageModules {
-    layoutChanged(spec: string): void;
-    hangBar(): void;
-    exitMirror(): void;
-    toolHome(): void;
-    setSnapshotPick(on: boolean): void;
-    View3d: {
-      open: boolean;
-      close(): void;
-      syncDockSize(): void;
-      /** It fills the window's image area. */
-      readonly open3d: boolean;
-      setLeft(mode: 'turn' | 'win' | 'pan' | 'zoom'): void;
-      /** What the left and the right mouse button do in it. */
-      mouseNames(): [left: string, right: string];
-    };
-    setClean(on: boolean, viewport?: Viewport): void;
+    closeViewport: typeof closeViewport;
   }
 }
 
@@ -93,7 +78,7 @@ function fillGrid(count: number): void {
   applyGridSizes();
 }
 
-export function closeViewport(viewport: Viewport): void {
+function closeViewport(viewport: Viewport): void {
   use('Fusion')?.stop(viewport);
   use('detachFromOrtho')?.(viewport);
   unmaximize();

@@ -3,7 +3,7 @@
 type Stop = readonly [at: number, red: number, green: number, blue: number];
 
 /** 256 colours of three bytes, from stops that rise from 0 to 1. */
-export function makeLut(stops: readonly Stop[]): Uint8Array {
+function makeLut(stops: readonly Stop[]): Uint8Array {
   const table = new Uint8Array(768);
   let k = 0;
   for (let i = 0; i < 256; i++) {
@@ -84,7 +84,7 @@ export const CLUT_NAMES: Record<ColourTable, string> = {
 };
 
 /** A CSS background that shows the table from left to right. */
-export function clutGradient(key: ColourTable): string {
+function clutGradient(key: ColourTable): string {
   const colours = [0, 64, 128, 192, 255].map((i) => `rgb(${CLUTS[key].slice(i * 3, i * 3 + 3).join(',')})`);
   return `linear-gradient(90deg,${colours.join(',')})`;
 }

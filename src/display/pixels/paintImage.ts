@@ -111,7 +111,7 @@ function paintGreys(
 }
 
 /** Lays the planes that a scanner drew over the image in white. */
-export function paintOverlays(bytes: Uint8ClampedArray, { overlays = [], rows, cols }: ImageRecord): void {
+function paintOverlays(bytes: Uint8ClampedArray, { overlays = [], rows, cols }: ImageRecord): void {
   for (const plane of overlays) {
     const firstRow = Math.max(0, -plane.top);
     const lastRow = Math.min(plane.rows, rows - plane.top);

@@ -14,6 +14,8 @@ const BATCH = 4;
 /** Fewer missing images than this come too fast for a progress line. */
 const SHOW_PROGRESS_ABOVE = 60;
 const PROGRESS_EVERY = 20;
+/** After a file that can't be read. */
+const READ_AGAIN_MS = 2000;
 
 type Values = Int16Array | Float32Array;
 interface BuiltVolume {
@@ -58,6 +60,10 @@ async function readGroup(image: ImageRecord, group: ImageRecord[]): Promise<Imag
   const bytes = await api.readFile(image.filePath).catch(() => null);
   if (!bytes) {
     image.supported = false;
+    // A network or a stick may come back: the next look at the image after this reads again.
+    setTimeout(() => {
+      image.supported = true;
+    }, READ_AGAIN_MS);
     return image;
   }
   let filled: ImageRecord[];
@@ -154,7 +160,7 @@ export function onVolumeBuilt(slices: readonly ImageRecord[], buffer: Values, sl
 }
 
 /** Slices that are in use, or still fit, keep a copy of their own. */
-export function releaseShared(volume: BuiltVolume): void {
+function releaseShared(volume: BuiltVolume): void {
   const shown = shownImages();
   for (const image of volume.slices) {
     if (image.shared !== volume.data) continue;

@@ -76,13 +76,18 @@ test.each([
 
 const fileImage = (filePath: string) => ({ filePath, supported: true }) as ImageRecord;
 
-test('a file that cannot be read is asked for once and holds nobody up', async () => {
+test('a file that cannot be read is asked for once and holds nobody up, and may be there again later', async () => {
+  vi.useFakeTimers();
   const readFile = vi.fn().mockRejectedValue(new Error('gone'));
   vi.stubGlobal('api', { readFile });
   const [image, neighbour] = [fileImage('/a'), fileImage('/b')];
   await Promise.all([ensurePixels(image), ensurePixels(image)]);
   await ensurePixels(image);
   expect([readFile.mock.calls.length, image.supported, neighbour.supported]).toEqual([1, false, true]);
+  vi.advanceTimersByTime(5000);
+  await ensurePixels(image);
+  expect(readFile).toHaveBeenCalledTimes(2);
+  vi.useRealTimers();
 });
 
 test('the oldest pixels go first, pinned ones stay until their work ends', async () => {

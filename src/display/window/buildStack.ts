@@ -39,7 +39,7 @@ declare module '../../kit/registry.ts' {
 }
 
 /** The slab as a reslicer is asked for it; null for thin slices. */
-export function slabRequest(slab: SlabSetting, { count, step = 1 }: SliceStack): SlabRequest | null {
+function slabRequest(slab: SlabSetting, { count, step = 1 }: SliceStack): SlabRequest | null {
   if (slab.mode === 'none') return null;
   const half = Number.isFinite(slab.mm) ? Math.max(0, Math.floor(slab.mm / 2 / step + 0.5)) : count;
   return { mode: slab.mode, half };
@@ -49,7 +49,7 @@ function projected(stack: SliceStack, request: SlabRequest): SliceStack {
   return { ...stack, get: (i) => stack.get(i, request) };
 }
 
-export function obliqueStackFor(viewport: Viewport, volume: Volume, slab = viewport.slab): SliceStack {
+function obliqueStackFor(viewport: Viewport, volume: Volume, slab = viewport.slab): SliceStack {
   const { u, v, n } = viewport.obl!;
   const stack = obliqueStack(volume, u, v, n);
   const request = slabRequest(slab, stack);

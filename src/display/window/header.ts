@@ -4,11 +4,10 @@ import { T } from '../../i18n/language.ts';
 import { el } from '../../kit/dom.ts';
 import { hideMenu } from '../../kit/menu/dropdown.ts';
 import { use } from '../../kit/registry.ts';
-import type { SeriesRecord, StudyRecord } from '../../records/series.ts';
+import type { PlanRange, SeriesRecord, StudyRecord } from '../../records/series.ts';
 import type { Orientation } from '../../records/volumes.ts';
 import { app } from '../app.ts';
 import { numberedSeriesTitle, seriesTitle, studyHeading } from '../names.ts';
-import type { HeaderSeriesGroup } from '../neighbours.ts';
 import type { Viewport } from '../viewport.ts';
 import { SLAB_NAMES, thicknessText } from './slabTexts.ts';
 
@@ -24,9 +23,16 @@ const LONGEST_TAG = 24;
 /** Keys of what the headers show, so that a header is built only when that changes. */
 const keys = new WeakMap<Viewport, string>();
 
-/** Makes the next frame build the header anew. */
-export function forgetHead(viewport: Viewport): void {
-  keys.delete(viewport);
+/** What a window's header switches between: series, or stretches of the window's own series. */
+export interface HeaderSeriesGroup {
+  kind: 'phase' | 'b' | 'echo' | 'part' | 'block' | 'contrast' | 'result';
+  members: (SeriesRecord | PlanRange)[];
+  /** The joined scroll of all blocks. */
+  combined?: SeriesRecord;
+  /** The stretch that holds the shown slice. */
+  current?: SeriesRecord | PlanRange;
+  /** Set where a tool switches its members itself. */
+  select?(member: SeriesRecord | PlanRange): void;
 }
 
 interface Title {

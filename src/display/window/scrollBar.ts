@@ -11,7 +11,7 @@ import { setActive } from '../grid/activeWindow.ts';
 import type { Viewport } from '../viewport.ts';
 
 /** Millimetres between neighbouring slices. */
-export function stepMm({ stack, image }: Viewport): number {
+function stepMm({ stack, image }: Viewport): number {
   if (stack?.step) return stack.step;
   const [first, second] = [stack?.positionOf(0), stack?.positionOf(1)];
   const gap = first && second ? distance(first, second) : 0;
@@ -19,7 +19,7 @@ export function stepMm({ stack, image }: Viewport): number {
 }
 
 /** How many slices the slab covers. */
-export function slabSlices(viewport: Viewport): number {
+function slabSlices(viewport: Viewport): number {
   const { slab, slabDragMm, stack } = viewport;
   if (slabDragMm !== null) return Math.max(1, slabDragMm / stepMm(viewport));
   if (slab.mode === 'none') return 1;

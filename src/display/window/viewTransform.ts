@@ -6,8 +6,8 @@ import { volumeGeometry } from '../../volumes/volumeGeometry.ts';
 import { app } from '../app.ts';
 import type { Viewport } from '../viewport.ts';
 
-export const MIN_ZOOM = 0.1;
-export const MAX_ZOOM = 40;
+const MIN_ZOOM = 0.1;
+const MAX_ZOOM = 40;
 
 export const clampZoom = (zoom: number): number => Math.min(MAX_ZOOM, Math.max(MIN_ZOOM, zoom));
 

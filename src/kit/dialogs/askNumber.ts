@@ -3,7 +3,7 @@ import { bindDialogKeys } from './dialogKeys.ts';
 import { openModal } from './modal.ts';
 
 /** The number that a text begins with; 0 for an empty text, null for anything else and for numbers below 0. */
-export function readNumber(text: string): number | null {
+function readNumber(text: string): number | null {
   if (!text.trim()) return 0;
   const value = Number.parseFloat(text.replace(',', '.'));
   return value >= 0 && Number.isFinite(value) ? value : null;

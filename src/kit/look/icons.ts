@@ -75,7 +75,7 @@ function fallBack({ target }: Event): void {
 }
 
 /** Marks the page with the program's one look: thin icons, no glow. */
-export function applyLook(): void {
+function applyLook(): void {
   root.dataset.look = 'strict';
 }
 

@@ -59,7 +59,7 @@ export function closeContext(from = 0): void {
 
 addMenuKind(closeContext);
 
-export function ctxPanel(
+function ctxPanel(
   entries: readonly MenuEntry[],
   onPick: ContextPanel['onPick'],
   x: number,

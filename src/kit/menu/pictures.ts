@@ -2,7 +2,7 @@
 import { type IconName, iconPath } from '../look/icons.ts';
 
 /** Drawings for what has no icon of the program, on a square of 24 units. */
-export const MI = {
+const MI = {
   ai: '<rect x="8" y="3" width="6" height="10" rx="3"/><path d="M5 10.5a6 6 0 0 0 12 0M11 16.5V20M8 20h6M20 3v4M18 5h4"/>',
   save: '<path d="M4 4h12l4 4v12H4zM8 4v5h7V4M8 20v-6h8v6"/>',
   invert: '<circle cx="12" cy="12" r="8.5"/><path d="M12 3.5a8.5 8.5 0 0 1 0 17z" fill="currentColor" stroke="none"/>',

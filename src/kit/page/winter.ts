@@ -7,7 +7,7 @@ export function winterSeason(date = new Date()): boolean {
 }
 
 /** Puts the winter hat on the program's name, or takes it off. */
-export function applyWinter(): void {
+function applyWinter(): void {
   const choice = loadPref('qz_winter', 'auto');
   document.documentElement.classList.toggle('qz-winter', choice === 'on' || (choice === 'auto' && winterSeason()));
 }

@@ -33,7 +33,7 @@ let write: ((text: string) => void) | undefined;
 let timer = 0;
 let latest = '';
 
-export const needsAttention = (text: string): boolean => ATTENTION.test(text);
+const needsAttention = (text: string): boolean => ATTENTION.test(text);
 
 /** The latest report. */
 export const statusText = (): string => latest;

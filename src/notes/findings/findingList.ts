@@ -6,7 +6,7 @@ import { el } from '../../kit/dom.ts';
 import type { FindingAction } from '../../kit/hotkeys/actions.ts';
 import { isFindingAction } from '../../kit/hotkeys/actions.ts';
 import { hotkeys } from '../../kit/hotkeys/hotkeys.ts';
-import { savedMeasure } from '../../marks/earlierLists.ts';
+import { savedMeasure } from '../../marks/lists/earlierLists.ts';
 import type { Measurement } from '../../records/measurements.ts';
 import { copyFinding, nameFinding, showFinding, toggleShape } from './actions.ts';
 import { type Finding, findingTitle, hasResult } from './findings.ts';

@@ -77,6 +77,7 @@ export function openPlatform(): Platform {
       devtools.send('Storage.setCookies', { cookies: [cookie] }),
       devtools.send('Browser.grantPermissions', { permissions: [] }),
     ]);
+    furnished.catch(() => {});
     devtools.send('Browser.getVersion').then(
       ({ product }) => {
         versions.engine = product.replace(/^.*\//, '');
@@ -128,9 +129,20 @@ export function openPlatform(): Platform {
     () => windows.somePage(),
   );
 
+  /** Two files opened at once are two starts, and the second comes before the first one's program is there. */
+  let earlyStarts: string[][] | null = [];
+  function hearEarlyStarts(): void {
+    const early = earlyStarts ?? [];
+    earlyStarts = null;
+    for (const args of early) events.emit('secondStart', args);
+  }
+
   let instance: Promise<Server | null> | null = null;
   if (installed && !process.env.OSTV_SELFTEST) {
-    instance = claimSingleInstance(paths.userData, args, (args) => events.emit('secondStart', args));
+    instance = claimSingleInstance(paths.userData, args, (args) => {
+      if (earlyStarts) earlyStarts.push(args);
+      else events.emit('secondStart', args);
+    });
     instance.then(
       (place) => place && windows.startEarly(),
       () => {},
@@ -177,7 +189,10 @@ export function openPlatform(): Platform {
     showsMenuBar: false,
     dialogs: createDialogs(shell),
     clipboard: createClipboard(shell),
-    on: (event, listener) => events.on(event, listener),
+    on(event, listener) {
+      if (event === 'secondStart') setImmediate(hearEarlyStarts);
+      return events.on(event, listener);
+    },
     takeSingleInstance: async () => !instance || (await instance) !== null,
     createWindow(options) {
       const window = windows.create(options);

@@ -1,7 +1,17 @@
-import { closeSync, mkdirSync, openSync, readFileSync, readlinkSync, writeFileSync } from 'node:fs';
+import {
+  accessSync,
+  closeSync,
+  constants,
+  mkdirSync,
+  openSync,
+  readFileSync,
+  readlinkSync,
+  renameSync,
+  writeFileSync,
+} from 'node:fs';
 import { mkdtemp } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 
 /** A browser that was just closed writes its profile for up to this time. */
 const CLOSING_MS = 3000;
@@ -41,19 +51,25 @@ export interface Profile {
 
 /**
  * The folder in which the browser keeps what the pages store. Another copy of the program may hold it (a development
- * run beside the installed program); then this copy gets one of its own that starts empty.
+ * run beside the installed program), or the disk may refuse it; then this copy gets one of its own that starts empty.
  */
 export async function openProfile(userData: string, system: string): Promise<Profile> {
   let profile = join(userData, 'browser');
   const until = Date.now() + CLOSING_MS;
-  while (isInUse(profile, system)) {
-    if (Date.now() > until) {
-      profile = await mkdtemp(join(tmpdir(), 'quillora-browser-'));
-      break;
-    }
-    await new Promise((resolve) => setTimeout(resolve, 50));
-  }
+  while (isInUse(profile, system) && Date.now() < until) await new Promise((resolve) => setTimeout(resolve, 50));
+  if (isInUse(profile, system) || !takesFiles(profile)) profile = await mkdtemp(join(tmpdir(), 'quillora-browser-'));
   return { folder: profile, zoom: arrange(profile) };
+}
+
+/** Without its files the browser would not start at all. */
+function takesFiles(profile: string): boolean {
+  try {
+    mkdirSync(join(profile, 'Default'), { recursive: true });
+    accessSync(profile, constants.W_OK);
+    return true;
+  } catch {
+    return false;
+  }
 }
 
 function isInUse(profile: string, system: string): boolean {
@@ -78,10 +94,7 @@ function arrange(profile: string): number {
   const stored = readSettings(file);
   const wanted = merge(stored, SETTINGS) as { browser?: Settings };
   wanted.browser = { ...wanted.browser, app_window_placement: placeOfFirst(stored) };
-  if (JSON.stringify(wanted) !== JSON.stringify(stored)) {
-    mkdirSync(join(profile, 'Default'), { recursive: true });
-    writeFileSync(file, JSON.stringify(wanted));
-  }
+  if (JSON.stringify(wanted) !== JSON.stringify(stored)) write(file, JSON.stringify(wanted));
   const level = find(stored, ['partition', 'default_zoom_level', 'x']);
   // Stored as a power of 1.2, which gives back 1.1 as 1.0999999.
   return typeof level === 'number' ? Math.round(1.2 ** level * 1000) / 1000 : 1;
@@ -96,6 +109,18 @@ function placeOfFirst(stored: Settings): Settings {
   const [right, bottom] = [last.left + FIRST_SIZE.width, last.top + FIRST_SIZE.height];
   if (right > last.work_area_right || bottom > last.work_area_bottom) return {};
   return { [FIRST_WINDOW]: { ...last, right, bottom, maximized: false } };
+}
+
+/** On a full disk the browser starts with the settings that it has. */
+function write(file: string, text: string): void {
+  const beside = `${file}.new`;
+  try {
+    mkdirSync(dirname(file), { recursive: true });
+    writeFileSync(beside, text);
+    renameSync(beside, file);
+  } catch (error) {
+    console.error(`The browser's settings stay as they were: ${(error as Error).message}`);
+  }
 }
 
 function find(settings: unknown, path: string[]): unknown {

@@ -27,9 +27,16 @@ test.each(['profile', 'a'.repeat(120)])('a second start hands its arguments over
   next!.close();
 });
 
-test('what a crashed copy left behind keeps nobody out', async () => {
-  writeFileSync(join(folder, 'running'), '');
-  const server = await claimSingleInstance(folder, [], () => {});
-  expect(server).not.toBeNull();
-  server!.close();
+test('of several starts at once exactly one takes the place that a crashed copy left', async () => {
+  const heard: string[][] = [];
+  for (let round = 0; round < 6; round++) {
+    writeFileSync(join(folder, 'running'), '');
+    const starts = [0, 0, 1, 1, 2, 3].map(async (ms) => {
+      await new Promise((resolve) => setTimeout(resolve, ms));
+      return claimSingleInstance(folder, [], (args) => heard.push(args));
+    });
+    const servers = (await Promise.all(starts)).filter((server) => server !== null);
+    expect([servers.length, heard.splice(0).length]).toEqual([1, 5]);
+    await new Promise((resolve) => servers[0]!.close(resolve));
+  }
 });

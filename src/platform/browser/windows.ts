@@ -126,14 +126,21 @@ export class Windows {
       return browser;
     });
     this.#browser = starting;
-    starting.then((browser) => {
-      this.#watch(browser);
-      browser.ended.then(() => {
-        if (this.#browser !== starting) return;
-        this.#browser = null;
-        for (const window of [...this.all]) window.end();
-      });
-    });
+    const ended = () => {
+      if (this.#browser !== starting) return;
+      this.#browser = null;
+      for (const window of [...this.all]) window.end();
+    };
+    starting.then(
+      (browser) => {
+        this.#watch(browser);
+        browser.ended.then(ended);
+      },
+      (error: Error) => {
+        console.error(`The browser does not start: ${error.message}`);
+        ended();
+      },
+    );
   }
 
   #watch(browser: Browser): void {

@@ -24,7 +24,7 @@ let lastSaid = '';
 
 const isOn = () => pref('osr_view_hint') === '1';
 
-export function hideHint(): void {
+function hideHint(): void {
   clearTimeout(shown?.timer);
   shown?.plate.remove();
   shown = null;

@@ -15,7 +15,7 @@ export function placeMark({ viewport, point, index: slice, event, x, y }: Press,
 }
 
 /** A field on the image; a click elsewhere keeps what was written. */
-export function editText(viewport: Viewport, point: ImagePoint, x: number, y: number): void {
+function editText(viewport: Viewport, point: ImagePoint, x: number, y: number): void {
   const { canvas, index: slice, measureKey } = viewport;
   const field = el('input', { type: 'text', className: 'field text-note', placeholder: T('Текст…') });
   let open = true;

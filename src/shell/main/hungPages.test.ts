@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import type { FakeWindow } from '../../../test/fakePlatform.ts';
 import { openProgramRig } from '../../../test/programRig.ts';
 import { watchHungPages } from './hungPages.ts';
@@ -6,36 +6,43 @@ import { watchHungPages } from './hungPages.ts';
 const [WAIT, CLOSE] = [0, 1];
 const answered = () => new Promise((resolve) => setImmediate(resolve));
 
-test('the doctor decides whether a window that does not answer is closed', async () => {
-  const { program, platform, database } = openProgramRig();
+function openRig() {
+  const { program, platform, database: earlier } = openProgramRig();
   watchHungPages(program);
+  const database = program.windows.createDatabase() as FakeWindow;
+  earlier.destroy();
+  return { program, platform, database };
+}
+
+test('the doctor decides whether a window that does not answer is closed', async () => {
+  const { program, platform, database } = openRig();
   const viewer = program.windows.createViewer() as FakeWindow;
   viewer.show();
-  const asked = () => platform.calls.filter(([name]) => name === 'message').length;
-
-  platform.answers.message.push(WAIT, CLOSE);
-  viewer.emit('unresponsive');
-  await answered();
-  expect([asked(), viewer.destroyed]).toEqual([1, false]);
-  viewer.emit('unresponsive');
-  await vi.waitFor(() => expect(viewer.destroyed).toBe(true));
-
+  const hang = async (window: FakeWindow, answer: number) => {
+    platform.answers.message = [answer];
+    window.emit('unresponsive');
+    await answered();
+    return [platform.answers.message.length, window.destroyed];
+  };
+  expect(await hang(viewer, WAIT)).toEqual([0, false]);
+  expect(await hang(viewer, CLOSE)).toEqual([0, true]);
   // The list of studies is the program's last window: it comes back with a new page.
-  platform.answers.message.push(CLOSE);
-  database.emit('unresponsive');
-  await vi.waitFor(() =>
-    expect(platform.windows().map(({ role, visible }) => [role, visible])).toEqual([['database', true]]),
-  );
-  expect(database.destroyed).toBe(true);
+  expect(await hang(database, CLOSE)).toEqual([0, true]);
+  expect(platform.windows().map(({ role, visible }) => [role, visible])).toEqual([['database', true]]);
 });
 
 test('the question goes when the page answers by itself', async () => {
-  const { program, platform, database } = openProgramRig();
-  watchHungPages(program);
+  const { platform, database } = openRig();
+  let gone = false;
   platform.dialogs.message = (_parent, _box, signal) =>
-    new Promise((resolve) => signal!.addEventListener('abort', () => resolve(CLOSE)));
+    new Promise((resolve) =>
+      signal!.addEventListener('abort', () => {
+        gone = true;
+        resolve(CLOSE);
+      }),
+    );
   database.emit('unresponsive');
   database.emit('responsive');
   await answered();
-  expect(database.destroyed).toBe(false);
+  expect([gone, database.destroyed]).toEqual([true, false]);
 });

@@ -184,6 +184,8 @@ export interface StudyDatabase {
   addDerived(studyUid: string, folder: string): Promise<StudyIndexEntry[]>;
   /** How complete the study came from a PACS; it may be told before its first image is indexed. */
   setTransfer(studyUid: string, transfer: PacsTransfer): void;
+  /** Some images of a copied study could not be copied. */
+  setIncomplete(studyUid: string, incomplete: boolean): void;
   /** Shows what the doctor noted of a study in the list. */
   setSummary(studyUid: string, summary: NotesSummary): void;
 }

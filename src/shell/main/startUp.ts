@@ -1,6 +1,7 @@
 import { join } from 'node:path';
 import type { Platform } from '../../platform/types.ts';
 import { recordErrors } from '../../services/main/errorRecords.ts';
+import { tellFailedStart, watchFailedStart } from './failedStart.ts';
 import { watchFront } from './front.ts';
 import { watchHungPages } from './hungPages.ts';
 import { setApplicationMenu } from './menu.ts';
@@ -17,6 +18,7 @@ export async function startUp(program: Program): Promise<void> {
   } catch (error) {
     // Without its first window the program would run on unseen.
     console.error(error);
+    await tellFailedStart(program).catch(console.error);
     platform.exit(1);
   }
 }
@@ -38,6 +40,7 @@ async function openProgram(program: Program): Promise<void> {
   // The program's own pages never leave the computer, so nobody asks about them.
   platform.setNetworkRule(services.allowsAddress);
   recordErrors(program);
+  watchFailedStart(program);
   watchQuitting(program);
   watchHungPages(program);
   watchFront(program);

@@ -149,6 +149,8 @@ export function createWindows(program: Program): Windows {
       return;
     }
     const window = database ?? createDatabase();
+    // It may have crashed while nobody saw it.
+    if (window.crashed) window.reload();
     handOver(front && viewers.has(front) ? front : null, window);
     if (command) bridge.send(window, 'onBrowserCommand', command);
   }

@@ -1,8 +1,9 @@
 /** Joins blocks that lie at separate levels of the patient, from head to feet. */
+
 import { groupBy } from '../../dicom/grouping/lists.ts';
-import { type PlacedImage, toPatient } from '../../geometry/imagePlane.ts';
+import { centreOf, type PlacedImage } from '../../geometry/imagePlane.ts';
 import type { ImageRecord } from '../../records/images.ts';
-import type { ImagePoint, PatientPoint } from '../../records/points.ts';
+import type { PatientPoint } from '../../records/points.ts';
 import type { SeriesRecord } from '../../records/series.ts';
 import type { JoinedBlocks } from './scroll.ts';
 
@@ -17,10 +18,11 @@ interface Slice {
   centre: PatientPoint;
 }
 
-function sliceOf(image: ImageRecord, block: SeriesRecord): Slice {
-  const middle = [(image.cols - 1) / 2, (image.rows - 1) / 2] as unknown as ImagePoint;
-  return { image, block, centre: toPatient(image as PlacedImage, middle) };
-}
+const sliceOf = (image: ImageRecord, block: SeriesRecord): Slice => ({
+  image,
+  block,
+  centre: centreOf(image as PlacedImage),
+});
 
 const acquisition = ({ image }: Slice) =>
   JSON.stringify([image.seriesUid, image.seriesNumber, image.acquisitionNumber]);

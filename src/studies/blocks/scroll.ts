@@ -17,7 +17,7 @@ function identity({ seriesUid, sopUid, instanceNumber, position, frameIndex }: I
 }
 
 /** Another sequence of images gives another UID, so nothing measured on one scroll appears on another. */
-export function axialBlockUid(images: readonly ImageRecord[]): string {
+function axialBlockUid(images: readonly ImageRecord[]): string {
   let hash = FNV_START;
   for (const image of images) {
     const text = identity(image);

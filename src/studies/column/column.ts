@@ -10,7 +10,7 @@ import { followPref, pref } from '../../kit/preferences/preferences.ts';
 import { provide, use } from '../../kit/registry.ts';
 import type { PatientRecord, SeriesRecord, StudyRecord } from '../../records/series.ts';
 import { closeStudy } from '../closeStudy.ts';
-import { listedUnder } from '../folders.ts';
+import { listedUnder } from '../seriesFolders.ts';
 import { acceptSeries } from '../windows/drops.ts';
 import { openGroup } from '../windows/openGroup.ts';
 import { breastTurn } from './breastTurn.ts';
@@ -20,6 +20,7 @@ import { patientGroup, studyGroup } from './studyGroup.ts';
 
 declare module '../../kit/registry.ts' {
   interface PageModules {
+    renderSeriesList: typeof renderSeriesList;
     /** Lists the studies read lately, while none is open. */
     renderRecent(): void;
     Support: { open(): void };

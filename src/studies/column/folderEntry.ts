@@ -8,7 +8,7 @@ import { el } from '../../kit/dom.ts';
 import { use } from '../../kit/registry.ts';
 import { plural } from '../../kit/wording/plural.ts';
 import { seriesPicked } from '../compare/comparison.ts';
-import { groupDetails, type SeriesFolder } from '../folders.ts';
+import { groupDetails, type SeriesFolder } from '../seriesFolders.ts';
 import { openCurve } from '../windows/openCurve.ts';
 import { openGroup } from '../windows/openGroup.ts';
 import { DRAGGED_FOLDER, seriesEntry } from './seriesEntry.ts';

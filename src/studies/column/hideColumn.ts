@@ -7,7 +7,7 @@ import { savePref } from '../../kit/preferences/preferences.ts';
 
 const column = () => byId('series');
 
-export function toggleSeriesPanel(): void {
+function toggleSeriesPanel(): void {
   column().hidden = !column().hidden;
   // Only the second window of a pair on two monitors remembers it.
   if (app.monitorView) savePref('osr_secondary_series_hidden', column().hidden ? '1' : '0');

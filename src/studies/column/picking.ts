@@ -15,7 +15,7 @@ export function markPicked(): void {
   open.textContent = `▦ Окна (${count})`;
 }
 
-export function showPicked(): void {
+function showPicked(): void {
   markPicked();
   const count = app.picked.size;
   if (count === 1) showStatus('Выбрана серия · ⇧ Shift + щелчок по другой — все подряд');

@@ -10,7 +10,7 @@ import { use } from '../../kit/registry.ts';
 import type { PatientRecord, StudyRecord } from '../../records/series.ts';
 import { closeStudy } from '../closeStudy.ts';
 import { seriesPicked } from '../compare/comparison.ts';
-import { seriesGroups } from '../folders.ts';
+import { seriesGroups } from '../seriesFolders.ts';
 import { folderEntry } from './folderEntry.ts';
 import { patientFold, studyFold, toggleFold } from './folding.ts';
 import { seriesEntry } from './seriesEntry.ts';

@@ -10,14 +10,14 @@ import type { ImageRecord } from '../../records/images.ts';
 import type { SeriesRecord } from '../../records/series.ts';
 import { breastTurn } from './breastTurn.ts';
 
-export const THUMB_SIZE = [160, 120] as const;
+const THUMB_SIZE = [160, 120] as const;
 /** Reads that run at once, so that the images on the screen don't wait for a long column. */
 const AT_ONCE = 4;
 
 /** Pictures of images whose pixels never change, for the next time the column is rendered. */
 const painted = new WeakMap<ImageRecord, HTMLCanvasElement>();
 
-export const middleImage = ({ images }: SeriesRecord): ImageRecord | undefined => images[Math.floor(images.length / 2)];
+const middleImage = ({ images }: SeriesRecord): ImageRecord | undefined => images[Math.floor(images.length / 2)];
 
 function levels({ pixels }: ImageRecord): { ww: number; wc: number } {
   const [low = 0, high = 0] = pixels ? percentiles(pixels, [0.01, 0.99]) : [];
@@ -36,7 +36,7 @@ function paint(surface: HTMLCanvasElement, image: ImageRecord): void {
 }
 
 /** An image that can't be decoded leaves the picture empty. */
-export async function drawThumb(surface: HTMLCanvasElement, image: ImageRecord): Promise<void> {
+async function drawThumb(surface: HTMLCanvasElement, image: ImageRecord): Promise<void> {
   const kept = painted.get(image);
   if (kept) {
     surface.getContext('2d')!.drawImage(kept, 0, 0);

@@ -17,7 +17,7 @@ import { matchSeries } from './matchSeries.ts';
 
 const GRID = '1x2';
 
-export function refreshCompareSelectors(): void {
+function refreshCompareSelectors(): void {
   for (const viewport of app.viewports) viewport.renderHead();
 }
 

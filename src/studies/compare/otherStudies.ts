@@ -48,7 +48,7 @@ function studyName({ date, desc }: Pick<StudyRecord, 'date' | 'desc'>): string {
 }
 
 function otherPatient({ patientName }: StudyRecord): string {
-  return ptName(patientName).replace(/\^+/g, ' ').trim() || T('другой пациент');
+  return ptName(patientName) || T('другой пациент');
 }
 
 export function compareItems(viewport: Viewport): MenuEntry[] {

@@ -5,7 +5,7 @@ import type { SeriesRole } from '../../dicom/recognising/seriesRole.ts';
 import type { StandardPlane } from '../../records/volumes.ts';
 import type { DocLayout } from './docLayouts.ts';
 
-export const PLANE_SHORT: Record<StandardPlane, string> = { axial: 'акс', sagittal: 'саг', coronal: 'кор' };
+const PLANE_SHORT: Record<StandardPlane, string> = { axial: 'акс', sagittal: 'саг', coronal: 'кор' };
 
 export function areaFull(id: string): string {
   const section = areaGroup(id);

@@ -9,7 +9,7 @@ const SHORT = 4;
 const HIGH_B = 500;
 
 /** Without the labels that the viewer adds to parts of a series. */
-export const seriesBase = (desc: string): string => desc.split(' · ', 1)[0]!.trim().toLowerCase();
+const seriesBase = (desc: string): string => desc.split(' · ', 1)[0]!.trim().toLowerCase();
 
 export function descWords({ desc, images }: Partial<Pick<SeriesRecord, 'desc' | 'images'>>): Set<string> {
   const text = [desc, images?.[0]?.protocolName].filter(Boolean).join(' ').toUpperCase();

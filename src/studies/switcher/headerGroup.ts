@@ -1,7 +1,7 @@
 /** The series that a window can switch to in the same place: phases, b-values, echoes, parts or blocks. */
 import { app } from '../../display/app.ts';
-import type { HeaderSeriesGroup } from '../../display/neighbours.ts';
 import type { Viewport } from '../../display/viewport.ts';
+import type { HeaderSeriesGroup } from '../../display/window/header.ts';
 import { use } from '../../kit/registry.ts';
 import type { PlanRange, SeriesRecord } from '../../records/series.ts';
 

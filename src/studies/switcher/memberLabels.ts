@@ -1,13 +1,13 @@
 /** How the members of a group are called in a window's header and in its menu. */
 import { numberedSeriesTitle, seriesTitle } from '../../display/names.ts';
-import type { HeaderSeriesGroup } from '../../display/neighbours.ts';
+import type { HeaderSeriesGroup } from '../../display/window/header.ts';
 import { currentLanguage, T } from '../../i18n/language.ts';
 import type { SeriesRecord } from '../../records/series.ts';
 import { isSeries, type Member } from './headerGroup.ts';
 
 const place = (member: Member, members: readonly Member[]) => `${members.indexOf(member) + 1}/${members.length}`;
 
-export function headerMemberLabel(series: SeriesRecord, members: readonly Member[]): string {
+function headerMemberLabel(series: SeriesRecord, members: readonly Member[]): string {
   if (!series.linkedEchoes) return T(`фаза ${place(series, members)}`);
   const time = new Intl.NumberFormat(currentLanguage(), { maximumFractionDigits: 3 }).format(series.echoTime ?? 0);
   return T(`Эхо ${place(series, members)} · TE ${time} мс`);

@@ -17,7 +17,7 @@ const SUITED = 12;
 export const filledWindows = (): Viewport[] => app.viewports.filter(({ series }) => series);
 
 /** Modes in which the windows belong together and none can come between them. */
-export const windowsAreFixed = (): boolean => !!(app.mpr3d || app.preMirror || use('Cpr')?.on || app.fuseMode);
+const windowsAreFixed = (): boolean => !!(app.mpr3d || app.preMirror || use('Cpr')?.on || app.fuseMode);
 
 export const sayDragInstead = (): void => showStatus('В этом режиме перетащите серию в нужное окно');
 

@@ -9,7 +9,7 @@ import { use } from '../../kit/registry.ts';
 import { showStatus } from '../../kit/status/status.ts';
 import type { SeriesRecord } from '../../records/series.ts';
 import { seriesPicked } from '../compare/comparison.ts';
-import type { SeriesFolder } from '../folders.ts';
+import type { SeriesFolder } from '../seriesFolders.ts';
 import { addSeriesWindows, filledWindows } from './addSeriesWindows.ts';
 import { levelLike } from './levelLike.ts';
 import { openGroup } from './openGroup.ts';

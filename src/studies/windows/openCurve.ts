@@ -3,7 +3,7 @@ import { refreshUi } from '../../display/redraw.ts';
 import { use } from '../../kit/registry.ts';
 import type { SeriesRecord } from '../../records/series.ts';
 import { stopCompare } from '../compare/comparison.ts';
-import type { SeriesFolder } from '../folders.ts';
+import type { SeriesFolder } from '../seriesFolders.ts';
 
 declare module '../../kit/registry.ts' {
   interface PageModules {

@@ -1,23 +1,13 @@
 import { app } from '../../display/app.ts';
 import { setActive } from '../../display/grid/activeWindow.ts';
 import { refreshUi } from '../../display/redraw.ts';
-import type { Viewport } from '../../display/viewport.ts';
 import { T } from '../../i18n/language.ts';
 import { use } from '../../kit/registry.ts';
 import { showStatus } from '../../kit/status/status.ts';
-import type { LinkKind } from '../../records/monitors.ts';
 import type { SeriesRecord } from '../../records/series.ts';
-import type { SeriesFolder } from '../folders.ts';
+import type { SeriesFolder } from '../seriesFolders.ts';
 import { addSeriesWindows, filledWindows } from './addSeriesWindows.ts';
 import { levelLike } from './levelLike.ts';
-
-declare module '../../kit/registry.ts' {
-  interface PageModules {
-    /** Phases side by side on one slice. */
-    spreadGroup(viewport: Viewport | null, group: SeriesRecord[]): void;
-    setLink(kind: LinkKind, on: boolean): void;
-  }
-}
 
 const MOST = 9;
 

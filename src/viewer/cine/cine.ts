@@ -11,6 +11,13 @@ import { showStatus } from '../../kit/status/status.ts';
 import { seriesPicked } from '../../studies/compare/comparison.ts';
 import { isHeartSeries } from './heart.ts';
 
+declare module '../../kit/registry.ts' {
+  interface PageModules {
+    cineStop: typeof cineStop;
+    Cine: typeof Cine;
+  }
+}
+
 const GUARD_MS = 400;
 const USUAL_SPEED = 10;
 
@@ -142,7 +149,7 @@ function followPhase(phase: number, count: number): void {
 }
 
 /** Puts another phase of a dynamic into the window; place and view stay. */
-export function cinePhase(viewport: Viewport, phase: number): void {
+function cinePhase(viewport: Viewport, phase: number): void {
   const series = viewport.series?.phases?.[phase];
   if (!series || series === viewport.series) return;
   const { view, preset, index, image } = viewport;

@@ -9,9 +9,10 @@ import { spaceKey } from '../../display/spaces.ts';
 import type { Viewport } from '../../display/viewport.ts';
 import { keyOf } from '../../kit/commands/commands.ts';
 import { iconPath } from '../../kit/look/icons.ts';
-import type { MenuEntry } from '../../kit/menu/menuItems.ts';
+import type { MenuEntry, MenuItem } from '../../kit/menu/menuItems.ts';
 import { provide, use } from '../../kit/registry.ts';
 import type { Measurement } from '../../records/measurements.ts';
+import type { WindowPoint } from '../../records/points.ts';
 import type { SeriesRecord } from '../../records/series.ts';
 import { seriesThumb } from '../../studies/column/thumbnails.ts';
 import { pickComparison } from '../../studies/compare/compareButton.ts';
@@ -25,6 +26,13 @@ import { setTool } from '../tools/toolChoice.ts';
 import { command, type Entry, entry, type Offer, submenu } from './entries.ts';
 import { looks } from './looks.ts';
 import { allMeasurements, measuringTools, onMeasurement } from './measuring.ts';
+
+declare module '../../kit/registry.ts' {
+  interface PageModules {
+    onViewportMenu(viewport: Viewport, id: MenuItem['id'], hit: Measurement | null): void;
+    viewportMenu(viewport: Viewport, hit: Measurement | null, point: WindowPoint): MenuEntry[];
+  }
+}
 
 function snapshots({ series }: Viewport): Offer[] {
   if (!series) return [];

@@ -58,7 +58,7 @@ function entries(): MenuEntry[] {
   return list.filter((entry) => entry !== false);
 }
 
-export function linkMenu(button: HTMLElement): void {
+function linkMenu(button: HTMLElement): void {
   if (!hasWindowLink()) return;
   openMenu(button, entries(), (id) => {
     button.focus({ preventScroll: true });

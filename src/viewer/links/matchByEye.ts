@@ -2,10 +2,11 @@
  * The doctor brings windows of several studies to one level and says that they match. Each study then has a shift into
  * a common space, in which reference lines, cursor and mini localizer work between the studies.
  */
+
 import { app } from '../../display/app.ts';
 import { drawAll } from '../../display/redraw.ts';
-import { centreOf, matchingSlicePlanes, regAt, spaceKey } from '../../display/spaces.ts';
-import { normalOf, type PlacedImage } from '../../geometry/imagePlane.ts';
+import { matchingSlicePlanes, regAt, spaceKey } from '../../display/spaces.ts';
+import { centreOf, normalOf, type PlacedImage } from '../../geometry/imagePlane.ts';
 import { dot } from '../../geometry/vectors.ts';
 import { T } from '../../i18n/language.ts';
 import { showStatus } from '../../kit/status/status.ts';
@@ -29,7 +30,7 @@ function shiftTo(reference: PlacedImage, image: PlacedImage, start: Vector): Vec
 }
 
 /** Gives the number of windows that were matched with the active one's space. */
-export function registerByEye(): number {
+function registerByEye(): number {
   const base = app.active?.image;
   if (!base?.position || !base.rowDir) return 0;
   const images = app.viewports.map(({ image }) => image).filter(isPlaced);

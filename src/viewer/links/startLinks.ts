@@ -15,6 +15,8 @@ import { spreadGroup } from './spreadGroup.ts';
 
 declare module '../../kit/registry.ts' {
   interface PageModules {
+    spreadGroup: typeof spreadGroup;
+    setLink: typeof setLink;
     anchorSync(viewport: Viewport): void;
     syncFrom(source: Viewport, enabling?: boolean): void;
     /** Called for each frame of a window before anything is drawn over its picture. */

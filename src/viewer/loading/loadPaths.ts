@@ -36,14 +36,6 @@ export interface LoadOptions {
   restoreSession?: boolean;
 }
 
-declare module '../../kit/registry.ts' {
-  interface PageModules {
-    renderSeriesList(): void;
-    /** Tells the main process what is open here. */
-    reportOpen(): void;
-  }
-}
-
 let chain: Promise<unknown> = Promise.resolve();
 
 /**
@@ -113,14 +105,21 @@ function addImages(images: readonly ImageRecord[]): void {
   for (const image of images) app.images.push(image);
 }
 
-async function nothingNew(paths: string[], { skipped, repeated }: ReadFiles, options: LoadOptions): Promise<void> {
+async function nothingNew(
+  paths: string[],
+  { skipped, unread, repeated }: ReadFiles,
+  options: LoadOptions,
+): Promise<void> {
   use('Progress')?.finish('open', repeated ? 'уже открыто' : 'нет снимков', !repeated);
   if (repeated) {
     const first = app.images.find(({ filePath }) => filePath === paths[0]);
     await returnTo(openStudy(options.focusStudy) ?? (first && studiesOf([first])[0]), options);
     return;
   }
-  const text = T('DICOM-изображения не найдены') + (skipped ? T(` (не DICOM: ${skipped})`) : '');
+  const text =
+    T('DICOM-изображения не найдены') +
+    (skipped ? T(` (не DICOM: ${skipped})`) : '') +
+    (unread ? T(` (не удалось прочитать: ${unread})`) : '');
   showStatus(text);
   if (!app.images.length) clearStudy(text);
 }
@@ -142,7 +141,7 @@ async function showOpened(study: StudyRecord, mayRestore: boolean): Promise<void
   showStudy(study);
 }
 
-async function showNew({ images, skipped }: ReadFiles, options: LoadOptions, early?: EarlyLook): Promise<void> {
+async function showNew({ images, skipped, unread }: ReadFiles, options: LoadOptions, early?: EarlyLook): Promise<void> {
   use('Progress')?.finish('open', `${images.length} изобр.`);
   const before = early ? [] : app.studies.map(({ uid }) => uid);
   addImages(early?.rest(images) ?? images);
@@ -150,7 +149,7 @@ async function showNew({ images, skipped }: ReadFiles, options: LoadOptions, ear
   const added = studiesOf(images);
   // Closed while it was being opened.
   if (!added.length) return;
-  showStatus(loadSummary(images, skipped));
+  showStatus(loadSummary(images, { skipped, unread }));
   foldOthers(added[0]!);
   renderSeriesList();
   const study = openStudy(options.focusStudy) ?? added[0]!;

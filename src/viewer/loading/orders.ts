@@ -36,8 +36,7 @@ async function reported(work: unknown): Promise<void> {
 const openChosen = (choose: () => Promise<string[]>) => reported(choose().then((paths) => loadPaths(paths)));
 
 export const openFolder = () => openChosen(api.openFolder);
-export const openFiles = () => openChosen(api.openFiles);
-export const openPaths = (paths: string[]) => openChosen(() => api.expandPaths(paths));
+const openFiles = () => openChosen(api.openFiles);
 
 /** A dropped study takes the place of the open ones; with Alt it joins them. */
 export function openDropped(paths: string[], { altKey }: { altKey: boolean }): Promise<void> {

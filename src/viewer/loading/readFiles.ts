@@ -13,9 +13,12 @@ function imageKey({ studyUid, seriesUid, sopUid, frameIndex }: ImageRecord): str
   return sopUid ? [studyUid, seriesUid, sopUid, frameIndex].join('|') : null;
 }
 
-async function readFile(path: string): Promise<ImageRecord[]> {
+/** Null when the file can't be read, as when its stick was pulled out. */
+async function readFile(path: string): Promise<ImageRecord[] | null> {
+  const bytes = await api.readFile(path).catch(() => null);
+  if (!bytes) return null;
   try {
-    const parsed = await parseDicom(await api.readFile(path), path, api.decodeFrame, { pixels: false });
+    const parsed = await parseDicom(bytes, path, api.decodeFrame, { pixels: false });
     return parsed ? [parsed].flat() : [];
   } catch {
     // Whatever is wrong with one file must not stop a folder.
@@ -27,6 +30,8 @@ export interface ReadFiles {
   images: ImageRecord[];
   /** Files that hold no image. */
   skipped: number;
+  /** Files that could not be read: the study may lack images. */
+  unread: number;
   /** Files that are open already. */
   repeated: number;
 }
@@ -42,8 +47,8 @@ interface Limits {
 export async function readFiles(paths: readonly string[], { open, onlyStudy, follow }: Limits): Promise<ReadFiles> {
   const openPaths = new Set(open.map(({ filePath }) => filePath));
   const known = new Set(open.map(imageKey));
-  const result: ReadFiles = { images: [], skipped: 0, repeated: 0 };
-  const reads = new Map<number, Promise<ImageRecord[]>>();
+  const result: ReadFiles = { images: [], skipped: 0, unread: 0, repeated: 0 };
+  const reads = new Map<number, Promise<ImageRecord[] | null>>();
   const start = (i: number) => {
     const path = paths[i];
     if (path !== undefined && !openPaths.has(path) && !reads.has(i)) reads.set(i, readFile(path));
@@ -64,7 +69,8 @@ export async function readFiles(paths: readonly string[], { open, onlyStudy, fol
     const found = await reads.get(i);
     reads.delete(i);
     if (!found) {
-      result.repeated++;
+      if (found === null) result.unread++;
+      else result.repeated++;
       continue;
     }
     const fresh = found.filter(isNew);

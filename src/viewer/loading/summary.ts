@@ -1,9 +1,13 @@
 import { app } from '../../display/app.ts';
 import { T } from '../../i18n/language.ts';
 import type { ImageRecord } from '../../records/images.ts';
+import type { ReadFiles } from './readFiles.ts';
 
 /** What a load brought, in one line. */
-export function loadSummary(images: readonly ImageRecord[], skipped: number): string {
+export function loadSummary(
+  images: readonly ImageRecord[],
+  { skipped, unread }: Pick<ReadFiles, 'skipped' | 'unread'>,
+): string {
   const count = (test: (image: ImageRecord) => boolean) => images.filter(test).length;
   const enhanced = new Set(images.filter((image) => image.enhanced).map(({ filePath }) => filePath)).size;
   const parts: [number, (n: number) => string][] = [
@@ -14,6 +18,7 @@ export function loadSummary(images: readonly ImageRecord[], skipped: number): st
     [count(({ modality }) => !!modality && modality !== 'MR'), (n) => `, ${n} не МРТ`],
     [count(({ supported }) => !supported), (n) => `, ${n} не удалось декодировать`],
     [skipped, (n) => `, ${n} не DICOM`],
+    [unread, (n) => `, ${n} не удалось прочитать`],
   ];
   return T(`${images.length} изобр.`) + parts.map(([n, text]) => (n ? T(text(n)) : '')).join('');
 }

@@ -19,6 +19,12 @@ import { docLayouts } from '../../studies/layouts/docLayouts.ts';
 import { hangItems, hangPick } from '../../studies/layouts/layoutMenu.ts';
 import { openCustomGrid } from './gridPicker.ts';
 
+declare module '../../kit/registry.ts' {
+  interface PageModules {
+    layoutChanged(spec: string): void;
+  }
+}
+
 const isReady = (spec: string | undefined) => LAYOUTS.some((ready) => ready === spec);
 
 export const customGridItem = (id: string): MenuItem => ({

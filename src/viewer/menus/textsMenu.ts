@@ -61,7 +61,7 @@ function pickText(id: string): void {
   } else changePref('osr_ann', id as Level);
 }
 
-export function cycleAnnotations(): void {
+function cycleAnnotations(): void {
   const now = ANNOTATIONS.findIndex(([id]) => id === loadPref('osr_ann', 'full'));
   const [next, name] = ANNOTATIONS[(now + 1) % ANNOTATIONS.length]!;
   changePref('osr_ann', next);

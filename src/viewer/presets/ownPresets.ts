@@ -22,7 +22,13 @@ import { askCtWindow } from './ctWindowDialog.ts';
 import { presetList } from './presetList.ts';
 import { canSaveXrayWindow, updateXrayPresets } from './xrayPresets.ts';
 
-export const SLOTS = [1, 2, 3, 4, 5] as const;
+declare module '../../kit/registry.ts' {
+  interface PageModules {
+    updateXrayPresets: typeof updateXrayPresets;
+  }
+}
+
+const SLOTS = [1, 2, 3, 4, 5] as const;
 const NOT_KEPT = 'Не удалось сохранить: хранилище окна не приняло запись';
 
 const isCt = () => app.active?.series?.images[0]?.modality === 'CT';

@@ -14,7 +14,6 @@ import { loadPref } from '../../kit/preferences/preferences.ts';
 import { provide, use } from '../../kit/registry.ts';
 import { noticeButton, noticeClose, showNotice } from '../../kit/status/noticeCard.ts';
 import { UNKNOWN_UID } from '../../records/images.ts';
-import type { LinkKind } from '../../records/monitors.ts';
 import type { StudyRecord } from '../../records/series.ts';
 import { showStudy } from '../../studies/showStudy.ts';
 import { setLink } from '../links/setLink.ts';
@@ -24,7 +23,6 @@ import { pruneRecords, readRecord, removeRecord, writeRecord } from './sessionSt
 declare module '../../kit/registry.ts' {
   interface PageModules {
     saveSession: typeof saveSession;
-    setLink(kind: LinkKind, on: boolean): void;
     clearWindowLinks(): void;
   }
 }
@@ -47,7 +45,7 @@ function awaitsBrightness({ pendingPreset, image }: Viewport): boolean {
   return !!pendingPreset && !(image && (image.rgb || !image.supported));
 }
 
-export function saveSession(): void {
+function saveSession(): void {
   if (restoring || !isReading()) return;
   if (app.viewports.some(awaitsBrightness)) return;
   const record = snapshot();

@@ -1,7 +1,7 @@
 import { app } from '../../display/app.ts';
 import { onRefreshUi } from '../../display/redraw.ts';
 import { byId } from '../../kit/dom.ts';
-import { listedUnder } from '../../studies/folders.ts';
+import { listedUnder } from '../../studies/seriesFolders.ts';
 
 /** The series button shows the picture that the active window's series has in the series column. */
 function drawSeriesIcon(): void {

@@ -15,7 +15,7 @@ const LEFT = '#e8b04a';
 const RIGHT = '#6aa8e8';
 
 /** A small mouse with its taken buttons filled, as a value of a style property. */
-export function mouseBadge(left: boolean, middle: boolean, right: boolean, line: string): string {
+function mouseBadge(left: boolean, middle: boolean, right: boolean, line: string): string {
   const shapes = [
     left ? `<path d="M1 6.5V5a4 4 0 0 1 4-4h1v5.5z" fill="${LEFT}"/>` : '',
     right ? `<path d="M11 6.5V5a4 4 0 0 0-4-4H6v5.5z" fill="${RIGHT}"/>` : '',

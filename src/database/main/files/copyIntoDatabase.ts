@@ -1,10 +1,13 @@
 /** Copies an image into the database's folder. Runs in the threads of `studyFiles.ts`. */
 import {
   chmodSync,
+  closeSync,
   constants,
   copyFileSync,
   existsSync,
   mkdirSync,
+  openSync,
+  readSync,
   renameSync,
   rmSync,
   statSync,
@@ -16,14 +19,16 @@ import { type FileHeader, readFileHeader } from './fileHeader.ts';
 import { COPYING, studyFolder } from './places.ts';
 
 export type CopyOutcome =
-  | { result: 'notDicom' | 'failed' }
+  | { result: 'notDicom' }
+  /** The study's folder, unless the file could not even be read. */
+  | { result: 'failed'; missingIn?: string }
   /** The study and its folder, and the header of an image that was copied there just now. */
   | { result: 'copied' | 'skipped'; studyUid: string; folder: string; stored?: FileHeader };
 
 /** `place` is the file's place among those that are copied together: it tells images without a UID apart. */
 export async function copyIntoDatabase(database: string, file: string, place: number): Promise<CopyOutcome> {
   const header = await readFileHeader(file);
-  if (!header) return { result: 'notDicom' };
+  if (!header) return { result: canBeRead(file) ? 'notDicom' : 'failed' };
   const { studyUid } = header;
   const folder = studyFolder(database, studyUid);
   const name = header.sopUid ? uidName(header.sopUid) : `${uidName(basename(file))}_${place}`;
@@ -38,7 +43,22 @@ export async function copyIntoDatabase(database: string, file: string, place: nu
     copyWhole(file, target);
     return { result: 'copied', studyUid, folder, stored: { ...header, file: target } };
   } catch {
-    return { result: 'failed' };
+    return { result: 'failed', missingIn: folder };
+  }
+}
+
+/** Nothing can be said of what lies on a stick that was pulled out. */
+function canBeRead(file: string): boolean {
+  try {
+    const descriptor = openSync(file, 'r');
+    try {
+      readSync(descriptor, new Uint8Array(1));
+    } finally {
+      closeSync(descriptor);
+    }
+    return true;
+  } catch {
+    return false;
   }
 }
 

@@ -1,8 +1,9 @@
 /** What the database needs to know of a file. Runs in the threads of `studyFiles.ts`. */
+
 import { closeSync, fstatSync, openSync, readSync } from 'node:fs';
 import type { DataSet } from 'dicom-parser';
 import { openDataSet } from '../../../dicom/file/dataSet.ts';
-import { dicomText } from '../../../dicom/file/dicomText.ts';
+import { dicomText, patientNameOf } from '../../../dicom/file/dicomText.ts';
 import { binary, elementOf, integer, items, text } from '../../../dicom/file/fields.ts';
 import { UNKNOWN_UID } from '../../../records/images.ts';
 
@@ -48,7 +49,7 @@ export async function readFileHeader(file: string): Promise<FileHeader | undefin
     studyUid,
     seriesUid: text(set, SERIES_UID) || UNKNOWN_UID,
     sopUid: text(set, 'x00080018'),
-    patientName: dicomText(set, 'x00100010').replace(/\^+/g, ' ').trim(),
+    patientName: patientNameOf(set),
     patientId: dicomText(set, 'x00100020'),
     issuer: dicomText(set, 'x00100021'),
     authority: items(set, 'x00100024')

@@ -1,5 +1,7 @@
 /** Looks up the values of a scan wherever the file keeps them. */
+
 import type { DataSet, Element } from 'dicom-parser';
+import { decimals } from '../../../kit/wording/numbers.ts';
 import { readableValue } from './readableValue.ts';
 
 /** Sequences inside so many others hold nothing about the scan. */
@@ -58,8 +60,7 @@ export function numberOf(value: string): number | undefined {
 }
 
 /** A number as the doctor writes it; other texts stay. */
-export function nice(value: string | number, decimals = 3): string {
+export function nice(value: string | number, digits = 3): string {
   const number = value === '' ? Number.NaN : Number(value);
-  const scale = 10 ** decimals;
-  return Number.isFinite(number) ? String(Math.round(number * scale) / scale).replace('.', ',') : String(value);
+  return decimals(number, digits) || String(value);
 }

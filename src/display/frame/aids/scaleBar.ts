@@ -10,7 +10,7 @@ const SHORTEST = 24;
 const X = 9;
 
 /** As the text below it, so that both read as one. */
-export function aidColour({ ov }: Viewport): string {
+function aidColour({ ov }: Viewport): string {
   return getComputedStyle(ov.bl).color || '#e8e8a0';
 }
 

@@ -13,6 +13,9 @@ const OUTPUT_LIMIT = 512 * 1024;
 const WANTS_PASSWORD =
   /(?:^|: )(?:Enter passphrase|Passphrase required|Incorrect passphrase|Too many incorrect passphrases|The [a-z ]+ is encrypted|RAR encryption support|Encryption is not supported)/m;
 
+/** As the systems word it; names of entries stand before the colon. */
+const NO_ROOM = /: (?:No space left on device|Disk quota exceeded)$/m;
+
 function extractor(system: string): string {
   if (system === 'win32') return join(process.env.SystemRoot || 'C:\\Windows', 'System32', 'tar.exe');
   return system === 'darwin' ? '/usr/bin/tar' : 'bsdtar';
@@ -47,6 +50,7 @@ function runExtractor(system: string, args: string[]): Promise<void> {
     tool.on('close', (code) => {
       if (code === 0) resolve();
       else if (WANTS_PASSWORD.test(said)) reject(new ArchiveError('password'));
+      else if (NO_ROOM.test(said)) reject(new ArchiveError('no room'));
       else reject(new ArchiveError('failed', said.slice(0, 1000) || 'the extractor was stopped'));
     });
   });

@@ -1,7 +1,7 @@
-import { toImage } from '../../geometry/viewTransform.ts';
-import { T } from '../../i18n/language.ts';
-import { valueText } from '../../measure/valueText.ts';
-import type { Viewport } from '../viewport.ts';
+import { toImage } from '../../../geometry/viewTransform.ts';
+import { T } from '../../../i18n/language.ts';
+import { valueText } from '../../../measure/valueText.ts';
+import type { Viewport } from '../../viewport.ts';
 
 /** The column and row of the pixel under the mouse, and what it says. */
 export function hoverText(viewport: Viewport): string {

@@ -3,16 +3,16 @@
  * each measurement keeps the names of the images it lies on, and is brought to them.
  */
 
-import { imageName } from '../dicom/recognising/imageName.ts';
-import { app } from '../display/app.ts';
-import type { Mark } from '../measure/mark.ts';
-import type { ImageRecord } from '../records/images.ts';
-import type { DrawnMeasurement, GrownRegion, Measurement, MeasurementKey } from '../records/measurements.ts';
-import type { ImagePoint } from '../records/points.ts';
-import type { SeriesRecord, StudyRecord } from '../records/series.ts';
-import type { StandardPlane, VolumeGeometry } from '../records/volumes.ts';
-import { planeRuns } from '../volumes/reslice.ts';
-import { volumeGeometry } from '../volumes/volumeGeometry.ts';
+import { imageName } from '../../dicom/recognising/imageName.ts';
+import { app } from '../../display/app.ts';
+import type { Mark } from '../../measure/mark.ts';
+import type { ImageRecord } from '../../records/images.ts';
+import type { DrawnMeasurement, GrownRegion, Measurement, MeasurementKey } from '../../records/measurements.ts';
+import type { ImagePoint } from '../../records/points.ts';
+import type { SeriesRecord, StudyRecord } from '../../records/series.ts';
+import type { StandardPlane, VolumeGeometry } from '../../records/volumes.ts';
+import { planeRuns } from '../../volumes/reslice.ts';
+import { volumeGeometry } from '../../volumes/volumeGeometry.ts';
 import { type MeasuredView, measurementKeyFor } from './keys.ts';
 
 /** Labels and ellipsoids lie in the patient, and their lists have no slices. */

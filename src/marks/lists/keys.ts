@@ -3,21 +3,21 @@
  * measurements: the phases of a dynamic, the b-values of a diffusion, the echoes of one acquisition. A changed rule
  * here would part the doctor from stored work.
  */
-import { app } from '../display/app.ts';
-import type { Viewport } from '../display/viewport.ts';
-import type { Mark } from '../measure/mark.ts';
-import type { Measurement, MeasurementKey } from '../records/measurements.ts';
-import type { SeriesRecord } from '../records/series.ts';
-import type { SlabSetting } from '../records/volumes.ts';
+import { app } from '../../display/app.ts';
+import type { Viewport } from '../../display/viewport.ts';
+import type { Mark } from '../../measure/mark.ts';
+import type { Measurement, MeasurementKey } from '../../records/measurements.ts';
+import type { SeriesRecord } from '../../records/series.ts';
+import type { SlabSetting } from '../../records/volumes.ts';
 
-declare module '../display/app.ts' {
+declare module '../../display/app.ts' {
   interface AppState {
     /** Perfusion maps show the regions of their source and of each other. Absent counts as on. */
     roiShare?: boolean;
   }
 }
 
-declare module '../records/series.ts' {
+declare module '../../records/series.ts' {
   interface SeriesRecord {
     /** The dynamic series that a perfusion map was computed from. */
     perfSource?: SeriesRecord;

@@ -1,20 +1,20 @@
 /** Which measurements belong to an image window, and which of them its slice shows. */
-import { imageOnGrid } from '../dicom/grouping/savedSubtractions.ts';
-import { matchesSubtractionGrid } from '../dicom/grouping/subtractionGrid.ts';
-import { legacyNativeUids, seriesOfMeasureKey } from '../dicom/recognising/savedSeries.ts';
-import { app } from '../display/app.ts';
-import { Viewport } from '../display/viewport.ts';
-import { labelAt } from '../measure/drawing/labels.ts';
-import type { Mark } from '../measure/mark.ts';
-import type { ImageRecord } from '../records/images.ts';
-import type { DrawnMeasurement, Measurement, MeasurementKey } from '../records/measurements.ts';
-import type { SeriesRecord, StudyRecord } from '../records/series.ts';
-import { volumeGeometry } from '../volumes/volumeGeometry.ts';
+import { imageOnGrid } from '../../dicom/grouping/savedSubtractions.ts';
+import { matchesSubtractionGrid } from '../../dicom/grouping/subtractionGrid.ts';
+import { legacyNativeUids, seriesOfMeasureKey } from '../../dicom/recognising/savedSeries.ts';
+import { app } from '../../display/app.ts';
+import { Viewport } from '../../display/viewport.ts';
+import { labelAt } from '../../measure/drawing/labels.ts';
+import type { Mark } from '../../measure/mark.ts';
+import type { ImageRecord } from '../../records/images.ts';
+import type { DrawnMeasurement, Measurement, MeasurementKey } from '../../records/measurements.ts';
+import type { SeriesRecord, StudyRecord } from '../../records/series.ts';
+import { volumeGeometry } from '../../volumes/volumeGeometry.ts';
 import { legacyNativeMeasureView } from './earlierLists.ts';
 import { findIn, hasHome } from './heldImages.ts';
 import { measurementKeyFor, measurementOnSlice, oblKey, onPlane } from './keys.ts';
 
-declare module '../display/viewport.ts' {
+declare module '../../display/viewport.ts' {
   interface Viewport {
     /** The list that new measurements go to. */
     readonly measureKey: MeasurementKey;

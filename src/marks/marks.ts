@@ -6,11 +6,17 @@ import { loadPref } from '../kit/preferences/preferences.ts';
 import { provide } from '../kit/registry.ts';
 import { commit } from './commit.ts';
 import { drawMeasures } from './drawMeasures.ts';
-import { startLists } from './lists.ts';
+import { startLists } from './lists/lists.ts';
 import { bindRows } from './rows.ts';
 import { markedSlices } from './sliceMarks.ts';
 
-export function startMeasuring(): void {
+declare module '../kit/registry.ts' {
+  interface PageModules {
+    markedSlices: typeof markedSlices;
+  }
+}
+
+export function startMarks(): void {
   app.roiShare = loadPref('osr_perf_roi_share', '1') === '1';
   startLists();
   Viewport.prototype.draft = null;

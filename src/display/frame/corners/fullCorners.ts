@@ -1,13 +1,13 @@
 /** The corner texts at their richest: patient, series and how the image was taken. */
 
-import { T } from '../../i18n/language.ts';
-import { use } from '../../kit/registry.ts';
-import { fmtDate } from '../../kit/wording/dates.ts';
-import { decimals } from '../../kit/wording/numbers.ts';
-import type { ImageRecord } from '../../records/images.ts';
-import type { ReformattedImage } from '../../records/volumes.ts';
-import { numberedSeriesTitle, ptName } from '../names.ts';
-import type { Viewport } from '../viewport.ts';
+import { T } from '../../../i18n/language.ts';
+import { use } from '../../../kit/registry.ts';
+import { fmtDate } from '../../../kit/wording/dates.ts';
+import { decimals } from '../../../kit/wording/numbers.ts';
+import type { ImageRecord } from '../../../records/images.ts';
+import type { ReformattedImage } from '../../../records/volumes.ts';
+import { numberedSeriesTitle, ptName } from '../../names.ts';
+import type { Viewport } from '../../viewport.ts';
 import type { CornerLines, Lines } from './imageLines.ts';
 import { positionLine, thicknessLine } from './imageLines.ts';
 

@@ -1,9 +1,9 @@
 // @vitest-environment jsdom
 import { afterEach, expect, test } from 'vitest';
-import { app } from '../display/app.ts';
-import { Viewport } from '../display/viewport.ts';
-import type { Measurement } from '../records/measurements.ts';
-import type { SeriesRecord } from '../records/series.ts';
+import { app } from '../../display/app.ts';
+import { Viewport } from '../../display/viewport.ts';
+import type { Measurement } from '../../records/measurements.ts';
+import type { SeriesRecord } from '../../records/series.ts';
 import { savedMeasure } from './earlierLists.ts';
 import { measurementKeyFor, measurementOnSlice, oblKey } from './keys.ts';
 import { startLists } from './lists.ts';

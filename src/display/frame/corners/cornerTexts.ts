@@ -1,21 +1,21 @@
 /** The texts in the corners of an image and the letters at its sides. */
 
-import { xrayDisplay } from '../../dicom/header/xrayDisplay.ts';
-import { orientationLabel } from '../../geometry/planes.ts';
-import { screenDir } from '../../geometry/viewTransform.ts';
-import { T } from '../../i18n/language.ts';
-import { el } from '../../kit/dom.ts';
-import { pref } from '../../kit/preferences/preferences.ts';
-import { use } from '../../kit/registry.ts';
-import { fmtDate } from '../../kit/wording/dates.ts';
-import { decimals, fmtVal } from '../../kit/wording/numbers.ts';
-import type { ImageRecord } from '../../records/images.ts';
-import type { ReformattedImage } from '../../records/volumes.ts';
-import { app } from '../app.ts';
-import { numberedSeriesTitle, ptName } from '../names.ts';
-import type { Viewport } from '../viewport.ts';
-import { SLAB_NAMES } from '../window/slabTexts.ts';
-import { CORNERS, SIDES, type TextPlace } from '../window/windowElements.ts';
+import { xrayDisplay } from '../../../dicom/header/xrayDisplay.ts';
+import { orientationLabel } from '../../../geometry/planes.ts';
+import { screenDir } from '../../../geometry/viewTransform.ts';
+import { T } from '../../../i18n/language.ts';
+import { el } from '../../../kit/dom.ts';
+import { pref } from '../../../kit/preferences/preferences.ts';
+import { use } from '../../../kit/registry.ts';
+import { fmtDate } from '../../../kit/wording/dates.ts';
+import { decimals, fmtVal } from '../../../kit/wording/numbers.ts';
+import type { ImageRecord } from '../../../records/images.ts';
+import type { ReformattedImage } from '../../../records/volumes.ts';
+import { app } from '../../app.ts';
+import { numberedSeriesTitle, ptName } from '../../names.ts';
+import type { Viewport } from '../../viewport.ts';
+import { SLAB_NAMES } from '../../window/slabTexts.ts';
+import { CORNERS, SIDES, type TextPlace } from '../../window/windowElements.ts';
 import { fullCorners } from './fullCorners.ts';
 import type { CornerLines, Lines } from './imageLines.ts';
 import { positionLine, thicknessLine } from './imageLines.ts';
@@ -26,12 +26,6 @@ const NARROW = 520;
 
 /** What was last written, so that a moving mouse rewrites only what it changes. */
 const written = new WeakMap<HTMLElement, string>();
-
-declare module '../../kit/registry.ts' {
-  interface PageModules {
-    eyeBtn(): HTMLButtonElement;
-  }
-}
 
 /** The rows of measured values stand above the lower corners, however high these are. */
 export function followCornerHeights({ el: window, ov }: Viewport): void {

@@ -3,10 +3,10 @@
  * now. They stay under their key and with their slice numbers.
  */
 
-import { legacyNativeFrameMap } from '../dicom/recognising/savedSeries.ts';
-import type { Mark } from '../measure/mark.ts';
-import type { Measurement, MeasurementKey } from '../records/measurements.ts';
-import type { SeriesRecord } from '../records/series.ts';
+import { legacyNativeFrameMap } from '../../dicom/recognising/savedSeries.ts';
+import type { Mark } from '../../measure/mark.ts';
+import type { Measurement, MeasurementKey } from '../../records/measurements.ts';
+import type { SeriesRecord } from '../../records/series.ts';
 
 /** One view for each measurement, so that a selected one is found again. */
 const views = new WeakMap<SeriesRecord, Map<MeasurementKey, WeakMap<Measurement, Measurement>>>();

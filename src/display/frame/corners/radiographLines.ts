@@ -1,5 +1,5 @@
-import { T } from '../../i18n/language.ts';
-import type { ImageRecord } from '../../records/images.ts';
+import { T } from '../../../i18n/language.ts';
+import type { ImageRecord } from '../../../records/images.ts';
 
 /** What a radiograph's file says about its projection. */
 export function radiographLines({ radiograph }: ImageRecord): string[] {

@@ -1,9 +1,9 @@
 /** Lines that several levels of detail have in common. */
 
-import { decimals } from '../../kit/wording/numbers.ts';
-import type { ImageRecord } from '../../records/images.ts';
-import type { ReformattedImage } from '../../records/volumes.ts';
-import type { CORNERS } from '../window/windowElements.ts';
+import { decimals } from '../../../kit/wording/numbers.ts';
+import type { ImageRecord } from '../../../records/images.ts';
+import type { ReformattedImage } from '../../../records/volumes.ts';
+import type { CORNERS } from '../../window/windowElements.ts';
 export type Corner = (typeof CORNERS)[number];
 export type Lines = (string | false | null | undefined)[];
 export type CornerLines = Partial<Record<Corner, Lines>>;
