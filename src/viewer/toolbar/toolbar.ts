@@ -63,11 +63,13 @@ export function startToolbar(): void {
 
 /** Selecting a measurement redraws the images and changes nothing else around them. */
 function followSelection(): void {
-  let before = false;
+  let told = false;
+  onRefreshUi(() => {
+    told = !!app.selected;
+  });
   onDrawAll(() => {
-    const isSelected = !!app.selected;
-    if (isSelected === before) return;
-    before = isSelected;
+    if (told === !!app.selected) return;
+    told = !told;
     refreshButtons();
   });
 }
