@@ -1,6 +1,18 @@
 import { defineConfig } from 'vitest/config';
 import { watForTests } from './scripts/wat.mjs';
 
+/** These work with tools that other systems don't bring along. */
+const NEED_LINUX = [
+  'src/database/main/files/reachableFiles.test.ts',
+  'src/dicom/main/frames/decodeFrame.test.ts',
+  'src/dicom/pixels/pixels.test.ts',
+  'src/platform/browser/dialogs.test.ts',
+  'src/platform/browser/systems/linux.test.ts',
+  'src/shell/main/intake/intake.test.ts',
+  'src/shell/main/migration.test.ts',
+  'src/shell/main/output/storedZip.test.ts',
+];
+
 export default defineConfig({
   plugins: [watForTests],
   test: {
@@ -8,7 +20,13 @@ export default defineConfig({
       // Some start other programs, which take their time on a busy computer.
       {
         extends: true,
-        test: { name: 'unit', include: ['src/**/*.test.ts'], environment: 'node', testTimeout: 30_000 },
+        test: {
+          name: 'unit',
+          include: ['src/**/*.test.ts'],
+          exclude: process.platform === 'linux' ? [] : NEED_LINUX,
+          environment: 'node',
+          testTimeout: 30_000,
+        },
       },
       {
         extends: true,

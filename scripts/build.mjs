@@ -32,11 +32,15 @@ const CODEC_FILES = [
   '@cornerstonejs/codec-openjpeg/decodewasm',
 ];
 
-/** Every file below a folder, as paths from the project's root. */
+/** Every file below a folder, as paths from the project's root with "/" on every system. */
 function filesBelow(folder) {
   return readdirSync(join(root, folder), { recursive: true, withFileTypes: true })
     .filter((entry) => entry.isFile())
-    .map((entry) => join(entry.parentPath ?? entry.path, entry.name).slice(root.length));
+    .map((entry) =>
+      join(entry.parentPath ?? entry.path, entry.name)
+        .slice(root.length)
+        .replaceAll('\\', '/'),
+    );
 }
 
 export async function buildProgram() {

@@ -6,7 +6,7 @@
  * not built yet is simply silent.
  */
 import type { ProtocolRow, TagEntry, Unreadable } from '../records/headers.ts';
-import type { DecodedFrame, FrameInfo } from '../records/images.ts';
+import type { DecodedFrame, FrameInfo, ImageRecord } from '../records/images.ts';
 import type { LinkKind, MonitorPacket, MonitorRequest, MonitorState } from '../records/monitors.ts';
 import type { PacsProgress, ReceivedBatch, ReceiveProgress } from '../records/network.ts';
 import type { NotesFile, NotesUpdate } from '../records/notes.ts';
@@ -181,6 +181,8 @@ export const contract = {
     new Refusal('bad frame'),
   ),
   readFile: request<[path: string], Uint8Array>('own', new Refusal('not an opened file')),
+  /** For each file the records of its images without pixels: none in a file without a picture, null when it can't be read. */
+  imageHeaders: request<[paths: string[]], (ImageRecord[] | null)[]>('own', new Refusal('not an opened file')),
   dicomTags: request<[path: string], TagEntry[] | Unreadable | Nothing>('own', null),
   dicomProtocol: request<
     [path: string, series: { slices: number; bValues: number[] }],

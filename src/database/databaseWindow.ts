@@ -46,6 +46,7 @@ function openPart(part: { open(): void } | undefined): void {
 const COMMANDS: Record<string, () => void> = {
   'viewer-memory': () =>
     showStatus('Окно просмотра закрылось из-за нехватки памяти. Можно снова открыть исследование из базы.'),
+  'windows-lost': () => showStatus('Окна закрылись из-за сбоя. Можно снова открыть исследование из базы.'),
   net: () => openPart(use('Receiver')),
   pacs: () => openPart(use('Pacs')),
   'pacs-nodes': () => use('Pacs')?.open('nodes'),

@@ -3,7 +3,7 @@ import type { ImageRecord } from '../records/images.ts';
 import { DOUBLE_PIXELS, FLOAT_PIXELS, openDataSet } from './file/dataSet.ts';
 import { binary, integer, items, text } from './file/fields.ts';
 import { UNCOMPRESSED } from './file/syntaxes.ts';
-import { axialCopyDigest } from './header/copyDigest.ts';
+import { axialCopyDigest, mayBeCopied } from './header/copyDigest.ts';
 import { firstFrame, frameRecords } from './header/enhanced.ts';
 import { readHeader } from './header/header.ts';
 import { type DecodeFrame, pixelElement } from './pixels/frames.ts';
@@ -15,16 +15,19 @@ const MASK_IMAGE = '121321';
 /**
  * Reads a DICOM file: one record, or one for each frame where the file describes them. Nothing for files that hold
  * no picture, are damaged or no DICOM at all.
+ *
+ * Without `pixels` the beginning of the file may do, when `rest` tells how many bytes come after it. Nothing then means
+ * that the whole file is needed.
  */
 export async function parseDicom(
   bytes: Uint8Array,
   filePath: string,
   decodeFrame: DecodeFrame,
-  { pixels = true }: { pixels?: boolean } = {},
+  { pixels = true, rest = 0 }: { pixels?: boolean; rest?: number } = {},
 ): Promise<ImageRecord | ImageRecord[] | undefined> {
   let ds: DataSet;
   try {
-    ds = await openDataSet(bytes);
+    ds = await openDataSet(bytes, 'image', rest);
   } catch {
     return undefined;
   }
@@ -37,6 +40,7 @@ export async function parseDicom(
   // Floats without a unit of their own can't be shown as measured values.
   const float = element.tag === FLOAT_PIXELS || element.tag === DOUBLE_PIXELS;
   if (float && !(UNCOMPRESSED.has(file.transferSyntax) && file.quantKind)) return undefined;
+  if (rest && mayBeCopied(file)) return undefined;
   file.axialCopyDigest = await axialCopyDigest(bytes, file);
   const images = frameRecords(file, ds) ?? [firstFrame(file, ds)];
   if (pixels && file.supported) await decodeInto(ds, images, decodeFrame);

@@ -1,11 +1,10 @@
 /** Starts the display of images in a viewer window. */
-
 import { interfaceFont } from '../kit/look/fonts.ts';
 import { followTextSize } from '../kit/look/textSize.ts';
 import { afterPrefs, followPref, pref } from '../kit/preferences/preferences.ts';
 import { provide } from '../kit/registry.ts';
 import { app, readAids } from './app.ts';
-import { drawGrid } from './frame/aids/grid.ts';
+import { drawGrid } from './frame/aids/centimetreGrid.ts';
 import { drawMiniLocalizer } from './frame/aids/miniLocalizer.ts';
 import { drawScaleBar } from './frame/aids/scaleBar.ts';
 import { drawColourScale } from './frame/colourScale.ts';

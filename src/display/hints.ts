@@ -1,5 +1,4 @@
 /** Hints in the status line that go as soon as they no longer hold. */
-
 import { showStatus, statusText } from '../kit/status/status.ts';
 import { app } from './app.ts';
 import { onDrawAll, onRefreshUi } from './redraw.ts';

@@ -1,5 +1,4 @@
 /** What the mouse buttons do at first, and again after a measurement or Esc. */
-
 import { changePref, pref } from '../kit/preferences/preferences.ts';
 import type { ValueOf } from '../kit/preferences/sections.ts';
 import { app, type ToolId } from './app.ts';

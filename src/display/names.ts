@@ -1,5 +1,4 @@
 /** How patients, studies and series are called wherever a window names them. */
-
 import { hasRecordedName } from '../dicom/recognising/recordedName.ts';
 import { T } from '../i18n/language.ts';
 import { fmtDate } from '../kit/wording/dates.ts';

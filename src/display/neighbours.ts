@@ -2,7 +2,6 @@
  * What the image windows ask of programs that are not built yet. Such a program moves its lines from here into its own
  * file when it is built; until then, and in windows without it, these calls do nothing.
  */
-
 import type { ImageRecord } from '../records/images.ts';
 import type { Vector } from '../records/points.ts';
 import type { SeriesRecord } from '../records/series.ts';

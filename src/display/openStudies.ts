@@ -1,6 +1,5 @@
 /** Finding one's way in the open studies. */
-import { studyKey } from '../dicom/grouping/storedSeries.ts';
-import { keyOfStudy } from '../dicom/recognising/samePatient.ts';
+import { keyOfStudy, studyKey } from '../dicom/recognising/samePatient.ts';
 import type { ImageRecord } from '../records/images.ts';
 import type { PatientRecord, SeriesRecord, StudyRecord } from '../records/series.ts';
 import { app } from './app.ts';

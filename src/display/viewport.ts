@@ -24,8 +24,8 @@ import { bindHeader } from './window/headerEvents.ts';
 import { bindScrollBar, placeSlabBar } from './window/scrollBar.ts';
 import * as showing from './window/showing.ts';
 import { startingTurn } from './window/turns.ts';
-import { defaultView, transformOf, zoomAt } from './window/viewTransform.ts';
 import { buildWindowElements, type WindowElements } from './window/windowElements.ts';
+import { defaultView, transformOf, zoomAt } from './window/windowView.ts';
 
 /** Neighbours are read in this order, so that scrolling finds its pixels. */
 const AHEAD = [1, -1, 2, -2, 3, -3];

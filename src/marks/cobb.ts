@@ -1,5 +1,4 @@
 /** The angle between two lines that may lie on two parallel slices. */
-
 import { sameSpaceStrict } from '../display/spaces.ts';
 import { normalOf, toPatient, toPixel } from '../geometry/imagePlane.ts';
 import { along, dot } from '../geometry/vectors.ts';

@@ -1,5 +1,4 @@
 /** The one way by which a finished measurement joins a window's list. */
-
 import { app } from '../display/app.ts';
 import { homeTool } from '../display/mouseSchemes.ts';
 import { studyOf } from '../display/openStudies.ts';
@@ -14,7 +13,7 @@ import type { DrawnMeasurement, Measurement } from '../records/measurements.ts';
 import { updateDerived } from './derived.ts';
 import type { Draft } from './draft.ts';
 import { imagesUnder } from './lists/heldImages.ts';
-import { oblKey } from './lists/keys.ts';
+import { oblKey } from './lists/listKeys.ts';
 import { nextSize, volumeSets, volumeText } from './volumes.ts';
 
 declare module '../display/viewport.ts' {

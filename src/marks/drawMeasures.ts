@@ -7,7 +7,7 @@ import { labelText } from '../measure/labelText.ts';
 import { mirrorRatio } from '../measure/regions/mirrorRatio.ts';
 import type { ImageRecord } from '../records/images.ts';
 import type { ViewTransform } from '../records/views.ts';
-import { numberedMeasures, valuedMeasure } from './lists/lists.ts';
+import { numberedMeasures, valuedMeasure } from './lists/windowLists.ts';
 import { markOnSlice } from './onSlice.ts';
 import { type MeasureRow, showRows } from './rows.ts';
 

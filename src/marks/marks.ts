@@ -6,7 +6,7 @@ import { loadPref } from '../kit/preferences/preferences.ts';
 import { provide } from '../kit/registry.ts';
 import { commit } from './commit.ts';
 import { drawMeasures } from './drawMeasures.ts';
-import { startLists } from './lists/lists.ts';
+import { startLists } from './lists/windowLists.ts';
 import { bindRows } from './rows.ts';
 import { markedSlices } from './sliceMarks.ts';
 

@@ -2,7 +2,6 @@
  * Measurements as one slice shows them. What follows from the slice stands in the views that are made here: written into
  * the stored measurement it would differ from window to window, and each would save its own.
  */
-
 import type { Mark } from '../measure/mark.ts';
 import type { ImageRecord } from '../records/images.ts';
 import { cobbOnSlice } from './cobb.ts';

@@ -1,5 +1,4 @@
 /** The rows of values below an image: its slice's measurements and its study's ellipsoid volumes. */
-
 import { app } from '../display/app.ts';
 import { setActive } from '../display/grid/activeWindow.ts';
 import { studyOf } from '../display/openStudies.ts';

@@ -1,9 +1,9 @@
-import type { SliceMark } from '../display/frame/aids/sliceMarks.ts';
 import type { Viewport } from '../display/viewport.ts';
+import type { SliceMark } from '../display/window/scrollBar.ts';
 import { use } from '../kit/registry.ts';
 import type { Mark } from '../measure/mark.ts';
 import type { KeyImage } from '../records/notes.ts';
-import { oblKey, onPlane } from './lists/keys.ts';
+import { oblKey, onPlane } from './lists/listKeys.ts';
 
 /** The slices with measurements and key images; a slice with both is marked as a key image. */
 export function markedSlices(viewport: Viewport): SliceMark[] {

@@ -1,5 +1,4 @@
 /** What the doctor does with a whole ellipsoid volume. */
-
 import { seriesOfMeasureKey } from '../dicom/recognising/savedSeries.ts';
 import { app } from '../display/app.ts';
 import { setActive } from '../display/grid/activeWindow.ts';
@@ -15,7 +14,7 @@ import type { SeriesRecord } from '../records/series.ts';
 import type { Orientation } from '../records/volumes.ts';
 import { tellVolume } from './commit.ts';
 import { legacyNativeMeasureView } from './lists/earlierLists.ts';
-import { studyMeasureLists } from './lists/lists.ts';
+import { studyMeasureLists } from './lists/windowLists.ts';
 import { removeMeasureObjects } from './remove.ts';
 import { volumeSets, volumeText } from './volumes.ts';
 

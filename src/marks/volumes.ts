@@ -7,7 +7,7 @@ import type { ImageRecord } from '../records/images.ts';
 import type { SizeLine } from '../records/measurements.ts';
 import type { Vector } from '../records/points.ts';
 import type { StudyRecord } from '../records/series.ts';
-import { studyMeasureLists } from './lists/lists.ts';
+import { studyMeasureLists } from './lists/windowLists.ts';
 import { isPlaced } from './slicePlanes.ts';
 
 /** The number of a volume and its lines, first size first. It is kept in its lines alone. */

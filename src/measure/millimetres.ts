@@ -1,5 +1,4 @@
 /** Pixels may be oblong, so lengths and angles are worked out in millimetres. Without a spacing a pixel counts as one. */
-
 import { fixed } from '../kit/wording/numbers.ts';
 import type { ImageRecord } from '../records/images.ts';
 import type { ImagePoint } from '../records/points.ts';

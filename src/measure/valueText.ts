@@ -2,9 +2,10 @@
 import { OUTSIDE_BELOW } from '../dicom/pixels/values.ts';
 import { fmtVal } from '../kit/wording/numbers.ts';
 import type { ImageRecord } from '../records/images.ts';
-import { isCt } from './regions/regionStats.ts';
 
 export const ADC_UNIT = '×10⁻⁶ мм²/с';
+
+export const isCt = ({ modality }: Pick<ImageRecord, 'modality'>): boolean => modality === 'CT';
 
 export const isEadc = ({ isEadc, imageType }: Pick<ImageRecord, 'isEadc' | 'imageType'>): boolean =>
   isEadc || imageType.includes('EADC');

@@ -1,7 +1,7 @@
 import { startDatabaseWindow } from '../database/databaseWindow.ts';
 import { startTagWindow } from '../dicom/tags/tagWindow.ts';
 import '../kit/look/fonts.ts';
-import { startPage } from '../kit/page/startPage.ts';
+import { startPage } from '../kit/startPage.ts';
 import { showCaption } from '../shell/caption.ts';
 
 startPage();

@@ -207,6 +207,8 @@ export interface PlatformEvents {
   /** Quitting was asked for; `prevent` keeps the program running. */
   beforeQuit: [request: { prevent(): void }];
   allClosed: [];
+  /** What draws the windows crashed, and all of them are gone; `allClosed` follows unless a new one is made now. */
+  crashed: [];
   /** Raised inside `createWindow`, before the caller has the window. */
   windowCreated: [window: ProgramWindow];
   /** The program's icon was clicked while it runs. */

@@ -1,5 +1,4 @@
 /** A double click puts a value back to its place, ends a shape or enlarges the window. */
-
 import { enlargeStep } from '../display/grid/enlarging.ts';
 import type { Viewport } from '../display/viewport.ts';
 import { BY_ID } from '../measure/tools.ts';

@@ -1,5 +1,4 @@
 /** What follows the mouse while no button is held. */
-
 import { app } from '../display/app.ts';
 import { isLoaded } from '../display/pixels/pixelCache.ts';
 import type { Viewport } from '../display/viewport.ts';

@@ -1,5 +1,4 @@
 /** Gives every image window its mouse. */
-
 import { app } from '../display/app.ts';
 import { setActive } from '../display/grid/activeWindow.ts';
 

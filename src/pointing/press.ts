@@ -1,5 +1,4 @@
 /** A press of a mouse button on an image, and the drag that may follow it. */
-
 import { app, type ToolId } from '../display/app.ts';
 import { mouseScheme } from '../display/mouseSchemes.ts';
 import type { Overlay } from '../display/neighbours.ts';

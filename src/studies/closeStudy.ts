@@ -1,5 +1,4 @@
 /** Closing studies: the work on them is saved, their memory freed. */
-
 import { seriesOfMeasureKey } from '../dicom/recognising/savedSeries.ts';
 import { app } from '../display/app.ts';
 import { setActive } from '../display/grid/activeWindow.ts';

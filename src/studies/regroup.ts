@@ -1,8 +1,6 @@
 /** The open studies, their patients and series, made anew from the window's images whenever these change. */
-
 import { groupImages } from '../dicom/grouping/groupImages.ts';
-import { studyKey } from '../dicom/grouping/storedSeries.ts';
-import { keyOfStudy, surelySamePatient } from '../dicom/recognising/samePatient.ts';
+import { keyOfStudy, studyKey, surelySamePatient } from '../dicom/recognising/samePatient.ts';
 import { app } from '../display/app.ts';
 import { studiesOf, studyOf } from '../display/openStudies.ts';
 import type { Viewport } from '../display/viewport.ts';

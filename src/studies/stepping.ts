@@ -1,5 +1,4 @@
 /** Goes through the series of a patient, and through the patients. */
-
 import { app } from '../display/app.ts';
 import { setActive } from '../display/grid/activeWindow.ts';
 import { currentPatient, patientSeries } from '../display/openStudies.ts';

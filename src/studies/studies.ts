@@ -1,5 +1,4 @@
 /** Starts the set of open studies and what shows them. */
-
 import { mammoViews } from '../dicom/recognising/standardViews.ts';
 import { app } from '../display/app.ts';
 import { studyOf } from '../display/openStudies.ts';
@@ -10,7 +9,7 @@ import { startColumn } from './column/column.ts';
 import { withdrawOffer } from './compare/offerCompare.ts';
 import { startCompare } from './compare/startCompare.ts';
 import { hangBar } from './layouts/hangBar.ts';
-import { openMammoLayout } from './showStudy.ts';
+import { openMammoLayout } from './layouts/plainStudy.ts';
 import { stepPatient, stepSeries } from './stepping.ts';
 import { startSwitcher } from './switcher/startSwitcher.ts';
 

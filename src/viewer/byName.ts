@@ -1,5 +1,4 @@
 /** What can be called by name from outside a viewer's scripts: by the main process, in the console and by tests. */
-
 import { parseDicom } from '../dicom/parseDicom.ts';
 import { app } from '../display/app.ts';
 import { setActive } from '../display/grid/activeWindow.ts';

@@ -1,5 +1,4 @@
 /** The eye beside a patient's name hides the names in the whole window, say while a picture is shown to others. */
-
 import { app } from '../display/app.ts';
 import { drawAll, refreshUi } from '../display/redraw.ts';
 import { T } from '../i18n/language.ts';

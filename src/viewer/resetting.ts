@@ -1,5 +1,4 @@
 /** Ways back: one window to its first view, a series to no measurements, a study to its first opening. */
-
 import { seriesOfMeasureKey } from '../dicom/recognising/savedSeries.ts';
 import { app } from '../display/app.ts';
 import { setLayout } from '../display/grid/grid.ts';

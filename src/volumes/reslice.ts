@@ -1,5 +1,4 @@
 /** Standard planes: the voxels as they are, in the order in which radiologists look at them. */
-
 import { dominant } from '../geometry/planes.ts';
 import { cross, dot } from '../geometry/vectors.ts';
 import type { PatientPoint, Vector } from '../records/points.ts';

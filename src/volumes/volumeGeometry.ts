@@ -1,5 +1,4 @@
 /** Tells from the headers whether a series is one even volume, and where that lies in the patient. */
-
 import { planeOf } from '../geometry/planes.ts';
 import { add, cross, distance, dot } from '../geometry/vectors.ts';
 import type { ImageRecord } from '../records/images.ts';

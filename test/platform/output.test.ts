@@ -19,7 +19,7 @@ test('copies from a window behind another one, and gives the page no lasting rig
   const { page } = await stage.show('');
   const { page: inFront } = await stage.show('');
   await inFront.bringToFront();
-  const clipboard = createClipboard(stage.platform);
+  const clipboard = createClipboard(stage.platform, undefined);
 
   await clipboard.writeText('Печень 12 мм', '<b>Печень</b> 12 мм');
   expect(await clipboard.readText()).toBe('Печень 12 мм');

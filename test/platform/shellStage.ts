@@ -1,5 +1,4 @@
 /** The shell's services over one headless browser page, without the rest of the platform. */
-
 import { readFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';

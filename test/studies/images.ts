@@ -1,5 +1,4 @@
 /** Made files as the program reads them. */
-
 import { parseDicom } from '../../src/dicom/parseDicom.ts';
 import type { DecodeFrame } from '../../src/dicom/pixels/frames.ts';
 import type { ImageRecord } from '../../src/records/images.ts';

@@ -64,7 +64,7 @@ test('a study opened from disk is listed while its files can be reached, and fol
   expect(await api.db.list()).toMatchObject([{ count: 3, partialFiles: true }]);
   renameSync(stick, join(root, 'copy'));
   expect(await api.db.list()).toEqual([]);
-  const moved = files.map((file) => file.replace(stick, join(root, 'copy')).replace('copy/2/', 'copy/away/'));
+  const moved = files.map((file) => file.replace(stick, join(root, 'copy')).replace(/(?<=copy.)2/, 'away'));
   expect(await note(...moved)).toMatchObject({ count: 3, partialFiles: false });
   expect(await api.db.open('1.2')).toEqual(moved);
   expect(await api.db.remove('1.2')).toEqual({ ok: true, trashed: false });

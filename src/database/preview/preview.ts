@@ -180,7 +180,7 @@ export function startPreview(host: HTMLElement, open: (seriesUid: string, newWin
     // Two quick clicks beside the slider's knob only scroll.
     if (current && target !== slider) open(current.s.uid, altKey);
   });
-  new ResizeObserver(() => void draw()).observe(area);
+  new ResizeObserver(() => void draw()).observe(area, { box: 'device-pixel-content-box' });
 
   const preview: Preview = {
     show: (study) => void show(study),

@@ -15,6 +15,8 @@ const LARGEST_INFLATED = 256 * 2 ** 20;
 const UNKNOWN_VRS = ['OV', 'SV', 'UV'];
 const ITEM = 'xfffee000';
 const ITEM_HEAD = 8;
+/** Closes the parts of compressed pixels. */
+const DELIMITER = 8;
 const PIXEL_GROUP = 0x7fe0;
 export const FLOAT_PIXELS = 'x7fe00008';
 export const DOUBLE_PIXELS = 'x7fe00009';
@@ -26,11 +28,14 @@ export const PIXELS = 'x7fe00010';
  */
 type Part = 'beginning' | 'header' | 'image' | 'whole';
 
-/** Fails when the bytes are no DICOM file or end too early. */
-export async function openDataSet(bytes: Uint8Array, part: Part = 'image'): Promise<DataSet> {
+/**
+ * Fails when the bytes are no DICOM file or end too early. So many bytes of the file may come after them (`rest`): then
+ * the pixels are there when the file holds them whole, and missing when the bytes don't reach that far.
+ */
+export async function openDataSet(bytes: Uint8Array, part: Part = 'image', rest = 0): Promise<DataSet> {
   const set = dicomParser.readPart10Header(bytes.subarray(0, LONGEST_HEAD)) as Head;
   try {
-    await readElements(set, bytes, part);
+    await readElements(set, bytes, part, rest);
   } catch (error) {
     // Some files are filled up after their pixels.
     const isComplete = part === 'whole' && PIXELS in set.elements;
@@ -42,7 +47,7 @@ export async function openDataSet(bytes: Uint8Array, part: Part = 'image'): Prom
 /** The library doesn't say that it tells where the file's own head ends. */
 type Head = DataSet & { position: number };
 
-async function readElements(set: Head, bytes: Uint8Array, part: Part): Promise<void> {
+async function readElements(set: Head, bytes: Uint8Array, part: Part, rest: number): Promise<void> {
   const syntax = text(set, 'x00020010') || IMPLICIT;
   const content = syntax === DEFLATED ? await inflateAfter(bytes, set.position) : bytes;
   const parser = syntax === BIG_ENDIAN ? dicomParser.bigEndianByteArrayParser : dicomParser.littleEndianByteArrayParser;
@@ -51,13 +56,16 @@ async function readElements(set: Head, bytes: Uint8Array, part: Part): Promise<v
   // The head's elements keep their own byte order.
   set.byteArray = content;
   set.byteArrayParser = parser;
+  const end = content.length + rest;
   while (stream.position < content.length) {
     const isHeader = part === 'header' || part === 'beginning';
     if (isHeader && parser.readUint16(content, stream.position) === PIXEL_GROUP) break;
     const element = explicit
       ? dicomParser.readDicomElementExplicit(stream, stream.warnings)
       : dicomParser.readDicomElementImplicit(stream);
-    if (stream.position > content.length) throw new Error('The file ends too early');
+    if (stream.position > end) throw new Error('The file ends too early');
+    // Further parts may follow unseen, and the last of them may be cut.
+    if (rest && element.fragments && stream.position !== end - DELIMITER) throw new Error('Not all parts are known');
     // What an interrupted copy leaves behind: nothing but zeros.
     if (element.tag < 'x0003') throw new Error('The header is damaged');
     if (element.vr === 'UN' && !element.items) openUnknown(stream, element);

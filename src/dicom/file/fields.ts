@@ -4,7 +4,8 @@ import dicomParser, { type DataSet, type Element } from 'dicom-parser';
 /** No text that a reader here is asked for is nearly as long: a longer one is damage. */
 const LONGEST_TEXT = 65536;
 
-const BINARY = {
+/** How numbers of each type are read, and their size. */
+export const BINARY = {
   US: ['uint16', 2],
   SS: ['int16', 2],
   UL: ['uint32', 4],
@@ -12,7 +13,8 @@ const BINARY = {
   FL: ['float', 4],
   FD: ['double', 8],
 } as const;
-type BinaryVr = keyof typeof BINARY;
+export type BinaryVr = keyof typeof BINARY;
+export const isBinary = (vr: string): vr is BinaryVr => vr in BINARY;
 
 /** The element when it holds anything and lies within the file. */
 export function elementOf(ds: DataSet, tag: string): Element | undefined {
@@ -70,7 +72,7 @@ export function numAny(ds: DataSet | undefined, tag: string, usual: BinaryVr | '
   const element = ds && elementOf(ds, tag);
   if (!element) return undefined;
   const vr = element.vr && element.vr !== 'UN' ? element.vr : usual;
-  const number = vr in BINARY ? binary(ds, tag, vr as BinaryVr, index) : num(ds, tag, index);
+  const number = isBinary(vr) ? binary(ds, tag, vr, index) : num(ds, tag, index);
   return Number.isFinite(number) ? number : undefined;
 }
 

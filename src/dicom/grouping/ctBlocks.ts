@@ -1,5 +1,4 @@
 /** CT reconstructions that were stored one after another as one series. */
-
 import { normalOf } from '../../geometry/imagePlane.ts';
 import { add, distance, dot } from '../../geometry/vectors.ts';
 import type { ImageRecord } from '../../records/images.ts';

@@ -1,6 +1,7 @@
 import type { ImageRecord } from '../../records/images.ts';
 import type { SeriesRecord, StudyRecord } from '../../records/series.ts';
 import { adcUnits } from '../header/adc.ts';
+import { studyKey } from '../recognising/samePatient.ts';
 import { joinCardiacPhases } from './cardiacPhases.ts';
 import { groupBy } from './lists.ts';
 import { combineLocalizers } from './localizers.ts';
@@ -9,7 +10,7 @@ import { byInstance, inFixedOrder } from './order.ts';
 import { joinPhaseSeries, nameSubtractions } from './phaseSeries.ts';
 import { joinSavedSubtractions } from './savedSubtractions.ts';
 import { splitSeries } from './splitSeries.ts';
-import { storedSeries, studyKey } from './storedSeries.ts';
+import { storedSeries } from './storedSeries.ts';
 
 /**
  * The studies that a list of images makes, in the order of the list. Reads headers only. Every call makes new

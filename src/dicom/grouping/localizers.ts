@@ -1,5 +1,4 @@
 /** Pictures for planning the other series. They are shown as one series, however many planes they hold. */
-
 import { normalOf } from '../../geometry/imagePlane.ts';
 import { dominant } from '../../geometry/planes.ts';
 import type { LocalizerPart, SeriesRecord } from '../../records/series.ts';

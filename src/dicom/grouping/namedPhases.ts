@@ -1,5 +1,4 @@
 /** Contrast phases taken breath-hold by breath-hold, each a series whose name ends in its phase. */
-
 import { normalOf } from '../../geometry/imagePlane.ts';
 import { dot } from '../../geometry/vectors.ts';
 import type { ImageRecord } from '../../records/images.ts';

@@ -1,5 +1,4 @@
 /** Phases that the scanner stored as series of their own, one under the name of the other. */
-
 import { distance } from '../../geometry/vectors.ts';
 import type { PhaseList, SeriesRecord } from '../../records/series.ts';
 import { joined, phaseLabel } from './labels.ts';

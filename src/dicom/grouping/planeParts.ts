@@ -1,5 +1,4 @@
 /** Cuts a series into the stacks that are scrolled one by one: plane after plane, and in each plane its repeats. */
-
 import { normalOf } from '../../geometry/imagePlane.ts';
 import { dominant } from '../../geometry/planes.ts';
 import type { ImageRecord } from '../../records/images.ts';

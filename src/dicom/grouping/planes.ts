@@ -1,5 +1,4 @@
 /** The plane that an image lies in. */
-
 import { dot } from '../../geometry/vectors.ts';
 import type { ImageRecord } from '../../records/images.ts';
 import type { PlanRange } from '../../records/series.ts';

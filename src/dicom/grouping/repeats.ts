@@ -1,5 +1,4 @@
 /** Stacks that lie over each other in one plane: b-values, echoes, phases and other repeats. */
-
 import { normalOf } from '../../geometry/imagePlane.ts';
 import { dot } from '../../geometry/vectors.ts';
 import { decimals } from '../../kit/wording/numbers.ts';

@@ -1,5 +1,4 @@
 /** Pictures taken around an axis, such as a turning projection: each lies in a plane of its own. */
-
 import { normalOf } from '../../geometry/imagePlane.ts';
 import { add, cross, dot } from '../../geometry/vectors.ts';
 import type { ImageRecord } from '../../records/images.ts';

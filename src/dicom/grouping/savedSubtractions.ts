@@ -1,5 +1,4 @@
 /** Subtractions that this program made and saved. */
-
 import { normalOf } from '../../geometry/imagePlane.ts';
 import { dot } from '../../geometry/vectors.ts';
 import type { ImageRecord } from '../../records/images.ts';

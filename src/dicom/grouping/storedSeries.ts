@@ -1,17 +1,8 @@
 /** Images as their files tell where they belong: by study and by series. */
 import { type ImageRecord, UNKNOWN_UID } from '../../records/images.ts';
 import type { SeriesRecord } from '../../records/series.ts';
+import { studyKey } from '../recognising/samePatient.ts';
 import { groupBy } from './lists.ts';
-
-/** Images without a study's UID are kept apart by patient. */
-export function studyKey({
-  studyUid,
-  patientId,
-  patientName,
-  patientBirth,
-}: Pick<ImageRecord, 'studyUid' | 'patientId' | 'patientName' | 'patientBirth'>): string {
-  return studyUid === UNKNOWN_UID ? [UNKNOWN_UID, patientId, patientName, patientBirth].join(' ') : studyUid;
-}
 
 /** The series of one study by their numbers. */
 export function storedSeries(images: ImageRecord[]): SeriesRecord[] {

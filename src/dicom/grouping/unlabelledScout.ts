@@ -2,7 +2,6 @@
  * Some exports leave out the names of planning pictures. What is left to know them by is their geometry: a few
  * slices in each of the three main planes, taken together.
  */
-
 import { normalOf } from '../../geometry/imagePlane.ts';
 import { dominant } from '../../geometry/planes.ts';
 import { dot } from '../../geometry/vectors.ts';

@@ -44,7 +44,7 @@ export async function axialCopyDigest(bytes: Uint8Array, image: ImageRecord): Pr
   }
 }
 
-function mayBeCopied(image: ImageRecord): boolean {
+export function mayBeCopied(image: ImageRecord): boolean {
   const { rowDir, colDir } = image;
   if (image.modality !== 'MR' || image.mrAcqType !== '2D' || image.frames !== 1 || !rowDir || !colDir) return false;
   const headwards = Math.abs(rowDir[0] * colDir[1] - rowDir[1] * colDir[0]);

@@ -1,5 +1,4 @@
 /** The header of a file as an `ImageRecord` without pixels. */
-
 import type { DataSet } from 'dicom-parser';
 import { type ImageRecord, UNKNOWN_UID } from '../../records/images.ts';
 import { dicomText, patientNameOf } from '../file/dicomText.ts';

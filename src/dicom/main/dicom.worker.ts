@@ -1,6 +1,6 @@
 /** A thread for what would hold up the main process: codecs, and headers of any length. */
 import { readFile } from 'node:fs/promises';
-import type { FrameInfo } from '../../records/images.ts';
+import type { FrameInfo, ImageRecord } from '../../records/images.ts';
 import { serveTasks } from './serveTasks.ts';
 import type { SeriesFacts } from './tags/readProtocol.ts';
 import type { Tasks } from './workerPool.ts';
@@ -10,6 +10,12 @@ const tasks = {
   async decodeFrame(syntax: string, frame: Uint8Array, info: FrameInfo) {
     const { decodeFrame } = await import('./frames/decodeFrame.ts');
     return decodeFrame(syntax, frame, info);
+  },
+  async imageHeaders(files: string[]) {
+    const { imageHeaders } = await import('./imageHeaders.ts');
+    const found: (ImageRecord[] | null)[] = [];
+    for (const file of files) found.push(await imageHeaders(file));
+    return found;
   },
   async listElements(file: string) {
     const { listElements } = await import('./tags/listElements.ts');

@@ -40,6 +40,10 @@ export function answerDicomRequests({ bridge, files, platform }: Program): void 
     });
   });
 
+  bridge.handle('imageHeaders', async (_source, paths) => {
+    if (!Array.isArray(paths) || !paths.every(files.has)) throw new Error('not an opened file');
+    return pool.run('imageHeaders', [paths], { limitMs: HEADER_LIMIT_MS });
+  });
   bridge.handle('dicomTags', async (_source, path) => {
     if (!files.has(path)) return null;
     return pool.run('listElements', [path], { limitMs: HEADER_LIMIT_MS }).catch(failure);

@@ -1,7 +1,7 @@
 /** Whether two studies belong to one person, as surely as each question needs it. */
-
+import type { ImageRecord } from '../../records/images.ts';
+import { UNKNOWN_UID } from '../../records/images.ts';
 import type { StudyRecord } from '../../records/series.ts';
-import { studyKey } from '../grouping/storedSeries.ts';
 import { hasRecordedName } from './recordedName.ts';
 
 /** Open studies and those of the database have these fields alike. */
@@ -39,3 +39,13 @@ export function surelySamePatient(a: Person, b: Person): boolean {
 /** Tells open studies apart, also those of several patients whose files have no study UID. */
 export const keyOfStudy = ({ uid, patientId, patientName, birth }: StudyRecord): string =>
   studyKey({ studyUid: uid, patientId, patientName, patientBirth: birth });
+
+/** Images without a study's UID are kept apart by patient. */
+export function studyKey({
+  studyUid,
+  patientId,
+  patientName,
+  patientBirth,
+}: Pick<ImageRecord, 'studyUid' | 'patientId' | 'patientName' | 'patientBirth'>): string {
+  return studyUid === UNKNOWN_UID ? [UNKNOWN_UID, patientId, patientName, patientBirth].join(' ') : studyUid;
+}

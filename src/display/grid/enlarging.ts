@@ -1,5 +1,4 @@
 /** One window fills the grid, or its image the whole screen. */
-
 import { T } from '../../i18n/language.ts';
 import { byId, el } from '../../kit/dom.ts';
 import { use } from '../../kit/registry.ts';

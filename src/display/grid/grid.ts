@@ -1,5 +1,4 @@
 /** The grid of image windows: how many there are, which is active, which fills the whole. */
-
 import { addCommands } from '../../kit/commands/commands.ts';
 import { byId } from '../../kit/dom.ts';
 import { provide, use } from '../../kit/registry.ts';
@@ -110,6 +109,7 @@ export function startGrid(): void {
   });
   provide('closeViewport', closeViewport);
   addEventListener('resize', () => redrawOthers(null));
-  // The toolbar and the panels take room without a change of the window. A picture drawn for another size is stretched.
-  new ResizeObserver(() => redrawOthers(null)).observe(byId('grid'));
+  // The toolbar and the panels take room without a change of the window, and another display has finer or coarser
+  // pixels. A picture drawn for another size is stretched.
+  new ResizeObserver(() => redrawOthers(null)).observe(byId('grid'), { box: 'device-pixel-content-box' });
 }

@@ -1,5 +1,4 @@
 /** The sizes of rows and columns, and the edges between them that the doctor drags. */
-
 import { T } from '../../i18n/language.ts';
 import { byId, el } from '../../kit/dom.ts';
 import { app } from '../app.ts';

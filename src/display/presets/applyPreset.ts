@@ -5,7 +5,7 @@ import type { ViewState } from '../../records/views.ts';
 import { percentiles } from '../pixels/percentiles.ts';
 import type { Viewport } from '../viewport.ts';
 import { CT_WINDOWS, type CtWindow, ctGuess } from './ctWindows.ts';
-import { ctUserPresets, userPresets } from './ownPresets.ts';
+import { ctUserPresets, userPresets } from './storedPresets.ts';
 
 type Levels = Pick<ViewState, 'ww' | 'wc'>;
 /** "wait" for pixels; null leaves the window as it is. */

@@ -1,5 +1,4 @@
 /** The line above each image: which series and plane it shows. */
-
 import { T } from '../../i18n/language.ts';
 import { el } from '../../kit/dom.ts';
 import { hideMenu } from '../../kit/menu/dropdown.ts';

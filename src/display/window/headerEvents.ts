@@ -1,5 +1,4 @@
 /** What the doctor can do with a window's header. */
-
 import { use } from '../../kit/registry.ts';
 import { app } from '../app.ts';
 import { setActive } from '../grid/activeWindow.ts';

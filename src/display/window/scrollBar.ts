@@ -1,12 +1,10 @@
 /** The strip beside the active image: its slices, its slab and the marks of what was found on it. */
-
 import { distance } from '../../geometry/vectors.ts';
 import { T } from '../../i18n/language.ts';
 import { el } from '../../kit/dom.ts';
 import { use } from '../../kit/registry.ts';
 import { volumeGeometry } from '../../volumes/volumeGeometry.ts';
 import { app } from '../app.ts';
-import { sliceMarks } from '../frame/aids/sliceMarks.ts';
 import { setActive } from '../grid/activeWindow.ts';
 import type { Viewport } from '../viewport.ts';
 
@@ -44,10 +42,14 @@ export function placeSlabBar(viewport: Viewport): void {
   placeMarks(viewport, count);
 }
 
+/** A slice that holds something worth going back to. */
+export type SliceMark = [slice: number, kind: 'key' | 'meas'];
+
 const MARK_TITLES = { key: 'Ключевое изображение', meas: 'Срез с измерением' };
 
 function placeMarks(viewport: Viewport, count: number): void {
-  const marks = app.aids.marks === '1' ? sliceMarks(viewport) : [];
+  const found = (app.aids.marks === '1' && use('markedSlices')?.(viewport)) || [];
+  const marks = found.filter(([slice]) => slice >= 0 && slice < count);
   const signature = `${count}|${marks.join(';')}`;
   if (signatures.get(viewport) === signature) return;
   signatures.set(viewport, signature);

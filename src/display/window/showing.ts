@@ -1,5 +1,4 @@
 /** What a window shows: a series in one plane, as thin slices or as a slab. */
-
 import { T } from '../../i18n/language.ts';
 import { use } from '../../kit/registry.ts';
 import type { SeriesRecord } from '../../records/series.ts';

@@ -6,7 +6,7 @@ import type { PatientPoint, Vector } from '../../records/points.ts';
 import type { SeriesRecord } from '../../records/series.ts';
 import { app } from '../app.ts';
 import type { Viewport } from '../viewport.ts';
-import { type Turn, turnStep } from './viewTransform.ts';
+import { type Turn, turnStep } from './windowView.ts';
 
 const NONE: Turn = { rot: 0, flipH: false, flipV: false };
 const ALL: Turn[] = [false, true].flatMap((flipH) => [0, 1, 2, 3].map((rot) => ({ rot, flipH, flipV: false })));

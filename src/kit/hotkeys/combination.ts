@@ -2,7 +2,6 @@
  * A combination is what a key is stored as: "Primary+" (Cmd on the Mac, Ctrl elsewhere) and "Shift+" where they are
  * held, then the key's place on the keyboard, so that it is the same key in every layout. Empty means no key.
  */
-
 import { T } from '../../i18n/language.ts';
 
 /** What of a key press makes its combination. */

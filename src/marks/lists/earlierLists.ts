@@ -2,7 +2,6 @@
  * Measurements that were saved under the series of an earlier version, seen in the combined series that shows its images
  * now. They stay under their key and with their slice numbers.
  */
-
 import { legacyNativeFrameMap } from '../../dicom/recognising/savedSeries.ts';
 import type { Mark } from '../../measure/mark.ts';
 import type { Measurement, MeasurementKey } from '../../records/measurements.ts';

@@ -2,7 +2,6 @@
  * Measurements count the slices of their series, and these are counted anew when more images of the study are opened. So
  * each measurement keeps the names of the images it lies on, and is brought to them.
  */
-
 import { imageName } from '../../dicom/recognising/imageName.ts';
 import { app } from '../../display/app.ts';
 import type { Mark } from '../../measure/mark.ts';
@@ -13,7 +12,7 @@ import type { SeriesRecord, StudyRecord } from '../../records/series.ts';
 import type { StandardPlane, VolumeGeometry } from '../../records/volumes.ts';
 import { planeRuns } from '../../volumes/reslice.ts';
 import { volumeGeometry } from '../../volumes/volumeGeometry.ts';
-import { type MeasuredView, measurementKeyFor } from './keys.ts';
+import { type MeasuredView, measurementKeyFor } from './listKeys.ts';
 
 /** Labels and ellipsoids lie in the patient, and their lists have no slices. */
 const drawnIn = (key: MeasurementKey) => (app.measures.get(key) ?? []) as readonly DrawnMeasurement[];

@@ -1,5 +1,4 @@
 /** The lines of each kind of mark. */
-
 import { annFont } from '../../kit/look/textSize.ts';
 import type { WindowPoint } from '../../records/points.ts';
 import { AXIS_REACH, stretched } from '../hitTest.ts';

@@ -2,7 +2,6 @@
  * How far the tuberosity lies beside the groove: the line through the condyles, its perpendiculars through both points,
  * and the distance between these.
  */
-
 import type { WindowPoint } from '../../records/points.ts';
 import type { ScreenMark } from './screenMark.ts';
 import { drawLine, drawRing, RING } from './strokes.ts';

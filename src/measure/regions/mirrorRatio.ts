@@ -2,7 +2,8 @@ import { fixed } from '../../kit/wording/numbers.ts';
 import type { ImageRecord } from '../../records/images.ts';
 import type { Measurement } from '../../records/measurements.ts';
 import { isClosed } from '../tools.ts';
-import { isCt, regionStats } from './regionStats.ts';
+import { isCt } from '../valueText.ts';
+import { regionStats } from './regionStats.ts';
 
 /**
  * Compares a reflected region with the one that it reflects, if both are shown. Hounsfield units have no natural zero, so

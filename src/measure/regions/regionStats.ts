@@ -4,6 +4,7 @@ import { OUTSIDE_BELOW } from '../../dicom/pixels/values.ts';
 import type { ImageRecord } from '../../records/images.ts';
 import type { Mark } from '../mark.ts';
 import { isClosed } from '../tools.ts';
+import { isCt } from '../valueText.ts';
 import { rowSpans } from './rowSpans.ts';
 
 export interface RegionStats {
@@ -19,8 +20,6 @@ export interface RegionStats {
 }
 
 type Shape = Pick<Mark, 'type' | 'pts' | 'edge'>;
-
-export const isCt = ({ modality }: Pick<ImageRecord, 'modality'>): boolean => modality === 'CT';
 
 /** An automatic contour is measured by the pixels it took, not by the smooth line that is drawn. */
 export function measuredShape(mark: Shape): Pick<Mark, 'type' | 'pts'> {

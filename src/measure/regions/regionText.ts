@@ -1,12 +1,11 @@
 /** The values that stand beside a closed region. */
-
 import { fixed, fmtVal } from '../../kit/wording/numbers.ts';
 import type { ImageRecord } from '../../records/images.ts';
 import type { Mark } from '../mark.ts';
 import { hasSpacing } from '../millimetres.ts';
-import { ADC_UNIT, isEadc } from '../valueText.ts';
+import { ADC_UNIT, isCt, isEadc } from '../valueText.ts';
 import { areaOf } from './area.ts';
-import { eachSpanInside, isCt, measuredShape, regionStats } from './regionStats.ts';
+import { eachSpanInside, measuredShape, regionStats } from './regionStats.ts';
 
 interface Known {
   /** What the text was made from. The pixels may leave the memory meanwhile. */

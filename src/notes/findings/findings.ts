@@ -6,7 +6,7 @@ import { planeOf } from '../../geometry/planes.ts';
 import { T } from '../../i18n/language.ts';
 import { legacyNativeMeasureView } from '../../marks/lists/earlierLists.ts';
 import { hasHome } from '../../marks/lists/heldImages.ts';
-import { studyMeasureLists } from '../../marks/lists/lists.ts';
+import { studyMeasureLists } from '../../marks/lists/windowLists.ts';
 import type { Mark } from '../../measure/mark.ts';
 import { BY_ID } from '../../measure/tools.ts';
 import type { Measurement } from '../../records/measurements.ts';

@@ -1,8 +1,9 @@
 import { type ChildProcess, spawn } from 'node:child_process';
-import { readFileSync } from 'node:fs';
+import { readFileSync, realpathSync } from 'node:fs';
 import type { Readable, Writable } from 'node:stream';
 import { DevtoolsConnection } from './devtools.ts';
 import { findBrowser } from './findBrowser.ts';
+import { HOST } from './pageServer.ts';
 
 /** Windows that are covered or in the background go on drawing and counting time. */
 const ALWAYS_AWAKE = [
@@ -40,6 +41,9 @@ export interface BrowserOptions {
 
 export interface Browser {
   readonly connection: DevtoolsConnection;
+  /** Ends it for good: it keeps its pages to itself. */
+  dismiss(): void;
+  readonly dismissed: boolean;
   /** Whether a page's process ran out of memory just now. */
   ranOutOfMemory(): boolean;
   /** Opens a window without the help of any page; slower than a page can do it. */
@@ -52,15 +56,22 @@ export interface Browser {
 const OUT_OF_MEMORY = /\bOOM\b|out of memory/i;
 const LAST_WORDS_MS = 3000;
 
+/** Browsers that this process does not start again. */
+const dismissed = new Set<string>();
+
 /** Starts the browser with one window. It ends by itself when this process does, since its pipe closes then. */
 export function startBrowser({ profile, port, address, headless }: BrowserOptions): Browser {
-  const program = findBrowser();
+  const program = findBrowser(dismissed);
   const flags = [
     `--user-data-dir=${profile}`,
     '--remote-debugging-pipe',
     `--proxy-server=http://127.0.0.1:${port}`,
     // By itself the browser takes no proxy for addresses of this computer.
     '--proxy-bypass-list=<-loopback>',
+    // The rules of a hospital may forbid that proxy. Then the pages come without it, and nothing else can be reached.
+    `--host-resolver-rules=MAP ${HOST} 127.0.0.1:${port},MAP * ~NOTFOUND,EXCLUDE 127.0.0.1`,
+    // Otherwise it would warn of the flag before in each window.
+    '--test-type',
     // The system's own print dialog, which a hidden window can open as well.
     '--disable-print-preview',
     // Date fields have the order of the page's language: with the computer's, 03/05 would be read as the 3rd of May.
@@ -93,6 +104,14 @@ export function startBrowser({ profile, port, address, headless }: BrowserOption
     connection,
     process: child,
     ended,
+    dismiss() {
+      console.error(`${program} keeps its pages to itself: are its developer tools forbidden?`);
+      dismissed.add(realpathSync(program));
+      child.kill('SIGKILL');
+    },
+    get dismissed() {
+      return dismissed.has(realpathSync(program));
+    },
     ranOutOfMemory() {
       const killed = killedForMemory();
       const justKilled = killed > killedBefore;
@@ -113,5 +132,5 @@ function killedForMemory(): number {
   return Number(/^oom_kill (\d+)$/m.exec(readFileSync('/proc/vmstat', 'utf8'))?.[1] ?? 0);
 }
 
-/** The browser refuses to run as root with its sandbox, and warns in each window without it. */
-const rootFlags = () => (process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []);
+/** The browser refuses to run as root with its sandbox. */
+const rootFlags = () => (process.getuid?.() === 0 ? ['--no-sandbox'] : []);

@@ -2,20 +2,8 @@ import type { Clipboard, Platform } from '../types.ts';
 import type { Devtools } from './devtools.ts';
 import type { PageServices } from './page/messages.ts';
 import { callApart, callPage } from './pageServices.ts';
-import { runMacScript, runPowerShell, type ToolResult } from './runTool.ts';
+import type { SystemTools } from './systems/tools.ts';
 import { windowInUse } from './windowInUse.ts';
-
-const WINDOWS_FILES = 'Set-Clipboard -LiteralPath $data';
-
-/** The older of the two forms in which macOS holds copied files, which every chat program takes. */
-const MAC_FILES = `function run([paths]) {
-  ObjC.import('AppKit');
-  const board = $.NSPasteboard.generalPasteboard;
-  board.clearContents;
-  const form = $('NSFilenamesPboardType');
-  board.declareTypesOwner($([form]), $());
-  if (!board.setPropertyListForType($(JSON.parse(paths)), form)) throw new Error('refused');
-}`;
 
 type Right = 'granted' | 'denied' | 'prompt';
 
@@ -28,7 +16,10 @@ const PAGE_STATE = `async function () {
  * Texts and pictures go through a page's own clipboard, which is the same on every system; files go through the
  * system's tools.
  */
-export function createClipboard(platform: Pick<Platform, 'system' | 'windows' | 'focusedWindow'>): Clipboard {
+export function createClipboard(
+  platform: Pick<Platform, 'windows' | 'focusedWindow'>,
+  copyFiles: SystemTools['copyFiles'],
+): Clipboard {
   let last: Promise<unknown> = Promise.resolve();
 
   /** One after the other, so that what was copied last stays. */
@@ -50,11 +41,7 @@ export function createClipboard(platform: Pick<Platform, 'system' | 'windows' | 
     writePicture: (png) => inPage('writePicture', Buffer.from(png).toString('base64')),
     readText: () => inPage('readText'),
     async writeFiles(paths) {
-      let result: ToolResult;
-      if (platform.system === 'darwin') result = await runMacScript(MAC_FILES, paths);
-      else if (platform.system === 'win32') result = await runPowerShell(WINDOWS_FILES, paths);
-      else return;
-      if (result.code !== 0) throw new Error(`The files could not be copied: ${result.errors}`);
+      await copyFiles?.(paths);
     },
   };
 }

@@ -5,6 +5,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { FakePlatform } from '../../../test/fakePlatform.ts';
 import type { MessageBox } from '../types.ts';
 import { createDialogs } from './dialogs.ts';
+import { linuxDialogs } from './systems/linuxDialogs.ts';
 
 /**
  * Stands for zenity and kdialog: notes its arguments, then does what the doctor would. A choice is printed; a
@@ -56,7 +57,7 @@ const runs = (): string[][] =>
     .split('\n')
     .map((line) => JSON.parse(line));
 
-const dialogs = createDialogs({ system: 'linux' });
+const dialogs = createDialogs(linuxDialogs);
 const ODD = ['/мой диск/КТ "грудь"\nвторая строка/a b', "/x/$(reboot)|;`\\n 'x'"];
 
 test.each(['zenity', 'kdialog'] as const)('gives paths as they are: %s', async (tool) => {

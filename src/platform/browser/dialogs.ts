@@ -1,28 +1,9 @@
 import { existsSync } from 'node:fs';
 import { dirname, extname } from 'node:path';
-import type { Dialogs, FileFilter, MessageBox, ProgramWindow } from '../types.ts';
-import { linuxDialogs } from './linuxDialogs.ts';
-import { macDialogs } from './macDialogs.ts';
-import { windowsDialogs } from './windowsDialogs.ts';
+import type { Dialogs, FileFilter, ProgramWindow } from '../types.ts';
+import type { SystemDialogs } from './systems/tools.ts';
 
-export interface FileQuestion {
-  title?: string;
-  filters?: FileFilter[];
-  /** Where an opening dialog starts. */
-  folder?: string;
-}
-
-/** One system's dialogs. An aborted one answers as if it was cancelled. */
-export interface SystemDialogs {
-  openFolder(question: FileQuestion, signal: AbortSignal): Promise<string | null>;
-  openFiles(question: FileQuestion, signal: AbortSignal): Promise<string[] | null>;
-  /** Asks before it gives the path of a file that exists. */
-  saveFile(question: FileQuestion & { suggested: string }, signal: AbortSignal): Promise<string | null>;
-  message(box: MessageBox, signal: AbortSignal): Promise<number>;
-}
-
-export function createDialogs(platform: { system: string }): Dialogs {
-  const dialogs = { darwin: macDialogs, win32: windowsDialogs }[platform.system] ?? linuxDialogs;
+export function createDialogs(dialogs: SystemDialogs): Dialogs {
   /** The file dialog that each window has open. */
   const open = new Map<ProgramWindow, AbortController>();
   let lastFolder: string | undefined;

@@ -5,6 +5,9 @@ import type { Devtools } from './devtools.ts';
 /** The browser has no news of displays, but tells them at once when asked. */
 const LOOK_EVERY_MS = 2000;
 
+/** The frame of a maximised window that Windows hides beyond the display's edge. */
+const MOST_FRAME = 16;
+
 /** Until the browser has told the real ones. */
 const UNKNOWN: Display = {
   id: 0,
@@ -56,10 +59,15 @@ export class Displays {
     for (const display of without(before, now)) this.#news.removed(display);
   }
 
-  /** Whether a rectangle is the whole work area of a display. */
+  /** Whether a rectangle is the whole work area of a display, beyond which Windows lets the frame of a window reach. */
   filledBy({ x, y, width, height }: Rectangle): boolean {
+    const isEdge = (beyond: number) => beyond >= 0 && beyond <= MOST_FRAME;
     return this.all.some(
-      ({ workArea }) => workArea.x === x && workArea.y === y && workArea.width === width && workArea.height === height,
+      ({ workArea }) =>
+        isEdge(workArea.x - x) &&
+        isEdge(workArea.y - y) &&
+        isEdge(x + width - workArea.x - workArea.width) &&
+        isEdge(y + height - workArea.y - workArea.height),
     );
   }
 

@@ -1,4 +1,4 @@
-import { accessSync, constants, statSync } from 'node:fs';
+import { accessSync, constants, realpathSync, statSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
 
 const NAMES = [
@@ -17,14 +17,19 @@ const WINDOWS_PROGRAMS = ['Google/Chrome/Application/chrome.exe', 'Chromium/Appl
 /** On every Windows computer, so it comes last. */
 const WINDOWS_EDGE = 'Microsoft/Edge/Application/msedge.exe';
 
-/** The browser that draws the windows: the one named in QUILLORA_BROWSER, else the first that is installed. */
-export function findBrowser(system: string = process.platform, env: NodeJS.ProcessEnv = process.env): string {
+/**
+ * The browser that draws the windows: the one named in QUILLORA_BROWSER, else the first that is installed. `without`
+ * holds the real paths of those that won't do.
+ */
+export function findBrowser(without: ReadonlySet<string> = new Set()): string {
+  const { platform, env } = process;
+  const isUseful = (path: string) => isProgram(path) && !without.has(realpathSync(path));
   const given = env.QUILLORA_BROWSER;
   if (given) {
-    if (isProgram(given)) return given;
+    if (isUseful(given)) return given;
     throw new Error(`QUILLORA_BROWSER names no program: ${given}`);
   }
-  const found = candidates(system, env).find(isProgram);
+  const found = candidates(platform, env).find(isUseful);
   if (found) return found;
   throw new Error(
     'Quillora needs Chromium, Google Chrome or Microsoft Edge. Install one or name it in QUILLORA_BROWSER.',

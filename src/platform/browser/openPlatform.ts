@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process';
 import { randomBytes } from 'node:crypto';
-import { readFileSync } from 'node:fs';
+import { readFileSync, rmSync } from 'node:fs';
 import type { Server } from 'node:net';
 import { join } from 'node:path';
 import type { Platform, PlatformEvents } from '../types.ts';
@@ -13,6 +13,7 @@ import { Listeners } from './listeners.ts';
 import { createMenus } from './menus.ts';
 import { newPlace } from './newPlace.ts';
 import { createNotifications } from './notifications.ts';
+import { outsideAddress } from './outsideAddress.ts';
 import { PageChannels } from './pageChannels.ts';
 import { ORIGIN, PageServer } from './pageServer.ts';
 import { startPageServices } from './pageServices.ts';
@@ -21,8 +22,7 @@ import { createPrinting } from './printing.ts';
 import { openProfile } from './profile.ts';
 import type { ShellWindow } from './shellWindow.ts';
 import { claimSingleInstance } from './singleInstance.ts';
-import { openAddress, revealFile } from './systemTools.ts';
-import { moveToTrash } from './trash.ts';
+import { toolsOf } from './systems/tools.ts';
 import { type Start, Windows } from './windows.ts';
 import { Zoom } from './zoom.ts';
 
@@ -42,7 +42,8 @@ export function openPlatform(): Platform {
   const headless =
     process.env.OSTV_HEADLESS === '1' || (system === 'linux' && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY);
   const args = process.argv.slice(2);
-  const paths = findFolders(system, installed);
+  const tools = toolsOf(system);
+  const paths = findFolders(tools, installed);
   const events = new Listeners<PlatformEvents>();
   const pass = randomBytes(24).toString('base64url');
   let bridge: Bridge | null = null;
@@ -70,6 +71,7 @@ export function openPlatform(): Platform {
     const profile = await openProfile(paths.userData, system);
     zoom = new Zoom(profile.zoom, (work) => windows.withBrowserPage('chrome://settings/appearance', work));
     const browser = startBrowser({ profile: profile.folder, port: await port, address, headless });
+    if (profile.passing) void browser.ended.then(() => rmSync(profile.folder, { recursive: true, force: true }));
     const devtools = browser.connection.browser;
     // Not "Strict": a window that is opened before the first page has loaded would come without it.
     const cookie = { name: 'pass', value: pass, url: ORIGIN, httpOnly: true, sameSite: 'Lax' } as const;
@@ -117,6 +119,7 @@ export function openPlatform(): Platform {
         windows.removed(window);
         if (windows.all.size === 0) setImmediate(() => windows.all.size === 0 && !ending && events.emit('allClosed'));
       },
+      crashed: () => !ending && events.emit('crashed'),
     },
     start,
   );
@@ -187,8 +190,8 @@ export function openPlatform(): Platform {
     versions,
     args,
     showsMenuBar: false,
-    dialogs: createDialogs(shell),
-    clipboard: createClipboard(shell),
+    dialogs: createDialogs(tools.dialogs),
+    clipboard: createClipboard(shell, tools.copyFiles),
     on(event, listener) {
       if (event === 'secondStart') setImmediate(hearEarlyStarts);
       return events.on(event, listener);
@@ -203,9 +206,11 @@ export function openPlatform(): Platform {
     displayOf: (bounds) => displays.of(bounds),
     ...createMenus(shell),
     notify: createNotifications(shell),
-    openAddress,
-    revealFile,
-    moveToTrash,
+    openAddress(address) {
+      tools.openAddress(outsideAddress(address));
+    },
+    revealFile: tools.revealFile,
+    moveToTrash: tools.moveToTrash,
     setNetworkRule(allowed) {
       server.allowed = allowed;
     },

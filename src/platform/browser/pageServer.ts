@@ -8,7 +8,7 @@ import { pipeline } from 'node:stream/promises';
 
 /** The pages' origin is the same at every start, whatever the port: they find their stored settings again. */
 export const ORIGIN = 'http://quillora.localhost';
-const HOST = 'quillora.localhost';
+export const HOST = 'quillora.localhost';
 
 /** A new window first asks for this address with its number, and is sent on to its page. */
 export const ENTRANCE = '/.window/';

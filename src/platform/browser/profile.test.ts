@@ -1,4 +1,5 @@
-import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import { createServer } from 'node:net';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { testFolder } from '../../../test/programRig.ts';
@@ -22,3 +23,23 @@ test.each([
   const places = JSON.parse(readFileSync(file, 'utf8')).browser.app_window_placement;
   expect(places).toEqual(place ? { 'quillora.localhost_/.window/1': place } : {});
 });
+
+// Windows has neither of these links.
+test.skipIf(process.platform === 'win32')(
+  'the profile of a browser that runs is left alone, that of one that crashed is taken again',
+  async () => {
+    const userData = testFolder();
+    const socket = join(userData, 'socket');
+    mkdirSync(join(userData, 'browser'));
+    symlinkSync(socket, join(userData, 'browser/SingletonSocket'));
+    // After the computer was started anew, some other program has the number of the process.
+    symlinkSync(`computer-${process.pid}`, join(userData, 'browser/SingletonLock'));
+    expect((await openProfile(userData, 'linux')).folder).toBe(join(userData, 'browser'));
+
+    const browser = createServer().listen(socket);
+    const { folder } = await openProfile(userData, 'linux');
+    browser.close();
+    rmSync(folder, { recursive: true });
+    expect(folder).not.toContain(userData);
+  },
+);

@@ -12,6 +12,7 @@ import {
 import { mkdtemp } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
+import { isAlive } from './singleInstance.ts';
 
 /** A browser that was just closed writes its profile for up to this time. */
 const CLOSING_MS = 3000;
@@ -45,6 +46,8 @@ type Settings = { [name: string]: unknown };
 
 export interface Profile {
   folder: string;
+  /** Nobody needs it after the browser's end. */
+  passing: boolean;
   /** The zoom factor that all pages have. */
   zoom: number;
 }
@@ -55,10 +58,12 @@ export interface Profile {
  */
 export async function openProfile(userData: string, system: string): Promise<Profile> {
   let profile = join(userData, 'browser');
-  const until = Date.now() + CLOSING_MS;
-  while (isInUse(profile, system) && Date.now() < until) await new Promise((resolve) => setTimeout(resolve, 50));
-  if (isInUse(profile, system) || !takesFiles(profile)) profile = await mkdtemp(join(tmpdir(), 'quillora-browser-'));
-  return { folder: profile, zoom: arrange(profile) };
+  const until = performance.now() + CLOSING_MS;
+  while ((await isInUse(profile, system)) && performance.now() < until)
+    await new Promise((resolve) => setTimeout(resolve, 50));
+  const passing = (await isInUse(profile, system)) || !takesFiles(profile);
+  if (passing) profile = await mkdtemp(join(tmpdir(), 'quillora-browser-'));
+  return { folder: profile, passing, zoom: arrange(profile) };
 }
 
 /** Without its files the browser would not start at all. */
@@ -72,17 +77,13 @@ function takesFiles(profile: string): boolean {
   }
 }
 
-function isInUse(profile: string, system: string): boolean {
+async function isInUse(profile: string, system: string): Promise<boolean> {
   try {
-    if (system === 'win32') {
-      // Opened by the running browser for itself alone.
-      closeSync(openSync(join(profile, 'lockfile'), 'r+'));
-      return false;
-    }
-    // "computer-process"
-    const holder = Number(readlinkSync(join(profile, 'SingletonLock')).split('-').pop());
-    process.kill(holder, 0);
-    return true;
+    // The running browser listens there. What a crashed one left behind answers nobody.
+    if (system !== 'win32') return await isAlive(readlinkSync(join(profile, 'SingletonSocket')));
+    // Opened by the running browser for itself alone.
+    closeSync(openSync(join(profile, 'lockfile'), 'r+'));
+    return false;
   } catch (error) {
     return ['EBUSY', 'EPERM', 'EACCES'].includes((error as NodeJS.ErrnoException).code!);
   }

@@ -33,6 +33,8 @@ export interface Surroundings {
   newPlace(window: ShellWindow): Promise<Rectangle>;
   focusChanged(window: ShellWindow, focused: boolean): void;
   closed(window: ShellWindow): void;
+  /** The browser is gone, and every window with it. */
+  crashed(): void;
 }
 
 /** What belongs to a window once the browser has opened it. */
@@ -113,7 +115,10 @@ export class ShellWindow implements ProgramWindow {
     const { scripts, background, show, width, height } = this.options;
     const placed = browser.send('Browser.getWindowForTarget', { targetId }).then(async ({ windowId, bounds }) => {
       // A window that has its size has its place as well, the first one that of the program's last start.
-      if (show && bounds.width === width && bounds.height === height) return windowId;
+      if (show && bounds.width === width && bounds.height === height) {
+        this.#place.beginAt({ x: bounds.left ?? 0, y: bounds.top ?? 0, width, height });
+        return windowId;
+      }
       if (!show) await browser.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'minimized' } });
       const place = await this.around.newPlace(this);
       this.#place.beginAt(place);
@@ -207,7 +212,9 @@ export class ShellWindow implements ProgramWindow {
   }
 
   #mayLoad(address: string): boolean {
-    const plain = (text: string) => text.split('#')[0];
+    // The browser writes the letters of Windows' drives large.
+    const plain = (text: string) =>
+      text.split('#')[0]!.replace(/^(file:\/\/\/)([a-z]:)/i, (_, start, drive) => start + drive.toUpperCase());
     return (
       plain(address) === plain(this.address) ||
       address.startsWith(`${ORIGIN}/.window/`) ||

@@ -23,13 +23,13 @@ export async function claimSingleInstance(
   onSecondStart: (args: string[]) => void,
 ): Promise<Server | null> {
   const address = await meetingPlace(userData);
-  const until = Date.now() + CLAIM_MS;
+  const until = performance.now() + CLAIM_MS;
   do {
     const server = await listen(address, onSecondStart);
     if (server) return server;
     if (await handOver(address, args)) return null;
     if (process.platform !== 'win32') await clearAway(address);
-  } while (Date.now() < until);
+  } while (performance.now() < until);
   throw new Error('Another copy of the program holds its place but does not answer');
 }
 
@@ -43,7 +43,8 @@ async function clearAway(address: string): Promise<void> {
     await mkdir(lock);
   } catch {
     const { mtimeMs } = await stat(lock).catch(() => ({ mtimeMs: Date.now() }));
-    if (Date.now() - mtimeMs > CLAIM_MS) await rmdir(lock).catch(() => {});
+    // Also one of a time to come: the clock may have been set back.
+    if (Math.abs(Date.now() - mtimeMs) > CLAIM_MS) await rmdir(lock).catch(() => {});
     await pause(30);
     return;
   }
@@ -58,7 +59,8 @@ async function clearAway(address: string): Promise<void> {
 
 const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 
-function isAlive(address: string): Promise<boolean> {
+/** Whether somebody answers at a socket. */
+export function isAlive(address: string): Promise<boolean> {
   return new Promise((resolve) => {
     const socket = connect(address, () => {
       resolve(true);

@@ -11,6 +11,9 @@ type Target = Protocol.Target.AttachedToTargetEvent;
 /** How long a page may take to open a window; one that is stuck does not hold up the others. */
 const OPEN_LIMIT_MS = 2000;
 
+/** The browser tells of its first page at once, but the computer may have much else to do while it starts. */
+const PAGE_LIMIT_MS = 15_000;
+
 /** A browser that was just started. No page may load before it is furnished with pass and permissions. */
 export interface Start {
   browser: Browser;
@@ -78,7 +81,18 @@ export class Windows {
   }
 
   enter(id: number): Promise<string | null> {
+    this.#expectPage();
     return this.#entrances.get(id)?.page ?? Promise.resolve(null);
+  }
+
+  /**
+   * The rules of a hospital may forbid the browser's developer tools, which are the program's way to its pages. Then the
+   * first window would stay empty; another browser may do better.
+   */
+  #expectPage(): void {
+    const browser = this.#browser;
+    const isMissing = () => this.#browser === browser && this.#standing.size === 0 && !this.#early;
+    if (isMissing()) setTimeout(() => isMissing() && browser?.then((found) => found.dismiss()), PAGE_LIMIT_MS).unref();
   }
 
   removed(window: ShellWindow): void {
@@ -116,10 +130,14 @@ export class Windows {
   }
 
   #startWith(id: number): void {
-    this.#addEntrance(id);
     this.#firstStands = new Promise((resolve) => {
       this.#stands = resolve;
     });
+    this.#startBrowser(id);
+  }
+
+  #startBrowser(id: number): void {
+    this.#addEntrance(id);
     const starting = this.#lastEnded.then(async () => {
       const { browser, furnished } = await this.#start(ORIGIN + ENTRANCE + id);
       this.#furnished = furnished;
@@ -131,10 +149,17 @@ export class Windows {
       this.#browser = null;
       for (const window of [...this.all]) window.end();
     };
+    const stopped = ({ process, dismissed }: Browser) => {
+      if (dismissed && this.#browser === starting) return this.#startBrowser(id);
+      // Killed, it has no code at all.
+      const crashed = this.#browser === starting && process.exitCode !== 0;
+      ended();
+      if (crashed) this.#around.crashed();
+    };
     starting.then(
       (browser) => {
         this.#watch(browser);
-        browser.ended.then(ended);
+        browser.ended.then(() => stopped(browser));
       },
       (error: Error) => {
         console.error(`The browser does not start: ${error.message}`);

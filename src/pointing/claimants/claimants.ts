@@ -1,5 +1,4 @@
 /** Who may take a press on an image: the first that wants it has it, so the order is the behaviour. */
-
 import { app } from '../../display/app.ts';
 import { isLoaded } from '../../display/pixels/pixelCache.ts';
 import { use } from '../../kit/registry.ts';

@@ -1,5 +1,4 @@
 /** A quiet word beside a mouse that rests where the brightness window hides everything. Off unless the doctor asks. */
-
 import { areaGroup, hangArea } from '../../dicom/recognising/bodyAreas.ts';
 import { studyOf } from '../../display/openStudies.ts';
 import type { Viewport } from '../../display/viewport.ts';

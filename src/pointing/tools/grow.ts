@@ -1,5 +1,4 @@
 /** The automatic contour: it grows from the press, and dragging sideways widens or narrows what it takes. */
-
 import { showToolHint } from '../../display/hints.ts';
 import { drawAll } from '../../display/redraw.ts';
 import { T } from '../../i18n/language.ts';

@@ -2,7 +2,6 @@
  * Shapes that take a click for each point. The unfinished shape has one point more than were placed: the last one
  * follows the mouse.
  */
-
 import { app } from '../../display/app.ts';
 import type { Viewport } from '../../display/viewport.ts';
 import { samePt, toScreen } from '../../geometry/viewTransform.ts';

@@ -1,6 +1,6 @@
 /** What the viewing tools do while the mouse moves. */
 import { refreshUi } from '../../display/redraw.ts';
-import { clampZoom } from '../../display/window/viewTransform.ts';
+import { clampZoom } from '../../display/window/windowView.ts';
 import { use } from '../../kit/registry.ts';
 import type { ViewingTool } from '../../measure/toolNames.ts';
 import { isEadc } from '../../measure/valueText.ts';

@@ -4,6 +4,7 @@ import type { ProgramWindow } from '../../platform/types.ts';
 import { describe } from '../../services/main/supportLog.ts';
 import { closeWindows } from './closeWindows.ts';
 import { dataRoot } from './dataRoot.ts';
+import { removeLeftovers } from './leftovers.ts';
 import type { Program } from './program.ts';
 
 /** What a command line can open: options and relative paths are left out. */
@@ -93,4 +94,5 @@ async function openStudies(program: Program, database: ProgramWindow): Promise<v
     { root: settings.folder, source: 'received' },
   ]);
   program.bridge.broadcast('db.onChanged');
+  await removeLeftovers(platform.paths.temp);
 }

@@ -1,6 +1,7 @@
 import { copyFile, mkdir, readdir, readFile, rename, rm, stat } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { describe } from '../../services/main/supportLog.ts';
+import { onceFree } from './busyFiles.ts';
 import type { Program } from './program.ts';
 import { writeWhole } from './wholeFile.ts';
 
@@ -79,5 +80,5 @@ async function copyWhole(file: string, target: string): Promise<void> {
   const beside = `${target}.part`;
   await mkdir(dirname(target), { recursive: true });
   await copyFile(file, beside);
-  await rename(beside, target);
+  await onceFree(() => rename(beside, target));
 }

@@ -17,8 +17,8 @@ export function watchQuitting(program: Program): void {
 
   /** Waits for work that began meanwhile too. */
   async function workEnded(limitMs: number): Promise<void> {
-    const end = Date.now() + limitMs;
-    while (work.busy && Date.now() < end) await work.settled(end - Date.now());
+    const end = performance.now() + limitMs;
+    while (work.busy && performance.now() < end) await work.settled(end - performance.now());
   }
 
   async function leave(): Promise<void> {

@@ -8,7 +8,9 @@ export function fileSafe(text: unknown, length = 60): string {
     // The cut may have split a character of two code units.
     .replace(/[\ud800-\udbff]$/, '')
     // Windows drops blanks and dots from the end of names, and the file would not be found again.
-    .replace(/[\s.]+$/, '');
+    .replace(/[\s.]+$/, '')
+    // There they name devices, whatever their ending is.
+    .replace(/^(con|prn|aux|nul|com\d|lpt\d)(?=\.|$)/i, '$&_');
   return name || /* no-i18n */ 'без_имени';
 }
 

@@ -1,7 +1,7 @@
 import { join } from 'node:path';
 import type { Platform } from '../../platform/types.ts';
 import { recordErrors } from '../../services/main/errorRecords.ts';
-import { tellFailedStart, watchFailedStart } from './failedStart.ts';
+import { tellFailedStart, watchBrowser } from './browserWatch.ts';
 import { watchFront } from './front.ts';
 import { watchHungPages } from './hungPages.ts';
 import { setApplicationMenu } from './menu.ts';
@@ -40,7 +40,7 @@ async function openProgram(program: Program): Promise<void> {
   // The program's own pages never leave the computer, so nobody asks about them.
   platform.setNetworkRule(services.allowsAddress);
   recordErrors(program);
-  watchFailedStart(program);
+  watchBrowser(program);
   watchQuitting(program);
   watchHungPages(program);
   watchFront(program);

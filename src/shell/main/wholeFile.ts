@@ -1,5 +1,6 @@
 import { copyFile, open, readFile, rename, rm, writeFile } from 'node:fs/promises';
 import { resolve } from 'node:path';
+import { onceFree } from './busyFiles.ts';
 
 /** Gives a function that runs jobs one after another, in the order they came. A failed job stops no other. */
 export function createQueue(): <T>(job: () => Promise<T>) => Promise<T> {
@@ -44,7 +45,7 @@ async function replaceContent(target: string, data: Content): Promise<void> {
     await handle.close();
   }
   try {
-    await rename(temporary, target);
+    await onceFree(() => rename(temporary, target));
   } catch {
     // Windows refuses the rename while another program reads the target.
     await copyFile(temporary, target);

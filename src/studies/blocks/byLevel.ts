@@ -1,5 +1,4 @@
 /** Joins blocks that lie at separate levels of the patient, from head to feet. */
-
 import { groupBy } from '../../dicom/grouping/lists.ts';
 import { centreOf, type PlacedImage } from '../../geometry/imagePlane.ts';
 import type { ImageRecord } from '../../records/images.ts';

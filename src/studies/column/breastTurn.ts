@@ -1,6 +1,6 @@
 /** A breast MR is read with the breasts up and the patient's right on the left, however it was scanned. */
 import { turnTowards } from '../../display/window/turns.ts';
-import type { Turn } from '../../display/window/viewTransform.ts';
+import type { Turn } from '../../display/window/windowView.ts';
 import { cross } from '../../geometry/vectors.ts';
 import type { ImageRecord } from '../../records/images.ts';
 import type { Vector } from '../../records/points.ts';

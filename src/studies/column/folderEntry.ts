@@ -1,5 +1,4 @@
 /** A folder of series that belong together: phases, b-values or the blocks of one scroll. */
-
 import { app } from '../../display/app.ts';
 import { numberedSeriesTitle } from '../../display/names.ts';
 import { refreshUi } from '../../display/redraw.ts';
@@ -9,9 +8,10 @@ import { use } from '../../kit/registry.ts';
 import { plural } from '../../kit/wording/plural.ts';
 import { seriesPicked } from '../compare/comparison.ts';
 import { groupDetails, type SeriesFolder } from '../seriesFolders.ts';
-import { openCurve } from '../windows/openCurve.ts';
+import { openCurve } from '../windows/contrastCurve.ts';
+import { DRAGGED_FOLDER } from '../windows/drops.ts';
 import { openGroup } from '../windows/openGroup.ts';
-import { DRAGGED_FOLDER, seriesEntry } from './seriesEntry.ts';
+import { seriesEntry } from './seriesEntry.ts';
 import { thumbnail } from './thumbnails.ts';
 
 declare module '../../display/app.ts' {

@@ -1,5 +1,4 @@
 /** Folded patients and studies. Folding changes marks only: the column stays as it is. */
-
 import { keyOfStudy, likelySamePatient } from '../../dicom/recognising/samePatient.ts';
 import { app } from '../../display/app.ts';
 import type { PatientRecord, StudyRecord } from '../../records/series.ts';

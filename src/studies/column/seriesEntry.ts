@@ -7,6 +7,7 @@ import { showStatus } from '../../kit/status/status.ts';
 import type { SeriesRecord } from '../../records/series.ts';
 import { fuseInto } from '../compare/fuseMode.ts';
 import { partOf } from '../seriesNames.ts';
+import { DRAGGED_SERIES } from '../windows/drops.ts';
 import { toggleSeriesWindow } from '../windows/toggleSeriesWindow.ts';
 import { pickTo } from './picking.ts';
 import { thumbnail } from './thumbnails.ts';
@@ -17,10 +18,6 @@ declare module '../../records/series.ts' {
     el?: HTMLElement;
   }
 }
-
-/** The kind of what is dragged out of the column: a series' uid, or a folder's id. */
-export const DRAGGED_SERIES = 'text/x-series';
-export const DRAGGED_FOLDER = 'text/x-group';
 
 const linkedEchoes = ({ linkedEchoes, echoGroup }: SeriesRecord) => (linkedEchoes ? echoGroup : undefined);
 

@@ -1,5 +1,4 @@
 /** A study in the column, and the patient around several studies. */
-
 import { app } from '../../display/app.ts';
 import { studyHeading } from '../../display/names.ts';
 import { studyOf } from '../../display/openStudies.ts';

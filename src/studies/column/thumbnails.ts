@@ -1,10 +1,9 @@
 /** The pictures of the series, which menus and buttons copy from the column. */
-
 import { paintImage } from '../../display/pixels/paintImage.ts';
 import { percentiles } from '../../display/pixels/percentiles.ts';
 import { ensurePixels, isLoaded } from '../../display/pixels/pixelCache.ts';
 import { refreshUi } from '../../display/redraw.ts';
-import { defaultView, viewTransform } from '../../display/window/viewTransform.ts';
+import { defaultView, viewTransform } from '../../display/window/windowView.ts';
 import { el } from '../../kit/dom.ts';
 import type { ImageRecord } from '../../records/images.ts';
 import type { SeriesRecord } from '../../records/series.ts';

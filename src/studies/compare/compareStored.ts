@@ -1,5 +1,4 @@
 /** Comparison with studies that have to be opened, or chosen, first. */
-
 import { likelySamePatient } from '../../dicom/recognising/samePatient.ts';
 import { app } from '../../display/app.ts';
 import { setActive } from '../../display/grid/activeWindow.ts';

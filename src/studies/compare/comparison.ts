@@ -1,5 +1,4 @@
 /** Two studies side by side: the one being read on the left, the other on the right. */
-
 import { keyOfStudy } from '../../dicom/recognising/samePatient.ts';
 import { app } from '../../display/app.ts';
 import { setActive } from '../../display/grid/activeWindow.ts';

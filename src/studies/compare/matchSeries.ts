@@ -1,5 +1,4 @@
 /** Which series of one study answers to a series of another. */
-
 import { auxiliarySeries } from '../../dicom/recognising/mainSeries.ts';
 import { planeOfSeries, seriesRole } from '../../dicom/recognising/seriesRole.ts';
 import { studyOf } from '../../display/openStudies.ts';

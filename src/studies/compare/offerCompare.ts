@@ -1,5 +1,4 @@
 /** Offers to compare a study that was just opened with another one of the same patient. */
-
 import { el } from '../../kit/dom.ts';
 import { loadPref } from '../../kit/preferences/preferences.ts';
 import { hideNotice, noticeButton, noticeClose, showNotice } from '../../kit/status/noticeCard.ts';

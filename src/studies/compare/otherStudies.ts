@@ -1,5 +1,4 @@
 /** With what a study can be compared: other open studies, and earlier ones of the patient in the database. */
-
 import { likelySamePatient } from '../../dicom/recognising/samePatient.ts';
 import { app } from '../../display/app.ts';
 import { ptName } from '../../display/names.ts';

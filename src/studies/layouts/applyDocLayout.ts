@@ -1,5 +1,4 @@
 /** Puts the series of a study into the windows of a layout. */
-
 import { mainFirst } from '../../dicom/recognising/mainSeries.ts';
 import { seriesRole } from '../../dicom/recognising/seriesRole.ts';
 import { app } from '../../display/app.ts';

@@ -1,5 +1,4 @@
 /** The doctor's layouts: what stands in which window, and for which studies. */
-
 import { areaFits, hangArea } from '../../dicom/recognising/bodyAreas.ts';
 import { type SeriesRole, seriesRole } from '../../dicom/recognising/seriesRole.ts';
 import { validGrid } from '../../display/grid/gridSpec.ts';

@@ -1,12 +1,11 @@
 /** The strip beside the status line: which layout a study was opened in, and the way back. */
-
 import { keyOfStudy } from '../../dicom/recognising/samePatient.ts';
 import { app } from '../../display/app.ts';
 import { byId, el } from '../../kit/dom.ts';
-import { plainStudy } from '../showStudy.ts';
 import { applyDocLayout } from './applyDocLayout.ts';
 import { docLayouts, layoutFits, READY_LAYOUTS } from './docLayouts.ts';
-import { hangMenu } from './layoutMenu.ts';
+import { hangMenu } from './ownLayoutsMenu.ts';
+import { plainStudy } from './plainStudy.ts';
 
 function bar(): HTMLElement {
   const made = document.getElementById('hang-bar') ?? el('div', { id: 'hang-bar' });

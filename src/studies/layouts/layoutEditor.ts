@@ -1,5 +1,4 @@
 /** The dialog with all layouts of the doctor: names, order, and which open by themselves. */
-
 import { app } from '../../display/app.ts';
 import { openModal } from '../../kit/dialogs/modal.ts';
 import { el } from '../../kit/dom.ts';

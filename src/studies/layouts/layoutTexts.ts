@@ -1,5 +1,4 @@
 /** How layouts, the studies that they suit and the series in their windows are named. */
-
 import { areaGroup, areaName } from '../../dicom/recognising/bodyAreas.ts';
 import type { SeriesRole } from '../../dicom/recognising/seriesRole.ts';
 import type { StandardPlane } from '../../records/volumes.ts';

@@ -1,5 +1,4 @@
 /** How well a series suits a window of a layout. */
-
 import type { SeriesRole } from '../../dicom/recognising/seriesRole.ts';
 import type { SeriesRecord } from '../../records/series.ts';
 

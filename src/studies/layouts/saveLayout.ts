@@ -1,5 +1,4 @@
 /** The dialog that keeps the windows as they are as a layout of the doctor. */
-
 import { areaGroup, HANG_AREAS, hangArea } from '../../dicom/recognising/bodyAreas.ts';
 import { type SeriesRole, seriesRole } from '../../dicom/recognising/seriesRole.ts';
 import { app } from '../../display/app.ts';

@@ -1,5 +1,4 @@
 /** The series button in a window's header: the members of its group, and of a compared study every series. */
-
 import { app } from '../../display/app.ts';
 import { setActive } from '../../display/grid/activeWindow.ts';
 import type { Viewport } from '../../display/viewport.ts';

@@ -1,5 +1,4 @@
 /** Gives series windows of their own. Windows that show something keep their place and their view. */
-
 import { app } from '../../display/app.ts';
 import { setClean, toggleMaximize } from '../../display/grid/enlarging.ts';
 import { setLayout } from '../../display/grid/grid.ts';

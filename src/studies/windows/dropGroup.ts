@@ -1,5 +1,4 @@
 /** A folder dropped on a window opens what is read, not every series it holds. */
-
 import { app } from '../../display/app.ts';
 import { setActive } from '../../display/grid/activeWindow.ts';
 import { refreshUi } from '../../display/redraw.ts';

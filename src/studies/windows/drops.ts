@@ -1,13 +1,15 @@
 /** Takes series and folders that are dragged from the column onto an image window. */
-
 import { app } from '../../display/app.ts';
 import { setActive } from '../../display/grid/activeWindow.ts';
 import { allSeries } from '../../display/openStudies.ts';
 import type { Viewport } from '../../display/viewport.ts';
 import { T } from '../../i18n/language.ts';
-import { DRAGGED_FOLDER, DRAGGED_SERIES } from '../column/seriesEntry.ts';
 import { fuseInto } from '../compare/fuseMode.ts';
 import { dropGroup } from './dropGroup.ts';
+
+/** The kind of what is dragged out of the column: a series' uid, or a folder's id. */
+export const DRAGGED_SERIES = 'text/x-series';
+export const DRAGGED_FOLDER = 'text/x-group';
 
 const carried = ({ dataTransfer }: DragEvent) =>
   dataTransfer?.types.some((type) => type === DRAGGED_SERIES || type === DRAGGED_FOLDER) ?? false;

@@ -1,5 +1,4 @@
 /** Plays one window as a film: through its slices, or through the phases of a dynamic series on one slice. */
-
 import { app } from '../../display/app.ts';
 import { nearestSlice } from '../../display/spaces.ts';
 import type { Viewport } from '../../display/viewport.ts';

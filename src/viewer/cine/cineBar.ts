@@ -1,5 +1,4 @@
 /** The bar that controls the film. It floats over the page and stays where the doctor put it. */
-
 import { T } from '../../i18n/language.ts';
 import { el } from '../../kit/dom.ts';
 import { hotkeys, isDoneOnce } from '../../kit/hotkeys/hotkeys.ts';

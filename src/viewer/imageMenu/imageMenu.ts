@@ -1,5 +1,4 @@
 /** The menu at the pointer on an image window, from top to bottom. */
-
 import { app } from '../../display/app.ts';
 import { setActive } from '../../display/grid/activeWindow.ts';
 import { numberedSeriesTitle } from '../../display/names.ts';

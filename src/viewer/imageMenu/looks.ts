@@ -1,5 +1,4 @@
 /** How the window shows its image: brightness, colour, size, turning, layout, film, wheel. */
-
 import { app } from '../../display/app.ts';
 import { setLayout } from '../../display/grid/grid.ts';
 import { LAYOUTS } from '../../display/grid/gridSpec.ts';
@@ -9,7 +8,7 @@ import { isXrayPreset } from '../../display/presets/applyPreset.ts';
 import { presetThumb } from '../../display/presets/presetThumb.ts';
 import { drawAll } from '../../display/redraw.ts';
 import type { Viewport } from '../../display/viewport.ts';
-import { clampZoom } from '../../display/window/viewTransform.ts';
+import { clampZoom } from '../../display/window/windowView.ts';
 import { keyOf } from '../../kit/commands/commands.ts';
 import { iconPath } from '../../kit/look/icons.ts';
 import { use } from '../../kit/registry.ts';

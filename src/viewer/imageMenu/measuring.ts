@@ -1,5 +1,4 @@
 /** What the menu offers on the measurement under the pointer, and on all of the window. */
-
 import { app } from '../../display/app.ts';
 import { setActive } from '../../display/grid/activeWindow.ts';
 

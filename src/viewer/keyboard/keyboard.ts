@@ -1,5 +1,4 @@
 /** The keys of a viewer window. What an action does stands with its command; here is when a key means it. */
-
 import { app } from '../../display/app.ts';
 import { runCommand } from '../../kit/commands/commands.ts';
 import { isFindingAction } from '../../kit/hotkeys/actions.ts';

@@ -2,7 +2,6 @@
  * The doctor brings windows of several studies to one level and says that they match. Each study then has a shift into
  * a common space, in which reference lines, cursor and mini localizer work between the studies.
  */
-
 import { app } from '../../display/app.ts';
 import { drawAll } from '../../display/redraw.ts';
 import { matchingSlicePlanes, regAt, spaceKey } from '../../display/spaces.ts';

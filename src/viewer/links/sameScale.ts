@@ -1,7 +1,7 @@
 /** A centimetre as long on the screen in every window, whatever the plane. */
 import { app } from '../../display/app.ts';
 import type { Viewport } from '../../display/viewport.ts';
-import { clampZoom } from '../../display/window/viewTransform.ts';
+import { clampZoom } from '../../display/window/windowView.ts';
 import { T } from '../../i18n/language.ts';
 import { showStatus } from '../../kit/status/status.ts';
 

@@ -1,5 +1,4 @@
 /** Linked slices: the other windows go to the slice that matches the one being scrolled. */
-
 import { app } from '../../display/app.ts';
 import {
   matchingSlicePlanes,

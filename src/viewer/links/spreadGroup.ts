@@ -1,5 +1,4 @@
 /** Phases or b-values side by side on one slice. */
-
 import { app } from '../../display/app.ts';
 import { setActive } from '../../display/grid/activeWindow.ts';
 

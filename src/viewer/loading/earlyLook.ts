@@ -1,8 +1,7 @@
 /** A long study can be read from its first whole series on, while the rest of it is still being opened. */
-
 import { groupImages } from '../../dicom/grouping/groupImages.ts';
-import { studyKey } from '../../dicom/grouping/storedSeries.ts';
 import { auxiliarySeries } from '../../dicom/recognising/mainSeries.ts';
+import { studyKey } from '../../dicom/recognising/samePatient.ts';
 import { app } from '../../display/app.ts';
 import { setActive } from '../../display/grid/activeWindow.ts';
 import { setLayout } from '../../display/grid/grid.ts';

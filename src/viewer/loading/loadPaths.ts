@@ -1,5 +1,4 @@
 /** Every image that a viewer shows comes through here: read, sorted into studies, shown. */
-
 import { groupImages } from '../../dicom/grouping/groupImages.ts';
 import { likelySamePatient } from '../../dicom/recognising/samePatient.ts';
 import { app } from '../../display/app.ts';

@@ -1,5 +1,4 @@
 /** What the main process and the doctor ask this window to open or close. */
-
 import { resolveSavedSeries } from '../../dicom/recognising/savedSeries.ts';
 import { app } from '../../display/app.ts';
 import { setActive } from '../../display/grid/activeWindow.ts';

@@ -1,29 +1,26 @@
 /** Reads the headers of files, in their order. */
-import { parseDicom } from '../../dicom/parseDicom.ts';
 import { use } from '../../kit/registry.ts';
 import type { ImageRecord } from '../../records/images.ts';
 
-/** Files in flight at once: reading is mostly waiting, and more of them would only fill the memory. */
-const AHEAD = 8;
-/** Between so many files the window draws and answers. */
-const PAUSE_EVERY = 20;
+/** Files that are asked for together. While it waits for them the window draws and answers. */
+const BATCH = 20;
+/** Batches in flight: several threads read them, and a slow disc answers several requests at once. */
+const AHEAD = 4;
 
 /** A study that was copied while it was open comes again under other paths. */
 function imageKey({ studyUid, seriesUid, sopUid, frameIndex }: ImageRecord): string | null {
   return sopUid ? [studyUid, seriesUid, sopUid, frameIndex].join('|') : null;
 }
 
-/** Null when the file can't be read, as when its stick was pulled out. */
-async function readFile(path: string): Promise<ImageRecord[] | null> {
-  const bytes = await api.readFile(path).catch(() => null);
-  if (!bytes) return null;
-  try {
-    const parsed = await parseDicom(bytes, path, api.decodeFrame, { pixels: false });
-    return parsed ? [parsed].flat() : [];
-  } catch {
-    // Whatever is wrong with one file must not stop a folder.
-    return [];
-  }
+/** The images of each file; null when it can't be read, as when its stick was pulled out. */
+async function readBatch(paths: string[]): Promise<(ImageRecord[] | null)[]> {
+  const files = await api.imageHeaders(paths).catch(() => {
+    // One file can take the others with it, so each is tried alone.
+    if (paths.length < 2) return [null];
+    return Promise.all(paths.map(async (path) => (await readBatch([path]))[0] ?? null));
+  });
+  for (const images of files) if (images && images.length > 1) for (const image of images) image.siblings = images;
+  return files;
 }
 
 export interface ReadFiles {
@@ -48,10 +45,10 @@ export async function readFiles(paths: readonly string[], { open, onlyStudy, fol
   const openPaths = new Set(open.map(({ filePath }) => filePath));
   const known = new Set(open.map(imageKey));
   const result: ReadFiles = { images: [], skipped: 0, unread: 0, repeated: 0 };
-  const reads = new Map<number, Promise<ImageRecord[] | null>>();
-  const start = (i: number) => {
-    const path = paths[i];
-    if (path !== undefined && !openPaths.has(path) && !reads.has(i)) reads.set(i, readFile(path));
+  const reads = new Map<number, ReturnType<typeof readBatch>>();
+  const start = (from: number) => {
+    const batch = paths.slice(from, from + BATCH).filter((path) => !openPaths.has(path));
+    if (batch.length && !reads.has(from)) reads.set(from, readBatch(batch));
   };
   const isNew = (image: ImageRecord) => {
     const key = imageKey(image);
@@ -59,24 +56,25 @@ export async function readFiles(paths: readonly string[], { open, onlyStudy, fol
     known.add(key);
     return onlyStudy === undefined || image.studyUid === onlyStudy;
   };
-  for (let i = 0; i < paths.length; i++) {
-    if (onlyStudy === undefined && i % PAUSE_EVERY === 0) {
-      use('Progress')?.set('open', 'Открытие исследования', i, paths.length);
+  for (let from = 0; from < paths.length; from += BATCH) {
+    if (onlyStudy === undefined) {
+      use('Progress')?.set('open', 'Открытие исследования', from, paths.length);
       follow?.(result.images);
-      await new Promise((resolve) => setTimeout(resolve));
     }
-    for (let next = i; next < i + AHEAD; next++) start(next);
-    const found = await reads.get(i);
-    reads.delete(i);
-    if (!found) {
-      if (found === null) result.unread++;
-      else result.repeated++;
-      continue;
+    for (let next = from; next < from + AHEAD * BATCH; next += BATCH) start(next);
+    const files = (await reads.get(from)) ?? [];
+    reads.delete(from);
+    result.repeated += Math.min(BATCH, paths.length - from) - files.length;
+    for (const images of files) {
+      if (!images) {
+        result.unread++;
+        continue;
+      }
+      const fresh = images.filter(isNew);
+      result.images.push(...fresh);
+      if (!images.length) result.skipped++;
+      else if (!fresh.length) result.repeated++;
     }
-    const fresh = found.filter(isNew);
-    result.images.push(...fresh);
-    if (!found.length) result.skipped++;
-    else if (!fresh.length) result.repeated++;
   }
   return result;
 }

@@ -1,5 +1,4 @@
 /** The picker of a grid of any size. */
-
 import { app } from '../../display/app.ts';
 import { setLayout } from '../../display/grid/grid.ts';
 import { gridSize } from '../../display/grid/gridSpec.ts';

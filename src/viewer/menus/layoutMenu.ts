@@ -16,7 +16,7 @@ import { menuKeys } from '../../kit/menu/menuKeys.ts';
 import { provide, use } from '../../kit/registry.ts';
 import type { StudyRecord } from '../../records/series.ts';
 import { docLayouts } from '../../studies/layouts/docLayouts.ts';
-import { hangItems, hangPick } from '../../studies/layouts/layoutMenu.ts';
+import { hangItems, hangPick } from '../../studies/layouts/ownLayoutsMenu.ts';
 import { openCustomGrid } from './gridPicker.ts';
 
 declare module '../../kit/registry.ts' {

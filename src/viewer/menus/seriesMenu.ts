@@ -1,5 +1,4 @@
 /** Every series of the patient, to show in the active window. */
-
 import { app } from '../../display/app.ts';
 import { allSeries, patientSeries } from '../../display/openStudies.ts';
 import { refreshUi } from '../../display/redraw.ts';

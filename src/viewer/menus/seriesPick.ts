@@ -2,7 +2,6 @@
  * Several series picked in a menu of series open side by side: with Ctrl or Cmd one by one, with Shift from the first
  * to the last. With Shift the menu waits for Enter; otherwise it opens them when the key is let go.
  */
-
 import { allSeries } from '../../display/openStudies.ts';
 import { T } from '../../i18n/language.ts';
 import { el } from '../../kit/dom.ts';

@@ -1,5 +1,5 @@
 /** Asks for the name, values and key of an own CT window. */
-import { type CtUserPreset, ctUserPresets } from '../../display/presets/ownPresets.ts';
+import { type CtUserPreset, ctUserPresets } from '../../display/presets/storedPresets.ts';
 import { T } from '../../i18n/language.ts';
 import { openModal } from '../../kit/dialogs/modal.ts';
 import { el } from '../../kit/dom.ts';

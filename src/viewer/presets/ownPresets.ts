@@ -10,7 +10,7 @@ import {
   storeUserPresets,
   type UserPreset,
   userPresets,
-} from '../../display/presets/ownPresets.ts';
+} from '../../display/presets/storedPresets.ts';
 import { refreshUi } from '../../display/redraw.ts';
 import type { Viewport } from '../../display/viewport.ts';
 import { T } from '../../i18n/language.ts';

@@ -1,5 +1,4 @@
 /** The further ways to show a radiograph that its own file names. */
-
 import { xrayDisplay } from '../../dicom/header/xrayDisplay.ts';
 import { app } from '../../display/app.ts';
 import { isXrayPreset } from '../../display/presets/applyPreset.ts';

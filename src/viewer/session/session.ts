@@ -1,5 +1,4 @@
 /** Brings a study back as the doctor left it: windows, slices, brightness, links. */
-
 import { imageName } from '../../dicom/recognising/imageName.ts';
 import { resolveSavedSeries, type SavedSeries } from '../../dicom/recognising/savedSeries.ts';
 import { app } from '../../display/app.ts';

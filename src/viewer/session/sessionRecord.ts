@@ -1,5 +1,4 @@
 /** How the doctor left the windows of a study. */
-
 import { imageName } from '../../dicom/recognising/imageName.ts';
 import { app } from '../../display/app.ts';
 import type { Viewport } from '../../display/viewport.ts';

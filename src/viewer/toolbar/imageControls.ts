@@ -1,7 +1,7 @@
 /** The controls of the active window's image: brightness, colour, plane and thick slab. */
 import { app } from '../../display/app.ts';
 import { CLUT_NAMES, type ColourTable } from '../../display/pixels/colourTables.ts';
-import { ctUserPresets, userPresets } from '../../display/presets/ownPresets.ts';
+import { ctUserPresets, userPresets } from '../../display/presets/storedPresets.ts';
 import { drawAll, onRefreshUi, refreshUi } from '../../display/redraw.ts';
 import { addCommands } from '../../kit/commands/commands.ts';
 import { byId } from '../../kit/dom.ts';

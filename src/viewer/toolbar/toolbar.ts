@@ -1,5 +1,4 @@
 /** The row of tools, with its menus. Buttons of other modules come with their commands. */
-
 import { app } from '../../display/app.ts';
 import { onDrawAll, onRefreshUi } from '../../display/redraw.ts';
 import { refreshButtons, renameKeys } from '../../kit/commands/commandButtons.ts';

@@ -1,5 +1,4 @@
 /** Asks a newcomer once how the mouse should work. */
-
 import type { SchemeId } from '../../display/mouseSchemes.ts';
 import { closeOnGround } from '../../kit/dialogs/modal.ts';
 import { el } from '../../kit/dom.ts';

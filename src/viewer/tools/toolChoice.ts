@@ -1,5 +1,4 @@
 /** Which tool lies on which mouse button. */
-
 import { app, type ToolId } from '../../display/app.ts';
 import { drawAll, refreshUi } from '../../display/redraw.ts';
 import { changePref } from '../../kit/preferences/preferences.ts';

@@ -15,6 +15,7 @@ import {
 } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import { uidName } from '../../../dicom/file/uids.ts';
+import { onceFree } from '../../../shell/main/busyFiles.ts';
 import { type FileHeader, readFileHeader } from './fileHeader.ts';
 import { COPYING, studyFolder } from './places.ts';
 
@@ -40,7 +41,7 @@ export async function copyIntoDatabase(database: string, file: string, place: nu
     mkdirSync(dirname(target), { recursive: true });
     const copying = join(folder, COPYING);
     if (!existsSync(copying)) writeFileSync(copying, '');
-    copyWhole(file, target);
+    await copyWhole(file, target);
     return { result: 'copied', studyUid, folder, stored: { ...header, file: target } };
   } catch {
     return { result: 'failed', missingIn: folder };
@@ -66,7 +67,7 @@ function canBeRead(file: string): boolean {
 const OWN = 0o600;
 
 /** The image has its name only when it is complete. */
-function copyWhole(file: string, target: string): void {
+async function copyWhole(file: string, target: string): Promise<void> {
   const unfinished = join(dirname(target), `.${basename(target)}`);
   try {
     // A leftover may be write-protected, as the files of a disc are.
@@ -74,7 +75,7 @@ function copyWhole(file: string, target: string): void {
     copyFileSync(file, unfinished, constants.COPYFILE_FICLONE);
     const { mode } = statSync(unfinished);
     if ((mode & OWN) !== OWN) chmodSync(unfinished, mode | OWN);
-    renameSync(unfinished, target);
+    await onceFree(() => renameSync(unfinished, target));
   } catch (error) {
     rmSync(unfinished, { force: true });
     throw error;

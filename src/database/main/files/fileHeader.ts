@@ -1,10 +1,9 @@
 /** What the database needs to know of a file. Runs in the threads of `studyFiles.ts`. */
-
-import { closeSync, fstatSync, openSync, readSync } from 'node:fs';
 import type { DataSet } from 'dicom-parser';
 import { openDataSet } from '../../../dicom/file/dataSet.ts';
 import { dicomText, patientNameOf } from '../../../dicom/file/dicomText.ts';
 import { binary, elementOf, integer, items, text } from '../../../dicom/file/fields.ts';
+import { filePieces } from '../../../dicom/main/filePieces.ts';
 import { UNKNOWN_UID } from '../../../records/images.ts';
 
 export interface FileHeader {
@@ -30,8 +29,6 @@ export interface FileHeader {
   instanceNumber: number;
 }
 
-/** Most headers end within the first piece; a multi-frame file may be hundreds of megabytes long. */
-const PIECES = [32 * 1024, 256 * 1024];
 const SERIES_UID = 'x0020000e';
 const ROWS = 'x00280010';
 const COLUMNS = 'x00280011';
@@ -75,23 +72,14 @@ export async function mayBePicture(file: string): Promise<boolean> {
   return !opened || Boolean(binary(opened.set, ROWS, 'US') && binary(opened.set, COLUMNS, 'US'));
 }
 
-/**
- * Reads a file piece by piece. The last piece may be the whole file, when `needed` lies that far. Fails when it is no
- * DICOM file.
- */
-async function openHeader(file: string, needed: string): Promise<{ set: DataSet; size: number }> {
-  const descriptor = openSync(file, 'r');
-  try {
-    const { size } = fstatSync(descriptor);
-    for (let piece = 0; ; piece++) {
-      const bytes = new Uint8Array(Math.min(PIECES[piece] ?? size, size));
-      readSync(descriptor, bytes, 0, bytes.length, 0);
-      const set = await openDataSet(bytes, 'beginning');
-      // The size of the picture comes after everything else that is asked for here.
-      const last = piece === 0 ? COLUMNS : needed;
-      if (bytes.length === size || elementOf(set, last)) return { set, size };
-    }
-  } finally {
-    closeSync(descriptor);
+/** Reads on as far as `needed` lies. Fails when the file is no DICOM file. */
+async function openHeader(file: string, needed: string): Promise<{ set: DataSet; size: number } | undefined> {
+  // The size of the picture comes after everything else that is asked for here.
+  let last = COLUMNS;
+  for (const { bytes, rest } of filePieces(file)) {
+    const set = await openDataSet(bytes, 'beginning');
+    if (!rest || elementOf(set, last)) return { set, size: bytes.length + rest };
+    last = needed;
   }
+  return undefined;
 }

@@ -1,6 +1,8 @@
 import type { DataSet, Element } from 'dicom-parser';
 import { PIXELS } from '../../file/dataSet.ts';
 import { dicomText } from '../../file/dicomText.ts';
+import type { BinaryVr } from '../../file/fields.ts';
+import { BINARY, isBinary } from '../../file/fields.ts';
 import { vrOf } from './dictionary.ts';
 
 export interface Readable {
@@ -10,14 +12,6 @@ export interface Readable {
 }
 
 const TEXTS = new Set('AE AS CS DA DS DT IS LO LT PN SH ST TM UC UI UR UT'.split(' '));
-const NUMBERS: Record<string, [read: 'uint16' | 'int16' | 'uint32' | 'int32' | 'float' | 'double', size: number]> = {
-  US: ['uint16', 2],
-  SS: ['int16', 2],
-  UL: ['uint32', 4],
-  SL: ['int32', 4],
-  FL: ['float', 4],
-  FD: ['double', 8],
-};
 const LONGEST_TEXT = 2000;
 const MOST_NUMBERS = 32;
 /** Digits that a float of either size is sure of. */
@@ -33,7 +27,7 @@ export function readableValue(ds: DataSet, element: Element, around = ds): Reada
   const vr = vrOf(ds, element);
   try {
     if (TEXTS.has(vr)) return { value: withReadableForm(vr, dicomText(ds, element.tag, around)) };
-    if (NUMBERS[vr]) return { value: numbers(ds, element, vr) };
+    if (isBinary(vr)) return { value: numbers(ds, element, vr) };
     if (vr === 'AT' && element.length >= 4) return { value: reference(ds, element) };
   } catch {
     // The value is not what its type says.
@@ -55,8 +49,8 @@ function withReadableForm(vr: string, text: string): string {
   return text.slice(0, LONGEST_TEXT);
 }
 
-function numbers(ds: DataSet, { tag, length }: Element, vr: string): string {
-  const [read, size] = NUMBERS[vr]!;
+function numbers(ds: DataSet, { tag, length }: Element, vr: BinaryVr): string {
+  const [read, size] = BINARY[vr];
   const count = Math.floor(length / size);
   const values = Array.from({ length: Math.min(count, MOST_NUMBERS) }, (_, i) => ds[read](tag, i)!);
   const texts = values.map((value) => String(Number.isInteger(value) ? value : Number(value.toPrecision(DIGITS))));

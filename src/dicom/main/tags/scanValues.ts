@@ -1,5 +1,4 @@
 /** Looks up the values of a scan wherever the file keeps them. */
-
 import type { DataSet, Element } from 'dicom-parser';
 import { decimals } from '../../../kit/wording/numbers.ts';
 import { readableValue } from './readableValue.ts';

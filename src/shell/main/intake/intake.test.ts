@@ -1,10 +1,22 @@
 import { execFileSync } from 'node:child_process';
-import { mkdirSync, readdirSync, readFileSync, rmSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs';
+import {
+  chmodSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  symlinkSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs';
 import { dirname, join, relative } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { openProgramRig, testFolder } from '../../../../test/programRig.ts';
 import { encrypted, replaceText, writeZip } from '../../../../test/zips.ts';
 import type { ArchiveProgress } from '../../../records/program.ts';
+import { extractStudyArchive } from './tar.ts';
+
+const UTF8 = { LC_ALL: 'C.UTF-8', PATH: process.env.PATH };
 
 function openIntakeRig() {
   const rig = openProgramRig();
@@ -29,7 +41,13 @@ function wrongSum(bytes: Buffer): Buffer {
 
 test('a folder gives its visible regular files, archives as they are, and only those may be read', async () => {
   const { api, platform, source } = openIntakeRig();
-  writeFiles(source, { 'a/1.dcm': '1', 'a/.hidden': '', '.cache/2.dcm': '', 'old.zip': 'zip' });
+  writeFiles(source, {
+    'a/1.dcm': '1',
+    'a/.hidden': '',
+    '.cache/2.dcm': '',
+    '$RECYCLE.BIN/3.dcm': '',
+    'old.zip': 'zip',
+  });
   symlinkSync(join(source, 'a'), join(source, 'link'));
   platform.answers.openFolder.push(source);
   const files = await api.openFolder();
@@ -118,12 +136,30 @@ test.each<[string, (folder: string) => Promise<string>, string]>([
   expect(readdirSync(unpacked)).toEqual([]);
 });
 
+/** Stands in the place of Windows' own, which is the same program. */
+const TOOL = '#!/bin/sh\necho "$@" > ../args\nexec bsdtar "$@"\n';
+
+test('Windows’ tool gets an archive without its name', async () => {
+  const folder = testFolder();
+  writeFiles(folder, { 'Снимок.dcm': 'image', 'System32/tar.exe': TOOL });
+  const archive = join(folder, 'Иванов.7z');
+  execFileSync('bsdtar', ['-caf', archive, '-C', folder, 'Снимок.dcm'], { env: UTF8 });
+  chmodSync(join(folder, 'System32/tar.exe'), 0o755);
+  vi.stubEnv('SystemRoot', folder);
+  const target = join(folder, 'Из архивов');
+  mkdirSync(target);
+  await extractStudyArchive('win32', archive, target);
+  vi.unstubAllEnvs();
+  expect(readFileSync(join(target, 'Снимок.dcm'), 'utf8')).toBe('image');
+  expect(readFileSync(join(folder, 'args'), 'utf8')).toMatch(/^[\w\s-]+$/);
+});
+
 test('other archives are unpacked by the system tool, names in Russian and read-only folders too', async () => {
   const { api, notices, unpacked, source } = openIntakeRig();
   writeFiles(source, { 'Диск/снимок.dcm': 'image' });
   execFileSync('chmod', ['-R', 'a-w', join(source, 'Диск')]);
   execFileSync('bsdtar', ['-czf', join(source, 'a.tgz'), '-C', source, 'Диск'], {
-    env: { LC_ALL: 'C.UTF-8', PATH: process.env.PATH },
+    env: UTF8,
   });
   execFileSync('chmod', ['-R', 'u+w', join(source, 'Диск')]);
   const files = await api.expandPaths([join(source, 'a.tgz')]);

@@ -1,5 +1,5 @@
 import { spawn } from 'node:child_process';
-import { chmod, lstat, readdir } from 'node:fs/promises';
+import { chmod, lstat, open, readdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { ArchiveError } from './archiveError.ts';
 
@@ -11,7 +11,7 @@ const OUTPUT_LIMIT = 512 * 1024;
  * these are whole beginnings of messages: a file may well be called "password".
  */
 const WANTS_PASSWORD =
-  /(?:^|: )(?:Enter passphrase|Passphrase required|Incorrect passphrase|Too many incorrect passphrases|The [a-z ]+ is encrypted|RAR encryption support|Encryption is not supported)/m;
+  /(?:^|: )(?:Enter passphrase|Couldn't read passphrase|Passphrase required|Incorrect passphrase|Too many incorrect passphrases|The [a-z ]+ is encrypted|RAR encryption support|Encryption is not supported)/m;
 
 /** As the systems word it; names of entries stand before the colon. */
 const NO_ROOM = /: (?:No space left on device|Disk quota exceeded)$/m;
@@ -21,18 +21,27 @@ function extractor(system: string): string {
   return system === 'darwin' ? '/usr/bin/tar' : 'bsdtar';
 }
 
-/** Unpacks any archive but a ZIP with the system's own tool into an existing folder. */
+/**
+ * Unpacks any archive but a ZIP with the system's own tool into an existing folder. Windows' tool understands on its
+ * command line only the letters of one old character set, so there the archive is handed over open.
+ */
 export async function extractStudyArchive(system: string, archive: string, folder: string): Promise<void> {
-  await runExtractor(system, ['--no-same-owner', '--no-same-permissions', '-xkf', archive, '-C', folder]);
+  const opened = system === 'win32' ? await open(archive) : null;
+  try {
+    await runExtractor(system, opened ? '-' : archive, folder, opened?.fd ?? 'ignore');
+  } finally {
+    await opened?.close();
+  }
   await checkTree(folder);
 }
 
-function runExtractor(system: string, args: string[]): Promise<void> {
+function runExtractor(system: string, archive: string, folder: string, input: number | 'ignore'): Promise<void> {
   return new Promise((resolve, reject) => {
-    const tool = spawn(extractor(system), args, {
+    const tool = spawn(extractor(system), ['--no-same-owner', '--no-same-permissions', '-xkf', archive], {
+      cwd: folder,
       // English messages, but names in any alphabet: in the plain C language the tool refuses Cyrillic ones.
       env: { ...process.env, LC_ALL: system === 'darwin' ? 'en_US.UTF-8' : 'C.UTF-8' },
-      stdio: ['ignore', 'ignore', 'pipe'],
+      stdio: [input, 'ignore', 'pipe'],
       // A session without a terminal, or the tool would ask there for a pass phrase and wait.
       detached: system !== 'win32',
       windowsHide: true,
@@ -40,7 +49,7 @@ function runExtractor(system: string, args: string[]): Promise<void> {
       killSignal: 'SIGKILL',
     });
     let said = '';
-    tool.stderr.setEncoding('utf8').on('data', (text: string) => {
+    tool.stderr!.setEncoding('utf8').on('data', (text: string) => {
       said += text;
       if (said.length > OUTPUT_LIMIT) tool.kill('SIGKILL');
     });
@@ -65,7 +74,7 @@ async function checkTree(folder: string): Promise<void> {
       // Archives of discs hold read-only folders, which could be neither read through nor removed later.
       if ((found.mode & 0o700) !== 0o700) await chmod(path, 0o755);
       await checkTree(path);
-    } else if (!found.isFile() || found.nlink !== 1) throw new ArchiveError('unsafe entry');
+    } else if (!found.isFile() || found.nlink > 1) throw new ArchiveError('unsafe entry');
     else if ((found.mode & 0o400) === 0) await chmod(path, 0o644);
   }
 }

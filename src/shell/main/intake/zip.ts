@@ -32,8 +32,9 @@ export async function unzip(archive: string, folder: string, progress: (done: nu
     const places = placeEntries(names);
     const files = entries.flatMap((entry, i) => (places[i] ? [{ entry, path: join(folder, places[i]) }] : []));
     const size = files.reduce((sum, { entry }) => sum + entry.uncompressedSize, 0);
-    const disk = await statfs(folder);
-    if (size > disk.bavail * disk.bsize) throw new ArchiveError('no room');
+    // Not every network folder tells its room.
+    const disk = await statfs(folder).catch(() => null);
+    if (disk && size > disk.bavail * disk.bsize) throw new ArchiveError('no room');
 
     for (const place of new Set(files.map(({ path }) => dirname(path)))) await mkdir(place, { recursive: true });
     let next = 0;

@@ -14,11 +14,21 @@ async function visibleEntries(folder: string): Promise<string[]> {
   return names.filter((name) => !name.startsWith('.')).map((name) => join(folder, name));
 }
 
-/** D: to Z:, since A: and B: are floppy drives and C: holds the system. */
+/**
+ * D: to Z:, since A: and B: are floppy drives and C: holds the system. One after another: a server that is away keeps its
+ * drive waiting for long, and several of them would hold up all work with files.
+ */
 async function reachableDrives(): Promise<string[]> {
-  const roots = Array.from('DEFGHIJKLMNOPQRSTUVWXYZ', (letter) => `${letter}:\\`);
-  const tries = await Promise.allSettled(roots.map((root) => access(root)));
-  return roots.filter((_root, i) => tries[i]!.status === 'fulfilled');
+  const reachable: string[] = [];
+  for (const letter of 'DEFGHIJKLMNOPQRSTUVWXYZ') {
+    const root = `${letter}:\\`;
+    const found = await access(root).then(
+      () => true,
+      () => false,
+    );
+    if (found) reachable.push(root);
+  }
+  return reachable;
 }
 
 export function volumeName(system: string, root: string): string {

@@ -19,7 +19,7 @@ export function registerClips({ platform, bridge, log }: Program): void {
     await mkdir(folder, { recursive: true, mode: 0o700 });
     await writeFile(path, bytes);
     await platform.clipboard.writeFiles([path]);
-    removeOldClips(clips).catch((error) => log.record('clips', String(error)));
+    removeOldClips(clips, folder).catch((error) => log.record('clips', String(error)));
     return path;
   });
 }
@@ -29,7 +29,9 @@ function clipName(name: unknown): string {
   return /[^.\s]/.test(safe) ? cutFileName(safe, 90) : 'clip.mp4';
 }
 
-async function removeOldClips(clips: string): Promise<void> {
-  const byAge = (await readdir(clips)).sort();
-  for (const name of byAge.slice(0, -KEPT_CLIPS)) await rm(join(clips, name), { recursive: true, force: true });
+/** By its name the newest may be the oldest, if the clock was set back. */
+async function removeOldClips(clips: string, newest: string): Promise<void> {
+  const byAge = (await readdir(clips)).sort().map((name) => join(clips, name));
+  const others = byAge.filter((folder) => folder !== newest);
+  for (const folder of others.slice(0, 1 - KEPT_CLIPS)) await rm(folder, { recursive: true, force: true });
 }

@@ -23,7 +23,7 @@ export function registerSaving({ platform, bridge, language }: Program): void {
     content: string | Uint8Array,
   ): Promise<string> {
     const suggested = cutFileName(
-      (typeof name === 'string' && name ? name : language.T(kind.fallback)).replace(/[/\\:]/g, '_'),
+      (typeof name === 'string' && name ? name : language.T(kind.fallback)).replace(/[/\\:*?"<>|]/g, '_'),
       120,
     );
     const path = await platform.dialogs.saveFile(window, {

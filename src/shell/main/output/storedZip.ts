@@ -1,6 +1,7 @@
 import { type FileHandle, mkdtemp, open, rename, rm } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import zlib from 'node:zlib';
+import { onceFree } from '../busyFiles.ts';
 
 /** From these on a value no longer fits its field and stands in the 64-bit records instead. */
 const FULL_16 = 0xffff;
@@ -29,7 +30,7 @@ export async function saveStudyZip<R extends { failed: number; reasons: string[]
     } finally {
       await file.close();
     }
-    await rename(path, destination);
+    await onceFree(() => rename(path, destination));
     return result;
   } finally {
     await rm(folder, { recursive: true, force: true });
