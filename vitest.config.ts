@@ -9,7 +9,7 @@ const NEED_LINUX = [
   'src/platform/browser/dialogs.test.ts',
   'src/platform/browser/systems/linux.test.ts',
   'src/shell/main/intake/intake.test.ts',
-  'src/shell/main/migration.test.ts',
+  'src/shell/main/lifecycle/migration.test.ts',
   'src/shell/main/output/storedZip.test.ts',
 ];
 

@@ -12,7 +12,7 @@ import { PAINTED } from './runningProgram.ts';
 const platform = openPlatform();
 const [{ createProgram }, { startUp }] = await Promise.all([
   import('../src/shell/main/createProgram.ts'),
-  import('../src/shell/main/startUp.ts'),
+  import('../src/shell/main/lifecycle/startUp.ts'),
 ]);
 const program = createProgram(platform);
 const answer = (message: Answer) => process.send?.(message);

@@ -3,10 +3,10 @@ import { onTestFinished, vi } from 'vitest';
 import type { EventName, NoticeName, RequestName } from '../src/bridge/contract.ts';
 import type { Bridge } from '../src/bridge/main/bridge.ts';
 import type { ProgramWindow } from '../src/platform/types.ts';
-import { createMonitorPairs } from '../src/shell/main/monitorPairs.ts';
 import type { Program } from '../src/shell/main/program.ts';
-import { createViewerOpening } from '../src/shell/main/viewerOpening.ts';
-import { createWindows } from '../src/shell/main/windows.ts';
+import { createMonitorPairs } from '../src/shell/main/windows/monitorPairs.ts';
+import { createViewerOpening } from '../src/shell/main/windows/viewerOpening.ts';
+import { createWindows } from '../src/shell/main/windows/windows.ts';
 import { FakePlatform, type FakePlatformOptions, type FakeWindow } from './fakePlatform.ts';
 
 type Handler = (source: { window: ProgramWindow }, ...args: unknown[]) => unknown;

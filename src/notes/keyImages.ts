@@ -4,6 +4,7 @@ import { imageName } from '../dicom/recognising/imageName.ts';
 import { app } from '../display/app.ts';
 import { isPainted } from '../display/frame/drawFrame.ts';
 import { studyOf } from '../display/openStudies.ts';
+import { redrawOthers } from '../display/redraw.ts';
 import type { Viewport } from '../display/viewport.ts';
 import { T } from '../i18n/language.ts';
 import { showStatus } from '../kit/status/status.ts';
@@ -78,6 +79,7 @@ export function toggleKeyImage(viewport: Viewport | null = app.active): boolean 
     showStatus(T('Дождитесь загрузки снимка'));
     return false;
   }
-  viewport.draw();
+  // Other windows may show the same slice.
+  redrawOthers(null);
   return true;
 }

@@ -7,7 +7,7 @@ import type { WindowRole } from '../../src/platform/types.ts';
 import type { ControlStatus } from '../../src/records/program.ts';
 import type { StudyIndexEntry } from '../../src/records/studies.ts';
 import { createProgram } from '../../src/shell/main/createProgram.ts';
-import { startUp } from '../../src/shell/main/startUp.ts';
+import { startUp } from '../../src/shell/main/lifecycle/startUp.ts';
 import { testFolder } from '../programRig.ts';
 import { writeStudy } from '../studies/study.ts';
 

@@ -109,6 +109,26 @@ test('zoom stays in its plane, brightness and scale go everywhere', LIMIT, async
   expect(await run(`return windows().map(({ view }) => view.ww)`)).toEqual([321, 321, 321]);
 });
 
+test('a pan moves and draws the windows of other planes as well', LIMIT, async () => {
+  const run = await openViewer({ series: [fine, { ...coarse, plane: 'coronal' }] });
+  const seen = await run(`
+    setLink('zoom', true);
+    app.tools.left = 'pan';
+    const [one, other] = windows();
+    const { left, top } = one.canvas.getBoundingClientRect();
+    const event = (type, by) =>
+      one.canvas.dispatchEvent(new MouseEvent(type, { buttons: 1, bubbles: true, clientX: left + 50 + by, clientY: top + 50 }));
+    event('mousedown', 0);
+    event('mousemove', 20);
+    event('mouseup', 20);
+    await settled();
+    const picture = other.canvas.toDataURL();
+    other.draw();
+    return [other.view.panX, picture === other.canvas.toDataURL()];
+  `);
+  expect(seen).toEqual([20, true]);
+});
+
 test('one press lets the windows go, the next one links what was linked', LIMIT, async () => {
   const run = await openViewer({ series: [fine, coarse] });
   const press = `document.querySelector('#btn-sync').click(); return [app.sync, app.link.zoom, app.cursorOn, told()]`;

@@ -3,8 +3,8 @@ import { join } from 'node:path';
 import { onTestFinished, vi } from 'vitest';
 import { openPlatform } from '../../src/platform/browser/openPlatform.ts';
 import { createProgram } from '../../src/shell/main/createProgram.ts';
+import { startUp } from '../../src/shell/main/lifecycle/startUp.ts';
 import type { Program } from '../../src/shell/main/program.ts';
-import { startUp } from '../../src/shell/main/startUp.ts';
 import { testFolder } from '../programRig.ts';
 
 /** Starts the real program with a home folder of its own, inside the test's process, and quits it at the end. */

@@ -53,6 +53,40 @@ test('a grid picked with the keyboard shows every series once and leaves the res
   expect(picked).toEqual(['8 × 8', '3x3', 5, 5, 'btn-layout']);
 });
 
+test('buttons and windows follow what is drawn, marked, closed and laid out', LIMIT, async () => {
+  const run = await openViewer({ series: [small] });
+  const seen = await run(`
+    const frame = () => new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve)));
+    const usable = (id) => !document.getElementById(id).disabled;
+    const draw = () => windows()[0].commit({ type: 'length', slice: windows()[0].index, pts: [[2, 2], [9, 9]] });
+    const marked = [usable('btn-del')];
+    draw();
+    marked.push(usable('btn-del'));
+    // Closing a study takes the selection away without drawing a window.
+    const paths = app.images.map(({ filePath }) => filePath);
+    clearStudy('');
+    marked.push(usable('btn-del'));
+    await loadPaths(paths);
+    await settled();
+    draw();
+    marked.push(usable('btn-del'));
+
+    setLayout('1x2');
+    windows().forEach((one) => one.setSeries(app.studies[0].series[0]));
+    Notes.toggleKey(windows()[0]);
+    await frame();
+    const stars = windows().map(({ ov }) => ov.bl.innerText.includes('★'));
+
+    for (const one of windows()) closeViewport(one);
+    const closed = usable('btn-reset');
+    document.getElementById('btn-layout').click();
+    document.querySelector('#menu [data-id="2x2"]').click();
+    await new Promise((resolve) => setTimeout(resolve, 300));
+    return { marked, stars, reset: [closed, usable('btn-reset')] };
+  `);
+  expect(seen).toEqual({ marked: [false, true, false, true], stars: [true, true], reset: [false, true] });
+});
+
 test('brightness offers what suits the image', LIMIT, async () => {
   const run = await openViewer({ series: [small, { ...small, modality: 'CT' }] });
   const menu = `

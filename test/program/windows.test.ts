@@ -2,7 +2,7 @@ import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { openPlatform } from '../../src/platform/browser/openPlatform.ts';
 import { createProgram } from '../../src/shell/main/createProgram.ts';
-import { startUp } from '../../src/shell/main/startUp.ts';
+import { startUp } from '../../src/shell/main/lifecycle/startUp.ts';
 import { testFolder } from '../programRig.ts';
 
 const LIMIT = { timeout: 20_000, interval: 20 };

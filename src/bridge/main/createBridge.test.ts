@@ -3,7 +3,7 @@ import { openFakePage } from '../../../test/fakePage.ts';
 import { FakePlatform, type FakePlatformOptions } from '../../../test/fakePlatform.ts';
 import type { PageLink } from '../../platform/pageLink.ts';
 import type { WindowRole } from '../../platform/types.ts';
-import { createAllowedFiles } from '../../shell/main/allowedFiles.ts';
+import { createAllowedFiles } from '../../shell/main/files/allowedFiles.ts';
 import type { Program } from '../../shell/main/program.ts';
 import { type Message, pack, unpacker } from '../wire.ts';
 import { createBridge } from './createBridge.ts';

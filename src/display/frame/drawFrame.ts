@@ -108,9 +108,11 @@ function clearedContext({ canvas, ctx, size: [w, h] }: Viewport): CanvasRenderin
   const height = Math.round(h * ratio);
   if (canvas.width !== width) canvas.width = width;
   if (canvas.height !== height) canvas.height = height;
-  ctx.setTransform(ratio, 0, 0, ratio, 0, 0);
+  // In the canvas' own points: logical ones may end within the last row, and leave a trace of the picture before.
+  ctx.setTransform(1, 0, 0, 1, 0, 0);
   ctx.fillStyle = '#000';
-  ctx.fillRect(0, 0, w, h);
+  ctx.fillRect(0, 0, width, height);
+  ctx.setTransform(ratio, 0, 0, ratio, 0, 0);
   return ctx;
 }
 

@@ -51,7 +51,9 @@ export function setLayout(spec: string, options: LayoutOptions = {}): void {
   fillGrid(rows * columns);
   use('layoutChanged')?.(spec);
   if (!options.keepEmpty) fillEmpty(app.viewports, options);
-  if (!app.active || !app.viewports.includes(app.active)) setActive(app.viewports[0]!);
+  // The active window may have been given a series.
+  if (app.active && app.viewports.includes(app.active)) refreshUi();
+  else setActive(app.viewports[0]!);
   redrawOthers(null);
 }
 

@@ -1,7 +1,7 @@
 import type { ProgramWindow } from '../../platform/types.ts';
 import type { NotesFile } from '../../records/notes.ts';
+import { createQueue } from '../../shell/main/files/wholeFile.ts';
 import type { Notes, Program } from '../../shell/main/program.ts';
-import { createQueue } from '../../shell/main/wholeFile.ts';
 import { hasMarks, mergeNotes, summaryOf, type Untested } from '../mergeNotes.ts';
 import { holdUnsaved } from './holdUnsaved.ts';
 import { openNotesFiles } from './notesFiles.ts';

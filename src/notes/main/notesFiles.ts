@@ -2,7 +2,7 @@ import { mkdir, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { uidName } from '../../dicom/file/uids.ts';
 import type { NotesFile } from '../../records/notes.ts';
-import { readRecord, setAside, writeWhole } from '../../shell/main/wholeFile.ts';
+import { readRecord, setAside, writeWhole } from '../../shell/main/files/wholeFile.ts';
 import { isEmpty, type Untested } from '../mergeNotes.ts';
 
 /** A study whose notes grew longer than this would open slowly for ever. */

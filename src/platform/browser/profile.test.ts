@@ -24,6 +24,20 @@ test.each([
   expect(places).toEqual(place ? { 'quillora.localhost_/.window/1': place } : {});
 });
 
+test('the frame that the desktop puts around the first window does not move it with every start', async () => {
+  const userData = testFolder();
+  const file = join(userData, 'browser/Default/Preferences');
+  mkdirSync(join(userData, 'browser/Default'), { recursive: true });
+  const asked = { left: 100, top: 90, right: 1500, bottom: 970, maximized: false, ...area };
+  const framed = { ...asked, left: 99, top: 70, right: 1499, bottom: 950 };
+  const places = { 'quillora.localhost_/.window/1': asked, quillora: { 'localhost_/': { 'window/1': framed } } };
+  writeFileSync(file, JSON.stringify({ browser: { app_window_placement: places } }));
+
+  await openProfile(userData, 'linux');
+  const kept = JSON.parse(readFileSync(file, 'utf8')).browser.app_window_placement;
+  expect(kept).toEqual({ 'quillora.localhost_/.window/1': asked });
+});
+
 // Windows has neither of these links.
 test.skipIf(process.platform === 'win32')(
   'the profile of a browser that runs is left alone, that of one that crashed is taken again',

@@ -35,6 +35,9 @@ const PLACES = ['browser', 'app_window_placement'];
 /** The database window's. */
 const FIRST_SIZE = { width: 1400, height: 880 };
 
+/** The most that a desktop puts around a window, in pixels. */
+const FRAME = { side: 12, title: 48 };
+
 interface StoredPlace {
   left: number;
   top: number;
@@ -103,13 +106,22 @@ function arrange(profile: string): number {
 
 /** The first window opens where it stood last, unless the database window would not fit there. */
 function placeOfFirst(stored: Settings): Settings {
-  const last = (find(stored, [...PLACES, ...FIRST_WINDOW.split('.')]) ?? find(stored, [...PLACES, FIRST_WINDOW])) as
-    | StoredPlace
-    | undefined;
+  const asked = find(stored, [...PLACES, FIRST_WINDOW]) as StoredPlace | undefined;
+  const left = find(stored, [...PLACES, ...FIRST_WINDOW.split('.')]) as StoredPlace | undefined;
+  const last = asked && left && isFrameAway(asked, left) ? asked : (left ?? asked);
   if (!last) return {};
   const [right, bottom] = [last.left + FIRST_SIZE.width, last.top + FIRST_SIZE.height];
   if (right > last.work_area_right || bottom > last.work_area_bottom) return {};
   return { [FIRST_WINDOW]: { ...last, right, bottom, maximized: false } };
+}
+
+/**
+ * On Linux the browser asks for the place of a window's content but stores that of the frame around it: a window that
+ * nobody moved would creep up and left with every start.
+ */
+function isFrameAway(asked: StoredPlace, stored: StoredPlace): boolean {
+  const [across, down] = [asked.left - stored.left, asked.top - stored.top];
+  return across >= 0 && across <= FRAME.side && down >= 0 && down <= FRAME.title;
 }
 
 /** On a full disk the browser starts with the settings that it has. */

@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import { dataRoot } from '../../shell/main/dataRoot.ts';
+import { dataRoot } from '../../shell/main/files/dataRoot.ts';
 import type { Program, Receiver } from '../../shell/main/program.ts';
 
 /** The place of the DICOM receiver until it is built: switched off, with the settings it will begin with. */

@@ -9,18 +9,18 @@ import { createReceiver } from '../../services/main/laterReceiver.ts';
 import { createReportService } from '../../services/main/laterReport.ts';
 import { createServices } from '../../services/main/services.ts';
 import { createSupportLog } from '../../services/main/supportLog.ts';
-import { createAllowedFiles } from './allowedFiles.ts';
+import { createAllowedFiles } from './files/allowedFiles.ts';
 import { createHelp } from './help/help.ts';
 import { createIntake } from './intake/intake.ts';
 import { createLanguage } from './language.ts';
+import { createRunningWork } from './lifecycle/runningWork.ts';
+import { createStartGate } from './lifecycle/startGate.ts';
 import { createMedia } from './media/media.ts';
-import { createMonitorPairs } from './monitorPairs.ts';
 import { registerOutput } from './output/output.ts';
 import type { Program } from './program.ts';
-import { createRunningWork } from './runningWork.ts';
-import { createStartGate } from './startGate.ts';
-import { createViewerOpening } from './viewerOpening.ts';
-import { createWindows } from './windows.ts';
+import { createMonitorPairs } from './windows/monitorPairs.ts';
+import { createViewerOpening } from './windows/viewerOpening.ts';
+import { createWindows } from './windows/windows.ts';
 
 /** Puts the program together on a desktop; nothing runs yet. */
 export function createProgram(platform: Platform): Program {

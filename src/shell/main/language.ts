@@ -1,8 +1,8 @@
 import { mkdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { LanguageCode } from '../../records/program.ts';
+import { writeWhole } from './files/wholeFile.ts';
 import type { Language, Program } from './program.ts';
-import { writeWhole } from './wholeFile.ts';
 
 type Translate = (text: string) => string;
 const asWritten: Translate = (text) => text;

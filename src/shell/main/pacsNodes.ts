@@ -1,6 +1,6 @@
 import { mkdir, readFile } from 'node:fs/promises';
 import { dirname } from 'node:path';
-import { createQueue, setAside, writeWhole } from './wholeFile.ts';
+import { createQueue, setAside, writeWhole } from './files/wholeFile.ts';
 
 export interface PacsNode {
   id: string;

@@ -70,13 +70,14 @@ export function propagateView(source: Viewport): void {
   // The scale also changes with the window's size and its series.
   const scale = app.link.mm && !app.altDown && before?.scale !== now.scale;
   const changed = new Set(scale ? matchScale(source) : []);
-  if (zoom || level) {
+  if (zoom || level || all) {
     for (const viewport of app.viewports) {
       if (viewport === source || !viewport.series) continue;
       const follows = zoom && samePlane(viewport, source);
       if (follows) takePlace(viewport, source);
       if (level) viewport.copyWindowLevel(source);
-      if (follows || level) changed.add(viewport);
+      // A pan has moved the windows of other planes as well.
+      if (follows || level || all) changed.add(viewport);
     }
   }
   app.linkKey = `${now.place}|${now.level}`;

@@ -1,6 +1,6 @@
 /** The row of tools, with its menus. Buttons of other modules come with their commands. */
 import { app } from '../../display/app.ts';
-import { onRefreshUi } from '../../display/redraw.ts';
+import { onDrawAll, onRefreshUi } from '../../display/redraw.ts';
 import { refreshButtons, renameKeys } from '../../kit/commands/commandButtons.ts';
 import { addCommands } from '../../kit/commands/commands.ts';
 import { startThemeMenu } from '../../kit/menu/themeMenu.ts';
@@ -53,8 +53,22 @@ export function startToolbar(): void {
   });
   // The buttons first: what follows them writes on what they say.
   onRefreshUi(refreshButtons);
+  followSelection();
   followPref('osr_keys', renameKeys);
   startToolMarks();
   startImageControls();
   startSeriesIcon();
+}
+
+/** Selecting a measurement redraws the images and changes nothing else around them. */
+function followSelection(): void {
+  let told = false;
+  onRefreshUi(() => {
+    told = !!app.selected;
+  });
+  onDrawAll(() => {
+    if (told === !!app.selected) return;
+    told = !told;
+    refreshButtons();
+  });
 }

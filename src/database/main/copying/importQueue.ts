@@ -1,8 +1,8 @@
 import { mkdtemp, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { ImportResult } from '../../../records/studies.ts';
+import { createQueue } from '../../../shell/main/files/wholeFile.ts';
 import type { Program } from '../../../shell/main/program.ts';
-import { createQueue } from '../../../shell/main/wholeFile.ts';
 import { importStudies } from './importStudies.ts';
 
 /** Copies what the doctor chose into the database, one choice after another. Archives are unpacked on the way. */

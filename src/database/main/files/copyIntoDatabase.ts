@@ -15,7 +15,7 @@ import {
 } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import { uidName } from '../../../dicom/file/uids.ts';
-import { onceFree } from '../../../shell/main/busyFiles.ts';
+import { onceFree } from '../../../shell/main/files/busyFiles.ts';
 import { type FileHeader, readFileHeader } from './fileHeader.ts';
 import { COPYING, studyFolder } from './places.ts';
 

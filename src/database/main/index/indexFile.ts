@@ -1,6 +1,6 @@
 import { createReadStream } from 'node:fs';
 import type { StudyIndexEntry } from '../../../records/studies.ts';
-import { readRecord, setAside, writeWhole } from '../../../shell/main/wholeFile.ts';
+import { readRecord, setAside, writeWhole } from '../../../shell/main/files/wholeFile.ts';
 import { readEntry } from './readEntry.ts';
 
 export interface IndexFile {

@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { writeWhole } from '../files/wholeFile.ts';
 import type { Program } from '../program.ts';
-import { writeWhole } from '../wholeFile.ts';
 
 const isSize = (value: unknown): value is number => typeof value === 'number' && value >= 0.7 && value <= 1.6;
 

@@ -1,8 +1,8 @@
 import { createHash } from 'node:crypto';
 import { mkdir, rm, stat, writeFile } from 'node:fs/promises';
 import { basename, join } from 'node:path';
+import { fileSafe } from '../files/safeNames.ts';
 import type { Intake, Program } from '../program.ts';
-import { fileSafe } from '../safeNames.ts';
 import { ArchiveError } from './archiveError.ts';
 import { extractStudyArchive } from './tar.ts';
 import { walk } from './walk.ts';

@@ -1,6 +1,6 @@
 import { stat } from 'node:fs/promises';
 import { isAbsolute } from 'node:path';
-import { dataRoot } from '../dataRoot.ts';
+import { dataRoot } from '../files/dataRoot.ts';
 import type { Intake, Program } from '../program.ts';
 import { createArchives, isStudyArchive } from './archives.ts';
 import { walk } from './walk.ts';

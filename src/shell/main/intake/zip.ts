@@ -4,7 +4,7 @@ import { dirname, join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import zlib from 'node:zlib';
 import * as yauzl from 'yauzl';
-import { fileSafe } from '../safeNames.ts';
+import { fileSafe } from '../files/safeNames.ts';
 import { ArchiveError } from './archiveError.ts';
 
 /** The text that callers of the unpacking get; the doctor reads its translation. */

@@ -1,7 +1,7 @@
 import { type FileHandle, mkdtemp, open, rename, rm } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import zlib from 'node:zlib';
-import { onceFree } from '../busyFiles.ts';
+import { onceFree } from '../files/busyFiles.ts';
 
 /** From these on a value no longer fits its field and stands in the 64-bit records instead. */
 const FULL_16 = 0xffff;

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
-import type { FakeWindow } from '../../../test/fakePlatform.ts';
-import { openWindowsRig } from '../../../test/windowsRig.ts';
+import type { FakeWindow } from '../../../../test/fakePlatform.ts';
+import { openWindowsRig } from '../../../../test/windowsRig.ts';
 import { readOptions } from './viewerOpening.ts';
 
 const ROW = { x: 1.4, y: 2.6, width: 21, height: 11 };

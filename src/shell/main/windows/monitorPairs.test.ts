@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
-import type { FakeWindow } from '../../../test/fakePlatform.ts';
-import { openWindowsRig } from '../../../test/windowsRig.ts';
-import type { Display } from '../../platform/types.ts';
+import type { FakeWindow } from '../../../../test/fakePlatform.ts';
+import { openWindowsRig } from '../../../../test/windowsRig.ts';
+import type { Display } from '../../../platform/types.ts';
 
 function display(id: number, x: number): Display {
   const bounds = { x, y: 0, width: 1000, height: 800 };

@@ -1,5 +1,5 @@
 import { readFile } from 'node:fs/promises';
-import type { AllowedFiles, Program } from './program.ts';
+import type { AllowedFiles, Program } from '../program.ts';
 
 /** Whatever a page may read was put on this list before the page learned its path. */
 export function createAllowedFiles(program: Program): AllowedFiles {

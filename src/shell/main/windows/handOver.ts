@@ -1,5 +1,5 @@
-import type { ProgramWindow, Rectangle } from '../../platform/types.ts';
-import type { Program } from './program.ts';
+import type { ProgramWindow, Rectangle } from '../../../platform/types.ts';
+import type { Program } from '../program.ts';
 
 /** Long enough for the eye to follow one window turning into another, short enough to never wait for it. */
 export const HAND_OVER_MS = 260;

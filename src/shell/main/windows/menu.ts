@@ -1,8 +1,8 @@
-import { version } from '../../../package.json';
-import type { MenuItem } from '../../platform/types.ts';
-import { ADDRESSES, MESSENGER_NAME, messengerAddress, SUPPORT_MAIL } from '../../records/addresses.ts';
+import { version } from '../../../../package.json';
+import type { MenuItem } from '../../../platform/types.ts';
+import { ADDRESSES, MESSENGER_NAME, messengerAddress, SUPPORT_MAIL } from '../../../records/addresses.ts';
+import type { Program } from '../program.ts';
 import { whenReady } from './handOver.ts';
-import type { Program } from './program.ts';
 
 const SEPARATOR: MenuItem = { type: 'separator' };
 

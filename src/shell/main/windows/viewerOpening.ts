@@ -1,7 +1,7 @@
-import type { ProgramWindow, Rectangle } from '../../platform/types.ts';
-import { PROGRAM_MODES, type ViewerOpenOptions } from '../../records/opening.ts';
+import type { ProgramWindow, Rectangle } from '../../../platform/types.ts';
+import { PROGRAM_MODES, type ViewerOpenOptions } from '../../../records/opening.ts';
+import type { Program, ViewerOpening } from '../program.ts';
 import { whenReady } from './handOver.ts';
-import type { Program, ViewerOpening } from './program.ts';
 
 /** Every way of opening images ends here: the files find their window, and the window comes forward. */
 export function createViewerOpening(program: Program): ViewerOpening {

@@ -1,6 +1,6 @@
-import { describe } from '../../services/main/supportLog.ts';
-import { closeWindows } from './closeWindows.ts';
-import type { Program } from './program.ts';
+import { describe } from '../../../services/main/supportLog.ts';
+import type { Program } from '../program.ts';
+import { closeWindows } from '../windows/closeWindows.ts';
 
 /** A large archive takes minutes; what has not ended by then hangs. */
 const WORK_LIMIT_MS = 10 * 60_000;

@@ -1,4 +1,4 @@
-import type { RunningWork } from './program.ts';
+import type { RunningWork } from '../program.ts';
 
 export function createRunningWork(): RunningWork {
   const running = new Set<Promise<unknown>>();

@@ -1,12 +1,12 @@
 import { join } from 'node:path';
-import type { Platform } from '../../platform/types.ts';
-import { recordErrors } from '../../services/main/errorRecords.ts';
+import type { Platform } from '../../../platform/types.ts';
+import { recordErrors } from '../../../services/main/errorRecords.ts';
+import type { Program } from '../program.ts';
+import { watchFront } from '../windows/front.ts';
+import { watchHungPages } from '../windows/hungPages.ts';
+import { setApplicationMenu } from '../windows/menu.ts';
 import { tellFailedStart, watchBrowser } from './browserWatch.ts';
-import { watchFront } from './front.ts';
-import { watchHungPages } from './hungPages.ts';
-import { setApplicationMenu } from './menu.ts';
 import { migrateFromEarlierNames } from './migration.ts';
-import type { Program } from './program.ts';
 import { watchQuitting } from './quitting.ts';
 import { watchSwap } from './swapWatch.ts';
 

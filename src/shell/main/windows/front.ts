@@ -1,7 +1,7 @@
-import type { ProgramWindow } from '../../platform/types.ts';
-import { describe } from '../../services/main/supportLog.ts';
-import { pathsOf } from './entering.ts';
-import type { Program } from './program.ts';
+import type { ProgramWindow } from '../../../platform/types.ts';
+import { describe } from '../../../services/main/supportLog.ts';
+import { pathsOf } from '../lifecycle/entering.ts';
+import type { Program } from '../program.ts';
 
 /** Remembers the window in work, and brings it back when the program is started again or its icon is clicked. */
 export function watchFront(program: Program): void {

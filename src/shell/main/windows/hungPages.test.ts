@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import type { FakeWindow } from '../../../test/fakePlatform.ts';
-import { openProgramRig } from '../../../test/programRig.ts';
+import type { FakeWindow } from '../../../../test/fakePlatform.ts';
+import { openProgramRig } from '../../../../test/programRig.ts';
 import { watchHungPages } from './hungPages.ts';
 
 const [WAIT, CLOSE] = [0, 1];

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
-import type { FakeWindow } from '../../../test/fakePlatform.ts';
-import { openWindowsRig } from '../../../test/windowsRig.ts';
+import type { FakeWindow } from '../../../../test/fakePlatform.ts';
+import { openWindowsRig } from '../../../../test/windowsRig.ts';
 
 const PLACE = { x: 40, y: 60, width: 1200, height: 700 };
 const ROW = { x: 300, y: 400, width: 500, height: 30 };

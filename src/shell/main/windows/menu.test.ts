@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { openWindowsRig } from '../../../test/windowsRig.ts';
+import { openWindowsRig } from '../../../../test/windowsRig.ts';
 import { setApplicationMenu } from './menu.ts';
 
 function openMenuRig(options: Parameters<typeof openWindowsRig>[0] = {}) {

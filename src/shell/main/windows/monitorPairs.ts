@@ -1,7 +1,7 @@
-import type { Display, ProgramWindow } from '../../platform/types.ts';
-import type { LinkKind, MonitorPacket, MonitorRequest, MonitorState } from '../../records/monitors.ts';
+import type { Display, ProgramWindow } from '../../../platform/types.ts';
+import type { LinkKind, MonitorPacket, MonitorRequest, MonitorState } from '../../../records/monitors.ts';
+import type { MonitorPairs, Program } from '../program.ts';
 import { isUid, readLinks, readMeasure, readView } from './monitorPackets.ts';
-import type { MonitorPairs, Program } from './program.ts';
 
 interface Pair {
   id: number;

@@ -1,5 +1,5 @@
-import { describe } from '../../services/main/supportLog.ts';
-import type { Program } from './program.ts';
+import { describe } from '../../../services/main/supportLog.ts';
+import type { Program } from '../program.ts';
 
 /** A browser that crashes again so soon would go on doing so. */
 const CRASHES_APART_MS = 60_000;

@@ -1,7 +1,7 @@
 import { mkdirSync, readdirSync, utimesSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { testFolder } from '../../../test/programRig.ts';
+import { testFolder } from '../../../../test/programRig.ts';
 import { removeLeftovers } from './leftovers.ts';
 
 test('removes only old folders of its own', async () => {

@@ -2,10 +2,10 @@ import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, symlinkSync, 
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
-import { FakePlatform } from '../../../test/fakePlatform.ts';
-import { createSupportLog } from '../../services/main/supportLog.ts';
+import { FakePlatform } from '../../../../test/fakePlatform.ts';
+import { createSupportLog } from '../../../services/main/supportLog.ts';
+import type { Program } from '../program.ts';
 import { migrateFromEarlierNames } from './migration.ts';
-import type { Program } from './program.ts';
 
 let appData: string;
 let program: Program;

@@ -1,8 +1,8 @@
-import type { ProgramWindow, Rectangle, WindowOptions } from '../../platform/types.ts';
+import type { ProgramWindow, Rectangle, WindowOptions } from '../../../platform/types.ts';
+import type { Program, Windows } from '../program.ts';
 import { createHandOver } from './handOver.ts';
 import { toFocused } from './menu.ts';
 import { createOpenStudies } from './openStudies.ts';
-import type { Program, Windows } from './program.ts';
 
 const BACKGROUND = '#1d1e20';
 const POPUP_BACKGROUND = '#26272a';

@@ -1,9 +1,9 @@
-import { version } from '../../../package.json';
-import type { ProgramWindow } from '../../platform/types.ts';
-import { ADDRESSES, messengerAddress } from '../../records/addresses.ts';
-import type { StartState } from '../../records/program.ts';
+import { version } from '../../../../package.json';
+import type { ProgramWindow } from '../../../platform/types.ts';
+import { ADDRESSES, messengerAddress } from '../../../records/addresses.ts';
+import type { StartState } from '../../../records/program.ts';
+import type { Program, StartGate } from '../program.ts';
 import { createEntering, firstFrame } from './entering.ts';
-import type { Program, StartGate } from './program.ts';
 
 /** The first look at the remote control file, when the program's own windows have had time to appear. */
 const FIRST_LOOK_MS = 1500;

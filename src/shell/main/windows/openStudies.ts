@@ -1,5 +1,5 @@
-import type { ProgramWindow } from '../../platform/types.ts';
-import type { Program } from './program.ts';
+import type { ProgramWindow } from '../../../platform/types.ts';
+import type { Program } from '../program.ts';
 
 /** Which studies the viewers show. The database window marks them, and files find their window by them. */
 export function createOpenStudies(program: Program) {

@@ -1,4 +1,4 @@
-import type { ProgramWindow } from '../../platform/types.ts';
+import type { ProgramWindow } from '../../../platform/types.ts';
 
 /** Pages save what they have open when they close. One that hangs must not hold up the others for ever. */
 const LIMIT_MS = 15_000;

@@ -1,11 +1,11 @@
 import { existsSync } from 'node:fs';
 import { isAbsolute, join } from 'node:path';
-import type { ProgramWindow } from '../../platform/types.ts';
-import { describe } from '../../services/main/supportLog.ts';
-import { closeWindows } from './closeWindows.ts';
-import { dataRoot } from './dataRoot.ts';
+import type { ProgramWindow } from '../../../platform/types.ts';
+import { describe } from '../../../services/main/supportLog.ts';
+import { dataRoot } from '../files/dataRoot.ts';
+import type { Program } from '../program.ts';
+import { closeWindows } from '../windows/closeWindows.ts';
 import { removeLeftovers } from './leftovers.ts';
-import type { Program } from './program.ts';
 
 /** What a command line can open: options and relative paths are left out. */
 export function pathsOf(args: string[]): string[] {

@@ -2,8 +2,8 @@ import { mkdtempSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { FakePlatform } from '../../../test/fakePlatform.ts';
-import type { Program } from './program.ts';
+import { FakePlatform } from '../../../../test/fakePlatform.ts';
+import type { Program } from '../program.ts';
 import { watchSwap } from './swapWatch.ts';
 
 test('a program replaced while it runs asks once, also when a window opens, and restarts on demand', async () => {

@@ -1,9 +1,9 @@
 import { copyFile, mkdir, readdir, readFile, rename, rm, stat } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
-import { describe } from '../../services/main/supportLog.ts';
-import { onceFree } from './busyFiles.ts';
-import type { Program } from './program.ts';
-import { writeWhole } from './wholeFile.ts';
+import { describe } from '../../../services/main/supportLog.ts';
+import { onceFree } from '../files/busyFiles.ts';
+import { writeWhole } from '../files/wholeFile.ts';
+import type { Program } from '../program.ts';
 
 /** User-data folders of the program's earlier names; what the first one has, the second is not asked for. */
 const EARLIER_NAMES = ['Kvt', 'Ostrevin'];

@@ -1,5 +1,5 @@
 import { stat } from 'node:fs/promises';
-import type { Program } from './program.ts';
+import type { Program } from '../program.ts';
 
 const LOOK_MS = 20_000;
 
