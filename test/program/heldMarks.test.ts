@@ -52,6 +52,7 @@ test('marks stay on their images, whatever images of the study are opened', { ti
     const draw = (slice, more) => one.commit({ type: 'length', slice, pts: [[3.5, 1.5], [7.5, 1.5]], ...more });
     one.index = 1;
     one.draw();
+    while (!one.image.pixels) await new Promise(requestAnimationFrame);
     draw(1);
     Notes.toggleKey();
     draw(3, { type: 'cobb', sl: [1, 1, 3, 3], pts: [[3.5, 3.5], [7.5, 3.5], [3.5, 3.5], [3.5, 9.5]] });
