@@ -1,10 +1,26 @@
 /** Decodes the one image of a file for a page. */
-import { readFileSync } from 'node:fs';
+import { closeSync, fstatSync, openSync, readSync } from 'node:fs';
 import type { DecodableImage } from '../../records/images.ts';
 import { openDataSet } from '../file/dataSet.ts';
 import type { DecodeFrame } from '../pixels/frames.ts';
 import { decodeInto } from '../pixels/pixels.ts';
 import { isFrameInfo } from './frames/frameInfo.ts';
+
+const ROOM = 8 * 2 ** 20;
+/** Slices are read into the same place one after another: the memory of thousands would pile up before it is freed. */
+let room: Uint8Array | undefined;
+
+function readWhole(file: string): Uint8Array {
+  const descriptor = openSync(file, 'r');
+  try {
+    const { size } = fstatSync(descriptor);
+    if (size <= ROOM) room ??= new Uint8Array(ROOM);
+    const bytes = size <= ROOM ? room! : new Uint8Array(size);
+    return bytes.subarray(0, readSync(descriptor, bytes, 0, size, 0));
+  } finally {
+    closeSync(descriptor);
+  }
+}
 
 const decode: DecodeFrame = async (syntax, frame, info) => {
   if (!isFrameInfo(info)) throw new Error('bad frame info');
@@ -16,7 +32,7 @@ const decode: DecodeFrame = async (syntax, frame, info) => {
 export async function imagePixels(file: string, image: DecodableImage): Promise<Partial<DecodableImage> | null> {
   let bytes: Uint8Array;
   try {
-    bytes = readFileSync(file);
+    bytes = readWhole(file);
   } catch {
     return null;
   }
