@@ -3,15 +3,24 @@ import { openViewer } from './openViewer.ts';
 
 const series = ['A', 'B', 'C'].map((description) => ({ description, slices: 30, rows: 8, cols: 8, phantom: 7 }));
 
-/** Closes the study, and opens it anew in a page for which seconds pass at once. */
+/** Closes the study, and opens it anew in a page for which seconds pass at once; goes on as soon as a part is there. */
 const openSlowly = `
   const paths = app.images.map(({ filePath }) => filePath);
   clearStudy('');
   localStorage.clear();
   const { now } = performance;
   performance.now = () => now.call(performance) * 1000;
+  // The rest may follow before any timer runs.
+  const begun = new Promise((resolve) => {
+    let opening = false;
+    const set = (on) => {
+      opening = on;
+      if (on) resolve();
+    };
+    Object.defineProperty(app, 'opening', { get: () => opening, set });
+  });
   const loading = loadPaths(paths);
-  while (!app.opening) await new Promise((resolve) => setTimeout(resolve));
+  await begun;
   const part = app.studies[0].series.map(({ desc }) => desc);
 `;
 
