@@ -54,7 +54,6 @@ test('marks stay on their images, whatever images of the study are opened', { ti
     one.draw();
     while (!one.image.pixels) await new Promise(requestAnimationFrame);
     draw(1);
-    while (!one.image.pixels) await new Promise((resolve) => setTimeout(resolve));
     one.draw();
     Notes.toggleKey();
     draw(3, { type: 'cobb', sl: [1, 1, 3, 3], pts: [[3.5, 3.5], [7.5, 3.5], [3.5, 3.5], [3.5, 9.5]] });

@@ -16,7 +16,10 @@ function readWhole(file: string): Uint8Array {
     const { size } = fstatSync(descriptor);
     if (size <= ROOM) room ??= new Uint8Array(ROOM);
     const bytes = size <= ROOM ? room! : new Uint8Array(size);
-    return bytes.subarray(0, readSync(descriptor, bytes, 0, size, 0));
+    let end = 0;
+    // A network may give less at once than was asked for.
+    for (let read = 1; read && end < size; end += read) read = readSync(descriptor, bytes, end, size - end, end);
+    return bytes.subarray(0, end);
   } finally {
     closeSync(descriptor);
   }
