@@ -3,6 +3,7 @@
  * and a record of every call. Time passes only where a test says so, except that windows load by themselves.
  */
 import { rmSync } from 'node:fs';
+import { Listeners } from '../src/platform/browser/listeners.ts';
 import type { PageLink } from '../src/platform/pageLink.ts';
 import type {
   Clipboard,
@@ -32,21 +33,6 @@ export interface FakePlatformOptions {
   /** false: a window stays loading until the test calls its `finishLoading`. */
   loadsByItself?: boolean;
   displays?: Display[];
-}
-
-class Listeners<Events extends { [K in keyof Events]: unknown[] }> {
-  #lists: { [K in keyof Events]?: Set<(...values: Events[K]) => void> } = {};
-
-  on<K extends keyof Events>(event: K, listener: (...values: Events[K]) => void): () => void {
-    const list = this.#lists[event] ?? new Set<(...values: Events[K]) => void>();
-    this.#lists[event] = list;
-    list.add(listener);
-    return () => list.delete(listener);
-  }
-
-  emit<K extends keyof Events>(event: K, ...values: Events[K]): void {
-    for (const listener of [...(this.#lists[event] ?? [])]) listener(...values);
-  }
 }
 
 export class FakeWindow implements ProgramWindow {
