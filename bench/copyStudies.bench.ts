@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { promisify } from 'node:util';
 import { importStudies } from '../src/database/main/copying/importStudies.ts';
-import { createProgram } from '../src/shell/main/createProgram.ts';
+import { createProgram } from '../src/main/createProgram.ts';
 import { FakePlatform } from '../test/fakePlatform.ts';
 import { makeStudy } from '../test/studies/study.ts';
 import { type Measurement, timed } from './measurement.ts';

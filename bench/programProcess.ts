@@ -11,7 +11,7 @@ import { PAINTED } from './runningProgram.ts';
 // In the order of the program's own start.
 const platform = openPlatform();
 const [{ createProgram }, { startUp }] = await Promise.all([
-  import('../src/shell/main/createProgram.ts'),
+  import('../src/main/createProgram.ts'),
   import('../src/shell/main/lifecycle/startUp.ts'),
 ]);
 const program = createProgram(platform);

@@ -1,5 +1,5 @@
+import type { StudyListEntry } from '../src/base/records/studies.ts';
 import { prepare, search } from '../src/database/search/smartSearch.ts';
-import type { StudyListEntry } from '../src/records/studies.ts';
 import type { Measurement } from './measurement.ts';
 
 const STUDIES = 20_000;

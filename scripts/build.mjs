@@ -54,7 +54,7 @@ export async function buildProgram() {
   mkdirSync(join(root, 'dist/pages'), { recursive: true });
   await Promise.all([
     // The commands look for the browser as the program does.
-    buildForNode(['src/shell/main/main.ts', 'src/platform/browser/findBrowser.ts', ...mainWorkers], {
+    buildForNode(['src/main/main.ts', 'src/platform/browser/findBrowser.ts', ...mainWorkers], {
       outdir: 'dist/main',
       entryNames: '[name]',
       splitting: true,

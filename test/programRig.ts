@@ -4,7 +4,7 @@ import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { onTestFinished } from 'vitest';
-import { createProgram } from '../src/shell/main/createProgram.ts';
+import { createProgram } from '../src/main/createProgram.ts';
 import { openFakePage } from './fakePage.ts';
 import { FakePlatform, type FakePlatformOptions, type FakeWindow } from './fakePlatform.ts';
 

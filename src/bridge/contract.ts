@@ -5,12 +5,12 @@
  * A member without a handler in the main process gives its refused answer too, so a subsystem that is
  * not built yet is simply silent.
  */
-import type { ProtocolRow, TagEntry, Unreadable } from '../records/headers.ts';
-import type { DecodableImage, DecodedFrame, FrameInfo, ImageRecord } from '../records/images.ts';
-import type { LinkKind, MonitorPacket, MonitorRequest, MonitorState } from '../records/monitors.ts';
-import type { PacsProgress, ReceivedBatch, ReceiveProgress } from '../records/network.ts';
-import type { NotesFile, NotesUpdate } from '../records/notes.ts';
-import type { ViewerOpenOptions } from '../records/opening.ts';
+import type { ProtocolRow, TagEntry, Unreadable } from '../base/records/headers.ts';
+import type { DecodableImage, DecodedFrame, FrameInfo, ImageRecord } from '../base/records/images.ts';
+import type { LinkKind, MonitorPacket, MonitorRequest, MonitorState } from '../base/records/monitors.ts';
+import type { PacsProgress, ReceivedBatch, ReceiveProgress } from '../base/records/network.ts';
+import type { NotesFile, NotesUpdate } from '../base/records/notes.ts';
+import type { ViewerOpenOptions } from '../base/records/opening.ts';
 import type {
   AppInfo,
   ArchiveProgress,
@@ -24,16 +24,16 @@ import type {
   SupportInfo,
   UpdateState,
   UsageInfo,
-} from '../records/program.ts';
+} from '../base/records/program.ts';
 import type {
   DemoProgress,
   ImportProgress,
   ImportResult,
   RemoveResult,
+  StudyListDelta,
   StudyListEntry,
-  StudyListNews,
   StudySeries,
-} from '../records/studies.ts';
+} from '../base/records/studies.ts';
 
 /**
  * Whose main frame is answered. `own`: the database window and the viewers; `dictating`: the one page that
@@ -232,7 +232,7 @@ export const contract = {
   // Study database.
   'db.list': request<[], StudyListEntry[]>('own', []),
   /** The list for who shows it all the time: only what is new since an earlier answer, 0 being none. */
-  'db.news': request<[since: number], StudyListNews>('own', { answer: 0, changed: [], uids: [], more: false }),
+  'db.news': request<[since: number], StudyListDelta>('own', { answer: 0, changed: [], uids: [], more: false }),
   /** Copies a study in the list (by its UID), a stick or disc, or what the doctor chooses then; null when cancelled. */
   'db.importPaths': request<[what?: string | { media: number }], ImportResult | Nothing>('own', null),
   'db.importDrop': request<[paths: string[]], ImportResult | Nothing>('database', null),

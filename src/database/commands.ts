@@ -4,14 +4,14 @@ import { addCommands, type Command } from '../kit/commands/commands.ts';
 import { use } from '../kit/registry.ts';
 import { showStatus } from '../kit/status/status.ts';
 import { importStudies } from './changing/copying.ts';
-import { exportStudy, sendMenu } from './changing/handingOn.ts';
+import { exportStudy, sendMenu } from './changing/exportAndSend.ts';
 import { removeLabel, removeStudies } from './changing/removing.ts';
 import { searchLine } from './filters/controls.ts';
 import { selectedStudy } from './list/selection.ts';
 import { compareStudies } from './opening/comparing.ts';
 import { openPreviewed } from './opening/openStudy.ts';
 import { comparePair } from './opening/samePatient.ts';
-import { openSaveSearch } from './searches/searchList.ts';
+import { openSaveSearch } from './savedSearches/searchList.ts';
 import { state } from './state.ts';
 
 export const FAILED = 'Не удалось обработать файлы';

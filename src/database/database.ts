@@ -5,7 +5,7 @@ import { pacsStatus } from './arriving/transfers.ts';
 import { refreshList } from './list/refresh.ts';
 import { openStudy } from './opening/openStudy.ts';
 import { mediaStudies } from './opening/samePatient.ts';
-import { openSaveSearch } from './searches/searchList.ts';
+import { openSaveSearch } from './savedSearches/searchList.ts';
 import { state } from './state.ts';
 
 export const Database = {

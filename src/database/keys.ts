@@ -7,7 +7,7 @@ import { select } from './list/selection.ts';
 import { bringIntoView, elementOf } from './list/table.ts';
 import { openPreviewed } from './opening/openStudy.ts';
 import { programMenu } from './opening/programMenu.ts';
-import { stopPatientSearch } from './searches/patientView.ts';
+import { stopPatientSearch } from './savedSearches/patientView.ts';
 import { state } from './state.ts';
 
 const TYPED = 'input, textarea, select, [contenteditable]:not([contenteditable="false"])';

@@ -3,9 +3,9 @@ import { loadPref, savePref } from '../kit/preferences/preferences.ts';
 import { isWhen, type ListFilters, noFilters } from './filters/filters.ts';
 import type { ListedStudy } from './list/listedStudy.ts';
 import { SORT_KEYS, type Sort, type SortKey } from './list/order.ts';
+import type { SavedSearch } from './savedSearches/savedSearches.ts';
 import type { PatientKey } from './search/patientSearch.ts';
 import type { Found } from './search/smartSearch.ts';
-import type { SavedSearch } from './searches/savedSearches.ts';
 
 /** What the list was like before it showed one patient's studies. */
 export interface PatientView {

@@ -1,5 +1,5 @@
 import type { DataSet } from 'dicom-parser';
-import type { ImageRecord } from '../records/images.ts';
+import type { ImageRecord } from '../base/records/images.ts';
 import { DOUBLE_PIXELS, FLOAT_PIXELS, openDataSet } from './file/dataSet.ts';
 import { binary, integer, items, text } from './file/fields.ts';
 import { UNCOMPRESSED } from './file/syntaxes.ts';

@@ -1,4 +1,4 @@
-import type { LanguageCode } from '../records/program.ts';
+import type { LanguageCode } from '../base/records/program.ts';
 import type { Translate } from './core.ts';
 
 /** Every language with its own name. */

@@ -2,7 +2,7 @@
  * How page modules find each other where an import would run uphill or where the other module may not be
  * loaded at all. A module adds its own line to the list and provides itself when it starts:
  *
- *   declare module '../kit/registry.ts' {
+ *   declare module './registry.ts' {
  *     interface PageModules { Charts: ChartsPanel }
  *   }
  *   provide('Charts', charts);

@@ -1,9 +1,10 @@
 /** Puts the pixels of a series into one buffer of voxels. */
+
+import type { ImageRecord } from '../base/records/images.ts';
+import type { SeriesRecord } from '../base/records/series.ts';
+import type { SliceShift, Volume } from '../base/records/volumes.ts';
 import { scannerMeasuredAdc } from '../dicom/header/adc.ts';
 import { use } from '../kit/registry.ts';
-import type { ImageRecord } from '../records/images.ts';
-import type { SeriesRecord } from '../records/series.ts';
-import type { SliceShift, Volume } from '../records/volumes.ts';
 import { sampleMeasured } from './sampleMeasured.ts';
 import { volumeGeometry } from './volumeGeometry.ts';
 

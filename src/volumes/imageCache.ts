@@ -1,4 +1,4 @@
-import type { ReformattedImage, SlabRequest } from '../records/volumes.ts';
+import type { ReformattedImage, SlabRequest } from '../base/records/volumes.ts';
 
 /** The images that a stack has made lately. Reading one does not make it younger. */
 export class ImageCache {

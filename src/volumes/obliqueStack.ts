@@ -1,8 +1,9 @@
 /** Slices of any turned plane, sampled on a square grid. */
+
+import { add, dot } from '../base/geometry/vectors.ts';
+import type { PatientPoint, Vector } from '../base/records/points.ts';
+import type { ReformattedImage, SlabRequest, SliceStack, Volume } from '../base/records/volumes.ts';
 import { OUTSIDE_HU } from '../dicom/pixels/values.ts';
-import { add, dot } from '../geometry/vectors.ts';
-import type { PatientPoint, Vector } from '../records/points.ts';
-import type { ReformattedImage, SlabRequest, SliceStack, Volume } from '../records/volumes.ts';
 import { ImageCache } from './imageCache.ts';
 import { reformattedImage } from './reformattedImage.ts';
 import { sampleMeasured } from './sampleMeasured.ts';

@@ -1,5 +1,5 @@
-import type { ImageRecord } from '../records/images.ts';
-import type { ReformattedImage, Volume } from '../records/volumes.ts';
+import type { ImageRecord } from '../base/records/images.ts';
+import type { ReformattedImage, Volume } from '../base/records/volumes.ts';
 
 /** What a reslicer says of its image; everything else stays that of the series. */
 type Own = Pick<ImageRecord, 'rows' | 'cols' | 'pixels' | 'colSpacing' | 'rowSpacing' | 'sliceThickness'> &

@@ -1,8 +1,15 @@
 /** Standard planes: the voxels as they are, in the order in which radiologists look at them. */
-import { dominant } from '../geometry/planes.ts';
-import { cross, dot } from '../geometry/vectors.ts';
-import type { PatientPoint, Vector } from '../records/points.ts';
-import type { ReformattedImage, SlabMode, SlabRequest, SliceStack, StandardPlane, Volume } from '../records/volumes.ts';
+import { dominant } from '../base/geometry/planes.ts';
+import { cross, dot } from '../base/geometry/vectors.ts';
+import type { PatientPoint, Vector } from '../base/records/points.ts';
+import type {
+  ReformattedImage,
+  SlabMode,
+  SlabRequest,
+  SliceStack,
+  StandardPlane,
+  Volume,
+} from '../base/records/volumes.ts';
 import { ImageCache } from './imageCache.ts';
 import { reformattedImage } from './reformattedImage.ts';
 

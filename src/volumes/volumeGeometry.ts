@@ -1,10 +1,10 @@
 /** Tells from the headers whether a series is one even volume, and where that lies in the patient. */
-import { planeOf } from '../geometry/planes.ts';
-import { add, cross, distance, dot } from '../geometry/vectors.ts';
-import type { ImageRecord } from '../records/images.ts';
-import type { PatientPoint, Vector } from '../records/points.ts';
-import type { SeriesRecord } from '../records/series.ts';
-import type { SliceShift, Volume, VolumeGeometry } from '../records/volumes.ts';
+import { planeOf } from '../base/geometry/planes.ts';
+import { add, cross, distance, dot } from '../base/geometry/vectors.ts';
+import type { ImageRecord } from '../base/records/images.ts';
+import type { PatientPoint, Vector } from '../base/records/points.ts';
+import type { SeriesRecord } from '../base/records/series.ts';
+import type { SliceShift, Volume, VolumeGeometry } from '../base/records/volumes.ts';
 
 const FEWEST_SLICES = 3;
 const SAME_DIRECTION = 0.005;

@@ -1,5 +1,5 @@
 /** Studies for the database window's page, from the few fields that a test is about. */
-import type { StudyListEntry } from '../../src/records/studies.ts';
+import type { StudyListEntry } from '../../src/base/records/studies.ts';
 
 export const study = (studyUid: string, fields: Partial<StudyListEntry> = {}): StudyListEntry => ({
   studyUid,

@@ -1,8 +1,8 @@
 import type { Page } from 'puppeteer-core';
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
 import { openStage, type Stage } from '../../scripts/pageStage.mjs';
+import type { ProtocolRow, TagEntry } from '../../src/base/records/headers.ts';
 import type { TagWindow } from '../../src/dicom/tags/tagWindow.ts';
-import type { ProtocolRow, TagEntry } from '../../src/records/headers.ts';
 
 declare const Tags: TagWindow;
 declare const showProtocol: (viewport: object) => Promise<void>;

@@ -1,9 +1,9 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
+import type { Measurement } from '../../src/base/records/measurements.ts';
+import type { NotesFile } from '../../src/base/records/notes.ts';
 import type { ProgramWindow } from '../../src/platform/types.ts';
-import type { Measurement } from '../../src/records/measurements.ts';
-import type { NotesFile } from '../../src/records/notes.ts';
 import { testFolder } from '../programRig.ts';
 import { type SeriesDescription, writeStudy } from '../studies/study.ts';
 import { runProgram } from './runProgram.ts';

@@ -1,8 +1,8 @@
 import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { onTestFinished, vi } from 'vitest';
+import { createProgram } from '../../src/main/createProgram.ts';
 import { openPlatform } from '../../src/platform/browser/openPlatform.ts';
-import { createProgram } from '../../src/shell/main/createProgram.ts';
 import { startUp } from '../../src/shell/main/lifecycle/startUp.ts';
 import type { Program } from '../../src/shell/main/program.ts';
 import { testFolder } from '../programRig.ts';

@@ -1,7 +1,7 @@
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { createProgram } from '../../src/main/createProgram.ts';
 import { openPlatform } from '../../src/platform/browser/openPlatform.ts';
-import { createProgram } from '../../src/shell/main/createProgram.ts';
 import { startUp } from '../../src/shell/main/lifecycle/startUp.ts';
 import { testFolder } from '../programRig.ts';
 

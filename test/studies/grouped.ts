@@ -1,8 +1,8 @@
 /** Made studies as the viewer lists them. */
 import { expect } from 'vitest';
+import type { ImageRecord } from '../../src/base/records/images.ts';
+import type { SeriesRecord } from '../../src/base/records/series.ts';
 import { groupImages } from '../../src/dicom/grouping/groupImages.ts';
-import type { ImageRecord } from '../../src/records/images.ts';
-import type { SeriesRecord } from '../../src/records/series.ts';
 import { readStudy } from './images.ts';
 import type { SeriesDescription } from './study.ts';
 

@@ -1,7 +1,8 @@
 /** Made files as the program reads them. */
+
+import type { ImageRecord } from '../../src/base/records/images.ts';
 import { parseDicom } from '../../src/dicom/parseDicom.ts';
 import type { DecodeFrame } from '../../src/dicom/pixels/frames.ts';
-import type { ImageRecord } from '../../src/records/images.ts';
 import { makeStudy, type SeriesDescription, type StudyDescription } from './study.ts';
 
 export const noDecoder: DecodeFrame = () => Promise.reject(new Error('Nothing is compressed here'));

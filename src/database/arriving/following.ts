@@ -1,6 +1,7 @@
 /** Follows studies on their way from a scanner or a PACS, in their rows and in the window's progress. */
+
+import type { PacsProgress, PacsRetrieveResult, ReceivedBatch, ReceiveProgress } from '../../base/records/network.ts';
 import { use } from '../../kit/registry.ts';
-import type { PacsProgress, PacsRetrieveResult, ReceivedBatch, ReceiveProgress } from '../../records/network.ts';
 import { refreshList } from '../list/refresh.ts';
 import { drawList } from '../redraw.ts';
 import { patchRow } from './patchRow.ts';

@@ -1,9 +1,9 @@
 /** Copies studies into the database and tells how it went. */
 
+import type { ImportResult } from '../../base/records/studies.ts';
 import { T } from '../../i18n/language.ts';
 import { use } from '../../kit/registry.ts';
 import { showStatus } from '../../kit/status/status.ts';
-import type { ImportResult } from '../../records/studies.ts';
 import { refreshList } from '../list/refresh.ts';
 import { select } from '../list/selection.ts';
 import { bringIntoView } from '../list/table.ts';

@@ -1,8 +1,8 @@
 import { byId, el } from '../../kit/dom.ts';
 import { savePref } from '../../kit/preferences/preferences.ts';
 import { drawList } from '../redraw.ts';
-import { restoreWorkingFilters } from '../searches/modes.ts';
-import { stopPatientSearch } from '../searches/patientView.ts';
+import { restoreWorkingFilters } from '../savedSearches/modes.ts';
+import { stopPatientSearch } from '../savedSearches/patientView.ts';
 import { activeSearch, state } from '../state.ts';
 import { ALBUMS, countAlbums, dayBegins, minuteNow } from './albums.ts';
 

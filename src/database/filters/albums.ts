@@ -1,4 +1,4 @@
-import { keepLast } from '../list/keepLast.ts';
+import { memoizeLast } from '../../base/memoizeLast.ts';
 import type { ListedStudy } from '../list/listedStudy.ts';
 
 export interface Album {
@@ -68,7 +68,7 @@ export function studiesOf(album: Album, all: readonly ListedStudy[]): ListedStud
 }
 
 /** How many studies each album has. The clock matters to some, but not within a minute. */
-export const countAlbums = keepLast((all: readonly ListedStudy[], _minute: number): number[] => {
+export const countAlbums = memoizeLast((all: readonly ListedStudy[], _minute: number): number[] => {
   const now = today();
   return ALBUMS.map((album) => all.reduce((count, study) => count + Number(album.has(study, now)), 0));
 });

@@ -5,7 +5,7 @@ import { byId, el } from '../../kit/dom.ts';
 import { followPref, savePref } from '../../kit/preferences/preferences.ts';
 import { modalitiesOfAll } from '../list/content.ts';
 import { drawList } from '../redraw.ts';
-import { editFilters } from '../searches/modes.ts';
+import { editFilters } from '../savedSearches/modes.ts';
 import { state } from '../state.ts';
 import { startDetails } from './details.ts';
 import { DETAILS, type ListFilters, noFilters, OTHER, WHEN, type When } from './filters.ts';

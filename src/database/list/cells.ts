@@ -1,8 +1,8 @@
 /** The cells of a row, in the order of the table's headers. */
 
+import type { StudySource } from '../../base/records/studies.ts';
 import { esc } from '../../kit/dom.ts';
 import { dayAndTime, fmtDate } from '../../kit/wording/dates.ts';
-import type { StudySource } from '../../records/studies.ts';
 import { StudyPrograms } from '../opening/studyPrograms.ts';
 import { state } from '../state.ts';
 import type { ListedStudy } from './listedStudy.ts';

@@ -1,5 +1,6 @@
 /** Works out what the list shows: which studies pass, in what order, folded by patient. */
 
+import { memoizeLast } from '../../base/memoizeLast.ts';
 import { liveStudies } from '../arriving/transfers.ts';
 import { ALBUMS, type Album, albumOf, dayBegins, minuteNow, studiesOf } from '../filters/albums.ts';
 import { frequentModalities, type ListFilters, testsOf } from '../filters/filters.ts';
@@ -7,12 +8,11 @@ import { matches, type PatientKey } from '../search/patientSearch.ts';
 import { type Found, search } from '../search/smartSearch.ts';
 import { activeSearch, state } from '../state.ts';
 import { arrange } from './arrange.ts';
-import { keepLast } from './keepLast.ts';
 import type { ListedStudy } from './listedStudy.ts';
 import { inOrder } from './order.ts';
 
-const allInOrder = keepLast(inOrder);
-export const modalitiesOfAll = keepLast(frequentModalities);
+const allInOrder = memoizeLast(inOrder);
+export const modalitiesOfAll = memoizeLast(frequentModalities);
 
 /** Albums and dates depend on the clock: what was found counts for this long. */
 const momentOf = (album: Album) => (album.byOpened ? minuteNow() : dayBegins(0));
@@ -24,7 +24,7 @@ function passing(list: ListedStudy[], filters: ListFilters, album: Album): Liste
 }
 
 /** Typing in the search line changes nothing of the other filters. */
-const passingOthers = keepLast((list: ListedStudy[], filters: string, album: Album, _moment: number) =>
+const passingOthers = memoizeLast((list: ListedStudy[], filters: string, album: Album, _moment: number) =>
   passing(list, JSON.parse(filters), album),
 );
 
@@ -35,7 +35,7 @@ export function countFound(id: string, filters: ListFilters, albumId: string): n
   const album = albumOf(albumId);
   let count = countsOfSearches.get(id);
   if (!count) {
-    count = keepLast((all, filters, album) => search(filters.query, passing(all, filters, album)).list.length);
+    count = memoizeLast((all, filters, album) => search(filters.query, passing(all, filters, album)).list.length);
     countsOfSearches.set(id, count);
   }
   return count(state.all, filters, album, momentOf(album));
@@ -43,7 +43,7 @@ export function countFound(id: string, filters: ListFilters, albumId: string): n
 
 export const albumInForce = (): Album => albumOf(activeSearch()?.album ?? state.album);
 
-const studiesOfPatient = keepLast((list: ListedStudy[], patient: PatientKey) =>
+const studiesOfPatient = memoizeLast((list: ListedStudy[], patient: PatientKey) =>
   list.filter((study) => matches(patient, study)),
 );
 

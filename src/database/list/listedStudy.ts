@@ -1,7 +1,7 @@
 /** A study as the list shows it: the record of the index, and what is read from it often. */
 
+import type { StudyListEntry } from '../../base/records/studies.ts';
 import { identitiesOf, personKey } from '../../dicom/recognising/samePatient.ts';
-import type { StudyListEntry } from '../../records/studies.ts';
 
 export interface ListedStudy extends StudyListEntry {
   /** The modalities of its series: "MR, PT". */

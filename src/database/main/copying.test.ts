@@ -4,7 +4,7 @@ import { expect, test } from 'vitest';
 import { openDatabaseRig } from '../../../test/databaseRig.ts';
 import { writeStudy } from '../../../test/studies/study.ts';
 import { encrypted, writeZip } from '../../../test/zips.ts';
-import type { ImportProgress } from '../../records/studies.ts';
+import type { ImportProgress } from '../../base/records/studies.ts';
 
 const series = [{ rows: 4 }];
 const NONE = { copied: 0, skipped: 0, notDicom: 0, failed: 0 };

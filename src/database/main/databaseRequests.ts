@@ -4,7 +4,7 @@ import type { ProgramWindow } from '../../platform/types.ts';
 import type { Program } from '../../shell/main/program.ts';
 import { offerDemoStudies } from './copying/demoStudies.ts';
 import { createImportQueue } from './copying/importQueue.ts';
-import { createListNews } from './listNews.ts';
+import { createListDelta } from './listDelta.ts';
 import { createSeriesReader } from './seriesOfStudy.ts';
 import { trashStudy } from './trashStudy.ts';
 
@@ -16,7 +16,7 @@ export function answerDatabaseRequests(program: Program): void {
   const readSeries = createSeriesReader(program);
 
   bridge.handle('db.list', () => studies.list());
-  bridge.handle('db.news', createListNews(studies));
+  bridge.handle('db.news', createListDelta(studies));
   bridge.handle('db.open', async (_source, uid) => (isText(uid) ? files.allow(await studies.filesOf(uid)) : []));
   bridge.handle('db.series', async (_source, uid) => {
     if (!isText(uid)) return [];

@@ -1,5 +1,5 @@
 import { dirname } from 'node:path';
-import type { StudySeries } from '../../records/studies.ts';
+import type { StudySeries } from '../../base/records/studies.ts';
 import type { Program } from '../../shell/main/program.ts';
 import type { FileHeader } from './files/fileHeader.ts';
 

@@ -1,7 +1,7 @@
 import { stat } from 'node:fs/promises';
 import { basename, isAbsolute, join, relative, sep } from 'node:path';
+import type { StudyIndexEntry } from '../../base/records/studies.ts';
 import { uidName } from '../../dicom/file/uids.ts';
-import type { StudyIndexEntry } from '../../records/studies.ts';
 import type { Program } from '../../shell/main/program.ts';
 import { studyFolder } from './files/places.ts';
 

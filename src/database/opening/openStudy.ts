@@ -1,8 +1,8 @@
 /** Studies go from the list into a viewer. */
 
+import type { ViewerOpenOptions } from '../../base/records/opening.ts';
 import { use } from '../../kit/registry.ts';
 import { showStatus } from '../../kit/status/status.ts';
-import type { ViewerOpenOptions } from '../../records/opening.ts';
 import type { ListedStudy } from '../list/listedStudy.ts';
 import { selectedStudy } from '../list/selection.ts';
 import { isPickingCompare, pickCompare } from './comparing.ts';

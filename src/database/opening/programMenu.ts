@@ -7,8 +7,8 @@ import { type MenuPoint, openMenu } from '../../kit/menu/dropdown.ts';
 import type { MenuEntry } from '../../kit/menu/menuItems.ts';
 import { use } from '../../kit/registry.ts';
 import type { ListedStudy } from '../list/listedStudy.ts';
+import { startPatientSearch } from '../savedSearches/patientView.ts';
 import { key, PatientSearch } from '../search/patientSearch.ts';
-import { startPatientSearch } from '../searches/patientView.ts';
 import { openIn } from './openStudy.ts';
 import { StudyPrograms } from './studyPrograms.ts';
 

@@ -1,6 +1,7 @@
 /** The patient's other studies, for comparing and for discs that take them all. */
+
+import { memoizeLast } from '../../base/memoizeLast.ts';
 import { likelySamePatient, surelySamePatient } from '../../dicom/recognising/samePatient.ts';
-import { keepLast } from '../list/keepLast.ts';
 import type { ListedStudy } from '../list/listedStudy.ts';
 import { selectedStudy } from '../list/selection.ts';
 import { confirmed, key, matches, type PatientKey } from '../search/patientSearch.ts';
@@ -23,7 +24,7 @@ export function patientResultsOf(study: ListedStudy): ListedStudy[] {
 }
 
 /** Studies by the ID and by the name of their patient: the button for comparing asks with every selection. */
-const byIdentity = keepLast((all: ListedStudy[]) => {
+const byIdentity = memoizeLast((all: ListedStudy[]) => {
   const groups = new Map<string, ListedStudy[]>();
   for (const study of all)
     for (const identity of study.identities) {

@@ -1,7 +1,7 @@
 /** The programs that a study can be opened in. Whether a study suits one is for the window that opens it to say. */
 
+import type { ProgramMode, ViewerOpenOptions } from '../../base/records/opening.ts';
 import { type IconName, iconPath } from '../../kit/look/icons.ts';
-import type { ProgramMode, ViewerOpenOptions } from '../../records/opening.ts';
 
 export interface StudyProgram {
   id: string;

@@ -1,7 +1,8 @@
 /** Paints images without an image window: as large as there is room, or at their own size. */
-import { paintImage } from '../../display/pixels/paintImage.ts';
-import { sampled } from '../../display/pixels/percentiles.ts';
-import type { ImageRecord } from '../../records/images.ts';
+
+import type { ImageRecord } from '../../base/records/images.ts';
+import { paintImage } from '../../dicom/painting/paintImage.ts';
+import { sampled } from '../../dicom/painting/percentiles.ts';
 
 export type GreyWindow = readonly [low: number, high: number];
 

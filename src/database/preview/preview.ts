@@ -1,9 +1,10 @@
 /** The selected study below the list: the pictures of its series, and one of them slice by slice. */
+
+import type { ImageRecord } from '../../base/records/images.ts';
+import type { StudySeries } from '../../base/records/studies.ts';
 import { T } from '../../i18n/language.ts';
 import { el } from '../../kit/dom.ts';
 import { provide, use } from '../../kit/registry.ts';
-import type { ImageRecord } from '../../records/images.ts';
-import type { StudySeries } from '../../records/studies.ts';
 import { type GreyWindow, paintFitted, paintNative, windowOf } from './paint.ts';
 import { createImageReader, type ReadImage } from './readImages.ts';
 import { scrollByDragging, scrollByKeys, scrollByWheel } from './scrolling.ts';

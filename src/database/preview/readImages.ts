@@ -1,8 +1,9 @@
 /** Reads the images of the preview and keeps the last ones, so that going back over a series reads nothing. */
+
+import type { ImageRecord } from '../../base/records/images.ts';
+import { cachedPixelBytes } from '../../dicom/painting/pixelBytes.ts';
 import { parseDicom } from '../../dicom/parseDicom.ts';
 import { loadPixels } from '../../dicom/pixels/pixels.ts';
-import { cachedPixelBytes } from '../../display/pixels/pixelBytes.ts';
-import type { ImageRecord } from '../../records/images.ts';
 
 /** Nothing for a file that can't be read or shown. `noCache` is for who goes through whole studies once. */
 export type ReadImage = (path: string, noCache?: boolean) => Promise<ImageRecord | undefined>;

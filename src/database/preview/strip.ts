@@ -1,7 +1,8 @@
 /** The row of the study's series, each with the picture of its middle slice. */
+
+import type { ImageRecord } from '../../base/records/images.ts';
+import type { StudySeries } from '../../base/records/studies.ts';
 import { el } from '../../kit/dom.ts';
-import type { ImageRecord } from '../../records/images.ts';
-import type { StudySeries } from '../../records/studies.ts';
 import { paintFitted } from './paint.ts';
 
 const SIDE = 96;

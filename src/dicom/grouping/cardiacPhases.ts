@@ -1,5 +1,5 @@
 /** One CT volume at several moments of the heart cycle, each a series of its own. */
-import type { PhaseList, SeriesRecord } from '../../records/series.ts';
+import type { PhaseList, SeriesRecord } from '../../base/records/series.ts';
 import { joined } from './labels.ts';
 import { areDistinct, groupBy } from './lists.ts';
 

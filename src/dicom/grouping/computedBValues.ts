@@ -1,4 +1,4 @@
-import type { ImageRecord } from '../../records/images.ts';
+import type { ImageRecord } from '../../base/records/images.ts';
 
 /** "B-50-800 Synthetic B-1400-2000": the numbers after the word are the computed ones. */
 const LISTED = /(?:synthetic|computed|calc\w*?)[\s_]*b[\s_=-]*(\d[\d\s,_-]*)/i;

@@ -1,8 +1,8 @@
 /** CT reconstructions that were stored one after another as one series. */
-import { normalOf } from '../../geometry/imagePlane.ts';
-import { add, distance, dot } from '../../geometry/vectors.ts';
-import type { ImageRecord } from '../../records/images.ts';
-import type { Vector } from '../../records/points.ts';
+import { normalOf } from '../../base/geometry/imagePlane.ts';
+import { add, distance, dot } from '../../base/geometry/vectors.ts';
+import type { ImageRecord } from '../../base/records/images.ts';
+import type { Vector } from '../../base/records/points.ts';
 import { upperMedian } from './lists.ts';
 import { byInstance } from './order.ts';
 import type { StackPart } from './repeats.ts';

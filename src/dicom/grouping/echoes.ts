@@ -1,6 +1,6 @@
-import { isClose } from '../../geometry/vectors.ts';
-import type { ImageRecord } from '../../records/images.ts';
-import { UNKNOWN_UID } from '../../records/images.ts';
+import { isClose } from '../../base/geometry/vectors.ts';
+import type { ImageRecord } from '../../base/records/images.ts';
+import { UNKNOWN_UID } from '../../base/records/images.ts';
 import { isOriginal } from './imageTypes.ts';
 import type { StackPart } from './repeats.ts';
 

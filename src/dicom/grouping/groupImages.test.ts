@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { grouped, told } from '../../../test/studies/grouped.ts';
 import { readImages } from '../../../test/studies/images.ts';
 import type { SeriesDescription } from '../../../test/studies/study.ts';
-import type { ImageRecord } from '../../records/images.ts';
+import type { ImageRecord } from '../../base/records/images.ts';
 import { groupImages } from './groupImages.ts';
 
 type Place = NonNullable<SeriesDescription['place']>;

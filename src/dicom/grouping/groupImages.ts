@@ -1,5 +1,5 @@
-import type { ImageRecord } from '../../records/images.ts';
-import type { SeriesRecord, StudyRecord } from '../../records/series.ts';
+import type { ImageRecord } from '../../base/records/images.ts';
+import type { SeriesRecord, StudyRecord } from '../../base/records/series.ts';
 import { adcUnits } from '../header/adc.ts';
 import { studyKey } from '../recognising/samePatient.ts';
 import { joinCardiacPhases } from './cardiacPhases.ts';

@@ -1,4 +1,4 @@
-import type { ImageRecord } from '../../records/images.ts';
+import type { ImageRecord } from '../../base/records/images.ts';
 
 /** As the scanner took it, not computed from other images. */
 export function isOriginal({ imageType }: ImageRecord): boolean {

@@ -1,5 +1,5 @@
-import type { ImageRecord } from '../../records/images.ts';
-import type { SeriesRecord } from '../../records/series.ts';
+import type { ImageRecord } from '../../base/records/images.ts';
+import type { SeriesRecord } from '../../base/records/series.ts';
 import { byInstance } from './order.ts';
 import { planeParts } from './planeParts.ts';
 

@@ -1,6 +1,6 @@
 /** Pictures for planning the other series, by their type and by the names that scanners and people give them. */
-import type { ImageRecord } from '../../records/images.ts';
-import type { SeriesRecord } from '../../records/series.ts';
+import type { ImageRecord } from '../../base/records/images.ts';
+import type { SeriesRecord } from '../../base/records/series.ts';
 import { hasRecordedName } from '../recognising/recordedName.ts';
 
 const LOCALIZER_NAME =

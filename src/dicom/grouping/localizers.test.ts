@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { grouped, told } from '../../../test/studies/grouped.ts';
 import type { SeriesDescription } from '../../../test/studies/study.ts';
-import type { SeriesRecord } from '../../records/series.ts';
+import type { SeriesRecord } from '../../base/records/series.ts';
 
 type Place = NonNullable<SeriesDescription['place']>;
 const PLANES = ['axial', 'sagittal', 'coronal'] as const;

@@ -1,7 +1,7 @@
 /** Pictures for planning the other series. They are shown as one series, however many planes they hold. */
-import { normalOf } from '../../geometry/imagePlane.ts';
-import { dominant } from '../../geometry/planes.ts';
-import type { LocalizerPart, SeriesRecord } from '../../records/series.ts';
+import { normalOf } from '../../base/geometry/imagePlane.ts';
+import { dominant } from '../../base/geometry/planes.ts';
+import type { LocalizerPart, SeriesRecord } from '../../base/records/series.ts';
 import { legacySeriesOrder } from './legacyOrder.ts';
 import { isLocalizer, wasLocalizer } from './localizerNames.ts';
 import { byInstance } from './order.ts';

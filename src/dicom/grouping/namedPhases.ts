@@ -1,8 +1,8 @@
 /** Contrast phases taken breath-hold by breath-hold, each a series whose name ends in its phase. */
-import { normalOf } from '../../geometry/imagePlane.ts';
-import { dot } from '../../geometry/vectors.ts';
-import type { ImageRecord } from '../../records/images.ts';
-import type { PhaseList, SeriesRecord } from '../../records/series.ts';
+import { normalOf } from '../../base/geometry/imagePlane.ts';
+import { dot } from '../../base/geometry/vectors.ts';
+import type { ImageRecord } from '../../base/records/images.ts';
+import type { PhaseList, SeriesRecord } from '../../base/records/series.ts';
 import { joined, phaseLabel } from './labels.ts';
 import { groupBy } from './lists.ts';
 import { isLoose } from './phaseSeries.ts';

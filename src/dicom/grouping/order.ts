@@ -1,4 +1,4 @@
-import type { ImageRecord } from '../../records/images.ts';
+import type { ImageRecord } from '../../base/records/images.ts';
 
 /** The order in which images are scrolled. */
 export function byInstance(a: ImageRecord, b: ImageRecord): number {

@@ -1,6 +1,6 @@
 /** Phases that the scanner stored as series of their own, one under the name of the other. */
-import { distance } from '../../geometry/vectors.ts';
-import type { PhaseList, SeriesRecord } from '../../records/series.ts';
+import { distance } from '../../base/geometry/vectors.ts';
+import type { PhaseList, SeriesRecord } from '../../base/records/series.ts';
 import { joined, phaseLabel } from './labels.ts';
 import { groupBy } from './lists.ts';
 import { linkPhases } from './phases.ts';

@@ -1,5 +1,5 @@
 /** When the phases of a dynamic series were taken. */
-import type { ImageRecord } from '../../records/images.ts';
+import type { ImageRecord } from '../../base/records/images.ts';
 import { areDistinct, smallest } from './lists.ts';
 
 const DAY = 86_400;

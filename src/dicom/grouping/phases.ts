@@ -1,4 +1,4 @@
-import type { PhaseList } from '../../records/series.ts';
+import type { PhaseList } from '../../base/records/series.ts';
 
 /** Makes records the phases of one course, in their order. */
 export function linkPhases(phases: PhaseList, times: number[] | null, subtraction: boolean): void {

@@ -1,8 +1,8 @@
 /** Cuts a series into the stacks that are scrolled one by one: plane after plane, and in each plane its repeats. */
-import { normalOf } from '../../geometry/imagePlane.ts';
-import { dominant } from '../../geometry/planes.ts';
-import type { ImageRecord } from '../../records/images.ts';
-import type { SeriesRecord } from '../../records/series.ts';
+import { normalOf } from '../../base/geometry/imagePlane.ts';
+import { dominant } from '../../base/geometry/planes.ts';
+import type { ImageRecord } from '../../base/records/images.ts';
+import type { SeriesRecord } from '../../base/records/series.ts';
 import { philipsQuantComponent } from '../header/quantityMaps.ts';
 import { isComputedB } from './computedBValues.ts';
 import { ctBlocks } from './ctBlocks.ts';

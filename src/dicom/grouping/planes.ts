@@ -1,7 +1,7 @@
 /** The plane that an image lies in. */
-import { dot } from '../../geometry/vectors.ts';
-import type { ImageRecord } from '../../records/images.ts';
-import type { PlanRange } from '../../records/series.ts';
+import { dot } from '../../base/geometry/vectors.ts';
+import type { ImageRecord } from '../../base/records/images.ts';
+import type { PlanRange } from '../../base/records/series.ts';
 
 /** By the axis that the normal follows most: x, y, z. */
 export const PLANE_NAMES = ['Сагит.', 'Корон.', 'Акс.'] as const;

@@ -1,8 +1,8 @@
 /** Stacks that lie over each other in one plane: b-values, echoes, phases and other repeats. */
-import { normalOf } from '../../geometry/imagePlane.ts';
-import { dot } from '../../geometry/vectors.ts';
+import { normalOf } from '../../base/geometry/imagePlane.ts';
+import { dot } from '../../base/geometry/vectors.ts';
+import type { ImageRecord } from '../../base/records/images.ts';
 import { decimals } from '../../kit/wording/numbers.ts';
-import type { ImageRecord } from '../../records/images.ts';
 import { phaseLabel } from './labels.ts';
 import { areDistinct, groupBy } from './lists.ts';
 import { byInstance } from './order.ts';

@@ -1,9 +1,9 @@
 /** Pictures taken around an axis, such as a turning projection: each lies in a plane of its own. */
-import { normalOf } from '../../geometry/imagePlane.ts';
-import { add, cross, dot } from '../../geometry/vectors.ts';
-import type { ImageRecord } from '../../records/images.ts';
-import type { Vector } from '../../records/points.ts';
-import type { SeriesRecord } from '../../records/series.ts';
+import { normalOf } from '../../base/geometry/imagePlane.ts';
+import { add, cross, dot } from '../../base/geometry/vectors.ts';
+import type { ImageRecord } from '../../base/records/images.ts';
+import type { Vector } from '../../base/records/points.ts';
+import type { SeriesRecord } from '../../base/records/series.ts';
 import { joined } from './labels.ts';
 import { byInstance } from './order.ts';
 

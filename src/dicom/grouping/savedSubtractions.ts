@@ -1,8 +1,8 @@
 /** Subtractions that this program made and saved. */
-import { normalOf } from '../../geometry/imagePlane.ts';
-import { dot } from '../../geometry/vectors.ts';
-import type { ImageRecord } from '../../records/images.ts';
-import type { PhaseList, SeriesRecord } from '../../records/series.ts';
+import { normalOf } from '../../base/geometry/imagePlane.ts';
+import { dot } from '../../base/geometry/vectors.ts';
+import type { ImageRecord } from '../../base/records/images.ts';
+import type { PhaseList, SeriesRecord } from '../../base/records/series.ts';
 import { joined } from './labels.ts';
 import { areDistinct, groupBy } from './lists.ts';
 import { linkPhases } from './phases.ts';

@@ -1,9 +1,9 @@
 /** Axial slices along the spine that turn with the discs. They are read from level to level as one stack. */
-import type { PlacedImage } from '../../geometry/imagePlane.ts';
-import { centreOf, normalOf } from '../../geometry/imagePlane.ts';
-import { dot } from '../../geometry/vectors.ts';
-import type { ImageRecord } from '../../records/images.ts';
-import type { SeriesRecord } from '../../records/series.ts';
+import type { PlacedImage } from '../../base/geometry/imagePlane.ts';
+import { centreOf, normalOf } from '../../base/geometry/imagePlane.ts';
+import { dot } from '../../base/geometry/vectors.ts';
+import type { ImageRecord } from '../../base/records/images.ts';
+import type { SeriesRecord } from '../../base/records/series.ts';
 import { isOriginal } from './imageTypes.ts';
 import { legacySeriesOrder } from './legacyOrder.ts';
 import { byInstance } from './order.ts';

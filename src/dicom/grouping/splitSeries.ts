@@ -1,4 +1,4 @@
-import type { SeriesRecord } from '../../records/series.ts';
+import type { SeriesRecord } from '../../base/records/series.ts';
 import { localizer } from './localizers.ts';
 import { planeParts } from './planeParts.ts';
 import { savedPhases } from './savedSubtractions.ts';

@@ -1,6 +1,6 @@
 /** Images as their files tell where they belong: by study and by series. */
-import { type ImageRecord, UNKNOWN_UID } from '../../records/images.ts';
-import type { SeriesRecord } from '../../records/series.ts';
+import { type ImageRecord, UNKNOWN_UID } from '../../base/records/images.ts';
+import type { SeriesRecord } from '../../base/records/series.ts';
 import { studyKey } from '../recognising/samePatient.ts';
 import { groupBy } from './lists.ts';
 

@@ -1,5 +1,5 @@
-import { isClose, type Triple } from '../../geometry/vectors.ts';
-import type { ImageRecord } from '../../records/images.ts';
+import { isClose, type Triple } from '../../base/geometry/vectors.ts';
+import type { ImageRecord } from '../../base/records/images.ts';
 
 /** Millimetres; directions agree within the same number. */
 const SAME_SIZE = 0.001;

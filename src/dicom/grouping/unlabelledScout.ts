@@ -2,12 +2,12 @@
  * Some exports leave out the names of planning pictures. What is left to know them by is their geometry: a few
  * slices in each of the three main planes, taken together.
  */
-import { normalOf } from '../../geometry/imagePlane.ts';
-import { dominant } from '../../geometry/planes.ts';
-import { dot } from '../../geometry/vectors.ts';
-import { type ImageRecord, UNKNOWN_UID } from '../../records/images.ts';
-import type { Vector } from '../../records/points.ts';
-import type { SeriesRecord } from '../../records/series.ts';
+import { normalOf } from '../../base/geometry/imagePlane.ts';
+import { dominant } from '../../base/geometry/planes.ts';
+import { dot } from '../../base/geometry/vectors.ts';
+import { type ImageRecord, UNKNOWN_UID } from '../../base/records/images.ts';
+import type { Vector } from '../../base/records/points.ts';
+import type { SeriesRecord } from '../../base/records/series.ts';
 import { hasRecordedName } from '../recognising/recordedName.ts';
 import { isOriginal } from './imageTypes.ts';
 import { groupBy } from './lists.ts';

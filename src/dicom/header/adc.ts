@@ -1,5 +1,5 @@
 /** Diffusion maps: which images are some, and their unit. Every ADC value in the program is in 10⁻⁶ mm²/s. */
-import type { DecodableImage, ImageRecord } from '../../records/images.ts';
+import type { DecodableImage, ImageRecord } from '../../base/records/images.ts';
 
 /**
  * What a stored value is worth, by the top of the window that shows it: maps come in 10⁻⁶, 10⁻⁵, 10⁻³ and 1 mm²/s. No

@@ -2,7 +2,7 @@
  * Tells exact copies. Removing the identity from some spine studies doubles their images, and each copy gets
  * fresh UIDs of its own; everything else stays as it was.
  */
-import type { ImageRecord } from '../../records/images.ts';
+import type { ImageRecord } from '../../base/records/images.ts';
 import { openDataSet } from '../file/dataSet.ts';
 
 /** A slice that leans less than 45° is axial. */

@@ -1,7 +1,7 @@
 /** Files that describe each of their frames: one record for each. */
 import type { DataSet } from 'dicom-parser';
-import type { ImageRecord } from '../../records/images.ts';
-import type { PatientPoint, Vector } from '../../records/points.ts';
+import type { ImageRecord } from '../../base/records/images.ts';
+import type { PatientPoint, Vector } from '../../base/records/points.ts';
 import { decimal, items, numAny, text } from '../file/fields.ts';
 import { raiseDiffusionMap } from './adc.ts';
 import { spacingPair } from './placement.ts';

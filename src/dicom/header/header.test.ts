@@ -3,7 +3,7 @@ import { encodeDataSet, privateBlock } from '../../../test/studies/elements.ts';
 import { SYNTAXES } from '../../../test/studies/file.ts';
 import { noDecoder, readImage, readImages } from '../../../test/studies/images.ts';
 import { makeStudy, type SeriesDescription } from '../../../test/studies/study.ts';
-import type { ImageRecord } from '../../records/images.ts';
+import type { ImageRecord } from '../../base/records/images.ts';
 import { parseDicom } from '../parseDicom.ts';
 import { hasRecordedName } from '../recognising/recordedName.ts';
 

@@ -1,6 +1,6 @@
 /** The header of a file as an `ImageRecord` without pixels. */
 import type { DataSet } from 'dicom-parser';
-import { type ImageRecord, UNKNOWN_UID } from '../../records/images.ts';
+import { type ImageRecord, UNKNOWN_UID } from '../../base/records/images.ts';
 import { dicomText, patientNameOf } from '../file/dicomText.ts';
 import { binary, integer, items, num, numAny, text, texts } from '../file/fields.ts';
 import { COMPRESSED, IMPLICIT, UNCOMPRESSED } from '../file/syntaxes.ts';
@@ -106,7 +106,7 @@ function readFields(ds: DataSet, filePath: string, rows: number, cols: number): 
     scanOptions: text(ds, 'x00180022'),
     mrAcqType: text(ds, 'x00180023'),
     angioFlag: text(ds, 'x00180025').toUpperCase(),
-    echoPulse: text(ds, 'x00189008'),
+    echoHeartbeat: text(ds, 'x00189008'),
     echoPlanar: text(ds, 'x00189018'),
     spectralSuppression: text(ds, 'x00189025'),
     spectralExcitation: text(ds, 'x00189026'),

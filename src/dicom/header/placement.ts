@@ -1,7 +1,7 @@
 /** Where an image lies in the patient and how large its pixels are. */
 import type { DataSet } from 'dicom-parser';
-import type { ImageRecord } from '../../records/images.ts';
-import type { PatientPoint, Vector } from '../../records/points.ts';
+import type { ImageRecord } from '../../base/records/images.ts';
+import type { PatientPoint, Vector } from '../../base/records/points.ts';
 import { decimal, num, text, texts } from '../file/fields.ts';
 
 const POSITION = 'x00200032';

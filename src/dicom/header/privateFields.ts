@@ -1,6 +1,6 @@
 /** What the makers of scanners keep in elements of their own. */
 import type { DataSet } from 'dicom-parser';
-import type { FlowTags } from '../../records/images.ts';
+import type { FlowTags } from '../../base/records/images.ts';
 import { dicomText } from '../file/dicomText.ts';
 import { binary, decimal, elementOf, integer, numAny, text } from '../file/fields.ts';
 

@@ -1,6 +1,6 @@
 /** Maps of a physical quantity. Their units come from the file's own mapping, never from a series' name. */
 import type { DataSet } from 'dicom-parser';
-import type { ImageRecord, QuantKind, QuantMapping } from '../../records/images.ts';
+import type { ImageRecord, QuantKind, QuantMapping } from '../../base/records/images.ts';
 import { DOUBLE_PIXELS, FLOAT_PIXELS } from '../file/dataSet.ts';
 import { binary, items, text } from '../file/fields.ts';
 import { isGe } from './privateFields.ts';

@@ -1,6 +1,6 @@
 /** What a radiograph or a mammogram shows: its view, its side and what it is made for. */
 import type { DataSet } from 'dicom-parser';
-import type { ImageRecord, RadiographInfo, RadiographView } from '../../records/images.ts';
+import type { ImageRecord, RadiographInfo, RadiographView } from '../../base/records/images.ts';
 import { items, text } from '../file/fields.ts';
 
 const DX_PROCESSING = '1.2.840.10008.5.1.4.1.1.1.1.1';

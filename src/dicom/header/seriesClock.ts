@@ -1,5 +1,5 @@
 import type { DataSet } from 'dicom-parser';
-import type { SeriesClock } from '../../records/images.ts';
+import type { SeriesClock } from '../../base/records/images.ts';
 import { text } from '../file/fields.ts';
 
 const STUDY_DATE = 'x00080020';

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { DataSet } from '../../../test/studies/elements.ts';
 import { readImage } from '../../../test/studies/images.ts';
-import type { RadiographInfo } from '../../records/images.ts';
+import type { RadiographInfo } from '../../base/records/images.ts';
 import { xrayDisplay, xrayTone } from './xrayDisplay.ts';
 
 const view = (scheme: string, value: string, further: DataSet = {}): DataSet => ({

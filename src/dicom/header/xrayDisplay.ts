@@ -1,6 +1,6 @@
 /** The ways in which a radiograph's own file wants it shown, and the grey levels that follow. */
 import type { DataSet } from 'dicom-parser';
-import type { ImageRecord, XrayDisplayOption, XrayTable, XrayWindow } from '../../records/images.ts';
+import type { ImageRecord, XrayDisplayOption, XrayTable, XrayWindow } from '../../base/records/images.ts';
 import { dicomText } from '../file/dicomText.ts';
 import { binary, bytesOf, decimal, elementOf, items, text, texts } from '../file/fields.ts';
 

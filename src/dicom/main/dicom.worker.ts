@@ -1,6 +1,6 @@
 /** A thread for what would hold up the main process: codecs, and headers of any length. */
 import { readFile } from 'node:fs/promises';
-import type { DecodableImage, FrameInfo, ImageRecord } from '../../records/images.ts';
+import type { DecodableImage, FrameInfo, ImageRecord } from '../../base/records/images.ts';
 import { serveTasks } from './serveTasks.ts';
 import type { SeriesFacts } from './tags/readProtocol.ts';
 import type { Tasks } from './workerPool.ts';

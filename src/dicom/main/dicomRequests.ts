@@ -1,7 +1,7 @@
 /** What pages ask of DICOM files that they can't or shouldn't read themselves. */
 import { availableParallelism } from 'node:os';
 import { join } from 'node:path';
-import type { DecodableImage } from '../../records/images.ts';
+import type { DecodableImage } from '../../base/records/images.ts';
 import type { Program } from '../../shell/main/program.ts';
 import { COMPRESSED } from '../file/syntaxes.ts';
 import type { DicomTasks } from './dicom.worker.ts';

@@ -1,5 +1,5 @@
 /** The records of a file's images for a page, read from as little of the file as tells them. */
-import type { ImageRecord } from '../../records/images.ts';
+import type { ImageRecord } from '../../base/records/images.ts';
 import { parseDicom } from '../parseDicom.ts';
 import { type FilePiece, filePieces } from './filePieces.ts';
 

@@ -1,6 +1,6 @@
 /** Decodes the one image of a file for a page. */
 import { closeSync, fstatSync, openSync, readSync } from 'node:fs';
-import type { DecodableImage } from '../../records/images.ts';
+import type { DecodableImage } from '../../base/records/images.ts';
 import { openDataSet } from '../file/dataSet.ts';
 import type { DecodeFrame } from '../pixels/frames.ts';
 import { decodeInto } from '../pixels/pixels.ts';

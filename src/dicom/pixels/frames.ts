@@ -1,6 +1,6 @@
 /** Cuts single frames out of a file's pixel data. */
 import dicomParser, { type DataSet, type Element } from 'dicom-parser';
-import type { DecodableImage, DecodedFrame, FrameInfo } from '../../records/images.ts';
+import type { DecodableImage, DecodedFrame, FrameInfo } from '../../base/records/images.ts';
 import { DOUBLE_PIXELS, FLOAT_PIXELS, PIXELS } from '../file/dataSet.ts';
 import { binary, bytesOf, integer, text } from '../file/fields.ts';
 import { BIG_ENDIAN, COMPRESSED } from '../file/syntaxes.ts';

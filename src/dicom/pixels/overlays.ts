@@ -1,5 +1,5 @@
 import type { DataSet } from 'dicom-parser';
-import type { DecodableImage, OverlayPlane } from '../../records/images.ts';
+import type { DecodableImage, OverlayPlane } from '../../base/records/images.ts';
 import { binary, bytesOf, elementOf, integer } from '../file/fields.ts';
 
 /** 6000 to 601E. */

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { noDecoder, readImage, readImages } from '../../../test/studies/images.ts';
 import { gradient, grain } from '../../../test/studies/phantoms.ts';
 import { makeStudy, type PixelLayout, type SeriesDescription } from '../../../test/studies/study.ts';
-import type { ImageRecord } from '../../records/images.ts';
+import type { ImageRecord } from '../../base/records/images.ts';
 import { adcUnits } from '../header/adc.ts';
 import { loadPixels } from './pixels.ts';
 

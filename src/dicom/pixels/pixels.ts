@@ -1,6 +1,6 @@
 /** Fills the pixels of images from their file. */
 import type { DataSet } from 'dicom-parser';
-import type { DecodableImage, ImageRecord } from '../../records/images.ts';
+import type { DecodableImage, ImageRecord } from '../../base/records/images.ts';
 import { openDataSet } from '../file/dataSet.ts';
 import { COMPRESSED, KEEPS_COLOURS } from '../file/syntaxes.ts';
 import { adcRecheck } from '../header/adc.ts';

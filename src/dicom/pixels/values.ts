@@ -1,6 +1,6 @@
 /** Grey frames: from stored samples to measured values. */
 import type { DataSet } from 'dicom-parser';
-import type { DecodableImage } from '../../records/images.ts';
+import type { DecodableImage } from '../../base/records/images.ts';
 import { binary } from '../file/fields.ts';
 import type { PixelFormat } from './frames.ts';
 

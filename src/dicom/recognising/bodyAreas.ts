@@ -1,5 +1,5 @@
 /** Which part of the body a study shows, found in the names that the scanner recorded. */
-import type { StudyRecord } from '../../records/series.ts';
+import type { StudyRecord } from '../../base/records/series.ts';
 
 interface AreaRow {
   id: string;

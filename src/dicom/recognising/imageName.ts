@@ -1,4 +1,4 @@
-import type { ImageRecord } from '../../records/images.ts';
+import type { ImageRecord } from '../../base/records/images.ts';
 
 /** Finds an image again in whatever series and order it is shown. Empty when the file has no UID. */
 export function imageName({ sopUid, frameIndex }: Pick<ImageRecord, 'sopUid' | 'frameIndex'>): string {

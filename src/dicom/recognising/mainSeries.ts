@@ -1,5 +1,5 @@
 /** Which series of a study are looked at first. */
-import type { SeriesRecord } from '../../records/series.ts';
+import type { SeriesRecord } from '../../base/records/series.ts';
 
 const FEW_IMAGES = 3;
 const AUXILIARY = /LOCALIZER|SCOUT|TOPO|SURVEY|DOSE|SCREEN ?SAVE|PROTOCOL/i;

@@ -1,7 +1,7 @@
 /** Whether two studies belong to one person, as surely as each question needs it. */
-import type { ImageRecord } from '../../records/images.ts';
-import { UNKNOWN_UID } from '../../records/images.ts';
-import type { StudyRecord } from '../../records/series.ts';
+import type { ImageRecord } from '../../base/records/images.ts';
+import { UNKNOWN_UID } from '../../base/records/images.ts';
+import type { StudyRecord } from '../../base/records/series.ts';
 import { hasRecordedName } from './recordedName.ts';
 
 /** Open studies and those of the database have these fields alike. */

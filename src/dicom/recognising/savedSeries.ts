@@ -1,5 +1,5 @@
-import type { MeasurementKey } from '../../records/measurements.ts';
-import type { SeriesRecord, StudyRecord } from '../../records/series.ts';
+import type { MeasurementKey } from '../../base/records/measurements.ts';
+import type { SeriesRecord, StudyRecord } from '../../base/records/series.ts';
 
 /** The slice of the joined series; null for a slice that it doesn't have. */
 type SliceMap = (index: number) => number | null;

@@ -1,8 +1,8 @@
 /** What a series is for. A layout keeps this for each of its windows, so that it suits studies of other scanners. */
-import { normalOf } from '../../geometry/imagePlane.ts';
-import { planeOf } from '../../geometry/planes.ts';
-import type { SeriesRecord } from '../../records/series.ts';
-import type { StandardPlane } from '../../records/volumes.ts';
+import { normalOf } from '../../base/geometry/imagePlane.ts';
+import { planeOf } from '../../base/geometry/planes.ts';
+import type { SeriesRecord } from '../../base/records/series.ts';
+import type { StandardPlane } from '../../base/records/volumes.ts';
 
 export type SeriesKind = 'ADC' | 'DWI' | 'FLAIR' | 'SWI' | 'TOF' | 'PERF' | 'STIR' | 'PD' | 'T1' | 'T2' | '';
 

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import type { DataSet } from '../../../test/studies/elements.ts';
 import { readImage } from '../../../test/studies/images.ts';
-import type { ImageRecord } from '../../records/images.ts';
-import type { SeriesRecord, StudyRecord } from '../../records/series.ts';
+import type { ImageRecord } from '../../base/records/images.ts';
+import type { SeriesRecord, StudyRecord } from '../../base/records/series.ts';
 import { mammoViews, xrayPair } from './standardViews.ts';
 
 const study = (...series: ImageRecord[][]) =>

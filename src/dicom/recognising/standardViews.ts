@@ -1,6 +1,6 @@
 /** Finds the projections that belong side by side: a front and a side view, and the four of a mammography. */
-import type { ImageRecord, RadiographInfo } from '../../records/images.ts';
-import type { SeriesRecord, StudyRecord } from '../../records/series.ts';
+import type { ImageRecord, RadiographInfo } from '../../base/records/images.ts';
+import type { SeriesRecord, StudyRecord } from '../../base/records/series.ts';
 import { MG_PRESENTATION } from '../header/radiograph.ts';
 
 /** An image by its place, which also tells two projections of one series apart. */

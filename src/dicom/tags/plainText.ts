@@ -1,5 +1,5 @@
+import type { TagEntry } from '../../base/records/headers.ts';
 import { T } from '../../i18n/language.ts';
-import type { TagEntry } from '../../records/headers.ts';
 
 /** All elements as lines of text, for the clipboard. */
 export function plainText(entries: readonly TagEntry[], indent = ''): string {

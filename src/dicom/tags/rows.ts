@@ -1,6 +1,7 @@
 /** The rows of the tag window's table. */
+
+import type { TagEntry } from '../../base/records/headers.ts';
 import { el } from '../../kit/dom.ts';
-import type { TagEntry } from '../../records/headers.ts';
 import { holdsMatch, matches } from './search.ts';
 
 export interface View {

@@ -1,5 +1,5 @@
+import type { TagEntry } from '../../base/records/headers.ts';
 import { T } from '../../i18n/language.ts';
-import type { TagEntry } from '../../records/headers.ts';
 
 /** Shorter texts occur in almost every value. */
 const LEAST_IN_VALUES = 3;

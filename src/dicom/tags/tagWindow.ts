@@ -1,6 +1,6 @@
+import type { TagEntry } from '../../base/records/headers.ts';
 import { el } from '../../kit/dom.ts';
 import { provide } from '../../kit/registry.ts';
-import type { TagEntry } from '../../records/headers.ts';
 import { plainText } from './plainText.ts';
 import { noticeRow, rowsOf } from './rows.ts';
 import { queryOf } from './search.ts';

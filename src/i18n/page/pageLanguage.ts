@@ -2,7 +2,7 @@
  * The first script of every page that shows the program's own texts. It settles the page's language and, where that
  * is not Russian, loads the dictionary before any other script of the page runs.
  */
-import type { LanguageCode } from '../../records/program.ts';
+import type { LanguageCode } from '../../base/records/program.ts';
 import type { Translate } from '../core.ts';
 import { LANGS } from '../language.ts';
 import { translateOutput } from './output.ts';

@@ -1,4 +1,4 @@
-import { onPageChange, unheard } from '../page/pageTending.ts';
+import { onPageChange, withoutObserving } from '../page/domObserver.ts';
 import { chosenPlaces, isInHeart, isMenu, type Place, placeOf, takesPill } from './boxes.ts';
 import { isStrict, notePress } from './pick.ts';
 import { createPill, type Pill, type PillKind } from './pill.ts';
@@ -34,7 +34,7 @@ export function startGlide(page = document): void {
   const sizes = new ResizeObserver(schedule);
   const hide = (box: HTMLElement, kind: PillKind) => pills.get(box)?.[kind]?.hide();
 
-  const quietly = (change: () => void) => unheard(change, page);
+  const quietly = (change: () => void) => withoutObserving(change, page);
 
   function hover({ box, item }: Place): void {
     if (takesPill(item)) pillOf(box, 'hover').place(item);

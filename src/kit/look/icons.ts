@@ -1,5 +1,5 @@
 import { el } from '../dom.ts';
-import { tendPage } from '../page/pageTending.ts';
+import { observeDom } from '../page/domObserver.ts';
 import { colours, type drawings } from './icons.json';
 
 /**
@@ -82,6 +82,6 @@ function applyLook(): void {
 export function startIcons(): void {
   applyLook();
   addEventListener('error', fallBack, true);
-  tendPage((parts) => parts.forEach(followThemeIn));
+  observeDom((parts) => parts.forEach(followThemeIn));
   new MutationObserver(() => followThemeIn(document.body)).observe(root, { attributeFilter: ['data-theme'] });
 }

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, test, vi } from 'vitest';
+import type { FoundMedia } from '../../base/records/program.ts';
 import type { Api } from '../../bridge/contract.ts';
-import type { FoundMedia } from '../../records/program.ts';
 import { startMediaOffer } from './mediaOffer.ts';
 
 const importPaths = vi.fn();

@@ -1,5 +1,5 @@
-import type { FoundMedia } from '../../records/program.ts';
-import type { ImportResult } from '../../records/studies.ts';
+import type { FoundMedia } from '../../base/records/program.ts';
+import type { ImportResult } from '../../base/records/studies.ts';
 import { el } from '../dom.ts';
 import { loadPref } from '../preferences/preferences.ts';
 

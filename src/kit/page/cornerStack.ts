@@ -1,4 +1,4 @@
-import { onPageChange } from './pageTending.ts';
+import { onPageChange } from './domObserver.ts';
 
 /** Keeps the cards over the lower right corner from lying on one another. */
 export interface CornerStack {

@@ -1,4 +1,4 @@
-import { tendPage } from './pageTending.ts';
+import { observeDom } from './domObserver.ts';
 
 /** Texts name the Mac's keys and its file manager. On other systems they are reworded as they come into the page. */
 const isMac = navigator.platform.startsWith('Mac');
@@ -75,7 +75,7 @@ export function startKeyWording(): void {
   document.documentElement.classList.toggle('win', isWindows);
   // Only the first title: later ones name studies.
   document.title = platformWording(document.title);
-  tendPage((parts) => {
+  observeDom((parts) => {
     for (const part of parts)
       if (part === document.documentElement) reword(document.body);
       else if (document.body.contains(part)) reword(part);

@@ -1,6 +1,6 @@
 import { currentLanguage, T } from '../../i18n/language.ts';
 import { provide, use } from '../registry.ts';
-import { tendPage } from './pageTending.ts';
+import { observeDom } from './domObserver.ts';
 
 declare module '../registry.ts' {
   interface PageModules {
@@ -52,10 +52,10 @@ function translateParts(parts: readonly Element[]): void {
  */
 export function translatePage(): void {
   if (currentLanguage() === 'ru') return;
-  tendPage(translateParts);
+  observeDom(translateParts);
   // From here on titles are translated when they are set, where recorded names can be told from texts.
   document.querySelector('title')?.classList.add('no-i18n');
-  provide('KvtI18nWatch', (page) => tendPage(translateParts, page));
+  provide('KvtI18nWatch', (page) => observeDom(translateParts, page));
   // Translated captions have other widths.
   requestAnimationFrame(() => use('KvtToolbarFit')?.());
 }

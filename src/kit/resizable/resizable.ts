@@ -1,4 +1,4 @@
-import { onPageChange } from '../page/pageTending.ts';
+import { onPageChange } from '../page/domObserver.ts';
 import { addColumnLines } from './columns.ts';
 import { addPanelLine } from './panels.ts';
 

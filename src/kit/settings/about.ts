@@ -1,4 +1,4 @@
-import type { AppInfo, LegalDocument } from '../../records/program.ts';
+import type { AppInfo, LegalDocument } from '../../base/records/program.ts';
 import { el } from '../dom.ts';
 import { CHOICES } from '../preferences/sections.ts';
 import { currentValue } from './choices.ts';

@@ -1,5 +1,5 @@
+import type { LanguageCode } from '../../base/records/program.ts';
 import { currentLanguage, setLang } from '../../i18n/language.ts';
-import type { LanguageCode } from '../../records/program.ts';
 import { loadPref, savePref } from '../preferences/preferences.ts';
 import { type Choice, SECTIONS, type Section, type SectionId } from '../preferences/sections.ts';
 import { use } from '../registry.ts';

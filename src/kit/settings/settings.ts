@@ -1,4 +1,4 @@
-import type { AppInfo } from '../../records/program.ts';
+import type { AppInfo } from '../../base/records/program.ts';
 import { type Modal, openModal } from '../dialogs/modal.ts';
 import { el } from '../dom.ts';
 import { SECTIONS, type Section, type SectionId } from '../preferences/sections.ts';

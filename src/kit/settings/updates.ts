@@ -1,4 +1,4 @@
-import type { UpdateState } from '../../records/program.ts';
+import type { UpdateState } from '../../base/records/program.ts';
 import { use } from '../registry.ts';
 import { buildFact, versionLabel } from './about.ts';
 import { action, facts, row, yesNo } from './controls.ts';

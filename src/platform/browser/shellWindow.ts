@@ -3,9 +3,9 @@ import type { Protocol } from 'devtools-protocol/types/protocol.js';
 import type { ConsoleMessage, ProgramWindow, Rectangle, WindowEvents, WindowOptions, WindowRole } from '../types.ts';
 import { readColour } from './colour.ts';
 import { type Devtools, DevtoolsGone } from './devtools.ts';
+import { watchHeartbeat } from './heartbeat.ts';
 import { Listeners } from './listeners.ts';
 import { ENTRANCE, ORIGIN } from './pageServer.ts';
-import { watchPulse } from './pulse.ts';
 import { WindowPlace } from './windowPlace.ts';
 import type { WindowReport } from './windowReport.ts';
 
@@ -66,7 +66,7 @@ export class ShellWindow implements ProgramWindow {
   /** What the window shows so far is not the page that it was made for. */
   #onTheWay = true;
   #hears = () => {};
-  #stopPulse = () => {};
+  #stopHeartbeat = () => {};
   /** The document that the page is about to go to, for which the window does not close. */
   #leavingFor: string | null = null;
   #title: string | null = null;
@@ -128,7 +128,7 @@ export class ShellWindow implements ProgramWindow {
     });
     this.#quietly(placed.then((windowId) => this.#opened({ ...found, windowId })));
     this.#hearPage(found);
-    this.#feelPulse(page);
+    this.#checkHeartbeat(page);
     await Promise.all([
       page.send('Page.enable'),
       page.send('Page.setLifecycleEventsEnabled', { enabled: true }),
@@ -175,7 +175,7 @@ export class ShellWindow implements ProgramWindow {
       this.#closing = false;
       this.loading = true;
       this.crashed = false;
-      this.#feelPulse(page);
+      this.#checkHeartbeat(page);
     });
     page.on('Page.lifecycleEvent', ({ name }) => {
       // A page that draws nothing is as ready as it gets once it has loaded.
@@ -199,10 +199,10 @@ export class ShellWindow implements ProgramWindow {
   }
 
   /** Begins anew with each page: one that ended never answers what it was asked. */
-  #feelPulse(page: Devtools): void {
-    this.#stopPulse();
+  #checkHeartbeat(page: Devtools): void {
+    this.#stopHeartbeat();
     if (!this.bridged) return;
-    this.#stopPulse = watchPulse(page, (on) => this.#events.emit(on ? 'responsive' : 'unresponsive'));
+    this.#stopHeartbeat = watchHeartbeat(page, (on) => this.#events.emit(on ? 'responsive' : 'unresponsive'));
   }
 
   #showable(): void {
@@ -430,7 +430,7 @@ export class ShellWindow implements ProgramWindow {
     this.#leave();
     this.destroyed = true;
     this.#place.stop();
-    this.#stopPulse();
+    this.#stopHeartbeat();
     this.focused = false;
     this.around.closed(this);
     this.#events.emit('closed');
@@ -440,7 +440,7 @@ export class ShellWindow implements ProgramWindow {
   crash(reason: 'memory' | 'crashed' | 'killed'): void {
     this.crashed = true;
     this.loading = false;
-    this.#stopPulse();
+    this.#stopHeartbeat();
     this.#events.emit('gone', reason);
   }
 

@@ -1,4 +1,4 @@
-import { SERVICE_BASES } from '../../records/addresses.ts';
+import { SERVICE_BASES } from '../../base/records/addresses.ts';
 import type { Program, Services } from '../../shell/main/program.ts';
 
 /** An address of its own, or one below it; never a longer host name that only begins alike. */

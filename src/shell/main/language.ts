@@ -1,6 +1,6 @@
 import { mkdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import type { LanguageCode } from '../../records/program.ts';
+import type { LanguageCode } from '../../base/records/program.ts';
 import { writeWhole } from './files/wholeFile.ts';
 import type { Language, Program } from './program.ts';
 

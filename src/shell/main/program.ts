@@ -2,21 +2,22 @@
  * The main process as its modules see it: one record, put together in `createProgram.ts`. A module takes the whole
  * record and looks up its neighbours when it needs them, so the order in which modules are made is free.
  */
-import type { Bridge } from '../../bridge/main/bridge.ts';
-import type { FileHeader } from '../../database/main/files/fileHeader.ts';
-import type { StudyFiles } from '../../database/main/files/studyFiles.ts';
-import type { Platform, ProgramWindow, Rectangle } from '../../platform/types.ts';
-import type { MonitorPacket } from '../../records/monitors.ts';
-import type { NotesSummary } from '../../records/notes.ts';
-import type { ViewerOpenOptions } from '../../records/opening.ts';
-import type { ControlStatus, LanguageCode, LegalDocument } from '../../records/program.ts';
+
+import type { MonitorPacket } from '../../base/records/monitors.ts';
+import type { NotesSummary } from '../../base/records/notes.ts';
+import type { ViewerOpenOptions } from '../../base/records/opening.ts';
+import type { ControlStatus, LanguageCode, LegalDocument } from '../../base/records/program.ts';
 import type {
   FolderSource,
   PacsTransfer,
   RemoveResult,
   StudyIndexEntry,
   StudyListEntry,
-} from '../../records/studies.ts';
+} from '../../base/records/studies.ts';
+import type { Bridge } from '../../bridge/main/bridge.ts';
+import type { FileHeader } from '../../database/main/files/fileHeader.ts';
+import type { StudyFiles } from '../../database/main/files/studyFiles.ts';
+import type { Platform, ProgramWindow, Rectangle } from '../../platform/types.ts';
 
 export interface Program {
   readonly platform: Platform;

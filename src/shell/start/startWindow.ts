@@ -1,7 +1,7 @@
+import { ADDRESSES, SUPPORT_MAIL } from '../../base/records/addresses.ts';
+import type { LanguageCode, StartState } from '../../base/records/program.ts';
 import { currentLanguage, LANGS, setLang } from '../../i18n/language.ts';
 import { byId, el } from '../../kit/dom.ts';
-import { ADDRESSES, SUPPORT_MAIL } from '../../records/addresses.ts';
-import type { LanguageCode, StartState } from '../../records/program.ts';
 
 const SHORT_NAMES: Record<LanguageCode, string> = { ru: 'RU', en: 'EN', ka: 'GE' };
 const LANGUAGES = Object.entries(LANGS) as [code: LanguageCode, name: string][];

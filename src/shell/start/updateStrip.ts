@@ -1,5 +1,5 @@
+import type { UpdateState } from '../../base/records/program.ts';
 import { el } from '../../kit/dom.ts';
-import type { UpdateState } from '../../records/program.ts';
 
 /** Shows how far the new version is. States without a word for the doctor hide the strip. */
 export function followUpdate(strip: HTMLElement): void {

@@ -7,7 +7,7 @@ import { openDatabaseRig } from '../../../../test/databaseRig.ts';
 import { testFolder } from '../../../../test/programRig.ts';
 import { writeStudy } from '../../../../test/studies/study.ts';
 import { writeZip } from '../../../../test/zips.ts';
-import type { DemoProgress } from '../../../records/studies.ts';
+import type { DemoProgress } from '../../../base/records/studies.ts';
 
 test('fetches the demo studies once at a time, and leaves nothing behind', async () => {
   const folder = testFolder();

@@ -3,7 +3,7 @@ import { mkdir, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import type { ReadableStream } from 'node:stream/web';
-import type { DemoProgress } from '../../../records/studies.ts';
+import type { DemoProgress } from '../../../base/records/studies.ts';
 import type { Program } from '../../../shell/main/program.ts';
 import { importStudies } from './importStudies.ts';
 

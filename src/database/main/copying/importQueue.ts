@@ -1,6 +1,6 @@
 import { mkdtemp, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
-import type { ImportResult } from '../../../records/studies.ts';
+import type { ImportResult } from '../../../base/records/studies.ts';
 import { createQueue } from '../../../shell/main/files/wholeFile.ts';
 import type { Program } from '../../../shell/main/program.ts';
 import { importStudies } from './importStudies.ts';

@@ -1,6 +1,6 @@
 import { rm, stat } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
-import type { ImportProgress, ImportResult } from '../../../records/studies.ts';
+import type { ImportProgress, ImportResult } from '../../../base/records/studies.ts';
 import type { Intake, Program } from '../../../shell/main/program.ts';
 import type { CopyOutcome } from '../files/copyIntoDatabase.ts';
 import type { FileHeader } from '../files/fileHeader.ts';

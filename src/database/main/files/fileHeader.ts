@@ -1,10 +1,10 @@
 /** What the database needs to know of a file. Runs in the threads of `studyFiles.ts`. */
 import type { DataSet } from 'dicom-parser';
+import { UNKNOWN_UID } from '../../../base/records/images.ts';
 import { openDataSet } from '../../../dicom/file/dataSet.ts';
 import { dicomText, patientNameOf } from '../../../dicom/file/dicomText.ts';
 import { binary, elementOf, integer, items, text } from '../../../dicom/file/fields.ts';
 import { filePieces } from '../../../dicom/main/filePieces.ts';
-import { UNKNOWN_UID } from '../../../records/images.ts';
 
 export interface FileHeader {
   file: string;

@@ -1,5 +1,5 @@
 /** How a study's line in the index comes from the headers of its files. */
-import type { FolderSource, SeriesSummary, StudyIndexEntry } from '../../../records/studies.ts';
+import type { FolderSource, SeriesSummary, StudyIndexEntry } from '../../../base/records/studies.ts';
 import type { FileHeader } from '../files/fileHeader.ts';
 
 /** Where the files lie: in a folder of the program's own, or wherever the doctor opened them. */

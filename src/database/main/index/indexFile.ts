@@ -1,5 +1,5 @@
 import { createReadStream } from 'node:fs';
-import type { StudyIndexEntry } from '../../../records/studies.ts';
+import type { StudyIndexEntry } from '../../../base/records/studies.ts';
 import { readRecord, setAside, writeWhole } from '../../../shell/main/files/wholeFile.ts';
 import { readEntry } from './readEntry.ts';
 

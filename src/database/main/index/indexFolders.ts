@@ -1,6 +1,6 @@
 import { readdir, stat } from 'node:fs/promises';
 import { basename, join } from 'node:path';
-import type { FolderSource, StudyIndexEntry } from '../../../records/studies.ts';
+import type { FolderSource, StudyIndexEntry } from '../../../base/records/studies.ts';
 import type { Intake, Program } from '../../../shell/main/program.ts';
 import type { FileHeader } from '../files/fileHeader.ts';
 import { COPYING, derivedFolder, isStudyName } from '../files/places.ts';

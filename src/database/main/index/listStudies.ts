@@ -1,5 +1,5 @@
 import { dirname } from 'node:path';
-import type { StudyIndexEntry, StudyListEntry } from '../../../records/studies.ts';
+import type { StudyIndexEntry, StudyListEntry } from '../../../base/records/studies.ts';
 import type { StudyFiles } from '../files/studyFiles.ts';
 import type { StudyIndex } from './studyIndex.ts';
 

@@ -1,5 +1,5 @@
 /** Entries of the index as they stand on disk: from any earlier version, or changed by whatever else wrote there. */
-import type { SeriesSummary, StudyIndexEntry, StudySource } from '../../../records/studies.ts';
+import type { SeriesSummary, StudyIndexEntry, StudySource } from '../../../base/records/studies.ts';
 
 type Stored = Record<string, unknown>;
 

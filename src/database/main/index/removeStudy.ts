@@ -1,5 +1,5 @@
 import { lstat } from 'node:fs/promises';
-import type { RemoveResult, StudyIndexEntry } from '../../../records/studies.ts';
+import type { RemoveResult, StudyIndexEntry } from '../../../base/records/studies.ts';
 import type { StudyIndex } from './studyIndex.ts';
 
 const reasonOf = (error: unknown) => (error instanceof Error ? error.message : String(error));

@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import type { PacsTransfer, StudyIndexEntry } from '../../../records/studies.ts';
+import type { PacsTransfer, StudyIndexEntry } from '../../../base/records/studies.ts';
 import type { Program } from '../../../shell/main/program.ts';
 import type { FileHeader } from '../files/fileHeader.ts';
 import { isDerivedRoot } from '../files/places.ts';

@@ -2,7 +2,7 @@
 import loadCharls from '@cornerstonejs/codec-charls/decodewasmjs';
 import loadJpeg from '@cornerstonejs/codec-libjpeg-turbo-8bit/decodewasmjs';
 import loadOpenjpeg from '@cornerstonejs/codec-openjpeg/decodewasmjs';
-import type { DecodedFrame } from '../../../records/images.ts';
+import type { DecodedFrame } from '../../../base/records/images.ts';
 
 interface Codec {
   load: LoadCodec;

@@ -1,4 +1,4 @@
-import type { DecodedFrame, FrameInfo } from '../../../records/images.ts';
+import type { DecodedFrame, FrameInfo } from '../../../base/records/images.ts';
 import { COMPRESSED, type Compression } from '../../file/syntaxes.ts';
 import { decodeWith } from './codecs.ts';
 import { readFrameHead } from './frameHead.ts';

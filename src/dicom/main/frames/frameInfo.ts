@@ -1,4 +1,4 @@
-import type { FrameInfo } from '../../../records/images.ts';
+import type { FrameInfo } from '../../../base/records/images.ts';
 
 const LONGEST_SIDE = 16384;
 const DEPTHS: unknown[] = [8, 16, 32];

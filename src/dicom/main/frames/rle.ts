@@ -1,5 +1,5 @@
 /** DICOM's own compression: runs of equal bytes, one segment for each byte of a pixel. */
-import type { FrameInfo } from '../../../records/images.ts';
+import type { FrameInfo } from '../../../base/records/images.ts';
 
 const HEAD = 64;
 

@@ -1,5 +1,5 @@
 import type { DataSet, Element } from 'dicom-parser';
-import type { TagEntry } from '../../../records/headers.ts';
+import type { TagEntry } from '../../../base/records/headers.ts';
 import { openDataSet } from '../../file/dataSet.ts';
 import { keywordOf, tagText, vrOf } from './dictionary.ts';
 import { NAMES } from './names.ts';

@@ -1,4 +1,4 @@
-import type { ProtocolRow } from '../../../records/headers.ts';
+import type { ProtocolRow } from '../../../base/records/headers.ts';
 import { openDataSet } from '../../file/dataSet.ts';
 import { decoded, OPTIONS, SEQUENCES, VARIANTS } from './scanCodes.ts';
 import { nice, numberOf, type ScanValues, scanValues } from './scanValues.ts';

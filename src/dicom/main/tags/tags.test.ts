@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { type DataSet, joinBytes } from '../../../../test/studies/elements.ts';
 import { makeStudy, type SeriesDescription } from '../../../../test/studies/study.ts';
-import type { TagEntry } from '../../../records/headers.ts';
+import type { TagEntry } from '../../../base/records/headers.ts';
 import { listElements } from './listElements.ts';
 import { readProtocol, type SeriesFacts } from './readProtocol.ts';
 

@@ -2,8 +2,8 @@ import { readFile } from 'node:fs/promises';
 import { release } from 'node:os';
 import { join } from 'node:path';
 import { codename, publicVersion, version } from '../../../../package.json';
-import { ADDRESSES } from '../../../records/addresses.ts';
-import type { AppInfo } from '../../../records/program.ts';
+import { ADDRESSES } from '../../../base/records/addresses.ts';
+import type { AppInfo } from '../../../base/records/program.ts';
 import type { Program } from '../program.ts';
 
 /** What the preferences show of the program's own setup, read afresh each time. */

@@ -3,7 +3,7 @@ import { dirname, join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import type { FakeWindow } from '../../../../test/fakePlatform.ts';
 import { openProgramRig, testFolder } from '../../../../test/programRig.ts';
-import type { LanguageCode } from '../../../records/program.ts';
+import type { LanguageCode } from '../../../base/records/program.ts';
 
 const ORIGIN = 'http://quillora.localhost';
 

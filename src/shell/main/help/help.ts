@@ -1,5 +1,5 @@
 import { version } from '../../../../package.json';
-import { ADDRESSES, messengerAddress } from '../../../records/addresses.ts';
+import { ADDRESSES, messengerAddress } from '../../../base/records/addresses.ts';
 import type { Help, Program } from '../program.ts';
 import { readAppInfo } from './appInfo.ts';
 import { registerCleanMode } from './cleanMode.ts';

@@ -1,8 +1,8 @@
 import { copyFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { ADDRESSES } from '../../../base/records/addresses.ts';
+import type { LegalDocument } from '../../../base/records/program.ts';
 import type { ProgramWindow } from '../../../platform/types.ts';
-import { ADDRESSES } from '../../../records/addresses.ts';
-import type { LegalDocument } from '../../../records/program.ts';
 import { pageLoaded } from '../output/printing.ts';
 import type { Program } from '../program.ts';
 import { isPageAt } from './ownPages.ts';

@@ -13,7 +13,7 @@ import { dirname, join, relative } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { openProgramRig, testFolder } from '../../../../test/programRig.ts';
 import { encrypted, replaceText, writeZip } from '../../../../test/zips.ts';
-import type { ArchiveProgress } from '../../../records/program.ts';
+import type { ArchiveProgress } from '../../../base/records/program.ts';
 import { extractStudyArchive } from './tar.ts';
 
 const UTF8 = { LC_ALL: 'C.UTF-8', PATH: process.env.PATH };

@@ -1,8 +1,8 @@
 import { existsSync } from 'node:fs';
 import { isAbsolute, join } from 'node:path';
 import type { ProgramWindow } from '../../../platform/types.ts';
-import { describe } from '../../../services/main/supportLog.ts';
 import { dataRoot } from '../files/dataRoot.ts';
+import { describe } from '../log/supportLog.ts';
 import type { Program } from '../program.ts';
 import { closeWindows } from '../windows/closeWindows.ts';
 import { removeLeftovers } from './leftovers.ts';

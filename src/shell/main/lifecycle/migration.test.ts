@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { FakePlatform } from '../../../../test/fakePlatform.ts';
-import { createSupportLog } from '../../../services/main/supportLog.ts';
+import { createSupportLog } from '../log/supportLog.ts';
 import type { Program } from '../program.ts';
 import { migrateFromEarlierNames } from './migration.ts';
 

@@ -1,8 +1,8 @@
 import { copyFile, mkdir, readdir, readFile, rename, rm, stat } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
-import { describe } from '../../../services/main/supportLog.ts';
 import { onceFree } from '../files/busyFiles.ts';
 import { writeWhole } from '../files/wholeFile.ts';
+import { describe } from '../log/supportLog.ts';
 import type { Program } from '../program.ts';
 
 /** User-data folders of the program's earlier names; what the first one has, the second is not asked for. */

@@ -1,4 +1,4 @@
-import { describe } from '../../../services/main/supportLog.ts';
+import { describe } from '../log/supportLog.ts';
 import type { Program } from '../program.ts';
 import { closeWindows } from '../windows/closeWindows.ts';
 

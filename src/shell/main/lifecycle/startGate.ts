@@ -1,7 +1,7 @@
 import { version } from '../../../../package.json';
+import { ADDRESSES, messengerAddress } from '../../../base/records/addresses.ts';
+import type { StartState } from '../../../base/records/program.ts';
 import type { ProgramWindow } from '../../../platform/types.ts';
-import { ADDRESSES, messengerAddress } from '../../../records/addresses.ts';
-import type { StartState } from '../../../records/program.ts';
 import type { Program, StartGate } from '../program.ts';
 import { createEntering, firstFrame } from './entering.ts';
 

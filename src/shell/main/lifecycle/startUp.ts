@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 import type { Platform } from '../../../platform/types.ts';
-import { recordErrors } from '../../../services/main/errorRecords.ts';
+import { recordErrors } from '../log/errorRecords.ts';
 import type { Program } from '../program.ts';
 import { watchFront } from '../windows/front.ts';
 import { watchHungPages } from '../windows/hungPages.ts';

@@ -1,4 +1,4 @@
-import type { FoundMedia } from '../../../records/program.ts';
+import type { FoundMedia } from '../../../base/records/program.ts';
 
 const LOOK_EVERY_MS = 4000;
 /** A volume that was just mounted is not always readable at once. */

@@ -1,4 +1,4 @@
-import type { LanguageCode } from '../../../records/program.ts';
+import type { LanguageCode } from '../../../base/records/program.ts';
 import type { Program } from '../program.ts';
 
 const isLanguage = (code: unknown): code is LanguageCode => code === 'ru' || code === 'en' || code === 'ka';

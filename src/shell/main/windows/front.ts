@@ -1,6 +1,6 @@
 import type { ProgramWindow } from '../../../platform/types.ts';
-import { describe } from '../../../services/main/supportLog.ts';
 import { pathsOf } from '../lifecycle/entering.ts';
+import { describe } from '../log/supportLog.ts';
 import type { Program } from '../program.ts';
 
 /** Remembers the window in work, and brings it back when the program is started again or its icon is clicked. */

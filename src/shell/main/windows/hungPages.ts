@@ -1,5 +1,5 @@
 import type { ProgramWindow } from '../../../platform/types.ts';
-import { describe } from '../../../services/main/supportLog.ts';
+import { describe } from '../log/supportLog.ts';
 import type { Program } from '../program.ts';
 
 /** A window asks its page before it closes, so one whose page hangs can only be closed from here. */

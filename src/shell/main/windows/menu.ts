@@ -1,6 +1,6 @@
 import { version } from '../../../../package.json';
+import { ADDRESSES, MESSENGER_NAME, messengerAddress, SUPPORT_MAIL } from '../../../base/records/addresses.ts';
 import type { MenuItem } from '../../../platform/types.ts';
-import { ADDRESSES, MESSENGER_NAME, messengerAddress, SUPPORT_MAIL } from '../../../records/addresses.ts';
 import type { Program } from '../program.ts';
 import { whenReady } from './handOver.ts';
 

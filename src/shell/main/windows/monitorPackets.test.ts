@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { LINK_KINDS, type LinkKind } from '../../../records/monitors.ts';
+import { LINK_KINDS, type LinkKind } from '../../../base/records/monitors.ts';
 import { readLinks, readMeasure, readView } from './monitorPackets.ts';
 
 const image = { studyUid: '1.1', frameOfReference: '1.9', position: [0, 1, 2], rowDir: null };

@@ -2,7 +2,7 @@
  * What one window of a monitor pair may tell the other. Each part of a packet is either passed on exactly
  * as it came or dropped.
  */
-import { LINK_KINDS, type LinkKind } from '../../../records/monitors.ts';
+import { LINK_KINDS, type LinkKind } from '../../../base/records/monitors.ts';
 
 /** A view that a page sends on every frame stays small. */
 const MAX_VIEW_LENGTH = 3000;

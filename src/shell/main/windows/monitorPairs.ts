@@ -1,5 +1,5 @@
+import type { LinkKind, MonitorPacket, MonitorRequest, MonitorState } from '../../../base/records/monitors.ts';
 import type { Display, ProgramWindow } from '../../../platform/types.ts';
-import type { LinkKind, MonitorPacket, MonitorRequest, MonitorState } from '../../../records/monitors.ts';
 import type { MonitorPairs, Program } from '../program.ts';
 import { isUid, readLinks, readMeasure, readView } from './monitorPackets.ts';
 

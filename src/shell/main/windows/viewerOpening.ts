@@ -1,5 +1,5 @@
+import { PROGRAM_MODES, type ViewerOpenOptions } from '../../../base/records/opening.ts';
 import type { ProgramWindow, Rectangle } from '../../../platform/types.ts';
-import { PROGRAM_MODES, type ViewerOpenOptions } from '../../../records/opening.ts';
 import type { Program, ViewerOpening } from '../program.ts';
 import { whenReady } from './handOver.ts';
 

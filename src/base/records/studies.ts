@@ -1,0 +1,112 @@
+/** Studies as the program's own index on disk knows them. Times are ms since 1970, dates texts as DICOM has them. */
+import type { NotesSummary } from './notes.ts';
+
+export type StudySource = 'import' | 'received' | 'pacs' | 'recent';
+/** The study lies in a folder of the program's own. */
+export type FolderSource = Exclude<StudySource, 'recent'>;
+
+export interface StudyIndexEntry {
+  studyUid: string;
+  patientName: string;
+  patientId: string;
+  /** Who gave out the patient's ID. */
+  issuer: string;
+  birth: string;
+  sex: string;
+  date: string;
+  time: string;
+  desc: string;
+  accession: string;
+  source: StudySource;
+  added: number;
+  /** 0 when never opened. */
+  opened: number;
+  /** By series UID. */
+  series: Record<string, SeriesSummary>;
+  /** Files and their size in bytes. */
+  count: number;
+  bytes: number;
+  /** The folder that the program keeps the study in; null for a study opened where it lies. */
+  folder: string | null;
+  /** The files of a study opened where it lies. */
+  files: string[] | null;
+  /** Universal ID of the issuer. */
+  authority?: string;
+  transfer?: PacsTransfer;
+  summary?: NotesSummary;
+  /** Some of the listed files were missing when last asked for, or could not be copied into the study's folder. */
+  partialFiles?: boolean;
+}
+
+export interface SeriesSummary {
+  number: number;
+  desc: string;
+  modality: string;
+  count: number;
+}
+
+export interface PacsTransfer {
+  /** Images that the PACS announced. */
+  expected: number;
+  got: number;
+  from: string;
+  nodeId: string;
+  at: number;
+}
+
+/** A study as pages see it: the paths of files that lie elsewhere stay in the main process. */
+export type StudyListEntry = Omit<StudyIndexEntry, 'files'> & { files?: null };
+
+/** What is new in the list of studies for a page that was told of it before. */
+export interface StudyListDelta {
+  /** The next question names it. */
+  answer: number;
+  changed: StudyListEntry[];
+  /** All studies in their order, when some came or went. */
+  uids?: string[];
+  /** There is more to tell. */
+  more: boolean;
+}
+
+/** Answer to deleting a study; without an error the study was not there. */
+export interface RemoveResult {
+  ok: boolean;
+  /** Its folder went to the system's Trash. */
+  trashed?: boolean;
+  error?: string;
+}
+
+/** Numbers of files that were copied into the database, or why not. */
+export interface ImportResult {
+  copied: number;
+  /** Already there. */
+  skipped: number;
+  notDicom: number;
+  failed: number;
+  /** UIDs of the studies that the files belong to. */
+  studies: string[];
+  /** Archives that could not be unpacked; absent when there were none. */
+  archivesFailed?: number;
+}
+
+export interface ImportProgress {
+  done: number;
+  total: number;
+}
+
+/** A series of a study on disk, for its preview. */
+export interface StudySeries {
+  uid: string;
+  number: number;
+  desc: string;
+  /** In the order of the images. */
+  files: string[];
+}
+
+/** Bytes of the demo studies; `total` is 0 while unknown. */
+export interface DemoProgress {
+  done: number;
+  total: number;
+  /** Everything has arrived and is being unpacked. */
+  unpack?: true;
+}

@@ -1,0 +1,119 @@
+/** The texts in the corners of an image and the letters at its sides. */
+
+import { orientationLabel } from '../../../../base/geometry/planes.ts';
+import { screenDir } from '../../../../base/geometry/viewTransform.ts';
+import type { ImageRecord } from '../../../../base/records/images.ts';
+import type { ReformattedImage } from '../../../../base/records/volumes.ts';
+import { xrayDisplay } from '../../../../dicom/header/xrayDisplay.ts';
+import { T } from '../../../../i18n/language.ts';
+import { el } from '../../../../kit/dom.ts';
+import { pref } from '../../../../kit/preferences/preferences.ts';
+import { use } from '../../../../kit/registry.ts';
+import { fmtDate } from '../../../../kit/wording/dates.ts';
+import { decimals, fmtVal } from '../../../../kit/wording/numbers.ts';
+import { app } from '../../app.ts';
+import { numberedSeriesTitle, ptName } from '../../names.ts';
+import type { Viewport } from '../../viewport.ts';
+import { SLAB_NAMES } from '../../window/slabTexts.ts';
+import { CORNERS, SIDES, type TextPlace } from '../../window/windowElements.ts';
+import { fullCorners } from './fullCorners.ts';
+import type { CornerLines, Lines } from './imageLines.ts';
+import { positionLine, thicknessLine } from './imageLines.ts';
+import { radiographLines } from './radiographLines.ts';
+
+/** Below this width the texts are set smaller, and may be fewer. */
+const NARROW = 520;
+
+/** What was last written, so that a moving mouse rewrites only what it changes. */
+const written = new WeakMap<HTMLElement, string>();
+
+/** The rows of measured values stand above the lower corners, however high these are. */
+export function followCornerHeights({ el: window, ov }: Viewport): void {
+  const watch = new ResizeObserver(() => {
+    window.style.setProperty('--br-h', `${ov.br.offsetHeight}px`);
+    window.style.setProperty('--bl-h', `${ov.bl.offsetHeight}px`);
+  });
+  watch.observe(ov.br);
+  watch.observe(ov.bl);
+}
+
+export function fillCornerTexts(viewport: Viewport, image: ImageRecord | null): void {
+  const narrow = viewport.size[0] < NARROW;
+  viewport.el.classList.toggle('narrow', narrow);
+  const level = image ? app.annotations : 'none';
+  const letters = level === 'none' ? [] : sideLetters(viewport, image!);
+  SIDES.forEach((side, i) => {
+    writeLines(viewport, side, [letters[i]]);
+  });
+  const short = narrow && pref('osr_ann_small') === 'short';
+  const lines = level === 'none' || level === 'graphic' ? {} : cornerLines(viewport, image!, short);
+  const named = !short && level !== 'anon' && image?.patientName ? ptName(image.patientName) : '';
+  for (const corner of CORNERS) {
+    const texts = lines[corner] ?? [];
+    // The upper corners hold recorded names, which are never translated; their own words are translated where written.
+    const translated = corner === 'bl' || corner === 'br' ? texts.map(translatedParts) : texts;
+    writeLines(viewport, corner, translated, corner === 'tl' ? named : '');
+  }
+}
+
+/** The parts of a line stand two blanks apart. */
+const translatedParts = (line: Lines[number]) => (line ? line.split('  ').map(T).join('  ') : '');
+
+/** The patient's sides at the top, the bottom, the left and the right of the window. */
+function sideLetters(viewport: Viewport, image: ImageRecord): string[] {
+  const transform = viewport.transform(image);
+  const towards = (dx: number, dy: number) => orientationLabel(screenDir(image, transform, dx, dy));
+  return [towards(0, -1), towards(0, 1), towards(-1, 0), towards(1, 0)];
+}
+
+function writeLines({ ov }: Viewport, place: TextPlace, lines: Lines, name = ''): void {
+  const box = ov[place];
+  const shown = lines.filter((line): line is string => !!line);
+  const withEye = name !== '' && shown[0] === name;
+  const key = [withEye && app.hideName, ...shown].join('\n');
+  if (written.get(box) === key) return;
+  written.set(box, key);
+  const rows = shown.map((line) => el('div', { textContent: line }));
+  if (withEye) {
+    rows[0]!.classList.add('name-line');
+    rows[0]!.replaceChildren(el('span', { textContent: name }), use('eyeBtn')?.() ?? '');
+  }
+  box.replaceChildren(...rows);
+}
+
+function windowLabel({ view, preset }: Viewport, image: ImageRecord): string {
+  const option = xrayDisplay(image, preset);
+  if (option && 'lut' in option) return T('Таблица VOI DICOM');
+  return `WL: ${fmtVal(view.wc)}  WW: ${fmtVal(view.ww)}`;
+}
+
+/** Which slice is shown, and of how many. */
+function sliceLines(viewport: Viewport, image: Partial<ReformattedImage>): Lines {
+  const { slab } = image;
+  return [
+    use('Notes')?.isKey(viewport) && '★ Ключевое',
+    `Изобр. ${viewport.index + 1} / ${viewport.stack?.count ?? 1}`,
+    slab && `${SLAB_NAMES[slab.mode]} ${decimals(image.sliceThickness, 1)} мм (${slab.slices} ср.)`,
+  ];
+}
+
+function cornerLines(viewport: Viewport, image: ImageRecord, short: boolean): CornerLines {
+  const level = app.annotations;
+  const slice = sliceLines(viewport, image);
+  const brightness = windowLabel(viewport, image);
+  const radiograph = radiographLines(image);
+  if (level === 'basic') return { tr: radiograph, bl: [...slice, thicknessLine(image)], br: [brightness] };
+  const br = [
+    brightness,
+    `Масштаб: ${Math.round(viewport.view.zoom * 100)}%`,
+    `${image.cols}×${image.rows}`,
+    viewport.hover,
+  ];
+  if (level !== 'standard') return { ...fullCorners(viewport, image, slice, radiograph, short, level === 'anon'), br };
+  return {
+    tl: short ? [] : [ptName(image.patientName), image.patientId && `ID: ${image.patientId}`, fmtDate(image.studyDate)],
+    tr: [...radiograph, viewport.series && numberedSeriesTitle(viewport.series)],
+    bl: [...slice, positionLine(image), thicknessLine(image)],
+    br,
+  };
+}

@@ -1,0 +1,192 @@
+/** Draws an image window again from its state. */
+
+import type { ImageRecord } from '../../../base/records/images.ts';
+import type { SeriesRecord } from '../../../base/records/series.ts';
+import type { ViewTransform } from '../../../base/records/views.ts';
+import { CLUTS, type ColourTable } from '../../../dicom/painting/colourTables.ts';
+import { paintImage } from '../../../dicom/painting/paintImage.ts';
+import { T } from '../../../i18n/language.ts';
+import { use } from '../../../kit/registry.ts';
+import { app } from '../app.ts';
+import { perWindow } from '../perWindow.ts';
+import { ensurePixels, isLoaded, touchPixels } from '../pixels/pixelCache.ts';
+import { isXrayPreset } from '../presets/applyPreset.ts';
+import { redrawOthers, refreshUi } from '../redraw.ts';
+import type { Viewport } from '../viewport.ts';
+import { drawEnlarged, type GreyPicture } from './enlarge/enlarge.ts';
+import { drawsInSoftware } from './enlarge/softwareDrawing.ts';
+import { drawLayers } from './layers.ts';
+
+/** What a window remembers from one frame to the next. */
+interface Drawn {
+  /** The image in the off-screen canvas, and how it was painted. */
+  painted?: { image: ImageRecord; key: string; greys: GreyPicture | undefined };
+  shown?: ImageRecord | null;
+  /** The series whose pixels it last waited for. */
+  series?: SeriesRecord | null;
+  /** The image for which a radiograph's display was last applied. */
+  xray?: ImageRecord | null;
+  /** The image whose pixels the window waits for. */
+  awaited?: ImageRecord;
+}
+
+const drawnBy = perWindow((): Drawn => ({}));
+
+export function drawFrame(viewport: Viewport): void {
+  viewport.renderHead();
+  // Whoever measures after a change makes the browser lay the page out again: sizes come first, changes last.
+  viewport.frameSize = viewport.size;
+  try {
+    drawParts(viewport, drawnBy(viewport));
+  } finally {
+    viewport.frameSize = null;
+  }
+  viewport.placeSlabBar();
+}
+
+function drawParts(viewport: Viewport, drawn: Drawn): void {
+  const { image } = viewport;
+  if (drawn.xray !== image) {
+    drawn.xray = image;
+    followRadiograph(viewport, image);
+  }
+  use('syncLiverPair')?.(viewport);
+  if (image?.supported && !isLoaded(image)) {
+    waitForPixels(viewport, image, drawn);
+    return;
+  }
+  use('syncMpr3dPlane')?.(viewport);
+  if (image) {
+    touchPixels(image);
+    viewport.prefetch();
+  }
+  if (drawn.shown !== image) {
+    drawn.shown = image;
+    // Their reference lines show where this window is.
+    redrawOthers(viewport);
+  }
+  // Before the picture: the scale bar and the mini localizer keep clear of the texts.
+  viewport.overlays(image);
+  drawCanvas(viewport, image, drawn);
+  viewport.el.classList.remove('waiting');
+  viewport.el.classList.toggle('imageless', !image?.supported);
+}
+
+/** Every radiograph brings display options of its own. */
+function followRadiograph(viewport: Viewport, image: ImageRecord | null): void {
+  if (image?.radiograph && (viewport.preset === 'file' || isXrayPreset(viewport.preset)))
+    viewport.applyPreset(viewport.preset);
+  if (viewport === app.active) use('updateXrayPresets')?.(image);
+}
+
+/**
+ * The picture of the slice before would stand under the new slice's texts as if it were its own, so it is dimmed,
+ * and nothing is drawn over it until the pixels are there.
+ */
+function waitForPixels(viewport: Viewport, image: ImageRecord, drawn: Drawn): void {
+  viewport.el.classList.add('waiting');
+  viewport.overlays(image);
+  // Under another patient's name it must not even shimmer through.
+  if (drawn.shown && drawn.shown.studyUid !== image.studyUid) clearedContext(viewport);
+  if (drawn.awaited === image) return;
+  drawn.awaited = image;
+  void ensurePixels(image).then(() => {
+    if (drawn.awaited === image) drawn.awaited = undefined;
+    if (viewport.image !== image || !app.viewports.includes(viewport)) return;
+    const { pendingPreset, series } = viewport;
+    if (pendingPreset) viewport.applyPreset(pendingPreset);
+    viewport.draw();
+    // The next slices of a series change nothing around the images.
+    if (pendingPreset || drawn.series !== series) refreshUi();
+    drawn.series = series;
+  });
+}
+
+/** Sets the canvas to the window's size and gives its context, black and in logical pixels. */
+function clearedContext({ canvas, ctx, size: [w, h] }: Viewport): CanvasRenderingContext2D {
+  const ratio = globalThis.devicePixelRatio || 1;
+  const width = Math.round(w * ratio);
+  const height = Math.round(h * ratio);
+  if (canvas.width !== width) canvas.width = width;
+  if (canvas.height !== height) canvas.height = height;
+  // In the canvas' own points: logical ones may end within the last row, and leave a trace of the picture before.
+  ctx.setTransform(1, 0, 0, 1, 0, 0);
+  ctx.fillStyle = '#000';
+  ctx.fillRect(0, 0, width, height);
+  ctx.setTransform(ratio, 0, 0, ratio, 0, 0);
+  return ctx;
+}
+
+function drawCanvas(viewport: Viewport, image: ImageRecord | null, drawn: Drawn): void {
+  const context = clearedContext(viewport);
+  if (!image) {
+    const { pending, failed } = (viewport.stack ?? {}) as { pending?: boolean; failed?: boolean };
+    if (failed) writeMessage(viewport, T('Не удалось построить реконструкцию'), '#aaa');
+    else if (pending) writeMessage(viewport, T('Построение реконструкции…'), '#aaa');
+    return;
+  }
+  if (!image.supported) {
+    writeMessage(viewport, `${T('Не удалось декодировать')} (${image.transferSyntax})`, '#888');
+    return;
+  }
+  paintPicture(viewport, image, drawn);
+  use('viewDrawn')?.(viewport);
+  const transform = viewport.transform(image);
+  drawPicture(viewport, drawn.painted!.greys, transform);
+  drawLayers(viewport, context, image, transform);
+}
+
+function writeMessage({ ctx, size: [w, h] }: Viewport, text: string, colour: string): void {
+  ctx.save();
+  ctx.fillStyle = colour;
+  ctx.font = `14px ${getComputedStyle(document.body).fontFamily}`;
+  ctx.textAlign = 'center';
+  ctx.fillText(text, w / 2, h / 2, w - 16);
+  ctx.restore();
+}
+
+/** A computed map keeps its own colours until the doctor chooses others. */
+export function tableFor(image: ImageRecord): ColourTable {
+  return app.clut === 'gray' && image.clut && Object.hasOwn(CLUTS, image.clut) ? (image.clut as ColourTable) : app.clut;
+}
+
+function paintPicture(viewport: Viewport, image: ImageRecord, drawn: Drawn): void {
+  const { view, preset, off } = viewport;
+  const table = tableFor(image);
+  const key = [view.ww, view.wc, view.invert, table, preset].join('|');
+  if (drawn.painted?.image === image && drawn.painted.key === key) return;
+  const points = paintImage(off, image, view, table, preset);
+  const isGrey = table === 'gray' && !image.rgb;
+  const greys = isGrey ? greysToEnlarge(image, points, drawn.painted?.greys) : undefined;
+  drawn.painted = { image, key, greys };
+}
+
+/** Larger pictures than this are rarely enlarged. */
+const MOST_ENLARGED = 1024 * 1024;
+
+/** The picture before gives its memory to the next one of the same size. */
+function greysToEnlarge(
+  { cols, rows }: ImageRecord,
+  { data }: ImageData,
+  before: GreyPicture | undefined,
+): GreyPicture | undefined {
+  if (cols * rows > MOST_ENLARGED || !drawsInSoftware()) return undefined;
+  const points = before?.points.length === cols * rows ? before.points : new Uint32Array(cols * rows);
+  points.set(new Uint32Array(data.buffer));
+  return { points, cols, rows };
+}
+
+/** The canvas shows the window's present image, not the one before it. */
+export const isPainted = (viewport: Viewport): boolean =>
+  viewport.image !== null && drawnBy(viewport).painted?.image === viewport.image;
+
+function drawPicture({ ctx, off }: Viewport, greys: GreyPicture | undefined, t: ViewTransform): void {
+  const isEnlarged = t.scale > 1.5;
+  if (isEnlarged && greys && drawEnlarged(ctx, greys, t)) return;
+  ctx.save();
+  ctx.transform(t.a, t.b, t.c, t.d, t.e, t.f);
+  ctx.imageSmoothingEnabled = true;
+  ctx.imageSmoothingQuality = isEnlarged ? 'high' : 'low';
+  ctx.drawImage(off, 0, 0);
+  ctx.restore();
+}

@@ -1,0 +1,19 @@
+import { use } from '../../../kit/registry.ts';
+import { app } from '../app.ts';
+import { redrawOthers, refreshUi } from '../redraw.ts';
+import type { Viewport } from '../viewport.ts';
+
+/** Makes a window the one that the toolbar, the keys and the panels work on. */
+export function setActive(viewport: Viewport): void {
+  const changed = app.active !== viewport;
+  app.active = viewport;
+  app.touched = viewport;
+  use('followMpr3d')?.(viewport);
+  if (changed) {
+    redrawOthers(null);
+    use('Charts')?.refresh();
+    use('Notes')?.render();
+  }
+  for (const other of app.viewports) other.el.classList.toggle('active', other === viewport);
+  refreshUi();
+}

@@ -1,0 +1,115 @@
+/** The grid of image windows: how many there are, which is active, which fills the whole. */
+import { addCommands } from '../../../kit/commands/commands.ts';
+import { byId } from '../../../kit/dom.ts';
+import { provide, use } from '../../../kit/registry.ts';
+import { app } from '../app.ts';
+import { redrawOthers, refreshUi } from '../redraw.ts';
+import { Viewport } from '../viewport.ts';
+import { setActive } from './activeWindow.ts';
+import { enlargeStep, setClean, unmaximize } from './enlarging.ts';
+import { fillEmpty } from './fillEmpty.ts';
+import { gridSize, layoutFor, validGrid } from './gridSpec.ts';
+import { applyGridSizes } from './splitters.ts';
+
+export interface LayoutOptions {
+  /** The grid grows around the windows that stand in it. */
+  extend?: boolean;
+  keepEmpty?: boolean;
+  /** No series is shown twice. */
+  uniqueOnly?: boolean;
+  /** Chosen by one of the doctor's own layouts. */
+  hang?: boolean;
+}
+
+declare module '../../../kit/registry.ts' {
+  interface PageModules {
+    closeViewport: typeof closeViewport;
+  }
+}
+
+export function setLayout(spec: string, options: LayoutOptions = {}): void {
+  if (!validGrid(spec)) return;
+  const [rows, columns] = gridSize(spec);
+  const [oldRows, oldColumns] = gridSize(app.layout);
+  const extending = !!options.extend && rows >= oldRows && columns >= oldColumns;
+  if (app.mpr3d) use('leaveOrtho')?.();
+  if (spec !== '1x1') app.preMirror = null;
+  setClean(false);
+  unmaximize();
+  const comparing = app.compare?.pair.every((viewport) => app.viewports.includes(viewport));
+  if (!comparing || (spec !== app.layout && !extending)) use('stopCompare')?.();
+  if (!options.hang && !extending) {
+    app.hang = null;
+    use('hangBar')?.();
+  }
+  if (extending && columns > oldColumns) app.viewports = widened(rows, columns, oldRows, oldColumns);
+  app.layout = spec;
+  const sizes = (count: number, old: number[] = []) =>
+    Array.from({ length: count }, (_, i) => (extending ? (old[i] ?? 1) : 1));
+  app.colFr = sizes(columns, app.colFr);
+  app.rowFr = sizes(rows, app.rowFr);
+  fillGrid(rows * columns);
+  use('layoutChanged')?.(spec);
+  if (!options.keepEmpty) fillEmpty(app.viewports, options);
+  // The active window may have been given a series.
+  if (app.active && app.viewports.includes(app.active)) refreshUi();
+  else setActive(app.viewports[0]!);
+  redrawOthers(null);
+}
+
+/** New columns come to the right, so that each window keeps its cell. */
+function widened(rows: number, columns: number, oldRows: number, oldColumns: number): Viewport[] {
+  const old = app.viewports;
+  return Array.from({ length: rows * columns }, (_, cell) => {
+    const row = Math.floor(cell / columns);
+    const column = cell % columns;
+    const stays = row < oldRows && column < oldColumns;
+    return (stays && old[row * oldColumns + column]) || new Viewport();
+  });
+}
+
+function fillGrid(count: number): void {
+  const windows = app.viewports.slice(0, count);
+  while (windows.length < count) windows.push(new Viewport());
+  for (const dropped of app.viewports.slice(count)) use('Fusion')?.stop(dropped);
+  app.viewports = windows;
+  byId('grid').replaceChildren(...windows.map((viewport) => viewport.el));
+  applyGridSizes();
+}
+
+function closeViewport(viewport: Viewport): void {
+  use('Fusion')?.stop(viewport);
+  use('detachFromOrtho')?.(viewport);
+  unmaximize();
+  const rest = app.viewports.filter((other) => other !== viewport && other.series);
+  if (!rest.length) {
+    if (app.preMirror) use('exitMirror')?.();
+    else if (app.tool) use('toolHome')?.();
+    else {
+      viewport.clear();
+      refreshUi();
+    }
+    return;
+  }
+  const spec = layoutFor(rest.length, app.layout);
+  app.viewports = rest;
+  setLayout(spec, { keepEmpty: true });
+  if (!app.active?.series) setActive(rest[0]!);
+  refreshUi();
+  redrawOthers(null);
+}
+
+export function startGrid(): void {
+  addCommands({
+    clean: {
+      name: 'Только снимок на весь экран',
+      enabled: () => !!app.active?.series,
+      run: () => (app.clean ? enlargeStep(app.active!) : setClean(true)),
+    },
+  });
+  provide('closeViewport', closeViewport);
+  addEventListener('resize', () => redrawOthers(null));
+  // The toolbar and the panels take room without a change of the window, and another display has finer or coarser
+  // pixels. A picture drawn for another size is stretched.
+  new ResizeObserver(() => redrawOthers(null)).observe(byId('grid'), { box: 'device-pixel-content-box' });
+}

@@ -1,0 +1,105 @@
+/**
+ * What the image windows ask of programs that are not built yet. Such a program moves its lines from here into its own
+ * file when it is built; until then, and in windows without it, these calls do nothing.
+ */
+import type { ImageRecord } from '../../base/records/images.ts';
+import type { Vector } from '../../base/records/points.ts';
+import type { SeriesRecord } from '../../base/records/series.ts';
+import type { Viewport } from './viewport.ts';
+import type { HeaderSeriesGroup } from './window/header.ts';
+
+/** The plane of a turned window: three directions of length 1. */
+export interface TurnedPlane {
+  /** Right on the screen. */
+  u: Vector;
+  /** Down on the screen. */
+  v: Vector;
+  /** Through the slices. */
+  n: Vector;
+}
+
+/** The series that is laid over an image. */
+export interface Overlay {
+  /** Its shift in image pixels. */
+  dx: number;
+  dy: number;
+  /** Its own brightness. */
+  ww: number;
+  wc: number;
+}
+
+/** A second series over the image. The module that lays it there adds what else can be done with it. */
+export interface FusionModule {
+  start(viewport: Viewport, series: SeriesRecord): void;
+  stop(viewport: Viewport): void;
+}
+
+/** The state of the curved reformat. */
+export interface CurvedReformat {
+  on: boolean;
+  vessel: boolean;
+  /** Degrees. */
+  angle: number;
+  vp?: Viewport;
+  vp2?: Viewport;
+  series?: SeriesRecord;
+}
+
+export interface AngiographyModule {
+  pickPhase(viewport: Viewport, phase: number): void;
+}
+
+export interface PerfusionModule {
+  sliceChanged(viewport: Viewport): void;
+}
+
+declare module '../../kit/registry.ts' {
+  interface PageModules {
+    /** The pair of windows on two monitors. */
+    MonitorLink: {
+      /** The view that the other window sent is being taken over. */
+      readonly applying: boolean;
+      /** `panned` is the way that the image was just moved on the screen. */
+      publish(viewport: Viewport, panned?: [dx: number, dy: number]): void;
+      /** Tells the other window which things the doctor linked. */
+      linking(): void;
+    };
+
+    // Reformatting modes.
+    leaveOrtho(): void;
+    detachFromOrtho(viewport: Viewport): void;
+    followMpr3d(viewport: Viewport): void;
+    syncMpr3dPlane(viewport: Viewport): void;
+    cprFollowDepth(viewport: Viewport): void;
+    cprLevelMoved(viewport: Viewport): void;
+    Cpr: CurvedReformat;
+    View3d: {
+      open: boolean;
+      close(): void;
+      syncDockSize(): void;
+      /** It fills the window's image area. */
+      readonly open3d: boolean;
+      setLeft(mode: 'turn' | 'win' | 'pan' | 'zoom'): void;
+      /** What the left and the right mouse button do in it. */
+      mouseNames(): [left: string, right: string];
+    };
+
+    // Analysis programs.
+    Charts: { refresh(): void };
+    exitMirror(): void;
+    toolHome(): void;
+    Fusion: FusionModule;
+    Angio: AngiographyModule;
+    Motion: { loaded(image: ImageRecord): void };
+    Perf: PerfusionModule;
+    Subtract: {
+      header(viewport: Viewport): string;
+      /** What the program's windows switch between. */
+      headerGroup(viewport: Viewport): HeaderSeriesGroup | null;
+    };
+    syncLiverPair(viewport: Viewport): void;
+
+    /** A window is chosen for a picture of it. */
+    setSnapshotPick(on: boolean): void;
+  }
+}

@@ -1,0 +1,31 @@
+/** Finding one's way in the open studies. */
+
+import type { ImageRecord } from '../../base/records/images.ts';
+import type { PatientRecord, SeriesRecord, StudyRecord } from '../../base/records/series.ts';
+import { keyOfStudy, studyKey } from '../../dicom/recognising/samePatient.ts';
+import { app } from './app.ts';
+
+export const allSeries = (): SeriesRecord[] => app.studies.flatMap(({ series }) => series);
+
+export function studyOf(series: SeriesRecord | null | undefined): StudyRecord | undefined {
+  return series ? app.studies.find((study) => study.series.includes(series)) : undefined;
+}
+
+/** The patient being read, or the first. */
+export function currentPatient(): PatientRecord | undefined {
+  const study = studyOf(app.active?.series);
+  return app.patients.find(({ studies }) => study && studies.includes(study)) ?? app.patients[0];
+}
+
+export const patientSeries = (): SeriesRecord[] => currentPatient()?.studies.flatMap(({ series }) => series) ?? [];
+
+export function imagesOf(study: StudyRecord): ImageRecord[] {
+  const key = keyOfStudy(study);
+  return app.images.filter((image) => studyKey(image) === key);
+}
+
+/** The open studies that some images belong to. */
+export function studiesOf(images: readonly ImageRecord[]): StudyRecord[] {
+  const keys = new Set(images.map(studyKey));
+  return app.studies.filter((study) => keys.has(keyOfStudy(study)));
+}

@@ -1,0 +1,47 @@
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test, vi } from 'vitest';
+import { testFolder } from '../../../../test/programRig.ts';
+import { noDecoder } from '../../../../test/studies/images.ts';
+import { grain } from '../../../../test/studies/phantoms.ts';
+import { makeStudy, type SeriesDescription } from '../../../../test/studies/study.ts';
+import type { DecodableImage, ImageRecord } from '../../../base/records/images.ts';
+import { decodeFrame } from '../../../dicom/main/frames/decodeFrame.ts';
+import { imagePixels } from '../../../dicom/main/imagePixels.ts';
+import { parseDicom } from '../../../dicom/parseDicom.ts';
+import { loadPixels } from '../../../dicom/pixels/pixels.ts';
+import { readPixels } from './readPixels.ts';
+
+const OVERLAY = {
+  '60000010': { vr: 'US', value: 3 },
+  '60000011': { vr: 'US', value: 5 },
+  '60003000': { vr: 'OW', value: Uint8Array.of(6, 0) },
+};
+
+test.each<[string, SeriesDescription, Partial<ImageRecord>?]>([
+  ['a CT with fillers', { modality: 'CT', pixels: { signed: true, stored: 16, intercept: 0, padding: -2000 } }],
+  ['a compressed slice', { syntax: 'JPEG 2000 lossless' }],
+  ['colours', { phantom: [10, 20, 30] }],
+  ['text over the image', { tags: OVERLAY }],
+  [
+    'a map whose unit was mistaken',
+    { description: 'ADC', phantom: 800, pixels: { padding: 0 } },
+    { slope: 10, adcScaled: 10 },
+  ],
+  ['the first of many frames', { layout: 'multi-frame', slices: 3 }],
+  ['a damaged frame', { tags: { BitsAllocated: 12 } }],
+])('a thread decodes as the page would: %s', async (_, series, known = {}) => {
+  const [file] = await makeStudy({ series: [{ rows: 20, phantom: grain(500, 400), ...series }] });
+  const path = join(testFolder(), 'image.dcm');
+  writeFileSync(path, file!.bytes);
+  const header = async () => {
+    const image = (await parseDicom(file!.bytes, path, noDecoder, { pixels: false })) as ImageRecord;
+    return Object.assign(image, known);
+  };
+  const inThread = (from: string, image: DecodableImage) => imagePixels(from, structuredClone(image));
+  vi.stubGlobal('api', { imagePixels: inThread });
+  const [here, there] = [await header(), await header()];
+  await loadPixels(here, file!.bytes, decodeFrame);
+  expect(await readPixels(there)).toEqual([here]);
+  expect(Boolean(there.pixels ?? there.rgb)).toBe(there.supported);
+});

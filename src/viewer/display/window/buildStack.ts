@@ -1,0 +1,104 @@
+/** The slices that a window scrolls through, resliced from the series' volume where needed. */
+
+import type { Orientation, SlabRequest, SlabSetting, SliceStack, Volume } from '../../../base/records/volumes.ts';
+import { use } from '../../../kit/registry.ts';
+import { showStatus } from '../../../kit/status/status.ts';
+import { buildVolume } from '../../../volumes/buildVolume.ts';
+import { obliqueStack } from '../../../volumes/obliqueStack.ts';
+import { reslice } from '../../../volumes/reslice.ts';
+import { volumeGeometry } from '../../../volumes/volumeGeometry.ts';
+import { dropUnusedVolumes, withPinned } from '../pixels/pixelCache.ts';
+import type { Viewport } from '../viewport.ts';
+import { nativeStack } from './nativeStack.ts';
+import { backgroundSlab } from './obliqueSlab.ts';
+
+/** How a window shows its series. */
+export interface Reformat {
+  orientation: Orientation;
+  slab: SlabSetting;
+}
+
+export interface BuiltStack {
+  stack: SliceStack;
+  /** Where the new stack begins, when neither the middle nor the place before will do. */
+  index?: number;
+}
+
+/** A slab of more slices is projected in the background, so that scrolling doesn't stall. */
+const AT_ONCE = 32;
+
+/** Planes along a curve are built by the curved reformat. */
+type CurvedStacks = (
+  viewport: Viewport,
+  wanted: Reformat,
+  volume: () => Promise<Volume | null>,
+) => Promise<BuiltStack | null>;
+declare module '../../../kit/registry.ts' {
+  interface PageModules {
+    curvedStacks: CurvedStacks;
+  }
+}
+
+/** The slab as a reslicer is asked for it; null for thin slices. */
+function slabRequest(slab: SlabSetting, { count, step = 1 }: SliceStack): SlabRequest | null {
+  if (slab.mode === 'none') return null;
+  const half = Number.isFinite(slab.mm) ? Math.max(0, Math.floor(slab.mm / 2 / step + 0.5)) : count;
+  return { mode: slab.mode, half };
+}
+
+function projected(stack: SliceStack, request: SlabRequest): SliceStack {
+  return { ...stack, get: (i) => stack.get(i, request) };
+}
+
+function obliqueStackFor(viewport: Viewport, volume: Volume, slab = viewport.slab): SliceStack {
+  const { u, v, n } = viewport.obl!;
+  const stack = obliqueStack(volume, u, v, n);
+  const request = slabRequest(slab, stack);
+  if (!request) return stack;
+  const slices = Math.min(stack.count, 2 * request.half + 1);
+  return slices <= AT_ONCE ? projected(stack, request) : backgroundSlab(viewport, stack, request);
+}
+
+/** Volumes of series that no window shows make room first. */
+async function seriesVolume({ series }: Viewport, stillWanted: () => boolean): Promise<Volume | null> {
+  const geometry = series && volumeGeometry(series);
+  if (!geometry) return null;
+  if (series.volume) return series.volume;
+  showStatus('Построение реконструкции…');
+  try {
+    const volume = await withPinned(geometry.slices, () => {
+      if (!stillWanted()) return null;
+      dropUnusedVolumes();
+      return buildVolume(series);
+    });
+    showStatus('');
+    return volume;
+  } catch (error) {
+    // A slice can't be read, or the memory is too small.
+    console.warn(error);
+    showStatus('Не удалось построить реконструкцию');
+    return null;
+  }
+}
+
+/** The window itself stays as it is: until the stack is there it shows the old one, and must not call it the new. */
+export async function buildStack(
+  viewport: Viewport,
+  wanted: Reformat,
+  stillWanted: () => boolean,
+): Promise<BuiltStack | null> {
+  const { series } = viewport;
+  const { orientation, slab } = wanted;
+  if (!series) return null;
+  if (orientation === 'native' && slab.mode === 'none') return { stack: nativeStack(series) };
+  const volume = () => seriesVolume(viewport, stillWanted);
+  if (orientation === 'curved' || orientation === 'section') {
+    return (await use('curvedStacks')?.(viewport, wanted, volume)) ?? null;
+  }
+  const built = await volume();
+  if (!built || !stillWanted()) return null;
+  if (orientation === 'oblique') return { stack: obliqueStackFor(viewport, built, slab) };
+  const stack = reslice(built, orientation === 'native' ? built.plane : orientation);
+  const request = stack && slabRequest(slab, stack);
+  return stack && { stack: request ? projected(stack, request) : stack };
+}

@@ -1,0 +1,177 @@
+/** What a window shows: a series in one plane, as thin slices or as a slab. */
+
+import type { SeriesRecord } from '../../../base/records/series.ts';
+import type { Orientation, SlabSetting } from '../../../base/records/volumes.ts';
+import { T } from '../../../i18n/language.ts';
+import { use } from '../../../kit/registry.ts';
+import { volumeGeometry } from '../../../volumes/volumeGeometry.ts';
+import { app } from '../app.ts';
+import { setActive } from '../grid/activeWindow.ts';
+import { refreshUi } from '../redraw.ts';
+import { nearestSlice } from '../spaces.ts';
+import type { Viewport } from '../viewport.ts';
+import { type BuiltStack, buildStack, type Reformat } from './buildStack.ts';
+import { nativeStack } from './nativeStack.ts';
+import type { BackgroundStack } from './obliqueSlab.ts';
+import { isTurnedByItself, sameSides, startingTurn } from './turns.ts';
+
+/** The change of plane or slab that a window waits for. A slow earlier one cannot come over a later one. */
+const underWay = new WeakMap<Viewport, Reformat>();
+
+const isReformatted = ({ orientation, slab }: Viewport) => orientation !== 'native' || slab.mode !== 'none';
+
+export function setSeries(viewport: Viewport, series: SeriesRecord, index?: number): void {
+  const previous = viewport.series;
+  if (app.mpr3d?.views.includes(viewport) && app.mpr3d.series !== series) use('leaveOrtho')?.();
+  use('Fusion')?.stop(viewport);
+  const cine = use('Cine');
+  if (cine?.vp === viewport && cine.phases && (series.phases?.length ?? 0) <= 1) use('cineStop')?.();
+  use('dropDraft')?.(viewport, previous !== series || isReformatted(viewport));
+  underWay.delete(viewport);
+  const stack = nativeStack(series);
+  Object.assign(viewport, {
+    series,
+    orientation: 'native',
+    slab: { mode: 'none', mm: viewport.slab.mm || 20 },
+    thinPreset: null,
+    slabDragMm: null,
+    stack,
+    index: index ?? Math.floor(stack.count / 2),
+    preset: 'file',
+  });
+  viewport.parts.placeholder.hidden = true;
+  viewport.reset();
+  const { active } = app;
+  if (app.link.wl && active && active !== viewport && active.series && !active.pendingPreset)
+    viewport.copyWindowLevel(active);
+  viewport.draw();
+  use('Charts')?.refresh();
+}
+
+export function clear(viewport: Viewport): void {
+  underWay.delete(viewport);
+  use('dropDraft')?.(viewport, true);
+  Object.assign(viewport, { series: null, stack: null });
+  viewport.parts.placeholder.textContent = T(placeholderText());
+  viewport.parts.placeholder.hidden = false;
+  viewport.draw();
+}
+
+function placeholderText(): string {
+  if (app.tool === 'adc') return 'Карта ADC появится здесь после расчёта';
+  if (app.tool === 'subtract') return 'Выберите серии слева';
+  if (app.tool && app.tool !== 'tic') return 'Выберите шаг слева, например «Карты»';
+  return 'Перетащите серию сюда';
+}
+
+const isCompared = (viewport: Viewport) => app.compare?.pair.includes(viewport) ?? false;
+
+/** A comparison follows its windows from where they stand in the new plane. */
+function anchorComparison(viewport: Viewport): void {
+  if (app.sync && isCompared(viewport)) app.compare!.anchor = use('compareAnchor')?.() ?? null;
+}
+
+export async function setOrientation(viewport: Viewport, wanted: Orientation): Promise<boolean> {
+  const { series } = viewport;
+  if (!series) return false;
+  const wasNative = viewport.orientation === 'native';
+  // The scanned plane is shown from the series' own images.
+  const orientation = volumeGeometry(series)?.plane === wanted ? 'native' : wanted;
+  if (!(await show(viewport, { orientation }, false))) return false;
+  anchorComparison(viewport);
+  Object.assign(viewport.view, { zoom: 1, panX: 0, panY: 0 });
+  if (wasNative !== (viewport.orientation === 'native') && isTurnedByItself(series))
+    Object.assign(viewport.view, startingTurn(viewport));
+  viewport.draw();
+  return true;
+}
+
+export async function setSlab(viewport: Viewport, slab: SlabSetting): Promise<boolean> {
+  const { series, slab: previous } = viewport;
+  if (!series) return false;
+  if (!(await show(viewport, { slab }, true))) return false;
+  const { stack, index } = viewport;
+  if (stack && 'ready' in stack) {
+    viewport.draw();
+    const projected = await (stack as BackgroundStack).ready(index);
+    if (!projected || viewport.stack !== stack || viewport.series !== series) return false;
+  }
+  anchorComparison(viewport);
+  // Hounsfield units suit a projection and a slice alike; other values differ in brightness.
+  if (series.modality !== 'CT') suitBrightness(viewport, previous.mode);
+  viewport.draw();
+  return true;
+}
+
+function suitBrightness(viewport: Viewport, previous: SlabSetting['mode']): void {
+  const { slab, preset, view, thinPreset } = viewport;
+  if (slab.mode !== 'none') {
+    if (previous === 'none') viewport.thinPreset = { preset, ww: view.ww, wc: view.wc };
+    viewport.applyPreset(preset === 'custom' || preset === 'file' ? 'auto' : preset);
+  } else if (thinPreset) {
+    viewport.preset = thinPreset.preset;
+    viewport.pendingPreset = null;
+    Object.assign(view, { ww: thinPreset.ww, wc: thinPreset.wc });
+    viewport.thinPreset = null;
+  }
+}
+
+/** Builds the stack anew for the plane and slab that the window has. */
+export function updateStack(viewport: Viewport, keepPosition: boolean): Promise<boolean> {
+  const { orientation, slab } = viewport;
+  return show(viewport, { orientation, slab }, keepPosition);
+}
+
+/** False when there is no such stack, or when another series, plane or slab was asked for meanwhile. */
+async function show(viewport: Viewport, change: Partial<Reformat>, keepPosition: boolean): Promise<boolean> {
+  const { series } = viewport;
+  const { orientation, slab } = underWay.get(viewport) ?? viewport;
+  const wanted: Reformat = { orientation, slab, ...change };
+  // The plane itself may have gone with a reset or a restored session.
+  if (wanted.orientation === 'oblique' && !viewport.obl) wanted.orientation = 'native';
+  underWay.set(viewport, wanted);
+  const stillWanted = () => underWay.get(viewport) === wanted && viewport.series === series;
+  const built = await buildStack(viewport, wanted, stillWanted);
+  if (!stillWanted()) return false;
+  underWay.delete(viewport);
+  if (built) install(viewport, wanted, built, keepPosition);
+  return !!built;
+}
+
+function install(viewport: Viewport, wanted: Reformat, { stack, index }: BuiltStack, keepPosition: boolean): void {
+  const { image: before, orientation, slab } = viewport;
+  const samePlane = orientation === wanted.orientation;
+  // The points of an unfinished measurement mean nothing in another plane.
+  if (!samePlane || (slab.mode === 'none') !== (wanted.slab.mode === 'none')) use('dropDraft')?.(viewport, true);
+  const middle = Math.floor(stack.count / 2);
+  const place = index ?? (keepPosition && before ? nearestSlice(stack, before) : middle);
+  Object.assign(viewport, { ...wanted, stack, index: place });
+  // A slab lies as its plane is usually looked at, the series' own images as they were scanned.
+  if (samePlane && orientation === 'native')
+    Object.assign(viewport.view, sameSides(viewport.view, before, viewport.image));
+}
+
+export function step(viewport: Viewport, delta: number): void {
+  const { stack, index: before } = viewport;
+  if (!stack) return;
+  viewport.index = Math.min(stack.count - 1, Math.max(0, before + delta));
+  use('followMpr3d')?.(viewport);
+  viewport.draw();
+  use('Charts')?.refresh();
+  if (app.sync && !isCompared(viewport)) {
+    if (app.altDown) for (const other of app.viewports) other.series && use('anchorSync')?.(other);
+    else use('syncFrom')?.(viewport);
+  }
+  if (viewport.index !== before) use('syncCompare')?.(viewport);
+  use('cprFollowDepth')?.(viewport);
+  use('cprLevelMoved')?.(viewport);
+  use('Perf')?.sliceChanged(viewport);
+}
+
+export function openDropped(viewport: Viewport, series: SeriesRecord): void {
+  use('detachFromOrtho')?.(viewport);
+  setActive(viewport);
+  viewport.setSeries(series);
+  use('seriesPicked')?.(viewport);
+  refreshUi();
+}

@@ -1,0 +1,106 @@
+/** The one way by which a finished measurement joins a window's list. */
+
+import type { DrawnMeasurement, Measurement } from '../../base/records/measurements.ts';
+import { pref } from '../../kit/preferences/preferences.ts';
+import { use } from '../../kit/registry.ts';
+import { showStatus } from '../../kit/status/status.ts';
+import { app } from '../display/app.ts';
+import { homeTool } from '../display/mouseSchemes.ts';
+import { studyOf } from '../display/openStudies.ts';
+import { drawAll, refreshUi } from '../display/redraw.ts';
+import type { Viewport } from '../display/viewport.ts';
+import { updateDerived } from './derived.ts';
+import type { Draft } from './draft.ts';
+import { imagesUnder } from './lists/heldImages.ts';
+import { oblKey } from './lists/listKeys.ts';
+import { shapePts } from './shapes/millimetres.ts';
+import { COLOR, isClosed, PALETTE } from './shapes/tools.ts';
+import { nextSize, volumeSets, volumeText } from './volumes.ts';
+
+declare module '../display/viewport.ts' {
+  interface Viewport {
+    /** Completes a finished measurement, stores it and selects it. */
+    commit(mark: Draft | DrawnMeasurement): void;
+  }
+}
+
+declare module '../../kit/registry.ts' {
+  interface PageModules {
+    renderModebar(): void;
+    /** The step column of an analysis window. */
+    renderToolBody(): void;
+    Report: { measured(viewport: Viewport, measurement: Measurement): void };
+  }
+}
+
+/** These tools stay on their button, since several marks are made with them in a row. */
+const TOOL_STAYS: ReadonlySet<string> = new Set('diam tttg rvlv ctr vert mirror cpr draw'.split(' '));
+const WITHOUT_COLOUR = new Set(['diam', 'text']);
+const AXIS_COLOUR = '#f2f2f2';
+
+export function commit(viewport: Viewport, mark: Draft | DrawnMeasurement): void {
+  const { series, image } = viewport;
+  if (!series) return;
+  const measurement = complete(viewport, mark);
+  const others = (app.measures.get(viewport.measureKey) ?? []).filter(
+    // A second symmetry axis takes the place of the first.
+    ({ type }) => type !== 'mirror' || measurement.type !== 'mirror',
+  );
+  const colour = measurement.color ?? colourFor(measurement, others);
+  if (colour) measurement.color = colour;
+  app.measures.set(viewport.measureKey, [...others, measurement]);
+  viewport.draft = null;
+  app.selected = measurement.type === 'draw' ? null : measurement;
+  returnTool(measurement);
+
+  use('Notes')?.changed();
+  if (image) use('Report')?.measured(viewport, measurement);
+  if (measurement.type === 'mirror' || isClosed(measurement)) {
+    use('renderModebar')?.();
+    if (app.tool) use('renderToolBody')?.();
+  }
+  if (measurement.type === 'diam') tellVolume(viewport, measurement.vol);
+  drawAll();
+  use('Charts')?.refresh();
+}
+
+/** Adds what the measurement keeps of the view that it was made in. */
+function complete(viewport: Viewport, mark: Draft | DrawnMeasurement): DrawnMeasurement {
+  const { series, image, orientation } = viewport;
+  if ('_stack' in mark) delete mark._stack;
+  const measurement = mark as DrawnMeasurement;
+  if (isClosed(measurement) && orientation === 'native' && series?.phases)
+    measurement.dcePhase = series.phaseIndex ?? series.phases.indexOf(series);
+  const study = studyOf(series);
+  if (measurement.type === 'diam' && study) Object.assign(measurement, nextSize(study));
+  const plane = oblKey(viewport);
+  if (plane) measurement.obl = plane;
+  if (image && (measurement.type === 'perp' || measurement.type === 'axis'))
+    measurement.pts = shapePts(image, measurement);
+  updateDerived(viewport, measurement, image);
+  if (series) measurement.images = imagesUnder({ series, orientation, slab: viewport.slab }, measurement);
+  return measurement;
+}
+
+function colourFor({ type }: DrawnMeasurement, others: readonly Measurement[]): string | undefined {
+  if (type === 'mirror') return AXIS_COLOUR;
+  if (type === 'draw') return COLOR;
+  if (WITHOUT_COLOUR.has(type)) return undefined;
+  const coloured = others.filter((one) => one.type !== 'mirror' && one.type !== 'vert' && one.color);
+  return PALETTE[coloured.length % PALETTE.length];
+}
+
+/** By the doctor's choice a measuring tool is taken up for one measurement only. */
+function returnTool({ type, ...measurement }: DrawnMeasurement): void {
+  const own = type === 'pencil' && 'auto' in measurement && measurement.auto ? 'grow' : type;
+  if (pref('osr_tool_after') !== 'wl' || TOOL_STAYS.has(type) || app.tools.left !== own) return;
+  app.tools.left = homeTool();
+  refreshUi();
+}
+
+/** Says what a size line's volume has come to. */
+export function tellVolume({ series }: Viewport, vol: number): void {
+  const study = studyOf(series);
+  const set = study && volumeSets(study).find(([id]) => id === vol);
+  if (set) showStatus(volumeText(set));
+}

@@ -1,0 +1,54 @@
+/** The measurements of the shown slice: on the image, and with their values in the rows below it. */
+
+import type { ImageRecord } from '../../base/records/images.ts';
+import type { ViewTransform } from '../../base/records/views.ts';
+import { app } from '../display/app.ts';
+import type { Layer } from '../display/frame/layers.ts';
+import type { Viewport } from '../display/viewport.ts';
+import { numberedMeasures, valuedMeasure } from './lists/windowLists.ts';
+import { markOnSlice } from './onSlice.ts';
+import { type MeasureRow, showRows } from './rows.ts';
+import { drawMark } from './shapes/drawing/drawMark.ts';
+import { labelText } from './shapes/labelText.ts';
+import { mirrorRatio } from './shapes/regions/mirrorRatio.ts';
+
+export const drawMeasures: Layer = (viewport, context, image, transform) => {
+  const bottom = app.mlabels === 'bottom';
+  const numbers = new Map(numberedMeasures(viewport).map((one, i) => [one, i + 1]));
+  const shown = viewport.measuresHere().filter(({ findingHidden }) => !findingHidden);
+  const rows: MeasureRow[] = [];
+  for (const measurement of shown) {
+    const mark = markOnSlice(viewport, measurement, image);
+    if (!mark) continue;
+    const number = numbers.get(measurement) ?? 0;
+    const selected = app.selected === measurement || app.multi.has(measurement);
+    const { hoveredOval } = viewport;
+    const handles = hoveredOval?.m === measurement && hoveredOval.image === image;
+    drawMark(context, transform, image, mark, selected, { badge: bottom ? number : 0, handles });
+    if (!bottom || !valuedMeasure(measurement)) continue;
+    const text = [labelText(image, mark), mirrorRatio(image, measurement, shown)].filter(Boolean).join('\n');
+    rows.push({ number, mark, text, selected, measurement });
+  }
+  const live = drawDraft(viewport, context, image, transform, bottom ? numbers.size + 1 : 0);
+  showRows(viewport, live ? [...rows, live] : rows);
+};
+
+const WITHOUT_ROW = new Set(['arrow', 'draw']);
+
+/** The measurement being drawn; gives its row where there are rows. */
+function drawDraft(
+  viewport: Viewport,
+  context: CanvasRenderingContext2D,
+  image: ImageRecord,
+  transform: ViewTransform,
+  number: number,
+): MeasureRow | undefined {
+  const { draft, index } = viewport;
+  // It would be measured on the slice where it was begun.
+  const mark = draft && (draft.sl || draft.slice === index) && markOnSlice(viewport, draft, image, true);
+  if (!mark) return undefined;
+  const numbered = number > 0 && !WITHOUT_ROW.has(draft.type);
+  // A mark that is seen through a view tells its value on the image.
+  drawMark(context, transform, image, mark, false, { badge: numbered && mark === draft ? number : 0, handles: true });
+  return numbered ? { number, mark, text: labelText(image, mark), selected: false } : undefined;
+}

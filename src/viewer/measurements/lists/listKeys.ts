@@ -1,0 +1,87 @@
+/**
+ * The lists in which measurements are kept, in the program and in the notes files. What shares a list shows the same
+ * measurements: the phases of a dynamic, the b-values of a diffusion, the echoes of one acquisition. A changed rule
+ * here would part the doctor from stored work.
+ */
+
+import type { Measurement, MeasurementKey } from '../../../base/records/measurements.ts';
+import type { SeriesRecord } from '../../../base/records/series.ts';
+import type { SlabSetting } from '../../../base/records/volumes.ts';
+import { app } from '../../display/app.ts';
+import type { Viewport } from '../../display/viewport.ts';
+import type { Mark } from '../shapes/mark.ts';
+
+declare module '../../display/app.ts' {
+  interface AppState {
+    /** Perfusion maps show the regions of their source and of each other. Absent counts as on. */
+    roiShare?: boolean;
+  }
+}
+
+declare module '../../../base/records/series.ts' {
+  interface SeriesRecord {
+    /** The dynamic series that a perfusion map was computed from. */
+    perfSource?: SeriesRecord;
+    /** The series that a Dixon map was computed from. */
+    dixonSource?: SeriesRecord;
+    /** The in-phase series whose opposite phase this is. */
+    dixonPartnerOf?: SeriesRecord;
+    dixonMaps?: SeriesRecord[];
+  }
+}
+
+export interface MeasuredView {
+  series: SeriesRecord;
+  orientation: string;
+  /** Any slab has a list of its own, whatever its kind and thickness. */
+  slab?: Pick<SlabSetting, 'mode'> | null;
+}
+
+export function measurementKeyFor({ series, orientation, slab }: MeasuredView): MeasurementKey {
+  const thick = slab && slab.mode !== 'none' ? '|slab' : '';
+  return `${baseOf(series)}|${orientation}${thick}`;
+}
+
+function baseOf(series: SeriesRecord): string {
+  const measured = (app.roiShare !== false && series.perfSource) || series;
+  const owner = dixonOwner(measured) ?? measured;
+  return (owner.phases?.[0] ?? owner.bGroup?.[0] ?? owner.echoGroup?.[0] ?? owner).uid;
+}
+
+/** Only when slice lies on slice in all maps: otherwise regions would stand on the wrong ones. */
+function dixonOwner(series: SeriesRecord): SeriesRecord | undefined {
+  const owner = series.dixonSource ?? series.dixonPartnerOf;
+  const fits = ({ images }: SeriesRecord) => images.length === owner?.images.length;
+  const alike = owner?.dixonMaps?.every(fits) && (series.dixonSource || fits(series));
+  return alike ? owner : undefined;
+}
+
+/** A turned window's plane as its measurements keep it; empty for every other window. */
+export function oblKey({ orientation, obl }: Pick<Viewport, 'orientation' | 'obl'>): string {
+  if (orientation !== 'oblique' || !obl) return '';
+  return [...obl.u, ...obl.v, ...obl.n].map((value) => value.toFixed(3)).join(',');
+}
+
+/** A direction that is zero but for rounding may have come with either sign. */
+const unsigned = (plane: string) => plane.replaceAll('-0.000', '0.000');
+
+/** What was drawn on a turned plane belongs to that plane alone. */
+export const onPlane = ({ obl }: Mark, plane: string): boolean =>
+  !obl || obl === plane || unsigned(obl) === unsigned(plane);
+
+const ON_LISTED_SLICES = new Set(['tttg', 'rvlv', 'grow3d']);
+
+/** Whether a measurement that lies on `slice` in a window shows on the window's slice `index`. */
+export function measurementOnSlice(
+  measurement: Measurement,
+  index: number,
+  plane: string,
+  showMirror: boolean,
+  slice: number = measurement.slice,
+): boolean {
+  const { type, sl }: Mark = measurement;
+  if (!onPlane(measurement, plane)) return false;
+  if (type === 'mirror') return showMirror;
+  if (ON_LISTED_SLICES.has(type) || (type === 'cobb' && sl)) return Array.isArray(sl) && sl.includes(index);
+  return slice === index;
+}

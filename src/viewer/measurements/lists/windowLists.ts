@@ -1,0 +1,140 @@
+/** Which measurements belong to an image window, and which of them its slice shows. */
+
+import type { ImageRecord } from '../../../base/records/images.ts';
+import type { DrawnMeasurement, Measurement, MeasurementKey } from '../../../base/records/measurements.ts';
+import type { SeriesRecord, StudyRecord } from '../../../base/records/series.ts';
+import { imageOnGrid } from '../../../dicom/grouping/savedSubtractions.ts';
+import { matchesSubtractionGrid } from '../../../dicom/grouping/subtractionGrid.ts';
+import { legacyNativeUids, seriesOfMeasureKey } from '../../../dicom/recognising/savedSeries.ts';
+import { volumeGeometry } from '../../../volumes/volumeGeometry.ts';
+import { app } from '../../display/app.ts';
+import { Viewport } from '../../display/viewport.ts';
+import { labelAt } from '../shapes/drawing/labels.ts';
+import type { Mark } from '../shapes/mark.ts';
+import { legacyNativeMeasureView } from './earlierLists.ts';
+import { findIn, hasHome } from './heldImages.ts';
+import { measurementKeyFor, measurementOnSlice, oblKey, onPlane } from './listKeys.ts';
+
+declare module '../../display/viewport.ts' {
+  interface Viewport {
+    /** The list that new measurements go to. */
+    readonly measureKey: MeasurementKey;
+    /** The measurements of this view on all its slices. */
+    measureList(): readonly Measurement[];
+    /** The slice on which the window shows a measurement; −1 when it has none. */
+    measureSlice(measurement: Measurement): number;
+    /** The measurements of the shown slice and plane, those that the notes panel hides among them. */
+    measuresHere(): Measurement[];
+    /** From 1 and the same on every slice; 0 for what carries no number. */
+    measureNum(measurement: Measurement): number;
+    /** The measurement whose value lies under a point of the canvas. */
+    labelHit(x: number, y: number): Measurement | undefined;
+  }
+}
+
+const isThinNative = ({ orientation, slab }: Viewport) => orientation === 'native' && slab.mode === 'none';
+
+function measureList(viewport: Viewport): readonly Measurement[] {
+  const { series } = viewport;
+  if (!series) return [];
+  const own = (app.measures.get(viewport.measureKey) ?? []).filter(hasHome);
+  if (!isThinNative(viewport)) return own;
+  const earlier = legacyNativeUids(series).flatMap((uid) => {
+    const key = `${uid}|native`;
+    return (app.measures.get(key) ?? []).flatMap((one) => legacyNativeMeasureView(series, key, one) ?? []);
+  });
+  return earlier.length ? [...own, ...earlier] : own;
+}
+
+/** Where measurements lie in a series, by the images they were drawn on. Kept, since every frame asks. */
+const slicesOf = new WeakMap<SeriesRecord, Map<string, number>>();
+
+/** The image of another phase, b-value or echo that a measurement was drawn on. */
+function drawnOn(
+  group: readonly SeriesRecord[],
+  { images, slice, ...rest }: DrawnMeasurement,
+): ImageRecord | undefined {
+  const place = images && findIn(group, images.slice(0, 1));
+  if (place) return place.series.images[place.slices[0]!];
+  return 'dcePhase' in rest ? group[rest.dcePhase ?? 0]?.images[slice] : undefined;
+}
+
+/** Members of a group may differ in their slices, so a measurement is found by its place in the patient. */
+function sliceInGroup(series: SeriesRecord, group: readonly SeriesRecord[], measurement: DrawnMeasurement): number {
+  const known = slicesOf.get(series) ?? new Map<string, number>();
+  slicesOf.set(series, known);
+  const { slice, images } = measurement;
+  const anchor = [images?.[0], 'dcePhase' in measurement && measurement.dcePhase, slice].join('|');
+  const before = known.get(anchor);
+  if (before !== undefined) return before;
+  const image = drawnOn(group, measurement);
+  const here = image && (series.images.includes(image) ? image : imageOnGrid(series.images, image));
+  // Most groups were taken slice for slice, and their places may differ by a breath.
+  const otherwise = image && (series.subtraction || series.phases?.byPosition) ? -1 : slice;
+  const found = here ? series.images.indexOf(here) : otherwise;
+  known.set(anchor, found);
+  return found;
+}
+
+/** Whether the volumes of two phases have the same slices, so that their reformats lie over each other. */
+function sameVolume(a: SeriesRecord, b: SeriesRecord): boolean {
+  const [own, other] = [volumeGeometry(a)?.slices, volumeGeometry(b)?.slices];
+  return !!own && own.length === other?.length && matchesSubtractionGrid(own[0]!, other[0]);
+}
+
+function measureSlice(viewport: Viewport, measurement: Measurement): number {
+  const { series } = viewport;
+  const group = series?.phases ?? series?.bGroup ?? series?.echoGroup ?? [];
+  if (!series || group.length < 2 || measurement.type === 'vert') return measurement.slice;
+  if (isThinNative(viewport)) return sliceInGroup(series, group, measurement);
+  const source = series.phases?.byPosition && measurement.images && findIn(group, measurement.images)?.series;
+  return source && source !== series && !sameVolume(source, series) ? -1 : measurement.slice;
+}
+
+const WITHOUT_NUMBER = new Set(['text', 'mirror', 'arrow', 'draw', 'vert']);
+
+/** Carries a number and a row with its value. */
+export const valuedMeasure = ({ type }: Pick<Mark, 'type'>): boolean => !WITHOUT_NUMBER.has(type);
+
+/** A measurement's number is its place in this list. */
+export function numberedMeasures(viewport: Viewport): Measurement[] {
+  const plane = oblKey(viewport);
+  return viewport.measureList().filter((one) => valuedMeasure(one) && onPlane(one, plane));
+}
+
+/** The lists of a study, whatever their plane and slab, in the order in which they were begun. */
+export function studyMeasureLists(study: StudyRecord): [MeasurementKey, Measurement[]][] {
+  return [...app.measures].filter(([key, list]) => list.length && seriesOfMeasureKey(study, key));
+}
+
+export function startLists(): void {
+  Object.defineProperty(Viewport.prototype, 'measureKey', {
+    get(this: Viewport) {
+      return this.series
+        ? measurementKeyFor({ series: this.series, orientation: this.orientation, slab: this.slab })
+        : '';
+    },
+  });
+  Object.assign(Viewport.prototype, {
+    measureList(this: Viewport) {
+      return measureList(this);
+    },
+    measureSlice(this: Viewport, measurement: Measurement) {
+      return measureSlice(this, measurement);
+    },
+    measuresHere(this: Viewport) {
+      const plane = oblKey(this);
+      return this.measureList().filter((one) =>
+        measurementOnSlice(one, this.index, plane, !!app.preMirror, this.measureSlice(one)),
+      );
+    },
+    measureNum(this: Viewport, measurement: Measurement) {
+      return numberedMeasures(this).indexOf(measurement) + 1;
+    },
+    labelHit(this: Viewport, x: number, y: number) {
+      return this.measuresHere().findLast(
+        (one) => one.type !== 'text' && !one.findingHidden && labelAt(this.canvas, one, x, y),
+      );
+    },
+  } satisfies Partial<Viewport>);
+}

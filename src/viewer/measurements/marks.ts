@@ -1,0 +1,31 @@
+/** Brings measurements onto the image windows. */
+
+import { loadPref } from '../../kit/preferences/preferences.ts';
+import { provide } from '../../kit/registry.ts';
+import { app } from '../display/app.ts';
+import { setLayer } from '../display/frame/layers.ts';
+import { Viewport } from '../display/viewport.ts';
+import { commit } from './commit.ts';
+import { drawMeasures } from './drawMeasures.ts';
+import { startLists } from './lists/windowLists.ts';
+import { bindRows } from './rows.ts';
+import { markedSlices } from './sliceMarks.ts';
+
+declare module '../../kit/registry.ts' {
+  interface PageModules {
+    markedSlices: typeof markedSlices;
+  }
+}
+
+export function startMarks(): void {
+  app.roiShare = loadPref('osr_perf_roi_share', '1') === '1';
+  startLists();
+  Viewport.prototype.draft = null;
+  Viewport.prototype.hoveredOval = null;
+  Viewport.prototype.commit = function (mark) {
+    commit(this, mark);
+  };
+  Viewport.wiring.push(bindRows);
+  setLayer('measurements', drawMeasures);
+  provide('markedSlices', markedSlices);
+}

@@ -1,0 +1,56 @@
+/** Taking measurements away. */
+
+import type { Measurement } from '../../base/records/measurements.ts';
+import { use } from '../../kit/registry.ts';
+import { showStatus } from '../../kit/status/status.ts';
+import { app } from '../display/app.ts';
+import { showHint } from '../display/hints.ts';
+import { drawAll } from '../display/redraw.ts';
+import { savedMeasure } from './lists/earlierLists.ts';
+
+/** Removes measurements from whatever lists they lie in; a view stands for its stored measurement. */
+export function removeMeasureObjects(measurements: Iterable<Measurement>): number {
+  const gone = new Set([...measurements].map(savedMeasure));
+  for (const [key, list] of app.measures) {
+    const left = list.filter((one) => !gone.has(one));
+    // A key stays with its empty list, so that the notes learn of it.
+    if (left.length < list.length) app.measures.set(key, left);
+  }
+  return gone.size;
+}
+
+/** Labels and ellipsoids lie on no slice. */
+const isSeen = (one: Measurement) =>
+  one.slice < 0 || app.viewports.some((viewport) => viewport.measuresHere().includes(one));
+
+/** Removes what is selected. The key may be pressed by mistake, and what is gone can't be brought back. */
+export function deleteSelected(): void {
+  const { selected, active } = app;
+  if (active?.draft) {
+    // The one before it is still selected, and nobody means that.
+    showHint('Esc — отменить незаконченное измерение', () => !!active.draft);
+    return;
+  }
+  // It stays selected while the slices go by.
+  if (selected && !isSeen(selected))
+    showHint(
+      'Выбранное измерение на другом срезе. Вернитесь к нему, чтобы убрать',
+      () => app.selected === selected && !isSeen(selected),
+    );
+  else removeSelected();
+}
+
+export function removeSelected(): void {
+  const { selected, multi } = app;
+  if (!selected) return;
+  const all = multi.size > 1 && multi.has(selected) ? [...multi] : [selected];
+  const count = removeMeasureObjects(all);
+  app.selected = null;
+  multi.clear();
+  use('Notes')?.changed();
+  if (count > 1) showStatus(`Убрано: ${count}`);
+  else if (selected.type === 'vert') showStatus(`Метка ${selected.name} убрана`);
+  drawAll();
+  use('Charts')?.refresh();
+  use('renderModebar')?.();
+}

@@ -1,0 +1,141 @@
+/** The rows of values below an image: its slice's measurements and its study's ellipsoid volumes. */
+
+import type { Measurement } from '../../base/records/measurements.ts';
+import { T } from '../../i18n/language.ts';
+import { el } from '../../kit/dom.ts';
+import { use } from '../../kit/registry.ts';
+import { app } from '../display/app.ts';
+import { setActive } from '../display/grid/activeWindow.ts';
+import { studyOf } from '../display/openStudies.ts';
+import { perWindow } from '../display/perWindow.ts';
+import { drawAll } from '../display/redraw.ts';
+import type { Viewport } from '../display/viewport.ts';
+import { removeSelected } from './remove.ts';
+import { hasValueOnBadge } from './shapes/drawing/badge.ts';
+import type { Mark } from './shapes/mark.ts';
+import { oneLine, shortValues } from './shapes/shortValues.ts';
+import { BY_ID, COLOR } from './shapes/tools.ts';
+import { removeVolume, showVolumeLine } from './volumeActions.ts';
+import { volumeSets, volumeText } from './volumes.ts';
+
+export interface MeasureRow {
+  number: number;
+  mark: Mark;
+  text: string;
+  selected: boolean;
+  /** Absent while it is being drawn. */
+  measurement?: Measurement;
+}
+
+/** What the rows stand for, and what they say. */
+const shownIn = perWindow(() => ({ signature: '', measurements: [] as (Measurement | undefined)[] }));
+
+const nameOf = ({ type }: Mark) => (type === 'diam' ? 'Размер' : (BY_ID.get(type)?.name ?? ''));
+
+/** In a lower window the rows would cover the image, so they leave out what it tells by itself. */
+const LOW = 400;
+
+/** Comes with every frame; the elements change only when a text does. */
+export function showRows(viewport: Viewport, all: MeasureRow[]): void {
+  const rows = all.filter(({ text }) => text);
+  const study = studyOf(viewport.series);
+  const volumes = study ? volumeSets(study).map((set) => [set[0], T(volumeText(set))] as const) : [];
+  const texts = rows.map(({ number, mark, text, selected, measurement }) => ({
+    number,
+    name: T(nameOf(mark)),
+    value: T(selected && measurement === app.selected ? oneLine(text) : shortValues(text)),
+    colour: mark.color ?? COLOR,
+    selected,
+    live: !measurement,
+    onImage: hasValueOnBadge(mark),
+  }));
+  viewport.parts.rows.classList.toggle('low', viewport.size[1] < LOW);
+  const shown = shownIn(viewport);
+  shown.measurements = rows.map(({ measurement }) => measurement);
+  const signature = JSON.stringify([texts, volumes]);
+  if (shown.signature === signature) return;
+  shown.signature = signature;
+  viewport.parts.rows.replaceChildren(
+    ...texts.map((text, i) => measureRow(text, i)),
+    ...volumes.map(([id, text]) => volumeRow(id, text)),
+  );
+}
+
+interface RowText {
+  number: number;
+  name: string;
+  value: string;
+  colour: string;
+  selected: boolean;
+  live: boolean;
+  onImage: boolean;
+}
+
+const removeButton = (title: string) =>
+  el('button', { type: 'button', className: 'mrow-remove', title: T(title), textContent: '✕' });
+
+function measureRow({ number, name, value, colour, selected, live, onImage }: RowText, place: number): HTMLElement {
+  const badge = el('span', { className: 'mrow-number', textContent: String(number) });
+  badge.style.color = colour;
+  const row = el(
+    'div',
+    { className: `mrow${selected ? ' selected' : ''}${live ? ' live' : ''}${onImage ? ' on-image' : ''}` },
+    badge,
+    el('span', { className: 'mrow-name', textContent: name }),
+    el('span', { className: 'mrow-value', textContent: value }),
+    !live && removeButton('Удалить измерение'),
+  );
+  if (!live) row.dataset.place = String(place);
+  return row;
+}
+
+function volumeRow(id: number, text: string): HTMLElement {
+  const value = el('span', { className: 'mrow-value', textContent: text });
+  const row = el('div', { className: 'mrow volume' }, value, removeButton(`Удалить весь объём ${id}`));
+  row.dataset.volume = String(id);
+  return row;
+}
+
+/** A left press on a row brings its measurement up; the rest is for the image below. */
+export function bindRows(viewport: Viewport): void {
+  const { canvas, parts } = viewport;
+  const wheel = (event: WheelEvent) => {
+    event.preventDefault();
+    canvas.dispatchEvent(new WheelEvent(event.type, event));
+  };
+  parts.rows.addEventListener('wheel', wheel, { passive: false });
+  parts.rows.addEventListener('mousedown', (event) => {
+    const target = event.target as Element;
+    const row = target.closest<HTMLElement>('.mrow');
+    if (!row) return;
+    event.preventDefault();
+    event.stopPropagation();
+    if (event.button !== 0) {
+      canvas.dispatchEvent(new MouseEvent(event.type, event));
+      return;
+    }
+    const remove = target.closest('button') !== null;
+    const { volume, place } = row.dataset;
+    if (volume) (remove ? removeVolume : showVolumeLine)(viewport, Number(volume));
+    const measurement = place && shownIn(viewport).measurements[Number(place)];
+    if (measurement) pick(viewport, measurement, remove);
+  });
+}
+
+function pick(viewport: Viewport, measurement: Measurement, remove: boolean): void {
+  setActive(viewport);
+  app.selected = measurement;
+  if (remove) {
+    app.multi.clear();
+    removeSelected();
+    return;
+  }
+  const slice = viewport.measureSlice(measurement);
+  const { sl }: Mark = measurement;
+  if (slice >= 0 && slice !== viewport.index && !sl?.includes(viewport.index)) {
+    viewport.index = slice;
+    use('Charts')?.refresh();
+  }
+  drawAll();
+  use('Notes')?.render();
+}

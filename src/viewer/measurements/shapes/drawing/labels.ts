@@ -1,0 +1,105 @@
+/** The values beside the marks, and where they were last drawn, so that the doctor can take hold of them. */
+
+import type { WindowPoint } from '../../../../base/records/points.ts';
+import { recorded } from '../../../../i18n/language.ts';
+import { annFont, annSize } from '../../../../kit/look/textSize.ts';
+import type { Mark } from '../mark.ts';
+import { COLOR, SELECTED } from '../tools.ts';
+import { drawLine } from './strokes.ts';
+
+export interface Box {
+  x: number;
+  y: number;
+  w: number;
+  h: number;
+}
+
+const boxes = new WeakMap<object, WeakMap<object, Box>>();
+
+const ownerOf = (mark: Mark): object => mark.labelOwner ?? mark;
+
+export function keepLabelBox(canvas: object, mark: Mark, box: Box): void {
+  const onCanvas = boxes.get(canvas) ?? new WeakMap<object, Box>();
+  boxes.set(canvas, onCanvas.set(ownerOf(mark), box));
+}
+
+/** Whether a point of the canvas lies on the mark's value as it was last drawn there. */
+export function labelAt(canvas: object, mark: Mark, x: number, y: number): boolean {
+  const box = boxes.get(canvas)?.get(ownerOf(mark));
+  return !!box && x >= box.x && x <= box.x + box.w && y >= box.y && y <= box.y + box.h;
+}
+
+export function canvasSize({ canvas }: CanvasRenderingContext2D): [width: number, height: number] {
+  return [canvas.clientWidth || canvas.width, canvas.clientHeight || canvas.height];
+}
+
+const clamp = (value: number, least: number, most: number) => Math.min(most, Math.max(least, value));
+
+/** A dotted line from the value to the nearest point of its shape. */
+export function drawLeader(
+  ctx: CanvasRenderingContext2D,
+  pts: readonly WindowPoint[],
+  { x, y, w, h }: Box,
+  colour: string,
+): void {
+  const away = ([px, py]: WindowPoint) => Math.hypot(px - x - w / 2, py - y - h / 2);
+  const [first, ...others] = pts;
+  if (!first) return;
+  const from = others.reduce((best, point) => (away(point) < away(best) ? point : best), first);
+  ctx.save();
+  ctx.strokeStyle = colour;
+  ctx.lineWidth = 1;
+  ctx.globalAlpha = 0.7;
+  drawLine(ctx, [from, [clamp(from[0], x, x + w), clamp(from[1], y, y + h)]], [2, 3]);
+  ctx.restore();
+}
+
+export interface Label {
+  text: string;
+  /** The doctor's own words. */
+  own?: true;
+  /** Top left corner of the text, or how it follows from the size of the label's box. */
+  at: WindowPoint | ((box: [width: number, height: number]) => WindowPoint);
+  /** Font size before the doctor's factor, and weight. */
+  size: number;
+  weight: number;
+  colour?: string;
+  selected: boolean;
+  /** The mark whose value it is: it can be taken hold of. */
+  mark?: Mark;
+  /** What a moved value is joined to. */
+  shape?: readonly WindowPoint[];
+}
+
+const TEXT = '#f2f2f2';
+/** A text may begin here at the earliest. */
+const BORDER = 4;
+
+/** Where a text stands that has no room at the right: left of its shape, or else over it. */
+function leftOf(x: number, width: number, shape: readonly WindowPoint[] = []): number {
+  const beside = Math.min(...shape.map(([px]) => px)) - width - 11;
+  return Math.max(BORDER, beside >= BORDER && shape.length ? beside : x - width - 24);
+}
+
+export function drawLabel(ctx: CanvasRenderingContext2D, label: Label): void {
+  const { text, mark, shape, selected, colour } = label;
+  ctx.font = annFont(label.size, label.weight);
+  ctx.textBaseline = 'top';
+  ctx.textAlign = 'left';
+  const lines = text.split('\n').map((line) => (label.own ? recorded(line) : line));
+  const lineHeight = annSize(label.size) + 3;
+  const width = Math.max(...lines.map((line) => ctx.measureText(line).width));
+  const [canvasWidth, canvasHeight] = canvasSize(ctx);
+  const moved = !!mark?.lab;
+  const [w, h] = [width + 6, lines.length * lineHeight + 4];
+  let [x, y] = typeof label.at === 'function' ? label.at([w, h]) : label.at;
+  if (x + w > canvasWidth && !moved) x = leftOf(x, width, shape);
+  y = Math.max(BORDER, Math.min(y, canvasHeight - h - 2));
+  const box: Box = { x: x - 3, y: y - 2, w, h };
+  if (moved && shape) drawLeader(ctx, shape, box, selected ? SELECTED : (colour ?? COLOR));
+  if (mark) keepLabelBox(ctx.canvas, mark, box);
+  ctx.fillStyle = 'rgba(0, 0, 0, 0.6)';
+  ctx.fillRect(box.x, box.y, box.w, box.h);
+  ctx.fillStyle = selected ? SELECTED : (colour ?? TEXT);
+  for (const [i, line] of lines.entries()) ctx.fillText(line, x, y + i * lineHeight);
+}

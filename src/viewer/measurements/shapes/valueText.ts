@@ -1,0 +1,20 @@
+/** What one pixel of an image says. */
+
+import type { ImageRecord } from '../../../base/records/images.ts';
+import { OUTSIDE_BELOW } from '../../../dicom/pixels/values.ts';
+import { fmtVal } from '../../../kit/wording/numbers.ts';
+
+export const ADC_UNIT = '×10⁻⁶ мм²/с';
+
+export const isCt = ({ modality }: Pick<ImageRecord, 'modality'>): boolean => modality === 'CT';
+
+export const isEadc = ({ isEadc, imageType }: Pick<ImageRecord, 'isEadc' | 'imageType'>): boolean =>
+  isEadc || imageType.includes('EADC');
+
+export function valueText(image: ImageRecord, value: number): string {
+  if (!Number.isFinite(value)) return '';
+  if (image.isAdc) return `ADC: ${fmtVal(value)} ${ADC_UNIT}`;
+  if (isEadc(image)) return `eADC: ${fmtVal(value)}`;
+  if (isCt(image)) return value <= OUTSIDE_BELOW ? 'вне поля сканирования' : `${Math.round(value)} HU`;
+  return `Сигнал: ${fmtVal(value)}`;
+}

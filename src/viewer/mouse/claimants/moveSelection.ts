@@ -1,0 +1,47 @@
+/** A member of what a selection frame caught moves all of it. */
+
+import { imageShift } from '../../../base/geometry/viewTransform.ts';
+import type { Measurement } from '../../../base/records/measurements.ts';
+import { T } from '../../../i18n/language.ts';
+import { use } from '../../../kit/registry.ts';
+import { app } from '../../display/app.ts';
+import { showHint } from '../../display/hints.ts';
+import { drawAll } from '../../display/redraw.ts';
+import { isPointHere, nearestOvalHandle, ovalAt, selectedPointAt } from '../hits/editPoints.ts';
+import { groupAt } from '../hits/groupAt.ts';
+import type { Claim, Motion, Press } from '../press.ts';
+import { labelMover, mover } from '../tools/moveMark.ts';
+
+function isOnPoint({ viewport, transform, x, y }: Press): boolean {
+  const shown = ovalAt(viewport, transform, x, y);
+  if (shown && nearestOvalHandle(viewport, shown, transform, x, y) >= 0) return true;
+  return selectedPointAt(viewport, transform, x, y) >= 0;
+}
+
+export function moveSelection(press: Press): Claim {
+  const { viewport, transform, event, tool, x, y } = press;
+  if (event.altKey || event.shiftKey || viewport.draft || app.multi.size < 2 || isOnPoint(press)) return null;
+  const members = groupAt(viewport, transform, x, y, tool === 'select');
+  if (!members) return null;
+  const moves = members.map((one) => memberMover(press, one));
+  return {
+    move(motion) {
+      if (!press.moved) return;
+      for (const move of moves) move(motion);
+      use('Charts')?.refresh();
+      drawAll();
+    },
+    release() {
+      if (!press.moved) return;
+      use('Notes')?.changed();
+      showHint(T(`Перенесено: ${members.length} · Delete — убрать`), () => app.multi.size > 1);
+    },
+  };
+}
+
+function memberMover(press: Press, one: Measurement): (motion: Motion) => void {
+  if (one.type === 'vert') return labelMover(press, one);
+  const { viewport, transform } = press;
+  const move = mover(viewport, one, (i) => isPointHere(viewport, one, i));
+  return ({ dx, dy }) => move(...imageShift(transform, dx, dy));
+}

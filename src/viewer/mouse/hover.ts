@@ -1,0 +1,72 @@
+/** What follows the mouse while no button is held. */
+
+import { toImage } from '../../base/geometry/viewTransform.ts';
+import type { ImageRecord } from '../../base/records/images.ts';
+import type { ViewTransform } from '../../base/records/views.ts';
+import { use } from '../../kit/registry.ts';
+import { app } from '../display/app.ts';
+import { isLoaded } from '../display/pixels/pixelCache.ts';
+import type { Viewport } from '../display/viewport.ts';
+import { MARK_REACH } from './claimants/moveCursorMark.ts';
+import { crossAt, markerAt } from './cursor3d.ts';
+import { awaitRest } from './hint/viewHint.ts';
+import { nearestOvalHandle, ovalAt, selectedPointAt, showOvalHandles } from './hits/editPoints.ts';
+import { groupAt } from './hits/groupAt.ts';
+import { hitAt } from './hits/hitAt.ts';
+import { isPressed } from './press.ts';
+import { toolCursor } from './toolCursor.ts';
+import { growingShape } from './tools/pointByPoint.ts';
+
+export function hover(viewport: Viewport, event: MouseEvent): void {
+  const { image, locRect, locX } = viewport;
+  const { offsetX: x, offsetY: y } = event;
+  viewport.mouseAt = [x, y];
+  locX?.classList.toggle('show', !!locRect && isInBox(locRect, x, y));
+  if (!image || !isLoaded(image)) return;
+  const transform = viewport.transform(image);
+  const point = toImage(transform, x, y);
+  if (isPressed()) return;
+
+  const shape = growingShape(viewport);
+  if (shape) {
+    shape.pts = [...shape.pts.slice(0, -1), point];
+    viewport.draw();
+  }
+  if (app.ortho && event.shiftKey) crossAt(viewport, point);
+  viewport.canvas.style.cursor = pointer(viewport, image, transform, event);
+  awaitRest(viewport, event, image, transform);
+  viewport.overlays(image);
+}
+
+const isInBox = ([left, top, width, height]: [number, number, number, number], x: number, y: number) =>
+  x >= left && x <= left + width && y >= top && y <= top + height;
+
+/** Shows what a press would take hold of. */
+function pointer(viewport: Viewport, image: ImageRecord, t: ViewTransform, event: MouseEvent): string {
+  const { offsetX: x, offsetY: y, altKey, shiftKey } = event;
+  const { left } = app.tools;
+  const selecting = left === 'select';
+  const under = altKey || viewport.draft ? undefined : ovalAt(viewport, t, x, y);
+  showOvalHandles(viewport, under);
+  if (under && nearestOvalHandle(viewport, under, t, x, y) >= 0) return 'move';
+  if (selectedPointAt(viewport, t, x, y) >= 0) return 'move';
+  if (!altKey && !shiftKey && groupAt(viewport, t, x, y, selecting)) return 'move';
+  const grabbed = app.ortho ? use('orthoGrab')?.(viewport, x, y) : null;
+  if (grabbed) return grabbed === 'ring' || 'line' in grabbed ? 'move' : 'grab';
+  if (viewport.fusion && use('Fusion')?.nearSwipe(viewport, x)) return 'ew-resize';
+  if (viewport.fusion && altKey) return 'grab';
+  const mark = markerAt(image, t, left);
+  if (mark && Math.hypot(mark[0] - x, mark[1] - y) <= MARK_REACH) return 'move';
+  if (left !== 'cross' && left !== 'draw' && !viewport.draft && hitAt(viewport, t, x, y, !selecting)) return 'pointer';
+  return toolCursor(left) ?? '';
+}
+
+export function leave(viewport: Viewport): void {
+  const { image } = viewport;
+  viewport.mouseIn = false;
+  viewport.mouseAt = null;
+  viewport.locX?.classList.remove('show');
+  showOvalHandles(viewport, undefined);
+  if (app.ortho) viewport.draw();
+  else viewport.overlays(image);
+}

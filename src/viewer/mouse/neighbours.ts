@@ -1,0 +1,83 @@
+/**
+ * What the mouse asks of programs that are not built yet. Such a program moves its lines from here into its own file
+ * when it is built.
+ */
+
+import type { ImageRecord } from '../../base/records/images.ts';
+import type { VertebraLabel } from '../../base/records/measurements.ts';
+import type { ImagePoint, PatientPoint } from '../../base/records/points.ts';
+import type { StudyRecord } from '../../base/records/series.ts';
+import type { ViewTransform } from '../../base/records/views.ts';
+import type { OrthoHandle } from '../display/frame/orthoLines.ts';
+import type { Viewport } from '../display/viewport.ts';
+import type { Claim, Press } from './press.ts';
+
+/** Planes as they were when the doctor took hold of a turning handle. */
+export type PlaneTurn = object;
+
+declare module '../display/neighbours.ts' {
+  interface FusionModule {
+    /** The brightness tool works on the overlaid series. */
+    adjusting(viewport: Viewport): boolean;
+    adjustWin(viewport: Viewport, from: Pick<Overlay, 'ww' | 'wc'>, dx: number, dy: number): void;
+    /** On the line of the curtain. */
+    nearSwipe(viewport: Viewport, x: number): boolean;
+    /** To a share of the window's width. */
+    moveSwipe(viewport: Viewport, share: number): void;
+    shiftBy(viewport: Viewport, from: [number, number], to: [number, number], dx: number, dy: number): void;
+    stepSlice(viewport: Viewport, by: 1 | -1): void;
+  }
+  interface CurvedReformat {
+    pts: PatientPoint[];
+    /** Points that clicks added lately: `w` is the one in `pts`, `t` its time. */
+    added: { w: PatientPoint; t: number }[];
+    /** The window of the cuts across the curve. */
+    sec?: Viewport;
+  }
+  interface AngiographyModule {
+    /** Goes through the phases in the program's own windows. Answers whether it took the turn. */
+    wheel(viewport: Viewport, event: WheelEvent): boolean;
+  }
+  interface PerfusionModule {
+    picking: boolean;
+    pick(viewport: Viewport, point: ImagePoint): boolean;
+  }
+}
+
+declare module '../../kit/registry.ts' {
+  interface PageModules {
+    /** The vertebra label whose plate or point lies under a point of the window. */
+    vertAt(viewport: Viewport, x: number, y: number): VertebraLabel | null;
+    vertPlateAt(viewport: Viewport, x: number, y: number): VertebraLabel | null;
+    /** Nothing for a label too far from the image. */
+    vertOnImage(image: ImageRecord, position: PatientPoint): ImagePoint | null;
+    vertShown(viewport: Viewport): VertebraLabel[];
+    vertList(study: StudyRecord): VertebraLabel[];
+    /** Selects the label under the press, or places a new one. */
+    vertClick(viewport: Viewport, point: ImagePoint, event: MouseEvent): void;
+
+    orthoGrab(viewport: Viewport, x: number, y: number): OrthoHandle | 'ring' | { line: Viewport } | null;
+    orthoSlide(from: Viewport, target: Viewport, point: ImagePoint): void;
+    obliqueBegin(viewport: Viewport, handle: OrthoHandle, point: ImagePoint): PlaneTurn | null;
+    obliqueTurn(viewport: Viewport, turn: PlaneTurn, point: ImagePoint): void;
+    /** Places a named mark while the doctor is asked for one. */
+    placeMpr3dMark(press: Press): Claim;
+
+    /** Gives the index of the point to drag. */
+    cprMouse(viewport: Viewport, event: MouseEvent, point: ImagePoint, t: ViewTransform): { ci: number } | null;
+    cprLevelAt(viewport: Viewport, point: ImagePoint, down: boolean): void;
+    cprRebuild(): void;
+    Vessels: {
+      on: boolean;
+      editStart(viewport: Viewport, event: MouseEvent, point: ImagePoint, t: ViewTransform): boolean;
+      editMove(viewport: Viewport, point: ImagePoint): void;
+      editEnd(): void;
+    };
+
+    /** The tools that draw in space. */
+    startGrow3d(press: Press): Claim;
+    startEllipsoid(press: Press): Claim;
+    /** An ellipsoid in space is moved, or resized by a handle. */
+    editEllipsoid(press: Press): Claim;
+  }
+}

@@ -1,0 +1,43 @@
+/** Marks that one click places. */
+
+import type { ImagePoint } from '../../../base/records/points.ts';
+import { T } from '../../../i18n/language.ts';
+import { el } from '../../../kit/dom.ts';
+import { use } from '../../../kit/registry.ts';
+import type { Viewport } from '../../display/viewport.ts';
+import type { RoiTool } from '../../measurements/shapes/tools.ts';
+import type { Claim, Press } from '../press.ts';
+
+export function placeMark({ viewport, point, index: slice, event, x, y }: Press, { id }: RoiTool): Claim {
+  if (id === 'text') editText(viewport, point, x, y);
+  else if (id === 'vert') use('vertClick')?.(viewport, point, event);
+  else viewport.commit({ type: id, slice, pts: [point] });
+  return 'done';
+}
+
+/** A field on the image; a click elsewhere keeps what was written. */
+function editText(viewport: Viewport, point: ImagePoint, x: number, y: number): void {
+  const { canvas, index: slice, measureKey } = viewport;
+  const field = el('input', { type: 'text', className: 'field text-note', placeholder: T('Текст…') });
+  let open = true;
+  const end = (keep: boolean) => {
+    if (!open) return;
+    open = false;
+    const text = field.value.trim();
+    field.remove();
+    if (keep && text && viewport.measureKey === measureKey)
+      viewport.commit({ type: 'text', slice, pts: [point], text });
+  };
+  field.addEventListener('keydown', (event) => {
+    event.stopPropagation();
+    if (event.key === 'Enter') end(true);
+    else if (event.key === 'Escape') end(false);
+  });
+  field.addEventListener('blur', () => end(true));
+  viewport.el.append(field);
+  // Beyond the border, the browser would scroll the window to it.
+  field.style.left = `${canvas.offsetLeft + Math.max(0, Math.min(x, canvas.clientWidth - field.offsetWidth))}px`;
+  field.style.top = `${canvas.offsetTop + Math.max(0, Math.min(y, canvas.clientHeight - field.offsetHeight))}px`;
+  // The press that opened it would take the focus away again.
+  setTimeout(() => field.focus());
+}

@@ -1,0 +1,67 @@
+/** Shapes that one drag draws. */
+
+import type { ImagePoint } from '../../../base/records/points.ts';
+import { app } from '../../display/app.ts';
+import { drawAll } from '../../display/redraw.ts';
+import type { Draft } from '../../measurements/draft.ts';
+import { screenDistance } from '../../measurements/shapes/openCurve.ts';
+import type { RoiTool } from '../../measurements/shapes/tools.ts';
+import { hitAt } from '../hits/hitAt.ts';
+import type { Press, PressDrag } from '../press.ts';
+
+/** On the screen, between two points of a stroke. */
+const STROKE_STEP = 2;
+/** In image pixels, between the ends of a shape. */
+const SMALLEST = 1;
+
+export function drawShape(press: Press, { id: type }: RoiTool): PressDrag {
+  const { viewport, point: first, index: slice } = press;
+  const draft: Draft = { type, slice, pts: [first, first] };
+  viewport.draft = draft;
+  return {
+    move({ point }) {
+      if (!point || viewport.draft !== draft) return;
+      draft.pts = [first, point];
+      viewport.draw();
+    },
+    release() {
+      const [a, b] = draft.pts as [ImagePoint, ImagePoint];
+      // On large images a shaking hand goes over several pixels.
+      finishDrawn(press, draft, press.moved && Math.hypot(b[0] - a[0], b[1] - a[1]) > SMALLEST);
+    },
+  };
+}
+
+export function drawFreehand(press: Press, { id: type }: RoiTool): PressDrag {
+  const { viewport, transform, point: first, index: slice } = press;
+  const draft: Draft = { type, slice, pts: [first] };
+  viewport.draft = draft;
+  const fromLast = (point: ImagePoint) => screenDistance(draft.pts.at(-1)!, point, transform);
+  return {
+    move({ point }) {
+      if (!point || viewport.draft !== draft || fromLast(point) <= STROKE_STEP) return;
+      draft.pts.push(point);
+      viewport.draw();
+    },
+    release(motion) {
+      const end = motion?.point;
+      // The curve ends where the button was let go, however quick the stroke.
+      if (type === 'openCurve' && end && fromLast(end) > 1e-6) draft.pts.push(end);
+      const far = draft.pts.some((point) => screenDistance(first, point, transform) > STROKE_STEP);
+      finishDrawn(press, draft, type === 'openCurve' ? far : draft.pts.length >= 3);
+    },
+  };
+}
+
+/** What is too small was a click, which selects what lies under it, also from inside a region. */
+export function finishDrawn({ viewport, transform, x, y }: Press, draft: Draft, isLarge: boolean): void {
+  // Esc has dropped it.
+  if (viewport.draft !== draft) return;
+  if (isLarge) {
+    viewport.commit(draft);
+    return;
+  }
+  viewport.draft = null;
+  app.selected = hitAt(viewport, transform, x, y, false);
+  drawAll();
+}

@@ -1,0 +1,32 @@
+/** How each kind of measuring tool takes a press. */
+import { use } from '../../../kit/registry.ts';
+import type { RoiTool, RoiToolKind } from '../../measurements/shapes/tools.ts';
+import type { Claim, Press } from '../press.ts';
+import { placeMark } from './clicked.ts';
+import { drawFreehand, drawShape } from './drawn.ts';
+import { startGrow } from './grow.ts';
+import { pickUp } from './pickUp.ts';
+import { placePoint } from './pointByPoint.ts';
+
+const STARTS: Record<RoiToolKind, (press: Press, tool: RoiTool) => Claim> = {
+  drag: drawShape,
+  multi: placePoint,
+  free: drawFreehand,
+  click: placeMark,
+  select: pickUp,
+  cross({ viewport, point }) {
+    viewport.locateAt(point);
+    return { move: (motion) => motion.point && viewport.locateAt(motion.point) };
+  },
+};
+
+/** Tools that don't draw the shape their kind does. Those that draw in space may not be loaded. */
+const OWN_STARTS: Partial<Record<RoiTool['id'], (press: Press) => Claim>> = {
+  grow: startGrow,
+  grow3d: (press) => use('startGrow3d')?.(press) ?? null,
+  ell3d: (press) => use('startEllipsoid')?.(press) ?? null,
+};
+
+export function roiMouseDown(press: Press, tool: RoiTool): Claim {
+  return (OWN_STARTS[tool.id] ?? STARTS[tool.kind])(press, tool);
+}

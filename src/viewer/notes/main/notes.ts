@@ -1,0 +1,62 @@
+import type { NotesFile } from '../../../base/records/notes.ts';
+import type { ProgramWindow } from '../../../platform/types.ts';
+import { createQueue } from '../../../shell/main/files/wholeFile.ts';
+import type { Notes, Program } from '../../../shell/main/program.ts';
+import { hasMarks, mergeNotes, summaryOf, type Untested } from '../mergeNotes.ts';
+import { holdUnsaved } from './holdUnsaved.ts';
+import { openNotesFiles } from './notesFiles.ts';
+import { hasEveryReceivedImage } from './receivedImages.ts';
+import { createReceiveProtection } from './receiveProtection.ts';
+
+/** Keeps the doctor's notes, key images and measurements of each study, for all windows that show it. */
+export function createNotes(program: Program): Notes {
+  const { bridge, platform } = program;
+  const files = openNotesFiles(platform.paths.userData);
+  const protection = createReceiveProtection(program, files.filesOf);
+  /** One queue for all studies: two updates never build upon the same state of a file. */
+  const inTurn = createQueue();
+
+  async function save(sender: ProgramWindow, studyUid: string, update: Untested): Promise<boolean> {
+    const notes = mergeNotes(update.partial === true ? await files.takeForChange(studyUid) : {}, update);
+    if (!(await files.write(studyUid, notes))) return false;
+    protection.saved(studyUid, hasMarks({ ...notes }));
+    program.studies.setSummary(studyUid, summaryOf(notes));
+    if (update.derivedRegions === true) tellOthers(sender, studyUid);
+    program.monitors.notesSaved(sender, studyUid);
+    return true;
+  }
+
+  function tellOthers(sender: ProgramWindow, studyUid: string): void {
+    const { viewers, studiesOf } = program.windows;
+    for (const viewer of viewers)
+      if (viewer !== sender && !viewer.destroyed && studiesOf(viewer).includes(studyUid))
+        bridge.send(viewer, 'notes.onDerivedRegions', studyUid);
+  }
+
+  const saveMarks = (sender: ProgramWindow, studyUid: string, update: Untested) =>
+    protection.during(studyUid, () =>
+      inTurn(
+        async () =>
+          (await hasEveryReceivedImage(program, studyUid, update.basis)) && (await save(sender, studyUid, update)),
+      ),
+    );
+
+  bridge.handle('notes.load', async (_source, studyUid) => {
+    if (typeof studyUid !== 'string') return null;
+    const notes = await files.load(studyUid);
+    // A study that was deleted and copied again still has its notes, and its line in the list doesn't say so yet.
+    if (notes && !program.studies.get(studyUid)?.summary)
+      program.studies.setSummary(studyUid, summaryOf(mergeNotes(notes, {})));
+    return notes as NotesFile | null;
+  });
+  bridge.handle('notes.save', async ({ window }, studyUid, update) => {
+    if (typeof studyUid !== 'string' || typeof update !== 'object' || update === null) return false;
+    const changes = update as Untested;
+    return program.work.track(
+      hasMarks(changes) ? saveMarks(window, studyUid, changes) : inTurn(() => save(window, studyUid, changes)),
+    );
+  });
+
+  holdUnsaved(program);
+  return { receiveProtected: protection.receiveProtected };
+}

@@ -1,0 +1,62 @@
+import { mkdir, rm } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { NotesFile } from '../../../base/records/notes.ts';
+import { uidName } from '../../../dicom/file/uids.ts';
+import { readRecord, setAside, writeWhole } from '../../../shell/main/files/wholeFile.ts';
+import { isEmpty, type Untested } from '../mergeNotes.ts';
+
+/** A study whose notes grew longer than this would open slowly for ever. */
+const LONGEST = 20_000_000;
+
+/** The notes on disk: one file for each study that has any. It outlives the study's place in the database. */
+export function openNotesFiles(userData: string) {
+  const folder = join(userData, 'annotations');
+  /** Takes the notes that their own folder refused, until it takes them again. */
+  const refuge = join(userData, 'annotations-unsaved');
+  const fileIn = (place: string, studyUid: string) => join(place, `${uidName(studyUid)}.json`);
+  /** The newer first. */
+  const filesOf = (studyUid: string) => [fileIn(refuge, studyUid), fileIn(folder, studyUid)];
+
+  async function put(place: string, studyUid: string, text: string): Promise<void> {
+    await mkdir(place, { recursive: true });
+    await writeWhole(fileIn(place, studyUid), text);
+  }
+
+  return {
+    filesOf,
+
+    /** Null when there are none, or none that can be understood. */
+    async load(studyUid: string): Promise<Untested | null> {
+      for (const file of filesOf(studyUid)) {
+        const stored = await readRecord(file).catch(() => null);
+        if (stored) return stored;
+      }
+      return null;
+    },
+
+    /** What a save builds upon. Only a missing file counts as no notes; a damaged one is kept beside the new one. */
+    async takeForChange(studyUid: string): Promise<Untested> {
+      for (const file of filesOf(studyUid)) {
+        const stored = await readRecord(file);
+        if (stored) return stored;
+        if (stored === null) await setAside(file);
+      }
+      return {};
+    },
+
+    /** False when the notes are too long. Fails when their folder refuses them, even if they found another place. */
+    async write(studyUid: string, notes: NotesFile): Promise<boolean> {
+      const text = JSON.stringify(notes);
+      if (text.length > LONGEST) return false;
+      try {
+        if (isEmpty(notes)) await rm(fileIn(folder, studyUid), { force: true });
+        else await put(folder, studyUid, text);
+      } catch (error) {
+        await put(refuge, studyUid, text).catch(() => {});
+        throw error;
+      }
+      await rm(fileIn(refuge, studyUid), { force: true });
+      return true;
+    },
+  };
+}

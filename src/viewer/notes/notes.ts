@@ -1,0 +1,68 @@
+/** The doctor's notes, key images and measurements of the open studies: kept on disk and shown in a panel. */
+import { addCommands } from '../../kit/commands/commands.ts';
+import { provide } from '../../kit/registry.ts';
+import { onStudyClosed } from '../studies/closeStudy.ts';
+import { jump } from './jump.ts';
+import { isKey } from './keyImages.ts';
+import { createPanel } from './panel.ts';
+import { flush, loadStudies, receiveMonitorNotes, saveDerivedRegions, saveSoon, startSaving } from './saving.ts';
+import { canKeepNotes, forgetClosed, hasGeometry, keysOf, noteOf, notesFor } from './studyNotes.ts';
+
+declare module '../../kit/registry.ts' {
+  interface PageModules {
+    Notes: ReturnType<typeof createNotes>;
+  }
+}
+
+function createNotes() {
+  const { toggle, render, changed, toggleKey, findingShortcut, isOpen, tell } = createPanel();
+  startSaving({ saved: tell, read: render });
+
+  return {
+    loadStudies,
+    receiveMonitorNotes,
+    saveDerivedRegions,
+    /** The notes or measurements of the open studies changed: they are saved soon. */
+    changed,
+    /** Saves what waits. Resolves to whether all of it is on disk. */
+    flush,
+    hasGeometry,
+    isKey,
+    toggleKey,
+    toggle,
+    isOpen,
+    render,
+    jump,
+    findingShortcut,
+    keysOf,
+    noteOf,
+    addNote(studyUid: string, text: string): void {
+      if (!canKeepNotes(studyUid)) return;
+      const notes = notesFor(studyUid);
+      notes.note = [notes.note.trim(), text.trim()].filter(Boolean).join('\n\n');
+      render();
+      saveSoon();
+    },
+  };
+}
+
+export function startNotes(): void {
+  const notes = createNotes();
+  provide('Notes', notes);
+  onStudyClosed(() => {
+    forgetClosed();
+    notes.render();
+  });
+  api.notes.onDerivedRegions((uid) => void notes.receiveMonitorNotes(uid).catch(console.error));
+  addCommands({
+    notes: {
+      name: 'Заметки',
+      entry: () => 'Заметки и ключевые изображения',
+      hint: 'Заметки и ключевые изображения',
+      icon: 'note',
+      on: notes.isOpen,
+      run: () => notes.toggle(),
+    },
+    keyImage: { name: 'Ключевое изображение', run: () => notes.toggleKey() },
+  });
+}

@@ -1,0 +1,115 @@
+/** Closing studies: the work on them is saved, their memory freed. */
+
+import { UNKNOWN_UID } from '../../base/records/images.ts';
+import type { StudyRecord } from '../../base/records/series.ts';
+import { seriesOfMeasureKey } from '../../dicom/recognising/savedSeries.ts';
+import { use } from '../../kit/registry.ts';
+import { showStatus } from '../../kit/status/status.ts';
+import { app } from '../display/app.ts';
+import { setActive } from '../display/grid/activeWindow.ts';
+import { setClean } from '../display/grid/enlarging.ts';
+import { fillEmpty } from '../display/grid/fillEmpty.ts';
+import { currentPatient, imagesOf } from '../display/openStudies.ts';
+import { forgetPixels, pixelCache } from '../display/pixels/pixelCache.ts';
+import { redrawOthers, refreshUi } from '../display/redraw.ts';
+import type { Viewport } from '../display/viewport.ts';
+import { stopCompare } from './compare/comparison.ts';
+import { regroup } from './regroup.ts';
+import { showPatient } from './stepping.ts';
+import { forgetTurns } from './turns.ts';
+
+type Step = () => void;
+const afterClose: Step[] = [];
+
+/** Adds a step that lets go what a module keeps for studies that are no longer open. */
+export function onStudyClosed(step: Step): void {
+  afterClose.push(step);
+}
+
+/** Takes the changes at once; tells later whether the doctor's notes could be kept. */
+async function saveWork(): Promise<boolean> {
+  const saved = use('Notes')?.flush();
+  use('saveSession')?.();
+  try {
+    return (await saved) ?? true;
+  } catch (error) {
+    console.error(error);
+    return false;
+  }
+}
+
+const NOT_SAVED = 'Исследование закрыто, но заметки сохранить не удалось';
+
+/** Files without a study UID tell nobody which study is meant, unless there is only one. */
+export async function removeStudy(uid: string): Promise<void> {
+  const meant = app.studies.filter((study) => study.uid === uid);
+  if (meant.length === 1 || (meant.length && uid !== UNKNOWN_UID)) await closeStudy(meant[0]!);
+}
+
+export async function closeStudy(study: StudyRecord): Promise<void> {
+  if (!app.studies.includes(study)) return;
+  const saving = saveWork();
+  const last = app.studies.length === 1;
+  if (last) {
+    empty();
+    void api.showBrowser('');
+  } else drop(study);
+  const done = last
+    ? 'Исследование закрыто, работа сохранена'
+    : 'Исследование закрыто, работа сохранена — откроется как было';
+  showStatus((await saving) ? done : NOT_SAVED);
+}
+
+function drop(study: StudyRecord): void {
+  for (const key of app.measures.keys()) if (seriesOfMeasureKey(study, key)) app.measures.delete(key);
+  forgetTurns(study);
+  const closed = new Set(imagesOf(study));
+  for (const image of closed) forgetPixels(image);
+  if (app.compare?.studies.includes(study)) stopCompare();
+  const windows = app.viewports.filter(({ series }) => series && study.series.includes(series));
+  app.selected = null;
+  app.images = app.images.filter((image) => !closed.has(image));
+  regroup();
+  for (const step of afterClose) step();
+  use('renderSeriesList')?.();
+  refill(windows);
+  // Their headers and lines spoke of the closed study.
+  redrawOthers(null);
+  refreshUi();
+  use('reportOpen')?.();
+}
+
+/** Only the windows that lost their study get something else: the others are being read. */
+function refill(windows: readonly Viewport[]): void {
+  if (app.orthoVps?.some((viewport) => windows.includes(viewport))) use('leaveOrtho')?.();
+  const read = app.viewports.find(({ series }) => series);
+  if (!read) showPatient(currentPatient());
+  else if (!app.active?.series) setActive(read);
+  fillEmpty(windows);
+}
+
+function empty(): void {
+  document.getElementById('status')?.dispatchEvent(new Event('status-reset'));
+  setClean(false);
+  use('leaveOrtho')?.();
+  if (app.compare) stopCompare();
+  Object.assign(app, { images: [], studies: [], patients: [], locate: null, selected: null, hang: null });
+  use('hangBar')?.();
+  app.measures.clear();
+  app.turns.clear();
+  pixelCache.bytes = 0;
+  pixelCache.lru.clear();
+  for (const viewport of app.viewports) viewport.clear();
+  for (const step of afterClose) step();
+  use('renderSeriesList')?.();
+  refreshUi();
+  use('reportOpen')?.();
+}
+
+/** Closes everything. */
+export function clearStudy(message: string): void {
+  const saving = saveWork();
+  empty();
+  showStatus(message);
+  void saving.then((saved) => saved || showStatus(NOT_SAVED));
+}

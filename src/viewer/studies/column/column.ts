@@ -1,0 +1,150 @@
+/** The series column: what is open in this window, by patient and study, with a picture of every series. */
+
+import type { PatientRecord, SeriesRecord, StudyRecord } from '../../../base/records/series.ts';
+import { el } from '../../../kit/dom.ts';
+import { icon } from '../../../kit/look/icons.ts';
+import { followPref, pref } from '../../../kit/preferences/preferences.ts';
+import { provide, use } from '../../../kit/registry.ts';
+import { app } from '../../display/app.ts';
+import { allSeries, studyOf } from '../../display/openStudies.ts';
+import { perWindow } from '../../display/perWindow.ts';
+import { onRefreshUi, refreshUi } from '../../display/redraw.ts';
+import { Viewport } from '../../display/viewport.ts';
+import { closeStudy } from '../closeStudy.ts';
+import { listedUnder } from '../seriesFolders.ts';
+import { acceptSeries } from '../windows/drops.ts';
+import { openGroup } from '../windows/openGroup.ts';
+import { breastTurn } from './breastTurn.ts';
+import { foldOrUnfoldAll, markFolded, patientFold, studyFold } from './folding.ts';
+import { markPicked, takePicked } from './picking.ts';
+import { patientGroup, studyGroup } from './studyGroup.ts';
+
+declare module '../../../kit/registry.ts' {
+  interface PageModules {
+    renderSeriesList: typeof renderSeriesList;
+    /** Lists the studies read lately, while none is open. */
+    renderRecent(): void;
+    Support: { open(): void };
+    breastTurn: typeof breastTurn;
+  }
+}
+
+const column = () => document.getElementById('series');
+
+function barButton(className: string, text: string, title: string, run: () => void): HTMLButtonElement {
+  const button = el('button', { type: 'button', className, textContent: text, title });
+  button.addEventListener('click', run);
+  return button;
+}
+
+function closeShown(): void {
+  const study = studyOf(app.active?.series) ?? app.studies[0];
+  if (study) void closeStudy(study);
+}
+
+function openPicked(): void {
+  const members = takePicked();
+  if (members.length) openGroup({ id: '', kind: 'pick', main: members[0]!, members });
+}
+
+function supportButton(): HTMLElement {
+  const title = 'Сообщить о проблеме, задать вопрос или предложить идею — сообщение придёт разработчику';
+  const button = barButton('sc-support', '', title, () => use('Support')?.open());
+  button.append(icon('support'), 'Поддержка');
+  return button;
+}
+
+function bar(): HTMLElement {
+  return el(
+    'div',
+    { className: 'sc-bar' },
+    barButton(
+      'sc-close-study',
+      '✕ Закрыть исследование',
+      'Закрыть исследование из выбранного окна. Окна, срезы и измерения сохранятся — откроется как было',
+      closeShown,
+    ),
+    use('Support') && supportButton(),
+    barButton('sc-picked', '▦ Окна', 'Открыть выбранные серии, каждую в своём окне (Esc — снять выбор)', openPicked),
+    app.studies.length > 1 && barButton('sc-fold-all', 'Свернуть всё', '', foldOrUnfoldAll),
+  );
+}
+
+/** YYYYMMDD texts; studies without a date come last. */
+const newestFirst = (a: StudyRecord, b: StudyRecord) => (b.date || '').localeCompare(a.date || '');
+
+function patientElements(patient: PatientRecord): HTMLElement[] {
+  const inGroup = app.patients.length > 1 && patient.studies.length > 1;
+  // Without a header of its own a folded patient is folded study by study.
+  if (!inGroup && app.collapsed.delete(patientFold(patient)))
+    for (const study of patient.studies) app.collapsed.add(studyFold(study));
+  const studies = [...patient.studies].sort(newestFirst).map(studyGroup);
+  return inGroup ? [patientGroup(patient, studies)] : studies;
+}
+
+const EMPTY = 'Откройте папку с МРТ-исследованием (⌘O). Следующие папки добавляются к открытым';
+
+export function renderSeriesList(): void {
+  const panel = column();
+  if (!panel) return;
+  const focused = document.activeElement?.closest<HTMLElement>('#series .sc-pacs')?.dataset.study;
+  app.groups = new Map();
+  const open = new Set(allSeries());
+  for (const series of app.picked) if (!open.has(series)) app.picked.delete(series);
+  if (app.pickAnchor && !open.has(app.pickAnchor)) app.pickAnchor = null;
+  if (!app.studies.length) {
+    panel.replaceChildren(el('p', { className: 'sc-empty', textContent: EMPTY }));
+    use('renderRecent')?.();
+    return;
+  }
+  panel.replaceChildren(bar(), ...app.patients.flatMap(patientElements));
+  markFolded();
+  markPicked();
+  refreshUi();
+  if (focused !== undefined) focusAgain(focused);
+}
+
+/** The button that started a refresh keeps the keyboard, unless the doctor has gone on. */
+function focusAgain(study: string): void {
+  requestAnimationFrame(() => {
+    const button = column()?.querySelector<HTMLButtonElement>(`.sc-pacs[data-study="${CSS.escape(study)}"]`);
+    if (button && !button.hidden && document.activeElement === document.body) button.focus();
+  });
+}
+
+/** What each window last showed. */
+const shownBefore = perWindow(() => ({ series: null as SeriesRecord | null }));
+
+/**
+ * Brings a series into sight when the window gets it. Only then: a doctor who looks through the column and picks a
+ * window for the next series must not lose the place.
+ */
+function showInColumn(shown: HTMLElement | undefined): void {
+  const { active } = app;
+  const entry = active && active.series !== shownBefore(active).series ? shown : null;
+  for (const viewport of app.viewports) shownBefore(viewport).series = viewport.series;
+  const visible = entry?.offsetParent ? entry : entry?.closest('.sc-folder');
+  visible?.scrollIntoView({ block: 'nearest' });
+}
+
+function markActive(): void {
+  const series = app.active?.series;
+  const shown = series ? listedUnder(series).el : undefined;
+  for (const { el: entry } of allSeries()) entry?.classList.toggle('active', entry === shown);
+  showInColumn(shown);
+}
+
+function applyThumbs(): void {
+  const size = pref('osr_thumbs');
+  document.body.classList.toggle('thumbs-m', size === 'm');
+  document.body.classList.toggle('thumbs-s', size === 's');
+}
+
+export function startColumn(): void {
+  provide('renderSeriesList', renderSeriesList);
+  provide('breastTurn', breastTurn);
+  Viewport.wiring.push(acceptSeries);
+  followPref('osr_thumbs', applyThumbs);
+  onRefreshUi(markActive);
+  renderSeriesList();
+}

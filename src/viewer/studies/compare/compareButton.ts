@@ -1,0 +1,49 @@
+import { likelySamePatient } from '../../../dicom/recognising/samePatient.ts';
+import { T } from '../../../i18n/language.ts';
+import { openMenu } from '../../../kit/menu/dropdown.ts';
+import type { MenuEntry } from '../../../kit/menu/menuItems.ts';
+import { showStatus } from '../../../kit/status/status.ts';
+import { app } from '../../display/app.ts';
+import { studyOf } from '../../display/openStudies.ts';
+import { compareFromBase, compareWithStored } from './compareStored.ts';
+import { compareWith, stopCompare } from './comparison.ts';
+import { compareBaseItem, compareItems, compareTargets, priorStudies, storedItem } from './otherStudies.ts';
+
+/** What a choice in any comparison menu does. */
+export function pickComparison(id: string): void {
+  const [kind, ...rest] = id.split(':');
+  const value = rest.join(':');
+  if (kind === 'stored') void compareWithStored(value);
+  else if (value === 'off') stopCompare();
+  else if (value === 'base') compareFromBase();
+  else compareWith(value);
+}
+
+/** One candidate is compared at once; of several the doctor chooses. */
+export async function pressCompare(button: HTMLElement): Promise<void> {
+  const viewport = app.active;
+  const study = studyOf(viewport?.series);
+  const targets = viewport ? compareTargets(viewport) : [];
+  const prior = await priorStudies(study);
+  if (!app.compare) {
+    if (!study) {
+      showStatus(T('Сначала откройте серию, которую нужно сравнить'));
+      return;
+    }
+    if (!targets.length && !prior.length) {
+      compareFromBase();
+      return;
+    }
+    const candidates = [
+      ...targets.filter((other) => likelySamePatient(study, other)).map(({ uid }) => `compare:${uid}`),
+      ...prior.map(({ studyUid }) => `stored:${studyUid}`),
+    ];
+    if (candidates.length === 1) {
+      pickComparison(candidates[0]!);
+      return;
+    }
+  }
+  const entries: MenuEntry[] = [{ header: 'Сравнить с исследованием' }, ...(viewport ? compareItems(viewport) : [])];
+  if (prior.length) entries.push('-', { header: 'Прошлые исследования в базе' }, ...prior.map(storedItem));
+  openMenu(button, [...entries, ...compareBaseItem(true)], pickComparison);
+}

@@ -1,0 +1,64 @@
+/** Comparison with studies that have to be opened, or chosen, first. */
+import { likelySamePatient } from '../../../dicom/recognising/samePatient.ts';
+import { T } from '../../../i18n/language.ts';
+import { use } from '../../../kit/registry.ts';
+import { showStatus } from '../../../kit/status/status.ts';
+import { app } from '../../display/app.ts';
+import { setActive } from '../../display/grid/activeWindow.ts';
+import { allSeries, studyOf } from '../../display/openStudies.ts';
+import { compareWith } from './comparison.ts';
+import { compareTargets, priorStudies } from './otherStudies.ts';
+
+/** Opens a study of the database beside the one being read. */
+export async function compareWithStored(uid: string): Promise<void> {
+  showStatus(T('Открываю прошлое исследование…'));
+  try {
+    await openAndCompare(uid);
+  } catch (error) {
+    console.error(error);
+    showStatus(T('Не удалось обработать файлы'));
+  }
+}
+
+async function openAndCompare(uid: string): Promise<void> {
+  const { active } = app;
+  const reading = active?.series?.uid;
+  const focusStudy = studyOf(active?.series)?.uid;
+  const files = await api.db.open(uid);
+  if (!files.length) {
+    showStatus(T('Файлы этого исследования не найдены'));
+    return;
+  }
+  await use('loadPaths')?.(files, { focusStudy, quiet: true });
+  // The doctor may have gone on to another series meanwhile, or closed the study.
+  const series = allSeries().find((one) => one.uid === reading);
+  if (!series) return;
+  if (!app.active || !app.viewports.includes(app.active)) setActive(app.viewports[0]!);
+  if (app.active!.series !== series) app.active!.setSeries(series);
+  compareWith(uid);
+}
+
+export async function compareWithPrior(): Promise<void> {
+  const viewport = app.active;
+  const study = studyOf(viewport?.series);
+  if (!viewport || !study) return;
+  const open = compareTargets(viewport).find((other) => likelySamePatient(study, other));
+  if (open) {
+    compareWith(open.uid);
+    return;
+  }
+  const [prior] = await priorStudies(study);
+  if (prior) await compareWithStored(prior.studyUid);
+  else
+    showStatus(
+      T(
+        'Других исследований этого пациента в базе нет — откройте прошлое исследование кнопкой «Открыть» или загрузите его из PACS',
+      ),
+    );
+}
+
+/** The doctor chooses the other study in the database window. */
+export function compareFromBase(): void {
+  const study = studyOf(app.active?.series);
+  if (study) void api.showBrowser(`compare-pick:${study.uid}`);
+}

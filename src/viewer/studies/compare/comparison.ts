@@ -1,0 +1,114 @@
+/** Two studies side by side: the one being read on the left, the other on the right. */
+
+import type { SeriesRecord } from '../../../base/records/series.ts';
+import { keyOfStudy } from '../../../dicom/recognising/samePatient.ts';
+import { T } from '../../../i18n/language.ts';
+import { hideMenu } from '../../../kit/menu/dropdown.ts';
+import { use } from '../../../kit/registry.ts';
+import { showStatus } from '../../../kit/status/status.ts';
+import { app } from '../../display/app.ts';
+import { setActive } from '../../display/grid/activeWindow.ts';
+import { setLayout } from '../../display/grid/grid.ts';
+import { studyOf } from '../../display/openStudies.ts';
+import { drawAll, refreshUi } from '../../display/redraw.ts';
+import type { Viewport } from '../../display/viewport.ts';
+import { compareAnchor } from './compareScroll.ts';
+import { matchSeries } from './matchSeries.ts';
+
+const GRID = '1x2';
+
+function refreshCompareSelectors(): void {
+  for (const viewport of app.viewports) viewport.renderHead();
+}
+
+/** Windows that show one of the studies already come with their slice, zoom and brightness. */
+function standSideBySide(windows: (Viewport | undefined)[]): void {
+  const ordered = [...new Set([...windows, ...app.viewports])].filter((viewport) => viewport !== undefined);
+  const stand = app.layout === GRID && ordered.every((viewport, place) => viewport === app.viewports[place]);
+  // One window may fill the grid.
+  if (stand && !app.maxVp) return;
+  app.viewports = ordered;
+  setLayout(GRID, { keepEmpty: true });
+}
+
+function show(viewport: Viewport, series: SeriesRecord): void {
+  if (viewport.series !== series || viewport.orientation !== 'native') viewport.setSeries(series);
+}
+
+export function compareWith(uid: string): void {
+  const { active } = app;
+  const reading = active?.series;
+  const study = studyOf(reading);
+  const other = app.studies.find((one) => one.uid === uid && one !== study);
+  if (!active || !reading || !study || !other) return;
+  const placed = app.viewports.find(({ series }) => series && other.series.includes(series));
+  const match = placed?.series ?? matchSeries(reading, other);
+  if (!match) return;
+  use('leaveOrtho')?.();
+  standSideBySide([active, placed]);
+  app.hang = null;
+  use('hangBar')?.();
+  const [left, right] = app.viewports as [Viewport, Viewport];
+  show(left, reading);
+  show(right, match);
+  app.compare = { pair: [left, right], studies: [study, other], selected: [left.series!, right.series!], anchor: null };
+  use('setLink')?.('slices', false);
+  refreshCompareSelectors();
+  setActive(left);
+  showStatus(T('Окна листаются по отдельности · «Вместе» свяжет текущие срезы'));
+  drawAll();
+}
+
+export function stopCompare(): void {
+  if (!app.compare) return;
+  if (document.querySelector('#menu.compare-series-menu:not([hidden])')) hideMenu();
+  app.compare = null;
+  refreshCompareSelectors();
+  refreshUi();
+  showStatus('');
+}
+
+/** What the windows show has changed: from here on they are compared. */
+function takeUp(): void {
+  const { compare } = app;
+  if (!compare) return;
+  compare.selected = [compare.pair[0].series!, compare.pair[1].series!];
+  if (app.sync) compare.anchor = compareAnchor();
+  refreshCompareSelectors();
+}
+
+/** Called by everything that gives a window another series. */
+export function seriesPicked(viewport: Viewport): void {
+  const { compare } = app;
+  const side = compare?.pair.indexOf(viewport) ?? -1;
+  if (!compare || side < 0) return;
+  const study = studyOf(viewport.series);
+  if (!study) {
+    stopCompare();
+    return;
+  }
+  const opposite = side ? 0 : 1;
+  if (study === compare.studies[opposite]) {
+    // Each study keeps the series that was chosen of it, and they change places.
+    const [left, right] = compare.studies;
+    compare.studies = [right, left];
+    const before = compare.selected[side];
+    if (before) compare.pair[opposite].setSeries(before);
+  } else compare.studies[side] = study;
+  takeUp();
+}
+
+/** The open studies were sorted anew, which may have made new records of them. */
+export function compareRegrouped(): void {
+  const { compare } = app;
+  if (!compare) return;
+  const studies = compare.studies.map((old) => app.studies.find((study) => keyOfStudy(study) === keyOfStudy(old)));
+  const [left, right] = studies;
+  const shown = compare.pair.every(({ series }, side) => series && studies[side]?.series.includes(series));
+  if (!left || !right || !shown) {
+    stopCompare();
+    return;
+  }
+  compare.studies = [left, right];
+  takeUp();
+}

@@ -1,0 +1,56 @@
+// @vitest-environment jsdom
+import { expect, test, vi } from 'vitest';
+import type { ImageRecord } from '../../../base/records/images.ts';
+import type { SeriesRecord, StudyRecord } from '../../../base/records/series.ts';
+import { app } from '../../display/app.ts';
+import { matchSeries } from './matchSeries.ts';
+import { priorStudies } from './otherStudies.ts';
+
+const person = { patientName: 'IVANOV^IVAN', patientId: '17', birth: '19700101' };
+const study = (fields: object) =>
+  ({ uid: 'read', ...person, date: '20240510', series: [], ...fields }) as unknown as StudyRecord;
+
+test('prior studies of the patient: the last one before this study first', async () => {
+  const entry = (studyUid: string, date: string, fields: object = {}) => ({ studyUid, ...person, date, ...fields });
+  const list = [
+    entry('later', '20250510'),
+    entry('year', '20230510'),
+    entry('months', '20240110', { patientId: 'other', patientName: 'Ivanov  Ivan' }),
+    entry('namesake', '20240109', { patientId: 'other', birth: '19900101' }),
+    entry('open', '20240108'),
+    entry('read', '20240510'),
+  ];
+  vi.stubGlobal('api', { db: { list: async () => list } });
+  const read = study({});
+  app.studies = [read, study({ uid: 'open' })];
+  expect((await priorStudies(read)).map(({ studyUid }) => studyUid)).toEqual(['months', 'year', 'later']);
+
+  // Many people share what removing the identity leaves.
+  const nobody = { patientId: 'ANON1', patientName: 'Anonymous' };
+  list.splice(0, list.length, entry('someone', '20230101', nobody));
+  expect(await priorStudies(study(nobody))).toEqual([]);
+});
+
+const AXIAL = { rowDir: [1, 0, 0], colDir: [0, 1, 0] };
+const SAGITTAL = { rowDir: [0, 1, 0], colDir: [0, 0, -1] };
+
+function series(desc: string, plane: object = AXIAL, fields: object = {}, count = 20): SeriesRecord {
+  const images = Array.from({ length: count }, () => ({ seriesUid: desc, seriesDesc: desc, ...plane }) as ImageRecord);
+  return { uid: desc, desc, number: 1, images, ...fields } as SeriesRecord;
+}
+
+test.each([
+  ['T2 TSE TRA', 'T2_TSE_TRA'],
+  ['T1 TSE SAG', 'T1 SE SAG'],
+  ['AX FLAIR', 'FLAIR'],
+])('%s is compared with %s', (name, match) => {
+  const others = [
+    series('T1 SE TRA'),
+    series('T1 SE SAG', SAGITTAL),
+    series('FLAIR', SAGITTAL),
+    series('T2_TSE_TRA'),
+    series('LOC', AXIAL, { localizer: true }, 9),
+  ];
+  const wanted = series(name, name.includes('SAG') ? SAGITTAL : AXIAL);
+  expect(matchSeries(wanted, study({ series: others }))?.uid).toBe(match);
+});

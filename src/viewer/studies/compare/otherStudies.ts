@@ -1,0 +1,77 @@
+/** With what a study can be compared: other open studies, and earlier ones of the patient in the database. */
+
+import type { StudyRecord } from '../../../base/records/series.ts';
+import type { StudyListEntry } from '../../../base/records/studies.ts';
+import { likelySamePatient } from '../../../dicom/recognising/samePatient.ts';
+import { T } from '../../../i18n/language.ts';
+import { iconPath } from '../../../kit/look/icons.ts';
+import type { MenuEntry, MenuItem } from '../../../kit/menu/menuItems.ts';
+import { fmtDate } from '../../../kit/wording/dates.ts';
+import { app } from '../../display/app.ts';
+import { ptName } from '../../display/names.ts';
+import { studyOf } from '../../display/openStudies.ts';
+import type { Viewport } from '../../display/viewport.ts';
+
+/** Dates are YYYYMMDD; studies without one come last. */
+const newestFirst = (a: { date: string }, b: { date: string }) => (b.date || '').localeCompare(a.date || '');
+
+/** The same patient's first, each group from the newest on. */
+export function compareTargets({ series }: Viewport): StudyRecord[] {
+  const study = studyOf(series);
+  if (!study) return [];
+  const others = app.studies.filter((other) => other !== study).toSorted(newestFirst);
+  const same = others.filter((other) => likelySamePatient(study, other));
+  return [...same, ...others.filter((other) => !same.includes(other))];
+}
+
+/** Studies of the patient in the database that aren't open here: the last one before this study comes first. */
+export async function priorStudies(study: StudyRecord | undefined): Promise<StudyListEntry[]> {
+  if (!study) return [];
+  const open = new Set(app.studies.map(({ uid }) => uid));
+  let list: StudyListEntry[];
+  try {
+    list = await api.db.list();
+  } catch (error) {
+    console.error(error);
+    return [];
+  }
+  const prior = list
+    .filter((entry) => entry.studyUid !== study.uid && !open.has(entry.studyUid) && likelySamePatient(study, entry))
+    .toSorted(newestFirst);
+  const isEarlier = ({ date }: StudyListEntry) => (date || '') < study.date;
+  return [...prior.filter(isEarlier), ...prior.filter((entry) => !isEarlier(entry))];
+}
+
+/** Recorded texts stand among ours, so the whole is put together here and not translated later. */
+function studyName({ date, desc }: Pick<StudyRecord, 'date' | 'desc'>): string {
+  return `${fmtDate(date) || T('без даты')} · ${desc || T('исследование')}`;
+}
+
+function otherPatient({ patientName }: StudyRecord): string {
+  return ptName(patientName) || T('другой пациент');
+}
+
+export function compareItems(viewport: Viewport): MenuEntry[] {
+  const study = studyOf(viewport.series);
+  const items: MenuEntry[] = compareTargets(viewport).map((other) => ({
+    id: `compare:${other.uid}`,
+    name: studyName(other) + (likelySamePatient(study!, other) ? '' : ` · ${otherPatient(other)}`),
+    literal: true,
+    img: iconPath('compare'),
+    checked: app.compare?.studies.includes(other),
+  }));
+  return app.compare ? [...items, '-', { id: 'compare:off', name: 'Выключить сравнение' }] : items;
+}
+
+/** Always offered: a changed name or ID can hide that two studies are of one patient. */
+export function compareBaseItem(after: unknown): MenuEntry[] {
+  const item: MenuItem = { id: 'compare:base', name: 'Выбрать в базе исследований…', img: iconPath('database') };
+  return after ? ['-', item] : [item];
+}
+
+export const storedItem = (entry: StudyListEntry): MenuItem => ({
+  id: `stored:${entry.studyUid}`,
+  name: `${studyName(entry)} · ${T('из базы')}`,
+  literal: true,
+  img: iconPath('database'),
+});

@@ -1,0 +1,63 @@
+/** Puts the series of a study into the windows of a layout. */
+
+import type { SeriesRecord, StudyRecord } from '../../../base/records/series.ts';
+import { mainFirst } from '../../../dicom/recognising/mainSeries.ts';
+import { seriesRole } from '../../../dicom/recognising/seriesRole.ts';
+import { use } from '../../../kit/registry.ts';
+import { app } from '../../display/app.ts';
+import { setActive } from '../../display/grid/activeWindow.ts';
+import { setLayout } from '../../display/grid/grid.ts';
+import { validGrid } from '../../display/grid/gridSpec.ts';
+import type { DocLayout } from './docLayouts.ts';
+import { roleScore, SUITS } from './roleScore.ts';
+
+type Placed = Map<number, SeriesRecord>;
+
+/** The best matches are served first, and no series stands in two windows. */
+export function placeSeries({ cells }: DocLayout, series: readonly SeriesRecord[]): Placed {
+  const candidates = series.map((one) => ({ one, role: seriesRole(one) }));
+  const pairs = cells.flatMap((cell, window) =>
+    cell ? candidates.map(({ one, role }) => ({ window, one, score: roleScore(cell, one, role) })) : [],
+  );
+  const placed: Placed = new Map();
+  const used = new Set<SeriesRecord>();
+  for (const { window, one } of pairs.filter(({ score }) => score >= SUITS).sort((a, b) => b.score - a.score)) {
+    if (placed.has(window) || used.has(one)) continue;
+    placed.set(window, one);
+    used.add(one);
+  }
+  return placed;
+}
+
+/** A ready layout leaves no window empty while the study has something to read. */
+function fillUp(placed: Placed, { cells }: DocLayout, series: readonly SeriesRecord[]): void {
+  const used = new Set(placed.values());
+  const reserve = mainFirst(series).filter((one) => !used.has(one) && !one.localizer && one.images.length >= 3);
+  for (let window = 0; window < cells.length && reserve.length; window++)
+    if (!placed.has(window)) placed.set(window, reserve.shift()!);
+}
+
+/** Answers false, and leaves the windows as they are, when the study has too little for the layout. */
+export function applyDocLayout(
+  study: StudyRecord,
+  layout: DocLayout,
+  prev = app.hang?.prev ?? app.layout ?? '1x1',
+  ready = false,
+): boolean {
+  if (!validGrid(layout.layout)) return false;
+  const series = study.series.filter(({ images }) => images.length);
+  const placed = placeSeries(layout, series);
+  if (!placed.size || (ready && placed.size < Math.max(2, layout.cells.length - 1))) return false;
+  if (ready) fillUp(placed, layout, series);
+
+  setLayout(layout.layout, { keepEmpty: true, hang: true });
+  for (const [window, viewport] of app.viewports.entries()) {
+    const next = placed.get(window);
+    if (next) viewport.setSeries(next);
+    else viewport.clear();
+  }
+  setActive(app.viewports.find((viewport) => viewport.series) ?? app.viewports[0]!);
+  app.hang = { study, name: layout.name, prev };
+  use('hangBar')?.();
+  return true;
+}

@@ -1,0 +1,72 @@
+/** The strip beside the status line: which layout a study was opened in, and the way back. */
+import { keyOfStudy } from '../../../dicom/recognising/samePatient.ts';
+import { byId, el } from '../../../kit/dom.ts';
+import { app } from '../../display/app.ts';
+import { applyDocLayout } from './applyDocLayout.ts';
+import { docLayouts, layoutFits, READY_LAYOUTS } from './docLayouts.ts';
+import { hangMenu } from './ownLayoutsMenu.ts';
+import { plainStudy } from './plainStudy.ts';
+
+function bar(): HTMLElement {
+  const made = document.getElementById('hang-bar') ?? el('div', { id: 'hang-bar' });
+  if (!made.isConnected) byId('status').after(made);
+  return made;
+}
+
+function undo(): void {
+  const { hang } = app;
+  if (!hang?.name) return;
+  const { study, name, prev } = hang;
+  plainStudy(study, prev);
+  app.hang = { study, undone: name, prev };
+  hangBar();
+}
+
+function bringBack(): void {
+  const { hang } = app;
+  if (!hang?.undone) return;
+  const { study, undone, prev } = hang;
+  const named = ({ name }: { name: string }) => name === undone;
+  const saved = docLayouts();
+  const own = saved.find(named);
+  const ready = own ? undefined : READY_LAYOUTS.find(named);
+  const layout = own ?? ready ?? saved.find((one) => layoutFits(one, study));
+  if (layout) applyDocLayout(study, layout, prev, !!ready);
+}
+
+function button(text: string, title: string, run: (button: HTMLButtonElement) => void): HTMLButtonElement {
+  const made = el('button', { type: 'button', className: 'link', textContent: text, title });
+  made.addEventListener('click', () => run(made));
+  return made;
+}
+
+function otherButton(): HTMLButtonElement {
+  const made = button('Другая ▾', 'Показать исследование в другой раскладке', (anchor) => {
+    if (app.hang) hangMenu(anchor, app.hang.study);
+  });
+  made.classList.add('drop-btn');
+  return made;
+}
+
+/** The study may have been closed, or got a new record with new images. */
+function followStudy(): void {
+  const { hang } = app;
+  if (!hang) return;
+  const key = keyOfStudy(hang.study);
+  const study = app.studies.find((open) => keyOfStudy(open) === key);
+  app.hang = study ? { ...hang, study } : null;
+}
+
+export function hangBar(): void {
+  followStudy();
+  const strip = bar();
+  const { hang } = app;
+  strip.hidden = !hang;
+  if (!hang) return;
+  strip.replaceChildren(
+    ...(hang.name
+      ? [el('span', {}, `Раскладка «${hang.name}»`), button('Отменить', 'Открыть как обычно', undo)]
+      : [button('Вернуть раскладку', '', bringBack)]),
+    ...(docLayouts().length ? [otherButton()] : []),
+  );
+}

@@ -1,0 +1,55 @@
+/** How a study stands without a layout of the doctor's. */
+
+import type { SeriesRecord, StudyRecord } from '../../../base/records/series.ts';
+import { auxiliarySeries, mainFirst } from '../../../dicom/recognising/mainSeries.ts';
+import { mammoViews, xrayPair } from '../../../dicom/recognising/standardViews.ts';
+import { pref } from '../../../kit/preferences/preferences.ts';
+import { app } from '../../display/app.ts';
+import { setActive } from '../../display/grid/activeWindow.ts';
+import { setLayout } from '../../display/grid/grid.ts';
+import { leaveModes } from '../leaveModes.ts';
+
+interface Shown {
+  series: SeriesRecord;
+  /** The middle slice when not given. */
+  index?: number;
+}
+
+function layOut(grid: string, shown: readonly Shown[]): void {
+  setLayout(grid, { keepEmpty: true });
+  for (const [i, viewport] of app.viewports.entries()) {
+    const { series, index } = shown[i % shown.length]!;
+    viewport.setSeries(series, index);
+  }
+  setActive(app.viewports[0]!);
+}
+
+/** The four views of a mammography; false when the study has no such set. */
+export function openMammoLayout(study: StudyRecord): boolean {
+  const views = mammoViews(study);
+  if (!views) return false;
+  leaveModes();
+  layOut('2x2', views);
+  return true;
+}
+
+/** `grid` is the one that an undone layout goes back to. */
+export function plainStudy(study: StudyRecord, grid?: string): void {
+  const several = pref('osr_open_two') !== '0';
+  if (!grid && several) {
+    if (openMammoLayout(study)) return;
+    const pair = xrayPair(study);
+    if (pair) {
+      layOut('1x2', pair);
+      return;
+    }
+  }
+  const all = mainFirst(study.series);
+  const main = all.filter((series) => !auxiliarySeries(series));
+  const preferred = main.length ? main : study.series.filter(({ localizer }) => !localizer);
+  const series = grid || !preferred.length ? all : preferred;
+  layOut(
+    grid ?? (several && preferred.length > 1 ? '1x2' : '1x1'),
+    series.map((one) => ({ series: one })),
+  );
+}

@@ -1,0 +1,42 @@
+/** Goes through the series of a patient, and through the patients. */
+
+import type { PatientRecord } from '../../base/records/series.ts';
+import { use } from '../../kit/registry.ts';
+import { app } from '../display/app.ts';
+import { setActive } from '../display/grid/activeWindow.ts';
+import { currentPatient, patientSeries } from '../display/openStudies.ts';
+import { refreshUi } from '../display/redraw.ts';
+import { unfold } from './column/folding.ts';
+import { seriesPicked, stopCompare } from './compare/comparison.ts';
+
+export function stepSeries(delta: number): void {
+  const viewport = app.active;
+  if (!viewport) return;
+  use('detachFromOrtho')?.(viewport);
+  const series = patientSeries();
+  if (!viewport.series || !series.length) return;
+  const place = series.indexOf(viewport.series);
+  viewport.setSeries(series[(place + delta + series.length) % series.length]!);
+  seriesPicked(viewport);
+  refreshUi();
+}
+
+export function stepPatient(delta: number): void {
+  const { patients } = app;
+  if (patients.length < 2) return;
+  const place = patients.indexOf(currentPatient()!);
+  const next = patients[(place + delta + patients.length) % patients.length]!;
+  unfold(next);
+  showPatient(next);
+}
+
+/** Every window gets one of the patient's series. */
+export function showPatient(patient: PatientRecord | undefined): void {
+  if (!patient) return;
+  if (app.compare) stopCompare();
+  if (use('View3d')?.open) use('View3d')?.close();
+  use('leaveOrtho')?.();
+  const series = patient.studies.flatMap((study) => study.series);
+  for (const [i, viewport] of app.viewports.entries()) viewport.setSeries(series[i % series.length]!);
+  if (app.viewports[0]) setActive(app.viewports[0]);
+}

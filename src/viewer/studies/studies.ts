@@ -1,0 +1,42 @@
+/** Starts the set of open studies and what shows them. */
+import { mammoViews } from '../../dicom/recognising/standardViews.ts';
+import { addCommands } from '../../kit/commands/commands.ts';
+import { provide } from '../../kit/registry.ts';
+import { app } from '../display/app.ts';
+import { studyOf } from '../display/openStudies.ts';
+import { onStudyClosed } from './closeStudy.ts';
+import { startColumn } from './column/column.ts';
+import { withdrawOffer } from './compare/offerCompare.ts';
+import { startCompare } from './compare/startCompare.ts';
+import { hangBar } from './layouts/hangBar.ts';
+import { openMammoLayout } from './layouts/plainStudy.ts';
+import { stepPatient, stepSeries } from './stepping.ts';
+import { startSwitcher } from './switcher/startSwitcher.ts';
+
+declare module '../../kit/registry.ts' {
+  interface PageModules {
+    hangBar: typeof hangBar;
+  }
+}
+
+export function startStudies(): void {
+  provide('hangBar', hangBar);
+  startCompare();
+  startSwitcher();
+  startColumn();
+  onStudyClosed(withdrawOffer);
+  const several = () => app.patients.length > 1;
+  const open = () => app.studies.length > 0;
+  const shownStudy = () => studyOf(app.active?.series);
+  addCommands({
+    mammoLayout: {
+      name: 'Маммография: четыре проекции',
+      enabled: () => !!shownStudy() && !!mammoViews(shownStudy()!),
+      run: () => void openMammoLayout(shownStudy()!),
+    },
+    prevSeries: { name: 'Предыдущая серия', icon: 'prev', enabled: open, run: () => stepSeries(-1) },
+    nextSeries: { name: 'Следующая серия', icon: 'next', enabled: open, run: () => stepSeries(1) },
+    prevPatient: { name: 'Предыдущий пациент', icon: 'patient-prev', enabled: several, run: () => stepPatient(-1) },
+    nextPatient: { name: 'Следующий пациент', icon: 'patient-next', enabled: several, run: () => stepPatient(1) },
+  });
+}

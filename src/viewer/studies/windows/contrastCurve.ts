@@ -1,0 +1,27 @@
+import type { SeriesRecord } from '../../../base/records/series.ts';
+import { use } from '../../../kit/registry.ts';
+import { app } from '../../display/app.ts';
+import { refreshUi } from '../../display/redraw.ts';
+import { stopCompare } from '../compare/comparison.ts';
+import type { SeriesFolder } from '../seriesFolders.ts';
+
+declare module '../../../kit/registry.ts' {
+  interface PageModules {
+    /** Opens a chart at once where a region is drawn, else with the first one. */
+    chartWhenRoi(kind: string): void;
+    isDsc(series: SeriesRecord): boolean;
+  }
+}
+
+/** Shows how contrast comes and goes in a region of a dynamic series. */
+export function openCurve({ kind, main, members }: SeriesFolder): void {
+  const viewport = app.active;
+  if (!viewport) return;
+  if (app.compare) stopCompare();
+  use('leaveOrtho')?.();
+  const plain = kind === 'dyn' && main.phases && !main.cardiac && !use('isDsc')?.(main);
+  viewport.setSeries(plain ? main : members.at(-1)!);
+  if (plain) use('runAnalysis')?.('tic');
+  else use('chartWhenRoi')?.('tic');
+  refreshUi();
+}

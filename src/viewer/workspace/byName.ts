@@ -1,0 +1,34 @@
+/** What can be called by name from outside a viewer's scripts: by the main process, in the console and by tests. */
+import { parseDicom } from '../../dicom/parseDicom.ts';
+import { app } from '../display/app.ts';
+import { setActive } from '../display/grid/activeWindow.ts';
+import { toggleMaximize } from '../display/grid/enlarging.ts';
+import { setLayout } from '../display/grid/grid.ts';
+import { allSeries } from '../display/openStudies.ts';
+import { pixelCache } from '../display/pixels/pixelCache.ts';
+import { labelText } from '../measurements/shapes/labelText.ts';
+import { mmDist } from '../measurements/shapes/millimetres.ts';
+import { finishMulti } from '../mouse/tools/pointByPoint.ts';
+import { clearStudy } from '../studies/closeStudy.ts';
+import { showStudy } from '../studies/showStudy.ts';
+import { showProtocol } from './protocol/protocolCard.ts';
+
+const NAMED = {
+  app,
+  allSeries,
+  pixelCache,
+  parseDicom,
+  mmDist,
+  labelText,
+  setLayout,
+  setActive,
+  toggleMaximize,
+  showStudy,
+  clearStudy,
+  finishMulti,
+  showProtocol,
+};
+
+export function callableByName(): void {
+  Object.assign(globalThis, NAMED);
+}

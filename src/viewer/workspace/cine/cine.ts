@@ -1,0 +1,180 @@
+/** Plays one window as a film: through its slices, or through the phases of a dynamic series on one slice. */
+
+import { normalOf } from '../../../base/geometry/imagePlane.ts';
+import { addCommands } from '../../../kit/commands/commands.ts';
+import { loadPref, savePref } from '../../../kit/preferences/preferences.ts';
+import { provide } from '../../../kit/registry.ts';
+import { showStatus } from '../../../kit/status/status.ts';
+import { app } from '../../display/app.ts';
+import { nearestSlice } from '../../display/spaces.ts';
+import type { Viewport } from '../../display/viewport.ts';
+import { seriesPicked } from '../../studies/compare/comparison.ts';
+import { isHeartSeries } from './heart.ts';
+
+declare module '../../../kit/registry.ts' {
+  interface PageModules {
+    cineStop: typeof cineStop;
+    Cine: typeof Cine;
+  }
+}
+
+const GUARD_MS = 400;
+const USUAL_SPEED = 10;
+
+export const Cine = {
+  vp: null as Viewport | null,
+  /** Through the phases of the window's series; otherwise through its slices. */
+  phases: false,
+  playing: false,
+  /** Of the next step. */
+  dir: 1 as 1 | -1,
+  /** The frames that are played, both included. */
+  from: 0,
+  to: 0,
+  /** The other windows with phases go along. */
+  everywhere: false,
+};
+
+let timer = 0;
+let guard = 0;
+
+/** What shows the film's state beside the images. */
+interface Display {
+  open(): void;
+  sync(): void;
+  close(): void;
+}
+let bar: Display | null = null;
+
+export function showCineIn(display: Display): void {
+  bar = display;
+}
+
+/** Frames in a second. */
+export const cineFps = (): number => Number(loadPref('osr_cine_fps', '')) || USUAL_SPEED;
+export const cineBounce = (): boolean => loadPref('osr_cine_bounce', '0') === '1';
+
+export function cineCount(): number {
+  const { vp, phases } = Cine;
+  return (phases ? vp?.series?.phases?.length : vp?.stack?.count) ?? 0;
+}
+
+export function cineAt(): number {
+  const { vp, phases } = Cine;
+  return (phases ? vp?.series?.phases?.indexOf(vp.series) : vp?.index) ?? 0;
+}
+
+/** The same command again stops the film. */
+export function cineStart(viewport: Viewport | null, phases: boolean): void {
+  const again = Cine.vp === viewport && Cine.phases === phases;
+  cineStop();
+  if (again || !viewport?.series) return;
+  if (phases && (viewport.series.phases?.length ?? 0) <= 1) {
+    showStatus('Фазы есть только у динамики');
+    return;
+  }
+  Object.assign(Cine, { vp: viewport, phases, dir: 1, from: 0 });
+  Cine.to = cineCount() - 1;
+  Cine.everywhere = phases && isHeartSeries(viewport.series);
+  bar?.open();
+  guard = window.setInterval(watch, GUARD_MS);
+  cinePlay(true);
+  showStatus(`Кино ${phases ? 'по фазам' : 'по срезам'} · пробел — пауза, Esc — стоп`);
+}
+
+/** The film ends with its window, and its bar hides with it. */
+function watch(): void {
+  if (Cine.vp?.el.isConnected) bar?.sync();
+  else cineStop();
+}
+
+export function cineStop(): void {
+  if (!Cine.vp) return;
+  clearInterval(timer);
+  clearInterval(guard);
+  bar?.close();
+  Object.assign(Cine, { vp: null, playing: false });
+  showStatus('Кино остановлено');
+}
+
+export function cinePlay(on: boolean): void {
+  clearInterval(timer);
+  Cine.playing = on;
+  if (on) timer = window.setInterval(tick, 1000 / cineFps());
+  bar?.sync();
+}
+
+function tick(): void {
+  if (!Cine.vp?.series || !app.viewports.includes(Cine.vp)) {
+    cineStop();
+    return;
+  }
+  cineGo(nextFrame());
+}
+
+function nextFrame(): number {
+  const { from, to } = Cine;
+  const next = cineAt() + Cine.dir;
+  const within = (frame: number) => Math.min(to, Math.max(from, frame));
+  if (next >= from && next <= to) return next;
+  if (!cineBounce()) return Cine.dir > 0 ? from : to;
+  Cine.dir = Cine.dir > 0 ? -1 : 1;
+  return within(cineAt() + Cine.dir);
+}
+
+export function cineGo(frame: number): void {
+  const { vp, phases } = Cine;
+  if (!vp?.series) return;
+  const count = cineCount();
+  const shown = Math.min(count - 1, Math.max(0, frame));
+  if (phases) {
+    const length = vp.series.phases!.length;
+    cinePhase(vp, shown);
+    if (Cine.everywhere) followPhase(shown, length);
+  } else vp.index = shown;
+  vp.draw();
+  bar?.sync();
+}
+
+/** Windows with fewer or more phases show the same moment of the cycle. */
+function followPhase(phase: number, count: number): void {
+  for (const other of app.viewports) {
+    const phases = other.series?.phases?.length ?? 0;
+    if (other === Cine.vp || phases <= 1 || other.orientation !== 'native') continue;
+    const same = count > 1 ? Math.round((phase * (phases - 1)) / (count - 1)) : 0;
+    if (other.series!.phases![same] === other.series) continue;
+    cinePhase(other, same);
+    other.draw();
+  }
+}
+
+/** Puts another phase of a dynamic into the window; place and view stay. */
+function cinePhase(viewport: Viewport, phase: number): void {
+  const series = viewport.series?.phases?.[phase];
+  if (!series || series === viewport.series) return;
+  const { view, preset, index, image } = viewport;
+  viewport.setSeries(series);
+  Object.assign(viewport, { view, preset, pendingPreset: null });
+  const { stack } = viewport;
+  if (!stack) return;
+  const placed = image?.position && normalOf(image) && stack.positionOf(0);
+  viewport.index = placed ? nearestSlice(stack, image) : Math.min(index, stack.count - 1);
+  seriesPicked(viewport);
+}
+
+/** Frames in a second from now on. */
+export function setCineSpeed(fps: number): void {
+  savePref('osr_cine_fps', String(fps));
+  if (Cine.playing) cinePlay(true);
+  else bar?.sync();
+}
+
+export function startCine(): void {
+  provide('Cine', Cine);
+  provide('cineStop', cineStop);
+  const open = () => !!app.active?.series;
+  addCommands({
+    cine: { name: 'Кино по срезам', enabled: open, run: () => cineStart(app.active, false) },
+    cinePhases: { name: 'Кино по фазам динамики', enabled: open, run: () => cineStart(app.active, true) },
+  });
+}

@@ -1,0 +1,173 @@
+/** The menu at the pointer on an image window, from top to bottom. */
+
+import type { Measurement } from '../../../base/records/measurements.ts';
+import type { WindowPoint } from '../../../base/records/points.ts';
+import type { SeriesRecord } from '../../../base/records/series.ts';
+import { keyOf } from '../../../kit/commands/commands.ts';
+import { iconPath } from '../../../kit/look/icons.ts';
+import type { MenuEntry, MenuItem } from '../../../kit/menu/menuItems.ts';
+import { provide, use } from '../../../kit/registry.ts';
+import { app } from '../../display/app.ts';
+import { setActive } from '../../display/grid/activeWindow.ts';
+import { numberedSeriesTitle } from '../../display/names.ts';
+import { patientSeries } from '../../display/openStudies.ts';
+import { refreshUi } from '../../display/redraw.ts';
+import { spaceKey } from '../../display/spaces.ts';
+import type { Viewport } from '../../display/viewport.ts';
+import { seriesThumb } from '../../studies/column/thumbnails.ts';
+import { pickComparison } from '../../studies/compare/compareButton.ts';
+import { compareWithPrior } from '../../studies/compare/compareStored.ts';
+import { seriesPicked } from '../../studies/compare/comparison.ts';
+import { compareBaseItem, compareItems } from '../../studies/compare/otherStudies.ts';
+import { listedName } from '../../studies/seriesNames.ts';
+import { matchByEye, matchReset } from '../links/matchByEye.ts';
+import { spreadGroup } from '../links/spreadGroup.ts';
+import { setTool } from '../tools/toolChoice.ts';
+import { command, type Entry, entry, type Offer, submenu } from './entries.ts';
+import { looks } from './looks.ts';
+import { allMeasurements, measuringTools, onMeasurement } from './measuring.ts';
+
+declare module '../../../kit/registry.ts' {
+  interface PageModules {
+    onViewportMenu(viewport: Viewport, id: MenuItem['id'], hit: Measurement | null): void;
+    viewportMenu(viewport: Viewport, hit: Measurement | null, point: WindowPoint): MenuEntry[];
+  }
+}
+
+function snapshots({ series }: Viewport): Offer[] {
+  if (!series) return [];
+  const sub = [
+    command('copySnapshot', 'Снимок в буфер'),
+    command('copyLayout', 'Все окна в буфер'),
+    command('saveSnapshot', 'Сохранить снимок как PNG…'),
+  ];
+  return sub.some(Boolean) ? [submenu('export', 'Снимок', sub), '-'] : [];
+}
+
+function seriesRow(viewport: Viewport): Offer[] {
+  const { series } = viewport;
+  if (!series) return [];
+  const show = (one: SeriesRecord) => () => {
+    use('detachFromOrtho')?.(viewport);
+    viewport.setSeries(one);
+    seriesPicked(viewport);
+  };
+  const row = (one: SeriesRecord) =>
+    entry(`series:${one.uid}`, listedName(one), show(one), {
+      literal: true,
+      html: seriesThumb(one).outerHTML,
+      checked: one === series,
+    });
+  const title = { literal: true, html: seriesThumb(series).outerHTML };
+  return [submenu('series', numberedSeriesTitle(series), patientSeries().map(row), title), '-'];
+}
+
+/** Offered while the windows show studies that the scanner did not put into one space. */
+function matching(): Offer[] {
+  const placed = app.viewports.map(({ image }) => image).filter((image) => image?.position);
+  if (new Set(placed.map((image) => spaceKey(image!))).size < 2) return [];
+  const matched = app.reg.size > 0;
+  return [
+    entry('reg:do', 'Сопоставить по текущим срезам', matchByEye, { img: iconPath('compare') }),
+    matched && entry('reg:off', 'Сбросить сопоставление', matchReset, { img: iconPath('reset') }),
+    '-',
+  ];
+}
+
+const VIEW_TOOLS = [
+  ['wl', 'Яркость и контраст'],
+  ['pan', 'Сдвиг'],
+  ['zoom', 'Масштаб'],
+  ['scroll', 'Листание'],
+] as const;
+
+const viewingTools = (): Offer[] =>
+  VIEW_TOOLS.map(([tool, name]) =>
+    entry(`tool:${tool}`, name, () => setTool(tool), {
+      img: iconPath(tool),
+      key: keyOf(tool),
+      checked: app.tools.left === tool,
+    }),
+  );
+
+function spreading({ series }: Viewport): Offer {
+  const [group, name] = series?.phases
+    ? [series.phases, 'Разложить фазы по окнам']
+    : [series?.bGroup, 'Разложить b-факторы по окнам'];
+  return (group?.length ?? 0) > 1 && entry('spread', name, () => spreadGroup(), { img: iconPath('layout') });
+}
+
+const PRIOR = 'Прошлое исследование этого пациента — открытое или из базы — встаёт рядом, срезы сопоставлены';
+
+function comparing(viewport: Viewport): Offer[] {
+  const more = { img: iconPath('compare'), disabled: !viewport.series };
+  const open = compareItems(viewport);
+  const studies = [...open, ...compareBaseItem(open.length)].map((item): Offer => {
+    if (item === '-' || !('name' in item)) return item;
+    const id = String(item.id);
+    return { ...item, sub: undefined, id, run: () => pickComparison(id) };
+  });
+  return [
+    entry('compare:prior', 'Сравнить с прошлым', compareWithPrior, { title: PRIOR, ...more }),
+    submenu('compare', 'Сравнить с другим исследованием', studies, more),
+  ];
+}
+
+/** Notes, papers and other studies. */
+const around = (viewport: Viewport): Offer[] => [
+  spreading(viewport),
+  command('keyImage', use('Notes')?.isKey(viewport) ? 'Убрать из ключевых' : 'Отметить как ключевое', {
+    img: iconPath('star'),
+  }),
+  command('notes', 'Заметки и ключевые изображения'),
+  command('report', 'Описание исследования'),
+  command('print', 'Печать'),
+  command('protocol', 'Протокол последовательности'),
+  command('tags', 'Метаданные DICOM'),
+  ...comparing(viewport),
+  command('exportDialog', 'Экспорт…'),
+];
+
+function tree(viewport: Viewport, hit: Measurement | null): Offer[] {
+  return [
+    ...snapshots(viewport),
+    ...onMeasurement(hit),
+    ...seriesRow(viewport),
+    ...matching(),
+    ...viewingTools(),
+    measuringTools(viewport),
+    '-',
+    ...looks(viewport),
+    '-',
+    ...around(viewport),
+    '-',
+    ...allMeasurements(viewport),
+  ];
+}
+
+/** What the open menu does, by its entries' ids. */
+let actions = new Map<string, () => unknown>();
+
+function offered(offers: readonly Offer[]): MenuEntry[] {
+  return offers.flatMap((offer): MenuEntry[] => {
+    if (!offer) return [];
+    if (offer === '-' || !('name' in offer)) return [offer];
+    const { run, sub, ...item }: Entry = offer;
+    if (run) actions.set(item.id, run);
+    return [sub ? { ...item, sub: offered(sub) } : item];
+  });
+}
+
+export function startImageMenu(): void {
+  provide('viewportMenu', (viewport, hit) => {
+    actions = new Map();
+    // The commands of the menu work on the active window.
+    if (app.active !== viewport) setActive(viewport);
+    return offered(tree(viewport, hit));
+  });
+  provide('onViewportMenu', (viewport, id) => {
+    actions.get(String(id))?.();
+    if (app.viewports.includes(viewport)) viewport.draw();
+    refreshUi();
+  });
+}

@@ -1,0 +1,97 @@
+/** What the menu offers on the measurement under the pointer, and on all of the window. */
+
+import type { Measurement } from '../../../base/records/measurements.ts';
+import { T } from '../../../i18n/language.ts';
+import { keyOf, runCommand } from '../../../kit/commands/commands.ts';
+import { type IconName, iconPath } from '../../../kit/look/icons.ts';
+import { changePref } from '../../../kit/preferences/preferences.ts';
+import { use } from '../../../kit/registry.ts';
+import { showStatus } from '../../../kit/status/status.ts';
+import { app } from '../../display/app.ts';
+import { setActive } from '../../display/grid/activeWindow.ts';
+import { studyOf } from '../../display/openStudies.ts';
+import { drawAll } from '../../display/redraw.ts';
+import type { Viewport } from '../../display/viewport.ts';
+import { removeMeasureObjects, removeSelected } from '../../measurements/remove.ts';
+import { BY_ID } from '../../measurements/shapes/tools.ts';
+import { volumeAction } from '../../measurements/volumeActions.ts';
+import { type VolumeSet, volumeSets } from '../../measurements/volumes.ts';
+import { measurementMenu } from '../menus/measurementMenu.ts';
+import { setTool } from '../tools/toolChoice.ts';
+import { entry, type Offer, submenu } from './entries.ts';
+
+export function onMeasurement(hit: Measurement | null): Offer[] {
+  if (!hit) return [];
+  const remove = () => {
+    app.selected = hit;
+    removeSelected();
+  };
+  return [entry('del', 'Удалить измерение', remove, { img: iconPath('trash'), danger: true, key: 'Del' }), '-'];
+}
+
+export function measuringTools(viewport: Viewport): Offer {
+  const { left } = app.tools;
+  const tools = measurementMenu(viewport).map((item): Offer => {
+    if (item === '-' || !('name' in item)) return item;
+    const tool = String(item.id);
+    return { ...item, sub: undefined, id: `tool:${tool}`, checked: left === tool, run: () => setTool(tool) };
+  });
+  return submenu('measure', 'Измерения и ROI', tools, {
+    img: iconPath(app.lastRoi as IconName),
+    checked: BY_ID.has(left),
+  });
+}
+
+function volumeEntries(viewport: Viewport, [id, lines]: VolumeSet): Offer[] {
+  const act = (action: 'psa' | 'copy' | 'del') => () => volumeAction(viewport, action, id);
+  const prostate = /prostat|простат/i.test(`${viewport.series?.desc} ${viewport.image?.studyDesc}`);
+  return [
+    { header: `Объём ${id}` },
+    prostate && entry(`vol:psa:${id}`, 'Указать ПСА…', act('psa'), { disabled: lines.length < 3 }),
+    entry(`vol:copy:${id}`, 'Скопировать результат', act('copy')),
+    entry(`vol:del:${id}`, `Удалить объём ${id}`, act('del'), { danger: true }),
+  ];
+}
+
+function clearDrawings(viewport: Viewport): void {
+  const drawings = viewport.measureList().filter(({ type }) => type === 'draw');
+  if (app.selected?.type === 'draw') app.selected = null;
+  removeMeasureObjects(drawings);
+  use('Notes')?.changed();
+  drawAll();
+  showStatus(T('Рисунок карандашом стёрт, измерения на месте'));
+}
+
+export function allMeasurements(viewport: Viewport): Offer[] {
+  const study = studyOf(viewport.series);
+  const volumes = study ? volumeSets(study) : [];
+  const all = viewport.series ? viewport.measureList() : [];
+  const values = (place: typeof app.mlabels, name: string) =>
+    entry(`mlabels:${place}`, name, () => changePref('osr_mlabels', place), { checked: app.mlabels === place });
+  const clear = () => {
+    setActive(viewport);
+    runCommand('clear');
+  };
+  return [
+    volumes.length > 0 &&
+      submenu(
+        'vol',
+        'Объём эллипсоида',
+        volumes.flatMap((set) => volumeEntries(viewport, set)),
+        { img: iconPath('oval') },
+      ),
+    submenu(
+      'mlabels',
+      'Значения измерений',
+      [values('bottom', 'В углу окна (номер у фигуры)'), values('shape', 'Рядом с фигурой')],
+      { img: iconPath('length') },
+    ),
+    all.some(({ type }) => type === 'draw') &&
+      entry('draw-clear', 'Стереть рисунок карандашом', () => clearDrawings(viewport), { img: iconPath('draw') }),
+    entry('clear', 'Удалить все измерения на серии', clear, {
+      img: iconPath('clear'),
+      disabled: !all.length,
+      key: keyOf('clear'),
+    }),
+  ];
+}

@@ -1,0 +1,80 @@
+/** The keys of a viewer window. What an action does stands with its command; here is when a key means it. */
+
+import { runCommand } from '../../../kit/commands/commands.ts';
+import { isFindingAction } from '../../../kit/hotkeys/actions.ts';
+import { hotkeys, isDoneOnce } from '../../../kit/hotkeys/hotkeys.ts';
+import { use } from '../../../kit/registry.ts';
+import { app } from '../../display/app.ts';
+import { deleteSelected } from '../../measurements/remove.ts';
+import { isViewingTool } from '../../measurements/shapes/toolNames.ts';
+import { BY_ID } from '../../measurements/shapes/tools.ts';
+import { finishMulti } from '../../mouse/tools/pointByPoint.ts';
+import { setTool } from '../tools/toolChoice.ts';
+import { stepBack } from './stepBack.ts';
+
+/** Controls that take Enter and Space themselves. */
+const PRESSED_BY_KEY =
+  '.calc-note-link, #snapshot-pick, #btn-analysis, :is(#rpanel, #analysis-pop, #view3d) :is(button, summary)';
+const TYPED_INTO = 'select, input, textarea, [contenteditable]';
+
+const isPrimary = (event: KeyboardEvent) => (event.ctrlKey || event.metaKey) && !event.altKey;
+
+const step = (slices: number) => () => app.active?.step(slices);
+const ALL = 1e9;
+
+/** The same whatever the doctor changed, and with any other key held. */
+const FIXED: Record<string, () => unknown> = {
+  ArrowUp: step(-1),
+  ArrowLeft: step(-1),
+  ArrowDown: step(1),
+  ArrowRight: step(1),
+  PageUp: step(-10),
+  PageDown: step(10),
+  Home: step(-ALL),
+  End: step(ALL),
+  Escape: stepBack,
+  Enter: () => finishMulti(app.active!),
+  Backspace: () => deleteSelected(),
+  Delete: () => deleteSelected(),
+};
+
+/** These go by the letter, and work inside a text field too. */
+const BY_LETTER: Record<string, string> = { i: 'tags', p: 'print' };
+const EDITING: Record<string, string> = { KeyA: 'selectAll', KeyC: 'copy', KeyV: 'paste' };
+
+/** The typed letter; in a layout that has no Latin letters, the one that stands on the key in others. */
+function letterOf({ key, code, shiftKey }: KeyboardEvent): string {
+  if (/[a-z]/i.test(key) || shiftKey) return key;
+  return /^Key([A-Z])$/.exec(code)?.[1]?.toLowerCase() ?? key;
+}
+
+/** False when the press may go on to somebody else. */
+function runAction(action: string): boolean {
+  if (isFindingAction(action)) return !!use('Notes')?.findingShortcut(action);
+  if (isViewingTool(action) || BY_ID.has(action)) setTool(action);
+  else runCommand(action);
+  return true;
+}
+
+/** True when the press meant something to this window. */
+function handle(event: KeyboardEvent): boolean {
+  const { key, code } = event;
+  const target = event.target as Element;
+  const byLetter = isPrimary(event) && BY_LETTER[letterOf(event)];
+  if (byLetter) return runCommand(byLetter);
+  if ((key === 'Enter' || key === ' ') && target.closest?.(PRESSED_BY_KEY)) return false;
+  if (target.closest?.(TYPED_INTO) || document.querySelector('dialog[open]')) return false;
+  if (isPrimary(event) && !event.shiftKey && EDITING[code] && runCommand(EDITING[code])) return true;
+  const action = hotkeys.match(event);
+  if (action) return (event.repeat && isDoneOnce(action)) || runAction(action);
+  const fixed = FIXED[key];
+  if (!fixed || (!app.active && key !== 'Escape')) return false;
+  fixed();
+  return true;
+}
+
+export function startKeyboard(): void {
+  addEventListener('keydown', (event) => {
+    if (!event.defaultPrevented && handle(event)) event.preventDefault();
+  });
+}

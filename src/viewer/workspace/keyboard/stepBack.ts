@@ -1,0 +1,32 @@
+import { closeMenus } from '../../../kit/menu/oneMenu.ts';
+import { app } from '../../display/app.ts';
+import { setClean, toggleMaximize } from '../../display/grid/enlarging.ts';
+import { homeTool } from '../../display/mouseSchemes.ts';
+import { drawAll, refreshUi } from '../../display/redraw.ts';
+import { BY_ID } from '../../measurements/shapes/tools.ts';
+import { stepHint } from '../../mouse/tools/stepHints.ts';
+import { clearPicked } from '../../studies/column/picking.ts';
+import { setFuseMode } from '../../studies/compare/fuseMode.ts';
+import { Cine, cineStop } from '../cine/cine.ts';
+
+/** One press drops an unfinished measurement, the next puts its tool away. */
+export function stepBack(): void {
+  const drawing = app.viewports.filter(({ draft }) => draft);
+  if (Cine.vp) cineStop();
+  const { left } = app.tools;
+  if (left !== 'cross' && BY_ID.has(left) && !drawing.length) {
+    app.tools.left = homeTool();
+    refreshUi();
+  }
+  setClean(false);
+  if (app.maxVp) toggleMaximize(app.maxVp);
+  setFuseMode(false);
+  for (const viewport of drawing) viewport.draft = null;
+  if (drawing.length) stepHint(left, 0);
+  app.selected = null;
+  app.locate = null;
+  app.cursorOn = false;
+  closeMenus();
+  clearPicked();
+  drawAll();
+}

@@ -1,0 +1,40 @@
+/** A centimetre as long on the screen in every window, whatever the plane. */
+
+import { T } from '../../../i18n/language.ts';
+import { showStatus } from '../../../kit/status/status.ts';
+import { app } from '../../display/app.ts';
+import type { Viewport } from '../../display/viewport.ts';
+import { clampZoom } from '../../display/window/windowView.ts';
+
+/** Nothing for an image without a measure, or in a window that is hidden while another fills the grid. */
+export function mmPerPixel(viewport: Viewport): number | undefined {
+  const { image } = viewport;
+  const scale = image?.colSpacing ? viewport.transform(image).scale : 0;
+  return scale > 0 ? image!.colSpacing / scale : undefined;
+}
+
+/** Brings the other windows to the source's scale and gives these windows, not drawn yet. */
+export function matchScale(source: Viewport): Viewport[] {
+  const wanted = mmPerPixel(source);
+  if (!wanted) return [];
+  const others = app.viewports.filter((viewport) => viewport !== source && mmPerPixel(viewport));
+  for (const viewport of others) {
+    const present = mmPerPixel(viewport)!;
+    viewport.view.zoom = clampZoom((viewport.view.zoom * present) / wanted);
+  }
+  return others;
+}
+
+/** Once, for all windows; they are centred too, since equal scales rarely leave the same part in view. */
+export function sameScaleNow(): void {
+  const changed = app.active ? matchScale(app.active) : [];
+  for (const viewport of changed) {
+    Object.assign(viewport.view, { panX: 0, panY: 0 });
+    viewport.draw();
+  }
+  showStatus(
+    changed.length
+      ? T(`Одинаковый масштаб в ${changed.length + 1} окнах: 1 см везде одной длины`)
+      : T('Нужно хотя бы два окна со снимками'),
+  );
+}

@@ -1,0 +1,69 @@
+import { addCommands, type Command } from '../../../kit/commands/commands.ts';
+import { byId } from '../../../kit/dom.ts';
+import { provide } from '../../../kit/registry.ts';
+import { app } from '../../display/app.ts';
+import { onRefreshUi } from '../../display/redraw.ts';
+import type { Viewport } from '../../display/viewport.ts';
+import { linkAction } from './linkAction.ts';
+import { pressLinkButton, wireLinkButton } from './linkMenu.ts';
+import { hasWindowLink } from './linkState.ts';
+import { viewDrawn, zoomPanLinked } from './propagateView.ts';
+import { sameScaleNow } from './sameScale.ts';
+import { setLink } from './setLink.ts';
+import { anchorNewSeries, anchorSync, syncFrom } from './sliceSync.ts';
+import { spreadGroup } from './spreadGroup.ts';
+
+declare module '../../../kit/registry.ts' {
+  interface PageModules {
+    spreadGroup: typeof spreadGroup;
+    setLink: typeof setLink;
+    anchorSync(viewport: Viewport): void;
+    syncFrom(source: Viewport, enabling?: boolean): void;
+    /** Called for each frame of a window before anything is drawn over its picture. */
+    viewDrawn(viewport: Viewport): void;
+    /** Whether zoom and pan go to the other windows at this moment. */
+    zoomPanLinked(moved: boolean): boolean;
+  }
+}
+
+/** Option may be pressed or let go anywhere, also while a menu has the keyboard. */
+function followOption(): void {
+  const take = ({ altKey }: KeyboardEvent | WheelEvent) => {
+    app.altDown = altKey;
+  };
+  addEventListener('keydown', take, true);
+  addEventListener('keyup', take, true);
+  addEventListener('wheel', take, { capture: true, passive: true });
+  addEventListener('blur', () => {
+    app.altDown = false;
+  });
+}
+
+const button: Command = {
+  name: 'Окна вместе',
+  label: 'Вместе',
+  hint: 'Связать окна, чтобы листать их вместе, или отпустить. Стрелка — что ещё делать вместе',
+  icon: 'sync',
+  on: hasWindowLink,
+  run: pressLinkButton,
+};
+
+export function startLinks(): void {
+  provide('anchorSync', anchorSync);
+  provide('syncFrom', syncFrom);
+  provide('viewDrawn', viewDrawn);
+  provide('zoomPanLinked', zoomPanLinked);
+  provide('setLink', setLink);
+  provide('spreadGroup', spreadGroup);
+  addCommands({
+    linkAll: button,
+    together: button,
+    linkZoom: { name: 'Вместе: масштаб и сдвиг', run: () => linkAction('zoom') },
+    linkWl: { name: 'Вместе: яркость и контраст', run: () => linkAction('wl') },
+    linkMm: { name: 'Одинаковый масштаб (в мм) — держать', run: () => linkAction('mm') },
+    sameScale: { name: 'Выровнять масштаб сейчас (в мм)', run: sameScaleNow },
+  });
+  for (const id of ['btn-sync', 'btn-scroll-link']) wireLinkButton(byId(id));
+  followOption();
+  onRefreshUi(anchorNewSeries);
+}

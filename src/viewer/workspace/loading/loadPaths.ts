@@ -1,0 +1,181 @@
+/** Every image that a viewer shows comes through here: read, sorted into studies, shown. */
+
+import { type ImageRecord, UNKNOWN_UID } from '../../../base/records/images.ts';
+import type { StudyRecord } from '../../../base/records/series.ts';
+import { groupImages } from '../../../dicom/grouping/groupImages.ts';
+import { likelySamePatient } from '../../../dicom/recognising/samePatient.ts';
+import { T } from '../../../i18n/language.ts';
+import { use } from '../../../kit/registry.ts';
+import { showStatus } from '../../../kit/status/status.ts';
+import { app } from '../../display/app.ts';
+import { imagesOf, studiesOf, studyOf } from '../../display/openStudies.ts';
+import { drawAll, refreshUi } from '../../display/redraw.ts';
+import { dropDraft } from '../../mouse/tools/pointByPoint.ts';
+import { clearStudy } from '../../studies/closeStudy.ts';
+import { renderSeriesList } from '../../studies/column/column.ts';
+import { foldOthers } from '../../studies/column/folding.ts';
+import { offerCompare } from '../../studies/compare/offerCompare.ts';
+import { priorStudies } from '../../studies/compare/otherStudies.ts';
+import { regroup } from '../../studies/regroup.ts';
+import { showStudy } from '../../studies/showStudy.ts';
+import { reportOpen } from '../reportOpen.ts';
+import { restoreSession } from '../session/session.ts';
+import { EarlyLook } from './earlyLook.ts';
+import { type ReadFiles, readFiles } from './readFiles.ts';
+import { loadSummary } from './summary.ts';
+
+export interface LoadOptions {
+  /** The study to show afterwards. */
+  focusStudy?: string;
+  /** No offer to compare, no hints. */
+  quiet?: boolean;
+  /** The images join this open study. */
+  appendStudy?: string;
+  /** With `appendStudy`: computed series that another window saved. */
+  derived?: boolean;
+  restoreSession?: boolean;
+}
+
+let chain: Promise<unknown> = Promise.resolve();
+
+/**
+ * Loads one after the other, so that a double click finds everything open the second time. In append mode gives the
+ * number of added images, or null when the study's marks forbid new ones.
+ */
+export function loadPaths(paths: string[], options: LoadOptions = {}): Promise<number | null | undefined> {
+  const load = chain.then(() => loadNow(paths, options));
+  chain = load.catch(() => {});
+  return load;
+}
+
+async function loadNow(paths: string[], options: LoadOptions): Promise<number | null | undefined> {
+  if (options.appendStudy !== undefined) return append(paths, options.appendStudy, !!options.derived);
+  if (!paths.length) {
+    showStatus(T('В папке нет файлов'));
+    return undefined;
+  }
+  showStatus('');
+  const apart = options.quiet || options.restoreSession === false;
+  const early = app.images.length || apart ? undefined : new EarlyLook();
+  const read = await readFiles(paths, { open: app.images, follow: (images) => early?.follow(images) });
+  early?.end();
+  if (read.images.length) await showNew(read, options, early);
+  else await nothingNew(paths, read, options);
+  return undefined;
+}
+
+const openStudy = (uid: string | undefined) => app.studies.find((study) => study.uid === uid);
+
+async function append(paths: string[], uid: string, derived: boolean): Promise<number | null> {
+  if (!paths.length || !openStudy(uid)) return 0;
+  const { images } = await readFiles(paths, { open: app.images, onlyStudy: uid });
+  // The study may have been closed, or grown, during the reading.
+  const study = openStudy(uid);
+  if (!images.length || !study) return 0;
+  if (derived) return appendDerived(study, images);
+  if (use('Notes')?.hasGeometry(uid)) {
+    showStatus(T('Новые снимки сохранены в базе. Открытая разметка сохранена на исходных снимках.'));
+    return null;
+  }
+  for (const viewport of app.viewports)
+    if (viewport.series && study.series.includes(viewport.series)) dropDraft(viewport, true);
+  addImages(images);
+  regroup();
+  renderSeriesList();
+  drawAll();
+  refreshUi();
+  return images.length;
+}
+
+/** Nothing of the study's records changes, so windows, programs and measurements keep theirs. */
+function appendDerived(study: StudyRecord, images: ImageRecord[]): number {
+  const known = new Set(app.images.filter(({ studyUid }) => studyUid === study.uid).map(({ seriesUid }) => seriesUid));
+  const fresh = images.filter(({ seriesUid }) => !known.has(seriesUid));
+  if (!fresh.length) return 0;
+  study.series.push(...(groupImages(fresh)[0]?.series ?? []));
+  addImages(fresh);
+  study.imageCount = (study.imageCount ?? 0) + fresh.length;
+  renderSeriesList();
+  refreshUi();
+  return fresh.length;
+}
+
+/** One at a time: so long a list of arguments would fail. */
+function addImages(images: readonly ImageRecord[]): void {
+  for (const image of images) app.images.push(image);
+}
+
+async function nothingNew(
+  paths: string[],
+  { skipped, unread, repeated }: ReadFiles,
+  options: LoadOptions,
+): Promise<void> {
+  use('Progress')?.finish('open', repeated ? 'уже открыто' : 'нет снимков', !repeated);
+  if (repeated) {
+    const first = app.images.find(({ filePath }) => filePath === paths[0]);
+    await returnTo(openStudy(options.focusStudy) ?? (first && studiesOf([first])[0]), options);
+    return;
+  }
+  const text =
+    T('DICOM-изображения не найдены') +
+    (skipped ? T(` (не DICOM: ${skipped})`) : '') +
+    (unread ? T(` (не удалось прочитать: ${unread})`) : '');
+  showStatus(text);
+  if (!app.images.length) clearStudy(text);
+}
+
+const isShown = (study: StudyRecord) => app.viewports.some(({ series }) => studyOf(series) === study);
+
+/** Coming back from the database leaves the windows as they were. */
+async function returnTo(study: StudyRecord | undefined, options: LoadOptions): Promise<void> {
+  if (study && isShown(study)) {
+    showStatus(T('Продолжаем работу — всё на своих местах'));
+    return;
+  }
+  if (study) await showOpened(study, options.restoreSession !== false);
+  showStatus(T('Это исследование уже открыто'));
+}
+
+async function showOpened(study: StudyRecord, mayRestore: boolean): Promise<void> {
+  if (mayRestore && (await restoreSession(study))) return;
+  showStudy(study);
+}
+
+async function showNew({ images, skipped, unread }: ReadFiles, options: LoadOptions, early?: EarlyLook): Promise<void> {
+  use('Progress')?.finish('open', `${images.length} изобр.`);
+  const before = early ? [] : app.studies.map(({ uid }) => uid);
+  addImages(early?.rest(images) ?? images);
+  regroup();
+  const added = studiesOf(images);
+  // Closed while it was being opened.
+  if (!added.length) return;
+  showStatus(loadSummary(images, { skipped, unread }));
+  foldOthers(added[0]!);
+  renderSeriesList();
+  const study = openStudy(options.focusStudy) ?? added[0]!;
+  // Asked for before the windows are restored: a mark made meanwhile must not replace saved ones.
+  void use('Notes')?.loadStudies(added.map(({ uid }) => uid));
+  // The doctor reads it already: new images come beside, and the windows stay as they are.
+  const goesOn = early?.reading || (before.includes(study.uid) && isShown(study));
+  if (goesOn) drawAll();
+  else await showOpened(study, options.restoreSession !== false && added.length === app.studies.length);
+  reportOpen();
+  for (const one of added) {
+    // Without a UID the database couldn't tell it from others.
+    if (one.uid === UNKNOWN_UID) continue;
+    const files = new Set(imagesOf(one).map(({ filePath }) => filePath));
+    void api.db.noteOpened({ studyUid: one.uid, files: [...files] });
+  }
+  refreshUi();
+  if (!options.quiet && !app.compare) void offerOther(study);
+}
+
+async function offerOther(study: StudyRecord): Promise<void> {
+  const others = app.studies.filter((other) => other !== study && likelySamePatient(study, other));
+  if (others.length) {
+    offerCompare(others);
+    return;
+  }
+  const [stored] = (await priorStudies(study)) ?? [];
+  if (stored && app.studies.includes(study) && !app.compare) offerCompare([], stored);
+}

@@ -1,0 +1,148 @@
+/** What the main process and the doctor ask this window to open or close. */
+
+import type { ViewerOpenOptions } from '../../../base/records/opening.ts';
+import type { SeriesRecord, StudyRecord } from '../../../base/records/series.ts';
+import { resolveSavedSeries } from '../../../dicom/recognising/savedSeries.ts';
+import { T } from '../../../i18n/language.ts';
+import { provide, use } from '../../../kit/registry.ts';
+import { showStatus } from '../../../kit/status/status.ts';
+import { app } from '../../display/app.ts';
+import { setActive } from '../../display/grid/activeWindow.ts';
+import { setClean } from '../../display/grid/enlarging.ts';
+import { setLayout } from '../../display/grid/grid.ts';
+import { refreshUi } from '../../display/redraw.ts';
+import { clearStudy, removeStudy } from '../../studies/closeStudy.ts';
+import { compareWithStored } from '../../studies/compare/compareStored.ts';
+import { compareWith } from '../../studies/compare/comparison.ts';
+import { loadPaths } from './loadPaths.ts';
+
+declare module '../../../kit/registry.ts' {
+  interface PageModules {
+    /** Starts the program that an order names, on its series or on one that it picks itself. */
+    startProgram(options: ViewerOpenOptions, study: StudyRecord, series: SeriesRecord | undefined): void;
+  }
+}
+
+/** A failure must not be lost: the window says so. */
+async function reported(work: unknown): Promise<void> {
+  try {
+    await work;
+  } catch (error) {
+    console.error(error);
+    showStatus('Не удалось обработать файлы');
+  }
+}
+
+const openChosen = (choose: () => Promise<string[]>) => reported(choose().then((paths) => loadPaths(paths)));
+
+export const openFolder = () => openChosen(api.openFolder);
+const openFiles = () => openChosen(api.openFiles);
+
+/** A dropped study takes the place of the open ones; with Alt it joins them. */
+export function openDropped(paths: string[], { altKey }: { altKey: boolean }): Promise<void> {
+  return openChosen(async () => {
+    const files = await api.expandPaths(paths);
+    // An empty folder or a damaged archive takes nobody's place.
+    if (files.length && app.images.length && !altKey) clearStudy('');
+    return files;
+  });
+}
+
+async function openOrdered(paths: string[], options: ViewerOpenOptions): Promise<void> {
+  if (options.derivedStudy !== undefined) {
+    await loadPaths(paths, { appendStudy: options.derivedStudy, derived: true });
+    return;
+  }
+  if (options.mode && options.newWindow) app.analysisWindow = true;
+  if (options.monitorView) app.monitorView = true;
+  const reading = app.active?.series?.uid;
+  const apart = app.analysisWindow || options.mode === 'liver';
+  await loadPaths(paths, {
+    focusStudy: options.focusStudy,
+    quiet: !!options.compare || apart,
+    restoreSession: !apart,
+  });
+  const study = app.studies.find(({ uid }) => uid === options.focusStudy);
+  if (options.compare) await compareOrdered(options.compare, study, reading);
+  else showOrdered(options, study);
+}
+
+/** The series being read stays, the other study comes beside it. */
+async function compareOrdered(other: string, study: StudyRecord | undefined, reading?: string): Promise<void> {
+  const series = study?.series.find(({ uid }) => uid === reading);
+  const showing = app.viewports.find((viewport) => viewport.series && study?.series.includes(viewport.series));
+  if (series) {
+    if (app.active?.series !== series) app.active?.setSeries(series);
+  } else if (showing) setActive(showing);
+  else if (study?.series[0]) app.active?.setSeries(study.series[0]);
+  if (app.studies.some(({ uid }) => uid === other)) compareWith(other);
+  else await compareWithStored(other);
+}
+
+interface Asked {
+  series: SeriesRecord;
+  index?: number;
+}
+
+/** The series that an order names, also when the viewer has split or joined it. */
+function orderedSeries(study: StudyRecord, uid: string): Asked | null {
+  const series = study.series.find(
+    (one) => one.uid === uid || one.uid.startsWith(`${uid}#`) || one.uid.startsWith(`${uid}@`),
+  );
+  if (series) return { series };
+  return resolveSavedSeries(new Map(study.series.map((one) => [one.uid, one])), `${uid}#loc`, 0);
+}
+
+/** A window that shows the series already, say as the doctor left it, stays as it is. */
+function showAsked({ series, index }: Asked, { monitorView, mode }: ViewerOpenOptions): void {
+  const showing = app.viewports.find((viewport) => viewport.series === series);
+  if (showing && index === undefined && !monitorView && !mode) {
+    setActive(showing);
+    return;
+  }
+  if (monitorView) setLayout('1x1');
+  use('leaveOrtho')?.();
+  app.active?.setSeries(series, index);
+  refreshUi();
+}
+
+function showOrdered(options: ViewerOpenOptions, study: StudyRecord | undefined): void {
+  const asked = study && options.seriesUid ? orderedSeries(study, options.seriesUid) : null;
+  if (asked) showAsked(asked, options);
+  if (options.monitorView) use('monitorReady')?.();
+  if (!options.mode || !study) return;
+  const startProgram = use('startProgram');
+  if (startProgram) startProgram(options, study, asked?.series);
+  else showStatus('Эта программа недоступна — исследование открыто для просмотра');
+}
+
+declare module '../../../kit/registry.ts' {
+  interface PageModules {
+    monitorReady(): void;
+    loadPaths: typeof loadPaths;
+  }
+}
+
+const COMMANDS: Record<string, () => unknown> = {
+  'open-folder': openFolder,
+  'open-files': openFiles,
+  'close-all': () => clearStudy(T('Все исследования закрыты')),
+  export: () => {
+    if (app.active?.series && use('Export')) use('Export')?.open(app.active);
+    else void api.showBrowser('');
+  },
+  'clean-off': () => setClean(false),
+};
+
+declare module '../../../kit/registry.ts' {
+  interface PageModules {
+    Export: { open(viewport: object): void };
+  }
+}
+
+export function followOpenRequests(): void {
+  provide('loadPaths', loadPaths);
+  api.onMenu((command) => void COMMANDS[command]?.());
+  api.onOpenPaths((paths, options) => void reported(openOrdered(paths, options)));
+  api.viewer.onCloseStudy((uid) => void removeStudy(uid));
+}

@@ -1,0 +1,81 @@
+/** Reads the headers of files, in their order. */
+
+import type { ImageRecord } from '../../../base/records/images.ts';
+import { use } from '../../../kit/registry.ts';
+
+/** Files that are asked for together. While it waits for them the window draws and answers. */
+const BATCH = 20;
+/** Batches in flight: several threads read them, and a slow disc answers several requests at once. */
+const AHEAD = 4;
+
+/** A study that was copied while it was open comes again under other paths. */
+function imageKey({ studyUid, seriesUid, sopUid, frameIndex }: ImageRecord): string | null {
+  return sopUid ? [studyUid, seriesUid, sopUid, frameIndex].join('|') : null;
+}
+
+/** The images of each file; null when it can't be read, as when its stick was pulled out. */
+async function readBatch(paths: string[]): Promise<(ImageRecord[] | null)[]> {
+  const files = await api.imageHeaders(paths).catch(() => {
+    // One file can take the others with it, so each is tried alone.
+    if (paths.length < 2) return [null];
+    return Promise.all(paths.map(async (path) => (await readBatch([path]))[0] ?? null));
+  });
+  for (const images of files) if (images && images.length > 1) for (const image of images) image.siblings = images;
+  return files;
+}
+
+export interface ReadFiles {
+  images: ImageRecord[];
+  /** Files that hold no image. */
+  skipped: number;
+  /** Files that could not be read: the study may lack images. */
+  unread: number;
+  /** Files that are open already. */
+  repeated: number;
+}
+
+interface Limits {
+  open: readonly ImageRecord[];
+  /** Only images of this study are wanted, and nobody waits for them. */
+  onlyStudy?: string;
+  /** Hears now and then what was read so far. */
+  follow?(images: readonly ImageRecord[]): void;
+}
+
+export async function readFiles(paths: readonly string[], { open, onlyStudy, follow }: Limits): Promise<ReadFiles> {
+  const openPaths = new Set(open.map(({ filePath }) => filePath));
+  const known = new Set(open.map(imageKey));
+  const result: ReadFiles = { images: [], skipped: 0, unread: 0, repeated: 0 };
+  const reads = new Map<number, ReturnType<typeof readBatch>>();
+  const start = (from: number) => {
+    const batch = paths.slice(from, from + BATCH).filter((path) => !openPaths.has(path));
+    if (batch.length && !reads.has(from)) reads.set(from, readBatch(batch));
+  };
+  const isNew = (image: ImageRecord) => {
+    const key = imageKey(image);
+    if (key && known.has(key)) return false;
+    known.add(key);
+    return onlyStudy === undefined || image.studyUid === onlyStudy;
+  };
+  for (let from = 0; from < paths.length; from += BATCH) {
+    if (onlyStudy === undefined) {
+      use('Progress')?.set('open', 'Открытие исследования', from, paths.length);
+      follow?.(result.images);
+    }
+    for (let next = from; next < from + AHEAD * BATCH; next += BATCH) start(next);
+    const files = (await reads.get(from)) ?? [];
+    reads.delete(from);
+    result.repeated += Math.min(BATCH, paths.length - from) - files.length;
+    for (const images of files) {
+      if (!images) {
+        result.unread++;
+        continue;
+      }
+      const fresh = images.filter(isNew);
+      result.images.push(...fresh);
+      if (!images.length) result.skipped++;
+      else if (!fresh.length) result.repeated++;
+    }
+  }
+  return result;
+}

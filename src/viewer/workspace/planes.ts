@@ -1,0 +1,32 @@
+/** The plane of the active window. */
+
+import type { Orientation } from '../../base/records/volumes.ts';
+import { T } from '../../i18n/language.ts';
+import { addCommands } from '../../kit/commands/commands.ts';
+import { showStatus } from '../../kit/status/status.ts';
+import { volumeGeometry } from '../../volumes/volumeGeometry.ts';
+import { app } from '../display/app.ts';
+import { refreshUi } from '../display/redraw.ts';
+
+async function setOrientation(plane: Orientation): Promise<void> {
+  const { active } = app;
+  if (!active?.series) return;
+  const formsVolume = volumeGeometry(active.series) !== null;
+  if (await active.setOrientation(plane)) refreshUi();
+  // Otherwise another plane was asked for meanwhile, or the window has said what went wrong.
+  else if (!formsVolume)
+    showStatus(
+      T(
+        'Реконструкция недоступна: серия не образует единый объём (разные размеры или ориентации, неравномерный шаг, повторы срезов)',
+      ),
+    );
+}
+
+export function startPlanes(): void {
+  addCommands({
+    axial: { name: 'Аксиальная плоскость', label: 'Акс', run: () => void setOrientation('axial') },
+    coronal: { name: 'Корональная плоскость', label: 'Кор', run: () => void setOrientation('coronal') },
+    sagittal: { name: 'Сагиттальная плоскость', label: 'Саг', run: () => void setOrientation('sagittal') },
+    native: { name: 'Исходная плоскость', label: 'Исх', run: () => void setOrientation('native') },
+  });
+}

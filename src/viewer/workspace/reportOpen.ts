@@ -1,0 +1,39 @@
+import { recorded } from '../../i18n/language.ts';
+import { provide } from '../../kit/registry.ts';
+import { app } from '../display/app.ts';
+import { studyHeading } from '../display/names.ts';
+import { studyOf } from '../display/openStudies.ts';
+import { onRefreshUi } from '../display/redraw.ts';
+
+declare module '../../kit/registry.ts' {
+  interface PageModules {
+    reportOpen: typeof reportOpen;
+  }
+}
+
+let reported = '';
+let named = '';
+
+/** The window bears the name of the patient being read, also after the doctor went on to another one. */
+function nameWindow(): void {
+  const study = studyOf(app.active?.series) ?? app.studies[0];
+  const { name, date } = study ? studyHeading(study) : { name: '', date: '' };
+  const title = [name, date, 'Quillora'].filter(Boolean).join(' · ');
+  if (title === named) return;
+  named = title;
+  document.title = recorded(title);
+}
+
+/** Tells the main process which studies are open here. */
+export function reportOpen(): void {
+  nameWindow();
+  const uids = app.studies.map(({ uid }) => uid);
+  if (uids.join() === reported) return;
+  reported = uids.join();
+  void api.viewer.report(uids);
+}
+
+export function startReportOpen(): void {
+  provide('reportOpen', reportOpen);
+  onRefreshUi(nameWindow);
+}
