@@ -11,6 +11,19 @@ const root = fileURLToPath(new URL('..', import.meta.url));
 
 const shared = { absWorkingDir: root, bundle: true, sourcemap: 'linked', logLevel: 'warning', target: 'es2023' };
 
+const forPages = {
+  ...shared,
+  outdir: 'dist/pages',
+  entryNames: '[name]',
+  platform: 'browser',
+  charset: 'utf8',
+  loader: { '.woff': 'file', '.woff2': 'file' },
+  plugins: [watForBuild],
+};
+
+/** The documents' script runs before their first paint, which a module does not. */
+const CLASSIC = ['src/pages/help.ts', 'src/pages/document.css'];
+
 /** Bundles files that Node.js runs. */
 export function buildForNode(entryPoints, options) {
   return build({
@@ -46,9 +59,9 @@ function filesBelow(folder) {
 export async function buildProgram() {
   const begun = new Date();
   const sources = filesBelow('src');
-  const mainWorkers = sources.filter((file) => /\/main\/.*\.worker\.ts$/.test(file));
+  const mainWorkers = sources.filter((file) => /\/main\/.*\.(worker|child)\.ts$/.test(file));
   const pageWorkers = sources.filter((file) => file.endsWith('.worker.ts') && !mainWorkers.includes(file));
-  const pages = sources.filter((file) => /^src\/pages\/[^/]+\.(ts|css)$/.test(file));
+  const pages = sources.filter((file) => /^src\/pages\/[^/]+\.ts$/.test(file) && !CLASSIC.includes(file));
 
   rmSync(join(root, 'dist'), { recursive: true, force: true });
   mkdirSync(join(root, 'dist/pages'), { recursive: true });
@@ -73,16 +86,9 @@ export async function buildProgram() {
       // The bridge's becomes the body of a function, where a source map would not fit.
       sourcemap: false,
     }),
-    build({
-      ...shared,
-      entryPoints: [...pages, ...pageWorkers],
-      outdir: 'dist/pages',
-      entryNames: '[name]',
-      platform: 'browser',
-      format: 'iife',
-      loader: { '.woff': 'file', '.woff2': 'file' },
-      plugins: [watForBuild],
-    }),
+    // What a page reaches by `import()` becomes a file of its own; all styles stay in the page's one sheet.
+    build({ ...forPages, entryPoints: pages, format: 'esm', splitting: true, chunkNames: 'chunks/[name]-[hash]' }),
+    build({ ...forPages, entryPoints: [...CLASSIC, ...pageWorkers], format: 'iife' }),
     build({
       ...shared,
       entryPoints: ['pageLanguage', 'core', 'en', 'ka'].map((name) => `src/i18n/page/${name}.ts`),

@@ -3,11 +3,12 @@
  * loaded at all. A module adds its own line to the list and provides itself when it starts:
  *
  *   declare module './registry.ts' {
- *     interface PageModules { Charts: ChartsPanel }
+ *     interface PageModules { Notes: NotesPanel }
  *   }
- *   provide('Charts', charts);
+ *   provide('Notes', notes);
  *
- * Its callers write `use('Charts')?.refresh()`, which does nothing in a window without charts.
+ * Its callers write `use('Notes')?.changed()`, which does nothing in a window without notes. Where the caller only
+ * tells that something happened, an event is the better means.
  */
 // biome-ignore lint/suspicious/noEmptyInterface: every module adds its own line.
 export interface PageModules {}
@@ -18,6 +19,7 @@ const modules = new Map<ModuleName, unknown>();
 
 /** Makes a module known under its name, also as a global of the page. */
 export function provide<K extends ModuleName>(name: K, module: PageModules[K]): void {
+  if (modules.has(name)) throw new Error(`"${name}" is provided twice`);
   modules.set(name, module);
   Object.assign(globalThis, { [name]: module });
 }

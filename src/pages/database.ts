@@ -1,3 +1,4 @@
+import './database.css';
 import { startDatabaseWindow } from '../database/databaseWindow.ts';
 import { startTagWindow } from '../dicom/tags/tagWindow.ts';
 import '../kit/look/fonts.ts';

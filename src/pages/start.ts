@@ -1,3 +1,4 @@
+import './start.css';
 import { startBrandSign } from '../kit/brandSign.ts';
 import { byId } from '../kit/dom.ts';
 import { translatePage } from '../kit/page/translatePage.ts';

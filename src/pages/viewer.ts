@@ -1,4 +1,5 @@
 // Everything that a viewer window does, in the order in which one part needs the other.
+import './viewer.css';
 import { startTagWindow } from '../dicom/tags/tagWindow.ts';
 import { startCalcNote } from '../kit/calcNote/calcNote.ts';
 import { byId } from '../kit/dom.ts';

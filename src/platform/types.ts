@@ -59,6 +59,8 @@ export interface WindowOptions {
 }
 
 export interface ConsoleMessage {
+  /** Thrown and caught by nobody, not just written to the console. */
+  uncaught?: true;
   level: 'debug' | 'info' | 'warning' | 'error';
   text: string;
   source: string;

@@ -1,27 +1,38 @@
 import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
-import { onTestFinished, vi } from 'vitest';
+import { expect, onTestFinished, vi } from 'vitest';
 import { createProgram } from '../../src/main/createProgram.ts';
 import { openPlatform } from '../../src/platform/browser/openPlatform.ts';
 import { startUp } from '../../src/shell/main/lifecycle/startUp.ts';
 import type { Program } from '../../src/shell/main/program.ts';
 import { testFolder } from '../programRig.ts';
 
-/** Starts the real program with a home folder of its own, inside the test's process, and quits it at the end. */
+/**
+ * Starts the real program with a home folder of its own, inside the test's process, and quits it at the end.
+ * An error that a page throws fails the test.
+ */
 export async function runProgram(args: string[] = []): Promise<{ program: Program; home: string }> {
   const home = testFolder();
   mkdirSync(join(home, 'Documents'));
   const environment = { HOME: home, QUILLORA_DEV: '1', OSTV_HEADLESS: '1', OSTV_USERDATA: join(home, 'settings') };
   for (const [name, value] of Object.entries(environment)) vi.stubEnv(name, value);
+  // For `pageOf`, which finds the port in the browser's profile.
+  vi.stubEnv('QUILLORA_BROWSER_FLAGS', `${process.env.QUILLORA_BROWSER_FLAGS ?? ''} --remote-debugging-port=0`);
   const argv = vi.spyOn(process, 'argv', 'get').mockReturnValue(['node', 'main.js', ...args]);
   const exit = vi.spyOn(process, 'exit').mockImplementation((() => {}) as never);
   const program = createProgram(openPlatform());
+  const thrown: string[] = [];
+  program.platform.on('windowCreated', (window) => {
+    window.on('console', ({ text, uncaught }) => uncaught && thrown.push(`${window.role}: ${text}`));
+  });
   onTestFinished(async () => {
+    const failures = [...thrown];
     program.platform.quit();
     await vi.waitFor(() => exit.mock.calls.length > 0 || Promise.reject(new Error('still running')), 15_000);
     argv.mockRestore();
     exit.mockRestore();
     vi.unstubAllEnvs();
+    expect(failures, 'errors thrown in pages').toEqual([]);
   });
   await startUp(program);
   return { program, home };

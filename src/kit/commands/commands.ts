@@ -32,7 +32,10 @@ const commands = new Map<string, Command>();
 
 /** The id of a command is that of its hotkey action, if it has one. */
 export function addCommands(added: Record<string, Command>): void {
-  for (const [id, command] of Object.entries(added)) commands.set(id, command);
+  for (const [id, command] of Object.entries(added)) {
+    if (commands.has(id)) throw new Error(`The command "${id}" is added twice`);
+    commands.set(id, command);
+  }
 }
 
 /** The command, if it is offered. */

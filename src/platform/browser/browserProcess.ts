@@ -76,6 +76,10 @@ export function startBrowser({ profile, port, address, headless }: BrowserOption
     '--disable-print-preview',
     // Date fields have the order of the page's language: with the computer's, 03/05 would be read as the 3rd of May.
     '--enable-features=LangAttributeAwareFormControlUI',
+    // The charts and the report open in pop-ups, also long after a click. Other pop-ups are refused by name.
+    '--disable-popup-blocking',
+    // Without it a computer that has no usable graphics card gets no 3D view. Only our own pages run here.
+    '--enable-unsafe-swiftshader',
     ...ALWAYS_AWAKE,
     ...NO_ERRANDS,
     ...(headless ? ['--headless'] : []),

@@ -188,7 +188,13 @@ export class ShellWindow implements ProgramWindow {
     page.on('Runtime.consoleAPICalled', (event) => this.#hearConsole(event, page));
     page.on('Runtime.exceptionThrown', ({ exceptionDetails: { text, exception, url = '', lineNumber } }) => {
       const message = exception?.description ?? text;
-      this.#events.emit('console', { level: 'error', text: message, source: url, line: lineNumber + 1 });
+      this.#events.emit('console', {
+        level: 'error',
+        text: message,
+        source: url,
+        line: lineNumber + 1,
+        uncaught: true,
+      });
     });
     page.on('Page.javascriptDialogOpening', ({ type }) => {
       if (type !== 'beforeunload') return;

@@ -50,7 +50,7 @@ export interface AngiographyModule {
 }
 
 export interface PerfusionModule {
-  sliceChanged(viewport: Viewport): void;
+  picking: boolean;
 }
 
 declare module '../../kit/registry.ts' {
@@ -66,12 +66,9 @@ declare module '../../kit/registry.ts' {
     };
 
     // Reformatting modes.
-    leaveOrtho(): void;
     detachFromOrtho(viewport: Viewport): void;
     followMpr3d(viewport: Viewport): void;
     syncMpr3dPlane(viewport: Viewport): void;
-    cprFollowDepth(viewport: Viewport): void;
-    cprLevelMoved(viewport: Viewport): void;
     Cpr: CurvedReformat;
     View3d: {
       open: boolean;
@@ -85,7 +82,6 @@ declare module '../../kit/registry.ts' {
     };
 
     // Analysis programs.
-    Charts: { refresh(): void };
     exitMirror(): void;
     toolHome(): void;
     Fusion: FusionModule;
@@ -97,7 +93,6 @@ declare module '../../kit/registry.ts' {
       /** What the program's windows switch between. */
       headerGroup(viewport: Viewport): HeaderSeriesGroup | null;
     };
-    syncLiverPair(viewport: Viewport): void;
 
     /** A window is chosen for a picture of it. */
     setSnapshotPick(on: boolean): void;

@@ -5,6 +5,7 @@ import { pref } from '../../kit/preferences/preferences.ts';
 import { use } from '../../kit/registry.ts';
 import { showStatus } from '../../kit/status/status.ts';
 import { app } from '../display/app.ts';
+import { viewerEvents } from '../display/events.ts';
 import { homeTool } from '../display/mouseSchemes.ts';
 import { studyOf } from '../display/openStudies.ts';
 import { drawAll, refreshUi } from '../display/redraw.ts';
@@ -29,7 +30,6 @@ declare module '../../kit/registry.ts' {
     renderModebar(): void;
     /** The step column of an analysis window. */
     renderToolBody(): void;
-    Report: { measured(viewport: Viewport, measurement: Measurement): void };
   }
 }
 
@@ -54,14 +54,14 @@ export function commit(viewport: Viewport, mark: Draft | DrawnMeasurement): void
   returnTool(measurement);
 
   use('Notes')?.changed();
-  if (image) use('Report')?.measured(viewport, measurement);
+  if (image) viewerEvents.emit('measurementAdded', viewport, measurement);
   if (measurement.type === 'mirror' || isClosed(measurement)) {
     use('renderModebar')?.();
     if (app.tool) use('renderToolBody')?.();
   }
   if (measurement.type === 'diam') tellVolume(viewport, measurement.vol);
   drawAll();
-  use('Charts')?.refresh();
+  viewerEvents.emit('measurementsChanged');
 }
 
 /** Adds what the measurement keeps of the view that it was made in. */

@@ -4,6 +4,7 @@ import type { Measurement } from '../../base/records/measurements.ts';
 import { use } from '../../kit/registry.ts';
 import { showStatus } from '../../kit/status/status.ts';
 import { app } from '../display/app.ts';
+import { viewerEvents } from '../display/events.ts';
 import { showHint } from '../display/hints.ts';
 import { drawAll } from '../display/redraw.ts';
 import { savedMeasure } from './lists/earlierLists.ts';
@@ -51,6 +52,6 @@ export function removeSelected(): void {
   if (count > 1) showStatus(`Убрано: ${count}`);
   else if (selected.type === 'vert') showStatus(`Метка ${selected.name} убрана`);
   drawAll();
-  use('Charts')?.refresh();
+  viewerEvents.emit('measurementsChanged');
   use('renderModebar')?.();
 }

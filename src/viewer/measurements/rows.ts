@@ -5,6 +5,7 @@ import { T } from '../../i18n/language.ts';
 import { el } from '../../kit/dom.ts';
 import { use } from '../../kit/registry.ts';
 import { app } from '../display/app.ts';
+import { viewerEvents } from '../display/events.ts';
 import { setActive } from '../display/grid/activeWindow.ts';
 import { studyOf } from '../display/openStudies.ts';
 import { perWindow } from '../display/perWindow.ts';
@@ -134,7 +135,7 @@ function pick(viewport: Viewport, measurement: Measurement, remove: boolean): vo
   const { sl }: Mark = measurement;
   if (slice >= 0 && slice !== viewport.index && !sl?.includes(viewport.index)) {
     viewport.index = slice;
-    use('Charts')?.refresh();
+    viewerEvents.emit('measurementsChanged');
   }
   drawAll();
   use('Notes')?.render();

@@ -10,6 +10,7 @@ import { use } from '../../kit/registry.ts';
 import { showStatus } from '../../kit/status/status.ts';
 import { app } from '../display/app.ts';
 import { setActive } from '../display/grid/activeWindow.ts';
+import { leaveModes } from '../display/modes.ts';
 import { studyOf } from '../display/openStudies.ts';
 import { drawAll } from '../display/redraw.ts';
 import type { Viewport } from '../display/viewport.ts';
@@ -56,7 +57,7 @@ async function bring(viewport: Viewport, series: SeriesRecord, key: MeasurementK
   const [, plane, slab] = key.split('|') as [string, Orientation, string?];
   setActive(viewport);
   if (!sharesList(viewport.series, series)) {
-    use('leaveOrtho')?.();
+    leaveModes('planes');
     viewport.setSeries(series);
   }
   // Thin slices hide what was drawn on a slab, and the other way round.

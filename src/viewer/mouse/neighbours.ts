@@ -39,7 +39,6 @@ declare module '../display/neighbours.ts' {
     wheel(viewport: Viewport, event: WheelEvent): boolean;
   }
   interface PerfusionModule {
-    picking: boolean;
     pick(viewport: Viewport, point: ImagePoint): boolean;
   }
 }

@@ -3,10 +3,11 @@
 import type { Orientation, SlabSetting } from '../../base/records/volumes.ts';
 import { resolveSavedSeries } from '../../dicom/recognising/savedSeries.ts';
 import { T } from '../../i18n/language.ts';
-import { use } from '../../kit/registry.ts';
 import { showStatus } from '../../kit/status/status.ts';
 import { volumeGeometry } from '../../volumes/volumeGeometry.ts';
 import { app } from '../display/app.ts';
+import { viewerEvents } from '../display/events.ts';
+import { leaveModes } from '../display/modes.ts';
 import { allSeries } from '../display/openStudies.ts';
 import { drawAll, refreshUi } from '../display/redraw.ts';
 import type { Viewport } from '../display/viewport.ts';
@@ -54,7 +55,7 @@ export async function jump({ seriesUid, orientation, slab = { mode: 'none', mm: 
   const ownPlaneOnly = series.localizer || series.localizerParts || found.legacyNativeOnly;
   if (ownPlaneOnly && (orientation !== 'native' || slab.mode !== 'none')) return refuse(UNAVAILABLE);
 
-  use('leaveOrtho')?.();
+  leaveModes('planes');
   if (viewport.series !== series) {
     viewport.setSeries(series);
     seriesPicked(viewport);
@@ -71,6 +72,6 @@ export async function jump({ seriesUid, orientation, slab = { mode: 'none', mm: 
   if (app.sync && app.compare?.pair.includes(viewport)) app.compare.anchor = compareAnchor() ?? null;
   drawAll();
   refreshUi();
-  use('Charts')?.refresh();
+  viewerEvents.emit('measurementsChanged');
   return true;
 }

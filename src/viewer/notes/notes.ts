@@ -1,7 +1,8 @@
 /** The doctor's notes, key images and measurements of the open studies: kept on disk and shown in a panel. */
+
 import { addCommands } from '../../kit/commands/commands.ts';
 import { provide } from '../../kit/registry.ts';
-import { onStudyClosed } from '../studies/closeStudy.ts';
+import { viewerEvents } from '../display/events.ts';
 import { jump } from './jump.ts';
 import { isKey } from './keyImages.ts';
 import { createPanel } from './panel.ts';
@@ -49,7 +50,7 @@ function createNotes() {
 export function startNotes(): void {
   const notes = createNotes();
   provide('Notes', notes);
-  onStudyClosed(() => {
+  viewerEvents.on('studyClosed', () => {
     forgetClosed();
     notes.render();
   });

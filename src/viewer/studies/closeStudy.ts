@@ -6,9 +6,11 @@ import { seriesOfMeasureKey } from '../../dicom/recognising/savedSeries.ts';
 import { use } from '../../kit/registry.ts';
 import { showStatus } from '../../kit/status/status.ts';
 import { app } from '../display/app.ts';
+import { viewerEvents } from '../display/events.ts';
 import { setActive } from '../display/grid/activeWindow.ts';
 import { setClean } from '../display/grid/enlarging.ts';
 import { fillEmpty } from '../display/grid/fillEmpty.ts';
+import { leaveModes } from '../display/modes.ts';
 import { currentPatient, imagesOf } from '../display/openStudies.ts';
 import { forgetPixels, pixelCache } from '../display/pixels/pixelCache.ts';
 import { redrawOthers, refreshUi } from '../display/redraw.ts';
@@ -17,14 +19,6 @@ import { stopCompare } from './compare/comparison.ts';
 import { regroup } from './regroup.ts';
 import { showPatient } from './stepping.ts';
 import { forgetTurns } from './turns.ts';
-
-type Step = () => void;
-const afterClose: Step[] = [];
-
-/** Adds a step that lets go what a module keeps for studies that are no longer open. */
-export function onStudyClosed(step: Step): void {
-  afterClose.push(step);
-}
 
 /** Takes the changes at once; tells later whether the doctor's notes could be kept. */
 async function saveWork(): Promise<boolean> {
@@ -70,7 +64,7 @@ function drop(study: StudyRecord): void {
   app.selected = null;
   app.images = app.images.filter((image) => !closed.has(image));
   regroup();
-  for (const step of afterClose) step();
+  viewerEvents.emit('studyClosed');
   use('renderSeriesList')?.();
   refill(windows);
   // Their headers and lines spoke of the closed study.
@@ -81,7 +75,7 @@ function drop(study: StudyRecord): void {
 
 /** Only the windows that lost their study get something else: the others are being read. */
 function refill(windows: readonly Viewport[]): void {
-  if (app.orthoVps?.some((viewport) => windows.includes(viewport))) use('leaveOrtho')?.();
+  if (app.orthoVps?.some((viewport) => windows.includes(viewport))) leaveModes('planes');
   const read = app.viewports.find(({ series }) => series);
   if (!read) showPatient(currentPatient());
   else if (!app.active?.series) setActive(read);
@@ -91,7 +85,7 @@ function refill(windows: readonly Viewport[]): void {
 function empty(): void {
   document.getElementById('status')?.dispatchEvent(new Event('status-reset'));
   setClean(false);
-  use('leaveOrtho')?.();
+  leaveModes('planes');
   if (app.compare) stopCompare();
   Object.assign(app, { images: [], studies: [], patients: [], locate: null, selected: null, hang: null });
   use('hangBar')?.();
@@ -100,7 +94,7 @@ function empty(): void {
   pixelCache.bytes = 0;
   pixelCache.lru.clear();
   for (const viewport of app.viewports) viewport.clear();
-  for (const step of afterClose) step();
+  viewerEvents.emit('studyClosed');
   use('renderSeriesList')?.();
   refreshUi();
   use('reportOpen')?.();

@@ -4,11 +4,11 @@ import type { StudyRecord } from '../../base/records/series.ts';
 import { pref } from '../../kit/preferences/preferences.ts';
 import { use } from '../../kit/registry.ts';
 import { app } from '../display/app.ts';
+import { leaveModes } from '../display/modes.ts';
 import { withdrawOffer } from './compare/offerCompare.ts';
 import { applyDocLayout } from './layouts/applyDocLayout.ts';
 import { docLayouts, layoutFits, READY_LAYOUTS } from './layouts/docLayouts.ts';
 import { plainStudy } from './layouts/plainStudy.ts';
-import { leaveModes } from './leaveModes.ts';
 
 /** Only the first layout that suits is tried. */
 function openInLayout(study: StudyRecord, prev: string | undefined): boolean {
@@ -21,7 +21,7 @@ function openInLayout(study: StudyRecord, prev: string | undefined): boolean {
 export function showStudy(study: StudyRecord): void {
   withdrawOffer();
   if (use('View3d')?.open) use('View3d')?.close();
-  leaveModes();
+  leaveModes('compare', 'planes');
   // Undoing goes back to the grid that the doctor had before any layout.
   const prev = app.hang?.prev;
   app.hang = null;

@@ -4,6 +4,7 @@ import type { PatientRecord } from '../../base/records/series.ts';
 import { use } from '../../kit/registry.ts';
 import { app } from '../display/app.ts';
 import { setActive } from '../display/grid/activeWindow.ts';
+import { leaveModes } from '../display/modes.ts';
 import { currentPatient, patientSeries } from '../display/openStudies.ts';
 import { refreshUi } from '../display/redraw.ts';
 import { unfold } from './column/folding.ts';
@@ -35,7 +36,7 @@ export function showPatient(patient: PatientRecord | undefined): void {
   if (!patient) return;
   if (app.compare) stopCompare();
   if (use('View3d')?.open) use('View3d')?.close();
-  use('leaveOrtho')?.();
+  leaveModes('planes');
   const series = patient.studies.flatMap((study) => study.series);
   for (const [i, viewport] of app.viewports.entries()) viewport.setSeries(series[i % series.length]!);
   if (app.viewports[0]) setActive(app.viewports[0]);

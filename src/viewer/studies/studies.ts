@@ -1,11 +1,14 @@
 /** Starts the set of open studies and what shows them. */
+
 import { mammoViews } from '../../dicom/recognising/standardViews.ts';
 import { addCommands } from '../../kit/commands/commands.ts';
 import { provide } from '../../kit/registry.ts';
 import { app } from '../display/app.ts';
+import { viewerEvents } from '../display/events.ts';
+import { addMode } from '../display/modes.ts';
 import { studyOf } from '../display/openStudies.ts';
-import { onStudyClosed } from './closeStudy.ts';
 import { startColumn } from './column/column.ts';
+import { stopCompare } from './compare/comparison.ts';
 import { withdrawOffer } from './compare/offerCompare.ts';
 import { startCompare } from './compare/startCompare.ts';
 import { hangBar } from './layouts/hangBar.ts';
@@ -24,7 +27,8 @@ export function startStudies(): void {
   startCompare();
   startSwitcher();
   startColumn();
-  onStudyClosed(withdrawOffer);
+  viewerEvents.on('studyClosed', withdrawOffer);
+  addMode('compare', () => app.compare && stopCompare());
   const several = () => app.patients.length > 1;
   const open = () => app.studies.length > 0;
   const shownStudy = () => studyOf(app.active?.series);

@@ -29,6 +29,8 @@ const NAMED = {
   showProtocol,
 };
 
+export type NamedInViewer = typeof NAMED;
+
 export function callableByName(): void {
   Object.assign(globalThis, NAMED);
 }

@@ -8,6 +8,7 @@ import { openMenu } from '../../kit/menu/dropdown.ts';
 import { use } from '../../kit/registry.ts';
 import { showStatus } from '../../kit/status/status.ts';
 import { app } from '../display/app.ts';
+import { viewerEvents } from '../display/events.ts';
 import { setLayout } from '../display/grid/grid.ts';
 import { studyOf } from '../display/openStudies.ts';
 import { drawAll, refreshUi } from '../display/redraw.ts';
@@ -84,7 +85,7 @@ async function startOver(): Promise<void> {
   forgetSession(study.uid);
   setLayout('1x1');
   showStudy(study);
-  use('Charts')?.refresh();
+  viewerEvents.emit('viewReset');
   use('Notes')?.changed();
   drawAll();
   refreshUi();
@@ -101,7 +102,7 @@ async function clearSeries(): Promise<void> {
   removeMeasureObjects(listed);
   app.selected = null;
   drawAll();
-  use('Charts')?.refresh();
+  viewerEvents.emit('viewReset');
   use('Notes')?.changed();
 }
 

@@ -8,6 +8,7 @@ import { paintImage } from '../../../dicom/painting/paintImage.ts';
 import { T } from '../../../i18n/language.ts';
 import { use } from '../../../kit/registry.ts';
 import { app } from '../app.ts';
+import { viewerEvents } from '../events.ts';
 import { perWindow } from '../perWindow.ts';
 import { ensurePixels, isLoaded, touchPixels } from '../pixels/pixelCache.ts';
 import { isXrayPreset } from '../presets/applyPreset.ts';
@@ -50,7 +51,7 @@ function drawParts(viewport: Viewport, drawn: Drawn): void {
     drawn.xray = image;
     followRadiograph(viewport, image);
   }
-  use('syncLiverPair')?.(viewport);
+  viewerEvents.emit('beforeFrame', viewport);
   if (image?.supported && !isLoaded(image)) {
     waitForPixels(viewport, image, drawn);
     return;

@@ -1,5 +1,6 @@
 import { use } from '../../../kit/registry.ts';
 import { app } from '../app.ts';
+import { viewerEvents } from '../events.ts';
 import { redrawOthers, refreshUi } from '../redraw.ts';
 import type { Viewport } from '../viewport.ts';
 
@@ -11,7 +12,7 @@ export function setActive(viewport: Viewport): void {
   use('followMpr3d')?.(viewport);
   if (changed) {
     redrawOthers(null);
-    use('Charts')?.refresh();
+    viewerEvents.emit('activeChanged', viewport);
     use('Notes')?.render();
   }
   for (const other of app.viewports) other.el.classList.toggle('active', other === viewport);

@@ -1,8 +1,11 @@
 /** The grid of image windows: how many there are, which is active, which fills the whole. */
+
 import { addCommands } from '../../../kit/commands/commands.ts';
 import { byId } from '../../../kit/dom.ts';
 import { provide, use } from '../../../kit/registry.ts';
 import { app } from '../app.ts';
+import { viewerEvents } from '../events.ts';
+import { leaveModes } from '../modes.ts';
 import { redrawOthers, refreshUi } from '../redraw.ts';
 import { Viewport } from '../viewport.ts';
 import { setActive } from './activeWindow.ts';
@@ -32,7 +35,7 @@ export function setLayout(spec: string, options: LayoutOptions = {}): void {
   const [rows, columns] = gridSize(spec);
   const [oldRows, oldColumns] = gridSize(app.layout);
   const extending = !!options.extend && rows >= oldRows && columns >= oldColumns;
-  if (app.mpr3d) use('leaveOrtho')?.();
+  if (app.mpr3d) leaveModes('planes');
   if (spec !== '1x1') app.preMirror = null;
   setClean(false);
   unmaximize();
@@ -49,7 +52,7 @@ export function setLayout(spec: string, options: LayoutOptions = {}): void {
   app.colFr = sizes(columns, app.colFr);
   app.rowFr = sizes(rows, app.rowFr);
   fillGrid(rows * columns);
-  use('layoutChanged')?.(spec);
+  viewerEvents.emit('layoutChanged', spec);
   if (!options.keepEmpty) fillEmpty(app.viewports, options);
   // The active window may have been given a series.
   if (app.active && app.viewports.includes(app.active)) refreshUi();
@@ -71,14 +74,14 @@ function widened(rows: number, columns: number, oldRows: number, oldColumns: num
 function fillGrid(count: number): void {
   const windows = app.viewports.slice(0, count);
   while (windows.length < count) windows.push(new Viewport());
-  for (const dropped of app.viewports.slice(count)) use('Fusion')?.stop(dropped);
+  for (const dropped of app.viewports.slice(count)) viewerEvents.emit('viewportClosed', dropped);
   app.viewports = windows;
   byId('grid').replaceChildren(...windows.map((viewport) => viewport.el));
   applyGridSizes();
 }
 
 function closeViewport(viewport: Viewport): void {
-  use('Fusion')?.stop(viewport);
+  viewerEvents.emit('viewportClosed', viewport);
   use('detachFromOrtho')?.(viewport);
   unmaximize();
   const rest = app.viewports.filter((other) => other !== viewport && other.series);

@@ -6,7 +6,9 @@ import { T } from '../../../i18n/language.ts';
 import { use } from '../../../kit/registry.ts';
 import { volumeGeometry } from '../../../volumes/volumeGeometry.ts';
 import { app } from '../app.ts';
+import { viewerEvents } from '../events.ts';
 import { setActive } from '../grid/activeWindow.ts';
+import { leaveModes } from '../modes.ts';
 import { refreshUi } from '../redraw.ts';
 import { nearestSlice } from '../spaces.ts';
 import type { Viewport } from '../viewport.ts';
@@ -22,7 +24,7 @@ const isReformatted = ({ orientation, slab }: Viewport) => orientation !== 'nati
 
 export function setSeries(viewport: Viewport, series: SeriesRecord, index?: number): void {
   const previous = viewport.series;
-  if (app.mpr3d?.views.includes(viewport) && app.mpr3d.series !== series) use('leaveOrtho')?.();
+  if (app.mpr3d?.views.includes(viewport) && app.mpr3d.series !== series) leaveModes('planes');
   use('Fusion')?.stop(viewport);
   const cine = use('Cine');
   if (cine?.vp === viewport && cine.phases && (series.phases?.length ?? 0) <= 1) use('cineStop')?.();
@@ -45,7 +47,7 @@ export function setSeries(viewport: Viewport, series: SeriesRecord, index?: numb
   if (app.link.wl && active && active !== viewport && active.series && !active.pendingPreset)
     viewport.copyWindowLevel(active);
   viewport.draw();
-  use('Charts')?.refresh();
+  viewerEvents.emit('seriesChanged', viewport);
 }
 
 export function clear(viewport: Viewport): void {
@@ -157,15 +159,12 @@ export function step(viewport: Viewport, delta: number): void {
   viewport.index = Math.min(stack.count - 1, Math.max(0, before + delta));
   use('followMpr3d')?.(viewport);
   viewport.draw();
-  use('Charts')?.refresh();
   if (app.sync && !isCompared(viewport)) {
     if (app.altDown) for (const other of app.viewports) other.series && use('anchorSync')?.(other);
     else use('syncFrom')?.(viewport);
   }
   if (viewport.index !== before) use('syncCompare')?.(viewport);
-  use('cprFollowDepth')?.(viewport);
-  use('cprLevelMoved')?.(viewport);
-  use('Perf')?.sliceChanged(viewport);
+  viewerEvents.emit('sliceChanged', viewport);
 }
 
 export function openDropped(viewport: Viewport, series: SeriesRecord): void {

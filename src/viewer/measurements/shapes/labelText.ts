@@ -4,10 +4,10 @@ import type { ImageRecord } from '../../../base/records/images.ts';
 import type { ImagePoint } from '../../../base/records/points.ts';
 import { T } from '../../../i18n/language.ts';
 import { fixed } from '../../../kit/wording/numbers.ts';
+import { valueText } from '../../display/valueText.ts';
 import type { Mark } from './mark.ts';
 import { fmtLen, hasSpacing, mmDist, mmStep, type Spaced, shapePts } from './millimetres.ts';
 import { regionText } from './regions/regionText.ts';
-import { valueText } from './valueText.ts';
 
 const degrees = (radians: number) => (radians * 180) / Math.PI;
 

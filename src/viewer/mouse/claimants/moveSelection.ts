@@ -5,6 +5,7 @@ import type { Measurement } from '../../../base/records/measurements.ts';
 import { T } from '../../../i18n/language.ts';
 import { use } from '../../../kit/registry.ts';
 import { app } from '../../display/app.ts';
+import { viewerEvents } from '../../display/events.ts';
 import { showHint } from '../../display/hints.ts';
 import { drawAll } from '../../display/redraw.ts';
 import { isPointHere, nearestOvalHandle, ovalAt, selectedPointAt } from '../hits/editPoints.ts';
@@ -28,7 +29,7 @@ export function moveSelection(press: Press): Claim {
     move(motion) {
       if (!press.moved) return;
       for (const move of moves) move(motion);
-      use('Charts')?.refresh();
+      viewerEvents.emit('measurementsChanged');
       drawAll();
     },
     release() {

@@ -5,6 +5,7 @@ import type { ImagePoint } from '../../../base/records/points.ts';
 import { byId } from '../../../kit/dom.ts';
 import { use } from '../../../kit/registry.ts';
 import { showStatus } from '../../../kit/status/status.ts';
+import { viewerEvents } from '../../display/events.ts';
 import { drawAll } from '../../display/redraw.ts';
 import { updateDerived } from '../../measurements/derived.ts';
 import type { Mark } from '../../measurements/shapes/mark.ts';
@@ -32,7 +33,7 @@ export function dragPoint(press: Press, measurement: Measurement, index: number)
       if (!point) return;
       mark.pts = reshaped(press, mark, before, index, point);
       updateDerived(viewport, measurement, viewport.image);
-      use('Charts')?.refresh();
+      viewerEvents.emit('measurementsChanged');
       if (mark.type === 'diam') drawAll();
       else viewport.draw();
     },

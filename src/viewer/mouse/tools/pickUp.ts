@@ -5,6 +5,7 @@ import type { CobbAngle } from '../../../base/records/measurements.ts';
 import type { WindowPoint } from '../../../base/records/points.ts';
 import { use } from '../../../kit/registry.ts';
 import { app } from '../../display/app.ts';
+import { viewerEvents } from '../../display/events.ts';
 import { drawAll } from '../../display/redraw.ts';
 import { segDist } from '../../measurements/shapes/hitTest.ts';
 import { isPointHere, POINT_REACH } from '../hits/editPoints.ts';
@@ -27,7 +28,7 @@ export function pickUp(press: Press): PressDrag {
     move({ point }) {
       if (!point) return;
       move(point[0] - from[0], point[1] - from[1]);
-      use('Charts')?.refresh();
+      viewerEvents.emit('measurementsChanged');
       viewport.draw();
     },
     release() {

@@ -9,6 +9,7 @@ import { showStatus } from '../../../kit/status/status.ts';
 import { app } from '../../display/app.ts';
 import { setActive } from '../../display/grid/activeWindow.ts';
 import { setLayout } from '../../display/grid/grid.ts';
+import { leaveModes } from '../../display/modes.ts';
 import { studyOf } from '../../display/openStudies.ts';
 import { drawAll, refreshUi } from '../../display/redraw.ts';
 import type { Viewport } from '../../display/viewport.ts';
@@ -44,7 +45,7 @@ export function compareWith(uid: string): void {
   const placed = app.viewports.find(({ series }) => series && other.series.includes(series));
   const match = placed?.series ?? matchSeries(reading, other);
   if (!match) return;
-  use('leaveOrtho')?.();
+  leaveModes('planes');
   standSideBySide([active, placed]);
   app.hang = null;
   use('hangBar')?.();

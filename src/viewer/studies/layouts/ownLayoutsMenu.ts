@@ -7,8 +7,8 @@ import { closeContext, contextMenu, isContextOpen } from '../../../kit/menu/cont
 import type { MenuEntry, MenuItem } from '../../../kit/menu/menuItems.ts';
 import { showStatus } from '../../../kit/status/status.ts';
 import { app } from '../../display/app.ts';
+import { leaveModes } from '../../display/modes.ts';
 import { studyOf } from '../../display/openStudies.ts';
-import { leaveModes } from '../leaveModes.ts';
 import { applyDocLayout } from './applyDocLayout.ts';
 import { type DocLayout, docLayouts, layoutFits } from './docLayouts.ts';
 import { editDocLayouts } from './layoutEditor.ts';
@@ -62,7 +62,7 @@ function useDocLayout(place: number): void {
   const layout = docLayouts()[place];
   const study = studyOf(app.active?.series) ?? app.hang?.study;
   if (!layout || !study) return;
-  leaveModes();
+  leaveModes('compare', 'planes');
   if (!applyDocLayout(study, layout)) showStatus(`В этом исследовании нет серий для раскладки «${layout.name}»`);
 }
 

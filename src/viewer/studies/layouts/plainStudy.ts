@@ -7,7 +7,7 @@ import { pref } from '../../../kit/preferences/preferences.ts';
 import { app } from '../../display/app.ts';
 import { setActive } from '../../display/grid/activeWindow.ts';
 import { setLayout } from '../../display/grid/grid.ts';
-import { leaveModes } from '../leaveModes.ts';
+import { leaveModes } from '../../display/modes.ts';
 
 interface Shown {
   series: SeriesRecord;
@@ -28,7 +28,7 @@ function layOut(grid: string, shown: readonly Shown[]): void {
 export function openMammoLayout(study: StudyRecord): boolean {
   const views = mammoViews(study);
   if (!views) return false;
-  leaveModes();
+  leaveModes('compare', 'planes');
   layOut('2x2', views);
   return true;
 }

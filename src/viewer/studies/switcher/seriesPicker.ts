@@ -4,8 +4,8 @@ import type { SeriesRecord } from '../../../base/records/series.ts';
 import { byId } from '../../../kit/dom.ts';
 import { hideMenu, isMenuOpen, openMenu } from '../../../kit/menu/dropdown.ts';
 import { menuKeys } from '../../../kit/menu/menuKeys.ts';
-import { use } from '../../../kit/registry.ts';
 import { app } from '../../display/app.ts';
+import { viewerEvents } from '../../display/events.ts';
 import { setActive } from '../../display/grid/activeWindow.ts';
 import type { Viewport } from '../../display/viewport.ts';
 import { seriesPicked } from '../compare/comparison.ts';
@@ -28,7 +28,7 @@ export function selectHeaderSeries(viewport: Viewport, member: Member): void {
     viewport.applyPreset('file');
     viewport.draw();
   }
-  use('Charts')?.refresh();
+  viewerEvents.emit('seriesChanged', viewport);
 }
 
 function comparedSeries(viewport: Viewport): SeriesRecord[] | undefined {

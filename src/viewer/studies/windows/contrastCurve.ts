@@ -1,6 +1,7 @@
 import type { SeriesRecord } from '../../../base/records/series.ts';
 import { use } from '../../../kit/registry.ts';
 import { app } from '../../display/app.ts';
+import { leaveModes } from '../../display/modes.ts';
 import { refreshUi } from '../../display/redraw.ts';
 import { stopCompare } from '../compare/comparison.ts';
 import type { SeriesFolder } from '../seriesFolders.ts';
@@ -18,7 +19,7 @@ export function openCurve({ kind, main, members }: SeriesFolder): void {
   const viewport = app.active;
   if (!viewport) return;
   if (app.compare) stopCompare();
-  use('leaveOrtho')?.();
+  leaveModes('planes');
   const plain = kind === 'dyn' && main.phases && !main.cardiac && !use('isDsc')?.(main);
   viewport.setSeries(plain ? main : members.at(-1)!);
   if (plain) use('runAnalysis')?.('tic');

@@ -6,6 +6,7 @@ import { use } from '../../../kit/registry.ts';
 import { showStatus } from '../../../kit/status/status.ts';
 import { app } from '../../display/app.ts';
 import { setActive } from '../../display/grid/activeWindow.ts';
+import { leaveModes } from '../../display/modes.ts';
 import { refreshUi } from '../../display/redraw.ts';
 import type { Viewport } from '../../display/viewport.ts';
 import { seriesPicked } from '../compare/comparison.ts';
@@ -22,7 +23,7 @@ export function dropGroup(folder: SeriesFolder | undefined, viewport: Viewport):
     use('detachFromOrtho')?.(viewport);
     showAtLevel(viewport, main);
   } else {
-    use('leaveOrtho')?.();
+    leaveModes('planes');
     if (kind === 'dwi') showDiffusion(folder, viewport);
     else {
       viewport.setSeries(main);

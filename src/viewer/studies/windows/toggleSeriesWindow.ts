@@ -2,9 +2,11 @@ import type { SeriesRecord } from '../../../base/records/series.ts';
 import { use } from '../../../kit/registry.ts';
 import { showStatus } from '../../../kit/status/status.ts';
 import { app } from '../../display/app.ts';
+import { viewerEvents } from '../../display/events.ts';
 import { setActive } from '../../display/grid/activeWindow.ts';
 import { setLayout } from '../../display/grid/grid.ts';
 import { LAYOUTS, layoutForCount } from '../../display/grid/gridSpec.ts';
+import { leaveModes } from '../../display/modes.ts';
 import { refreshUi } from '../../display/redraw.ts';
 import type { Viewport } from '../../display/viewport.ts';
 import { seriesPicked } from '../compare/comparison.ts';
@@ -21,7 +23,7 @@ function shows({ series: shown }: Viewport, series: SeriesRecord): boolean {
 }
 
 function removeWindow(viewport: Viewport): void {
-  use('leaveOrtho')?.();
+  leaveModes('planes');
   const rest = filledWindows().filter((other) => other !== viewport);
   if (!rest.length) {
     viewport.clear();
@@ -31,7 +33,7 @@ function removeWindow(viewport: Viewport): void {
   }
   for (const dropped of app.viewports) {
     if (rest.includes(dropped)) continue;
-    use('Fusion')?.stop(dropped);
+    viewerEvents.emit('viewportClosed', dropped);
     if (use('Cine')?.vp === dropped) use('cineStop')?.();
   }
   const present = app.layout ?? '1x1';

@@ -3,11 +3,11 @@
 import { CLUT_NAMES, type ColourTable, clutSwatch } from '../../../dicom/painting/colourTables.ts';
 import { keyOf } from '../../../kit/commands/commands.ts';
 import { iconPath } from '../../../kit/look/icons.ts';
-import { use } from '../../../kit/registry.ts';
 import { app } from '../../display/app.ts';
 import { setLayout } from '../../display/grid/grid.ts';
 import { LAYOUTS } from '../../display/grid/gridSpec.ts';
 import { layoutPic } from '../../display/grid/layoutPic.ts';
+import { leaveModes } from '../../display/modes.ts';
 import { isXrayPreset } from '../../display/presets/applyPreset.ts';
 import { presetThumb } from '../../display/presets/presetThumb.ts';
 import { drawAll } from '../../display/redraw.ts';
@@ -97,7 +97,7 @@ function turning(viewport: Viewport): Offer {
 
 function layouts(): Offer {
   const choose = (spec: string) => () => {
-    use('leaveOrtho')?.();
+    leaveModes('planes');
     setLayout(spec);
   };
   const { name, img, checked } = customGridItem('layout:custom');

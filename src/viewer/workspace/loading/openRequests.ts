@@ -10,6 +10,7 @@ import { app } from '../../display/app.ts';
 import { setActive } from '../../display/grid/activeWindow.ts';
 import { setClean } from '../../display/grid/enlarging.ts';
 import { setLayout } from '../../display/grid/grid.ts';
+import { leaveModes } from '../../display/modes.ts';
 import { refreshUi } from '../../display/redraw.ts';
 import { clearStudy, removeStudy } from '../../studies/closeStudy.ts';
 import { compareWithStored } from '../../studies/compare/compareStored.ts';
@@ -101,7 +102,7 @@ function showAsked({ series, index }: Asked, { monitorView, mode }: ViewerOpenOp
     return;
   }
   if (monitorView) setLayout('1x1');
-  use('leaveOrtho')?.();
+  leaveModes('planes');
   app.active?.setSeries(series, index);
   refreshUi();
 }

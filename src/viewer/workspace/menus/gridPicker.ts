@@ -2,10 +2,10 @@
 
 import { byId, el } from '../../../kit/dom.ts';
 import { closeMenus } from '../../../kit/menu/oneMenu.ts';
-import { use } from '../../../kit/registry.ts';
 import { app } from '../../display/app.ts';
 import { setLayout } from '../../display/grid/grid.ts';
 import { gridSize } from '../../display/grid/gridSpec.ts';
+import { leaveModes } from '../../display/modes.ts';
 
 const MOST = 8;
 const EDGE = 8;
@@ -58,7 +58,7 @@ function positionCustomGrid(): void {
 
 function apply(): void {
   closeCustomGrid();
-  use('leaveOrtho')?.();
+  leaveModes('planes');
   setLayout(`${rows}x${columns}`, { uniqueOnly: true });
 }
 

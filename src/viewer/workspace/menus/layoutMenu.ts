@@ -10,21 +10,16 @@ import { contextMenu } from '../../../kit/menu/contextMenu.ts';
 import { isMenuOpen, openMenu } from '../../../kit/menu/dropdown.ts';
 import type { MenuEntry, MenuItem } from '../../../kit/menu/menuItems.ts';
 import { menuKeys } from '../../../kit/menu/menuKeys.ts';
-import { provide, use } from '../../../kit/registry.ts';
 import { app } from '../../display/app.ts';
+import { viewerEvents } from '../../display/events.ts';
 import { setLayout } from '../../display/grid/grid.ts';
 import { LAYOUTS } from '../../display/grid/gridSpec.ts';
 import { layoutPic } from '../../display/grid/layoutPic.ts';
+import { leaveModes } from '../../display/modes.ts';
 import { studyOf } from '../../display/openStudies.ts';
 import { docLayouts } from '../../studies/layouts/docLayouts.ts';
 import { hangItems, hangPick } from '../../studies/layouts/ownLayoutsMenu.ts';
 import { openCustomGrid } from './gridPicker.ts';
-
-declare module '../../../kit/registry.ts' {
-  interface PageModules {
-    layoutChanged(spec: string): void;
-  }
-}
 
 const isReady = (spec: string | undefined) => LAYOUTS.some((ready) => ready === spec);
 
@@ -82,7 +77,7 @@ function pickLayout(id: string, button: HTMLElement, study: StudyRecord | undefi
   else if (id === 'hang:list') listOwnLayouts(study);
   else if (id.startsWith('hang:')) hangPick(id);
   else if (isReady(id)) {
-    use('leaveOrtho')?.();
+    leaveModes('planes');
     setLayout(id);
   } else runCommand(id);
 }
@@ -105,7 +100,7 @@ export function startLayoutMenu(): void {
       run: (button) => layoutMenu(button!),
     },
   });
-  provide('layoutChanged', (spec) => {
+  viewerEvents.on('layoutChanged', (spec) => {
     byId('layout-icon').innerHTML = layoutPic(spec);
   });
   // Ahead of the window's own keys, which would start the cine or step through the slices.

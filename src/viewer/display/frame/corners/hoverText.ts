@@ -1,6 +1,6 @@
 import { toImage } from '../../../../base/geometry/viewTransform.ts';
 import { T } from '../../../../i18n/language.ts';
-import { valueText } from '../../../measurements/shapes/valueText.ts';
+import { valueText } from '../../valueText.ts';
 import type { Viewport } from '../../viewport.ts';
 
 /** The column and row of the pixel under the mouse, and what it says. */

@@ -1,5 +1,6 @@
 /** The values beside the marks, and where they were last drawn, so that the doctor can take hold of them. */
 
+import { clamp } from '../../../../base/numbers.ts';
 import type { WindowPoint } from '../../../../base/records/points.ts';
 import { recorded } from '../../../../i18n/language.ts';
 import { annFont, annSize } from '../../../../kit/look/textSize.ts';
@@ -32,8 +33,6 @@ export function labelAt(canvas: object, mark: Mark, x: number, y: number): boole
 export function canvasSize({ canvas }: CanvasRenderingContext2D): [width: number, height: number] {
   return [canvas.clientWidth || canvas.width, canvas.clientHeight || canvas.height];
 }
-
-const clamp = (value: number, least: number, most: number) => Math.min(most, Math.max(least, value));
 
 /** A dotted line from the value to the nearest point of its shape. */
 export function drawLeader(

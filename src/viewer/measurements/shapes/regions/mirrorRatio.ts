@@ -1,8 +1,8 @@
 import type { ImageRecord } from '../../../../base/records/images.ts';
 import type { Measurement } from '../../../../base/records/measurements.ts';
 import { fixed } from '../../../../kit/wording/numbers.ts';
+import { isCt } from '../../../display/valueText.ts';
 import { isClosed } from '../tools.ts';
-import { isCt } from '../valueText.ts';
 import { regionStats } from './regionStats.ts';
 
 /**

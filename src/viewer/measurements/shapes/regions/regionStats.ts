@@ -3,9 +3,9 @@
 import type { ImageRecord } from '../../../../base/records/images.ts';
 import { scannerMeasuredAdc } from '../../../../dicom/header/adc.ts';
 import { OUTSIDE_BELOW } from '../../../../dicom/pixels/values.ts';
+import { isCt } from '../../../display/valueText.ts';
 import type { Mark } from '../mark.ts';
 import { isClosed } from '../tools.ts';
-import { isCt } from '../valueText.ts';
 import { rowSpans } from './rowSpans.ts';
 
 export interface RegionStats {

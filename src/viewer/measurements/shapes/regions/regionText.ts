@@ -2,9 +2,9 @@
 
 import type { ImageRecord } from '../../../../base/records/images.ts';
 import { fixed, fmtVal } from '../../../../kit/wording/numbers.ts';
+import { ADC_UNIT, isCt, isEadc } from '../../../display/valueText.ts';
 import type { Mark } from '../mark.ts';
 import { hasSpacing } from '../millimetres.ts';
-import { ADC_UNIT, isCt, isEadc } from '../valueText.ts';
 import { areaOf } from './area.ts';
 import { eachSpanInside, measuredShape, regionStats } from './regionStats.ts';
 

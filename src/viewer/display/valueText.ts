@@ -1,8 +1,8 @@
 /** What one pixel of an image says. */
 
-import type { ImageRecord } from '../../../base/records/images.ts';
-import { OUTSIDE_BELOW } from '../../../dicom/pixels/values.ts';
-import { fmtVal } from '../../../kit/wording/numbers.ts';
+import type { ImageRecord } from '../../base/records/images.ts';
+import { OUTSIDE_BELOW } from '../../dicom/pixels/values.ts';
+import { fmtVal } from '../../kit/wording/numbers.ts';
 
 export const ADC_UNIT = '×10⁻⁶ мм²/с';
 
