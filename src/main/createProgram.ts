@@ -5,7 +5,7 @@ import { createStudyDatabase } from '../database/main/studyDatabase.ts';
 import { answerDicomRequests } from '../dicom/main/dicomRequests.ts';
 import { answerExportRequests } from '../export/main/exportRequests.ts';
 import type { Platform } from '../platform/types.ts';
-import { createReceiver } from '../services/main/laterReceiver.ts';
+import { createNetwork } from '../network/main/network.ts';
 import { createReportService } from '../services/main/laterReport.ts';
 import { createServices } from '../services/main/services.ts';
 import { createAllowedFiles } from '../shell/main/files/allowedFiles.ts';
@@ -37,7 +37,7 @@ export function createProgram(platform: Platform): Program {
   program.studyFiles = openStudyFiles(platform.paths.resources);
   program.studies = createStudyDatabase(program);
   program.notes = createNotes(program);
-  program.receiver = createReceiver(program);
+  program.receiver = createNetwork(program);
   program.report = createReportService(program);
   program.intake = createIntake(program);
   program.media = createMedia(program);
