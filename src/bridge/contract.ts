@@ -5,6 +5,7 @@
  * A member without a handler in the main process gives its refused answer too, so a subsystem that is
  * not built yet is simply silent.
  */
+import type { DerivedSavePart, DerivedSaveResult, DerivedSeriesRecord } from '../base/records/derived.ts';
 import type { ProtocolRow, TagEntry, Unreadable } from '../base/records/headers.ts';
 import type { DecodableImage, DecodedFrame, FrameInfo, ImageRecord } from '../base/records/images.ts';
 import type { LinkKind, MonitorPacket, MonitorRequest, MonitorState } from '../base/records/monitors.ts';
@@ -162,7 +163,10 @@ export const contract = {
   'viewer.report': request<[uids: string[]], Nothing>('own', null),
   'viewer.closeStudy': request<[uid: string], Nothing>('own', null),
   'viewer.clean': request<[on: boolean], Nothing>('viewer', null),
-  'viewer.saveDerived': request<[studyUid: string, list: Plain[], part?: Plain], Plain>('own', { ok: false }),
+  'viewer.saveDerived': request<
+    [studyUid: string, list: DerivedSeriesRecord[], part?: DerivedSavePart],
+    DerivedSaveResult
+  >('own', { ok: false }),
   'viewer.onCloseStudy': event<[uid: string]>(),
   'viewer.onOpenStudies': event<[uids: string[]]>(),
   showBrowser: request<[command?: string], Nothing>('own', null),
