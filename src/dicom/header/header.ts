@@ -1,8 +1,9 @@
 /** The header of a file as an `ImageRecord` without pixels. */
+
 import type { DataSet } from 'dicom-parser';
 import { type ImageRecord, UNKNOWN_UID } from '../../base/records/images.ts';
 import { dicomText, patientNameOf } from '../file/dicomText.ts';
-import { binary, integer, items, num, numAny, text, texts } from '../file/fields.ts';
+import { binary, integer, items, num, numAny, rescaleNumber, text, texts } from '../file/fields.ts';
 import { COMPRESSED, IMPLICIT, UNCOMPRESSED } from '../file/syntaxes.ts';
 import { diffusionMap } from './adc.ts';
 import { placeOf, spacingOf } from './placement.ts';
@@ -90,8 +91,8 @@ function readFields(ds: DataSet, filePath: string, rows: number, cols: number): 
     photometric: text(ds, 'x00280004') || 'MONOCHROME2',
     samples: binary(ds, 'x00280002', 'US') || 1,
     bitsStored: binary(ds, 'x00280101', 'US') || undefined,
-    slope: num(ds, 'x00281053') ?? 1,
-    intercept: num(ds, 'x00281052') ?? 0,
+    slope: rescaleNumber(ds, 'x00281053') ?? 1,
+    intercept: rescaleNumber(ds, 'x00281052') ?? 0,
     rescaleType: text(ds, 'x00281054'),
     windowCenter: num(ds, 'x00281050'),
     windowWidth: num(ds, 'x00281051'),
