@@ -1,3 +1,4 @@
+import { answerHeartRequests } from '../analysis/cardiac/main/heartEngine.ts';
 import { createBridge } from '../bridge/main/createBridge.ts';
 import { answerDatabaseRequests } from '../database/main/databaseRequests.ts';
 import { openStudyFiles } from '../database/main/files/studyFiles.ts';
@@ -48,5 +49,6 @@ export function createProgram(platform: Platform): Program {
   registerOutput(program);
   answerDicomRequests(program);
   answerDatabaseRequests(program);
+  answerHeartRequests(program);
   return program;
 }
