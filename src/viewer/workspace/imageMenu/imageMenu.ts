@@ -115,6 +115,7 @@ function comparing(viewport: Viewport): Offer[] {
 
 /** Notes, papers and other studies. */
 const around = (viewport: Viewport): Offer[] => [
+  command('orthoReset', 'Сбросить наклон плоскостей MPR'),
   spreading(viewport),
   command('keyImage', use('Notes')?.isKey(viewport) ? 'Убрать из ключевых' : 'Отметить как ключевое', {
     img: iconPath('star'),
