@@ -182,3 +182,10 @@ test('a copy into a listed study that was interrupted shows as incomplete after 
   await later.api.db.importDrop([join(root, 'disc')]);
   expect(await later.api.db.list()).toMatchObject([{ count: 3, partialFiles: false }]);
 });
+
+test('a description of thousands of letters reaches the window cut', async () => {
+  const { api, root } = await openDatabaseRig();
+  await writeStudy(join(root, 'disc'), { uid: '1.2', series: [{ rows: 4, description: 'W'.repeat(16_000) }] });
+  await api.db.importDrop([join(root, 'disc')]);
+  expect((await api.db.series('1.2'))![0]!.desc).toHaveLength(256);
+});
