@@ -17,7 +17,23 @@ import type { DerivedSavePart, DerivedSaveResult, DerivedSeriesRecord } from '..
 import type { ProtocolRow, TagEntry, Unreadable } from '../base/records/headers.ts';
 import type { DecodableImage, DecodedFrame, FrameInfo, ImageRecord } from '../base/records/images.ts';
 import type { LinkKind, MonitorPacket, MonitorRequest, MonitorState } from '../base/records/monitors.ts';
-import type { InboxEntry, Outcome, PacsFindResult, PacsNode, PacsProgress, PacsQuery, PacsRefreshResult, PacsRetrieveResult, PacsSendResult, ReceivedBatch, ReceiveProgress, ReceiverConfig, ReceiverStatus, ScannerRoute, Typed } from '../base/records/network.ts';
+import type {
+  InboxEntry,
+  Outcome,
+  PacsFindResult,
+  PacsNode,
+  PacsProgress,
+  PacsQuery,
+  PacsRefreshResult,
+  PacsRetrieveResult,
+  PacsSendResult,
+  ReceivedBatch,
+  ReceiveProgress,
+  ReceiverConfig,
+  ReceiverStatus,
+  ScannerRoute,
+  Typed,
+} from '../base/records/network.ts';
 import type { NotesFile, NotesUpdate } from '../base/records/notes.ts';
 import type { ViewerOpenOptions } from '../base/records/opening.ts';
 import type {
@@ -213,7 +229,10 @@ export const contract = {
 
   // DICOM receiver; `copy` is every page's text clipboard.
   'net.status': request<[], ReceiverStatus | Nothing>('own', null),
-  'net.setConfig': request<[settings: Typed<Pick<ReceiverConfig, 'enabled' | 'aeTitle' | 'port'>>], ReceiverStatus | Nothing>('own', null),
+  'net.setConfig': request<
+    [settings: Typed<Pick<ReceiverConfig, 'enabled' | 'aeTitle' | 'port'>>],
+    ReceiverStatus | Nothing
+  >('own', null),
   'net.setScanner': whenOpen(request<[route: Typed<ScannerRoute>], ReceiverStatus | Nothing>('own', null)),
   'net.chooseFolder': request<[], ReceiverStatus | Nothing>('own', null),
   'net.echo': request<[], Outcome | Nothing>('own', null),
@@ -227,7 +246,10 @@ export const contract = {
   'net.onProgress': event<[progress: ReceiveProgress]>(),
 
   'pacs.nodes': request<[], PacsNode[]>('own', []),
-  'pacs.saveNode': request<[node: Typed<PacsNode>], { node: PacsNode; nodes: PacsNode[] } | { error: string } | Nothing>('own', null),
+  'pacs.saveNode': request<
+    [node: Typed<PacsNode>],
+    { node: PacsNode; nodes: PacsNode[] } | { error: string } | Nothing
+  >('own', null),
   'pacs.deleteNode': request<[id: string], PacsNode[]>('own', []),
   'pacs.echo': request<[id: string], Outcome>('own', { ok: false, error: 'Узел не найден' }),
   'pacs.find': request<[id: string, query: PacsQuery], PacsFindResult>('own', { studies: [], error: 'Узел не найден' }),

@@ -75,7 +75,10 @@ export function createStudyIndex(program: Program): StudyIndex {
       else transfers.set(studyUid, transfer);
     },
     // Quitting waits for it.
-    save: () => program.work.track(file.save()).catch((error) => program.log.record('main', `database.json: ${error.code ?? error}`)),
+    save: () =>
+      program.work
+        .track(file.save())
+        .catch((error) => program.log.record('main', `database.json: ${error.code ?? error}`)),
     saveForCertain: () => file.save(),
   };
   return index;

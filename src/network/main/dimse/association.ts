@@ -1,7 +1,15 @@
 import { COMMAND, type Command, decodeCommand, encodeCommand, isPending, NO_DATA_SET, RESPONSE } from './command.ts';
 import type { Connection } from './connection.ts';
 import { DimseError } from './errors.ts';
-import { decodeFragments, encodeFragment, FRAGMENT_HEAD, type Fragment, PDU, RELEASE_REQUEST, RELEASE_RESPONSE } from './pdu.ts';
+import {
+  decodeFragments,
+  encodeFragment,
+  FRAGMENT_HEAD,
+  type Fragment,
+  PDU,
+  RELEASE_REQUEST,
+  RELEASE_RESPONSE,
+} from './pdu.ts';
 
 /** Real commands have a few hundred bytes. */
 const LONGEST_COMMAND = 64 * 1024;

@@ -23,7 +23,12 @@ export function createTransfers(setting: PacsSetting) {
   const lacksReceiver = (node: PacsNode) => node.retrieveMethod === 'C-Move' && !net.status().running;
 
   /** Ends when the images that came are listed and indexed as the PACS's. */
-  async function run<R>(node: PacsNode, uid: string, kind: TransferKind, work: (transfer: StudyTransfer) => Promise<R>) {
+  async function run<R>(
+    node: PacsNode,
+    uid: string,
+    kind: TransferKind,
+    work: (transfer: StudyTransfer) => Promise<R>,
+  ) {
     transfers.set(uid, kind);
     setCount(uid, 0);
     try {
@@ -50,7 +55,8 @@ export function createTransfers(setting: PacsSetting) {
   return {
     async retrieve(node: PacsNode, studyUid: string, foundImages: number): Promise<PacsRetrieveResult> {
       if (program.notes.receiveProtected(studyUid)) return savedCopy(studyUid);
-      if (lacksReceiver(node)) return refusal('Включите приём DICOM (кнопка с антенной): PACS присылает снимки на него');
+      if (lacksReceiver(node))
+        return refusal('Включите приём DICOM (кнопка с антенной): PACS присылает снимки на него');
       if (transfers.has(studyUid)) return refusal(UNDER_WAY);
       const result = await run(node, studyUid, 'retrieve', (transfer) => retrieveStudy(transfer, foundImages, tell));
       program.bridge.broadcast('pacs.onRetrieved', studyUid, result);

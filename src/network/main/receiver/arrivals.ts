@@ -47,9 +47,9 @@ export function createArrivals(announce: (progress: ReceiveProgress) => void) {
       arrival.at = now;
       if (transfer === 'refresh') return;
       const progress = { ...image, count: arrival.count };
-      if (now - arrival.noticedAt >= NOTICE_EVERY_MS) return tell(arrival, progress);
       clearTimeout(arrival.waiting?.timer);
-      arrival.waiting = { progress, timer: setTimeout(tell, NOTICE_EVERY_MS, arrival, progress) };
+      if (now - arrival.noticedAt >= NOTICE_EVERY_MS) tell(arrival, progress);
+      else arrival.waiting = { progress, timer: setTimeout(tell, NOTICE_EVERY_MS, arrival, progress) };
     },
     /** A count that came after the end of its batch would look like the start of another. */
     tellNow(studyUid: string): void {

@@ -14,7 +14,8 @@ export function createInbox(program: Program) {
   const arrivals = createArrivals((progress) => program.bridge.broadcast('net.onProgress', progress));
   /** One batch at a time, so that two never write the list at once. */
   const inTurn = createQueue();
-  const record = (error: NodeJS.ErrnoException) => program.log.record('main', `inbox: ${error.code ?? describe(error)}`);
+  const record = (error: NodeJS.ErrnoException) =>
+    program.log.record('main', `inbox: ${error.code ?? describe(error)}`);
 
   /** Lets a study grow in the viewers that show it. */
   function sendToViewers(studyUid: string, files: string[], except?: ProgramWindow): void {

@@ -1,7 +1,8 @@
 /** What lies in the inbox: its own list of studies, and their images. */
+
+import { readFile } from 'node:fs/promises';
 import { join, relative, sep } from 'node:path';
 import * as v from 'valibot';
-import { readFile } from 'node:fs/promises';
 import type { InboxEntry } from '../../../base/records/network.ts';
 import { writeWhole } from '../../../shell/main/files/wholeFile.ts';
 import { walk } from '../../../shell/main/intake/walk.ts';
@@ -27,7 +28,10 @@ const listFile = (inbox: string) => join(inbox, 'received.json');
 /** Newest first. A list that is missing or damaged is empty. */
 export async function readInboxList(inbox: string): Promise<InboxEntry[]> {
   try {
-    const list = v.parse(v.array(v.fallback(v.nullable(Entry), null)), JSON.parse(await readFile(listFile(inbox), 'utf8')));
+    const list = v.parse(
+      v.array(v.fallback(v.nullable(Entry), null)),
+      JSON.parse(await readFile(listFile(inbox), 'utf8')),
+    );
     return list.filter((entry) => entry !== null);
   } catch {
     return [];

@@ -127,6 +127,7 @@ const around = (viewport: Viewport): Offer[] => [
   command('tags', 'Метаданные DICOM'),
   ...comparing(viewport),
   command('exportDialog', 'Экспорт…'),
+  use('sendToPacsEntry')?.(viewport),
 ];
 
 function tree(viewport: Viewport, hit: Measurement | null): Offer[] {

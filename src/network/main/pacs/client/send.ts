@@ -52,7 +52,10 @@ async function* dataSetOf(handle: FileHandle, start: number): AsyncGenerator<Buf
 
 function proposalsFor(files: OutgoingFile[]): Proposal[] {
   const kinds = new Map(files.map((file) => [`${file.sopClass} ${file.transferSyntax}`, file]));
-  return [...kinds.values()].map((file) => ({ abstractSyntax: file.sopClass, transferSyntaxes: [file.transferSyntax] }));
+  return [...kinds.values()].map((file) => ({
+    abstractSyntax: file.sopClass,
+    transferSyntaxes: [file.transferSyntax],
+  }));
 }
 
 async function sendFile(association: Association, file: OutgoingFile): Promise<'done' | 'refused' | 'unread'> {
@@ -62,7 +65,11 @@ async function sendFile(association: Association, file: OutgoingFile): Promise<'
   if (!handle) return 'unread';
   try {
     const command = { field: COMMAND.store, sopInstance: file.sopInstance };
-    const { status = STATUS.processingFailure } = await association.request(context, command, dataSetOf(handle, file.start));
+    const { status = STATUS.processingFailure } = await association.request(
+      context,
+      command,
+      dataSetOf(handle, file.start),
+    );
     const isWarning = (status & 0xf000) === 0xb000;
     return status === STATUS.success || isWarning ? 'done' : 'refused';
   } finally {

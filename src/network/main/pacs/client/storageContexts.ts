@@ -1,7 +1,7 @@
 /**
  * What a C-GET offers to receive. An archive sends an image as it is stored only when its class and its syntax have a
  * context to themselves; otherwise it converts the image or gives up. One association has too few contexts for every
- * such pair, so the classes that the study is likely to hold get theirs, and the others one each.
+ * such pair, so the classes that the study is likely to hold get theirs, and the others one for all.
  */
 import { isUid } from '../../../../dicom/file/uids.ts';
 import { MOST_CONTEXTS, type Proposal } from '../../dimse/connect.ts';
@@ -41,10 +41,10 @@ export function storageProposals({ sopClasses, modalities }: StudyContents): Pro
   // One context is that of the request itself.
   const room = MOST_CONTEXTS - 1;
   const classes = [...new Set([...likely, ...[...BY_MODALITY.values()].flat(), ...OTHERS])].slice(0, room);
-  const withOwnContexts = Math.floor((room - classes.length) / (ACCEPTED_SYNTAXES.length - 1));
-  return classes.flatMap((abstractSyntax, i): Proposal[] =>
-    i < withOwnContexts
-      ? ACCEPTED_SYNTAXES.map((syntax) => ({ abstractSyntax, transferSyntaxes: [syntax] }))
-      : [{ abstractSyntax, transferSyntaxes: ACCEPTED_SYNTAXES }],
+  const withOwnContexts = Math.floor((room - classes.length) / ACCEPTED_SYNTAXES.length);
+  const singly = ACCEPTED_SYNTAXES.map((syntax) => [syntax]);
+  // The context with all syntaxes comes first: some archives use no other, and choose in it what they keep.
+  return classes.flatMap((abstractSyntax, i) =>
+    [ACCEPTED_SYNTAXES, ...(i < withOwnContexts ? singly : [])].map((transferSyntaxes) => ({ abstractSyntax, transferSyntaxes })),
   );
 }
