@@ -4,6 +4,7 @@ import { openStudyFiles } from '../database/main/files/studyFiles.ts';
 import { createStudyDatabase } from '../database/main/studyDatabase.ts';
 import { answerDicomRequests } from '../dicom/main/dicomRequests.ts';
 import type { Platform } from '../platform/types.ts';
+import { answerKnowledgeBaseRequest } from '../report/assistant/main/knowledgeBase.ts';
 import { createReceiver } from '../services/main/laterReceiver.ts';
 import { createReportService } from '../services/main/laterReport.ts';
 import { createServices } from '../services/main/services.ts';
@@ -48,5 +49,6 @@ export function createProgram(platform: Platform): Program {
   registerOutput(program);
   answerDicomRequests(program);
   answerDatabaseRequests(program);
+  answerKnowledgeBaseRequest(program);
   return program;
 }
