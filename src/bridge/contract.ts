@@ -5,7 +5,7 @@
  * A member without a handler in the main process gives its refused answer too, so a subsystem that is
  * not built yet is simply silent.
  */
-import type { DraftAnswer, DraftRequest } from '../base/records/drafts.ts';
+import type { DraftAnswer } from '../base/records/drafts.ts';
 import type { ProtocolRow, TagEntry, Unreadable } from '../base/records/headers.ts';
 import type { DecodableImage, DecodedFrame, FrameInfo, ImageRecord } from '../base/records/images.ts';
 import type { KnowledgeBase } from '../base/records/knowledgeBase.ts';
@@ -27,6 +27,7 @@ import type {
   UpdateState,
   UsageInfo,
 } from '../base/records/program.ts';
+import type { DraftRequest } from '../base/records/report.ts';
 import type {
   DemoProgress,
   ImportProgress,

@@ -1,53 +1,6 @@
-/** The request to draft a report from free dictation, and its answers. Sections are named by their index from 0. */
+/** The answers to a `DraftRequest`. Sections are named by their index from 0. */
 import type { KbLevelCheck } from './knowledgeBase.ts';
-
-/** What is enough to find a section by its name. */
-export interface SectionName {
-  /** The title. */
-  t: string;
-  k?: 'concl' | 'rec';
-  aliases?: string[];
-}
-
-export interface DraftSection extends SectionName {
-  hint?: string;
-  /** The section's text now; a number of the template that nobody filled in stands in braces. */
-  x: string;
-  /** `x` is the doctor's text, not the template's. */
-  own: boolean;
-}
-
-export interface SectionInput {
-  to: number;
-  text: string;
-}
-
-export interface DraftRequest {
-  study: string;
-  /** The template's name as the panel's header shows it. */
-  title: string;
-  modality: string;
-  said: string;
-  group: string;
-  tpl: string;
-  sections: DraftSection[];
-  /** Numbers of the kept recordings behind `said`. */
-  takes?: number[];
-  /** `said` is the text of the sections, which `sectionInputs` lists. */
-  fromSections?: boolean;
-  sectionInputs?: SectionInput[];
-  /** The same sound as the second and the third recogniser heard it. */
-  alt?: string;
-  third?: string;
-  /** Asks for the text that would be sent, and sends nothing. */
-  preview?: boolean;
-  /** The draft is to be made on this computer. */
-  local?: boolean;
-  /** The recordings may be sent for a cloud transcript. */
-  voiceApproved?: boolean;
-  voiceReviewId?: string;
-  voiceChoice?: 'local' | 'cloud' | 'agreed';
-}
+import type { DraftPreview } from './report.ts';
 
 /** The new text of each section that a draft changes. */
 export type SectionTexts = Record<number, string>;
@@ -178,17 +131,6 @@ export interface AssembledDraft extends Partial<DraftReview>, VoiceConflicts {
 export interface MessagesPreview {
   user: string;
   system: string;
-}
-
-export interface DraftPreview {
-  preview: MessagesPreview & {
-    /** The text may go without being shown first. */
-    clean: boolean;
-    /** The recordings could go too. */
-    voice: boolean;
-  };
-  /** The text will not leave the computer. */
-  localOnly: boolean;
 }
 
 /** The cloud transcript differs from the local one; the request is repeated with the review's id. */

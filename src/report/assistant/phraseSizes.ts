@@ -1,6 +1,6 @@
 // no-i18n-file: spoken Russian
 import type { KbMeasure, KbPathology } from '../../base/records/knowledgeBase.ts';
-import { literal, low, WORD_END } from '../../base/wordEdges.ts';
+import { escapePattern, low, WORD_END } from '../../base/wordEdges.ts';
 import { normalize } from './numberWords.ts';
 
 const NUMBER = '(\\d+(?:[.,]\\d+)?)';
@@ -36,7 +36,7 @@ function takeNamedSizes(measure: KbMeasure, phrase: string): { sizeAt: Record<nu
     measure.slots.forEach((slot, i) => {
       const root = rootOf(slot, 6);
       if (root.length < 4) return;
-      const found = new RegExp(`${literal(root)}[а-я-]*(?:\\s+размер[а-я]*)?\\s*[:—-]?\\s*${SIZE}`).exec(rest);
+      const found = new RegExp(`${escapePattern(root)}[а-я-]*(?:\\s+размер[а-я]*)?\\s*[:—-]?\\s*${SIZE}`).exec(rest);
       if (!found) return;
       sizeAt[i] = inUnitOf(measure, found[1]!, found[2]);
       rest = rest.replace(found[0], ' ');
@@ -47,10 +47,10 @@ function takeNamedSizes(measure: KbMeasure, phrase: string): { sizeAt: Record<nu
 /** A lone number counts only where nothing but the finding itself can be meant. */
 function loneSize(measure: KbMeasure, phrase: string): number[] | null {
   const root = rootOf(measure.slots[0] ?? '', 5);
-  const leadIn = [literal(root), 'размер', 'диаметр', 'толщин'].filter(Boolean).join('|');
+  const leadIn = [escapePattern(root), 'размер', 'диаметр', 'толщин'].filter(Boolean).join('|');
   let found = new RegExp(`^(?:(?:(?:${leadIn})[а-я-]*|до)\\s+)*${SIZE}$`).exec(phrase.trim());
   if (!found && measure.slots.length === 1 && root.length >= 4)
-    found = new RegExp(`${literal(root)}[а-я-]*\\D{0,24}${SIZE}`).exec(phrase);
+    found = new RegExp(`${escapePattern(root)}[а-я-]*\\D{0,24}${SIZE}`).exec(phrase);
   return found && [inUnitOf(measure, found[1]!, found[2])];
 }
 

@@ -1,11 +1,13 @@
 /** The one check over the authored files in `src/report/ai/`. One file alone: `npx vitest run regionFiles -t knee`. */
-import { existsSync, readFileSync } from 'node:fs';
+import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { expect, test } from 'vitest';
 import type { KbPathology, KbRegion, KnowledgeBase } from '../../../base/records/knowledgeBase.ts';
+import type { ReportTemplate } from '../../../base/records/report.ts';
+import templates from '../../templates/templates.json';
 import { readRegion, readSlang, regionFiles, SLANG_FILE } from './loadKb.ts';
-import { regionProblems, slangProblems, type TemplateOutline } from './regionProblems.ts';
+import { regionProblems, slangProblems } from './regionProblems.ts';
 
 const folder = fileURLToPath(new URL('../../ai', import.meta.url));
 const files = existsSync(folder) ? await regionFiles(folder) : [];
@@ -18,17 +20,16 @@ const baseOf = (regions: KbRegion[]): KnowledgeBase => ({
 
 for (const name of files)
   test(`${name} is sound`, async () => {
-    const templates = JSON.parse(readFileSync(join(folder, '../templates/templates.json'), 'utf8'));
     const region = await readRegion(folder, name);
     expect(`${region.region}.json`).toBe(name);
-    expect(regionProblems(region, baseOf(readable.flat()), templates)).toEqual([]);
+    expect(regionProblems(region, baseOf(readable.flat()), templates as ReportTemplate[])).toEqual([]);
   });
 
 test.runIf(existsSync(join(folder, SLANG_FILE)))('the slang is sound', async () => {
   expect(slangProblems(await readSlang(folder))).toEqual([]);
 });
 
-const TEMPLATES: TemplateOutline[] = [{ group: 'Суставы', name: 'Коленный сустав', sections: [{ t: 'Мениски' }] }];
+const TEMPLATES = [{ id: 'knee', group: 'Суставы', name: 'Коленный сустав', sections: [{ t: 'Мениски', x: '' }] }];
 const TEAR: KbPathology = {
   id: 'tear',
   name: 'Разрыв',

@@ -1,16 +1,11 @@
 /** Mistakes in an authored region file that its schema cannot see. Only the check of the shipped files runs this. */
-import type { SectionName } from '../../../base/records/drafts.ts';
+
 import type { KbPathology, KbRegion, KbSign, KnowledgeBase } from '../../../base/records/knowledgeBase.ts';
+import type { ReportTemplate } from '../../../base/records/report.ts';
 import { low } from '../../../base/wordEdges.ts';
 import { findPathology, forTpl, regionOf } from '../lookups.ts';
 import { comparisonsOf, PLACEHOLDER } from '../notation.ts';
 import { asSaid, normalize } from '../numberWords.ts';
-
-export interface TemplateOutline {
-  group: string;
-  name: string;
-  sections: SectionName[];
-}
 
 type Problems = Generator<string>;
 
@@ -61,7 +56,7 @@ function* conditionProblems({ signs, measure }: KbPathology, condition?: string)
   }
 }
 
-function* pathologyProblems(pathology: KbPathology, region: KbRegion, served: TemplateOutline[]): Problems {
+function* pathologyProblems(pathology: KbPathology, region: KbRegion, served: ReportTemplate[]): Problems {
   const { id, say, section, signs, text, short, conclusion = {}, remind = [] } = pathology;
   if (!served.some(({ sections }) => sections.some(({ t, aliases }) => t === section || aliases?.includes(section))))
     yield `section "${section}" is in none of the region's templates`;
@@ -94,12 +89,12 @@ function* pathologyProblems(pathology: KbPathology, region: KbRegion, served: Te
   for (const plain of plainTexts) if (/[{}]/.test(plain)) yield `"${plain}": placeholders work only in text and short`;
 }
 
-function* limitProblems(entry: { only?: string[] }, served: TemplateOutline[]): Problems {
+function* limitProblems(entry: { only?: string[] }, served: ReportTemplate[]): Problems {
   yield* notLowerCase('only', entry.only);
   if (!served.some(({ name }) => forTpl(entry, name))) yield "only fits none of the region's templates";
 }
 
-function* problemsOf(region: KbRegion, kb: KnowledgeBase, templates: TemplateOutline[]): Problems {
+function* problemsOf(region: KbRegion, kb: KnowledgeBase, templates: ReportTemplate[]): Problems {
   const { groups, match, aliases, pathologies, std = [], check } = region;
   for (const group of groups)
     if (!templates.some((template) => template.group === group)) yield `group "${group}" has no template`;
@@ -131,7 +126,7 @@ function* problemsOf(region: KbRegion, kb: KnowledgeBase, templates: TemplateOut
   for (const { kw } of check.items) yield* within('check', notLowerCase('kw', kw));
 }
 
-export const regionProblems = (region: KbRegion, kb: KnowledgeBase, templates: TemplateOutline[]): string[] => [
+export const regionProblems = (region: KbRegion, kb: KnowledgeBase, templates: ReportTemplate[]): string[] => [
   ...problemsOf(region, kb, templates),
 ];
 
