@@ -6,6 +6,7 @@
  * not built yet is simply silent.
  */
 import type { DraftAnswer } from '../base/records/drafts.ts';
+import type { DerivedSavePart, DerivedSaveResult, DerivedSeriesRecord } from '../base/records/derived.ts';
 import type { ProtocolRow, TagEntry, Unreadable } from '../base/records/headers.ts';
 import type { DecodableImage, DecodedFrame, FrameInfo, ImageRecord } from '../base/records/images.ts';
 import type { KnowledgeBase } from '../base/records/knowledgeBase.ts';
@@ -165,7 +166,10 @@ export const contract = {
   'viewer.report': request<[uids: string[]], Nothing>('own', null),
   'viewer.closeStudy': request<[uid: string], Nothing>('own', null),
   'viewer.clean': request<[on: boolean], Nothing>('viewer', null),
-  'viewer.saveDerived': request<[studyUid: string, list: Plain[], part?: Plain], Plain>('own', { ok: false }),
+  'viewer.saveDerived': request<
+    [studyUid: string, list: DerivedSeriesRecord[], part?: DerivedSavePart],
+    DerivedSaveResult
+  >('own', { ok: false }),
   'viewer.onCloseStudy': event<[uid: string]>(),
   'viewer.onOpenStudies': event<[uids: string[]]>(),
   showBrowser: request<[command?: string], Nothing>('own', null),

@@ -3,6 +3,7 @@ import { answerDatabaseRequests } from '../database/main/databaseRequests.ts';
 import { openStudyFiles } from '../database/main/files/studyFiles.ts';
 import { createStudyDatabase } from '../database/main/studyDatabase.ts';
 import { answerDicomRequests } from '../dicom/main/dicomRequests.ts';
+import { answerExportRequests } from '../export/main/exportRequests.ts';
 import type { Platform } from '../platform/types.ts';
 import { answerKnowledgeBaseRequest } from '../report/assistant/main/knowledgeBase.ts';
 import { createReceiver } from '../services/main/laterReceiver.ts';
@@ -48,6 +49,7 @@ export function createProgram(platform: Platform): Program {
   program.gate = createStartGate(program);
   registerOutput(program);
   answerDicomRequests(program);
+  answerExportRequests(program);
   answerDatabaseRequests(program);
   answerKnowledgeBaseRequest(program);
   return program;

@@ -146,3 +146,9 @@ export interface DraftFailure extends VoiceConflicts {
 }
 
 export type DraftAnswer = AssembledDraft | DraftPreview | VoiceReviewOffer | DraftFailure;
+
+/** One message of a request to the language model. */
+export interface ChatMessage {
+  role: 'system' | 'user';
+  content: string;
+}
