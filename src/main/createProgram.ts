@@ -1,3 +1,4 @@
+import { answerHeartRequests } from '../analysis/cardiac/main/heartEngine.ts';
 import { createBridge } from '../bridge/main/createBridge.ts';
 import { answerDatabaseRequests } from '../database/main/databaseRequests.ts';
 import { openStudyFiles } from '../database/main/files/studyFiles.ts';
@@ -52,5 +53,6 @@ export function createProgram(platform: Platform): Program {
   answerExportRequests(program);
   answerDatabaseRequests(program);
   answerKnowledgeBaseRequest(program);
+  answerHeartRequests(program);
   return program;
 }
