@@ -5,7 +5,7 @@
  * A member without a handler in the main process gives its refused answer too, so a subsystem that is
  * not built yet is simply silent.
  */
-import type { DraftAnswer } from '../base/records/drafts.ts';
+
 import type {
   CardiacRecord,
   DownloadProgress,
@@ -15,6 +15,7 @@ import type {
   StoredCardiacRecord,
 } from '../base/records/cardiac.ts';
 import type { DerivedSavePart, DerivedSaveResult, DerivedSeriesRecord } from '../base/records/derived.ts';
+import type { DraftAnswer } from '../base/records/drafts.ts';
 import type { ProtocolRow, TagEntry, Unreadable } from '../base/records/headers.ts';
 import type { DecodableImage, DecodedFrame, FrameInfo, ImageRecord } from '../base/records/images.ts';
 import type { KnowledgeBase } from '../base/records/knowledgeBase.ts';
