@@ -1,5 +1,6 @@
 /** The rows of values below an image: its slice's measurements and its study's ellipsoid volumes. */
 
+import { colourOf } from './shapes/curveColours.ts';
 import type { Measurement } from '../../base/records/measurements.ts';
 import { T } from '../../i18n/language.ts';
 import { el } from '../../kit/dom.ts';
@@ -45,7 +46,7 @@ export function showRows(viewport: Viewport, all: MeasureRow[]): void {
     number,
     name: T(nameOf(mark)),
     value: T(selected && measurement === app.selected ? oneLine(text) : shortValues(text)),
-    colour: mark.color ?? COLOR,
+    colour: colourOf(mark) ?? COLOR,
     selected,
     live: !measurement,
     onImage: hasValueOnBadge(mark),

@@ -2,7 +2,6 @@
 
 import { T } from '../../../i18n/language.ts';
 import { el } from '../../../kit/dom.ts';
-import { use } from '../../../kit/registry.ts';
 import { plural } from '../../../kit/wording/plural.ts';
 import { app } from '../../display/app.ts';
 import { numberedSeriesTitle } from '../../display/names.ts';
@@ -56,7 +55,6 @@ function actions(folder: SeriesFolder): HTMLElement {
     action('▦ Окна', 'Открыть все серии папки, каждую в своём окне', () => openGroup(folder)),
     kind === 'dyn' &&
       !main.cardiac &&
-      use('runAnalysis') &&
       action('График накопления', 'График накопления', () => openCurve(folder)),
     kind === 'blocks' && action('Все блоки', order, () => showAllBlocks(folder)),
   );

@@ -1,5 +1,6 @@
 /** The number by which a mark is found in the rows below the image; lines and angles have their value beside it. */
 
+import { colourOf } from '../curveColours.ts';
 import type { ImageRecord } from '../../../../base/records/images.ts';
 import type { WindowPoint } from '../../../../base/records/points.ts';
 import { annFont, annSize } from '../../../../kit/look/textSize.ts';
@@ -66,7 +67,7 @@ export function drawBadge(ctx: CanvasRenderingContext2D, image: ImageRecord, mar
   const h = annSize(22);
   const [x, y] = placeOf(mark, badge, [w, h], canvasSize(ctx));
   const box: Box = { x, y, w, h };
-  const colour = selected ? SELECTED : (mark.color ?? COLOR);
+  const colour = selected ? SELECTED : (colourOf(mark) ?? COLOR);
   if (mark.lab) drawLeader(ctx, sector ? [sector.mark] : pts, box, colour);
   keepLabelBox(ctx.canvas, mark, box);
 
