@@ -88,7 +88,14 @@ export async function buildProgram() {
       sourcemap: false,
     }),
     // What a page reaches by `import()` becomes a file of its own; all styles stay in the page's one sheet.
-    build({ ...forPages, plugins: [...forPages.plugins, programsForBuild(root, sources)], entryPoints: pages, format: 'esm', splitting: true, chunkNames: 'chunks/[name]-[hash]' }),
+    build({
+      ...forPages,
+      plugins: [...forPages.plugins, programsForBuild(root, sources)],
+      entryPoints: pages,
+      format: 'esm',
+      splitting: true,
+      chunkNames: 'chunks/[name]-[hash]',
+    }),
     build({ ...forPages, entryPoints: [...CLASSIC, ...pageWorkers], format: 'iife' }),
     build({
       ...shared,

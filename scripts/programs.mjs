@@ -23,7 +23,10 @@ export function programsForBuild(root, sources) {
     name: 'programs',
     setup(build) {
       build.onResolve({ filter: /^programs:/ }, ({ path }) => ({ path, namespace: 'programs' }));
-      build.onLoad({ filter: /./, namespace: 'programs' }, ({ path }) => ({ contents: modules[path], resolveDir: root }));
+      build.onLoad({ filter: /./, namespace: 'programs' }, ({ path }) => ({
+        contents: modules[path],
+        resolveDir: root,
+      }));
     },
   };
 }

@@ -1,7 +1,7 @@
 import './database.css';
+import { programIds } from 'programs:ids';
 import { startDatabaseWindow } from '../database/databaseWindow.ts';
 import { StudyPrograms } from '../database/opening/studyPrograms.ts';
-import { programIds } from 'programs:ids';
 import { startTagWindow } from '../dicom/tags/tagWindow.ts';
 import '../kit/look/fonts.ts';
 import { startPage } from '../kit/startPage.ts';

@@ -91,7 +91,9 @@ export const StudyPrograms = {
   },
   /** Of these the installed programs, without empty groups. */
   offered(modalities: readonly string[] | string | undefined): Row[] {
-    const rows = StudyPrograms.list(modalities).filter((row) => 'group' in row || !row.mode || installed.includes(row.id));
+    const rows = StudyPrograms.list(modalities).filter(
+      (row) => 'group' in row || !row.mode || installed.includes(row.id),
+    );
     const isProgram = (row: Row | undefined) => row !== undefined && !('group' in row);
     return rows.filter((row, i) => isProgram(row) || isProgram(rows[i + 1]));
   },

@@ -10,6 +10,8 @@ interface ModalOptions {
   /** For the dialog's own sizes and contents; the frame is the same for all. */
   className: string;
   content: Node[];
+  /** That of a window which this page has opened. */
+  doc?: Document;
   onClose?(): void;
 }
 
@@ -17,8 +19,8 @@ interface ModalOptions {
  * Opens a dialog over the window and its dim ground. Escape, the cross and a click on the ground close it, and the
  * focus goes back to where it was.
  */
-export function openModal({ title, className, content, onClose }: ModalOptions): Modal {
-  const before = document.activeElement as HTMLElement | null;
+export function openModal({ title, className, content, doc = document, onClose }: ModalOptions): Modal {
+  const before = doc.activeElement as HTMLElement | null;
   const cross = el('button', { type: 'button', className: 'button plain cross', title: 'Закрыть (Esc)' }, '✕');
   const heading = el('h2', {}, title);
   const element = el('dialog', { className: `card modal ${className}` }, el('header', {}, heading, cross), ...content);
@@ -38,7 +40,7 @@ export function openModal({ title, className, content, onClose }: ModalOptions):
   };
   closeOnGround(element, close);
 
-  document.body.append(element);
+  doc.body.append(element);
   element.showModal();
   return { element, close };
 }

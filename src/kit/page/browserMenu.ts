@@ -2,8 +2,8 @@
 const WITH_TEXT = 'input, textarea, [contenteditable], .selectable';
 
 /** Everywhere else a right click belongs to the program, also where it means nothing. */
-export function keepBrowserMenuAway(): void {
-  addEventListener('contextmenu', (event) => {
+export function keepBrowserMenuAway(view: Window = window): void {
+  view.addEventListener('contextmenu', (event) => {
     if (!(event.target as Element).closest?.(WITH_TEXT)) event.preventDefault();
   });
 }

@@ -48,7 +48,8 @@ function placeOnScreen({ sizeKey, least, defaultSize }: DetachOptions): string {
 }
 
 function copyTheme(page: Document): void {
-  for (const mark of THEME_MARKS) page.documentElement.setAttribute(mark, document.documentElement.getAttribute(mark) ?? '');
+  for (const mark of THEME_MARKS)
+    page.documentElement.setAttribute(mark, document.documentElement.getAttribute(mark) ?? '');
 }
 
 function dress(page: Document, { title, bodyClass, changed }: DetachOptions): void {
@@ -64,7 +65,8 @@ function dress(page: Document, { title, bodyClass, changed }: DetachOptions): vo
 /** Sliding highlights belong to the page that made them. */
 function clearGlides(panel: HTMLElement): void {
   for (const glide of panel.querySelectorAll('.glide')) glide.remove();
-  for (const box of panel.querySelectorAll('.glide-on, .glide-act-on')) box.classList.remove('glide-on', 'glide-act-on');
+  for (const box of panel.querySelectorAll('.glide-on, .glide-act-on'))
+    box.classList.remove('glide-on', 'glide-act-on');
 }
 
 export function detachable(panel: HTMLElement, options: DetachOptions): Detachable {

@@ -51,7 +51,10 @@ function phaseAt({ tic, map }: Graph, event: MouseEvent): number {
 function curveAt(graph: Graph, event: MouseEvent): number | null {
   const phase = phaseAt(graph, event);
   const pointer = plotY(event);
-  return nearest(graph.tic.rois.map(({ ys }) => Math.abs(graph.map.Y(ys[phase]!) - pointer)), CURVE_REACH);
+  return nearest(
+    graph.tic.rois.map(({ ys }) => Math.abs(graph.map.Y(ys[phase]!) - pointer)),
+    CURVE_REACH,
+  );
 }
 
 function setActiveCurve(tic: TimeIntensityCurve, curve: number | null): void {

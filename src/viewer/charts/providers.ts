@@ -14,7 +14,10 @@ export interface ChartProvider {
   /** Whether `graph` is asked in this mode for this series. */
   draws?(mode: ChartMode, series: SeriesRecord): boolean;
   /** The image has its pixels. Without a result the panel draws its own graph. */
-  graph?(viewport: Viewport, image: ImageRecord): Promise<ChartResult | null | undefined> | ChartResult | null | undefined;
+  graph?(
+    viewport: Viewport,
+    image: ImageRecord,
+  ): Promise<ChartResult | null | undefined> | ChartResult | null | undefined;
   /**
    * Its results are cards of numbers with the plot folded under them. Across refreshes the panel keeps open the
    * `details` marked `data-quant-options`, `data-quant-details` and `data-quant-calc`, the focus on `data-quant-ref`,

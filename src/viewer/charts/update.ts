@@ -24,7 +24,8 @@ const OWN_GRAPHS = { tic: timeIntensity, profile, hist: histogram, quant: () => 
 async function compute(viewport: Viewport | null, image: ImageRecord | null, isWanted: () => boolean): Promise<Answer> {
   const { mode } = chart;
   const progress = providers.map((provider) => provider.progress?.(mode)).find(Boolean);
-  if (progress) return { info: [el('p', { className: 'quant-message', role: 'status' }, progress)], quantitative: true };
+  if (progress)
+    return { info: [el('p', { className: 'quant-message', role: 'status' }, progress)], quantitative: true };
   if (image?.supported && !image.pixels) await ensurePixels(image);
   if (!isWanted() || !viewport?.series || !image?.pixels) return NO_IMAGE;
   for (const { draws, graph, quantitative } of providers) {

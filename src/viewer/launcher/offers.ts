@@ -34,7 +34,10 @@ export function analysisMain(series: SeriesRecord): AnalysisItem[] {
 }
 
 /** What the mode bar shows. */
-export const analysisList = (series: SeriesRecord): AnalysisItem[] => [...analysisMain(series), ...spreadOffers(series)];
+export const analysisList = (series: SeriesRecord): AnalysisItem[] => [
+  ...analysisMain(series),
+  ...spreadOffers(series),
+];
 
 /** What the menu and the card show. */
 export function analysisItems(series: SeriesRecord | null | undefined): AnalysisItem[] {

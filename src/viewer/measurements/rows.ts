@@ -1,6 +1,6 @@
 /** The rows of values below an image: its slice's measurements and its study's ellipsoid volumes. */
 
-import { colourOf } from './shapes/curveColours.ts';
+import './rows.css';
 import type { Measurement } from '../../base/records/measurements.ts';
 import { T } from '../../i18n/language.ts';
 import { el } from '../../kit/dom.ts';
@@ -14,6 +14,7 @@ import { drawAll } from '../display/redraw.ts';
 import type { Viewport } from '../display/viewport.ts';
 import { removeSelected } from './remove.ts';
 import { hasValueOnBadge } from './shapes/drawing/badge.ts';
+import { colourOf } from './shapes/curveColours.ts';
 import type { Mark } from './shapes/mark.ts';
 import { oneLine, shortValues } from './shapes/shortValues.ts';
 import { BY_ID, COLOR } from './shapes/tools.ts';

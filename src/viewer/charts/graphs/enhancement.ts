@@ -57,7 +57,9 @@ export function classify({ signal, times, region, formatTime }: Course): Verdict
   const when = times ? formatTime(times[peak]!) : T(`фаза ${peak + 1}`);
   const peakText = T(`пик ${percent(enhancement(peak))} (${when})`);
   if (region !== 'breast')
-    return { findings: peak === last ? [peakText] : [peakText, T(`последняя фаза ${percent(lateChangeFrom(peak))} к пику`)] };
+    return {
+      findings: peak === last ? [peakText] : [peakText, T(`последняя фаза ${percent(lateChangeFrom(peak))} к пику`)],
+    };
 
   const sinceContrast = (phase: number) => (times ? times[phase]! - times[1]! : 0);
   const early = highestPhase(signal, (phase) => sinceContrast(phase) <= EARLY_SECONDS);

@@ -49,7 +49,9 @@ function whatIsCounted(image: ImageRecord): (Node | string)[] {
 export function histogram(viewport: Viewport, image: ImageRecord): ChartResult {
   const region = pick(viewport, isClosed);
   if (!region)
-    return { info: 'Нарисуйте эллипс, прямоугольник или полигон (выберите его инструментом «Выбор», если их несколько).' };
+    return {
+      info: 'Нарисуйте эллипс, прямоугольник или полигон (выберите его инструментом «Выбор», если их несколько).',
+    };
   const stats = regionStats(image, region, true);
   if (!stats)
     return {

@@ -64,7 +64,11 @@ export async function timeIntensity(viewport: Viewport, image: ImageRecord): Pro
   };
 }
 
-function curveState({ phases = [], subtraction }: SeriesRecord, curves: Curve[], times: number[] | null): TimeIntensityCurve {
+function curveState(
+  { phases = [], subtraction }: SeriesRecord,
+  curves: Curve[],
+  times: number[] | null,
+): TimeIntensityCurve {
   const numbers = phases.map((_, k) => k + 1);
   const overTime = times !== null && chart.axisUnit !== 'phase';
   const xs = overTime ? times : numbers;

@@ -127,7 +127,11 @@ function drawLine(pen: Pen, { pts, color, width, dash = [], dots }: ChartLine, h
   const { ctx } = pen;
   const { X, Y } = pen.map;
   const many = pts.length > MANY_POINTS;
-  Object.assign(ctx, { strokeStyle: color, lineJoin: 'round', lineWidth: (width ?? (many ? 1.2 : 2)) + Number(highlighted) });
+  Object.assign(ctx, {
+    strokeStyle: color,
+    lineJoin: 'round',
+    lineWidth: (width ?? (many ? 1.2 : 2)) + Number(highlighted),
+  });
   ctx.setLineDash(dash);
   ctx.beginPath();
   let joined = false;

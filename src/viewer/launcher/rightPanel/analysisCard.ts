@@ -64,7 +64,13 @@ function renderPrograms(): void {
 
 function toolButton({ id, icon, name, title, key }: AnalysisItem): HTMLElement {
   const label = el('span', {}, name, key && el('kbd', {}, key));
-  const button = el('button', { type: 'button', className: 'rp-prog' }, launcherIcon(icon), label, el('small', {}, title));
+  const button = el(
+    'button',
+    { type: 'button', className: 'rp-prog' },
+    launcherIcon(icon),
+    label,
+    el('small', {}, title),
+  );
   button.dataset.offer = id;
   button.addEventListener('click', () => {
     closeAnalysis();

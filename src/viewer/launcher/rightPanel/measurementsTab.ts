@@ -17,7 +17,7 @@ interface Row {
   value: string;
 }
 
-function valueOf(viewport: Viewport, measurement: Measurement, slice: number): string {
+function valueText(viewport: Viewport, measurement: Measurement, slice: number): string {
   if (measurement.type === 'text') return `«${measurement.text}»`;
   const { stack } = viewport;
   const index = Math.min(slice, (stack?.count ?? 0) - 1);
@@ -33,7 +33,7 @@ function rowsOf(viewport: Viewport): Row[] {
     .map((measurement) => ({ measurement, slice: viewport.measureSlice(measurement) }))
     .filter(({ slice }) => slice >= 0)
     .sort((a, b) => a.slice - b.slice)
-    .map((row) => ({ ...row, value: valueOf(viewport, row.measurement, row.slice) }));
+    .map((row) => ({ ...row, value: valueText(viewport, row.measurement, row.slice) }));
 }
 
 function pick({ measurement, slice }: Row, remove: boolean): void {

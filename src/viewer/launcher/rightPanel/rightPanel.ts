@@ -85,12 +85,19 @@ function tabButton([id, name]: [string, string]): HTMLElement {
 
 function buildPanel(panel: HTMLElement): void {
   const fold = el('button', { type: 'button', className: 'rp-fold', title: 'Свернуть панель' }, '›');
-  const unfold = el('button', { type: 'button', className: 'panel-strip', title: 'Развернуть панель' }, 'Снимок и измерения');
+  const unfold = el(
+    'button',
+    { type: 'button', className: 'panel-strip', title: 'Развернуть панель' },
+    'Снимок и измерения',
+  );
   fold.addEventListener('click', () => change({ folded: true }));
   unfold.addEventListener('click', () => change({ folded: false }));
   measuresPage.dataset.page = 'measures';
   overlayPage.dataset.page = 'fusion';
-  panel.prepend(unfold, el('div', { className: 'rp-tabs', role: 'tablist' }, ...Object.entries(TABS).map(tabButton), fold));
+  panel.prepend(
+    unfold,
+    el('div', { className: 'rp-tabs', role: 'tablist' }, ...Object.entries(TABS).map(tabButton), fold),
+  );
   panel.append(measuresPage, overlayPage);
 }
 

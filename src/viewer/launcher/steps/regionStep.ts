@@ -52,7 +52,12 @@ function sharingSwitch(): HTMLElement {
       refreshUi();
     });
   const title = 'Где видна ROI, нарисованная на карте';
-  return el('div', { className: 'choice-row', title }, choice('На всех картах', true), choice('Только на этой карте', false));
+  return el(
+    'div',
+    { className: 'choice-row', title },
+    choice('На всех картах', true),
+    choice('Только на этой карте', false),
+  );
 }
 
 interface RegionStep extends Pick<Step, 'id' | 'hint' | 'next'> {
@@ -76,7 +81,11 @@ function regionBody({ on, sharing }: RegionStep): StepBody {
           ? 'Нарисуйте эллипс на карте мышью: инструмент уже выбран'
           : 'Нарисуйте эллипс на снимке мышью: инструмент уже выбран';
       if (!regions.length) body.append(el('p', { className: 'step-note' }, invitation));
-      else body.append(...regions.map(regionRow), button('button', 'Удалить все ROI на срезе', () => remove(toolRois())));
+      else
+        body.append(
+          ...regions.map(regionRow),
+          button('button', 'Удалить все ROI на срезе', () => remove(toolRois())),
+        );
     },
   };
 }

@@ -23,7 +23,9 @@ const isT2 = (series: SeriesRecord) =>
 
 /** The DWI with the highest measured b-value, the T2 and the ADC map, each where the study has one. */
 export function companionsOf(study: Pick<StudyRecord, 'series'>): (SeriesRecord | null | undefined)[] {
-  const series = study.series.filter(({ images, localizer, subtraction }) => images.length && !localizer && !subtraction);
+  const series = study.series.filter(
+    ({ images, localizer, subtraction }) => images.length && !localizer && !subtraction,
+  );
   const maps = series.filter(({ images }) => !images[0]!.isEadc);
   return [
     bestSeries({ series }, isMeasuredDwi, bValueOf),

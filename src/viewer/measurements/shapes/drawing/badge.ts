@@ -1,9 +1,9 @@
 /** The number by which a mark is found in the rows below the image; lines and angles have their value beside it. */
 
-import { colourOf } from '../curveColours.ts';
 import type { ImageRecord } from '../../../../base/records/images.ts';
 import type { WindowPoint } from '../../../../base/records/points.ts';
 import { annFont, annSize } from '../../../../kit/look/textSize.ts';
+import { colourOf } from '../curveColours.ts';
 import { labelText } from '../labelText.ts';
 import type { Mark } from '../mark.ts';
 import { COLOR, DIAM, SELECTED } from '../tools.ts';

@@ -1,8 +1,9 @@
 /** Draws one mark on the canvas of an image: its lines, its edit points and its value. */
-import { colourOf } from '../curveColours.ts';
+
 import type { ImageRecord } from '../../../../base/records/images.ts';
 import type { WindowPoint } from '../../../../base/records/points.ts';
 import type { ViewTransform } from '../../../../base/records/views.ts';
+import { colourOf } from '../curveColours.ts';
 import { labelText } from '../labelText.ts';
 import type { Mark } from '../mark.ts';
 import { curveHandles } from '../openCurve.ts';

@@ -1,0 +1,199 @@
+/** The written report of a study, its templates, and what goes into it and out of it. */
+import type { Orientation, SlabSetting } from './volumes.ts';
+
+/** The conclusion or the recommendations; a section of the description has no kind. */
+export type SectionKind = 'concl' | 'rec';
+
+/** Plain text with number slots "⟦12×8 мм⟧", blank slots "⟦ мм⟧" and choices "⟨a|b⟩". */
+export type TemplateText = string;
+
+/** An HTML fragment of text, line breaks, number slots and choices. */
+export type Markup = string;
+
+/** What a section of a report takes over from its template. */
+export interface SectionHeading {
+  /** Title. */
+  t: string;
+  k?: SectionKind;
+  /** What belongs here: the placeholder of the section, and a guide for drafting. */
+  hint?: string;
+  /** Other names by which dictation addresses the section. */
+  aliases?: string[];
+}
+
+export interface TemplateSection extends SectionHeading {
+  x: TemplateText;
+}
+
+export interface ReportTemplate {
+  id: string;
+  group: string;
+  name: string;
+  /** The doctor's own; absent on the built-in ones. */
+  user?: true;
+  sections: TemplateSection[];
+}
+
+export interface ReportSection extends SectionHeading {
+  /** What the doctor said, typed or inserted. */
+  said: Markup;
+  /** The template's text as the doctor left it. */
+  tpl: Markup;
+  /** The template's text stays out of the finished report. */
+  off: boolean;
+  /** Fingerprint of the description that an offered conclusion was made from. */
+  impressionInput?: string;
+  /** The doctor edited that conclusion since. */
+  impressionEdited?: boolean;
+}
+
+/** One phrase or passage that was put into a section. */
+export interface ReportLogEntry {
+  k: 'text';
+  at: number;
+  /** Index of the section. */
+  sec: number;
+  /** As said or typed. */
+  text: string;
+  /** Exactly as inserted. */
+  ins: string;
+  /** Shown in place of the phrase. */
+  title?: string;
+}
+
+/** An assembled draft under review, as far as the editor knows it. */
+export interface KeptDraft {
+  /** The new text by section index. */
+  secs: Record<number, string>;
+}
+
+/** The saved report of one study. */
+export interface ReportFile {
+  version: 1;
+  /** Id of the template that it was started from; empty when there was none. */
+  tpl: string;
+  sections: ReportSection[];
+  /** The assistant's open draft of one finding; the editor only carries it. */
+  live: unknown;
+  log: ReportLogEntry[];
+  /** Free dictation that is not assembled yet. */
+  raw: string;
+  asm: KeptDraft | null;
+  /** Groups of wordings on which the recognisers disagreed. */
+  voiceConflicts: string[][];
+  updated: number;
+}
+
+/** The finished report. */
+export interface ReportParts {
+  head: string;
+  /** A title may be empty. */
+  desc: { t: string; text: string }[];
+  concl: string;
+  rec: string;
+}
+
+/** The patient's values for a clinic's form; each may be empty. */
+export interface FormFields {
+  name: string;
+  /** Whole years. */
+  age: string;
+  sex: string;
+  /** Accession number. */
+  number: string;
+  /** Today as DD.MM.YYYY. */
+  date: string;
+}
+
+/** A key image for the Word document. */
+export interface WordFrame {
+  /** JPEG as a data address. */
+  image: string;
+  caption: string;
+}
+
+/** A passage `x` that the short phrase `p` calls. */
+export interface Autotext {
+  p: string;
+  x: string;
+}
+
+/** What the doctor takes to another computer. */
+export interface TemplatePack {
+  templates: ReportTemplate[];
+  autotexts: Autotext[];
+  /** The dictation dictionary: one "heard = written" a line. */
+  words: string;
+}
+
+/** Where a value was measured. */
+export interface MeasureRef {
+  seriesUid: string;
+  orientation: Orientation;
+  slab: SlabSetting;
+  index: number;
+}
+
+/** A measurement offered to the report. */
+export interface ReportMeasure {
+  /** Of the study. */
+  uid: string;
+  ref: MeasureRef;
+  /** One to three values: millimetres, or degrees for an angle. */
+  vals: number[];
+  angle: boolean;
+}
+
+/** One section of the report as a draft request carries it. */
+export interface DraftSection extends SectionHeading {
+  x: string;
+  /** `x` is what the doctor entered; otherwise it is the template's text, with unfilled numbers in braces. */
+  own: boolean;
+}
+
+/** Asks the main process to draft a report from free dictation. */
+export interface DraftRequest {
+  study: string;
+  /** The template as the panel's header names it. */
+  title: string;
+  modality: string;
+  /** The text to draft from. */
+  said: string;
+  /** Group and name of the template; empty without one. */
+  group: string;
+  tpl: string;
+  /** Numbers of the recordings behind `said`, while it is exactly what they gave. */
+  takes: number[];
+  /** `said` is the text of the sections. */
+  fromSections: boolean;
+  /** What the second and the third recogniser heard. */
+  alt: string;
+  third: string;
+  /** With `fromSections`: what the doctor entered, by section index. */
+  sectionInputs?: { to: number; text: string }[];
+  sections: DraftSection[];
+  /** Only asks what would be sent. */
+  preview?: true;
+  /** Nothing leaves this computer. */
+  local: boolean;
+  /** Whether the recording may be sent; present when the doctor was asked. */
+  voiceApproved?: boolean;
+  /** These two repeat a request after a voice review. */
+  voiceReviewId?: string;
+  voiceChoice?: 'agreed';
+}
+
+/** What a draft request would send to the cloud model. */
+export interface DraftPreview {
+  preview: {
+    /** The exact text, and the fixed instructions that go with it. */
+    user: string;
+    system: string;
+    /** Nothing in it looks like personal data, so the doctor need not look at it. */
+    clean: boolean;
+    /** The recordings could go too. */
+    voice: boolean;
+  };
+  /** This text may not leave the computer. */
+  localOnly: boolean;
+}

@@ -1,0 +1,29 @@
+/** How the other programs of the viewer reach the report. Importing this loads nothing of the editor. */
+import type { ReportMeasure } from '../base/records/report.ts';
+import { use } from '../kit/registry.ts';
+
+export interface ReportPanel {
+  /** The panel is shown: docked, floating or in its own window. */
+  readonly open: boolean;
+  /** Without `local`, the second window of a monitor pair opens the report in the first. */
+  toggle(show?: boolean, local?: boolean): Promise<void>;
+  /** Shows the panel in this window and brings the window that holds it to the front. */
+  focusPanel(): Promise<void>;
+  /** Shows the panel and inserts the text into the active section. False when no section could take it. */
+  addText(text: string): Promise<boolean>;
+  /** False when the panel is hidden or shows another study. */
+  receiveMeasurement(measure: ReportMeasure): boolean;
+  /** Starts or stops dictation. */
+  dictate(local?: boolean): Promise<void>;
+}
+
+declare module '../kit/registry.ts' {
+  interface PageModules {
+    Report: ReportPanel;
+  }
+}
+
+/** Puts result lines into the report of the active study. The caller tells the doctor whether they went in. */
+export async function addToReport(lines: readonly string[]): Promise<boolean> {
+  return (await use('Report')?.addText(lines.join('\n'))) ?? false;
+}
