@@ -2,7 +2,6 @@
 import './charts.css';
 import { latestOnly } from '../../base/latestOnly.ts';
 import { addCommands } from '../../kit/commands/commands.ts';
-import { detachable } from '../../kit/page/detachable.ts';
 import { savePref } from '../../kit/preferences/preferences.ts';
 import { provide } from '../../kit/registry.ts';
 import { app } from '../display/app.ts';
@@ -11,6 +10,7 @@ import { drawAll } from '../display/redraw.ts';
 import type { Viewport } from '../display/viewport.ts';
 import { clearCurveColours } from '../measurements/shapes/curveColours.ts';
 import { isClosed } from '../measurements/shapes/tools.ts';
+import { detach, dock, focusChartWindow, isDetached } from './chartWindow.ts';
 import { startGrips } from './grips.ts';
 import { buildPanel, panel, panelWindow } from './panel.ts';
 import { startPointer } from './pointer.ts';
@@ -29,21 +29,11 @@ const { root } = panel;
 const recomputes = latestOnly();
 let cancelFrame = () => {};
 
-const chartWindow = detachable(root, {
-  name: 'osr-charts',
-  title: 'Графики — Quillora (Квиллора)',
-  bodyClass: 'chart-window',
-  sizeKey: 'osr_chart_win',
-  least: [380, 420],
-  defaultSize: (width, height) => [Math.min(1100, width * 0.62), Math.min(950, height * 0.88)],
-  changed: refresh,
-});
-
 const isShown = () => !root.hidden && !root.classList.contains('collapsed');
 
 /** However often it is called within a frame, the panel computes once. */
 function refresh(): void {
-  const { detached } = chartWindow;
+  const detached = isDetached();
   panel.detach.title = detached ? 'Вернуть в окно программы' : 'Открыть в отдельном окне';
   panel.detach.classList.toggle('on', detached);
   panel.collapse.hidden = detached;
@@ -67,7 +57,7 @@ function open(mode: ChartMode): void {
   // Only the liver's own window has results to come back to.
   panel.modes[0]!.hidden = !app.liver;
   root.hidden = false;
-  chartWindow.focus();
+  focusChartWindow();
   fold(false);
 }
 
@@ -75,7 +65,7 @@ function close(): void {
   root.hidden = true;
   recomputes.cancel();
   cancelFrame();
-  chartWindow.dock();
+  dock();
   // The last result must not hold a closed study in memory, nor show when the panel opens for another.
   Object.assign(chart, { tic: null, map: null, pinned: null });
   panel.info.replaceChildren();
@@ -102,7 +92,7 @@ export const Charts = {
     return chart.wanted;
   },
   get detached(): boolean {
-    return chartWindow.detached;
+    return isDetached();
   },
 };
 
@@ -126,7 +116,11 @@ function bindButtons(): void {
   panel.close.addEventListener('click', close);
   panel.collapse.addEventListener('click', () => fold(true));
   panel.expand.addEventListener('click', () => fold(false));
-  panel.detach.addEventListener('click', () => (chartWindow.detached ? chartWindow.dock() : chartWindow.detach()));
+  panel.detach.addEventListener('click', () => {
+    if (isDetached()) dock();
+    else detach(refresh);
+    refresh();
+  });
   panel.quantPlot.addEventListener('click', () => {
     chart.quantPlotOpen = !chart.quantPlotOpen;
     refresh();

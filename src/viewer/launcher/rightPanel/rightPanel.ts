@@ -78,7 +78,11 @@ function reload(): void {
 }
 
 function tabButton([id, name]: [string, string]): HTMLElement {
-  const button = el('button', { type: 'button', role: 'tab', onclick: () => change({ tab: id as Tab }) }, name);
+  const button = el(
+    'button',
+    { type: 'button', className: 'rp-tab', role: 'tab', onclick: () => change({ tab: id as Tab }) },
+    name,
+  );
   button.dataset.tab = id;
   return button;
 }

@@ -2,6 +2,7 @@
 
 import { T } from '../../../i18n/language.ts';
 import { el } from '../../../kit/dom.ts';
+import { use } from '../../../kit/registry.ts';
 import { plural } from '../../../kit/wording/plural.ts';
 import { app } from '../../display/app.ts';
 import { numberedSeriesTitle } from '../../display/names.ts';
