@@ -69,8 +69,6 @@ declare module '../../kit/registry.ts' {
     Cpr: CurvedReformat;
 
     // Analysis programs.
-    exitMirror(): void;
-    toolHome(): void;
     Fusion: FusionModule;
     Angio: AngiographyModule;
     Motion: { loaded(image: ImageRecord): void };
