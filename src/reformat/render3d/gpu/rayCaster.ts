@@ -1,7 +1,7 @@
 /** Draws one frame off screen, strip by strip, and copies it onto the canvas when it is whole. */
 import type { ColourTable } from '../../../dicom/painting/colourTables.ts';
 import { type FramePlan, textureFromWorld } from '../scene/framePlan.ts';
-import type { RenderMode, Windows } from '../scene/levels.ts';
+import { type RenderMode, type Windows, widthOf } from '../scene/levels.ts';
 import type { LungDisplay } from '../scene/lungTexture.ts';
 import type { SampledVolume } from '../scene/sampledVolume.ts';
 import { afterGpu } from './fence.ts';
@@ -106,8 +106,14 @@ export class RayCaster {
       uLungSide: lungs ? appearance.lungSide : 0,
       uLungSplit: Number(!!lungs?.separate),
     };
-    const floats = { uStep: step, uOpacity: appearance.opacity, uGloss: appearance.gloss ? GLOSS : 0 };
-    const pairs = { uHalf: [map.halfW, map.halfH], uWin: appearance.win[mode] };
+    const win = appearance.win[mode];
+    const floats = {
+      uStep: step,
+      uOpacity: appearance.opacity,
+      uGloss: appearance.gloss ? GLOSS : 0,
+      uFaintest: win[0] + textures.clearBelow * widthOf(win),
+    };
+    const pairs = { uHalf: [map.halfW, map.halfH], uWin: win };
     const triples = {
       uEye: map.eye,
       uRight: map.right,

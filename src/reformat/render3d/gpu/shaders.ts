@@ -24,7 +24,7 @@ uniform sampler2D uTf, uClut;
 uniform mat4 uTexFromWorld;
 uniform vec3 uEye, uRight, uUp, uFwd, uTexel, uLungTexel;
 uniform vec2 uHalf, uWin;
-uniform float uStep, uOpacity, uGloss;
+uniform float uStep, uOpacity, uGloss, uFaintest;
 uniform int uMode, uColor, uLungSide, uLungSplit;
 
 in vec2 vUv;
@@ -32,6 +32,7 @@ out vec4 pixel;
 
 struct Ray { vec3 first; vec3 stride; int samples; };
 
+vec3 pointOf(Ray ray, int i) { return ray.first + ray.stride * float(i); }
 vec3 inTexture(vec3 direction) { return mat3(uTexFromWorld) * direction; }
 float density(vec3 p) { return textureLod(uVol, p, 0.0).r; }
 float windowed(float value) { return clamp((value - uWin.x) / max(uWin.y - uWin.x, 0.0001), 0.0, 1.0); }
@@ -60,7 +61,7 @@ Ray clippedRay() {
 vec3 projection(Ray ray) {
   float least = 1.0, most = 0.0;
   for (int i = 0; i < ray.samples; i++) {
-    float value = density(ray.first + ray.stride * float(i));
+    float value = density(pointOf(ray, i));
     least = min(least, value);
     most = max(most, value);
   }
@@ -93,6 +94,19 @@ vec4 lungSurface(vec3 p, vec3 stride, bool entering, vec3 lamp) {
 
 vec4 behind(vec4 sum, vec4 layer) { return sum + (1.0 - sum.a) * layer.a * vec4(layer.rgb, 1.0); }
 
+// Most of a ray is empty. A small loop of its own runs through that several times faster without a graphics card.
+int skipEmpty(Ray ray, int i, bool inLung) {
+  if (uLungSide == 0) {
+    while (i < ray.samples && density(pointOf(ray, i)) < uFaintest) i++;
+    return i;
+  }
+  for (; i < ray.samples; i++) {
+    vec3 p = pointOf(ray, i);
+    if ((lung(p) >= 0.5) != inLung || (uLungSide == BONES_AND_LUNGS && density(p) >= uFaintest)) break;
+  }
+  return i;
+}
+
 vec3 volumeRendering(Ray ray) {
   vec3 toEye = -normalize(ray.stride);
   // Above and to the left of the eye.
@@ -100,7 +114,9 @@ vec3 volumeRendering(Ray ray) {
   vec4 sum = vec4(0.0);
   bool inLung = false;
   for (int i = 0; i < ray.samples; i++) {
-    vec3 p = ray.first + ray.stride * float(i);
+    i = skipEmpty(ray, i, inLung);
+    if (i == ray.samples) break;
+    vec3 p = pointOf(ray, i);
     if (uLungSide != 0) {
       if ((lung(p) >= 0.5) != inLung) {
         inLung = !inLung;

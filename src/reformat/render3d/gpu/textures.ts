@@ -18,6 +18,8 @@ export class Textures {
   /** All of it has arrived. */
   ready = false;
   lungs: LungTexture | null = null;
+  /** The part of the window below which the transfer function is clear. */
+  clearBelow = 0;
   private preset = '';
   private clut = '';
   private readonly handles = new Map<Sampler, WebGLTexture>();
@@ -93,7 +95,13 @@ export class Textures {
 
   /** Each is sent only when it differs from the one that the GPU has. */
   setColours(preset: string, clut: ColourTable): void {
-    if (preset !== this.preset) this.sendRow('uTf', this.gl.RGBA, 4, transferFunction(preset));
+    if (preset !== this.preset) {
+      const texels = transferFunction(preset);
+      this.sendRow('uTf', this.gl.RGBA, 4, texels);
+      // Filtering spreads the first texel that shows back to the middle of the one before.
+      const firstShown = texels.findIndex((value, i) => i % 4 === 3 && value > 0) >> 2;
+      this.clearBelow = firstShown > 0 ? (firstShown - 0.5) / (texels.length / 4) : Number.MIN_SAFE_INTEGER;
+    }
     if (clut !== this.clut) this.sendRow('uClut', this.gl.RGB, 3, CLUTS[clut]);
     this.preset = preset;
     this.clut = clut;

@@ -30,7 +30,7 @@ function textsOf(vol: SampledVolume, camera: Camera): Texts {
     bottom: against(up),
     left: against(right),
     right: orientationLabel(right),
-    series: `${view.series!.desc}\n${T(`${vol.W}×${vol.H}×${vol.D} вокс.`)}`,
+    series: `${view.series!.desc}\n${T(`${vol.W}×${vol.H}×${vol.D} вокс.`)}`.trimStart(),
     levels: levelLines(vol, camera.zoom),
   };
 }

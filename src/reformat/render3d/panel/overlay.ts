@@ -17,7 +17,7 @@ type Context = CanvasRenderingContext2D;
 type Place = (point: Triple) => PicturePoint;
 
 const layer = el('canvas', { className: 'v3d-layer v3d-lines' });
-let request = 0;
+let drawingAskedFor = false;
 
 function circle([x, y]: PicturePoint, radius: number): Path2D {
   const path = new Path2D();
@@ -63,8 +63,10 @@ function drawOverlay(): void {
 
 /** Once a display frame, however many slices go by in it. */
 export function drawOverlaySoon(): void {
-  request ||= requestAnimationFrame(() => {
-    request = 0;
+  if (drawingAskedFor) return;
+  drawingAskedFor = true;
+  requestAnimationFrame(() => {
+    drawingAskedFor = false;
     drawOverlay();
   });
 }

@@ -72,7 +72,7 @@ export function phaseRangeOf({ phases }: SeriesRecord): ValueRange | null {
 export function sampleGrid(volume: Volume): SampleGrid {
   const { cols, rows, spacing, axes } = volume;
   const f = Math.max(1, Math.ceil(Math.max(cols, rows) / LARGEST_SIDE));
-  const [W, H, D] = [Math.floor(cols / f), Math.floor(rows / f), volume.slices.length];
+  const [W, H, D] = [Math.floor(cols / f), Math.floor(rows / f), volume.sizes[2]];
   const s: Triple = [spacing[0] * f, spacing[1] * f, spacing[2]];
   const size: Triple = [W * s[0], H * s[1], D * s[2]];
   const O = voxelPoint(volume, (f - 1) / 2, (f - 1) / 2, 0);
@@ -151,14 +151,14 @@ async function ownRange(volume: Volume): Promise<ValueRange> {
   const lo = percentiles(volume.data, [0])[0]!;
   const pause = timeSlicer();
   let max = Number.NEGATIVE_INFINITY;
-  for (let k = 0; k < volume.slices.length; k++) {
+  for (let k = 0; k < volume.sizes[2]; k++) {
     max = largest(planeOf(volume, k), max);
     await pause();
   }
   if (!(max > lo)) return { lo, hi: lo + 1 };
   const binsPerUnit = (BINS - 1) / (max - lo);
   const counts = new Uint32Array(BINS);
-  for (let k = 0; k < volume.slices.length; k++) {
+  for (let k = 0; k < volume.sizes[2]; k++) {
     countAbove(planeOf(volume, k), lo, binsPerUnit, counts);
     await pause();
   }
