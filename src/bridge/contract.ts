@@ -5,9 +5,20 @@
  * A member without a handler in the main process gives its refused answer too, so a subsystem that is
  * not built yet is simply silent.
  */
+
+import type {
+  CardiacRecord,
+  DownloadProgress,
+  Failure,
+  HeartModelStatus,
+  HeartSegmentation,
+  StoredCardiacRecord,
+} from '../base/records/cardiac.ts';
 import type { DerivedSavePart, DerivedSaveResult, DerivedSeriesRecord } from '../base/records/derived.ts';
+import type { DraftAnswer } from '../base/records/drafts.ts';
 import type { ProtocolRow, TagEntry, Unreadable } from '../base/records/headers.ts';
 import type { DecodableImage, DecodedFrame, FrameInfo, ImageRecord } from '../base/records/images.ts';
+import type { KnowledgeBase } from '../base/records/knowledgeBase.ts';
 import type { LinkKind, MonitorPacket, MonitorRequest, MonitorState } from '../base/records/monitors.ts';
 import type { PacsProgress, ReceivedBatch, ReceiveProgress } from '../base/records/network.ts';
 import type { NotesFile, NotesUpdate } from '../base/records/notes.ts';
@@ -26,6 +37,7 @@ import type {
   UpdateState,
   UsageInfo,
 } from '../base/records/program.ts';
+import type { DraftRequest } from '../base/records/report.ts';
 import type {
   DemoProgress,
   ImportProgress,
@@ -267,12 +279,16 @@ export const contract = {
   'laxPreview.status': request<[], Plain>('own', { available: false, downloadable: false }),
   'laxPreview.download': request<[], Plain>('own', false),
   'laxPreview.run': request<[view: string, data: Plain], Plain>('own', new Refusal('Предпросмотр недоступен')),
-  'vurare.status': request<[], Plain>('own', null),
-  'vurare.download': request<[], Plain>('own', false),
-  'vurare.segment': request<[data: Plain, shape: number[]], Plain>('own', { error: 'bad input' }),
-  'vurare.load': request<[key: string], Plain>('own', null),
-  'vurare.save': request<[key: string, data: Plain], Plain>('own', false),
-  'vurare.onProgress': removableEvent<[progress: { done: number; total: number }]>(),
+  'vurare.status': request<[], HeartModelStatus | Nothing>('own', null),
+  'vurare.download': request<[], boolean | Failure>('own', false),
+  'vurare.segment': request<[data: Float32Array, shape: number[]], HeartSegmentation | Failure>('own', {
+    error: 'bad input',
+  }),
+  /** Null when nothing is stored; a failure when something is and can't be read. */
+  'vurare.load': request<[key: string], StoredCardiacRecord | Failure | Nothing>('own', null),
+  /** With `keepOld` the stored file goes into the history before it is replaced. */
+  'vurare.save': request<[key: string, record: CardiacRecord, keepOld?: boolean], boolean>('own', false),
+  'vurare.onProgress': removableEvent<[progress: DownloadProgress]>(),
   'vesselsModel.status': request<[], Plain>('own', null),
   'vesselsModel.download': request<[what: string], Plain>('own', false),
   'vesselsModel.segment': request<[data: Plain, shape: number[], model: string, keep: Plain], Plain>('own', {
@@ -293,12 +309,12 @@ export const contract = {
 
   // Report.
   'report.templates': request<[], Plain>('own', []),
-  'report.aiKb': request<[], Plain>('own', null),
+  'report.aiKb': request<[], KnowledgeBase | Nothing>('own', null),
   'report.aiState': request<[fresh: boolean], Plain>('own', { net: false }, truthy),
   'report.aiParse': request<[query: Plain], Plain>('own', null),
   'report.aiAdvise': request<[query: Plain], Plain>('own', null),
   'report.aiStyle': request<[query: Plain], Plain>('own', null),
-  'report.aiDraft': request<[query: Plain], Plain>('own', null),
+  'report.aiDraft': request<[query: DraftRequest], DraftAnswer | Nothing>('own', null),
   'report.aiAcked': request<[], boolean>('own', false),
   'report.aiAck': request<[], Plain>('own', false),
   'report.saveTemplates': request<[list: Plain[]], Plain>('own', false),

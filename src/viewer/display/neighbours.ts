@@ -83,8 +83,6 @@ declare module '../../kit/registry.ts' {
     };
 
     // Analysis programs.
-    exitMirror(): void;
-    toolHome(): void;
     Fusion: FusionModule;
     Angio: AngiographyModule;
     Motion: { loaded(image: ImageRecord): void };

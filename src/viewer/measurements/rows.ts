@@ -1,5 +1,6 @@
 /** The rows of values below an image: its slice's measurements and its study's ellipsoid volumes. */
 
+import './rows.css';
 import type { Measurement } from '../../base/records/measurements.ts';
 import { T } from '../../i18n/language.ts';
 import { el } from '../../kit/dom.ts';
@@ -12,6 +13,7 @@ import { perWindow } from '../display/perWindow.ts';
 import { drawAll } from '../display/redraw.ts';
 import type { Viewport } from '../display/viewport.ts';
 import { removeSelected } from './remove.ts';
+import { colourOf } from './shapes/curveColours.ts';
 import { hasValueOnBadge } from './shapes/drawing/badge.ts';
 import type { Mark } from './shapes/mark.ts';
 import { oneLine, shortValues } from './shapes/shortValues.ts';
@@ -45,7 +47,7 @@ export function showRows(viewport: Viewport, all: MeasureRow[]): void {
     number,
     name: T(nameOf(mark)),
     value: T(selected && measurement === app.selected ? oneLine(text) : shortValues(text)),
-    colour: mark.color ?? COLOR,
+    colour: colourOf(mark) ?? COLOR,
     selected,
     live: !measurement,
     onImage: hasValueOnBadge(mark),

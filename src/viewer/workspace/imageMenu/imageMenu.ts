@@ -120,7 +120,7 @@ const around = (viewport: Viewport): Offer[] => [
   command('keyImage', use('Notes')?.isKey(viewport) ? 'Убрать из ключевых' : 'Отметить как ключевое', {
     img: iconPath('star'),
   }),
-  command('notes', 'Заметки и ключевые изображения'),
+  command('notes', 'Заметки и ключевые изображения', { run: () => use('Notes')?.toggle(true) }),
   command('report', 'Описание исследования'),
   command('print', 'Печать'),
   command('protocol', 'Протокол последовательности'),
