@@ -133,6 +133,31 @@ interface Start {
   radius: number;
 }
 
+const AXES: Vector[] = [
+  [1, 0, 0],
+  [0, 1, 0],
+  [0, 0, 1],
+];
+
+/**
+ * The brightest point near a click often lies at the wall, beside calcium. Seen from there the lumen stretches across
+ * the vessel rather than along it, so the trace starts from the middle of the bright voxels around that point.
+ */
+function startAt(tracker: Tracker, brightest: PatientPoint, value: number): Start {
+  const radiusOf = (point: PatientPoint) => Math.min(...AXES.map((axis) => radiusAt(tracker, point, axis, value)));
+  const cut = (tracker.background + value) / 2;
+  let point = brightest;
+  for (let round = 0; round < 3; round++) {
+    const reach = Math.max(2.5, 1.4 * radiusOf(point));
+    const inside = ballOffsets(reach, reach / 5).filter((offset) => tracker.read(moved(point, offset, 1)) > cut);
+    const middle = inside.reduce((sum: PatientPoint, offset) => moved(sum, offset, 1 / inside.length), point);
+    // Between two vessels the middle is in neither.
+    if (!(tracker.read(middle) > cut)) break;
+    point = middle;
+  }
+  return { point, value, radius: radiusOf(point) };
+}
+
 function walk(tracker: Tracker, start: Start, heading: Vector): Polyline {
   let { point, radius } = start;
   let t = heading;
@@ -174,15 +199,8 @@ export function vesselTrack(volume: Volume, seed: PatientPoint, every = 4, ct = 
   const background = median(cubeOffsets(20, 2).map((offset) => read(moved(point, offset, 1))));
   if (!(value > background)) return null;
   const tracker = { read, background };
-  const axes: Vector[] = [
-    [1, 0, 0],
-    [0, 1, 0],
-    [0, 0, 1],
-  ];
-  const radius = Math.min(...axes.map((axis) => radiusAt(tracker, point, axis, value)));
-  const ahead = mainDirection(tracker, point, value, radius);
-  // The brightest point often lies at the wall. The step from there to the middle would count as too sharp a turn.
-  const start = { point: middleAt(tracker, point, ahead, radius)?.at ?? point, value, radius };
+  const start = startAt(tracker, point, value);
+  const ahead = mainDirection(tracker, start.point, value, start.radius);
   const behind = add([0, 0, 0], ahead, -1);
   const path = [...walk(tracker, start, behind).reverse(), start.point, ...walk(tracker, start, ahead)];
   if (path.length < FEWEST_POINTS) return null;
