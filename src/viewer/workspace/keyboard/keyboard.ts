@@ -34,7 +34,7 @@ const FIXED: Record<string, () => unknown> = {
   End: step(ALL),
   Escape: stepBack,
   Enter: () => finishMulti(app.active!),
-  Backspace: () => deleteSelected(),
+  Backspace: () => use('removeLastCurvePoint')?.() || deleteSelected(),
   Delete: () => deleteSelected(),
 };
 
