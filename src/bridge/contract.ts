@@ -5,6 +5,7 @@
  * A member without a handler in the main process gives its refused answer too, so a subsystem that is
  * not built yet is simply silent.
  */
+
 import type {
   CardiacRecord,
   DownloadProgress,
@@ -24,8 +25,10 @@ import type {
   MediaResult,
   TargetKind,
 } from '../base/records/exports.ts';
+import type { DraftAnswer } from '../base/records/drafts.ts';
 import type { ProtocolRow, TagEntry, Unreadable } from '../base/records/headers.ts';
 import type { DecodableImage, DecodedFrame, FrameInfo, ImageRecord } from '../base/records/images.ts';
+import type { KnowledgeBase } from '../base/records/knowledgeBase.ts';
 import type { LinkKind, MonitorPacket, MonitorRequest, MonitorState } from '../base/records/monitors.ts';
 import type { PacsProgress, ReceivedBatch, ReceiveProgress } from '../base/records/network.ts';
 import type { NotesFile, NotesUpdate } from '../base/records/notes.ts';
@@ -44,6 +47,7 @@ import type {
   UpdateState,
   UsageInfo,
 } from '../base/records/program.ts';
+import type { DraftRequest } from '../base/records/report.ts';
 import type {
   DemoProgress,
   ImportProgress,
@@ -322,12 +326,12 @@ export const contract = {
 
   // Report.
   'report.templates': request<[], Plain>('own', []),
-  'report.aiKb': request<[], Plain>('own', null),
+  'report.aiKb': request<[], KnowledgeBase | Nothing>('own', null),
   'report.aiState': request<[fresh: boolean], Plain>('own', { net: false }, truthy),
   'report.aiParse': request<[query: Plain], Plain>('own', null),
   'report.aiAdvise': request<[query: Plain], Plain>('own', null),
   'report.aiStyle': request<[query: Plain], Plain>('own', null),
-  'report.aiDraft': request<[query: Plain], Plain>('own', null),
+  'report.aiDraft': request<[query: DraftRequest], DraftAnswer | Nothing>('own', null),
   'report.aiAcked': request<[], boolean>('own', false),
   'report.aiAck': request<[], Plain>('own', false),
   'report.saveTemplates': request<[list: Plain[]], Plain>('own', false),

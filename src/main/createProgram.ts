@@ -6,6 +6,7 @@ import { createStudyDatabase } from '../database/main/studyDatabase.ts';
 import { answerDicomRequests } from '../dicom/main/dicomRequests.ts';
 import { answerExportRequests } from '../export/main/exportRequests.ts';
 import type { Platform } from '../platform/types.ts';
+import { answerKnowledgeBaseRequest } from '../report/assistant/main/knowledgeBase.ts';
 import { createReceiver } from '../services/main/laterReceiver.ts';
 import { createReportService } from '../services/main/laterReport.ts';
 import { createServices } from '../services/main/services.ts';
@@ -51,6 +52,7 @@ export function createProgram(platform: Platform): Program {
   answerDicomRequests(program);
   answerExportRequests(program);
   answerDatabaseRequests(program);
+  answerKnowledgeBaseRequest(program);
   answerHeartRequests(program);
   return program;
 }

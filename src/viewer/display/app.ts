@@ -126,10 +126,10 @@ export interface AppState {
   pickAnchor?: SeriesRecord | null;
   fuseMode?: boolean;
   hang?: AppliedLayout | null;
-  /** Set while the mirror mode is on. */
-  preMirror?: object | null;
+  /** Set while the mirror mode is on: what the grid showed before. `active` is an index into `views`. */
+  preMirror?: { layout: string; active: number; views: { series: SeriesRecord | null; index: number }[] } | null;
   /** The analysis program that this window belongs to. */
-  tool?: 'perf' | 'adc' | 'angio' | 'subtract' | 'tic';
+  tool?: 'perf' | 'adc' | 'angio' | 'subtract' | 'tic' | 'liver';
   toolSeries?: SeriesRecord;
   /** State of the liver program, while it is open. */
   liver?: object | null;

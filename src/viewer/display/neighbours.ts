@@ -83,8 +83,6 @@ declare module '../../kit/registry.ts' {
     };
 
     // Analysis programs.
-    exitMirror(): void;
-    toolHome(): void;
     Fusion: FusionModule;
     Angio: AngiographyModule;
     Motion: { loaded(image: ImageRecord): void };
@@ -94,8 +92,5 @@ declare module '../../kit/registry.ts' {
       /** What the program's windows switch between. */
       headerGroup(viewport: Viewport): HeaderSeriesGroup | null;
     };
-
-    /** A window is chosen for a picture of it. */
-    setSnapshotPick(on: boolean): void;
   }
 }

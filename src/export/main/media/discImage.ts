@@ -32,7 +32,7 @@ const linuxIso: Maker = async (folder, image, label) => {
 };
 
 /** 13 stands for a hard disk, which sets no size; 3 for ISO 9660 and Joliet. */
-export const WINDOWS_SCRIPT = `Add-Type -TypeDefinition @'
+const WINDOWS_SCRIPT = `Add-Type -TypeDefinition @'
 using System;
 using System.IO;
 using System.Runtime.InteropServices;
