@@ -15,6 +15,7 @@ import type {
   StoredCardiacRecord,
 } from '../base/records/cardiac.ts';
 import type { DerivedSavePart, DerivedSaveResult, DerivedSeriesRecord } from '../base/records/derived.ts';
+import type { DraftAnswer } from '../base/records/drafts.ts';
 import type {
   BurnResult,
   DicomExportOptions,
@@ -25,7 +26,6 @@ import type {
   MediaResult,
   TargetKind,
 } from '../base/records/exports.ts';
-import type { DraftAnswer } from '../base/records/drafts.ts';
 import type { ProtocolRow, TagEntry, Unreadable } from '../base/records/headers.ts';
 import type { DecodableImage, DecodedFrame, FrameInfo, ImageRecord } from '../base/records/images.ts';
 import type { KnowledgeBase } from '../base/records/knowledgeBase.ts';

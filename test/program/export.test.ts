@@ -2,8 +2,9 @@ import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { ALL_FORMATS, BufferSource, Input } from 'mediabunny';
-import type { Page } from 'puppeteer-core';
+import puppeteer, { type Page } from 'puppeteer-core';
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { findBrowser } from '../../src/platform/browser/findBrowser.ts';
 import type { Program } from '../../src/shell/main/program.ts';
 import { testFolder } from '../programRig.ts';
 import { sphere } from '../studies/phantoms.ts';
@@ -70,7 +71,11 @@ test('the dialog writes a range as pictures, a study by series, a video and de-i
   expect(readdirSync(join(out, '005 Knee ivanov'))).toEqual(['010.png', '011.png', '012.png']);
   expect(pngSize(readFileSync(join(out, '005 Knee ivanov/010.png')))).toEqual([512, 512]);
   expect(await page.evaluate('written')).toEqual(
-    expect.arrayContaining([['A', 256, 16], ['R', 8, 256], ['10 / 14', 8, 505.6]]),
+    expect.arrayContaining([
+      ['A', 256, 16],
+      ['R', 8, 256],
+      ['10 / 14', 8, 505.6],
+    ]),
   );
 
   await choose(page, 'exp-what', 'study');
@@ -107,8 +112,10 @@ test('pictures reach the clipboard by keys and by the camera button, and key ima
   const copied = vi.spyOn(program.platform.clipboard, 'writePicture').mockResolvedValue(true);
   const nextCopy = async (action: () => Promise<unknown>) => {
     copied.mockClear();
-    await page.evaluate(`document.querySelector('#status').textContent = ''`);
     await action();
+    await vi.waitFor(() => expect(copied).toHaveBeenCalled(), WAIT);
+    // Answered after the copy, so that the page is ready for the next one.
+    await page.evaluate('api.settings.zoom()');
     await viewer.shows('#status', 'скопирован');
     return pngSize(copied.mock.calls[0]![0]);
   };
@@ -128,12 +135,17 @@ test('pictures reach the clipboard by keys and by the camera button, and key ima
   expect(await nextCopy(() => viewer.click(1, [30, 30]))).toEqual([256, 256]);
   expect(await viewer.run(({ app }) => app.active === app.viewports[0])).toBe(true);
 
-  for (const [place, index] of [[0, 1], [1, 3], [0, 4]] as const) {
+  for (const [place, index] of [
+    [0, 1],
+    [1, 3],
+    [0, 4],
+  ] as const) {
     await viewer.run(({ app }, at, slice) => app.viewports[at]!.step(slice - app.viewports[at]!.index), place, index);
     await viewer.settled();
     await viewer.run(({ app, Notes }, at) => Notes.toggleKey(app.viewports[at]), place);
   }
-  const shown = () => viewer.run(({ app }) => app.viewports.map(({ series, index, view }) => [series!.uid, index, view]));
+  const shown = () =>
+    viewer.run(({ app }) => app.viewports.map(({ series, index, view }) => [series!.uid, index, view]));
   await viewer.run(({ app, Notes }) => {
     Notes.addNote(app.studies[0]!.uid, 'Ivanov: <tear>');
     Object.assign(app.viewports[0]!.view, { ww: 77, zoom: 2, rot: 1 });
@@ -191,7 +203,8 @@ test('a medium of two studies opens in a browser, from the disk alone', async ()
   );
 
   const medium = join(out, readdirSync(out)[0]!);
-  const browser = await openBrowser();
+  const browser = await puppeteer.launch({ executablePath: findBrowser(), args: ['--no-sandbox'] });
+  onTestFinished(() => browser.close());
   const viewer = await browser.newPage();
   await viewer.setOfflineMode(true);
   await viewer.goto(pathToFileURL(join(medium, 'Просмотр.html')).href);

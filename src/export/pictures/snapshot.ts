@@ -55,7 +55,7 @@ export function snapshotPictureMarkup(
   const borrowed = borrowedRegions(place);
   const measurements = (borrowed ?? measureList(place))
     .filter(({ findingHidden }) => !findingHidden)
-    .map((one) => ({ ...one, slice: measureSlice(place, one) }))
+    .map((one) => (one.type === 'vert' ? one : { ...one, slice: measureSlice(place, one) }))
     .filter((one) => borrowed || index === undefined || measurementOnSlice(one, index, plane, showMirror));
   return { measurements: structuredClone(measurements), plane, showMirror, liverIndex: borrowed ? place.index : null };
 }
