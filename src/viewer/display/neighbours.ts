@@ -66,8 +66,5 @@ declare module '../../kit/registry.ts' {
       /** What the program's windows switch between. */
       headerGroup(viewport: Viewport): HeaderSeriesGroup | null;
     };
-
-    /** A window is chosen for a picture of it. */
-    setSnapshotPick(on: boolean): void;
   }
 }
