@@ -3,8 +3,6 @@ export {};
 
 declare module '../kit/registry.ts' {
   interface PageModules {
-    /** Discs and sticks for patients. */
-    Burn: { open(): void };
     WhatsNew: {
       /** Also when the doctor has seen the news. */
       open(): void;

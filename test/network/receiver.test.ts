@@ -35,7 +35,10 @@ test('a study from storescu lands in the inbox unchanged, is announced and liste
     ...privateBlock('0009', 'MAKER', { '01': { vr: 'LO', value: 'secret' } }),
   };
   const study = { uid: '1.2', patient: { name: 'Иванов^Иван' }, description: 'Голова', date: '20240305', tags };
-  const { files } = await writeStudy(testFolder(), { ...study, series: [{ uid: '1.2.3', slices: 3, rows: 300, tags: ({ slice }) => elements(slice + 1) }] });
+  const { files } = await writeStudy(testFolder(), {
+    ...study,
+    series: [{ uid: '1.2.3', slices: 3, rows: 300, tags: ({ slice }) => elements(slice + 1) }],
+  });
   expect((await scu('echoscu', port)).ok).toBe(true);
   expect((await scu('storescu', port, ['-aet', 'MR1'], files)).ok).toBe(true);
 

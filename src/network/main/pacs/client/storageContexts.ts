@@ -45,6 +45,9 @@ export function storageProposals({ sopClasses, modalities }: StudyContents): Pro
   const singly = ACCEPTED_SYNTAXES.map((syntax) => [syntax]);
   // The context with all syntaxes comes first: some archives use no other, and choose in it what they keep.
   return classes.flatMap((abstractSyntax, i) =>
-    [ACCEPTED_SYNTAXES, ...(i < withOwnContexts ? singly : [])].map((transferSyntaxes) => ({ abstractSyntax, transferSyntaxes })),
+    [ACCEPTED_SYNTAXES, ...(i < withOwnContexts ? singly : [])].map((transferSyntaxes) => ({
+      abstractSyntax,
+      transferSyntaxes,
+    })),
   );
 }
