@@ -8,7 +8,7 @@ import { scu, startStorescp } from '../network/dcmtk.ts';
 import { freePort } from '../network/freePort.ts';
 import { studyPacs } from '../network/scriptedPacs.ts';
 import { testFolder } from '../programRig.ts';
-import { writeStudy } from '../studies/study.ts';
+import { makeStudy, writeStudy } from '../studies/study.ts';
 import { runProgram } from './runProgram.ts';
 import { pageOf, startViewer, type ViewerPage, viewerPage } from './viewerPage.ts';
 
@@ -129,11 +129,13 @@ test('a study that a PACS delivers short is said to be so, completed from the vi
 
 test('a study whose marks can not be saved stays open; once closed, it is found again in the viewer itself', async () => {
   const series = [{ description: 'T1' }, { description: 'T2' }];
-  const viewer = await startViewer({ patient: { name: 'Ёлкина^Анна' }, series });
+  const viewer = await startViewer({ uid: '1.2', patient: { name: 'Ёлкина^Анна' }, series });
   const { page, program } = viewer;
-  const notesFolder = join(program.platform.paths.userData, 'annotations');
-  rmSync(notesFolder, { recursive: true, force: true });
-  writeFileSync(notesFolder, 'in the way');
+  // An image has come that the viewer doesn't show, so its marks are refused.
+  const received = join(await vi.waitUntil(() => program.receiver.inbox, WAIT), '1.2', '1.2.9');
+  const [image] = await makeStudy({ uid: '1.2', series: [{ uid: '1.2.9' }] });
+  mkdirSync(received, { recursive: true });
+  writeFileSync(join(received, '1.2.9.1.dcm'), image!.bytes);
   await measure(viewer);
   for (const close of [() => page.click('.sc-close-study'), () => viewer.window.close()]) {
     await close();
@@ -141,8 +143,7 @@ test('a study whose marks can not be saved stays open; once closed, it is found 
     await page.click('.qz-confirm .cancel');
     expect(await viewer.run(({ app }) => [app.studies.length, app.measures.size])).toEqual([1, 1]);
   }
-  rmSync(notesFolder);
-  mkdirSync(notesFolder);
+  rmSync(received, { recursive: true });
   await page.click('.sc-close-study');
   await viewer.shows('#recent-studies', 'Ёлкина Анна');
   // The database window has taken its place.

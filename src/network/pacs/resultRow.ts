@@ -34,7 +34,7 @@ function patientPart(study: FoundStudy, showPatient: RowSetting['showPatient']):
   if (!showPatient) return name;
   if (!PatientSearch.key(study)) return el('span', { title: PatientSearch.unavailable }, name);
   const title = 'Исследования пациента';
-  const ariaLabel = `${title} · ${plainName({ patientName: study.patient }) || 'Без имени'}`;
+  const ariaLabel = `${title} · ${plainName({ patientName: study.patient }) || T('Без имени')}`;
   return el('button', { type: 'button', className: 'link', title, ariaLabel, onclick: showPatient }, name);
 }
 

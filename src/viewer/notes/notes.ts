@@ -4,7 +4,7 @@ import './notes.css';
 import { addCommands } from '../../kit/commands/commands.ts';
 import { provide } from '../../kit/registry.ts';
 import { viewerEvents } from '../display/events.ts';
-import { confirmLoss, hasUnsaved, mayClose } from './closing.ts';
+import { hasUnsaved, mayClose } from './closing.ts';
 import { jump } from './jump.ts';
 import { isKey } from './keyImages.ts';
 import { createPanel } from './panel.ts';
@@ -31,7 +31,6 @@ function createNotes() {
     flush,
     hasUnsaved,
     mayClose,
-    confirmLoss,
     hasGeometry,
     isKey,
     toggleKey,

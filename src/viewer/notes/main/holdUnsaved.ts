@@ -26,7 +26,7 @@ export function holdUnsaved({ bridge, state }: Program): void {
     clearTimeout(timer);
     const asks = saved === false && !state.quitting && !state.locked;
     if (asks) asking.add(window);
-    const stays = asks && (await window.evaluate('Notes.confirmLoss()').catch(() => true)) === false;
+    const stays = asks && (await window.evaluate('Notes.mayClose()').catch(() => true)) === false;
     asking.delete(window);
     held.delete(window);
     if (stays) return;
