@@ -210,7 +210,11 @@ export const contract = {
   pathFor: local<(file: unknown) => Promise<string>>(),
   whatsNew: request<[], ReleaseNotes | Nothing>('own', null),
   print: request<[html: string], boolean>('own', false),
-  surfaceStl: request<[action: string, token: string, data?: Plain], Plain>('own', null),
+  /** "choose" asks the doctor for a file and gives a token, or null; the other actions take it and tell success. */
+  surfaceStl: request<
+    [action: 'choose' | 'write' | 'finish' | 'abort', token?: string, block?: Uint8Array],
+    string | boolean | null
+  >('own', null),
   saveImage: request<[dataUrl: string, name?: string], string>('own', ''),
   saveText: request<[text: string, name?: string], string>('own', ''),
   copyImage: request<[dataUrl: string], boolean>('own', false),

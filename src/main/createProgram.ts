@@ -6,6 +6,7 @@ import { createStudyDatabase } from '../database/main/studyDatabase.ts';
 import { answerDicomRequests } from '../dicom/main/dicomRequests.ts';
 import { answerExportRequests } from '../export/main/exportRequests.ts';
 import type { Platform } from '../platform/types.ts';
+import { answerStlRequests } from '../reformat/render3d/stl/main/stlWriter.ts';
 import { answerKnowledgeBaseRequest } from '../report/assistant/main/knowledgeBase.ts';
 import { createReceiver } from '../services/main/laterReceiver.ts';
 import { createReportService } from '../services/main/laterReport.ts';
@@ -54,5 +55,6 @@ export function createProgram(platform: Platform): Program {
   answerDatabaseRequests(program);
   answerKnowledgeBaseRequest(program);
   answerHeartRequests(program);
+  answerStlRequests(program);
   return program;
 }
