@@ -11,7 +11,7 @@ async function draw(viewer: ViewerPage, tool: string, left: number, top = 20): P
   ]);
 }
 
-const colours = (viewer: ViewerPage) => viewer.run(({ app }) => app.active!.measureList().map(({ color }) => color));
+const colours = (viewer: ViewerPage) => viewer.run(({ app }) => app.active!.measureList().map((one) => 'color' in one && one.color));
 
 test('a region gets its curve, histogram and type; the curve steps the phases and leaves the saved colours alone', async () => {
   const viewer = await startViewer({ series: [dynamic('Breast DCE'), dynamic('Prostate DCE')] });
@@ -40,7 +40,7 @@ test('a region gets its curve, histogram and type; the curve steps the phases an
   await page.click('[data-unit="s"]');
   await page.click('[data-mode="hist"]');
   await viewer.shows('#chart-info', 'среднее 150 ± 0 · медиана 150');
-  await draw(viewer, 'length', 30, 48);
+  await draw(viewer, 'length', 30, 3);
   await page.click('[data-mode="profile"]');
   await viewer.shows('#chart-info', 'значения от 150 до 160');
   await page.click('#chart-close');
@@ -51,7 +51,7 @@ test('a region gets its curve, histogram and type; the curve steps the phases an
     app.active!.setSeries(app.studies[0]!.series.find(({ desc }) => desc.includes('Prostate'))!);
     chartWhenRoi('tic');
   });
-  await draw(viewer, 'length', 40, 48);
+  await draw(viewer, 'length', 40, 3);
   expect(await page.$eval('#chart', (panel) => panel.checkVisibility())).toBe(false);
   await draw(viewer, 'oval', 8);
   await viewer.shows('#chart-info', 'PI-RADS');
@@ -68,7 +68,7 @@ test('the detached panel follows the viewer, and docks when its window is closed
   await viewer.shows('#chart-info', 'тип III');
   await page.click('#chart-detach');
   await viewer.until(({ Charts }) => Charts.detached && !document.getElementById('chart'));
-  await draw(viewer, 'oval', 40, 44);
+  await draw(viewer, 'oval', 40, 3);
   // An empty address gives the window that is open under this name.
   const inWindow = () => viewer.run(() => window.open('', 'osr-charts')!.document.body.textContent);
   await vi.waitFor(async () => expect(await inWindow()).toContain('ROI 2 · Срез 2: тип I (нарастающий)'), 30_000);

@@ -74,7 +74,15 @@ test('the analysis card opens the curve workstation; the mirror and the right pa
 
 test('a program with steps: regions in the column, the main button, and its own window closes alone', async () => {
   const viewer = await startViewer({
-    series: [{ ...SMALL, slices: 1, description: 'cine', phases: 10, tags: ({ phase }) => ({ TriggerTime: phase * 80, AcquisitionTime: '100000' }) }],
+    series: [
+      {
+        ...SMALL,
+        slices: 1,
+        description: 'cine',
+        phases: 10,
+        tags: ({ phase }) => ({ TriggerTime: phase * 80, AcquisitionTime: '100000' }),
+      },
+    ],
   });
   await viewer.run(({ app: { studies, active, images } }) =>
     api.viewer.open(
@@ -84,18 +92,18 @@ test('a program with steps: regions in the column, the main button, and its own 
   );
   const tool = await programWindow(viewer);
   await tool.shows('.step-body', 'Нарисуйте эллипс на снимке');
-  for (const top of [4, 24, 44]) {
+  for (const top of [4, 16, 28]) {
     await tool.settled();
     await tool.drag(0, [
       [20, top],
-      [40, top + 10],
+      [40, top + 7],
     ]);
   }
   await tool.shows('.step-body', 'ROI 3');
   await tool.until(() => document.querySelector('.step.done') && document.querySelector('.step-main.step-next'));
   await tool.page.click('.step-region:nth-child(2) button');
   const tops = await tool.run(({ app }) => app.active!.measureList().map(({ pts }) => Math.round(pts[0]![1])));
-  expect(tops).toEqual([4, 44]);
+  expect(tops).toEqual([4, 28]);
   await tool.run(({ app, closeViewport }) => closeViewport(app.active!));
   await tool.page.click('.step-main');
   await tool.until(({ app }) => app.active!.series && document.querySelector('.step.on[data-step="tic"]'));

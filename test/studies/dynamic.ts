@@ -12,5 +12,8 @@ export const dynamic = (description: string): SeriesDescription => ({
   spacing: 1,
   phases: STARTS.length,
   tags: ({ phase }) => ({ AcquisitionTime: STARTS[phase]! }),
-  phantom: block([0, 0], [31, 63], { value: course(100, 180, 200, 195, 150), background: course(100, 110, 120, 130, 160) }),
+  phantom: block([0, 0], [31, 63], {
+    value: course(100, 180, 200, 195, 150),
+    background: course(100, 110, 120, 130, 160),
+  }),
 });

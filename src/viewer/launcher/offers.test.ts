@@ -43,7 +43,11 @@ test.each<[SeriesDescription, string]>([
   [{ modality: 'CT' }, 'ct-hist ct-dose'],
 ])('%j is offered: %s', async (description, ids) => {
   const [series] = await grouped([{ slices: 2, ...description }]);
-  expect(analysisItems(series).map(({ id }) => id).join(' ')).toBe(ids);
+  expect(
+    analysisItems(series)
+      .map(({ id }) => id)
+      .join(' '),
+  ).toBe(ids);
 });
 
 test('the curve program takes the longest plain dynamic, with the DWI, T2 and ADC that are read beside it', async () => {

@@ -62,7 +62,11 @@ test('a profile blends between pixel centres and has no value outside the image'
 });
 
 test.each<[string, number[], object]>([
-  ['whole values', [10, 9, 8, 7, 6, 5, 4, 3, 2, 1], { lo: 0.5, w: 2, counts: [2, 2, 2, 2, 2], p10: 2, median: 5.5, p90: 10 }],
+  [
+    'whole values',
+    [10, 9, 8, 7, 6, 5, 4, 3, 2, 1],
+    { lo: 0.5, w: 2, counts: [2, 2, 2, 2, 2], p10: 2, median: 5.5, p90: 10 },
+  ],
   ['one whole value', [-7, -7, -7], { lo: -7.5, w: 1, counts: [3], median: -7 }],
   ['one fraction', [0.5, 0.5], { counts: [2, 0, 0, 0, 0, 0, 0, 0] }],
   ['many fractions', Array.from({ length: 2500 }, (_, i) => i / 2), { counts: { length: 48 }, p10: 125, p90: 1125 }],
