@@ -11,7 +11,8 @@ async function draw(viewer: ViewerPage, tool: string, left: number, top = 20): P
   ]);
 }
 
-const colours = (viewer: ViewerPage) => viewer.run(({ app }) => app.active!.measureList().map((one) => 'color' in one && one.color));
+const colours = (viewer: ViewerPage) =>
+  viewer.run(({ app }) => app.active!.measureList().map((one) => 'color' in one && one.color));
 
 test('a region gets its curve, histogram and type; the curve steps the phases and leaves the saved colours alone', async () => {
   const viewer = await startViewer({ series: [dynamic('Breast DCE'), dynamic('Prostate DCE')] });

@@ -6,7 +6,10 @@ const SMALL = { slices: 5, rows: 64, cols: 64, spacing: 1 };
 
 async function programWindow({ program, window }: ViewerPage): Promise<ViewerPage> {
   const opened = await vi.waitUntil(() => [...program.windows.viewers].find((one) => one !== window), 30_000);
-  return viewerPage(program, opened);
+  const viewer = await viewerPage(program, opened);
+  // Between its two columns the default window leaves the image no room.
+  await viewer.page.setViewport({ width: 1280, height: 800 });
+  return viewer;
 }
 
 const shown = (viewer: ViewerPage) =>
@@ -73,17 +76,7 @@ test('the analysis card opens the curve workstation; the mirror and the right pa
 });
 
 test('a program with steps: regions in the column, the main button, and its own window closes alone', async () => {
-  const viewer = await startViewer({
-    series: [
-      {
-        ...SMALL,
-        slices: 1,
-        description: 'cine',
-        phases: 10,
-        tags: ({ phase }) => ({ TriggerTime: phase * 80, AcquisitionTime: '100000' }),
-      },
-    ],
-  });
+  const viewer = await startViewer({ series: [SMALL] });
   await viewer.run(({ app: { studies, active, images } }) =>
     api.viewer.open(
       images.map(({ filePath }) => filePath),

@@ -68,6 +68,7 @@ function close(): void {
   recomputes.cancel();
   cancelFrame();
   dock();
+  if (typeof chart.tic?.active === 'number') chart.tic.onHover?.(null, null);
   // The last result must not hold a closed study in memory, nor show when the panel opens for another.
   Object.assign(chart, { tic: null, map: null, pinned: null });
   seen = [];
