@@ -3,15 +3,16 @@ import { expect, test, vi } from 'vitest';
 import { grouped } from '../../../test/studies/grouped.ts';
 import type { SeriesDescription } from '../../../test/studies/study.ts';
 import type { StudyRecord } from '../../base/records/series.ts';
-import { statusText } from '../../kit/status/status.ts';
+import { showStatus } from '../../kit/status/status.ts';
 import { app } from '../display/app.ts';
-import { openProgramWindow } from './programWindow.ts';
 import { analysisItems } from './offers.ts';
 import type { AnalysisItem } from './programEntry.ts';
 import { addPrograms, programSeries } from './programs.ts';
+import { openProgramWindow } from './programWindow.ts';
 import { companionsOf } from './timeIntensity/companions.ts';
 import { program as tic } from './timeIntensity/tic.program.ts';
 
+vi.mock('../../kit/status/status.ts');
 vi.hoisted(() => vi.stubGlobal('matchMedia', () => new EventTarget()));
 
 const offer = (id: string) => (): AnalysisItem[] => [{ id, icon: 'calc', name: id, title: '', run() {} }];
@@ -75,12 +76,11 @@ test.each([
 ])('a window is announced only when the request was accepted: %s', async (accepted, status) => {
   const series = await grouped([{ slices: 2, layout: 'enhanced' }, { slices: 2 }]);
   app.studies = [{ uid: '1', series } as StudyRecord];
-  document.body.innerHTML = '<output id="status"></output>';
   const open = vi.fn(async (_paths: string[], _options: object) => accepted);
   vi.stubGlobal('api', { viewer: { open } });
   await openProgramWindow('tic', series[1]!);
   const [paths, options] = open.mock.calls[0]!;
   expect(paths).toHaveLength(3);
   expect(options).toEqual({ mode: 'tic', focusStudy: '1', seriesUid: series[1]!.uid, newWindow: true });
-  expect(statusText()).toBe(status);
+  expect(showStatus).toHaveBeenLastCalledWith(status);
 });
