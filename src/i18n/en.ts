@@ -1160,6 +1160,7 @@ export const en = dictionary([
   ["Снимок", "Image"],
   ["Снимок больше не ключевой", "No longer a key image"],
   ["Снимок в буфер", "Copy the picture"],
+  ["Снимок окна", "Snapshot"],
   ["Снимок скопирован в буфер обмена", "Image copied to the clipboard"],
   ["Со среза", "From slice"],
   ["Сообщать о сбоях автоматически", "Report failures automatically"],
