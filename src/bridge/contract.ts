@@ -5,6 +5,15 @@
  * A member without a handler in the main process gives its refused answer too, so a subsystem that is
  * not built yet is simply silent.
  */
+import type {
+  CardiacRecord,
+  DownloadProgress,
+  Failure,
+  HeartModelStatus,
+  HeartSegmentation,
+  StoredCardiacRecord,
+} from '../base/records/cardiac.ts';
+import type { DerivedSavePart, DerivedSaveResult, DerivedSeriesRecord } from '../base/records/derived.ts';
 import type { ProtocolRow, TagEntry, Unreadable } from '../base/records/headers.ts';
 import type { DecodableImage, DecodedFrame, FrameInfo, ImageRecord } from '../base/records/images.ts';
 import type { LinkKind, MonitorPacket, MonitorRequest, MonitorState } from '../base/records/monitors.ts';
@@ -162,7 +171,10 @@ export const contract = {
   'viewer.report': request<[uids: string[]], Nothing>('own', null),
   'viewer.closeStudy': request<[uid: string], Nothing>('own', null),
   'viewer.clean': request<[on: boolean], Nothing>('viewer', null),
-  'viewer.saveDerived': request<[studyUid: string, list: Plain[], part?: Plain], Plain>('own', { ok: false }),
+  'viewer.saveDerived': request<
+    [studyUid: string, list: DerivedSeriesRecord[], part?: DerivedSavePart],
+    DerivedSaveResult
+  >('own', { ok: false }),
   'viewer.onCloseStudy': event<[uid: string]>(),
   'viewer.onOpenStudies': event<[uids: string[]]>(),
   showBrowser: request<[command?: string], Nothing>('own', null),
@@ -263,12 +275,16 @@ export const contract = {
   'laxPreview.status': request<[], Plain>('own', { available: false, downloadable: false }),
   'laxPreview.download': request<[], Plain>('own', false),
   'laxPreview.run': request<[view: string, data: Plain], Plain>('own', new Refusal('Предпросмотр недоступен')),
-  'vurare.status': request<[], Plain>('own', null),
-  'vurare.download': request<[], Plain>('own', false),
-  'vurare.segment': request<[data: Plain, shape: number[]], Plain>('own', { error: 'bad input' }),
-  'vurare.load': request<[key: string], Plain>('own', null),
-  'vurare.save': request<[key: string, data: Plain], Plain>('own', false),
-  'vurare.onProgress': removableEvent<[progress: { done: number; total: number }]>(),
+  'vurare.status': request<[], HeartModelStatus | Nothing>('own', null),
+  'vurare.download': request<[], boolean | Failure>('own', false),
+  'vurare.segment': request<[data: Float32Array, shape: number[]], HeartSegmentation | Failure>('own', {
+    error: 'bad input',
+  }),
+  /** Null when nothing is stored; a failure when something is and can't be read. */
+  'vurare.load': request<[key: string], StoredCardiacRecord | Failure | Nothing>('own', null),
+  /** With `keepOld` the stored file goes into the history before it is replaced. */
+  'vurare.save': request<[key: string, record: CardiacRecord, keepOld?: boolean], boolean>('own', false),
+  'vurare.onProgress': removableEvent<[progress: DownloadProgress]>(),
   'vesselsModel.status': request<[], Plain>('own', null),
   'vesselsModel.download': request<[what: string], Plain>('own', false),
   'vesselsModel.segment': request<[data: Plain, shape: number[], model: string, keep: Plain], Plain>('own', {

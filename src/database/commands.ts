@@ -138,7 +138,13 @@ const OTHERS: Record<string, Command> = {
     run: () => use('Support')?.open(),
   },
   help: { name: 'Справка', icon: 'help', key: 'F1', run: () => void api.help() },
-  settings: { name: 'Настройки', icon: 'gear', key: '⌘,', run: () => void use('Settings')?.open() },
+  settings: {
+    name: 'Настройки',
+    hint: 'Настройки программы',
+    icon: 'gear',
+    key: '⌘,',
+    run: () => void use('Settings')?.open(),
+  },
 };
 
 export function addDatabaseCommands(): void {

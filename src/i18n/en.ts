@@ -595,6 +595,7 @@ export const en = dictionary([
   ["Настройки", "Settings"],
   ["Настройки и заметки", "Settings and notes"],
   ["Настройки надписей…", "Text settings…"],
+  ["Настройки программы", "Program settings"],
   ["Настройки…", "Settings…"],
   ["Начать заново", "Start over"],
   ["Начать обучение", "Start the tutorial"],

@@ -1,8 +1,10 @@
+import { answerHeartRequests } from '../analysis/cardiac/main/heartEngine.ts';
 import { createBridge } from '../bridge/main/createBridge.ts';
 import { answerDatabaseRequests } from '../database/main/databaseRequests.ts';
 import { openStudyFiles } from '../database/main/files/studyFiles.ts';
 import { createStudyDatabase } from '../database/main/studyDatabase.ts';
 import { answerDicomRequests } from '../dicom/main/dicomRequests.ts';
+import { answerExportRequests } from '../export/main/exportRequests.ts';
 import type { Platform } from '../platform/types.ts';
 import { createReceiver } from '../services/main/laterReceiver.ts';
 import { createReportService } from '../services/main/laterReport.ts';
@@ -47,6 +49,8 @@ export function createProgram(platform: Platform): Program {
   program.gate = createStartGate(program);
   registerOutput(program);
   answerDicomRequests(program);
+  answerExportRequests(program);
   answerDatabaseRequests(program);
+  answerHeartRequests(program);
   return program;
 }

@@ -3,6 +3,7 @@
 import type { ImageRecord } from '../base/records/images.ts';
 import type { SeriesRecord } from '../base/records/series.ts';
 import type { SliceShift, Volume } from '../base/records/volumes.ts';
+import { timeSlicer } from '../base/yielding.ts';
 import { scannerMeasuredAdc } from '../dicom/header/adc.ts';
 import { use } from '../kit/registry.ts';
 import { sampleMeasured } from './sampleMeasured.ts';
@@ -10,6 +11,26 @@ import { volumeGeometry } from './volumeGeometry.ts';
 
 /** Every slice must have its pixels. Null when the series makes no volume. */
 export function buildVolume(series: SeriesRecord): Volume | null {
+  const steps = volumeSteps(series);
+  for (;;) {
+    const { done, value } = steps.next();
+    if (done) return value;
+  }
+}
+
+/** The same with pauses for the page: copying thousands of slices takes seconds. */
+export async function buildVolumeAsync(series: SeriesRecord): Promise<Volume | null> {
+  const steps = volumeSteps(series);
+  const pause = timeSlicer();
+  for (;;) {
+    const { done, value } = steps.next();
+    if (done) return value;
+    await pause();
+  }
+}
+
+/** Stops after each slice. */
+function* volumeSteps(series: SeriesRecord): Generator<void, Volume | null> {
   const geometry = volumeGeometry(series);
   if (!geometry) return null;
   if (series.volume) return series.volume;
@@ -23,13 +44,15 @@ export function buildVolume(series: SeriesRecord): Volume | null {
   const max = slices.reduce((most, image) => Math.max(most, image.max), Number.NEGATIVE_INFINITY);
   const data = whole ? new Int16Array(size) : new Float32Array(size);
 
-  if (lean) data.fill(measured ? Number.NaN : min);
-  slices.forEach((image, k) => {
+  for (const [k, image] of slices.entries()) {
     const values = measured ? measuredPixels(image) : image.pixels!;
     const plane = data.subarray(k * rows * cols, (k + 1) * rows * cols);
-    if (lean) layShifted(plane, values, cols, rows, lean, k, measured);
+    if (lean) layShifted(plane.fill(measured ? Number.NaN : min), values, cols, rows, lean, k, measured);
     else plane.set(values);
-  });
+    yield;
+  }
+  // Somebody else may have built it during a pause.
+  if (series.volume) return series.volume;
   series.volume = { ...geometry, data, min, max, measured };
   if (!measured) use('onVolumeBuilt')?.(slices, data, rows * cols);
   return series.volume;

@@ -18,7 +18,7 @@ declare global {
   var noted: unknown[];
 }
 
-const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
+const SOON = { timeout: 20_000 };
 const add = (page: Page, markup: string) =>
   page.evaluate((markup) => document.body.insertAdjacentHTML('beforeend', markup), markup);
 const boxOf = async (page: Page, selector: string) => (await (await page.$(selector))!.boundingBox())!;
@@ -233,8 +233,7 @@ test('highlights follow the mouse and the choice, and a menu acts once they have
   const page = await stage.page('database.html');
   await add(page, MENU);
   /** The texts that the two highlights of the menu lie under. */
-  const under = async () => {
-    await pause(350);
+  const under = () => {
     return page.evaluate(() =>
       ['hover', 'choice'].map((kind) => {
         const pill = document.querySelector(`.menu > .glide.${kind}.shown`);
@@ -246,11 +245,11 @@ test('highlights follow the mouse and the choice, and a menu acts once they have
       }),
     );
   };
-  expect(await under()).toEqual(['', 'Тёмная']);
+  await expect.poll(under, SOON).toEqual(['', 'Тёмная']);
   await page.hover('.menu-item:last-child');
-  expect(await under()).toEqual(['Светлая', 'Тёмная']);
+  await expect.poll(under, SOON).toEqual(['Светлая', 'Тёмная']);
   await page.hover('.menu-header');
-  expect(await under()).toEqual(['Светлая', 'Тёмная']);
+  await expect.poll(under, SOON).toEqual(['Светлая', 'Тёмная']);
   await page.evaluate(() => {
     globalThis.noted = [];
     const menu = document.querySelector('.menu:not(#menu)')!;
@@ -263,13 +262,12 @@ test('highlights follow the mouse and the choice, and a menu acts once they have
     );
   });
   await page.click('.menu-item:last-child', { count: 2 });
-  await pause(300);
-  expect(await page.evaluate(() => noted)).toEqual([true]);
+  await expect.poll(() => page.evaluate(() => noted), SOON).toEqual([true]);
   await page.$$eval('.menu-item', (items) => {
     for (const item of items) item.className = 'menu-item checked';
   });
-  await pause(500);
-  expect((await under())[1]).toBe('');
+  await expect.poll(async () => (await under())[1], SOON).toBe('');
+  expect(await page.evaluate(() => noted)).toEqual([true]);
 });
 
 test('a disabled tool takes the highlight away', async () => {

@@ -101,13 +101,14 @@ test('a slow answer never lands in the section opened since', async () => {
   const page = await openAt('Оформление');
   await page.evaluate(() => {
     const { status } = api.update;
-    const slow = () => new Promise((done) => setTimeout(() => done(status()), 200));
+    const held = new Promise((release) => Object.assign(globalThis, { release }));
+    const slow = () => held.then(status);
     globalThis.api = new Proxy(api, {
       get: (all, part) => (part === 'update' ? { status: slow } : Reflect.get(all, part)),
     });
   });
   await press(page, 'Обновления');
   await press(page, 'Мышь');
-  await new Promise((done) => setTimeout(done, 400));
+  await page.evaluate('release(), new Promise(requestAnimationFrame)');
   expect(await chosen(page)).toHaveLength(4);
 });

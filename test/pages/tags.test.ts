@@ -97,17 +97,18 @@ test('arrows step through the series outside the search field, and no key reache
 test('a late answer does not put the elements of one image under the heading of another', async () => {
   const page = await openTags([]);
   await page.evaluate((elements) => {
-    const dicomTags = (file: string) =>
-      new Promise((resolve) =>
-        setTimeout(resolve, file === '/a' ? 150 : 10, [{ ...elements[0], value: `of ${file}` }]),
-      );
+    const held = new Promise((release) => Object.assign(globalThis, { release }));
+    const dicomTags = async (file: string) => {
+      if (file === '/a') await held;
+      return [{ ...elements[0], value: `of ${file}` }];
+    };
     Object.assign(globalThis, {
       api: new Proxy(api, { get: (all, name) => (name === 'dicomTags' ? dicomTags : all[name as never]) }),
     });
   }, ELEMENTS);
   await page.click('.tag-window nav button:first-child');
   await page.click('.tag-window nav button:last-child');
-  await new Promise((resolve) => setTimeout(resolve, 300));
+  await page.evaluate('release(), new Promise(requestAnimationFrame)');
   expect(await page.$eval('.tag-window tbody', (rows) => rows.textContent)).toContain('of /b');
 });
 

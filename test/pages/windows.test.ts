@@ -185,17 +185,15 @@ test.each(['database.html', 'viewer.html', 'start.html'])(
       {},
     );
     for (const zoom of [0.7, 1, 1.6]) {
-      const { gap, wide } = await page.evaluate(async (zoom) => {
-        document.documentElement.style.zoom = String(zoom);
-        // The toolbars fit themselves in once the new size is known.
-        await new Promise((resolve) => setTimeout(resolve, 200));
-        const body = document.body.getBoundingClientRect();
-        return {
-          gap: Math.abs(innerHeight - body.height),
-          wide: document.body.scrollWidth - document.body.clientWidth,
-        };
-      }, zoom);
-      expect({ zoom, filled: gap <= 1, wide }).toEqual({ zoom, filled: true, wide: 0 });
+      const fit = () =>
+        page.evaluate((zoom) => {
+          document.documentElement.style.zoom = String(zoom);
+          const { body } = document;
+          const filled = Math.abs(innerHeight - body.getBoundingClientRect().height) <= 1;
+          return { zoom, filled, wide: body.scrollWidth - body.clientWidth };
+        }, zoom);
+      // The toolbars fit themselves in once the new size is known.
+      await expect.poll(fit, { timeout: 20_000 }).toEqual({ zoom, filled: true, wide: 0 });
     }
   },
 );

@@ -117,7 +117,6 @@ test('another phase keeps the place, the zoom and the brightness', LIMIT, async 
 test('a study that was closed is opened again from the database', LIMIT, async () => {
   const run = await openViewer(reading, prior);
   const result = await run(`
-    const until = async (holds) => { while (!(await holds())) await new Promise((resolve) => setTimeout(resolve, 50)); };
     await until(async () => (await api.db.list()).length === 2);
     setActive(windows().find(({ series }) => series.images[0].seriesDesc === 'T1 SE TRA'));
     document.querySelector('.sc-close-study').click();

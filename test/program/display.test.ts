@@ -135,7 +135,7 @@ test('windows that wait for the same little picture all get it', { timeout: 60_0
       const drawn = () => windows().map(({ locRect }) => !!locRect);
       for (const one of windows()) one.draw();
       const before = drawn();
-      for (let i = 0; i < 100 && !drawn().every(Boolean); i++) await new Promise((resolve) => setTimeout(resolve, 20));
+      await until(() => drawn().every(Boolean));
       return [before, drawn()];
     `),
   ).toEqual([

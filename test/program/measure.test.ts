@@ -89,7 +89,7 @@ test('three sizes in three planes make a volume; two lines on parallel slices an
       setActive(app.viewports[2]);
       app.viewports[0].index = 0;
       press(0, 0);
-      await new Promise((resolve) => setTimeout(resolve, 50));
+      await until(() => app.viewports[0].index > 0);
       return [open, status, await rows(1), app.viewports[0].index, app.selected.axis];
     `),
   ).toEqual([

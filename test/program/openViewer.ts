@@ -9,7 +9,7 @@ const LIMIT = { timeout: 20_000, interval: 30 };
 
 /**
  * A viewer with the studies' series in up to eight windows side by side, the first one active. Gives what runs code in its
- * page, where `windows()` are the image windows and `settled()` waits for their pictures.
+ * page, where `windows()` are the image windows `settled()` waits for their pictures and `until(holds)` for anything else.
  */
 export async function openViewer(...studies: StudyDescription[]): Promise<(code: string) => Promise<unknown>> {
   const folder = testFolder();
@@ -25,9 +25,12 @@ export async function openViewer(...studies: StudyDescription[]): Promise<(code:
     // A study is listed before all of it is open, and loads wait for each other.
     await loadPaths([], { appendStudy: '' });
     globalThis.windows = () => app.viewports;
+    globalThis.until = async (holds) => {
+      for (const end = Date.now() + 30000; !(await holds()); await new Promise((resolve) => setTimeout(resolve, 20)))
+        if (Date.now() > end) throw new Error('It never came about: ' + holds);
+    };
     globalThis.settled = async () => {
-      for (let i = 0; i < 200 && windows().some((one) => one.image?.supported && !one.image.pixels); i++)
-        await new Promise((resolve) => setTimeout(resolve, 20));
+      await until(() => !windows().some(({ image }) => image?.supported && !image.pixels && !image.rgb));
       await new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve)));
     };
     const series = app.studies.flatMap((study) => study.series).slice(0, 8);

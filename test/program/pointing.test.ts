@@ -77,7 +77,7 @@ test('viewing tools', { timeout: 60_000 }, async () => {
       fresh();
       one.step(1);
       Notes.toggle(true);
-      await new Promise((resolve) => setTimeout(resolve, 300));
+      await until(() => one.canvas.width === one.canvas.clientWidth * devicePixelRatio);
       const { width, clientWidth } = one.canvas;
       Notes.toggle(false);
       return width / devicePixelRatio - clientWidth;

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { gradient } from '../studies/phantoms.ts';
 import type { SeriesDescription } from '../studies/study.ts';
 import { openViewer } from './openViewer.ts';
+import { startViewer } from './viewerPage.ts';
 
 test('a study comes back with its windows, planes, slabs and brightness', { timeout: 60_000 }, async () => {
   const slices = { slices: 20, rows: 24, cols: 24, spacing: 1, thickness: 1, phantom: gradient('slice', 100, 5) };
@@ -54,7 +55,7 @@ test('a film keeps to its range, and goes back and forth when asked to', { timeo
     const seen = [];
     const [one] = windows();
     const draw = one.draw;
-    one.draw = function () { if (Cine.vp) seen.push(one.index + 1); draw.call(one); };
+    one.draw = function () { if (Cine.vp && one.index + 1 !== (seen.at(-1) ?? 4)) seen.push(one.index + 1); draw.call(one); };
     setActive(one);
     one.index = 3;
     document.activeElement?.blur();
@@ -65,4 +66,18 @@ test('a film keeps to its range, and goes back and forth when asked to', { timeo
     return [seen.slice(0, 9), !!document.querySelector('.cine-bar')];
   `);
   expect(played).toEqual([[5, 6, 7, 8, 7, 6, 5, 4, 5], false]);
+});
+
+test('a restored study takes no links from the one before, and keeps the brightness of each window', async () => {
+  const viewer = await startViewer({ series: [{ rows: 8 }, { rows: 8, description: 'second' }] });
+  await viewer.showAllSeries();
+  const restored = await viewer.run(async ({ app, clearStudy, loadPaths, setLink }) => {
+    for (const [i, one] of app.viewports.entries()) Object.assign(one.view, { ww: 77 + i });
+    const paths = app.images.map(({ filePath }) => filePath);
+    clearStudy('');
+    setLink('wl', true);
+    await loadPaths(paths);
+    return [app.link.wl, ...app.viewports.map(({ view }) => view.ww)];
+  });
+  expect(restored).toEqual([false, 77, 78]);
 });

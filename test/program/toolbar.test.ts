@@ -40,7 +40,7 @@ test('a grid picked with the keyboard shows every series once and leaves the res
       .dispatchEvent(new KeyboardEvent('keydown', { key, ctrlKey, bubbles: true, cancelable: true }));
     document.getElementById('btn-layout').click();
     document.querySelector('#menu [data-id=custom]').click();
-    await new Promise((resolve) => setTimeout(resolve, 300));
+    await until(() => document.activeElement.closest('#custom-grid'));
     key('End', true);
     key('ArrowRight');
     const most = document.getElementById('custom-grid-size').textContent;
@@ -81,7 +81,7 @@ test('buttons and windows follow what is drawn, marked, closed and laid out', LI
     const closed = usable('btn-reset');
     document.getElementById('btn-layout').click();
     document.querySelector('#menu [data-id="2x2"]').click();
-    await new Promise((resolve) => setTimeout(resolve, 300));
+    await until(() => app.layout === '2x2');
     return { marked, stars, reset: [closed, usable('btn-reset')] };
   `);
   expect(seen).toEqual({ marked: [false, true, false, true], stars: [true, true], reset: [false, true] });
@@ -152,11 +152,12 @@ test(
     localStorage.kvt_tb_scale = '0.7';
     const before = windows()[0].canvas.clientHeight;
     SettingsApply('kvt_tb_scale');
-    await new Promise((resolve) => setTimeout(resolve, 600));
     const { canvas } = windows()[0];
-    const [pill, tool] = ['#toolbar > .glide.choice', '#toolbar .tool.left']
-      .map((part) => Math.round(document.querySelector(part).getBoundingClientRect().left));
-    return [canvas.clientHeight > before, canvas.height - canvas.clientHeight * devicePixelRatio, pill - tool];
+    const left = (part) => Math.round(document.querySelector(part).getBoundingClientRect().left);
+    const now = () => [canvas.clientHeight > before, canvas.height - canvas.clientHeight * devicePixelRatio,
+      left('#toolbar > .glide.choice') - left('#toolbar .tool.left')];
+    await until(() => now().join() === 'true,0,0');
+    return now();
   `);
     expect(seen).toEqual([true, 0, 0]);
   },
@@ -175,7 +176,7 @@ test('keys go by their place under a Russian layout, the new ones at once', LIMI
     press('ц', 'KeyW');
     const hint = document.querySelector('[data-tool=pan]').title;
     press('ш', 'KeyI', true);
-    await new Promise((resolve) => setTimeout(resolve, 500));
+    await until(() => document.querySelector('.tag-window[open]'));
     return [before, app.tools.left, hint.endsWith('(W)'), !!document.querySelector('.tag-window[open]')];
   `);
   expect(seen).toEqual(['zoom', 'pan', true, true]);

@@ -27,6 +27,8 @@ export function startMouse(): void {
   const body = byId<HTMLTableElement>('db-table').tBodies[0]!;
   body.addEventListener('mousedown', (event) => {
     const study = studyAt(event.target);
+    // The menu of a picked study is about all that are picked.
+    if (study && event.button === 2 && state.picked.has(study.studyUid)) return;
     if (study && !on(event, 'button.fold')) select(study, howOf(event));
   });
   body.addEventListener('dblclick', (event) => {

@@ -1,4 +1,13 @@
-import { copyFileSync, existsSync, mkdirSync, readdirSync, rmSync, truncateSync, writeFileSync } from 'node:fs';
+import {
+  copyFileSync,
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  truncateSync,
+  writeFileSync,
+} from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import { expect, test } from 'vitest';
 import { openDatabaseRig } from '../../../test/databaseRig.ts';
@@ -65,15 +74,16 @@ test('an interrupted copy is not listed, and copying again completes it', async 
 
 test('UIDs that would lead out of the database or hide there get harmless folders of their own', async () => {
   const { api, root, base } = await openDatabaseRig();
-  const uids = ['.', '..', '.5', '../../x', 'derived', '1.2.840'];
+  const uids = ['.', '..', '.5', '../../x', 'derived', '1.2.840', 'a/b', 'a_b'];
   for (const [i, uid] of uids.entries())
     await writeStudy(join(root, 'disc', String(i)), {
       uid: '1.2',
       series,
       tags: { StudyInstanceUID: uid, SeriesInstanceUID: uid, SOPInstanceUID: uid },
     });
-  expect(await api.db.importDrop([join(root, 'disc')])).toMatchObject({ copied: 6, failed: 0 });
-  expect(readdirSync(base).sort()).toEqual(['1.2.840', '_', '_5', '__', '___.._x', 'derived_'].sort());
+  expect(await api.db.importDrop([join(root, 'disc')])).toMatchObject({ copied: 8, failed: 0 });
+  const folders = readdirSync(base).map((name) => name.replace(/-[0-9a-f]{16}$/, ''));
+  expect(folders.sort()).toEqual(['1.2.840', '_', '_5', '__', '___.._x', 'derived_', 'a_b', 'a_b'].sort());
   expect((await api.db.list()).map(({ studyUid }) => studyUid).sort()).toEqual(uids.toSorted());
   for (const uid of uids) expect(await api.db.open(uid)).toHaveLength(1);
 });
@@ -150,4 +160,32 @@ test('copies what the doctor chooses, and a study from where it lies', async () 
   expect(copy).toBe(join(base, '1.2', '1.2.1', `${basename(copy!)}`));
   expect(await api.db.importPaths({ media: 5 })).toBe(null);
   mkdirSync(join(root, 'disc'));
+});
+
+test('images whose over-long UIDs differ only at the end are all copied', async () => {
+  const { api, root } = await openDatabaseRig();
+  for (const last of '012')
+    await writeStudy(join(root, 'disc', last), { uid: '1.2', series, tags: { SOPInstanceUID: '1'.repeat(67) + last } });
+  expect(await api.db.importDrop([join(root, 'disc')])).toMatchObject({ copied: 3, skipped: 0 });
+  expect(await api.db.importDrop([join(root, 'disc')])).toMatchObject({ copied: 0, skipped: 3 });
+});
+
+test('a copy into a listed study that was interrupted shows as incomplete after the next start', async () => {
+  const { api, root, base } = await openDatabaseRig();
+  const { files } = await writeStudy(join(root, 'disc'), { uid: '1.2', series: [{ rows: 4, slices: 3 }] });
+  await api.db.importDrop([files[0]!]);
+  writeFileSync(join(base, '1.2/.copying'), '');
+  writeFileSync(join(base, '1.2/1.2.1/1.2.1.2.dcm'), readFileSync(files[1]!));
+  const later = await openDatabaseRig(root);
+  await later.sync();
+  expect(await later.api.db.list()).toMatchObject([{ count: 2, partialFiles: true }]);
+  await later.api.db.importDrop([join(root, 'disc')]);
+  expect(await later.api.db.list()).toMatchObject([{ count: 3, partialFiles: false }]);
+});
+
+test('a description of thousands of letters reaches the window cut', async () => {
+  const { api, root } = await openDatabaseRig();
+  await writeStudy(join(root, 'disc'), { uid: '1.2', series: [{ rows: 4, description: 'W'.repeat(16_000) }] });
+  await api.db.importDrop([join(root, 'disc')]);
+  expect((await api.db.series('1.2'))![0]!.desc).toHaveLength(256);
 });

@@ -97,11 +97,15 @@ export function startPreview(host: HTMLElement, open: (seriesUid: string, newWin
     series = found;
     strip.fill(series);
     pick(0);
+    let hasPicture = false;
     // One after another, so that the slice that is looked at never waits for many.
     for (const [i, one] of series.entries()) {
       const thumb = await image(middleFile(one));
       if (asked !== token) return;
       strip.paint(i, thumb);
+      // A dose report or the like may come first.
+      if (thumb && !hasPicture && !chosen && i > 0) pick(i);
+      hasPicture ||= !!thumb;
     }
   }
 

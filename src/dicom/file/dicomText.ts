@@ -106,3 +106,8 @@ function asciiText(bytes: Uint8Array): string {
 
 /** As people write it: a file parts family, given and other names by carets. */
 export const patientNameOf = (ds: DataSet): string => dicomText(ds, 'x00100010').replace(/\^+/g, ' ').trim();
+
+/** Four times what the standard allows. Breaking thousands of letters into lines would hold a window for seconds. */
+const LONGEST_DESCRIPTION = 256;
+
+export const descriptionOf = (ds: DataSet, tag: string): string => dicomText(ds, tag).slice(0, LONGEST_DESCRIPTION);

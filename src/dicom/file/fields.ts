@@ -80,3 +80,8 @@ export function numAny(ds: DataSet | undefined, tag: string, usual: BinaryVr | '
 export function items(ds: DataSet | undefined, tag: string): DataSet[] {
   return (ds?.elements[tag]?.items ?? []).flatMap((item) => item.dataSet ?? []);
 }
+
+/** Slope and intercept, also with a decimal comma: left out, they would shift every value without a sign of it. */
+export function rescaleNumber(ds: DataSet | undefined, tag: string): number | undefined {
+  return numAny(ds, tag, 'DS') ?? (ds && decimal(texts(ds, tag)[0]?.replace(',', '.')));
+}

@@ -51,8 +51,7 @@ test.each<[string, SeriesDescription, string[]]>([
       phases: 3,
       tags: ({ phase }) => ({
         DiffusionBValue: phase ? 1000 : 0,
-        TemporalPositionIdentifier: null,
-        AcquisitionTime: null,
+        ImageOrientationPatient: [1, phase === 1 ? '-1e-8' : '1e-8', 0, 0, 1, 0],
       }),
     },
     [

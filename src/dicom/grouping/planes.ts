@@ -10,7 +10,7 @@ const ONE_DEGREE = Math.cos(Math.PI / 180);
 
 /** Equal for images of one plane; empty without an orientation. */
 export function planeKey({ rowDir, colDir }: ImageRecord): string {
-  return rowDir && colDir ? [...rowDir, ...colDir].map((part) => part.toFixed(2)).join() : '';
+  return rowDir && colDir ? [...rowDir, ...colDir].map((part) => part.toFixed(2).replace('-0.00', '0.00')).join() : '';
 }
 
 /** The stretches of a list that lie at one angle. */

@@ -52,6 +52,8 @@ function kindOf(firsts: ImageRecord[]): 'b' | 'echo' | 'phase' | 'part' {
   const later = firsts.slice(1);
   if (areDistinct(firsts.map((image) => image.bValue))) return 'b';
   if (areDistinct(firsts.map((image) => image.echoTime))) return 'echo';
+  // Directions of diffusion are taken one after another, like phases.
+  if (hasSeveralBValues(firsts)) return 'part';
   const phases =
     areDistinct(later.map((image) => image.temporalPosition)) ||
     areDistinct(later.map((image) => image.triggerTime)) ||
@@ -83,10 +85,14 @@ function phaseLabels(count: number, first: ImageRecord): string[] {
   return Array.from({ length: count }, (_, j) => phaseLabel(j, count, subtraction));
 }
 
+function hasSeveralBValues(firsts: ImageRecord[]): boolean {
+  const values = new Set(firsts.map((image) => image.bValue));
+  return !values.has(undefined) && values.size > 1;
+}
+
 /** Diffusion in several directions repeats its b-values. */
 function directionLabels(firsts: ImageRecord[]): string[] | undefined {
-  const values = new Set(firsts.map((image) => image.bValue));
-  if (values.has(undefined) || values.size < 2) return undefined;
+  if (!hasSeveralBValues(firsts)) return undefined;
   const labels = new Map<ImageRecord, string>();
   for (const [label, same] of groupBy(firsts, bLabel))
     same.forEach((image, i) => {

@@ -1,5 +1,5 @@
 /** Diffusion maps: which images are some, and their unit. Every ADC value in the program is in 10⁻⁶ mm²/s. */
-import type { DecodableImage, ImageRecord } from '../../base/records/images.ts';
+import type { ImageRecord } from '../../base/records/images.ts';
 
 /**
  * What a stored value is worth, by the top of the window that shows it: maps come in 10⁻⁶, 10⁻⁵, 10⁻³ and 1 mm²/s. No
@@ -37,9 +37,16 @@ export function raiseDiffusionMap(record: ImageRecord): void {
   if (type.includes('EADC') || (EXPONENTIAL.test(type) && /ADC|DIFFUSION|TRACE/.test(type))) record.isEadc = true;
 }
 
+/** The images of one series whose factor their values have not confirmed yet. */
+interface Doubt {
+  images: ImageRecord[];
+  check?: Promise<void>;
+}
+const doubts = new WeakMap<ImageRecord, Doubt>();
+
 /**
- * Brings the maps of all scanners into one unit, by their stored windows. Each image is judged once, however often its
- * study is put together.
+ * Brings the maps of all scanners into one unit, by their stored windows. A series is judged once, however often its
+ * study is put together; images that come later follow it.
  */
 export function adcUnits(series: { images: ImageRecord[] }): void {
   const { images } = series;
@@ -47,38 +54,74 @@ export function adcUnits(series: { images: ImageRecord[] }): void {
   if (!images.every((image) => image.isAdc && !image.adcCalculated && image.windowFromFile && !image.rgb)) return;
   const fresh = images.filter((image) => image.adcScaled === undefined);
   if (!fresh.length) return;
-  const top = Math.max(...fresh.map((image) => (image.windowCenter ?? 0) + (image.windowWidth ?? 0) / 2));
-  // Whole numbers can't hold the coefficients of a large unit: such a window says nothing.
-  const whole = fresh.some(({ slope, bitsStored }) => bitsStored !== undefined && slope >= 1);
-  const units = whole ? UNITS.slice(-1) : UNITS;
-  const factor = units.find(({ below }) => top < below)?.factor ?? 0;
+  const judged = images.find((image) => image.adcScaled !== undefined);
+  const factor = judged?.adcScaled ?? factorByWindow(fresh);
+  const doubt: Doubt | undefined = judged ? doubts.get(judged) : { images: [] };
   for (const image of fresh) {
-    if (factor) scale(image, (value) => value * factor);
     image.adcScaled = factor;
+    if (!factor) continue;
+    scale(image, (value) => value * factor);
+    if (doubt && !image.quantMap) {
+      doubt.images.push(image);
+      doubts.set(image, doubt);
+    }
   }
 }
 
-function scale(image: DecodableImage, change: (value: number) => number): void {
+function factorByWindow(images: ImageRecord[]): NonNullable<ImageRecord['adcScaled']> {
+  const top = Math.max(...images.map((image) => (image.windowCenter ?? 0) + (image.windowWidth ?? 0) / 2));
+  // Whole numbers can't hold the coefficients of a large unit: such a window says nothing.
+  const whole = images.some(({ slope, bitsStored }) => bitsStored !== undefined && slope >= 1);
+  const units = whole ? UNITS.slice(-1) : UNITS;
+  return units.find(({ below }) => top < below)?.factor ?? 0;
+}
+
+function scale(image: ImageRecord, change: (value: number) => number): void {
   image.slope = change(image.slope);
   image.intercept = change(image.intercept);
   if (image.windowCenter !== undefined) image.windowCenter = change(image.windowCenter);
   if (image.windowWidth !== undefined) image.windowWidth = change(image.windowWidth);
 }
 
-/** A map in the right unit may have a narrow window; its own values settle the question once they are known. */
-export function adcRecheck(image: DecodableImage): void {
-  const { pixels, adcScaled: factor } = image;
-  if (!pixels || !factor) return;
+/** Until this is false, neither the image's window nor its values may be used. */
+export const adcInDoubt = (image: ImageRecord): boolean => doubts.has(image);
+
+/** Decodes an image without keeping the result; nothing when it can't be read. */
+type Peek = (image: ImageRecord) => Promise<ArrayLike<number> | undefined>;
+
+/**
+ * A map in the right unit may have a narrow window; its own values settle the question. A few slices decide for the
+ * whole series before any of its images gets pixels.
+ */
+export async function adcRecheck(image: ImageRecord, peek: Peek): Promise<void> {
+  const doubt = doubts.get(image);
+  if (!doubt) return;
+  doubt.check ??= settle(doubt, image, peek).finally(() => {
+    doubt.check = undefined;
+  });
+  await doubt.check;
+}
+
+async function settle({ images }: Doubt, wanted: ImageRecord, peek: Peek): Promise<void> {
+  const spread = [0.5, 0.25, 0.75].map((share) => images[Math.floor(share * images.length)]!);
+  let slices = (await Promise.all([...new Set(spread)].map(peek))).filter((pixels) => !!pixels);
+  if (!slices.length) slices = [await peek(wanted)].filter((pixels) => !!pixels);
+  // Nothing can be read now: the next look at the series asks again.
+  if (!slices.length) return;
+  const values = slices.flatMap(sampleOf).sort((a, b) => a - b);
+  const mistaken = values.length >= SMALLEST_SAMPLE && values[Math.floor(values.length / 2)]! > HIGHEST_MEDIAN;
+  for (const image of images) {
+    doubts.delete(image);
+    if (!mistaken) continue;
+    const factor = image.adcScaled!;
+    scale(image, (value) => value / factor);
+    image.adcScaled = 0;
+  }
+}
+
+function sampleOf(pixels: ArrayLike<number>): number[] {
   const step = Math.max(1, Math.floor(pixels.length / SAMPLE));
   const values: number[] = [];
   for (let i = 0; i < pixels.length; i += step) if (pixels[i]! > 0) values.push(pixels[i]!);
-  if (values.length < SMALLEST_SAMPLE) return;
-  values.sort((a, b) => a - b);
-  if (values[Math.floor(values.length / 2)]! <= HIGHEST_MEDIAN) return;
-  const asStored = (value: number) => value / factor;
-  image.pixels = Float32Array.from(pixels, asStored);
-  image.min = asStored(image.min);
-  image.max = asStored(image.max);
-  scale(image, asStored);
-  image.adcScaled = 0;
+  return values;
 }

@@ -1,8 +1,9 @@
 /** Files that describe each of their frames: one record for each. */
+
 import type { DataSet } from 'dicom-parser';
 import type { ImageRecord } from '../../base/records/images.ts';
 import type { PatientPoint, Vector } from '../../base/records/points.ts';
-import { decimal, items, numAny, text } from '../file/fields.ts';
+import { decimal, items, numAny, rescaleNumber, text } from '../file/fields.ts';
 import { raiseDiffusionMap } from './adc.ts';
 import { spacingPair } from './placement.ts';
 import { quantitativeKind, quantitativeMapping } from './quantityMaps.ts';
@@ -58,8 +59,8 @@ function describedFrame(file: ImageRecord, sources: (DataSet | undefined)[], ds:
     rowDir: (triple(orientation, 'x00200037', 0) as Vector | undefined) ?? file.rowDir,
     colDir: (triple(orientation, 'x00200037', 3) as Vector | undefined) ?? file.colDir,
     sliceThickness: numAny(measures, 'x00180050', 'DS') ?? file.sliceThickness,
-    slope: numAny(transformation, 'x00281053', 'DS') ?? file.slope,
-    intercept: numAny(transformation, 'x00281052', 'DS') ?? file.intercept,
+    slope: rescaleNumber(transformation, 'x00281053') ?? file.slope,
+    intercept: rescaleNumber(transformation, 'x00281052') ?? file.intercept,
     bValue: numAny(group('x00189117'), 'x00189087', 'FD') ?? file.bValue,
     echoTime: numAny(group('x00189114'), 'x00189082', 'FD') ?? file.echoTime,
     temporalPosition: numAny(group('x00209111'), 'x00209128', 'UL') ?? file.temporalPosition,

@@ -230,3 +230,8 @@ test('names that stand for a removed identity are none', () => {
     true,
   ]);
 });
+
+test('slope and intercept are read with a decimal comma too', async () => {
+  const tags = { RescaleIntercept: '-1024,0', RescaleSlope: '0,5' };
+  expect(await readImage({ modality: 'CT', tags })).toMatchObject({ intercept: -1024, slope: 0.5 });
+});

@@ -1,8 +1,9 @@
 /** The header of a file as an `ImageRecord` without pixels. */
+
 import type { DataSet } from 'dicom-parser';
 import { type ImageRecord, UNKNOWN_UID } from '../../base/records/images.ts';
-import { dicomText, patientNameOf } from '../file/dicomText.ts';
-import { binary, integer, items, num, numAny, text, texts } from '../file/fields.ts';
+import { descriptionOf, dicomText, patientNameOf } from '../file/dicomText.ts';
+import { binary, integer, items, num, numAny, rescaleNumber, text, texts } from '../file/fields.ts';
 import { COMPRESSED, IMPLICIT, UNCOMPRESSED } from '../file/syntaxes.ts';
 import { diffusionMap } from './adc.ts';
 import { placeOf, spacingOf } from './placement.ts';
@@ -59,11 +60,11 @@ function readFields(ds: DataSet, filePath: string, rows: number, cols: number): 
     studyUid: text(ds, 'x0020000d') || UNKNOWN_UID,
     studyDate: text(ds, 'x00080020'),
     studyTime: text(ds, 'x00080030'),
-    studyDesc: dicomText(ds, 'x00081030'),
+    studyDesc: descriptionOf(ds, 'x00081030'),
     institution: dicomText(ds, 'x00080080'),
 
     seriesUid: text(ds, 'x0020000e') || UNKNOWN_UID,
-    seriesDesc: dicomText(ds, 'x0008103e'),
+    seriesDesc: descriptionOf(ds, 'x0008103e'),
     seriesNumber: integer(ds, 'x00200011') ?? 0,
     seriesClock: seriesClock(ds),
     protocolName: dicomText(ds, 'x00181030'),
@@ -90,8 +91,8 @@ function readFields(ds: DataSet, filePath: string, rows: number, cols: number): 
     photometric: text(ds, 'x00280004') || 'MONOCHROME2',
     samples: binary(ds, 'x00280002', 'US') || 1,
     bitsStored: binary(ds, 'x00280101', 'US') || undefined,
-    slope: num(ds, 'x00281053') ?? 1,
-    intercept: num(ds, 'x00281052') ?? 0,
+    slope: rescaleNumber(ds, 'x00281053') ?? 1,
+    intercept: rescaleNumber(ds, 'x00281052') ?? 0,
     rescaleType: text(ds, 'x00281054'),
     windowCenter: num(ds, 'x00281050'),
     windowWidth: num(ds, 'x00281051'),

@@ -44,8 +44,6 @@ export function openWorkerPool<T extends Tasks>(file: string | URL, size: number
   function start(): Worker {
     const thread = new Worker(file);
     threads.add(thread);
-    // The program may end while they wait for work.
-    thread.unref();
     thread.on('message', (answer: WorkerAnswer | WorkerNews) => {
       if (!threads.has(thread)) return;
       if ('news' in answer) return listeners.get(thread)?.(answer.news);
@@ -55,6 +53,8 @@ export function openWorkerPool<T extends Tasks>(file: string | URL, size: number
     });
     thread.on('error', (error) => drop(thread, error.message));
     thread.on('exit', () => drop(thread, 'The thread has ended'));
+    // The program may end while they wait for work. Last, since a listener for messages holds the thread again.
+    thread.unref();
     return thread;
   }
 

@@ -1,9 +1,11 @@
 /** Cuts single frames out of a file's pixel data. */
+
 import dicomParser, { type DataSet, type Element } from 'dicom-parser';
 import type { DecodableImage, DecodedFrame, FrameInfo } from '../../base/records/images.ts';
 import { DOUBLE_PIXELS, FLOAT_PIXELS, PIXELS } from '../file/dataSet.ts';
 import { binary, bytesOf, integer, text } from '../file/fields.ts';
 import { BIG_ENDIAN, COMPRESSED } from '../file/syntaxes.ts';
+import { markedAsRgb } from './jpegColours.ts';
 
 /** The main process's decoder for one compressed frame. */
 export type DecodeFrame = (syntax: string, frame: Uint8Array, info: FrameInfo) => Promise<DecodedFrame>;
@@ -60,7 +62,9 @@ export async function frameBytes(
   if (!element) throw new Error('no pixel data');
   const { rows, cols, samples, frameIndex } = image;
   if (format.compressed) {
-    const frame = compressedFrame(ds, element, frameIndex, framesOf(ds));
+    const stored = compressedFrame(ds, element, frameIndex, framesOf(ds));
+    const rgbJpeg = format.photometric === 'RGB' && COMPRESSED.get(image.transferSyntax) === 'JPEG';
+    const frame = rgbJpeg ? markedAsRgb(stored) : stored;
     const info = { rows, cols, bitsAllocated: format.bits, samples };
     return (await decodeFrame(image.transferSyntax, frame, info)).pixels;
   }

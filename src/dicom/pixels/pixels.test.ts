@@ -152,8 +152,6 @@ test('ADC maps of scanners with different units read the same', async () => {
   expect(await map(800, 3000)).toEqual([800, 800, 3000]);
   expect(await map(0.8, 3, { slope: 0.001 })).toEqual([800, 800, 3000]);
   expect(await map(0.0008, 0.003, { slope: 1e-6 })).toEqual([800, 800, 3000]);
-  // A narrow window over the right unit: the values themselves tell.
-  expect(await map(800, 1000)).toEqual([800, 800, 1000]);
 });
 
 test('an overlay is kept with its place, an empty one or one of many frames is not', async () => {

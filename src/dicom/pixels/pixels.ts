@@ -3,7 +3,6 @@ import type { DataSet } from 'dicom-parser';
 import type { DecodableImage, ImageRecord } from '../../base/records/images.ts';
 import { openDataSet } from '../file/dataSet.ts';
 import { COMPRESSED, KEEPS_COLOURS } from '../file/syntaxes.ts';
-import { adcRecheck } from '../header/adc.ts';
 import { colourPixels } from './colour.ts';
 import { type DecodeFrame, frameBytes, type PixelFormat, pixelFormat } from './frames.ts';
 import { readOverlays } from './overlays.ts';
@@ -70,7 +69,6 @@ function showColours(image: DecodableImage, frame: Uint8Array, format: PixelForm
 
 function showValues(image: DecodableImage, frame: Uint8Array, ds: DataSet, format: PixelFormat): void {
   Object.assign(image, measuredValues(frame, ds, image, format));
-  if (!image.quantMap) adcRecheck(image);
   if (image.windowFromFile) return;
   image.windowWidth = Math.max(1, image.max - image.min);
   image.windowCenter = (image.max + image.min) / 2;

@@ -28,6 +28,20 @@ const TYPES: Record<string, string> = {
   '.woff2': 'font/woff2',
 };
 
+/** Markup that gets into a page, from a Word file or a series' name, can't run there with `api` in reach. */
+const CONTENT_POLICY = [
+  "default-src 'self'",
+  "script-src 'self' 'wasm-unsafe-eval'",
+  "style-src 'self' 'unsafe-inline'",
+  "img-src 'self' data: blob:",
+  "media-src 'self' blob:",
+  "connect-src 'self' data: blob:",
+  "object-src 'none'",
+  "frame-src 'none'",
+  "form-action 'none'",
+  "base-uri 'none'",
+].join('; ');
+
 export interface PageServerOptions {
   pages: string;
   /** The value of the cookie without which nothing is served. */
@@ -104,6 +118,7 @@ export class PageServer {
     if (!file || !found?.isFile()) return end(response, 404);
     // The browser keeps scripts it has compiled as long as the file stays the same.
     const version = `"${found.mtimeMs}-${found.size}"`;
+    response.setHeader('content-security-policy', CONTENT_POLICY);
     response.setHeader('etag', version);
     response.setHeader('cache-control', 'no-cache');
     if (incoming.headers['if-none-match'] === version) return end(response, 304);

@@ -27,6 +27,8 @@ const SETTINGS = {
   search: { suggest_enabled: false },
   signin: { allowed: false, allowed_on_next_startup: false },
   translate: { enabled: false },
+  // Calls would go out by UDP, past the proxy that holds the network rule.
+  webrtc: { ip_handling_policy: 'disable_non_proxied_udp' },
 };
 
 /** The browser writes this name in parts, divided at its dots, but looks for the whole one. */

@@ -98,7 +98,7 @@ export interface AppState {
   ortho: boolean;
   orthoVps?: Viewport[];
   orthoCenter?: PatientPoint;
-  mpr3d?: { series: SeriesRecord; views: Viewport[] } | null;
+  mpr3d?: { series: SeriesRecord; views: Viewport[]; placingNode?: boolean } | null;
   refLines: 'full' | 'edges' | 'off';
   annotations: AnnotationLevel;
   aids: Record<Aid, '0' | '1'>;

@@ -1,4 +1,5 @@
 /** Starts the display of images in a viewer window. */
+import './imageWindow.css';
 import { interfaceFont } from '../../kit/look/fonts.ts';
 import { followTextSize } from '../../kit/look/textSize.ts';
 import { afterPrefs, followPref, pref } from '../../kit/preferences/preferences.ts';

@@ -66,9 +66,10 @@ declare module '../../kit/registry.ts' {
     };
 
     // Reformatting modes.
-    detachFromOrtho(viewport: Viewport): void;
     followMpr3d(viewport: Viewport): void;
     syncMpr3dPlane(viewport: Viewport): void;
+    /** Switches the placing of a mark on or off. */
+    armMpr3dNode(): void;
     Cpr: CurvedReformat;
     View3d: {
       open: boolean;

@@ -1,5 +1,6 @@
 /** The rows of values below an image: its slice's measurements and its study's ellipsoid volumes. */
 
+import './rows.css';
 import type { Measurement } from '../../base/records/measurements.ts';
 import { T } from '../../i18n/language.ts';
 import { el } from '../../kit/dom.ts';

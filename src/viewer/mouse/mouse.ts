@@ -1,5 +1,6 @@
 /** Gives every image window its mouse. */
 
+import './mouse.css';
 import { closeContext } from '../../kit/menu/contextMenu.ts';
 import { provide } from '../../kit/registry.ts';
 import { app } from '../display/app.ts';

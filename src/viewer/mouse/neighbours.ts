@@ -8,12 +8,8 @@ import type { VertebraLabel } from '../../base/records/measurements.ts';
 import type { ImagePoint, PatientPoint } from '../../base/records/points.ts';
 import type { StudyRecord } from '../../base/records/series.ts';
 import type { ViewTransform } from '../../base/records/views.ts';
-import type { OrthoHandle } from '../display/frame/orthoLines.ts';
 import type { Viewport } from '../display/viewport.ts';
 import type { Claim, Press } from './press.ts';
-
-/** Planes as they were when the doctor took hold of a turning handle. */
-export type PlaneTurn = object;
 
 declare module '../display/neighbours.ts' {
   interface FusionModule {
@@ -55,10 +51,6 @@ declare module '../../kit/registry.ts' {
     /** Selects the label under the press, or places a new one. */
     vertClick(viewport: Viewport, point: ImagePoint, event: MouseEvent): void;
 
-    orthoGrab(viewport: Viewport, x: number, y: number): OrthoHandle | 'ring' | { line: Viewport } | null;
-    orthoSlide(from: Viewport, target: Viewport, point: ImagePoint): void;
-    obliqueBegin(viewport: Viewport, handle: OrthoHandle, point: ImagePoint): PlaneTurn | null;
-    obliqueTurn(viewport: Viewport, turn: PlaneTurn, point: ImagePoint): void;
     /** Places a named mark while the doctor is asked for one. */
     placeMpr3dMark(press: Press): Claim;
 

@@ -22,3 +22,19 @@ test.each([
 ])('notes of two windows: %s', (_, note, noteWas, now, merged) => {
   expect(mergeNotes({ note }, { partial: true, note: now, noteWas }).note).toBe(merged);
 });
+
+const ORGANS = 'Печень:¶очаг 5 мм¶Почки:¶норма';
+
+test.each([
+  [`${ORGANS}¶Селезёнка:¶норма`, 'Печень:¶очаг 7 мм¶Почки:¶норма', 'Печень:¶очаг 7 мм¶Почки:¶норма¶Селезёнка:¶норма'],
+  [`${ORGANS}¶Селезёнка:¶норма`, 'Печень:¶очаг 5 мм¶Почки:¶киста', 'Печень:¶очаг 5 мм¶Почки:¶киста¶Селезёнка:¶норма'],
+  ['Печень:¶очаг 5 мм', 'Печень:¶очаг 5 мм¶Почки:¶киста', 'Печень:¶очаг 5 мм¶Почки:¶киста'],
+  ['Печень:¶очаг 5 мм', `${ORGANS}¶киста`, `${ORGANS}¶киста`],
+  ['Почки:¶норма', `${ORGANS}¶киста`, 'Почки:¶норма¶киста'],
+  [`${ORGANS}¶контроль`, `${ORGANS}¶контроль`, `${ORGANS}¶контроль`],
+])('paragraphs stay under their headings: %s with %s', (one, other, merged) => {
+  const text = (short: string) => short.replaceAll('¶', '\n\n');
+  const merge = (note: string, now: string) =>
+    mergeNotes({ note: text(note) }, { note: text(now), noteWas: text(ORGANS) }).note;
+  expect([merge(one, other), merge(other, one)]).toEqual([text(merged), text(merged)]);
+});

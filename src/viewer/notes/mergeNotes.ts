@@ -1,5 +1,7 @@
 /** Several windows work on one study: each sends what it changed, and this lays it over what the others saved. */
+
 import type { NotesFile, NotesSummary } from '../../base/records/notes.ts';
+import { mergeText } from './mergeText.ts';
 
 /** Notes and updates of any origin. */
 export type Untested = Partial<Record<string, unknown>>;
@@ -24,13 +26,6 @@ export function mergeList(current: unknown, was: unknown, now: unknown): unknown
   return [...kept, ...added].map((text) => JSON.parse(text));
 }
 
-/** A text that two windows changed is merged by its paragraphs, so nothing that either wrote is lost. */
-function mergeText(current: string, was: unknown, now: string): string {
-  if (typeof was !== 'string' || current === was) return now;
-  const paragraphs = (text: string) => text.split(/\n{2,}/).filter((part) => part.trim());
-  return mergeList(paragraphs(current), paragraphs(was), paragraphs(now)).join('\n\n');
-}
-
 /** The notes after an update. Lists that it doesn't name stay; a list that becomes empty goes. */
 export function mergeNotes(current: Untested, update: Untested): NotesFile {
   const measures = new Map(listsOf(current.measures));
@@ -41,9 +36,10 @@ export function mergeNotes(current: Untested, update: Untested): NotesFile {
     else measures.delete(key);
   }
   const note = textOf(current.note);
+  const noteWas = typeof update.noteWas === 'string' ? update.noteWas : note;
   return {
     version: 1,
-    note: typeof update.note === 'string' ? mergeText(note, update.noteWas, update.note) : note,
+    note: typeof update.note === 'string' ? mergeText(note, noteWas, update.note) : note,
     keys: (Array.isArray(update.keys)
       ? mergeList(current.keys, update.keysWas, update.keys)
       : listOf(current.keys)) as NotesFile['keys'],

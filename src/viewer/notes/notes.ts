@@ -1,5 +1,6 @@
 /** The doctor's notes, key images and measurements of the open studies: kept on disk and shown in a panel. */
 
+import './notes.css';
 import { addCommands } from '../../kit/commands/commands.ts';
 import { provide } from '../../kit/registry.ts';
 import { viewerEvents } from '../display/events.ts';

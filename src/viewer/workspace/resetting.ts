@@ -22,12 +22,6 @@ import { Cine, cineStop } from './cine/cine.ts';
 import { setLink } from './links/setLink.ts';
 import { forgetSession } from './session/session.ts';
 
-declare module '../../kit/registry.ts' {
-  interface PageModules {
-    exitTo2D(): void;
-  }
-}
-
 /** The window that the doctor works in: under the mouse, else the one last touched, else the active one. */
 function workVp(): Viewport | null {
   const under = app.viewports.find((viewport) => viewport.mouseIn && viewport.series);
@@ -79,7 +73,8 @@ async function startOver(): Promise<void> {
   app.selected = null;
   for (const viewport of app.viewports) use('Fusion')?.stop(viewport);
   stopCompare();
-  if (app.ortho || app.mpr3d) use('exitTo2D')?.();
+  if (app.ortho || app.mpr3d || use('Cpr')?.on) use('exitTo2D')?.();
+  app.preOrtho = null;
   app.locate = null;
   for (const kind of ['slices', 'zoom', 'wl'] as const) setLink(kind, false);
   forgetSession(study.uid);

@@ -1,3 +1,4 @@
+import './rightPanel.css';
 import { byId } from '../../kit/dom.ts';
 
 /** After a choice with the mouse the arrow keys belong to the images again, not to the list or slider. */

@@ -18,10 +18,13 @@ declare module '../../kit/registry.ts' {
 }
 
 const USUAL_MM = 20;
+/** Where the slider gives no thickness. */
+const FIRST_MM = 10;
 /** The slider's end stands for the whole volume. */
 const SLIDER_END = 150;
 
-const formsVolume = ({ series }: Viewport) => !!series && !!volumeGeometry(series);
+export const formsVolume = (viewport: Viewport | null): boolean =>
+  !!viewport?.series && !!volumeGeometry(viewport.series);
 
 async function setSlab(mode: SlabSetting['mode'], mm: number, viewport = app.active): Promise<void> {
   if (!viewport?.series) return;
@@ -75,7 +78,7 @@ function chooseThickness(mm: number): void {
 
 function refreshControls(): void {
   const { active } = app;
-  const possible = !!active && formsVolume(active);
+  const possible = formsVolume(active);
   const { mode, mm } = active?.slab ?? { mode: 'none', mm: USUAL_MM };
   const whole = byId<HTMLButtonElement>('slab-all');
   for (const control of [modeList(), slider(), whole]) control.disabled = !possible;
@@ -87,6 +90,12 @@ function refreshControls(): void {
   if (document.activeElement === slider()) return;
   slider().value = String(Number.isFinite(mm) ? mm : SLIDER_END);
   byId('slab-mm-val').textContent = thicknessText(mm);
+}
+
+/** A slab that is on keeps its thickness; a new one takes the slider's. */
+export function chooseSlab(mode: SlabSetting['mode']): void {
+  const slab = app.active?.slab;
+  void setSlab(mode, slab && slab.mode !== 'none' ? slab.mm : Number(slider().value) || FIRST_MM);
 }
 
 /** Switches a mode on, or back to thin slices. */

@@ -1,8 +1,9 @@
 /** What the database needs to know of a file. Runs in the threads of `studyFiles.ts`. */
+
 import type { DataSet } from 'dicom-parser';
 import { UNKNOWN_UID } from '../../../base/records/images.ts';
 import { openDataSet } from '../../../dicom/file/dataSet.ts';
-import { dicomText, patientNameOf } from '../../../dicom/file/dicomText.ts';
+import { descriptionOf, dicomText, patientNameOf } from '../../../dicom/file/dicomText.ts';
 import { binary, elementOf, integer, items, text } from '../../../dicom/file/fields.ts';
 import { filePieces } from '../../../dicom/main/filePieces.ts';
 
@@ -57,11 +58,11 @@ export async function readFileHeader(file: string): Promise<FileHeader | undefin
     sex: text(set, 'x00100040'),
     date: text(set, 'x00080020'),
     time: text(set, 'x00080030'),
-    desc: dicomText(set, 'x00081030'),
+    desc: descriptionOf(set, 'x00081030'),
     accession: dicomText(set, 'x00080050'),
     modality: text(set, 'x00080060'),
     seriesNumber: integer(set, 'x00200011') ?? 0,
-    seriesDesc: dicomText(set, 'x0008103e'),
+    seriesDesc: descriptionOf(set, 'x0008103e'),
     instanceNumber: integer(set, 'x00200013') ?? 0,
   };
 }

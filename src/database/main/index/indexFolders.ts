@@ -56,11 +56,19 @@ export function createFolderIndexing(program: Program, index: StudyIndex) {
     for (const { root, source } of roots)
       for (const entry of await readdir(root, { withFileTypes: true }).catch(() => [])) {
         const folder = join(root, entry.name);
-        if (!entry.isDirectory() || !isStudyName(entry.name) || known.has(folder)) continue;
+        if (!entry.isDirectory() || !isStudyName(entry.name)) continue;
         const isUnfinished = await stat(join(folder, COPYING)).catch(() => null);
-        if (!isUnfinished) count += (await indexFolder(folder, source)).length;
+        if (known.has(folder)) count += isUnfinished ? await noteInterrupted(folder, source) : 0;
+        else if (!isUnfinished) count += (await indexFolder(folder, source)).length;
       }
     return count;
+  }
+
+  /** A copy into a listed study broke off: the list gets what did arrive, and says that more was meant to. */
+  async function noteInterrupted(folder: string, source: FolderSource): Promise<number> {
+    const entries = await indexFolder(folder, source);
+    for (const { studyUid } of entries) program.studies.setIncomplete(studyUid, true);
+    return entries.length;
   }
 
   /** Adds computed series that were written for a study. */

@@ -1,10 +1,16 @@
+import { execFileSync } from 'node:child_process';
+import { readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { expect, test } from 'vitest';
+import { testFolder } from '../../../../test/programRig.ts';
 import { compressFrames } from '../../../../test/studies/compress.ts';
 import { type Compressed, SYNTAXES } from '../../../../test/studies/file.ts';
 import { readImage } from '../../../../test/studies/images.ts';
 import { gradient, grain } from '../../../../test/studies/phantoms.ts';
-import type { SeriesDescription } from '../../../../test/studies/study.ts';
+import { makeStudy, type SeriesDescription } from '../../../../test/studies/study.ts';
+import type { ImageRecord } from '../../../base/records/images.ts';
 import { COMPRESSED } from '../../file/syntaxes.ts';
+import { parseDicom } from '../../parseDicom.ts';
 import { decodeFrame } from './decodeFrame.ts';
 
 const read = (series: SeriesDescription) => readImage({ rows: 30, cols: 41, ...series }, { decodeFrame });
@@ -123,4 +129,30 @@ test.each<[string, number[][], number[] | string]>([
   const decoded = decodeFrame(SYNTAXES.RLE, rle(...segments), { ...INFO, rows: 2, cols: 2 });
   if (typeof expected === 'string') await expect(decoded).rejects.toThrow(expected);
   else expect([...(await decoded).pixels]).toEqual(expected);
+});
+
+test('lossless JPEG keeps its last pixel wherever in a byte its data end', async () => {
+  // Each further pixel of an even row takes one more bit.
+  const cols = [9, 10, 11, 12, 13, 14, 15, 16];
+  for (const phantom of [100, gradient('col', 100, 1)])
+    for (const image of await Promise.all(
+      cols.map((cols) => read({ rows: 1, cols, phantom, syntax: 'JPEG lossless SV1' })),
+    ))
+      expect(image.pixels?.at(-1)).toBe(phantom === 100 ? 100 : 99 + image.cols);
+});
+
+test('a JPEG without a colour marker is read as RGB where its file says so', async () => {
+  const folder = testFolder();
+  const [plain, packed] = [join(folder, 'plain.dcm'), join(folder, 'packed.dcm')];
+  const [file] = await makeStudy({ series: [{ rows: 8, cols: 8, phantom: [255, 255, 255] }] });
+  writeFileSync(plain, file!.bytes);
+  execFileSync('dcmcjpeg', ['+eb', '+cr', plain, packed]);
+  const bytes = readFileSync(packed);
+  // The marker becomes a comment, and the samples are named 1, 2, 3 in place of R, G, B.
+  bytes[bytes.indexOf('Adobe') - 3] = 0xfe;
+  const picture = bytes.indexOf(Buffer.of(0xff, 0xc0));
+  const scan = bytes.indexOf(Buffer.of(0xff, 0xda), picture);
+  for (const i of [0, 1, 2]) bytes[picture + 10 + 3 * i] = bytes[scan + 5 + 2 * i] = i + 1;
+  const image = (await parseDicom(bytes, packed, decodeFrame)) as ImageRecord;
+  expect([...image.rgb!.subarray(0, 3)]).toEqual([255, 255, 255]);
 });

@@ -58,6 +58,8 @@ function drawParts(viewport: Viewport, drawn: Drawn): void {
   }
   use('syncMpr3dPlane')?.(viewport);
   if (image) {
+    // The slice that the preset waited for may have been left for one that is in memory.
+    if (viewport.pendingPreset && image.pixels) viewport.applyPreset(viewport.pendingPreset);
     touchPixels(image);
     viewport.prefetch();
   }

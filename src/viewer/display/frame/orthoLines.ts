@@ -10,7 +10,7 @@ import type { Layer } from './layers.ts';
 import { planeLine } from './planeCut.ts';
 
 /** By the window's place among the orthogonal ones: axial, coronal, sagittal. */
-const ORTHO_COLOURS = ['#ff5a5a', '#3cd65c', '#4aa3ff'];
+export const ORTHO_COLOURS = ['#ff5a5a', '#3cd65c', '#4aa3ff'];
 const GAP = 12;
 const HANDLE = 5;
 

@@ -17,6 +17,8 @@ const SHOW_PROGRESS_ABOVE = 60;
 const PROGRESS_EVERY = 20;
 /** After a file that can't be read. */
 const READ_AGAIN_MS = 2000;
+/** Bytes taken out of a dropped volume. More would stall the window; the other slices are read again when needed. */
+const MOST_COPIED = 64_000_000;
 
 type Values = Int16Array | Float32Array;
 interface BuiltVolume {
@@ -163,11 +165,12 @@ export function onVolumeBuilt(slices: readonly ImageRecord[], buffer: Values, sl
 /** Slices that are in use, or still fit, keep a copy of their own. */
 function releaseShared(volume: BuiltVolume): void {
   const shown = shownImages();
+  const room = Math.min(pixelCache.budget, pixelCache.bytes + MOST_COPIED);
   for (const image of volume.slices) {
     if (image.shared !== volume.data) continue;
     image.shared = null;
     const { pixels } = image;
-    const fits = pixelCache.bytes + (pixels?.byteLength ?? 0) <= pixelCache.budget;
+    const fits = pixelCache.bytes + (pixels?.byteLength ?? 0) <= room;
     if (pixels && (fits || shown.has(image) || pixelCache.pinned.has(image))) {
       image.pixels = pixels.slice();
       keep(image);

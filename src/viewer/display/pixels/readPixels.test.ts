@@ -1,11 +1,12 @@
-import { writeFileSync } from 'node:fs';
+import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { testFolder } from '../../../../test/programRig.ts';
 import { noDecoder } from '../../../../test/studies/images.ts';
 import { grain } from '../../../../test/studies/phantoms.ts';
-import { makeStudy, type SeriesDescription } from '../../../../test/studies/study.ts';
+import { makeStudy, type SeriesDescription, writeStudy } from '../../../../test/studies/study.ts';
 import type { DecodableImage, ImageRecord } from '../../../base/records/images.ts';
+import { adcUnits } from '../../../dicom/header/adc.ts';
 import { decodeFrame } from '../../../dicom/main/frames/decodeFrame.ts';
 import { imagePixels } from '../../../dicom/main/imagePixels.ts';
 import { parseDicom } from '../../../dicom/parseDicom.ts';
@@ -23,11 +24,7 @@ test.each<[string, SeriesDescription, Partial<ImageRecord>?]>([
   ['a compressed slice', { syntax: 'JPEG 2000 lossless' }],
   ['colours', { phantom: [10, 20, 30] }],
   ['text over the image', { tags: OVERLAY }],
-  [
-    'a map whose unit was mistaken',
-    { description: 'ADC', phantom: 800, pixels: { padding: 0 } },
-    { slope: 10, adcScaled: 10 },
-  ],
+  ['a map in another unit', { description: 'ADC', phantom: 800, pixels: { padding: 0 } }, { slope: 10, adcScaled: 10 }],
   ['the first of many frames', { layout: 'multi-frame', slices: 3 }],
   ['a damaged frame', { tags: { BitsAllocated: 12 } }],
 ])('a thread decodes as the page would: %s', async (_, series, known = {}) => {
@@ -44,4 +41,23 @@ test.each<[string, SeriesDescription, Partial<ImageRecord>?]>([
   await loadPixels(here, file!.bytes, decodeFrame);
   expect(await readPixels(there)).toEqual([here]);
   expect(Boolean(there.pixels ?? there.rgb)).toBe(there.supported);
+});
+
+test.each<[string, SeriesDescription['layout'], number[], number[], number]>([
+  ['a narrow window over the right unit', undefined, [300, 900, 900, 900, 900], [300, 900, 900, 900, 900], 1000],
+  ['the same in one file', 'enhanced', [300, 900, 900, 900, 900], [300, 900, 900, 900, 900], 1000],
+  ['a coarser unit with one bright slice', undefined, [500, 90, 90, 90, 90], [5000, 900, 900, 900, 900], 10_000],
+])('all slices of an ADC map are in one unit: %s', async (_, layout, stored, values, width) => {
+  const tags = { WindowCenter: 500, WindowWidth: 1000 };
+  const phantom: SeriesDescription['phantom'] = ({ slice }) => stored[slice]!;
+  const { files } = await writeStudy(testFolder(), {
+    series: [{ description: 'ADC', slices: 5, layout, phantom, tags }],
+  });
+  const headers = files.map((file) => parseDicom(readFileSync(file), file, noDecoder, { pixels: false }));
+  const images = (await Promise.all(headers)).flat() as ImageRecord[];
+  vi.stubGlobal('api', { imagePixels, readFile: async (file: string) => readFileSync(file) });
+  adcUnits({ images });
+  for (const image of images) await readPixels(image);
+  expect(images.map(({ pixels }) => pixels![0])).toEqual(values);
+  expect(images.map(({ windowWidth }) => windowWidth)).toEqual(values.map(() => width));
 });

@@ -2,6 +2,7 @@
 
 import type { ImageRecord } from '../../../base/records/images.ts';
 import type { ViewState } from '../../../base/records/views.ts';
+import { adcInDoubt } from '../../../dicom/header/adc.ts';
 import { xrayDisplay } from '../../../dicom/header/xrayDisplay.ts';
 import { percentiles } from '../../../dicom/painting/percentiles.ts';
 import type { Viewport } from '../viewport.ts';
@@ -34,6 +35,7 @@ function levelsOf(image: ImageRecord | null, id: string): Found {
     return own ? { wc: own.wc, ww: own.ww } : null;
   }
   if (kind === 'ct') return ctLevels(key);
+  if (image && adcInDoubt(image)) return 'wait';
   if (id === 'file' && image?.windowFromFile) return { ww: image.windowWidth!, wc: image.windowCenter! };
   if (id === 'file' && image?.modality === 'CT') return ctLevels(ctGuess(image));
   return image?.pixels ? automaticLevels(image, image.pixels, id) : 'wait';

@@ -1,13 +1,13 @@
 /** The slices that a window scrolls through, resliced from the series' volume where needed. */
 
+import type { SeriesRecord } from '../../../base/records/series.ts';
 import type { Orientation, SlabRequest, SlabSetting, SliceStack, Volume } from '../../../base/records/volumes.ts';
 import { use } from '../../../kit/registry.ts';
 import { showStatus } from '../../../kit/status/status.ts';
-import { buildVolume } from '../../../volumes/buildVolume.ts';
 import { obliqueStack } from '../../../volumes/obliqueStack.ts';
 import { reslice } from '../../../volumes/reslice.ts';
 import { volumeGeometry } from '../../../volumes/volumeGeometry.ts';
-import { dropUnusedVolumes, withPinned } from '../pixels/pixelCache.ts';
+import { seriesVolume } from '../pixels/seriesVolume.ts';
 import type { Viewport } from '../viewport.ts';
 import { nativeStack } from './nativeStack.ts';
 import { backgroundSlab } from './obliqueSlab.ts';
@@ -46,11 +46,17 @@ function slabRequest(slab: SlabSetting, { count, step = 1 }: SliceStack): SlabRe
   return { mode: slab.mode, half };
 }
 
-function projected(stack: SliceStack, request: SlabRequest): SliceStack {
-  return { ...stack, get: (i) => stack.get(i, request) };
+function projected<S extends SliceStack>(stack: S, request: SlabRequest): S {
+  return { ...stack, get: (i: number) => stack.get(i, request) };
 }
 
-function obliqueStackFor(viewport: Viewport, volume: Volume, slab = viewport.slab): SliceStack {
+/** The stack with every field kept, whose slices are projections while a slab is on. */
+export function withSlab<S extends SliceStack>(stack: S, slab: SlabSetting): S {
+  const request = slabRequest(slab, stack);
+  return request ? projected(stack, request) : stack;
+}
+
+export function obliqueStackFor(viewport: Viewport, volume: Volume, slab = viewport.slab): SliceStack {
   const { u, v, n } = viewport.obl!;
   const stack = obliqueStack(volume, u, v, n);
   const request = slabRequest(slab, stack);
@@ -59,22 +65,16 @@ function obliqueStackFor(viewport: Viewport, volume: Volume, slab = viewport.sla
   return slices <= AT_ONCE ? projected(stack, request) : backgroundSlab(viewport, stack, request);
 }
 
-/** Volumes of series that no window shows make room first. */
-async function seriesVolume({ series }: Viewport, stillWanted: () => boolean): Promise<Volume | null> {
-  const geometry = series && volumeGeometry(series);
-  if (!geometry) return null;
+/** The status line tells of the wait, and of a failure. */
+async function reportedVolume(series: SeriesRecord, stillWanted: () => boolean): Promise<Volume | null> {
+  if (!volumeGeometry(series)) return null;
   if (series.volume) return series.volume;
   showStatus('Построение реконструкции…');
   try {
-    const volume = await withPinned(geometry.slices, () => {
-      if (!stillWanted()) return null;
-      dropUnusedVolumes();
-      return buildVolume(series);
-    });
+    const volume = await seriesVolume(series, stillWanted);
     showStatus('');
     return volume;
   } catch (error) {
-    // A slice can't be read, or the memory is too small.
     console.warn(error);
     showStatus('Не удалось построить реконструкцию');
     return null;
@@ -91,7 +91,7 @@ export async function buildStack(
   const { orientation, slab } = wanted;
   if (!series) return null;
   if (orientation === 'native' && slab.mode === 'none') return { stack: nativeStack(series) };
-  const volume = () => seriesVolume(viewport, stillWanted);
+  const volume = () => reportedVolume(series, stillWanted);
   if (orientation === 'curved' || orientation === 'section') {
     return (await use('curvedStacks')?.(viewport, wanted, volume)) ?? null;
   }
@@ -99,6 +99,5 @@ export async function buildStack(
   if (!built || !stillWanted()) return null;
   if (orientation === 'oblique') return { stack: obliqueStackFor(viewport, built, slab) };
   const stack = reslice(built, orientation === 'native' ? built.plane : orientation);
-  const request = stack && slabRequest(slab, stack);
-  return stack && { stack: request ? projected(stack, request) : stack };
+  return stack && { stack: withSlab(stack, slab) };
 }

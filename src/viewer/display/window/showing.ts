@@ -1,5 +1,6 @@
 /** What a window shows: a series in one plane, as thin slices or as a slab. */
 
+import type { PatientPoint } from '../../../base/records/points.ts';
 import type { SeriesRecord } from '../../../base/records/series.ts';
 import type { Orientation, SlabSetting } from '../../../base/records/volumes.ts';
 import { T } from '../../../i18n/language.ts';
@@ -10,9 +11,9 @@ import { viewerEvents } from '../events.ts';
 import { setActive } from '../grid/activeWindow.ts';
 import { leaveModes } from '../modes.ts';
 import { refreshUi } from '../redraw.ts';
-import { nearestSlice } from '../spaces.ts';
+import { nearestSlice, sliceThrough } from '../spaces.ts';
 import type { Viewport } from '../viewport.ts';
-import { type BuiltStack, buildStack, type Reformat } from './buildStack.ts';
+import { type BuiltStack, buildStack, obliqueStackFor, type Reformat } from './buildStack.ts';
 import { nativeStack } from './nativeStack.ts';
 import type { BackgroundStack } from './obliqueSlab.ts';
 import { isTurnedByItself, sameSides, startingTurn } from './turns.ts';
@@ -122,6 +123,15 @@ function suitBrightness(viewport: Viewport, previous: SlabSetting['mode']): void
 export function updateStack(viewport: Viewport, keepPosition: boolean): Promise<boolean> {
   const { orientation, slab } = viewport;
   return show(viewport, { orientation, slab }, keepPosition);
+}
+
+/** Shows the window's turned plane through a point, without a wait: it follows the hand. Does not draw. */
+export function showTurned(viewport: Viewport, through: PatientPoint): void {
+  const { series, obl, slab } = viewport;
+  if (!series?.volume || !obl) return;
+  underWay.delete(viewport);
+  const stack = obliqueStackFor(viewport, series.volume);
+  install(viewport, { orientation: 'oblique', slab }, { stack, index: sliceThrough(stack, obl.n, through) }, false);
 }
 
 /** False when there is no such stack, or when another series, plane or slab was asked for meanwhile. */

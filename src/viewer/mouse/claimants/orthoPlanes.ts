@@ -14,7 +14,7 @@ export function orthoPlanes({ viewport, event, point, x, y }: Press): Claim {
     return following((to) => crossAt(viewport, to));
   }
   if ('line' in grabbed) return following((to) => use('orthoSlide')?.(viewport, grabbed.line, to));
-  const turn = use('obliqueBegin')?.(viewport, grabbed, point);
+  const turn = use('obliqueBegin')?.(viewport, point);
   return turn ? following((to) => use('obliqueTurn')?.(viewport, turn, to)) : 'done';
 }
 

@@ -1,5 +1,6 @@
 /** The series column: what is open in this window, by patient and study, with a picture of every series. */
 
+import './column.css';
 import type { PatientRecord, SeriesRecord, StudyRecord } from '../../../base/records/series.ts';
 import { el } from '../../../kit/dom.ts';
 import { icon } from '../../../kit/look/icons.ts';

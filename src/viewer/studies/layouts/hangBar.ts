@@ -1,4 +1,5 @@
 /** The strip beside the status line: which layout a study was opened in, and the way back. */
+import './layouts.css';
 import { keyOfStudy } from '../../../dicom/recognising/samePatient.ts';
 import { byId, el } from '../../../kit/dom.ts';
 import { app } from '../../display/app.ts';

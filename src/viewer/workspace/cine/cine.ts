@@ -1,5 +1,6 @@
 /** Plays one window as a film: through its slices, or through the phases of a dynamic series on one slice. */
 
+import './cine.css';
 import { normalOf } from '../../../base/geometry/imagePlane.ts';
 import { addCommands } from '../../../kit/commands/commands.ts';
 import { loadPref, savePref } from '../../../kit/preferences/preferences.ts';

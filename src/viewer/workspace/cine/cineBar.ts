@@ -193,7 +193,7 @@ function drag(press: PointerEvent): void {
 
 /** Where a Space means something else than the film. */
 const OWN_SPACE =
-  'input:not([type=range]), textarea, select, [contenteditable], .context-panel, #snapshot-pick, .calc-note a,' +
+  'input:not([type=range]), textarea, select, [contenteditable], .menu, #snapshot-pick, .calc-note a,' +
   ' #btn-analysis, #rpanel :is(button, summary), #analysis-pop :is(button, summary), dialog';
 
 export function startCineBar(): void {
@@ -202,7 +202,7 @@ export function startCineBar(): void {
     'keydown',
     (event) => {
       if (!bar || event.code !== 'Space' || (event.target as Element).closest?.(OWN_SPACE)) return;
-      if (document.querySelector('.settings-dialog') || isDoneOnce(hotkeys.match(event))) return;
+      if (document.querySelector('dialog[open], .ctx-panel') || isDoneOnce(hotkeys.match(event))) return;
       event.preventDefault();
       event.stopImmediatePropagation();
       if (!event.repeat) cinePlay(!Cine.playing);

@@ -115,11 +115,12 @@ function comparing(viewport: Viewport): Offer[] {
 
 /** Notes, papers and other studies. */
 const around = (viewport: Viewport): Offer[] => [
+  command('orthoReset', 'Сбросить наклон плоскостей MPR'),
   spreading(viewport),
   command('keyImage', use('Notes')?.isKey(viewport) ? 'Убрать из ключевых' : 'Отметить как ключевое', {
     img: iconPath('star'),
   }),
-  command('notes', 'Заметки и ключевые изображения'),
+  command('notes', 'Заметки и ключевые изображения', { run: () => use('Notes')?.toggle(true) }),
   command('report', 'Описание исследования'),
   command('print', 'Печать'),
   command('protocol', 'Протокол последовательности'),

@@ -44,7 +44,8 @@ export function measuringTools(viewport: Viewport): Offer {
 
 function volumeEntries(viewport: Viewport, [id, lines]: VolumeSet): Offer[] {
   const act = (action: 'psa' | 'copy' | 'del') => () => volumeAction(viewport, action, id);
-  const prostate = /prostat|простат/i.test(`${viewport.series?.desc} ${viewport.image?.studyDesc}`);
+  const first = viewport.series?.images[0];
+  const prostate = /prostat|простат/i.test(`${viewport.series?.desc} ${first?.studyDesc} ${first?.bodyPart}`);
   return [
     { header: `Объём ${id}` },
     prostate && entry(`vol:psa:${id}`, 'Указать ПСА…', act('psa'), { disabled: lines.length < 3 }),

@@ -75,6 +75,8 @@ function handle(event: KeyboardEvent): boolean {
 
 export function startKeyboard(): void {
   addEventListener('keydown', (event) => {
+    // A cardiac window covers the images and has keys of its own.
+    if (document.body.classList.contains('vurare-mode')) return;
     if (!event.defaultPrevented && handle(event)) event.preventDefault();
   });
 }

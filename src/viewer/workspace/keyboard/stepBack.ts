@@ -1,4 +1,5 @@
 import { closeMenus } from '../../../kit/menu/oneMenu.ts';
+import { use } from '../../../kit/registry.ts';
 import { app } from '../../display/app.ts';
 import { setClean, toggleMaximize } from '../../display/grid/enlarging.ts';
 import { homeTool } from '../../display/mouseSchemes.ts';
@@ -11,6 +12,10 @@ import { Cine, cineStop } from '../cine/cine.ts';
 
 /** One press drops an unfinished measurement, the next puts its tool away. */
 export function stepBack(): void {
+  if (app.mpr3d?.placingNode) {
+    use('armMpr3dNode')?.();
+    return;
+  }
   const drawing = app.viewports.filter(({ draft }) => draft);
   if (Cine.vp) cineStop();
   const { left } = app.tools;

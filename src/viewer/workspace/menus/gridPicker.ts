@@ -1,5 +1,6 @@
 /** The picker of a grid of any size. */
 
+import './gridPicker.css';
 import { byId, el } from '../../../kit/dom.ts';
 import { closeMenus } from '../../../kit/menu/oneMenu.ts';
 import { app } from '../../display/app.ts';

@@ -22,7 +22,7 @@ export function measurementMenu(viewport: Viewport | null = app.active): MenuEnt
     ...tools.filter(isToolLoaded).map((id) => ({
       id,
       name: BY_ID.get(id)!.name,
-      img: iconPath(id === 'ctr' ? 'rvlv' : id),
+      img: iconPath(id),
       key: keyOf(id),
       checked: app.tools.left === id || app.tools.right === id,
     })),

@@ -75,6 +75,7 @@ export function startTextsMenu(): void {
       name: 'Надписи на снимке…',
       label: 'Надписи',
       icon: 'ann',
+      key: '⇧A',
       menu: true,
       run: (button) => openMenu(button!, entries(), pickText),
     },

@@ -1,3 +1,4 @@
+import './protocolCard.css';
 import type { ProtocolRow, Unreadable } from '../../../base/records/headers.ts';
 import type { SeriesRecord } from '../../../base/records/series.ts';
 import { T } from '../../../i18n/language.ts';

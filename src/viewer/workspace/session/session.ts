@@ -16,14 +16,13 @@ import { isXrayPreset } from '../../display/presets/applyPreset.ts';
 import { drawAll, refreshUi } from '../../display/redraw.ts';
 import type { Viewport } from '../../display/viewport.ts';
 import { showStudy } from '../../studies/showStudy.ts';
-import { setLink } from '../links/setLink.ts';
+import { clearWindowLinks, setLink } from '../links/setLink.ts';
 import { knownLinks, knownView, type SessionRecord, type SessionWindow, snapshot } from './sessionRecord.ts';
 import { pruneRecords, readRecord, removeRecord, writeRecord } from './sessionStorage.ts';
 
 declare module '../../../kit/registry.ts' {
   interface PageModules {
     saveSession: typeof saveSession;
-    clearWindowLinks(): void;
   }
 }
 
@@ -96,7 +95,7 @@ function findSeries(saved: SessionWindow | null): SavedSeries | null {
 async function showRecord(record: SessionRecord, found: (SavedSeries | null)[]): Promise<void> {
   use('View3d')?.close();
   // Drawing one restored window must not change the next.
-  use('clearWindowLinks')?.();
+  clearWindowLinks();
   setLayout(record.layout, { keepEmpty: true });
   for (const [place, viewport] of [...app.viewports].entries()) {
     const series = found[place];

@@ -52,7 +52,7 @@ function markMeasureButton(): void {
   const button = byId('btn-roi');
   const picture = byId<HTMLImageElement>('roi-icon');
   const tool = shownRoi();
-  const path = iconPath((tool === 'ctr' ? 'rvlv' : tool) as IconName);
+  const path = iconPath(tool as IconName);
   if (picture.getAttribute('src') !== path) picture.setAttribute('src', path);
   const label = button.querySelector('.tb-label');
   const text = crossTool() ? '3D-курсор' : 'Измерить';

@@ -1,5 +1,6 @@
 /** The row of tools, with its menus. Buttons of other modules come with their commands. */
 
+import './toolbar.css';
 import { refreshButtons, renameKeys } from '../../../kit/commands/commandButtons.ts';
 import { addCommands } from '../../../kit/commands/commands.ts';
 import { startThemeMenu } from '../../../kit/menu/themeMenu.ts';

@@ -1,5 +1,6 @@
 /** Asks a newcomer once how the mouse should work. */
 
+import './mouseCard.css';
 import { closeOnGround } from '../../../kit/dialogs/modal.ts';
 import { el } from '../../../kit/dom.ts';
 import { changePref, loadPref, pref, savePref } from '../../../kit/preferences/preferences.ts';

@@ -1,0 +1,45 @@
+/** Answers the cardiac windows: the heart model and the store of their results. */
+import { join } from 'node:path';
+import type { Program } from '../../../shell/main/program.ts';
+import { createModelHelper, failureOf, isShapeOf } from '../../modelPacks/main/modelHelper.ts';
+import { platformWord } from '../../modelPacks/main/packFolder.ts';
+import { heartPack } from './heartPack.ts';
+import { answerResultRequests } from './resultsStore.ts';
+
+const HELPER = { sendsReady: true, closedText: 'Помощник кардиоанализа закрылся' };
+
+export function answerHeartRequests(program: Program): void {
+  const { bridge, platform } = program;
+  const pack = heartPack(platform);
+  /** The built-in segmenter serves only while there is no trained model to be had. */
+  const usesBuiltIn = () => !pack.installed() && !pack.downloadable();
+  const model = createModelHelper({ ...HELPER, command: pack.command });
+  const builtIn = createModelHelper({
+    ...HELPER,
+    command() {
+      const folder = join(platform.paths.resources, 'main');
+      return { executable: process.execPath, script: join(folder, 'heartSegmenter.child.js'), folder };
+    },
+  });
+
+  bridge.handle('vurare.status', () => ({
+    installed: pack.installed() || usesBuiltIn(),
+    platform: platformWord(platform.system),
+  }));
+
+  bridge.handle('vurare.download', ({ window }) =>
+    pack.download({ onProgress: (progress) => bridge.send(window, 'vurare.onProgress', progress) }).catch(failureOf),
+  );
+
+  bridge.handle('vurare.segment', async (_source, samples, shape) => {
+    if (!(samples instanceof Float32Array) || !isShapeOf(shape, samples.length)) return { error: 'bad input' };
+    const draft = usesBuiltIn();
+    return (draft ? builtIn : model).request({ shape }, samples).then((reply) => ({ ...reply, draft }), failureOf);
+  });
+
+  platform.on('beforeQuit', () => {
+    model.stop();
+    builtIn.stop();
+  });
+  answerResultRequests(program);
+}

@@ -1,0 +1,81 @@
+/** The short-axis, long-axis and flow windows take turns in one root element over the viewer page. */
+import './cardiacWindow.css';
+import { latestOnly } from '../../../base/latestOnly.ts';
+import { el } from '../../../kit/dom.ts';
+import { isContextOpen } from '../../../kit/menu/contextMenu.ts';
+import { isMenuOpen } from '../../../kit/menu/dropdown.ts';
+import { closeMenus } from '../../../kit/menu/oneMenu.ts';
+import { app } from '../../../viewer/display/app.ts';
+import { viewerEvents } from '../../../viewer/display/events.ts';
+import { refreshUi } from '../../../viewer/display/redraw.ts';
+
+export type CardiacKind = 'sax' | 'lax' | 'flow';
+
+export interface CardiacOwner {
+  kind: CardiacKind;
+  /** The window closes with its study. */
+  studyUid: string;
+  /** A key that went neither to a text field, nor to a menu or a dialog. The viewer's own keys stand down. */
+  keyDown(event: KeyboardEvent): void;
+}
+
+/** One window's time in the root. */
+export interface CardiacWindow {
+  root: HTMLElement;
+  /** Aborted when the window closes or another takes the root: for listeners, timers and the last save. */
+  signal: AbortSignal;
+  /** The question to ask after every wait. */
+  isOpen(): boolean;
+}
+
+const TYPED_INTO = 'textarea, [contenteditable], input:not([type="checkbox"], [type="range"])';
+
+const openings = latestOnly();
+let current: { kind: CardiacKind; life: AbortController } | undefined;
+
+/** Call before the first wait of an opening. It stays wanted until another cardiac window is asked for or closed. */
+export const beginOpening = openings.begin;
+
+export const openKind = (): CardiacKind | undefined => current?.kind;
+
+function release(): void {
+  const last = current;
+  current = undefined;
+  last?.life.abort();
+  closeMenus();
+}
+
+/** Ends the window that has the root, and hands the root over empty, with the classes `cd` and the owner's kind. */
+export function takeRoot(owner: CardiacOwner): CardiacWindow {
+  release();
+  const life = new AbortController();
+  const { signal } = life;
+  current = { kind: owner.kind, life };
+  const root = el('div', { id: 'vurare', className: `cd ${owner.kind}` });
+  document.getElementById('vurare')?.remove();
+  document.body.append(root);
+  document.body.classList.add('vurare-mode');
+
+  document.addEventListener('keydown', (event) => passKey(event, owner), { capture: true, signal });
+  const stopWatching = viewerEvents.on('studyClosed', () => {
+    if (!app.studies.some(({ uid }) => uid === owner.studyUid)) closeCardiac();
+  });
+  signal.addEventListener('abort', stopWatching);
+  return { root, signal, isOpen: () => !signal.aborted };
+}
+
+function passKey(event: KeyboardEvent, owner: CardiacOwner): void {
+  if (document.querySelector('dialog[open]') || (event.target as Element).closest?.(TYPED_INTO)) return;
+  if (!isMenuOpen() && !isContextOpen()) owner.keyDown(event);
+  else if (event.key === 'Escape') closeMenus();
+}
+
+/** Closes whichever cardiac window is open, and gives up an opening under way. */
+export function closeCardiac(): void {
+  openings.cancel();
+  if (!current) return;
+  release();
+  document.getElementById('vurare')?.remove();
+  document.body.classList.remove('vurare-mode');
+  refreshUi();
+}

@@ -1,0 +1,97 @@
+/** The one way in which models and their packs come to this computer. */
+import { createHash } from 'node:crypto';
+import { createWriteStream } from 'node:fs';
+import { chmod, mkdir, mkdtemp, readdir, rename, rm, writeFile } from 'node:fs/promises';
+import { dirname, join, relative } from 'node:path';
+import { pipeline } from 'node:stream/promises';
+import type { ReadableStream } from 'node:stream/web';
+import type { DownloadProgress } from '../../../base/records/cardiac.ts';
+import type { PublishedFile } from '../../../services/main/maker.ts';
+import { onceFree } from '../../../shell/main/files/busyFiles.ts';
+import { unzip } from '../../../shell/main/intake/zip.ts';
+
+export interface Transfer {
+  onProgress?(progress: DownloadProgress): void;
+  signal?: AbortSignal;
+}
+
+export interface PackOptions extends Transfer {
+  /** The file of the pack that is started as a program. */
+  executable?: string;
+  /** A file that is written last, so that it tells of a whole pack. */
+  mark?: { name: string; text: string };
+  /** An add-on: its files join those in the folder. Called before the first of them is replaced. */
+  beforeMerge?(): void;
+}
+
+/** Downloads a file. It gets its name only once its digest is the published one. */
+export async function downloadChecked(file: PublishedFile, target: string, transfer: Transfer = {}): Promise<void> {
+  const reply = await fetch(file.url, { signal: transfer.signal });
+  if (!reply.ok || !reply.body) throw new Error(`HTTP ${reply.status}`);
+  const total = Number(reply.headers.get('content-length')) || 0;
+  const digest = createHash('sha256');
+  async function* count(chunks: AsyncIterable<Uint8Array>) {
+    let done = 0;
+    for await (const chunk of chunks) {
+      digest.update(chunk);
+      done += chunk.length;
+      transfer.onProgress?.({ done, total });
+      yield chunk;
+    }
+  }
+
+  const part = `${target}.part`;
+  await mkdir(dirname(target), { recursive: true });
+  try {
+    await pipeline(reply.body as ReadableStream<Uint8Array>, count, createWriteStream(part));
+    if (digest.digest('hex') !== file.sha256) throw new Error('wrong digest');
+    await onceFree(() => rename(part, target));
+  } finally {
+    await rm(part, { force: true });
+  }
+}
+
+/** Downloads a ZIP and makes it the content of `folder`. It is unpacked beside it, so half a pack never lies there. */
+export async function installPack(file: PublishedFile, folder: string, options: PackOptions = {}): Promise<void> {
+  await mkdir(dirname(folder), { recursive: true });
+  const staging = await mkdtemp(`${folder}.new-`);
+  const archive = join(staging, 'pack.zip');
+  const unpacked = join(staging, 'files');
+  try {
+    await downloadChecked(file, archive, options);
+    await mkdir(unpacked);
+    await unzip(archive, unpacked, () => {});
+    if (options.executable) await chmod(join(unpacked, options.executable), 0o755);
+    if (options.beforeMerge) {
+      options.beforeMerge();
+      await moveFiles(unpacked, folder);
+    } else {
+      await rm(folder, { recursive: true, force: true });
+      await onceFree(() => rename(unpacked, folder));
+    }
+    if (options.mark) await writeFile(join(folder, options.mark.name), options.mark.text);
+  } finally {
+    await rm(staging, { recursive: true, force: true });
+  }
+}
+
+async function moveFiles(from: string, to: string): Promise<void> {
+  for (const entry of await readdir(from, { recursive: true, withFileTypes: true })) {
+    if (!entry.isFile()) continue;
+    const source = join(entry.parentPath, entry.name);
+    const target = join(to, relative(from, source));
+    await mkdir(dirname(target), { recursive: true });
+    await onceFree(() => rename(source, target));
+  }
+}
+
+/** Callers that come while the work runs share its result; only the first one's arguments count. */
+export function oneAtATime<A extends unknown[], R>(work: (...args: A) => Promise<R>): (...args: A) => Promise<R> {
+  let running: Promise<R> | undefined;
+  return (...args) => {
+    running ??= work(...args).finally(() => {
+      running = undefined;
+    });
+    return running;
+  };
+}

@@ -1,0 +1,39 @@
+/** What the cardiac windows and the main process exchange. */
+
+export interface Failure {
+  error: string;
+}
+
+/** Bytes; `total` is 0 when the server announced no length. */
+export interface DownloadProgress {
+  done: number;
+  total: number;
+}
+
+export interface HeartModelStatus {
+  /** Contours can be drawn without a download. */
+  installed: boolean;
+  platform: string;
+}
+
+export interface HeartSegmentation {
+  /** One for each sample: 0 background, 1 right cavity, 2 left wall, 3 left cavity. */
+  labels: Uint8Array;
+  ms: number;
+  /** Drawn by the built-in segmenter, which has no trained model. */
+  draft?: boolean;
+}
+
+/** The store knows these fields; all others belong to the window that saves the record. */
+export interface CardiacRecord {
+  labels: (Uint8Array | null)[];
+  /** A record that was made under another normalisation goes into the history before it is replaced. */
+  preprocessing?: string;
+  [field: string]: unknown;
+}
+
+export interface StoredCardiacRecord extends CardiacRecord {
+  key: string;
+  /** Milliseconds since the epoch. */
+  saved: number;
+}

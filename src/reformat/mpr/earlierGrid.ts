@@ -1,0 +1,50 @@
+/** The grid as it stood before the orthogonal MPR, to be brought back after it. */
+import { app, type ToolId } from '../../viewer/display/app.ts';
+import { setActive } from '../../viewer/display/grid/activeWindow.ts';
+import { setLayout } from '../../viewer/display/grid/grid.ts';
+import { allSeries } from '../../viewer/display/openStudies.ts';
+import type { Viewport } from '../../viewer/display/viewport.ts';
+
+export interface EarlierGrid {
+  layout: string;
+  /** On the left mouse button. */
+  tool: ToolId;
+  /** Place of the active viewport. */
+  active: number;
+  /** Series go by their UIDs, since more images may be opened meanwhile. */
+  views: { series?: string; index?: number }[];
+}
+
+declare module '../../viewer/display/app.ts' {
+  interface AppState {
+    preOrtho?: EarlierGrid | null;
+  }
+}
+
+/** A slice number of another plane means nothing among the series' own images. */
+const viewOf = ({ series, orientation, index }: Viewport) => ({
+  series: series?.uid,
+  index: orientation === 'native' ? index : undefined,
+});
+
+export function presentGrid(): EarlierGrid {
+  return {
+    layout: app.layout ?? '1x1',
+    tool: app.tools.left,
+    active: app.active ? app.viewports.indexOf(app.active) : 0,
+    views: app.viewports.map(viewOf),
+  };
+}
+
+export function restoreGrid({ layout, tool, active, views }: EarlierGrid): void {
+  setLayout(layout, { keepEmpty: true });
+  const open = allSeries();
+  for (const [place, viewport] of app.viewports.entries()) {
+    const { series: uid, index } = views[place] ?? {};
+    const series = open.find((one) => one.uid === uid);
+    if (series) viewport.setSeries(series, index === undefined ? undefined : Math.min(index, series.images.length - 1));
+    else viewport.clear();
+  }
+  app.tools.left = tool;
+  setActive(app.viewports[active] ?? app.viewports.at(-1)!);
+}

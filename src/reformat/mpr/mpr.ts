@@ -1,0 +1,83 @@
+/** Starts the orthogonal MPR, the MPR menu and the menu of the 3D cursor. */
+import { addCommands } from '../../kit/commands/commands.ts';
+import { byId } from '../../kit/dom.ts';
+import { provide } from '../../kit/registry.ts';
+import { showStatus } from '../../kit/status/status.ts';
+import { app } from '../../viewer/display/app.ts';
+import { viewerEvents } from '../../viewer/display/events.ts';
+import { cursorOn } from '../../viewer/display/frame/cursor.ts';
+import { addMode } from '../../viewer/display/modes.ts';
+import { studyOf } from '../../viewer/display/openStudies.ts';
+import { onRefreshUi } from '../../viewer/display/redraw.ts';
+import { formsVolume } from '../../viewer/workspace/slab.ts';
+import { openCursorMenu } from './cursorMenu.ts';
+import { openMprMenu } from './mprMenu.ts';
+import { detachFromOrtho, exitTo2D, forgetOutdatedGrid, leaveOrtho, orthoMpr, resetTilt } from './orthoMode.ts';
+import { followScroll, obliqueBegin, obliqueTurn, orthoGrab, orthoSlide } from './planeDrag.ts';
+
+declare module '../../kit/registry.ts' {
+  interface PageModules {
+    orthoMpr: typeof orthoMpr;
+    exitTo2D(): void;
+    detachFromOrtho: typeof detachFromOrtho;
+    orthoGrab: typeof orthoGrab;
+    orthoSlide: typeof orthoSlide;
+    obliqueBegin: typeof obliqueBegin;
+    obliqueTurn: typeof obliqueTurn;
+  }
+}
+
+/** This window stays in 2D. */
+async function openInNewWindow(): Promise<void> {
+  const series = app.active?.series;
+  const study = studyOf(series);
+  if (!series || !study) return;
+  const paths = new Set(study.series.flatMap(({ images }) => images.map(({ filePath }) => filePath)));
+  const options = { focusStudy: study.uid, seriesUid: series.uid, newWindow: true, mode: 'ortho' } as const;
+  const accepted = await api.viewer.open([...paths].filter(Boolean), options);
+  showStatus(accepted ? 'MPR открывается в отдельном окне программы' : 'Не удалось открыть MPR в отдельном окне');
+}
+
+function addMprCommands(): void {
+  const enabled = () => formsVolume(app.active);
+  addCommands({
+    planes: {
+      name: 'Плоскости, реконструкции, 3D и толстый срез',
+      label: 'MPR и 3D',
+      icon: 'mpr',
+      menu: true,
+      run: (button = byId('btn-3d')) => openMprMenu(button),
+    },
+    cursor: {
+      name: '3D-курсор и линии привязки',
+      label: '3D-курсор',
+      icon: 'cross',
+      menu: true,
+      on: cursorOn,
+      run: (button = byId('btn-cursor')) => openCursorMenu(button),
+    },
+    ortho: { name: 'Ортогональная MPR', icon: 'mpr', enabled, run: () => void orthoMpr() },
+    orthoWin: { name: 'MPR в новом окне', icon: 'mprwin', enabled, run: () => void openInNewWindow() },
+    orthoReset: {
+      name: 'Сбросить наклон плоскостей MPR',
+      icon: 'reset',
+      offered: () => app.ortho,
+      run: () => void resetTilt(),
+    },
+  });
+}
+
+export function startMpr(): void {
+  provide('orthoMpr', orthoMpr);
+  provide('exitTo2D', exitTo2D);
+  provide('detachFromOrtho', detachFromOrtho);
+  provide('orthoGrab', orthoGrab);
+  provide('orthoSlide', orthoSlide);
+  provide('obliqueBegin', obliqueBegin);
+  provide('obliqueTurn', obliqueTurn);
+  addMode('planes', leaveOrtho);
+  addMprCommands();
+  viewerEvents.on('sliceChanged', followScroll);
+  viewerEvents.on('viewportClosed', detachFromOrtho);
+  onRefreshUi(forgetOutdatedGrid);
+}

@@ -1,0 +1,29 @@
+/** The one way to a series' volume in a window. */
+import type { SeriesRecord } from '../../../base/records/series.ts';
+import type { Volume } from '../../../base/records/volumes.ts';
+import { buildVolumeAsync } from '../../../volumes/buildVolume.ts';
+import { volumeGeometry } from '../../../volumes/volumeGeometry.ts';
+import { dropUnusedVolumes, withPinned } from './pixelCache.ts';
+
+/** Whoever asks meanwhile waits for the same buffer. */
+const building = new WeakMap<SeriesRecord, Promise<Volume | null>>();
+
+/**
+ * Reads the slices and builds the volume without stalling the window. Null when the series makes none, or when it is
+ * no longer wanted once its slices are read. Fails when a slice can't be read or the memory is too small.
+ */
+export async function seriesVolume(series: SeriesRecord, stillWanted = () => true): Promise<Volume | null> {
+  const geometry = volumeGeometry(series);
+  if (!geometry) return null;
+  return series.volume ?? withPinned(geometry.slices, () => (stillWanted() ? build(series) : null));
+}
+
+function build(series: SeriesRecord): Volume | Promise<Volume | null> {
+  const ready = series.volume ?? building.get(series);
+  if (ready) return ready;
+  // Volumes of series that no window shows make room first.
+  dropUnusedVolumes();
+  const volume = buildVolumeAsync(series).finally(() => building.delete(series));
+  building.set(series, volume);
+  return volume;
+}
