@@ -42,6 +42,7 @@ export function buildForNode(entryPoints, options) {
 const CODEC_FILES = [
   '@cornerstonejs/codec-charls/decodewasm',
   '@cornerstonejs/codec-libjpeg-turbo-8bit/decodewasm',
+  '@cornerstonejs/codec-libjpeg-turbo-8bit/wasm',
   '@cornerstonejs/codec-openjpeg/decodewasm',
 ];
 
