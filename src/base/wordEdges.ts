@@ -13,3 +13,6 @@ export const escapePattern = (text: string): string => text.replace(/[.*+?^${}()
 /** Finds a pattern only where it is not a part of a longer word. */
 export const wholeWord = (pattern: string, flags = ''): RegExp =>
   new RegExp(`${WORD_START}(?:${pattern})${WORD_END}`, flags);
+
+/** The form in which Russian texts are compared: lower case, ё written as е. */
+export const low = (text: string): string => text.toLowerCase().replaceAll('ё', 'е');

@@ -5,6 +5,7 @@
  * A member without a handler in the main process gives its refused answer too, so a subsystem that is
  * not built yet is simply silent.
  */
+
 import type {
   CardiacRecord,
   DownloadProgress,
@@ -14,8 +15,10 @@ import type {
   StoredCardiacRecord,
 } from '../base/records/cardiac.ts';
 import type { DerivedSavePart, DerivedSaveResult, DerivedSeriesRecord } from '../base/records/derived.ts';
+import type { DraftAnswer } from '../base/records/drafts.ts';
 import type { ProtocolRow, TagEntry, Unreadable } from '../base/records/headers.ts';
 import type { DecodableImage, DecodedFrame, FrameInfo, ImageRecord } from '../base/records/images.ts';
+import type { KnowledgeBase } from '../base/records/knowledgeBase.ts';
 import type { LinkKind, MonitorPacket, MonitorRequest, MonitorState } from '../base/records/monitors.ts';
 import type { PacsProgress, ReceivedBatch, ReceiveProgress } from '../base/records/network.ts';
 import type { NotesFile, NotesUpdate } from '../base/records/notes.ts';
@@ -34,6 +37,7 @@ import type {
   UpdateState,
   UsageInfo,
 } from '../base/records/program.ts';
+import type { DraftRequest } from '../base/records/report.ts';
 import type {
   FormFields,
   ImportFailure,
@@ -220,7 +224,11 @@ export const contract = {
   pathFor: local<(file: unknown) => Promise<string>>(),
   whatsNew: request<[], ReleaseNotes | Nothing>('own', null),
   print: request<[html: string], boolean>('own', false),
-  surfaceStl: request<[action: string, token: string, data?: Plain], Plain>('own', null),
+  /** "choose" asks the doctor for a file and gives a token, or null; the other actions take it and tell success. */
+  surfaceStl: request<
+    [action: 'choose' | 'write' | 'finish' | 'abort', token?: string, block?: Uint8Array],
+    string | boolean | null
+  >('own', null),
   saveImage: request<[dataUrl: string, name?: string], string>('own', ''),
   saveText: request<[text: string, name?: string], string>('own', ''),
   copyImage: request<[dataUrl: string], boolean>('own', false),
@@ -319,12 +327,12 @@ export const contract = {
 
   // Report.
   'report.templates': request<[], ReportTemplate[]>('own', []),
-  'report.aiKb': request<[], Plain>('own', null),
+  'report.aiKb': request<[], KnowledgeBase | Nothing>('own', null),
   'report.aiState': request<[fresh: boolean], Plain>('own', { net: false }, truthy),
   'report.aiParse': request<[query: Plain], Plain>('own', null),
   'report.aiAdvise': request<[query: Plain], Plain>('own', null),
   'report.aiStyle': request<[query: Plain], Plain>('own', null),
-  'report.aiDraft': request<[query: Plain], Plain>('own', null),
+  'report.aiDraft': request<[query: DraftRequest], DraftAnswer | Nothing>('own', null),
   'report.aiAcked': request<[], boolean>('own', false),
   'report.aiAck': request<[], Plain>('own', false),
   'report.saveTemplates': request<[list: ReportTemplate[]], boolean>('own', false),

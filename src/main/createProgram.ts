@@ -7,6 +7,8 @@ import { answerDicomRequests } from '../dicom/main/dicomRequests.ts';
 import { answerExportRequests } from '../export/main/exportRequests.ts';
 import type { Platform } from '../platform/types.ts';
 import { createReportService } from '../report/main/reportService.ts';
+import { answerStlRequests } from '../reformat/render3d/stl/main/stlWriter.ts';
+import { answerKnowledgeBaseRequest } from '../report/assistant/main/knowledgeBase.ts';
 import { createReceiver } from '../services/main/laterReceiver.ts';
 import { createServices } from '../services/main/services.ts';
 import { createAllowedFiles } from '../shell/main/files/allowedFiles.ts';
@@ -51,6 +53,8 @@ export function createProgram(platform: Platform): Program {
   answerDicomRequests(program);
   answerExportRequests(program);
   answerDatabaseRequests(program);
+  answerKnowledgeBaseRequest(program);
   answerHeartRequests(program);
+  answerStlRequests(program);
   return program;
 }

@@ -1,5 +1,7 @@
 import './database.css';
+import { programIds } from 'programs:ids';
 import { startDatabaseWindow } from '../database/databaseWindow.ts';
+import { StudyPrograms } from '../database/opening/studyPrograms.ts';
 import { startTagWindow } from '../dicom/tags/tagWindow.ts';
 import '../kit/look/fonts.ts';
 import { startPage } from '../kit/startPage.ts';
@@ -8,4 +10,5 @@ import { showCaption } from '../shell/caption.ts';
 startPage();
 void showCaption();
 startTagWindow();
+StudyPrograms.install(programIds);
 startDatabaseWindow();

@@ -2,7 +2,6 @@
 import { latestOnly } from '../../base/latestOnly.ts';
 import type { SeriesRecord } from '../../base/records/series.ts';
 import type { StandardPlane } from '../../base/records/volumes.ts';
-import { use } from '../../kit/registry.ts';
 import { showStatus } from '../../kit/status/status.ts';
 import { app } from '../../viewer/display/app.ts';
 import { setActive } from '../../viewer/display/grid/activeWindow.ts';
@@ -40,7 +39,7 @@ export async function orthoMpr(dock?: OrthoDock): Promise<void> {
   leaveModes('curved');
   const earlier = (app.ortho || entering) && app.preOrtho ? app.preOrtho : presentGrid();
   leaveOrtho();
-  if (use('View3d')?.open3d) use('View3d')?.close();
+  leaveModes('3d');
   const views = arrangeGrid(series, dock);
   const stillWanted = entries.begin();
   app.preOrtho = earlier;

@@ -73,25 +73,9 @@ declare module '../../kit/registry.ts' {
     };
 
     // Reformatting modes.
-    followMpr3d(viewport: Viewport): void;
-    syncMpr3dPlane(viewport: Viewport): void;
-    /** Switches the placing of a mark on or off. */
-    armMpr3dNode(): void;
     Cpr: CurvedReformat;
-    View3d: {
-      open: boolean;
-      close(): void;
-      syncDockSize(): void;
-      /** It fills the window's image area. */
-      readonly open3d: boolean;
-      setLeft(mode: 'turn' | 'win' | 'pan' | 'zoom'): void;
-      /** What the left and the right mouse button do in it. */
-      mouseNames(): [left: string, right: string];
-    };
 
     // Analysis programs.
-    exitMirror(): void;
-    toolHome(): void;
     Fusion: FusionModule;
     Angio: AngiographyModule;
     Motion: { loaded(image: ImageRecord): void };

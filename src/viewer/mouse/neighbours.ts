@@ -51,9 +51,6 @@ declare module '../../kit/registry.ts' {
     /** Selects the label under the press, or places a new one. */
     vertClick(viewport: Viewport, point: ImagePoint, event: MouseEvent): void;
 
-    /** Places a named mark while the doctor is asked for one. */
-    placeMpr3dMark(press: Press): Claim;
-
     /** Gives the index of the point to drag. */
     cprMouse(viewport: Viewport, event: MouseEvent, point: ImagePoint, t: ViewTransform): { ci: number } | null;
     cprLevelAt(viewport: Viewport, point: ImagePoint, down: boolean): void;

@@ -111,10 +111,7 @@ function showOrdered(options: ViewerOpenOptions, study: StudyRecord | undefined)
   const asked = study && options.seriesUid ? orderedSeries(study, options.seriesUid) : null;
   if (asked) showAsked(asked, options);
   if (options.monitorView) use('monitorReady')?.();
-  if (!options.mode || !study) return;
-  const startProgram = use('startProgram');
-  if (startProgram) startProgram(options, study, asked?.series);
-  else showStatus('Эта программа недоступна — исследование открыто для просмотра');
+  if (options.mode && study) use('startProgram')?.(options, study, asked?.series);
 }
 
 declare module '../../../kit/registry.ts' {
