@@ -37,8 +37,8 @@ import type {
   UpdateState,
   UsageInfo,
 } from '../base/records/program.ts';
-import type { DraftRequest } from '../base/records/report.ts';
 import type {
+  DraftRequest,
   FormFields,
   ImportFailure,
   ImportItem,

@@ -2,7 +2,12 @@
 import { hideMenu } from './dropdown.ts';
 
 /** `checks` names the entries that are switched by themselves; without it the entries are choices of one. */
-export function menuKeys(menu: HTMLElement, button: HTMLElement, checks?: readonly string[], close: () => void = hideMenu): void {
+export function menuKeys(
+  menu: HTMLElement,
+  button: HTMLElement,
+  checks?: readonly string[],
+  close: () => void = hideMenu,
+): void {
   const rows = [...menu.querySelectorAll<HTMLElement>('.menu-item:not(.disabled)')];
   if (!rows.length) return;
   menu.role = 'menu';

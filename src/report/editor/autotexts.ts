@@ -73,9 +73,17 @@ export function editAuto(): void {
     title: 'Автотексты',
     className: 'rep-autotexts',
     content: [
-      el('p', { className: 'quiet' }, 'Скажите «вставь» и фразу, или выберите её в списке рядом с «Диктовать»: в раздел встанет ваш текст.'),
+      el(
+        'p',
+        { className: 'quiet' },
+        'Скажите «вставь» и фразу, или выберите её в списке рядом с «Диктовать»: в раздел встанет ваш текст.',
+      ),
       rows,
-      answers(action('＋ Автотекст', add, 'rep-first'), action('Отмена', () => box.close()), action('Сохранить', save, 'primary')),
+      answers(
+        action('＋ Автотекст', add, 'rep-first'),
+        action('Отмена', () => box.close()),
+        action('Сохранить', save, 'primary'),
+      ),
     ],
   });
   rows.querySelector('input')?.focus();

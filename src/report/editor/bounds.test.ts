@@ -9,7 +9,9 @@ test.each([
   ['', { left: 756, top: 84, width: 820, height: 700 }],
   ['0,,300,200', { left: 0, top: 84, width: 820, height: 700 }],
   ['900,-50,3000,400', { left: 20, top: 0, width: 1580, height: 400 }],
-])('floating bounds from "%s"', (stored, bounds) => expect(floatBounds(stored, { width: 1600, height: 900 })).toEqual(bounds));
+])('floating bounds from "%s"', (stored, bounds) =>
+  expect(floatBounds(stored, { width: 1600, height: 900 })).toEqual(bounds),
+);
 
 test.each([
   ['390,800,5,5', { width: 590, height: 740 }],

@@ -28,7 +28,10 @@ export const dockWidth = (wanted: number, windowWidth: number): number =>
 export function floatBounds(stored: string, room: Size): Required<PopupPlace> {
   const [left, top, storedWidth, storedHeight] = storedNumbers(stored);
   const width = Math.min(storedWidth >= LEAST_WIDTH ? storedWidth : FLOATING.width, room.width - FLOATING.margin);
-  const height = Math.min(storedHeight >= FLOATING.leastHeight ? storedHeight : FLOATING.height, room.height - FLOATING.margin);
+  const height = Math.min(
+    storedHeight >= FLOATING.leastHeight ? storedHeight : FLOATING.height,
+    room.height - FLOATING.margin,
+  );
   return {
     left: clamp(Number.isNaN(left) ? room.width - width - FLOATING.right : left, 0, room.width - width),
     top: clamp(Number.isNaN(top) ? FLOATING.top : top, 0, room.height - height),

@@ -48,8 +48,17 @@ export function askText(title: string, start: string): Promise<string> {
       resolve(field.value.trim());
       box.close();
     };
-    const buttons = answers(action('Отмена', () => box.close()), action('Сохранить', save, 'primary'));
-    const box = openBox({ title, className: 'rep-ask', content: [field, buttons], onEnter: save, onClose: () => resolve('') });
+    const buttons = answers(
+      action('Отмена', () => box.close()),
+      action('Сохранить', save, 'primary'),
+    );
+    const box = openBox({
+      title,
+      className: 'rep-ask',
+      content: [field, buttons],
+      onEnter: save,
+      onClose: () => resolve(''),
+    });
     field.focus();
     field.select();
   });

@@ -27,7 +27,7 @@ import { snapshot, undoLast } from './undo.ts';
 const FRESH_MS = 900;
 
 function switchTemplate(off: boolean): void {
-  if (draftEditor()) return tell(DRAFT_FIRST);
+  if (draftEditor()) { tell(DRAFT_FIRST); return; }
   setTemplateOff(panel.active, off);
   const title = activeSection()?.t;
   tell(off ? `Текст шаблона убран: ${title}` : `Текст шаблона возвращён: ${title}`);
@@ -79,7 +79,7 @@ function intoActiveSection(phrase: string): void {
   if (!view || !section) return;
   const options = draftEditor() || section.off ? [] : [...view.tpl.querySelectorAll('.rch > i')];
   const option = options.find(({ textContent }) => norm(textContent ?? '') === norm(phrase));
-  if (option) return choose(option, true);
+  if (option) { choose(option, true); return; }
 
   snapshot();
   // A conclusion in the doctor's words must not stand beside the template's "no findings".
@@ -90,18 +90,21 @@ function intoActiveSection(phrase: string): void {
   logText(phrase, insertText(phrase));
   changed();
   reveal(inputTarget());
-  inputTarget()?.animate({ backgroundColor: ['color-mix(in srgb, var(--accent) 25%, transparent)', 'transparent'] }, FRESH_MS);
+  inputTarget()?.animate(
+    { backgroundColor: ['color-mix(in srgb, var(--accent) 25%, transparent)', 'transparent'] },
+    FRESH_MS,
+  );
 }
 
 function intoSections({ sections }: OpenReport, phrase: string): void {
   const autotext = autoNamed(autotexts(), norm(phrase));
   if (autotext) {
     insertAutotext(autotext, phrase);
-    return tell(`Автотекст вставлен: ${autotext.p}`);
+    tell(`Автотекст вставлен: ${autotext.p}`); return;
   }
   if (isAssistantOn() && !activeSection()?.k && extensions.assistant?.maybeOpen(phrase)) return;
   const named = sectionNamed(sections, phrase);
-  if (named >= 0) return setActive(named);
+  if (named >= 0) { setActive(named); return; }
   const addressed = addressedPhrase(sections, phrase);
   if (addressed) setActive(addressed.index, { quiet: true });
   intoActiveSection(addressed?.rest ?? phrase);
@@ -114,10 +117,12 @@ export function heard(said: string): void {
   if (!report || !phrase || (free && extensions.drafts?.assembling)) return;
 
   const mark = MARKS.get(norm(phrase));
-  if (mark) return free ? setRaw(report, report.raw.trimEnd() + mark) : insertRaw(mark);
   const command = commandOf(norm(phrase));
-  if (command !== 'stop' && !free && isAssistantOn() && extensions.assistant?.hear(phrase, command)) return;
-  if (command && (!free || command === 'stop' || command === 'undo')) return ACTIONS[command]();
-  if (free) setRaw(report, appendPhrase(report.raw, phrase));
+  if (mark && free) setRaw(report, report.raw.trimEnd() + mark);
+  else if (mark) insertRaw(mark);
+  else if (command === 'stop' || (free && command === 'undo')) ACTIONS[command]();
+  else if (free) setRaw(report, appendPhrase(report.raw, phrase));
+  else if (isAssistantOn() && extensions.assistant?.hear(phrase, command)) return;
+  else if (command) ACTIONS[command]();
   else intoSections(report, phrase);
 }

@@ -57,7 +57,11 @@ const parts = {
   restart: button('Начать описание заново…', '', 'rep-detailed'),
   more: withId(
     'report-more',
-    button('Ещё', 'Шаблон, снимки для Word, заметки, история, печать вместо диктовки, подробный режим', 'plain rep-more'),
+    button(
+      'Ещё',
+      'Шаблон, снимки для Word, заметки, история, печать вместо диктовки, подробный режим',
+      'plain rep-more',
+    ),
   ),
   /** The viewer's status line may be on another screen. */
   status: el('output', { className: 'rep-status' }),
@@ -91,7 +95,12 @@ const header = el(
   parts.template,
   box('rep-header-buttons', parts.float, parts.detach, parts.close),
 );
-const assistantRow = el('label', { className: 'check rep-detailed' }, parts.assistantSwitch, 'Помощник рядом с текстом');
+const assistantRow = el(
+  'label',
+  { className: 'check rep-detailed' },
+  parts.assistantSwitch,
+  'Помощник рядом с текстом',
+);
 
 const root = el(
   'aside',
@@ -128,7 +137,10 @@ export const isDetached = (): boolean => root.ownerDocument !== document;
 
 /** Tells the doctor how an action went. Each sentence is translated by itself. */
 export function tell(...sentences: string[]): void {
-  const text = sentences.filter(Boolean).map((sentence) => T(sentence)).join(' ');
+  const text = sentences
+    .filter(Boolean)
+    .map((sentence) => T(sentence))
+    .join(' ');
   showStatus(text);
   if (isDetached()) parts.status.textContent = text;
 }

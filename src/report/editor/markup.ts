@@ -93,7 +93,9 @@ export function slotHtml(slot: Slot): Markup {
     'data-ref': slot.ref && JSON.stringify(slot.ref),
     title: measured ? MEASURED_HINT : undefined,
   };
-  const written = Object.entries(attributes).map(([name, value]) => (value === undefined ? '' : ` ${name}="${esc(value)}"`));
+  const written = Object.entries(attributes).map(([name, value]) =>
+    value === undefined ? '' : ` ${name}="${esc(value)}"`,
+  );
   return `<span${written.join('')}>${esc(slotText(slot))}</span>`;
 }
 
@@ -104,7 +106,11 @@ function choiceHtml({ options, chosen }: Choice): Markup {
 
 export function htmlOf(pieces: readonly Piece[]): Markup {
   const pieceHtml = (piece: Piece) =>
-    typeof piece === 'string' ? esc(piece).replace(/\r?\n/g, '<br>') : isSlot(piece) ? slotHtml(piece) : choiceHtml(piece);
+    typeof piece === 'string'
+      ? esc(piece).replace(/\r?\n/g, '<br>')
+      : isSlot(piece)
+        ? slotHtml(piece)
+        : choiceHtml(piece);
   return pieces.map(pieceHtml).join('');
 }
 
@@ -121,7 +127,9 @@ export function exactText(pieces: readonly Piece[], reading: Reading = 'plain'):
   const pieceText = (piece: Piece): string => {
     if (typeof piece === 'string') return piece;
     if (isChoice(piece))
-      return reading === 'notation' ? `⟨${piece.options.join('|')}⟩` : (piece.options[piece.chosen] ?? piece.options.join('/'));
+      return reading === 'notation'
+        ? `⟨${piece.options.join('|')}⟩`
+        : (piece.options[piece.chosen] ?? piece.options.join('/'));
     if (reading === 'notation') return `⟦${piece.tpl}⟧`;
     return reading === 'model' && !piece.vals.length && !isBlank(piece) ? `{${slotText(piece)}}` : slotText(piece);
   };

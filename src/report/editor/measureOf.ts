@@ -15,7 +15,8 @@ function valuesOf(image: ImageRecord, mark: Mark): number[] {
   const from = (i: number) => (pts[i + 1] ? mmDist(image, pts[i]!, pts[i + 1]!) : Number.NaN);
   if (type === 'length' || type === 'diam') return [from(0)];
   if (type === 'perp' || type === 'axis') return [from(0), from(2)].sort((a, b) => b - a);
-  if (type === 'polyline' || type === 'openCurve') return [pts.slice(2).reduce((sum, _, i) => sum + from(i + 1), from(0))];
+  if (type === 'polyline' || type === 'openCurve')
+    return [pts.slice(2).reduce((sum, _, i) => sum + from(i + 1), from(0))];
   return ANGLES.includes(type) ? [Number.parseFloat(labelText(image, mark).replace(',', '.'))] : [];
 }
 

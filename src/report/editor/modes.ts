@@ -30,7 +30,7 @@ export function modeChanged(): void {
 }
 
 export function switchWindowMode(): void {
-  if (isBusy()) return tell('Сначала закончите диктовку и дождитесь сборки');
+  if (isBusy()) { tell('Сначала закончите диктовку и дождитесь сборки'); return; }
   savePref(SETTINGS.simple, isSimple() ? '0' : '1');
   modeChanged();
   tell(

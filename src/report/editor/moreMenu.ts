@@ -60,7 +60,8 @@ function moreItems(): (Row | '-')[] {
       }),
     row('undo', 'Отменить последнее', undoLast),
     drafts && shownReport()?.asm && row('back', 'Вернуть как было', () => drafts.drop()),
-    dictation && row('speech2', 'Скачать вторую модель речи…', () => dictation.getSecondModel(), { disabled: isBusy() }),
+    dictation &&
+      row('speech2', 'Скачать вторую модель речи…', () => dictation.getSecondModel(), { disabled: isBusy() }),
     row('type', 'Печатать вместо диктовки', switchTyping, { checked: panel.typing }),
     row('restart', 'Начать описание заново…', restart, { disabled: !canRestart() }),
     '-' as const,

@@ -1,7 +1,13 @@
 /** A report while it is being written, made from a template or from its file. */
 import * as v from 'valibot';
 import { isRecord } from '../../base/isRecord.ts';
-import type { KeptDraft, ReportFile, ReportSection, ReportTemplate, SectionHeading } from '../../base/records/report.ts';
+import type {
+  KeptDraft,
+  ReportFile,
+  ReportSection,
+  ReportTemplate,
+  SectionHeading,
+} from '../../base/records/report.ts';
 import { TITLES } from '../plainReport.ts';
 import { cleanMarkup, markupHtml } from './markup.ts';
 
@@ -38,7 +44,10 @@ export function newReport(template?: ReportTemplate): OpenReport {
 
 /** Where the doctor begins to write. */
 export const firstSection = ({ sections }: OpenReport): number =>
-  Math.max(0, sections.findIndex(({ t }) => t !== TITLES.method));
+  Math.max(
+    0,
+    sections.findIndex(({ t }) => t !== TITLES.method),
+  );
 
 export function fileOf({ tpl, sections, live, log, raw, asm, voiceConflicts }: OpenReport): ReportFile {
   const recent = log.slice(-SAVED_LOG_ENTRIES);
@@ -48,10 +57,15 @@ export function fileOf({ tpl, sections, live, log, raw, asm, voiceConflicts }: O
 // A file may have been edited by hand or written by another version: what is wrong in it is left out, the rest stays.
 const orNone = <T>(schema: v.GenericSchema<unknown, T>) => v.fallback(v.optional(schema), undefined);
 const soundOnes = <T>(schema: v.GenericSchema<unknown, T>, list: unknown): T[] =>
-  (Array.isArray(list) ? list : []).map((one) => v.safeParse(schema, one)).flatMap((read) => (read.success ? [read.output] : []));
+  (Array.isArray(list) ? list : [])
+    .map((one) => v.safeParse(schema, one))
+    .flatMap((read) => (read.success ? [read.output] : []));
 
 const TEXT = v.fallback(v.string(), '');
-const MARKUP = v.pipe(TEXT, v.transform((markup) => cleanMarkup(markup)));
+const MARKUP = v.pipe(
+  TEXT,
+  v.transform((markup) => cleanMarkup(markup)),
+);
 const SECTION = v.object({
   t: TEXT,
   k: orNone(v.picklist(['concl', 'rec'])),

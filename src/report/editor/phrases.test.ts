@@ -1,5 +1,14 @@
 import { expect, test } from 'vitest';
-import { addressedPhrase, appendPhrase, autoNamed, cleanPhrase, commandOf, fitAfter, norm, sectionNamed } from './phrases.ts';
+import {
+  addressedPhrase,
+  appendPhrase,
+  autoNamed,
+  cleanPhrase,
+  commandOf,
+  fitAfter,
+  norm,
+  sectionNamed,
+} from './phrases.ts';
 
 const SECTIONS = [
   { t: 'Печень (правая доля)' },
@@ -25,7 +34,10 @@ test.each([
 ])('"%s" names section %i', (spoken, index) => expect(sectionNamed(SECTIONS, spoken)).toBe(index));
 
 test('a phrase may begin with its section', () => {
-  expect(addressedPhrase(SECTIONS, 'Селезёнка: не увеличена, 10 см')).toEqual({ index: 2, rest: 'не увеличена, 10 см' });
+  expect(addressedPhrase(SECTIONS, 'Селезёнка: не увеличена, 10 см')).toEqual({
+    index: 2,
+    rest: 'не увеличена, 10 см',
+  });
   expect(addressedPhrase(SECTIONS, 'Киста, 5 мм')).toBe(null);
 });
 

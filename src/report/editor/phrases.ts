@@ -82,7 +82,10 @@ export function sectionNamed(sections: readonly SectionHeading[], spoken: string
 }
 
 /** A phrase such as "Печень: не увеличена" names its section. */
-export function addressedPhrase(sections: readonly SectionHeading[], phrase: string): { index: number; rest: string } | null {
+export function addressedPhrase(
+  sections: readonly SectionHeading[],
+  phrase: string,
+): { index: number; rest: string } | null {
   const [, head = '', rest = ''] = /^([^.:!?,;]{2,70})[.:!?,;]\s*(.+)$/s.exec(phrase) ?? [];
   const index = sectionNamed(sections, head);
   return index < 0 ? null : { index, rest: rest.trim() };

@@ -81,7 +81,12 @@ function startGrip(): void {
     if (press.button !== 0) return;
     const width = root.offsetWidth;
     grip.focus();
-    drag(grip, press, (dx) => applyDockWidth(width - dx), () => applyDockWidth(root.offsetWidth, true));
+    drag(
+      grip,
+      press,
+      (dx) => applyDockWidth(width - dx),
+      () => applyDockWidth(root.offsetWidth, true),
+    );
   });
   grip.addEventListener('keydown', (event) => {
     const step = KEY_STEPS[event.key];

@@ -7,8 +7,8 @@ import { extensions, reportEvents } from './extensions.ts';
 import { tell } from './layout.ts';
 import { fileOf } from './openReport.ts';
 import { panelStudy } from './panelStudy.ts';
-import { finishedParts } from './sectionText.ts';
 import { collect, confirmedContent } from './sections.ts';
+import { finishedParts } from './sectionText.ts';
 import { panel, SETTINGS, type StudyReport, shownReport } from './state.ts';
 
 const QUIET_MS = 600;

@@ -84,7 +84,8 @@ function beforeInput(event: InputEvent): void {
 function paste(event: ClipboardEvent): void {
   if (!closest(event, '.rep-part') || !event.clipboardData) return;
   event.preventDefault();
-  const [, copied = ''] = /(?:.*<!--StartFragment-->)?(.*?)(?:<!--EndFragment-->|$)/s.exec(event.clipboardData.getData('text/html')) ?? [];
+  const [, copied = ''] =
+    /(?:.*<!--StartFragment-->)?(.*?)(?:<!--EndFragment-->|$)/s.exec(event.clipboardData.getData('text/html')) ?? [];
   const pieces = /class="r(slot|ch)\b/.test(copied) ? piecesOf(copied) : [event.clipboardData.getData('text/plain')];
   command('insertHTML', htmlOf(pieces));
 }

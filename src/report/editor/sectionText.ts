@@ -51,7 +51,11 @@ export interface ConfirmedContent {
 
 const closed = (text: string) => (/[^.!?:;,]$/.test(text) ? `${text}.` : text);
 
-export function finishedParts(sections: readonly ReportSection[], head: string, confirmed?: ConfirmedContent): ReportParts {
+export function finishedParts(
+  sections: readonly ReportSection[],
+  head: string,
+  confirmed?: ConfirmedContent,
+): ReportParts {
   const parts: ReportParts = { head: head.trim(), desc: [], concl: '', rec: '' };
   sections.forEach(({ t, k, said, tpl, off }, i) => {
     const standing = (k && confirmed?.[k]) || (off ? '' : textOf(tpl));

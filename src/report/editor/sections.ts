@@ -7,8 +7,8 @@ import { templateLabel } from '../templates/templateList.ts';
 import { extensions, reportEvents } from './extensions.ts';
 import { button, tell, ui } from './layout.ts';
 import { cleanMarkup, textOf } from './markup.ts';
-import { type ConfirmedContent, editedTemplate } from './sectionText.ts';
 import { sectionIndex } from './phrases.ts';
+import { type ConfirmedContent, editedTemplate } from './sectionText.ts';
 import { draftEditor, panel, shownReport, shownTemplate, templateById } from './state.ts';
 
 export interface SectionView {

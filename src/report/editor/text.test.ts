@@ -58,7 +58,9 @@ test('the finished text closes what was said, and leaves out what is switched of
   Object.assign(sections[1]!, { said: 'Киста', off: true });
   sections[2]!.said = 'Киста:<br>';
   expect(leftovers(sections)).toEqual({ numbers: 0, choices: 0 });
-  expect(plainText(finishedParts(sections, ' Протокол '))).toBe('Протокол\nМРТ.\nПечень: Киста.\nЗаключение\nКиста: Норма');
+  expect(plainText(finishedParts(sections, ' Протокол '))).toBe(
+    'Протокол\nМРТ.\nПечень: Киста.\nЗаключение\nКиста: Норма',
+  );
   expect(finishedParts(sections, '', { section: 1, text: 'Очаг.', concl: 'Очаг', rec: 'КТ' })).toMatchObject({
     desc: [{ t: '' }, { t: 'Печень', text: 'Киста. Очаг.' }],
     concl: 'Киста: Очаг',
@@ -86,7 +88,12 @@ test('a saved report comes back without what is wrong in it', () => {
   report.log = Array.from({ length: 400 }, (_, at) => ({ k: 'text', at, sec: 0, text: 'a', ins: 'a' }));
   const file: ReportFile = JSON.parse(JSON.stringify(fileOf(report)));
   expect(reportOfFile(file)).toEqual({ ...report, log: report.log.slice(100) });
-  const odd = { sections: [7, { t: 'a', said: '<img src=x>b', k: 'x' }], raw: 1, asm: {}, voiceConflicts: [['a'], ['a', ' '], ['a', 'b']] };
+  const odd = {
+    sections: [7, { t: 'a', said: '<img src=x>b', k: 'x' }],
+    raw: 1,
+    asm: {},
+    voiceConflicts: [['a'], ['a', ' '], ['a', 'b']],
+  };
   expect(reportOfFile({ ...file, ...odd })).toMatchObject({
     sections: [{ t: 'a', said: 'b', tpl: '', off: false, k: undefined }],
     raw: '',
@@ -100,11 +107,22 @@ test("a draft request tells the doctor's text from the template's, and offers re
   const report = { ...newReport(TEMPLATE), raw: 'киста', voiceRaw: 'киста', takes: [4], alt: 'кисть' };
   report.sections[2]!.said = 'Киста';
   const setting = { study: { uid: '1', series: [{ modality: 'MR' }] } as StudyRecord, template: TEMPLATE, local: true };
-  const ask = (source: 'raw' | 'sections', addition = false) => draftRequest(report, { text: 'киста', source, addition }, setting);
+  const ask = (source: 'raw' | 'sections', addition = false) =>
+    draftRequest(report, { text: 'киста', source, addition }, setting);
 
   expect(ask('raw')).toMatchObject({ title: 'Живот · норма', modality: 'MR', takes: [4], alt: 'кисть' });
-  expect(ask('raw').sections[1]).toEqual({ t: 'Печень', aliases: ['Орган'], x: 'Размер {12×8 мм}, киста есть/нет.', own: false });
-  expect(ask('sections')).toMatchObject({ takes: [], alt: '', fromSections: true, sectionInputs: [{ to: 2, text: 'Киста' }] });
+  expect(ask('raw').sections[1]).toEqual({
+    t: 'Печень',
+    aliases: ['Орган'],
+    x: 'Размер {12×8 мм}, киста есть/нет.',
+    own: false,
+  });
+  expect(ask('sections')).toMatchObject({
+    takes: [],
+    alt: '',
+    fromSections: true,
+    sectionInputs: [{ to: 2, text: 'Киста' }],
+  });
   report.asm = { secs: { 1: 'Очаг.' } };
   expect(ask('raw', true)).toMatchObject({ takes: [], sections: { 1: { x: 'Очаг.', own: true } } });
   report.raw += ' справа';

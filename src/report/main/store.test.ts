@@ -52,7 +52,12 @@ test('own templates are cleaned and stand before the built-in ones', async () =>
   const builtIn = await api.report.templates();
   const section = { t: 'a', x: 'b', k: 'other', hint: ' ', aliases: [1, ...'abcdefghij'], extra: 1 };
   const odd = { id: 'x', name: 'x', sections: Array(81).fill(section) };
-  await api.report.saveTemplates([odd, null, { ...template('y'), name: '' }, { ...template('z'), sections: [] }] as never);
+  await api.report.saveTemplates([
+    odd,
+    null,
+    { ...template('y'), name: '' },
+    { ...template('z'), sections: [] },
+  ] as never);
   const sections = Array(80).fill({ t: 'a', x: 'b', aliases: [...'abcdefgh'] });
   expect(await api.report.templates()).toEqual([{ ...odd, group: 'Свои шаблоны', user: true, sections }, ...builtIn]);
 });
@@ -67,9 +72,19 @@ test('a pack comes back within its limits and tells what was beyond them; other 
   platform.answers.saveFile.push(file);
   const templates = Array.from({ length: 302 }, (_, i) => template(`t${i}`));
   await api.report.savePack({ templates, autotexts: Array(400).fill({ p: 'a', x: 'b' }), words: 'а = б' });
-  expect(await load()).toMatchObject({ templates: { length: 300 }, autotexts: { length: 300 }, words: 'а = б', skipped: 2 });
+  expect(await load()).toMatchObject({
+    templates: { length: 300 },
+    autotexts: { length: 300 },
+    words: 'а = б',
+    skipped: 2,
+  });
 
-  for (const content of ['{"quilloraReport":0}', 'null', '{"quilloraReport":1', `{"quilloraReport":1}${' '.repeat(21e6)}`]) {
+  for (const content of [
+    '{"quilloraReport":0}',
+    'null',
+    '{"quilloraReport":1',
+    `{"quilloraReport":1}${' '.repeat(21e6)}`,
+  ]) {
     writeFileSync(file, content);
     expect(await load()).toEqual({ error: 'bad-file' });
   }

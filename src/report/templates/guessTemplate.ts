@@ -36,6 +36,8 @@ export function guessTemplate(templates: readonly ReportTemplate[], study: Study
   const image = study.series[0]?.images[0];
   const words = [study.desc, image?.bodyPart, ...study.series.map(({ desc }) => desc)].join(' ').toLowerCase();
   const first = (group: string, name: RegExp) => templates.find((one) => one.group === group && name.test(one.name));
-  const guesses = rules(sexOf(study) === 'Женский').map(([found, group, name]) => found.test(words) && first(group, name));
+  const guesses = rules(sexOf(study) === 'Женский').map(
+    ([found, group, name]) => found.test(words) && first(group, name),
+  );
   return guesses.find(Boolean) || (first(...BRAIN) ?? templates[0]);
 }

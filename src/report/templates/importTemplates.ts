@@ -27,7 +27,8 @@ export const importTemplates = telling('Не удалось загрузить �
   const accepted = found && (await reviewed(found, folder));
   if (!accepted) return;
   const { items, failed } = accepted;
-  if (!items.length) return tell('В этих файлах не найдено описание. Загрузите файл отдельно и укажите, где оно начинается');
+  if (!items.length)
+    return tell('В этих файлах не найдено описание. Загрузите файл отдельно и укажите, где оно начинается');
 
   // Asked now: against a template that the import replaces, every text would look changed.
   const mayApply = items.length === 1 && !shownHasWork();

@@ -106,5 +106,9 @@ export const loadPack = telling(NOT_STORED, async () => {
   storeAutotexts([...autotexts().filter((one) => !pack.autotexts.some(({ p }) => p === one.p)), ...pack.autotexts]);
   savePref(SETTINGS.words, [loadPref(SETTINGS.words, ''), pack.words].filter(Boolean).join('\n'));
   const left = pack.skipped + pack.templates.length - taken.length;
-  tell(`Загружено из файла: шаблонов ${taken.length}, автотекстов ${pack.autotexts.length}`, left ? '·' : '', overLimitNote(left));
+  tell(
+    `Загружено из файла: шаблонов ${taken.length}, автотекстов ${pack.autotexts.length}`,
+    left ? '·' : '',
+    overLimitNote(left),
+  );
 });

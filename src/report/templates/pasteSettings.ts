@@ -5,7 +5,9 @@ import { telling } from './ownTemplates.ts';
 
 export function pasteKeyProblem({ key, problem }: PasteKeyState): string {
   if (problem === 'taken') return `Клавиша ${key} занята другой программой: выберите другую в окне шаблонов`;
-  return problem ? 'Клавиша «Вставить описание» недоступна на этом компьютере. Кнопка «Копировать описание» работает' : '';
+  return problem
+    ? 'Клавиша «Вставить описание» недоступна на этом компьютере. Кнопка «Копировать описание» работает'
+    : '';
 }
 
 /** The fields fill in when the main process has answered. */
@@ -26,7 +28,9 @@ export function pasteSettings(): HTMLElement {
   keys.onchange = auto.onchange = () => void pasteChanged();
   void api.report.pasteGet().then((state) => {
     if (!state) return;
-    keys.append(...state.keys.map((key) => el('option', { value: key, selected: key === state.key }, key || 'выключена')));
+    keys.append(
+      ...state.keys.map((key) => el('option', { value: key, selected: key === state.key }, key || 'выключена')),
+    );
     auto.checked = state.auto;
     keys.disabled = auto.disabled = false;
     permission.hidden = !state.mac;

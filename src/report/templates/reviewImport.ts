@@ -48,7 +48,10 @@ function showMarking(file: string, paragraphs: string[]): Promise<ImportItem | n
       problem.textContent = 'В отмеченной части не нашлось текста для разделов';
       tell('В отмеченной части не нашлось текста для разделов');
     }
-    const done = Object.assign(action('Готово', () => read().catch(reject), 'primary'), { disabled: true });
+    const done = Object.assign(
+      action('Готово', () => read().catch(reject), 'primary'),
+      { disabled: true },
+    );
 
     function mark(clicked: number): void {
       marks = marksAfterClick(marks, clicked);
@@ -64,10 +67,17 @@ function showMarking(file: string, paragraphs: string[]): Promise<ImportItem | n
       title: 'Где начинается описание',
       className: 'rep-import',
       content: [
-        el('p', {}, 'Щёлкните абзац, с которого начинается описание. Потом абзац, с которого начинается заключение, если оно есть.'),
+        el(
+          'p',
+          {},
+          'Щёлкните абзац, с которого начинается описание. Потом абзац, с которого начинается заключение, если оно есть.',
+        ),
         el('div', { className: 'rep-scroll no-i18n' }, ...rows),
         problem,
-        answers(action('Отмена', () => box.close()), done),
+        answers(
+          action('Отмена', () => box.close()),
+          done,
+        ),
       ],
       onClose: () => resolve(null),
     });

@@ -4,8 +4,8 @@ import { extensions, isBusy } from '../editor/extensions.ts';
 import { tell, ui } from '../editor/layout.ts';
 import { firstSection, newReport, type OpenReport } from '../editor/openReport.ts';
 import { changed } from '../editor/saving.ts';
-import { hasWork } from '../editor/sectionText.ts';
 import { collect } from '../editor/sections.ts';
+import { hasWork } from '../editor/sectionText.ts';
 import { panel, shownReport, shownTemplate, templateById } from '../editor/state.ts';
 import { drawReplaced, snapshot } from '../editor/undo.ts';
 

@@ -47,7 +47,7 @@ export function addSection(): void {
 
 export function addSlot(): void {
   const part = sectionView()?.tpl;
-  if (draftEditor()) return tell(DRAFT_FIRST);
+  if (draftEditor()) { tell(DRAFT_FIRST); return; }
   if (!part) return;
   snapshot();
   const caret = selectionIn(part);

@@ -18,9 +18,12 @@ function listRows(query: string, pick: (id: string) => void): HTMLElement[] {
   const matching = panel.templates.filter(({ group, name }) => comparable(`${group} ${name}`).includes(query));
   const builtIn = matching.filter(({ user }) => !user);
   const row = (template: ReportTemplate) =>
-    Object.assign(action(templateLabel(template), () => pick(template.id), 'plain rep-row no-i18n'), {
-      ariaCurrent: String(template === shownTemplate()),
-    });
+    Object.assign(
+      action(templateLabel(template), () => pick(template.id), 'plain rep-row no-i18n'),
+      {
+        ariaCurrent: String(template === shownTemplate()),
+      },
+    );
   return [
     el('h3', {}, ownOf(panel.templates).length ? 'Мои шаблоны' : 'Мои шаблоны · пока нет'),
     ...ownOf(matching).map(row),
@@ -32,7 +35,7 @@ function listRows(query: string, pick: (id: string) => void): HTMLElement[] {
 }
 
 export function openTemplates(): void {
-  if (!panel.shown) return tell(STUDY_FIRST);
+  if (!panel.shown) { tell(STUDY_FIRST); return; }
   collect();
   // The search field takes the caret, and a number slot is inserted where it was.
   const caret = selectionIn(ui.sections)?.cloneRange();

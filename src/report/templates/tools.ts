@@ -13,7 +13,8 @@ import { pasteSettings } from './pasteSettings.ts';
 import { addSection, addSlot, setEditing } from './structure.ts';
 
 const chooseCommonForm = telling('Не удалось прочитать файл Word', async () => {
-  if (await api.report.setForm(COMMON_FORM)) tell('Бланк клиники выбран: «Открыть в Word» будет вписывать описание в него');
+  if (await api.report.setForm(COMMON_FORM))
+    tell('Бланк клиники выбран: «Открыть в Word» будет вписывать описание в него');
 });
 
 const dropCommonForm = telling('Не удалось убрать бланк клиники', async () => {
@@ -70,7 +71,11 @@ export function buildTools(close: () => void): HTMLElement {
     setting(
       'Словарь диктовки',
       SETTINGS.words,
-      el('textarea', { rows: 3, spellcheck: false, placeholder: 'По одной замене в строке: как слышится = как пишется' }),
+      el('textarea', {
+        rows: 3,
+        spellcheck: false,
+        placeholder: 'По одной замене в строке: как слышится = как пишется',
+      }),
     ),
     pasteSettings(),
   );

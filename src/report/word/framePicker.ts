@@ -27,7 +27,7 @@ export function drawFramesButton(): void {
 
 export function pickFrames(): void {
   const held = panel.shown;
-  if (openPicker) return openPicker.querySelector<HTMLElement>('.cross')?.focus();
+  if (openPicker) { openPicker.querySelector<HTMLElement>('.cross')?.focus(); return; }
   if (!held) return;
 
   const offered = wordFrames(keysOf(held));
@@ -38,7 +38,13 @@ export function pickFrames(): void {
     for (const one of boxes) one.disabled = full && !one.checked;
   };
   const entries = offered.map(({ image, caption }, i) =>
-    el('label', {}, el('img', { loading: 'lazy', src: image, alt: '' }), boxes[i], el('span', { className: 'no-i18n' }, caption)),
+    el(
+      'label',
+      {},
+      el('img', { loading: 'lazy', src: image, alt: '' }),
+      boxes[i],
+      el('span', { className: 'no-i18n' }, caption),
+    ),
   );
   const done = () => {
     held.wordFrames = new Set(chosen());
@@ -53,7 +59,10 @@ export function pickFrames(): void {
     content: [
       el('p', {}, hint),
       el('div', { className: 'rep-scroll', hidden: !offered.length, onchange: limit }, ...entries),
-      answers(action('Отмена', () => box.close()), action('Готово', done, 'primary')),
+      answers(
+        action('Отмена', () => box.close()),
+        action('Готово', done, 'primary'),
+      ),
     ],
     onClose() {
       openPicker = null;

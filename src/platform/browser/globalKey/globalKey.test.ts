@@ -11,7 +11,9 @@ const LIMIT = { timeout: 10_000 };
 
 /** A display of the test's own, and a keyboard on it. */
 async function openDisplay() {
-  const server = spawn('Xvfb', ['-displayfd', '3', '-nolisten', 'tcp'], { stdio: ['ignore', 'ignore', 'ignore', 'pipe'] });
+  const server = spawn('Xvfb', ['-displayfd', '3', '-nolisten', 'tcp'], {
+    stdio: ['ignore', 'ignore', 'ignore', 'pipe'],
+  });
   onTestFinished(() => void server.kill());
   const name = `:${String(await once(server.stdio[3] as Readable, 'data')).trim()}`;
   const { client, screen } = await new Promise<Display>((resolve) => {
@@ -32,32 +34,35 @@ async function openDisplay() {
   };
 }
 
-test.runIf(process.platform === 'linux')('on X11 a held key is one press, with Caps Lock too, and paste is Control and V', async () => {
-  const [control, alt, v, capsLock] = [37, 64, 55, 66];
-  const { name, client, root, down, up } = await openDisplay();
-  const [key, rival] = [1, 2].map(() => createGlobalKey(() => openX11Keyboard(name)));
-  const pressed = vi.fn();
-  expect(await key!.bind('Ctrl+Alt+V', pressed)).toBe('bound');
-  expect(await rival!.bind('Ctrl+Alt+V', () => {})).toBe('taken');
+test.runIf(process.platform === 'linux')(
+  'on X11 a held key is one press, with Caps Lock too, and paste is Control and V',
+  async () => {
+    const [control, alt, v, capsLock] = [37, 64, 55, 66];
+    const { name, client, root, down, up } = await openDisplay();
+    const [key, rival] = [1, 2].map(() => createGlobalKey(() => openX11Keyboard(name)));
+    const pressed = vi.fn();
+    expect(await key!.bind('Ctrl+Alt+V', pressed)).toBe('bound');
+    expect(await rival!.bind('Ctrl+Alt+V', () => {})).toBe('taken');
 
-  await down(capsLock).then(() => up(capsLock));
-  await down(control, alt, v);
-  for (const _ of [1, 2]) await up(v).then(() => down(v));
-  expect(pressed).not.toHaveBeenCalled();
-  await up(v, alt, control);
-  await vi.waitFor(() => expect(pressed).toHaveBeenCalled(), LIMIT);
+    await down(capsLock).then(() => up(capsLock));
+    await down(control, alt, v);
+    for (const _ of [1, 2]) await up(v).then(() => down(v));
+    expect(pressed).not.toHaveBeenCalled();
+    await up(v, alt, control);
+    await vi.waitFor(() => expect(pressed).toHaveBeenCalled(), LIMIT);
 
-  const pasted = vi.fn();
-  client.on('event', ({ name, keycode }) => name === 'KeyPress' && pasted(keycode));
-  const CONTROL_AND_CAPS_LOCK = 4 | 2;
-  await new Promise((resolve) => client.GrabKey(root, 0, CONTROL_AND_CAPS_LOCK, v, 1, 1, resolve));
-  await key!.pressPaste();
-  await vi.waitFor(() => expect(pasted).toHaveBeenCalledWith(v), LIMIT);
-  expect(pressed).toHaveBeenCalledTimes(1);
+    const pasted = vi.fn();
+    client.on('event', ({ name, keycode }) => name === 'KeyPress' && pasted(keycode));
+    const CONTROL_AND_CAPS_LOCK = 4 | 2;
+    await new Promise((resolve) => client.GrabKey(root, 0, CONTROL_AND_CAPS_LOCK, v, 1, 1, resolve));
+    await key!.pressPaste();
+    await vi.waitFor(() => expect(pasted).toHaveBeenCalledWith(v), LIMIT);
+    expect(pressed).toHaveBeenCalledTimes(1);
 
-  expect(await key!.bind('F9', pressed)).toBe('bound');
-  expect(await rival!.bind('Ctrl+Alt+V', () => {})).toBe('bound');
-});
+    expect(await key!.bind('F9', pressed)).toBe('bound');
+    expect(await rival!.bind('Ctrl+Alt+V', () => {})).toBe('bound');
+  },
+);
 
 test('on Windows a press is told when its keys are up, and a new key frees the old one', async () => {
   vi.useFakeTimers();

@@ -7,7 +7,12 @@ import { openProgramRig } from '../../../../test/programRig.ts';
 import type { ReportParts } from '../../../base/records/report.ts';
 
 const NO_REPORT = 'Описания пока нет: откройте исследование и панель «Описание»';
-const reportOf = (name: string): ReportParts => ({ head: '', desc: [{ t: '', text: name }], concl: `итог ${name}`, rec: '' });
+const reportOf = (name: string): ReportParts => ({
+  head: '',
+  desc: [{ t: '', text: name }],
+  concl: `итог ${name}`,
+  rec: '',
+});
 const whole = (name: string) => `${name}\nЗаключение\nитог ${name}`;
 
 async function openRig(settings?: object) {

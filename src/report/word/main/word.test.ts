@@ -3,7 +3,17 @@ import { basename, join } from 'node:path';
 import loadCodec from '@cornerstonejs/codec-libjpeg-turbo-8bit/wasmjs';
 import { expect, test } from 'vitest';
 import { openProgramRig } from '../../../../test/programRig.ts';
-import { documentXml, lines, p, parseStrictly, table, textBox, textsOf, textsOfFile, writeDocx } from '../../../../test/wordFiles.ts';
+import {
+  documentXml,
+  lines,
+  p,
+  parseStrictly,
+  table,
+  textBox,
+  textsOf,
+  textsOfFile,
+  writeDocx,
+} from '../../../../test/wordFiles.ts';
 import type { FormFields, ReportParts, WordFrame } from '../../../base/records/report.ts';
 import { fillForm } from './fillForm.ts';
 import { DOCUMENT, readPackage } from './wordPackage.ts';
@@ -22,9 +32,24 @@ test.each<[string, string, string[]]>([
   [
     'all three labels',
     lines('Описание:', 'старое', 'ещё', 'Заключение', 'Рекомендации', 'старое', 'Дата', '01.01.2020', '02.02.2020'),
-    ['Описание:', 'Печень: киста', '<5 мм', 'Заключение', 'Киста', 'Рекомендации', 'УЗИ', 'Дата', '26.12.2026', '02.02.2020'],
+    [
+      'Описание:',
+      'Печень: киста',
+      '<5 мм',
+      'Заключение',
+      'Киста',
+      'Рекомендации',
+      'УЗИ',
+      'Дата',
+      '26.12.2026',
+      '02.02.2020',
+    ],
   ],
-  ['the description alone', lines('Описание', 'старое', 'Подпись', 'ФИО', 'Сидоров'), [...REPORT, 'Подпись', 'ФИО', 'Сидоров']],
+  [
+    'the description alone',
+    lines('Описание', 'старое', 'Подпись', 'ФИО', 'Сидоров'),
+    [...REPORT, 'Подпись', 'ФИО', 'Сидоров'],
+  ],
   [
     'no recommendations',
     lines('Описание', 'Заключение', 'старое'),
@@ -34,7 +59,9 @@ test.each<[string, string, string[]]>([
   ['a table inside a cell', table([lines('Описание', 'а') + table(['б']) + p('в')]), [...REPORT, '', '']],
   [
     'text boxes on a label and in the old text',
-    p('Описание', '', textBox(p('Клиника'))) + p('старое', '', textBox(p('Заключение'))) + p('Дата', '', textBox(p('01.01.2020'))),
+    p('Описание', '', textBox(p('Клиника'))) +
+      p('старое', '', textBox(p('Заключение'))) +
+      p('Дата', '', textBox(p('01.01.2020'))),
     ['Описание', 'Клиника', ...REPORT.slice(1), 'Дата', '26.12.2026'],
   ],
 ])('a form with %s', (_name, body, texts) => expect(textsOf(filledXml(body))).toEqual(texts));
@@ -87,7 +114,11 @@ test('without a usable form a plain document is written under a free name, and o
   const write = async (name: string) => (await api.report.word(name, parts, FIELDS, ''))!;
   const written = [await write('../И. И.: 01.02.2024'), await write(' '), await write('')];
 
-  expect(written.map(({ file }) => basename(file))).toEqual(['.. И. И. 01.02.2024.docx', 'Описание.docx', 'Описание (2).docx']);
+  expect(written.map(({ file }) => basename(file))).toEqual([
+    '.. И. И. 01.02.2024.docx',
+    'Описание.docx',
+    'Описание (2).docx',
+  ]);
   expect(written[0]!.inForm).toBe(false);
   expect(platform.calls).toContainEqual(['openFile', join(root, 'Documents/Quillora описания/Описание.docx')]);
   expect(await textsOfFile(written[0]!.file)).toEqual(['МРТ', 'Печень: киста', '<5 мм', 'Заключение', 'ab', 'c']);
@@ -114,17 +145,20 @@ test('key images go before the page setup, under free names and within their siz
   expect(String(parts.get(DOCUMENT))).toMatch(/<w:sectPr\/><\/w:body>/);
   expect(values(DOCUMENT, 'wp:extent', 'cx')).toEqual(['3810000', '4297680']);
   expect(values(DOCUMENT, 'a:blip', 'r:embed')).toEqual(['rIdQuillora2', 'rIdQuillora3']);
-  expect(values('word/_rels/document.xml.rels', 'r:Relationship', 'Target')).toEqual(['media/quillora-2.jpg', 'media/quillora-3.jpg']);
+  expect(values('word/_rels/document.xml.rels', 'r:Relationship', 'Target')).toEqual([
+    'media/quillora-2.jpg',
+    'media/quillora-3.jpg',
+  ]);
   expect(values('[Content_Types].xml', 'Override', 'PartName')).toContain('/word/media/quillora-3.jpg');
   expect(readFileSync(join(platform.paths.userData, 'report-forms/own.docx'))).toEqual(readFileSync(source));
 });
 
 test('one unsound picture, or too many, and nothing is written', async () => {
   const { api, platform } = openProgramRig();
-  const good = await frame(8, 8);
+  const good = await frame(64, 64);
   const refused = [
     Array(13).fill(good),
-    [good, await frame(961, 8)],
+    [good, await frame(961, 64)],
     [{ ...good, image: good.image.replace('jpeg', 'png') }],
     [{ ...good, image: good.image.slice(0, 300) }],
   ];
