@@ -32,7 +32,10 @@ async function measure(viewer: ViewerPage, mm: number, y: number): Promise<void>
 
 test('from a Word template, through measurements and phrases, into the same file as a form', async () => {
   const folder = testFolder();
-  const form = await writeDocx(join(folder, 'T.docx'), table(['ФИО', 'Петров П. П.']) + LIVER_TEMPLATE + lines('01.01.2020'));
+  const form = await writeDocx(
+    join(folder, 'T.docx'),
+    table(['ФИО', 'Петров П. П.']) + LIVER_TEMPLATE + lines('01.01.2020'),
+  );
   vi.stubEnv('OSTV_REPORT_IMPORT', form);
   vi.stubEnv('OSTV_REPORT_EXPORT', join(folder, 'out.docx'));
   const viewer = await startViewer({ patient: { name: 'Иванов^Иван' }, series: SERIES });
@@ -95,7 +98,10 @@ test('a report stays with its study, a window that only looked saves nothing, an
   const both = [...one!.files, ...other!.files];
   const reader = await viewerPage(program, program.viewerOpening.open(both, { newWindow: true })!, 2);
   const turnTo = async (name: string) => {
-    await reader.run(({ app, showStudy }, wanted) => showStudy(app.studies.find((study) => study.patientName === wanted)!), name);
+    await reader.run(
+      ({ app, showStudy }, wanted) => showStudy(app.studies.find((study) => study.patientName === wanted)!),
+      name,
+    );
     await reader.shows('#report-study', name);
     await reader.page.waitForSelector('.rep-section');
   };

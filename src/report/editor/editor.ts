@@ -90,7 +90,10 @@ async function addText(text: string): Promise<boolean> {
 function typePhrase(event: KeyboardEvent): void {
   const phrase = ui.typed.value.trim();
   if (event.key !== 'Enter' || event.isComposing || !phrase || (isFree() && extensions.drafts?.assembling)) return;
-  if (!panel.shown) { tell(STUDY_FIRST); return; }
+  if (!panel.shown) {
+    tell(STUDY_FIRST);
+    return;
+  }
   ui.typed.value = '';
   heard(phrase);
 }

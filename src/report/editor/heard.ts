@@ -27,7 +27,10 @@ import { snapshot, undoLast } from './undo.ts';
 const FRESH_MS = 900;
 
 function switchTemplate(off: boolean): void {
-  if (draftEditor()) { tell(DRAFT_FIRST); return; }
+  if (draftEditor()) {
+    tell(DRAFT_FIRST);
+    return;
+  }
   setTemplateOff(panel.active, off);
   const title = activeSection()?.t;
   tell(off ? `Текст шаблона убран: ${title}` : `Текст шаблона возвращён: ${title}`);
@@ -79,7 +82,10 @@ function intoActiveSection(phrase: string): void {
   if (!view || !section) return;
   const options = draftEditor() || section.off ? [] : [...view.tpl.querySelectorAll('.rch > i')];
   const option = options.find(({ textContent }) => norm(textContent ?? '') === norm(phrase));
-  if (option) { choose(option, true); return; }
+  if (option) {
+    choose(option, true);
+    return;
+  }
 
   snapshot();
   // A conclusion in the doctor's words must not stand beside the template's "no findings".
@@ -100,11 +106,15 @@ function intoSections({ sections }: OpenReport, phrase: string): void {
   const autotext = autoNamed(autotexts(), norm(phrase));
   if (autotext) {
     insertAutotext(autotext, phrase);
-    tell(`Автотекст вставлен: ${autotext.p}`); return;
+    tell(`Автотекст вставлен: ${autotext.p}`);
+    return;
   }
   if (isAssistantOn() && !activeSection()?.k && extensions.assistant?.maybeOpen(phrase)) return;
   const named = sectionNamed(sections, phrase);
-  if (named >= 0) { setActive(named); return; }
+  if (named >= 0) {
+    setActive(named);
+    return;
+  }
   const addressed = addressedPhrase(sections, phrase);
   if (addressed) setActive(addressed.index, { quiet: true });
   intoActiveSection(addressed?.rest ?? phrase);

@@ -58,7 +58,10 @@ export function receiveMeasurement(measure: ReportMeasure): boolean {
 
 export function insertLast(): void {
   const { shown } = panel;
-  if (!shown?.waiting) { tell('Сначала сделайте измерение'); return; }
+  if (!shown?.waiting) {
+    tell('Сначала сделайте измерение');
+    return;
+  }
   snapshot();
   insertText(shown.waiting);
   reveal(sectionView()?.block);

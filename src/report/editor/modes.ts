@@ -30,7 +30,10 @@ export function modeChanged(): void {
 }
 
 export function switchWindowMode(): void {
-  if (isBusy()) { tell('Сначала закончите диктовку и дождитесь сборки'); return; }
+  if (isBusy()) {
+    tell('Сначала закончите диктовку и дождитесь сборки');
+    return;
+  }
   savePref(SETTINGS.simple, isSimple() ? '0' : '1');
   modeChanged();
   tell(

@@ -32,7 +32,10 @@ export async function copyReport(): Promise<void> {
 export function addToNotes(): void {
   const { shown } = panel;
   if (!shown || !mayLeave('note')) return;
-  if (shown.uid === UNKNOWN_UID) { tell('В файлах нет UID исследования: заметки и отметки не сохраняются'); return; }
+  if (shown.uid === UNKNOWN_UID) {
+    tell('В файлах нет UID исследования: заметки и отметки не сохраняются');
+    return;
+  }
   use('Notes')?.addNote(shown.uid, plainText(parts()));
   tell('Описание добавлено в заметки исследования');
 }

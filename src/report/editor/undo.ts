@@ -36,7 +36,10 @@ export function drawReplaced(report: OpenReport): void {
 
 export function undoLast(): void {
   const step = steps.pop();
-  if (!step || step.of !== panel.shown) { tell('Отменять в описании нечего'); return; }
+  if (!step || step.of !== panel.shown) {
+    tell('Отменять в описании нечего');
+    return;
+  }
   // The recordings no longer belong to the text. The record stays the same one: dictation may be writing into it.
   const { report } = step.of;
   Object.assign(report, step.report, { takes: [], voiceRaw: undefined, keepTpl: report.keepTpl });

@@ -47,7 +47,10 @@ export function addSection(): void {
 
 export function addSlot(): void {
   const part = sectionView()?.tpl;
-  if (draftEditor()) { tell(DRAFT_FIRST); return; }
+  if (draftEditor()) {
+    tell(DRAFT_FIRST);
+    return;
+  }
   if (!part) return;
   snapshot();
   const caret = selectionIn(part);

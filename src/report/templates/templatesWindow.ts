@@ -35,7 +35,10 @@ function listRows(query: string, pick: (id: string) => void): HTMLElement[] {
 }
 
 export function openTemplates(): void {
-  if (!panel.shown) { tell(STUDY_FIRST); return; }
+  if (!panel.shown) {
+    tell(STUDY_FIRST);
+    return;
+  }
   collect();
   // The search field takes the caret, and a number slot is inserted where it was.
   const caret = selectionIn(ui.sections)?.cloneRange();

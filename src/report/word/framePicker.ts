@@ -27,7 +27,10 @@ export function drawFramesButton(): void {
 
 export function pickFrames(): void {
   const held = panel.shown;
-  if (openPicker) { openPicker.querySelector<HTMLElement>('.cross')?.focus(); return; }
+  if (openPicker) {
+    openPicker.querySelector<HTMLElement>('.cross')?.focus();
+    return;
+  }
   if (!held) return;
 
   const offered = wordFrames(keysOf(held));
