@@ -1,9 +1,8 @@
 /** Finds the bones of a CT, in blocks of about 1.2 mm, and leaves the vessels that are filled with contrast. */
-import { add, dot } from '../../base/geometry/vectors.ts';
-import type { PatientPoint } from '../../base/records/points.ts';
 import type { Volume } from '../../base/records/volumes.ts';
 import { timeSlicer } from '../../base/yielding.ts';
-import { originOf } from '../volumeGeometry.ts';
+import { voxelOf } from '../sampling.ts';
+import { findAorta } from '../vessels/findAorta.ts';
 import { type BlockGrid, type Blocks, blocksOf, neighbourFinder } from './boneBlocks.ts';
 import { fillMarrowHoles } from './boneHoles.ts';
 
@@ -34,9 +33,9 @@ interface PieceRule {
 
 type Pause = ReturnType<typeof timeSlicer>;
 
-/** Works between frames. `aorta` is a point inside the aorta, where the contrast level is read. */
-export async function boneMask(volume: Volume, aorta: PatientPoint | null = null): Promise<BoneBlockMask> {
-  const level = contrastLevel(volume, aorta);
+/** Works between frames. */
+export async function boneMask(volume: Volume): Promise<BoneBlockMask> {
+  const level = contrastLevel(volume);
   const blocks = await blocksOf(volume);
   const mask = new Uint8Array(blocks.peak.length);
   const queue = new Int32Array(mask.length);
@@ -47,11 +46,12 @@ export async function boneMask(volume: Volume, aorta: PatientPoint | null = null
   return { ...blocks.grid, mask };
 }
 
-function contrastLevel(volume: Volume, aorta: PatientPoint | null): number {
+/** The median of 7 × 7 voxels in the aorta. */
+function contrastLevel(volume: Volume): number {
+  const aorta = findAorta(volume, true);
   if (!aorta) return USUAL_CONTRAST;
-  const { cols, rows, data, axes, spacing } = volume;
-  const from = add(aorta, originOf(volume), -1);
-  const [i = 0, j = 0, k = 0] = axes.map((axis, n) => Math.round(dot(from, axis) / spacing[n]!));
+  const { cols, rows, data } = volume;
+  const [i = 0, j = 0, k = 0] = voxelOf(volume, aorta).map(Math.round);
   const patch: number[] = [];
   for (let y = Math.max(0, j - 3); y <= Math.min(rows - 1, j + 3); y++)
     for (let x = Math.max(0, i - 3); x <= Math.min(cols - 1, i + 3); x++) patch.push(data[(k * rows + y) * cols + x]!);
