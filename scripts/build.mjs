@@ -116,6 +116,7 @@ export async function buildProgram() {
   writeIcons(join(root, 'src/kit/look'), join(root, 'dist/pages/icons'));
   await writeWordForm(join(root, 'src/pages/legal/act.html'), join(root, 'dist/pages/legal/files/act.docx'));
   cpSync(join(root, 'src/shell/main/output/whatsnew.json'), join(root, 'dist/main/whatsnew.json'));
+  cpSync(join(root, 'src/export/media/pictureViewer.html'), join(root, 'dist/main/pictureViewer.html'));
   cpSync(join(root, 'icons/quillora.png'), join(root, 'dist/pages/quillora.png'));
 
   // Dated by the beginning, so that a file saved while the build ran counts as newer than it.

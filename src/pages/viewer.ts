@@ -2,6 +2,7 @@
 import './viewer.css';
 import { programEntries } from 'programs:entries';
 import { startTagWindow } from '../dicom/tags/tagWindow.ts';
+import { startViewerExport } from '../export/viewerExport.ts';
 import { startCalcNote } from '../kit/calcNote/calcNote.ts';
 import { byId } from '../kit/dom.ts';
 import { acceptDrops } from '../kit/dropFiles.ts';
@@ -82,6 +83,7 @@ startCine();
 startCineBar();
 startResetting();
 startTags();
+startViewerExport();
 startReportOpen();
 followOpenRequests();
 acceptDrops('Отпустите, чтобы открыть. С клавишей Alt — добавить к открытому', openDropped);

@@ -13,6 +13,7 @@ import type { Viewport } from '../../viewer/display/viewport.ts';
 import { crossAt } from '../../viewer/mouse/cursor3d.ts';
 import { cineStop } from '../../viewer/workspace/cine/cine.ts';
 import { volumeGeometry } from '../../volumes/volumeGeometry.ts';
+import { carryBrightness } from './carryBrightness.ts';
 import { presentGrid, restoreGrid } from './earlierGrid.ts';
 
 export const MPR_PLANES: readonly StandardPlane[] = ['axial', 'coronal', 'sagittal'];
@@ -58,11 +59,13 @@ export async function orthoMpr(dock?: OrthoDock): Promise<void> {
 }
 
 function arrangeGrid(series: SeriesRecord, dock: OrthoDock | undefined): Viewport[] {
+  const brighten = carryBrightness(app.active);
   setLayout(dock ? '2x2' : '1x3', { keepEmpty: true });
   const views = app.viewports.slice(-MPR_PLANES.length);
   for (const viewport of views) {
     viewport.obl = null;
     viewport.setSeries(series);
+    brighten(viewport);
   }
   if (dock) {
     cineStop();

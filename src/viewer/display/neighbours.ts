@@ -34,17 +34,6 @@ export interface FusionModule {
   stop(viewport: Viewport): void;
 }
 
-/** The state of the curved reformat. */
-export interface CurvedReformat {
-  on: boolean;
-  vessel: boolean;
-  /** Degrees. */
-  angle: number;
-  vp?: Viewport;
-  vp2?: Viewport;
-  series?: SeriesRecord;
-}
-
 export interface AngiographyModule {
   pickPhase(viewport: Viewport, phase: number): void;
 }
@@ -66,7 +55,6 @@ declare module '../../kit/registry.ts' {
     };
 
     // Reformatting modes.
-    Cpr: CurvedReformat;
 
     // Analysis programs.
     Fusion: FusionModule;
@@ -78,8 +66,5 @@ declare module '../../kit/registry.ts' {
       /** What the program's windows switch between. */
       headerGroup(viewport: Viewport): HeaderSeriesGroup | null;
     };
-
-    /** A window is chosen for a picture of it. */
-    setSnapshotPick(on: boolean): void;
   }
 }

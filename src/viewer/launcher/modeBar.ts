@@ -22,7 +22,8 @@ function content(): { mode?: ViewerMode; buttons: AnalysisItem[] } {
 
 // The bar outlives changes of viewport and phase, so a button looks up what it does when it is pressed.
 function press(id: string): void {
-  const viewport = app.active;
+  // A mode's own buttons also work while one of its empty viewports is active.
+  const viewport = app.active?.series ? app.active : app.viewports.find(({ series }) => series);
   const series = viewport?.series;
   const button = content().buttons.find((one) => one.id === id);
   if (series && button) void runReported(() => button.run(viewport, series)).then(refreshUi);

@@ -126,17 +126,11 @@ const COMMANDS: Record<string, () => unknown> = {
   'open-files': openFiles,
   'close-all': () => clearStudy(T('Все исследования закрыты')),
   export: () => {
-    if (app.active?.series && use('Export')) use('Export')?.open(app.active);
+    if (app.active?.series) use('Export')?.open({ vp: app.active });
     else void api.showBrowser('');
   },
   'clean-off': () => setClean(false),
 };
-
-declare module '../../../kit/registry.ts' {
-  interface PageModules {
-    Export: { open(viewport: object): void };
-  }
-}
 
 export function followOpenRequests(): void {
   provide('loadPaths', loadPaths);
