@@ -45,3 +45,14 @@ test.each([
   const isBone = await bonesOf((x, y) => (Math.hypot(x, y) < 12 ? aorta : Math.hypot(x - 60, y) < 9 ? 550 : 40));
   expect([isBone(60, 0), isBone(0, 0)]).toEqual([taken, false]);
 });
+
+test('on thick slices a blurred rib goes; a vessel that touches it stays, and one cut off from the aorta mostly', async () => {
+  const isBone = await bonesOf((x, y, z) => {
+    if (Math.hypot(x, y) < 12 || (x > 0 && x < 50 && Math.hypot(y, z) < 4)) return 400;
+    // Only specks of its cortex are denser than the contrast.
+    if (x >= 50 && x < 58 && Math.hypot(z, Math.max(0, Math.abs(y) - 40)) < 6) return x > 55 && y % 10 > 5 ? 620 : 250;
+    return x > 0 && x < 50 && Math.hypot(y - 30, z) < 4 ? 400 : 40;
+  });
+  expect([isBone(54, 10), isBone(54, 22)]).toEqual([true, true]);
+  expect([isBone(0, 0), isBone(47, 0), isBone(35, 30), isBone(5, 30)]).toEqual([false, false, false, false]);
+});
