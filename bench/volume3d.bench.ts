@@ -16,7 +16,7 @@ function chest({ x, y, z }: Spot): number {
   return fromMiddle < 160 ? 40 : -1000;
 }
 
-/** Gives the longest time in which the page could not have answered the mouse. The picture is kept small. */
+/** Gives the page's longest task, which mouse and keys would have waited for. The picture is kept small. */
 const WORK = `(async () => {
   const status = () => document.getElementById('status').textContent;
   const press = async (action, answer) => {
@@ -25,17 +25,17 @@ const WORK = `(async () => {
       if (Date.now() > end) throw new Error(status());
   };
   document.getElementById('view3d').style.cssText = 'flex: none; height: 400px; width: 300px';
-  let [longest, last] = [0, performance.now()];
-  const heartbeat = setInterval(() => {
-    longest = Math.max(longest, performance.now() - last);
-    last = performance.now();
-  }, 4);
+  const tasks = [];
+  const observer = new PerformanceObserver((list) => tasks.push(...list.getEntries()));
+  observer.observe({ type: 'longtask' });
   await View3d.open(app.active.series, 'vr');
   await press('bones', 'Кости убраны');
   await press('stl', 'STL сохранён');
   await press('bones', 'Кости возвращены');
-  clearInterval(heartbeat);
-  return longest;
+  tasks.push(...observer.takeRecords());
+  observer.disconnect();
+  // Tasks of less than 50 ms are not reported.
+  return Math.max(50, ...tasks.map(({ duration }) => duration));
 })()`;
 
 export default {
