@@ -7,6 +7,7 @@ import { answerDicomRequests } from '../dicom/main/dicomRequests.ts';
 import { answerExportRequests } from '../export/main/exportRequests.ts';
 import type { Platform } from '../platform/types.ts';
 import { answerKnowledgeBaseRequest } from '../report/assistant/main/knowledgeBase.ts';
+import { answerDraftRequests } from '../report/drafting/main/draftRequests.ts';
 import { createReceiver } from '../services/main/laterReceiver.ts';
 import { createReportService } from '../services/main/laterReport.ts';
 import { createServices } from '../services/main/services.ts';
@@ -53,6 +54,7 @@ export function createProgram(platform: Platform): Program {
   answerExportRequests(program);
   answerDatabaseRequests(program);
   answerKnowledgeBaseRequest(program);
+  answerDraftRequests(program);
   answerHeartRequests(program);
   return program;
 }
