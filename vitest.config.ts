@@ -6,6 +6,7 @@ const NEED_LINUX = [
   'src/database/main/files/reachableFiles.test.ts',
   'src/dicom/main/frames/decodeFrame.test.ts',
   'src/dicom/pixels/pixels.test.ts',
+  'src/export/main/exports.test.ts',
   'src/platform/browser/dialogs.test.ts',
   'src/platform/browser/systems/linux.test.ts',
   'src/shell/main/intake/intake.test.ts',

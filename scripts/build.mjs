@@ -4,6 +4,7 @@ import { basename, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { build } from 'esbuild';
 import { writeIcons } from './icons.mjs';
+import { programsForBuild } from './programs.mjs';
 import { watForBuild } from './wat.mjs';
 import { writeWordForm } from './wordForm.mjs';
 
@@ -61,7 +62,7 @@ export async function buildProgram() {
   const sources = filesBelow('src');
   const mainWorkers = sources.filter((file) => /\/main\/.*\.(worker|child)\.ts$/.test(file));
   const pageWorkers = sources.filter((file) => file.endsWith('.worker.ts') && !mainWorkers.includes(file));
-  const pages = sources.filter((file) => /^src\/pages\/[^/]+\.ts$/.test(file) && !CLASSIC.includes(file));
+  const pages = sources.filter((file) => /^src\/pages\/[^/.]+\.ts$/.test(file) && !CLASSIC.includes(file));
 
   rmSync(join(root, 'dist'), { recursive: true, force: true });
   mkdirSync(join(root, 'dist/pages'), { recursive: true });
@@ -87,7 +88,14 @@ export async function buildProgram() {
       sourcemap: false,
     }),
     // What a page reaches by `import()` becomes a file of its own; all styles stay in the page's one sheet.
-    build({ ...forPages, entryPoints: pages, format: 'esm', splitting: true, chunkNames: 'chunks/[name]-[hash]' }),
+    build({
+      ...forPages,
+      plugins: [...forPages.plugins, programsForBuild(root, sources)],
+      entryPoints: pages,
+      format: 'esm',
+      splitting: true,
+      chunkNames: 'chunks/[name]-[hash]',
+    }),
     build({ ...forPages, entryPoints: [...CLASSIC, ...pageWorkers], format: 'iife' }),
     build({
       ...shared,
@@ -108,6 +116,7 @@ export async function buildProgram() {
   writeIcons(join(root, 'src/kit/look'), join(root, 'dist/pages/icons'));
   await writeWordForm(join(root, 'src/pages/legal/act.html'), join(root, 'dist/pages/legal/files/act.docx'));
   cpSync(join(root, 'src/shell/main/output/whatsnew.json'), join(root, 'dist/main/whatsnew.json'));
+  cpSync(join(root, 'src/export/media/pictureViewer.html'), join(root, 'dist/main/pictureViewer.html'));
   cpSync(join(root, 'icons/quillora.png'), join(root, 'dist/pages/quillora.png'));
 
   // Dated by the beginning, so that a file saved while the build ran counts as newer than it.

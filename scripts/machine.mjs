@@ -13,6 +13,7 @@ const TOOLS = {
   zenity: ['zenity', 'kdialog'],
   dcmtk: ['dcmdump'],
   xvfb: ['Xvfb'],
+  xorriso: ['xorriso', 'genisoimage'],
 };
 
 function onPath(command) {

@@ -43,7 +43,7 @@ async function listTexts() {
 /** What the tests need; gives 1 when they can't run. */
 async function prepare() {
   if (await step('build', ensureBuild())) return 1;
-  return step('browser and system tools', ensureTools(['libarchive-tools', 'zenity', 'dcmtk', 'xvfb']));
+  return step('browser and system tools', ensureTools(['libarchive-tools', 'zenity', 'dcmtk', 'xvfb', 'xorriso']));
 }
 
 /** Runs the tests and counts them. */

@@ -16,6 +16,16 @@ import type {
 } from '../base/records/cardiac.ts';
 import type { DerivedSavePart, DerivedSaveResult, DerivedSeriesRecord } from '../base/records/derived.ts';
 import type { DraftAnswer } from '../base/records/drafts.ts';
+import type {
+  BurnResult,
+  DicomExportOptions,
+  DicomExportResult,
+  DiscImageResult,
+  ExportProgress,
+  ExportTarget,
+  MediaResult,
+  TargetKind,
+} from '../base/records/exports.ts';
 import type { ProtocolRow, TagEntry, Unreadable } from '../base/records/headers.ts';
 import type { DecodableImage, DecodedFrame, FrameInfo, ImageRecord } from '../base/records/images.ts';
 import type { KnowledgeBase } from '../base/records/knowledgeBase.ts';
@@ -210,7 +220,11 @@ export const contract = {
   pathFor: local<(file: unknown) => Promise<string>>(),
   whatsNew: request<[], ReleaseNotes | Nothing>('own', null),
   print: request<[html: string], boolean>('own', false),
-  surfaceStl: request<[action: string, token: string, data?: Plain], Plain>('own', null),
+  /** "choose" asks the doctor for a file and gives a token, or null; the other actions take it and tell success. */
+  surfaceStl: request<
+    [action: 'choose' | 'write' | 'finish' | 'abort', token?: string, block?: Uint8Array],
+    string | boolean | null
+  >('own', null),
   saveImage: request<[dataUrl: string, name?: string], string>('own', ''),
   saveText: request<[text: string, name?: string], string>('own', ''),
   copyImage: request<[dataUrl: string], boolean>('own', false),
@@ -261,16 +275,23 @@ export const contract = {
   'db.onProgress': event<[progress: ImportProgress]>(),
 
   copyClip: request<[bytes: Uint8Array, name?: string], string>('own', ''),
-  'exp.choose': request<[kind: string, name: string], { token: string; path: string } | Nothing>('own', null),
-  'exp.write': request<[token: string, path: string, bytes: Uint8Array], boolean>('own', false),
-  'exp.dicom': request<[token: string, files: string[], options: Plain], Plain>('own', null),
+  'exp.choose': request<[kind: TargetKind, name: string], ExportTarget | Nothing>('own', null),
+  /** `path` leads below the target's folder; it is empty when the target is the file. A text is a picture's data address. */
+  'exp.write': request<[token: string, path: string, data: Uint8Array | string], boolean>('own', false),
+  'exp.dicom': request<[token: string, files: string[], options: DicomExportOptions], DicomExportResult | Nothing>(
+    'own',
+    null,
+  ),
   'exp.reveal': request<[token: string], Nothing>('own', null),
-  'exp.onProgress': event<[progress: Plain]>(),
-  'exp.media': request<[token: string, files: string[], options: Plain], Plain>('own', null),
+  'exp.onProgress': event<[progress: ExportProgress]>(),
+  'exp.media': request<[token: string, files: string[], options: DicomExportOptions], MediaResult | Nothing>(
+    'own',
+    null,
+  ),
   'exp.mediaTemplate': request<[], string>('own', ''),
-  'exp.iso': request<[token: string, label: string], Plain>('own', { ok: false }),
-  'exp.burn': request<[token: string], Plain>('own', { ok: false }),
-  'exp.onMediaProgress': event<[progress: Plain]>(),
+  'exp.iso': request<[token: string, label: string], DiscImageResult>('own', { ok: false }),
+  'exp.burn': request<[token: string], BurnResult>('own', { ok: false }),
+  'exp.onMediaProgress': event<[progress: ExportProgress]>(),
 
   // Analysis stores and model engines.
   'vessels.load': request<[key: string], Plain>('own', null),

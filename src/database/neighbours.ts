@@ -13,8 +13,6 @@ declare module '../kit/registry.ts' {
     };
     /** The settings of the DICOM receiver. */
     Receiver: { open(): void };
-    /** Discs and sticks for patients. */
-    Burn: { open(): void };
     WhatsNew: {
       /** Also when the doctor has seen the news. */
       open(): void;

@@ -6,6 +6,7 @@ import { createStudyDatabase } from '../database/main/studyDatabase.ts';
 import { answerDicomRequests } from '../dicom/main/dicomRequests.ts';
 import { answerExportRequests } from '../export/main/exportRequests.ts';
 import type { Platform } from '../platform/types.ts';
+import { answerStlRequests } from '../reformat/render3d/stl/main/stlWriter.ts';
 import { answerKnowledgeBaseRequest } from '../report/assistant/main/knowledgeBase.ts';
 import { answerDraftRequests } from '../report/drafting/main/draftRequests.ts';
 import { createReceiver } from '../services/main/laterReceiver.ts';
@@ -56,5 +57,6 @@ export function createProgram(platform: Platform): Program {
   answerKnowledgeBaseRequest(program);
   answerDraftRequests(program);
   answerHeartRequests(program);
+  answerStlRequests(program);
   return program;
 }

@@ -1,6 +1,9 @@
 import './database.css';
+import { programIds } from 'programs:ids';
 import { startDatabaseWindow } from '../database/databaseWindow.ts';
+import { StudyPrograms } from '../database/opening/studyPrograms.ts';
 import { startTagWindow } from '../dicom/tags/tagWindow.ts';
+import { startDatabaseExport } from '../export/databaseExport.ts';
 import '../kit/look/fonts.ts';
 import { startPage } from '../kit/startPage.ts';
 import { showCaption } from '../shell/caption.ts';
@@ -8,4 +11,6 @@ import { showCaption } from '../shell/caption.ts';
 startPage();
 void showCaption();
 startTagWindow();
+StudyPrograms.install(programIds);
+startDatabaseExport();
 startDatabaseWindow();

@@ -22,7 +22,7 @@ const shown = (page: Page, markup: string) =>
 test('a page speaks its language from the start, and what comes into it later', async () => {
   const page = await english();
   expect(await page.$eval('#b-openfolder', (button) => button.textContent)).toBe('Open folder');
-  expect(await page.$eval('#b-settings', (button) => button.getAttribute('title'))).toBe('Settings (Ctrl+,)');
+  expect(await page.$eval('#b-settings', (button) => button.getAttribute('title'))).toBe('Program settings (Ctrl+,)');
   expect(await page.title()).toBe('Quillora — Study database');
   expect(await shown(page, '<b>Закрыть окно</b> 5')).toBe('<b>Close window</b> 5');
   await page.$eval('#status', (status) => {

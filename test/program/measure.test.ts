@@ -1,29 +1,12 @@
-import { expect, test, vi } from 'vitest';
-import type { ProgramWindow } from '../../src/platform/types.ts';
-import { testFolder } from '../programRig.ts';
-import { writeStudy } from '../studies/study.ts';
-import { runProgram } from './runProgram.ts';
+import { expect, test } from 'vitest';
+import { openViewer } from './openViewer.ts';
 
 /** A viewer with the same body in three planes, one window for each. */
 async function openPlanes(): Promise<(code: string) => Promise<unknown>> {
-  const folder = testFolder();
   const image = { slices: 9, rows: 64, cols: 64, spacing: 1, thickness: 4, phantom: 50 };
   const planes = ['axial', 'coronal', 'sagittal'] as const;
-  await writeStudy(folder, { series: planes.map((plane) => ({ ...image, plane, description: plane })) });
-  const { program } = await runProgram([folder]);
-  let viewer: ProgramWindow | null | undefined;
-  await vi.waitFor(
-    async () => {
-      viewer = program.windows.viewerTarget();
-      expect(await viewer?.evaluate('globalThis.app?.studies.length')).toBe(1);
-    },
-    { timeout: 20_000 },
-  );
-  const run = (code: string) => viewer!.evaluate(`(async () => { ${code} })()`);
+  const run = await openViewer({ series: planes.map((plane) => ({ ...image, plane, description: plane })) });
   await run(`
-    await setLayout('1x3');
-    app.studies[0].series.forEach((one, i) => app.viewports[i].setSeries(one));
-    setActive(app.viewports[0]);
     globalThis.add = (at, type, slice, pts, more) => {
       const one = app.viewports[at];
       one.index = slice;
@@ -31,7 +14,8 @@ async function openPlanes(): Promise<(code: string) => Promise<unknown>> {
     };
     globalThis.rows = async (at) => {
       const one = app.viewports[at];
-      while (!one.image.pixels) await new Promise((resolve) => setTimeout(resolve, 20));
+      one.draw();
+      await until(() => one.image.pixels);
       one.draw();
       return [...one.parts.rows.children].map((row) => row.innerText.replace(/\\s+/g, ' ').replace(/ ?✕$/, ''));
     };

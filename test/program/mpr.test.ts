@@ -102,7 +102,7 @@ test('the orthogonal MPR slides and turns its planes through one crossing, and g
   await viewer.until(({ app }) => app.ortho && app.viewports[1]!.orientation === 'coronal');
   expect(await grid(viewer)).toEqual(straight);
 
-  await viewer.run(({ exitTo2D }) => exitTo2D());
+  await viewer.page.click('#modebar .mode-exit');
   expect(await grid(viewer)).toEqual(before);
 });
 

@@ -11,6 +11,11 @@ async function open(): Promise<(code: string) => Promise<unknown>> {
   const run = await openViewer({ series: [image, { ...image, description: 'second' }] });
   await run(`
     const one = windows()[0];
+    // A slice takes no press while its pixels are on their way.
+    for (const index of [0, 1, 2, 3, 5, 6, 7, 8, 4]) {
+      for (const each of windows()) Object.assign(each, { index }).draw();
+      await settled();
+    }
     let transform;
     // Events over points of the image, as it lay at the press.
     const eventAt = (name, [x, y], { button = 0, dx = 0, dy = 0, ...keys } = {}) => {

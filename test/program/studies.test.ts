@@ -59,6 +59,7 @@ test('closing a study leaves the other one its marks, pixels and view', { timeou
       reading.step(2);
       document.querySelector('#series .sc-close').click();
       await settled();
+      await until(() => !a.series[0].images.some(({ loading }) => loading));
       const bytes = app.images.reduce((sum, { pixels }) => sum + (pixels?.byteLength ?? 0), 0);
       return [
         app.studies.length === 1 && app.studies[0] === b, app.measures.size, ${SHOWN},

@@ -41,3 +41,19 @@ export function rotate(vector: Vector, axis: Vector, angle: number): Vector {
 export function isClose(a: Triple, b: Triple, tolerance: number): boolean {
   return a.every((value, axis) => Math.abs(value - b[axis]!) <= tolerance);
 }
+
+/** The same direction with length 1. A zero vector stays zero. */
+export function unit(a: Triple): Vector {
+  const size = length(a) || 1;
+  return [a[0] / size, a[1] / size, a[2] / size];
+}
+
+/** From one point towards another, of length 1. */
+export function direction(from: Triple, to: Triple): Vector {
+  return unit(add(to, from, -1));
+}
+
+/** The point that lies `mm` along a direction of length 1 from another. */
+export function moved(from: Triple, towards: Triple, mm: number): PatientPoint {
+  return add(from, towards, mm) as PatientPoint;
+}

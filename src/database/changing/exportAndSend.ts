@@ -19,11 +19,7 @@ export async function exportStudy(withoutIdentity: boolean): Promise<void> {
   if (!study) return;
   const files = await api.db.open(study.studyUid);
   if (!current() || !files?.length) return;
-  use('Export')?.open({ study, files });
-  const identity = document.getElementById('exp-anon') as HTMLInputElement | null;
-  if (!identity) return;
-  identity.checked = withoutIdentity;
-  identity.dispatchEvent(new Event('change', { bubbles: true }));
+  use('Export')?.open({ study, files, anonymize: withoutIdentity });
 }
 
 export async function sendMenu(button: HTMLElement): Promise<void> {

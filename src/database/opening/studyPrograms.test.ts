@@ -16,6 +16,8 @@ test.each<[string | string[] | undefined, number, string[]]>([
   expect(groups).toHaveLength(5 - missing.length);
 });
 
-test('a group without a program that works is not offered', () => {
-  expect(StudyPrograms.offered('MR, CT')).toEqual([StudyPrograms.find('view')]);
+test('only installed programs are offered, and no group without one', () => {
+  StudyPrograms.install(['tic', 'dose']);
+  const rows = StudyPrograms.offered('MR').map((row) => ('group' in row ? row.group : row.id));
+  expect(rows).toEqual(['view', 'Перфузия, диффузия, динамика', 'tic']);
 });

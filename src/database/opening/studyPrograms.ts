@@ -73,10 +73,13 @@ const ROWS: Row[] = [
   },
 ];
 
-/** Those that the viewer has by now. The others are not offered. */
-const READY: readonly string[] = ['view'];
+let installed: readonly string[] = [];
 
 export const StudyPrograms = {
+  /** The programs of this build, by the names of their entry files. Only their rows are offered. */
+  install(ids: readonly string[]): void {
+    installed = ids;
+  },
   /** The rows for a study, by the codes of its modalities: a list, or a text with commas between them. */
   list(modalities: readonly string[] | string | undefined): Row[] {
     const codes = typeof modalities === 'string' ? modalities.split(/,\s*/) : (modalities ?? []);
@@ -86,13 +89,18 @@ export const StudyPrograms = {
       return offered;
     });
   },
-  /** Of these the programs that work, without empty groups. */
+  /** Of these the installed programs, without empty groups. */
   offered(modalities: readonly string[] | string | undefined): Row[] {
-    const rows = StudyPrograms.list(modalities).filter((row) => 'group' in row || READY.includes(row.id));
+    const rows = StudyPrograms.list(modalities).filter(
+      (row) => 'group' in row || !row.mode || installed.includes(row.id),
+    );
     const isProgram = (row: Row | undefined) => row !== undefined && !('group' in row);
     return rows.filter((row, i) => isProgram(row) || isProgram(rows[i + 1]));
   },
   find: (id: string): StudyProgram | undefined => ROWS.find((row): row is StudyProgram => 'id' in row && row.id === id),
+  /** The program that an order for a window means. */
+  idOf: ({ mode = 'run', run }: ViewerOpenOptions): string =>
+    (run && ROWS.find((row): row is StudyProgram => 'id' in row && row.mode === mode && row.run === run)?.id) ?? mode,
   /** The picture of a program in the theme of the page. */
   icon: ({ img }: StudyProgram): string => iconPath(img),
 };

@@ -75,7 +75,7 @@ async function readElements(set: Head, bytes: Uint8Array, part: Part, rest: numb
 }
 
 /** By the first element itself: the file's head may be silent or wrong about it. */
-function namesVrs(bytes: Uint8Array, position: number): boolean {
+export function namesVrs(bytes: Uint8Array, position: number): boolean {
   return /^[A-Z]{2}$/.test(String.fromCharCode(...bytes.subarray(position + 4, position + 6)));
 }
 

@@ -35,20 +35,20 @@ const AFTER_UTF_8: Record<string, string> = {
   '166': 'windows-874',
 };
 /** Stands in place of bytes that mean nothing. */
-const UNREAD = '\ufffd';
+export const UNREAD = '\ufffd';
 /** Begins characters of two bytes each, which look like plain letters. */
 const TWO_BYTES = '\x1b$';
 const CHARACTER_SET = 'x00080005';
 /** Arguments that one call takes safely. */
 const CHUNK = 8192;
 // biome-ignore lint/suspicious/noControlCharactersInRegex: escape sequences begin with one
-const ESCAPES = /\x1b[\x20-\x2f]*[\x30-\x7e]/g;
+export const ESCAPES = /\x1b[\x20-\x2f]*[\x30-\x7e]/g;
 
 /** Node.js has the decoder, but no type of its name. */
 type Decoder = InstanceType<typeof TextDecoder>;
 const decoders = new Map<string, Decoder>();
 
-function decoderOf(decoding: string): Decoder {
+export function decoderOf(decoding: string): Decoder {
   let decoder = decoders.get(decoding);
   if (!decoder) {
     try {
@@ -63,7 +63,7 @@ function decoderOf(decoding: string): Decoder {
 }
 
 /** In one go, Node.js 20 takes windows-1252 for plain Latin 1, which has no "€". */
-function decode(bytes: Uint8Array, decoding: string): string {
+export function decode(bytes: Uint8Array, decoding: string): string {
   const decoder = decoderOf(decoding);
   return decoder.decode(bytes, { stream: true }) + decoder.decode();
 }
@@ -82,11 +82,19 @@ export function dicomText(ds: DataSet, tag: string, around?: DataSet): string {
   if (!isAscii || value.includes('\x1b')) {
     const declared = declaration(ds) ?? (around && declaration(around)) ?? '';
     value ||= decode(bytes, DECODINGS[declared] ?? 'utf-8');
-    const other = AFTER_UTF_8[/^ISO(_IR| 2022 IR) (\d+)$/.exec(declared)?.[2] ?? ''];
+    const other = afterUtf8(declared);
     if (other && (value.includes(UNREAD) || value.includes(TWO_BYTES))) value = decode(bytes, other);
   }
   if (value.includes('\x1b')) value = value.replace(ESCAPES, '');
   return value.replaceAll('\0', '').trim();
+}
+
+const afterUtf8 = (declared: string) => AFTER_UTF_8[/^ISO(_IR| 2022 IR) (\d+)$/.exec(declared)?.[2] ?? ''];
+
+/** Every decoding that a text may be in under this Specific Character Set. */
+export function decodingsOf(characterSet: string): string[] {
+  const terms = characterSet.split('\\').map((term) => term.trim());
+  return terms.flatMap((term) => [DECODINGS[term] ?? 'utf-8', afterUtf8(term) ?? []].flat());
 }
 
 /** The last character set that a data set names itself. */

@@ -22,7 +22,7 @@ export interface SeriesRole {
 /** Earlier layouts were kept by the name of the series alone. */
 export type NamedSeries = Pick<SeriesRecord, 'desc'> & Partial<SeriesRecord>;
 
-function isAdcSeries({ desc, images, derived }: NamedSeries): boolean {
+export function isAdcSeries({ desc, images, derived }: NamedSeries): boolean {
   const first = images?.[0];
   if (first?.isEadc || /\beADC|EADC/.test(`${desc} ${first?.imageType ?? ''}`)) return false;
   return /ADC|apparent diffusion/i.test(desc) || (!!derived && !first?.perf);

@@ -12,8 +12,8 @@ export function calcNote(box?: Element): string {
 }
 
 /** Lets the button of every notice, present or future, open the manual's chapter on formulas and limits. */
-export function startCalcNote(): void {
-  document.addEventListener('click', ({ target }) => {
-    if (target instanceof Element && target.closest('.calc-note-link')) void api.help('ch43');
+export function startCalcNote(page = document): void {
+  page.addEventListener('click', ({ target }) => {
+    if ((target as Partial<Element>).closest?.('.calc-note-link')) void api.help('ch43');
   });
 }

@@ -2,13 +2,12 @@
 import { addCommands } from '../../kit/commands/commands.ts';
 import { byId } from '../../kit/dom.ts';
 import { provide } from '../../kit/registry.ts';
-import { showStatus } from '../../kit/status/status.ts';
 import { app } from '../../viewer/display/app.ts';
 import { viewerEvents } from '../../viewer/display/events.ts';
 import { cursorOn } from '../../viewer/display/frame/cursor.ts';
 import { addMode } from '../../viewer/display/modes.ts';
-import { studyOf } from '../../viewer/display/openStudies.ts';
 import { onRefreshUi } from '../../viewer/display/redraw.ts';
+import { openProgramWindow } from '../../viewer/launcher/programWindow.ts';
 import { formsVolume } from '../../viewer/workspace/slab.ts';
 import { openCursorMenu } from './cursorMenu.ts';
 import { openMprMenu } from './mprMenu.ts';
@@ -27,17 +26,6 @@ declare module '../../kit/registry.ts' {
   }
 }
 
-/** This window stays in 2D. */
-async function openInNewWindow(): Promise<void> {
-  const series = app.active?.series;
-  const study = studyOf(series);
-  if (!series || !study) return;
-  const paths = new Set(study.series.flatMap(({ images }) => images.map(({ filePath }) => filePath)));
-  const options = { focusStudy: study.uid, seriesUid: series.uid, newWindow: true, mode: 'ortho' } as const;
-  const accepted = await api.viewer.open([...paths].filter(Boolean), options);
-  showStatus(accepted ? 'MPR открывается в отдельном окне программы' : 'Не удалось открыть MPR в отдельном окне');
-}
-
 function addMprCommands(): void {
   const enabled = () => formsVolume(app.active);
   addCommands({
@@ -50,14 +38,19 @@ function addMprCommands(): void {
     },
     cursor: {
       name: '3D-курсор и линии привязки',
-      label: '3D-курсор',
+      label: 'Курсор',
       icon: 'cross',
       menu: true,
       on: cursorOn,
       run: (button = byId('btn-cursor')) => openCursorMenu(button),
     },
     ortho: { name: 'Ортогональная MPR', icon: 'mpr', enabled, run: () => void orthoMpr() },
-    orthoWin: { name: 'MPR в новом окне', icon: 'mprwin', enabled, run: () => void openInNewWindow() },
+    orthoWin: {
+      name: 'MPR в новом окне',
+      icon: 'mprwin',
+      enabled,
+      run: () => void openProgramWindow('ortho', app.active!.series!),
+    },
     orthoReset: {
       name: 'Сбросить наклон плоскостей MPR',
       icon: 'reset',

@@ -2,7 +2,6 @@
 import { latestOnly } from '../../base/latestOnly.ts';
 import type { SeriesRecord } from '../../base/records/series.ts';
 import type { StandardPlane } from '../../base/records/volumes.ts';
-import { use } from '../../kit/registry.ts';
 import { showStatus } from '../../kit/status/status.ts';
 import { app } from '../../viewer/display/app.ts';
 import { setActive } from '../../viewer/display/grid/activeWindow.ts';
@@ -14,6 +13,7 @@ import type { Viewport } from '../../viewer/display/viewport.ts';
 import { crossAt } from '../../viewer/mouse/cursor3d.ts';
 import { cineStop } from '../../viewer/workspace/cine/cine.ts';
 import { volumeGeometry } from '../../volumes/volumeGeometry.ts';
+import { carryBrightness } from './carryBrightness.ts';
 import { presentGrid, restoreGrid } from './earlierGrid.ts';
 
 export const MPR_PLANES: readonly StandardPlane[] = ['axial', 'coronal', 'sagittal'];
@@ -40,7 +40,7 @@ export async function orthoMpr(dock?: OrthoDock): Promise<void> {
   leaveModes('curved');
   const earlier = (app.ortho || entering) && app.preOrtho ? app.preOrtho : presentGrid();
   leaveOrtho();
-  if (use('View3d')?.open3d) use('View3d')?.close();
+  leaveModes('3d');
   const views = arrangeGrid(series, dock);
   const stillWanted = entries.begin();
   app.preOrtho = earlier;
@@ -59,11 +59,13 @@ export async function orthoMpr(dock?: OrthoDock): Promise<void> {
 }
 
 function arrangeGrid(series: SeriesRecord, dock: OrthoDock | undefined): Viewport[] {
+  const brighten = carryBrightness(app.active);
   setLayout(dock ? '2x2' : '1x3', { keepEmpty: true });
   const views = app.viewports.slice(-MPR_PLANES.length);
   for (const viewport of views) {
     viewport.obl = null;
     viewport.setSeries(series);
+    brighten(viewport);
   }
   if (dock) {
     cineStop();

@@ -45,6 +45,15 @@ export interface LocatedPoint {
   frameOfReference: string;
 }
 
+/** MPR + 3D. The mode adds what only it needs. */
+export interface Mpr3dState {
+  series: SeriesRecord;
+  /** Axial, coronal, sagittal. */
+  views: Viewport[];
+  /** The next click on one of them places a mark. */
+  placingNode: boolean;
+}
+
 /** Where a window stood when slices were linked. */
 export interface SyncAnchor {
   series: SeriesRecord | null;
@@ -98,7 +107,7 @@ export interface AppState {
   ortho: boolean;
   orthoVps?: Viewport[];
   orthoCenter?: PatientPoint;
-  mpr3d?: { series: SeriesRecord; views: Viewport[]; placingNode?: boolean } | null;
+  mpr3d?: Mpr3dState | null;
   refLines: 'full' | 'edges' | 'off';
   annotations: AnnotationLevel;
   aids: Record<Aid, '0' | '1'>;
@@ -126,10 +135,10 @@ export interface AppState {
   pickAnchor?: SeriesRecord | null;
   fuseMode?: boolean;
   hang?: AppliedLayout | null;
-  /** Set while the mirror mode is on. */
-  preMirror?: object | null;
+  /** Set while the mirror mode is on: what the grid showed before. `active` is an index into `views`. */
+  preMirror?: { layout: string; active: number; views: { series: SeriesRecord | null; index: number }[] } | null;
   /** The analysis program that this window belongs to. */
-  tool?: 'perf' | 'adc' | 'angio' | 'subtract' | 'tic';
+  tool?: 'perf' | 'adc' | 'angio' | 'subtract' | 'tic' | 'liver';
   toolSeries?: SeriesRecord;
   /** State of the liver program, while it is open. */
   liver?: object | null;

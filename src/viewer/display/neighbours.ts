@@ -34,17 +34,6 @@ export interface FusionModule {
   stop(viewport: Viewport): void;
 }
 
-/** The state of the curved reformat. */
-export interface CurvedReformat {
-  on: boolean;
-  vessel: boolean;
-  /** Degrees. */
-  angle: number;
-  vp?: Viewport;
-  vp2?: Viewport;
-  series?: SeriesRecord;
-}
-
 export interface AngiographyModule {
   pickPhase(viewport: Viewport, phase: number): void;
 }
@@ -66,25 +55,8 @@ declare module '../../kit/registry.ts' {
     };
 
     // Reformatting modes.
-    followMpr3d(viewport: Viewport): void;
-    syncMpr3dPlane(viewport: Viewport): void;
-    /** Switches the placing of a mark on or off. */
-    armMpr3dNode(): void;
-    Cpr: CurvedReformat;
-    View3d: {
-      open: boolean;
-      close(): void;
-      syncDockSize(): void;
-      /** It fills the window's image area. */
-      readonly open3d: boolean;
-      setLeft(mode: 'turn' | 'win' | 'pan' | 'zoom'): void;
-      /** What the left and the right mouse button do in it. */
-      mouseNames(): [left: string, right: string];
-    };
 
     // Analysis programs.
-    exitMirror(): void;
-    toolHome(): void;
     Fusion: FusionModule;
     Angio: AngiographyModule;
     Motion: { loaded(image: ImageRecord): void };
@@ -94,8 +66,5 @@ declare module '../../kit/registry.ts' {
       /** What the program's windows switch between. */
       headerGroup(viewport: Viewport): HeaderSeriesGroup | null;
     };
-
-    /** A window is chosen for a picture of it. */
-    setSnapshotPick(on: boolean): void;
   }
 }

@@ -25,14 +25,6 @@ declare module '../display/viewport.ts' {
   }
 }
 
-declare module '../../kit/registry.ts' {
-  interface PageModules {
-    renderModebar(): void;
-    /** The step column of an analysis window. */
-    renderToolBody(): void;
-  }
-}
-
 /** These tools stay on their button, since several marks are made with them in a row. */
 const TOOL_STAYS: ReadonlySet<string> = new Set('diam tttg rvlv ctr vert mirror cpr draw'.split(' '));
 const WITHOUT_COLOUR = new Set(['diam', 'text']);
@@ -55,10 +47,6 @@ export function commit(viewport: Viewport, mark: Draft | DrawnMeasurement): void
 
   use('Notes')?.changed();
   if (image) viewerEvents.emit('measurementAdded', viewport, measurement);
-  if (measurement.type === 'mirror' || isClosed(measurement)) {
-    use('renderModebar')?.();
-    if (app.tool) use('renderToolBody')?.();
-  }
   if (measurement.type === 'diam') tellVolume(viewport, measurement.vol);
   drawAll();
   viewerEvents.emit('measurementsChanged');

@@ -53,5 +53,4 @@ export function removeSelected(): void {
   else if (selected.type === 'vert') showStatus(`Метка ${selected.name} убрана`);
   drawAll();
   viewerEvents.emit('measurementsChanged');
-  use('renderModebar')?.();
 }

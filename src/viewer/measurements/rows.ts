@@ -13,6 +13,7 @@ import { perWindow } from '../display/perWindow.ts';
 import { drawAll } from '../display/redraw.ts';
 import type { Viewport } from '../display/viewport.ts';
 import { removeSelected } from './remove.ts';
+import { colourOf } from './shapes/curveColours.ts';
 import { hasValueOnBadge } from './shapes/drawing/badge.ts';
 import type { Mark } from './shapes/mark.ts';
 import { oneLine, shortValues } from './shapes/shortValues.ts';
@@ -46,7 +47,7 @@ export function showRows(viewport: Viewport, all: MeasureRow[]): void {
     number,
     name: T(nameOf(mark)),
     value: T(selected && measurement === app.selected ? oneLine(text) : shortValues(text)),
-    colour: mark.color ?? COLOR,
+    colour: colourOf(mark) ?? COLOR,
     selected,
     live: !measurement,
     onImage: hasValueOnBadge(mark),

@@ -1,8 +1,9 @@
 /** A double click puts a value back to its place, ends a shape or enlarges the window. */
+
+import { use } from '../../kit/registry.ts';
 import { enlargeStep } from '../display/grid/enlarging.ts';
 import type { Viewport } from '../display/viewport.ts';
 import { BY_ID } from '../measurements/shapes/tools.ts';
-import { takeBackCurvePoint } from './claimants/curve.ts';
 import { putValueLabelBack } from './claimants/moveValueLabel.ts';
 import { putPlateBack } from './claimants/vertebrae.ts';
 import { finishMulti, growingShape } from './tools/pointByPoint.ts';
@@ -16,6 +17,6 @@ export function doubleClick(viewport: Viewport, { offsetX: x, offsetY: y }: Mous
     return;
   }
   if (putPlateBack(viewport, x, y) || putValueLabelBack(viewport, x, y)) return;
-  takeBackCurvePoint();
+  use('takeBackCurvePoint')?.();
   if (mayEnlarge && viewport.series) enlargeStep(viewport);
 }

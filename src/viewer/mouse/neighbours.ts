@@ -7,7 +7,6 @@ import type { ImageRecord } from '../../base/records/images.ts';
 import type { VertebraLabel } from '../../base/records/measurements.ts';
 import type { ImagePoint, PatientPoint } from '../../base/records/points.ts';
 import type { StudyRecord } from '../../base/records/series.ts';
-import type { ViewTransform } from '../../base/records/views.ts';
 import type { Viewport } from '../display/viewport.ts';
 import type { Claim, Press } from './press.ts';
 
@@ -22,13 +21,6 @@ declare module '../display/neighbours.ts' {
     moveSwipe(viewport: Viewport, share: number): void;
     shiftBy(viewport: Viewport, from: [number, number], to: [number, number], dx: number, dy: number): void;
     stepSlice(viewport: Viewport, by: 1 | -1): void;
-  }
-  interface CurvedReformat {
-    pts: PatientPoint[];
-    /** Points that clicks added lately: `w` is the one in `pts`, `t` its time. */
-    added: { w: PatientPoint; t: number }[];
-    /** The window of the cuts across the curve. */
-    sec?: Viewport;
   }
   interface AngiographyModule {
     /** Goes through the phases in the program's own windows. Answers whether it took the turn. */
@@ -50,20 +42,6 @@ declare module '../../kit/registry.ts' {
     vertList(study: StudyRecord): VertebraLabel[];
     /** Selects the label under the press, or places a new one. */
     vertClick(viewport: Viewport, point: ImagePoint, event: MouseEvent): void;
-
-    /** Places a named mark while the doctor is asked for one. */
-    placeMpr3dMark(press: Press): Claim;
-
-    /** Gives the index of the point to drag. */
-    cprMouse(viewport: Viewport, event: MouseEvent, point: ImagePoint, t: ViewTransform): { ci: number } | null;
-    cprLevelAt(viewport: Viewport, point: ImagePoint, down: boolean): void;
-    cprRebuild(): void;
-    Vessels: {
-      on: boolean;
-      editStart(viewport: Viewport, event: MouseEvent, point: ImagePoint, t: ViewTransform): boolean;
-      editMove(viewport: Viewport, point: ImagePoint): void;
-      editEnd(): void;
-    };
 
     /** The tools that draw in space. */
     startGrow3d(press: Press): Claim;

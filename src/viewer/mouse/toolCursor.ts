@@ -23,7 +23,7 @@ const CURSOR_ART: Partial<Record<ToolId, Art>> = {
   scroll: { size: 24, hot: [12, 12], shapes: '<path d="m7 8 5-5 5 5M7 16l5 5 5-5M9.5 12h5"/>' },
 };
 
-const SYSTEM: Partial<Record<ToolId, string>> = { pan: 'grab', text: 'text' };
+const SYSTEM: Partial<Record<ToolId, string>> = { pan: 'grab', text: 'text', cpr: 'crosshair' };
 
 /** Four arms around an open centre, with the tool's own drawing in the corner. */
 function crosshair(id: RoiToolId): Art {

@@ -21,7 +21,7 @@ function turnOther(viewport: Viewport, by: 1 | -1): boolean {
   const cpr = use('Cpr');
   if (!cpr?.on || viewport.orientation !== 'curved') return false;
   cpr.angle = ((cpr.angle + CURVE_STEP * by + 540) % 360) - 180;
-  use('cprRebuild')?.();
+  void use('cprRebuild')?.();
   return true;
 }
 

@@ -1,4 +1,4 @@
-/** Brings the active window to the place of a key image or a measurement. */
+/** Brings a viewport, usually the active one, to the place of a key image or a measurement. */
 
 import type { Orientation, SlabSetting } from '../../base/records/volumes.ts';
 import { resolveSavedSeries } from '../../dicom/recognising/savedSeries.ts';
@@ -46,10 +46,12 @@ function refuse(reason: string): false {
 
 const UNAVAILABLE = 'Исходная плоскость этого снимка недоступна';
 
-export async function jump({ seriesUid, orientation, slab = { mode: 'none', mm: 0 }, index }: Place): Promise<boolean> {
+export async function jump(
+  { seriesUid, orientation, slab = { mode: 'none', mm: 0 }, index }: Place,
+  viewport = app.active,
+): Promise<boolean> {
   const byUid = new Map(allSeries().map((series) => [series.uid, series]));
   const found = resolveSavedSeries(byUid, seriesUid, index);
-  const viewport = app.active;
   if (!found || found.index < 0 || !viewport) return refuse('Серия этого снимка не открыта');
   const { series } = found;
   const ownPlaneOnly = series.localizer || series.localizerParts || found.legacyNativeOnly;

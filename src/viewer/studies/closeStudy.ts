@@ -58,7 +58,11 @@ function drop(study: StudyRecord): void {
   for (const key of app.measures.keys()) if (seriesOfMeasureKey(study, key)) app.measures.delete(key);
   forgetTurns(study);
   const closed = new Set(imagesOf(study));
-  for (const image of closed) forgetPixels(image);
+  for (const image of closed) {
+    forgetPixels(image);
+    // A read that is under way would bring them back.
+    void image.loading?.then(() => forgetPixels(image));
+  }
   if (app.compare?.studies.includes(study)) stopCompare();
   const windows = app.viewports.filter(({ series }) => series && study.series.includes(series));
   app.selected = null;

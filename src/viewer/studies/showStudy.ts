@@ -20,8 +20,7 @@ function openInLayout(study: StudyRecord, prev: string | undefined): boolean {
 
 export function showStudy(study: StudyRecord): void {
   withdrawOffer();
-  if (use('View3d')?.open) use('View3d')?.close();
-  leaveModes('compare', 'planes');
+  leaveModes('3d', 'compare', 'planes');
   // Undoing goes back to the grid that the doctor had before any layout.
   const prev = app.hang?.prev;
   app.hang = null;

@@ -35,8 +35,7 @@ export function stepPatient(delta: number): void {
 export function showPatient(patient: PatientRecord | undefined): void {
   if (!patient) return;
   if (app.compare) stopCompare();
-  if (use('View3d')?.open) use('View3d')?.close();
-  leaveModes('planes');
+  leaveModes('3d', 'planes');
   const series = patient.studies.flatMap((study) => study.series);
   for (const [i, viewport] of app.viewports.entries()) viewport.setSeries(series[i % series.length]!);
   if (app.viewports[0]) setActive(app.viewports[0]);

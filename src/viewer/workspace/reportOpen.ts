@@ -16,6 +16,8 @@ let named = '';
 
 /** The window bears the name of the patient being read, also after the doctor went on to another one. */
 function nameWindow(): void {
+  // A program's window bears the program's name.
+  if (app.tool) return;
   const study = studyOf(app.active?.series) ?? app.studies[0];
   const { name, date } = study ? studyHeading(study) : { name: '', date: '' };
   const title = [name, date, 'Quillora'].filter(Boolean).join(' · ');

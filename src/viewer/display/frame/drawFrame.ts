@@ -149,8 +149,8 @@ function writeMessage({ ctx, size: [w, h] }: Viewport, text: string, colour: str
 }
 
 /** A computed map keeps its own colours until the doctor chooses others. */
-export function tableFor(image: ImageRecord): ColourTable {
-  return app.clut === 'gray' && image.clut && Object.hasOwn(CLUTS, image.clut) ? (image.clut as ColourTable) : app.clut;
+export function tableFor(image: ImageRecord, chosen = app.clut): ColourTable {
+  return chosen === 'gray' && image.clut && Object.hasOwn(CLUTS, image.clut) ? (image.clut as ColourTable) : chosen;
 }
 
 function paintPicture(viewport: Viewport, image: ImageRecord, drawn: Drawn): void {

@@ -46,7 +46,7 @@ let hintTimer = 0;
 
 /** Nothing but images, on the whole screen. */
 export function setClean(on: boolean, viewport: Viewport | null = app.active): void {
-  if (on === !!app.clean || (on && (!viewport?.series || use('View3d')?.open))) return;
+  if (on === !!app.clean || (on && (!viewport?.series || use('View3d')?.visible))) return;
   if (on) {
     if (app.viewports.length > 1 && app.maxVp !== viewport) toggleMaximize(viewport!);
     use('setSnapshotPick')?.(false);

@@ -42,8 +42,9 @@ interface Title {
   tooltip: string;
 }
 
-function tagsOf({ series, orientation, slab }: Viewport): string[] {
-  if (!series) return [];
+function tagsOf(viewport: Viewport): string[] {
+  const { series, orientation, slab } = viewport;
+  if (!series || (slab.mode === 'none' && use('cprViewName')?.(viewport))) return [];
   const tags: string[] = [];
   if (orientation !== 'native') tags.push(T(PLANE_TAGS[orientation] ?? 'MPR косая'));
   if (slab.mode !== 'none') tags.push(`${SLAB_NAMES[slab.mode]} ${T(thicknessText(slab.mm))}`);
@@ -52,6 +53,8 @@ function tagsOf({ series, orientation, slab }: Viewport): string[] {
 
 function titleOf(viewport: Viewport): Title {
   const { series } = viewport;
+  const role = use('cprViewName')?.(viewport);
+  if (role) return { text: T(role), recorded: false, tooltip: '' };
   const subtraction = use('Subtract')?.header(viewport);
   if (subtraction) return { text: subtraction, recorded: true, tooltip: subtraction };
   if (series) return { text: numberedSeriesTitle(series), recorded: true, tooltip: '' };
@@ -60,7 +63,7 @@ function titleOf(viewport: Viewport): Title {
 
 function emptyTitle(viewport: Viewport): string {
   const cpr = use('Cpr');
-  if (cpr?.on && (viewport === cpr.vp || viewport === cpr.vp2)) return 'Криволинейная MPR';
+  if (cpr?.on && [cpr.vp, cpr.vp2, cpr.sec].includes(viewport)) return 'Криволинейная MPR';
   if (app.tool === 'subtract') return 'Пусто';
   if (app.tool && app.tool !== 'tic') return 'Пусто — выберите шаг слева';
   return 'Пусто — перетащите серию';

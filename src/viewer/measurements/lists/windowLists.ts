@@ -32,9 +32,12 @@ declare module '../../display/viewport.ts' {
   }
 }
 
-const isThinNative = ({ orientation, slab }: Viewport) => orientation === 'native' && slab.mode === 'none';
+/** A viewport, or a series that none shows and that is being exported. */
+export type MeasuredPlace = Pick<Viewport, 'series' | 'orientation' | 'slab' | 'measureKey'>;
 
-function measureList(viewport: Viewport): readonly Measurement[] {
+const isThinNative = ({ orientation, slab }: MeasuredPlace) => orientation === 'native' && slab.mode === 'none';
+
+export function measureList(viewport: MeasuredPlace): readonly Measurement[] {
   const { series } = viewport;
   if (!series) return [];
   const own = (app.measures.get(viewport.measureKey) ?? []).filter(hasHome);
@@ -82,7 +85,7 @@ function sameVolume(a: SeriesRecord, b: SeriesRecord): boolean {
   return !!own && own.length === other?.length && matchesSubtractionGrid(own[0]!, other[0]);
 }
 
-function measureSlice(viewport: Viewport, measurement: Measurement): number {
+export function measureSlice(viewport: MeasuredPlace, measurement: Measurement): number {
   const { series } = viewport;
   const group = series?.phases ?? series?.bGroup ?? series?.echoGroup ?? [];
   if (!series || group.length < 2 || measurement.type === 'vert') return measurement.slice;

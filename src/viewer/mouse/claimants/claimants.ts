@@ -4,7 +4,6 @@ import { use } from '../../../kit/registry.ts';
 import { app } from '../../display/app.ts';
 import { isLoaded } from '../../display/pixels/pixelCache.ts';
 import { type Claim, type Claimant, LEFT, MIDDLE, type Press, RIGHT } from '../press.ts';
-import { curvePoints, perfusionArtery, vesselContour } from './curve.ts';
 import { editPoint } from './editPoint.ts';
 import { fusion } from './fusion.ts';
 import { menuOrTool } from './menuOrTool.ts';
@@ -12,6 +11,7 @@ import { moveCursorMark } from './moveCursorMark.ts';
 import { moveSelection } from './moveSelection.ts';
 import { moveValueLabel } from './moveValueLabel.ts';
 import { orthoPlanes } from './orthoPlanes.ts';
+import { perfusionArtery } from './perfusionArtery.ts';
 import { selectionFrame } from './selectionFrame.ts';
 import { pickUpOrDraw, viewingTool } from './useTool.ts';
 import { vertebraPlate, vertebraPoint } from './vertebrae.ts';
@@ -28,8 +28,7 @@ const CLAIMANTS: Record<number, readonly Claimant[]> = {
     orthoPlanes,
     fusion,
     perfusionArtery,
-    vesselContour,
-    curvePoints,
+    curve,
     editEllipsoid,
     editPoint,
     moveCursorMark,
@@ -50,9 +49,12 @@ export function claim(press: Press): Claim {
   return null;
 }
 
-// These two come from parts of the program that may not be loaded.
+// These come from parts of the program that may not be loaded.
 function placeMpr3dMark(press: Press): Claim {
   return use('placeMpr3dMark')?.(press) ?? null;
+}
+function curve(press: Press): Claim {
+  return use('claimCurve')?.(press) ?? null;
 }
 function editEllipsoid(press: Press): Claim {
   return use('editEllipsoid')?.(press) ?? null;

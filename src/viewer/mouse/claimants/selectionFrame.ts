@@ -15,6 +15,8 @@ const FRAMING = new Set(['select', 'vert']);
 export function selectionFrame(press: Press): Claim {
   const { viewport, transform, event, tool, x, y } = press;
   if (!event.shiftKey && !FRAMING.has(tool)) return null;
+  // With Shift the curve tool traces a vessel.
+  if (tool === 'cpr') return null;
   if (event.altKey || viewport.draft || hitAt(viewport, transform, x, y, true)) return null;
   if (use('vertAt')?.(viewport, x, y)) return null;
   return {

@@ -4,6 +4,7 @@ import type { DrawnMeasurement } from '../../../base/records/measurements.ts';
 import { T } from '../../../i18n/language.ts';
 import { showStatus } from '../../../kit/status/status.ts';
 import { app } from '../../display/app.ts';
+import { viewerEvents } from '../../display/events.ts';
 import { studyOf } from '../../display/openStudies.ts';
 import { ensurePixels } from '../../display/pixels/pixelCache.ts';
 import { drawAll } from '../../display/redraw.ts';
@@ -86,6 +87,7 @@ export function toggleShape({ measurement }: Finding): void {
     for (const one of app.multi) if (savedMeasure(one) === measurement) app.multi.delete(one);
   }
   drawAll();
+  viewerEvents.emit('measurementsChanged');
 }
 
 export function nameFinding({ measurement }: Finding, text: string): void {

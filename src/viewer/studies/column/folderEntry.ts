@@ -54,10 +54,7 @@ function actions(folder: SeriesFolder): HTMLElement {
     'div',
     { className: 'sc-actions' },
     action('▦ Окна', 'Открыть все серии папки, каждую в своём окне', () => openGroup(folder)),
-    kind === 'dyn' &&
-      !main.cardiac &&
-      use('runAnalysis') &&
-      action('График накопления', 'График накопления', () => openCurve(folder)),
+    kind === 'dyn' && !main.cardiac && action('График накопления', 'График накопления', () => openCurve(folder)),
     kind === 'blocks' && action('Все блоки', order, () => showAllBlocks(folder)),
   );
 }

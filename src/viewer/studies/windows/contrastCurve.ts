@@ -1,4 +1,4 @@
-import type { SeriesRecord } from '../../../base/records/series.ts';
+import { isDsc } from '../../../dicom/recognising/dynamics.ts';
 import { use } from '../../../kit/registry.ts';
 import { app } from '../../display/app.ts';
 import { leaveModes } from '../../display/modes.ts';
@@ -9,8 +9,7 @@ import type { SeriesFolder } from '../seriesFolders.ts';
 declare module '../../../kit/registry.ts' {
   interface PageModules {
     /** Opens a chart at once where a region is drawn, else with the first one. */
-    chartWhenRoi(kind: string): void;
-    isDsc(series: SeriesRecord): boolean;
+    chartWhenRoi(kind: 'tic' | 'hist'): void;
   }
 }
 
@@ -20,7 +19,7 @@ export function openCurve({ kind, main, members }: SeriesFolder): void {
   if (!viewport) return;
   if (app.compare) stopCompare();
   leaveModes('planes');
-  const plain = kind === 'dyn' && main.phases && !main.cardiac && !use('isDsc')?.(main);
+  const plain = kind === 'dyn' && main.phases && !main.cardiac && !isDsc(main);
   viewport.setSeries(plain ? main : members.at(-1)!);
   if (plain) use('runAnalysis')?.('tic');
   else use('chartWhenRoi')?.('tic');

@@ -10,7 +10,7 @@ import { provide, use } from '../../../kit/registry.ts';
 import { app } from '../../display/app.ts';
 import { setActive } from '../../display/grid/activeWindow.ts';
 import { numberedSeriesTitle } from '../../display/names.ts';
-import { patientSeries } from '../../display/openStudies.ts';
+import { patientSeries, studyOf } from '../../display/openStudies.ts';
 import { refreshUi } from '../../display/redraw.ts';
 import { spaceKey } from '../../display/spaces.ts';
 import type { Viewport } from '../../display/viewport.ts';
@@ -41,7 +41,7 @@ function snapshots({ series }: Viewport): Offer[] {
     command('copyLayout', 'Все окна в буфер'),
     command('saveSnapshot', 'Сохранить снимок как PNG…'),
   ];
-  return sub.some(Boolean) ? [submenu('export', 'Снимок', sub), '-'] : [];
+  return sub.some(Boolean) ? [submenu('snapshot', 'Снимок', sub, { img: iconPath('camera') }), '-'] : [];
 }
 
 function seriesRow(viewport: Viewport): Offer[] {
@@ -113,6 +113,31 @@ function comparing(viewport: Viewport): Offer[] {
   ];
 }
 
+function printing({ series }: Viewport): Offer {
+  const keys = use('Notes')?.keysOf(studyOf(series)?.uid ?? '').length ?? 0;
+  const sub: Offer[] = [
+    command('print', 'Этот снимок…'),
+    command('printKeys', `Ключевые снимки (${keys})…`),
+    '-',
+    command('printAnonymous', 'Этот снимок без данных пациента…'),
+    command('printKeysAnonymous', 'Ключевые снимки без данных пациента…'),
+  ];
+  return submenu('print', 'Печать', sub, { disabled: !series });
+}
+
+const CLIP =
+  'Видео из срезов вокруг текущего (до 61) в буфер обмена, без подписей с данными пациента. Перед отправкой проверьте изображение';
+
+function exporting({ series }: Viewport): Offer {
+  const sub: Offer[] = [
+    command('exportDialog', 'Экспорт…'),
+    command('exportRange', 'Экспорт части серии…'),
+    '-',
+    command('clip', 'Скопировать клип для чата', { title: CLIP }),
+  ];
+  return submenu('export', 'Экспорт', sub, { disabled: !series?.images.length });
+}
+
 /** Notes, papers and other studies. */
 const around = (viewport: Viewport): Offer[] => [
   command('orthoReset', 'Сбросить наклон плоскостей MPR'),
@@ -122,11 +147,11 @@ const around = (viewport: Viewport): Offer[] => [
   }),
   command('notes', 'Заметки и ключевые изображения', { run: () => use('Notes')?.toggle(true) }),
   command('report', 'Описание исследования'),
-  command('print', 'Печать'),
+  printing(viewport),
   command('protocol', 'Протокол последовательности'),
   command('tags', 'Метаданные DICOM'),
   ...comparing(viewport),
-  command('exportDialog', 'Экспорт…'),
+  exporting(viewport),
 ];
 
 function tree(viewport: Viewport, hit: Measurement | null): Offer[] {

@@ -34,7 +34,7 @@ const FIXED: Record<string, () => unknown> = {
   End: step(ALL),
   Escape: stepBack,
   Enter: () => finishMulti(app.active!),
-  Backspace: () => deleteSelected(),
+  Backspace: () => use('removeLastCurvePoint')?.() || deleteSelected(),
   Delete: () => deleteSelected(),
 };
 
@@ -65,6 +65,9 @@ function handle(event: KeyboardEvent): boolean {
   if ((key === 'Enter' || key === ' ') && target.closest?.(PRESSED_BY_KEY)) return false;
   if (target.closest?.(TYPED_INTO) || document.querySelector('dialog[open]')) return false;
   if (isPrimary(event) && !event.shiftKey && EDITING[code] && runCommand(EDITING[code])) return true;
+  // With no measurement and no marked text to copy, it is the picture.
+  if (isPrimary(event) && !event.shiftKey && code === 'KeyC' && !getSelection()?.toString())
+    return runCommand('copySnapshot');
   const action = hotkeys.match(event);
   if (action) return (event.repeat && isDoneOnce(action)) || runAction(action);
   const fixed = FIXED[key];
@@ -77,6 +80,8 @@ export function startKeyboard(): void {
   addEventListener('keydown', (event) => {
     // A cardiac window covers the images and has keys of its own.
     if (document.body.classList.contains('vurare-mode')) return;
+    // The viewports are hidden then, and nothing may happen to them unseen.
+    if (use('View3d')?.open3d) return;
     if (!event.defaultPrevented && handle(event)) event.preventDefault();
   });
 }

@@ -111,10 +111,7 @@ function showOrdered(options: ViewerOpenOptions, study: StudyRecord | undefined)
   const asked = study && options.seriesUid ? orderedSeries(study, options.seriesUid) : null;
   if (asked) showAsked(asked, options);
   if (options.monitorView) use('monitorReady')?.();
-  if (!options.mode || !study) return;
-  const startProgram = use('startProgram');
-  if (startProgram) startProgram(options, study, asked?.series);
-  else showStatus('Эта программа недоступна — исследование открыто для просмотра');
+  if (options.mode && study) use('startProgram')?.(options, study, asked?.series);
 }
 
 declare module '../../../kit/registry.ts' {
@@ -129,17 +126,11 @@ const COMMANDS: Record<string, () => unknown> = {
   'open-files': openFiles,
   'close-all': () => clearStudy(T('Все исследования закрыты')),
   export: () => {
-    if (app.active?.series && use('Export')) use('Export')?.open(app.active);
+    if (app.active?.series) use('Export')?.open({ vp: app.active });
     else void api.showBrowser('');
   },
   'clean-off': () => setClean(false),
 };
-
-declare module '../../../kit/registry.ts' {
-  interface PageModules {
-    Export: { open(viewport: object): void };
-  }
-}
 
 export function followOpenRequests(): void {
   provide('loadPaths', loadPaths);

@@ -1,7 +1,7 @@
 /** The button for everything that is computed from the images. */
 
 import type { SeriesRecord } from '../../../base/records/series.ts';
-import { addCommands, commandOf, runCommand } from '../../../kit/commands/commands.ts';
+import { addCommands, runCommand } from '../../../kit/commands/commands.ts';
 import { byId } from '../../../kit/dom.ts';
 import { commandEntries } from '../../../kit/menu/commandEntries.ts';
 import { openMenu } from '../../../kit/menu/dropdown.ts';
@@ -49,7 +49,6 @@ export function startAnalysisMenu(): void {
       name: 'Анализ',
       icon: 'hist',
       menu: true,
-      offered: () => !!use('analysisItems') || FOR_EVERY_SERIES.some((id) => commandOf(id)),
       run: (button = byId('btn-analysis')) => analysisMenu(button),
     },
   });

@@ -6,11 +6,12 @@ import { imageName } from '../../../dicom/recognising/imageName.ts';
 import { resolveSavedSeries, type SavedSeries } from '../../../dicom/recognising/savedSeries.ts';
 import { el } from '../../../kit/dom.ts';
 import { loadPref } from '../../../kit/preferences/preferences.ts';
-import { provide, use } from '../../../kit/registry.ts';
+import { provide } from '../../../kit/registry.ts';
 import { noticeButton, noticeClose, showNotice } from '../../../kit/status/noticeCard.ts';
 import { app } from '../../display/app.ts';
 import { setActive } from '../../display/grid/activeWindow.ts';
 import { setLayout } from '../../display/grid/grid.ts';
+import { leaveModes } from '../../display/modes.ts';
 import { allSeries, studyOf } from '../../display/openStudies.ts';
 import { isXrayPreset } from '../../display/presets/applyPreset.ts';
 import { drawAll, refreshUi } from '../../display/redraw.ts';
@@ -93,7 +94,7 @@ function findSeries(saved: SessionWindow | null): SavedSeries | null {
 }
 
 async function showRecord(record: SessionRecord, found: (SavedSeries | null)[]): Promise<void> {
-  use('View3d')?.close();
+  leaveModes('3d');
   // Drawing one restored window must not change the next.
   clearWindowLinks();
   setLayout(record.layout, { keepEmpty: true });

@@ -67,7 +67,7 @@ function markMeasureButton(): void {
 let told = '';
 
 function tellMouse(): void {
-  const in3d = use('View3d') && !byId('view3d').hidden;
+  const in3d = use('View3d')?.visible;
   const [left, right] = in3d ? use('View3d')!.mouseNames() : [toolName(app.tools.left), toolName(app.tools.right)];
   const middle = !in3d && app.middle !== app.tools.left ? toolName(app.middle) : '';
   const text = [left, right, middle].join('|');

@@ -3,6 +3,7 @@
 import type { ImageRecord } from '../../../../base/records/images.ts';
 import type { WindowPoint } from '../../../../base/records/points.ts';
 import { annFont, annSize } from '../../../../kit/look/textSize.ts';
+import { colourOf } from '../curveColours.ts';
 import { labelText } from '../labelText.ts';
 import type { Mark } from '../mark.ts';
 import { COLOR, DIAM, SELECTED } from '../tools.ts';
@@ -66,7 +67,7 @@ export function drawBadge(ctx: CanvasRenderingContext2D, image: ImageRecord, mar
   const h = annSize(22);
   const [x, y] = placeOf(mark, badge, [w, h], canvasSize(ctx));
   const box: Box = { x, y, w, h };
-  const colour = selected ? SELECTED : (mark.color ?? COLOR);
+  const colour = selected ? SELECTED : (colourOf(mark) ?? COLOR);
   if (mark.lab) drawLeader(ctx, sector ? [sector.mark] : pts, box, colour);
   keepLabelBox(ctx.canvas, mark, box);
 

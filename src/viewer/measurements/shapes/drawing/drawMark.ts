@@ -1,7 +1,9 @@
 /** Draws one mark on the canvas of an image: its lines, its edit points and its value. */
+
 import type { ImageRecord } from '../../../../base/records/images.ts';
 import type { WindowPoint } from '../../../../base/records/points.ts';
 import type { ViewTransform } from '../../../../base/records/views.ts';
+import { colourOf } from '../curveColours.ts';
 import { labelText } from '../labelText.ts';
 import type { Mark } from '../mark.ts';
 import { curveHandles } from '../openCurve.ts';
@@ -36,7 +38,7 @@ export function drawMark(
 ): void {
   const shape = placeMark(t, image, mark);
   if (!shape.pts.length) return;
-  const colour = selected ? SELECTED : (mark.color ?? (mark.type === 'diam' ? DIAM : COLOR));
+  const colour = selected ? SELECTED : (colourOf(mark) ?? (mark.type === 'diam' ? DIAM : COLOR));
   const sector = sectorOf(ctx, shape);
   ctx.save();
   ctx.lineWidth = 1;
@@ -64,7 +66,7 @@ function drawAxisCaption(ctx: Context, { mark, pts }: ScreenMark, selected: bool
   const text = mark.locked ? 'ось симметрии · зафиксирована' : 'ось симметрии';
   const at: WindowPoint = [second[0] + 8, second[1] - 6];
   if (selected) drawDots(ctx, pts, POINT.selected);
-  drawLabel(ctx, { text, at, size: 11, weight: 600, colour: mark.color, selected });
+  drawLabel(ctx, { text, at, size: 11, weight: 600, colour: colourOf(mark), selected });
 }
 
 function drawEditPoints(ctx: Context, { mark, pts, segments }: ScreenMark, selected: boolean, handles: boolean): void {
@@ -112,7 +114,7 @@ function drawValue(
     },
     size: 14,
     weight: 500,
-    colour: mark.color,
+    colour: colourOf(mark),
     selected,
     mark,
     shape: sector ? [sector.mark] : pts,

@@ -30,8 +30,12 @@ export function labelAt(canvas: object, mark: Mark, x: number, y: number): boole
   return !!box && x >= box.x && x <= box.x + box.w && y >= box.y && y <= box.y + box.h;
 }
 
-export function canvasSize({ canvas }: CanvasRenderingContext2D): [width: number, height: number] {
-  return [canvas.clientWidth || canvas.width, canvas.clientHeight || canvas.height];
+/** In the units that marks are drawn in: a large exported picture, which is not in the page, enlarges them. */
+export function canvasSize(ctx: CanvasRenderingContext2D): [width: number, height: number] {
+  const { clientWidth, clientHeight, width, height } = ctx.canvas;
+  if (clientWidth && clientHeight) return [clientWidth, clientHeight];
+  const { a, d } = ctx.getTransform();
+  return [width / a, height / d];
 }
 
 /** A dotted line from the value to the nearest point of its shape. */

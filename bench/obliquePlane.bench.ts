@@ -1,0 +1,51 @@
+import { join } from 'node:path';
+import { grain, sphere } from '../test/studies/phantoms.ts';
+import { writeStudy } from '../test/studies/study.ts';
+import type { Measurement } from './measurement.ts';
+import { startProgram, workFolder } from './runningProgram.ts';
+
+const FRAME_MS = 16;
+
+/** A handle of the axial viewport goes half round the crossing; each frame reslices and draws the two other planes. */
+const TURN = `(async () => {
+  setActive(app.viewports[0]);
+  await orthoMpr();
+  const [axial] = app.viewports;
+  const handleAt = (angle) => [256 + 150 * Math.cos(angle), 256 + 150 * Math.sin(angle)];
+  const turn = obliqueBegin(axial, handleAt(0));
+  const times = [];
+  for (let i = 1; i <= 120; i++) {
+    let start;
+    requestAnimationFrame(() => (start = performance.now()));
+    obliqueTurn(axial, turn, handleAt((i * Math.PI) / 120));
+    await new Promise(requestAnimationFrame);
+    // Reading one point back waits until the frame is really drawn.
+    for (const { ctx } of app.viewports) ctx.getImageData(0, 0, 1, 1);
+    times.push((performance.now() - start) / 2);
+    await new Promise((resolve) => setTimeout(resolve));
+  }
+  return times.sort((a, b) => a - b)[Math.floor(times.length * 0.95)];
+})()`;
+
+export default {
+  name: 'One dragged oblique plane through 512 × 512 × 300, resliced and drawn, 95th percentile / a frame of 16 ms',
+  aim: 1,
+  rounds: 3,
+  async prepare() {
+    const folder = await workFolder();
+    const phantom = grain(sphere([0, 0, 0], 140, { value: 60, background: -900 }), 40);
+    const { files } = await writeStudy(join(folder.path, 'study'), {
+      series: [{ modality: 'CT', slices: 300, rows: 512, cols: 512, spacing: 0.7, thickness: 1, phantom }],
+    });
+    const program = await startProgram(join(folder.path, 'user'));
+    await program.evaluateInViewer(`loadPaths(${JSON.stringify(files)})`, files);
+    return {
+      program: async () => Number(await program.evaluateInViewer(TURN)),
+      plain: async () => FRAME_MS,
+      end: async () => {
+        await program.end();
+        await folder.remove();
+      },
+    };
+  },
+} satisfies Measurement;

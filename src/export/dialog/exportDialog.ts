@@ -1,0 +1,67 @@
+/** Runs the export that the dialog describes, one at a time in a window. The dialog never touches files. */
+import { T } from '../../i18n/language.ts';
+import { use } from '../../kit/registry.ts';
+import { showStatus } from '../../kit/status/status.ts';
+import { fmtDate } from '../../kit/wording/dates.ts';
+import type { StudyContext } from '../exportModule.ts';
+import { isRangeWithin } from './choices.ts';
+import { ExportCard } from './exportCard.ts';
+import { exportDicom } from './exportDicom.ts';
+import type { ExportSource, Outcome } from './source.ts';
+
+const card = new ExportCard();
+let running = false;
+let lastToken = '';
+
+function write(): Promise<Outcome | null> {
+  const { source, state } = card;
+  const choices = card.choices();
+  if (choices.what === 'range' && !isRangeWithin(choices, source.viewport!.count))
+    throw new Error('Укажите первый и последний срез в пределах серии.');
+  return choices.format === 'dicom'
+    ? exportDicom(source, choices, state.say)
+    : source.viewport!.exportPictures(choices, state.say);
+}
+
+async function run(): Promise<void> {
+  if (running) return;
+  running = card.go.disabled = card.reveal.hidden = true;
+  try {
+    const outcome = await write();
+    if (outcome) {
+      lastToken = outcome.token;
+      card.state.say(outcome.text);
+      showStatus(outcome.text);
+      card.reveal.hidden = false;
+    }
+    use('Progress')?.finish('export');
+  } catch (error) {
+    const text = T(`Ошибка: ${(error as Error).message}`);
+    use('Progress')?.finish('export', 'не получилось', true);
+    card.state.say(text, true);
+    if (!card.dialog.isOpen()) showStatus(text);
+  } finally {
+    running = card.go.disabled = false;
+  }
+}
+
+card.go.onclick = run;
+card.reveal.onclick = () => void api.exp.reveal(lastToken);
+// Every window hears of every export.
+api.exp.onProgress(({ done, total }) => {
+  if (!running) return;
+  use('Progress')?.set('export', 'Экспорт', done, total);
+  card.state.say(`Записано ${done} из ${total}…`);
+});
+
+export function studySource({ study: { patientName, date, desc }, files, anonymize }: StudyContext): ExportSource {
+  const line = [patientName || T('Без имени'), fmtDate(date), desc, T(`${files.length} файлов`)].filter(Boolean);
+  return { line: line.join(' · '), patientName, date, anonymize, files: () => files };
+}
+
+export function openExportDialog(source: ExportSource): void {
+  if (running) showStatus(T('Дождитесь окончания экспорта'));
+  else card.open(source);
+}
+
+export const closeExportDialog = (): void => card.dialog.close();

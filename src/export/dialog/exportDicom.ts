@@ -1,0 +1,38 @@
+/** Whole DICOM files, as they are or de-identified, into a folder or an archive. */
+import type { DicomExportResult } from '../../base/records/exports.ts';
+import { ANON } from '../../dicom/patientWords.ts';
+import { T } from '../../i18n/language.ts';
+import { fmtDate } from '../../kit/wording/dates.ts';
+import type { Choices } from './choices.ts';
+import type { ExportSource, Outcome, Say } from './source.ts';
+
+/** What was not written, for the end of a result line. */
+export function leftOut({ failed, screens, reasons }: DicomExportResult): string {
+  const why = reasons.length ? ` (${reasons.map(T).join('; ')})` : '';
+  return [
+    failed ? ` · ${T(`не удалось: ${failed}`)}${why}` : '',
+    screens ? ` · ${T(`снимки экрана и документы не записаны: ${screens}`)}` : '',
+  ].join('');
+}
+
+/** Fails when not one file was written: that is no result to call done. */
+export function someWritten<R extends DicomExportResult>(result: R | null): R {
+  if (!result?.written) throw new Error(T('Ни один файл не записан') + (result ? leftOut(result) : ''));
+  return result;
+}
+
+export async function exportDicom(source: ExportSource, choices: Choices, say: Say): Promise<Outcome | null> {
+  const { anonymize, keepPrivate } = choices;
+  const files = source.files(choices);
+  if (!files.length) throw new Error('Исходные файлы недоступны');
+  const name = anonymize
+    ? choices.name.trim() || ANON
+    : `${source.patientName || T('Пациент')} ${fmtDate(source.date)}`.trim();
+  const target = await api.exp.choose(choices.zip ? 'zip' : 'folder', anonymize ? `${name} ${choices.id}` : name);
+  if (!target) return null;
+  say('Запись…');
+  const options = { anonymize, name, id: choices.id.trim() || ANON, keepPrivate };
+  const result = someWritten(await api.exp.dicom(target.token, files, options));
+  const done = anonymize ? `Готово: ${result.written} файлов (обезличено)` : `Готово: ${result.written} файлов`;
+  return { token: target.token, text: T(done) + leftOut(result) };
+}

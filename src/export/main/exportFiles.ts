@@ -1,0 +1,91 @@
+/** Goes through the files of an export. Runs in the thread of `export.worker.ts`, which may wait for the disc. */
+import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+import type { DataSet } from 'dicom-parser';
+import type { DicomExportOptions, DicomExportResult, ExportProgress } from '../../base/records/exports.ts';
+import { openDataSet } from '../../dicom/file/dataSet.ts';
+import { integer } from '../../dicom/file/fields.ts';
+import { anonymize, ScreenRefusal, session } from '../../dicom/main/anonymize/anonymize.ts';
+
+const FILES_PER_NOTICE = 10;
+const MOST_REASONS = 3;
+const LONGEST_REASON = 80;
+
+export type Report = (progress: ExportProgress) => void;
+/** `name` has "/" between its parts. */
+export type WriteFile = (name: string, bytes: Uint8Array) => void | Promise<void>;
+
+/** Counts what became of each file; one that fails stops no other. */
+export async function eachFile(
+  list: string[],
+  report: Report,
+  work: (path: string) => Promise<void>,
+): Promise<DicomExportResult> {
+  const counts = { written: 0, failed: 0, screens: 0 };
+  const reasons = new Set<string>();
+  for (const [i, path] of list.entries()) {
+    try {
+      await work(path);
+      counts.written++;
+    } catch (error) {
+      if (error instanceof ScreenRefusal) counts.screens++;
+      else {
+        counts.failed++;
+        reasons.add((error as Error).message.slice(0, LONGEST_REASON));
+      }
+    }
+    if (i % FILES_PER_NOTICE === 0 || i === list.length - 1) report({ done: i + 1, total: list.length });
+  }
+  return { ...counts, reasons: [...reasons].slice(0, MOST_REASONS) };
+}
+
+/** Fails for a file that is cut short too: passed on, it would look like a whole study. */
+export async function readHeader(bytes: Uint8Array): Promise<DataSet> {
+  try {
+    return await openDataSet(bytes);
+  } catch (error) {
+    // The reader throws plain texts as well.
+    throw new Error(`файл не разобран: ${error instanceof Error ? error.message : error}`);
+  }
+}
+
+/** What makes the bytes that are written, for all files of one export. */
+export function converter({ anonymize: wanted, ...options }: DicomExportOptions): (bytes: Uint8Array) => Uint8Array {
+  const mapper = session();
+  return (bytes) => (wanted ? anonymize(bytes, options, mapper) : bytes);
+}
+
+export function folderWriter(folder: string): WriteFile {
+  const made = new Set<string>();
+  return (name, bytes) => {
+    const file = join(folder, name);
+    if (!made.has(dirname(file))) mkdirSync(dirname(file), { recursive: true });
+    made.add(dirname(file));
+    try {
+      writeFileSync(file, bytes);
+    } catch (error) {
+      // A full stick leaves half an image.
+      rmSync(file, { force: true });
+      throw error;
+    }
+  };
+}
+
+const fourDigits = (number: number) => String(number).padStart(4, '0');
+
+export function exportDicomFiles(
+  list: string[],
+  options: DicomExportOptions,
+  write: WriteFile,
+  report: Report,
+): Promise<DicomExportResult> {
+  const convert = converter(options);
+  const counts = new Map<string, number>();
+  return eachFile(list, report, async (path) => {
+    const bytes = readFileSync(path);
+    const series = `S${fourDigits(integer(await readHeader(bytes), 'x00200011') ?? 0)}`;
+    const number = (counts.get(series) ?? 0) + 1;
+    counts.set(series, number);
+    await write(`${series}/IM${fourDigits(number)}.dcm`, convert(bytes));
+  });
+}

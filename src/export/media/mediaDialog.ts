@@ -1,0 +1,120 @@
+/** Writes a study, or all of its patient's, onto a stick, into a folder or as a disc image, for the patient to take home. */
+import type { BurnResult } from '../../base/records/exports.ts';
+import type { ListedStudy } from '../../database/list/listedStudy.ts';
+import { T } from '../../i18n/language.ts';
+import { el } from '../../kit/dom.ts';
+import { use } from '../../kit/registry.ts';
+import { showStatus } from '../../kit/status/status.ts';
+import { fmtDate } from '../../kit/wording/dates.ts';
+import { button, checkBox, choiceRow, group, lastingDialog, note, sourceLine, stateLine } from '../dialog/controls.ts';
+import { folderName, writeMedium } from './writeMedium.ts';
+
+const WHAT: ['study' | 'patient', string][] = [
+  ['study', 'Это исследование'],
+  ['patient', 'Все исследования пациента'],
+];
+const NOTE =
+  'На носитель попадут папка DICOM с оглавлением DICOMDIR (откроет любая программа для просмотра снимков и PACS) и, по желанию, просмотр для пациента. Выберите флешку или папку — внутри создастся папка с именем пациента.';
+
+const source = sourceLine('burn-source');
+const what = choiceRow('burn-what', 'Что записать', WHAT, 'study');
+const html = checkBox(
+  'burn-html',
+  'Просмотр в любом браузере («Просмотр.html»: Windows, Mac, телефон, без установки программ)',
+  true,
+);
+const iso = checkBox('burn-iso', 'Ещё сделать образ диска ISO для записи на CD/DVD', false);
+const anonymize = checkBox('burn-anon', 'Обезличить (для конференции или второго мнения)', false);
+const go = button('burn-go', 'Выбрать флешку или папку…', 'button primary');
+const burn = button('burn-write', 'Записать на диск');
+const reveal = button('burn-reveal', 'Показать в папке');
+const state = stateLine('burn-state');
+const dialog = lastingDialog(
+  'burn-dialog',
+  'Запись на флешку или диск',
+  [source, what.element, group(html.element, iso.element, anonymize.element, note(NOTE))],
+  [state.element, el('div', { className: 'answers' }, reveal, burn, go)],
+  describe,
+);
+
+/** The target of the last run. */
+let token = '';
+/** The study that was selected for that run, when it made a disc image. */
+let imageOf: string | undefined;
+
+function chosenStudies(): ListedStudy[] {
+  const database = use('Database')!;
+  const study = database.selected();
+  if (!study || study.live) return [];
+  return what.value === 'patient' ? database.mediaStudies(study) : [study];
+}
+
+function describe(): void {
+  const studies = chosenStudies();
+  const dates = studies.map(({ date }) => fmtDate(date) || T('без даты')).join(', ');
+  const images = studies.reduce((sum, { count }) => sum + count, 0);
+  source.textContent = [studies[0]?.patientName || T('Без имени'), dates, T(`${images} изобр.`)].join(' · ');
+}
+
+/** Under another study's name the button would hand one patient the disc of another. */
+function offerBurning(): void {
+  burn.hidden = !imageOf || imageOf !== use('Database')!.selected()?.studyUid;
+}
+
+function conclude(text: string, isError = false): void {
+  state.say(text, isError);
+  showStatus(text);
+}
+
+async function run(): Promise<void> {
+  const studies = chosenStudies();
+  if (!studies.length) return;
+  const selected = use('Database')!.selected()!.studyUid;
+  const choices = { anonymize: anonymize.input.checked, html: html.input.checked, iso: iso.input.checked };
+  go.disabled = true;
+  try {
+    const target = await api.exp.choose('folder', folderName(studies, choices.anonymize));
+    if (!target) return;
+    token = target.token;
+    imageOf = undefined;
+    burn.hidden = reveal.hidden = true;
+    state.say('Запись…');
+    const { text, hasImage } = await writeMedium(token, studies, choices);
+    conclude(text);
+    if (hasImage) imageOf = selected;
+    offerBurning();
+    reveal.hidden = false;
+  } catch (error) {
+    const { message } = error as Error;
+    use('Progress')?.finish('burn', message, true);
+    conclude(T(`Ошибка: ${message}`), true);
+  } finally {
+    go.disabled = false;
+  }
+}
+
+function burnText(result: BurnResult): string {
+  if (!result.ok) return T(`Запись не началась: ${result.error || 'образ не найден'}`);
+  return result.how === 'windows'
+    ? 'Открылось средство записи дисков: вставьте чистый диск и нажмите «Записать»'
+    : 'Образ показан в Finder: правая кнопка → «Записать образ на диск», вставьте чистый диск';
+}
+
+go.onclick = run;
+reveal.onclick = () => void api.exp.reveal(token);
+burn.title = 'Записать образ на CD или DVD: вставьте чистый диск';
+burn.onclick = async () => {
+  const result = await api.exp.burn(token);
+  state.say(burnText(result), !result.ok);
+};
+api.exp.onMediaProgress(({ done, total }) => use('Progress')?.set('burn', 'Запись DICOM', done, total));
+
+export function openMediaDialog(): void {
+  if (!chosenStudies().length) return;
+  if (!go.disabled) state.say('');
+  reveal.hidden = true;
+  offerBurning();
+  describe();
+  dialog.open();
+  go.focus();
+}

@@ -1,0 +1,51 @@
+/** One run of the dialog for patient media: DICOM files, the picture viewer, the disc image. */
+import type { ListedStudy } from '../../database/list/listedStudy.ts';
+import { ANON } from '../../dicom/patientWords.ts';
+import { T } from '../../i18n/language.ts';
+import { use } from '../../kit/registry.ts';
+import { fmtDate } from '../../kit/wording/dates.ts';
+import { leftOut, someWritten } from '../dialog/exportDicom.ts';
+import { anonymousId, lastComponent } from '../names.ts';
+import { PAGE_NAME, writeViewer } from './mediaPictures.ts';
+
+export interface MediumChoices {
+  anonymize: boolean;
+  html: boolean;
+  iso: boolean;
+}
+
+export function folderName([first]: ListedStudy[], anonymize: boolean): string {
+  return `${T('МРТ')} ${anonymize ? ANON : `${first!.patientName || T('Пациент')} ${fmtDate(first!.date)}`}`.trim();
+}
+
+/** Gives the result line, and whether there is a disc image to burn. */
+export async function writeMedium(
+  token: string,
+  studies: ListedStudy[],
+  { anonymize, html, iso }: MediumChoices,
+): Promise<{ text: string; hasImage: boolean }> {
+  const progress = use('Progress');
+  const files: string[] = [];
+  for (const { studyUid, date } of studies) {
+    const own = await api.db.open(studyUid);
+    // A medium without one of its studies would look whole.
+    if (!own.length) throw new Error(`Файлы исследования недоступны: ${fmtDate(date)}`);
+    files.push(...own);
+  }
+  progress?.set('burn', 'Запись DICOM', 0, files.length);
+  const result = someWritten(await api.exp.media(token, files, { anonymize, name: ANON, id: anonymousId() }));
+  const notes = [T(`Готово: DICOM: ${result.written} файлов + DICOMDIR`)];
+  if (html) {
+    result.failed += await writeViewer(token, result, anonymize);
+    notes.push(PAGE_NAME);
+  }
+  let hasImage = false;
+  if (iso) {
+    progress?.set('burn', 'Образ диска ISO');
+    const image = await api.exp.iso(token, anonymize ? ANON : studies[0]!.patientName.split(' ')[0] || 'MRI');
+    hasImage = image.ok;
+    notes.push(image.ok ? `${T('образ')} ${lastComponent(image.path)}` : T(`образ не создан: ${image.error ?? ''}`));
+  }
+  progress?.finish('burn', `${result.written} файлов`, result.failed > 0);
+  return { text: notes.join(' · ') + leftOut(result), hasImage };
+}

@@ -1,0 +1,33 @@
+/** Canvases for exported pictures, and their files. */
+
+export type PictureFormat = 'png' | 'jpeg';
+
+/** Beyond this a browser's canvas stays empty, and says nothing. */
+const LONGEST_SIDE = 16384;
+const TOO_LARGE = 'Картинка слишком большая: выберите размер поменьше';
+const QUALITY = 0.92;
+
+/** Filled with a colour. */
+export function newPicture(width: number, height: number, colour = '#000'): CanvasRenderingContext2D {
+  if (Math.max(width, height) > LONGEST_SIDE) throw new Error(TOO_LARGE);
+  const context = Object.assign(document.createElement('canvas'), { width, height }).getContext('2d')!;
+  context.fillStyle = colour;
+  context.fillRect(0, 0, width, height);
+  return context;
+}
+
+export async function pictureBytes(
+  picture: HTMLCanvasElement,
+  format: PictureFormat,
+  quality = QUALITY,
+): Promise<Uint8Array> {
+  const blob = await new Promise<Blob | null>((resolve) => picture.toBlob(resolve, `image/${format}`, quality));
+  if (!blob) throw new Error(TOO_LARGE);
+  return new Uint8Array(await blob.arrayBuffer());
+}
+
+export function pictureAddress(picture: HTMLCanvasElement, format: PictureFormat): string {
+  const address = picture.toDataURL(`image/${format}`, QUALITY);
+  if (!address.startsWith('data:image/')) throw new Error(TOO_LARGE);
+  return address;
+}

@@ -1,0 +1,82 @@
+/** One slice as a picture. It never shows the patient's name, ID or dates, unless the pixels do. */
+import { clamp } from '../../base/numbers.ts';
+import type { ImageRecord } from '../../base/records/images.ts';
+import type { ViewState, ViewTransform } from '../../base/records/views.ts';
+import type { ColourTable } from '../../dicom/painting/colourTables.ts';
+import { paintImage } from '../../dicom/painting/paintImage.ts';
+import { app } from '../../viewer/display/app.ts';
+import { tableFor } from '../../viewer/display/frame/drawFrame.ts';
+import { ensurePixels, isLoaded } from '../../viewer/display/pixels/pixelCache.ts';
+import type { BackgroundStack } from '../../viewer/display/window/obliqueSlab.ts';
+import { turnStep } from '../../viewer/display/window/windowView.ts';
+import { drawMark } from '../../viewer/measurements/shapes/drawing/drawMark.ts';
+import { newPicture } from './encode.ts';
+import { drawPictureLabels } from './pictureLabels.ts';
+import { pictureMeasurements, type RenderSource } from './snapshot.ts';
+
+export interface PictureFrame {
+  w: number;
+  h: number;
+  t: ViewTransform;
+}
+
+export interface RenderOptions {
+  /** Picture pixels for each image column. */
+  scale: number;
+  measures: boolean;
+  /** Side letters, the slice number and the mammography view. */
+  labels: boolean;
+  /** Without it, the viewer's at the moment of drawing. */
+  clut?: ColourTable;
+  /** In place of the whole image: a viewport's own zoom and pan, say. */
+  frame?: PictureFrame;
+}
+
+/** Marks have their screen size on a picture of this side, and grow with larger ones. */
+const SCREEN_SIDE = 640;
+
+export function scaledTransform({ a, b, c, d, e, f, scale, fit }: ViewTransform, k: number): ViewTransform {
+  return { a: a * k, b: b * k, c: c * k, d: d * k, e: e * k, f: f * k, scale: scale * k, fit: fit * k };
+}
+
+/** The whole image with square pixels, turned and mirrored as the view has it. */
+export function pictureTransform(image: ImageRecord, view: ViewState, scale: number): PictureFrame {
+  const { cols, rows, rowSpacing, colSpacing } = image;
+  const aspect = rowSpacing && colSpacing ? rowSpacing / colSpacing : 1;
+  const [a, b] = turnStep([scale, 0], view);
+  const [c, d] = turnStep([0, scale * aspect], view);
+  const [across, down] = [cols * a + rows * c, cols * b + rows * d];
+  const [w, h] = [Math.max(1, Math.round(Math.abs(across))), Math.max(1, Math.round(Math.abs(down)))];
+  return { w, h, t: { a, b, c, d, e: (w - across) / 2, f: (h - down) / 2, scale, fit: scale } };
+}
+
+/** Nothing for a slice without an image or pixels. Fails when the picture would be too large. */
+export async function renderSlice(
+  source: RenderSource,
+  index: number,
+  options: RenderOptions,
+): Promise<HTMLCanvasElement | undefined> {
+  const { stack, view, preset, markup } = source;
+  const { scale, frame, clut = app.clut } = options;
+  const read = 'readFrame' in stack ? await (stack as BackgroundStack).readFrame(index) : stack.get(index);
+  const image = await ensurePixels(read);
+  if (!image || !isLoaded(image)) return undefined;
+
+  const { w, h, t } = frame ?? pictureTransform(image, view, scale);
+  const context = newPicture(w, h);
+  const painted = document.createElement('canvas');
+  paintImage(painted, image, view, tableFor(image, clut), preset);
+  context.setTransform(t.a, t.b, t.c, t.d, t.e, t.f);
+  context.imageSmoothingQuality = scale > 1.5 ? 'high' : 'low';
+  context.drawImage(painted, 0, 0);
+
+  if (options.measures) {
+    const size = frame ? scale : clamp(Math.min(w, h) / SCREEN_SIDE, 1, 3);
+    const inMarkUnits = scaledTransform(t, 1 / size);
+    context.setTransform(size, 0, 0, size, 0, 0);
+    for (const mark of pictureMeasurements(stack, image, index, markup)) drawMark(context, inMarkUnits, image, mark);
+  }
+  context.resetTransform();
+  if (options.labels) drawPictureLabels(context, image, t, `${index + 1} / ${stack.count}`);
+  return context.canvas;
+}

@@ -1,0 +1,89 @@
+/** What a viewport shows, frozen before the first wait: the doctor may scroll and measure on meanwhile. */
+import type { ImageRecord } from '../../base/records/images.ts';
+import type { Measurement, MeasurementKey } from '../../base/records/measurements.ts';
+import type { SeriesRecord } from '../../base/records/series.ts';
+import type { ViewState } from '../../base/records/views.ts';
+import type { Orientation, SlabSetting, SliceStack } from '../../base/records/volumes.ts';
+import { app } from '../../viewer/display/app.ts';
+import type { Viewport } from '../../viewer/display/viewport.ts';
+import { measurementOnSlice, oblKey } from '../../viewer/measurements/lists/listKeys.ts';
+import { type MeasuredPlace, measureList, measureSlice } from '../../viewer/measurements/lists/windowLists.ts';
+import { markOnSlice } from '../../viewer/measurements/onSlice.ts';
+import type { Mark } from '../../viewer/measurements/shapes/mark.ts';
+
+export interface PictureMarkup {
+  /** Copies, each with the slice on which the viewport shows it. */
+  measurements: Measurement[];
+  /** The turned plane; empty for any other. */
+  plane: string;
+  showMirror: boolean;
+  /** The measurements are another viewport's regions, and lie on this slice alone. */
+  liverIndex: number | null;
+}
+
+/** What a slice is drawn from. */
+export interface RenderSource {
+  stack: SliceStack;
+  view: ViewState;
+  preset: string;
+  markup: PictureMarkup;
+}
+
+export interface ExportSnapshot extends RenderSource {
+  series: SeriesRecord;
+  index: number;
+  measureKey: MeasurementKey;
+  orientation: Orientation;
+  slab: SlabSetting;
+}
+
+type BorrowedRegions = (place: MeasuredPlace) => readonly Measurement[] | undefined;
+let borrowedRegions: BorrowedRegions = () => undefined;
+
+/** For a program that draws one viewport's regions on another: `find` gives them for that one, else nothing. */
+export function setBorrowedRegions(find: BorrowedRegions): void {
+  borrowedRegions = find;
+}
+
+/** Of one slice, or without an index of all. */
+export function snapshotPictureMarkup(
+  place: MeasuredPlace & Pick<Viewport, 'obl' | 'index'>,
+  index?: number,
+): PictureMarkup {
+  const plane = oblKey(place);
+  const showMirror = !!app.preMirror;
+  const borrowed = borrowedRegions(place);
+  const measurements = (borrowed ?? measureList(place))
+    .filter(({ findingHidden }) => !findingHidden)
+    .map((one) => (one.type === 'vert' ? one : { ...one, slice: measureSlice(place, one) }))
+    .filter((one) => borrowed || index === undefined || measurementOnSlice(one, index, plane, showMirror));
+  return { measurements: structuredClone(measurements), plane, showMirror, liverIndex: borrowed ? place.index : null };
+}
+
+export function pictureMeasurements(
+  stack: SliceStack,
+  image: ImageRecord,
+  index: number,
+  markup: PictureMarkup,
+): Mark[] {
+  const { measurements, plane, showMirror, liverIndex } = markup;
+  if (liverIndex !== null) return index === liverIndex ? measurements : [];
+  return measurements
+    .filter((one) => measurementOnSlice(one, index, plane, showMirror))
+    .flatMap((one) => markOnSlice({ stack, index, image }, one, image) ?? []);
+}
+
+/** Of a viewport that shows a series. `index` only says which measurements are frozen. */
+export function snapshot(viewport: Viewport, index?: number): ExportSnapshot {
+  return {
+    series: viewport.series!,
+    stack: viewport.stack!,
+    index: viewport.index,
+    view: { ...viewport.view },
+    preset: viewport.preset,
+    measureKey: viewport.measureKey,
+    orientation: viewport.orientation,
+    slab: { ...viewport.slab },
+    markup: snapshotPictureMarkup(viewport, index),
+  };
+}

@@ -1,0 +1,42 @@
+/** A short video around the shown slice, on the clipboard as a file for a chat. */
+import { T } from '../../i18n/language.ts';
+import { use } from '../../kit/registry.ts';
+import { showStatus } from '../../kit/status/status.ts';
+import { plural } from '../../kit/wording/plural.ts';
+import { seriesName } from '../names.ts';
+import { type FrameReport, recordVideo } from '../pictures/recordVideo.ts';
+import type { ExportSnapshot } from '../pictures/snapshot.ts';
+import { clipRange } from '../pictures/videoFrames.ts';
+
+const FPS = 10;
+/** A held key would start one clip after another. */
+let recording = false;
+
+const report: FrameReport = (_text, done, total) => {
+  showStatus(T(`Клип: запись кадра ${done + 1} из ${total}…`));
+  use('Progress')?.set('clip', 'Запись клипа', done, total);
+};
+
+export async function copyClip(source: ExportSnapshot): Promise<void> {
+  if (recording) return;
+  recording = true;
+  const range = clipRange(source.stack.count, source.index);
+  const count = range[1] - range[0] + 1;
+  try {
+    const { bytes, ext } = await recordVideo(source, { scale: 2, measures: true, labels: true }, FPS, report, range);
+    if (!(await api.copyClip(bytes, `${seriesName(source.series)}.${ext}`))) throw new Error('The clip was refused');
+    use('Progress')?.finish('clip', 'готово');
+    const slices = `${count} ${plural(count, 'срез', 'среза', 'срезов')}`;
+    showStatus(
+      T(
+        `Клип скопирован (${slices}, без подписей с данными пациента). Перед отправкой проверьте изображение. Вставить в чат: ⌘V`,
+      ),
+    );
+  } catch (error) {
+    console.warn(error);
+    use('Progress')?.finish('clip', 'не получилось', true);
+    showStatus(T('Клип не удалось скопировать'));
+  } finally {
+    recording = false;
+  }
+}

@@ -1,0 +1,128 @@
+/** Slices as PNG or JPEG files, or as a video. One picture exists at a time, whatever the size of the study. */
+import type { SeriesRecord } from '../../base/records/series.ts';
+import { windowOf } from '../../database/preview/paint.ts';
+import { T } from '../../i18n/language.ts';
+import { use } from '../../kit/registry.ts';
+import { fmtDate } from '../../kit/wording/dates.ts';
+import { app } from '../../viewer/display/app.ts';
+import { studyOf } from '../../viewer/display/openStudies.ts';
+import { ensurePixels } from '../../viewer/display/pixels/pixelCache.ts';
+import type { Viewport } from '../../viewer/display/viewport.ts';
+import { nativeStack } from '../../viewer/display/window/nativeStack.ts';
+import { measurementKeyFor } from '../../viewer/measurements/lists/listKeys.ts';
+import type { Choices } from '../dialog/choices.ts';
+import type { Outcome, Say } from '../dialog/source.ts';
+import { distinctNames, lastComponent, namePart, padded, seriesName } from '../names.ts';
+import { pictureBytes } from '../pictures/encode.ts';
+import { type RenderOptions, renderSlice } from '../pictures/renderSlice.ts';
+import { type ExportSnapshot, type RenderSource, snapshotPictureMarkup } from '../pictures/snapshot.ts';
+import type { SliceRange } from '../pictures/videoFrames.ts';
+import { keyImagesOf, keyPictures } from './keyPictures.ts';
+
+const PICTURES_PER_NOTICE = 5;
+
+function renderOptions({ scale, measures, labels, what }: Choices): RenderOptions {
+  return { scale, measures, labels, clut: what === 'range' ? app.clut : undefined };
+}
+
+function rangeOf({ index, stack }: ExportSnapshot, { what, first, last }: Choices): SliceRange {
+  if (what === 'image') return [index, index];
+  return what === 'range' ? [first - 1, last - 1] : [0, stack.count - 1];
+}
+
+/** Writes the pictures of one export and counts them. */
+function pictureWriter(token: string, { format }: Choices, planned: number, say: Say) {
+  const isPng = format === 'png';
+  let written = 0;
+  return {
+    written: () => written,
+    format: isPng ? 'PNG' : 'JPEG',
+    async write(name: string, picture: HTMLCanvasElement): Promise<void> {
+      const bytes = await pictureBytes(picture, isPng ? 'png' : 'jpeg');
+      if (!(await api.exp.write(token, `${name}.${isPng ? 'png' : 'jpg'}`, bytes))) return;
+      if (++written % PICTURES_PER_NOTICE && written < planned) return;
+      say(`Записано ${written} из ${planned}…`);
+      use('Progress')?.set('export', 'Экспорт', written, planned);
+    },
+    outcome(text: string): Outcome {
+      if (!written) throw new Error('Ни один снимок не записан');
+      return { token, text: written < planned ? `${text} · ${T(`не удалось: ${planned - written}`)}` : text };
+    },
+  };
+}
+
+/** Slices of one series, and the folder that they go to. */
+interface Run {
+  folder: string;
+  range: SliceRange;
+  source(): RenderSource | Promise<RenderSource>;
+}
+
+/** As scanned, turned like the viewport, with a window/level of its own. */
+function runOfSeries(series: SeriesRecord, folder: string, { view }: ExportSnapshot): Run {
+  const place = { series, orientation: 'native', slab: { mode: 'none', mm: 0 }, obl: null, index: 0 } as const;
+  const markup = snapshotPictureMarkup({ ...place, measureKey: measurementKeyFor(place) });
+  return {
+    folder,
+    range: [0, series.images.length - 1],
+    async source() {
+      const [low, high] = windowOf(await ensurePixels(series.images[Math.floor(series.images.length / 2)]!));
+      const levels = { ww: high - low || 1, wc: (high + low) / 2 };
+      return { stack: nativeStack(series), view: { ...view, ...levels }, preset: 'file', markup };
+    },
+  };
+}
+
+function runsOf(shown: ExportSnapshot, choices: Choices): Run[] {
+  if (choices.what !== 'study') return [{ folder: '', range: rangeOf(shown, choices), source: () => shown }];
+  const distinct = distinctNames();
+  const all = studyOf(shown.series)?.series ?? [shown.series];
+  return all.map((series) => runOfSeries(series, `${distinct(seriesName(series))}/`, shown));
+}
+
+export async function exportPictures(shown: ExportSnapshot, choices: Choices, say: Say): Promise<Outcome | null> {
+  const { series, index } = shown;
+  const options = renderOptions(choices);
+  const runs = runsOf(shown, choices);
+  const name = choices.what === 'image' ? `${series.desc || T('снимок')} ${index + 1}` : seriesName(series);
+  const target = await api.exp.choose('folder', name);
+  if (!target) return null;
+  const planned = runs.reduce((sum, { range: [first, last] }) => sum + last - first + 1, 0);
+  const writer = pictureWriter(target.token, choices, planned, say);
+  for (const run of runs) {
+    const source = await run.source();
+    for (let slice = run.range[0]; slice <= run.range[1]; slice++) {
+      const picture = await renderSlice(source, slice, options);
+      if (picture) await writer.write(run.folder + padded(slice + 1), picture);
+    }
+  }
+  return writer.outcome(T(`Готово: ${writer.written()} ${writer.format} в «${lastComponent(target.path)}»`));
+}
+
+export async function exportKeyImages(viewport: Viewport, choices: Choices, say: Say): Promise<Outcome | null> {
+  const keys = keyImagesOf(viewport);
+  const study = studyOf(viewport.series);
+  const target = await api.exp.choose(
+    'folder',
+    `${T('Ключевые')} ${study?.patientName} ${fmtDate(study?.date)}`.trim(),
+  );
+  if (!target) return null;
+  const writer = pictureWriter(target.token, choices, keys.length, say);
+  for await (const [{ desc, index }, picture] of keyPictures(viewport, keys, renderOptions(choices)))
+    await writer.write(`${padded(writer.written() + 1, 2)} ${namePart(desc) || T('серия')} ${index + 1}`, picture);
+  return writer.outcome(T(`Готово: ${writer.written()} ключевых в ${writer.format}`));
+}
+
+export async function exportVideo(shown: ExportSnapshot, choices: Choices, say: Say): Promise<Outcome | null> {
+  const options = renderOptions(choices);
+  const { recordVideo, videoKind } = await import('../pictures/recordVideo.ts');
+  const target = await api.exp.choose(await videoKind(), seriesName(shown.series));
+  if (!target) return null;
+  const report = (text: string, done: number, total: number) => {
+    say(text);
+    use('Progress')?.set('export', 'Запись видео', done, total);
+  };
+  const { bytes } = await recordVideo(shown, options, choices.fps, report, rangeOf(shown, choices));
+  if (!(await api.exp.write(target.token, '', bytes))) throw new Error('Не удалось записать видео');
+  return { token: target.token, text: T(`Видео сохранено: ${lastComponent(target.path)}`) };
+}

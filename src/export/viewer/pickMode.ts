@@ -1,0 +1,116 @@
+/** The camera button: the doctor picks, by mouse or arrow keys, the viewport whose picture is copied. */
+import './pickMode.css';
+import { T } from '../../i18n/language.ts';
+import { refreshButtons } from '../../kit/commands/commandButtons.ts';
+import { addCommands } from '../../kit/commands/commands.ts';
+import { byId } from '../../kit/dom.ts';
+import { closeContext } from '../../kit/menu/contextMenu.ts';
+import { provide } from '../../kit/registry.ts';
+import { app } from '../../viewer/display/app.ts';
+import { onRefreshUi } from '../../viewer/display/redraw.ts';
+import type { Viewport } from '../../viewer/display/viewport.ts';
+import { exportImage, isShotPending, visibleLayoutPanes } from './copyPictures.ts';
+
+declare module '../../kit/registry.ts' {
+  interface PageModules {
+    setSnapshotPick(on: boolean): void;
+  }
+}
+
+const HINT = 'Щёлкните по снимку или выберите окно ←/→. Enter копирует, Esc отменяет.';
+const STEPS: Record<string, number> = { ArrowLeft: -1, ArrowRight: 1 };
+
+let picking = false;
+let shotTarget: Viewport | undefined;
+
+const button = () => byId('snapshot-pick');
+const anySeries = () => app.viewports.some(({ series, stack }) => series && stack);
+const candidates = () => visibleLayoutPanes().flatMap(({ viewport }) => (viewport.image?.supported ? viewport : []));
+
+function currentCandidate(): Viewport | undefined {
+  const all = candidates();
+  return all.find((one) => one === shotTarget) ?? all.find((one) => one === app.active) ?? all[0];
+}
+
+function selectSnapshotTarget(viewport?: Viewport): void {
+  shotTarget?.el.classList.remove('snapshot-target');
+  shotTarget = viewport;
+  viewport?.el.classList.add('snapshot-target');
+}
+
+function setSnapshotPick(on: boolean): void {
+  if (picking === on) return;
+  picking = on;
+  byId('grid').classList.toggle('snapshot-picking', on);
+  Object.assign(byId('snapshot-hint'), { hidden: !on, textContent: on ? T(HINT) : '' });
+  selectSnapshotTarget(on ? currentCandidate() : undefined);
+  refreshButtons();
+}
+
+function copySnapshotTarget(viewport: Viewport | undefined): void {
+  if (!viewport?.image?.supported || isShotPending()) return;
+  setSnapshotPick(false);
+  void exportImage(viewport, 'copy');
+}
+
+function swallow(event: Event): void {
+  event.preventDefault();
+  event.stopImmediatePropagation();
+}
+
+function takeKey(event: KeyboardEvent): void {
+  const { key, repeat } = event;
+  const onButton = event.target === button();
+  if (onButton && key === 'Enter' && repeat) swallow(event);
+  else if (picking && (key === 'Escape' || (onButton && (key === 'Enter' || key in STEPS)))) {
+    swallow(event);
+    if (key === 'Escape') setSnapshotPick(false);
+    else if (key === 'Enter') copySnapshotTarget(currentCandidate());
+    else {
+      const all = candidates();
+      selectSnapshotTarget(all.at((all.indexOf(currentCandidate()!) + STEPS[key]!) % all.length));
+    }
+  }
+}
+
+function listenToMouse(): void {
+  const viewportAt = ({ target }: Event) => app.viewports.find(({ canvas }) => canvas === target);
+  /** The rest of a press that left the mode is not for the viewport either. */
+  let taken = false;
+  const takePress = (event: MouseEvent) => {
+    taken = picking && !!viewportAt(event);
+    if (!taken) return;
+    swallow(event);
+    if (event.button === 2 || (event.button === 0 && event.ctrlKey)) setSnapshotPick(false);
+  };
+  const takeRest = (event: MouseEvent) => {
+    if (!taken || !viewportAt(event)) return;
+    swallow(event);
+    if (picking && event.type === 'click' && !event.ctrlKey) copySnapshotTarget(viewportAt(event));
+  };
+  addEventListener('mousedown', takePress, true);
+  for (const type of ['mouseup', 'click', 'contextmenu'] as const) addEventListener(type, takeRest, true);
+}
+
+export function startPickMode(): void {
+  provide('setSnapshotPick', setSnapshotPick);
+  addCommands({
+    pickSnapshot: {
+      name: 'Снимок',
+      hint: 'Выбрать окно для снимка',
+      icon: 'camera',
+      enabled: () => !app.clean && anySeries(),
+      on: () => picking,
+      run() {
+        closeContext();
+        setSnapshotPick(!picking);
+        button().focus({ preventScroll: true });
+      },
+    },
+  });
+  onRefreshUi(() => {
+    if (!anySeries()) setSnapshotPick(false);
+  });
+  addEventListener('keydown', takeKey, true);
+  listenToMouse();
+}

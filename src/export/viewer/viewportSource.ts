@@ -1,0 +1,66 @@
+/** What the export dialog can take from a viewport. */
+import type { ImageRecord } from '../../base/records/images.ts';
+import { T } from '../../i18n/language.ts';
+import { fmtDate } from '../../kit/wording/dates.ts';
+import { ptName } from '../../viewer/display/names.ts';
+import { imagesOf, studyOf } from '../../viewer/display/openStudies.ts';
+import type { Viewport } from '../../viewer/display/viewport.ts';
+import type { Choices } from '../dialog/choices.ts';
+import type { ExportSource } from '../dialog/source.ts';
+import { type ExportSnapshot, snapshot } from '../pictures/snapshot.ts';
+import { exportKeyImages, exportPictures, exportVideo } from './exportPictures.ts';
+import { keyImagesOf } from './keyPictures.ts';
+
+const isResliced = ({ orientation, slab }: Pick<Viewport, 'orientation' | 'slab'>) =>
+  orientation !== 'native' || slab.mode !== 'none';
+
+/** A file that holds more than its one slice would bring the others along. */
+function rangeImages(opening: ExportSnapshot, { first, last }: Choices): ImageRecord[] {
+  const images = opening.series.images.slice(first - 1, last);
+  const areWholeFiles = images.every(({ filePath, frames, siblings }) => filePath && frames <= 1 && !siblings);
+  const areDistinct = new Set(images.map(({ filePath }) => filePath)).size === images.length;
+  if (isResliced(opening) || opening.series.derived || !areWholeFiles || !areDistinct)
+    throw new Error(
+      'Для этого диапазона выберите PNG, JPEG или видео. В DICOM можно сохранить только целые исходные файлы.',
+    );
+  return images;
+}
+
+/** `opening` is what the viewport showed when the dialog was asked for. */
+export function viewportSource(viewport: Viewport, opening: ExportSnapshot, forRange: boolean): ExportSource {
+  const { patientName = '', date = '' } = studyOf(opening.series) ?? {};
+  const { count } = opening.stack;
+  const series = `${T('серия')} «${opening.series.desc || '—'}», ${T(`${count} срезов`)}`;
+
+  function shown(): ExportSnapshot {
+    if (!viewport.series || !viewport.stack) throw new Error('Серия этого снимка не открыта');
+    return snapshot(viewport);
+  }
+
+  function imagesFor(choices: Choices): readonly (ImageRecord | null)[] {
+    if (choices.what === 'range') return rangeImages(opening, choices);
+    const { series } = shown();
+    if (choices.what === 'image') return [viewport.image];
+    const study = choices.what === 'study' && studyOf(series);
+    return study ? imagesOf(study) : series.images;
+  }
+
+  return {
+    line: [ptName(patientName) || T('Без имени'), fmtDate(date), series].join(' · '),
+    patientName,
+    date,
+    files: (choices) => [...new Set(imagesFor(choices).flatMap((image) => image?.filePath || []))],
+    viewport: {
+      count,
+      index: opening.index,
+      forRange,
+      isResliced: () => isResliced(viewport),
+      hasKeys: () => keyImagesOf(viewport).length > 0,
+      exportPictures(choices, say) {
+        if (choices.what === 'keys') return exportKeyImages(viewport, choices, say);
+        const source = choices.what === 'range' ? opening : shown();
+        return (choices.format === 'video' ? exportVideo : exportPictures)(source, choices, say);
+      },
+    },
+  };
+}

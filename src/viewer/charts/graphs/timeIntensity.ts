@@ -1,0 +1,134 @@
+/** The mean signal of each region over the phases of a dynamic or a subtraction. */
+import type { ImageRecord } from '../../../base/records/images.ts';
+import type { Region } from '../../../base/records/measurements.ts';
+import type { SeriesRecord } from '../../../base/records/series.ts';
+import { subtractionRoiImage } from '../../../dicom/grouping/savedSubtractions.ts';
+import { T } from '../../../i18n/language.ts';
+import { el } from '../../../kit/dom.ts';
+import { fmtVal } from '../../../kit/wording/numbers.ts';
+import { withPinned } from '../../display/pixels/pixelCache.ts';
+import type { Viewport } from '../../display/viewport.ts';
+import { regionStats } from '../../measurements/shapes/regions/regionStats.ts';
+import { isClosed } from '../../measurements/shapes/tools.ts';
+import { type ChartResult, type ChartSpec, ROI_COLORS, type TimeIntensityCurve } from '../records.ts';
+import { chart } from '../state.ts';
+import { type BodyRegion, bodyRegionOf, classify, type Verdict } from './enhancement.ts';
+import { slicesForRoi, timesOf } from './phaseSamples.ts';
+
+const timeValue = (seconds: number) =>
+  String(chart.axisUnit === 'ms' ? Math.round(seconds * 1000) : Number(seconds.toFixed(3)));
+const unitLabel = () => (chart.axisUnit === 'ms' ? T('мс') : T('с'));
+const formatTime = (seconds: number) => `${timeValue(seconds)} ${unitLabel()}`;
+
+interface Curve {
+  region: Region;
+  name: string;
+  color: string;
+  ys: number[];
+}
+
+export async function timeIntensity(viewport: Viewport, image: ImageRecord): Promise<ChartResult> {
+  const series = viewport.series!;
+  const { phases, subtraction } = series;
+  if (subtraction && (phases?.length ?? 0) < 2) return { info: 'Для кривой откройте субтракцию с несколькими фазами.' };
+  if (!phases) return { info: 'Нужна динамическая серия (DCE). Выберите любую её фазу.' };
+  if (viewport.orientation !== 'native' || viewport.slab.mode !== 'none')
+    return { info: 'Кривая строится только в исходной плоскости и тонким срезом: вернитесь в 2D, без толстого среза.' };
+  const drawnOn = ({ dcePhase = 0, slice }: Region) => phases[dcePhase]?.images[slice];
+  const regions = viewport
+    .measureList()
+    .filter((one) => isClosed(one))
+    .filter((one) => !one.obl && !one.findingHidden && drawnOn(one));
+  if (!regions.length) return { info: 'Нарисуйте ROI на нужном участке (можно несколько).' };
+
+  const samples = regions.map((region) =>
+    subtraction
+      ? phases.map((phase) => subtractionRoiImage(phase, region))
+      : slicesForRoi(phases, drawnOn(region)!, region.slice),
+  );
+  const curves = await withPinned([...new Set(samples.flat().filter((one) => one !== null))], () =>
+    regions.map((region, i) => ({
+      region,
+      name: `ROI ${viewport.measureNum(region) || i + 1}`,
+      color: ROI_COLORS[i % ROI_COLORS.length]!,
+      ys: samples[i]!.map((sample) => regionStats(sample, region)?.mean ?? Number.NaN),
+    })),
+  );
+  const times = timesOf(phases);
+  const tic = { ...curveState(series, curves, times), samples, viewport };
+  return {
+    spec: tic.spec,
+    tic,
+    cursor: series.phaseIndex ?? phases.indexOf(series),
+    info: describe(series, curves, times, bodyRegionOf(image, series.desc)),
+  };
+}
+
+function curveState(
+  { phases = [], subtraction }: SeriesRecord,
+  curves: Curve[],
+  times: number[] | null,
+): TimeIntensityCurve {
+  const numbers = phases.map((_, k) => k + 1);
+  const overTime = times !== null && chart.axisUnit !== 'phase';
+  const xs = overTime ? times : numbers;
+  const spec: ChartSpec = {
+    lines: curves.map(({ region, color, ys }) => ({ key: region, color, pts: ys.map((y, k) => [xs[k]!, y] as const) })),
+    range: chart.ranges.get(phases),
+    yLabel: subtraction ? 'сигнал субтракции, усл. ед.' : 'интенсивность сигнала, усл. ед.',
+    ...(overTime
+      ? { xTick: timeValue, xLabel: `время от первой фазы с контрастом, ${unitLabel()}` }
+      : { xInt: true, xLabel: 'номер фазы' }),
+  };
+  const signalText = (curve: number, phase: number) => {
+    const y = curves[curve]!.ys[phase]!;
+    return Number.isFinite(y) ? fmtVal(y) : '—';
+  };
+  return {
+    xs,
+    times: times ?? numbers,
+    timed: times !== null,
+    rois: curves,
+    keys: curves.map(({ region }) => region),
+    names: curves.map(({ name }) => name),
+    phases,
+    subtraction,
+    fmt: subtraction ? signalText : undefined,
+    formatTime,
+    spec,
+  };
+}
+
+function row({ region, name, color }: Curve, sign: string, { type, findings }: Verdict): HTMLElement {
+  const dot = el('span', { className: 'chart-dot' });
+  dot.style.background = color;
+  const head = `${name} · ${T('Срез')} ${region.slice + 1}${findings.length ? sign : ''}`;
+  const typed = type ? [el('b', {}, type), ' · '] : [];
+  return el('p', { className: 'chart-row' }, dot, head, ...typed, findings.join(' · '));
+}
+
+function notesFor(timed: boolean, region: BodyRegion): string[] {
+  return [
+    T('За 0% принята фаза 1 (считается нативной — проверьте по протоколу). Значения — среднее по всему ROI.'),
+    timed ? T('Время отсчитывается от первой фазы с контрастом.') : T('В файлах нет времени фаз: по оси — номер фазы.'),
+    ...(region === 'breast' ? [T('Типы кривых — по Dorvel / ACR BI-RADS.')] : []),
+    ...(region === 'prostate'
+      ? [T('PI-RADS v2.1: DCE оценивается только как «+» или «−», типы кривых не применяются.')]
+      : []),
+  ];
+}
+
+function describe({ subtraction }: SeriesRecord, curves: Curve[], times: number[] | null, region: BodyRegion): Node[] {
+  const rows = curves.map((curve) =>
+    subtraction
+      ? row(curve, ' · ', { findings: curve.ys.every(Number.isFinite) ? [] : [T('Есть фазы без данных')] })
+      : row(curve, ': ', classify({ signal: curve.ys, times, region, formatTime })),
+  );
+  const notes = [
+    T('Зажмите кнопку мыши на графике и ведите вдоль него: в окне сменяются фазы на этом же срезе.'),
+    ...(subtraction
+      ? [T('График показывает средний сигнал субтракции по фазам. Процент усиления доступен на исходной динамике.')]
+      : notesFor(times !== null, region)),
+  ];
+  return [...rows, el('p', { className: 'note' }, notes.join(' '))];
+}

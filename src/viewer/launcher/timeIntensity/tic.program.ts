@@ -1,0 +1,19 @@
+import type { SeriesRecord, StudyRecord } from '../../../base/records/series.ts';
+import { hasPhases, isDsc } from '../../../dicom/recognising/dynamics.ts';
+import { fitsKind } from '../offers.ts';
+import type { ProgramEntry } from '../programEntry.ts';
+import { bestSeries } from '../seriesChoice.ts';
+
+const isDynamic = (series: SeriesRecord) => series.phases && !series.subtraction && !series.cardiac && !isDsc(series);
+
+const mostPhases = (study: StudyRecord, fits: (series: SeriesRecord) => unknown) =>
+  bestSeries(study, fits, ({ phases }) => phases!.length);
+
+export const program: ProgramEntry = {
+  name: 'График накопления',
+  pickSeries: (study) =>
+    mostPhases(study, (series) => isDynamic(series) && !fitsKind(series, 'angiography')) ??
+    mostPhases(study, isDynamic) ??
+    mostPhases(study, (series) => series.subtraction && hasPhases(series)),
+  open: async (series, _, study) => (await import('./curveProgram.ts')).openCurveProgram(series, study),
+};

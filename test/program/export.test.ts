@@ -1,0 +1,225 @@
+import { readdirSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { pathToFileURL } from 'node:url';
+import { ALL_FORMATS, BufferSource, Input } from 'mediabunny';
+import puppeteer, { type Page } from 'puppeteer-core';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { findBrowser } from '../../src/platform/browser/findBrowser.ts';
+import type { Program } from '../../src/shell/main/program.ts';
+import { testFolder } from '../programRig.ts';
+import { sphere } from '../studies/phantoms.ts';
+import { type StudyDescription, writeStudy } from '../studies/study.ts';
+import { runProgram } from './runProgram.ts';
+import { pageOf, startViewer, type ViewerPage } from './viewerPage.ts';
+
+const WAIT = { timeout: 30_000, interval: 30 };
+const patient = { name: 'IVANOV^IVAN', id: 'P-778899' };
+const phantom = sphere([0, 0, 0], 60, { value: 800 });
+
+/** The system's dialogs answer with a folder of the test. */
+function chooseFolder({ platform }: Program): string {
+  const folder = testFolder();
+  vi.spyOn(platform.dialogs, 'openFolder').mockResolvedValue(folder);
+  vi.spyOn(platform.dialogs, 'saveFile').mockImplementation(async (_, { filters }) =>
+    join(folder, `saved.${filters![0]!.extensions[0]}`),
+  );
+  return folder;
+}
+
+const pngSize = (png: Uint8Array) => [16, 20].map((at) => Buffer.from(png).readUInt32BE(at));
+const choose = (page: Page, name: string, value: string) => page.click(`[name=${name}][value="${value}"]`);
+
+async function runExport(viewer: ViewerPage, result: string): Promise<void> {
+  await viewer.page.click('#exp-go');
+  await viewer.shows('#exp-state', result);
+}
+
+async function openDialog({ program, page }: ViewerPage): Promise<void> {
+  program.bridge.send(program.windows.viewerTarget()!, 'onMenu', 'export');
+  await page.waitForSelector('#export-dialog[open]');
+}
+
+test('the dialog writes a range as pictures, a study by series, a video and de-identified files', async () => {
+  const viewer = await startViewer({
+    patient,
+    series: [
+      { number: 5, description: 'Knee ivanov', slices: 14, cols: 256, rows: 128, spacing: [2, 1], phantom },
+      { number: 7, description: 'T1/T2', slices: 2, phantom },
+      { number: 7, description: 'T1/T2', slices: 2, plane: 'coronal', phantom },
+    ],
+  });
+  const { page, program } = viewer;
+  const out = chooseFolder(program);
+  await viewer.showAllSeries();
+  await viewer.run(() => {
+    const written: [string, number, number][] = [];
+    const { fillText } = CanvasRenderingContext2D.prototype;
+    CanvasRenderingContext2D.prototype.fillText = function (text, x, y) {
+      if (!this.canvas.isConnected) written.push([text, x, y]);
+      fillText.call(this, text, x, y);
+    };
+    Object.assign(globalThis, { written });
+  });
+  await openDialog(viewer);
+  await choose(page, 'exp-what', 'range');
+  await choose(page, 'exp-format', 'png');
+  await page.locator('#exp-first').fill('10');
+  await page.locator('#exp-last').fill('15');
+  await runExport(viewer, 'Ошибка: Укажите первый и последний срез');
+  await page.locator('#exp-last').fill('12');
+  await runExport(viewer, 'Готово: 3 PNG в «005 Knee ivanov»');
+  expect(readdirSync(join(out, '005 Knee ivanov'))).toEqual(['010.png', '011.png', '012.png']);
+  expect(pngSize(readFileSync(join(out, '005 Knee ivanov/010.png')))).toEqual([512, 512]);
+  expect(await page.evaluate('written')).toEqual(
+    expect.arrayContaining([
+      ['A', 256, 16],
+      ['R', 8, 256],
+      ['10 / 14', 8, 505.6],
+    ]),
+  );
+
+  await choose(page, 'exp-what', 'study');
+  await choose(page, 'exp-format', 'jpeg');
+  await runExport(viewer, 'Готово: 18 JPEG в «005 Knee ivanov (2)»');
+  expect(readdirSync(join(out, '005 Knee ivanov (2)'))).toEqual(['005 Knee ivanov', '007 T1_T2', '007 T1_T2 (2)']);
+
+  // A study makes no video, so the choice falls back to the series.
+  await choose(page, 'exp-format', 'video');
+  await runExport(viewer, 'Видео сохранено: saved.');
+  const saved = readFileSync(join(out, readdirSync(out).find((name) => name.startsWith('saved'))!));
+  const track = await new Input({ source: new BufferSource(saved), formats: ALL_FORMATS }).getPrimaryVideoTrack();
+  expect((await track!.computePacketStats()).packetCount).toBe(14);
+  expect(await track!.computeDuration()).toBeCloseTo(1.4);
+
+  await choose(page, 'exp-format', 'dicom');
+  await page.locator('#exp-id').fill('CASE-1');
+  await runExport(viewer, 'Готово: 14 файлов (обезличено)');
+  expect(readFileSync(join(out, 'ANON CASE-1/S0005/IM0001.dcm'), 'latin1')).toContain('Knee ANON');
+  await page.keyboard.press('Escape');
+  await page.waitForSelector('#export-dialog', { hidden: true });
+});
+
+test('pictures reach the clipboard by keys and by the camera button, and key images are printed', async () => {
+  const viewer = await startViewer({
+    patient,
+    description: 'Knee',
+    series: [
+      { description: 'PD ivanov', slices: 6, rows: 256, spacing: 1, phantom },
+      { description: 'T1', slices: 4, phantom },
+    ],
+  });
+  const { page, program } = viewer;
+  const copied = vi.spyOn(program.platform.clipboard, 'writePicture').mockResolvedValue(true);
+  const nextCopy = async (action: () => Promise<unknown>) => {
+    copied.mockClear();
+    await action();
+    await vi.waitFor(() => expect(copied).toHaveBeenCalled(), WAIT);
+    // Answered after the copy, so that the page is ready for the next one.
+    await page.evaluate('api.settings.zoom()');
+    await viewer.shows('#status', 'скопирован');
+    return pngSize(copied.mock.calls[0]![0]);
+  };
+  await viewer.showAllSeries();
+  await page.keyboard.down('Control');
+  expect(await nextCopy(() => page.keyboard.press('KeyC'))).toEqual([1024, 1024]);
+  await page.keyboard.down('Shift');
+  const [width] = await nextCopy(() => page.keyboard.press('Digit1'));
+  expect(width).toBeGreaterThan(1.9 * (await page.$eval('#grid', (grid) => grid.clientWidth)));
+  await page.keyboard.up('Shift');
+  await page.keyboard.up('Control');
+
+  await page.click('#snapshot-pick');
+  await page.keyboard.press('ArrowRight');
+  expect(await nextCopy(() => page.keyboard.press('Enter'))).toEqual([256, 256]);
+  await page.click('#snapshot-pick');
+  expect(await nextCopy(() => viewer.click(1, [30, 30]))).toEqual([256, 256]);
+  expect(await viewer.run(({ app }) => app.active === app.viewports[0])).toBe(true);
+
+  for (const [place, index] of [
+    [0, 1],
+    [1, 3],
+    [0, 4],
+  ] as const) {
+    await viewer.run(({ app }, at, slice) => app.viewports[at]!.step(slice - app.viewports[at]!.index), place, index);
+    await viewer.settled();
+    await viewer.run(({ app, Notes }, at) => Notes.toggleKey(app.viewports[at]), place);
+  }
+  const shown = () =>
+    viewer.run(({ app }) => app.viewports.map(({ series, index, view }) => [series!.uid, index, view]));
+  await viewer.run(({ app, Notes }) => {
+    Notes.addNote(app.studies[0]!.uid, 'Ivanov: <tear>');
+    Object.assign(app.viewports[0]!.view, { ww: 77, zoom: 2, rot: 1 });
+    app.viewports[0]!.step(1);
+  });
+  const before = await shown();
+  let printed = '';
+  const { createWindow } = program.platform;
+  vi.spyOn(program.platform, 'createWindow').mockImplementation((options) => {
+    printed = readFileSync(new URL(options.page), 'utf8').replace(/base64,[^"]+/g, '');
+    return createWindow(options);
+  });
+  const pdf = join(testFolder(), 'print.pdf');
+  vi.stubEnv('OSTV_PRINT_PDF', pdf);
+  await viewer.run(({ app, viewportMenu, onViewportMenu, setActive }) => {
+    viewportMenu(app.viewports[0]!, null, [0, 0]);
+    onViewportMenu(app.viewports[0]!, 'printKeysAnonymous', null);
+    // The doctor goes on in the other viewport, which the print must leave alone.
+    setActive(app.viewports[1]!);
+  });
+  await vi.waitFor(() => expect(readFileSync(pdf, 'latin1')).toMatch(/^%PDF/), WAIT);
+  expect(printed.match(/(?<=<figcaption>)[^<]+/g)).toEqual([
+    'PD ANON · срез 2 из 6',
+    'T1 · срез 4 из 4',
+    'PD ANON · срез 5 из 6',
+  ]);
+  expect(printed).toContain('ANON: &lt;tear&gt;');
+  expect(printed).not.toMatch(/ivan|778899/i);
+  expect(await shown()).toEqual(before);
+});
+
+test('a medium of two studies opens in a browser, from the disk alone', async () => {
+  const { program } = await runProgram();
+  const out = chooseFolder(program);
+  const studies: StudyDescription[] = [
+    { patient, date: '20240305', series: [{ description: '$& </script>', slices: 7, phantom }] },
+    { patient, date: '20230101', series: [{ description: 'DWI', slices: 3, layout: 'enhanced', phantom }] },
+  ];
+  const database = await vi.waitUntil(() => program.windows.database, WAIT);
+  await vi.waitUntil(() => !database.loading, WAIT);
+  for (const study of studies) {
+    const { uid, files } = await writeStudy(testFolder(), study);
+    await program.studies.noteOpened(uid, files);
+  }
+  const page = await pageOf(program, database);
+  await page.evaluate('Database.refresh()');
+  await page.keyboard.press('ArrowDown');
+  await page.locator('#b-burn').click();
+  await page.locator('[name=burn-what][value=patient]').click();
+  expect(await page.$eval('#burn-source', (line) => line.textContent)).toMatch(/^IVANOV IVAN · .*2024.* · 8 изобр\.$/);
+  await page.click('#burn-go');
+  await page.waitForSelector('#burn-reveal', { visible: true });
+  expect(await page.$eval('#burn-state', (line) => line.textContent)).toBe(
+    'Готово: DICOM: 8 файлов + DICOMDIR · Просмотр.html',
+  );
+
+  const medium = join(out, readdirSync(out)[0]!);
+  const browser = await puppeteer.launch({ executablePath: findBrowser(), args: ['--no-sandbox'] });
+  onTestFinished(() => browser.close());
+  const viewer = await browser.newPage();
+  await viewer.setOfflineMode(true);
+  await viewer.goto(pathToFileURL(join(medium, 'Просмотр.html')).href);
+  const rows = await viewer.$$eval('nav button', (all) => all.map((row) => row.textContent));
+  expect(rows.toSorted()).toEqual(['$& </script>7 сним. · 05.03.2024', 'DWI3 сним. · 01.01.2023']);
+  await viewer.click(`nav button:nth-child(${rows.findIndex((row) => row!.startsWith('$')) + 1})`);
+  const position = () => viewer.$eval('#position', (text) => text.textContent);
+  expect(await position()).toBe('4 / 7');
+  await viewer.waitForFunction(`document.querySelector('#picture').naturalWidth === 64`);
+  for (let i = 0; i < 4; i++) await viewer.keyboard.press('ArrowDown');
+  expect(await position()).toBe('7 / 7');
+  await viewer.mouse.move(300, 300);
+  await viewer.mouse.down();
+  await viewer.mouse.move(790, 300);
+  expect(await viewer.$eval('#picture', (picture) => (picture as HTMLElement).style.filter)).toBe(
+    'brightness(1) contrast(4)',
+  );
+});
