@@ -50,6 +50,8 @@ function stopOf(rest: string, sections: SectionHeading[]): number {
   for (let colon = rest.indexOf(':'); colon >= 0 && colon <= stop; colon = rest.indexOf(':', colon + 1)) {
     const from = Math.max(0, colon - 160);
     const stretch = rest.slice(from, colon);
+    const words = dPlain(stretch);
+    if (![...names].some((name) => words.endsWith(name))) continue;
     for (const { index } of stretch.matchAll(WORD_BEGINNING))
       if (names.has(dPlain(stretch.slice(index)))) return from + index;
   }

@@ -14,10 +14,7 @@ import { answerDraft } from './answerDraft.ts';
 import type { ModelClient, ModelQuestion } from './cloud.ts';
 import { createVoiceReviews } from './voiceReviews.ts';
 
-const kb = await loadKb(fileURLToPath(new URL('../../ai', import.meta.url))).catch((error) => {
-  if (error.code === 'ENOENT') return { regions: {}, slang: {} };
-  throw error;
-});
+const kb = await loadKb(fileURLToPath(new URL('../../ai', import.meta.url)));
 
 type Answer = AssembledDraft & DraftPreview & VoiceReviewOffer & Omit<DraftFailure, 'preview'>;
 
@@ -131,7 +128,8 @@ describe('with the model', () => {
         if (forged === text) continue;
         const { secs, doubts } = await rig({ p: [{ h: text, t: forged, to: [to + 1] }] }).ask(request);
         if (doubts?.length === 0) expect(secs[to], forged).toBeUndefined();
-        else if (doubts && !doubts.every(({ why }) => why === 'слово')) expect(doubts, forged).toMatchObject([{ maybe: tidy(forged) }]);
+        else if (doubts && !doubts.every(({ why }) => why === 'слово'))
+          expect(doubts, forged).toMatchObject([{ maybe: tidy(forged) }]);
       }
   });
 

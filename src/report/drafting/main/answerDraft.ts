@@ -1,6 +1,7 @@
 /** The road of one draft request. Whatever the model does not deliver in a form that passes is drafted locally. */
 import type { DraftAnswer, VoiceReviewOffer } from '../../../base/records/drafts.ts';
 import type { KnowledgeBase } from '../../../base/records/knowledgeBase.ts';
+import { yieldToPage } from '../../../base/yielding.ts';
 import type { ProgramWindow } from '../../../platform/types.ts';
 import { MAX_DICTATION } from '../local/plan.ts';
 import { hasRecordLabel, scrub } from '../personalData.ts';
@@ -103,8 +104,12 @@ export async function answerDraft(
       ? { preview: { user: '', system: '', clean: false, voice: false }, localOnly: true }
       : { secs: {}, unclear: [], ...dictation.conflicts, local: true };
 
-  const job = createDraftJob(request, dictation, await drafting.knowledgeBase(), drafting.alwaysPhrases);
+  // The filter, the plan and the assembly each take tens of milliseconds at first; other windows are answered between.
+  const kb = await drafting.knowledgeBase();
+  await yieldToPage();
+  const job = createDraftJob(request, dictation, kb, drafting.alwaysPhrases);
   if (!job) return null;
+  await yieldToPage();
   return request.local && !request.preview
     ? job.local()
     : draftOrPreview(drafting, { window, request, dictation }, job);

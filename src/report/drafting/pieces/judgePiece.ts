@@ -102,6 +102,9 @@ function restoreWords(mended: string, found: OddWord[]): { text: string; odd: Od
   return { text, odd, risk };
 }
 
+/** «слева, нет, не слева, а справа» */
+const DENIED_AGAIN = /^[\s,]*не\s[^,]*,?\sа\s/i;
+
 /** `heading` is that of the first section chosen; `severalNamed` tells that the model named more than one. */
 export function judgePiece(
   anchored: AnchoredPiece,
@@ -132,7 +135,7 @@ export function judgePiece(
   if (risk === 'степень') return refused([risk]);
   if (hasExtraWords(odd, anchored, text, evidence)) return refused(['лишнее слово']);
   // A correction cancels what was said before it, never what follows it.
-  const needed = confirmed ? meant.split(FIX).at(-1) : meant;
+  const needed = confirmed ? meant.split(FIX).at(-1)!.replace(DENIED_AGAIN, '') : meant;
   if (risk || lost(meant, text, heading, dictionary, needed)) return refused(['пропущено слово']);
   if (!confirmed && moved(meant, text, dictionary)) return refused(['порядок']);
   return { text, offered: mended, risks: [], odd, fromElsewhere };
