@@ -21,9 +21,10 @@ async function loaded(window: ProgramWindow): Promise<void> {
   if (window.loading) await new Promise<void>((resolve) => window.on('loaded', resolve));
 }
 
-process.on('message', async ({ id, files, expression }: Order) => {
+process.on('message', async ({ id, files, expression, saveAs }: Order) => {
   try {
     program.files.allow(files);
+    if (saveAs) platform.dialogs.saveFile = async () => saveAs;
     const viewer = program.windows.viewerTarget() ?? program.windows.createViewer();
     await loaded(viewer);
     answer({ id, value: await viewer.evaluate(expression) });

@@ -9,6 +9,8 @@ export interface Order {
   /** Files that the viewer may read from now on. */
   files: string[];
   expression: string;
+  /** What the save dialog answers from now on. */
+  saveAs?: string;
 }
 
 /** 0 is the word that the database window is painted. */
@@ -22,7 +24,7 @@ export interface Answer {
 export const PAINTED = 'new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(() => done(true))))';
 
 export interface RunningProgram {
-  evaluateInViewer(expression: string, files?: string[]): Promise<unknown>;
+  evaluateInViewer(expression: string, files?: string[], saveAs?: string): Promise<unknown>;
   end(): Promise<void>;
 }
 
@@ -40,8 +42,8 @@ export async function startProgram(userData: string): Promise<RunningProgram> {
   await answerTo(child, 0);
   let last = 0;
   return {
-    evaluateInViewer(expression, files = []) {
-      const order: Order = { id: ++last, files, expression };
+    evaluateInViewer(expression, files = [], saveAs) {
+      const order: Order = { id: ++last, files, expression, saveAs };
       const answer = answerTo(child, order.id);
       child.send(order);
       return answer;

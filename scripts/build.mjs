@@ -43,6 +43,7 @@ export function buildForNode(entryPoints, options) {
 const CODEC_FILES = [
   '@cornerstonejs/codec-charls/decodewasm',
   '@cornerstonejs/codec-libjpeg-turbo-8bit/decodewasm',
+  '@cornerstonejs/codec-libjpeg-turbo-8bit/wasm',
   '@cornerstonejs/codec-openjpeg/decodewasm',
 ];
 
@@ -111,7 +112,7 @@ export async function buildProgram() {
   for (const file of filesBelow('src/pages'))
     if (file.endsWith('.html')) cpSync(join(root, file), join(root, 'dist/pages', file.slice('src/pages/'.length)));
   mkdirSync(join(root, 'dist/report/ai'), { recursive: true });
-  for (const file of sources.filter((name) => name.startsWith('src/report/ai/')))
+  for (const file of sources.filter((name) => /^src\/report\/ai\/.*\.json$/.test(name)))
     cpSync(join(root, file), join(root, 'dist/report/ai', basename(file)));
   writeIcons(join(root, 'src/kit/look'), join(root, 'dist/pages/icons'));
   await writeWordForm(join(root, 'src/pages/legal/act.html'), join(root, 'dist/pages/legal/files/act.docx'));

@@ -9,6 +9,8 @@ import type {
   Clipboard,
   Dialogs,
   Display,
+  GlobalKey,
+  KeyBinding,
   MenuItem,
   MessageBox,
   PageChannel,
@@ -340,6 +342,23 @@ export class FakePlatform implements Platform {
       this.clipboardContent.files = paths;
     },
     readText: async () => this.clipboardContent.text,
+    readHtml: async () => this.clipboardContent.html ?? '',
+  };
+
+  /** What binding a global key answers. */
+  keyBinding: KeyBinding = 'bound';
+  boundKey: { key: string; press(): void } | null = null;
+  readonly globalKey: GlobalKey = {
+    bind: async (key, press) => {
+      this.boundKey = this.keyBinding === 'bound' ? { key, press } : null;
+      return this.keyBinding;
+    },
+    release: () => {
+      this.boundKey = null;
+    },
+    pressPaste: async () => {
+      this.calls.push(['pressPaste']);
+    },
   };
 
   on<K extends keyof PlatformEvents>(event: K, listener: (...values: PlatformEvents[K]) => void): () => void {
@@ -409,6 +428,9 @@ export class FakePlatform implements Platform {
   }
   openAddress(address: string): void {
     this.calls.push(['openAddress', address]);
+  }
+  openFile(path: string): void {
+    this.calls.push(['openFile', path]);
   }
   revealFile(path: string): void {
     this.calls.push(['revealFile', path]);

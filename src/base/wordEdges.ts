@@ -1,4 +1,5 @@
-/** Word edges for Russian and Latin text: `\b` of a regular expression knows no Cyrillic letters. no-i18n-file */
+// no-i18n-file: parts of patterns
+/** Word edges for Russian and Latin text: `\b` of a regular expression knows no Cyrillic letters. */
 
 /** The inside of a character class: every letter in either case. */
 export const LETTERS = 'A-Za-zА-Яа-яЁё';

@@ -47,7 +47,21 @@ import type {
   UpdateState,
   UsageInfo,
 } from '../base/records/program.ts';
-import type { DraftRequest } from '../base/records/report.ts';
+import type {
+  DraftRequest,
+  FormFields,
+  ImportFailure,
+  ImportItem,
+  ImportMarks,
+  PasteKeyState,
+  PasteSettings,
+  ReportFile,
+  ReportParts,
+  ReportTemplate,
+  TemplateImport,
+  TemplatePack,
+  WordFrame,
+} from '../base/records/report.ts';
 import type {
   DemoProgress,
   ImportProgress,
@@ -329,7 +343,7 @@ export const contract = {
   'speech.onProgress': event<[progress: Plain]>(),
 
   // Report.
-  'report.templates': request<[], Plain>('own', []),
+  'report.templates': request<[], ReportTemplate[]>('own', []),
   'report.aiKb': request<[], KnowledgeBase | Nothing>('own', null),
   'report.aiState': request<[fresh: boolean], Plain>('own', { net: false }, truthy),
   'report.aiParse': request<[query: Plain], Plain>('own', null),
@@ -338,25 +352,35 @@ export const contract = {
   'report.aiDraft': request<[query: DraftRequest], DraftAnswer | Nothing>('own', null),
   'report.aiAcked': request<[], boolean>('own', false),
   'report.aiAck': request<[], Plain>('own', false),
-  'report.saveTemplates': request<[list: Plain[]], Plain>('own', false),
-  'report.importDocx': request<[folder: boolean], Plain>('own', null, truthy),
-  'report.paragraphsOf': request<[file: string], Plain>('own', null),
-  'report.parseAt': request<[file: string, marks: Plain], Plain>('own', null),
+  'report.saveTemplates': request<[list: ReportTemplate[]], boolean>('own', false),
+  /** Null when nothing was chosen. */
+  'report.importDocx': request<[folder: boolean], TemplateImport | Nothing>('own', null, truthy),
+  /** These two and `setForm` take only a file that an import named. */
+  'report.paragraphsOf': request<[file: string], string[] | Nothing>('own', null),
+  'report.parseAt': request<[file: string, marks: ImportMarks], ImportItem | ImportFailure | Nothing>('own', null),
+  /** Without a source the doctor chooses one; null removes the form. Fails for a file that is no Word document. */
   'report.setForm': request<[id: string, source?: string | { copyOf: string } | null], boolean>('own', false),
   'report.hasForm': request<[id: string], boolean>('own', false),
-  'report.savePack': request<[pack: Plain], Plain>('own', null),
-  'report.loadPack': request<[], Plain>('own', null),
-  'report.word': request<[name: string, parts: Plain, fields: Plain, templateId: string, frames: Plain], Plain>(
-    'own',
-    null,
-  ),
-  'report.copy': request<[parts: Plain], boolean>('own', false),
-  'report.current': whenOpen(notice<[parts?: Plain]>('own')),
-  'report.pasteGet': request<[], Plain>('own', null),
-  'report.pasteSet': request<[next: Plain], Plain>('own', null),
-  'report.testKey': request<[], Plain>('own', new Refusal('no such request')),
-  'report.load': request<[uid: string], Plain>('own', null),
-  'report.save': request<[uid: string, data: Plain], Plain>('own', false),
+  'report.savePack': request<[pack: TemplatePack], { file: string } | Nothing>('own', null),
+  /** `skipped` counts the templates beyond the limit. */
+  'report.loadPack': request<[], (TemplatePack & { skipped: number }) | { error: 'bad-file' } | Nothing>('own', null),
+  'report.word': request<
+    [name: string, parts: ReportParts, fields: FormFields, templateId: string, frames?: WordFrame[]],
+    { file: string; inForm: boolean } | Nothing
+  >('own', null),
+  'report.copy': request<[parts: ReportParts], boolean>('own', false),
+  /** For the paste key: the study that the window is on, and its report if there is one to paste. */
+  'report.current': whenOpen(notice<[parts: ReportParts | null, study: string]>('own')),
+  /** The panel's own window got or lost the focus. */
+  'report.windowFocus': notice<[focused: boolean]>('viewer'),
+  'report.pasteGet': request<[], (PasteKeyState & { keys: string[]; mac: boolean }) | Nothing>('own', null),
+  'report.pasteSet': request<[next: PasteSettings], PasteKeyState | Nothing>('own', null),
+  'report.testKey': request<[], { text: string; html: string }>('own', new Refusal('no such request')),
+  /** Null when there is none. `setAside`: there was an unreadable one, which is kept under another name. */
+  'report.load': request<[uid: string], ReportFile | { setAside: true } | Nothing>('own', null),
+  'report.save': request<[uid: string, data: ReportFile | null], boolean>('own', false),
+  /** Another window saved the report of this study. */
+  'report.onSaved': event<[uid: string]>(),
 
   // Notes and the last members.
   'notes.load': request<[uid: string], NotesFile | Nothing>('own', null),

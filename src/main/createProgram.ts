@@ -8,8 +8,9 @@ import { answerExportRequests } from '../export/main/exportRequests.ts';
 import type { Platform } from '../platform/types.ts';
 import { answerStlRequests } from '../reformat/render3d/stl/main/stlWriter.ts';
 import { answerKnowledgeBaseRequest } from '../report/assistant/main/knowledgeBase.ts';
+import { answerDraftRequests } from '../report/drafting/main/draftRequests.ts';
+import { createReportService } from '../report/main/reportService.ts';
 import { createReceiver } from '../services/main/laterReceiver.ts';
-import { createReportService } from '../services/main/laterReport.ts';
 import { createServices } from '../services/main/services.ts';
 import { createAllowedFiles } from '../shell/main/files/allowedFiles.ts';
 import { createHelp } from '../shell/main/help/help.ts';
@@ -54,6 +55,7 @@ export function createProgram(platform: Platform): Program {
   answerExportRequests(program);
   answerDatabaseRequests(program);
   answerKnowledgeBaseRequest(program);
+  answerDraftRequests(program);
   answerHeartRequests(program);
   answerStlRequests(program);
   return program;

@@ -184,6 +184,23 @@ export interface Clipboard {
   /** As the file manager copies files; does nothing where the system has no such form. */
   writeFiles(paths: string[]): Promise<void>;
   readText(): Promise<string>;
+  /** Empty when it holds none. */
+  readHtml(): Promise<string>;
+}
+
+/** `taken`: another program holds the key. `unsupported`: this desktop gives programs no global keys. */
+export type KeyBinding = 'bound' | 'taken' | 'unsupported';
+
+/** The program's one key that works whichever program is in front. */
+export interface GlobalKey {
+  /**
+   * Takes a key such as "Ctrl+Alt+V" or "F9" in place of the one before. `onPress` is called once for each press,
+   * when its keys are up again: a held key does not repeat, and a key sent now is not mixed with them.
+   */
+  bind(key: string, onPress: () => void): Promise<KeyBinding>;
+  release(): void;
+  /** Presses the system's paste key in the program in front. */
+  pressPaste(): Promise<void>;
 }
 
 export interface Notification {
@@ -240,6 +257,7 @@ export interface Platform {
   readonly showsMenuBar: boolean;
   readonly dialogs: Dialogs;
   readonly clipboard: Clipboard;
+  readonly globalKey: GlobalKey;
 
   on<K extends keyof PlatformEvents>(event: K, listener: (...values: PlatformEvents[K]) => void): () => void;
   /** True when this is the only running copy of this user; else its arguments went to that copy. */
@@ -257,6 +275,8 @@ export interface Platform {
   notify(options: { title: string; body: string; onClick(): void }): Notification | null;
   /** Opens a web, mail or messenger address with the system's own handler. */
   openAddress(address: string): void;
+  /** Opens a document with the system's program for it; where there is none, shows it in its folder. */
+  openFile(path: string): void;
   /** Shows a file in its folder. */
   revealFile(path: string): void;
   /** Moves a folder with all it holds to where the doctor can take it back from. Fails when it stays. */

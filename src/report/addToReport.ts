@@ -13,8 +13,14 @@ export interface ReportPanel {
   addText(text: string): Promise<boolean>;
   /** False when the panel is hidden or shows another study. */
   receiveMeasurement(measure: ReportMeasure): boolean;
-  /** Starts or stops dictation. */
+  /** Shows the panel, and starts or stops dictation in it. */
   dictate(local?: boolean): Promise<void>;
+  /** Handles a phrase as if it was dictated. */
+  heard(phrase: string): void;
+  /** The finished report as plain lines; empty while none is shown. */
+  text(): string;
+  /** Ends dictation and saves what waits. Resolves to whether all of it is on disk. */
+  finishShift(): Promise<boolean>;
 }
 
 declare module '../kit/registry.ts' {

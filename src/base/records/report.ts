@@ -65,6 +65,8 @@ export interface ReportLogEntry {
 export interface KeptDraft {
   /** The new text by section index. */
   secs: Record<number, string>;
+  /** The sections as the request for it carried them. */
+  base?: DraftSection[];
 }
 
 /** The saved report of one study. */
@@ -124,6 +126,44 @@ export interface TemplatePack {
   autotexts: Autotext[];
   /** The dictation dictionary: one "heard = written" a line. */
   words: string;
+}
+
+/** A template read from a Word file. */
+export interface ImportItem {
+  name: string;
+  /** The first folder below the chosen one; may be empty. */
+  group: string;
+  file: string;
+  sections: TemplateSection[];
+}
+
+export interface ImportFailure {
+  name: string;
+  file: string;
+  failed: 'no-sections' | 'unreadable';
+}
+
+export interface TemplateImport {
+  items: ImportItem[];
+  failed: ImportFailure[];
+}
+
+/** Where description and conclusion begin, counted in a file's paragraphs that hold text; -1 for no conclusion. */
+export interface ImportMarks {
+  start: number;
+  concl?: number;
+}
+
+export interface PasteSettings {
+  /** The global key; empty for none. */
+  key: string;
+  /** The program presses paste in the program in front. */
+  auto: boolean;
+}
+
+export interface PasteKeyState extends PasteSettings {
+  /** Why the chosen key does not work. */
+  problem?: 'taken' | 'unsupported';
 }
 
 /** Where a value was measured. */

@@ -125,8 +125,8 @@ describe('requests', () => {
 
   it('with arguments that are no plain data fail in the page', async () => {
     const { api } = openFakePage(setUp().open('viewer'));
-    await expect(api.report.copy({ draw: () => 1 })).rejects.toThrow('function');
-    await expect(api.report.copy(new Map())).rejects.toThrow('Map');
+    await expect(api.report.copy({ draw: () => 1 } as never)).rejects.toThrow('function');
+    await expect(api.report.copy(new Map() as never)).rejects.toThrow('Map');
   });
 
   it('that are malformed or unknown change nothing, and later ones are answered', async () => {

@@ -2,7 +2,12 @@
 import { hideMenu } from './dropdown.ts';
 
 /** `checks` names the entries that are switched by themselves; without it the entries are choices of one. */
-export function menuKeys(menu: HTMLElement, button: HTMLElement, checks?: readonly string[]): void {
+export function menuKeys(
+  menu: HTMLElement,
+  button: HTMLElement,
+  checks?: readonly string[],
+  close: () => void = hideMenu,
+): void {
   const rows = [...menu.querySelectorAll<HTMLElement>('.menu-item:not(.disabled)')];
   if (!rows.length) return;
   menu.role = 'menu';
@@ -18,10 +23,10 @@ export function menuKeys(menu: HTMLElement, button: HTMLElement, checks?: readon
     next.scrollIntoView({ block: 'nearest' });
   };
   const leave = () => {
-    hideMenu();
+    close();
     button.focus({ preventScroll: true });
   };
-  const current = () => rows.indexOf(document.activeElement as HTMLElement);
+  const current = () => rows.indexOf(menu.ownerDocument.activeElement as HTMLElement);
   const actions: Record<string, () => void> = {
     ArrowDown: () => focus(current() + 1),
     ArrowUp: () => focus(Math.max(current(), 0) - 1),

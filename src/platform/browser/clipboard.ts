@@ -23,7 +23,7 @@ export function createClipboard(
   let last: Promise<unknown> = Promise.resolve();
 
   /** One after the other, so that what was copied last stays. */
-  function inPage<K extends 'writeText' | 'writePicture' | 'readText'>(
+  function inPage<K extends 'writeText' | 'writePicture' | 'readText' | 'readHtml'>(
     name: K,
     ...values: Parameters<PageServices[K]>
   ): ReturnType<PageServices[K]> {
@@ -40,6 +40,7 @@ export function createClipboard(
     writeText: (text, html) => inPage('writeText', text, html),
     writePicture: (png) => inPage('writePicture', Buffer.from(png).toString('base64')),
     readText: () => inPage('readText'),
+    readHtml: () => inPage('readHtml'),
     async writeFiles(paths) {
       await copyFiles?.(paths);
     },

@@ -9,6 +9,7 @@ import { createClipboard } from './clipboard.ts';
 import { createDialogs } from './dialogs.ts';
 import { Displays } from './displays.ts';
 import { findFolders } from './folders.ts';
+import { createGlobalKey, keyboardOf } from './globalKey/globalKey.ts';
 import { Listeners } from './listeners.ts';
 import { createMenus } from './menus.ts';
 import { newPlace } from './newPlace.ts';
@@ -192,6 +193,7 @@ export function openPlatform(): Platform {
     showsMenuBar: false,
     dialogs: createDialogs(tools.dialogs),
     clipboard: createClipboard(shell, tools.copyFiles),
+    globalKey: createGlobalKey(headless ? async () => null : () => keyboardOf(system)),
     on(event, listener) {
       if (event === 'secondStart') setImmediate(hearEarlyStarts);
       return events.on(event, listener);
@@ -209,6 +211,7 @@ export function openPlatform(): Platform {
     openAddress(address) {
       tools.openAddress(outsideAddress(address));
     },
+    openFile: (path) => tools.openFile(path, () => tools.revealFile(path)),
     revealFile: tools.revealFile,
     moveToTrash: tools.moveToTrash,
     setNetworkRule(allowed) {

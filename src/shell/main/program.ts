@@ -227,5 +227,8 @@ export interface ReportService {
   /** Microphone for dictation only, for the page that dictates. */
   micAllowed(window: ProgramWindow, permission: string, details: unknown): boolean;
   isDictating(window: ProgramWindow): boolean;
+  /** Binds the global paste key. */
+  start(): void;
+  /** The program is being locked: nothing of a report stays at hand. */
   endShift(): void;
 }

@@ -4,6 +4,7 @@
  */
 import type { ImageRecord } from '../../base/records/images.ts';
 import type { Vector } from '../../base/records/points.ts';
+import type { ReportMeasure } from '../../base/records/report.ts';
 import type { SeriesRecord } from '../../base/records/series.ts';
 import type { Viewport } from './viewport.ts';
 import type { HeaderSeriesGroup } from './window/header.ts';
@@ -52,6 +53,12 @@ declare module '../../kit/registry.ts' {
       publish(viewport: Viewport, panned?: [dx: number, dy: number]): void;
       /** Tells the other window which things the doctor linked. */
       linking(): void;
+      /** This is the second window of a pair. */
+      readonly secondary: boolean;
+      /** Offers a measurement to the other window's report; does nothing outside a pair. */
+      measure(measure: ReportMeasure): void;
+      /** True when the pair's first window took the report of the study. */
+      routeReport(studyUid: string, action: 'show' | 'dictate'): Promise<boolean>;
     };
 
     // Reformatting modes.

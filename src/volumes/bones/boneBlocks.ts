@@ -1,6 +1,7 @@
 /** A CT in blocks of about 1.2 mm, which are fine enough for bones and several times fewer than its voxels. */
 import type { Volume } from '../../base/records/volumes.ts';
 import { timeSlicer } from '../../base/yielding.ts';
+import type { Voxel } from '../sampling.ts';
 
 const BLOCK_MM = 1.2;
 
@@ -58,6 +59,12 @@ function measureLayer({ data, rows, cols }: Volume, { grid, peak, mean }: Blocks
       peak[block] = Math.min(32767, most);
       mean[block] = Math.round(sum / (dx * dy * dz));
     }
+}
+
+/** The block of a voxel, or the nearest one. */
+export function blockAt({ mx, my, mz, dx, dy, dz }: BlockGrid, [i, j, k]: Voxel): number {
+  const along = (voxel: number, size: number, count: number) => Math.min(count - 1, Math.floor(voxel / size));
+  return (along(k, dz, mz) * my + along(j, dy, my)) * mx + along(i, dx, mx);
 }
 
 /** Gives what visits the blocks that share a face with one. */

@@ -9,8 +9,8 @@ const DARKEST_HU = 100;
 /** Marrow is mottled; a lumen inside a calcified ring varies by less. */
 const EVEN_HU = 45;
 
-/** Adds the holes that look like marrow to the mask. `level` is that of the contrast. */
-export async function fillMarrowHoles({ grid, edges, mean }: Blocks, level: number, mask: Uint8Array): Promise<void> {
+/** Adds the holes that look like marrow to the mask. What is brighter than `lumen` may be a vessel. */
+export async function fillMarrowHoles({ grid, edges, mean }: Blocks, lumen: number, mask: Uint8Array): Promise<void> {
   const size = grid.mx * grid.my;
   const holesOf = holeFinder(grid.mx, grid.my);
   const pause = timeSlicer();
@@ -20,16 +20,16 @@ export async function fillMarrowHoles({ grid, edges, mean }: Blocks, level: numb
       const area = hole.length * edges[0] * edges[1];
       if (area < SMALLEST || area > LARGEST) continue;
       const values = Array.from(hole, (block) => mean[from + block]!);
-      if (isMarrow(values, level)) for (const block of hole) bone[block] = 1;
+      if (isMarrow(values, lumen)) for (const block of hole) bone[block] = 1;
     }
     await pause();
   }
 }
 
-function isMarrow(values: number[], level: number): boolean {
+function isMarrow(values: number[], lumen: number): boolean {
   const average = values.reduce((sum, value) => sum + value, 0) / values.length;
   const deviation = Math.sqrt(values.reduce((sum, value) => sum + (value - average) ** 2, 0) / values.length);
-  return average > DARKEST_HU && !(average > 0.7 * level && deviation < EVEN_HU);
+  return average > DARKEST_HU && !(average > lumen && deviation < EVEN_HU);
 }
 
 /** Gives the groups of a layer's blocks that can't be reached from its frame. */

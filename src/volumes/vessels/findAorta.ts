@@ -1,6 +1,7 @@
 /** Finds the aorta as the most posterior long column of round bright spots across the body's long axis. */
 import type { PatientPoint } from '../../base/records/points.ts';
 import type { Volume } from '../../base/records/volumes.ts';
+import { timeSlicer } from '../../base/yielding.ts';
 import type { Voxel } from '../sampling.ts';
 import { voxelPoint } from '../volumeGeometry.ts';
 import { atFraction, sortedFinite } from './values.ts';
@@ -127,7 +128,22 @@ function continues(spot: Spot, earlier: Spot): boolean {
 /** A point in the middle of the aorta; null when no cut has a round bright spot of its size. */
 export function findAorta(volume: Volume, ct: boolean): PatientPoint | null {
   const [body, band] = [bodyAxes(volume), bandOf(volume, ct)];
-  const spots = Array.from({ length: CUTS }, (_, cut) => roundSpots(volume, body, band, cut)).flat();
+  return aortaAmong(Array.from({ length: CUTS }, (_, cut) => roundSpots(volume, body, band, cut)).flat());
+}
+
+/** The same between frames. */
+export async function findAortaAsync(volume: Volume, ct: boolean): Promise<PatientPoint | null> {
+  const [body, band] = [bodyAxes(volume), bandOf(volume, ct)];
+  const pause = timeSlicer();
+  const spots: Spot[] = [];
+  for (let cut = 0; cut < CUTS; cut++) {
+    spots.push(...roundSpots(volume, body, band, cut));
+    await pause();
+  }
+  return aortaAmong(spots);
+}
+
+function aortaAmong(spots: Spot[]): PatientPoint | null {
   if (!spots.length) return null;
   for (const spot of spots)
     for (const earlier of spots)

@@ -17,3 +17,8 @@ export async function writePicture(png: string): Promise<boolean> {
 }
 
 export const readText = () => navigator.clipboard.readText();
+
+export async function readHtml(): Promise<string> {
+  const item = (await navigator.clipboard.read()).find(({ types }) => types.includes('text/html'));
+  return item ? (await item.getType('text/html')).text() : '';
+}

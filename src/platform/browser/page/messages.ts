@@ -30,6 +30,7 @@ export interface PageServices {
   /** False when the bytes, in Base64, are no picture. */
   writePicture(png: string): Promise<boolean>;
   readText(): Promise<string>;
+  readHtml(): Promise<string>;
   showNotification(id: number, title: string, body: string): void;
   closeNotification(id: number): void;
 }

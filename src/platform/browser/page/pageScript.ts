@@ -2,7 +2,7 @@
  * The shell's own script in every bridged page. It runs in a world of its own: it sees the page's elements and the
  * doctor's events, while the page's scripts see nothing of it.
  */
-import { readText, writePicture, writeText } from './clipboard.ts';
+import { readHtml, readText, writePicture, writeText } from './clipboard.ts';
 import { watchKeys } from './keys.ts';
 import { createMenu } from './menu.ts';
 import type { MenuView, PageNews, PageServices } from './messages.ts';
@@ -31,6 +31,7 @@ if (window === window.top && location.href !== 'about:blank' && !globalThis.quil
     writeText,
     writePicture,
     readText,
+    readHtml,
     ...createNotifications(tellShell),
   };
   tellShell('started');

@@ -23,6 +23,7 @@ const appData = () => process.env.XDG_CONFIG_HOME || join(homedir(), '.config');
 export const linux: SystemTools = {
   dialogs: linuxDialogs,
   openAddress: (address) => startTool('xdg-open', [address]),
+  openFile: (path, onFailure) => void startTool('xdg-open', [path]).on('close', (code) => code && onFailure()),
   revealFile: (path) => void revealFile(path),
   async moveToTrash(folder) {
     await outputOf('gio', ['trash', '--', folder]);

@@ -26,6 +26,7 @@ function run([text]) {
 export const mac: SystemTools = {
   dialogs: macDialogs,
   openAddress: (address) => startTool('open', [address]),
+  openFile: (path, onFailure) => void startTool('open', [path]).on('close', (code) => code && onFailure()),
   revealFile: (path) => startTool('open', ['-R', path]),
   async moveToTrash(folder) {
     await runMacScript(TRASH, folder);

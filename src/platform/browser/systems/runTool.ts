@@ -55,7 +55,11 @@ export async function outputOf(name: string, args: string[], options: ToolOption
 }
 
 /** Starts a program that stays open when this one ends. */
-export function startTool(name: string, args: string[], options: { windowsVerbatimArguments?: boolean } = {}): void {
+export function startTool(
+  name: string,
+  args: string[],
+  options: { windowsVerbatimArguments?: boolean } = {},
+): ChildProcess {
   const child = spawn(name, args, { ...options, detached: true, stdio: 'ignore' });
   child.on('error', (error) => console.error(`${name} could not be started: ${error.message}`));
   child.on('exit', (code) => {
@@ -63,4 +67,5 @@ export function startTool(name: string, args: string[], options: { windowsVerbat
     if (code && !name.endsWith('explorer.exe')) console.error(`${name} could not open ${args.at(-1)} (code ${code})`);
   });
   child.unref();
+  return child;
 }

@@ -8,6 +8,8 @@ export interface SystemTools {
   readonly dialogs: SystemDialogs;
   /** Opens a web or mail address with the program that the doctor uses for it. */
   openAddress(address: string): void;
+  /** `onFailure`: the system has no program for such files, or it did not start. */
+  openFile(path: string, onFailure: () => void): void;
   /** Shows a file in its folder, marked where the file manager can do that. */
   revealFile(path: string): void;
   moveToTrash(folder: string): Promise<void>;

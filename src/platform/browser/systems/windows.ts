@@ -76,6 +76,7 @@ export function readExported(text: string, name: string): string | null {
 export const windows: SystemTools = {
   dialogs: windowsDialogs,
   openAddress: (address) => startTool(systemFile('System32/rundll32.exe'), ['url.dll,FileProtocolHandler', address]),
+  openFile: (path, onFailure) => void runPowerShell('Invoke-Item -LiteralPath $data.path', { path }).catch(onFailure),
   // The file manager has its own way with quotes, and takes no other slashes; a path on Windows holds no quotes.
   revealFile: (path) =>
     startTool(systemFile('explorer.exe'), [`/select,"${normalize(path)}"`], { windowsVerbatimArguments: true }),

@@ -10,7 +10,7 @@ import { readRegion, readSlang, regionFiles, SLANG_FILE } from './loadKb.ts';
 import { regionProblems, slangProblems } from './regionProblems.ts';
 
 const folder = fileURLToPath(new URL('../../ai', import.meta.url));
-const files = existsSync(folder) ? await regionFiles(folder) : [];
+const files = await regionFiles(folder);
 // A broken file fails its own test, not those of the others.
 const readable = await Promise.all(files.map((name) => readRegion(folder, name).catch(() => [])));
 const baseOf = (regions: KbRegion[]): KnowledgeBase => ({

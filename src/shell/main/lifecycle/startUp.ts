@@ -49,5 +49,6 @@ async function openProgram(program: Program): Promise<void> {
 
   setApplicationMenu(program);
   media.start();
+  report.start();
   void watchSwap(program, join(platform.paths.resources, 'main/main.js'));
 }

@@ -146,7 +146,7 @@ const around = (viewport: Viewport): Offer[] => [
     img: iconPath('star'),
   }),
   command('notes', 'Заметки и ключевые изображения', { run: () => use('Notes')?.toggle(true) }),
-  command('report', 'Описание исследования'),
+  command('report', 'Описание исследования', { run: () => void use('Report')?.toggle(true) }),
   printing(viewport),
   command('protocol', 'Протокол последовательности'),
   command('tags', 'Метаданные DICOM'),

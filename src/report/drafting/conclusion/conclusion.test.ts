@@ -1,0 +1,84 @@
+import { expect, test } from 'vitest';
+import { titled } from '../../../../test/drafting.ts';
+import { conclusionEdit } from './conclusionEdit.ts';
+import { conclusionRange, dictatedConclusion } from './dictated.ts';
+import { impressionDraft } from './impressionDraft.ts';
+import { verifiedBrief } from './verifiedBrief.ts';
+
+const SECTIONS = titled('Печень', 'Почки', 'Сегмент L4-L5', 'Сравнение', 'Левый сустав', 'Заключение', 'Селезёнка');
+
+test.each([
+  ['Заключение: грыжа L4-L5. Рекомендации: консультация', 'Грыжа L4-L5.'],
+  ['размер два см. Заключение: киста', 'Киста.'],
+  ['Заключение очаг. Заключение — киста. Печень. Без особенностей', 'Киста.'],
+  ['заключение киста, левый сустав: норма', 'Киста.'],
+  ['заключение -40 HU', '-40 HU.'],
+  ['см. заключение МРТ от мая', ''],
+  ['прочитано предыдущее заключение коллег', ''],
+  ['Заключение пока не диктую, потом', ''],
+  ['заключение: оставьте пустым', ''],
+  ['заключение: по предыдущему', ''],
+])('dictatedConclusion: %s', (said, conclusion) => expect(dictatedConclusion(said, SECTIONS)).toBe(conclusion));
+
+test('the range ends where the next section begins', () => {
+  const said = 'Киста. Заключение: киста. Рекомендации: контроль';
+  const { start, end } = conclusionRange(said)!;
+  expect(said.slice(start, end)).toBe('Заключение: киста.');
+});
+
+test.each<[string, Record<number, string>, string]>([
+  [
+    'segments first, remarks last, norm left out',
+    {
+      0: 'Печень не увеличена. Определяется киста 12 мм.',
+      1: 'Без особенностей.',
+      2: 'Грыжа 4 мм',
+      3: 'Без динамики.',
+    },
+    'L4-L5: грыжа 4 мм.\nПечень: киста 12 мм.\nСравнение: Без динамики.',
+  ],
+  ['the side that only the title names', { 4: 'Диск смещён.' }, 'Левый сустав: Диск смещён.'],
+  ['remarks alone', { 3: 'Без динамики.' }, ''],
+  ['an unresolved correction', { 0: 'Киста 12 мм, точнее 15 мм', 2: 'Грыжа.' }, ''],
+  ['another level than the title', { 0: 'Киста.', 2: 'L5-S1: протрузия' }, ''],
+  ['another side than the title', { 0: 'Киста.', 4: 'Выпот справа.' }, ''],
+])('impressionDraft: %s', (_, secs, offer) => {
+  expect(impressionDraft(SECTIONS, secs, ['киста'])).toBe(offer);
+  expect(impressionDraft(SECTIONS, secs, ['киста', 'без заключения'])).toBe('');
+});
+
+test.each([
+  ['обсцесс печени', 'абсцесс печени', true],
+  ['эль четыре пять грыжа диска', 'L4-L5: грыжа диска', true],
+  ['лейкоареоз фазекас два', 'лейкоареоз, Fazekas 2', true],
+  ['киста правой почки 12 мм', 'киста левой почки 12 мм', false],
+  ['киста правой почки 12 мм', 'киста правой почки 15 мм', false],
+  ['киста правой почки 12 мм', 'киста правой почки 12 см', false],
+  ['киста Bosniak II', 'киста Bosniak III', false],
+  ['гиперинтенсивный очаг', 'гипоинтенсивный очаг', false],
+  ['подозрение на кисту', 'киста', false],
+  ['киста не выявлена', 'киста выявлена', false],
+])('conclusionEdit: %s → %s', (dictated, edited, taken) => {
+  const finished = `${edited[0]!.toUpperCase()}${edited.slice(1)}.`;
+  expect(conclusionEdit(dictated, edited)).toBe(taken ? finished : dictated);
+});
+
+const SAID = 'В седьмом сегменте печени киста размером 12 мм. Почки не увеличены. Селезенка 12 на 5 см.';
+const WRITTEN = {
+  0: 'В S7 печени определяется киста размером 12 мм.',
+  1: 'Почки не увеличены.',
+  6: 'Селезенка 12 × 5 см.',
+};
+
+test.each<[string, string, { said?: string; alt?: string }, string]>([
+  ['one finding in another order', '- киста S7 печени\nСелезенка 12 × 5 см', {}, 'Киста S7 печени.'],
+  ['another size', 'Киста S7 печени 15 мм', {}, ''],
+  ['one invented line', 'Киста S7 печени\nГепатоз', {}, ''],
+  ['plain norm', 'Киста S7 печени\nПочки не увеличены', {}, ''],
+  ['two findings behind one line', 'Киста S7 печени', { said: `${SAID} Киста S7 печени размером 5 мм.` }, ''],
+  ['a finding of the history', 'Киста S7 печени', { said: `Показания: боли. ${SAID}` }, ''],
+  ['a correction', 'Киста S7 печени', { said: `${SAID} Поправка.` }, ''],
+  ['a transcript that heard otherwise', 'Киста S7 печени', { alt: SAID.replace('12 мм', '20 мм') }, ''],
+])('verifiedBrief: %s', (_, proposed, { said = SAID, alt }, brief) => {
+  expect(verifiedBrief(proposed, WRITTEN, SECTIONS, said, alt)).toBe(brief);
+});

@@ -1,0 +1,96 @@
+// no-i18n-file: spoken Russian
+/** Where a dictated conclusion stands, and whether it is a conclusion at all. */
+import type { SectionHeading } from '../../../base/records/report.ts';
+import { low, WORD_END, wholeWord } from '../../../base/wordEdges.ts';
+import { asSentence, dPlain, wordStart } from '../text/forms.ts';
+import { dNum } from '../text/numbers.ts';
+import { draftSpeech } from '../text/spokenOrders.ts';
+
+export interface ConclusionRange {
+  /** Where the word «заключение» stands. */
+  start: number;
+  end: number;
+  /** The words after the heading; may be empty. */
+  text: string;
+}
+
+const AFTER_HEADING = '(?=[\\s:.,;!?–—-]|$)';
+const HEADING = new RegExp(`(?<=^|[.!?;\\s])заключение${AFTER_HEADING}`, 'gi');
+const REFERENCE = wordStart('(?:см|ср)\\.$');
+const GOVERNING = wordStart(
+  '(?:по|во?|на|из|для|ко?|от|до|со?|без|см|согласно|смотри|смотрите|предыдущее|прежнее|старое|коллег[а-я]*|это|его|ее|их|наше|ваше?|данное|первичное|итоговое)$',
+);
+
+/** «см. заключение» and «предыдущее заключение» speak of another one; «2 см. Заключение» does not. */
+function isHeading(said: string, at: number): boolean {
+  const before = said.slice(0, at).trimEnd();
+  const lastWords = low(before.slice(-60));
+  if (REFERENCE.test(lastWords)) return /\d\s*см\.$/.test(dNum(lastWords));
+  return said.slice(before.length, at).includes('\n') || !GOVERNING.test(lastWords);
+}
+
+const LEAD = /^(?:[\s:;!?]|[.,](?!\d)|[–—-](?!\s*\d))*/;
+const NEXT_HEADING = new RegExp(
+  `(?<=^|[.!?;\\n])\\s*(?:рекомендации|описание|анамнез|методика)${AFTER_HEADING}|\\s+рекомендации\\s*:`,
+  'i',
+);
+const SHORT_SENTENCE = /(?<=^|[.!?;\n])\s*([^.!?;:\n]{1,140})(?=[:\n]|\.\s)/g;
+const WORD_BEGINNING = /(?<=^|[\s,])[\p{L}\d]/gu;
+
+/** Where the text after the heading goes on with another section. */
+function stopOf(rest: string, sections: SectionHeading[]): number {
+  const names = new Set(
+    sections.flatMap(({ t, k, aliases = [] }) => (k === 'concl' ? [] : [t, ...aliases].map(dPlain))),
+  );
+  names.delete('');
+  const titled = [...rest.matchAll(SHORT_SENTENCE)].find(([, sentence]) => names.has(dPlain(sentence!)));
+  const stop = Math.min(NEXT_HEADING.exec(rest)?.index ?? rest.length, titled?.index ?? rest.length);
+
+  // Speech may have only a blank or a comma before «Печень:».
+  for (let colon = rest.indexOf(':'); colon >= 0 && colon <= stop; colon = rest.indexOf(':', colon + 1)) {
+    const from = Math.max(0, colon - 160);
+    const stretch = rest.slice(from, colon);
+    const words = dPlain(stretch);
+    if (![...names].some((name) => words.endsWith(name))) continue;
+    for (const { index } of stretch.matchAll(WORD_BEGINNING))
+      if (names.has(dPlain(stretch.slice(index)))) return from + index;
+  }
+  return stop;
+}
+
+/** The last conclusion of a dictation. */
+export function conclusionRange(said: string, sections: SectionHeading[] = []): ConclusionRange | null {
+  const heading = [...said.matchAll(HEADING)].findLast(({ index }) => isHeading(said, index));
+  if (!heading) return null;
+  const rest = said.slice(heading.index + heading[0].length).replace(LEAD, '');
+  const stop = stopOf(rest, sections);
+  const text = rest.slice(0, stop).trim().replace(/,$/, '');
+  return { start: heading.index, end: said.length - rest.length + stop, text };
+}
+
+/** The dictation without its conclusion. */
+export function descriptionSource(said: string, sections: SectionHeading[] = []): string {
+  const range = conclusionRange(said, sections);
+  return range ? `${said.slice(0, range.start)}\n${said.slice(range.end)}` : said;
+}
+
+const EMPTY_OR_ELSEWHERE = /^(?:пусто|пустым)(?:[.!;]|$)|^(?:по\s+)?(?:предыдущ|коллег)/;
+const NOT_NOW = new RegExp(
+  `^(?:пока\\s+)?не\\s+(?:диктую|пишу|даю|составляю|заполняю|(?:буду|надо|нужно)\\s+(?:диктовать|писать|заполнять|составлять|давать))${WORD_END}`,
+);
+const DECLINED =
+  /^(?:(?:пока\s+)?не\s+(?:буду|надо|нужно|требуется|готово)|остав(?:ь|ьте|ить)\s+(?:пустым|пусто|как\s+есть)|(?:пропусти|отложи|отмени)(?:т[еь])?|отменяю|(?:будет\s+)?(?:позже|потом))$/;
+
+/** The conclusion that the doctor dictated, as a sentence; empty for none and for remarks such as «пока не диктую». */
+export function dictatedConclusion(said: string, sections: SectionHeading[] = []): string {
+  const text = conclusionRange(draftSpeech(said).text, sections)?.text ?? '';
+  const words = low(text);
+  if (!/[\p{L}\d]/u.test(words) || EMPTY_OR_ELSEWHERE.test(words)) return '';
+  const firstClause = words.split(/[.!?,;](?!\d)|\n/)[0]!.trim();
+  return NOT_NOW.test(firstClause) || DECLINED.test(firstClause) ? '' : asSentence(text);
+}
+
+const MENTION = wholeWord('заключени[еяю]', 'i');
+
+/** Whether the doctor said anything about the conclusion. */
+export const mentionsConclusion = (said: string): boolean => MENTION.test(said);

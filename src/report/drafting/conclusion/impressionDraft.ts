@@ -1,0 +1,78 @@
+// no-i18n-file: words of Russian reports
+import type { SectionTexts } from '../../../base/records/drafts.ts';
+import type { DraftSection } from '../../../base/records/report.ts';
+import { low } from '../../../base/wordEdges.ts';
+import { conclusionIndex, sectionAgrees, writtenSections } from '../sections.ts';
+import { factLevels, factText } from '../text/factText.ts';
+import { asSentence, dPlain, REPORTING_VERB } from '../text/forms.ts';
+import { plainNorm } from '../text/plainNorm.ts';
+import { mentionsConclusion } from './dictated.ts';
+
+const NO_FINDINGS_TITLE =
+  /показани|жалоб|методик|анамнез|рекомендац|техник|данные пациент|клиническ|контрастирован|заключени/i;
+const UNRESOLVED =
+  /[?{}<>]|точнее|вернее|поправка|(?:^|[.,;:!]|слева|справа|мм|см|\d)\s*нет,|отменяю|вместо|зачеркн|удали|не пиши/;
+const ONLY_NORM = /^(?:без (?:видимых |патологических )?изменений|не изменен[аоы]?|без особенностей|норма)[.!]?$/;
+const VERB_BEFORE_FINDING = new RegExp(
+  `^${REPORTING_VERB}\\s+(?=гемангиом|киста|периневральная кист|умеренный спондилоартроз|протрузия|экструзия)`,
+  'i',
+);
+const SEGMENT_TITLE = /^сегмент\s+(\S+)$/i;
+
+function segmentLine(levelWord: string, text: string): string {
+  const level = factText(levelWord);
+  const findings = text
+    .replace(/^сегмент\s+([^\s:,]+)[:,]?\s+/i, (label, said) => (factText(said) === level ? '' : label))
+    .replace(/([Нн]а фоне диффузного выбухания(?: диска)?) определяется(?= [а-яё])/, '$1');
+  if (factLevels(factText(findings)).includes(level)) return findings;
+  return `${levelWord}: ${findings.replace(/^[А-ЯЁ](?=[а-яё])/, (letter) => letter.toLowerCase())}`;
+}
+
+/** Of a pair such as «Правый сустав» and «Левый сустав» only the title may tell which one is meant. */
+function needsTitle(title: string, findings: string): boolean {
+  const [name, words] = [dPlain(title), ` ${dPlain(findings)}`];
+  if (!/\s/.test(title)) return name !== 'описание' && !words.startsWith(` ${name} `);
+  const side = /^(?:прав|лев|медиальн|латеральн)(?=(?:ый|ая|ое) )/.exec(name)?.[0];
+  return side !== undefined && !words.includes(` ${side}ого `) && !words.includes(` ${name.split(' ')[0]} `);
+}
+
+/** What a section says beyond norm, with its level or its title in front; empty when nothing. */
+function lineOf(title: string, text: string): string {
+  if (ONLY_NORM.test(low(text))) return '';
+  const findings = text
+    .split(/(?<=[.!?])\s+(?=[А-ЯЁA-Z])/)
+    .filter((sentence) => !plainNorm(sentence))
+    .join(' ')
+    .replace(VERB_BEFORE_FINDING, '');
+  if (!findings) return '';
+  const levelWord = SEGMENT_TITLE.exec(title)?.[1];
+  if (levelWord) return segmentLine(levelWord, findings);
+  return needsTitle(title, findings) ? `${title}: ${findings}` : findings;
+}
+
+const REMARK = 2;
+const rankOf = (title: string): number =>
+  SEGMENT_TITLE.test(title) ? 0 : /ограничени|сравнени/i.test(title) ? REMARK : 1;
+
+/**
+ * The conclusion offered from the draft's own findings, one line a section; empty when the doctor has or wants
+ * another, or when any section is still in doubt.
+ */
+export function impressionDraft(sections: DraftSection[], secs: SectionTexts, speechParts: string[]): string {
+  const conclusion = conclusionIndex(sections);
+  if (conclusion < 0 || sections[conclusion]!.own || secs[conclusion] || speechParts.some(mentionsConclusion))
+    return '';
+
+  const described = writtenSections(sections, secs)
+    .filter(({ section }) => !section.k)
+    .map(({ section, text }) => ({ title: section.t.trim(), text: text.trim() }))
+    .filter(({ title, text }) => title && text && !NO_FINDINGS_TITLE.test(title));
+  // A summary would make a correction that is still in the text look settled.
+  if (described.some(({ title, text }) => !sectionAgrees(title, text) || UNRESOLVED.test(low(text)))) return '';
+
+  const lines = described
+    .map(({ title, text }) => ({ line: asSentence(lineOf(title, text), '.!…'), rank: rankOf(title) }))
+    .filter(({ line }) => line)
+    .sort((a, b) => a.rank - b.rank);
+  return lines.some(({ rank }) => rank < REMARK) ? lines.map(({ line }) => line).join('\n') : '';
+}

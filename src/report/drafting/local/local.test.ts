@@ -1,0 +1,78 @@
+import { expect, test } from 'vitest';
+import { ABDOMEN, byTitle, LUMBAR, requestFor, titled } from '../../../../test/drafting.ts';
+import { assemble } from './assemble.ts';
+import { train } from './cues.ts';
+import { fromSections, plan } from './plan.ts';
+
+test('a cue is a pair from two distinct examples of one title only', () => {
+  const bank = {
+    Печень: ['киста печени', 'кисты печени', 'очаг справа', 'Очаг справа', 'мелкий узел', 'мелкий узел 2'],
+  };
+  expect([...train({ ...bank, Почки: ['мелкий узел'] })]).toEqual([['кист печен', 'Печень']]);
+});
+
+/** The title that each phrase goes to, in the order placed, and then "?" for each unclear one. */
+test.each<[string, string, string[]]>([
+  [LUMBAR, 'грыжа диска L4-L5 с компрессией корешка L5 и стенозом позвоночного канала', ['Сегмент L4-L5']],
+  [LUMBAR, 'Протрузия L4-L5 3 мм, L5-S1 4 мм', ['?']],
+  [LUMBAR, 'L3-L4 и L4-L5 без грыж', ['?']],
+  [LUMBAR, 'Протрузия L3-L4 Определяется грыжа L5-S1', ['Сегмент L3-L4', 'Сегмент L5-S1']],
+  [LUMBAR, 'Сегмент L4-L5: протрузия. Корешок S1 сдавлен.', ['Сегмент L4-L5', '?']],
+  [LUMBAR, 'Жалобы на боли, грыжа L4-L5. Ранее оперирован на уровне L4-L5', ['Показания', '?']],
+  [LUMBAR, 'L4-L5 грыжи.\nНе выявлено', ['?']],
+  [ABDOMEN, 'Печень: киста. Контуры ровные. Почки в норме. Конкрементов нет.', ['Печень', 'Печень', 'Почки', '?']],
+  [ABDOMEN, 'Печень: киста. Селезёнка и почки не увеличены.', ['Печень', '?']],
+  [ABDOMEN, 'Печень. Включи запись. Киста.', ['?', '?']],
+  [ABDOMEN, 'Рекомендации контроль. УЗИ селезёнки и почки.', ['Рекомендации', 'Рекомендации']],
+  [ABDOMEN, 'Заключение: не диктую.', []],
+  [ABDOMEN, 'Заключение киста. Почки: норма. Заключение очаг. Печень: очаг.', ['Почки', 'Заключение', 'Печень']],
+])('%s: %s', (template, said, places) => {
+  const { sections } = requestFor(template, said);
+  const { items, unclear } = plan(sections, said);
+  expect([...items.map(({ to }) => sections[to]!.t), ...unclear.map(() => '?')]).toEqual(places);
+});
+
+test('a heading that is only an alias stays in front of its one phrase', () => {
+  const said = 'Крестцовый канал. Не сужен. Киста 5 мм.';
+  const { sections } = requestFor(LUMBAR, said);
+  const { secs, unclear } = assemble(sections, plan(sections, said), null);
+  expect(byTitle(sections, secs)).toEqual({ 'Крестцовый отдел': 'Крестцовый канал: Не сужен.' });
+  expect(unclear).toEqual(['Киста 5 мм.']);
+});
+
+const SECTIONS = titled('Печень', 'Сегмент L4-L5');
+
+test('typed text is cut into paragraphs, but not behind a negation; bad rows give no plan', () => {
+  const texts = fromSections(SECTIONS, [{ to: 0, text: 'Печень не\r\nувеличена.\nКонтуры ровные.' }])?.items;
+  expect(texts?.map(({ text }) => text)).toEqual(['Печень не увеличена.', 'Контуры ровные.']);
+  for (const row of [{ to: -1, text: 'а' }, { to: 0.5, text: 'а' }, { to: 0 }, null, { to: 0, text: 'а'.repeat(6001) }])
+    expect(fromSections(SECTIONS, [row])).toBeNull();
+});
+
+test.each([
+  ['дифузная протрузия l4l5 3,5 мм', 'Диффузная протрузия L4-L5 3.5 мм.', 'taken'],
+  ['протрузия медианный широкая', 'Протрузия медианная, широкая.', 'offered'],
+  ['канал не сужен деформирован', 'Канал не сужен, деформирован.', 'refused'],
+  ['грыжа 3 мм', 'Грыжа 3 см.', 'refused'],
+  ['грыжа слева', 'Грыжа справа.', 'refused'],
+  ['грыжа?', 'Грыжа.', 'refused'],
+])('the edit of «%s» to «%s» is %s', (text, edit, outcome) => {
+  const planned = fromSections(SECTIONS, [{ to: 1, text }])!;
+  const asDictated = assemble(SECTIONS, planned, null).secs[1];
+  expect(assemble(SECTIONS, planned, JSON.stringify({ phrases: [{ id: 1, text: edit }] }))).toMatchObject({
+    secs: { 1: outcome === 'taken' ? edit : asDictated },
+    suggestions: outcome === 'offered' ? [{ to: 1, was: asDictated, now: edit }] : [],
+    attention: outcome === 'refused' ? [text] : [],
+    edited: outcome === 'refused' ? 0 : 1,
+  });
+});
+
+test('a known misrecognition stays, after the doctor’s own text, and its wording is offered', () => {
+  const sections = [{ t: 'Сегмент L4-L5', x: 'Своё.', own: true }];
+  const said = 'Сегмент L4-L5: грыжа с деформацией. Право лутрального кармана Крешковая канал сужен';
+  const lines = 'Грыжа с деформацией.\nПраво лутрального кармана Крешковая канал сужен.';
+  expect(assemble(sections, plan(sections, said), null)).toMatchObject({
+    secs: { 0: `Своё.\n${lines}` },
+    suggestions: [{ was: lines, now: 'Грыжа с деформацией правого латерального кармана. Корешковый канал сужен.' }],
+  });
+});

@@ -1,0 +1,153 @@
+// no-i18n-file: spoken Russian
+/** Assigns each dictated phrase to a section by fixed rules. What cannot be placed safely is left to the doctor. */
+import { isRecord } from '../../../base/isRecord.ts';
+import type { SectionHeading } from '../../../base/records/report.ts';
+import { low } from '../../../base/wordEdges.ts';
+import { conclusionRange, dictatedConclusion } from '../conclusion/dictated.ts';
+import { conclusionIndex, isSegmentTitle, sectionAgrees } from '../sections.ts';
+import { factText } from '../text/factText.ts';
+import { wordStart } from '../text/forms.ts';
+import { chunksOf, isDetachedNegative, splitSentences } from './chunks.ts';
+import { type Cues, learned } from './cues.ts';
+import { type SectionMatcher, sectionMatcher } from './sectionMatcher.ts';
+
+export interface RoutingPlan {
+  items: { id: number; to: number; text: string }[];
+  /** Phrases that no section takes safely, as dictated. */
+  unclear: string[];
+  /** Placed phrases to compare with the dictation, and earlier versions of a repeated conclusion. */
+  attention: string[];
+}
+
+export const MAX_DICTATION = 6000;
+
+/** The usual misrecognitions and self-corrections. */
+const GARBLED =
+  /\b[rq]\d|ость позвон|еринеральн|испондило|лу?тральн|крешков|секитальн|параартикулярн|точнее|вернее|поправка|[\s,]нет,/;
+const needsAttention = (facts: string): boolean =>
+  GARBLED.test(facts) || (/грыж|экструзи|протрузи/.test(facts) && /\d\s*см(?![а-я])/.test(facts));
+
+const TALK = /экран|микрофон|записываю|включи запись|останови запись/i;
+const RECOMMENDATIONS = /^рекомендации(?:\s*:\s*|\s+|$)/i;
+const NO_CONCLUSION = /^(?:не диктую|не буду диктовать|не требуется|оставьте пустым)[.!\s]*$/i;
+
+/** Places a text and tells whether it did; otherwise `dictated` has gone to the unclear phrases. */
+type Place = (to: number, text: string, dictated?: string) => boolean;
+
+function placer(sections: SectionHeading[], { items, unclear, attention }: RoutingPlan): Place {
+  return (to, text, dictated = text) => {
+    if (!text.trim()) return false;
+    if (to < 0 || text.includes('?') || !sectionAgrees(sections[to]!.t, text)) {
+      unclear.push(dictated);
+      return false;
+    }
+    if (needsAttention(factText(text))) attention.push(text);
+    items.push({ id: items.length + 1, to, text });
+    return true;
+  };
+}
+
+function describe(stretch: string, sections: SectionHeading[], matcher: SectionMatcher, place: Place): void {
+  let previous = -1;
+  /** The section that a heading named; it takes the following phrases until one speaks of another. */
+  let explicit = -1;
+  /** Keeps the sense of a heading that is only an alias of a wider section; serves one phrase. */
+  let prefix = '';
+
+  function placeAndFollow(to: number, text: string, dictated: string): void {
+    const placed = place(to, to === explicit ? prefix + text : text, dictated);
+    previous = placed ? to : -1;
+    if (!placed || prefix) explicit = -1;
+    prefix = '';
+  }
+
+  function readHeading(line: string): boolean {
+    const [, name = line.replace(/\.$/, ''), body = ''] = /^([^:]{1,140}):\s*(.*)$/s.exec(line) ?? [];
+    const to = matcher.index(name);
+    if (to < 0 || sections[to]!.k === 'concl') return false;
+    explicit = previous = to;
+    prefix = low(name) === 'крестцовый канал' && low(sections[to]!.t) !== low(name) ? 'Крестцовый канал: ' : '';
+    if (body) placeAndFollow(to, body, line);
+    return true;
+  }
+
+  function readRecommendations(line: string): boolean {
+    if (!RECOMMENDATIONS.test(line)) return false;
+    prefix = '';
+    explicit = sections.findIndex(({ k }) => k === 'rec');
+    place(explicit, line.replace(RECOMMENDATIONS, ''), line);
+    previous = -1;
+    return true;
+  }
+
+  function sectionOf(chunk: string): number {
+    if (TALK.test(chunk)) return -1;
+    const found = matcher.candidates(chunk, previous);
+    // A phrase about several other organs does not belong under an organ's heading; a recommendation may name several.
+    const advice = found.length > 1 && sections[explicit]?.k === 'rec';
+    if (explicit >= 0 && (found.length === 0 || found.includes(explicit) || advice)) return explicit;
+    explicit = -1;
+    return found.length === 1 ? found[0]! : -1;
+  }
+
+  function inSegment(piece: string): boolean {
+    const found = matcher.candidates(piece);
+    return found.length === 1 && isSegmentTitle(sections[found[0]!]!.t);
+  }
+
+  const lines = splitSentences(stretch);
+  for (let i = 0; i < lines.length; i++) {
+    const [line, next] = [lines[i]!, lines[i + 1]];
+    if (next !== undefined && isDetachedNegative(line, next)) {
+      const both = `${line}\n${next}`;
+      placeAndFollow(-1, both, both);
+      i++;
+    } else if (!readHeading(line) && !readRecommendations(line))
+      for (const chunk of chunksOf(line, inSegment)) placeAndFollow(sectionOf(chunk), chunk, chunk);
+  }
+}
+
+export function plan(sections: SectionHeading[], said: string, cues: Cues = learned): RoutingPlan {
+  const result: RoutingPlan = { items: [], unclear: [], attention: [] };
+  const matcher = sectionMatcher(sections, cues);
+  const place = placer(sections, result);
+  const last = conclusionRange(said, sections);
+
+  // Only the last conclusion counts; earlier ones are shown, and what was said between them is description.
+  const between: string[] = [];
+  let before = said.slice(0, last?.start);
+  for (let earlier = conclusionRange(before, sections); earlier; earlier = conclusionRange(before, sections)) {
+    result.attention.push(before.slice(earlier.start, earlier.end).trim());
+    between.unshift(before.slice(earlier.end));
+    before = before.slice(0, earlier.start);
+  }
+  for (const stretch of [before, ...between]) describe(stretch, sections, matcher, place);
+  if (!last) return result;
+
+  const conclusion = dictatedConclusion(said, sections);
+  if (conclusion) place(conclusionIndex(sections), conclusion);
+  else if (!NO_CONCLUSION.test(last.text)) place(-1, last.text);
+  describe(said.slice(last.end), sections, matcher, place);
+  return result;
+}
+
+const BREAK_INSIDE_PHRASE = new RegExp(`(${wordStart('не|без').source}|,)[ \\t]*\\n\\s*`, 'gi');
+
+/** The plan for text that the doctor typed into the sections; null for malformed rows or too much text. */
+export function fromSections(sections: SectionHeading[], rows: unknown): RoutingPlan | null {
+  if (!Array.isArray(rows)) return null;
+  const items: RoutingPlan['items'] = [];
+  let length = 0;
+  for (const row of rows) {
+    const { to, text } = isRecord(row) ? row : ({} as Record<string, unknown>);
+    if (typeof to !== 'number' || !sections[to] || typeof text !== 'string') return null;
+    length += text.length;
+    if (length > MAX_DICTATION) return null;
+    const paragraphs = text
+      .replace(/\r\n?/g, '\n')
+      .replace(BREAK_INSIDE_PHRASE, '$1 ')
+      .split(/(?<=[.!?;])[ \t]*\n+/);
+    for (const paragraph of paragraphs) if (paragraph.trim()) items.push({ id: items.length + 1, to, text: paragraph });
+  }
+  return { items, unclear: [], attention: [] };
+}

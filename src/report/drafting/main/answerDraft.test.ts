@@ -1,0 +1,286 @@
+import { fileURLToPath } from 'node:url';
+import { describe, expect, onTestFinished, test, vi } from 'vitest';
+import { DICTATIONS } from '../../../../test/dictations.ts';
+import { ABDOMEN, byTitle, LUMBAR, requestFor, TEMPLATES } from '../../../../test/drafting.ts';
+import { createEmitter } from '../../../base/events.ts';
+import type { AssembledDraft, DraftFailure, VoiceReviewOffer } from '../../../base/records/drafts.ts';
+import type { DraftPreview, DraftRequest } from '../../../base/records/report.ts';
+import type { ProgramWindow } from '../../../platform/types.ts';
+import { loadKb } from '../../assistant/main/loadKb.ts';
+import { impressionDraft } from '../aiKb.ts';
+import { plan } from '../local/plan.ts';
+import { tidy } from '../pieces/words.ts';
+import { answerDraft } from './answerDraft.ts';
+import type { ModelClient, ModelQuestion } from './cloud.ts';
+import { createVoiceReviews } from './voiceReviews.ts';
+
+const kb = await loadKb(fileURLToPath(new URL('../../ai', import.meta.url)));
+
+type Answer = AssembledDraft & DraftPreview & VoiceReviewOffer & Omit<DraftFailure, 'preview'>;
+
+function fakeWindow() {
+  const events = createEmitter<{ closed: [] }>();
+  return { destroyed: false, on: events.on, close: () => events.emit('closed') } as ProgramWindow;
+}
+
+/** A relay that has the doctor's consent and answers `reply`; everything that reaches it is in `sent`. */
+function rig(reply: object = {}, changes: Partial<ModelClient> = {}) {
+  const sent: (ModelQuestion | Uint8Array)[] = [];
+  const window = fakeWindow();
+  const takes = new Map([1, 2].map((take) => [take, Uint8Array.of(take)]));
+  const reviews = createVoiceReviews();
+  const client: ModelClient = {
+    mode: async () => 'server',
+    acked: async () => true,
+    ask: async (question) => {
+      sent.push(question);
+      return { text: JSON.stringify(reply) };
+    },
+    transcribe: async (audio) => {
+      sent.push(audio);
+      return 'Печень не увеличена. Киста левой почки 12 мм.';
+    },
+    ...changes,
+  };
+  const recordings = { audioOf: (take: number) => takes.get(take), delete: (take: number) => takes.delete(take) };
+  const drafting = { cloud: { client, recordings }, reviews, knowledgeBase: async () => kb, alwaysPhrases: false };
+  const ask = (request: Partial<DraftRequest>, from = window) =>
+    answerDraft(drafting, from, request) as Promise<Answer>;
+  return { ask, sent, takes, reviews, window };
+}
+
+async function localDraft(template: string, said: string) {
+  const request = { ...requestFor(template, said), local: true };
+  const { ask, sent } = rig();
+  const draft = await ask(request);
+  expect(sent).toEqual([]);
+  return { ...draft, sections: request.sections, texts: byTitle(request.sections, draft.secs) };
+}
+
+describe('on this computer', () => {
+  test('a list of discs is split by segment, a shared negation is not', async () => {
+    expect((await localDraft(LUMBAR, 'Протрузия L4-L5 3 мм, L5-S1 грыжа 4 мм')).texts).toEqual({
+      'Сегмент L4-L5': 'Протрузия L4-L5 3 мм.',
+      'Сегмент L5-S1': 'L5-S1 грыжа 4 мм.',
+    });
+    const { secs, unclear } = await localDraft(LUMBAR, 'протрузии L4-L5, L5-S1 не выявлены');
+    expect([secs, unclear]).toEqual([{}, ['протрузии L4-L5, L5-S1 не выявлены']]);
+  });
+
+  test('a finding under a heading gives a sentence and an offered conclusion', async () => {
+    const said = 'Печень: киста правой доли 12 мм';
+    const { texts, sections, secs, warn } = await localDraft(ABDOMEN, said);
+    expect(texts).toEqual({ Печень: 'Киста правой доли 12 мм.' });
+    expect(warn?.meaning).toBe(false);
+    expect(impressionDraft(sections, secs, [said])).toBe('Печень: Киста правой доли 12 мм.');
+  });
+
+  test('the spleen index is computed on request, and is no number that nobody said', async () => {
+    const { texts, warn } = await localDraft(ABDOMEN, 'Селезёнка 12 на 5 на 4 см. Посчитай индекс селезёнки.');
+    expect(texts).toEqual({ Селезёнка: 'Селезёнка 12 на 5 на 4 см. Селезёночный индекс 240 см³.' });
+    expect(warn).toMatchObject({ extra: [], made: [], meaning: false });
+  });
+
+  test.each(Object.entries(DICTATIONS))('%s: no word is lost, changed or invented', async (template, said) => {
+    const { texts, unclear, attention = [] } = await localDraft(template, said);
+    const wordsOf = (text: string): string[] => text.toLowerCase().match(/[\p{L}\d]+(?:[,.]\d+)*/gu) ?? [];
+    const placed = wordsOf([...Object.values(texts), ...unclear].join(' '));
+    const left = wordsOf(said.replace('Посчитай индекс селезёнки.', ''));
+    for (const word of placed) expect(left.splice(left.indexOf(word) >>> 0, 1)).toEqual([word]);
+    // Only headings are left over, and a conclusion that a later one replaced.
+    const shown = wordsOf(['заключение', ...Object.keys(texts), ...attention].join(' '));
+    expect(left.filter((word) => !shown.includes(word))).toEqual([]);
+  });
+});
+
+const SAID = 'Печень не увеличена. Киста правой почки 12 мм.';
+const inPieces = (said = SAID) => requestFor(ABDOMEN, said, false);
+const at = (title: string) => inPieces().sections.findIndex(({ t }) => t === title);
+const LIVER = { h: 'Печень не увеличена', t: 'Печень не увеличена.', to: [at('Печень') + 1] };
+const KIDNEY = { h: 'Киста правой почки 12 мм', t: 'Киста правой почки 15 мм.', to: [at('Почки') + 1] };
+
+describe('with the model', () => {
+  test('a changed number stands as dictated and is marked; a piece left out is listed', async () => {
+    expect(await rig({ p: [LIVER, KIDNEY] }).ask(inPieces())).toMatchObject({
+      secs: { [at('Почки')]: 'Киста правой почки 12 мм.' },
+      doubts: [{ to: at('Почки'), why: 'число', maybe: KIDNEY.t }],
+      checked: true,
+    });
+    expect((await rig({ p: [LIVER] }).ask(inPieces())).unclear).toEqual(['киста правой почки 12 мм']);
+  });
+
+  const FORGERIES: [RegExp, (found: string) => string][] = [
+    [/\d+(?= мм| см)/, (number) => `${Number(number) + 1}`],
+    [/(?<= )мм/, () => 'см'],
+    [/(?<= с?)(?:лев|прав)(?!ильн)/, (side) => (side === 'лев' ? 'прав' : 'лев')],
+    [/ (?:не|без)(?= )| нет(?=\.)/, () => ''],
+    [/\.$/, () => ' с признаками малигнизации, инвазии и метастазирования.'],
+  ];
+
+  test.each(Object.entries(DICTATIONS))('%s: no forged piece enters the draft unmarked', async (template, said) => {
+    const request = requestFor(template, said, false);
+    const { items } = plan(request.sections, said);
+    for (const { to, text } of items.filter((item) => !request.sections[item.to]!.k))
+      for (const [pattern, forge] of FORGERIES) {
+        // What is said before a correction is void, so the last value is the one to forge.
+        const [last] = text.split(/, (?:нет|точнее|вернее|ой),? /).slice(-1) as [string];
+        const forged = text.replace(last, last.replace(pattern, forge));
+        if (forged === text) continue;
+        const { secs, doubts } = await rig({ p: [{ h: text, t: forged, to: [to + 1] }] }).ask(request);
+        if (doubts?.length === 0) expect(secs[to], forged).toBeUndefined();
+        else if (doubts && !doubts.every(({ why }) => why === 'слово'))
+          expect(doubts, forged).toMatchObject([{ maybe: tidy(forged) }]);
+      }
+  });
+
+  test('in a template with ready text a changed number is warned of', async () => {
+    const sections = [{ n: at('Почки') + 1, text: KIDNEY.t }];
+    expect(await rig({ sections }).ask(requestFor(ABDOMEN, SAID))).toMatchObject({
+      checked: false,
+      warn: { meaning: true, lost: [12], extra: [15], review: ['Печень не увеличена', 'Киста правой почки 12 мм'] },
+    });
+  });
+
+  test.each([{}, { p: [{ h: 'чужие слова', t: 'Опухоль.', to: [4] }] }, { unclear: ['киста'] }, { phrases: [] }])(
+    'the answer %j gives the local draft on every way',
+    async (reply) => {
+      const typed = { ...inPieces(), fromSections: true, sectionInputs: [{ to: at('Печень'), text: LIVER.h }] };
+      for (const request of [inPieces(), requestFor(ABDOMEN, SAID), typed]) {
+        const { ask, sent } = rig(reply);
+        expect(await ask(request)).toMatchObject({ local: true, secs: { [at('Печень')]: LIVER.t } });
+        expect(sent).toHaveLength(1);
+      }
+    },
+  );
+
+  test('nothing is sent before consent or for a preview, and never a name', async () => {
+    const request = inPieces('пациентка Иванова Мария Петровна, 45 лет. Печень не увеличена.');
+    const unasked = rig({}, { acked: async () => false });
+    const refusal = await unasked.ask({ ...request, takes: [1], voiceApproved: true });
+    const preview = await unasked.ask({ ...request, takes: [1], preview: true });
+    expect(refusal.error).toBe('ack');
+    expect(preview).toEqual({ localOnly: false, preview: { ...refusal.preview, clean: true, voice: false } });
+    expect(unasked.sent).toEqual([]);
+
+    const { ask, sent } = rig({ p: [LIVER] });
+    const draft = await ask({ ...request, alt: request.said.toLowerCase(), takes: [1], voiceApproved: true });
+    expect(sent).toMatchObject([
+      { messages: [{ content: preview.preview.system }, { content: preview.preview.user }] },
+    ]);
+    expect(JSON.stringify(sent)).not.toMatch(/иванова|мария|петровна/i);
+    expect(draft.removed).toEqual(['пациентка Иванова Мария Петровна']);
+  });
+
+  test.each<[string, Partial<DraftRequest>]>([
+    ['a record label', { said: `Номер карты 12 АБ. ${SAID}` }],
+    ['a name in the title', { title: 'Шаблон Ивана Петровича' }],
+    [
+      'a name in a section',
+      {
+        sections: [
+          { t: 'Показания', x: 'Мария Ивановна', own: true },
+          { t: 'Печень', x: 'Норма.', own: false },
+        ],
+      },
+    ],
+    ['a name in typed text', { fromSections: true, sectionInputs: [{ to: 1, text: 'Мария Ивановна' }] }],
+    ['only an order', { said: 'Посчитай индекс селезёнки' }],
+    ['too much text', { sections: [{ t: 'Печень', x: 'Норма. '.repeat(3000), own: false }] }],
+  ])('a request with %s stays on this computer', async (_, changes) => {
+    const { ask, sent } = rig();
+    expect((await ask({ ...inPieces(), ...changes, preview: true })).localOnly).toBe(true);
+    expect((await ask({ ...inPieces(), ...changes })).local).toBe(true);
+    expect(sent).toEqual([]);
+  });
+
+  test('a word that was taken for a name is reported with a local draft too', async () => {
+    const { ask } = rig({}, { mode: async () => '' });
+    expect(await ask(inPieces('Карина трахеи не смещена.'))).toMatchObject({ local: true, removed: ['Карина'] });
+  });
+
+  test.each(TEMPLATES.map(({ id }) => id))(
+    '%s may be sent with the longest dictation and its transcripts',
+    async (id) => {
+      const said = 'Выраженный стеноз, модик 2, фазекас 2, столлер 3. '.repeat(120).trim();
+      for (const readyText of [true, false]) {
+        const request = { ...requestFor(id, said, readyText), alt: said.toLowerCase(), third: said.toUpperCase() };
+        const { localOnly, preview } = await rig().ask({ ...request, preview: true });
+        expect([localOnly, preview.user.includes(request.alt)]).toEqual([false, true]);
+      }
+    },
+  );
+
+  test('sentences in which the transcripts differ are left to the doctor, also when the model fails', async () => {
+    const alt = SAID.replace('правой', 'левой');
+    const conflicts = {
+      agreedText: LIVER.t,
+      voiceConflicts: [['Киста правой почки 12 мм.', 'Киста левой почки 12 мм.']],
+    };
+    const { ask, sent } = rig({ p: [LIVER] });
+    expect(await ask({ ...inPieces(), alt })).toMatchObject({ ...conflicts, unclear: [] });
+    expect(JSON.stringify(sent)).not.toContain('почки 12');
+    const offline = rig({}, { ask: async () => ({ error: 'offline' }) });
+    expect(await offline.ask({ ...inPieces(), alt })).toEqual({ error: 'offline', ...conflicts });
+    expect(await ask({ ...inPieces(), alt: 'Норма.' })).toMatchObject({ secs: {}, voiceConflicts: [[SAID, 'Норма.']] });
+  });
+
+  test.each<Partial<DraftRequest>>([
+    { said: 'да' },
+    { said: `Анна ${'а'.repeat(5996)}` },
+    { sections: [] },
+    { sections: [null as never] },
+    { fromSections: true, sectionInputs: [{ to: 99, text: SAID }] },
+  ])('malformed request %# gets the empty answer', async (changes) => {
+    expect(await rig().ask({ ...inPieces(), ...changes })).toBeNull();
+  });
+});
+
+describe('with the recorded sound', () => {
+  const withSound = { ...inPieces(), takes: [2, 1, 2], voiceApproved: true };
+  const choosing = (voiceReviewId: string) => ({ ...inPieces(), voiceReviewId, voiceChoice: 'agreed' as const });
+
+  test('it is used up either way, and sent only with approval', async () => {
+    const { ask, sent, takes } = rig({ p: [LIVER] });
+    expect((await ask({ ...withSound, preview: true })).preview.voice).toBe(true);
+    expect((await ask({ ...withSound, takes: [1, 3], preview: true })).preview.voice).toBe(false);
+    expect((await ask({ ...withSound, voiceApproved: false })).checked).toBe(true);
+    expect([takes.size, sent]).toMatchObject([0, [{ kind: 'draft' }]]);
+  });
+
+  test('a differing cloud transcript is reviewed once, by the window that asked', async () => {
+    const { ask, sent } = rig({ p: [LIVER] });
+    const { voiceReview } = await ask(withSound);
+    expect(sent).toEqual([Buffer.of(2, 1)]);
+    expect(await ask(choosing(voiceReview.id), fakeWindow())).toEqual({ error: 'off' });
+    expect(await ask(choosing(voiceReview.id))).toMatchObject({ agreedText: LIVER.t, checked: true });
+    expect(await ask(choosing(voiceReview.id))).toEqual({ error: 'off' });
+  });
+
+  test.each<[string, (parts: ReturnType<typeof rig>) => unknown]>([
+    ['five minutes', () => vi.advanceTimersByTime(301_000)],
+    ['its window', ({ window }) => window.close()],
+    ['the end of work', ({ reviews }) => reviews.endShift()],
+  ])('a review does not outlive %s', async (_, end) => {
+    vi.useFakeTimers();
+    onTestFinished(() => void vi.useRealTimers());
+    const parts = rig();
+    const { voiceReview } = await parts.ask(withSound);
+    end(parts);
+    expect(await parts.ask(choosing(voiceReview.id))).toEqual({ error: 'off' });
+  });
+
+  test('a transcript that comes after the end of work, or holds a name, is not offered', async () => {
+    const late = rig(
+      {},
+      {
+        transcribe: async (): Promise<string> => {
+          late.reviews.endShift();
+          return 'Норма.';
+        },
+      },
+    );
+    expect(await late.ask(withSound)).toEqual({ error: 'off' });
+    const named = rig({ p: [LIVER] }, { transcribe: async () => `Анна. ${SAID}` });
+    expect((await named.ask(withSound)).checked).toBe(true);
+  });
+});

@@ -1,0 +1,58 @@
+/** From what the recognisers heard to the one text that is drafted from. */
+import type { VoiceAgreement, VoiceConflicts } from '../../../base/records/drafts.ts';
+import { MAX_DICTATION } from '../local/plan.ts';
+import { find, hasRecordLabel, scrub } from '../personalData.ts';
+import { transcriptSentences, voiceAgreement } from '../voiceAgreement.ts';
+import type { CheckedRequest } from './readRequest.ts';
+import type { VoiceReview } from './voiceReviews.ts';
+
+const MAX_ALTERNATE = 9000;
+
+export interface Dictation {
+  /** What all transcripts agree on, without personal data. */
+  text: string;
+  /** The first transcript as it came, and after personal data was cut out of it. */
+  spoken: string;
+  primary: string;
+  removed: string[];
+  /** The other transcripts that differ from it and may be used. */
+  variants: string[];
+  /** Another transcript held personal data or was too long to check: neither transcripts nor sound may be sent. */
+  unsafe: boolean;
+  conflicts: VoiceConflicts;
+}
+
+function usableAlternate(alternate: string): { text: string; unsafe: boolean } {
+  if (alternate.length > MAX_ALTERNATE) return { text: '', unsafe: true };
+  if (find(alternate).length === 0) return { text: alternate, unsafe: false };
+  const rest = transcriptSentences(alternate)
+    .filter((sentence) => !hasRecordLabel(sentence))
+    .join(' ');
+  return { text: find(rest).length === 0 ? rest : '', unsafe: true };
+}
+
+/** Null for a dictation that is too short or too long. `review` is the voice review that the request answers. */
+export function readDictation(request: CheckedRequest, review: VoiceReview | null): Dictation | null {
+  const spoken = review ? review[request.voiceChoice === 'cloud' ? 'cloud' : 'local'] : request.said;
+  if (spoken.length > MAX_DICTATION) return null;
+  const { text: primary, removed } = request.local ? { text: spoken, removed: [] } : scrub(spoken);
+  if (primary.length < 3) return null;
+
+  const alternates = [request.alt, request.third].filter(Boolean).map(usableAlternate);
+  const variants =
+    request.fromSections || review ? [] : alternates.map(({ text }) => text).filter((text) => text && text !== primary);
+  let agreement: VoiceAgreement = { text: primary, conflicts: [] };
+  if (variants.length > 0) agreement = voiceAgreement(primary, ...variants);
+  else if (review && request.voiceChoice === 'agreed') agreement = review.agreement;
+
+  const { text, conflicts } = agreement;
+  return {
+    text,
+    spoken,
+    primary,
+    removed,
+    variants,
+    unsafe: alternates.some(({ unsafe }) => unsafe),
+    conflicts: conflicts.length > 0 ? { voiceConflicts: conflicts, agreedText: text } : {},
+  };
+}

@@ -1,0 +1,121 @@
+// no-i18n-file: parts of the request to the model
+/** One draft: the way to it, what the model would be sent, and how its answer or the local rules become the draft. */
+import type { AssembledDraft, DraftExtras } from '../../../base/records/drafts.ts';
+import type { KnowledgeBase } from '../../../base/records/knowledgeBase.ts';
+import { regionOf } from '../../assistant/lookups.ts';
+import { assemble } from '../local/assemble.ts';
+import { phraseMessages } from '../local/phraseEdits.ts';
+import { fromSections, plan } from '../local/plan.ts';
+import type { DraftSubject, Messages } from '../messages.ts';
+import { find, hasRecordLabel } from '../personalData.ts';
+import { checkPieces } from '../pieces/checkPieces.ts';
+import { pieceMessages } from '../pieces/pieceMessages.ts';
+import { applyCalculation, isSizeEdit } from '../spleen/spleenIndex.ts';
+import { checkDraft } from '../templateFit/checkDraft.ts';
+import { draftMessages } from '../templateFit/draftMessages.ts';
+import { stdFor } from '../templateFit/stdFor.ts';
+import { draftSpeech, THIRD_TRANSCRIPT } from '../text/spokenOrders.ts';
+import { draftWarn } from '../warnings/draftWarn.ts';
+import type { Dictation } from './dictation.ts';
+import type { CheckedRequest } from './readRequest.ts';
+
+/** Characters of both messages together, and of the dictation with its other transcripts. */
+const MAX_REQUEST = 25_500;
+const MAX_TRANSCRIPTS = 16_500;
+
+/**
+ * "pieces": the model cuts the dictation up, for a template without ready text. "template": it fits the findings
+ * into the ready text. "phrases": it mends the spelling of phrases that are placed already.
+ */
+export type Way = 'pieces' | 'template' | 'phrases';
+
+export interface DraftJob {
+  way: Way;
+  title: string;
+  /** What would go to the model, whether it holds personal data, and whether it must stay on this computer. */
+  outgoing(): { messages: Messages; personal: boolean; localOnly: boolean };
+  local(): AssembledDraft;
+  /** Falls back on the local rules when nothing of the answer passes the checks. */
+  fromAnswer(raw: string): AssembledDraft;
+}
+
+function alternatesToSend({ text, variants, unsafe, conflicts }: Dictation): string | undefined {
+  if (unsafe || conflicts.voiceConflicts) return undefined;
+  let room = MAX_TRANSCRIPTS - text.length;
+  const kept = variants
+    .map((variant) => variant.slice(0, 2 * text.length + 200).trim())
+    .filter(({ length }) => {
+      room -= length;
+      return room > 0;
+    });
+  return kept.join(`\n\n${THIRD_TRANSCRIPT}\n`) || undefined;
+}
+
+const lengthOf = ([system, user]: Messages): number => system.content.length + user.content.length;
+
+/** Null for malformed or oversized section inputs. */
+export function createDraftJob(
+  request: CheckedRequest,
+  dictation: Dictation,
+  kb: KnowledgeBase,
+  alwaysPhrases: boolean,
+): DraftJob | null {
+  const { sections, tpl } = request;
+  const said = dictation.text;
+  const clinical = draftSpeech(said).text;
+  const planned = request.fromSections ? fromSections(sections, request.sectionInputs) : plan(sections, clinical);
+  if (!planned) return null;
+
+  const hasReadyText = sections.some(({ x, own }) => !own && x.trim());
+  const way = request.fromSections || alwaysPhrases ? 'phrases' : hasReadyText ? 'template' : 'pieces';
+  const title = way === 'phrases' ? 'Редактирование диктовки' : request.title.slice(0, 100) || 'Описание';
+  const region = regionOf(kb, request.group, tpl);
+  const std = way === 'template' ? stdFor(region, tpl, said) : [];
+  const alt = way === 'phrases' ? undefined : alternatesToSend(dictation);
+  const ext: DraftExtras = { std, check: region?.check ?? null, tpl, ...(alt && { alt }) };
+  const subject: DraftSubject = {
+    tplName: tpl || title,
+    modality: request.modality === 'CT' ? 'КТ' : 'МРТ',
+    group: `${request.group} · ${tpl}`,
+    sections,
+    said,
+  };
+  // Also a local draft tells what was cut, since a medical word may have been taken for a name.
+  const removed = request.fromSections || dictation.removed.length === 0 ? {} : { removed: dictation.removed };
+
+  function messagesWith(alt?: string): Messages {
+    if (way === 'phrases') return phraseMessages(planned!);
+    return way === 'template' ? draftMessages({ ...subject, alt }, std) : pieceMessages({ ...subject, alt });
+  }
+
+  function assembled(raw: string | null): AssembledDraft {
+    const lines = { ...assemble(sections, planned!, raw, request.fromSections), ext };
+    const draft = request.fromSections ? lines : applyCalculation(lines, sections, said, ext);
+    const review = draftWarn(sections, draft.secs, draft.unclear, said, [], draft.ext);
+    return { ...draft, ...review, ...removed, ...dictation.conflicts, ...(!draft.edited && { local: true }) };
+  }
+
+  return {
+    way,
+    title,
+    local: () => assembled(null),
+
+    outgoing() {
+      const full = messagesWith(alt);
+      // The other transcripts only confirm the dictation, so they give way before the request is given up.
+      const messages = alt && lengthOf(full) > MAX_REQUEST ? messagesWith() : full;
+      const personal = hasRecordLabel(dictation.spoken) || [messages[1].content, title].flatMap(find).length > 0;
+      const onlyCalculation = !request.fromSections && (!clinical || isSizeEdit(clinical));
+      const nothingToEdit = way === 'phrases' && planned.items.length === 0;
+      const localOnly = personal || onlyCalculation || nothingToEdit || lengthOf(messages) > MAX_REQUEST;
+      return { messages, personal, localOnly };
+    },
+
+    fromAnswer(raw) {
+      if (way === 'phrases') return assembled(raw);
+      const draft = way === 'pieces' ? checkPieces(raw, subject, ext, kb) : checkDraft(raw, sections, said, ext);
+      if (!draft || Object.keys(draft.secs).length === 0) return assembled(null);
+      return { ext, ...draft, ...dictation.conflicts, removed: dictation.removed, checked: way === 'pieces' };
+    },
+  };
+}

@@ -1,0 +1,51 @@
+import { isRecord } from '../../../base/isRecord.ts';
+import type { KnowledgeBase } from '../../../base/records/knowledgeBase.ts';
+import type { ReportTemplate } from '../../../base/records/report.ts';
+import templates from '../../templates/templates.json';
+import { termsFor } from '../messages.ts';
+import terms from '../terms.json';
+import { distinct, dWords } from '../text/forms.ts';
+import { stem, stemsOf } from './words.ts';
+
+/** The medical words that the comparison of heard and mended words knows, as stems. */
+export interface Dictionary {
+  /** The terms of the template's region, and those of them that have five letters or more. */
+  terms: ReadonlySet<string>;
+  longTerms: string[];
+  /** Whether a word stands anywhere in the shipped terms, templates or knowledge base. */
+  known(word: string): boolean;
+}
+
+const longStems = (text: string): string[] =>
+  distinct(dWords(text))
+    .filter(({ length }) => length >= 5)
+    .map(stem);
+
+function textsIn(value: unknown): string[] {
+  if (typeof value === 'string') return [value];
+  return Array.isArray(value) || isRecord(value) ? Object.values(value).flatMap(textsIn) : [];
+}
+
+const lexicons = new WeakMap<KnowledgeBase, Set<string>>();
+
+function lexiconOf(kb: KnowledgeBase): Set<string> {
+  let lexicon = lexicons.get(kb);
+  if (!lexicon) {
+    const headings = (templates as ReportTemplate[]).map(({ name, sections }) => [
+      name,
+      sections.map(({ t, hint }) => [t, hint]),
+    ]);
+    lexicon = new Set(longStems(textsIn([terms, headings, kb.regions]).join(' ')));
+    lexicons.set(kb, lexicon);
+  }
+  return lexicon;
+}
+
+export function dictionaryOf(kb: KnowledgeBase, group: string): Dictionary {
+  const line = termsFor(group);
+  return {
+    terms: new Set(stemsOf(line)),
+    longTerms: distinct(longStems(line)),
+    known: (word) => lexiconOf(kb).has(stem(word)),
+  };
+}

@@ -1,0 +1,25 @@
+// no-i18n-file: spoken Russian
+/** Dictation that describes nothing: the study's name, and talk beside the microphone. */
+import { low } from '../../../base/wordEdges.ts';
+import { dWords, wordStart } from '../text/forms.ts';
+import { facts } from './facts.ts';
+import { FILLER } from './words.ts';
+
+const IDLE =
+  /^(?:мрт|магнитно|резонансн|томограф|компьютерн|исследован|протокол|описан|диктов|запис|начин|начал|продолж|пауз|стоп|конец|спасибо|заключ|потом|позже|отдел|следующ|пациент|показ|поясничн|шейн|грудн|крестцов)/;
+const TALK = wordStart(
+  'экран|микрофон|запис(?:ь|ываю|ывай)|подожди|минут[ку]|привет|алло|тряси|спасибо|закрой|открой|дверь|телефон|извини|иду|слышно|включи|выключи|сейчас приду',
+);
+
+/** `studyName` is the template's group and name, whose words say nothing either. */
+export function isIdle(text: string, studyName: string): boolean {
+  const title = dWords(`${studyName} позвоночника головного мозга коленного сустава`).map((word) => word.slice(0, 5));
+  return dWords(text).every(
+    (word) => word.length < 4 || FILLER.test(word) || IDLE.test(word) || title.includes(word.slice(0, 5)),
+  );
+}
+
+export function isTalk(phrase: string): boolean {
+  const { num, lev, side } = facts(phrase);
+  return num.length + lev.length + side.length === 0 && TALK.test(low(phrase));
+}

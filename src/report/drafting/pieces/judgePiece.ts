@@ -1,0 +1,147 @@
+// no-i18n-file: spoken Russian, and the labels of doubts
+/** Decides whether the model's text of a piece may stand in place of the doctor's words. */
+import { escapePattern, wholeWord } from '../../../base/wordEdges.ts';
+import { dWords, sameLists } from '../text/forms.ts';
+import type { AnchoredPiece, DraftPiece } from './anchoring.ts';
+import type { Dictionary } from './dictionary.ts';
+import { changed, corrected, facts, levels, norm, type TextFacts } from './facts.ts';
+import { lost, moved, type OddWord, strange } from './wordChecks.ts';
+import { anyWithin, FILLER, FIX, HARD, stem, stemsOf, tidy, tokens } from './words.ts';
+
+/** What all pieces of one answer are judged against. */
+export interface Evidence {
+  dictionary: Dictionary;
+  pieces: DraftPiece[];
+  /** The other transcripts of the same sound. */
+  alt: { facts: TextFacts; words: string[]; stems: string[] } | null;
+}
+
+export interface Verdict {
+  /** What goes into the section: the doctor's own words when there is any risk. */
+  text: string;
+  /** The model's text, before any heard word was put back. */
+  offered: string;
+  risks: string[];
+  odd: OddWord[];
+  /** Numbers and levels that stand although the doctor's words do not hold them so. */
+  fromElsewhere: string[];
+}
+
+/** Finds a text in any case, with е matching ё. */
+export const looseText = (text: string): string => escapePattern(text).replace(/[её]/gi, '[её]');
+
+const REAL_LEVEL = /^(?:c[1-8]|t(?:[1-9]|1[0-2])|l[1-6]|s[1-5])$/i;
+const isImpossibleLevel = (text: string): boolean => /^[a-z]\d\d?$/i.test(text) && !REAL_LEVEL.test(text);
+
+/** A size stays as dictated, however unlikely the model finds it. */
+export function withDictatedSize({ piece: { maybe }, heard, mended }: AnchoredPiece): string {
+  const replaced = maybe?.now && /\d\s*(?:мм|см|мл)/i.test(maybe.text) && heard.includes(maybe.text);
+  return replaced && !mended.includes(maybe.text) ? mended.replace(maybe.now, () => maybe.text) : mended;
+}
+
+const withoutUnit = (number: string): string => number.replace('−', '-').replace(/\D+$/, '');
+
+/** Takes back the risks that a supplied unit or another transcript explains, and gives the values to mark instead. */
+function explainedValues(risks: Set<string>, heard: TextFacts, mended: TextFacts, alt?: TextFacts): string[] {
+  const values: string[] = [];
+  const unitless = !heard.num.some((number) => /мм|см|мл/.test(number));
+  if (risks.has('число') && unitless && sameLists(heard.num.map(withoutUnit), mended.num.map(withoutUnit))) {
+    risks.delete('число');
+    values.push(mended.num.at(-1)!);
+  }
+  for (const [kind, risk] of [
+    ['lev', 'уровень'],
+    ['num', 'число'],
+  ] as const) {
+    // With nothing new the values were dropped or swapped, which no other transcript explains.
+    const unsaid = mended[kind].filter((value) => !heard[kind].includes(value));
+    const explained = unsaid.length > 0 && unsaid.every((value) => alt?.[kind].includes(value));
+    if (explained && (kind === 'lev' || heard.num.length === mended.num.length) && risks.delete(risk))
+      values.push(...unsaid);
+  }
+  return values;
+}
+
+/** More words come from nowhere than there are garbled words that they could stand for. */
+function hasExtraWords(odd: OddWord[], { piece, heard }: AnchoredPiece, text: string, evidence: Evidence): boolean {
+  const written = tokens(text).map(stem);
+  const garbled = tokens(heard).filter(
+    (token) => !FILLER.test(token) && !/^\d/.test(token) && !anyWithin(0.34, stem(token), written),
+  );
+  const namedElsewhere = (word: string) =>
+    /(?:ого|его|ой|ая|ый|ий|ое|ом|ых|ые|ую)$/.test(word) &&
+    !HARD.test(word) &&
+    evidence.pieces.some((other) => other !== piece && stemsOf(other.t).includes(stem(word)));
+  const fromNowhere = odd.filter(
+    (word) =>
+      !word.back &&
+      !word.heard &&
+      !anyWithin(0.2, stem(word.text), evidence.alt?.stems ?? []) &&
+      !namedElsewhere(word.text),
+  );
+  const allTerms = fromNowhere.every((word) => evidence.dictionary.terms.has(stem(word.text)));
+  return fromNowhere.length > garbled.length + (garbled.length > 0 && allTerms ? 2 : 0);
+}
+
+/** Puts heard words back where the endings allow it; where they don't, the replacement is a risk. */
+function restoreWords(mended: string, found: OddWord[]): { text: string; odd: OddWord[]; risk?: string } {
+  const odd: OddWord[] = [];
+  let text = mended;
+  let risk: string | undefined;
+  for (const word of found) {
+    const partOfHeard = word.heard.includes(stem(word.text));
+    if (word.back && !partOfHeard && word.heard.slice(-2) === word.text.slice(-2)) {
+      text = tidy(text.replace(wholeWord(looseText(word.text), 'i'), word.heard));
+      continue;
+    }
+    odd.push({ ...word, back: false });
+    if (!word.back) continue;
+    if (word.opposite || (HARD.test(word.heard) && HARD.test(word.text))) risk = 'степень';
+    else if (word.heard && !partOfHeard) risk ??= 'пропущено слово';
+  }
+  return { text, odd, risk };
+}
+
+/** «слева, нет, не слева, а справа» */
+const DENIED_AGAIN = /^[\s,]*не\s[^,]*,?\sа\s/i;
+
+/** `heading` is that of the first section chosen; `severalNamed` tells that the model named more than one. */
+export function judgePiece(
+  anchored: AnchoredPiece,
+  heading: string,
+  severalNamed: boolean,
+  evidence: Evidence,
+): Verdict {
+  const { piece, heard, mended } = anchored;
+  const { dictionary } = evidence;
+  const { maybe } = piece;
+  const meant =
+    maybe?.now && isImpossibleLevel(maybe.text) && mended.includes(maybe.now)
+      ? heard.replace(maybe.text, () => maybe.now)
+      : heard;
+  // The model may leave out the level that the heading names.
+  const [level] = levels(heading);
+  const namesLevel = (text: string) => levels(norm(text)).includes(level!);
+  const compared = level && namesLevel(meant) && !namesLevel(mended) ? `${level}: ${mended}` : mended;
+
+  const confirmed = corrected(heard, compared) === true;
+  const risks = new Set(confirmed ? [] : changed(meant, compared));
+  if (severalNamed) risks.delete('уровень');
+  const fromElsewhere = explainedValues(risks, facts(heard), facts(mended), evidence.alt?.facts);
+  const refused = (why: string[]) => ({ text: tidy(heard), offered: mended, risks: why, odd: [], fromElsewhere: [] });
+  if (risks.size > 0) return refused([...risks]);
+
+  const { text, odd, risk } = restoreWords(mended, strange(heard, mended, dictionary));
+  if (risk === 'степень') return refused([risk]);
+  if (hasExtraWords(odd, anchored, text, evidence)) return refused(['лишнее слово']);
+  // A correction cancels what was said before it, never what follows it.
+  const needed = confirmed ? meant.split(FIX).at(-1)!.replace(DENIED_AGAIN, '') : meant;
+  if (risk || lost(meant, text, heading, dictionary, needed)) return refused(['пропущено слово']);
+  if (!confirmed && moved(meant, text, dictionary)) return refused(['порядок']);
+  return { text, offered: mended, risks: [], odd, fromElsewhere };
+}
+
+export function evidenceOf(dictionary: Dictionary, pieces: DraftPiece[], alt = ''): Evidence {
+  const words = dWords(norm(alt));
+  return { dictionary, pieces, alt: alt ? { facts: facts(alt), words, stems: [...new Set(words.map(stem))] } : null };
+}

@@ -1,0 +1,73 @@
+// no-i18n-file: spoken Russian
+/** Words of a piece of dictation: their stems, their distance, and the kinds that the checks treat apart. */
+import { low, wholeWord } from '../../../base/wordEdges.ts';
+import { withShortUnits } from '../text/factText.ts';
+import { allMatches, asSentence, dWords } from '../text/forms.ts';
+import { editDistance } from '../text/nearWords.ts';
+
+export const TOKEN = /[a-z]+|[а-яё]+|\d+/gi;
+
+export const tokens = (text: string): string[] => allMatches(low(text), TOKEN);
+
+export const FILLER =
+  /^(?:э+|а+|м+|ну|так|вот|значит|дальше|далее|следующее|итак|это|там|же|и|с|на|в|по|запятая|точка|двоеточие|абзац|новой|строки)$/;
+
+/** Words of degree, certainty and direction, which are never dropped or replaced. */
+export const HARD =
+  /^(?:умерен|выражен|незначит|значит.|минимал|легк|тяжел|груб|начальн|вероятн|возможн|подозр|исключ|медиал|латерал|передн|задн|верхн|нижн|сужен|расширен|увелич|уменьш|повыш|пониж|сниж|частичн|полн(?:ый|ая|ое|ого|ой)|двусторон|односторон|единичн|множествен)/;
+
+/** Words that name no finding. */
+export const GLUE =
+  /^(?:определя|выявля|визуализ|отмеча|уровн|сегмент|размер|диаметр|позвон|миллим|сантим|миллил|значит$|дальше|далее|следующ|итак|запятая|точка|двоеточ|абзац|строк|также|имеет|котор|около|этом|того|градус|процент|степен|половин|типа?$|десятых|целых|двести|триста|объем)/;
+
+const FIX_WORDS =
+  'точнее|вернее|верней|ой|поправка|исправляю|извините|отмена|отменяю|ошибся|ошиблась|показалось|не так';
+
+/** Correction words; the second leaves out «нет», which may as well deny a finding. */
+export const FIX = wholeWord(`нет|${FIX_WORDS}`, 'i');
+export const PLAIN_FIX = wholeWord(FIX_WORDS, 'i');
+
+const ENDING =
+  /(?:иями|ями|ами|ого|его|ому|ему|ыми|ими|ый|ий|ой|ая|яя|ое|ее|ые|ие|ых|их|ым|им|ом|ем|ую|юю|ов|ев|ах|ях|ам|ям|ей|[аяыиуюоеь])$/;
+
+export const stem = (word: string): string => (word.length > 5 ? word.replace(ENDING, '') : word);
+
+export const stemsOf = (text: string): string[] => dWords(text).map(stem);
+
+/** Each word glued to the next, as the recogniser may have split one. */
+export const gluedPairs = (words: string[]): string[] => words.slice(1).map((word, i) => words[i] + word);
+
+/** The share of the longer word's letters that differ. */
+export const far = (a: string, b: string): number =>
+  a === b ? 0 : editDistance(a, b) / Math.max(a.length, b.length, 1);
+
+export const anyWithin = (distance: number, word: string, others: readonly string[]): boolean =>
+  others.includes(word) || others.some((other) => far(word, other) <= distance);
+
+/** As `far`, but a long written word is also found inside a heard one that is glued to its neighbour. */
+export function sound(heard: string, written: string): number {
+  let least = far(heard, written);
+  if (written.length >= 6 && heard.length > written.length + 3)
+    for (let at = 0; at + written.length <= heard.length; at++)
+      least = Math.min(least, far(heard.slice(at, at + written.length), written) + 0.05);
+  return least;
+}
+
+/** Whether two texts speak of the same thing, judged by the beginnings of their words. */
+export function names(a: string, b: string): boolean {
+  const beginnings = (text: string) => dWords(text).flatMap((word) => (word.length >= 4 ? [word.slice(0, 4)] : []));
+  const named = beginnings(b);
+  return beginnings(a).some((beginning) => named.includes(beginning));
+}
+
+export const withSignsInWords = (text: string): string =>
+  text.replace(/[<≤]\s*(?=\d)/g, 'менее ').replace(/[>≥]\s*(?=\d)/g, 'более ');
+
+/** A piece as it stands in a section. */
+export const tidy = (text: string): string =>
+  asSentence(
+    withShortUnits(withSignsInWords(text).replace(/[{}<>]/g, ''))
+      .replace(/(?<=\d)\s+(?:на|х|x)\s+(?=\d)/gi, ' × ')
+      .replace(/\s+/g, ' ')
+      .trim(),
+  );

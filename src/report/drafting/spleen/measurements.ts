@@ -1,0 +1,82 @@
+// no-i18n-file: spoken Russian
+/** Reads the spleen's three linear sizes. Whatever is not exactly that stays unread. */
+import { low } from '../../../base/wordEdges.ts';
+import { numify } from '../../assistant/numberWords.ts';
+import { phraseSplit } from '../text/forms.ts';
+
+export interface Dimension {
+  /** As written. */
+  value: string;
+  unit: 'мм' | 'см' | '';
+}
+
+export interface SpleenMeasurement {
+  /** The statement as written, and the part of it that carries the sizes. */
+  line: string;
+  raw: string;
+  dims: Dimension[] | null;
+  cm: number[] | null;
+}
+
+export const NUMBER = '(\\d+(?:[.,]\\d+)?)';
+export const UNIT = '((?:мм|см|mm|cm|миллиметр|сантиметр)(?:а|ов|ы)?)';
+const SIZE = `${NUMBER}(?:\\s*${UNIT})?`;
+const CHAIN = new RegExp(`^${Array(3).fill(SIZE).join('(?:\\s*(?:[×хx]|на)|(?<=[а-яa-z]),)\\s*')}$`);
+const AXIS = '(длина|ширина|толщина|высота)';
+const NAMED_AXES = new RegExp(
+  `^${Array(3).fill(`${AXIS}\\s*[:–-]?\\s*${SIZE}`).join('(?:\\s*,\\s*|\\s+(?:и\\s+)?)')}$`,
+);
+const BEGINS_AS_SIZES = new RegExp(`^(?:\\d|${AXIS}\\s)`);
+const HEADING = /^(?:размеры?\s+селез[её]нки|селез[её]нка)(?![а-яёa-z])\s*[:,–-]?\s*/i;
+const SIZE_LABEL = /^(?:размер(?:ами|ом|ы)?|длиной)(?![а-яё])\s*[:–-]?/i;
+const SAYS_NOTHING_YET = /^(?:не увеличена|обычных размеров|без особенностей)?$/i;
+
+export const dimension = (value: string, unit = ''): Dimension =>
+  ({
+    value,
+    unit: unit && (/^[мm]/i.test(unit) ? 'мм' : 'см'),
+  }) as Dimension;
+
+export const numberOf = ({ value }: Dimension): number => Number(value.replace(',', '.'));
+
+function dimensions(text: string): Dimension[] | null {
+  const chain = CHAIN.exec(text);
+  if (chain) return [1, 3, 5].map((i) => dimension(chain[i]!, chain[i + 1]));
+  const named = NAMED_AXES.exec(text);
+  if (!named) return null;
+  const axes = new Set([1, 4, 7].map((i) => named[i]!.replace('высота', 'длина')));
+  return axes.size === 3 ? [2, 5, 8].map((i) => dimension(named[i]!, named[i + 1])) : null;
+}
+
+/** Each dimension with its own unit, or else with that of the last one. */
+export const withUnits = (dims: Dimension[]): Dimension[] =>
+  dims.map(({ value, unit }) => ({ value, unit: unit || dims[2]!.unit }));
+
+/** A missing unit is supplied only where all units said are the same. */
+export function centimetres(dims: Dimension[] | null): number[] | null {
+  const tail = dims?.[2]?.unit;
+  if (!dims || !tail || dims.some((one) => numberOf(one) <= 0)) return null;
+  if (dims.some(({ unit }) => !unit) && dims.some(({ unit }) => unit && unit !== tail)) return null;
+  return withUnits(dims).map((one) => numberOf(one) / (one.unit === 'мм' ? 10 : 1));
+}
+
+/**
+ * The statements that give the spleen's sizes, also those that cannot be read: a second one must block the first.
+ * `inSpleenSection` stands for a heading before the first statement.
+ */
+export function measurements(text: string, inSpleenSection = false): SpleenMeasurement[] {
+  const found: SpleenMeasurement[] = [];
+  let afterHeading = inSpleenSection;
+  for (const line of phraseSplit(text)) {
+    const headed = HEADING.test(line);
+    const body = line.replace(HEADING, '');
+    const raw = body.replace(SIZE_LABEL, '').trim();
+    const sizes = numify(low(raw));
+    if ((headed || afterHeading) && BEGINS_AS_SIZES.test(sizes)) {
+      const dims = dimensions(sizes);
+      found.push({ line, raw, dims, cm: centimetres(dims) });
+    }
+    afterHeading = headed && SAYS_NOTHING_YET.test(body);
+  }
+  return found;
+}

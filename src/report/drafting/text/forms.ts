@@ -1,0 +1,65 @@
+// no-i18n-file: patterns for Russian text
+/** The forms in which dictated and written text is compared, and the ways to cut it. */
+import { low, WORD_START } from '../../../base/wordEdges.ts';
+import { capitalised } from '../../assistant/finishSentence.ts';
+
+/** Finds a pattern only at the beginning of a word. */
+export const wordStart = (pattern: string, flags = ''): RegExp => new RegExp(`${WORD_START}(?:${pattern})`, flags);
+
+export const distinct = <T>(values: Iterable<T>): T[] => [...new Set(values)];
+
+export const sameLists = <T>(a: T[], b: T[], same = (x: T, y: T) => x === y): boolean =>
+  a.length === b.length && a.every((value, i) => same(value, b[i]!));
+
+export const allMatches = (text: string, pattern: RegExp): string[] => text.match(pattern) ?? [];
+
+/** The runs of Cyrillic letters. */
+export const dWords = (text: string): string[] => allMatches(low(text), /[а-я]+/g);
+
+/** Letters and digits only, with single blanks between. */
+export const dPlain = (text: string): string =>
+  low(text)
+    .replace(/[^a-zа-я0-9]+/g, ' ')
+    .trim();
+
+export const withDecimalPoints = (text: string): string => text.replace(/(?<=\d),(?=\d)/g, '.');
+
+/** A full stop, as opposed to a decimal point. */
+export const FULL_STOP = '(?<!\\d)\\.|\\.(?!\\d)';
+
+/** As `dPlain`, but decimal numbers stay whole. */
+export const dForCorrection = (text: string): string =>
+  withDecimalPoints(low(text))
+    .replace(new RegExp(`(?:[^a-zа-я0-9.]|${FULL_STOP})+`, 'g'), ' ')
+    .trim();
+
+export const trimmedPieces = (text: string, cut: RegExp): string[] =>
+  text
+    .split(cut)
+    .map((piece) => piece.trim())
+    .filter(Boolean);
+
+const PHRASE_END = new RegExp(`${FULL_STOP}|[;!?\\n]`);
+const LINE_END = new RegExp(`${FULL_STOP}|[;!\\n]`);
+
+/** The phrases of a text, without their closing marks. */
+export const phraseSplit = (text: string): string[] => trimmedPieces(text, PHRASE_END);
+
+/** As `phraseSplit`, but a question keeps its mark. */
+export const clinicalLines = (text: string): string[] => trimmedPieces(text, LINE_END);
+
+/** The sentences of a text, with their closing marks. */
+export const sentencesOf = (text: string): string[] => trimmedPieces(text, /\n+|(?<=[.!?;])\s+/);
+
+export const dSents = (text: string): string[] => sentencesOf(text).map(dPlain).filter(Boolean);
+
+/** With a capital first letter, and a full stop unless it ends with one of `closingMarks`. */
+export const asSentence = (text: string, closingMarks = '.!?…'): string =>
+  text && capitalised(closingMarks.includes(text.at(-1)!) ? text : `${text}.`);
+
+/** Words that every report is built with and that name no finding; the short ones cover longer words too. */
+export const D_GLUE =
+  /^(?:характер|определя|отмеча|визуализир|выявля|выявлен|прослежива|имеет|имеют|наличи|признак|картин|данны|размер|уровн|област|толщин|диаметр|протяжен|виде|счет|котор|также|миллиметр|сантиметр|градус|без|при|для|или|либо|как|что|это|этот|эти|его|ее|их|над|под|между|около|примерно|приблизительно|заключени|рекомендац)/;
+
+/** The verbs with which a finding is introduced. */
+export const REPORTING_VERB = '(?:определяется|выявляется|визуализируется)';

@@ -1,0 +1,89 @@
+// no-i18n-file: Russian spelling
+/** Whether two words are one word, misheard or in another form. All words are lower case with е for ё. */
+import { allMatches } from './forms.ts';
+import { dNum } from './numbers.ts';
+
+/** Insertions, deletions and substitutions, each counting 1. */
+export function editDistance(a: string, b: string): number {
+  const row = Array.from({ length: b.length + 1 }, (_, j) => j);
+  for (let i = 1; i <= a.length; i++) {
+    let diagonal = row[0]!;
+    row[0] = i;
+    for (let j = 1; j <= b.length; j++) {
+      const above = row[j]!;
+      row[j] = Math.min(above + 1, row[j - 1]! + 1, diagonal + (a[i - 1] === b[j - 1] ? 0 : 1));
+      diagonal = above;
+    }
+  }
+  return row[b.length]!;
+}
+
+function commonStart(a: string, b: string): number {
+  let length = 0;
+  while (length < a.length && a[length] === b[length]) length++;
+  return length;
+}
+
+/** What is left of both words once the letter at `at` is taken as wrong, as extra, or as missing. */
+const restsAfterOneEdit = (a: string, b: string, at: number): [string, string][] => [
+  [a.slice(at + 1), b.slice(at + 1)],
+  [a.slice(at + 1), b.slice(at)],
+  [a.slice(at), b.slice(at + 1)],
+];
+
+export const dEdit1 = (a: string, b: string): boolean =>
+  restsAfterOneEdit(a, b, commonStart(a, b)).some(([x, y]) => x === y);
+
+function sameStem(word: string, known: string): boolean {
+  const shorter = Math.min(word.length, known.length);
+  if (shorter < 3) return false;
+  const needed = shorter <= 4 ? 3 : Math.max(4, Math.ceil(shorter * 0.6));
+  const common = commonStart(word, known);
+  if (common >= needed) return true;
+  if (shorter < 7 || common < 3) return false;
+  return restsAfterOneEdit(word, known, common).some(([x, y]) => common + commonStart(x, y) >= needed);
+}
+
+/** Whether a written word can be one of the vocabulary, in another case form or with a misheard letter mended. */
+export function dKnown(word: string, vocabulary: ReadonlySet<string>): boolean {
+  if (vocabulary.has(word)) return true;
+  for (const known of vocabulary)
+    if (sameStem(word, known) || (word.length >= 6 && known.length >= 5 && dEdit1(word, known))) return true;
+  return false;
+}
+
+/** Prefixes that turn a word into its opposite. «а» is not one: «обсцесс» to «абсцесс» is a fair mend. */
+const C_PRE =
+  'не гипер гипо изо интра экстра интер супра суб пери пара ретро анте пре пост эпи эндо экзо моно поли би мульти нео'
+    .split(' ')
+    .sort((a, b) => b.length - a.length);
+
+export const cPre = (word: string): string =>
+  C_PRE.find((prefix) => word.startsWith(prefix) && word.length >= prefix.length + 4) ?? '';
+
+export function cNear0(a: string, b: string): boolean {
+  if (a === b) return true;
+  if (a.length >= 5 && b.length >= 5 && (a.startsWith(b.slice(0, -2)) || b.startsWith(a.slice(0, -2)))) return true;
+  if (Math.abs(a.length - b.length) > 3) return false;
+  return editDistance(a, b) <= Math.max(1, Math.floor(0.3 * Math.max(a.length, b.length)));
+}
+
+/** Near forms of one word with one sense: «гипертрофия» and «гипотрофия» are not. */
+export function cNear(a: string, b: string): boolean {
+  const [first, second] = [cPre(a), cPre(b)];
+  return cNear0(a, b) && (first === second || !cNear0(a.slice(first.length), b.slice(second.length)));
+}
+
+const C_LAT = 'а б к д е ф г х и дж к л м н о п к р с т у в в кс и з'.split(' ');
+
+/** So that «Fazekas» compares with the «фазекас» that was heard. */
+export const inCyrillic = (text: string): string =>
+  text.replace(/[a-z]/g, (letter) => C_LAT[letter.charCodeAt(0) - 'a'.charCodeAt(0)]!);
+
+const LEVEL_LETTER = /^(?:эль|эс|це|тэ|л|с|т|тх)$/;
+
+/** The words of a text in one alphabet, without numbers and the letters of spinal levels. */
+export const cWords = (text: string): string[] =>
+  allMatches(inCyrillic(dNum(text).replace(/(?<=[a-z])-(?=[a-z])/g, '')), /[а-я]+/g).filter(
+    (word) => !LEVEL_LETTER.test(word),
+  );

@@ -1,0 +1,70 @@
+// no-i18n-file: spoken Russian
+/** What the doctor says to the program and not into the report. */
+import { WORD_END, wholeWord } from '../../../base/wordEdges.ts';
+import { wordStart } from './forms.ts';
+
+const INDEX_NAME = '(?:селез[её]ночн(?:ый|ого)\\s+индекса?|индекса?\\s+селез[её]нки)';
+const COMPUTE = '(?:(?:(?:по|под|пере|рас)?счита|рассчитыва)(?:йте|й|ть)|вычисли(?:те|ть)?)';
+const REFUSAL = '(не(?:\\s+(?:надо|нужно|следует))?\\s+)?';
+
+/** Its three groups are the refusals: before the verb in either order of words, and at the end. */
+const INDEX_ORDER = wholeWord(
+  `(?:сам[аи]?\\s+)?(?:${REFUSAL}${COMPUTE}(?:[,\\s]+пожалуйста[,\\s]+|\\s+)${INDEX_NAME}|${INDEX_NAME}\\s+${REFUSAL}${COMPUTE})(\\s+не\\s+(?:надо|нужно))?`,
+  'gi',
+);
+const NARRATIVE = /(?:не удалось|невозможно|если|можно ли|не могу|не нужно будет)$/i;
+
+const SUMMARY_ORDER = wholeWord(
+  [
+    'в\\s+заключени[ие][:,]?\\s+(?:выведи|напиши|сформулируй|подведи)(?:те)?\\s+(?:краткий\\s+)?(?:итог|вывод)',
+    '(?:сформулируй|составь|выведи)(?:те)?\\s+(?:кратк(?:ое|ий)\\s+)?(?:заключение|вывод|итог)',
+    'заключение[:,]?\\s+(?:сформулируй|составь)(?:те)?(?:\\s+по\\s+описанию)?',
+  ].join('|'),
+  'gi',
+);
+
+/** The spleen index named, and the rest of its clause. */
+export const INDEX_CLAIM = wordStart(`${INDEX_NAME}${WORD_END}(?:куб\\.\\s*|(?<=\\d)[.,](?=\\d)|[^.;,!?\\n])*`, 'gi');
+
+/** A trimmed sentence that begins as a question to the doctor. */
+export const CLARIFICATION = new RegExp(
+  `^(?:пожалуйста[,\\s]+)?(?:(?:уточни|укажи)т[еь]|сообщите|подскажите|(?:нужно|требуется|необходимо)\\s+уточнить|каков[а-яё]*|каки[емх]|какой|какая|сколько)${WORD_END}`,
+  'i',
+);
+
+/** Closes the gaps that cutting words out of a text leaves between its marks. */
+export const withoutStrayMarks = (text: string): string =>
+  text
+    .replace(/([.!?;])(?:\s*[.!?;])+/g, '$1')
+    .replace(/^[\s,.:;!?]+/, '')
+    .replace(/[,;:]\s*(?=[.!?]|$)/g, '')
+    .trim();
+
+export interface Speech {
+  /** The dictation without the orders. */
+  text: string;
+  /** The doctor asked for the spleen index. */
+  calculate: boolean;
+}
+
+export function draftSpeech(said: string): Speech {
+  let calculate = false;
+  const text = said
+    .replace(INDEX_ORDER, (order, before, between, after, at: number) => {
+      if (NARRATIVE.test(said.slice(0, at).trimEnd())) return order;
+      calculate = !before && !between && !after;
+      return '';
+    })
+    .replace(SUMMARY_ORDER, '');
+  return { text: text === said ? said.trim() : withoutStrayMarks(text), calculate };
+}
+
+/** Stands between two other transcripts in the text that the model gets. */
+export const THIRD_TRANSCRIPT = 'ТРЕТЬЕ РАСПОЗНАВАНИЕ:';
+
+/** The other transcripts that `alt` holds, each without its orders. */
+export const otherTranscripts = (alt = ''): string[] =>
+  alt
+    .split(THIRD_TRANSCRIPT)
+    .map((transcript) => draftSpeech(transcript).text)
+    .filter(Boolean);

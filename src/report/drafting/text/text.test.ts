@@ -1,0 +1,79 @@
+import { expect, test } from 'vitest';
+import { factPhrases } from './factPhrases.ts';
+import { factText, oneLevel } from './factText.ts';
+import { cNear, cWords, dKnown } from './nearWords.ts';
+import { dNum, dOrd } from './numbers.ts';
+import { plainNorm } from './plainNorm.ts';
+import { draftSpeech } from './spokenOrders.ts';
+
+test.each([
+  ['до пятнадцати миллиметров', 'до 15 миллиметров'],
+  ['полутора сантиметров', '1.5 сантиметров'],
+  ['двадцати семи', '27'],
+  ['сорок два и три см', '42.3 см'],
+  ['три и двенадцать мм', '3 и 12 мм'],
+])('dNum: %s', (said, written) => expect(dNum(said)).toBe(written));
+
+test('dOrd', () => expect(dOrd('в третьем и второй третьего позвонка')).toEqual([3, 2]));
+
+test.each([
+  ['эль четыре эль пять', 'l4-l5'],
+  ['L4L5, L4 5, L4–5, l45', 'l4-l5, l4-l5, l4-l5, l4-l5'],
+  ['на уровне сегмента Th12 – L1', 't12-l1'],
+  ['c35 и s12', 'c35 и s12'],
+  ['12 на 8 миллиметров\nодин и пять сантиметра, 2,5 cm', '12 × 8 мм; 1.5 см, 2.5 см'],
+  // A size that equals the next vertebra's number stays a size.
+  ['протрузия L4-L5 6 мм', 'протрузия l4-l5 6 мм'],
+  ['эль три четыре пять миллиметров', 'l3-l4 5 мм'],
+  ['гемангиома L4 5 мм, L2 3,5 мм', 'гемангиома l4 5 мм, l2 3.5 мм'],
+])('factText: %s', (said, written) => expect(factText(said)).toBe(written));
+
+test('oneLevel tells a segment from a stretch', () => {
+  const levels = ['L5-S1', 'L4-S1', 'Th12-L1', 'C7-Th1', 'C5-6', 'L1-S1', 'L3-S1', 'C7-L1', 'L5'];
+  expect(levels.filter(oneLevel)).toEqual(levels.slice(0, 5));
+});
+
+test.each([
+  ['Грыжа диска на уровне L5-S1', 'Сегмент L4-L5', ['l4-l5!l5-s1|грыжа диска']],
+  ['Корешок S1 сдавлен', 'Сегмент L5-S1', ['s1|корешок сдавлен']],
+  ['Киста справа, 6 мм. Определяется справа киста размером 6 мм', '', ['|справа киста 6 мм', '|справа киста 6 мм']],
+  ['Киста справа, гемангиома слева. Контуры ровные', '', ['|справа киста', '|слева гемангиома']],
+  ['Не выявлена грыжа', '', ['|грыжа не выявлена']],
+])('factPhrases: %s', (text, title, keys) => expect(factPhrases(text, title)).toEqual(keys));
+
+test.each([
+  ['Селезенка 12 см. Посчитай индекс селезёнки.', 'Селезенка 12 см.', true],
+  ['Сами рассчитайте, пожалуйста, селезеночный индекс.', '', true],
+  ['Не надо считать индекс селезенки.', '', false],
+  ['Посчитай индекс селезенки не надо.', '', false],
+  ['Посчитай индекс селезенки. Нет, индекс селезенки не считай.', 'Нет.', false],
+  ['Если посчитать индекс селезенки, будет больше.', 'Если посчитать индекс селезенки, будет больше.', false],
+  ['Киста печени. В заключении выведи итог.', 'Киста печени.', false],
+  ['Заключение: составьте по описанию.', '', false],
+  ['Заключение киста печени.', 'Заключение киста печени.', false],
+])('draftSpeech: %s', (said, text, calculate) => expect(draftSpeech(said)).toEqual({ text, calculate }));
+
+test.each([
+  ['L4-L5 без изменений.', true],
+  ['Мениски целые.', true],
+  ['Конус спинного мозга без изменений, корешки прослеживаются.', true],
+  ['Киста не изменена.', false],
+  ['Связка не целая.', false],
+  ['Корешки прослеживаются.', false],
+  ['Почки не увеличены, чашечки не расширены.', false],
+])('plainNorm: %s', (sentence, norm) => expect(plainNorm(sentence)).toBe(norm));
+
+test.each([
+  ['абсцесс', 'обсцесс', true],
+  ['неоднородный', 'неоднородная', true],
+  ['гипертрофия', 'гипотрофия', false],
+  ['неоднородный', 'однородный', false],
+  ['интрамедуллярный', 'экстрамедуллярный', false],
+])('cNear: %s and %s', (a, b, near) => expect(cNear(a, b)).toBe(near));
+
+test('words are compared in one alphabet, and a misheard letter is forgiven', () => {
+  expect(cWords('PI-RADS 4, грыжа L4-L5, эль четыре, с Fazekas')).toEqual(['пирадс', 'грыжа', 'фазекас']);
+  const vocabulary = new Set(['дегидротация', 'кисты', 'гиперинтенсивный']);
+  const words = ['дегидратация', 'киста', 'гипоинтенсивный', 'метастаз'];
+  expect(words.filter((word) => dKnown(word, vocabulary))).toEqual(['дегидратация', 'киста']);
+});

@@ -1,0 +1,34 @@
+// no-i18n-file: spoken Russian
+import type { VoiceAgreement } from '../../base/records/drafts.ts';
+import { low, WORD_END, WORD_START } from '../../base/wordEdges.ts';
+import { distinct, trimmedPieces } from './text/forms.ts';
+
+const CORRECTION = new RegExp(
+  `поправ|точнее|верне[ей]|исправ|отмен|ошиб|наоборот|вместо|не так|показалось|${WORD_START}(?:ой${WORD_END}|нет[,;])|(?:^|[,;.!?])\\s*нет${WORD_END}`,
+  'i',
+);
+
+export const transcriptSentences = (transcript: string): string[] => trimmedPieces(transcript, /(?<=[.!?])\s+/);
+
+const keyOf = (sentence: string): string =>
+  low(sentence)
+    .replace(/\s+/g, ' ')
+    .replace(/[.!]+$/, '');
+
+/** The sentences that all transcripts of one dictation share, and the wordings of those in which they differ. */
+export function voiceAgreement(local: string, ...alternates: string[]): VoiceAgreement {
+  const transcripts = distinct([local, ...alternates]);
+  const nothingAgreed = { text: '', conflicts: [transcripts] };
+  const versions = transcripts.map(transcriptSentences);
+  if (versions.some(({ length }) => length !== versions[0]!.length)) return nothingAgreed;
+
+  const wordings = versions[0]!.map((_, i) =>
+    versions
+      .map((sentences) => sentences[i]!)
+      .filter((sentence, n, all) => all.findIndex((other) => keyOf(other) === keyOf(sentence)) === n),
+  );
+  const conflicts = wordings.filter(({ length }) => length > 1);
+  // A correction in a disputed sentence may take back one on which all agreed.
+  if (conflicts.flat().some((sentence) => CORRECTION.test(sentence))) return nothingAgreed;
+  return { text: wordings.flatMap((list) => (list.length === 1 ? list : [])).join(' '), conflicts };
+}

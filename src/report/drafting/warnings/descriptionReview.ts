@@ -1,0 +1,139 @@
+// no-i18n-file: spoken Russian
+/** Whether a draft may have changed the meaning. The model's own list of corrections is never trusted here. */
+import type { DescriptionReview, SectionTexts } from '../../../base/records/drafts.ts';
+import type { DraftSection } from '../../../base/records/report.ts';
+import { low, wholeWord } from '../../../base/wordEdges.ts';
+import { descriptionSource } from '../conclusion/dictated.ts';
+import { sectionRouter, writtenSections } from '../sections.ts';
+import { factPhrases } from '../text/factPhrases.ts';
+import { factText } from '../text/factText.ts';
+import {
+  D_GLUE,
+  dPlain,
+  dSents,
+  dWords,
+  phraseSplit,
+  REPORTING_VERB,
+  trimmedPieces,
+  wordStart,
+} from '../text/forms.ts';
+
+const IN_SIDE = 'в (?:лев|прав)о[йм]';
+const SELF_CORRECTION = wordStart(
+  [
+    `${IN_SIDE}[\\s,]+(?:нет|точнее|вернее)[\\s,]+(?=${IN_SIDE})`,
+    '(?:слева|справа)[\\s,]+(?:нет|точнее|вернее)[\\s,]+(?=слева|справа)',
+    '\\d+(?:[.,]\\d+)?\\s*(мм|см|мл)[\\s,]+(?:точнее|вернее)[\\s,]+(?=\\d+(?:[.,]\\d+)?\\s*\\1)',
+  ].join('|'),
+  'gi',
+);
+const OPENING_VERB = new RegExp(`^${REPORTING_VERB}\\s`);
+const DICTATION_WORD = /^(?:точка|запятая|абзац|дальше|значит|смотрим|пишем|описание)$/;
+const NEGATIVE = wholeWord('без|не|нет|отсутств[а-я]*|норм[а-я]*');
+const SIDES = ['лев', 'прав'].map((side) =>
+  wholeWord(`${side}(?:ый|ая|ое|ые|ого|ой|ому|ом|ую|ых|ыми?|осторонн[а-я]+)|с${side}а`),
+);
+
+const routeKey = (body: string): string => factText(body).trim().replace(OPENING_VERB, '');
+
+/** The beginnings of the words that may name something. */
+const termsOf = (text: string): string[] =>
+  dWords(text)
+    .filter((word) => word.length >= 4 && !D_GLUE.test(word) && !DICTATION_WORD.test(word))
+    .map((word) => word.slice(0, 4));
+
+function namesOtherSide(title: string, text: string): boolean {
+  const [side, second] = SIDES.filter((pattern) => pattern.test(low(title)));
+  return Boolean(side && !second && SIDES.some((other) => other !== side && other.test(low(text))));
+}
+
+/** The doctor's own sentence is gone, or a kept negation speaks of a structure that is now described. */
+function contradictsOldText({ x, own }: DraftSection, text: string): boolean {
+  const [before, after] = [dSents(x), dSents(text)];
+  if (own && before.some((sentence) => !after.includes(sentence))) return true;
+  const changed = after.filter((sentence) => !before.includes(sentence));
+  const described = new Set(dWords(changed.join(' ')).map((word) => word.slice(0, 4)));
+  return before.some(
+    (sentence) =>
+      after.includes(sentence) && NEGATIVE.test(sentence) && termsOf(sentence).some((term) => described.has(term)),
+  );
+}
+
+export function descriptionReview(
+  sections: DraftSection[],
+  secs: SectionTexts,
+  speechParts: string[],
+): DescriptionReview {
+  const route = sectionRouter(sections);
+  const termsBySection = sections.map(({ k, x }, at) => new Set(k === 'concl' ? [] : termsOf(secs[at] ?? x)));
+  const vocabulary = new Set(termsBySection.flatMap((terms) => [...terms]));
+  const dictatedRoutes = new Map<string, { to: number; phrase: string }>();
+  /** For each fact: how much more often it was said than written. */
+  const balance = new Map<string, { count: number; phrase?: string }>();
+  const review = new Set<string>();
+  const routes: DescriptionReview['routes'] = [];
+  let meaning = false;
+
+  function count(fact: string, step: number, phrase?: string): void {
+    const entry = balance.get(fact);
+    balance.set(fact, { count: (entry?.count ?? 0) + step, phrase: phrase ?? entry?.phrase });
+  }
+
+  function readDictated(phrase: string): void {
+    const { to, body, explicit } = route(phrase);
+    if (to >= 0 && body) {
+      const key = routeKey(body);
+      const earlier = dictatedRoutes.get(key)?.to ?? to;
+      dictatedRoutes.set(key, { to: earlier === to ? to : -1, phrase });
+    }
+    const corrected = body.replace(SELF_CORRECTION, '');
+    const title = explicit ? sections[to]!.t : '';
+    const facts = factPhrases(corrected, title);
+    for (const fact of facts) count(fact, 1, phrase);
+
+    // A clause without a fact can only be looked for by its words.
+    const clauses = trimmedPieces(corrected, /(?<!\d),|,(?!\d)/);
+    const single = clauses.length === 1;
+    const present = (single && termsBySection[to]) || vocabulary;
+    for (const clause of clauses) {
+      if (facts.length > 0 && (single || factPhrases(clause, title).length > 0)) continue;
+      if (termsOf(clause).some((term) => !present.has(term))) review.add(phrase);
+    }
+  }
+
+  function readWritten(section: DraftSection, from: number, text: string): void {
+    const retained = new Set(dSents(section.x));
+    for (const phrase of phraseSplit(text)) {
+      if (retained.has(dPlain(phrase))) continue;
+      const routed = route(phrase);
+      const dictated = dictatedRoutes.get(routeKey(routed.body));
+      const { to } = dictated ?? routed;
+      if (to < 0 || to === from) continue;
+      if (!routes.some((known) => known.from === from && known.to === to)) routes.push({ from, to });
+      if (dictated) review.add(dictated.phrase);
+    }
+
+    // A number in braces is the template's example, never a measurement.
+    const oldFacts = factPhrases(section.x.replace(/\{[^}]*\}/g, ''), section.t);
+    for (const fact of factPhrases(text, section.t)) {
+      const old = oldFacts.indexOf(fact);
+      if (old >= 0) oldFacts.splice(old, 1);
+      else count(fact, -1);
+    }
+    meaning ||=
+      (section.own && oldFacts.length > 0) || namesOtherSide(section.t, text) || contradictsOldText(section, text);
+  }
+
+  for (const part of speechParts) phraseSplit(descriptionSource(part, sections)).forEach(readDictated);
+  for (const { section, at, text } of writtenSections(sections, secs))
+    if (section.k !== 'concl') readWritten(section, at, text);
+  for (const { count, phrase } of balance.values()) {
+    meaning ||= count !== 0;
+    if (count > 0) review.add(phrase!);
+  }
+  return {
+    meaning: meaning || review.size + routes.length > 0,
+    review: [...review].slice(0, 24),
+    routes: routes.slice(0, 8),
+  };
+}

@@ -1,0 +1,112 @@
+// no-i18n-file: words of Russian reports
+/** Compares a draft with the dictation and the template, and tells the doctor what to look at. */
+import type { DraftExtras, DraftReview, SectionTexts, StdWording } from '../../../base/records/drafts.ts';
+import type { DraftSection } from '../../../base/records/report.ts';
+import { low } from '../../../base/wordEdges.ts';
+import { conclusionIndex, writtenSections } from '../sections.ts';
+import { D_GLUE, distinct, dPlain, dSents, dWords, sentencesOf } from '../text/forms.ts';
+import { dKnown } from '../text/nearWords.ts';
+import { dNum, dOrd, numbersOf } from '../text/numbers.ts';
+import { draftSpeech } from '../text/spokenOrders.ts';
+import { applyCorrections } from './corrections.ts';
+import { descriptionReview } from './descriptionReview.ts';
+import { levelReminders } from './levelReminders.ts';
+
+const SENTENCE_OF_NORM = /не выявл|не определя|не получено|без патолог|без особенност|в пределах нормы|норма$/;
+
+/** The program wrote the spleen index itself, so it is no number that nobody said. */
+function withoutComputedIndex(secs: SectionTexts, { spleenIndex }: DraftExtras): SectionTexts {
+  const text = spleenIndex && secs[spleenIndex.to];
+  if (!text?.includes(spleenIndex!.measurement)) return secs;
+  const rest = sentencesOf(text).filter((line) => line !== spleenIndex!.line);
+  return { ...secs, [spleenIndex!.to]: rest.join(' ') };
+}
+
+const spokenNumbers = (text: string): number[] => distinct(numbersOf(dNum(text)));
+
+function compareNumbers(
+  sections: DraftSection[],
+  secs: SectionTexts,
+  unclear: string[],
+  said: string,
+  standing: string,
+) {
+  const written = writtenSections(sections, secs);
+  const allSaid = spokenNumbers(said);
+  const meant = spokenNumbers(standing);
+  const kept = [...written.flatMap(({ section, text }) => [section.t, text]), ...unclear].flatMap(spokenNumbers);
+  const inTemplate = sections.flatMap(({ x }) => numbersOf(x));
+  const added = distinct(written.flatMap(({ text }) => numbersOf(text))).filter((n) => !inTemplate.includes(n));
+  const ordinals = dOrd(said);
+  return {
+    lost: meant.filter((n) => !kept.includes(n)).slice(0, 8),
+    extra: added.filter((n) => !allSaid.includes(n) && !ordinals.includes(n)).slice(0, 8),
+    back: added.filter((n) => allSaid.includes(n) && !meant.includes(n)).slice(0, 8),
+  };
+}
+
+/** The words of new sentences that neither the dictation, the template nor a standard wording accounts for. */
+function madeWords(sections: DraftSection[], secs: SectionTexts, said: string, wordings: StdWording[]): string[] {
+  const sources = [
+    said,
+    ...sections.flatMap(({ t, x }) => [t, x]),
+    ...wordings.flatMap(({ name, text }) => [name, text]),
+  ];
+  const vocabulary = new Set(sources.flatMap(dWords));
+  const made = writtenSections(sections, secs).flatMap(({ section, text }) => {
+    const old = new Set(dSents(section.x));
+    const ownSources = low(`${said} ${section.x}`);
+    const words = dSents(text).flatMap((sentence) => (old.has(sentence) ? [] : dWords(sentence)));
+    return distinct(words).filter((word) => {
+      if (word.length < 3 || D_GLUE.test(word) || dNum(word) !== word) return false;
+      const side = /^с?(лев|прав)/.exec(word)?.[1];
+      return side ? !ownSources.includes(side) : !dKnown(word, vocabulary);
+    });
+  });
+  return distinct(made).slice(0, 12);
+}
+
+function conclusionWarnings(sections: DraftSection[], secs: SectionTexts): { norm: boolean; concl: boolean } {
+  const at = conclusionIndex(sections);
+  const conclusion = sections[at];
+  if (!conclusion || conclusion.own) return { norm: false, concl: false };
+  const text = secs[at];
+  if (text === undefined)
+    return { norm: false, concl: writtenSections(sections, secs).some(({ section }) => !section.k) };
+  const [stock, sentences] = [dSents(conclusion.x), dSents(text)];
+  const keepsNorm = sentences.some((sentence) => stock.includes(sentence) && SENTENCE_OF_NORM.test(sentence));
+  return { norm: keepsNorm && sentences.some((sentence) => !stock.includes(sentence)), concl: false };
+}
+
+/**
+ * `claimed` is the list of corrections that the model named. `speechParts` are the inputs of every assembly of
+ * the draft, where it was dictated in several goes.
+ */
+export function draftWarn(
+  sections: DraftSection[],
+  drafted: SectionTexts,
+  unclear: string[],
+  dictation: string,
+  claimed?: unknown,
+  ext?: DraftExtras | null,
+  speechParts?: string[] | null,
+): DraftReview {
+  const said = draftSpeech(dictation).text;
+  const parts = speechParts?.length ? speechParts.map((part) => draftSpeech(part).text) : [said];
+  const secs = withoutComputedIndex(drafted, ext ?? {});
+  const { fixed, standing } = applyCorrections(said, claimed);
+  const written = ` ${dPlain(Object.values(secs).join(' '))} `;
+  const wordings = (ext?.std ?? []).filter(({ text }) => written.includes(` ${dPlain(text)} `));
+  return {
+    warn: {
+      ...descriptionReview(sections, secs, parts),
+      ...compareNumbers(sections, secs, unclear, said, standing),
+      sides: ['прав', 'лев'].some((side) => standing.includes(side) && !written.includes(side)),
+      made: madeWords(sections, secs, said, wordings),
+      ...conclusionWarnings(sections, secs),
+    },
+    fixed,
+    std: wordings.map(({ name }) => name),
+    miss: levelReminders(sections, secs, said, ext ?? {}),
+  };
+}

@@ -1,0 +1,90 @@
+/** The doctor's own passages, each called by a short phrase. */
+import * as v from 'valibot';
+import type { Autotext } from '../../base/records/report.ts';
+import { el } from '../../kit/dom.ts';
+import { loadPref, savePref } from '../../kit/preferences/preferences.ts';
+import { action, answers, openBox } from './dialogs.ts';
+import { insertText, logText } from './insertText.ts';
+import { button, tell, ui } from './layout.ts';
+import { changed } from './saving.ts';
+import { SETTINGS } from './state.ts';
+import { snapshot } from './undo.ts';
+
+const LIST = v.pipe(v.string(), v.parseJson(), v.array(v.unknown()));
+const FILLED = v.pipe(v.string(), v.nonEmpty());
+const AUTOTEXT = v.object({ p: FILLED, x: FILLED });
+
+export function autotexts(): Autotext[] {
+  const stored = v.safeParse(LIST, loadPref(SETTINGS.autotexts, '[]'));
+  return stored.success ? stored.output.filter((one) => v.is(AUTOTEXT, one)) : [];
+}
+
+export function storeAutotexts(list: Autotext[]): void {
+  savePref(SETTINGS.autotexts, JSON.stringify(list));
+  renderAuto();
+}
+
+export function insertAutotext({ p, x }: Autotext, said = p): void {
+  snapshot();
+  logText(said, insertText(x), `Автотекст «${p}»`);
+  changed();
+}
+
+export function renderAuto(): void {
+  const list = autotexts();
+  ui.autotext.hidden = !list.length;
+  ui.autotext.replaceChildren(
+    el('option', {}, 'Автотекст…'),
+    ...list.map(({ p }) => el('option', { className: 'no-i18n' }, p)),
+  );
+  ui.autotext.onchange = () => {
+    const chosen = list[ui.autotext.selectedIndex - 1];
+    ui.autotext.selectedIndex = 0;
+    if (chosen) insertAutotext(chosen);
+  };
+}
+
+function editorRow({ p, x }: Autotext = { p: '', x: '' }): HTMLElement {
+  const remove = button('✕', 'Удалить этот автотекст', 'plain cross');
+  const row = el(
+    'div',
+    { className: 'rep-auto-row' },
+    el('input', { type: 'text', className: 'field', value: p, placeholder: 'Короткая фраза: норма шейный' }),
+    remove,
+    el('textarea', { className: 'field', rows: 3, value: x, placeholder: 'Текст, который встанет в описание' }),
+  );
+  remove.onclick = () => row.remove();
+  return row;
+}
+
+export function editAuto(): void {
+  const stored = autotexts();
+  const rows = el('div', { className: 'rep-scroll' }, ...(stored.length ? stored.map(editorRow) : [editorRow()]));
+  const add = () => rows.appendChild(editorRow()).querySelector('input')?.focus();
+  const save = () => {
+    const list = [...rows.children]
+      .map((row) => ({ p: row.querySelector('input')!.value.trim(), x: row.querySelector('textarea')!.value.trim() }))
+      .filter(({ p, x }) => p && x);
+    storeAutotexts(list);
+    box.close();
+    tell(`Автотекстов сохранено: ${list.length}`);
+  };
+  const box = openBox({
+    title: 'Автотексты',
+    className: 'rep-autotexts',
+    content: [
+      el(
+        'p',
+        { className: 'quiet' },
+        'Скажите «вставь» и фразу, или выберите её в списке рядом с «Диктовать»: в раздел встанет ваш текст.',
+      ),
+      rows,
+      answers(
+        action('＋ Автотекст', add, 'rep-first'),
+        action('Отмена', () => box.close()),
+        action('Сохранить', save, 'primary'),
+      ),
+    ],
+  });
+  rows.querySelector('input')?.focus();
+}

@@ -1,0 +1,20 @@
+import { expect, test } from 'vitest';
+import { dockWidth, floatBounds, ownWindowPlace } from './bounds.ts';
+
+test('a docked panel leaves room for the images, but its least width wins', () => {
+  expect([dockWidth(720, 900), dockWidth(720, 600), dockWidth(10, 1600)]).toEqual([580, 360, 360]);
+});
+
+test.each([
+  ['', { left: 756, top: 84, width: 820, height: 700 }],
+  ['0,,300,200', { left: 0, top: 84, width: 820, height: 700 }],
+  ['900,-50,3000,400', { left: 20, top: 0, width: 1580, height: 400 }],
+])('floating bounds from "%s"', (stored, bounds) =>
+  expect(floatBounds(stored, { width: 1600, height: 900 })).toEqual(bounds),
+);
+
+test.each([
+  ['390,800,5,5', { width: 590, height: 740 }],
+  ['400,450,-1200,0', { width: 400, height: 450, left: -1200, top: 0 }],
+  ['400,450,x,0', { width: 400, height: 450 }],
+])('the own window from "%s"', (stored, place) => expect(ownWindowPlace(stored)).toEqual(place));

@@ -1,0 +1,53 @@
+/** What the panel sends to have a report drafted from free dictation. */
+import type { DraftRequest, DraftSection, ReportTemplate } from '../../base/records/report.ts';
+import type { SeriesRecord, StudyRecord } from '../../base/records/series.ts';
+import { templateLabel } from '../templates/templateList.ts';
+import { headingOf, type OpenReport } from './openReport.ts';
+import { enteredText, secPlain } from './sectionText.ts';
+
+export interface DraftInput {
+  text: string;
+  source: 'raw' | 'sections';
+  /** The text was said after the kept draft, and extends it. */
+  addition: boolean;
+}
+
+interface Setting {
+  study: StudyRecord;
+  /** Of the active viewport. */
+  series?: SeriesRecord | null;
+  template?: ReportTemplate;
+  local: boolean;
+}
+
+/** With `kept`, the draft's text stands for the sections that it holds. */
+export function draftSections(report: OpenReport, template?: ReportTemplate, kept?: OpenReport['asm']): DraftSection[] {
+  return report.sections.map((section, i) => {
+    const drafted = kept?.secs[i];
+    if (drafted !== undefined) return { ...(kept?.base?.[i] ?? headingOf(section)), x: drafted, own: true };
+    const entered = enteredText(section, i, template);
+    return { ...headingOf(section), x: entered || secPlain(section, true), own: entered !== '' };
+  });
+}
+
+export function draftRequest(report: OpenReport, input: DraftInput, setting: Setting): DraftRequest {
+  const { study, series, template, local } = setting;
+  const fromSections = input.source === 'sections';
+  const sections = draftSections(report, template, input.addition ? report.asm : null);
+  const isRecorded = !fromSections && !input.addition && report.voiceRaw === report.raw;
+  return {
+    study: study.uid,
+    title: templateLabel(template),
+    modality: (series && study.series.includes(series) ? series : study.series[0])?.modality ?? '',
+    said: input.text,
+    group: template?.group ?? '',
+    tpl: template?.name ?? '',
+    takes: isRecorded ? [...report.takes] : [],
+    fromSections,
+    alt: fromSections ? '' : report.alt,
+    third: fromSections ? '' : report.third,
+    ...(fromSections && { sectionInputs: sections.flatMap(({ own, x }, to) => (own ? [{ to, text: x }] : [])) }),
+    sections,
+    local,
+  };
+}

@@ -1,0 +1,193 @@
+/** The report panel, put together when a window first needs it. */
+import { keyOfStudy } from '../../dicom/recognising/samePatient.ts';
+import { use } from '../../kit/registry.ts';
+import { statusText } from '../../kit/status/status.ts';
+import { redrawOthers, refreshUi } from '../../viewer/display/redraw.ts';
+import { plainText } from '../plainReport.ts';
+import { pasteKeyProblem } from '../templates/pasteSettings.ts';
+import { canRestart, restart } from '../templates/startAnew.ts';
+import { fillEditBar } from '../templates/structure.ts';
+import { openTemplates } from '../templates/templatesWindow.ts';
+import { drawFramesButton, pickFrames } from '../word/framePicker.ts';
+import { drawWordButton, openInWord } from '../word/openInWord.ts';
+import { renderAuto } from './autotexts.ts';
+import { extensions, reportEvents } from './extensions.ts';
+import { heard } from './heard.ts';
+import { inputTarget, insertText } from './insertText.ts';
+import { isDetached, isOpen, panelWindow, STUDY_FIRST, tell, ui } from './layout.ts';
+import { drawWaiting, insertLast, receiveMeasurement } from './measurements.ts';
+import { closeReportMenu } from './menu.ts';
+import { drawMode, modeChanged, switchAssistant } from './modes.ts';
+import { startMoreMenu } from './moreMenu.ts';
+import { hearSaved, render, showReport } from './opening.ts';
+import { addToNotes, copyReport } from './output.ts';
+import { detach, dock, putIntoViewer, TYPED_INTO } from './ownWindow.ts';
+import { panelStudy } from './panelStudy.ts';
+import { place, startPlacement } from './placement.ts';
+import { changed, parts, publishCurrent, saveNow } from './saving.ts';
+import { startSectionActions } from './sectionActions.ts';
+import { reveal } from './sections.ts';
+import { isFree, panel, SETTINGS } from './state.ts';
+import { snapshot, undoLast } from './undo.ts';
+
+/** Brings the buttons in line with the report and with what the extensions are doing. */
+export function drawControls(): void {
+  ui.restart.disabled = !canRestart();
+  drawWaiting();
+  drawWordButton();
+  drawFramesButton();
+  drawMode();
+}
+
+function hide(): void {
+  closeReportMenu();
+  void extensions.dictation?.stop(false);
+  void saveNow();
+  ui.root.hidden = true;
+  dock();
+  refreshUi();
+  redrawOthers(null);
+}
+
+async function show(): Promise<void> {
+  if (isDetached()) panelWindow().focus();
+  if (!isOpen()) {
+    ui.root.hidden = false;
+    showReport(null);
+    place();
+    reportEvents.emit('panelShown');
+    refreshUi();
+  }
+  await render(hide);
+}
+
+/** True when the first window of the monitor pair took the report, or when the doctor has gone on meanwhile. */
+async function routed(action: 'show' | 'dictate'): Promise<boolean> {
+  const link = use('MonitorLink');
+  const study = panelStudy();
+  if (isOpen() || !link?.secondary || !study) return false;
+  return (await link.routeReport(study.uid, action)) || panelStudy()?.uid !== study.uid;
+}
+
+async function toggle(shown = !isOpen(), local = false): Promise<void> {
+  if (!shown) hide();
+  else if (local || !(await routed('show'))) await show();
+}
+
+async function addText(text: string): Promise<boolean> {
+  const study = panelStudy();
+  if (!isOpen()) await toggle(true);
+  await render(hide);
+  // The results are those of the study that was active when they were handed over.
+  if (!isOpen() || !study || panel.shown?.key !== keyOfStudy(study) || !inputTarget()) return false;
+  snapshot();
+  insertText(text);
+  changed();
+  reveal(inputTarget());
+  return true;
+}
+
+function typePhrase(event: KeyboardEvent): void {
+  const phrase = ui.typed.value.trim();
+  if (event.key !== 'Enter' || event.isComposing || !phrase || (isFree() && extensions.drafts?.assembling)) return;
+  if (!panel.shown) {
+    tell(STUDY_FIRST);
+    return;
+  }
+  ui.typed.value = '';
+  heard(phrase);
+}
+
+/** Keys that write, and keys that press a button, are not for the viewer. */
+function keepKeys(event: KeyboardEvent): void {
+  const target = event.target as HTMLElement;
+  const writes = target.closest(TYPED_INTO) !== null;
+  if (writes || (target.matches('button') && (event.key === 'Enter' || event.key === ' '))) event.stopPropagation();
+  if (!writes || event.key !== 'Escape') return;
+  target.blur();
+  target.ownerDocument.getSelection()?.removeAllRanges();
+}
+
+function startControls(): void {
+  const clicks: [HTMLElement, () => unknown][] = [
+    [ui.template, openTemplates],
+    [ui.detach, () => (isDetached() ? dock() : detach())],
+    [ui.close, hide],
+    [ui.waiting, insertLast],
+    [ui.undo, undoLast],
+    [ui.copy, copyReport],
+    [ui.word, openInWord],
+    [ui.frames, pickFrames],
+    [ui.note, addToNotes],
+    [ui.restart, restart],
+  ];
+  for (const [control, run] of clicks) control.addEventListener('click', () => void run());
+  ui.assistantSwitch.addEventListener('change', () => switchAssistant(ui.assistantSwitch.checked));
+  ui.typed.addEventListener('keydown', typePhrase);
+  ui.root.addEventListener('keydown', keepKeys);
+  for (const event of ['sectionsDrawn', 'templateDrawn', 'modeChanged'] as const) reportEvents.on(event, drawControls);
+  // Key images come and go in the notes.
+  ui.root.addEventListener('pointerenter', drawFramesButton);
+  fillEditBar();
+  renderAuto();
+}
+
+function followOtherWindows(): void {
+  api.report.onSaved((uid) => void hearSaved(uid).catch(console.error));
+  addEventListener('storage', ({ key }) => {
+    if (key === SETTINGS.autotexts) renderAuto();
+    if (key === SETTINGS.simple || key === SETTINGS.free || key === SETTINGS.side) modeChanged();
+  });
+}
+
+/** A key that does nothing would leave the doctor guessing. It never covers a newer message. */
+async function tellOfPasteKey(): Promise<void> {
+  const before = statusText();
+  const state = await api.report.pasteGet();
+  if (state?.problem && statusText() === before) tell(pasteKeyProblem(state));
+}
+
+export function createEditor() {
+  putIntoViewer();
+  startControls();
+  startSectionActions();
+  startPlacement();
+  startMoreMenu();
+  followOtherWindows();
+  addEventListener('beforeunload', () => void saveNow());
+  // The doctor turns to another program or window, where the paste key or the same report may be used at once.
+  addEventListener('blur', () => void saveNow());
+  void tellOfPasteKey();
+
+  return {
+    isOpen,
+    toggle,
+    addText,
+    heard,
+    receiveMeasurement,
+    text: () => (panel.shown ? plainText(parts()) : ''),
+    async followStudy(isAnother: boolean): Promise<void> {
+      await render(hide);
+      if (isAnother && isOpen()) publishCurrent();
+    },
+    async focusPanel(): Promise<void> {
+      await show();
+      panelWindow().focus();
+    },
+    async dictate(local = false): Promise<void> {
+      if (!local && (await routed('dictate'))) return;
+      await show();
+      if (isOpen()) await extensions.dictation?.toggle();
+    },
+    async pickWordFrames(): Promise<void> {
+      await show();
+      pickFrames();
+    },
+    async finishShift(): Promise<boolean> {
+      await extensions.dictation?.stop(true);
+      return saveNow();
+    },
+  };
+}
+
+export type Editor = ReturnType<typeof createEditor>;

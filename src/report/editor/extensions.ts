@@ -1,0 +1,85 @@
+/**
+ * Where dictation, drafts, the history and the assistant join the editor. Each listens to `reportEvents`, puts its
+ * elements into `ui.slots`, and sets its member of `extensions` for the questions that the editor has to ask it.
+ * The editor works without any of them.
+ */
+import { createEmitter } from '../../base/events.ts';
+import type { ReportMeasure, ReportTemplate } from '../../base/records/report.ts';
+import type { OpenReport } from './openReport.ts';
+import type { VoiceCommand } from './phrases.ts';
+import type { ConfirmedContent } from './sectionText.ts';
+
+export interface ReportEvents {
+  panelShown: [];
+  /** A report came from its file, and is not drawn yet. */
+  loaded: [report: OpenReport];
+  /** The sections were built anew, also for no report: whatever stood in them is gone. */
+  sectionsDrawn: [];
+  templateDrawn: [template: ReportTemplate | undefined];
+  /** The text on the screen is being taken into the report. */
+  collecting: [report: OpenReport];
+  /** After every edit, typed or made by the program. */
+  changed: [report: OpenReport];
+  /** A phrase was added to the free dictation. */
+  dictated: [report: OpenReport];
+  logged: [report: OpenReport];
+  /** The shown report got other content as a whole: by undo, a template, starting over or another window's save. */
+  replaced: [report: OpenReport];
+  /** The simple window, free dictation, typing or the assistant column was switched. */
+  modeChanged: [];
+  /** A click in the sections, before the editor looks at it. `preventDefault` claims it. */
+  sectionClick: [click: MouseEvent];
+  /** A section has a changed template with open numbers or choices; the doctor is told `message`. */
+  unfinished: [message: string];
+}
+
+export const reportEvents = createEmitter<ReportEvents>();
+
+export interface Dictation {
+  /** Listening, starting or stopping. */
+  readonly busy: boolean;
+  /** Starts or stops, with the panel shown. */
+  toggle(): Promise<void>;
+  stop(assemble: boolean): Promise<void>;
+  getSecondModel(): void;
+}
+
+/** Free dictation and the draft that is assembled from it. */
+export interface Drafts {
+  /** For the shown report. */
+  readonly assembling: boolean;
+  /** The consent question is open. */
+  readonly asking: boolean;
+  readonly canAssemble: boolean;
+  assembleLocally(): void;
+  drop(): void;
+  /** A section's open draft editor, which takes its input in place of the said part. */
+  editorOf(section: number): HTMLElement | null;
+  /** The conclusion was made from a description that has changed since. */
+  isStale(report: OpenReport): boolean;
+  /** Before the report leaves the panel. False stops that; the doctor was told why. */
+  takeDraft(action: 'copy' | 'save' | 'note'): boolean;
+}
+
+export interface Assistant {
+  /** It has a region for the report's template, and so a column. */
+  readonly hasRegion: boolean;
+  /** Items that wait for the doctor's decision. */
+  readonly pending: number;
+  /** With the names of the sections that it may go to. */
+  ready(): (Omit<ConfirmedContent, 'section'> & { names: string[] }) | null;
+  /** Each answers whether it took what is offered: its open card a phrase, a phrase as a new card, a size. */
+  hear(phrase: string, command: VoiceCommand | undefined): boolean;
+  maybeOpen(phrase: string): boolean;
+  takeSize(measure: ReportMeasure): boolean;
+}
+
+export interface History {
+  readonly count: number;
+  toggle(): void;
+}
+
+export const extensions: { dictation?: Dictation; drafts?: Drafts; assistant?: Assistant; history?: History } = {};
+
+/** Dictation or an assembly runs: the report must stay the one that it is. */
+export const isBusy = (): boolean => Boolean(extensions.dictation?.busy || extensions.drafts?.assembling);

@@ -1,0 +1,138 @@
+/** The one way of every dictated or typed phrase into the report. */
+import { loadPref } from '../../kit/preferences/preferences.ts';
+import { autotexts, insertAutotext } from './autotexts.ts';
+import { extensions, reportEvents } from './extensions.ts';
+import { inputTarget, insertText, logText } from './insertText.ts';
+import { DRAFT_FIRST, tell } from './layout.ts';
+import { textOf } from './markup.ts';
+import { insertLast } from './measurements.ts';
+import type { OpenReport } from './openReport.ts';
+import {
+  addressedPhrase,
+  appendPhrase,
+  autoNamed,
+  cleanPhrase,
+  commandOf,
+  MARKS,
+  norm,
+  sectionNamed,
+  type VoiceCommand,
+} from './phrases.ts';
+import { changed } from './saving.ts';
+import { choose, setTemplateOff } from './sectionActions.ts';
+import { drawOff, renderSections, reveal, sectionView, setActive } from './sections.ts';
+import { activeSection, draftEditor, isAssistantOn, isFree, panel, SETTINGS, shownReport } from './state.ts';
+import { snapshot, undoLast } from './undo.ts';
+
+const FRESH_MS = 900;
+
+function switchTemplate(off: boolean): void {
+  if (draftEditor()) {
+    tell(DRAFT_FIRST);
+    return;
+  }
+  setTemplateOff(panel.active, off);
+  const title = activeSection()?.t;
+  tell(off ? `Текст шаблона убран: ${title}` : `Текст шаблона возвращён: ${title}`);
+}
+
+function clearSection(): void {
+  const editor = draftEditor();
+  const section = activeSection();
+  if (!section) return;
+  snapshot();
+  if (editor) {
+    editor.replaceChildren();
+    editor.dispatchEvent(new Event('input', { bubbles: true }));
+    return;
+  }
+  Object.assign(section, { said: '', impressionInput: undefined, impressionEdited: undefined });
+  renderSections();
+  changed();
+}
+
+function insertRaw(text: string): void {
+  snapshot();
+  insertText(text, true);
+  changed();
+}
+
+const ACTIONS: Record<VoiceCommand, () => void> = {
+  stop: () => void extensions.dictation?.stop(true),
+  undo: undoLast,
+  norm: () => switchTemplate(false),
+  drop: () => switchTemplate(true),
+  clear: clearSection,
+  line: () => insertRaw('\n'),
+  next: () => setActive(panel.active + 1),
+  prev: () => setActive(panel.active - 1),
+  size: insertLast,
+};
+
+function setRaw(report: OpenReport, raw: string): void {
+  snapshot();
+  report.raw = raw;
+  reportEvents.emit('dictated', report);
+  changed();
+}
+
+/** An option of a choice, or the doctor's own words. */
+function intoActiveSection(phrase: string): void {
+  const [view, section] = [sectionView(), activeSection()];
+  if (!view || !section) return;
+  const options = draftEditor() || section.off ? [] : [...view.tpl.querySelectorAll('.rch > i')];
+  const option = options.find(({ textContent }) => norm(textContent ?? '') === norm(phrase));
+  if (option) {
+    choose(option, true);
+    return;
+  }
+
+  snapshot();
+  // A conclusion in the doctor's words must not stand beside the template's "no findings".
+  if (section.k && !draftEditor() && textOf(view.tpl)) {
+    section.off = true;
+    drawOff(view, true);
+  }
+  logText(phrase, insertText(phrase));
+  changed();
+  reveal(inputTarget());
+  inputTarget()?.animate(
+    { backgroundColor: ['color-mix(in srgb, var(--accent) 25%, transparent)', 'transparent'] },
+    FRESH_MS,
+  );
+}
+
+function intoSections({ sections }: OpenReport, phrase: string): void {
+  const autotext = autoNamed(autotexts(), norm(phrase));
+  if (autotext) {
+    insertAutotext(autotext, phrase);
+    tell(`Автотекст вставлен: ${autotext.p}`);
+    return;
+  }
+  if (isAssistantOn() && !activeSection()?.k && extensions.assistant?.maybeOpen(phrase)) return;
+  const named = sectionNamed(sections, phrase);
+  if (named >= 0) {
+    setActive(named);
+    return;
+  }
+  const addressed = addressedPhrase(sections, phrase);
+  if (addressed) setActive(addressed.index, { quiet: true });
+  intoActiveSection(addressed?.rest ?? phrase);
+}
+
+export function heard(said: string): void {
+  const report = shownReport();
+  const free = isFree();
+  const phrase = cleanPhrase(said, loadPref(SETTINGS.words, ''));
+  if (!report || !phrase || (free && extensions.drafts?.assembling)) return;
+
+  const mark = MARKS.get(norm(phrase));
+  const command = commandOf(norm(phrase));
+  if (mark && free) setRaw(report, report.raw.trimEnd() + mark);
+  else if (mark) insertRaw(mark);
+  else if (command === 'stop' || (free && command === 'undo')) ACTIONS[command]();
+  else if (free) setRaw(report, appendPhrase(report.raw, phrase));
+  else if (isAssistantOn() && extensions.assistant?.hear(phrase, command)) return;
+  else if (command) ACTIONS[command]();
+  else intoSections(report, phrase);
+}

@@ -1,0 +1,149 @@
+/** The panel's elements. It may stand in a window of its own, so its document is always asked for anew. */
+import './editor.css';
+import { T } from '../../i18n/language.ts';
+import { el } from '../../kit/dom.ts';
+import { lineDrawing } from '../../kit/menu/pictures.ts';
+import { showStatus } from '../../kit/status/status.ts';
+
+export const button = (label: string, title = '', className = ''): HTMLButtonElement =>
+  el('button', { type: 'button', className: `button ${className}`.trim(), ...(title && { title }) }, label);
+
+function iconButton(id: string, drawing: string): HTMLButtonElement {
+  return Object.assign(button('', '', 'plain rep-icon'), { id, innerHTML: lineDrawing(drawing) });
+}
+
+const withId = <E extends HTMLElement>(id: string, element: E) => Object.assign(element, { id });
+const box = (className: string, ...children: (Node | string)[]) => el('div', { className }, ...children);
+const slot = (name: string) => box(`rep-slot rep-slot-${name}`);
+
+const parts = {
+  grip: el('div', {
+    className: 'rep-grip',
+    role: 'separator',
+    tabIndex: 0,
+    title: 'Потяните здесь, чтобы изменить ширину описания',
+    ariaLabel: 'Ширина панели описания',
+    ariaOrientation: 'vertical',
+  }),
+  name: el('h2', { className: 'rep-name' }, 'Описание'),
+  template: withId('report-template', button('', 'Выбрать шаблон или добавить свой', 'plain rep-template')),
+  templateName: el('b', { className: 'no-i18n' }),
+  float: iconButton('report-float', '<rect x="3" y="5" width="18" height="14" rx="2"/><path d="M3 9h18"/>'),
+  detach: iconButton('report-detach', '<path d="M10 5H4v15h15v-6M14 4h6v6M20 4l-9 9"/>'),
+  close: Object.assign(iconButton('report-close', '<path d="m6 6 12 12M18 6 6 18"/>'), {
+    title: 'Закрыть',
+    ariaLabel: 'Закрыть',
+  }),
+  study: el('p', { id: 'report-study', className: 'rep-study no-i18n' }),
+  /** Holds the tools of the structure while titles are edited. */
+  editBar: box('rep-edit-bar'),
+  sections: withId('report-sections', box('rep-sections')),
+  typed: el('input', {
+    id: 'report-typed',
+    type: 'text',
+    className: 'field rep-typed',
+    autocomplete: 'off',
+    placeholder: 'Или напечатайте',
+    title: 'Напечатайте фразу так, как сказали бы вслух, и нажмите Enter',
+  }),
+  autotext: el('select', { id: 'report-autotext', className: 'field rep-autotext', ariaLabel: 'Автотексты' }),
+  waiting: withId('report-waiting', button('', 'Вставить последнее измерение в текст раздела', 'rep-waiting')),
+  assistantSwitch: el('input', { type: 'checkbox' }),
+  undo: withId('report-undo', button('Отменить', 'Отменить последнее действие в описании', 'plain rep-undo')),
+  copy: withId('report-copy', button('Копировать описание', '', 'primary')),
+  word: withId('report-word', button('Открыть в Word')),
+  frames: button('', '', 'rep-detailed'),
+  note: button('В заметки', 'Добавить описание в заметки исследования', 'rep-detailed'),
+  restart: button('Начать описание заново…', '', 'rep-detailed'),
+  more: withId(
+    'report-more',
+    button(
+      'Ещё',
+      'Шаблон, снимки для Word, заметки, история, печать вместо диктовки, подробный режим',
+      'plain rep-more',
+    ),
+  ),
+  /** The viewer's status line may be on another screen. */
+  status: el('output', { className: 'rep-status' }),
+};
+
+/** Empty places for the features in `extensions.ts`, from top to bottom. They take no room until they are filled. */
+const slots = {
+  /** State lines, dictation modes, the round button, the free-dictation box. */
+  aboveText: slot('above'),
+  /** The dictation beside its draft; above it in a narrow panel. */
+  sourceColumn: slot('source'),
+  assistantColumn: withId('report-assist', slot('assistant')),
+  /** The review of a draft. */
+  belowText: slot('below'),
+  barStart: slot('inline'),
+  barEnd: slot('inline'),
+  footStart: slot('inline'),
+  /** Over everything else, such as the history. */
+  overlay: slot('inline'),
+};
+
+const arrow = () => el('span', { className: 'rep-arrow', ariaHidden: 'true' }, '▾');
+parts.template.append(el('span', {}, 'Шаблон:'), parts.templateName, arrow());
+parts.more.append(arrow());
+parts.more.ariaHasPopup = 'menu';
+
+const header = el(
+  'header',
+  { className: 'rep-header' },
+  parts.name,
+  parts.template,
+  box('rep-header-buttons', parts.float, parts.detach, parts.close),
+);
+const assistantRow = el(
+  'label',
+  { className: 'check rep-detailed' },
+  parts.assistantSwitch,
+  'Помощник рядом с текстом',
+);
+
+const root = el(
+  'aside',
+  { id: 'report', className: 'side-panel right rep-panel', hidden: true, ariaLabel: 'Описание исследования' },
+  parts.grip,
+  header,
+  parts.study,
+  parts.editBar,
+  slots.aboveText,
+  box('rep-columns', box('rep-review', slots.sourceColumn, parts.sections), slots.assistantColumn),
+  slots.belowText,
+  box('rep-bar', slots.barStart, parts.typed, parts.autotext, parts.waiting, assistantRow, parts.undo, slots.barEnd),
+  el(
+    'footer',
+    { className: 'rep-foot' },
+    slots.footStart,
+    parts.copy,
+    parts.word,
+    parts.frames,
+    parts.note,
+    parts.restart,
+    parts.more,
+  ),
+  parts.status,
+  slots.overlay,
+);
+
+export const ui = { ...parts, root, header, assistantRow, slots };
+
+export const isOpen = (): boolean => !root.hidden;
+export const panelDocument = (): Document => root.ownerDocument;
+export const panelWindow = () => root.ownerDocument.defaultView ?? window;
+export const isDetached = (): boolean => root.ownerDocument !== document;
+
+/** Tells the doctor how an action went. Each sentence is translated by itself. */
+export function tell(...sentences: string[]): void {
+  const text = sentences
+    .filter(Boolean)
+    .map((sentence) => T(sentence))
+    .join(' ');
+  showStatus(text);
+  if (isDetached()) parts.status.textContent = text;
+}
+
+export const DRAFT_FIRST = 'Сначала примите черновик или нажмите «Вернуть как было».';
+export const STUDY_FIRST = 'Сначала откройте исследование';

@@ -1,0 +1,47 @@
+import type { ReportParts } from '../../../base/records/report.ts';
+import type { ProgramWindow } from '../../../platform/types.ts';
+import type { Program } from '../../../shell/main/program.ts';
+import { cleanParts, cut } from '../../main/cleanParts.ts';
+
+interface Current {
+  study: string;
+  parts: ReportParts | null;
+}
+
+/** Which report the paste key means: that of the study in the viewer that the doctor worked in last. */
+export function watchCurrentReports(program: Program) {
+  const { bridge, platform } = program;
+  const current = new Map<ProgramWindow, Current>();
+  /** The viewer whose panel has, or had last, the focus in a window of its own. The desktop knows no such windows. */
+  let detached: { viewer: ProgramWindow; focused: boolean } | null = null;
+
+  platform.on('windowCreated', (window) => {
+    if (window.role !== 'viewer') return;
+    const forget = () => {
+      current.delete(window);
+      if (detached?.viewer === window) detached = null;
+    };
+    for (const event of ['closed', 'gone', 'loaded'] as const) window.on(event, forget);
+    window.on('focus', () => {
+      detached = null;
+    });
+  });
+  bridge.hear('report.current', ({ window }, parts, study) => {
+    current.set(window, { study: cut(study, 1000), parts: parts ? cleanParts(parts) : null });
+  });
+  bridge.hear('report.windowFocus', ({ window }, focused) => {
+    if (focused === true || detached?.viewer === window) detached = { viewer: window, focused: focused === true };
+  });
+
+  return {
+    /** It may stand in another window on the same study, such as the first one of a monitor pair. */
+    inFocus(): Current | undefined {
+      const viewer = detached?.viewer ?? program.windows.viewerTarget();
+      const own = viewer ? current.get(viewer) : undefined;
+      if (!own?.study || own.parts) return own;
+      return [...current.values()].find(({ study, parts }) => parts && study === own.study);
+    },
+    programInFront: () => platform.focusedWindow() !== null || Boolean(detached?.focused),
+    clear: () => current.clear(),
+  };
+}

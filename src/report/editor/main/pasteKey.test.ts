@@ -1,0 +1,130 @@
+import { readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { openFakePage } from '../../../../test/fakePage.ts';
+import type { FakeWindow } from '../../../../test/fakePlatform.ts';
+import { openProgramRig } from '../../../../test/programRig.ts';
+import type { ReportParts } from '../../../base/records/report.ts';
+
+const NO_REPORT = 'Описания пока нет: откройте исследование и панель «Описание»';
+const reportOf = (name: string): ReportParts => ({
+  head: '',
+  desc: [{ t: '', text: name }],
+  concl: `итог ${name}`,
+  rec: '',
+});
+const whole = (name: string) => `${name}\nЗаключение\nитог ${name}`;
+
+async function openRig(settings?: object) {
+  const rig = openProgramRig();
+  const { program, platform } = rig;
+  const file = join(platform.paths.userData, 'report-settings.json');
+  if (settings) writeFileSync(file, JSON.stringify(settings));
+  program.report.start();
+  await rig.api.report.pasteGet();
+
+  async function viewer(study: string, parts: ReportParts | null) {
+    const window = program.windows.createViewer() as FakeWindow;
+    window.finishLoading();
+    const { report } = openFakePage(window).api;
+    // A request comes back after the notices before it were heard.
+    const heard = () => report.hasForm('');
+    report.current(parts, study);
+    await heard();
+    return { window, report, heard };
+  }
+  /** With another program in front. Gives what was copied, or else what the doctor was told. */
+  async function press(): Promise<string> {
+    platform.setFocus(null);
+    platform.clipboardContent.text = '';
+    const told = platform.notifications.length;
+    platform.boundKey!.press();
+    await vi.waitUntil(() => platform.notifications.length > told, { interval: 1 });
+    return platform.clipboardContent.text || platform.notifications.at(-1)!.body;
+  }
+  return { ...rig, file, viewer, press };
+}
+
+test('copying gives plain text, and HTML with bold headings', async () => {
+  const { api, platform } = openProgramRig();
+  await api.report.copy({ head: 'МРТ', desc: [{ t: 'Печень', text: 'a<b\nc' }], concl: 'Норма', rec: '' });
+  expect(platform.clipboardContent).toEqual({
+    text: 'МРТ\nПечень: a<b\nc\nЗаключение\nНорма',
+    html: '<p><b>МРТ</b></p><p><b>Печень:</b> a&lt;b<br>c</p><p><b>Заключение</b></p><p>Норма</p>',
+  });
+});
+
+test('a second press within six seconds, on the same report, takes the conclusion alone', async () => {
+  const { viewer, press } = await openRig();
+  const { report, heard } = await viewer('1', reportOf('А'));
+  expect([await press(), await press(), await press()]).toEqual([whole('А'), 'итог А', whole('А')]);
+
+  report.current(reportOf('Б'), '2');
+  await heard();
+  expect(await press()).toBe(whole('Б'));
+  const later = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 6001);
+  onTestFinished(() => later.mockRestore());
+  expect(await press()).toBe(whole('Б'));
+});
+
+test("it takes the report of the viewer in focus, and never another patient's", async () => {
+  const { viewer, press, program } = await openRig();
+  const first = await viewer('1', reportOf('А'));
+  const second = await viewer('2', reportOf('Б'));
+  first.window.focus();
+  expect(await press()).toBe(whole('А'));
+  second.report.windowFocus(true);
+  second.report.windowFocus(false);
+  await second.heard();
+  expect(await press()).toBe(whole('Б'));
+
+  const third = await viewer('3', null);
+  third.window.focus();
+  expect(await press()).toBe(NO_REPORT);
+  third.report.current(null, '1');
+  await third.heard();
+  expect(await press()).toBe(whole('А'));
+  first.window.close();
+  expect(await press()).toBe(NO_REPORT);
+
+  second.window.focus();
+  program.report.endShift();
+  expect(await press()).toBe(NO_REPORT);
+});
+
+test('paste is pressed only when asked for, and only in another program', async () => {
+  const { viewer, platform } = await openRig({ key: 'Ctrl+Shift+V', auto: true });
+  const { window, report, heard } = await viewer('1', reportOf('А'));
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  async function pastesAfterPress(meanwhile = async () => {}): Promise<number> {
+    platform.boundKey!.press();
+    await heard();
+    await meanwhile();
+    await vi.advanceTimersByTimeAsync(150);
+    return platform.calls.filter(([name]) => name === 'pressPaste').length;
+  }
+  expect(platform.boundKey?.key).toBe('Ctrl+Alt+V');
+  window.focus();
+  expect(await pastesAfterPress()).toBe(0);
+  platform.setFocus(null);
+  expect(await pastesAfterPress()).toBe(1);
+  const turnAway = async () => {
+    report.current(null, '2');
+    await heard();
+  };
+  expect(await pastesAfterPress(turnAway)).toBe(1);
+  expect(platform.notifications).toEqual([]);
+});
+
+test('settings are kept, and a key that can not be had is told', async () => {
+  const { api, platform, file } = await openRig();
+  platform.keyBinding = 'taken';
+  expect(await api.report.pasteSet({ key: 'F9', auto: true })).toEqual({ key: 'F9', auto: true, problem: 'taken' });
+  expect(readFileSync(file, 'utf8')).toBe('{"key":"F9","auto":true}');
+  platform.keyBinding = 'bound';
+  await api.report.pasteSet({ key: 'F13', auto: false });
+  expect(platform.boundKey?.key).toBe('F9');
+  await api.report.pasteSet({ key: '', auto: false });
+  expect(platform.boundKey).toBe(null);
+});

@@ -1,0 +1,47 @@
+import { mkdir, rm } from 'node:fs/promises';
+import { join } from 'node:path';
+import { UNKNOWN_UID } from '../../../base/records/images.ts';
+import type { ReportFile } from '../../../base/records/report.ts';
+import { uidName } from '../../../dicom/file/uids.ts';
+import { createQueue, readRecord, setAside, writeWhole } from '../../../shell/main/files/wholeFile.ts';
+import type { Program } from '../../../shell/main/program.ts';
+
+/** Characters of JSON. */
+const LONGEST = 2_000_000;
+
+/** Studies of different patients share the stand-in for a missing UID. */
+const isStudyUid = (uid: unknown): uid is string => typeof uid === 'string' && uid !== '' && uid !== UNKNOWN_UID;
+
+/** The saved reports: one file for each study. */
+export function answerReportFiles(program: Program): void {
+  const { bridge, platform } = program;
+  const folder = join(platform.paths.userData, 'reports');
+  const fileOf = (uid: string) => join(folder, `${uidName(uid)}.json`);
+  // Reading takes its turn too, so that it sees every save that was sent before it.
+  const inTurn = createQueue();
+
+  /** Fails when an unreadable file can't be moved either: a new report would then be saved over it. */
+  async function load(file: string): Promise<ReportFile | { setAside: true } | null> {
+    const stored = await readRecord(file).catch(() => null);
+    if (stored === undefined) return null;
+    if (Array.isArray(stored?.sections)) return stored as unknown as ReportFile;
+    await setAside(file);
+    return { setAside: true };
+  }
+
+  async function write(file: string, text: string | null): Promise<void> {
+    if (text === null) return rm(file, { force: true });
+    await mkdir(folder, { recursive: true });
+    await writeWhole(file, text);
+  }
+
+  bridge.handle('report.load', (_source, uid) => (isStudyUid(uid) ? inTurn(() => load(fileOf(uid))) : null));
+
+  bridge.handle('report.save', async ({ window }, uid, report) => {
+    const text = report === null || report === undefined ? null : JSON.stringify(report);
+    if (!isStudyUid(uid) || (text?.length ?? 0) > LONGEST) return false;
+    await program.work.track(inTurn(() => write(fileOf(uid), text)));
+    for (const viewer of program.windows.viewers) if (viewer !== window) bridge.send(viewer, 'report.onSaved', uid);
+    return true;
+  });
+}

@@ -1,0 +1,147 @@
+/**
+ * The text of a section in its three forms: a template's notation, the markup that is edited and stored, and the
+ * pieces that both are read into. Markup is only ever written from pieces, so it holds nothing else.
+ */
+import * as v from 'valibot';
+import type { Markup, MeasureRef, TemplateText } from '../../base/records/report.ts';
+import { esc } from '../../kit/dom.ts';
+import { isBlank, isFilled, type Slot, sizeCount, slotText, unitOf } from './slot.ts';
+
+const MEASURED_HINT = 'Измерено. Щелчок покажет это измерение на снимке, правый щелчок вернёт число из шаблона';
+
+export interface Choice {
+  options: string[];
+  /** -1 while none is chosen. */
+  chosen: number;
+}
+
+/** A line break is "\n" in a text. */
+export type Piece = string | Slot | Choice;
+
+export const isSlot = (piece: Piece): piece is Slot => typeof piece !== 'string' && 'tpl' in piece;
+export const isChoice = (piece: Piece): piece is Choice => typeof piece !== 'string' && 'options' in piece;
+
+export function piecesOfTemplate(text: TemplateText): Piece[] {
+  const withChoices = (run: string) =>
+    run.split(/⟨([^⟨⟩]*)⟩/).map((part, i): Piece => (i % 2 ? { options: part.split('|'), chosen: -1 } : part));
+  return text.split(/⟦([^⟦⟧]*)⟧/).flatMap((part, i) => (i % 2 ? [{ tpl: part, vals: [] }] : withChoices(part)));
+}
+
+const VALUES = v.array(v.pipe(v.number(), v.finite()));
+const PLACE = v.looseObject({ seriesUid: v.string(), orientation: v.string(), index: v.number() });
+
+function storedJson<T>(text: string | null, schema: v.GenericSchema<T>): T | undefined {
+  const read = v.safeParse(v.pipe(v.string(), v.parseJson(), schema), text);
+  return read.success ? read.output : undefined;
+}
+
+export function readSlot(element: Element): Slot {
+  return {
+    tpl: element.getAttribute('data-tpl') ?? element.textContent ?? '',
+    vals: storedJson(element.getAttribute('data-vals'), VALUES) ?? [],
+    ref: storedJson(element.getAttribute('data-ref'), PLACE) as MeasureRef | undefined,
+    target: element.classList.contains('target'),
+  };
+}
+
+function readChoice(element: Element): Choice {
+  const options = [...element.querySelectorAll('i')];
+  return {
+    options: options.map(({ textContent }) => textContent ?? ''),
+    chosen: options.findIndex(({ classList }) => classList.contains('on')),
+  };
+}
+
+const LINES = new Set(['DIV', 'P', 'LI']);
+const UNSEEN = new Set(['SCRIPT', 'STYLE']);
+
+function readInto(pieces: Piece[], parent: Node): Piece[] {
+  for (const node of parent.childNodes) {
+    const element = node as Element;
+    if (node.nodeType === node.TEXT_NODE && node.nodeValue) pieces.push(node.nodeValue);
+    if (node.nodeType !== node.ELEMENT_NODE || UNSEEN.has(node.nodeName)) continue;
+    if (element.classList.contains('rslot')) pieces.push(readSlot(element));
+    else if (element.classList.contains('rch')) pieces.push(readChoice(element));
+    else if (node.nodeName === 'BR') pieces.push('\n');
+    else {
+      const last = pieces.at(-1) ?? '\n';
+      if (LINES.has(node.nodeName) && !(typeof last === 'string' && last.endsWith('\n'))) pieces.push('\n');
+      readInto(pieces, node);
+    }
+  }
+  return pieces;
+}
+
+/** Of what stands in an element, or of stored markup. That is parsed where nothing in it loads or runs. */
+export function piecesOf(source: Node | Markup): Piece[] {
+  if (typeof source !== 'string') return readInto([], source);
+  const inert = document.createElement('template');
+  inert.innerHTML = source;
+  return readInto([], inert.content);
+}
+
+export function slotHtml(slot: Slot): Markup {
+  const measured = slot.vals.length > 0;
+  const state = measured ? (isFilled(slot) ? 'filled' : 'part') : isBlank(slot) && 'blank';
+  const attributes = {
+    class: ['rslot', state, slot.target && 'target'].filter(Boolean).join(' '),
+    contenteditable: 'false',
+    'data-unit': unitOf(slot),
+    'data-n': sizeCount(slot),
+    'data-tpl': slot.tpl,
+    'data-vals': measured ? JSON.stringify(slot.vals) : undefined,
+    'data-ref': slot.ref && JSON.stringify(slot.ref),
+    title: measured ? MEASURED_HINT : undefined,
+  };
+  const written = Object.entries(attributes).map(([name, value]) =>
+    value === undefined ? '' : ` ${name}="${esc(value)}"`,
+  );
+  return `<span${written.join('')}>${esc(slotText(slot))}</span>`;
+}
+
+function choiceHtml({ options, chosen }: Choice): Markup {
+  const items = options.map((option, i) => `<i${i === chosen ? ' class="on"' : ''}>${esc(option)}</i>`);
+  return `<span class="rch" contenteditable="false">${items.join('')}</span>`;
+}
+
+export function htmlOf(pieces: readonly Piece[]): Markup {
+  const pieceHtml = (piece: Piece) =>
+    typeof piece === 'string'
+      ? esc(piece).replace(/\r?\n/g, '<br>')
+      : isSlot(piece)
+        ? slotHtml(piece)
+        : choiceHtml(piece);
+  return pieces.map(pieceHtml).join('');
+}
+
+export const markupHtml = (text: TemplateText): Markup => htmlOf(piecesOfTemplate(text));
+
+/** Keeps text, line breaks, slots and choices, and nothing else. */
+export const cleanMarkup = (source: Node | Markup): Markup => htmlOf(piecesOf(source));
+
+/** `notation`: as a template is written. `model`: plain, with the template's own example numbers in braces. */
+export type Reading = 'plain' | 'notation' | 'model';
+
+/** With all its white space. */
+export function exactText(pieces: readonly Piece[], reading: Reading = 'plain'): string {
+  const pieceText = (piece: Piece): string => {
+    if (typeof piece === 'string') return piece;
+    if (isChoice(piece))
+      return reading === 'notation'
+        ? `⟨${piece.options.join('|')}⟩`
+        : (piece.options[piece.chosen] ?? piece.options.join('/'));
+    if (reading === 'notation') return `⟦${piece.tpl}⟧`;
+    return reading === 'model' && !piece.vals.length && !isBlank(piece) ? `{${slotText(piece)}}` : slotText(piece);
+  };
+  return pieces.map(pieceText).join('');
+}
+
+export const tidyText = (text: string): string =>
+  text
+    .replaceAll('\u00a0', ' ')
+    .replace(/[ \t]{2,}/g, ' ')
+    .replace(/[ \t\r]+\n/g, '\n')
+    .trim();
+
+export const textOf = (source: Node | Markup, reading: Reading = 'plain'): string =>
+  tidyText(exactText(piecesOf(source), reading));

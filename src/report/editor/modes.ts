@@ -1,0 +1,56 @@
+/** The simple window and the detailed one, typing in place of dictation, and the assistant beside the text. */
+import { savePref } from '../../kit/preferences/preferences.ts';
+import { extensions, isBusy, reportEvents } from './extensions.ts';
+import { tell, ui } from './layout.ts';
+import { isAssistantOn, isSimple, panel, SETTINGS } from './state.ts';
+
+/** In the simple window the panel's name opens the menu. */
+const NAME_AS_BUTTON = {
+  role: 'button',
+  tabindex: '0',
+  'aria-haspopup': 'menu',
+  title: 'Шаблон, Word, заметки и другие действия',
+};
+
+export function drawMode(): void {
+  const simple = isSimple();
+  ui.root.classList.toggle('simple', simple);
+  ui.root.classList.toggle('typing', panel.typing);
+  for (const [name, value] of Object.entries(NAME_AS_BUTTON)) {
+    if (simple) ui.name.setAttribute(name, value);
+    else ui.name.removeAttribute(name);
+  }
+  ui.assistantRow.hidden = !extensions.assistant?.hasRegion;
+  ui.assistantSwitch.checked = isAssistantOn();
+}
+
+export function modeChanged(): void {
+  drawMode();
+  reportEvents.emit('modeChanged');
+}
+
+export function switchWindowMode(): void {
+  if (isBusy()) {
+    tell('Сначала закончите диктовку и дождитесь сборки');
+    return;
+  }
+  savePref(SETTINGS.simple, isSimple() ? '0' : '1');
+  modeChanged();
+  tell(
+    isSimple()
+      ? 'Простой режим: одна кнопка «Диктовать», протокол собирается сам'
+      : 'Подробный режим: режимы диктовки, помощник и все кнопки окна',
+  );
+}
+
+export function switchTyping(): void {
+  panel.typing = !panel.typing;
+  modeChanged();
+  if (panel.typing) ui.typed.focus();
+}
+
+export function switchAssistant(on: boolean): void {
+  savePref(SETTINGS.side, on ? '1' : '0');
+  modeChanged();
+  tell(on ? 'Помощник по пунктам показан рядом с текстом' : 'Помощник по пунктам убран: текст занимает всю ширину');
+}

@@ -1,0 +1,104 @@
+/** A report while it is being written, made from a template or from its file. */
+import * as v from 'valibot';
+import { isRecord } from '../../base/isRecord.ts';
+import type {
+  KeptDraft,
+  ReportFile,
+  ReportSection,
+  ReportTemplate,
+  SectionHeading,
+} from '../../base/records/report.ts';
+import { TITLES } from '../plainReport.ts';
+import { cleanMarkup, markupHtml } from './markup.ts';
+
+export interface OpenReport extends Omit<ReportFile, 'version' | 'updated'> {
+  /** What the second and the third recogniser heard for `raw`. These and the rest are not saved. */
+  alt: string;
+  third: string;
+  /** Numbers of the recordings behind `raw`. */
+  takes: number[];
+  /** `raw` exactly as dictation gave it; absent once the doctor changed it. */
+  voiceRaw?: string;
+  alternatesOverflow?: boolean;
+  /** The doctor refused the template that the dictation named. */
+  keepTpl?: boolean;
+}
+
+const SAVED_LOG_ENTRIES = 300;
+
+/** Only what is set. */
+export const headingOf = ({ t, k, hint, aliases }: SectionHeading): SectionHeading => ({
+  t,
+  ...(k && { k }),
+  ...(hint && { hint }),
+  ...(aliases?.length && { aliases: [...aliases] }),
+});
+
+export function newReport(template?: ReportTemplate): OpenReport {
+  const sections = (template?.sections ?? []).map(
+    (section): ReportSection => ({ ...headingOf(section), said: '', tpl: markupHtml(section.x), off: false }),
+  );
+  const empty = { live: null, log: [], raw: '', asm: null, voiceConflicts: [], alt: '', third: '', takes: [] };
+  return { tpl: template?.id ?? '', sections, ...empty };
+}
+
+/** Where the doctor begins to write. */
+export const firstSection = ({ sections }: OpenReport): number =>
+  Math.max(
+    0,
+    sections.findIndex(({ t }) => t !== TITLES.method),
+  );
+
+export function fileOf({ tpl, sections, live, log, raw, asm, voiceConflicts }: OpenReport): ReportFile {
+  const recent = log.slice(-SAVED_LOG_ENTRIES);
+  return { version: 1, tpl, sections, live, log: recent, raw, asm, voiceConflicts, updated: Date.now() };
+}
+
+// A file may have been edited by hand or written by another version: what is wrong in it is left out, the rest stays.
+const orNone = <T>(schema: v.GenericSchema<unknown, T>) => v.fallback(v.optional(schema), undefined);
+const soundOnes = <T>(schema: v.GenericSchema<unknown, T>, list: unknown): T[] =>
+  (Array.isArray(list) ? list : [])
+    .map((one) => v.safeParse(schema, one))
+    .flatMap((read) => (read.success ? [read.output] : []));
+
+const TEXT = v.fallback(v.string(), '');
+const MARKUP = v.pipe(
+  TEXT,
+  v.transform((markup) => cleanMarkup(markup)),
+);
+const SECTION = v.object({
+  t: TEXT,
+  k: orNone(v.picklist(['concl', 'rec'])),
+  hint: orNone(v.string()),
+  aliases: orNone(v.array(v.string())),
+  said: MARKUP,
+  tpl: MARKUP,
+  off: v.fallback(v.boolean(), false),
+  impressionInput: orNone(v.string()),
+  impressionEdited: orNone(v.boolean()),
+});
+const LOG_ENTRY = v.object({
+  k: v.literal('text'),
+  at: v.number(),
+  sec: v.number(),
+  text: v.string(),
+  ins: v.string(),
+  title: orNone(v.string()),
+});
+const CONFLICT = v.pipe(v.array(v.pipe(v.string(), v.regex(/\S/))), v.minLength(2));
+
+/** Null for a file without sections. */
+export function reportOfFile(file: Record<keyof ReportFile, unknown>): OpenReport | null {
+  const sections = soundOnes(SECTION, file.sections);
+  if (!sections.length) return null;
+  return {
+    ...newReport(),
+    tpl: v.parse(TEXT, file.tpl),
+    sections,
+    live: file.live ?? null,
+    log: soundOnes(LOG_ENTRY, file.log),
+    raw: v.parse(TEXT, file.raw),
+    asm: isRecord(file.asm) && isRecord(file.asm.secs) ? (file.asm as unknown as KeptDraft) : null,
+    voiceConflicts: soundOnes(CONFLICT, file.voiceConflicts),
+  };
+}

@@ -1,0 +1,128 @@
+/** Brings the report of the study being read into the panel. */
+import type { StudyRecord } from '../../base/records/series.ts';
+import { keyOfStudy } from '../../dicom/recognising/samePatient.ts';
+import { T } from '../../i18n/language.ts';
+import { use } from '../../kit/registry.ts';
+import { fmtDate } from '../../kit/wording/dates.ts';
+import { ptName } from '../../viewer/display/names.ts';
+import { guessTemplate } from '../templates/guessTemplate.ts';
+import { extensions, reportEvents } from './extensions.ts';
+import { isOpen, tell, ui } from './layout.ts';
+import { firstSection, newReport, type OpenReport, reportOfFile } from './openReport.ts';
+import { panelStudy } from './panelStudy.ts';
+import { openReports, publishCurrent, saveNow } from './saving.ts';
+import { renderSections, renderTemplateName } from './sections.ts';
+import { panel, type StudyReport, templateById } from './state.ts';
+import { drawReplaced, forgetSteps } from './undo.ts';
+
+export async function fetchTemplates(): Promise<void> {
+  panel.templates = await api.report.templates();
+}
+
+async function readReport(uid: string): Promise<OpenReport | null> {
+  const file = await api.report.load(uid);
+  if (file && 'setAside' in file) {
+    tell('Сохранённое описание не удалось прочитать. Его файл отложен рядом, начато новое описание');
+    return null;
+  }
+  const report = file && reportOfFile(file);
+  // Another window may have added the template since the list was fetched.
+  if (report?.tpl && !templateById(report.tpl)) await fetchTemplates();
+  if (report) reportEvents.emit('loaded', report);
+  return report;
+}
+
+/** A report is read from disk once for each window. */
+async function ensure(study: StudyRecord): Promise<StudyReport> {
+  if (!panel.templates.length) await fetchTemplates();
+  const key = keyOfStudy(study);
+  const known = openReports.get(key);
+  if (known) return known;
+  const report = (await readReport(study.uid)) ?? newReport(guessTemplate(panel.templates, study));
+  const held = { key, uid: study.uid, report, unsaved: false, waiting: '', wordFrames: new Set<string>() };
+  openReports.set(key, held);
+  return held;
+}
+
+/** Takes over what another window saved, unless there is newer text here. */
+export async function hearSaved(uid: string): Promise<void> {
+  const held = openReports.get(uid);
+  if (!held || held.unsaved) return;
+  const before = JSON.stringify(held.report);
+  const report = await readReport(uid);
+  if (!report || held.unsaved || JSON.stringify(held.report) !== before) return;
+  held.report = report;
+  // They would bring back the text from before the other window's work.
+  forgetSteps(held);
+  if (held !== panel.shown) return;
+  drawReplaced(report);
+  publishCurrent();
+}
+
+function studyLine(study: StudyRecord | undefined): string {
+  if (!study) return T('Нет открытого исследования');
+  return [ptName(study.patientName) || T('Без имени'), fmtDate(study.date) || T('без даты'), study.desc]
+    .filter(Boolean)
+    .join(' · ');
+}
+
+/** The line names the patient of the text below it, also while the next one's report is on its way. */
+function drawStudyLine(): void {
+  const study = panelStudy();
+  if (panel.shown && (!study || panel.shown.key !== keyOfStudy(study))) return;
+  const line = studyLine(study);
+  if (ui.study.textContent !== line) ui.study.textContent = line;
+}
+
+export function showReport(held: StudyReport | null): void {
+  void saveNow();
+  panel.shown = held;
+  panel.active = held ? firstSection(held.report) : 0;
+  drawStudyLine();
+  ui.sections.scrollTop = 0;
+  renderSections();
+  renderTemplateName();
+  publishCurrent();
+}
+
+const wantedKey = () => {
+  const study = panelStudy();
+  return study && keyOfStudy(study);
+};
+
+/** Each wait may end with the doctor somewhere else; the caller then tries again. */
+async function turnTo(study: StudyRecord | undefined, hide: () => void): Promise<void> {
+  const key = wantedKey();
+  const stillWanted = () => isOpen() && wantedKey() === key;
+  const wasShowing = panel.shown !== null;
+  if (extensions.dictation?.busy) await extensions.dictation.stop(false);
+  if (!stillWanted()) return;
+  // Nothing of the previous patient stays on the screen while the next report is read.
+  showReport(null);
+  if (!study) return;
+  const routed = wasShowing && (await use('MonitorLink')?.routeReport(study.uid, 'show'));
+  if (!stillWanted()) return;
+  if (routed) return hide();
+  const held = await ensure(study);
+  if (stillWanted()) showReport(held);
+}
+
+let turning: Promise<void> | null = null;
+
+/** Resolves when the panel shows the study of the active viewport. `hide` is for a report that went to the other monitor. */
+export function render(hide: () => void): Promise<void> {
+  const isBehind = () => isOpen() && panel.shown?.key !== wantedKey();
+  async function catchUp(): Promise<void> {
+    try {
+      while (isBehind()) await turnTo(panelStudy(), hide);
+    } catch (error) {
+      console.error(error);
+      tell('Не удалось прочитать сохранённое описание или шаблоны. Закройте панель и откройте её снова');
+    } finally {
+      turning = null;
+    }
+  }
+  if (isOpen()) drawStudyLine();
+  if (isBehind()) turning ??= catchUp();
+  return turning ?? Promise.resolve();
+}

@@ -1,0 +1,69 @@
+/** The living panel, with its text and listeners, moves into a window of its own and back. */
+import { runCommand } from '../../kit/commands/commands.ts';
+import { byId } from '../../kit/dom.ts';
+import { hotkeys } from '../../kit/hotkeys/hotkeys.ts';
+import { openPopup } from '../../kit/popupWindow.ts';
+import { loadPref, savePref } from '../../kit/preferences/preferences.ts';
+import { ownWindowPlace } from './bounds.ts';
+import { isOpen, ui } from './layout.ts';
+import { closeReportMenu } from './menu.ts';
+import { place } from './placement.ts';
+import { SETTINGS } from './state.ts';
+
+export const TYPED_INTO = 'input, textarea, select, [contenteditable]';
+
+let popup: Window | null = null;
+
+/** A moved element forgets how far it was scrolled. */
+function move(put: (panel: HTMLElement) => void): void {
+  const { scrollTop } = ui.sections;
+  closeReportMenu();
+  put(ui.root);
+  ui.status.textContent = '';
+  place();
+  ui.sections.scrollTop = scrollTop;
+}
+
+export const putIntoViewer = (): void => move((panel) => byId('notes').before(panel));
+
+/** The size of its page, which is what opening a window asks for. */
+function keepPlace({ innerWidth, innerHeight, screenX, screenY }: Window): void {
+  if (innerWidth) savePref(SETTINGS.windowBounds, [innerWidth, innerHeight, screenX, screenY].map(Math.round).join());
+}
+
+/** Of the viewer's keys only these two mean anything here. */
+function keyDown(event: KeyboardEvent): void {
+  if (event.defaultPrevented || event.repeat || (event.target as Element).closest?.(TYPED_INTO)) return;
+  const action = hotkeys.match(event);
+  if ((action === 'report' || action === 'dictate') && runCommand(action)) event.preventDefault();
+}
+
+export function detach(): void {
+  if (popup || !isOpen()) return;
+  const opened = openPopup({
+    name: 'osr-report',
+    title: 'Описание — Quillora (Квиллора)',
+    bodyClass: 'report-window',
+    place: ownWindowPlace(loadPref(SETTINGS.windowBounds, '')),
+    onClose: (closing) => closing === popup && dock(),
+  });
+  if (!opened) return;
+  popup = opened;
+  move((panel) => opened.document.body.append(panel));
+  opened.addEventListener('keydown', keyDown);
+  opened.addEventListener('resize', () => keepPlace(opened));
+  opened.addEventListener('focus', () => api.report.windowFocus(true));
+  opened.addEventListener('blur', () => api.report.windowFocus(false));
+  opened.focus();
+  api.report.windowFocus(opened.document.hasFocus());
+}
+
+export function dock(): void {
+  const closing = popup;
+  if (!closing) return;
+  popup = null;
+  keepPlace(closing);
+  putIntoViewer();
+  api.report.windowFocus(false);
+  closing.close();
+}

@@ -1,0 +1,79 @@
+import { expect, test } from 'vitest';
+import {
+  addressedPhrase,
+  appendPhrase,
+  autoNamed,
+  cleanPhrase,
+  commandOf,
+  fitAfter,
+  norm,
+  sectionNamed,
+} from './phrases.ts';
+
+const SECTIONS = [
+  { t: 'Печень (правая доля)' },
+  { t: 'Ликворосодержащие пространства мозга' },
+  { t: 'Селезёнка', aliases: ['Лиен'] },
+  { t: 'Сегмент L4-L5' },
+  { t: 'Сегмент C4-C5' },
+  { t: 'раз два три четыре пять шесть семь восемь' },
+  { t: 'Придатки' },
+  { t: 'Придаточные' },
+];
+
+test.each([
+  ['Раздел печени.', 0],
+  ['ликворные пространства', 1],
+  ['ликворные', -1],
+  ['силизенка', 2],
+  ['лиен', 2],
+  ['сегмент C4-C5', 4],
+  ['раз два три четыре пять шесть семь восемь', -1],
+  ['придаточные', 7],
+  ['…', -1],
+])('"%s" names section %i', (spoken, index) => expect(sectionNamed(SECTIONS, spoken)).toBe(index));
+
+test('a phrase may begin with its section', () => {
+  expect(addressedPhrase(SECTIONS, 'Селезёнка: не увеличена, 10 см')).toEqual({
+    index: 2,
+    rest: 'не увеличена, 10 см',
+  });
+  expect(addressedPhrase(SECTIONS, 'Киста, 5 мм')).toBe(null);
+});
+
+test.each([
+  ['Стоп.', 'stop'],
+  ['отменит', 'undo'],
+  ['отмененный', undefined],
+  ['Убери норму!', 'drop'],
+  ['размер 5', undefined],
+])('"%s" is the command %s', (phrase, command) => expect(commandOf(norm(phrase))).toBe(command));
+
+test.each([
+  ['Ликварные и неликварные', 'ликварные = ликворные', 'ликворные и неликварные'],
+  ['шум шумит', 'шум =\nшумит', 'шумит'],
+  ['т.е. тоет', 'т.е. = $& = x\n$& = то есть', 'то есть тоет'],
+  ['«киста', '', 'киста'],
+])('"%s" with the dictionary %j', (phrase, dictionary, clean) => expect(cleanPhrase(phrase, dictionary)).toBe(clean));
+
+test.each([
+  ['', 'киста', 'Киста'],
+  ['Норма. ', 'киста', 'Киста'],
+  ['Норма.', 'киста', ' Киста'],
+  ['а\n', 'киста', 'Киста'],
+  ['видна', 'Киста', ' киста'],
+  ['при', 'МРТ', ' МРТ'],
+  ['видна (', 'Киста', 'киста'],
+  ['видна', ', но', ', но'],
+])('after %j, "%s" is inserted as "%s"', (before, text, inserted) => expect(fitAfter(before, text)).toBe(inserted));
+
+test('an autotext is called by the stems of its whole phrase', () => {
+  const list = [{ p: 'Норма шейный', x: 'a' }];
+  const found = ['вставь норма шейного', 'норма шейный', 'норма', 'вставь'].map((said) => autoNamed(list, said)?.x);
+  expect(found).toEqual(['a', 'a', undefined, undefined]);
+});
+
+test('in free dictation a new part of the report begins a line', () => {
+  const phrases = ['киста', 'заключением', 'Заключение: киста'];
+  expect(phrases.reduce(appendPhrase, '')).toBe('киста заключением\nЗаключение: киста');
+});

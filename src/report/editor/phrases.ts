@@ -1,0 +1,112 @@
+/** What a spoken or typed phrase means, and how it joins the text before it. no-i18n-file */
+import type { Autotext, SectionHeading } from '../../base/records/report.ts';
+import { escapePattern, wholeWord } from '../../base/wordEdges.ts';
+
+/** The form in which phrases, titles and options are compared. */
+export const norm = (text: string): string =>
+  text
+    .toLowerCase()
+    .replaceAll('ё', 'е')
+    .replace(/\([^()]*\)/g, ' ')
+    .replace(/[^a-zа-я0-9]+/g, ' ')
+    .trim();
+
+/** Unstressed vowels are heard alike, and endings differ. */
+const stem = (word: string) => word.replaceAll('о', 'а').replace(/[еэя]/g, 'и').slice(0, 4);
+const stemsOf = (normal: string) => normal.split(' ').map(stem).join(' ');
+
+/** Applies the doctor's dictionary: lines of the form "heard = written". */
+export function fixWords(text: string, dictionary: string): string {
+  return dictionary.split('\n').reduce((fixed, line) => {
+    const [heard, written] = line.split('=').map((half) => half.trim());
+    return heard && written !== undefined ? fixed.replace(wholeWord(escapePattern(heard), 'gi'), () => written) : fixed;
+  }, text);
+}
+
+/** Quotation marks that don't pair are the recogniser's. */
+export function cleanPhrase(phrase: string, dictionary: string): string {
+  const fixed = fixWords(phrase.trim(), dictionary);
+  return (fixed.split('«').length === fixed.split('»').length ? fixed : fixed.replace(/[«»]/g, '')).trim();
+}
+
+const COMMANDS = {
+  stop: /^(стоп|стоп диктовка|хватит)$/,
+  undo: /^отмен[а-я]{0,3}$/,
+  norm: /^(норма|(верни|вернуть) шаблон)$/,
+  drop: /^((убери|убрать) (шаблон|норму)|без шаблона)$/,
+  clear: /^очисти(ть)?( раздел)?$/,
+  line: /^(с новой строки|новая строка|новый абзац)$/,
+  next: /^(следующий раздел|дальше)$/,
+  prev: /^(предыдущий раздел|назад)$/,
+  size: /^(встав(ь|ить) (размер|измерение)|размер)$/,
+};
+export type VoiceCommand = keyof typeof COMMANDS;
+
+export const commandOf = (normal: string): VoiceCommand | undefined =>
+  (Object.keys(COMMANDS) as VoiceCommand[]).find((command) => COMMANDS[command].test(normal));
+
+/** Spoken punctuation, by its normalised phrase. */
+export const MARKS: ReadonlyMap<string, string> = new Map([
+  ['точка', '.'],
+  ['запятая', ','],
+  ['двоеточие', ':'],
+  ['точка с запятой', ';'],
+]);
+
+/** The section with exactly this title, else with this alias; -1 for none. */
+export function sectionIndex(sections: readonly SectionHeading[], name: string): number {
+  const wanted = norm(name);
+  if (!wanted) return -1;
+  const titled = sections.findIndex(({ t }) => norm(t) === wanted);
+  return titled >= 0 ? titled : sections.findIndex(({ aliases }) => aliases?.some((alias) => norm(alias) === wanted));
+}
+
+const LONGEST_SECTION_NAME = 7;
+
+/** The section that spoken words name; -1 for none. */
+export function sectionNamed(sections: readonly SectionHeading[], spoken: string): number {
+  const name = norm(spoken).replace(/^раздел /, '');
+  const words = name.split(' ');
+  if (!name || words.length > LONGEST_SECTION_NAME) return -1;
+
+  const stems = stemsOf(name);
+  const titles = sections.map(({ t }) => norm(t));
+  const candidates = [
+    // Before the stems, which are the same for "Надпочечники" and "Надпочечник".
+    titles.indexOf(name),
+    titles.findIndex((title) => stemsOf(title) === stems),
+    sectionIndex(sections, name),
+    words.length > 1 ? titles.findIndex((title) => stemsOf(title).startsWith(`${stems} `)) : -1,
+  ];
+  return candidates.find((index) => index >= 0) ?? -1;
+}
+
+/** A phrase such as "Печень: не увеличена" names its section. */
+export function addressedPhrase(
+  sections: readonly SectionHeading[],
+  phrase: string,
+): { index: number; rest: string } | null {
+  const [, head = '', rest = ''] = /^([^.:!?,;]{2,70})[.:!?,;]\s*(.+)$/s.exec(phrase) ?? [];
+  const index = sectionNamed(sections, head);
+  return index < 0 ? null : { index, rest: rest.trim() };
+}
+
+export function autoNamed(autotexts: readonly Autotext[], normal: string): Autotext | undefined {
+  const stems = stemsOf(normal.replace(/^встав\S* /, ''));
+  return stems ? autotexts.find(({ p }) => stemsOf(norm(p)) === stems) : undefined;
+}
+
+const NEW_PART = /^(заключение|рекомендации|описание|анамнез|методика)([\s:.,;!?–—-]|$)/i;
+
+/** The free dictation with one more phrase; a new part of the report begins a line. */
+export const appendPhrase = (raw: string, phrase: string): string =>
+  raw ? `${raw}${NEW_PART.test(phrase) ? '\n' : ' '}${phrase}` : phrase;
+
+/** Gives a text the capital and the space that it needs after another. */
+export function fitAfter(before: string, text: string): string {
+  const [first, rest] = [text.slice(0, 1), text.slice(1)];
+  const beginsSentence = !before.trim() || /[.!?:\n][ \u00a0]*$/.test(before);
+  const cased = beginsSentence ? first.toUpperCase() : /^[А-ЯЁ][а-яё]/.test(text) ? first.toLowerCase() : first;
+  const needsSpace = /[^\s(«]$/.test(before) && !/^[.,;:!?)]/.test(text);
+  return (needsSpace ? ' ' : '') + cased + rest;
+}

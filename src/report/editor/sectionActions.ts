@@ -1,0 +1,126 @@
+/** What clicks, typing and pasting do inside the sections. */
+import { use } from '../../kit/registry.ts';
+import { removeSection } from '../templates/structure.ts';
+import { reportEvents } from './extensions.ts';
+import { panelDocument, tell, ui } from './layout.ts';
+import { cleanMarkup, htmlOf, markupHtml, piecesOf, readSlot, slotHtml, textOf } from './markup.ts';
+import { changed } from './saving.ts';
+import { renderSections, sectionAt, setActive, templateTextOf } from './sections.ts';
+import { isBlank, slotText } from './slot.ts';
+import { panel, shownReport } from './state.ts';
+import { snapshot } from './undo.ts';
+
+export function setTemplateOff(index: number, off: boolean): void {
+  const section = shownReport()?.sections[index];
+  if (!section) return;
+  snapshot();
+  section.off = off;
+  if (!off && !textOf(section.tpl)) section.tpl = markupHtml(templateTextOf(section));
+  renderSections();
+  changed();
+}
+
+/** The option becomes the only chosen one of its choice; with `chosen` off none is. */
+export function choose(option: Element, chosen: boolean): void {
+  snapshot();
+  for (const one of option.parentElement!.children) one.classList.toggle('on', chosen && one === option);
+  changed();
+}
+
+function clickSlot(element: Element): void {
+  const { ref, target } = readSlot(element);
+  if (ref) return void use('Notes')?.jump(ref);
+  for (const other of ui.sections.querySelectorAll('.rslot.target')) other.classList.remove('target');
+  if (target) return;
+  element.classList.add('target');
+  tell('Следующее измерение встанет в это место');
+}
+
+function resetSlot(element: Element): void {
+  snapshot();
+  element.outerHTML = slotHtml({ tpl: readSlot(element).tpl, vals: [] });
+  changed();
+}
+
+/** Its text is selected, so that typing takes its place. */
+function slotToText(element: Element): void {
+  snapshot();
+  const slot = readSlot(element);
+  const text = panelDocument().createTextNode(isBlank(slot) && !slot.vals.length ? '' : slotText(slot));
+  element.closest<HTMLElement>('.rep-part')?.focus({ preventScroll: true });
+  element.replaceWith(text);
+  panelDocument().getSelection()?.setBaseAndExtent(text, 0, text, text.length);
+  changed();
+}
+
+const closest = ({ target }: Event, selector: string) => (target as Element).closest?.(selector) ?? null;
+
+function click(event: MouseEvent): void {
+  reportEvents.emit('sectionClick', event);
+  if (event.defaultPrevented) return;
+  const index = sectionAt(event.target as Node);
+  const option = closest(event, '.rch > i');
+  const slot = closest(event, '.rslot');
+  if (closest(event, '.rep-off')) setTemplateOff(index, !shownReport()?.sections[index]?.off);
+  else if (closest(event, '.rep-remove')) removeSection(index);
+  else if (option) choose(option, !option.classList.contains('on'));
+  else if (slot) clickSlot(slot);
+}
+
+/** The browser's own editing commands keep what is typed and pasted in its undo. */
+const command = (name: string, value?: string) => panelDocument().execCommand(name, false, value);
+
+function beforeInput(event: InputEvent): void {
+  const { inputType } = event;
+  const breaksLine = inputType === 'insertParagraph' || inputType === 'insertLineBreak';
+  if (inputType.startsWith('format') || (breaksLine && closest(event, '.rep-title'))) event.preventDefault();
+  else if (inputType === 'insertParagraph') {
+    event.preventDefault();
+    command('insertLineBreak');
+  }
+}
+
+/** Text from elsewhere comes as plain text; a piece of a report keeps its slots and choices. */
+function paste(event: ClipboardEvent): void {
+  if (!closest(event, '.rep-part') || !event.clipboardData) return;
+  event.preventDefault();
+  const [, copied = ''] =
+    /(?:.*<!--StartFragment-->)?(.*?)(?:<!--EndFragment-->|$)/s.exec(event.clipboardData.getData('text/html')) ?? [];
+  const pieces = /class="r(slot|ch)\b/.test(copied) ? piecesOf(copied) : [event.clipboardData.getData('text/plain')];
+  command('insertHTML', htmlOf(pieces));
+}
+
+function input(event: Event): void {
+  const part = closest(event, '.rep-part');
+  if (part && (event as InputEvent).inputType === 'insertFromDrop') part.innerHTML = cleanMarkup(part);
+  // What the browser leaves of a deleted text would hide the placeholder.
+  if (part?.innerHTML === '<br>' && (event as InputEvent).inputType) part.replaceChildren();
+  changed();
+}
+
+function activate(event: Event): void {
+  const index = sectionAt(event.target as Node);
+  if (index !== panel.active) setActive(index, { quiet: true, scroll: false });
+}
+
+export function startSectionActions(): void {
+  const { sections } = ui;
+  const onSlot = (act: (slot: Element) => void) => (event: Event) => {
+    const slot = closest(event, '.rslot');
+    if (!slot) return;
+    event.preventDefault();
+    act(slot);
+  };
+  sections.addEventListener('focusin', activate);
+  sections.addEventListener('mousedown', (event) => {
+    activate(event);
+    // A press on a field is no place for the caret: the keys stay with the images.
+    if (closest(event, '.rslot, .rch')) event.preventDefault();
+  });
+  sections.addEventListener('click', click);
+  sections.addEventListener('contextmenu', onSlot(resetSlot));
+  sections.addEventListener('dblclick', onSlot(slotToText));
+  sections.addEventListener('beforeinput', beforeInput);
+  sections.addEventListener('paste', paste);
+  sections.addEventListener('input', input);
+}

@@ -1,0 +1,69 @@
+/** What a report's sections say, for the finished text and for drafting. */
+import type { ReportParts, ReportSection, ReportTemplate } from '../../base/records/report.ts';
+import { TITLES } from '../plainReport.ts';
+import { isChoice, isSlot, type Piece, piecesOf, textOf, tidyText } from './markup.ts';
+import type { OpenReport } from './openReport.ts';
+import { isFilled } from './slot.ts';
+
+const lines = (...texts: string[]) => texts.filter(Boolean).join('\n');
+
+export const secPlain = ({ said, tpl, off }: ReportSection, forModel = false): string =>
+  lines(textOf(said), off ? '' : textOf(tpl, forModel ? 'model' : 'plain'));
+
+const isDecided = (piece: Piece) => (isSlot(piece) && piece.vals.length > 0) || (isChoice(piece) && piece.chosen >= 0);
+
+/** Something was measured, chosen or typed in the template part, be it switched off or not. */
+function differs(section: ReportSection, index: number, template: ReportTemplate | undefined): boolean {
+  const written = textOf(section.tpl, 'notation');
+  if (!written) return false;
+  const inPlace = template?.sections[index];
+  const source = [inPlace, ...(template?.sections ?? [])].find((one) => one?.t === section.t) ?? inPlace;
+  return piecesOf(section.tpl).some(isDecided) || written !== tidyText(source?.x ?? '');
+}
+
+/** The template part counts as the doctor's own text. */
+export const editedTemplate = (section: ReportSection, index: number, template?: ReportTemplate): boolean =>
+  !section.off && differs(section, index, template);
+
+export const enteredText = (section: ReportSection, index: number, template?: ReportTemplate): string =>
+  lines(textOf(section.said), editedTemplate(section, index, template) ? textOf(section.tpl) : '');
+
+/** Starting anew would lose something of the doctor's. */
+export const hasWork = ({ asm, sections }: OpenReport, template?: ReportTemplate): boolean =>
+  asm !== null || sections.some((section, i) => textOf(section.said) || differs(section, i, template));
+
+/** What the template still says by itself: example numbers and choices that nobody made. */
+export function leftovers(sections: readonly ReportSection[]): { numbers: number; choices: number } {
+  const pieces = sections.flatMap(({ tpl, off }) => (off ? [] : piecesOf(tpl)));
+  return {
+    numbers: pieces.filter((piece) => isSlot(piece) && !isFilled(piece)).length,
+    choices: pieces.filter((piece) => isChoice(piece) && piece.chosen < 0).length,
+  };
+}
+
+/** What the doctor has confirmed in the assistant. Conclusion and recommendations take the place of the template's. */
+export interface ConfirmedContent {
+  section: number;
+  text: string;
+  concl?: string;
+  rec?: string;
+}
+
+const closed = (text: string) => (/[^.!?:;,]$/.test(text) ? `${text}.` : text);
+
+export function finishedParts(
+  sections: readonly ReportSection[],
+  head: string,
+  confirmed?: ConfirmedContent,
+): ReportParts {
+  const parts: ReportParts = { head: head.trim(), desc: [], concl: '', rec: '' };
+  sections.forEach(({ t, k, said, tpl, off }, i) => {
+    const standing = (k && confirmed?.[k]) || (off ? '' : textOf(tpl));
+    const pieces = [closed(textOf(said)), i === confirmed?.section ? confirmed.text : '', standing];
+    const text = pieces.filter(Boolean).join(' ').replaceAll('\n ', '\n');
+    if (!text) return;
+    if (k) parts[k] = text;
+    else parts.desc.push({ t: t === TITLES.method || t === TITLES.description ? '' : t, text });
+  });
+  return parts;
+}

@@ -1,0 +1,61 @@
+/** What the panel of this window knows. */
+import type { ReportSection, ReportTemplate } from '../../base/records/report.ts';
+import { loadPref } from '../../kit/preferences/preferences.ts';
+import { extensions } from './extensions.ts';
+import type { OpenReport } from './openReport.ts';
+
+/** A study's report in this window. It lasts until the window closes; `report` is replaced as a whole at times. */
+export interface StudyReport {
+  /** Tells studies apart that have no UID. */
+  readonly key: string;
+  readonly uid: string;
+  report: OpenReport;
+  /** Changed here since it was read or saved. A window that only looked never saves. */
+  unsaved: boolean;
+  /** A measurement that found no slot, as text. */
+  waiting: string;
+  /** Ids of the key images that go into the Word document. */
+  wordFrames: ReadonlySet<string>;
+}
+
+export const panel = {
+  /** The own ones first. */
+  templates: [] as ReportTemplate[],
+  shown: null as StudyReport | null,
+  /** Index of the section that takes dictation, inserted texts and measurements. */
+  active: 0,
+  /** Titles and the list of sections are being edited. */
+  editing: false,
+  /** The simple window shows the line for typed phrases. */
+  typing: false,
+};
+
+export const shownReport = (): OpenReport | undefined => panel.shown?.report;
+export const activeSection = (): ReportSection | undefined => shownReport()?.sections[panel.active];
+export const templateById = (id: string | undefined): ReportTemplate | undefined =>
+  panel.templates.find((template) => template.id === id);
+export const shownTemplate = (): ReportTemplate | undefined => templateById(shownReport()?.tpl);
+
+export const draftEditor = (section = panel.active): HTMLElement | null => extensions.drafts?.editorOf(section) ?? null;
+
+/** Keys of the window storage. */
+export const SETTINGS = {
+  head: 'osr_report_head',
+  words: 'osr_report_words',
+  autotexts: 'osr_report_auto',
+  simple: 'osr_report_simple',
+  free: 'osr_report_free',
+  side: 'osr_report_side',
+  width: 'osr_report_w',
+  mode: 'osr_report_mode',
+  floatBounds: 'osr_report_float',
+  windowBounds: 'osr_report_win',
+} as const;
+
+export const isSimple = (): boolean => loadPref(SETTINGS.simple, '1') === '1';
+
+/** Phrases are collected for a draft. Without anybody to assemble one they go straight into the sections. */
+export const isFree = (): boolean =>
+  extensions.drafts !== undefined && (isSimple() || loadPref(SETTINGS.free, '0') === '1');
+
+export const isAssistantOn = (): boolean => !isSimple() && loadPref(SETTINGS.side, '0') === '1';

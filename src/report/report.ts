@@ -1,0 +1,68 @@
+/** The report's place in a viewer window. The editor itself is loaded when it is first asked for. */
+import { keyOfStudy } from '../dicom/recognising/samePatient.ts';
+import { addCommands } from '../kit/commands/commands.ts';
+import { provide, use } from '../kit/registry.ts';
+import { viewerEvents } from '../viewer/display/events.ts';
+import { onRefreshUi } from '../viewer/display/redraw.ts';
+import type { ReportPanel } from './addToReport.ts';
+import type { Editor } from './editor/editor.ts';
+import { measureOf } from './editor/measureOf.ts';
+import { panelStudy } from './editor/panelStudy.ts';
+
+let editor: Editor | undefined;
+
+async function loaded(): Promise<Editor> {
+  const { createEditor } = await import('./editor/editor.ts');
+  editor ??= createEditor();
+  return editor;
+}
+
+const report: ReportPanel = {
+  get open() {
+    return editor?.isOpen() ?? false;
+  },
+  toggle: async (show, local) => (await loaded()).toggle(show, local),
+  focusPanel: async () => (await loaded()).focusPanel(),
+  addText: async (text) => (await loaded()).addText(text),
+  dictate: async (local) => (await loaded()).dictate(local),
+  receiveMeasurement: (measure) => editor?.receiveMeasurement(measure) ?? false,
+  heard: (phrase) => editor?.heard(phrase),
+  text: () => editor?.text() ?? '',
+  finishShift: async () => editor?.finishShift() ?? true,
+};
+
+let followed = '';
+
+function followStudy(): void {
+  const study = panelStudy();
+  const key = study ? keyOfStudy(study) : '';
+  const changed = key !== followed;
+  followed = key;
+  // At once, and also while the panel is hidden: the paste key must never give the previous patient's report.
+  if (changed) api.report.current(null, key);
+  void editor?.followStudy(changed);
+}
+
+export function startReport(): void {
+  provide('Report', report);
+  addCommands({
+    report: {
+      name: 'Описание исследования',
+      label: 'Описание',
+      icon: 'report',
+      on: () => report.open,
+      run: () => void report.toggle(),
+    },
+    reportFrames: {
+      name: 'Выбрать снимки для Word…',
+      run: async () => (await loaded()).pickWordFrames(),
+    },
+  });
+  onRefreshUi(followStudy);
+  viewerEvents.on('activeChanged', followStudy);
+  viewerEvents.on('seriesChanged', followStudy);
+  viewerEvents.on('measurementAdded', (viewport, measurement) => {
+    const measure = measureOf(viewport, measurement);
+    if (measure && !report.receiveMeasurement(measure)) use('MonitorLink')?.measure(measure);
+  });
+}

@@ -1,0 +1,41 @@
+import { expect, test } from 'vitest';
+import type { ReportTemplate } from '../../base/records/report.ts';
+import type { StudyRecord } from '../../base/records/series.ts';
+import { formFields } from '../word/formFields.ts';
+import { guessTemplate } from './guessTemplate.ts';
+import { templateLabel } from './templateList.ts';
+import builtIn from './templates.json';
+
+const TEMPLATES = builtIn as ReportTemplate[];
+const study = (fields: Partial<StudyRecord>, patientAge = '') =>
+  ({ desc: '', ...fields, series: [{ desc: 't2_tse', images: [{ patientAge }] }] }) as StudyRecord;
+
+test.each([
+  ['MRI_L-Spine', '', /Позвоночник.*поясн/],
+  ['Cervical spine', '', /Позвоночник.*шейн/],
+  ['МРТ грудного отдела', '', /Позвоночник.*грудн/],
+  ['тазобедренные суставы', 'F', /Суставы.*тазобедр/i],
+  ['PELVIS', 'F', /Малый таз.*женский/],
+  ['PELVIS', '', /Малый таз.*мужской/],
+  ['Liver', '', /Брюшная полость · норма/],
+  ['', '', /Головной мозг · норма/],
+])('a study "%s" (%s) starts from %s', (desc, sex, label) => {
+  expect(templateLabel(guessTemplate(TEMPLATES, study({ desc, sex })))).toMatch(label);
+});
+
+test('a rule without its template passes on to the next', () => {
+  const withoutJoints = TEMPLATES.filter(({ group }) => group !== 'Суставы');
+  expect(guessTemplate(withoutJoints, study({ desc: 'тазобедренный' }))?.group).toBe('Малый таз');
+});
+
+test.each([
+  ['045Y', '', '', '45'],
+  ['030W', '', '', ''],
+  ['030M', '', '', '2'],
+  ['000Y', '19800615', '20240614', '43'],
+  ['', '19800615', '20240615', '44'],
+  ['', '18940101', '20240615', ''],
+  ['', '', '20240615', ''],
+])('age "%s", born %s, examined %s: "%s" years in a form', (age, birth, date, years) => {
+  expect(formFields(study({ birth, date }, age)).age).toBe(years);
+});

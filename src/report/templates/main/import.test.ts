@@ -1,0 +1,122 @@
+import { mkdirSync, writeFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+import { expect, test } from 'vitest';
+import { openProgramRig, testFolder } from '../../../../test/programRig.ts';
+import { documentXml, LIVER_TEMPLATE, lines, p, textBox, writeDocx } from '../../../../test/wordFiles.ts';
+import { encrypted, writeZip } from '../../../../test/zips.ts';
+import { importTemplates } from './importFiles.ts';
+import { mark } from './markText.ts';
+import { readSections } from './readSections.ts';
+import { templateParagraphs } from './templateParagraphs.ts';
+
+test.each([
+  ['12.5 x 10 ММ', '⟦12,5×10 мм⟧'],
+  ['угол 45º, до 10-12мм', 'угол ⟦45°⟧, до ⟦10-12 мм⟧'],
+  ['3х4*5 см.', '⟦3×4×5 см⟧.'],
+  ['5 ммоль, L5 мм', '5 ммоль, L5 мм'],
+  ['размером    мм', 'размером ⟦ мм⟧'],
+  ['правый/левый/ бок', '⟨правый|левый⟩ бок'],
+  ['Правый/левый и/или', 'Правый/левый и/или'],
+  ['⟨до 5 мм|нет⟩ и 6 мм', '⟨до 5 мм|нет⟩ и ⟦6 мм⟧'],
+])('slots and choices in "%s"', (text, marked) => expect(mark(text)).toBe(marked));
+
+const brief = (paragraphs: string[], marks?: object) => readSections(paragraphs, marks)?.map(({ t, x }) => `${t}=${x}`);
+
+test('headings of three forms start sections; the passport part and the signature stay out', () => {
+  const paragraphs = [
+    'ФИО: Петров',
+    'ОПИСАНИЕ:',
+    'Выполнена МРТ.',
+    'Без контраста.',
+    'Качество хорошее.',
+    '• ЖЕЛЧНЫЙ ПУЗЫРЬ без особенностей',
+    'Сегмент L4-L5. Диск 3 мм',
+    'Печень:',
+    'ровная',
+    'Это заголовок из целых семи разных слов: нет',
+    'Печень: вторая',
+    'Заключение',
+    '1. Киста   - 2. Гемангиома',
+    'Рекомендации',
+    'Контроль',
+    'Врач-рентгенолог Сидоров',
+  ];
+  expect(brief(paragraphs)).toEqual([
+    'Методика=Выполнена МРТ.',
+    'Описание=Без контраста.\nКачество хорошее.',
+    'Желчный пузырь=без особенностей',
+    'Сегмент L4-L5=Диск ⟦3 мм⟧',
+    'Печень=ровная\nЭто заголовок из целых семи разных слов: нет',
+    'Печень (2)=вторая',
+    'Заключение=1. Киста\n- 2. Гемангиома',
+    'Рекомендации=Контроль',
+  ]);
+});
+
+test('a document without the heading is read by marks, on the conclusion or on its first line', () => {
+  const paragraphs = ['Клиника', 'Почки: в норме.', 'Вывод', 'Патологии нет.', 'Дата'];
+  const found = ['Почки=в норме.', 'Заключение=Патологии нет.', 'Рекомендации='];
+  expect(brief(paragraphs)).toBe(undefined);
+  expect(brief(paragraphs, { start: 1, concl: 2 })).toEqual(found);
+  expect(brief(paragraphs, { start: 1, concl: 3 })).toEqual(found);
+  expect(brief(paragraphs, { start: 99, concl: -1 })).toBe(undefined);
+});
+
+test('lists become choices, and a text box does not cut the paragraph that it hangs on', () => {
+  const items = ['Выберите элемент', 'есть', 'нет'].map((text) => `<w:listItem w:displayText="${text}"/>`).join('');
+  const list = `<w:sdt><w:sdtPr><w:dropDownList>${items}</w:dropDownList></w:sdtPr><w:sdtContent><w:r><w:t>есть</w:t></w:r></w:sdtContent></w:sdt>`;
+  const rest = '<w:r><w:tab/><w:t>a &lt; b&#160;&#x416; Место для ввода текста.</w:t></w:r>';
+  const xml = documentXml(`${p('Выпот ', '', list)}<w:p/>${p('До', '', textBox(p('Печать')) + rest)}`);
+  expect(templateParagraphs(xml)).toEqual(['Выпот ⟨есть|нет⟩', 'До a < b Ж']);
+});
+
+test('first-level folders name the groups, and files of one name stay two templates', async () => {
+  const root = testFolder();
+  for (const name of ['МРТ/Колено/a.docx', 'МРТ/Плечо/a.docx', 'КТ/a.docx', 'D.DOCX', '~$a.docx', '.b.docx', 'c.doc']) {
+    mkdirSync(dirname(join(root, name)), { recursive: true });
+    await writeDocx(join(root, name), LIVER_TEMPLATE);
+  }
+  const { items, failed } = await importTemplates([root]);
+  expect(items.map(({ group, name }) => `${group}/${name}`).sort()).toEqual(['/D', 'КТ/a', 'МРТ/a', 'МРТ/a (2)']);
+  expect(failed).toEqual([]);
+});
+
+test('damaged, huge and hostile files fail one by one, and none becomes a form', async () => {
+  const { api, platform, root } = openProgramRig();
+  const file = (name: string) => join(root, `${name}.docx`);
+  writeFileSync(file('text'), 'no archive');
+  const bad = [
+    file('text'),
+    await writeZip(file('other'), { 'a.txt': 'x' }),
+    await writeZip(file('locked'), { 'word/document.xml': documentXml(LIVER_TEMPLATE) }, encrypted),
+    await writeDocx(file('bomb'), LIVER_TEMPLATE + ' '.repeat(9_000_000)),
+    await writeDocx(file('unclosed'), LIVER_TEMPLATE + '<w:p>'.repeat(100_000)),
+  ];
+  const slow = await writeDocx(file('spaces'), lines('Описание', `а${' '.repeat(2e6)}б`, `x${' :'.repeat(1e6)}x`));
+  platform.answers.openFiles.push([...bad, slow, await writeDocx(file('bare'), lines('Текст'))]);
+  const { items, failed } = (await api.report.importDocx(false))!;
+  expect(items.map(({ name }) => name)).toEqual(['spaces']);
+  expect(failed.map((one) => one.failed)).toEqual([...bad.map(() => 'unreadable'), 'no-sections']);
+  for (const one of bad) await expect(api.report.setForm('t', one)).rejects.toThrow();
+  expect(await api.report.hasForm('t')).toBe(false);
+});
+
+test('a page gets only files read that an import named; forms follow templates', async () => {
+  const { api, platform, root } = openProgramRig();
+  const file = await writeDocx(join(root, 'T.DOCX'), LIVER_TEMPLATE);
+  expect(await api.report.paragraphsOf(file)).toBe(null);
+  expect(await api.report.parseAt(file, { start: 0 })).toBe(null);
+  expect(await api.report.setForm('a', file)).toBe(false);
+
+  platform.answers.openFiles.push([file]);
+  await api.report.importDocx(false);
+  expect(await api.report.paragraphsOf(file)).toHaveLength(6);
+  expect(await api.report.setForm('b', { copyOf: 'a' })).toBe(false);
+  expect(await api.report.setForm('a', file)).toBe(true);
+  expect(await api.report.setForm('b', { copyOf: 'a' })).toBe(true);
+  expect(await api.report.setForm('a', null)).toBe(true);
+  expect([await api.report.hasForm('a'), await api.report.hasForm('b')]).toEqual([false, true]);
+  platform.answers.openFiles.push([file]);
+  await api.report.setForm('_common');
+  expect(await api.report.hasForm('a')).toBe(true);
+});

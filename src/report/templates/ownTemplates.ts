@@ -1,0 +1,114 @@
+/** The doctor's own templates: saved from a report, deleted, and carried to another computer. */
+import type { ReportTemplate } from '../../base/records/report.ts';
+import { loadPref, savePref } from '../../kit/preferences/preferences.ts';
+import { autotexts, storeAutotexts } from '../editor/autotexts.ts';
+import { askText, confirm } from '../editor/dialogs.ts';
+import { tell } from '../editor/layout.ts';
+import { textOf } from '../editor/markup.ts';
+import { fetchTemplates } from '../editor/opening.ts';
+import { headingOf } from '../editor/openReport.ts';
+import { changed } from '../editor/saving.ts';
+import { collect, renderTemplateName } from '../editor/sections.ts';
+import { panel, SETTINGS, shownReport, shownTemplate } from '../editor/state.ts';
+import { MOST_OWN_TEMPLATES } from './limits.ts';
+import { type NewTemplate, ownOf, sameName, withTemplate } from './templateList.ts';
+
+/** Wraps an action that works with files, so that the doctor hears of its failure. */
+export const telling =
+  <A extends unknown[]>(failure: string, work: (...args: A) => Promise<void>) =>
+  (...args: A): Promise<void> =>
+    work(...args).catch((error) => {
+      console.error(error);
+      tell(failure);
+    });
+
+export const NOT_STORED = 'Не удалось сохранить шаблоны: диск недоступен';
+
+export const overLimitNote = (left: number): string =>
+  left ? `Своих шаблонов может быть не больше ${MOST_OWN_TEMPLATES}. Не поместилось: ${left}` : '';
+
+/** As they are on disk now: another window may have changed them. */
+async function currentOwn(): Promise<ReportTemplate[]> {
+  await fetchTemplates();
+  return ownOf(panel.templates);
+}
+
+async function storeOwn(list: ReportTemplate[]): Promise<void> {
+  if (!(await api.report.saveTemplates(list))) throw new Error('The templates were refused');
+  await fetchTemplates();
+  renderTemplateName();
+}
+
+/** Gives the id of each; undefined for one that found no room. */
+export async function addOwn(added: readonly NewTemplate[]): Promise<(string | undefined)[]> {
+  let own = await currentOwn();
+  const ids = added.map((template) => {
+    const next = withTemplate(own, template);
+    if (next.length > MOST_OWN_TEMPLATES) return undefined;
+    own = next;
+    return next.at(-1)!.id;
+  });
+  await storeOwn(own);
+  return ids;
+}
+
+// no-i18n
+const offeredName = (source?: ReportTemplate) =>
+  source?.user ? source.name : `${source ? `${source.group}, ${source.name}` : 'Мой шаблон'} (мой)`;
+
+/** The template parts as they stand, without measured values, picks and what was said. */
+export const saveAsTemplate = telling(NOT_STORED, async () => {
+  const [report, source] = [shownReport(), shownTemplate()];
+  if (!report?.sections.length) return;
+  collect();
+  const sections = report.sections.map((section) => ({ ...headingOf(section), x: textOf(section.tpl, 'notation') }));
+  const name = await askText('Название своего шаблона', offeredName(source));
+  if (!name) return;
+  const [id] = await addOwn([{ name, sections, group: source?.user && source.group }]);
+  if (!id) return tell(overLimitNote(1));
+  if (source && id !== source.id) await api.report.setForm(id, { copyOf: source.id });
+  if (shownReport() === report) {
+    report.tpl = id;
+    renderTemplateName();
+    changed();
+  }
+  tell(`Шаблон сохранён: ${name}`);
+});
+
+export const deleteTemplate = telling(NOT_STORED, async () => {
+  const template = shownTemplate();
+  if (!template?.user || !(await confirm(`Удалить свой шаблон «${template.name}»?`, 'Удалить'))) return;
+  await storeOwn((await currentOwn()).filter((one) => one.id !== template.id || !sameName(one, template)));
+  await api.report.setForm(template.id, null);
+});
+
+export const savePack = telling('Не удалось записать файл шаблонов', async () => {
+  const templates = await currentOwn();
+  const written = await api.report.savePack({ templates, autotexts: autotexts(), words: loadPref(SETTINGS.words, '') });
+  if (written) tell(`Свои шаблоны сохранены в файл: ${templates.length}. Бланки Word в него не входят`);
+});
+
+/** Those that replace an own template, and as many of the others as there is room for. */
+function within(templates: ReportTemplate[], own: ReportTemplate[], room: number): ReportTemplate[] {
+  const beyond = new Set(templates.filter((template) => !own.some((one) => sameName(one, template))).slice(room));
+  return templates.filter((template) => !beyond.has(template));
+}
+
+export const loadPack = telling(NOT_STORED, async () => {
+  const pack = await api.report.loadPack();
+  if (!pack) return;
+  if ('error' in pack) return tell('Это не файл шаблонов Quillora');
+
+  const own = await currentOwn();
+  const kept = own.filter((one) => !pack.templates.some((template) => sameName(one, template)));
+  const taken = within(pack.templates, own, MOST_OWN_TEMPLATES - own.length);
+  await storeOwn([...kept, ...taken]);
+  storeAutotexts([...autotexts().filter((one) => !pack.autotexts.some(({ p }) => p === one.p)), ...pack.autotexts]);
+  savePref(SETTINGS.words, [loadPref(SETTINGS.words, ''), pack.words].filter(Boolean).join('\n'));
+  const left = pack.skipped + pack.templates.length - taken.length;
+  tell(
+    `Загружено из файла: шаблонов ${taken.length}, автотекстов ${pack.autotexts.length}`,
+    left ? '·' : '',
+    overLimitNote(left),
+  );
+});

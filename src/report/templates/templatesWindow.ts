@@ -1,0 +1,103 @@
+/** Every template, with a search field, and the tools that make the doctor's own. */
+import type { ReportTemplate } from '../../base/records/report.ts';
+import { el } from '../../kit/dom.ts';
+import { action, openBox } from '../editor/dialogs.ts';
+import { selectionIn } from '../editor/insertText.ts';
+import { panelDocument, STUDY_FIRST, tell, ui } from '../editor/layout.ts';
+import { fetchTemplates } from '../editor/opening.ts';
+import { collect } from '../editor/sections.ts';
+import { panel, shownTemplate } from '../editor/state.ts';
+import { importTemplates } from './importTemplates.ts';
+import { applyTemplate } from './startAnew.ts';
+import { ownOf, templateLabel } from './templateList.ts';
+import { buildTools } from './tools.ts';
+
+const comparable = (text: string) => text.toLowerCase().replaceAll('ё', 'е');
+
+function listRows(query: string, pick: (id: string) => void): HTMLElement[] {
+  const matching = panel.templates.filter(({ group, name }) => comparable(`${group} ${name}`).includes(query));
+  const builtIn = matching.filter(({ user }) => !user);
+  const row = (template: ReportTemplate) =>
+    Object.assign(
+      action(templateLabel(template), () => pick(template.id), 'plain rep-row no-i18n'),
+      {
+        ariaCurrent: String(template === shownTemplate()),
+      },
+    );
+  return [
+    el('h3', {}, ownOf(panel.templates).length ? 'Мои шаблоны' : 'Мои шаблоны · пока нет'),
+    ...ownOf(matching).map(row),
+    ...[...new Set(builtIn.map(({ group }) => group))].flatMap((group) => [
+      el('h3', { className: 'no-i18n' }, group),
+      ...builtIn.filter((template) => template.group === group).map(row),
+    ]),
+  ];
+}
+
+export function openTemplates(): void {
+  if (!panel.shown) {
+    tell(STUDY_FIRST);
+    return;
+  }
+  collect();
+  // The search field takes the caret, and a number slot is inserted where it was.
+  const caret = selectionIn(ui.sections)?.cloneRange();
+  const restoreCaret = () => {
+    if (!caret) return;
+    panelDocument().getSelection()?.removeAllRanges();
+    panelDocument().getSelection()?.addRange(caret);
+  };
+  const close = () => {
+    box.close();
+    restoreCaret();
+  };
+
+  const search = el('input', {
+    type: 'text',
+    className: 'field',
+    autocomplete: 'off',
+    placeholder: 'Найти шаблон: «колен», «гипофиз»…',
+  });
+  const list = el('div', { className: 'rep-scroll rep-template-list' });
+  const pick = (id: string) => {
+    box.close();
+    void applyTemplate(id);
+  };
+  const draw = () => list.replaceChildren(...listRows(comparable(search.value.trim()), pick));
+  search.oninput = draw;
+  draw();
+
+  const addOwn = () => {
+    box.close();
+    void importTemplates(false);
+  };
+  const box = openBox({
+    title: 'Шаблон описания',
+    className: 'rep-templates',
+    content: [
+      action('＋ Добавить свой шаблон из Word', addOwn),
+      el(
+        'p',
+        { className: 'quiet' },
+        'Выберите файл Word. Программа возьмёт из него разделы описания, а сам файл станет вашим бланком: «Открыть в Word» будет вписывать описание в него.',
+      ),
+      search,
+      list,
+      el(
+        'details',
+        {},
+        el('summary', {}, 'Ещё: папка шаблонов, бланк клиники, разделы, автотексты, словарь диктовки'),
+        buildTools(close),
+      ),
+    ],
+    onEnter() {
+      if (panelDocument().activeElement === search && search.value.trim()) list.querySelector('button')?.click();
+    },
+  });
+  search.focus();
+  list.querySelector('[aria-current="true"]')?.scrollIntoView({ block: 'center' });
+
+  // Another window may have added some.
+  const listed = JSON.stringify(ownOf(panel.templates));
+  fetchTemplates().then(() => JSON.stringify(ownOf(panel.templates)) !== listed && draw(), console.error);
+}

@@ -1,0 +1,6 @@
+/** Of key images in one document. */
+export const MOST_FRAMES = 12;
+
+const JPEG_ADDRESS = /^data:image\/jpeg;base64,[A-Za-z0-9+/=]+$/;
+
+export const isJpegAddress = (image: unknown): image is string => typeof image === 'string' && JPEG_ADDRESS.test(image);

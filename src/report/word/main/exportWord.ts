@@ -1,0 +1,78 @@
+/** The finished report as a Word file, which opens at once. no-i18n-file */
+import { mkdir, rm, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { FormFields } from '../../../base/records/report.ts';
+import { writeWhole } from '../../../shell/main/files/wholeFile.ts';
+import { describe } from '../../../shell/main/log/supportLog.ts';
+import type { Program } from '../../../shell/main/program.ts';
+import { cleanParts, cut, fieldsOf } from '../../main/cleanParts.ts';
+import { plainParas, TITLES } from '../../plainReport.ts';
+import { appendPictures } from './appendPictures.ts';
+import { fillForm } from './fillForm.ts';
+import { openForms } from './forms.ts';
+import { readPictures } from './pictures.ts';
+import { plainDocument } from './plainDocument.ts';
+import { packageBytes, readPackage, type WordPackage } from './wordPackage.ts';
+
+const FOLDER = 'Quillora описания';
+const LONGEST_NAME = 80;
+const LONGEST_FIELD = 200;
+
+function fileName(wanted: unknown): string {
+  const name = cut(wanted, 1000).replace(/[\\/:*?"<>|\p{Cc}\s]+/gu, ' ');
+  return name.trim().slice(0, LONGEST_NAME).trim() || TITLES.description;
+}
+
+function cleanFields(fields: unknown): FormFields {
+  const field = (name: keyof FormFields) => cut(fieldsOf(fields)[name], LONGEST_FIELD);
+  return { name: field('name'), age: field('age'), sex: field('sex'), number: field('number'), date: field('date') };
+}
+
+/** Never over an earlier document: the doctor may have gone on writing in it. */
+async function writeNew(folder: string, name: string, bytes: Buffer): Promise<string> {
+  await mkdir(folder, { recursive: true });
+  for (let count = 1; ; count++) {
+    const file = join(folder, count > 1 ? `${name} (${count}).docx` : `${name}.docx`);
+    try {
+      await writeFile(file, bytes, { flag: 'wx' });
+      return file;
+    } catch (error) {
+      const { code, syscall } = error as NodeJS.ErrnoException;
+      if (code === 'EEXIST') continue;
+      if (syscall !== 'open') await rm(file, { force: true });
+      throw error;
+    }
+  }
+}
+
+/** Null, with nothing written, when a picture is refused. */
+export async function exportWord(
+  { platform, log }: Program,
+  name: unknown,
+  givenParts: unknown,
+  fields: unknown,
+  templateId: unknown,
+  frames?: unknown,
+): Promise<{ file: string; inForm: boolean } | null> {
+  const parts = cleanParts(givenParts);
+  const pictures = await readPictures(frames);
+  if (!pictures) return null;
+
+  const bytesOf = (document: WordPackage) => {
+    appendPictures(document, pictures);
+    return packageBytes(document);
+  };
+  async function inForm(): Promise<Buffer | null> {
+    const file = openForms(platform.paths.userData).inForce(cut(templateId, 120));
+    const form = file ? await readPackage(file) : null;
+    return form && fillForm(form, parts, cleanFields(fields)) ? bytesOf(form) : null;
+  }
+  const filled = await inForm().catch((error) => void log.record('main', describe(error)));
+  const bytes = filled ?? (await bytesOf(plainDocument(plainParas(parts))));
+
+  const fixedTarget = process.env.OSTV_REPORT_EXPORT;
+  if (fixedTarget) await writeWhole(fixedTarget, bytes);
+  const file = fixedTarget || (await writeNew(join(platform.paths.documents, FOLDER), fileName(name), bytes));
+  if (!fixedTarget) platform.openFile(file);
+  return { file, inForm: Boolean(filled) };
+}

@@ -1,0 +1,63 @@
+/** Writing text into paragraphs in the style that they have. */
+import { ownElements } from './paragraphs.ts';
+import { applyEdits, childOf, type Edit, findAll, innerText, outerXml, type XmlElement, xmlText } from './xml.ts';
+
+const textElement = (text: string) => `<w:t xml:space="preserve">${xmlText(text)}</w:t>`;
+
+export const run = (text: string, properties = ''): string => `<w:r>${properties}${textElement(text)}</w:r>`;
+
+/** Without the end of a section, which must not be repeated with each new paragraph. */
+export function paragraphProperties(xml: string, paragraph: XmlElement): string {
+  const properties = childOf(paragraph, 'w:pPr');
+  if (!properties) return '';
+  const at = properties.start;
+  const cuts = findAll(properties, 'w:sectPr').map(({ start, end }) => ({
+    start: start - at,
+    end: end - at,
+    text: '',
+  }));
+  return applyEdits(outerXml(xml, properties), cuts);
+}
+
+/** The properties of a paragraph's characters, bold or not whatever they are there. */
+export function characterProperties(xml: string, paragraph: XmlElement, bold = false): string {
+  const properties = ownElements(paragraph, 'w:rPr').find(({ parent }) => parent?.name === 'w:r');
+  const kept = (properties?.children ?? []).filter(({ name }) => name !== 'w:b' && name !== 'w:bCs');
+  const pieces = kept.map((child) => outerXml(xml, child));
+  // The standard fixes the order: style and fonts, then bold.
+  if (bold) pieces.splice(kept.filter(({ name }) => name === 'w:rStyle' || name === 'w:rFonts').length, 0, '<w:b/>');
+  return pieces.length ? `<w:rPr>${pieces.join('')}</w:rPr>` : '';
+}
+
+/** The text goes into the first piece of text and the others are emptied, so that runs and fields around it stay. */
+export function setText(xml: string, paragraph: XmlElement, text: string): Edit[] {
+  const pieces = ownElements(paragraph, 'w:t');
+  if (pieces.length) return pieces.map(({ start, end }, i) => ({ start, end, text: textElement(i ? '' : text) }));
+  const { start, innerStart, innerEnd, end } = paragraph;
+  if (innerStart === end) return [{ start, end, text: `<w:p>${run(text)}</w:p>` }];
+  return [{ start: innerEnd, end: innerEnd, text: run(text, characterProperties(xml, paragraph)) }];
+}
+
+/** Edits stretches of a paragraph's text, in which a tab or a line break is "\t"; each keeps the style it begins in. */
+export function editText(xml: string, paragraph: XmlElement, editsOf: (text: string) => Edit[]): Edit[] {
+  const pieces = ['w:t', 'w:tab', 'w:br']
+    .flatMap((name) => ownElements(paragraph, name))
+    .filter(({ parent }) => parent?.name === 'w:r')
+    .sort((a, b) => a.start - b.start)
+    .map((element) => ({ element, text: element.name === 'w:t' ? innerText(xml, element) : '\t' }));
+  const edits = editsOf(pieces.map(({ text }) => text).join(''));
+  let next = 0;
+  return pieces.flatMap(({ element, text }) => {
+    const from = next;
+    next += text.length;
+    const inside = edits
+      .filter(({ start, end }) => start < next && end > from)
+      .map((edit) => ({
+        start: Math.max(0, edit.start - from),
+        end: edit.end - from,
+        text: edit.start >= from ? edit.text : '',
+      }));
+    if (element.name !== 'w:t' || !inside.length) return [];
+    return [{ start: element.start, end: element.end, text: textElement(applyEdits(text, inside)) }];
+  });
+}

@@ -1,0 +1,58 @@
+/** The report as a Word document, in the doctor's form where there is one. */
+import { keyOfStudy } from '../../dicom/recognising/samePatient.ts';
+import { fmtDate } from '../../kit/wording/dates.ts';
+import { extensions } from '../editor/extensions.ts';
+import { tell, ui } from '../editor/layout.ts';
+import { leftoversNote, mayLeave } from '../editor/output.ts';
+import { panelStudy } from '../editor/panelStudy.ts';
+import { parts } from '../editor/saving.ts';
+import { isSimple, panel, shownReport } from '../editor/state.ts';
+import { TITLES } from '../plainReport.ts';
+import { formFields } from './formFields.ts';
+import { selectedWordFrames } from './framePicker.ts';
+
+const WARNING_HOLDS_MS = 8000;
+
+let writing = false;
+let warned = 0;
+
+/** The doctor has just been told what stays out of the document, so the next press goes through. */
+export function noteWordWarning(): void {
+  warned = Date.now();
+}
+
+const undecided = () => (extensions.assistant?.pending ?? 0) + (shownReport()?.asm ? 1 : 0);
+
+export function drawWordButton(): void {
+  const count = isSimple() ? 0 : undecided();
+  ui.word.textContent = count ? `Открыть в Word · ждёт решения: ${count}` : 'Открыть в Word';
+  ui.word.disabled = writing;
+}
+
+export async function openInWord(): Promise<void> {
+  const [held, study] = [panel.shown, panelStudy()];
+  if (!held || !study || held.key !== keyOfStudy(study) || writing || !mayLeave('save')) return;
+  if (undecided() && Date.now() - warned > WARNING_HOLDS_MS) {
+    noteWordWarning();
+    return tell(
+      `В Word уйдёт только подтверждённое. Ждёт вашего решения: ${undecided()}, оно подсвечено в тексте. Нажмите ещё раз, чтобы открыть Word без него`,
+    );
+  }
+
+  const name = [TITLES.description, study.patientName, fmtDate(study.date)].join(' ').trim();
+  const finished = parts();
+  const note = leftoversNote();
+  writing = true;
+  drawWordButton();
+  const written = await api.report
+    .word(name, finished, formFields(study), held.report.tpl, selectedWordFrames(held))
+    .catch(console.error);
+  writing = false;
+  drawWordButton();
+  if (!written) return tell('Не удалось сохранить документ Word');
+  tell(
+    written.inForm ? 'Описание открыто в Word в вашем бланке.' : 'Описание открыто в Word.',
+    'Файл лежит в папке «Документы → Quillora описания».',
+    note,
+  );
+}

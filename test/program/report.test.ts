@@ -1,0 +1,168 @@
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test, vi } from 'vitest';
+import { testFolder } from '../programRig.ts';
+import { writeStudy } from '../studies/study.ts';
+import { LIVER_TEMPLATE, lines, table, textsOfFile, writeDocx } from '../wordFiles.ts';
+import { runProgram } from './runProgram.ts';
+import { startViewer, type ViewerPage, viewerPage } from './viewerPage.ts';
+
+const LIMIT = { timeout: 30_000, interval: 30 };
+const SERIES = [{ slices: 5, rows: 64, cols: 64, spacing: 1 }];
+
+const press = (viewer: ViewerPage, label: string) => viewer.page.locator(`dialog ::-p-text(${label})`).click();
+const reportText = (viewer: ViewerPage) => viewer.run(({ Report }) => Report.text());
+const say = (viewer: ViewerPage, ...phrases: string[]) =>
+  viewer.run(({ Report }, all) => all.forEach(Report.heard), phrases);
+
+async function openPanel(viewer: ViewerPage): Promise<void> {
+  await viewer.run(({ Report }) => Report.toggle(true));
+  await viewer.settled();
+}
+
+async function measure(viewer: ViewerPage, mm: number, y: number): Promise<void> {
+  await viewer.run(({ app }) => {
+    app.tools.left = 'length';
+  });
+  await viewer.drag(0, [
+    [10, y],
+    [10 + mm, y],
+  ]);
+}
+
+test('from a Word template, through measurements and phrases, into the same file as a form', async () => {
+  const folder = testFolder();
+  const form = await writeDocx(
+    join(folder, 'T.docx'),
+    table(['ФИО', 'Петров П. П.']) + LIVER_TEMPLATE + lines('01.01.2020'),
+  );
+  vi.stubEnv('OSTV_REPORT_IMPORT', form);
+  vi.stubEnv('OSTV_REPORT_EXPORT', join(folder, 'out.docx'));
+  const viewer = await startViewer({ patient: { name: 'Иванов^Иван' }, series: SERIES });
+  const { page } = viewer;
+  await page.click('#btn-ai');
+  await page.waitForSelector('.rep-section');
+  await page.click('#report-template');
+  await press(viewer, 'Добавить свой шаблон из Word');
+  await viewer.shows('dialog', 'Найдены разделы: 4.');
+  await press(viewer, 'Загрузить');
+  await viewer.shows('#status', 'Шаблон загружен: T');
+  await viewer.settled();
+
+  const slice = await viewer.run(({ app }) => app.active!.index);
+  await measure(viewer, 23, 15);
+  await viewer.shows('.rslot', '23×… мм');
+  await measure(viewer, 7, 30);
+  await viewer.shows('.rslot.filled', '23×7');
+  await viewer.run(({ app }) => app.active!.step(app.active!.index ? -1 : 1));
+  await page.click('.rslot');
+  await viewer.until(({ app }, wanted) => app.active!.index === wanted, slice);
+  await page.click('.rslot', { button: 'right' });
+  await viewer.shows('.rslot', '12,5×10 мм');
+  await page.click('#report-undo');
+  await viewer.shows('.rslot', '23×7');
+
+  await measure(viewer, 12, 45);
+  await viewer.shows('#report-waiting', 'Вставить 12 мм');
+  await say(viewer, 'неровные', 'селезёнка', 'без шаблона', 'киста', 'лишнее', 'отмени', 'размер', 'Заключение: киста');
+  await viewer.run(({ Notes }) => Notes.toggleKey());
+  await page.click('#report-more');
+  await page.click('.rep-menu [data-id="frames"]');
+  await page.click('.rep-frames input');
+  await press(viewer, 'Готово');
+  await page.click('#report-word');
+  await viewer.shows('#status', 'в вашем бланке');
+  expect(await textsOfFile(join(folder, 'out.docx'))).toEqual([
+    'ФИО',
+    'Иванов Иван',
+    'Описание',
+    expect.stringMatching(/^Печень: размером 23×7(,\d)? мм, контуры неровные$/),
+    'Селезёнка: Киста 12 мм.',
+    'Заключение',
+    'Киста.',
+    'Подпись',
+    new Date().toLocaleDateString('ru'),
+    expect.stringContaining('Срез'),
+    '',
+  ]);
+});
+
+test('a report stays with its study, a window that only looked saves nothing, and closing loses nothing', async () => {
+  const folder = testFolder();
+  const [one, other] = await Promise.all(
+    ['Первый', 'Второй'].map((name) => writeStudy(join(folder, name), { patient: { name, id: name }, series: SERIES })),
+  );
+  vi.stubEnv('OSTV_SPEECH_TEST', '1');
+  const { program } = await runProgram([join(folder, 'Первый')]);
+  const writer = await viewerPage(program, await vi.waitUntil(() => program.windows.viewerTarget(), LIMIT));
+  const both = [...one!.files, ...other!.files];
+  const reader = await viewerPage(program, program.viewerOpening.open(both, { newWindow: true })!, 2);
+  const turnTo = async (name: string) => {
+    await reader.run(
+      ({ app, showStudy }, wanted) => showStudy(app.studies.find((study) => study.patientName === wanted)!),
+      name,
+    );
+    await reader.shows('#report-study', name);
+    await reader.page.waitForSelector('.rep-section');
+  };
+  await openPanel(writer);
+  await openPanel(reader);
+  await turnTo('Первый');
+  const uid = await writer.run(({ app }) => app.studies[0]!.uid);
+  const saved = () => readFileSync(join(program.platform.paths.userData, 'reports', `${uid}.json`), 'utf8');
+
+  await reader.settled();
+  await measure(reader, 12, 45);
+  await reader.shows('#report-waiting', '12 мм');
+  await writer.page.type('.active > .rep-said', 'киста');
+  await reader.shows('.rep-sections', 'киста');
+  await turnTo('Второй');
+  expect(await reportText(reader)).not.toContain('киста');
+  expect(await reader.page.$('#report-waiting:not([hidden])')).toBe(null);
+  expect(saved()).toContain('"said":"киста"');
+
+  await writer.page.keyboard.type(' 3 см');
+  writer.window.close();
+  await vi.waitFor(() => expect(saved()).toContain('"said":"киста 3 см"'), LIMIT);
+  await turnTo('Первый');
+  await reader.shows('.rep-sections', 'киста 3 см');
+
+  // The paste key has this report until the window turns away, also behind a hidden panel.
+  const pasted = async () => ((await reader.window.evaluate('api.report.testKey()')) as { html: string }).html;
+  expect(await pasted()).toContain('киста 3 см');
+  await program.platform.clipboard.writeText('');
+  await reader.run(({ Report }) => Report.toggle(false));
+  await reader.run(({ app, showStudy }) => showStudy(app.studies.find((study) => study.patientName === 'Второй')!));
+  expect(await pasted()).toBe('');
+});
+
+test('the living panel works in a window of its own and comes back', async () => {
+  const viewer = await startViewer({ series: SERIES });
+  expect(await viewer.run(({ Report }) => Report.addText('ФВ 60 %\nКДО 120 мл'))).toBe(true);
+  await viewer.page.click('#report-detach');
+  const popup = await vi.waitUntil(async () => {
+    for (const page of await viewer.page.browser().pages()) if (await page.$('.report-window #report')) return page;
+  }, LIMIT);
+  await popup.waitForFunction(() => getComputedStyle(document.querySelector('#report')!).display === 'flex');
+
+  await popup.click('.active > .rep-said');
+  await popup.evaluate(() => {
+    const said = document.querySelector('.active > .rep-said')!;
+    getSelection()!.collapse(said.firstChild, 2);
+    const clipboardData = new DataTransfer();
+    clipboardData.setData('text/html', '<b>ЛЖ</b><img src="x">');
+    clipboardData.setData('text/plain', ' <ЛЖ>');
+    said.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
+  });
+  await say(viewer, 'Около');
+  expect(await reportText(viewer)).toContain('ФВ <ЛЖ> около 60 %\nКДО 120 мл.');
+
+  await popup.click('#report-more');
+  await popup.click('.rep-menu [data-id="restart"]');
+  await popup.click('.qz-confirm .primary');
+  await viewer.shows('#status', 'начато заново');
+  expect(await reportText(viewer)).not.toContain('КДО');
+  await popup.click('#report-undo');
+  await popup.close({ runBeforeUnload: true });
+  await viewer.shows('.viewer-main > #report', 'КДО 120 мл');
+});
