@@ -11,7 +11,7 @@ const tasks = {
     exportDicomFiles(list, options, folderWriter(folder), tell),
   toZip: (archive: string, list: string[], options: DicomExportOptions) =>
     saveStudyZip(archive, async (write) => {
-      const result = await exportDicomFiles(list, options, write, tell);
+      const result = await exportDicomFiles(list, options, (name, parts) => write(name, Buffer.concat(parts)), tell);
       // An empty archive must not take the place of a file that the doctor had.
       if (!result.written && !result.failed) throw new Error('снимки экрана и документы не записываются');
       return result;

@@ -1,5 +1,5 @@
 /** Goes through the files of an export. Runs in the thread of `export.worker.ts`, which may wait for the disc. */
-import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { closeSync, fstatSync, mkdirSync, openSync, readSync, rmSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import type { DataSet } from 'dicom-parser';
 import type { DicomExportOptions, DicomExportResult, ExportProgress } from '../../base/records/exports.ts';
@@ -12,8 +12,8 @@ const MOST_REASONS = 3;
 const LONGEST_REASON = 80;
 
 export type Report = (progress: ExportProgress) => void;
-/** `name` has "/" between its parts. */
-export type WriteFile = (name: string, bytes: Uint8Array) => void | Promise<void>;
+/** `name` has "/" after each folder. The parts are good only until it is done. */
+export type WriteFile = (name: string, parts: Uint8Array[]) => void | Promise<void>;
 
 /** Counts what became of each file; one that fails stops no other. */
 export async function eachFile(
@@ -50,19 +50,46 @@ export async function readHeader(bytes: Uint8Array): Promise<DataSet> {
 }
 
 /** What makes the bytes that are written, for all files of one export. */
-export function converter({ anonymize: wanted, ...options }: DicomExportOptions): (bytes: Uint8Array) => Uint8Array {
+export function converter({ anonymize: wanted, ...options }: DicomExportOptions): (bytes: Uint8Array) => Uint8Array[] {
   const mapper = session();
-  return (bytes) => (wanted ? anonymize(bytes, options, mapper) : bytes);
+  return (bytes) => (wanted ? anonymize(bytes, options, mapper) : [bytes]);
+}
+
+function withFile<T>(file: string, flags: string, work: (descriptor: number) => T): T {
+  const descriptor = openSync(file, flags);
+  try {
+    return work(descriptor);
+  } finally {
+    closeSync(descriptor);
+  }
+}
+
+/** Each file is read over the one before: fresh memory would cost as much as the reading itself. */
+export function fileReader(): (file: string) => Buffer {
+  let memory = Buffer.alloc(0);
+  return (file) =>
+    withFile(file, 'r', (descriptor) => {
+      const { size } = fstatSync(descriptor);
+      if (size > memory.length) memory = Buffer.allocUnsafeSlow(size);
+      for (let at = 0; at < size; ) {
+        const count = readSync(descriptor, memory, at, size - at, at);
+        if (!count) return memory.subarray(0, at);
+        at += count;
+      }
+      return memory.subarray(0, size);
+    });
 }
 
 export function folderWriter(folder: string): WriteFile {
   const made = new Set<string>();
-  return (name, bytes) => {
+  return (name, parts) => {
     const file = join(folder, name);
     if (!made.has(dirname(file))) mkdirSync(dirname(file), { recursive: true });
     made.add(dirname(file));
     try {
-      writeFileSync(file, bytes);
+      withFile(file, 'w', (descriptor) => {
+        for (const part of parts) writeFileSync(descriptor, part);
+      });
     } catch (error) {
       // A full stick leaves half an image.
       rmSync(file, { force: true });
@@ -80,9 +107,10 @@ export function exportDicomFiles(
   report: Report,
 ): Promise<DicomExportResult> {
   const convert = converter(options);
+  const read = fileReader();
   const counts = new Map<string, number>();
   return eachFile(list, report, async (path) => {
-    const bytes = readFileSync(path);
+    const bytes = read(path);
     const series = `S${fourDigits(integer(await readHeader(bytes), 'x00200011') ?? 0)}`;
     const number = (counts.get(series) ?? 0) + 1;
     counts.set(series, number);

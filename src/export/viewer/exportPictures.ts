@@ -104,7 +104,7 @@ export async function exportKeyImages(viewport: Viewport, choices: Choices, say:
   const study = studyOf(viewport.series);
   const target = await api.exp.choose(
     'folder',
-    `${T('Ключевые')} ${study?.patientName} ${fmtDate(study?.date)}`.trim(),
+    [T('Ключевые'), study?.patientName, fmtDate(study?.date)].filter(Boolean).join(' '),
   );
   if (!target) return null;
   const writer = pictureWriter(target.token, choices, keys.length, say);

@@ -96,8 +96,8 @@ export function startPickMode(): void {
   provide('setSnapshotPick', setSnapshotPick);
   addCommands({
     pickSnapshot: {
-      name: 'Снимок',
-      hint: 'Выбрать окно для снимка',
+      name: 'Выбрать окно для снимка',
+      label: 'Снимок окна',
       icon: 'camera',
       enabled: () => !app.clean && anySeries(),
       on: () => picking,

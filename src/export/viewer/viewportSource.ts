@@ -54,7 +54,8 @@ export function viewportSource(viewport: Viewport, opening: ExportSnapshot, forR
       count,
       index: opening.index,
       forRange,
-      isResliced: () => isResliced(viewport),
+      // A computed map has no files of its own either.
+      isResliced: () => isResliced(viewport) || !!viewport.series?.derived,
       hasKeys: () => keyImagesOf(viewport).length > 0,
       exportPictures(choices, say) {
         if (choices.what === 'keys') return exportKeyImages(viewport, choices, say);

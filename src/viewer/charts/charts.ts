@@ -28,6 +28,8 @@ declare module '../../kit/registry.ts' {
 const { root } = panel;
 const recomputes = latestOnly();
 let cancelFrame = () => {};
+/** What the followed viewport showed in its last frame. */
+let seen: unknown[] = [];
 
 const isShown = () => !root.hidden && !root.classList.contains('collapsed');
 
@@ -66,8 +68,10 @@ function close(): void {
   recomputes.cancel();
   cancelFrame();
   dock();
+  if (typeof chart.tic?.active === 'number') chart.tic.onHover?.(null, null);
   // The last result must not hold a closed study in memory, nor show when the panel opens for another.
   Object.assign(chart, { tic: null, map: null, pinned: null });
+  seen = [];
   panel.info.replaceChildren();
   panel.canvas.width = 0;
   clearCurveColours();
@@ -129,7 +133,6 @@ function bindButtons(): void {
 
 /** Whatever changes the followed viewport's image or the selection draws it anew: slices, phases, planes, a slab. */
 function followFrames(): void {
-  let seen: unknown[] = [];
   viewerEvents.on('beforeFrame', (viewport: Viewport) => {
     if (!isShown() || viewport !== chartViewport(chart.mode)) return;
     // Curves are of all regions, and the mouse on a curve may select its region.

@@ -26,7 +26,7 @@ const modes = Object.entries(MODE_LABELS).map(([mode, text]) => choice('mode', m
 const units = Object.entries(UNIT_LABELS).map(([unit, text]) => choice('unit', unit, text));
 
 export const panel = {
-  root: byId('chart'),
+  root: el('aside', { id: 'chart', className: 'side-panel right', hidden: true }),
   modes,
   units,
   unitSwitch: el('div', { id: 'chart-time-unit', className: 'chart-segment', hidden: true }, ...units),
@@ -51,6 +51,7 @@ export function buildPanel(): void {
     el('div', { className: 'chart-switches' }, el('div', { className: 'chart-segment' }, ...modes), unitSwitch),
     el('div', { className: 'chart-body' }, quantPlot, canvas, panel.heightGrip, info),
   );
+  byId('notes').before(root);
 }
 
 export function markChosen(buttons: HTMLElement[], name: 'mode' | 'unit', value: string): void {

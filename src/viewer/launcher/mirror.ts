@@ -14,6 +14,7 @@ import type { Viewport } from '../display/viewport.ts';
 import { isClosed } from '../measurements/shapes/tools.ts';
 import { setTool } from '../workspace/tools/toolChoice.ts';
 import type { AnalysisItem } from './programEntry.ts';
+import { latestRecord } from './seriesChoice.ts';
 
 export const axisOf = (viewport: Viewport | null | undefined): MirrorAxis | undefined =>
   viewport?.measureList().find((one) => one.type === 'mirror');
@@ -31,7 +32,7 @@ function gridAsItIs(active: Viewport): NonNullable<typeof app.preMirror> {
 }
 
 export function mirrorMode(from: Viewport): void {
-  const { series, image } = from;
+  const { series, image, index } = from;
   if (!series) return;
   const before = app.preMirror ?? gridAsItIs(from);
   leaveModes('planes');
@@ -40,7 +41,7 @@ export function mirrorMode(from: Viewport): void {
   const viewport = app.viewports[0]!;
   if (viewport.series !== series) viewport.setSeries(series);
   const { stack } = viewport;
-  if (stack && image?.position && viewport !== from) viewport.index = nearestSlice(stack, image);
+  if (stack) viewport.index = image?.position ? nearestSlice(stack, image) : Math.min(index, stack.count - 1);
   if (stack && !axisOf(viewport)) {
     viewport.index = Math.floor(stack.count / 2);
     use('mirrorAction')?.(viewport, 'axis');
@@ -62,7 +63,7 @@ export function exitMirror(): void {
   setLayout(before.layout, { keepEmpty: true });
   for (const [i, viewport] of app.viewports.entries()) {
     const { series, index = 0 } = before.views[i] ?? {};
-    if (series) viewport.setSeries(series, Math.min(index, series.images.length - 1));
+    if (series) viewport.setSeries(latestRecord(series), Math.min(index, series.images.length - 1));
     else viewport.clear();
   }
   setActive(app.viewports[before.active] ?? app.viewports[0]!);

@@ -1,6 +1,7 @@
 /** For programs that pick their series in a study. */
 import type { SeriesRecord, StudyRecord } from '../../base/records/series.ts';
 import { volumeGeometry } from '../../volumes/volumeGeometry.ts';
+import { allSeries } from '../display/openStudies.ts';
 
 type Score = (series: SeriesRecord) => number;
 
@@ -23,4 +24,10 @@ export function bestVolume(study: Pick<StudyRecord, 'series'>, bonus: Score = ()
     const { slices, spacing } = volumeGeometry(series)!;
     return bonus(series) + slices.length / Math.max(THINNEST_MM, spacing[2]);
   });
+}
+
+/** A series that was kept for later has a new record once more of its images were opened. */
+export function latestRecord(series: SeriesRecord): SeriesRecord {
+  const open = allSeries();
+  return open.includes(series) ? series : (open.find(({ uid }) => uid === series.uid) ?? series);
 }

@@ -17,7 +17,8 @@ function isRemoved({ tag, group }: Node, depth: number, { keepPrivate, strict }:
   // A group's length would be wrong afterwards.
   if (tag.endsWith('0000') || group === 0xfffe || group <= 0x0002) return true;
   if (group % 2) return !(keepPrivate && table.KEEP_PRIVATE.has(group));
-  if (isDrawnOver(group) || table.REMOVE.has(tag) || table.DROP_GROUPS.has(group)) return true;
+  if (isDrawnOver(group) || table.REMOVE.has(tag) || table.AROUND_REFERENCES.has(tag) || table.DROP_GROUPS.has(group))
+    return true;
   if (group === 0x0010 && (depth > 0 || !table.KEEP_0010.has(tag))) return true;
   if (group === 0x0040 && !table.KEEP_0040.has(tag)) return true;
   return (

@@ -31,7 +31,8 @@ const file = (more: DataSet = {}, options?: FileOptions) =>
       options,
     ),
   );
-const run = (bytes: Uint8Array, options: AnonymizeOptions = {}) => anonymize(bytes, options, session());
+const run = (bytes: Uint8Array, options: AnonymizeOptions = {}, mapper = session()) =>
+  Buffer.concat(anonymize(bytes, options, mapper));
 const read = (bytes: Uint8Array, options?: AnonymizeOptions) => openDataSet(run(bytes, options), 'whole');
 
 describe.each<FileOptions>([{}, { syntax: 'implicit' }, { syntax: 'implicit', openSequences: true }])(
@@ -129,8 +130,8 @@ test.each([
 test('UIDs agree within one export and differ between two', async () => {
   const mapper = session();
   const studyOf = async (bytes: Buffer) => text(await openDataSet(bytes), 'x0020000d');
-  const first = await studyOf(anonymize(file(), {}, mapper));
-  expect(await studyOf(anonymize(file({ SOPInstanceUID: `${ROOT}.4` }), {}, mapper))).toBe(first);
+  const first = await studyOf(run(file(), {}, mapper));
+  expect(await studyOf(run(file({ SOPInstanceUID: `${ROOT}.4` }), {}, mapper))).toBe(first);
   expect(await studyOf(run(file()))).not.toBe(first);
 });
 

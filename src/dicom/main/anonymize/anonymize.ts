@@ -31,6 +31,7 @@ export class ScreenRefusal extends Error {
 
 const META_START = PREAMBLE_LENGTH + 4;
 const META_INSTANCE = 'x00020003';
+const SHARED_GROUPS = 'x52009229';
 const STRICT_DATE = '20200101';
 const ITEM_START = header(ITEM, undefined, DELIMITED);
 const ITEM_END = header('xfffee00d', undefined, 0);
@@ -48,7 +49,8 @@ export function session(): UidMapper {
   };
 }
 
-export function anonymize(file: Uint8Array, options: AnonymizeOptions, mapper: UidMapper): Buffer {
+/** The copy in parts, to be written one after another: the last, the pixels, still lies in the source's memory. */
+export function anonymize(file: Uint8Array, options: AnonymizeOptions, mapper: UidMapper): Uint8Array[] {
   const { meta, nodes, explicit } = parse(Buffer.from(file.buffer, file.byteOffset, file.length));
   if (!options.screens && screenReason(nodes)) throw new ScreenRefusal();
   const profile = { keepPrivate: options.keepPrivate ?? true, strict: options.strict ?? false };
@@ -60,6 +62,8 @@ export function anonymize(file: Uint8Array, options: AnonymizeOptions, mapper: U
     written.set(tag, element(tag, explicit ? vr : undefined, padded(encodeValue(text, characterSet), vr)));
   put('x00100010', 'PN', options.name ?? ANON);
   put('x00100020', 'LO', options.id ?? ANON);
+  // An Enhanced image is invalid without a device serial number.
+  if (findValue(nodes, SHARED_GROUPS)) put('x00181000', 'LO', ANON);
   put('x00120062', 'CS', 'YES');
   put('x00120063', 'LO', `Quillora: ${profile.strict ? 'strict, dates replaced' : 'PS3.15 basic profile, dates kept'}`);
   if (profile.strict)
@@ -70,7 +74,8 @@ export function anonymize(file: Uint8Array, options: AnonymizeOptions, mapper: U
       else if (tag === 'x00081030') put(tag, 'LO', options.study ?? '');
     }
   // The source's preamble is left behind: programs keep whatever they like there.
-  return Buffer.concat([fileStart(Buffer.concat(writeMeta(meta, nodes, scrubber))), ...inTagOrder(written)]);
+  const parts = [fileStart(Buffer.concat(writeMeta(meta, nodes, scrubber))), ...inTagOrder(written)];
+  return [Buffer.concat(parts.slice(0, -1)), parts.at(-1)!];
 }
 
 function parse(bytes: Buffer): { meta: Node[]; nodes: Node[]; explicit: boolean } {

@@ -34,6 +34,9 @@ export const REMOVE = tags({
   FFFA: 'FFFA',
 });
 
+/** Enhanced files wrap their references in these, which are invalid once the references are removed. */
+export const AROUND_REFERENCES = tags({ '0008': '9092 9124 9154' });
+
 /** Clinical trial, study requests, visit, results; and padding, which may hold whatever stood there before. */
 export const DROP_GROUPS: ReadonlySet<number> = new Set([0x0012, 0x0032, 0x0038, 0x4008, 0xfffc]);
 

@@ -1,6 +1,6 @@
 /** What a computed slice takes over from its source image. */
 import type { DataSet } from 'dicom-parser';
-import { bytesOf, items } from '../../file/fields.ts';
+import { bytesOf, integer, items } from '../../file/fields.ts';
 import type { Element } from './elements.ts';
 
 /** `otherwise` is written when the source has none: every MR image must have the element. */
@@ -85,6 +85,7 @@ const IN_FRAME_GROUPS: Record<string, [group: string, tag?: string]> = {
   x00200062: ['x00209071', 'x00209072'],
   x00280030: ['x00289110'],
 };
+const NUMBER_OF_FRAMES = 'x00280008';
 const SHARED_GROUPS = 'x52009229';
 const FRAME_GROUPS = 'x52009230';
 
@@ -99,7 +100,7 @@ export function rawText(set: DataSet | undefined, tag: string): Uint8Array | und
 /** `frame` counts from 1. Of a source with several frames and no such number, nothing that differs between them is taken. */
 export function copiedElements(source: DataSet, frame: number | undefined, isSubtraction: boolean): Element[] {
   const frames = items(source, FRAME_GROUPS);
-  const groups = [frames.length === 1 ? frames[0] : frames[(frame ?? 0) - 1], items(source, SHARED_GROUPS)[0]];
+  const groups = [describesFrames(source) ? frames[(frame ?? 0) - 1] : frames[0], items(source, SHARED_GROUPS)[0]];
   const ofFrame = (tag: string) => {
     const [group, inGroup = tag] = IN_FRAME_GROUPS[tag] ?? [];
     return group ? groups.map((set) => rawText(items(set, group)[0], inGroup)).find(Boolean) : undefined;
@@ -111,4 +112,5 @@ export function copiedElements(source: DataSet, frame: number | undefined, isSub
   return isSubtraction ? copied : [...copied, NO_SCAN_OPTIONS];
 }
 
-export const describesFrames = (source: DataSet): boolean => items(source, FRAME_GROUPS).length > 1;
+export const describesFrames = (source: DataSet): boolean =>
+  (integer(source, NUMBER_OF_FRAMES) ?? 1) > 1 && items(source, FRAME_GROUPS).length > 1;

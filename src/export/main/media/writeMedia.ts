@@ -1,5 +1,4 @@
 /** The DICOM part of a patient's medium: the files by study and series, and their DICOMDIR. */
-import { readFileSync } from 'node:fs';
 import type { DataSet } from 'dicom-parser';
 import type { DicomExportOptions, MediaResult, MediaStudy } from '../../../base/records/exports.ts';
 import { dicomText, patientNameOf } from '../../../dicom/file/dicomText.ts';
@@ -12,7 +11,7 @@ import {
   seriesRecord,
   studyRecord,
 } from '../../../dicom/main/writing/dicomdir.ts';
-import { converter, eachFile, folderWriter, type Report, readHeader } from '../exportFiles.ts';
+import { converter, eachFile, fileReader, folderWriter, type Report, readHeader } from '../exportFiles.ts';
 
 interface Series {
   folder: string;
@@ -43,22 +42,23 @@ export async function writeMedia(
   report: Report,
 ): Promise<MediaResult> {
   const convert = converter(options);
+  const read = fileReader();
   const write = folderWriter(folder);
   const studies = new Map<string, Study>();
   const result = await eachFile(list, report, async (src) => {
-    const bytes = convert(readFileSync(src));
+    const bytes = Buffer.concat(convert(read(src)));
     const set = await readHeader(bytes);
     const [studyUid, seriesUid] = [text(set, 'x0020000d'), text(set, 'x0020000e')];
     const study = studies.get(studyUid) ?? newStudy(set, studies.size + 1);
     const series = study.series.get(seriesUid) ?? newSeries(set, study.series.size + 1);
     const path = ['DICOM', study.folder, series.folder, numbered('IM', series.files.length + 1)];
-    await write(path.join('/'), bytes);
+    await write(path.join('/'), [bytes]);
     studies.set(studyUid, study);
     study.series.set(seriesUid, series);
     const isPicture = Boolean(binary(set, 'x00280010', 'US'));
     series.files.push({ src, instance: integer(set, 'x00200013') ?? 0, isPicture, record: fileRecord(set, path) });
   });
-  if (studies.size) await write('DICOMDIR', dicomdir(directoryOf([...studies.values()])));
+  if (studies.size) await write('DICOMDIR', [dicomdir(directoryOf([...studies.values()]))]);
   return { ...result, manifest: { studies: [...studies.values()].map(manifestOf) } };
 }
 

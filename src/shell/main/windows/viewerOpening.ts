@@ -39,8 +39,7 @@ export function createViewerOpening(program: Program): ViewerOpening {
   bridge.handle('viewer.open', (_source, paths, options) => {
     const allowed = Array.isArray(paths) ? paths.filter((path) => files.has(path)) : [];
     if (allowed.length === 0) return false;
-    open(allowed, readOptions(options));
-    return true;
+    return open(allowed, readOptions(options)) !== null;
   });
 
   return { open };

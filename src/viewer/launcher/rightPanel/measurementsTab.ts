@@ -6,6 +6,7 @@ import { app } from '../../display/app.ts';
 import { viewerEvents } from '../../display/events.ts';
 import { drawAll, refreshUi } from '../../display/redraw.ts';
 import type { Viewport } from '../../display/viewport.ts';
+import { oblKey, onPlane } from '../../measurements/lists/listKeys.ts';
 import { removeSelected } from '../../measurements/remove.ts';
 import { labelText } from '../../measurements/shapes/labelText.ts';
 import { toolName } from '../../measurements/shapes/toolNames.ts';
@@ -19,6 +20,8 @@ interface Row {
 
 function valueText(viewport: Viewport, measurement: Measurement, slice: number): string {
   if (measurement.type === 'text') return `«${measurement.text}»`;
+  // On a plane that is turned otherwise it would get the value of other tissue.
+  if (!onPlane(measurement, oblKey(viewport))) return '';
   const { stack } = viewport;
   const index = Math.min(slice, (stack?.count ?? 0) - 1);
   const image = stack?.get(index);

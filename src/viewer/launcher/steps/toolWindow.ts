@@ -5,6 +5,7 @@ import { setActive } from '../../display/grid/activeWindow.ts';
 import { setLayout } from '../../display/grid/grid.ts';
 import { leaveModes } from '../../display/modes.ts';
 import { refreshUi } from '../../display/redraw.ts';
+import { latestRecord } from '../seriesChoice.ts';
 import type { ProgramWindow } from './tool.ts';
 
 let program: ProgramWindow | null = null;
@@ -33,8 +34,8 @@ export function enterProgramWindow(entered: ProgramWindow, series: SeriesRecord)
 
 /** Brings the program's own series back. */
 export function toolHome(): void {
-  const series = app.toolSeries;
-  if (!program || !series) return;
+  if (!program || !app.toolSeries || !app.studies.length) return;
+  const series = latestRecord(app.toolSeries);
   app.preMirror = null;
   if (program.layOut) program.layOut(series);
   else layOutSeries('1x1', [series]);

@@ -1,8 +1,9 @@
 /** The window of the enhancement curve. */
-import type { SeriesRecord, StudyRecord } from '../../../base/records/series.ts';
+import type { SeriesRecord } from '../../../base/records/series.ts';
 import { Charts } from '../../charts/charts.ts';
 import { addChartProvider } from '../../charts/providers.ts';
 import { app } from '../../display/app.ts';
+import { studyOf } from '../../display/openStudies.ts';
 import { drawAll } from '../../display/redraw.ts';
 import { levelLike } from '../../studies/windows/levelLike.ts';
 import { setTool } from '../../workspace/tools/toolChoice.ts';
@@ -34,8 +35,9 @@ const CURVE_TOOL: Tool = {
 };
 
 /** The dynamic with its DWI, T2 and ADC map at one level, and the curve beside them. */
-function curveWorkspace(series: SeriesRecord, study: StudyRecord): void {
-  layOutSeries('2x2', [series, ...companionsOf(study)]);
+function curveWorkspace(series: SeriesRecord): void {
+  const study = studyOf(series);
+  layOutSeries('2x2', study ? [series, ...companionsOf(study)] : []);
   const [first, ...others] = app.viewports;
   for (const viewport of others) levelLike(viewport, first!.image);
   drawAll();
@@ -43,7 +45,7 @@ function curveWorkspace(series: SeriesRecord, study: StudyRecord): void {
   Charts.open('tic');
 }
 
-export async function openCurveProgram(series: SeriesRecord, study: StudyRecord): Promise<void> {
+export async function openCurveProgram(series: SeriesRecord): Promise<void> {
   if (!series.phases || series.cardiac || series.subtraction) {
     enterTool(CURVE_TOOL, series);
     await toolStep('roi');
@@ -52,5 +54,5 @@ export async function openCurveProgram(series: SeriesRecord, study: StudyRecord)
   document.body.classList.add('curve-workspace');
   // The curve stays while the doctor looks through the other three viewports.
   addChartProvider({ viewport: (mode) => (mode === 'tic' ? app.viewports[0] : undefined) });
-  enterProgramWindow({ id: 'tic', name: CURVE_TOOL.name, layOut: () => curveWorkspace(series, study) }, series);
+  enterProgramWindow({ id: 'tic', name: CURVE_TOOL.name, layOut: curveWorkspace }, series);
 }

@@ -15,5 +15,5 @@ export const program: ProgramEntry = {
     mostPhases(study, (series) => isDynamic(series) && !fitsKind(series, 'angiography')) ??
     mostPhases(study, isDynamic) ??
     mostPhases(study, (series) => series.subtraction && hasPhases(series)),
-  open: async (series, _, study) => (await import('./curveProgram.ts')).openCurveProgram(series, study),
+  open: async (series) => (await import('./curveProgram.ts')).openCurveProgram(series),
 };
