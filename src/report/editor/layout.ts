@@ -135,6 +135,14 @@ export const panelDocument = (): Document => root.ownerDocument;
 export const panelWindow = () => root.ownerDocument.defaultView ?? window;
 export const isDetached = (): boolean => root.ownerDocument !== document;
 
+export const TYPED_INTO = 'input, textarea, select, [contenteditable]';
+
+/** The caret goes too: left in editable text, it would go on taking what is typed. */
+export function leaveField(field: HTMLElement): void {
+  field.blur();
+  panelDocument().getSelection()?.removeAllRanges();
+}
+
 /** Tells the doctor how an action went. Each sentence is translated by itself. */
 export function tell(...sentences: string[]): void {
   const text = sentences

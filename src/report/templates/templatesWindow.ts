@@ -75,7 +75,7 @@ export function openTemplates(): void {
     title: 'Шаблон описания',
     className: 'rep-templates',
     content: [
-      action('＋ Добавить свой шаблон из Word', addOwn),
+      action('+ Добавить свой шаблон из Word', addOwn),
       el(
         'p',
         { className: 'quiet' },
