@@ -4,6 +4,7 @@ import { T } from '../../i18n/language.ts';
 import { el } from '../../kit/dom.ts';
 import { lineDrawing } from '../../kit/menu/pictures.ts';
 import { showStatus } from '../../kit/status/status.ts';
+import { PANEL_NAME } from './panelName.ts';
 
 export const button = (label: string, title = '', className = ''): HTMLButtonElement =>
   el('button', { type: 'button', className: `button ${className}`.trim(), ...(title && { title }) }, label);
@@ -25,7 +26,7 @@ const parts = {
     ariaLabel: 'Ширина панели описания',
     ariaOrientation: 'vertical',
   }),
-  name: el('h2', { className: 'rep-name' }, 'Описание'),
+  name: el('h2', { className: 'rep-name' }, PANEL_NAME),
   template: withId('report-template', button('', 'Выбрать шаблон или добавить свой', 'plain rep-template')),
   templateName: el('b', { className: 'no-i18n' }),
   float: iconButton('report-float', '<rect x="3" y="5" width="18" height="14" rx="2"/><path d="M3 9h18"/>'),

@@ -1,14 +1,12 @@
 /** What a spoken or typed phrase means, and how it joins the text before it. */
 // no-i18n-file
 import type { Autotext, SectionHeading } from '../../base/records/report.ts';
-import { escapePattern, wholeWord } from '../../base/wordEdges.ts';
+import { escapePattern, low, wholeWord } from '../../base/wordEdges.ts';
 import { segmentSection } from '../drafting/sections.ts';
 
 /** The form in which phrases, titles and options are compared. */
 export const norm = (text: string): string =>
-  text
-    .toLowerCase()
-    .replaceAll('ё', 'е')
+  low(text)
     .replace(/\([^()]*\)/g, ' ')
     .replace(/[^a-zа-я0-9]+/g, ' ')
     .trim();
