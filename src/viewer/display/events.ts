@@ -22,6 +22,8 @@ export interface ViewerEvents {
   viewReset: [];
   /** `app.studies` no longer holds one or more studies: whatever is kept for them can go. */
   studyClosed: [];
+  /** The main process knows which studies are open here now. */
+  studiesReported: [];
 }
 
 export const viewerEvents = createEmitter<ViewerEvents>();
