@@ -15,7 +15,7 @@ import type {
   StoredCardiacRecord,
 } from '../base/records/cardiac.ts';
 import type { DerivedSavePart, DerivedSaveResult, DerivedSeriesRecord } from '../base/records/derived.ts';
-import type { DraftAnswer } from '../base/records/drafts.ts';
+import type { CloudState, DraftAnswer } from '../base/records/drafts.ts';
 import type {
   BurnResult,
   DicomExportOptions,
@@ -78,6 +78,14 @@ import type {
   TemplatePack,
   WordFrame,
 } from '../base/records/report.ts';
+import type {
+  DictationEnd,
+  RecognisedText,
+  SpeechDownload,
+  SpeechProgress,
+  SpeechStart,
+  SpeechState,
+} from '../base/records/speech.ts';
 import type {
   DemoProgress,
   ImportProgress,
@@ -359,25 +367,29 @@ export const contract = {
   'vesselsModel.onProgress': removableEvent<[progress: Plain]>(),
 
   // Dictation.
-  'speech.state': request<[], Plain>('own', null),
-  'speech.get': request<[second?: boolean], Plain>('own', null, exactlyTrue),
-  'speech.start': request<[study: Plain], Plain>('own', null),
-  'speech.stop': request<[], Plain>('own', true),
+  'speech.state': request<[], SpeechState | Nothing>('own', null),
+  /** Null while another download runs. */
+  'speech.get': request<[second?: boolean], SpeechDownload | Nothing>('own', null, exactlyTrue),
+  'speech.start': request<[study: string], SpeechStart | Nothing>('own', null),
+  /** The number of the recording that was kept, if any. The last phrase arrives before this answer. */
+  'speech.stop': request<[], number | true>('own', true),
   'speech.audio': notice<[samples: Float32Array]>('dictating'),
-  'speech.onText': event<[text: Plain]>(),
+  'speech.onText': event<[text: RecognisedText]>(),
   'speech.onVoice': event<[on: boolean]>(),
-  'speech.onProgress': event<[progress: Plain]>(),
+  'speech.onProgress': event<[progress: SpeechProgress]>(),
+  /** Dictation ended without this window asking for it. */
+  'speech.onEnded': event<[reason: DictationEnd]>(),
 
   // Report.
   'report.templates': request<[], ReportTemplate[]>('own', []),
   'report.aiKb': request<[], KnowledgeBase | Nothing>('own', null),
-  'report.aiState': request<[fresh: boolean], Plain>('own', { net: false }, truthy),
+  'report.aiState': request<[fresh: boolean], CloudState>('own', { net: false }, truthy),
   'report.aiParse': request<[query: Plain], Plain>('own', null),
   'report.aiAdvise': request<[query: Plain], Plain>('own', null),
   'report.aiStyle': request<[query: Plain], Plain>('own', null),
   'report.aiDraft': request<[query: DraftRequest], DraftAnswer | Nothing>('own', null),
   'report.aiAcked': request<[], boolean>('own', false),
-  'report.aiAck': request<[], Plain>('own', false),
+  'report.aiAck': request<[], boolean>('own', false),
   'report.saveTemplates': request<[list: ReportTemplate[]], boolean>('own', false),
   /** Null when nothing was chosen. */
   'report.importDocx': request<[folder: boolean], TemplateImport | Nothing>('own', null, truthy),

@@ -9,7 +9,6 @@ import { createNetwork } from '../network/main/network.ts';
 import type { Platform } from '../platform/types.ts';
 import { answerStlRequests } from '../reformat/render3d/stl/main/stlWriter.ts';
 import { answerKnowledgeBaseRequest } from '../report/assistant/main/knowledgeBase.ts';
-import { answerDraftRequests } from '../report/drafting/main/draftRequests.ts';
 import { createReportService } from '../report/main/reportService.ts';
 import { createServices } from '../services/main/services.ts';
 import { createAllowedFiles } from '../shell/main/files/allowedFiles.ts';
@@ -55,7 +54,6 @@ export function createProgram(platform: Platform): Program {
   answerExportRequests(program);
   answerDatabaseRequests(program);
   answerKnowledgeBaseRequest(program);
-  answerDraftRequests(program);
   answerHeartRequests(program);
   answerStlRequests(program);
   return program;
