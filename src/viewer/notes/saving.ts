@@ -5,6 +5,7 @@ import type { MeasurementLists } from '../../base/records/measurements.ts';
 import type { NotesUpdate } from '../../base/records/notes.ts';
 import { T } from '../../i18n/language.ts';
 import { showStatus } from '../../kit/status/status.ts';
+import { setUnsaved } from '../../kit/unsavedWork.ts';
 import { app } from '../display/app.ts';
 import { drawAll } from '../display/redraw.ts';
 import { changesSince, type NotesState, savedText } from './changes.ts';
@@ -49,7 +50,7 @@ function saveIn(ms: number): void {
   clearTimeout(timer);
   // Marks are refused on images that aren't all there yet.
   timer = window.setTimeout(() => (app.opening ? saveIn(ms) : void saveAll()), ms);
-  api.notes.unsaved(true);
+  setUnsaved(flush, true);
 }
 
 export function saveSoon(): void {
@@ -77,7 +78,7 @@ function saveAll(): Promise<boolean> {
       retrying = true;
       saveIn(RETRY_MS);
     }
-    if (!timer && saving === all) api.notes.unsaved(false);
+    if (!timer && saving === all) setUnsaved(flush, false);
     return problems.length === 0;
   });
   saving = all;

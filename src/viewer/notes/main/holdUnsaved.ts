@@ -5,7 +5,7 @@ import type { Program } from '../../../shell/main/program.ts';
 const LIMIT_MS = 10_000;
 
 /**
- * Of what a page sends while it closes, half a megabyte arrives. So a viewer with unsaved notes stays until they are on
+ * Of what a page sends while it closes, half a megabyte arrives. So a viewer with unsaved work stays until that is on
  * disk, or until it has tried.
  */
 export function holdUnsaved({ bridge }: Program): void {
@@ -21,7 +21,7 @@ export function holdUnsaved({ bridge }: Program): void {
       timer = setTimeout(resolve, LIMIT_MS);
     });
     // A page that fails at it has nothing more to give.
-    await Promise.race([window.evaluate('Notes.flush()').catch(() => {}), limit]);
+    await Promise.race([window.evaluate('flushUnsaved()').catch(() => {}), limit]);
     clearTimeout(timer);
     held.delete(window);
     tried.add(window);
