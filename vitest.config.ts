@@ -17,6 +17,8 @@ const NEED_LINUX = [
 export default defineConfig({
   plugins: [watForTests],
   test: {
+    // A receiver that a test switches on listens to this computer alone.
+    env: { OSTV_DICOM_HOST: '127.0.0.1' },
     projects: [
       // Some start other programs, which take their time on a busy computer.
       {

@@ -48,7 +48,9 @@ export default {
     const folder = await workFolder();
     const { files } = await writeStudy(join(folder.path, 'study'), heartStudy(heartCine({ slices: SLICES })));
     const program = await startProgram(join(folder.path, 'user'));
-    await program.evaluateInViewer(`loadPaths(${JSON.stringify(files)})`, files);
+    // Opened as the doctor does it: a window that was never shown draws no frames.
+    await program.evaluateInViewer(`api.viewer.open(${JSON.stringify(files)})`, files);
+    await program.evaluateInViewer(`loadPaths(${JSON.stringify(files)})`);
     await program.evaluateInViewer(saveContours());
     await program.evaluateInViewer(`Vurare.open(null).then(() => document.querySelector('.cd-brush button').click())`);
     return {

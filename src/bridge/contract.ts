@@ -15,7 +15,7 @@ import type {
   StoredCardiacRecord,
 } from '../base/records/cardiac.ts';
 import type { DerivedSavePart, DerivedSaveResult, DerivedSeriesRecord } from '../base/records/derived.ts';
-import type { DraftAnswer } from '../base/records/drafts.ts';
+import type { CloudState, DraftAnswer } from '../base/records/drafts.ts';
 import type {
   BurnResult,
   DicomExportOptions,
@@ -30,7 +30,23 @@ import type { ProtocolRow, TagEntry, Unreadable } from '../base/records/headers.
 import type { DecodableImage, DecodedFrame, FrameInfo, ImageRecord } from '../base/records/images.ts';
 import type { KnowledgeBase } from '../base/records/knowledgeBase.ts';
 import type { LinkKind, MonitorPacket, MonitorRequest, MonitorState } from '../base/records/monitors.ts';
-import type { PacsProgress, ReceivedBatch, ReceiveProgress } from '../base/records/network.ts';
+import type {
+  InboxEntry,
+  Outcome,
+  PacsFindResult,
+  PacsNode,
+  PacsProgress,
+  PacsQuery,
+  PacsRefreshResult,
+  PacsRetrieveResult,
+  PacsSendResult,
+  ReceivedBatch,
+  ReceiveProgress,
+  ReceiverConfig,
+  ReceiverStatus,
+  ScannerRoute,
+  Typed,
+} from '../base/records/network.ts';
 import type { NotesFile, NotesUpdate } from '../base/records/notes.ts';
 import type { ViewerOpenOptions } from '../base/records/opening.ts';
 import type {
@@ -62,6 +78,14 @@ import type {
   TemplatePack,
   WordFrame,
 } from '../base/records/report.ts';
+import type {
+  DictationEnd,
+  RecognisedText,
+  SpeechDownload,
+  SpeechProgress,
+  SpeechStart,
+  SpeechState,
+} from '../base/records/speech.ts';
 import type {
   DemoProgress,
   ImportProgress,
@@ -244,34 +268,44 @@ export const contract = {
   copyImage: request<[dataUrl: string], boolean>('own', false),
 
   // DICOM receiver; `copy` is every page's text clipboard.
-  'net.status': request<[], Plain>('own', null),
-  'net.setConfig': request<[settings: Plain], Plain>('own', null),
-  'net.setScanner': whenOpen(request<[settings: Plain], Plain>('own', null)),
-  'net.chooseFolder': request<[], Plain>('own', null),
-  'net.echo': request<[], { ok: boolean; error?: string } | Nothing>('own', null),
-  'net.inbox': request<[], Plain[]>('own', []),
+  'net.status': request<[], ReceiverStatus | Nothing>('own', null),
+  'net.setConfig': request<
+    [settings: Typed<Pick<ReceiverConfig, 'enabled' | 'aeTitle' | 'port'>>],
+    ReceiverStatus | Nothing
+  >('own', null),
+  'net.setScanner': whenOpen(request<[route: Typed<ScannerRoute>], ReceiverStatus | Nothing>('own', null)),
+  'net.chooseFolder': request<[], ReceiverStatus | Nothing>('own', null),
+  'net.echo': request<[], Outcome | Nothing>('own', null),
+  'net.inbox': request<[], InboxEntry[]>('own', []),
   'net.openStudy': request<[folder: string], string[]>('own', []),
   'net.reveal': request<[], Nothing>('own', null),
   'net.copy': request<[text: string], Nothing>('own', null),
+  /** The receiver started or stopped, or its error changed. */
+  'net.onChanged': event<[]>(),
   'net.onReceived': event<[batch: ReceivedBatch]>(),
   'net.onProgress': event<[progress: ReceiveProgress]>(),
 
-  'pacs.nodes': request<[], Plain[]>('own', []),
-  'pacs.saveNode': request<[node: Plain], Plain>('own', null),
-  'pacs.deleteNode': request<[id: string], Plain[]>('own', []),
-  'pacs.echo': request<[id: string], { ok: boolean; error?: string }>('own', { ok: false, error: 'Узел не найден' }),
-  'pacs.find': request<[id: string, query: Plain], Plain>('own', { studies: [], error: 'Узел не найден' }),
-  'pacs.retrieve': request<[id: string, uid: string, images: number], Plain>('own', {
+  'pacs.nodes': request<[], PacsNode[]>('own', []),
+  'pacs.saveNode': request<
+    [node: Typed<PacsNode>],
+    { node: PacsNode; nodes: PacsNode[] } | { error: string } | Nothing
+  >('own', null),
+  'pacs.deleteNode': request<[id: string], PacsNode[]>('own', []),
+  'pacs.echo': request<[id: string], Outcome>('own', { ok: false, error: 'Узел не найден' }),
+  'pacs.find': request<[id: string, query: PacsQuery], PacsFindResult>('own', { studies: [], error: 'Узел не найден' }),
+  'pacs.retrieve': request<[id: string, uid: string, images?: number], PacsRetrieveResult>('own', {
     ok: false,
     error: 'Неверный запрос',
   }),
   'pacs.sources': whenOpen(request<[], Record<string, string>>('own', {})),
   'pacs.refresh': whenOpen(
-    request<[uid: string], Plain>('own', { ok: false, error: 'Источник PACS для исследования не найден' }),
+    request<[uid: string], PacsRefreshResult>('own', { ok: false, error: 'Источник PACS для исследования не найден' }),
   ),
   'pacs.onFiles': event<[uid: string, files: string[]]>(),
-  'pacs.send': request<[id: string, files: string[]], Plain>('own', { ok: false, error: 'Нечего отправлять' }),
+  'pacs.send': request<[id: string, files: string[]], PacsSendResult>('own', { ok: false, error: 'Нечего отправлять' }),
   'pacs.onProgress': event<[progress: PacsProgress]>(),
+  /** For the windows that followed a retrieve which another one asked for. */
+  'pacs.onRetrieved': event<[uid: string, result: PacsRetrieveResult]>(),
 
   // Study database.
   'db.list': request<[], StudyListEntry[]>('own', []),
@@ -333,25 +367,29 @@ export const contract = {
   'vesselsModel.onProgress': removableEvent<[progress: Plain]>(),
 
   // Dictation.
-  'speech.state': request<[], Plain>('own', null),
-  'speech.get': request<[second?: boolean], Plain>('own', null, exactlyTrue),
-  'speech.start': request<[study: Plain], Plain>('own', null),
-  'speech.stop': request<[], Plain>('own', true),
+  'speech.state': request<[], SpeechState | Nothing>('own', null),
+  /** Null while another download runs. */
+  'speech.get': request<[second?: boolean], SpeechDownload | Nothing>('own', null, exactlyTrue),
+  'speech.start': request<[study: string], SpeechStart | Nothing>('own', null),
+  /** The number of the recording that was kept, if any. The last phrase arrives before this answer. */
+  'speech.stop': request<[], number | true>('own', true),
   'speech.audio': notice<[samples: Float32Array]>('dictating'),
-  'speech.onText': event<[text: Plain]>(),
+  'speech.onText': event<[text: RecognisedText]>(),
   'speech.onVoice': event<[on: boolean]>(),
-  'speech.onProgress': event<[progress: Plain]>(),
+  'speech.onProgress': event<[progress: SpeechProgress]>(),
+  /** Dictation ended without this window asking for it. */
+  'speech.onEnded': event<[reason: DictationEnd]>(),
 
   // Report.
   'report.templates': request<[], ReportTemplate[]>('own', []),
   'report.aiKb': request<[], KnowledgeBase | Nothing>('own', null),
-  'report.aiState': request<[fresh: boolean], Plain>('own', { net: false }, truthy),
+  'report.aiState': request<[fresh: boolean], CloudState>('own', { net: false }, truthy),
   'report.aiParse': request<[query: Plain], Plain>('own', null),
   'report.aiAdvise': request<[query: Plain], Plain>('own', null),
   'report.aiStyle': request<[query: Plain], Plain>('own', null),
   'report.aiDraft': request<[query: DraftRequest], DraftAnswer | Nothing>('own', null),
   'report.aiAcked': request<[], boolean>('own', false),
-  'report.aiAck': request<[], Plain>('own', false),
+  'report.aiAck': request<[], boolean>('own', false),
   'report.saveTemplates': request<[list: ReportTemplate[]], boolean>('own', false),
   /** Null when nothing was chosen. */
   'report.importDocx': request<[folder: boolean], TemplateImport | Nothing>('own', null, truthy),

@@ -42,20 +42,6 @@ const BRINGING: Record<string, Command> = {
     icon: 'open',
     run: () => void openChosen(api.openFolder),
   },
-  dbPacs: {
-    name: 'PACS',
-    hint: 'Поиск и загрузка исследований из PACS, список узлов',
-    icon: 'pacs',
-    offered: () => !!use('Pacs'),
-    run: () => use('Pacs')?.open(),
-  },
-  receiver: {
-    name: 'Приём',
-    hint: 'Приём исследований по сети',
-    icon: 'net',
-    offered: () => !!use('Receiver'),
-    run: () => use('Receiver')?.open(),
-  },
 };
 
 const WITH_STUDY: Record<string, Command> = {
@@ -70,7 +56,6 @@ const WITH_STUDY: Record<string, Command> = {
     hint: 'Отправить исследование в PACS',
     icon: 'send',
     menu: true,
-    offered: () => !!use('Pacs'),
     run: (button) => void sendMenu(button!),
   },
   burn: {

@@ -1,6 +1,7 @@
 /** What other parts of the window use of the study list. */
 import { provide } from '../kit/registry.ts';
-import { finishPacs, startPacs } from './arriving/following.ts';
+import { finishPacs } from './arriving/following.ts';
+import { startPacs } from './arriving/tracking.ts';
 import { pacsStatus } from './arriving/transfers.ts';
 import { refreshList } from './list/refresh.ts';
 import { openStudy } from './opening/openStudy.ts';

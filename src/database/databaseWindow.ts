@@ -10,7 +10,7 @@ import { followPref } from '../kit/preferences/preferences.ts';
 import { use } from '../kit/registry.ts';
 import { showStatus } from '../kit/status/status.ts';
 import { followTransfers } from './arriving/following.ts';
-import { followCopying } from './changing/copying.ts';
+import { followCopying } from './changing/copyProgress.ts';
 import { startDrops } from './changing/drops.ts';
 import { addDatabaseCommands, openChosen } from './commands.ts';
 import { provideDatabase } from './database.ts';
@@ -36,19 +36,13 @@ import { startToolbarFit } from './toolbarFit.ts';
 
 const COMPARE_PICK = 'compare-pick:';
 
-/** Other windows offer these without knowing whether they are there. */
-function openPart(part: { open(): void } | undefined): void {
-  if (part) part.open();
-  else showStatus('Эта часть программы недоступна');
-}
-
 /** What the main process or another window asks of this one. */
 const COMMANDS: Record<string, () => void> = {
   'viewer-memory': () =>
     showStatus('Окно просмотра закрылось из-за нехватки памяти. Можно снова открыть исследование из базы.'),
   'windows-lost': () => showStatus('Окна закрылись из-за сбоя. Можно снова открыть исследование из базы.'),
-  net: () => openPart(use('Receiver')),
-  pacs: () => openPart(use('Pacs')),
+  net: () => runCommand('receiver'),
+  pacs: () => runCommand('dbPacs'),
   'pacs-nodes': () => use('Pacs')?.open('nodes'),
   'whats-new': () => use('WhatsNew')?.open(),
   'how-to-start': () => use('WhatsNew')?.howToStart(),

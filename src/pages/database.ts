@@ -6,6 +6,7 @@ import { startTagWindow } from '../dicom/tags/tagWindow.ts';
 import { startDatabaseExport } from '../export/databaseExport.ts';
 import '../kit/look/fonts.ts';
 import { startPage } from '../kit/startPage.ts';
+import { startDatabaseNetwork } from '../network/databaseNetwork.ts';
 import { showCaption } from '../shell/caption.ts';
 
 startPage();
@@ -13,4 +14,5 @@ void showCaption();
 startTagWindow();
 StudyPrograms.install(programIds);
 startDatabaseExport();
+startDatabaseNetwork();
 startDatabaseWindow();

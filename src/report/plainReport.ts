@@ -1,4 +1,5 @@
-/** The finished report as paragraphs, alike for the clipboard, the notes and a Word document. no-i18n-file */
+/** The finished report as paragraphs, alike for the clipboard, the notes and a Word document. */
+// no-i18n-file
 import type { ReportParts } from '../base/records/report.ts';
 
 /** Titles with a meaning of their own. They are the report's content, and so Russian in every language. */

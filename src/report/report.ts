@@ -7,6 +7,7 @@ import { onRefreshUi } from '../viewer/display/redraw.ts';
 import type { ReportPanel } from './addToReport.ts';
 import type { Editor } from './editor/editor.ts';
 import { measureOf } from './editor/measureOf.ts';
+import { PANEL_NAME } from './editor/panelName.ts';
 import { panelStudy } from './editor/panelStudy.ts';
 
 let editor: Editor | undefined;
@@ -48,7 +49,7 @@ export function startReport(): void {
   addCommands({
     report: {
       name: 'Описание исследования',
-      label: 'Описание',
+      label: PANEL_NAME,
       icon: 'report',
       on: () => report.open,
       run: () => void report.toggle(),

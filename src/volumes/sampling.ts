@@ -48,13 +48,10 @@ export function voxelSampler({ data, sizes, measured }: Volume): (i: number, j: 
     const i0 = i >= lastI ? lastI - 1 : i | 0;
     const j0 = j >= lastJ ? lastJ - 1 : j | 0;
     const k0 = k >= lastK ? lastK - 1 : k | 0;
-    return trilinear(data, k0 * plane + j0 * nx + i0, nx, plane, i - i0, j - j0, k - k0);
+    const at = k0 * plane + j0 * nx + i0;
+    const low = bilinear(data, at, nx, i - i0, j - j0);
+    return k === k0 ? low : low + (bilinear(data, at + plane, nx, i - i0, j - j0) - low) * (k - k0);
   };
-}
-
-function trilinear(data: Volume['data'], at: number, nx: number, plane: number, di: number, dj: number, dk: number) {
-  const low = bilinear(data, at, nx, di, dj);
-  return dk === 0 ? low : low + (bilinear(data, at + plane, nx, di, dj) - low) * dk;
 }
 
 function bilinear(data: Volume['data'], at: number, nx: number, di: number, dj: number): number {
@@ -86,26 +83,55 @@ export function planeSampler(volume: Volume, centre: PatientPoint, u: Triple, v:
     sample(ci + x * ui + y * vi + out * ni, cj + x * uj + y * vj + out * nj, ck + x * uk + y * vk + out * nk);
 }
 
-/** Fills a line of a reformatted image. This is the loop that a dragged plane waits for. */
-function lineSampler(volume: Volume): (line: Float32Array, start: Triple, step: Triple) => void {
-  const { data, sizes, measured } = volume;
-  const [nx, ny, nz] = sizes;
-  const plane = nx * ny;
-  const anywhere = voxelSampler(volume);
-  // Inside these bounds all eight neighbours exist and have values.
-  const [endI, endJ, endK] = measured ? [0, 0, 0] : [nx - 1, ny - 1, nz - 1];
-  return (line, [fromI, fromJ, fromK], [byI, byJ, byK]) => {
-    for (let x = 0; x < line.length; x++) {
-      const i = fromI + x * byI;
-      const j = fromJ + x * byJ;
-      const k = fromK + x * byK;
-      if (i >= 0 && j >= 0 && k >= 0 && i < endI && j < endJ && k < endK) {
-        const i0 = i | 0;
-        const j0 = j | 0;
-        const k0 = k | 0;
-        line[x] = trilinear(data, k0 * plane + j0 * nx + i0, nx, plane, i - i0, j - j0, k - k0);
-      } else line[x] = anywhere(i, j, k);
+/** The pixels `from` up to `to` of a line whose eight neighbours all lie in the volume. */
+function innerRun(sizes: Triple, count: number, start: Triple, step: Triple): Range {
+  let [from, to] = [0, count];
+  for (const axis of [0, 1, 2] as const) {
+    const [first, by, last] = [start[axis], step[axis], sizes[axis] - 1 - EDGE];
+    // A line that keeps its level must not count as leaving it by rounding.
+    if (Math.abs(by) * count < EDGE / 2) {
+      if (first < EDGE || first > last) return [0, 0];
+      continue;
     }
+    const [enters, leaves] = [(EDGE - first) / by, (last - first) / by];
+    from = Math.max(from, Math.ceil(Math.min(enters, leaves)));
+    to = Math.min(to, Math.floor(Math.max(enters, leaves)) + 1);
+  }
+  return from < to ? [from, to] : [0, 0];
+}
+
+/** This is the loop that a dragged plane waits for, so it checks nothing and calls nothing. */
+function sampleInner({ data, sizes }: Volume, line: Float32Array, run: Range, start: Triple, step: Triple): void {
+  const nx = sizes[0] | 0;
+  const plane = (nx * sizes[1]) | 0;
+  const [byI, byJ, byK] = step;
+  const [fromI, fromJ, fromK] = start;
+  for (let x = run[0] | 0, to = run[1] | 0; x < to; x++) {
+    const i = fromI + x * byI;
+    const j = fromJ + x * byJ;
+    const k = fromK + x * byK;
+    const di = i - (i | 0);
+    const dj = j - (j | 0);
+    const low = (k | 0) * plane + (j | 0) * nx + (i | 0);
+    const high = low + plane;
+    const a = data[low]! + (data[low + 1]! - data[low]!) * di;
+    const b = data[low + nx]! + (data[low + nx + 1]! - data[low + nx]!) * di;
+    const c = data[high]! + (data[high + 1]! - data[high]!) * di;
+    const d = data[high + nx]! + (data[high + nx + 1]! - data[high + nx]!) * di;
+    const near = a + (b - a) * dj;
+    line[x] = near + (c + (d - c) * dj - near) * (k - (k | 0));
+  }
+}
+
+/** Fills a line of a reformatted image; NaN outside the volume. */
+function lineSampler(volume: Volume): (line: Float32Array, start: Triple, step: Triple) => void {
+  const anywhere = voxelSampler(volume);
+  return (line, start, step) => {
+    const run: Range = volume.measured ? [0, 0] : innerRun(volume.sizes, line.length, start, step);
+    sampleInner(volume, line, run, start, step);
+    const sample = (x: number) => anywhere(start[0] + x * step[0], start[1] + x * step[1], start[2] + x * step[2]);
+    for (let x = 0; x < run[0]; x++) line[x] = sample(x);
+    for (let x = run[1]; x < line.length; x++) line[x] = sample(x);
   };
 }
 

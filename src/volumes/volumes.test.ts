@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { readImages } from '../../test/studies/images.ts';
 import { gradient } from '../../test/studies/phantoms.ts';
 import type { SeriesDescription } from '../../test/studies/study.ts';
@@ -10,7 +10,7 @@ import type { PatientPoint, Vector } from '../base/records/points.ts';
 import type { SeriesRecord } from '../base/records/series.ts';
 import type { ReformattedImage } from '../base/records/volumes.ts';
 import { OUTSIDE_HU } from '../dicom/pixels/values.ts';
-import { buildVolume } from './buildVolume.ts';
+import { buildVolume, buildVolumeAsync } from './buildVolume.ts';
 import { obliqueStack } from './obliqueStack.ts';
 import { reslice } from './reslice.ts';
 import { volumeGeometry } from './volumeGeometry.ts';
@@ -151,4 +151,18 @@ test.each([
   [[0, 0.1, -1], 'axial', 'F'],
 ] as [Vector, string, string][])('direction %j', (direction, plane, letter) => {
   expect([planeOf(direction), orientationLabel(direction)]).toEqual([plane, letter]);
+});
+
+test('a volume that is built with pauses is whole, and is built once when two want it', async () => {
+  const [paused, plain] = [await series(), await series()];
+  // Every slice seems to take longer than a frame.
+  let now = 0;
+  const clock = vi.spyOn(performance, 'now').mockImplementation(() => (now += 100));
+  onTestFinished(() => clock.mockRestore());
+  const both = [buildVolumeAsync(paused), buildVolumeAsync(paused)];
+  for (let turn = 0; turn < 100; turn++) await Promise.resolve();
+  expect(paused.volume).toBeUndefined();
+  const [first, second] = await Promise.all(both);
+  expect(second).toBe(first);
+  expect(first!.data).toEqual(buildVolume(plain)!.data);
 });

@@ -62,8 +62,11 @@ test('from a Word template, through measurements and phrases, into the same file
   await page.click('#report-undo');
   await viewer.shows('.rslot', '23×7');
 
+  await page.click('.active > .rep-said');
   await measure(viewer, 12, 45);
   await viewer.shows('#report-waiting', 'Вставить 12 мм');
+  // A key that means nothing on the images is not typed into the report.
+  await page.keyboard.press('Semicolon');
   await say(viewer, 'неровные', 'селезёнка', 'без шаблона', 'киста', 'лишнее', 'отмени', 'размер', 'Заключение: киста');
   await viewer.run(({ Notes }) => Notes.toggleKey());
   await page.click('#report-more');

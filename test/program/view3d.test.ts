@@ -120,7 +120,8 @@ test('a MIP has the left of the patient on the right, steps through phases and o
     phantom: course(lit(20, 31), lit(0, 11), 10),
   });
   const sides = async () => (await brightness(viewer, 0.32, 0.68)).map((red) => red > 100);
-  await viewer.run(({ app, View3d }) => View3d.open(app.active!.series!.phases![0]!, 'mip'));
+  await viewer.run(({ app, startProgram }) => startProgram({ mode: 'mip' }, app.studies[0]!, undefined));
+  await viewer.shows('#view3d', '1 / 3');
   await viewer.run(({ View3d }) => {
     View3d.state!.st.win.mip = [0.2, 0.8];
   });

@@ -28,7 +28,7 @@ export const SERVICE_BASES = {
   support: `${SERVICES}support/`,
   usage: `${SERVICES}usage/`,
   /** Model requests go to "ai/" below the relay. */
-  relay: `${SERVICES}relay/`,
+  relay: `${SERVICES}api/quillora/`,
   heartModels: `${SERVICES}models/heart/`,
 } as const;
 

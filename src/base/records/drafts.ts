@@ -152,3 +152,12 @@ export interface ChatMessage {
   role: 'system' | 'user';
   content: string;
 }
+
+/** "server" through the maker's relay, "local" directly with the user's key, empty for no model. */
+export type CloudWay = 'server' | 'local' | '';
+
+export interface CloudState {
+  /** There is a way to the language model. */
+  net: boolean;
+  via?: CloudWay;
+}

@@ -207,6 +207,8 @@ export interface ImageRecord {
   /** `pixels` is a part of this buffer of a volume. */
   shared?: Int16Array | Float32Array | null;
 
+  /** A computed map has no `filePath`; this is the file of the image that it was computed from. */
+  srcFile?: string;
   /** One byte for each pixel of a computed map; 0: it has no value there. */
   validMask?: Uint8Array;
   /** 0 stands for no value. */

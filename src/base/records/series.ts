@@ -49,6 +49,12 @@ export interface SeriesRecord {
   rotation?: true;
   /** Computed by this program. */
   derived?: boolean;
+  /** The series after which a computed one is listed. It stays in its study as long as they do. */
+  computedFrom?: readonly SeriesRecord[];
+  /** Kinds of computed maps. */
+  adcCalc?: true;
+  eadc?: true;
+  angioMap?: true;
   /** A set of saved pictures. */
   snapshots?: true;
   /** One of several CT reconstructions that were stored as one series. */

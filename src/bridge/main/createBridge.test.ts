@@ -237,8 +237,14 @@ describe('the page script', () => {
     const { bridge, open } = setUp();
     const got: unknown[] = [];
     bridge.handle('usage.set', (_source, on) => got.push(on) > 0);
-    bridge.handle('speech.get', (_source, second) => got.push(second));
-    bridge.handle('report.aiState', (_source, fresh) => got.push(fresh));
+    bridge.handle('speech.get', (_source, second) => {
+      got.push(second);
+      return null;
+    });
+    bridge.handle('report.aiState', (_source, fresh) => {
+      got.push(fresh);
+      return { net: false };
+    });
     const { api } = openFakePage(open('viewer'));
     await api.usage.set('yes' as never);
     await api.speech.get();

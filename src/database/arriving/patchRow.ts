@@ -1,9 +1,10 @@
 /** Brings the row of an arriving study up to date in place, so that its bar goes on moving as it did. */
 import { el } from '../../kit/dom.ts';
+import { fillLine } from '../../kit/progress/line.ts';
 import { statusOf } from '../list/statusCell.ts';
 import { elementOf } from '../list/table.ts';
 import { state } from '../state.ts';
-import { runningTransfer } from './transfers.ts';
+import { levelOf, runningTransfer } from './transfers.ts';
 
 /** False when the row has to be made anew. A study without a row needs nothing. */
 export function patchRow(uid: string): boolean {
@@ -17,24 +18,11 @@ export function patchRow(uid: string): boolean {
     if (!before !== !after) return false;
     if (before && after) before.textContent = after.textContent;
   }
-  moveBar(row.querySelector('.row-line'), now.querySelector('.row-line'));
+  const bar = row.querySelector('.row-line');
+  if (bar) fillLine(bar, levelOf(transfer));
   if (study.live) {
     study.count = transfer.got;
     row.querySelector('.count')!.textContent = String(transfer.got);
   }
   return true;
-}
-
-function moveBar(bar: Element | null, next: Element | null): void {
-  const level = bar?.firstElementChild as HTMLElement | undefined;
-  if (!bar || !level || !next) return;
-  const breathing = next.classList.contains('breathing');
-  // The total has just become known: the bar is there at once instead of shrinking from full.
-  const jumps = bar.classList.contains('breathing') && !breathing;
-  if (jumps) level.style.transition = 'none';
-  bar.classList.toggle('breathing', breathing);
-  level.style.width = (next.firstElementChild as HTMLElement).style.width;
-  if (!jumps) return;
-  level.getBoundingClientRect();
-  level.style.transition = '';
 }

@@ -1,6 +1,5 @@
 /** Studies that are arriving from a scanner or a PACS. Those that aren't in the index yet get a row of their own. */
 import type { ListedStudy } from '../list/listedStudy.ts';
-import { state } from '../state.ts';
 
 export interface LiveTransfer {
   kind: 'receive' | 'pacs';
@@ -22,10 +21,10 @@ export const runningTransfer = (uid: string): LiveTransfer | undefined => {
   return transfer?.done ? undefined : transfer;
 };
 
-export function liveStudies(): ListedStudy[] {
+export function liveStudies(listed: readonly ListedStudy[]): ListedStudy[] {
   const running = [...transfers].filter(([, { done }]) => !done);
   if (!running.length) return [];
-  const known = new Set(state.all.map(({ studyUid }) => studyUid));
+  const known = new Set(listed.map(({ studyUid }) => studyUid));
   return running.flatMap(([uid, transfer]) => (known.has(uid) ? [] : liveStudy(uid, transfer)));
 }
 

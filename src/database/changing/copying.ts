@@ -2,26 +2,15 @@
 
 import type { ImportResult } from '../../base/records/studies.ts';
 import { T } from '../../i18n/language.ts';
-import { use } from '../../kit/registry.ts';
 import { showStatus } from '../../kit/status/status.ts';
 import { refreshList } from '../list/refresh.ts';
 import { select } from '../list/selection.ts';
 import { bringIntoView } from '../list/table.ts';
 import { state } from '../state.ts';
+import { copySummary } from './copyProgress.ts';
 
 const archivesText = ({ archivesFailed }: ImportResult) =>
   archivesFailed ? T('Не удалось распаковать архивов: {n}').replace('{n}', String(archivesFailed)) : '';
-
-function summaryOf({ copied, skipped, notDicom, failed }: ImportResult): string {
-  return [
-    `Скопировано: ${copied}`,
-    skipped && `уже было: ${skipped}`,
-    notDicom && `не DICOM: ${notDicom}`,
-    failed && `не удалось скопировать: ${failed}`,
-  ]
-    .filter(Boolean)
-    .join(', ');
-}
 
 export async function copyStudies(run: () => Promise<ImportResult | null>): Promise<ImportResult | null> {
   showStatus('Копирование…');
@@ -36,7 +25,7 @@ export async function copyStudies(run: () => Promise<ImportResult | null>): Prom
     showStatus(archives || 'Снимки DICOM не найдены');
     return result;
   }
-  showStatus([T(summaryOf(result)), archives].filter(Boolean).join(' · '));
+  showStatus([T(copySummary(result)), archives].filter(Boolean).join(' · '));
   await refreshList();
   if (studies.length) {
     // Some may stand folded under another study of their patient.
@@ -49,10 +38,3 @@ export async function copyStudies(run: () => Promise<ImportResult | null>): Prom
 
 /** Without a study the doctor chooses what to copy. */
 export const importStudies = (uid?: string): Promise<ImportResult | null> => copyStudies(() => api.db.importPaths(uid));
-
-export function followCopying(): void {
-  api.db.onProgress(({ done, total }) => {
-    if (done < total) use('Progress')?.set('import', 'Копирование в базу', done, total);
-    else use('Progress')?.finish('import', `${total} файлов`);
-  });
-}

@@ -25,7 +25,7 @@ export async function exportStudy(withoutIdentity: boolean): Promise<void> {
 export async function sendMenu(button: HTMLElement): Promise<void> {
   const { study, current } = captureSelection();
   if (!study) return;
-  const nodes = (await api.pacs.nodes()) as { id: string; name: string }[];
+  const nodes = await api.pacs.nodes();
   if (!current()) return;
   const img = iconPath('pacs');
   const entries: MenuEntry[] = nodes.length
@@ -35,6 +35,6 @@ export async function sendMenu(button: HTMLElement): Promise<void> {
     if (!current()) return;
     if (id === 'add') return use('Pacs')?.open('nodes');
     const files = await api.db.open(study.studyUid);
-    if (current() && files?.length) use('Pacs')?.send(id.slice('node:'.length), files, 'исследование');
+    if (current() && files?.length) void use('Pacs')?.send(id.slice('node:'.length), files, 'исследование');
   });
 }

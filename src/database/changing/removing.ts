@@ -1,34 +1,20 @@
 /** Deletes studies, or takes those that lie elsewhere out of the list. */
 
 import { T } from '../../i18n/language.ts';
-import { use } from '../../kit/registry.ts';
 import { showStatus } from '../../kit/status/status.ts';
-import { fmtDate } from '../../kit/wording/dates.ts';
-import { plainName } from '../list/cells.ts';
 import type { ListedStudy } from '../list/listedStudy.ts';
 import { refreshList } from '../list/refresh.ts';
 import { selectedStudy } from '../list/selection.ts';
 import { drawList } from '../redraw.ts';
 import { state } from '../state.ts';
+import { confirmRemoval } from './confirmRemoval.ts';
 
 const FAILED = 'Не удалось удалить';
-const IN_TRASH = 'Файлы уйдут в Корзину, оттуда их можно вернуть.';
 
 /** Those that were picked together, or else the selected one. */
 function targets(): ListedStudy[] {
   const picked = state.rows.filter(({ live, studyUid }) => !live && state.picked.has(studyUid));
   return picked.length ? picked : [selectedStudy() ?? []].flat();
-}
-
-const leavesOnly = (studies: ListedStudy[]) => studies.length === 1 && studies[0]!.source === 'recent';
-
-function questionFor(studies: ListedStudy[]): string {
-  if (studies.length > 1)
-    return `Удалить выбранные исследования (${studies.length}) из базы? ${IN_TRASH} Исследования из «Недавних» просто уберутся из списка.`;
-  const [study] = studies;
-  const title = `${plainName(study!) || T('Без имени')}, ${fmtDate(study!.date) || T('без даты')}`;
-  if (leavesOnly(studies)) return `Убрать «${title}» из списка? Файлы на диске останутся.`;
-  return `Удалить исследование «${title}» из базы? ${IN_TRASH}`;
 }
 
 interface Outcome {
@@ -69,7 +55,7 @@ export async function removeStudies(): Promise<void> {
   if (removing || !studies.length) return;
   removing = true;
   try {
-    if (!(await use('QuilloraConfirm')?.(questionFor(studies), leavesOnly(studies) ? 'Убрать' : 'Удалить'))) return;
+    if (!(await confirmRemoval(studies))) return;
     const outcome = await removeAll(studies);
     // A list that was asked for before would bring them back.
     state.listRequest++;

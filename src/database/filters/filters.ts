@@ -47,7 +47,7 @@ export const noFilters = (): ListFilters => ({
   to: '',
 });
 
-function daysAgo(days: number): string {
+export function daysAgo(days: number): string {
   const date = new Date();
   date.setDate(date.getDate() - days);
   return dicomDay(date);

@@ -1,27 +1,17 @@
 /** The cells of a row, in the order of the table's headers. */
 
-import type { StudySource } from '../../base/records/studies.ts';
 import { esc } from '../../kit/dom.ts';
 import { dayAndTime, fmtDate } from '../../kit/wording/dates.ts';
 import { StudyPrograms } from '../opening/studyPrograms.ts';
 import { state } from '../state.ts';
 import type { ListedStudy } from './listedStudy.ts';
+import { plainName, SOURCES } from './naming.ts';
 import { isTime } from './order.ts';
 import { statusOf } from './statusCell.ts';
 
-const SOURCES: Record<StudySource, string> = {
-  import: 'В базе',
-  received: 'Принято',
-  pacs: 'Из PACS',
-  recent: 'С диска',
-};
 const SEXES: Record<string, string> = { F: 'Ж', M: 'М' };
 
 const OPEN_IN = 'Открыть в программе: Quillora Vurare, перфузия, MPR… (⇧Enter, правая кнопка)';
-
-/** The parts of a name are divided by carets. */
-export const plainName = ({ patientName }: Pick<ListedStudy, 'patientName'>): string =>
-  (patientName ?? '').replace(/[\s^]+/g, ' ').trim();
 
 /** As it was recorded: never translated. */
 const recorded = (text: string, className = '') => `<td class="no-i18n ${className}">${esc(text ?? '')}</td>`;

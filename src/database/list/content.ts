@@ -61,7 +61,7 @@ export function findContent(): void {
   const { sort, patientView, unfolded } = state;
   const { list, how } = findStudies();
   state.found = how;
-  const live = patientView || activeSearch() ? [] : inOrder(liveStudies(), sort);
+  const live = patientView || activeSearch() ? [] : inOrder(liveStudies(state.all), sort);
   state.matching = live.length ? [...live, ...list] : list;
   if (patientView) Object.assign(state, { rows: list, groups: new Map() });
   else Object.assign(state, arrange(state.matching, unfolded));

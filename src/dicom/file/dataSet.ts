@@ -32,7 +32,7 @@ type Part = 'beginning' | 'header' | 'image' | 'whole';
  * Fails when the bytes are no DICOM file or end too early. So many bytes of the file may come after them (`rest`): then
  * the pixels are there when the file holds them whole, and missing when the bytes don't reach that far.
  */
-export async function openDataSet(bytes: Uint8Array, part: Part = 'image', rest = 0): Promise<DataSet> {
+export async function openDataSet(bytes: Uint8Array, part: Part = 'image', rest = 0): Promise<Head> {
   const set = dicomParser.readPart10Header(bytes.subarray(0, LONGEST_HEAD)) as Head;
   try {
     await readElements(set, bytes, part, rest);

@@ -1,11 +1,12 @@
 /** The ways in which a file's data set and pixels may be stored. */
 
 export const IMPLICIT = '1.2.840.10008.1.2';
+export const EXPLICIT = '1.2.840.10008.1.2.1';
 export const BIG_ENDIAN = '1.2.840.10008.1.2.2';
 export const DEFLATED = '1.2.840.10008.1.2.1.99';
 
 /** Pixels that the page reads by itself. */
-export const UNCOMPRESSED: ReadonlySet<string> = new Set([IMPLICIT, '1.2.840.10008.1.2.1', BIG_ENDIAN]);
+export const UNCOMPRESSED: ReadonlySet<string> = new Set([IMPLICIT, EXPLICIT, BIG_ENDIAN]);
 
 export type Compression = 'JPEG' | 'JPEG lossless' | 'JPEG-LS' | 'JPEG 2000' | 'RLE';
 

@@ -2,6 +2,7 @@
 
 import type { ImageRecord } from '../../base/records/images.ts';
 import type { ViewState } from '../../base/records/views.ts';
+import { reusedBuffer } from '../../base/reusedBuffer.ts';
 import { xrayTone } from '../header/xrayDisplay.ts';
 import { CLUTS, type ColourTable } from './colourTables.ts';
 
@@ -9,8 +10,8 @@ import { CLUTS, type ColourTable } from './colourTables.ts';
 type Canvas = HTMLCanvasElement | OffscreenCanvas;
 type Levels = Pick<ViewState, 'ww' | 'wc' | 'invert'>;
 
-/** The last picture's bytes, used again for the next one of its size: scrolling would leave megabytes behind. */
-let scratch: ImageData | undefined;
+/** The last picture's bytes, used again for the next one: scrolling would leave megabytes behind. */
+let scratch: ArrayBuffer | undefined;
 const NO_VALUES = new Int16Array();
 
 /** Gives the painted points as well, which last until the next picture is painted. */
@@ -27,8 +28,8 @@ export function paintImage(
     canvas.height = rows;
   }
   const context = canvas.getContext('2d') as CanvasRenderingContext2D;
-  if (scratch?.width !== cols || scratch.height !== rows) scratch = context.createImageData(cols, rows);
-  const picture = scratch;
+  scratch = reusedBuffer(scratch, cols * rows * 4);
+  const picture = new ImageData(new Uint8ClampedArray(scratch, 0, cols * rows * 4), cols, rows);
   if (image.rgb) picture.data.set(image.rgb.subarray(0, picture.data.length));
   else paintGreys(picture.data, image, view, table, preset);
   paintOverlays(picture.data, image);

@@ -1,9 +1,10 @@
 /** What a viewport shows, frozen before the first wait: the doctor may scroll and measure on meanwhile. */
 import type { ImageRecord } from '../../base/records/images.ts';
-import type { Measurement, MeasurementKey } from '../../base/records/measurements.ts';
+import type { Measurement, MeasurementKey, VertebraLabel } from '../../base/records/measurements.ts';
 import type { SeriesRecord } from '../../base/records/series.ts';
 import type { ViewState } from '../../base/records/views.ts';
 import type { Orientation, SlabSetting, SliceStack } from '../../base/records/volumes.ts';
+import { use } from '../../kit/registry.ts';
 import { app } from '../../viewer/display/app.ts';
 import type { Viewport } from '../../viewer/display/viewport.ts';
 import { measurementOnSlice, oblKey } from '../../viewer/measurements/lists/listKeys.ts';
@@ -19,6 +20,7 @@ export interface PictureMarkup {
   showMirror: boolean;
   /** The measurements are another viewport's regions, and lie on this slice alone. */
   liverIndex: number | null;
+  vertebrae: VertebraLabel[];
 }
 
 /** What a slice is drawn from. */
@@ -57,7 +59,13 @@ export function snapshotPictureMarkup(
     .filter(({ findingHidden }) => !findingHidden)
     .map((one) => (one.type === 'vert' ? one : { ...one, slice: measureSlice(place, one) }))
     .filter((one) => borrowed || index === undefined || measurementOnSlice(one, index, plane, showMirror));
-  return { measurements: structuredClone(measurements), plane, showMirror, liverIndex: borrowed ? place.index : null };
+  return {
+    measurements: structuredClone(measurements),
+    plane,
+    showMirror,
+    liverIndex: borrowed ? place.index : null,
+    vertebrae: structuredClone(use('visibleVertebrae')?.(place) ?? []),
+  };
 }
 
 export function pictureMeasurements(

@@ -23,6 +23,7 @@ const RUSSIAN_FILE_MANAGER: [RegExp, string][] = [
 const FILE_MANAGER: [RegExp, string][] = [[/Finder/g, 'File Explorer']];
 // no-i18n: of Russian texts only
 const OTHER_RUSSIAN_MANAGER: [RegExp, string][] = [
+  [/папку в Finder/g, 'папку'],
   [/([вВ]) Finder/g, '$1 папке'],
   [/Finder/g, 'файловый менеджер'],
 ];

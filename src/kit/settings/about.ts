@@ -45,7 +45,7 @@ function currentFacts(zoom: number): Fact[] {
 
 /** The block as lines of text, in the language in which the doctor sees it. */
 const asText = (block: Element) =>
-  [...block.querySelectorAll('h3, dt')]
+  [...block.querySelectorAll('h3, dt, p')]
     .map((part) =>
       part.tagName === 'DT' ? `${part.textContent}: ${part.nextElementSibling?.textContent}` : `\n${part.textContent}`,
     )
@@ -60,6 +60,7 @@ export function drawAbout(dialog: SettingsDialog): HTMLElement[] {
     facts(setup ? supportFacts(setup) : []),
     el('h3', {}, 'Текущие настройки'),
     facts(currentFacts(zoom)),
+    el('p', {}, 'Распознавание речи: sherpa-onnx (лицензия Apache-2.0), модель русской речи (лицензия MIT).'),
   );
 
   const documents = DOCUMENTS.map(([id, name]) => action(id, name, () => void api.legal.open(id)));

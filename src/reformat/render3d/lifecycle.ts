@@ -41,8 +41,8 @@ function reveal(): void {
 }
 
 function tellFailure(error: unknown): void {
-  const { message } = error as Error;
-  console.warn(`3D: ${message}`);
+  console.warn(`3D: ${error}`);
+  const message = error instanceof RangeError ? 'не хватило памяти' : (error as Error).message;
   showStatus(`3D не открылось: ${T(message)}`);
 }
 

@@ -50,7 +50,8 @@ async function prepare(series: SeriesRecord, stillWanted: () => boolean): Promis
 
 /** Another phase of the dynamic series that is shown keeps camera, windows and brightness range. */
 async function sample(series: SeriesRecord, stillWanted: () => boolean): Promise<boolean> {
-  const source = await seriesVolume(series, stillWanted);
+  // It fails when a slice can't be read or the memory is too small.
+  const source = await seriesVolume(series, stillWanted).catch(console.warn);
   if (!stillWanted()) return false;
   if (!source) {
     showStatus('Эту серию нельзя показать в 3D');

@@ -12,7 +12,7 @@ import { bindKeys } from './panel/keys.ts';
 import { bindMouse } from './panel/mouse.ts';
 import { overlayLayers } from './panel/overlay.ts';
 import { scissorsLayers } from './panel/scissors.ts';
-import { viewEvents } from './state.ts';
+import { fillsWindow, viewEvents } from './state.ts';
 
 export { syncDockSize } from './dock/dockHead.ts';
 export { mprDock } from './dock/mpr3d.ts';
@@ -20,9 +20,9 @@ export { setVessel } from './edits/edits.ts';
 export { draw } from './frames.ts';
 export { open } from './lifecycle.ts';
 export { mouseNames, setLeft } from './panel/mouseActions.ts';
-export { fillsWindow, view } from './state.ts';
+export { view } from './state.ts';
 export { cancelStl, exportStl } from './stl/exportStl.ts';
-export { close };
+export { close, fillsWindow };
 
 stage.append(canvas, ...overlayLayers(), ...cornerTexts(), ...scissorsLayers);
 panel.append(...dockHead(), buildBar(), stage, markControls());
@@ -32,4 +32,5 @@ connectMpr3d();
 new ResizeObserver(render).observe(canvas, { box: 'device-pixel-content-box' });
 viewEvents.on('contextRestored', () => void restore());
 viewerEvents.on('studyClosed', forget);
+viewerEvents.on('layoutChanged', () => fillsWindow() && close());
 viewerEvents.on('seriesChanged', followSeriesChoice);

@@ -26,7 +26,7 @@ async function load(): Promise<typeof loaded | null> {
   return stillWanted() ? loaded : null;
 }
 
-const View3d = {
+export const View3d = {
   /** In place of the viewports: volume rendering for "vr", otherwise MIP. A failure is told in the status line. */
   async open(series: SeriesRecord, mode: string): Promise<void> {
     await (await load())?.open(series, mode);

@@ -80,7 +80,7 @@ export function editAuto(): void {
       ),
       rows,
       answers(
-        action('＋ Автотекст', add, 'rep-first'),
+        action('+ Автотекст', add, 'rep-first'),
         action('Отмена', () => box.close()),
         action('Сохранить', save, 'primary'),
       ),

@@ -14,14 +14,14 @@ import { renderAuto } from './autotexts.ts';
 import { extensions, reportEvents } from './extensions.ts';
 import { heard } from './heard.ts';
 import { inputTarget, insertText } from './insertText.ts';
-import { isDetached, isOpen, panelWindow, STUDY_FIRST, tell, ui } from './layout.ts';
+import { isDetached, isOpen, leaveField, panelWindow, STUDY_FIRST, TYPED_INTO, tell, ui } from './layout.ts';
 import { drawWaiting, insertLast, receiveMeasurement } from './measurements.ts';
 import { closeReportMenu } from './menu.ts';
 import { drawMode, modeChanged, switchAssistant } from './modes.ts';
 import { startMoreMenu } from './moreMenu.ts';
 import { hearSaved, render, showReport } from './opening.ts';
 import { addToNotes, copyReport } from './output.ts';
-import { detach, dock, putIntoViewer, TYPED_INTO } from './ownWindow.ts';
+import { detach, dock, putIntoViewer } from './ownWindow.ts';
 import { panelStudy } from './panelStudy.ts';
 import { place, startPlacement } from './placement.ts';
 import { changed, parts, publishCurrent, saveNow } from './saving.ts';
@@ -103,9 +103,7 @@ function keepKeys(event: KeyboardEvent): void {
   const target = event.target as HTMLElement;
   const writes = target.closest(TYPED_INTO) !== null;
   if (writes || (target.matches('button') && (event.key === 'Enter' || event.key === ' '))) event.stopPropagation();
-  if (!writes || event.key !== 'Escape') return;
-  target.blur();
-  target.ownerDocument.getSelection()?.removeAllRanges();
+  if (writes && event.key === 'Escape') leaveField(target);
 }
 
 function startControls(): void {

@@ -4,6 +4,7 @@ import { T } from '../../i18n/language.ts';
 import { el } from '../../kit/dom.ts';
 import { lineDrawing } from '../../kit/menu/pictures.ts';
 import { showStatus } from '../../kit/status/status.ts';
+import { PANEL_NAME } from './panelName.ts';
 
 export const button = (label: string, title = '', className = ''): HTMLButtonElement =>
   el('button', { type: 'button', className: `button ${className}`.trim(), ...(title && { title }) }, label);
@@ -25,7 +26,7 @@ const parts = {
     ariaLabel: 'Ширина панели описания',
     ariaOrientation: 'vertical',
   }),
-  name: el('h2', { className: 'rep-name' }, 'Описание'),
+  name: el('h2', { className: 'rep-name' }, PANEL_NAME),
   template: withId('report-template', button('', 'Выбрать шаблон или добавить свой', 'plain rep-template')),
   templateName: el('b', { className: 'no-i18n' }),
   float: iconButton('report-float', '<rect x="3" y="5" width="18" height="14" rx="2"/><path d="M3 9h18"/>'),
@@ -134,6 +135,14 @@ export const isOpen = (): boolean => !root.hidden;
 export const panelDocument = (): Document => root.ownerDocument;
 export const panelWindow = () => root.ownerDocument.defaultView ?? window;
 export const isDetached = (): boolean => root.ownerDocument !== document;
+
+export const TYPED_INTO = 'input, textarea, select, [contenteditable]';
+
+/** The caret goes too: left in editable text, it would go on taking what is typed. */
+export function leaveField(field: HTMLElement): void {
+  field.blur();
+  panelDocument().getSelection()?.removeAllRanges();
+}
 
 /** Tells the doctor how an action went. Each sentence is translated by itself. */
 export function tell(...sentences: string[]): void {

@@ -6,11 +6,10 @@ import { openTemplates } from '../templates/templatesWindow.ts';
 import { pickFrames } from '../word/framePicker.ts';
 import { openInWord } from '../word/openInWord.ts';
 import { extensions, isBusy } from './extensions.ts';
-import { ui } from './layout.ts';
+import { TYPED_INTO, ui } from './layout.ts';
 import { openReportMenu } from './menu.ts';
 import { switchTyping, switchWindowMode } from './modes.ts';
 import { addToNotes } from './output.ts';
-import { TYPED_INTO } from './ownWindow.ts';
 import { isSimple, panel, shownReport } from './state.ts';
 import { undoLast } from './undo.ts';
 

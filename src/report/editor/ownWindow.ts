@@ -5,12 +5,12 @@ import { hotkeys } from '../../kit/hotkeys/hotkeys.ts';
 import { openPopup } from '../../kit/popupWindow.ts';
 import { loadPref, savePref } from '../../kit/preferences/preferences.ts';
 import { ownWindowPlace } from './bounds.ts';
-import { isOpen, ui } from './layout.ts';
+import { isOpen, TYPED_INTO, ui } from './layout.ts';
 import { closeReportMenu } from './menu.ts';
 import { place } from './placement.ts';
+import { saveNow } from './saving.ts';
+import { dropStrayCaret } from './sectionActions.ts';
 import { SETTINGS } from './state.ts';
-
-export const TYPED_INTO = 'input, textarea, select, [contenteditable]';
 
 let popup: Window | null = null;
 
@@ -51,9 +51,13 @@ export function detach(): void {
   popup = opened;
   move((panel) => opened.document.body.append(panel));
   opened.addEventListener('keydown', keyDown);
+  opened.addEventListener('keydown', dropStrayCaret);
   opened.addEventListener('resize', () => keepPlace(opened));
   opened.addEventListener('focus', () => api.report.windowFocus(true));
-  opened.addEventListener('blur', () => api.report.windowFocus(false));
+  opened.addEventListener('blur', () => {
+    void saveNow();
+    api.report.windowFocus(false);
+  });
   opened.focus();
   api.report.windowFocus(opened.document.hasFocus());
 }

@@ -1,12 +1,12 @@
-/** What a spoken or typed phrase means, and how it joins the text before it. no-i18n-file */
+/** What a spoken or typed phrase means, and how it joins the text before it. */
+// no-i18n-file
 import type { Autotext, SectionHeading } from '../../base/records/report.ts';
-import { escapePattern, wholeWord } from '../../base/wordEdges.ts';
+import { escapePattern, low, wholeWord } from '../../base/wordEdges.ts';
+import { segmentSection } from '../drafting/sections.ts';
 
 /** The form in which phrases, titles and options are compared. */
 export const norm = (text: string): string =>
-  text
-    .toLowerCase()
-    .replaceAll('ё', 'е')
+  low(text)
     .replace(/\([^()]*\)/g, ' ')
     .replace(/[^a-zа-я0-9]+/g, ' ')
     .trim();
@@ -68,6 +68,8 @@ export function sectionNamed(sections: readonly SectionHeading[], spoken: string
   const name = norm(spoken).replace(/^раздел /, '');
   const words = name.split(' ');
   if (!name || words.length > LONGEST_SECTION_NAME) return -1;
+  if (words[0] === 'сегмент' && /\d|эль|це|тэ|эс/.test(name))
+    return segmentSection([...sections], spoken.replace(/^\s*раздел\s+|[.\s]+$/gi, ''));
 
   const stems = stemsOf(name);
   const titles = sections.map(({ t }) => norm(t));

@@ -2,7 +2,8 @@
 import { use } from '../../kit/registry.ts';
 import { removeSection } from '../templates/structure.ts';
 import { reportEvents } from './extensions.ts';
-import { panelDocument, tell, ui } from './layout.ts';
+import { selectionIn } from './insertText.ts';
+import { leaveField, panelDocument, TYPED_INTO, tell, ui } from './layout.ts';
 import { cleanMarkup, htmlOf, markupHtml, piecesOf, readSlot, slotHtml, textOf } from './markup.ts';
 import { changed } from './saving.ts';
 import { renderSections, sectionAt, setActive, templateTextOf } from './sections.ts';
@@ -88,6 +89,20 @@ function paste(event: ClipboardEvent): void {
     /(?:.*<!--StartFragment-->)?(.*?)(?:<!--EndFragment-->|$)/s.exec(event.clipboardData.getData('text/html')) ?? [];
   const pieces = /class="r(slot|ch)\b/.test(copied) ? piecesOf(copied) : [event.clipboardData.getData('text/plain')];
   command('insertHTML', htmlOf(pieces));
+  // After a text that ends in a field the browser leaves the caret inside that field, where nothing can be typed.
+  const range = selectionIn(ui.sections);
+  const field = range?.endContainer.parentElement?.closest('.rslot, .rch');
+  if (field) range?.setStartAfter(field);
+}
+
+/**
+ * The caret stays in the text while the doctor measures, so that the value goes in there. But the browser would also
+ * type there each key that means nothing to the viewer.
+ */
+export function dropStrayCaret(event: KeyboardEvent): void {
+  const isModifier = ['Shift', 'Control', 'Alt', 'Meta'].includes(event.key);
+  if (event.defaultPrevented || isModifier || closest(event, TYPED_INTO) || !selectionIn(ui.sections)) return;
+  panelDocument().getSelection()?.removeAllRanges();
 }
 
 function input(event: Event): void {
@@ -115,7 +130,10 @@ export function startSectionActions(): void {
   sections.addEventListener('mousedown', (event) => {
     activate(event);
     // A press on a field is no place for the caret: the keys stay with the images.
-    if (closest(event, '.rslot, .rch')) event.preventDefault();
+    if (!closest(event, '.rslot, .rch')) return;
+    event.preventDefault();
+    const focused = panelDocument().activeElement as HTMLElement | null;
+    if (focused && sectionAt(focused) !== panel.active) leaveField(focused);
   });
   sections.addEventListener('click', click);
   sections.addEventListener('contextmenu', onSlot(resetSlot));
@@ -123,4 +141,5 @@ export function startSectionActions(): void {
   sections.addEventListener('beforeinput', beforeInput);
   sections.addEventListener('paste', paste);
   sections.addEventListener('input', input);
+  addEventListener('keydown', dropStrayCaret);
 }

@@ -1,4 +1,5 @@
-/** A place for a number in a template's text, and how measured values are written into it. no-i18n-file */
+/** A place for a number in a template's text, and how measured values are written into it. */
+// no-i18n-file
 import type { MeasureRef, ReportMeasure } from '../../base/records/report.ts';
 import { decimals } from '../../kit/wording/numbers.ts';
 

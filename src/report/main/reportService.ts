@@ -1,10 +1,13 @@
 import type { Program, ReportService } from '../../shell/main/program.ts';
+import { answerCloudRequests, cloudClientOf } from '../cloud/main/cloudClient.ts';
+import { createDictation } from '../dictation/main/dictation.ts';
+import { answerDraftRequests } from '../drafting/main/draftRequests.ts';
 import { answerCopy } from '../editor/main/clipboard.ts';
 import { createPasteKey } from '../editor/main/pasteKey.ts';
 import { answerReportFiles } from '../editor/main/reportFiles.ts';
 import { answerTemplateRequests } from '../templates/main/templateRequests.ts';
 
-/** The main process's side of the report: its files, templates, Word documents, the clipboard and the paste key. */
+/** The main process's side of the report: files, templates, Word, the paste key, dictation and drafts. */
 export function createReportService(program: Program): ReportService {
   answerReportFiles(program);
   answerTemplateRequests(program);
@@ -14,11 +17,18 @@ export function createReportService(program: Program): ReportService {
     return program.work.track(exportWord(program, ...order));
   });
   const pasteKey = createPasteKey(program);
+  answerCloudRequests(program);
+  const dictation = createDictation(program);
+  const drafts = answerDraftRequests(program, { client: cloudClientOf(program), recordings: dictation.recordings });
 
   return {
-    micAllowed: () => false,
-    isDictating: () => false,
+    micAllowed: dictation.micAllowed,
+    isDictating: dictation.isDictating,
     start: pasteKey.start,
-    endShift: pasteKey.forget,
+    endShift() {
+      pasteKey.forget();
+      dictation.endShift();
+      drafts.endShift();
+    },
   };
 }

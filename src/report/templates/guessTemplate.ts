@@ -1,4 +1,5 @@
-/** The template that a new report starts from, by the words of its study. no-i18n-file */
+/** The template that a new report starts from, by the words of its study. */
+// no-i18n-file
 import type { ReportTemplate } from '../../base/records/report.ts';
 import type { StudyRecord } from '../../base/records/series.ts';
 import { WORD_START } from '../../base/wordEdges.ts';

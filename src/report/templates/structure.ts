@@ -62,8 +62,8 @@ export function addSlot(): void {
 
 export function fillEditBar(): void {
   ui.editBar.append(
-    action('＋ Раздел', addSection),
-    action('＋ Место для числа', addSlot),
+    action('+ Раздел', addSection),
+    action('+ Место для числа', addSlot),
     action('Сохранить как свой…', saveAsTemplate, 'rep-first'),
     action('Готово', () => setEditing(false), 'primary'),
   );

@@ -1,5 +1,6 @@
 /** Every template, with a search field, and the tools that make the doctor's own. */
 import type { ReportTemplate } from '../../base/records/report.ts';
+import { low } from '../../base/wordEdges.ts';
 import { el } from '../../kit/dom.ts';
 import { action, openBox } from '../editor/dialogs.ts';
 import { selectionIn } from '../editor/insertText.ts';
@@ -12,10 +13,8 @@ import { applyTemplate } from './startAnew.ts';
 import { ownOf, templateLabel } from './templateList.ts';
 import { buildTools } from './tools.ts';
 
-const comparable = (text: string) => text.toLowerCase().replaceAll('ё', 'е');
-
 function listRows(query: string, pick: (id: string) => void): HTMLElement[] {
-  const matching = panel.templates.filter(({ group, name }) => comparable(`${group} ${name}`).includes(query));
+  const matching = panel.templates.filter(({ group, name }) => low(`${group} ${name}`).includes(query));
   const builtIn = matching.filter(({ user }) => !user);
   const row = (template: ReportTemplate) =>
     Object.assign(
@@ -63,7 +62,7 @@ export function openTemplates(): void {
     box.close();
     void applyTemplate(id);
   };
-  const draw = () => list.replaceChildren(...listRows(comparable(search.value.trim()), pick));
+  const draw = () => list.replaceChildren(...listRows(low(search.value.trim()), pick));
   search.oninput = draw;
   draw();
 
@@ -75,7 +74,7 @@ export function openTemplates(): void {
     title: 'Шаблон описания',
     className: 'rep-templates',
     content: [
-      action('＋ Добавить свой шаблон из Word', addOwn),
+      action('+ Добавить свой шаблон из Word', addOwn),
       el(
         'p',
         { className: 'quiet' },

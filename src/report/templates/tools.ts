@@ -54,8 +54,8 @@ export function buildTools(close: () => void): HTMLElement {
         ariaPressed: String(panel.editing),
         ...fixedByDraft,
       }),
-      tool('＋ Раздел', addSection, fixedByDraft),
-      tool('＋ Место для числа', addSlot),
+      tool('+ Раздел', addSection, fixedByDraft),
+      tool('+ Место для числа', addSlot),
     ),
     group(
       'Свои шаблоны',

@@ -1,4 +1,5 @@
-/** The patient's values for the passport part of a clinic's form. no-i18n-file */
+/** The patient's values for the passport part of a clinic's form. */
+// no-i18n-file
 import type { FormFields } from '../../base/records/report.ts';
 import type { StudyRecord } from '../../base/records/series.ts';
 import { dicomDay, fmtDate } from '../../kit/wording/dates.ts';

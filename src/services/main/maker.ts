@@ -7,9 +7,25 @@ import { SERVICE_BASES } from '../../base/records/addresses.ts';
  */
 export const PUBLISHED_DIGESTS: Record<string, string> = {};
 
+/** The exact sizes of published files, by file name. A download that grows beyond its size ends at once. */
+export const PUBLISHED_SIZES: Record<string, number> = {};
+
+/** The speech models, below the download area. */
+export const SPEECH_ARCHIVES = {
+  first: 'speech/quillora-speech-ru-1.zip',
+  second: 'speech/quillora-speech-ru-2.zip',
+};
+
+/** Set once the maker runs a relay: every installation then reaches the language model through it. */
+const RELAY_IS_ON = false;
+
+/** The provider of the language model, for direct calls with the user's own key. Pages never reach it. */
+const MODEL_BASE = 'https://models.example/v1/';
+
 export interface PublishedFile {
   url: string;
   sha256: string;
+  bytes?: number;
 }
 
 /** The bases of the services. Variables move them for development and tests. */
@@ -24,6 +40,15 @@ export function makerAddresses() {
   };
 }
 
+/** Where dictated text may go: `relay` is empty while it is off. Only a development run can be pointed elsewhere. */
+export function cloudAddresses(installed: boolean): { relay: string; model: string } {
+  const { OSTV_RELAY_URL, OSTV_MODEL_URL } = installed ? ({} as NodeJS.ProcessEnv) : process.env;
+  return {
+    relay: OSTV_RELAY_URL ? `${asFolder(OSTV_RELAY_URL)}ai/` : RELAY_IS_ON ? makerAddresses().relay : '',
+    model: asFolder(OSTV_MODEL_URL || MODEL_BASE),
+  };
+}
+
 export const asFolder = (base: string): string => (base.endsWith('/') ? base : `${base}/`);
 
 /** One of the bases, or an address below one; never a longer host name that only begins alike. */
@@ -33,6 +58,7 @@ export function isMakerAddress(address: string): boolean {
 
 /** A file at `path` below a base, or nothing while the maker has not published it. */
 export function publishedFile(base: string, path: string): PublishedFile | undefined {
-  const sha256 = PUBLISHED_DIGESTS[path.split('/').at(-1)!];
-  return sha256 ? { url: asFolder(base) + path, sha256 } : undefined;
+  const name = path.split('/').at(-1)!;
+  const sha256 = PUBLISHED_DIGESTS[name];
+  return sha256 ? { url: asFolder(base) + path, sha256, bytes: PUBLISHED_SIZES[name] } : undefined;
 }

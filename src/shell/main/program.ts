@@ -4,6 +4,7 @@
  */
 
 import type { MonitorPacket } from '../../base/records/monitors.ts';
+import type { ReceiverConfig } from '../../base/records/network.ts';
 import type { NotesSummary } from '../../base/records/notes.ts';
 import type { ViewerOpenOptions } from '../../base/records/opening.ts';
 import type { ControlStatus, LanguageCode, LegalDocument } from '../../base/records/program.ts';
@@ -196,6 +197,17 @@ export interface Notes {
   receiveProtected(studyUid: string): boolean;
 }
 
+/** Takes studies that scanners and archives send over the DICOM network. */
+export interface Receiver {
+  /** The folder that received studies go to, each in one of its own named by its UID; null before the first start. */
+  readonly inbox: string | null;
+  /** As they are saved. */
+  settings(): Promise<ReceiverConfig>;
+  start(settings: ReceiverConfig): Promise<void>;
+  /** Settles when all that was received is in the inbox's list and in the index. */
+  stop(): Promise<void>;
+}
+
 // Subsystems of the main process that come later. Until then each does the least that the shell asks.
 
 export interface Services {
@@ -206,21 +218,6 @@ export interface Services {
   /** The address below which the maker's downloads lie; it ends in "/". */
   readonly downloads: string;
   start(): void;
-}
-
-export interface ReceiverSettings {
-  enabled: boolean;
-  aeTitle: string;
-  port: number;
-  folder: string;
-}
-
-export interface Receiver {
-  /** The folder that received studies go to, each in one of its own named by its UID; null before the first start. */
-  readonly inbox: string | null;
-  settings(): Promise<ReceiverSettings>;
-  start(settings: ReceiverSettings): Promise<void>;
-  stop(): Promise<void>;
 }
 
 export interface ReportService {

@@ -25,6 +25,8 @@ export interface ViewerEvents {
   studyOpened: [study: StudyRecord];
   /** `app.studies` no longer holds one or more studies: whatever is kept for them can go. */
   studyClosed: [];
+  /** The main process knows which studies are open here now. */
+  studiesReported: [];
 }
 
 export const viewerEvents = createEmitter<ViewerEvents>();

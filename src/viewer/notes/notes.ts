@@ -4,6 +4,7 @@ import './notes.css';
 import { addCommands } from '../../kit/commands/commands.ts';
 import { provide } from '../../kit/registry.ts';
 import { viewerEvents } from '../display/events.ts';
+import { hasUnsaved, mayClose } from './closing.ts';
 import { jump } from './jump.ts';
 import { isKey } from './keyImages.ts';
 import { createPanel } from './panel.ts';
@@ -28,6 +29,8 @@ function createNotes() {
     changed,
     /** Saves what waits. Resolves to whether all of it is on disk. */
     flush,
+    hasUnsaved,
+    mayClose,
     hasGeometry,
     isKey,
     toggleKey,

@@ -68,18 +68,24 @@ function replaceList(key: MeasurementKey, items: readonly Measurement[]): void {
   for (const one of app.multi) if (gone(one)) app.multi.delete(one);
 }
 
+/** Without a change this is the file itself, tested for its form. */
+const readable = (file: NotesFile | null) => readableNotes(mergeNotes({ ...file }, {}));
+
+function stateOfFile({ note, keys, measures }: ReturnType<typeof readable>): NotesState {
+  return { note, keys, measures: new Map(Object.entries(measures).map(([key, list]) => [key, savedText(list)])) };
+}
+
+/** Whether a file holds the notes as they are in this window. */
+export const isHeldBy = (file: NotesFile | null, notes: StudyNotes): boolean =>
+  changesSince(stateOfFile(readable(file)), stateOf(notes)) === null;
+
 /** Takes over what is stored now, with this window's changes on top. Tells whether some are still to be saved. */
 export function adopt(notes: StudyNotes, file: NotesFile | null): boolean {
   const before = notes.stored.measures;
   const own = changesSince(notes.stored, stateOf(notes));
-  // Without a change this is the file itself, tested for its form.
-  const stored = readableNotes(mergeNotes({ ...file }, {}));
+  const stored = readable(file);
   const joined = own ? mergeNotes({ ...stored }, { ...own }) : stored;
-  notes.stored = {
-    note: stored.note,
-    keys: stored.keys,
-    measures: new Map(Object.entries(stored.measures).map(([key, list]) => [key, savedText(list)])),
-  };
+  notes.stored = stateOfFile(stored);
   notes.note = joined.note;
   const study = app.studies.find(({ uid }) => uid === notes.uid);
   notes.keys = study ? placeKeys(study, joined.keys) : joined.keys;

@@ -41,6 +41,8 @@ export async function removeStudy(uid: string): Promise<void> {
 }
 
 export async function closeStudy(study: StudyRecord): Promise<void> {
+  const notes = use('Notes');
+  if (notes?.hasUnsaved(study.uid) && !(await notes.mayClose(study.uid))) return;
   if (!app.studies.includes(study)) return;
   const saving = saveWork();
   const last = app.studies.length === 1;
@@ -104,7 +106,15 @@ function empty(): void {
   use('reportOpen')?.();
 }
 
-/** Closes everything. */
+/** Closes everything, unless that would lose marks which the doctor wants to keep. Tells whether it did. */
+export async function closeAllStudies(message: string): Promise<boolean> {
+  const notes = use('Notes');
+  if (notes?.hasUnsaved() && !(await notes.mayClose())) return false;
+  clearStudy(message);
+  return true;
+}
+
+/** Closes everything at once. */
 export function clearStudy(message: string): void {
   const saving = saveWork();
   empty();

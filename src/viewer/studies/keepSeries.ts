@@ -27,8 +27,18 @@ export function keepUnchangedSeries(fresh: StudyRecord, old: StudyRecord): void 
   const kept = unchanged(fresh, old);
   // The scanner's map of a diffusion series may only have come now.
   for (const one of kept.values()) one.scannerAdc = undefined;
-  const series = fresh.series.map((one) => kept.get(one) ?? one);
-  const maps = series.flatMap(({ bGroup }) => [bGroup?.adc, bGroup?.eadc]).filter((map) => map !== undefined);
-  // Maps that were computed from a kept series are still right.
-  fresh.series = [...new Set([...series, ...maps])];
+  fresh.series = fresh.series.map((one) => kept.get(one) ?? one);
+  // Maps that were computed from kept series are still right.
+  for (const map of old.series.toReversed())
+    if (map.computedFrom?.every((source) => fresh.series.includes(source)))
+      fresh.series = withMapsAfter(fresh.series, map.computedFrom, [map]);
+}
+
+/** The list with the maps right after the last of their sources. */
+export function withMapsAfter(
+  list: readonly SeriesRecord[],
+  sources: readonly SeriesRecord[],
+  maps: readonly SeriesRecord[],
+): SeriesRecord[] {
+  return list.toSpliced(list.findLastIndex((series) => sources.includes(series)) + 1, 0, ...maps);
 }

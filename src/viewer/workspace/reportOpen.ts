@@ -1,6 +1,7 @@
-import { recorded } from '../../i18n/language.ts';
+import { recorded, T } from '../../i18n/language.ts';
 import { provide } from '../../kit/registry.ts';
 import { app } from '../display/app.ts';
+import { viewerEvents } from '../display/events.ts';
 import { studyHeading } from '../display/names.ts';
 import { studyOf } from '../display/openStudies.ts';
 import { onRefreshUi } from '../display/redraw.ts';
@@ -20,7 +21,7 @@ function nameWindow(): void {
   if (app.tool) return;
   const study = studyOf(app.active?.series) ?? app.studies[0];
   const { name, date } = study ? studyHeading(study) : { name: '', date: '' };
-  const title = [name, date, 'Quillora'].filter(Boolean).join(' · ');
+  const title = [[name, date].filter(Boolean).join(' · '), T('Quillora (Квиллора)')].filter(Boolean).join(' — ');
   if (title === named) return;
   named = title;
   document.title = recorded(title);
@@ -32,7 +33,7 @@ export function reportOpen(): void {
   const uids = app.studies.map(({ uid }) => uid);
   if (uids.join() === reported) return;
   reported = uids.join();
-  void api.viewer.report(uids);
+  void api.viewer.report(uids).then(() => viewerEvents.emit('studiesReported'));
 }
 
 export function startReportOpen(): void {

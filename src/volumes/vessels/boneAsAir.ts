@@ -1,11 +1,9 @@
 /** How traces read a CT: bone and calcium as air, so that they go round it. */
 import { clamp } from '../../base/numbers.ts';
 import type { Volume } from '../../base/records/volumes.ts';
-import { BONE_HU } from './values.ts';
+import { BONE_HU, BRIGHT_HU } from './values.ts';
 
 const AIR_HU = -1000;
-/** Darker values draw no trace, wherever they lie. */
-const BRIGHT_HU = 100;
 /** How far the edge of bone is blurred. */
 const RIM_MM = 0.9;
 

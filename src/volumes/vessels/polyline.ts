@@ -48,13 +48,13 @@ export function resample(line: Polyline, step: number): Polyline {
 }
 
 /** Each inner point moves half way to the middle of its neighbours, so many times; the ends stay. */
-export function smoothed<P extends PatientPoint | Vector>(line: readonly P[], times: number): P[] {
-  let points = [...line];
+export function smoothed(line: Polyline, times: number): Polyline {
+  let points = line;
   for (let round = 0; round < times; round++) {
     const before = points;
     points = before.map((point, i) => {
       const [previous, next] = [before[i - 1], before[i + 1]];
-      return previous && next ? (add(add(previous, next), point, 2).map((sum) => sum / 4) as P) : point;
+      return previous && next ? (add(add(previous, next), point, 2).map((sum) => sum / 4) as PatientPoint) : point;
     });
   }
   return points;

@@ -2,7 +2,7 @@
  * Moves a traced line into the middle of its lumen. A search cuts the bends and a tracker is drawn to bright walls, so
  * each point is put at the centre of the lumen's outline across the line, however wide that is.
  */
-import { add, along, moved } from '../../base/geometry/vectors.ts';
+import { add, along, length, moved } from '../../base/geometry/vectors.ts';
 import type { Vector } from '../../base/records/points.ts';
 import type { Volume } from '../../base/records/volumes.ts';
 import { type PlaneSampler, planeSampler } from '../sampling.ts';
@@ -68,7 +68,9 @@ function outlineCentre(read: PlaneSampler, from: PlanePoint, levels: Levels): Pl
   }));
   const widest = 1.3 * median(chords.map(({ width }) => width)) + RAY_STEP_MM;
   const sound = chords.filter(({ width }) => width <= widest);
-  if (sound.length < 0.6 * half) return null;
+  const narrowest = Math.min(...sound.map(({ width }) => width));
+  // An outline far from round is that of a heart chamber or of a junction, whose middle is not the vessel's.
+  if (sound.length < 0.6 * half || narrowest < 0.5 * widest) return null;
   // On a circle each chord's offset is the centre's projection onto it: least squares give the centre.
   let [xx, xy, yy, sumX, sumY] = [0, 0, 0, 0, 0];
   for (const { ray, offset } of sound) {
@@ -105,6 +107,20 @@ function steadyShift(shifts: readonly (Vector | null)[], index: number): Vector 
   return [0, 0, 0];
 }
 
+/** A mean over a stretch that grows with the shifts: a far shift that set in abruptly would fold the line into loops. */
+function gentleShift(shifts: readonly Vector[], index: number): Vector {
+  const farthest = Math.max(...around(shifts, index, BORROW_REACH).map(length));
+  const reach = SHIFT_REACH + Math.round((2 * farthest) / STEP_MM);
+  let sum: Vector = [0, 0, 0];
+  let total = 0;
+  for (let i = Math.max(0, index - reach); i <= Math.min(shifts.length - 1, index + reach); i++) {
+    const weight = reach + 1 - Math.abs(i - index);
+    sum = add(sum, shifts[i]!, weight);
+    total += weight;
+  }
+  return add([0, 0, 0], sum, 1 / total);
+}
+
 function centredOnce(volume: Volume, line: Polyline, ct: boolean): Polyline {
   const planes = line.map((point, i) => {
     const tangent = tangentAt(line, i, TANGENT_REACH);
@@ -119,11 +135,8 @@ function centredOnce(volume: Volume, line: Polyline, ct: boolean): Polyline {
   // Shifts count from a smooth line, so that they change slowly even where the trace zigzags.
   const smooth = smoothed(line, 4);
   const shifts = centres.map((centre, i) => centre && add(centre, smooth[i]!, -1));
-  const steady = smoothed(
-    shifts.map((_, i) => steadyShift(shifts, i)),
-    4,
-  );
-  return smooth.map((point, i) => moved(point, steady[i]!, 1));
+  const steady = shifts.map((_, i) => steadyShift(shifts, i));
+  return smooth.map((point, i) => moved(point, gentleShift(steady, i), 1));
 }
 
 /** The line in the same order and direction. Where no lumen can be outlined it is only smoothed. */

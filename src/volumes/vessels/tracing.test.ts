@@ -53,6 +53,13 @@ test('a path round a wide bend on MR runs along its middle, not along the inner 
   expect(Math.max(...line.map(([x, y, z]) => away(x, y, z)))).toBeLessThan(1);
 });
 
+test('a vessel as wide as the ascending aorta is traced from one click', () => {
+  const volume = volumeOf([90, 90, 100], 1.5, (x, y) => 40 + 360 * within(Math.hypot(x, y), 18));
+  const line = vesselTrack(volume, [4, -3, 0], 4, true)!;
+  expect(extent(line)).toBeGreaterThan(60);
+  expect(Math.max(...line.map(([x, y]) => Math.hypot(x, y)))).toBeLessThan(1);
+});
+
 test('voxels without a value cut the way', () => {
   const cut = volumeOf([20, 20, 30], 1, (x, y, z) =>
     Math.abs(z) < 2 ? Number.NaN : 400 * within(Math.hypot(x, y), 3),

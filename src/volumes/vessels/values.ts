@@ -2,6 +2,8 @@
 
 /** On CT, anything brighter is bone or calcium and never lumen. */
 export const BONE_HU = 700;
+/** Tissue without contrast is no brighter. */
+export const BRIGHT_HU = 100;
 
 /** The finite values in ascending order. */
 export function sortedFinite(values: Iterable<number>): Float64Array {

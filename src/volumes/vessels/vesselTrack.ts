@@ -8,7 +8,7 @@ import { lumenAt } from './lumenAt.ts';
 import { DOUBTFUL_RAYS } from './lumenSection.ts';
 import { type Polyline, sectionAxes, tangentAt, thinCurve } from './polyline.ts';
 import { recentre } from './recentre.ts';
-import { brightCentre, compass, discPoints, gridLine, median } from './values.ts';
+import { BRIGHT_HU, brightCentre, compass, discPoints, gridLine, median } from './values.ts';
 
 const RAYS = compass(16);
 const FEWEST_POINTS = 6;
@@ -43,7 +43,7 @@ function readerAt(volume: Volume, seed: PatientPoint, ct: boolean): Tracker['rea
     return filter(sample(i, j, k), i, j, k);
   };
   const near = cubeOffsets(4, 0.75).map((offset) => plain(moved(seed, offset, 1)));
-  const cap = 1.25 * median(near.filter((value) => value > 100)) || Number.POSITIVE_INFINITY;
+  const cap = 1.25 * median(near.filter((value) => value > BRIGHT_HU)) || Number.POSITIVE_INFINITY;
   return (point) => Math.min(cap, plain(point));
 }
 
@@ -196,7 +196,9 @@ function walk(tracker: Tracker, start: Start, heading: Vector): Polyline {
 export function vesselTrack(volume: Volume, seed: PatientPoint, every = 4, ct = false): Polyline | null {
   const read = readerAt(volume, seed, ct);
   const { point, value } = brightestNear(read, seed);
-  const background = median(cubeOffsets(20, 2).map((offset) => read(moved(point, offset, 1))));
+  const around = median(cubeOffsets(20, 2).map((offset) => read(moved(point, offset, 1))));
+  // The ascending aorta fills most of that cube itself.
+  const background = ct ? Math.min(around, BRIGHT_HU) : around;
   if (!(value > background)) return null;
   const tracker = { read, background };
   const start = startAt(tracker, point, value);

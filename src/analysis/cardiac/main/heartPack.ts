@@ -1,16 +1,10 @@
 /** The downloaded pack with the heart model, its runtime and its helper. The landmark models run on it too. */
 import { memoizeLast } from '../../../base/memoizeLast.ts';
 import type { Platform } from '../../../platform/types.ts';
+import { installPack, oneAtATime, type Transfer } from '../../../services/main/download.ts';
 import { makerAddresses, publishedFile } from '../../../services/main/maker.ts';
-import { installPack, oneAtATime, type Transfer } from '../../modelPacks/main/download.ts';
-import {
-  HELPER_SCRIPT,
-  holdsFiles,
-  packCommand,
-  packFolder,
-  platformWord,
-  runtimeName,
-} from '../../modelPacks/main/packFolder.ts';
+import { holdsFiles, packFolder } from '../../../services/main/modelFolder.ts';
+import { HELPER_SCRIPT, packCommand, platformWord, runtimeName } from '../../modelPacks/main/packFolder.ts';
 
 const VERSION = '2';
 const MODEL = 'vurare-sax.onnx';

@@ -1,7 +1,5 @@
-/** Where a model pack lies and how its helper is started. */
-import { existsSync } from 'node:fs';
+/** What a model pack holds and how its helper is started. */
 import { join } from 'node:path';
-import type { Platform } from '../../../platform/types.ts';
 import type { HelperCommand } from './modelHelper.ts';
 
 export const HELPER_SCRIPT = 'helper.js';
@@ -13,21 +11,6 @@ export function platformWord(system: string, architecture: string = process.arch
 }
 
 export const runtimeName = (system: string): string => (system === 'win32' ? 'node.exe' : 'node');
-
-export interface PackFolder {
-  path: string;
-  /** A developer's own folder, named by a variable: it is used as it is, and nothing is ever written into it. */
-  external: boolean;
-}
-
-/** `below` leads from the user-data folder to the pack. The variable counts in a development run only. */
-export function packFolder(platform: Platform, variable: string, ...below: string[]): PackFolder {
-  const named = platform.installed ? undefined : process.env[variable];
-  return named ? { path: named, external: true } : { path: join(platform.paths.userData, ...below), external: false };
-}
-
-export const holdsFiles = (folder: string, names: readonly string[]): boolean =>
-  names.every((name) => existsSync(join(folder, name)));
 
 export const packCommand = (system: string, folder: string): HelperCommand => ({
   executable: join(folder, runtimeName(system)),

@@ -74,7 +74,11 @@ export function createStudyIndex(program: Program): StudyIndex {
       if (entries.has(studyUid)) index.change(studyUid, { transfer });
       else transfers.set(studyUid, transfer);
     },
-    save: () => file.save().catch((error) => program.log.record('main', `database.json: ${error.code ?? error}`)),
+    // Quitting waits for it.
+    save: () =>
+      program.work
+        .track(file.save())
+        .catch((error) => program.log.record('main', `database.json: ${error.code ?? error}`)),
     saveForCertain: () => file.save(),
   };
   return index;

@@ -1,5 +1,6 @@
 /** The keys of the full-window view. The viewer's own keys rest meanwhile. */
 import { hotkeys } from '../../../kit/hotkeys/hotkeys.ts';
+import { hideMenu, isMenuOpen } from '../../../kit/menu/dropdown.ts';
 import { undoEdit } from '../edits/edits.ts';
 import { close } from '../lifecycle.ts';
 import { fillsWindow, view } from '../state.ts';
@@ -18,6 +19,7 @@ function actionOf(event: KeyboardEvent): (() => unknown) | null {
   if ((inField && !panel.contains(target)) || document.querySelector('dialog[open]')) return null;
   if (hotkeys.match(event, '3d') === 'saveStl') return repeat || target.matches?.('select') ? null : exportStl;
   if ((ctrlKey || metaKey) && code === 'KeyZ') return undoEdit;
+  if (key === 'Escape' && isMenuOpen()) return hideMenu;
   if (key === 'Escape') return view.scissors ? () => setScissors(false) : close;
   if (inField || !hasPhases()) return null;
   if (key === 'ArrowLeft') return () => stepPhase(-1);
@@ -25,7 +27,7 @@ function actionOf(event: KeyboardEvent): (() => unknown) | null {
 }
 
 export function bindKeys(): void {
-  // On the document: after an open menu, and before the viewer's keys, which listen on the window.
+  // On the document: after the element with the focus, and before the viewer's keys, which listen on the window.
   document.addEventListener('keydown', (event) => {
     const action = fillsWindow() && !event.defaultPrevented ? actionOf(event) : null;
     if (!action) return;

@@ -68,6 +68,7 @@ async function save(job: Job): Promise<boolean> {
     if (!job.token || job.cancelled) return false;
     if (!(await api.surfaceStl('write', job.token, part.bytes))) throw new Error('Не удалось записать STL');
   }
+  if (job.cancelled) return false;
   if (!(await api.surfaceStl('finish', job.token))) throw new Error('Не удалось завершить STL');
   return true;
 }

@@ -3,6 +3,7 @@ import type { DraftAnswer, VoiceReviewOffer } from '../../../base/records/drafts
 import type { KnowledgeBase } from '../../../base/records/knowledgeBase.ts';
 import { yieldToPage } from '../../../base/yielding.ts';
 import type { ProgramWindow } from '../../../platform/types.ts';
+import { MAX_SOUND } from '../../cloud/main/relay.ts';
 import { MAX_DICTATION } from '../local/plan.ts';
 import { hasRecordLabel, scrub } from '../personalData.ts';
 import { voiceAgreement } from '../voiceAgreement.ts';
@@ -12,8 +13,6 @@ import { createDraftJob, type DraftJob } from './draftJob.ts';
 import { type CheckedRequest, readRequest } from './readRequest.ts';
 import type { VoiceReviews } from './voiceReviews.ts';
 
-/** 15 minutes at 16 kHz and one byte a sample. */
-const MAX_SOUND = 14_400_000;
 const DIRECT_CALL = { temperature: 0.1, maxTokens: 3500, timeoutMs: 70_000 };
 
 export interface Drafting {

@@ -1,9 +1,9 @@
 /** What drafting needs of the cloud model and of the dictation's recordings. No key ever passes through here. */
-import type { ChatMessage } from '../../../base/records/drafts.ts';
+import type { ChatMessage, CloudWay } from '../../../base/records/drafts.ts';
 import type { ProgramWindow } from '../../../platform/types.ts';
 
 export interface ModelQuestion {
-  kind: 'draft';
+  kind: 'draft' | 'parse' | 'advise' | 'style';
   /** The Study Instance UID; the client makes the relay's report id from it. */
   study: string;
   title: string;
@@ -13,8 +13,7 @@ export interface ModelQuestion {
 }
 
 export interface ModelClient {
-  /** "server" through the maker's relay, "local" directly with the user's key, empty for no model. */
-  mode(): Promise<'server' | 'local' | ''>;
+  mode(): Promise<CloudWay>;
   /** The doctor has accepted the current edition of the cloud notice. */
   acked(): Promise<boolean>;
   /** Never rejects. Errors: "off" without a key, "model" for a failed direct call, or the relay's own code. */

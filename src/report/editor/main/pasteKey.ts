@@ -1,6 +1,7 @@
 /** The global key that takes the report into the program in front; pressed twice, the conclusion alone. */
 import { join } from 'node:path';
 import type { PasteKeyState, PasteSettings } from '../../../base/records/report.ts';
+import type { Notification } from '../../../platform/types.ts';
 import { readRecord, writeWhole } from '../../../shell/main/files/wholeFile.ts';
 import { describe } from '../../../shell/main/log/supportLog.ts';
 import type { Program } from '../../../shell/main/program.ts';
@@ -23,8 +24,13 @@ export function createPasteKey(program: Program) {
   let firstPress: { at: number; report: string } | null = null;
 
   const record = (error: unknown) => program.log.record('main', describe(error));
-  const notify = (text: string) =>
-    void platform.notify({ title: 'Quillora (Квиллора)', body: program.language.T(text), onClick() {} });
+
+  let notice: Notification | null = null;
+  /** In place of the one before, which tells of another clipboard and would keep this one waiting. */
+  function notify(text: string): void {
+    notice?.close();
+    notice = platform.notify({ title: 'Quillora (Квиллора)', body: program.language.T(text), onClick() {} });
+  }
 
   async function press(): Promise<void> {
     if (state.locked) return;

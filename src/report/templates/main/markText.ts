@@ -1,4 +1,5 @@
-/** Finds the number slots and the choices in a template's running text. no-i18n-file */
+/** Finds the number slots and the choices in a template's running text. */
+// no-i18n-file
 import type { TemplateText } from '../../../base/records/report.ts';
 import { LETTERS, WORD_END } from '../../../base/wordEdges.ts';
 

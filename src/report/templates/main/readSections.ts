@@ -1,4 +1,5 @@
-/** The middle of a clinic's document, between its passport part and its signature, as sections. no-i18n-file */
+/** The middle of a clinic's document, between its passport part and its signature, as sections. */
+// no-i18n-file
 import { clamp } from '../../../base/numbers.ts';
 import type { TemplateSection } from '../../../base/records/report.ts';
 import { TITLES } from '../../plainReport.ts';

@@ -1,4 +1,5 @@
-/** The texts of a Word document as a template takes them. no-i18n-file */
+/** The texts of a Word document as a template takes them. */
+// no-i18n-file
 import { LONGEST_TEXT } from '../../main/cleanParts.ts';
 import { cleanText, readParagraphs, reportStories } from '../../word/main/paragraphs.ts';
 import { attributeOf, childOf, innerText, parseXml, type XmlElement } from '../../word/main/xml.ts';

@@ -1,4 +1,5 @@
-/** The finished report as a Word file, which opens at once. no-i18n-file */
+/** The finished report as a Word file, which opens at once. */
+// no-i18n-file
 import { mkdir, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { FormFields } from '../../../base/records/report.ts';

@@ -1,4 +1,5 @@
-/** The paragraphs of a Word document, and the labels by which a clinic's form is read. no-i18n-file */
+/** The paragraphs of a Word document, and the labels by which a clinic's form is read. */
+// no-i18n-file
 import { ancestorOf, findAll, innerText, type XmlElement } from './xml.ts';
 
 export interface Paragraph {

@@ -1,4 +1,5 @@
-/** The patient's values in a form. Whatever stands there belongs to another patient, and must not stay. no-i18n-file */
+/** The patient's values in a form. Whatever stands there belongs to another patient, and must not stay. */
+// no-i18n-file
 import type { FormFields } from '../../../base/records/report.ts';
 import { WORD_START } from '../../../base/wordEdges.ts';
 import type { Paragraph } from './paragraphs.ts';

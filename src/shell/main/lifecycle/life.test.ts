@@ -5,7 +5,6 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import type { FakePlatformOptions, FakeWindow } from '../../../../test/fakePlatform.ts';
 import { openWindowsRig } from '../../../../test/windowsRig.ts';
 import type { ControlStatus } from '../../../base/records/program.ts';
-import { createReceiver } from '../../../services/main/laterReceiver.ts';
 import { createSupportLog } from '../log/supportLog.ts';
 import type { Services } from '../program.ts';
 import { watchFront } from '../windows/front.ts';
@@ -34,6 +33,7 @@ function startProgram({ chosen = true, ...options }: FakePlatformOptions & { cho
     work: createRunningWork(),
     intake: { expandPaths },
     studies: { folder: '/base', async init() {}, syncFolders: async () => 0 },
+    receiver: { settings: async () => ({ folder: '/inbox' }), async start() {}, async stop() {} },
     report: { endShift: vi.fn() },
     services: {
       controlStatus: () => control.known,
@@ -44,7 +44,6 @@ function startProgram({ chosen = true, ...options }: FakePlatformOptions & { cho
   });
   Object.assign(program.bridge, { broadcast: (name: string) => broadcasts.push(name) });
   program.state.locked = true;
-  program.receiver = createReceiver(program);
   program.gate = createStartGate(program);
   watchQuitting(program);
   watchFront(program);

@@ -3,6 +3,7 @@
 import type { ImageRecord } from '../../../base/records/images.ts';
 import type { SeriesRecord } from '../../../base/records/series.ts';
 import type { ViewTransform } from '../../../base/records/views.ts';
+import { reusedBuffer } from '../../../base/reusedBuffer.ts';
 import { CLUTS, type ColourTable } from '../../../dicom/painting/colourTables.ts';
 import { paintImage } from '../../../dicom/painting/paintImage.ts';
 import { T } from '../../../i18n/language.ts';
@@ -167,15 +168,15 @@ function paintPicture(viewport: Viewport, image: ImageRecord, drawn: Drawn): voi
 /** Larger pictures than this are rarely enlarged. */
 const MOST_ENLARGED = 1024 * 1024;
 
-/** The picture before gives its memory to the next one of the same size. */
+/** The picture before gives its memory to the next one. */
 function greysToEnlarge(
   { cols, rows }: ImageRecord,
   { data }: ImageData,
   before: GreyPicture | undefined,
 ): GreyPicture | undefined {
   if (cols * rows > MOST_ENLARGED || !drawsInSoftware()) return undefined;
-  const points = before?.points.length === cols * rows ? before.points : new Uint32Array(cols * rows);
-  points.set(new Uint32Array(data.buffer));
+  const points = new Uint32Array(reusedBuffer(before?.points.buffer, data.length), 0, cols * rows);
+  points.set(new Uint32Array(data.buffer, 0, cols * rows));
   return { points, cols, rows };
 }
 

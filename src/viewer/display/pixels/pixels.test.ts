@@ -38,11 +38,16 @@ test.each([
 
 /** The grey levels that an image gets; the canvas of this environment draws nothing. */
 function levels(image: Partial<ImageRecord>, view: { ww: number; wc: number; invert?: boolean }): number[] {
-  const data = new Uint8ClampedArray(image.pixels!.length * 4);
-  const context = { createImageData: () => ({ data }), putImageData: () => {} };
+  vi.stubGlobal(
+    'ImageData',
+    class {
+      constructor(readonly data: Uint8ClampedArray) {}
+    },
+  );
+  const context = { putImageData: () => {} };
   const canvas = { width: 0, height: 0, getContext: () => context } as unknown as HTMLCanvasElement;
   const whole = { rows: 1, cols: image.pixels!.length, photometric: 'MONOCHROME2', ...image } as ImageRecord;
-  paintImage(canvas, whole, { invert: false, ...view }, 'gray');
+  const { data } = paintImage(canvas, whole, { invert: false, ...view }, 'gray');
   return [...data].filter((_, i) => i % 4 === 0);
 }
 

@@ -6,11 +6,12 @@ const LIMIT_MS = 10_000;
 
 /**
  * Of what a page sends while it closes, half a megabyte arrives. So a viewer with unsaved work stays until that is on
- * disk, or until it has tried.
+ * disk, or until it has tried; when the doctor closes it and saving fails, it asks.
  */
-export function holdUnsaved({ bridge }: Program): void {
+export function holdUnsaved({ bridge, state }: Program): void {
   const unsaved = new WeakSet<ProgramWindow>();
   const held = new WeakSet<ProgramWindow>();
+  const asking = new WeakSet<ProgramWindow>();
   const tried = new WeakSet<ProgramWindow>();
 
   async function closeLater(window: ProgramWindow): Promise<void> {
@@ -21,9 +22,14 @@ export function holdUnsaved({ bridge }: Program): void {
       timer = setTimeout(resolve, LIMIT_MS);
     });
     // A page that fails at it has nothing more to give.
-    await Promise.race([window.evaluate('flushUnsaved()').catch(() => {}), limit]);
+    const saved = await Promise.race([window.evaluate('unsavedWork.flush()').catch(() => {}), limit]);
     clearTimeout(timer);
+    const asks = saved === false && !state.quitting && !state.locked;
+    if (asks) asking.add(window);
+    const stays = asks && (await window.evaluate('unsavedWork.mayClose()').catch(() => true)) === false;
+    asking.delete(window);
     held.delete(window);
+    if (stays) return;
     tried.add(window);
     window.close();
   }
@@ -32,7 +38,8 @@ export function holdUnsaved({ bridge }: Program): void {
     if (on === true) unsaved.add(window);
     else unsaved.delete(window);
     window.setCloseRule(() => {
-      if (!unsaved.has(window) || tried.delete(window)) return true;
+      // A question that is still open must not keep the program from ending.
+      if (!unsaved.has(window) || tried.delete(window) || (state.quitting && asking.has(window))) return true;
       void closeLater(window);
       return false;
     });

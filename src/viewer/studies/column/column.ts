@@ -23,8 +23,6 @@ import { patientGroup, studyGroup } from './studyGroup.ts';
 declare module '../../../kit/registry.ts' {
   interface PageModules {
     renderSeriesList: typeof renderSeriesList;
-    /** Lists the studies read lately, while none is open. */
-    renderRecent(): void;
     Support: { open(): void };
     breastTurn: typeof breastTurn;
   }
@@ -83,7 +81,7 @@ function patientElements(patient: PatientRecord): HTMLElement[] {
   return inGroup ? [patientGroup(patient, studies)] : studies;
 }
 
-const EMPTY = 'Откройте папку с МРТ-исследованием (⌘O). Следующие папки добавляются к открытым';
+const EMPTY = 'Откройте исследование в базе (⌘B) или папку (⌘O)';
 
 export function renderSeriesList(): void {
   const panel = column();
@@ -95,7 +93,7 @@ export function renderSeriesList(): void {
   if (app.pickAnchor && !open.has(app.pickAnchor)) app.pickAnchor = null;
   if (!app.studies.length) {
     panel.replaceChildren(el('p', { className: 'sc-empty', textContent: EMPTY }));
-    use('renderRecent')?.();
+    void use('renderRecent')?.();
     return;
   }
   panel.replaceChildren(bar(), ...app.patients.flatMap(patientElements));

@@ -15,14 +15,6 @@ import { folderEntry } from './folderEntry.ts';
 import { patientFold, studyFold, toggleFold } from './folding.ts';
 import { seriesEntry } from './seriesEntry.ts';
 
-declare module '../../../kit/registry.ts' {
-  interface PageModules {
-    /** Shows the button for a study that came from a PACS, and whether its refresh runs. */
-    configureStudyPacsButton(button: HTMLButtonElement): void;
-    refreshStudyPacs(uid: string): void;
-  }
-}
-
 const arrow = () => el('button', { type: 'button', className: 'sc-arrow', textContent: '▾' });
 
 function nameOf(study: StudyRecord): HTMLElement {
@@ -75,7 +67,7 @@ function pacsButton({ uid }: StudyRecord): HTMLButtonElement {
   const button = el('button', { type: 'button', className: 'sc-pacs', title, hidden: true }, icon('pacs'));
   button.append('Обновить из PACS');
   button.dataset.study = uid;
-  button.addEventListener('click', () => use('refreshStudyPacs')?.(uid));
+  button.addEventListener('click', () => void use('refreshStudyPacs')?.(uid));
   use('configureStudyPacsButton')?.(button);
   return button;
 }

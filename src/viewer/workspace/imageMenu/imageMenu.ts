@@ -152,6 +152,7 @@ const around = (viewport: Viewport): Offer[] => [
   command('tags', 'Метаданные DICOM'),
   ...comparing(viewport),
   exporting(viewport),
+  use('sendToPacsEntry')?.(viewport),
 ];
 
 function tree(viewport: Viewport, hit: Measurement | null): Offer[] {

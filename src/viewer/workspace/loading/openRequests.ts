@@ -12,7 +12,7 @@ import { setClean } from '../../display/grid/enlarging.ts';
 import { setLayout } from '../../display/grid/grid.ts';
 import { leaveModes } from '../../display/modes.ts';
 import { refreshUi } from '../../display/redraw.ts';
-import { clearStudy, removeStudy } from '../../studies/closeStudy.ts';
+import { closeAllStudies, removeStudy } from '../../studies/closeStudy.ts';
 import { compareWithStored } from '../../studies/compare/compareStored.ts';
 import { compareWith } from '../../studies/compare/comparison.ts';
 import { loadPaths } from './loadPaths.ts';
@@ -44,7 +44,7 @@ export function openDropped(paths: string[], { altKey }: { altKey: boolean }): P
   return openChosen(async () => {
     const files = await api.expandPaths(paths);
     // An empty folder or a damaged archive takes nobody's place.
-    if (files.length && app.images.length && !altKey) clearStudy('');
+    if (files.length && app.images.length && !altKey) await closeAllStudies('');
     return files;
   });
 }
@@ -124,7 +124,7 @@ declare module '../../../kit/registry.ts' {
 const COMMANDS: Record<string, () => unknown> = {
   'open-folder': openFolder,
   'open-files': openFiles,
-  'close-all': () => clearStudy(T('Все исследования закрыты')),
+  'close-all': () => closeAllStudies(T('Все исследования закрыты')),
   export: () => {
     if (app.active?.series) use('Export')?.open({ vp: app.active });
     else void api.showBrowser('');

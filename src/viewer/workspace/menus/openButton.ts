@@ -5,7 +5,7 @@ import { openCommandMenu } from '../../../kit/menu/commandEntries.ts';
 import { app } from '../../display/app.ts';
 import { openFolder } from '../loading/openRequests.ts';
 
-const SOURCES = ['base', 'pacs', 'receiver', '-', 'compare', 'openFolder'];
+const SOURCES = ['base', 'studyDialog', 'pacs', 'receiver', '-', 'compare', 'openFolder'];
 
 export function startOpenButton(): void {
   const chooseFolder = () => void openFolder();
@@ -23,7 +23,6 @@ export function startOpenButton(): void {
       name: 'База исследований',
       label: 'База',
       icon: 'database',
-      key: '⌘B',
       run: () => void api.showBrowser(''),
     },
   });

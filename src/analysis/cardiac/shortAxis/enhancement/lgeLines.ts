@@ -1,4 +1,5 @@
-/** Late enhancement as lines of the report. no-i18n-file */
+/** Late enhancement as lines of the report. */
+/* no-i18n-file */
 import { fmt } from '../../shared/format.ts';
 import type { Analysis } from '../state/analysis.ts';
 import { automaticRemotes, type LgeSegmentValues, lgeSegments, methodText } from './lgeResults.ts';

@@ -1,4 +1,5 @@
-/** The function results as lines of the report. no-i18n-file */
+/** The function results as lines of the report. */
+/* no-i18n-file */
 import { fmt } from '../../shared/format.ts';
 import type { Analysis } from './analysis.ts';
 import { type FunctionResults, peakRates } from './functionResults.ts';

@@ -1,7 +1,8 @@
 /** When analyses are written. The queue outlives the window. */
 import { showStatus } from '../../../../kit/status/status.ts';
-import { setUnsaved } from '../../../../kit/unsavedWork.ts';
-import { createSaveQueue, type SaveQueue } from '../../shared/saveQueue.ts';
+import { use } from '../../../../kit/registry.ts';
+import { setUnsaved, type UnsavedWork } from '../../../../kit/unsavedWork.ts';
+import { createSaveQueue } from '../../shared/saveQueue.ts';
 import { saveResult } from '../../shared/storedResults.ts';
 import { type Analysis, isOutlined } from './analysis.ts';
 import { recordOf } from './savedRecord.ts';
@@ -25,7 +26,12 @@ async function persist(a: Analysis): Promise<boolean> {
   return written;
 }
 
-export const saves: SaveQueue<Analysis> = createSaveQueue(persist, (unsaved) => setUnsaved(saves.flush, unsaved));
+export const saves = createSaveQueue(persist, (unsaved) => setUnsaved(unsavedContours, unsaved));
+
+const unsavedContours: UnsavedWork = {
+  flush: saves.flush,
+  mayClose: () => use('QuilloraConfirm')!('Контуры сердца не сохранены. Закрыть окно без них?', 'Закрыть'),
+};
 
 /** Edits are gathered for a moment; decisions are written `now`. Half a run is never written. */
 export function save(s: Session, now = false): void {

@@ -8,7 +8,7 @@ import program from './enlarge.wat';
 
 /** Red, green and blue of each point are the same. */
 export interface GreyPicture {
-  points: Uint32Array;
+  points: Uint32Array<ArrayBuffer>;
   cols: number;
   rows: number;
 }

@@ -2,7 +2,8 @@ import { mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { createPacsNodes, type PacsNode, sanitizeNode } from './pacsNodes.ts';
+import type { PacsNode } from '../../../base/records/network.ts';
+import { createPacsNodes, sanitizeNode } from './nodes.ts';
 
 const node = (id: string): PacsNode => ({
   id,

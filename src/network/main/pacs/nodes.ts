@@ -1,20 +1,12 @@
 import { mkdir, readFile } from 'node:fs/promises';
 import { dirname } from 'node:path';
-import { createQueue, setAside, writeWhole } from './files/wholeFile.ts';
-
-export interface PacsNode {
-  id: string;
-  name: string;
-  aeTitle: string;
-  retrieveMethod: 'C-Get' | 'C-Move';
-  host: string;
-  port: number;
-}
+import type { PacsNode } from '../../../base/records/network.ts';
+import { createQueue, setAside, writeWhole } from '../../../shell/main/files/wholeFile.ts';
 
 /** The PACS nodes of this user, in the order in which the doctor sees them. */
 export interface PacsNodes {
   load(): Promise<PacsNode[]>;
-  byId(id: string): Promise<PacsNode | undefined>;
+  byId(id: unknown): Promise<PacsNode | undefined>;
   /** Reads the list, lets `edit` make the new one and writes it; one change after another. */
   change(edit: (nodes: PacsNode[]) => PacsNode[]): Promise<PacsNode[]>;
 }

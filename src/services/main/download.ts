@@ -5,48 +5,62 @@ import { chmod, mkdir, mkdtemp, readdir, rename, rm, writeFile } from 'node:fs/p
 import { dirname, join, relative } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import type { ReadableStream } from 'node:stream/web';
-import type { DownloadProgress } from '../../../base/records/cardiac.ts';
-import type { PublishedFile } from '../../../services/main/maker.ts';
-import { onceFree } from '../../../shell/main/files/busyFiles.ts';
-import { unzip } from '../../../shell/main/intake/zip.ts';
+import type { DownloadProgress } from '../../base/records/cardiac.ts';
+import { onceFree } from '../../shell/main/files/busyFiles.ts';
+import { unzip } from '../../shell/main/intake/zip.ts';
+import type { PublishedFile } from './maker.ts';
 
 export interface Transfer {
   onProgress?(progress: DownloadProgress): void;
   signal?: AbortSignal;
+  stallMs?: number;
 }
 
 export interface PackOptions extends Transfer {
   /** The file of the pack that is started as a program. */
   executable?: string;
+  /** Files that must lie at the top of the archive. */
+  required?: readonly string[];
+  onUnpack?(): void;
   /** A file that is written last, so that it tells of a whole pack. */
   mark?: { name: string; text: string };
   /** An add-on: its files join those in the folder. Called before the first of them is replaced. */
   beforeMerge?(): void;
 }
 
+/** A transfer that brings nothing for so long is given up. */
+const STALL_MS = 60_000;
+
+export const WRONG_DIGEST = 'wrong digest';
+
 /** Downloads a file. It gets its name only once its digest is the published one. */
 export async function downloadChecked(file: PublishedFile, target: string, transfer: Transfer = {}): Promise<void> {
-  const reply = await fetch(file.url, { signal: transfer.signal });
-  if (!reply.ok || !reply.body) throw new Error(`HTTP ${reply.status}`);
-  const total = Number(reply.headers.get('content-length')) || 0;
-  const digest = createHash('sha256');
-  async function* count(chunks: AsyncIterable<Uint8Array>) {
-    let done = 0;
-    for await (const chunk of chunks) {
-      digest.update(chunk);
-      done += chunk.length;
-      transfer.onProgress?.({ done, total });
-      yield chunk;
-    }
-  }
-
+  const stalled = new AbortController();
+  const watch = setTimeout(() => stalled.abort(new Error('download stalled')), transfer.stallMs ?? STALL_MS);
+  const signal = AbortSignal.any([stalled.signal, ...(transfer.signal ? [transfer.signal] : [])]);
   const part = `${target}.part`;
-  await mkdir(dirname(target), { recursive: true });
   try {
+    const reply = await fetch(file.url, { signal });
+    if (!reply.ok || !reply.body) throw new Error(`HTTP ${reply.status}`);
+    const total = Number(reply.headers.get('content-length')) || 0;
+    const digest = createHash('sha256');
+    async function* count(chunks: AsyncIterable<Uint8Array>) {
+      let done = 0;
+      for await (const chunk of chunks) {
+        watch.refresh();
+        done += chunk.length;
+        if (done > (file.bytes ?? Infinity)) throw new Error('bad archive size');
+        digest.update(chunk);
+        transfer.onProgress?.({ done, total });
+        yield chunk;
+      }
+    }
+    await mkdir(dirname(target), { recursive: true });
     await pipeline(reply.body as ReadableStream<Uint8Array>, count, createWriteStream(part));
-    if (digest.digest('hex') !== file.sha256) throw new Error('wrong digest');
+    if (digest.digest('hex') !== file.sha256) throw new Error(WRONG_DIGEST);
     await onceFree(() => rename(part, target));
   } finally {
+    clearTimeout(watch);
     await rm(part, { force: true });
   }
 }
@@ -59,8 +73,11 @@ export async function installPack(file: PublishedFile, folder: string, options: 
   const unpacked = join(staging, 'files');
   try {
     await downloadChecked(file, archive, options);
+    options.onUnpack?.();
     await mkdir(unpacked);
     await unzip(archive, unpacked, () => {});
+    const files = (await readdir(unpacked, { withFileTypes: true })).filter((entry) => entry.isFile());
+    if (options.required?.some((wanted) => !files.some(({ name }) => name === wanted))) throw new Error('bad archive');
     if (options.executable) await chmod(join(unpacked, options.executable), 0o755);
     if (options.beforeMerge) {
       options.beforeMerge();

@@ -1,0 +1,22 @@
+/** Writes computed maps into their study as ordinary series. */
+import type { DerivedSaveResult, DerivedSeriesRecord } from '../../base/records/derived.ts';
+import type { SeriesRecord } from '../../base/records/series.ts';
+import { use } from '../../kit/registry.ts';
+import { showStatus } from '../../kit/status/status.ts';
+import { studyOf } from '../../viewer/display/openStudies.ts';
+
+async function send(source: SeriesRecord, list: DerivedSeriesRecord[]): Promise<DerivedSaveResult> {
+  const study = studyOf(source);
+  if (!study) return { ok: false, error: 'исследование закрыто' };
+  return api.viewer.saveDerived(study.uid, list).catch((error: Error) => ({ ok: false, error: error.message }));
+}
+
+/** All series are written whole, or none. The status line tells which; `savedText` is its text for success. */
+export async function saveMaps(source: SeriesRecord, list: DerivedSeriesRecord[], savedText: string): Promise<boolean> {
+  showStatus('Сохраняю карты в исследование…');
+  const answer = send(source, list);
+  use('Progress')?.track('save', 'Сохранение карт', answer);
+  const { ok, error } = await answer;
+  showStatus(ok ? savedText : `Не удалось сохранить: ${error || 'ошибка записи'}`);
+  return ok;
+}

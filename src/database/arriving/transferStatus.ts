@@ -1,0 +1,24 @@
+/** What a list of studies says of one that is arriving or came incomplete. */
+import { esc } from '../../kit/dom.ts';
+import { line } from '../../kit/progress/line.ts';
+import type { ListedStudy } from '../list/listedStudy.ts';
+import { levelOf, pacsStatus, runningTransfer } from './transfers.ts';
+
+function arriving(uid: string): string {
+  const transfer = runningTransfer(uid);
+  if (!transfer) return '';
+  const { kind, got, expected } = transfer;
+  const numbers = expected ? `${got} / ${expected}` : String(got);
+  const running = `<span class="running">${kind === 'pacs' ? 'Загрузка' : 'Приём'} ${numbers}</span>`;
+  const percent = kind === 'pacs' ? `<span class="percent">${pacsStatus(uid)?.percent}</span>` : '';
+  return running + line(levelOf(transfer)) + percent;
+}
+
+/** Markup; empty for any other study. */
+export function transferStatus({ studyUid, transfer }: ListedStudy): string {
+  const running = arriving(studyUid);
+  if (running || !transfer || transfer.got >= transfer.expected) return running;
+  const { got, expected, from } = transfer;
+  const hint = esc(`Из PACS «${from || ''}» пришло ${got} из ${expected}: загрузите ещё раз`);
+  return `<span class="warning" title="${hint}">Неполное ${got} / ${expected}</span>`;
+}

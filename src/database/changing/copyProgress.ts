@@ -1,0 +1,21 @@
+/** What a window says while studies are copied into the database, and afterwards. */
+import type { ImportResult } from '../../base/records/studies.ts';
+import { use } from '../../kit/registry.ts';
+
+export function copySummary({ copied, skipped, notDicom, failed }: ImportResult): string {
+  return [
+    `Скопировано: ${copied}`,
+    skipped && `уже было: ${skipped}`,
+    notDicom && `не DICOM: ${notDicom}`,
+    failed && `не удалось скопировать: ${failed}`,
+  ]
+    .filter(Boolean)
+    .join(', ');
+}
+
+export function followCopying(): void {
+  api.db.onProgress(({ done, total }) => {
+    if (done < total) use('Progress')?.set('import', 'Копирование в базу', done, total);
+    else use('Progress')?.finish('import', `${total} файлов`);
+  });
+}

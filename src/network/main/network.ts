@@ -1,0 +1,37 @@
+/** The DICOM network in the main process: puts its parts together and lets them answer the windows. */
+import type { Program, Receiver } from '../../shell/main/program.ts';
+import { answerPacsRequests } from './pacs/pacsRequests.ts';
+import { createDicomNet } from './receiver/dicomNet.ts';
+import { createInbox } from './receiver/inbox.ts';
+import { answerReceiverRequests } from './receiver/receiverRequests.ts';
+import { openReceiverSettings } from './receiver/settings.ts';
+
+export function createNetwork(program: Program): Receiver {
+  const settings = openReceiverSettings(program.platform.paths);
+  const inbox = createInbox(program);
+  const net = createDicomNet({
+    mayReceive: (studyUid) => !program.notes.receiveProtected(studyUid),
+    opened: inbox.batchOpened,
+    image: inbox.imageWritten,
+    batch: inbox.batchCut,
+    changed: () => program.bridge.broadcast('net.onChanged'),
+  });
+  answerReceiverRequests(program, net, settings);
+  answerPacsRequests({ program, net, inbox, ourAe: async () => (await settings.load()).aeTitle });
+  let recovered: Promise<void> | undefined;
+  return {
+    get inbox() {
+      return net.config?.folder ?? null;
+    },
+    settings: settings.load,
+    async start(config) {
+      recovered ??= inbox.recover();
+      await recovered;
+      await net.start(config);
+    },
+    async stop() {
+      await net.stop();
+      await inbox.settled();
+    },
+  };
+}

@@ -1,0 +1,110 @@
+/** C-STORE of files, each in the syntax that it is stored in: nothing is converted. */
+import { type FileHandle, open } from 'node:fs/promises';
+import type { Outcome, PacsNode, SendCounts } from '../../../../base/records/network.ts';
+import { openDataSet } from '../../../../dicom/file/dataSet.ts';
+import { text } from '../../../../dicom/file/fields.ts';
+import { isUid } from '../../../../dicom/file/uids.ts';
+import type { Association } from '../../dimse/association.ts';
+import { COMMAND, STATUS } from '../../dimse/command.ts';
+import type { Proposal } from '../../dimse/connect.ts';
+import type { FileMeta } from '../../dimse/dataSets.ts';
+import { session } from './session.ts';
+
+const PDU_TIMEOUT_MS = 120_000;
+/** Holds the file's own head and the first elements of its data set. */
+const HEAD_BYTES = 16 * 1024;
+const READ_AT_ONCE = 2 ** 20;
+
+interface OutgoingFile extends FileMeta {
+  path: string;
+  /** Where its data set begins. */
+  start: number;
+}
+
+async function readAt(handle: FileHandle, position: number, length: number): Promise<Buffer> {
+  const { buffer, bytesRead } = await handle.read(Buffer.allocUnsafe(length), 0, length, position);
+  return buffer.subarray(0, bytesRead);
+}
+
+/** Fails for a file that can't be read or is no DICOM object. */
+async function describeFile(path: string): Promise<OutgoingFile> {
+  const handle = await open(path);
+  const head = await readAt(handle, 0, HEAD_BYTES).finally(() => handle.close());
+  const set = await openDataSet(head, 'beginning');
+  const uid = (...tags: string[]) => {
+    const value = tags.map((tag) => text(set, tag)).find(isUid);
+    if (!value) throw new Error('The file lacks a UID');
+    return value;
+  };
+  return {
+    path,
+    sopClass: uid('x00080016', 'x00020002'),
+    sopInstance: uid('x00080018', 'x00020003'),
+    transferSyntax: uid('x00020010'),
+    start: set.position,
+  };
+}
+
+async function* dataSetOf(handle: FileHandle, start: number): AsyncGenerator<Buffer> {
+  const { size } = await handle.stat();
+  for (let at = start; at < size; at += READ_AT_ONCE) yield await readAt(handle, at, Math.min(READ_AT_ONCE, size - at));
+}
+
+function proposalsFor(files: OutgoingFile[]): Proposal[] {
+  const kinds = new Map(files.map((file) => [`${file.sopClass} ${file.transferSyntax}`, file]));
+  return [...kinds.values()].map((file) => ({
+    abstractSyntax: file.sopClass,
+    transferSyntaxes: [file.transferSyntax],
+  }));
+}
+
+async function sendFile(association: Association, file: OutgoingFile): Promise<'done' | 'refused' | 'unread'> {
+  const context = association.contextFor(file.sopClass, file.transferSyntax);
+  if (!context) return 'refused';
+  const handle = await open(file.path).catch(() => null);
+  if (!handle) return 'unread';
+  try {
+    const command = { field: COMMAND.store, sopInstance: file.sopInstance };
+    const { status = STATUS.processingFailure } = await association.request(
+      context,
+      command,
+      dataSetOf(handle, file.start),
+    );
+    const isWarning = (status & 0xf000) === 0xb000;
+    return status === STATUS.success || isWarning ? 'done' : 'refused';
+  } finally {
+    await handle.close();
+  }
+}
+
+export async function send(
+  node: PacsNode,
+  callingAe: string,
+  paths: string[],
+  progress: (counts: SendCounts) => void,
+): Promise<SendCounts & Outcome> {
+  const total = paths.length;
+  const tally = { done: 0, refused: 0, unread: 0 };
+  const files: OutgoingFile[] = [];
+  for (const path of paths)
+    await describeFile(path).then(
+      (file) => files.push(file),
+      () => tally.unread++,
+    );
+
+  async function sendAll(association: Association): Promise<void> {
+    for (const file of files) {
+      tally[await sendFile(association, file)]++;
+      progress({ done: tally.done, failed: tally.refused, total });
+    }
+  }
+  const options = { proposals: proposalsFor(files), pduTimeoutMs: PDU_TIMEOUT_MS };
+  const linkError = files.length ? await session(node, callingAe, options, sendAll) : '';
+
+  const failed = total - tally.done;
+  const reason =
+    failed === tally.unread
+      ? `Не удалось прочитать файлов: ${failed}`
+      : 'PACS не принял часть снимков (формат сжатия или тип не поддерживается)';
+  return { done: tally.done, failed, total, ok: !failed, error: failed ? linkError || reason : '' };
+}

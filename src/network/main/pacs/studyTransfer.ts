@@ -1,0 +1,56 @@
+/** What fetching a study and refreshing one have in common. */
+import { join } from 'node:path';
+import type { PacsNode, SubOperations } from '../../../base/records/network.ts';
+import type { Program } from '../../../shell/main/program.ts';
+import type { DicomNet } from '../receiver/dicomNet.ts';
+import type { Inbox } from '../receiver/inbox.ts';
+import { receivedImagesIn } from '../receiver/inboxFiles.ts';
+import type { PacsSeries } from './client/find.ts';
+import { settle } from './settle.ts';
+
+export interface PacsSetting {
+  program: Program;
+  net: DicomNet;
+  inbox: Inbox;
+  ourAe(): Promise<string>;
+}
+
+/** Loaded with the first request to a PACS. */
+export const loadClient = () => import('./client/dicomPacs.ts');
+
+/** All that a request was about, delivered or not. */
+export const announcedBy = ({ completed, failed, warnings }: SubOperations): number => completed + failed + warnings;
+
+export const imagesOf = (series: PacsSeries[]): number => series.reduce((sum, { images }) => sum + images, 0);
+
+export type StudyTransfer = Awaited<ReturnType<typeof openTransfer>>;
+
+export async function openTransfer(setting: PacsSetting, node: PacsNode, studyUid: string) {
+  const { program, net, inbox } = setting;
+  const [client, ourAe] = await Promise.all([loadClient(), setting.ourAe()]);
+  const folder = net.folderOf(studyUid);
+  const lostBefore = net.lostOf(studyUid);
+  const retrieval = { node, ourAe, studyUid, store: net.store };
+  const images = () => receivedImagesIn(folder);
+  const count = async () => (await images()).length;
+  return {
+    studyUid,
+    folder,
+    images,
+    count,
+    /** Arrived during this transfer and could not be written. */
+    lost: () => net.lostOf(studyUid) - lostBefore,
+    listSeries: () => client.findSeries(node, ourAe, studyUid),
+    countSeries: async ({ uid }: PacsSeries) => (await receivedImagesIn(join(folder, uid))).length,
+    requestStudy: (progress?: (counts: SubOperations) => void) => client.retrieve({ ...retrieval, progress }),
+    requestSeries: ({ uid }: PacsSeries) => client.retrieve({ ...retrieval, seriesUid: uid }),
+    /** The images of a C-GET are on disk when it ends; those of a C-MOVE may still be on their way. */
+    countWhenSettled: (expected: number, quietMs?: number) =>
+      node.retrieveMethod === 'C-Get'
+        ? count()
+        : settle({ count, lastArrival: () => inbox.arrivals.lastArrival(studyUid) }, expected, quietMs),
+    record(expected: number, got: number): void {
+      program.studies.setTransfer(studyUid, { expected, got, from: node.name, nodeId: node.id, at: Date.now() });
+    },
+  };
+}

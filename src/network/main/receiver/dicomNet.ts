@@ -1,0 +1,161 @@
+/** The DICOM receiver: a general port for anybody and a route for one scanner console, both into one inbox. */
+import { mkdir } from 'node:fs/promises';
+import { join } from 'node:path';
+import { isDeepStrictEqual } from 'node:util';
+import { type ReceiverConfig, type ScannerRoute, STUDY_HAS_MARKS } from '../../../base/records/network.ts';
+import { createQueue } from '../../../shell/main/files/wholeFile.ts';
+import { failureText } from '../failureText.ts';
+import { type BatchHandlers, createBatches } from './batches.ts';
+import { ListenerState } from './listenerState.ts';
+import type { StorageService } from './storageService.ts';
+import type { ImageStore } from './storeImage.ts';
+
+const NO_INBOX = 'Папка для принятых исследований недоступна';
+
+export interface ReceiverHandlers extends BatchHandlers {
+  /** Asked for every image that is not on disk yet. */
+  mayReceive(studyUid: string): boolean;
+  /** A port opened or closed, or an error came or went. */
+  changed(): void;
+}
+
+export type DicomNet = ReturnType<typeof createDicomNet>;
+
+const codeOf = (error: unknown) => (error as NodeJS.ErrnoException).code ?? failureText(error);
+
+function portError(port: number, error: unknown): string {
+  if (codeOf(error) === 'EADDRINUSE') return `Порт ${port} уже занят другой программой`;
+  if (codeOf(error) === 'EACCES') return `Порт ${port} требует прав администратора: выберите порт больше 1024`;
+  return codeOf(error);
+}
+
+const canCreate = (folder: string) =>
+  mkdir(folder, { recursive: true }).then(
+    () => true,
+    () => false,
+  );
+
+export function createDicomNet(handlers: ReceiverHandlers) {
+  const general = new ListenerState(handlers.changed);
+  const direct = new ListenerState(handlers.changed);
+  const batches = createBatches(handlers);
+  const lost = new Map<string, number>();
+  const queue = createQueue();
+  let config: ReceiverConfig | null = null;
+
+  /** Starts and stops run one after another, so no port is ever opened twice. */
+  const inTurn = (job: () => Promise<void>) => queue(job).finally(handlers.changed);
+
+  const store: ImageStore = {
+    folderOf(studyUid) {
+      if (!config) throw new Error('The receiver has not started');
+      return join(config.folder, studyUid);
+    },
+    mayReceive: handlers.mayReceive,
+    written(image) {
+      general.received++;
+      if (image.direct) direct.received++;
+      if (image.direct && direct.error === STUDY_HAS_MARKS) direct.setError('');
+      batches.add(image);
+    },
+    refused(isDirect) {
+      general.setPassingError(STUDY_HAS_MARKS);
+      if (isDirect) direct.setError(STUDY_HAS_MARKS);
+    },
+    lost(studyUid, isDirect, { message }) {
+      lost.set(studyUid, (lost.get(studyUid) ?? 0) + 1);
+      for (const state of isDirect ? [general, direct] : [general])
+        state.setError(`Не удалось сохранить снимок: ${message}`);
+    },
+  };
+
+  async function open(service: Omit<StorageService, 'store' | 'released'>) {
+    const { openStorageService } = await import('./storageService.ts');
+    return openStorageService({ ...service, store, released: batches.cut });
+  }
+
+  /** Saving the settings again doesn't cut off a sender; switching the receiver off does. */
+  let takesImages = false;
+
+  async function openGeneral(port: number): Promise<void> {
+    try {
+      general.listener = await open({
+        port,
+        direct: false,
+        admits: () => true,
+        isActive: () => takesImages,
+        failed: (error) => takesImages && general.setPassingError(failureText(error)),
+      });
+    } catch (error) {
+      general.setError(portError(port, error));
+    }
+  }
+
+  async function openRoute({ scanner, port: generalPort, folder }: ReceiverConfig): Promise<void> {
+    const { enabled, aeTitle, senderAe, port } = scanner;
+    direct.close();
+    direct.setError('');
+    if (!enabled) return;
+    if (!senderAe || !aeTitle || !port || port === generalPort)
+      return direct.setError('Укажите AE Title консоли и отдельный порт приёма');
+    if (!(await canCreate(folder))) return direct.setError(NO_INBOX);
+    const isActive = (): boolean => direct.listener === listener;
+    const listener = await open({
+      port,
+      direct: true,
+      admits: ({ calledAe, callingAe }) => isActive() && calledAe === aeTitle && callingAe === senderAe,
+      isActive,
+      failed: (error) => isActive() && direct.setError(failureText(error)),
+    }).catch((error) => direct.setError(`Порт ${port} недоступен: ${codeOf(error)}`));
+    direct.listener = listener ?? null;
+  }
+
+  function closeAll(): void {
+    general.close();
+    direct.close();
+    batches.cutAll();
+  }
+
+  async function start(next: ReceiverConfig): Promise<void> {
+    const routeStays =
+      direct.listener !== null && next.folder === config?.folder && isDeepStrictEqual(next.scanner, config.scanner);
+    if (routeStays) general.close();
+    else closeAll();
+    config = next;
+    takesImages = next.enabled;
+    general.setError('');
+    if (next.enabled) {
+      if (!(await canCreate(next.folder))) return general.setError(`${NO_INBOX}: ${next.folder}`);
+      await openGeneral(next.port);
+    }
+    if (!routeStays) await openRoute(next);
+  }
+
+  return {
+    /** The settings in force; null before the first start. */
+    get config() {
+      return config;
+    },
+    status: () => ({ ...general.status, direct: direct.status }),
+    /** What goes wrong shows in the status. */
+    start: (next: ReceiverConfig) => inTurn(() => start(next)),
+    startDirect: (scanner: ScannerRoute) =>
+      inTurn(async () => {
+        if (!config) return;
+        config = { ...config, scanner };
+        await openRoute(config);
+      }),
+    /** Hands on every open batch. */
+    stop: () =>
+      queue(async () => {
+        takesImages = false;
+        closeAll();
+      }),
+    /** For images that come by C-GET. */
+    store,
+    folderOf: store.folderOf,
+    flush: batches.cut,
+    /** Images of the study that could not be written since the program started. */
+    lostOf: (studyUid: string) => lost.get(studyUid) ?? 0,
+  };
+}

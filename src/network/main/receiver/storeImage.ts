@@ -1,0 +1,81 @@
+/** One C-STORE, from a listener or from a C-GET, into the inbox. Not a byte of its data set is changed. */
+import { renameSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
+import { join } from 'node:path';
+import { onceFree } from '../../../shell/main/files/busyFiles.ts';
+import type { Message } from '../dimse/association.ts';
+import { STATUS } from '../dimse/command.ts';
+import type { WrittenImage } from './batches.ts';
+import { Interrupted, isStored, temporaryName, writeImage } from './imageFile.ts';
+import { readImageHead } from './imageHead.ts';
+
+export interface ImageSource {
+  /** The sender's AE title. */
+  from: string;
+  direct?: boolean;
+  /** What a C-GET asked for; nothing else is taken from it. */
+  expected?: { study: string; series?: string };
+  /** Hears the study of every image, also of one that is not written. */
+  seen?(studyUid: string): void;
+}
+
+/** Where images go, and who hears what became of them. */
+export interface ImageStore {
+  folderOf(studyUid: string): string;
+  mayReceive(studyUid: string): boolean;
+  written(image: WrittenImage): void;
+  refused(direct: boolean): void;
+  lost(studyUid: string, direct: boolean, error: Error): void;
+}
+
+/**
+ * Gives the status to answer with: Success only when the file is whole under its final name. Fails when the connection
+ * does.
+ */
+export async function storeImage(store: ImageStore, request: Message, source: ImageSource): Promise<number> {
+  const { from, direct = false, expected } = source;
+  const head = await readImageHead(request);
+  if (!head) return STATUS.processingFailure;
+  const { studyUid, seriesUid, sopUid, patient, desc, date } = head;
+  source.seen?.(studyUid);
+  if (expected && (expected.study !== studyUid || (expected.series ?? seriesUid) !== seriesUid))
+    return STATUS.processingFailure;
+  const folder = store.folderOf(studyUid);
+  const file = join(folder, seriesUid, `${sopUid}.dcm`);
+  const temporary = temporaryName(file);
+
+  /** The status when the image is not to be written. */
+  function answerWithoutWriting(): number | undefined {
+    if (isStored(file)) return STATUS.success;
+    if (store.mayReceive(studyUid)) return undefined;
+    store.refused(direct);
+    return STATUS.processingFailure;
+  }
+
+  let status: number | undefined;
+  try {
+    status = answerWithoutWriting();
+    if (status !== undefined) return status;
+    await writeImage(temporary, head.bytes, request.data);
+    // Meanwhile another sender may have brought the same image, or the doctor made a mark. Asking again and renaming
+    // are one step, with nothing in between.
+    await onceFree(() => {
+      status = answerWithoutWriting();
+      if (status === undefined) renameSync(temporary, file);
+    });
+  } catch (error) {
+    await discard(temporary);
+    if (error instanceof Interrupted) throw error.cause;
+    store.lost(studyUid, direct, error as Error);
+    return STATUS.processingFailure;
+  }
+  if (status !== undefined) {
+    await discard(temporary);
+    return status;
+  }
+  store.written({ studyUid, folder, file, patient, desc, date, from, direct, pacs: Boolean(expected) });
+  return STATUS.success;
+}
+
+/** A temporary file that stays is never listed. */
+const discard = (file: string) => rm(file, { force: true }).catch(() => {});

@@ -1,0 +1,79 @@
+import { expect, test } from 'vitest';
+import type { PacsFindResult, PacsQuery, PacsStudy } from '../../base/records/network.ts';
+import type { StudyListEntry } from '../../base/records/studies.ts';
+import { PatientSearch } from '../../database/search/patientSearch.ts';
+import { copyRemark, foundStudies, searchRemark } from './foundStudies.ts';
+import { runPasses, type SearchPlan } from './searchPasses.ts';
+
+const WEEK = { dateFrom: '20240101', dateTo: '20240108' };
+const PLAN: SearchPlan = { nodeIds: ['A'], name: '', patientId: '', dates: WEEK, modalities: ['MR'] };
+const study = (studyUid: string, more = {}) =>
+  ({ studyUid, patient: 'Иванов^Иван', patientId: '7', ...more }) as PacsStudy;
+const found = (...studies: PacsStudy[]): PacsFindResult => ({ studies, error: '' });
+const DOWN = { studies: [], error: 'Сервер не отвечает' };
+
+async function search(changes: Partial<SearchPlan>, answer: (node: string, query: PacsQuery) => PacsFindResult) {
+  const plan = { ...PLAN, ...changes };
+  const asked: string[] = [];
+  const find = async (node: string, query: PacsQuery) => {
+    asked.push([node, query.patientName, query.modality, query.dateFrom && 'week'].filter(Boolean).join(' '));
+    return answer(node, query);
+  };
+  const outcome = await runPasses(plan, find, () => true);
+  const studies = foundStudies(outcome, plan);
+  return { asked, studies, ...searchRemark(outcome, plan, studies.length, (id) => id) };
+}
+
+test('every node is asked for every type; a study is one row, and a node that is down hides nothing', async () => {
+  const result = await search({ nodeIds: ['A', 'B', 'C'], modalities: ['MR', 'CT'] }, (node) =>
+    node === 'C' ? DOWN : found(study('1')),
+  );
+  expect(result.asked).toHaveLength(6);
+  expect(result).toMatchObject({
+    studies: [{ node: 'A', also: ['A', 'B'] }],
+    text: 'Найдено исследований: 1 · Не ответил: C',
+  });
+});
+
+test('other spellings are tried, then all dates and types, without the node that is down', async () => {
+  const result = await search({ nodeIds: ['A', 'B'], name: 'иванов' }, (node, { patientName, dateFrom }) =>
+    node === 'B' ? DOWN : patientName === 'ИВАНОВ' && !dateFrom ? found(study('1')) : found(),
+  );
+  expect(result.asked).toEqual([
+    'A иванов MR week',
+    'B иванов MR week',
+    'A ИВАНОВ MR week',
+    'A IVANOV MR week',
+    'A иванов',
+    'A ИВАНОВ',
+  ]);
+  expect(result.text).toBe(
+    'Найдено исследований: 1 · Не ответил: B · За выбранный период и типы ничего нет. Показаны все даты и типы.',
+  );
+});
+
+test.each([
+  [{ name: 'ив' }, found(), 1, 'Ничего не найдено'],
+  [{ patientId: '7' }, found(), 2, 'Ничего не найдено'],
+  [{ name: 'иванов', nodeIds: ['A', 'B'] }, DOWN, 2, 'Сервер не отвечает'],
+])('the search for %j that gets %j asks %i times', async (changes, answer, times, text) => {
+  expect(await search(changes, () => answer)).toMatchObject({ asked: { length: times }, text });
+});
+
+test("a patient's studies leave out a namesake of the ID, and an incomplete answer is said to be so", async () => {
+  const patient = PatientSearch.key(study('1'))!;
+  const studies = [study('1'), study('2', { patient: 'Петрова^Анна' })];
+  const result = await search({ patient }, () => ({ studies, error: 'Соединение оборвалось' }));
+  expect(result).toMatchObject({ asked: ['A'], studies: [{ studyUid: '1' }], tone: 'error' });
+  expect(result.text).toBe('Неполный ответ PACS · Соединение оборвалось');
+});
+
+test.each([
+  [200, { count: 200 }, 'В базе'],
+  [200, { count: 150 }, 'В базе не полностью: 150 из 200 изобр.'],
+  [200, { count: 210, transfer: { got: 150, expected: 200 } }, 'В базе не полностью: 150 из 200 изобр.'],
+  [0, { count: 150, transfer: { got: 150, expected: 200 } }, 'В базе не полностью: 150 из 200 изобр.'],
+  [0, { count: 3 }, 'В базе'],
+])('of %i images the copy %j is «%s»', (images, copy, text) => {
+  expect(copyRemark(study('1', { images }), copy as StudyListEntry).text).toBe(text);
+});

@@ -1,0 +1,24 @@
+/** Sending from the database window, told in its status line. */
+import { use } from '../../kit/registry.ts';
+import { showStatus } from '../../kit/status/status.ts';
+import { nodeName, sendFiles } from '../shared/pacsNodes.ts';
+
+/** `what` names what is sent. */
+export async function send(nodeId: string, files: string[], what: string): Promise<void> {
+  const name = nodeName(nodeId);
+  showStatus(`Отправка в ${name}…`);
+  const sending = sendFiles(nodeId, files);
+  use('Progress')?.track(`send:${nodeId}`, `Отправка в ${name}`, sending);
+  const { ok, done, total, error } = await sending;
+  showStatus(
+    ok ? `Отправлено в ${name}: ${what}, ${done} изобр.` : `Отправка в ${name}: ${done} из ${total} · ${error}`,
+  );
+}
+
+export function followSending(): void {
+  api.pacs.onProgress((progress) => {
+    if (progress.kind !== 'send') return;
+    const { node, done, total, failed } = progress;
+    showStatus([`Отправка в ${node}: ${done} из ${total}`, failed && `ошибок: ${failed}`].filter(Boolean).join(' · '));
+  });
+}

@@ -1,0 +1,28 @@
+import type { ReceivedBatch } from '../../base/records/network.ts';
+import { el } from '../../kit/dom.ts';
+import { noticeButton, noticeClose, showNotice } from '../../kit/status/noticeCard.ts';
+import { dotted, patientName, recordedText } from '../shared/parts.ts';
+
+const KIND = 'received';
+const SHOWN_MS = 15_000;
+
+/** A study whose folder is gone opens nothing. */
+export async function openReceived(folder: string): Promise<void> {
+  const files = await api.net.openStudy(folder);
+  if (files.length) await api.viewer.open(files);
+}
+
+/** What comes from a PACS was asked for, and is opened by the PACS dialog. */
+export function announceReceived({ pacs, patient, desc, count, folder }: ReceivedBatch): void {
+  if (pacs) return;
+  showNotice({
+    kind: KIND,
+    ms: SHOWN_MS,
+    content: [
+      noticeClose(KIND),
+      el('b', {}, 'Принято исследование'),
+      el('div', { className: 'quiet' }, ...dotted(patientName(patient), recordedText(desc || '—'), `${count} изобр.`)),
+      noticeButton(KIND, 'Открыть', () => void openReceived(folder), 'button primary'),
+    ],
+  });
+}

@@ -1,0 +1,80 @@
+/** A modal dialog whose contents last from one opening to the next, and which keeps every key to itself. */
+import { type Modal, openModal } from '../../kit/dialogs/modal.ts';
+import './dialogs.css';
+
+interface Options {
+  id: string;
+  title: string;
+  /** Between the title and the cross. */
+  head?: Node[];
+  content: Node[];
+  /** The ID of what takes the focus afterwards, when what had it before is gone. */
+  fallback?: string;
+  onKey?(event: KeyboardEvent): void;
+  onClose?(): void;
+}
+
+export interface LastingDialog {
+  readonly isOpen: boolean;
+  open(focused?: HTMLElement): void;
+  close(): void;
+}
+
+const FOCUSABLE = 'button, input, select, textarea, a[href], [tabindex]';
+
+/** There is one at a time. */
+let active: Modal | null = null;
+
+/** Between the ends Tab is left to the browser, which also steps through the parts of a date. */
+function wrapFocus(dialog: HTMLElement, event: KeyboardEvent): void {
+  const controls = [...dialog.querySelectorAll<HTMLElement>(FOCUSABLE)].filter(
+    (control) => control.tabIndex >= 0 && !control.matches(':disabled') && control.checkVisibility(),
+  );
+  if (event.shiftKey) controls.reverse();
+  const focused = document.activeElement as HTMLElement;
+  if (controls.includes(focused) && focused !== controls.at(-1)) return;
+  event.preventDefault();
+  controls[0]?.focus();
+}
+
+export function lastingDialog({ id, title, head = [], content, fallback, onKey, onClose }: Options): LastingDialog {
+  let modal: Modal | null = null;
+
+  function takeKey(event: KeyboardEvent): void {
+    const dialog = (event.target as Element).closest?.('dialog');
+    if (!modal || (dialog && dialog !== modal.element)) return;
+    event.stopPropagation();
+    if (event.key === 'Tab') wrapFocus(modal.element, event);
+    else if (event.key !== 'Escape') onKey?.(event);
+    else if (!event.isComposing) {
+      event.preventDefault();
+      modal.close();
+    }
+  }
+
+  function closed(): void {
+    modal = active = null;
+    document.removeEventListener('keydown', takeKey, true);
+    onClose?.();
+    queueMicrotask(() => {
+      if (fallback && document.activeElement === document.body) document.getElementById(fallback)?.focus();
+    });
+  }
+
+  return {
+    get isOpen() {
+      return modal !== null;
+    },
+    open(focused) {
+      if (!modal) {
+        active?.close();
+        modal = active = openModal({ title, className: 'net-dialog', content, onClose: closed });
+        modal.element.id = id;
+        modal.element.querySelector('header > h2')!.after(...head);
+        document.addEventListener('keydown', takeKey, true);
+      }
+      focused?.focus();
+    },
+    close: () => modal?.close(),
+  };
+}

@@ -1,0 +1,22 @@
+/** The PACS nodes as this window last heard of them, and sending files to one. */
+import type { PacsNode, PacsSendResult, SendCounts } from '../../base/records/network.ts';
+
+let nodes: readonly PacsNode[] = [];
+
+export const pacsNodes = (): readonly PacsNode[] => nodes;
+
+export async function loadPacsNodes(): Promise<readonly PacsNode[]> {
+  nodes = (await api.pacs.nodes()) ?? [];
+  return nodes;
+}
+
+export const nodeName = (id: string): string => nodes.find((node) => node.id === id)?.name ?? 'PACS';
+
+/** Never fails, and always has counts: a request that fails or is refused has sent nothing. */
+export async function sendFiles(nodeId: string, files: string[]): Promise<PacsSendResult & SendCounts> {
+  const total = files.length;
+  const answer = await api.pacs
+    .send(nodeId, files)
+    .catch((error: Error) => ({ ok: false, error: error.message || 'ошибка' }));
+  return { done: 0, failed: total, total, ...answer };
+}

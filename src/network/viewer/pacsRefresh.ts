@@ -1,0 +1,77 @@
+/** An open study gets its missing images: on the doctor's word from its PACS, or as they come by themselves. */
+import { latestOnly } from '../../base/latestOnly.ts';
+import { STUDY_HAS_MARKS } from '../../base/records/network.ts';
+import { provide, use } from '../../kit/registry.ts';
+import { showStatus } from '../../kit/status/status.ts';
+import { app } from '../../viewer/display/app.ts';
+import { viewerEvents } from '../../viewer/display/events.ts';
+import { loadPaths } from '../../viewer/workspace/loading/loadPaths.ts';
+
+declare module '../../kit/registry.ts' {
+  interface PageModules {
+    /** Shows the button for a study that came from a PACS, and whether its refresh runs. */
+    configureStudyPacsButton: typeof configureStudyPacsButton;
+    refreshStudyPacs: typeof refreshStudyPacs;
+  }
+}
+
+/** The name of the node that each open study came from, by the study's UID. */
+let pacsSources: Record<string, string> = {};
+const pacsRefreshing = new Set<string>();
+const sourceRequests = latestOnly();
+
+const hasSource = (uid: string) => Object.hasOwn(pacsSources, uid);
+
+function configureStudyPacsButton(button: HTMLButtonElement): void {
+  const uid = button.dataset.study ?? '';
+  button.hidden = !hasSource(uid);
+  // Not `disabled`, which would take the focus from it.
+  button.ariaDisabled = String(pacsRefreshing.has(uid));
+}
+
+function renderPacsButtons(): void {
+  for (const button of document.querySelectorAll<HTMLButtonElement>('#series .sc-pacs'))
+    configureStudyPacsButton(button);
+}
+
+async function updatePacsButtons(): Promise<void> {
+  const isLatest = sourceRequests.begin();
+  const sources = await api.pacs.sources().catch(() => null);
+  if (!isLatest()) return;
+  pacsSources = sources ?? {};
+  renderPacsButtons();
+}
+
+/** Gives what to tell the doctor; nothing when the loader has said why it refused the images. */
+async function fetchMissing(uid: string): Promise<string> {
+  const request = api.pacs.refresh(uid);
+  use('Progress')?.track('pacs-refresh', 'Проверка исследования в PACS', request);
+  const { ok, error, files = [] } = await request;
+  const added = await loadPaths(files, { appendStudy: uid });
+  if (added === null) return '';
+  if (added) return [`Добавлено снимков: ${added}`, error].filter(Boolean).join(' · ');
+  return ok ? 'Новых снимков нет' : error;
+}
+
+async function refreshStudyPacs(uid: string): Promise<void> {
+  if (!hasSource(uid) || pacsRefreshing.has(uid)) return;
+  if (use('Notes')?.hasGeometry(uid)) return showStatus(STUDY_HAS_MARKS);
+  pacsRefreshing.add(uid);
+  renderPacsButtons();
+  showStatus('Проверяю исследование в PACS…');
+  const result = await fetchMissing(uid).catch((error) => {
+    console.error(error);
+    return 'Не удалось обновить исследование из PACS';
+  });
+  if (result && app.studies.some((study) => study.uid === uid)) showStatus(result);
+  pacsRefreshing.delete(uid);
+  await updatePacsButtons();
+}
+
+export function startPacsRefresh(): void {
+  provide('configureStudyPacsButton', configureStudyPacsButton);
+  provide('refreshStudyPacs', refreshStudyPacs);
+  viewerEvents.on('studiesReported', () => void updatePacsButtons());
+  addEventListener('focus', () => void updatePacsButtons());
+  api.pacs.onFiles((uid, files) => void loadPaths(files, { appendStudy: uid }));
+}

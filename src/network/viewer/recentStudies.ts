@@ -1,0 +1,53 @@
+/** While a viewer shows no study, its series column offers those that were read last. */
+import { latestOnly } from '../../base/latestOnly.ts';
+import type { StudyListEntry } from '../../base/records/studies.ts';
+import { byId, el } from '../../kit/dom.ts';
+import { provide } from '../../kit/registry.ts';
+import { fmtDate } from '../../kit/wording/dates.ts';
+import { app } from '../../viewer/display/app.ts';
+import { ptName } from '../../viewer/display/names.ts';
+import { dotted, patientName, recordedText } from '../shared/parts.ts';
+import { openStored } from './openStored.ts';
+import './recentStudies.css';
+
+declare module '../../kit/registry.ts' {
+  interface PageModules {
+    renderRecent: typeof renderRecent;
+  }
+}
+
+const MOST_SHOWN = 8;
+/** Most viewers are empty only until their study comes, and a long list must not get in its way. */
+const WAIT_MS = 400;
+
+const requests = latestOnly();
+const lastUse = ({ opened, added }: StudyListEntry) => opened || added;
+
+function row({ studyUid, patientName: name, date, desc }: StudyListEntry): HTMLElement {
+  return el(
+    'button',
+    { type: 'button', className: 'recent-study', onclick: () => void openStored(studyUid) },
+    el('b', {}, patientName(ptName(name))),
+    el('small', {}, ...dotted(fmtDate(date), recordedText(desc || '—'))),
+  );
+}
+
+async function renderRecent(): Promise<void> {
+  const isLatest = requests.begin();
+  const isWanted = () => isLatest() && !app.studies.length && !app.opening;
+  await new Promise((resolve) => setTimeout(resolve, WAIT_MS));
+  const studies = isWanted() && (await api.db.list());
+  if (!studies || !isWanted()) return;
+  const rows = studies
+    .sort((a, b) => lastUse(b) - lastUse(a))
+    .slice(0, MOST_SHOWN)
+    .map(row);
+  document.getElementById('recent-studies')?.remove();
+  if (rows.length) byId('series').append(el('section', { id: 'recent-studies' }, el('h3', {}, 'Недавние'), ...rows));
+}
+
+export function startRecentStudies(): void {
+  provide('renderRecent', renderRecent);
+  api.db.onChanged(() => void renderRecent());
+  void renderRecent();
+}

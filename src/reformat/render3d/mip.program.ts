@@ -1,0 +1,9 @@
+import type { ProgramEntry } from '../../viewer/launcher/programEntry.ts';
+import { bestVolume } from '../../viewer/launcher/seriesChoice.ts';
+import { View3d } from './view3d.ts';
+
+export const program: ProgramEntry = {
+  name: '3D MIP',
+  pickSeries: (study) => bestVolume(study),
+  open: (series) => View3d.open(series, 'mip'),
+};

@@ -1,0 +1,201 @@
+import { mkdirSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test, vi } from 'vitest';
+import type { PacsProgress } from '../../src/base/records/network.ts';
+import { echo, find, findSeries, send } from '../../src/network/main/pacs/client/dicomPacs.ts';
+import { openFakePage } from '../fakePage.ts';
+import type { FakeWindow } from '../fakePlatform.ts';
+import { testFolder } from '../programRig.ts';
+import { privateBlock } from '../studies/elements.ts';
+import { writeStudy } from '../studies/study.ts';
+import { dataSetOf, startDcmqrscp, startStorescp } from './dcmtk.ts';
+import { freePort } from './freePort.ts';
+import { filesBelow, openNetworkRig } from './networkRig.ts';
+import { scriptedPacs, studyPacs } from './scriptedPacs.ts';
+
+const NODE = { id: 'p', name: 'Архив', aeTitle: 'PACS', host: '127.0.0.1', retrieveMethod: 'C-Move' } as const;
+const contents = (files: string[]) => files.map((file) => dataSetOf(file).toString('base64')).sort();
+
+test('a study goes to dcmqrscp, is found by its Cyrillic name, and comes back unchanged by C-MOVE and by C-GET', async () => {
+  const { api, program, port, inbox, heard } = await openNetworkRig();
+  const node = { ...NODE, port: await startDcmqrscp(port) };
+  await api.pacs.saveNode(node);
+  expect(await api.pacs.echo('p')).toEqual({ ok: true, error: '' });
+  const { files } = await writeStudy(testFolder(), {
+    uid: '1.2',
+    patient: { name: 'Петров^Олег', id: 'A7' },
+    date: '20240305',
+    description: 'Колено',
+    tags: privateBlock('0009', 'MAKER', { '01': { vr: 'LO', value: 'kept' } }),
+    series: [
+      { slices: 3, rows: 128 },
+      { slices: 2, modality: 'CT' },
+    ],
+  });
+  expect(await api.pacs.send('p', files)).toEqual({ ok: false, error: 'Нечего отправлять' });
+  expect(await api.pacs.send('p', program.files.allow([...files, ...files]))).toMatchObject({
+    ok: true,
+    done: 5,
+    total: 5,
+  });
+
+  const found = await api.pacs.find('p', { patientName: 'Петров, О', dateFrom: '20240301' });
+  expect(found).toMatchObject({
+    error: '',
+    studies: [{ studyUid: '1.2', patient: 'Петров^Олег', patientId: 'A7', desc: 'Колено' }],
+  });
+  expect(await api.pacs.find('p', { patientName: 'Петров', dateTo: '20240301' })).toMatchObject({
+    studies: [],
+    error: '',
+  });
+
+  for (const retrieveMethod of ['C-Move', 'C-Get'] as const) {
+    rmSync(join(inbox, '1.2'), { recursive: true, force: true });
+    await api.pacs.saveNode({ ...node, retrieveMethod });
+    const result = await api.pacs.retrieve('p', '1.2');
+    expect(result, retrieveMethod).toMatchObject({ ok: true, files: 5, expected: 5, failed: 0, missingSeries: [] });
+    expect(contents(await api.net.openStudy(result.folder!))).toEqual(contents(files));
+  }
+  expect(await api.db.list()).toMatchObject([
+    { source: 'pacs', count: 5, transfer: { expected: 5, got: 5, nodeId: 'p' } },
+  ]);
+  expect(heard.batches.map(({ pacs }) => pacs)).toEqual([true, true]);
+
+  await api.pacs.saveNode(node);
+  await api.net.setConfig({ enabled: true, aeTitle: 'STRANGER', port });
+  expect((await api.pacs.retrieve('p', '1.2', 9)).error).toMatch(/^PACS не знает узел STRANGER:/);
+  await api.net.setConfig({ enabled: false });
+  expect((await api.pacs.retrieve('p', '1.2')).error).toMatch(/^Включите приём DICOM/);
+  await api.pacs.saveNode({ ...node, aeTitle: 'OTHER' });
+  expect((await api.pacs.echo('p')).error).toMatch(/^PACS отклонил соединение/);
+});
+
+test('files go to storescp bit for bit in their own syntax; what it refuses or what is unreadable is counted', async () => {
+  const { port, folder } = await startStorescp('--max-pdu', '4096');
+  const series = [{ syntax: 'implicit', rows: 1024 }, { syntax: 'explicit' }, { syntax: 'RLE' }] as const;
+  const { files } = await writeStudy(testFolder(), { series: [...series] });
+  const junk = join(testFolder(), 'junk');
+  writeFileSync(junk, 'no DICOM');
+  const sendFiles = (paths: string[]) => send({ ...NODE, port }, 'QUILLORA', paths, () => {});
+
+  const unread = await sendFiles([files[0]!, junk, '/gone', files[1]!]);
+  expect(unread).toEqual({ ok: false, done: 2, failed: 2, total: 4, error: 'Не удалось прочитать файлов: 2' });
+  expect(contents(readdirSync(folder).map((name) => join(folder, name)))).toEqual(contents(files.slice(0, 2)));
+  const refused = { ok: false, done: 0, failed: 1, error: expect.stringMatching(/^PACS не принял часть снимков/) };
+  expect(await sendFiles([files[2]!])).toMatchObject(refused);
+  const warning = await scriptedPacs(async () => ({ status: 0xb007 }));
+  expect(await send(warning, 'QUILLORA', [files[1]!], () => {})).toMatchObject({ ok: true, done: 1 });
+});
+
+test('a series that comes short is asked for twice more and named; saved maps do not fill the gap; a refresh does', async () => {
+  const { api, program, inbox } = await openNetworkRig();
+  const { node, retrieves, delivered } = await studyPacs(100, [100, 60, 100]);
+  await api.pacs.saveNode(node);
+  mkdirSync(join(inbox, '1.2', 'quillora-adc-1'), { recursive: true });
+  for (let i = 0; i < 40; i++) writeFileSync(join(inbox, '1.2', 'quillora-adc-1', `${i}.dcm`), '');
+  const told: PacsProgress[] = [];
+  api.pacs.onProgress((progress) => told.push(progress));
+
+  const results = await Promise.all([api.pacs.retrieve('p', '1.2', 300), api.pacs.retrieve('p', '1.2', 300)]);
+  const [second, first] = results.sort((a, b) => Number(a.ok) - Number(b.ok));
+  expect(second).toEqual({ ok: false, error: 'Исследование уже загружается из PACS' });
+  expect(first).toMatchObject({ ok: true, files: 260, expected: 300, failed: 40, lost: 0, missingSeries: ['T2 AX'] });
+  expect(retrieves).toEqual(['study', '1.2.2', '1.2.2']);
+  const again = { kind: 'retrieve', studyUid: '1.2', again: true, completed: 260, remaining: 40 };
+  expect(told.filter((progress) => 'again' in progress)).toEqual([again, again]);
+  expect(await api.db.list()).toMatchObject([{ source: 'pacs', transfer: { expected: 300, got: 260, from: 'Архив' } }]);
+
+  const [asking, other] = [0, 1].map(() => openFakePage(program.windows.createViewer() as FakeWindow).api);
+  const appended: number[] = [];
+  expect((await asking!.pacs.refresh('1.2')).error).toBe('Источник PACS для исследования не найден');
+  for (const viewer of [asking!, other!]) {
+    viewer.pacs.onFiles((_, files) => appended.push(files.length));
+    await viewer.viewer.report(['1.2', '9.9']);
+  }
+  expect(await asking!.pacs.sources()).toEqual({ '1.2': 'Архив' });
+  await api.pacs.saveNode({ ...node, port: await freePort() });
+  expect((await asking!.pacs.refresh('1.2')).error).toMatch(/^Нет ответа на этом адресе/);
+  expect(program.studies.get('1.2')?.transfer).toMatchObject({ expected: 300, got: 260 });
+
+  await api.pacs.saveNode(node);
+  delivered[1] = 100;
+  for (const _ of [1, 2]) expect(await asking!.pacs.refresh('1.2')).toMatchObject({ ok: true, files: { length: 300 } });
+  expect(retrieves.slice(3)).toEqual(['1.2.2']);
+  await vi.waitFor(() => expect(appended).toEqual([260, 300, 300]));
+  expect(program.studies.get('1.2')?.transfer).toMatchObject({ expected: 300, got: 300 });
+  await api.pacs.deleteNode('p');
+  expect(await asking!.pacs.sources()).toEqual({});
+});
+
+test('without a list of series the whole study is asked for once more; with marks the saved copy is the answer', async () => {
+  const { api, inbox } = await openNetworkRig();
+  const { node, retrieves } = await studyPacs(2, [2, 1, 2], false);
+  await api.pacs.saveNode(node);
+  // Its images belong to another study than the one that is asked for.
+  expect(await api.pacs.retrieve('p', '7.7')).toMatchObject({ ok: false, error: 'PACS не прислал снимков' });
+  expect(filesBelow(inbox)).toEqual([]);
+  retrieves.length = 0;
+  expect(await api.pacs.retrieve('p', '1.2')).toMatchObject({ ok: true, files: 5, expected: 6, failed: 1 });
+  const basis = filesBelow(join(inbox, '1.2')).map((file) => file.replace('.dcm', ''));
+  await api.notes.save('1.2', { measures: { 'a|axial': [{ type: 'length', slice: 1, pts: [] }] }, basis } as never);
+  expect(await api.pacs.retrieve('p', '1.2')).toMatchObject({ ok: true, files: 5, protectedStudy: true });
+  expect(retrieves).toEqual(['study', 'study']);
+  expect(await api.pacs.retrieve('p', '../1.2')).toEqual({ ok: false, error: 'Неверный запрос' });
+});
+
+test.each([
+  [{ patientName: 'Иван*ов? Пётр' }, { patientName: 'Иванов^Пётр*', studyDate: '', characterSet: 'ISO_IR 192' }],
+  [
+    { dateFrom: '20240131', modality: ' mr' },
+    { patientName: '', studyDate: '20240131-', modalitiesInStudy: 'MR' },
+  ],
+  [
+    { dateTo: '2024-01-31', patientId: ' 7 ' },
+    { studyDate: '-202401', patientId: '7' },
+  ],
+])('the search for %j asks for %j', async (query, keys) => {
+  const asked: unknown[] = [];
+  await find(await scriptedPacs(async (request) => void asked.push(request.keys)), 'QUILLORA', query);
+  expect(asked).toMatchObject([keys]);
+});
+
+test('studies that came before a broken link or a failure count, except in the search for all studies of a patient', async () => {
+  const node = await scriptedPacs(async ({ keys, match }) => {
+    if (keys.patientId !== 'none') {
+      await match(
+        { studyUid: '1', studyDate: '20200101', patientName: '=Иванов', modalitiesInStudy: 'MR\\SR' },
+        0xff01,
+      );
+      await match({ studyUid: '2', studyDate: '20210101', imagesInStudy: '12' });
+      await match({ studyDate: '20220101' });
+    }
+    if (keys.patientId === 'break') throw new Error('The link breaks');
+    return { status: 0xc00a };
+  });
+  const studies = [
+    { studyUid: '2', images: 12 },
+    { studyUid: '1', patient: 'Иванов', modalities: 'MR, SR', images: 0 },
+  ];
+  const failure = 'PACS ответил ошибкой поиска (код 0xc00a)';
+  const search = (patientId: string, history = false) => find(node, 'QUILLORA', { patientId, history });
+  expect(await search('break')).toMatchObject({ studies, limited: true, error: '' });
+  expect(await search('break', true)).toMatchObject({ studies, error: 'Соединение прервано другой стороной' });
+  expect(await search('fail', true)).toMatchObject({ studies, error: failure });
+  expect(await search('none')).toMatchObject({ studies: [], error: failure });
+  expect((await echo(node, 'QUILLORA')).error).toBe('PACS не подтвердил Echo');
+});
+
+test('series of another study, with a UID that is a path, or told twice are not listed', async () => {
+  const node = await scriptedPacs(async ({ match }) => {
+    await match({ seriesUid: '5', imagesInSeries: '1' });
+    await match({ seriesUid: '6', studyUid: '9' });
+    await match({ seriesUid: '../7' });
+    await match({ seriesUid: '8', studyUid: '1', imagesInSeries: '-3' });
+    await match({ seriesUid: '5', imagesInSeries: '4', seriesNumber: '2' });
+    return undefined;
+  });
+  expect(await findSeries(node, 'QUILLORA', '1')).toMatchObject([
+    { uid: '5', number: 2, images: 4 },
+    { uid: '8', images: 0 },
+  ]);
+});
