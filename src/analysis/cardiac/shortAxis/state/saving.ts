@@ -1,6 +1,7 @@
 /** When analyses are written. The queue outlives the window. */
-import { showStatus } from '../../../../kit/status/status.ts';
+
 import { use } from '../../../../kit/registry.ts';
+import { showStatus } from '../../../../kit/status/status.ts';
 import { setUnsaved, type UnsavedWork } from '../../../../kit/unsavedWork.ts';
 import { createSaveQueue } from '../../shared/saveQueue.ts';
 import { saveResult } from '../../shared/storedResults.ts';
