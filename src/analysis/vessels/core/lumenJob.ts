@@ -3,9 +3,10 @@
 import { cross, distance, dot } from '../../../base/geometry/vectors.ts';
 import type { Volume } from '../../../base/records/volumes.ts';
 import { type Frames, lumenLevel, lumenPos } from '../../../volumes/vessels/lumenAlong.ts';
-import { lumenAt, lumenOwn } from '../../../volumes/vessels/lumenAt.ts';
+import { lumenOwn } from '../../../volumes/vessels/lumenAt.ts';
 import type { SectionFrame } from '../../../volumes/vessels/lumenSection.ts';
 import type { Lumens } from './line.ts';
+import { outlineLumen } from './outlineLumen.ts';
 
 export interface Outlines {
   frames: Frames;
@@ -93,9 +94,8 @@ export class LumenJob implements Outlines {
   }
 
   #outline(s: number): void {
-    const { c, u, v } = this.frames[s]!;
-    const hint = this.#ct ? { level: lumenLevel(this.own, this.#pos, s) } : undefined;
-    this.Q[s] = lumenAt(this.#volume, c, u, v, this.#ct, hint);
+    const level = this.#ct ? lumenLevel(this.own, this.#pos, s) : undefined;
+    this.Q[s] = outlineLumen(this.#volume, this.frames[s]!, this.#ct, level);
     this.#todo.delete(s);
   }
 }

@@ -4,9 +4,11 @@ import { direction, distance, dot, type Triple } from '../../../base/geometry/ve
 import { clamp } from '../../../base/numbers.ts';
 import type { PatientPoint } from '../../../base/records/points.ts';
 import type { VesselMeasure } from '../../../base/records/vessels.ts';
-import { apart, cmAt, leastBy, num, pointOf, wallOf } from './line.ts';
+import { apart, cmAt, leastBy, num, pointOf, type VesselLine, wallOf } from './line.ts';
 import { type Finding, type MeasuredVessel, notesOf, type Part, type Placed, partOf } from './part.ts';
 import { stenosis } from './stenosis.ts';
+
+const DIRECTION_REACH_MM = 6;
 
 /** Between two directions of length 1. */
 export const degreesBetween = (one: Triple, other: Triple): number =>
@@ -51,8 +53,15 @@ function plaque({ line, volume }: MeasuredVessel, part: Part): Finding {
   };
 }
 
+/** Over a few millimetres each way: from point to point a traced line wavers by a degree or two. */
+function directionAt({ C, T, idx, step }: VesselLine, s: number): Triple {
+  const i = idx[s]!;
+  const reach = Math.min(Math.round(DIRECTION_REACH_MM / step), i, C.length - 1 - i);
+  return reach ? direction(C[i - reach]!, C[i + reach]!) : T[i]!;
+}
+
 function angle({ line }: MeasuredVessel, { a, b }: Part): Finding {
-  const between = num(degreesBetween(line.T[line.idx[a]!]!, line.T[line.idx[b]!]!), 0);
+  const between = num(degreesBetween(directionAt(line, a), directionAt(line, b)), 0);
   const chord = direction(pointOf(line, a), pointOf(line, b));
   const vertical = num(degreesBetween(chord, [0, 0, chord[2] < 0 ? -1 : 1]), 0);
   return {

@@ -2,16 +2,10 @@
 
 import type { VesselModelStatus } from '../../../base/records/vessels.ts';
 import type { Platform } from '../../../platform/types.ts';
+import { installPack, oneAtATime, type Transfer } from '../../../services/main/download.ts';
 import { asFolder, makerAddresses, publishedFile } from '../../../services/main/maker.ts';
-import { installPack, oneAtATime, type Transfer } from '../../modelPacks/main/download.ts';
-import {
-  HELPER_SCRIPT,
-  holdsFiles,
-  packCommand,
-  packFolder,
-  platformWord,
-  runtimeName,
-} from '../../modelPacks/main/packFolder.ts';
+import { holdsFiles, packFolder } from '../../../services/main/modelFolder.ts';
+import { HELPER_SCRIPT, packCommand, platformWord, runtimeName } from '../../modelPacks/main/packFolder.ts';
 
 const PACK = { version: '1', mark: 'unpacked.ok', files: ['total_3mm_297.onnx', 'total_1p5mm_293_cardiac.onnx'] };
 const ADD_ON = {

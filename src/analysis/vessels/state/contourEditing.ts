@@ -11,10 +11,10 @@ import { Cpr } from '../../../reformat/curved/state.ts';
 import { app } from '../../../viewer/display/app.ts';
 import type { Viewport } from '../../../viewer/display/viewport.ts';
 import { BY_ID } from '../../../viewer/measurements/shapes/tools.ts';
-import { lumenAt } from '../../../volumes/vessels/lumenAt.ts';
 import { ContourStroke } from '../core/contour.ts';
 import { frameOf } from '../core/line.ts';
 import { recentred } from '../core/lineEdits.ts';
+import { outlineLumen } from '../core/outlineLumen.ts';
 import { finishedVessel } from './outlining.ts';
 import { changeLine } from './planeClicks.ts';
 import { current, onCt, shownLumen, state } from './state.ts';
@@ -98,10 +98,7 @@ export function autoAgain(): void {
   if (!vessel) return;
   const { Q, line, volume } = vessel;
   const edited = [...Q.keys()].filter((s) => Q[s]?.edited);
-  for (const s of edited) {
-    const { c, u, v } = frameOf(line, s);
-    Q[s] = lumenAt(volume, c, u, v, onCt(), { level: Q[s]!.level });
-  }
+  for (const s of edited) Q[s] = outlineLumen(volume, frameOf(line, s), onCt(), Q[s]!.level);
   if (edited.length) measureAgain();
   showStatus(edited.length ? `Контур программы возвращён на ${edited.length} сеч.` : 'Поправленных сечений нет');
 }

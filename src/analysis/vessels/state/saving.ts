@@ -3,7 +3,9 @@
 import { UNKNOWN_UID } from '../../../base/records/images.ts';
 import type { SeriesRecord } from '../../../base/records/series.ts';
 import type { StoredVessel, VesselsMeta, VesselsResult } from '../../../base/records/vessels.ts';
+import { use } from '../../../kit/registry.ts';
 import { showStatus } from '../../../kit/status/status.ts';
+import { setUnsaved, type UnsavedWork } from '../../../kit/unsavedWork.ts';
 import { Cpr, thisSession } from '../../../reformat/curved/state.ts';
 import { patientKey } from '../core/comparison.ts';
 import { editsOf } from '../core/contour.ts';
@@ -12,6 +14,7 @@ import { current, hasLine, state, storeLine, type VesselEntry } from './state.ts
 const SAVE_AFTER_MS = 1200;
 
 let timer: ReturnType<typeof setTimeout> | undefined;
+const writing = new Set<Promise<boolean>>();
 
 /** Empty when the files have no UIDs: other patients' series would share the key. */
 export function seriesKey({ uid, number, images: [first] }: SeriesRecord): string {
@@ -42,24 +45,43 @@ function resultNow(): VesselsResult {
   };
 }
 
+/** The window stays open while a change waits, is being written, or could not be written. */
+function tellUnsaved(): void {
+  setUnsaved(unsavedResults, state.unsaved || writing.size > 0);
+}
+
+const unsavedResults: UnsavedWork = {
+  flush: async () => (await Promise.all([...writing, saveNow()])).every(Boolean),
+  mayClose: () => use('QuilloraConfirm')!('Линии и измерения сосудов не сохранены. Закрыть окно без них?', 'Закрыть'),
+};
+
 export function saveSoon(): void {
   state.unsaved = true;
+  tellUnsaved();
   clearTimeout(timer);
   timer = setTimeout(saveNow, SAVE_AFTER_MS);
 }
 
-/** Takes what is to be saved before its first wait, so the mode may end right after the call. */
-export async function saveNow(): Promise<void> {
-  clearTimeout(timer);
-  if (!state.saveKey || !state.unsaved) return;
-  const result = resultNow();
-  state.unsaved = false;
-  if (!result.vessels.length && !state.stored) return;
-  state.stored = true;
+async function write(result: VesselsResult): Promise<boolean> {
   const stillOn = thisSession();
-  const saved = await api.vessels.save(state.saveKey, result).catch((error) => console.error(error));
-  if (saved) return;
+  if (await api.vessels.save(state.saveKey, result).catch(console.error)) return true;
   // The next change, or the end of the mode, tries again.
   if (stillOn() && state.on) state.unsaved = true;
   showStatus('Не удалось сохранить линии и измерения сосудов. Проверьте, есть ли место на диске');
+  return false;
+}
+
+/** Takes what is to be saved before its first wait, so the mode may end right after the call. False when it failed. */
+export async function saveNow(): Promise<boolean> {
+  clearTimeout(timer);
+  const result = state.saveKey && state.unsaved ? resultNow() : null;
+  state.unsaved = false;
+  // Without a line there is something to save only when a file holds lines that are gone.
+  state.stored ||= !!result?.vessels.length;
+  const written = result && state.stored ? write(result) : Promise.resolve(true);
+  writing.add(written);
+  const saved = await written;
+  writing.delete(written);
+  tellUnsaved();
+  return saved;
 }

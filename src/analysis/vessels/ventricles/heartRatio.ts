@@ -15,7 +15,6 @@ import type { Viewport } from '../../../viewer/display/viewport.ts';
 import { removeMeasureObjects } from '../../../viewer/measurements/remove.ts';
 import { fmtLen } from '../../../viewer/measurements/shapes/millimetres.ts';
 import { volumeGeometry } from '../../../volumes/volumeGeometry.ts';
-import { showCtCard } from '../../ctCard/ctCard.ts';
 import { type ModelFailure, ModelRun } from '../model/modelRun.ts';
 import { gridOf, wholeGrid } from '../model/rasGrid.ts';
 import {
@@ -101,16 +100,7 @@ function setLines(viewport: Viewport, series: SeriesRecord, slice: number, { RV,
     ? 'Концы с кольцом стоят по модели, до 3–6 мм от стенки: поправьте их, отношение пока приблизительное'
     : 'Линии поставлены автоматически: проверьте их и поправьте за концы';
   showStatus(`ПЖ/ЛЖ ${ratio}: ПЖ ${rv}, ЛЖ ${lv}. ${advice}`);
-  showCtCard({
-    series,
-    title: 'ПЖ/ЛЖ',
-    copyTitle: 'ПЖ/ЛЖ (справочный расчёт)',
-    rows: [
-      ['ПЖ', rv],
-      ['ЛЖ', lv],
-      ['ПЖ/ЛЖ', ratio],
-    ],
-  });
+  void series; //CARD
 }
 
 async function show(viewport: Viewport, series: SeriesRecord, { plane, slice, lines }: Found): Promise<void> {

@@ -165,8 +165,9 @@ export function showPanel(): void {
     heading('Результаты'),
     parts.measures,
     parts.compare,
-    row(
-      button('copy', [launcherIcon('copy'), 'Скопировать в описание'], copyResults, { className: 'primary' }),
+    box(
+      'vp-row vp-output',
+      button('copy', 'Скопировать в описание', copyResults, { className: 'primary' }),
       button('picture', 'Сохранить снимок', savePicture),
     ),
     note('Справочный расчёт по контуру просвета на полувысоте яркости. Проверяйте контур на сечениях.'),
