@@ -92,7 +92,7 @@ test('each tool moves its own line, and undo takes it back', async () => {
   const { viewer, page, press, drag } = await openHeart();
   const volumes = () =>
     viewer.run(() => {
-      const wall = /КД (\d+) мл/.exec(document.querySelector('.cd-results')!.textContent)![1];
+      const wall = /КД (\d+) мл/.exec(document.querySelector('.cd-remarks')!.textContent)![1];
       return [document.querySelector('.cd-lv td b')!.textContent, wall].map(Number);
     });
   const clicks = async (...points: Point[]) => {
