@@ -1,4 +1,5 @@
 /** Every frame at once: a row for each slice, a column for each phase. */
+import { T } from '../../../../i18n/language.ts';
 import { el } from '../../../../kit/dom.ts';
 import { contextMenu } from '../../../../kit/menu/contextMenu.ts';
 import { openMenu } from '../../../../kit/menu/dropdown.ts';
@@ -18,7 +19,7 @@ const labels = new WeakMap<HTMLElement, string>();
 /** Gives an element its states and its name. The grid is painted at every dab of the brush, so only changes are written. */
 function mark(element: HTMLElement, states: Record<string, boolean>, name: (string | false)[], isTitle = false): void {
   for (const state in states) if (states[state] !== element.classList.contains(state)) element.classList.toggle(state);
-  const text = name.filter(Boolean).join(' · ');
+  const text = name.flatMap((part) => (part ? T(part) : [])).join(' · ');
   if (labels.get(element) === text) return;
   labels.set(element, text);
   element.ariaLabel = text;
