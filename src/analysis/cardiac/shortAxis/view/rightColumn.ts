@@ -11,7 +11,6 @@ import { functionLines } from '../state/reportLines.ts';
 import { refresh, type Session } from '../state/session.ts';
 import { createFunctionPanel } from './functionPanel.ts';
 import { createPolarSection } from './polarSection.ts';
-import { createVolumeCurve } from './volumeCurve.ts';
 import { createWireModel } from './wireModel.ts';
 
 const TABS = { lv: 'ЛЖ', rv: 'ПЖ', maps: 'Карты', model: 'Модель', patient: 'Пациент' };
@@ -83,7 +82,7 @@ export function rightColumn(s: Session): HTMLElement {
   s.events.on('note', note.note);
   const maps = createPolarSection(s);
   const model = createWireModel(s);
-  const numbers = el('div', {}, ...(s.a.lge ? [createLgePanel(s)] : [createFunctionPanel(s), createVolumeCurve(s)]));
+  const numbers = s.a.lge ? createLgePanel(s) : createFunctionPanel(s);
   const handOver = actions(s);
   const patient = patientFields(s);
   const sections: [HTMLElement, Tab[]][] = [
