@@ -27,7 +27,13 @@ const TUBES = ct((x, y, z) => narrowedTube()(x, y, z) + 110 * within(Math.hypot(
 });
 const inCoronal = (x: number, z: number) => [50.5 + 2 * x, 70.5 - 2 * z] as const;
 
-const press = (viewer: ViewerPage, action: string) => viewer.page.locator(`#vpanel [data-action="${action}"]`).click();
+async function press(viewer: ViewerPage, action: string): Promise<void> {
+  const css = `#vpanel [data-action="${action}"]`;
+  // Out from under the buttons that stay at the panel's foot.
+  await viewer.page.$eval(css, (button) => button.scrollIntoView({ block: 'center' }));
+  await viewer.page.locator(css).click();
+}
+
 const told = (viewer: ViewerPage, text: string) => viewer.shows('#status', text);
 const panelText = (viewer: ViewerPage, css: string) => viewer.page.$eval(`#vpanel ${css}`, (one) => one.textContent);
 const names = (viewer: ViewerPage) => viewer.page.$$eval('.vp-vessel input', (all) => all.map(({ value }) => value));

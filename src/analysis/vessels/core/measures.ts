@@ -8,7 +8,7 @@ import { apart, cmAt, leastBy, num, pointOf, type VesselLine, wallOf } from './l
 import { type Finding, type MeasuredVessel, notesOf, type Part, type Placed, partOf } from './part.ts';
 import { stenosis } from './stenosis.ts';
 
-const DIRECTION_REACH_MM = 6;
+const DIRECTION_REACH_MM = 10;
 
 /** Between two directions of length 1. */
 export const degreesBetween = (one: Triple, other: Triple): number =>
@@ -53,7 +53,7 @@ function plaque({ line, volume }: MeasuredVessel, part: Part): Finding {
   };
 }
 
-/** Over a few millimetres each way: from point to point a traced line wavers by a degree or two. */
+/** Over a centimetre each way: from point to point a traced line wavers by a degree or two. */
 function directionAt({ C, T, idx, step }: VesselLine, s: number): Triple {
   const i = idx[s]!;
   const reach = Math.min(Math.round(DIRECTION_REACH_MM / step), i, C.length - 1 - i);
