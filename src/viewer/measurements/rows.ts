@@ -133,7 +133,8 @@ function pick(viewport: Viewport, measurement: Measurement, remove: boolean): vo
     removeSelected();
     return;
   }
-  const slice = viewport.measureSlice(measurement);
+  // The slices of a region that was grown elsewhere are not this viewport's.
+  const slice = viewport.measureList().includes(measurement) ? viewport.measureSlice(measurement) : -1;
   const { sl }: Mark = measurement;
   if (slice >= 0 && slice !== viewport.index && !sl?.includes(viewport.index)) {
     viewport.index = slice;

@@ -8,6 +8,7 @@ export function shortValues(text: string): string {
     text.includes('ADC') && 'ADC',
     `ср. ${mean} ± ${sd}${text.includes('HU') ? ' HU' : ''}`,
     area,
+    ...text.split('\n').filter((line) => line.startsWith('Объём')),
     ratio && `отношение ${ratio}`,
     difference && `разница ${difference}`,
   ];
