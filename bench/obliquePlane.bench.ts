@@ -15,10 +15,14 @@ const TURN = `(async () => {
   const turn = obliqueBegin(axial, handleAt(0));
   const times = [];
   for (let i = 1; i <= 60; i++) {
-    let start;
-    requestAnimationFrame(() => (start = performance.now()));
+    // A window that is not on a screen gets about one frame a second, so the frame's work is called from here.
+    const realFrame = requestAnimationFrame;
+    let drawFrame;
+    globalThis.requestAnimationFrame = (work) => (drawFrame = work);
     obliqueTurn(axial, turn, handleAt((i * Math.PI) / 60));
-    await new Promise(requestAnimationFrame);
+    globalThis.requestAnimationFrame = realFrame;
+    const start = performance.now();
+    drawFrame();
     // Reading one point back waits until the frame is really drawn.
     for (const { ctx } of app.viewports) ctx.getImageData(0, 0, 1, 1);
     times.push((performance.now() - start) / 2);

@@ -424,7 +424,7 @@ export const contract = {
   'notes.load': request<[uid: string], NotesFile | Nothing>('own', null),
   /** False when the notes were not saved; a failure of the disk fails the request. */
   'notes.save': request<[uid: string, update: NotesUpdate], boolean>('own', false),
-  /** The page has notes that are not on disk yet. */
+  /** The page has notes or contours that are not on disk yet. */
   'notes.unsaved': notice<[unsaved: boolean]>('viewer'),
   'notes.onDerivedRegions': event<[uid: string]>(),
   onZipProgress: event<[progress: ArchiveProgress]>(),

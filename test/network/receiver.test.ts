@@ -5,6 +5,7 @@ import { basename, join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { STUDY_HAS_MARKS } from '../../src/base/records/network.ts';
 import { PDU } from '../../src/network/main/dimse/pdu.ts';
+import { openDatabaseRig } from '../databaseRig.ts';
 import { openFakePage } from '../fakePage.ts';
 import type { FakeWindow } from '../fakePlatform.ts';
 import { testFolder } from '../programRig.ts';
@@ -112,15 +113,15 @@ test('every syntax that the viewer reads is kept as it came; big endian alone is
 test('a study with marks takes no new image, also not one that is half way in', async () => {
   const { api, port, inbox, status } = await openNetworkRig();
   await storeFiles(port, [image(1)]);
-  const late = dataSetOf(image(2, { PixelData: new Uint8Array(1000) }));
-  const call = rawCall(port, storeOpening(), dataUnit(late.subarray(0, 500), false));
+  const late = dataSetOf(image(2, { PixelData: new Uint8Array(2_000_000) }));
+  const call = rawCall(port, storeOpening(), dataUnit(late.subarray(0, 1_500_000), false));
   await vi.waitFor(() => expect(filesBelow(inbox).join()).toContain('.part'), WAIT);
   const measures = { 'a|axial': [{ type: 'length', slice: 1, pts: [] }] };
   expect(await api.notes.save('1.2', { partial: true, measures, basis: ['1.2.3/1.2.3.1'], updated: 1 } as never)).toBe(
     true,
   );
 
-  call.socket.write(dataUnit(late.subarray(500), true));
+  call.socket.write(dataUnit(late.subarray(1_500_000), true));
   await vi.waitFor(() => expect(call.pduTypes()).toEqual([PDU.associateAccept, PDU.data]), WAIT);
   expect(await storeFiles(port, [image(3), image(1)])).toEqual([FAILURE, 0]);
   expect(filesBelow(join(inbox, '1.2'))).toEqual([join('1.2.3', '1.2.3.1.dcm')]);
@@ -151,7 +152,11 @@ test('whatever a caller does wrong, nothing is written and the next one is serve
   ];
   expect(await storeFiles(port, unusable)).toEqual(unusable.map(() => FAILURE));
 
-  const half = rawCall(port, storeOpening(), dataUnit(dataSetOf(image(1)), false));
+  const half = rawCall(
+    port,
+    storeOpening(),
+    dataUnit(dataSetOf(image(1, { PixelData: new Uint8Array(2_000_000) })), false),
+  );
   await vi.waitFor(
     () => expect(filesBelow(inbox).map((file) => basename(file))).toEqual([expect.stringMatching(/^\..{36}\.part$/)]),
     WAIT,
@@ -233,4 +238,21 @@ test('stopping waits until the open batch is in the list and in the index', asyn
   await program.receiver.stop();
   expect(JSON.parse(readFileSync(join(inbox, 'received.json'), 'utf8'))).toMatchObject([{ count: 1 }]);
   expect(JSON.parse(readFileSync(indexFile, 'utf8')).studies).toMatchObject([{ studyUid: '1.2' }]);
+});
+
+test('images that came just before a crash are counted at the next start', async () => {
+  const { port, root, heard, platform } = await openNetworkRig();
+  await storeFiles(port, [image(1)]);
+  await vi.waitFor(() => expect(heard.batches).toHaveLength(1), WAIT);
+  // This run never gets to the end of its batch.
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  rawCall(port, storeOpening(), dataUnit(dataSetOf(image(2)), true));
+  const list = join(platform.paths.userData, 'receiving.json');
+  while (!readFileSync(list, 'utf8').includes('1.2"')) await new Promise(setImmediate);
+  vi.useRealTimers();
+
+  const next = await openDatabaseRig(root);
+  await next.program.receiver.stop();
+  expect(await next.api.db.list()).toMatchObject([{ count: 2 }]);
 });

@@ -150,6 +150,7 @@ test('a study whose marks can not be saved stays open; once closed, it is found 
   await vi.waitUntil(() => !viewer.window.visible, WAIT);
   viewer.window.show();
 
+  const showDatabase = vi.spyOn(program.windows.database!, 'show');
   await page.keyboard.down('Control');
   await page.keyboard.press('KeyB');
   await page.keyboard.up('Control');
@@ -164,4 +165,6 @@ test('a study whose marks can not be saved stays open; once closed, it is found 
   await viewer.until(
     ({ app }) => app.active?.series?.desc === 'T2' && app.measures.size === 1 && !document.querySelector('dialog'),
   );
+  // The application menu has the same key, for going to the database window.
+  expect(showDatabase).not.toHaveBeenCalled();
 });

@@ -11,18 +11,24 @@ export function createNetwork(program: Program): Receiver {
   const inbox = createInbox(program);
   const net = createDicomNet({
     mayReceive: (studyUid) => !program.notes.receiveProtected(studyUid),
+    opened: inbox.batchOpened,
     image: inbox.imageWritten,
     batch: inbox.batchCut,
     changed: () => program.bridge.broadcast('net.onChanged'),
   });
   answerReceiverRequests(program, net, settings);
   answerPacsRequests({ program, net, inbox, ourAe: async () => (await settings.load()).aeTitle });
+  let recovered: Promise<void> | undefined;
   return {
     get inbox() {
       return net.config?.folder ?? null;
     },
     settings: settings.load,
-    start: net.start,
+    async start(config) {
+      recovered ??= inbox.recover();
+      await recovered;
+      await net.start(config);
+    },
     async stop() {
       await net.stop();
       await inbox.settled();

@@ -21,7 +21,7 @@ const IMAGE = {
 
 test('a batch gathers images from every way, and is cut 3 s after the last', () => {
   const cut: ReceivedBatch[] = [];
-  const batches = createBatches({ image() {}, batch: (batch) => cut.push(batch) });
+  const batches = createBatches({ opened() {}, image() {}, batch: (batch) => cut.push(batch) });
   batches.add({ ...IMAGE, file: 'a' });
   vi.advanceTimersByTime(2900);
   batches.add({ ...IMAGE, file: 'b', direct: true, patient: 'B' });

@@ -43,7 +43,7 @@ export function lastingDialog({ id, title, head = [], content, fallback, onKey, 
   function takeKey(event: KeyboardEvent): void {
     const dialog = (event.target as Element).closest?.('dialog');
     if (!modal || (dialog && dialog !== modal.element)) return;
-    event.stopImmediatePropagation();
+    event.stopPropagation();
     if (event.key === 'Tab') wrapFocus(modal.element, event);
     else if (event.key !== 'Escape') onKey?.(event);
     else if (!event.isComposing) {
@@ -54,7 +54,7 @@ export function lastingDialog({ id, title, head = [], content, fallback, onKey, 
 
   function closed(): void {
     modal = active = null;
-    removeEventListener('keydown', takeKey, true);
+    document.removeEventListener('keydown', takeKey, true);
     onClose?.();
     queueMicrotask(() => {
       if (fallback && document.activeElement === document.body) document.getElementById(fallback)?.focus();
@@ -71,7 +71,7 @@ export function lastingDialog({ id, title, head = [], content, fallback, onKey, 
         modal = active = openModal({ title, className: 'net-dialog', content, onClose: closed });
         modal.element.id = id;
         modal.element.querySelector('header > h2')!.after(...head);
-        addEventListener('keydown', takeKey, true);
+        document.addEventListener('keydown', takeKey, true);
       }
       focused?.focus();
     },

@@ -29,7 +29,8 @@ export async function curvedStacks(
     const sameDepths = curvedStackOf(viewport)?.count === stack.count;
     return { stack: withSlab(stack, slab), index: sameDepths ? index : stack.center };
   }
-  if (!volume || !sec || orientation !== 'section') return null;
+  // A cross-section is always thin, and its header must not call it a slab.
+  if (!volume || !sec || orientation !== 'section' || slab.mode !== 'none') return null;
   const stack = sectionStack(volume, sec, SECTION_EVERY, SECTION_HALF[Cpr.vessel ? 'vessel' : 'plain']);
   const lastBefore = (sectionStackOf(viewport)?.count ?? 1) - 1;
   return { stack, index: Math.round((lastBefore ? index / lastBefore : 0.5) * (stack.count - 1)) };

@@ -42,11 +42,14 @@ export function newReport(template?: ReportTemplate): OpenReport {
   return { tpl: template?.id ?? '', sections, ...empty };
 }
 
+/** No findings belong there. */
+const PREAMBLE: readonly string[] = [TITLES.method, .../* no-i18n */ ['Показания', 'Сравнение']];
+
 /** Where the doctor begins to write. */
 export const firstSection = ({ sections }: OpenReport): number =>
   Math.max(
     0,
-    sections.findIndex(({ t }) => t !== TITLES.method),
+    sections.findIndex(({ t }) => !PREAMBLE.includes(t)),
   );
 
 export function fileOf({ tpl, sections, live, log, raw, asm, voiceConflicts }: OpenReport): ReportFile {

@@ -1,4 +1,4 @@
-import { recorded } from '../../i18n/language.ts';
+import { recorded, T } from '../../i18n/language.ts';
 import { provide } from '../../kit/registry.ts';
 import { app } from '../display/app.ts';
 import { viewerEvents } from '../display/events.ts';
@@ -21,7 +21,7 @@ function nameWindow(): void {
   if (app.tool) return;
   const study = studyOf(app.active?.series) ?? app.studies[0];
   const { name, date } = study ? studyHeading(study) : { name: '', date: '' };
-  const title = [name, date, 'Quillora'].filter(Boolean).join(' · ');
+  const title = [[name, date].filter(Boolean).join(' · '), T('Quillora (Квиллора)')].filter(Boolean).join(' — ');
   if (title === named) return;
   named = title;
   document.title = recorded(title);

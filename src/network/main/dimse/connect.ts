@@ -48,7 +48,7 @@ async function negotiate(connection: Connection, peer: Peer, options: ConnectOpt
     throw new DimseError('rejected');
   }
   if (type !== PDU.associateAccept) throw new DimseError('protocol', 'No association response');
-  const { results, maxPdu } = decodeAccept(body);
+  const { results, maxPdu } = decodeAccept(Buffer.concat(body));
   const contexts = results.flatMap(({ id, result, transferSyntax }) => {
     const proposal = proposed.find((one) => one.id === id);
     const agreed = result === CONTEXT_RESULT.accepted && proposal?.transferSyntaxes.includes(transferSyntax);

@@ -1,6 +1,6 @@
 import type { Socket } from 'node:net';
 import { DimseError } from './errors.ts';
-import { ABORT, PDU, PDU_HEAD } from './pdu.ts';
+import { ABORT, PDU, PDU_HEAD, shiftBytes } from './pdu.ts';
 
 /** Far above what we announce, since some senders overstep that; a longer unit is garbage or an attack. */
 const LONGEST_PDU = 4 * 2 ** 20;
@@ -35,10 +35,10 @@ export class Connection {
     return this.until(() => !this.socket.connecting && !this.socket.destroyed, Date.now() + limitMs);
   }
 
-  /** The next PDU. An A-ABORT fails the call. */
-  async read(limitMs: number): Promise<{ type: number; body: Buffer }> {
+  /** The next PDU, its body in the pieces that it came in. An A-ABORT fails the call. */
+  async read(limitMs: number): Promise<{ type: number; body: Buffer[] }> {
     const deadline = Date.now() + limitMs;
-    const head = await this.take(PDU_HEAD, deadline);
+    const head = Buffer.concat(await this.take(PDU_HEAD, deadline));
     const [type, length] = [head[0]!, head.readUInt32BE(2)];
     if (type < PDU.associateRequest || type > PDU.abort) throw new DimseError('protocol', 'Unknown PDU type');
     if (length > LONGEST_PDU) throw new DimseError('protocol', 'The PDU is too long');
@@ -91,21 +91,13 @@ export class Connection {
     }
   }
 
-  private async take(length: number, deadline: number): Promise<Buffer> {
+  private async take(length: number, deadline: number): Promise<Buffer[]> {
     const isThere = () => {
       if (this.unread < length) this.socket.resume();
       return this.unread >= length;
     };
     if (!isThere()) await this.until(isThere, deadline);
-    const parts: Buffer[] = [];
-    for (let missing = length; missing > 0; ) {
-      const chunk = this.chunks[0]!;
-      if (chunk.length > missing) this.chunks[0] = chunk.subarray(missing);
-      else this.chunks.shift();
-      parts.push(chunk.subarray(0, missing));
-      missing -= chunk.length;
-    }
     this.unread -= length;
-    return parts.length === 1 ? parts[0]! : Buffer.concat(parts, length);
+    return shiftBytes(this.chunks, length);
   }
 }

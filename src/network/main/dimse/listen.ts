@@ -34,7 +34,7 @@ async function accept(connection: Connection, options: ListenOptions): Promise<v
   });
   if (!first) return;
   if (first.type !== PDU.associateRequest) throw new DimseError('protocol', 'No association request');
-  const request = decodeRequest(first.body);
+  const request = decodeRequest(Buffer.concat(first.body));
   if (!options.admits(request)) return connection.close(REJECT);
 
   const accepted: Context[] = [];

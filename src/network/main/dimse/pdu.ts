@@ -181,16 +181,33 @@ export function encodeFragment({ contextId, isCommand, isLast, bytes }: Fragment
   return [head, bytes];
 }
 
-export function decodeFragments(body: Buffer): Fragment[] {
+/** Takes the first bytes off a list of pieces, without copying them. */
+export function shiftBytes(pieces: Buffer[], length: number): Buffer[] {
+  const taken: Buffer[] = [];
+  for (let missing = length; missing > 0; ) {
+    const piece = pieces[0];
+    if (!piece) throw new RangeError();
+    if (piece.length > missing) pieces[0] = piece.subarray(missing);
+    else pieces.shift();
+    taken.push(piece.subarray(0, missing));
+    missing -= piece.length;
+  }
+  return taken;
+}
+
+/** A fragment that came in several pieces is given as so many: joining them would copy every image once more. */
+export function decodeFragments(body: Buffer[]): Fragment[] {
   return parsing('data unit', () => {
     const fragments: Fragment[] = [];
-    for (let at = 0; at < body.length; ) {
-      const end = at + 4 + body.readUInt32BE(at);
-      if (end > body.length || end < at + FRAGMENT_HEAD) throw new RangeError();
-      const control = body[at + 5]!;
-      const bytes = body.subarray(at + FRAGMENT_HEAD, end);
-      fragments.push({ contextId: body[at + 4]!, isCommand: (control & 1) > 0, isLast: (control & 2) > 0, bytes });
-      at = end;
+    while (body.length) {
+      const head = Buffer.concat(shiftBytes(body, FRAGMENT_HEAD));
+      const [length, contextId, control] = [head.readUInt32BE(0) - 2, head[4]!, head[5]!];
+      if (length < 0) throw new RangeError();
+      const pieces = length ? shiftBytes(body, length) : [Buffer.alloc(0)];
+      for (const [i, bytes] of pieces.entries()) {
+        const isLast = (control & 2) > 0 && i === pieces.length - 1;
+        fragments.push({ contextId, isCommand: (control & 1) > 0, isLast, bytes });
+      }
     }
     return fragments;
   });

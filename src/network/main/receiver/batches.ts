@@ -8,6 +8,7 @@ export interface WrittenImage extends Omit<ReceivedBatch, 'files' | 'count'> {
 }
 
 export interface BatchHandlers {
+  opened(folder: string): void;
   /** Its `count` is that of the open batch. */
   image(image: ReceiveProgress): void;
   /** Slow work has to be queued. */
@@ -34,6 +35,7 @@ export function createBatches(handlers: BatchHandlers) {
     clearTimeout(before?.timer);
     const batch = before?.batch ?? { ...image, files: [], count: 0 };
     open.set(studyUid, { batch, timer: setTimeout(cut, QUIET_MS, studyUid) });
+    if (!before) handlers.opened(batch.folder);
     batch.count = batch.files.push(file);
     batch.direct ||= direct;
     batch.pacs ||= pacs;

@@ -1,7 +1,7 @@
 /** Writes an image while it arrives, under a name that no folder walk lists. */
 import { randomUUID } from 'node:crypto';
-import { statSync } from 'node:fs';
-import { type FileHandle, mkdir, open } from 'node:fs/promises';
+import { closeSync, mkdirSync, openSync, statSync, writeFileSync, writevSync } from 'node:fs';
+import { mkdir, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import type { IncomingData } from '../dimse/association.ts';
 
@@ -16,39 +16,57 @@ export const isStored = (file: string): boolean => Boolean(statSync(file, { thro
 
 export const temporaryName = (file: string): string => join(dirname(file), `.${randomUUID()}.part`);
 
-async function create(file: string): Promise<FileHandle> {
-  try {
-    return await open(file, 'wx');
-  } catch {
-    await mkdir(dirname(file), { recursive: true });
-    return open(file, 'wx');
-  }
-}
+const lengthOf = (parts: Buffer[]) => parts.reduce((sum, part) => sum + part.length, 0);
 
-/** A disk that is nearly full takes a part and reports no error, until it is asked for the rest. */
-async function writeAll(handle: FileHandle, parts: Buffer[], length: number): Promise<void> {
-  const { bytesWritten } = await handle.writev(parts);
-  if (bytesWritten < length) await handle.writeFile(Buffer.concat(parts).subarray(bytesWritten));
-}
-
-export async function writeImage(file: string, beginning: Buffer[], rest: IncomingData): Promise<void> {
-  const next = () =>
-    rest.next().catch((cause) => {
-      throw new Interrupted('The image did not arrive whole', { cause });
-    });
-  const handle = await create(file);
+/** Adds what arrives to `parts` until they are worth a write. Tells whether more may come. */
+async function gather(parts: Buffer[], data: IncomingData): Promise<boolean> {
   try {
-    let parts = [...beginning];
-    let length = parts.reduce((sum, part) => sum + part.length, 0);
-    for (let part = await next(); part; part = await next()) {
+    for (let length = lengthOf(parts); length < WRITE_AT; ) {
+      const part = await data.next();
+      if (!part) return false;
       parts.push(part);
       length += part.length;
-      if (length < WRITE_AT) continue;
-      await writeAll(handle, parts, length);
-      [parts, length] = [[], 0];
     }
-    if (length) await writeAll(handle, parts, length);
-  } finally {
-    await handle.close();
+    return true;
+  } catch (cause) {
+    throw new Interrupted('The image did not arrive whole', { cause });
   }
+}
+
+function create(file: string): number {
+  try {
+    return openSync(file, 'wx');
+  } catch {
+    mkdirSync(dirname(file), { recursive: true });
+    return openSync(file, 'wx');
+  }
+}
+
+/** Takes a fraction of a millisecond: less than handing it to another thread and back, while the sender waits. */
+function writeSmall(file: string, parts: Buffer[]): void {
+  const descriptor = create(file);
+  try {
+    const written = writevSync(descriptor, parts);
+    // A disk that is nearly full takes a part and reports no error, until it is asked for the rest.
+    if (written < lengthOf(parts)) writeFileSync(descriptor, Buffer.concat(parts).subarray(written));
+  } finally {
+    closeSync(descriptor);
+  }
+}
+
+async function* piecesOf(first: Buffer[], rest: IncomingData): AsyncGenerator<Buffer> {
+  yield Buffer.concat(first);
+  for (let goesOn = true; goesOn; ) {
+    const parts: Buffer[] = [];
+    goesOn = await gather(parts, rest);
+    yield Buffer.concat(parts);
+  }
+}
+
+/** A large image is written piece by piece, away from the main process's loop. */
+export async function writeImage(file: string, beginning: Buffer[], rest: IncomingData): Promise<void> {
+  const parts = [...beginning];
+  if (!(await gather(parts, rest))) return writeSmall(file, parts);
+  await mkdir(dirname(file), { recursive: true });
+  await writeFile(file, piecesOf(parts, rest), { flag: 'wx' });
 }

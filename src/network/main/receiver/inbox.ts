@@ -1,5 +1,5 @@
 /** What follows when images were received: the inbox's list, the index of studies, and word to the windows. */
-import { dirname } from 'node:path';
+import { basename, dirname } from 'node:path';
 import type { ReceivedBatch } from '../../../base/records/network.ts';
 import type { ProgramWindow } from '../../../platform/types.ts';
 import { createQueue } from '../../../shell/main/files/wholeFile.ts';
@@ -7,11 +7,13 @@ import { describe } from '../../../shell/main/log/supportLog.ts';
 import type { Program } from '../../../shell/main/program.ts';
 import { createArrivals } from './arrivals.ts';
 import { dicomFilesIn, putFirstInInboxList } from './inboxFiles.ts';
+import { openUnindexed } from './unindexed.ts';
 
 export type Inbox = ReturnType<typeof createInbox>;
 
 export function createInbox(program: Program) {
   const arrivals = createArrivals((progress) => program.bridge.broadcast('net.onProgress', progress));
+  const unindexed = openUnindexed(program.platform.paths.userData);
   /** One batch at a time, so that two never write the list at once. */
   const inTurn = createQueue();
   const record = (error: NodeJS.ErrnoException) =>
@@ -25,16 +27,22 @@ export function createInbox(program: Program) {
         program.bridge.send(viewer, 'pacs.onFiles', studyUid, files);
   }
 
+  async function index(folder: string, isFromPacs: boolean): Promise<void> {
+    const { studies } = program;
+    const source = isFromPacs || studies.get(basename(folder))?.source === 'pacs' ? 'pacs' : 'received';
+    await studies.indexFolder(folder, source);
+    await unindexed.remove(folder);
+  }
+
   async function takeIn(batch: ReceivedBatch): Promise<void> {
-    const { files, studies, bridge } = program;
+    const { files, bridge } = program;
     const { studyUid, folder, patient, desc, date, from } = batch;
     files.allow(batch.files);
     const count = (await dicomFilesIn(folder)).length;
     // The images are on disk: the doctor hears of them whatever becomes of list and index.
     const entry = { folder, patient, desc, date, from, received: Date.now(), count };
     await putFirstInInboxList(dirname(folder), entry).catch(record);
-    const source = batch.pacs || studies.get(studyUid)?.source === 'pacs' ? 'pacs' : 'received';
-    await studies.indexFolder(folder, source).catch(record);
+    await index(folder, batch.pacs).catch(record);
     bridge.broadcast('db.onChanged');
     bridge.broadcast('net.onReceived', batch);
     if (batch.direct) sendToViewers(studyUid, batch.files);
@@ -43,6 +51,13 @@ export function createInbox(program: Program) {
   return {
     arrivals,
     sendToViewers,
+    /** Once, before the first image: counts what came just before the last run broke off. */
+    async recover(): Promise<void> {
+      const folders = await unindexed.load().catch(record);
+      for (const folder of folders ?? [])
+        inTurn(() => index(folder, false)).then(() => program.bridge.broadcast('db.onChanged'), record);
+    },
+    batchOpened: (folder: string) => void unindexed.add(folder).catch(record),
     imageWritten: arrivals.count,
     batchCut(cut: ReceivedBatch): void {
       arrivals.tellNow(cut.studyUid);

@@ -18,7 +18,7 @@ const PROGRESS_EVERY = 20;
 /** After a file that can't be read. */
 const READ_AGAIN_MS = 2000;
 /** Bytes taken out of a dropped volume. More would stall the window; the other slices are read again when needed. */
-const MOST_COPIED = 64_000_000;
+const MOST_COPIED = 16_000_000;
 
 type Values = Int16Array | Float32Array;
 interface BuiltVolume {
