@@ -89,7 +89,7 @@ export function ellText(
   image: ImageRecord,
 ): string {
   const axes = Ell3d.semi(ellipsoid).map((half) => fixed(2 * half, 1));
-  const size = `Объём: ${fmtVolume(Ell3d.volume(ellipsoid) / 1000)} см³\nОси: ${axes.join(' × ')} мм`;
+  const size = [`Объём: ${fmtVolume(Ell3d.volume(ellipsoid) / 1000)} см³`, `Оси: ${axes.join(' × ')} мм`].join('\n');
   const own = series?.uid === ellipsoid.series && orientation === 'native';
   return withStats(image, own ? statsOf(ellipsoid, series) : null, size);
 }

@@ -69,7 +69,7 @@ function numbersOf(frame: Frame, region: GrownRegion, image: ImageRecord): Numbe
 
 export function volumeLine({ sl, incomplete }: GrownRegion, mm3: number): string {
   const line = mm3 > 0 ? `Объём: ${fmtVolume(mm3 / 1000)} см³ на ${sl.length} срез.` : `${sl.length} срез.`;
-  return incomplete ? `${line}\nОбъём может быть неполным: соседний срез не прочитан` : line;
+  return incomplete ? [line, 'Объём может быть неполным: соседний срез не прочитан'].join('\n') : line;
 }
 
 /** Until all its slices are read, a region tells what was counted when it was drawn, on that series alone. */
