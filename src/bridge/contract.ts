@@ -29,7 +29,7 @@ import type {
 import type { ProtocolRow, TagEntry, Unreadable } from '../base/records/headers.ts';
 import type { DecodableImage, DecodedFrame, FrameInfo, ImageRecord } from '../base/records/images.ts';
 import type { KnowledgeBase } from '../base/records/knowledgeBase.ts';
-import type { LinkKind, MonitorPacket, MonitorRequest, MonitorState } from '../base/records/monitors.ts';
+import type { MonitorMessage, MonitorPacket, MonitorRequest, MonitorState } from '../base/records/monitors.ts';
 import type {
   InboxEntry,
   Outcome,
@@ -222,7 +222,7 @@ export const contract = {
     request<[count?: 1 | 2, request?: MonitorRequest], MonitorState | Nothing>('viewer', null),
   ),
   'viewer.onMonitors': event<[state: MonitorState]>(),
-  'viewer.monitorSend': whenOpen(notice<[id: number, type: string, data?: LinkKind[] | Plain]>('viewer')),
+  'viewer.monitorSend': whenOpen(notice<[id: number, ...message: MonitorMessage]>('viewer')),
   'viewer.onMonitorAction': event<[packet: MonitorPacket]>(),
   'viewer.monitorReport': whenOpen(
     request<[id: number, uid: string, action: 'show' | 'dictate'], boolean>('viewer', false),
