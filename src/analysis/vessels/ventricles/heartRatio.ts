@@ -90,7 +90,7 @@ async function turn(viewport: Viewport, series: SeriesRecord, { u, v, n }: FourC
   return viewport.setOrientation('oblique');
 }
 
-function setLines(viewport: Viewport, series: SeriesRecord, slice: number, { RV, LV }: NonNullable<Found['lines']>) {
+function setLines(viewport: Viewport, slice: number, { RV, LV }: NonNullable<Found['lines']>) {
   const model = [...RV.model, ...LV.model];
   const earlier = app.measures.get(viewport.measureKey) ?? [];
   removeMeasureObjects(earlier.filter((one) => one.type === 'rvlv' && one.auto));
@@ -100,7 +100,6 @@ function setLines(viewport: Viewport, series: SeriesRecord, slice: number, { RV,
     ? 'Концы с кольцом стоят по модели, до 3–6 мм от стенки: поправьте их, отношение пока приблизительное'
     : 'Линии поставлены автоматически: проверьте их и поправьте за концы';
   showStatus(`ПЖ/ЛЖ ${ratio}: ПЖ ${rv}, ЛЖ ${lv}. ${advice}`);
-  void series; //CARD
 }
 
 async function show(viewport: Viewport, series: SeriesRecord, { plane, slice, lines }: Found): Promise<void> {
@@ -113,7 +112,7 @@ async function show(viewport: Viewport, series: SeriesRecord, { plane, slice, li
     return;
   }
   viewport.step(slice - viewport.index);
-  if (lines) setLines(viewport, series, slice, lines);
+  if (lines) setLines(viewport, slice, lines);
   else
     showStatus(
       `Без контраста границу полостей на снимке не видно: автоматически линии не ставятся. Окно повёрнуто в плоскость, близкую к четырёхкамерной. ${BY_HAND}`,
