@@ -4,6 +4,7 @@ import { direction, distance, dot, type Triple } from '../../../base/geometry/ve
 import { clamp } from '../../../base/numbers.ts';
 import type { PatientPoint } from '../../../base/records/points.ts';
 import type { VesselMeasure } from '../../../base/records/vessels.ts';
+import { T } from '../../../i18n/language.ts';
 import { apart, cmAt, leastBy, num, pointOf, type VesselLine, wallOf } from './line.ts';
 import { type Finding, type MeasuredVessel, notesOf, type Part, type Placed, partOf } from './part.ts';
 import { stenosis } from './stenosis.ts';
@@ -43,7 +44,7 @@ function plaque({ line, volume }: MeasuredVessel, part: Part): Finding {
   const calcium = top.arc
     ? `Кальций по окружности: до ${num(top.arc, 0)}° на ${cmAt(line, top.s)} см, есть в ${calcified}% сечений`
     : 'Кальция на участке нет';
-  const end = calcium + notesOf(part, ['сосуд, прижатый к кости, даёт ложный кальций: проверьте на сечениях']);
+  const end = T(calcium) + notesOf(part, ['сосуд, прижатый к кости, даёт ложный кальций: проверьте на сечениях']);
   return {
     at: top.arc ? top.s : undefined,
     value: top.arc,
@@ -54,10 +55,10 @@ function plaque({ line, volume }: MeasuredVessel, part: Part): Finding {
 }
 
 /** Over a centimetre each way: from point to point a traced line wavers by a degree or two. */
-function directionAt({ C, T, idx, step }: VesselLine, s: number): Triple {
+function directionAt({ C, T: tangents, idx, step }: VesselLine, s: number): Triple {
   const i = idx[s]!;
   const reach = Math.min(Math.round(DIRECTION_REACH_MM / step), i, C.length - 1 - i);
-  return reach ? direction(C[i - reach]!, C[i + reach]!) : T[i]!;
+  return reach ? direction(C[i - reach]!, C[i + reach]!) : tangents[i]!;
 }
 
 function angle({ line }: MeasuredVessel, { a, b }: Part): Finding {
