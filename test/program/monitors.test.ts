@@ -22,7 +22,7 @@ test('two viewers on two monitors follow each other without an echo', async () =
   const first = await startViewer({
     series: [
       { ...image, description: 'thin', slices: 18, thickness: 1 },
-      { ...image, description: 'thick', slices: 6, thickness: 3 },
+      { ...image, description: 'thick', slices: 6, thickness: 3, spacing: 2 },
     ],
   });
   const { program } = first;
@@ -63,6 +63,17 @@ test('two viewers on two monitors follow each other without an echo', async () =
   });
   await first.until(({ app }) => app.link.zoom && app.active!.view.zoom === 1);
   expect(await heardBy(second, first)).toEqual(['request']);
+
+  // Pixels twice as large, in a window of another size: a millimetre is as long on both screens.
+  await second.run(({ app, MonitorLink }) => {
+    app.link.mm = true;
+    Object.assign(app.active!.view, { zoom: 1.5, panX: 12 });
+    MonitorLink.linking();
+  });
+  await first.until(({ app }) => app.active!.view.panX === 12);
+  const mmOnScreen = (viewer: ViewerPage) =>
+    viewer.run(({ app: { active } }) => active!.transform(active!.image!).scale / active!.image!.colSpacing);
+  expect(await mmOnScreen(second)).toBeCloseTo(await mmOnScreen(first), 6);
 
   await second.run(({ app }) =>
     app.active!.commit({

@@ -101,6 +101,15 @@ test('volumes in one click and one drag show on every plane of their frame of re
   );
   expect(depth).toBeCloseTo(10, 0);
 
+  // The background would run out over the whole slice; a press inside the ellipsoid keeps it there.
+  await keyboard.press('Digit9');
+  await viewer.click(0, [32, 10]);
+  const bounded = await viewer.until(
+    ({ app: { selected } }) => selected?.type === 'grow3d' && selected.inEll && selected.res,
+  );
+  expect(bounded).toMatchObject({ mean: 20, mm3: expect.closeTo(2100, -2.7) });
+  await keyboard.press('Delete');
+
   const [before, after] = await reopen(viewer);
   expect(after).toEqual(before);
   await viewer.shows(rowsOf(0), 'ср. 500 ± 0 · Объём: 4,00 см³ на 5 срез.');

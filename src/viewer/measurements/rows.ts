@@ -46,7 +46,7 @@ export function showRows(viewport: Viewport, all: MeasureRow[]): void {
   const texts = rows.map(({ number, mark, text, selected, measurement }) => ({
     number,
     name: T(nameOf(mark)),
-    value: T(selected && measurement === app.selected ? oneLine(text) : shortValues(text)),
+    value: selected && measurement === app.selected ? oneLine(text) : shortValues(text),
     colour: colourOf(mark) ?? COLOR,
     selected,
     live: !measurement,

@@ -153,7 +153,7 @@ describe('a grown region', () => {
   });
 
   test('other planes cut it where it lies in the patient', async () => {
-    const images = await readImages({ ...GRID, slices: 12, phantom: block([22, 30, 3], [41, 39, 7], { value: 100 }) });
+    const images = await readImages({ ...GRID, slices: 12, phantom: block([22, 26, 3], [41, 45, 7], { value: 100 }) });
     const grown = growIn(images, 5, [30, 35])!;
     const cs = Object.fromEntries([...grown.taken].map(([slice, own]) => [slice, contours(own, grown)]));
     const geo = geometryOf(new Map([...grown.taken.keys()].map((slice) => [slice, images[slice]])), spacing(images)!);
@@ -162,13 +162,13 @@ describe('a grown region', () => {
       const image = await readImage({ ...GRID, spacing: 0.5, slices: 1, plane, centre });
       return sectionOf(solid, image as PlacedImage).map(({ edge }) => edge);
     };
-    // The block spans y from −2 to 8 and z from −6 to 4.
+    // The block spans y from −6 to 14 and z from −6 to 4: 20 × 10 mm in pixels of 0.5 mm.
     expect(await cut('sagittal', [0, 0, 0])).toEqual([
       [
-        [28, 24],
-        [48, 24],
-        [48, 44],
-        [28, 44],
+        [20, 24],
+        [60, 24],
+        [60, 44],
+        [20, 44],
       ],
     ]);
     expect(await cut('sagittal', [10.2, 0, 0])).toEqual([]);

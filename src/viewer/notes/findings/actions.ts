@@ -68,7 +68,7 @@ export async function copyFinding(finding: Finding): Promise<void> {
   const view = finding.view!;
   if (view.type !== 'ell3d' && !isShown(viewport, finding)) return;
   const mark = view.type === 'ell3d' ? sectionMark(viewport, view, image) : markOnSlice(viewport, view, image);
-  const value = mark && T(labelText(image, mark));
+  const value = mark && labelText(image, mark).replace(/.+/g, (line) => T(line));
   if (!value) {
     showStatus(T('У этой отметки нет числового результата'));
     return;
