@@ -6,7 +6,14 @@
  * not built yet is simply silent.
  */
 
-import type { Advice, AdviceQuery, AssistantAnswer, ParseQuery, PhraseReading, StyleQuery } from '../base/records/assistant.ts';
+import type {
+  Advice,
+  AdviceQuery,
+  AssistantAnswer,
+  ParseQuery,
+  PhraseReading,
+  StyleQuery,
+} from '../base/records/assistant.ts';
 import type {
   CardiacRecord,
   DownloadProgress,

@@ -9,7 +9,8 @@ const press = (viewer: ViewerPage, label: string) => viewer.page.locator(`#repor
 
 test('only what the doctor confirmed enters the report, and neither a name nor a late answer gets through', async () => {
   const held: ServerResponse[] = [];
-  const answer = (response: ServerResponse, reply: object) => response.end(JSON.stringify({ text: JSON.stringify(reply) }));
+  const answer = (response: ServerResponse, reply: object) =>
+    response.end(JSON.stringify({ text: JSON.stringify(reply) }));
   const relay = await localServer(({ body }, response) =>
     body.includes('Врач сказал') ? held.push(response) : answer(response, { check: ['Оцените протоки.'] }),
   );

@@ -61,7 +61,12 @@ export function startAssistant(): void {
       if (!finding) return null;
       const { pathology, choices } = finding;
       const accepted = choices.concl === 'ok' ? conclusion(pathology, choices) : undefined;
-      return { names: namesOf(finding), text: readyText(pathology, choices), concl: accepted?.text, rec: accepted?.rec };
+      return {
+        names: namesOf(finding),
+        text: readyText(pathology, choices),
+        concl: accepted?.text,
+        rec: accepted?.rec,
+      };
     },
     draft: draftInReport,
     items: historyItems,

@@ -14,7 +14,15 @@ const CYST: KbPathology = {
   measure: { slots: ['длина', 'ширина', 'высота'], unit: 'мм' },
   signs: [
     { id: 'contour', label: 'Контуры', def: 0, options: [{ c: 'ровные', t: 'с ровными контурами' }] },
-    { id: 'wall', label: 'Стенка', def: 0, options: [{ c: 'тонкая', t: 'Стенка тонкая.' }, { c: 'толстая', t: 'Стенка толстая.' }] },
+    {
+      id: 'wall',
+      label: 'Стенка',
+      def: 0,
+      options: [
+        { c: 'тонкая', t: 'Стенка тонкая.' },
+        { c: 'толстая', t: 'Стенка толстая.' },
+      ],
+    },
   ],
   text: 'Киста размерами {size}, {contour}. {wall}',
   short: 'Киста, стенка {wall.short}.',
@@ -26,8 +34,20 @@ const CYST: KbPathology = {
 };
 
 const after = (...actions: LiveAction[]) =>
-  replay(actions.map((action, i) => ({ ...action, id: `e${i}`, at: 0, got: '' })), CYST);
-const said = (more: object): LiveAction => ({ k: 'say', text: '', set: {}, free: [], own: true, concl: false, short: false, ...more });
+  replay(
+    actions.map((action, i) => ({ ...action, id: `e${i}`, at: 0, got: '' })),
+    CYST,
+  );
+const said = (more: object): LiveAction => ({
+  k: 'say',
+  text: '',
+  set: {},
+  free: [],
+  own: true,
+  concl: false,
+  short: false,
+  ...more,
+});
 const ALL: LiveAction = { k: 'okall' };
 const skip = (sign: string): LiveAction => ({ k: 'pick', sign, v: 'skip' });
 const FIRST = 'Киста размерами 18 × 14,5 × 12 мм, с ровными контурами.';
@@ -35,10 +55,24 @@ const FIRST = 'Киста размерами 18 × 14,5 × 12 мм, с ровн�
 test.each<[string, LiveAction[], text: string, waits: number]>([
   ['nothing chosen', [], '', 3],
   ['two of three sizes', [{ k: 'meas', vals: [18, 14.5] }, ALL], 'Стенка тонкая.', 1],
-  ['a named size, then the free slots', [said({ sizeAt: { 2: 12 } }), { k: 'meas', vals: [18, 14.5, 9] }, ALL], `${FIRST} Стенка тонкая.`, 0],
+  [
+    'a named size, then the free slots',
+    [said({ sizeAt: { 2: 12 } }), { k: 'meas', vals: [18, 14.5, 9] }, ALL],
+    `${FIRST} Стенка тонкая.`,
+    0,
+  ],
   ['all sizes said anew', [{ k: 'meas', vals: [1] }, said({ size: [18, 14.5, 12] }), skip('wall'), ALL], FIRST, 0],
   ['sizes left out', [skip('size'), { k: 'ok', ids: ['contour'] }], 'Киста, с ровными контурами.', 1],
-  ['the model’s phrases', [said({ free: ['Раз.', 'Два.', 'Три.'], own: false }), { k: 'freeok', of: 'e0', i: 1 }, { k: 'freedel', of: 'e0', i: 0 }], 'Два.', 4],
+  [
+    'the model’s phrases',
+    [
+      said({ free: ['Раз.', 'Два.', 'Три.'], own: false }),
+      { k: 'freeok', of: 'e0', i: 1 },
+      { k: 'freedel', of: 'e0', i: 0 },
+    ],
+    'Два.',
+    4,
+  ],
   ['the short form', [said({ set: { wall: 1 }, short: true })], 'Киста, стенка толстая.', 2],
 ])('only what is confirmed is ready: %s', (_, actions, text, waits) => {
   expect([readyText(CYST, after(...actions)), waiting(CYST, after(...actions)).all]).toEqual([text, waits]);
@@ -46,7 +80,10 @@ test.each<[string, LiveAction[], text: string, waits: number]>([
 
 test('the conclusion follows options and the largest size', () => {
   expect(conclusion(CYST, after(said({ size: [30] })))).toEqual({ text: 'Киста печени.', rec: '' });
-  expect(conclusion(CYST, after(said({ size: [9, 30], set: { wall: 1 } })))).toEqual({ text: 'Киста печени, сложная.', rec: 'Контроль.' });
+  expect(conclusion(CYST, after(said({ size: [9, 30], set: { wall: 1 } })))).toEqual({
+    text: 'Киста печени, сложная.',
+    rec: 'Контроль.',
+  });
 });
 
 test.each([

@@ -12,11 +12,15 @@ function holds(comparison: Comparison | null, pathology: KbPathology, choices: A
   const sizes = givenSizes(choices);
   const own = name !== SIZE ? optionInForce(pathology, choices, name) : sizes.length ? Math.max(...sizes) : undefined;
   if (own === undefined) return false;
-  return own === value ? ['==', '>=', '<='].includes(operator) : operator === '!=' || operator[0] === (own < value ? '<' : '>');
+  return own === value
+    ? ['==', '>=', '<='].includes(operator)
+    : operator === '!=' || operator[0] === (own < value ? '<' : '>');
 }
 
 const applying = (texts: KbConditional[] | undefined, pathology: KbPathology, choices: AssistChoices) =>
-  (texts ?? []).filter((one) => comparisonsOf(one.if).every((part) => holds(part, pathology, choices))).map(({ t }) => t);
+  (texts ?? [])
+    .filter((one) => comparisonsOf(one.if).every((part) => holds(part, pathology, choices)))
+    .map(({ t }) => t);
 
 export function conclusion(pathology: KbPathology, choices: AssistChoices): { text: string; rec: string } {
   const { base = '', add, rec = [], recIf } = pathology.conclusion ?? {};

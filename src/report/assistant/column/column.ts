@@ -20,8 +20,15 @@ const fromModel = (title: string) => el('h4', {}, title, el('small', {}, 'ней
 
 function caption({ name }: KbRegion): HTMLElement {
   const box = el('input', { type: 'checkbox', checked: isSwitchedOn(), onchange: () => switchModel(box.checked) });
-  const title = 'Понимать разговорные и сокращённые слова с помощью нейросети. Ей передаются только слова, сказанные помощнику';
-  return el('header', {}, el('b', {}, 'Помощник'), words(name), el('label', { className: 'check', title }, box, 'нейросеть'));
+  const title =
+    'Понимать разговорные и сокращённые слова с помощью нейросети. Ей передаются только слова, сказанные помощнику';
+  return el(
+    'header',
+    {},
+    el('b', {}, 'Помощник'),
+    words(name),
+    el('label', { className: 'check', title }, box, 'нейросеть'),
+  );
 }
 
 function pathologyChips({ pathologies }: KbRegion, open?: string): HTMLElement {
@@ -34,7 +41,12 @@ function pathologyChips({ pathologies }: KbRegion, open?: string): HTMLElement {
     allChips = true;
     redraw();
   };
-  return el('div', { className: 'assist-chips' }, ...chips, few && chip(`ещё ${pathologies.length - shown.length}…`, showAll));
+  return el(
+    'div',
+    { className: 'assist-chips' },
+    ...chips,
+    few && chip(`ещё ${pathologies.length - shown.length}…`, showAll),
+  );
 }
 
 function advice(): HTMLElement | false {
@@ -89,7 +101,8 @@ function actions(finding: Finding): HTMLElement {
   return el(
     'div',
     { className: 'assist-actions' },
-    !concl && titled('Сформулировать заключение и рекомендации по выбранному', action('Собрать заключение', offerConclusion)),
+    !concl &&
+      titled('Сформулировать заключение и рекомендации по выбранному', action('Собрать заключение', offerConclusion)),
     titled('Короткая запись того же самого, только главное', shorten),
     isInUse() &&
       loadPref('osr_ai_style', '1') === '1' &&

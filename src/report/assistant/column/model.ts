@@ -93,7 +93,10 @@ function showNotice(): void {
     box.close();
     switchOn();
   };
-  const buttons = answers(action('Не сейчас', () => box.close()), action('Включить', accept, 'primary'));
+  const buttons = answers(
+    action('Не сейчас', () => box.close()),
+    action('Включить', accept, 'primary'),
+  );
   const content = [...paragraphs, buttons];
   const box = openBox({ title: 'Нейросеть в помощнике', className: 'assist-notice', content, onClose: redraw });
 }

@@ -14,7 +14,18 @@ import { kwParse } from '../kwParse.ts';
 import { findPathology } from '../lookups.ts';
 import { normalize } from '../numberWords.ts';
 import { tailSize } from '../phraseSizes.ts';
-import { addAction, assistant, confirmAll, current, drop, type Finding, isStillOpen, settle, start, tellOpened } from './liveDraft.ts';
+import {
+  addAction,
+  assistant,
+  confirmAll,
+  current,
+  drop,
+  type Finding,
+  isStillOpen,
+  settle,
+  start,
+  tellOpened,
+} from './liveDraft.ts';
 import { about, isInUse, model, NOTES, withConsent } from './model.ts';
 
 /** A longer phrase that holds a pathology's name only mentions it. */

@@ -9,9 +9,19 @@ import { checkAdvice, checkReply, checkStyle, knownOptions } from './checkAnswer
 import { knowledgeBaseOf } from './knowledgeBase.ts';
 import { adviseMessages, parseMessages, styleMessages } from './questions.ts';
 
-const cut = (most: number) => v.pipe(v.string(), v.transform((text) => text.trim().slice(0, most)));
+const cut = (most: number) =>
+  v.pipe(
+    v.string(),
+    v.transform((text) => text.trim().slice(0, most)),
+  );
 const first = <Item extends v.GenericSchema>(most: number, item: Item) =>
-  v.fallback(v.pipe(v.array(item), v.transform((items) => items.slice(0, most))), []);
+  v.fallback(
+    v.pipe(
+      v.array(item),
+      v.transform((items) => items.slice(0, most)),
+    ),
+    [],
+  );
 const sizes = first(6, v.fallback(v.nullable(v.pipe(v.number(), v.finite())), null));
 const about = { region: v.string(), p: v.string(), study: cut(180) };
 

@@ -28,7 +28,9 @@ export function checkReply(region: KbRegion, open: KbPathology, answer: string):
   if (!reply) return null;
   const named = region.pathologies.find(({ id }) => id === reply.pathology);
   const target = named ?? open;
-  const sizes = listOf(reply.size).slice(0, target.measure?.slots.length ?? 0).map(numberOf);
+  const sizes = listOf(reply.size)
+    .slice(0, target.measure?.slots.length ?? 0)
+    .map(numberOf);
   const sound = [...sizes.entries()].filter(([, value]) => value > 0 && value < 1000);
   const whole = sound.length === sizes.length;
   return {

@@ -48,7 +48,9 @@ export function parseMessages(
   slang: Record<string, string>,
 ): ChatMessage[] {
   const { measure } = pathology;
-  const known = sizes.some(Boolean) ? ` Уже есть: [${measure?.slots.map((_, i) => `${sizes[i] ?? null}`).join(', ')}].` : '';
+  const known = sizes.some(Boolean)
+    ? ` Уже есть: [${measure?.slots.map((_, i) => `${sizes[i] ?? null}`).join(', ')}].`
+    : '';
   const words = glossary(phrase, slang);
   return chat(PARSE, [
     `Область: ${region.name}. Патологии области: ${region.pathologies.map(({ id, name }) => `${id}=${name}`).join('; ')}.`,
@@ -83,4 +85,6 @@ export function adviseMessages(region: KbRegion, { name, measure, signs }: KbPat
 }
 
 export const styleMessages = (text: string, sample: string): ChatMessage[] =>
-  chat(RESTYLE, [`ОБРАЗЕЦ (шаблон врача для этого раздела):\n${sample.slice(0, 2000)}\n\nТЕКСТ:\n${text.slice(0, 4000)}`]);
+  chat(RESTYLE, [
+    `ОБРАЗЕЦ (шаблон врача для этого раздела):\n${sample.slice(0, 2000)}\n\nТЕКСТ:\n${text.slice(0, 4000)}`,
+  ]);
