@@ -131,7 +131,10 @@ export interface AssembledDraft extends Partial<DraftReview>, VoiceConflicts {
 /** A draft under review: the answers to one or more requests, merged. It is saved with its report. */
 export interface KeptDraft
   extends Required<
-      Pick<AssembledDraft, 'secs' | 'unclear' | 'attention' | 'suggestions' | 'concl' | 'aside' | 'removed' | 'doubts' | 'checked' | 'ext'>
+      Pick<
+        AssembledDraft,
+        'secs' | 'unclear' | 'attention' | 'suggestions' | 'concl' | 'aside' | 'removed' | 'doubts' | 'checked' | 'ext'
+      >
     >,
     Omit<DraftReview, 'warn'> {
   warn: Partial<DraftWarnings>;

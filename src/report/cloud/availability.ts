@@ -1,6 +1,7 @@
 /** Whether this installation has a way to the language model. The panel asks again each time it is shown. */
-import { latestOnly } from '../../base/latestOnly.ts';
+
 import { createEmitter } from '../../base/events.ts';
+import { latestOnly } from '../../base/latestOnly.ts';
 
 const asking = latestOnly();
 let available = false;

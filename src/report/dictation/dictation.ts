@@ -5,7 +5,7 @@ import { loadPref } from '../../kit/preferences/preferences.ts';
 import { extensions } from '../editor/extensions.ts';
 import { heard } from '../editor/heard.ts';
 import { STUDY_FIRST, tell } from '../editor/layout.ts';
-import { isAtHand } from '../editor/panelStudy.ts';
+import { isAtHand } from '../editor/opening.ts';
 import { isFree, isSimple, panel, SETTINGS, type StudyReport } from '../editor/state.ts';
 import { startControls } from './controls.ts';
 import { dictation, update } from './dictationState.ts';

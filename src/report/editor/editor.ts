@@ -5,8 +5,8 @@ import { statusText } from '../../kit/status/status.ts';
 import { redrawOthers, refreshUi } from '../../viewer/display/redraw.ts';
 import { startDictation } from '../dictation/dictation.ts';
 import { startHistory } from '../history/history.ts';
-import { startDrafts } from '../review/drafts.ts';
 import { plainText } from '../plainReport.ts';
+import { startDrafts } from '../review/drafts.ts';
 import { pasteKeyProblem } from '../templates/pasteSettings.ts';
 import { canRestart, restart } from '../templates/startAnew.ts';
 import { fillEditBar } from '../templates/structure.ts';
@@ -126,7 +126,8 @@ function startControls(): void {
   ui.assistantSwitch.addEventListener('change', () => switchAssistant(ui.assistantSwitch.checked));
   ui.typed.addEventListener('keydown', typePhrase);
   ui.root.addEventListener('keydown', keepKeys);
-  for (const event of ['sectionsDrawn', 'templateDrawn', 'modeChanged', 'refresh'] as const) reportEvents.on(event, drawControls);
+  for (const event of ['sectionsDrawn', 'templateDrawn', 'modeChanged', 'refresh'] as const)
+    reportEvents.on(event, drawControls);
   // Key images come and go in the notes.
   ui.root.addEventListener('pointerenter', drawFramesButton);
   fillEditBar();

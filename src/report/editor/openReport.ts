@@ -1,11 +1,6 @@
 /** A report while it is being written, made from a template or from its file. */
 import * as v from 'valibot';
-import type {
-  ReportFile,
-  ReportSection,
-  ReportTemplate,
-  SectionHeading,
-} from '../../base/records/report.ts';
+import type { ReportFile, ReportSection, ReportTemplate, SectionHeading } from '../../base/records/report.ts';
 import { TITLES } from '../plainReport.ts';
 import { readKeptDraft } from '../review/savedDraft.ts';
 import { cleanMarkup, markupHtml } from './markup.ts';

@@ -54,14 +54,26 @@ const list = el('ul');
 const popup = el(
   'section',
   { id: 'report-history', className: 'rep-history', hidden: true },
-  el('header', {}, el('h3', {}, 'История: сказанное и сделанное'), cross('Закрыть', () => show(false))),
-  el('p', { className: 'quiet' }, 'По порядку, новое сверху. Крестик убирает только эту фразу или действие, остальное остаётся.'),
+  el(
+    'header',
+    {},
+    el('h3', {}, 'История: сказанное и сделанное'),
+    cross('Закрыть', () => show(false)),
+  ),
+  el(
+    'p',
+    { className: 'quiet' },
+    'По порядку, новое сверху. Крестик убирает только эту фразу или действие, остальное остаётся.',
+  ),
   list,
 );
-const opener = Object.assign(action('', () => show(Boolean(popup.hidden)), 'plain rep-detailed'), {
-  id: 'report-history-button',
-  title: 'Все фразы и действия по порядку. Любую можно убрать отдельно',
-});
+const opener = Object.assign(
+  action('', () => show(Boolean(popup.hidden)), 'plain rep-detailed'),
+  {
+    id: 'report-history-button',
+    title: 'Все фразы и действия по порядку. Любую можно убрать отдельно',
+  },
+);
 
 const count = () => (shownReport()?.log.length ?? 0) + (extensions.assistant?.items().length ?? 0);
 
@@ -70,7 +82,12 @@ function renderHist(): void {
   opener.ariaExpanded = String(!popup.hidden);
   if (popup.hidden) return;
   const rows = histItems().map(({ title, detail, remove }) =>
-    el('li', {}, el('p', {}, el('b', {}, title), ' ', el('span', { className: 'quiet' }, detail)), cross('Убрать это', remove)),
+    el(
+      'li',
+      {},
+      el('p', {}, el('b', {}, title), ' ', el('span', { className: 'quiet' }, detail)),
+      cross('Убрать это', remove),
+    ),
   );
   list.replaceChildren(...(rows.length ? rows : [el('li', {}, 'Пока пусто: здесь появятся ваши фразы.')]));
 }

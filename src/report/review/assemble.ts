@@ -10,8 +10,9 @@ import { confirm } from '../editor/dialogs.ts';
 import { type DraftInput, draftRequest, draftSections } from '../editor/draftRequest.ts';
 import { refreshPanel } from '../editor/extensions.ts';
 import { tell } from '../editor/layout.ts';
+import { isAtHand } from '../editor/opening.ts';
 import { invalidateVoice, type OpenReport } from '../editor/openReport.ts';
-import { isAtHand, panelStudy } from '../editor/panelStudy.ts';
+import { panelStudy } from '../editor/panelStudy.ts';
 import { changed } from '../editor/saving.ts';
 import { collect, renderSections, sectionView, unfinishedTemplate } from '../editor/sections.ts';
 import { isSimple, panel, type StudyReport, shownTemplate } from '../editor/state.ts';
@@ -60,12 +61,16 @@ async function askConsent(request: DraftRequest): Promise<Choice | null> {
   const answer = await api.report.aiDraft({ ...request, preview: true });
   if (!answer || !('localOnly' in answer)) throw new Error('The draft request gave no preview');
   const { preview, localOnly } = answer;
-  const consent = localOnly ? 'local' : await cloudGate({ ...preview, source: request.fromSections ? 'sections' : 'raw' });
+  const consent = localOnly
+    ? 'local'
+    : await cloudGate({ ...preview, source: request.fromSections ? 'sections' : 'raw' });
   if (consent === 'cancel') return null;
   if (consent === 'local' || !preview.voice) return { local: consent === 'local' };
   const question = [
     T('Отправить запись звука через сервер разработчика во внешний сервис распознавания речи?'),
-    T('Отправляйте запись только без данных пациента. Если отменить, для сборки будет использован распознанный на компьютере текст.'),
+    T(
+      'Отправляйте запись только без данных пациента. Если отменить, для сборки будет использован распознанный на компьютере текст.',
+    ),
   ];
   return { local: false, voiceApproved: await confirm(question.join(' '), 'Распознать в облаке') };
 }
@@ -75,7 +80,14 @@ async function requestDraft(request: DraftRequest, isWanted: () => boolean) {
   const answer = await api.report.aiDraft(request);
   if (!answer || !('voiceReview' in answer)) return { answer };
   const { id, agreement } = answer.voiceReview;
-  const repeat = { alt: '', third: '', takes: [], voiceApproved: false, voiceReviewId: id, voiceChoice: 'agreed' as const };
+  const repeat = {
+    alt: '',
+    third: '',
+    takes: [],
+    voiceApproved: false,
+    voiceReviewId: id,
+    voiceChoice: 'agreed' as const,
+  };
   return { agreement, answer: isWanted() ? await api.report.aiDraft({ ...request, ...repeat }) : null };
 }
 
@@ -103,8 +115,14 @@ function showDraft(report: OpenReport, answer: AssembledDraft, input: DraftInput
   );
 }
 
-function takeAnswer(report: OpenReport, input: DraftInput, answer: DraftAnswer | null, agreement?: VoiceAgreement): void {
-  const { voiceConflicts = agreement?.conflicts ?? [], agreedText = agreement?.text ?? input.text } = (answer ?? {}) as VoiceConflicts;
+function takeAnswer(
+  report: OpenReport,
+  input: DraftInput,
+  answer: DraftAnswer | null,
+  agreement?: VoiceAgreement,
+): void {
+  const { voiceConflicts = agreement?.conflicts ?? [], agreedText = agreement?.text ?? input.text } = (answer ??
+    {}) as VoiceConflicts;
   if (voiceConflicts.length) {
     // The sentences in dispute leave the dictation and wait for the doctor's choice.
     const earlier = input.addition ? report.raw.trim().slice(0, -input.text.length) : '';

@@ -23,9 +23,20 @@ import {
   problems,
 } from './draftState.ts';
 
-const bySections = button('По разделам', 'Каждая фраза сразу попадает в выбранный раздел описания. Работает на этом компьютере');
-const freely = button('Черновик', 'Quillora распределяет фразы по разделам на компьютере. По вашему выбору AI редактирует формулировки.');
-const modes = el('div', { className: 'rep-modes rep-detailed', role: 'group', ariaLabel: 'Диктовка' }, bySections, freely);
+const bySections = button(
+  'По разделам',
+  'Каждая фраза сразу попадает в выбранный раздел описания. Работает на этом компьютере',
+);
+const freely = button(
+  'Черновик',
+  'Quillora распределяет фразы по разделам на компьютере. По вашему выбору AI редактирует формулировки.',
+);
+const modes = el(
+  'div',
+  { className: 'rep-modes rep-detailed', role: 'group', ariaLabel: 'Диктовка' },
+  bySections,
+  freely,
+);
 const label = el('span');
 const time = el('span', { className: 'rep-time' });
 const assembleButton = Object.assign(button('', '', 'rep-assemble'), { id: 'report-assemble' });
@@ -51,7 +62,9 @@ function buttonLabel(report: OpenReport | undefined): string {
 function buttonTitle(): string {
   if (!canUseCloud()) return STAYS_HERE;
   const { source, text } = draftInput();
-  return source === 'sections' && text ? 'Собрать черновик из текста разделов' : 'Обработать текст из поля «Надиктовано»';
+  return source === 'sections' && text
+    ? 'Собрать черновик из текста разделов'
+    : 'Обработать текст из поля «Надиктовано»';
 }
 
 /** Until there is something to read, the simple window is one round button. */
@@ -64,7 +77,10 @@ function drawStage(report: OpenReport | undefined): void {
   const focused = panelDocument().activeElement;
   const isWriting = isAtRest() && root.contains(focused) && focused?.matches(TYPED_INTO);
   root.dataset.stage = stage;
-  root.classList.toggle('bare', (stage === 'say' || stage === 'build') && !panel.typing && !panel.editing && !isStuck && !isWriting);
+  root.classList.toggle(
+    'bare',
+    (stage === 'say' || stage === 'build') && !panel.typing && !panel.editing && !isStuck && !isWriting,
+  );
   root.classList.toggle('reviewing', Boolean(report?.asm));
   root.classList.toggle('ready', isSimple() && Boolean(report?.asm?.checked));
   ui.copy.classList.toggle('primary', stage === 'done' || (!stage && !report?.asm));

@@ -19,7 +19,9 @@ function assistantContent(): (string | number)[] | undefined {
 
 /** The fingerprint of the description: all that a conclusion may have been made from. */
 export function impressionSource({ sections }: OpenReport, draft?: KeptDraft | null): string {
-  const described = sections.flatMap((section, i) => (section.k ? [] : [[section.t, draft?.secs[i] ?? secPlain(section)]]));
+  const described = sections.flatMap((section, i) =>
+    section.k ? [] : [[section.t, draft?.secs[i] ?? secPlain(section)]],
+  );
   const assisted = assistantContent();
   return JSON.stringify(assisted ? [...described, assisted] : described);
 }

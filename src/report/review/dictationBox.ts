@@ -34,7 +34,17 @@ const confirmLine = el('p', { id: 'report-confirm', className: 'rep-confirm', ro
 const decisions = el('div', { className: 'rep-decisions' });
 
 /** All parts stay in place and are only emptied or hidden, so that typing and scrolling are never disturbed. */
-const box = el('div', { className: 'rep-dictation-box' }, rawHead, rawHint, rawField, card, notes, confirmLine, decisions);
+const box = el(
+  'div',
+  { className: 'rep-dictation-box' },
+  rawHead,
+  rawHint,
+  rawField,
+  card,
+  notes,
+  confirmLine,
+  decisions,
+);
 
 const fill = (part: HTMLElement, content: Note[]) =>
   part.replaceChildren(...content.filter((note): note is Node => Boolean(note)));
@@ -70,14 +80,20 @@ function offerCard(report: OpenReport, draft: KeptDraft, offer: string): Note[] 
 }
 
 const decisionButtons = (): Note[] => [
-  Object.assign(boxButton('Принять в описание', () => takeDraft('accept'), 'primary'), {
-    id: 'report-accept',
-    title: 'Собранный текст становится текстом описания',
-  }),
-  Object.assign(boxButton('Вернуть как было', () => asmDone(false)), {
-    id: 'report-drop',
-    title: 'Убрать собранный текст: описание останется как было, надиктованное сохранится',
-  }),
+  Object.assign(
+    boxButton('Принять в описание', () => takeDraft('accept'), 'primary'),
+    {
+      id: 'report-accept',
+      title: 'Собранный текст становится текстом описания',
+    },
+  ),
+  Object.assign(
+    boxButton('Вернуть как было', () => asmDone(false)),
+    {
+      id: 'report-drop',
+      title: 'Убрать собранный текст: описание останется как было, надиктованное сохранится',
+    },
+  ),
 ];
 
 /** An empty section that a phrase may belong to gets an editor, so that the doctor can move the phrase there. */
@@ -91,7 +107,8 @@ function openCueSections(report: OpenReport, draft: KeptDraft): void {
 
 function drawConfirmation(report: OpenReport | undefined): void {
   const asked = drafting.confirmation;
-  if (asked && (asked.report !== report || asked.draft !== report.asm || asked.raw !== report.raw)) drafting.confirmation = null;
+  if (asked && (asked.report !== report || asked.draft !== report.asm || asked.raw !== report.raw))
+    drafting.confirmation = null;
   fill(confirmLine, drafting.confirmation?.sentences.map((sentence) => el('span', {}, sentence, ' ')) ?? []);
 }
 

@@ -46,7 +46,8 @@ export function insertDraftEditor(report: OpenReport, draft: KeptDraft, index: n
   addBlock(index, editor, 'assembled');
 }
 
-const link = (label: string, onclick: () => void) => el('button', { type: 'button', className: 'link', onclick }, label);
+const link = (label: string, onclick: () => void) =>
+  el('button', { type: 'button', className: 'link', onclick }, label);
 
 function drawAssistant({ sections }: OpenReport, { names, view, concl }: AssistantDraft): void {
   addBlock(sectionFor(names), el('div', {}, view), 'has-draft');
@@ -55,7 +56,11 @@ function drawAssistant({ sections }: OpenReport, { names, view, concl }: Assista
   for (const [kind, text] of Object.entries({ concl: concl.text, rec: concl.rec })) {
     const index = sections.findIndex(({ k }) => k === kind);
     if (index < 0 || !text) continue;
-    const links = ok ? [link('убрать', remove)] : kind === 'concl' ? [link('принять', accept), link('убрать', remove)] : [];
+    const links = ok
+      ? [link('убрать', remove)]
+      : kind === 'concl'
+        ? [link('принять', accept), link('убрать', remove)]
+        : [];
     const label = el('header', {}, el('span', {}, ok ? 'Принято вами' : 'Вариант по вашему выбору'), ...links);
     const wording = ok
       ? words(text)
@@ -77,7 +82,8 @@ export function drawDraft(keepFocused = false): void {
   if (report) collectEditors(report);
   const kept = keepFocused && draft === drawn ? panelDocument().activeElement : null;
   for (const [index, editor] of editors) if (editor !== kept) editors.delete(index);
-  for (const block of ui.sections.querySelectorAll('.rep-draft')) if (![...editors.values()].includes(block as HTMLElement)) block.remove();
+  for (const block of ui.sections.querySelectorAll('.rep-draft'))
+    if (![...editors.values()].includes(block as HTMLElement)) block.remove();
   for (const section of ui.sections.children) section.classList.remove('has-draft', 'draft-covers', 'assembled');
   drawn = draft;
 

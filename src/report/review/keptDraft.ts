@@ -6,21 +6,33 @@ import { draftWarn } from '../drafting/aiKb.ts';
 
 export const lines = (...texts: (string | undefined)[]): string => texts.filter((text) => text?.trim()).join('\n');
 
-export const conclusionAt = (sections: readonly SectionHeading[]): number => sections.findIndex(({ k }) => k === 'concl');
+export const conclusionAt = (sections: readonly SectionHeading[]): number =>
+  sections.findIndex(({ k }) => k === 'concl');
 
-export const holdsText = ({ secs }: Pick<KeptDraft, 'secs'>): boolean => Object.values(secs).some((text) => text.trim());
+export const holdsText = ({ secs }: Pick<KeptDraft, 'secs'>): boolean =>
+  Object.values(secs).some((text) => text.trim());
 
 /** What was said after the draft was made: empty for nothing, null when there is no draft that it would extend. */
 export function tail({ raw, asm }: { raw: string; asm: KeptDraft | null }): string | null {
   const text = raw.trim();
-  const start = [asm?.rawBase, (asm?.base && asm.said) || undefined].find((one) => one !== undefined && text.startsWith(one));
+  const start = [asm?.rawBase, (asm?.base && asm.said) || undefined].find(
+    (one) => one !== undefined && text.startsWith(one),
+  );
   return start === undefined ? null : text.slice(start.length).trim();
 }
 
 /** Counts the warnings anew. A checked draft has its doubts in place of most of them. */
 export function asmCheck(draft: KeptDraft): void {
   if (!draft.base) return;
-  const review = draftWarn(draft.base, draft.secs, draft.unclear, draft.said, draft.fixed, draft.ext, draft.speechParts);
+  const review = draftWarn(
+    draft.base,
+    draft.secs,
+    draft.unclear,
+    draft.said,
+    draft.fixed,
+    draft.ext,
+    draft.speechParts,
+  );
   Object.assign(draft, draft.checked ? { warn: { concl: review.warn.concl }, std: [], miss: review.miss } : review);
 }
 

@@ -18,8 +18,9 @@ interface Mark {
 }
 
 const SPINE = /* no-i18n */ 'Позвоночник';
-const TOKENS = /* no-i18n */ /(?<![\p{L}\d])[rq]\d{1,2}(?![\p{L}\d])|\d+(?:[.,]\d+)?\s*(?:см|сантиметр[а-яё]*)(?![а-яё])|[а-яё]+/giu;
-/** What recognisers make of spinal levels and of "параартикулярный" look-alikes. */
+const TOKENS =
+  /* no-i18n */ /(?<![\p{L}\d])[rq]\d{1,2}(?![\p{L}\d])|\d+(?:[.,]\d+)?\s*(?:см|сантиметр[а-яё]*)(?![а-яё])|[а-яё]+/giu;
+/** Tokens that in a spine report are usually a misheard level or term. */
 const OFTEN_MISHEARD = /* no-i18n */ /^(?:[rq]\d|параартикулярн)/i;
 /** A disc that protrudes by centimetres was most likely said in millimetres. */
 const DISC_LESION = /* no-i18n */ /грыж|экструзи|протрузи/i;
@@ -80,7 +81,10 @@ export function markedText(report: OpenReport, draft: KeptDraft, index: number, 
       if (!part.trim()) return [part];
       const isNew = !old.has(norm(part));
       // The doubts of an earlier checked answer stay marked when a local one was added to it.
-      const marks = [...doubtMarks(part, doubts), ...(draft.checked ? [] : wordMarks(part, isSpineReport(report), isNew ? made : []))];
+      const marks = [
+        ...doubtMarks(part, doubts),
+        ...(draft.checked ? [] : wordMarks(part, isSpineReport(report), isNew ? made : [])),
+      ];
       const nodes = withMarks(part, marks);
       return isNew ? [el('span', { className: 'rep-new' }, ...nodes)] : nodes;
     });

@@ -19,7 +19,8 @@ const quoted = (text: string) => words(`«${text}»`);
 const p = (...content: Note[]) => el('p', {}, ...content);
 const group = (heading: Note[], rows: Node[]): Note =>
   rows.length > 0 && el('div', { className: 'rep-note' }, el('h4', {}, ...heading), ...rows);
-const row = (content: Note[], ...buttons: Note[]) => el('div', { className: 'rep-note-row' }, p(...content), ...buttons);
+const row = (content: Note[], ...buttons: Note[]) =>
+  el('div', { className: 'rep-note-row' }, p(...content), ...buttons);
 
 export function boxButton(label: string, run: () => unknown, className = '', enabled = !isAssembling()) {
   return Object.assign(action(label, run, className), { disabled: !enabled });
@@ -39,7 +40,10 @@ function editPair(was: string, now: string): Note[] {
   while (head < shorter && a[head] === b[head]) head++;
   while (head + end < shorter && a.at(-1 - end) === b.at(-1 - end)) end++;
   const side = (all: string[]) => {
-    const nodes = all.flatMap((word, i) => [i > 0 && ' ', i < head || i >= all.length - end ? word : el('b', {}, word)]);
+    const nodes = all.flatMap((word, i) => [
+      i > 0 && ' ',
+      i < head || i >= all.length - end ? word : el('b', {}, word),
+    ]);
     return el('span', { className: 'no-i18n' }, '«', ...nodes, '»');
   };
   return [side(a), ' → ', side(b)];
@@ -50,7 +54,9 @@ function doubtRow({ sections }: OpenReport, doubt: DraftDoubt): Node {
   // The variant is then the word as it was heard.
   const offeredBack = why === REASONS.word || (why === REASONS.level && maybe.length < 12);
   const wording =
-    maybe && !offeredBack ? editPair(text, maybe) : [quoted(text), ...(maybe ? [', ', 'в диктовке', ' ', quoted(maybe)] : [])];
+    maybe && !offeredBack
+      ? editPair(text, maybe)
+      : [quoted(text), ...(maybe ? [', ', 'в диктовке', ' ', quoted(maybe)] : [])];
   return row(
     [words(`${sections[to]?.t}: `), ...wording, ' ', words(why, 'rep-why')],
     maybe && boxButton(offeredBack ? 'Вернуть' : 'Заменить', () => decideDoubt(doubt, 'fix')),
@@ -62,7 +68,12 @@ export const variantGroups = (report: OpenReport): Note[] =>
   report.voiceConflicts.map((variants) =>
     group(
       [el('span', {}, COMPARE), boxButton('Убрать', () => skipVariants(variants), 'plain', isAtRest())],
-      variants.map((variant) => row([words(variant)], placeButton(variant, () => report.voiceConflicts, variants))),
+      variants.map((variant) =>
+        row(
+          [words(variant)],
+          placeButton(variant, () => report.voiceConflicts, variants),
+        ),
+      ),
     ),
   );
 
@@ -73,24 +84,43 @@ function editNotes({ sections }: OpenReport, draft: KeptDraft): Note[] {
     ...offered.map((one) =>
       group(
         ['Вариант правки', words(` · ${sections[one.to]!.t}`)],
-        [row(editPair(one.was, one.now), boxButton('Заменить фразу', () => applySuggestion(one)))],
+        [
+          row(
+            editPair(one.was, one.now),
+            boxButton('Заменить фразу', () => applySuggestion(one)),
+          ),
+        ],
       ),
     ),
-    group([COMPARE], toCompare.map((phrase) => p(quoted(phrase)))),
+    group(
+      [COMPARE],
+      toCompare.map((phrase) => p(quoted(phrase))),
+    ),
   ];
 }
 
 /** The moves between sections that the doctor is asked to check. */
 export const sectionCues = ({ sections }: OpenReport, { warn }: KeptDraft) =>
-  (warn.meaning ? (warn.routes ?? []) : []).filter(({ from, to }) => from !== to && sections[from]?.t && sections[to]?.t);
+  (warn.meaning ? (warn.routes ?? []) : []).filter(
+    ({ from, to }) => from !== to && sections[from]?.t && sections[to]?.t,
+  );
 
 function meaningWarning(report: OpenReport, draft: KeptDraft): Note[] {
   if (!draft.warn.meaning) return [];
   const title = (index: number) => T(report.sections[index]!.t);
   const cues = new Set(sectionCues(report, draft).map(({ from, to }) => `${title(from)} → ${title(to)}`));
   return [
-    p(el('b', {}, 'В описании мог измениться смысл. Сверьте с исходным текстом отрицания, сторону, уровень, размеры и единицы измерения.')),
-    group([cues.size > 1 ? 'Проверьте разделы' : 'Проверьте раздел'], [...cues].map((cue) => p(words(cue)))),
+    p(
+      el(
+        'b',
+        {},
+        'В описании мог измениться смысл. Сверьте с исходным текстом отрицания, сторону, уровень, размеры и единицы измерения.',
+      ),
+    ),
+    group(
+      [cues.size > 1 ? 'Проверьте разделы' : 'Проверьте раздел'],
+      [...cues].map((cue) => p(words(cue))),
+    ),
   ];
 }
 
@@ -115,7 +145,8 @@ function warnings(report: OpenReport, draft: KeptDraft, offer: string): Note {
 
 function remarks({ fixed, std, miss }: KeptDraft): Note[] {
   const corrections = fixed.map(({ was, now }) => (now ? `«${was}» → «${now}»` : `«${was}» ${T('убрано')}`));
-  const named = (items: string[]) => [items.slice(0, -1).join(', '), items.at(-1)].filter(Boolean).join(/* no-i18n */ ' и ');
+  const named = (items: string[]) =>
+    [items.slice(0, -1).join(', '), items.at(-1)].filter(Boolean).join(/* no-i18n */ ' и ');
   return [
     fixed.length > 0 && p('Учтены ваши поправки:', words(` ${corrections.join(', ')}.`)),
     std.length > 0 && p('К степени добавлено типовое описание. Лишнее можно стереть.'),
@@ -142,10 +173,18 @@ export const briefNotes = (report: OpenReport, draft: KeptDraft): Note[] => [
 export function reviewNotes(report: OpenReport, draft: KeptDraft, offer: string): Note[] {
   const doubts = openDoubts(draft);
   return [
-    group(['Проверьте', ` · ${doubts.length}`], doubts.map((doubt) => doubtRow(report, doubt))),
+    group(
+      ['Проверьте', ` · ${doubts.length}`],
+      doubts.map((doubt) => doubtRow(report, doubt)),
+    ),
     group(
       ['Без раздела', ` · ${draft.unclear.length}`],
-      draft.unclear.map((phrase) => row([words(phrase)], placeButton(phrase, () => report.asm?.unclear, phrase))),
+      draft.unclear.map((phrase) =>
+        row(
+          [words(phrase)],
+          placeButton(phrase, () => report.asm?.unclear, phrase),
+        ),
+      ),
     ),
     ...variantGroups(report),
     ...editNotes(report, draft),

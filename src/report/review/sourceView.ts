@@ -26,7 +26,10 @@ export function drawOriginal(): void {
   setLabel(title, draft.said && draft.said === draft.rawBase ? 'Исходная диктовка' : 'Исходный текст');
 
   const text = draft.said || draft.rawBase || T('Исходный текст не сохранён.');
-  const marks = JSON.stringify([draft.warn.meaning && draft.warn.review, draft.speechParts.map(({ length }) => length)]);
+  const marks = JSON.stringify([
+    draft.warn.meaning && draft.warn.review,
+    draft.speechParts.map(({ length }) => length),
+  ]);
   if (text === drawn.text && marks === drawn.marks) return;
   const top = text === drawn.text ? column.scrollTop : 0;
   source.replaceChildren(...markedSource(text, draft));

@@ -71,7 +71,8 @@ function pendingHint(report: OpenReport, accepting: boolean): string {
       'В «Надиктовано» остался текст, который не войдёт в описание. Соберите черновик или нажмите ещё раз, чтобы продолжить без этого текста.'
     );
   if (!report.voiceConflicts.length && !draft.unclear.length && !tail(report)) return '';
-  if (!accepting) return 'Черновик и фразы без раздела останутся в окне описания. Нажмите ещё раз, чтобы продолжить без них.';
+  if (!accepting)
+    return 'Черновик и фразы без раздела останутся в окне описания. Нажмите ещё раз, чтобы продолжить без них.';
   return report.voiceConflicts.length
     ? COMPARE_FIRST
     : 'Фразы без раздела останутся в «Надиктовано». Проверьте описание и нажмите ещё раз, чтобы продолжить без них.';
@@ -91,7 +92,8 @@ export function takeDraft(action: DraftAction): boolean {
   const isEmpty = draft && !holdsText(draft) && draft.unclear.length + report.voiceConflicts.length > 0;
   const hint = isEmpty
     ? 'Выберите раздел хотя бы для одной фразы или нажмите «Вернуть как было».'
-    : pending || (stale ? 'Чтобы продолжить, нажмите ещё раз.' : accepted && needsReview(accepted, action) && COMPARE_FIRST);
+    : pending ||
+      (stale ? 'Чтобы продолжить, нажмите ещё раз.' : accepted && needsReview(accepted, action) && COMPARE_FIRST);
 
   const asked = { report, draft, raw, action, fingerprint };
   const last = drafting.confirmation;
