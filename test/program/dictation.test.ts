@@ -11,12 +11,25 @@ import { startViewer, type ViewerPage } from './viewerPage.ts';
 async function openReport(): Promise<ViewerPage> {
   const viewer = await startViewer({ series: [{ slices: 1, rows: 16, cols: 16 }] });
   await viewer.run(async ({ Report, app }) => {
-    const sections = ['Печень', 'Селезёнка', 'Почки', 'Заключение'].map((t, i) => ({ t, said: '', tpl: '', off: false, ...(i === 3 && { k: 'concl' }) }));
-    const { api } = globalThis as unknown as { api: { report: { save(uid: string, file: unknown): Promise<boolean> } } };
+    const sections = ['Печень', 'Селезёнка', 'Почки', 'Заключение'].map((t, i) => ({
+      t,
+      said: '',
+      tpl: '',
+      off: false,
+      ...(i === 3 && { k: 'concl' }),
+    }));
+    const { api } = globalThis as unknown as {
+      api: { report: { save(uid: string, file: unknown): Promise<boolean> } };
+    };
     await api.report.save(app.studies[0]!.uid, { version: 1, tpl: '', sections });
     await Report.toggle(true);
   });
   return viewer;
+}
+
+async function switchToDetailed({ page }: ViewerPage): Promise<void> {
+  await page.click('.rep-name');
+  await page.click('.rep-menu [data-id="full"]');
 }
 
 async function assemble(viewer: ViewerPage, text: string): Promise<void> {
@@ -57,17 +70,60 @@ test('a local draft offers a conclusion, which holds up copying once the descrip
 });
 
 test('the relay gets nothing before consent and never a name, and its wrong number stays out', async () => {
-  const relay = await localServer((_request, response) => response.end(JSON.stringify({ text: ANSWER })));
+  const pieces = [{ h: 'Киста правой почки 12 мм', t: 'Киста правой почки 15 мм.', to: [3] }];
+  const relay = await localServer((_request, response) =>
+    response.end(JSON.stringify({ text: JSON.stringify({ p: pieces }) })),
+  );
   vi.stubEnv('OSTV_RELAY_URL', relay.url);
   const viewer = await openReport();
+  // The simple window would pick a built-in template from the words.
+  await switchToDetailed(viewer);
+  await viewer.page.locator('.rep-modes ::-p-text(Черновик)').click();
   await viewer.shows('#report-assemble', 'Собрать с AI');
   await assemble(viewer, 'пациентка Иванова Мария Петровна, 45 лет. Печень не увеличена. Киста правой почки 12 мм.');
   await viewer.shows('dialog', 'Обработка диктовки и текста в облаке');
   expect(relay.received).toEqual([]);
   await viewer.page.locator('dialog .primary').click();
-  await viewer.shows('.rep-check', '12');
+  await viewer.shows('.rep-check', '12 мм');
   expect(await viewer.run(() => document.querySelector('#report-sections')!.textContent)).not.toContain('15');
-  await viewer.shows('#report-notes', 'Не вошло в протокол: Печень не увеличена');
+  await viewer.shows('#report-notes', 'ечень не увеличена');
   expect(relay.received).toHaveLength(1);
   expect(String(relay.received[0]!.body)).not.toMatch(/Иванов|Мария/);
+});
+
+test('the words pick the lumbar template; an addition extends the draft, and an unplaced phrase is placed by hand', async () => {
+  const viewer = await openReport();
+  const drafted = () =>
+    viewer.run(() =>
+      [...document.querySelectorAll('.rep-draft-editor')].map((one) => `${one.ariaLabel}: ${one.textContent}`),
+    );
+  await assemble(viewer, 'МРТ поясничного отдела позвоночника. Протрузия L4-L5 3 мм, L5-S1 грыжа 4 мм');
+  await viewer.shows('#status', 'Черновик собран');
+  const segments = [expect.stringMatching(/^[^:]*L4.L5:.*3 мм/), expect.stringMatching(/^[^:]*L5.S1:.*4 мм/)];
+  expect(await drafted()).toEqual(expect.arrayContaining(segments));
+  await assemble(viewer, 'протрузии L4-L5, L5-S1 не выявлены');
+  await viewer.shows('#status', 'Протокол дополнен');
+  expect(await drafted()).toEqual(expect.arrayContaining(segments));
+  await viewer.page.locator('.rep-note-row:last-child button').click();
+  await viewer.page.locator('.rep-menu [data-id="1"]').click();
+  expect((await drafted()).join()).toContain('не выявлены');
+});
+
+test('the history takes one phrase out; the spleen index is drafted and accepted', async () => {
+  const viewer = await openReport();
+  const { page } = viewer;
+  const text = () => viewer.run(({ Report }) => Report.text());
+  await switchToDetailed(viewer);
+  await viewer.run(({ Report }) => ['киста', 'лишнее'].forEach(Report.heard));
+  await page.click('#report-history-button');
+  await page.click('#report-history li button');
+  await page.click('#report-history header button');
+  expect(await text()).toMatch(/Печень: Киста\.$/);
+
+  await page.locator('.rep-modes ::-p-text(Черновик)').click();
+  await assemble(viewer, 'Селезёнка 12 на 5 на 4 см. Посчитай индекс селезёнки.');
+  await viewer.shows('.rep-draft-editor', 'Селезёночный индекс 240 см³.');
+  expect(await text()).not.toContain('240');
+  await page.click('#report-accept');
+  expect(await text()).toContain('Селезёночный индекс 240 см³.');
 });
