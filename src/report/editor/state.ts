@@ -1,12 +1,8 @@
 /** What the panel of this window knows. */
-
 import type { ReportSection, ReportTemplate } from '../../base/records/report.ts';
-import { keyOfStudy } from '../../dicom/recognising/samePatient.ts';
 import { loadPref } from '../../kit/preferences/preferences.ts';
 import { extensions } from './extensions.ts';
-import { isOpen } from './layout.ts';
 import type { OpenReport } from './openReport.ts';
-import { panelStudy } from './panelStudy.ts';
 
 /** A study's report in this window. It lasts until the window closes; `report` is replaced as a whole at times. */
 export interface StudyReport {
@@ -63,9 +59,3 @@ export const isFree = (): boolean =>
   extensions.drafts !== undefined && (isSimple() || loadPref(SETTINGS.free, '0') === '1');
 
 export const isAssistantOn = (): boolean => !isSimple() && loadPref(SETTINGS.side, '0') === '1';
-
-/** After a wait: the panel is open, and both it and the active viewport still show this report's study. */
-export function isAtHand(held: StudyReport): boolean {
-  const study = panelStudy();
-  return isOpen() && panel.shown === held && !!study && keyOfStudy(study) === held.key;
-}

@@ -53,7 +53,7 @@ export function chooseSection<T>(anchor: HTMLElement, phrase: string, list: () =
   const report = shownReport();
   if (!report) return;
   const draft = report.asm;
-  const rows = report.sections.map(({ t }, i) => ({ id: String(i), name: t, icon: MORE_ICONS.tpl, recorded: true }));
+  const rows = report.sections.map(({ t }, i) => ({ id: String(i), name: t, icon: MORE_ICONS.tpl, literal: true }));
   openReportMenu(anchor, rows, (id) => {
     const index = Number(id);
     const at = list()?.indexOf(entry) ?? -1;

@@ -2,11 +2,9 @@
  * What the image windows ask of programs that are not built yet. Such a program moves its lines from here into its own
  * file when it is built; until then, and in windows without it, these calls do nothing.
  */
-import type { ImageRecord } from '../../base/records/images.ts';
 import type { Vector } from '../../base/records/points.ts';
 import type { SeriesRecord } from '../../base/records/series.ts';
 import type { Viewport } from './viewport.ts';
-import type { HeaderSeriesGroup } from './window/header.ts';
 
 /** The plane of a turned window: three directions of length 1. */
 export interface TurnedPlane {
@@ -34,10 +32,6 @@ export interface FusionModule {
   stop(viewport: Viewport): void;
 }
 
-export interface AngiographyModule {
-  pickPhase(viewport: Viewport, phase: number): void;
-}
-
 export interface PerfusionModule {
   picking: boolean;
 }
@@ -48,13 +42,6 @@ declare module '../../kit/registry.ts' {
 
     // Analysis programs.
     Fusion: FusionModule;
-    Angio: AngiographyModule;
-    Motion: { loaded(image: ImageRecord): void };
     Perf: PerfusionModule;
-    Subtract: {
-      header(viewport: Viewport): string;
-      /** What the program's windows switch between. */
-      headerGroup(viewport: Viewport): HeaderSeriesGroup | null;
-    };
   }
 }
