@@ -6,7 +6,7 @@ const STEP = `(async () => {
   Cpr.sec.index = 0;
   const times = [];
   for (let i = 0; i < 200; i++) {
-    await new Promise(requestAnimationFrame);
+    await new Promise((resolve) => setTimeout(resolve, 16));
     const start = performance.now();
     Cpr.sec.step(2);
     // Reading one point back waits until the frame is really drawn.

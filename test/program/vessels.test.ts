@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto';
 import { readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
@@ -29,7 +30,7 @@ const inCoronal = (x: number, z: number) => [50.5 + 2 * x, 70.5 - 2 * z] as cons
 
 async function press(viewer: ViewerPage, action: string): Promise<void> {
   const css = `#vpanel [data-action="${action}"]`;
-  // Out from under the buttons that stay at the panel's foot.
+  // Out from under the progress display in the window's corner.
   await viewer.page.$eval(css, (button) => button.scrollIntoView({ block: 'center' }));
   await viewer.page.locator(css).click();
 }
@@ -109,15 +110,32 @@ test('a stenosis is measured, a contour corrected, and all of it comes back and 
   expect(before[0]).toMatch(/Dmax(9,[7-9]|10,[0-3]) мм.*Контур поправлен вручную/);
 
   await leave(viewer);
+  await viewer.run(({ app }) => {
+    const meta = { patient: `P1|${app.images[0]!.patientName}`, study: '1.2.3', date: '20220131' };
+    const vessels = [{ name: 'Сосуд 1', measures: [{ kind: 'wall', value: 6, unit: 'мм' }] }];
+    return api.vessels.save('earlier', { meta, vessels } as never);
+  });
   await enter(viewer, 'Сосуды восстановлены: линии, правки и измерения');
   await outlined(viewer);
   await clickLevels(viewer, 15);
   expect(await shown()).toEqual(before);
+  await viewer.shows('.vp-compare', 'Исследование от 31.01.2022Сосуд 1 · По стенке: было 6,0 мм');
+
+  const picture = join(testFolder(), 'vessel.png');
+  vi.spyOn(viewer.program.platform.dialogs, 'saveFile').mockResolvedValue(picture);
+  await press(viewer, 'picture');
+  await told(viewer, 'Снимок сохранён');
+  const width = await viewer.run(({ app }) =>
+    app.viewports.slice(0, 3).reduce((sum, one) => sum + one.canvas.width, 0),
+  );
+  expect(readFileSync(picture).readUInt32BE(16)).toBe(width);
 
   await viewer.run(({ Report }) => Report.toggle(true));
   await press(viewer, 'copy');
   await told(viewer, 'Результаты добавлены в описание');
-  expect(await viewer.run(({ Report }) => Report.text())).toMatch(/Анализ сосуда.*Стеноз: самый узкий.*Сечение на/s);
+  expect(await viewer.run(({ Report }) => Report.text())).toMatch(
+    /Анализ сосуда.*Стеноз: самый узкий.*Сечение на.*Сравнение с/s,
+  );
 });
 
 test('each vessel keeps its own line, measures and stent points, and what is removed stays removed', async () => {
@@ -194,6 +212,15 @@ withModel('the model finds the vessels, and a search whose helper dies can be re
   await viewer.shows('#vpanel', 'Линии не построены: плечеголовной ствол');
   await press(viewer, 'group-vein');
   expect(await names(viewer)).toEqual(['Аорта', 'Нижняя полая вена', 'Сосуд 1']);
+
+  // The window closes before the change's timer.
+  const key = await viewer.run(({ Vessels }) => (Vessels as typeof VesselMode).state.saveKey);
+  await press(viewer, 'check');
+  viewer.window.close();
+  await vi.waitUntil(() => viewer.window.destroyed, 20_000);
+  const name = `${createHash('sha1').update(key).digest('hex')}.json`;
+  const saved = readFileSync(join(viewer.program.platform.paths.userData, 'vessels-results', name), 'utf8');
+  expect(JSON.parse(saved).vessels[0]).toMatchObject({ name: 'Аорта', checked: true });
 });
 
 withModel('the ventricles get their lines and a card, while a second window has to wait', async () => {

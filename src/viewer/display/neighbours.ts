@@ -6,7 +6,6 @@ import type { ImageRecord } from '../../base/records/images.ts';
 import type { Vector } from '../../base/records/points.ts';
 import type { SeriesRecord } from '../../base/records/series.ts';
 import type { Viewport } from './viewport.ts';
-import type { HeaderSeriesGroup } from './window/header.ts';
 
 /** The plane of a turned window: three directions of length 1. */
 export interface TurnedPlane {
@@ -34,10 +33,6 @@ export interface FusionModule {
   stop(viewport: Viewport): void;
 }
 
-export interface AngiographyModule {
-  pickPhase(viewport: Viewport, phase: number): void;
-}
-
 export interface PerfusionModule {
   picking: boolean;
 }
@@ -48,13 +43,7 @@ declare module '../../kit/registry.ts' {
 
     // Analysis programs.
     Fusion: FusionModule;
-    Angio: AngiographyModule;
     Motion: { loaded(image: ImageRecord): void };
     Perf: PerfusionModule;
-    Subtract: {
-      header(viewport: Viewport): string;
-      /** What the program's windows switch between. */
-      headerGroup(viewport: Viewport): HeaderSeriesGroup | null;
-    };
   }
 }

@@ -18,10 +18,6 @@ declare module '../display/neighbours.ts' {
     shiftBy(viewport: Viewport, from: [number, number], to: [number, number], dx: number, dy: number): void;
     stepSlice(viewport: Viewport, by: 1 | -1): void;
   }
-  interface AngiographyModule {
-    /** Goes through the phases in the program's own windows. Answers whether it took the turn. */
-    wheel(viewport: Viewport, event: WheelEvent): boolean;
-  }
   interface PerfusionModule {
     pick(viewport: Viewport, point: ImagePoint): boolean;
   }

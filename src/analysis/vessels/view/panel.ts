@@ -165,9 +165,8 @@ export function showPanel(): void {
     heading('Результаты'),
     parts.measures,
     parts.compare,
-    box(
-      'vp-row vp-output',
-      button('copy', 'Скопировать в описание', copyResults, { className: 'primary' }),
+    row(
+      button('copy', [launcherIcon('copy'), 'Скопировать в описание'], copyResults, { className: 'primary' }),
       button('picture', 'Сохранить снимок', savePicture),
     ),
     note('Справочный расчёт по контуру просвета на полувысоте яркости. Проверяйте контур на сечениях.'),
