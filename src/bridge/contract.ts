@@ -12,9 +12,9 @@ import type {
   Failure,
   HeartModelStatus,
   HeartSegmentation,
-  StoredCardiacRecord,
   LandmarkAnswer,
   LandmarkModelStatus,
+  StoredCardiacRecord,
 } from '../base/records/cardiac.ts';
 import type { DerivedSavePart, DerivedSaveResult, DerivedSeriesRecord } from '../base/records/derived.ts';
 import type { CloudState, DraftAnswer } from '../base/records/drafts.ts';
@@ -358,7 +358,10 @@ export const contract = {
   'vessels.history': request<[patient: string, key: string], VesselsHistoryEntry[]>('own', []),
   'laxPreview.status': request<[], LandmarkModelStatus>('own', { available: false, downloadable: false }),
   'laxPreview.download': request<[], boolean>('own', false),
-  'laxPreview.run': request<[view: string, data: Float32Array], LandmarkAnswer>('own', new Refusal('Предпросмотр недоступен')),
+  'laxPreview.run': request<[view: string, data: Float32Array], LandmarkAnswer>(
+    'own',
+    new Refusal('Предпросмотр недоступен'),
+  ),
   'vurare.status': request<[], HeartModelStatus | Nothing>('own', null),
   'vurare.download': request<[], boolean | Failure>('own', false),
   'vurare.segment': request<[data: Float32Array, shape: number[]], HeartSegmentation | Failure>('own', {

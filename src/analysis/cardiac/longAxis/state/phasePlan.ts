@@ -6,6 +6,7 @@ import type { LongAxisCine } from '../../series/preparedCine.ts';
 import { VurarePhase } from '../../shared/phaseMatch.ts';
 import type { ReferencePhases } from '../../shortAxis/open.ts';
 import { type Frame, isComplete, isSearchable, type PhaseFrames } from './preview.ts';
+import { countedCine } from './results.ts';
 import { agrees, findLandmarks, SEARCH_TASK, saveChecked, traceProposal } from './search.ts';
 import { type LaxSession, storedPhase } from './session.ts';
 import { PHASES, type Phase } from './stored.ts';
@@ -13,7 +14,9 @@ import { PHASES, type Phase } from './stored.ts';
 export const PHASE_NAMES = { ed: 'Диастола', es: 'Систола' };
 
 function phaseAxes({ x, cines }: LaxSession): LongAxisCine[] {
-  return ['4ch', '2ch'].flatMap((view) => [x, ...cines.filter(isSearchable)].find((one) => one.view === view) ?? []);
+  return ['4ch', '2ch'].flatMap((view) =>
+    x.view === view ? x : (countedCine(cines.filter(isSearchable), view) ?? []),
+  );
 }
 
 export function maySuggest(s: LaxSession): boolean {

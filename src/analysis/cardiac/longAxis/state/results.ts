@@ -20,6 +20,14 @@ const LA_REF = {
 
 export const hasPixelSize = ({ rs, cs }: LongAxisCine): boolean => rs > 0 && cs > 0;
 
+export const isOutlined = ({ ph }: LongAxisCine): boolean => [ph.ed, ph.es].some(({ lv, la }) => lv || la);
+
+/** A view is often taken twice. The series that the doctor outlined counts; without one, the first. */
+export function countedCine(cines: readonly LongAxisCine[], view: string): LongAxisCine | undefined {
+  const showing = cines.filter((cine) => cine.view === view);
+  return showing.find(isOutlined) ?? showing[0];
+}
+
 function viewData(cine: LongAxisCine) {
   const { ed, es } = cine.ph;
   return {
@@ -52,7 +60,7 @@ function chamber(views: ViewData[], full: MeasureKey, empty: MeasureKey) {
 
 /** Null without a four- or two-chamber view that has a pixel size. */
 export function compute(cines: readonly LongAxisCine[], bsa: number, chosenSex?: Sex) {
-  const axes = ['4ch', '2ch'].flatMap((view) => cines.find((cine) => cine.view === view) ?? []);
+  const axes = ['4ch', '2ch'].flatMap((view) => countedCine(cines, view) ?? []);
   const views = axes.filter(hasPixelSize).map(viewData);
   if (!views.length) return null;
   const { patientSex, patientAge } = axes[0]!.ims[0]!;

@@ -117,7 +117,9 @@ export async function savePair(s: LaxSession): Promise<void> {
   const replaces = drafts.map(({ x }) => x.ph[phase]).some(({ ann, lv, la }) => ann.length || lv || la);
   if (replaces && !(await agrees('Заменить точки кольца и контуры на двух показанных кадрах?'))) return;
   if (s.closed || s.saving || savablePhase(s) !== phase) return;
-  const changes = drafts.map(({ x, marks }) => [x, { ph: { ...x.ph, [phase]: { ...marks, tv: x.ph[phase].tv } } }] as const);
+  const changes = drafts.map(
+    ({ x, marks }) => [x, { ph: { ...x.ph, [phase]: { ...marks, tv: x.ph[phase].tv } } }] as const,
+  );
   await saveChecked(s, changes, () => {
     s.preview.forget(({ x, t }) => drafts.some((draft) => draft.x === x && draft.t === t));
     s.preview.message = 'Контуры двух кадров сохранены.';

@@ -11,7 +11,7 @@ import { isModelView } from '../core/landmarkGrid.ts';
 import { type Cavity, proposeEs } from './cavities.ts';
 import { guidance } from './guidance.ts';
 import { type Frame, type PhaseFrames, Preview } from './preview.ts';
-import type { Sex } from './results.ts';
+import { countedCine, type Sex } from './results.ts';
 import { PHASES, type Phase, store } from './stored.ts';
 
 export type Tool = 'ann' | Cavity | 'tv' | 'edit';
@@ -95,7 +95,7 @@ export class LaxSession {
   get companion(): Companion | null {
     if (!isModelView(this.x.view)) return null;
     const view = this.x.view === '4ch' ? '2ch' : '4ch';
-    const x = [...(this.preview.plan?.keys() ?? []), ...this.cines].find((cine) => cine.view === view);
+    const x = countedCine([...(this.preview.plan?.keys() ?? this.cines)], view);
     if (!x) return null;
     const phase = this.phaseOf(this);
     const marked = phase && this.framesOf(x)[phase];

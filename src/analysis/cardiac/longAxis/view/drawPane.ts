@@ -88,7 +88,15 @@ function drawMarks(surface: Surface, cine: LongAxisCine, marks: LaxPhaseRecord, 
   if (!(marks.lv || marks.la || marks.tv || marks.ann.length)) return;
   for (const [row, kind] of (['tv', 'ann', 'la', 'lv'] as const).entries()) {
     const y = size - MARGIN - 17 * row;
-    line(surface, [[MARGIN, y - 5], [MARGIN + 14, y - 5]], COL[kind], 1.5);
+    line(
+      surface,
+      [
+        [MARGIN, y - 5],
+        [MARGIN + 14, y - 5],
+      ],
+      COL[kind],
+      1.5,
+    );
     write(surface, T(TOOL_NAMES[kind]), [MARGIN + 20, y], COL[kind]);
   }
 }
@@ -99,8 +107,24 @@ function drawLandmarks(surface: Surface, points: Point[]): void {
   line(surface, [a, b], annulus, 1.2, true);
   line(surface, [midpoint(a, b), tip], apex, 1.2, true);
   for (const [i, [x, y]] of [a, b, tip].entries()) {
-    line(surface, [[x - 6, y], [x + 6, y]], i < 2 ? annulus : apex, 2);
-    line(surface, [[x, y - 6], [x, y + 6]], i < 2 ? annulus : apex, 2);
+    line(
+      surface,
+      [
+        [x - 6, y],
+        [x + 6, y],
+      ],
+      i < 2 ? annulus : apex,
+      2,
+    );
+    line(
+      surface,
+      [
+        [x, y - 6],
+        [x, y + 6],
+      ],
+      i < 2 ? annulus : apex,
+      2,
+    );
   }
 }
 
@@ -109,14 +133,26 @@ function drawScale(surface: Surface, { cs }: LongAxisCine): void {
   const length = at([50 / cs, 0])[0] - at([0, 0])[0];
   if (!(length > 20 && length < 0.6 * size)) return;
   const [right, y] = [size - MARGIN, size - MARGIN - 16];
-  line(surface, [[right - length, y - 5], [right - length, y], [right, y], [right, y - 5]], GREY, 1);
+  line(
+    surface,
+    [
+      [right - length, y - 5],
+      [right - length, y],
+      [right, y],
+      [right, y - 5],
+    ],
+    GREY,
+    1,
+  );
   write(surface, T('50 мм'), [-MARGIN, size - MARGIN]);
 }
 
 /** The parts, then "диастола" or "систола" when the frame is one. */
 export function withPhase(s: LaxSession, frame: Frame, ...parts: (string | false)[]): string {
   const phase = s.phaseOf(frame);
-  return [...parts, phase && (phase === 'ed' ? 'диастола' : 'систола')].flatMap((part) => (part ? T(part) : [])).join(' · ');
+  return [...parts, phase && (phase === 'ed' ? 'диастола' : 'систола')]
+    .flatMap((part) => (part ? T(part) : []))
+    .join(' · ');
 }
 
 /** `method` is given for the reference pane. */

@@ -58,7 +58,8 @@ function beginStroke({ pane, point }: Press, marks: LaxPhaseRecord, kind: Cavity
     const mask = marks[kind]!.slice();
     const [dx, dy] = [to[0] - last[0], to[1] - last[1]];
     const dabs = Math.max(1, Math.ceil(Math.hypot(dx, dy) / (r / 2)));
-    for (let i = 1; i <= dabs; i++) disc(mask, x.w, x.h, last[0] + (dx * i) / dabs, last[1] + (dy * i) / dabs, r, value);
+    for (let i = 1; i <= dabs; i++)
+      disc(mask, x.w, x.h, last[0] + (dx * i) / dabs, last[1] + (dy * i) / dabs, r, value);
     marks[kind] = mask;
     last = to;
   }

@@ -16,7 +16,15 @@ import {
   tracePhases,
 } from '../state/phasePlan.ts';
 import type { PhasePlan } from '../state/preview.ts';
-import { hasCompletePair, maySearch, previewLandmarks, savablePhase, savePair, shownDrafts, tracePair } from '../state/search.ts';
+import {
+  hasCompletePair,
+  maySearch,
+  previewLandmarks,
+  savablePhase,
+  savePair,
+  shownDrafts,
+  tracePair,
+} from '../state/search.ts';
 import type { LaxSession } from '../state/session.ts';
 import { PHASES } from '../state/stored.ts';
 import { LANDMARK_COLOURS } from './drawPane.ts';
@@ -98,15 +106,28 @@ function planBlock(s: LaxSession): HTMLElement {
     fields.disabled = s.busy;
     if (drawn === preview.plan) return;
     drawn = preview.plan;
-    fields.replaceChildren(el('p', {}, preview.planSource), ...[...(drawn?.keys() ?? [])].map((x) => frameFields(s, x)));
+    fields.replaceChildren(
+      el('p', {}, preview.planSource),
+      ...[...(drawn?.keys() ?? [])].map((x) => frameFields(s, x)),
+    );
   });
   function close(): void {
     preview.dropPlan();
     s.refresh();
   }
   const buttons = group(
-    action(s, 'Подтвердить фазы и обвести', () => tracePhases(s), () => !s.busy && phaseTargets(s).length > 0, PRIMARY),
-    shownWhen(s, () => isPlanTraced(s), action(s, 'Сохранить обе фазы', () => savePhases(s))),
+    action(
+      s,
+      'Подтвердить фазы и обвести',
+      () => tracePhases(s),
+      () => !s.busy && phaseTargets(s).length > 0,
+      PRIMARY,
+    ),
+    shownWhen(
+      s,
+      () => isPlanTraced(s),
+      action(s, 'Сохранить обе фазы', () => savePhases(s)),
+    ),
     action(s, 'Закрыть выбор фаз', close),
   );
   return shownWhen(s, () => preview.plan, el('div', {}, fields, buttons));
@@ -116,11 +137,35 @@ function frameBlock(s: LaxSession): HTMLElement {
   const { preview } = s;
   const traceable = () => preview.proposals.on(s.shownFrames).length === 2 && !hasCompletePair(s);
   const block = group(
-    action(s, 'Найти на обеих осях', () => previewLandmarks(s, true), () => maySearch(s, true), PRIMARY),
-    action(s, 'Предложить точки', () => previewLandmarks(s, false), () => maySearch(s, false)),
-    action(s, 'Скрыть точки', () => preview.clear(), () => true),
-    shownWhen(s, traceable, action(s, 'Подтвердить точки и обвести', () => tracePair(s), undefined, PRIMARY)),
-    shownWhen(s, () => savablePhase(s), action(s, 'Сохранить проверенные контуры', () => savePair(s))),
+    action(
+      s,
+      'Найти на обеих осях',
+      () => previewLandmarks(s, true),
+      () => maySearch(s, true),
+      PRIMARY,
+    ),
+    action(
+      s,
+      'Предложить точки',
+      () => previewLandmarks(s, false),
+      () => maySearch(s, false),
+    ),
+    action(
+      s,
+      'Скрыть точки',
+      () => preview.clear(),
+      () => true,
+    ),
+    shownWhen(
+      s,
+      traceable,
+      action(s, 'Подтвердить точки и обвести', () => tracePair(s), undefined, PRIMARY),
+    ),
+    shownWhen(
+      s,
+      () => savablePhase(s),
+      action(s, 'Сохранить проверенные контуры', () => savePair(s)),
+    ),
   );
   return shownWhen(s, () => !preview.plan, block);
 }
@@ -129,7 +174,13 @@ function brushBlock(s: LaxSession): HTMLElement {
   const { preview } = s;
   const brushes = CAVITIES.map((kind) => {
     const toggle = () => Object.assign(preview, { brush: preview.brush === kind ? null : kind });
-    const element = action(s, BRUSH_NAMES[kind], toggle, () => !s.busy && shownDrafts(s).some(({ marks }) => marks[kind]), '');
+    const element = action(
+      s,
+      BRUSH_NAMES[kind],
+      toggle,
+      () => !s.busy && shownDrafts(s).some(({ marks }) => marks[kind]),
+      '',
+    );
     s.events.on('shown', () => setPressed(element, preview.brush === kind));
     return element;
   });
@@ -144,8 +195,21 @@ function brushBlock(s: LaxSession): HTMLElement {
     ...brushes,
     action(s, 'Отменить правку', undo, mayUndo, ''),
   );
-  const hint = el('p', {}, 'Начните мазок внутри выбранной полости, чтобы расширить контур, или снаружи, чтобы срезать край.');
-  return shownWhen(s, () => hasDraftCavity(s), el('div', {}, tools, shownWhen(s, () => preview.brush, hint)));
+  const hint = el(
+    'p',
+    {},
+    'Начните мазок внутри выбранной полости, чтобы расширить контур, или снаружи, чтобы срезать край.',
+  );
+  return shownWhen(
+    s,
+    () => hasDraftCavity(s),
+    el(
+      'div',
+      {},
+      tools,
+      shownWhen(s, () => preview.brush, hint),
+    ),
+  );
 }
 
 function cross(name: string, colour: string): HTMLElement {
@@ -164,8 +228,17 @@ export function previewSections(s: LaxSession): HTMLElement[] {
     'section',
     { className: 'cd-section lax-preview' },
     el('h3', {}, 'Автопоиск ориентиров'),
-    el('p', { className: 'lax-quiet' }, 'Проверьте вид серий слева. После поиска перетащите крестики на снимках, затем подтвердите точки.'),
-    action(s, 'Предложить фазы', () => suggestPhases(s), () => maySuggest(s)),
+    el(
+      'p',
+      { className: 'lax-quiet' },
+      'Проверьте вид серий слева. После поиска перетащите крестики на снимках, затем подтвердите точки.',
+    ),
+    action(
+      s,
+      'Предложить фазы',
+      () => suggestPhases(s),
+      () => maySuggest(s),
+    ),
     planBlock(s),
     frameBlock(s),
     brushBlock(s),

@@ -10,7 +10,15 @@ import { fmt } from '../../shared/format.ts';
 import { isModelView } from '../core/landmarkGrid.ts';
 import type { LaxMeasure } from '../core/measure.ts';
 import { LA_CONTOUR_VERSION } from '../state/cavities.ts';
-import { hasPixelSize, type LaxNumbers, type LaxVolume, type MeasureKey, type Sex } from '../state/results.ts';
+import {
+  countedCine,
+  hasPixelSize,
+  isOutlined,
+  type LaxNumbers,
+  type LaxVolume,
+  type MeasureKey,
+  type Sex,
+} from '../state/results.ts';
 import type { LaxSession } from '../state/session.ts';
 
 const SEXES = [
@@ -46,6 +54,8 @@ function warnings(r: LaxNumbers, cines: readonly LongAxisCine[]): string[] {
       `Длина ЛП в систоле ЛЖ на 4- и 2-камерной расходится больше чем на 20 % (${laLengths[0]} и ${laLengths[1]} см): проверьте контуры ЛП, не ушёл ли контур в вену или ушко.`,
     [lv, la].some(({ max, min, paired }) => max && min && !paired) &&
       'Объёмы в диастоле и систоле найдены по разным плоскостям, поэтому фракция не показана: обведите обе фазы на одной и той же длинной оси.',
+    cines.some((cine) => isModelView(cine.view) && isOutlined(cine) && cine !== countedCine(cines, cine.view)) &&
+      'Один вид обведён на двух сериях: в расчёте первая из них. Для лишней выберите слева «не учитывать».',
     cines.some(({ view, guessed }) => guessed && isModelView(view)) &&
       'Вид серий определён по положению плоскостей (знак «?» слева): проверьте, что 4- и 2-камерная выбраны верно.',
   ]);

@@ -6,7 +6,16 @@ import { viewName } from '../../series/longAxisCines.ts';
 import type { LongAxisCine } from '../../series/preparedCine.ts';
 import { button } from '../../shared/controls.ts';
 import { type Brightness, canvasPoint } from '../../shared/pictureTools.ts';
-import { fitView, type Point, type SliceView, sizeInMm, spacingOf, toCanvas, toImage, viewAround } from '../../shared/view.ts';
+import {
+  fitView,
+  type Point,
+  type SliceView,
+  sizeInMm,
+  spacingOf,
+  toCanvas,
+  toImage,
+  viewAround,
+} from '../../shared/view.ts';
 import type { Frame } from '../state/preview.ts';
 import type { Companion, LaxSession } from '../state/session.ts';
 import { drawOverlay, SIDE } from './drawPane.ts';
@@ -89,7 +98,7 @@ export class Pane {
 }
 
 export class Stage {
-  readonly edit = new Pane(el('span', {}, 'Редактирование'));
+  readonly edit = new Pane(el('span', { className: 'lax-editing' }, 'Редактирование'));
   readonly reference = new Pane(button({ className: 'button', onclick: () => this.#swap() }, 'Редактировать'));
   readonly element = el('div', { className: 'lax-stage' }, this.edit.element, this.reference.element);
   brightness = USUAL_BRIGHTNESS;
