@@ -1216,6 +1216,7 @@ export const en = dictionary([
   ["Многофазная серия", "Multiphase series"],
   ["Мод.", "Mod."],
   ["Модальность", "Modality"],
+  ["Модели автопоиска ориентиров не установлены: отметьте кольцо и полости вручную.", "The landmark models are not installed: mark the annulus and cavities by hand."],
   ["Модель", "Model"],
   ["Модель аппарата", "Scanner model"],
   ["Модель занята другим поиском: дождитесь его окончания", "The model is busy with another search: wait for it to end"],

@@ -62,10 +62,16 @@ function setupSection(s: LaxSession): HTMLElement {
     download,
     status,
   );
+  const byHand = el(
+    'p',
+    { className: 'cd-section lax-quiet', hidden: true },
+    'Модели автопоиска ориентиров не установлены: отметьте кольцо и полости вручную.',
+  );
   async function askState(): Promise<boolean> {
     const { available, downloadable } = await api.laxPreview.status();
     s.preview.available = available;
     section.hidden = !downloadable;
+    byHand.hidden = available || downloadable;
     s.repaint();
     return available;
   }
@@ -82,7 +88,7 @@ function setupSection(s: LaxSession): HTMLElement {
   }
   // Without an answer both sections stay hidden, and marking by hand works all the same.
   askState().catch(() => false);
-  return section;
+  return el('div', {}, section, byHand);
 }
 
 function frameFields(s: LaxSession, x: LongAxisCine): HTMLElement {
