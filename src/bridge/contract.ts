@@ -57,10 +57,13 @@ import type {
   FoundMedia,
   LanguageCode,
   LegalDocument,
+  ProblemReportAnswer,
+  ProblemReportRequest,
   ReleaseNotes,
   StartState,
   SupportInfo,
   UpdateState,
+  UsageEvent,
   UsageInfo,
 } from '../base/records/program.ts';
 import type {
@@ -181,16 +184,16 @@ export const contract = {
   'usage.info': request<[], UsageInfo | Nothing>('own or start', null),
   'usage.claim': request<[], boolean | Nothing>('own or start', null),
   'usage.set': request<[on: boolean], boolean | Nothing>('own or start', null, exactlyTrue),
-  'usage.events': notice<[list: Plain[]]>('own or start'),
+  'usage.events': notice<[list: UsageEvent[]]>('own or start'),
   'usage.onShare': event<[on: boolean]>(exactlyTrue),
 
   'support.auto': request<[on: boolean], boolean | Nothing>('own or start', null),
   'support.info': request<[], SupportInfo | Nothing>('own or start', null),
-  'support.send': request<[report: Plain], Plain>('own or start', null),
+  'support.send': request<[report: ProblemReportRequest], ProblemReportAnswer | Nothing>('own or start', null),
   'support.onOpen': event<[]>(),
 
   'update.status': request<[], UpdateState | Nothing>('own or start', null),
-  'update.start': request<[], Plain>('own or start', null),
+  'update.start': request<[], Nothing>('own or start', null),
   'update.install': request<[], Nothing>('own or start', null),
   'update.onStatus': event<[state: UpdateState]>(),
 

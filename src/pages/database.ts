@@ -7,12 +7,14 @@ import { startDatabaseExport } from '../export/databaseExport.ts';
 import '../kit/look/fonts.ts';
 import { startPage } from '../kit/startPage.ts';
 import { startDatabaseNetwork } from '../network/databaseNetwork.ts';
+import { startServices } from '../services/services.ts';
 import { showCaption } from '../shell/caption.ts';
 
 startPage();
 void showCaption();
 startTagWindow();
 StudyPrograms.install(programIds);
+startServices('database');
 startDatabaseExport();
 startDatabaseNetwork();
 startDatabaseWindow();

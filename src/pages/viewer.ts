@@ -15,6 +15,7 @@ import { startViewerNetwork } from '../network/viewerNetwork.ts';
 import { startMpr } from '../reformat/mpr/mpr.ts';
 import { startView3d } from '../reformat/render3d/view3d.ts';
 import { startReport } from '../report/report.ts';
+import { startServices } from '../services/services.ts';
 import { showCaption } from '../shell/caption.ts';
 import { startCharts } from '../viewer/charts/charts.ts';
 import { app } from '../viewer/display/app.ts';
@@ -55,6 +56,7 @@ startToolbarFit(byId('toolbar'));
 startCalcNote();
 startTagWindow();
 startProtocolCard();
+startServices('viewer');
 
 startDisplay();
 startMenus();

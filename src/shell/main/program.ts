@@ -208,8 +208,7 @@ export interface Receiver {
   stop(): Promise<void>;
 }
 
-// Subsystems of the main process that come later. Until then each does the least that the shell asks.
-
+/** The maker's services: updates, the remote control file, problem reports and usage reports. */
 export interface Services {
   /** Prefixes of the maker's own services pass the network filter. */
   allowsAddress(address: string): boolean;
@@ -217,6 +216,10 @@ export interface Services {
   controlStatus(): ControlStatus;
   /** The address below which the maker's downloads lie; it ends in "/". */
   readonly downloads: string;
+  /** False while the maker's table names no real download area. */
+  readonly hasDownloads: boolean;
+  /** Tells the maker of a failure, unless the doctor switched that off. */
+  reportCrash(text: string): void;
   start(): void;
 }
 
