@@ -6,7 +6,7 @@ const isWindows = navigator.platform.startsWith('Win');
 
 const KEYS: [RegExp, string][] = [
   [/⌘\s*(\/|или|or|ან)\s*Ctrl/g, 'Ctrl'],
-  [/Ctrl\s*\/\s*⌘/g, 'Ctrl'],
+  [/Ctrl\s*(\/|или|or|ან)\s*⌘/g, 'Ctrl'],
   [/⌘⇧/g, 'Ctrl+Shift+'],
   [/⌘/g, 'Ctrl+'],
   [/⌥\s*Option/g, 'Alt'],

@@ -1,6 +1,7 @@
 /** What the core of the viewer announces. Features listen; the core knows none of them. */
 import { createEmitter } from '../../base/events.ts';
 import type { Measurement } from '../../base/records/measurements.ts';
+import type { StudyRecord } from '../../base/records/series.ts';
 import type { Viewport } from './viewport.ts';
 
 export interface ViewerEvents {
@@ -20,6 +21,8 @@ export interface ViewerEvents {
   viewportClosed: [viewport: Viewport];
   /** The view or the whole study was set back to its start. */
   viewReset: [];
+  /** The doctor opened a study for reading, and all its files were read: features may point to what it holds. */
+  studyOpened: [study: StudyRecord];
   /** `app.studies` no longer holds one or more studies: whatever is kept for them can go. */
   studyClosed: [];
   /** The main process knows which studies are open here now. */

@@ -3,12 +3,8 @@
  * when it is built.
  */
 
-import type { ImageRecord } from '../../base/records/images.ts';
-import type { VertebraLabel } from '../../base/records/measurements.ts';
-import type { ImagePoint, PatientPoint } from '../../base/records/points.ts';
-import type { StudyRecord } from '../../base/records/series.ts';
+import type { ImagePoint } from '../../base/records/points.ts';
 import type { Viewport } from '../display/viewport.ts';
-import type { Claim, Press } from './press.ts';
 
 declare module '../display/neighbours.ts' {
   interface FusionModule {
@@ -22,31 +18,7 @@ declare module '../display/neighbours.ts' {
     shiftBy(viewport: Viewport, from: [number, number], to: [number, number], dx: number, dy: number): void;
     stepSlice(viewport: Viewport, by: 1 | -1): void;
   }
-  interface AngiographyModule {
-    /** Goes through the phases in the program's own windows. Answers whether it took the turn. */
-    wheel(viewport: Viewport, event: WheelEvent): boolean;
-  }
   interface PerfusionModule {
     pick(viewport: Viewport, point: ImagePoint): boolean;
-  }
-}
-
-declare module '../../kit/registry.ts' {
-  interface PageModules {
-    /** The vertebra label whose plate or point lies under a point of the window. */
-    vertAt(viewport: Viewport, x: number, y: number): VertebraLabel | null;
-    vertPlateAt(viewport: Viewport, x: number, y: number): VertebraLabel | null;
-    /** Nothing for a label too far from the image. */
-    vertOnImage(image: ImageRecord, position: PatientPoint): ImagePoint | null;
-    vertShown(viewport: Viewport): VertebraLabel[];
-    vertList(study: StudyRecord): VertebraLabel[];
-    /** Selects the label under the press, or places a new one. */
-    vertClick(viewport: Viewport, point: ImagePoint, event: MouseEvent): void;
-
-    /** The tools that draw in space. */
-    startGrow3d(press: Press): Claim;
-    startEllipsoid(press: Press): Claim;
-    /** An ellipsoid in space is moved, or resized by a handle. */
-    editEllipsoid(press: Press): Claim;
   }
 }

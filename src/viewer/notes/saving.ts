@@ -4,7 +4,9 @@ import type { ImageRecord } from '../../base/records/images.ts';
 import type { MeasurementLists } from '../../base/records/measurements.ts';
 import type { NotesUpdate } from '../../base/records/notes.ts';
 import { T } from '../../i18n/language.ts';
+import { use } from '../../kit/registry.ts';
 import { showStatus } from '../../kit/status/status.ts';
+import { setUnsaved } from '../../kit/unsavedWork.ts';
 import { app } from '../display/app.ts';
 import { drawAll } from '../display/redraw.ts';
 import { changesSince, type NotesState, savedText } from './changes.ts';
@@ -49,7 +51,7 @@ function saveIn(ms: number): void {
   clearTimeout(timer);
   // Marks are refused on images that aren't all there yet.
   timer = window.setTimeout(() => (app.opening ? saveIn(ms) : void saveAll()), ms);
-  api.notes.unsaved(true);
+  setUnsaved(unsavedNotes, true);
 }
 
 export function saveSoon(): void {
@@ -59,6 +61,8 @@ export function saveSoon(): void {
 
 /** Saves what waits. Resolves to whether all of it is on disk. */
 export const flush = (): Promise<boolean> => (timer ? saveAll() : saving);
+
+const unsavedNotes = { flush, mayClose: () => use('Notes')!.mayClose() };
 
 function saveAll(): Promise<boolean> {
   clearTimeout(timer);
@@ -77,7 +81,7 @@ function saveAll(): Promise<boolean> {
       retrying = true;
       saveIn(RETRY_MS);
     }
-    if (!timer && saving === all) api.notes.unsaved(false);
+    if (!timer && saving === all) setUnsaved(unsavedNotes, false);
     return problems.length === 0;
   });
   saving = all;

@@ -1,5 +1,6 @@
 /** What can be called by name from outside a viewer's scripts: by the main process, in the console and by tests. */
 import { parseDicom } from '../../dicom/parseDicom.ts';
+import { unsavedWork } from '../../kit/unsavedWork.ts';
 import { app } from '../display/app.ts';
 import { setActive } from '../display/grid/activeWindow.ts';
 import { toggleMaximize } from '../display/grid/enlarging.ts';
@@ -27,6 +28,7 @@ const NAMED = {
   clearStudy,
   finishMulti,
   showProtocol,
+  unsavedWork,
 };
 
 export type NamedInViewer = typeof NAMED;

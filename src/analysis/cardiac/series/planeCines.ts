@@ -18,10 +18,10 @@ const LEAST_FRAMES = 10;
 
 /** The frames of a series that shows one plane through one heartbeat. */
 export function cineOf(series: SeriesRecord): PlacedImage[] | null {
-  if (series.phases || series.bGroup) return null;
+  if (series.modality !== 'MR' || series.phases || series.bGroup) return null;
   const images = placedImages(series.images);
   const first = images[0]!;
-  if (images.length < LEAST_FRAMES || first.modality !== 'MR' || isFlow(first) || hasInversion(first)) return null;
+  if (images.length < LEAST_FRAMES || isFlow(first) || hasInversion(first)) return null;
   if (images.some(({ position }) => distance(position, first.position) >= 1)) return null;
   const times = images.map(({ triggerTime }) => triggerTime ?? Number.NaN);
   const oneBeat = Math.max(...times) - Math.min(...times) <= LONGEST_BEAT_MS;

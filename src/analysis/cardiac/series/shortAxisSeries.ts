@@ -1,4 +1,5 @@
-/** Which series of a study are short-axis cines and late-enhancement stacks. no-i18n-file */
+/** Which series of a study are short-axis cines and late-enhancement stacks. */
+/* no-i18n-file */
 import type { PlacedImage } from '../../../base/geometry/imagePlane.ts';
 import type { ImageRecord } from '../../../base/records/images.ts';
 import type { SeriesRecord, StudyRecord } from '../../../base/records/series.ts';

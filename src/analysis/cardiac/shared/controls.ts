@@ -26,12 +26,14 @@ export function select(choices: readonly Choice[], value: string | number, onCha
   return element;
 }
 
-export function windowHeader({ patientName, studyDesc }: ImageRecord): HTMLElement {
+/** `extras` stand before the button that closes the window. */
+export function windowHeader({ patientName, studyDesc }: ImageRecord, ...extras: HTMLElement[]): HTMLElement {
   return el(
     'header',
     { className: 'cd-head' },
     el('h2', {}, 'Quillora Vurare', el('span', { className: 'cd-badge' }, 'бета')),
     el('span', { className: 'cd-patient no-i18n' }, [ptName(patientName), studyDesc].filter(Boolean).join(' · ')),
+    ...extras,
     button({ className: 'button', title: 'Вернуться к просмотру (Esc)', onclick: closeCardiac }, 'Закрыть'),
   );
 }

@@ -5,7 +5,7 @@ import type { Program } from '../../../shell/main/program.ts';
 const LIMIT_MS = 10_000;
 
 /**
- * Of what a page sends while it closes, half a megabyte arrives. So a viewer with unsaved notes stays until they are on
+ * Of what a page sends while it closes, half a megabyte arrives. So a viewer with unsaved work stays until that is on
  * disk, or until it has tried; when the doctor closes it and saving fails, it asks.
  */
 export function holdUnsaved({ bridge, state }: Program): void {
@@ -22,11 +22,11 @@ export function holdUnsaved({ bridge, state }: Program): void {
       timer = setTimeout(resolve, LIMIT_MS);
     });
     // A page that fails at it has nothing more to give.
-    const saved = await Promise.race([window.evaluate('Notes.flush()').catch(() => {}), limit]);
+    const saved = await Promise.race([window.evaluate('unsavedWork.flush()').catch(() => {}), limit]);
     clearTimeout(timer);
     const asks = saved === false && !state.quitting && !state.locked;
     if (asks) asking.add(window);
-    const stays = asks && (await window.evaluate('Notes.mayClose()').catch(() => true)) === false;
+    const stays = asks && (await window.evaluate('unsavedWork.mayClose()').catch(() => true)) === false;
     asking.delete(window);
     held.delete(window);
     if (stays) return;

@@ -8,6 +8,7 @@ import { T } from '../../../i18n/language.ts';
 import { use } from '../../../kit/registry.ts';
 import { showStatus } from '../../../kit/status/status.ts';
 import { app } from '../../display/app.ts';
+import { viewerEvents } from '../../display/events.ts';
 import { imagesOf, studiesOf, studyOf } from '../../display/openStudies.ts';
 import { drawAll, refreshUi } from '../../display/redraw.ts';
 import { dropDraft } from '../../mouse/tools/pointByPoint.ts';
@@ -167,6 +168,7 @@ async function showNew({ images, skipped, unread }: ReadFiles, options: LoadOpti
     void api.db.noteOpened({ studyUid: one.uid, files: [...files] });
   }
   refreshUi();
+  if (!options.quiet && !unread) viewerEvents.emit('studyOpened', study);
   if (!options.quiet && !app.compare) void offerOther(study);
 }
 

@@ -1,0 +1,57 @@
+import { expect, test } from 'vitest';
+import { allSlices, CELLS, cellCentre, centroid, talliesOf } from '../../shortAxis/core/labels.ts';
+import { segmentHeart } from './segmentHeart.ts';
+
+interface Heart {
+  /** The cavity's radius on each slice; 0 past the apex, negative for the atrium. */
+  radii: number[];
+  wall: number;
+  centre: [number, number];
+  /** Where the right ventricle lies. */
+  side: number;
+  blood: number;
+}
+
+/** With papillary muscles, a bright round aorta on every slice, fat under the skin, and noise. */
+function chest({ radii, wall, centre, side, blood }: Heart): Float32Array {
+  let seed = 1;
+  return Float32Array.from({ length: CELLS * 16 }, (_, i) => {
+    const size = radii[i % 16];
+    if (size === undefined) return 0;
+    const [x, y] = cellCentre(i >> 4);
+    const radius = Math.abs(size);
+    const from = (away: number, angle: number) =>
+      Math.hypot(x - centre[0] - away * Math.cos(angle), y - centre[1] - away * Math.sin(angle));
+    const tissues: [boolean, number][] = [
+      [size > 15 && from(radius - 3, side + 2.4) < 4, 0.3],
+      [from(0, 0) < radius, 1],
+      [size > 0 && from(0, 0) < radius + wall, 0.3],
+      [size > 15 && from(radius, side) < radius + 5, 1],
+      [from(62, side + Math.PI) < 12, 1.1],
+      [y < 10, 1.3],
+    ];
+    seed = (seed * 48_271) % 2_147_483_647;
+    return blood * ((tissues.find(([here]) => here)?.[1] ?? 0.05) + (seed / 2_147_483_647 - 0.5) * 0.12);
+  });
+}
+
+test.each<[string, Heart]>([
+  ['dilated, apex first', { radii: [0, 14, 24, 30, 34, 35, 35, -24], wall: 6, centre: [96, 96], side: 3, blood: 0.7 }],
+  ['in systole, base first', { radii: [-22, 17, 17, 16, 13, 8, 0], wall: 15, centre: [90, 100], side: 1, blood: 0.7 }],
+  ['dim and off centre', { radii: [10, 18, 23, 25, 25], wall: 9, centre: [125, 80], side: -0.5, blood: 0.35 }],
+])('a heart that is %s', (_name, heart) => {
+  const slices = allSlices(segmentHeart(chest(heart))).map(talliesOf);
+  const radiusOf = (cells: number) => Math.sqrt(cells / Math.PI);
+  slices.forEach(({ lv, myo, rv }, z) => {
+    const radius = Math.max(0, heart.radii[z] ?? 0);
+    expect(Math.abs(radiusOf(lv.count) - radius), `cavity ${z}`).toBeLessThan(radius ? 2.5 : 0.1);
+    expect(Math.abs(radiusOf(lv.count + myo.count) - (radius && radius + heart.wall)), `wall ${z}`).toBeLessThan(2);
+    expect(rv.count > 100, `right cavity ${z}`).toBe(radius > 15);
+  });
+  const [x, y] = centroid(slices.map(({ rv }) => rv))!;
+  expect(Math.atan2(y - heart.centre[1], x - heart.centre[0])).toBeCloseTo(heart.side, 0);
+});
+
+test('an empty volume has no heart', () => {
+  expect(segmentHeart(new Float32Array(CELLS * 16)).some(Boolean)).toBe(false);
+});

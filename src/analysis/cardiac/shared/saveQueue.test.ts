@@ -1,0 +1,46 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { createSaveQueue } from './saveQueue.ts';
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+function openQueue() {
+  const disk = { full: false, written: [] as number[], unsaved: false };
+  const persist = async ({ strokes }: { strokes: number }) => !disk.full && disk.written.push(strokes) > 0;
+  const queue = createSaveQueue(persist, (unsaved) => {
+    disk.unsaved = unsaved;
+  });
+  return { disk, queue, state: { strokes: 0 } };
+}
+
+test('quick edits end in one write of the last state', async () => {
+  const { disk, queue, state } = openQueue();
+  for (const strokes of [1, 2, 3]) {
+    queue.later(Object.assign(state, { strokes }));
+    await vi.advanceTimersByTimeAsync(1000);
+  }
+  expect(disk).toMatchObject({ written: [], unsaved: true });
+  await vi.advanceTimersByTimeAsync(200);
+  expect(disk).toMatchObject({ written: [3], unsaved: false });
+});
+
+test.each([
+  [true, [0]],
+  [false, []],
+])('after a failed write with retry %s the next flush writes %j', async (retry, written) => {
+  const { disk, queue, state } = openQueue();
+  disk.full = true;
+  expect(await queue.now(state, retry)).toBe(false);
+  expect(disk.unsaved).toBe(retry);
+  disk.full = false;
+  expect(await queue.flush()).toBe(true);
+  expect(disk).toMatchObject({ written, unsaved: false });
+});
+
+test('an edit during a write is written after it', async () => {
+  const { disk, queue, state } = openQueue();
+  const first = queue.now(state);
+  queue.later(Object.assign(state, { strokes: 1 }));
+  await first;
+  expect(disk).toMatchObject({ written: [0, 1], unsaved: false });
+});

@@ -1,0 +1,155 @@
+/** Volumes by the method of discs, and everything that follows from them. */
+import { VurareBody } from '../../shared/body.ts';
+import { DENSITY } from '../core/labels.ts';
+import {
+  type Analysis,
+  areaOf,
+  counted,
+  countedSlices,
+  fromBase,
+  type KeyPhases,
+  leftOut,
+  levelOf,
+  outlinedPhases,
+  triggerTimes,
+  upTo,
+} from './analysis.ts';
+
+/** Millilitres. */
+export type Volumes = Record<'lv' | 'myo' | 'rv', number>;
+
+type Limits = readonly [low: number, high: number];
+/** Adults, steady-state free precession, mean ± 2 SD; papillary muscles and trabeculae count as blood. */
+const REF = {
+  edvi: { M: [47, 107], F: [45, 93] },
+  esvi: { M: [11, 47], F: [10, 38] },
+  svi: { M: [30, 66], F: [30, 59] },
+  ef: { M: [51, 76], F: [52, 79] },
+  lvmi: { M: [36, 75], F: [30, 59] },
+  ci: { M: [2.1, 4.3], F: [1.9, 4.0] },
+  rvedvi: { M: [53, 123], F: [48, 104] },
+  rvesvi: { M: [17, 59], F: [13, 48] },
+  rvsvi: { M: [28, 75], F: [29, 66] },
+  rvef: { M: [42, 72], F: [46, 74] },
+} satisfies Record<string, Record<'M' | 'F', Limits>>;
+export type ReferenceKey = keyof typeof REF;
+
+/** Volumes in ml, fractions in percent, mass in g, output in l/min, surface in m². NaN where there is no value. */
+export type Measure = 'edv' | 'esv' | 'sv' | 'ef' | 'mass' | 'co' | 'rvedv' | 'rvesv' | 'rvsv' | 'rvef' | 'bsa';
+
+export interface FunctionResults extends KeyPhases, Record<Measure, number> {
+  vols: (Volumes | null)[];
+  /** Outlined phases. */
+  done: number;
+  ref: ((key: ReferenceKey) => Limits) | null;
+}
+
+function volumes(a: Analysis, t: number): Volumes {
+  const sum = (label: keyof Volumes, slices: number[]) =>
+    (slices.reduce((area, z) => area + areaOf(a, t, z, label), 0) * a.spacing) / 1000;
+  const left = countedSlices(a, t);
+  const right = upTo(a.nz).filter((z) => !leftOut(a, t, z));
+  return { lv: sum('lv', left), myo: sum('myo', left), rv: sum('rv', right) };
+}
+
+export const keyPhasesOf = ({ ed, es, rved, rves }: KeyPhases): KeyPhases => ({ ed, es, rved, rves });
+
+/** Null while no phase is outlined. */
+export function results(a: Analysis): FunctionResults | null {
+  const phases = outlinedPhases(a);
+  if (!phases.length) return null;
+  const vols = a.labels.map((labels, t) => labels && volumes(a, t));
+  const extreme = (label: keyof Volumes, sign: number) =>
+    phases.reduce((kept, t) => (sign * vols[t]![label] > sign * vols[kept]![label] ? t : kept));
+  const key = a.lock ?? {
+    ed: extreme('lv', 1),
+    es: extreme('lv', -1),
+    rved: extreme('rv', 1),
+    rves: extreme('rv', -1),
+  };
+  // One phase alone has no systole; an ejection fraction of 0 would read as a finding.
+  const systolic = (t: number, label: keyof Volumes) => (phases.length > 1 ? vols[t]![label] : Number.NaN);
+  const [edv, esv] = [vols[key.ed]!.lv, systolic(key.es, 'lv')];
+  const [rvedv, rvesv] = [vols[key.rved]!.rv, systolic(key.rves, 'rv')];
+  const [sv, rvsv] = [edv - esv, rvedv - rvesv];
+  const percent = (part: number, whole: number) => (whole > 0 ? (part / whole) * 100 : Number.NaN);
+  const rate = Number(a.patient.hr);
+  const { sex } = a.patient;
+  return {
+    ...keyPhasesOf(key),
+    ...{ vols, edv, esv, sv, rvedv, rvesv, rvsv },
+    done: phases.length,
+    ef: percent(sv, edv),
+    rvef: percent(rvsv, rvedv),
+    mass: vols[key.ed]!.myo * DENSITY,
+    co: rate > 0 && Number.isFinite(rate) ? (sv * rate) / 1000 : Number.NaN,
+    bsa: VurareBody.bsa(a.patient),
+    // The tables assume one handling of the papillary muscles on every slice.
+    ref: (sex === 'M' || sex === 'F') && !a.thresh.size ? (name) => REF[name][sex] : null,
+  };
+}
+
+/** The steepest fall and rise of the left ventricle's volume, in ml/s. */
+export function peakRates(a: Analysis, { done, vols }: FunctionResults): { per: number; pfr: number } | null {
+  const times = triggerTimes(a).map((time) => time ?? Number.NaN);
+  if (done !== a.nt || a.nt < 8 || !times.slice(1).every((time, t) => time > times[t]!)) return null;
+  const slopes = upTo(a.nt).map((t) => {
+    // The phases may not cover the whole cycle, so the ends have one neighbour.
+    const [from, to] = [Math.max(0, t - 1), Math.min(a.nt - 1, t + 1)];
+    return ((vols[to]!.lv - vols[from]!.lv) * 1000) / (times[to]! - times[from]!);
+  });
+  const [per, pfr] = [-Math.min(...slopes), Math.max(...slopes)];
+  return per > 0 && pfr > 0 ? { per, pfr } : null;
+}
+
+const slicesWith = (a: Analysis, t: number, label: keyof Volumes) => upTo(a.nz).filter((z) => areaOf(a, t, z, label));
+const countedCavities = (a: Analysis, t: number) => slicesWith(a, t, 'lv').filter((z) => counted(a, t, z));
+
+export function warnings(a: Analysis, { done, ed, es }: FunctionResults): string[] {
+  const [diastole, systole] = [countedCavities(a, ed).length, countedCavities(a, es).length];
+  return [
+    done === 1 &&
+      'Обведена одна фаза: ударный объём и фракция выброса появятся, когда будут обведены диастола и систола.',
+    done > 1 &&
+      done < a.nt &&
+      `Обведены не все фазы (${done} из ${a.nt}): диастола и систола выбраны среди обведённых.`,
+    done > 1 &&
+      ed === es &&
+      'Диастола и систола ЛЖ пришлись на одну фазу: проверьте контуры или назначьте фазы вручную.',
+    diastole === 1 && 'ЛЖ в диастоле считается на 1 срезе: для объёма этого мало.',
+    [0, 2].includes(diastole) && `ЛЖ в диастоле считается на ${diastole} срезах: для объёма этого мало.`,
+    done > 1 &&
+      (systole > diastole || diastole - systole > 2) &&
+      `В диастоле ЛЖ считается на ${diastole} срезах, в систоле на ${systole}: проверьте срезы у основания в обеих фазах.`,
+  ].filter((text) => text !== false);
+}
+
+function rvBeyondLv(a: Analysis, t: number): number[] {
+  const [basal] = fromBase(a, countedCavities(a, t));
+  if (basal === undefined) return [];
+  return slicesWith(a, t, 'rv').filter((z) => levelOf(a, z) < levelOf(a, basal) && !leftOut(a, t, z));
+}
+
+function rvLostInSystole(a: Analysis, { rved, rves }: KeyPhases): number[] {
+  const filled = fromBase(a, slicesWith(a, rved, 'rv'));
+  return filled.slice(0, filled.length >> 1).filter((z) => !areaOf(a, rves, z, 'rv') && !leftOut(a, rved, z));
+}
+
+/** A ventricle's cavity shrinks in systole, and its wall does not. */
+function unlikeVentricle(a: Analysis, { ed, es }: KeyPhases): number[] {
+  const keeps = (z: number, label: keyof Volumes) => areaOf(a, es, z, label) >= 0.9 * areaOf(a, ed, z, label);
+  const inBoth = ed === es ? [] : countedCavities(a, es).filter((z) => areaOf(a, ed, z, 'lv'));
+  return inBoth.filter((z) => keeps(z, 'lv') || !keeps(z, 'myo'));
+}
+
+/** The slices that the doctor should check in the cine. */
+export function doubtfulSlices(a: Analysis, phases: KeyPhases): Set<number> {
+  const cavities = fromBase(a, slicesWith(a, phases.ed, 'lv'));
+  return new Set([
+    ...(cavities.length >= 4 ? cavities.slice(0, 2) : []),
+    ...[phases.rved, phases.rves].flatMap((t) => rvBeyondLv(a, t)),
+    ...rvLostInSystole(a, phases),
+    ...unlikeVentricle(a, phases),
+    ...[phases.ed, phases.es].flatMap((t) => slicesWith(a, t, 'lv').filter((z) => !counted(a, t, z))),
+  ]);
+}

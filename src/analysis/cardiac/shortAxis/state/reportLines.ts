@@ -1,0 +1,30 @@
+/** The function results as lines of the report. */
+/* no-i18n-file */
+import { fmt } from '../../shared/format.ts';
+import type { Analysis } from './analysis.ts';
+import { type FunctionResults, peakRates } from './functionResults.ts';
+
+export function functionLines(a: Analysis, r: FunctionResults): string[] {
+  const indexed = (value: number, unit = 'мл', digits = 0) =>
+    `${fmt(value, digits)} ${unit}${r.bsa > 0 ? ` (${fmt(value / r.bsa, digits)} ${unit}/м²)` : ''}`;
+  const ventricle = (edv: number, esv: number, sv: number, ef: number) =>
+    `КДО ${indexed(edv)}, КСО ${indexed(esv)}, УО ${indexed(sv)}, ФВ ${fmt(ef)}%`;
+  const output = Number.isFinite(r.co) ? `, МО ${indexed(r.co, 'л/мин', 1)}` : '';
+  const thresholded = a.thresh.size > 0;
+  const method = [
+    'Метод дисков по короткой оси',
+    thresholded ? 'папиллярные мышцы на части срезов исключены порогом' : 'папиллярные мышцы в объёме полости',
+    r.bsa > 0 && `ППТ ${fmt(r.bsa, 2)} м² по Мостеллеру`,
+    r.ref && 'референс Varnstedt и соавт. 2020',
+  ];
+  const rates = peakRates(a, r);
+  return [
+    'МРТ сердца, функция желудочков (справочный расчёт по контурам, проверенным врачом).',
+    `ЛЖ: ${ventricle(r.edv, r.esv, r.sv, r.ef)}${output}, масса миокарда ${indexed(r.mass, 'г')}.`,
+    `ПЖ: ${ventricle(r.rvedv, r.rvesv, r.rvsv, r.rvef)}.`,
+    `${method.filter(Boolean).join(', ')}.`,
+    rates && `Пиковая скорость выброса ЛЖ ${fmt(rates.per)} мл/с, наполнения ${fmt(rates.pfr)} мл/с.`,
+    thresholded &&
+      'На части срезов папиллярные мышцы и трабекулы исключены из полости порогом врача и входят в массу миокарда.',
+  ].filter((line) => typeof line === 'string');
+}
