@@ -244,6 +244,8 @@ export const contract = {
   onBrowserCommand: event<[command: string]>(),
   /** Null while another download runs. */
   'demo.get': request<[], { studies: string[] } | { error: string } | Nothing>('own', null),
+  /** The studies are drawn on this computer, not downloaded. */
+  'demo.drawn': request<[], boolean>('own', false),
   'demo.onProgress': event<[progress: DemoProgress]>(),
   'media.onFound': event<[media: FoundMedia]>(),
   'media.onGone': event<[media: { id: number }]>(),

@@ -9,6 +9,7 @@ import type { NotesSummary } from '../../base/records/notes.ts';
 import type { ViewerOpenOptions } from '../../base/records/opening.ts';
 import type { ControlStatus, LanguageCode, LegalDocument } from '../../base/records/program.ts';
 import type {
+  DemoProgress,
   FolderSource,
   PacsTransfer,
   RemoveResult,
@@ -34,6 +35,7 @@ export interface Program {
   readonly intake: Intake;
   readonly media: Media;
   readonly help: Help;
+  readonly drawnDemo: DrawnDemo;
   readonly services: Services;
   readonly studyFiles: StudyFiles;
   readonly studies: StudyDatabase;
@@ -157,6 +159,11 @@ export interface Help {
   readonly interfaceSize: number;
   /** Watches a viewer until it shows pixels; ends the program with the result. */
   selfTest(viewer: ProgramWindow): void;
+}
+
+/** The tutorial's studies for a program whose maker hosts none. */
+export interface DrawnDemo {
+  write(folder: string, onProgress: (progress: DemoProgress) => void): Promise<void>;
 }
 
 /** The index of all studies that the program knows, and the folders that it keeps for them. */
