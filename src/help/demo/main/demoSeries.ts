@@ -74,7 +74,8 @@ function headSeries({ description, plane, signal, brightest, times, b }: Sequenc
   if (b !== undefined) elements.push(['x00189087', 'FD', b]);
   return {
     ...{ modality: 'MR', description, plane, slices: 27, thickness: 5, side, spacing, noise: 11, elements },
-    centre: plane === AXIAL ? [0, 0, 15] : [0, 0, -15],
+    // The middle sagittal slice lies beside the fissure, where there is something to see.
+    centre: plane === AXIAL ? [0, 0, 15] : [plane === SAGITTAL ? 3 : 0, 0, -15],
     window: [brightest / 2, brightest],
     draw: ([x, y, z]) =>
       new Float32Array(side * side).map((_, at) => {
