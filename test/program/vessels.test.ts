@@ -246,6 +246,7 @@ withModel('the ventricles get their lines and a card, while a second window has 
 
   rmSync(join(pack, 'hold'));
   await told(viewer, 'Линии поставлены автоматически');
+  await viewer.shows('#ct-auto-card', 'ПЖ/ЛЖ1,1');
   // Without the model this time, which would hold its answer back.
   writeFileSync(join(pack, 'hold'), '');
   const marks = () => viewer.run(({ app }) => app.active!.measureList());

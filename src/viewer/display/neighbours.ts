@@ -2,7 +2,6 @@
  * What the image windows ask of programs that are not built yet. Such a program moves its lines from here into its own
  * file when it is built; until then, and in windows without it, these calls do nothing.
  */
-import type { ImageRecord } from '../../base/records/images.ts';
 import type { Vector } from '../../base/records/points.ts';
 import type { SeriesRecord } from '../../base/records/series.ts';
 import type { Viewport } from './viewport.ts';
@@ -43,7 +42,6 @@ declare module '../../kit/registry.ts' {
 
     // Analysis programs.
     Fusion: FusionModule;
-    Motion: { loaded(image: ImageRecord): void };
     Perf: PerfusionModule;
   }
 }

@@ -15,6 +15,7 @@ import type { Viewport } from '../../../viewer/display/viewport.ts';
 import { removeMeasureObjects } from '../../../viewer/measurements/remove.ts';
 import { fmtLen } from '../../../viewer/measurements/shapes/millimetres.ts';
 import { volumeGeometry } from '../../../volumes/volumeGeometry.ts';
+import { card } from '../../lungs/card.ts';
 import { type ModelFailure, ModelRun } from '../model/modelRun.ts';
 import { gridOf, wholeGrid } from '../model/rasGrid.ts';
 import {
@@ -100,6 +101,12 @@ function setLines(viewport: Viewport, slice: number, { RV, LV }: NonNullable<Fou
     ? 'Концы с кольцом стоят по модели, до 3–6 мм от стенки: поправьте их, отношение пока приблизительное'
     : 'Линии поставлены автоматически: проверьте их и поправьте за концы';
   showStatus(`ПЖ/ЛЖ ${ratio}: ПЖ ${rv}, ЛЖ ${lv}. ${advice}`);
+  const rows = [
+    ['ПЖ', rv],
+    ['ЛЖ', lv],
+    ['ПЖ/ЛЖ', ratio],
+  ] as const;
+  card({ title: 'ПЖ/ЛЖ', copyTitle: 'ПЖ/ЛЖ (справочный расчёт)', rows: [...rows] }, viewport.series!);
 }
 
 async function show(viewport: Viewport, series: SeriesRecord, { plane, slice, lines }: Found): Promise<void> {

@@ -78,7 +78,8 @@ function handle(event: KeyboardEvent): boolean {
   if (target.closest?.(TYPED_INTO) || document.querySelector('dialog[open]')) return false;
   if (isPrimary(event) && !event.shiftKey && EDITING[code]) return EDITING[code]();
   const action = hotkeys.match(event);
-  if (action) return (event.repeat && isDoneOnce(action)) || runAction(action);
+  // A held key must not switch the microphone on and off.
+  if (action) return (event.repeat && (isDoneOnce(action) || action === 'dictate')) || runAction(action);
   const fixed = FIXED[key];
   if (!fixed || (!app.active && key !== 'Escape')) return false;
   fixed();
