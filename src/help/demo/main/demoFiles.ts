@@ -12,6 +12,15 @@ const STUDIES = {
   CT: { sopClass: '1.2.840.10008.5.1.4.1.1.2', description: 'Chest CT (drawn, not a patient)', part: 'CHEST' },
 };
 
+/** The standard wants these in every file, with a value or without. */
+const PRESENT_BUT_EMPTY: Element[] = [
+  ['x00080050', 'SH', ''],
+  ['x00080090', 'PN', ''],
+  ['x00200010', 'SH', ''],
+  ['x00200012', 'IS', ''],
+  ['x00201040', 'LO', ''],
+];
+
 /** The same in every run, so that drawing the studies again adds no second copy to the database. */
 const uidFor = (...names: unknown[]) => uidOf(createHash('sha256').update(`${DEMO_PATIENT_ID} ${names}`).digest());
 const decimals = (numbers: readonly number[]) => numbers.map((one) => decimalText(Number(one.toFixed(4)))).join('\\');
@@ -64,6 +73,7 @@ function sliceFile(series: DemoSeries, number: number, slice: number, instance: 
     ['x00280103', 'US', 0],
     ['x00281050', 'DS', window[0]],
     ['x00281051', 'DS', window[1]],
+    ...PRESENT_BUT_EMPTY,
     ...series.elements,
     ['x7fe00010', 'OW', new Uint8Array(pixels.buffer)],
   ];
