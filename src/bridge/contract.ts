@@ -7,11 +7,21 @@
  */
 
 import type {
+  Advice,
+  AdviceQuery,
+  AssistantAnswer,
+  ParseQuery,
+  PhraseReading,
+  StyleQuery,
+} from '../base/records/assistant.ts';
+import type {
   CardiacRecord,
   DownloadProgress,
   Failure,
   HeartModelStatus,
   HeartSegmentation,
+  LandmarkAnswer,
+  LandmarkModelStatus,
   StoredCardiacRecord,
 } from '../base/records/cardiac.ts';
 import type { DerivedSavePart, DerivedSaveResult, DerivedSeriesRecord } from '../base/records/derived.ts';
@@ -359,9 +369,12 @@ export const contract = {
   'vessels.load': request<[key: string], unknown>('own', null),
   'vessels.save': request<[key: string, data: VesselsResult], boolean>('own', false),
   'vessels.history': request<[patient: string, key: string], VesselsHistoryEntry[]>('own', []),
-  'laxPreview.status': request<[], Plain>('own', { available: false, downloadable: false }),
-  'laxPreview.download': request<[], Plain>('own', false),
-  'laxPreview.run': request<[view: string, data: Plain], Plain>('own', new Refusal('Предпросмотр недоступен')),
+  'laxPreview.status': request<[], LandmarkModelStatus>('own', { available: false, downloadable: false }),
+  'laxPreview.download': request<[], boolean>('own', false),
+  'laxPreview.run': request<[view: string, data: Float32Array], LandmarkAnswer>(
+    'own',
+    new Refusal('Предпросмотр недоступен'),
+  ),
   'vurare.status': request<[], HeartModelStatus | Nothing>('own', null),
   'vurare.download': request<[], boolean | Failure>('own', false),
   'vurare.segment': request<[data: Float32Array, shape: number[]], HeartSegmentation | Failure>('own', {
@@ -401,9 +414,9 @@ export const contract = {
   'report.templates': request<[], ReportTemplate[]>('own', []),
   'report.aiKb': request<[], KnowledgeBase | Nothing>('own', null),
   'report.aiState': request<[fresh: boolean], CloudState>('own', { net: false }, truthy),
-  'report.aiParse': request<[query: Plain], Plain>('own', null),
-  'report.aiAdvise': request<[query: Plain], Plain>('own', null),
-  'report.aiStyle': request<[query: Plain], Plain>('own', null),
+  'report.aiParse': request<[query: ParseQuery], AssistantAnswer<PhraseReading>>('own', null),
+  'report.aiAdvise': request<[query: AdviceQuery], AssistantAnswer<Advice>>('own', null),
+  'report.aiStyle': request<[query: StyleQuery], AssistantAnswer<{ text: string }>>('own', null),
   'report.aiDraft': request<[query: DraftRequest], DraftAnswer | Nothing>('own', null),
   'report.aiAcked': request<[], boolean>('own', false),
   'report.aiAck': request<[], boolean>('own', false),

@@ -1,3 +1,4 @@
+import { answerLandmarkRequests } from '../analysis/cardiac/longAxis/main/landmarkEngine.ts';
 import { answerHeartRequests } from '../analysis/cardiac/main/heartEngine.ts';
 import { answerVesselRequests } from '../analysis/vessels/main/vesselEngine.ts';
 import { createBridge } from '../bridge/main/createBridge.ts';
@@ -10,7 +11,7 @@ import { createDrawnDemo } from '../help/demo/main/drawnDemo.ts';
 import { createNetwork } from '../network/main/network.ts';
 import type { Platform } from '../platform/types.ts';
 import { answerStlRequests } from '../reformat/render3d/stl/main/stlWriter.ts';
-import { answerKnowledgeBaseRequest } from '../report/assistant/main/knowledgeBase.ts';
+import { answerAssistantRequests } from '../report/assistant/main/assistantRequests.ts';
 import { createReportService } from '../report/main/reportService.ts';
 import { createServices } from '../services/main/services.ts';
 import { createAllowedFiles } from '../shell/main/files/allowedFiles.ts';
@@ -56,8 +57,9 @@ export function createProgram(platform: Platform): Program {
   answerDicomRequests(program);
   answerExportRequests(program);
   answerDatabaseRequests(program);
-  answerKnowledgeBaseRequest(program);
+  answerAssistantRequests(program);
   answerHeartRequests(program);
+  answerLandmarkRequests(program);
   answerVesselRequests(program);
   answerStlRequests(program);
   return program;
