@@ -179,8 +179,6 @@ const whenOpen = <M extends Guarded>(member: M): M => ({ ...member, whenOpen: tr
 const exactlyTrue = (args: unknown[]) => [args[0] === true];
 const truthy = (args: unknown[]) => [Boolean(args[0])];
 
-/** Data whose form its own subsystem settles. */
-type Plain = unknown;
 type Nothing = null;
 
 export const contract = {
