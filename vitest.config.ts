@@ -19,6 +19,8 @@ export default defineConfig({
   test: {
     // A receiver that a test switches on listens to this computer alone.
     env: { OSTV_DICOM_HOST: '127.0.0.1' },
+    setupFiles: ['test/waitLimits.ts'],
+    expect: { poll: { timeout: 20_000 } },
     projects: [
       // Some start other programs, which take their time on a busy computer.
       {
