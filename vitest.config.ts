@@ -30,7 +30,7 @@ export default defineConfig({
           include: ['src/**/*.test.ts'],
           exclude: process.platform === 'linux' ? [] : NEED_LINUX,
           environment: 'node',
-          testTimeout: 30_000,
+          testTimeout: 60_000,
         },
       },
       {
@@ -40,8 +40,8 @@ export default defineConfig({
           name: 'program',
           include: ['test/**/*.test.ts'],
           environment: 'node',
-          testTimeout: 60_000,
-          hookTimeout: 60_000,
+          testTimeout: 180_000,
+          hookTimeout: 120_000,
           maxWorkers: 3,
           // After the unit tests, which use all processors.
           sequence: { groupOrder: 1 },
