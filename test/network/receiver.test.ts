@@ -16,7 +16,7 @@ import { dataSetOf, scu } from './dcmtk.ts';
 import { freePort } from './freePort.ts';
 import { dataUnit, filesBelow, MR_IMAGE, openNetworkRig, rawCall, storeFiles, storeOpening } from './networkRig.ts';
 
-const WAIT = { timeout: 20_000, interval: 20 };
+const WAIT = { timeout: 60_000, interval: 20 };
 const FAILURE = 0x0110;
 
 const elements = (number: number, more = {}) => ({

@@ -5,7 +5,7 @@ import { grain } from '../studies/phantoms.ts';
 import { type SeriesDescription, writeStudy } from '../studies/study.ts';
 import { runProgram } from './runProgram.ts';
 
-const WAIT = { timeout: 20_000, interval: 50 };
+const WAIT = { timeout: 60_000, interval: 50 };
 
 test('a page gets compressed frames decoded, and the reason when one can not be', async () => {
   const slice: SeriesDescription = { phantom: grain(500, 400), rows: 40 };

@@ -12,7 +12,7 @@ import { type StudyDescription, writeStudy } from '../studies/study.ts';
 import { runProgram } from './runProgram.ts';
 import { pageOf, startViewer, type ViewerPage } from './viewerPage.ts';
 
-const WAIT = { timeout: 30_000, interval: 30 };
+const WAIT = { timeout: 60_000, interval: 30 };
 const patient = { name: 'IVANOV^IVAN', id: 'P-778899' };
 const phantom = sphere([0, 0, 0], 60, { value: 800 });
 

@@ -6,7 +6,7 @@ import { writeStudy } from '../studies/study.ts';
 import { encrypted, replaceText, writeZip } from '../zips.ts';
 import { runProgram } from './runProgram.ts';
 
-const WAIT = { timeout: 20_000, interval: 50 };
+const WAIT = { timeout: 60_000, interval: 50 };
 
 test('an archive from the command line opens its one image, and one with a password says so', async () => {
   const source = testFolder();

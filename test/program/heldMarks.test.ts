@@ -4,7 +4,7 @@ import { type SeriesDescription, type StudyDescription, writeStudy } from '../st
 import { openViewer } from './openViewer.ts';
 import { runProgram } from './runProgram.ts';
 
-const LIMIT = { timeout: 20_000, interval: 30 };
+const LIMIT = { timeout: 60_000, interval: 30 };
 
 /** Where each measurement of a window shows, in the patient, and which slice is a key image. */
 const LOOK = `

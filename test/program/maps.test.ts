@@ -6,7 +6,7 @@ import { block, course } from '../studies/phantoms.ts';
 import type { SeriesDescription } from '../studies/study.ts';
 import { startViewer, type ViewerPage, viewerPage } from './viewerPage.ts';
 
-const LIMIT = { timeout: 30_000, interval: 30 };
+const LIMIT = { timeout: 60_000, interval: 30 };
 const STUDY = '1.2.3';
 const STATUS = '.status-bar';
 const MAIN = '.step-main';

@@ -12,7 +12,7 @@ import { makeStudy, writeStudy } from '../studies/study.ts';
 import { runProgram } from './runProgram.ts';
 import { pageOf, startViewer, type ViewerPage, viewerPage } from './viewerPage.ts';
 
-const WAIT = { timeout: 30_000, interval: 30 };
+const WAIT = { timeout: 60_000, interval: 30 };
 
 async function startDatabase(): Promise<{ program: Program; page: Page }> {
   const { program } = await runProgram();

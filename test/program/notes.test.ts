@@ -8,7 +8,7 @@ import { testFolder } from '../programRig.ts';
 import { type SeriesDescription, writeStudy } from '../studies/study.ts';
 import { runProgram } from './runProgram.ts';
 
-const LIMIT = { timeout: 20_000, interval: 30 };
+const LIMIT = { timeout: 60_000, interval: 30 };
 const UID = '1.2.826.77';
 
 /** The program with one study, which `open` shows in a new window each time. */

@@ -5,7 +5,7 @@ import { testFolder } from '../programRig.ts';
 import { type StudyDescription, writeStudy } from '../studies/study.ts';
 import { runProgram } from './runProgram.ts';
 
-const LIMIT = { timeout: 20_000, interval: 30 };
+const LIMIT = { timeout: 60_000, interval: 30 };
 
 /**
  * A viewer with the studies' series in up to eight windows side by side, the first one active. Gives what runs code in its

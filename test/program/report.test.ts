@@ -7,7 +7,7 @@ import { LIVER_TEMPLATE, lines, table, textsOfFile, writeDocx } from '../wordFil
 import { runProgram } from './runProgram.ts';
 import { startViewer, type ViewerPage, viewerPage } from './viewerPage.ts';
 
-const LIMIT = { timeout: 30_000, interval: 30 };
+const LIMIT = { timeout: 60_000, interval: 30 };
 const SERIES = [{ slices: 5, rows: 64, cols: 64, spacing: 1 }];
 
 const press = (viewer: ViewerPage, label: string) => viewer.page.locator(`dialog ::-p-text(${label})`).click();

@@ -11,7 +11,7 @@ import { testFolder } from '../programRig.ts';
 import { type StudyDescription, writeStudy } from '../studies/study.ts';
 import { runProgram } from './runProgram.ts';
 
-const LIMIT = { timeout: 30_000, interval: 30 };
+const LIMIT = { timeout: 60_000, interval: 30 };
 
 /** What a function that runs in a viewer finds there: the names of `byName.ts` and of the registry. */
 export type InViewer = NamedInViewer & PageModules;

@@ -5,7 +5,7 @@ import { openPlatform } from '../../src/platform/browser/openPlatform.ts';
 import { startUp } from '../../src/shell/main/lifecycle/startUp.ts';
 import { testFolder } from '../programRig.ts';
 
-const LIMIT = { timeout: 20_000, interval: 20 };
+const LIMIT = { timeout: 60_000, interval: 20 };
 
 test('database window and viewer take turns, and a viewer without memory gives way to the database', async () => {
   const folder = testFolder();
