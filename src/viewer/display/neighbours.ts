@@ -5,7 +5,6 @@
 import type { ImageRecord } from '../../base/records/images.ts';
 import type { Vector } from '../../base/records/points.ts';
 import type { ReportMeasure } from '../../base/records/report.ts';
-import type { SeriesRecord } from '../../base/records/series.ts';
 import type { Viewport } from './viewport.ts';
 import type { HeaderSeriesGroup } from './window/header.ts';
 
@@ -17,22 +16,6 @@ export interface TurnedPlane {
   v: Vector;
   /** Through the slices. */
   n: Vector;
-}
-
-/** The series that is laid over an image. */
-export interface Overlay {
-  /** Its shift in image pixels. */
-  dx: number;
-  dy: number;
-  /** Its own brightness. */
-  ww: number;
-  wc: number;
-}
-
-/** A second series over the image. The module that lays it there adds what else can be done with it. */
-export interface FusionModule {
-  start(viewport: Viewport, series: SeriesRecord): void;
-  stop(viewport: Viewport): void;
 }
 
 export interface AngiographyModule {
@@ -64,7 +47,6 @@ declare module '../../kit/registry.ts' {
     // Reformatting modes.
 
     // Analysis programs.
-    Fusion: FusionModule;
     Angio: AngiographyModule;
     Motion: { loaded(image: ImageRecord): void };
     Perf: PerfusionModule;

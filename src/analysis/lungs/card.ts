@@ -1,0 +1,95 @@
+/** The viewer's one card for numbers computed from a CT. It stays while a viewport shows the study that it speaks of. */
+import './card.css';
+import type { SeriesRecord } from '../../base/records/series.ts';
+import { T } from '../../i18n/language.ts';
+import { calcNote } from '../../kit/calcNote/calcNote.ts';
+import { byId, el } from '../../kit/dom.ts';
+import { showStatus } from '../../kit/status/status.ts';
+import { app } from '../../viewer/display/app.ts';
+import { viewerEvents } from '../../viewer/display/events.ts';
+import { setLayer } from '../../viewer/display/frame/layers.ts';
+import { lungResult, paintHighlight, setLungResult, showHighlight } from './highlight.ts';
+
+export interface CardContent {
+  title: string;
+  /** The line above the rows in the copied text. */
+  copyTitle: string;
+  rows: (readonly [label: string, value: string])[];
+  /** How the numbers were computed. They are not copied. */
+  notes?: string[];
+  /** With the switch of the lung highlight. */
+  highlight?: boolean;
+}
+
+const element = el('aside', { id: 'ct-auto-card', className: 'card', hidden: true });
+let owner: SeriesRecord | null = null;
+
+const studyUidOf = (series: SeriesRecord | null) => series?.images[0]?.studyUid;
+
+export const isStudyShown = (series: SeriesRecord): boolean =>
+  app.viewports.some((viewport) => studyUidOf(viewport.series) === studyUidOf(series));
+
+/** Numbers of a study that has left the screen would be taken for those of the next. */
+export function forget(): void {
+  const lungs = lungResult();
+  if (lungs && !isStudyShown(lungs.series)) setLungResult(null);
+  if (!owner || isStudyShown(owner)) return;
+  owner = null;
+  setLungResult(null);
+  element.hidden = true;
+}
+
+function button(action: 'show' | 'copy' | 'close', name: string, run: (pressed: HTMLElement) => void): HTMLElement {
+  const made: HTMLButtonElement = el('button', { type: 'button', className: 'button', onclick: () => run(made) }, name);
+  made.dataset.ca = action;
+  return made;
+}
+
+function highlightButton(): HTMLElement {
+  const made = button('show', 'Подсветка', (pressed) => {
+    showHighlight(!lungResult()?.show);
+    pressed.ariaPressed = String(!!lungResult()?.show);
+  });
+  made.title = 'Показать на срезах: лёгкие голубым, участки ниже −950 HU песочным';
+  made.ariaPressed = String(!!lungResult()?.show);
+  return made;
+}
+
+async function copy({ copyTitle, rows }: CardContent): Promise<void> {
+  await api.net.copy([T(copyTitle), ...rows.map(([label, value]) => `${T(label)}: ${T(value)}`)].join('\n'));
+  showStatus('Скопировано');
+}
+
+function close(): void {
+  element.hidden = true;
+  showHighlight(false);
+}
+
+/** Replaces what the card showed. */
+export function card(content: CardContent, series: SeriesRecord): void {
+  const { title, rows, notes = [], highlight } = content;
+  owner = series;
+  element.replaceChildren(
+    el('header', {}, el('b', {}, title), el('span', {}, 'справочный расчёт · сверьте со срезами')),
+    el('table', {}, ...rows.map(([label, value]) => el('tr', {}, el('th', {}, label), el('td', {}, value)))),
+    ...notes.map((note) => el('p', {}, note)),
+    el(
+      'footer',
+      {},
+      highlight && highlightButton(),
+      button('copy', 'Копировать', () => void copy(content)),
+      button('close', 'Закрыть', close),
+    ),
+  );
+  calcNote(element);
+  element.ariaLabel = title;
+  element.hidden = false;
+  if (!element.isConnected) byId('grid').after(element);
+  forget();
+}
+
+viewerEvents.on('studyClosed', forget);
+setLayer('lungHighlight', (...frame) => {
+  forget();
+  paintHighlight(...frame);
+});
