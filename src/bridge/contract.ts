@@ -29,7 +29,7 @@ import type {
 import type { ProtocolRow, TagEntry, Unreadable } from '../base/records/headers.ts';
 import type { DecodableImage, DecodedFrame, FrameInfo, ImageRecord } from '../base/records/images.ts';
 import type { KnowledgeBase } from '../base/records/knowledgeBase.ts';
-import type { LinkKind, MonitorPacket, MonitorRequest, MonitorState } from '../base/records/monitors.ts';
+import type { MonitorMessage, MonitorPacket, MonitorRequest, MonitorState } from '../base/records/monitors.ts';
 import type {
   InboxEntry,
   Outcome,
@@ -95,6 +95,14 @@ import type {
   StudyListEntry,
   StudySeries,
 } from '../base/records/studies.ts';
+import type {
+  VesselModelName,
+  VesselModelProgress,
+  VesselModelStatus,
+  VesselSegmentation,
+  VesselsHistoryEntry,
+  VesselsResult,
+} from '../base/records/vessels.ts';
 
 /**
  * Whose main frame is answered. `own`: the database window and the viewers; `dictating`: the one page that
@@ -214,7 +222,7 @@ export const contract = {
     request<[count?: 1 | 2, request?: MonitorRequest], MonitorState | Nothing>('viewer', null),
   ),
   'viewer.onMonitors': event<[state: MonitorState]>(),
-  'viewer.monitorSend': whenOpen(notice<[id: number, type: string, data?: LinkKind[] | Plain]>('viewer')),
+  'viewer.monitorSend': whenOpen(notice<[id: number, ...message: MonitorMessage]>('viewer')),
   'viewer.onMonitorAction': event<[packet: MonitorPacket]>(),
   'viewer.monitorReport': whenOpen(
     request<[id: number, uid: string, action: 'show' | 'dictate'], boolean>('viewer', false),
@@ -342,9 +350,10 @@ export const contract = {
   'exp.onMediaProgress': event<[progress: ExportProgress]>(),
 
   // Analysis stores and model engines.
-  'vessels.load': request<[key: string], Plain>('own', null),
-  'vessels.save': request<[key: string, data: Plain], Plain>('own', false),
-  'vessels.history': request<[patient: Plain, key: string], Plain[]>('own', []),
+  /** The file's content as it is; null when there is none or it is damaged. */
+  'vessels.load': request<[key: string], unknown>('own', null),
+  'vessels.save': request<[key: string, data: VesselsResult], boolean>('own', false),
+  'vessels.history': request<[patient: string, key: string], VesselsHistoryEntry[]>('own', []),
   'laxPreview.status': request<[], Plain>('own', { available: false, downloadable: false }),
   'laxPreview.download': request<[], Plain>('own', false),
   'laxPreview.run': request<[view: string, data: Plain], Plain>('own', new Refusal('Предпросмотр недоступен')),
@@ -358,13 +367,16 @@ export const contract = {
   /** With `keepOld` the stored file goes into the history before it is replaced. */
   'vurare.save': request<[key: string, record: CardiacRecord, keepOld?: boolean], boolean>('own', false),
   'vurare.onProgress': removableEvent<[progress: DownloadProgress]>(),
-  'vesselsModel.status': request<[], Plain>('own', null),
-  'vesselsModel.download': request<[what: string], Plain>('own', false),
-  'vesselsModel.segment': request<[data: Plain, shape: number[], model: string, keep: Plain], Plain>('own', {
-    error: 'bad input',
-  }),
+  'vesselsModel.status': request<[], VesselModelStatus | Nothing>('own', null),
+  'vesselsModel.download': request<[what: 'vessels' | 'heart'], boolean | Failure>('own', false),
+  'vesselsModel.segment': request<
+    [data: Int16Array, shape: number[], model: VesselModelName, keep: string[]],
+    VesselSegmentation | Failure
+  >('own', { error: 'bad input' }),
+  /** A search that ends after its coarse pass gives the model free. */
+  'vesselsModel.release': request<[], boolean>('own', false),
   'vesselsModel.cancel': request<[], boolean>('own', false),
-  'vesselsModel.onProgress': removableEvent<[progress: Plain]>(),
+  'vesselsModel.onProgress': removableEvent<[progress: VesselModelProgress]>(),
 
   // Dictation.
   'speech.state': request<[], SpeechState | Nothing>('own', null),

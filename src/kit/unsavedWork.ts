@@ -11,6 +11,7 @@ const waiting = new Set<UnsavedWork>();
 
 /** The owner of the work tells when it has some, and when it has none any more. */
 export function setUnsaved(work: UnsavedWork, unsaved: boolean): void {
+  if (unsaved === waiting.has(work)) return;
   if (unsaved) waiting.add(work);
   else waiting.delete(work);
   api.notes.unsaved(waiting.size > 0);

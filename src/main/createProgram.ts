@@ -1,4 +1,5 @@
 import { answerHeartRequests } from '../analysis/cardiac/main/heartEngine.ts';
+import { answerVesselRequests } from '../analysis/vessels/main/vesselEngine.ts';
 import { createBridge } from '../bridge/main/createBridge.ts';
 import { answerDatabaseRequests } from '../database/main/databaseRequests.ts';
 import { openStudyFiles } from '../database/main/files/studyFiles.ts';
@@ -55,6 +56,7 @@ export function createProgram(platform: Platform): Program {
   answerDatabaseRequests(program);
   answerKnowledgeBaseRequest(program);
   answerHeartRequests(program);
+  answerVesselRequests(program);
   answerStlRequests(program);
   return program;
 }

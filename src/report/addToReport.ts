@@ -5,6 +5,8 @@ import { use } from '../kit/registry.ts';
 export interface ReportPanel {
   /** The panel is shown: docked, floating or in its own window. */
   readonly open: boolean;
+  /** This window dictates. */
+  readonly listening: boolean;
   /** Without `local`, the second window of a monitor pair opens the report in the first. */
   toggle(show?: boolean, local?: boolean): Promise<void>;
   /** Shows the panel in this window and brings the window that holds it to the front. */

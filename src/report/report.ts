@@ -22,6 +22,9 @@ const report: ReportPanel = {
   get open() {
     return editor?.isOpen() ?? false;
   },
+  get listening() {
+    return editor?.isListening() ?? false;
+  },
   toggle: async (show, local) => (await loaded()).toggle(show, local),
   focusPanel: async () => (await loaded()).focusPanel(),
   addText: async (text) => (await loaded()).addText(text),
@@ -53,6 +56,10 @@ export function startReport(): void {
       icon: 'report',
       on: () => report.open,
       run: () => void report.toggle(),
+    },
+    dictate: {
+      name: 'Диктовка: начать и остановить',
+      run: () => void report.dictate(),
     },
     reportFrames: {
       name: 'Выбрать снимки для Word…',

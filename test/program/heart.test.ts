@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readdirSync, readFileSync, rmdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { inflateSync } from 'node:zlib';
 import type { KeyInput, MouseButton } from 'puppeteer-core';
@@ -40,19 +40,19 @@ async function openHeart(...more: SeriesDescription[]) {
     }
     await page.mouse.up({ button });
   }
-  const folder = (name: string) => join(viewer.program.platform.paths.userData, name);
+  const results = join(viewer.program.platform.paths.userData, 'vurare-results');
+  const storedFile = () => join(results, readdirSync(results).find((name) => name.endsWith('.json'))!);
   /** The cells of a label in the first phase, as they lie on disk. */
   function storedCells(label: number): number {
-    const file = readdirSync(folder('vurare-results')).find((name) => name.endsWith('.json'))!;
-    const record = JSON.parse(readFileSync(join(folder('vurare-results'), file), 'utf8'));
+    const record = JSON.parse(readFileSync(storedFile(), 'utf8'));
     return inflateSync(Buffer.from(record.labels[0], 'base64')).filter((cell) => cell === label).length;
   }
   await open();
-  return { viewer, page, press, open, drag, folder, storedCells };
+  return { viewer, page, press, open, drag, storedFile, storedCells };
 }
 
 test('saved contours give the report its lines, and no stroke is lost to a failed run or a closed window', async () => {
-  const { viewer, page, press, drag, folder, storedCells } = await openHeart();
+  const { viewer, page, press, drag, storedFile, storedCells } = await openHeart();
   await viewer.shows('.cd-note', 'Контуры восстановлены');
   await viewer.shows('.cd-lv', 'КДО100 мл50 мл/м²47–107');
   await press('В описание');
@@ -73,16 +73,16 @@ test('saved contours give the report its lines, and no stroke is lost to a faile
   await drag([[10.5, 20.5]]);
   await vi.waitFor(() => expect(storedCells(1)).toBe(10_000 + 29), LIMIT);
 
-  // With a file in the place of the history, the run fails at its very end, when it saves.
-  rmSync(folder('vurare-history'), { recursive: true });
-  writeFileSync(folder('vurare-history'), '');
+  // With a folder in the place of the store's temporary file, the run fails at its very end, when it saves.
+  mkdirSync(`${storedFile()}.tmp`);
   await page.click('.cd-run .drop-btn');
-  await page.click('#menu [data-id="edes"]');
-  await page.locator('.qz-confirm .primary').click();
+  await page.click('#menu [data-id="phase"]');
   await viewer.shows('.cd-note', 'Новые контуры не сохранены. Предыдущая разметка восстановлена.');
   await viewer.shows('.cd-lv', 'КДО100 мл');
   await viewer.shows('.cd-rv-volume', '100,3 мл');
 
+  rmdirSync(`${storedFile()}.tmp`);
+  await viewer.shows('.cd-rv', 'Убрать №2');
   await press('Убрать №1');
   viewer.window.close();
   await vi.waitFor(() => expect(storedCells(1)).toBe(10_000), LIMIT);
@@ -92,7 +92,7 @@ test('each tool moves its own line, and undo takes it back', async () => {
   const { viewer, page, press, drag } = await openHeart();
   const volumes = () =>
     viewer.run(() => {
-      const wall = /КД (\d+) мл/.exec(document.querySelector('.cd-results')!.textContent)![1];
+      const wall = /КД (\d+) мл/.exec(document.querySelector('.cd-remarks')!.textContent)![1];
       return [document.querySelector('.cd-lv td b')!.textContent, wall].map(Number);
     });
   const clicks = async (...points: Point[]) => {
@@ -119,16 +119,17 @@ test('each tool moves its own line, and undo takes it back', async () => {
   await page.click('.cd-row');
   await viewer.shows('.cd-position', 'Срез 1 из 8 · фаза 1 из 25 · КД ЛЖ · КД ПЖ · срез не считается');
   await viewer.shows('.cd-lv', 'КДО88 мл');
-  await page.click('.cd-run .drop-btn');
-  await page.click('#menu [data-id="image"]');
-  await viewer.shows('.cd-run-line', 'Контуры обновлены');
-  await page.waitForSelector('.cd-draft', { visible: true });
 });
 
-test('late enhancement takes the contours of the cine and measures by a typed threshold', async () => {
+test('late enhancement is outlined as a draft, takes the contours of the cine and measures by a typed threshold', async () => {
   const { viewer, page, press } = await openHeart(lateEnhancement());
   await press('Контраст');
-  await page.locator('.cd-from-cine').click();
+  await viewer.shows('.cd-results', 'эндокард и эпикард появятся');
+  await page.keyboard.press('KeyA');
+  await viewer.shows('.cd-run-line', 'Готово');
+  await page.waitForSelector('.cd-draft', { visible: true });
+  await page.click('.cd-from-cine');
+  await page.locator('.qz-confirm .primary').click();
   await viewer.shows('.cd-note', 'Контуры перенесены с кино: фаза 1 (разница по времени от R 10 мс)');
   await page.select('[name="method"]', 'manual');
   await page.locator('[name="signal"]').fill('300');
@@ -136,4 +137,5 @@ test('late enhancement takes the contours of the cine and measures by a typed th
   await viewer.shows('.cd-results', 'вручную, сигнал от 300');
   await viewer.shows('.cd-results', 'Миокард ЛЖ71 г68 млЗона позднего усиления7,1 г6,8 млДоля от миокарда10,0 %');
   await page.waitForSelector('.cd-results .calc-note');
+  await page.waitForSelector('.cd-draft', { hidden: true });
 });

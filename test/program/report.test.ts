@@ -15,7 +15,11 @@ const reportText = (viewer: ViewerPage) => viewer.run(({ Report }) => Report.tex
 const say = (viewer: ViewerPage, ...phrases: string[]) =>
   viewer.run(({ Report }, all) => all.forEach(Report.heard), phrases);
 
+/** The simple window would collect phrases for a draft, and hide the sections until there is one. */
+const useDetailedMode = (viewer: ViewerPage) => viewer.run(() => localStorage.setItem('osr_report_simple', '0'));
+
 async function openPanel(viewer: ViewerPage): Promise<void> {
+  await useDetailedMode(viewer);
   await viewer.run(({ Report }) => Report.toggle(true));
   await viewer.settled();
 }
@@ -40,6 +44,7 @@ test('from a Word template, through measurements and phrases, into the same file
   vi.stubEnv('OSTV_REPORT_EXPORT', join(folder, 'out.docx'));
   const viewer = await startViewer({ patient: { name: 'Иванов^Иван' }, series: SERIES });
   const { page } = viewer;
+  await useDetailedMode(viewer);
   await page.click('#btn-ai');
   await page.waitForSelector('.rep-section');
   await page.click('#report-template');
@@ -141,6 +146,7 @@ test('a report stays with its study, a window that only looked saves nothing, an
 
 test('the living panel works in a window of its own and comes back', async () => {
   const viewer = await startViewer({ series: SERIES });
+  await useDetailedMode(viewer);
   expect(await viewer.run(({ Report }) => Report.addText('ФВ 60 %\nКДО 120 мл'))).toBe(true);
   await viewer.page.click('#report-detach');
   const popup = await vi.waitUntil(async () => {

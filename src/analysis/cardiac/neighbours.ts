@@ -9,6 +9,5 @@ interface CardiacProgram {
 declare module '../../kit/registry.ts' {
   interface PageModules {
     VurareLax: CardiacProgram;
-    Flow: CardiacProgram;
   }
 }

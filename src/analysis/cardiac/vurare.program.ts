@@ -11,7 +11,13 @@ import { cineCandidates, fitsShortAxis } from './series/shortAxisSeries.ts';
 import { closeCardiac, openKind } from './shared/cardiacWindow.ts';
 import type { OpenMode } from './shortAxis/open.ts';
 
-const workstation = () => import('./shortAxis/open.ts');
+let loaded: typeof import('./shortAxis/open.ts') | undefined;
+
+async function workstation() {
+  loaded ??= await import('./shortAxis/open.ts');
+  return loaded;
+}
+
 const studiesOf = (study: StudyRecord | undefined) => (study ? [study] : app.studies);
 
 export const Vurare = {
@@ -25,7 +31,8 @@ export const Vurare = {
   fits: (series: SeriesRecord): boolean => fitsShortAxis(series, studiesOf(studyOf(series))),
   /** Diastole and systole of the study's short axis: from the open analysis or, unless `liveOnly`, a saved one. */
   referencePhases: async (study: StudyRecord, liveOnly = false) =>
-    (await workstation()).referencePhases(study, liveOnly),
+    // Without a wait where it can: the caller may be about to close the open analysis.
+    (loaded ?? (await workstation())).referencePhases(study, liveOnly),
   get open_(): boolean {
     return openKind() === 'sax';
   },

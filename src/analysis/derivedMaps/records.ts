@@ -2,9 +2,11 @@
 import type { ImageRecord } from '../../base/records/images.ts';
 import type { SeriesRecord } from '../../base/records/series.ts';
 
-export interface DerivedMapImage extends ImageRecord {
+type Values = Float32Array | Int16Array;
+
+export interface DerivedMapImage<P extends Values = Float32Array> extends ImageRecord {
   /** In the map's units; NaN where there is no value. They stay for the life of the series. */
-  pixels: Float32Array;
+  pixels: P;
   windowCenter: number;
   windowWidth: number;
 }
@@ -14,8 +16,8 @@ export interface DerivedMapSeries extends SeriesRecord {
   derived: true;
 }
 
-export type MapImageFields = Partial<ImageRecord> &
-  Pick<DerivedMapImage, 'pixels' | 'min' | 'max' | 'windowCenter' | 'windowWidth' | 'seriesDesc'>;
+export type MapImageFields<P extends Values = Float32Array> = Partial<Omit<ImageRecord, 'pixels'>> &
+  Pick<DerivedMapImage<P>, 'pixels' | 'min' | 'max' | 'windowCenter' | 'windowWidth' | 'seriesDesc'>;
 
 /** What belongs to the source's own pixels and their file. */
 const WITHOUT_FILE = {
@@ -37,7 +39,7 @@ const WITHOUT_FILE = {
 } satisfies Partial<ImageRecord>;
 
 /** A slice with the identity and the geometry of the image that it was computed from. */
-export function mapImage(source: ImageRecord, fields: MapImageFields): DerivedMapImage {
+export function mapImage<P extends Values>(source: ImageRecord, fields: MapImageFields<P>): DerivedMapImage<P> {
   return {
     ...source,
     ...WITHOUT_FILE,

@@ -81,8 +81,11 @@ export type DerivedSaveResult =
   | { ok: true; files?: string[]; series?: StartedSeries; error?: undefined }
   | { ok: false; error?: string; files?: undefined };
 
+/** From 1; nothing for a file with one image. */
+export const frameNumber = ({ enhanced, frames, frameIndex }: ImageRecord): number | undefined =>
+  enhanced || frames > 1 ? frameIndex + 1 : undefined;
+
 /** The slice that was computed from `source` and lies where it does. */
 export function derivedSlice(source: ImageRecord, pixels: Int16Array): DerivedSliceRecord {
-  const sourceFrame = source.enhanced || source.frames > 1 ? source.frameIndex + 1 : undefined;
-  return { src: source.filePath, sourceFrame, pixels, rows: source.rows, cols: source.cols };
+  return { src: source.filePath, sourceFrame: frameNumber(source), pixels, rows: source.rows, cols: source.cols };
 }

@@ -1,6 +1,6 @@
 /** The answers to a `DraftRequest`. Sections are named by their index from 0. */
 import type { KbLevelCheck } from './knowledgeBase.ts';
-import type { DraftPreview } from './report.ts';
+import type { DraftPreview, DraftSection } from './report.ts';
 
 /** The new text of each section that a draft changes. */
 export type SectionTexts = Record<number, string>;
@@ -126,6 +126,30 @@ export interface AssembledDraft extends Partial<DraftReview>, VoiceConflicts {
   /** Every piece was compared with the words heard. */
   checked?: boolean;
   local?: true;
+}
+
+/** A draft under review: the answers to one or more requests, merged. It is saved with its report. */
+export interface KeptDraft
+  extends Required<
+      Pick<
+        AssembledDraft,
+        'secs' | 'unclear' | 'attention' | 'suggestions' | 'concl' | 'aside' | 'removed' | 'doubts' | 'checked' | 'ext'
+      >
+    >,
+    Omit<DraftReview, 'warn'> {
+  warn: Partial<DraftWarnings>;
+  /** The sections as they stood before the draft. */
+  base?: DraftSection[];
+  /** The source text shown beside the draft, and the input of each request. */
+  said: string;
+  speechParts: string[];
+  /** The free dictation when the draft was made; what follows it was said later. */
+  rawBase?: string;
+  /** Fingerprint of the description that the conclusion was made from; false clears the section's on taking in. */
+  impressionInput?: string | false;
+  impressionEdited?: boolean;
+  /** The conclusion that the panel put in by itself, until the doctor edits it. */
+  ownConcl?: string;
 }
 
 export interface MessagesPreview {

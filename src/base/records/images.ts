@@ -201,7 +201,7 @@ export interface ImageRecord {
   /** The file's own values beside motion-corrected `pixels`. */
   rawPixels?: Int16Array | Float32Array;
   /** How a phase was moved onto the others. */
-  motion?: object | null;
+  motion?: RigidMove | null;
   /** The reading of the pixels that is under way. */
   loading?: Promise<ImageRecord> | null;
   /** `pixels` is a part of this buffer of a volume. */
@@ -250,6 +250,13 @@ type Found = 'supported' | 'error' | 'photometric' | 'pixels' | 'rgb' | 'overlay
 
 /** An image as its decoding sees it; it fills in what is missing and may correct the rest. */
 export type DecodableImage = Pick<ImageRecord, (typeof DECODED_BY)[number]> & Partial<Pick<ImageRecord, Found>>;
+
+/** Where a phase's content lies against the others: pixels along x and y, and radians about the image's centre. */
+export interface RigidMove {
+  tx: number;
+  ty: number;
+  th: number;
+}
 
 export interface SeriesClock {
   date: string;

@@ -54,6 +54,8 @@ export interface Region extends Common {
   /** A reflection of the region whose `mid` is `of`. */
   mirrored?: boolean;
   of?: string;
+  /** Came with a mirror pair from another perfusion map; the next such copy takes its place. */
+  mapCopy?: true;
 }
 
 /** One of the three sizes of an ellipsoid volume. */
@@ -139,6 +141,8 @@ export interface GrownRegion extends Common {
   cs: Record<number, SliceContour[]>;
   /** Grown inside an ellipsoid. */
   inEll?: 1;
+  /** The growth ended at a slice that could not be read. */
+  incomplete?: true;
   geo?: Grow3dGeometry;
   /** Frame of reference, or empty. */
   for?: string;

@@ -1,3 +1,6 @@
+import type { ImageRecord } from './images.ts';
+import type { ReportMeasure } from './report.ts';
+
 /** What two paired viewer windows may share, in its fixed order. */
 export const LINK_KINDS = ['slices', 'zoom', 'wl', 'mm'] as const;
 export type LinkKind = (typeof LINK_KINDS)[number];
@@ -12,12 +15,44 @@ export interface MonitorState {
   available: boolean;
 }
 
-export interface MonitorPacket {
-  id: number;
-  sequence: number;
-  type: 'request' | 'view' | 'measure' | 'report' | 'notes';
-  data?: unknown;
+/** Where an image lies, without its pixels. */
+export type MonitorImage = Pick<
+  ImageRecord,
+  'studyUid' | 'frameOfReference' | 'position' | 'rowDir' | 'colDir' | 'cols' | 'rows' | 'colSpacing' | 'rowSpacing'
+>;
+
+/** The linked parts of a viewport's view. A packet holds those that changed. */
+export interface MonitorView {
+  /** `group` is the uid of the first of the series' phases, b-values or echoes; empty for none. */
+  slices?: { uid: string; orientation: string; index: number; count: number; group: string; image: MonitorImage };
+  wl?: { wc: number; ww: number; preset: string; invert: boolean };
+  /** `mmPerPx` is told while the scale in millimetres is linked. */
+  zoom?: { zoom: number; x: number; y: number; mmPerPx: number | null; image: MonitorImage };
+  /** The way that the image was moved on the screen since the last packet. */
+  pan?: [dx: number, dy: number];
 }
+
+export interface ReportRequest {
+  /** Of the study. */
+  uid: string;
+  action: 'show' | 'dictate';
+}
+
+/** What a window of a pair sends. */
+export type MonitorMessage =
+  | [type: 'ready' | 'reportDropped', data?: undefined]
+  | [type: 'links', data: LinkKind[]]
+  | [type: 'view', data: MonitorView]
+  | [type: 'measure', data: ReportMeasure];
+
+/** What it receives. "request" asks for its whole view; "notes" names a study whose notes were saved. */
+export type MonitorPacket = { id: number; sequence: number } & (
+  | { type: 'request' | 'reportDropped' }
+  | { type: 'view'; data: MonitorView }
+  | { type: 'measure'; data: ReportMeasure }
+  | { type: 'report'; data: ReportRequest }
+  | { type: 'notes'; data: string }
+);
 
 export interface MonitorRequest {
   files: string[];

@@ -1,4 +1,5 @@
 /** The written report of a study, its templates, and what goes into it and out of it. */
+import type { KeptDraft } from './drafts.ts';
 import type { Orientation, SlabSetting } from './volumes.ts';
 
 /** The conclusion or the recommendations; a section of the description has no kind. */
@@ -59,14 +60,6 @@ export interface ReportLogEntry {
   ins: string;
   /** Shown in place of the phrase. */
   title?: string;
-}
-
-/** An assembled draft under review, as far as the editor knows it. */
-export interface KeptDraft {
-  /** The new text by section index. */
-  secs: Record<number, string>;
-  /** The sections as the request for it carried them. */
-  base?: DraftSection[];
 }
 
 /** The saved report of one study. */

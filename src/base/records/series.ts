@@ -55,6 +55,8 @@ export interface SeriesRecord {
   adcCalc?: true;
   eadc?: true;
   angioMap?: true;
+  /** A subtraction that was computed in this window and has no files. */
+  subPreview?: true;
   /** A set of saved pictures. */
   snapshots?: true;
   /** One of several CT reconstructions that were stored as one series. */

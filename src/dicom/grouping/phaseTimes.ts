@@ -41,7 +41,7 @@ export function phaseTimes(phases: Phase[], subtraction: boolean): number[] | nu
 }
 
 /** A step back by less than half a day is no midnight: these times don't belong to phases in this order. */
-function inCourse(starts: number[]): boolean {
+export function inCourse(starts: number[]): boolean {
   return starts.every((start, i) => i === 0 || start > starts[i - 1]! || starts[i - 1]! - start > DAY / 2);
 }
 

@@ -10,7 +10,7 @@ import { phaseTimes } from './phaseTimes.ts';
 import { matchesSubtractionGrid } from './subtractionGrid.ts';
 
 /** Makes records the phases of one subtraction. */
-function linkSubtractionPhases(list: PhaseList): void {
+export function linkSubtractionPhases(list: PhaseList): void {
   linkPhases(list, phaseTimes(list, true), true);
 }
 

@@ -13,7 +13,8 @@ export function isDsc({ phases, subtraction, images: [first] }: SeriesRecord): b
   return echoTime >= SHORTEST_DSC_ECHO && repetitionTime > 0 && repetitionTime <= LONGEST_DSC_REPETITION;
 }
 
-export const isPerfusionMap = ({ images }: SeriesRecord): boolean => !!images[0]?.perf;
+/** An angiography's arrival time is only painted like one. */
+export const isPerfusionMap = ({ images, angioMap }: SeriesRecord): boolean => !angioMap && !!images[0]?.perf;
 
 export const isPerfusion = (series: SeriesRecord): boolean => isDsc(series) || isPerfusionMap(series);
 

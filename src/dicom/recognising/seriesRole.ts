@@ -22,9 +22,9 @@ export interface SeriesRole {
 /** Earlier layouts were kept by the name of the series alone. */
 export type NamedSeries = Pick<SeriesRecord, 'desc'> & Partial<SeriesRecord>;
 
-export function isAdcSeries({ desc, images, derived }: NamedSeries): boolean {
+export function isAdcSeries({ desc, images, derived, angioMap }: NamedSeries): boolean {
   const first = images?.[0];
-  if (first?.isEadc || /\beADC|EADC/.test(`${desc} ${first?.imageType ?? ''}`)) return false;
+  if (angioMap || first?.isEadc || /\beADC|EADC/.test(`${desc} ${first?.imageType ?? ''}`)) return false;
   return /ADC|apparent diffusion/i.test(desc) || (!!derived && !first?.perf);
 }
 

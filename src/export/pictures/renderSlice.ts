@@ -4,13 +4,13 @@ import type { ImageRecord } from '../../base/records/images.ts';
 import type { ViewState, ViewTransform } from '../../base/records/views.ts';
 import type { ColourTable } from '../../dicom/painting/colourTables.ts';
 import { paintImage } from '../../dicom/painting/paintImage.ts';
-import { use } from '../../kit/registry.ts';
 import { app } from '../../viewer/display/app.ts';
 import { tableFor } from '../../viewer/display/frame/drawFrame.ts';
 import { ensurePixels, isLoaded } from '../../viewer/display/pixels/pixelCache.ts';
 import type { BackgroundStack } from '../../viewer/display/window/obliqueSlab.ts';
 import { turnStep } from '../../viewer/display/window/windowView.ts';
 import { drawMark } from '../../viewer/measurements/shapes/drawing/drawMark.ts';
+import { paintVertebrae } from '../../viewer/measurements/vertebrae/paintVertebrae.ts';
 import { newPicture } from './encode.ts';
 import { drawPictureLabels } from './pictureLabels.ts';
 import { pictureMeasurements, type RenderSource } from './snapshot.ts';
@@ -74,7 +74,7 @@ export async function renderSlice(
   if (options.measures) {
     const size = frame ? scale : clamp(Math.min(w, h) / SCREEN_SIDE, 1, 3);
     context.resetTransform();
-    use('paintVertebrae')?.(context, image, t, markup.vertebrae, size);
+    paintVertebrae(context, image, t, markup.vertebrae, size);
     const inMarkUnits = scaledTransform(t, 1 / size);
     context.setTransform(size, 0, 0, size, 0, 0);
     for (const mark of pictureMeasurements(stack, image, index, markup)) drawMark(context, inMarkUnits, image, mark);

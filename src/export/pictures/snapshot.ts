@@ -4,13 +4,14 @@ import type { Measurement, MeasurementKey, VertebraLabel } from '../../base/reco
 import type { SeriesRecord } from '../../base/records/series.ts';
 import type { ViewState } from '../../base/records/views.ts';
 import type { Orientation, SlabSetting, SliceStack } from '../../base/records/volumes.ts';
-import { use } from '../../kit/registry.ts';
 import { app } from '../../viewer/display/app.ts';
 import type { Viewport } from '../../viewer/display/viewport.ts';
 import { measurementOnSlice, oblKey } from '../../viewer/measurements/lists/listKeys.ts';
 import { type MeasuredPlace, measureList, measureSlice } from '../../viewer/measurements/lists/windowLists.ts';
 import { markOnSlice } from '../../viewer/measurements/onSlice.ts';
 import type { Mark } from '../../viewer/measurements/shapes/mark.ts';
+import { type SpatialMeasurement, sectionMark, spatialMeasures } from '../../viewer/measurements/spatial/sections.ts';
+import { visibleVertebrae } from '../../viewer/measurements/vertebrae/shownLabels.ts';
 
 export interface PictureMarkup {
   /** Copies, each with the slice on which the viewport shows it. */
@@ -21,6 +22,10 @@ export interface PictureMarkup {
   /** The measurements are another viewport's regions, and lie on this slice alone. */
   liverIndex: number | null;
   vertebrae: VertebraLabel[];
+  /** Ellipsoids, and regions that were grown on other series and planes. */
+  spatial: SpatialMeasurement[];
+  series: SeriesRecord | null;
+  orientation: Orientation;
 }
 
 /** What a slice is drawn from. */
@@ -64,7 +69,10 @@ export function snapshotPictureMarkup(
     plane,
     showMirror,
     liverIndex: borrowed ? place.index : null,
-    vertebrae: structuredClone(use('visibleVertebrae')?.(place) ?? []),
+    vertebrae: structuredClone(visibleVertebrae(place)),
+    spatial: structuredClone(spatialMeasures(place)),
+    series: place.series,
+    orientation: place.orientation,
   };
 }
 
@@ -74,11 +82,12 @@ export function pictureMeasurements(
   index: number,
   markup: PictureMarkup,
 ): Mark[] {
-  const { measurements, plane, showMirror, liverIndex } = markup;
+  const { measurements, plane, showMirror, liverIndex, spatial, series } = markup;
   if (liverIndex !== null) return index === liverIndex ? measurements : [];
-  return measurements
+  const own = measurements
     .filter((one) => measurementOnSlice(one, index, plane, showMirror))
-    .flatMap((one) => markOnSlice({ stack, index, image }, one, image) ?? []);
+    .flatMap((one) => markOnSlice({ stack, index, image, series }, one, image) ?? []);
+  return [...own, ...spatial.flatMap((one) => sectionMark(markup, one, image) ?? [])];
 }
 
 /** Of a viewport that shows a series. `index` only says which measurements are frozen. */

@@ -17,3 +17,9 @@ export function fmtVal(value: number): string {
 export function fixed(value: number, digits: number): string {
   return value.toFixed(digits).replace('.', ',');
 }
+
+/** A computed figure: no minus on a zero, and a dash for what is no number. */
+export function figure(value: number | null | undefined, digits: number): string {
+  if (typeof value !== 'number' || !Number.isFinite(value)) return '—';
+  return fixed(value, digits).replace(/^-(?=[0,]+$)/, '');
+}

@@ -3,7 +3,10 @@ import { keyOfStudy } from '../../dicom/recognising/samePatient.ts';
 import { use } from '../../kit/registry.ts';
 import { statusText } from '../../kit/status/status.ts';
 import { redrawOthers, refreshUi } from '../../viewer/display/redraw.ts';
+import { startDictation } from '../dictation/dictation.ts';
+import { startHistory } from '../history/history.ts';
 import { plainText } from '../plainReport.ts';
+import { startDrafts } from '../review/drafts.ts';
 import { pasteKeyProblem } from '../templates/pasteSettings.ts';
 import { canRestart, restart } from '../templates/startAnew.ts';
 import { fillEditBar } from '../templates/structure.ts';
@@ -123,7 +126,8 @@ function startControls(): void {
   ui.assistantSwitch.addEventListener('change', () => switchAssistant(ui.assistantSwitch.checked));
   ui.typed.addEventListener('keydown', typePhrase);
   ui.root.addEventListener('keydown', keepKeys);
-  for (const event of ['sectionsDrawn', 'templateDrawn', 'modeChanged'] as const) reportEvents.on(event, drawControls);
+  for (const event of ['sectionsDrawn', 'templateDrawn', 'modeChanged', 'refresh'] as const)
+    reportEvents.on(event, drawControls);
   // Key images come and go in the notes.
   ui.root.addEventListener('pointerenter', drawFramesButton);
   fillEditBar();
@@ -151,6 +155,9 @@ export function createEditor() {
   startSectionActions();
   startPlacement();
   startMoreMenu();
+  startDictation();
+  startDrafts();
+  startHistory();
   followOtherWindows();
   addEventListener('beforeunload', () => void saveNow());
   // The doctor turns to another program or window, where the paste key or the same report may be used at once.
@@ -159,6 +166,7 @@ export function createEditor() {
 
   return {
     isOpen,
+    isListening: () => extensions.dictation?.listening ?? false,
     toggle,
     addText,
     heard,

@@ -27,6 +27,8 @@ export interface ReportEvents {
   replaced: [report: OpenReport];
   /** The simple window, free dictation, typing or the assistant column was switched. */
   modeChanged: [];
+  /** The controls are out of date: dictation or an assembly began or ended, or the drafts were drawn. */
+  refresh: [];
   /** A click in the sections, before the editor looks at it. `preventDefault` claims it. */
   sectionClick: [click: MouseEvent];
   /** A section has a changed template with open numbers or choices; the doctor is told `message`. */
@@ -35,7 +37,15 @@ export interface ReportEvents {
 
 export const reportEvents = createEmitter<ReportEvents>();
 
+/** For a control that follows the report and whatever is going on in the panel. */
+export function onPanelChange(draw: () => void): void {
+  for (const event of ['refresh', 'changed', 'modeChanged'] as const) reportEvents.on(event, () => draw());
+}
+
+export const refreshPanel = (): void => reportEvents.emit('refresh');
+
 export interface Dictation {
+  readonly listening: boolean;
   /** Listening, starting or stopping. */
   readonly busy: boolean;
   /** Starts or stops, with the panel shown. */
@@ -51,6 +61,8 @@ export interface Drafts {
   /** The consent question is open. */
   readonly asking: boolean;
   readonly canAssemble: boolean;
+  /** With the cloud model, where there is one. */
+  assemble(): void;
   assembleLocally(): void;
   drop(): void;
   /** A section's open draft editor, which takes its input in place of the said part. */
@@ -61,7 +73,27 @@ export interface Drafts {
   takeDraft(action: 'copy' | 'save' | 'note'): boolean;
 }
 
+/** The assistant's open finding, as the sections show it. */
+export interface AssistantDraft {
+  /** Of the sections that it may go to. */
+  names: string[];
+  view: Node;
+  /** While a conclusion is offered, or accepted (`ok`). */
+  concl?: { text: string; rec: string; ok: boolean; accept(): void; remove(): void } | null;
+}
+
+/** A row of the history of what was said and done. */
+export interface HistoryItem {
+  at: number;
+  /** A text is translated; the doctor's own words come in an element that is not. */
+  title: string | Node;
+  detail: string | Node;
+  remove(): void;
+}
+
 export interface Assistant {
+  draft(): AssistantDraft | null;
+  items(): HistoryItem[];
   /** It has a region for the report's template, and so a column. */
   readonly hasRegion: boolean;
   /** Items that wait for the doctor's decision. */

@@ -13,6 +13,17 @@ function iconButton(id: string, drawing: string): HTMLButtonElement {
   return Object.assign(button('', '', 'plain rep-icon'), { id, innerHTML: lineDrawing(drawing) });
 }
 
+/** The doctor's own words, which are never translated. */
+export const words = (text: string, className = ''): HTMLElement =>
+  el('span', { className: `no-i18n ${className}`.trim() }, text);
+
+/** Writes a label only when it differs: the page translates it anew after every write. */
+export function setLabel(element: HTMLElement, text: string): void {
+  if (element.dataset.label === text) return;
+  element.dataset.label = text;
+  element.textContent = text;
+}
+
 const withId = <E extends HTMLElement>(id: string, element: E) => Object.assign(element, { id });
 const box = (className: string, ...children: (Node | string)[]) => el('div', { className }, ...children);
 const slot = (name: string) => box(`rep-slot rep-slot-${name}`);

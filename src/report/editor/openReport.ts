@@ -1,14 +1,8 @@
 /** A report while it is being written, made from a template or from its file. */
 import * as v from 'valibot';
-import { isRecord } from '../../base/isRecord.ts';
-import type {
-  KeptDraft,
-  ReportFile,
-  ReportSection,
-  ReportTemplate,
-  SectionHeading,
-} from '../../base/records/report.ts';
+import type { ReportFile, ReportSection, ReportTemplate, SectionHeading } from '../../base/records/report.ts';
 import { TITLES } from '../plainReport.ts';
+import { readKeptDraft } from '../review/savedDraft.ts';
 import { cleanMarkup, markupHtml } from './markup.ts';
 
 export interface OpenReport extends Omit<ReportFile, 'version' | 'updated'> {
@@ -44,6 +38,11 @@ export function newReport(template?: ReportTemplate): OpenReport {
 
 /** No findings belong there. */
 const PREAMBLE: readonly string[] = [TITLES.method, .../* no-i18n */ ['Показания', 'Сравнение']];
+
+/** The other transcripts and the recordings no longer belong to the free dictation. */
+export function invalidateVoice(report: OpenReport): void {
+  Object.assign(report, { alt: '', third: '', voiceRaw: undefined, takes: [] });
+}
 
 /** Where the doctor begins to write. */
 export const firstSection = ({ sections }: OpenReport): number =>
@@ -101,7 +100,7 @@ export function reportOfFile(file: Record<keyof ReportFile, unknown>): OpenRepor
     live: file.live ?? null,
     log: soundOnes(LOG_ENTRY, file.log),
     raw: v.parse(TEXT, file.raw),
-    asm: isRecord(file.asm) && isRecord(file.asm.secs) ? (file.asm as unknown as KeptDraft) : null,
+    asm: readKeptDraft(file.asm),
     voiceConflicts: soundOnes(CONFLICT, file.voiceConflicts),
   };
 }

@@ -90,6 +90,9 @@ const wantedKey = () => {
   return study && keyOfStudy(study);
 };
 
+/** The panel is open on this report, and the active viewport is still on its study. */
+export const isAtHand = (held: StudyReport): boolean => isOpen() && panel.shown === held && wantedKey() === held.key;
+
 /** Each wait may end with the doctor somewhere else; the caller then tries again. */
 async function turnTo(study: StudyRecord | undefined, hide: () => void): Promise<void> {
   const key = wantedKey();

@@ -91,8 +91,9 @@ export function renderSections(): void {
   const { scrollTop } = ui.sections;
   ui.sections.replaceChildren(...views.map(({ block }) => block));
   markActive();
-  ui.sections.scrollTop = scrollTop;
   reportEvents.emit('sectionsDrawn');
+  // Last, when the drafts have given the sections their heights.
+  ui.sections.scrollTop = scrollTop;
 }
 
 export function renderTemplateName(): void {

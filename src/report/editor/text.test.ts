@@ -3,6 +3,7 @@ import { expect, test } from 'vitest';
 import type { ReportFile, ReportTemplate } from '../../base/records/report.ts';
 import type { StudyRecord } from '../../base/records/series.ts';
 import { plainText } from '../plainReport.ts';
+import { readKeptDraft } from '../review/savedDraft.ts';
 import { sampleText } from '../templates/sampleText.ts';
 import { draftRequest } from './draftRequest.ts';
 import { cleanMarkup, htmlOf, markupHtml, textOf } from './markup.ts';
@@ -123,7 +124,7 @@ test("a draft request tells the doctor's text from the template's, and offers re
     fromSections: true,
     sectionInputs: [{ to: 2, text: 'Киста' }],
   });
-  report.asm = { secs: { 1: 'Очаг.' } };
+  report.asm = readKeptDraft({ secs: { 1: 'Очаг.' } });
   expect(ask('raw', true)).toMatchObject({ takes: [], sections: { 1: { x: 'Очаг.', own: true } } });
   report.raw += ' справа';
   expect(ask('raw').takes).toEqual([]);

@@ -143,7 +143,6 @@ export interface AppState {
   /** State of the liver program, while it is open. */
   liver?: object | null;
   vertHover?: VertebraLabel | null;
-  vertHit?: VertebraLabel | null;
 }
 
 export type Aid = 'scale' | 'marks' | 'loc' | 'grid' | 'vert';

@@ -2,11 +2,13 @@
  * What the image windows ask of programs that are not built yet. Such a program moves its lines from here into its own
  * file when it is built; until then, and in windows without it, these calls do nothing.
  */
-import type { ImageRecord } from '../../base/records/images.ts';
 import type { Vector } from '../../base/records/points.ts';
+<<<<<<< HEAD
 import type { ReportMeasure } from '../../base/records/report.ts';
+=======
+import type { SeriesRecord } from '../../base/records/series.ts';
+>>>>>>> main
 import type { Viewport } from './viewport.ts';
-import type { HeaderSeriesGroup } from './window/header.ts';
 
 /** The plane of a turned window: three directions of length 1. */
 export interface TurnedPlane {
@@ -18,8 +20,25 @@ export interface TurnedPlane {
   n: Vector;
 }
 
+<<<<<<< HEAD
 export interface AngiographyModule {
   pickPhase(viewport: Viewport, phase: number): void;
+=======
+/** The series that is laid over an image. */
+export interface Overlay {
+  /** Its shift in image pixels. */
+  dx: number;
+  dy: number;
+  /** Its own brightness. */
+  ww: number;
+  wc: number;
+}
+
+/** A second series over the image. The module that lays it there adds what else can be done with it. */
+export interface FusionModule {
+  start(viewport: Viewport, series: SeriesRecord): void;
+  stop(viewport: Viewport): void;
+>>>>>>> main
 }
 
 export interface PerfusionModule {
@@ -28,32 +47,15 @@ export interface PerfusionModule {
 
 declare module '../../kit/registry.ts' {
   interface PageModules {
-    /** The pair of windows on two monitors. */
-    MonitorLink: {
-      /** The view that the other window sent is being taken over. */
-      readonly applying: boolean;
-      /** `panned` is the way that the image was just moved on the screen. */
-      publish(viewport: Viewport, panned?: [dx: number, dy: number]): void;
-      /** Tells the other window which things the doctor linked. */
-      linking(): void;
-      /** This is the second window of a pair. */
-      readonly secondary: boolean;
-      /** Offers a measurement to the other window's report; does nothing outside a pair. */
-      measure(measure: ReportMeasure): void;
-      /** True when the pair's first window took the report of the study. */
-      routeReport(studyUid: string, action: 'show' | 'dictate'): Promise<boolean>;
-    };
-
     // Reformatting modes.
 
     // Analysis programs.
+<<<<<<< HEAD
     Angio: AngiographyModule;
     Motion: { loaded(image: ImageRecord): void };
+=======
+    Fusion: FusionModule;
+>>>>>>> main
     Perf: PerfusionModule;
-    Subtract: {
-      header(viewport: Viewport): string;
-      /** What the program's windows switch between. */
-      headerGroup(viewport: Viewport): HeaderSeriesGroup | null;
-    };
   }
 }

@@ -10,6 +10,8 @@ import type { Viewport } from './viewport.ts';
 
 type Space = Pick<ImageRecord, 'studyUid' | 'frameOfReference'>;
 
+type PlaneOfImage = Pick<ImageRecord, 'position' | 'rowDir' | 'colDir' | 'cols' | 'rows' | 'colSpacing' | 'rowSpacing'>;
+
 /** Planes within about 11.5° of each other count as parallel. */
 const PARALLEL = 0.2;
 /** Distances that differ by less are equal: it is rounding, not anatomy. */
@@ -96,7 +98,7 @@ function leastAway(stack: SliceStack, away: (place: PatientPoint, index: number)
  * The window's slice through the middle of another image. Asks the stack for places only, so that nothing is
  * reconstructed for it. Of equally near slices the shown one stays.
  */
-export function sliceAtSourceCenter({ stack, image, index }: Viewport, source: ImageRecord): number {
+export function sliceAtSourceCenter({ stack, image, index }: Viewport, source: PlaneOfImage): number {
   const wanted = normalOf(source);
   const shown = image ? normalOf(image) : undefined;
   if (!stack || !source.position || !shown || !matchingSlicePlanes(wanted, shown, true)) return index;

@@ -2,7 +2,6 @@
 import type { MirrorAxis, Region } from '../../base/records/measurements.ts';
 import type { SeriesRecord } from '../../base/records/series.ts';
 import { isPerfusion } from '../../dicom/recognising/dynamics.ts';
-import { use } from '../../kit/registry.ts';
 import { showStatus } from '../../kit/status/status.ts';
 import { app } from '../display/app.ts';
 import { setActive } from '../display/grid/activeWindow.ts';
@@ -11,13 +10,12 @@ import { leaveModes } from '../display/modes.ts';
 import { drawAll, refreshUi } from '../display/redraw.ts';
 import { nearestSlice } from '../display/spaces.ts';
 import type { Viewport } from '../display/viewport.ts';
+import { axisOf, mirrorAction } from '../measurements/mirror/mirrorRegions.ts';
+import { mirrorToMaps } from '../measurements/mirror/roiSharing.ts';
 import { isClosed } from '../measurements/shapes/tools.ts';
 import { setTool } from '../workspace/tools/toolChoice.ts';
 import type { AnalysisItem } from './programEntry.ts';
 import { latestRecord } from './seriesChoice.ts';
-
-export const axisOf = (viewport: Viewport | null | undefined): MirrorAxis | undefined =>
-  viewport?.measureList().find((one) => one.type === 'mirror');
 
 /** On any slice. */
 export const regionsOf = (viewport: Viewport | null | undefined): Region[] =>
@@ -44,7 +42,7 @@ export function mirrorMode(from: Viewport): void {
   if (stack) viewport.index = image?.position ? nearestSlice(stack, image) : Math.min(index, stack.count - 1);
   if (stack && !axisOf(viewport)) {
     viewport.index = Math.floor(stack.count / 2);
-    use('mirrorAction')?.(viewport, 'axis');
+    mirrorAction(viewport, 'axis');
   }
   setTool('select');
   showStatus(
@@ -72,8 +70,8 @@ export function exitMirror(): void {
   drawAll();
 }
 
-export const lockAxis = (viewport: Viewport): void => use('mirrorAction')?.(viewport, 'lock');
-export const reflectRegions = (viewport: Viewport): void => use('mirrorAction')?.(viewport, 'all');
+export const lockAxis = (viewport: Viewport): void => mirrorAction(viewport, 'lock');
+export const reflectRegions = (viewport: Viewport): void => mirrorAction(viewport, 'all');
 
 function enterOffer(axis: MirrorAxis | undefined): AnalysisItem {
   const title = axis
@@ -101,8 +99,7 @@ function mapsOffer(regions: Region[]): AnalysisItem {
   const title = regions.length
     ? 'Отразить ROI и перенести пару на исходную серию и все карты перфузии этого среза'
     : 'Нарисуйте ROI (эллипс, полигон), затем отразите её на всех картах';
-  const run = (viewport: Viewport) => use('mirrorToMaps')?.(viewport);
-  return { id: 'mirror-maps', icon: 'grid', name: 'Отразить на всех картах', title, run };
+  return { id: 'mirror-maps', icon: 'grid', name: 'Отразить на всех картах', title, run: mirrorToMaps };
 }
 
 /** The mirror's offers for a perfusion series. `hasMaps`: maps were computed from its source. */

@@ -16,6 +16,8 @@ import { imagesUnder } from './lists/heldImages.ts';
 import { oblKey } from './lists/listKeys.ts';
 import { shapePts } from './shapes/millimetres.ts';
 import { COLOR, isClosed, PALETTE } from './shapes/tools.ts';
+import { ellCommit } from './spatial/ellipsoids.ts';
+import { g3Freeze } from './spatial/grownRegions.ts';
 import { nextSize, volumeSets, volumeText } from './volumes.ts';
 
 declare module '../display/viewport.ts' {
@@ -33,6 +35,10 @@ const AXIS_COLOUR = '#f2f2f2';
 export function commit(viewport: Viewport, mark: Draft | DrawnMeasurement): void {
   const { series, image } = viewport;
   if (!series) return;
+  if (mark.type === 'ell3d') {
+    ellCommit(viewport, mark);
+    return;
+  }
   const measurement = complete(viewport, mark);
   const others = (app.measures.get(viewport.measureKey) ?? []).filter(
     // A second symmetry axis takes the place of the first.
@@ -65,6 +71,7 @@ function complete(viewport: Viewport, mark: Draft | DrawnMeasurement): DrawnMeas
   if (plane) measurement.obl = plane;
   if (image && (measurement.type === 'perp' || measurement.type === 'axis'))
     measurement.pts = shapePts(image, measurement);
+  if (measurement.type === 'grow3d') g3Freeze(viewport, measurement);
   updateDerived(viewport, measurement, image);
   if (series) measurement.images = imagesUnder({ series, orientation, slab: viewport.slab }, measurement);
   return measurement;

@@ -1,6 +1,7 @@
 /** The measurements of the shown slice: on the image, and with their values in the rows below it. */
 
 import type { ImageRecord } from '../../base/records/images.ts';
+import type { Measurement } from '../../base/records/measurements.ts';
 import type { ViewTransform } from '../../base/records/views.ts';
 import { app } from '../display/app.ts';
 import type { Layer } from '../display/frame/layers.ts';
@@ -11,6 +12,9 @@ import { type MeasureRow, showRows } from './rows.ts';
 import { drawMark } from './shapes/drawing/drawMark.ts';
 import { labelText } from './shapes/labelText.ts';
 import { mirrorRatio } from './shapes/regions/mirrorRatio.ts';
+import { sectionsHere } from './spatial/sections.ts';
+
+const isSelected = (one: Measurement) => app.selected === one || app.multi.has(one);
 
 export const drawMeasures: Layer = (viewport, context, image, transform) => {
   const bottom = app.mlabels === 'bottom';
@@ -21,13 +25,20 @@ export const drawMeasures: Layer = (viewport, context, image, transform) => {
     const mark = markOnSlice(viewport, measurement, image);
     if (!mark) continue;
     const number = numbers.get(measurement) ?? 0;
-    const selected = app.selected === measurement || app.multi.has(measurement);
+    const selected = isSelected(measurement);
     const { hoveredOval } = viewport;
     const handles = hoveredOval?.m === measurement && hoveredOval.image === image;
     drawMark(context, transform, image, mark, selected, { badge: bottom ? number : 0, handles });
     if (!bottom || !valuedMeasure(measurement)) continue;
     const text = [labelText(image, mark), mirrorRatio(image, measurement, shown)].filter(Boolean).join('\n');
     rows.push({ number, mark, text, selected, measurement });
+  }
+  let number = numbers.size;
+  for (const { measurement, mark } of sectionsHere(viewport)) {
+    const selected = isSelected(measurement);
+    number++;
+    drawMark(context, transform, image, mark, selected, { badge: bottom ? number : 0 });
+    if (bottom) rows.push({ number, mark, text: labelText(image, mark), selected, measurement });
   }
   const live = drawDraft(viewport, context, image, transform, bottom ? numbers.size + 1 : 0);
   showRows(viewport, live ? [...rows, live] : rows);
@@ -49,6 +60,7 @@ function drawDraft(
   if (!mark) return undefined;
   const numbered = number > 0 && !WITHOUT_ROW.has(draft.type);
   // A mark that is seen through a view tells its value on the image.
-  drawMark(context, transform, image, mark, false, { badge: numbered && mark === draft ? number : 0, handles: true });
+  const badge = numbered && (mark === draft || draft.type === 'grow3d') ? number : 0;
+  drawMark(context, transform, image, mark, false, { badge, handles: true });
   return numbered ? { number, mark, text: labelText(image, mark), selected: false } : undefined;
 }

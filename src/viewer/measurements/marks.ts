@@ -10,6 +10,7 @@ import { drawMeasures } from './drawMeasures.ts';
 import { startLists } from './lists/windowLists.ts';
 import { bindRows } from './rows.ts';
 import { markedSlices } from './sliceMarks.ts';
+import { drawVertebrae } from './vertebrae/paintVertebrae.ts';
 
 declare module '../../kit/registry.ts' {
   interface PageModules {
@@ -26,6 +27,7 @@ export function startMarks(): void {
     commit(this, mark);
   };
   Viewport.wiring.push(bindRows);
+  setLayer('vertebrae', drawVertebrae);
   setLayer('measurements', drawMeasures);
   provide('markedSlices', markedSlices);
 }

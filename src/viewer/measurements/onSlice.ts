@@ -4,9 +4,11 @@
  */
 
 import type { ImageRecord } from '../../base/records/images.ts';
+import type { GrownRegion } from '../../base/records/measurements.ts';
 import { cobbOnSlice } from './cobb.ts';
 import type { Mark } from './shapes/mark.ts';
 import type { Frame } from './slicePlanes.ts';
+import { grownOnSlice } from './spatial/grownRegions.ts';
 import { tttgPlace } from './tttg.ts';
 
 /** Each ventricle's line lies on the slice where it was begun. */
@@ -24,5 +26,6 @@ export function markOnSlice(frame: Frame, mark: Mark, image: ImageRecord, drafti
   if (mark.type === 'cobb') return cobbOnSlice(frame, mark, drafting);
   if (mark.type === 'tttg') return tttgPlace(frame, mark, image);
   if (mark.type === 'rvlv') return rvlvPlace(frame, mark);
+  if (mark.type === 'grow3d') return grownOnSlice(frame, mark as GrownRegion, image);
   return mark;
 }

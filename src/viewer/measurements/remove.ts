@@ -1,13 +1,13 @@
 /** Taking measurements away. */
 
 import type { Measurement } from '../../base/records/measurements.ts';
-import { use } from '../../kit/registry.ts';
 import { showStatus } from '../../kit/status/status.ts';
 import { app } from '../display/app.ts';
-import { viewerEvents } from '../display/events.ts';
 import { showHint } from '../display/hints.ts';
-import { drawAll } from '../display/redraw.ts';
+import { measuresChanged } from './changed.ts';
 import { savedMeasure } from './lists/earlierLists.ts';
+import { selection } from './selection.ts';
+import { sectionsHere } from './spatial/sections.ts';
 
 /** Removes measurements from whatever lists they lie in; a view stands for its stored measurement. */
 export function removeMeasureObjects(measurements: Iterable<Measurement>): number {
@@ -22,7 +22,11 @@ export function removeMeasureObjects(measurements: Iterable<Measurement>): numbe
 
 /** Labels and ellipsoids lie on no slice. */
 const isSeen = (one: Measurement) =>
-  one.slice < 0 || app.viewports.some((viewport) => viewport.measuresHere().includes(one));
+  one.slice < 0 ||
+  app.viewports.some(
+    (viewport) =>
+      viewport.measuresHere().includes(one) || sectionsHere(viewport).some(({ measurement }) => measurement === one),
+  );
 
 /** Removes what is selected. The key may be pressed by mistake, and what is gone can't be brought back. */
 export function deleteSelected(): void {
@@ -44,13 +48,10 @@ export function deleteSelected(): void {
 export function removeSelected(): void {
   const { selected, multi } = app;
   if (!selected) return;
-  const all = multi.size > 1 && multi.has(selected) ? [...multi] : [selected];
-  const count = removeMeasureObjects(all);
+  const count = removeMeasureObjects(selection());
   app.selected = null;
   multi.clear();
-  use('Notes')?.changed();
   if (count > 1) showStatus(`Убрано: ${count}`);
   else if (selected.type === 'vert') showStatus(`Метка ${selected.name} убрана`);
-  drawAll();
-  viewerEvents.emit('measurementsChanged');
+  measuresChanged();
 }

@@ -46,7 +46,7 @@ export function showRows(viewport: Viewport, all: MeasureRow[]): void {
   const texts = rows.map(({ number, mark, text, selected, measurement }) => ({
     number,
     name: T(nameOf(mark)),
-    value: T(selected && measurement === app.selected ? oneLine(text) : shortValues(text)),
+    value: selected && measurement === app.selected ? oneLine(text) : shortValues(text),
     colour: colourOf(mark) ?? COLOR,
     selected,
     live: !measurement,
@@ -133,7 +133,8 @@ function pick(viewport: Viewport, measurement: Measurement, remove: boolean): vo
     removeSelected();
     return;
   }
-  const slice = viewport.measureSlice(measurement);
+  // The slices of a region that was grown elsewhere are not this viewport's.
+  const slice = viewport.measureList().includes(measurement) ? viewport.measureSlice(measurement) : -1;
   const { sl }: Mark = measurement;
   if (slice >= 0 && slice !== viewport.index && !sl?.includes(viewport.index)) {
     viewport.index = slice;

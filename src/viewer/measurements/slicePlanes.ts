@@ -1,6 +1,7 @@
 /** Where the slices of a stack lie, for measurements whose points lie on several of them. */
 import type { PlacedImage } from '../../base/geometry/imagePlane.ts';
 import type { ImageRecord } from '../../base/records/images.ts';
+import type { SeriesRecord } from '../../base/records/series.ts';
 import type { SliceStack } from '../../base/records/volumes.ts';
 
 /** An image window, or a slice of its stack that is being exported. */
@@ -8,6 +9,7 @@ export interface Frame {
   stack: SliceStack | null;
   index: number;
   image: ImageRecord | null;
+  series?: SeriesRecord | null;
 }
 
 /** Has a place in the patient; a missing spacing counts as 1 mm. */

@@ -9,6 +9,7 @@ import { decimals, fixed } from '../../kit/wording/numbers.ts';
 import { studyMeasureLists } from './lists/windowLists.ts';
 import { hasSpacing, mmDist } from './shapes/millimetres.ts';
 import { isPlaced } from './slicePlanes.ts';
+import { fmtVolume } from './spatial/volumeText.ts';
 
 /** The number of a volume and its lines, first size first. It is kept in its lines alone. */
 export type VolumeSet = [id: number, lines: SizeLine[]];
@@ -71,7 +72,7 @@ export function volumeText([id, lines]: VolumeSet, warn = true): string {
     return [`Объём ${id}: ${sizes(lines)} — ${missing}`, warning && `внимание: ${warning}`].filter(Boolean).join(' · ');
   const volume = cubicCm(lines);
   if (volume === null) return `Объём ${id}: ${sizes(lines)} — нет масштаба снимка, объём не вычисляется`;
-  const cm3 = fixed(volume, volume < 1 ? 3 : volume < 10 ? 2 : 1);
+  const cm3 = fmtVolume(volume);
   const psa = lines.find((line) => line.psa)?.psa;
   const density = psa
     ? ` · ПСА ${String(psa).replace('.', ',')} нг/мл, плотность ПСА ${fixed(psa / volume, 2)} нг/мл/см³`

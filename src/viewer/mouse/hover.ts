@@ -2,11 +2,15 @@
 
 import { toImage } from '../../base/geometry/viewTransform.ts';
 import type { ImageRecord } from '../../base/records/images.ts';
+import type { VertebraLabel } from '../../base/records/measurements.ts';
 import type { ViewTransform } from '../../base/records/views.ts';
 import { use } from '../../kit/registry.ts';
 import { app } from '../display/app.ts';
 import { isLoaded } from '../display/pixels/pixelCache.ts';
+import { redrawOthers } from '../display/redraw.ts';
 import type { Viewport } from '../display/viewport.ts';
+import { vertAt } from '../measurements/vertebrae/shownLabels.ts';
+import { ellipsoidGrabbed } from './claimants/editEllipsoid.ts';
 import { MARK_REACH } from './claimants/moveCursorMark.ts';
 import { crossAt, markerAt } from './cursor3d.ts';
 import { awaitRest } from './hint/viewHint.ts';
@@ -33,9 +37,17 @@ export function hover(viewport: Viewport, event: MouseEvent): void {
     viewport.draw();
   }
   if (app.ortho && event.shiftKey) crossAt(viewport, point);
+  lightVertebra(viewport, vertAt(viewport, x, y));
   viewport.canvas.style.cursor = pointer(viewport, image, transform, event);
   awaitRest(viewport, event, image, transform);
   viewport.overlays(image);
+}
+
+function lightVertebra(viewport: Viewport, label: VertebraLabel | null): void {
+  if ((app.vertHover ?? null) === label) return;
+  app.vertHover = label;
+  viewport.draw();
+  redrawOthers(viewport);
 }
 
 const isInBox = ([left, top, width, height]: [number, number, number, number], x: number, y: number) =>
@@ -51,10 +63,12 @@ function pointer(viewport: Viewport, image: ImageRecord, t: ViewTransform, event
   if (under && nearestOvalHandle(viewport, under, t, x, y) >= 0) return 'move';
   if (selectedPointAt(viewport, t, x, y) >= 0) return 'move';
   if (!altKey && !shiftKey && groupAt(viewport, t, x, y, selecting)) return 'move';
+  if (app.vertHover) return 'pointer';
   const grabbed = app.ortho ? use('orthoGrab')?.(viewport, x, y) : null;
   if (grabbed) return grabbed === 'ring' || 'line' in grabbed ? 'move' : 'grab';
   if (viewport.fusion && use('Fusion')?.nearSwipe(viewport, x)) return 'ew-resize';
   if (viewport.fusion && altKey) return 'grab';
+  if (!altKey && ellipsoidGrabbed(viewport, t, x, y, left)) return 'move';
   const mark = markerAt(image, t, left);
   if (mark && Math.hypot(mark[0] - x, mark[1] - y) <= MARK_REACH) return 'move';
   if (left !== 'cross' && left !== 'draw' && !viewport.draft && hitAt(viewport, t, x, y, !selecting)) return 'pointer';
@@ -67,6 +81,7 @@ export function leave(viewport: Viewport): void {
   viewport.mouseAt = null;
   viewport.locX?.classList.remove('show');
   showOvalHandles(viewport, undefined);
+  lightVertebra(viewport, null);
   if (app.ortho) viewport.draw();
   else viewport.overlays(image);
 }

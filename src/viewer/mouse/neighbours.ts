@@ -3,39 +3,28 @@
  * when it is built.
  */
 
-import type { ImageRecord } from '../../base/records/images.ts';
-import type { VertebraLabel } from '../../base/records/measurements.ts';
-import type { ImagePoint, PatientPoint } from '../../base/records/points.ts';
-import type { StudyRecord } from '../../base/records/series.ts';
+import type { ImagePoint } from '../../base/records/points.ts';
 import type { Viewport } from '../display/viewport.ts';
-import type { Claim, Press } from './press.ts';
 
 declare module '../display/neighbours.ts' {
+<<<<<<< HEAD
   interface AngiographyModule {
     /** Goes through the phases in the program's own windows. Answers whether it took the turn. */
     wheel(viewport: Viewport, event: WheelEvent): boolean;
+=======
+  interface FusionModule {
+    /** The brightness tool works on the overlaid series. */
+    adjusting(viewport: Viewport): boolean;
+    adjustWin(viewport: Viewport, from: Pick<Overlay, 'ww' | 'wc'>, dx: number, dy: number): void;
+    /** On the line of the curtain. */
+    nearSwipe(viewport: Viewport, x: number): boolean;
+    /** To a share of the window's width. */
+    moveSwipe(viewport: Viewport, share: number): void;
+    shiftBy(viewport: Viewport, from: [number, number], to: [number, number], dx: number, dy: number): void;
+    stepSlice(viewport: Viewport, by: 1 | -1): void;
+>>>>>>> main
   }
   interface PerfusionModule {
     pick(viewport: Viewport, point: ImagePoint): boolean;
-  }
-}
-
-declare module '../../kit/registry.ts' {
-  interface PageModules {
-    /** The vertebra label whose plate or point lies under a point of the window. */
-    vertAt(viewport: Viewport, x: number, y: number): VertebraLabel | null;
-    vertPlateAt(viewport: Viewport, x: number, y: number): VertebraLabel | null;
-    /** Nothing for a label too far from the image. */
-    vertOnImage(image: ImageRecord, position: PatientPoint): ImagePoint | null;
-    vertShown(viewport: Viewport): VertebraLabel[];
-    vertList(study: StudyRecord): VertebraLabel[];
-    /** Selects the label under the press, or places a new one. */
-    vertClick(viewport: Viewport, point: ImagePoint, event: MouseEvent): void;
-
-    /** The tools that draw in space. */
-    startGrow3d(press: Press): Claim;
-    startEllipsoid(press: Press): Claim;
-    /** An ellipsoid in space is moved, or resized by a handle. */
-    editEllipsoid(press: Press): Claim;
   }
 }

@@ -24,7 +24,8 @@ export interface SeriesFolder {
 
 const isMap = ({ images }: SeriesRecord) => !!images[0]?.isAdc;
 
-function scannerAdc(series: SeriesRecord): SeriesRecord | null {
+/** The scanner's own ADC map of a DWI; it is looked for once. */
+export function scannerAdc(series: SeriesRecord): SeriesRecord | null {
   const adc = use('Adc');
   if (series.scannerAdc === undefined && adc) series.scannerAdc = adc.findScanner(series) ?? null;
   return series.scannerAdc ?? null;

@@ -32,7 +32,7 @@ function workVp(): Viewport | null {
 /** Windows of a working mode keep what they show. */
 function keepsPicture(viewport: Viewport): boolean {
   const cpr = use('Cpr');
-  const curved = cpr?.on && viewport.series === cpr.series;
+  const curved = cpr?.on && (cpr.vessel || viewport.series === cpr.series);
   return !!(app.tool || curved || (app.ortho && app.orthoVps?.includes(viewport)));
 }
 

@@ -6,7 +6,15 @@ import { planeSampler } from '../sampling.ts';
 import { cast } from './lumenEdges.ts';
 import { lumenMiddle, tissueLevel, withoutBone } from './lumenMiddle.ts';
 import { rayFrom } from './lumenRay.ts';
-import { DOUBTFUL_RAYS, type LumenSection, lumenShape, RAYS, rayIndex, type SectionFrame } from './lumenSection.ts';
+import {
+  DOUBTFUL_RAYS,
+  type LumenRadii,
+  type LumenSection,
+  lumenShape,
+  RAYS,
+  rayIndex,
+  type SectionFrame,
+} from './lumenSection.ts';
 import { median } from './values.ts';
 
 /** A ray so many times the median has escaped into a neighbour or round a bend. */
@@ -19,7 +27,7 @@ export interface LumenHint {
   level?: number;
 }
 
-const sectionPlane = (volume: Volume, { c, u, v }: SectionFrame) => planeSampler(volume, c, u, v, cross(u, v));
+export const sectionPlane = (volume: Volume, { c, u, v }: SectionFrame) => planeSampler(volume, c, u, v, cross(u, v));
 
 /** The brightness of the middle of a CT section, without casting a ray; NaN when it has none. */
 export function lumenOwn(volume: Volume, frame: SectionFrame): number {
@@ -41,6 +49,15 @@ function clampEscaped(R: Float32Array): number {
     clamped++;
   }
   return clamped;
+}
+
+/** The figures of an outline, and how far they can be trusted. */
+export function judged({ spacing }: Volume, radii: LumenRadii, clamped: number) {
+  const shape = lumenShape(radii);
+  const { dmean, dmin, dmax } = shape;
+  const coarsest = Math.max(...spacing);
+  const doubtful = (dmax / dmin > 1.5 && dmax - dmin > 2 * coarsest) || clamped >= DOUBTFUL_RAYS;
+  return { ...radii, ...shape, small: dmean < 3 * coarsest, doubtful, clamped };
 }
 
 /** `c` lies on the centre line, `u` and `v` span the section. Null where no lumen can be outlined. */
@@ -66,17 +83,11 @@ export function lumenAt(
   const { R, tissue, half, calc } = edges;
   const clamped = clampEscaped(R);
   const radii = { centre: along(c, u, middle.at[0], v, middle.at[1]), u, v, R };
-  const shape = lumenShape(radii);
-  const { dmean, dmin, dmax } = shape;
+  const outline = judged(volume, radii, clamped);
   // Outlines that small arise at the blurred rim of calcium.
-  if (ct && dmean < 0.75 * Math.min(...volume.spacing)) return null;
-  const coarsest = Math.max(...volume.spacing);
+  if (ct && outline.dmean < 0.75 * Math.min(...volume.spacing)) return null;
   return {
-    ...radii,
-    ...shape,
-    small: dmean < 3 * coarsest,
-    doubtful: (dmax / dmin > 1.5 && dmax - dmin > 2 * coarsest) || clamped >= DOUBTFUL_RAYS,
-    clamped,
+    ...outline,
     lumen: middle.lumen,
     tissue,
     half,

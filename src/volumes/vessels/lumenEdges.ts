@@ -56,7 +56,7 @@ function raysNearCalcium(edges: readonly RayEdge[]): Set<number> {
 }
 
 /** The least-squares circle of Kåsa; null unless the points lie on it and the origin within it. */
-function roundOutline(points: readonly PlanePoint[]): { cx: number; cy: number; radius: number } | null {
+export function roundOutline(points: readonly PlanePoint[]): { cx: number; cy: number; radius: number } | null {
   const sumOf = (factor: (x: number, y: number) => number) =>
     points.reduce<Vector>(
       ([a, b, c], [x, y]) => [a + x * factor(x, y), b + y * factor(x, y), c + factor(x, y)],

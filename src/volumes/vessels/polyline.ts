@@ -18,8 +18,8 @@ export function tangentAt(line: Polyline, index: number, reach = 1): Vector {
   return direction(line[Math.max(0, index - reach)]!, line[Math.min(line.length - 1, index + reach)]!);
 }
 
-/** Picks points about `every` millimetres apart. */
-export function thinCurve(line: Polyline, every: number): Polyline {
+/** Picks points about `every` millimetres apart, and the end when it lies more than `shortEnd` beyond the last. */
+export function thinCurve(line: Polyline, every: number, shortEnd = SHORT_END * every): Polyline {
   const kept = line.slice(0, 1);
   let walked = 0;
   for (let i = 1; i < line.length; i++) {
@@ -28,7 +28,7 @@ export function thinCurve(line: Polyline, every: number): Polyline {
     kept.push(line[i]!);
     walked = 0;
   }
-  if (walked > SHORT_END * every) kept.push(line.at(-1)!);
+  if (walked > shortEnd) kept.push(line.at(-1)!);
   return kept;
 }
 

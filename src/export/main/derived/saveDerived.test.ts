@@ -119,6 +119,7 @@ test('a failed save leaves nothing', async () => {
 test('only the window that began a series continues it', async () => {
   const { uid, openViewer, series, save, left } = await setUp();
   const begun = await save([series()], { keep: true });
+  expect(left()).toEqual([expect.stringMatching(/^\./)]);
   const part = { series: begun.ok ? begun.series : undefined, end: true };
   expect((await (await openViewer()).api.viewer.saveDerived(uid, [series()], part)).ok).toBe(false);
   expect((await save([series()], part)).files!.map((file) => basename(file))).toEqual(['0001.dcm', '0002.dcm']);

@@ -1,9 +1,10 @@
-/** Maps saved in one request, or one series in several. */
-import { mkdir, rm, writeFile } from 'node:fs/promises';
-import { basename, join } from 'node:path';
+/** Maps saved in one request, or one series in several. A series lies in a hidden folder until it is whole. */
+import { mkdir, rename, rm, writeFile } from 'node:fs/promises';
+import { basename, dirname, join } from 'node:path';
 import type { DerivedSavePart, DerivedSeriesRecord, StartedSeries } from '../../../base/records/derived.ts';
 import { uid } from '../../../dicom/main/writing/elements.ts';
 import type { ProgramWindow } from '../../../platform/types.ts';
+import { onceFree } from '../../../shell/main/files/busyFiles.ts';
 import { fileSafe } from '../../../shell/main/files/safeNames.ts';
 import type { AllowedFiles } from '../../../shell/main/program.ts';
 import { BAD_REQUEST, readSeriesList } from './request.ts';
@@ -30,8 +31,11 @@ interface OpenSeries {
   studyUid: string;
   uid: string;
   folder: string;
+  /** Their names only. */
   files: Set<string>;
 }
+
+const stagingOf = (folder: string) => join(dirname(folder), `.${basename(folder)}`);
 
 export function createSeriesWriter(allowed: AllowedFiles): (request: SaveRequest) => Promise<Saved> {
   /** Series that wait for more parts, by their UID. */
@@ -41,7 +45,7 @@ export function createSeriesWriter(allowed: AllowedFiles): (request: SaveRequest
   async function begin({ owner, studyUid, folder }: SaveRequest, record: DerivedSeriesRecord): Promise<OpenSeries> {
     lastTime = Math.max(Date.now(), lastTime + 1);
     const own = join(folder, `quillora-${fileSafe((record.dirKind || record.kind).toLowerCase())}-${lastTime}`);
-    await mkdir(own, { recursive: true });
+    await mkdir(stagingOf(own), { recursive: true });
     return { owner, studyUid, uid: uid(), folder: own, files: new Set() };
   }
 
@@ -60,8 +64,8 @@ export function createSeriesWriter(allowed: AllowedFiles): (request: SaveRequest
       if (!allowed.has(slice.src) || (slice.mask && !allowed.has(slice.mask))) throw new Error(NO_SOURCES);
       if (slice.pixels.length !== slice.rows * slice.cols) throw new Error('Неполный срез карты');
       const instance = slice.instance ?? series.files.size + 1;
-      const file = join(series.folder, sliceFileName(instance));
-      await writeFile(file, await encode(record, slice, series.uid, instance));
+      const file = sliceFileName(instance);
+      await writeFile(join(stagingOf(series.folder), file), await encode(record, slice, series.uid, instance));
       series.files.add(file);
     }
   }
@@ -75,14 +79,15 @@ export function createSeriesWriter(allowed: AllowedFiles): (request: SaveRequest
         await write(written.at(-1)!, record);
       }
       if (!written.length || written.some(({ files }) => !files.size)) throw new Error('Нет серий для записи');
+      if (!request.part.keep) for (const { folder } of written) await onceFree(() => rename(stagingOf(folder), folder));
     } catch (error) {
-      for (const { folder } of written) await rm(folder, { recursive: true, force: true });
+      for (const folder of written.flatMap(({ folder }) => [folder, stagingOf(folder)]))
+        await rm(folder, { recursive: true, force: true });
       throw error;
     }
-    const files = written.flatMap((series) => [...series.files]);
-    if (!request.part.keep) return { files };
+    if (!request.part.keep)
+      return { files: written.flatMap(({ folder, files }) => [...files].map((file) => join(folder, file))) };
     const first = written[0]!;
-    allowed.allow(files);
     unfinished.set(first.uid, first);
     return { series: { uid: first.uid, dir: basename(first.folder) } };
   };

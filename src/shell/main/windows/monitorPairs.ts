@@ -43,7 +43,12 @@ export function createMonitorPairs(program: Program): MonitorPairs {
     const pair = pairs.get(window);
     if (!pair || window.destroyed) return;
     pair.sequence += 1;
-    bridge.send(window, 'viewer.onMonitorAction', { id: pair.id, sequence: pair.sequence, type, data });
+    bridge.send(window, 'viewer.onMonitorAction', {
+      id: pair.id,
+      sequence: pair.sequence,
+      type,
+      data,
+    } as MonitorPacket);
   }
 
   function forget(viewer: ProgramWindow): void {
@@ -99,7 +104,7 @@ export function createMonitorPairs(program: Program): MonitorPairs {
     return window.destroyed ? null : stateOf(window);
   });
 
-  bridge.hear('viewer.monitorSend', ({ window }, id, type, data) => {
+  bridge.hear('viewer.monitorSend', ({ window }, id, type, data?: unknown) => {
     const pair = pairs.get(window);
     if (!pair || id !== pair.id) return;
     const peer = window === pair.primary ? pair.secondary : pair.primary;
@@ -110,6 +115,8 @@ export function createMonitorPairs(program: Program): MonitorPairs {
       send(window, 'request');
     } else if (type === 'ready') {
       if (window === pair.secondary) send(pair.primary, 'request');
+    } else if (type === 'reportDropped') {
+      if (window === pair.primary) send(peer, type);
     } else if (type === 'view') {
       const view = readView(data, pair.links);
       if (view) send(peer, 'view', view);

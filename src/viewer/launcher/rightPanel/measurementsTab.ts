@@ -10,6 +10,7 @@ import { oblKey, onPlane } from '../../measurements/lists/listKeys.ts';
 import { removeSelected } from '../../measurements/remove.ts';
 import { labelText } from '../../measurements/shapes/labelText.ts';
 import { toolName } from '../../measurements/shapes/toolNames.ts';
+import { volumeLine } from '../../measurements/spatial/grownRegions.ts';
 import { tttgPlace } from '../../measurements/tttg.ts';
 
 interface Row {
@@ -26,6 +27,7 @@ function valueText(viewport: Viewport, measurement: Measurement, slice: number):
   const index = Math.min(slice, (stack?.count ?? 0) - 1);
   const image = stack?.get(index);
   if (!image) return '';
+  if (measurement.type === 'grow3d' && measurement.res) return volumeLine(measurement, measurement.res.mm3);
   const mark = measurement.type === 'tttg' ? tttgPlace({ stack, index, image }, measurement, image) : measurement;
   return labelText(image, mark).split('\n')[0]!;
 }

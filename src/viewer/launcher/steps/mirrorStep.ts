@@ -2,7 +2,8 @@
 import { el } from '../../../kit/dom.ts';
 import { app } from '../../display/app.ts';
 import { refreshUi } from '../../display/redraw.ts';
-import { axisOf, exitMirror, lockAxis, mirrorMode, reflectRegions } from '../mirror.ts';
+import { axisOf } from '../../measurements/mirror/mirrorRegions.ts';
+import { exitMirror, lockAxis, mirrorMode, reflectRegions } from '../mirror.ts';
 import { analysisMain, runAnalysis } from '../offers.ts';
 import { holdsRegion, toolRois } from './regionStep.ts';
 import type { Step, StepAction, StepBody } from './tool.ts';

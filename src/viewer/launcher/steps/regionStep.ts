@@ -6,6 +6,7 @@ import { chartWhenRoi } from '../../charts/charts.ts';
 import { app } from '../../display/app.ts';
 import { viewerEvents } from '../../display/events.ts';
 import { drawAll, refreshUi } from '../../display/redraw.ts';
+import { setRoiShare } from '../../measurements/mirror/roiSharing.ts';
 import { removeMeasureObjects } from '../../measurements/remove.ts';
 import { colourOf } from '../../measurements/shapes/curveColours.ts';
 import { COLOR, isClosed } from '../../measurements/shapes/tools.ts';
@@ -48,7 +49,7 @@ function regionRow(region: Region, index: number): HTMLElement {
 function sharingSwitch(): HTMLElement {
   const choice = (text: string, shared: boolean) =>
     button(app.roiShare === shared ? 'active' : '', text, () => {
-      use('setRoiShare')?.(shared);
+      setRoiShare(shared);
       refreshUi();
     });
   const title = 'Где видна ROI, нарисованная на карте';

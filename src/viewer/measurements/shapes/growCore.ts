@@ -55,6 +55,8 @@ function seedValue(px: Values, cols: number, rows: number, sx: number, sy: numbe
   return sum / count;
 }
 
+const mostPixels = (cols: number, rows: number): number => Math.floor(cols * rows * MAX_SHARE);
+
 /** Pixels that touch at a corner only are not connected. */
 function region(
   px: Values,
@@ -64,7 +66,7 @@ function region(
   sy: number,
   lo: number,
   hi: number,
-  maxPx = Math.floor(cols * rows * MAX_SHARE),
+  maxPx = mostPixels(cols, rows),
 ): { mask: Uint8Array; ran: boolean } {
   const mask = new Uint8Array(cols * rows);
   const stack: number[] = [];
@@ -194,20 +196,26 @@ function withArea(line: ImagePoint[], pixels: number): ImagePoint[] {
   return line.map(([x, y]) => [cx + (x - cx) * scale, cy + (y - cy) * scale]);
 }
 
-/** Null for a click outside the image or on a pixel without a value. `ww` is the shown window width. */
-function contour(
-  { pixels: px, cols, rows }: Pick<ImageRecord, 'pixels' | 'cols' | 'rows'>,
-  point: ImagePoint,
-  ww: number,
-  dx = 0,
-): GrowContour | null {
+type Slice = Pick<ImageRecord, 'pixels' | 'cols' | 'rows'>;
+
+/**
+ * The clicked pixel and the values that count as its like. Null for a click outside the image or on a pixel without a
+ * value. `ww` is the shown window width.
+ */
+function rangeAt({ pixels: px, cols, rows }: Slice, point: ImagePoint, ww: number, dx: number) {
   const [sx, sy] = [Math.floor(point[0]), Math.floor(point[1])];
   if (!px || !(sx >= 0 && sy >= 0 && sx < cols && sy < rows)) return null;
   const half = Math.max(1e-6, share(dx) * Math.abs(ww || 1));
   const seed = seedValue(px, cols, rows, sx, sy, half);
-  if (Number.isNaN(seed)) return null;
-  const [lo, hi] = [seed - half, seed + half];
-  const { mask, ran } = region(px, cols, rows, sx, sy, lo, hi);
+  return Number.isNaN(seed) ? null : { sx, sy, seed, lo: seed - half, hi: seed + half, share: share(dx) };
+}
+
+function contour(image: Slice, point: ImagePoint, ww: number, dx = 0): GrowContour | null {
+  const range = rangeAt(image, point, ww, dx);
+  if (!range) return null;
+  const { cols, rows } = image;
+  const { sx, sy, seed, lo, hi } = range;
+  const { mask, ran } = region(image.pixels!, cols, rows, sx, sy, lo, hi);
   const edge = outline(mask, cols, rows, sx, sy);
   if (edge.length < 4) return null;
   const pixels = area(edge);
@@ -216,4 +224,4 @@ function contour(
   return { pts, edge, pixels, ran, lo, hi, seed, share: share(dx) };
 }
 
-export const GrowCore = { BASE, share, seedValue, region, outline, smooth, area, contour };
+export const GrowCore = { BASE, share, seedValue, rangeAt, mostPixels, region, outline, smooth, area, contour };

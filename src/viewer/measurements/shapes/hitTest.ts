@@ -63,6 +63,8 @@ export function hitTest(t: ViewTransform, mark: Mark, x: number, y: number, edge
       return !mark.locked && !!b && near(...stretched(pts, AXIS_REACH));
     case 'tttg':
       return near(a, b) || pts.some((point) => Math.hypot(x - point[0], y - point[1]) < NEAR_TTTG_POINT);
+    case 'grow3d':
+      return [mark.pts, ...(mark.pieces ?? [])].some((piece) => hitTest(t, { type: 'pencil', pts: piece }, x, y, edge));
     case 'polygon':
     case 'pencil':
       return (!edge && pointInPolygon(pts, x, y)) || (pts.length > 2 && near(pts.at(-1), a)) || nearPath();

@@ -33,6 +33,10 @@ export interface Mark {
   away?: boolean[];
   /** The lines of a Cobb angle on the shown slice. */
   cobbSegments?: CobbSegment[];
+  /** The further outlines of a grown region on the shown slice. */
+  pieces?: ImagePoint[][];
+  /** The handles of an ellipsoid's section. */
+  grips?: ImagePoint[];
   /** A text in place of the mark's own value. */
   ellText?: string;
   /** The stored measurement that a view's label belongs to. */

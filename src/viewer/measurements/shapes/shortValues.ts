@@ -1,3 +1,5 @@
+import { T } from '../../../i18n/language.ts';
+
 /** A value in one line, for the rows below an image. */
 export function shortValues(text: string): string {
   const [, mean, sd] = /Среднее: (\S+) {2}SD: (\S+)/.exec(text) ?? [];
@@ -8,10 +10,14 @@ export function shortValues(text: string): string {
     text.includes('ADC') && 'ADC',
     `ср. ${mean} ± ${sd}${text.includes('HU') ? ' HU' : ''}`,
     area,
+    ...text.split('\n').filter((line) => line.startsWith('Объём')),
     ratio && `отношение ${ratio}`,
     difference && `разница ${difference}`,
   ];
-  return parts.filter(Boolean).join(' · ');
+  return joined(parts.filter((part): part is string => !!part));
 }
 
-export const oneLine = (text: string): string => text.replaceAll('\n', ' · ');
+/** Each part is translated by itself: a phrase with a gap for a number would reach across its neighbours. */
+const joined = (parts: string[]) => parts.map((part) => T(part)).join(' · ');
+
+export const oneLine = (text: string): string => joined(text.split('\n'));

@@ -4,6 +4,7 @@ import { use } from '../../../kit/registry.ts';
 import { app } from '../../display/app.ts';
 import { isLoaded } from '../../display/pixels/pixelCache.ts';
 import { type Claim, type Claimant, LEFT, MIDDLE, type Press, RIGHT } from '../press.ts';
+import { editEllipsoid } from './editEllipsoid.ts';
 import { editPoint } from './editPoint.ts';
 import { fusion } from './fusion.ts';
 import { menuOrTool } from './menuOrTool.ts';
@@ -55,9 +56,6 @@ function placeMpr3dMark(press: Press): Claim {
 }
 function curve(press: Press): Claim {
   return use('claimCurve')?.(press) ?? null;
-}
-function editEllipsoid(press: Press): Claim {
-  return use('editEllipsoid')?.(press) ?? null;
 }
 
 /** Whoever takes the press from here on, it is not about all that a frame caught. */

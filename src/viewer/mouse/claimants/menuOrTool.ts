@@ -3,6 +3,7 @@ import { app } from '../../display/app.ts';
 import { isLoaded } from '../../display/pixels/pixelCache.ts';
 import { drawAll } from '../../display/redraw.ts';
 import { BY_ID } from '../../measurements/shapes/tools.ts';
+import { ellHit } from '../../measurements/spatial/ellipsoids.ts';
 import { contextMenuAt } from '../contextMenuAt.ts';
 import { hitAt } from '../hits/hitAt.ts';
 import type { Claim, Press, PressDrag } from '../press.ts';
@@ -22,7 +23,7 @@ function startDrag(press: Press): PressDrag | null {
 
 export function menuOrTool(press: Press): Claim {
   const { viewport, transform, event, x, y } = press;
-  const hit = hitAt(viewport, transform, x, y, false);
+  const hit = hitAt(viewport, transform, x, y, false) ?? ellHit(viewport, transform, x, y)?.ellipsoid ?? null;
   let drag: PressDrag | null | undefined;
   return {
     move(motion) {

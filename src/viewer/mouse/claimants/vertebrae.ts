@@ -12,6 +12,8 @@ import { showHint } from '../../display/hints.ts';
 import { studyOf } from '../../display/openStudies.ts';
 import { drawAll } from '../../display/redraw.ts';
 import type { Viewport } from '../../display/viewport.ts';
+import { vertClick } from '../../measurements/vertebrae/labelActions.ts';
+import { vertAt, vertList, vertPlateAt } from '../../measurements/vertebrae/shownLabels.ts';
 import type { Claim, Press } from '../press.ts';
 import { labelMover } from '../tools/moveMark.ts';
 
@@ -22,7 +24,7 @@ function select(label: VertebraLabel): void {
 
 export function vertebraPlate(press: Press): Claim {
   const { viewport, transform, event, x, y } = press;
-  const label = event.altKey ? null : use('vertPlateAt')?.(viewport, x, y);
+  const label = event.altKey ? null : vertPlateAt(viewport, x, y);
   if (!label) return null;
   select(label);
   showHint(
@@ -43,7 +45,7 @@ export function vertebraPlate(press: Press): Claim {
 
 /** Answers whether there was a plate to put back. */
 export function putPlateBack(viewport: Viewport, x: number, y: number): boolean {
-  const label = use('vertPlateAt')?.(viewport, x, y);
+  const label = vertPlateAt(viewport, x, y);
   if (!label) return false;
   delete label.off;
   use('Notes')?.changed();
@@ -56,13 +58,13 @@ export function putPlateBack(viewport: Viewport, x: number, y: number): boolean 
 function moving({ viewport, event }: Press, label: VertebraLabel): VertebraLabel[] {
   const study = studyOf(viewport.series);
   if (!event.shiftKey || !study) return [label];
-  const all = use('vertList')?.(study) ?? [];
+  const all = vertList(study);
   return all.filter(({ series, all }) => !series || all || series === label.series);
 }
 
 export function vertebraPoint(press: Press): Claim {
   const { viewport, image, event, tool, point, x, y } = press;
-  const label = event.altKey || !hasPatientPlane(image) ? null : use('vertAt')?.(viewport, x, y);
+  const label = event.altKey || !hasPatientPlane(image) ? null : vertAt(viewport, x, y);
   if (!label) return null;
   const labels = moving(press, label);
   const moves = labels.map((one) => labelMover(press, one));
@@ -80,7 +82,7 @@ export function vertebraPoint(press: Press): Claim {
         const count = labels.length;
         const moved = `Разметка сдвинута: ${count} ${plural(count, 'метка', 'метки', 'меток')}`;
         showStatus(T(count > 1 ? moved : `${name} перенесён`));
-      } else if (tool === 'vert') use('vertClick')?.(viewport, point, event);
+      } else if (tool === 'vert') vertClick(viewport, point, event);
       else
         showHint(
           T(

@@ -4,11 +4,13 @@ import { toScreen } from '../../../base/geometry/viewTransform.ts';
 import type { Measurement } from '../../../base/records/measurements.ts';
 import type { WindowPoint } from '../../../base/records/points.ts';
 import type { ViewTransform } from '../../../base/records/views.ts';
-import { use } from '../../../kit/registry.ts';
 import { app } from '../../display/app.ts';
 import type { Viewport } from '../../display/viewport.ts';
 import { markOnSlice } from '../../measurements/onSlice.ts';
+import { selectable } from '../../measurements/selection.ts';
 import type { Mark } from '../../measurements/shapes/mark.ts';
+import { vertOnImage } from '../../measurements/vertebrae/plates.ts';
+import { vertAt } from '../../measurements/vertebrae/shownLabels.ts';
 import { hitAt } from './hitAt.ts';
 
 const MARGIN = 6;
@@ -18,18 +20,12 @@ export function pointsOf(viewport: Viewport, t: ViewTransform, one: Measurement)
   const { image } = viewport;
   if (!image) return [];
   if (one.type === 'vert') {
-    const point = use('vertOnImage')?.(image, one.pos);
+    const point = vertOnImage(image, one.pos);
     return point ? [toScreen(t, point)] : [];
   }
   const mark: Mark = markOnSlice(viewport, one, image) ?? one;
   return (mark.vpts ?? mark.pts).map((point) => toScreen(t, point));
 }
-
-/** Everything in the window that a frame can catch. */
-export const catchable = (viewport: Viewport): Measurement[] => [
-  ...viewport.measuresHere(),
-  ...(use('vertShown')?.(viewport) ?? []),
-];
 
 /** With `inside`, the empty space between the members takes hold of them too. */
 export function groupAt(
@@ -40,9 +36,9 @@ export function groupAt(
   inside: boolean,
 ): Measurement[] | null {
   if (app.multi.size < 2) return null;
-  const members = catchable(viewport).filter((one) => app.multi.has(one));
+  const members = selectable(viewport).filter((one) => app.multi.has(one));
   if (members.length < 2) return null;
-  const hit = hitAt(viewport, t, x, y, !inside) ?? use('vertAt')?.(viewport, x, y);
+  const hit = hitAt(viewport, t, x, y, !inside) ?? vertAt(viewport, x, y);
   if (hit && members.includes(hit)) return members;
   const points = members.flatMap((one) => pointsOf(viewport, t, one));
   return inside && isAround(points, x, y) ? members : null;

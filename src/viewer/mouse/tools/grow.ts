@@ -9,10 +9,11 @@ import { type GrowContour, GrowCore } from '../../measurements/shapes/growCore.t
 import type { Claim, Press } from '../press.ts';
 import { finishDrawn } from './drawn.ts';
 
+export const RAN_OUT = 'Контур растёкся за пределы структуры. Тяните влево, чтобы сузить';
+export const RAN_OUT_DROPPED = 'Контур растёкся и не сохранён. Щёлкните снова и тяните влево, чтобы сузить';
+
 const hintOf = ({ ran, share }: GrowContour) =>
-  ran
-    ? 'Контур растёкся за пределы структуры. Тяните влево, чтобы сузить'
-    : `Автоконтур: похожая яркость ±${Math.round(share * 100)} % окна. Тяните вправо — шире, влево — уже`;
+  ran ? RAN_OUT : `Автоконтур: похожая яркость ±${Math.round(share * 100)} % окна. Тяните вправо — шире, влево — уже`;
 
 export function startGrow(press: Press): Claim {
   const { viewport, image, point, index: slice, view } = press;
@@ -44,7 +45,7 @@ export function startGrow(press: Press): Claim {
         return;
       }
       viewport.draft = null;
-      showStatus(T('Контур растёкся и не сохранён. Щёлкните снова и тяните влево, чтобы сузить'));
+      showStatus(T(RAN_OUT_DROPPED));
       drawAll();
     },
   };

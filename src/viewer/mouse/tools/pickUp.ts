@@ -8,6 +8,7 @@ import { app } from '../../display/app.ts';
 import { viewerEvents } from '../../display/events.ts';
 import { drawAll } from '../../display/redraw.ts';
 import { segDist } from '../../measurements/shapes/hitTest.ts';
+import { vertAt } from '../../measurements/vertebrae/shownLabels.ts';
 import { isPointHere, POINT_REACH } from '../hits/editPoints.ts';
 import { hitAt } from '../hits/hitAt.ts';
 import type { Press, PressDrag } from '../press.ts';
@@ -18,7 +19,7 @@ import { mover } from './moveMark.ts';
 export function pickUp(press: Press): PressDrag {
   const { viewport, transform, x, y, point: from } = press;
   const found = hitAt(viewport, transform, x, y, false);
-  app.selected = found ?? use('vertAt')?.(viewport, x, y) ?? null;
+  app.selected = found ?? vertAt(viewport, x, y);
   drawAll();
   if (!found) return {};
   const line = found.type === 'cobb' ? nearestLine(press, found) : null;

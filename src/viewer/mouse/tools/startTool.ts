@@ -1,10 +1,10 @@
 /** How each kind of measuring tool takes a press. */
-import { use } from '../../../kit/registry.ts';
 import type { RoiTool, RoiToolKind } from '../../measurements/shapes/tools.ts';
 import type { Claim, Press } from '../press.ts';
 import { placeMark } from './clicked.ts';
 import { drawFreehand, drawShape } from './drawn.ts';
 import { startGrow } from './grow.ts';
+import { startGrow3d } from './grow3d.ts';
 import { pickUp } from './pickUp.ts';
 import { placePoint } from './pointByPoint.ts';
 
@@ -20,11 +20,10 @@ const STARTS: Record<RoiToolKind, (press: Press, tool: RoiTool) => Claim> = {
   },
 };
 
-/** Tools that don't draw the shape their kind does. Those that draw in space may not be loaded. */
+/** Tools that don't draw the shape their kind does. */
 const OWN_STARTS: Partial<Record<RoiTool['id'], (press: Press) => Claim>> = {
   grow: startGrow,
-  grow3d: (press) => use('startGrow3d')?.(press) ?? null,
-  ell3d: (press) => use('startEllipsoid')?.(press) ?? null,
+  grow3d: startGrow3d,
 };
 
 export function roiMouseDown(press: Press, tool: RoiTool): Claim {

@@ -14,6 +14,7 @@ import { findImages } from '../../measurements/lists/heldImages.ts';
 import { markOnSlice } from '../../measurements/onSlice.ts';
 import { labelText } from '../../measurements/shapes/labelText.ts';
 import type { Mark } from '../../measurements/shapes/mark.ts';
+import { sectionMark } from '../../measurements/spatial/sections.ts';
 import { jump, type Place } from '../jump.ts';
 import type { Finding } from './findings.ts';
 
@@ -37,6 +38,8 @@ async function bring(finding: Finding): Promise<boolean> {
   }
   const { active } = app;
   if (isShown(active, finding)) return true;
+  if (finding.centreSlice !== undefined)
+    return jump({ seriesUid: series.uid, orientation, index: finding.centreSlice });
   const onOwnSlab = active?.series === series && active.slab.mode !== 'none';
   const { obl }: Mark = measurement;
   if (obl || (slab && !onOwnSlab)) {
@@ -61,9 +64,11 @@ export async function copyFinding(finding: Finding): Promise<void> {
   const { image } = viewport;
   if (!image) return;
   await ensurePixels(image);
-  if (app.active !== viewport || viewport.image !== image || !isShown(viewport, finding)) return;
-  const mark = markOnSlice(viewport, finding.view!, image);
-  const value = mark && T(labelText(image, mark));
+  if (app.active !== viewport || viewport.image !== image) return;
+  const view = finding.view!;
+  if (view.type !== 'ell3d' && !isShown(viewport, finding)) return;
+  const mark = view.type === 'ell3d' ? sectionMark(viewport, view, image) : markOnSlice(viewport, view, image);
+  const value = mark && labelText(image, mark).replace(/.+/g, (line) => T(line));
   if (!value) {
     showStatus(T('У этой отметки нет числового результата'));
     return;

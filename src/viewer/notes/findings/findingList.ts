@@ -139,7 +139,8 @@ function mainButton(finding: Finding): HTMLButtonElement {
   const made = button('show', '');
   made.className = 'finding-main';
   made.disabled = !available;
-  const slice = view && Number.isInteger(view.slice) && view.slice >= 0 ? String(view.slice + 1) : 'Срез недоступен';
+  const index = finding.centreSlice ?? view?.slice ?? -1;
+  const slice = Number.isInteger(index) && index >= 0 ? String(index + 1) : 'Срез недоступен';
   const rest = [slice, plane, measurement.findingHidden && 'Скрыто'].filter(Boolean).map((text) => T(text as string));
   made.append(
     el('b', { className: 'no-i18n' }, findingTitle(measurement)),

@@ -2,11 +2,15 @@
 
 import { normalOf } from '../../../base/geometry/imagePlane.ts';
 import { planeOf } from '../../../base/geometry/planes.ts';
-import type { Measurement } from '../../../base/records/measurements.ts';
+import { unit } from '../../../base/geometry/vectors.ts';
+import type { Ellipsoid, Measurement } from '../../../base/records/measurements.ts';
 import type { SeriesRecord, StudyRecord } from '../../../base/records/series.ts';
 import type { Orientation } from '../../../base/records/volumes.ts';
 import { seriesOfMeasureKey } from '../../../dicom/recognising/savedSeries.ts';
 import { T } from '../../../i18n/language.ts';
+import { studyOf } from '../../display/openStudies.ts';
+import { sliceThrough } from '../../display/spaces.ts';
+import { nativeStack } from '../../display/window/nativeStack.ts';
 import { legacyNativeMeasureView } from '../../measurements/lists/earlierLists.ts';
 import { hasHome } from '../../measurements/lists/heldImages.ts';
 import { studyMeasureLists } from '../../measurements/lists/windowLists.ts';
@@ -27,6 +31,8 @@ export interface Finding {
   plane: string;
   /** Its slice can be brought up. */
   available: boolean;
+  /** An ellipsoid lies on no slice: this one of its series goes through its centre. */
+  centreSlice?: number;
 }
 
 export const PLANES: Partial<Record<Orientation, string>> = { axial: 'акс.', coronal: 'корон.', sagittal: 'сагит.' };
@@ -52,6 +58,21 @@ function isAvailable({ series, view, orientation, slab }: Omit<Finding, 'plane' 
   return orientation === 'native' && !slab && !(view as Mark).obl && !!series.images[view.slice];
 }
 
+function ellipsoidFinding(finding: Finding, ellipsoid: Ellipsoid): Finding {
+  const series = studyOf(finding.series)?.series.find(({ uid }) => uid === ellipsoid.series);
+  if (!series) return finding;
+  const centreSlice = sliceThrough(nativeStack(series), unit(ellipsoid.ax[2]), ellipsoid.c);
+  return {
+    ...finding,
+    view: ellipsoid,
+    series,
+    seriesUid: series.uid,
+    orientation: 'native',
+    available: true,
+    centreSlice,
+  };
+}
+
 export function findingsOf(study: StudyRecord): Finding[] {
   return studyMeasureLists(study).flatMap(([key, list]) => {
     const [seriesUid, orientation, slab] = key.split('|') as [string, Orientation | 'vert', string?];
@@ -61,7 +82,8 @@ export function findingsOf(study: StudyRecord): Finding[] {
       const own = hasHome(measurement) ? measurement : null;
       const view = series.uid === seriesUid ? own : legacyNativeMeasureView(series, key, measurement);
       const finding = { measurement, view, series, seriesUid, orientation, slab: !!slab };
-      return { ...finding, plane: planeLabel(finding), available: isAvailable(finding) };
+      const listed = { ...finding, plane: planeLabel(finding), available: isAvailable(finding) };
+      return measurement.type === 'ell3d' ? ellipsoidFinding(listed, measurement) : listed;
     });
   });
 }

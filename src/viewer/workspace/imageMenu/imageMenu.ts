@@ -25,7 +25,8 @@ import { spreadGroup } from '../links/spreadGroup.ts';
 import { setTool } from '../tools/toolChoice.ts';
 import { command, type Entry, entry, type Offer, submenu } from './entries.ts';
 import { looks } from './looks.ts';
-import { allMeasurements, measuringTools, onMeasurement } from './measuring.ts';
+import { allMeasurements, copying, measuringTools, onMeasurement } from './measuring.ts';
+import { onVertebra } from './vertebraEntries.ts';
 
 declare module '../../../kit/registry.ts' {
   interface PageModules {
@@ -36,12 +37,13 @@ declare module '../../../kit/registry.ts' {
   }
 }
 
-function snapshots({ series }: Viewport): Offer[] {
+function snapshots({ series }: Viewport, hit: Measurement | null): Offer[] {
   if (!series) return [];
   const sub = [
     command('copySnapshot', 'Снимок в буфер'),
     command('copyLayout', 'Все окна в буфер'),
     command('saveSnapshot', 'Сохранить снимок как PNG…'),
+    copying(hit),
   ];
   return sub.some(Boolean) ? [submenu('snapshot', 'Снимок', sub, { img: iconPath('camera') }), '-'] : [];
 }
@@ -158,10 +160,11 @@ const around = (viewport: Viewport): Offer[] => [
   use('sendToPacsEntry')?.(viewport),
 ];
 
-function tree(viewport: Viewport, hit: Measurement | null): Offer[] {
+function tree(viewport: Viewport, hit: Measurement | null, point: WindowPoint): Offer[] {
   return [
-    ...snapshots(viewport),
-    ...onMeasurement(hit),
+    ...snapshots(viewport, hit),
+    ...onVertebra(viewport, point),
+    ...onMeasurement(viewport, hit),
     ...seriesRow(viewport),
     ...matching(),
     ...viewingTools(),
@@ -189,11 +192,11 @@ function offered(offers: readonly Offer[]): MenuEntry[] {
 }
 
 export function startImageMenu(): void {
-  provide('viewportMenu', (viewport, hit) => {
+  provide('viewportMenu', (viewport, hit, point) => {
     actions = new Map();
     // The commands of the menu work on the active window.
     if (app.active !== viewport) setActive(viewport);
-    return offered(tree(viewport, hit));
+    return offered(tree(viewport, hit, point));
   });
   provide('onViewportMenu', (viewport, id) => {
     actions.get(String(id))?.();

@@ -12,21 +12,37 @@ import { setActive } from '../../display/grid/activeWindow.ts';
 import { studyOf } from '../../display/openStudies.ts';
 import { drawAll } from '../../display/redraw.ts';
 import type { Viewport } from '../../display/viewport.ts';
+import { canCopyMeasure, copyMeasures, pasteMeasures } from '../../measurements/clipboard.ts';
+import { mirrorAction } from '../../measurements/mirror/mirrorRegions.ts';
 import { removeMeasureObjects, removeSelected } from '../../measurements/remove.ts';
-import { BY_ID } from '../../measurements/shapes/tools.ts';
+import { BY_ID, isClosed } from '../../measurements/shapes/tools.ts';
 import { volumeAction } from '../../measurements/volumeActions.ts';
 import { type VolumeSet, volumeSets } from '../../measurements/volumes.ts';
 import { measurementMenu } from '../menus/measurementMenu.ts';
 import { setTool } from '../tools/toolChoice.ts';
 import { entry, type Offer, submenu } from './entries.ts';
+import { mirroring, sharing } from './mirrorEntries.ts';
 
-export function onMeasurement(hit: Measurement | null): Offer[] {
-  if (!hit) return [];
+/** The measurement under the pointer is selected by the click, with the multi-selection that it belongs to. */
+export const copying = (hit: Measurement | null): Offer =>
+  hit && canCopyMeasure(hit) && entry('mcopy', 'Копировать измерение', copyMeasures, { key: '⌘C' });
+
+export function onMeasurement(viewport: Viewport, hit: Measurement | null): Offer[] {
+  const copied = app.clip?.items.length;
   const remove = () => {
     app.selected = hit;
     removeSelected();
   };
-  return [entry('del', 'Удалить измерение', remove, { img: iconPath('trash'), danger: true, key: 'Del' }), '-'];
+  const offers: Offer[] = [
+    hit &&
+      isClosed(hit) &&
+      entry('mirror:hit', 'Отразить ROI зеркально', () => mirrorAction(viewport, 'hit', hit), {
+        img: iconPath('oval'),
+      }),
+    !!copied && entry('mpaste', `Вставить измерения (${copied})`, () => pasteMeasures(viewport), { key: '⌘V' }),
+    hit && entry('del', 'Удалить измерение', remove, { img: iconPath('trash'), danger: true, key: 'Del' }),
+  ];
+  return offers.some(Boolean) ? [...offers, '-'] : [];
 }
 
 export function measuringTools(viewport: Viewport): Offer {
@@ -81,6 +97,8 @@ export function allMeasurements(viewport: Viewport): Offer[] {
         volumes.flatMap((set) => volumeEntries(viewport, set)),
         { img: iconPath('oval') },
       ),
+    mirroring(viewport),
+    sharing(viewport),
     submenu(
       'mlabels',
       'Значения измерений',

@@ -5,7 +5,9 @@ import { isFindingAction } from '../../../kit/hotkeys/actions.ts';
 import { hotkeys, isDoneOnce } from '../../../kit/hotkeys/hotkeys.ts';
 import { use } from '../../../kit/registry.ts';
 import { app } from '../../display/app.ts';
+import { copyMeasures, pasteMeasures } from '../../measurements/clipboard.ts';
 import { deleteSelected } from '../../measurements/remove.ts';
+import { selectAllHere } from '../../measurements/selection.ts';
 import { isViewingTool } from '../../measurements/shapes/toolNames.ts';
 import { BY_ID } from '../../measurements/shapes/tools.ts';
 import { finishMulti } from '../../mouse/tools/pointByPoint.ts';
@@ -40,7 +42,17 @@ const FIXED: Record<string, () => unknown> = {
 
 /** These go by the letter, and work inside a text field too. */
 const BY_LETTER: Record<string, string> = { i: 'tags', p: 'print' };
-const EDITING: Record<string, string> = { KeyA: 'selectAll', KeyC: 'copy', KeyV: 'paste' };
+
+/** Each answers whether it took the key. */
+const EDITING: Record<string, () => boolean> = {
+  KeyA() {
+    if (app.active) selectAllHere(app.active);
+    return true;
+  },
+  // With no measurement and no marked text to copy, it is the picture.
+  KeyC: () => copyMeasures() || (!getSelection()?.toString() && runCommand('copySnapshot')),
+  KeyV: () => pasteMeasures(app.active),
+};
 
 /** The typed letter; in a layout that has no Latin letters, the one that stands on the key in others. */
 function letterOf({ key, code, shiftKey }: KeyboardEvent): string {
@@ -64,12 +76,10 @@ function handle(event: KeyboardEvent): boolean {
   if (byLetter) return runCommand(byLetter);
   if ((key === 'Enter' || key === ' ') && target.closest?.(PRESSED_BY_KEY)) return false;
   if (target.closest?.(TYPED_INTO) || document.querySelector('dialog[open]')) return false;
-  if (isPrimary(event) && !event.shiftKey && EDITING[code] && runCommand(EDITING[code])) return true;
-  // With no measurement and no marked text to copy, it is the picture.
-  if (isPrimary(event) && !event.shiftKey && code === 'KeyC' && !getSelection()?.toString())
-    return runCommand('copySnapshot');
+  if (isPrimary(event) && !event.shiftKey && EDITING[code]) return EDITING[code]();
   const action = hotkeys.match(event);
-  if (action) return (event.repeat && isDoneOnce(action)) || runAction(action);
+  // A held key must not switch the microphone on and off.
+  if (action) return (event.repeat && (isDoneOnce(action) || action === 'dictate')) || runAction(action);
   const fixed = FIXED[key];
   if (!fixed || (!app.active && key !== 'Escape')) return false;
   fixed();

@@ -35,6 +35,11 @@ export function forgetSent(viewport: Viewport): void {
   lastOf(viewport).seen = undefined;
 }
 
+/** The view as it is now is no change that the others should follow. */
+export function rememberView(viewport: Viewport): void {
+  lastOf(viewport).seen = look(viewport);
+}
+
 /** With Option held it is the other way round: unlinked windows move together, a linked one by itself. */
 export function zoomPanLinked(moved: boolean): boolean {
   return app.link.zoom ? !app.altDown : !!app.altDown && moved && hasWindowLink();
@@ -89,5 +94,5 @@ export function viewDrawn(viewport: Viewport): void {
   if (viewport === app.active) {
     propagateView(viewport);
     use('MonitorLink')?.publish(viewport);
-  } else lastOf(viewport).seen = look(viewport);
+  } else rememberView(viewport);
 }

@@ -55,7 +55,10 @@ async function openOrdered(paths: string[], options: ViewerOpenOptions): Promise
     return;
   }
   if (options.mode && options.newWindow) app.analysisWindow = true;
-  if (options.monitorView) app.monitorView = true;
+  if (options.monitorView) {
+    app.monitorView = true;
+    use('MonitorLink')?.startLoading();
+  }
   const reading = app.active?.series?.uid;
   const apart = app.analysisWindow || options.mode === 'liver';
   await loadPaths(paths, {
@@ -110,13 +113,12 @@ function showAsked({ series, index }: Asked, { monitorView, mode }: ViewerOpenOp
 function showOrdered(options: ViewerOpenOptions, study: StudyRecord | undefined): void {
   const asked = study && options.seriesUid ? orderedSeries(study, options.seriesUid) : null;
   if (asked) showAsked(asked, options);
-  if (options.monitorView) use('monitorReady')?.();
+  if (options.monitorView) use('MonitorLink')?.ready();
   if (options.mode && study) use('startProgram')?.(options, study, asked?.series);
 }
 
 declare module '../../../kit/registry.ts' {
   interface PageModules {
-    monitorReady(): void;
     loadPaths: typeof loadPaths;
   }
 }

@@ -5,7 +5,6 @@ import { app } from '../../display/app.ts';
 import type { Viewport } from '../../display/viewport.ts';
 import { canMeasureCtr } from '../../measurements/canMeasureCtr.ts';
 import { BY_ID, type RoiToolId } from '../../measurements/shapes/tools.ts';
-import { isToolLoaded } from '../tools/toolChoice.ts';
 
 const GROUPS: [header: string, tools: RoiToolId[]][] = [
   ['Длина и кривые', ['length', 'openCurve', 'polyline']],
@@ -19,7 +18,7 @@ const GROUPS: [header: string, tools: RoiToolId[]][] = [
 export function measurementMenu(viewport: Viewport | null = app.active): MenuEntry[] {
   return GROUPS.filter(([, tools]) => !tools.includes('ctr') || canMeasureCtr(viewport)).flatMap(([header, tools]) => [
     { header },
-    ...tools.filter(isToolLoaded).map((id) => ({
+    ...tools.map((id) => ({
       id,
       name: BY_ID.get(id)!.name,
       img: iconPath(id),

@@ -21,14 +21,7 @@ function giveTo3d(tool: ToolId): boolean {
   return true;
 }
 
-/** What some tools need of parts of the program that may not be loaded. */
-const NEEDED = { vert: 'vertClick', grow3d: 'startGrow3d', ell3d: 'startEllipsoid' } as const;
-
-export const isToolLoaded = (tool: ToolId): boolean =>
-  !(tool in NEEDED) || use(NEEDED[tool as keyof typeof NEEDED]) !== undefined;
-
 export function setTool(tool: ToolId, which: 'left' | 'right' = 'left'): void {
-  if (!isToolLoaded(tool)) return;
   app.tools[which] = tool;
   if (giveTo3d(tool)) return;
   cursorOff();

@@ -54,7 +54,8 @@ function follow(planes: readonly Plane[], pools: readonly Pool[][], first: Trace
 /** The wall opens for the outflow tract on the last slice of the ventricle; above it the atrium has hardly any. */
 function isAtrium({ cavity, walled }: Traced, below: Traced, middle: Traced): boolean {
   const share = walled / middle.walled;
-  const afterOutflow = below.walled / middle.walled < 0.9;
+  // A cavity that is still closed all round has only a thin or a bright stretch of wall.
+  const afterOutflow = below.walled / middle.walled < 0.9 && cavity.closed < 0.97;
   const narrows = cavity.radius < 0.85 * below.cavity.radius;
   return share < (afterOutflow ? 0.75 : narrows ? 0.6 : 0.48);
 }

@@ -8,43 +8,53 @@ export interface ContourLine {
   pts: Point[];
 }
 
-/** Values laid out as a slice, zero outside the columns `from` to `to`. */
+/** Values laid out as a slice, zero outside the box. */
 export interface SoftField {
   values: Float32Array;
-  from: number;
-  to: number;
+  left: number;
+  right: number;
+  top: number;
+  bottom: number;
 }
 
 /** How far two passes of the blur spread. */
 const REACH = 4;
 const LEAST_POINTS = 10;
 
-function blur(source: Float32Array, target: Float32Array, at: number, step: number): void {
-  const near = source[at - step]! + source[at + step]!;
-  const far = source[at - 2 * step]! + source[at + 2 * step]!;
-  target[at] = 0.4 * source[at]! + 0.24 * near + 0.06 * far;
+/** Blurs the cells `from` to `to` along the direction in which neighbours lie `step` apart. */
+function blur(source: Float32Array, target: Float32Array, from: number, to: number, step: number): void {
+  for (let at = from; at < to; at++) {
+    const near = source[at - step]! + source[at + step]!;
+    const far = source[at - 2 * step]! + source[at + 2 * step]!;
+    target[at] = 0.4 * source[at]! + 0.24 * near + 0.06 * far;
+  }
 }
 
 /** The cells that pass the test, blurred twice. The outermost ring of the grid never counts, so every line closes. */
 export function softField(cells: Slice | Mask, inside: (value: number) => boolean): SoftField | undefined {
   const values = new Float32Array(CELLS);
-  let [first, last] = [G, -1];
+  const passes = Uint8Array.from([0, 1, 2, 3], (value) => Number(inside(value)));
+  const box = { left: G, right: -1, top: G, bottom: -1 };
   for (let x = 1; x < G - 1; x++)
     for (let y = 1; y < G - 1; y++) {
-      if (!cells[x * G + y] || !inside(cells[x * G + y]!)) continue;
+      if (!passes[cells[x * G + y]!]) continue;
       values[x * G + y] = 1;
-      first = Math.min(first, x);
-      last = x;
+      if (x < box.left) box.left = x;
+      if (y < box.top) box.top = y;
+      if (y > box.bottom) box.bottom = y;
+      box.right = x;
     }
-  if (last < 0) return undefined;
-  const [from, to] = [Math.max(0, first - REACH), Math.min(G - 1, last + REACH)];
+  if (box.right < 0) return undefined;
+  const [left, right] = [Math.max(0, box.left - REACH), Math.min(G - 1, box.right + REACH)];
+  const [top, bottom] = [Math.max(0, box.top - REACH), Math.min(G - 1, box.bottom + REACH)];
   const across = new Float32Array(CELLS);
   for (let pass = 0; pass < 2; pass++) {
-    for (let x = Math.max(2, from); x <= Math.min(G - 3, to); x++)
-      for (let y = 0; y < G; y++) blur(values, across, x * G + y, G);
-    for (let x = from; x <= to; x++) for (let y = 2; y < G - 2; y++) blur(across, values, x * G + y, 1);
+    for (let x = Math.max(2, left); x <= Math.min(G - 3, right); x++)
+      blur(values, across, x * G + top, x * G + bottom + 1, G);
+    for (let x = left; x <= right; x++)
+      blur(across, values, x * G + Math.max(2, top), x * G + Math.min(G - 2, bottom + 1), 1);
   }
-  return { values, from, to };
+  return { values, left, right, top, bottom };
 }
 
 const [T, R, B, L] = [0, 1, 2, 3];
@@ -63,7 +73,7 @@ interface LineNode {
   visited?: true;
 }
 
-function linkedNodes({ values, from, to }: SoftField): Iterable<LineNode> {
+function linkedNodes({ values, ...box }: SoftField): Iterable<LineNode> {
   const nodes = new Map<number, LineNode>();
   function nodeOn(edge: number, left: number, top: number): LineNode {
     const [x, y] = [edge === R ? left + 1 : left, edge === B ? top + 1 : top];
@@ -77,8 +87,8 @@ function linkedNodes({ values, from, to }: SoftField): Iterable<LineNode> {
     return nodes.get(id)!;
   }
 
-  for (let y = 0; y < G - 1; y++)
-    for (let x = from; x < to; x++) {
+  for (let y = box.top; y < box.bottom; y++)
+    for (let x = box.left; x < box.right; x++) {
       const cell = x * G + y;
       const a = values[cell]!;
       const b = values[cell + G]!;

@@ -31,7 +31,11 @@ export const saves = createSaveQueue(persist, (unsaved) => setUnsaved(unsavedCon
 
 const unsavedContours: UnsavedWork = {
   flush: saves.flush,
-  mayClose: () => use('QuilloraConfirm')!('Контуры сердца не сохранены. Закрыть окно без них?', 'Закрыть'),
+  mayClose: () =>
+    use('QuilloraConfirm')!(
+      'Контуры сердца не удалось сохранить. Если закрыть окно сейчас, они пропадут.',
+      'Закрыть без сохранения',
+    ),
 };
 
 /** Edits are gathered for a moment; decisions are written `now`. Half a run is never written. */

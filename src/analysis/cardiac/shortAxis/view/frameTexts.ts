@@ -58,11 +58,13 @@ export function drawCorners(context: Context, s: Session, { lines, px, k, narrow
   const [width, height] = [context.canvas.width / px, context.canvas.height / px];
   function write(text: string, x: number, y: number, style: Partial<Context> = {}): void {
     Object.assign(context, { font: font(11.5), fillStyle: TEXT, textAlign: 'left', textBaseline: 'top' }, style);
+    // A dark edge keeps the text readable on bright fat.
+    Object.assign(context, { strokeStyle: 'rgb(0 0 0 / 80%)', lineWidth: 3, lineJoin: 'round' });
+    context.strokeText(text, x, y, width - 2 * PAD);
     context.fillText(text, x, y, width - 2 * PAD);
   }
   context.save();
   context.scale(px, px);
-  Object.assign(context, { shadowColor: 'rgb(0 0 0 / 95%)', shadowBlur: 5 * px });
 
   const top = narrow ? PAD : PAD + 18;
   if (!narrow) {

@@ -14,6 +14,8 @@ import {
 } from '../state/functionResults.ts';
 import { run } from '../state/run.ts';
 import type { Session } from '../state/session.ts';
+import { setChildren } from './painting.ts';
+import { createVolumeCurve } from './volumeCurve.ts';
 
 type Row = [name: string, value: Measure, unit: string, indexUnit: string, reference: ReferenceKey, digits?: number];
 
@@ -117,24 +119,26 @@ function numbers(a: Analysis, r: FunctionResults): HTMLElement[] {
     ...paragraphs(warnings(a, r), 'cd-warn'),
     table(r, 'cd-lv', 'Левый желудочек', LEFT),
     table(r, 'cd-rv-table', 'Правый желудочек', RIGHT),
-    ...paragraphs(checks(a, r), 'quiet'),
-    ...method(a, r),
   ];
 }
 
 export function createFunctionPanel(s: Session): HTMLElement {
   const box = el('div', { className: 'cd-results selectable' });
+  const explanations = el('div', { className: 'cd-results' });
+  const remarks = el('div', { className: 'cd-remarks selectable' }, explanations);
+  calcNote(remarks);
   const start = button({ className: 'button primary', onclick: () => run(s) }, 'Обвести автоматически');
   s.events.on('controls', () => start.toggleAttribute('disabled', s.running));
   s.events.on('results', () => {
+    remarks.toggleAttribute('hidden', !s.res);
     if (s.res) {
-      box.replaceChildren(...numbers(s.a, s.res));
-      calcNote(box);
+      setChildren(box, numbers(s.a, s.res));
+      setChildren(explanations, [...paragraphs(checks(s.a, s.res), 'quiet'), ...method(s.a, s.res)]);
     } else
       box.replaceChildren(
         el('p', {}, 'Нажмите «Обвести автоматически»: контуры появятся на всех срезах и фазах, цифры — здесь.'),
         start,
       );
   });
-  return box;
+  return el('div', {}, box, createVolumeCurve(s), remarks);
 }

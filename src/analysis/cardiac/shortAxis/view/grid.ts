@@ -1,4 +1,5 @@
 /** Every frame at once: a row for each slice, a column for each phase. */
+import { T } from '../../../../i18n/language.ts';
 import { el } from '../../../../kit/dom.ts';
 import { contextMenu } from '../../../../kit/menu/contextMenu.ts';
 import { openMenu } from '../../../../kit/menu/dropdown.ts';
@@ -17,8 +18,8 @@ const labels = new WeakMap<HTMLElement, string>();
 
 /** Gives an element its states and its name. The grid is painted at every dab of the brush, so only changes are written. */
 function mark(element: HTMLElement, states: Record<string, boolean>, name: (string | false)[], isTitle = false): void {
-  for (const [state, on] of Object.entries(states)) element.classList.toggle(state, on);
-  const text = name.filter(Boolean).join(' · ');
+  for (const state in states) if (states[state] !== element.classList.contains(state)) element.classList.toggle(state);
+  const text = name.flatMap((part) => (part ? T(part) : [])).join(' · ');
   if (labels.get(element) === text) return;
   labels.set(element, text);
   element.ariaLabel = text;
@@ -77,7 +78,7 @@ function sliceHeader(s: Session, z: number): HTMLButtonElement {
 function gridHead(grid: HTMLElement, changed: () => void): HTMLElement {
   const fold = button({ className: 'button plain cd-fold', ariaExpanded: 'true' }, 'Срезы и фазы');
   const pictures = button(
-    { className: 'button', ariaPressed: 'true', title: 'Переключить миниатюры и компактную сетку' },
+    { className: 'button cd-pictures', ariaPressed: 'true', title: 'Переключить миниатюры и компактную сетку' },
     'Миниатюры',
   );
   fold.onclick = () => {
@@ -120,9 +121,13 @@ export function createGrid(s: Session) {
   const cells = rows.flat();
   const loadThumbnails = watchThumbnails(s, grid, cells, (cell) => paintCell(s, cell));
 
+  let painted = '';
   s.events.on('results', () => {
     const doubtful = s.res && doubtfulSlices(s.a, s.res);
-    for (const cell of cells) paintCell(s, cell);
+    // A stroke changes the open frame and, at most, which phases are diastole and systole.
+    const phasesKey = `${s.res?.ed} ${s.res?.es}`;
+    for (const cell of s.pressed && phasesKey === painted ? [rows[s.z]![s.t]!] : cells) paintCell(s, cell);
+    painted = phasesKey;
     phases.forEach((header, t) => {
       const states = keyStates(s, t);
       mark(header, states, [`Фаза ${t + 1}`, states.ed && 'диастола', states.es && 'систола']);

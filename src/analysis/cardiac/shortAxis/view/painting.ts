@@ -111,3 +111,17 @@ export function setText(element: HTMLElement, text: string): void {
   element.dataset.text = text;
   element.textContent = text;
 }
+
+const shownMarkup = new WeakMap<Element, string>();
+
+/** Replaces only the children that differ, so that the page lays out no more than it must at each dab of the brush. */
+export function setChildren(box: HTMLElement, children: readonly HTMLElement[]): void {
+  const old = [...box.children];
+  children.forEach((child, i) => {
+    // Taken before the page translates it.
+    shownMarkup.set(child, child.outerHTML);
+    if (!old[i]) box.append(child);
+    else if (shownMarkup.get(old[i]) !== shownMarkup.get(child)) old[i].replaceWith(child);
+  });
+  for (const rest of old.slice(children.length)) rest.remove();
+}

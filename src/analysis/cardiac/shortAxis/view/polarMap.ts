@@ -94,7 +94,11 @@ export function paintPolar(
       context.fill();
       context.stroke();
       context.fillStyle = isLight(colour) ? '#000' : '#fff';
-      context.fillText(fmt(value, digits), ...pointAt(context, (outer + inner) / 2, from + span / 2));
+      context.fillText(
+        fmt(value, digits),
+        ...pointAt(context, (outer + inner) / 2, from + span / 2),
+        (outer - inner) * width - 4,
+      );
     }
   drawCircle(context, [middle, middle], RADII[3]! * width, css(NO_DATA));
   if (territories) drawTerritories(context);

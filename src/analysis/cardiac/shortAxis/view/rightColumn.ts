@@ -1,8 +1,9 @@
 /** The right column: numbers, maps, the wire model and the patient, and handing the results over. */
+
 import { el } from '../../../../kit/dom.ts';
-import { addToReport } from '../../../../report/addToReport.ts';
 import { type BodyField, VurareBody } from '../../shared/body.ts';
 import { button, noteLine, select, setPressed } from '../../shared/controls.ts';
+import { resultButtons } from '../../shared/resultButtons.ts';
 import { lgeLines } from '../enhancement/lgeLines.ts';
 import { createLgePanel } from '../enhancement/lgePanel.ts';
 import { edited } from '../state/edits.ts';
@@ -10,7 +11,6 @@ import { functionLines } from '../state/reportLines.ts';
 import { refresh, type Session } from '../state/session.ts';
 import { createFunctionPanel } from './functionPanel.ts';
 import { createPolarSection } from './polarSection.ts';
-import { createVolumeCurve } from './volumeCurve.ts';
 import { createWireModel } from './wireModel.ts';
 
 const TABS = { lv: 'ЛЖ', rv: 'ПЖ', maps: 'Карты', model: 'Модель', patient: 'Пациент' };
@@ -23,26 +23,14 @@ function resultLines({ a, res, lgeRes, running }: Session): string[] | null {
 }
 
 function actions(s: Session): HTMLElement {
-  async function copy(): Promise<void> {
-    await api.net.copy(resultLines(s)!.join('\n'));
-    s.note('Результаты скопированы: вставьте их в описание.');
-  }
-  async function toReport(): Promise<void> {
-    if (await addToReport(resultLines(s)!))
-      s.note('Результаты добавлены в описание: оно откроется после закрытия этого окна.');
-    else s.note('Не удалось открыть описание. Результаты можно скопировать кнопкой рядом.', true);
-  }
-  const buttons = [
-    button({ className: 'button cd-copy', onclick: copy }, 'Скопировать результаты'),
-    button({ className: 'button cd-to-report', onclick: toReport }, 'В описание'),
-  ];
-  function update(): void {
-    const ready = !s.running && (s.a.lge ? s.lgeRes?.per.length : s.res);
-    for (const one of buttons) one.toggleAttribute('disabled', !ready);
-  }
+  const { element, enable } = resultButtons(
+    () => resultLines(s)!,
+    (text, warn) => s.note(text, warn),
+  );
+  const update = () => enable(!s.running && !!(s.a.lge ? s.lgeRes?.per.length : s.res));
   s.events.on('results', update);
   s.events.on('controls', update);
-  return el('div', { className: 'cd-actions' }, ...buttons);
+  return element;
 }
 
 function patientFields(s: Session): HTMLElement {
@@ -94,7 +82,7 @@ export function rightColumn(s: Session): HTMLElement {
   s.events.on('note', note.note);
   const maps = createPolarSection(s);
   const model = createWireModel(s);
-  const numbers = el('div', {}, ...(s.a.lge ? [createLgePanel(s)] : [createFunctionPanel(s), createVolumeCurve(s)]));
+  const numbers = s.a.lge ? createLgePanel(s) : createFunctionPanel(s);
   const handOver = actions(s);
   const patient = patientFields(s);
   const sections: [HTMLElement, Tab[]][] = [

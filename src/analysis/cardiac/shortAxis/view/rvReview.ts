@@ -17,7 +17,7 @@ const SCOPES: [RvScope, string][] = [
 
 /** The regions of the frame on the screen, when there are several and the doctor is not busy with something else. */
 export function reviewedRegions(s: Session): RvRegion[] | undefined {
-  const busy = s.stopCine || s.tiles || s.running || s.pressed || s.hideAll;
+  const busy = s.stopCine || s.tiles || s.running || s.pressed || s.clicks || s.hideAll;
   const slice = busy || !isDisplayed(s) || leftOut(s.a, s.t, s.z) ? undefined : openSlice(s);
   const regions = slice && rvRegions(slice);
   return regions && regions.length > 1 ? regions : undefined;
@@ -69,7 +69,7 @@ export function createRvReview(s: Session, afterEdit: () => void) {
   const choices = el('div', { className: 'cd-rv-choices' });
   const element = el(
     'div',
-    { className: 'cd-bar cd-rv', role: 'group', ariaLabel: 'Проверьте контур ПЖ', hidden: true },
+    { className: 'cd-rv', role: 'group', ariaLabel: 'Проверьте контур ПЖ', hidden: true },
     el('b', {}, 'Проверьте контур ПЖ'),
     el('div', { className: 'cd-tools', role: 'group', ariaLabel: 'Где изменить обводку' }, ...scopes),
     choices,

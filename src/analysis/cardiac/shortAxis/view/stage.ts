@@ -77,7 +77,7 @@ function mouseLine(s: Session): HTMLElement {
   return element;
 }
 
-export function createNavigation(s: Session, slice: SliceCanvas): HTMLElement {
+export function createNavigation(s: Session, slice: SliceCanvas, review: HTMLElement): HTMLElement {
   const position = el('span', { className: 'cd-position' });
   const rvVolume = el('span', { className: 'cd-rv-volume quiet' });
   const hint = el('span', { className: 'cd-hint', title: HINT_TITLE }, RESTING_HINT);
@@ -104,6 +104,7 @@ export function createNavigation(s: Session, slice: SliceCanvas): HTMLElement {
       button({ className: 'button', ...toHeart }, 'К сердцу'),
       button({ className: 'button', onclick: () => slice.setView(null) }, 'Весь снимок'),
     ),
-    el('div', { className: 'quiet' }, hint, mouseLine(s)),
+    el('div', { className: 'cd-hints quiet' }, hint, mouseLine(s)),
+    review,
   );
 }

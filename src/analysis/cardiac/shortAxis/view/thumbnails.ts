@@ -1,7 +1,7 @@
 /** The small pictures of the grid: drawn for visible cells only, in the page's idle time. */
 import type { ImageRecord } from '../../../../base/records/images.ts';
 import { el } from '../../../../kit/dom.ts';
-import { ensurePixels } from '../../../../viewer/display/pixels/pixelCache.ts';
+import { ensurePixels, isLoaded } from '../../../../viewer/display/pixels/pixelCache.ts';
 import { fitView, sizeInMm, viewAround } from '../../shared/view.ts';
 import { shifted } from '../core/gridSpace.ts';
 import { G } from '../core/labels.ts';
@@ -68,9 +68,15 @@ export function watchThumbnails(s: Session, grid: HTMLElement, cells: GridCell[]
 
   async function drawSome(idle: IdleDeadline): Promise<void> {
     const due = [...visible].filter(isStale).sort((one, other) => isOpen(other) - isOpen(one));
-    for (const cell of due.slice(0, PER_TURN)) {
-      const image = await ensurePixels(imageAt(a, cell.t, cell.z));
-      if (!isActive()) return;
+    const turn = due.slice(0, PER_TURN);
+    const images = turn.map(({ t, z }) => imageAt(a, t, z));
+    // Reading uses up the idle time, so what was read is drawn in the next turn.
+    if (images.some((image) => image?.supported && !isLoaded(image))) {
+      await Promise.all(images.map(ensurePixels));
+      return;
+    }
+    for (const [i, cell] of isActive() ? turn.entries() : []) {
+      const image = images[i];
       cell.unavailable = !image?.pixels;
       if (cell.unavailable) failed(cell);
       else {

@@ -54,9 +54,11 @@ function drawTile(context: Context, s: Session, { t, range }: ShownFrame, z: num
     context.strokeRect(0, 0, side, side);
   }
   const reason = a.labels[t] && !counted(a, t, z) && (leftOut(a, t, z) ? 'не считается' : 'ЛЖ не считается');
-  Object.assign(context, { font: font(12 * px, 500), textBaseline: 'top', shadowColor: '#000', shadowBlur: 4 * px });
+  Object.assign(context, { font: font(12 * px, 500), textBaseline: 'top', strokeStyle: '#000', lineWidth: 3 * px });
   context.fillStyle = reason ? 'rgb(217 196 161)' : '#fff';
-  context.fillText(reason ? `${z + 1} · ${reason}` : String(z + 1), 6 * px, 5 * px);
+  const caption = reason ? `${z + 1} · ${reason}` : String(z + 1);
+  context.strokeText(caption, 6 * px, 5 * px);
+  context.fillText(caption, 6 * px, 5 * px);
 }
 
 export function createTiles(s: Session): HTMLCanvasElement {

@@ -56,7 +56,7 @@ export function buildWindow(a: Analysis, candidates: readonly ShortAxisCandidate
   const review = createRvReview(s, () => toolbar.undoButton.focus());
   const grid = createGrid(s);
   const view = el('div', { className: 'cd-view' }, ...slice.layers, createStepper(s), focus.element);
-  view.append(review.element, createTiles(s));
+  view.append(createTiles(s));
   const main = el(
     'div',
     { className: 'cd-main' },
@@ -65,7 +65,7 @@ export function buildWindow(a: Analysis, candidates: readonly ShortAxisCandidate
     toolbar.brushBar,
     toolbar.runLine,
     el('div', { className: 'cd-stage' }, view, createPanes(s, root)),
-    createNavigation(s, slice),
+    createNavigation(s, slice, review.element),
     grid.element,
   );
   root.classList.toggle('lge', !!a.lge);

@@ -1,7 +1,8 @@
 /** Draws one mark on the canvas of an image: its lines, its edit points and its value. */
 
+import { toScreen } from '../../../../base/geometry/viewTransform.ts';
 import type { ImageRecord } from '../../../../base/records/images.ts';
-import type { WindowPoint } from '../../../../base/records/points.ts';
+import type { ImagePoint, WindowPoint } from '../../../../base/records/points.ts';
 import type { ViewTransform } from '../../../../base/records/views.ts';
 import { colourOf } from '../curveColours.ts';
 import { labelText } from '../labelText.ts';
@@ -27,6 +28,7 @@ type Context = CanvasRenderingContext2D;
 /** Their points are always seen. */
 const WITH_POINTS = new Set('angle cpr diam cobb tttg rvlv ctr perp axis'.split(' '));
 const POINT = { clean: 1.5, plain: 2.5, selected: 4.5 };
+const GRIP = 5;
 
 export function drawMark(
   ctx: Context,
@@ -48,7 +50,8 @@ export function drawMark(
   if (mark.type === 'mirror') drawAxisCaption(ctx, shape, selected);
   else {
     if (sector) drawCobbSector(ctx, sector);
-    drawEditPoints(ctx, shape, selected, handles);
+    if (!mark.grips) drawEditPoints(ctx, shape, selected, handles);
+    else if (selected) drawGrips(ctx, t, mark.grips);
     drawValue(ctx, t, image, shape, selected, badge, sector);
   }
   ctx.restore();
@@ -67,6 +70,10 @@ function drawAxisCaption(ctx: Context, { mark, pts }: ScreenMark, selected: bool
   const at: WindowPoint = [second[0] + 8, second[1] - 6];
   if (selected) drawDots(ctx, pts, POINT.selected);
   drawLabel(ctx, { text, at, size: 11, weight: 600, colour: colourOf(mark), selected });
+}
+
+function drawGrips(ctx: Context, t: ViewTransform, grips: readonly ImagePoint[]): void {
+  for (const [x, y] of grips.map((grip) => toScreen(t, grip))) ctx.fillRect(x - GRIP / 2, y - GRIP / 2, GRIP, GRIP);
 }
 
 function drawEditPoints(ctx: Context, { mark, pts, segments }: ScreenMark, selected: boolean, handles: boolean): void {

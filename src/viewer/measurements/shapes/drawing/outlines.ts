@@ -85,7 +85,11 @@ const OUTLINES: Record<string, Outline> = {
   draw: freehand,
   rect: (ctx, { pts: [a, b] }) => a && b && ctx.strokeRect(a[0], a[1], b[0] - a[0], b[1] - a[1]),
   oval: ellipse,
-  ell3d: ellipse,
+  // While it is drawn it is a box, later a section.
+  ell3d: (ctx, shape) => (shape.mark.grips ? closedPath : ellipse)(ctx, shape),
+  grow3d: (ctx, { pts, pieces = [] }) => {
+    for (const piece of [pts, ...pieces]) drawLine(ctx, piece, [], true);
+  },
   arrow,
   point: (ctx, { pts: [point] }) => point && drawRing(ctx, point, 5),
   mirror: (ctx, { pts, mark }) =>

@@ -10,6 +10,7 @@ export interface ScreenMark {
   pts: WindowPoint[];
   /** The lines of a Cobb angle that is seen from one slice. */
   segments?: { pts: WindowPoint[]; remote: boolean }[];
+  pieces?: WindowPoint[][];
 }
 
 export function placeMark(t: ViewTransform, image: Spaced, mark: Mark): ScreenMark {
@@ -18,5 +19,6 @@ export function placeMark(t: ViewTransform, image: Spaced, mark: Mark): ScreenMa
     remote,
   }));
   if (segments) return { mark, segments, pts: segments.flatMap(({ pts }) => pts) };
-  return { mark, pts: (mark.vpts ?? shapePts(image, mark)).map((point) => toScreen(t, point)) };
+  const pieces = mark.pieces?.map((piece) => piece.map((point) => toScreen(t, point)));
+  return { mark, pieces, pts: (mark.vpts ?? shapePts(image, mark)).map((point) => toScreen(t, point)) };
 }

@@ -54,17 +54,26 @@ export function eachSpanInside(
 /** Nothing for an image without pixels, for what is no region, and when no pixel inside was measured. */
 export function regionStats(image: ImageRecord | null | undefined, mark: Shape, keep = false): RegionStats | null {
   const shape = measuredShape(mark);
-  const pixels = image?.pixels;
   const fewest = shape.type === 'rect' || shape.type === 'oval' ? 2 : 3;
-  if (!pixels || !isClosed(shape) || shape.pts.length < fewest) return null;
-  const { validMask, skipZero, isAdc, adcCalculated } = image;
+  if (!image || !isClosed(shape) || shape.pts.length < fewest) return null;
+  return spanStats(image, (visit) => eachSpanInside(image, shape, visit), keep);
+}
+
+/** Of the measured pixels in the spans that `eachSpan` visits: padding and what has no value are left out. */
+export function spanStats(
+  image: ImageRecord,
+  eachSpan: (visit: (first: number, last: number) => void) => void,
+  keep = false,
+): RegionStats | null {
+  const { pixels, validMask, skipZero, isAdc, adcCalculated } = image;
+  if (!pixels) return null;
   // Of NaN, which no range holds.
   const [paddedFrom, paddedTo] = paddingRange(image) ?? [Number.NaN, Number.NaN];
   const scannersAdc = isAdc && !adcCalculated;
   const least = isCt(image) ? OUTSIDE_BELOW : Number.NEGATIVE_INFINITY;
   const values: number[] | null = keep ? [] : null;
   const all = { n: 0, sum: 0, squares: 0, min: Number.POSITIVE_INFINITY, max: Number.NEGATIVE_INFINITY };
-  eachSpanInside(image, shape, (first, last) => {
+  eachSpan((first, last) => {
     // The inner loop is several times as fast with variables of its own.
     let { n, sum, squares, min, max } = all;
     for (let at = first; at <= last; at++) {

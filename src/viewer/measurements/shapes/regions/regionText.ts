@@ -6,7 +6,7 @@ import { ADC_UNIT, isCt, isEadc } from '../../../display/valueText.ts';
 import type { Mark } from '../mark.ts';
 import { hasSpacing } from '../millimetres.ts';
 import { areaOf } from './area.ts';
-import { eachSpanInside, measuredShape, regionStats } from './regionStats.ts';
+import { eachSpanInside, measuredShape, type RegionStats, regionStats } from './regionStats.ts';
 
 interface Known {
   /** What the text was made from. The pixels may leave the memory meanwhile. */
@@ -35,14 +35,13 @@ export function regionText(image: ImageRecord, mark: Mark): string {
   known.set(mark, byImage);
   const found = byImage.get(image);
   if (found?.key === key && found.pixels?.deref() === pixels) return found.text;
-  const text = [...statLines(image, mark), areaLine(image, mark)].join('\n');
+  const stats = regionStats(image, mark);
+  const text = [...(stats ? statLines(image, stats) : []), areaLine(image, mark)].join('\n');
   byImage.set(image, { key, text, pixels: pixels && new WeakRef(pixels) });
   return text;
 }
 
-function statLines(image: ImageRecord, mark: Mark): string[] {
-  const stats = regionStats(image, mark);
-  if (!stats) return [];
+export function statLines(image: ImageRecord, stats: Pick<RegionStats, 'mean' | 'sd' | 'min' | 'max'>): string[] {
   const title = image.isAdc ? `ADC (${ADC_UNIT})` : isEadc(image) ? 'eADC' : isCt(image) ? 'Плотность, HU' : '';
   return [
     ...(title ? [title] : []),

@@ -1,0 +1,39 @@
+import type { SeriesRecord, StudyRecord } from '../../../base/records/series.ts';
+import { use } from '../../../kit/registry.ts';
+import { showStatus } from '../../../kit/status/status.ts';
+import { app } from '../../../viewer/display/app.ts';
+import { withPinned } from '../../../viewer/display/pixels/pixelCache.ts';
+import { flowGroups } from '../series/flowGroups.ts';
+import { beginOpening } from '../shared/cardiacWindow.ts';
+import { NOT_LOADED } from '../shared/storedResults.ts';
+import { planesOf } from './state/planes.ts';
+import { FlowSession } from './state/session.ts';
+import { restore } from './state/stored.ts';
+import { buildWindow } from './view/window.ts';
+
+export async function open(series: SeriesRecord | null, study: StudyRecord | null | undefined): Promise<void> {
+  const groups = study ? flowGroups(study) : [];
+  if (!study || !groups.length)
+    return showStatus(
+      'Потоки: в исследовании не найдено серии с измерением потока (фазовый контраст по фазам сердечного цикла)',
+    );
+  const isWanted = beginOpening();
+  showStatus('Потоки: читаю серии…');
+  const reading = withPinned(groups.flat(), () => planesOf(groups));
+  const planes = await (use('Progress')?.track('flow', 'Чтение серий потока', reading) ?? reading);
+  const restored = await Promise.all(planes.map(restore));
+  if (!isWanted() || !app.studies.some(({ uid }) => uid === study.uid)) return;
+  if (!planes.length) return showStatus('Потоки: не удалось найти изображения скорости в серии с фазовым контрастом');
+  showStatus('');
+
+  // A magnitude series leads to the plane that it lies in.
+  const ofSeries = groups.find((images) => images.some((image) => series?.images.includes(image)));
+  const first =
+    planes.find(({ vel }) => series?.images.includes(vel[0]!)) ?? planes.find(({ vel }) => ofSeries?.includes(vel[0]!));
+  const session = new FlowSession(planes, first ?? planes[0]!);
+  buildWindow(session, study);
+  const saved = restored.find((one) => one.saved)?.saved;
+  const when = saved && new Date(saved).toLocaleString('ru');
+  session.refresh(when ? `Контуры восстановлены (сохранены ${when}). Щелчок по сосуду обведёт его заново.` : undefined);
+  if (restored.some(({ failed }) => failed)) session.note(NOT_LOADED, true);
+}

@@ -1,0 +1,88 @@
+/** The numbers of all outlined vessels, and the lines that go into the report. */
+import { fmt } from '../../shared/format.ts';
+import { meanIn, staticPlane } from '../core/corrections.ts';
+import { type FlowMeasures, measure } from '../core/measure.ts';
+import { circle } from '../core/outline.ts';
+import type { FlowPlane } from './planes.ts';
+import { VESSELS, type VesselId } from './vessels.ts';
+
+export interface Corrections {
+  /** The plane through still tissue is subtracted; a background circle takes its place. */
+  bg: boolean;
+  unwrap: boolean;
+}
+
+export interface Measured {
+  id: VesselId;
+  res: FlowMeasures;
+  plane: FlowPlane;
+}
+
+export function measurePlane(plane: FlowPlane, { bg, unwrap }: Corrections): void {
+  const { vels, vessels, beat, pxArea, bgRoi, w, range } = plane;
+  if (!vels || !(beat.dt > 0 && pxArea > 0)) {
+    for (const vessel of vessels) vessel.res = null;
+    return;
+  }
+  if (vessels.length && plane.fit === undefined) plane.fit = staticPlane(vels, plane.mags, plane);
+  plane.bgOff = bgRoi && meanIn(vels, circle(plane, [bgRoi.x, bgRoi.y], bgRoi.r));
+  const zero = { plane: bg && !bgRoi ? plane.fit : null, offsets: plane.bgOff };
+  const options = { ...beat, ...zero, w, range, unwrap, venc: plane.scale?.venc };
+  for (const vessel of vessels) vessel.res = measure(vels, vessel.masks, pxArea, { ...options, flip: vessel.flip });
+}
+
+export const measured = (planes: readonly FlowPlane[]): Measured[] =>
+  planes.flatMap((plane) => plane.vessels.flatMap(({ id, res }) => (res ? { id, res, plane } : [])));
+
+/** Only volumes of whole heartbeats can be compared. */
+export function ratio(all: readonly Measured[]): { qpqs: number; diff: number } | null {
+  const net = (wanted: VesselId) =>
+    all.find(({ id, plane }) => id === wanted && plane.beat.full && !plane.range)?.res.net;
+  const [aorta, lungs] = [net('ao'), net('pa')];
+  return aorta !== undefined && aorta > 0 && lungs !== undefined ? { qpqs: lungs / aorta, diff: lungs - aorta } : null;
+}
+
+/** Phase indices as the doctor counts them, in runs: "13–15, 18". */
+export function ranges(phases: readonly number[]): string {
+  const starts = phases.filter((t) => !phases.includes(t - 1));
+  const ends = phases.filter((t) => !phases.includes(t + 1));
+  return starts.map((start, i) => (start === ends[i] ? start + 1 : `${start + 1}–${ends[i]! + 1}`)).join(', ');
+}
+
+/* no-i18n */
+function vesselLine({ id, res, plane }: Measured): string {
+  const minute = Number.isFinite(res.perMin) ? `, минутный объём ${fmt(res.perMin, 2)} л/мин` : '';
+  return (
+    `${VESSELS[id].name}: объём вперёд ${fmt(res.fwd, 1)} мл, назад ${fmt(-res.back, 1)} мл, чистый ${fmt(res.net, 1)} мл, ` +
+    `фракция регургитации ${fmt(res.rf, 1)} %${minute}, пиковая скорость ${fmt(res.vmax)} см/с ` +
+    `(VENC ${fmt(plane.scale?.venc)} см/с, ЧСС ${fmt(plane.beat.hr)} уд/мин).`
+  );
+}
+
+/* no-i18n */
+function coverageLines({ vel, range, nt, beat }: FlowPlane): (string | false | null)[] {
+  const series = `Серия ${vel[0]!.seriesNumber ?? ''}`;
+  return [
+    range && `${series}: объёмы посчитаны по части цикла, фазы ${range[0] + 1}–${range[1] + 1} из ${nt}.`,
+    !beat.full && `${series}: объёмы посчитаны по снятой части цикла.`,
+  ];
+}
+
+/* no-i18n */
+export function reportLines(all: readonly Measured[], { bg, unwrap }: Corrections): string[] {
+  if (!all.length) return [];
+  const planes = [...new Set(all.map(({ plane }) => plane))];
+  const shunt = ratio(all);
+  const applied = [
+    bg && planes.some(({ bgRoi, fit }) => !bgRoi && fit) && 'коррекция фона по неподвижным тканям',
+    planes.some(({ bgRoi }) => bgRoi) && 'фон по области рядом с сосудом',
+    unwrap && 'устранение наложения скорости',
+  ].filter(Boolean);
+  return [
+    'МРТ сердца, потоки по фазовому контрасту (справочный расчёт по контурам, проверенным врачом).',
+    ...all.map(vesselLine),
+    shunt && `Qp/Qs ${fmt(shunt.qpqs, 2)}.`,
+    ...planes.flatMap(coverageLines),
+    applied.length > 0 && `Применено: ${applied.join(', ')}.`,
+  ].filter((line) => typeof line === 'string');
+}

@@ -1,0 +1,68 @@
+/** The names of tools, regions and vessels. */
+
+export const TOOLS = {
+  stenosis: 'Стеноз',
+  aneurysm: 'Аневризма',
+  length: 'Длина',
+  wall: 'По стенке',
+  evar: 'Стент',
+  angle: 'Угол',
+  quick: 'Стеноз',
+  plaque: 'Плотность стенки',
+  keep: 'Обрезать линию',
+} as const;
+
+/** The normal vessel that a stenosis is compared with: on both sides of it, before it, beyond it. */
+export type Reference = 'both' | 'prox' | 'dist';
+
+export const REF_NAME: Record<Reference, string> = { both: 'с обеих сторон', prox: 'выше', dist: 'ниже' };
+
+export const EVAR = { renal: 'Нижняя почечная', start: 'Начало аневризмы', bif: 'Бифуркация аорты' } as const;
+
+export const GRAPHS = { dmean: 'Dср', dmin: 'Dmin', dmax: 'Dmax', area: 'S' } as const;
+
+const AORTA = 'Аорта';
+const BASILAR = 'Основная';
+const INTERNAL_CAROTID = ['ВСА справа', 'ВСА слева'];
+const COMMON_CAROTID = ['ОСА справа', 'ОСА слева'];
+const VERTEBRAL = ['Позвоночная справа', 'Позвоночная слева'];
+const CEREBRAL = ['СМА справа', 'СМА слева', 'ПМА справа', 'ПМА слева', 'ЗМА справа', 'ЗМА слева'];
+const RENAL = ['Почечная справа', 'Почечная слева'];
+const VISCERAL = ['Чревный ствол', 'ВБА', 'НБА'];
+const ILIAC = ['Подвздошная справа', 'Подвздошная слева'];
+const LEGS = [...ILIAC, 'Бедренная справа', 'Бедренная слева', 'Подколенная справа', 'Подколенная слева'];
+const HEAD = [...INTERNAL_CAROTID, ...COMMON_CAROTID, ...VERTEBRAL, BASILAR, ...CEREBRAL];
+
+interface Region {
+  name: string;
+  /** Which figure of a stenosis leads. */
+  reference: Reference;
+  /** Suggested for the vessels' names. */
+  vessels: string[];
+}
+
+export const REGIONS = {
+  free: { name: 'Любая', reference: 'both', vessels: [AORTA, ...HEAD, ...RENAL, ...VISCERAL, ...LEGS] },
+  willis: {
+    name: 'Виллизиев круг',
+    reference: 'prox',
+    vessels: [...INTERNAL_CAROTID, ...CEREBRAL, BASILAR, ...VERTEBRAL],
+  },
+  carotid: {
+    name: 'Сонные и позвоночные',
+    reference: 'dist',
+    vessels: [...COMMON_CAROTID, ...INTERNAL_CAROTID, 'НСА справа', 'НСА слева', ...VERTEBRAL],
+  },
+  renal: { name: 'Почечные', reference: 'both', vessels: [...RENAL, AORTA] },
+  mesenteric: { name: 'Чревный ствол и брыжеечные', reference: 'both', vessels: [...VISCERAL, AORTA] },
+  aorta: { name: 'Брюшная аорта: стент', reference: 'both', vessels: [AORTA, ...ILIAC] },
+  thoracic: { name: 'Грудная аорта', reference: 'both', vessels: [AORTA] },
+  legs: { name: 'Артерии ног', reference: 'both', vessels: LEGS },
+  arms: {
+    name: 'Артерии рук',
+    reference: 'both',
+    vessels: ['Подключичная справа', 'Подключичная слева', 'Плечевая справа', 'Плечевая слева'],
+  },
+} satisfies Record<string, Region>;
+
+export type RegionId = keyof typeof REGIONS;

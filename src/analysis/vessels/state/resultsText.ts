@@ -1,0 +1,50 @@
+/** The results as a text for the report. */
+
+import { T } from '../../../i18n/language.ts';
+import { use } from '../../../kit/registry.ts';
+import { showStatus } from '../../../kit/status/status.ts';
+import { Cpr } from '../../../reformat/curved/state.ts';
+import { addToReport } from '../../../report/addToReport.ts';
+import { dateText } from '../core/comparison.ts';
+import { cmAt, num } from '../core/line.ts';
+import { comparison } from './history.ts';
+import { finishedVessel } from './outlining.ts';
+import { current, shownLumen, state } from './state.ts';
+
+const HEAD = 'Анализ сосуда (справочный расчёт по контурам просвета на полувысоте яркости, проверьте на сечениях):';
+
+function sectionLine(): string[] {
+  const [vessel, lumen] = [finishedVessel(), shownLumen()];
+  if (!vessel || !lumen) return [];
+  const { area, dmean, dmin, dmax, small, doubtful } = lumen;
+  const parts = [
+    `Сечение на ${cmAt(vessel.line, Cpr.sec!.index)} см: S ${num(area)} мм², Dср ${num(dmean)} мм, Dmin ${num(dmin)} мм, Dmax ${num(dmax)} мм`,
+    small && '(меньше 3 вокселей — ненадёжно)',
+    doubtful && '(контур сомнителен)',
+  ];
+  return [parts.flatMap((part) => (part ? T(part) : [])).join(' ')];
+}
+
+function resultLines(): string[] {
+  // First: finishing the contours may make measures again.
+  const section = sectionLine();
+  const lines = [...current().measures.map(({ line }) => T(line)), ...section];
+  if (!lines.length) return [];
+  const rows = comparison();
+  const earlier = T(`Сравнение с исследованием от ${dateText(state.history[state.histI]?.meta.date)}:`);
+  return [T(HEAD), ...lines, ...(rows.length ? [earlier, ...rows] : [])];
+}
+
+/** To the clipboard; a report that is open takes the lines at once. */
+export async function copyResults(): Promise<void> {
+  const lines = resultLines();
+  if (!lines.length) {
+    showStatus('Пока нечего копировать: проведите кривую и сделайте измерение');
+    return;
+  }
+  await api.net.copy(lines.join('\n'));
+  const added = use('Report')?.open && (await addToReport(lines));
+  showStatus(
+    added ? 'Результаты добавлены в описание и скопированы' : 'Результаты скопированы: вставьте их в описание',
+  );
+}

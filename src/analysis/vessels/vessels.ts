@@ -1,0 +1,81 @@
+/** Vessel mode, which runs on top of the curved reformat. Importing this file joins it to the viewer. */
+
+import { provide } from '../../kit/registry.ts';
+import { showStatus } from '../../kit/status/status.ts';
+import { cprStart } from '../../reformat/curved/curved.ts';
+import { Cpr, thisSession } from '../../reformat/curved/state.ts';
+import { drawAll, refreshUi } from '../../viewer/display/redraw.ts';
+import { editEnd, editMove, editStart } from './state/contourEditing.ts';
+import { loadHistory } from './state/history.ts';
+import { isOutlining } from './state/outlining.ts';
+import { planeClick } from './state/planeClicks.ts';
+import { restore } from './state/restore.ts';
+import { copyResults } from './state/resultsText.ts';
+import { saveNow } from './state/saving.ts';
+import { stopSearch } from './state/search.ts';
+import { onCt, resetState, state } from './state/state.ts';
+import { armTool, clearMeasures, pick } from './state/tools.ts';
+import { drawVessel } from './view/drawing.ts';
+import { hidePanel, showPanel } from './view/panel.ts';
+
+const ACTIONS = {
+  'v-stenosis': () => armTool('stenosis'),
+  'v-aneurysm': () => armTool('aneurysm'),
+  'v-length': () => armTool('length'),
+  'v-copy': copyResults,
+  'v-clear': clearMeasures,
+};
+export type VesselAction = keyof typeof ACTIONS;
+
+/** On the active viewport's series. The curved reformat tells why when it can't start. */
+async function open(): Promise<void> {
+  if ((await cprStart()) !== Cpr.session) return;
+  const stillOn = thisSession();
+  resetState(true);
+  Object.assign(Cpr, { vessel: true, bridges: [] });
+  showPanel();
+  const restored = await restore();
+  if (!stillOn()) return;
+  if (restored) showStatus('Сосуды восстановлены: линии, правки и измерения этого исследования');
+  else if (onCt()) showStatus('Сосуды: нажмите «Найти сосуды» или щёлкните по сосуду в нижнем окне');
+  else showStatus('Сосуды: щёлкните по сосуду в одном из трёх нижних окон');
+  drawAll();
+  refreshUi();
+  await loadHistory();
+}
+
+function stop(): void {
+  if (!state.on) return;
+  const searched = stopSearch();
+  void saveNow();
+  resetState(false);
+  hidePanel();
+  // Whoever ends the mode may still clear the status line.
+  if (searched) queueMicrotask(() => showStatus('Поиск сосудов остановлен: окно «Сосуды» закрыто'));
+}
+
+export const Vessels = {
+  open,
+  stop,
+  draw: drawVessel,
+  pick,
+  planeClick,
+  editStart,
+  editMove,
+  editEnd,
+  action: (id: VesselAction): unknown => state.on && ACTIONS[id](),
+  get on(): boolean {
+    return state.on;
+  },
+  get pending(): boolean {
+    return !!state.pending;
+  },
+  /** Sections of the current line still wait for their contours. */
+  get outlining(): boolean {
+    return isOutlining();
+  },
+  /** For reading. */
+  state,
+};
+
+provide('Vessels', Vessels);

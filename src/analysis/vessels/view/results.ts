@@ -1,0 +1,86 @@
+/** The figures in the panel: the section on the screen, the measures, and the comparison with an earlier study. */
+
+import type { VesselMeasure } from '../../../base/records/vessels.ts';
+import { el } from '../../../kit/dom.ts';
+import { Cpr } from '../../../reformat/curved/state.ts';
+import { dateText } from '../core/comparison.ts';
+import { cmAt, num, wallOf } from '../core/line.ts';
+import { TOOLS } from '../core/names.ts';
+import { comparison } from '../state/history.ts';
+import { current, onCt, shownLumen, shownVessel, state } from '../state/state.ts';
+import { removeMeasure } from '../state/tools.ts';
+import { showSection } from '../state/views.ts';
+import { box, button, choiceList, heading, note, refill } from './controls.ts';
+
+export interface SectionFigures {
+  place: string;
+  figures: [name: string, value: string, unit: string][];
+  warnings: string[];
+}
+
+export function sectionFigures(): SectionFigures {
+  const [vessel, lumen] = [shownVessel(), shownLumen()];
+  if (!vessel)
+    return { place: 'Щёлкните по просвету на одном из нижних снимков, чтобы провести ось.', figures: [], warnings: [] };
+  const { line, volume } = vessel;
+  const place = `Сечение: ${cmAt(line, Cpr.sec!.index)} из ${num(line.length / 10)} см`;
+  if (!lumen) return { place, figures: [], warnings: ['Просвет здесь не обведён'] };
+  const shown = (value: number, digits = 1) => (lumen.small ? '≈' : '') + num(value, digits);
+  const figures: SectionFigures['figures'] = [
+    ['Dmin', shown(lumen.dmin), 'мм'],
+    ['Dср', shown(lumen.dmean), 'мм'],
+    ['Dmax', shown(lumen.dmax), 'мм'],
+    ['S', shown(lumen.area), 'мм²'],
+  ];
+  if (onCt()) figures.push(['Кальций', `${shown(wallOf(volume, lumen).arc, 0)}°`, '']);
+  const warnings = [
+    lumen.small && 'Меньше 3 вокселей: ненадёжно',
+    lumen.doubtful && 'Контур сомнителен: изгиб или развилка',
+    lumen.edited && 'Контур поправлен вручную',
+  ].flatMap((text) => text || []);
+  return { place, figures, warnings };
+}
+
+export function sectionBlock({ place, figures, warnings }: SectionFigures): HTMLElement[] {
+  const cells = figures.map(([name, value, unit]) =>
+    box('vp-figure', el('span', {}, name), el('b', {}, value, unit && ' ', unit && el('small', {}, unit))),
+  );
+  return [note(place), box('vp-figures', ...cells), ...warnings.map((text) => note(text, 'vp-warning'))];
+}
+
+function measureRow(made: VesselMeasure): HTMLElement {
+  const row = box(
+    'vp-measure',
+    el('b', {}, TOOLS[made.kind]),
+    el('span', {}, made.label),
+    button('drop', '✕', () => removeMeasure(made), { title: 'Убрать', className: 'plain vp-sign' }),
+    el('small', {}, made.line),
+  );
+  return Object.assign(row, { title: 'Показать это место', onclick: () => showSection(made.at ?? made.a) });
+}
+
+export function measureRows(): HTMLElement[] {
+  const { measures } = current();
+  if (measures.length) return measures.map(measureRow);
+  return [
+    note('Пока нет. Нажмите «Стеноз», «Аневризма» или «Длина» и щёлкните по выпрямленному сосуду на двух уровнях.'),
+  ];
+}
+
+function comparisonRows(): HTMLElement {
+  const rows = comparison().map((text) => el('li', {}, text));
+  if (rows.length) return el('ul', { className: 'no-i18n' }, ...rows);
+  return note('Назовите сосуд так же, как в прошлый раз, и сделайте то же измерение: появится разница.');
+}
+
+export function compareBox(): HTMLElement[] {
+  const dates = state.history.map(({ meta }) => dateText(meta.date));
+  if (!dates.length) return [];
+  const rows = box('', comparisonRows());
+  const choose = (i: number) => {
+    state.histI = i;
+    refill(rows, comparisonRows());
+  };
+  const study = dates.length > 1 ? choiceList('Сравнить с прошлым', dates, state.histI, choose) : null;
+  return [heading('Сравнить с прошлым'), study ?? note(`Исследование от ${dates[0]}`), rows];
+}

@@ -1,0 +1,135 @@
+/** Dictation in the report panel: from the microphone to the engine, and its phrases into the report. */
+import './dictation.css';
+import type { DictationEnd, RecognisedText } from '../../base/records/speech.ts';
+import { loadPref } from '../../kit/preferences/preferences.ts';
+import { extensions } from '../editor/extensions.ts';
+import { heard } from '../editor/heard.ts';
+import { STUDY_FIRST, tell } from '../editor/layout.ts';
+import { isAtHand } from '../editor/opening.ts';
+import { isFree, isSimple, panel, SETTINGS, type StudyReport } from '../editor/state.ts';
+import { startControls } from './controls.ts';
+import { dictation, update } from './dictationState.ts';
+import { takePhrase } from './intake.ts';
+import { type Microphone, openMicrophone } from './microphone.ts';
+import { ensureModel, getSecondSpeech, showDownload } from './modelOffers.ts';
+
+const NO_MICROPHONE = 'Микрофон не найден или к нему нет доступа';
+
+const ENDS: Record<DictationEnd, string> = {
+  replaced: 'Диктовка остановлена: она идёт в другом окне',
+  engine: 'Распознавание речи прервалось. Проверьте последние фразы и включите диктовку снова',
+};
+
+/** While listening: the study that is dictated on, and its free dictation at the start. */
+let recording: { held: StudyReport; rawBefore: string; microphone: Microphone | null } | null = null;
+let stopInFlight: Promise<void> | null = null;
+/** The engine ended this dictation while the microphone was still being opened. */
+let endedEarly = false;
+
+async function connectMicrophone(): Promise<Microphone | null> {
+  try {
+    return await openMicrophone({
+      onBlock(samples, level) {
+        dictation.level = level;
+        api.speech.audio(samples);
+      },
+      onLost: () => void stop(false).then(() => tell(NO_MICROPHONE)),
+    });
+  } catch (error) {
+    // The program has allowed it by now, so a refusal is the system's.
+    const refused = (error as Error).name === 'NotAllowedError';
+    if (!endedEarly)
+      tell(refused ? 'Нет доступа к микрофону. Разрешите его для Quillora в настройках системы' : NO_MICROPHONE);
+    return null;
+  }
+}
+
+/** The microphone is granted only to the window that dictates, so the engine is asked first. */
+async function listen(held: StudyReport): Promise<void> {
+  if (!isAtHand(held)) return;
+  endedEarly = false;
+  const started = await api.speech.start(held.uid);
+  if (!started || 'error' in started) return tell('Распознавание речи не запустилось на этом компьютере');
+  const microphone = isAtHand(held) ? await connectMicrophone() : null;
+  if (!microphone || endedEarly || !isAtHand(held)) {
+    microphone?.close();
+    await api.speech.stop();
+    return;
+  }
+  const { report } = held;
+  recording = { held, rawBefore: report.raw, microphone };
+  if (!report.raw.trim()) Object.assign(report, { voiceRaw: report.raw, takes: [], alternatesOverflow: false });
+  Object.assign(dictation, { listening: true, since: Date.now() });
+}
+
+async function start(): Promise<void> {
+  if (dictation.starting || (isFree() && extensions.drafts?.assembling)) return;
+  const held = panel.shown;
+  if (!held) return tell(STUDY_FIRST);
+  update({ starting: true, note: '' });
+  try {
+    if (!(await ensureModel())) return;
+    update({ note: 'Включаю микрофон…' });
+    await listen(held).finally(() => update({ note: '' }));
+  } finally {
+    update({ starting: false });
+  }
+}
+
+async function stopNow(assemble: boolean): Promise<void> {
+  const ending = recording;
+  if (!ending) return;
+  const { held, rawBefore } = ending;
+  ending.microphone?.close();
+  ending.microphone = null;
+  update({ stopping: true });
+  try {
+    // The last phrase arrives before this answer.
+    const take = await api.speech.stop();
+    if (take !== true && held.report.voiceRaw !== undefined) held.report.takes.push(take);
+  } finally {
+    recording = null;
+    update({ listening: false, stopping: false, hearing: false });
+  }
+  if (assemble && isSimple() && isAtHand(held) && held.report.raw !== rawBefore) extensions.drafts?.assemble();
+}
+
+function stop(assemble: boolean): Promise<void> {
+  stopInFlight ??= stopNow(assemble).finally(() => {
+    stopInFlight = null;
+  });
+  return stopInFlight;
+}
+
+function onText(phrase: RecognisedText): void {
+  if (recording && recording.held === panel.shown)
+    takePhrase(recording.held.report, phrase, heard, loadPref(SETTINGS.words, ''));
+}
+
+function onEnded(reason: DictationEnd): void {
+  endedEarly = true;
+  tell(ENDS[reason]);
+  // It stays on the panel: the doctor may be speaking on with the eyes on the images.
+  update({ note: ENDS[reason] });
+  void stop(false);
+}
+
+export function startDictation(): void {
+  const toggle = () => (dictation.listening ? stop(true) : start());
+  extensions.dictation = {
+    get listening() {
+      return dictation.listening;
+    },
+    get busy() {
+      return dictation.listening || dictation.starting || dictation.stopping;
+    },
+    toggle,
+    stop,
+    getSecondModel: () => void getSecondSpeech(),
+  };
+  startControls(() => void toggle());
+  api.speech.onText(onText);
+  api.speech.onVoice((hearing) => update({ hearing: hearing && dictation.listening }));
+  api.speech.onProgress(showDownload);
+  api.speech.onEnded(onEnded);
+}

@@ -1,0 +1,22 @@
+/** What the dictation's controls show. */
+import { refreshPanel } from '../editor/extensions.ts';
+
+export const dictation = {
+  listening: false,
+  /** The microphone is being opened, or a speech model downloaded. */
+  starting: false,
+  stopping: false,
+  /** The engine hears speech. */
+  hearing: false,
+  /** Loudness of the last block, from 0 to 1. */
+  level: 0,
+  /** When the recording began. */
+  since: 0,
+  /** Stands on the state line in place of the usual hint. */
+  note: '',
+};
+
+export function update(change: Partial<typeof dictation>): void {
+  Object.assign(dictation, change);
+  refreshPanel();
+}

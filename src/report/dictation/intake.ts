@@ -1,0 +1,37 @@
+/** Beside the free dictation grow two other transcripts of the same sound, which the draft request compares with it. */
+import type { RecognisedText } from '../../base/records/speech.ts';
+import { invalidateVoice, type OpenReport } from '../editor/openReport.ts';
+import { fixWords, MARKS, norm } from '../editor/phrases.ts';
+import { tail } from '../review/keptDraft.ts';
+
+const LONGEST_ALTERNATE = 9000;
+
+/** `heard` puts the phrase where it belongs; `dictionary` holds the doctor's corrections. */
+export function takePhrase(
+  report: OpenReport,
+  phrase: RecognisedText,
+  heard: (text: string) => void,
+  dictionary: string,
+): void {
+  const before = report.raw;
+  const prefix = tail(report) ?? before;
+  const onlyDictated = before === report.voiceRaw;
+  heard(phrase.text);
+
+  const grown = report.raw.startsWith(before);
+  report.voiceRaw = onlyDictated && grown ? report.raw : undefined;
+  const appended = grown ? report.raw.slice(before.length) : '';
+  if (!appended || report.alternatesOverflow) return;
+
+  const separator = /^\s*/.exec(appended)![0];
+  for (const field of ['alt', 'third'] as const) {
+    if (!phrase[field] && !report[field]) continue;
+    const other = fixWords(phrase[field].trim(), dictionary);
+    const fragment = phrase[field] ? separator + (MARKS.get(norm(other)) ?? other) : appended;
+    report[field] = ((report[field] || prefix) + fragment).trim();
+  }
+  if (Math.max(report.alt.length, report.third.length) > LONGEST_ALTERNATE) {
+    report.alternatesOverflow = true;
+    invalidateVoice(report);
+  }
+}

@@ -1,0 +1,187 @@
+/** One assembly, from the doctor's words to a draft in the panel. After every wait it looks whether they still stand. */
+import type { AssembledDraft, DraftAnswer, VoiceAgreement, VoiceConflicts } from '../../base/records/drafts.ts';
+import type { DraftRequest } from '../../base/records/report.ts';
+import { T } from '../../i18n/language.ts';
+import { app } from '../../viewer/display/app.ts';
+import { cloudGate } from '../cloud/consent.ts';
+import { PickTemplate } from '../drafting/aiKb.ts';
+import { MAX_DICTATION } from '../drafting/local/plan.ts';
+import { confirm } from '../editor/dialogs.ts';
+import { type DraftInput, draftRequest, draftSections } from '../editor/draftRequest.ts';
+import { refreshPanel } from '../editor/extensions.ts';
+import { tell } from '../editor/layout.ts';
+import { isAtHand } from '../editor/opening.ts';
+import { invalidateVoice, type OpenReport } from '../editor/openReport.ts';
+import { panelStudy } from '../editor/panelStudy.ts';
+import { changed } from '../editor/saving.ts';
+import { collect, renderSections, sectionView, unfinishedTemplate } from '../editor/sections.ts';
+import { isSimple, panel, type StudyReport, shownTemplate } from '../editor/state.ts';
+import { snapshot } from '../editor/undo.ts';
+import { applyTemplate } from '../templates/startAnew.ts';
+import { conclude, impressionSource } from './conclusion.ts';
+import { canAssemble, draftInput, drafting, isDictating, problems } from './draftState.ts';
+import { holdsText } from './keptDraft.ts';
+import { mergeAnswer } from './merge.ts';
+
+const FAILED = 'Не удалось собрать черновик. Исходный текст сохранён.';
+
+type Choice = Pick<DraftRequest, 'local' | 'voiceApproved'>;
+
+function fail(report: OpenReport, problem: string): void {
+  problems.set(report, problem);
+  refreshPanel();
+}
+
+/** In the simple window the dictation's first words may name another template. False when the doctor has gone on. */
+async function pickTemplate(held: StudyReport): Promise<boolean> {
+  const { text, source, addition } = draftInput();
+  if (!isSimple() || source !== 'raw' || addition || held.report.keepTpl) return true;
+  const picked = PickTemplate(text, panel.templates, held.report.tpl);
+  if (!picked) return true;
+  await applyTemplate(picked.id);
+  if (!isAtHand(held)) return false;
+  if (held.report.tpl !== picked.id) held.report.keepTpl = true;
+  return canAssemble();
+}
+
+function isFit(report: OpenReport, { text, source }: DraftInput): boolean {
+  if (!report.sections.length || report.sections.some((_, i) => unfinishedTemplate(i))) return false;
+  if (text.length <= MAX_DICTATION) return true;
+  fail(
+    report,
+    source === 'sections'
+      ? 'Для одного запроса сократите текст в разделах до 6000 символов.'
+      : 'Для одного запроса сократите текст в поле «Надиктовано» до 6000 символов.',
+  );
+  return false;
+}
+
+/** Null when the doctor cancelled. */
+async function askConsent(request: DraftRequest): Promise<Choice | null> {
+  const answer = await api.report.aiDraft({ ...request, preview: true });
+  if (!answer || !('localOnly' in answer)) throw new Error('The draft request gave no preview');
+  const { preview, localOnly } = answer;
+  const consent = localOnly
+    ? 'local'
+    : await cloudGate({ ...preview, source: request.fromSections ? 'sections' : 'raw' });
+  if (consent === 'cancel') return null;
+  if (consent === 'local' || !preview.voice) return { local: consent === 'local' };
+  const question = [
+    T('Отправить запись звука через сервер разработчика во внешний сервис распознавания речи?'),
+    T(
+      'Отправляйте запись только без данных пациента. Если отменить, для сборки будет использован распознанный на компьютере текст.',
+    ),
+  ];
+  return { local: false, voiceApproved: await confirm(question.join(' '), 'Распознать в облаке') };
+}
+
+/** A cloud transcript that differs from the local one is answered at once: draft from what both agree on. */
+async function requestDraft(request: DraftRequest, isWanted: () => boolean) {
+  const answer = await api.report.aiDraft(request);
+  if (!answer || !('voiceReview' in answer)) return { answer };
+  const { id, agreement } = answer.voiceReview;
+  const repeat = {
+    alt: '',
+    third: '',
+    takes: [],
+    voiceApproved: false,
+    voiceReviewId: id,
+    voiceChoice: 'agreed' as const,
+  };
+  return { agreement, answer: isWanted() ? await api.report.aiDraft({ ...request, ...repeat }) : null };
+}
+
+function showDraft(report: OpenReport, answer: AssembledDraft, input: DraftInput, selected: string): void {
+  snapshot();
+  Object.assign(report, { alt: '', third: '', takes: [] });
+  const kept = input.addition ? report.asm : null;
+  report.asm = mergeAnswer({
+    answer,
+    kept,
+    selected,
+    raw: report.raw.trim(),
+    sections: report.sections,
+    entries: draftSections(report, shownTemplate()),
+    fromSections: input.source === 'sections',
+    fingerprint: (draft) => impressionSource(report, draft),
+  });
+  conclude(report);
+  renderSections();
+  changed();
+  sectionView(Math.min(...Object.keys(answer.secs).map(Number)))?.block.scrollIntoView({ block: 'start' });
+  tell(
+    kept ? 'Протокол дополнен.' : 'Черновик собран.',
+    isSimple() ? 'Прочитайте текст и нажмите «Копировать описание»' : 'Проверьте текст и нажмите «Принять в описание»',
+  );
+}
+
+function takeAnswer(
+  report: OpenReport,
+  input: DraftInput,
+  answer: DraftAnswer | null,
+  agreement?: VoiceAgreement,
+): void {
+  const { voiceConflicts = agreement?.conflicts ?? [], agreedText = agreement?.text ?? input.text } = (answer ??
+    {}) as VoiceConflicts;
+  if (voiceConflicts.length) {
+    // The sentences in dispute leave the dictation and wait for the doctor's choice.
+    const earlier = input.addition ? report.raw.trim().slice(0, -input.text.length) : '';
+    report.voiceConflicts.push(...voiceConflicts);
+    report.raw = (earlier + agreedText).trim();
+    invalidateVoice(report);
+  }
+  if (answer && 'secs' in answer && (holdsText(answer) || answer.unclear.length || voiceConflicts.length)) {
+    showDraft(report, answer, input, agreedText);
+    return;
+  }
+  if (voiceConflicts.length) changed();
+  const offline = answer && 'error' in answer && answer.error === 'offline';
+  fail(report, offline ? 'Нет связи с нейросетью. Проверьте интернет и нажмите «Собрать с AI» ещё раз' : FAILED);
+}
+
+async function run(held: StudyReport, local: boolean): Promise<void> {
+  const { report } = held;
+  const input = draftInput();
+  if (!isFit(report, input)) return;
+  const setting = { study: panelStudy()!, series: app.active?.series, template: shownTemplate(), local };
+  const request = draftRequest(report, input, setting);
+  const state = () => {
+    collect();
+    return JSON.stringify([report.tpl, report.raw.trim(), report.sections, report.asm?.secs]);
+  };
+  const before = state();
+  const isShown = () => isAtHand(held) && held.report === report;
+  const isWanted = () => isShown() && state() === before;
+
+  drafting.asking = true;
+  refreshPanel();
+  const choice = local ? { local } : await askConsent(request);
+  drafting.asking = false;
+  if (!choice || isDictating() || !isWanted()) return;
+
+  problems.delete(report);
+  drafting.assembly = { report, since: Date.now(), local: choice.local };
+  refreshPanel();
+  const { answer, agreement } = await requestDraft({ ...request, ...choice }, isWanted);
+  drafting.assembly = null;
+  if (isWanted()) takeAnswer(report, input, answer, agreement);
+  else if (isShown()) fail(report, 'Описание изменилось во время обработки. Соберите черновик снова.');
+}
+
+/** Never fails; what went wrong stands on the panel. */
+export async function assemble(local: boolean): Promise<void> {
+  const held = panel.shown;
+  collect();
+  if (!held || !isAtHand(held) || !canAssemble() || !(await pickTemplate(held))) return;
+  // Two calls in one turn of the page would both have come this far.
+  if (!canAssemble()) return;
+  try {
+    await run(held, local);
+  } catch (error) {
+    console.error(error);
+    problems.set(held.report, FAILED);
+  } finally {
+    Object.assign(drafting, { asking: false, assembly: null });
+    refreshPanel();
+  }
+}

@@ -1,0 +1,120 @@
+/** The dictation modes, the assemble button with its status line, and the stages of the simple window. */
+import { el } from '../../kit/dom.ts';
+import { savePref } from '../../kit/preferences/preferences.ts';
+import { canUseCloud } from '../cloud/availability.ts';
+import { STAYS_HERE } from '../cloud/consent.ts';
+import { extensions } from '../editor/extensions.ts';
+import { button, panelDocument, setLabel, TYPED_INTO, ui } from '../editor/layout.ts';
+import { modeChanged } from '../editor/modes.ts';
+import type { OpenReport } from '../editor/openReport.ts';
+import { hasWork } from '../editor/sectionText.ts';
+import { isFree, isSimple, panel, SETTINGS, shownReport, shownTemplate } from '../editor/state.ts';
+import { assemble } from './assemble.ts';
+import {
+  buildHint,
+  canAssemble,
+  clock,
+  draftInput,
+  drafting,
+  hasInput,
+  isAssembling,
+  isAtRest,
+  isDictating,
+  problems,
+} from './draftState.ts';
+
+const bySections = button(
+  'По разделам',
+  'Каждая фраза сразу попадает в выбранный раздел описания. Работает на этом компьютере',
+);
+const freely = button(
+  'Черновик',
+  'Quillora распределяет фразы по разделам на компьютере. По вашему выбору AI редактирует формулировки.',
+);
+const modes = el(
+  'div',
+  { className: 'rep-modes rep-detailed', role: 'group', ariaLabel: 'Диктовка' },
+  bySections,
+  freely,
+);
+const label = el('span');
+const time = el('span', { className: 'rep-time' });
+const assembleButton = Object.assign(button('', '', 'rep-assemble'), { id: 'report-assemble' });
+const status = el('p', { id: 'report-assembly', className: 'rep-assembly', role: 'status' });
+const controls = el('div', { className: 'rep-assembly-controls' }, modes, assembleButton);
+
+let ticking = 0;
+
+function drawAssemblyTime(): void {
+  const since = isAssembling() && drafting.assembly?.since;
+  time.textContent = since ? `· ${clock(since)}` : '';
+  clearTimeout(ticking);
+  if (since) ticking = window.setTimeout(drawAssemblyTime, 1000 - ((Date.now() - since) % 1000));
+}
+
+function buttonLabel(report: OpenReport | undefined): string {
+  if (isAssembling()) return drafting.assembly?.local ? 'Собираю черновик' : 'Обрабатываю с AI';
+  if (!canUseCloud()) return 'Собрать на компьютере';
+  if (report && problems.has(report)) return 'Повторить с AI';
+  return report?.asm ? 'Дополнить с AI' : 'Собрать с AI';
+}
+
+function buttonTitle(): string {
+  if (!canUseCloud()) return STAYS_HERE;
+  const { source, text } = draftInput();
+  return source === 'sections' && text
+    ? 'Собрать черновик из текста разделов'
+    : 'Обработать текст из поля «Надиктовано»';
+}
+
+/** Until there is something to read, the simple window is one round button. */
+function drawStage(report: OpenReport | undefined): void {
+  const { root } = ui;
+  const isWritten = report && hasWork(report, shownTemplate()) && !extensions.dictation?.listening;
+  const stage = !isSimple() ? '' : isAssembling() ? 'build' : isWritten ? 'done' : 'say';
+  const isStuck = report && isAtRest() && (report.voiceConflicts.length > 0 || problems.has(report) || hasInput());
+  // Deleting the last letter must not take the field away from under the caret.
+  const focused = panelDocument().activeElement;
+  const isWriting = isAtRest() && root.contains(focused) && focused?.matches(TYPED_INTO);
+  root.dataset.stage = stage;
+  root.classList.toggle(
+    'bare',
+    (stage === 'say' || stage === 'build') && !panel.typing && !panel.editing && !isStuck && !isWriting,
+  );
+  root.classList.toggle('reviewing', Boolean(report?.asm));
+  root.classList.toggle('ready', isSimple() && Boolean(report?.asm?.checked));
+  ui.copy.classList.toggle('primary', stage === 'done' || (!stage && !report?.asm));
+}
+
+export function drawAssemblyControls(): void {
+  const report = shownReport();
+  const assembling = isAssembling();
+  bySections.ariaPressed = String(!isFree());
+  freely.ariaPressed = String(isFree());
+  bySections.disabled = freely.disabled = isDictating();
+  ui.typed.disabled = isFree() && assembling;
+
+  setLabel(label, buttonLabel(report));
+  assembleButton.title = buttonTitle();
+  assembleButton.ariaBusy = String(assembling);
+  assembleButton.disabled = !canAssemble();
+  assembleButton.classList.toggle('primary', isFree() && Boolean(report?.raw.trim()));
+  controls.hidden = isSimple() && (assembling || isDictating() || !hasInput());
+  setLabel(status, assembling ? buildHint() : ((report && problems.get(report)) ?? ''));
+  status.classList.toggle('rep-problem', !assembling);
+  drawAssemblyTime();
+  drawStage(report);
+}
+
+function setDictationMode(free: boolean): void {
+  savePref(SETTINGS.free, free ? '1' : '0');
+  modeChanged();
+}
+
+export function startAssemblyControls(): void {
+  assembleButton.append(label, time);
+  assembleButton.addEventListener('click', () => void assemble(!canUseCloud()));
+  bySections.addEventListener('click', () => setDictationMode(false));
+  freely.addEventListener('click', () => setDictationMode(true));
+  ui.slots.aboveText.append(controls, status);
+}

@@ -1,0 +1,80 @@
+/** The conclusion that the panel offers from the findings, and how it notices that they changed afterwards. */
+import type { KeptDraft } from '../../base/records/drafts.ts';
+import { impressionDraft } from '../drafting/aiKb.ts';
+import { extensions } from '../editor/extensions.ts';
+import { tidyText } from '../editor/markup.ts';
+import type { OpenReport } from '../editor/openReport.ts';
+import { confirmedContent } from '../editor/sections.ts';
+import { editedTemplate, leftovers, secPlain } from '../editor/sectionText.ts';
+import { templateById } from '../editor/state.ts';
+import { entered } from './draftState.ts';
+import { asmCheck, conclusionAt, tail } from './keptDraft.ts';
+
+export const STALE = 'Описание изменилось после вставки заключения. Сверьте заключение с описанием.';
+
+function assistantContent(): (string | number)[] | undefined {
+  const { section = 0, text = '', concl = '', rec = '' } = confirmedContent() ?? {};
+  return text || concl || rec ? [section, text, concl, rec] : undefined;
+}
+
+/** The fingerprint of the description: all that a conclusion may have been made from. */
+export function impressionSource({ sections }: OpenReport, draft?: KeptDraft | null): string {
+  const described = sections.flatMap((section, i) =>
+    section.k ? [] : [[section.t, draft?.secs[i] ?? secPlain(section)]],
+  );
+  const assisted = assistantContent();
+  return JSON.stringify(assisted ? [...described, assisted] : described);
+}
+
+/** The conclusion was made from a description that has changed since. */
+export function impressionChanged(report: OpenReport, draft?: KeptDraft | null): boolean {
+  const at = conclusionAt(report.sections);
+  const section = report.sections[at];
+  const source = draft?.impressionInput ?? section?.impressionInput;
+  if (!section || !source || !(draft?.secs[at] ?? secPlain(section))) return false;
+  return source !== impressionSource(report, draft);
+}
+
+/** Empty when there is none to offer: the doctor has one, or the findings are not complete yet. */
+export function impressionOffer(report: OpenReport, draft: KeptDraft): string {
+  const { sections } = report;
+  const at = conclusionAt(sections);
+  if (at < 0 || !draft.base || draft.secs[at] || entered(report, at) || tail(report)) return '';
+  if (extensions.assistant?.draft()?.concl || assistantContent()) return '';
+  if (draft.checked && !draft.concl && draft.ext.alt) return '';
+
+  const findings = { ...draft.secs };
+  for (const [i, section] of sections.entries()) {
+    if (section.k || i in draft.secs) continue;
+    const { numbers, choices } = leftovers(editedTemplate(section, i, templateById(report.tpl)) ? [section] : []);
+    if (numbers || choices) return '';
+    const text = entered(report, i);
+    if (text) findings[i] = text;
+  }
+  const parts = draft.speechParts.length ? draft.speechParts : [draft.said];
+  return tidyText((draft.checked && draft.concl) || impressionDraft(draft.base, findings, parts));
+}
+
+export function putConclusion(report: OpenReport, draft: KeptDraft, text: string): void {
+  Object.assign(draft, { impressionInput: impressionSource(report, draft), impressionEdited: false });
+  draft.secs[conclusionAt(report.sections)] = text;
+}
+
+/** A checked draft gets its conclusion unasked, and anew, until the doctor touches it. The caller redraws. */
+export function conclude(report: OpenReport): void {
+  const draft = report.asm;
+  const at = conclusionAt(report.sections);
+  if (!draft?.checked || at < 0 || (draft.secs[at] && draft.secs[at] !== draft.ownConcl)) return;
+  if (draft.secs[at]) delete draft.secs[at];
+  draft.ownConcl = impressionOffer(report, draft) || undefined;
+  if (draft.ownConcl) putConclusion(report, draft, draft.ownConcl);
+  asmCheck(draft);
+}
+
+/** The doctor changed the draft's text of a section. */
+export function noteEdit(report: OpenReport, draft: KeptDraft, index: number): void {
+  const { k } = report.sections[index]!;
+  if (k === 'concl') Object.assign(draft, { impressionEdited: true, ownConcl: undefined });
+  // The model's conclusion was verified against the text as it was.
+  else if (!k) draft.concl = '';
+}

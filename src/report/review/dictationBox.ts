@@ -1,0 +1,155 @@
+/** The box of the free dictation: its text field above the sections, or the review of its draft below them. */
+import type { KeptDraft } from '../../base/records/drafts.ts';
+import { el } from '../../kit/dom.ts';
+import { button, setLabel, ui } from '../editor/layout.ts';
+import { closeReportMenu } from '../editor/menu.ts';
+import { invalidateVoice, type OpenReport } from '../editor/openReport.ts';
+import { changed } from '../editor/saving.ts';
+import { sectionView } from '../editor/sections.ts';
+import { secPlain } from '../editor/sectionText.ts';
+import { isFree, isSimple, shownReport } from '../editor/state.ts';
+import { snapshot } from '../editor/undo.ts';
+import { impressionOffer } from './conclusion.ts';
+import { drafting, isAssembling, isAtRest, problems } from './draftState.ts';
+import { insertDraftEditor } from './draftView.ts';
+import { conclusionAt } from './keptDraft.ts';
+import { markedText } from './marks.ts';
+import { insertImpression } from './reviewActions.ts';
+import { boxButton, briefNotes, type Note, reviewNotes, sectionCues, variantGroups } from './reviewNotes.ts';
+import { asmDone, takeDraft } from './takeDraft.ts';
+
+const rawHint = el('p', { className: 'quiet' });
+const rawField = el('textarea', {
+  id: 'report-raw',
+  className: 'field rep-raw no-i18n',
+  ariaLabel: 'Надиктовано',
+  lang: 'ru',
+  spellcheck: true,
+});
+const clear = button('Очистить надиктованное', 'Стереть только текст в этом поле', 'plain');
+const rawHead = el('header', {}, el('h3', {}, 'Надиктовано'), clear);
+const card = el('div', { id: 'report-offer', className: 'rep-offer' });
+const notes = el('div', { id: 'report-notes', className: 'rep-notes' });
+const confirmLine = el('p', { id: 'report-confirm', className: 'rep-confirm', role: 'alert' });
+const decisions = el('div', { className: 'rep-decisions' });
+
+/** All parts stay in place and are only emptied or hidden, so that typing and scrolling are never disturbed. */
+const box = el(
+  'div',
+  { className: 'rep-dictation-box' },
+  rawHead,
+  rawHint,
+  rawField,
+  card,
+  notes,
+  confirmLine,
+  decisions,
+);
+
+const fill = (part: HTMLElement, content: Note[]) =>
+  part.replaceChildren(...content.filter((note): note is Node => Boolean(note)));
+
+function drawRawField(report: OpenReport): void {
+  setLabel(
+    rawHint,
+    isSimple()
+      ? 'Здесь появляется сказанное. Можно поправляться, порядок любой: после остановки протокол соберётся сам.'
+      : 'Продиктуйте или введите находки. Если поле пустое, Quillora возьмёт ваш текст из разделов.',
+  );
+  rawField.readOnly = clear.disabled = isAssembling();
+  // Typing keeps the two equal. A phrase dictated meanwhile has to show, or the next key would overwrite it.
+  if (rawField.value !== report.raw) {
+    rawField.value = report.raw;
+    rawField.scrollTop = rawField.scrollHeight;
+  }
+}
+
+function offerCard(report: OpenReport, draft: KeptDraft, offer: string): Note[] {
+  const text = markedText(report, draft, conclusionAt(report.sections), offer);
+  return [
+    el(
+      'header',
+      {},
+      el('h4', {}, 'Черновик заключения'),
+      boxButton('Вставить в заключение', () => insertImpression(offer), '', isAtRest()),
+    ),
+    el('div', { className: 'rep-offer-text no-i18n', tabIndex: 0 }, ...text),
+    el('p', { className: 'quiet' }, 'Из ваших формулировок. Проверьте полноту и точность.'),
+    draft.unclear.length > 0 && el('p', { className: 'quiet' }, 'В черновик не вошли фразы без раздела.'),
+  ];
+}
+
+const decisionButtons = (): Note[] => [
+  Object.assign(
+    boxButton('Принять в описание', () => takeDraft('accept'), 'primary'),
+    {
+      id: 'report-accept',
+      title: 'Собранный текст становится текстом описания',
+    },
+  ),
+  Object.assign(
+    boxButton('Вернуть как было', () => asmDone(false)),
+    {
+      id: 'report-drop',
+      title: 'Убрать собранный текст: описание останется как было, надиктованное сохранится',
+    },
+  ),
+];
+
+/** An empty section that a phrase may belong to gets an editor, so that the doctor can move the phrase there. */
+function openCueSections(report: OpenReport, draft: KeptDraft): void {
+  for (const { to } of sectionCues(report, draft)) {
+    if (to in draft.secs || secPlain(report.sections[to]!) || sectionView(to)?.block.matches('.has-draft')) continue;
+    draft.secs[to] = '';
+    insertDraftEditor(report, draft, to);
+  }
+}
+
+function drawConfirmation(report: OpenReport | undefined): void {
+  const asked = drafting.confirmation;
+  if (asked && (asked.report !== report || asked.draft !== report.asm || asked.raw !== report.raw))
+    drafting.confirmation = null;
+  fill(confirmLine, drafting.confirmation?.sentences.map((sentence) => el('span', {}, sentence, ' ')) ?? []);
+}
+
+export function drawBox(): void {
+  const report = shownReport();
+  const draft = report?.asm;
+  if (box.querySelector('[aria-expanded="true"]')) closeReportMenu();
+  drawConfirmation(report);
+  const home = draft ? ui.slots.belowText : ui.slots.aboveText;
+  if (box.parentNode !== home) home.append(box);
+  box.classList.toggle('reviewing', Boolean(draft));
+  box.hidden = !report || !(isFree() || draft || report.voiceConflicts.length || report.raw.trim());
+  if (!report) {
+    rawField.value = '';
+    return;
+  }
+  const isFull = draft && !(isSimple() && draft.checked);
+  const offer = isFull ? impressionOffer(report, draft) : '';
+  if (draft) openCueSections(report, draft);
+  else drawRawField(report);
+  fill(card, draft && offer ? offerCard(report, draft, offer) : []);
+  fill(notes, !draft ? variantGroups(report) : isFull ? reviewNotes(report, draft, offer) : briefNotes(report, draft));
+  fill(decisions, isFull ? decisionButtons() : []);
+}
+
+function setRaw(report: OpenReport, raw: string): void {
+  invalidateVoice(report);
+  report.raw = raw;
+  problems.delete(report);
+  changed();
+}
+
+export function startBox(): void {
+  rawField.addEventListener('input', () => {
+    const report = shownReport();
+    if (report) setRaw(report, rawField.value);
+  });
+  clear.addEventListener('click', () => {
+    const report = shownReport();
+    if (!report) return;
+    snapshot();
+    setRaw(report, '');
+  });
+}

@@ -1,0 +1,71 @@
+/** What the panel knows about assemblies; none of it is saved. */
+import type { KeptDraft } from '../../base/records/drafts.ts';
+import type { DraftInput } from '../editor/draftRequest.ts';
+import { extensions } from '../editor/extensions.ts';
+import type { OpenReport } from '../editor/openReport.ts';
+import { enteredText } from '../editor/sectionText.ts';
+import { shownReport, templateById } from '../editor/state.ts';
+import { TITLES } from '../plainReport.ts';
+import { lines, tail } from './keptDraft.ts';
+
+export type DraftAction = 'accept' | 'copy' | 'save' | 'note';
+
+/** The doctor was warned; the same action on the same state goes through for a few seconds. */
+interface Confirmation {
+  report: OpenReport;
+  draft: KeptDraft | null;
+  raw: string;
+  action: DraftAction;
+  fingerprint: string;
+  at: number;
+  sentences: string[];
+}
+
+export const drafting = {
+  /** One at a time, for whichever report. */
+  assembly: null as { report: OpenReport; since: number; local: boolean } | null,
+  /** The consent questions are open. */
+  asking: false,
+  confirmation: null as Confirmation | null,
+};
+
+/** Why the last assembly of a report failed. */
+export const problems = new WeakMap<OpenReport, string>();
+
+export const SHORTEST_INPUT = 3;
+
+export const isAssembling = (): boolean => drafting.assembly !== null && drafting.assembly.report === shownReport();
+export const isDictating = (): boolean => extensions.dictation?.busy ?? false;
+/** Nothing is on its way that would change the report. */
+export const isAtRest = (): boolean => !isAssembling() && !drafting.asking && !isDictating();
+
+export const buildHint = (): string =>
+  drafting.assembly?.local
+    ? 'Quillora распределяет фразы по разделам на компьютере.'
+    : 'AI исправляет распознавание, Quillora собирает протокол по разделам.';
+
+/** Minutes and seconds since a moment. */
+export function clock(since: number): string {
+  const seconds = Math.floor((Date.now() - since) / 1000);
+  return `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, '0')}`;
+}
+
+export const entered = (report: OpenReport, index: number): string =>
+  enteredText(report.sections[index]!, index, templateById(report.tpl));
+
+/** What an assembly would take now: the words after the draft, the free dictation, or else the sections' text. */
+export function draftInput(report = shownReport()): DraftInput {
+  const addition = report ? tail(report) : null;
+  if (addition !== null) return { text: addition, source: 'raw', addition: true };
+  const raw = report?.raw.trim() ?? '';
+  if (!report || report.asm || /[\p{L}\d]/u.test(raw)) return { text: raw, source: 'raw', addition: false };
+  const written = report.sections.map(({ t, k }, i) => {
+    const text = entered(report, i);
+    return text && `${k ? TITLES[k] : t}: ${text}`;
+  });
+  return { text: lines(...written), source: 'sections', addition: false };
+}
+
+export const hasInput = (): boolean => draftInput().text.length >= SHORTEST_INPUT;
+
+export const canAssemble = (): boolean => !drafting.assembly && isAtRest() && hasInput();

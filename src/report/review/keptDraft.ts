@@ -1,0 +1,65 @@
+/** Questions to a draft under review, and changes of its text. Nothing here touches the page. */
+import type { DraftDoubt, EditSuggestion, KeptDraft } from '../../base/records/drafts.ts';
+import type { SectionHeading } from '../../base/records/report.ts';
+import { escapePattern } from '../../base/wordEdges.ts';
+import { draftWarn } from '../drafting/aiKb.ts';
+
+export const lines = (...texts: (string | undefined)[]): string => texts.filter((text) => text?.trim()).join('\n');
+
+export const conclusionAt = (sections: readonly SectionHeading[]): number =>
+  sections.findIndex(({ k }) => k === 'concl');
+
+export const holdsText = ({ secs }: Pick<KeptDraft, 'secs'>): boolean =>
+  Object.values(secs).some((text) => text.trim());
+
+/** What was said after the draft was made: empty for nothing, null when there is no draft that it would extend. */
+export function tail({ raw, asm }: { raw: string; asm: KeptDraft | null }): string | null {
+  const text = raw.trim();
+  const start = [asm?.rawBase, (asm?.base && asm.said) || undefined].find(
+    (one) => one !== undefined && text.startsWith(one),
+  );
+  return start === undefined ? null : text.slice(start.length).trim();
+}
+
+/** Counts the warnings anew. A checked draft has its doubts in place of most of them. */
+export function asmCheck(draft: KeptDraft): void {
+  if (!draft.base) return;
+  const review = draftWarn(
+    draft.base,
+    draft.secs,
+    draft.unclear,
+    draft.said,
+    draft.fixed,
+    draft.ext,
+    draft.speechParts,
+  );
+  Object.assign(draft, draft.checked ? { warn: { concl: review.warn.concl }, std: [], miss: review.miss } : review);
+}
+
+/** Finds the words where they are no part of a longer word or number. */
+export const standingWhole = (text: string, flags = ''): RegExp =>
+  new RegExp(`(?<![\\p{L}\\d,.])${escapePattern(text)}(?![\\p{L}\\d]|(?<=\\d)[,.]\\d)`, `u${flags}`);
+
+export const openDoubts = ({ doubts, secs }: KeptDraft): DraftDoubt[] =>
+  doubts.filter(({ to, text }) => text && secs[to]?.includes(text));
+
+/** Writes a doubt's variant in place of its words, inside its own phrase only, and makes the old words the variant. */
+export function swapVariant(draft: KeptDraft, doubt: DraftDoubt): void {
+  const { to, text, maybe, in: phrase } = doubt;
+  const section = draft.secs[to] ?? '';
+  const whole = standingWhole(text);
+  const swapped = (within: string) => within.replace(whole.test(within) ? whole : text, () => maybe);
+  const at = phrase ? [standingWhole(phrase), phrase].find((one) => section.replace(one, '') !== section) : undefined;
+  draft.secs[to] = at ? section.replace(at, () => swapped(phrase)) : swapped(section);
+  for (const other of draft.doubts) if (phrase && other.to === to && other.in === phrase) other.in = swapped(phrase);
+  draft.concl = draft.concl.replace(standingWhole(text, 'g'), () => maybe);
+  Object.assign(doubt, { text: maybe, maybe: text });
+}
+
+/** Where a rewording applies: its old text must stand exactly once, as whole lines. -1 otherwise. */
+export function suggestionOffset({ secs }: KeptDraft, { to, was, now }: EditSuggestion): number {
+  const text = secs[to] ?? '';
+  const at = text.indexOf(was);
+  const isUsable = was.trim() && now.trim() && was !== now && at === text.lastIndexOf(was);
+  return isUsable && `\n${text}\n`.includes(`\n${was}\n`) ? at : -1;
+}

@@ -1,0 +1,114 @@
+/** The marks in a draft's text and in its source. They exist on the screen only, and never reach the report. */
+import type { DraftDoubt, KeptDraft } from '../../base/records/drafts.ts';
+import { low } from '../../base/wordEdges.ts';
+import { T } from '../../i18n/language.ts';
+import { el } from '../../kit/dom.ts';
+import { conclusionRange } from '../drafting/aiKb.ts';
+import type { OpenReport } from '../editor/openReport.ts';
+import { norm } from '../editor/phrases.ts';
+import { secPlain } from '../editor/sectionText.ts';
+import { templateById } from '../editor/state.ts';
+import { openDoubts, standingWhole } from './keptDraft.ts';
+
+interface Mark {
+  start: number;
+  end: number;
+  look: Partial<HTMLElement>;
+  doubt?: DraftDoubt;
+}
+
+const SPINE = /* no-i18n */ 'Позвоночник';
+const TOKENS =
+  /* no-i18n */ /(?<![\p{L}\d])[rq]\d{1,2}(?![\p{L}\d])|\d+(?:[.,]\d+)?\s*(?:см|сантиметр[а-яё]*)(?![а-яё])|[а-яё]+/giu;
+/** Tokens that in a spine report are usually a misheard level or term. */
+const OFTEN_MISHEARD = /* no-i18n */ /^(?:[rq]\d|параартикулярн)/i;
+/** A disc that protrudes by centimetres was most likely said in millimetres. */
+const DISC_LESION = /* no-i18n */ /грыж|экструзи|протрузи/i;
+
+/** The doubt that a click on a mark swaps. */
+export const doubtOfMark = new WeakMap<Element, DraftDoubt>();
+
+export const isSpineReport = ({ tpl }: OpenReport): boolean => templateById(tpl)?.group === SPINE;
+
+/** Sentences at the even places, the white space between them at the odd ones. */
+const splitSentences = (text: string) => text.split(/((?<=[.!?])\s+|\s*\n\s*)/);
+const sentencesOf = (text: string) => splitSentences(text).filter((part) => part.trim());
+
+/** With `clip`, a mark that overlaps the one before it is shortened; otherwise it is left out. */
+function withMarks(text: string, marks: Mark[], clip = false): (Node | string)[] {
+  const nodes: (Node | string)[] = [];
+  let at = 0;
+  for (const { start, end, look, doubt } of marks.sort((a, b) => a.start - b.start)) {
+    if (clip ? end <= at : start < at) continue;
+    const mark = el('span', look, text.slice(Math.max(start, at), end));
+    if (doubt?.maybe) doubtOfMark.set(mark, doubt);
+    nodes.push(text.slice(at, start), mark);
+    at = end;
+  }
+  return [...nodes, text.slice(at)];
+}
+
+function doubtMarks(sentence: string, doubts: DraftDoubt[]): Mark[] {
+  return doubts.flatMap((doubt) => {
+    const look = doubt.maybe
+      ? { className: 'rep-check swap', title: `${T('Нажмите, чтобы заменить на')} «${doubt.maybe}»` }
+      : { className: 'rep-check', title: `${T('Сверьте с диктовкой')}: «${doubt.heard}»` };
+    return sentencesOf(doubt.text).flatMap((part) => {
+      const start = sentence.search(standingWhole(part));
+      return start < 0 ? [] : [{ start, end: start + part.length, look, doubt }];
+    });
+  });
+}
+
+function wordMarks(sentence: string, isSpine: boolean, made: string[]): Mark[] {
+  return [...sentence.matchAll(TOKENS)].flatMap(({ 0: token, index: start }): Mark[] => {
+    const place = { start, end: start + token.length };
+    if (isSpine && (OFTEN_MISHEARD.test(token) || (/^\d/.test(token) && DISC_LESION.test(sentence))))
+      return [{ ...place, look: { className: 'rep-check', title: T('Сверьте с диктовкой') } }];
+    return made.includes(low(token)) ? [{ ...place, look: { className: 'rep-made' } }] : [];
+  });
+}
+
+/** A section's draft text: new sentences, places to check, and words that nobody said stand out. */
+export function markedText(report: OpenReport, draft: KeptDraft, index: number, text: string): (Node | string)[] {
+  const section = report.sections[index]!;
+  const old = new Set(sentencesOf(secPlain(section)).map(norm));
+  const doubts = openDoubts(draft).filter(({ to }) => to === index || section.k === 'concl');
+  const made = draft.warn.made?.map(low) ?? [];
+  return splitSentences(text)
+    .filter(Boolean)
+    .flatMap((part) => {
+      if (!part.trim()) return [part];
+      const isNew = !old.has(norm(part));
+      // The doubts of an earlier checked answer stay marked when a local one was added to it.
+      const marks = [
+        ...doubtMarks(part, doubts),
+        ...(draft.checked ? [] : wordMarks(part, isSpineReport(report), isNew ? made : [])),
+      ];
+      const nodes = withMarks(part, marks);
+      return isNew ? [el('span', { className: 'rep-new' }, ...nodes)] : nodes;
+    });
+}
+
+function dictatedConclusions(text: string, { speechParts, base }: KeptDraft): { start: number; end: number }[] {
+  let from = 0;
+  return (speechParts.length ? speechParts : [text]).flatMap((part) => {
+    const at = text.indexOf(part, from);
+    if (at < 0) return [];
+    from = at + part.length;
+    const range = conclusionRange(part, base);
+    return range ? [{ start: at + range.start, end: at + range.end }] : [];
+  });
+}
+
+/** The source text, with the phrases of the description whose meaning may have changed. */
+export function markedSource(text: string, draft: KeptDraft): (Node | string)[] {
+  const phrases = new Set(draft.warn.meaning ? draft.warn.review?.filter((phrase) => phrase.trim()) : []);
+  const conclusions = phrases.size ? dictatedConclusions(text, draft) : [];
+  const marks: Mark[] = [];
+  for (const phrase of phrases)
+    for (let at = text.indexOf(phrase); at >= 0; at = text.indexOf(phrase, at + phrase.length))
+      if (!conclusions.some(({ start, end }) => at >= start && at < end))
+        marks.push({ start: at, end: at + phrase.length, look: { className: 'rep-compare' } });
+  return withMarks(text, marks, true);
+}

@@ -1,0 +1,94 @@
+/** An answer of the main process becomes the draft under review, or extends it. */
+import type { AssembledDraft, KeptDraft } from '../../base/records/drafts.ts';
+import type { DraftSection, ReportSection } from '../../base/records/report.ts';
+import { tidyText } from '../editor/markup.ts';
+import { asmCheck, conclusionAt, lines } from './keptDraft.ts';
+
+export interface MergeInput {
+  answer: AssembledDraft;
+  /** The draft that the answer extends. */
+  kept: KeptDraft | null;
+  sections: readonly ReportSection[];
+  /** The sections' own text as a first request would carry it. */
+  entries: DraftSection[];
+  fromSections: boolean;
+  /** The text that was drafted from, and the whole free dictation. */
+  selected: string;
+  raw: string;
+  /** The description's fingerprint with this draft in place. */
+  fingerprint(draft: KeptDraft): string;
+}
+
+const includesLines = (text: string, part: string) => `\n${text}\n`.includes(`\n${part}\n`);
+
+/** A conclusion of the doctor's own is never replaced. Answers whether the one that stands now was generated. */
+function settleConclusion(draft: KeptDraft, { answer, kept, sections, entries, fromSections }: MergeInput): boolean {
+  const generated = Boolean(answer.generatedConclusion);
+  const at = conclusionAt(sections);
+  const fresh = answer.secs[at] && draft.secs[at];
+  if (!fresh || fromSections) return generated;
+
+  const inKept = kept?.secs[at];
+  const previous = inKept ?? (entries[at]!.own ? entries[at]!.x : '');
+  const inserted = kept?.impressionInput ?? sections[at]!.impressionInput;
+  const edited = Boolean(inserted && (inKept === undefined ? sections[at] : kept)?.impressionEdited);
+
+  if (generated && previous && (!inserted || edited)) {
+    draft.secs[at] = previous;
+    Object.assign(draft, { impressionInput: edited && inserted, impressionEdited: edited });
+    return false;
+  }
+  if (inserted && !(edited && previous)) {
+    if (previous && previous !== fresh && !draft.attention.includes(previous)) draft.attention.push(previous);
+    draft.impressionInput = false;
+  } else if (previous && !includesLines(fresh, previous))
+    draft.secs[at] = includesLines(previous, fresh) ? previous : lines(previous, fresh);
+  return generated;
+}
+
+function mergedExtras({ answer: { ext }, kept }: MergeInput): KeptDraft['ext'] {
+  if (!ext || !kept) return ext ?? kept?.ext ?? {};
+  const earlier = kept.ext.std?.filter(({ id }) => !ext.std?.some((wording) => wording.id === id)) ?? [];
+  // The index that the program computed earlier must not come to count as a number that nobody said.
+  return { spleenIndex: kept.ext.spleenIndex, ...ext, std: [...earlier, ...(ext.std ?? [])] };
+}
+
+export function mergeAnswer(input: MergeInput): KeptDraft {
+  const { answer, kept, entries, selected, raw, fingerprint } = input;
+  const both = <K extends 'unclear' | 'attention' | 'suggestions' | 'removed' | 'doubts' | 'fixed'>(field: K) =>
+    [...(kept?.[field] ?? []), ...(answer[field] ?? [])] as KeptDraft[K];
+  // As an editor will give it back, or the first look at the screen would count as a change of the description.
+  const texts = Object.entries(answer.secs).map(([index, text]) => [index, tidyText(text)]);
+  const keptConclusionFits = !kept?.ownConcl || kept.impressionInput === fingerprint(kept);
+
+  const draft: KeptDraft = {
+    secs: { ...kept?.secs, ...Object.fromEntries(texts) },
+    unclear: both('unclear'),
+    attention: [...new Set(both('attention'))],
+    suggestions: both('suggestions'),
+    removed: both('removed'),
+    doubts: both('doubts'),
+    fixed: both('fixed'),
+    aside: answer.aside ?? [],
+    concl: answer.concl && keptConclusionFits ? lines(kept?.ownConcl, answer.concl) : '',
+    checked: Boolean(answer.checked) && (kept?.checked ?? true),
+    warn: answer.warn ?? {},
+    std: answer.std ?? [],
+    miss: answer.miss ?? [],
+    ext: mergedExtras(input),
+    base: entries.map((entry, i) => (kept?.secs[i] !== undefined && kept.base?.[i]) || entry),
+    said: kept ? (kept.said === kept.rawBase ? raw : lines(kept.said, selected)) : selected,
+    rawBase: raw,
+    speechParts: [...(kept ? (kept.speechParts.length ? kept.speechParts : [kept.said]) : []), selected],
+    ownConcl: kept?.ownConcl,
+    impressionInput: kept?.impressionInput,
+    impressionEdited: kept?.impressionEdited ?? false,
+  };
+  if (settleConclusion(draft, input))
+    Object.assign(draft, { impressionInput: fingerprint(draft), impressionEdited: false });
+
+  asmCheck(draft);
+  if (answer.warn?.meaning && !draft.warn.meaning)
+    draft.warn = { ...draft.warn, meaning: true, review: answer.warn.review, routes: answer.warn.routes };
+  return draft;
+}

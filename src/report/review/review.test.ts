@@ -1,0 +1,65 @@
+// @vitest-environment jsdom
+import { expect, test } from 'vitest';
+import type { ReportSection } from '../../base/records/report.ts';
+import { previewText } from '../cloud/previewText.ts';
+import { takePhrase } from '../dictation/intake.ts';
+import { newReport } from '../editor/openReport.ts';
+import { suggestionOffset, swapVariant } from './keptDraft.ts';
+import { mergeAnswer } from './merge.ts';
+import { readKeptDraft } from './savedDraft.ts';
+
+test.each<[string, string, Partial<ReportSection>, boolean, string]>([
+  ['a generated one leaves a typed one', 'Своё.', {}, true, 'Своё.'],
+  ['a generated one leaves an edited one', 'Своё.', { impressionInput: 'old', impressionEdited: true }, true, 'Своё.'],
+  ['an untouched offer is replaced', 'Своё.', { impressionInput: 'old' }, true, 'Киста.'],
+  ['a dictated one is added', 'Своё.', {}, false, 'Своё.\nКиста.'],
+  ['a dictated one is not added twice', 'Киста.\nСвоё.', {}, false, 'Киста.\nСвоё.'],
+])('the conclusion: %s', (_name, own, marks, generated, wanted) => {
+  const { secs } = mergeAnswer({
+    answer: { secs: { 0: 'Киста.' }, unclear: [], ...(generated && { generatedConclusion: true }) },
+    kept: null,
+    sections: [{ t: 'Заключение', k: 'concl', said: own, tpl: '', off: false, ...marks }],
+    entries: [{ t: 'Заключение', k: 'concl', x: own, own: true }],
+    fromSections: false,
+    selected: 'киста',
+    raw: 'киста',
+    fingerprint: () => 'new',
+  });
+  expect(secs[0]).toBe(wanted);
+});
+
+test('a swap changes only the doubted words, and a second one brings them back', () => {
+  const doubts = [{ to: 0, text: '6 см', maybe: '6 мм', in: 'Экструзия 6 см.' }];
+  const draft = readKeptDraft({ secs: { 0: 'Киста 16 см. Очаг 6 см. Экструзия 6 см.' }, doubts })!;
+  const before = structuredClone(draft);
+  swapVariant(draft, draft.doubts[0]!);
+  expect(draft.secs[0]).toBe('Киста 16 см. Очаг 6 см. Экструзия 6 мм.');
+  swapVariant(draft, draft.doubts[0]!);
+  expect(draft).toEqual(before);
+});
+
+test.each([
+  ['Очаг.\nКиста.', 6],
+  ['Киста.\nКиста.', -1],
+  ['Очаг. Киста.', -1],
+])('a rewording of one whole line in %j applies at %i', (text, offset) => {
+  expect(suggestionOffset(readKeptDraft({ secs: { 0: text } })!, { to: 0, was: 'Киста.', now: 'Кисты.' })).toBe(offset);
+});
+
+test('the other transcripts grow with the dictation, and are given up when too long', () => {
+  const report = { ...newReport(), voiceRaw: '' };
+  const heard = (text: string) => {
+    report.raw = `${report.raw} ${text}`.trim();
+  };
+  takePhrase(report, { text: 'киста', alt: 'кисть', third: '' }, heard, '');
+  takePhrase(report, { text: 'слева', alt: '', third: 'справа' }, heard, '');
+  expect(report).toMatchObject({ voiceRaw: 'киста слева', alt: 'кисть слева', third: 'киста справа' });
+  takePhrase(report, { text: 'да', alt: 'а'.repeat(9000), third: '' }, heard, '');
+  expect(report).toMatchObject({ voiceRaw: undefined, alt: '', third: '', alternatesOverflow: true });
+});
+
+test('the preview hides nothing of what is sent', () => {
+  const more = '{"phrases":[{"id":1,"text":"Киста","to":2}]}';
+  expect(previewText({ user: '{"phrases":[{"id":1,"text":"Киста"}]}', source: 'sections' })).toBe('1. Киста');
+  expect(previewText({ user: more, source: 'sections' })).toBe(more);
+});

@@ -1,0 +1,195 @@
+/** What the doctor should look at or decide before a draft becomes the report. */
+import type { DraftDoubt, KeptDraft } from '../../base/records/drafts.ts';
+import { T } from '../../i18n/language.ts';
+import { el } from '../../kit/dom.ts';
+import { action } from '../editor/dialogs.ts';
+import { words } from '../editor/layout.ts';
+import type { OpenReport } from '../editor/openReport.ts';
+import { impressionChanged, STALE } from './conclusion.ts';
+import { entered, isAssembling, isAtRest } from './draftState.ts';
+import { conclusionAt, openDoubts, suggestionOffset, tail } from './keptDraft.ts';
+import { applySuggestion, chooseSection, decideDoubt, skipVariants } from './reviewActions.ts';
+
+export type Note = Node | string | false | undefined;
+
+const COMPARE = 'Сверьте с диктовкой';
+const REASONS = /* no-i18n */ { level: 'уровень', word: 'слово' };
+
+const quoted = (text: string) => words(`«${text}»`);
+const p = (...content: Note[]) => el('p', {}, ...content);
+const group = (heading: Note[], rows: Node[]): Note =>
+  rows.length > 0 && el('div', { className: 'rep-note' }, el('h4', {}, ...heading), ...rows);
+const row = (content: Note[], ...buttons: Note[]) =>
+  el('div', { className: 'rep-note-row' }, p(...content), ...buttons);
+
+export function boxButton(label: string, run: () => unknown, className = '', enabled = !isAssembling()) {
+  return Object.assign(action(label, run, className), { disabled: !enabled });
+}
+
+function placeButton<T>(phrase: string, list: () => T[] | undefined, entry: T): HTMLElement {
+  const opener = boxButton('Выбрать раздел', () => chooseSection(opener, phrase, list, entry), '', isAtRest());
+  opener.ariaHasPopup = 'menu';
+  return opener;
+}
+
+/** Two wordings, with the words that differ emphasised. */
+function editPair(was: string, now: string): Note[] {
+  const [a, b] = [was.split(' '), now.split(' ')];
+  const shorter = Math.min(a.length, b.length);
+  let [head, end] = [0, 0];
+  while (head < shorter && a[head] === b[head]) head++;
+  while (head + end < shorter && a.at(-1 - end) === b.at(-1 - end)) end++;
+  const side = (all: string[]) => {
+    const nodes = all.flatMap((word, i) => [
+      i > 0 && ' ',
+      i < head || i >= all.length - end ? word : el('b', {}, word),
+    ]);
+    return el('span', { className: 'no-i18n' }, '«', ...nodes, '»');
+  };
+  return [side(a), ' → ', side(b)];
+}
+
+function doubtRow({ sections }: OpenReport, doubt: DraftDoubt): Node {
+  const { to, text, maybe, why } = doubt;
+  // The variant is then the word as it was heard.
+  const offeredBack = why === REASONS.word || (why === REASONS.level && maybe.length < 12);
+  const wording =
+    maybe && !offeredBack
+      ? editPair(text, maybe)
+      : [quoted(text), ...(maybe ? [', ', 'в диктовке', ' ', quoted(maybe)] : [])];
+  return row(
+    [words(`${sections[to]?.t}: `), ...wording, ' ', words(why, 'rep-why')],
+    maybe && boxButton(offeredBack ? 'Вернуть' : 'Заменить', () => decideDoubt(doubt, 'fix')),
+    boxButton('Оставить', () => decideDoubt(doubt, 'keep')),
+  );
+}
+
+export const variantGroups = (report: OpenReport): Note[] =>
+  report.voiceConflicts.map((variants) =>
+    group(
+      [el('span', {}, COMPARE), boxButton('Убрать', () => skipVariants(variants), 'plain', isAtRest())],
+      variants.map((variant) =>
+        row(
+          [words(variant)],
+          placeButton(variant, () => report.voiceConflicts, variants),
+        ),
+      ),
+    ),
+  );
+
+function editNotes({ sections }: OpenReport, draft: KeptDraft): Note[] {
+  const offered = draft.suggestions.filter((one) => sections[one.to] && suggestionOffset(draft, one) >= 0);
+  const toCompare = draft.attention.filter((phrase) => !offered.some(({ was }) => was === phrase));
+  return [
+    ...offered.map((one) =>
+      group(
+        ['Вариант правки', words(` · ${sections[one.to]!.t}`)],
+        [
+          row(
+            editPair(one.was, one.now),
+            boxButton('Заменить фразу', () => applySuggestion(one)),
+          ),
+        ],
+      ),
+    ),
+    group(
+      [COMPARE],
+      toCompare.map((phrase) => p(quoted(phrase))),
+    ),
+  ];
+}
+
+/** The moves between sections that the doctor is asked to check. */
+export const sectionCues = ({ sections }: OpenReport, { warn }: KeptDraft) =>
+  (warn.meaning ? (warn.routes ?? []) : []).filter(
+    ({ from, to }) => from !== to && sections[from]?.t && sections[to]?.t,
+  );
+
+function meaningWarning(report: OpenReport, draft: KeptDraft): Note[] {
+  if (!draft.warn.meaning) return [];
+  const title = (index: number) => T(report.sections[index]!.t);
+  const cues = new Set(sectionCues(report, draft).map(({ from, to }) => `${title(from)} → ${title(to)}`));
+  return [
+    p(
+      el(
+        'b',
+        {},
+        'В описании мог измениться смысл. Сверьте с исходным текстом отрицания, сторону, уровень, размеры и единицы измерения.',
+      ),
+    ),
+    group(
+      [cues.size > 1 ? 'Проверьте разделы' : 'Проверьте раздел'],
+      [...cues].map((cue) => p(words(cue))),
+    ),
+  ];
+}
+
+function warnings(report: OpenReport, draft: KeptDraft, offer: string): Note {
+  const { lost, extra, back, sides, norm, concl, made } = draft.warn;
+  const listed = (numbers: number[]) => numbers.map((number) => String(number).replace('.', ',')).join(', ');
+  const at = conclusionAt(report.sections);
+  const lacksConclusion = concl && !offer && at >= 0 && !draft.secs[at] && !entered(report, at);
+  const texts = [
+    impressionChanged(report, draft) && STALE,
+    lost?.length && `В тексте нет чисел, которые вы называли: ${listed(lost)}.`,
+    extra?.length && `В тексте есть числа, которых вы не называли: ${listed(extra)}.`,
+    back?.length && `В тексте остались числа, которые вы отменили: ${listed(back)}.`,
+    sides && 'Вы называли сторону, а в тексте её нет.',
+    norm && 'В заключении осталась фраза шаблона об отсутствии изменений рядом с находками.',
+    lacksConclusion && 'Заключение не продиктовано: допишите его сами.',
+    made?.length && 'Проверьте подчёркнутые слова в черновике. Их нет в исходном тексте и шаблоне.',
+  ];
+  const notes = [...meaningWarning(report, draft), ...texts.flatMap((text) => (text ? [p(text)] : []))];
+  return notes.length > 0 && el('div', { className: 'rep-warnings' }, ...notes);
+}
+
+function remarks({ fixed, std, miss }: KeptDraft): Note[] {
+  const corrections = fixed.map(({ was, now }) => (now ? `«${was}» → «${now}»` : `«${was}» ${T('убрано')}`));
+  const named = (items: string[]) =>
+    [items.slice(0, -1).join(', '), items.at(-1)].filter(Boolean).join(/* no-i18n */ ' и ');
+  return [
+    fixed.length > 0 && p('Учтены ваши поправки:', words(` ${corrections.join(', ')}.`)),
+    std.length > 0 && p('К степени добавлено типовое описание. Лишнее можно стереть.'),
+    ...miss.map(({ level, items }) => p(words(`${level}: `), 'не описаны', words(` ${named(items)}.`))),
+  ];
+}
+
+const listLine = (label: string, texts: string[]): Note =>
+  texts.some(Boolean) && p(el('b', {}, label), words(` ${texts.join(' · ')}`));
+
+/** A medical word may have been taken for a name, so what was cut is always shown. */
+const leftOut = (report: OpenReport, draft: KeptDraft): Note[] => [
+  listLine('Вырезано как данные пациента:', draft.removed),
+  listLine('Сказано после сборки:', [tail(report) ?? '']),
+];
+
+/** For a checked draft in the simple window, whose doubts are marked in the text. */
+export const briefNotes = (report: OpenReport, draft: KeptDraft): Note[] => [
+  ...variantGroups(report),
+  listLine('Не вошло в протокол:', draft.unclear),
+  ...leftOut(report, draft),
+];
+
+export function reviewNotes(report: OpenReport, draft: KeptDraft, offer: string): Note[] {
+  const doubts = openDoubts(draft);
+  return [
+    group(
+      ['Проверьте', ` · ${doubts.length}`],
+      doubts.map((doubt) => doubtRow(report, doubt)),
+    ),
+    group(
+      ['Без раздела', ` · ${draft.unclear.length}`],
+      draft.unclear.map((phrase) =>
+        row(
+          [words(phrase)],
+          placeButton(phrase, () => report.asm?.unclear, phrase),
+        ),
+      ),
+    ),
+    ...variantGroups(report),
+    ...editNotes(report, draft),
+    warnings(report, draft, offer),
+    ...remarks(draft),
+    ...leftOut(report, draft),
+  ];
+}

@@ -1,0 +1,55 @@
+/** A draft from a report's file, which may have been edited by hand: what is wrong in it is left out. */
+import * as v from 'valibot';
+import { isRecord } from '../../base/isRecord.ts';
+import type { KeptDraft } from '../../base/records/drafts.ts';
+
+const listOf = <T>(item: v.GenericSchema<unknown, T>) => v.fallback(v.array(item), () => []);
+const orNone = <T>(schema: v.GenericSchema<unknown, T>) => v.fallback(v.optional(schema), undefined);
+
+const TEXT = v.fallback(v.string(), '');
+const TEXTS = listOf(v.string());
+const NUMBERS = listOf(v.number());
+const FLAG = v.fallback(v.boolean(), false);
+const INDEX = v.pipe(v.number(), v.integer());
+
+const WARNINGS = v.object({
+  meaning: orNone(v.boolean()),
+  review: TEXTS,
+  routes: listOf(v.object({ from: INDEX, to: INDEX })),
+  lost: NUMBERS,
+  extra: NUMBERS,
+  back: NUMBERS,
+  made: TEXTS,
+  sides: FLAG,
+  norm: FLAG,
+  concl: FLAG,
+});
+
+const DRAFT = v.object({
+  secs: v.record(v.string(), TEXT),
+  unclear: TEXTS,
+  attention: TEXTS,
+  aside: TEXTS,
+  removed: TEXTS,
+  std: TEXTS,
+  speechParts: TEXTS,
+  suggestions: listOf(v.object({ to: INDEX, was: TEXT, now: TEXT })),
+  doubts: listOf(v.object({ to: INDEX, text: TEXT, maybe: TEXT, heard: TEXT, why: TEXT, in: TEXT })),
+  fixed: listOf(v.object({ was: TEXT, now: TEXT })),
+  miss: listOf(v.object({ level: TEXT, items: TEXTS })),
+  warn: v.fallback(WARNINGS, () => v.parse(WARNINGS, {})),
+  ext: v.fallback(v.custom<KeptDraft['ext']>(isRecord), () => ({})),
+  base: orNone(v.array(v.looseObject({ t: v.string(), x: v.string(), own: v.boolean() }))),
+  checked: FLAG,
+  concl: TEXT,
+  said: TEXT,
+  rawBase: orNone(v.string()),
+  ownConcl: orNone(v.string()),
+  impressionInput: orNone(v.union([v.string(), v.literal(false)])),
+  impressionEdited: orNone(v.boolean()),
+});
+
+export function readKeptDraft(saved: unknown): KeptDraft | null {
+  const read = v.safeParse(DRAFT, saved);
+  return read.success ? read.output : null;
+}

@@ -1,0 +1,44 @@
+/** The vertebra labels of a viewport, and the one under the mouse. */
+import type { VertebraLabel } from '../../../base/records/measurements.ts';
+import type { StudyRecord } from '../../../base/records/series.ts';
+import { app } from '../../display/app.ts';
+import { studyOf } from '../../display/openStudies.ts';
+import type { Viewport } from '../../display/viewport.ts';
+import { studyList } from '../lists/studyLists.ts';
+import { type Plate, vertLayout } from './plates.ts';
+
+const POINT_REACH = 14;
+
+export const vertList = (study: StudyRecord | undefined): VertebraLabel[] => studyList(study, 'vert');
+
+/** Those of its series and the shared ones, on whatever slice they lie. */
+export const vertShown = ({ series }: Pick<Viewport, 'series'>): VertebraLabel[] =>
+  vertList(studyOf(series)).filter((label) => label.all || !label.series || label.series === series?.uid);
+
+export const visibleVertebrae = (viewport: Pick<Viewport, 'series'>): VertebraLabel[] =>
+  app.annotations === 'none' || app.aids.vert === '0' ? [] : vertShown(viewport);
+
+function platesOf(viewport: Viewport): Plate[] {
+  const { image, ctx } = viewport;
+  const labels = vertShown(viewport);
+  if (!image || !labels.length) return [];
+  ctx.save();
+  const plates = vertLayout(ctx, labels, image, viewport.transform(image));
+  ctx.restore();
+  return plates;
+}
+
+const plateUnder = (plates: readonly Plate[], x: number, y: number) =>
+  plates.find(({ px, py, w, h }) => x >= px && x <= px + w && Math.abs(y - py) <= h / 2);
+
+export function vertPlateAt(viewport: Viewport, x: number, y: number): VertebraLabel | null {
+  return app.annotations === 'none' ? null : (plateUnder(platesOf(viewport), x, y)?.label ?? null);
+}
+
+/** The label whose plate lies under a point of the canvas, else the one whose point is nearest. */
+export function vertAt(viewport: Viewport, x: number, y: number): VertebraLabel | null {
+  const plates = platesOf(viewport);
+  const away = (plate: Plate) => Math.hypot(plate.x - x, plate.y - y);
+  const [nearest] = plates.filter((plate) => away(plate) < POINT_REACH).sort((a, b) => away(a) - away(b));
+  return (plateUnder(plates, x, y) ?? nearest)?.label ?? null;
+}

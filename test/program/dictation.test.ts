@@ -1,0 +1,129 @@
+/** From the microphone or the keyboard to a reviewed draft, with a local server as the relay. */
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test, vi } from 'vitest';
+import { localServer } from '../localServer.ts';
+import { testFolder } from '../programRig.ts';
+import { firstModel, spokenPhrase, wavOf, writeModel } from '../speech/toneModels.ts';
+import { startViewer, type ViewerPage } from './viewerPage.ts';
+
+/** A report of an abdomen, by a template without ready text. */
+async function openReport(): Promise<ViewerPage> {
+  const viewer = await startViewer({ series: [{ slices: 1, rows: 16, cols: 16 }] });
+  await viewer.run(async ({ Report, app }) => {
+    const sections = ['Печень', 'Селезёнка', 'Почки', 'Заключение'].map((t, i) => ({
+      t,
+      said: '',
+      tpl: '',
+      off: false,
+      ...(i === 3 && { k: 'concl' }),
+    }));
+    const { api } = globalThis as unknown as {
+      api: { report: { save(uid: string, file: unknown): Promise<boolean> } };
+    };
+    await api.report.save(app.studies[0]!.uid, { version: 1, tpl: '', sections });
+    await Report.toggle(true);
+  });
+  return viewer;
+}
+
+async function switchToDetailed({ page }: ViewerPage): Promise<void> {
+  await page.click('.rep-name');
+  await page.click('.rep-menu [data-id="full"]');
+}
+
+async function assemble(viewer: ViewerPage, text: string): Promise<void> {
+  await viewer.run(({ Report }, said) => Report.heard(said), text);
+  await viewer.page.locator('#report-assemble').click();
+}
+
+test('a broken model gives a message; with a sound one, stopping the dictation makes the draft', async () => {
+  const folder = testFolder();
+  writeFileSync(join(folder, 'voice.wav'), wavOf(spokenPhrase(1, 1)));
+  const microphone = `--use-fake-device-for-media-stream --use-file-for-fake-audio-capture=${join(folder, 'voice.wav')}`;
+  vi.stubEnv('QUILLORA_BROWSER_FLAGS', `${process.env.QUILLORA_BROWSER_FLAGS ?? ''} ${microphone}`);
+  vi.stubEnv('OSTV_SPEECH_DIR', writeModel(join(folder, 'model'), { ...firstModel(), 'tokens.txt': 'a b c d' }));
+  const viewer = await openReport();
+  await viewer.page.locator('#report-round').click();
+  await viewer.shows('#status', 'Распознавание речи не запустилось');
+
+  writeModel(join(folder, 'model'), firstModel());
+  await viewer.page.locator('#report-round').click();
+  await viewer.until(() => document.querySelector<HTMLTextAreaElement>('#report-raw')!.value.includes('увеличена'));
+  await viewer.page.locator('#report-round').click();
+  await viewer.shows('#status', 'Черновик собран');
+  await viewer.shows('#report-source', 'увеличена');
+});
+
+test('a local draft offers a conclusion, which holds up copying once the description has changed', async () => {
+  const viewer = await openReport();
+  const { page } = viewer;
+  await assemble(viewer, 'Печень: киста правой доли 12 мм');
+  await viewer.shows('.rep-draft-editor', 'Киста правой доли 12 мм.');
+  await page.locator('#report-offer button').click();
+  await viewer.shows('.conclusion .rep-draft-editor', '12 мм');
+  await page.locator('.rep-draft-editor').fill('Киста правой доли 15 мм.');
+  await page.click('#report-copy');
+  await viewer.shows('#report-confirm', 'Описание изменилось после вставки заключения');
+  await page.click('#report-copy');
+  await viewer.shows('.rep-said', 'Киста правой доли 15 мм.');
+});
+
+test('the relay gets nothing before consent and never a name, and its wrong number stays out', async () => {
+  const pieces = [{ h: 'Киста правой почки 12 мм', t: 'Киста правой почки 15 мм.', to: [3] }];
+  const relay = await localServer((_request, response) =>
+    response.end(JSON.stringify({ text: JSON.stringify({ p: pieces }) })),
+  );
+  vi.stubEnv('OSTV_RELAY_URL', relay.url);
+  const viewer = await openReport();
+  // The simple window would pick a built-in template from the words.
+  await switchToDetailed(viewer);
+  await viewer.page.locator('.rep-modes ::-p-text(Черновик)').click();
+  await viewer.shows('#report-assemble', 'Собрать с AI');
+  await assemble(viewer, 'пациентка Иванова Мария Петровна, 45 лет. Печень не увеличена. Киста правой почки 12 мм.');
+  await viewer.shows('dialog', 'Обработка диктовки и текста в облаке');
+  expect(relay.received).toEqual([]);
+  await viewer.page.locator('dialog .primary').click();
+  await viewer.shows('.rep-check', '12 мм');
+  expect(await viewer.run(() => document.querySelector('#report-sections')!.textContent)).not.toContain('15');
+  await viewer.shows('#report-notes', 'ечень не увеличена');
+  expect(relay.received).toHaveLength(1);
+  expect(String(relay.received[0]!.body)).not.toMatch(/Иванов|Мария/);
+});
+
+test('the words pick the lumbar template; an addition extends the draft, and an unplaced phrase is placed by hand', async () => {
+  const viewer = await openReport();
+  const drafted = () =>
+    viewer.run(() =>
+      [...document.querySelectorAll('.rep-draft-editor')].map((one) => `${one.ariaLabel}: ${one.textContent}`),
+    );
+  await assemble(viewer, 'МРТ поясничного отдела позвоночника. Протрузия L4-L5 3 мм, L5-S1 грыжа 4 мм');
+  await viewer.shows('#status', 'Черновик собран');
+  const segments = [expect.stringMatching(/^[^:]*L4.L5:.*3 мм/), expect.stringMatching(/^[^:]*L5.S1:.*4 мм/)];
+  expect(await drafted()).toEqual(expect.arrayContaining(segments));
+  await assemble(viewer, 'протрузии L4-L5, L5-S1 не выявлены');
+  await viewer.shows('#status', 'Протокол дополнен');
+  expect(await drafted()).toEqual(expect.arrayContaining(segments));
+  await viewer.page.locator('.rep-note-row:last-child button').click();
+  await viewer.page.locator('.rep-menu [data-id="1"]').click();
+  expect((await drafted()).join()).toContain('не выявлены');
+});
+
+test('the history takes one phrase out; the spleen index is drafted and accepted', async () => {
+  const viewer = await openReport();
+  const { page } = viewer;
+  const text = () => viewer.run(({ Report }) => Report.text());
+  await switchToDetailed(viewer);
+  await viewer.run(({ Report }) => ['киста', 'лишнее'].forEach(Report.heard));
+  await page.click('#report-history-button');
+  await page.click('#report-history li button');
+  await page.click('#report-history header button');
+  expect(await text()).toMatch(/Печень: Киста\.$/);
+
+  await page.locator('.rep-modes ::-p-text(Черновик)').click();
+  await assemble(viewer, 'Селезёнка 12 на 5 на 4 см. Посчитай индекс селезёнки.');
+  await viewer.shows('.rep-draft-editor', 'Селезёночный индекс 240 см³.');
+  expect(await text()).not.toContain('240');
+  await page.click('#report-accept');
+  expect(await text()).toContain('Селезёночный индекс 240 см³.');
+});

@@ -1,0 +1,44 @@
+import { expect, test } from 'vitest';
+import { flowSeries } from '../studies/flow.ts';
+import { startViewer, type ViewerPage } from './viewerPage.ts';
+
+const SOON = { timeout: 20_000 };
+
+const press = (viewer: ViewerPage, text: string) => viewer.page.locator(`#vurare ::-p-text(${text})`).click();
+
+/** The first rows of the table: forward, back, net and the regurgitation fraction. */
+const volumes = (viewer: ViewerPage) =>
+  viewer.run(() =>
+    [...document.querySelectorAll('.flow-results tr')]
+      .slice(1, 5)
+      .map((row) => [...row.querySelectorAll('td')].map((cell) => cell.textContent).join(' ')),
+  );
+
+test('a click gives the volumes of a vessel, and each plane of a series gets its own outlines back', async () => {
+  const viewer = await startViewer({ series: flowSeries(2) });
+  await viewer.run(({ Flow }) => Flow.open(null));
+  await viewer.page.click('.flow-stage > canvas');
+  await expect.poll(() => volumes(viewer), SOON).toEqual(['41,2', '3,6', '37,6', '8,7']);
+  await press(viewer, 'Коррекция фона по');
+  await expect.poll(() => volumes(viewer), SOON).toEqual(['40,0', '4,0', '36,0', '10,0']);
+
+  await viewer.page.click('.cd-series > button:last-of-type');
+  await press(viewer, 'Лёгочная артерия');
+  await viewer.page.click('.flow-stage > canvas');
+  await viewer.shows('.flow-ratio', 'Qp/Qs 0,50');
+  await viewer.page.click('.cd-to-report');
+  const report = await viewer.until(({ Report }) => Report.text().includes('Qp/Qs 0,50.') && Report.text());
+  expect(report).toContain(
+    'Аорта: объём вперёд 40,0 мл, назад 4,0 мл, чистый 36,0 мл, фракция регургитации 10,0 %, минутный объём 2,70 л/мин',
+  );
+
+  await viewer.page.focus('.cd-copy');
+  await viewer.page.keyboard.press('Escape');
+  await viewer.until(() => !document.getElementById('vurare'));
+  // Outlines come from the disk once their saves are through.
+  await viewer.until(async ({ Flow }) => {
+    await Flow.open(null);
+    return document.querySelector('.cd-note')!.textContent.startsWith('Контуры восстановлены');
+  });
+  await expect.poll(() => volumes(viewer), SOON).toEqual(['41,2 21,2', '3,6 1,6', '37,6 19,6', '8,7 7,5']);
+});

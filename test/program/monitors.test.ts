@@ -1,0 +1,109 @@
+import { expect, test, vi } from 'vitest';
+import { gradient } from '../studies/phantoms.ts';
+import { startViewer, type ViewerPage, viewerPage } from './viewerPage.ts';
+
+const viewOf = (viewer: ViewerPage) =>
+  viewer.run(({ app: { active } }) => [active!.series!.desc, active!.index, active!.view.wc, active!.view.zoom]);
+
+/** From now on, the types of the packets that the window gets. */
+const listen = (viewer: ViewerPage) =>
+  viewer.window.evaluate(`globalThis.heard = []; void api.viewer.onMonitorAction(({ type }) => heard.push(type))`);
+
+/** Whatever a window would send in answer has gone out two frames later, and arrives before a later request's answer. */
+async function heardBy(listener: ViewerPage, sender: ViewerPage): Promise<unknown> {
+  await sender.settled();
+  for (const { window } of [sender, listener]) await window.evaluate('api.viewer.monitors()');
+  return listener.window.evaluate('heard.splice(0)');
+}
+
+test('two viewers on two monitors follow each other without an echo', async () => {
+  vi.stubEnv('QUILLORA_BROWSER_FLAGS', '--screen-info={1400x900}{1400x900}');
+  const image = { rows: 32, cols: 32, spacing: 1, phantom: gradient('col', 100) };
+  const first = await startViewer({
+    series: [
+      { ...image, description: 'thin', slices: 18, thickness: 1 },
+      { ...image, description: 'thick', slices: 6, thickness: 3, spacing: 2 },
+    ],
+  });
+  const { program } = first;
+  await vi.waitUntil(() => program.platform.displays().length === 2, 10_000);
+  await first.run(({ app, setLayout }) => {
+    setLayout('1x1');
+    app.active!.setSeries(app.studies[0]!.series[0]!, 1);
+    Object.assign(app.active!, { preset: 'custom', pendingPreset: null });
+    Object.assign(app.active!.view, { wc: 77, zoom: 2 });
+    Object.assign(app, { sync: true, link: { zoom: false, wl: true, mm: false } });
+  });
+  await first.settled();
+  await first.page.click('#monitor-mode');
+  await first.page.locator('#menu [data-id="two"]').click();
+  const window = await vi.waitUntil(() => [...program.windows.viewers].find((one) => one !== first.window), 30_000);
+  const second = await viewerPage(program, window);
+  await second.until(({ app }) => app.active?.view.wc === 77);
+  await second.settled();
+  expect([await viewOf(first), await viewOf(second)]).toEqual([
+    ['thin', 1, 77, 2],
+    ['thick', 0, 77, 1],
+  ]);
+
+  // The thick slice's middle is the thin slice 13: an echo would take the first window there.
+  await Promise.all([listen(first), listen(second)]);
+  await first.run(({ app }) => app.active!.step(11));
+  await second.until(({ app }) => app.active!.index === 4);
+  expect(await heardBy(first, second)).toEqual([]);
+  expect(await heardBy(second, first)).toEqual(['view']);
+  await second.run(({ app }) => app.active!.step(-2));
+  await first.until(({ app }) => app.active!.index === 7);
+  expect(await heardBy(second, first)).toEqual([]);
+
+  // The window that changes the links gives its view to the other.
+  await second.run(({ app, MonitorLink }) => {
+    app.link.zoom = true;
+    MonitorLink.linking();
+  });
+  await first.until(({ app }) => app.link.zoom && app.active!.view.zoom === 1);
+  expect(await heardBy(second, first)).toEqual(['request']);
+
+  // Pixels twice as large, in a window of another size: a millimetre is as long on both screens.
+  await second.run(({ app, MonitorLink }) => {
+    app.link.mm = true;
+    Object.assign(app.active!.view, { zoom: 1.5, panX: 12 });
+    MonitorLink.linking();
+  });
+  await first.until(({ app }) => app.active!.view.panX === 12);
+  const mmOnScreen = (viewer: ViewerPage) =>
+    viewer.run(({ app: { active } }) => active!.transform(active!.image!).scale / active!.image!.colSpacing);
+  expect(await mmOnScreen(second)).toBeCloseTo(await mmOnScreen(first), 6);
+
+  await second.run(({ app }) =>
+    app.active!.commit({
+      type: 'length',
+      slice: 2,
+      pts: [
+        [1, 1],
+        [9, 9],
+      ],
+    }),
+  );
+  await first.until(({ app }) => [...app.measures.values()].flat().length === 1);
+
+  const askForReport = () => second.run(({ Report }) => Report.toggle(true));
+  await first.run(({ app }) => {
+    app.active!.clear();
+    app.tool = 'tic';
+  });
+  await askForReport();
+  await second.shows('#status', 'Описание не открылось в основном окне');
+  await first.run(({ app }) => delete app.tool);
+  await askForReport();
+  await first.until(({ Report, app }) => Report.open && app.active!.series);
+  expect(await second.run(({ Report }) => Report.open)).toBe(false);
+
+  await second.page.click('#monitor-mode');
+  await second.page.locator('#menu [data-id="series"]').click();
+  await second.until(() => localStorage.osr_secondary_series_hidden === '1');
+  await first.page.click('#monitor-mode');
+  await first.page.locator('#menu [data-id="one"]').click();
+  await first.until(({ MonitorLink, app }) => !MonitorLink.paired && app.autoWindowLinks);
+  expect(window.destroyed).toBe(true);
+});
