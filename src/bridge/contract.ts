@@ -12,6 +12,8 @@ import type {
   Failure,
   HeartModelStatus,
   HeartSegmentation,
+  LandmarkAnswer,
+  LandmarkModelStatus,
   StoredCardiacRecord,
 } from '../base/records/cardiac.ts';
 import type { DerivedSavePart, DerivedSaveResult, DerivedSeriesRecord } from '../base/records/derived.ts';
@@ -354,9 +356,12 @@ export const contract = {
   'vessels.load': request<[key: string], unknown>('own', null),
   'vessels.save': request<[key: string, data: VesselsResult], boolean>('own', false),
   'vessels.history': request<[patient: string, key: string], VesselsHistoryEntry[]>('own', []),
-  'laxPreview.status': request<[], Plain>('own', { available: false, downloadable: false }),
-  'laxPreview.download': request<[], Plain>('own', false),
-  'laxPreview.run': request<[view: string, data: Plain], Plain>('own', new Refusal('Предпросмотр недоступен')),
+  'laxPreview.status': request<[], LandmarkModelStatus>('own', { available: false, downloadable: false }),
+  'laxPreview.download': request<[], boolean>('own', false),
+  'laxPreview.run': request<[view: string, data: Float32Array], LandmarkAnswer>(
+    'own',
+    new Refusal('Предпросмотр недоступен'),
+  ),
   'vurare.status': request<[], HeartModelStatus | Nothing>('own', null),
   'vurare.download': request<[], boolean | Failure>('own', false),
   'vurare.segment': request<[data: Float32Array, shape: number[]], HeartSegmentation | Failure>('own', {

@@ -1,3 +1,4 @@
+import { answerLandmarkRequests } from '../analysis/cardiac/longAxis/main/landmarkEngine.ts';
 import { answerHeartRequests } from '../analysis/cardiac/main/heartEngine.ts';
 import { answerVesselRequests } from '../analysis/vessels/main/vesselEngine.ts';
 import { createBridge } from '../bridge/main/createBridge.ts';
@@ -56,6 +57,7 @@ export function createProgram(platform: Platform): Program {
   answerDatabaseRequests(program);
   answerKnowledgeBaseRequest(program);
   answerHeartRequests(program);
+  answerLandmarkRequests(program);
   answerVesselRequests(program);
   answerStlRequests(program);
   return program;
