@@ -7,12 +7,9 @@ import { byId, el } from '../../kit/dom.ts';
 import { showStatus } from '../../kit/status/status.ts';
 import { app } from '../../viewer/display/app.ts';
 import { viewerEvents } from '../../viewer/display/events.ts';
-<<<<<<< HEAD
 import { setLayer } from '../../viewer/display/frame/layers.ts';
-import { lungResult, paintHighlight, setLungResult, showHighlight } from './highlight.ts';
-=======
 import { onRefreshUi } from '../../viewer/display/redraw.ts';
->>>>>>> main
+import { lungResult, paintHighlight, setLungResult, showHighlight } from './highlight.ts';
 
 export interface CardContent {
   title: string;
@@ -21,11 +18,8 @@ export interface CardContent {
   rows: (readonly [label: string, value: string])[];
   /** How the numbers were computed. They are not copied. */
   notes?: string[];
-<<<<<<< HEAD
   /** With the switch of the lung highlight. */
   highlight?: boolean;
-=======
->>>>>>> main
 }
 
 const element = el('aside', { id: 'ct-auto-card', className: 'card', hidden: true });
@@ -38,7 +32,6 @@ export const isStudyShown = (series: SeriesRecord): boolean =>
 
 /** Numbers of a study that has left the screen would be taken for those of the next. */
 export function forget(): void {
-<<<<<<< HEAD
   const lungs = lungResult();
   if (lungs && !isStudyShown(lungs.series)) setLungResult(null);
   if (!owner || isStudyShown(owner)) return;
@@ -48,20 +41,11 @@ export function forget(): void {
 }
 
 function button(action: 'show' | 'copy' | 'close', name: string, run: (pressed: HTMLElement) => void): HTMLElement {
-=======
-  if (!owner || isStudyShown(owner)) return;
-  owner = null;
-  element.hidden = true;
-}
-
-function button(action: 'copy' | 'close', name: string, run: (pressed: HTMLElement) => void): HTMLElement {
->>>>>>> main
   const made: HTMLButtonElement = el('button', { type: 'button', className: 'button', onclick: () => run(made) }, name);
   made.dataset.ca = action;
   return made;
 }
 
-<<<<<<< HEAD
 function highlightButton(): HTMLElement {
   const made = button('show', 'Подсветка', (pressed) => {
     showHighlight(!lungResult()?.show);
@@ -72,8 +56,6 @@ function highlightButton(): HTMLElement {
   return made;
 }
 
-=======
->>>>>>> main
 async function copy({ copyTitle, rows }: CardContent): Promise<void> {
   await api.net.copy([T(copyTitle), ...rows.map(([label, value]) => `${T(label)}: ${T(value)}`)].join('\n'));
   showStatus('Скопировано');
@@ -81,19 +63,12 @@ async function copy({ copyTitle, rows }: CardContent): Promise<void> {
 
 function close(): void {
   element.hidden = true;
-<<<<<<< HEAD
   showHighlight(false);
-=======
->>>>>>> main
 }
 
 /** Replaces what the card showed. */
 export function card(content: CardContent, series: SeriesRecord): void {
-<<<<<<< HEAD
   const { title, rows, notes = [], highlight } = content;
-=======
-  const { title, rows, notes = [] } = content;
->>>>>>> main
   owner = series;
   element.replaceChildren(
     el('header', {}, el('b', {}, title), el('span', {}, 'справочный расчёт · сверьте со срезами')),
@@ -102,10 +77,7 @@ export function card(content: CardContent, series: SeriesRecord): void {
     el(
       'footer',
       {},
-<<<<<<< HEAD
       highlight && highlightButton(),
-=======
->>>>>>> main
       button('copy', 'Копировать', () => void copy(content)),
       button('close', 'Закрыть', close),
     ),
@@ -118,12 +90,6 @@ export function card(content: CardContent, series: SeriesRecord): void {
 }
 
 viewerEvents.on('studyClosed', forget);
-<<<<<<< HEAD
-setLayer('lungHighlight', (...frame) => {
-  forget();
-  paintHighlight(...frame);
-});
-=======
 viewerEvents.on('seriesChanged', forget);
 onRefreshUi(forget);
->>>>>>> main
+setLayer('lungHighlight', paintHighlight);
