@@ -7,6 +7,14 @@
  */
 
 import type {
+  Advice,
+  AdviceQuery,
+  AssistantAnswer,
+  ParseQuery,
+  PhraseReading,
+  StyleQuery,
+} from '../base/records/assistant.ts';
+import type {
   CardiacRecord,
   DownloadProgress,
   Failure,
@@ -401,9 +409,9 @@ export const contract = {
   'report.templates': request<[], ReportTemplate[]>('own', []),
   'report.aiKb': request<[], KnowledgeBase | Nothing>('own', null),
   'report.aiState': request<[fresh: boolean], CloudState>('own', { net: false }, truthy),
-  'report.aiParse': request<[query: Plain], Plain>('own', null),
-  'report.aiAdvise': request<[query: Plain], Plain>('own', null),
-  'report.aiStyle': request<[query: Plain], Plain>('own', null),
+  'report.aiParse': request<[query: ParseQuery], AssistantAnswer<PhraseReading>>('own', null),
+  'report.aiAdvise': request<[query: AdviceQuery], AssistantAnswer<Advice>>('own', null),
+  'report.aiStyle': request<[query: StyleQuery], AssistantAnswer<{ text: string }>>('own', null),
   'report.aiDraft': request<[query: DraftRequest], DraftAnswer | Nothing>('own', null),
   'report.aiAcked': request<[], boolean>('own', false),
   'report.aiAck': request<[], boolean>('own', false),

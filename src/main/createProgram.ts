@@ -10,7 +10,7 @@ import { answerExportRequests } from '../export/main/exportRequests.ts';
 import { createNetwork } from '../network/main/network.ts';
 import type { Platform } from '../platform/types.ts';
 import { answerStlRequests } from '../reformat/render3d/stl/main/stlWriter.ts';
-import { answerKnowledgeBaseRequest } from '../report/assistant/main/knowledgeBase.ts';
+import { answerAssistantRequests } from '../report/assistant/main/assistantRequests.ts';
 import { createReportService } from '../report/main/reportService.ts';
 import { createServices } from '../services/main/services.ts';
 import { createAllowedFiles } from '../shell/main/files/allowedFiles.ts';
@@ -55,7 +55,7 @@ export function createProgram(platform: Platform): Program {
   answerDicomRequests(program);
   answerExportRequests(program);
   answerDatabaseRequests(program);
-  answerKnowledgeBaseRequest(program);
+  answerAssistantRequests(program);
   answerHeartRequests(program);
   answerLandmarkRequests(program);
   answerVesselRequests(program);
