@@ -8,7 +8,7 @@ import { ensurePixels } from '../../viewer/display/pixels/pixelCache.ts';
 import { offsetText, refreshTexts, shiftInMm } from './bar/texts.ts';
 import { greyPicture, sample, windowFor } from './pictures.ts';
 import { mapping, matchingIndex, shifted, sliceAt } from './placing.ts';
-import { bestAround, bestShift, type Grid, type Match, NO_SIMILARITY, ncc } from './similarity.ts';
+import { bestAround, bestShift, type Grid, type Match, ncc } from './similarity.ts';
 import { type FusionOverlay, isCurrent } from './state.ts';
 
 const GRID_COLUMNS = 112;
@@ -55,7 +55,8 @@ async function search(overlay: FusionOverlay, stack: SliceStack, step: Step) {
     const place = mapping(base, slice);
     const gridAt = (dx: number, dy: number) => sample(picture, shifted(place, dx, dy, k), GRID_COLUMNS, rows);
     const { score, x, y } = bestShift(baseGrid, gridAt(0, 0));
-    if (score > (best?.score ?? NO_SIMILARITY)) best = { score, x: x / k, y: y / k, offset, gridAt };
+    // A correlation of 0 or less is no resemblance, however it ranks among the others.
+    if (score > (best?.score ?? 0)) best = { score, x: x / k, y: y / k, offset, gridAt };
   }
   return best ? { ...refined(best, baseGrid, k), offset: best.offset } : null;
 }

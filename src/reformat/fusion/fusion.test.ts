@@ -21,12 +21,12 @@ function redPixels(base: Uint8Array, overlay: Uint8Array, dir: Direction = 'any'
   const rgba = new Uint8ClampedArray(4 * base.length);
   const covered = picture((x) => Number(x < reach));
   paintChanges(rgba, { width: SIDE, height: SIDE, base, overlay, covered }, { sign, dir, sens: 50 });
-  return rgba.filter((alpha, i) => i % 4 === 3 && alpha).length;
+  return [...base.keys()].filter((i) => rgba[4 * i + 3]);
 }
 
 test('another brightness and an edge moved by a pixel are no change', () => {
   const dimmer = picture((x, y) => disc(x - 1, y) / 3);
-  expect(redPixels(picture(disc), dimmer)).toBe(0);
+  expect(redPixels(picture(disc), dimmer)).toEqual([]);
 });
 
 test.each([
@@ -38,7 +38,7 @@ test.each([
   ['any', 1, 20, false],
 ] as const)('a bright focus of the base: direction %s, sign %i, overlay up to column %i', (dir, sign, reach, red) => {
   const withFocus = picture((x, y) => (Math.hypot(x - 26, y - 26) < 3 ? 250 : disc(x, y)));
-  expect(redPixels(withFocus, picture(disc), dir, sign, reach) > 0).toBe(red);
+  expect(redPixels(withFocus, picture(disc), dir, sign, reach).includes(26 * SIDE + 26)).toBe(red);
 });
 
 const image = (more: object) =>
