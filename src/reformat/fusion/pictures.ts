@@ -91,7 +91,9 @@ export function changeMap(overlay: FusionOverlay, base: ImageRecord, slice: Imag
     const rgba = drawnOnto(greyPicture(slice, win!, greySlice), place, width, height, false);
     const covered = channel(rgba, 3);
     for (let i = 0; i < covered.length; i++) if (covered[i]! <= COVERING_ALPHA) covered[i] = 0;
-    const levels = levelsOf(base.pixels!, ...rangeOf(base), base.photometric === 'MONOCHROME1');
+    const [lo, hi] = rangeOf(base);
+    // A foreground of one value would come out as black as the air around it.
+    const levels = levelsOf(base.pixels!, lo < hi ? lo : hi - 1, hi, base.photometric === 'MONOCHROME1');
     const { known, baseNewer } = roles(overlay);
     const sign = known && !baseNewer ? -1 : 1;
     paintChanges(rgba, { width, height, base: levels, overlay: channel(rgba, 0), covered }, { sign, dir, sens });
