@@ -67,10 +67,13 @@ import type {
   FoundMedia,
   LanguageCode,
   LegalDocument,
+  ProblemReportAnswer,
+  ProblemReportRequest,
   ReleaseNotes,
   StartState,
   SupportInfo,
   UpdateState,
+  UsageEvent,
   UsageInfo,
 } from '../base/records/program.ts';
 import type {
@@ -176,8 +179,6 @@ const whenOpen = <M extends Guarded>(member: M): M => ({ ...member, whenOpen: tr
 const exactlyTrue = (args: unknown[]) => [args[0] === true];
 const truthy = (args: unknown[]) => [Boolean(args[0])];
 
-/** Data whose form its own subsystem settles. */
-type Plain = unknown;
 type Nothing = null;
 
 export const contract = {
@@ -199,16 +200,16 @@ export const contract = {
   'usage.info': request<[], UsageInfo | Nothing>('own or start', null),
   'usage.claim': request<[], boolean | Nothing>('own or start', null),
   'usage.set': request<[on: boolean], boolean | Nothing>('own or start', null, exactlyTrue),
-  'usage.events': notice<[list: Plain[]]>('own or start'),
+  'usage.events': notice<[list: UsageEvent[]]>('own or start'),
   'usage.onShare': event<[on: boolean]>(exactlyTrue),
 
   'support.auto': request<[on: boolean], boolean | Nothing>('own or start', null),
   'support.info': request<[], SupportInfo | Nothing>('own or start', null),
-  'support.send': request<[report: Plain], Plain>('own or start', null),
+  'support.send': request<[report: ProblemReportRequest], ProblemReportAnswer | Nothing>('own or start', null),
   'support.onOpen': event<[]>(),
 
   'update.status': request<[], UpdateState | Nothing>('own or start', null),
-  'update.start': request<[], Plain>('own or start', null),
+  'update.start': request<[], Nothing>('own or start', null),
   'update.install': request<[], Nothing>('own or start', null),
   'update.onStatus': event<[state: UpdateState]>(),
 
@@ -251,6 +252,8 @@ export const contract = {
   onBrowserCommand: event<[command: string]>(),
   /** Null while another download runs. */
   'demo.get': request<[], { studies: string[] } | { error: string } | Nothing>('own', null),
+  /** The studies are drawn on this computer, not downloaded. */
+  'demo.drawn': request<[], boolean>('own', false),
   'demo.onProgress': event<[progress: DemoProgress]>(),
   'media.onFound': event<[media: FoundMedia]>(),
   'media.onGone': event<[media: { id: number }]>(),

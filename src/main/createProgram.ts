@@ -7,6 +7,7 @@ import { openStudyFiles } from '../database/main/files/studyFiles.ts';
 import { createStudyDatabase } from '../database/main/studyDatabase.ts';
 import { answerDicomRequests } from '../dicom/main/dicomRequests.ts';
 import { answerExportRequests } from '../export/main/exportRequests.ts';
+import { createDrawnDemo } from '../help/demo/main/drawnDemo.ts';
 import { createNetwork } from '../network/main/network.ts';
 import type { Platform } from '../platform/types.ts';
 import { answerStlRequests } from '../reformat/render3d/stl/main/stlWriter.ts';
@@ -50,6 +51,7 @@ export function createProgram(platform: Platform): Program {
   program.viewerOpening = createViewerOpening(program);
   program.monitors = createMonitorPairs(program);
   program.help = createHelp(program);
+  program.drawnDemo = createDrawnDemo(program);
   program.gate = createStartGate(program);
   registerOutput(program);
   answerDicomRequests(program);

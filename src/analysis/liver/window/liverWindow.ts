@@ -70,7 +70,7 @@ function regionButton(): HTMLElement {
 function pairButton(liver: LiverState): HTMLElement {
   const key = keyOf('liverPair');
   const title = `${T('Выбрать серии в фазе и в противофазе вручную')}${key && ` (${key})`}`;
-  const onclick = () => chooseLiverPair(liver.series);
+  const onclick = () => chooseLiverPair(liver.series.dixonSource ?? liver.series);
   return el('button', { type: 'button', className: 'button', title, onclick }, 'Выбрать два эха…');
 }
 
