@@ -7,7 +7,9 @@ import { byId, el } from '../../kit/dom.ts';
 import { showStatus } from '../../kit/status/status.ts';
 import { app } from '../../viewer/display/app.ts';
 import { viewerEvents } from '../../viewer/display/events.ts';
+import { setLayer } from '../../viewer/display/frame/layers.ts';
 import { onRefreshUi } from '../../viewer/display/redraw.ts';
+import { lungResult, paintHighlight, setLungResult, showHighlight } from './highlight.ts';
 
 export interface CardContent {
   title: string;
@@ -16,6 +18,8 @@ export interface CardContent {
   rows: (readonly [label: string, value: string])[];
   /** How the numbers were computed. They are not copied. */
   notes?: string[];
+  /** With the switch of the lung highlight. */
+  highlight?: boolean;
 }
 
 const element = el('aside', { id: 'ct-auto-card', className: 'card', hidden: true });
@@ -28,14 +32,27 @@ export const isStudyShown = (series: SeriesRecord): boolean =>
 
 /** Numbers of a study that has left the screen would be taken for those of the next. */
 export function forget(): void {
+  const lungs = lungResult();
+  if (lungs && !isStudyShown(lungs.series)) setLungResult(null);
   if (!owner || isStudyShown(owner)) return;
   owner = null;
+  setLungResult(null);
   element.hidden = true;
 }
 
-function button(action: 'copy' | 'close', name: string, run: (pressed: HTMLElement) => void): HTMLElement {
+function button(action: 'show' | 'copy' | 'close', name: string, run: (pressed: HTMLElement) => void): HTMLElement {
   const made: HTMLButtonElement = el('button', { type: 'button', className: 'button', onclick: () => run(made) }, name);
   made.dataset.ca = action;
+  return made;
+}
+
+function highlightButton(): HTMLElement {
+  const made = button('show', 'Подсветка', (pressed) => {
+    showHighlight(!lungResult()?.show);
+    pressed.ariaPressed = String(!!lungResult()?.show);
+  });
+  made.title = 'Показать на срезах: лёгкие голубым, участки ниже −950 HU песочным';
+  made.ariaPressed = String(!!lungResult()?.show);
   return made;
 }
 
@@ -46,11 +63,12 @@ async function copy({ copyTitle, rows }: CardContent): Promise<void> {
 
 function close(): void {
   element.hidden = true;
+  showHighlight(false);
 }
 
 /** Replaces what the card showed. */
 export function card(content: CardContent, series: SeriesRecord): void {
-  const { title, rows, notes = [] } = content;
+  const { title, rows, notes = [], highlight } = content;
   owner = series;
   element.replaceChildren(
     el('header', {}, el('b', {}, title), el('span', {}, 'справочный расчёт · сверьте со срезами')),
@@ -59,6 +77,7 @@ export function card(content: CardContent, series: SeriesRecord): void {
     el(
       'footer',
       {},
+      highlight && highlightButton(),
       button('copy', 'Копировать', () => void copy(content)),
       button('close', 'Закрыть', close),
     ),
@@ -73,3 +92,4 @@ export function card(content: CardContent, series: SeriesRecord): void {
 viewerEvents.on('studyClosed', forget);
 viewerEvents.on('seriesChanged', forget);
 onRefreshUi(forget);
+setLayer('lungHighlight', paintHighlight);

@@ -84,7 +84,7 @@ export const CLUT_NAMES: Record<ColourTable, string> = {
 };
 
 /** A CSS background that shows the table from left to right. */
-function clutGradient(key: ColourTable): string {
+export function clutGradient(key: ColourTable): string {
   const colours = [0, 64, 128, 192, 255].map((i) => `rgb(${CLUTS[key].slice(i * 3, i * 3 + 3).join(',')})`);
   return `linear-gradient(90deg,${colours.join(',')})`;
 }

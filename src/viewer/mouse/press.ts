@@ -7,7 +7,7 @@ import type { ViewState, ViewTransform } from '../../base/records/views.ts';
 import { use } from '../../kit/registry.ts';
 import { app, type ToolId } from '../display/app.ts';
 import { mouseScheme } from '../display/mouseSchemes.ts';
-import type { Overlay } from '../display/neighbours.ts';
+import type { OverlayWindow } from '../display/overlay.ts';
 import type { Viewport } from '../display/viewport.ts';
 
 export const LEFT = 0;
@@ -32,7 +32,7 @@ export interface Press {
   readonly view: Readonly<ViewState>;
   readonly index: number;
   /** The brightness of the overlaid series, while the tool works on that one. */
-  readonly overlay: Overlay | null;
+  readonly overlay: OverlayWindow | null;
   /** The mouse has left the place of the press. From then on it is no click. */
   moved: boolean;
 }
@@ -90,7 +90,7 @@ export function pressAt(viewport: Viewport, image: ImageRecord, event: MouseEven
     point: toImage(transform, x, y),
     view: { ...viewport.view },
     index: viewport.index,
-    overlay: viewport.fusion && use('Fusion')?.adjusting(viewport) ? { ...viewport.fusion } : null,
+    overlay: viewport.fusion && use('Fusion')?.adjusting(viewport) ? viewport.fusion.win : null,
     moved: false,
   };
 }

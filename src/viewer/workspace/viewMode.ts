@@ -14,6 +14,7 @@ const TOLD = {
 function applyView(): void {
   app.view = pref('osr_view_1');
   document.body.classList.toggle('simple', app.view === 'simple');
+  use('Fusion')?.relocate();
   use('KvtToolbarFit')?.();
   redrawOthers(null);
 }

@@ -180,7 +180,7 @@ function releaseShared(volume: BuiltVolume): void {
 
 /** Voxel buffers exist only for series on the screen. */
 export function dropUnusedVolumes(): void {
-  const shown = new Set(app.viewports.map((viewport) => viewport.series));
+  const shown = new Set(app.viewports.flatMap(({ series, fusion }) => [series, fusion?.series]));
   const dropped = (series: SeriesRecord) => series.volume && !shown.has(series);
   for (const series of app.studies.flatMap((study) => study.series).filter(dropped)) {
     releaseShared(series.volume!);

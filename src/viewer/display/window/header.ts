@@ -43,11 +43,12 @@ interface Title {
 }
 
 function tagsOf(viewport: Viewport): string[] {
-  const { series, orientation, slab } = viewport;
+  const { series, orientation, slab, fusion } = viewport;
   if (!series || (slab.mode === 'none' && use('cprViewName')?.(viewport))) return [];
   const tags: string[] = [];
   if (orientation !== 'native') tags.push(T(PLANE_TAGS[orientation] ?? 'MPR косая'));
   if (slab.mode !== 'none') tags.push(`${SLAB_NAMES[slab.mode]} ${T(thicknessText(slab.mm))}`);
+  if (fusion) tags.push(`+ ${fusion.series.desc || T('серия')}`);
   return tags;
 }
 

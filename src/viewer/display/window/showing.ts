@@ -55,6 +55,7 @@ export function clear(viewport: Viewport): void {
   underWay.delete(viewport);
   use('dropDraft')?.(viewport, true);
   Object.assign(viewport, { series: null, stack: null });
+  use('Fusion')?.stop(viewport);
   viewport.parts.placeholder.textContent = T(placeholderText(viewport));
   viewport.parts.placeholder.hidden = false;
   viewport.draw();

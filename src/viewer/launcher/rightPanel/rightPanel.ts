@@ -41,7 +41,7 @@ function change(to: { tab?: Tab; folded?: boolean }): void {
 /** Puts the controls of a viewport's overlay on the overlay tab. They leave it with `bar.remove()`. */
 export function dockOverlayBar(viewport: Viewport, bar: HTMLElement): void {
   overlayBars.set(bar, viewport);
-  overlayPage.append(bar);
+  if (bar.parentElement !== overlayPage) overlayPage.append(bar);
   refresh();
 }
 
@@ -106,7 +106,7 @@ function buildPanel(panel: HTMLElement): void {
 }
 
 /** After a choice with the mouse the arrow keys belong to the images again, not to the list or slider. */
-function returnKeysAfterMouse(panel: HTMLElement): void {
+export function returnKeysAfterMouse(panel: HTMLElement): void {
   let byMouse = false;
   panel.addEventListener('pointerdown', () => {
     byMouse = true;

@@ -6,8 +6,7 @@ export function fusion({ viewport, event, x, y }: Press): Claim {
   const module = use('Fusion');
   const { fusion: overlay } = viewport;
   if (!module || !overlay) return null;
-  if (module.nearSwipe(viewport, x))
-    return { move: (motion) => module.moveSwipe(viewport, motion.x / viewport.size[0]) };
+  if (module.nearSwipe(viewport, x)) return { move: (motion) => module.moveSwipe(viewport, motion.x) };
   if (!event.altKey) return null;
   const { dx, dy } = overlay;
   return { move: (motion) => module.shiftBy(viewport, [x, y], [motion.x, motion.y], dx, dy) };

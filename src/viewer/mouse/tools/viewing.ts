@@ -9,7 +9,7 @@ import type { Motion, Press } from '../press.ts';
 import { panTo } from './panTo.ts';
 
 /** As many pixels to the right double the window's width. */
-const DOUBLING_PX = 300;
+export const DOUBLING_PX = 300;
 /** As many pixels upwards enlarge by the factor e. */
 const ZOOM_PX = 150;
 const SLICE_PX = 6;

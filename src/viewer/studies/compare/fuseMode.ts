@@ -19,5 +19,5 @@ export function setFuseMode(on: boolean): void {
 export function fuseInto(viewport: Viewport, series: SeriesRecord): void {
   setFuseMode(false);
   if (viewport.series === series) showStatus(T('Эта серия уже открыта в окне — выберите другую'));
-  else use('Fusion')?.start(viewport, series);
+  else void use('Fusion')?.start(viewport, series);
 }

@@ -47,15 +47,17 @@ function studyName({ date, desc }: Pick<StudyRecord, 'date' | 'desc'>): string {
   return `${fmtDate(date) || T('без даты')} · ${desc || T('исследование')}`;
 }
 
-function otherPatient({ patientName }: StudyRecord): string {
-  return ptName(patientName) || T('другой пациент');
+/** A study as it is offered beside `study`: with its patient, if that is another. */
+export function otherStudyName(study: StudyRecord, other: StudyRecord): string {
+  if (likelySamePatient(study, other)) return studyName(other);
+  return `${studyName(other)} · ${ptName(other.patientName) || T('другой пациент')}`;
 }
 
 export function compareItems(viewport: Viewport): MenuEntry[] {
   const study = studyOf(viewport.series);
   const items: MenuEntry[] = compareTargets(viewport).map((other) => ({
     id: `compare:${other.uid}`,
-    name: studyName(other) + (likelySamePatient(study!, other) ? '' : ` · ${otherPatient(other)}`),
+    name: otherStudyName(study!, other),
     literal: true,
     img: iconPath('compare'),
     checked: app.compare?.studies.includes(other),

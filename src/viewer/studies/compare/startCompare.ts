@@ -1,5 +1,5 @@
 import { addCommands } from '../../../kit/commands/commands.ts';
-import { provide, use } from '../../../kit/registry.ts';
+import { provide } from '../../../kit/registry.ts';
 import { app } from '../../display/app.ts';
 import { pressCompare } from './compareButton.ts';
 import { compareAnchor, syncCompare } from './compareScroll.ts';
@@ -33,7 +33,6 @@ export function startCompare(): void {
       name: 'Наложить другую серию',
       label: 'Наложение',
       icon: 'overlay',
-      offered: () => !!use('Fusion'),
       on: () => !!app.fuseMode,
       run: () => setFuseMode(!app.fuseMode),
     },

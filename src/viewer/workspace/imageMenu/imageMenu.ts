@@ -30,6 +30,8 @@ import { onVertebra } from './vertebraEntries.ts';
 
 declare module '../../../kit/registry.ts' {
   interface PageModules {
+    /** The submenu of the series that can be laid over the viewport. */
+    fusionEntry(viewport: Viewport): Offer;
     onViewportMenu(viewport: Viewport, id: MenuItem['id'], hit: Measurement | null): void;
     viewportMenu(viewport: Viewport, hit: Measurement | null, point: WindowPoint): MenuEntry[];
   }
@@ -152,6 +154,7 @@ const around = (viewport: Viewport): Offer[] => [
   printing(viewport),
   command('protocol', 'Протокол последовательности'),
   command('tags', 'Метаданные DICOM'),
+  use('fusionEntry')?.(viewport),
   ...comparing(viewport),
   exporting(viewport),
   use('sendToPacsEntry')?.(viewport),

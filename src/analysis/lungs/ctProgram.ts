@@ -1,0 +1,26 @@
+import type { SeriesRecord } from '../../base/records/series.ts';
+import type { AnalysisItem, ProgramEntry } from '../../viewer/launcher/programEntry.ts';
+import { bestSeries } from '../../viewer/launcher/seriesChoice.ts';
+import { isCtSeries } from './sources.ts';
+
+interface CtAnalysis {
+  name: string;
+  offer: Omit<AnalysisItem, 'run'>;
+  /** The analysis card offers it only for a study with such a CT series. */
+  fits(series: SeriesRecord): boolean;
+  run(series: SeriesRecord): unknown;
+}
+
+/** The entry of an analysis that runs in place on a CT series. */
+export function ctProgram({ name, offer, fits, run }: CtAnalysis): ProgramEntry {
+  return {
+    name,
+    offers: { ct: () => [{ ...offer, run: (_, series) => run(series) }] },
+    pickSeries: (study) => bestSeries(study, isCtSeries),
+    cardOptions(study) {
+      const source = bestSeries(study, (series) => isCtSeries(series) && fits(series));
+      return source && { seriesUid: source.uid };
+    },
+    open: run,
+  };
+}

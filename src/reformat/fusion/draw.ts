@@ -1,0 +1,98 @@
+/** The overlay's layer of a frame, in each of the four modes. */
+import type { ImageRecord } from '../../base/records/images.ts';
+import type { ViewTransform } from '../../base/records/views.ts';
+import type { Layer } from '../../viewer/display/frame/layers.ts';
+import { ensurePixels, isLoaded, touchPixels } from '../../viewer/display/pixels/pixelCache.ts';
+import { refreshTexts } from './bar/texts.ts';
+import { chipTop, drawChip, drawCurtain } from './labels.ts';
+import { changeMap, slicePicture, windowFor } from './pictures.ts';
+import { mapping, matchingIndex, shifted, sliceAt } from './placing.ts';
+import { roles } from './roles.ts';
+import { type FusionOverlay, isCurrent, overlayOf } from './state.ts';
+
+type Context = CanvasRenderingContext2D;
+
+/** Neighbours that are read ahead, so that the overlay doesn't blink while the doctor scrolls. */
+const AHEAD = [1, -1, 2, -2];
+/** Between the curtain's line and the chips. */
+const CHIP_GAP = 10;
+
+/** The slice that each overlay waits for. */
+const awaited = new WeakMap<FusionOverlay, ImageRecord>();
+
+/** The slice that goes with the base image, if its pixels are there. If not, the viewport is drawn again when they are. */
+function overlaySlice(overlay: FusionOverlay, base: ImageRecord): ImageRecord | undefined {
+  const { stack, vp, offset } = overlay;
+  if (!stack) return;
+  const index = matchingIndex(stack, base, vp) + offset;
+  const slice = sliceAt(stack, index);
+  if (!slice?.supported) return;
+  if (isLoaded(slice)) {
+    touchPixels(slice);
+    if (!stack.plane) for (const by of AHEAD) void ensurePixels(sliceAt(stack, index + by));
+    return slice;
+  }
+  if (awaited.get(overlay) === slice) return;
+  awaited.set(overlay, slice);
+  void ensurePixels(slice).then(() => {
+    if (awaited.get(overlay) !== slice) return;
+    awaited.delete(overlay);
+    if (isCurrent(overlay) && isLoaded(slice)) vp.draw();
+  });
+}
+
+function inImagePixels(context: Context, { a, b, c, d, e, f }: ViewTransform): void {
+  context.transform(a, b, c, d, e, f);
+  context.imageSmoothingEnabled = true;
+}
+
+function drawSlice(overlay: FusionOverlay, context: Context, base: ImageRecord, slice: ImageRecord, t: ViewTransform) {
+  const { mode, vp, swipe, clut, opacity, dx, dy } = overlay;
+  const [width, height] = vp.size;
+  context.save();
+  if (mode === 'swipe') {
+    context.beginPath();
+    context.rect(swipe * width, 0, width, height);
+    context.clip();
+  }
+  inImagePixels(context, t);
+  context.transform(...shifted(mapping(base, slice), dx, dy));
+  context.globalAlpha = mode === 'blend' ? opacity : 1;
+  context.drawImage(slicePicture(overlay, slice, mode === 'blend' ? clut : 'gray'), 0, 0);
+  context.restore();
+}
+
+function drawLabels(overlay: FusionOverlay, context: Context): void {
+  const { mode, vp, swipe, phase } = overlay;
+  const [width, height] = vp.size;
+  const { base, ov } = roles(overlay);
+  const top = chipTop(vp);
+  if (mode === 'flicker') {
+    drawChip(context, phase ? ov : base, { x: width / 2, top, align: 'centre' }, width);
+    return;
+  }
+  const line = Math.round(swipe * width);
+  drawCurtain(context, line, height);
+  drawChip(context, base, { x: line - CHIP_GAP, top, align: 'right' }, width);
+  drawChip(context, ov, { x: line + CHIP_GAP, top, align: 'left' }, width);
+}
+
+export const draw: Layer = (viewport, context, base, transform) => {
+  const overlay = overlayOf(viewport);
+  const slice = overlay && overlaySlice(overlay, base);
+  if (!slice) return;
+  if (!overlay.win) {
+    overlay.win = windowFor(slice);
+    refreshTexts(overlay);
+  }
+  const { mode, phase } = overlay;
+  context.save();
+  if (mode !== 'diff') {
+    if (mode !== 'flicker' || phase) drawSlice(overlay, context, base, slice, transform);
+    if (mode !== 'blend') drawLabels(overlay, context);
+  } else if (base.pixels) {
+    inImagePixels(context, transform);
+    context.drawImage(changeMap(overlay, base, slice), 0, 0);
+  }
+  context.restore();
+};

@@ -1,0 +1,16 @@
+/** The part of fusion that loads with the first overlay. */
+import { viewerEvents } from '../../viewer/display/events.ts';
+import { setLayer } from '../../viewer/display/frame/layers.ts';
+import { draw } from './draw.ts';
+import { followPlane } from './prepare.ts';
+import { overlayOf } from './state.ts';
+
+export { renderBar } from './bar/bar.ts';
+export { adjustWin, moveSwipe, nearSwipe, setTarget, shiftBy, stepSlice } from './controls.ts';
+export { prepare } from './prepare.ts';
+
+setLayer('fusion', draw);
+viewerEvents.on('beforeFrame', (viewport) => {
+  const overlay = overlayOf(viewport);
+  if (overlay) followPlane(overlay);
+});

@@ -1,0 +1,59 @@
+/** Where the overlay lies on the viewport's image, by the scanner's patient coordinates. */
+import { centreOf, normalOf } from '../../base/geometry/imagePlane.ts';
+import { add, dot } from '../../base/geometry/vectors.ts';
+import { clamp } from '../../base/numbers.ts';
+import type { ImageRecord } from '../../base/records/images.ts';
+import type { Vector } from '../../base/records/points.ts';
+import type { SliceStack } from '../../base/records/volumes.ts';
+import { matchingSlicePlanes, nearestLevel, sliceThrough } from '../../viewer/display/spaces.ts';
+
+/** Carries the overlay's point (x, y) to the base image's (a·x + c·y + e, b·x + d·y + f). */
+export type OverlayMapping = readonly [a: number, b: number, c: number, d: number, e: number, f: number];
+
+/** Without patient geometry on both sides, the overlay is fitted into the middle of the base. */
+export function mapping(base: ImageRecord, ov: ImageRecord): OverlayMapping {
+  if (!(base.position && base.rowDir && base.colDir && ov.position && ov.rowDir && ov.colDir)) {
+    const k = Math.min(base.cols / ov.cols, base.rows / ov.rows);
+    return [k, 0, 0, k, (base.cols - ov.cols * k) / 2, (base.rows - ov.rows * k) / 2];
+  }
+  const { rowDir, colDir } = ov;
+  const between = add(ov.position, base.position, -1);
+  const onto = (axis: Vector, spacing: number) => {
+    const perColumn = ((ov.colSpacing || 1) * dot(rowDir, axis)) / spacing;
+    const perRow = ((ov.rowSpacing || 1) * dot(colDir, axis)) / spacing;
+    // Positions name the centre of the first pixel, which is drawn at (0.5, 0.5).
+    return [perColumn, perRow, dot(between, axis) / spacing - (perColumn + perRow) / 2 + 0.5] as const;
+  };
+  const [a, c, e] = onto(base.rowDir, base.colSpacing || 1);
+  const [b, d, f] = onto(base.colDir, base.rowSpacing || 1);
+  return [a, b, c, d, e, f];
+}
+
+/** The mapping followed by a shift in base pixels, and then by a change of scale. */
+export function shifted([a, b, c, d, e, f]: OverlayMapping, dx: number, dy: number, k = 1): OverlayMapping {
+  return [k * a, k * b, k * c, k * d, k * (e + dx), k * (f + dy)];
+}
+
+/** The viewport's place in its own stack. */
+interface Shown {
+  index: number;
+  stack: Pick<SliceStack, 'count'> | null;
+}
+
+/** The index of the slice that goes with the base image; in proportion where the images have no place. */
+export function matchingIndex(stack: SliceStack, base: ImageRecord, shown: Shown): number {
+  const normal = normalOf(base);
+  const { position } = base;
+  if (!normal || !position || !stack.positionOf(0))
+    return Math.round((shown.index / Math.max(1, (shown.stack?.count ?? 1) - 1)) * (stack.count - 1));
+  const own = stack.normalAt ? stack.normalAt(0) : normalOf(stack.get(0)!);
+  // Two examinations are rarely angled alike, and then their corners lie several slices from where their middles meet.
+  return own && matchingSlicePlanes(own, normal, false)
+    ? sliceThrough(stack, own, centreOf({ ...base, position }))
+    : nearestLevel(stack, normal, dot(position, normal));
+}
+
+/** Beyond an end of the stack it is the slice at that end. */
+export function sliceAt(stack: SliceStack, index: number): ImageRecord | undefined {
+  return stack.get(clamp(index, 0, stack.count - 1)) ?? undefined;
+}

@@ -1,0 +1,61 @@
+/** What a viewport keeps about the series that lies over its own. It is never stored. */
+import type { SeriesRecord } from '../../base/records/series.ts';
+import type { SliceStack, StandardPlane } from '../../base/records/volumes.ts';
+import type { ColourTable } from '../../dicom/painting/colourTables.ts';
+import type { Overlay } from '../../viewer/display/overlay.ts';
+import type { Viewport } from '../../viewer/display/viewport.ts';
+import type { Direction } from './difference.ts';
+
+export type FusionMode = 'blend' | 'swipe' | 'flicker' | 'diff';
+export type Side = 'base' | 'ov';
+
+export interface FusionOverlay extends Overlay {
+  readonly vp: Viewport;
+  mode: FusionMode;
+  /** 0 to 1, in the mode "blend". */
+  opacity: number;
+  clut: ColourTable;
+  /** Slices added to the one that matches by position. */
+  offset: number;
+  /** The curtain's line as a share of the canvas' width. */
+  swipe: number;
+  /** Whether the flicker shows the overlay at present. */
+  phase: boolean;
+  timer?: number;
+  /** Of the change map, 0 to 100. */
+  sens: number;
+  dir: Direction;
+  /** Its slices in the viewport's plane; null while they are being prepared. */
+  stack: SliceStack | null;
+  /** The viewport's own stack and its plane when the overlay last looked at them. */
+  preparedFor?: SliceStack | null;
+  plane?: StandardPlane;
+  /** The side that the brightness tool changes. */
+  wlTarget: Side;
+  aligning: boolean;
+  bar?: HTMLElement;
+}
+
+export const newOverlay = (vp: Viewport, series: SeriesRecord): FusionOverlay => ({
+  vp,
+  series,
+  mode: 'blend',
+  opacity: 0.5,
+  clut: 'hot',
+  dx: 0,
+  dy: 0,
+  offset: 0,
+  swipe: 0.5,
+  phase: true,
+  sens: 50,
+  dir: 'any',
+  stack: null,
+  win: null,
+  wlTarget: 'base',
+  aligning: false,
+});
+
+export const overlayOf = (viewport: Viewport) => viewport.fusion as FusionOverlay | null;
+
+/** False once it was removed or replaced. */
+export const isCurrent = (overlay: FusionOverlay): boolean => overlay.vp.fusion === overlay;
