@@ -32,16 +32,11 @@ export interface FusionModule {
   stop(viewport: Viewport): void;
 }
 
-export interface PerfusionModule {
-  picking: boolean;
-}
-
 declare module '../../kit/registry.ts' {
   interface PageModules {
     // Reformatting modes.
 
     // Analysis programs.
     Fusion: FusionModule;
-    Perf: PerfusionModule;
   }
 }

@@ -3,7 +3,6 @@
  * when it is built.
  */
 
-import type { ImagePoint } from '../../base/records/points.ts';
 import type { Viewport } from '../display/viewport.ts';
 
 declare module '../display/neighbours.ts' {
@@ -17,8 +16,5 @@ declare module '../display/neighbours.ts' {
     moveSwipe(viewport: Viewport, share: number): void;
     shiftBy(viewport: Viewport, from: [number, number], to: [number, number], dx: number, dy: number): void;
     stepSlice(viewport: Viewport, by: 1 | -1): void;
-  }
-  interface PerfusionModule {
-    pick(viewport: Viewport, point: ImagePoint): boolean;
   }
 }
