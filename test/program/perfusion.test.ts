@@ -96,9 +96,6 @@ test('a moved head is corrected, and without an artery the doctor is asked for o
 
   await step(tool, 'mask');
   await tool.shows('.perf-fold', 'исправлено: до 3.0 мм');
-  await tool.page.click('.perf-motion .perf-check');
-  await tool.shows('#status', 'Коррекция движения снята');
-  expect(await leftEdge()).toBe(0);
 
   // The end of the first pass, dragged far to the left, stops one phase after the peak.
   const { x, y, width } = (await (await tool.page.$('.perf-mask > canvas'))!.boundingBox())!;
@@ -108,6 +105,10 @@ test('a moved head is corrected, and without an artery the doctor is asked for o
   await tool.page.mouse.up();
   await tool.shows('.perf-mask details', 'Конец первого прохода: фаза18');
   await tool.shows('.perf-calculate', 'Пересчитать карты');
+
+  await tool.page.click('.perf-motion .perf-check');
+  await tool.shows('#status', 'Коррекция движения снята');
+  expect(await leftEdge()).toBe(0);
 
   await tool.page.click('.perf-mask summary');
   await tool.run(() => {
