@@ -59,6 +59,7 @@ export function arteryBlock(source: SeriesRecord) {
       chosen = index;
       more.open = true;
       draw();
+      grid.scrollIntoView({ block: 'nearest' });
     };
     const name = button(`A${index + 1} · срез ${k + 1} · пик ${Math.round(t[peakAt]!)} с`, choose);
     name.prepend(dot(arteryColour(index)));

@@ -134,9 +134,11 @@ export class PreparationBlock {
     canvas.addEventListener('mousedown', (press) => {
       const limit = limitAt(press);
       if (!limit || press.button) return;
+      // As it is at the press: a baseline that reaches the arrival pushes it on, and the handle would never stop.
+      const { tm } = this.#found!;
       followMouse(press, (event) => {
         const share = (xOf(event) - CURVE_MARGIN) / (canvas.clientWidth - 2 * CURVE_MARGIN);
-        this.#setLimit(limit, draggedTo(this.#found!.tm, limit, Math.round(clamp(share, 0, 1) * (phases - 1))));
+        this.#setLimit(limit, draggedTo(tm, limit, Math.round(clamp(share, 0, 1) * (phases - 1))));
       });
     });
   }
