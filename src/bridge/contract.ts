@@ -7,11 +7,21 @@
  */
 
 import type {
+  Advice,
+  AdviceQuery,
+  AssistantAnswer,
+  ParseQuery,
+  PhraseReading,
+  StyleQuery,
+} from '../base/records/assistant.ts';
+import type {
   CardiacRecord,
   DownloadProgress,
   Failure,
   HeartModelStatus,
   HeartSegmentation,
+  LandmarkAnswer,
+  LandmarkModelStatus,
   StoredCardiacRecord,
 } from '../base/records/cardiac.ts';
 import type { DerivedSavePart, DerivedSaveResult, DerivedSeriesRecord } from '../base/records/derived.ts';
@@ -57,10 +67,13 @@ import type {
   FoundMedia,
   LanguageCode,
   LegalDocument,
+  ProblemReportAnswer,
+  ProblemReportRequest,
   ReleaseNotes,
   StartState,
   SupportInfo,
   UpdateState,
+  UsageEvent,
   UsageInfo,
 } from '../base/records/program.ts';
 import type {
@@ -166,8 +179,6 @@ const whenOpen = <M extends Guarded>(member: M): M => ({ ...member, whenOpen: tr
 const exactlyTrue = (args: unknown[]) => [args[0] === true];
 const truthy = (args: unknown[]) => [Boolean(args[0])];
 
-/** Data whose form its own subsystem settles. */
-type Plain = unknown;
 type Nothing = null;
 
 export const contract = {
@@ -189,16 +200,16 @@ export const contract = {
   'usage.info': request<[], UsageInfo | Nothing>('own or start', null),
   'usage.claim': request<[], boolean | Nothing>('own or start', null),
   'usage.set': request<[on: boolean], boolean | Nothing>('own or start', null, exactlyTrue),
-  'usage.events': notice<[list: Plain[]]>('own or start'),
+  'usage.events': notice<[list: UsageEvent[]]>('own or start'),
   'usage.onShare': event<[on: boolean]>(exactlyTrue),
 
   'support.auto': request<[on: boolean], boolean | Nothing>('own or start', null),
   'support.info': request<[], SupportInfo | Nothing>('own or start', null),
-  'support.send': request<[report: Plain], Plain>('own or start', null),
+  'support.send': request<[report: ProblemReportRequest], ProblemReportAnswer | Nothing>('own or start', null),
   'support.onOpen': event<[]>(),
 
   'update.status': request<[], UpdateState | Nothing>('own or start', null),
-  'update.start': request<[], Plain>('own or start', null),
+  'update.start': request<[], Nothing>('own or start', null),
   'update.install': request<[], Nothing>('own or start', null),
   'update.onStatus': event<[state: UpdateState]>(),
 
@@ -241,6 +252,8 @@ export const contract = {
   onBrowserCommand: event<[command: string]>(),
   /** Null while another download runs. */
   'demo.get': request<[], { studies: string[] } | { error: string } | Nothing>('own', null),
+  /** The studies are drawn on this computer, not downloaded. */
+  'demo.drawn': request<[], boolean>('own', false),
   'demo.onProgress': event<[progress: DemoProgress]>(),
   'media.onFound': event<[media: FoundMedia]>(),
   'media.onGone': event<[media: { id: number }]>(),
@@ -354,9 +367,12 @@ export const contract = {
   'vessels.load': request<[key: string], unknown>('own', null),
   'vessels.save': request<[key: string, data: VesselsResult], boolean>('own', false),
   'vessels.history': request<[patient: string, key: string], VesselsHistoryEntry[]>('own', []),
-  'laxPreview.status': request<[], Plain>('own', { available: false, downloadable: false }),
-  'laxPreview.download': request<[], Plain>('own', false),
-  'laxPreview.run': request<[view: string, data: Plain], Plain>('own', new Refusal('Предпросмотр недоступен')),
+  'laxPreview.status': request<[], LandmarkModelStatus>('own', { available: false, downloadable: false }),
+  'laxPreview.download': request<[], boolean>('own', false),
+  'laxPreview.run': request<[view: string, data: Float32Array], LandmarkAnswer>(
+    'own',
+    new Refusal('Предпросмотр недоступен'),
+  ),
   'vurare.status': request<[], HeartModelStatus | Nothing>('own', null),
   'vurare.download': request<[], boolean | Failure>('own', false),
   'vurare.segment': request<[data: Float32Array, shape: number[]], HeartSegmentation | Failure>('own', {
@@ -396,9 +412,9 @@ export const contract = {
   'report.templates': request<[], ReportTemplate[]>('own', []),
   'report.aiKb': request<[], KnowledgeBase | Nothing>('own', null),
   'report.aiState': request<[fresh: boolean], CloudState>('own', { net: false }, truthy),
-  'report.aiParse': request<[query: Plain], Plain>('own', null),
-  'report.aiAdvise': request<[query: Plain], Plain>('own', null),
-  'report.aiStyle': request<[query: Plain], Plain>('own', null),
+  'report.aiParse': request<[query: ParseQuery], AssistantAnswer<PhraseReading>>('own', null),
+  'report.aiAdvise': request<[query: AdviceQuery], AssistantAnswer<Advice>>('own', null),
+  'report.aiStyle': request<[query: StyleQuery], AssistantAnswer<{ text: string }>>('own', null),
   'report.aiDraft': request<[query: DraftRequest], DraftAnswer | Nothing>('own', null),
   'report.aiAcked': request<[], boolean>('own', false),
   'report.aiAck': request<[], boolean>('own', false),

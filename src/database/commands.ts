@@ -115,13 +115,6 @@ const OTHERS: Record<string, Command> = {
     },
   },
   saveSearch: { name: 'Сохранить поиск…', enabled: () => !state.patientView, run: openSaveSearch },
-  support: {
-    name: 'Поддержка',
-    hint: 'Сообщить о проблеме',
-    icon: 'support',
-    offered: () => !!use('Support'),
-    run: () => use('Support')?.open(),
-  },
   help: { name: 'Справка', icon: 'help', key: 'F1', run: () => void api.help() },
   settings: {
     name: 'Настройки',

@@ -36,7 +36,7 @@ function* volumeSteps(series: SeriesRecord): Generator<void, Volume | null> {
   if (series.volume) return series.volume;
   const { slices, rows, cols, lean } = geometry;
   const missing = slices.find(({ pixels }) => !pixels);
-  if (missing) throw new Error(`A slice has no pixels: ${missing.filePath}`);
+  if (missing) throw new Error('A slice has no pixels');
   const measured = slices.some((image) => image.validMask || image.isAdc || image.isEadc || image.skipZero);
   const whole = !measured && slices.every(({ pixels }) => pixels instanceof Int16Array);
   const size = rows * cols * slices.length;

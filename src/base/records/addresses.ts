@@ -21,12 +21,12 @@ export const ADDRESSES = {
 
 export const MESSENGER_NAME = 'Messenger';
 
-/** Bases of the maker's services; each ends in "/" and is a prefix that the network filter lets through. */
+/** The maker's services. The network filter lets each of them through, with what lies below it. */
 export const SERVICE_BASES = {
   /** Updates, the remote control file, the demo study, speech models and vessel models. */
   update: `${SERVICES}update/`,
-  support: `${SERVICES}support/`,
-  usage: `${SERVICES}usage/`,
+  support: `${SERVICES}api/quillora/report`,
+  usage: `${SERVICES}api/quillora/usage`,
   /** Model requests go to "ai/" below the relay. */
   relay: `${SERVICES}api/quillora/`,
   heartModels: `${SERVICES}models/heart/`,

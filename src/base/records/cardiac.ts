@@ -37,3 +37,18 @@ export interface StoredCardiacRecord extends CardiacRecord {
   /** Milliseconds since the epoch. */
   saved: number;
 }
+
+export interface LandmarkModelStatus {
+  available: boolean;
+  downloadable: boolean;
+}
+
+/** Three of each: the two ends of the mitral annulus, then the apex. */
+export interface LandmarkAnswer {
+  /** In cells of the model's grid. */
+  points: [x: number, y: number][];
+  /** The highest probability of each heat map. */
+  peaks: number[];
+  /** The highest less the lowest. */
+  ranges: number[];
+}

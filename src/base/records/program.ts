@@ -36,7 +36,10 @@ export interface ReleaseNotes {
   version: string;
   codename: string;
   publicVersion: string;
+  /** Newest first. */
   list: { version: string; public?: string; items: string[] }[];
+  /** A test run, in which no card comes up unasked. */
+  quiet?: true;
 }
 
 /** The remote control file's word on whether the program may open. */
@@ -48,26 +51,55 @@ export type ControlStatus =
 export type StartState = ControlStatus | { state: 'lang' };
 
 export interface UpdateState {
-  state: 'none' | 'downloading' | 'ready' | 'error' | (string & {});
+  state: 'none' | 'checking' | 'available' | 'downloading' | 'ready' | 'error';
   version?: string;
   /** The new version as the doctor will know it. */
   label?: string;
   percent?: number;
   /** A disk image that the doctor opens by hand. */
   manual?: boolean;
-  stage?: 'check' | 'download' | 'open' | (string & {});
+  stage?: 'check' | 'download' | 'open';
+  /** Of the disk image. */
+  url?: string;
+  size?: number;
+  sha256?: string;
 }
 
 /** The settings of the problem reports. */
 export interface SupportInfo {
-  /** Reports failures by itself unless this is false. */
-  autoErrors?: boolean;
+  /** How to reach the doctor, as it was last sent. */
+  contact: string;
+  /** Failures are reported without asking. */
+  autoErrors: boolean;
+  logLines: number;
+  version: string;
 }
+
+export const PROBLEM_KINDS = ['bug', 'question', 'idea'] as const;
+export const PROBLEM_LIMITS = { text: 2000, contact: 120 };
+
+export interface ProblemReportRequest {
+  kind: (typeof PROBLEM_KINDS)[number];
+  text: string;
+  contact: string;
+  attachLog: boolean;
+  autoErrors: boolean;
+  /** The kind of window, never its title: that may name a patient. */
+  window: string;
+}
+
+/** `id` is the number that the maker gave the report; `error` is a text for the doctor. */
+export type ProblemReportAnswer = { ok: true; id: string | number } | { error: string };
 
 export interface UsageInfo {
   /** The doctor agreed to share how the program is used. */
   share: boolean;
+  /** Nothing is chosen yet, and the question may be asked. */
+  ask: boolean;
 }
+
+/** `ms` is the pause before an action or the length of a slow moment; the window is a viewer ("v") or any other. */
+export type UsageEvent = [name: string, ms: number, pointerTravel: number, window: 'v' | 'b'];
 
 export type LanguageCode = 'ru' | 'en' | 'ka';
 export type ContactKey = 'site' | 'help' | 'mail' | 'messenger';

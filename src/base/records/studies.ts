@@ -110,3 +110,6 @@ export interface DemoProgress {
   /** Everything has arrived and is being unpacked. */
   unpack?: true;
 }
+
+/** The patient of the studies on which the tutorial is taken. */
+export const DEMO_PATIENT_ID = 'QUILLORA-DEMO';

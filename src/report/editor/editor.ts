@@ -1,8 +1,10 @@
 /** The report panel, put together when a window first needs it. */
+
 import { keyOfStudy } from '../../dicom/recognising/samePatient.ts';
 import { use } from '../../kit/registry.ts';
 import { statusText } from '../../kit/status/status.ts';
 import { redrawOthers, refreshUi } from '../../viewer/display/redraw.ts';
+import { startAssistant } from '../assistant/assistant.ts';
 import { startDictation } from '../dictation/dictation.ts';
 import { startHistory } from '../history/history.ts';
 import { plainText } from '../plainReport.ts';
@@ -158,6 +160,7 @@ export function createEditor() {
   startDictation();
   startDrafts();
   startHistory();
+  startAssistant();
   followOtherWindows();
   addEventListener('beforeunload', () => void saveNow());
   // The doctor turns to another program or window, where the paste key or the same report may be used at once.

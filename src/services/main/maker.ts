@@ -10,6 +10,12 @@ export const PUBLISHED_DIGESTS: Record<string, string> = {};
 /** The exact sizes of published files, by file name. A download that grows beyond its size ends at once. */
 export const PUBLISHED_SIZES: Record<string, number> = {};
 
+/**
+ * The public half of the Ed25519 key with which the maker signs update manifests, as a PEM block. It is the only key
+ * that the program trusts; while it is empty, every manifest is refused.
+ */
+export const UPDATE_KEY = { pem: '' };
+
 /** The speech models, below the download area. */
 export const SPEECH_ARCHIVES = {
   first: 'speech/quillora-speech-ru-1.zip',
@@ -28,13 +34,25 @@ export interface PublishedFile {
   bytes?: number;
 }
 
+/** The address that a variable gives a service, if it is HTTPS or stays on this computer. */
+export function movedAddress(variable: 'OSTV_UPDATE_URL' | 'OSTV_SUPPORT_URL' | 'OSTV_USAGE_URL'): string | undefined {
+  const address = process.env[variable] ?? '';
+  if (!URL.canParse(address)) return undefined;
+  const { protocol, hostname } = new URL(address);
+  const isLocal = protocol === 'http:' && ['127.0.0.1', 'localhost'].includes(hostname);
+  return protocol === 'https:' || isLocal ? address : undefined;
+}
+
+/** An address under the domain that is reserved for examples: nobody answers there. */
+export const isPlaceholder = (address: string): boolean => new URL(address).hostname.endsWith('.example');
+
 /** The bases of the services. Variables move them for development and tests. */
 export function makerAddresses() {
-  const { OSTV_UPDATE_URL, OSTV_SUPPORT_URL, OSTV_USAGE_URL, OSTV_VURARE_URL } = process.env;
+  const { OSTV_VURARE_URL } = process.env;
   return {
-    downloads: OSTV_UPDATE_URL || SERVICE_BASES.update,
-    support: OSTV_SUPPORT_URL || SERVICE_BASES.support,
-    usage: OSTV_USAGE_URL || SERVICE_BASES.usage,
+    downloads: movedAddress('OSTV_UPDATE_URL') ?? SERVICE_BASES.update,
+    support: movedAddress('OSTV_SUPPORT_URL') ?? SERVICE_BASES.support,
+    usage: movedAddress('OSTV_USAGE_URL') ?? SERVICE_BASES.usage,
     relay: `${SERVICE_BASES.relay}ai/`,
     heartModels: OSTV_VURARE_URL || SERVICE_BASES.heartModels,
   };

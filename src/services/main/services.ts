@@ -1,20 +1,42 @@
+/** The main process's side of the maker's services. `docs/maker.md` says what answers them. */
+import { existsSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Platform } from '../../platform/types.ts';
 import type { Program, Services } from '../../shell/main/program.ts';
-import { asFolder, isMakerAddress, makerAddresses } from './maker.ts';
+import { createControl } from './control.ts';
+import { asFolder, isMakerAddress, isPlaceholder, makerAddresses, movedAddress } from './maker.ts';
+import { createSupport } from './support/support.ts';
+import { startUpdates } from './updates/startUpdates.ts';
+import { startUsage } from './usage/usage.ts';
 
-/**
- * The maker's services, as far as the program needs them to open: the clients for updates, remote control,
- * problem reports and usage are not here yet, so no restriction is known and no update is on its way.
- */
+/** A copy that runs from the repository's folder is updated through the repository, and is nobody's to switch off. */
+function isPackaged({ installed, paths }: Platform): boolean {
+  return installed && !existsSync(join(paths.resources, '../scripts/start.mjs'));
+}
+
 export function createServices(program: Program): Services {
-  const services: Services = {
-    downloads: asFolder(makerAddresses().downloads),
+  const { platform, bridge } = program;
+  const downloads = asFolder(makerAddresses().downloads);
+  const managed = isPackaged(platform) || movedAddress('OSTV_UPDATE_URL') !== undefined;
+  const support = createSupport(program);
+  const control = createControl(program, managed ? downloads : null);
+  return {
+    downloads,
+    hasDownloads: !isPlaceholder(downloads),
     allowsAddress: isMakerAddress,
-    async checkControl() {},
-    controlStatus: () => ({ state: 'ok' }),
+    checkControl: control.check,
+    controlStatus: control.status,
+    reportCrash: support.reportCrash,
     start() {
-      program.bridge.handle('control.status', () => services.controlStatus());
-      program.bridge.handle('update.status', () => ({ state: 'none' }));
+      startUsage(program);
+      support.start();
+      const updates = startUpdates(program, managed ? downloads : null, support.updateFailure);
+      bridge.handle('control.status', control.status);
+      bridge.handle('control.update', async () => {
+        await updates.check();
+        void updates.begin();
+        return null;
+      });
     },
   };
-  return services;
 }

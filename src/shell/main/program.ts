@@ -9,6 +9,7 @@ import type { NotesSummary } from '../../base/records/notes.ts';
 import type { ViewerOpenOptions } from '../../base/records/opening.ts';
 import type { ControlStatus, LanguageCode, LegalDocument } from '../../base/records/program.ts';
 import type {
+  DemoProgress,
   FolderSource,
   PacsTransfer,
   RemoveResult,
@@ -34,6 +35,7 @@ export interface Program {
   readonly intake: Intake;
   readonly media: Media;
   readonly help: Help;
+  readonly drawnDemo: DrawnDemo;
   readonly services: Services;
   readonly studyFiles: StudyFiles;
   readonly studies: StudyDatabase;
@@ -159,6 +161,11 @@ export interface Help {
   selfTest(viewer: ProgramWindow): void;
 }
 
+/** The tutorial's studies for a program whose maker hosts none. */
+export interface DrawnDemo {
+  write(folder: string, onProgress: (progress: DemoProgress) => void): Promise<void>;
+}
+
 /** The index of all studies that the program knows, and the folders that it keeps for them. */
 export interface StudyDatabase {
   /** Copied studies lie here. */
@@ -208,8 +215,7 @@ export interface Receiver {
   stop(): Promise<void>;
 }
 
-// Subsystems of the main process that come later. Until then each does the least that the shell asks.
-
+/** The maker's services: updates, the remote control file, problem reports and usage reports. */
 export interface Services {
   /** Prefixes of the maker's own services pass the network filter. */
   allowsAddress(address: string): boolean;
@@ -217,6 +223,10 @@ export interface Services {
   controlStatus(): ControlStatus;
   /** The address below which the maker's downloads lie; it ends in "/". */
   readonly downloads: string;
+  /** False while the maker's table names no real download area. */
+  readonly hasDownloads: boolean;
+  /** Tells the maker of a failure, unless the doctor switched that off. */
+  reportCrash(text: string): void;
   start(): void;
 }
 

@@ -140,8 +140,6 @@ export interface AppState {
   /** The analysis program that this window belongs to. */
   tool?: 'perf' | 'adc' | 'angio' | 'subtract' | 'tic' | 'liver';
   toolSeries?: SeriesRecord;
-  /** State of the liver program, while it is open. */
-  liver?: object | null;
   vertHover?: VertebraLabel | null;
 }
 

@@ -88,7 +88,7 @@ function colourFor({ type }: DrawnMeasurement, others: readonly Measurement[]): 
 /** By the doctor's choice a measuring tool is taken up for one measurement only. */
 function returnTool({ type, ...measurement }: DrawnMeasurement): void {
   const own = type === 'pencil' && 'auto' in measurement && measurement.auto ? 'grow' : type;
-  if (pref('osr_tool_after') !== 'wl' || TOOL_STAYS.has(type) || app.tools.left !== own) return;
+  if (app.liver || pref('osr_tool_after') !== 'wl' || TOOL_STAYS.has(type) || app.tools.left !== own) return;
   app.tools.left = homeTool();
   refreshUi();
 }

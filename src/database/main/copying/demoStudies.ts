@@ -36,15 +36,18 @@ export function offerDemoStudies(program: Program): void {
     tell({ done, total: total || done, unpack: true });
   }
 
+  bridge.handle('demo.drawn', () => !services.hasDownloads);
   bridge.handle('demo.get', async () => {
     if (running) return null;
     running = true;
     const file = join(platform.paths.temp, `quillora-demo-${Date.now()}.zip`);
     const folder = `${file}.d`;
     try {
-      await download(file);
       await mkdir(folder);
-      await intake.unpackStudyArchive(file, folder);
+      if (services.hasDownloads) {
+        await download(file);
+        await intake.unpackStudyArchive(file, folder);
+      } else await program.drawnDemo.write(folder, tell);
       const { studies } = await importStudies(program, [folder]);
       bridge.broadcast('db.onChanged');
       return { studies };

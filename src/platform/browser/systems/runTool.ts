@@ -64,7 +64,7 @@ export function startTool(
   child.on('error', (error) => console.error(`${name} could not be started: ${error.message}`));
   child.on('exit', (code) => {
     // Windows' file manager ends with 1 when all went well.
-    if (code && !name.endsWith('explorer.exe')) console.error(`${name} could not open ${args.at(-1)} (code ${code})`);
+    if (code && !name.endsWith('explorer.exe')) console.error(`${name} ended with code ${code}`);
   });
   child.unref();
   return child;

@@ -14,7 +14,3 @@ export function knowledgeBaseOf(program: Program): Promise<KnowledgeBase> {
   }
   return kb;
 }
-
-export function answerKnowledgeBaseRequest(program: Program): void {
-  program.bridge.handle('report.aiKb', () => knowledgeBaseOf(program));
-}

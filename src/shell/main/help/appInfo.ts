@@ -1,10 +1,10 @@
 import { readFile } from 'node:fs/promises';
-import { release } from 'node:os';
 import { join } from 'node:path';
 import { codename, publicVersion, version } from '../../../../package.json';
 import { ADDRESSES } from '../../../base/records/addresses.ts';
 import type { AppInfo } from '../../../base/records/program.ts';
 import type { Program } from '../program.ts';
+import { systemName } from '../systemName.ts';
 
 /** What the preferences show of the program's own setup, read afresh each time. */
 export async function readAppInfo(program: Program): Promise<AppInfo> {
@@ -39,11 +39,4 @@ async function countNodes(file: string): Promise<number> {
   } catch {
     return 0;
   }
-}
-
-async function systemName(system: string): Promise<string> {
-  if (system !== 'darwin') return `${system === 'win32' ? 'Windows' : 'Linux'} ${release()}`;
-  // The kernel's number is not the one that macOS is known by.
-  const properties = await readFile('/System/Library/CoreServices/SystemVersion.plist', 'utf8').catch(() => '');
-  return `macOS ${/ProductVersion<\/key>\s*<string>([^<]+)/.exec(properties)?.[1] ?? release()}`;
 }

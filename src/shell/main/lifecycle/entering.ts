@@ -38,6 +38,8 @@ export function createEntering(program: Program) {
 
   async function closeAll(): Promise<void> {
     closing = true;
+    // A browser that is left without a window for a moment forgets the cookie that lets the next one in.
+    await firstFrame(program.gate.window);
     const { database, viewers } = program.windows;
     await closeWindows([...viewers, ...(database ? [database] : [])]);
     closing = false;

@@ -114,6 +114,7 @@ test('a program let in while its windows still close opens when they are gone', 
   });
   life.control.known = BLOCKED;
   await life.gate.refresh(false);
+  await life.pass(0);
   life.control.known = { state: 'ok' };
   await life.gate.refresh(false);
   expect(life.roles()).toEqual(['database', 'start']);

@@ -1,19 +1,32 @@
 import type { SupportLog } from '../program.ts';
 
 const KEPT_LINES = 120;
+const LONGEST_TEXT = 600;
+const PATH_MARK = /* no-i18n */ '<путь> ';
 
-const PATH_START = String.raw`(?:file:\/\/\/?|[A-Za-z]:[\\/]|\\\\|\/)(?=[^\s/])`;
+/** A place in the program's own code. The folder that it is installed in may name the user. */
+const OWN_CODE = /(?:file:\/\/|[a-z]:[\\/]|\/)[^\s'"()]*[\\/](?:dist|resources[\\/]app)(?=[\\/][\w\\/.-]+\.js:\d)/gi;
+
+const PATH_START = [
+  String.raw`file:\/\/`,
+  String.raw`[A-Za-z]:(?:\\|\/(?!\/))`,
+  String.raw`\\\\`,
+  String.raw`\/(?:Users|home|Volumes|private|var|tmp|mnt|media)\/`,
+  // Any other folder, but not the slashes of a web address or of a fraction.
+  String.raw`(?<![\w:/.\\])\/(?=[^\s/])`,
+].join('|');
 /** In quotes a path ends with the last quote of its line: names of folders and patients may hold quotes too. */
-const QUOTED_PATH = new RegExp(String.raw`(['"\`])${PATH_START}.*\1`, 'g');
-/** A bare path may hold blanks, so everything up to a bracket or the line's end goes, but for a code position. */
-const BARE_PATH = new RegExp(
-  String.raw`(?<![\w:/.\\])${PATH_START}[^\n"'<>|()]*?(?=(?::\d+){0,2}(?:["'<>|()]|$))`,
-  'gm',
-);
+const QUOTED_PATH = new RegExp(String.raw`(['"\`])(?:${PATH_START}).*\1`, 'g');
+/** Nothing tells where a bare path ends, since names hold blanks, brackets and quotes: the rest of its line goes. */
+const BARE_PATH = new RegExp(`(?:${PATH_START}).*`, 'g');
 
 /** File names tell patients' names, so no path may reach a problem report. */
 export function withoutPaths(text: string): string {
-  return text.replace(QUOTED_PATH, '$1…$1').replace(BARE_PATH, '…');
+  return text
+    .replace(OWN_CODE, 'app')
+    .replace(QUOTED_PATH, `$1${PATH_MARK}$1`)
+    .replace(BARE_PATH, PATH_MARK)
+    .slice(0, LONGEST_TEXT);
 }
 
 /** An error as the log keeps it: with its way through the program when it has one. */
@@ -26,7 +39,7 @@ export function createSupportLog(): SupportLog {
   return {
     lines,
     record(kind, text) {
-      const time = new Date().toTimeString().slice(0, 8);
+      const time = new Date().toISOString().slice(11, 19);
       lines.push(`${time} ${kind}: ${withoutPaths(text)}`);
       if (lines.length > KEPT_LINES) lines.shift();
     },

@@ -64,6 +64,7 @@ function titleOf(viewport: Viewport): Title {
 function emptyTitle(viewport: Viewport): string {
   const cpr = use('Cpr');
   if (cpr?.on && [cpr.vp, cpr.vp2, cpr.sec].includes(viewport)) return 'Криволинейная MPR';
+  if (app.liver) return viewport.el.inert ? '' : 'Пусто';
   if (app.tool === 'subtract') return 'Пусто';
   if (app.tool && app.tool !== 'tic') return 'Пусто — выберите шаг слева';
   return 'Пусто — перетащите серию';

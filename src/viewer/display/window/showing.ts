@@ -55,12 +55,13 @@ export function clear(viewport: Viewport): void {
   underWay.delete(viewport);
   use('dropDraft')?.(viewport, true);
   Object.assign(viewport, { series: null, stack: null });
-  viewport.parts.placeholder.textContent = T(placeholderText());
+  viewport.parts.placeholder.textContent = T(placeholderText(viewport));
   viewport.parts.placeholder.hidden = false;
   viewport.draw();
 }
 
-function placeholderText(): string {
+function placeholderText(viewport: Viewport): string {
+  if (app.liver) return viewport.el.inert ? 'Для этого среза нет совпадающего эхо.' : '';
   if (app.tool === 'adc') return 'Карта ADC появится здесь после расчёта';
   if (app.tool === 'subtract') return 'Выберите серии слева';
   if (app.tool && app.tool !== 'tic') return 'Выберите шаг слева, например «Карты»';

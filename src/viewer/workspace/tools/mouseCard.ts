@@ -78,20 +78,25 @@ function tile({ scheme, lit, title, rows }: Tile, choose: () => void): HTMLEleme
   return button;
 }
 
+/** The schemes side by side, the one in force marked. A click chooses. */
+export function mouseTiles(): HTMLElement {
+  const mark = () => {
+    for (const one of tiles) one.ariaPressed = String(one.dataset.scheme === pref('osr_mouse'));
+  };
+  const tiles = TILES.map((one) => tile(one, mark));
+  mark();
+  return el('div', { className: 'mouse-tiles' }, ...tiles);
+}
+
 function showCard(): void {
   const done = el('button', { type: 'button', className: 'button primary' }, 'Готово');
   const dialog = el('dialog', { id: 'mouse-card', className: 'card', ariaLabel: 'Мышь' });
-  const mark = () => {
-    for (const one of dialog.querySelectorAll<HTMLElement>('.mouse-tile'))
-      one.ariaPressed = String(one.dataset.scheme === pref('osr_mouse'));
-  };
   dialog.append(
     el('h2', {}, 'Как вам привычнее работать мышью?'),
     el('p', { className: 'quiet' }, 'Выберите один раз — программа подстроится. Колесо листает снимки.'),
-    el('div', { className: 'mouse-tiles' }, ...TILES.map((one) => tile(one, mark))),
+    mouseTiles(),
     el('footer', {}, el('span', { className: 'quiet' }, 'Поменять потом: Настройки → Мышь'), done),
   );
-  mark();
   const close = () => dialog.remove();
   done.onclick = close;
   dialog.onclose = close;

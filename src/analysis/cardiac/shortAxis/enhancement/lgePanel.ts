@@ -2,11 +2,11 @@
 import { calcNote } from '../../../../kit/calcNote/calcNote.ts';
 import { el } from '../../../../kit/dom.ts';
 import { withPinned } from '../../../../viewer/display/pixels/pixelCache.ts';
+import { amount, paragraphs } from '../../shared/figures.ts';
 import { fmt } from '../../shared/format.ts';
 import { DENSITY } from '../core/labels.ts';
 import { goTo } from '../state/frames.ts';
 import { refresh, type Session } from '../state/session.ts';
-import { amount, paragraphs } from '../view/functionPanel.ts';
 import { lgeWarnings, methodText } from './lgeResults.ts';
 import { isUndecided, type LgeSliceResult, type LgeStackResult } from './quantify.ts';
 

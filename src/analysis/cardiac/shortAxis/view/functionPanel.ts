@@ -1,8 +1,8 @@
 /** Volumes, fractions and mass with their reference tracks, and the lines that explain them. */
-import { clamp } from '../../../../base/numbers.ts';
 import { calcNote } from '../../../../kit/calcNote/calcNote.ts';
 import { el } from '../../../../kit/dom.ts';
 import { button } from '../../shared/controls.ts';
+import { amount, paragraphs, track } from '../../shared/figures.ts';
 import { fmt } from '../../shared/format.ts';
 import type { Analysis } from '../state/analysis.ts';
 import {
@@ -33,22 +33,6 @@ const RIGHT: Row[] = [
   ['УО', 'rvsv', 'мл', 'мл/м²', 'rvsvi'],
   ['ФВ', 'rvef', '%', '', 'rvef'],
 ];
-
-export const amount = (value: number, unit: string, digits = 0): HTMLElement =>
-  el('span', { className: 'cd-amount' }, el('b', {}, fmt(value, digits)), ' ', el('small', {}, unit));
-
-export const paragraphs = (texts: readonly string[], className: string): HTMLElement[] =>
-  texts.map((text) => el('p', { className }, text));
-
-/** The reference range fills the middle half of the track. No words judge the value. */
-function track(value: number, [low, high]: readonly [number, number], digits: number): HTMLElement {
-  const width = high - low;
-  const mark = el('i');
-  mark.style.left = `${Math.round(clamp(((value - (low - width / 2)) / (2 * width)) * 100, 0, 100))}%`;
-  const arrow = value > high ? ' ↑' : value < low ? ' ↓' : '';
-  const range = `${fmt(low, digits)}–${fmt(high, digits)}${arrow}`;
-  return el('div', { className: `cd-track${arrow ? ' cd-warn' : ''}` }, el('div', {}, mark), range);
-}
 
 function table(r: FunctionResults, className: string, heading: string, rows: Row[]): HTMLElement {
   const body = rows.map(([name, measure, unit, indexUnit, reference, digits = 0]) => {

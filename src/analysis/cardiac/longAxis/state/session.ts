@@ -1,0 +1,230 @@
+/** What the open long-axis window shows, and the moves between its cines and frames. */
+import { createEmitter } from '../../../../base/events.ts';
+import { showStatus } from '../../../../kit/status/status.ts';
+import type { LongAxisView } from '../../series/planeCines.ts';
+import type { LaxPhaseRecord, LongAxisCine } from '../../series/preparedCine.ts';
+import { phaseInterval, playPhases } from '../../shared/cine.ts';
+import { type PhaseMatch, VurarePhase } from '../../shared/phaseMatch.ts';
+import { wrapPhase } from '../../shared/pictureTools.ts';
+import type { ReferencePhases } from '../../shortAxis/open.ts';
+import { isModelView } from '../core/landmarkGrid.ts';
+import { type Cavity, proposeEs } from './cavities.ts';
+import { guidance } from './guidance.ts';
+import { type Frame, type PhaseFrames, Preview } from './preview.ts';
+import { countedCine, type Sex } from './results.ts';
+import { PHASES, type Phase, store } from './stored.ts';
+
+export type Tool = 'ann' | Cavity | 'tv' | 'edit';
+
+export interface Companion extends Frame {
+  method: PhaseMatch['method'] | 'marked';
+}
+
+export const NOT_SAVED = 'Не удалось сохранить все контуры. Проверьте доступ к папке данных.';
+
+const storedFrames = ({ edT, esT }: LongAxisCine): PhaseFrames => ({ ed: edT, es: esT });
+
+/** Which of the cine's stored phases a frame is. */
+export const storedPhase = ({ x, t }: Frame): Phase | undefined => PHASES.find((phase) => storedFrames(x)[phase] === t);
+
+export class LaxSession {
+  /** `changed`: marks, views or the active cine. `shown`: anything that the panes or the controls show. */
+  readonly events = createEmitter<{
+    changed: [];
+    shown: [];
+    selected: [];
+    note: [text: string, warn: boolean];
+  }>();
+  readonly preview = new Preview();
+  t: number;
+  /** Without one the next step acts as the tool. */
+  tool: Tool | null = null;
+  /** The doctor's choice, which wins over the files. */
+  sex: Sex | undefined;
+  drag = false;
+  saving = false;
+  closed = false;
+  #stopPlaying: (() => void) | undefined;
+
+  constructor(
+    readonly cines: LongAxisCine[],
+    public x: LongAxisCine,
+    readonly saxReference: ReferencePhases | null,
+  ) {
+    this.t = x.edT;
+  }
+
+  /** The frame, the cine and the views must stay as they are. */
+  get locked(): boolean {
+    return this.drag || this.saving || this.preview.phaseBusy;
+  }
+
+  get playing(): boolean {
+    return !!this.#stopPlaying;
+  }
+
+  get busy(): boolean {
+    return this.locked || this.playing || this.preview.running;
+  }
+
+  /** Marks lie on the diastole and the systole only. */
+  get marks(): LaxPhaseRecord | undefined {
+    const phase = storedPhase(this);
+    return phase && this.x.ph[phase];
+  }
+
+  /** A phase plan or a draft has the frame, and the marking tools stand down. */
+  get previewing(): boolean {
+    return !!this.preview.plan || !!this.preview.drafts.get(this);
+  }
+
+  get nextStep(): Tool | null {
+    const { marks, x } = this;
+    if (this.preview.plan || !marks || !isModelView(x.view)) return null;
+    if (marks.ann.length < 2) return 'ann';
+    if (!marks.lv) return 'lv';
+    if (!marks.la) return 'la';
+    return x.view === '4ch' && !marks.tv ? 'tv' : null;
+  }
+
+  get activeTool(): Tool | null {
+    return this.preview.plan ? null : (this.tool ?? this.nextStep);
+  }
+
+  /** The other long axis at the same moment of the heartbeat. */
+  get companion(): Companion | null {
+    if (!isModelView(this.x.view)) return null;
+    const view = this.x.view === '4ch' ? '2ch' : '4ch';
+    const x = countedCine([...(this.preview.plan?.keys() ?? this.cines)], view);
+    if (!x) return null;
+    const phase = this.phaseOf(this);
+    const marked = phase && this.framesOf(x)[phase];
+    if (typeof marked === 'number') return { x, t: marked, method: 'marked' };
+    const { index, method } = VurarePhase.match(this.x.ims, this.t, x.ims);
+    return index < 0 ? null : { x, t: index, method };
+  }
+
+  /** Of the edit pane, then of the reference pane. */
+  get shownFrames(): Frame[] {
+    const { x, t, companion } = this;
+    return companion ? [{ x, t }, companion] : [{ x, t }];
+  }
+
+  /** The diastole and systole that are named on the screen. */
+  framesOf(cine: LongAxisCine): PhaseFrames {
+    return this.preview.plan?.get(cine) ?? storedFrames(cine);
+  }
+
+  phaseOf({ x, t }: Frame): Phase | undefined {
+    return PHASES.find((phase) => this.framesOf(x)[phase] === t);
+  }
+
+  note(text: string, warn = false): void {
+    this.events.emit('note', text, warn);
+  }
+
+  repaint(): void {
+    if (!this.closed) this.events.emit('shown');
+  }
+
+  guide(): void {
+    this.repaint();
+    this.note(guidance(this));
+  }
+
+  refresh(): void {
+    this.events.emit('changed');
+    this.guide();
+  }
+
+  /** After a change of marks, phases or views. The tools don't wait for the disk. */
+  commit(cines = [this.x]): void {
+    void Promise.all(cines.map(store)).then((written) => {
+      if (!written.includes(false)) return;
+      if (this.closed) showStatus(NOT_SAVED);
+      else this.note(NOT_SAVED, true);
+    });
+    this.refresh();
+  }
+
+  #setFrame(t: number): void {
+    this.t = wrapPhase(t, this.x.nt);
+    if (!this.preview.plan) this.preview.outdate();
+  }
+
+  showFrame(t: number): void {
+    if (this.locked) {
+      this.repaint();
+      return;
+    }
+    this.stopCine();
+    this.#setFrame(t);
+    this.guide();
+  }
+
+  showPhase(phase: Phase): void {
+    if (this.locked) return;
+    if (phase === 'es' && this.x.esT === null && !this.preview.plan) {
+      proposeEs(this.x);
+      if (this.x.esT !== null) this.commit();
+    }
+    this.stopCine();
+    const t = this.framesOf(this.x)[phase];
+    if (t === null)
+      this.note(
+        'Систолу программа предложит после обводки ЛЖ в диастоле. Или откройте нужную фазу и назначьте её правой кнопкой мыши по снимку.',
+      );
+    else {
+      this.tool = null;
+      this.showFrame(t);
+    }
+  }
+
+  /** Makes a cine active, whatever is under way. */
+  activate({ x, t }: Frame): void {
+    this.stopCine();
+    Object.assign(this, { x, t, tool: null });
+    this.events.emit('selected');
+    this.refresh();
+  }
+
+  select(x: LongAxisCine, t = x.edT): void {
+    if (this.locked) return;
+    if (!this.preview.plan?.has(x)) this.preview.dropPlan();
+    this.preview.outdate();
+    this.activate({ x, t });
+  }
+
+  /** A study has one four-chamber and one two-chamber view; the cine that had it is no longer counted. */
+  setView(cine: LongAxisCine, view: LongAxisView): void {
+    if (this.locked) {
+      this.refresh();
+      return;
+    }
+    const holders = isModelView(view) ? this.cines.filter((other) => other.view === view) : [];
+    for (const holder of holders) Object.assign(holder, { view: '', guessed: false });
+    Object.assign(cine, { view, guessed: false });
+    this.tool = null;
+    this.preview.clear();
+    this.commit(this.cines);
+  }
+
+  toggleCine(speed: () => number): void {
+    if (this.playing) this.stopCine();
+    else if (!this.locked)
+      this.#stopPlaying = playPhases(
+        () => {
+          this.#setFrame(this.t + 1);
+          this.repaint();
+        },
+        () => phaseInterval(this.x.times) / speed(),
+      );
+  }
+
+  stopCine(): void {
+    if (!this.#stopPlaying) return;
+    this.#stopPlaying();
+    this.#stopPlaying = undefined;
+    this.guide();
+  }
+}

@@ -1,0 +1,86 @@
+/** The assistant for single findings joins the report panel. */
+import './column/column.css';
+import type { KnowledgeBase } from '../../base/records/knowledgeBase.ts';
+import { canUseCloud, cloudEvents } from '../cloud/availability.ts';
+import { extensions, reportEvents } from '../editor/extensions.ts';
+import { tell } from '../editor/layout.ts';
+import { place } from '../editor/placement.ts';
+import { isAssistantOn, shownReport, shownTemplate } from '../editor/state.ts';
+import { drawDraft } from '../review/draftView.ts';
+import { drawColumn } from './column/column.ts';
+import { draftInReport, historyItems } from './column/inReport.ts';
+import { assistant, assistantEvents, current, namesOf } from './column/liveDraft.ts';
+import { startModel } from './column/model.ts';
+import { hear, maybeOpen, takeSize } from './column/phrases.ts';
+import { readyText } from './compose.ts';
+import { conclusion, waiting } from './conclusion.ts';
+import { regionOf } from './lookups.ts';
+
+let base: KnowledgeBase | null = null;
+let drawnFor: unknown;
+
+function draw(): void {
+  drawColumn(isAssistantOn() ? assistant.region : null);
+  drawDraft(true);
+}
+
+/** Without a way to the model there is no region, and the window stays a plain report. */
+function chooseRegion(): void {
+  const template = shownTemplate();
+  const region = template && canUseCloud() ? regionOf(base, template.group, template.name) : null;
+  const isAnother = region !== assistant.region;
+  assistant.region = region;
+  // What the model said belongs to one finding of one report.
+  if (isAnother || drawnFor !== shownReport()) assistantEvents.emit('restarted');
+  drawnFor = shownReport();
+  if (isAnother) place();
+  draw();
+}
+
+async function followCloud(): Promise<void> {
+  try {
+    if (canUseCloud()) base ??= await api.report.aiKb();
+  } catch (error) {
+    console.error(error);
+    tell('Не удалось прочитать базу знаний помощника');
+  }
+  chooseRegion();
+}
+
+export function startAssistant(): void {
+  extensions.assistant = {
+    get hasRegion() {
+      return !!assistant.region;
+    },
+    get pending() {
+      const finding = current();
+      return finding ? waiting(finding.pathology, finding.choices).all + Number(finding.choices.concl === 'offer') : 0;
+    },
+    ready() {
+      const finding = current();
+      if (!finding) return null;
+      const { pathology, choices } = finding;
+      const accepted = choices.concl === 'ok' ? conclusion(pathology, choices) : undefined;
+      return {
+        names: namesOf(finding),
+        text: readyText(pathology, choices),
+        concl: accepted?.text,
+        rec: accepted?.rec,
+      };
+    },
+    draft: draftInReport,
+    items: historyItems,
+    hear,
+    maybeOpen,
+    takeSize,
+  };
+  startModel();
+  assistantEvents.on('redraw', draw);
+  cloudEvents.on('answered', () => void followCloud());
+  reportEvents.on('templateDrawn', chooseRegion);
+  reportEvents.on('modeChanged', draw);
+  reportEvents.on('replaced', () => {
+    assistantEvents.emit('edited');
+    draw();
+  });
+}

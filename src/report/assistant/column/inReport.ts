@@ -1,0 +1,102 @@
+/** The open finding as the report's sections and its history show it. */
+import type { LiveDraftEntry } from '../../../base/records/assistant.ts';
+import { el } from '../../../kit/dom.ts';
+import type { AssistantDraft, HistoryItem } from '../../editor/extensions.ts';
+import { tell, ui, words } from '../../editor/layout.ts';
+import { type FreePhrase, SIZE } from '../choices.ts';
+import { compose, type Sentence, sentenceText } from '../compose.ts';
+import { conclusion, waiting } from '../conclusion.ts';
+import { addAction, assistant, current, namesOf, redraw, removeEntry, settle } from './liveDraft.ts';
+
+const marked = (className: string, title: string, onclick: () => void, text: Node | string) =>
+  el('span', { className, title, onclick }, text);
+
+function waitingPiece(text: Node | string, id = ''): HTMLElement {
+  function showRow(): void {
+    if (id) assistant.openRow = id;
+    redraw();
+    ui.slots.assistantColumn.querySelector('.assist-options')?.scrollIntoView({ behavior: 'smooth', block: 'nearest' });
+    tell(
+      id === SIZE
+        ? 'Размеров пока нет: измерьте на снимке или продиктуйте'
+        : 'Здесь нет типичного варианта: выберите в списке помощника или отметьте «не описывать»',
+    );
+  }
+  return marked('assist-waiting', 'Здесь нужен ваш выбор: щелчок покажет пункт', showRow, text);
+}
+
+function ownPhrase({ t, ok, of, i }: FreePhrase): HTMLElement[] {
+  const confirm = () => {
+    addAction({ k: 'freeok', of, i });
+    tell('Фраза подтверждена вами');
+  };
+  return [
+    ok
+      ? el('span', { title: 'Ваши слова' }, words(t))
+      : marked('rep-offered', 'Так нейросеть записала ваши слова. Щелчок подтверждает', confirm, words(t)),
+    removeMark('Убрать эту фразу', () => addAction({ k: 'freedel', of, i })),
+  ];
+}
+
+export const removeMark = (title: string, onclick: () => void): HTMLElement =>
+  el('button', { type: 'button', className: 'assist-remove', title, onclick }, '✕');
+
+function piecesOf(sentence: Sentence): Node[] {
+  const text = sentenceText(sentence);
+  if (sentence.free) return ownPhrase(sentence.free);
+  if (!text || sentence.state === 'skip') return [];
+  if (sentence.state === 'ok') return [words(text)];
+  const ids = sentence.parts.flatMap(({ id, state }) => (id && state === sentence.state ? id : []));
+  if (sentence.state === 'none') return [waitingPiece(words(text), ids[0])];
+  const confirm = () => {
+    addAction({ k: 'ok', ids }, 'подтверждено предложение');
+    tell('Предложение подтверждено вами');
+  };
+  return [marked('rep-offered', 'Типичная картина. Щелчок подтверждает это предложение', confirm, words(text))];
+}
+
+export function draftInReport(): AssistantDraft | null {
+  const finding = current();
+  if (!finding) return null;
+  const { pathology, choices } = finding;
+  const { all } = waiting(pathology, choices);
+  const title =
+    'Превратить в обычный текст раздела, чтобы править руками. Подсвеченное ждёт вашего подтверждения, неподтверждённое не войдёт';
+  const header = el(
+    'header',
+    {},
+    el('span', {}, words(pathology.name), ' · ', all ? `ждёт подтверждения: ${all}` : 'всё подтверждено'),
+    el('button', { type: 'button', className: 'link', title, onclick: () => settle() }, 'в обычный текст'),
+  );
+  const pieces = compose(pathology, choices).flatMap(piecesOf);
+  if (!pieces.length) pieces.push(waitingPiece('Текст появится, когда вы начнёте диктовать или выбирать'));
+  const view = new DocumentFragment();
+  view.append(header, ...pieces.flatMap((piece) => [piece, ' ']));
+  const concl = choices.concl && {
+    ...conclusion(pathology, choices),
+    ok: choices.concl === 'ok',
+    accept() {
+      addAction({ k: 'concl', v: 'ok' }, 'принято');
+      tell('Заключение принято вами');
+    },
+    remove: () => addAction({ k: 'concl', v: null }, 'убрано'),
+  };
+  return { names: namesOf(finding), view, concl };
+}
+
+const TITLES: Partial<Record<LiveDraftEntry['k'], string>> = {
+  meas: 'Измерение на снимке',
+  okall: 'Подтверждение',
+  ok: 'Подтверждение',
+  concl: 'Заключение',
+  clear: 'Размеры',
+  short: 'Запись',
+  pick: 'Выбор в списке',
+};
+
+export function historyItems(): HistoryItem[] {
+  return (current()?.draft.entries ?? []).flatMap((entry) => {
+    const title = entry.k === 'say' ? words(`«${entry.text}»`) : TITLES[entry.k];
+    return title ? { at: entry.at, title, detail: entry.got, remove: () => removeEntry(entry.id) } : [];
+  });
+}

@@ -1,0 +1,145 @@
+/** The open finding of the shown report, and everything that changes it. Each change can be undone. */
+import { createEmitter } from '../../../base/events.ts';
+import { isRecord } from '../../../base/isRecord.ts';
+import type { LiveAction, LiveDraft } from '../../../base/records/assistant.ts';
+import type { KbPathology, KbRegion } from '../../../base/records/knowledgeBase.ts';
+import { T } from '../../../i18n/language.ts';
+import { DRAFT_FIRST, tell } from '../../editor/layout.ts';
+import { changed } from '../../editor/saving.ts';
+import { activeSection, shownReport } from '../../editor/state.ts';
+import { snapshot } from '../../editor/undo.ts';
+import { assistInsert } from '../../history/assistInsert.ts';
+import { type AssistChoices, replay } from '../choices.ts';
+import { readyText } from '../compose.ts';
+import { conclusion, waiting } from '../conclusion.ts';
+import { capitalised } from '../finishSentence.ts';
+
+export const assistant = {
+  /** That of the report's template, while the assistant can be used. */
+  region: null as KbRegion | null,
+  /** The sign whose options are shown. */
+  openRow: '',
+};
+
+export const assistantEvents = createEmitter<{
+  /** Another finding, or none, is open. */
+  restarted: [];
+  /** The finding got or lost an entry. */
+  edited: [];
+  redraw: [];
+}>();
+
+export const redraw = (): void => assistantEvents.emit('redraw');
+
+export interface Finding {
+  region: KbRegion;
+  pathology: KbPathology;
+  draft: LiveDraft;
+  choices: AssistChoices;
+}
+
+/** A stored draft of another region stays in the report unseen. */
+export function current(): Finding | null {
+  const { region } = assistant;
+  const live = shownReport()?.live;
+  if (!region || !isRecord(live) || live.region !== region.region || !Array.isArray(live.entries)) return null;
+  const draft = live as unknown as LiveDraft;
+  const pathology = region.pathologies.find(({ id }) => id === draft.p);
+  return pathology ? { region, pathology, draft, choices: replay(draft.entries, pathology) } : null;
+}
+
+/** For an answer that was waited for. Undo, removing an entry and another study all put another record in its place. */
+export const isStillOpen = ({ draft }: Finding): boolean => current()?.draft === draft;
+
+function setLive(draft: LiveDraft | null, event: 'restarted' | 'edited'): void {
+  shownReport()!.live = draft;
+  if (event === 'restarted') assistant.openRow = '';
+  assistantEvents.emit(event);
+  changed();
+  redraw();
+}
+
+let entriesMade = 0;
+
+export function addAction(action: LiveAction, got = ''): void {
+  const draft = current()?.draft;
+  if (!draft) return;
+  snapshot();
+  const at = Date.now();
+  draft.entries.push({ ...action, id: `${at}-${++entriesMade}`, at, got });
+  setLive(draft, 'edited');
+}
+
+export function removeEntry(id: string): void {
+  const draft = current()?.draft;
+  if (!draft) return;
+  snapshot();
+  setLive({ ...draft, entries: draft.entries.filter((entry) => entry.id !== id) }, 'edited');
+  tell('Убрано. Остальное на месте');
+}
+
+/** The sections that its text may go to, the best first. */
+export function namesOf({ region, pathology, choices }: Finding): string[] {
+  const chosen = (id: string) => pathology.signs.find((sign) => sign.id === id)?.options[Number(choices.sel[id])]?.c;
+  const [level, side = ''] = [chosen('level'), chosen('side')];
+  const active = activeSection()?.t;
+  return [
+    level && /* no-i18n */ `Сегмент ${level}`,
+    /^(справа|слева)$/.test(side) && capitalised(side),
+    region.anySection && region.pathologies.some(({ section }) => section === active) && active,
+    pathology.section,
+  ].filter((name) => typeof name === 'string');
+}
+
+/** Whether the pathology's draft is open afterwards. What was confirmed of another one goes into the report first. */
+export function start(id: string): boolean {
+  const { region } = assistant;
+  const open = current();
+  if (!region?.pathologies.some((one) => one.id === id) || !shownReport()) return false;
+  if (open?.draft.p === id) return true;
+  if (!open?.draft.entries.length) snapshot();
+  else if (!settle(true)) return false;
+  setLive({ region: region.region, p: id, entries: [], at: Date.now() }, 'restarted');
+  return true;
+}
+
+export function tellOpened(): void {
+  tell(
+    `Помощник: ${current()?.pathology.name}. Диктуйте находки: они встают в список помощника и в текст описания. Подсвеченное ждёт вашего подтверждения`,
+  );
+}
+
+/** Makes what is confirmed, or `text` in its place, ordinary text of its section. False when the report refuses. */
+export function settle(quiet = false, text?: string): boolean {
+  const finding = current();
+  if (!finding) return false;
+  if (shownReport()?.asm) {
+    tell(DRAFT_FIRST);
+    return false;
+  }
+  const { pathology, choices } = finding;
+  const body = text ?? readyText(pathology, choices);
+  const accepted = choices.concl === 'ok' ? conclusion(pathology, choices) : null;
+  const title = body && assistInsert(namesOf(finding), body, accepted, pathology.name);
+  if (title === undefined) return false;
+  if (!body) snapshot();
+  setLive(null, 'restarted');
+  if (quiet) return true;
+  const left = waiting(pathology, choices).all;
+  const done = T(`Текст помощника стал обычным текстом раздела «${title}»: его можно править руками`);
+  if (body) tell(left ? `${done}. ${T(`Неподтверждённое не вошло: ${left}`)}` : done);
+  else tell('Помощник убран из описания');
+  return true;
+}
+
+export function drop(): void {
+  snapshot();
+  setLive(null, 'restarted');
+  tell('Помощник убран из описания. Вернуть можно кнопкой «Отменить»');
+}
+
+export function confirmAll({ pathology, choices }: Finding): void {
+  const { offered } = waiting(pathology, choices);
+  if (offered) addAction({ k: 'okall' }, 'подтверждено подсвеченное');
+  tell(offered ? `Подтверждено вами: ${offered}` : 'Подтверждать нечего: подсвеченных вариантов нет');
+}

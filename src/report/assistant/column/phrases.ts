@@ -1,0 +1,146 @@
+/** Phrases and measurements on their way into the open finding. */
+import type { PhraseReading, Said } from '../../../base/records/assistant.ts';
+import type { KbPathology } from '../../../base/records/knowledgeBase.ts';
+import type { ReportMeasure } from '../../../base/records/report.ts';
+import { T } from '../../../i18n/language.ts';
+import { tell, ui } from '../../editor/layout.ts';
+import type { VoiceCommand } from '../../editor/phrases.ts';
+import { panel } from '../../editor/state.ts';
+import { undoLast } from '../../editor/undo.ts';
+import { chosenOptions } from '../choices.ts';
+import { fmt, withUnit } from '../compose.ts';
+import { finishSentence } from '../finishSentence.ts';
+import { kwParse } from '../kwParse.ts';
+import { findPathology } from '../lookups.ts';
+import { normalize } from '../numberWords.ts';
+import { tailSize } from '../phraseSizes.ts';
+import {
+  addAction,
+  assistant,
+  confirmAll,
+  current,
+  drop,
+  type Finding,
+  isStillOpen,
+  settle,
+  start,
+  tellOpened,
+} from './liveDraft.ts';
+import { about, isInUse, model, NOTES, withConsent } from './model.ts';
+
+/** A longer phrase that holds a pathology's name only mentions it. */
+const MOST_WORDS = { toOpen: 7, toSwitch: 5 };
+
+const wordCount = (phrase: string) => normalize(phrase).split(' ').length;
+const plain = (phrase: string) => normalize(phrase).replace(/[.,!?]+$/, '');
+
+/** A phrase that opens a pathology may end with its size. */
+function readOpening(pathology: KbPathology, phrase: string): Said {
+  const { set, size, sizeAt } = kwParse(pathology, phrase);
+  const last = size || sizeAt ? null : tailSize(pathology, phrase);
+  return { set, size: last ? [last] : size, sizeAt, free: [] };
+}
+
+function readHere({ region, pathology }: Finding, phrase: string): PhraseReading {
+  const id = wordCount(phrase) <= MOST_WORDS.toSwitch ? findPathology(region, phrase) : null;
+  const other = region.pathologies.find((one) => one.id === id && one !== pathology);
+  // Option numbers mean something only for the pathology that they were read for.
+  const { set, size, sizeAt } = other ? readOpening(other, phrase) : kwParse(pathology, phrase);
+  const commands: PhraseReading['commands'] = [];
+  if (/заключени/.test(plain(phrase))) commands.push('conclusion');
+  if (/^(сжать|сожми|сжато|короче)$/.test(plain(phrase))) commands.push('short');
+  const understood = other || size || sizeAt || commands.length || Object.keys(set).length;
+  return { pathology: other?.id ?? null, set, size, sizeAt, commands, free: understood ? [] : [phrase] };
+}
+
+function optionsAndSizes({ signs, measure }: KbPathology, { set, size, sizeAt }: Said): string[] {
+  const options = signs.flatMap(({ id, label, options }) => (id in set ? `${label} → ${options[set[id]!]!.c}` : []));
+  if (!measure) return options;
+  const { slots, unit, say = T('размеры') } = measure;
+  const named = Object.entries(sizeAt ?? {}).map(([slot, value]) => `${slots[Number(slot)]}: ${fmt(value)} ${unit}`);
+  return [...options, ...named, ...(size ? [`${say}: ${size.map(fmt).join(' × ')} ${unit}`] : [])];
+}
+
+function takeReading(text: string, reading: PhraseReading, own: boolean, note?: string): void {
+  const { pathology: named, commands, ...said } = reading;
+  const switches = !!named && named !== current()!.draft.p;
+  if (switches && !start(named)) return;
+  const { pathology } = current()!;
+  const free = said.free.map(finishSentence).filter(Boolean);
+  const [concl, short] = [commands.includes('conclusion'), commands.includes('short')];
+  const parts = [
+    switches && T(`патология: ${pathology.name}`),
+    ...optionsAndSizes(pathology, said),
+    free.length > 0 && T(own ? 'записано вашими словами' : 'записано, ждёт подтверждения'),
+    concl && T('заключение предложено'),
+    short && T('сжато'),
+  ].filter(Boolean);
+  const got = parts.join('; ');
+  if (got) addAction({ k: 'say', text, ...said, free, own, concl, short }, got);
+  if (!got) tell(note ?? 'Помощник не разобрал фразу. Скажите иначе или выберите в списке');
+  else tell(note ? `${T(note)}. ${T(`Понято: ${got}`)}` : `Помощник понял: ${got}`);
+}
+
+async function askModel(finding: Finding, phrase: string) {
+  const query = { ...about(finding), phrase, state: chosenOptions(finding.choices), sizes: finding.choices.size };
+  ui.typed.placeholder = 'Нейросеть разбирает фразу…';
+  const answer = await withConsent(() => api.report.aiParse(query));
+  ui.typed.placeholder = 'Или напечатайте';
+  return answer;
+}
+
+async function handle(phrase: string, command: VoiceCommand | undefined): Promise<void> {
+  const finding = current();
+  if (!finding) return;
+  if (command === 'undo') return undoLast();
+  if (/^((вставь |вставить )?в описание|в обычный текст)$/.test(plain(phrase))) return void settle();
+  if (/^(подтверди|подтверждаю|все верно)/.test(plain(phrase))) return confirmAll(finding);
+  if (/^(закрой|закрыть|убери|убрать) помощник/.test(plain(phrase))) return drop();
+
+  const answer = isInUse() ? await askModel(finding, phrase) : null;
+  if (!isStillOpen(finding)) return;
+  if (answer && !('error' in answer))
+    return answer.commands.includes('undo') ? undoLast() : takeReading(phrase, answer, false);
+  if (answer && ['ack', 'limit', 'paused'].includes(answer.error)) model.refused = true;
+  takeReading(phrase, readHere(finding, phrase), true, NOTES[answer?.error ?? '']);
+}
+
+let queue = Promise.resolve();
+
+/** Phrases are read in the order heard, and only into the report that they were said for. */
+export function hear(phrase: string, command: VoiceCommand | undefined): boolean {
+  if (!current()) return false;
+  const { shown } = panel;
+  queue = queue.then(() => (panel.shown === shown ? handle(phrase, command) : undefined)).catch(console.error);
+  return true;
+}
+
+export function maybeOpen(phrase: string): boolean {
+  const { region } = assistant;
+  const id = region && !current() && wordCount(phrase) <= MOST_WORDS.toOpen && findPathology(region, phrase);
+  if (!id || !start(id)) return false;
+  const { pathology } = current()!;
+  const said = readOpening(pathology, phrase);
+  const got = [pathology.name, ...optionsAndSizes(pathology, said)].join('; ');
+  addAction({ k: 'say', text: phrase, ...said, own: true, concl: false, short: false }, got);
+  tellOpened();
+  return true;
+}
+
+function inUnit(value: number, unit: string): number {
+  if (unit === /* no-i18n */ 'см') return Math.round(value) / 10;
+  return unit === '°' || value < 10 ? Math.round(value * 10) / 10 : Math.round(value);
+}
+
+export function takeSize({ vals, angle }: ReportMeasure): boolean {
+  const finding = current();
+  const unit = finding?.pathology.measure?.unit;
+  if (!finding || !unit || unit === '%' || angle !== (unit === '°')) return false;
+  const room = finding.choices.size.filter((value) => value === null).length;
+  if (!room) return false;
+  const values = vals.slice(0, room).map((value) => inUnit(value, unit));
+  const text = values.map((value) => withUnit(fmt(value), unit)).join(', ');
+  addAction({ k: 'meas', vals: values }, text);
+  tell(`Измерение встало в размеры помощника: ${text}`);
+  return true;
+}

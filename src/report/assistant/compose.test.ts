@@ -1,0 +1,104 @@
+import { expect, test } from 'vitest';
+import type { LiveAction } from '../../base/records/assistant.ts';
+import type { KbPathology, KbRegion } from '../../base/records/knowledgeBase.ts';
+import { replay } from './choices.ts';
+import { readyText } from './compose.ts';
+import { conclusion, waiting } from './conclusion.ts';
+import { checkReply, checkStyle } from './main/checkAnswers.ts';
+
+const CYST: KbPathology = {
+  id: 'cyst',
+  name: 'Киста',
+  say: ['киста'],
+  section: 'Печень',
+  measure: { slots: ['длина', 'ширина', 'высота'], unit: 'мм' },
+  signs: [
+    { id: 'contour', label: 'Контуры', def: 0, options: [{ c: 'ровные', t: 'с ровными контурами' }] },
+    {
+      id: 'wall',
+      label: 'Стенка',
+      def: 0,
+      options: [
+        { c: 'тонкая', t: 'Стенка тонкая.' },
+        { c: 'толстая', t: 'Стенка толстая.' },
+      ],
+    },
+  ],
+  text: 'Киста размерами {size}, {contour}. {wall}',
+  short: 'Киста, стенка {wall.short}.',
+  conclusion: {
+    base: 'Киста',
+    add: [{ t: 'печени' }, { if: 'size>20 && wall==1', t: 'сложная' }],
+    recIf: [{ if: 'wall!=0', t: 'Контроль.' }],
+  },
+};
+
+const after = (...actions: LiveAction[]) =>
+  replay(
+    actions.map((action, i) => ({ ...action, id: `e${i}`, at: 0, got: '' })),
+    CYST,
+  );
+const said = (more: object): LiveAction => ({
+  k: 'say',
+  text: '',
+  set: {},
+  free: [],
+  own: true,
+  concl: false,
+  short: false,
+  ...more,
+});
+const ALL: LiveAction = { k: 'okall' };
+const skip = (sign: string): LiveAction => ({ k: 'pick', sign, v: 'skip' });
+const FIRST = 'Киста размерами 18 × 14,5 × 12 мм, с ровными контурами.';
+
+test.each<[string, LiveAction[], text: string, waits: number]>([
+  ['nothing chosen', [], '', 3],
+  ['two of three sizes', [{ k: 'meas', vals: [18, 14.5] }, ALL], 'Стенка тонкая.', 1],
+  [
+    'a named size, then the free slots',
+    [said({ sizeAt: { 2: 12 } }), { k: 'meas', vals: [18, 14.5, 9] }, ALL],
+    `${FIRST} Стенка тонкая.`,
+    0,
+  ],
+  ['all sizes said anew', [{ k: 'meas', vals: [1] }, said({ size: [18, 14.5, 12] }), skip('wall'), ALL], FIRST, 0],
+  ['sizes left out', [skip('size'), { k: 'ok', ids: ['contour'] }], 'Киста, с ровными контурами.', 1],
+  [
+    'the model’s phrases',
+    [
+      said({ free: ['Раз.', 'Два.', 'Три.'], own: false }),
+      { k: 'freeok', of: 'e0', i: 1 },
+      { k: 'freedel', of: 'e0', i: 0 },
+    ],
+    'Два.',
+    4,
+  ],
+  ['the short form', [said({ set: { wall: 1 }, short: true })], 'Киста, стенка толстая.', 2],
+])('only what is confirmed is ready: %s', (_, actions, text, waits) => {
+  expect([readyText(CYST, after(...actions)), waiting(CYST, after(...actions)).all]).toEqual([text, waits]);
+});
+
+test('the conclusion follows options and the largest size', () => {
+  expect(conclusion(CYST, after(said({ size: [30] })))).toEqual({ text: 'Киста печени.', rec: '' });
+  expect(conclusion(CYST, after(said({ size: [9, 30], set: { wall: 1 } })))).toEqual({
+    text: 'Киста печени, сложная.',
+    rec: 'Контроль.',
+  });
+});
+
+test.each([
+  ['Вот: {"set": {"wall": "1", "contour": null, "other": 0}} готово', { set: { wall: 1 } }],
+  ['{"set": {"wall": 2, "contour": 0.5}, "pathology": "none"}', { set: {}, pathology: null }],
+  ['{"size": [18, null, 1500, 4]}', { size: null, sizeAt: { 0: 18 } }],
+  ['{"size": [18, 14], "commands": ["undo", "format"]}', { size: [18, 14], sizeAt: null, commands: ['undo'] }],
+])('of the answer %s only what the base knows is kept', (answer, reading) => {
+  expect(checkReply({ pathologies: [CYST] } as KbRegion, CYST, answer)).toEqual(expect.objectContaining(reading));
+});
+
+test.each([
+  ['Справа киста 2,5 на 10 мм.', true],
+  ['Киста слева 10 на 2,5 мм.', false],
+  ['Киста справа 1 см на 2,5 мм.', false],
+])('the rewording «%s» passes: %s', (text, passes) => {
+  expect(checkStyle('Киста справа 10 на 2,5 мм.', JSON.stringify({ text }))).toEqual(passes ? { text } : null);
+});

@@ -1,0 +1,20 @@
+import { version } from '../../../package.json';
+import { systemName } from '../../shell/main/systemName.ts';
+
+const LIMIT_MS = 60_000;
+
+/** All that a report says of the computer. */
+export async function appFacts(system: string) {
+  return { version, os: await systemName(system), arch: process.arch };
+}
+
+export function postToMaker(address: string, body: object): Promise<Response> {
+  return fetch(address, {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json', 'X-Quillora-App': version },
+    body: JSON.stringify(body),
+    // A report goes to the address in the maker's table and nowhere else.
+    redirect: 'error',
+    signal: AbortSignal.timeout(LIMIT_MS),
+  });
+}

@@ -1,0 +1,50 @@
+import type { ServerResponse } from 'node:http';
+import { expect, test, vi } from 'vitest';
+import { localServer } from '../localServer.ts';
+import { startViewer, type ViewerPage } from './viewerPage.ts';
+
+const say = (viewer: ViewerPage, phrase: string) => viewer.run(({ Report }, text) => Report.heard(text), phrase);
+const text = (viewer: ViewerPage) => viewer.run(({ Report }) => Report.text());
+const press = (viewer: ViewerPage, label: string) => viewer.page.locator(`#report-assist ::-p-text(${label})`).click();
+
+test('only what the doctor confirmed enters the report, and neither a name nor a late answer gets through', async () => {
+  const held: ServerResponse[] = [];
+  const answer = (response: ServerResponse, reply: object) =>
+    response.end(JSON.stringify({ text: JSON.stringify(reply) }));
+  const relay = await localServer(({ body }, response) =>
+    body.includes('Врач сказал') ? held.push(response) : answer(response, { check: ['Оцените протоки.'] }),
+  );
+  vi.stubEnv('OSTV_RELAY_URL', relay.url);
+  const viewer = await startViewer({ description: 'abdomen', series: [{ rows: 8 }] });
+  await viewer.run(async ({ Report }) => {
+    Object.assign(localStorage, { osr_report_simple: '0', osr_report_side: '1' });
+    await api.report.aiAck();
+    await Report.toggle(true);
+  });
+  await viewer.shows('#report-assist', 'Брюшная полость');
+
+  await say(viewer, 'киста печени');
+  await viewer.shows('.rep-draft', 'ждёт подтверждения: 4');
+  expect(await text(viewer)).not.toMatch(/киста|пристеночных/);
+  await say(viewer, 'седьмой сегмент');
+  await press(viewer, 'Всё типичное верно');
+  await viewer.until(({ Report }) => Report.text().includes('пристеночных узлов нет'));
+  expect(await text(viewer)).not.toContain('киста');
+  await say(viewer, 'два и пять на один и три сантиметра');
+  await viewer.shows('.rep-draft', 'всё подтверждено');
+  const cyst = 'В S7 печени определяется тонкостенная киста размерами 25 × 13 мм, с чёткими ровными контурами.';
+  expect(await text(viewer)).toContain(`Печень: ${cyst}`);
+  expect(relay.received).toEqual([]);
+
+  await viewer.page.click('#report-assist > header input');
+  await viewer.page.locator('.assist-notice .primary').click();
+  await viewer.shows('.assist-advice', 'Оцените протоки.');
+  await say(viewer, 'там перегородки');
+  await vi.waitUntil(() => held.length, 20_000);
+  await viewer.page.locator('::-p-text(Отменить)').click();
+  answer(held[0]!, { set: { complex: 1 } });
+  await say(viewer, 'пациентка Иванова Мария Петровна');
+  await viewer.shows('#status', 'данные пациента');
+  expect(await text(viewer)).not.toMatch(/утолщённые|25 × 13/);
+  expect(relay.received.map(({ body }) => body).join()).not.toContain('Иванова');
+});
