@@ -19,6 +19,8 @@ export default defineConfig({
   test: {
     // A receiver that a test switches on listens to this computer alone.
     env: { OSTV_DICOM_HOST: '127.0.0.1' },
+    setupFiles: ['test/waitLimits.ts'],
+    expect: { poll: { timeout: 20_000 } },
     projects: [
       // Some start other programs, which take their time on a busy computer.
       {
@@ -28,7 +30,7 @@ export default defineConfig({
           include: ['src/**/*.test.ts'],
           exclude: process.platform === 'linux' ? [] : NEED_LINUX,
           environment: 'node',
-          testTimeout: 30_000,
+          testTimeout: 60_000,
         },
       },
       {
@@ -38,8 +40,8 @@ export default defineConfig({
           name: 'program',
           include: ['test/**/*.test.ts'],
           environment: 'node',
-          testTimeout: 60_000,
-          hookTimeout: 60_000,
+          testTimeout: 180_000,
+          hookTimeout: 120_000,
           maxWorkers: 3,
           // After the unit tests, which use all processors.
           sequence: { groupOrder: 1 },

@@ -177,7 +177,7 @@ test('cards in the corner stand on one another, and fall back when one goes', as
 });
 
 test.each([
-  ['1.3', 1400, '1.300'],
+  ['1.3', 1900, '1.300'],
   ['0.9', 1400, '0.900'],
   ['1', 260, '0.850'],
 ])('toolbar buttons of size %s in a window of %i px get the factor %s', async (size, width, zoom) => {

@@ -35,7 +35,7 @@ test('side letters turn with the image, and another window shows where its slice
   expect(await run(`await settled(); const blue = ${BLUE}; return [blue(0), blue(1) > 100]`)).toEqual([0, true]);
 });
 
-test('a slab says what it shows, and thin slices get their brightness back', { timeout: 60_000 }, async () => {
+test('a slab says what it shows, and thin slices get their brightness back', async () => {
   const run = await show({
     slices: 60,
     rows: 32,
@@ -116,7 +116,7 @@ test('a breast scanned face down is read face up, as a slice, as a slab and in o
   ).toEqual(['AL', 'AL', 'AL', 'AL', 'HL', 'AL']);
 });
 
-test('windows that wait for the same little picture all get it', { timeout: 60_000 }, async () => {
+test('windows that wait for the same little picture all get it', async () => {
   const axial = { slices: 9, rows: 32, cols: 32, spacing: 4, thickness: 5 };
   const run = await show({ ...axial, plane: 'sagittal' }, axial, axial);
   expect(
@@ -144,7 +144,7 @@ test('windows that wait for the same little picture all get it', { timeout: 60_0
   ]);
 });
 
-test('sizes at the detector are named, and an unreadable picture says why', { timeout: 60_000 }, async () => {
+test('sizes at the detector are named, and an unreadable picture says why', async () => {
   const run = await show(
     {
       modality: 'CR',
@@ -162,7 +162,7 @@ test('sizes at the detector are named, and an unreadable picture says why', { ti
   ]);
 });
 
-test('enlarged slices look as the browser would draw them', { timeout: 60_000 }, async () => {
+test('enlarged slices look as the browser would draw them', async () => {
   const run = await show({ slices: 1, rows: 50, cols: 61, spacing: [1.3, 1], phantom: grain(100, 90) });
   const differences = await run(`
     const [one] = windows();
@@ -188,7 +188,7 @@ test('enlarged slices look as the browser would draw them', { timeout: 60_000 },
   for (const difference of differences as number[]) expect(difference).toBeLessThanOrEqual(1);
 });
 
-test('a series larger than the memory for pixels shows every slice, there and back', { timeout: 60_000 }, async () => {
+test('a series larger than the memory for pixels shows every slice, there and back', async () => {
   const run = await show({ slices: 40, rows: 64, cols: 64, phantom: gradient('slice', 100, 10) });
   const result = await run(`
     const [one] = windows();

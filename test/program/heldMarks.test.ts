@@ -40,7 +40,7 @@ async function openRig(study: StudyDescription) {
   return { ...written, open };
 }
 
-test('marks stay on their images, whatever images of the study are opened', { timeout: 90_000 }, async () => {
+test('marks stay on their images, whatever images of the study are opened', async () => {
   const { files, open } = await openRig({
     uid: '1.2.826.88',
     series: [{ slices: 10, rows: 21, cols: 21, spacing: 2, thickness: 3 }],
@@ -88,7 +88,7 @@ test('marks stay on their images, whatever images of the study are opened', { ti
   expect(await look(files.slice(4))).toEqual({ native: [], slab: [], coronal: [], key: [null] });
 });
 
-test('a block that comes later joins the scroll and leaves the marks on it', { timeout: 60_000 }, async () => {
+test('a block that comes later joins the scroll and leaves the marks on it', async () => {
   const block = (z: number): SeriesDescription => ({
     description: 't2_tra',
     slices: 3,
@@ -110,7 +110,7 @@ test('a block that comes later joins the scroll and leaves the marks on it', { t
   expect(await run(seen)).toEqual([5]);
 });
 
-test('what was measured on one phase lies at the same level of the others', { timeout: 60_000 }, async () => {
+test('what was measured on one phase lies at the same level of the others', async () => {
   const phase = (description: string, more: SeriesDescription = {}): SeriesDescription => ({
     description,
     slices: 10,

@@ -24,7 +24,7 @@ const openSlowly = `
   const part = app.studies[0].series.map(({ desc }) => desc);
 `;
 
-test('a series can be read while the others are still being opened', { timeout: 60_000 }, async () => {
+test('a series can be read while the others are still being opened', async () => {
   const run = await openViewer({ series });
   expect(
     await run(`${openSlowly}
@@ -37,7 +37,7 @@ test('a series can be read while the others are still being opened', { timeout: 
   ).toEqual([['A'], '1x1', 'A', 20, 3, 90]);
 });
 
-test('a study whose files can no longer be read is not taken for complete', { timeout: 60_000 }, async () => {
+test('a study whose files can no longer be read is not taken for complete', async () => {
   const run = await openViewer({ series });
   expect(
     await run(`
@@ -49,7 +49,7 @@ test('a study whose files can no longer be read is not taken for complete', { ti
   ).toBe('10 изобр., 2 не удалось прочитать');
 });
 
-test('a study that is closed while it is being opened stays closed', { timeout: 60_000 }, async () => {
+test('a study that is closed while it is being opened stays closed', async () => {
   const run = await openViewer({ series });
   expect(
     await run(`${openSlowly}
@@ -91,7 +91,7 @@ test('a study opened again at a series that is on screen leaves the windows as t
   ]);
 });
 
-test('a study that grows while it is read keeps its place in the windows', { timeout: 60_000 }, async () => {
+test('a study that grows while it is read keeps its place in the windows', async () => {
   const run = await openViewer({ series });
   expect(
     await run(`

@@ -27,7 +27,7 @@ async function openPlanes(): Promise<(code: string) => Promise<unknown>> {
   return run;
 }
 
-test('rows number the measurements of a view, bring them up and remove them', { timeout: 60_000 }, async () => {
+test('rows number the measurements of a view, bring them up and remove them', async () => {
   const run = await openPlanes();
   const shown = await run(`
     add(0, 'length', 2, [[10, 10], [30, 10]]);

@@ -12,7 +12,7 @@ const LOSSLESS = (Object.keys(SYNTAXES) as Syntax[]).filter(
   (syntax) => !/^(deflated|JPEG baseline|JPEG extended|JPEG-LS near|JPEG 2000|HTJ2K)$/.test(syntax),
 );
 
-test('a viewer reads the same values from a slice however it is stored', { timeout: 60_000 }, async () => {
+test('a viewer reads the same values from a slice however it is stored', async () => {
   const slice: SeriesDescription = {
     modality: 'CT',
     rows: 37,

@@ -62,7 +62,7 @@ async function open(): Promise<(code: string) => Promise<unknown>> {
   return run;
 }
 
-test('viewing tools', { timeout: 60_000 }, async () => {
+test('viewing tools', async () => {
   const run = await open();
   const after = (code: string) => run(`fresh(); ${code}; return rounded([one.view.ww, one.view.wc, one.index])`);
   expect(await after(`drag([5, 5], 150, 30)`)).toEqual([600, 80, 4]);
@@ -130,7 +130,7 @@ const PRESSES: [situation: string, tool: string, gesture: string, changed: strin
   ],
 ];
 
-test('a press near a measurement goes to the first that wants it', { timeout: 60_000 }, async () => {
+test('a press near a measurement goes to the first that wants it', async () => {
   const run = await open();
   const outcome = async (tool: string, gesture: string) =>
     run(`
@@ -149,7 +149,7 @@ test('a press near a measurement goes to the first that wants it', { timeout: 60
   expect(found).toEqual(Object.fromEntries(PRESSES.map(([situation, , , changed]) => [situation, changed])));
 });
 
-test('shapes that take a click for each point', { timeout: 60_000 }, async () => {
+test('shapes that take a click for each point', async () => {
   const run = await open();
   const drawn = (tool: string, gesture: string) => run(`fresh('${tool}'); ${gesture}; return marks()`);
   const clicks = `for (const point of [[10, 10], [30, 10], [30, 30]]) click(point)`;
@@ -181,7 +181,7 @@ test('shapes that take a click for each point', { timeout: 60_000 }, async () =>
   ]);
 });
 
-test('an automatic contour, and what becomes of it by hand', { timeout: 60_000 }, async () => {
+test('an automatic contour, and what becomes of it by hand', async () => {
   const run = await open();
   const key = `dispatchEvent(new KeyboardEvent('keydown', { code: 'Digit7', key: '7', bubbles: true }))`;
   expect(
@@ -210,7 +210,7 @@ test('an automatic contour, and what becomes of it by hand', { timeout: 60_000 }
   ).toEqual([true, [20, 20], true]);
 });
 
-test('values are moved aside, the 3D cursor takes the other windows along', { timeout: 60_000 }, async () => {
+test('values are moved aside, the 3D cursor takes the other windows along', async () => {
   const run = await open();
   expect(
     await run(`

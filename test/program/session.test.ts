@@ -4,7 +4,7 @@ import type { SeriesDescription } from '../studies/study.ts';
 import { openViewer } from './openViewer.ts';
 import { startViewer } from './viewerPage.ts';
 
-test('a study comes back with its windows, planes, slabs and brightness', { timeout: 60_000 }, async () => {
+test('a study comes back with its windows, planes, slabs and brightness', async () => {
   const slices = { slices: 20, rows: 24, cols: 24, spacing: 1, thickness: 1, phantom: gradient('slice', 100, 5) };
   const run = await openViewer({
     series: [
@@ -38,7 +38,7 @@ test('a study comes back with its windows, planes, slabs and brightness', { time
   ]);
 });
 
-test('a colour picture in a window does not keep the study from being remembered', { timeout: 60_000 }, async () => {
+test('a colour picture in a window does not keep the study from being remembered', async () => {
   const colours: SeriesDescription['phantom'] = [gradient('col', 0, 9), gradient('row', 0, 9), 30];
   const run = await openViewer({ series: [{ rows: 8, cols: 8, phantom: colours }] });
   expect(await run(`saveSession(); return [!!windows()[0].image.rgb, Object.keys(localStorage).join()]`)).toEqual([
@@ -47,7 +47,7 @@ test('a colour picture in a window does not keep the study from being remembered
   ]);
 });
 
-test('a film keeps to its range, and goes back and forth when asked to', { timeout: 60_000 }, async () => {
+test('a film keeps to its range, and goes back and forth when asked to', async () => {
   const run = await openViewer({ series: [{ slices: 10, rows: 8, cols: 8, phantom: 7 }] });
   const played = await run(`
     localStorage.setItem('osr_cine_bounce', '1');

@@ -18,7 +18,7 @@ function spine(from: number, tilts: number[]): SeriesDescription[] {
   ];
 }
 
-test('tilted slices are found by their middles, not by their corners', { timeout: 60_000 }, async () => {
+test('tilted slices are found by their middles, not by their corners', async () => {
   const tags = { BodyPartExamined: 'LSPINE' };
   const run = await openViewer(
     { tags, patient: { id: '1' }, series: spine(60, [-14, -6, 0, 8, 14]) },

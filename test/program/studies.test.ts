@@ -5,7 +5,7 @@ import { openViewer } from './openViewer.ts';
 const small: SeriesDescription = { slices: 6, rows: 16, cols: 16 };
 const SHOWN = 'windows().map(({ series }) => series?.desc ?? null)';
 
-test('series come from the column into windows by drag and by click, and go again', { timeout: 60_000 }, async () => {
+test('series come from the column into windows by drag and by click, and go again', async () => {
   const run = await openViewer({
     series: [
       { ...small, description: 'T1' },
@@ -47,7 +47,7 @@ test('series come from the column into windows by drag and by click, and go agai
   ]);
 });
 
-test('closing a study leaves the other one its marks, pixels and view', { timeout: 60_000 }, async () => {
+test('closing a study leaves the other one its marks, pixels and view', async () => {
   const person = (name: string) => ({ patient: { name, id: name }, series: [{ ...small, description: name }] });
   const run = await openViewer({ uid: '1.1', ...person('A') }, { uid: '1.2', ...person('B') });
   expect(
@@ -69,7 +69,7 @@ test('closing a study leaves the other one its marks, pixels and view', { timeou
   ).toEqual([true, 1, ['B', 'B'], false, true, 2, 5]);
 });
 
-test("a study opens in the doctor's layout, which can be undone and brought back", { timeout: 60_000 }, async () => {
+test("a study opens in the doctor's layout, which can be undone and brought back", async () => {
   const run = await openViewer({
     description: 'МРТ головного мозга',
     series: ['t1_tra', 'dwi b=1000', 'flair', 't2_tra'].map((description) => ({ ...small, description })),
