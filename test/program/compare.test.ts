@@ -51,7 +51,7 @@ test('the matching series come side by side and scroll by the same distance', LI
     ['T2 TSE TRA', 'T2_TSE_TRA'],
     [4, 10],
     2,
-    'Иванов Иван · 10.05.2024 · Quillora',
+    'Иванов Иван · 10.05.2024 — Quillora (Квиллора)',
   ]);
   expect(await run(`windows()[0].step(1); return ${AT}`)).toEqual([5, 10]);
   expect(await run(`setLink('slices', true); windows()[0].step(3); return ${AT}`)).toEqual([8, 15]);

@@ -36,10 +36,15 @@ async function compute(viewport: Viewport | null, image: ImageRecord | null, isW
   return OWN_GRAPHS[mode](viewport, image);
 }
 
-function keepPick(tic: TimeIntensityCurve | null): void {
-  const curve = tic?.rois.findIndex((_, i) => pinOf(tic, i) === chart.pinned) ?? -1;
+/** The picked curve, or the one under the mouse, stays highlighted; the graph before learns when its own is gone. */
+function keepHighlight(before: TimeIntensityCurve | null, tic: TimeIntensityCurve | null): void {
+  const key = chart.pinned ?? before?.spec.active;
+  const curve = tic?.rois.findIndex((_, i) => pinOf(tic, i) === key) ?? -1;
   if (tic && curve >= 0) highlight(tic, curve);
-  else chart.pinned = null;
+  else {
+    chart.pinned = null;
+    if (typeof before?.active === 'number') before.onHover?.(null, null);
+  }
 }
 
 /** Curves that have their regions as keys lend them their colours. */
@@ -53,8 +58,8 @@ function colourRegions({ keys = [], rois }: TimeIntensityCurve): void {
 }
 
 function show({ spec, tic, cursor, title, info, bind, quantitative = false }: Answer, refresh: () => void): void {
+  keepHighlight(chart.tic, tic ?? null);
   chart.tic = tic ?? null;
-  keepPick(chart.tic);
   if (tic) colourRegions(tic);
   if (tic && cursor !== undefined) tic.spec.cursor = cursorFor(tic, cursor);
   panel.unitSwitch.hidden = !(tic?.viewport && tic.timed);

@@ -15,7 +15,7 @@ import { fillCornerTexts, followCornerHeights } from './frame/corners/cornerText
 import { hoverText } from './frame/corners/hoverText.ts';
 import { drawFrame } from './frame/drawFrame.ts';
 import type { OrthoHandle, OrthoLine } from './frame/orthoLines.ts';
-import type { TurnedPlane } from './neighbours.ts';
+import type { TurnedPlane } from './turnedPlane.ts';
 import type { Overlay } from './overlay.ts';
 import { ensurePixels } from './pixels/pixelCache.ts';
 import { applyPreset, copyWindowLevel } from './presets/applyPreset.ts';

@@ -46,10 +46,15 @@ export function plot(canvas: HTMLCanvasElement, spec: ChartSpec | undefined): Pl
 
 function drawBands(pen: Pen, { bands = [] }: ChartSpec): void {
   const { top, bottom, X } = pen.map;
+  let takenUpTo = Number.NEGATIVE_INFINITY;
   for (const { x0, x1, color, label } of bands) {
     pen.ctx.fillStyle = color;
     pen.ctx.fillRect(X(x0), top, Math.max(1, X(x1) - X(x0)), bottom - top);
-    write(pen, T(label), [(X(x0) + X(x1)) / 2, bottom - 3], pen.colours.muted, 'center', 'bottom');
+    // The label of a narrow band stays inside the plot, and gives way to the one before.
+    const { width } = pen.ctx.measureText(T(label));
+    const left = Math.max(pen.map.L + 2, (X(x0) + X(x1) - width) / 2);
+    write(pen, T(label), [left, bottom - (left < takenUpTo + 4 ? 16 : 3)], pen.colours.muted, 'left', 'bottom');
+    takenUpTo = left + width;
   }
 }
 

@@ -8,7 +8,7 @@ import type { Layer } from './layers.ts';
 
 const WIDTH = 10;
 const FROM_RIGHT = 30;
-const UNITS: Record<string, string> = { mtt: ' с', ttp: ' с', pbp: '%' };
+const UNITS: Record<string, string> = { mtt: ' с', ttp: ' с', tmax: ' с', pbp: '%' };
 
 const label = (value: number) => `${Math.abs(value) >= 10 ? Math.round(value) : Number(value.toFixed(1))}`;
 

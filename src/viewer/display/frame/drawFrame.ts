@@ -22,7 +22,7 @@ import { drawLayers } from './layers.ts';
 /** What a window remembers from one frame to the next. */
 interface Drawn {
   /** The image in the off-screen canvas, and how it was painted. */
-  painted?: { image: ImageRecord; key: string; greys: GreyPicture | undefined };
+  painted?: { image: ImageRecord; pixels: ImageRecord['pixels']; key: string; greys: GreyPicture | undefined };
   shown?: ImageRecord | null;
   /** The series whose pixels it last waited for. */
   series?: SeriesRecord | null;
@@ -158,11 +158,13 @@ function paintPicture(viewport: Viewport, image: ImageRecord, drawn: Drawn): voi
   const { view, preset, off } = viewport;
   const table = tableFor(image);
   const key = [view.ww, view.wc, view.invert, table, preset].join('|');
-  if (drawn.painted?.image === image && drawn.painted.key === key) return;
+  // A recalculated map or a moved phase is the same image with other pixels.
+  const { pixels } = image;
+  if (drawn.painted?.image === image && drawn.painted.pixels === pixels && drawn.painted.key === key) return;
   const points = paintImage(off, image, view, table, preset);
   const isGrey = table === 'gray' && !image.rgb;
   const greys = isGrey ? greysToEnlarge(image, points, drawn.painted?.greys) : undefined;
-  drawn.painted = { image, key, greys };
+  drawn.painted = { image, pixels, key, greys };
 }
 
 /** Larger pictures than this are rarely enlarged. */

@@ -182,8 +182,10 @@ function releaseShared(volume: BuiltVolume): void {
 export function dropUnusedVolumes(): void {
   const shown = new Set(app.viewports.flatMap(({ series, fusion }) => [series, fusion?.series]));
   const dropped = (series: SeriesRecord) => series.volume && !shown.has(series);
-  for (const series of app.studies.flatMap((study) => study.series).filter(dropped)) {
-    releaseShared(series.volume!);
-    series.volume = null;
-  }
+  for (const series of app.studies.flatMap((study) => study.series).filter(dropped)) dropVolume(series);
+}
+
+export function dropVolume(series: SeriesRecord): void {
+  if (series.volume) releaseShared(series.volume);
+  series.volume = null;
 }

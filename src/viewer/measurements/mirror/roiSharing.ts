@@ -1,5 +1,4 @@
 /** The regions of a perfusion series and its maps: one list for all of them, or one each. */
-import type { ImageRecord } from '../../../base/records/images.ts';
 import type { SeriesRecord } from '../../../base/records/series.ts';
 import { savePref } from '../../../kit/preferences/preferences.ts';
 import { use } from '../../../kit/registry.ts';
@@ -12,13 +11,6 @@ import { measuresChanged } from '../changed.ts';
 import { measurementKeyFor } from '../lists/listKeys.ts';
 import { axisOf, mirrorAction, regionsHere } from './mirrorRegions.ts';
 import { copyForMap, joinedLists, withPairs } from './sharedLists.ts';
-
-declare module '../../display/neighbours.ts' {
-  interface PerfusionModule {
-    /** Shows a perfusion series and its maps side by side, at the slice of an image. */
-    layout(source: SeriesRecord, image: ImageRecord): void;
-  }
-}
 
 const groupUid = (series: SeriesRecord) => (series.phases?.[0] ?? series).uid;
 
