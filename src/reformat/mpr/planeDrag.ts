@@ -5,9 +5,9 @@ import type { ImagePoint, PatientPoint, Vector } from '../../base/records/points
 import { use } from '../../kit/registry.ts';
 import { app } from '../../viewer/display/app.ts';
 import type { OrthoHandle } from '../../viewer/display/frame/orthoLines.ts';
-import type { TurnedPlane } from '../../viewer/display/turnedPlane.ts';
 import { drawAll } from '../../viewer/display/redraw.ts';
 import { sliceThrough } from '../../viewer/display/spaces.ts';
+import type { TurnedPlane } from '../../viewer/display/turnedPlane.ts';
 import type { Viewport } from '../../viewer/display/viewport.ts';
 import { showTurned } from '../../viewer/display/window/showing.ts';
 import { segDist } from '../../viewer/measurements/shapes/hitTest.ts';

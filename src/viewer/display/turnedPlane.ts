@@ -9,4 +9,3 @@ export interface TurnedPlane {
   /** Through the slices. */
   n: Vector;
 }
-

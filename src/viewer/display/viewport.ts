@@ -15,11 +15,11 @@ import { fillCornerTexts, followCornerHeights } from './frame/corners/cornerText
 import { hoverText } from './frame/corners/hoverText.ts';
 import { drawFrame } from './frame/drawFrame.ts';
 import type { OrthoHandle, OrthoLine } from './frame/orthoLines.ts';
-import type { TurnedPlane } from './turnedPlane.ts';
 import type { Overlay } from './overlay.ts';
 import { ensurePixels } from './pixels/pixelCache.ts';
 import { applyPreset, copyWindowLevel } from './presets/applyPreset.ts';
 import { drawAll } from './redraw.ts';
+import type { TurnedPlane } from './turnedPlane.ts';
 import { renderHead } from './window/header.ts';
 import { bindHeader } from './window/headerEvents.ts';
 import { bindScrollBar, placeSlabBar } from './window/scrollBar.ts';
