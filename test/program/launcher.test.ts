@@ -94,9 +94,10 @@ test('a program with steps: regions in the column, the main button, and its own 
   }
   await tool.shows('.step-body', 'ROI 3');
   await tool.until(() => document.querySelector('.step.done') && document.querySelector('.step-main.step-next'));
+  const regions = () => tool.run(({ app }) => app.active!.measureList().map(({ pts }) => pts));
+  const [first, , third] = await regions();
   await tool.page.click('.step-region:nth-child(2) button');
-  const tops = await tool.run(({ app }) => app.active!.measureList().map(({ pts }) => Math.round(pts[0]![1])));
-  expect(tops).toEqual([4, 28]);
+  expect(await regions()).toEqual([first, third]);
   await tool.run(({ app, closeViewport }) => closeViewport(app.active!));
   await tool.page.click('.step-main');
   await tool.until(({ app }) => app.active!.series && document.querySelector('.step.on[data-step="tic"]'));
