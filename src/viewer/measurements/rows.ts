@@ -95,7 +95,12 @@ function measureRow({ number, name, value, colour, selected, live, onImage }: Ro
 
 function volumeRow(id: number, text: string, selected: boolean): HTMLElement {
   const value = el('span', { className: 'mrow-value', textContent: text });
-  const row = el('div', { className: `mrow volume${selected ? ' selected' : ''}` }, value, removeButton(`Удалить весь объём ${id}`));
+  const row = el(
+    'div',
+    { className: `mrow volume${selected ? ' selected' : ''}` },
+    value,
+    removeButton(`Удалить весь объём ${id}`),
+  );
   row.dataset.volume = String(id);
   return row;
 }
