@@ -2,16 +2,18 @@
 import type { SectionTexts } from '../../../base/records/drafts.ts';
 import type { DraftSection } from '../../../base/records/report.ts';
 import { low } from '../../../base/wordEdges.ts';
+import { PLAIN_FIX } from '../pieces/words.ts';
 import { conclusionIndex, sectionAgrees, writtenSections } from '../sections.ts';
 import { factLevels, factText } from '../text/factText.ts';
 import { asSentence, dPlain, REPORTING_VERB } from '../text/forms.ts';
 import { plainNorm } from '../text/plainNorm.ts';
 import { mentionsConclusion } from './dictated.ts';
 
-const NO_FINDINGS_TITLE =
+export const NO_FINDINGS_TITLE =
   /показани|жалоб|методик|анамнез|рекомендац|техник|данные пациент|клиническ|контрастирован|заключени/i;
 const UNRESOLVED =
   /[?{}<>]|точнее|вернее|поправка|(?:^|[.,;:!]|слева|справа|мм|см|\d)\s*нет,|отменяю|вместо|зачеркн|удали|не пиши/;
+const isUnresolved = (text: string): boolean => UNRESOLVED.test(text) || PLAIN_FIX.test(text);
 const ONLY_NORM = /^(?:без (?:видимых |патологических )?изменений|не изменен[аоы]?|без особенностей|норма)[.!]?$/;
 const VERB_BEFORE_FINDING = new RegExp(
   `^${REPORTING_VERB}\\s+(?=гемангиом|киста|периневральная кист|умеренный спондилоартроз|протрузия|экструзия)`,
@@ -68,7 +70,7 @@ export function impressionDraft(sections: DraftSection[], secs: SectionTexts, sp
     .map(({ section, text }) => ({ title: section.t.trim(), text: text.trim() }))
     .filter(({ title, text }) => title && text && !NO_FINDINGS_TITLE.test(title));
   // A summary would make a correction that is still in the text look settled.
-  if (described.some(({ title, text }) => !sectionAgrees(title, text) || UNRESOLVED.test(low(text)))) return '';
+  if (described.some(({ title, text }) => !sectionAgrees(title, text) || isUnresolved(low(text)))) return '';
 
   const lines = described
     .map(({ title, text }) => ({ line: asSentence(lineOf(title, text), '.!…'), rank: rankOf(title) }))
