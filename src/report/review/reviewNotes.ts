@@ -72,7 +72,18 @@ function doubtRow({ sections }: OpenReport, doubt: DraftDoubt): Node {
       ? editPair(text, maybe)
       : [quoted(text), ...(maybe ? [', ', 'в диктовке', ' ', quoted(maybe)] : [])];
   return row(
-    [words(`${sections[to]?.t}: `), ...wording, ' ', words(why.split(', ').map((reason) => T(reason)).join(', '), 'rep-why')],
+    [
+      words(`${sections[to]?.t}: `),
+      ...wording,
+      ' ',
+      words(
+        why
+          .split(', ')
+          .map((reason) => T(reason))
+          .join(', '),
+        'rep-why',
+      ),
+    ],
     maybe && boxButton(offeredBack ? 'Вернуть' : 'Заменить', () => decideDoubt(doubt, 'fix')),
     boxButton('Оставить', () => decideDoubt(doubt, 'keep')),
   );

@@ -111,7 +111,7 @@ export function takeDraft(action: DraftAction): boolean {
     const sentences = stale ? [STALE, hint] : [hint];
     drafting.confirmation = { ...asked, sentences, at: Date.now() };
     refreshPanel();
-    ui.root.querySelector('.rep-notes')?.scrollTo(0, 0);
+    ui.root.querySelector('.rep-notes')?.scrollIntoView({ block: 'start' });
     tell(...sentences);
     return false;
   }

@@ -159,6 +159,8 @@ describe('with the model', () => {
       unclear: [LIVER.h],
       warn: { lost: [], extra: [] },
     });
+    const { secs } = await fitted('Почки', 'Расположены обычно. Киста правой почки 12 мм.');
+    expect(impressionDraft(requestFor(ABDOMEN, SAID).sections, secs, [SAID])).toBe('Почки: Киста правой почки 12 мм.');
     expect((await fitted('Печень', 'Не увеличена.')).unclear).toEqual([KIDNEY.h]);
   });
 

@@ -100,7 +100,9 @@ function holdSection(section: DraftSection, text: string, source: Source, wordin
     const span = source.spanOf(sentence, section);
     const heard = span ? spanText(source.text, source.tokens, span) : '';
     const fresh = keepingClauses(sentence, (clause) => !kept.has(dPlain(clause)));
-    const risks = span ? changedValues(heard, sentence, fresh, { ...setting, said: source.valuesAround(span) }) : unsaidValues(fresh, setting);
+    const risks = span
+      ? changedValues(heard, sentence, fresh, { ...setting, said: source.valuesAround(span) })
+      : unsaidValues(fresh, setting);
     const hasExample = clausesOf(sentence).some((clause) => examples.has(dPlain(clause)));
     if (risks.length === 0 && (!hasExample || facts(heard).num.length > 0)) {
       if (span) source.claim(span);
@@ -112,7 +114,9 @@ function holdSection(section: DraftSection, text: string, source: Source, wordin
     if (!fresh) return [sentence];
     if (!span) {
       const own = displaced(sentence);
-      return own.length > 0 ? own : [keepingClauses(sentence, (clause) => kept.has(dPlain(clause)) || !unsaidValues(clause, setting).length)];
+      return own.length > 0
+        ? own
+        : [keepingClauses(sentence, (clause) => kept.has(dPlain(clause)) || !unsaidValues(clause, setting).length)];
     }
     source.claim(span);
     const words = tidy(heard);
