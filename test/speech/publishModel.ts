@@ -21,4 +21,3 @@ export async function publishModel(files: ModelFiles, { extra = '', digestOf = '
   onTestFinished(() => void delete PUBLISHED_DIGESTS[name]);
   return { ...server, size: archive.length };
 }
-

@@ -76,6 +76,15 @@ describe('on this computer', () => {
     expect(warn?.meaning).toBe(false);
   });
 
+  test.each([
+    ['МРТ органов брюшной полости.', false],
+    ['МРТ брюшной полости слева.', true],
+    ['МРТ картина асцита.', true],
+  ])('«%s» is left for the doctor to place: %s', async (opening, listed) => {
+    const { unclear, warn } = await localDraft(ABDOMEN, `${opening} Киста печени 5 мм.`);
+    expect([unclear, warn?.meaning]).toEqual([listed ? [opening] : [], listed]);
+  });
+
   test('a correction that stays in the text is pointed out, and no conclusion is made of it', async () => {
     const said = 'Киста печени 5 мм, извините, 7 мм.';
     const { attention, sections, secs } = await localDraft(ABDOMEN, said);
@@ -100,7 +109,7 @@ describe('on this computer', () => {
     const { texts, unclear, attention = [] } = await localDraft(template, said);
     const wordsOf = (text: string): string[] => text.toLowerCase().match(/[\p{L}\d]+(?:[,.]\d+)*/gu) ?? [];
     const placed = wordsOf([...Object.values(texts), ...unclear].join(' '));
-    const left = wordsOf(said.replace('Посчитай индекс селезёнки.', ''));
+    const left = wordsOf(said.replace(/Посчитай индекс селезёнки\.|^МРТ брюшной полости\./, ''));
     for (const word of placed) expect(left.splice(left.indexOf(word) >>> 0, 1)).toEqual([word]);
     // Only headings are left over, and a conclusion that a later one replaced.
     const shown = wordsOf(['заключение', ...Object.keys(texts), ...attention].join(' '));

@@ -4,11 +4,10 @@
  */
 import type { Correction, DraftDoubt, SectionTexts, StdWording } from '../../../base/records/drafts.ts';
 import type { DraftSection } from '../../../base/records/report.ts';
-import { TITLES } from '../../plainReport.ts';
 import { descriptionSource } from '../conclusion/dictated.ts';
 import { splitSentences } from '../local/chunks.ts';
 import { facts } from '../pieces/facts.ts';
-import { isIdle, isTalk } from '../pieces/idleWords.ts';
+import { isIdle, isTalk, studyWords } from '../pieces/idleWords.ts';
 import { tidy } from '../pieces/words.ts';
 import { sectionRouter, writtenSections } from '../sections.ts';
 import { asSentence, distinct, dPlain, dWords, sentencesOf, trimmedPieces } from '../text/forms.ts';
@@ -173,8 +172,7 @@ export function holdToDictation(
   const holds = (text: string, phrase: string) => ` ${dPlain(text)} `.includes(` ${dPlain(phrase)} `);
   const cancelled = answer.fixed.map(({ was }) => was).join('. ');
   const headings = writtenSections(sections, secs).map(({ section }) => section.t);
-  const method = sections.find(({ t }) => t === TITLES.method)?.x ?? '';
-  const missing = leftOut(source, withHeadings(secs), cancelled, [tpl, method, ...headings].join(' '));
+  const missing = leftOut(source, withHeadings(secs), cancelled, [studyWords(tpl, sections), ...headings].join(' '));
   const copied = answer.unclear.filter(
     (phrase) =>
       source.text.toLowerCase().includes(phrase.toLowerCase()) &&
