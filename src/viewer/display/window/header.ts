@@ -7,7 +7,7 @@ import { el } from '../../../kit/dom.ts';
 import { hideMenu } from '../../../kit/menu/dropdown.ts';
 import { use } from '../../../kit/registry.ts';
 import { app } from '../app.ts';
-import { numberedSeriesTitle, seriesTitle, studyHeading } from '../names.ts';
+import { numberedSeriesTitle, seriesTitle, shownDescription, studyHeading } from '../names.ts';
 import type { Viewport } from '../viewport.ts';
 import { SLAB_NAMES, thicknessText } from './slabTexts.ts';
 
@@ -48,7 +48,7 @@ function tagsOf(viewport: Viewport): string[] {
   const tags: string[] = [];
   if (orientation !== 'native') tags.push(T(PLANE_TAGS[orientation] ?? 'MPR косая'));
   if (slab.mode !== 'none') tags.push(`${SLAB_NAMES[slab.mode]} ${T(thicknessText(slab.mm))}`);
-  if (fusion) tags.push(`+ ${fusion.series.desc || T('серия')}`);
+  if (fusion) tags.push(`+ ${shownDescription(fusion.series) || T('серия')}`);
   return tags;
 }
 
