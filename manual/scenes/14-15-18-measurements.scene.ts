@@ -41,7 +41,12 @@ test('volumes', async () => {
   await standardSize(page);
   await showLevel(viewer, 22);
   await page.keyboard.press('KeyY');
-  for (const at of [[33, -5], [33, 21], [42, 8]] as const) await clickAt(viewer, at);
+  for (const at of [
+    [33, -5],
+    [33, 21],
+    [42, 8],
+  ] as const)
+    await clickAt(viewer, at);
   await picture(page, '15-axes');
   await clear();
   await page.keyboard.press('Digit9');

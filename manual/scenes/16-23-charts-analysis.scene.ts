@@ -77,7 +77,7 @@ test('a program with steps', async () => {
     await vi.waitUntil(() => [...program.windows.viewers].find((one) => one !== window), 60_000),
   );
   await standardSize(tool.page);
-  await tool.until(() => document.querySelector('.step.on'));
+  await tool.until(() => document.querySelector('.step.done'));
   await tool.settled();
   await picture(tool.page, '23-steps');
 });
