@@ -14,11 +14,11 @@ test('the viewer window, its layouts and the mouse', async () => {
   await viewer.click(0, [20, 20], { button: 'right' });
   await page.locator('.ctx-panel [data-id="rot"]').hover();
   await page.waitForSelector('[data-id="flip:h"]');
-  await picture(page, '07-menu');
+  await picture(page, '07-menu', [190, 130, 660, 670]);
   await page.keyboard.press('Escape');
 
   await page.click('#btn-layout');
-  await picture(page, '06-menu');
+  await picture(page, '06-menu', [0, 0, 740, 480]);
   await choose('2x2');
   await viewer.until(({ app }) => app.layout === '2x2');
   await viewer.settled();
@@ -27,7 +27,7 @@ test('the viewer window, its layouts and the mouse', async () => {
   await picture(page, '06-save', 'dialog[open]');
   await page.keyboard.press('Enter');
   await viewer.shows('#hang-bar', 'Отменить');
-  await picture(page, '06-applied');
+  await picture(page, '06-applied', [190, 420, 1090, 380]);
 
   await viewer.run(({ mouseCard }) => {
     localStorage.setItem('osr_mouse_ask', '1');
@@ -40,6 +40,7 @@ test('the viewer window, its layouts and the mouse', async () => {
   await page.click('#btn-more');
   await choose('view');
   await viewer.until(({ app }) => app.view === 'full');
+  await page.locator('#rpanel .panel-strip').click();
   await viewer.settled();
   await picture(page, '05-full');
 });

@@ -11,7 +11,7 @@ test('linked viewports and the 3D cursor', async () => {
   await viewer.settled();
   await page.click('#btn-sync');
   await page.click('#btn-sync .sync-more');
-  await picture(page, '09-links');
+  await picture(page, '09-links', [550, 0, 730, 440]);
   await page.keyboard.press('Escape');
 
   await page.keyboard.press('KeyX');
@@ -28,7 +28,7 @@ test('a study beside its prior', async () => {
   await page.click('#btn-compare');
   await viewer.until(({ app }) => !!app.compare);
   await viewer.settled();
-  await picture(page, '10-pair');
+  await picture(page, '10-pair', '#grid');
   await page.click('.viewport:nth-child(2) .vh-compare');
-  await picture(page, '10-series');
+  await picture(page, '10-series', [640, 0, 640, 380]);
 });

@@ -12,7 +12,7 @@ const MOST_BYTES = 400_000;
 
 // Needs ffmpeg with libwebp.
 test('a beating heart in two viewports', async () => {
-  const viewer = await startViewer(heartStudy({ ...shortAxis, slices: 3 }, { ...longAxes[0]!, slices: 2 }));
+  const viewer = await startViewer(heartStudy(shortAxis, { ...longAxes[0]!, slices: 2 }));
   const { page } = viewer;
   await standardSize(page);
   await viewer.run(({ app, allSeries, setLayout, setActive }, speed) => {
@@ -22,12 +22,13 @@ test('a beating heart in two viewports', async () => {
     for (const [i, viewport] of app.viewports.entries()) viewport.setSeries(firstPhases[i]!);
     setActive(app.viewports[0]!);
   }, FRAMES_A_SECOND);
+  await page.click('#btn-db');
   await viewer.settled();
 
   await viewer.click(0, [10, 10], { button: 'right' });
   await page.locator('.ctx-panel [data-id="cine"]').hover();
   await page.waitForSelector('[data-id="cine:phases"]');
-  await picture(page, '11-menu');
+  await picture(page, '11-menu', [0, 120, 700, 680]);
   await page.locator('[data-id="cine:phases"]').click();
   await picture(page, '11-bar', '.cine-bar');
 
@@ -49,6 +50,18 @@ test('a beating heart in two viewports', async () => {
   }
   const recording = picturePath('11-cine.webp');
   const frames = ['-framerate', String(FRAMES_A_SECOND), '-i', join(folder, '%d.png')];
-  execFileSync('ffmpeg', ['-v', 'error', '-y', ...frames, '-c:v', 'libwebp_anim', '-q:v', '55', '-loop', '0', recording]);
+  execFileSync('ffmpeg', [
+    '-v',
+    'error',
+    '-y',
+    ...frames,
+    '-c:v',
+    'libwebp_anim',
+    '-q:v',
+    '55',
+    '-loop',
+    '0',
+    recording,
+  ]);
   expect(statSync(recording).size).toBeLessThan(MOST_BYTES);
 });

@@ -15,7 +15,7 @@ const SCAN = {
   EchoTrainLength: 15,
   NumberOfAverages: 2,
   PixelBandwidth: 191,
-  PatientAge: '061Y',
+  PatientAge: '059Y',
 };
 
 test('corner texts, scan parameters, tags and the choice of monitors', async () => {
@@ -31,13 +31,15 @@ test('corner texts, scan parameters, tags and the choice of monitors', async () 
   await picture(page, '12-protocol', '.protocol-card');
   await page.locator('.protocol-card footer button:last-child').click();
   await viewer.shows('.tags-table', 'MR');
+  await page.keyboard.type('0018,');
+  await viewer.until(() => !document.querySelector('.tags-table')!.textContent!.includes('0002,0000'));
   await picture(page, '12-tags', '.tag-window');
   await page.keyboard.press('Escape');
 
   await vi.waitUntil(() => viewer.program.platform.displays().length === 2, 30_000);
   await page.click('#monitor-mode');
   await page.waitForSelector('#menu [data-id="two"]');
-  await picture(page, '13-monitors');
+  await picture(page, '13-monitors', [800, 520, 480, 280]);
 });
 
 const [ROWS, COLS] = [400, 320];
@@ -70,5 +72,5 @@ test('the four views of a mammogram', async () => {
   const viewer = await startViewer({ patient, description: 'Маммография', series });
   await standardSize(viewer.page);
   await viewer.settled();
-  await picture(viewer.page, '13-mammography');
+  await picture(viewer.page, '13-mammography', '#grid');
 });
