@@ -34,7 +34,13 @@ export function everyNth(count: number, every: number): number[] {
 }
 
 /** Takes two points or more; `n` is the direction across the image before it is turned by `turn` radians. */
-export function curvedStack(volume: Volume, points: readonly PatientPoint[], n: Vector, along: CurveAxis, turn = 0): CurvedStack {
+export function curvedStack(
+  volume: Volume,
+  points: readonly PatientPoint[],
+  n: Vector,
+  along: CurveAxis,
+  turn = 0,
+): CurvedStack {
   const sweep = unit(n);
   const curve = sampleCurve(points, sweep, Math.min(...volume.spacing), turn);
   const { C, U, B, step, length } = curve;

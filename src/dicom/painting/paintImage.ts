@@ -128,7 +128,8 @@ function paintGreys(
   if (values instanceof Int16Array && count > SHORTS) {
     const found = coloursOfShorts(colouring, [lo, ww, inverted, table, zeroIsBlank].join());
     for (let i = 0; i < count; i++) out[i] = found[values[i]! - LOWEST_SHORT]!;
-  } else if (values instanceof Float32Array && !blankable && !colouring.tone) paintLinear(out, values, count, colouring);
+  } else if (values instanceof Float32Array && !blankable && !colouring.tone)
+    paintLinear(out, values, count, colouring);
   else for (let i = 0; i < count; i++) out[i] = colourOf(values[i]!, colouring);
   out.fill(0, count);
 }

@@ -198,7 +198,12 @@ function greysToEnlarge(
 export const isPainted = (viewport: Viewport): boolean =>
   viewport.image !== null && drawnBy(viewport).painted?.image === viewport.image;
 
-function drawPicture({ ctx, off }: Viewport, { cols, rows }: ImageRecord, greys: GreyPicture | undefined, t: ViewTransform): void {
+function drawPicture(
+  { ctx, off }: Viewport,
+  { cols, rows }: ImageRecord,
+  greys: GreyPicture | undefined,
+  t: ViewTransform,
+): void {
   const isEnlarged = t.scale > 1.5;
   if (isEnlarged && greys && drawEnlarged(ctx, greys, t)) return;
   ctx.save();

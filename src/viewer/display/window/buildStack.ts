@@ -56,7 +56,12 @@ export function withSlab<S extends SliceStack>(stack: S, slab: SlabSetting): S {
   return request ? projected(stack, request) : stack;
 }
 
-export function obliqueStackFor(viewport: Viewport, volume: Volume, slab: SlabSetting, memory?: PixelMemory): SliceStack {
+export function obliqueStackFor(
+  viewport: Viewport,
+  volume: Volume,
+  slab: SlabSetting,
+  memory?: PixelMemory,
+): SliceStack {
   const { u, v, n } = viewport.obl!;
   return withSampledSlab(viewport, obliqueStack(volume, u, v, n, memory), slab);
 }
@@ -101,7 +106,8 @@ export async function buildStack(
   const built = await volume();
   if (!built || !stillWanted()) return null;
   if (orientation === 'oblique') return { stack: obliqueStackFor(viewport, built, slab) };
-  if (orientation === 'sagittal' && built.lean) return { stack: withSampledSlab(viewport, uprightSagittal(built), slab) };
+  if (orientation === 'sagittal' && built.lean)
+    return { stack: withSampledSlab(viewport, uprightSagittal(built), slab) };
   const stack = reslice(built, orientation === 'native' ? built.plane : orientation);
   return stack && { stack: withSlab(stack, slab) };
 }
