@@ -6,9 +6,9 @@ import { chestCt } from './studies.ts';
 
 const SAGITTAL = 4;
 
-async function withShift(viewer: ViewerPage, work: KeyInput | (() => Promise<void>)): Promise<void> {
+async function withShift(viewer: ViewerPage, key: KeyInput): Promise<void> {
   await viewer.page.keyboard.down('Shift');
-  await (typeof work === 'string' ? viewer.page.keyboard.press(work) : work());
+  await viewer.page.keyboard.press(key);
   await viewer.page.keyboard.up('Shift');
 }
 
@@ -66,6 +66,10 @@ test('three planes, and a thick slab', async () => {
 
 test('a curve through the spine and through the aorta', async () => {
   const viewer = await startChest();
+  // In six small viewports the corner texts would cover the curve.
+  await viewer.run(({ app }) => {
+    app.annotations = 'none';
+  });
   await withShift(viewer, 'KeyY');
   await viewer.shows('#status', 'Ставьте точки вдоль структуры');
   await viewer.settled();
@@ -73,8 +77,10 @@ test('a curve through the spine and through the aorta', async () => {
   for (const z of [130, 45, -45, -130]) await viewer.click(SAGITTAL, await goTo(viewer, SAGITTAL, [0, 58, z]));
   await viewer.until(({ Cpr }) => Cpr.pts.length === 4 && Cpr.sec!.orientation === 'section');
   await picture(viewer.page, '20-points', '#grid');
-  const aorta = await goTo(viewer, SAGITTAL, [21, 42, 0]);
-  await withShift(viewer, () => viewer.click(SAGITTAL, aorta));
+  await viewer.page.click('#modebar [data-offer="cpr-clear"]');
+  await viewer.click(SAGITTAL, await goTo(viewer, SAGITTAL, [-7, -31, 40]));
+  await viewer.click(SAGITTAL, await goTo(viewer, SAGITTAL, [16, 41, -100]));
+  await viewer.page.locator('#modebar [data-offer="cpr-vessel"]').click();
   await viewer.shows('#status', 'Кривая проведена по сосуду');
   await picture(viewer.page, '20-vessel', '#grid');
 });
