@@ -55,7 +55,10 @@ function dot({ context, at }: Surface, point: Point, colour: string): void {
 function write({ context, size }: Surface, text: string, [x, y]: Point, colour = GREY, px = 11.5): void {
   context.save();
   Object.assign(context, { fillStyle: colour, shadowColor: 'rgb(0 0 0 / 95%)', shadowBlur: 5 });
-  Object.assign(context, { font: `${px}px system-ui, sans-serif`, textAlign: x < 0 ? 'right' : 'left' });
+  Object.assign(context, {
+    font: `${px}px Inter, "Noto Sans Georgian", sans-serif`,
+    textAlign: x < 0 ? 'right' : 'left',
+  });
   context.fillText(text, x < 0 ? size + x : x, y);
   context.restore();
 }
