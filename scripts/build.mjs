@@ -4,6 +4,7 @@ import { basename, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { build } from 'esbuild';
 import { writeIcons } from './icons.mjs';
+import { writeManual } from './manual/write.mjs';
 import { programsForBuild } from './programs.mjs';
 import { watForBuild } from './wat.mjs';
 import { writeWordForm } from './wordForm.mjs';
@@ -24,6 +25,8 @@ const forPages = {
 
 /** The documents' script runs before their first paint, which a module does not. */
 const CLASSIC = ['src/pages/help.ts', 'src/pages/document.css'];
+
+const MANUAL = 'dist/pages/help/manual';
 
 /** Bundles files that Node.js runs. */
 export function buildForNode(entryPoints, options) {
@@ -98,6 +101,7 @@ export async function buildProgram() {
       chunkNames: 'chunks/[name]-[hash]',
     }),
     build({ ...forPages, entryPoints: [...CLASSIC, ...pageWorkers], format: 'iife' }),
+    build({ ...forPages, entryPoints: ['src/help/manual/manual.ts'], outdir: MANUAL, format: 'iife' }),
     build({
       ...shared,
       entryPoints: ['pageLanguage', 'core', 'en', 'ka'].map((name) => `src/i18n/page/${name}.ts`),
@@ -114,6 +118,7 @@ export async function buildProgram() {
   mkdirSync(join(root, 'dist/report/ai'), { recursive: true });
   for (const file of sources.filter((name) => /^src\/report\/ai\/.*\.json$/.test(name)))
     cpSync(join(root, file), join(root, 'dist/report/ai', basename(file)));
+  writeManual(join(root, MANUAL));
   writeIcons(join(root, 'src/kit/look'), join(root, 'dist/pages/icons'));
   await writeWordForm(join(root, 'src/pages/legal/act.html'), join(root, 'dist/pages/legal/files/act.docx'));
   cpSync(join(root, 'src/shell/main/output/whatsnew.json'), join(root, 'dist/main/whatsnew.json'));

@@ -108,7 +108,7 @@ function newestChange(folder) {
 function buildCurrent() {
   try {
     const built = statSync(join(root, 'dist/built')).mtimeMs;
-    const folders = ['src', 'icons', 'scripts'];
+    const folders = ['src', 'icons', 'scripts', 'manual'];
     const files = ['package.json', 'package-lock.json'];
     return (
       folders.every((folder) => newestChange(join(root, folder)) < built) &&

@@ -1,0 +1,3 @@
+export function unknownLabels(): string[];
+export function brokenLinks(): string[];
+export function malformedChapters(): string[];

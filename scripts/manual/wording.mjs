@@ -1,0 +1,35 @@
+/** The fixed texts of a chapter page's frame. */
+export const WORDING = {
+  ru: {
+    name: 'Русский',
+    manual: 'Руководство',
+    languages: 'Язык руководства',
+    search: 'Поиск по руководству',
+    chapter: 'Глава',
+    summary: 'Коротко',
+    play: 'Показать движение',
+    stop: 'Остановить',
+  },
+  en: {
+    name: 'English',
+    manual: 'User manual',
+    languages: 'Manual language',
+    search: 'Search the manual',
+    chapter: 'Chapter',
+    pictureNote: 'The illustrations show the Russian interface.',
+    summary: 'At a glance',
+    play: 'Play recording',
+    stop: 'Stop recording',
+  },
+  ka: {
+    name: 'ქართული',
+    manual: 'სახელმძღვანელო',
+    languages: 'სახელმძღვანელოს ენა',
+    search: 'ძიება სახელმძღვანელოში',
+    chapter: 'თავი',
+    pictureNote: 'ილუსტრაციებში ნაჩვენებია რუსულენოვანი ინტერფეისი.',
+    summary: 'მოკლედ',
+    play: 'ჩანაწერის ჩვენება',
+    stop: 'შეჩერება',
+  },
+};
