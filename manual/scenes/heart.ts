@@ -6,8 +6,8 @@ type Triple = [number, number, number];
 type Tissue = keyof typeof CINE;
 
 const PHASES = 20;
-const CINE = { lung: 25, fat: 620, muscle: 150, scar: 170, blood: 700, around: 330 };
-const LATE = { lung: 20, fat: 420, muscle: 60, scar: 620, blood: 380, around: 250 };
+const CINE = { lung: 25, fat: 300, muscle: 150, scar: 170, blood: 700, around: 330 };
+const LATE = { lung: 20, fat: 200, muscle: 60, scar: 620, blood: 380, around: 250 };
 
 /** The ventricle's own axes: towards its lateral wall, its inferior wall and its apex. */
 const LATERAL: Triple = [Math.SQRT1_2, Math.SQRT1_2, 0];

@@ -12,7 +12,9 @@ export function resultButtons(study: StudyRecord, lines: () => string[], note: (
   }
   async function toReport(): Promise<void> {
     // Another study may have been opened behind this window, and the report follows the viewer.
-    const added = panelStudy()?.uid === study.uid && (await addToReport(lines()));
+    const isOwn = panelStudy()?.uid === study.uid;
+    // The empty line ends the block, so that what follows in the report does not run into its last sentence.
+    const added = isOwn && (await addToReport([...lines(), '']));
     if (added) note('Результаты добавлены в описание: оно откроется после закрытия этого окна.');
     else note('Не удалось открыть описание. Результаты можно скопировать кнопкой рядом.', true);
   }
