@@ -5,8 +5,9 @@ import type { Measurement } from './measurement.ts';
 import { startProgram, workFolder } from './runningProgram.ts';
 
 const WORKERS = 4;
-const SLICES = 8;
-const SIDE = 96;
+/** Enough work that the start of the workers counts as little as it does in a liver. */
+const SLICES = 16;
+const SIDE = 160;
 
 const fitWith = (count: number) => `(async () => {
   const echoes = ${JSON.stringify(signalOf(SIX_ECHOES, 1.5, 20, 50))}.map((s) => new Float32Array(${SIDE ** 2}).fill(s));
@@ -21,7 +22,7 @@ const fitWith = (count: number) => `(async () => {
 export default {
   name: `The Dixon fit of ${SLICES} slices: ${WORKERS} workers / a ${WORKERS}th of the time of one`,
   aim: 1 / 0.8,
-  rounds: 3,
+  rounds: 2,
   async prepare() {
     const folder = await workFolder();
     const program = await startProgram(join(folder.path, 'user'));

@@ -8,12 +8,14 @@ export interface Measurement {
   name: string;
   /** The ratio should stay below this. */
   aim: number;
+  /** Of both sides' figures; milliseconds when absent. */
+  unit?: string;
   rounds: number;
   prepare(): Promise<Sides>;
 }
 
 export interface Sides {
-  /** Each does its work once and gives the milliseconds. */
+  /** Each does its work once and gives its figure. */
   program(): Promise<number>;
   plain(): Promise<number>;
   end(): Promise<void>;

@@ -43,9 +43,10 @@ for (const name of names) {
   }
   const [program, plain] = [median(times.program), median(times.plain)];
   const ratio = program / plain;
+  const { unit = 'ms' } = measurement;
   console.log(measurement.name);
   console.log(
-    `  ${program.toFixed(0)} ms / ${plain.toFixed(0)} ms = ${ratio.toFixed(2)}` +
+    `  ${program.toFixed(0)} ${unit} / ${plain.toFixed(0)} ${unit} = ${ratio.toFixed(2)}` +
       ` (aim: under ${measurement.aim}${ratio < measurement.aim ? '' : ', MISSED'})`,
   );
 }

@@ -1,4 +1,4 @@
-/** What the toolbar offers. Buttons whose command needs a part that isn't there yet stay hidden. */
+/** What the toolbar offers. */
 
 import { addCommands, type Command } from '../kit/commands/commands.ts';
 import { use } from '../kit/registry.ts';
@@ -62,15 +62,13 @@ const WITH_STUDY: Record<string, Command> = {
     name: 'На диск',
     hint: 'Записать исследование для пациента',
     icon: 'burn',
-    offered: () => !!use('Burn'),
     run: () => use('Burn')?.open(),
   },
-  export: { name: 'Экспорт', icon: 'export', offered: () => !!use('Export'), run: () => void exportStudy(false) },
+  export: { name: 'Экспорт', icon: 'export', run: () => void exportStudy(false) },
   anonymous: {
     name: 'Обезличить',
     hint: 'Экспорт без имени и других данных пациента',
     icon: 'anon',
-    offered: () => !!use('Export'),
     run: () => void exportStudy(true),
   },
   tags: {

@@ -65,6 +65,8 @@ function listen(): void {
     drawList();
   });
   api.db.onChanged(() => void refreshList());
+  // The receiver's folder may have been changed.
+  api.net.onChanged(() => void showStorage());
   followCopying();
   followTransfers();
 }

@@ -20,6 +20,10 @@ export const T = ((text: unknown) => {
   return latestTranslation;
 }) as Translate;
 
+/** For a Russian word whose translation means something else here: the other languages translate `clearer` instead. */
+export const unambiguous = (russian: string, clearer: string): string =>
+  currentLanguage() === 'ru' ? russian : clearer;
+
 /** What a text says in Russian when it has just been translated, for code that looks for words in it. */
 export const russianOf = (text: string): string => (text === latestTranslation ? (latest as string) : text);
 

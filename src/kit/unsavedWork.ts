@@ -1,4 +1,5 @@
 /** A viewer with work that is not on disk yet stays open until it has been written; see `holdUnsaved`. */
+import { use } from './registry.ts';
 
 export interface UnsavedWork {
   /** Writes it at once; false when that failed. */
@@ -17,11 +18,33 @@ export function setUnsaved(work: UnsavedWork, unsaved: boolean): void {
   api.notes.unsaved(waiting.size > 0);
 }
 
+const QUESTION = 'Часть работы не удалось сохранить. Закрыть окно без неё?';
+
+/** Work that throws while it is written is not saved, and the rest is still waited for. */
+async function flushed(work: UnsavedWork): Promise<boolean> {
+  try {
+    return await work.flush();
+  } catch (error) {
+    console.error(error);
+    return false;
+  }
+}
+
+/** What broke the writing may break the owner's own question too. */
+async function givenUp(work: UnsavedWork): Promise<boolean> {
+  try {
+    return await work.mayClose();
+  } catch (error) {
+    console.error(error);
+    return use('QuilloraConfirm')!(QUESTION, 'Закрыть без сохранения');
+  }
+}
+
 /** All of it, for the main process to call by name before it lets the window close. */
 export const unsavedWork: UnsavedWork = {
-  flush: async () => (await Promise.all([...waiting].map((work) => work.flush()))).every(Boolean),
+  flush: async () => (await Promise.all([...waiting].map(flushed))).every(Boolean),
   async mayClose() {
-    for (const work of [...waiting]) if (!(await work.mayClose())) return false;
+    for (const work of [...waiting]) if (!(await givenUp(work))) return false;
     return true;
   },
 };

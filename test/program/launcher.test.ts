@@ -15,6 +15,9 @@ async function programWindow({ program, window }: ViewerPage): Promise<ViewerPag
 const shown = (viewer: ViewerPage) =>
   viewer.run(({ app }) => app.viewports.map(({ series, index }) => series && `${series.desc.split(' ')[0]} ${index}`));
 
+const corners = (viewer: ViewerPage) =>
+  viewer.run(({ app }) => app.active!.measureList().map(({ pts }) => pts.map((p) => p.map(Math.round)).join(' ')));
+
 async function fullView(viewer: ViewerPage): Promise<void> {
   await viewer.run(({ SettingsApply }) => {
     localStorage.setItem('osr_view_1', 'full');
@@ -46,11 +49,15 @@ test('the analysis card opens the curve workstation; the mirror and the right pa
     app.measures.clear();
     app.tools.left = 'length';
   });
+  // The map's mode bar goes when the press makes the other viewport active: not while the line is being drawn.
+  await viewer.run(({ app, setActive }) => setActive(app.viewports[0]!));
   await viewer.settled();
   await viewer.drag(2, [
     [10, 20],
     [40, 20],
   ]);
+  expect(await corners(viewer)).toEqual(['10,20 40,20']);
+  await viewer.until(() => document.getElementById('modebar')!.hidden);
   await viewer.run(({ app }) => app.active!.step(3));
   await page.click('#rpanel .panel-strip');
   await page.click('[data-tab="measures"]');
@@ -94,10 +101,8 @@ test('a program with steps: regions in the column, the main button, and its own 
   }
   await tool.shows('.step-body', 'ROI 3');
   await tool.until(() => document.querySelector('.step.done') && document.querySelector('.step-main.step-next'));
-  const regions = () => tool.run(({ app }) => app.active!.measureList().map(({ pts }) => pts));
-  const [first, , third] = await regions();
   await tool.page.click('.step-region:nth-child(2) button');
-  expect(await regions()).toEqual([first, third]);
+  expect(await corners(tool)).toEqual(['20,4 40,11', '20,28 40,35']);
   await tool.run(({ app, closeViewport }) => closeViewport(app.active!));
   await tool.page.click('.step-main');
   await tool.until(({ app }) => app.active!.series && document.querySelector('.step.on[data-step="tic"]'));

@@ -122,6 +122,7 @@ test('vertebrae are counted from the first, renamed together, shared and kept', 
     series: [
       { ...GRID, description: 'sagittal', plane: 'sagittal', phantom: 50 },
       { ...GRID, description: 'axial', phantom: 50 },
+      { ...GRID, description: 'repositioned', phantom: 50, tags: { FrameOfReferenceUID: '1.2.9' } },
     ],
   });
   const names = () =>
@@ -147,14 +148,15 @@ test('vertebrae are counted from the first, renamed together, shared and kept', 
 
   await reopen(viewer);
   expect(await names()).toEqual(['L4*', 'S1*']);
-  const written = await viewer.run(({ app }) => {
-    const texts: string[] = [];
-    const axial = app.viewports[1]!;
-    axial.ctx.fillText = (text) => void texts.push(text);
-    axial.draw();
-    return texts;
-  });
-  expect(written).toContain('L4–S1');
+  const levels = await viewer.run(({ app }) =>
+    app.viewports.slice(1).map((axial) => {
+      const texts: string[] = [];
+      axial.ctx.fillText = (text) => void texts.push(text);
+      axial.draw();
+      return texts.includes('L4–S1');
+    }),
+  );
+  expect(levels).toEqual([true, false]);
   await pickInMenu(viewer, 0, [40, 15], 'vert:all');
   await viewer.shows('#status', 'Метки позвонков убраны');
   expect(await names()).toEqual([]);

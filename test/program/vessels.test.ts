@@ -108,6 +108,10 @@ test('a stenosis is measured, a contour corrected, and all of it comes back and 
   const shown = async () => [await panelText(viewer, '.vp-section'), await panelText(viewer, '.vp-measures')];
   const before = await shown();
   expect(before[0]).toMatch(/Dmax(9,[7-9]|10,[0-3]) мм.*Контур поправлен вручную/);
+  // A stray click in a plane must not take all that away.
+  await viewer.click(CORONAL, inCoronal(-15, 0));
+  await viewer.shows('body', 'Провести линию заново');
+  await viewer.page.keyboard.press('Escape');
 
   await leave(viewer);
   await viewer.run(({ app }) => {

@@ -1,6 +1,7 @@
 /** Writes computed maps into their study as ordinary series. */
 import type { DerivedSaveResult, DerivedSeriesRecord } from '../../base/records/derived.ts';
 import type { SeriesRecord } from '../../base/records/series.ts';
+import { currentLanguage } from '../../i18n/language.ts';
 import { use } from '../../kit/registry.ts';
 import { showStatus } from '../../kit/status/status.ts';
 import { studyOf } from '../../viewer/display/openStudies.ts';
@@ -8,7 +9,9 @@ import { studyOf } from '../../viewer/display/openStudies.ts';
 async function send(source: SeriesRecord, list: DerivedSeriesRecord[]): Promise<DerivedSaveResult> {
   const study = studyOf(source);
   if (!study) return { ok: false, error: 'исследование закрыто' };
-  return api.viewer.saveDerived(study.uid, list).catch((error: Error) => ({ ok: false, error: error.message }));
+  // A saved description is recorded data and is never translated afterwards.
+  const named = currentLanguage() === 'ru' ? list : list.map((one) => ({ ...one, desc: one.descLatin }));
+  return api.viewer.saveDerived(study.uid, named).catch((error: Error) => ({ ok: false, error: error.message }));
 }
 
 /** All series are written whole, or none. The status line tells which; `savedText` is its text for success. */

@@ -15,8 +15,7 @@ import { bValuesInUse, stateOf } from './state.ts';
 const viewportWith = (test: (series: SeriesRecord) => unknown) =>
   app.viewports.find(({ series }) => series && test(series));
 
-const isComputedMap = (series: SeriesRecord) =>
-  series.adcCalc || (isAdcSeries(series) && series.desc.includes(/* no-i18n */ 'расчёт'));
+const isComputedMap = (series: SeriesRecord) => isAdcSeries(series) && series.images[0]?.adcCalculated;
 
 function calculationAction(): StepAction | null {
   const group = currentSource()?.group;

@@ -8,15 +8,13 @@ import type { Layer } from '../../viewer/display/frame/layers.ts';
 import type { Viewport } from '../../viewer/display/viewport.ts';
 import { arteryColour } from './core/arteries.ts';
 import { meanOf } from './core/curves.ts';
-import { levelOf, SAME_LEVEL } from './core/sliceTable.ts';
+import { levelOf, onLevel } from './core/sliceTable.ts';
 import { belongsTo, groupOf, sourceOf } from './group.ts';
 import { perfusionEvents, state } from './state.ts';
 import { showsOwnSlices, viewportsOf } from './viewports.ts';
 
 /** Where the viewports stood before an artery was lit. */
 let slicesBefore: Map<Viewport, number> | null = null;
-
-const onLevel = (a: number, b: number) => Math.abs(a - b) <= SAME_LEVEL;
 
 /** Takes the viewports to an artery's slice; null brings them back. */
 export function highlight(source: SeriesRecord, index: number | null): void {

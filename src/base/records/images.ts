@@ -114,7 +114,7 @@ export interface ImageRecord {
   /** "2D" or "3D". */
   mrAcqType: string;
   angioFlag: string;
-  echoHeartbeat: string;
+  echoPulse: string;
   echoPlanar: string;
   spectralSuppression: string;
   spectralExcitation: string;

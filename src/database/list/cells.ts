@@ -1,5 +1,6 @@
 /** The cells of a row, in the order of the table's headers. */
 
+import { unambiguous } from '../../i18n/language.ts';
 import { esc } from '../../kit/dom.ts';
 import { dayAndTime, fmtDate } from '../../kit/wording/dates.ts';
 import { StudyPrograms } from '../opening/studyPrograms.ts';
@@ -11,6 +12,7 @@ import { statusOf } from './statusCell.ts';
 
 const SEXES: Record<string, string> = { F: 'Ж', M: 'М' };
 
+const FOLD = unambiguous('Свернуть', 'Свернуть исследования пациента');
 const OPEN_IN = 'Открыть в программе: Quillora Vurare, перфузия, MPR… (⇧Enter, правая кнопка)';
 
 /** As it was recorded: never translated. */
@@ -25,7 +27,7 @@ function foldButton(study: ListedStudy): string {
   const count = isUnderHead(study) ? 1 : (groupOf(study)?.length ?? 1);
   if (count < 2) return '<span class="fold"></span>';
   const open = state.unfolded.has(study.patient);
-  const hint = open ? 'Свернуть' : `Исследований пациента: ${count} — развернуть, чтобы выбрать нужное`;
+  const hint = open ? FOLD : `Исследований пациента: ${count} — развернуть, чтобы выбрать нужное`;
   return `<button type="button" class="fold" title="${hint}" aria-label="${hint}" aria-pressed="${open}" aria-expanded="${open}">${open ? '−' : '+'}</button>`;
 }
 

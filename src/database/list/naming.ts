@@ -1,5 +1,9 @@
 /** How lists of studies name a patient and the place that a study came from. */
 import type { StudySource } from '../../base/records/studies.ts';
+import { unambiguous } from '../../i18n/language.ts';
+
+/** The status of a study that is whole and not open. */
+export const READY = unambiguous('Готово', 'Исследование готово');
 
 export const SOURCES: Record<StudySource, string> = {
   import: 'В базе',

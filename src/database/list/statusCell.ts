@@ -2,6 +2,7 @@
 import { transferStatus } from '../arriving/transferStatus.ts';
 import { state } from '../state.ts';
 import type { ListedStudy } from './listedStudy.ts';
+import { READY } from './naming.ts';
 
 const PARTIAL = '<span class="warning">Часть файлов недоступна</span>';
 
@@ -15,5 +16,5 @@ export function statusOf(study: ListedStudy): string {
   if (transfer) return transfer;
   const partial = partialFiles ? PARTIAL : '';
   if (state.openUids.has(studyUid)) return RETURN + partial;
-  return partial || '<span class="ready">Готово</span>';
+  return partial || `<span class="ready">${READY}</span>`;
 }

@@ -26,19 +26,16 @@ const programEntries = ({ mods }: ListedStudy): MenuEntry[] => [
 function patientEntries(study: ListedStudy): MenuEntry[] {
   const isKnown = key(study) !== null;
   const why = PatientSearch.unavailable;
-  const pacs = use('Pacs');
-  const entries: MenuEntry[] = [
+  return [
     { id: 'patient', name: 'Исследования пациента', img: iconPath('database'), disabled: !isKnown, why },
-  ];
-  if (pacs)
-    entries.push({
+    {
       id: 'pacs',
       name: 'Найти исследования пациента в PACS',
       img: iconPath('pacs'),
-      disabled: !isKnown || !pacs.nodes().length,
+      disabled: !isKnown || !use('Pacs')?.nodes().length,
       why: isKnown ? 'Сначала добавьте узел PACS на вкладке «Узлы PACS»' : why,
-    });
-  return entries;
+    },
+  ];
 }
 
 export function programMenu(study: ListedStudy, anchor: HTMLElement | MenuPoint, withActions = false): void {

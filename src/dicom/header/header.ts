@@ -107,7 +107,7 @@ function readFields(ds: DataSet, filePath: string, rows: number, cols: number): 
     scanOptions: text(ds, 'x00180022'),
     mrAcqType: text(ds, 'x00180023'),
     angioFlag: text(ds, 'x00180025').toUpperCase(),
-    echoHeartbeat: text(ds, 'x00189008'),
+    echoPulse: text(ds, 'x00189008'),
     echoPlanar: text(ds, 'x00189018'),
     spectralSuppression: text(ds, 'x00189025'),
     spectralExcitation: text(ds, 'x00189026'),

@@ -2,7 +2,7 @@
 
 import type { TagEntry } from '../../base/records/headers.ts';
 import { el } from '../../kit/dom.ts';
-import { holdsMatch, matches } from './search.ts';
+import { doctorsName, holdsMatch, matches } from './search.ts';
 
 export interface View {
   query: string;
@@ -71,7 +71,8 @@ function indented(cell: HTMLTableCellElement, depth: number): HTMLTableCellEleme
   return cell;
 }
 
-function nameCell({ ru, name }: TagEntry): HTMLTableCellElement {
+function nameCell(entry: TagEntry): HTMLTableCellElement {
+  const { ru, name } = entry;
   if (!ru) return el('td', {}, name || '—');
-  return el('td', {}, ru, ' ', el('span', { className: 'quiet' }, name));
+  return el('td', {}, doctorsName(entry), ' ', el('span', { className: 'quiet' }, name));
 }

@@ -1,6 +1,6 @@
 /** The controls that the export dialog and the dialog for patient media are made of. */
 import './exportDialog.css';
-import { type Modal, openModal } from '../../kit/dialogs/modal.ts';
+import { lastingDialog } from '../../kit/dialogs/lastingDialog.ts';
 import { el } from '../../kit/dom.ts';
 
 /** One of several, side by side. */
@@ -52,22 +52,8 @@ export function stateLine(id: string) {
   };
 }
 
-/** A dialog whose content, and so the doctor's choices, outlive its closing. */
-export function lastingDialog(id: string, title: string, body: Node[], footer: Node[], onChange: () => void) {
+/** The doctor's choices outlive its closing. */
+export function choicesDialog(id: string, title: string, body: Node[], footer: Node[], onChange: () => void) {
   const content = [el('div', { className: 'exp-body', onchange: onChange }, ...body), el('footer', {}, ...footer)];
-  let modal: Modal | undefined;
-  const onClose = () => {
-    modal = undefined;
-  };
-  return {
-    isOpen: () => !!modal,
-    close: () => modal?.close(),
-    open(): void {
-      if (modal) return;
-      modal = openModal({ title, className: 'exp-dialog', content, onClose });
-      modal.element.id = id;
-      // No shortcut of the window behind it fires.
-      modal.element.addEventListener('keydown', (event) => event.stopPropagation());
-    },
-  };
+  return lastingDialog({ id, title, className: 'exp-dialog', content });
 }

@@ -3,7 +3,7 @@ import { ANON } from '../../dicom/patientWords.ts';
 import { el } from '../../kit/dom.ts';
 import { anonymousId } from '../names.ts';
 import { type Choices, canChoose, type Format, type What } from './choices.ts';
-import { button, checkBox, choiceRow, group, lastingDialog, note, row, sourceLine, stateLine } from './controls.ts';
+import { button, checkBox, choiceRow, choicesDialog, group, note, row, sourceLine, stateLine } from './controls.ts';
 import type { ExportSource } from './source.ts';
 
 const WHAT: [What, string][] = [
@@ -84,7 +84,7 @@ export class ExportCard {
     note(PICTURE_NOTE),
   );
 
-  readonly dialog = lastingDialog(
+  readonly dialog = choicesDialog(
     'export-dialog',
     'Экспорт',
     [this.line, this.what.element, this.format.element, this.range, this.dicom, this.pictures],
@@ -106,8 +106,7 @@ export class ExportCard {
     this.id.value ||= anonymousId();
     this.reveal.hidden = true;
     this.applyRules();
-    this.dialog.open();
-    this.go.focus();
+    this.dialog.open(this.go);
   }
 
   choices(): Choices {

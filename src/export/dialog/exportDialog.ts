@@ -39,7 +39,7 @@ async function run(): Promise<void> {
     const text = T(`Ошибка: ${(error as Error).message}`);
     use('Progress')?.finish('export', 'не получилось', true);
     card.state.say(text, true);
-    if (!card.dialog.isOpen()) showStatus(text);
+    if (!card.dialog.isOpen) showStatus(text);
   } finally {
     running = card.go.disabled = false;
   }

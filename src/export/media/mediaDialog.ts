@@ -6,7 +6,7 @@ import { el } from '../../kit/dom.ts';
 import { use } from '../../kit/registry.ts';
 import { showStatus } from '../../kit/status/status.ts';
 import { fmtDate } from '../../kit/wording/dates.ts';
-import { button, checkBox, choiceRow, group, lastingDialog, note, sourceLine, stateLine } from '../dialog/controls.ts';
+import { button, checkBox, choiceRow, choicesDialog, group, note, sourceLine, stateLine } from '../dialog/controls.ts';
 import { folderName, writeMedium } from './writeMedium.ts';
 
 const WHAT: ['study' | 'patient', string][] = [
@@ -29,7 +29,7 @@ const go = button('burn-go', 'Выбрать флешку или папку…',
 const burn = button('burn-write', 'Записать на диск');
 const reveal = button('burn-reveal', 'Показать в папке');
 const state = stateLine('burn-state');
-const dialog = lastingDialog(
+const dialog = choicesDialog(
   'burn-dialog',
   'Запись на флешку или диск',
   [source, what.element, group(html.element, iso.element, anonymize.element, note(NOTE))],
@@ -115,6 +115,5 @@ export function openMediaDialog(): void {
   reveal.hidden = true;
   offerBurning();
   describe();
-  dialog.open();
-  go.focus();
+  dialog.open(go);
 }

@@ -1,5 +1,5 @@
 /** One run of the dialog for patient media: DICOM files, the picture viewer, the disc image. */
-import type { ListedStudy } from '../../database/list/listedStudy.ts';
+import { type ListedStudy, modalitiesOf } from '../../database/list/listedStudy.ts';
 import { ANON } from '../../dicom/patientWords.ts';
 import { T } from '../../i18n/language.ts';
 import { use } from '../../kit/registry.ts';
@@ -14,8 +14,16 @@ export interface MediumChoices {
   iso: boolean;
 }
 
+/** The patient reads this name, so a CT is not called an MRI. */
+function kindOf(study: ListedStudy): string {
+  const modalities = modalitiesOf(study);
+  if (modalities.includes('MR')) return 'МРТ';
+  return modalities.includes('CT') ? 'КТ' : 'Исследование';
+}
+
 export function folderName([first]: ListedStudy[], anonymize: boolean): string {
-  return `${T('МРТ')} ${anonymize ? ANON : `${first!.patientName || T('Пациент')} ${fmtDate(first!.date)}`}`.trim();
+  const patient = anonymize ? ANON : `${first!.patientName || T('Пациент')} ${fmtDate(first!.date)}`;
+  return `${T(kindOf(first!))} ${patient}`.trim();
 }
 
 /** Gives the result line, and whether there is a disc image to burn. */

@@ -3,6 +3,7 @@ import { DEMO_PATIENT_ID, type DemoProgress } from '../../base/records/studies.t
 import { Database } from '../../database/database.ts';
 import type { ListedStudy } from '../../database/list/listedStudy.ts';
 import { selectedStudy } from '../../database/list/selection.ts';
+import { unambiguous } from '../../i18n/language.ts';
 import { el } from '../../kit/dom.ts';
 import { showStatus } from '../../kit/status/status.ts';
 import { cardButton, cardHeader, progressBar } from './cardParts.ts';
@@ -74,7 +75,7 @@ async function fetchDemo(): Promise<void> {
 
 async function offerDemo(failed: boolean): Promise<void> {
   const source = (await api.demo.drawn()) ? 'drawn' : 'fetched';
-  const load = cardButton('Загрузить', fetchDemo, 'primary');
+  const load = cardButton(unambiguous('Загрузить', 'Загрузить учебные снимки'), fetchDemo, 'primary');
   showCard(
     closable(DEMO_TITLE),
     el('p', {}, OFFERS[source]),

@@ -3,7 +3,7 @@ import type { ListedStudy } from '../../database/list/listedStudy.ts';
 import { PatientSearch } from '../../database/search/patientSearch.ts';
 import { el } from '../../kit/dom.ts';
 import { openReceiver } from '../receiver/receiverDialog.ts';
-import { lastingDialog } from '../shared/lastingDialog.ts';
+import { networkDialog } from '../shared/networkDialog.ts';
 import { loadPacsNodes, pacsNodes } from '../shared/pacsNodes.ts';
 import { button, choice, markChosen } from '../shared/parts.ts';
 import { createNodesTab } from './nodesTab.ts';
@@ -37,7 +37,7 @@ const tabRow = el(
 );
 const routeButton = button('Приём с консоли', openRoute, 'net-push');
 
-const dialog = lastingDialog({
+const dialog = networkDialog({
   id: 'pacs-dialog',
   title: 'PACS',
   head: [tabRow, routeButton],

@@ -2,7 +2,7 @@
 import * as v from 'valibot';
 import type { PacsNode } from '../../base/records/network.ts';
 import { daysAgo, WHEN } from '../../database/filters/filters.ts';
-import { currentLanguage } from '../../i18n/language.ts';
+import { unambiguous } from '../../i18n/language.ts';
 import { el } from '../../kit/dom.ts';
 import { loadPref, savePref } from '../../kit/preferences/preferences.ts';
 import { pacsNodes } from '../shared/pacsNodes.ts';
@@ -35,8 +35,8 @@ export function createSearchForm(handlers: { search(): void; nodeChanged(): void
   const name = input({ id: 'pq-name', placeholder: 'Фамилия' });
   const patientId = input({ id: 'pq-id' });
   const [from, to] = [input({ id: 'pq-from', type: 'date' }), input({ id: 'pq-to', type: 'date' })];
-  // By itself the first word is translated as seconds.
-  const [fromName, toName] = currentLanguage() === 'ru' ? /* no-i18n */ ['с', 'по'] : ['Период: с', 'Период: по'];
+  const fromName = unambiguous(/* no-i18n */ 'с', 'Период: с');
+  const toName = unambiguous(/* no-i18n */ 'по', 'Период: по');
   const period = el('div', { className: 'pq-period' }, captioned(fromName, from), captioned(toName, to));
   const dateRow = el('fieldset', { id: 'pq-when', className: 'fseg', title: 'Дата исследования' });
   const typeHint = 'Тип исследования: можно выбрать несколько, ни одного — любой';

@@ -12,7 +12,7 @@ function nodeDescription({ config, ips, host }: ReceiverStatus): string {
     row('AE Title:', config.aeTitle),
     row(T('IP-адрес:'), ips.join(` ${T('или')} `) || T('нет сети')),
     row(T('Порт:'), config.port),
-    row(T('Имя Mac:'), host),
+    row(T(api.windowFrame.platform === 'darwin' ? 'Имя Mac:' : 'Имя ПК:'), host),
     T('Проверка связи: DICOM Echo (C-ECHO). Принимаются любые AE Title отправителя.'),
   ].join('\n');
 }

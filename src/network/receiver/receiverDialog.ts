@@ -3,7 +3,7 @@ import { latestOnly } from '../../base/latestOnly.ts';
 import type { InboxEntry, ReceiverStatus } from '../../base/records/network.ts';
 import { el } from '../../kit/dom.ts';
 import { dayAndTime, fmtDate } from '../../kit/wording/dates.ts';
-import { lastingDialog } from '../shared/lastingDialog.ts';
+import { networkDialog } from '../shared/networkDialog.ts';
 import { button, choice, dotted, markChosen, patientName, recordedText } from '../shared/parts.ts';
 import { generalPane } from './generalPane.ts';
 import { openReceived } from './receivedNotice.ts';
@@ -32,7 +32,7 @@ const inboxHead = el(
   el('h3', {}, 'Принятые исследования'),
   button('Показать папку в Finder', () => api.net.reveal(), 'plain'),
 );
-const dialog = lastingDialog({
+const dialog = networkDialog({
   id: 'receiver-dialog',
   title: 'Приём DICOM по сети',
   head: [back],

@@ -6,6 +6,7 @@ import { viewerEvents } from '../display/events.ts';
 import { addMode } from '../display/modes.ts';
 import { studyOf } from '../display/openStudies.ts';
 import { onDrawAll, onRefreshUi } from '../display/redraw.ts';
+import { whenLayoutIsFree } from '../mouse/heldLayout.ts';
 import { ICONS } from './icons.ts';
 import { exitMirror, mirrorMode } from './mirror.ts';
 import { renderModebar } from './modeBar.ts';
@@ -24,7 +25,7 @@ declare module '../../kit/registry.ts' {
 }
 
 function render(): void {
-  renderModebar();
+  whenLayoutIsFree(renderModebar);
   renderToolBody();
 }
 

@@ -12,7 +12,7 @@ import { drawAll, refreshUi } from '../display/redraw.ts';
 import type { Viewport } from '../display/viewport.ts';
 import { updateDerived } from './derived.ts';
 import type { Draft } from './draft.ts';
-import { imagesUnder } from './lists/heldImages.ts';
+import { findIn, imagesUnder } from './lists/heldImages.ts';
 import { oblKey } from './lists/listKeys.ts';
 import { shapePts } from './shapes/millimetres.ts';
 import { COLOR, isClosed, PALETTE } from './shapes/tools.ts';
@@ -74,6 +74,10 @@ function complete(viewport: Viewport, mark: Draft | DrawnMeasurement): DrawnMeas
   if (measurement.type === 'grow3d') g3Freeze(viewport, measurement);
   updateDerived(viewport, measurement, image);
   if (series) measurement.images = imagesUnder({ series, orientation, slab: viewport.slab }, measurement);
+  // A list that a perfusion map shares counts the slices of its source.
+  const shared = app.roiShare !== false && series?.perfSource?.phases;
+  if (shared && measurement.images)
+    measurement.slice = findIn(shared, measurement.images)?.slices[0] ?? measurement.slice;
   return measurement;
 }
 

@@ -10,6 +10,7 @@ import { claim } from './claimants/claimants.ts';
 import { contextMenuAt } from './contextMenuAt.ts';
 import { crossAt } from './cursor3d.ts';
 import { doubleClick } from './doubleClick.ts';
+import { holdingLayout } from './heldLayout.ts';
 import { startViewHint } from './hint/viewHint.ts';
 import { hover, leave } from './hover.ts';
 import { effectiveButton, endPress, follow, type Press, pressAt, RIGHT } from './press.ts';
@@ -54,7 +55,7 @@ function press(viewport: Viewport, event: MouseEvent): void {
 
 function bindEvents(viewport: Viewport): void {
   const { canvas } = viewport;
-  canvas.addEventListener('mousedown', (event) => press(viewport, event));
+  canvas.addEventListener('mousedown', (event) => holdingLayout(() => press(viewport, event)));
   canvas.addEventListener('mousemove', (event) => hover(viewport, event));
   canvas.addEventListener('mouseenter', () => {
     viewport.mouseIn = true;

@@ -40,23 +40,36 @@ test('too few echoes and an unknown field are refused', () => {
   expect(fitSlice([], SIX_ECHOES, NaN, 0, 0)).toEqual({ refuse: 'field' });
 });
 
-test.each([1.5, 3])('with noise at %d T the median of a liver stays near the truth', (field) => {
+/** A square of 20 × 20 pixels with Rician noise of 1 % of the amplitude. */
+function noisyFit(field: number, tissueAt: (x: number) => [fat: number, r2: number]): SliceMaps {
   let seed = 1;
   function random(): number {
     seed = (seed * 48_271) % 2_147_483_647;
     return seed / 2_147_483_647;
   }
-  const noise = () => 5 * Math.sqrt(-2 * Math.log(random())) * Math.cos(2 * Math.PI * random());
-  const median = (values: Float32Array) => values.toSorted()[values.length / 2]!;
-  for (const fat of [0, 10, 30])
-    for (const r2 of [20, 100, 200]) {
-      const echoes = signalOf(SIX_ECHOES, field, fat, r2).map((s) =>
-        Array.from({ length: 144 }, () => Math.hypot(s + noise(), noise())),
-      );
-      const maps = fitSlice(echoes, SIX_ECHOES, field, 12, 12) as SliceMaps;
-      expect(Math.abs(median(maps.pdff) - fat)).toBeLessThan(1);
-      expect(Math.abs(median(maps.r2) - r2)).toBeLessThan(3);
+  const noise = () => 10 * Math.sqrt(-2 * Math.log(random())) * Math.cos(2 * Math.PI * random());
+  const columns = Array.from({ length: 20 }, (_, x) => signalOf(SIX_ECHOES, field, ...tissueAt(x)));
+  const echoes = SIX_ECHOES.map((_, k) =>
+    Array.from({ length: 400 }, (_, i) => Math.hypot(columns[i % 20]![k]! + noise(), noise())),
+  );
+  return fitSlice(echoes, SIX_ECHOES, field, 20, 20) as SliceMaps;
+}
+
+const mean = (values: Float32Array) => values.reduce((sum, value) => sum + value) / values.length;
+
+test.each([1.5, 3])('with noise at %d T the mean of a liver stays near the truth, also with much iron', (field) => {
+  for (const fat of [0, 10, 30, 100])
+    for (const r2 of [20, 200, 400]) {
+      const maps = noisyFit(field, () => [fat, r2]);
+      expect(Math.abs(mean(maps.pdff) - fat), `${fat} % at ${r2}`).toBeLessThan(2.5);
+      expect(Math.abs(mean(maps.r2) - r2), `${fat} % at ${r2}`).toBeLessThan(6);
     }
+});
+
+test('a liver with iron does not take the side of the fat that it touches', () => {
+  const { pdff } = noisyFit(1.5, (x) => (x < 10 ? [10, 300] : [90, 40]));
+  const strip = (from: number) => mean(pdff.filter((_, i) => i % 20 >= from && i % 20 < from + 3));
+  expect([strip(7), strip(10)]).toEqual([expect.closeTo(10, -0.7), expect.closeTo(90, -0.7)]);
 });
 
 test.each([

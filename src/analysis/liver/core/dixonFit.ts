@@ -3,6 +3,7 @@
  * A · |1 − η + η · c(t)| · exp(−R2* · t), with the fat fraction η and the fat spectrum's phasor c.
  */
 import { GAMMA } from './physics.ts';
+import { type EchoSlice, neighbours, noiseVariance, pooledSignal } from './pooling.ts';
 
 /** Liver fat: shift from water in ppm, and relative amplitude. */
 export const PEAKS = [
@@ -19,6 +20,12 @@ export const MIN_ECHOES = 6;
 export const MAX_R = 1000;
 /** An R2* up to this counts as no decay. */
 const FLAT_R = 4;
+/** Amplitude, η and R2*. */
+const FITTED_PARAMETERS = 3;
+/** Noise alone can put the wrong side ahead by up to so many times its variance. */
+const WITHIN_NOISE = 12;
+/** A pixel whose fit favours the same side as this share of its neighbours needs no second look, which would double the time. */
+const USUAL_SIDE = 0.9;
 
 type Phasor = readonly [re: number, im: number];
 
@@ -63,7 +70,8 @@ function sideSearch(c: readonly Phasor[], TE: readonly number[]) {
   for (let e = 0; e <= ETA_STEPS; e++) shape(c, TE, e / ETA_STEPS, 0, mixes.subarray(e * n));
   for (let q = 0; q <= RATE_STEPS; q++) shape(c, TE, 0, q / 2, decays.subarray(q * n));
 
-  return (signal: Float64Array, squares: number, low: number, high: number): Answer => {
+  return (signal: Float64Array, low: number, high: number): Answer => {
+    const squares = signal.reduce((sum, value) => sum + value * value, 0);
     let [r, A, bestEta, bestRate] = [Infinity, NaN, low, 0];
     for (const { etaReach, etaStride, rateReach, rateStride } of PASSES) {
       const lastEta = Math.min(high, bestEta + etaReach);
@@ -110,21 +118,52 @@ function setPixel(maps: SliceMaps, i: number, { eta, R, A }: Answer, fatFree: bo
   maps.t2[i] = measured && R > 0 ? 1000 / R : NaN;
 }
 
-type Ambiguous = Map<number, readonly [low: Answer, high: Answer]>;
+/** The best answers with at most and with at least half of fat. */
+type Sides = readonly [low: Answer, high: Answer];
+
+const isAmbiguous = ([low, high]: Sides, firstEcho: number) =>
+  Math.abs(low.r - high.r) < 0.5 * Math.min(low.r, high.r) + 4 * (0.01 * firstEcho) ** 2;
 
 /** A pixel that water and fat explain equally well takes the side of its clear neighbours. */
-function resolveSwaps(maps: SliceMaps, ambiguous: Ambiguous, W: number, H: number): void {
+function followClearNeighbours(maps: SliceMaps, fitted: Map<number, Sides>, slice: EchoSlice): void {
+  const ambiguous = [...fitted].filter(([i, sides]) => isAmbiguous(sides, slice.echoes[0]![i]!));
   const clear = maps.pdff.slice();
-  for (const i of ambiguous.keys()) clear[i] = NaN;
+  for (const [i] of ambiguous) clear[i] = NaN;
   for (const [i, [low, high]] of ambiguous) {
-    const [x, y] = [i % W, Math.floor(i / W)];
-    const around: number[] = [];
-    for (let v = Math.max(0, y - 3); v <= Math.min(H - 1, y + 3); v++)
-      for (let u = Math.max(0, x - 3); u <= Math.min(W - 1, x + 3); u++)
-        if (!Number.isNaN(clear[v * W + u])) around.push(clear[v * W + u]!);
+    const around = neighbours(slice, i)
+      .map((other) => clear[other]!)
+      .filter((value) => !Number.isNaN(value));
     if (around.length < 5) continue;
     const median = around.sort((a, b) => a - b)[around.length >> 1]!;
     setPixel(maps, i, Math.abs(100 * low.eta - median) <= Math.abs(100 * high.eta - median) ? low : high, false);
+  }
+}
+
+/**
+ * A fast decay leaves so little between the two sides that noise picks one, also in pixels that look clear, and the
+ * swapped ones bias a region's mean. The mean signal of the same tissue around has far less noise and decides the side.
+ * The values stay those of the pixel's own fit.
+ */
+function followPooledSignal(
+  maps: SliceMaps,
+  fitted: Map<number, Sides>,
+  slice: EchoSlice,
+  bothSides: (signal: Float64Array) => Sides,
+): void {
+  const residuals = Array.from(fitted.values(), ([low, high]) => Math.min(low.r, high.r));
+  const variance = noiseVariance(residuals, slice.echoes.length - FITTED_PARAMETERS);
+  const isFat = new Uint8Array(maps.pdff.length);
+  for (const [i, [low, high]] of fitted) isFat[i] = Number(high.r < low.r);
+  const isUsual = (i: number) => {
+    const around = neighbours(slice, i);
+    return around.filter((other) => isFat[other] === isFat[i]).length >= USUAL_SIDE * around.length;
+  };
+  for (const [i, [low, high]] of fitted) {
+    const inDoubt = Math.abs(low.r - high.r) < WITHIN_NOISE * variance && !isUsual(i);
+    const signal = inDoubt && pooledSignal(slice, i, variance);
+    if (!signal) continue;
+    const pooled = bothSides(signal);
+    setPixel(maps, i, betterSide(...pooled) === pooled[0] ? low : high, false);
   }
 }
 
@@ -140,28 +179,24 @@ export function fitSlice(
   if (TE.length < MIN_ECHOES) return { refuse: 'echoes' };
   if (!(B0 > 0.2)) return { refuse: 'field' };
   const bestSide = sideSearch(fatFree ? TE.map(() => [1, 0]) : fatPhasors(TE, B0), TE);
+  const bothSides = (signal: Float64Array): Sides => [
+    bestSide(signal, 0, ETA_STEPS / 2),
+    bestSide(signal, ETA_STEPS / 2, ETA_STEPS),
+  ];
   const filled = (value: number) => new Float32Array(W * H).fill(value);
   const maps = { water: filled(0), fat: filled(0), pdff: filled(NaN), r2: filled(NaN), t2: filled(NaN) };
-  const ambiguous: Ambiguous = new Map();
+  const fitted = new Map<number, Sides>();
   const signal = new Float64Array(TE.length);
   for (let i = 0; i < W * H; i++) {
     if (!(echoes[0]![i]! > threshold)) continue;
-    let squares = 0;
-    for (let k = 0; k < signal.length; k++) {
-      signal[k] = echoes[k]![i]!;
-      squares += signal[k]! ** 2;
-    }
-    if (fatFree) {
-      // η has no effect then.
-      setPixel(maps, i, bestSide(signal, squares, 0, 0), true);
-      continue;
-    }
-    const low = bestSide(signal, squares, 0, ETA_STEPS / 2);
-    const high = bestSide(signal, squares, ETA_STEPS / 2, ETA_STEPS);
-    if (Math.abs(low.r - high.r) < 0.5 * Math.min(low.r, high.r) + 4 * (0.01 * signal[0]!) ** 2)
-      ambiguous.set(i, [low, high]);
-    setPixel(maps, i, betterSide(low, high), false);
+    for (let k = 0; k < signal.length; k++) signal[k] = echoes[k]![i]!;
+    // Without fat η has no effect.
+    const sides = fatFree ? undefined : bothSides(signal);
+    setPixel(maps, i, sides ? betterSide(...sides) : bestSide(signal, 0, 0), fatFree);
+    if (sides) fitted.set(i, sides);
   }
-  resolveSwaps(maps, ambiguous, W, H);
+  const slice = { echoes, W, H, threshold };
+  followClearNeighbours(maps, fitted, slice);
+  followPooledSignal(maps, fitted, slice, bothSides);
   return maps;
 }

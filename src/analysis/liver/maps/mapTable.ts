@@ -3,6 +3,7 @@ import { clamp } from '../../../base/numbers.ts';
 import { type DerivedSeriesRecord, derivedSlice } from '../../../base/records/derived.ts';
 import type { ImageRecord, QuantKind } from '../../../base/records/images.ts';
 import type { SeriesRecord } from '../../../base/records/series.ts';
+import { T } from '../../../i18n/language.ts';
 import { type DerivedMapImage, mapImage } from '../../derivedMaps/records.ts';
 
 declare module '../../../base/records/images.ts' {
@@ -81,7 +82,7 @@ export function dixonImage(key: MapKey, pixels: Float32Array, echoes: ImageRecor
   const top = quantity?.top ?? (brightLevel(pixels) || 1);
   return mapImage(echoes[0]!, {
     pixels,
-    seriesDesc: desc,
+    seriesDesc: T(desc),
     imageType: 'DERIVED\\SECONDARY',
     min: 0,
     max: top,

@@ -18,7 +18,7 @@ export function gradientEcho(image: ImageRecord): boolean {
   if (/DERIVED|PROJECTION|SUBTRACT/.test(imageType) || types.some((type) => NOT_MAGNITUDE.has(type))) return false;
   const sequence = valuesOf(image.scanningSequence).filter(Boolean);
   if (sequence.length) return sequence.includes('GR') && !sequence.includes('SE') && !sequence.includes('EP');
-  return image.echoHeartbeat === 'GRADIENT' && image.echoPlanar !== 'YES';
+  return image.echoPulse === 'GRADIENT' && image.echoPlanar !== 'YES';
 }
 
 const near = (a: Triple, b: Triple, by: number) => !!a && !!b && [0, 1, 2].every((i) => Math.abs(a[i]! - b[i]!) <= by);

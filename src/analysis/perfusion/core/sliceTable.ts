@@ -9,7 +9,9 @@ export type Phases = readonly Pick<SeriesRecord, 'images' | 'phaseTime'>[];
 export type DscSliceTable = ImageRecord[][];
 
 /** Millimetres within which two levels are one slice. */
-export const SAME_LEVEL = 0.5;
+const SAME_LEVEL = 0.5;
+
+export const onLevel = (a: number, b: number): boolean => Math.abs(a - b) <= SAME_LEVEL;
 
 /** The first of the nearest. */
 function nearest(levels: readonly number[], level: number): number {

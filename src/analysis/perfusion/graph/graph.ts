@@ -10,7 +10,7 @@ import { colourOf, setCurveColour } from '../../../viewer/measurements/shapes/cu
 import { isClosed } from '../../../viewer/measurements/shapes/tools.ts';
 import { highlight } from '../arteryMarks.ts';
 import { gammaFit, reconvolve } from '../core/fits.ts';
-import { echoSeconds, rowOf, times } from '../core/sliceTable.ts';
+import { echoSeconds, levelOf, onLevel, rowOf, times } from '../core/sliceTable.ts';
 import { type BolusTiming, deltaR2 } from '../core/timing.ts';
 import { type DscGroup, groupOf, sourceOf } from '../group.ts';
 import { survey, withTable } from '../signal.ts';
@@ -128,11 +128,13 @@ export async function graph(viewport: Viewport, image: ImageRecord): Promise<Cha
   if (!series || !source) return null;
   const group = groupOf(source);
   const t = times(group);
-  const regions = regionsOn(viewport);
+  const drawn = regionsOn(viewport);
   return withTable(group, async (table) => {
     const { tm } = await survey(group, table);
     const { aif } = settingsOf(group);
     const k = rowOf(table, image);
+    // A slice that a phase lacks has no row, and its regions don't lie on the nearest one.
+    const regions = onLevel(levelOf(table[k]![0]!), levelOf(image)) ? drawn : [];
     const arteries = arteryCurves(table, aif);
     const curves = [brainCurve(tm), ...arteries, ...regionCurves(table[k]!, regions)];
     // At first only the last of the arteries' curves shows: their mean, or the only one.

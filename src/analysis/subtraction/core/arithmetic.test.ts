@@ -85,9 +85,22 @@ test.each([
   expect([motionLevel({ ...motion, paired: null }), motion.atLeast]).toEqual([level, false]);
 });
 
+test.each([
+  [64, 26, 0],
+  [64, 26, 5],
+  [128, 55, 0],
+  [128, 55, 6],
+  [128, 200, 0],
+])('on %d² pixels, in a flat body of radius %d, enhancement does not hide a shift of %d', async (size, radius, dx) => {
+  const flat: Picture = (x, y) => 500 / (1 + Math.exp(Math.hypot(x, y) - radius));
+  const after: Picture = (x, y) => flat(x - dx, y) + (Math.hypot(x - dx - 5, y) < size / 10 ? 100 : 0);
+  expect(Math.abs((await motionOf([slice(flat, after, size)]))!.px - dx)).toBeLessThan(0.5);
+});
+
 test('without a pixel to compare there is no estimate of motion', async () => {
-  // The margin of the coarse search covers all of so small a picture.
-  expect(await motionOf([slice(body, body, 64)])).toBeNull();
+  // The margin of the search covers so narrow a rim.
+  const rim: Picture = (x) => (x < -57 ? 500 : 0);
+  expect(await motionOf([slice(rim, rim)])).toBeNull();
 });
 
 test('edges that are only brighter make a shift a note', () => {

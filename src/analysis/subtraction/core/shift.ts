@@ -1,8 +1,11 @@
 /** How far a contrast slice lies from its mask in the plane: a search from coarse to fine, then one least-squares step. */
+import { clamp } from '../../../base/numbers.ts';
 import { percentile, type SubtractedSlice } from './statistics.ts';
 
 /** In pixels of the quarter-size picture: 32 of the full one. */
 const COARSE_REACH = 8;
+/** A search leaves its centre only for a cost below this share of the centre's: in flat tissue noise would decide. */
+const CLEARLY_BETTER = 0.95;
 
 interface Picture {
   values: Float32Array;
@@ -42,6 +45,18 @@ function shrink(full: Picture, factor: number): Picture {
   return { values, rows, cols };
 }
 
+/** With a border all round: air, or the nearest pixel of the picture when `continued`. */
+function bordered({ values, rows, cols }: Picture, border: number, continued: boolean): Picture {
+  const wide = cols + 2 * border;
+  const valueAt = (i: number) => {
+    const [row, col] = [Math.floor(i / wide) - border, (i % wide) - border];
+    const [nearRow, nearCol] = [clamp(row, 0, rows - 1), clamp(col, 0, cols - 1)];
+    return continued || (row === nearRow && col === nearCol) ? values[nearRow * cols + nearCol]! : 0;
+  };
+  const high = rows + 2 * border;
+  return { values: Float32Array.from({ length: wide * high }, (_, i) => valueAt(i)), rows: high, cols: wide };
+}
+
 /** Indices of the body's pixels that stay inside the picture when shifted by less than `margin`. */
 function bodyPixels({ values, rows, cols }: Picture, body: number, margin: number, stride = 1): number[] {
   const found: number[] = [];
@@ -51,17 +66,20 @@ function bodyPixels({ values, rows, cols }: Picture, body: number, margin: numbe
   return found;
 }
 
-/** Null when no pixel counts: all shifts would cost the same, and the first would pass for a finding. */
+/** Null when no pixel counts: all shifts would cost the same. */
 function search(a: Picture, b: Picture, body: number, [cx, cy]: Shift, reach: number, stride: number): Shift | null {
   const counted = bodyPixels(a, body, Math.max(Math.abs(cx), Math.abs(cy)) + reach + 2, stride);
   if (!counted.length) return null;
-  let best: Shift | null = null;
-  let least = Number.POSITIVE_INFINITY;
+  const costOf = (dx: number, dy: number) => {
+    let cost = 0;
+    for (const i of counted) cost += Math.abs(b.values[i + dy * a.cols + dx]! - a.values[i]!);
+    return cost;
+  };
+  let best: Shift = [cx, cy];
+  let least = CLEARLY_BETTER * costOf(cx, cy);
   for (let dy = cy - reach; dy <= cy + reach; dy++)
     for (let dx = cx - reach; dx <= cx + reach; dx++) {
-      const offset = dy * a.cols + dx;
-      let cost = 0;
-      for (const i of counted) cost += Math.abs(b.values[i + offset]! - a.values[i]!);
+      const cost = costOf(dx, dy);
       if (cost < least) [best, least] = [[dx, dy], cost];
     }
   return best;
@@ -93,7 +111,9 @@ export function shiftOf(slice: SubtractedSlice): { dx: number; dy: number; hit: 
   const { body } = slice;
   const a = pictureOf(slice.mask, slice);
   const b = pictureOf(slice.contrast, slice, brightnessFactor(slice));
-  const coarse = search(shrink(a, 4), shrink(b, 4), body, [0, 0], COARSE_REACH, 1);
+  // Without a border the search's margin would hide the outline of the body, on a small matrix most of the slice.
+  const quarter = (picture: Picture) => bordered(shrink(picture, 4), COARSE_REACH + 2, picture === b);
+  const coarse = search(quarter(a), quarter(b), body, [0, 0], COARSE_REACH, 1);
   const medium = coarse && search(shrink(a, 2), shrink(b, 2), body, doubled(coarse), 2, 2);
   if (!medium) return null;
   const [dx, dy] = refine(a, b, body, doubled(medium));

@@ -2,9 +2,11 @@
 
 import { distance } from '../../../base/geometry/vectors.ts';
 import type { PatientPoint } from '../../../base/records/points.ts';
+import { use } from '../../../kit/registry.ts';
 import { showStatus } from '../../../kit/status/status.ts';
 import { setPoints } from '../../../reformat/curved/points.ts';
 import { Cpr, thisSession } from '../../../reformat/curved/state.ts';
+import { cprVessel } from '../../../reformat/curved/trace.ts';
 import { app } from '../../../viewer/display/app.ts';
 import { seriesVolume } from '../../../viewer/display/pixels/seriesVolume.ts';
 import { refreshUi } from '../../../viewer/display/redraw.ts';
@@ -77,6 +79,21 @@ function extend(to: PatientPoint): void {
   );
 }
 
+const TRACE_ANEW = 'Провести линию заново от этой точки? Измерения и правки контуров на ней пропадут.';
+
+function holdsWork(): boolean {
+  const { measures, readBack, Q } = current();
+  return measures.length > 0 || !!readBack?.length || Q.some((lumen) => lumen?.edited);
+}
+
+/** The click may have been meant only to make the viewport active, and what goes with a line can't be brought back. */
+async function traceAnew(point: PatientPoint): Promise<void> {
+  const [stillOn, vessel] = [thisSession(), current()];
+  if (!(await use('QuilloraConfirm')!(TRACE_ANEW, 'Начать заново')) || !stillOn() || current() !== vessel) return;
+  setPoints([point]);
+  await cprVessel();
+}
+
 /** False leaves the click to the curved reformat, which inserts a point or traces the vessel anew. */
 export function planeClick(point: PatientPoint, event: MouseEvent): boolean {
   if (event.ctrlKey || event.metaKey) return false;
@@ -86,6 +103,7 @@ export function planeClick(point: PatientPoint, event: MouseEvent): boolean {
   if (next?.kind === 'branch') branch(next.from, point);
   else if (next?.kind === 'bridge' && drawn) bridge(point);
   else if (event.shiftKey && drawn) extend(point);
+  else if (holdsWork()) void runReported(() => traceAnew(point));
   else return false;
   return true;
 }

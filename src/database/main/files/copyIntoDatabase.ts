@@ -38,7 +38,7 @@ export async function copyIntoDatabase(database: string, file: string, place: nu
     const present = statSync(target, { throwIfNoEntry: false });
     // A shorter file is what earlier versions left of an interrupted copy.
     if (present && present.size >= header.bytes) return { result: 'skipped', studyUid, folder };
-    mkdirSync(dirname(target), { recursive: true });
+    if (!existsSync(dirname(target))) mkdirSync(dirname(target), { recursive: true });
     const copying = join(folder, COPYING);
     if (!existsSync(copying)) writeFileSync(copying, '');
     await copyWhole(file, target);
@@ -72,7 +72,8 @@ async function copyWhole(file: string, target: string): Promise<void> {
   try {
     // A leftover may be write-protected, as the files of a disc are.
     if (existsSync(unfinished)) rmSync(unfinished);
-    copyFileSync(file, unfinished, constants.COPYFILE_FICLONE);
+    // Without EXCL the new file is truncated first, after which ext4 writes it out on closing: twice the time.
+    copyFileSync(file, unfinished, constants.COPYFILE_EXCL | constants.COPYFILE_FICLONE);
     const { mode } = statSync(unfinished);
     if ((mode & OWN) !== OWN) chmodSync(unfinished, mode | OWN);
     await onceFree(() => renameSync(unfinished, target));

@@ -185,8 +185,10 @@ function geometry(values: ScanValues, slices: number): ProtocolRow[] {
 function acceleration(values: ScanValues): ProtocolRow[] {
   const { rows, add, text, number } = section('Ускорение', values);
   const { get, owned } = values;
-  if (get('0018,9078') === 'YES') {
-    const technique = get('0018,9206');
+  // The standard has the flag in 9077 and the technique in 9078; a flag in the technique's place counts too.
+  const isFlagMisplaced = get('0018,9078') === 'YES';
+  if (isFlagMisplaced || get('0018,9077') === 'YES') {
+    const technique = get(isFlagMisplaced ? '0018,9206' : '0018,9078');
     if (technique) text('Параллельный сбор', technique);
     else add('Параллельный сбор', 'да');
   }

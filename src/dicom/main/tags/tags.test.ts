@@ -151,6 +151,8 @@ test('the duration that a GE scanner keeps for itself is read without its type t
 test('the protocol of an enhanced file is found in its functional groups, that of a CT has its tube', async () => {
   expect(await protocolOf({ KVP: 120 }, { modality: 'CT' })).toContain('Сканирование / Напряжение: 120 кВ');
   const timing = { MRTimingAndRelatedParametersSequence: [{ RepetitionTime: 3000 }] };
-  const rows = await protocolOf({}, { layout: 'enhanced', slices: 2, sharedGroups: timing });
+  const modifier = { MRModifierSequence: [{ ParallelAcquisition: 'YES', ParallelAcquisitionTechnique: 'SENSE' }] };
+  const rows = await protocolOf({}, { layout: 'enhanced', slices: 2, sharedGroups: { ...timing, ...modifier } });
   expect(rows).toContain('Время и контраст / TR: 3000 мс');
+  expect(rows).toContain('Ускорение / Параллельный сбор: SENSE');
 });

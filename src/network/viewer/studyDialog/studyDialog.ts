@@ -8,7 +8,7 @@ import { SOURCES } from '../../../database/list/naming.ts';
 import { inOrder, type Sort } from '../../../database/list/order.ts';
 import { el } from '../../../kit/dom.ts';
 import { use } from '../../../kit/registry.ts';
-import { lastingDialog } from '../../shared/lastingDialog.ts';
+import { networkDialog } from '../../shared/networkDialog.ts';
 import { button, choice, input, markChosen, remarkLine, showRemark } from '../../shared/parts.ts';
 import { openStored } from '../openStored.ts';
 import { copyStudies, deleteStudy } from './changes.ts';
@@ -71,7 +71,7 @@ const actions = {
   open: button('Открыть', () => open(), 'primary'),
 };
 
-const dialog = lastingDialog({
+const dialog = networkDialog({
   id: 'study-dialog',
   title: 'База исследований',
   head: [button('Импорт…', () => copy(), 'net-push')],
@@ -182,7 +182,6 @@ export function toggleStudyDialog(): void {
     return;
   }
   showRemark(state, '');
-  actions.export.hidden = !use('Export');
   showSelection(selected?.studyUid);
   dialog.open(search);
   search.select();

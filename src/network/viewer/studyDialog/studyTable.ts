@@ -1,7 +1,7 @@
 /** The dialog's table of studies. */
 import { transferStatus } from '../../../database/arriving/transferStatus.ts';
 import type { ListedStudy } from '../../../database/list/listedStudy.ts';
-import { SOURCES } from '../../../database/list/naming.ts';
+import { READY, SOURCES } from '../../../database/list/naming.ts';
 import type { Sort, SortKey } from '../../../database/list/order.ts';
 import { el } from '../../../kit/dom.ts';
 import { fmtDate } from '../../../kit/wording/dates.ts';
@@ -49,7 +49,7 @@ function rowOf(study: ListedStudy, owner: TableOwner): HTMLTableRowElement {
     cell(String(study.nseries)),
     cell(String(study.count)),
     cell(SOURCES[study.source]),
-    el('td', { innerHTML: transferStatus(study) || (isOpen ? 'Открыто' : 'Готово') }),
+    el('td', { innerHTML: transferStatus(study) || (isOpen ? 'Открыто' : READY) }),
   );
   row.dataset.uid = study.studyUid;
   return row;

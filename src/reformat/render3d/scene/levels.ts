@@ -16,6 +16,8 @@ export const CT_WIN: Readonly<Windows> = { mip: inHu(100, 700), minip: inHu(-100
 /** Quantiles of the projection's maxima. A window taken from the voxels leaves the brain glowing over its vessels. */
 const MIP_LOW = 0.7;
 const MIP_HIGH = 0.995;
+/** With less of the projections above air than this, they show vessels alone, as a subtracted angiography does. */
+const SPARSE = 0.25;
 const NARROWEST = 0.05;
 
 export const middleOf = ([black, white]: SampleWindow): number => (black + white) / 2;
@@ -27,7 +29,10 @@ export async function startWindows(vol: SampledVolume, ct: boolean): Promise<Win
   const levels = (values: ArrayLike<number>, at: number[]) => percentiles(values, at).map((byte) => byte / 255);
   const between = (from: number, to: number): SampleWindow => [from, Math.max(to, from + NARROWEST)];
   const [p50 = 0, p90 = 0, p99 = 0, p999 = 0] = levels(vol.sample, [0.5, 0.9, 0.99, 0.999]);
-  const [low = 0, high = 0] = levels(await projections(vol), [MIP_LOW, MIP_HIGH]);
+  const maxima = await projections(vol);
+  const [darkest = 0, background = 0, high = 0] = levels(maxima, [0, MIP_LOW, MIP_HIGH]);
+  const filled = maxima.filter((byte) => byte / 255 >= darkest).length / maxima.length;
+  const low = filled < SPARSE ? 0 : background;
   return { mip: between(low, high), minip: between(0, p90), vr: between(p99 - p90 < 0.02 ? p50 : p90, p999) };
 }
 

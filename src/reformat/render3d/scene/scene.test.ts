@@ -61,6 +61,12 @@ describe('sampling', () => {
     expect(mip[1]).toBeGreaterThan(0.9);
   });
 
+  test('the MIP of vessels on a black ground starts at black', async () => {
+    const vessels = volumeOf([79, 79, 39], 1, (x, y) => (Math.hypot(Math.abs(x) - 15, y) < 3 ? 800 + 5 * x : 0));
+    const { mip } = await startWindows(await sampleVolume(vessels, { ct: false, range: { lo: 0, hi: 900 } }), false);
+    expect(mip).toEqual([0, expect.closeTo(0.98, 1)]);
+  });
+
   test('phases share a range only when every image has a window of its own', () => {
     const phase = (windowCenter: number, windowFromFile = true) =>
       ({ images: [{ windowCenter, windowWidth: 200, windowFromFile }] }) as SeriesRecord;

@@ -9,6 +9,7 @@ import type { Viewport } from '../../display/viewport.ts';
 import { oblKey, onPlane } from '../../measurements/lists/listKeys.ts';
 import { removeSelected } from '../../measurements/remove.ts';
 import { labelText } from '../../measurements/shapes/labelText.ts';
+import { shortValues } from '../../measurements/shapes/shortValues.ts';
 import { toolName } from '../../measurements/shapes/toolNames.ts';
 import { volumeLine } from '../../measurements/spatial/grownRegions.ts';
 import { tttgPlace } from '../../measurements/tttg.ts';
@@ -29,7 +30,8 @@ function valueText(viewport: Viewport, measurement: Measurement, slice: number):
   if (!image) return '';
   if (measurement.type === 'grow3d' && measurement.res) return volumeLine(measurement, measurement.res.mm3);
   const mark = measurement.type === 'tttg' ? tttgPlace({ stack, index, image }, measurement, image) : measurement;
-  return labelText(image, mark).split('\n')[0]!;
+  // Not its first line, which on CT and ADC maps is a heading without a number.
+  return shortValues(labelText(image, mark));
 }
 
 function rowsOf(viewport: Viewport): Row[] {

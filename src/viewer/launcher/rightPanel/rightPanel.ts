@@ -7,6 +7,7 @@ import { provide } from '../../../kit/registry.ts';
 import { app } from '../../display/app.ts';
 import { onDrawAll, onRefreshUi } from '../../display/redraw.ts';
 import type { Viewport } from '../../display/viewport.ts';
+import { whenLayoutIsFree } from '../../mouse/heldLayout.ts';
 import { closeAnalysis, openAnalysis, refreshCard, startAnalysisCard } from './analysisCard.ts';
 import { renderMeasurements } from './measurementsTab.ts';
 
@@ -135,6 +136,6 @@ export function startRightPanel(): void {
     start = stored().start;
     reload();
   });
-  onRefreshUi(refresh);
+  onRefreshUi(() => whenLayoutIsFree(refresh));
   onDrawAll(refreshMeasurements);
 }

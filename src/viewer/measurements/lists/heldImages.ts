@@ -44,7 +44,8 @@ function named(images: (ImageRecord | undefined)[]): string[] | undefined {
  */
 export function imagesUnder(view: MeasuredView, { slice, sl = [] }: Mark & { slice: number }): string[] | undefined {
   const { series } = view;
-  if (!kindOf(series)) return undefined;
+  // The slices of a perfusion map bear the names of its source's.
+  if (!kindOf(series) && !(series.perfSource && isNative(view))) return undefined;
   if (isNative(view)) return named([slice, ...sl].map((index) => series.images[index]));
   const slices = isResliced(view) ? volumeGeometry(series)?.slices : undefined;
   return slices && named([slices[0], slices[1], slices.at(-1)]);

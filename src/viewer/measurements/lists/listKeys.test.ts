@@ -5,7 +5,8 @@ import type { SeriesRecord } from '../../../base/records/series.ts';
 import { app } from '../../display/app.ts';
 import { Viewport } from '../../display/viewport.ts';
 import { savedMeasure } from './earlierLists.ts';
-import { measurementKeyFor, measurementOnSlice, oblKey } from './listKeys.ts';
+import { imagesUnder } from './heldImages.ts';
+import { type MeasuredView, measurementKeyFor, measurementOnSlice, oblKey } from './listKeys.ts';
 import { startLists } from './windowLists.ts';
 
 startLists();
@@ -58,6 +59,26 @@ test('phases, b-values, echoes and maps share the list of their first series', (
   // With fewer slices regions would stand on the wrong ones.
   inPhase.dixonMaps = [fat, series('d#dixon-w', 9)];
   expect([fat, opposite].map((one) => key(one))).toEqual(['d#dixon-ff|native', 'o|native']);
+});
+
+test('a perfusion map that lost a slice shows shared regions at their level', () => {
+  const slices = (phase: number) =>
+    [0, 1, 2, 3].map((z) => ({
+      ...{ sopUid: `${phase}.${z}`, frameOfReference: 'f', rows: 8, cols: 8, rowSpacing: 1, colSpacing: 1 },
+      ...{ position: [0, 0, z], rowDir: [1, 0, 0], colDir: [0, 1, 0] },
+    })) as unknown as SeriesRecord['images'];
+  const phases = [0, 1].map((phase) => series(`p#0.${phase}`, 0, { images: slices(phase) }));
+  for (const one of phases) one.phases = phases;
+  const map = series('p#0.0#perf-rcbv', 0, { images: slices(0).toSpliced(1, 1), perfSource: phases[0]! });
+  const drawnOn = (one: SeriesRecord, slice: number) =>
+    length(slice, { images: imagesUnder(windowOn(one) as MeasuredView, { type: 'length', slice, pts: [] }) });
+  const drawn = [drawnOn(phases[1]!, 3), drawnOn(phases[1]!, 1), drawnOn(map, 1)];
+  expect([map, phases[1]!].map((one) => drawn.map((mark) => windowOn(one).measureSlice(mark)))).toEqual([
+    [2, -1, 1],
+    [3, 1, 2],
+  ]);
+  const keys = (orientation: string) => measurementKeyFor({ series: map, orientation });
+  expect(['native', 'coronal'].map(keys)).toEqual(['p#0.0|native', 'p#0.0#perf-rcbv|coronal']);
 });
 
 test('every slab has one list, apart from the thin slices', () => {

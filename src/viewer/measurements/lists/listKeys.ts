@@ -39,11 +39,16 @@ export interface MeasuredView {
 
 export function measurementKeyFor({ series, orientation, slab }: MeasuredView): MeasurementKey {
   const thick = slab && slab.mode !== 'none' ? '|slab' : '';
-  return `${baseOf(series)}|${orientation}${thick}`;
+  return `${baseOf(series, orientation === 'native' && !thick)}|${orientation}${thick}`;
 }
 
-function baseOf(series: SeriesRecord): string {
-  const measured = (app.roiShare !== false && series.perfSource) || series;
+/** A perfusion map may have lost slices of its source. Its own slices are found by place then, but not its reformats. */
+export const lacksSlices = ({ perfSource, images }: SeriesRecord): boolean =>
+  !!perfSource && images.length !== perfSource.images.length;
+
+function baseOf(series: SeriesRecord, ownSlices: boolean): string {
+  const shares = app.roiShare !== false && (ownSlices || !lacksSlices(series));
+  const measured = (shares && series.perfSource) || series;
   const owner = dixonOwner(measured) ?? measured;
   return (owner.phases?.[0] ?? owner.bGroup?.[0] ?? owner.echoGroup?.[0] ?? owner).uid;
 }

@@ -13,7 +13,7 @@ import { labelAt } from '../shapes/drawing/labels.ts';
 import type { Mark } from '../shapes/mark.ts';
 import { legacyNativeMeasureView } from './earlierLists.ts';
 import { findIn, hasHome } from './heldImages.ts';
-import { measurementKeyFor, measurementOnSlice, oblKey, onPlane } from './listKeys.ts';
+import { lacksSlices, measurementKeyFor, measurementOnSlice, oblKey, onPlane } from './listKeys.ts';
 
 declare module '../../display/viewport.ts' {
   interface Viewport {
@@ -73,7 +73,7 @@ function sliceInGroup(series: SeriesRecord, group: readonly SeriesRecord[], meas
   const image = drawnOn(group, measurement);
   const here = image && (series.images.includes(image) ? image : imageOnGrid(series.images, image));
   // Most groups were taken slice for slice, and their places may differ by a breath.
-  const otherwise = image && (series.subtraction || series.phases?.byPosition) ? -1 : slice;
+  const otherwise = image && (series.subtraction || series.phases?.byPosition || lacksSlices(series)) ? -1 : slice;
   const found = here ? series.images.indexOf(here) : otherwise;
   known.set(anchor, found);
   return found;
@@ -87,7 +87,7 @@ function sameVolume(a: SeriesRecord, b: SeriesRecord): boolean {
 
 export function measureSlice(viewport: MeasuredPlace, measurement: Measurement): number {
   const { series } = viewport;
-  const group = series?.phases ?? series?.bGroup ?? series?.echoGroup ?? [];
+  const group = (series?.perfSource ?? series)?.phases ?? series?.bGroup ?? series?.echoGroup ?? [];
   if (!series || group.length < 2 || measurement.type === 'vert') return measurement.slice;
   if (isThinNative(viewport)) return sliceInGroup(series, group, measurement);
   const source = series.phases?.byPosition && measurement.images && findIn(group, measurement.images)?.series;

@@ -69,7 +69,9 @@ export function mirrorToMaps(viewport: Viewport): void {
   // The grid of before the mirror does not come back.
   app.preMirror = null;
   use('Perf')?.layout(source, image);
-  for (const other of app.viewports) if (other.stack) other.index = Math.min(index, other.stack.count - 1);
+  // The layout finds the slice by its place, where it has one.
+  if (!image.position)
+    for (const other of app.viewports) if (other.stack) other.index = Math.min(index, other.stack.count - 1);
   measuresChanged();
   refreshUi();
   showStatus(`ROI и зеркальная пара на всех картах (${maps.length}) и исходной серии — значения внизу каждого окна`);

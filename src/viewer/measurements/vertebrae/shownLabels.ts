@@ -1,8 +1,9 @@
 /** The vertebra labels of a viewport, and the one under the mouse. */
 import type { VertebraLabel } from '../../../base/records/measurements.ts';
-import type { StudyRecord } from '../../../base/records/series.ts';
+import type { SeriesRecord, StudyRecord } from '../../../base/records/series.ts';
 import { app } from '../../display/app.ts';
 import { studyOf } from '../../display/openStudies.ts';
+import { sameSpaceStrict } from '../../display/spaces.ts';
 import type { Viewport } from '../../display/viewport.ts';
 import { studyList } from '../lists/studyLists.ts';
 import { type Plate, vertLayout } from './plates.ts';
@@ -11,9 +12,20 @@ const POINT_REACH = 14;
 
 export const vertList = (study: StudyRecord | undefined): VertebraLabel[] => studyList(study, 'vert');
 
+/** In another frame of reference, as after the patient was repositioned, the same point lies at another level. */
+function fitsSpace(label: VertebraLabel, study: StudyRecord, { images: [shown] }: SeriesRecord): boolean {
+  const own = study.series.find(({ uid }) => uid === label.series)?.images[0];
+  return !own || !shown || sameSpaceStrict(own, shown);
+}
+
 /** Those of its series and the shared ones, on whatever slice they lie. */
-export const vertShown = ({ series }: Pick<Viewport, 'series'>): VertebraLabel[] =>
-  vertList(studyOf(series)).filter((label) => label.all || !label.series || label.series === series?.uid);
+export function vertShown({ series }: Pick<Viewport, 'series'>): VertebraLabel[] {
+  const study = studyOf(series);
+  if (!series || !study) return [];
+  return vertList(study).filter(
+    (label) => !label.series || label.series === series.uid || (label.all && fitsSpace(label, study, series)),
+  );
+}
 
 export const visibleVertebrae = (viewport: Pick<Viewport, 'series'>): VertebraLabel[] =>
   app.annotations === 'none' || app.aids.vert === '0' ? [] : vertShown(viewport);

@@ -144,7 +144,7 @@ function mainButton(finding: Finding): HTMLButtonElement {
   const rest = [slice, plane, measurement.findingHidden && 'Скрыто'].filter(Boolean).map((text) => T(text as string));
   made.append(
     el('b', { className: 'no-i18n' }, findingTitle(measurement)),
-    el('span', { className: 'no-i18n' }, [series.desc, ...rest].join(' · ')),
+    el('span', { className: 'no-i18n' }, [series.desc || T('серия'), ...rest].join(' · ')),
   );
   return made;
 }

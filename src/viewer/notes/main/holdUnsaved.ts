@@ -4,6 +4,11 @@ import type { Program } from '../../../shell/main/program.ts';
 /** Less than quitting gives its windows. */
 const LIMIT_MS = 10_000;
 
+const loggedAs = (answer: boolean) => (error: unknown) => {
+  console.error(error);
+  return answer;
+};
+
 /**
  * Of what a page sends while it closes, half a megabyte arrives. So a viewer with unsaved work stays until that is on
  * disk, or until it has tried; when the doctor closes it and saving fails, it asks.
@@ -21,12 +26,12 @@ export function holdUnsaved({ bridge, state }: Program): void {
     const limit = new Promise((resolve) => {
       timer = setTimeout(resolve, LIMIT_MS);
     });
-    // A page that fails at it has nothing more to give.
-    const saved = await Promise.race([window.evaluate('unsavedWork.flush()').catch(() => {}), limit]);
+    const saved = await Promise.race([window.evaluate('unsavedWork.flush()').catch(loggedAs(false)), limit]);
     clearTimeout(timer);
     const asks = saved === false && !state.quitting && !state.locked;
     if (asks) asking.add(window);
-    const stays = asks && (await window.evaluate('unsavedWork.mayClose()').catch(() => true)) === false;
+    // A page that can't even ask has nothing more to give, and must not stay for ever.
+    const stays = asks && (await window.evaluate('unsavedWork.mayClose()').catch(loggedAs(true))) === false;
     asking.delete(window);
     held.delete(window);
     if (stays) return;

@@ -1,6 +1,6 @@
 import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { openFakePage } from '../../../../test/fakePage.ts';
 import type { FakeWindow } from '../../../../test/fakePlatform.ts';
 import { openProgramRig } from '../../../../test/programRig.ts';
@@ -107,4 +107,22 @@ test('regions on computed series are shown by the other viewers of the study', a
   await pages[0]!.notes.save(UID, { ...marks(2), derivedRegions: true, basis: [] });
   expect((await pages[0]!.notes.load(UID))?.measures['a|axial']).toEqual([line(1), line(2)]);
   expect(told).toEqual([`1 ${UID}`]);
+});
+
+test('a viewer whose last save throws asks before it closes, and the error is logged', async () => {
+  const logged = vi.spyOn(console, 'error').mockImplementation(() => {});
+  const viewer = openRig().program.windows.createViewer() as FakeWindow;
+  const answers = [false, true];
+  viewer.onEvaluate = (expression) => {
+    if (expression.includes('flush')) throw new Error('broken');
+    return expression.includes('mayClose') ? answers.shift() : undefined;
+  };
+  const { api } = openFakePage(viewer);
+  api.notes.unsaved(true);
+  await api.notes.load(UID);
+  viewer.close();
+  await vi.waitFor(() => expect(answers).toEqual([true]));
+  expect([viewer.destroyed, logged.mock.calls]).toEqual([false, [[new Error('broken')]]]);
+  viewer.close();
+  await vi.waitUntil(() => viewer.destroyed);
 });

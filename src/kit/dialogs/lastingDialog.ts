@@ -1,10 +1,10 @@
 /** A modal dialog whose contents last from one opening to the next, and which keeps every key to itself. */
-import { type Modal, openModal } from '../../kit/dialogs/modal.ts';
-import './dialogs.css';
+import { type Modal, openModal } from './modal.ts';
 
-interface Options {
+export interface LastingOptions {
   id: string;
   title: string;
+  className: string;
   /** Between the title and the cross. */
   head?: Node[];
   content: Node[];
@@ -37,7 +37,8 @@ function wrapFocus(dialog: HTMLElement, event: KeyboardEvent): void {
   controls[0]?.focus();
 }
 
-export function lastingDialog({ id, title, head = [], content, fallback, onKey, onClose }: Options): LastingDialog {
+export function lastingDialog(options: LastingOptions): LastingDialog {
+  const { id, title, className, head = [], content, fallback, onKey, onClose } = options;
   let modal: Modal | null = null;
 
   function takeKey(event: KeyboardEvent): void {
@@ -68,7 +69,7 @@ export function lastingDialog({ id, title, head = [], content, fallback, onKey, 
     open(focused) {
       if (!modal) {
         active?.close();
-        modal = active = openModal({ title, className: 'net-dialog', content, onClose: closed });
+        modal = active = openModal({ title, className, content, onClose: closed });
         modal.element.id = id;
         modal.element.querySelector('header > h2')!.after(...head);
         document.addEventListener('keydown', takeKey, true);
