@@ -1,6 +1,8 @@
 /** A made heart that beats, with a scar in its lateral wall, and the great arteries above it. */
+import type { Page } from 'puppeteer-core';
 import type { Spot } from '../../test/studies/phantoms.ts';
 import type { SeriesDescription, StudyDescription } from '../../test/studies/study.ts';
+import { picture } from './picture.ts';
 
 type Triple = [number, number, number];
 type Tissue = keyof typeof CINE;
@@ -143,3 +145,17 @@ export const heartStudy = (...series: SeriesDescription[]): StudyDescription => 
   tags: { PatientSize: 1.78, PatientWeight: 76, PatientAge: '054Y' },
   series,
 });
+
+export const press = (page: Page, text: string) => page.locator(`#vurare button::-p-text(${text})`).click();
+
+/** Clicks a pixel of a canvas that shows the whole image. */
+export async function clickImage(page: Page, canvas: string, col: number, row: number): Promise<void> {
+  const { x, y, width } = (await (await page.$(canvas))!.boundingBox())!;
+  await page.mouse.click(x + (col / FIELD.cols) * width, y + (row / FIELD.rows) * width);
+}
+
+/** Waits for the progress card to go. */
+export async function heartPicture(page: Page, name: string, selector?: string): Promise<void> {
+  await page.waitForSelector('.pg-float', { hidden: true });
+  await picture(page, name, selector);
+}

@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import { readdirSync, writeFileSync } from 'node:fs';
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
@@ -27,7 +27,7 @@ function withRuntime(script: string, { models = true } = {}) {
     vi.unstubAllEnvs();
     rig.platform.quit();
   });
-  return { ...rig, setScript };
+  return { ...rig, folder, setScript };
 }
 
 describe.skipIf(process.platform === 'win32')('the landmark models', () => {
@@ -55,11 +55,12 @@ describe.skipIf(process.platform === 'win32')('the landmark models', () => {
   });
 
   test('stop when the window that asked closes', async () => {
-    const { api, database } = withRuntime(STUCK);
-    const stuck = api.laxPreview.run('4ch', FRAME).catch((error: Error) => error.message);
-    await expect(api.laxPreview.run('2ch', FRAME)).rejects.toThrow('уже выполняется');
+    const { api, database, folder } = withRuntime(`echo $$ >pid; ${STUCK}`);
+    // A closed page gets no answer.
+    void api.laxPreview.run('4ch', FRAME);
+    const pid = await vi.waitFor(() => Number(/\d+\n/.exec(readFileSync(join(folder, 'pid'), 'utf8'))![0]), 20_000);
     database.destroy();
-    expect(await stuck).toContain('Окно предпросмотра закрыто');
+    await vi.waitFor(() => expect(() => process.kill(pid, 0)).toThrow(), 20_000);
   });
 
   test('are kept only when their digests match', async () => {
