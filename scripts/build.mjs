@@ -5,6 +5,7 @@ import { fileURLToPath } from 'node:url';
 import { build } from 'esbuild';
 import { writeIcons } from './icons.mjs';
 import { writeManual } from './manual/write.mjs';
+import { bundlePage } from './pageBundles.mjs';
 import { programsForBuild } from './programs.mjs';
 import { watForBuild } from './wat.mjs';
 import { writeWordForm } from './wordForm.mjs';
@@ -91,15 +92,9 @@ export async function buildProgram() {
       // The bridge's becomes the body of a function, where a source map would not fit.
       sourcemap: false,
     }),
-    // What a page reaches by `import()` becomes a file of its own; all styles stay in the page's one sheet.
-    build({
-      ...forPages,
-      plugins: [...forPages.plugins, programsForBuild(root, sources)],
-      entryPoints: pages,
-      format: 'esm',
-      splitting: true,
-      chunkNames: 'chunks/[name]-[hash]',
-    }),
+    ...pages.map((page) =>
+      bundlePage(page, { ...forPages, plugins: [...forPages.plugins, programsForBuild(root, sources)] }),
+    ),
     build({ ...forPages, entryPoints: [...CLASSIC, ...pageWorkers], format: 'iife' }),
     build({ ...forPages, entryPoints: ['src/help/manual/manual.ts'], outdir: MANUAL, format: 'iife' }),
     build({

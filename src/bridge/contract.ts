@@ -2,8 +2,7 @@
  * Everything a page can ask of the main process, on one page: name, arguments, answer, who may ask and
  * what a refused sender gets. The page's `api`, the types of the handlers and the guard are made from it.
  *
- * A member without a handler in the main process gives its refused answer too, so a subsystem that is
- * not built yet is simply silent.
+ * A member whose handler is not there yet, early in the start, gives its refused answer too.
  */
 
 import type {
@@ -186,7 +185,6 @@ export const contract = {
   'windowFrame.platform': local<string>(),
   'windowFrame.menu': request<[], string[]>('own', []),
   'windowFrame.openMenu': whenOpen(notice<[index: number, x: number, y: number]>('own')),
-  'windowFrame.theme': notice<[theme: 'dark' | 'light']>('own'),
 
   // The program.
   help: request<[section?: string], Nothing>('own', null),

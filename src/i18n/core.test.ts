@@ -21,6 +21,12 @@ describe('translation', () => {
       'Серия 2 из пять',
       'Series 2 of five',
     ],
+    [
+      'gives the English singular after 1 alone',
+      { '{0} изобр., {1} иссл., {2} фаз': '{0} images, {1} studies, {2} phases' },
+      '1 изобр., 1 иссл., 21 фаз',
+      '1 image, 1 study, 21 phases',
+    ],
     ['keeps values it cannot translate', { 'Папка {0}': 'Folder {0}' }, 'Папка Иванов', 'Folder Иванов'],
     ['lets a value reorder, repeat and invent placeholders', { 'Из {0} в {1}': '{1}<{0}<{1}{7}' }, 'Из 1 в 2', '2<1<2'],
     ['takes one letter as the unit of a number', { '{0} с': '{0} s' }, '1,5 с', '1,5 s'],

@@ -1,3 +1,5 @@
+import { afterOne } from './singular.ts';
+
 /**
  * The program is written in Russian, and a Russian text is its own key. `make` turns a dictionary into the
  * translation function of one language. It copes with composed texts: it tries the whole text, then templates
@@ -10,7 +12,8 @@ export interface Translate {
 }
 
 const RUSSIAN = /[А-Яа-яЁё]/;
-const PLACEHOLDER = /\{([0-9]+)\}/g;
+/** With the words up to the next one. */
+const PLACEHOLDER = /\{([0-9]+)\}([^{]*)/g;
 const SEPARATORS = [' · ', ' — ', ': ', ', ', '. '];
 /** Templates and pieces are tried down to this depth; below it a text is only looked up whole. */
 const DEEPEST = 4;
@@ -69,7 +72,10 @@ export function make(dictionary: Record<string, string> = {}): Translate {
 
     const found = firstMatch(templatesFor(key), key);
     if (found)
-      return found.template.value.replace(PLACEHOLDER, (_, i) => translate(found.values[Number(i)] ?? '', depth + 1));
+      return found.template.value.replace(PLACEHOLDER, (_, i, words) => {
+        const value = found.values[Number(i)] ?? '';
+        return translate(value, depth + 1) + (value === '1' ? afterOne(words) : words);
+      });
     for (const separator of SEPARATORS) {
       const pieces = key.split(separator);
       const translated = pieces.map((piece) => (pieces.length > 1 ? translate(piece, depth + 1) : piece));

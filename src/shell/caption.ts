@@ -2,11 +2,6 @@ import { el } from '../kit/dom.ts';
 
 /** Draws the application menu's titles as buttons at the top of the page, where the desktop has no menu bar. */
 export async function showCaption(): Promise<void> {
-  const root = document.documentElement;
-  const sendTheme = () => api.windowFrame.theme(root.dataset.theme === 'light' ? 'light' : 'dark');
-  sendTheme();
-  new MutationObserver(sendTheme).observe(root, { attributeFilter: ['data-theme'] });
-
   const row = document.querySelector<HTMLElement>('.qz-window-menu');
   const titles = await api.windowFrame.menu();
   if (!row || !titles.length) return;

@@ -1,5 +1,6 @@
 /** What can be called by name from outside a viewer's scripts: by the main process, in the console and by tests. */
 import { parseDicom } from '../../dicom/parseDicom.ts';
+import { commandOf } from '../../kit/commands/commands.ts';
 import { unsavedWork } from '../../kit/unsavedWork.ts';
 import { app } from '../display/app.ts';
 import { setActive } from '../display/grid/activeWindow.ts';
@@ -17,6 +18,7 @@ import { showProtocol } from './protocol/protocolCard.ts';
 const NAMED = {
   app,
   allSeries,
+  commandOf,
   pixelCache,
   parseDicom,
   mmDist,
