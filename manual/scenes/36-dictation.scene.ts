@@ -34,7 +34,9 @@ test('the cloud notice, and a number that the model changed', async () => {
     { n: 4, text: 'В правой лобной доле очаг глиоза 4 мм. Базальные ядра, таламусы и мозолистое тело не изменены.' },
     { n: 13, text: 'Киста левой верхнечелюстной пазухи 40 мм.' },
   ];
-  const relay = await localServer((_, response) => response.end(JSON.stringify({ text: JSON.stringify({ sections }) })));
+  const relay = await localServer((_, response) =>
+    response.end(JSON.stringify({ text: JSON.stringify({ sections }) })),
+  );
   vi.stubEnv('OSTV_RELAY_URL', relay.url);
   const viewer = await openReport();
   const { page } = viewer;
