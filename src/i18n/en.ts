@@ -321,7 +321,6 @@ export const en = dictionary([
   ["«Длинные оси» открываются в отдельном окне", "Long axis opens in a separate window"],
   ["«Мой {0}» не сохранён: {1}", "“My {0}” is not saved: {1}"],
   ["«Потоки» открываются в отдельном окне", "Flow opens in a separate window"],
-  ["· {0} / {1} · не удалось прочитать снимок", "· {0} / {1} · could not read the image"],
   ["· ПСА {0} нг/мл, плотность ПСА {1} нг/мл/см³", "· PSA {0} ng/ml, PSA density {1} ng/ml/cm³"],
   ["· в базе", "· in the database"],
   ["· внимание: {0}", "· warning: {0}"],
