@@ -46,6 +46,8 @@ test('the report and its templates', async () => {
   await page.click('#report-template');
   await picture(page, '35-list', '.rep-templates');
   await page.click('.rep-templates summary');
+  // A browser without a desktop has no global keys, and says so.
+  await page.addStyleTag({ content: '.rep-paste > .rep-problem { display: none }' });
   await picture(page, '35-tools', '.rep-templates');
   await page.locator('::-p-text(Править названия и состав разделов)').click();
   await picture(page, '35-editing', '#report');

@@ -45,6 +45,8 @@ test('only what the doctor confirmed enters the report, and neither a name nor a
   await vi.waitUntil(() => held.length, 20_000);
   await viewer.page.locator('#report-history-button').click();
   await viewer.page.locator('#report-history li button').click();
+  await viewer.shows('#status', 'Убрано');
+  await viewer.page.locator('#report-history header button').click();
   answer(held[0]!, { set: { complex: 1 } });
   await say(viewer, 'пациентка Иванова Мария Петровна');
   await viewer.shows('#status', 'данные пациента');
@@ -53,6 +55,7 @@ test('only what the doctor confirmed enters the report, and neither a name nor a
   await say(viewer, 'там узлы');
   await vi.waitUntil(() => held.length > 1, 20_000);
   await viewer.page.locator('#report-undo').click();
+  await viewer.shows('#status', 'отменено');
   answer(held[1]!, { set: { complex: 1 } });
   await say(viewer, 'в обычный текст');
   await viewer.shows('#status', 'стал обычным текстом');

@@ -58,7 +58,7 @@ function readHere({ region, pathology }: Finding, phrase: string): PhraseReading
 function optionsAndSizes({ signs, measure }: KbPathology, { set, size, sizeAt }: Said): string[] {
   const options = signs.flatMap(({ id, label, options }) => (id in set ? `${label} → ${options[set[id]!]!.c}` : []));
   if (!measure) return options;
-  const { slots, unit, say = T('размеры') } = measure;
+  const { slots, unit, say = T('Размеры').toLowerCase() } = measure;
   const named = Object.entries(sizeAt ?? {}).map(([slot, value]) => `${slots[Number(slot)]}: ${fmt(value)} ${unit}`);
   return [...options, ...named, ...(size ? [`${say}: ${size.map(fmt).join(' × ')} ${unit}`] : [])];
 }
