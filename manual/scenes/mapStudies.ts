@@ -83,7 +83,7 @@ export const strokeDsc: StudyDescription = {
       description: 'DSC',
       phases: 40,
       phaseSeconds: 1.5,
-      tags: { RepetitionTime: 1500, EchoTime: 30 },
+      tags: { RepetitionTime: 1500, EchoTime: 30, WindowCenter: 600, WindowWidth: 1200 },
       phantom: noisy((spot) => {
         const [signal, height, delay, rise] = PERFUSION[brainAt(spot)];
         return signal * Math.exp(-0.03 * height * bolus(spot.seconds - 14 - delay, rise));
