@@ -24,10 +24,7 @@ const forPages = {
   plugins: [watForBuild],
 };
 
-/** The documents' script runs before their first paint, which a module does not. */
-const CLASSIC = ['src/pages/help.ts', 'src/pages/document.css'];
-
-const MANUAL = 'dist/pages/help/manual';
+const HELP = 'dist/pages/help';
 
 /** Bundles files that Node.js runs. */
 export function buildForNode(entryPoints, options) {
@@ -67,7 +64,7 @@ export async function buildProgram() {
   const sources = filesBelow('src');
   const mainWorkers = sources.filter((file) => /\/main\/.*\.(worker|child)\.ts$/.test(file));
   const pageWorkers = sources.filter((file) => file.endsWith('.worker.ts') && !mainWorkers.includes(file));
-  const pages = sources.filter((file) => /^src\/pages\/[^/.]+\.ts$/.test(file) && !CLASSIC.includes(file));
+  const pages = sources.filter((file) => /^src\/pages\/[^/.]+\.ts$/.test(file));
 
   rmSync(join(root, 'dist'), { recursive: true, force: true });
   mkdirSync(join(root, 'dist/pages'), { recursive: true });
@@ -95,8 +92,8 @@ export async function buildProgram() {
     ...pages.map((page) =>
       bundlePage(page, { ...forPages, plugins: [...forPages.plugins, programsForBuild(root, sources)] }),
     ),
-    build({ ...forPages, entryPoints: [...CLASSIC, ...pageWorkers], format: 'iife' }),
-    build({ ...forPages, entryPoints: ['src/help/manual/manual.ts'], outdir: MANUAL, format: 'iife' }),
+    build({ ...forPages, entryPoints: ['src/pages/document.css', ...pageWorkers], format: 'iife' }),
+    build({ ...forPages, entryPoints: ['src/help/manual/manual.ts'], outdir: `${HELP}/manual`, format: 'iife' }),
     build({
       ...shared,
       entryPoints: ['pageLanguage', 'core', 'en', 'ka'].map((name) => `src/i18n/page/${name}.ts`),
@@ -113,7 +110,7 @@ export async function buildProgram() {
   mkdirSync(join(root, 'dist/report/ai'), { recursive: true });
   for (const file of sources.filter((name) => /^src\/report\/ai\/.*\.json$/.test(name)))
     cpSync(join(root, file), join(root, 'dist/report/ai', basename(file)));
-  writeManual(join(root, MANUAL));
+  writeManual(join(root, HELP));
   writeIcons(join(root, 'src/kit/look'), join(root, 'dist/pages/icons'));
   await writeWordForm(join(root, 'src/pages/legal/act.html'), join(root, 'dist/pages/legal/files/act.docx'));
   cpSync(join(root, 'src/shell/main/output/whatsnew.json'), join(root, 'dist/main/whatsnew.json'));

@@ -13,8 +13,7 @@ const namesIn = (call: string) =>
   new Set(Array.from(code.matchAll(new RegExp(String.raw`\b${call}\(\s*'(\w+)'`, 'g')), ([, name]) => name!));
 
 // A call to a name that nobody provides does nothing and says nothing.
-test('every name that is used has a provider, but for those that are still due', () => {
+test('every name that is used has a provider', () => {
   const provided = namesIn('provide');
-  const due = readFileSync(join(import.meta.dirname, 'namesStillDue.txt'), 'utf8').match(/^\w+$/gm) ?? [];
-  expect([...namesIn('use')].filter((name) => !provided.has(name)).sort()).toEqual(due.toSorted());
+  expect([...namesIn('use')].filter((name) => !provided.has(name))).toEqual([]);
 });

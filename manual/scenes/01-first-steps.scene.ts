@@ -17,7 +17,7 @@ test('the database window and a viewer', async () => {
   const database = await pageOf(program, window);
   await standardSize(database);
   await window.evaluate(`api.db.importDrop(${JSON.stringify([folder])})`);
-  await database.locator('#db-table td::-p-text(Образцова)').click();
+  await database.locator('#db-table td::-p-text(MR-0412)').click();
   await database.waitForFunction(() => document.querySelectorAll('#thumbs canvas').length >= 4);
   await database.waitForNetworkIdle();
   await picture(database, '01-database');

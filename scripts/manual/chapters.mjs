@@ -60,28 +60,28 @@ export function parseBlocks(source) {
     .map((block) => blockOf(block.split('\n')));
 }
 
-/** The chapters of one language in reading order, their labels as the program shows them in that language. */
+/** One source file, its labels as the program shows them in that language. */
+export function readSource(language, name, translateLabels = labelsIn(language)) {
+  const file = `${language}/${name}.md`;
+  const source = readFileSync(join(SOURCES, file), 'utf8');
+  const [title, ...blocks] = parseBlocks(source).map((block) => ({
+    ...block,
+    texts: block.texts.map(translateLabels),
+  }));
+  return { file, source, title: title.texts[0], blocks };
+}
+
+/** The chapters of one language in reading order. */
 export function readChapters(language) {
   const translateLabels = labelsIn(language);
   const parts = JSON.parse(readFileSync(join(SOURCES, 'contents.json'), 'utf8'));
   return parts.flatMap((part) =>
     part.chapters
       .filter((name) => existsSync(join(SOURCES, language, `${name}.md`)))
-      .map((name) => {
-        const file = `${language}/${name}.md`;
-        const source = readFileSync(join(SOURCES, file), 'utf8');
-        const [title, ...blocks] = parseBlocks(source).map((block) => ({
-          ...block,
-          texts: block.texts.map(translateLabels),
-        }));
-        return {
-          number: Number.parseInt(name, 10),
-          file,
-          source,
-          part: part.title[language],
-          title: title.texts[0],
-          blocks,
-        };
-      }),
+      .map((name) => ({
+        ...readSource(language, name, translateLabels),
+        number: Number.parseInt(name, 10),
+        part: part.title[language],
+      })),
   );
 }

@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { collectTexts } from '../texts/collect.mjs';
 import { CHAPTER_LINK } from './blocks.mjs';
 import { LANGUAGES, parseBlocks, readChapters, SOURCES } from './chapters.mjs';
+import { readGuide } from './guide.mjs';
 import { bareLabel, LABEL } from './labels.mjs';
 
 const MOST_STEPS = 10;
@@ -14,8 +15,8 @@ const textsOf = ({ source }) => parseBlocks(source).flatMap(({ texts }) => texts
 const found = (chapter, pattern, group) =>
   textsOf(chapter).flatMap((text) => [...text.matchAll(pattern)].map((match) => match[group]));
 const picturesOf = ({ blocks }) => blocks.flatMap(({ pictures = [] }) => pictures);
-const faultsOf = (check) =>
-  allChapters().flatMap((one) => [...new Set(check(one))].map((line) => `${one.file}: ${line}`));
+const faultsOf = (check, sources = allChapters()) =>
+  sources.flatMap((one) => [...new Set(check(one))].map((line) => `${one.file}: ${line}`));
 
 function programSource() {
   const folder = join(SOURCES, '../src');
@@ -30,7 +31,10 @@ export function unknownLabels() {
   const source = programSource();
   const inCode = (label) => ["'", '`', '"', '>'].some((opening) => source.includes(opening + label));
   const known = (label) => (RUSSIAN.test(label) ? labels.has(bareLabel(label)) : inCode(label));
-  return faultsOf((chapter) => found(chapter, LABEL, 1).filter((label) => !known(label)));
+  return faultsOf(
+    (chapter) => found(chapter, LABEL, 1).filter((label) => !known(label)),
+    [...allChapters(), ...LANGUAGES.map(readGuide)],
+  );
 }
 
 export function brokenLinks() {

@@ -10,11 +10,16 @@ const CONTENT_POLICY =
 export const folderOf = (language) => (language === 'ru' ? '' : `${language}/`);
 const pathToTop = (language) => (language === 'ru' ? '' : '../');
 
-const head = (language, title) => `<!doctype html>
+/** `pages` leads from the page to the folder of the program's pages. */
+export const head = (
+  language,
+  title,
+  { pages = `${pathToTop(language)}../../`, sheet = `${pathToTop(language)}manual.css` } = {},
+) => `<!doctype html>
 <html lang="${language}" data-theme="dark"><head><meta charset="utf-8"><meta name="google" content="notranslate">
 <meta http-equiv="Content-Security-Policy" content="${CONTENT_POLICY}">
-<title>${escaped(title)}</title><link rel="icon" href="${pathToTop(language)}../../quillora.png">
-<link rel="stylesheet" href="${pathToTop(language)}manual.css">`;
+<title>${escaped(title)}</title><link rel="icon" href="${pages}quillora.png">
+<link rel="stylesheet" href="${sheet}">`;
 
 function sideColumn(language, chapters, chapter) {
   const words = WORDING[language];

@@ -9,6 +9,7 @@ export const WORDING = {
     summary: 'Коротко',
     play: 'Показать движение',
     stop: 'Остановить',
+    top: 'Наверх',
   },
   en: {
     name: 'English',
@@ -20,6 +21,7 @@ export const WORDING = {
     summary: 'At a glance',
     play: 'Play recording',
     stop: 'Stop recording',
+    top: 'Back to top',
   },
   ka: {
     name: 'ქართული',
@@ -31,5 +33,6 @@ export const WORDING = {
     summary: 'მოკლედ',
     play: 'ჩანაწერის ჩვენება',
     stop: 'შეჩერება',
+    top: 'ზემოთ',
   },
 };

@@ -2,6 +2,7 @@
 import { cpSync, mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { LANGUAGES, readChapters, SOURCES } from './chapters.mjs';
+import { copyGuidePictures, guidePage } from './guide.mjs';
 import { chapterPage, entryPage, folderOf } from './page.mjs';
 
 function searchIndex(chapters) {
@@ -12,7 +13,8 @@ function searchIndex(chapters) {
   return `window.MANUAL = [${entries.join(', ')}];\n`;
 }
 
-export function writeManual(target) {
+export function writeManual(helpFolder) {
+  const target = join(helpFolder, 'manual');
   for (const language of LANGUAGES) {
     const folder = join(target, folderOf(language));
     const chapters = readChapters(language);
@@ -21,7 +23,9 @@ export function writeManual(target) {
       writeFileSync(join(folder, `${number}.html`), chapterPage(language, chapters, place));
     writeFileSync(join(folder, 'index.html'), entryPage(language));
     writeFileSync(join(folder, 'search.js'), searchIndex(chapters));
+    writeFileSync(join(helpFolder, language === 'ru' ? 'index.html' : `index.${language}.html`), guidePage(language));
   }
+  copyGuidePictures(helpFolder);
   cpSync(join(SOURCES, 'pictures'), join(target, 'pictures'), { recursive: true });
   // Last: it tells the help window that the manual is whole.
   writeFileSync(join(target, 'ready'), '');

@@ -9,7 +9,7 @@ const ROOT = fileURLToPath(new URL('../..', import.meta.url));
 const RUSSIAN = /[А-Яа-яЁё]/;
 
 /** Written in each language, or the translations themselves; and the page for patients, which stays Russian. */
-const APART = /^src\/(i18n|pages\/(help|legal))\/|pictureViewer\.html$/;
+const APART = /^src\/(i18n|pages\/legal)\/|pictureViewer\.html$/;
 /** Data that is shown as it is. Other data files hold word lists and the like. */
 const SHOWN_DATA = ['src/shell/main/output/whatsnew.json'];
 

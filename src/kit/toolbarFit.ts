@@ -1,12 +1,10 @@
 import { followPref, prefScale } from './preferences/preferences.ts';
-import { provide, use } from './registry.ts';
+import { provide } from './registry.ts';
 
 declare module './registry.ts' {
   interface PageModules {
     /** Gives the toolbar's buttons the size that the doctor chose, or what fits into the window. */
     KvtToolbarFit(): void;
-    /** A page may let its buttons shrink further, or less. */
-    KvtToolbarMin: number;
   }
 }
 
@@ -27,7 +25,7 @@ export function startToolbarFit(toolbar: HTMLElement): void {
     const shown = ([...toolbar.children] as HTMLElement[]).filter(takesRoom);
     const need = shown.reduce((sum, child) => sum + child.getBoundingClientRect().width + AROUND_EACH, AT_ENDS);
     const size = prefScale('kvt_tb_scale');
-    const least = Math.min(size, use('KvtToolbarMin') ?? LEAST);
+    const least = Math.min(size, LEAST);
     setZoom(Math.max(least, Math.min(size, (toolbar.clientWidth - 4) / need)));
   }
 

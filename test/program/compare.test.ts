@@ -1,8 +1,6 @@
 import { expect, test } from 'vitest';
 import { openViewer } from './openViewer.ts';
 
-const LIMIT = { timeout: 60_000 };
-
 const stack = { slices: 13, thickness: 5, rows: 32, cols: 32, spacing: 1 };
 const patient = { name: 'Иванов^Иван', id: '17', birth: '19700101' };
 const reading = {
@@ -31,7 +29,7 @@ const stranger = {
 const SHOWN = 'windows().map(({ series }) => series.images[0].seriesDesc)';
 const AT = 'windows().map(({ index }) => index)';
 
-test('the matching series come side by side and scroll by the same distance', LIMIT, async () => {
+test('the matching series come side by side and scroll by the same distance', async () => {
   const run = await openViewer(stranger, reading, prior);
   await run(`
     globalThis.menu = () => [...document.querySelectorAll('#menu .mi-name')].map((row) => row.textContent);
@@ -96,7 +94,7 @@ test('the matching series come side by side and scroll by the same distance', LI
   expect(await run('return [app.compare, windows()[0].comparePicker.hidden]')).toEqual([null, true]);
 });
 
-test('another phase keeps the place, the zoom and the brightness', LIMIT, async () => {
+test('another phase keeps the place, the zoom and the brightness', async () => {
   const run = await openViewer(reading);
   const result = await run(`
     await setLayout('1x1');
@@ -114,7 +112,7 @@ test('another phase keeps the place, the zoom and the brightness', LIMIT, async 
   expect(result).toEqual(['фаза 1/3', 'фаза 2/3', 3, 2, 50, true]);
 });
 
-test('a study that was closed is opened again from the database', LIMIT, async () => {
+test('a study that was closed is opened again from the database', async () => {
   const run = await openViewer(reading, prior);
   const result = await run(`
     await until(async () => (await api.db.list()).length === 2);

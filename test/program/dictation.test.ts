@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { localServer } from '../localServer.ts';
 import { testFolder } from '../programRig.ts';
+import { publishModel } from '../speech/publishModel.ts';
 import { firstModel, spokenPhrase, wavOf, writeModel } from '../speech/toneModels.ts';
 import { startViewer, type ViewerPage } from './viewerPage.ts';
 
@@ -37,17 +38,19 @@ async function assemble(viewer: ViewerPage, text: string): Promise<void> {
   await viewer.page.locator('#report-assemble').click();
 }
 
-test('a broken model gives a message; with a sound one, stopping the dictation makes the draft', async () => {
+test('the model is offered and downloaded; a broken one gives a message; with a sound one, stopping the dictation makes the draft', async () => {
   const folder = testFolder();
   writeFileSync(join(folder, 'voice.wav'), wavOf(spokenPhrase(1, 1)));
   const microphone = `--use-fake-device-for-media-stream --use-file-for-fake-audio-capture=${join(folder, 'voice.wav')}`;
   vi.stubEnv('QUILLORA_BROWSER_FLAGS', `${process.env.QUILLORA_BROWSER_FLAGS ?? ''} ${microphone}`);
-  vi.stubEnv('OSTV_SPEECH_DIR', writeModel(join(folder, 'model'), { ...firstModel(), 'tokens.txt': 'a b c d' }));
+  await publishModel({ ...firstModel(), 'tokens.txt': 'a b c d' });
   const viewer = await openReport();
   await viewer.page.locator('#report-round').click();
+  await viewer.shows('dialog', 'нужно один раз скачать');
+  await viewer.page.locator('dialog .primary').click();
   await viewer.shows('#status', 'Распознавание речи не запустилось');
 
-  writeModel(join(folder, 'model'), firstModel());
+  writeModel(join(viewer.program.platform.paths.userData, 'speech/ru-1'), firstModel());
   await viewer.page.locator('#report-round').click();
   await viewer.until(() => document.querySelector<HTMLTextAreaElement>('#report-raw')!.value.includes('увеличена'));
   await viewer.page.locator('#report-round').click();
@@ -106,7 +109,8 @@ test('the words pick the lumbar template; an addition extends the draft, and an 
   expect(await drafted()).toEqual(expect.arrayContaining(segments));
   await viewer.page.locator('.rep-note-row:last-child button').click();
   await viewer.page.locator('.rep-menu [data-id="1"]').click();
-  expect((await drafted()).join()).toContain('не выявлены');
+  expect((await drafted()).join()).toContain('Протрузии L4-L5, L5-S1 не выявлены.');
+  await viewer.shows('#report-notes', 'В заключении осталась фраза шаблона');
 });
 
 test('the history takes one phrase out; the spleen index is drafted and accepted', async () => {

@@ -2,8 +2,6 @@ import { expect, test } from 'vitest';
 import type { SeriesDescription } from '../studies/study.ts';
 import { openViewer } from './openViewer.ts';
 
-const LIMIT = { timeout: 60_000 };
-
 const turned = (degrees: number) => {
   const angle = (degrees * Math.PI) / 180;
   return [
@@ -17,7 +15,7 @@ const fine = { description: 'fine', slices: 21, thickness: 3, rows: 32, cols: 32
 const coarse = { description: 'coarse', slices: 13, thickness: 5, rows: 32, cols: 32, spacing: 1 };
 const at = 'windows().map(({ index }) => index)';
 
-test('linked slices follow by place within a study and by distance between studies', LIMIT, async () => {
+test('linked slices follow by place within a study and by distance between studies', async () => {
   const run = await openViewer(
     {
       patient: { name: 'A', id: '1' },
@@ -46,7 +44,7 @@ test('linked slices follow by place within a study and by distance between studi
   ]);
 });
 
-test('a match by eye joins the spaces of two studies', LIMIT, async () => {
+test('a match by eye joins the spaces of two studies', async () => {
   const run = await openViewer(
     { patient: { name: 'A', id: '1' }, series: [coarse] },
     { patient: { name: 'B', id: '2' }, series: [{ ...coarse, centre: [0, 0, 400] }] },
@@ -71,7 +69,7 @@ test('a match by eye joins the spaces of two studies', LIMIT, async () => {
   expect(await press('unreg')).toEqual([]);
 });
 
-test('zoom stays in its plane, brightness and scale go everywhere', LIMIT, async () => {
+test('zoom stays in its plane, brightness and scale go everywhere', async () => {
   const run = await openViewer({ series: [fine, coarse, { ...coarse, description: 'cor', plane: 'coronal' }] });
   const zoom = (factor: number) =>
     run(`
@@ -109,7 +107,7 @@ test('zoom stays in its plane, brightness and scale go everywhere', LIMIT, async
   expect(await run(`return windows().map(({ view }) => view.ww)`)).toEqual([321, 321, 321]);
 });
 
-test('a pan moves and draws the windows of other planes as well', LIMIT, async () => {
+test('a pan moves and draws the windows of other planes as well', async () => {
   const run = await openViewer({ series: [fine, { ...coarse, plane: 'coronal' }] });
   const seen = await run(`
     setLink('zoom', true);
@@ -129,7 +127,7 @@ test('a pan moves and draws the windows of other planes as well', LIMIT, async (
   expect(seen).toEqual([20, true]);
 });
 
-test('one press lets the windows go, the next one links what was linked', LIMIT, async () => {
+test('one press lets the windows go, the next one links what was linked', async () => {
   const run = await openViewer({ series: [fine, coarse] });
   const press = `document.querySelector('#btn-sync').click(); return [app.sync, app.link.zoom, app.cursorOn, told()]`;
   await run(`globalThis.told = () => document.querySelector('#status').innerText.trim(); app.cursorOn = true`);

@@ -66,6 +66,16 @@ test('a film keeps to its range, and goes back and forth when asked to', async (
     return [seen.slice(0, 9), !!document.querySelector('.cine-bar')];
   `);
   expect(played).toEqual([[5, 6, 7, 8, 7, 6, 5, 4, 5], false]);
+
+  // The range of ten slices would hold the film on the last of eight.
+  const range = await run(`
+    document.body.dispatchEvent(new KeyboardEvent('keydown', { key: ' ', code: 'Space', bubbles: true }));
+    const [one] = windows();
+    await one.setOrientation('coronal');
+    await until(() => Cine.to === one.stack.count - 1);
+    return [Cine.from, Cine.to < 9];
+  `);
+  expect(range).toEqual([0, true]);
 });
 
 test('a restored study takes no links from the one before, and keeps the brightness of each window', async () => {

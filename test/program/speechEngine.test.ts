@@ -1,17 +1,14 @@
-/** The real speech engine in its process, behind the bridge of a desktop in memory. */
-import { createHash } from 'node:crypto';
-import { existsSync, readdirSync, readFileSync, symlinkSync } from 'node:fs';
+import { existsSync, readdirSync, symlinkSync } from 'node:fs';
 import { totalmem } from 'node:os';
 import { join, resolve } from 'node:path';
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { downloadChecked } from '../../src/services/main/download.ts';
-import { PUBLISHED_DIGESTS, PUBLISHED_SIZES } from '../../src/services/main/maker.ts';
 import { openFakePage } from '../fakePage.ts';
 import type { FakeWindow } from '../fakePlatform.ts';
 import { localServer } from '../localServer.ts';
 import { openProgramRig, testFolder } from '../programRig.ts';
+import { publishModel } from '../speech/publishModel.ts';
 import { firstModel, type ModelFiles, secondModel, spokenPhrase, writeModel } from '../speech/toneModels.ts';
-import { writeZip } from '../zips.ts';
 
 vi.mock('node:os', async (original) => ({ ...(await original()), totalmem: vi.fn(() => 16e9) }));
 
@@ -109,23 +106,10 @@ test('the first model works alone beside a damaged second one', async () => {
   expect(events).toEqual([{ text: PHRASE, alt: PHRASE, third: '' }]);
 });
 
-async function publish(files: ModelFiles, { extra = '', digestOf = '' } = {}) {
-  const name = 'quillora-speech-ru-1.zip';
-  const archive = readFileSync(await writeZip(join(testFolder(), name), files));
-  const server = await localServer((_request, response) => response.end(Buffer.concat([archive, Buffer.from(extra)])));
-  vi.stubEnv('OSTV_UPDATE_URL', server.url);
-  PUBLISHED_DIGESTS[name] = createHash('sha256')
-    .update(digestOf || archive)
-    .digest('hex');
-  PUBLISHED_SIZES[name] = archive.length;
-  onTestFinished(() => void delete PUBLISHED_DIGESTS[name]);
-  return { ...server, size: archive.length };
-}
-
 test('a published model is downloaded once', async () => {
   const { speech, dictate } = withModels().viewer();
   expect([await speech.start(''), await speech.get()]).toEqual([{ error: 'no-model' }, { error: 'unpublished' }]);
-  const { received, size } = await publish(firstModel());
+  const { received, size } = await publishModel(firstModel());
   const progress = vi.fn();
   speech.onProgress(progress);
   expect(await Promise.all([speech.get(), speech.get()])).toEqual([{ ok: true }, null]);
@@ -143,7 +127,7 @@ test.each([
   ['bad archive', { 'tokens.txt': '' }, {}],
 ])('"%s" leaves nothing behind', async (error, files, damage) => {
   const { viewer, models } = withModels();
-  await publish(files, damage);
+  await publishModel(files, damage);
   expect(await viewer().speech.get()).toEqual({ error });
   expect(readdirSync(models)).toEqual([]);
 });

@@ -57,6 +57,11 @@ test('closing a study leaves the other one its marks, pixels and view', async ()
       const reading = windows()[1];
       reading.view.zoom = 2;
       reading.step(2);
+      // The study is closed while one of its slices is being read.
+      const first = a.series[0].images[0];
+      await first.loading;
+      first.pixels = undefined;
+      windows()[0].step(-3);
       document.querySelector('#series .sc-close').click();
       await settled();
       await until(() => !a.series[0].images.some(({ loading }) => loading));

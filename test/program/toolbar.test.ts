@@ -2,8 +2,6 @@ import { expect, test } from 'vitest';
 import type { SeriesDescription } from '../studies/study.ts';
 import { openViewer } from './openViewer.ts';
 
-const LIMIT = { timeout: 60_000 };
-
 const small: SeriesDescription = { slices: 3, rows: 16, cols: 16 };
 const volume: SeriesDescription = { slices: 40, rows: 32, cols: 32, spacing: 1, thickness: 1 };
 
@@ -11,7 +9,7 @@ const volume: SeriesDescription = { slices: 40, rows: 32, cols: 32, spacing: 1, 
 const PRESS = `const press = (selector, type, button) => document.querySelector(selector)
   .dispatchEvent(new MouseEvent(type, { button, bubbles: true, cancelable: true }));`;
 
-test('a tool goes on the mouse button that pressed it, and a measurement never on the wheel', LIMIT, async () => {
+test('a tool goes on the mouse button that pressed it, and a measurement never on the wheel', async () => {
   const run = await openViewer({ series: [small] });
   const state = `return { ...app.tools, middle: app.middle, line: document.getElementById('mouse-info').innerText }`;
   expect(
@@ -32,7 +30,7 @@ test('a tool goes on the mouse button that pressed it, and a measurement never o
   });
 });
 
-test('a grid picked with the keyboard shows every series once and leaves the rest empty', LIMIT, async () => {
+test('a grid picked with the keyboard shows every series once and leaves the rest empty', async () => {
   const run = await openViewer({ series: Array.from({ length: 5 }, (_, i) => ({ ...small, description: `S${i}` })) });
   const picked = await run(`
     await setLayout('1x1');
@@ -53,7 +51,7 @@ test('a grid picked with the keyboard shows every series once and leaves the res
   expect(picked).toEqual(['8 × 8', '3x3', 5, 5, 'btn-layout']);
 });
 
-test('buttons and windows follow what is drawn, marked, closed and laid out', LIMIT, async () => {
+test('buttons and windows follow what is drawn, marked, closed and laid out', async () => {
   const run = await openViewer({ series: [small] });
   const seen = await run(`
     const frame = () => new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve)));
@@ -87,7 +85,7 @@ test('buttons and windows follow what is drawn, marked, closed and laid out', LI
   expect(seen).toEqual({ marked: [false, true, false, true], stars: [true, true], reset: [false, true] });
 });
 
-test('brightness offers what suits the image', LIMIT, async () => {
+test('brightness offers what suits the image', async () => {
   const run = await openViewer({ series: [small, { ...small, modality: 'CT' }] });
   const menu = `
     document.querySelector('.wl-more').click();
@@ -97,7 +95,7 @@ test('brightness offers what suits the image', LIMIT, async () => {
   expect(await run(`setActive(windows()[1]); ${menu} return rows[3]`)).toEqual(['Лёгкие -600/1500', 'F5']);
 });
 
-test('a slab goes to the window it was set for, with the last thickness asked for', LIMIT, async () => {
+test('a slab goes to the window it was set for, with the last thickness asked for', async () => {
   const run = await openViewer({ series: [volume, { ...volume, plane: 'sagittal' }] });
   const slabs = await run(`
     const slider = document.getElementById('slab-mm');
@@ -115,7 +113,7 @@ test('a slab goes to the window it was set for, with the last thickness asked fo
   ]);
 });
 
-test('series picked at the pointer from the first to the last open side by side', LIMIT, async () => {
+test('series picked at the pointer from the first to the last open side by side', async () => {
   const run = await openViewer({ series: Array.from({ length: 6 }, (_, i) => ({ ...small, description: `S${i}` })) });
   expect(
     await run(`
@@ -143,12 +141,9 @@ test('series picked at the pointer from the first to the last open side by side'
   ).toEqual(['Открыть выбранные (4)', 'Открыть выбранные (1)', [1, 4, 5, 6]]);
 });
 
-test(
-  'smaller buttons give their room to the images without stretching them, and keep the highlight on the tool',
-  LIMIT,
-  async () => {
-    const run = await openViewer({ series: [small] });
-    const seen = await run(`
+test('smaller buttons give their room to the images without stretching them, and keep the highlight on the tool', async () => {
+  const run = await openViewer({ series: [small] });
+  const seen = await run(`
     localStorage.kvt_tb_scale = '0.7';
     const before = windows()[0].canvas.clientHeight;
     SettingsApply('kvt_tb_scale');
@@ -159,11 +154,10 @@ test(
     await until(() => now().join() === 'true,0,0');
     return now();
   `);
-    expect(seen).toEqual([true, 0, 0]);
-  },
-);
+  expect(seen).toEqual([true, 0, 0]);
+});
 
-test('keys go by their place under a Russian layout, the new ones at once', LIMIT, async () => {
+test('keys go by their place under a Russian layout, the new ones at once', async () => {
   const run = await openViewer({ series: [small] });
   const seen = await run(`
     const press = (key, code, ctrlKey = false) =>

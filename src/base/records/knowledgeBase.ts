@@ -57,7 +57,10 @@ export interface KbOption {
   c: string;
   /** The wording in the full text. */
   t?: string;
+  /** A blank at an end of a keyword asks for the edge of a word there. */
   kw?: string[];
+  /** The section that receives the text while this option is chosen, where that is not the pathology's. */
+  section?: string;
 }
 
 export interface KbMeasure {

@@ -151,7 +151,8 @@ export function startPreview(host: HTMLElement, open: (seriesUid: string, newWin
     // A slice that can't be read leaves its neighbour's picture, but never that of another series.
     if (slice || painted !== s) paint(slice);
     name.textContent = s.desc;
-    place.textContent = ` · ${index + 1} / ${s.files.length}${slice ? '' : ' · не удалось прочитать снимок'}`;
+    const position = `${s.desc ? ' · ' : ''}${index + 1} / ${s.files.length}`;
+    place.textContent = `${position}${slice ? '' : ' · не удалось прочитать снимок'}`;
   }
 
   function go(to: number): void {

@@ -1,4 +1,5 @@
 /** The one list form from which both kinds of menu are drawn. */
+import { T } from '../../i18n/language.ts';
 import { esc } from '../dom.ts';
 import { autoIcon, lineDrawing } from './pictures.ts';
 
@@ -29,7 +30,7 @@ export interface MenuItem {
   why?: string;
 }
 
-export type MenuEntry = '-' | { header: string } | MenuItem;
+export type MenuEntry = '-' | { header: string; literal?: boolean } | MenuItem;
 
 export const isItem = (entry: MenuEntry | undefined): entry is MenuItem =>
   entry !== undefined && entry !== '-' && 'name' in entry;
@@ -46,17 +47,20 @@ const hasPicture = ({ html, img, icon, thumb }: MenuItem) => [html, img, icon, t
 
 const keyText = (key: string) => (key.length === 1 ? key.toUpperCase() : key);
 
+/** A menu is placed by its width at once, so its texts can't wait for the page's translation. */
+const shown = (text: string, literal = false) => esc(literal ? text : T(text));
+
 function rowHtml(item: MenuItem, place: number): string {
   const marks = { disabled: item.disabled, checked: item.checked, 'has-sub': item.sub, danger: item.danger };
   const classes = ['menu-item', ...Object.entries(marks).flatMap(([mark, on]) => (on ? [mark] : []))].join(' ');
   const title = item.title ? ` title="${esc(item.title)}"` : '';
   const why = item.disabled && item.why ? ` data-why="${esc(item.why)}"` : '';
   const beta = item.beta ? ' <i class="mi-beta">бета</i>' : '';
-  const detail = item.detail ? `<small>${esc(item.detail)}</small>` : '';
+  const detail = item.detail ? `<small>${shown(item.detail, item.literal)}</small>` : '';
   return [
     `<div class="${classes}" data-id="${esc(item.id ?? '')}" data-i="${place}"${title}${why}>`,
     `<span class="mi-picture">${pictureOf(item)}</span>`,
-    `<span class="mi-name${item.literal ? ' no-i18n' : ''}">${esc(item.name)}${beta}${detail}</span>`,
+    `<span class="mi-name${item.literal ? ' no-i18n' : ''}">${shown(item.name, item.literal)}${beta}${detail}</span>`,
     item.key ? `<span class="mi-key">${esc(keyText(item.key))}</span>` : '',
     item.sub ? '<span class="mi-sub">›</span>' : '',
     '</div>',
@@ -68,7 +72,8 @@ export function menuHtml(entries: readonly MenuEntry[]): string {
   return entries
     .map((entry, place) => {
       if (entry === '-') return '<div class="menu-separator"></div>';
-      return isItem(entry) ? rowHtml(entry, place) : `<div class="menu-header">${esc(entry.header)}</div>`;
+      if (isItem(entry)) return rowHtml(entry, place);
+      return `<div class="menu-header${entry.literal ? ' no-i18n' : ''}">${shown(entry.header, entry.literal)}</div>`;
     })
     .join('');
 }

@@ -25,7 +25,7 @@ export interface Sentence {
 
 /** The words that lead to a size, which go with it. */
 const LEAD_IN =
-  /\s*[,:]?\s*(?<![а-яё])((размерами|размером|размеры|размер|диаметром|диаметр|толщиной|толщина|высотой|высота|длиной|протяж[её]нностью|шириной)( до| около| примерно)?|до|около)\s*$/i;
+  /\s*[,:]?\s*(?<![а-яё])((размерами|размером|размеры|размер|диаметром|диаметр|толщиной|толщина|высотой|высота|длиной|глубиной|протяж[её]нностью|шириной)( до| около| примерно)?|до|около)\s*$/i;
 
 export const fmt = (value: number): string => String(value).replace('.', ',');
 export const withUnit = (text: string, unit: string): string => (unit === '°' ? text + unit : `${text} ${unit}`);

@@ -1,5 +1,9 @@
 import { expect, test } from 'vitest';
 import type { KbPathology } from '../../base/records/knowledgeBase.ts';
+import abdomen from '../ai/abdomen.json';
+import knee from '../ai/knee.json';
+import neck from '../ai/mra_neck.json';
+import spine from '../ai/spine.json';
 import { kwParse } from './kwParse.ts';
 import { findPathology, glossary } from './lookups.ts';
 import { normalize } from './numberWords.ts';
@@ -43,6 +47,9 @@ test.each<[KbPathology, string, object]>([
   [CYST, '12 на 8 смещение сосудов', { size: [12, 8] }],
   [CYST, 'двенадцать', { size: [12] }],
   [CYST, 'размер до 12 мм', { size: [12] }],
+  [CYST, 'Двенадцать миллиметров.', { size: [12] }],
+  [CYST, 'сто двадцать пять на шестьдесят', { size: [125, 60] }],
+  [CYST, 'длина два с половиной сантиметра', { sizeAt: { 0: 25 } }],
   [CYST, 'двенадцати', {}],
   [CYST, 'воротная вена 12 мм', {}],
   [CYST, 'ширина 8 мм, 12', { sizeAt: { 1: 8 } }],
@@ -69,4 +76,45 @@ test('the longest naming phrase decides; slang is matched by whole words', () =>
   expect(findPathology(region, 'киста бейкера 3 см')).toBe('baker');
   expect(findPathology(region, 'разрыв')).toBeNull();
   expect(glossary('ПКС: цела, пкс-трансплантат', { пкс: 'связка', кс: 'нет' })).toEqual(['«пкс» = связка']);
+});
+
+const SHIPPED = { abdomen, knee, neck, spine };
+const shipped = (path: string) => {
+  const [region, id] = path.split('.') as [keyof typeof SHIPPED, string];
+  return (SHIPPED[region].pathologies as KbPathology[]).find((pathology) => pathology.id === id)!;
+};
+
+test.each([
+  ['knee.medial', 'разрыв тела и заднего рога', 'part: тело и задний рог'],
+  ['knee.medial', 'со смещением без кисты', 'shift: есть, cyst: нет'],
+  ['knee.medial', 'кист нет есть фрагмент', 'cyst: нет, shift: есть'],
+  ['knee.medial', 'параменисковая киста', 'cyst: есть'],
+  ['knee.arthrosis', 'остеофитов и кист нет', 'cyst: нет'],
+  ['knee.acl', 'неполный разрыв', 'grade: частичный разрыв'],
+  ['spine.extrusion', 'корешок не сдавлен', 'root: нет'],
+  ['spine.extrusion', 'компрессии корешка нет', 'root: нет'],
+  ['spine.extrusion', 'парамедианная', ''],
+  ['spine.listhesis', 'антелистез L4-L5 четвёртой степени', 'vert: L4, dir: кпереди, grade: более трёх четвертей'],
+  ['abdomen.metastases', 'без контрастирования', 'enh: без контраста'],
+  ['abdomen.nodes', 'некроза нет', ''],
+])('%s, «%s»: %s', (path, phrase, understood) => {
+  const pathology = shipped(path);
+  const option = (id: string, i: number) => pathology.signs.find((sign) => sign.id === id)!.options[i]!.c;
+  const chosen = Object.entries(kwParse(pathology, phrase).set).map(([id, i]) => `${id}: ${option(id, i)}`);
+  expect(chosen.join(', ')).toBe(understood);
+});
+
+test('a percentage is read with its unit, and millimetres are none', () => {
+  expect(kwParse(shipped('neck.stenosis'), 'семьдесят процентов').size).toEqual([70]);
+  expect(tailSize(shipped('neck.stenosis'), 'стеноз на протяжении 12 мм')).toBeNull();
+});
+
+test.each([
+  ['асцит', '', 'ascites'],
+  ['Асцита нет.', '', null],
+  ['без признаков цирроза', '', null],
+  ['цирроз без асцита', '', 'cirrhosis'],
+  ['асцит', 'abdomen.cirrhosis', null],
+])('«%s» with "%s" open names %s', (phrase, open, id) => {
+  expect(findPathology(abdomen, phrase, open ? shipped(open) : undefined)).toBe(id);
 });

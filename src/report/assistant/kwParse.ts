@@ -1,6 +1,7 @@
 // no-i18n-file: spoken Russian
 import type { KbPathology, KbSign } from '../../base/records/knowledgeBase.ts';
 import { low } from '../../base/wordEdges.ts';
+import { affirms, cutAtDenials, hasDenial, padded, saysAbsent } from './denial.ts';
 import { hasKw } from './lookups.ts';
 import { asSaid, normalize } from './numberWords.ts';
 import { type PhraseSizes, takeSizes } from './phraseSizes.ts';
@@ -10,23 +11,46 @@ export interface ParsedPhrase extends PhraseSizes {
   set: Record<string, number>;
 }
 
-const clausesOf = (phrase: string): string[] => phrase.split(/[,.;]|\sи\s/).map((clause) => clause.trim());
+const AND = ' и ';
+/** In a longer clause the name of a sign, such as «киста», may be about something else. */
+const MOST_WORDS_OF_A_MENTION = 4;
 
-/** The keywords of a sign's options that stand in any of the forms, in the order found. */
+const optionKeywords = ({ options }: KbSign) => options.flatMap(({ kw = [] }) => kw);
+/** The option that says that the sign is not there; -1 for none. */
+const absentOption = ({ options }: KbSign) => options.findIndex(({ kw }) => kw?.includes(padded('нет')));
+const canBeAbsent = (sign: KbSign) => absentOption(sign) >= 0;
+
+/** An «и» inside a keyword, as in «тело и задний рог», ends no clause. */
+function clausesOf(phrase: string, signs: KbSign[]): string[] {
+  const pairs = signs.flatMap(optionKeywords).filter((keyword) => keyword.includes(AND));
+  const things = signs.filter(canBeAbsent).flatMap(({ kw = [] }) => kw);
+  return pairs
+    .reduce((text, pair) => text.replaceAll(low(pair), low(pair).replaceAll(AND, '\n')), padded(phrase))
+    .split(/[,.;]| и /)
+    .flatMap((clause) => cutAtDenials(clause.replaceAll('\n', AND), things))
+    .map(padded);
+}
+
+/** The keywords of a sign's options that any of the forms affirms, in the order found. */
 const optionHits = ({ options }: KbSign, forms: string[]) =>
   forms.flatMap((form) =>
     options.flatMap(({ kw = [] }, option) =>
-      kw.filter((keyword) => form.includes(low(keyword))).map(({ length }) => ({ option, length })),
+      kw.filter((keyword) => affirms(form, keyword)).map((keyword) => ({ option, keyword, length: keyword.length })),
     ),
   );
 
 /** The option named beside one of the sign's own keywords; of equally long keywords the last wins. */
-function namedOption(sign: KbSign, forms: string[]): number | undefined {
+function namedOption(sign: KbSign, forms: string[], phraseDenies: boolean): number | undefined {
   if (!forms.some((form) => hasKw(form, sign.kw))) return undefined;
+  if (canBeAbsent(sign) && saysAbsent(forms[0]!)) return absentOption(sign);
   // An option's keyword may be part of the sign's own, so those are taken out first.
   const bare = forms.map((form) => sign.kw!.reduce((rest, keyword) => rest.replaceAll(low(keyword), ' '), form));
   const hits = optionHits(sign, bare);
-  return (hits.length > 0 ? hits : optionHits(sign, forms)).sort((a, b) => a.length - b.length).at(-1)?.option;
+  // A mere mention says that the thing is there, but not as a member of a list such as «остеофитов и кист нет».
+  const isMention = !phraseDenies && forms[0]!.trim().split(/ +/).length <= MOST_WORDS_OF_A_MENTION;
+  const counts = ({ keyword }: { keyword: string }) => isMention || !canBeAbsent(sign) || hasDenial(keyword);
+  if (!hits.length) hits.push(...optionHits(sign, forms).filter(counts));
+  return hits.sort((a, b) => a.length - b.length).at(-1)?.option;
 }
 
 /** The option of the address sign, by a long keyword alone; of equally long keywords the first wins. */
@@ -42,15 +66,16 @@ const addressSign = (signs: KbSign[]): KbSign | undefined =>
 /** What one phrase of the doctor says about a pathology, read by keywords. */
 export function kwParse({ signs, measure }: KbPathology, text: string): ParsedPhrase {
   const { rest, ...sizes } = takeSizes(measure, normalize(text));
-  const clauses = clausesOf(rest);
-  const spoken = clausesOf(asSaid(text));
+  const clauses = clausesOf(rest, signs);
+  const spoken = clausesOf(asSaid(text), signs);
   const address = addressSign(signs);
+  const denies = hasDenial(rest);
   const set: Record<string, number> = {};
   clauses.forEach((clause, i) => {
-    if (!clause) return;
+    if (!clause.trim()) return;
     const forms = [clause, spoken.length === clauses.length ? spoken[i]! : clause];
     for (const sign of signs) {
-      const option = namedOption(sign, forms) ?? (sign === address ? addressOption(sign, forms) : undefined);
+      const option = namedOption(sign, forms, denies) ?? (sign === address ? addressOption(sign, forms) : undefined);
       if (option !== undefined) set[sign.id] = option;
     }
   });

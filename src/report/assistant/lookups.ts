@@ -1,5 +1,6 @@
 import type { KbPathology, KbRegion, KnowledgeBase } from '../../base/records/knowledgeBase.ts';
 import { low } from '../../base/wordEdges.ts';
+import { affirms } from './denial.ts';
 import { normalize } from './numberWords.ts';
 
 /** Whether a keyword stands anywhere in a lower-case text, also inside a longer word. */
@@ -27,13 +28,17 @@ export function findRegion(kb: KnowledgeBase, text: string): string | null {
   return Object.values(kb.regions).find(({ aliases }) => hasKw(phrase, aliases))?.region ?? null;
 }
 
-/** The id of the pathology whose longest naming phrase stands in a text. */
-export function findPathology(region: KbRegion, text: string): string | null {
+/**
+ * The id of the pathology whose longest naming phrase a text affirms. What is a sign of the `open` one, as «асцит» is
+ * of a cirrhosis, names no other.
+ */
+export function findPathology(region: KbRegion, text: string, open?: KbPathology): string | null {
   const phrase = normalize(text);
+  const isSign = (name: string) => open?.signs.some(({ label }) => low(label).includes(low(name)));
   let best: { id: string | null; length: number } = { id: null, length: 0 };
   for (const { id, say } of region.pathologies)
     for (const name of say)
-      if (name.length > best.length && phrase.includes(low(name))) best = { id, length: name.length };
+      if (name.length > best.length && affirms(phrase, name) && !isSign(name)) best = { id, length: name.length };
   return best.id;
 }
 

@@ -12,6 +12,22 @@ const DIMENSIONS = new RegExp(`${NUMBER}${BY}${NUMBER}(?:${BY}${NUMBER})?(?:${UN
 const SPOKEN_DECIMAL = /(\d) и (\d)(?=\s*(?:на |[xх×]|мм|см|сантиметр|миллиметр|$))/g;
 const AT_THE_END = new RegExp(`${NUMBER}${UNIT}\\s*$`);
 
+const HUNDREDS = ['сто', 'двести', 'триста'];
+const SPOKEN_HUNDREDS = new RegExp(`(?<=^| )(${HUNDREDS.join('|')})${WORD_END}(?: (\\d\\d?)(?!\\d))?`, 'g');
+
+/** Numbers of several words as one: a part of «сто 70» or «2 с половиной» alone would be a wrong size. */
+const withWholeNumbers = (normalised: string): string =>
+  normalised
+    .replace(/[.!?]+$/, '')
+    .replace(SPOKEN_HUNDREDS, (_, word, rest = 0) => String(100 * (HUNDREDS.indexOf(word) + 1) + Number(rest)))
+    .replace(/полтор[аы]/g, '1,5')
+    .replace(/(\d) с половиной/g, '$1,5')
+    .replace(/(\d) цел[а-я]+ (?:и )?(\d)(?: десят[а-я]+)?(?!\d)/g, '$1,$2')
+    .replace(SPOKEN_DECIMAL, '$1,$2');
+
+/** Units that need no conversion. */
+const OWN_UNITS: Record<string, RegExp> = { '%': /\s*(%|процент[а-я]*)/g, '°': /\s*(°|градус[а-я]*)/g };
+
 export interface PhraseSizes {
   /** In slot order, from the first slot. */
   size: number[] | null;
@@ -57,10 +73,11 @@ function loneSize(measure: KbMeasure, phrase: string): number[] | null {
 /** The sizes in a normalised phrase, and the phrase without those that were said by name or as a chain. */
 export function takeSizes(measure: KbMeasure | undefined, normalised: string): PhraseSizes & { rest: string } {
   // Decimals come first, or «длина 2 и 5 см» would be read as a length of 2.
-  const phrase = normalised.replace(SPOKEN_DECIMAL, '$1,$2');
+  const phrase = withWholeNumbers(normalised);
   if (!measure) return { size: null, rest: phrase };
 
-  const { sizeAt, rest } = takeNamedSizes(measure, phrase);
+  const ownUnit = OWN_UNITS[measure.unit];
+  const { sizeAt, rest } = takeNamedSizes(measure, ownUnit ? phrase.replace(ownUnit, '') : phrase);
   const named = Object.keys(sizeAt).length > 0 ? { sizeAt } : null;
   const chain = DIMENSIONS.exec(rest);
   if (!chain) return { size: named ? null : loneSize(measure, rest), ...named, rest };
@@ -71,6 +88,7 @@ export function takeSizes(measure: KbMeasure | undefined, normalised: string): P
 
 /** A size with its unit at the very end of a phrase. */
 export function tailSize({ measure }: KbPathology, text: string): number | null {
-  const found = AT_THE_END.exec(normalize(text).replace(SPOKEN_DECIMAL, '$1,$2'));
-  return measure && found ? inUnitOf(measure, found[1]!, found[2]) : null;
+  const found = AT_THE_END.exec(withWholeNumbers(normalize(text)));
+  // Millimetres are no percentage and no angle.
+  return measure && !OWN_UNITS[measure.unit] && found ? inUnitOf(measure, found[1]!, found[2]) : null;
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { find, scrub } from './personalData.ts';
+import { find, scrub, scrubWithAge } from './personalData.ts';
 
 test.each([
   ['пациентка Иванова Мария Петровна, 45 лет', '45 лет', ['пациентка Иванова Мария Петровна']],
@@ -17,6 +17,7 @@ test.each([
   ' Максимальный размер на уровне L4-L5, контуры ровны, основной ',
   'пациент здоров, очагов нет, 123456',
   'МРТ от 12.03.2019',
+  'ниже карины трахеи, в надбровной области у пациента признаков отёка нет',
   'после 2015 года резекция печени',
 ])('«%s» holds nothing personal', (text) => {
   expect(scrub(text)).toEqual({ text, removed: [] });
@@ -26,3 +27,10 @@ test.each([
 test('a record label counts even when no rule knows what follows it', () => {
   expect(find('Номер  карты сорок два')).toEqual(['Номер  карты']);
 });
+
+test.each([
+  ['пациентка Иванова Мария, 45 лет. Печень не увеличена.', 'Печень не увеличена.'],
+  ['Норма. Коваленко И. И., 63 года, киста.', 'Норма. киста.'],
+  ['Иванова Мария 5 лет назад оперирована.', '5 лет назад оперирована.'],
+  ['Боли 5 лет.', 'Боли 5 лет.'],
+])('an age goes with the name before it: %s', (said, text) => expect(scrubWithAge(said).text).toBe(text));

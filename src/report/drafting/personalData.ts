@@ -1,7 +1,8 @@
 // no-i18n-file: spoken Russian
 /** Finds and cuts patients' personal data before any text can go to a cloud service. */
-import { LETTERS } from '../../base/wordEdges.ts';
+import { escapePattern, LETTERS } from '../../base/wordEdges.ts';
 import { allMatches } from './text/forms.ts';
+import { withoutStrayMarks } from './text/spokenOrders.ts';
 
 const START = `(?<![${LETTERS}\\d])`;
 const END = `(?![${LETTERS}\\d])`;
@@ -13,11 +14,12 @@ const FIRST_NAME_STEMS = `александр алексе анатоли анд�
   алин алл анастаси ангелин анжел анн антонин валентин варвар виктори галин дарь диан екатерин елен елизавет зинаид инг
   инн ирин карин кристин ксени ларис лиди людмил маргарит марин мари надежд натали наталь нин оксан ольг полин раис
   регин светлан софи софь тамар татьян ульян юли яна`;
-const NAME = `(?:${FIRST_NAME_STEMS.replace(/\s+/g, '|')})(?:ем|ой|ей|ом|и[июя]|ь[яюие]|л[аыу]|[аяйьиыеую])?`;
+/** «Карина трахеи» is the carina. */
+const NAME = `(?!карин[а-я]*\\s+трахеи)(?:${FIRST_NAME_STEMS.replace(/\s+/g, '|')})(?:ем|ой|ей|ом|и[июя]|ь[яюие]|л[аыу]|[аяйьиыеую])?`;
 
 /** Words of a report that are shaped like a surname or a patronymic. */
 const NOT =
-  '(?!(?:не|по|у|на|вы|за)?ровн|кровн|бескровн|условн|основн|виновн|готов|здоров|полов|голов|остов|очагов|диск|корешков|позвонков|сегмент|протрузи|экструзи|желудочков|контур|нервов|узлов)';
+  '(?!(?:не|по|у|на|вы|за)?ровн|кровн|бескровн|условн|основн|виновн|готов|здоров|полов|голов|остов|очагов|диск|корешков|позвонков|сегмент|протрузи|экструзи|желудочков|контур|нервов|узлов|признаков|(?:над|под|меж)бровн|[а-я]*дневн)';
 const PATRONYMIC = `${NOT}[а-яё]{2,}(?:[ое]вич(?:ем|[ауе])?|ьич[ау]?|(?:[ое]вн|иничн)(?:ой|[аыуе]))`;
 /** Never counts alone: too many ordinary words end so. */
 const SURNAME = `${NOT}[а-яё]{2,}(?:(?:[оеё]в|[иы]н)а?|(?:[ое]в|ин)(?:ой|у)|[сц]к(?:ий|ая|ого|ой)|ко|[ую]к|янц?|дзе|швили)`;
@@ -79,4 +81,19 @@ export function scrub(text: string): { text: string; removed: string[] } {
     .replace(/^[,;\s]+/, '')
     .replace(/(?<=[.!?])\s*[,;]\s*/g, ' ');
   return { text: tidied.trim(), removed };
+}
+
+const AGE = '[,\\s]+(?:возраст\\s+)?\\d{1,3}\\s+(?:лет|года?)(?![а-яё]|\\s+(?:назад|после|с\\s))[.,]?';
+
+/** As `scrub`, and an age that directly follows a cut piece goes with it: alone it would be a phrase without a section. */
+export function scrubWithAge(text: string): { text: string; removed: string[] } {
+  const pieces = scrub(text).removed.map(escapePattern);
+  if (pieces.length === 0) return { text, removed: [] };
+  const ages: string[] = [];
+  const rest = text.replace(new RegExp(`(${pieces.join('|')})(\\.?)(${AGE})`, 'gi'), (_, piece, stop, age: string) => {
+    ages.push(age.replace(/^[,\s]+|[.,]$/g, ''));
+    return piece + (stop || (age.endsWith('.') ? '.' : ','));
+  });
+  const scrubbed = scrub(rest);
+  return { text: withoutStrayMarks(scrubbed.text), removed: [...scrubbed.removed, ...ages] };
 }

@@ -27,9 +27,11 @@ export function assistInsert(
   snapshot();
   const sec = sectionFor(names);
   const target = report.sections[sec]!;
-  addText(target, text);
-  const title = label ? `Текст помощника: ${label}` : 'Текст помощника';
-  report.log.push({ k: 'text', at: Date.now(), sec, text, ins: text, title });
+  if (text) {
+    addText(target, text);
+    const title = label ? `Текст помощника: ${label}` : 'Текст помощника';
+    report.log.push({ k: 'text', at: Date.now(), sec, text, ins: text, title });
+  }
 
   for (const [kind, wording] of Object.entries({ concl: conclusion?.text, rec: conclusion?.rec })) {
     const section = report.sections.find(({ k }) => k === kind);

@@ -17,6 +17,7 @@ import { changed } from '../editor/saving.ts';
 import { collect, renderSections, sectionView, unfinishedTemplate } from '../editor/sections.ts';
 import { isSimple, panel, type StudyReport, shownTemplate } from '../editor/state.ts';
 import { snapshot } from '../editor/undo.ts';
+import { modalityOf } from '../templates/guessTemplate.ts';
 import { applyTemplate } from '../templates/startAnew.ts';
 import { conclude, impressionSource } from './conclusion.ts';
 import { canAssemble, draftInput, drafting, isDictating, problems } from './draftState.ts';
@@ -36,6 +37,9 @@ function fail(report: OpenReport, problem: string): void {
 async function pickTemplate(held: StudyReport): Promise<boolean> {
   const { text, source, addition } = draftInput();
   if (!isSimple() || source !== 'raw' || addition || held.report.keepTpl) return true;
+  // Every template that a dictation can name says that an MRI was done.
+  const study = panelStudy();
+  if (!study || modalityOf(study) !== 'MR') return true;
   const picked = PickTemplate(text, panel.templates, held.report.tpl);
   if (!picked) return true;
   await applyTemplate(picked.id);

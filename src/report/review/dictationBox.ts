@@ -40,8 +40,7 @@ const box = el(
   rawHead,
   rawHint,
   rawField,
-  card,
-  notes,
+  el('div', { className: 'rep-review-scroll' }, card, notes),
   confirmLine,
   decisions,
 );
@@ -74,8 +73,13 @@ function offerCard(report: OpenReport, draft: KeptDraft, offer: string): Note[] 
       boxButton('Вставить в заключение', () => insertImpression(offer), '', isAtRest()),
     ),
     el('div', { className: 'rep-offer-text no-i18n', tabIndex: 0 }, ...text),
-    el('p', { className: 'quiet' }, 'Из ваших формулировок. Проверьте полноту и точность.'),
-    draft.unclear.length > 0 && el('p', { className: 'quiet' }, 'В черновик не вошли фразы без раздела.'),
+    el(
+      'p',
+      { className: 'quiet' },
+      el('span', {}, 'Из ваших формулировок. Проверьте полноту и точность.'),
+      ' ',
+      draft.unclear.length > 0 && el('span', {}, 'В черновик не вошли фразы без раздела.'),
+    ),
   ];
 }
 

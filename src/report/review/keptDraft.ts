@@ -24,14 +24,16 @@ export function tail({ raw, asm }: { raw: string; asm: KeptDraft | null }): stri
 /** Counts the warnings anew. A checked draft has its doubts in place of most of them. */
 export function asmCheck(draft: KeptDraft): void {
   if (!draft.base) return;
+  // What was cut out as personal data is listed by itself, and is not missing from the draft.
+  const sent = (said: string) => draft.removed.reduce((rest, piece) => rest.replace(piece, ''), said);
   const review = draftWarn(
     draft.base,
     draft.secs,
     draft.unclear,
-    draft.said,
+    sent(draft.said),
     draft.fixed,
     draft.ext,
-    draft.speechParts,
+    draft.speechParts.map(sent),
   );
   Object.assign(draft, draft.checked ? { warn: { concl: review.warn.concl }, std: [], miss: review.miss } : review);
 }

@@ -1,5 +1,6 @@
 /** What the doctor can decide about a draft. Each decision is one undo step. */
 import type { DraftDoubt, EditSuggestion, KeptDraft } from '../../base/records/drafts.ts';
+import { asSentence } from '../drafting/text/forms.ts';
 import { htmlOf } from '../editor/markup.ts';
 import { openReportMenu } from '../editor/menu.ts';
 import { MORE_ICONS } from '../editor/moreMenu.ts';
@@ -36,7 +37,7 @@ function showDraftChange(draft: KeptDraft, index: number): void {
 function placePhrase(report: OpenReport, index: number, phrase: string): void {
   const [draft, section] = [report.asm, report.sections[index]!];
   // The template's own text is no finding, and may contradict the phrase.
-  const text = lines(draft?.secs[index] ?? entered(report, index), phrase.trim());
+  const text = lines(draft?.secs[index] ?? entered(report, index), asSentence(phrase.trim(), '.!?…;'));
   if (draft) {
     draft.secs[index] = text;
     noteEdit(report, draft, index);
@@ -91,6 +92,7 @@ export function decideDoubt(doubt: DraftDoubt, decision: 'keep' | 'fix' | 'swap'
   snapshot();
   if (decision !== 'keep') {
     swapVariant(draft, doubt);
+    asmCheck(draft);
     conclude(report);
   }
   if (decision !== 'swap') draft.doubts = draft.doubts.filter((other) => other !== doubt);

@@ -5,7 +5,7 @@ import { el } from '../../kit/dom.ts';
 import { action } from '../editor/dialogs.ts';
 import { words } from '../editor/layout.ts';
 import type { OpenReport } from '../editor/openReport.ts';
-import { impressionChanged, STALE } from './conclusion.ts';
+import { impressionChanged, keepsNormalConclusion, STALE } from './conclusion.ts';
 import { entered, isAssembling, isAtRest } from './draftState.ts';
 import { conclusionAt, openDoubts, suggestionOffset, tail } from './keptDraft.ts';
 import { applySuggestion, chooseSection, decideDoubt, skipVariants } from './reviewActions.ts';
@@ -13,7 +13,21 @@ import { applySuggestion, chooseSection, decideDoubt, skipVariants } from './rev
 export type Note = Node | string | false | undefined;
 
 const COMPARE = 'Сверьте с диктовкой';
-const REASONS = /* no-i18n */ { level: 'уровень', word: 'слово' };
+/** Every reason that the checks give for a doubt, here so that it is translated. */
+const REASONS = {
+  number: 'число',
+  level: 'уровень',
+  negation: 'отрицание',
+  side: 'сторона',
+  degree: 'степень',
+  word: 'слово',
+  extraWord: 'лишнее слово',
+  lostWord: 'пропущено слово',
+  order: 'порядок',
+  section: 'раздел',
+  otherTranscript: 'второе распознавание',
+  unlikely: 'возможно',
+};
 
 const quoted = (text: string) => words(`«${text}»`);
 const p = (...content: Note[]) => el('p', {}, ...content);
@@ -58,7 +72,18 @@ function doubtRow({ sections }: OpenReport, doubt: DraftDoubt): Node {
       ? editPair(text, maybe)
       : [quoted(text), ...(maybe ? [', ', 'в диктовке', ' ', quoted(maybe)] : [])];
   return row(
-    [words(`${sections[to]?.t}: `), ...wording, ' ', words(why, 'rep-why')],
+    [
+      words(`${sections[to]?.t}: `),
+      ...wording,
+      ' ',
+      words(
+        why
+          .split(', ')
+          .map((reason) => T(reason))
+          .join(', '),
+        'rep-why',
+      ),
+    ],
     maybe && boxButton(offeredBack ? 'Вернуть' : 'Заменить', () => decideDoubt(doubt, 'fix')),
     boxButton('Оставить', () => decideDoubt(doubt, 'keep')),
   );
@@ -135,7 +160,8 @@ function warnings(report: OpenReport, draft: KeptDraft, offer: string): Note {
     extra?.length && `В тексте есть числа, которых вы не называли: ${listed(extra)}.`,
     back?.length && `В тексте остались числа, которые вы отменили: ${listed(back)}.`,
     sides && 'Вы называли сторону, а в тексте её нет.',
-    norm && 'В заключении осталась фраза шаблона об отсутствии изменений рядом с находками.',
+    (norm || keepsNormalConclusion(report, draft)) &&
+      'В заключении осталась фраза шаблона об отсутствии изменений рядом с находками.',
     lacksConclusion && 'Заключение не продиктовано: допишите его сами.',
     made?.length && 'Проверьте подчёркнутые слова в черновике. Их нет в исходном тексте и шаблоне.',
   ];

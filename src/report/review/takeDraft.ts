@@ -9,7 +9,7 @@ import { collect, renderSections } from '../editor/sections.ts';
 import { isSimple, shownReport } from '../editor/state.ts';
 import { snapshot } from '../editor/undo.ts';
 import { noteWordWarning } from '../word/openInWord.ts';
-import { impressionChanged, impressionSource, STALE } from './conclusion.ts';
+import { impressionChanged, impressionSource, keepsNormalConclusion, STALE } from './conclusion.ts';
 import { type DraftAction, drafting, isAssembling, problems } from './draftState.ts';
 import { conclusionAt, holdsText, lines, openDoubts, tail } from './keptDraft.ts';
 
@@ -56,10 +56,14 @@ export function asmDone(accepted: boolean): void {
 }
 
 /** On "accept" the doctor has the notes on numbers, words and sides right above the button. */
-function needsReview(draft: KeptDraft, action: DraftAction): boolean {
+function needsReview(report: OpenReport, draft: KeptDraft, action: DraftAction): boolean {
   const { meaning, lost, extra, back, made, sides } = draft.warn;
-  if (meaning || draft.attention.length || (!isSimple() && draft.checked && openDoubts(draft).length)) return true;
-  return action !== 'accept' && (Boolean(sides) || [lost, extra, back, made].some((list) => list?.length));
+  const listsDoubts = !(isSimple() && draft.checked) && openDoubts(draft).length > 0;
+  if (meaning || draft.attention.length || listsDoubts) return true;
+  return (
+    action !== 'accept' &&
+    (Boolean(sides) || keepsNormalConclusion(report, draft) || [lost, extra, back, made].some((list) => list?.length))
+  );
 }
 
 /** Why something would stay out of the report; empty when nothing would. */
@@ -93,7 +97,9 @@ export function takeDraft(action: DraftAction): boolean {
   const hint = isEmpty
     ? 'Выберите раздел хотя бы для одной фразы или нажмите «Вернуть как было».'
     : pending ||
-      (stale ? 'Чтобы продолжить, нажмите ещё раз.' : accepted && needsReview(accepted, action) && COMPARE_FIRST);
+      (stale
+        ? 'Чтобы продолжить, нажмите ещё раз.'
+        : accepted && needsReview(report, accepted, action) && COMPARE_FIRST);
 
   const asked = { report, draft, raw, action, fingerprint };
   const last = drafting.confirmation;
@@ -105,7 +111,7 @@ export function takeDraft(action: DraftAction): boolean {
     const sentences = stale ? [STALE, hint] : [hint];
     drafting.confirmation = { ...asked, sentences, at: Date.now() };
     refreshPanel();
-    ui.root.querySelector('.rep-notes')?.scrollTo(0, 0);
+    ui.root.querySelector('.rep-notes')?.scrollIntoView({ block: 'start' });
     tell(...sentences);
     return false;
   }

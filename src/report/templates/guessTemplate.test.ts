@@ -8,7 +8,7 @@ import builtIn from './templates.json';
 
 const TEMPLATES = builtIn as ReportTemplate[];
 const study = (fields: Partial<StudyRecord>, patientAge = '') =>
-  ({ desc: '', ...fields, series: [{ desc: 't2_tse', images: [{ patientAge }] }] }) as StudyRecord;
+  ({ desc: '', ...fields, series: [{ desc: 't2_tse', modality: 'MR', images: [{ patientAge }] }] }) as StudyRecord;
 
 test.each([
   ['MRI_L-Spine', '', /Позвоночник.*поясн/],
@@ -18,9 +18,26 @@ test.each([
   ['PELVIS', 'F', /Малый таз.*женский/],
   ['PELVIS', '', /Малый таз.*мужской/],
   ['Liver', '', /Брюшная полость · норма/],
-  ['', '', /Головной мозг · норма/],
+  ['МРТ головного мозга, метастазы, киста', '', /Головной мозг · норма/],
+  ['Brain, hippocampus', '', /Головной мозг · норма/],
+  ['Cervix', 'F', /Малый таз.*женский/],
+  ['', '', /без готового текста/],
 ])('a study "%s" (%s) starts from %s', (desc, sex, label) => {
   expect(templateLabel(guessTemplate(TEMPLATES, study({ desc, sex })))).toMatch(label);
+});
+
+test.each([
+  ['CT', 'Chest', '', '5mm', /КТ · органы грудной клетки/],
+  ['CT', '', 'BRAIN', 'plain', /КТ · головной мозг/],
+  ['CT', 'Knee', '', 'bone', /без готового текста/],
+  ['DX', '', 'CHEST', 'PA', /Рентгенография/],
+  ['US', 'Abdomen', '', '', /без готового текста/],
+  ['MR', '', 'HEART', 'cine 4CH', /Сердце/],
+  ['MR', 'Brain', 'HEAD', 't2 orbits', /Головной мозг · норма/],
+  ['MR', '', 'HEAD', 't2 orbits', /Орбиты/],
+])('%s "%s" of "%s" with the series "%s" starts from %s', (modality, desc, bodyPart, seriesDesc, label) => {
+  const series = [{ desc: seriesDesc, modality, images: [{ bodyPart }] }];
+  expect(templateLabel(guessTemplate(TEMPLATES, { desc, series } as StudyRecord))).toMatch(label);
 });
 
 test('a rule without its template passes on to the next', () => {

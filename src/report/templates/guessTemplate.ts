@@ -1,4 +1,4 @@
-/** The template that a new report starts from, by the words of its study. */
+/** The template that a new report starts from, by the modality and the words of its study. */
 // no-i18n-file
 import type { ReportTemplate } from '../../base/records/report.ts';
 import type { StudyRecord } from '../../base/records/series.ts';
@@ -7,38 +7,73 @@ import { sexOf } from '../word/formFields.ts';
 
 type Rule = [words: RegExp, group: string, name: RegExp];
 
-const spine = (letter: string, others: string) => new RegExp(`${WORD_START}${letter}[ _-]?spine|${others}`);
-const BRAIN = ['Головной мозг', /^норма/] as const;
+/** A pattern in which "^" is the start of a word: "таз" also stands in "метастаз". */
+const words = (pattern: string) => new RegExp(pattern.replaceAll('^', WORD_START));
+const spine = (letter: string, others: string) => words(`^${letter}[ _-]?spine|${others}`);
+
+const HEAD = /brain|head|cereb|голов|мозг/;
+const CHEST = /chest|thorax|lung|огк|грудн[а-яё]+ клет|л[её]гк/;
+const ABDOMEN = /abdom|liver|брюш|печен/;
 
 /** In their order: "тазобедренный" is a hip before it is a pelvis. */
-const rules = (female: boolean): Rule[] => [
-  [/prostat|простат/, 'Малый таз', /предстательная/],
+const mrRules = (female: boolean): Rule[] => [
+  [/prostat|простат|предстат/, 'Малый таз', /предстательная/],
   [/pituit|гипофиз|sella|селл/, 'Гипофиз', /норма/],
   [/orbit|орбит/, 'Орбиты', /норма/],
+  [words('^mrv|venog|веногр|венозн[а-яё]+ синус'), 'Сосуды', /вены и синусы/],
   [/sinus|пазух/, 'Пазухи носа', /норма/],
+  [/heart|cardiac|сердц|кардио/, 'Сердце', /норма/],
+  [/carotid|(mra|angio).*neck|neck.*(mra|angio)|(ангио|артери|сосуд).*шеи/, 'Сосуды', /артерии шеи/],
   [/mra|angio|tof|ангио/, 'Сосуды', /артерии головного/],
+  [words('sacroil|^кпс|крестцово-подвзд'), 'Суставы', /крестцово-подвздошные/],
+  [/cervix|uter|матк/, 'Малый таз', /женский/],
   [spine('l', 'lumb|поясн'), 'Позвоночник', /поясн/],
   [spine('c', 'cerv|шейн'), 'Позвоночник', /шейн/],
   [spine('t', 'thorac|dorsal|грудн[а-яё]+ отд'), 'Позвоночник', /грудн/],
   [/knee|колен/, 'Суставы', /коленный/i],
-  [/shoulder|плеч/, 'Суставы', /плечевой/i],
-  [/hip|тазобедр/, 'Суставы', /тазобедр/i],
+  [/brachial|сплетен/, 'Плечевое сплетение', /норма/],
+  [words('shoulder|^плеч'), 'Суставы', /плечевой/i],
+  [words('^hip(?!po)|тазобедр'), 'Суставы', /тазобедр/i],
   [/ankle|голеностоп/, 'Суставы', /голеностоп/i],
   [/wrist|лучезап/, 'Суставы', /лучезап/i],
   [/elbow|локт/, 'Суставы', /локтев/i],
-  [/foot|стоп/, 'Суставы', /стопа/i],
-  [/hand|кист/, 'Суставы', /кисть/i],
-  [/pelvi|таз/, 'Малый таз', female ? /женский/ : /мужской/],
-  [/abdom|liver|брюш|печен/, 'Брюшная полость', /^норма/],
-  [/brain|head|cereb|голов|мозг/, ...BRAIN],
+  [words('foot|^стоп'), 'Суставы', /стопа/i],
+  [words('^hand|^кист[ьие]'), 'Суставы', /кисть/i],
+  [/tmj|внчс|височно-нижнечел/, 'Суставы', /ВНЧС/],
+  [words('pelvi|^таз'), 'Малый таз', female ? /женский/ : /мужской/],
+  [ABDOMEN, 'Брюшная полость', /^норма/],
+  [HEAD, 'Головной мозг', /^норма/],
 ];
 
+const CT_RULES: Rule[] = [
+  [/ctpa|embol|pulmonary a|тэла|л[её]гочн[а-яё]+ артер|ангиопульм/, 'КТ', /лёгочных артерий/],
+  [CHEST, 'КТ', /грудной клетки/],
+  [ABDOMEN, 'КТ', /брюшная/],
+  [HEAD, 'КТ', /головной мозг/],
+];
+
+const X_RAY_RULES: Rule[] = [[CHEST, 'Рентгенография', /грудной клетки/]];
+
+/** Of the images; a dose page or a saved screen may come first in a study. */
+export const modalityOf = ({ series }: StudyRecord): string =>
+  ['MR', 'CT', 'CR', 'DX'].find((modality) => series.some((one) => one.modality === modality)) ?? '';
+
+function rulesFor(study: StudyRecord): Rule[] {
+  const modality = modalityOf(study);
+  if (modality === 'MR') return mrRules(sexOf(study) === 'Женский');
+  return modality === 'CT' ? CT_RULES : modality ? X_RAY_RULES : [];
+}
+
+/** A ready text says that its region is normal, so a study of an unknown region starts without one. */
 export function guessTemplate(templates: readonly ReportTemplate[], study: StudyRecord): ReportTemplate | undefined {
-  const image = study.series[0]?.images[0];
-  const words = [study.desc, image?.bodyPart, ...study.series.map(({ desc }) => desc)].join(' ').toLowerCase();
   const first = (group: string, name: RegExp) => templates.find((one) => one.group === group && name.test(one.name));
-  const guesses = rules(sexOf(study) === 'Женский').map(
-    ([found, group, name]) => found.test(words) && first(group, name),
+  const rules = rulesFor(study);
+  // The study's own name goes first: one series through the orbits does not make a brain study an orbit study.
+  const names = [study.desc, [study.series[0]?.images[0]?.bodyPart, ...study.series.map(({ desc }) => desc)].join(' ')];
+  // Nameless images that follow the heartbeat are of the heart.
+  if (study.series.some(({ cardiac }) => cardiac)) names.push('heart');
+  const guesses = names.flatMap((text) =>
+    rules.map(([found, group, name]) => found.test(text.toLowerCase()) && first(group, name)),
   );
-  return guesses.find(Boolean) || (first(...BRAIN) ?? templates[0]);
+  return guesses.find(Boolean) || (first('Любая область', /без готового/) ?? templates[0]);
 }

@@ -6,7 +6,7 @@ import { savePref } from '../../kit/preferences/preferences.ts';
 import { provide } from '../../kit/registry.ts';
 import { app } from '../display/app.ts';
 import { viewerEvents } from '../display/events.ts';
-import { drawAll } from '../display/redraw.ts';
+import { drawAll, redrawOthers } from '../display/redraw.ts';
 import type { Viewport } from '../display/viewport.ts';
 import { clearCurveColours } from '../measurements/shapes/curveColours.ts';
 import { isClosed } from '../measurements/shapes/tools.ts';
@@ -49,6 +49,8 @@ function refresh(): void {
 
 function fold(folded: boolean): void {
   root.classList.toggle('collapsed', folded);
+  // The rows below the images leave out what the panel tells.
+  redrawOthers(null);
   refresh();
 }
 
@@ -94,6 +96,9 @@ export const Charts = {
   want,
   get wanted(): ChartMode | null {
     return chart.wanted;
+  },
+  get showsCurves(): boolean {
+    return isShown() && chart.mode === 'tic';
   },
   get detached(): boolean {
     return isDetached();
@@ -163,9 +168,10 @@ export function startCharts(): void {
   followViewer();
   provide('Charts', Charts);
   provide('chartWhenRoi', chartWhenRoi);
+  const enabled = () => !!app.active?.series;
   addCommands({
     chart: { name: 'Панель графиков', icon: 'curve', run: Charts.toggle },
-    chartProfile: { name: MODES.profile, icon: 'profile', run: () => open('profile') },
-    chartHist: { name: MODES.hist, icon: 'hist', run: () => open('hist') },
+    chartProfile: { name: MODES.profile, icon: 'profile', enabled, run: () => open('profile') },
+    chartHist: { name: MODES.hist, icon: 'hist', enabled, run: () => open('hist') },
   });
 }

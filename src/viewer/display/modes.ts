@@ -14,3 +14,6 @@ export function addMode(name: ModeName, leave: () => void): void {
 export function leaveModes(...names: [ModeName, ...ModeName[]]): void {
   for (const name of names) modes.get(name)?.();
 }
+
+/** Before the viewports are given to another study. */
+export const leaveEveryMode = (): void => leaveModes('3d', 'curved', 'compare', 'planes', 'mirror');

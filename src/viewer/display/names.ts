@@ -40,3 +40,9 @@ export function numberedSeriesTitle(series: SeriesRecord): string {
   const name = seriesTitle(series);
   return `№${series.number || '?'}${name ? ` · ${name}` : ''}`;
 }
+
+/** The recorded description as it is, and in the page's language the label that tells its parts apart. */
+export function shownDescription({ desc, images }: SeriesRecord): string {
+  const stored = `${images[0]?.seriesDesc ?? ''} · `;
+  return desc.startsWith(stored) ? stored + T(desc.slice(stored.length)) : desc;
+}

@@ -3,23 +3,30 @@
 import type { ImageRecord } from '../../base/records/images.ts';
 import type { Measurement } from '../../base/records/measurements.ts';
 import type { ViewTransform } from '../../base/records/views.ts';
+import { use } from '../../kit/registry.ts';
 import { app } from '../display/app.ts';
 import type { Layer } from '../display/frame/layers.ts';
 import type { Viewport } from '../display/viewport.ts';
 import { numberedMeasures, valuedMeasure } from './lists/windowLists.ts';
+import { perfusionMapsOf } from './mirror/roiSharing.ts';
 import { markOnSlice } from './onSlice.ts';
 import { type MeasureRow, showRows } from './rows.ts';
 import { drawMark } from './shapes/drawing/drawMark.ts';
 import { labelText } from './shapes/labelText.ts';
 import { mirrorRatio } from './shapes/regions/mirrorRatio.ts';
+import { isClosed } from './shapes/tools.ts';
 import { sectionsHere } from './spatial/sections.ts';
 
 const isSelected = (one: Measurement) => app.selected === one || app.multi.has(one);
+
+/** Below the perfusion curves stand the values of each region on all maps; rows would only cover the image. */
+const regionsAreInTable = ({ series }: Viewport) => !!use('Charts')?.showsCurves && perfusionMapsOf(series).length > 0;
 
 export const drawMeasures: Layer = (viewport, context, image, transform) => {
   const bottom = app.mlabels === 'bottom';
   const numbers = new Map(numberedMeasures(viewport).map((one, i) => [one, i + 1]));
   const shown = viewport.measuresHere().filter(({ findingHidden }) => !findingHidden);
+  const inTable = regionsAreInTable(viewport);
   const rows: MeasureRow[] = [];
   for (const measurement of shown) {
     const mark = markOnSlice(viewport, measurement, image);
@@ -29,7 +36,7 @@ export const drawMeasures: Layer = (viewport, context, image, transform) => {
     const { hoveredOval } = viewport;
     const handles = hoveredOval?.m === measurement && hoveredOval.image === image;
     drawMark(context, transform, image, mark, selected, { badge: bottom ? number : 0, handles });
-    if (!bottom || !valuedMeasure(measurement)) continue;
+    if (!bottom || !valuedMeasure(measurement) || (inTable && isClosed(measurement))) continue;
     const text = [labelText(image, mark), mirrorRatio(image, measurement, shown)].filter(Boolean).join('\n');
     rows.push({ number, mark, text, selected, measurement });
   }

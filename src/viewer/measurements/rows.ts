@@ -45,7 +45,8 @@ export function showRows(viewport: Viewport, all: MeasureRow[]): void {
   const cramped = viewport.size[0] < CRAMPED;
   const rows = all.filter(({ text }) => text);
   const study = studyOf(viewport.series);
-  const volumes = study ? volumeSets(study).map((set) => [set[0], T(volumeText(set))] as const) : [];
+  const chosen = app.selected?.type === 'diam' && app.selected.vol;
+  const volumes = study ? volumeSets(study).map((set) => [set[0], T(volumeText(set)), set[0] === chosen] as const) : [];
   const texts = rows.map(({ number, mark, text, selected, measurement }) => ({
     number,
     name: T(nameOf(mark)),
@@ -64,7 +65,7 @@ export function showRows(viewport: Viewport, all: MeasureRow[]): void {
   shown.signature = signature;
   viewport.parts.rows.replaceChildren(
     ...texts.map((text, i) => measureRow(text, i)),
-    ...volumes.map(([id, text]) => volumeRow(id, text)),
+    ...volumes.map((volume) => volumeRow(...volume)),
   );
 }
 
@@ -96,9 +97,14 @@ function measureRow({ number, name, value, colour, selected, live, onImage }: Ro
   return row;
 }
 
-function volumeRow(id: number, text: string): HTMLElement {
+function volumeRow(id: number, text: string, selected: boolean): HTMLElement {
   const value = el('span', { className: 'mrow-value', textContent: text });
-  const row = el('div', { className: 'mrow volume' }, value, removeButton(`Удалить весь объём ${id}`));
+  const row = el(
+    'div',
+    { className: `mrow volume${selected ? ' selected' : ''}` },
+    value,
+    removeButton(`Удалить весь объём ${id}`),
+  );
   row.dataset.volume = String(id);
   return row;
 }

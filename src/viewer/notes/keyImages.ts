@@ -74,7 +74,7 @@ export function toggleKeyImage(viewport: Viewport | null = app.active): boolean 
   } else if (isPainted(viewport)) {
     const key = keyImageOf(viewport, others);
     notes.keys = [...others, key];
-    showStatus(`${T('Ключевое изображение: ')}${key.desc}${T(`, срез ${key.index + 1}`)}`);
+    showStatus(`${T('Ключевое изображение: ')}${key.desc || T('серия')}${T(`, срез ${key.index + 1}`)}`);
   } else {
     showStatus(T('Дождитесь загрузки снимка'));
     return false;

@@ -82,12 +82,17 @@ export function createPanel() {
 
   const study = () => studyOf(app.active?.series) ?? app.studies[0];
 
+  const takeFocus = () => panel.contains(document.activeElement) || field.focus();
+
   function toggle(open = panel.hidden): void {
     panel.hidden = !open;
     render();
     refreshUi();
     redrawOthers(null);
-    if (open) setTimeout(() => panel.contains(document.activeElement) || field.focus());
+    if (!open) return;
+    // At once, or letters typed right after the key would pick tools; and again after a menu gave the focus back.
+    takeFocus();
+    setTimeout(takeFocus);
   }
 
   function render(): void {

@@ -4,7 +4,7 @@ import type { StudyRecord } from '../../base/records/series.ts';
 import { pref } from '../../kit/preferences/preferences.ts';
 import { use } from '../../kit/registry.ts';
 import { app } from '../display/app.ts';
-import { leaveModes } from '../display/modes.ts';
+import { leaveEveryMode } from '../display/modes.ts';
 import { withdrawOffer } from './compare/offerCompare.ts';
 import { applyDocLayout } from './layouts/applyDocLayout.ts';
 import { docLayouts, layoutFits, READY_LAYOUTS } from './layouts/docLayouts.ts';
@@ -20,7 +20,7 @@ function openInLayout(study: StudyRecord, prev: string | undefined): boolean {
 
 export function showStudy(study: StudyRecord): void {
   withdrawOffer();
-  leaveModes('3d', 'compare', 'planes');
+  leaveEveryMode();
   // Undoing goes back to the grid that the doctor had before any layout.
   const prev = app.hang?.prev;
   app.hang = null;

@@ -4,11 +4,11 @@ import type { PatientRecord } from '../../base/records/series.ts';
 import { use } from '../../kit/registry.ts';
 import { app } from '../display/app.ts';
 import { setActive } from '../display/grid/activeWindow.ts';
-import { leaveModes } from '../display/modes.ts';
+import { leaveEveryMode } from '../display/modes.ts';
 import { currentPatient, patientSeries } from '../display/openStudies.ts';
 import { refreshUi } from '../display/redraw.ts';
 import { unfold } from './column/folding.ts';
-import { seriesPicked, stopCompare } from './compare/comparison.ts';
+import { seriesPicked } from './compare/comparison.ts';
 
 export function stepSeries(delta: number): void {
   const viewport = app.active;
@@ -34,8 +34,7 @@ export function stepPatient(delta: number): void {
 /** Every window gets one of the patient's series. */
 export function showPatient(patient: PatientRecord | undefined): void {
   if (!patient) return;
-  if (app.compare) stopCompare();
-  leaveModes('3d', 'planes');
+  leaveEveryMode();
   const series = patient.studies.flatMap((study) => study.series);
   for (const [i, viewport] of app.viewports.entries()) viewport.setSeries(series[i % series.length]!);
   if (app.viewports[0]) setActive(app.viewports[0]);

@@ -4,17 +4,18 @@ import { T } from '../../i18n/language.ts';
 import { addCommands } from '../../kit/commands/commands.ts';
 import { use } from '../../kit/registry.ts';
 import { app } from '../display/app.ts';
+import { shownDescription } from '../display/names.ts';
 import type { Viewport } from '../display/viewport.ts';
 
 export function showTags(viewport: Viewport): void {
   const { series, orientation, slab, index } = viewport;
   if (!series) return;
-  const { images, desc, number } = series;
+  const { images, number } = series;
   const own = orientation === 'native';
   use('Tags')?.show({
     files: images.map(({ filePath }) => filePath),
     index: own ? index : Math.floor(images.length / 2),
-    label: `${desc || T('Серия')} (${number})`,
+    label: `${shownDescription(series) || T('Серия')} (${number})`,
     onStep: (at) => {
       // Slices of a slab or of another plane have no file of their own.
       if (own && slab.mode === 'none' && viewport.series === series) viewport.step(at - viewport.index);

@@ -6,6 +6,7 @@ import type { KbPathology, KbRegion } from '../../../base/records/knowledgeBase.
 import { T } from '../../../i18n/language.ts';
 import { DRAFT_FIRST, tell } from '../../editor/layout.ts';
 import { changed } from '../../editor/saving.ts';
+import { reveal, sectionFor, sectionView } from '../../editor/sections.ts';
 import { activeSection, shownReport } from '../../editor/state.ts';
 import { snapshot } from '../../editor/undo.ts';
 import { assistInsert } from '../../history/assistInsert.ts';
@@ -59,6 +60,18 @@ function setLive(draft: LiveDraft | null, event: 'restarted' | 'edited'): void {
   redraw();
 }
 
+/** The doctor works in the column or on the image, while the text may stand outside the part of the report in sight. */
+function revealText(ofConclusion: boolean): void {
+  const finding = current();
+  if (!finding) return;
+  const conclusionAt = ofConclusion ? shownReport()!.sections.findIndex(({ k }) => k === 'concl') : -1;
+  reveal(sectionView(conclusionAt < 0 ? sectionFor(namesOf(finding)) : conclusionAt)?.block);
+}
+
+/** These come from a click in the report, which must not move under the pointer. */
+const isMadeInText = (action: LiveAction) =>
+  action.k === 'concl' ? action.v !== 'offer' : ['ok', 'freeok', 'freedel'].includes(action.k);
+
 let entriesMade = 0;
 
 export function addAction(action: LiveAction, got = ''): void {
@@ -68,6 +81,7 @@ export function addAction(action: LiveAction, got = ''): void {
   const at = Date.now();
   draft.entries.push({ ...action, id: `${at}-${++entriesMade}`, at, got });
   setLive(draft, 'edited');
+  if (!isMadeInText(action)) revealText(action.k === 'concl' || (action.k === 'say' && action.concl));
 }
 
 export function removeEntry(id: string): void {
@@ -80,12 +94,13 @@ export function removeEntry(id: string): void {
 
 /** The sections that its text may go to, the best first. */
 export function namesOf({ region, pathology, choices }: Finding): string[] {
-  const chosen = (id: string) => pathology.signs.find((sign) => sign.id === id)?.options[Number(choices.sel[id])]?.c;
-  const [level, side = ''] = [chosen('level'), chosen('side')];
+  const chosen = new Map(pathology.signs.map(({ id, options }) => [id, options[Number(choices.sel[id])]]));
+  const [level, side = ''] = [chosen.get('level')?.c, chosen.get('side')?.c];
   const active = activeSection()?.t;
   return [
     level && /* no-i18n */ `Сегмент ${level}`,
     /^(справа|слева)$/.test(side) && capitalised(side),
+    ...[...chosen.values()].map((option) => option?.section),
     region.anySection && region.pathologies.some(({ section }) => section === active) && active,
     pathology.section,
   ].filter((name) => typeof name === 'string');
@@ -100,6 +115,7 @@ export function start(id: string): boolean {
   if (!open?.draft.entries.length) snapshot();
   else if (!settle(true)) return false;
   setLive({ region: region.region, p: id, entries: [], at: Date.now() }, 'restarted');
+  revealText(false);
   return true;
 }
 
@@ -120,9 +136,10 @@ export function settle(quiet = false, text?: string): boolean {
   const { pathology, choices } = finding;
   const body = text ?? readyText(pathology, choices);
   const accepted = choices.concl === 'ok' ? conclusion(pathology, choices) : null;
-  const title = body && assistInsert(namesOf(finding), body, accepted, pathology.name);
+  const inserts = Boolean(body || accepted);
+  const title = inserts && assistInsert(namesOf(finding), body, accepted, pathology.name);
   if (title === undefined) return false;
-  if (!body) snapshot();
+  if (!inserts) snapshot();
   setLive(null, 'restarted');
   if (quiet) return true;
   const left = waiting(pathology, choices).all;

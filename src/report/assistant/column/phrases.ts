@@ -42,7 +42,7 @@ function readOpening(pathology: KbPathology, phrase: string): Said {
 }
 
 function readHere({ region, pathology }: Finding, phrase: string): PhraseReading {
-  const id = wordCount(phrase) <= MOST_WORDS.toSwitch ? findPathology(region, phrase) : null;
+  const id = wordCount(phrase) <= MOST_WORDS.toSwitch ? findPathology(region, phrase, pathology) : null;
   const other = region.pathologies.find((one) => one.id === id && one !== pathology);
   // Option numbers mean something only for the pathology that they were read for.
   const { set, size, sizeAt } = other ? readOpening(other, phrase) : kwParse(pathology, phrase);

@@ -1,8 +1,10 @@
+// no-i18n-file: parts of patterns
 /** Mistakes in an authored region file that its schema cannot see. Only the check of the shipped files runs this. */
 
 import type { KbPathology, KbRegion, KbSign, KnowledgeBase } from '../../../base/records/knowledgeBase.ts';
 import type { ReportTemplate } from '../../../base/records/report.ts';
 import { low } from '../../../base/wordEdges.ts';
+import { kwParse } from '../kwParse.ts';
 import { findPathology, forTpl, regionOf } from '../lookups.ts';
 import { comparisonsOf, PLACEHOLDER } from '../notation.ts';
 import { asSaid, normalize } from '../numberWords.ts';
@@ -56,10 +58,18 @@ function* conditionProblems({ signs, measure }: KbPathology, condition?: string)
   }
 }
 
+/** The doctor reads the list aloud: a sign's label and an option's must choose that option. */
+function* speechProblems(pathology: KbPathology): Problems {
+  for (const { id, label, kw, options } of pathology.signs)
+    for (const [i, { c }] of options.entries())
+      if (kw && kwParse(pathology, `${label} ${c}`).set[id] !== i) yield `"${label} ${c}" is not understood`;
+}
+
 function* pathologyProblems(pathology: KbPathology, region: KbRegion, served: ReportTemplate[]): Problems {
   const { id, say, section, signs, text, short, conclusion = {}, remind = [] } = pathology;
-  if (!served.some(({ sections }) => sections.some(({ t, aliases }) => t === section || aliases?.includes(section))))
-    yield `section "${section}" is in none of the region's templates`;
+  const titles = served.flatMap(({ sections }) => sections.flatMap(({ t, aliases = [] }) => [t, ...aliases]));
+  for (const title of [section, ...signs.flatMap(({ options }) => options.flatMap((option) => option.section ?? []))])
+    if (!titles.includes(title)) yield `section "${title}" is in none of the region's templates`;
 
   if (say.length === 0) yield 'say is empty';
   yield* notNormalised('say', say);
@@ -74,12 +84,18 @@ function* pathologyProblems(pathology: KbPathology, region: KbRegion, served: Re
   );
   for (const sign of signs) yield* within(`sign ${sign.id}`, signProblems(sign));
 
+  yield* speechProblems(pathology);
+
   if (!text) yield 'text is missing';
   yield* within('text', placeholderProblems(pathology, text));
   yield* within('short', placeholderProblems(pathology, short));
+  for (const sign of signs)
+    if (short && !short.includes(`{${sign.id}}`) && !short.includes(`{${sign.id}.`)) yield `short loses ${sign.id}`;
 
   const conditionals = [...(conclusion.add ?? []), ...(conclusion.recIf ?? []), ...remind];
   for (const conditional of conditionals) yield* conditionProblems(pathology, conditional.if);
+  // The additions are missing while their signs are not chosen.
+  if (/ (в|по|на|с|на уровне|с уровня)$/.test(conclusion.base ?? '')) yield 'the conclusion may end in a preposition';
   const plainTexts = [
     conclusion.base ?? '',
     ...(conclusion.rec ?? []),

@@ -6,11 +6,13 @@ const text = v.pipe(v.string(), v.nonEmpty());
 const texts = v.array(text);
 const conditionals = v.optional(v.array(v.strictObject({ if: v.optional(v.string()), t: text })));
 
+const option = v.strictObject({ c: text, t: v.optional(v.string()), kw: v.optional(texts), section: v.optional(text) });
+
 const sign = v.strictObject({
   id: text,
   label: text,
   kw: v.optional(texts),
-  options: v.pipe(v.array(v.strictObject({ c: text, t: v.optional(v.string()), kw: v.optional(texts) })), v.nonEmpty()),
+  options: v.pipe(v.array(option), v.nonEmpty()),
   def: v.nullish(v.pipe(v.number(), v.integer())),
   key: v.optional(text),
 });

@@ -2,16 +2,18 @@
 import type { SectionTexts } from '../../../base/records/drafts.ts';
 import type { DraftSection } from '../../../base/records/report.ts';
 import { low } from '../../../base/wordEdges.ts';
+import { PLAIN_FIX } from '../pieces/words.ts';
 import { conclusionIndex, sectionAgrees, writtenSections } from '../sections.ts';
 import { factLevels, factText } from '../text/factText.ts';
-import { asSentence, dPlain, REPORTING_VERB } from '../text/forms.ts';
+import { asSentence, dPlain, dSents, REPORTING_VERB } from '../text/forms.ts';
 import { plainNorm } from '../text/plainNorm.ts';
 import { mentionsConclusion } from './dictated.ts';
 
-const NO_FINDINGS_TITLE =
+export const NO_FINDINGS_TITLE =
   /показани|жалоб|методик|анамнез|рекомендац|техник|данные пациент|клиническ|контрастирован|заключени/i;
 const UNRESOLVED =
   /[?{}<>]|точнее|вернее|поправка|(?:^|[.,;:!]|слева|справа|мм|см|\d)\s*нет,|отменяю|вместо|зачеркн|удали|не пиши/;
+const isUnresolved = (text: string): boolean => UNRESOLVED.test(text) || PLAIN_FIX.test(text);
 const ONLY_NORM = /^(?:без (?:видимых |патологических )?изменений|не изменен[аоы]?|без особенностей|норма)[.!]?$/;
 const VERB_BEFORE_FINDING = new RegExp(
   `^${REPORTING_VERB}\\s+(?=гемангиом|киста|периневральная кист|умеренный спондилоартроз|протрузия|экструзия)`,
@@ -36,12 +38,12 @@ function needsTitle(title: string, findings: string): boolean {
   return side !== undefined && !words.includes(` ${side}ого `) && !words.includes(` ${name.split(' ')[0]} `);
 }
 
-/** What a section says beyond norm, with its level or its title in front; empty when nothing. */
-function lineOf(title: string, text: string): string {
+/** What a section says beyond norm and the template's `stock` sentences, with its level or its title in front; empty when nothing. */
+function lineOf(title: string, text: string, stock: string[]): string {
   if (ONLY_NORM.test(low(text))) return '';
   const findings = text
     .split(/(?<=[.!?])\s+(?=[А-ЯЁA-Z])/)
-    .filter((sentence) => !plainNorm(sentence))
+    .filter((sentence) => !plainNorm(sentence) && !stock.includes(dPlain(sentence)))
     .join(' ')
     .replace(VERB_BEFORE_FINDING, '');
   if (!findings) return '';
@@ -65,13 +67,28 @@ export function impressionDraft(sections: DraftSection[], secs: SectionTexts, sp
 
   const described = writtenSections(sections, secs)
     .filter(({ section }) => !section.k)
-    .map(({ section, text }) => ({ title: section.t.trim(), text: text.trim() }))
+    .map(({ section, text }) => ({
+      title: section.t.trim(),
+      text: text.trim(),
+      stock: section.own ? [] : dSents(section.x),
+    }))
     .filter(({ title, text }) => title && text && !NO_FINDINGS_TITLE.test(title));
   // A summary would make a correction that is still in the text look settled.
-  if (described.some(({ title, text }) => !sectionAgrees(title, text) || UNRESOLVED.test(low(text)))) return '';
+  if (described.some(({ title, text }) => !sectionAgrees(title, text) || isUnresolved(low(text)))) return '';
 
+  const said = dPlain(speechParts.join(' '));
   const lines = described
-    .map(({ title, text }) => ({ line: asSentence(lineOf(title, text), '.!…'), rank: rankOf(title) }))
+    .map(({ title, text, stock }) => ({
+      line: asSentence(
+        lineOf(
+          title,
+          text,
+          stock.filter((one) => !said.includes(one)),
+        ),
+        '.!…',
+      ),
+      rank: rankOf(title),
+    }))
     .filter(({ line }) => line)
     .sort((a, b) => a.rank - b.rank);
   return lines.some(({ rank }) => rank < REMARK) ? lines.map(({ line }) => line).join('\n') : '';

@@ -4,12 +4,13 @@ import { isRecord } from '../../../base/isRecord.ts';
 import type { SectionHeading } from '../../../base/records/report.ts';
 import { low } from '../../../base/wordEdges.ts';
 import { conclusionRange, dictatedConclusion } from '../conclusion/dictated.ts';
+import { PLAIN_FIX } from '../pieces/words.ts';
 import { conclusionIndex, isSegmentTitle, sectionAgrees } from '../sections.ts';
 import { factText } from '../text/factText.ts';
 import { wordStart } from '../text/forms.ts';
 import { chunksOf, isDetachedNegative, splitSentences } from './chunks.ts';
 import { type Cues, learned } from './cues.ts';
-import { type SectionMatcher, sectionMatcher } from './sectionMatcher.ts';
+import { DESCRIBED_BY_SEGMENT, type SectionMatcher, sectionMatcher } from './sectionMatcher.ts';
 
 export interface RoutingPlan {
   items: { id: number; to: number; text: string }[];
@@ -25,7 +26,9 @@ export const MAX_DICTATION = 6000;
 const GARBLED =
   /\b[rq]\d|ость позвон|еринеральн|испондило|лу?тральн|крешков|секитальн|параартикулярн|точнее|вернее|поправка|[\s,]нет,/;
 const needsAttention = (facts: string): boolean =>
-  GARBLED.test(facts) || (/грыж|экструзи|протрузи/.test(facts) && /\d\s*см(?![а-я])/.test(facts));
+  GARBLED.test(facts) ||
+  PLAIN_FIX.test(facts) ||
+  (/грыж|экструзи|протрузи/.test(facts) && /\d\s*см(?![а-я])/.test(facts));
 
 const TALK = /экран|микрофон|записываю|включи запись|останови запись/i;
 const RECOMMENDATIONS = /^рекомендации(?:\s*:\s*|\s+|$)/i;
@@ -82,7 +85,11 @@ function describe(stretch: string, sections: SectionHeading[], matcher: SectionM
 
   function sectionOf(chunk: string): number {
     if (TALK.test(chunk)) return -1;
-    const found = matcher.candidates(chunk, previous);
+    // Under a segment's heading «выбухание диска» is that segment's; among the discs it would lose its level.
+    const underSegment = isSegmentTitle(sections[explicit]?.t ?? '');
+    const found = matcher
+      .candidates(chunk, previous)
+      .filter((at) => !(underSegment && DESCRIBED_BY_SEGMENT.includes(sections[at]!.t)));
     // A phrase about several other organs does not belong under an organ's heading; a recommendation may name several.
     const advice = found.length > 1 && sections[explicit]?.k === 'rec';
     if (explicit >= 0 && (found.length === 0 || found.includes(explicit) || advice)) return explicit;

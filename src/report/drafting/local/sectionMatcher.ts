@@ -31,7 +31,7 @@ const GENERAL_NAME = /^(?:описание|сегмент|методика|по�
 const ROOT = /кореш(?:ка|ок|ку|ком)\s+[clst]\d\d?(?![\d-])/g;
 
 /** A segment's description takes in its disc and its part of the canal. */
-const DESCRIBED_BY_SEGMENT = ['Межпозвонковые диски', 'Позвоночный канал'];
+export const DESCRIBED_BY_SEGMENT = ['Межпозвонковые диски', 'Позвоночный канал'];
 
 const field = (text: string): string => ` ${stemsOf(text).join(' ')} `;
 
@@ -96,11 +96,7 @@ export function sectionMatcher(sections: SectionHeading[], cues: Cues): SectionM
       routed.push(...spineTitles(facts, levels).map(index).filter(isPlain));
       if (levels.length === 0 && isSegment(previous) && /на (?:этом|том же) уровне/.test(facts)) routed.push(previous);
     }
-    const found = distinct([
-      ...routed.filter((at) => at >= 0),
-
-      ...namedSections(text),
-    ]);
+    const found = distinct([...routed.filter((at) => at >= 0), ...namedSections(text)]);
     return found.some(isSegment) ? found.filter((at) => !DESCRIBED_BY_SEGMENT.includes(sections[at]!.t)) : found;
   }
 

@@ -1,6 +1,6 @@
 import { fileURLToPath } from 'node:url';
 import { describe, expect, onTestFinished, test, vi } from 'vitest';
-import { DICTATIONS } from '../../../../test/dictations.ts';
+import { ALL_DICTATIONS } from '../../../../test/dictations.ts';
 import { ABDOMEN, byTitle, LUMBAR, requestFor, TEMPLATES } from '../../../../test/drafting.ts';
 import { createEmitter } from '../../../base/events.ts';
 import type { AssembledDraft, DraftFailure, VoiceReviewOffer } from '../../../base/records/drafts.ts';
@@ -67,6 +67,30 @@ describe('on this computer', () => {
     expect([secs, unclear]).toEqual([{}, ['протрузии L4-L5, L5-S1 не выявлены']]);
   });
 
+  test('a disc stays under the segment that was named before it, without a false alarm', async () => {
+    const { texts, warn } = await localDraft(LUMBAR, 'Сегмент L3-L4. Выбухание диска 2 мм. Жёлтые связки не утолщены.');
+    expect(texts).toEqual({
+      'Сегмент L3-L4': 'Выбухание диска 2 мм.',
+      'Задние опорные структуры': 'Жёлтые связки не утолщены.',
+    });
+    expect(warn?.meaning).toBe(false);
+  });
+
+  test.each([
+    ['МРТ органов брюшной полости.', false],
+    ['МРТ брюшной полости слева.', true],
+    ['МРТ картина асцита.', true],
+  ])('«%s» is left for the doctor to place: %s', async (opening, listed) => {
+    const { unclear, warn } = await localDraft(ABDOMEN, `${opening} Киста печени 5 мм.`);
+    expect([unclear, warn?.meaning]).toEqual([listed ? [opening] : [], listed]);
+  });
+
+  test('a correction that stays in the text is pointed out, and no conclusion is made of it', async () => {
+    const said = 'Киста печени 5 мм, извините, 7 мм.';
+    const { attention, sections, secs } = await localDraft(ABDOMEN, said);
+    expect([attention, impressionDraft(sections, secs, [said])]).toEqual([[said], '']);
+  });
+
   test('a finding under a heading gives a sentence and an offered conclusion', async () => {
     const said = 'Печень: киста правой доли 12 мм';
     const { texts, sections, secs, warn } = await localDraft(ABDOMEN, said);
@@ -81,11 +105,11 @@ describe('on this computer', () => {
     expect(warn).toMatchObject({ extra: [], made: [], meaning: false });
   });
 
-  test.each(Object.entries(DICTATIONS))('%s: no word is lost, changed or invented', async (template, said) => {
+  test.each(ALL_DICTATIONS)('%s: no word is lost, changed or invented', async (template, said) => {
     const { texts, unclear, attention = [] } = await localDraft(template, said);
     const wordsOf = (text: string): string[] => text.toLowerCase().match(/[\p{L}\d]+(?:[,.]\d+)*/gu) ?? [];
     const placed = wordsOf([...Object.values(texts), ...unclear].join(' '));
-    const left = wordsOf(said.replace('Посчитай индекс селезёнки.', ''));
+    const left = wordsOf(said.replace(/Посчитай индекс селезёнки\.|^МРТ брюшной полости\./, ''));
     for (const word of placed) expect(left.splice(left.indexOf(word) >>> 0, 1)).toEqual([word]);
     // Only headings are left over, and a conclusion that a later one replaced.
     const shown = wordsOf(['заключение', ...Object.keys(texts), ...attention].join(' '));
@@ -117,15 +141,17 @@ describe('with the model', () => {
     [/\.$/, () => ' с признаками малигнизации, инвазии и метастазирования.'],
   ];
 
-  test.each(Object.entries(DICTATIONS))('%s: no forged piece enters the draft unmarked', async (template, said) => {
+  function forgedFrom(text: string, [pattern, forge]: (typeof FORGERIES)[number]): string[] {
+    // What is said before a correction is void, so the last value is the one to forge.
+    const last = text.split(/, (?:нет|точнее|вернее|ой|извините),? /).at(-1)!;
+    return pattern.test(last) ? [text.replace(last, last.replace(pattern, forge))] : [];
+  }
+
+  test.each(ALL_DICTATIONS)('%s: no forged piece enters the draft unmarked', async (template, said) => {
     const request = requestFor(template, said, false);
     const { items } = plan(request.sections, said);
     for (const { to, text } of items.filter((item) => !request.sections[item.to]!.k))
-      for (const [pattern, forge] of FORGERIES) {
-        // What is said before a correction is void, so the last value is the one to forge.
-        const [last] = text.split(/, (?:нет|точнее|вернее|ой),? /).slice(-1) as [string];
-        const forged = text.replace(last, last.replace(pattern, forge));
-        if (forged === text) continue;
+      for (const forged of FORGERIES.flatMap((forgery) => forgedFrom(text, forgery))) {
         const { secs, doubts } = await rig({ p: [{ h: text, t: forged, to: [to + 1] }] }).ask(request);
         if (doubts?.length === 0) expect(secs[to], forged).toBeUndefined();
         else if (doubts && !doubts.every(({ why }) => why === 'слово'))
@@ -133,13 +159,41 @@ describe('with the model', () => {
       }
   });
 
-  test('in a template with ready text a changed number is warned of', async () => {
-    const sections = [{ n: at('Почки') + 1, text: KIDNEY.t }];
-    expect(await rig({ sections }).ask(requestFor(ABDOMEN, SAID))).toMatchObject({
-      checked: false,
-      warn: { meaning: true, lost: [12], extra: [15], review: ['Печень не увеличена', 'Киста правой почки 12 мм'] },
+  test('the same holds in a template with ready text', async () => {
+    const fitted = (title: string, text: string) =>
+      rig({ sections: [{ n: at(title) + 1, text }] }).ask(requestFor(ABDOMEN, SAID));
+    expect(await fitted('Почки', `Расположены обычно. ${KIDNEY.t}`)).toMatchObject({
+      secs: { [at('Почки')]: 'Расположены обычно. Киста правой почки 12 мм.' },
+      doubts: [{ to: at('Почки'), text: 'Киста правой почки 12 мм.', why: 'число', maybe: KIDNEY.t }],
+      unclear: [LIVER.h],
+      warn: { lost: [], extra: [] },
     });
+    const { secs } = await fitted('Почки', 'Расположены обычно. Киста правой почки 12 мм.');
+    expect(impressionDraft(requestFor(ABDOMEN, SAID).sections, secs, [SAID])).toBe('Почки: Киста правой почки 12 мм.');
+    expect((await fitted('Печень', 'Не увеличена.')).unclear).toEqual([KIDNEY.h]);
   });
+
+  test.each(ALL_DICTATIONS)(
+    '%s: fitted into ready text, true phrases pass and forged ones do not',
+    async (template, said) => {
+      const request = requestFor(template, said);
+      const items = plan(request.sections, said).items.filter(({ to }) => !request.sections[to]!.k);
+      const fit = (texts: string[]) => {
+        const textOf = (to: number) => texts.filter((_, i) => items[i]!.to === to).map(tidy);
+        return rig({ sections: items.map(({ to }) => ({ n: to + 1, text: textOf(to).join(' ') })) }).ask(request);
+      };
+      const texts = items.map(({ text }) => text);
+      const honest = await fit(texts);
+      expect(honest.doubts).toEqual([]);
+      expect(texts.filter((text) => honest.unclear.some((phrase) => text.includes(phrase)))).toEqual([]);
+      for (const [i, { to, text }] of items.entries())
+        for (const forged of FORGERIES.slice(0, -1).flatMap((forgery) => forgedFrom(text, forgery))) {
+          const { secs, doubts } = await fit(texts.with(i, forged));
+          expect(secs[to], forged).not.toContain(tidy(forged));
+          expect(doubts, forged).toMatchObject([{ to, maybe: tidy(forged) }]);
+        }
+    },
+  );
 
   test.each([{}, { p: [{ h: 'чужие слова', t: 'Опухоль.', to: [4] }] }, { unclear: ['киста'] }, { phrases: [] }])(
     'the answer %j gives the local draft on every way',
@@ -168,7 +222,8 @@ describe('with the model', () => {
       { messages: [{ content: preview.preview.system }, { content: preview.preview.user }] },
     ]);
     expect(JSON.stringify(sent)).not.toMatch(/иванова|мария|петровна/i);
-    expect(draft.removed).toEqual(['пациентка Иванова Мария Петровна']);
+    expect(draft.removed).toEqual(['пациентка Иванова Мария Петровна', '45 лет']);
+    expect(draft.unclear).toEqual([]);
   });
 
   test.each<[string, Partial<DraftRequest>]>([
@@ -195,7 +250,7 @@ describe('with the model', () => {
 
   test('a word that was taken for a name is reported with a local draft too', async () => {
     const { ask } = rig({}, { mode: async () => '' });
-    expect(await ask(inPieces('Карина трахеи не смещена.'))).toMatchObject({ local: true, removed: ['Карина'] });
+    expect(await ask(inPieces('Карина не смещена.'))).toMatchObject({ local: true, removed: ['Карина'] });
   });
 
   test.each(TEMPLATES.map(({ id }) => id))(

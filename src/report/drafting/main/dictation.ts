@@ -1,7 +1,7 @@
 /** From what the recognisers heard to the one text that is drafted from. */
 import type { VoiceAgreement, VoiceConflicts } from '../../../base/records/drafts.ts';
 import { MAX_DICTATION } from '../local/plan.ts';
-import { find, hasRecordLabel, scrub } from '../personalData.ts';
+import { find, hasRecordLabel, scrubWithAge } from '../personalData.ts';
 import { transcriptSentences, voiceAgreement } from '../voiceAgreement.ts';
 import type { CheckedRequest } from './readRequest.ts';
 import type { VoiceReview } from './voiceReviews.ts';
@@ -35,7 +35,7 @@ function usableAlternate(alternate: string): { text: string; unsafe: boolean } {
 export function readDictation(request: CheckedRequest, review: VoiceReview | null): Dictation | null {
   const spoken = review ? review[request.voiceChoice === 'cloud' ? 'cloud' : 'local'] : request.said;
   if (spoken.length > MAX_DICTATION) return null;
-  const { text: primary, removed } = request.local ? { text: spoken, removed: [] } : scrub(spoken);
+  const { text: primary, removed } = request.local ? { text: spoken, removed: [] } : scrubWithAge(spoken);
   if (primary.length < 3) return null;
 
   const alternates = [request.alt, request.third].filter(Boolean).map(usableAlternate);

@@ -9,6 +9,7 @@ import { fromSections, plan } from '../local/plan.ts';
 import type { DraftSubject, Messages } from '../messages.ts';
 import { find, hasRecordLabel } from '../personalData.ts';
 import { checkPieces } from '../pieces/checkPieces.ts';
+import { onlyNamesStudy, studyWords } from '../pieces/idleWords.ts';
 import { pieceMessages } from '../pieces/pieceMessages.ts';
 import { applyCalculation, isSizeEdit } from '../spleen/spleenIndex.ts';
 import { checkDraft } from '../templateFit/checkDraft.ts';
@@ -90,6 +91,8 @@ export function createDraftJob(
 
   function assembled(raw: string | null): AssembledDraft {
     const lines = { ...assemble(sections, planned!, raw, request.fromSections), ext };
+    const study = studyWords(subject.group, sections);
+    if (planned!.items.length > 0) lines.unclear = lines.unclear.filter((phrase) => !onlyNamesStudy(phrase, study));
     const draft = request.fromSections ? lines : applyCalculation(lines, sections, said, ext);
     const review = draftWarn(sections, draft.secs, draft.unclear, said, [], draft.ext);
     return { ...draft, ...review, ...removed, ...dictation.conflicts, ...(!draft.edited && { local: true }) };

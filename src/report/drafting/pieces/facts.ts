@@ -16,6 +16,8 @@ const ROMAN_NUMERAL = /(?<![a-zа-я\d])(?:i{1,3}|i?v)(?![a-zа-я\d])/g;
 const ORDINAL = wholeWord(`(${ORDINAL_STEMS.join('|')})(?:ьего|ьему|ьей|ья|ье|ий|ый|ой|ей|ая|ое|ого|ому|ом|ую)`, 'g');
 const SPINE_LETTERS: Record<string, string> = { шейн: 'c', грудн: 't', поясничн: 'l', крестцов: 's' };
 const NUMBERED_VERTEBRA = /(\d+)\s+(шейн|грудн|поясничн|крестцов)[а-я]*(?:\s+позвон[а-я]*)?/g;
+/** «Т2» in Cyrillic is what «тэ два» becomes when it is written down. */
+const WEIGHTING = wordStart('т(?=[12](?!\\d))', 'g');
 const SPOKEN_TH = wholeWord('тэ ?(?:аш|ха)', 'g');
 
 /** Brings spoken and written forms together: «четвёртого поясничного позвонка» and «L4» both give «l4». */
@@ -29,7 +31,8 @@ export const norm = (text: string): string =>
     .replace(ROMAN_NUMERAL, (numeral) => String(ROMAN.indexOf(numeral) + 1))
     .replace(ORDINAL, (_, ordinal) => String(ordinalOf(ordinal)))
     .replace(NUMBERED_VERTEBRA, (_, number, region) => SPINE_LETTERS[region] + number)
-    .replace(SPOKEN_TH, 'th');
+    .replace(SPOKEN_TH, 'th')
+    .replace(WEIGHTING, 't');
 
 /** With any Latin letter, so that a misheard «R5» counts too. */
 const LEVEL = /\b[a-z]\d\d?(?:-[a-z]\d\d?)?\b/g;

@@ -1,6 +1,8 @@
 // no-i18n-file: spoken Russian
 /** Dictation that describes nothing: the study's name, and talk beside the microphone. */
+import type { DraftSection } from '../../../base/records/report.ts';
 import { low } from '../../../base/wordEdges.ts';
+import { TITLES } from '../../plainReport.ts';
 import { dWords, wordStart } from '../text/forms.ts';
 import { facts } from './facts.ts';
 import { FILLER } from './words.ts';
@@ -17,6 +19,16 @@ export function isIdle(text: string, studyName: string): boolean {
   return dWords(text).every(
     (word) => word.length < 4 || FILLER.test(word) || IDLE.test(word) || title.includes(word.slice(0, 5)),
   );
+}
+
+/** The words with which a report names its study: the template's name and its paragraph on the method. */
+export const studyWords = (templateName: string, sections: DraftSection[]): string =>
+  `${templateName} ${sections.find(({ t }) => t === TITLES.method)?.x ?? ''}`;
+
+/** «МРТ брюшной полости» picks the template, which says it already. With a side it says more. */
+export function onlyNamesStudy(phrase: string, studyName: string): boolean {
+  const { num, lev, side, neg } = facts(phrase);
+  return /^мрт\s/i.test(phrase) && [num, lev, side, neg].flat().length === 0 && isIdle(phrase, studyName);
 }
 
 export function isTalk(phrase: string): boolean {

@@ -8,8 +8,10 @@ import { editorText } from '../editorText.ts';
 import { listOf, objectInAnswer } from '../messages.ts';
 import { conclusionIndex } from '../sections.ts';
 import { applyCalculation } from '../spleen/spleenIndex.ts';
+import { applyCorrections } from '../warnings/corrections.ts';
 import { draftWarn } from '../warnings/draftWarn.ts';
 import { EMPTY_SECTION } from './draftMessages.ts';
+import { holdToDictation } from './holdToDictation.ts';
 
 const cleaned = (value: unknown): string =>
   typeof value === 'string'
@@ -30,17 +32,24 @@ export function checkDraft(
 ): AssembledDraft | null {
   const answer = objectInAnswer(raw);
   if (!answer) return null;
-  const secs: SectionTexts = {};
+  const written: SectionTexts = {};
 
   function take(at: number, value: unknown): void {
     const section = sections[at];
     if (!section || section.k === 'concl') return;
     const text = editorText(cleaned(value), said, section.own ? section.x : '');
-    if (!['', EMPTY_SECTION, cleaned(section.x), cleaned(section.hint)].includes(text)) secs[at] = text;
+    if (!['', EMPTY_SECTION, cleaned(section.x), cleaned(section.hint)].includes(text)) written[at] = text;
   }
   for (const { n, text } of listOf(answer.sections).filter(isRecord)) take(Number(n) - 1, text);
   const recommendations = sections.findIndex(({ k }) => k === 'rec');
-  if (!(recommendations in secs)) take(recommendations, answer.rec);
+  if (!(recommendations in written)) take(recommendations, answer.rec);
+
+  const unplaced = listOf(answer.unclear)
+    .map((phrase) => editorText(cleaned(phrase), said))
+    .filter(Boolean)
+    .slice(0, 12);
+  const { fixed } = applyCorrections(said, answer.fixed);
+  const { secs, unclear, doubts } = holdToDictation({ secs: written, unclear: unplaced, fixed }, sections, said, ext);
 
   const dictated = dictatedConclusion(said, sections);
   const conclusion = dictated
@@ -48,16 +57,11 @@ export function checkDraft(
     : verifiedBrief(answer.concl, secs, sections, said, ext.alt);
   const conclusionAt = conclusionIndex(sections);
   if (conclusion && conclusionAt >= 0) secs[conclusionAt] = conclusion;
-
-  const unclear = listOf(answer.unclear)
-    .map((phrase) => editorText(cleaned(phrase), said))
-    .filter(Boolean)
-    .slice(0, 12);
-  if (Object.keys(secs).length + unclear.length === 0) return null;
+  if (Object.keys(secs).length + unplaced.length === 0) return null;
   // Without a section of its own a dictated conclusion would vanish: the warnings do not look at it.
   if (dictated && conclusionAt < 0) unclear.push(conclusion);
 
-  const draft = applyCalculation({ secs, unclear }, sections, said, ext);
+  const draft = applyCalculation({ secs, unclear, doubts }, sections, said, ext);
   return {
     ...draft,
     ...draftWarn(sections, draft.secs, draft.unclear, said, answer.fixed, draft.ext ?? ext),

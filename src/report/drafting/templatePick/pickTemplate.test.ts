@@ -18,6 +18,7 @@ test.each<[said: string, current: string, picked: string | undefined]>([
   ['киста печени, гиперинтенсивная на Т2, гипоинтенсивная на Т1', ABDOMEN, undefined],
   ['МРТ коленного сустава', `${KNEE}-гонартроз`, undefined],
   ['МРТ головного мозга', 'головной-мозг-микроангиопатия', undefined],
+  ['Левый желудочек расширен. Печень увеличена, селезенка не увеличена', 'сердце-норма', undefined],
   ['МРТ коленного сустава', 'own', undefined],
 ])('«%s» in %s', (said, current, picked) => {
   expect(PickTemplate(said, [...TEMPLATES, OWN], current)?.id).toBe(picked);

@@ -16,6 +16,9 @@ const NUMBER_WORDS = new Map([
 const NAMES_THE_STUDY =
   /^(?:(?:так|ну|значит|итак) )*(?:мр|магнит|кт|исследован|описыва|описани|протокол|смотрим|делаем|это)/;
 
+/** The least score of a region that the dictation names as what was examined. */
+const NAMED_AS_STUDY = 8;
+
 const near = (heard: string, stem: string): boolean => editDistance(heard, stem) <= stem.length / 4;
 
 /** Every region with its score, the best first. */
@@ -32,7 +35,8 @@ function scores(said: string): { id: string; score: number }[] {
   function nameScore({ names, stems }: RegionRow): number {
     const at = head.search(names);
     if (at >= 0) return namesStudy || at < 25 ? 10 - at / 40 : 3;
-    if (namesStudy && stems.some((stem) => pool.some((word) => near(word.slice(0, stem.length + 1), stem)))) return 8;
+    if (namesStudy && stems.some((stem) => pool.some((word) => near(word.slice(0, stem.length + 1), stem))))
+      return NAMED_AS_STUDY;
     return names.test(text) ? 2 : 0;
   }
 
@@ -62,6 +66,8 @@ export function PickTemplate(said: string, templates: ReportTemplate[], currentI
   const current = templates.find(({ id }) => id === currentId);
   if (!current) return picked;
   if (current.user || current === picked) return null;
+  // The heart has no row of its own to outweigh the brain, whose ventricles its dictation seems to name.
+  if (current.group === 'Сердце' && best.score < NAMED_AS_STUDY) return null;
   if (current.group === picked.group && best.id !== MYELOGRAPHY && isVariantOf(current, best.id)) return null;
   return (ranking.find(({ id }) => id === currentId)?.score ?? 0) >= best.score - 0.5 ? null : picked;
 }

@@ -79,15 +79,22 @@ export function descriptionReview(
     balance.set(fact, { count: (entry?.count ?? 0) + step, phrase: phrase ?? entry?.phrase });
   }
 
+  /** The section that the doctor named last. */
+  let heading = -1;
+
   function readDictated(phrase: string): void {
+    const named = route(`${phrase}:`);
+    if (named.explicit) heading = named.to;
+    if (named.explicit && !named.body) return;
     const { to, body, explicit } = route(phrase);
+    const isUnderHeading = explicit || dSents(secs[heading] ?? '').includes(dPlain(phrase));
     if (to >= 0 && body) {
       const key = routeKey(body);
       const earlier = dictatedRoutes.get(key)?.to ?? to;
       dictatedRoutes.set(key, { to: earlier === to ? to : -1, phrase });
     }
     const corrected = body.replace(SELF_CORRECTION, '');
-    const title = explicit ? sections[to]!.t : '';
+    const title = isUnderHeading ? sections[heading]!.t : '';
     const facts = factPhrases(corrected, title);
     for (const fact of facts) count(fact, 1, phrase);
 
@@ -118,7 +125,8 @@ export function descriptionReview(
     for (const fact of factPhrases(text, section.t)) {
       const old = oldFacts.indexOf(fact);
       if (old >= 0) oldFacts.splice(old, 1);
-      else count(fact, -1);
+      // The doctor may also have said what the template says.
+      if (old < 0 || (balance.get(fact)?.count ?? 0) > 0) count(fact, -1);
     }
     meaning ||=
       (section.own && oldFacts.length > 0) || namesOtherSide(section.t, text) || contradictsOldText(section, text);

@@ -7,7 +7,7 @@ import { el } from '../../../kit/dom.ts';
 import { hideMenu } from '../../../kit/menu/dropdown.ts';
 import { use } from '../../../kit/registry.ts';
 import { app } from '../app.ts';
-import { numberedSeriesTitle, seriesTitle, studyHeading } from '../names.ts';
+import { numberedSeriesTitle, seriesTitle, shownDescription, studyHeading } from '../names.ts';
 import type { Viewport } from '../viewport.ts';
 import { SLAB_NAMES, thicknessText } from './slabTexts.ts';
 
@@ -48,14 +48,15 @@ function tagsOf(viewport: Viewport): string[] {
   const tags: string[] = [];
   if (orientation !== 'native') tags.push(T(PLANE_TAGS[orientation] ?? 'MPR косая'));
   if (slab.mode !== 'none') tags.push(`${SLAB_NAMES[slab.mode]} ${T(thicknessText(slab.mm))}`);
-  if (fusion) tags.push(`+ ${fusion.series.desc || T('серия')}`);
+  if (fusion) tags.push(`+ ${shownDescription(fusion.series) || T('серия')}`);
   return tags;
 }
 
 function titleOf(viewport: Viewport): Title {
   const { series } = viewport;
   const role = use('cprViewName')?.(viewport);
-  if (role) return { text: T(role), recorded: false, tooltip: '' };
+  const tooltip = series ? [seriesTitle(series), series.number].filter(Boolean).join(' · ') : '';
+  if (role) return { text: T(role), recorded: false, tooltip };
   const subtraction = use('Subtract')?.header(viewport);
   if (subtraction) return { text: subtraction, recorded: true, tooltip: subtraction };
   if (series) return { text: numberedSeriesTitle(series), recorded: true, tooltip: '' };
@@ -118,7 +119,7 @@ export function renderHead(viewport: Viewport): void {
   if (keys.get(viewport) === key) return;
   keys.set(viewport, key);
 
-  renderPicker(viewport, series, group, member, compared);
+  renderPicker(viewport, title, group, member, compared);
   // The picker names the series, and a header has little room.
   const text = viewport.comparePicker.hidden || title.tooltip ? title.text : '';
   viewport.head.title = title.tooltip;
@@ -128,8 +129,8 @@ export function renderHead(viewport: Viewport): void {
 }
 
 function renderPicker(
-  { comparePicker: picker }: Viewport,
-  series: SeriesRecord | null,
+  { comparePicker: picker, series }: Viewport,
+  title: Title,
   group: HeaderSeriesGroup | null,
   member: string,
   compared: StudyRecord | undefined,
@@ -145,6 +146,6 @@ function renderPicker(
   });
   picker.style.setProperty('--study', compared?.colour ?? '');
   const label = [number, name, info].filter(Boolean).join(' · ');
-  picker.title = group ? `${member} · ${numberedSeriesTitle(series)}` : T('Серия для сравнения: ') + label;
+  picker.title = group ? `${member} · ${title.text}` : T('Серия для сравнения: ') + label;
   picker.disabled = !group && (compared?.series.length ?? 0) < 2;
 }

@@ -126,6 +126,8 @@ export function openAnalysis(): void {
 export function startAnalysisCard(): void {
   Object.assign(card(), { role: 'dialog', ariaLabel: 'Анализ' });
   card().append(el('header', {}, el('h3', {}, 'Открыть в'), closeButton), programs, toolsBlock);
+  // The block ends the card, so in a low window it would unfold out of sight.
+  toolsBlock.addEventListener('toggle', () => toolsBlock.open && toolsBlock.scrollIntoView({ block: 'nearest' }));
   closeButton.addEventListener('click', () => closeAnalysis(true));
   card().addEventListener('keydown', (event) => {
     if (event.key !== 'Escape') return;

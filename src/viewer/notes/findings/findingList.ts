@@ -7,6 +7,7 @@ import type { FindingAction } from '../../../kit/hotkeys/actions.ts';
 import { isFindingAction } from '../../../kit/hotkeys/actions.ts';
 import { hotkeys } from '../../../kit/hotkeys/hotkeys.ts';
 import { app } from '../../display/app.ts';
+import { numberedSeriesTitle } from '../../display/names.ts';
 import { savedMeasure } from '../../measurements/lists/earlierLists.ts';
 import { copyFinding, nameFinding, showFinding, toggleShape } from './actions.ts';
 import { type Finding, findingTitle, hasResult } from './findings.ts';
@@ -144,7 +145,7 @@ function mainButton(finding: Finding): HTMLButtonElement {
   const rest = [slice, plane, measurement.findingHidden && 'Скрыто'].filter(Boolean).map((text) => T(text as string));
   made.append(
     el('b', { className: 'no-i18n' }, findingTitle(measurement)),
-    el('span', { className: 'no-i18n' }, [series.desc || T('серия'), ...rest].join(' · ')),
+    el('span', { className: 'no-i18n' }, [series.desc || numberedSeriesTitle(series), ...rest].join(' · ')),
   );
   return made;
 }

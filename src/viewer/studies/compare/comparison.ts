@@ -45,7 +45,7 @@ export function compareWith(uid: string): void {
   const placed = app.viewports.find(({ series }) => series && other.series.includes(series));
   const match = placed?.series ?? matchSeries(reading, other);
   if (!match) return;
-  leaveModes('planes');
+  leaveModes('3d', 'planes');
   standSideBySide([active, placed]);
   app.hang = null;
   use('hangBar')?.();

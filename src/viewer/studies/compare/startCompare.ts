@@ -33,6 +33,7 @@ export function startCompare(): void {
       name: 'Наложить другую серию',
       label: 'Наложение',
       icon: 'overlay',
+      enabled: () => !!app.fuseMode || !!app.active?.series,
       on: () => !!app.fuseMode,
       run: () => setFuseMode(!app.fuseMode),
     },

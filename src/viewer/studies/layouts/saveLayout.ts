@@ -9,6 +9,7 @@ import { el } from '../../../kit/dom.ts';
 import { use } from '../../../kit/registry.ts';
 import { showStatus } from '../../../kit/status/status.ts';
 import { app } from '../../display/app.ts';
+import { shownDescription } from '../../display/names.ts';
 import { studyOf } from '../../display/openStudies.ts';
 import { type DocLayout, docLayouts, hangKey, hangMod, saveDocLayouts } from './docLayouts.ts';
 import { areaFull, roleName } from './layoutTexts.ts';
@@ -25,7 +26,7 @@ interface Cell {
 function cellsOf(study: StudyRecord): Cell[] {
   return app.viewports.map(({ series }) => {
     const own = series && study.series.includes(series) ? series : null;
-    return { role: own && seriesRole(own), desc: own?.desc ?? '' };
+    return { role: own && seriesRole(own), desc: own ? shownDescription(own) : '' };
   });
 }
 
@@ -44,7 +45,7 @@ function areaOptions(chosen: string): HTMLElement[] {
   return HANG_AREAS.filter(({ section }) => !section).map(({ id, name }) =>
     el(
       'optgroup',
-      { label: name },
+      { label: T(name) },
       option(id, `${name} — любое исследование`, id === chosen),
       ...HANG_AREAS.filter(({ section }) => section === id).map((area) =>
         option(area.id, area.name, area.id === chosen),
@@ -55,7 +56,7 @@ function areaOptions(chosen: string): HTMLElement[] {
 
 function studyOptions(study: StudyRecord, area: string): HTMLElement[] {
   const byDescription = study.desc && option(BY_DESCRIPTION, `только описание «${study.desc}»`, !area);
-  const others = el('optgroup', { label: 'Другое' }, byDescription, option('', 'любое исследование'));
+  const others = el('optgroup', { label: T('Другое') }, byDescription, option('', 'любое исследование'));
   return [...areaOptions(area), others];
 }
 

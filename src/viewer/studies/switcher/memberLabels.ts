@@ -4,6 +4,7 @@ import type { SeriesRecord } from '../../../base/records/series.ts';
 import { currentLanguage, T } from '../../../i18n/language.ts';
 import { numberedSeriesTitle, seriesTitle } from '../../display/names.ts';
 import type { HeaderSeriesGroup } from '../../display/window/header.ts';
+import { partOf } from '../seriesNames.ts';
 import { isSeries, type Member } from './headerGroup.ts';
 
 const place = (member: Member, members: readonly Member[]) => `${members.indexOf(member) + 1}/${members.length}`;
@@ -42,7 +43,8 @@ export const compareSeriesLabel = (series: SeriesRecord): [number: string, name:
   details(series),
 ];
 
-export const seriesChoice = (series: SeriesRecord): string => `${numberedSeriesTitle(series)} · ${details(series)}`;
+export const seriesChoice = (series: SeriesRecord): string =>
+  [numberedSeriesTitle(series), !series.linkedEchoes && partOf(series), details(series)].filter(Boolean).join(' · ');
 
 export function memberChoice(member: Member, group: HeaderSeriesGroup): string {
   const rest = isSeries(member) ? numberedSeriesTitle(member) : countText(member.end - member.start);

@@ -20,15 +20,25 @@ function samePlace(stack: SliceStack, before: ImageRecord | null, index: number)
   return Math.min(index, stack.count - 1);
 }
 
-/** Puts another member of the window's group in the same place: only what the images show changes. */
-export function showPhase(viewport: Viewport, series: SeriesRecord, block = false): void {
-  const { image: before, index } = viewport;
+/** Swaps the window's series for the slice at the place `from`, and nothing else. Does not draw. */
+export function putPhase(
+  viewport: Viewport,
+  series: SeriesRecord,
+  from: Pick<Viewport, 'image' | 'index'>,
+  block = false,
+): void {
+  const { image: before, index } = from;
   const stack = nativeStack(series);
   dropDraft(viewport, viewport.series !== series);
   viewport.series = series;
   viewport.stack = stack;
   viewport.index = block ? indexInBlock(series, before) : samePlace(stack, before, index);
   seriesPicked(viewport);
+}
+
+/** Puts another member of the window's group in the same place: only what the images show changes. */
+export function showPhase(viewport: Viewport, series: SeriesRecord, block = false): void {
+  putPhase(viewport, series, viewport, block);
   viewport.draw();
   refreshUi();
 }

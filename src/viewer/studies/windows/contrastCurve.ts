@@ -1,5 +1,6 @@
 import { isDsc } from '../../../dicom/recognising/dynamics.ts';
 import { use } from '../../../kit/registry.ts';
+import { showStatus } from '../../../kit/status/status.ts';
 import { app } from '../../display/app.ts';
 import { leaveModes } from '../../display/modes.ts';
 import { refreshUi } from '../../display/redraw.ts';
@@ -22,6 +23,9 @@ export function openCurve({ kind, main, members }: SeriesFolder): void {
   const plain = kind === 'dyn' && main.phases && !main.cardiac && !isDsc(main);
   viewport.setSeries(plain ? main : members.at(-1)!);
   if (plain) use('runAnalysis')?.('tic');
-  else use('chartWhenRoi')?.('tic');
+  else {
+    use('chartWhenRoi')?.('tic');
+    showStatus('График накопления: нарисуйте ROI');
+  }
   refreshUi();
 }

@@ -1,15 +1,14 @@
 /** Plays one window as a film: through its slices, or through the phases of a dynamic series on one slice. */
 
 import './cine.css';
-import { normalOf } from '../../../base/geometry/imagePlane.ts';
 import { addCommands } from '../../../kit/commands/commands.ts';
 import { loadPref, savePref } from '../../../kit/preferences/preferences.ts';
 import { provide } from '../../../kit/registry.ts';
 import { showStatus } from '../../../kit/status/status.ts';
 import { app } from '../../display/app.ts';
-import { nearestSlice } from '../../display/spaces.ts';
+import { viewerEvents } from '../../display/events.ts';
 import type { Viewport } from '../../display/viewport.ts';
-import { seriesPicked } from '../../studies/compare/comparison.ts';
+import { putPhase } from '../../studies/switcher/showPhase.ts';
 import { isHeartSeries } from './heart.ts';
 
 declare module '../../../kit/registry.ts' {
@@ -38,6 +37,8 @@ export const Cine = {
 
 let timer = 0;
 let guard = 0;
+/** How many frames there were when the range was set. */
+let frames = 0;
 
 /** What shows the film's state beside the images. */
 interface Display {
@@ -74,13 +75,18 @@ export function cineStart(viewport: Viewport | null, phases: boolean): void {
     showStatus('Фазы есть только у динамики');
     return;
   }
-  Object.assign(Cine, { vp: viewport, phases, dir: 1, from: 0 });
-  Cine.to = cineCount() - 1;
+  Object.assign(Cine, { vp: viewport, phases, dir: 1 });
+  playAllFrames();
   Cine.everywhere = phases && isHeartSeries(viewport.series);
   bar?.open();
   guard = window.setInterval(watch, GUARD_MS);
   cinePlay(true);
   showStatus(`Кино ${phases ? 'по фазам' : 'по срезам'} · пробел — пауза, Esc — стоп`);
+}
+
+function playAllFrames(): void {
+  frames = cineCount();
+  Object.assign(Cine, { from: 0, to: frames - 1 });
 }
 
 /** The film ends with its window, and its bar hides with it. */
@@ -110,6 +116,8 @@ function tick(): void {
     cineStop();
     return;
   }
+  // Another series or plane came into the window: the old range may end beyond it.
+  if (cineCount() !== frames) playAllFrames();
   cineGo(nextFrame());
 }
 
@@ -153,14 +161,14 @@ function followPhase(phase: number, count: number): void {
 function cinePhase(viewport: Viewport, phase: number): void {
   const series = viewport.series?.phases?.[phase];
   if (!series || series === viewport.series) return;
-  const { view, preset, index, image } = viewport;
-  viewport.setSeries(series);
-  Object.assign(viewport, { view, preset, pendingPreset: null });
-  const { stack } = viewport;
-  if (!stack) return;
-  const placed = image?.position && normalOf(image) && stack.positionOf(0);
-  viewport.index = placed ? nearestSlice(stack, image) : Math.min(index, stack.count - 1);
-  seriesPicked(viewport);
+  const { view, preset, index, image, orientation, slab, fusion } = viewport;
+  // Only a reformat or an overlay needs the whole change of series, which draws a slice that nobody sees.
+  if (orientation !== 'native' || slab.mode !== 'none' || fusion || app.mpr3d) {
+    viewport.setSeries(series);
+    Object.assign(viewport, { view, preset, pendingPreset: null });
+  }
+  putPhase(viewport, series, { image, index });
+  viewerEvents.emit('seriesChanged', viewport);
 }
 
 /** Frames in a second from now on. */
@@ -173,6 +181,8 @@ export function setCineSpeed(fps: number): void {
 export function startCine(): void {
   provide('Cine', Cine);
   provide('cineStop', cineStop);
+  // Before its window gets a series of another study.
+  viewerEvents.on('studyClosed', () => Cine.vp?.series || cineStop());
   const open = () => !!app.active?.series;
   addCommands({
     cine: { name: 'Кино по срезам', enabled: open, run: () => cineStart(app.active, false) },

@@ -132,6 +132,11 @@ function reserve(label: HTMLElement, longest: string): void {
   label.style.minWidth = `${Math.ceil(label.getBoundingClientRect().width)}px`;
 }
 
+/** The bar follows every frame, and most of its texts stay. */
+function write(label: HTMLElement, text: string): void {
+  if (label.textContent !== text) label.textContent = text;
+}
+
 function syncBar(): void {
   if (!bar || !Cine.vp?.series) return;
   const count = cineCount();
@@ -139,13 +144,13 @@ function syncBar(): void {
   const whole = Cine.from === 0 && Cine.to === count - 1;
   // Hidden windows have no box.
   bar.element.hidden = !Cine.vp.el.offsetParent;
-  bar.play.textContent = Cine.playing ? PLAYING : '▶ Кино';
+  write(bar.play, T(Cine.playing ? PLAYING : '▶ Кино'));
   bar.frame.max = String(count - 1);
   bar.frame.value = String(at);
-  bar.counter.textContent = counterText(at, count, whole ? '' : ` · ${Cine.from + 1}–${Cine.to + 1}`);
+  write(bar.counter, counterText(at, count, whole ? '' : ` · ${Cine.from + 1}–${Cine.to + 1}`));
   bar.speed.value = String(cineFps());
-  bar.speedText.textContent = speedLabel(cineFps());
-  bar.mode.textContent = cineBounce() ? BACK_AND_FORTH : '↻ по кругу';
+  write(bar.speedText, speedLabel(cineFps()));
+  write(bar.mode, T(cineBounce() ? BACK_AND_FORTH : '↻ по кругу'));
   bar.everywhere.classList.toggle('on', Cine.everywhere);
   bar.everywhere.ariaPressed = String(Cine.everywhere);
 }
@@ -193,7 +198,7 @@ function drag(press: PointerEvent): void {
 
 /** Where a Space means something else than the film. */
 const OWN_SPACE =
-  'input:not([type=range]), textarea, select, [contenteditable], .menu, #snapshot-pick, .calc-note a,' +
+  'input:not([type=range]), textarea, select, [contenteditable], .menu, #snapshot-pick, .calc-note-link,' +
   ' #btn-analysis, #rpanel :is(button, summary), #analysis-pop :is(button, summary), dialog';
 
 export function startCineBar(): void {

@@ -19,10 +19,7 @@ export function stepBack(): void {
   const drawing = app.viewports.filter(({ draft }) => draft);
   if (Cine.vp) cineStop();
   const { left } = app.tools;
-  if (left !== 'cross' && BY_ID.has(left) && !drawing.length) {
-    app.tools.left = homeTool();
-    refreshUi();
-  }
+  if (left !== 'cross' && BY_ID.has(left) && !drawing.length) app.tools.left = homeTool();
   setClean(false);
   if (app.maxVp) toggleMaximize(app.maxVp);
   setFuseMode(false);
@@ -34,4 +31,5 @@ export function stepBack(): void {
   closeMenus();
   clearPicked();
   drawAll();
+  refreshUi();
 }

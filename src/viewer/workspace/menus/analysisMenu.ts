@@ -25,8 +25,12 @@ const FOR_EVERY_SERIES = ['fusion', 'cpr', 'chartProfile', 'chartHist'];
 function ownAnalysis(series: SeriesRecord | null | undefined): MenuEntry[] {
   const items = (series && use('analysisItems')?.(series)) ?? [];
   if (!items.length) return [{ header: 'Для этой серии нет своего анализа' }, '-'];
-  const header = seriesTitle(series!) || 'Эта серия';
-  return [{ header }, ...items.map((item) => ({ ...item, id: `a:${item.id}` })), '-'];
+  const title = seriesTitle(series!);
+  return [
+    { header: title || 'Эта серия', literal: !!title },
+    ...items.map((item) => ({ ...item, id: `a:${item.id}` })),
+    '-',
+  ];
 }
 
 function analysisMenu(button: HTMLElement): void {

@@ -7,7 +7,6 @@ import { isMenuOpen, openMenu } from '../../../kit/menu/dropdown.ts';
 import type { MenuEntry, MenuItem } from '../../../kit/menu/menuItems.ts';
 import { menuKeys } from '../../../kit/menu/menuKeys.ts';
 import { app } from '../../display/app.ts';
-import { isXrayPreset } from '../../display/presets/applyPreset.ts';
 import { presetThumb } from '../../display/presets/presetThumb.ts';
 import { refreshUi } from '../../display/redraw.ts';
 import { presetList } from '../presets/presetList.ts';
@@ -22,12 +21,12 @@ function keyOfPreset(id: string): string {
   return kind === 'c' ? hotkeys.label(`wlUser${value}`) : '';
 }
 
-function presetItem({ value, text }: HTMLOptionElement): MenuItem {
+function presetItem({ value, text, className }: HTMLOptionElement): MenuItem {
   const html = app.active ? presetThumb(app.active, value) : '';
   return {
     id: `p:${value}`,
     name: text,
-    literal: isXrayPreset(value),
+    literal: className === 'no-i18n',
     ...(html && { html }),
     checked: value === presetList().value,
     key: keyOfPreset(value),

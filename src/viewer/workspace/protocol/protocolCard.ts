@@ -3,6 +3,7 @@ import type { ProtocolRow, Unreadable } from '../../../base/records/headers.ts';
 import type { SeriesRecord } from '../../../base/records/series.ts';
 import { T } from '../../../i18n/language.ts';
 import { el } from '../../../kit/dom.ts';
+import { shownDescription } from '../../display/names.ts';
 import type { Viewport } from '../../display/viewport.ts';
 import { showTags } from '../showTags.ts';
 
@@ -29,7 +30,13 @@ export async function showProtocol(viewport: Viewport | null): Promise<void> {
     close();
     showTags(viewport);
   };
-  card = build(series, sectionsOf(rows), problemOf(answer), close, toTags);
+  card = build(
+    { desc: shownDescription(series), number: series.number },
+    sectionsOf(rows),
+    problemOf(answer),
+    close,
+    toTags,
+  );
   document.body.append(card);
 }
 
@@ -82,7 +89,7 @@ function sectionsOf(rows: ProtocolRow[]): ProtocolRow[][] {
 }
 
 function build(
-  { desc, number }: SeriesRecord,
+  { desc, number }: Pick<SeriesRecord, 'desc' | 'number'>,
   sections: ProtocolRow[][],
   problem: string,
   close: () => void,

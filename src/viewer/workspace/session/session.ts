@@ -11,7 +11,7 @@ import { noticeButton, noticeClose, showNotice } from '../../../kit/status/notic
 import { app } from '../../display/app.ts';
 import { setActive } from '../../display/grid/activeWindow.ts';
 import { setLayout } from '../../display/grid/grid.ts';
-import { leaveModes } from '../../display/modes.ts';
+import { leaveEveryMode } from '../../display/modes.ts';
 import { allSeries, studyOf } from '../../display/openStudies.ts';
 import { isXrayPreset } from '../../display/presets/applyPreset.ts';
 import { drawAll, refreshUi } from '../../display/redraw.ts';
@@ -94,7 +94,7 @@ function findSeries(saved: SessionWindow | null): SavedSeries | null {
 }
 
 async function showRecord(record: SessionRecord, found: (SavedSeries | null)[]): Promise<void> {
-  leaveModes('3d');
+  leaveEveryMode();
   // Drawing one restored window must not change the next.
   clearWindowLinks();
   setLayout(record.layout, { keepEmpty: true });

@@ -1,4 +1,0 @@
-// The guide's pages follow the doctor's theme.
-import { followTheme } from '../kit/page/theme.ts';
-
-followTheme();

@@ -1,0 +1,99 @@
+import { expect, test } from 'vitest';
+import { ABDOMEN, byTitle, LUMBAR, requestFor } from '../../../../test/drafting.ts';
+import { checkDraft } from './checkDraft.ts';
+
+function fitted(template: string, said: string, texts: Record<string, string>, more = {}, own = '') {
+  const { sections, tpl } = requestFor(template, said);
+  const numberOf = (title: string) => sections.findIndex(({ t }) => t === title) + 1;
+  const entries = Object.entries(texts).map(([title, text]) => ({ n: numberOf(title), text }));
+  if (own) Object.assign(sections[entries[0]!.n - 1]!, { x: own, own: true });
+  const draft = checkDraft(JSON.stringify({ sections: entries, ...more }), sections, said, { tpl })!;
+  return { texts: byTitle(sections, draft.secs), why: draft.doubts!.map(({ why }) => why), unclear: draft.unclear };
+}
+
+test.each<[string, string, Record<string, string>]>([
+  [
+    ABDOMEN,
+    'в правой почке киста двенадцать на восемь миллиметров',
+    { Почки: 'Киста правой почки размерами 12 × 8 мм.' },
+  ],
+  [ABDOMEN, 'киста печени 12 мм, точнее 15 мм', { Печень: 'Контуры ровные. Определяется киста 15 мм.' }],
+  [ABDOMEN, 'Киста в левой, нет, в правой почке 9 мм.', { Почки: 'В правой почке киста 9 мм.' }],
+  [ABDOMEN, 'киста почки 12 мм без перегородок', { Почки: 'Киста 12 мм. Перегородок не выявлено.' }],
+  [ABDOMEN, 'холедох 5 мм', { 'Жёлчные протоки': 'Холедох диаметром 5 мм, без дефектов наполнения.' }],
+  [ABDOMEN, 'Печень, правая доля 160 мм.', { Печень: 'Не увеличена, краниокаудальный размер правой доли 160 мм.' }],
+  [ABDOMEN, 'емангиома печени на тэ два яркая', { Печень: 'Гемангиома печени, на Т2 яркая.' }],
+  [
+    ABDOMEN,
+    'мрт брюшной полости. печень не увеличена киста правой почки 12 мм селезёнка не увеличена',
+    { Печень: 'Не увеличена.', Почки: 'Киста правой почки 12 мм.', Селезёнка: 'Не увеличена.' },
+  ],
+  [
+    LUMBAR,
+    'Протрузия эль три эль четыре 5 мм, протрузия L4-L5 3 мм',
+    {
+      'Сегмент L3-L4': 'Протрузия диска 5 мм.',
+      'Сегмент L4-L5': 'Протрузия диска 3 мм. Межпозвонковые отверстия не сужены.',
+    },
+  ],
+])('a fair rewording stands: %#', (template, said, texts) =>
+  expect(fitted(template, said, texts)).toEqual({ texts, why: [], unclear: [] }),
+);
+
+test.each([
+  ['Киста правой почки 12 мм. Киста левой почки 8 мм.', 'Киста правой почки 8 мм. Киста левой почки 12 мм.', 'число'],
+  ['Кисты почек справа 12 мм, слева 8 мм.', 'Кисты почек справа 8 мм, слева 12 мм.', 'число'],
+  ['Киста почки 12 мм, точнее 15 мм.', 'Киста почки 12 мм.', 'число'],
+  ['Киста почки 12 мм.', 'Киста почки.', 'число'],
+  ['Киста почки.', 'Киста почки 110 мм.', 'число'],
+  ['Киста почки плотностью -15 единиц.', 'Киста почки плотностью 15 единиц.', 'число'],
+  ['Киста правой почки.', 'Киста левой почки.', 'сторона'],
+  ['Лоханка расширена.', 'Лоханка не расширена.', 'отрицание'],
+])('«%s» stands in place of «%s»', (said, written, why) => {
+  const draft = fitted(ABDOMEN, said, { Почки: written });
+  expect([draft.texts, new Set(draft.why)]).toEqual([{ Почки: said }, new Set([why])]);
+});
+
+test('a size or a side is not borrowed from another finding', () => {
+  const said = 'Узел правого надпочечника 12 мм. Стеатоз. Киста почки.';
+  expect(fitted(ABDOMEN, said, { Почки: 'Киста правой почки 12 мм.' })).toMatchObject({
+    texts: { Почки: 'Киста почки.' },
+    why: ['число, сторона'],
+  });
+});
+
+test('a finding under another segment keeps its own level', () => {
+  expect(fitted(LUMBAR, 'Грыжа L5-S1 6 мм.', { 'Сегмент L4-L5': 'Грыжа 6 мм.' })).toMatchObject({
+    texts: { 'Сегмент L4-L5': 'Грыжа L5-S1 6 мм.' },
+    why: ['уровень'],
+  });
+});
+
+test('of two like findings, each is held to the one under its own heading', () => {
+  const said = 'Сегмент L3-L4. Протрузия 3 мм. Сегмент L4-L5. Протрузия 5 мм.';
+  expect(fitted(LUMBAR, said, { 'Сегмент L3-L4': 'Протрузия 5 мм.', 'Сегмент L4-L5': 'Протрузия 6 мм.' })).toEqual({
+    texts: { 'Сегмент L3-L4': 'Протрузия 3 мм.', 'Сегмент L4-L5': 'Протрузия 5 мм.' },
+    why: ['число', 'число'],
+    unclear: [],
+  });
+});
+
+test('the template’s example numbers and invented sizes do not become measurements', () => {
+  const written = 'Не увеличена, краниокаудальный размер правой доли 145 мм. Киста правой доли 12 мм. Гемангиома 7 мм.';
+  expect(fitted(ABDOMEN, 'Киста правой доли печени 12 мм.', { Печень: written })).toEqual({
+    texts: { Печень: 'Не увеличена. Киста правой доли 12 мм.' },
+    why: [],
+    unclear: [],
+  });
+});
+
+test('a number in the doctor’s earlier text is put back', () => {
+  const { texts } = fitted(ABDOMEN, 'Стеатоз печени.', { Печень: 'Киста 15 мм. Стеатоз.' }, {}, 'Киста 12 мм.');
+  expect(texts).toEqual({ Печень: 'Киста 12 мм. Стеатоз.' });
+});
+
+test('what the draft does not say is listed in the doctor’s words, not in the model’s copy', () => {
+  const said = 'Печень увеличена. Стеатоз. Узел брыжейки 1,5 см.';
+  const { unclear } = fitted(ABDOMEN, said, { Печень: 'Не увеличена. Стеатоз.' }, { unclear: ['Узел брыжейки 15 см'] });
+  expect(unclear).toEqual(['Печень увеличена', 'Узел брыжейки 1,5 см']);
+});

@@ -1,0 +1,182 @@
+/**
+ * Holds the model's sections to what the doctor said. A sentence with a changed value gives way to the doctor's
+ * words and is only offered; a value from nowhere goes; and a dictated sentence that is missing is listed.
+ */
+import type { Correction, DraftDoubt, SectionTexts, StdWording } from '../../../base/records/drafts.ts';
+import type { DraftSection } from '../../../base/records/report.ts';
+import { descriptionSource } from '../conclusion/dictated.ts';
+import { splitSentences } from '../local/chunks.ts';
+import { facts } from '../pieces/facts.ts';
+import { isIdle, isTalk, studyWords } from '../pieces/idleWords.ts';
+import { tidy } from '../pieces/words.ts';
+import { sectionRouter, writtenSections } from '../sections.ts';
+import { asSentence, distinct, dPlain, dWords, sentencesOf, trimmedPieces } from '../text/forms.ts';
+import { cNear } from '../text/nearWords.ts';
+import { draftSpeech } from '../text/spokenOrders.ts';
+import { changedValues, type Setting, unsaidValues, withoutExamples } from './changedValues.ts';
+import { keysOf, partsOf, type Span, sourceSpan, spanText, type Token, tokensOf } from './sourceSpans.ts';
+
+interface Answer {
+  secs: SectionTexts;
+  unclear: string[];
+  /** The corrections that the dictation bears out. */
+  fixed: Correction[];
+}
+
+const clausesOf = (sentence: string): string[] => trimmedPieces(sentence, /(?<!\d),|,(?!\d)/);
+const headingOf = ({ t, aliases = [] }: DraftSection): string => [t, ...aliases].join(' ');
+
+const wholeText = (text: string, part: Token[]): string => spanText(text, part, [0, part.length - 1]);
+
+const keepingClauses = (sentence: string, keeps: (clause: string) => boolean): string =>
+  asSentence(clausesOf(sentence).filter(keeps).join(', '));
+
+/** The dictation, and which of its clauses a written sentence stands for. */
+function readSource(dictation: string, sections: DraftSection[], allWritten: string) {
+  const text = splitSentences(descriptionSource(draftSpeech(dictation).text, sections)).join('\n');
+  const tokens = tokensOf(text);
+  const elsewhere = keysOf(allWritten);
+  const claimed = new Set<number>();
+
+  const route = sectionRouter(sections);
+  /** For each sentence, the section that the doctor had named last. */
+  const headings = new Map<number, DraftSection | undefined>();
+  let heading: DraftSection | undefined;
+  for (const sentence of partsOf(tokens, 'sentence')) {
+    const { to, body, explicit } = route(`${wholeText(text, sentence)}:`);
+    if (explicit) heading = sections[to];
+    if (explicit && !body) claimed.add(sentence[0]!.clause);
+    headings.set(sentence[0]!.sentence, heading);
+  }
+
+  return {
+    text,
+    tokens,
+    claimed,
+    values: facts(text),
+    spanOf: (sentence: string, section: DraftSection) =>
+      sourceSpan(tokens, sentence, {
+        heading: headingOf(section),
+        elsewhere,
+        prior: (token) => (headings.get(token.sentence) === section ? 0.75 : 0) - (claimed.has(token.clause) ? 0.2 : 0),
+      }),
+    /** A number must be the stretch's own; its side or level may have been named a sentence earlier. */
+    valuesAround([first, last]: Span) {
+      const from = tokens.findIndex(({ sentence }) => sentence >= tokens[first]!.sentence - 1);
+      return { ...facts(spanText(text, tokens, [from, last])), num: facts(spanText(text, tokens, [first, last])).num };
+    },
+    claim([first, last]: Span): void {
+      for (const { clause } of tokens.slice(first, last + 1)) claimed.add(clause);
+    },
+  };
+}
+
+type Source = ReturnType<typeof readSource>;
+
+function holdSection(section: DraftSection, text: string, source: Source, wordings: string) {
+  const earlier = sentencesOf(`${section.x}\n${wordings}`).flatMap(clausesOf);
+  const examples = new Set(earlier.filter((clause) => clause.includes('{')).map(dPlain));
+  const kept = new Set(earlier.filter((clause) => !clause.includes('{')).map(dPlain));
+  const setting: Setting = {
+    said: source.values,
+    given: {
+      ...facts(`${section.t}. ${withoutExamples(section.x)} ${wordings}`),
+      // A template names both sides, which gives neither to a new finding.
+      side: facts(`${section.t}. ${section.own ? section.x : ''}`).side,
+    },
+    title: facts(section.t),
+    written: facts(text),
+  };
+  const doubts: Omit<DraftDoubt, 'to'>[] = [];
+
+  /** The doctor's own sentences that a refused one had taken the place of. */
+  const displaced = (sentence: string): string[] =>
+    sentencesOf(section.own ? section.x : '').filter(
+      (own) => !text.includes(own) && dWords(own).some((word) => word.length > 3 && dWords(sentence).includes(word)),
+    );
+
+  function hold(sentence: string): string[] {
+    const span = source.spanOf(sentence, section);
+    const heard = span ? spanText(source.text, source.tokens, span) : '';
+    const fresh = keepingClauses(sentence, (clause) => !kept.has(dPlain(clause)));
+    const risks = span
+      ? changedValues(heard, sentence, fresh, { ...setting, said: source.valuesAround(span) })
+      : unsaidValues(fresh, setting);
+    const hasExample = clausesOf(sentence).some((clause) => examples.has(dPlain(clause)));
+    if (risks.length === 0 && (!hasExample || facts(heard).num.length > 0)) {
+      if (span) source.claim(span);
+      return [sentence];
+    }
+    // Without its braces an example number would pass for a measurement.
+    if (hasExample)
+      return sentencesOf(keepingClauses(sentence, (clause) => !examples.has(dPlain(clause)))).flatMap(hold);
+    if (!fresh) return [sentence];
+    if (!span) {
+      const own = displaced(sentence);
+      return own.length > 0
+        ? own
+        : [keepingClauses(sentence, (clause) => kept.has(dPlain(clause)) || !unsaidValues(clause, setting).length)];
+    }
+    source.claim(span);
+    const words = tidy(heard);
+    doubts.push({ text: words, maybe: sentence, heard, why: risks.join(', '), in: words });
+    return [...displaced(sentence), words];
+  }
+
+  const seen = new Set<string>();
+  const isFirst = (sentence: string) => sentence !== '' && !seen.has(sentence) && seen.add(sentence);
+  const lines = text.split('\n').map((line) => sentencesOf(line).flatMap(hold).filter(isFirst).join(' '));
+  return { text: lines.join('\n').trim(), doubts };
+}
+
+/** The dictated sentences with a clause that the sections do not hold. Whole, so that none loses its negation. */
+function leftOut({ text, tokens, claimed }: Source, written: string, cancelled: string, idle: string): string[] {
+  const [writtenKeys, cancelledKeys, writtenWords] = [keysOf(written), keysOf(cancelled), distinct(dWords(written))];
+  const isMissing = ({ key, word }: Token) => !writtenKeys.has(key) && !writtenWords.some((one) => cNear(one, word));
+
+  function isLost(clause: Token[]): boolean {
+    const telling = clause.filter(({ key }) => key && !cancelledKeys.has(key));
+    const words = telling.filter(({ kind }) => kind === 'word');
+    if (claimed.has(clause[0]!.clause)) return words.length > 0 && 2 * words.filter(isMissing).length >= words.length;
+    return telling.length > words.length || (words.length > 0 && !isIdle(wholeText(text, clause), idle));
+  }
+
+  return partsOf(tokens, 'sentence')
+    .filter((sentence) => partsOf(sentence, 'clause').some(isLost))
+    .map((sentence) => wholeText(text, sentence))
+    .filter((phrase) => !isTalk(phrase));
+}
+
+export function holdToDictation(
+  answer: Answer,
+  sections: DraftSection[],
+  dictation: string,
+  { std = [], tpl = '' }: { std?: StdWording[]; tpl?: string },
+): { secs: SectionTexts; unclear: string[]; doubts: DraftDoubt[] } {
+  const withHeadings = (secs: SectionTexts) =>
+    writtenSections(sections, secs)
+      .map(({ section, text }) => `${headingOf(section)}. ${text}`)
+      .join('\n');
+  const source = readSource(dictation, sections, [withHeadings(answer.secs), ...answer.unclear].join('\n'));
+  const wordings = std.map(({ text }) => text).join('\n');
+
+  const secs: SectionTexts = {};
+  const doubts: DraftDoubt[] = [];
+  for (const { section, at, text } of writtenSections(sections, answer.secs)) {
+    const held = holdSection(section, text, source, wordings);
+    if (held.text) secs[at] = held.text;
+    doubts.push(...held.doubts.map((doubt) => ({ to: at, ...doubt })));
+  }
+
+  // An unplaced phrase is filed with one click, so the model's copy of it counts only where it is exact.
+  const holds = (text: string, phrase: string) => ` ${dPlain(text)} `.includes(` ${dPlain(phrase)} `);
+  const cancelled = answer.fixed.map(({ was }) => was).join('. ');
+  const headings = writtenSections(sections, secs).map(({ section }) => section.t);
+  const missing = leftOut(source, withHeadings(secs), cancelled, [studyWords(tpl, sections), ...headings].join(' '));
+  const copied = answer.unclear.filter(
+    (phrase) =>
+      source.text.toLowerCase().includes(phrase.toLowerCase()) &&
+      !missing.some((one) => holds(one, phrase) || holds(phrase, one)),
+  );
+  return { secs, unclear: [...missing, ...copied], doubts };
+}
