@@ -1,5 +1,6 @@
 import { defineConfig } from 'vitest/config';
 import { watForTests } from './scripts/wat.mjs';
+import { WAIT_MS } from './test/limits.ts';
 
 /** These work with tools that other systems don't bring along. */
 const NEED_LINUX = [
@@ -20,7 +21,7 @@ export default defineConfig({
     // A receiver that a test switches on listens to this computer alone.
     env: { OSTV_DICOM_HOST: '127.0.0.1' },
     setupFiles: ['test/waitLimits.ts'],
-    expect: { poll: { timeout: 20_000 } },
+    expect: { poll: { timeout: WAIT_MS } },
     projects: [
       // Some start other programs, which take their time on a busy computer.
       {
@@ -30,7 +31,7 @@ export default defineConfig({
           include: ['src/**/*.test.ts'],
           exclude: process.platform === 'linux' ? [] : NEED_LINUX,
           environment: 'node',
-          testTimeout: 60_000,
+          testTimeout: WAIT_MS,
         },
       },
       {
@@ -40,8 +41,8 @@ export default defineConfig({
           name: 'program',
           include: ['test/**/*.test.ts'],
           environment: 'node',
-          testTimeout: 180_000,
-          hookTimeout: 120_000,
+          testTimeout: 3 * WAIT_MS,
+          hookTimeout: WAIT_MS,
           maxWorkers: 3,
           // After the unit tests, which use all processors.
           sequence: { groupOrder: 1 },

@@ -4,12 +4,12 @@
  */
 import { vi } from 'vitest';
 
-const LIMIT_MS = 20_000;
+import { WAIT_MS } from './limits.ts';
 
 type WaitOptions = number | { timeout?: number; interval?: number };
 
 const withLimit = (options: WaitOptions = {}) =>
-  typeof options === 'number' ? options : { timeout: LIMIT_MS, ...options };
+  typeof options === 'number' ? options : { timeout: WAIT_MS, ...options };
 
 const { waitFor, waitUntil } = vi;
 vi.waitFor = (condition, options) => waitFor(condition, withLimit(options));

@@ -1,5 +1,5 @@
 /** A smooth curve through drawn points, cut into even samples that each know which way is along, across and deep. */
-import { add, cross, direction, distance, dot, moved, unit } from '../base/geometry/vectors.ts';
+import { add, cross, direction, distance, dot, moved, rotate, unit } from '../base/geometry/vectors.ts';
 import type { PatientPoint, Vector } from '../base/records/points.ts';
 
 export interface CurveSamples {
@@ -40,8 +40,11 @@ function smoothCurve(points: readonly PatientPoint[]): PatientPoint[] {
   return [...dense, points.at(-1)!];
 }
 
-/** `sweep` is the direction across the image; the samples lie no closer than `finest` millimetres. */
-export function sampleCurve(points: readonly PatientPoint[], sweep: Vector, finest: number): CurveSamples {
+/**
+ * `sweep` is the direction across the image; the samples lie no closer than `finest` millimetres. The turn is about the
+ * curve's own direction at each sample: one direction turned for all would run along the limbs of an arch.
+ */
+export function sampleCurve(points: readonly PatientPoint[], sweep: Vector, finest: number, turn = 0): CurveSamples {
   const dense = smoothCurve(points);
   const reached = [0];
   for (let i = 1; i < dense.length; i++) reached.push(reached[i - 1]! + distance(dense[i - 1]!, dense[i]!));
@@ -53,7 +56,7 @@ export function sampleCurve(points: readonly PatientPoint[], sweep: Vector, fine
     const mm = Math.min(length, i * step);
     while (piece < dense.length - 2 && reached[piece + 1]! < mm) piece++;
     const tangent = direction(dense[piece]!, dense[piece + 1]!);
-    const across = unit(add(sweep, tangent, -dot(sweep, tangent)));
+    const across = rotate(unit(add(sweep, tangent, -dot(sweep, tangent))), tangent, turn);
     samples.C.push(moved(dense[piece]!, tangent, mm - reached[piece]!));
     samples.T.push(tangent);
     samples.U.push(across);

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { S_TUBE, volumeOf } from '../../test/studies/volumes.ts';
 import { worldAt } from '../base/geometry/imagePlane.ts';
-import { distance } from '../base/geometry/vectors.ts';
+import { distance, dot } from '../base/geometry/vectors.ts';
 import type { PatientPoint } from '../base/records/points.ts';
 import type { ReformattedImage } from '../base/records/volumes.ts';
 import { OUTSIDE_HU } from '../dicom/pixels/values.ts';
@@ -65,4 +65,12 @@ test('with very fine voxels the curve still runs through the middle of the image
   const image = stack.get(stack.center);
   expect(image.cols).toBe(800);
   expect(pixel(image, 0, 5) + pixel(image, 799, 5)).toBeCloseTo(0);
+});
+
+test('turned by 90°, a straight curve is seen from the front, and an arch from square to its first view all along', () => {
+  expect(distance(curvedStack(volume, DOWN, [0, 1, 0], 'y', Math.PI / 2).U[0]!, [1, 0, 0])).toBeCloseTo(0);
+  const arch = [-30, 0, 25, 35, 25, 0, -30].map((z, i): PatientPoint => [i % 2, [-15, -16, -11, 0, 11, 16, 15][i]!, z]);
+  const [first, second] = [0, Math.PI / 2].map((turn) => curvedStack(volume, arch, [1, 0, 0], 'y', turn).U);
+  expect(Math.max(...second!.map((across, i) => Math.abs(dot(across, first![i]!))))).toBeLessThan(1e-6);
+  expect(Math.min(...second!.slice(1).map((across, i) => dot(across, second![i]!)))).toBeGreaterThan(0.95);
 });

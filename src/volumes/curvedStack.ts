@@ -33,12 +33,18 @@ export function everyNth(count: number, every: number): number[] {
   return indices.at(-1) === count - 1 ? indices : [...indices, count - 1];
 }
 
-/** Takes two points or more; `n` is the direction across the image. */
-export function curvedStack(volume: Volume, points: readonly PatientPoint[], n: Vector, along: CurveAxis): CurvedStack {
+/** Takes two points or more; `n` is the direction across the image before it is turned by `turn` radians. */
+export function curvedStack(
+  volume: Volume,
+  points: readonly PatientPoint[],
+  n: Vector,
+  along: CurveAxis,
+  turn = 0,
+): CurvedStack {
   const sweep = unit(n);
-  const curve = sampleCurve(points, sweep, Math.min(...volume.spacing));
+  const curve = sampleCurve(points, sweep, Math.min(...volume.spacing), turn);
   const { C, U, B, step, length } = curve;
-  const [from, to] = rangeAlong(volume, sweep);
+  const [from, to] = rangeAlong(volume, turn ? U[U.length >> 1]! : sweep);
   // With very fine voxels the image gets narrower on both sides, so that the curve stays in its middle.
   const half = Math.min(WIDEST_HALF, (to - from) / 2, ((MOST_ACROSS - 1) * step) / 2);
   const across = Math.max(2, Math.ceil((2 * half) / step - EDGE) + 1);

@@ -83,17 +83,21 @@ export function planeSampler(volume: Volume, centre: PatientPoint, u: Triple, v:
     sample(ci + x * ui + y * vi + out * ni, cj + x * uj + y * vj + out * nj, ck + x * uk + y * vk + out * nk);
 }
 
-/** The pixels `from` up to `to` of a line whose eight neighbours all lie in the volume. */
-function innerRun(sizes: Triple, count: number, start: Triple, step: Triple): Range {
-  let [from, to] = [0, count];
-  for (const axis of [0, 1, 2] as const) {
-    const [first, by, last] = [start[axis], step[axis], sizes[axis] - 1 - EDGE];
+/** The pixels `from` up to `to` of a line that keep `margin` voxels from the volume's faces; below 0 it lies outside. */
+function runWithin(sizes: Triple, count: number, start: Triple, step: Triple, margin: number): Range {
+  let from = 0;
+  let to = count;
+  for (let axis = 0; axis < 3; axis++) {
+    const first = start[axis]!;
+    const by = step[axis]!;
+    const last = sizes[axis]! - 1 - margin;
     // A line that keeps its level must not count as leaving it by rounding.
     if (Math.abs(by) * count < EDGE / 2) {
-      if (first < EDGE || first > last) return [0, 0];
+      if (first < margin || first > last) return [0, 0];
       continue;
     }
-    const [enters, leaves] = [(EDGE - first) / by, (last - first) / by];
+    const enters = (margin - first) / by;
+    const leaves = (last - first) / by;
     from = Math.max(from, Math.ceil(Math.min(enters, leaves)));
     to = Math.min(to, Math.floor(Math.max(enters, leaves)) + 1);
   }
@@ -123,15 +127,23 @@ function sampleInner({ data, sizes }: Volume, line: Float32Array, run: Range, st
   }
 }
 
-/** Fills a line of a reformatted image; NaN outside the volume. */
-function lineSampler(volume: Volume): (line: Float32Array, start: Triple, step: Triple) => void {
+/** Fills a line of a reformatted image, with `beside` where the volume has no value. */
+function lineSampler(volume: Volume, beside: number): (line: Float32Array, start: Triple, step: Triple) => void {
   const anywhere = voxelSampler(volume);
+  function sampleChecked(line: Float32Array, from: number, to: number, start: Triple, step: Triple): void {
+    for (let x = from; x < to; x++) {
+      const value = anywhere(start[0] + x * step[0], start[1] + x * step[1], start[2] + x * step[2]);
+      line[x] = Number.isNaN(value) ? beside : value;
+    }
+  }
   return (line, start, step) => {
-    const run: Range = volume.measured ? [0, 0] : innerRun(volume.sizes, line.length, start, step);
-    sampleInner(volume, line, run, start, step);
-    const sample = (x: number) => anywhere(start[0] + x * step[0], start[1] + x * step[1], start[2] + x * step[2]);
-    for (let x = 0; x < run[0]; x++) line[x] = sample(x);
-    for (let x = run[1]; x < line.length; x++) line[x] = sample(x);
+    const [from, to] = runWithin(volume.sizes, line.length, start, step, -2 * EDGE);
+    const inner: Range = volume.measured ? [0, 0] : runWithin(volume.sizes, line.length, start, step, EDGE);
+    line.fill(beside, 0, from).fill(beside, to);
+    sampleInner(volume, line, inner, start, step);
+    // Only the pixels on the volume's faces are left.
+    sampleChecked(line, from, inner[0], start, step);
+    sampleChecked(line, Math.max(from, inner[1]), to, start, step);
   };
 }
 
@@ -147,14 +159,13 @@ export type LineProjector = (start: Voxel, step: Voxel, through: Voxel) => Float
 
 /** Makes lines of `count` pixels, each projected through the slab. What lies outside the volume is left out. */
 export function lineProjector(volume: Volume, count: number, { first, last, mode }: SlabSlices): LineProjector {
-  const sampleLine = lineSampler(volume);
   // 0 HU beside the volume would look and measure like water.
   const beside = volume.measured ? Number.NaN : volume.slices[0]!.modality === 'CT' ? OUTSIDE_HU : 0;
   const line = new Float32Array(count);
+  const sampleLine = lineSampler(volume, first === last ? beside : Number.NaN);
   if (first === last)
     return (start, step, through) => {
       sampleLine(line, add(start, through, first), step);
-      for (let x = 0; x < count; x++) if (Number.isNaN(line[x])) line[x] = beside;
       return line;
     };
   const combined = new Float64Array(count);

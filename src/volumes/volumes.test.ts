@@ -11,7 +11,7 @@ import type { SeriesRecord } from '../base/records/series.ts';
 import type { ReformattedImage } from '../base/records/volumes.ts';
 import { OUTSIDE_HU } from '../dicom/pixels/values.ts';
 import { buildVolume, buildVolumeAsync } from './buildVolume.ts';
-import { obliqueStack } from './obliqueStack.ts';
+import { obliqueStack, uprightSagittal } from './obliqueStack.ts';
 import { reslice } from './reslice.ts';
 import { volumeGeometry } from './volumeGeometry.ts';
 
@@ -132,6 +132,21 @@ test('a stack scanned with a tilted gantry is straightened', async () => {
   const cut = reslice(volume, 'coronal')!.get(4) as ReformattedImage;
   const [x] = toPixel(cut as never, [0, 0, 6]);
   expect(cut.pixels![3 * cut.cols + Math.round(x)]).toBeCloseTo(500, -0.5);
+});
+
+test('the sagittal slices of a tilted gantry stand upright to the table, in the order of any other stack', async () => {
+  const [sin, cos] = [Math.sin(0.3), Math.cos(0.3)];
+  const row: Vector = [1, 0, 0];
+  const place: SeriesDescription['place'] = (slice) => ({ centre: [0, 0, 3 * slice], plane: [row, [0, cos, -sin]] });
+  const volume = buildVolume(await series({ place }))!;
+  const stack = uprightSagittal(volume);
+  const cut = stack.get(4, { mode: 'avg', half: 0 }) as ReformattedImage;
+  expect(stack.positionOf(4)![0]).toBeCloseTo(reslice(volume, 'sagittal')!.positionOf(4)![0]);
+  // The phantom rises with z, so it is level along a row.
+  for (const y of [-4, 0, 4]) {
+    const [col, row] = toPixel(cut as never, [0, y, 7]).map(Math.floor) as [number, number];
+    expect(cut.pixels![row * cut.cols + col]).toBeCloseTo(500 + cut.position![2] - row * cut.rowSpacing, -0.2);
+  }
 });
 
 test('a map with holes keeps them, and slices of a plain volume share its memory only when asked', async () => {

@@ -7,11 +7,12 @@ import type { PageModules } from '../../src/kit/registry.ts';
 import type { ProgramWindow } from '../../src/platform/types.ts';
 import type { Program } from '../../src/shell/main/program.ts';
 import type { NamedInViewer } from '../../src/viewer/workspace/byName.ts';
+import { WAIT_MS } from '../limits.ts';
 import { testFolder } from '../programRig.ts';
 import { type StudyDescription, writeStudy } from '../studies/study.ts';
 import { runProgram } from './runProgram.ts';
 
-const LIMIT = { timeout: 60_000, interval: 30 };
+const LIMIT = { interval: 30 };
 
 /** What a function that runs in a viewer finds there: the names of `byName.ts` and of the registry. */
 export type InViewer = NamedInViewer & PageModules;
@@ -31,8 +32,10 @@ export async function pageOf(program: Program, window: ProgramWindow): Promise<P
     defaultViewport: null,
   });
   onTestFinished(() => browser.disconnect());
-  for (const page of await browser.pages())
+  for (const page of await browser.pages()) {
+    page.setDefaultTimeout(WAIT_MS);
     if ((await page.evaluate('globalThis.testMark').catch(() => null)) === mark) return page;
+  }
   throw new Error(`The page of the ${window.role} window was not found`);
 }
 

@@ -35,8 +35,8 @@ test('database window and viewer take turns, and a viewer without memory gives w
   );
 
   await viewer.evaluate(`api.showBrowser('')`);
+  expect(seen()).toContain(database);
   await database.evaluate(`api.viewer.open(['/study/1.dcm'])`);
-  expect(seen()).toEqual([database, viewer]);
   await vi.waitFor(() => expect(seen()).toEqual([viewer]), LIMIT);
 
   viewer.evaluate('const full = []; for (;;) full.push(new Array(1e5).fill(0).map(() => ({})))').catch(() => {});

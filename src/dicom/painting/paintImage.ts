@@ -27,6 +27,18 @@ export function paintImage(
     canvas.width = cols;
     canvas.height = rows;
   }
+  return paintIntoCorner(canvas, image, view, table, preset);
+}
+
+/** The same on a canvas that keeps its size, which may be larger than the image. */
+export function paintIntoCorner(
+  canvas: Canvas,
+  image: ImageRecord,
+  view: Levels,
+  table: ColourTable,
+  preset: string,
+): ImageData {
+  const { cols, rows } = image;
   const context = canvas.getContext('2d') as CanvasRenderingContext2D;
   scratch = reusedBuffer(scratch, cols * rows * 4);
   const picture = new ImageData(new Uint8ClampedArray(scratch, 0, cols * rows * 4), cols, rows);
@@ -87,6 +99,14 @@ function coloursOfShorts(colouring: Colouring, key: string): Uint32Array {
   return shorts.colours;
 }
 
+/** `colourOf` without its exceptions: a dragged plane waits for this loop. */
+function paintLinear(out: Uint32Array, values: Float32Array, count: number, { colours, lo, ww }: Colouring): void {
+  for (let i = 0; i < count; i++) {
+    const level = ((values[i]! - lo) * 255) / ww;
+    out[i] = colours[level >= 255 ? 255 : level > 0 ? level | 0 : 0]!;
+  }
+}
+
 function paintGreys(
   bytes: Uint8ClampedArray,
   image: ImageRecord,
@@ -108,7 +128,9 @@ function paintGreys(
   if (values instanceof Int16Array && count > SHORTS) {
     const found = coloursOfShorts(colouring, [lo, ww, inverted, table, zeroIsBlank].join());
     for (let i = 0; i < count; i++) out[i] = found[values[i]! - LOWEST_SHORT]!;
-  } else for (let i = 0; i < count; i++) out[i] = colourOf(values[i]!, colouring);
+  } else if (values instanceof Float32Array && !blankable && !colouring.tone)
+    paintLinear(out, values, count, colouring);
+  else for (let i = 0; i < count; i++) out[i] = colourOf(values[i]!, colouring);
   out.fill(0, count);
 }
 

@@ -1,5 +1,5 @@
 /** How a straightened image lies: so that it reads like the standard plane nearest to it. */
-import { add, cross, direction, distance, dot, length, rotate, unit } from '../../base/geometry/vectors.ts';
+import { add, cross, direction, distance, length, unit } from '../../base/geometry/vectors.ts';
 import type { PatientPoint, Vector } from '../../base/records/points.ts';
 import type { CurveAxis } from '../../volumes/curvedStack.ts';
 
@@ -8,6 +8,8 @@ export interface CurveLayout {
   pts: PatientPoint[];
   /** The direction across the image, in which the curve is swept. */
   n: Vector;
+  /** Of that direction about the curve, in radians. */
+  turn: number;
   along: CurveAxis;
 }
 
@@ -50,15 +52,6 @@ function facesAway([x, y, z]: Vector, along: CurveAxis): boolean {
   return Math.abs(z) > 0.3 ? z > 0 : y < 0;
 }
 
-/** The line from end to end, unless the sweep runs along that. */
-function turnAxis(points: readonly PatientPoint[], n: Vector): Vector {
-  const chord = direction(points[0]!, points.at(-1)!);
-  if (length(chord) > 0 && Math.abs(dot(chord, n)) < 0.95) return chord;
-  const level = cross(n, [0, 0, 1]);
-  // A ring in an axial plane has neither.
-  return length(level) > 1e-6 ? unit(level) : [1, 0, 0];
-}
-
 /** Takes two points or more, and the turn about the curve in degrees. */
 export function cprLayout(points: readonly PatientPoint[], angle: number): CurveLayout {
   const { n: sweep, along } = sweepOf(points);
@@ -66,5 +59,5 @@ export function cprLayout(points: readonly PatientPoint[], angle: number): Curve
   const backwards = along === 'y' ? first[2] < last[2] : first[0] > last[0];
   const pts = backwards ? points.toReversed() : [...points];
   const n = facesAway(sweep, along) ? add(ORIGIN, sweep, -1) : sweep;
-  return { pts, along, n: angle ? rotate(n, turnAxis(pts, n), (angle * Math.PI) / 180) : n };
+  return { pts, along, n, turn: (angle * Math.PI) / 180 };
 }

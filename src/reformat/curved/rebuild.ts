@@ -25,7 +25,7 @@ export async function curvedStacks(
   // After the wait: a mode that has stopped meanwhile has taken these away.
   const { cpr, sec, index } = viewport;
   if (volume && cpr && orientation === 'curved') {
-    const stack = curvedStack(volume, cpr.pts, cpr.n, cpr.along);
+    const stack = curvedStack(volume, cpr.pts, cpr.n, cpr.along, cpr.turn);
     const sameDepths = curvedStackOf(viewport)?.count === stack.count;
     return { stack: withSlab(stack, slab), index: sameDepths ? index : stack.center };
   }

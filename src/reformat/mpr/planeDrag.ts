@@ -2,6 +2,7 @@
 import { hasPatientPlane, normalOf, type PlacedImage } from '../../base/geometry/imagePlane.ts';
 import { add, dot, rotate } from '../../base/geometry/vectors.ts';
 import type { ImagePoint, PatientPoint, Vector } from '../../base/records/points.ts';
+import { reusedBuffer } from '../../base/reusedBuffer.ts';
 import { use } from '../../kit/registry.ts';
 import { app } from '../../viewer/display/app.ts';
 import type { OrthoHandle } from '../../viewer/display/frame/orthoLines.ts';
@@ -59,6 +60,8 @@ export function followScroll(viewport: Viewport): void {
 export interface PlaneTurn {
   /** The planes as they stood at its start. */
   frames: Map<Viewport, TurnedPlane>;
+  /** Where each viewport keeps its picture. Nobody but the next frame of the same drag writes over it. */
+  buffers: Map<Viewport, ArrayBuffer>;
   axis: Vector;
   angle0: number;
   /** The stacks are rebuilt in the next frame. */
@@ -83,7 +86,7 @@ export function obliqueBegin(viewport: Viewport, point: ImagePoint): PlaneTurn |
     view.obl = { u: image.rowDir, v: image.colDir, n: normalOf(image)! };
   }
   const frames = new Map(views.map((view) => [view, view.obl!]));
-  return { frames, axis: normalOf(viewport.image!)!, angle0, pending: false };
+  return { frames, buffers: new Map(), axis: normalOf(viewport.image!)!, angle0, pending: false };
 }
 
 /** Turns the other planes about the normal of the one that is held. */
@@ -97,14 +100,18 @@ export function obliqueTurn(held: Viewport, turn: PlaneTurn, point: ImagePoint):
   turn.pending = true;
   requestAnimationFrame(() => {
     turn.pending = false;
-    restackOblique(held);
+    restackOblique(held, turn);
   });
 }
 
-function restackOblique(except: Viewport): void {
+function restackOblique(except: Viewport, { buffers }: PlaneTurn): void {
   const { orthoVps = [], orthoCenter } = app;
   if (!orthoCenter) return;
+  const memoryOf = (view: Viewport) => (count: number) => {
+    buffers.set(view, reusedBuffer(buffers.get(view), count * Float32Array.BYTES_PER_ELEMENT));
+    return new Float32Array(buffers.get(view)!, 0, count);
+  };
   // All stacks first: each viewport draws the lines of the others.
-  for (const view of orthoVps) if (view !== except) showTurned(view, orthoCenter);
+  for (const view of orthoVps) if (view !== except) showTurned(view, orthoCenter, memoryOf(view));
   for (const view of orthoVps) view.draw();
 }

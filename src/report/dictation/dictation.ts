@@ -2,7 +2,7 @@
 import './dictation.css';
 import type { DictationEnd, RecognisedText } from '../../base/records/speech.ts';
 import { loadPref } from '../../kit/preferences/preferences.ts';
-import { extensions } from '../editor/extensions.ts';
+import { extensions, onPanelChange } from '../editor/extensions.ts';
 import { heard } from '../editor/heard.ts';
 import { STUDY_FIRST, tell } from '../editor/layout.ts';
 import { isAtHand } from '../editor/opening.ts';
@@ -127,6 +127,10 @@ export function startDictation(): void {
     stop,
     getSecondModel: () => void getSecondSpeech(),
   };
+  // Once a draft is being made the doctor has moved on, and its review needs the room.
+  onPanelChange(() => {
+    if (extensions.drafts?.assembling) dictation.note = '';
+  });
   startControls(() => void toggle());
   api.speech.onText(onText);
   api.speech.onVoice((hearing) => update({ hearing: hearing && dictation.listening }));

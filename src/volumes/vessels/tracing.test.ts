@@ -53,6 +53,35 @@ test('a path round a wide bend on MR runs along its middle, not along the inner 
   expect(Math.max(...line.map(([x, y, z]) => away(x, y, z)))).toBeLessThan(1);
 });
 
+describe('two clicks with a wall between them', () => {
+  /** A hairpin whose limbs, 50 mm apart, rise from z = −60 and meet in an arch that peaks at z = 25. */
+  const away = (x: number, y: number, z: number) => Math.hypot(Math.hypot(x, Math.max(0, z)) - 25, y);
+  const ends: [PatientPoint, PatientPoint] = [
+    [-25, 0, -45],
+    [25, 0, -45],
+  ];
+  const chest = (between: (x: number, y: number, z: number) => boolean) =>
+    volumeOf([90, 40, 120], 2, (x, y, z) => (away(x, y, z) < 8 || between(x, y, z) ? 400 : 40));
+
+  test('are joined over the arch, not through the chamber between its limbs', () => {
+    const line = vesselPath(
+      chest((x, y, z) => Math.hypot(x, y, z + 45) < 13),
+      ...ends,
+      4,
+      true,
+    )!;
+    expect(Math.max(...line.map(([x, y, z]) => away(x, y, z)))).toBeLessThan(3);
+  });
+
+  test('are joined across a short stenosis, although a long way leads round it', () => {
+    const narrowed = chest((x, y, z) => Math.abs(x) < 25 && Math.hypot(y, z + 45) < 5);
+    narrowed.data.forEach((value, at) => {
+      if (value === 400 && at % narrowed.cols === 22 && at < narrowed.data.length / 2) narrowed.data[at] = 230;
+    });
+    expect(extent(vesselPath(narrowed, ...ends, 4, true)!)).toBeLessThan(15);
+  });
+});
+
 test('a vessel as wide as the ascending aorta is traced from one click', () => {
   const volume = volumeOf([90, 90, 100], 1.5, (x, y) => 40 + 360 * within(Math.hypot(x, y), 18));
   const line = vesselTrack(volume, [4, -3, 0], 4, true)!;

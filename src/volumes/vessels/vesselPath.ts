@@ -1,5 +1,5 @@
 /** The way through a bright lumen between two points. */
-import { along, distance, type Triple } from '../../base/geometry/vectors.ts';
+import { along, distance } from '../../base/geometry/vectors.ts';
 import { clamp } from '../../base/numbers.ts';
 import type { PatientPoint } from '../../base/records/points.ts';
 import type { Volume } from '../../base/records/volumes.ts';
@@ -9,18 +9,20 @@ import { boneAsAir } from './boneAsAir.ts';
 import { type CostGrid, cheapestRoute } from './cheapestRoute.ts';
 import { type Polyline, resample, sectionAxes, smoothed, tangentAt, thinCurve } from './polyline.ts';
 import { recentre } from './recentre.ts';
-import { atFraction, brightCentre, discPoints, sortedFinite } from './values.ts';
+import { atFraction, BRIGHT_HU, brightCentre, discPoints, sortedFinite } from './values.ts';
 
 /** A click moves this far to the brightest voxel. */
 const SNAP_MM = 2;
 /** The search may stray from the box of the two ends by this, or by a part of their distance. */
 const MARGIN_MM = 10;
 const MARGIN_SHARE = 0.35;
+const WIDE_MARGIN_SHARE = 1.5;
 /** A larger box is searched on a coarser grid. */
 const MOST_NODES = 2_500_000;
 const SCALE_SAMPLES = 20_000;
 const PULL_DISC = discPoints(3, 0.5);
 
+type Ends = [from: Voxel, to: Voxel];
 type VoxelReader = (i: number, j: number, k: number) => number;
 const perAxis = (value: (axis: 0 | 1 | 2) => number): Voxel => [value(0), value(1), value(2)];
 
@@ -50,16 +52,16 @@ function snap(volume: Volume, read: VoxelReader, point: PatientPoint): Voxel | n
   return best;
 }
 
+/** Its `costs` hold the voxels' values until they are converted. */
 interface SearchBox extends CostGrid {
   /** The voxel of the first node, and the voxels from one node to the next. */
   corner: Voxel;
   stride: number;
-  background: number;
 }
 
-function searchBox(volume: Volume, read: VoxelReader, a: Voxel, b: Voxel): SearchBox {
+function searchBox(volume: Volume, read: VoxelReader, [a, b]: Ends, share: number): SearchBox {
   const { spacing } = volume;
-  const margin = Math.max(MARGIN_MM, MARGIN_SHARE * distance(voxelPoint(volume, ...a), voxelPoint(volume, ...b)));
+  const margin = Math.max(MARGIN_MM, share * distance(voxelPoint(volume, ...a), voxelPoint(volume, ...b)));
   const corner = perAxis((axis) => Math.max(0, Math.floor(Math.min(a[axis], b[axis]) - margin / spacing[axis])));
   const extent = perAxis((axis) => {
     const last = Math.min(volume.sizes[axis] - 1, Math.ceil(Math.max(a[axis], b[axis]) + margin / spacing[axis]));
@@ -72,21 +74,53 @@ function searchBox(volume: Volume, read: VoxelReader, a: Voxel, b: Voxel): Searc
     for (let y = 0; y < sizes[1]; y++)
       for (let x = 0; x < sizes[0]; x++)
         costs[node++] = read(corner[0] + x * stride, corner[1] + y * stride, corner[2] + z * stride);
-  const background = valuesToCosts(costs);
-  return { sizes, spacing: perAxis((axis) => spacing[axis] * stride), costs, corner, stride, background };
+  return { sizes, spacing: perAxis((axis) => spacing[axis] * stride), costs, corner, stride };
 }
 
-/** In place: about 1 in the lumen and 500 at the background, which it gives. */
-function valuesToCosts(values: Float32Array): number {
+interface Brightness {
+  background: number;
+  /** From the background to the lumen. */
+  span: number;
+}
+
+function brightnessOf(values: Float32Array): Brightness {
   const every = Math.max(1, Math.floor(values.length / SCALE_SAMPLES));
   const sorted = sortedFinite(Array.from({ length: Math.ceil(values.length / every) }, (_, n) => values[n * every]!));
   const background = atFraction(sorted, 0.5);
-  const span = Math.max(1e-6, atFraction(sorted, 0.995) - background);
-  for (let node = 0; node < values.length; node++) {
-    const brightness = clamp((values[node]! - background) / span, 0, 1);
-    values[node] = 1 / (0.002 + brightness * brightness * brightness);
-  }
-  return background;
+  return { background, span: Math.max(1e-6, atFraction(sorted, 0.995) - background) };
+}
+
+/** Of one millimetre: about 1 in the lumen and 500 at the background. */
+function costOf(value: number, { background, span }: Brightness): number {
+  const brightness = clamp((value - background) / span, 0, 1);
+  return 1 / (0.002 + brightness * brightness * brightness);
+}
+
+/** The voxels of the cheapest way through a box. What is darker than `darkest` is never entered. */
+function routeIn(box: SearchBox, ends: Ends, scale: Brightness, darkest = Number.NEGATIVE_INFINITY): Voxel[] | null {
+  const { corner, stride, sizes, costs } = box;
+  for (let node = 0; node < costs.length; node++)
+    costs[node] = costs[node]! >= darkest ? costOf(costs[node]!, scale) : Number.NaN;
+  const nodeOf = (voxel: Voxel) =>
+    perAxis((axis) => Math.min(sizes[axis] - 1, Math.round((voxel[axis] - corner[axis]) / stride)));
+  const route = cheapestRoute(box, nodeOf(ends[0]), nodeOf(ends[1]));
+  return route?.map((node) => perAxis((axis) => corner[axis] + node[axis] * stride)) ?? null;
+}
+
+/**
+ * A route that had to cross a wall may have been cut off from a wide bend by its box, as the two limbs of the aorta are
+ * from the arch. A way round within the lumen replaces it, unless that costs more, as a collateral of an occlusion does.
+ */
+function roundTheBend(volume: Volume, read: VoxelReader, ends: Ends, route: Voxel[], scale: Brightness, ct: boolean) {
+  // Among the lungs the background is air, and a wall is far brighter than that.
+  const tissue = ct ? Math.max(scale.background, BRIGHT_HU) : scale.background;
+  const wall = (tissue + Math.min(read(...ends[0]), read(...ends[1]))) / 2;
+  if (route.every((voxel) => read(...voxel) >= wall)) return route;
+  const wide = routeIn(searchBox(volume, read, ends, WIDE_MARGIN_SHARE), ends, scale, wall);
+  const stepCost = (from: Voxel, to: Voxel) =>
+    distance(voxelPoint(volume, ...from), voxelPoint(volume, ...to)) * costOf(read(...to), scale);
+  const total = (way: Voxel[]) => way.slice(1).reduce((sum, voxel, i) => sum + stepCost(way[i]!, voxel), 0);
+  return wide && total(wide) < total(route) ? wide : route;
 }
 
 /** Draws each inner point to the middle of what is bright in the plane across the line. */
@@ -110,14 +144,15 @@ export function vesselPath(volume: Volume, a: PatientPoint, b: PatientPoint, eve
   const read = voxelReader(volume, ct);
   const [from, to] = [snap(volume, read, a), snap(volume, read, b)];
   if (!from || !to) return null;
-  const box = searchBox(volume, read, from, to);
-  const { corner, stride, sizes } = box;
-  const nodeOf = (voxel: Voxel) =>
-    perAxis((axis) => Math.min(sizes[axis] - 1, Math.round((voxel[axis] - corner[axis]) / stride)));
-  const pointOf = (node: Triple) => voxelPoint(volume, ...perAxis((axis) => corner[axis] + node[axis] * stride));
-  const route = cheapestRoute(box, nodeOf(from), nodeOf(to));
-  if (!route) return null;
-  let line = resample(route.map(pointOf), 1);
-  for (let round = 0; round < 2; round++) line = smoothed(pulled(volume, read, line, box.background), 2);
+  const box = searchBox(volume, read, [from, to], MARGIN_SHARE);
+  const scale = brightnessOf(box.costs);
+  const direct = routeIn(box, [from, to], scale);
+  if (!direct) return null;
+  const route = roundTheBend(volume, read, [from, to], direct, scale, ct);
+  let line = resample(
+    route.map((voxel) => voxelPoint(volume, ...voxel)),
+    1,
+  );
+  for (let round = 0; round < 2; round++) line = smoothed(pulled(volume, read, line, scale.background), 2);
   return thinCurve(recentre(volume, resample(line, 1), ct), every);
 }

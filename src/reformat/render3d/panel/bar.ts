@@ -26,6 +26,7 @@ const COLOURS: Choices = [
   ['rainbow', 'Радуга'],
   ['hot', 'Огонь'],
 ];
+const BRIGHTNESS_HINT = 'Яркость (то же — правая кнопка мыши по горизонтали и вертикали)';
 const NARROWEST_BY_SLIDER = 0.02;
 
 const { st } = view;
@@ -95,7 +96,8 @@ function levelControls(): HTMLElement {
     (value) => setWindow(middle(), Math.max(NARROWEST_BY_SLIDER, 1 - value)),
   );
   return group(
-    labelled('Яркость', brightness, 'Яркость (то же — правая кнопка мыши по горизонтали и вертикали)'),
+    // The bare word is translated as the name of the window/level tool, so the label comes from its hint.
+    labelled(T(BRIGHTNESS_HINT).split(' (')[0]!, brightness, BRIGHTNESS_HINT),
     labelled('Контраст', contrast),
     button('Авто', resetWindows, { action: 'auto', hint: 'Яркость и контраст по самому объёму' }),
   );

@@ -73,7 +73,7 @@ async function draftOrPreview({ cloud, reviews }: Drafting, asked: Asked, job: D
       localOnly: !allowed,
     };
 
-  if (!allowed) return job.local();
+  if (!allowed) return yieldToPage().then(job.local);
   if (!(await cloud.client.acked())) return { error: 'ack', preview };
   const interruption = sound && (await cloudTranscript(cloud, reviews, asked, sound));
   if (interruption) return interruption;

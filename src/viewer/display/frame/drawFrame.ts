@@ -5,7 +5,7 @@ import type { SeriesRecord } from '../../../base/records/series.ts';
 import type { ViewTransform } from '../../../base/records/views.ts';
 import { reusedBuffer } from '../../../base/reusedBuffer.ts';
 import { CLUTS, type ColourTable } from '../../../dicom/painting/colourTables.ts';
-import { paintImage } from '../../../dicom/painting/paintImage.ts';
+import { paintImage, paintIntoCorner } from '../../../dicom/painting/paintImage.ts';
 import { T } from '../../../i18n/language.ts';
 import { use } from '../../../kit/registry.ts';
 import { app } from '../app.ts';
@@ -136,7 +136,7 @@ function drawCanvas(viewport: Viewport, image: ImageRecord | null, drawn: Drawn)
   paintPicture(viewport, image, drawn);
   use('viewDrawn')?.(viewport);
   const transform = viewport.transform(image);
-  drawPicture(viewport, drawn.painted!.greys, transform);
+  drawPicture(viewport, image, drawn.painted!.greys, transform);
   drawLayers(viewport, context, image, transform);
 }
 
@@ -161,10 +161,22 @@ function paintPicture(viewport: Viewport, image: ImageRecord, drawn: Drawn): voi
   // A recalculated map or a moved phase is the same image with other pixels.
   const { pixels } = image;
   if (drawn.painted?.image === image && drawn.painted.pixels === pixels && drawn.painted.key === key) return;
-  const points = paintImage(off, image, view, table, preset);
+  const turned = viewport.orientation === 'oblique';
+  if (turned) makeRoom(off, image);
+  const points = (turned ? paintIntoCorner : paintImage)(off, image, view, table, preset);
   const isGrey = table === 'gray' && !image.rgb;
   const greys = isGrey ? greysToEnlarge(image, points, drawn.painted?.greys) : undefined;
   drawn.painted = { image, pixels, key, greys };
+}
+
+/** A plane that is being turned has another size in every frame, and a new canvas costs more than painting it. */
+function makeRoom(off: HTMLCanvasElement, { cols, rows }: ImageRecord): void {
+  if (off.width < cols) off.width = Math.ceil(1.25 * cols);
+  if (off.height < rows) off.height = Math.ceil(1.25 * rows);
+  // Smoothing reads a little beyond the picture, where a larger one may have been.
+  const context = off.getContext('2d')!;
+  context.clearRect(cols, 0, 4, rows + 4);
+  context.clearRect(0, rows, cols, 4);
 }
 
 /** Larger pictures than this are rarely enlarged. */
@@ -186,13 +198,18 @@ function greysToEnlarge(
 export const isPainted = (viewport: Viewport): boolean =>
   viewport.image !== null && drawnBy(viewport).painted?.image === viewport.image;
 
-function drawPicture({ ctx, off }: Viewport, greys: GreyPicture | undefined, t: ViewTransform): void {
+function drawPicture(
+  { ctx, off }: Viewport,
+  { cols, rows }: ImageRecord,
+  greys: GreyPicture | undefined,
+  t: ViewTransform,
+): void {
   const isEnlarged = t.scale > 1.5;
   if (isEnlarged && greys && drawEnlarged(ctx, greys, t)) return;
   ctx.save();
   ctx.transform(t.a, t.b, t.c, t.d, t.e, t.f);
   ctx.imageSmoothingEnabled = true;
   ctx.imageSmoothingQuality = isEnlarged ? 'high' : 'low';
-  ctx.drawImage(off, 0, 0);
+  ctx.drawImage(off, 0, 0, cols, rows, 0, 0, cols, rows);
   ctx.restore();
 }

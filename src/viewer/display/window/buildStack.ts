@@ -4,7 +4,7 @@ import type { SeriesRecord } from '../../../base/records/series.ts';
 import type { Orientation, SlabRequest, SlabSetting, SliceStack, Volume } from '../../../base/records/volumes.ts';
 import { use } from '../../../kit/registry.ts';
 import { showStatus } from '../../../kit/status/status.ts';
-import { obliqueStack } from '../../../volumes/obliqueStack.ts';
+import { type ObliqueStack, obliqueStack, type PixelMemory, uprightSagittal } from '../../../volumes/obliqueStack.ts';
 import { reslice } from '../../../volumes/reslice.ts';
 import { volumeGeometry } from '../../../volumes/volumeGeometry.ts';
 import { seriesVolume } from '../pixels/seriesVolume.ts';
@@ -56,9 +56,17 @@ export function withSlab<S extends SliceStack>(stack: S, slab: SlabSetting): S {
   return request ? projected(stack, request) : stack;
 }
 
-export function obliqueStackFor(viewport: Viewport, volume: Volume, slab = viewport.slab): SliceStack {
+export function obliqueStackFor(
+  viewport: Viewport,
+  volume: Volume,
+  slab: SlabSetting,
+  memory?: PixelMemory,
+): SliceStack {
   const { u, v, n } = viewport.obl!;
-  const stack = obliqueStack(volume, u, v, n);
+  return withSampledSlab(viewport, obliqueStack(volume, u, v, n, memory), slab);
+}
+
+function withSampledSlab(viewport: Viewport, stack: ObliqueStack, slab: SlabSetting): SliceStack {
   const request = slabRequest(slab, stack);
   if (!request) return stack;
   const slices = Math.min(stack.count, 2 * request.half + 1);
@@ -98,6 +106,8 @@ export async function buildStack(
   const built = await volume();
   if (!built || !stillWanted()) return null;
   if (orientation === 'oblique') return { stack: obliqueStackFor(viewport, built, slab) };
+  if (orientation === 'sagittal' && built.lean)
+    return { stack: withSampledSlab(viewport, uprightSagittal(built), slab) };
   const stack = reslice(built, orientation === 'native' ? built.plane : orientation);
   return stack && { stack: withSlab(stack, slab) };
 }

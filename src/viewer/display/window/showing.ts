@@ -5,6 +5,7 @@ import type { SeriesRecord } from '../../../base/records/series.ts';
 import type { Orientation, SlabSetting } from '../../../base/records/volumes.ts';
 import { T } from '../../../i18n/language.ts';
 import { use } from '../../../kit/registry.ts';
+import type { PixelMemory } from '../../../volumes/obliqueStack.ts';
 import { volumeGeometry } from '../../../volumes/volumeGeometry.ts';
 import { app } from '../app.ts';
 import { viewerEvents } from '../events.ts';
@@ -128,11 +129,11 @@ export function updateStack(viewport: Viewport, keepPosition: boolean): Promise<
 }
 
 /** Shows the window's turned plane through a point, without a wait: it follows the hand. Does not draw. */
-export function showTurned(viewport: Viewport, through: PatientPoint): void {
+export function showTurned(viewport: Viewport, through: PatientPoint, memory: PixelMemory): void {
   const { series, obl, slab } = viewport;
   if (!series?.volume || !obl) return;
   underWay.delete(viewport);
-  const stack = obliqueStackFor(viewport, series.volume);
+  const stack = obliqueStackFor(viewport, series.volume, slab, memory);
   install(viewport, { orientation: 'oblique', slab }, { stack, index: sliceThrough(stack, obl.n, through) }, false);
 }
 
