@@ -186,7 +186,14 @@ function liverSeries(echoes: number[], more: Partial<SeriesDescription>): Series
     ]),
   );
   const phantom = noisy((spot) => signals.get(abdomenAt(spot))![echoes.indexOf(spot.te)]!, 14);
-  return { ...gradientEchoes(echoes, phantom, { WindowCenter: 550, WindowWidth: 1100 }), rows: 112, cols: 144, spacing: 2.4, thickness: 8, ...more };
+  return {
+    ...gradientEchoes(echoes, phantom, { WindowCenter: 550, WindowWidth: 1100 }),
+    rows: 112,
+    cols: 144,
+    spacing: 2.4,
+    thickness: 8,
+    ...more,
+  };
 }
 
 export const fattyLiver: StudyDescription = {
