@@ -11,13 +11,21 @@ export const picturePath = (file: string) => fileURLToPath(new URL(`../pictures/
 /** Gives the page the size that all pictures have. Call it before anything that depends on where things lie. */
 export const standardSize = (page: Page) => page.setViewport(WINDOW);
 
-/** Takes `pictures/<name>.jpg` of the whole page, or of one element, once its transitions have ended. */
-export async function picture(page: Page, name: string, selector?: string): Promise<void> {
+type Area = readonly [x: number, y: number, width: number, height: number];
+
+/** Takes `pictures/<name>.jpg` of the whole page, one element or an area, once its transitions have ended. */
+export async function picture(page: Page, name: string, part?: string | Area): Promise<void> {
   await page.addStyleTag({ content: PASSING });
   await page.evaluate(async () => {
     await new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done)));
     for (const animation of document.getAnimations()) if (animation instanceof CSSTransition) animation.finish();
   });
-  const subject = selector ? await page.waitForSelector(selector, { visible: true }) : page;
-  await subject!.screenshot({ path: picturePath(`${name}.jpg`) as `${string}.jpeg`, type: 'jpeg', quality: QUALITY });
+  const subject = typeof part === 'string' ? await page.waitForSelector(part, { visible: true }) : page;
+  const clip = typeof part === 'object' ? { x: part[0], y: part[1], width: part[2], height: part[3] } : undefined;
+  await subject!.screenshot({
+    path: picturePath(`${name}.jpg`) as `${string}.jpeg`,
+    type: 'jpeg',
+    quality: QUALITY,
+    clip,
+  });
 }

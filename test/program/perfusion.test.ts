@@ -46,6 +46,9 @@ test('arteries, maps, the table of regions and their mirror pair', async () => {
   await drawAround(tool, IN_BRAIN.b);
   await tool.shows('.perf-table', 'ROI 2');
   await tool.shows('#chart-info', 'ROI 2: исходный 1000 · минимум -20 % на 24 с (фаза 17)');
+  // The panel has the regions' values, so no rows cover the maps.
+  await tool.settled();
+  expect(await page.$$('.mrow')).toEqual([]);
   const copied = vi.spyOn(viewer.program.platform.clipboard, 'writeText').mockResolvedValue();
   await press(tool, 'Копировать');
   await vi.waitFor(() => expect(copied).toHaveBeenCalled(), 30_000);

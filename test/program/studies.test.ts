@@ -94,4 +94,14 @@ test("a study opens in the doctor's layout, which can be undone and brought back
   ).toEqual(laidOut);
   expect(await run(press('Отменить'))).toEqual(['1x1', ['t1_tra']]);
   expect(await run(press('Вернуть раскладку'))).toEqual(laidOut);
+
+  // Leaving the mirror later would bring back the windows of the study before.
+  expect(
+    await run(`
+      localStorage.setItem('osr_open_two', '0');
+      mirrorMode(app.active);
+      showStudy(app.studies[0]);
+      return [app.layout, app.preMirror];
+    `),
+  ).toEqual(['1x1', null]);
 });

@@ -1,13 +1,13 @@
 /** How the short-axis window joins the viewer. The window itself loads when it is first opened. */
 import type { SeriesRecord, StudyRecord } from '../../base/records/series.ts';
-import { provide } from '../../kit/registry.ts';
+import { provide, use } from '../../kit/registry.ts';
 import { showStatus } from '../../kit/status/status.ts';
 import { app } from '../../viewer/display/app.ts';
 import { viewerEvents } from '../../viewer/display/events.ts';
 import { studyOf } from '../../viewer/display/openStudies.ts';
 import type { ProgramEntry } from '../../viewer/launcher/programEntry.ts';
 import { openProgramWindow } from '../../viewer/launcher/programWindow.ts';
-import { cineCandidates, fitsShortAxis } from './series/shortAxisSeries.ts';
+import { cineCandidates, fitsShortAxis, lgeCandidates } from './series/shortAxisSeries.ts';
 import { closeCardiac, openKind } from './shared/cardiacWindow.ts';
 import type { OpenMode } from './shortAxis/open.ts';
 
@@ -44,6 +44,14 @@ declare module '../../kit/registry.ts' {
   }
 }
 
+/** The database has one row for the heart. Without a short-axis cine it leads to the window that the study has images for. */
+function openStudy(study: StudyRecord): Promise<void> {
+  if (Vurare.found(study)) return Vurare.open(null, study);
+  if (lgeCandidates([study]).length) return Vurare.open(null, study, 'lge');
+  const other = [use('VurareLax'), use('Flow')].find((task) => task?.found(study));
+  return (other ?? Vurare).open(null, study);
+}
+
 export const program: ProgramEntry = {
   name: 'Quillora Vurare',
   start() {
@@ -68,5 +76,5 @@ export const program: ProgramEntry = {
   },
   pickSeries: Vurare.found,
   open: (series, _options, study) => Vurare.open(series, study),
-  openStudy: (study) => Vurare.open(null, study),
+  openStudy,
 };

@@ -34,7 +34,8 @@ const liveStudy = (studyUid: string, { kind, patient, desc, got }: LiveTransfer)
   desc,
   count: got,
   source: kind === 'pacs' ? 'pacs' : 'received',
-  mods: 'MR',
+  // Not known before the study is indexed.
+  mods: '',
   nseries: 0,
   patient: `st:${studyUid}`,
   recorded: `\n${patient}`,

@@ -2,6 +2,7 @@
 import type { ImageRecord } from '../../base/records/images.ts';
 import { T } from '../../i18n/language.ts';
 import { fmtDate } from '../../kit/wording/dates.ts';
+import { plural } from '../../kit/wording/plural.ts';
 import { ptName } from '../../viewer/display/names.ts';
 import { imagesOf, studyOf } from '../../viewer/display/openStudies.ts';
 import type { Viewport } from '../../viewer/display/viewport.ts';
@@ -30,7 +31,7 @@ function rangeImages(opening: ExportSnapshot, { first, last }: Choices): ImageRe
 export function viewportSource(viewport: Viewport, opening: ExportSnapshot, forRange: boolean): ExportSource {
   const { patientName = '', date = '' } = studyOf(opening.series) ?? {};
   const { count } = opening.stack;
-  const series = `${T('серия')} «${opening.series.desc || '—'}», ${T(`${count} срезов`)}`;
+  const series = `${T('серия')} «${opening.series.desc || '—'}», ${T(`${count} ${plural(count, 'срез', 'среза', 'срезов')}`)}`;
 
   function shown(): ExportSnapshot {
     if (!viewport.series || !viewport.stack) throw new Error('Серия этого снимка не открыта');

@@ -22,9 +22,9 @@ export async function open(series: SeriesRecord | null, study: StudyRecord | nul
   const reading = withPinned(groups.flat(), () => planesOf(groups));
   const planes = await (use('Progress')?.track('flow', 'Чтение серий потока', reading) ?? reading);
   const restored = await Promise.all(planes.map(restore));
+  showStatus('');
   if (!isWanted() || !app.studies.some(({ uid }) => uid === study.uid)) return;
   if (!planes.length) return showStatus('Потоки: не удалось найти изображения скорости в серии с фазовым контрастом');
-  showStatus('');
 
   // A magnitude series leads to the plane that it lies in.
   const ofSeries = groups.find((images) => images.some((image) => series?.images.includes(image)));

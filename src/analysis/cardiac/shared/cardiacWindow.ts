@@ -56,12 +56,33 @@ export function takeRoot(owner: CardiacOwner): CardiacWindow {
   document.body.append(root);
   document.body.classList.add('vurare-mode');
 
+  keepKeysFromControls(root);
   document.addEventListener('keydown', (event) => passKey(event, owner), { capture: true, signal });
   const stopWatching = viewerEvents.on('studyClosed', () => {
     if (!app.studies.some(({ uid }) => uid === owner.studyUid)) closeCardiac();
   });
   signal.addEventListener('abort', stopWatching);
   return { root, signal, isOpen: () => !signal.aborted };
+}
+
+/** A control that was worked with the mouse keeps no focus, so that Space and the arrows stay with the window. */
+function keepKeysFromControls(root: HTMLElement): void {
+  root.addEventListener('mousedown', (event) => {
+    if (!(event.target as Element).closest('button, canvas')) return;
+    event.preventDefault();
+    (document.activeElement as HTMLElement | null)?.blur();
+  });
+  let byMouse = false;
+  root.addEventListener('pointerdown', () => {
+    byMouse = true;
+  });
+  root.addEventListener('change', ({ target }) => {
+    if (byMouse && (target as Element).matches('select, [type="checkbox"]')) (target as HTMLElement).blur();
+    byMouse = false;
+  });
+  root.addEventListener('contextmenu', (event) => {
+    if (!(event.target as Element).closest('input')) event.preventDefault();
+  });
 }
 
 function passKey(event: KeyboardEvent, owner: CardiacOwner): void {

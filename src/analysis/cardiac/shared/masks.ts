@@ -2,6 +2,12 @@
 
 export type Mask = Uint8Array;
 
+export function indicesOf(mask: Mask): number[] {
+  const indices: number[] = [];
+  for (let at = mask.indexOf(1); at >= 0; at = mask.indexOf(1, at + 1)) indices.push(at);
+  return indices;
+}
+
 /** Visits the pixels that are connected to `seeds` through pixels that `takes`. It is asked again for a visited one. */
 export function flood(seeds: readonly number[], w: number, h: number, takes: (index: number) => boolean): void {
   const waiting = seeds.filter(takes);

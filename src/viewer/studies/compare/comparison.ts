@@ -15,6 +15,7 @@ import { drawAll, refreshUi } from '../../display/redraw.ts';
 import type { Viewport } from '../../display/viewport.ts';
 import { compareAnchor } from './compareScroll.ts';
 import { matchSeries } from './matchSeries.ts';
+import { withdrawOffer } from './offerCompare.ts';
 
 const GRID = '1x2';
 
@@ -45,6 +46,7 @@ export function compareWith(uid: string): void {
   const placed = app.viewports.find(({ series }) => series && other.series.includes(series));
   const match = placed?.series ?? matchSeries(reading, other);
   if (!match) return;
+  withdrawOffer();
   leaveModes('3d', 'planes');
   standSideBySide([active, placed]);
   app.hang = null;

@@ -26,11 +26,10 @@ export function offerCompare(prior: StudyRecord[], stored?: StudyListEntry): voi
   // The tutorial asks for other things.
   if (loadPref('osr_tutor_state', '') === 'run') return;
   const offered = stored ?? newest(prior);
-  const [compareOpen, compareStored] = [compareWith, compareWithStored];
-  if (!offered || !(stored ? compareStored : compareOpen)) return;
+  if (!offered) return;
   const compare = () => {
-    if (stored) void compareStored!(stored.studyUid);
-    else compareOpen!((offered as StudyRecord).uid);
+    if (stored) void compareWithStored(stored.studyUid);
+    else compareWith((offered as StudyRecord).uid);
   };
   const study = el(
     'div',

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
 import type { ImageRecord } from '../../../../base/records/images.ts';
-import { largest } from '../../shared/masks.ts';
+import { indicesOf, largest } from '../../shared/masks.ts';
 import { staticPlane, unwrap } from './corrections.ts';
 import { type MeasureOptions, measure } from './measure.ts';
-import { circle, grow, indicesOf, track } from './outline.ts';
+import { circle, grow, track } from './outline.ts';
 import { beat, kindByHeader, scaleOf } from './velocity.ts';
 
 const GRID = { w: 64, h: 64 };

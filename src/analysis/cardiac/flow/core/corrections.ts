@@ -1,8 +1,8 @@
 /** What falsifies a velocity: an offset of the zero, and wrapping round beyond the VENC. */
 import { cross, dot } from '../../../../base/geometry/vectors.ts';
 import type { Vector } from '../../../../base/records/points.ts';
-import type { Mask } from '../../shared/masks.ts';
-import { centre, type Grid, indicesOf } from './outline.ts';
+import { indicesOf, type Mask } from '../../shared/masks.ts';
+import { centre, type Grid } from './outline.ts';
 
 /** The offset at column x and row y is a + b·x + c·y cm/s. */
 export interface BackgroundPlane {

@@ -1,7 +1,6 @@
 /** The numbers of one vessel. */
-import type { Mask } from '../../shared/masks.ts';
+import { indicesOf, type Mask } from '../../shared/masks.ts';
 import { type BackgroundPlane, offsetOf, unwrap } from './corrections.ts';
-import { indicesOf } from './outline.ts';
 import type { FlowBeat } from './velocity.ts';
 
 /** Phase indices, both included. */

@@ -1,5 +1,5 @@
 /** Finding a vessel's lumen, following it through the heartbeat, and the line that is drawn around it. */
-import { dilate, disc, fillHoles, flood, type Mask } from '../../shared/masks.ts';
+import { dilate, disc, fillHoles, flood, indicesOf, type Mask } from '../../shared/masks.ts';
 import type { Point } from '../../shared/view.ts';
 
 export interface Grid {
@@ -20,12 +20,6 @@ const REACH = 18;
 const LARGEST_SHARE = 0.2;
 const RAYS = 72;
 const LONGEST_RAY = 100;
-
-export function indicesOf(mask: Mask): number[] {
-  const indices: number[] = [];
-  for (let at = mask.indexOf(1); at >= 0; at = mask.indexOf(1, at + 1)) indices.push(at);
-  return indices;
-}
 
 /** In column and row indices, so half a pixel from the centres. `n` counts the pixels. */
 export function centre(mask: Mask, w: number): { x: number; y: number; n: number } | null {

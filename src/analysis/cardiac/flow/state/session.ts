@@ -2,6 +2,7 @@
 
 import { createEmitter } from '../../../../base/events.ts';
 import { T } from '../../../../i18n/language.ts';
+import { showStatus } from '../../../../kit/status/status.ts';
 import { fmt } from '../../shared/format.ts';
 import { fillHoles, largest, type Mask } from '../../shared/masks.ts';
 import { wrapPhase } from '../../shared/pictureTools.ts';
@@ -14,6 +15,8 @@ import { type FlowVessel, VESSEL_IDS, VESSELS, type VesselId } from './vessels.t
 
 export const TOOL_NAMES = { thr: 'по порогу', circle: 'круг', edit: 'правка', bg: 'фон' };
 export type FlowTool = keyof typeof TOOL_NAMES;
+
+const NOT_SAVED = 'Контуры не удалось сохранить на диск. Они останутся, пока открыто окно просмотра.';
 
 interface SessionEvents {
   /** Anything but the phase. */
@@ -81,7 +84,10 @@ export class FlowSession {
     if ('vencTyped' in work) prepare(plane);
     this.refresh(remark);
     void store(plane).then((saved) => {
-      if (!saved) this.note('Контуры не удалось сохранить на диск. Они останутся, пока открыто окно просмотра.', true);
+      if (saved) return;
+      this.note(NOT_SAVED, true);
+      // The window may be closed by now.
+      showStatus(NOT_SAVED);
     });
   }
 

@@ -74,11 +74,11 @@ function corrections(session: FlowSession): HTMLElement[] {
   return [background.label, aliasing.label, swap.label, el('label', { className: 'flow-venc' }, 'VENC, см/с', venc)];
 }
 
-export function rightColumn(session: FlowSession): HTMLElement {
+export function rightColumn(session: FlowSession, study: StudyRecord): HTMLElement {
   const results = el('div', { className: 'flow-results' });
   const { element, note } = noteLine();
   const lines = () => reportLines(measured(session.planes), session.corrections);
-  const actions = resultButtons(lines, note);
+  const actions = resultButtons(study, lines, note);
   session.events.on('note', note);
   session.events.on('changed', () => {
     showResults(results, session);

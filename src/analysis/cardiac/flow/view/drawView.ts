@@ -86,7 +86,7 @@ export function drawTexts(surface: Surface, session: FlowSession, kind: ViewKind
     kind === 'mag'
       ? [T('Величина'), phaseText(session), beat.hr > 0 && T(`ЧСС ${fmt(beat.hr)} уд/мин`)]
       : [
-          T('Скорость'),
+          T('Скорость потока'),
           venc ? T(`VENC ${venc} см/с`) : T('VENC не задан'),
           venc && T(`серое — 0, белое и чёрное — ± ${venc} см/с`),
         ];

@@ -37,7 +37,7 @@ export function buildWindow(session: FlowSession, study: StudyRecord): void {
     windowHeader(session.plane.vel[0]!),
     leftColumn(session, study),
     el('section', { className: 'cd-main' }, ...middle),
-    rightColumn(session),
+    rightColumn(session, study),
   );
   wireMouse(stage, cine, signal);
   for (const name of ['changed', 'phase'] as const) session.events.on(name, () => stage.paint());

@@ -71,7 +71,7 @@ function background(picture: Float32Array, { w, h }: Grid, [sx, sy]: Point, reac
   return Float32Array.from(samples).sort()[Math.floor(0.2 * samples.length)]!;
 }
 
-function connected({ w, h }: Grid, start: number, belongs: (at: number) => boolean): Mask {
+export function connected({ w, h }: Grid, start: number, belongs: (at: number) => boolean): Mask {
   const piece = new Uint8Array(w * h);
   flood([start], w, h, (at) => {
     if (piece[at] || !belongs(at)) return false;

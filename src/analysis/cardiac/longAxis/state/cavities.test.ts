@@ -69,6 +69,18 @@ test.each<[string, Box[], object, number]>([
   expect(Math.abs(countOf(found.mask) - pixels)).toBeLessThan(15);
 });
 
+// biome-ignore format: one case a line
+test.each<[string, Box[], number]>([
+  ['a closed atrium stays whole', [], 15],
+  ['a grey septum keeps the right atrium out', [[57, 20, 3, 40, 0.75], [15, 20, 42, 40]], 130],
+  ['a wide vein is cut at its mouth', [[100, 24, 45, 16]], 130],
+])('%s', (_name, beside, tolerance) => {
+  const cine = cineOf({ imgs: [paint([60, 20, 40, 110], ...beside)] });
+  const found = regrow(cine, marksOf({ laSeed: [75, 45] }), 'la', 0)!;
+  expect(found.raised).toBe(0);
+  expect(Math.abs(countOf(found.mask) - 1600)).toBeLessThan(tolerance);
+});
+
 test('both cavities follow a moved annulus, but a corrected one is only clipped', () => {
   const cine = cineOf({ imgs: [paint([60, 20, 40, 110])] });
   const marks = marksOf({ lvSeed: [80, 90], laSeed: [80, 35] });

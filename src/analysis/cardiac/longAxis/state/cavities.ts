@@ -2,6 +2,7 @@
 import { emptyPhase, type LaxPhaseRecord, type LongAxisCine } from '../../series/preparedCine.ts';
 import { fillHoles, largest, type Mask } from '../../shared/masks.ts';
 import type { Point } from '../../shared/view.ts';
+import { chamberOf } from '../core/atrium.ts';
 import { measure, midpoint } from '../core/measure.ts';
 import { areaCurve, countOf, grow, halfPlane, intersect, meanAround, side, subtract, trimNecks } from '../core/pool.ts';
 
@@ -50,7 +51,8 @@ function search(cine: LongAxisCine, marks: LaxPhaseRecord, kind: Cavity, seed: P
   for (let frac = marks.frac; frac <= HIGHEST_FRAC + 1e-9; frac += 0.05) {
     const pool = grow(cine.imgs[t]!, cine, seed, { frac, allow, maxR: inPixels(reachMm, cine) });
     if (!pool) return null;
-    const cut = trimNecks(pool, cine, seed, Math.max(1, Math.round(inPixels(NECK_MM, cine))));
+    let cut = trimNecks(pool, cine, seed, Math.max(1, Math.round(inPixels(NECK_MM, cine))));
+    if (kind === 'la') cut = chamberOf(cut, cine.imgs[t]!, cine, seed, marks.ann);
     const trimmed = cut.includes(1) && countOf(cut) < cutBelow * countOf(pool);
     const mask = trimmed ? cut : pool;
     if (countOf(mask) <= mostPixels) return { mask, trimmed, raised: frac > marks.frac ? Math.round(100 * frac) : 0 };

@@ -65,7 +65,7 @@ export function rightColumn(s: LaxSession, signal: AbortSignal): HTMLElement {
   const results = el('div', { className: 'cd-results lax-results' });
   const { element: guidance, note } = noteLine();
   let lines: string[] = [];
-  const actions = resultButtons(() => lines, note);
+  const actions = resultButtons(s.x.st, () => lines, note);
   function recompute(): void {
     const numbers = compute(s.cines, VurareBody.bsa(VurareBody.read(s.x.st)), s.sex);
     showResults(results, s, numbers);

@@ -54,8 +54,14 @@ function dot({ context, at }: Surface, point: Point, colour: string): void {
 /** A negative `x` counts from the right edge and aligns the text there. */
 function write({ context, size }: Surface, text: string, [x, y]: Point, colour = GREY, px = 11.5): void {
   context.save();
-  Object.assign(context, { fillStyle: colour, shadowColor: 'rgb(0 0 0 / 95%)', shadowBlur: 5 });
-  Object.assign(context, { font: `${px}px system-ui, sans-serif`, textAlign: x < 0 ? 'right' : 'left' });
+  // A dark edge keeps the text readable on bright fat.
+  Object.assign(context, { fillStyle: colour, strokeStyle: 'rgb(0 0 0 / 80%)', lineWidth: 3, lineJoin: 'round' });
+  context.setLineDash([]);
+  Object.assign(context, {
+    font: `${px}px Inter, "Noto Sans Georgian", sans-serif`,
+    textAlign: x < 0 ? 'right' : 'left',
+  });
+  context.strokeText(text, x < 0 ? size + x : x, y);
   context.fillText(text, x < 0 ? size + x : x, y);
   context.restore();
 }

@@ -75,9 +75,12 @@ function headline({ lv, la, mapse }: LaxNumbers): HTMLElement {
 
 function table({ lv, la, bsa, laRef, views, mapse, mapseN, tapse }: LaxNumbers): HTMLElement {
   type Cell = Node | string | false | null;
-  const row = (name: Node | string, cells: Cell[], properties = {}) =>
-    el('tr', properties, el('th', {}, name), ...[0, 1, 2].slice(0, laRef ? 3 : 2).map((i) => el('td', {}, cells[i])));
-  const heading = (name: string, ...cells: Cell[]) => row(name, cells, { className: 'lax-heading' });
+  const row = (name: Node | string, cells: Cell[]) =>
+    el('tr', {}, el('th', {}, name), ...[0, 1, 2].slice(0, laRef ? 3 : 2).map((i) => el('td', {}, cells[i])));
+  const heading = (name: string, span: number, column?: Cell) =>
+    el('tr', { className: 'lax-heading' }, el('th', { colSpan: span }, name), column && el('td', {}, column));
+  const wideRow = (name: string, value: Cell, title = '') =>
+    el('tr', { title }, el('th', { colSpan: 2 }, name), el('td', { colSpan: laRef ? 2 : 1 }, value));
   const withIndex = (value: number) => [amount(value, 'мл'), value / bsa > 0 && amount(value / bsa, 'мл/м²')];
   const volumeRow = (name: string, volume: LaxVolume | null, reference: Cell = null) =>
     row(el('span', {}, name, volume?.biplane === false && el('i', {}, 'одна плоскость')), [
@@ -88,30 +91,32 @@ function table({ lv, la, bsa, laRef, views, mapse, mapseN, tapse }: LaxNumbers):
   const emptying = laRef && la.fraction > 0 && track(la.fraction, laRef.laef, 0);
   const pairs = views.flatMap(({ view, mapse: mm }) => {
     const name = view === '4ch' ? '4-камерная: точки 1 и 2' : '2-камерная: точки 1 и 2';
-    return mm ? row(name, [`${fmt(mm[0], 1)} и ${fmt(mm[1], 1)} мм`]) : [];
+    return mm ? wideRow(name, `${fmt(mm[0], 1)} и ${fmt(mm[1], 1)} мм`) : [];
   });
   return el(
     'table',
     { className: 'cd-table' },
-    heading('Левый желудочек', null, 'индекс'),
+    heading('Левый желудочек', 2, 'индекс'),
     volumeRow('КДО', lv.max),
     volumeRow('КСО', lv.min),
     row('УО', withIndex(positive(lv.stroke))),
     row('ФВ', [amount(positive(lv.fraction), '%')]),
-    heading('Левое предсердие', null, null, 'референс'),
+    heading('Левое предсердие', 3, laRef && 'референс'),
     volumeRow('Объём макс. (систола ЛЖ)', la.max, largest),
     volumeRow('Объём мин. (диастола ЛЖ)', la.min, laRef && track(ml(la.min), laRef.lamin, 0)),
     row('Фракция опорожнения', [amount(positive(la.fraction), '%'), null, emptying]),
-    heading('Смещение колец'),
-    row(mapseN ? `MAPSE, среднее из ${mapseN} точек` : 'MAPSE, среднее', [amount(mapse, 'мм', 1)], {
-      title:
-        'Смещение точек кольца митрального клапана в плоскости снимка между диастолой и систолой, среднее всех отмеченных точек на 4- и 2-камерной',
-    }),
+    heading('Смещение колец', 3),
+    wideRow(
+      mapseN ? `MAPSE, среднее из ${mapseN} точек` : 'MAPSE, среднее',
+      amount(mapse, 'мм', 1),
+      'Смещение точек кольца митрального клапана в плоскости снимка между диастолой и систолой, среднее всех отмеченных точек на 4- и 2-камерной',
+    ),
     ...pairs,
-    row('TAPSE', [amount(tapse, 'мм', 1)], {
-      title:
-        'Смещение точки кольца трикуспидального клапана у свободной стенки ПЖ в плоскости снимка, 4-камерная, между диастолой и систолой ЛЖ',
-    }),
+    wideRow(
+      'TAPSE',
+      amount(tapse, 'мм', 1),
+      'Смещение точки кольца трикуспидального клапана у свободной стенки ПЖ в плоскости снимка, 4-камерная, между диастолой и систолой ЛЖ',
+    ),
   );
 }
 

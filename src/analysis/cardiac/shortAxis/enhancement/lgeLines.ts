@@ -3,7 +3,7 @@
 import { fmt } from '../../shared/format.ts';
 import type { Analysis } from '../state/analysis.ts';
 import { automaticRemotes, type LgeSegmentValues, lgeSegments, methodText } from './lgeResults.ts';
-import { extentClass, isUndecided, type LgeStackResult } from './quantify.ts';
+import { extentClass, isRefused, isUndecided, type LgeStackResult, unjudged } from './quantify.ts';
 
 const EXTENTS = ['—', '1–25%', '26–50%', '51–75%', '76–100%'];
 
@@ -19,18 +19,24 @@ function segmentLines({ area, trans }: LgeSegmentValues): string[] {
   ];
 }
 
+function zoneText(result: LgeStackResult): string {
+  if (isRefused(result))
+    return 'Зону позднего усиления методом половины максимума (FWHM) на этой серии определить нельзя, нужен другой порог.';
+  if (isUndecided(result)) return 'Зона позднего усиления не определена: порог не задан.';
+  const noReflow = result.mvoG > 0 ? `, в том числе no-reflow ${fmt(result.mvoG, 1)} г` : '';
+  const skipped = unjudged(result).map(({ z }) => z + 1);
+  const gaps = skipped.length ? ` На срезах ${skipped.join(', ')} порог не задан, усиление на них не оценено.` : '';
+  return `Зона позднего усиления ${fmt(result.scarG, 1)} г, ${fmt(result.scarPct, 1)}% массы миокарда ЛЖ${noReflow}.${gaps}`;
+}
+
 export function lgeLines(a: Analysis, result: LgeStackResult): string[] {
   const rows = result.per.length;
-  const noReflow = result.mvoG > 0 ? `, в том числе no-reflow ${fmt(result.mvoG, 1)} г` : '';
-  const zone = isUndecided(result)
-    ? 'Зону позднего усиления методом половины максимума (FWHM) на этой серии определить нельзя, нужен другой порог.'
-    : `Зона позднего усиления ${fmt(result.scarG, 1)} г, ${fmt(result.scarPct, 1)}% массы миокарда ЛЖ${noReflow}.`;
   const automatic = automaticRemotes(result, a.lge!);
   const remote = automatic ? ` (референс выбран автоматически на ${automatic} из ${rows} срезов)` : '';
   const segments = lgeSegments(a, result);
   return [
     'МРТ сердца, позднее контрастирование (справочный расчёт по контурам и порогу, проверенным врачом).',
-    `Масса миокарда ЛЖ на срезах ${fmt(result.myoG)} г. ${zone}`,
+    `Масса миокарда ЛЖ на срезах ${fmt(result.myoG)} г. ${zoneText(result)}`,
     `Порог: ${methodText(a.lge!)}${remote}. Срезов по короткой оси: ${rows}, шаг ${fmt(a.spacing, 1)} мм.`,
     ...(segments ? segmentLines(segments) : []),
   ];

@@ -36,7 +36,7 @@ function sliceRow(s: Session, result: LgeStackResult, { z, myo, scar, mvo, thres
   const row = tableRow(
     String(z + 1),
     fmt(((myo * s.a.spacing) / 1000) * DENSITY, 1),
-    fmt(isUndecided(result) ? null : ((scar + mvo) / myo) * 100),
+    fmt(isUndecided(result) || threshold === undefined ? null : ((scar + mvo) / myo) * 100),
     result.refusal === 'none' ? 'нет' : fmt(threshold),
     !remote.n ? '—' : remote.auto ? `${stats} авто` : `${stats} врач`,
   );

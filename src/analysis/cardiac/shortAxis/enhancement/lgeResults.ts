@@ -14,6 +14,7 @@ import {
   type LgeStackResult,
   quantify,
   rayExtent,
+  unjudged,
 } from './quantify.ts';
 import type { LgeSettings } from './settings.ts';
 import { wallCentre } from './wallPixels.ts';
@@ -45,6 +46,7 @@ export function lgeSegments(a: Analysis, result: LgeStackResult): LgeSegmentValu
   const [area, trans] = [segmentMeans(), segmentMeans()];
   for (const { z, segmentAt } of slices) {
     const row = rows.get(z)!;
+    if (row.threshold === undefined) continue;
     const centre = wallCentre(row.slice)!;
     const grid = gridClasses(row);
     for (let cell = 0; cell < CELLS; cell++)
@@ -72,10 +74,9 @@ const REFUSALS = {
 };
 
 export function lgeWarnings(result: LgeStackResult, settings: LgeSettings): string[] {
-  const slicesWhere = (test: (row: LgeSliceResult) => boolean) =>
-    result.per.flatMap((row) => (test(row) ? [row.z + 1] : [])).join(', ');
-  const withoutThreshold = slicesWhere(({ threshold, myo }) => threshold === undefined && myo > 0);
-  const lost = slicesWhere(({ mvoLost }) => mvoLost > 0);
+  const numbersOf = (rows: LgeSliceResult[]) => rows.map(({ z }) => z + 1).join(', ');
+  const withoutThreshold = numbersOf(unjudged(result));
+  const lost = numbersOf(result.per.filter(({ mvoLost }) => mvoLost > 0));
   const automatic = automaticRemotes(result, settings);
   return [
     withoutThreshold &&

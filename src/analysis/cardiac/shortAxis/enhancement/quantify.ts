@@ -121,8 +121,16 @@ export function quantify(slices: readonly LgeSlice[], spacing: number, settings:
   };
 }
 
-/** There may be enhancement, but this method can't measure it. */
-export const isUndecided = ({ refusal }: LgeStackResult): boolean => refusal === 'edge' || refusal === 'weak';
+/** Half the maximum found enhancement, but no sound threshold for it. */
+export const isRefused = ({ refusal }: LgeStackResult): boolean => refusal === 'edge' || refusal === 'weak';
+
+/** The slices whose wall was not judged, for want of a threshold. */
+export const unjudged = ({ per }: LgeStackResult): LgeSliceResult[] =>
+  per.filter(({ threshold, myo }) => threshold === undefined && myo > 0);
+
+/** There may be enhancement, but nothing measured it. A zone of 0 g would read as a finding. */
+export const isUndecided = (result: LgeStackResult): boolean =>
+  isRefused(result) || !result.per.some(({ threshold, myo }) => threshold !== undefined && myo > 0);
 
 export const isEnhanced = (cls: number): boolean => cls === CLASS.enhanced || cls === CLASS.noReflow;
 

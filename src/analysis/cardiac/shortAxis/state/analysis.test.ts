@@ -172,6 +172,15 @@ describe('late enhancement', () => {
     expect(measure({ manual: null }).per[0]).toMatchObject({ scar: 0, mvo: 0, mvoLost: 50 });
   });
 
+  test('a wall without a threshold is not reported as free of scar', async () => {
+    const { a, measure } = await carried(wall((x, y) => (freeWall(x, y) ? 260 : 0)));
+    const untyped = lgeLines(a, measure({ method: 'manual', manual: null })).join(' ');
+    expect(untyped).toContain('не определена: порог не задан');
+    expect(untyped).not.toMatch(/0,0 г|усиление не найдено/);
+    const offTheWall = measure({ method: 'nsd', roi: { 2: { x: 5, y: 5, r: 2 } } });
+    expect(lgeLines(a, offTheWall)[1]).toContain('На срезах 3 порог не задан');
+  });
+
   test('a scar in the front wall lies in the anterior segments, however the image is turned', async () => {
     const phantom: SeriesDescription['phantom'] = ({ x, y }) => (y < -26 && Math.abs(x - 16.5) < 8 ? 400 : 200);
     // biome-ignore format: one list

@@ -4,7 +4,7 @@ import { el } from '../../../../kit/dom.ts';
 import { type Choice, select } from '../../shared/controls.ts';
 import { fmt } from '../../shared/format.ts';
 import { lgeSegments } from '../enhancement/lgeResults.ts';
-import { isUndecided } from '../enhancement/quantify.ts';
+import { isRefused, isUndecided } from '../enhancement/quantify.ts';
 import type { Session } from '../state/session.ts';
 import { wallMaps } from '../state/wallMaps.ts';
 import { setText } from './painting.ts';
@@ -46,8 +46,9 @@ function wallContent({ a, res, running }: Session, pair: string, rays: number): 
 }
 
 function lgeContent({ a, lgeRes, running }: Session): Content {
-  if (lgeRes && isUndecided(lgeRes))
+  if (lgeRes && isRefused(lgeRes))
     return 'Карты не строятся: порог по половине максимума на этой серии не определён. Выберите другой порог.';
+  if (lgeRes?.myoG && isUndecided(lgeRes)) return 'Карты не строятся: порог не задан.';
   const data = lgeRes && !running ? lgeSegments(a, lgeRes) : undefined;
   if (!data)
     return 'Появятся после обводки: нужны минимум 3 среза с миокардом и правым желудочком рядом (по нему находится перегородка).';

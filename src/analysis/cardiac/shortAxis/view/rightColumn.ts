@@ -24,6 +24,7 @@ function resultLines({ a, res, lgeRes, running }: Session): string[] | null {
 
 function actions(s: Session): HTMLElement {
   const { element, enable } = resultButtons(
+    s.a.candidate.study,
     () => resultLines(s)!,
     (text, warn) => s.note(text, warn),
   );

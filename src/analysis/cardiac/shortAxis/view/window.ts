@@ -23,26 +23,6 @@ import { createFocusToggle, createNavigation, createStepper } from './stage.ts';
 import { createTiles } from './tiles.ts';
 import { createToolbar } from './toolbar.ts';
 
-/** A control that was worked with the mouse keeps no focus, so that Space and the arrows stay with the window. */
-function keepKeysFromControls(root: HTMLElement): void {
-  root.addEventListener('mousedown', (event) => {
-    if (!(event.target as Element).closest('button, canvas')) return;
-    event.preventDefault();
-    (document.activeElement as HTMLElement | null)?.blur();
-  });
-  let byMouse = false;
-  root.addEventListener('pointerdown', () => {
-    byMouse = true;
-  });
-  root.addEventListener('change', ({ target }) => {
-    if (byMouse && (target as Element).matches('select, [type="checkbox"]')) (target as HTMLElement).blur();
-    byMouse = false;
-  });
-  root.addEventListener('contextmenu', (event) => {
-    if (!(event.target as Element).closest('input')) event.preventDefault();
-  });
-}
-
 export function buildWindow(a: Analysis, candidates: readonly ShortAxisCandidate[], reopen: Reopen): Session {
   const { study } = a.candidate;
   const taken = takeRoot({ kind: 'sax', studyUid: study.uid, keyDown: (event) => keyDown(s, event, keys) });
@@ -82,7 +62,6 @@ export function buildWindow(a: Analysis, candidates: readonly ShortAxisCandidate
     },
   };
   listenToMouse(s, slice, { stepSpeed: toolbar.cine.stepSpeed, toggleFocus: focus.toggle });
-  keepKeysFromControls(root);
   addEventListener('keyup', ({ key }) => key === 'Shift' && hideAll(s, false), { capture: true, signal });
   addEventListener('blur', () => hideAll(s, false), { signal });
   addEventListener('beforeunload', () => void saves.flush(), { signal });

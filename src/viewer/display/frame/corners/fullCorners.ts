@@ -6,6 +6,7 @@ import { T } from '../../../../i18n/language.ts';
 import { use } from '../../../../kit/registry.ts';
 import { fmtDate } from '../../../../kit/wording/dates.ts';
 import { decimals } from '../../../../kit/wording/numbers.ts';
+import { plural } from '../../../../kit/wording/plural.ts';
 import { numberedSeriesTitle, ptName } from '../../names.ts';
 import type { Viewport } from '../../viewport.ts';
 import type { CornerLines, Lines } from './imageLines.ts';
@@ -21,7 +22,7 @@ function named(name: string, value: number | undefined, digits: number, unit = '
 function ageText(age: string): string {
   const [, number, unit] = /^0*(\d*)([YMWD]?)$/i.exec(age.trim()) ?? [];
   if (number === '') return '';
-  if (number && /^y$/i.test(unit ?? '')) return T(`${number} лет`);
+  if (number && /^y$/i.test(unit ?? '')) return T(`${number} ${plural(Number(number), 'год', 'года', 'лет')}`);
   if (number && /^m$/i.test(unit ?? '')) return T(`${number} мес`);
   return age;
 }

@@ -1,0 +1,23 @@
+// @vitest-environment jsdom
+import { expect, test, vi } from 'vitest';
+import type { StudyRecord } from '../../../base/records/series.ts';
+import { provide } from '../../../kit/registry.ts';
+import type { ReportPanel } from '../../../report/addToReport.ts';
+import { app } from '../../../viewer/display/app.ts';
+import { resultButtons } from './resultButtons.ts';
+
+test('results go into the report of their own study only', async () => {
+  const [own, other] = ['1.1', '1.2'].map((uid) => ({ uid, series: [] }) as unknown as StudyRecord);
+  const [addText, note] = [vi.fn(async () => true), vi.fn()];
+  provide('Report', { addText } as unknown as ReportPanel);
+  const send = resultButtons(own!, () => ['ФВ 60%.'], note).element.querySelector<HTMLElement>('.cd-to-report')!;
+
+  app.studies = [other!, own!];
+  send.click();
+  await vi.waitFor(() => expect(note).toHaveBeenCalledWith(expect.stringContaining('Не удалось'), true));
+  expect(addText).not.toHaveBeenCalled();
+
+  app.studies = [own!];
+  send.click();
+  await vi.waitFor(() => expect(addText).toHaveBeenCalledWith('ФВ 60%.\n'));
+});
