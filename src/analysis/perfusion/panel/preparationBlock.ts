@@ -1,4 +1,5 @@
 /** The block for the brain mask, the phases of baseline and first pass, and the head's motion. */
+import { unambiguous } from '../../../i18n/language.ts';
 import { clamp } from '../../../base/numbers.ts';
 import type { SeriesRecord } from '../../../base/records/series.ts';
 import { el } from '../../../kit/dom.ts';
@@ -22,7 +23,7 @@ import { CURVE_MARGIN, drawMask, drawTiming, PEAK_COLOUR, phaseX } from './pictu
 /** Pixels. */
 const HANDLE_REACH = 8;
 const KERNELS: [number, string][] = [
-  [0, 'Нет'],
+  [0, unambiguous('Нет', 'Выкл.')],
   [1, '3 × 3'],
   [2, '5 × 5'],
 ];
