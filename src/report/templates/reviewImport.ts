@@ -1,6 +1,7 @@
 /** Shows what was found in one Word file, and lets the doctor mark by hand where its parts begin. */
-import { unambiguous } from '../../i18n/language.ts';
+
 import type { ImportFailure, ImportItem, ImportMarks } from '../../base/records/report.ts';
+import { unambiguous } from '../../i18n/language.ts';
 import { el } from '../../kit/dom.ts';
 import { action, answers, openBox } from '../editor/dialogs.ts';
 import { tell } from '../editor/layout.ts';

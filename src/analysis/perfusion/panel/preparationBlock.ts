@@ -1,7 +1,8 @@
 /** The block for the brain mask, the phases of baseline and first pass, and the head's motion. */
-import { unambiguous } from '../../../i18n/language.ts';
+
 import { clamp } from '../../../base/numbers.ts';
 import type { SeriesRecord } from '../../../base/records/series.ts';
+import { unambiguous } from '../../../i18n/language.ts';
 import { el } from '../../../kit/dom.ts';
 import { showStatus } from '../../../kit/status/status.ts';
 import { Charts } from '../../../viewer/charts/charts.ts';
