@@ -77,9 +77,9 @@ export function readChapters(language) {
   const parts = JSON.parse(readFileSync(join(SOURCES, 'contents.json'), 'utf8'));
   return parts.flatMap((part) =>
     part.chapters.map((name) => ({
-        ...readSource(language, name, translateLabels),
-        number: Number.parseInt(name, 10),
-        part: part.title[language],
-      })),
+      ...readSource(language, name, translateLabels),
+      number: Number.parseInt(name, 10),
+      part: part.title[language],
+    })),
   );
 }
