@@ -53,6 +53,7 @@ export const strokeDwi: StudyDescription = {
       number: 5,
       description: 'DWI',
       bValues: [0, 500, 1000],
+      tags: ({ b }) => ({ WindowCenter: 700 - 0.35 * b, WindowWidth: 1400 - 0.7 * b }),
       phantom: noisy((spot) => {
         const [signal, adc] = DIFFUSION[brainAt(spot)];
         return signal * Math.exp(-spot.b * adc * 1e-6);
@@ -83,7 +84,7 @@ export const strokeDsc: StudyDescription = {
       description: 'DSC',
       phases: 40,
       phaseSeconds: 1.5,
-      tags: { RepetitionTime: 1500, EchoTime: 30 },
+      tags: { RepetitionTime: 1500, EchoTime: 30, WindowCenter: 600, WindowWidth: 1200 },
       phantom: noisy((spot) => {
         const [signal, height, delay, rise] = PERFUSION[brainAt(spot)];
         return signal * Math.exp(-0.03 * height * bolus(spot.seconds - 14 - delay, rise));
@@ -147,6 +148,7 @@ export const breastDynamic: StudyDescription = {
       number: 6,
       description: 'T1 FS dyn',
       ...{ slices: 8, rows: 160, spacing: 1.9, thickness: 3, phases: 4, phaseSeconds: 90 },
+      tags: { WindowCenter: 400, WindowWidth: 800 },
       phantom: noisy(breastSignal, 10),
     },
   ],
@@ -184,7 +186,14 @@ function liverSeries(echoes: number[], more: Partial<SeriesDescription>): Series
     ]),
   );
   const phantom = noisy((spot) => signals.get(abdomenAt(spot))![echoes.indexOf(spot.te)]!, 14);
-  return { ...gradientEchoes(echoes, phantom), rows: 112, cols: 144, spacing: 2.4, thickness: 8, ...more };
+  return {
+    ...gradientEchoes(echoes, phantom, { WindowCenter: 550, WindowWidth: 1100 }),
+    rows: 112,
+    cols: 144,
+    spacing: 2.4,
+    thickness: 8,
+    ...more,
+  };
 }
 
 export const fattyLiver: StudyDescription = {

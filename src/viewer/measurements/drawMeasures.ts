@@ -28,6 +28,9 @@ export const drawMeasures: Layer = (viewport, context, image, transform) => {
   const shown = viewport.measuresHere().filter(({ findingHidden }) => !findingHidden);
   const inTable = regionsAreInTable(viewport);
   const rows: MeasureRow[] = [];
+  context.save();
+  // Every colour of a mark also occurs on a colour map.
+  if (image.clut) Object.assign(context, { shadowColor: '#000', shadowBlur: 2 * devicePixelRatio });
   for (const measurement of shown) {
     const mark = markOnSlice(viewport, measurement, image);
     if (!mark) continue;
@@ -36,10 +39,12 @@ export const drawMeasures: Layer = (viewport, context, image, transform) => {
     const { hoveredOval } = viewport;
     const handles = hoveredOval?.m === measurement && hoveredOval.image === image;
     drawMark(context, transform, image, mark, selected, { badge: bottom ? number : 0, handles });
-    if (!bottom || !valuedMeasure(measurement) || (inTable && isClosed(measurement))) continue;
+    // The table lacks a mirror region's ratio to its original.
+    if (!bottom || !valuedMeasure(measurement) || (inTable && isClosed(measurement) && !measurement.mirrored)) continue;
     const text = [labelText(image, mark), mirrorRatio(image, measurement, shown)].filter(Boolean).join('\n');
     rows.push({ number, mark, text, selected, measurement });
   }
+  context.restore();
   let number = numbers.size;
   for (const { measurement, mark } of sectionsHere(viewport)) {
     const selected = isSelected(measurement);

@@ -37,9 +37,12 @@ const nameOf = ({ type }: Mark) => (type === 'diam' ? 'Размер' : (BY_ID.ge
 
 /** In a lower window the rows would cover the image, so they leave out what it tells by itself. */
 const LOW = 400;
+/** In a narrower one, such as one of six maps, a region's full statistics would. */
+const CRAMPED = 330;
 
 /** Comes with every frame; the elements change only when a text does. */
 export function showRows(viewport: Viewport, all: MeasureRow[]): void {
+  const cramped = viewport.size[0] < CRAMPED;
   const rows = all.filter(({ text }) => text);
   // A stray click on a volume's row would replace a curved view with the slice of its first line.
   const curved = viewport.orientation === 'curved' || viewport.orientation === 'section';
@@ -49,13 +52,14 @@ export function showRows(viewport: Viewport, all: MeasureRow[]): void {
   const texts = rows.map(({ number, mark, text, selected, measurement }) => ({
     number,
     name: T(nameOf(mark)),
-    value: selected && measurement === app.selected ? oneLine(text) : shortValues(text),
+    value: selected && measurement === app.selected && !cramped ? oneLine(text) : shortValues(text),
     colour: colourOf(mark) ?? COLOR,
     selected,
     live: !measurement,
     onImage: hasValueOnBadge(mark),
   }));
   viewport.parts.rows.classList.toggle('low', viewport.size[1] < LOW);
+  viewport.el.classList.toggle('cramped', cramped && rows.length > 0);
   const shown = shownIn(viewport);
   shown.measurements = rows.map(({ measurement }) => measurement);
   const signature = JSON.stringify([texts, volumes]);

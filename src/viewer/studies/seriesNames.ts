@@ -9,6 +9,12 @@ export function partOf({ desc, images, blocks }: SeriesRecord): string {
   return desc.startsWith(`${stored} · `) ? T(desc.slice(stored.length + 3)) : '';
 }
 
+/** The description with the program's own words in it, such as the phase, translated. */
+export function translatedDesc(series: SeriesRecord): string {
+  const part = partOf(series);
+  return part ? [series.images[0]?.seriesDesc, part].filter(Boolean).join(' · ') : series.desc;
+}
+
 /** As lists of series name them. */
 export function listedName(series: SeriesRecord): string {
   const name = [numberedSeriesTitle(series), partOf(series)].filter(Boolean).join(' · ');

@@ -64,7 +64,11 @@ export function showMaps(source: SeriesRecord): void {
   const shown = [source, ...(dixonPartner ? [dixonPartner] : []), ...dixonMaps];
   const viewports = layOut(shown.length > 3 ? '2x3' : '1x3', shown, slice);
   const first = viewports[0]!;
-  if (dixonPartner) for (const i of [0, 1]) setEchoLabel(viewports[i]!, echoLabel(null, i === 0));
+  if (dixonPartner) {
+    for (const i of [0, 1]) setEchoLabel(viewports[i]!, echoLabel(null, i === 0));
+    // A drop of the signal is seen only through the same window.
+    if (!first.pendingPreset) viewports[1]!.copyWindowLevel(first);
+  }
   const main = viewports[shown.indexOf(mainMap(source)!)]!;
   follow(main);
   // Vessels are easiest to see on the echo, but only regions in the maps' own list count.

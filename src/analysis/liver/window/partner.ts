@@ -52,8 +52,11 @@ function syncLiverPair(source: Viewport): void {
   const match = liver.comparison;
   if (!match) return;
   partner.index = match.series.images.indexOf(match.image);
-  if (partner.series === match.series) partner.draw();
-  else partner.setSeries(match.series, partner.index);
+  if (partner.series !== match.series) partner.setSeries(match.series, partner.index);
+  // It takes no input, and a drop of the signal is seen only through the same window.
+  partner.copyWindowLevel(source);
+  Object.assign(partner.view, source.view);
+  partner.draw();
 }
 
 function borrowedRegions() {

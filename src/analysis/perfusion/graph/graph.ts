@@ -6,6 +6,7 @@ import type { ChartLine, ChartResult, ChartSpec, TimeIntensityCurve } from '../.
 import { app } from '../../../viewer/display/app.ts';
 import { drawAll, redrawOthers } from '../../../viewer/display/redraw.ts';
 import type { Viewport } from '../../../viewer/display/viewport.ts';
+import { renderToolBody } from '../../../viewer/launcher/steps/stepColumn.ts';
 import { colourOf, setCurveColour } from '../../../viewer/measurements/shapes/curveColours.ts';
 import { isClosed } from '../../../viewer/measurements/shapes/tools.ts';
 import { highlight } from '../arteryMarks.ts';
@@ -129,6 +130,8 @@ export async function graph(viewport: Viewport, image: ImageRecord): Promise<Cha
   const group = groupOf(source);
   const t = times(group);
   const drawn = regionsOn(viewport);
+  // The step lists the regions by their colours.
+  renderToolBody();
   return withTable(group, async (table) => {
     const { tm } = await survey(group, table);
     const { aif } = settingsOf(group);

@@ -1,9 +1,11 @@
 /** The texts over the picture: the sides of the patient, the series, window/level and zoom. */
+
 import { orientationLabel } from '../../../base/geometry/planes.ts';
 import { add } from '../../../base/geometry/vectors.ts';
 import type { Vector } from '../../../base/records/points.ts';
 import { T } from '../../../i18n/language.ts';
 import { el } from '../../../kit/dom.ts';
+import { translatedDesc } from '../../../viewer/studies/seriesNames.ts';
 import { type Camera, screenMap } from '../scene/camera.ts';
 import { middleOf, widthOf } from '../scene/levels.ts';
 import { isCt, type SampledVolume } from '../scene/sampledVolume.ts';
@@ -30,7 +32,7 @@ function textsOf(vol: SampledVolume, camera: Camera): Texts {
     bottom: against(up),
     left: against(right),
     right: orientationLabel(right),
-    series: `${view.series!.desc}\n${T(`${vol.W}×${vol.H}×${vol.D} вокс.`)}`.trimStart(),
+    series: `${translatedDesc(view.series!)}\n${T(`${vol.W}×${vol.H}×${vol.D} вокс.`)}`.trimStart(),
     levels: levelLines(vol, camera.zoom),
   };
 }
