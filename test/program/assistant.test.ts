@@ -35,16 +35,30 @@ test('only what the doctor confirmed enters the report, and neither a name nor a
   const cyst = 'В S7 печени определяется тонкостенная киста размерами 25 × 13 мм, с чёткими ровными контурами.';
   expect(await text(viewer)).toContain(`Печень: ${cyst}`);
   expect(relay.received).toEqual([]);
+  await say(viewer, 'убери шаблон');
+  expect(await text(viewer)).toContain('пристеночных узлов нет.\nЖёлчный пузырь');
 
   await viewer.page.click('#report-assist > header input');
   await viewer.page.locator('.assist-notice .primary').click();
   await viewer.shows('.assist-advice', 'Оцените протоки.');
   await say(viewer, 'там перегородки');
   await vi.waitUntil(() => held.length, 20_000);
-  await viewer.page.locator('::-p-text(Отменить)').click();
+  await viewer.page.locator('#report-history-button').click();
+  await viewer.page.locator('#report-history li button').click();
+  await viewer.shows('#status', 'Убрано');
+  await viewer.page.locator('#report-history header button').click();
   answer(held[0]!, { set: { complex: 1 } });
   await say(viewer, 'пациентка Иванова Мария Петровна');
   await viewer.shows('#status', 'данные пациента');
   expect(await text(viewer)).not.toMatch(/утолщённые|25 × 13/);
+
+  await say(viewer, 'там узлы');
+  await vi.waitUntil(() => held.length > 1, 20_000);
+  await viewer.page.locator('#report-undo').click();
+  await viewer.shows('#status', 'отменено');
+  answer(held[1]!, { set: { complex: 1 } });
+  await say(viewer, 'в обычный текст');
+  await viewer.shows('#status', 'стал обычным текстом');
+  expect(await text(viewer)).not.toMatch(/утолщённые|Иванова/);
   expect(relay.received.map(({ body }) => body).join()).not.toContain('Иванова');
 });

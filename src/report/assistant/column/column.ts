@@ -7,13 +7,26 @@ import { panelDocument, tell, ui, words } from '../../editor/layout.ts';
 import { isFree } from '../../editor/state.ts';
 import { reminders, waiting } from '../conclusion.ts';
 import { removeMark } from './inReport.ts';
-import { addAction, confirmAll, current, drop, type Finding, redraw, settle, start, tellOpened } from './liveDraft.ts';
+import {
+  addAction,
+  assistant,
+  confirmAll,
+  current,
+  drop,
+  type Finding,
+  redraw,
+  settle,
+  start,
+  tellOpened,
+} from './liveDraft.ts';
 import { isInUse, isSwitchedOn, model, restyle, switchModel } from './model.ts';
 import { chip, signList } from './signList.ts';
 
 const MOST_CHIPS = 8;
 
 let allChips = false;
+/** The finding and the open row that the column was last drawn with. */
+let drawn = { finding: '', row: '' };
 
 const titled = (title: string, button: HTMLElement) => Object.assign(button, { title });
 const fromModel = (title: string) => el('h4', {}, title, el('small', {}, 'нейросеть'));
@@ -146,5 +159,10 @@ export function drawColumn(region: KbRegion | null): void {
   const scroll = el('div', { className: 'assist-scroll' }, pathologyChips(region, finding?.draft.p), ...body);
   column.append(caption(region), scroll);
   scroll.scrollTop = scrollTop;
+  // In a low window the chips fill the column, and what has just opened would stand below its edge.
+  const now = { finding: finding?.draft.p ?? '', row: assistant.openRow };
+  if (now.finding !== drawn.finding) scroll.querySelector('.assist-row')?.scrollIntoView({ block: 'start' });
+  if (now.row !== drawn.row) scroll.querySelector('.assist-options')?.scrollIntoView({ block: 'nearest' });
+  drawn = now;
   buttons()[focused]?.focus({ preventScroll: true });
 }

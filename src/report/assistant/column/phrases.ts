@@ -5,6 +5,7 @@ import type { ReportMeasure } from '../../../base/records/report.ts';
 import { T } from '../../../i18n/language.ts';
 import { tell, ui } from '../../editor/layout.ts';
 import type { VoiceCommand } from '../../editor/phrases.ts';
+import { sectionFor, setActive } from '../../editor/sections.ts';
 import { panel } from '../../editor/state.ts';
 import { undoLast } from '../../editor/undo.ts';
 import { chosenOptions } from '../choices.ts';
@@ -22,6 +23,7 @@ import {
   drop,
   type Finding,
   isStillOpen,
+  namesOf,
   settle,
   start,
   tellOpened,
@@ -56,7 +58,7 @@ function readHere({ region, pathology }: Finding, phrase: string): PhraseReading
 function optionsAndSizes({ signs, measure }: KbPathology, { set, size, sizeAt }: Said): string[] {
   const options = signs.flatMap(({ id, label, options }) => (id in set ? `${label} → ${options[set[id]!]!.c}` : []));
   if (!measure) return options;
-  const { slots, unit, say = T('размеры') } = measure;
+  const { slots, unit, say = T('Размеры').toLowerCase() } = measure;
   const named = Object.entries(sizeAt ?? {}).map(([slot, value]) => `${slots[Number(slot)]}: ${fmt(value)} ${unit}`);
   return [...options, ...named, ...(size ? [`${say}: ${size.map(fmt).join(' × ')} ${unit}`] : [])];
 }
@@ -109,7 +111,11 @@ let queue = Promise.resolve();
 
 /** Phrases are read in the order heard, and only into the report that they were said for. */
 export function hear(phrase: string, command: VoiceCommand | undefined): boolean {
-  if (!current()) return false;
+  const finding = current();
+  if (!finding) return false;
+  // Orders to the editor would otherwise enter the report as the doctor's own phrases.
+  if (command === 'drop') setActive(sectionFor(namesOf(finding)), { quiet: true });
+  if (command === 'drop' || command === 'next' || command === 'prev') return false;
   const { shown } = panel;
   queue = queue.then(() => (panel.shown === shown ? handle(phrase, command) : undefined)).catch(console.error);
   return true;

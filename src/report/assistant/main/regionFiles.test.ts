@@ -41,9 +41,10 @@ const TEAR: KbPathology = {
 
 test.each<[Partial<KbPathology>, Partial<KbRegion>, string | null]>([
   [{}, {}, null],
-  [{ text: 'Разрыв {horns}.' }, {}, '{horns} names nothing'],
+  [{ text: 'Разрыв {horn} {horns}.' }, {}, '{horns} names nothing'],
   [{ short: 'Разрыв {horn} {size}.' }, {}, '{size} names nothing'],
-  [{ short: 'Разрыв.' }, {}, 'short loses horn'],
+  [{ short: 'Разрыв {size}.', measure: { slots: ['длина'], unit: 'мм' } }, {}, 'short loses horn'],
+  [{ text: 'Мениск отёчен. Разрыв {horn}.' }, {}, 'would enter the report unconfirmed'],
   [{ remind: [{ if: 'horn=0', t: 'Х' }] }, {}, 'cannot be read'],
   [{ remind: [{ if: 'horn==1', t: 'Х' }] }, {}, 'names no option'],
   [{ conclusion: { base: 'Разрыв {horn}' } }, {}, 'placeholders work only'],

@@ -4,6 +4,8 @@
 import type { KbPathology, KbRegion, KbSign, KnowledgeBase } from '../../../base/records/knowledgeBase.ts';
 import type { ReportTemplate } from '../../../base/records/report.ts';
 import { low } from '../../../base/wordEdges.ts';
+import { replay } from '../choices.ts';
+import { readyText } from '../compose.ts';
 import { kwParse } from '../kwParse.ts';
 import { findPathology, forTpl, regionOf } from '../lookups.ts';
 import { comparisonsOf, PLACEHOLDER } from '../notation.ts';
@@ -89,6 +91,10 @@ function* pathologyProblems(pathology: KbPathology, region: KbRegion, served: Re
   if (!text) yield 'text is missing';
   yield* within('text', placeholderProblems(pathology, text));
   yield* within('short', placeholderProblems(pathology, short));
+  for (const isShort of [false, true]) {
+    const unasked = readyText(pathology, { ...replay([], pathology), short: isShort });
+    if (unasked) yield `"${unasked}" would enter the report unconfirmed`;
+  }
   for (const sign of signs)
     if (short && !short.includes(`{${sign.id}}`) && !short.includes(`{${sign.id}.`)) yield `short loses ${sign.id}`;
 

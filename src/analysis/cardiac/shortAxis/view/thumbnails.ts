@@ -20,6 +20,8 @@ const GRID_CACHE = 192;
 const FIELD = 160;
 const PER_TURN = 4;
 const LEAST_IDLE_MS = 3;
+/** A page on which nothing moves may be given no idle time at all. */
+const LONGEST_WAIT_MS = 50;
 
 function thumbnail(a: Analysis, image: ImageRecord, { t, z }: Frame): HTMLCanvasElement {
   const canvas = el('canvas', { width: GRID_PX, height: GRID_PX, ariaHidden: 'true' });
@@ -83,18 +85,20 @@ export function watchThumbnails(s: Session, grid: HTMLElement, cells: GridCell[]
         cell.element.replaceChildren(thumbnail(a, image!, cell));
         keep(cell, contentOf(a, cell));
       }
-      if (idle.timeRemaining() < LEAST_IDLE_MS) return;
+      if (!idle.didTimeout && idle.timeRemaining() < LEAST_IDLE_MS) return;
     }
+  }
+
+  async function takeTurn(idle: IdleDeadline): Promise<void> {
+    await drawSome(idle);
+    busy = false;
+    schedule();
   }
 
   function schedule(): void {
     if (busy || !isActive() || ![...visible].some(isStale)) return;
     busy = true;
-    requestIdleCallback(async (idle) => {
-      await drawSome(idle);
-      busy = false;
-      schedule();
-    });
+    requestIdleCallback(takeTurn, { timeout: LONGEST_WAIT_MS });
   }
 
   const observer = new IntersectionObserver(
