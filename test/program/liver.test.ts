@@ -55,7 +55,7 @@ test('six echoes give maps and a grade, and the saved maps measure the same', as
   await outline(reading, 40, 20);
   await reading.run(({ Charts }) => Charts.open('tic'));
   await reading.shows(RESULTS, 'Доля жира (PDFF)80 %');
-}, 90_000);
+});
 
 test('a pair chosen by hand: the partner follows, and the spleen normalises the total', async () => {
   const [, liver] = await openLiver(DUAL, 'liver-pair');
@@ -83,7 +83,7 @@ test('a pair chosen by hand: the partner follows, and the spleen normalises the 
   await liver.page.locator('[data-keep=so]').fill('400');
   await liver.page.keyboard.press('Tab');
   await liver.shows('.liver-total', 'В селезёнке доля жира 10,0 %');
-}, 90_000);
+});
 
 test('closing the study during the fit ends the workers and adds nothing', async () => {
   const viewer = await startViewer({ series: [MULTI] });
@@ -103,4 +103,4 @@ test('closing the study during the fit ends the workers and adds nothing', async
   await viewer.run(({ clearStudy }) => clearStudy(''));
   await vi.waitFor(async () => expect(await running()).toBe(0), 30_000);
   expect(await viewer.run(({ allSeries }) => allSeries().length)).toBe(0);
-}, 90_000);
+});
