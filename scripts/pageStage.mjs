@@ -74,6 +74,8 @@ export async function openStage() {
     /** Opens "database.html" and the like; `storage` holds preferences, `answers` what requests give. */
     async page(name, { width = 1400, height = 880, answers = {}, storage = {}, scale = 1 } = {}) {
       const page = await (await browser.createBrowserContext()).newPage();
+      // As long as the tests wait for anything else (test/limits.ts).
+      page.setDefaultTimeout(120_000);
       page.on('pageerror', (error) => {
         page.failure ??= error;
       });

@@ -77,7 +77,7 @@ test('a program with steps', async () => {
     await vi.waitUntil(() => [...program.windows.viewers].find((one) => one !== window), 60_000),
   );
   await standardSize(tool.page);
-  await tool.until(() => document.querySelector('.step.done'));
+  await tool.until(() => document.querySelectorAll('.step.done').length >= 3);
   await tool.settled();
-  await picture(tool.page, '23-steps');
+  await picture(tool.page, '23-steps', ':has(> .step-main), aside:has(.step-main)');
 });

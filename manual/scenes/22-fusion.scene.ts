@@ -23,7 +23,7 @@ test('an earlier study over the present one', async () => {
     return Fusion.start(app.viewports[0]!, prior!.series[0]!);
   });
   await viewer.shows('#status', 'Совмещено');
-  await viewer.page.addStyleTag({ content: '.notice { display: none !important }' });
+  await viewer.page.addStyleTag({ content: '#toast { display: none !important }' });
   await picture(viewer.page, '22-changes', '#grid');
   for (const [mode, name] of [
     ['Цветом', '22-blend'],

@@ -1,5 +1,6 @@
 import { defineConfig } from 'vitest/config';
 import { watForTests } from '../../scripts/wat.mjs';
+import { WAIT_MS } from '../../test/limits.ts';
 
 /** Scenes start the program as tests do, so the tests' runner runs them. */
 export default defineConfig({
@@ -8,9 +9,9 @@ export default defineConfig({
     include: ['manual/scenes/*.scene.ts'],
     env: { OSTV_DICOM_HOST: '127.0.0.1' },
     setupFiles: ['test/waitLimits.ts'],
-    expect: { poll: { timeout: 20_000 } },
-    testTimeout: 300_000,
-    hookTimeout: 120_000,
+    expect: { poll: { timeout: WAIT_MS } },
+    testTimeout: 3 * WAIT_MS,
+    hookTimeout: WAIT_MS,
     maxWorkers: 1,
   },
 });

@@ -1,5 +1,5 @@
 // Reads the manual's sources (see manual/README.md) into chapters made of blocks.
-import { existsSync, readFileSync } from 'node:fs';
+import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { labelsIn } from './labels.mjs';
@@ -76,12 +76,10 @@ export function readChapters(language) {
   const translateLabels = labelsIn(language);
   const parts = JSON.parse(readFileSync(join(SOURCES, 'contents.json'), 'utf8'));
   return parts.flatMap((part) =>
-    part.chapters
-      .filter((name) => existsSync(join(SOURCES, language, `${name}.md`)))
-      .map((name) => ({
-        ...readSource(language, name, translateLabels),
-        number: Number.parseInt(name, 10),
-        part: part.title[language],
-      })),
+    part.chapters.map((name) => ({
+      ...readSource(language, name, translateLabels),
+      number: Number.parseInt(name, 10),
+      part: part.title[language],
+    })),
   );
 }

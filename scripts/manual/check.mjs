@@ -38,8 +38,8 @@ export function unknownLabels() {
 }
 
 export function brokenLinks() {
-  const numbers = new Set(Array.from({ length: 43 }, (_, i) => String(i + 1)));
-  const pictures = readdirSync(join(SOURCES, 'pictures')).filter((file) => !file.startsWith('.'));
+  const numbers = new Set(readChapters('ru').map(({ number }) => String(number)));
+  const pictures = readdirSync(join(SOURCES, 'pictures'));
   const shown = new Set(allChapters().flatMap(picturesOf));
   return [
     ...faultsOf((chapter) => found(chapter, CHAPTER_LINK, 2).filter((number) => !numbers.has(number))),

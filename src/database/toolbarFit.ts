@@ -43,6 +43,10 @@ export function startToolbarFit(toolbar: HTMLElement, filters: HTMLElement): voi
     width = toolbar.clientWidth;
     fit();
   }).observe(toolbar);
+  // A label changes its width when it is translated, and again when the letters of its language have loaded.
+  const fitSoon = () => requestAnimationFrame(fit);
+  new MutationObserver(fitSoon).observe(toolbar, { characterData: true, subtree: true });
+  document.fonts.addEventListener('loadingdone', fitSoon);
   // The modalities of the database come and go with it.
   new ResizeObserver(fit).observe(filters.querySelector('#db-mods')!);
   followPref('kvt_tb_scale', () => {

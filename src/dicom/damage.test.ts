@@ -35,7 +35,7 @@ function numbers(seed: number): (below: number) => number {
   };
 }
 
-test.each(KINDS)('flipped and cut copies: %s', { timeout: 30_000 }, async (_, series) => {
+test.each(KINDS)('flipped and cut copies: %s', async (_, series) => {
   const [file] = await makeStudy({ uid: '1.2', series: [{ rows: 8, phantom: gradient('col'), ...series }] });
   const random = numbers(file!.bytes.length);
   const end = performance.now() + 1500;
@@ -64,7 +64,7 @@ test('a file that is cut anywhere is left out, and its known image turns into on
   expect([image.supported, image.error]).toEqual([false, 'The file ends too early']);
 });
 
-test('endless nesting and a header that ends in zeros are given up early', { timeout: 30_000 }, async () => {
+test('endless nesting and a header that ends in zeros are given up early', async () => {
   const sequence = new Uint8Array([0x08, 0x00, 0x40, 0x11, 0x53, 0x51, 0, 0, 0xff, 0xff, 0xff, 0xff]);
   const item = new Uint8Array([0xfe, 0xff, 0x00, 0xe0, 0xff, 0xff, 0xff, 0xff]);
   const head = dicomFile({ SOPClassUID: '1.2' });

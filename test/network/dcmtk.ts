@@ -30,7 +30,7 @@ async function startServer(command: string[], port: number, backPort = 0): Promi
   const [file, ...args] = canConfine() ? [...confining, ...command] : command;
   const server = spawn(file!, args, { env, stdio: 'ignore' });
   onTestFinished(() => void server.kill());
-  await vi.waitFor(async () => expect((await scu('echoscu', port, ['-aec', 'PACS'])).ok).toBe(true), 30_000);
+  await vi.waitFor(async () => expect((await scu('echoscu', port, ['-aec', 'PACS'])).ok).toBe(true));
 }
 
 /** Keeps what it gets bit for bit in its folder. */

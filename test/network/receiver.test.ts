@@ -8,6 +8,7 @@ import { PDU } from '../../src/network/main/dimse/pdu.ts';
 import { openDatabaseRig } from '../databaseRig.ts';
 import { openFakePage } from '../fakePage.ts';
 import type { FakeWindow } from '../fakePlatform.ts';
+import { WAIT_MS } from '../limits.ts';
 import { testFolder } from '../programRig.ts';
 import { privateBlock } from '../studies/elements.ts';
 import { dicomFile, SYNTAXES, type Syntax } from '../studies/file.ts';
@@ -16,7 +17,7 @@ import { dataSetOf, scu } from './dcmtk.ts';
 import { freePort } from './freePort.ts';
 import { dataUnit, filesBelow, MR_IMAGE, openNetworkRig, rawCall, storeFiles, storeOpening } from './networkRig.ts';
 
-const WAIT = { timeout: 60_000, interval: 20 };
+const WAIT = { timeout: WAIT_MS, interval: 20 };
 const FAILURE = 0x0110;
 
 const elements = (number: number, more = {}) => ({

@@ -1,6 +1,7 @@
 import type { Page } from 'puppeteer-core';
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
 import { openStage, type Stage } from '../../scripts/pageStage.mjs';
+import { WAIT_MS } from '../limits.ts';
 import { listing, study } from './databaseList.ts';
 
 let stage: Stage;
@@ -38,7 +39,11 @@ const requests = (page: Page, name: string) =>
     name,
   );
 const requested = (page: Page, name: string) =>
-  page.waitForFunction((name) => globalThis.stage.calls.some(([called]) => called === name), { timeout: 5000 }, name);
+  page.waitForFunction(
+    (name) => globalThis.stage.calls.some(([called]) => called === name),
+    { timeout: WAIT_MS },
+    name,
+  );
 const status = (page: Page) => page.$eval('#status', (line) => line.textContent);
 const row = (uid: string) => `tr[data-uid="${uid}"]`;
 

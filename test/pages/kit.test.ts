@@ -2,6 +2,7 @@ import type { Page } from 'puppeteer-core';
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
 import { openStage, type Stage } from '../../scripts/pageStage.mjs';
 import type { PageModules } from '../../src/kit/registry.ts';
+import { WAIT_MS } from '../limits.ts';
 
 let stage: Stage;
 beforeAll(async () => {
@@ -18,7 +19,7 @@ declare global {
   var noted: unknown[];
 }
 
-const SOON = { timeout: 20_000 };
+const SOON = { timeout: WAIT_MS };
 const add = (page: Page, markup: string) =>
   page.evaluate((markup) => document.body.insertAdjacentHTML('beforeend', markup), markup);
 const boxOf = async (page: Page, selector: string) => (await (await page.$(selector))!.boundingBox())!;

@@ -1,6 +1,7 @@
 import type { Page } from 'puppeteer-core';
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
 import { openStage, type Stage, type StageOptions } from '../../scripts/pageStage.mjs';
+import { WAIT_MS } from '../limits.ts';
 
 let stage: Stage;
 beforeAll(async () => {
@@ -21,7 +22,7 @@ async function openAt(section: string, { answers, storage, ...options }: StageOp
   await press(page, section);
   return page;
 }
-const button = (page: Page, text: string) => page.waitForSelector(`dialog ::-p-text(${text})`, { timeout: 5000 });
+const button = (page: Page, text: string) => page.waitForSelector(`dialog ::-p-text(${text})`, { timeout: WAIT_MS });
 const press = async (page: Page, text: string) => {
   const found = await button(page, text);
   await found?.focus();

@@ -1,6 +1,7 @@
 import type { Page } from 'puppeteer-core';
 import { afterAll, afterEach, beforeAll, describe, expect, test } from 'vitest';
 import { openStage, type Stage } from '../../scripts/pageStage.mjs';
+import { WAIT_MS } from '../limits.ts';
 
 let stage: Stage;
 beforeAll(async () => {
@@ -24,7 +25,7 @@ const requests = (page: Page, name: string) =>
 const waitForText = (page: Page, selector: string, text: string) =>
   page.waitForFunction(
     (selector, text) => document.querySelector(selector)?.textContent?.includes(text),
-    { timeout: 5000 },
+    { timeout: WAIT_MS },
     selector,
     text,
   );
@@ -193,7 +194,7 @@ test.each(['database.html', 'viewer.html', 'start.html'])(
           return { zoom, filled, wide: body.scrollWidth - body.clientWidth };
         }, zoom);
       // The toolbars fit themselves in once the new size is known.
-      await expect.poll(fit, { timeout: 20_000 }).toEqual({ zoom, filled: true, wide: 0 });
+      await expect.poll(fit, { timeout: WAIT_MS }).toEqual({ zoom, filled: true, wide: 0 });
     }
   },
 );

@@ -1,4 +1,5 @@
 /** The shell's services over one headless browser page, without the rest of the platform. */
+
 import { readFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
@@ -8,6 +9,7 @@ import { createMenus } from '../../src/platform/browser/menus.ts';
 import { startPageServices } from '../../src/platform/browser/pageServices.ts';
 import type { ShellWindow } from '../../src/platform/browser/shellWindow.ts';
 import { FakePlatform, type FakeWindow } from '../fakePlatform.ts';
+import { WAIT_MS } from '../limits.ts';
 
 export async function openShellStage() {
   const server = createServer((request, response) => {
@@ -30,6 +32,7 @@ export async function openShellStage() {
     /** A window with a page of this markup. */
     async show(markup: string): Promise<{ page: Page; window: FakeWindow }> {
       const page = await browser.newPage();
+      page.setDefaultTimeout(WAIT_MS);
       const window = platform.createWindow({
         role: 'viewer',
         page: '/viewer.html',

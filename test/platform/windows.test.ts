@@ -126,7 +126,7 @@ test('a page that hangs cannot hold its window', async () => {
   window.close();
   await next(window, 'closed');
   await shell.open().then((other) => other.destroy());
-}, 20_000);
+});
 
 test('tells a page without memory from one that crashed', async () => {
   const hungry = await shell.open();
@@ -147,7 +147,7 @@ test('tells a page without memory from one that crashed', async () => {
   await next(broken, 'loaded');
   expect(broken.crashed).toBe(false);
   broken.destroy();
-}, 30_000);
+});
 
 test('a hidden window draws its page at full size, and shows where it is told', async () => {
   const window = await shell.open({ show: false, width: 800, height: 600 });
@@ -166,22 +166,18 @@ test('the size of pages is real zoom, for all windows at once', async () => {
   const [first, second] = [await shell.open(), await shell.open()];
   const look = () => Promise.all([first, second].map((window) => window.evaluate('[devicePixelRatio, innerWidth]')));
   first.setZoom(1.25);
-  await vi.waitFor(
-    async () =>
-      expect(await look()).toEqual([
-        [1.25, 720],
-        [1.25, 720],
-      ]),
-    5000,
+  await vi.waitFor(async () =>
+    expect(await look()).toEqual([
+      [1.25, 720],
+      [1.25, 720],
+    ]),
   );
   second.setZoom(1);
-  await vi.waitFor(
-    async () =>
-      expect(await look()).toEqual([
-        [1, 900],
-        [1, 900],
-      ]),
-    5000,
+  await vi.waitFor(async () =>
+    expect(await look()).toEqual([
+      [1, 900],
+      [1, 900],
+    ]),
   );
   first.destroy();
   second.destroy();

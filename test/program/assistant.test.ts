@@ -42,7 +42,7 @@ test('only what the doctor confirmed enters the report, and neither a name nor a
   await viewer.page.locator('.assist-notice .primary').click();
   await viewer.shows('.assist-advice', 'Оцените протоки.');
   await say(viewer, 'там перегородки');
-  await vi.waitUntil(() => held.length, 20_000);
+  await vi.waitUntil(() => held.length);
   await viewer.page.locator('#report-history-button').click();
   await viewer.page.locator('#report-history li button').click();
   await viewer.shows('#status', 'Убрано');
@@ -53,7 +53,7 @@ test('only what the doctor confirmed enters the report, and neither a name nor a
   expect(await text(viewer)).not.toMatch(/утолщённые|25 × 13/);
 
   await say(viewer, 'там узлы');
-  await vi.waitUntil(() => held.length > 1, 20_000);
+  await vi.waitUntil(() => held.length > 1);
   await viewer.page.locator('#report-undo').click();
   await viewer.shows('#status', 'отменено');
   answer(held[1]!, { set: { complex: 1 } });

@@ -72,7 +72,7 @@ test('the detached panel follows the viewer, and docks when its window is closed
   await draw(viewer, 'oval', 40, 3);
   // An empty address gives the window that is open under this name.
   const inWindow = () => viewer.run(() => window.open('', 'osr-charts')!.document.body.textContent);
-  await vi.waitFor(async () => expect(await inWindow()).toContain('ROI 2 · Срез 2: тип I (нарастающий)'), 30_000);
+  await vi.waitFor(async () => expect(await inWindow()).toContain('ROI 2 · Срез 2: тип I (нарастающий)'));
   await viewer.run(() => window.open('', 'osr-charts')!.close());
   await viewer.until(({ Charts }) => !Charts.detached && document.getElementById('chart')?.checkVisibility());
   await page.keyboard.press('Delete');

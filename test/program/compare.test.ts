@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { WAIT_MS } from '../limits.ts';
 import { openViewer } from './openViewer.ts';
 
 const stack = { slices: 13, thickness: 5, rows: 32, cols: 32, spacing: 1 };
@@ -83,7 +84,7 @@ test('the matching series come side by side and scroll by the same distance', as
 
   await run(`document.querySelector('#btn-compare').click()`);
   await expect
-    .poll(() => run('return menu()'), { timeout: 10_000 })
+    .poll(() => run('return menu()'), { timeout: WAIT_MS })
     .toEqual([
       '10.05.2024 · Phantom',
       '01.01.2025 · Phantom · Петров',

@@ -1,10 +1,11 @@
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
+import { WAIT_MS } from '../limits.ts';
 import { testFolder } from '../programRig.ts';
 import { writeStudy } from '../studies/study.ts';
 import { runProgram } from './runProgram.ts';
 
-const WAIT = { timeout: 60_000, interval: 50 };
+const WAIT = { timeout: WAIT_MS, interval: 50 };
 
 test('a study that was copied into the database opens from there, and keeps its marks', async () => {
   const disc = join(testFolder(), 'disc');

@@ -1,11 +1,12 @@
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
+import { WAIT_MS } from '../limits.ts';
 import { testFolder } from '../programRig.ts';
 import { grain } from '../studies/phantoms.ts';
 import { type SeriesDescription, writeStudy } from '../studies/study.ts';
 import { runProgram } from './runProgram.ts';
 
-const WAIT = { timeout: 60_000, interval: 50 };
+const WAIT = { timeout: WAIT_MS, interval: 50 };
 
 test('a page gets compressed frames decoded, and the reason when one can not be', async () => {
   const slice: SeriesDescription = { phantom: grain(500, 400), rows: 40 };

@@ -19,9 +19,7 @@ const BLUE = `(at) => {
   return count;
 }`;
 
-test('side letters turn with the image, and another window shows where its slice lies', {
-  timeout: 60_000,
-}, async () => {
+test('side letters turn with the image, and another window shows where its slice lies', async () => {
   const ball = sphere([0, 0, 0], 40, { value: 300 });
   const run = await show(
     { description: 'ax', slices: 9, rows: 64, cols: 64, spacing: 2, thickness: 5, phantom: ball },
@@ -61,9 +59,7 @@ test('a slab says what it shows, and thin slices get their brightness back', asy
   expect(await run(planes)).toEqual([true, 32, true, 'native']);
 });
 
-test('while a volume is being built the window is what it was, and the last wish counts', {
-  timeout: 60_000,
-}, async () => {
+test('while a volume is being built the window is what it was, and the last wish counts', async () => {
   const run = await show({
     slices: 40,
     rows: 32,
@@ -88,9 +84,7 @@ test('while a volume is being built the window is what it was, and the last wish
   ).toEqual([['', true, true], [false, false, true], 'MPR корон.MIP 20 мм', true]);
 });
 
-test('a breast scanned face down is read face up, as a slice, as a slab and in other planes', {
-  timeout: 60_000,
-}, async () => {
+test('a breast scanned face down is read face up, as a slice, as a slab and in other planes', async () => {
   const plane: SeriesDescription['plane'] = [
     [-1, 0, 0],
     [0, -1, 0],

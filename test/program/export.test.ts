@@ -6,13 +6,14 @@ import puppeteer, { type Page } from 'puppeteer-core';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { findBrowser } from '../../src/platform/browser/findBrowser.ts';
 import type { Program } from '../../src/shell/main/program.ts';
+import { WAIT_MS } from '../limits.ts';
 import { testFolder } from '../programRig.ts';
 import { sphere } from '../studies/phantoms.ts';
 import { type StudyDescription, writeStudy } from '../studies/study.ts';
 import { runProgram } from './runProgram.ts';
 import { pageOf, startViewer, type ViewerPage } from './viewerPage.ts';
 
-const WAIT = { timeout: 60_000, interval: 30 };
+const WAIT = { timeout: WAIT_MS, interval: 30 };
 const patient = { name: 'IVANOV^IVAN', id: 'P-778899' };
 const phantom = sphere([0, 0, 0], 60, { value: 800 });
 

@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest';
+import { WAIT_MS } from '../limits.ts';
 import { flowSeries } from '../studies/flow.ts';
 import { startViewer, type ViewerPage } from './viewerPage.ts';
 
-const SOON = { timeout: 20_000 };
+const SOON = { timeout: WAIT_MS };
 
 const press = (viewer: ViewerPage, text: string) => viewer.page.locator(`#vurare ::-p-text(${text})`).click();
 

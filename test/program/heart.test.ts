@@ -3,12 +3,13 @@ import { join } from 'node:path';
 import { inflateSync } from 'node:zlib';
 import type { KeyInput, MouseButton } from 'puppeteer-core';
 import { expect, test, vi } from 'vitest';
+import { WAIT_MS } from '../limits.ts';
 import { heartCine, heartKey, heartRecord, heartStudy, lateEnhancement } from '../studies/heart.ts';
 import type { SeriesDescription } from '../studies/study.ts';
 import { startViewer } from './viewerPage.ts';
 
 type Point = [number, number];
-const LIMIT = { timeout: 30_000 };
+const LIMIT = { timeout: WAIT_MS };
 
 /** The short-axis window over the made heart and its saved contours, showing the whole image. */
 async function openHeart(...more: SeriesDescription[]) {

@@ -1,10 +1,11 @@
 import { expect, test, vi } from 'vitest';
+import { WAIT_MS } from '../limits.ts';
 import { testFolder } from '../programRig.ts';
 import { type SeriesDescription, type StudyDescription, writeStudy } from '../studies/study.ts';
 import { openViewer } from './openViewer.ts';
 import { runProgram } from './runProgram.ts';
 
-const LIMIT = { timeout: 60_000, interval: 30 };
+const LIMIT = { timeout: WAIT_MS, interval: 30 };
 
 /** Where each measurement of a window shows, in the patient, and which slice is a key image. */
 const LOOK = `

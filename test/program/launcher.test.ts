@@ -5,7 +5,7 @@ import { startViewer, type ViewerPage, viewerPage } from './viewerPage.ts';
 const SMALL = { slices: 5, rows: 64, cols: 64, spacing: 1 };
 
 async function programWindow({ program, window }: ViewerPage): Promise<ViewerPage> {
-  const opened = await vi.waitUntil(() => [...program.windows.viewers].find((one) => one !== window), 30_000);
+  const opened = await vi.waitUntil(() => [...program.windows.viewers].find((one) => one !== window));
   const viewer = await viewerPage(program, opened);
   // Between its two columns the default window leaves the image no room.
   await viewer.page.setViewport({ width: 1280, height: 800 });
@@ -107,7 +107,7 @@ test('a program with steps: regions in the column, the main button, and its own 
   await tool.page.click('.step-main');
   await tool.until(({ app }) => app.active!.series && document.querySelector('.step.on[data-step="tic"]'));
   await tool.run(() => void setTimeout(() => document.querySelector<HTMLElement>('.step-close')!.click()));
-  await vi.waitUntil(() => tool.window.destroyed, 30_000);
+  await vi.waitUntil(() => tool.window.destroyed);
 
   // A study without a fitting series stays open for reading.
   await viewer.run(({ app, startProgram }) => startProgram({ mode: 'tic' }, app.studies[0]!, undefined));

@@ -8,6 +8,7 @@ import { createProgram } from '../../src/main/createProgram.ts';
 import { openPlatform } from '../../src/platform/browser/openPlatform.ts';
 import type { WindowRole } from '../../src/platform/types.ts';
 import { startUp } from '../../src/shell/main/lifecycle/startUp.ts';
+import { WAIT_MS } from '../limits.ts';
 import { testFolder } from '../programRig.ts';
 import { writeStudy } from '../studies/study.ts';
 
@@ -30,12 +31,12 @@ test('from the first start to the end: language, entry, switch-off, return and a
   program.services.controlStatus = () => control;
   const roles = () => platform.windows().map(({ role }) => role);
   const until = (...expected: WindowRole[]) =>
-    vi.waitFor(() => expect(roles()).toEqual(expected), { timeout: 15_000, interval: 20 });
+    vi.waitFor(() => expect(roles()).toEqual(expected), { timeout: WAIT_MS, interval: 20 });
   const text = () => program.gate.window?.evaluate('document.body.innerText');
 
   await startUp(program);
   await until('start');
-  await vi.waitFor(async () => expect(await text()).toContain('Choose language'), 15_000);
+  await vi.waitFor(async () => expect(await text()).toContain('Choose language'));
   await program.gate.window?.evaluate(
     `[...document.querySelectorAll('button')].find((button) => button.textContent === 'Русский').click()`,
   );
@@ -46,7 +47,7 @@ test('from the first start to the end: language, entry, switch-off, return and a
   control = { state: 'blocked', text: 'Закрыто до понедельника', installId: '01234567' };
   await program.gate.refresh(false);
   await until('start');
-  await vi.waitFor(async () => expect(await text()).toContain('Закрыто до понедельника'), 15_000);
+  await vi.waitFor(async () => expect(await text()).toContain('Закрыто до понедельника'));
   control = { state: 'ok' };
   await program.gate.refresh(false);
   await until('database');
@@ -61,7 +62,7 @@ test('from the first start to the end: language, entry, switch-off, return and a
   await new Promise((resolve) => setTimeout(resolve, 300));
   expect([roles(), exit.mock.calls]).toEqual([['database'], []]);
   finish();
-  await vi.waitFor(() => expect(exit).toHaveBeenCalledWith(0), 15_000);
+  await vi.waitFor(() => expect(exit).toHaveBeenCalledWith(0));
 });
 
 test('studies that are opened by several starts at once all open in one program, which ends cleanly', async () => {
@@ -81,9 +82,9 @@ test('studies that are opened by several starts at once all open in one program,
   const index = () =>
     JSON.parse(readFileSync(join(userData, 'database.json'), 'utf8')) as { studies: StudyIndexEntry[] };
   const opened = () => index().studies.flatMap(({ studyUid, opened }) => (opened ? studyUid : []));
-  await vi.waitFor(() => expect(opened().toSorted()).toEqual(uids), 20_000);
+  await vi.waitFor(() => expect(opened().toSorted()).toEqual(uids));
   const [program, ...others] = running();
   expect(others).toEqual([]);
   program!.kill('SIGTERM');
-  await vi.waitFor(() => expect(starts.map(({ exitCode }) => exitCode)).toEqual([0, 0, 0]), 15_000);
+  await vi.waitFor(() => expect(starts.map(({ exitCode }) => exitCode)).toEqual([0, 0, 0]));
 });

@@ -18,7 +18,7 @@ async function openLiver(
   const viewer = await startViewer({ series: [series] });
   const { program } = viewer;
   await viewer.run(({ runAnalysis }, id) => runAnalysis(id), offer);
-  const window = await vi.waitUntil(() => [...program.windows.viewers].find((one) => one !== viewer.window), 30_000);
+  const window = await vi.waitUntil(() => [...program.windows.viewers].find((one) => one !== viewer.window));
   return [viewer, await viewerPage(program, window)];
 }
 
@@ -99,8 +99,8 @@ test('closing the study during the fit ends the workers and adds nothing', async
   });
   const running = () => viewer.window.evaluate('running.size');
   await press(viewer, 'Рассчитать карты');
-  await vi.waitUntil(running, 30_000);
+  await vi.waitUntil(running);
   await viewer.run(({ clearStudy }) => clearStudy(''));
-  await vi.waitFor(async () => expect(await running()).toBe(0), 30_000);
+  await vi.waitFor(async () => expect(await running()).toBe(0));
   expect(await viewer.run(({ allSeries }) => allSeries().length)).toBe(0);
 });

@@ -60,9 +60,7 @@ test('a study that is closed while it is being opened stays closed', async () =>
   ).toEqual([['A'], 0, 0, false]);
 });
 
-test('a study opened again at a series that is on screen leaves the windows as they are', {
-  timeout: 60_000,
-}, async () => {
+test('a study opened again at a series that is on screen leaves the windows as they are', async () => {
   const run = await openViewer({ series });
   expect(
     await run(`

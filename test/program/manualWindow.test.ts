@@ -7,7 +7,7 @@ test('F1 opens the manual, which is searched, played and read in another languag
   const viewer = await startViewer({ series: [{ slices: 2 }] });
   const { platform } = viewer.program;
   await viewer.page.keyboard.press('F1');
-  const help = await vi.waitUntil(() => platform.windows().find(({ role }) => role === 'help'), 60_000);
+  const help = await vi.waitUntil(() => platform.windows().find(({ role }) => role === 'help'));
   const heading = () =>
     help
       .evaluate(`document.readyState === 'complete' && document.querySelector('.kicker')?.textContent`)

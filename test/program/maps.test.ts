@@ -2,11 +2,12 @@ import { existsSync, readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { imageHeaders } from '../../src/dicom/main/imageHeaders.ts';
+import { WAIT_MS } from '../limits.ts';
 import { block, course } from '../studies/phantoms.ts';
 import type { SeriesDescription } from '../studies/study.ts';
 import { startViewer, type ViewerPage, viewerPage } from './viewerPage.ts';
 
-const LIMIT = { timeout: 60_000, interval: 30 };
+const LIMIT = { timeout: WAIT_MS, interval: 30 };
 const STUDY = '1.2.3';
 const STATUS = '.status-bar';
 const MAIN = '.step-main';

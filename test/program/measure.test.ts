@@ -58,9 +58,7 @@ test('rows number the measurements of a view, bring them up and remove them', as
   ).toEqual([['1 Длина 2,00 см'], ['1 Длина 5,0 мм', '2 Длина 3,00 см'], 1]);
 });
 
-test('three sizes in three planes make a volume; two lines on parallel slices an angle', {
-  timeout: 60_000,
-}, async () => {
+test('three sizes in three planes make a volume; two lines on parallel slices an angle', async () => {
   const run = await openPlanes();
   const volume = 'Объём 1 (эллипсоид): 3 × 2,5 × 2 см × 0,52 = 7,80 см³';
   expect(

@@ -26,7 +26,7 @@ test('two viewers on two monitors follow each other without an echo', async () =
     ],
   });
   const { program } = first;
-  await vi.waitUntil(() => program.platform.displays().length === 2, 10_000);
+  await vi.waitUntil(() => program.platform.displays().length === 2);
   await first.run(({ app, setLayout }) => {
     setLayout('1x1');
     app.active!.setSeries(app.studies[0]!.series[0]!, 1);
@@ -37,7 +37,7 @@ test('two viewers on two monitors follow each other without an echo', async () =
   await first.settled();
   await first.page.click('#monitor-mode');
   await first.page.locator('#menu [data-id="two"]').click();
-  const window = await vi.waitUntil(() => [...program.windows.viewers].find((one) => one !== first.window), 30_000);
+  const window = await vi.waitUntil(() => [...program.windows.viewers].find((one) => one !== first.window));
   const second = await viewerPage(program, window);
   await second.until(({ app }) => app.active?.view.wc === 77);
   await second.settled();

@@ -4,6 +4,7 @@ import type { Page } from 'puppeteer-core';
 import { expect, test, vi } from 'vitest';
 import { STUDY_HAS_MARKS } from '../../src/base/records/network.ts';
 import type { Program } from '../../src/shell/main/program.ts';
+import { WAIT_MS } from '../limits.ts';
 import { scu, startStorescp } from '../network/dcmtk.ts';
 import { freePort } from '../network/freePort.ts';
 import { studyPacs } from '../network/scriptedPacs.ts';
@@ -12,7 +13,7 @@ import { makeStudy, writeStudy } from '../studies/study.ts';
 import { runProgram } from './runProgram.ts';
 import { pageOf, startViewer, type ViewerPage, viewerPage } from './viewerPage.ts';
 
-const WAIT = { timeout: 60_000, interval: 30 };
+const WAIT = { timeout: WAIT_MS, interval: 30 };
 
 async function startDatabase(): Promise<{ program: Program; page: Page }> {
   const { program } = await runProgram();

@@ -4,11 +4,12 @@ import { expect, test, vi } from 'vitest';
 import type { Measurement } from '../../src/base/records/measurements.ts';
 import type { NotesFile } from '../../src/base/records/notes.ts';
 import type { ProgramWindow } from '../../src/platform/types.ts';
+import { WAIT_MS } from '../limits.ts';
 import { testFolder } from '../programRig.ts';
 import { type SeriesDescription, writeStudy } from '../studies/study.ts';
 import { runProgram } from './runProgram.ts';
 
-const LIMIT = { timeout: 60_000, interval: 30 };
+const LIMIT = { timeout: WAIT_MS, interval: 30 };
 const UID = '1.2.826.77';
 
 /** The program with one study, which `open` shows in a new window each time. */

@@ -1,11 +1,12 @@
 import { join } from 'node:path';
 import { expect, vi } from 'vitest';
 import type { ProgramWindow } from '../../src/platform/types.ts';
+import { WAIT_MS } from '../limits.ts';
 import { testFolder } from '../programRig.ts';
 import { type StudyDescription, writeStudy } from '../studies/study.ts';
 import { runProgram } from './runProgram.ts';
 
-const LIMIT = { timeout: 60_000, interval: 30 };
+const LIMIT = { timeout: WAIT_MS, interval: 30 };
 
 /**
  * A viewer with the studies' series in up to eight windows side by side, the first one active. Gives what runs code in its

@@ -5,7 +5,7 @@ import { startViewer, type ViewerPage, viewerPage } from './viewerPage.ts';
 async function openProgram(viewer: ViewerPage): Promise<ViewerPage> {
   const { program, window } = viewer;
   await viewer.run(({ runAnalysis }) => runAnalysis('perf'));
-  const opened = await vi.waitUntil(() => [...program.windows.viewers].find((one) => one !== window), 30_000);
+  const opened = await vi.waitUntil(() => [...program.windows.viewers].find((one) => one !== window));
   const tool = await viewerPage(program, opened);
   await tool.page.setViewport({ width: 1600, height: 1000 });
   return tool;
@@ -51,7 +51,7 @@ test('arteries, maps, the table of regions and their mirror pair', async () => {
   expect(await page.$$('.mrow')).toEqual([]);
   const copied = vi.spyOn(viewer.program.platform.clipboard, 'writeText').mockResolvedValue();
   await press(tool, 'Копировать');
-  await vi.waitFor(() => expect(copied).toHaveBeenCalled(), 30_000);
+  await vi.waitFor(() => expect(copied).toHaveBeenCalled());
   expect(copied.mock.lastCall![0].split('\n').slice(0, 6)).toEqual([
     '\tROI 1\tROI 2',
     'CBV, мл/100 г\t9,66\t20,0',

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { WAIT_MS } from '../limits.ts';
 import { testFolder } from '../programRig.ts';
 import { SYNTAXES, type Syntax } from '../studies/file.ts';
 import { readImage } from '../studies/images.ts';
@@ -6,7 +7,7 @@ import { gradient, grain } from '../studies/phantoms.ts';
 import { type SeriesDescription, writeStudy } from '../studies/study.ts';
 import { runProgram } from './runProgram.ts';
 
-const LIMIT = { timeout: 60_000, interval: 20 };
+const LIMIT = { timeout: WAIT_MS, interval: 20 };
 /** Those that keep every bit, and whose pixels a page shows at all. */
 const LOSSLESS = (Object.keys(SYNTAXES) as Syntax[]).filter(
   (syntax) => !/^(deflated|JPEG baseline|JPEG extended|JPEG-LS near|JPEG 2000|HTJ2K)$/.test(syntax),

@@ -1,13 +1,14 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
+import { WAIT_MS } from '../limits.ts';
 import { testFolder } from '../programRig.ts';
 import { writeStudy } from '../studies/study.ts';
 import { LIVER_TEMPLATE, lines, table, textsOfFile, writeDocx } from '../wordFiles.ts';
 import { runProgram } from './runProgram.ts';
 import { startViewer, type ViewerPage, viewerPage } from './viewerPage.ts';
 
-const LIMIT = { timeout: 60_000, interval: 30 };
+const LIMIT = { timeout: WAIT_MS, interval: 30 };
 const SERIES = [{ slices: 5, rows: 64, cols: 64, spacing: 1 }];
 
 const press = (viewer: ViewerPage, label: string) => viewer.page.locator(`dialog ::-p-text(${label})`).click();

@@ -28,7 +28,7 @@ export async function runProgram(args: string[] = []): Promise<{ program: Progra
   onTestFinished(async () => {
     const failures = [...thrown];
     program.platform.quit();
-    await vi.waitFor(() => exit.mock.calls.length > 0 || Promise.reject(new Error('still running')), 15_000);
+    await vi.waitFor(() => exit.mock.calls.length > 0 || Promise.reject(new Error('still running')));
     argv.mockRestore();
     exit.mockRestore();
     vi.unstubAllEnvs();

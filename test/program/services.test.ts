@@ -1,9 +1,10 @@
 import { expect, test, vi } from 'vitest';
+import { WAIT_MS } from '../limits.ts';
 import { localMaker } from '../servicesRig.ts';
 import { runProgram } from './runProgram.ts';
 import { startViewer } from './viewerPage.ts';
 
-const WAIT = { timeout: 60_000, interval: 50 };
+const WAIT = { timeout: WAIT_MS, interval: 50 };
 
 test('a switch-off leaves only the start window, and a 404 opens the program again', async () => {
   const { reply } = await localMaker();

@@ -36,9 +36,7 @@ const SERIES: Record<string, SeriesDescription> = {
   'signed CT': { modality: 'CT', pixels: { stored: 16, signed: true, intercept: 0 } },
 };
 
-test('values, side letters and lengths agree with the patient in every plane, turned and mirrored', {
-  timeout: 90_000,
-}, async () => {
+test('values, side letters and lengths agree with the patient in every plane, turned and mirrored', async () => {
   const image = { rows: 24, cols: 30, slices: 11, spacing: [1.5, 0.8] as [number, number], thickness: 2, step: 3 };
   const run = await openViewer({
     series: Object.entries(SERIES).map(([description, more]) => ({

@@ -1,10 +1,11 @@
 import { expect, test, vi } from 'vitest';
+import { WAIT_MS } from '../limits.ts';
 import { runProgram } from './runProgram.ts';
 import { pageOf, viewerPage } from './viewerPage.ts';
 
-const WAIT = { timeout: 90_000, interval: 50 };
+const WAIT = { timeout: WAIT_MS, interval: 50 };
 
-test('a newcomer without network gets the demo studies and does every step', { timeout: 180_000 }, async () => {
+test('a newcomer without network gets the demo studies and does every step', async () => {
   vi.stubEnv('OSTV_FIRST_START', '1');
   const { program } = await runProgram();
   await vi.waitFor(() => expect(program.windows.database?.loading).toBe(false), WAIT);
@@ -66,7 +67,7 @@ test('a newcomer without network gets the demo studies and does every step', { t
   for (const [id, doIt] of Object.entries(steps)) {
     await page.waitForSelector(`#tutor[data-step=${id}]:not(.done)`);
     await doIt();
-    await page.waitForSelector(`#tutor[data-step=${id}].done`, { timeout: 15_000 });
+    await page.waitForSelector(`#tutor[data-step=${id}].done`, { timeout: WAIT_MS });
     await page.click('#tutor .primary');
   }
   await viewer.shows('#tutor', 'шаг 14 из 14');

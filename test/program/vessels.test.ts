@@ -167,7 +167,7 @@ test('each vessel keeps its own line, measures and stent points, and what is rem
   expect([await setPoints(), await panelText(viewer, '.vp-measures')]).toEqual([2, expect.stringContaining('Стент')]);
   await press(viewer, 'keep');
   await clickLevels(viewer, 25, -10);
-  await vi.waitFor(async () => expect(await setPoints()).toBe(0), 20_000);
+  await vi.waitFor(async () => expect(await setPoints()).toBe(0));
 
   await press(viewer, 'bridge');
   await viewer.click(CORONAL, inCoronal(0, -20));
@@ -181,7 +181,7 @@ test('each vessel keeps its own line, measures and stent points, and what is rem
   await clickLevels(viewer, -15);
   await viewer.shows('.vp-section', 'Просвет здесь не обведён');
 
-  await vi.waitFor(() => expect(readdirSync(folder)).toHaveLength(1), 20_000);
+  await vi.waitFor(() => expect(readdirSync(folder)).toHaveLength(1));
   await press(viewer, 'add');
   for (const _ of [1, 2]) await press(viewer, 'remove');
   expect(await names(viewer)).toEqual(['Сосуд 3']);
@@ -221,7 +221,7 @@ withModel('the model finds the vessels, and a search whose helper dies can be re
   const key = await viewer.run(({ Vessels }) => (Vessels as typeof VesselMode).state.saveKey);
   await press(viewer, 'check');
   viewer.window.close();
-  await vi.waitUntil(() => viewer.window.destroyed, 20_000);
+  await vi.waitUntil(() => viewer.window.destroyed);
   const name = `${createHash('sha1').update(key).digest('hex')}.json`;
   const saved = readFileSync(join(viewer.program.platform.paths.userData, 'vessels-results', name), 'utf8');
   expect(JSON.parse(saved).vessels[0]).toMatchObject({ name: 'Аорта', checked: true });
@@ -257,7 +257,7 @@ withModel('the ventricles get their lines and a card, while a second window has 
   await viewer.run(({ app }) => Object.assign(app.active!.measureList()[0]!, { earlier: true }));
   await search(viewer);
   await viewer.until(({ app }) => app.active!.measureList().every((one) => !('earlier' in one)));
-  await vi.waitFor(async () => expect(await marks()).toMatchObject([{ type: 'rvlv', auto: true }]), 20_000);
+  await vi.waitFor(async () => expect(await marks()).toMatchObject([{ type: 'rvlv', auto: true }]));
   const densities = await viewer.run(({ app }) => {
     const { pixels, cols } = app.active!.image!;
     const { pts } = app.active!.measureList()[0] as { pts: number[][] };

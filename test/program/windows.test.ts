@@ -3,9 +3,10 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { createProgram } from '../../src/main/createProgram.ts';
 import { openPlatform } from '../../src/platform/browser/openPlatform.ts';
 import { startUp } from '../../src/shell/main/lifecycle/startUp.ts';
+import { WAIT_MS } from '../limits.ts';
 import { testFolder } from '../programRig.ts';
 
-const LIMIT = { timeout: 60_000, interval: 20 };
+const LIMIT = { timeout: WAIT_MS, interval: 20 };
 
 test('database window and viewer take turns, and a viewer without memory gives way to the database', async () => {
   const folder = testFolder();

@@ -3,6 +3,8 @@
  * option as text; three live elsewhere, see choices.ts. Values are texts, numbers too, and stay as they are: they
  * are in the doctors' storages.
  */
+import { unambiguous } from '../../i18n/language.ts';
+
 export interface Choice {
   readonly key: string;
   readonly title: string;
@@ -125,7 +127,7 @@ export const SECTIONS = [
           ['anon', 'Без пациента'],
           ['basic', 'Базовые'],
           ['graphic', 'Стороны'],
-          ['none', 'Нет'],
+          ['none', unambiguous('Нет', 'Нет надписей')],
         ],
       },
       {

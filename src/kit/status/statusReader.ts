@@ -1,3 +1,4 @@
+import { unambiguous } from '../../i18n/language.ts';
 import { el } from '../dom.ts';
 import { createScrollingText } from './scrollingText.ts';
 
@@ -10,7 +11,11 @@ export function makeStatusReader(line: HTMLElement): (text: string) => void {
   const past = el('b', { className: 'st-past', hidden: true }, 'Предыдущее сообщение');
   const full = el('div', { className: 'st-full selectable', tabIndex: 0 });
   const repeat = el('button', { id: 'status-repeat', className: 'button', type: 'button' }, 'Прочитать ещё раз');
-  const collapse = el('button', { id: 'status-collapse', className: 'button', type: 'button' }, 'Свернуть');
+  const collapse = el(
+    'button',
+    { id: 'status-collapse', className: 'button', type: 'button' },
+    unambiguous('Свернуть', 'Свернуть сообщение'),
+  );
   const panel = el('div', { id: 'status-read', className: 'card', popover: 'manual' }, past, full, repeat, collapse);
   line.after(panel);
   line.role = 'button';

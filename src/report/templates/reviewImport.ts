@@ -1,5 +1,7 @@
 /** Shows what was found in one Word file, and lets the doctor mark by hand where its parts begin. */
+
 import type { ImportFailure, ImportItem, ImportMarks } from '../../base/records/report.ts';
+import { unambiguous } from '../../i18n/language.ts';
 import { el } from '../../kit/dom.ts';
 import { action, answers, openBox } from '../editor/dialogs.ts';
 import { tell } from '../editor/layout.ts';
@@ -15,7 +17,7 @@ function showFound(item: ImportItem): Promise<'load' | 'mark' | null> {
       resolve(value);
       box.close();
     };
-    const load = action('Загрузить', answer('load'), 'primary');
+    const load = action(unambiguous('Загрузить', 'Загрузить шаблон'), answer('load'), 'primary');
     const box = openBox({
       title: item.name,
       className: 'rep-import',

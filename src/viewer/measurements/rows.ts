@@ -44,7 +44,9 @@ const CRAMPED = 330;
 export function showRows(viewport: Viewport, all: MeasureRow[]): void {
   const cramped = viewport.size[0] < CRAMPED;
   const rows = all.filter(({ text }) => text);
-  const study = studyOf(viewport.series);
+  // A stray click on a volume's row would replace a curved view with the slice of its first line.
+  const curved = viewport.orientation === 'curved' || viewport.orientation === 'section';
+  const study = curved && !rows.some(({ mark }) => mark.type === 'diam') ? null : studyOf(viewport.series);
   const chosen = app.selected?.type === 'diam' && app.selected.vol;
   const volumes = study ? volumeSets(study).map((set) => [set[0], T(volumeText(set)), set[0] === chosen] as const) : [];
   const texts = rows.map(({ number, mark, text, selected, measurement }) => ({

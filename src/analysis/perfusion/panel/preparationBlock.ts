@@ -1,6 +1,8 @@
 /** The block for the brain mask, the phases of baseline and first pass, and the head's motion. */
+
 import { clamp } from '../../../base/numbers.ts';
 import type { SeriesRecord } from '../../../base/records/series.ts';
+import { unambiguous } from '../../../i18n/language.ts';
 import { el } from '../../../kit/dom.ts';
 import { showStatus } from '../../../kit/status/status.ts';
 import { Charts } from '../../../viewer/charts/charts.ts';
@@ -22,7 +24,7 @@ import { CURVE_MARGIN, drawMask, drawTiming, PEAK_COLOUR, phaseX } from './pictu
 /** Pixels. */
 const HANDLE_REACH = 8;
 const KERNELS: [number, string][] = [
-  [0, 'Нет'],
+  [0, unambiguous('Нет', 'Выкл.')],
   [1, '3 × 3'],
   [2, '5 × 5'],
 ];

@@ -79,7 +79,7 @@ describe.skipIf(process.platform === 'win32')('the CT model', () => {
     const progress = vi.fn();
     api.vesselsModel.onProgress(progress);
     const held = segment(api, '3mm');
-    await vi.waitFor(() => expect(progress).toHaveBeenCalledWith({ step: 1, of: 2 }), 10_000);
+    await vi.waitFor(() => expect(progress).toHaveBeenCalledWith({ step: 1, of: 2 }));
     expect(await segment(other, '3mm')).toEqual(BUSY);
     await api.vesselsModel.cancel();
     expect(await held).toEqual({ error: 'stopped' });

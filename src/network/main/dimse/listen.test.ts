@@ -56,6 +56,6 @@ test('a slow reader holds the sender back instead of filling the memory', async 
     60_000,
   );
   const { socket } = rawCall(port, storeOpening(), ...Array(UNITS).fill(dataUnit(Buffer.alloc(65_000), false)));
-  await vi.waitFor(() => expect(read).toBe(UNITS), 20_000);
+  await vi.waitFor(() => expect(read).toBe(UNITS));
   expect(unsentAtHalf).toBeGreaterThan(0);
 });

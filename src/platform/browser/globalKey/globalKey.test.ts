@@ -3,11 +3,12 @@ import { once } from 'node:events';
 import type { Readable } from 'node:stream';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import x11, { type Display, type XTest } from 'x11';
+import { WAIT_MS } from '../../../../test/limits.ts';
 import { createGlobalKey } from './globalKey.ts';
 import { openWindowsKeyboard, type User32 } from './windowsKeyboard.ts';
 import { openX11Keyboard } from './x11Keyboard.ts';
 
-const LIMIT = { timeout: 10_000 };
+const LIMIT = { timeout: WAIT_MS };
 
 /** A display of the test's own, and a keyboard on it. */
 async function openDisplay() {

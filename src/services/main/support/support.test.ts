@@ -24,7 +24,7 @@ async function openSupport() {
   /** A report of the doctor's is sent behind the automatic ones, which shows that no more of them are to come. */
   async function crashes(count: number): Promise<string[]> {
     const texts = () => maker.posted('report').flatMap(({ kind, text }) => (kind === 'crash' ? [text] : []));
-    await vi.waitFor(() => expect(texts().length).toBeGreaterThanOrEqual(count), 10_000);
+    await vi.waitFor(() => expect(texts().length).toBeGreaterThanOrEqual(count));
     await rig.api.support.send(REPORT);
     return texts().sort();
   }
@@ -49,7 +49,7 @@ test('without network a failure is tried six times', async () => {
   await vi.waitFor(async () => {
     say('again');
     expect(await crashes(0)).toHaveLength(6);
-  }, 10_000);
+  });
   say('another');
   expect(await crashes(6)).toHaveLength(6);
 });

@@ -42,8 +42,8 @@ test.each([
   await rig.api.usage.set(true);
   rig.api.usage.events(events('old', 1000));
   rig.api.usage.events(events('new', 1));
-  await vi.waitFor(() => expect(posted('usage')).toHaveLength(1), 10_000);
-  await vi.waitFor(async () => expect(namesOf(await queueOf(rig))).toEqual(left), 10_000);
+  await vi.waitFor(() => expect(posted('usage')).toHaveLength(1));
+  await vi.waitFor(async () => expect(namesOf(await queueOf(rig))).toEqual(left));
   expect(posted('usage')[0]).toEqual({ id: expect.any(String), app: expect.any(Object), events: events('old', 400) });
 });
 

@@ -3,7 +3,7 @@
 import type { StudyRecord } from '../../../base/records/series.ts';
 import { areaGroup, HANG_AREAS, hangArea } from '../../../dicom/recognising/bodyAreas.ts';
 import { type SeriesRole, seriesRole } from '../../../dicom/recognising/seriesRole.ts';
-import { T } from '../../../i18n/language.ts';
+import { T, unambiguous } from '../../../i18n/language.ts';
 import { openModal } from '../../../kit/dialogs/modal.ts';
 import { el } from '../../../kit/dom.ts';
 import { use } from '../../../kit/registry.ts';
@@ -64,7 +64,7 @@ function cellLine({ role, desc }: Cell, place: number): HTMLElement {
   return el(
     'li',
     {},
-    el('span', { className: 'quiet', textContent: `Окно ${place + 1}` }),
+    el('span', { className: 'quiet', textContent: unambiguous(`Окно ${place + 1}`, `Окно снимка ${place + 1}`) }),
     el('b', { textContent: role ? roleName(role) : 'пусто' }),
     role && el('span', { className: 'quiet no-i18n', textContent: `${T('сейчас')} «${desc}»` }),
   );

@@ -58,9 +58,9 @@ describe.skipIf(process.platform === 'win32')('the landmark models', () => {
     const { api, database, folder } = withRuntime(`echo $$ >pid; ${STUCK}`);
     // A closed page gets no answer.
     void api.laxPreview.run('4ch', FRAME);
-    const pid = await vi.waitFor(() => Number(/\d+\n/.exec(readFileSync(join(folder, 'pid'), 'utf8'))![0]), 20_000);
+    const pid = await vi.waitFor(() => Number(/\d+\n/.exec(readFileSync(join(folder, 'pid'), 'utf8'))![0]));
     database.destroy();
-    await vi.waitFor(() => expect(() => process.kill(pid, 0)).toThrow(), 20_000);
+    await vi.waitFor(() => expect(() => process.kill(pid, 0)).toThrow());
   });
 
   test('are kept only when their digests match', async () => {

@@ -77,7 +77,7 @@ test.each<[string, (rig: Chosen) => unknown]>([
   expect(readdirSync(rig.folder)).toHaveLength(2);
   await interrupt(rig);
   vi.useRealTimers();
-  await vi.waitFor(rig.untouched, 10_000);
+  await vi.waitFor(rig.untouched);
 });
 
 test('another extension is refused', async () => {
