@@ -22,12 +22,18 @@ function rangeOf({ images }: SeriesRecord): Range {
   return [Math.min(...levels), Math.max(...levels)];
 }
 
+/** One slice at many moments of the heartbeat. Several of them lie at separate levels too, but are no stacks. */
+function isCineSlice(series: SeriesRecord): boolean {
+  const [low, high] = rangeOf(series);
+  return low === high && new Set(series.images.map(({ triggerTime }) => triggerTime)).size > 1;
+}
+
 function isCandidate(series: SeriesRecord): boolean {
   const { images, phases, bGroup, echoGroup, derived, localizer } = series;
   const [first] = images;
   if (!first || phases || bGroup || echoGroup || derived || localizer || first.isAdc) return false;
   const normal = normalOf(first);
-  return !!normal && planeOf(normal) === 'axial';
+  return !!normal && planeOf(normal) === 'axial' && !isCineSlice(series);
 }
 
 /** Series that share more than half of the smaller one's levels repeat each other. */
