@@ -74,12 +74,13 @@ export async function calculateAndShow(): Promise<void> {
   const { dwi, group } = source;
   const state = stateOf(group);
   if (state.busy) return;
+  const { options } = state;
   state.busy = true;
   renderToolBody();
   try {
     const map = await (state.dirty && group.adc ? rebuild(dwi) : build(dwi));
     if (!map) return;
-    state.dirty = false;
+    state.dirty = state.options !== options;
     // The doctor may have moved on meanwhile.
     const now = currentSource();
     if (now?.group === group) showBeside(now, map);

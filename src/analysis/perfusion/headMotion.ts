@@ -14,10 +14,11 @@ const TASK = 'perf-motion';
 async function setMoves(group: DscGroup, table: DscSliceTable, moves: DscGroup['motion'] = null): Promise<void> {
   const breathe = timeSlicer();
   for (const phase of group) dropVolume(phase);
-  for (const row of table) {
-    Motion.apply([row], moves);
-    await breathe();
-  }
+  for (const row of table)
+    for (const [phase, image] of row.entries()) {
+      Motion.apply([[image]], moves && [moves[phase]!]);
+      await breathe();
+    }
   Object.assign(group, { motion: moves, perfBrain: null });
 }
 

@@ -38,12 +38,14 @@ export function build(source: SeriesRecord, again = false): Promise<PerfusionMap
 async function buildNow(source: SeriesRecord): Promise<PerfusionMap[]> {
   const group = groupOf(source);
   const result = await compute(source);
-  const windows: [number, number][] = [];
+  // All that takes time comes first: the six series then change at once.
+  const scales: MapScale[] = [];
   for (const { id } of MAPS) {
-    windows.push(mapWindow(id, result.out[id], result.mask, result.aif));
+    const map = result.out[id];
+    scales.push({ window: mapWindow(id, map, result.mask, result.aif), ranges: map.map(rangeOf) });
     await yieldToPage();
   }
-  const maps = MAPS.map((kind, i) => fillSeries(group.perfMaps?.[i], source, kind, result, windows[i]!));
+  const maps = MAPS.map((kind, i) => fillSeries(group.perfMaps?.[i], source, kind, result, scales[i]!));
   Object.assign(group, { perfMaps: maps, perfAbsolute: result.aif });
   const listed = maps.filter(({ perf }) => result.aif || perf !== 'tmax');
   if (!result.aif) removeMaps(maps.filter((map) => !listed.includes(map)));
@@ -55,6 +57,8 @@ async function buildNow(source: SeriesRecord): Promise<PerfusionMap[]> {
   showStatus(report(result));
   refreshUi();
   Charts.refresh();
+  // The caller's layout of six viewports gets a turn of its own.
+  await yieldToPage();
   return maps;
 }
 
@@ -82,9 +86,17 @@ function mapName(kind: MapKind, { aif, leak }: PerfusionResult): string {
   );
 }
 
-function rangeOf(pixels: Float32Array): { min: number; max: number } {
-  let [min, max] = [Infinity, -Infinity];
-  for (const value of pixels) {
+interface MapScale {
+  window: [lo: number, hi: number];
+  /** Of each slice. */
+  ranges: { min: number; max: number }[];
+}
+
+function rangeOf(pixels: Float32Array): MapScale['ranges'][number] {
+  let min = Infinity;
+  let max = -Infinity;
+  for (let i = 0; i < pixels.length; i++) {
+    const value = pixels[i]!;
     if (value < min) min = value;
     if (value > max) max = value;
   }
@@ -97,7 +109,7 @@ function fillSeries(
   source: SeriesRecord,
   kind: MapKind,
   result: PerfusionResult,
-  [lo, hi]: [number, number],
+  { window: [lo, hi], ranges }: MapScale,
 ): PerfusionMap {
   const { id: perf } = kind;
   const desc = mapName(kind, result);
@@ -105,7 +117,7 @@ function fillSeries(
     const before = old?.images[k];
     const fields = {
       pixels,
-      ...rangeOf(pixels),
+      ...ranges[k]!,
       seriesDesc: desc,
       windowCenter: (lo + hi) / 2,
       windowWidth: Math.max(0.001, hi - lo),

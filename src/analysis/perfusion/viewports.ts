@@ -27,10 +27,13 @@ export function layout(source: SeriesRecord, image?: ImageRecord | null): void {
   if (!group.some(studyOf)) return;
   const maps = (group.perfAbsolute ? ABSOLUTE : RELATIVE).map((id) => group.perfMaps?.find(({ perf }) => perf === id));
   layOutSeries('2x3', [source, ...maps]);
-  for (const viewport of app.viewports)
-    if (image && viewport.stack) viewport.index = nearestSlice(viewport.stack, image);
+  for (const viewport of app.viewports) {
+    const index = image && viewport.stack ? nearestSlice(viewport.stack, image) : viewport.index;
+    if (index === viewport.index) continue;
+    viewport.index = index;
+    viewport.draw();
+  }
   if (app.autoWindowLinks) setLink('slices', true);
-  drawAll();
   refreshUi();
 }
 
