@@ -35,9 +35,16 @@ async function outline(tool: ViewerPage, viewport: number, x: number, y: number,
 }
 
 async function take(tool: ViewerPage, name: string, selector?: string): Promise<void> {
-  await tool.page.mouse.move(640, 790);
+  await tool.page.mouse.move(640, 8);
   await tool.settled();
   await picture(tool.page, name, selector);
+}
+
+/** Colour maps make large files, so their windows are taken a little smaller. */
+async function takeReduced(tool: ViewerPage, name: string): Promise<void> {
+  await tool.page.setViewport({ ...tool.page.viewport()!, deviceScaleFactor: 0.75 });
+  await take(tool, name);
+  await standardSize(tool.page);
 }
 
 test('diffusion', async () => {
@@ -68,7 +75,7 @@ test('angiography', async () => {
 test('perfusion', async () => {
   const tool = await openProgram(strokeDsc, 'perf');
   await tool.shows('.perf-summary', 'Артерий');
-  await take(tool, '26-maps');
+  await takeReduced(tool, '26-maps');
   await step(tool, 'mask');
   await take(tool, '26-mask', STEPS);
   await step(tool, 'aif');
@@ -79,7 +86,7 @@ test('perfusion', async () => {
   await step(tool, 'mirror');
   for (const label of ['Зафиксировать ось', 'Отразить ROI']) await press(tool, label);
   await tool.shows('.perf-table', '↔');
-  await take(tool, '26-table');
+  await takeReduced(tool, '26-table');
 });
 
 test('subtraction', async () => {
@@ -106,7 +113,7 @@ test('liver', async () => {
   ] as const)
     await outline(tool, 0, x, y);
   await tool.shows('.liver-total', '3 обл.');
-  await take(tool, '28-maps');
+  await takeReduced(tool, '28-maps');
   await press(tool, 'Два эхо');
   await tool.shows('.liver-roles', 'Селезёнка');
   await outline(tool, 0, 28, 50, 14);
@@ -118,7 +125,7 @@ test('liver', async () => {
     app.selected = null;
     for (const viewport of app.viewports) viewport.draw();
   });
-  await take(tool, '28-two-echoes');
+  await takeReduced(tool, '28-two-echoes');
   await press(tool, 'Выбрать два эха');
   await take(tool, '28-pair', '.liver-pair');
 });

@@ -37,12 +37,12 @@ const nameOf = ({ type }: Mark) => (type === 'diam' ? 'Размер' : (BY_ID.ge
 
 /** In a lower window the rows would cover the image, so they leave out what it tells by itself. */
 const LOW = 400;
-/** In a narrower one, such as one of six maps, a region's full statistics would. */
+/** In a narrower one of a program's window, such as one of six maps, a region's full statistics would. */
 const CRAMPED = 330;
 
 /** Comes with every frame; the elements change only when a text does. */
 export function showRows(viewport: Viewport, all: MeasureRow[]): void {
-  const cramped = viewport.size[0] < CRAMPED;
+  const cramped = !!app.tool && viewport.size[0] < CRAMPED;
   const rows = all.filter(({ text }) => text);
   // A stray click on a volume's row would replace a curved view with the slice of its first line.
   const curved = viewport.orientation === 'curved' || viewport.orientation === 'section';
