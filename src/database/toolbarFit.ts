@@ -22,35 +22,51 @@ export function startToolbarFit(toolbar: HTMLElement, filters: HTMLElement): voi
     const [first, last] = [tools[0], tools.at(-1)];
     return !!first && !!last && last.getBoundingClientRect().top - first.getBoundingClientRect().top > SAME_ROW;
   }
-  function shrink(least: number, isTooWide: () => boolean): void {
-    for (let factor = 1; ; factor -= STEP) {
-      toolbar.style.setProperty('--bt-fit', factor.toFixed(2));
-      if (factor <= least || !isTooWide()) return;
+  /** The largest size that fits, found by halving: each try lays the whole page out. False when even `least` doesn't. */
+  function shrink(least: number, isTooWide: () => boolean): boolean {
+    const setSteps = (steps: number) => toolbar.style.setProperty('--bt-fit', (1 - steps * STEP).toFixed(2));
+    const fitsAt = (steps: number) => {
+      setSteps(steps);
+      return !isTooWide();
+    };
+    if (fitsAt(0)) return true;
+    let [tooFew, enough] = [0, Math.ceil((1 - least) / STEP - 1e-9)];
+    if (!fitsAt(enough)) return false;
+    while (enough - tooFew > 1) {
+      const middle = (tooFew + enough) >> 1;
+      if (fitsAt(middle)) enough = middle;
+      else tooFew = middle;
     }
+    setSteps(enough);
+    return true;
   }
 
-  let width = 0;
+  let fontsLoaded = 0;
+  let fittedTo = '';
+  /** Several observers tell of one change, and its own wrapping changes the height alone. */
   function fit(): void {
+    const scale = prefScale('kvt_tb_scale');
+    const state = [toolbar.clientWidth, scale, fontsLoaded, toolbar.innerText].join();
+    if (state === fittedTo) return;
+    fittedTo = state;
     toolbar.classList.remove('bt-wrap');
-    shrink(LEAST_BESIDE, filtersOverflow);
-    if (!filtersOverflow()) return;
+    if (shrink(LEAST_BESIDE, filtersOverflow)) return;
     toolbar.classList.add('bt-wrap');
     shrink(LEAST_ALONE, toolsWrap);
   }
-  // Its own wrapping changes the height alone.
-  new ResizeObserver(() => {
-    if (toolbar.clientWidth === width) return;
-    width = toolbar.clientWidth;
-    fit();
-  }).observe(toolbar);
+
+  // The modalities of the database come and go with it.
+  const sizes = new ResizeObserver(fit);
+  for (const element of [toolbar, filters.querySelector('#db-mods')!]) sizes.observe(element);
   // A label changes its width when it is translated, and again when the letters of its language have loaded.
   const fitSoon = () => requestAnimationFrame(fit);
   new MutationObserver(fitSoon).observe(toolbar, { characterData: true, subtree: true });
-  document.fonts.addEventListener('loadingdone', fitSoon);
-  // The modalities of the database come and go with it.
-  new ResizeObserver(fit).observe(filters.querySelector('#db-mods')!);
+  document.fonts.addEventListener('loadingdone', () => {
+    fontsLoaded++;
+    fitSoon();
+  });
   followPref('kvt_tb_scale', () => {
     document.documentElement.style.setProperty('--ui-tb-scale', String(prefScale('kvt_tb_scale')));
-    fit();
+    fitSoon();
   });
 }
