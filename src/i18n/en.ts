@@ -1236,6 +1236,7 @@ export const en = dictionary([
   ["Кино по срезам · пробел — пауза, Esc — стоп", "Cine through slices · Space pauses, Esc stops"],
   ["Кино по фазам · пробел — пауза, Esc — стоп", "Cine through phases · Space pauses, Esc stops"],
   ["Кино по фазам динамики", "Cine through dynamic phases"],
+  ["Кино сердца", "Cardiac cine"],
   ["Кино фаз", "Phase cine"],
   ["Кисть закрашивает контур вручную", "The brush paints a contour by hand"],
   ["Кисть ▾", "Brush ▾"],

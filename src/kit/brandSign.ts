@@ -278,10 +278,12 @@ export function startBrandSign(): void {
     frame = 0;
     run();
   }
+  /** A window behind another still gets its frames: the database's sign would take processor time from the viewer. */
   function run(): void {
-    if (!frame && moving.length && !still.matches) frame = requestAnimationFrame(move);
+    if (!frame && moving.length && !still.matches && document.hasFocus()) frame = requestAnimationFrame(move);
   }
   still.addEventListener('change', run);
+  addEventListener('focus', run);
 
   const mark: BrandSign['mark'] = (px, options = {}) => {
     const sign = drawSign(px, options);

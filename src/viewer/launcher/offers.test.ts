@@ -2,15 +2,18 @@
 import { expect, test, vi } from 'vitest';
 import { grouped } from '../../../test/studies/grouped.ts';
 import type { SeriesDescription } from '../../../test/studies/study.ts';
+import { isCandidate } from '../../analysis/subtraction/candidates.ts';
 import type { StudyRecord } from '../../base/records/series.ts';
 import { showStatus } from '../../kit/status/status.ts';
 import { app } from '../display/app.ts';
+import type { Viewport } from '../display/viewport.ts';
 import { analysisItems } from './offers.ts';
 import type { AnalysisItem } from './programEntry.ts';
 import { addPrograms, programSeries } from './programs.ts';
 import { openProgramWindow } from './programWindow.ts';
 import { companionsOf } from './timeIntensity/companions.ts';
 import { program as tic } from './timeIntensity/tic.program.ts';
+import { baseMode } from './viewerModes.ts';
 
 vi.mock('../../kit/status/status.ts');
 vi.hoisted(() => vi.stubGlobal('matchMedia', () => new EventTarget()));
@@ -52,6 +55,17 @@ test.each<[SeriesDescription, string]>([
       .map(({ id }) => id)
       .join(' '),
   ).toBe(ids);
+});
+
+test.each<[string, (phase: number) => number, boolean]>([
+  ['within one heartbeat', (phase) => phase * 40, true],
+  ['the same in every beat', () => 300, false],
+  ['counting from the injection', (phase) => phase * 8000, false],
+])('phases with trigger times %s: a heart cine is no contrast dynamic', async (_, time, isCine) => {
+  const series = await grouped([{ slices: 2, phases: 10, tags: ({ phase }) => ({ TriggerTime: time(phase) }) }]);
+  expect(baseMode({ series: series[0] } as Viewport)?.name).toBe(isCine ? 'Кино сердца' : 'DCE');
+  expect(programSeries({ series } as StudyRecord, 'tic')).toBe(isCine ? null : series[0]);
+  expect(isCandidate(series[0]!)).toBe(!isCine);
 });
 
 test('the curve program takes the longest plain dynamic, with the DWI, T2 and ADC that are read beside it', async () => {

@@ -1,6 +1,6 @@
 /** The working mode that a viewport is in, as the mode bar names it. */
 import type { SeriesRecord } from '../../base/records/series.ts';
-import { hasPhases, isDsc, isPerfusionMap } from '../../dicom/recognising/dynamics.ts';
+import { hasPhases, isDsc, isHeartCine, isPerfusionMap } from '../../dicom/recognising/dynamics.ts';
 import { isAdcSeries } from '../../dicom/recognising/seriesRole.ts';
 import { use } from '../../kit/registry.ts';
 import { app } from '../display/app.ts';
@@ -56,7 +56,10 @@ function seriesMode(series: SeriesRecord): ViewerMode | undefined {
     return { id: 'perfmap', name: `Карта перфузии ${series.desc.split(' ')[0]}`, icon: 'grid' };
   if (isDsc(series)) return { id: 'dsc', name: 'Перфузия', icon: 'curve' };
   if (series.subtraction && hasPhases(series)) return { id: 'sub-curve', name: 'Субтракция', icon: 'curve' };
-  return series.phases && !series.cardiac ? { id: 'dyn', name: 'DCE', icon: 'curve' } : undefined;
+  if (!series.phases || series.cardiac) return;
+  return isHeartCine(series)
+    ? { id: 'cine', name: 'Кино сердца', icon: 'heart' }
+    : { id: 'dyn', name: 'DCE', icon: 'curve' };
 }
 
 export function baseMode(viewport: Viewport): ViewerMode | undefined {

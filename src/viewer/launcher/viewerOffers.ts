@@ -39,7 +39,8 @@ export const CHART_OFFERS: OffersByKind = {
     hasPhases(series) ? [{ ...CURVE_OFFER, title: 'Средний сигнал в ROI по фазам субтракции' }] : [],
   angiography: () => [CURVE_OFFER],
   ct: () => [CT_HISTOGRAM],
-  shortAxis: () => [CURVE_OFFER],
+  // A cine of one slice and a late-enhancement stack have no phases to draw a curve over.
+  shortAxis: (series) => (hasPhases(series) ? [CURVE_OFFER] : []),
   dynamic: () => [CURVE_OFFER],
 };
 

@@ -2,7 +2,7 @@
 import type { PlacedImage } from '../../../base/geometry/imagePlane.ts';
 import { add, distance, dot, isClose } from '../../../base/geometry/vectors.ts';
 import type { SeriesRecord } from '../../../base/records/series.ts';
-import { LONGEST_BEAT_MS } from '../shared/phaseMatch.ts';
+import { LONGEST_BEAT_MS } from '../../../dicom/recognising/dynamics.ts';
 import { isFlow } from './flowImage.ts';
 import { hasInversion, placedImages, unitNormal } from './slices.ts';
 

@@ -3,8 +3,8 @@
 import type { PlacedImage } from '../../../base/geometry/imagePlane.ts';
 import type { ImageRecord } from '../../../base/records/images.ts';
 import type { SeriesRecord, StudyRecord } from '../../../base/records/series.ts';
+import { LONGEST_BEAT_MS } from '../../../dicom/recognising/dynamics.ts';
 import { isHeartSeries } from '../../../viewer/workspace/cine/heart.ts';
-import { LONGEST_BEAT_MS } from '../shared/phaseMatch.ts';
 import { stackedCines } from './planeCines.ts';
 import { hasInversion, placedImages, planeCosine, SAME_AXIS_COSINE, sortedAlongNormal } from './slices.ts';
 

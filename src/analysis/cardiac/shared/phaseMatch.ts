@@ -1,5 +1,6 @@
 /** Which frame of one cine shows the same moment of the heartbeat as a frame of another. */
 import type { ImageRecord } from '../../../base/records/images.ts';
+import { LONGEST_BEAT_MS } from '../../../dicom/recognising/dynamics.ts';
 
 export type TimedFrame = Pick<ImageRecord, 'triggerTime' | 'nominalInterval' | 'heartRate'>;
 
@@ -10,9 +11,6 @@ export interface PhaseMatch {
   method: 'rr' | 'trigger' | 'index' | 'none';
   deltaMs?: number;
 }
-
-/** No heartbeat is longer. */
-export const LONGEST_BEAT_MS = 2500;
 
 /** NaN when unknown. */
 function beatOf({ nominalInterval = 0, heartRate = 0 }: TimedFrame): number {

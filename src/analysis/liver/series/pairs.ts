@@ -1,6 +1,7 @@
 /** Which two series are an in-phase and an opposed-phase echo. */
 import type { ImageRecord } from '../../../base/records/images.ts';
 import type { SeriesRecord, StudyRecord } from '../../../base/records/series.ts';
+import { isHeartCine } from '../../../dicom/recognising/dynamics.ts';
 import { fatSuppressed, valuesOf } from '../core/physics.ts';
 import {
   confirmedPair,
@@ -34,7 +35,7 @@ export const linkedDual = (series: SeriesRecord): boolean =>
 export function manualEcho(series: SeriesRecord): boolean {
   const { modality, uid, derived, echoGroup, phases, images } = series;
   if (modality !== 'MR' || !uid || derived || phases || (echoGroup && !linkedDual(series))) return false;
-  return teOf(images[0]) > 0 && gradientEcho(images[0]!);
+  return teOf(images[0]) > 0 && gradientEcho(images[0]!) && !isHeartCine(series);
 }
 
 export const liverPairCandidates = (study: Pick<StudyRecord, 'series'>): SeriesRecord[] =>

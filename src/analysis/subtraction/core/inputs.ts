@@ -1,6 +1,7 @@
 /** Which series can take part in a subtraction at all. */
 import type { ImageRecord } from '../../../base/records/images.ts';
 import type { SeriesRecord } from '../../../base/records/series.ts';
+import { isHeartCine } from '../../../dicom/recognising/dynamics.ts';
 
 const SUB_TOKENS = new Set(['SUB', 'SUBTRACT', 'MODULUS SUBTRACT', 'PHASE SUBTRACT', 'SUBTRACTION']);
 const SUB_NAME = /* no-i18n */ /(?:^|[_\s:])(?:sub|subtr\w*)(?:$|[_\s:])|субтр/i;
@@ -56,16 +57,20 @@ function isProjection(first: ImageRecord, desc: string): boolean {
   );
 }
 
+/** A b-value of 0 says nothing by itself: some scanners write it into every image. */
+const isDiffusion = ({ bValue = 0, isAdc, imageType }: ImageRecord): boolean =>
+  bValue > 0 || isAdc || imageType.includes('DIFFUSION');
+
 /** Why the series is neither a mask nor a contrast series; null when it can be either. */
 export function inputProblem(series: SeriesRecord): string | null {
-  const { images, modality, localizer, bGroup, derived, cardiac, desc } = series;
+  const { images, modality, localizer, bGroup, derived, desc } = series;
   const [first] = images;
   if (!first) return 'В серии нет снимков';
   if (modality !== 'MR') return 'Субтракция считается только для МРТ';
   if (localizer) return 'Это локалайзер';
   if (isSubtraction(series)) return 'Это уже субтракция';
-  if (bGroup || (first.bValue ?? 0) > 0 || first.isAdc || derived) return 'Это диффузия или карта';
-  if (cardiac) return 'Это кино сердца';
+  if (bGroup || isDiffusion(first) || derived) return 'Это диффузия или карта';
+  if (isHeartCine(series)) return 'Это кино сердца';
   if (images.some(isPhaseOrMap)) return 'Это фазовое изображение или карта';
   if (first.rgb || first.samples > 1) return 'Цветной снимок';
   if (isProjection(first, desc)) return 'Это проекция или карта';

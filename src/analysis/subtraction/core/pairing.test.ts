@@ -25,6 +25,7 @@ test.each<[Fields, string | null]>([
   [{ imageType: 'ORIGINAL\\PRIMARY\\P' }, 'Это фазовое изображение или карта'],
   [{ imageType: 'ORIGINAL\\PRIMARY\\P', complexComponent: 'MAGNITUDE' }, null],
   [{ bValue: 800 }, 'Это диффузия или карта'],
+  [{ bValue: 0, imageType: 'ORIGINAL\\PRIMARY\\DIFFUSION\\NONE' }, 'Это диффузия или карта'],
   [{ seriesDesc: 't1_fl3d_sub' }, 'Это уже субтракция'],
   [{ seriesDesc: 'SUBTRACTION_1' }, 'Это уже субтракция'],
   [{ seriesDesc: 'subclavian sub-x T1_MIP' }, null],

@@ -1,10 +1,11 @@
 import type { SeriesRecord, StudyRecord } from '../../../base/records/series.ts';
-import { hasPhases, isDsc } from '../../../dicom/recognising/dynamics.ts';
+import { hasPhases, isDsc, isHeartCine } from '../../../dicom/recognising/dynamics.ts';
 import { fitsKind } from '../offers.ts';
 import type { ProgramEntry } from '../programEntry.ts';
 import { bestSeries } from '../seriesChoice.ts';
 
-const isDynamic = (series: SeriesRecord) => series.phases && !series.subtraction && !series.cardiac && !isDsc(series);
+const isDynamic = (series: SeriesRecord) =>
+  series.phases && !series.subtraction && !isHeartCine(series) && !isDsc(series);
 
 const mostPhases = (study: StudyRecord, fits: (series: SeriesRecord) => unknown) =>
   bestSeries(study, fits, ({ phases }) => phases!.length);

@@ -8,6 +8,7 @@ import { planeOf } from '../../../base/geometry/planes.ts';
 import type { ImageRecord } from '../../../base/records/images.ts';
 import type { SeriesRecord, StudyRecord } from '../../../base/records/series.ts';
 import { groupBy } from '../../../dicom/grouping/lists.ts';
+import { isHeartCine } from '../../../dicom/recognising/dynamics.ts';
 import { cleanedName } from './blockNames.ts';
 
 /** The head is up. */
@@ -27,7 +28,8 @@ function isCandidate(series: SeriesRecord): boolean {
   const [first] = images;
   if (!first || phases || bGroup || echoGroup || derived || localizer || first.isAdc) return false;
   const normal = normalOf(first);
-  return !!normal && planeOf(normal) === 'axial';
+  // Cines of the heart, one series a slice, lie at separate levels too.
+  return !!normal && planeOf(normal) === 'axial' && !isHeartCine(series);
 }
 
 /** Series that share more than half of the smaller one's levels repeat each other. */

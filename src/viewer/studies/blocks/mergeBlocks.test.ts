@@ -13,6 +13,13 @@ const block = (z: number, more: SeriesDescription & { at?: [x: number, y: number
   return { description: 't2_tra', slices: 3, thickness: 4, centre: [x, y, z] as Place, ...given };
 };
 
+const cine = (z: number) =>
+  block(z, {
+    slices: 1,
+    phases: 10,
+    tags: ({ phase }) => ({ TriggerTime: phase * 40, TemporalPositionIdentifier: undefined }),
+  });
+
 async function merged(series: SeriesDescription[], bodyPart = 'LSPINE'): Promise<SeriesRecord[]> {
   const images = await readStudy({
     uid: '1',
@@ -50,6 +57,7 @@ test.each<[string, SeriesDescription[], string, number[][]]>([
   ['a level that was scanned twice', [block(40), block(40)], 'LSPINE', []],
   ['stacks side by side', [block(40), block(28, { at: [20, 0] })], 'LSPINE', []],
   ['another contrast', [block(40), block(5, { tags: { EchoTime: 90 } })], 'LSPINE', []],
+  ['cines of the heart, one series a slice', [cine(40), cine(30)], 'HEART', []],
   ['series of the head by their name', [block(5), block(40)], 'HEAD', [[44, 40, 36, 9, 5, 1]]],
   ['series of a CT', [block(5, { modality: 'CT' }), block(40, { modality: 'CT' })], 'LSPINE', [[44, 40, 36, 9, 5, 1]]],
 ])('%s', async (_, series, bodyPart, expected) => {

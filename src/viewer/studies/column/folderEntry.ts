@@ -1,5 +1,6 @@
 /** A folder of series that belong together: phases, b-values or the blocks of one scroll. */
 
+import { isHeartCine } from '../../../dicom/recognising/dynamics.ts';
 import { T } from '../../../i18n/language.ts';
 import { el } from '../../../kit/dom.ts';
 import { use } from '../../../kit/registry.ts';
@@ -54,7 +55,7 @@ function actions(folder: SeriesFolder): HTMLElement {
     'div',
     { className: 'sc-actions' },
     action('▦ Окна', 'Открыть все серии папки, каждую в своём окне', () => openGroup(folder)),
-    kind === 'dyn' && !main.cardiac && action('График накопления', 'График накопления', () => openCurve(folder)),
+    kind === 'dyn' && !isHeartCine(main) && action('График накопления', 'График накопления', () => openCurve(folder)),
     kind === 'blocks' && action('Все блоки', order, () => showAllBlocks(folder)),
   );
 }
