@@ -14,6 +14,7 @@ const TOOLS = {
   dcmtk: ['dcmdump'],
   xvfb: ['Xvfb'],
   xorriso: ['xorriso', 'genisoimage'],
+  ffmpeg: ['ffmpeg'],
 };
 
 function onPath(command) {

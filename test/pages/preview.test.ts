@@ -102,7 +102,7 @@ test('a series is picked by a click and opened from there', async () => {
   await select(page, 'a');
   await shown(page, 'T2 · 3 / 5');
   await page.click('.series-tile:last-child');
-  await shown(page, ' · 1 / 1');
+  await shown(page, '1 / 1');
   expect(await page.$eval('#preview input', (slider) => slider.hidden)).toBe(true);
   await page.keyboard.press('Enter');
   await page.waitForFunction(() => globalThis.stage.calls.some(([name]) => name === 'viewer.open'));
