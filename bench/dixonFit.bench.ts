@@ -22,7 +22,7 @@ const fitWith = (count: number) => `(async () => {
 export default {
   name: `The Dixon fit of ${SLICES} slices: ${WORKERS} workers / a ${WORKERS}th of the time of one`,
   aim: 1 / 0.8,
-  rounds: 2,
+  rounds: 3,
   async prepare() {
     const folder = await workFolder();
     const program = await startProgram(join(folder.path, 'user'));

@@ -1,5 +1,6 @@
 /** The program's window: five steps in the column on the left. */
 import type { SeriesRecord } from '../../base/records/series.ts';
+import { yieldToPage } from '../../base/yielding.ts';
 import { el } from '../../kit/dom.ts';
 import { showStatus } from '../../kit/status/status.ts';
 import { chartWhenRoi } from '../../viewer/charts/charts.ts';
@@ -100,6 +101,8 @@ export async function openPerfusion(series: SeriesRecord): Promise<void> {
   if (!source) return showStatus(NO_SERIES);
   enterTool(toolFor(source), source);
   markStep('mask');
+  // The window shows its new layout before the series' many images are gathered.
+  await yieldToPage();
   const hasArtery = await autoRun(source, (stage) => {
     setToolHint(STAGES[stage]);
     showStatus(STAGES[stage]);

@@ -102,6 +102,19 @@ export function maskedPixels(mask: Uint8Array): number[] {
   return indices;
 }
 
+/** With the number of pixels that have a value. */
+function sumAt(values: Pixels, pixels: readonly number[]): [sum: number, count: number] {
+  let sum = 0;
+  let count = 0;
+  for (let n = 0; n < pixels.length; n++) {
+    const value = values[pixels[n]!]!;
+    if (Number.isNaN(value)) continue;
+    sum += value;
+    count++;
+  }
+  return [sum, count];
+}
+
 /** Smoothed over three phases. */
 export async function meanCurve(pixels: PixelTable, mask: readonly Uint8Array[]): Promise<number[]> {
   const sums: number[] = [];
@@ -110,12 +123,7 @@ export async function meanCurve(pixels: PixelTable, mask: readonly Uint8Array[])
   for (let k = 0; k < pixels.slices; k++) {
     const inside = maskedPixels(mask[k]!);
     for (const [phase, values] of pixels.row(k).entries()) {
-      let [sum, count] = [0, 0];
-      for (const i of inside) {
-        if (Number.isNaN(values[i])) continue;
-        sum += values[i]!;
-        count++;
-      }
+      const [sum, count] = sumAt(values, inside);
       sums[phase] = (sums[phase] ?? 0) + sum;
       counts[phase] = (counts[phase] ?? 0) + count;
     }
