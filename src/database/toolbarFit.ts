@@ -46,7 +46,7 @@ export function startToolbarFit(toolbar: HTMLElement, filters: HTMLElement): voi
   /** Several observers tell of one change, and its own wrapping changes the height alone. */
   function fit(): void {
     const scale = prefScale('kvt_tb_scale');
-    const state = [toolbar.clientWidth, scale, fontsLoaded, toolbar.innerText].join();
+    const state = [toolbar.clientWidth, scale, fontsLoaded, toolbar.textContent].join();
     if (state === fittedTo) return;
     fittedTo = state;
     toolbar.classList.remove('bt-wrap');

@@ -3,6 +3,7 @@
 import type { ReportTemplate } from '../../base/records/report.ts';
 import type { StudyRecord } from '../../base/records/series.ts';
 import { WORD_START } from '../../base/wordEdges.ts';
+import { isHeartCine } from '../../dicom/recognising/dynamics.ts';
 import { sexOf } from '../word/formFields.ts';
 
 type Rule = [words: RegExp, group: string, name: RegExp];
@@ -71,7 +72,7 @@ export function guessTemplate(templates: readonly ReportTemplate[], study: Study
   // The study's own name goes first: one series through the orbits does not make a brain study an orbit study.
   const names = [study.desc, [study.series[0]?.images[0]?.bodyPart, ...study.series.map(({ desc }) => desc)].join(' ')];
   // Nameless images that follow the heartbeat are of the heart.
-  if (study.series.some(({ cardiac }) => cardiac)) names.push('heart');
+  if (study.series.some(isHeartCine)) names.push('heart');
   const guesses = names.flatMap((text) =>
     rules.map(([found, group, name]) => found.test(text.toLowerCase()) && first(group, name)),
   );
