@@ -1,4 +1,5 @@
 /** Draws one frame off screen, strip by strip, and copies it onto the canvas when it is whole. */
+import { yieldToPage } from '../../../base/yielding.ts';
 import type { ColourTable } from '../../../dicom/painting/colourTables.ts';
 import { type FramePlan, textureFromWorld } from '../scene/framePlan.ts';
 import { type RenderMode, type Windows, widthOf } from '../scene/levels.ts';
@@ -52,9 +53,13 @@ export class RayCaster {
     gl.vertexAttribPointer(0, 2, gl.FLOAT, false, 0, 0);
   }
 
-  /** The first strip is sent at once. False when the frame was given up before it reached the canvas. */
+  /** False when the frame was given up before it reached the canvas. */
   async draw(plan: FramePlan, appearance: Appearance, stillWanted: () => boolean): Promise<boolean> {
     const { gl, textures } = this;
+    const isGivenUp = () => !stillWanted() || !textures.ready || gl.isContextLost();
+    // Without a card the page's frame ends by reading the picture before back, which would wait behind the first strip.
+    if (this.software) await yieldToPage();
+    if (isGivenUp()) return false;
     const { strips } = plan;
     const target = this.target(plan.moving ? 'move' : 'still', plan.map.cw, plan.map.ch);
     const rowOf = (strip: number) => Math.floor((target.height * strip) / strips);
@@ -68,7 +73,7 @@ export class RayCaster {
       gl.disable(gl.SCISSOR_TEST);
       // Without a card the page reads the canvas back to show it, and would stand still until the rays are cast.
       if (strip + 1 < strips || this.software) await afterGpu(gl);
-      if (!stillWanted() || !textures.ready || gl.isContextLost()) return false;
+      if (isGivenUp()) return false;
     }
     this.present(target, plan.canvas);
     return true;

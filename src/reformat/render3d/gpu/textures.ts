@@ -12,6 +12,8 @@ type Sampler = keyof typeof UNITS;
 /** Sent at a time: a whole CT in one call would hold the page for a second. */
 const SLAB_BYTES = 8_000_000;
 
+const storageOf = ({ W, H, D, half }: SampledVolume) => [W, H, D, half].join();
+
 export class Textures {
   /** The volume that is on the GPU or on its way there. */
   volume: SampledVolume | null = null;
@@ -20,6 +22,8 @@ export class Textures {
   lungs: LungTexture | null = null;
   /** The part of the window below which the transfer function is clear. */
   clearBelow = 0;
+  /** Size and format of the volume's texture. An edit sends into the same one: clearing a new one stalls the page. */
+  private storage = '';
   private preset = '';
   private clut = '';
   private readonly handles = new Map<Sampler, WebGLTexture>();
@@ -32,7 +36,8 @@ export class Textures {
   /** Takes the place of the volume before, and of an upload still under way. */
   async uploadVolume(vol: SampledVolume): Promise<void> {
     const { gl } = this;
-    this.releaseVolume();
+    if (storageOf(vol) !== this.storage) this.releaseVolume();
+    this.ready = false;
     const { W, H, D } = vol;
     const side: number | null = gl.getParameter(gl.MAX_3D_TEXTURE_SIZE);
     if (side && Math.max(W, H, D) > side)
@@ -56,10 +61,14 @@ export class Textures {
   }
 
   /** False when the GPU ran out of memory. */
-  private async send({ W, H, D, sample, half }: SampledVolume, wanted: () => boolean): Promise<boolean> {
+  private async send(vol: SampledVolume, wanted: () => boolean): Promise<boolean> {
     const { gl } = this;
-    this.create('uVol', gl.TEXTURE_3D);
-    gl.texStorage3D(gl.TEXTURE_3D, 1, half ? gl.R16F : gl.R8, W, H, D);
+    const { W, H, D, sample, half } = vol;
+    if (storageOf(vol) !== this.storage) {
+      this.create('uVol', gl.TEXTURE_3D);
+      gl.texStorage3D(gl.TEXTURE_3D, 1, half ? gl.R16F : gl.R8, W, H, D);
+      this.storage = storageOf(vol);
+    }
     const type = half ? gl.HALF_FLOAT : gl.UNSIGNED_BYTE;
     const slab = Math.ceil(SLAB_BYTES / (W * H * sample.BYTES_PER_ELEMENT));
     for (let k = 0; k < D; k += slab) {
@@ -76,6 +85,7 @@ export class Textures {
     this.uploads.cancel();
     this.volume = null;
     this.ready = false;
+    this.storage = '';
     this.delete('uVol');
   }
 
