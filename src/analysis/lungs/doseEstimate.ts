@@ -21,7 +21,7 @@ const WORDS: [Region, RegExp][] = [
   ['head', /* no-i18n */ /head|brain|skull|голов|мозг|череп/i],
   ['neck', /* no-i18n */ /neck|carotid|шея|шей|шеи|сонн/i],
   ['chest', /* no-i18n */ /chest|thorax|lung|груд|легк|лёгк|огк/i],
-  ['abdomen', /* no-i18n */ /abd|pelvi|liver|kidney|renal|живот|брюш|таз|почк|печен/i],
+  ['abdomen', /* no-i18n */ /abd|pelvi|liver|kidney|renal|живот|брюш|(?<![а-яё])таз|почк|печен/i],
 ];
 
 export function region({ bodyPart, studyDesc, seriesDesc }: ImageRecord): Region | undefined {

@@ -64,6 +64,8 @@ test.each([
   ['CT HEAD NECK', 'head'],
   ['ОГК', 'chest'],
   ['брюшная полость и таз', 'abdomen'],
+  ['Малый таз', 'abdomen'],
+  ['Бедро, метастазы', undefined],
   ['Колено', undefined],
 ])('the region of "%s"', (studyDesc, expected) => {
   expect(region({ bodyPart: '', studyDesc, seriesDesc: '' } as ImageRecord)).toBe(expected);
