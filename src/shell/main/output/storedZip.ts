@@ -15,6 +15,9 @@ type WriteEntry = (name: string, bytes: Uint8Array) => Promise<void>;
 /**
  * Writes a ZIP of uncompressed entries. The archive grows in a hidden folder beside its destination and takes
  * its place only when it is complete and nothing failed.
+ *
+ * Not with yazl: given buffers, it keeps all of them in memory until the archive ends; given streams, it leaves
+ * the sizes out of the entries' headers, and a reader that streams cannot find the end of a stored entry.
  */
 export async function saveStudyZip<R extends { failed: number; reasons: string[] }>(
   destination: string,
