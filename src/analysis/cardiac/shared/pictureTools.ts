@@ -9,6 +9,8 @@ export interface Brightness {
   w: number;
 }
 
+export const USUAL_BRIGHTNESS: Brightness = { c: 0.5, w: 1 };
+
 /** What the tools read and change. Each setter draws. */
 export interface Picture {
   canvas: HTMLCanvasElement;

@@ -20,6 +20,7 @@ export interface Size {
 /** Beyond these the image is a dot or a single pixel, and the doctor would not find the way back. */
 const LEAST_SCALE = 0.1;
 const MOST_SCALE = 200;
+const FEWEST_PIXELS = 16;
 
 /** Millimetres between columns and between rows; 1 where the file does not tell. */
 export const spacingOf = (image: ImageRecord): Point => [image.colSpacing || 1, image.rowSpacing || 1];
@@ -32,6 +33,9 @@ export function sizeInMm(image: ImageRecord): Size {
 export function viewAround(canvas: Size, [x, y]: Point, k: number): SliceView {
   return { k, x0: x - canvas.width / k / 2, y0: y - canvas.height / k / 2 };
 }
+
+/** The scale at which zooming stops, for a canvas this wide and pixels this many millimetres apart. */
+export const closestScale = (width: number, spacing: number): number => width / FEWEST_PIXELS / spacing;
 
 /** The whole image, centred. */
 export function fitView(canvas: Size, image: Size): SliceView {

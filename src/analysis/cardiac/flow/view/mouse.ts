@@ -4,11 +4,11 @@ import { type IconName, iconPath } from '../../../../kit/look/icons.ts';
 import { contextMenu } from '../../../../kit/menu/contextMenu.ts';
 import { disc } from '../../shared/masks.ts';
 import { mouseScheme } from '../../shared/mouseScheme.ts';
-import { canvasPoint, dragPicture, followDrag, type Picture } from '../../shared/pictureTools.ts';
+import { canvasPoint, dragPicture, followDrag, type Picture, USUAL_BRIGHTNESS } from '../../shared/pictureTools.ts';
 import { type Point, zoomed } from '../../shared/view.ts';
 import { VESSELS } from '../state/vessels.ts';
 import type { Cine } from './cine.ts';
-import { type Stage, USUAL_BRIGHTNESS } from './stage.ts';
+import type { Stage } from './stage.ts';
 
 const BRUSH_SCREEN_PIXELS = 7;
 const SMALLEST_CIRCLE = 1.5;

@@ -2,7 +2,9 @@
 import { clamp } from '../../../../base/numbers.ts';
 import { el } from '../../../../kit/dom.ts';
 import type { Mask } from '../../shared/masks.ts';
+import { USUAL_BRIGHTNESS } from '../../shared/pictureTools.ts';
 import {
+  closestScale,
   fitView,
   type Point,
   type SliceView,
@@ -19,10 +21,6 @@ import { drawCircle, drawScale, drawTexts, drawVessels, type Surface } from './d
 import { type Look, phaseImage, showsColour, type ViewKind } from './phaseImages.ts';
 
 const SURFACE = { width: 900, height: 900 };
-/** Zooming stops when this many pixels fill a view. */
-const FEWEST_PIXELS = 16;
-
-export const USUAL_BRIGHTNESS = { c: 0.5, w: 1 };
 
 export class Stage {
   readonly look: Look = { brightness: USUAL_BRIGHTNESS, colour: true };
@@ -31,7 +29,7 @@ export class Stage {
     canvas: el('canvas', SURFACE),
     image: phaseImage(kind),
   }));
-  readonly element = el('div', { className: 'flow-stage' }, ...this.views.map(({ canvas }) => canvas));
+  readonly element = el('div', { className: 'cd-pair flow-stage' }, ...this.views.map(({ canvas }) => canvas));
   /** What the left button is drawing. */
   gesture: { circle?: { at: Point; r: number }; brushed?: Mask } = {};
   #view: SliceView | null = null;
@@ -56,7 +54,7 @@ export class Stage {
 
   /** Null shows the whole image. */
   setView(view: SliceView | null): void {
-    const k = view && clamp(view.k, this.#whole.k, SURFACE.width / FEWEST_PIXELS / this.#spacing[0]);
+    const k = view && clamp(view.k, this.#whole.k, closestScale(SURFACE.width, this.#spacing[0]));
     if (!view || k === view.k) this.#view = view;
     else if (k === this.#whole.k) this.#view = null;
     else if (k !== this.view.k) this.#view = viewAround(SURFACE, toImage(view, [450, 450]), k!);

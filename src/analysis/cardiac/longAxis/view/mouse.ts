@@ -2,12 +2,12 @@
 import { contextMenu } from '../../../../kit/menu/contextMenu.ts';
 import { emptyPhase } from '../../series/preparedCine.ts';
 import { mouseScheme } from '../../shared/mouseScheme.ts';
-import { canvasPoint, dragPicture, type Picture } from '../../shared/pictureTools.ts';
+import { canvasPoint, dragPicture, type Picture, USUAL_BRIGHTNESS } from '../../shared/pictureTools.ts';
 import { zoomed } from '../../shared/view.ts';
 import { isModelView } from '../core/landmarkGrid.ts';
 import { assign, clickCavity, placeAnnulus } from '../state/marking.ts';
 import { correctCavity, dragPoint, editDraft, editProposal, type Press } from './gestures.ts';
-import { type Pane, type Stage, USUAL_BRIGHTNESS } from './stage.ts';
+import type { Pane, Stage } from './stage.ts';
 
 const ZOOM_STEP = 1.15;
 

@@ -5,8 +5,9 @@ import { el } from '../../../../kit/dom.ts';
 import { viewName } from '../../series/longAxisCines.ts';
 import type { LongAxisCine } from '../../series/preparedCine.ts';
 import { button } from '../../shared/controls.ts';
-import { type Brightness, canvasPoint } from '../../shared/pictureTools.ts';
+import { type Brightness, canvasPoint, USUAL_BRIGHTNESS } from '../../shared/pictureTools.ts';
 import {
+  closestScale,
   fitView,
   type Point,
   type SliceView,
@@ -21,10 +22,6 @@ import type { Companion, LaxSession } from '../state/session.ts';
 import { drawOverlay, SIDE } from './drawPane.ts';
 
 const SURFACE = { width: SIDE, height: SIDE };
-/** Zooming stops when this many pixels fill the pane. */
-const FEWEST_PIXELS = 16;
-
-export const USUAL_BRIGHTNESS: Brightness = { c: 0.5, w: 1 };
 
 const wholeView = ({ ims }: LongAxisCine) => fitView(SURFACE, sizeInMm(ims[0]!));
 
@@ -100,7 +97,7 @@ export class Pane {
 export class Stage {
   readonly edit = new Pane(el('span', { className: 'lax-editing' }, 'Редактирование'));
   readonly reference = new Pane(button({ className: 'button', onclick: () => this.#swap() }, 'Редактировать'));
-  readonly element = el('div', { className: 'lax-stage' }, this.edit.element, this.reference.element);
+  readonly element = el('div', { className: 'cd-pair lax-stage' }, this.edit.element, this.reference.element);
   brightness = USUAL_BRIGHTNESS;
   #view: SliceView | null = null;
 
@@ -115,7 +112,7 @@ export class Stage {
   /** Null shows the whole image. */
   setView(view: SliceView | null): void {
     const { x } = this.session;
-    const [least, most] = [wholeView(x).k, SIDE / FEWEST_PIXELS / (x.cs || 1)];
+    const [least, most] = [wholeView(x).k, closestScale(SIDE, x.cs || 1)];
     if (!view || view.k < least) this.#view = null;
     else if (view.k <= most) this.#view = view;
     else this.#view = viewAround(SURFACE, toImage(this.view, [SIDE / 2, SIDE / 2]), clamp(view.k, least, most));
