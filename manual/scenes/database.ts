@@ -40,8 +40,6 @@ export async function emptyDatabase() {
   await vi.waitUntil(() => program.receiver.inbox);
   const page = await pageOf(program, program.windows.database!);
   await standardSize(page);
-  // It names the scene's temporary folder.
-  await page.addStyleTag({ content: '#storage { visibility: hidden }' });
   return { program, page };
 }
 
