@@ -1,5 +1,6 @@
 /** The radiation dose of one CT series, from its own files. */
 import type { ImageRecord } from '../../base/records/images.ts';
+import { WORD_START } from '../../base/wordEdges.ts';
 import { stepOf } from './sliceStep.ts';
 import { ctdiValues } from './sources.ts';
 
@@ -19,9 +20,9 @@ export type Region = keyof typeof K;
 /** The first that fits counts: "head and neck" is head. */
 const WORDS: [Region, RegExp][] = [
   ['head', /* no-i18n */ /head|brain|skull|голов|мозг|череп/i],
-  ['neck', /* no-i18n */ /neck|carotid|шея|шей|шеи|сонн/i],
+  ['neck', /* no-i18n */ /neck|carotid|шея|шей(?!к)|шеи|сонн/i],
   ['chest', /* no-i18n */ /chest|thorax|lung|груд|легк|лёгк|огк/i],
-  ['abdomen', /* no-i18n */ /abd|pelvi|liver|kidney|renal|живот|брюш|(?<![а-яё])таз|почк|печен/i],
+  ['abdomen', new RegExp(/* no-i18n */ `abd|pelvi|liver|kidney|renal|живот|брюш|${WORD_START}таз|почк|печен`, 'i')],
 ];
 
 export function region({ bodyPart, studyDesc, seriesDesc }: ImageRecord): Region | undefined {

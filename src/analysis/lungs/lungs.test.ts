@@ -64,7 +64,8 @@ test.each([
   ['CT HEAD NECK', 'head'],
   ['ОГК', 'chest'],
   ['брюшная полость и таз', 'abdomen'],
-  ['Малый таз', 'abdomen'],
+  ['Шейный отдел', 'neck'],
+  ['Малый таз, шейка матки', 'abdomen'],
   ['Бедро, метастазы', undefined],
   ['Колено', undefined],
 ])('the region of "%s"', (studyDesc, expected) => {
