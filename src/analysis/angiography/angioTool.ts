@@ -4,7 +4,7 @@ import type { PhaseList, SeriesRecord } from '../../base/records/series.ts';
 import { provide, use } from '../../kit/registry.ts';
 import { showStatus } from '../../kit/status/status.ts';
 import { app } from '../../viewer/display/app.ts';
-import { setActive } from '../../viewer/display/grid/activeWindow.ts';
+import { setActive } from '../../viewer/display/grid/activeViewport.ts';
 import { setLayout } from '../../viewer/display/grid/grid.ts';
 import { leaveModes } from '../../viewer/display/modes.ts';
 import type { Viewport } from '../../viewer/display/viewport.ts';

@@ -3,7 +3,7 @@ import type { ViewerOpenOptions } from '../../base/records/opening.ts';
 import type { SeriesRecord } from '../../base/records/series.ts';
 import { isAdcSeries } from '../../dicom/recognising/seriesRole.ts';
 import { app } from '../../viewer/display/app.ts';
-import { setActive } from '../../viewer/display/grid/activeWindow.ts';
+import { setActive } from '../../viewer/display/grid/activeViewport.ts';
 import { regionStep } from '../../viewer/launcher/steps/regionStep.ts';
 import { enterTool, goToStep, toolStep } from '../../viewer/launcher/steps/stepColumn.ts';
 import type { StepAction, Tool } from '../../viewer/launcher/steps/tool.ts';

@@ -2,7 +2,7 @@
 import type { DiffusionGroup, SeriesRecord } from '../../base/records/series.ts';
 import { showStatus } from '../../kit/status/status.ts';
 import { app } from '../../viewer/display/app.ts';
-import { setActive } from '../../viewer/display/grid/activeWindow.ts';
+import { setActive } from '../../viewer/display/grid/activeViewport.ts';
 import { setLayout } from '../../viewer/display/grid/grid.ts';
 import { leaveModes } from '../../viewer/display/modes.ts';
 import { nearestSlice } from '../../viewer/display/spaces.ts';

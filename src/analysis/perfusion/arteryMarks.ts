@@ -1,6 +1,6 @@
 /** The arteries on the images, and the one that is lit while the pointer rests on its row or curve. */
 import { toScreen } from '../../base/geometry/viewTransform.ts';
-import type { WindowPoint } from '../../base/records/points.ts';
+import type { ViewportPoint } from '../../base/records/points.ts';
 import type { SeriesRecord } from '../../base/records/series.ts';
 import { font } from '../../viewer/charts/plot/pen.ts';
 import { app } from '../../viewer/display/app.ts';
@@ -41,7 +41,7 @@ function circle(context: CanvasRenderingContext2D, [x, y]: readonly number[], ra
   context.arc(x!, y!, radius, 0, 2 * Math.PI);
 }
 
-function drawArtery(context: CanvasRenderingContext2D, points: WindowPoint[], index: number, lit: boolean): void {
+function drawArtery(context: CanvasRenderingContext2D, points: ViewportPoint[], index: number, lit: boolean): void {
   const colour = arteryColour(index);
   Object.assign(context, { fillStyle: colour, strokeStyle: lit ? '#fff' : '#000', lineWidth: lit ? 2 : 1 });
   for (const point of points) {

@@ -2,13 +2,13 @@
 import type { SeriesRecord } from '../../base/records/series.ts';
 import { T } from '../../i18n/language.ts';
 import { app } from '../../viewer/display/app.ts';
-import { setActive } from '../../viewer/display/grid/activeWindow.ts';
+import { setActive } from '../../viewer/display/grid/activeViewport.ts';
 import { setLayout } from '../../viewer/display/grid/grid.ts';
 import { leaveModes } from '../../viewer/display/modes.ts';
 import { drawAll, refreshUi } from '../../viewer/display/redraw.ts';
 import { nearestSlice } from '../../viewer/display/spaces.ts';
+import type { HeaderSeriesGroup } from '../../viewer/display/viewport/header.ts';
 import type { Viewport } from '../../viewer/display/viewport.ts';
-import type { HeaderSeriesGroup } from '../../viewer/display/window/header.ts';
 import { setLink } from '../../viewer/workspace/links/setLink.ts';
 import { contrastText, label, maskText, pairText } from './names.ts';
 import { choice, type Result, selection, state } from './state.ts';

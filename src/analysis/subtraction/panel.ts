@@ -7,7 +7,7 @@ import { iconPath } from '../../kit/look/icons.ts';
 import { isMenuOpen, openMenu } from '../../kit/menu/dropdown.ts';
 import { menuKeys } from '../../kit/menu/menuKeys.ts';
 import { app } from '../../viewer/display/app.ts';
-import { setActive } from '../../viewer/display/grid/activeWindow.ts';
+import { setActive } from '../../viewer/display/grid/activeViewport.ts';
 import { runAnalysis } from '../../viewer/launcher/offers.ts';
 import type { StepBody } from '../../viewer/launcher/steps/tool.ts';
 import { dynamicsOf } from './candidates.ts';

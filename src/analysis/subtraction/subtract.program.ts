@@ -1,8 +1,8 @@
 import type { StudyRecord } from '../../base/records/series.ts';
 import { provide } from '../../kit/registry.ts';
 import { studyOf } from '../../viewer/display/openStudies.ts';
+import type { HeaderSeriesGroup } from '../../viewer/display/viewport/header.ts';
 import type { Viewport } from '../../viewer/display/viewport.ts';
-import type { HeaderSeriesGroup } from '../../viewer/display/window/header.ts';
 import type { AnalysisItem, ProgramEntry } from '../../viewer/launcher/programEntry.ts';
 import { openProgramWindow } from '../../viewer/launcher/programWindow.ts';
 import { bestSeries } from '../../viewer/launcher/seriesChoice.ts';

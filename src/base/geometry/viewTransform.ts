@@ -1,12 +1,12 @@
 /** Between the pixels of an image and the points of its window. */
-import type { ImagePoint, Vector, WindowPoint } from '../records/points.ts';
+import type { ImagePoint, Vector, ViewportPoint } from '../records/points.ts';
 import type { ViewTransform } from '../records/views.ts';
 import type { PlacedImage } from './imagePlane.ts';
 import { along } from './vectors.ts';
 
 type Linear = Pick<ViewTransform, 'a' | 'b' | 'c' | 'd'>;
 
-export function toScreen({ a, b, c, d, e, f }: ViewTransform, [x, y]: ImagePoint): WindowPoint {
+export function toScreen({ a, b, c, d, e, f }: ViewTransform, [x, y]: ImagePoint): ViewportPoint {
   return [a * x + c * y + e, b * x + d * y + f];
 }
 

@@ -12,7 +12,7 @@ export type PatientPoint = [x: number, y: number, z: number] & In<'patient'>;
 export type ImagePoint = [x: number, y: number] & In<'image'>;
 
 /** Logical pixels of an image window's canvas, from its top-left corner. */
-export type WindowPoint = [x: number, y: number] & In<'window'>;
+export type ViewportPoint = [x: number, y: number] & In<'window'>;
 
 /** A direction or a shift in patient coordinates. */
 export type Vector = [x: number, y: number, z: number] & In<'direction'>;

@@ -7,7 +7,7 @@ import type { Orientation, SlabSetting, SliceStack } from '../../base/records/vo
 import { app } from '../../viewer/display/app.ts';
 import type { Viewport } from '../../viewer/display/viewport.ts';
 import { measurementOnSlice, oblKey } from '../../viewer/measurements/lists/listKeys.ts';
-import { type MeasuredPlace, measureList, measureSlice } from '../../viewer/measurements/lists/windowLists.ts';
+import { type MeasuredPlace, measureList, measureSlice } from '../../viewer/measurements/lists/viewportLists.ts';
 import { markOnSlice } from '../../viewer/measurements/onSlice.ts';
 import type { Mark } from '../../viewer/measurements/shapes/mark.ts';
 import { type SpatialMeasurement, sectionMark, spatialMeasures } from '../../viewer/measurements/spatial/sections.ts';

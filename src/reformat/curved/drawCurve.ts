@@ -1,6 +1,6 @@
 /** The curve over the three planes, and the surface that the straightened image shows. */
 import { hasPatientPlane } from '../../base/geometry/imagePlane.ts';
-import type { PatientPoint, WindowPoint } from '../../base/records/points.ts';
+import type { PatientPoint, ViewportPoint } from '../../base/records/points.ts';
 import { use } from '../../kit/registry.ts';
 import type { Layer } from '../../viewer/display/frame/layers.ts';
 import { cprLevelDraw } from './drawLevel.ts';
@@ -15,7 +15,7 @@ const onScreen = (path: Path) => path.map(({ s }) => s);
 const segmentsOf = (path: Path) => path.slice(1).map((point, i) => [path[i]!, point] as const);
 
 /** The part of a segment that lies within the slice. */
-function withinSlice(a: ProjectedPoint, b: ProjectedPoint): WindowPoint[] {
+function withinSlice(a: ProjectedPoint, b: ProjectedPoint): ViewportPoint[] {
   const rise = b.depth - a.depth;
   if (!rise) return isInSlice(a) ? [a.s, b.s] : [];
   const faces = [(-a.half - a.depth) / rise, (a.half - a.depth) / rise];

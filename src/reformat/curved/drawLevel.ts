@@ -3,7 +3,7 @@ import { hasPatientPlane, type PlacedImage } from '../../base/geometry/imagePlan
 import { moved } from '../../base/geometry/vectors.ts';
 import { toScreen } from '../../base/geometry/viewTransform.ts';
 import type { ImageRecord } from '../../base/records/images.ts';
-import type { WindowPoint } from '../../base/records/points.ts';
+import type { ViewportPoint } from '../../base/records/points.ts';
 import type { ViewTransform } from '../../base/records/views.ts';
 import type { Layer } from '../../viewer/display/frame/layers.ts';
 import type { Viewport } from '../../viewer/display/viewport.ts';
@@ -13,7 +13,7 @@ import { cprProject, isInSlice } from './projection.ts';
 import { Cpr, curvedStackOf, isPlaneView, sectionStackOf } from './state.ts';
 import { between, COLOURS, strokeLines, strokeRing } from './strokes.ts';
 
-type Segment = [WindowPoint, WindowPoint];
+type Segment = [ViewportPoint, ViewportPoint];
 
 /** Window pixels from the curve: the reach of a vessel's mark, and of its ticks in a plane. */
 const MARK_REACH = 18;

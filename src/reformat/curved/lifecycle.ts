@@ -5,7 +5,7 @@ import { T } from '../../i18n/language.ts';
 import { use } from '../../kit/registry.ts';
 import { showStatus } from '../../kit/status/status.ts';
 import { app } from '../../viewer/display/app.ts';
-import { setActive } from '../../viewer/display/grid/activeWindow.ts';
+import { setActive } from '../../viewer/display/grid/activeViewport.ts';
 import { setLayout } from '../../viewer/display/grid/grid.ts';
 import { leaveModes } from '../../viewer/display/modes.ts';
 import { homeTool } from '../../viewer/display/mouseSchemes.ts';

@@ -3,13 +3,13 @@ import { dropOnto, hasPatientPlane, normalOf, type PlacedImage } from '../../bas
 import { planeOf } from '../../base/geometry/planes.ts';
 import { toScreen } from '../../base/geometry/viewTransform.ts';
 import type { ImageRecord } from '../../base/records/images.ts';
-import type { PatientPoint, WindowPoint } from '../../base/records/points.ts';
+import type { PatientPoint, ViewportPoint } from '../../base/records/points.ts';
 import type { ViewTransform } from '../../base/records/views.ts';
 import type { Orientation } from '../../base/records/volumes.ts';
 import type { Viewport } from '../../viewer/display/viewport.ts';
 
 export interface ProjectedPoint {
-  s: WindowPoint;
+  s: ViewportPoint;
   /** Millimetres before or behind the image's plane. */
   depth: number;
   /** Half the slice's thickness. */

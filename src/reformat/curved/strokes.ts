@@ -1,5 +1,5 @@
 /** The few shapes that the curved reformat draws, in window pixels. Each leaves the context as it found it. */
-import type { WindowPoint } from '../../base/records/points.ts';
+import type { ViewportPoint } from '../../base/records/points.ts';
 
 type Context = CanvasRenderingContext2D;
 
@@ -29,17 +29,17 @@ function stroke(context: Context, { colour, width, dash = [], opacity = 1 }: Pen
   context.restore();
 }
 
-export function strokeLines(context: Context, pen: Pen, lines: readonly (readonly WindowPoint[])[]): void {
+export function strokeLines(context: Context, pen: Pen, lines: readonly (readonly ViewportPoint[])[]): void {
   stroke(context, pen, () => {
     for (const line of lines) for (const [i, [x, y]] of line.entries()) context[i ? 'lineTo' : 'moveTo'](x, y);
   });
 }
 
-export function strokeRing(context: Context, pen: Pen, [x, y]: WindowPoint, radius: number): void {
+export function strokeRing(context: Context, pen: Pen, [x, y]: ViewportPoint, radius: number): void {
   stroke(context, pen, () => context.arc(x, y, radius, 0, 2 * Math.PI));
 }
 
-export function fillDot(context: Context, colour: string, [x, y]: WindowPoint, radius: number): void {
+export function fillDot(context: Context, colour: string, [x, y]: ViewportPoint, radius: number): void {
   context.save();
   context.fillStyle = colour;
   context.beginPath();
@@ -49,7 +49,7 @@ export function fillDot(context: Context, colour: string, [x, y]: WindowPoint, r
 }
 
 /** The point at a part of the way from one to another. */
-export const between = ([ax, ay]: WindowPoint, [bx, by]: WindowPoint, part: number): WindowPoint => [
+export const between = ([ax, ay]: ViewportPoint, [bx, by]: ViewportPoint, part: number): ViewportPoint => [
   ax + (bx - ax) * part,
   ay + (by - ay) * part,
 ];

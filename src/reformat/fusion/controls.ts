@@ -1,7 +1,7 @@
 /** What the mouse, the keys and the bar change on an overlay. */
 import { toImage } from '../../base/geometry/viewTransform.ts';
 import { clamp } from '../../base/numbers.ts';
-import type { WindowPoint } from '../../base/records/points.ts';
+import type { ViewportPoint } from '../../base/records/points.ts';
 import { T } from '../../i18n/language.ts';
 import { showStatus } from '../../kit/status/status.ts';
 import type { OverlayWindow } from '../../viewer/display/overlay.ts';
@@ -46,7 +46,7 @@ export function moveSwipe(overlay: FusionOverlay, x: number): void {
   change(overlay, { swipe: clamp(x / overlay.vp.size[0], 0, 1) });
 }
 
-export function shiftBy(overlay: FusionOverlay, from: WindowPoint, to: WindowPoint, dx: number, dy: number): void {
+export function shiftBy(overlay: FusionOverlay, from: ViewportPoint, to: ViewportPoint, dx: number, dy: number): void {
   const { vp } = overlay;
   if (!vp.image) return;
   const transform = vp.transform(vp.image);

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { ImageRecord } from '../../base/records/images.ts';
-import { nativeStack } from '../../viewer/display/window/nativeStack.ts';
+import { nativeStack } from '../../viewer/display/viewport/nativeStack.ts';
 import { type Direction, paintChanges } from './difference.ts';
 import { mapping, matchingIndex } from './placing.ts';
 import { bestShift, NO_SIMILARITY } from './similarity.ts';

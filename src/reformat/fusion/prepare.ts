@@ -7,7 +7,7 @@ import { use } from '../../kit/registry.ts';
 import { showStatus } from '../../kit/status/status.ts';
 import { seriesVolume } from '../../viewer/display/pixels/seriesVolume.ts';
 import { refreshUi } from '../../viewer/display/redraw.ts';
-import { nativeStack } from '../../viewer/display/window/nativeStack.ts';
+import { nativeStack } from '../../viewer/display/viewport/nativeStack.ts';
 import { reslice } from '../../volumes/reslice.ts';
 import { volumeGeometry } from '../../volumes/volumeGeometry.ts';
 import { autoAlign } from './align.ts';

@@ -1,6 +1,6 @@
 /** The grid as it stood before the orthogonal MPR, to be brought back after it. */
 import { app, type ToolId } from '../../viewer/display/app.ts';
-import { setActive } from '../../viewer/display/grid/activeWindow.ts';
+import { setActive } from '../../viewer/display/grid/activeViewport.ts';
 import { setLayout } from '../../viewer/display/grid/grid.ts';
 import { allSeries } from '../../viewer/display/openStudies.ts';
 import type { Viewport } from '../../viewer/display/viewport.ts';

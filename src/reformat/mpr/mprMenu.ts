@@ -5,7 +5,7 @@ import { type IconName, iconPath } from '../../kit/look/icons.ts';
 import { openMenu } from '../../kit/menu/dropdown.ts';
 import type { MenuEntry, MenuItem } from '../../kit/menu/menuItems.ts';
 import { app } from '../../viewer/display/app.ts';
-import { setActive } from '../../viewer/display/grid/activeWindow.ts';
+import { setActive } from '../../viewer/display/grid/activeViewport.ts';
 import type { Viewport } from '../../viewer/display/viewport.ts';
 import { chooseSlab, formsVolume } from '../../viewer/workspace/slab.ts';
 

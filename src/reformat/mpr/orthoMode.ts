@@ -4,7 +4,7 @@ import type { SeriesRecord } from '../../base/records/series.ts';
 import type { StandardPlane } from '../../base/records/volumes.ts';
 import { showStatus } from '../../kit/status/status.ts';
 import { app } from '../../viewer/display/app.ts';
-import { setActive } from '../../viewer/display/grid/activeWindow.ts';
+import { setActive } from '../../viewer/display/grid/activeViewport.ts';
 import { setLayout } from '../../viewer/display/grid/grid.ts';
 import { leaveModes } from '../../viewer/display/modes.ts';
 import { homeTool } from '../../viewer/display/mouseSchemes.ts';

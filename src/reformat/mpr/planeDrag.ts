@@ -9,8 +9,8 @@ import type { OrthoHandle } from '../../viewer/display/frame/orthoLines.ts';
 import { drawAll } from '../../viewer/display/redraw.ts';
 import { sliceThrough } from '../../viewer/display/spaces.ts';
 import type { TurnedPlane } from '../../viewer/display/turnedPlane.ts';
+import { showTurned } from '../../viewer/display/viewport/showing.ts';
 import type { Viewport } from '../../viewer/display/viewport.ts';
-import { showTurned } from '../../viewer/display/window/showing.ts';
 import { segDist } from '../../viewer/measurements/shapes/hitTest.ts';
 
 /** How near the mouse must come, in window pixels. */

@@ -1,5 +1,5 @@
 /** Starts the display of images in a viewer window. */
-import './imageWindow.css';
+import './viewport.css';
 import { interfaceFont } from '../../kit/look/fonts.ts';
 import { followTextSize } from '../../kit/look/textSize.ts';
 import { afterPrefs, followPref, pref } from '../../kit/preferences/preferences.ts';

@@ -1,5 +1,5 @@
 /** A second series over a viewport's own, as far as the viewer's core and its mouse deal with it. */
-import type { WindowPoint } from '../../base/records/points.ts';
+import type { ViewportPoint } from '../../base/records/points.ts';
 import type { SeriesRecord } from '../../base/records/series.ts';
 import type { ViewState } from '../../base/records/views.ts';
 import type { Viewport } from './viewport.ts';
@@ -30,7 +30,7 @@ export interface FusionModule {
   nearSwipe(viewport: Viewport, x: number): boolean;
   moveSwipe(viewport: Viewport, x: number): void;
   /** `dx` and `dy` are the shift at the press. */
-  shiftBy(viewport: Viewport, from: WindowPoint, to: WindowPoint, dx: number, dy: number): void;
+  shiftBy(viewport: Viewport, from: ViewportPoint, to: ViewportPoint, dx: number, dy: number): void;
   stepSlice(viewport: Viewport, by: 1 | -1): void;
 }
 

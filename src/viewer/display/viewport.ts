@@ -5,7 +5,7 @@
 import { worldAt } from '../../base/geometry/imagePlane.ts';
 import { screenDir } from '../../base/geometry/viewTransform.ts';
 import type { ImageRecord } from '../../base/records/images.ts';
-import type { ImagePoint, PatientPoint, Vector, WindowPoint } from '../../base/records/points.ts';
+import type { ImagePoint, PatientPoint, Vector, ViewportPoint } from '../../base/records/points.ts';
 import type { SeriesRecord } from '../../base/records/series.ts';
 import type { ViewState, ViewTransform } from '../../base/records/views.ts';
 import type { Orientation, SlabSetting, SliceStack } from '../../base/records/volumes.ts';
@@ -20,13 +20,13 @@ import { ensurePixels } from './pixels/pixelCache.ts';
 import { applyPreset, copyWindowLevel } from './presets/applyPreset.ts';
 import { drawAll } from './redraw.ts';
 import type { TurnedPlane } from './turnedPlane.ts';
-import { renderHead } from './window/header.ts';
-import { bindHeader } from './window/headerEvents.ts';
-import { bindScrollBar, placeSlabBar } from './window/scrollBar.ts';
-import * as showing from './window/showing.ts';
-import { startingTurn } from './window/turns.ts';
-import { buildWindowElements, type WindowElements } from './window/windowElements.ts';
-import { defaultView, transformOf, zoomAt } from './window/windowView.ts';
+import { renderHead } from './viewport/header.ts';
+import { bindHeader } from './viewport/headerEvents.ts';
+import { bindScrollBar, placeSlabBar } from './viewport/scrollBar.ts';
+import * as showing from './viewport/showing.ts';
+import { startingTurn } from './viewport/turns.ts';
+import { buildViewportElements, type ViewportElements } from './viewport/viewportElements.ts';
+import { defaultView, transformOf, zoomAt } from './viewport/viewportView.ts';
 
 /** Neighbours are read in this order, so that scrolling finds its pixels. */
 const AHEAD = [1, -1, 2, -2, 3, -3];
@@ -35,7 +35,7 @@ export class Viewport {
   /** Wires each new window to what lies above the display, such as the mouse. */
   static readonly wiring: ((viewport: Viewport) => void)[] = [];
 
-  readonly parts: WindowElements = buildWindowElements();
+  readonly parts: ViewportElements = buildViewportElements();
   readonly el = this.parts.el;
   readonly canvas = this.parts.canvas;
   readonly head = this.parts.head;
@@ -62,7 +62,7 @@ export class Viewport {
   /** The turn of a straightened image about its curve, where it differs from the common one. */
   cprAngle?: number;
   /** Where the mouse is over the image. */
-  mouseAt: WindowPoint | null = null;
+  mouseAt: ViewportPoint | null = null;
   /** The selection frame while it is dragged. */
   frame: [x0: number, y0: number, x1: number, y1: number] | null = null;
   /** The canvas' size while a frame is drawn. */
@@ -78,7 +78,7 @@ export class Viewport {
   /** What the orthogonal planes left on the last frame for the mouse to take hold of. */
   oblLines: OrthoLine[] = [];
   oblHandles: OrthoHandle[] = [];
-  oblRing: WindowPoint | null = null;
+  oblRing: ViewportPoint | null = null;
 
   constructor() {
     bindHeader(this);

@@ -4,7 +4,7 @@ import type { SeriesRecord } from '../../base/records/series.ts';
 import { isPerfusion } from '../../dicom/recognising/dynamics.ts';
 import { showStatus } from '../../kit/status/status.ts';
 import { app } from '../display/app.ts';
-import { setActive } from '../display/grid/activeWindow.ts';
+import { setActive } from '../display/grid/activeViewport.ts';
 import { setLayout } from '../display/grid/grid.ts';
 import { leaveModes } from '../display/modes.ts';
 import { drawAll, refreshUi } from '../display/redraw.ts';

@@ -15,6 +15,6 @@ declare module '../display/viewport.ts' {
   interface Viewport {
     draft: Draft | null;
     /** The measurement whose edit points the mouse brought up, on the image where it did. */
-    hoveredOval: { m: Measurement; image: ImageRecord } | null;
+    hoveredMark: { m: Measurement; image: ImageRecord } | null;
   }
 }

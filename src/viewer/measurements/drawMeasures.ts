@@ -7,7 +7,7 @@ import { use } from '../../kit/registry.ts';
 import { app } from '../display/app.ts';
 import type { Layer } from '../display/frame/layers.ts';
 import type { Viewport } from '../display/viewport.ts';
-import { numberedMeasures, valuedMeasure } from './lists/windowLists.ts';
+import { numberedMeasures, valuedMeasure } from './lists/viewportLists.ts';
 import { perfusionMapsOf } from './mirror/roiSharing.ts';
 import { markOnSlice } from './onSlice.ts';
 import { type MeasureRow, showRows } from './rows.ts';
@@ -36,8 +36,8 @@ export const drawMeasures: Layer = (viewport, context, image, transform) => {
     if (!mark) continue;
     const number = numbers.get(measurement) ?? 0;
     const selected = isSelected(measurement);
-    const { hoveredOval } = viewport;
-    const handles = hoveredOval?.m === measurement && hoveredOval.image === image;
+    const { hoveredMark } = viewport;
+    const handles = hoveredMark?.m === measurement && hoveredMark.image === image;
     drawMark(context, transform, image, mark, selected, { badge: bottom ? number : 0, handles });
     // The table lacks a mirror region's ratio to its original.
     if (!bottom || !valuedMeasure(measurement) || (inTable && isClosed(measurement) && !measurement.mirrored)) continue;

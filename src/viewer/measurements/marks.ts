@@ -7,7 +7,7 @@ import { setLayer } from '../display/frame/layers.ts';
 import { Viewport } from '../display/viewport.ts';
 import { commit } from './commit.ts';
 import { drawMeasures } from './drawMeasures.ts';
-import { startLists } from './lists/windowLists.ts';
+import { startLists } from './lists/viewportLists.ts';
 import { bindRows } from './rows.ts';
 import { markedSlices } from './sliceMarks.ts';
 import { drawVertebrae } from './vertebrae/paintVertebrae.ts';
@@ -22,7 +22,7 @@ export function startMarks(): void {
   app.roiShare = loadPref('osr_perf_roi_share', '1') === '1';
   startLists();
   Viewport.prototype.draft = null;
-  Viewport.prototype.hoveredOval = null;
+  Viewport.prototype.hoveredMark = null;
   Viewport.prototype.commit = function (mark) {
     commit(this, mark);
   };

@@ -7,9 +7,9 @@ import { el } from '../../kit/dom.ts';
 import { use } from '../../kit/registry.ts';
 import { app } from '../display/app.ts';
 import { viewerEvents } from '../display/events.ts';
-import { setActive } from '../display/grid/activeWindow.ts';
+import { setActive } from '../display/grid/activeViewport.ts';
 import { studyOf } from '../display/openStudies.ts';
-import { perWindow } from '../display/perWindow.ts';
+import { perViewport } from '../display/perViewport.ts';
 import { drawAll } from '../display/redraw.ts';
 import type { Viewport } from '../display/viewport.ts';
 import { removeSelected } from './remove.ts';
@@ -31,7 +31,7 @@ export interface MeasureRow {
 }
 
 /** What the rows stand for, and what they say. */
-const shownIn = perWindow(() => ({ signature: '', measurements: [] as (Measurement | undefined)[] }));
+const shownIn = perViewport(() => ({ signature: '', measurements: [] as (Measurement | undefined)[] }));
 
 const nameOf = ({ type }: Mark) => (type === 'diam' ? 'Размер' : (BY_ID.get(type)?.name ?? ''));
 

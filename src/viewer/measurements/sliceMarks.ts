@@ -1,7 +1,7 @@
 import type { KeyImage } from '../../base/records/notes.ts';
 import { use } from '../../kit/registry.ts';
+import type { SliceMark } from '../display/viewport/scrollBar.ts';
 import type { Viewport } from '../display/viewport.ts';
-import type { SliceMark } from '../display/window/scrollBar.ts';
 import { oblKey, onPlane } from './lists/listKeys.ts';
 import type { Mark } from './shapes/mark.ts';
 

@@ -9,14 +9,14 @@ import { askNumber } from '../../kit/dialogs/askNumber.ts';
 import { use } from '../../kit/registry.ts';
 import { showStatus } from '../../kit/status/status.ts';
 import { app } from '../display/app.ts';
-import { setActive } from '../display/grid/activeWindow.ts';
+import { setActive } from '../display/grid/activeViewport.ts';
 import { leaveModes } from '../display/modes.ts';
 import { studyOf } from '../display/openStudies.ts';
 import { drawAll } from '../display/redraw.ts';
 import type { Viewport } from '../display/viewport.ts';
 import { tellVolume } from './commit.ts';
 import { legacyNativeMeasureView } from './lists/earlierLists.ts';
-import { studyMeasureLists } from './lists/windowLists.ts';
+import { studyMeasureLists } from './lists/viewportLists.ts';
 import { removeMeasureObjects } from './remove.ts';
 import { volumeSets, volumeText } from './volumes.ts';
 

@@ -6,7 +6,7 @@ import type { SizeLine } from '../../base/records/measurements.ts';
 import type { Vector } from '../../base/records/points.ts';
 import type { StudyRecord } from '../../base/records/series.ts';
 import { decimals, fixed } from '../../kit/wording/numbers.ts';
-import { studyMeasureLists } from './lists/windowLists.ts';
+import { studyMeasureLists } from './lists/viewportLists.ts';
 import { hasSpacing, mmDist } from './shapes/millimetres.ts';
 import { isPlaced } from './slicePlanes.ts';
 import { fmtVolume } from './spatial/volumeText.ts';

@@ -4,7 +4,7 @@ import { hasPatientPlane, normalOf, type PlacedImage } from '../../base/geometry
 import { add } from '../../base/geometry/vectors.ts';
 import { toScreen } from '../../base/geometry/viewTransform.ts';
 import type { ImageRecord } from '../../base/records/images.ts';
-import type { ImagePoint, PatientPoint, WindowPoint } from '../../base/records/points.ts';
+import type { ImagePoint, PatientPoint, ViewportPoint } from '../../base/records/points.ts';
 import type { ViewTransform } from '../../base/records/views.ts';
 import { app } from '../display/app.ts';
 import { locatedOn } from '../display/frame/cursor.ts';
@@ -13,7 +13,7 @@ import type { Viewport } from '../display/viewport.ts';
 import { isViewingTool } from '../measurements/shapes/toolNames.ts';
 
 /** Where the located point is marked, for the mouse to take hold of; undefined on every slice but its own. */
-export function markerAt(image: ImageRecord, t: ViewTransform, tool: string): WindowPoint | undefined {
+export function markerAt(image: ImageRecord, t: ViewTransform, tool: string): ViewportPoint | undefined {
   if (tool !== 'cross' && !(app.cursorOn && isViewingTool(tool))) return undefined;
   const located = locatedOn(image);
   return located?.inSlice ? toScreen(t, located.point) : undefined;

@@ -10,8 +10,8 @@ import { viewerEvents } from '../display/events.ts';
 import { leaveModes } from '../display/modes.ts';
 import { allSeries } from '../display/openStudies.ts';
 import { drawAll, refreshUi } from '../display/redraw.ts';
+import type { BackgroundStack } from '../display/viewport/obliqueSlab.ts';
 import type { Viewport } from '../display/viewport.ts';
-import type { BackgroundStack } from '../display/window/obliqueSlab.ts';
 import { compareAnchor } from '../studies/compare/compareScroll.ts';
 import { seriesPicked } from '../studies/compare/comparison.ts';
 

@@ -7,7 +7,7 @@ import { use } from '../../kit/registry.ts';
 import { showStatus } from '../../kit/status/status.ts';
 import { app } from '../display/app.ts';
 import { viewerEvents } from '../display/events.ts';
-import { setActive } from '../display/grid/activeWindow.ts';
+import { setActive } from '../display/grid/activeViewport.ts';
 import { setClean } from '../display/grid/enlarging.ts';
 import { fillEmpty } from '../display/grid/fillEmpty.ts';
 import { leaveModes } from '../display/modes.ts';

@@ -3,7 +3,7 @@
 import type { PatientRecord } from '../../base/records/series.ts';
 import { use } from '../../kit/registry.ts';
 import { app } from '../display/app.ts';
-import { setActive } from '../display/grid/activeWindow.ts';
+import { setActive } from '../display/grid/activeViewport.ts';
 import { leaveEveryMode } from '../display/modes.ts';
 import { currentPatient, patientSeries } from '../display/openStudies.ts';
 import { refreshUi } from '../display/redraw.ts';

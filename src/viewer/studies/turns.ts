@@ -2,8 +2,8 @@
 
 import type { SeriesRecord, StudyRecord } from '../../base/records/series.ts';
 import { app } from '../display/app.ts';
+import { sameSides } from '../display/viewport/turns.ts';
 import type { Viewport } from '../display/viewport.ts';
-import { sameSides } from '../display/window/turns.ts';
 
 /** Phases and b-values turn with their series. */
 export function withGroups(study: StudyRecord): SeriesRecord[] {

@@ -3,7 +3,7 @@ import { parseDicom } from '../../dicom/parseDicom.ts';
 import { commandOf } from '../../kit/commands/commands.ts';
 import { unsavedWork } from '../../kit/unsavedWork.ts';
 import { app } from '../display/app.ts';
-import { setActive } from '../display/grid/activeWindow.ts';
+import { setActive } from '../display/grid/activeViewport.ts';
 import { toggleMaximize } from '../display/grid/enlarging.ts';
 import { setLayout } from '../display/grid/grid.ts';
 import { allSeries } from '../display/openStudies.ts';

@@ -8,8 +8,8 @@ import { showStatus } from '../../kit/status/status.ts';
 import { volumeGeometry } from '../../volumes/volumeGeometry.ts';
 import { app } from '../display/app.ts';
 import { onRefreshUi, refreshUi } from '../display/redraw.ts';
+import { thicknessText } from '../display/viewport/slabTexts.ts';
 import type { Viewport } from '../display/viewport.ts';
-import { thicknessText } from '../display/window/slabTexts.ts';
 
 declare module '../../kit/registry.ts' {
   interface PageModules {

@@ -4,7 +4,7 @@ import { hasPatientPlane, type PlacedImage } from '../../../base/geometry/imageP
 import { along } from '../../../base/geometry/vectors.ts';
 import { toScreen } from '../../../base/geometry/viewTransform.ts';
 import type { ImageRecord } from '../../../base/records/images.ts';
-import type { ImagePoint, PatientPoint, WindowPoint } from '../../../base/records/points.ts';
+import type { ImagePoint, PatientPoint, ViewportPoint } from '../../../base/records/points.ts';
 import type { ViewTransform } from '../../../base/records/views.ts';
 import { T } from '../../../i18n/language.ts';
 import { cprAngioMark } from '../../../reformat/curved/drawLevel.ts';
@@ -54,7 +54,7 @@ function drawSection({ ctx, index }: Viewport, image: PlacedImage, transform: Vi
   strokeRing(ctx, { colour, width: 1.2 }, place(lumen.centre), 4);
 }
 
-function drawLabel(viewport: Viewport, text: string, colour: string, [x, y]: WindowPoint): void {
+function drawLabel(viewport: Viewport, text: string, colour: string, [x, y]: ViewportPoint): void {
   const { ctx } = viewport;
   ctx.save();
   Object.assign(ctx, { font: LABEL.font, fillStyle: colour, textAlign: 'left', textBaseline: 'alphabetic' });
@@ -78,7 +78,7 @@ function drawStraightened(viewport: Viewport, image: ImageRecord, transform: Vie
 
   const values = vessel.Q.map((lumen) => lumen?.[state.graph] ?? 0);
   const scale = (GRAPH.amplitude * breadth) / Math.max(1, ...values);
-  const runs: WindowPoint[][] = [[]];
+  const runs: ViewportPoint[][] = [[]];
   for (const [s, value] of values.entries()) {
     if (value) runs.at(-1)!.push(at(s, breadth - GRAPH.margin - value * scale));
     else if (runs.at(-1)!.length) runs.push([]);

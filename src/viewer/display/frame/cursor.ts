@@ -3,7 +3,7 @@
 import { dropOnto, hasPatientPlane } from '../../../base/geometry/imagePlane.ts';
 import { toScreen } from '../../../base/geometry/viewTransform.ts';
 import type { ImageRecord } from '../../../base/records/images.ts';
-import type { ImagePoint, WindowPoint } from '../../../base/records/points.ts';
+import type { ImagePoint, ViewportPoint } from '../../../base/records/points.ts';
 import { T } from '../../../i18n/language.ts';
 import { annFont } from '../../../kit/look/textSize.ts';
 import { fixed } from '../../../kit/wording/numbers.ts';
@@ -48,7 +48,7 @@ export const drawCursor: Layer = (viewport, context, image, transform) => {
   context.restore();
 };
 
-function drawMark(context: CanvasRenderingContext2D, [x, y]: WindowPoint, [w, h]: [number, number]): void {
+function drawMark(context: CanvasRenderingContext2D, [x, y]: ViewportPoint, [w, h]: [number, number]): void {
   context.beginPath();
   if (app.cursorStyle === 'dot') {
     context.arc(x, y, 3.5, 0, 2 * Math.PI);

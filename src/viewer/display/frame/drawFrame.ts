@@ -10,7 +10,7 @@ import { T } from '../../../i18n/language.ts';
 import { use } from '../../../kit/registry.ts';
 import { app } from '../app.ts';
 import { viewerEvents } from '../events.ts';
-import { perWindow } from '../perWindow.ts';
+import { perViewport } from '../perViewport.ts';
 import { ensurePixels, isLoaded, touchPixels } from '../pixels/pixelCache.ts';
 import { isXrayPreset } from '../presets/applyPreset.ts';
 import { redrawOthers, refreshUi } from '../redraw.ts';
@@ -32,7 +32,7 @@ interface Drawn {
   awaited?: ImageRecord;
 }
 
-const drawnBy = perWindow((): Drawn => ({}));
+const drawnBy = perViewport((): Drawn => ({}));
 
 export function drawFrame(viewport: Viewport): void {
   viewport.renderHead();

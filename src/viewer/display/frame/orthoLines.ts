@@ -2,7 +2,7 @@
 import { dropOnto, hasPatientPlane } from '../../../base/geometry/imagePlane.ts';
 import { toScreen } from '../../../base/geometry/viewTransform.ts';
 import type { ImageRecord } from '../../../base/records/images.ts';
-import type { WindowPoint } from '../../../base/records/points.ts';
+import type { ViewportPoint } from '../../../base/records/points.ts';
 import type { ViewTransform } from '../../../base/records/views.ts';
 import { app } from '../app.ts';
 import type { Viewport } from '../viewport.ts';
@@ -15,10 +15,10 @@ const GAP = 12;
 const HANDLE = 5;
 
 export interface OrthoLine {
-  p0: WindowPoint;
-  p1: WindowPoint;
+  p0: ViewportPoint;
+  p1: ViewportPoint;
   /** Where the planes cross. */
-  c: WindowPoint;
+  c: ViewportPoint;
   /** The window whose plane the line shows. */
   vp: Viewport;
 }
@@ -35,9 +35,9 @@ export interface OrthoHandle {
 const HAIR = (): number => 1 / (globalThis.devicePixelRatio || 1);
 
 /** The crossing point dropped onto the line; without one, the line's middle. */
-function crossing(image: ImageRecord, transform: ViewTransform, p0: WindowPoint, dir: WindowPoint, len: number) {
+function crossing(image: ImageRecord, transform: ViewTransform, p0: ViewportPoint, dir: ViewportPoint, len: number) {
   const centre = app.orthoCenter;
-  const at = (along: number): WindowPoint => [p0[0] + dir[0] * along, p0[1] + dir[1] * along];
+  const at = (along: number): ViewportPoint => [p0[0] + dir[0] * along, p0[1] + dir[1] * along];
   if (!centre || !hasPatientPlane(image)) return at(len / 2);
   const screen = toScreen(transform, dropOnto(image, centre).point);
   return at((screen[0] - p0[0]) * dir[0] + (screen[1] - p0[1]) * dir[1]);
@@ -53,9 +53,9 @@ export const drawOrthoLines: Layer = (viewport, context, image, transform) => {
     if (other === viewport || !hasPatientPlane(other.image)) continue;
     const ends = planeLine(image, other.image)?.map((point) => toScreen(transform, point));
     if (!ends) continue;
-    const [p0, p1] = ends as [WindowPoint, WindowPoint];
+    const [p0, p1] = ends as [ViewportPoint, ViewportPoint];
     const len = Math.hypot(p1[0] - p0[0], p1[1] - p0[1]) || 1;
-    const dir: WindowPoint = [(p1[0] - p0[0]) / len, (p1[1] - p0[1]) / len];
+    const dir: ViewportPoint = [(p1[0] - p0[0]) / len, (p1[1] - p0[1]) / len];
     const c = crossing(image, transform, p0, dir, len);
     viewport.oblLines.push({ p0, p1, c, vp: other });
     viewport.oblRing = c;
@@ -74,10 +74,10 @@ export const drawOrthoLines: Layer = (viewport, context, image, transform) => {
 /** Leaves the crossing point free, so that the anatomy under it can be seen. */
 function strokeAround(
   context: CanvasRenderingContext2D,
-  p0: WindowPoint,
-  p1: WindowPoint,
-  c: WindowPoint,
-  dir: WindowPoint,
+  p0: ViewportPoint,
+  p1: ViewportPoint,
+  c: ViewportPoint,
+  dir: ViewportPoint,
 ): void {
   context.globalAlpha = 0.9;
   context.lineWidth = HAIR();

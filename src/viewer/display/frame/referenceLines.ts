@@ -1,7 +1,7 @@
 /** Shows in every other window where the active window's slice lies. */
 import { hasPatientPlane, normalOf } from '../../../base/geometry/imagePlane.ts';
 import { toScreen } from '../../../base/geometry/viewTransform.ts';
-import type { WindowPoint } from '../../../base/records/points.ts';
+import type { ViewportPoint } from '../../../base/records/points.ts';
 import type { ReformattedImage } from '../../../base/records/volumes.ts';
 import { use } from '../../../kit/registry.ts';
 import { app } from '../app.ts';
@@ -44,7 +44,7 @@ export const drawReferenceLines: Layer = (viewport, context, image, transform) =
   if (!atEdges) stroke(context, ends);
   else if (ends) {
     context.lineWidth = alongVessel ? 1 : 2.5;
-    for (const tick of ticks(ends as [WindowPoint, WindowPoint])) stroke(context, tick);
+    for (const tick of ticks(ends as [ViewportPoint, ViewportPoint])) stroke(context, tick);
   }
   context.restore();
 };
@@ -55,7 +55,7 @@ function slabBorders({ slab, sliceThickness = 0 }: Partial<ReformattedImage>): n
   return slab.offsets ?? [-sliceThickness / 2, sliceThickness / 2];
 }
 
-function stroke(context: CanvasRenderingContext2D, ends: WindowPoint[] | undefined): void {
+function stroke(context: CanvasRenderingContext2D, ends: ViewportPoint[] | undefined): void {
   if (!ends) return;
   context.beginPath();
   context.moveTo(...(ends[0]! as [number, number]));
@@ -64,7 +64,7 @@ function stroke(context: CanvasRenderingContext2D, ends: WindowPoint[] | undefin
 }
 
 /** A short piece of the line at each of its ends. */
-function ticks([p, q]: [WindowPoint, WindowPoint]): WindowPoint[][] {
+function ticks([p, q]: [ViewportPoint, ViewportPoint]): ViewportPoint[][] {
   const share = Math.min(0.5, TICK / (Math.hypot(q[0] - p[0], q[1] - p[1]) || 1));
   const [dx, dy] = [(q[0] - p[0]) * share, (q[1] - p[1]) * share];
   return [

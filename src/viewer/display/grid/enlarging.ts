@@ -6,7 +6,7 @@ import { showStatus } from '../../../kit/status/status.ts';
 import { app } from '../app.ts';
 import { redrawOthers } from '../redraw.ts';
 import type { Viewport } from '../viewport.ts';
-import { setActive } from './activeWindow.ts';
+import { setActive } from './activeViewport.ts';
 
 const CLEAN_HINT_MS = 2600;
 

@@ -8,7 +8,7 @@ import { viewerEvents } from '../events.ts';
 import { leaveModes } from '../modes.ts';
 import { redrawOthers, refreshUi } from '../redraw.ts';
 import { Viewport } from '../viewport.ts';
-import { setActive } from './activeWindow.ts';
+import { setActive } from './activeViewport.ts';
 import { enlargeStep, setClean, unmaximize } from './enlarging.ts';
 import { fillEmpty } from './fillEmpty.ts';
 import { gridSize, layoutFor, validGrid } from './gridSpec.ts';

@@ -3,7 +3,7 @@ import './steps.css';
 import type { SeriesRecord } from '../../../base/records/series.ts';
 import { byId } from '../../../kit/dom.ts';
 import { app } from '../../display/app.ts';
-import { setActive } from '../../display/grid/activeWindow.ts';
+import { setActive } from '../../display/grid/activeViewport.ts';
 import { refreshUi } from '../../display/redraw.ts';
 import type { Viewport } from '../../display/viewport.ts';
 import { hintNext } from '../../workspace/nextStep.ts';

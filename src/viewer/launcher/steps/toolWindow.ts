@@ -1,7 +1,7 @@
 /** A viewer window becomes the workstation of one program, and stays it until it is closed. */
 import type { SeriesRecord } from '../../../base/records/series.ts';
 import { app } from '../../display/app.ts';
-import { setActive } from '../../display/grid/activeWindow.ts';
+import { setActive } from '../../display/grid/activeViewport.ts';
 import { setLayout } from '../../display/grid/grid.ts';
 import { leaveModes } from '../../display/modes.ts';
 import { refreshUi } from '../../display/redraw.ts';

@@ -7,7 +7,7 @@ import { Viewport } from '../../display/viewport.ts';
 import { savedMeasure } from './earlierLists.ts';
 import { imagesUnder } from './heldImages.ts';
 import { type MeasuredView, measurementKeyFor, measurementOnSlice, oblKey } from './listKeys.ts';
-import { startLists } from './windowLists.ts';
+import { startLists } from './viewportLists.ts';
 
 startLists();
 afterEach(() => {
@@ -19,7 +19,7 @@ const series = (uid: string, count = 10, more: Partial<SeriesRecord> = {}) =>
   ({ uid, images: Array.from({ length: count }, () => ({})), ...more }) as SeriesRecord;
 
 /** A window on a series, as far as its measurements ask. */
-const windowOn = (one: SeriesRecord, more: Partial<Viewport> = {}): Viewport =>
+const viewportOn = (one: SeriesRecord, more: Partial<Viewport> = {}): Viewport =>
   Object.assign(Object.create(Viewport.prototype), {
     series: one,
     orientation: 'native',
@@ -71,9 +71,9 @@ test('a perfusion map that lost a slice shows shared regions at their level', ()
   for (const one of phases) one.phases = phases;
   const map = series('p#0.0#perf-rcbv', 0, { images: slices(0).toSpliced(1, 1), perfSource: phases[0]! });
   const drawnOn = (one: SeriesRecord, slice: number) =>
-    length(slice, { images: imagesUnder(windowOn(one) as MeasuredView, { type: 'length', slice, pts: [] }) });
+    length(slice, { images: imagesUnder(viewportOn(one) as MeasuredView, { type: 'length', slice, pts: [] }) });
   const drawn = [drawnOn(phases[1]!, 3), drawnOn(phases[1]!, 1), drawnOn(map, 1)];
-  expect([map, phases[1]!].map((one) => drawn.map((mark) => windowOn(one).measureSlice(mark)))).toEqual([
+  expect([map, phases[1]!].map((one) => drawn.map((mark) => viewportOn(one).measureSlice(mark)))).toEqual([
     [2, -1, 1],
     [3, 1, 2],
   ]);
@@ -83,7 +83,7 @@ test('a perfusion map that lost a slice shows shared regions at their level', ()
 
 test('every slab has one list, apart from the thin slices', () => {
   const one = series('s');
-  const keyOf = (slab: Viewport['slab']) => windowOn(one, { slab }).measureKey;
+  const keyOf = (slab: Viewport['slab']) => viewportOn(one, { slab }).measureKey;
   expect([keyOf({ mode: 'mip', mm: 10 }), keyOf({ mode: 'minip', mm: 30 }), keyOf({ mode: 'none', mm: 10 })]).toEqual([
     's|native|slab',
     's|native|slab',
@@ -130,7 +130,7 @@ test('work saved under an earlier series comes back on its slice and stays where
     ['b#set2|native', [ordered]],
     ['b#loc|native|slab', [length(1)]],
   ]);
-  const viewport = windowOn(joined, { index: 7 });
+  const viewport = viewportOn(joined, { index: 7 });
   const list = viewport.measureList();
   expect(list.map(({ slice }) => slice)).toEqual([1, 7, 6]);
   expect(list[2]).toMatchObject({ sl: [6, 8] });
@@ -142,14 +142,14 @@ test('work saved under an earlier series comes back on its slice and stays where
   Object.assign(list[1]!, { slice: 8, findingName: 'киста' });
   expect(savedMeasure(list[1]!)).toBe(part);
   expect(part).toEqual({ type: 'length', slice: 2, pts: [], findingName: 'киста' });
-  expect(windowOn(joined, { orientation: 'coronal' }).measureList()).toEqual([]);
+  expect(viewportOn(joined, { orientation: 'coronal' }).measureList()).toEqual([]);
 });
 
 test('a block of an earlier scroll follows its slices into the joined one', () => {
   const scroll = series('x#blocks', 4, { legacyNativeOrder: new Map([['y#blocks', [2, 3]]]) });
   app.measures = new Map([['y#blocks|native', [length(1), length(2)]]]);
   expect(
-    windowOn(scroll)
+    viewportOn(scroll)
       .measureList()
       .map(({ slice }) => slice),
   ).toEqual([3]);

@@ -1,6 +1,6 @@
 /** Whether the mouse touches a mark. All distances are on the screen, the same at any zoom. */
 import { toScreen } from '../../../base/geometry/viewTransform.ts';
-import type { WindowPoint } from '../../../base/records/points.ts';
+import type { ViewportPoint } from '../../../base/records/points.ts';
 import type { ViewTransform } from '../../../base/records/views.ts';
 import type { Mark } from './mark.ts';
 import { ellipseOf, pointInPolygon } from './regions/insideTest.ts';
@@ -23,7 +23,7 @@ export function segDist(px: number, py: number, a: Point, b: Point): number {
 }
 
 /** The two ends of a line, carried on to both sides. */
-export function stretched([a, b]: readonly WindowPoint[], by: number): [WindowPoint, WindowPoint] {
+export function stretched([a, b]: readonly ViewportPoint[], by: number): [ViewportPoint, ViewportPoint] {
   const [dx, dy] = [b![0] - a![0], b![1] - a![1]];
   const k = by / (Math.hypot(dx, dy) || 1);
   return [

@@ -1,5 +1,5 @@
 /** A freehand curve keeps all its points for its length; few of them are shown to take hold of. */
-import type { ImagePoint, WindowPoint } from '../../../base/records/points.ts';
+import type { ImagePoint, ViewportPoint } from '../../../base/records/points.ts';
 import type { ViewTransform } from '../../../base/records/views.ts';
 
 /** Between two handles on the screen. */
@@ -15,7 +15,7 @@ export function screenDistance(a: ImagePoint, b: ImagePoint, t: Linear): number 
 }
 
 /** Indices of the points that carry handles; both ends always do. */
-export function curveHandles(points: readonly WindowPoint[]): number[] {
+export function curveHandles(points: readonly ViewportPoint[]): number[] {
   if (!points.length) return [];
   const handles = [0];
   let since = 0;

@@ -7,7 +7,7 @@ import type { Viewport } from '../../display/viewport.ts';
 import { savedMeasure } from '../lists/earlierLists.ts';
 import { oblKey, onPlane } from '../lists/listKeys.ts';
 import { inFrameOf, studyList } from '../lists/studyLists.ts';
-import { type MeasuredPlace, measureList, studyMeasureLists } from '../lists/windowLists.ts';
+import { type MeasuredPlace, measureList, studyMeasureLists } from '../lists/viewportLists.ts';
 import type { Mark } from '../shapes/mark.ts';
 import { Ell3d } from './ellipsoid.ts';
 import { ellText } from './ellipsoids.ts';

@@ -8,14 +8,14 @@ import { app } from '../../display/app.ts';
 import { viewerEvents } from '../../display/events.ts';
 import { showHint } from '../../display/hints.ts';
 import { drawAll } from '../../display/redraw.ts';
-import { isPointHere, nearestOvalHandle, ovalAt, selectedPointAt } from '../hits/editPoints.ts';
+import { isPointHere, markAt, nearestHandle, selectedPointAt } from '../hits/editPoints.ts';
 import { groupAt } from '../hits/groupAt.ts';
 import type { Claim, Motion, Press } from '../press.ts';
 import { labelMover, mover } from '../tools/moveMark.ts';
 
 function isOnPoint({ viewport, transform, x, y }: Press): boolean {
-  const shown = ovalAt(viewport, transform, x, y);
-  if (shown && nearestOvalHandle(viewport, shown, transform, x, y) >= 0) return true;
+  const shown = markAt(viewport, transform, x, y);
+  if (shown && nearestHandle(viewport, shown, transform, x, y) >= 0) return true;
   return selectedPointAt(viewport, transform, x, y) >= 0;
 }
 

@@ -27,7 +27,7 @@ function reachable(viewport: Viewport, mark: Mark, t: ViewTransform, x: number, 
 }
 
 /** −1 when no point is near enough. */
-export function nearestOvalHandle(viewport: Viewport, mark: Mark, t: ViewTransform, x: number, y: number): number {
+export function nearestHandle(viewport: Viewport, mark: Mark, t: ViewTransform, x: number, y: number): number {
   const near = reachable(viewport, mark, t, x, y);
   return near.reduce((best, one) => (one[1] < best[1] ? one : best), [-1, Number.POSITIVE_INFINITY])[0];
 }
@@ -36,23 +36,21 @@ export function nearestOvalHandle(viewport: Viewport, mark: Mark, t: ViewTransfo
  * The measurement whose edit points show under the mouse. While a drawing tool is taken up others show none, so that a
  * new line can start right at the end of an old one.
  */
-export function ovalAt(viewport: Viewport, t: ViewTransform, x: number, y: number): Measurement | undefined {
+export function markAt(viewport: Viewport, t: ViewTransform, x: number, y: number): Measurement | undefined {
   const { left } = app.tools;
   const editing = left === 'select' || isViewingTool(left);
   const offers = (one: Measurement) =>
     HOVER_HANDLES.has(one.type) && !one.findingHidden && (editing || one.type === 'oval' || one === app.selected);
   return viewport
     .measuresHere()
-    .findLast(
-      (one) => offers(one) && (isHit(viewport, one, t, x, y) || nearestOvalHandle(viewport, one, t, x, y) >= 0),
-    );
+    .findLast((one) => offers(one) && (isHit(viewport, one, t, x, y) || nearestHandle(viewport, one, t, x, y) >= 0));
 }
 
 export function showOvalHandles(viewport: Viewport, m: Measurement | undefined): void {
-  const { image, hoveredOval: shown } = viewport;
+  const { image, hoveredMark: shown } = viewport;
   const next = m && image ? { m, image } : null;
   if (shown?.m === next?.m && shown?.image === next?.image) return;
-  viewport.hoveredOval = next;
+  viewport.hoveredMark = next;
   viewport.draw();
 }
 
@@ -63,5 +61,5 @@ export function selectedPointAt(viewport: Viewport, t: ViewTransform, x: number,
   const { selected } = app;
   if (!selected || WITHOUT_POINTS.has(selected.type)) return -1;
   if (!viewport.measuresHere().includes(selected)) return -1;
-  return nearestOvalHandle(viewport, selected, t, x, y);
+  return nearestHandle(viewport, selected, t, x, y);
 }

@@ -2,7 +2,7 @@
 
 import { toScreen } from '../../../base/geometry/viewTransform.ts';
 import type { Measurement } from '../../../base/records/measurements.ts';
-import type { WindowPoint } from '../../../base/records/points.ts';
+import type { ViewportPoint } from '../../../base/records/points.ts';
 import type { ViewTransform } from '../../../base/records/views.ts';
 import { app } from '../../display/app.ts';
 import type { Viewport } from '../../display/viewport.ts';
@@ -16,7 +16,7 @@ import { hitAt } from './hitAt.ts';
 const MARGIN = 6;
 
 /** Where a measurement or a vertebra label shows in the window. */
-export function pointsOf(viewport: Viewport, t: ViewTransform, one: Measurement): WindowPoint[] {
+export function pointsOf(viewport: Viewport, t: ViewTransform, one: Measurement): ViewportPoint[] {
   const { image } = viewport;
   if (!image) return [];
   if (one.type === 'vert') {
@@ -44,7 +44,7 @@ export function groupAt(
   return inside && isAround(points, x, y) ? members : null;
 }
 
-function isAround(points: readonly WindowPoint[], x: number, y: number): boolean {
+function isAround(points: readonly ViewportPoint[], x: number, y: number): boolean {
   const within = (value: number, all: number[]) =>
     value >= Math.min(...all) - MARGIN && value <= Math.max(...all) + MARGIN;
   return (

@@ -2,7 +2,7 @@
 
 import { toScreen } from '../../../base/geometry/viewTransform.ts';
 import type { CobbAngle } from '../../../base/records/measurements.ts';
-import type { WindowPoint } from '../../../base/records/points.ts';
+import type { ViewportPoint } from '../../../base/records/points.ts';
 import { use } from '../../../kit/registry.ts';
 import { app } from '../../display/app.ts';
 import { viewerEvents } from '../../display/events.ts';
@@ -46,6 +46,6 @@ function nearestLine({ viewport, transform, x, y }: Press, angle: CobbAngle): { 
   const away = (first: number) => segDist(x, y, pts[first]!, pts[first + 1]!);
   const [first] = [0, 2].filter((i) => isPointHere(viewport, angle, i)).sort((a, b) => away(a) - away(b));
   if (first === undefined) return null;
-  const isNear = ([px, py]: WindowPoint) => Math.hypot(px - x, py - y) < POINT_REACH;
+  const isNear = ([px, py]: ViewportPoint) => Math.hypot(px - x, py - y) < POINT_REACH;
   return { first, end: [first, first + 1].find((i) => isNear(pts[i]!)) ?? -1 };
 }

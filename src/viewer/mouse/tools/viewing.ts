@@ -3,7 +3,7 @@
 import { use } from '../../../kit/registry.ts';
 import { refreshUi } from '../../display/redraw.ts';
 import { isEadc } from '../../display/valueText.ts';
-import { clampZoom } from '../../display/window/windowView.ts';
+import { clampZoom } from '../../display/viewport/viewportView.ts';
 import type { ViewingTool } from '../../measurements/shapes/toolNames.ts';
 import type { Motion, Press } from '../press.ts';
 import { panTo } from './panTo.ts';

@@ -10,10 +10,10 @@ import { seriesOfMeasureKey } from '../../../dicom/recognising/savedSeries.ts';
 import { T } from '../../../i18n/language.ts';
 import { studyOf } from '../../display/openStudies.ts';
 import { sliceThrough } from '../../display/spaces.ts';
-import { nativeStack } from '../../display/window/nativeStack.ts';
+import { nativeStack } from '../../display/viewport/nativeStack.ts';
 import { legacyNativeMeasureView } from '../../measurements/lists/earlierLists.ts';
 import { hasHome } from '../../measurements/lists/heldImages.ts';
-import { studyMeasureLists } from '../../measurements/lists/windowLists.ts';
+import { studyMeasureLists } from '../../measurements/lists/viewportLists.ts';
 import type { Mark } from '../../measurements/shapes/mark.ts';
 import { BY_ID } from '../../measurements/shapes/tools.ts';
 

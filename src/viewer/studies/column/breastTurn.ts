@@ -3,8 +3,8 @@
 import { cross } from '../../../base/geometry/vectors.ts';
 import type { ImageRecord } from '../../../base/records/images.ts';
 import type { Vector } from '../../../base/records/points.ts';
-import { turnTowards } from '../../display/window/turns.ts';
-import type { Turn } from '../../display/window/windowView.ts';
+import { turnTowards } from '../../display/viewport/turns.ts';
+import type { Turn } from '../../display/viewport/viewportView.ts';
 
 const PATIENTS_LEFT: Vector = [1, 0, 0];
 const BACK: Vector = [0, 1, 0];

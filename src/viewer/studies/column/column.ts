@@ -8,13 +8,13 @@ import { followPref, pref } from '../../../kit/preferences/preferences.ts';
 import { provide, use } from '../../../kit/registry.ts';
 import { app } from '../../display/app.ts';
 import { allSeries, studyOf } from '../../display/openStudies.ts';
-import { perWindow } from '../../display/perWindow.ts';
+import { perViewport } from '../../display/perViewport.ts';
 import { onRefreshUi, refreshUi } from '../../display/redraw.ts';
 import { Viewport } from '../../display/viewport.ts';
 import { closeStudy } from '../closeStudy.ts';
 import { listedUnder } from '../seriesFolders.ts';
-import { acceptSeries } from '../windows/drops.ts';
-import { openGroup } from '../windows/openGroup.ts';
+import { acceptSeries } from '../viewports/drops.ts';
+import { openGroup } from '../viewports/openGroup.ts';
 import { breastTurn } from './breastTurn.ts';
 import { foldOrUnfoldAll, markFolded, patientFold, studyFold } from './folding.ts';
 import { markPicked, takePicked } from './picking.ts';
@@ -112,7 +112,7 @@ function focusAgain(study: string): void {
 }
 
 /** What each window last showed. */
-const shownBefore = perWindow(() => ({ series: null as SeriesRecord | null }));
+const shownBefore = perViewport(() => ({ series: null as SeriesRecord | null }));
 
 /**
  * Brings a series into sight when the window gets it. Only then: a doctor who looks through the column and picks a

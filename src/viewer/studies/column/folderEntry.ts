@@ -10,9 +10,9 @@ import { numberedSeriesTitle } from '../../display/names.ts';
 import { refreshUi } from '../../display/redraw.ts';
 import { seriesPicked } from '../compare/comparison.ts';
 import { groupDetails, type SeriesFolder } from '../seriesFolders.ts';
-import { openCurve } from '../windows/contrastCurve.ts';
-import { DRAGGED_FOLDER } from '../windows/drops.ts';
-import { openGroup } from '../windows/openGroup.ts';
+import { openCurve } from '../viewports/contrastCurve.ts';
+import { DRAGGED_FOLDER } from '../viewports/drops.ts';
+import { openGroup } from '../viewports/openGroup.ts';
 import { seriesEntry } from './seriesEntry.ts';
 import { thumbnail } from './thumbnails.ts';
 

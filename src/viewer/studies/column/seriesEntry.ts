@@ -8,8 +8,8 @@ import { app } from '../../display/app.ts';
 import { seriesTitle } from '../../display/names.ts';
 import { fuseInto } from '../compare/fuseMode.ts';
 import { partOf } from '../seriesNames.ts';
-import { DRAGGED_SERIES } from '../windows/drops.ts';
-import { toggleSeriesWindow } from '../windows/toggleSeriesWindow.ts';
+import { DRAGGED_SERIES } from '../viewports/drops.ts';
+import { toggleSeriesWindow } from '../viewports/toggleSeriesWindow.ts';
 import { pickTo } from './picking.ts';
 import { thumbnail } from './thumbnails.ts';
 

@@ -7,7 +7,7 @@ import { percentiles } from '../../../dicom/painting/percentiles.ts';
 import { el } from '../../../kit/dom.ts';
 import { ensurePixels, isLoaded } from '../../display/pixels/pixelCache.ts';
 import { refreshUi } from '../../display/redraw.ts';
-import { defaultView, viewTransform } from '../../display/window/windowView.ts';
+import { defaultView, viewTransform } from '../../display/viewport/viewportView.ts';
 import { breastTurn } from './breastTurn.ts';
 
 const THUMB_SIZE = [160, 120] as const;

@@ -4,7 +4,7 @@ import { T } from '../../../i18n/language.ts';
 import { use } from '../../../kit/registry.ts';
 import { showStatus } from '../../../kit/status/status.ts';
 import { app } from '../../display/app.ts';
-import { setActive } from '../../display/grid/activeWindow.ts';
+import { setActive } from '../../display/grid/activeViewport.ts';
 import { allSeries, studyOf } from '../../display/openStudies.ts';
 import { compareWith } from './comparison.ts';
 import { compareTargets, priorStudies } from './otherStudies.ts';

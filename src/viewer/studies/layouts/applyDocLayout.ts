@@ -5,7 +5,7 @@ import { mainFirst } from '../../../dicom/recognising/mainSeries.ts';
 import { seriesRole } from '../../../dicom/recognising/seriesRole.ts';
 import { use } from '../../../kit/registry.ts';
 import { app } from '../../display/app.ts';
-import { setActive } from '../../display/grid/activeWindow.ts';
+import { setActive } from '../../display/grid/activeViewport.ts';
 import { setLayout } from '../../display/grid/grid.ts';
 import { validGrid } from '../../display/grid/gridSpec.ts';
 import type { DocLayout } from './docLayouts.ts';

@@ -5,7 +5,7 @@ import { auxiliarySeries, mainFirst } from '../../../dicom/recognising/mainSerie
 import { mammoViews, xrayPair } from '../../../dicom/recognising/standardViews.ts';
 import { pref } from '../../../kit/preferences/preferences.ts';
 import { app } from '../../display/app.ts';
-import { setActive } from '../../display/grid/activeWindow.ts';
+import { setActive } from '../../display/grid/activeViewport.ts';
 import { setLayout } from '../../display/grid/grid.ts';
 import { leaveModes } from '../../display/modes.ts';
 

@@ -3,8 +3,8 @@
 import type { PlanRange, SeriesRecord } from '../../../base/records/series.ts';
 import { use } from '../../../kit/registry.ts';
 import { app } from '../../display/app.ts';
+import type { HeaderSeriesGroup } from '../../display/viewport/header.ts';
 import type { Viewport } from '../../display/viewport.ts';
-import type { HeaderSeriesGroup } from '../../display/window/header.ts';
 
 export type Member = SeriesRecord | PlanRange;
 

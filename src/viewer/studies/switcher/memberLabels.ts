@@ -3,7 +3,7 @@
 import type { SeriesRecord } from '../../../base/records/series.ts';
 import { currentLanguage, T } from '../../../i18n/language.ts';
 import { numberedSeriesTitle, seriesTitle } from '../../display/names.ts';
-import type { HeaderSeriesGroup } from '../../display/window/header.ts';
+import type { HeaderSeriesGroup } from '../../display/viewport/header.ts';
 import { partOf } from '../seriesNames.ts';
 import { isSeries, type Member } from './headerGroup.ts';
 

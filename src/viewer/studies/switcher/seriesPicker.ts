@@ -6,7 +6,7 @@ import { hideMenu, isMenuOpen, openMenu } from '../../../kit/menu/dropdown.ts';
 import { menuKeys } from '../../../kit/menu/menuKeys.ts';
 import { app } from '../../display/app.ts';
 import { viewerEvents } from '../../display/events.ts';
-import { setActive } from '../../display/grid/activeWindow.ts';
+import { setActive } from '../../display/grid/activeViewport.ts';
 import type { Viewport } from '../../display/viewport.ts';
 import { seriesPicked } from '../compare/comparison.ts';
 import { headerSeriesGroup, isSeries, type Member } from './headerGroup.ts';

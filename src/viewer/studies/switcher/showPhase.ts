@@ -4,8 +4,8 @@ import type { SeriesRecord } from '../../../base/records/series.ts';
 import type { SliceStack } from '../../../base/records/volumes.ts';
 import { refreshUi } from '../../display/redraw.ts';
 import { nearestSlice } from '../../display/spaces.ts';
+import { nativeStack } from '../../display/viewport/nativeStack.ts';
 import type { Viewport } from '../../display/viewport.ts';
-import { nativeStack } from '../../display/window/nativeStack.ts';
 import { dropDraft } from '../../mouse/tools/pointByPoint.ts';
 import { seriesPicked } from '../compare/comparison.ts';
 

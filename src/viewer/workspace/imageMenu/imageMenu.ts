@@ -1,14 +1,14 @@
 /** The menu at the pointer on an image window, from top to bottom. */
 
 import type { Measurement } from '../../../base/records/measurements.ts';
-import type { WindowPoint } from '../../../base/records/points.ts';
+import type { ViewportPoint } from '../../../base/records/points.ts';
 import type { SeriesRecord } from '../../../base/records/series.ts';
 import { keyOf } from '../../../kit/commands/commands.ts';
 import { iconPath } from '../../../kit/look/icons.ts';
 import type { MenuEntry, MenuItem } from '../../../kit/menu/menuItems.ts';
 import { provide, use } from '../../../kit/registry.ts';
 import { app } from '../../display/app.ts';
-import { setActive } from '../../display/grid/activeWindow.ts';
+import { setActive } from '../../display/grid/activeViewport.ts';
 import { numberedSeriesTitle } from '../../display/names.ts';
 import { patientSeries, studyOf } from '../../display/openStudies.ts';
 import { refreshUi } from '../../display/redraw.ts';
@@ -33,7 +33,7 @@ declare module '../../../kit/registry.ts' {
     /** The submenu of the series that can be laid over the viewport. */
     fusionEntry(viewport: Viewport): Offer;
     onViewportMenu(viewport: Viewport, id: MenuItem['id'], hit: Measurement | null): void;
-    viewportMenu(viewport: Viewport, hit: Measurement | null, point: WindowPoint): MenuEntry[];
+    viewportMenu(viewport: Viewport, hit: Measurement | null, point: ViewportPoint): MenuEntry[];
   }
 }
 
@@ -160,7 +160,7 @@ const around = (viewport: Viewport): Offer[] => [
   use('sendToPacsEntry')?.(viewport),
 ];
 
-function tree(viewport: Viewport, hit: Measurement | null, point: WindowPoint): Offer[] {
+function tree(viewport: Viewport, hit: Measurement | null, point: ViewportPoint): Offer[] {
   return [
     ...snapshots(viewport, hit),
     ...onVertebra(viewport, point),

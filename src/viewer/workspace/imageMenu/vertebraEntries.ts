@@ -1,5 +1,5 @@
 /** What the menu offers on a vertebra label under the pointer. */
-import type { WindowPoint } from '../../../base/records/points.ts';
+import type { ViewportPoint } from '../../../base/records/points.ts';
 import { iconPath } from '../../../kit/look/icons.ts';
 import { studyOf } from '../../display/openStudies.ts';
 import type { Viewport } from '../../display/viewport.ts';
@@ -13,7 +13,7 @@ import { VERT } from '../../measurements/vertebrae/levels.ts';
 import { vertAt } from '../../measurements/vertebrae/shownLabels.ts';
 import { entry, type Offer, submenu } from './entries.ts';
 
-export function onVertebra(viewport: Viewport, [x, y]: WindowPoint): Offer[] {
+export function onVertebra(viewport: Viewport, [x, y]: ViewportPoint): Offer[] {
   const study = studyOf(viewport.series);
   const label = vertAt(viewport, x, y);
   if (!study || !label) return [];

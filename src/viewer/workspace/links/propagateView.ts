@@ -4,7 +4,7 @@ import { normalOf } from '../../../base/geometry/imagePlane.ts';
 import { planeOf } from '../../../base/geometry/planes.ts';
 import { use } from '../../../kit/registry.ts';
 import { app } from '../../display/app.ts';
-import { perWindow } from '../../display/perWindow.ts';
+import { perViewport } from '../../display/perViewport.ts';
 import { matchingSlicePlanes } from '../../display/spaces.ts';
 import type { Viewport } from '../../display/viewport.ts';
 import { hasWindowLink } from './linkState.ts';
@@ -17,7 +17,7 @@ interface Seen {
 }
 
 /** Each window as it was last drawn. Only what changes in a window is sent to the others, not what it was left at. */
-const lastOf = perWindow((): { seen?: Seen } => ({}));
+const lastOf = perViewport((): { seen?: Seen } => ({}));
 
 function look(viewport: Viewport): Seen {
   const { zoom, panX, panY, ww, wc } = viewport.view;

@@ -3,8 +3,8 @@
 import { T } from '../../../i18n/language.ts';
 import { showStatus } from '../../../kit/status/status.ts';
 import { app } from '../../display/app.ts';
+import { clampZoom } from '../../display/viewport/viewportView.ts';
 import type { Viewport } from '../../display/viewport.ts';
-import { clampZoom } from '../../display/window/windowView.ts';
 
 /** Nothing for an image without a measure, or in a window that is hidden while another fills the grid. */
 export function mmPerPixel(viewport: Viewport): number | undefined {

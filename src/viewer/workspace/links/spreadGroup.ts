@@ -4,11 +4,11 @@ import type { SeriesRecord } from '../../../base/records/series.ts';
 import { T } from '../../../i18n/language.ts';
 import { showStatus } from '../../../kit/status/status.ts';
 import { app } from '../../display/app.ts';
-import { setActive } from '../../display/grid/activeWindow.ts';
+import { setActive } from '../../display/grid/activeViewport.ts';
 import { refreshUi } from '../../display/redraw.ts';
 import type { Viewport } from '../../display/viewport.ts';
-import { addSeriesWindows, filledWindows } from '../../studies/windows/addSeriesWindows.ts';
-import { levelLike } from '../../studies/windows/levelLike.ts';
+import { addSeriesWindows, filledViewports } from '../../studies/viewports/addSeriesWindows.ts';
+import { levelLike } from '../../studies/viewports/levelLike.ts';
 import { setLink } from './setLink.ts';
 
 /** How a window showed its series when the command was given: it may change while others are added. */
@@ -38,7 +38,7 @@ export function spreadGroup(
   if (!group?.length) return;
   const phases = !!group[0]!.phases;
   const showsMember = ({ series }: Viewport) => !!series && group.includes(series);
-  const filled = filledWindows();
+  const filled = filledViewports();
   const link = app.autoWindowLinks && filled.length < 2 && filled.every(showsMember);
   const source = viewport && showsMember(viewport) ? viewport : filled.find(showsMember);
   const reference = (source ?? viewport)?.image;

@@ -7,7 +7,7 @@ import { studyKey } from '../../../dicom/recognising/samePatient.ts';
 import { use } from '../../../kit/registry.ts';
 import { showStatus } from '../../../kit/status/status.ts';
 import { app } from '../../display/app.ts';
-import { setActive } from '../../display/grid/activeWindow.ts';
+import { setActive } from '../../display/grid/activeViewport.ts';
 import { setLayout } from '../../display/grid/grid.ts';
 import { refreshUi } from '../../display/redraw.ts';
 import { renderSeriesList } from '../../studies/column/column.ts';

@@ -7,7 +7,7 @@ import { T } from '../../../i18n/language.ts';
 import { provide, use } from '../../../kit/registry.ts';
 import { showStatus } from '../../../kit/status/status.ts';
 import { app } from '../../display/app.ts';
-import { setActive } from '../../display/grid/activeWindow.ts';
+import { setActive } from '../../display/grid/activeViewport.ts';
 import { setClean } from '../../display/grid/enlarging.ts';
 import { setLayout } from '../../display/grid/grid.ts';
 import { leaveModes } from '../../display/modes.ts';

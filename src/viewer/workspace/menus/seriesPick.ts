@@ -9,7 +9,7 @@ import { type ContextPanel, closeContext, extendContextMenu } from '../../../kit
 import { isItem, type MenuItem } from '../../../kit/menu/menuItems.ts';
 import { showStatus } from '../../../kit/status/status.ts';
 import { allSeries } from '../../display/openStudies.ts';
-import { openGroup } from '../../studies/windows/openGroup.ts';
+import { openGroup } from '../../studies/viewports/openGroup.ts';
 
 const PREFIX = 'series:';
 

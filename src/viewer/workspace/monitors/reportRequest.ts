@@ -2,7 +2,7 @@
 import type { ReportRequest } from '../../../base/records/monitors.ts';
 import { use } from '../../../kit/registry.ts';
 import { app } from '../../display/app.ts';
-import { setActive } from '../../display/grid/activeWindow.ts';
+import { setActive } from '../../display/grid/activeViewport.ts';
 import { studyOf } from '../../display/openStudies.ts';
 import { refreshUi } from '../../display/redraw.ts';
 import { seriesPicked } from '../../studies/compare/comparison.ts';

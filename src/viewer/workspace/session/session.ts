@@ -9,7 +9,7 @@ import { loadPref } from '../../../kit/preferences/preferences.ts';
 import { provide } from '../../../kit/registry.ts';
 import { noticeButton, noticeClose, showNotice } from '../../../kit/status/noticeCard.ts';
 import { app } from '../../display/app.ts';
-import { setActive } from '../../display/grid/activeWindow.ts';
+import { setActive } from '../../display/grid/activeViewport.ts';
 import { setLayout } from '../../display/grid/grid.ts';
 import { leaveEveryMode } from '../../display/modes.ts';
 import { allSeries, studyOf } from '../../display/openStudies.ts';

@@ -10,7 +10,7 @@ import { annScale } from '../../../../kit/look/textSize.ts';
 import { changePref } from '../../../../kit/preferences/preferences.ts';
 import { showStatus } from '../../../../kit/status/status.ts';
 import { app } from '../../app.ts';
-import { perWindow } from '../../perWindow.ts';
+import { perViewport } from '../../perViewport.ts';
 import { ensurePixels, isLoaded } from '../../pixels/pixelCache.ts';
 import { regAt, sameSpace } from '../../spaces.ts';
 import type { Viewport } from '../../viewport.ts';
@@ -36,7 +36,7 @@ interface Kept {
   close?: HTMLButtonElement;
 }
 
-const keptOf = perWindow((): Kept => ({ canvas: document.createElement('canvas') }));
+const keptOf = perViewport((): Kept => ({ canvas: document.createElement('canvas') }));
 
 function locSource(viewport: Viewport, image: PlacedImage): PlacedImage | null {
   const kept = keptOf(viewport);

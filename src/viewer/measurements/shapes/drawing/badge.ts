@@ -1,7 +1,7 @@
 /** The number by which a mark is found in the rows below the image; lines and angles have their value beside it. */
 
 import type { ImageRecord } from '../../../../base/records/images.ts';
-import type { WindowPoint } from '../../../../base/records/points.ts';
+import type { ViewportPoint } from '../../../../base/records/points.ts';
 import { annFont, annSize } from '../../../../kit/look/textSize.ts';
 import { colourOf } from '../curveColours.ts';
 import { labelText } from '../labelText.ts';
@@ -23,19 +23,19 @@ type Size = [width: number, height: number];
 export interface Badge {
   number: number;
   selected: boolean;
-  pts: readonly WindowPoint[];
+  pts: readonly ViewportPoint[];
   /** The doctor's shift on the screen. */
   shift: [dx: number, dy: number];
   sector?: CobbSector;
 }
 
 /** The rightmost point; the first of equals. */
-export const rightmost = (pts: readonly WindowPoint[]): WindowPoint =>
+export const rightmost = (pts: readonly ViewportPoint[]): ViewportPoint =>
   pts.reduce((best, point) => (point[0] > best[0] ? point : best));
 
-export const topmost = (pts: readonly WindowPoint[]): number => Math.min(...pts.map(([, y]) => y));
+export const topmost = (pts: readonly ViewportPoint[]): number => Math.min(...pts.map(([, y]) => y));
 
-function anchorOf({ type }: Mark, { pts, shift: [dx, dy] }: Badge): WindowPoint {
+function anchorOf({ type }: Mark, { pts, shift: [dx, dy] }: Badge): ViewportPoint {
   const [x, y] = rightmost(pts);
   return OPEN.has(type) ? [x + 8 + dx, y - 10 + dy] : [x + 6 + dx, topmost(pts) - 6 + dy];
 }
@@ -44,7 +44,7 @@ function anchorOf({ type }: Mark, { pts, shift: [dx, dy] }: Badge): WindowPoint 
 const BORDER = { left: 2, top: 2, right: 18 };
 
 /** Inside the canvas, unless the doctor moved it. */
-function placeOf(mark: Mark, badge: Badge, size: Size, canvas: Size): WindowPoint {
+function placeOf(mark: Mark, badge: Badge, size: Size, canvas: Size): ViewportPoint {
   if (badge.sector) return cobbLabelBox(badge.sector, size, canvas, badge.shift);
   const [x, y] = anchorOf(mark, badge);
   const [left, top] = [x - 2, y - annSize(11)];

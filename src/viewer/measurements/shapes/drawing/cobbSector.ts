@@ -1,23 +1,23 @@
 /** The arc that marks the angle where the two lines of a Cobb measurement cross. */
-import type { WindowPoint } from '../../../../base/records/points.ts';
+import type { ViewportPoint } from '../../../../base/records/points.ts';
 import { drawLine } from './strokes.ts';
 
 type Step = [x: number, y: number];
 type Size = [width: number, height: number];
 
 export interface CobbSector {
-  centre: WindowPoint;
+  centre: ViewportPoint;
   radius: number;
   /** Angle of the first ray, and from there to the second the short way. */
   start: number;
   sweep: number;
   bisector: Step;
   /** Where the line to the value begins. */
-  mark: WindowPoint;
+  mark: ViewportPoint;
   /** Where the value stands. */
-  anchor: WindowPoint;
+  anchor: ViewportPoint;
   /** Ends of drawn lines that stop short of the crossing. */
-  extensions: WindowPoint[];
+  extensions: ViewportPoint[];
 }
 
 /** Lines within about 0.6° count as parallel. */
@@ -29,17 +29,17 @@ const GAP = 34;
 const LABEL_AWAY = 12;
 const DASH = [3, 3];
 
-const step = (from: WindowPoint, to: WindowPoint): Step => [to[0] - from[0], to[1] - from[1]];
+const step = (from: ViewportPoint, to: ViewportPoint): Step => [to[0] - from[0], to[1] - from[1]];
 const dot = (a: Step, b: Step) => a[0] * b[0] + a[1] * b[1];
 const cross = (a: Step, b: Step) => a[0] * b[1] - a[1] * b[0];
 const unit = ([x, y]: Step): Step => [x / Math.hypot(x, y), y / Math.hypot(x, y)];
 const reverse = ([x, y]: Step): Step => [-x, -y];
-const away = ([x, y]: WindowPoint, [dx, dy]: Step, by: number): WindowPoint => [x + dx * by, y + dy * by];
+const away = ([x, y]: ViewportPoint, [dx, dy]: Step, by: number): ViewportPoint => [x + dx * by, y + dy * by];
 
 /** Nothing for parallel lines, a crossing outside the canvas, and lines that end too far from it. */
-export function cobbSector(pts: readonly WindowPoint[], [width, height]: Size): CobbSector | undefined {
+export function cobbSector(pts: readonly ViewportPoint[], [width, height]: Size): CobbSector | undefined {
   if (pts.length !== 4) return undefined;
-  const [a, b, c, d] = pts as [WindowPoint, WindowPoint, WindowPoint, WindowPoint];
+  const [a, b, c, d] = pts as [ViewportPoint, ViewportPoint, ViewportPoint, ViewportPoint];
   const [u, v] = [step(a, b), step(c, d)];
   const turn = cross(u, v);
   if (Math.abs(turn) <= PARALLEL * Math.hypot(...u) * Math.hypot(...v)) return undefined;
@@ -57,7 +57,7 @@ export function cobbSector(pts: readonly WindowPoint[], [width, height]: Size): 
 }
 
 /** The way along the second line that makes the acute angle; at a right angle, the way where more of the line lies. */
-function secondRay(centre: WindowPoint, first: Step, v: Step, c: WindowPoint, d: WindowPoint): Step {
+function secondRay(centre: ViewportPoint, first: Step, v: Step, c: ViewportPoint, d: ViewportPoint): Step {
   const lean = dot(first, v);
   const perpendicular = Math.abs(lean) < 1e-12 * Math.hypot(...v);
   const side = perpendicular ? dot(step(centre, d), v) + dot(step(centre, c), v) : lean;
@@ -65,7 +65,7 @@ function secondRay(centre: WindowPoint, first: Step, v: Step, c: WindowPoint, d:
 }
 
 function sectorBetween(
-  centre: WindowPoint,
+  centre: ViewportPoint,
   first: Step,
   second: Step,
   [a, b, c, d]: readonly [Step, Step, Step, Step],
@@ -108,7 +108,7 @@ export function cobbLabelBox(
   [w, h]: Size,
   [width, height]: Size,
   [dx, dy]: Step,
-): WindowPoint {
+): ViewportPoint {
   const bias = Math.min(0.5, Math.max(-0.5, bisector[0] * 2));
   const within = (at: number, size: number, whole: number) =>
     Math.min(Math.max(BORDER, whole - size - BORDER), Math.max(BORDER, at));

@@ -2,7 +2,7 @@
 
 import { toScreen } from '../../../../base/geometry/viewTransform.ts';
 import type { ImageRecord } from '../../../../base/records/images.ts';
-import type { ImagePoint, WindowPoint } from '../../../../base/records/points.ts';
+import type { ImagePoint, ViewportPoint } from '../../../../base/records/points.ts';
 import type { ViewTransform } from '../../../../base/records/views.ts';
 import { colourOf } from '../curveColours.ts';
 import { labelText } from '../labelText.ts';
@@ -67,7 +67,7 @@ function drawAxisCaption(ctx: Context, { mark, pts }: ScreenMark, selected: bool
   const [, second] = pts;
   if (!second) return;
   const text = mark.locked ? 'ось симметрии · зафиксирована' : 'ось симметрии';
-  const at: WindowPoint = [second[0] + 8, second[1] - 6];
+  const at: ViewportPoint = [second[0] + 8, second[1] - 6];
   if (selected) drawDots(ctx, pts, POINT.selected);
   drawLabel(ctx, { text, at, size: 11, weight: 600, colour: colourOf(mark), selected });
 }
@@ -111,7 +111,7 @@ function drawValue(
   }
   const text = labelText(image, mark);
   if (!text) return;
-  const plain: WindowPoint = [rightmost(pts)[0] + 8 + shift[0], topmost(pts) + shift[1]];
+  const plain: ViewportPoint = [rightmost(pts)[0] + 8 + shift[0], topmost(pts) + shift[1]];
   drawLabel(ctx, {
     text,
     at: (size) => {

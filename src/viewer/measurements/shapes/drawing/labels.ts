@@ -1,7 +1,7 @@
 /** The values beside the marks, and where they were last drawn, so that the doctor can take hold of them. */
 
 import { clamp } from '../../../../base/numbers.ts';
-import type { WindowPoint } from '../../../../base/records/points.ts';
+import type { ViewportPoint } from '../../../../base/records/points.ts';
 import { recorded } from '../../../../i18n/language.ts';
 import { annFont, annSize } from '../../../../kit/look/textSize.ts';
 import type { Mark } from '../mark.ts';
@@ -41,11 +41,11 @@ export function canvasSize(ctx: CanvasRenderingContext2D): [width: number, heigh
 /** A dotted line from the value to the nearest point of its shape. */
 export function drawLeader(
   ctx: CanvasRenderingContext2D,
-  pts: readonly WindowPoint[],
+  pts: readonly ViewportPoint[],
   { x, y, w, h }: Box,
   colour: string,
 ): void {
-  const away = ([px, py]: WindowPoint) => Math.hypot(px - x - w / 2, py - y - h / 2);
+  const away = ([px, py]: ViewportPoint) => Math.hypot(px - x - w / 2, py - y - h / 2);
   const [first, ...others] = pts;
   if (!first) return;
   const from = others.reduce((best, point) => (away(point) < away(best) ? point : best), first);
@@ -62,7 +62,7 @@ export interface Label {
   /** The doctor's own words. */
   own?: true;
   /** Top left corner of the text, or how it follows from the size of the label's box. */
-  at: WindowPoint | ((box: [width: number, height: number]) => WindowPoint);
+  at: ViewportPoint | ((box: [width: number, height: number]) => ViewportPoint);
   /** Font size before the doctor's factor, and weight. */
   size: number;
   weight: number;
@@ -71,7 +71,7 @@ export interface Label {
   /** The mark whose value it is: it can be taken hold of. */
   mark?: Mark;
   /** What a moved value is joined to. */
-  shape?: readonly WindowPoint[];
+  shape?: readonly ViewportPoint[];
 }
 
 const TEXT = '#f2f2f2';
@@ -79,7 +79,7 @@ const TEXT = '#f2f2f2';
 const BORDER = 4;
 
 /** Where a text stands that has no room at the right: left of its shape, or else over it. */
-function leftOf(x: number, width: number, shape: readonly WindowPoint[] = []): number {
+function leftOf(x: number, width: number, shape: readonly ViewportPoint[] = []): number {
   const beside = Math.min(...shape.map(([px]) => px)) - width - 11;
   return Math.max(BORDER, beside >= BORDER && shape.length ? beside : x - width - 24);
 }

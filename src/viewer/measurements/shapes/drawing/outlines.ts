@@ -1,6 +1,6 @@
 /** The lines of each kind of mark. */
 
-import type { WindowPoint } from '../../../../base/records/points.ts';
+import type { ViewportPoint } from '../../../../base/records/points.ts';
 import { annFont } from '../../../../kit/look/textSize.ts';
 import { AXIS_REACH, stretched } from '../hitTest.ts';
 import { ellipseOf } from '../regions/insideTest.ts';
@@ -39,7 +39,7 @@ const arrow: Outline = (ctx, { pts: [head, tail] }) => {
   if (!head || !tail) return;
   drawLine(ctx, [tail, head]);
   const back = Math.atan2(tail[1] - head[1], tail[0] - head[0]);
-  const barb = (turn: number): WindowPoint => [
+  const barb = (turn: number): ViewportPoint => [
     head[0] + ARROW.length * Math.cos(back + turn),
     head[1] + ARROW.length * Math.sin(back + turn),
   ];

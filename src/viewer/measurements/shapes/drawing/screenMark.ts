@@ -1,5 +1,5 @@
 import { toScreen } from '../../../../base/geometry/viewTransform.ts';
-import type { WindowPoint } from '../../../../base/records/points.ts';
+import type { ViewportPoint } from '../../../../base/records/points.ts';
 import type { ViewTransform } from '../../../../base/records/views.ts';
 import type { Mark } from '../mark.ts';
 import { type Spaced, shapePts } from '../millimetres.ts';
@@ -7,10 +7,10 @@ import { type Spaced, shapePts } from '../millimetres.ts';
 /** A mark where it lies on the canvas. */
 export interface ScreenMark {
   mark: Mark;
-  pts: WindowPoint[];
+  pts: ViewportPoint[];
   /** The lines of a Cobb angle that is seen from one slice. */
-  segments?: { pts: WindowPoint[]; remote: boolean }[];
-  pieces?: WindowPoint[][];
+  segments?: { pts: ViewportPoint[]; remote: boolean }[];
+  pieces?: ViewportPoint[][];
 }
 
 export function placeMark(t: ViewTransform, image: Spaced, mark: Mark): ScreenMark {

@@ -1,10 +1,10 @@
 /** Lines, dots and rings on a canvas, in the colour and width that it has. */
-import type { WindowPoint } from '../../../../base/records/points.ts';
+import type { ViewportPoint } from '../../../../base/records/points.ts';
 
 type Context = CanvasRenderingContext2D;
 
 /** A broken line; `dash` gives the drawn and the free pixels in turn. */
-export function drawLine(ctx: Context, pts: readonly WindowPoint[], dash: number[] = [], closed = false): void {
+export function drawLine(ctx: Context, pts: readonly ViewportPoint[], dash: number[] = [], closed = false): void {
   ctx.setLineDash(dash);
   ctx.beginPath();
   for (const [x, y] of pts) ctx.lineTo(x, y);
@@ -14,7 +14,7 @@ export function drawLine(ctx: Context, pts: readonly WindowPoint[], dash: number
 }
 
 /** Smooth between the first point and the last, with the others as its controls. */
-export function drawSmoothLine(ctx: Context, pts: readonly WindowPoint[], dash: number[] = []): void {
+export function drawSmoothLine(ctx: Context, pts: readonly ViewportPoint[], dash: number[] = []): void {
   if (!pts.length) return;
   ctx.setLineDash(dash);
   ctx.beginPath();
@@ -28,7 +28,7 @@ export function drawSmoothLine(ctx: Context, pts: readonly WindowPoint[], dash: 
   ctx.setLineDash([]);
 }
 
-export function drawDots(ctx: Context, pts: readonly WindowPoint[], radius: number): void {
+export function drawDots(ctx: Context, pts: readonly ViewportPoint[], radius: number): void {
   for (const [x, y] of pts) {
     ctx.beginPath();
     ctx.arc(x, y, radius, 0, 2 * Math.PI);
@@ -39,7 +39,7 @@ export function drawDots(ctx: Context, pts: readonly WindowPoint[], radius: numb
 /** Around a point that the program placed, or that lies on another slice. */
 export const RING = 7;
 
-export function drawRing(ctx: Context, [x, y]: WindowPoint, radius: number): void {
+export function drawRing(ctx: Context, [x, y]: ViewportPoint, radius: number): void {
   ctx.beginPath();
   ctx.arc(x, y, radius, 0, 2 * Math.PI);
   ctx.stroke();

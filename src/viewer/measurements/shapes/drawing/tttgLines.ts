@@ -2,7 +2,7 @@
  * How far the tuberosity lies beside the groove: the line through the condyles, its perpendiculars through both points,
  * and the distance between these.
  */
-import type { WindowPoint } from '../../../../base/records/points.ts';
+import type { ViewportPoint } from '../../../../base/records/points.ts';
 import type { ScreenMark } from './screenMark.ts';
 import { drawLine, drawRing, RING } from './strokes.ts';
 
@@ -17,7 +17,7 @@ export function drawTttg(ctx: CanvasRenderingContext2D, { pts, mark }: ScreenMar
   const size = Math.hypot(b[0] - a[0], b[1] - a[1]) || 1;
   const [dx, dy] = [(b[0] - a[0]) / size, (b[1] - a[1]) / size];
   /** From a point, so far along the condyles' line and so far across. */
-  const at = ([x, y]: WindowPoint, along: number, across: number): WindowPoint => [
+  const at = ([x, y]: ViewportPoint, along: number, across: number): ViewportPoint => [
     x + dx * along - dy * across,
     y + dy * along + dx * across,
   ];

@@ -5,13 +5,13 @@ import { T } from '../../../i18n/language.ts';
 import { use } from '../../../kit/registry.ts';
 import { showStatus } from '../../../kit/status/status.ts';
 import { app } from '../../display/app.ts';
-import { setActive } from '../../display/grid/activeWindow.ts';
+import { setActive } from '../../display/grid/activeViewport.ts';
 import { leaveModes } from '../../display/modes.ts';
 import { refreshUi } from '../../display/redraw.ts';
 import type { Viewport } from '../../display/viewport.ts';
 import { seriesPicked } from '../compare/comparison.ts';
 import type { SeriesFolder } from '../seriesFolders.ts';
-import { addSeriesWindows, filledWindows } from './addSeriesWindows.ts';
+import { addSeriesWindows, filledViewports } from './addSeriesWindows.ts';
 import { levelLike } from './levelLike.ts';
 import { openGroup } from './openGroup.ts';
 
@@ -52,7 +52,7 @@ function showDiffusion({ main, members }: SeriesFolder, viewport: Viewport): voi
   const added = addSeriesWindows([map], (beside) => levelLike(beside, reference), false);
   if (!added.length) return;
   setActive(viewport);
-  const link = app.autoWindowLinks && filledWindows().length === 2;
+  const link = app.autoWindowLinks && filledViewports().length === 2;
   if (link) use('setLink')?.('slices', true);
   showStatus(link ? T(`DWI b=${highest.bValue ?? '?'} и карта ADC рядом, срезы листаются вместе`) : '');
 }

@@ -6,7 +6,7 @@ export const CORNERS = ['tl', 'tr', 'bl', 'br'] as const;
 export const SIDES = ['mk-t', 'mk-b', 'mk-l', 'mk-r'] as const;
 export type TextPlace = (typeof CORNERS)[number] | (typeof SIDES)[number];
 
-export interface WindowElements {
+export interface ViewportElements {
   el: HTMLDivElement;
   head: HTMLDivElement;
   title: HTMLSpanElement;
@@ -42,7 +42,7 @@ function pickerButton(): HTMLButtonElement {
 const texts = (places: readonly TextPlace[], mark: string) =>
   places.map((place) => [place, el('div', { className: `overlay ${mark}${place}` })] as const);
 
-export function buildWindowElements(): WindowElements {
+export function buildViewportElements(): ViewportElements {
   const title = el('span', { className: 'vh-title' });
   const comparePicker = pickerButton();
   const tags = el('span', { className: 'vh-tags' });
@@ -71,7 +71,7 @@ export function buildWindowElements(): WindowElements {
   );
 
   const sides = texts(SIDES, 'mk ');
-  const ov = Object.fromEntries([...corners, ...sides]) as WindowElements['ov'];
+  const ov = Object.fromEntries([...corners, ...sides]) as ViewportElements['ov'];
   const window = el(
     'div',
     { className: 'viewport' },

@@ -3,14 +3,14 @@ import { use } from '../../../kit/registry.ts';
 import { showStatus } from '../../../kit/status/status.ts';
 import { app } from '../../display/app.ts';
 import { viewerEvents } from '../../display/events.ts';
-import { setActive } from '../../display/grid/activeWindow.ts';
+import { setActive } from '../../display/grid/activeViewport.ts';
 import { setLayout } from '../../display/grid/grid.ts';
 import { LAYOUTS, layoutForCount } from '../../display/grid/gridSpec.ts';
 import { leaveModes } from '../../display/modes.ts';
 import { refreshUi } from '../../display/redraw.ts';
 import type { Viewport } from '../../display/viewport.ts';
 import { seriesPicked } from '../compare/comparison.ts';
-import { addSeriesWindows, filledWindows, sayDragInstead } from './addSeriesWindows.ts';
+import { addSeriesWindows, filledViewports, sayDragInstead } from './addSeriesWindows.ts';
 import { levelLike } from './levelLike.ts';
 
 /** A window on one phase, b-value or linked echo shows the whole group. */
@@ -24,7 +24,7 @@ function shows({ series: shown }: Viewport, series: SeriesRecord): boolean {
 
 function removeWindow(viewport: Viewport): void {
   leaveModes('planes');
-  const rest = filledWindows().filter((other) => other !== viewport);
+  const rest = filledViewports().filter((other) => other !== viewport);
   if (!rest.length) {
     viewport.clear();
     refreshUi();
@@ -45,7 +45,7 @@ function removeWindow(viewport: Viewport): void {
 }
 
 function addWindow(series: SeriesRecord): void {
-  const before = filledWindows().length;
+  const before = filledViewports().length;
   const reference = app.active?.image;
   const [added] = addSeriesWindows([series], (viewport) => levelLike(viewport, reference));
   if (!added) return;
@@ -53,7 +53,7 @@ function addWindow(series: SeriesRecord): void {
   if (before === 1 && app.autoWindowLinks) use('setLink')?.('slices', true);
   seriesPicked(added);
   refreshUi();
-  showStatus(`Окно добавлено · окон с сериями: ${filledWindows().length} · ⌘/Ctrl + щелчок по этой серии — убрать`);
+  showStatus(`Окно добавлено · окон с сериями: ${filledViewports().length} · ⌘/Ctrl + щелчок по этой серии — убрать`);
 }
 
 /** Gives the series a window, or takes its window away. */

@@ -1,7 +1,7 @@
 import type { Viewport } from './viewport.ts';
 
 /** What one module remembers about each window, from one call to the next. */
-export function perWindow<T>(make: () => T): (viewport: Viewport) => T {
+export function perViewport<T>(make: () => T): (viewport: Viewport) => T {
   const all = new WeakMap<Viewport, { kept: T }>();
   return (viewport) => {
     const found = all.get(viewport) ?? { kept: make() };

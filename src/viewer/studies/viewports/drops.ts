@@ -2,7 +2,7 @@
 
 import { T } from '../../../i18n/language.ts';
 import { app } from '../../display/app.ts';
-import { setActive } from '../../display/grid/activeWindow.ts';
+import { setActive } from '../../display/grid/activeViewport.ts';
 import { allSeries } from '../../display/openStudies.ts';
 import type { Viewport } from '../../display/viewport.ts';
 import { fuseInto } from '../compare/fuseMode.ts';

@@ -3,10 +3,10 @@ import { T } from '../../../i18n/language.ts';
 import { use } from '../../../kit/registry.ts';
 import { showStatus } from '../../../kit/status/status.ts';
 import { app } from '../../display/app.ts';
-import { setActive } from '../../display/grid/activeWindow.ts';
+import { setActive } from '../../display/grid/activeViewport.ts';
 import { refreshUi } from '../../display/redraw.ts';
 import type { SeriesFolder } from '../seriesFolders.ts';
-import { addSeriesWindows, filledWindows } from './addSeriesWindows.ts';
+import { addSeriesWindows, filledViewports } from './addSeriesWindows.ts';
 import { levelLike } from './levelLike.ts';
 
 const MOST = 9;
@@ -23,7 +23,7 @@ export function openGroup(folder: SeriesFolder | undefined): void {
 
 function openSideBySide(list: SeriesRecord[]): void {
   const reference = app.active?.image;
-  const filled = filledWindows();
+  const filled = filledViewports();
   const link = app.autoWindowLinks && filled.length <= 1 && filled.every(({ series }) => list.includes(series!));
   const added = addSeriesWindows(list, (viewport) => levelLike(viewport, reference));
   if (!added.length) return;

@@ -9,7 +9,7 @@ import type { PixelMemory } from '../../../volumes/obliqueStack.ts';
 import { volumeGeometry } from '../../../volumes/volumeGeometry.ts';
 import { app } from '../app.ts';
 import { viewerEvents } from '../events.ts';
-import { setActive } from '../grid/activeWindow.ts';
+import { setActive } from '../grid/activeViewport.ts';
 import { leaveModes } from '../modes.ts';
 import { refreshUi } from '../redraw.ts';
 import { nearestSlice, sliceThrough } from '../spaces.ts';

@@ -14,7 +14,7 @@ const MOST_ROWS = 8;
 /** A single window gives way to a grid that suits the number, up to this many. */
 const SUITED = 12;
 
-export const filledWindows = (): Viewport[] => app.viewports.filter(({ series }) => series);
+export const filledViewports = (): Viewport[] => app.viewports.filter(({ series }) => series);
 
 /** Modes in which the windows belong together and none can come between them. */
 const windowsAreFixed = (): boolean => !!(app.mpr3d || app.preMirror || use('Cpr')?.on || app.fuseMode);
@@ -50,7 +50,7 @@ export function addSeriesWindows(
     if (showLimit) sayDragInstead();
     return [];
   }
-  const total = filledWindows().length + pending.length;
+  const total = filledViewports().length + pending.length;
   if (total > MOST) {
     if (showLimit) showStatus('Все окна заняты');
     return [];

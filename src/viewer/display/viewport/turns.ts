@@ -6,7 +6,7 @@ import type { SeriesRecord } from '../../../base/records/series.ts';
 import { use } from '../../../kit/registry.ts';
 import { app } from '../app.ts';
 import type { Viewport } from '../viewport.ts';
-import { type Turn, turnStep } from './windowView.ts';
+import { type Turn, turnStep } from './viewportView.ts';
 
 const NONE: Turn = { rot: 0, flipH: false, flipV: false };
 const ALL: Turn[] = [false, true].flatMap((flipH) => [0, 1, 2, 3].map((rot) => ({ rot, flipH, flipV: false })));

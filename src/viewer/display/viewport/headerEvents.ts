@@ -1,7 +1,7 @@
 /** What the doctor can do with a window's header. */
 import { use } from '../../../kit/registry.ts';
 import { app } from '../app.ts';
-import { setActive } from '../grid/activeWindow.ts';
+import { setActive } from '../grid/activeViewport.ts';
 import { toggleMaximize } from '../grid/enlarging.ts';
 import { refreshUi } from '../redraw.ts';
 import type { Viewport } from '../viewport.ts';

@@ -5,7 +5,7 @@ import { el } from '../../../kit/dom.ts';
 import { use } from '../../../kit/registry.ts';
 import { volumeGeometry } from '../../../volumes/volumeGeometry.ts';
 import { app } from '../app.ts';
-import { setActive } from '../grid/activeWindow.ts';
+import { setActive } from '../grid/activeViewport.ts';
 import type { Viewport } from '../viewport.ts';
 
 /** Millimetres between neighbouring slices. */
