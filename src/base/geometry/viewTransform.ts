@@ -1,4 +1,4 @@
-/** Between the pixels of an image and the points of its window. */
+/** Between the pixels of an image and the points of its viewport. */
 import type { ImagePoint, Vector, ViewportPoint } from '../records/points.ts';
 import type { ViewTransform } from '../records/views.ts';
 import type { PlacedImage } from './imagePlane.ts';

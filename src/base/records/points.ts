@@ -11,8 +11,8 @@ export type PatientPoint = [x: number, y: number, z: number] & In<'patient'>;
 /** Pixels of one image: x along its columns, y along its rows. Pixel (i, j) has its centre at (i + 0.5, j + 0.5). */
 export type ImagePoint = [x: number, y: number] & In<'image'>;
 
-/** Logical pixels of an image window's canvas, from its top-left corner. */
-export type ViewportPoint = [x: number, y: number] & In<'window'>;
+/** Logical pixels of a viewport's canvas, from its top-left corner. */
+export type ViewportPoint = [x: number, y: number] & In<'viewport'>;
 
 /** A direction or a shift in patient coordinates. */
 export type Vector = [x: number, y: number, z: number] & In<'direction'>;

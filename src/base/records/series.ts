@@ -99,7 +99,7 @@ export interface SeriesRecord {
 
   /** Kept once worked out; null: the series makes no volume. */
   geometry?: VolumeGeometry | null;
-  /** Kept while a window shows the series. */
+  /** Kept while a viewport shows the series. */
   volume?: Volume | null;
 }
 

@@ -1,11 +1,11 @@
-/** How an image window shows its image. */
+/** How a viewport shows its image. */
 
-/** What the doctor sets; kept with the session and shared by linked windows. */
+/** What the doctor sets; kept with the session and shared by linked viewports. */
 export interface ViewState {
   /** Window width and centre in the image's values. */
   ww: number;
   wc: number;
-  /** 1 fits the image to the window. */
+  /** 1 fits the image to the viewport. */
   zoom: number;
   /** Shift of the image centre from the canvas centre, logical pixels. */
   panX: number;

@@ -1,4 +1,4 @@
-/** Voxel volumes and the stacks of slices that image windows scroll through. */
+/** Voxel volumes and the stacks of slices that viewports scroll through. */
 import type { ImageRecord } from './images.ts';
 import type { PatientPoint, Vector } from './points.ts';
 
@@ -51,7 +51,7 @@ export interface Volume extends VolumeGeometry {
 
 export type SlabMode = 'mip' | 'minip' | 'avg';
 
-/** A window's slab. The thickness is kept while the mode is "none". */
+/** A viewport's slab. The thickness is kept while the mode is "none". */
 export interface SlabSetting {
   mode: SlabMode | 'none';
   /** Thickness in millimetres; Infinity takes the whole stack. */
@@ -70,7 +70,7 @@ export interface ReformattedImage extends ImageRecord {
   reformatted: true;
   slab?: ProjectedSlab | null;
   oblique?: true;
-  /** Extent in millimetres that fills the window at zoom 1, so that turning the plane keeps the scale. */
+  /** Extent in millimetres that fills the viewport at zoom 1, so that turning the plane keeps the scale. */
   fitMm?: number;
   /** On an image along a curve: its distance from the curve and the curve's length, in millimetres. */
   curved?: { depth: number; length: number };
@@ -87,7 +87,7 @@ export interface ProjectedSlab extends SlabRequest {
 
 export type Orientation = 'native' | StandardPlane | 'oblique' | 'curved' | 'section';
 
-/** What an image window scrolls through. */
+/** What a viewport scrolls through. */
 export interface SliceStack {
   count: number;
   /** Nothing while a stack that computes its slices in the background works on this one. */

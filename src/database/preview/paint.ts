@@ -1,4 +1,4 @@
-/** Paints images without an image window: as large as there is room, or at their own size. */
+/** Paints images without a viewport: as large as there is room, or at their own size. */
 
 import type { ImageRecord } from '../../base/records/images.ts';
 import { paintImage } from '../../dicom/painting/paintImage.ts';

@@ -77,7 +77,7 @@ function dixonComponent({ images }: StackPart): string | undefined {
   return component && images.every((image) => philipsQuantComponent(image) === component) ? component : undefined;
 }
 
-/** Lets one image window switch between the parts of a plane. */
+/** Lets one viewport switch between the parts of a plane. */
 function link(records: SeriesRecord[], parts: StackPart[]): void {
   const { kind } = parts[0]!;
   if (kind === 'part') {

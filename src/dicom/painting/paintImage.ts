@@ -1,4 +1,4 @@
-/** Paints an image pixel for pixel; the window then lays the picture on the screen. */
+/** Paints an image pixel for pixel; the viewport then lays the picture on the screen. */
 
 import type { ImageRecord } from '../../base/records/images.ts';
 import type { ViewState } from '../../base/records/views.ts';

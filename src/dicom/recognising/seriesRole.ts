@@ -1,4 +1,4 @@
-/** What a series is for. A layout keeps this for each of its windows, so that it suits studies of other scanners. */
+/** What a series is for. A layout keeps this for each of its viewports, so that it suits studies of other scanners. */
 import { normalOf } from '../../base/geometry/imagePlane.ts';
 import { planeOf } from '../../base/geometry/planes.ts';
 import type { SeriesRecord } from '../../base/records/series.ts';

@@ -12,7 +12,7 @@ export type MenuPoint = { x: number; y: number };
 let anchor: HTMLElement | MenuPoint | null = null;
 
 interface MenuOptions {
-  /** The series picker of an image window's header stays under its button however long it is. */
+  /** The series picker of a viewport's header stays under its button however long it is. */
   compareSeries?: boolean;
 }
 

@@ -25,7 +25,7 @@ const cares = new WeakMap<Document, Care>();
 
 const isElement = (node: Node): node is Element => node.nodeType === 1;
 
-/** Image windows write texts with every frame; whoever fills them sees to those texts at the source. */
+/** Viewports write texts with every frame; whoever fills them sees to those texts at the source. */
 const inImageWindow = (element: Element) => element.closest('.viewport') !== null;
 
 /** Nothing of the page's shape depends on what changes between the images either. */

@@ -36,7 +36,7 @@ const OTHER_MANAGER: [RegExp, string][] = [
 const MAC_WORDS = /[⌘⌥]|\bOption\b|Finder/;
 const MAC_SIGNS = /[⌘⌥]/;
 
-/** Names, descriptions and values as they were recorded; image windows write their texts themselves. */
+/** Names, descriptions and values as they were recorded; viewports write their texts themselves. */
 const RECORDED = '.no-i18n, .viewport';
 const TYPED = 'textarea, [contenteditable]:not([contenteditable="false"])';
 

@@ -15,7 +15,7 @@ import { between, COLOURS, strokeLines, strokeRing } from './strokes.ts';
 
 type Segment = [ViewportPoint, ViewportPoint];
 
-/** Window pixels from the curve: the reach of a vessel's mark, and of its ticks in a plane. */
+/** Viewport pixels from the curve: the reach of a vessel's mark, and of its ticks in a plane. */
 const MARK_REACH = 18;
 const TICK = { from: 5, to: 13 };
 const RING = 5;

@@ -12,7 +12,7 @@ import { cprRebuild } from './rebuild.ts';
 import { Cpr } from './state.ts';
 import { cprVessel } from './trace.ts';
 
-/** Window pixels. */
+/** Viewport pixels. */
 const GRAB_REACH = 9;
 const ADDED_KEPT_MS = 1000;
 const DOUBLE_CLICK_MS = 450;

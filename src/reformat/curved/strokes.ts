@@ -1,4 +1,4 @@
-/** The few shapes that the curved reformat draws, in window pixels. Each leaves the context as it found it. */
+/** The few shapes that the curved reformat draws, in viewport pixels. Each leaves the context as it found it. */
 import type { ViewportPoint } from '../../base/records/points.ts';
 
 type Context = CanvasRenderingContext2D;

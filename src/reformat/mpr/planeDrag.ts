@@ -13,7 +13,7 @@ import { showTurned } from '../../viewer/display/viewport/showing.ts';
 import type { Viewport } from '../../viewer/display/viewport.ts';
 import { segDist } from '../../viewer/measurements/shapes/hitTest.ts';
 
-/** How near the mouse must come, in window pixels. */
+/** How near the mouse must come, in viewport pixels. */
 const HANDLE_REACH = 12;
 const CROSSING_REACH = 10;
 const LINE_REACH = 6;

@@ -33,12 +33,12 @@ export interface Comparison {
 
 export interface CompareAnchor {
   indices: [number, number];
-  /** Along `normal`, when both windows have a place in the patient. */
+  /** Along `normal`, when both viewports have a place in the patient. */
   positions: [number, number] | null;
   normal: Vector | null;
 }
 
-/** A point that is marked in every window of its study. */
+/** A point that is marked in every viewport of its study. */
 export interface LocatedPoint {
   w: PatientPoint;
   study: string;
@@ -54,10 +54,10 @@ export interface Mpr3dState {
   placingNode: boolean;
 }
 
-/** Where a window stood when slices were linked. */
+/** Where a viewport stood when slices were linked. */
 export interface SyncAnchor {
   series: SeriesRecord | null;
-  /** Millimetres along the window's own normal. */
+  /** Millimetres along the viewport's own normal. */
   at: number;
 }
 
@@ -72,17 +72,17 @@ export interface AppState {
   /** Headers of every open image; their pixels come and go. */
   images: ImageRecord[];
   patients: PatientRecord[];
-  /** The image windows, row by row. */
+  /** The viewports, row by row. */
   viewports: Viewport[];
   active: Viewport | null;
-  /** The window last worked in: turning the wheel over a window does not make it active. */
+  /** The viewport last worked in: turning the wheel over a viewport does not make it active. */
   touched?: Viewport;
   /** Rows and columns, such as "2x3". */
   layout?: string;
   /** Relative widths of the columns and heights of the rows. */
   colFr?: number[];
   rowFr?: number[];
-  /** The window that fills the grid. */
+  /** The viewport that fills the grid. */
   maxVp?: Viewport | null;
   /** Nothing but images is shown, on the whole screen. */
   clean?: boolean;

@@ -1,6 +1,6 @@
 import type { Viewport } from './viewport.ts';
 
-/** What one module remembers about each window, from one call to the next. */
+/** What one module remembers about each viewport, from one call to the next. */
 export function perViewport<T>(make: () => T): (viewport: Viewport) => T {
   const all = new WeakMap<Viewport, { kept: T }>();
   return (viewport) => {

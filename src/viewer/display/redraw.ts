@@ -1,4 +1,4 @@
-/** When windows and toolbar follow a change. */
+/** When viewports and toolbar follow a change. */
 import { app } from './app.ts';
 import type { Viewport } from './viewport.ts';
 
@@ -14,7 +14,7 @@ export function onRefreshUi(step: Step): void {
   uiSteps.push(step);
 }
 
-/** Adds a step that follows each redraw of all windows. */
+/** Adds a step that follows each redraw of all viewports. */
 export function onDrawAll(step: Step): void {
   afterDrawAll.push(step);
 }
@@ -31,7 +31,7 @@ export function drawAll(): void {
 }
 
 /**
- * Draws every window but the source in the next frame. However many windows change within one frame, each of the
+ * Draws every viewport but the source in the next frame. However many viewports change within one frame, each of the
  * others is drawn once. Null draws them all.
  */
 export function redrawOthers(source: Viewport | null): void {

@@ -95,7 +95,7 @@ function leastAway(stack: SliceStack, away: (place: PatientPoint, index: number)
 }
 
 /**
- * The window's slice through the middle of another image. Asks the stack for places only, so that nothing is
+ * The viewport's slice through the middle of another image. Asks the stack for places only, so that nothing is
  * reconstructed for it. Of equally near slices the shown one stays.
  */
 export function sliceAtSourceCenter({ stack, image, index }: Viewport, source: PlaneOfImage): number {

@@ -1,6 +1,6 @@
 import type { Vector } from '../../base/records/points.ts';
 
-/** The plane of a turned window: three directions of length 1. */
+/** The plane of a turned viewport: three directions of length 1. */
 export interface TurnedPlane {
   /** Right on the screen. */
   u: Vector;

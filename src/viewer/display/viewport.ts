@@ -1,5 +1,5 @@
 /**
- * One image window. The class holds what the window shows and names everything it can do; the work itself is done by
+ * One viewport. The class holds what it shows and names everything it can do; the work itself is done by
  * the files around it. The measuring side adds its own members when it starts.
  */
 import { worldAt } from '../../base/geometry/imagePlane.ts';
@@ -32,7 +32,7 @@ import { defaultView, transformOf, zoomAt } from './viewport/viewportView.ts';
 const AHEAD = [1, -1, 2, -2, 3, -3];
 
 export class Viewport {
-  /** Wires each new window to what lies above the display, such as the mouse. */
+  /** Wires each new viewport to what lies above the display, such as the mouse. */
   static readonly wiring: ((viewport: Viewport) => void)[] = [];
 
   readonly parts: ViewportElements = buildViewportElements();
@@ -173,7 +173,7 @@ export class Viewport {
     return worldAt(image, point);
   }
 
-  /** Marks a point in every window of the study. */
+  /** Marks a point in every viewport of the study. */
   locateAt(point: ImagePoint): void {
     const { image } = this;
     const w = worldAt(image, point);

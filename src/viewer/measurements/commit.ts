@@ -1,4 +1,4 @@
-/** The one way by which a finished measurement joins a window's list. */
+/** The one way by which a finished measurement joins a viewport's list. */
 
 import type { DrawnMeasurement, Measurement } from '../../base/records/measurements.ts';
 import { pref } from '../../kit/preferences/preferences.ts';

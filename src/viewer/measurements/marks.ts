@@ -1,4 +1,4 @@
-/** Brings measurements onto the image windows. */
+/** Brings measurements onto the viewports. */
 
 import { loadPref } from '../../kit/preferences/preferences.ts';
 import { provide } from '../../kit/registry.ts';

@@ -35,7 +35,7 @@ const shownIn = perViewport(() => ({ signature: '', measurements: [] as (Measure
 
 const nameOf = ({ type }: Mark) => (type === 'diam' ? 'Размер' : (BY_ID.get(type)?.name ?? ''));
 
-/** In a lower window the rows would cover the image, so they leave out what it tells by itself. */
+/** In a lower viewport the rows would cover the image, so they leave out what it tells by itself. */
 const LOW = 400;
 /** In a narrower one of a program's window, such as one of six maps, a region's full statistics would. */
 const CRAMPED = 330;

@@ -4,7 +4,7 @@ import type { ImageRecord } from '../../base/records/images.ts';
 import type { SeriesRecord } from '../../base/records/series.ts';
 import type { SliceStack } from '../../base/records/volumes.ts';
 
-/** An image window, or a slice of its stack that is being exported. */
+/** A viewport, or a slice of its stack that is being exported. */
 export interface Frame {
   stack: SliceStack | null;
   index: number;

@@ -34,7 +34,7 @@ export function removeVolume(viewport: Viewport, id: number): void {
   drawAll();
 }
 
-/** Brings the window to the volume's first line and selects it. */
+/** Brings the viewport to the volume's first line and selects it. */
 export function showVolumeLine(viewport: Viewport, id: number): void {
   const study = studyOf(viewport.series);
   if (!study) return;
@@ -49,7 +49,7 @@ export function showVolumeLine(viewport: Viewport, id: number): void {
   }
 }
 
-/** Phases and b-values share their measurements, so the window may stay on its own. */
+/** Phases and b-values share their measurements, so the viewport may stay on its own. */
 const sharesList = (a: SeriesRecord | null, b: SeriesRecord) =>
   a === b || !!a?.phases?.includes(b) || !!a?.bGroup?.includes(b);
 

@@ -1,4 +1,4 @@
-/** The menu of an image window. What it offers and does is the viewer's matter. */
+/** The menu of a viewport. What it offers and does is the viewer's matter. */
 
 import type { Measurement } from '../../base/records/measurements.ts';
 import { contextMenu } from '../../kit/menu/contextMenu.ts';

@@ -1,4 +1,4 @@
-/** The 3D cursor: one point of the patient in every window. */
+/** The 3D cursor: one point of the patient in every viewport. */
 
 import { hasPatientPlane, normalOf, type PlacedImage } from '../../base/geometry/imagePlane.ts';
 import { add } from '../../base/geometry/vectors.ts';
@@ -25,7 +25,7 @@ function carried(from: PlacedImage, to: PlacedImage, point: PatientPoint): Patie
   return add(regAt(from, point), app.reg.get(spaceKey(to)) ?? [0, 0, 0], -1) as PatientPoint;
 }
 
-/** Moves the other windows to the slices through a point of this window's image. */
+/** Moves the other viewports to the slices through a point of this viewport's image. */
 export function crossAt(viewport: Viewport, point: ImagePoint): void {
   const { image } = viewport;
   const w = viewport.worldAt(image, point);

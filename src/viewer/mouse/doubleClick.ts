@@ -1,4 +1,4 @@
-/** A double click puts a value back to its place, ends a shape or enlarges the window. */
+/** A double click puts a value back to its place, ends a shape or enlarges the viewport. */
 
 import { use } from '../../kit/registry.ts';
 import { enlargeStep } from '../display/grid/enlarging.ts';
@@ -8,7 +8,7 @@ import { putValueLabelBack } from './claimants/moveValueLabel.ts';
 import { putPlateBack } from './claimants/vertebrae.ts';
 import { finishMulti, growingShape } from './tools/pointByPoint.ts';
 
-/** It doesn't enlarge the window when its clicks have placed something. */
+/** It doesn't enlarge the viewport when its clicks have placed something. */
 export function doubleClick(viewport: Viewport, { offsetX: x, offsetY: y }: MouseEvent, mayEnlarge: boolean): void {
   const shape = growingShape(viewport);
   if (shape) {

@@ -1,4 +1,4 @@
-/** Gives every image window its mouse. */
+/** Gives every viewport its mouse. */
 
 import './mouse.css';
 import { closeContext } from '../../kit/menu/contextMenu.ts';

@@ -39,12 +39,12 @@ export interface Press {
 
 /** Where the mouse is during a drag. */
 export interface Motion {
-  /** From the press, in window pixels. */
+  /** From the press, in viewport pixels. */
   dx: number;
   dy: number;
   x: number;
   y: number;
-  /** Nothing while the window has no image. */
+  /** Nothing while the viewport has no image. */
   point: ImagePoint | undefined;
 }
 
@@ -111,7 +111,7 @@ export function endPress(): void {
   endCurrent?.();
 }
 
-/** The whole page is listened to, since the mouse may leave the window. */
+/** The whole page is listened to, since the mouse may leave the viewport. */
 export function follow(press: Press, drag: PressDrag): void {
   const move = (event: MouseEvent) => {
     // The button was let go where the page could not see it.

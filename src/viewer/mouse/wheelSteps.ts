@@ -13,7 +13,7 @@ const PIXELS = 0;
 
 export type WheelTurn = Pick<WheelEvent, 'deltaX' | 'deltaY' | 'deltaMode' | 'timeStamp'>;
 
-/** Each image window has its own sum. */
+/** Each viewport has its own sum. */
 export function create() {
   let sum = 0;
   let last = Number.NEGATIVE_INFINITY;

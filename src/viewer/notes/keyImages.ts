@@ -17,7 +17,7 @@ const REPORT_SIDE = 960;
 /** All of a study's report pictures together, so that its notes open quickly. */
 const REPORT_PICTURES = 6_000_000;
 
-/** The window's slice as it is shown: the same slice in another plane or slab is another key image. */
+/** The viewport's slice as it is shown: the same slice in another plane or slab is another key image. */
 const idOf = ({ series, orientation, slab, index }: Viewport) =>
   keyId({ seriesUid: series?.uid ?? '', orientation, slab, index });
 
@@ -79,7 +79,7 @@ export function toggleKeyImage(viewport: Viewport | null = app.active): boolean 
     showStatus(T('Дождитесь загрузки снимка'));
     return false;
   }
-  // Other windows may show the same slice.
+  // Other viewports may show the same slice.
   redrawOthers(null);
   return true;
 }

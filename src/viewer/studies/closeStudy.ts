@@ -66,26 +66,26 @@ function drop(study: StudyRecord): void {
     void image.loading?.then(() => forgetPixels(image));
   }
   if (app.compare?.studies.includes(study)) stopCompare();
-  const windows = app.viewports.filter(({ series }) => series && study.series.includes(series));
+  const viewports = app.viewports.filter(({ series }) => series && study.series.includes(series));
   app.selected = null;
   app.images = app.images.filter((image) => !closed.has(image));
   regroup();
   viewerEvents.emit('studyClosed');
   use('renderSeriesList')?.();
-  refill(windows);
+  refill(viewports);
   // Their headers and lines spoke of the closed study.
   redrawOthers(null);
   refreshUi();
   use('reportOpen')?.();
 }
 
-/** Only the windows that lost their study get something else: the others are being read. */
-function refill(windows: readonly Viewport[]): void {
-  if (app.orthoVps?.some((viewport) => windows.includes(viewport))) leaveModes('planes');
+/** Only the viewports that lost their study get something else: the others are being read. */
+function refill(viewports: readonly Viewport[]): void {
+  if (app.orthoVps?.some((viewport) => viewports.includes(viewport))) leaveModes('planes');
   const read = app.viewports.find(({ series }) => series);
   if (!read) showPatient(currentPatient());
   else if (!app.active?.series) setActive(read);
-  fillEmpty(windows);
+  fillEmpty(viewports);
 }
 
 function empty(): void {

@@ -70,7 +70,7 @@ test('new images renew the series that they belong to, with its whole group', as
   expect(series[1]!.bGroup).toEqual([series[1], series[2]]);
 });
 
-test('a window stays with its patient when another study has series of the same UID', async () => {
+test('a viewport stays with its patient when another study has series of the same UID', async () => {
   const copied = (uid: string) => study(uid, { name: uid, id: uid }, { series: [{ ...small, uid: '7' }] });
   const [first, second] = await copied('1');
   await open(Promise.resolve([first!]), copied('2'));

@@ -77,8 +77,8 @@ function gatherPatients(): PatientRecord[] {
 }
 
 /**
- * What a window shows stands in a new record when its study grew: the one that holds the shown image, or else has the
- * series' UID. Copies of a study may share these UIDs, so only the window's own study is asked.
+ * What a viewport shows stands in a new record when its study grew: the one that holds the shown image, or else has the
+ * series' UID. Copies of a study may share these UIDs, so only the viewport's own study is asked.
  */
 function followSeries(viewport: Viewport): void {
   const { series } = viewport;
@@ -90,7 +90,7 @@ function followSeries(viewport: Viewport): void {
   follow(viewport, named.find(holds) ?? candidates.find(holds) ?? named[0], shown);
 }
 
-/** The window keeps its view, plane and slab on the new record of its series. */
+/** The viewport keeps its view, plane and slab on the new record of its series. */
 function follow(viewport: Viewport, series: SeriesRecord | undefined, shown: ImageRecord | null): void {
   dropDraft(viewport, true);
   if (!series) {

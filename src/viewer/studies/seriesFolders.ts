@@ -18,7 +18,7 @@ export interface SeriesFolder {
   /** Stands for the folder. */
   main: SeriesRecord;
   members: SeriesRecord[];
-  /** What opens in windows of its own, where that isn't every member. */
+  /** What opens in viewports of its own, where that isn't every member. */
   open?: SeriesRecord[];
 }
 

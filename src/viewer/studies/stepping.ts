@@ -31,7 +31,7 @@ export function stepPatient(delta: number): void {
   showPatient(next);
 }
 
-/** Every window gets one of the patient's series. */
+/** Every viewport gets one of the patient's series. */
 export function showPatient(patient: PatientRecord | undefined): void {
   if (!patient) return;
   leaveEveryMode();

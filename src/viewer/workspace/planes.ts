@@ -1,4 +1,4 @@
-/** The plane of the active window. */
+/** The plane of the active viewport. */
 
 import type { Orientation } from '../../base/records/volumes.ts';
 import { T } from '../../i18n/language.ts';
@@ -13,7 +13,7 @@ async function setOrientation(plane: Orientation): Promise<void> {
   if (!active?.series) return;
   const formsVolume = volumeGeometry(active.series) !== null;
   if (await active.setOrientation(plane)) refreshUi();
-  // Otherwise another plane was asked for meanwhile, or the window has said what went wrong.
+  // Otherwise another plane was asked for meanwhile, or the viewport has said what went wrong.
   else if (!formsVolume)
     showStatus(
       T(

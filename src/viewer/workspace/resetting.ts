@@ -1,4 +1,4 @@
-/** Ways back: one window to its first view, a series to no measurements, a study to its first opening. */
+/** Ways back: one viewport to its first view, a series to no measurements, a study to its first opening. */
 
 import type { StudyRecord } from '../../base/records/series.ts';
 import { seriesOfMeasureKey } from '../../dicom/recognising/savedSeries.ts';
@@ -22,14 +22,14 @@ import { Cine, cineStop } from './cine/cine.ts';
 import { setLink } from './links/setLink.ts';
 import { forgetSession } from './session/session.ts';
 
-/** The window that the doctor works in: under the mouse, else the one last touched, else the active one. */
+/** The viewport that the doctor works in: under the mouse, else the one last touched, else the active one. */
 function workVp(): Viewport | null {
   const under = app.viewports.find((viewport) => viewport.mouseIn && viewport.series);
   const touched = app.touched?.series && app.viewports.includes(app.touched) ? app.touched : null;
   return under ?? touched ?? app.active;
 }
 
-/** Windows of a working mode keep what they show. */
+/** Viewports of a working mode keep what they show. */
 function keepsPicture(viewport: Viewport): boolean {
   const cpr = use('Cpr');
   const curved = cpr?.on && (cpr.vessel || viewport.series === cpr.series);

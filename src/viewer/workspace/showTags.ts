@@ -1,4 +1,4 @@
-/** Opens the elements of a window's images. */
+/** Opens the elements of a viewport's images. */
 
 import { T } from '../../i18n/language.ts';
 import { addCommands } from '../../kit/commands/commands.ts';

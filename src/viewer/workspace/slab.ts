@@ -1,4 +1,4 @@
-/** Thick slabs of the image windows, asked for by the controls, the keys and the edges of the scroll bar. */
+/** Thick slabs of the viewports, asked for by the controls, the keys and the edges of the scroll bar. */
 
 import type { SlabMode, SlabSetting } from '../../base/records/volumes.ts';
 import { addCommands } from '../../kit/commands/commands.ts';
@@ -36,7 +36,7 @@ async function setSlab(mode: SlabSetting['mode'], mm: number, viewport = app.act
 const waiting = new Map<Viewport, SlabSetting>();
 const rebuilding = new Set<Viewport>();
 
-/** While a window rebuilds its slab, only the last setting that comes for it counts. */
+/** While a viewport rebuilds its slab, only the last setting that comes for it counts. */
 async function queueSlab(viewport: Viewport, setting: SlabSetting): Promise<void> {
   waiting.set(viewport, setting);
   if (rebuilding.has(viewport)) return;

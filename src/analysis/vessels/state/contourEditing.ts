@@ -20,7 +20,7 @@ import { changeLine } from './planeClicks.ts';
 import { current, onCt, shownLumen, state } from './state.ts';
 import { measureAgain, pickOuterEdge } from './tools.ts';
 
-/** Window pixels. */
+/** Viewport pixels. */
 const CENTRE_REACH = 6;
 const CONTOUR_REACH = 9;
 const LEAST_SHIFT_MM = 0.1;

@@ -1,4 +1,4 @@
-/** The point that the doctor located, in every window of its study. */
+/** The point that the doctor located, in every viewport of its study. */
 
 import { dropOnto, hasPatientPlane } from '../../../base/geometry/imagePlane.ts';
 import { toScreen } from '../../../base/geometry/viewTransform.ts';

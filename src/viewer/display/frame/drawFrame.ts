@@ -1,4 +1,4 @@
-/** Draws an image window again from its state. */
+/** Draws a viewport again from its state. */
 
 import type { ImageRecord } from '../../../base/records/images.ts';
 import type { SeriesRecord } from '../../../base/records/series.ts';
@@ -19,7 +19,7 @@ import { drawEnlarged, type GreyPicture } from './enlarge/enlarge.ts';
 import { drawsInSoftware } from './enlarge/softwareDrawing.ts';
 import { drawLayers } from './layers.ts';
 
-/** What a window remembers from one frame to the next. */
+/** What a viewport remembers from one frame to the next. */
 interface Drawn {
   /** The image in the off-screen canvas, and how it was painted. */
   painted?: { image: ImageRecord; pixels: ImageRecord['pixels']; key: string; greys: GreyPicture | undefined };
@@ -28,7 +28,7 @@ interface Drawn {
   series?: SeriesRecord | null;
   /** The image for which a radiograph's display was last applied. */
   xray?: ImageRecord | null;
-  /** The image whose pixels the window waits for. */
+  /** The image whose pixels the viewport waits for. */
   awaited?: ImageRecord;
 }
 
@@ -66,7 +66,7 @@ function drawParts(viewport: Viewport, drawn: Drawn): void {
   }
   if (drawn.shown !== image) {
     drawn.shown = image;
-    // Their reference lines show where this window is.
+    // Their reference lines show where this viewport is.
     redrawOthers(viewport);
   }
   // Before the picture: the scale bar and the mini localizer keep clear of the texts.
@@ -106,7 +106,7 @@ function waitForPixels(viewport: Viewport, image: ImageRecord, drawn: Drawn): vo
   });
 }
 
-/** Sets the canvas to the window's size and gives its context, black and in logical pixels. */
+/** Sets the canvas to the viewport's size and gives its context, black and in logical pixels. */
 function clearedContext({ canvas, ctx, size: [w, h] }: Viewport): CanvasRenderingContext2D {
   const ratio = globalThis.devicePixelRatio || 1;
   const width = Math.round(w * ratio);
@@ -194,7 +194,7 @@ function greysToEnlarge(
   return { points, cols, rows };
 }
 
-/** The canvas shows the window's present image, not the one before it. */
+/** The canvas shows the viewport's present image, not the one before it. */
 export const isPainted = (viewport: Viewport): boolean =>
   viewport.image !== null && drawnBy(viewport).painted?.image === viewport.image;
 

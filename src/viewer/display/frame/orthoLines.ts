@@ -1,4 +1,4 @@
-/** The planes of the orthogonal reformat in each other's windows, with the handles that turn them. */
+/** The planes of the orthogonal reformat in each other's viewports, with the handles that turn them. */
 import { dropOnto, hasPatientPlane } from '../../../base/geometry/imagePlane.ts';
 import { toScreen } from '../../../base/geometry/viewTransform.ts';
 import type { ImageRecord } from '../../../base/records/images.ts';
@@ -9,7 +9,7 @@ import type { Viewport } from '../viewport.ts';
 import type { Layer } from './layers.ts';
 import { planeLine } from './planeCut.ts';
 
-/** By the window's place among the orthogonal ones: axial, coronal, sagittal. */
+/** By the viewport's place among the orthogonal ones: axial, coronal, sagittal. */
 export const ORTHO_COLOURS = ['#ff5a5a', '#3cd65c', '#4aa3ff'];
 const GAP = 12;
 const HANDLE = 5;
@@ -19,7 +19,7 @@ export interface OrthoLine {
   p1: ViewportPoint;
   /** Where the planes cross. */
   c: ViewportPoint;
-  /** The window whose plane the line shows. */
+  /** The viewport whose plane the line shows. */
   vp: Viewport;
 }
 

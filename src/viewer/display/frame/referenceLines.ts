@@ -1,4 +1,4 @@
-/** Shows in every other window where the active window's slice lies. */
+/** Shows in every other viewport where the active viewport's slice lies. */
 import { hasPatientPlane, normalOf } from '../../../base/geometry/imagePlane.ts';
 import { toScreen } from '../../../base/geometry/viewTransform.ts';
 import type { ViewportPoint } from '../../../base/records/points.ts';

@@ -4,7 +4,7 @@ import { viewerEvents } from '../events.ts';
 import { redrawOthers, refreshUi } from '../redraw.ts';
 import type { Viewport } from '../viewport.ts';
 
-/** Makes a window the one that the toolbar, the keys and the panels work on. */
+/** Makes a viewport the one that the toolbar, the keys and the panels work on. */
 export function setActive(viewport: Viewport): void {
   const changed = app.active !== viewport;
   app.active = viewport;

@@ -1,4 +1,4 @@
-/** One window fills the grid, or its image the whole screen. */
+/** One viewport fills the grid, or its image the whole screen. */
 import { T } from '../../../i18n/language.ts';
 import { byId, el } from '../../../kit/dom.ts';
 import { use } from '../../../kit/registry.ts';
@@ -32,7 +32,7 @@ export function toggleMaximize(viewport: Viewport): void {
   showStatus(fills ? T('Окно на весь экран · двойной щелчок или Esc — вернуть все окна') : '');
 }
 
-/** A double click on an image: the window fills the grid, then the image the whole screen, then all comes back. */
+/** A double click on an image: the viewport fills the grid, then the image the whole screen, then all comes back. */
 export function enlargeStep(viewport: Viewport): void {
   if (app.clean) {
     setClean(false);

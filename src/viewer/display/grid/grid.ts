@@ -1,4 +1,4 @@
-/** The grid of image windows: how many there are, which is active, which fills the whole. */
+/** The grid of viewports: how many there are, which is active, which fills the whole. */
 
 import { addCommands } from '../../../kit/commands/commands.ts';
 import { byId } from '../../../kit/dom.ts';
@@ -15,7 +15,7 @@ import { gridSize, layoutFor, validGrid } from './gridSpec.ts';
 import { applyGridSizes } from './splitters.ts';
 
 export interface LayoutOptions {
-  /** The grid grows around the windows that stand in it. */
+  /** The grid grows around the viewports that stand in it. */
   extend?: boolean;
   keepEmpty?: boolean;
   /** No series is shown twice. */
@@ -54,13 +54,13 @@ export function setLayout(spec: string, options: LayoutOptions = {}): void {
   fillGrid(rows * columns);
   viewerEvents.emit('layoutChanged', spec);
   if (!options.keepEmpty) fillEmpty(app.viewports, options);
-  // The active window may have been given a series.
+  // The active viewport may have been given a series.
   if (app.active && app.viewports.includes(app.active)) refreshUi();
   else setActive(app.viewports[0]!);
   redrawOthers(null);
 }
 
-/** New columns come to the right, so that each window keeps its cell. */
+/** New columns come to the right, so that each viewport keeps its cell. */
 function widened(rows: number, columns: number, oldRows: number, oldColumns: number): Viewport[] {
   const old = app.viewports;
   return Array.from({ length: rows * columns }, (_, cell) => {
@@ -72,11 +72,11 @@ function widened(rows: number, columns: number, oldRows: number, oldColumns: num
 }
 
 function fillGrid(count: number): void {
-  const windows = app.viewports.slice(0, count);
-  while (windows.length < count) windows.push(new Viewport());
+  const viewports = app.viewports.slice(0, count);
+  while (viewports.length < count) viewports.push(new Viewport());
   for (const dropped of app.viewports.slice(count)) viewerEvents.emit('viewportClosed', dropped);
-  app.viewports = windows;
-  byId('grid').replaceChildren(...windows.map((viewport) => viewport.el));
+  app.viewports = viewports;
+  byId('grid').replaceChildren(...viewports.map((viewport) => viewport.el));
   applyGridSizes();
 }
 

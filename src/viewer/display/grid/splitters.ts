@@ -4,7 +4,7 @@ import { byId, el } from '../../../kit/dom.ts';
 import { app } from '../app.ts';
 import { redrawOthers } from '../redraw.ts';
 
-/** No window gets narrower than this part of the grid, or a quarter of the pair that is dragged. */
+/** No viewport gets narrower than this part of the grid, or a quarter of the pair that is dragged. */
 const LEAST_SHARE = 0.12;
 const HALF_WIDTH = 4;
 

@@ -21,7 +21,7 @@ export async function seriesVolume(series: SeriesRecord, stillWanted = () => tru
 function build(series: SeriesRecord): Volume | Promise<Volume | null> {
   const ready = series.volume ?? building.get(series);
   if (ready) return ready;
-  // Volumes of series that no window shows make room first.
+  // Volumes of series that no viewport shows make room first.
   dropUnusedVolumes();
   const volume = buildVolumeAsync(series).finally(() => building.delete(series));
   building.set(series, volume);

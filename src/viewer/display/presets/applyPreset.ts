@@ -63,7 +63,7 @@ function automaticLevels(image: ImageRecord, pixels: ArrayLike<number>, id: stri
   return { ww: Math.max(image.isEadc ? 0.001 : 1, hi - lo), wc: (hi + lo) / 2 };
 }
 
-/** Follows another window's brightness. A curve of a radiograph's file has no width that others could take. */
+/** Follows another viewport's brightness. A curve of a radiograph's file has no width that others could take. */
 export function copyWindowLevel(viewport: Viewport, source: Viewport): void {
   const shown = source.image && xrayDisplay(source.image, source.preset);
   if (shown && ('lut' in shown || shown.fn === 'SIGMOID')) return;

@@ -1,4 +1,4 @@
-/** The little pictures in the list of presets: the window's own slice as each preset would show it. */
+/** The little pictures in the list of presets: the viewport's own slice as each preset would show it. */
 
 import type { ImageRecord } from '../../../base/records/images.ts';
 import { xrayTone } from '../../../dicom/header/xrayDisplay.ts';
@@ -35,7 +35,7 @@ function bodyBox(image: ImageRecord, pixels: ArrayLike<number>): Box {
   return box;
 }
 
-/** What a preset would make of the window, which stays as it is. */
+/** What a preset would make of the viewport, which stays as it is. */
 function levelsWith(viewport: Viewport, image: ImageRecord, id: string) {
   const { view, preset, pendingPreset } = viewport;
   const { ww, wc } = view;

@@ -1,4 +1,4 @@
-/** The slices that a window scrolls through, resliced from the series' volume where needed. */
+/** The slices that a viewport scrolls through, resliced from the series' volume where needed. */
 
 import type { SeriesRecord } from '../../../base/records/series.ts';
 import type { Orientation, SlabRequest, SlabSetting, SliceStack, Volume } from '../../../base/records/volumes.ts';
@@ -12,7 +12,7 @@ import type { Viewport } from '../viewport.ts';
 import { nativeStack } from './nativeStack.ts';
 import { backgroundSlab } from './obliqueSlab.ts';
 
-/** How a window shows its series. */
+/** How a viewport shows its series. */
 export interface Reformat {
   orientation: Orientation;
   slab: SlabSetting;
@@ -89,7 +89,7 @@ async function reportedVolume(series: SeriesRecord, stillWanted: () => boolean):
   }
 }
 
-/** The window itself stays as it is: until the stack is there it shows the old one, and must not call it the new. */
+/** The viewport itself stays as it is: until the stack is there it shows the old one, and must not call it the new. */
 export async function buildStack(
   viewport: Viewport,
   wanted: Reformat,

@@ -23,7 +23,7 @@ const LONGEST_TAG = 24;
 /** Keys of what the headers show, so that a header is built only when that changes. */
 const keys = new WeakMap<Viewport, string>();
 
-/** What a window's header switches between: series, or stretches of the window's own series. */
+/** What a viewport's header switches between: series, or stretches of the viewport's own series. */
 export interface HeaderSeriesGroup {
   kind: 'phase' | 'b' | 'echo' | 'part' | 'block' | 'contrast' | 'result';
   members: (SeriesRecord | PlanRange)[];
@@ -72,7 +72,7 @@ function emptyTitle(viewport: Viewport): string {
   return 'Пусто — перетащите серию';
 }
 
-/** Names the study only where windows of several studies could be mixed up. */
+/** Names the study only where viewports of several studies could be mixed up. */
 function studyChip({ series }: Viewport): HTMLElement | null {
   const study = series && app.studies.length > 1 && app.studies.find((open) => open.series.includes(series));
   if (!study) return null;
@@ -93,7 +93,7 @@ function tagElement(tag: string): HTMLElement {
   return el('span', { className: 'vh-tag', textContent: long ? `${tag.slice(0, 22)}…` : tag, title: long ? tag : '' });
 }
 
-/** The study that this window's side of a comparison belongs to. */
+/** The study that this viewport's side of a comparison belongs to. */
 function comparedStudy(viewport: Viewport): StudyRecord | undefined {
   const side = app.compare?.pair.indexOf(viewport) ?? -1;
   return side < 0 ? undefined : app.compare!.studies[side];

@@ -1,4 +1,4 @@
-/** What the doctor can do with a window's header. */
+/** What the doctor can do with a viewport's header. */
 import { use } from '../../../kit/registry.ts';
 import { app } from '../app.ts';
 import { setActive } from '../grid/activeViewport.ts';

@@ -1,6 +1,6 @@
 /**
  * Thick slabs of a turned plane take too long to compute while the doctor scrolls. They are projected in the
- * background; until one is there the window shows no image, since a thin slice would pass for the slab.
+ * background; until one is there the viewport shows no image, since a thin slice would pass for the slab.
  */
 import type { ImageRecord } from '../../../base/records/images.ts';
 import type { ReformattedImage, SlabRequest, SliceStack } from '../../../base/records/volumes.ts';

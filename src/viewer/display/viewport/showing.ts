@@ -1,4 +1,4 @@
-/** What a window shows: a series in one plane, as thin slices or as a slab. */
+/** What a viewport shows: a series in one plane, as thin slices or as a slab. */
 
 import type { PatientPoint } from '../../../base/records/points.ts';
 import type { SeriesRecord } from '../../../base/records/series.ts';
@@ -19,7 +19,7 @@ import { nativeStack } from './nativeStack.ts';
 import type { BackgroundStack } from './obliqueSlab.ts';
 import { isTurnedByItself, sameSides, startingTurn } from './turns.ts';
 
-/** The change of plane or slab that a window waits for. A slow earlier one cannot come over a later one. */
+/** The change of plane or slab that a viewport waits for. A slow earlier one cannot come over a later one. */
 const underWay = new WeakMap<Viewport, Reformat>();
 
 const isReformatted = ({ orientation, slab }: Viewport) => orientation !== 'native' || slab.mode !== 'none';
@@ -72,7 +72,7 @@ function placeholderText(viewport: Viewport): string {
 
 const isCompared = (viewport: Viewport) => app.compare?.pair.includes(viewport) ?? false;
 
-/** A comparison follows its windows from where they stand in the new plane. */
+/** A comparison follows its viewports from where they stand in the new plane. */
 function anchorComparison(viewport: Viewport): void {
   if (app.sync && isCompared(viewport)) app.compare!.anchor = use('compareAnchor')?.() ?? null;
 }
@@ -122,13 +122,13 @@ function suitBrightness(viewport: Viewport, previous: SlabSetting['mode']): void
   }
 }
 
-/** Builds the stack anew for the plane and slab that the window has. */
+/** Builds the stack anew for the plane and slab that the viewport has. */
 export function updateStack(viewport: Viewport, keepPosition: boolean): Promise<boolean> {
   const { orientation, slab } = viewport;
   return show(viewport, { orientation, slab }, keepPosition);
 }
 
-/** Shows the window's turned plane through a point, without a wait: it follows the hand. Does not draw. */
+/** Shows the viewport's turned plane through a point, without a wait: it follows the hand. Does not draw. */
 export function showTurned(viewport: Viewport, through: PatientPoint, memory: PixelMemory): void {
   const { series, obl, slab } = viewport;
   if (!series?.volume || !obl) return;

@@ -1,4 +1,4 @@
-/** The quarter turns and mirroring in which a window shows its series. */
+/** The quarter turns and mirroring in which a viewport shows its series. */
 import { along, dot } from '../../../base/geometry/vectors.ts';
 import type { ImageRecord } from '../../../base/records/images.ts';
 import type { PatientPoint, Vector } from '../../../base/records/points.ts';

@@ -1,4 +1,4 @@
-/** The elements that every image window builds for itself. */
+/** The elements that every viewport builds for itself. */
 import { T } from '../../../i18n/language.ts';
 import { el } from '../../../kit/dom.ts';
 
@@ -72,7 +72,7 @@ export function buildViewportElements(): ViewportElements {
 
   const sides = texts(SIDES, 'mk ');
   const ov = Object.fromEntries([...corners, ...sides]) as ViewportElements['ov'];
-  const window = el(
+  const root = el(
     'div',
     { className: 'viewport' },
     head,
@@ -83,5 +83,5 @@ export function buildViewportElements(): ViewportElements {
     scroll,
     ...sides.map(([, box]) => box),
   );
-  return { el: window, head, title, comparePicker, tags, enlarge, close, canvas, placeholder, ov, rows, scroll, thumb };
+  return { el: root, head, title, comparePicker, tags, enlarge, close, canvas, placeholder, ov, rows, scroll, thumb };
 }

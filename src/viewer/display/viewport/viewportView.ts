@@ -1,4 +1,4 @@
-/** Where a window shows its image: zoom, pan, turns and mirroring. */
+/** Where a viewport shows its image: zoom, pan, turns and mirroring. */
 import type { ImageRecord } from '../../../base/records/images.ts';
 import type { ViewState, ViewTransform } from '../../../base/records/views.ts';
 import type { ReformattedImage } from '../../../base/records/volumes.ts';
@@ -28,7 +28,7 @@ export function turnStep([x, y]: Step, turn: Turn): Step {
   return [turn.flipH ? -step[0] : step[0], turn.flipV ? -step[1] : step[1]];
 }
 
-/** How much of the patient fills the window at zoom 1, so that turning a plane keeps the scale. */
+/** How much of the patient fills the viewport at zoom 1, so that turning a plane keeps the scale. */
 function fittingMm(viewport: Viewport, image: ImageRecord): number | undefined {
   const { fitMm } = image as Partial<ReformattedImage>;
   if (fitMm) return fitMm;

@@ -18,7 +18,7 @@ afterEach(() => {
 const series = (uid: string, count = 10, more: Partial<SeriesRecord> = {}) =>
   ({ uid, images: Array.from({ length: count }, () => ({})), ...more }) as SeriesRecord;
 
-/** A window on a series, as far as its measurements ask. */
+/** A viewport on a series, as far as its measurements ask. */
 const viewportOn = (one: SeriesRecord, more: Partial<Viewport> = {}): Viewport =>
   Object.assign(Object.create(Viewport.prototype), {
     series: one,

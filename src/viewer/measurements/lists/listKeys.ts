@@ -61,7 +61,7 @@ function dixonOwner(series: SeriesRecord): SeriesRecord | undefined {
   return alike ? owner : undefined;
 }
 
-/** A turned window's plane as its measurements keep it; empty for every other window. */
+/** A turned viewport's plane as its measurements keep it; empty for every other viewport. */
 export function oblKey({ orientation, obl }: Pick<Viewport, 'orientation' | 'obl'>): string {
   if (orientation !== 'oblique' || !obl) return '';
   return [...obl.u, ...obl.v, ...obl.n].map((value) => value.toFixed(3)).join(',');
@@ -76,7 +76,7 @@ export const onPlane = ({ obl }: Mark, plane: string): boolean =>
 
 const ON_LISTED_SLICES = new Set(['tttg', 'rvlv', 'grow3d']);
 
-/** Whether a measurement that lies on `slice` in a window shows on the window's slice `index`. */
+/** Whether a measurement that lies on `slice` in a viewport shows on the viewport's slice `index`. */
 export function measurementOnSlice(
   measurement: Measurement,
   index: number,

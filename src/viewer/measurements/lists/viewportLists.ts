@@ -1,4 +1,4 @@
-/** Which measurements belong to an image window, and which of them its slice shows. */
+/** Which measurements belong to a viewport, and which of them its slice shows. */
 
 import type { ImageRecord } from '../../../base/records/images.ts';
 import type { DrawnMeasurement, Measurement, MeasurementKey } from '../../../base/records/measurements.ts';
@@ -21,7 +21,7 @@ declare module '../../display/viewport.ts' {
     readonly measureKey: MeasurementKey;
     /** The measurements of this view on all its slices. */
     measureList(): readonly Measurement[];
-    /** The slice on which the window shows a measurement; −1 when it has none. */
+    /** The slice on which the viewport shows a measurement; −1 when it has none. */
     measureSlice(measurement: Measurement): number;
     /** The measurements of the shown slice and plane, those that the notes panel hides among them. */
     measuresHere(): Measurement[];

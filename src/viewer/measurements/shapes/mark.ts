@@ -1,7 +1,7 @@
 import type { ImagePoint, ImageShift } from '../../../base/records/points.ts';
 
 /**
- * What is drawn, valued and hit: a measurement, an unfinished one, or a view of one made for the slice that a window
+ * What is drawn, valued and hit: a measurement, an unfinished one, or a view of one made for the slice that a viewport
  * shows. What depends on that slice stands in the view alone and never reaches the stored measurement.
  */
 export interface Mark {

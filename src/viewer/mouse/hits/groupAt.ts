@@ -15,7 +15,7 @@ import { hitAt } from './hitAt.ts';
 
 const MARGIN = 6;
 
-/** Where a measurement or a vertebra label shows in the window. */
+/** Where a measurement or a vertebra label shows in the viewport. */
 export function pointsOf(viewport: Viewport, t: ViewTransform, one: Measurement): ViewportPoint[] {
   const { image } = viewport;
   if (!image) return [];

@@ -1,4 +1,4 @@
-/** Which measurement lies under a point of the window. The one drawn on top wins. */
+/** Which measurement lies under a point of the viewport. The one drawn on top wins. */
 
 import type { Measurement } from '../../../base/records/measurements.ts';
 import type { ViewTransform } from '../../../base/records/views.ts';

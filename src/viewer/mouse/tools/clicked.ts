@@ -35,7 +35,7 @@ function editText(viewport: Viewport, point: ImagePoint, x: number, y: number): 
   });
   field.addEventListener('blur', () => end(true));
   viewport.el.append(field);
-  // Beyond the border, the browser would scroll the window to it.
+  // Beyond the border, the browser would scroll the viewport to it.
   field.style.left = `${canvas.offsetLeft + Math.max(0, Math.min(x, canvas.clientWidth - field.offsetWidth))}px`;
   field.style.top = `${canvas.offsetTop + Math.max(0, Math.min(y, canvas.clientHeight - field.offsetHeight))}px`;
   // The press that opened it would take the focus away again.

@@ -3,7 +3,7 @@ import { app } from '../../display/app.ts';
 import { redrawOthers } from '../../display/redraw.ts';
 import type { Viewport } from '../../display/viewport.ts';
 
-/** Linked windows move by the same way on the screen, each from where it stands, since their planes may differ. */
+/** Linked viewports move by the same way on the screen, each from where it stands, since their planes may differ. */
 export function panTo(viewport: Viewport, x: number, y: number): void {
   const { view } = viewport;
   const [dx, dy] = [x - view.panX, y - view.panY];

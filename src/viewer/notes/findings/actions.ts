@@ -29,7 +29,7 @@ function placeOf({ measurement, seriesUid, orientation, slab, series }: Finding)
   return found ? { seriesUid: found.series.uid, index: found.slices[0]! } : { seriesUid, index };
 }
 
-/** Brings the active window to the measurement's slice. */
+/** Brings the active viewport to the measurement's slice. */
 async function bring(finding: Finding): Promise<boolean> {
   const { available, view, measurement, orientation, slab, series } = finding;
   if (!available || !view) {
@@ -46,7 +46,7 @@ async function bring(finding: Finding): Promise<boolean> {
     showStatus(T('Сначала откройте плоскость и толщину среза, на которых сделано измерение'));
     return false;
   }
-  // Phases and the like share their measurements: the window stays on the one that it shows.
+  // Phases and the like share their measurements: the viewport stays on the one that it shows.
   const here = active?.series && active.measureList().includes(view) ? active : null;
   const place = here ? { seriesUid: here.series!.uid, index: here.measureSlice(view) } : placeOf(finding);
   return jump({ ...place, orientation, slab: slab ? active!.slab : undefined });

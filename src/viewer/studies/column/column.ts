@@ -111,12 +111,12 @@ function focusAgain(study: string): void {
   });
 }
 
-/** What each window last showed. */
+/** What each viewport last showed. */
 const shownBefore = perViewport(() => ({ series: null as SeriesRecord | null }));
 
 /**
- * Brings a series into sight when the window gets it. Only then: a doctor who looks through the column and picks a
- * window for the next series must not lose the place.
+ * Brings a series into sight when the viewport gets it. Only then: a doctor who looks through the column and picks a
+ * viewport for the next series must not lose the place.
  */
 function showInColumn(shown: HTMLElement | undefined): void {
   const { active } = app;

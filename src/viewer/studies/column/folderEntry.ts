@@ -18,7 +18,7 @@ import { thumbnail } from './thumbnails.ts';
 
 declare module '../../display/app.ts' {
   interface AppState {
-    /** The folders of the series column by their id, for what is dropped on a window. */
+    /** The folders of the series column by their id, for what is dropped on a viewport. */
     groups?: Map<string, SeriesFolder>;
   }
 }

@@ -44,7 +44,7 @@ export function patientGroup(patient: PatientRecord, studies: readonly HTMLEleme
   return group('sc-patient', patientFold(patient), head, studies);
 }
 
-/** The notes panel shows the study of the active window. */
+/** The notes panel shows the study of the active viewport. */
 function openNotes(study: StudyRecord): void {
   const { active } = app;
   const [first] = study.series;

@@ -13,7 +13,7 @@ function levelOf({ stack, index }: Viewport, normal: Vector | null | undefined):
   return place && normal ? dot(place, normal) : Number.NaN;
 }
 
-/** Where both windows stand now. */
+/** Where both viewports stand now. */
 export function compareAnchor(): CompareAnchor {
   const { pair } = app.compare!;
   const [normal, other] = pair.map(({ image }) => (image ? normalOf(image) : undefined));
@@ -40,7 +40,7 @@ function matchingIndex(
   return Math.min(last, Math.max(0, Math.round(indices[to] + share * last)));
 }
 
-/** Called after a window moved to another slice. */
+/** Called after a viewport moved to another slice. */
 export function syncCompare(source: Viewport): void {
   const { compare, sync, altDown } = app;
   const from = compare?.pair.indexOf(source);

@@ -23,11 +23,11 @@ function refreshCompareSelectors(): void {
   for (const viewport of app.viewports) viewport.renderHead();
 }
 
-/** Windows that show one of the studies already come with their slice, zoom and brightness. */
-function standSideBySide(windows: (Viewport | undefined)[]): void {
-  const ordered = [...new Set([...windows, ...app.viewports])].filter((viewport) => viewport !== undefined);
+/** Viewports that show one of the studies already come with their slice, zoom and brightness. */
+function standSideBySide(viewports: (Viewport | undefined)[]): void {
+  const ordered = [...new Set([...viewports, ...app.viewports])].filter((viewport) => viewport !== undefined);
   const stand = app.layout === GRID && ordered.every((viewport, place) => viewport === app.viewports[place]);
-  // One window may fill the grid.
+  // One viewport may fill the grid.
   if (stand && !app.maxVp) return;
   app.viewports = ordered;
   setLayout(GRID, { keepEmpty: true });
@@ -71,7 +71,7 @@ export function stopCompare(): void {
   showStatus('');
 }
 
-/** What the windows show has changed: from here on they are compared. */
+/** What the viewports show has changed: from here on they are compared. */
 function takeUp(): void {
   const { compare } = app;
   if (!compare) return;
@@ -80,7 +80,7 @@ function takeUp(): void {
   refreshCompareSelectors();
 }
 
-/** Called by everything that gives a window another series. */
+/** Called by everything that gives a viewport another series. */
 export function seriesPicked(viewport: Viewport): void {
   const { compare } = app;
   const side = compare?.pair.indexOf(viewport) ?? -1;

@@ -1,4 +1,4 @@
-/** While this mode is on, the next series that is dragged or clicked lies over a window's own one. */
+/** While this mode is on, the next series that is dragged or clicked lies over a viewport's own one. */
 
 import type { SeriesRecord } from '../../../base/records/series.ts';
 import { T } from '../../../i18n/language.ts';

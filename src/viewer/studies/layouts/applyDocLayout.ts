@@ -1,4 +1,4 @@
-/** Puts the series of a study into the windows of a layout. */
+/** Puts the series of a study into the viewports of a layout. */
 
 import type { SeriesRecord, StudyRecord } from '../../../base/records/series.ts';
 import { mainFirst } from '../../../dicom/recognising/mainSeries.ts';
@@ -13,31 +13,31 @@ import { roleScore, SUITS } from './roleScore.ts';
 
 type Placed = Map<number, SeriesRecord>;
 
-/** The best matches are served first, and no series stands in two windows. */
+/** The best matches are served first, and no series stands in two viewports. */
 export function placeSeries({ cells }: DocLayout, series: readonly SeriesRecord[]): Placed {
   const candidates = series.map((one) => ({ one, role: seriesRole(one) }));
-  const pairs = cells.flatMap((cell, window) =>
-    cell ? candidates.map(({ one, role }) => ({ window, one, score: roleScore(cell, one, role) })) : [],
+  const pairs = cells.flatMap((cell, place) =>
+    cell ? candidates.map(({ one, role }) => ({ place, one, score: roleScore(cell, one, role) })) : [],
   );
   const placed: Placed = new Map();
   const used = new Set<SeriesRecord>();
-  for (const { window, one } of pairs.filter(({ score }) => score >= SUITS).sort((a, b) => b.score - a.score)) {
-    if (placed.has(window) || used.has(one)) continue;
-    placed.set(window, one);
+  for (const { place, one } of pairs.filter(({ score }) => score >= SUITS).sort((a, b) => b.score - a.score)) {
+    if (placed.has(place) || used.has(one)) continue;
+    placed.set(place, one);
     used.add(one);
   }
   return placed;
 }
 
-/** A ready layout leaves no window empty while the study has something to read. */
+/** A ready layout leaves no viewport empty while the study has something to read. */
 function fillUp(placed: Placed, { cells }: DocLayout, series: readonly SeriesRecord[]): void {
   const used = new Set(placed.values());
   const reserve = mainFirst(series).filter((one) => !used.has(one) && !one.localizer && one.images.length >= 3);
-  for (let window = 0; window < cells.length && reserve.length; window++)
-    if (!placed.has(window)) placed.set(window, reserve.shift()!);
+  for (let place = 0; place < cells.length && reserve.length; place++)
+    if (!placed.has(place)) placed.set(place, reserve.shift()!);
 }
 
-/** Answers false, and leaves the windows as they are, when the study has too little for the layout. */
+/** Answers false, and leaves the viewports as they are, when the study has too little for the layout. */
 export function applyDocLayout(
   study: StudyRecord,
   layout: DocLayout,
@@ -51,8 +51,8 @@ export function applyDocLayout(
   if (ready) fillUp(placed, layout, series);
 
   setLayout(layout.layout, { keepEmpty: true, hang: true });
-  for (const [window, viewport] of app.viewports.entries()) {
-    const next = placed.get(window);
+  for (const [place, viewport] of app.viewports.entries()) {
+    const next = placed.get(place);
     if (next) viewport.setSeries(next);
     else viewport.clear();
   }

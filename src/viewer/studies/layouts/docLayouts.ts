@@ -1,4 +1,4 @@
-/** The doctor's layouts: what stands in which window, and for which studies. */
+/** The doctor's layouts: what stands in which viewport, and for which studies. */
 
 import type { StudyRecord } from '../../../base/records/series.ts';
 import { areaFits, hangArea } from '../../../dicom/recognising/bodyAreas.ts';
@@ -18,7 +18,7 @@ export interface DocLayout {
   desc: string;
   /** Opens by itself. */
   auto: boolean;
-  /** Window by window; null stays empty. Ready layouts name only what matters. */
+  /** Viewport by viewport; null stays empty. Ready layouts name only what matters. */
   cells: (Partial<SeriesRole> | null)[];
 }
 

@@ -1,4 +1,4 @@
-/** How layouts, the studies that they suit and the series in their windows are named. */
+/** How layouts, the studies that they suit and the series in their viewports are named. */
 
 import type { StandardPlane } from '../../../base/records/volumes.ts';
 import { areaGroup, areaName } from '../../../dicom/recognising/bodyAreas.ts';

@@ -28,7 +28,7 @@ test.each([
   expect(role.kind ? roleName(role) : `${role.kind}${role.fs ? ' FS' : ''}`).toBe(name);
 });
 
-test('the best match takes a window first, and no series stands twice', () => {
+test('the best match takes a viewport first, and no series stands twice', () => {
   const [tra, cor] = [series('T2 TSE TRA'), series('T2 TSE COR')];
   const cells = [seriesRole(tra), { kind: 'T2' as const }];
   const scores = cells.map((cell) => [tra, cor].map((one) => roleScore(cell, one, seriesRole(one))));

@@ -1,4 +1,4 @@
-/** How well a series suits a window of a layout. */
+/** How well a series suits a viewport of a layout. */
 
 import type { SeriesRecord } from '../../../base/records/series.ts';
 import type { SeriesRole } from '../../../dicom/recognising/seriesRole.ts';

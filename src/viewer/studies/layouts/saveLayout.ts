@@ -1,4 +1,4 @@
-/** The dialog that keeps the windows as they are as a layout of the doctor. */
+/** The dialog that keeps the viewports as they are as a layout of the doctor. */
 
 import type { StudyRecord } from '../../../base/records/series.ts';
 import { areaGroup, HANG_AREAS, hangArea } from '../../../dicom/recognising/bodyAreas.ts';
@@ -16,7 +16,7 @@ import { areaFull, roleName } from './layoutTexts.ts';
 
 const BY_DESCRIPTION = 'desc:';
 
-/** One window in the layout. */
+/** One viewport in the layout. */
 interface Cell {
   role: SeriesRole | null;
   /** The series that stands there now. */

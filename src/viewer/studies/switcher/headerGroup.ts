@@ -1,4 +1,4 @@
-/** The series that a window can switch to in the same place: phases, b-values, echoes, parts or blocks. */
+/** The series that a viewport can switch to in the same place: phases, b-values, echoes, parts or blocks. */
 
 import type { PlanRange, SeriesRecord } from '../../../base/records/series.ts';
 import { use } from '../../../kit/registry.ts';

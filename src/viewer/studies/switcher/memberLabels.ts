@@ -1,4 +1,4 @@
-/** How the members of a group are called in a window's header and in its menu. */
+/** How the members of a group are called in a viewport's header and in its menu. */
 
 import type { SeriesRecord } from '../../../base/records/series.ts';
 import { currentLanguage, T } from '../../../i18n/language.ts';

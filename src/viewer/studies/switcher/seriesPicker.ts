@@ -1,4 +1,4 @@
-/** The series button in a window's header: the members of its group, and of a compared study every series. */
+/** The series button in a viewport's header: the members of its group, and of a compared study every series. */
 
 import type { SeriesRecord } from '../../../base/records/series.ts';
 import { byId } from '../../../kit/dom.ts';

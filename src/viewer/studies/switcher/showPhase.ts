@@ -20,7 +20,7 @@ function samePlace(stack: SliceStack, before: ImageRecord | null, index: number)
   return Math.min(index, stack.count - 1);
 }
 
-/** Swaps the window's series for the slice at the place `from`, and nothing else. Does not draw. */
+/** Swaps the viewport's series for the slice at the place `from`, and nothing else. Does not draw. */
 export function putPhase(
   viewport: Viewport,
   series: SeriesRecord,
@@ -36,7 +36,7 @@ export function putPhase(
   seriesPicked(viewport);
 }
 
-/** Puts another member of the window's group in the same place: only what the images show changes. */
+/** Puts another member of the viewport's group in the same place: only what the images show changes. */
 export function showPhase(viewport: Viewport, series: SeriesRecord, block = false): void {
   putPhase(viewport, series, viewport, block);
   viewport.draw();

@@ -1,4 +1,4 @@
-/** Gives series windows of their own. Windows that show something keep their place and their view. */
+/** Gives series viewports of their own. Viewports that show something keep their place and their view. */
 
 import type { SeriesRecord } from '../../../base/records/series.ts';
 import { use } from '../../../kit/registry.ts';
@@ -11,12 +11,12 @@ import type { Viewport } from '../../display/viewport.ts';
 
 const MOST = 64;
 const MOST_ROWS = 8;
-/** A single window gives way to a grid that suits the number, up to this many. */
+/** A single viewport gives way to a grid that suits the number, up to this many. */
 const SUITED = 12;
 
 export const filledViewports = (): Viewport[] => app.viewports.filter(({ series }) => series);
 
-/** Modes in which the windows belong together and none can come between them. */
+/** Modes in which the viewports belong together and none can come between them. */
 const windowsAreFixed = (): boolean => !!(app.mpr3d || app.preMirror || use('Cpr')?.on || app.fuseMode);
 
 export const sayDragInstead = (): void => showStatus('В этом режиме перетащите серию в нужное окно');
@@ -35,8 +35,8 @@ function makeRoom(total: number): void {
 }
 
 /**
- * Series that a window shows already are left out. `align` puts a filled window on its slice before it is drawn.
- * Gives the filled windows.
+ * Series that a viewport shows already are left out. `align` puts a filled viewport on its slice before it is drawn.
+ * Gives the filled viewports.
  */
 export function addSeriesWindows(
   series: readonly SeriesRecord[],

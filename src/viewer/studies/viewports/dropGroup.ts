@@ -1,4 +1,4 @@
-/** A folder dropped on a window opens what is read, not every series it holds. */
+/** A folder dropped on a viewport opens what is read, not every series it holds. */
 
 import type { SeriesRecord } from '../../../base/records/series.ts';
 import { T } from '../../../i18n/language.ts';

@@ -1,4 +1,4 @@
-/** Takes series and folders that are dragged from the column onto an image window. */
+/** Takes series and folders that are dragged from the column onto a viewport. */
 
 import { T } from '../../../i18n/language.ts';
 import { app } from '../../display/app.ts';

@@ -11,7 +11,7 @@ import { levelLike } from './levelLike.ts';
 
 const MOST = 9;
 
-/** Opens the series of a folder, each in a window of its own. */
+/** Opens the series of a folder, each in a viewport of its own. */
 export function openGroup(folder: SeriesFolder | undefined): void {
   if (!folder) return;
   const list = (folder.open ?? folder.members).slice(0, MOST);

@@ -13,7 +13,7 @@ import { seriesPicked } from '../compare/comparison.ts';
 import { addSeriesWindows, filledViewports, sayDragInstead } from './addSeriesWindows.ts';
 import { levelLike } from './levelLike.ts';
 
-/** A window on one phase, b-value or linked echo shows the whole group. */
+/** A viewport on one phase, b-value or linked echo shows the whole group. */
 function shows({ series: shown }: Viewport, series: SeriesRecord): boolean {
   if (!shown) return false;
   const { phases, bGroup, echoGroup, linkedEchoes } = shown;
@@ -22,7 +22,7 @@ function shows({ series: shown }: Viewport, series: SeriesRecord): boolean {
   );
 }
 
-function removeWindow(viewport: Viewport): void {
+function removeViewport(viewport: Viewport): void {
   leaveModes('planes');
   const rest = filledViewports().filter((other) => other !== viewport);
   if (!rest.length) {
@@ -44,7 +44,7 @@ function removeWindow(viewport: Viewport): void {
   showStatus(`Окно убрано · окон с сериями: ${rest.length}`);
 }
 
-function addWindow(series: SeriesRecord): void {
+function addViewport(series: SeriesRecord): void {
   const before = filledViewports().length;
   const reference = app.active?.image;
   const [added] = addSeriesWindows([series], (viewport) => levelLike(viewport, reference));
@@ -56,13 +56,13 @@ function addWindow(series: SeriesRecord): void {
   showStatus(`Окно добавлено · окон с сериями: ${filledViewports().length} · ⌘/Ctrl + щелчок по этой серии — убрать`);
 }
 
-/** Gives the series a window, or takes its window away. */
+/** Gives the series a viewport, or takes its viewport away. */
 export function toggleSeriesWindow(series: SeriesRecord): void {
   if (app.tool || use('Cpr')?.on || app.fuseMode) {
     sayDragInstead();
     return;
   }
   const shown = app.viewports.findLast((viewport) => shows(viewport, series));
-  if (shown) removeWindow(shown);
-  else addWindow(series);
+  if (shown) removeViewport(shown);
+  else addViewport(series);
 }

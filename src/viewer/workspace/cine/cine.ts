@@ -1,4 +1,4 @@
-/** Plays one window as a film: through its slices, or through the phases of a dynamic series on one slice. */
+/** Plays one viewport as a film: through its slices, or through the phases of a dynamic series on one slice. */
 
 import './cine.css';
 import { addCommands } from '../../../kit/commands/commands.ts';
@@ -23,7 +23,7 @@ const USUAL_SPEED = 10;
 
 export const Cine = {
   vp: null as Viewport | null,
-  /** Through the phases of the window's series; otherwise through its slices. */
+  /** Through the phases of the viewport's series; otherwise through its slices. */
   phases: false,
   playing: false,
   /** Of the next step. */
@@ -31,7 +31,7 @@ export const Cine = {
   /** The frames that are played, both included. */
   from: 0,
   to: 0,
-  /** The other windows with phases go along. */
+  /** The other viewports with phases go along. */
   everywhere: false,
 };
 
@@ -89,7 +89,7 @@ function playAllFrames(): void {
   Object.assign(Cine, { from: 0, to: frames - 1 });
 }
 
-/** The film ends with its window, and its bar hides with it. */
+/** The film ends with its viewport, and its bar hides with it. */
 function watch(): void {
   if (Cine.vp?.el.isConnected) bar?.sync();
   else cineStop();
@@ -116,7 +116,7 @@ function tick(): void {
     cineStop();
     return;
   }
-  // Another series or plane came into the window: the old range may end beyond it.
+  // Another series or plane came into the viewport: the old range may end beyond it.
   if (cineCount() !== frames) playAllFrames();
   cineGo(nextFrame());
 }
@@ -145,7 +145,7 @@ export function cineGo(frame: number): void {
   bar?.sync();
 }
 
-/** Windows with fewer or more phases show the same moment of the cycle. */
+/** Viewports with fewer or more phases show the same moment of the cycle. */
 function followPhase(phase: number, count: number): void {
   for (const other of app.viewports) {
     const phases = other.series?.phases?.length ?? 0;
@@ -157,7 +157,7 @@ function followPhase(phase: number, count: number): void {
   }
 }
 
-/** Puts another phase of a dynamic into the window; place and view stay. */
+/** Puts another phase of a dynamic into the viewport; place and view stay. */
 function cinePhase(viewport: Viewport, phase: number): void {
   const series = viewport.series?.phases?.[phase];
   if (!series || series === viewport.series) return;
@@ -181,7 +181,7 @@ export function setCineSpeed(fps: number): void {
 export function startCine(): void {
   provide('Cine', Cine);
   provide('cineStop', cineStop);
-  // Before its window gets a series of another study.
+  // Before its viewport gets a series of another study.
   viewerEvents.on('studyClosed', () => Cine.vp?.series || cineStop());
   const open = () => !!app.active?.series;
   addCommands({

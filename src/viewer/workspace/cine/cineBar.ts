@@ -142,7 +142,7 @@ function syncBar(): void {
   const count = cineCount();
   const at = cineAt();
   const whole = Cine.from === 0 && Cine.to === count - 1;
-  // Hidden windows have no box.
+  // Hidden viewports have no box.
   bar.element.hidden = !Cine.vp.el.offsetParent;
   write(bar.play, T(Cine.playing ? PLAYING : '▶ Кино'));
   bar.frame.max = String(count - 1);
@@ -163,7 +163,7 @@ function placeAt(x: number, y: number): void {
   element.style.top = `${within(y, element.offsetHeight, innerHeight)}px`;
 }
 
-/** Where it was left, or under its window. */
+/** Where it was left, or under its viewport. */
 function goHome(): void {
   if (!bar || !Cine.vp) return;
   syncBar();

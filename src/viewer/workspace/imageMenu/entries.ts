@@ -1,4 +1,4 @@
-/** Entries of an image window's menu: what they say and, beside it, what they do. */
+/** Entries of a viewport's menu: what they say and, beside it, what they do. */
 import { commandOf, keyOf, runCommand } from '../../../kit/commands/commands.ts';
 import { iconPath } from '../../../kit/look/icons.ts';
 import type { MenuItem } from '../../../kit/menu/menuItems.ts';
@@ -11,7 +11,7 @@ export interface Entry extends Omit<MenuItem, 'sub'> {
   sub?: Offer[];
 }
 
-/** The window is drawn and the toolbar refreshed after these. */
+/** The viewport is drawn and the toolbar refreshed after these. */
 export const entry = (id: string, name: string, run: () => unknown, more: Partial<Entry> = {}): Entry => ({
   id,
   name,

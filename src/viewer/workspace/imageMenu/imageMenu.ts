@@ -1,4 +1,4 @@
-/** The menu at the pointer on an image window, from top to bottom. */
+/** The menu at the pointer on a viewport, from top to bottom. */
 
 import type { Measurement } from '../../../base/records/measurements.ts';
 import type { ViewportPoint } from '../../../base/records/points.ts';
@@ -66,7 +66,7 @@ function seriesRow(viewport: Viewport): Offer[] {
   return [submenu('series', numberedSeriesTitle(series), patientSeries().map(row), title), '-'];
 }
 
-/** Offered while the windows show studies that the scanner did not put into one space. */
+/** Offered while the viewports show studies that the scanner did not put into one space. */
 function matching(): Offer[] {
   const placed = app.viewports.map(({ image }) => image).filter((image) => image?.position);
   if (new Set(placed.map((image) => spaceKey(image!))).size < 2) return [];
@@ -194,7 +194,7 @@ function offered(offers: readonly Offer[]): MenuEntry[] {
 export function startImageMenu(): void {
   provide('viewportMenu', (viewport, hit, point) => {
     actions = new Map();
-    // The commands of the menu work on the active window.
+    // The commands of the menu work on the active viewport.
     if (app.active !== viewport) setActive(viewport);
     return offered(tree(viewport, hit, point));
   });

@@ -1,4 +1,4 @@
-/** How the window shows its image: brightness, colour, size, turning, layout, film, wheel. */
+/** How the viewport shows its image: brightness, colour, size, turning, layout, film, wheel. */
 
 import { CLUT_NAMES, type ColourTable, clutSwatch } from '../../../dicom/painting/colourTables.ts';
 import { keyOf } from '../../../kit/commands/commands.ts';
@@ -51,7 +51,7 @@ function colours(): Offer {
   return submenu('clut', 'Цветовая шкала', entries, { img: iconPath('clut') });
 }
 
-/** Screen pixels for one pixel of the image; none fits the image into the window. */
+/** Screen pixels for one pixel of the image; none fits the image into the viewport. */
 function setZoom(viewport: Viewport, pixels?: number): void {
   const { image, view } = viewport;
   const zoom = pixels && image ? clampZoom(pixels / viewport.transform(image).fit) : 1;

@@ -1,4 +1,4 @@
-/** What the menu offers on the measurement under the pointer, and on all of the window. */
+/** What the menu offers on the measurement under the pointer, and on all of the viewport. */
 
 import type { Measurement } from '../../../base/records/measurements.ts';
 import { T } from '../../../i18n/language.ts';

@@ -1,4 +1,4 @@
-/** Which things the windows do together. */
+/** Which things the viewports do together. */
 
 import { LINK_KINDS, type LinkKind } from '../../../base/records/monitors.ts';
 import { app } from '../../display/app.ts';
@@ -8,5 +8,5 @@ export const isLinked = (kind: LinkKind): boolean => (kind === 'slices' ? app.sy
 
 export const linkedKinds = (): LinkKind[] => LINK_KINDS.filter(isLinked);
 
-/** The 3D cursor links windows too. */
+/** The 3D cursor links viewports too. */
 export const hasWindowLink = (): boolean => linkedKinds().length > 0 || cursorOn();

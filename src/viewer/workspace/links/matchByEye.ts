@@ -1,6 +1,6 @@
 /**
- * The doctor brings windows of several studies to one level and says that they match. Each study then has a shift into
- * a common space, in which reference lines, cursor and mini localizer work between the studies.
+ * The doctor brings viewports of several studies to one level and says that they match. Each study then has a shift
+ * into a common space, in which reference lines, cursor and mini localizer work between the studies.
  */
 
 import { centreOf, normalOf, type PlacedImage } from '../../../base/geometry/imagePlane.ts';
@@ -29,7 +29,7 @@ function shiftTo(reference: PlacedImage, image: PlacedImage, start: Vector): Vec
   return [start[0] + gap * normal[0], start[1] + gap * normal[1], start[2] + gap * normal[2]];
 }
 
-/** Gives the number of windows that were matched with the active one's space. */
+/** Gives the number of viewports that were matched with the active one's space. */
 function registerByEye(): number {
   const base = app.active?.image;
   if (!base?.position || !base.rowDir) return 0;

@@ -1,4 +1,4 @@
-/** The windows follow the active one: its zoom and pan, its scale, its brightness. */
+/** The viewports follow the active one: its zoom and pan, its scale, its brightness. */
 
 import { normalOf } from '../../../base/geometry/imagePlane.ts';
 import { planeOf } from '../../../base/geometry/planes.ts';
@@ -16,20 +16,20 @@ interface Seen {
   scale?: number;
 }
 
-/** Each window as it was last drawn. Only what changes in a window is sent to the others, not what it was left at. */
+/** Each viewport as it was last drawn. Only what changes in one is sent to the others, not what it was left at. */
 const lastOf = perViewport((): { seen?: Seen } => ({}));
 
 function look(viewport: Viewport): Seen {
   const { zoom, panX, panY, ww, wc } = viewport.view;
   return {
     place: [zoom, panX, panY].join(),
-    // Until its pixels have come, a window has no brightness of its own.
+    // Until its pixels have come, a viewport has no brightness of its own.
     level: viewport.pendingPreset ? '' : [ww, wc, viewport.preset].join(),
     scale: app.link.mm ? mmPerPixel(viewport) : undefined,
   };
 }
 
-/** The next frame of this window is sent to the others even if nothing in it changed. */
+/** The next frame of this viewport is sent to the others even if nothing in it changed. */
 export function forgetSent(viewport: Viewport): void {
   app.linkKey = '';
   lastOf(viewport).seen = undefined;
@@ -40,7 +40,7 @@ export function rememberView(viewport: Viewport): void {
   lastOf(viewport).seen = look(viewport);
 }
 
-/** With Option held it is the other way round: unlinked windows move together, a linked one by itself. */
+/** With Option held it is the other way round: unlinked viewports move together, a linked one by itself. */
 export function zoomPanLinked(moved: boolean): boolean {
   return app.link.zoom ? !app.altDown : !!app.altDown && moved && hasWindowLink();
 }
@@ -62,7 +62,7 @@ function takePlace(viewport: Viewport, source: Viewport): void {
   Object.assign(viewport.view, { panX, panY }, app.link.mm ? {} : { zoom });
 }
 
-/** What the active window's frame changes in the others. An empty `linkKey` sends everything that is linked. */
+/** What the active viewport's frame changes in the others. An empty `linkKey` sends everything that is linked. */
 export function propagateView(source: Viewport): void {
   if (use('MonitorLink')?.applying) return;
   const last = lastOf(source);
@@ -73,7 +73,7 @@ export function propagateView(source: Viewport): void {
   const moved = !!before && before.place !== now.place;
   const zoom = (all || moved) && !app.ortho && zoomPanLinked(moved);
   const level = app.link.wl && !!source.series && !!now.level && (all || before?.level !== now.level);
-  // The scale also changes with the window's size and its series.
+  // The scale also changes with the viewport's size and its series.
   const scale = app.link.mm && !app.altDown && before?.scale !== now.scale;
   const changed = new Set(scale ? matchScale(source) : []);
   if (zoom || level || all) {
@@ -82,7 +82,7 @@ export function propagateView(source: Viewport): void {
       const follows = zoom && samePlane(viewport, source);
       if (follows) takePlace(viewport, source);
       if (level) viewport.copyWindowLevel(source);
-      // A pan has moved the windows of other planes as well.
+      // A pan has moved the viewports of other planes as well.
       if (follows || level || all) changed.add(viewport);
     }
   }

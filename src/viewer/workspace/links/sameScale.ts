@@ -1,4 +1,4 @@
-/** A centimetre as long on the screen in every window, whatever the plane. */
+/** A centimetre as long on the screen in every viewport, whatever the plane. */
 
 import { T } from '../../../i18n/language.ts';
 import { showStatus } from '../../../kit/status/status.ts';
@@ -6,14 +6,14 @@ import { app } from '../../display/app.ts';
 import { clampZoom } from '../../display/viewport/viewportView.ts';
 import type { Viewport } from '../../display/viewport.ts';
 
-/** Nothing for an image without a measure, or in a window that is hidden while another fills the grid. */
+/** Nothing for an image without a measure, or in a viewport that is hidden while another fills the grid. */
 export function mmPerPixel(viewport: Viewport): number | undefined {
   const { image } = viewport;
   const scale = image?.colSpacing ? viewport.transform(image).scale : 0;
   return scale > 0 ? image!.colSpacing / scale : undefined;
 }
 
-/** Brings the other windows to the source's scale and gives these windows, not drawn yet. */
+/** Brings the other viewports to the source's scale and gives these viewports, not drawn yet. */
 export function matchScale(source: Viewport): Viewport[] {
   const wanted = mmPerPixel(source);
   if (!wanted) return [];
@@ -25,7 +25,7 @@ export function matchScale(source: Viewport): Viewport[] {
   return others;
 }
 
-/** Once, for all windows; they are centred too, since equal scales rarely leave the same part in view. */
+/** Once, for all viewports; they are centred too, since equal scales rarely leave the same part in view. */
 export function sameScaleNow(): void {
   const changed = app.active ? matchScale(app.active) : [];
   for (const viewport of changed) {

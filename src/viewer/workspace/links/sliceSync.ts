@@ -1,4 +1,4 @@
-/** Linked slices: the other windows go to the slice that matches the one being scrolled. */
+/** Linked slices: the other viewports go to the slice that matches the one being scrolled. */
 
 import { normalOf } from '../../../base/geometry/imagePlane.ts';
 import { dot } from '../../../base/geometry/vectors.ts';
@@ -14,7 +14,7 @@ import {
 import type { Viewport } from '../../display/viewport.ts';
 import { compareAnchor } from '../../studies/compare/compareScroll.ts';
 
-/** One direction for all slices of a window, which may be tilted against each other. */
+/** One direction for all slices of a viewport, which may be tilted against each other. */
 function directionOf({ image, stack }: Viewport): Vector | undefined {
   const shown = image ? normalOf(image) : undefined;
   const middle = stack?.normalAt?.(Math.floor(stack.count / 2));
@@ -22,7 +22,7 @@ function directionOf({ image, stack }: Viewport): Vector | undefined {
   return matchingSlicePlanes(middle, shown, false) ? middle : shown;
 }
 
-/** Millimetres along the window's direction; nothing for a window without a place in the patient. */
+/** Millimetres along the viewport's direction; nothing for a viewport without a place in the patient. */
 function levelOf(viewport: Viewport): number | undefined {
   const { stack, index } = viewport;
   const direction = directionOf(viewport);
@@ -30,21 +30,21 @@ function levelOf(viewport: Viewport): number | undefined {
   return direction && place ? dot(place, direction) : undefined;
 }
 
-/** From now on the window keeps its distance to the others as it is. */
+/** From now on the viewport keeps its distance to the others as it is. */
 export function anchorSync(viewport: Viewport): void {
   app.syncAnchors.set(viewport, { series: viewport.series, at: levelOf(viewport) ?? 0 });
 }
 
 /**
- * Anchors tell a distance only together. When a window has got another series, all are taken anew: with the new one
- * among old ones, windows would jump by as much as was scrolled since the old ones were taken.
+ * Anchors tell a distance only together. When a viewport has got another series, all are taken anew: with the new one
+ * among old ones, viewports would jump by as much as was scrolled since the old ones were taken.
  */
-function refreshAnchors(windows: readonly Viewport[]): void {
-  const fresh = windows.every((viewport) => app.syncAnchors.get(viewport)?.series === viewport.series);
-  if (!fresh) for (const viewport of windows) anchorSync(viewport);
+function refreshAnchors(viewports: readonly Viewport[]): void {
+  const fresh = viewports.every((viewport) => app.syncAnchors.get(viewport)?.series === viewport.series);
+  if (!fresh) for (const viewport of viewports) anchorSync(viewport);
 }
 
-/** A series that came into a window is linked from where it stands now, not from where the next step brings it. */
+/** A series that came into a viewport is linked from where it stands now, not from where the next step brings it. */
 export function anchorNewSeries(): void {
   if (app.sync && !app.compare) refreshAnchors(app.viewports.filter(({ image }) => image));
 }
@@ -88,6 +88,6 @@ export function setSliceSync(on: boolean): void {
   }
   if (!on) return;
   if (app.active) syncFrom(app.active, true);
-  // Only now: distances count from where the windows have come to stand.
+  // Only now: distances count from where the viewports have come to stand.
   for (const viewport of app.viewports) if (viewport.series) anchorSync(viewport);
 }

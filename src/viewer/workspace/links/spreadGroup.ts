@@ -11,7 +11,7 @@ import { addSeriesWindows, filledViewports } from '../../studies/viewports/addSe
 import { levelLike } from '../../studies/viewports/levelLike.ts';
 import { setLink } from './setLink.ts';
 
-/** How a window showed its series when the command was given: it may change while others are added. */
+/** How a viewport showed its series when the command was given: it may change while others are added. */
 type Look = Pick<Viewport, 'view' | 'preset' | 'pendingPreset'>;
 
 const lookOf = ({ view, preset, pendingPreset }: Viewport): Look => ({ view: { ...view }, preset, pendingPreset });

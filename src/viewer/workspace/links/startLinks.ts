@@ -19,9 +19,9 @@ declare module '../../../kit/registry.ts' {
     setLink: typeof setLink;
     anchorSync(viewport: Viewport): void;
     syncFrom(source: Viewport, enabling?: boolean): void;
-    /** Called for each frame of a window before anything is drawn over its picture. */
+    /** Called for each frame of a viewport before anything is drawn over its picture. */
     viewDrawn(viewport: Viewport): void;
-    /** Whether zoom and pan go to the other windows at this moment. */
+    /** Whether zoom and pan go to the other viewports at this moment. */
     zoomPanLinked(moved: boolean): boolean;
   }
 }

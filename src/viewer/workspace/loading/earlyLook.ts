@@ -93,7 +93,7 @@ export class EarlyLook {
 
   #show(key: string, images: readonly ImageRecord[]): void {
     this.#study = key;
-    // Its windows come back as they were left, and for that they need all of it.
+    // Its viewports come back as they were left, and for that they need all of it.
     if (hasSession(images[0]!.studyUid)) return;
     this.#images = images;
     app.opening = true;

@@ -88,7 +88,7 @@ async function append(paths: string[], uid: string, derived: boolean): Promise<n
   return images.length;
 }
 
-/** Nothing of the study's records changes, so windows, programs and measurements keep theirs. */
+/** Nothing of the study's records changes, so viewports, programs and measurements keep theirs. */
 function appendDerived(study: StudyRecord, images: ImageRecord[]): number {
   const known = new Set(app.images.filter(({ studyUid }) => studyUid === study.uid).map(({ seriesUid }) => seriesUid));
   const fresh = images.filter(({ seriesUid }) => !known.has(seriesUid));
@@ -127,7 +127,7 @@ async function nothingNew(
 
 const isShown = (study: StudyRecord) => app.viewports.some(({ series }) => studyOf(series) === study);
 
-/** Coming back from the database leaves the windows as they were. */
+/** Coming back from the database leaves the viewports as they were. */
 async function returnTo(study: StudyRecord | undefined, options: LoadOptions): Promise<void> {
   if (study && isShown(study)) {
     showStatus(T('Продолжаем работу — всё на своих местах'));
@@ -154,9 +154,9 @@ async function showNew({ images, skipped, unread }: ReadFiles, options: LoadOpti
   foldOthers(added[0]!);
   renderSeriesList();
   const study = openStudy(options.focusStudy) ?? added[0]!;
-  // Asked for before the windows are restored: a mark made meanwhile must not replace saved ones.
+  // Asked for before the viewports are restored: a mark made meanwhile must not replace saved ones.
   void use('Notes')?.loadStudies(added.map(({ uid }) => uid));
-  // The doctor reads it already: new images come beside, and the windows stay as they are.
+  // The doctor reads it already: new images come beside, and the viewports stay as they are.
   const goesOn = early?.reading || (before.includes(study.uid) && isShown(study));
   if (goesOn) drawAll();
   else await showOpened(study, options.restoreSession !== false && added.length === app.studies.length);

@@ -97,7 +97,7 @@ function orderedSeries(study: StudyRecord, uid: string): Asked | null {
   return resolveSavedSeries(new Map(study.series.map((one) => [one.uid, one])), `${uid}#loc`, 0);
 }
 
-/** A window that shows the series already, say as the doctor left it, stays as it is. */
+/** A viewport that shows the series already, say as the doctor left it, stays as it is. */
 function showAsked({ series, index }: Asked, { monitorView, mode }: ViewerOpenOptions): void {
   const showing = app.viewports.find((viewport) => viewport.series === series);
   if (showing && index === undefined && !monitorView && !mode) {

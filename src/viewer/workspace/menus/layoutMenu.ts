@@ -1,4 +1,4 @@
-/** How many image windows there are, and how they stand. */
+/** How many viewports there are, and how they stand. */
 
 import type { StudyRecord } from '../../../base/records/series.ts';
 import { mammoViews } from '../../../dicom/recognising/standardViews.ts';

@@ -1,4 +1,4 @@
-/** Every series of the patient, to show in the active window. */
+/** Every series of the patient, to show in the active viewport. */
 
 import type { SeriesRecord } from '../../../base/records/series.ts';
 import { addCommands } from '../../../kit/commands/commands.ts';

@@ -1,4 +1,4 @@
-/** Brings a study back as the doctor left it: windows, slices, brightness, links. */
+/** Brings a study back as the doctor left it: viewports, slices, brightness, links. */
 
 import { UNKNOWN_UID } from '../../../base/records/images.ts';
 import type { StudyRecord } from '../../../base/records/series.ts';
@@ -35,7 +35,7 @@ const NOTICE_MS = 8000;
 let written = '';
 let restoring = false;
 
-/** Windows that show something else than a study being read keep its record as it was. */
+/** Viewports that show something else than a study being read keep its record as it was. */
 function isReading(): boolean {
   return !(app.opening || app.analysisWindow || app.tool || app.liver || app.monitorView || app.compare || app.mpr3d);
 }
@@ -95,12 +95,12 @@ function findSeries(saved: SessionWindow | null): SavedSeries | null {
 
 async function showRecord(record: SessionRecord, found: (SavedSeries | null)[]): Promise<void> {
   leaveEveryMode();
-  // Drawing one restored window must not change the next.
+  // Drawing one restored viewport must not change the next.
   clearWindowLinks();
   setLayout(record.layout, { keepEmpty: true });
   for (const [place, viewport] of [...app.viewports].entries()) {
     const series = found[place];
-    if (series) await restoreWindow(viewport, record.vps[place]!, series);
+    if (series) await restoreViewport(viewport, record.vps[place]!, series);
     else viewport.clear();
   }
   setActive(app.viewports[record.active] ?? app.viewports[0]!);
@@ -113,7 +113,11 @@ async function showRecord(record: SessionRecord, found: (SavedSeries | null)[]):
   drawAll();
 }
 
-async function restoreWindow(viewport: Viewport, saved: SessionWindow, { series, index }: SavedSeries): Promise<void> {
+async function restoreViewport(
+  viewport: Viewport,
+  saved: SessionWindow,
+  { series, index }: SavedSeries,
+): Promise<void> {
   viewport.setSeries(series);
   if (saved.orientation !== 'native') await viewport.setOrientation(saved.orientation);
   if (saved.slab) await viewport.setSlab(saved.slab.mode, saved.slab.mm ?? Number.POSITIVE_INFINITY);

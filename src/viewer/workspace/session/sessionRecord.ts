@@ -1,4 +1,4 @@
-/** How the doctor left the windows of a study. */
+/** How the doctor left the viewports of a study. */
 
 import { LINK_KINDS, type LinkKind } from '../../../base/records/monitors.ts';
 import type { ViewState } from '../../../base/records/views.ts';
@@ -25,7 +25,7 @@ export interface SessionRecord {
   /** Time of writing, ms since 1970. */
   at: number;
   layout: string;
-  /** Place of the active window; −1 without one. */
+  /** Place of the active viewport; −1 without one. */
   active: number;
   sync: boolean;
   autoWindowLinks: boolean;
@@ -34,7 +34,7 @@ export interface SessionRecord {
   vps: (SessionWindow | null)[];
 }
 
-function windowRecord(viewport: Viewport): SessionWindow | null {
+function viewportRecord(viewport: Viewport): SessionWindow | null {
   const { series, orientation, slab, index, preset, view, image } = viewport;
   if (!series) return null;
   const { mode, mm } = slab;
@@ -50,9 +50,9 @@ function windowRecord(viewport: Viewport): SessionWindow | null {
   };
 }
 
-/** Null while no window shows anything. */
+/** Null while no viewport shows anything. */
 export function snapshot(): SessionRecord | null {
-  const vps = app.viewports.map(windowRecord);
+  const vps = app.viewports.map(viewportRecord);
   if (!vps.some(Boolean)) return null;
   return {
     at: Date.now(),

@@ -1,4 +1,4 @@
-/** The controls of the active window's image: brightness, colour, plane and thick slab. */
+/** The controls of the active viewport's image: brightness, colour, plane and thick slab. */
 
 import { CLUT_NAMES, type ColourTable } from '../../../dicom/painting/colourTables.ts';
 import { addCommands } from '../../../kit/commands/commands.ts';
@@ -24,7 +24,7 @@ function choosePreset(): void {
     active.draw();
     refreshUi();
   }
-  // A choice that was an action leaves the list on the window's own preset.
+  // A choice that was an action leaves the list on the viewport's own preset.
   presetList().value = active?.preset ?? 'file';
 }
 

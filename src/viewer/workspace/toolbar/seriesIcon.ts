@@ -3,7 +3,7 @@ import { app } from '../../display/app.ts';
 import { onRefreshUi } from '../../display/redraw.ts';
 import { listedUnder } from '../../studies/seriesFolders.ts';
 
-/** The series button shows the picture that the active window's series has in the series column. */
+/** The series button shows the picture that the active viewport's series has in the series column. */
 function drawSeriesIcon(): void {
   const icon = byId<HTMLCanvasElement>('series-icon');
   const { width, height } = icon;

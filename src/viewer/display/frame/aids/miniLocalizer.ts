@@ -30,7 +30,7 @@ interface Kept {
   image?: ImageRecord;
   source?: PlacedImage | null;
   painted?: ImageRecord;
-  /** The source whose pixels are being read for this window. */
+  /** The source whose pixels are being read for this viewport. */
   awaited?: ImageRecord;
   canvas: HTMLCanvasElement;
   close?: HTMLButtonElement;
@@ -57,7 +57,7 @@ function locSource(viewport: Viewport, image: PlacedImage): PlacedImage | null {
   return best;
 }
 
-/** Each window waits for itself, since several may show the same source. */
+/** Each viewport waits for itself, since several may show the same source. */
 function readSource(viewport: Viewport, source: ImageRecord): void {
   const kept = keptOf(viewport);
   if (!source.supported || kept.awaited === source) return;

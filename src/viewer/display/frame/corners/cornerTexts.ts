@@ -28,10 +28,10 @@ const NARROW = 520;
 const written = new WeakMap<HTMLElement, string>();
 
 /** The rows of measured values stand above the lower corners, however high these are. */
-export function followCornerHeights({ el: window, ov }: Viewport): void {
+export function followCornerHeights({ el: element, ov }: Viewport): void {
   const watch = new ResizeObserver(() => {
-    window.style.setProperty('--br-h', `${ov.br.offsetHeight}px`);
-    window.style.setProperty('--bl-h', `${ov.bl.offsetHeight}px`);
+    element.style.setProperty('--br-h', `${ov.br.offsetHeight}px`);
+    element.style.setProperty('--bl-h', `${ov.bl.offsetHeight}px`);
   });
   watch.observe(ov.br);
   watch.observe(ov.bl);
@@ -59,7 +59,7 @@ export function fillCornerTexts(viewport: Viewport, image: ImageRecord | null): 
 /** The parts of a line stand two blanks apart. */
 const translatedParts = (line: Lines[number]) => (line ? line.split('  ').map(T).join('  ') : '');
 
-/** The patient's sides at the top, the bottom, the left and the right of the window. */
+/** The patient's sides at the top, the bottom, the left and the right of the viewport. */
 function sideLetters(viewport: Viewport, image: ImageRecord): string[] {
   const transform = viewport.transform(image);
   const towards = (dx: number, dy: number) => orientationLabel(screenDir(image, transform, dx, dy));

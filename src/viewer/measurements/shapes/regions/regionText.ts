@@ -16,7 +16,7 @@ interface Known {
 }
 
 /**
- * Windows ask for their texts with every frame. Kept outside the marks, which are saved, and for each image, since
+ * Viewports ask for their texts with every frame. Kept outside the marks, which are saved, and for each image, since
  * one region may stand on several phases at once.
  */
 const known = new WeakMap<object, WeakMap<ImageRecord, Known>>();
