@@ -1,7 +1,6 @@
 import { answerLandmarkRequests } from '../analysis/cardiac/longAxis/main/landmarkEngine.ts';
 import { answerHeartRequests } from '../analysis/cardiac/main/heartEngine.ts';
 import { answerVesselRequests } from '../analysis/vessels/main/vesselEngine.ts';
-import { createBridge } from '../bridge/main/createBridge.ts';
 import { answerDatabaseRequests } from '../database/main/databaseRequests.ts';
 import { openStudyFiles } from '../database/main/files/studyFiles.ts';
 import { createStudyDatabase } from '../database/main/studyDatabase.ts';
@@ -14,6 +13,7 @@ import { answerStlRequests } from '../reformat/render3d/stl/main/stlWriter.ts';
 import { answerAssistantRequests } from '../report/assistant/main/assistantRequests.ts';
 import { createReportService } from '../report/main/reportService.ts';
 import { createServices } from '../services/main/services.ts';
+import { createBridge } from '../shell/main/createBridge.ts';
 import { createAllowedFiles } from '../shell/main/files/allowedFiles.ts';
 import { createHelp } from '../shell/main/help/help.ts';
 import { createIntake } from '../shell/main/intake/intake.ts';

@@ -1,7 +1,7 @@
 import { dirname } from 'node:path';
 import type { StudySeries } from '../../base/records/studies.ts';
+import type { FileHeader } from '../../base/records/studyFiles.ts';
 import type { Program } from '../../shell/main/program.ts';
-import type { FileHeader } from './files/fileHeader.ts';
 
 /** The doctor moves up and down the list: the last studies are not read again. */
 const MOST_KEPT = 40;

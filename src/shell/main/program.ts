@@ -16,9 +16,8 @@ import type {
   StudyIndexEntry,
   StudyListEntry,
 } from '../../base/records/studies.ts';
+import type { FileHeader, StudyFiles } from '../../base/records/studyFiles.ts';
 import type { Bridge } from '../../bridge/main/bridge.ts';
-import type { FileHeader } from '../../database/main/files/fileHeader.ts';
-import type { StudyFiles } from '../../database/main/files/studyFiles.ts';
 import type { Platform, ProgramWindow, Rectangle } from '../../platform/types.ts';
 
 export interface Program {

@@ -1,9 +1,8 @@
 import { rm, stat } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import type { ImportProgress, ImportResult } from '../../../base/records/studies.ts';
+import type { CopyOutcome, FileHeader } from '../../../base/records/studyFiles.ts';
 import type { Intake, Program } from '../../../shell/main/program.ts';
-import type { CopyOutcome } from '../files/copyIntoDatabase.ts';
-import type { FileHeader } from '../files/fileHeader.ts';
 import { COPYING } from '../files/places.ts';
 import { filesIn } from '../index/indexFolders.ts';
 

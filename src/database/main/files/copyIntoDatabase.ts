@@ -14,17 +14,11 @@ import {
   writeFileSync,
 } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
+import type { CopyOutcome } from '../../../base/records/studyFiles.ts';
 import { uidName } from '../../../dicom/file/uids.ts';
 import { onceFree } from '../../../shell/main/files/busyFiles.ts';
-import { type FileHeader, readFileHeader } from './fileHeader.ts';
+import { readFileHeader } from './fileHeader.ts';
 import { COPYING, studyFolder } from './places.ts';
-
-export type CopyOutcome =
-  | { result: 'notDicom' }
-  /** The study's folder, unless the file could not even be read. */
-  | { result: 'failed'; missingIn?: string }
-  /** The study and its folder, and the header of an image that was copied there just now. */
-  | { result: 'copied' | 'skipped'; studyUid: string; folder: string; stored?: FileHeader };
 
 /** `place` is the file's place among those that are copied together: it tells images without a UID apart. */
 export async function copyIntoDatabase(database: string, file: string, place: number): Promise<CopyOutcome> {

@@ -2,33 +2,11 @@
 
 import type { DataSet } from 'dicom-parser';
 import { UNKNOWN_UID } from '../../../base/records/images.ts';
+import type { FileHeader } from '../../../base/records/studyFiles.ts';
 import { openDataSet } from '../../../dicom/file/dataSet.ts';
 import { descriptionOf, dicomText, patientNameOf } from '../../../dicom/file/dicomText.ts';
 import { binary, elementOf, integer, items, text } from '../../../dicom/file/fields.ts';
 import { filePieces } from '../../../dicom/main/filePieces.ts';
-
-export interface FileHeader {
-  file: string;
-  bytes: number;
-  studyUid: string;
-  seriesUid: string;
-  /** Empty when the file has none. */
-  sopUid: string;
-  patientName: string;
-  patientId: string;
-  issuer: string;
-  authority: string;
-  birth: string;
-  sex: string;
-  date: string;
-  time: string;
-  desc: string;
-  accession: string;
-  modality: string;
-  seriesNumber: number;
-  seriesDesc: string;
-  instanceNumber: number;
-}
 
 const SERIES_UID = 'x0020000e';
 const ROWS = 'x00280010';

@@ -1,7 +1,6 @@
 import { join } from 'node:path';
+import type { StudyFiles } from '../../../base/records/studyFiles.ts';
 import { openWorkerPool } from '../../../dicom/main/workerPool.ts';
-import type { CopyOutcome } from './copyIntoDatabase.ts';
-import type { FileHeader } from './fileHeader.ts';
 import type { StudyFileTasks } from './studyFiles.worker.ts';
 
 /**
@@ -15,25 +14,6 @@ const LISTS_AT_ONCE = 20;
 const FILES_TO_TRY = 24;
 /** A file of many gigabytes on a slow disc takes its time; a disc that is gone takes for ever. */
 const LIMIT_MS = 60 * 60_000;
-
-/** Reads and copies the files of studies away from the main process's own thread. */
-export interface StudyFiles {
-  /** In the order of the files, without those that are no images of a study. */
-  readHeaders(files: string[]): Promise<FileHeader[]>;
-  /** Whether one of them has pixels, or can't be read. */
-  anyPicture(files: string[]): Promise<boolean>;
-  /** Those that can be opened now, in their order. */
-  reachable(files: string[]): Promise<string[]>;
-  /** The folders directly below one, by their whole paths. */
-  foldersIn(folder: string): Promise<string[]>;
-  /** For each list, whether any of its files can be opened now. */
-  anyReachable(lists: string[][]): Promise<boolean[]>;
-  /**
-   * One after another. `first` is the place of the first among all that are copied together, and `copied` hears now
-   * and then how many of these are done.
-   */
-  copy(database: string, files: string[], first: number, copied: (count: number) => void): Promise<CopyOutcome[]>;
-}
 
 export function openStudyFiles(resources: string): StudyFiles {
   const pool = openWorkerPool<StudyFileTasks>(join(resources, 'main/studyFiles.worker.js'), THREADS);

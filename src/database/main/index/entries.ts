@@ -1,6 +1,6 @@
 /** How a study's line in the index comes from the headers of its files. */
 import type { FolderSource, SeriesSummary, StudyIndexEntry } from '../../../base/records/studies.ts';
-import type { FileHeader } from '../files/fileHeader.ts';
+import type { FileHeader } from '../../../base/records/studyFiles.ts';
 
 /** Where the files lie: in a folder of the program's own, or wherever the doctor opened them. */
 export type Place = { folder: string; source: FolderSource } | { folder: null; source: 'recent' };

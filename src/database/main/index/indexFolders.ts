@@ -1,8 +1,8 @@
 import { readdir, stat } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import type { FolderSource, StudyIndexEntry } from '../../../base/records/studies.ts';
+import type { FileHeader } from '../../../base/records/studyFiles.ts';
 import type { Intake, Program } from '../../../shell/main/program.ts';
-import type { FileHeader } from '../files/fileHeader.ts';
 import { COPYING, derivedFolder, isStudyName } from '../files/places.ts';
 import { withImages } from './entries.ts';
 import type { StudyIndex } from './studyIndex.ts';

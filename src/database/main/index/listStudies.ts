@@ -1,6 +1,6 @@
 import { dirname } from 'node:path';
 import type { StudyIndexEntry, StudyListEntry } from '../../../base/records/studies.ts';
-import type { StudyFiles } from '../files/studyFiles.ts';
+import type { StudyFiles } from '../../../base/records/studyFiles.ts';
 import type { StudyIndex } from './studyIndex.ts';
 
 /** The studies that can be opened now, as pages see them. The others stay in the index. */

@@ -1,7 +1,7 @@
 import { join } from 'node:path';
 import type { PacsTransfer, StudyIndexEntry } from '../../../base/records/studies.ts';
+import type { FileHeader } from '../../../base/records/studyFiles.ts';
 import type { Program } from '../../../shell/main/program.ts';
-import type { FileHeader } from '../files/fileHeader.ts';
 import { isDerivedRoot } from '../files/places.ts';
 import { entriesOf, type Place } from './entries.ts';
 import { type IndexFile, openIndexFile } from './indexFile.ts';

@@ -1,12 +1,12 @@
 import { describe, expect, it, vi } from 'vitest';
 import { openFakePage } from '../../../test/fakePage.ts';
 import { FakePlatform, type FakePlatformOptions } from '../../../test/fakePlatform.ts';
+import { type Message, pack, unpacker } from '../../bridge/wire.ts';
 import type { PageLink } from '../../platform/pageLink.ts';
 import type { WindowRole } from '../../platform/types.ts';
-import { createAllowedFiles } from '../../shell/main/files/allowedFiles.ts';
-import type { Program } from '../../shell/main/program.ts';
-import { type Message, pack, unpacker } from '../wire.ts';
 import { createBridge } from './createBridge.ts';
+import { createAllowedFiles } from './files/allowedFiles.ts';
+import type { Program } from './program.ts';
 
 function setUp(options: FakePlatformOptions = {}) {
   const platform = new FakePlatform(options);

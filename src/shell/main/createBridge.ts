@@ -1,10 +1,18 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
+import {
+  contract,
+  FULL_SCREEN,
+  type Notice,
+  ReadOnly,
+  Refusal,
+  type Request,
+  type Sender,
+} from '../../bridge/contract.ts';
+import type { Bridge, RequestSource } from '../../bridge/main/bridge.ts';
+import { pack, type ToPage, unpacker } from '../../bridge/wire.ts';
 import type { PageChannel, Platform, ProgramWindow } from '../../platform/types.ts';
-import type { Program } from '../../shell/main/program.ts';
-import { contract, FULL_SCREEN, type Notice, ReadOnly, Refusal, type Request, type Sender } from '../contract.ts';
-import { pack, type ToPage, unpacker } from '../wire.ts';
-import type { Bridge, RequestSource } from './bridge.ts';
+import type { Program } from './program.ts';
 
 type Handler = (source: RequestSource, ...args: unknown[]) => unknown;
 type Member = Request<unknown[], unknown> | Notice<unknown[]>;
