@@ -18,7 +18,7 @@ export interface ListedCine {
   s: SeriesRecord;
   st: StudyRecord;
   /** In the order of the heartbeat. */
-  ims: PlacedImage[];
+  images: PlacedImage[];
 }
 
 export interface ViewedCine extends ListedCine {
@@ -33,11 +33,11 @@ export function longAxisCines(studies: readonly StudyRecord[]): ListedCine[] {
     const [shortAxis] = placedImages(cineCandidates([st])[0]?.group[0]?.images ?? []);
     const met = new Set<string>();
     return st.series.flatMap((s) => {
-      const ims = cineOf(s);
+      const images = cineOf(s);
       // The viewer may have split one stored series into several records.
-      if (!ims || met.has(ims[0]!.seriesUid)) return [];
-      met.add(ims[0]!.seriesUid);
-      return shortAxis && planeCosine(shortAxis, ims[0]!) > SAME_AXIS_COSINE ? [] : [{ s, st, ims }];
+      if (!images || met.has(images[0]!.seriesUid)) return [];
+      met.add(images[0]!.seriesUid);
+      return shortAxis && planeCosine(shortAxis, images[0]!) > SAME_AXIS_COSINE ? [] : [{ s, st, images }];
     });
   });
 }
@@ -45,17 +45,17 @@ export function longAxisCines(studies: readonly StudyRecord[]): ListedCine[] {
 /** Gives each cine of one study its view: by name, else by how its plane lies. */
 export function guessViews(listed: readonly ListedCine[]): ViewedCine[] {
   const cines = listed.map((cine) => {
-    const view = namedView(cine.ims[0]!.seriesDesc);
+    const view = namedView(cine.images[0]!.seriesDesc);
     return { ...cine, view, guessed: !view };
   });
   const showing = (view: LongAxisView) => cines.find((cine) => cine.view === view);
   function assign(view: LongAxisView, cost: (image: PlacedImage) => number): void {
-    const [best] = cines.filter((cine) => !cine.view).sort((a, b) => cost(a.ims[0]!) - cost(b.ims[0]!));
+    const [best] = cines.filter((cine) => !cine.view).sort((a, b) => cost(a.images[0]!) - cost(b.images[0]!));
     if (best && !showing(view)) best.view = view;
   }
   // The four-chamber plane is the most transverse one, and the two-chamber plane stands across it.
   assign('4ch', (image) => -Math.abs(unitNormal(image)[2]));
-  assign('2ch', (image) => planeCosine(image, showing('4ch')!.ims[0]!));
+  assign('2ch', (image) => planeCosine(image, showing('4ch')!.images[0]!));
   assign('3ch', () => 0);
   return cines;
 }

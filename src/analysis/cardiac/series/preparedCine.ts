@@ -31,7 +31,7 @@ export interface LongAxisCine extends ViewedCine {
   nt: number;
   times: number[];
   /** Zeros for a frame that can't be read. */
-  imgs: Float32Array[];
+  pixels: Float32Array[];
   /** The signal that is shown white. */
   top: number;
   /** In the cardiac results store. */
@@ -57,23 +57,23 @@ export const emptyPhase = (): LaxPhaseRecord => ({
 });
 
 export async function prepareCine(cine: ViewedCine): Promise<LongAxisCine> {
-  const { ims } = cine;
-  const { cols: w, rows: h, rowSpacing, colSpacing, studyUid, seriesUid, seriesNumber } = ims[0]!;
+  const { images } = cine;
+  const { cols: w, rows: h, rowSpacing, colSpacing, studyUid, seriesUid, seriesNumber } = images[0]!;
   const copy = ({ pixels }: ImageRecord) =>
     pixels?.length === w * h ? new Float32Array(pixels) : new Float32Array(w * h);
   // Unpinned, the first frames could leave the cache while the last ones are read.
-  const imgs = await withPinned(ims, () => ims.map(copy));
+  const pixels = await withPinned(images, () => images.map(copy));
   return {
     ...cine,
     w,
     h,
     rs: rowSpacing || Number.NaN,
     cs: colSpacing || Number.NaN,
-    nt: ims.length,
-    times: ims.map(({ triggerTime }) => triggerTime!),
-    imgs,
-    top: imgs[ims.length >> 1]!.toSorted()[Math.floor(0.995 * w * h)] || 1,
-    key: ['lax', studyUid, seriesUid, seriesNumber, ims.length, w, h].join('|'),
+    nt: images.length,
+    times: images.map(({ triggerTime }) => triggerTime!),
+    pixels,
+    top: pixels[images.length >> 1]!.toSorted()[Math.floor(0.995 * w * h)] || 1,
+    key: ['lax', studyUid, seriesUid, seriesNumber, images.length, w, h].join('|'),
     ph: { ed: emptyPhase(), es: emptyPhase() },
     edT: 0,
     esT: null,

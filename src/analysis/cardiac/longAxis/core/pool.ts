@@ -121,12 +121,12 @@ export function areaCurve(pictures: Float32Array[], grid: Grid, seed: Point, gro
   areas[t0] = countOf(first);
   for (const step of [1, -1]) {
     let last = first;
-    for (let t = t0 + step; pictures[t]; t += step) {
+    for (let frame = t0 + step; pictures[frame]; frame += step) {
       const near = dilate(last, grid.w, grid.h, 3);
       const allow = growth.allow ? intersect(near, growth.allow) : near;
-      const pool = grow(pictures[t]!, grid, centre(last, grid.w)!, { ...growth, allow });
+      const pool = grow(pictures[frame]!, grid, centre(last, grid.w)!, { ...growth, allow });
       if (!pool || countOf(pool) < 0.3 * areas[t0]) break;
-      areas[t] = countOf(pool);
+      areas[frame] = countOf(pool);
       last = pool;
     }
   }

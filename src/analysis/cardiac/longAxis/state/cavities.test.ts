@@ -29,9 +29,9 @@ const annulusAt = (y: number): Point[] => [
 const marksOf = (more: Partial<LaxPhaseRecord>) => ({ ...emptyPhase(), ann: annulusAt(60), ...more });
 
 function cineOf(more: Partial<LongAxisCine>): LongAxisCine {
-  const ims = [{ patientSex: 'F', patientAge: '045Y' }];
+  const images = [{ patientSex: 'F', patientAge: '045Y' }];
   const ph = { ed: emptyPhase(), es: emptyPhase() };
-  return { w: SIZE, h: SIZE, rs: 1, cs: 1, nt: 20, view: '4ch', edT: 0, esT: 8, ims, ph, ...more } as LongAxisCine;
+  return { w: SIZE, h: SIZE, rs: 1, cs: 1, nt: 20, view: '4ch', edT: 0, esT: 8, images, ph, ...more } as LongAxisCine;
 }
 
 test.each<[string, Box[], object, number]>([
@@ -64,7 +64,7 @@ test.each<[string, Box[], object, number]>([
     2800,
   ],
 ])('%s', (_name, boxes, outcome, pixels) => {
-  const found = regrow(cineOf({ imgs: [paint(...boxes)] }), marksOf({ lvSeed: [80, 90] }), 'lv', 0)!;
+  const found = regrow(cineOf({ pixels: [paint(...boxes)] }), marksOf({ lvSeed: [80, 90] }), 'lv', 0)!;
   expect(found).toMatchObject(outcome);
   expect(Math.abs(countOf(found.mask) - pixels)).toBeLessThan(15);
 });
@@ -75,14 +75,14 @@ test.each<[string, Box[], number]>([
   ['a grey septum keeps the right atrium out', [[57, 20, 3, 40, 0.75], [15, 20, 42, 40]], 130],
   ['a wide vein is cut at its mouth', [[100, 24, 45, 16]], 130],
 ])('%s', (_name, beside, tolerance) => {
-  const cine = cineOf({ imgs: [paint([60, 20, 40, 110], ...beside)] });
+  const cine = cineOf({ pixels: [paint([60, 20, 40, 110], ...beside)] });
   const found = regrow(cine, marksOf({ laSeed: [75, 45] }), 'la', 0)!;
   expect(found.raised).toBe(0);
   expect(Math.abs(countOf(found.mask) - 1600)).toBeLessThan(tolerance);
 });
 
 test('both cavities follow a moved annulus, but a corrected one is only clipped', () => {
-  const cine = cineOf({ imgs: [paint([60, 20, 40, 110])] });
+  const cine = cineOf({ pixels: [paint([60, 20, 40, 110])] });
   const marks = marksOf({ lvSeed: [80, 90], laSeed: [80, 35] });
   function ventricleWithAnnulusAt(y: number): number {
     marks.ann = annulusAt(y);

@@ -8,13 +8,13 @@ const STEPS = {
 };
 
 /** What the doctor should do next. */
-export function guidance({ x, t, marks, nextStep, preview }: LaxSession): string {
+export function guidance({ cine, frame, marks, nextStep, preview }: LaxSession): string {
   if (preview.plan) return '';
-  if (!x.view) return 'Эта серия не учитывается. Выберите её вид слева, если это 4- или 2-камерная.';
-  if (x.view === '3ch') return '3-камерная показывается для сверки: объёмы считаются по 4- и 2-камерной.';
+  if (!cine.view) return 'Эта серия не учитывается. Выберите её вид слева, если это 4- или 2-камерная.';
+  if (cine.view === '3ch') return '3-камерная показывается для сверки: объёмы считаются по 4- и 2-камерной.';
   if (!marks)
-    return `Фаза ${t + 1} — не диастола и не систола. Перейдите кнопкой «Диастола» или «Систола» либо назначьте эту фазу правой кнопкой мыши по снимку.`;
-  const diastole = t === x.edT;
+    return `Фаза ${frame + 1} — не диастола и не систола. Перейдите кнопкой «Диастола» или «Систола» либо назначьте эту фазу правой кнопкой мыши по снимку.`;
+  const diastole = frame === cine.edT;
   if (nextStep === 'ann') {
     const text = diastole
       ? 'Диастола: отметьте две точки кольца митрального клапана — щелчок в каждой точке крепления створок.'

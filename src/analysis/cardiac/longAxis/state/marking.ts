@@ -13,7 +13,7 @@ const NOT_FOUND = {
 /** A third point starts a new pair. */
 export function placeAnnulus(s: LaxSession, marks: LaxPhaseRecord, point: Point): void {
   marks.ann = marks.ann.length < 2 ? [...marks.ann, point] : [point];
-  if (marks.ann.length === 2) regrowBoth(s.x, marks, s.t);
+  if (marks.ann.length === 2) regrowBoth(s.cine, marks, s.frame);
   s.commit();
 }
 
@@ -26,8 +26,8 @@ export function clickCavity(s: LaxSession, marks: LaxPhaseRecord, kind: Cavity, 
   }
   marks[`${kind}Seed`] = point;
   marks[`${kind}Edited`] = false;
-  const found = regrow(s.x, marks, kind, s.t);
-  if (kind === 'lv' && s.t === s.x.edT) proposeEs(s.x);
+  const found = regrow(s.cine, marks, kind, s.frame);
+  if (kind === 'lv' && s.frame === s.cine.edT) proposeEs(s.cine);
   s.tool = null;
   s.commit();
   if (!found) s.note(NOT_FOUND[kind], true);
@@ -44,27 +44,27 @@ export function clickCavity(s: LaxSession, marks: LaxPhaseRecord, kind: Cavity, 
 export function setThreshold(s: LaxSession, frac: number): void {
   if (!s.marks || s.previewing) return;
   s.marks.frac = frac;
-  regrowBoth(s.x, s.marks, s.t);
+  regrowBoth(s.cine, s.marks, s.frame);
   s.commit();
 }
 
 /** Makes the shown frame the diastole or the systole. The marks of the frame that was it go. */
 export function assign(s: LaxSession, phase: Phase): void {
-  const { x, t } = s;
+  const { cine, frame } = s;
   const present = storedPhase(s);
-  if (s.locked || s.preview.plan || s.preview.drafts.has(x) || present === phase) return;
+  if (s.locked || s.preview.plan || s.preview.drafts.has(cine) || present === phase) return;
   s.stopCine();
   if (present === 'ed') {
     s.note('Эта фаза уже диастола. Сначала назначьте диастолу на другую фазу.', true);
     return;
   }
   if (phase === 'es' || present === 'es') {
-    Object.assign(x, { esT: phase === 'es' ? t : null, esGuess: false });
-    x.ph.es = emptyPhase();
+    Object.assign(cine, { esT: phase === 'es' ? frame : null, esGuess: false });
+    cine.ph.es = emptyPhase();
   }
   if (phase === 'ed') {
-    x.edT = t;
-    x.ph.ed = emptyPhase();
+    cine.edT = frame;
+    cine.ph.ed = emptyPhase();
   }
   s.tool = null;
   s.commit();

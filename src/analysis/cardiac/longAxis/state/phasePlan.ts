@@ -13,9 +13,9 @@ import { PHASES, type Phase } from './stored.ts';
 
 export const PHASE_NAMES = { ed: 'Диастола', es: 'Систола' };
 
-function phaseAxes({ x, cines }: LaxSession): LongAxisCine[] {
+function phaseAxes({ cine, cines }: LaxSession): LongAxisCine[] {
   return ['4ch', '2ch'].flatMap((view) =>
-    x.view === view ? x : (countedCine(cines.filter(isSearchable), view) ?? []),
+    cine.view === view ? cine : (countedCine(cines.filter(isSearchable), view) ?? []),
   );
 }
 
@@ -25,7 +25,7 @@ export function maySuggest(s: LaxSession): boolean {
 
 function proposedFrames(cine: LongAxisCine, reference: ReferencePhases | null | undefined): PhaseFrames {
   if (!reference) return { ed: cine.edT, es: cine.esT };
-  const [ed, es] = PHASES.map((phase) => VurarePhase.match(reference.frames, reference[phase], cine.ims).index);
+  const [ed, es] = PHASES.map((phase) => VurarePhase.match(reference.frames, reference[phase], cine.images).index);
   return { ed: ed! < 0 ? null : ed!, es: es! < 0 || es === ed ? null : es! };
 }
 
@@ -47,36 +47,36 @@ export async function suggestPhases(s: LaxSession): Promise<void> {
   await whileLocked(s, async () => {
     preview.message = 'Подбираю кадры диастолы и систолы…';
     s.repaint();
-    const reference = s.saxReference ?? (await use('Vurare')?.referencePhases(s.x.st));
+    const reference = s.saxReference ?? (await use('Vurare')?.referencePhases(s.cine.st));
     if (s.closed) return;
     preview.plan = new Map(axes.map((cine) => [cine, proposedFrames(cine, reference)]));
     preview.planSource = reference
       ? 'Кадры предложены по короткой оси. Проверьте обе фазы в каждом окне.'
       : 'Сохранённой пары фаз на короткой оси нет. Проверьте или выберите кадры на длинных осях.';
     preview.message = '';
-    s.activate({ x: axes[0]!, t: s.framesOf(axes[0]!).ed ?? axes[0]!.edT });
+    s.activate({ cine: axes[0]!, frame: s.framesOf(axes[0]!).ed ?? axes[0]!.edT });
   }).catch(() => {
     preview.message = 'Не удалось предложить фазы. Попробуйте снова.';
     s.repaint();
   });
 }
 
-export function planFrame(s: LaxSession, x: LongAxisCine, phase: Phase, t: number | null): void {
+export function planFrame(s: LaxSession, cine: LongAxisCine, phase: Phase, frame: number | null): void {
   const { preview } = s;
-  const frames = preview.plan?.get(x);
+  const frames = preview.plan?.get(cine);
   if (!frames || s.busy) return;
   const old = frames[phase];
-  if (old !== t) preview.forget((item) => !!item.planned && item.x === x && item.t === old);
-  frames[phase] = t;
-  if (t === null) s.repaint();
-  else s.activate({ x, t });
+  if (old !== frame) preview.forget((item) => !!item.planned && item.cine === cine && item.frame === old);
+  frames[phase] = frame;
+  if (frame === null) s.repaint();
+  else s.activate({ cine, frame });
 }
 
 /** The plan's four frames; none until each axis has two different ones. */
 export function phaseTargets({ preview }: LaxSession): (Frame & { phase: Phase })[] {
   const axes = [...(preview.plan ?? [])];
   if (axes.some(([, { ed, es }]) => ed === null || es === null || ed === es)) return [];
-  return axes.flatMap(([x, frames]) => PHASES.map((phase) => ({ x, t: frames[phase]!, phase })));
+  return axes.flatMap(([cine, frames]) => PHASES.map((phase) => ({ cine, frame: frames[phase]!, phase })));
 }
 
 function isTraced({ preview }: LaxSession, frame: Frame): boolean {
@@ -102,7 +102,7 @@ export async function tracePhases(s: LaxSession): Promise<void> {
       const found = kept?.planned ? kept : await findLandmarks(target);
       if (s.closed) return progress?.drop(SEARCH_TASK);
       if (typeof found === 'string') {
-        failures.push(`${T(viewName(target.x.view))} · ${T(PHASE_NAMES[target.phase])}`);
+        failures.push(`${T(viewName(target.cine.view))} · ${T(PHASE_NAMES[target.phase])}`);
         continue;
       }
       const proposal = { ...found, planned: true };
@@ -127,11 +127,11 @@ export async function savePhases(s: LaxSession): Promise<void> {
   // A tricuspid point stays with the frame that it was placed on.
   function marksOn(frame: Frame) {
     const phase = storedPhase(frame);
-    return { ...preview.drafts.get(frame)!.marks, tv: phase ? frame.x.ph[phase].tv : null };
+    return { ...preview.drafts.get(frame)!.marks, tv: phase ? frame.cine.ph[phase].tv : null };
   }
-  const changes = [...plan].map(([x, { ed, es }]) => {
-    const ph = { ed: marksOn({ x, t: ed! }), es: marksOn({ x, t: es! }) };
-    return [x, { edT: ed!, esT: es, esGuess: false, ph }] as const;
+  const changes = [...plan].map(([cine, { ed, es }]) => {
+    const ph = { ed: marksOn({ cine, frame: ed! }), es: marksOn({ cine, frame: es! }) };
+    return [cine, { edT: ed!, esT: es, esGuess: false, ph }] as const;
   });
   await saveChecked(s, changes, () => {
     preview.dropPlan();

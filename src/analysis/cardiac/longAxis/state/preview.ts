@@ -6,8 +6,8 @@ import type { Cavity } from './cavities.ts';
 import type { Phase } from './stored.ts';
 
 export interface Frame {
-  x: LongAxisCine;
-  t: number;
+  cine: LongAxisCine;
+  frame: number;
 }
 
 export type PhaseFrames = Record<Phase, number | null>;
@@ -30,8 +30,8 @@ export interface ContourDraft extends Frame {
 class FrameItems<Item extends Frame & { planned?: boolean }> {
   #items: Item[] = [];
 
-  get({ x, t }: Frame): Item | undefined {
-    return this.#items.find((item) => item.x === x && item.t === t);
+  get({ cine, frame }: Frame): Item | undefined {
+    return this.#items.find((item) => item.cine === cine && item.frame === frame);
   }
 
   /** The items of those frames that have one. */
@@ -40,7 +40,7 @@ class FrameItems<Item extends Frame & { planned?: boolean }> {
   }
 
   has(cine: LongAxisCine): boolean {
-    return this.#items.some(({ x }) => x === cine);
+    return this.#items.some((item) => item.cine === cine);
   }
 
   set(item: Item): void {
@@ -48,8 +48,8 @@ class FrameItems<Item extends Frame & { planned?: boolean }> {
     this.#items.push(item);
   }
 
-  delete({ x, t }: Frame): void {
-    this.deleteWhere((item) => item.x === x && item.t === t);
+  delete({ cine, frame }: Frame): void {
+    this.deleteWhere((item) => item.cine === cine && item.frame === frame);
   }
 
   deleteWhere(test: (item: Item) => boolean): void {

@@ -63,7 +63,7 @@ export function compute(cines: readonly LongAxisCine[], bsa: number, chosenSex?:
   const axes = ['4ch', '2ch'].flatMap((view) => countedCine(cines, view) ?? []);
   const views = axes.filter(hasPixelSize).map(viewData);
   if (!views.length) return null;
-  const { patientSex, patientAge } = axes[0]!.ims[0]!;
+  const { patientSex, patientAge } = axes[0]!.images[0]!;
   const sex: Sex = chosenSex ?? (patientSex === 'M' || patientSex === 'F' ? patientSex : '');
   const adult = Number(/^(\d{3})Y$/.exec(patientAge.trim())?.[1]) >= 18;
   const la = chamber(views, 'laMax', 'laMin');

@@ -13,27 +13,29 @@ import { store } from './stored.ts';
 export const SEARCH_TASK = 'lax-run';
 
 /** Gives the reason when it fails. */
-export async function findLandmarks({ x, t }: Frame): Promise<LandmarkProposal | string> {
+export async function findLandmarks({ cine, frame }: Frame): Promise<LandmarkProposal | string> {
   try {
-    const answer = await api.laxPreview.run(x.view, prepare(x.imgs[t]!, x));
+    const answer = await api.laxPreview.run(cine.view, prepare(cine.pixels[frame]!, cine));
     if (answer.peaks.some((peak) => peak <= 0.5) || answer.ranges.some((range) => range <= 1e-6))
       return 'Модель не нашла все три ориентира. Проверьте вид серии.';
     // Marks count from the corner of the first pixel, the model's grid from its centre.
-    const points = answer.points.map((cell) => invert(cell, x).map((value) => value + 0.5) as Point);
-    const inside = points.every(([column, row]) => column >= 0 && row >= 0 && column < x.w && row < x.h);
-    return inside ? { x, t, points } : 'Ориентиры вышли за снимок.';
+    const points = answer.points.map((cell) => invert(cell, cine).map((value) => value + 0.5) as Point);
+    const inside = points.every(([column, row]) => column >= 0 && row >= 0 && column < cine.w && row < cine.h);
+    return inside ? { cine, frame, points } : 'Ориентиры вышли за снимок.';
   } catch (error) {
     return (error as Error).message;
   }
 }
 
-export function traceProposal({ x, t, points, planned }: LandmarkProposal): ContourDraft {
-  return { x, t, planned, marks: traceLandmarks(x, t, points) };
+export function traceProposal({ cine, frame, points, planned }: LandmarkProposal): ContourDraft {
+  return { cine, frame, planned, marks: traceLandmarks(cine, frame, points) };
 }
 
 export function maySearch(s: LaxSession, pair: boolean): boolean {
   const { available, running, plan } = s.preview;
-  return available && !running && !plan && !s.locked && isSearchable(s.x) && (!pair || isSearchable(s.companion?.x));
+  return (
+    available && !running && !plan && !s.locked && isSearchable(s.cine) && (!pair || isSearchable(s.companion?.cine))
+  );
 }
 
 export async function previewLandmarks(s: LaxSession, pair: boolean): Promise<void> {
@@ -53,7 +55,7 @@ export async function previewLandmarks(s: LaxSession, pair: boolean): Promise<vo
     if (!isCurrent()) break;
     progress?.set(SEARCH_TASK, 'Поиск точек длинной оси', done, targets.length);
     const answer = await findLandmarks(target);
-    if (typeof answer === 'string') failures.push(`${T(viewName(target.x.view))} · ${T(answer)}`);
+    if (typeof answer === 'string') failures.push(`${T(viewName(target.cine.view))} · ${T(answer)}`);
     else found.push(answer);
   }
   preview.running = false;
@@ -114,14 +116,14 @@ export async function savePair(s: LaxSession): Promise<void> {
   const phase = savablePhase(s);
   if (!phase || s.preview.plan || s.busy) return;
   const drafts = shownDrafts(s);
-  const replaces = drafts.map(({ x }) => x.ph[phase]).some(({ ann, lv, la }) => ann.length || lv || la);
+  const replaces = drafts.map(({ cine }) => cine.ph[phase]).some(({ ann, lv, la }) => ann.length || lv || la);
   if (replaces && !(await agrees('Заменить точки кольца и контуры на двух показанных кадрах?'))) return;
   if (s.closed || s.saving || savablePhase(s) !== phase) return;
   const changes = drafts.map(
-    ({ x, marks }) => [x, { ph: { ...x.ph, [phase]: { ...marks, tv: x.ph[phase].tv } } }] as const,
+    ({ cine, marks }) => [cine, { ph: { ...cine.ph, [phase]: { ...marks, tv: cine.ph[phase].tv } } }] as const,
   );
   await saveChecked(s, changes, () => {
-    s.preview.forget(({ x, t }) => drafts.some((draft) => draft.x === x && draft.t === t));
+    s.preview.forget(({ cine, frame }) => drafts.some((draft) => draft.cine === cine && draft.frame === frame));
     s.preview.message = 'Контуры двух кадров сохранены.';
     s.tool = null;
   });

@@ -25,7 +25,8 @@ export const NOT_SAVED = 'Не удалось сохранить все конт
 const storedFrames = ({ edT, esT }: LongAxisCine): PhaseFrames => ({ ed: edT, es: esT });
 
 /** Which of the cine's stored phases a frame is. */
-export const storedPhase = ({ x, t }: Frame): Phase | undefined => PHASES.find((phase) => storedFrames(x)[phase] === t);
+export const storedPhase = ({ cine, frame }: Frame): Phase | undefined =>
+  PHASES.find((phase) => storedFrames(cine)[phase] === frame);
 
 export class LaxSession {
   /** `changed`: marks, views or the active cine. `shown`: anything that the panes or the controls show. */
@@ -36,7 +37,7 @@ export class LaxSession {
     note: [text: string, warn: boolean];
   }>();
   readonly preview = new Preview();
-  t: number;
+  frame: number;
   /** Without one the next step acts as the tool. */
   tool: Tool | null = null;
   /** The doctor's choice, which wins over the files. */
@@ -48,10 +49,10 @@ export class LaxSession {
 
   constructor(
     readonly cines: LongAxisCine[],
-    public x: LongAxisCine,
+    public cine: LongAxisCine,
     readonly saxReference: ReferencePhases | null,
   ) {
-    this.t = x.edT;
+    this.frame = cine.edT;
   }
 
   /** The frame, the cine and the views must stay as they are. */
@@ -70,7 +71,7 @@ export class LaxSession {
   /** Marks lie on the diastole and the systole only. */
   get marks(): LaxPhaseRecord | undefined {
     const phase = storedPhase(this);
-    return phase && this.x.ph[phase];
+    return phase && this.cine.ph[phase];
   }
 
   /** A phase plan or a draft has the frame, and the marking tools stand down. */
@@ -79,12 +80,12 @@ export class LaxSession {
   }
 
   get nextStep(): Tool | null {
-    const { marks, x } = this;
-    if (this.preview.plan || !marks || !isModelView(x.view)) return null;
+    const { marks, cine } = this;
+    if (this.preview.plan || !marks || !isModelView(cine.view)) return null;
     if (marks.ann.length < 2) return 'ann';
     if (!marks.lv) return 'lv';
     if (!marks.la) return 'la';
-    return x.view === '4ch' && !marks.tv ? 'tv' : null;
+    return cine.view === '4ch' && !marks.tv ? 'tv' : null;
   }
 
   get activeTool(): Tool | null {
@@ -93,21 +94,21 @@ export class LaxSession {
 
   /** The other long axis at the same moment of the heartbeat. */
   get companion(): Companion | null {
-    if (!isModelView(this.x.view)) return null;
-    const view = this.x.view === '4ch' ? '2ch' : '4ch';
-    const x = countedCine([...(this.preview.plan?.keys() ?? this.cines)], view);
-    if (!x) return null;
+    if (!isModelView(this.cine.view)) return null;
+    const view = this.cine.view === '4ch' ? '2ch' : '4ch';
+    const cine = countedCine([...(this.preview.plan?.keys() ?? this.cines)], view);
+    if (!cine) return null;
     const phase = this.phaseOf(this);
-    const marked = phase && this.framesOf(x)[phase];
-    if (typeof marked === 'number') return { x, t: marked, method: 'marked' };
-    const { index, method } = VurarePhase.match(this.x.ims, this.t, x.ims);
-    return index < 0 ? null : { x, t: index, method };
+    const marked = phase && this.framesOf(cine)[phase];
+    if (typeof marked === 'number') return { cine, frame: marked, method: 'marked' };
+    const { index, method } = VurarePhase.match(this.cine.images, this.frame, cine.images);
+    return index < 0 ? null : { cine, frame: index, method };
   }
 
   /** Of the edit pane, then of the reference pane. */
   get shownFrames(): Frame[] {
-    const { x, t, companion } = this;
-    return companion ? [{ x, t }, companion] : [{ x, t }];
+    const { cine, frame, companion } = this;
+    return companion ? [{ cine, frame }, companion] : [{ cine, frame }];
   }
 
   /** The diastole and systole that are named on the screen. */
@@ -115,8 +116,8 @@ export class LaxSession {
     return this.preview.plan?.get(cine) ?? storedFrames(cine);
   }
 
-  phaseOf({ x, t }: Frame): Phase | undefined {
-    return PHASES.find((phase) => this.framesOf(x)[phase] === t);
+  phaseOf({ cine, frame }: Frame): Phase | undefined {
+    return PHASES.find((phase) => this.framesOf(cine)[phase] === frame);
   }
 
   note(text: string, warn = false): void {
@@ -138,7 +139,7 @@ export class LaxSession {
   }
 
   /** After a change of marks, phases or views. The tools don't wait for the disk. */
-  commit(cines = [this.x]): void {
+  commit(cines = [this.cine]): void {
     void Promise.all(cines.map(store)).then((written) => {
       if (!written.includes(false)) return;
       if (this.closed) showStatus(NOT_SAVED);
@@ -147,52 +148,52 @@ export class LaxSession {
     this.refresh();
   }
 
-  #setFrame(t: number): void {
-    this.t = wrapPhase(t, this.x.nt);
+  #setFrame(frame: number): void {
+    this.frame = wrapPhase(frame, this.cine.nt);
     if (!this.preview.plan) this.preview.outdate();
   }
 
-  showFrame(t: number): void {
+  showFrame(frame: number): void {
     if (this.locked) {
       this.repaint();
       return;
     }
     this.stopCine();
-    this.#setFrame(t);
+    this.#setFrame(frame);
     this.guide();
   }
 
   showPhase(phase: Phase): void {
     if (this.locked) return;
-    if (phase === 'es' && this.x.esT === null && !this.preview.plan) {
-      proposeEs(this.x);
-      if (this.x.esT !== null) this.commit();
+    if (phase === 'es' && this.cine.esT === null && !this.preview.plan) {
+      proposeEs(this.cine);
+      if (this.cine.esT !== null) this.commit();
     }
     this.stopCine();
-    const t = this.framesOf(this.x)[phase];
-    if (t === null)
+    const frame = this.framesOf(this.cine)[phase];
+    if (frame === null)
       this.note(
         'Систолу программа предложит после обводки ЛЖ в диастоле. Или откройте нужную фазу и назначьте её правой кнопкой мыши по снимку.',
       );
     else {
       this.tool = null;
-      this.showFrame(t);
+      this.showFrame(frame);
     }
   }
 
   /** Makes a cine active, whatever is under way. */
-  activate({ x, t }: Frame): void {
+  activate({ cine, frame }: Frame): void {
     this.stopCine();
-    Object.assign(this, { x, t, tool: null });
+    Object.assign(this, { cine, frame, tool: null });
     this.events.emit('selected');
     this.refresh();
   }
 
-  select(x: LongAxisCine, t = x.edT): void {
+  select(cine: LongAxisCine, frame = cine.edT): void {
     if (this.locked) return;
-    if (!this.preview.plan?.has(x)) this.preview.dropPlan();
+    if (!this.preview.plan?.has(cine)) this.preview.dropPlan();
     this.preview.outdate();
-    this.activate({ x, t });
+    this.activate({ cine, frame });
   }
 
   /** A study has one four-chamber and one two-chamber view; the cine that had it is no longer counted. */
@@ -214,10 +215,10 @@ export class LaxSession {
     else if (!this.locked)
       this.#stopPlaying = playPhases(
         () => {
-          this.#setFrame(this.t + 1);
+          this.#setFrame(this.frame + 1);
           this.repaint();
         },
-        () => phaseInterval(this.x.times) / speed(),
+        () => phaseInterval(this.cine.times) / speed(),
       );
   }
 

@@ -55,7 +55,8 @@ export async function restore(cine: LongAxisCine): Promise<boolean> {
     keepStored(cine.key);
     return true;
   }
-  const isFrame = (t: unknown): t is number => Number.isInteger(t) && Number(t) >= 0 && Number(t) < cine.nt;
+  const isFrame = (frame: unknown): frame is number =>
+    Number.isInteger(frame) && Number(frame) >= 0 && Number(frame) < cine.nt;
   const maskAt = (index: unknown) => {
     const mask = typeof index === 'number' ? record.labels[index] : null;
     return mask?.length === cine.w * cine.h ? mask : null;

@@ -14,12 +14,12 @@ import { hasDraftCavity, previewSections } from './previewPanel.ts';
 import { showResults } from './resultsPanel.ts';
 
 function seriesRow(s: LaxSession, cine: LongAxisCine, focusPane: () => void): HTMLElement[] {
-  const { seriesNumber, seriesDesc } = cine.ims[0]!;
+  const { seriesNumber, seriesDesc } = cine.images[0]!;
   const outlined = [cine.ph.ed, cine.ph.es].filter(({ lv }) => lv).length;
   const name = [`${T('Серия')} ${seriesNumber ?? ''}`, seriesDesc.trim()];
   const details = [T(`${cine.nt} фаз`), outlined && T(`обведено фаз: ${outlined} из 2`)];
   const row = button(
-    { className: 'no-i18n', ariaPressed: String(cine === s.x) },
+    { className: 'no-i18n', ariaPressed: String(cine === s.cine) },
     name.filter(Boolean).join(' · '),
     el('small', {}, details.filter(Boolean).join(' · ')),
   );
@@ -42,10 +42,10 @@ export function leftColumn(s: LaxSession, focusPane: () => void): HTMLElement {
   s.events.on('shown', () => {
     for (const view of list.querySelectorAll('select')) view.disabled = s.locked;
   });
-  return el('aside', { className: 'cd-left' }, taskButtons('lax', s.x.st), el('h3', {}, 'Серии'), list);
+  return el('aside', { className: 'cd-left' }, taskButtons('lax', s.cine.st), el('h3', {}, 'Серии'), list);
 }
 
-function bodyFields({ x: { st: study } }: LaxSession, recompute: () => void, signal: AbortSignal): HTMLElement {
+function bodyFields({ cine: { st: study } }: LaxSession, recompute: () => void, signal: AbortSignal): HTMLElement {
   function field(name: BodyField, label: string): HTMLElement {
     const input = el('input', { className: 'field', name, inputMode: 'decimal', autocomplete: 'off', size: 4 });
     const show = () => Object.assign(input, { value: VurareBody.text(VurareBody.read(study)[name]) });
@@ -65,9 +65,9 @@ export function rightColumn(s: LaxSession, signal: AbortSignal): HTMLElement {
   const results = el('div', { className: 'cd-results lax-results' });
   const { element: guidance, note } = noteLine();
   let lines: string[] = [];
-  const actions = resultButtons(s.x.st, () => lines, note);
+  const actions = resultButtons(s.cine.st, () => lines, note);
   function recompute(): void {
-    const numbers = compute(s.cines, VurareBody.bsa(VurareBody.read(s.x.st)), s.sex);
+    const numbers = compute(s.cines, VurareBody.bsa(VurareBody.read(s.cine.st)), s.sex);
     showResults(results, s, numbers);
     lines = numbers ? reportLines(numbers) : [];
     actions.enable(lines.length > 0);

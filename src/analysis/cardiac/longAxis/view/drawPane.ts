@@ -162,22 +162,22 @@ export function withPhase(s: LaxSession, frame: Frame, ...parts: (string | false
 }
 
 /** `method` is given for the reference pane. */
-export function drawOverlay(surface: Surface, s: LaxSession, frame: Frame, method?: Companion['method']): void {
-  const { x, t } = frame;
+export function drawOverlay(surface: Surface, s: LaxSession, shown: Frame, method?: Companion['method']): void {
+  const { cine, frame } = shown;
   const { preview, activeTool } = s;
-  const [draft, proposal, phase] = [preview.drafts.get(frame), preview.proposals.get(frame), storedPhase(frame)];
-  const marks = draft?.marks ?? (phase && x.ph[phase]);
-  if (marks) drawMarks(surface, x, marks, !!draft);
+  const [draft, proposal, phase] = [preview.drafts.get(shown), preview.proposals.get(shown), storedPhase(shown)];
+  const marks = draft?.marks ?? (phase && cine.ph[phase]);
+  if (marks) drawMarks(surface, cine, marks, !!draft);
   if (draft && preview.brush) write(surface, T('Правка черновика'), [MARGIN, 48], LANDMARK_COLOURS.apex);
   else if (proposal) {
     drawLandmarks(surface, proposal.points);
     const caption = draft ? 'Проверьте автообводку' : 'Предварительно, не в расчёте';
     write(surface, T(caption), [MARGIN, 65], LANDMARK_COLOURS.apex, 11);
   }
-  const time = Number.isFinite(x.times[t]) && `${fmt(x.times[t])} мс`;
-  write(surface, withPhase(s, frame, `Фаза ${t + 1} / ${x.nt}`, time), [MARGIN, 30]);
+  const time = Number.isFinite(cine.times[frame]) && `${fmt(cine.times[frame])} мс`;
+  write(surface, withPhase(s, shown, `Фаза ${frame + 1} / ${cine.nt}`, time), [MARGIN, 30]);
   if (method) write(surface, T(MATCHES[method]), [MARGIN, 15], GREY, 10.5);
   else if (!s.previewing && surface.size >= 320)
     write(surface, T(`Инструмент: ${activeTool ? T(TOOL_NAMES[activeTool]) : '—'}`), [-MARGIN, 15]);
-  drawScale(surface, x);
+  drawScale(surface, cine);
 }

@@ -50,8 +50,8 @@ function drag({ s, pane, event, signal }: Press, { move, release, cancel = relea
 
 /** Gives the function that carries a stroke on. One that starts inside the cavity adds to it, any other cuts. */
 function beginStroke({ pane, point }: Press, marks: LaxPhaseRecord, kind: Cavity): (to: Point) => void {
-  const { x } = pane.frame;
-  const value = holds(marks[kind]!, x, point) ? 1 : 0;
+  const { cine } = pane.frame;
+  const value = holds(marks[kind]!, cine, point) ? 1 : 0;
   const r = Math.max(1.2, BRUSH_RADIUS / pane.distance([0, 0], [1, 0]));
   let last = point;
   function strokeTo(to: Point): void {
@@ -59,7 +59,7 @@ function beginStroke({ pane, point }: Press, marks: LaxPhaseRecord, kind: Cavity
     const [dx, dy] = [to[0] - last[0], to[1] - last[1]];
     const dabs = Math.max(1, Math.ceil(Math.hypot(dx, dy) / (r / 2)));
     for (let i = 1; i <= dabs; i++)
-      disc(mask, x.w, x.h, last[0] + (dx * i) / dabs, last[1] + (dy * i) / dabs, r, value);
+      disc(mask, cine.w, cine.h, last[0] + (dx * i) / dabs, last[1] + (dy * i) / dabs, r, value);
     marks[kind] = mask;
     last = to;
   }
@@ -70,7 +70,7 @@ function beginStroke({ pane, point }: Press, marks: LaxPhaseRecord, kind: Cavity
 /** Corrects the cavity under the press, else the nearer one. */
 export function correctCavity(press: Press, marks: LaxPhaseRecord): void {
   const { s, pane, point } = press;
-  const distanceTo = (mask: Mask) => (holds(mask, s.x, point) ? -1 : pane.distance(centre(mask, s.x.w)!, point));
+  const distanceTo = (mask: Mask) => (holds(mask, s.cine, point) ? -1 : pane.distance(centre(mask, s.cine.w)!, point));
   const [kind] = CAVITIES.filter((one) => marks[one]?.includes(1)).sort(
     (a, b) => distanceTo(marks[a]!) - distanceTo(marks[b]!),
   );
@@ -82,7 +82,7 @@ export function correctCavity(press: Press, marks: LaxPhaseRecord): void {
   drag(press, {
     move: beginStroke(press, marks, kind),
     release() {
-      marks[kind] = tidied(s.x, marks, kind, marks[kind]!) ?? before;
+      marks[kind] = tidied(s.cine, marks, kind, marks[kind]!) ?? before;
       marks[`${kind}Edited`] = true;
       s.commit();
     },
@@ -99,7 +99,7 @@ export function dragPoint(press: Press, marks: LaxPhaseRecord): boolean {
   drag(press, {
     move: (to) => Object.assign(marks, index < 0 ? { tv: to } : { ann: marks.ann.with(index, to) }),
     release() {
-      if (index >= 0) regrowBoth(s.x, marks, s.t);
+      if (index >= 0) regrowBoth(s.cine, marks, s.frame);
       s.commit();
     },
   });
@@ -112,8 +112,8 @@ export function editDraft(press: Press): boolean {
   const { preview } = s;
   const [kind, draft] = [preview.brush, preview.drafts.get(pane.frame)];
   if (!kind || !draft?.marks[kind]) return false;
-  const { x, marks: before } = draft;
-  if (preview.running || !(point[0] >= 0 && point[1] >= 0 && point[0] < x.w && point[1] < x.h)) return true;
+  const { cine, marks: before } = draft;
+  if (preview.running || !(point[0] >= 0 && point[1] >= 0 && point[0] < cine.w && point[1] < cine.h)) return true;
   const working = { ...before };
   draft.marks = working;
   const cancel = () => Object.assign(draft, { marks: before });
@@ -121,7 +121,7 @@ export function editDraft(press: Press): boolean {
     move: beginStroke(press, working, kind),
     cancel,
     release() {
-      const mask = tidiedApart(x, working, kind, working[kind]!);
+      const mask = tidiedApart(cine, working, kind, working[kind]!);
       if (mask?.some((inside, at) => inside !== before[kind]![at])) {
         Object.assign(working, { [kind]: mask, [`${kind}Edited`]: true });
         preview.undo = { draft, before };
@@ -137,12 +137,12 @@ export function editProposal(press: Press): boolean {
   const { preview } = s;
   const [proposal, draft] = [preview.proposals.get(pane.frame), preview.drafts.get(pane.frame)];
   if (!proposal || preview.running) return false;
-  const { x, points } = proposal;
+  const { cine, points } = proposal;
   const index = points.findIndex((landmark) => pane.distance(landmark, point) <= LANDMARK_REACH);
   if (index < 0) return false;
   drag(press, {
     move([column, row]) {
-      proposal.points = points.with(index, [clamp(column, 0, x.w - 1), clamp(row, 0, x.h - 1)]);
+      proposal.points = points.with(index, [clamp(column, 0, cine.w - 1), clamp(row, 0, cine.h - 1)]);
       preview.drafts.delete(proposal);
       preview.outdate();
     },

@@ -20,7 +20,7 @@ function mark(press: Press): void {
     s.note(
       'Контуры ставятся только в диастоле и в систоле: перейдите туда кнопками сверху или назначьте эту фазу правой кнопкой мыши по снимку.',
     );
-  else if (!isModelView(s.x.view)) s.note('Выберите слева вид этой серии: 4- или 2-камерная.');
+  else if (!isModelView(s.cine.view)) s.note('Выберите слева вид этой серии: 4- или 2-камерная.');
   else if (dragPoint(press, marks) || !tool) return;
   else if (tool === 'tv') {
     marks.tv = point;
@@ -41,7 +41,7 @@ function openMenu(stage: Stage, { clientX, clientY }: MouseEvent): void {
     Object.assign(marks!, change);
     s.commit();
   };
-  const clear = s.t === s.x.edT ? 'Убрать всё на этой фазе (диастола)' : 'Убрать всё на этой фазе (систола)';
+  const clear = s.frame === s.cine.edT ? 'Убрать всё на этой фазе (диастола)' : 'Убрать всё на этой фазе (систола)';
   const rows = [
     { name: 'Диастола — эта фаза', pick: () => assign(s, 'ed') },
     { name: 'Систола — эта фаза', pick: () => assign(s, 'es') },
@@ -65,8 +65,8 @@ export function wireMouse(stage: Stage, stepSpeed: (by: 1 | -1) => string, signa
     setView: (view) => stage.setView(view),
     brightness: () => stage.brightness,
     setBrightness: (brightness) => stage.setBrightness(brightness),
-    phase: () => s.t,
-    setPhase: (t) => s.showFrame(t),
+    phase: () => s.frame,
+    setPhase: (frame) => s.showFrame(frame),
     openMenu: (event) => openMenu(stage, event),
   };
 
@@ -88,7 +88,7 @@ export function wireMouse(stage: Stage, stepSpeed: (by: 1 | -1) => string, signa
     if (event.ctrlKey || event.metaKey)
       stage.setView(zoomed(stage.view, canvasPoint(event, edit.canvas), ZOOM_STEP ** away));
     else if (s.playing) s.note(stepSpeed(away));
-    else s.showFrame(s.t - away);
+    else s.showFrame(s.frame - away);
   }
 
   for (const pane of [edit, reference]) {

@@ -91,17 +91,19 @@ function setupSection(s: LaxSession): HTMLElement {
   return el('div', {}, section, byHand);
 }
 
-function frameFields(s: LaxSession, x: LongAxisCine): HTMLElement {
-  const choices: Choice[] = [['', 'Кадр'], ...x.imgs.map((_, t): Choice => [t, String(t + 1)])];
+function frameFields(s: LaxSession, cine: LongAxisCine): HTMLElement {
+  const choices: Choice[] = [['', 'Кадр'], ...cine.pixels.map((_, frame): Choice => [frame, String(frame + 1)])];
   const fields = PHASES.map((phase) => {
-    const field = select(choices, s.framesOf(x)[phase] ?? '', (t) => planFrame(s, x, phase, t ? Number(t) : null));
+    const field = select(choices, s.framesOf(cine)[phase] ?? '', (choice) =>
+      planFrame(s, cine, phase, choice ? Number(choice) : null),
+    );
     field.onfocus = () => {
-      const t = s.framesOf(x)[phase];
-      if (t !== null && !s.busy) s.activate({ x, t });
+      const frame = s.framesOf(cine)[phase];
+      if (frame !== null && !s.busy) s.activate({ cine, frame });
     };
     return el('label', {}, PHASE_NAMES[phase], field);
   });
-  return group(el('b', {}, viewName(x.view)), ...fields);
+  return group(el('b', {}, viewName(cine.view)), ...fields);
 }
 
 function planBlock(s: LaxSession): HTMLElement {
@@ -114,7 +116,7 @@ function planBlock(s: LaxSession): HTMLElement {
     drawn = preview.plan;
     fields.replaceChildren(
       el('p', {}, preview.planSource),
-      ...[...(drawn?.keys() ?? [])].map((x) => frameFields(s, x)),
+      ...[...(drawn?.keys() ?? [])].map((cine) => frameFields(s, cine)),
     );
   });
   function close(): void {

@@ -152,7 +152,8 @@ function referenceText({ adult, laRef, laBiplane }: LaxNumbers): string {
 
 export function showResults(box: HTMLElement, s: LaxSession, r: LaxNumbers | null): void {
   const only = (text: string) => box.replaceChildren(...paragraphs([text], 'lax-quiet'));
-  if (!hasPixelSize(s.x)) only('В файлах этой серии нет размера пикселя: площади, объёмы и смещения посчитать нельзя.');
+  if (!hasPixelSize(s.cine))
+    only('В файлах этой серии нет размера пикселя: площади, объёмы и смещения посчитать нельзя.');
   else if (!r || !(r.lv.max || r.lv.min || r.la.max || r.la.min || r.mapseN))
     only(
       'Отметьте на 4- и 2-камерной в диастоле и в систоле кольцо митрального клапана и щёлкните в полостях: здесь появятся объёмы ЛЖ и ЛП и смещение колец.',

@@ -23,7 +23,7 @@ import { drawOverlay, SIDE } from './drawPane.ts';
 
 const SURFACE = { width: SIDE, height: SIDE };
 
-const wholeView = ({ ims }: LongAxisCine) => fitView(SURFACE, sizeInMm(ims[0]!));
+const wholeView = ({ images }: LongAxisCine) => fitView(SURFACE, sizeInMm(images[0]!));
 
 export class Pane {
   readonly canvas = el('canvas', SURFACE);
@@ -43,7 +43,7 @@ export class Pane {
 
   /** Where an image point is shown, in screen pixels from the pane's corner. */
   readonly at = ([x, y]: Point): Point => {
-    const [across, down] = spacingOf(this.frame.x.ims[0]!);
+    const [across, down] = spacingOf(this.frame.cine.images[0]!);
     return toCanvas(this.#shown.view, [x * across, y * down]).map((value) => (value * this.#size) / SIDE) as Point;
   };
 
@@ -52,7 +52,7 @@ export class Pane {
   }
 
   pixelAt(event: MouseEvent): Point {
-    const [across, down] = spacingOf(this.frame.x.ims[0]!);
+    const [across, down] = spacingOf(this.frame.cine.images[0]!);
     const [x, y] = toImage(this.#shown.view, canvasPoint(event, this.canvas));
     return [x / across, y / down];
   }
@@ -63,24 +63,24 @@ export class Pane {
     return Math.hypot(from[0] - to[0], from[1] - to[1]);
   }
 
-  #renewPicture({ x, t }: Frame, brightness: Brightness): void {
-    const pixels = x.imgs[t]!;
+  #renewPicture({ cine, frame }: Frame, brightness: Brightness): void {
+    const pixels = cine.pixels[frame]!;
     if (this.#pictured?.pixels === pixels && this.#pictured.brightness === brightness) return;
     this.#pictured = { pixels, brightness };
-    const image = new ImageData(x.w, x.h);
+    const image = new ImageData(cine.w, cine.h);
     const { data } = image;
     const black = brightness.c - brightness.w / 2;
     for (let at = 0; at < pixels.length; at++) {
-      data[4 * at] = data[4 * at + 1] = data[4 * at + 2] = ((pixels[at]! / x.top - black) / brightness.w) * 255;
+      data[4 * at] = data[4 * at + 1] = data[4 * at + 2] = ((pixels[at]! / cine.top - black) / brightness.w) * 255;
       data[4 * at + 3] = 255;
     }
-    Object.assign(this.#picture, { width: x.w, height: x.h }).getContext('2d')!.putImageData(image, 0, 0);
+    Object.assign(this.#picture, { width: cine.w, height: cine.h }).getContext('2d')!.putImageData(image, 0, 0);
   }
 
   draw(s: LaxSession, frame: Frame, view: SliceView, brightness: Brightness, method?: Companion['method']): void {
     this.#shown = { frame, view };
     this.#renewPicture(frame, brightness);
-    this.label.textContent = T(viewName(frame.x.view || null));
+    this.label.textContent = T(viewName(frame.cine.view || null));
     const { brush, drafts } = s.preview;
     this.canvas.classList.toggle('lax-brush', !!(brush && drafts.get(frame)?.marks[brush]));
     const size = this.#size;
@@ -88,7 +88,7 @@ export class Pane {
     context.setTransform(SIDE / size, 0, 0, SIDE / size, 0, 0);
     Object.assign(context, { fillStyle: '#000', imageSmoothingQuality: 'high' });
     context.fillRect(0, 0, size, size);
-    const [[left, top], [right, bottom]] = [this.at([0, 0]), this.at([frame.x.w, frame.x.h])];
+    const [[left, top], [right, bottom]] = [this.at([0, 0]), this.at([frame.cine.w, frame.cine.h])];
     context.drawImage(this.#picture, left, top, right - left, bottom - top);
     drawOverlay({ context, size, at: this.at }, s, frame, method);
   }
@@ -106,13 +106,13 @@ export class Stage {
   }
 
   get view(): SliceView {
-    return this.#view ?? wholeView(this.session.x);
+    return this.#view ?? wholeView(this.session.cine);
   }
 
   /** Null shows the whole image. */
   setView(view: SliceView | null): void {
-    const { x } = this.session;
-    const [least, most] = [wholeView(x).k, closestScale(SIDE, x.cs || 1)];
+    const { cine } = this.session;
+    const [least, most] = [wholeView(cine).k, closestScale(SIDE, cine.cs || 1)];
     if (!view || view.k < least) this.#view = null;
     else if (view.k <= most) this.#view = view;
     else this.#view = viewAround(SURFACE, toImage(this.view, [SIDE / 2, SIDE / 2]), clamp(view.k, least, most));
@@ -125,17 +125,17 @@ export class Stage {
   }
 
   #swap(): void {
-    const { x, t } = this.reference.frame;
-    this.session.select(x, t);
+    const { cine, frame } = this.reference.frame;
+    this.session.select(cine, frame);
   }
 
   paint(): void {
     const { session: s, brightness } = this;
-    const { x, t, companion } = s;
+    const { cine, frame, companion } = s;
     this.reference.element.hidden = !companion;
     // Each view keeps its side when the doctor changes between them.
-    this.element.classList.toggle('lax-swapped', x.view === '2ch');
-    this.edit.draw(s, { x, t }, this.view, brightness);
-    if (companion) this.reference.draw(s, companion, wholeView(companion.x), brightness, companion.method);
+    this.element.classList.toggle('lax-swapped', cine.view === '2ch');
+    this.edit.draw(s, { cine, frame }, this.view, brightness);
+    if (companion) this.reference.draw(s, companion, wholeView(companion.cine), brightness, companion.method);
   }
 }

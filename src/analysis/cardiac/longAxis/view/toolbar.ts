@@ -46,7 +46,7 @@ function toolButtons(s: LaxSession): HTMLElement[] {
     };
     s.events.on('shown', () => {
       setPressed(element, s.activeTool === tool);
-      element.disabled = s.playing || s.previewing || !s.marks || (tool === 'tv' && s.x.view !== '4ch');
+      element.disabled = s.playing || s.previewing || !s.marks || (tool === 'tv' && s.cine.view !== '4ch');
     });
     return element;
   });
@@ -104,8 +104,8 @@ export function phaseBar(stage: Stage): HTMLElement {
   const slider = el('input', { type: 'range', min: '0', ariaLabel: 'Фаза' });
   slider.oninput = () => s.showFrame(slider.valueAsNumber);
   s.events.on('shown', () => {
-    position.textContent = withPhase(s, s, `Фаза ${s.t + 1} из ${s.x.nt}`);
-    Object.assign(slider, { max: String(s.x.nt - 1), value: String(s.t) });
+    position.textContent = withPhase(s, s, `Фаза ${s.frame + 1} из ${s.cine.nt}`);
+    Object.assign(slider, { max: String(s.cine.nt - 1), value: String(s.frame) });
     legend.replaceChildren(...mouseJobs(s));
   });
   const whole = button({ className: 'button', onclick: () => stage.setView(null) }, 'Весь снимок');

@@ -31,8 +31,8 @@ export function buildWindow(s: LaxSession): void {
     cdEs: () => assign(s, 'es'),
     cdHeart: () => stage.setView(null),
     Escape: () => stepBack(s),
-    ArrowLeft: () => s.showFrame(s.t - 1),
-    ArrowRight: () => s.showFrame(s.t + 1),
+    ArrowLeft: () => s.showFrame(s.frame - 1),
+    ArrowRight: () => s.showFrame(s.frame + 1),
   };
 
   function keyDown(event: KeyboardEvent): void {
@@ -45,9 +45,9 @@ export function buildWindow(s: LaxSession): void {
     action();
   }
 
-  const { root, signal } = takeRoot({ kind: 'lax', studyUid: s.x.st.uid, keyDown });
+  const { root, signal } = takeRoot({ kind: 'lax', studyUid: s.cine.st.uid, keyDown });
   root.append(
-    windowHeader(s.x.ims[0]!),
+    windowHeader(s.cine.images[0]!),
     leftColumn(s, focusPane),
     el('section', { className: 'cd-main' }, toolbar(s, toggleCine, speed.element), stage.element, phaseBar(stage)),
     rightColumn(s, signal),

@@ -126,7 +126,7 @@ function tellApart(stacks: readonly Growing[], suffixOf: (stack: Growing) => str
 }
 
 export function longAxisStacks({ study, members }: ShortAxisCandidate, shortAxis: PlacedImage): LongAxisStack[] {
-  const cines = new Map(longAxisCines([study]).map(({ s, ims }) => [s, ims]));
+  const cines = new Map(longAxisCines([study]).map(({ s, images }) => [s, images]));
   const stacks: Growing[] = [];
   for (const series of new Set(study.series.map((one) => one.phases?.[0] ?? one)))
     if (!series.localizer && !series.blocks && !members.includes(series))
