@@ -1,38 +1,38 @@
-/** The report's place in a viewer window. The editor itself is loaded when it is first asked for. */
+/** The report's place in a viewer window. The panel itself is loaded when it is first asked for. */
 import { keyOfStudy } from '../dicom/recognising/samePatient.ts';
 import { addCommands } from '../kit/commands/commands.ts';
 import { provide, use } from '../kit/registry.ts';
 import { viewerEvents } from '../viewer/display/events.ts';
 import { onRefreshUi } from '../viewer/display/redraw.ts';
 import type { ReportPanel } from './addToReport.ts';
-import type { Editor } from './editor/editor.ts';
 import { measureOf } from './editor/measureOf.ts';
-import { PANEL_NAME } from './editor/panelName.ts';
 import { panelStudy } from './editor/panelStudy.ts';
+import { PANEL_NAME } from './elements/panelName.ts';
+import type { Panel } from './panel/panel.ts';
 
-let editor: Editor | undefined;
+let panel: Panel | undefined;
 
-async function loaded(): Promise<Editor> {
-  const { createEditor } = await import('./editor/editor.ts');
-  editor ??= createEditor();
-  return editor;
+async function loaded(): Promise<Panel> {
+  const { createPanel } = await import('./panel/panel.ts');
+  panel ??= createPanel();
+  return panel;
 }
 
 const report: ReportPanel = {
   get open() {
-    return editor?.isOpen() ?? false;
+    return panel?.isOpen() ?? false;
   },
   get listening() {
-    return editor?.isListening() ?? false;
+    return panel?.isListening() ?? false;
   },
   toggle: async (show, local) => (await loaded()).toggle(show, local),
   focusPanel: async () => (await loaded()).focusPanel(),
   addText: async (text) => (await loaded()).addText(text),
   dictate: async (local) => (await loaded()).dictate(local),
-  receiveMeasurement: (measure) => editor?.receiveMeasurement(measure) ?? false,
-  heard: (phrase) => editor?.heard(phrase),
-  text: () => editor?.text() ?? '',
-  finishShift: async () => editor?.finishShift() ?? true,
+  receiveMeasurement: (measure) => panel?.receiveMeasurement(measure) ?? false,
+  heard: (phrase) => panel?.heard(phrase),
+  text: () => panel?.text() ?? '',
+  finishShift: async () => panel?.finishShift() ?? true,
 };
 
 let followed = '';
@@ -44,7 +44,7 @@ function followStudy(): void {
   followed = key;
   // At once, and also while the panel is hidden: the paste key must never give the previous patient's report.
   if (changed) api.report.current(null, key);
-  void editor?.followStudy(changed);
+  void panel?.followStudy(changed);
 }
 
 export function startReport(): void {

@@ -3,9 +3,8 @@ import './column/column.css';
 import type { KnowledgeBase } from '../../base/records/knowledgeBase.ts';
 import { canUseCloud, cloudEvents } from '../cloud/availability.ts';
 import { extensions, reportEvents } from '../editor/extensions.ts';
-import { tell } from '../editor/layout.ts';
-import { place } from '../editor/placement.ts';
 import { isAssistantOn, shownReport, shownTemplate } from '../editor/state.ts';
+import { tell } from '../elements/elements.ts';
 import { drawDraft } from '../review/draftView.ts';
 import { drawColumn } from './column/column.ts';
 import { draftInReport, historyItems } from './column/inReport.ts';
@@ -33,7 +32,7 @@ function chooseRegion(): void {
   // What the model said belongs to one finding of one report.
   if (isAnother || drawnFor !== shownReport()) assistantEvents.emit('restarted');
   drawnFor = shownReport();
-  if (isAnother) place();
+  if (isAnother) reportEvents.emit('regionChanged');
   draw();
 }
 

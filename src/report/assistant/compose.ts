@@ -1,8 +1,8 @@
 /** From the doctor's choices to sentences. Only those that the doctor confirmed whole may enter the report. */
 // no-i18n-file: the report is in Russian
 import type { KbMeasure, KbPathology } from '../../base/records/knowledgeBase.ts';
+import { finishSentence } from '../language/finishSentence.ts';
 import { type AssistChoices, type FreePhrase, SIZE } from './choices.ts';
-import { finishSentence } from './finishSentence.ts';
 import { PLACEHOLDER } from './notation.ts';
 
 /** From the strongest: confirmed, offered as typical, waiting for a choice, not to be described. */

@@ -4,9 +4,9 @@ import abdomen from '../ai/abdomen.json';
 import knee from '../ai/knee.json';
 import neck from '../ai/mra_neck.json';
 import spine from '../ai/spine.json';
+import { normalize } from '../language/numberWords.ts';
 import { kwParse } from './kwParse.ts';
 import { findPathology, glossary } from './lookups.ts';
-import { normalize } from './numberWords.ts';
 import { tailSize } from './phraseSizes.ts';
 
 const CYST: KbPathology = {

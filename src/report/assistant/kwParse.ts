@@ -1,9 +1,9 @@
 // no-i18n-file: spoken Russian
 import type { KbPathology, KbSign } from '../../base/records/knowledgeBase.ts';
 import { low } from '../../base/wordEdges.ts';
+import { asSaid, normalize } from '../language/numberWords.ts';
 import { affirms, cutAtDenials, hasDenial, padded, saysAbsent } from './denial.ts';
 import { hasKw } from './lookups.ts';
-import { asSaid, normalize } from './numberWords.ts';
 import { type PhraseSizes, takeSizes } from './phraseSizes.ts';
 
 export interface ParsedPhrase extends PhraseSizes {

@@ -1,7 +1,7 @@
 import type { KbPathology, KbRegion, KnowledgeBase } from '../../base/records/knowledgeBase.ts';
 import { low } from '../../base/wordEdges.ts';
+import { normalize } from '../language/numberWords.ts';
 import { affirms } from './denial.ts';
-import { normalize } from './numberWords.ts';
 
 /** Whether a keyword stands anywhere in a lower-case text, also inside a longer word. */
 export const hasKw = (text: string, keywords: readonly string[] = []): boolean =>

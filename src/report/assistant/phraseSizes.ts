@@ -1,7 +1,7 @@
 // no-i18n-file: spoken Russian
 import type { KbMeasure, KbPathology } from '../../base/records/knowledgeBase.ts';
 import { escapePattern, low, WORD_END } from '../../base/wordEdges.ts';
-import { normalize } from './numberWords.ts';
+import { normalize } from '../language/numberWords.ts';
 
 const NUMBER = '(\\d+(?:[.,]\\d+)?)';
 // Without the word's end, «12 смещение» would be read as centimetres.

@@ -3,7 +3,7 @@ import './consent.css';
 import type { MessagesPreview } from '../../base/records/drafts.ts';
 import type { LegalDocument } from '../../base/records/program.ts';
 import { el } from '../../kit/dom.ts';
-import { action, answers, openBox } from '../editor/dialogs.ts';
+import { action, answers, openBox } from '../elements/dialogs.ts';
 import { previewText } from './previewText.ts';
 
 export interface CloudPreview extends MessagesPreview {

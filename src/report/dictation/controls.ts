@@ -2,10 +2,10 @@
 import { el } from '../../kit/dom.ts';
 import { lineDrawing } from '../../kit/menu/pictures.ts';
 import { extensions, onPanelChange } from '../editor/extensions.ts';
-import { button, setLabel, ui } from '../editor/layout.ts';
 import { textOf } from '../editor/markup.ts';
-import { switchTyping } from '../editor/modes.ts';
 import { isFree, isSimple, shownReport } from '../editor/state.ts';
+import { switchTyping } from '../editor/typing.ts';
+import { button, setLabel, ui } from '../elements/elements.ts';
 import { buildHint, clock } from '../review/draftState.ts';
 import { dictation } from './dictationState.ts';
 import { createWave } from './wave.ts';

@@ -2,11 +2,11 @@
 import './dictation.css';
 import type { DictationEnd, RecognisedText } from '../../base/records/speech.ts';
 import { loadPref } from '../../kit/preferences/preferences.ts';
+import { isAtHand } from '../editor/atHand.ts';
 import { extensions, onPanelChange } from '../editor/extensions.ts';
 import { heard } from '../editor/heard.ts';
-import { STUDY_FIRST, tell } from '../editor/layout.ts';
-import { isAtHand } from '../editor/opening.ts';
 import { isFree, isSimple, panel, SETTINGS, type StudyReport } from '../editor/state.ts';
+import { STUDY_FIRST, tell } from '../elements/elements.ts';
 import { startControls } from './controls.ts';
 import { dictation, update } from './dictationState.ts';
 import { takePhrase } from './intake.ts';

@@ -1,11 +1,11 @@
 /** The speech models are downloaded when the doctor first wants them. */
 import type { SpeechProgress } from '../../base/records/speech.ts';
 import { use } from '../../kit/registry.ts';
-import { confirm } from '../editor/dialogs.ts';
 import { isBusy } from '../editor/extensions.ts';
-import { tell } from '../editor/layout.ts';
-import { switchTyping } from '../editor/modes.ts';
 import { isSimple, panel } from '../editor/state.ts';
+import { switchTyping } from '../editor/typing.ts';
+import { confirm } from '../elements/dialogs.ts';
+import { tell } from '../elements/elements.ts';
 import { dictation, update } from './dictationState.ts';
 
 const TASK = ['speech', 'Загрузка распознавания речи'] as const;

@@ -1,7 +1,7 @@
 /** The wave behind the round button. It moves only while something is going on. */
 import { el } from '../../kit/dom.ts';
 import { extensions } from '../editor/extensions.ts';
-import { panelWindow } from '../editor/layout.ts';
+import { panelWindow } from '../elements/elements.ts';
 import { dictation } from './dictationState.ts';
 
 const WIDTH = 1280;

@@ -1,8 +1,8 @@
 // no-i18n-file: spoken Russian
 /** Finds and cuts patients' personal data before any text can go to a cloud service. */
 import { escapePattern, LETTERS } from '../../base/wordEdges.ts';
-import { allMatches } from './text/forms.ts';
-import { withoutStrayMarks } from './text/spokenOrders.ts';
+import { allMatches } from '../language/forms.ts';
+import { withoutStrayMarks } from '../language/spokenOrders.ts';
 
 const START = `(?<![${LETTERS}\\d])`;
 const END = `(?![${LETTERS}\\d])`;

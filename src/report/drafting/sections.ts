@@ -3,8 +3,9 @@
 import type { SectionTexts } from '../../base/records/drafts.ts';
 import type { SectionHeading } from '../../base/records/report.ts';
 import { low, wholeWord } from '../../base/wordEdges.ts';
-import { factLevels, factText, oneLevel } from './text/factText.ts';
-import { distinct, dPlain, wordStart } from './text/forms.ts';
+import { factLevels, factText, oneLevel } from '../language/factText.ts';
+import { distinct, dPlain, wordStart } from '../language/forms.ts';
+import { segmentLevel, segmentSection } from '../language/segments.ts';
 
 export const VERTEBRAL_BODIES = 'Тела позвонков и замыкательные пластинки';
 export const POSTERIOR_ELEMENTS = 'Задние опорные структуры';
@@ -23,22 +24,6 @@ export function indexByName(namesOfSections: string[][]): Map<string, number> {
     for (const name of new Set(names)) indexes.set(name, indexes.has(name) ? -1 : at);
   });
   return indexes;
-}
-
-export const isSegmentTitle = (title: string): boolean => /^сегмент\s/i.test(title);
-
-/** The level that a segment's title names, in the form of `factText`; empty for any other section. */
-export const segmentLevel = (title: string): string =>
-  isSegmentTitle(title) ? (factLevels(factText(title))[0] ?? '') : '';
-
-const segmentKey = (text: string): string => factText(text.replace(/^сегмент\s+/i, '')).trim();
-
-/** The index of the one section of a spoken segment, or −1. */
-export function segmentSection(sections: SectionHeading[], spoken: string): number {
-  const key = segmentKey(spoken);
-  if (!oneLevel(key)) return -1;
-  const found = sections.flatMap(({ t }, at) => (isSegmentTitle(t) && segmentKey(t) === key ? [at] : []));
-  return found.length === 1 ? found[0]! : -1;
 }
 
 const RIGHT_TITLE = wholeWord('правый|справа');

@@ -1,7 +1,7 @@
 // no-i18n-file: spoken Russian
 import type { VoiceAgreement } from '../../base/records/drafts.ts';
 import { low, WORD_END, WORD_START } from '../../base/wordEdges.ts';
-import { distinct, trimmedPieces } from './text/forms.ts';
+import { distinct, trimmedPieces } from '../language/forms.ts';
 
 const CORRECTION = new RegExp(
   `поправ|точнее|верне[ей]|исправ|отмен|ошиб|наоборот|вместо|не так|показалось|${WORD_START}(?:ой${WORD_END}|нет[,;])|(?:^|[,;.!?])\\s*нет${WORD_END}`,

@@ -25,6 +25,8 @@ export interface ReportEvents {
   logged: [report: OpenReport];
   /** The shown report got other content as a whole: by undo, a template, starting over or another window's save. */
   replaced: [report: OpenReport];
+  /** The report's template has another region for the assistant, or none: the panel's usual width differs. */
+  regionChanged: [];
   /** The simple window, free dictation, typing or the assistant column was switched. */
   modeChanged: [];
   /** The controls are out of date: dictation or an assembly began or ended, or the drafts were drawn. */

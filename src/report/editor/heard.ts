@@ -1,9 +1,9 @@
 /** The one way of every dictated or typed phrase into the report. */
 import { loadPref } from '../../kit/preferences/preferences.ts';
+import { DRAFT_FIRST, tell } from '../elements/elements.ts';
 import { autotexts, insertAutotext } from './autotexts.ts';
 import { extensions, reportEvents } from './extensions.ts';
 import { inputTarget, insertText, logText } from './insertText.ts';
-import { DRAFT_FIRST, tell } from './layout.ts';
 import { textOf } from './markup.ts';
 import { insertLast } from './measurements.ts';
 import type { OpenReport } from './openReport.ts';

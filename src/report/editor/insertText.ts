@@ -1,6 +1,6 @@
 /** Text into the active section. The caller takes the undo step and marks the change. */
+import { panelDocument } from '../elements/elements.ts';
 import { reportEvents } from './extensions.ts';
-import { panelDocument } from './layout.ts';
 import { exactText, htmlOf, type Piece, piecesOf } from './markup.ts';
 import { fitAfter } from './phrases.ts';
 import { sectionView } from './sections.ts';

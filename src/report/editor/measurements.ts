@@ -2,9 +2,9 @@
 import type { ReportMeasure } from '../../base/records/report.ts';
 import { keyOfStudy } from '../../dicom/recognising/samePatient.ts';
 import { app } from '../../viewer/display/app.ts';
+import { isOpen, tell, ui } from '../elements/elements.ts';
 import { extensions } from './extensions.ts';
 import { insertText } from './insertText.ts';
-import { isOpen, tell, ui } from './layout.ts';
 import { readSlot, slotHtml } from './markup.ts';
 import { changed } from './saving.ts';
 import { reveal, sectionView } from './sections.ts';

@@ -2,8 +2,8 @@
 import * as v from 'valibot';
 import type { ReportFile, ReportSection, ReportTemplate, SectionHeading } from '../../base/records/report.ts';
 import { TITLES } from '../plainReport.ts';
-import { readKeptDraft } from '../review/savedDraft.ts';
 import { cleanMarkup, markupHtml } from './markup.ts';
+import { readKeptDraft } from './savedDraft.ts';
 
 export interface OpenReport extends Omit<ReportFile, 'version' | 'updated'> {
   /** What the second and the third recogniser heard for `raw`. These and the rest are not saved. */

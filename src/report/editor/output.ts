@@ -1,9 +1,9 @@
 /** The finished report to the clipboard and into the study's notes. */
 import { UNKNOWN_UID } from '../../base/records/images.ts';
 import { use } from '../../kit/registry.ts';
+import { isOpen, tell } from '../elements/elements.ts';
 import { plainText } from '../plainReport.ts';
 import { extensions } from './extensions.ts';
-import { isOpen, tell } from './layout.ts';
 import { parts } from './saving.ts';
 import { leftovers } from './sectionText.ts';
 import { panel, shownReport } from './state.ts';

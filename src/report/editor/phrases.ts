@@ -2,7 +2,7 @@
 // no-i18n-file
 import type { Autotext, SectionHeading } from '../../base/records/report.ts';
 import { escapePattern, low, wholeWord } from '../../base/wordEdges.ts';
-import { segmentSection } from '../drafting/sections.ts';
+import { segmentSection } from '../language/segments.ts';
 
 /** The form in which phrases, titles and options are compared. */
 export const norm = (text: string): string =>

@@ -1,14 +1,14 @@
 /** What clicks, typing and pasting do inside the sections. */
 import { use } from '../../kit/registry.ts';
-import { removeSection } from '../templates/structure.ts';
+import { leaveField, panelDocument, TYPED_INTO, tell, ui } from '../elements/elements.ts';
 import { reportEvents } from './extensions.ts';
 import { selectionIn } from './insertText.ts';
-import { leaveField, panelDocument, TYPED_INTO, tell, ui } from './layout.ts';
 import { cleanMarkup, htmlOf, markupHtml, piecesOf, readSlot, slotHtml, textOf } from './markup.ts';
 import { changed } from './saving.ts';
 import { renderSections, sectionAt, setActive, templateTextOf } from './sections.ts';
 import { isBlank, slotText } from './slot.ts';
 import { panel, shownReport } from './state.ts';
+import { removeSection } from './structure.ts';
 import { snapshot } from './undo.ts';
 
 export function setTemplateOff(index: number, off: boolean): void {

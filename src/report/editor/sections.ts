@@ -3,13 +3,13 @@ import { clamp } from '../../base/numbers.ts';
 import type { ReportSection } from '../../base/records/report.ts';
 import { T } from '../../i18n/language.ts';
 import { el } from '../../kit/dom.ts';
-import { templateLabel } from '../templates/templateList.ts';
+import { button, tell, ui } from '../elements/elements.ts';
 import { extensions, reportEvents } from './extensions.ts';
-import { button, tell, ui } from './layout.ts';
 import { cleanMarkup, textOf } from './markup.ts';
 import { sectionIndex } from './phrases.ts';
 import { type ConfirmedContent, editedTemplate } from './sectionText.ts';
 import { draftEditor, panel, shownReport, shownTemplate, templateById } from './state.ts';
+import { templateLabel } from './templateLabel.ts';
 
 export interface SectionView {
   block: HTMLElement;

@@ -36,6 +36,10 @@ export const templateById = (id: string | undefined): ReportTemplate | undefined
   panel.templates.find((template) => template.id === id);
 export const shownTemplate = (): ReportTemplate | undefined => templateById(shownReport()?.tpl);
 
+export async function fetchTemplates(): Promise<void> {
+  panel.templates = await api.report.templates();
+}
+
 export const draftEditor = (section = panel.active): HTMLElement | null => extensions.drafts?.editorOf(section) ?? null;
 
 /** Keys of the window storage. */

@@ -3,11 +3,11 @@ import { expect, test } from 'vitest';
 import type { ReportFile, ReportTemplate } from '../../base/records/report.ts';
 import type { StudyRecord } from '../../base/records/series.ts';
 import { plainText } from '../plainReport.ts';
-import { readKeptDraft } from '../review/savedDraft.ts';
+import { draftRequest } from '../review/draftRequest.ts';
 import { sampleText } from '../templates/sampleText.ts';
-import { draftRequest } from './draftRequest.ts';
 import { cleanMarkup, htmlOf, markupHtml, textOf } from './markup.ts';
 import { fileOf, newReport, reportOfFile } from './openReport.ts';
+import { readKeptDraft } from './savedDraft.ts';
 import { enteredText, finishedParts, hasWork, leftovers } from './sectionText.ts';
 import { slotText } from './slot.ts';
 

@@ -1,6 +1,6 @@
 /** One stack of steps for all studies of the window. Typing takes no step; every other change does, before it is made. */
+import { tell } from '../elements/elements.ts';
 import { reportEvents } from './extensions.ts';
-import { tell } from './layout.ts';
 import type { OpenReport } from './openReport.ts';
 import { changed } from './saving.ts';
 import { collect, renderSections, renderTemplateName } from './sections.ts';

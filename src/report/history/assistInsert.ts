@@ -1,11 +1,11 @@
 /** The assistant's confirmed text becomes text of the report, and an entry of its history. */
 import type { ReportSection } from '../../base/records/report.ts';
-import { DRAFT_FIRST, tell } from '../editor/layout.ts';
 import { htmlOf, textOf } from '../editor/markup.ts';
 import { changed } from '../editor/saving.ts';
 import { renderSections, reveal, sectionFor, sectionView } from '../editor/sections.ts';
 import { panel, shownReport } from '../editor/state.ts';
 import { snapshot } from '../editor/undo.ts';
+import { DRAFT_FIRST, tell } from '../elements/elements.ts';
 
 function addText(section: ReportSection, text: string): void {
   section.said = textOf(section.said) ? section.said + htmlOf([`\n${text}`]) : htmlOf([text]);

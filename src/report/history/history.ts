@@ -2,13 +2,13 @@
 import './history.css';
 import type { ReportLogEntry } from '../../base/records/report.ts';
 import { el } from '../../kit/dom.ts';
-import { action } from '../editor/dialogs.ts';
 import { extensions, type HistoryItem, onPanelChange, reportEvents } from '../editor/extensions.ts';
-import { panelDocument, setLabel, tell, ui, words } from '../editor/layout.ts';
 import { changed } from '../editor/saving.ts';
 import { sectionView } from '../editor/sections.ts';
 import { shownReport } from '../editor/state.ts';
 import { snapshot } from '../editor/undo.ts';
+import { action } from '../elements/dialogs.ts';
+import { panelDocument, setLabel, tell, ui, words } from '../elements/elements.ts';
 
 /** Cuts out the last place where the text stands whole. */
 function cutOut(part: HTMLElement, text: string): boolean {

@@ -3,12 +3,11 @@ import { el } from '../../kit/dom.ts';
 import { savePref } from '../../kit/preferences/preferences.ts';
 import { canUseCloud } from '../cloud/availability.ts';
 import { STAYS_HERE } from '../cloud/consent.ts';
-import { extensions } from '../editor/extensions.ts';
-import { button, panelDocument, setLabel, TYPED_INTO, ui } from '../editor/layout.ts';
-import { modeChanged } from '../editor/modes.ts';
+import { extensions, reportEvents } from '../editor/extensions.ts';
 import type { OpenReport } from '../editor/openReport.ts';
 import { hasWork } from '../editor/sectionText.ts';
 import { isFree, isSimple, panel, SETTINGS, shownReport, shownTemplate } from '../editor/state.ts';
+import { button, panelDocument, setLabel, TYPED_INTO, ui } from '../elements/elements.ts';
 import { assemble } from './assemble.ts';
 import {
   buildHint,
@@ -108,7 +107,7 @@ export function drawAssemblyControls(): void {
 
 function setDictationMode(free: boolean): void {
   savePref(SETTINGS.free, free ? '1' : '0');
-  modeChanged();
+  reportEvents.emit('modeChanged');
 }
 
 export function startAssemblyControls(): void {

@@ -1,14 +1,14 @@
 /** The box of the free dictation: its text field above the sections, or the review of its draft below them. */
 import type { KeptDraft } from '../../base/records/drafts.ts';
 import { el } from '../../kit/dom.ts';
-import { button, setLabel, ui } from '../editor/layout.ts';
-import { closeReportMenu } from '../editor/menu.ts';
 import { invalidateVoice, type OpenReport } from '../editor/openReport.ts';
 import { changed } from '../editor/saving.ts';
 import { sectionView } from '../editor/sections.ts';
 import { secPlain } from '../editor/sectionText.ts';
 import { isFree, isSimple, shownReport } from '../editor/state.ts';
 import { snapshot } from '../editor/undo.ts';
+import { button, setLabel, ui } from '../elements/elements.ts';
+import { closeReportMenu } from '../elements/menu.ts';
 import { impressionOffer } from './conclusion.ts';
 import { drafting, isAssembling, isAtRest, problems } from './draftState.ts';
 import { insertDraftEditor } from './draftView.ts';

@@ -1,11 +1,11 @@
 /** What the panel knows about assemblies; none of it is saved. */
 import type { KeptDraft } from '../../base/records/drafts.ts';
-import type { DraftInput } from '../editor/draftRequest.ts';
 import { extensions } from '../editor/extensions.ts';
 import type { OpenReport } from '../editor/openReport.ts';
 import { enteredText } from '../editor/sectionText.ts';
 import { shownReport, templateById } from '../editor/state.ts';
 import { TITLES } from '../plainReport.ts';
+import type { DraftInput } from './draftRequest.ts';
 import { lines, tail } from './keptDraft.ts';
 
 export type DraftAction = 'accept' | 'copy' | 'save' | 'note';

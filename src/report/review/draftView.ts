@@ -3,11 +3,11 @@ import type { KeptDraft } from '../../base/records/drafts.ts';
 import { T } from '../../i18n/language.ts';
 import { el } from '../../kit/dom.ts';
 import { type AssistantDraft, extensions, refreshPanel } from '../editor/extensions.ts';
-import { panelDocument, ui, words } from '../editor/layout.ts';
 import { textOf } from '../editor/markup.ts';
 import type { OpenReport } from '../editor/openReport.ts';
 import { sectionFor, sectionView } from '../editor/sections.ts';
 import { shownReport } from '../editor/state.ts';
+import { panelDocument, ui, words } from '../elements/elements.ts';
 import { markedText } from './marks.ts';
 
 /** The editors by section index, and the draft that they show: undo may have put another one in its place. */

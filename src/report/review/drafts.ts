@@ -2,10 +2,10 @@
 import './review.css';
 import { canUseCloud, cloudEvents, refreshCloud } from '../cloud/availability.ts';
 import { extensions, onPanelChange, refreshPanel, reportEvents } from '../editor/extensions.ts';
-import { panelDocument, ui } from '../editor/layout.ts';
 import { textOf } from '../editor/markup.ts';
 import { sectionAt } from '../editor/sections.ts';
 import { shownReport } from '../editor/state.ts';
+import { panelDocument, ui } from '../elements/elements.ts';
 import { assemble } from './assemble.ts';
 import { drawAssemblyControls, startAssemblyControls } from './assemblyControls.ts';
 import { impressionChanged, noteEdit } from './conclusion.ts';

@@ -4,9 +4,9 @@ import type { ReportSection } from '../../base/records/report.ts';
 import { previewText } from '../cloud/previewText.ts';
 import { takePhrase } from '../dictation/intake.ts';
 import { newReport } from '../editor/openReport.ts';
+import { readKeptDraft } from '../editor/savedDraft.ts';
 import { suggestionOffset, swapVariant } from './keptDraft.ts';
 import { mergeAnswer } from './merge.ts';
-import { readKeptDraft } from './savedDraft.ts';
 
 test.each<[string, string, Partial<ReportSection>, boolean, string]>([
   ['a generated one leaves a typed one', 'Своё.', {}, true, 'Своё.'],

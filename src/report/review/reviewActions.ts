@@ -1,14 +1,14 @@
 /** What the doctor can decide about a draft. Each decision is one undo step. */
 import type { DraftDoubt, EditSuggestion, KeptDraft } from '../../base/records/drafts.ts';
-import { asSentence } from '../drafting/text/forms.ts';
 import { htmlOf } from '../editor/markup.ts';
-import { openReportMenu } from '../editor/menu.ts';
-import { MORE_ICONS } from '../editor/moreMenu.ts';
 import type { OpenReport } from '../editor/openReport.ts';
 import { changed } from '../editor/saving.ts';
 import { collect, renderSections, unfinishedTemplate } from '../editor/sections.ts';
 import { shownReport } from '../editor/state.ts';
 import { snapshot } from '../editor/undo.ts';
+import { openReportMenu } from '../elements/menu.ts';
+import { MENU_ICONS } from '../elements/menuIcons.ts';
+import { asSentence } from '../language/forms.ts';
 import { conclude, impressionOffer, noteEdit, putConclusion } from './conclusion.ts';
 import { drafting, entered, isAssembling, isAtRest } from './draftState.ts';
 import { editorOf } from './draftView.ts';
@@ -54,7 +54,7 @@ export function chooseSection<T>(anchor: HTMLElement, phrase: string, list: () =
   const report = shownReport();
   if (!report) return;
   const draft = report.asm;
-  const rows = report.sections.map(({ t }, i) => ({ id: String(i), name: t, icon: MORE_ICONS.tpl, literal: true }));
+  const rows = report.sections.map(({ t }, i) => ({ id: String(i), name: t, icon: MENU_ICONS.tpl, literal: true }));
   openReportMenu(anchor, rows, (id) => {
     const index = Number(id);
     const at = list()?.indexOf(entry) ?? -1;

@@ -2,9 +2,9 @@
 import type { DraftDoubt, KeptDraft } from '../../base/records/drafts.ts';
 import { T } from '../../i18n/language.ts';
 import { el } from '../../kit/dom.ts';
-import { action } from '../editor/dialogs.ts';
-import { words } from '../editor/layout.ts';
 import type { OpenReport } from '../editor/openReport.ts';
+import { action } from '../elements/dialogs.ts';
+import { words } from '../elements/elements.ts';
 import { impressionChanged, keepsNormalConclusion, STALE } from './conclusion.ts';
 import { entered, isAssembling, isAtRest } from './draftState.ts';
 import { conclusionAt, openDoubts, suggestionOffset, tail } from './keptDraft.ts';

@@ -1,8 +1,8 @@
 /** The dictation beside its draft. */
 import { T } from '../../i18n/language.ts';
 import { el } from '../../kit/dom.ts';
-import { setLabel, ui } from '../editor/layout.ts';
 import { shownReport } from '../editor/state.ts';
+import { setLabel, ui } from '../elements/elements.ts';
 import { markedSource } from './marks.ts';
 
 const title = el('h3', { className: 'rep-column-title' });

@@ -1,13 +1,13 @@
 /** The end of a draft: it becomes the report's text, or it is dropped. Whatever is undecided takes a second press. */
 import type { KeptDraft } from '../../base/records/drafts.ts';
 import { refreshPanel } from '../editor/extensions.ts';
-import { tell, ui } from '../editor/layout.ts';
 import { htmlOf } from '../editor/markup.ts';
 import { invalidateVoice, type OpenReport } from '../editor/openReport.ts';
 import { changed, publishCurrent } from '../editor/saving.ts';
 import { collect, renderSections } from '../editor/sections.ts';
 import { isSimple, shownReport } from '../editor/state.ts';
 import { snapshot } from '../editor/undo.ts';
+import { tell, ui } from '../elements/elements.ts';
 import { noteWordWarning } from '../word/openInWord.ts';
 import { impressionChanged, impressionSource, keepsNormalConclusion, STALE } from './conclusion.ts';
 import { type DraftAction, drafting, isAssembling, problems } from './draftState.ts';

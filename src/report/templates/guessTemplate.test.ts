@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
 import type { ReportTemplate } from '../../base/records/report.ts';
 import type { StudyRecord } from '../../base/records/series.ts';
+import { templateLabel } from '../editor/templateLabel.ts';
 import { formFields } from '../word/formFields.ts';
 import { guessTemplate } from './guessTemplate.ts';
-import { templateLabel } from './templateList.ts';
 import builtIn from './templates.json';
 
 const TEMPLATES = builtIn as ReportTemplate[];

@@ -1,7 +1,7 @@
 /** Templates from the doctor's Word files. Each file becomes the form of its template. */
 import type { ImportItem, TemplateImport } from '../../base/records/report.ts';
-import { tell } from '../editor/layout.ts';
 import { shownReport } from '../editor/state.ts';
+import { tell } from '../elements/elements.ts';
 import { addOwn, overLimitNote, telling } from './ownTemplates.ts';
 import { reviewImport } from './reviewImport.ts';
 import { applyTemplate, shownHasWork } from './startAnew.ts';

@@ -2,14 +2,13 @@
 import type { ReportTemplate } from '../../base/records/report.ts';
 import { loadPref, savePref } from '../../kit/preferences/preferences.ts';
 import { autotexts, storeAutotexts } from '../editor/autotexts.ts';
-import { askText, confirm } from '../editor/dialogs.ts';
-import { tell } from '../editor/layout.ts';
 import { textOf } from '../editor/markup.ts';
-import { fetchTemplates } from '../editor/opening.ts';
 import { headingOf } from '../editor/openReport.ts';
 import { changed } from '../editor/saving.ts';
 import { collect, renderTemplateName } from '../editor/sections.ts';
-import { panel, SETTINGS, shownReport, shownTemplate } from '../editor/state.ts';
+import { fetchTemplates, panel, SETTINGS, shownReport, shownTemplate } from '../editor/state.ts';
+import { askText, confirm } from '../elements/dialogs.ts';
+import { tell } from '../elements/elements.ts';
 import { MOST_OWN_TEMPLATES } from './limits.ts';
 import { type NewTemplate, ownOf, sameName, withTemplate } from './templateList.ts';
 

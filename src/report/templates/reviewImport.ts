@@ -3,8 +3,8 @@
 import type { ImportFailure, ImportItem, ImportMarks } from '../../base/records/report.ts';
 import { unambiguous } from '../../i18n/language.ts';
 import { el } from '../../kit/dom.ts';
-import { action, answers, openBox } from '../editor/dialogs.ts';
-import { tell } from '../editor/layout.ts';
+import { action, answers, openBox } from '../elements/dialogs.ts';
+import { tell } from '../elements/elements.ts';
 
 const PREVIEW_LENGTH = 90;
 

@@ -1,13 +1,13 @@
 /** A report begun anew, from another template or from its own. */
-import { confirm } from '../editor/dialogs.ts';
 import { extensions, isBusy } from '../editor/extensions.ts';
-import { tell, ui } from '../editor/layout.ts';
 import { firstSection, newReport, type OpenReport } from '../editor/openReport.ts';
 import { changed } from '../editor/saving.ts';
 import { collect } from '../editor/sections.ts';
 import { hasWork } from '../editor/sectionText.ts';
 import { panel, shownReport, shownTemplate, templateById } from '../editor/state.ts';
 import { drawReplaced, snapshot } from '../editor/undo.ts';
+import { confirm } from '../elements/dialogs.ts';
+import { tell, ui } from '../elements/elements.ts';
 
 function replaceReport(report: OpenReport): void {
   snapshot();

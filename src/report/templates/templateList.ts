@@ -1,11 +1,6 @@
-/** Names in the list of templates, and changes of its own part. */
+/** The doctor's own part of the list of templates, and its changes. */
 import type { ReportTemplate, TemplateSection } from '../../base/records/report.ts';
 import { LONGEST_GROUP, LONGEST_NAME, OWN_GROUP } from './limits.ts';
-
-export function templateLabel(template: ReportTemplate | undefined): string {
-  if (!template) return 'не выбран';
-  return template.user ? template.name : `${template.group} · ${template.name}`;
-}
 
 export const ownOf = (templates: readonly ReportTemplate[]): ReportTemplate[] => templates.filter(({ user }) => user);
 

@@ -2,15 +2,15 @@
 import type { ReportTemplate } from '../../base/records/report.ts';
 import { low } from '../../base/wordEdges.ts';
 import { el } from '../../kit/dom.ts';
-import { action, openBox } from '../editor/dialogs.ts';
 import { selectionIn } from '../editor/insertText.ts';
-import { panelDocument, STUDY_FIRST, tell, ui } from '../editor/layout.ts';
-import { fetchTemplates } from '../editor/opening.ts';
 import { collect } from '../editor/sections.ts';
-import { panel, shownTemplate } from '../editor/state.ts';
+import { fetchTemplates, panel, shownTemplate } from '../editor/state.ts';
+import { templateLabel } from '../editor/templateLabel.ts';
+import { action, openBox } from '../elements/dialogs.ts';
+import { panelDocument, STUDY_FIRST, tell, ui } from '../elements/elements.ts';
 import { importTemplates } from './importTemplates.ts';
 import { applyTemplate } from './startAnew.ts';
-import { ownOf, templateLabel } from './templateList.ts';
+import { ownOf } from './templateList.ts';
 import { buildTools } from './tools.ts';
 
 function listRows(query: string, pick: (id: string) => void): HTMLElement[] {

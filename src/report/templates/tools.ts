@@ -2,15 +2,15 @@
 import { el } from '../../kit/dom.ts';
 import { loadPref, savePref } from '../../kit/preferences/preferences.ts';
 import { editAuto } from '../editor/autotexts.ts';
-import { action } from '../editor/dialogs.ts';
-import { DRAFT_FIRST, tell } from '../editor/layout.ts';
 import { publishCurrent } from '../editor/saving.ts';
 import { panel, SETTINGS, shownReport, shownTemplate } from '../editor/state.ts';
+import { addSection, addSlot, setEditing } from '../editor/structure.ts';
+import { action } from '../elements/dialogs.ts';
+import { DRAFT_FIRST, tell } from '../elements/elements.ts';
 import { importTemplates } from './importTemplates.ts';
 import { COMMON_FORM } from './limits.ts';
 import { deleteTemplate, loadPack, saveAsTemplate, savePack, telling } from './ownTemplates.ts';
 import { pasteSettings } from './pasteSettings.ts';
-import { addSection, addSlot, setEditing } from './structure.ts';
 
 const chooseCommonForm = telling('Не удалось прочитать файл Word', async () => {
   if (await api.report.setForm(COMMON_FORM))

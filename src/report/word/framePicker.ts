@@ -4,9 +4,9 @@ import { T } from '../../i18n/language.ts';
 import { keyOf } from '../../kit/commands/commands.ts';
 import { el } from '../../kit/dom.ts';
 import { use } from '../../kit/registry.ts';
-import { action, answers, openBox } from '../editor/dialogs.ts';
-import { ui } from '../editor/layout.ts';
 import { panel, type StudyReport } from '../editor/state.ts';
+import { action, answers, openBox } from '../elements/dialogs.ts';
+import { ui } from '../elements/elements.ts';
 import { MOST_FRAMES } from './frameLimits.ts';
 import { wordFrames } from './frames.ts';
 

@@ -2,11 +2,11 @@
 import { keyOfStudy } from '../../dicom/recognising/samePatient.ts';
 import { fmtDate } from '../../kit/wording/dates.ts';
 import { extensions } from '../editor/extensions.ts';
-import { tell, ui } from '../editor/layout.ts';
 import { leftoversNote, mayLeave } from '../editor/output.ts';
 import { panelStudy } from '../editor/panelStudy.ts';
 import { parts } from '../editor/saving.ts';
 import { isSimple, panel, shownReport } from '../editor/state.ts';
+import { tell, ui } from '../elements/elements.ts';
 import { TITLES } from '../plainReport.ts';
 import { formFields } from './formFields.ts';
 import { selectedWordFrames } from './framePicker.ts';

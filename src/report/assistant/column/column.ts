@@ -2,9 +2,9 @@
 import type { KbRegion } from '../../../base/records/knowledgeBase.ts';
 import { el } from '../../../kit/dom.ts';
 import { loadPref } from '../../../kit/preferences/preferences.ts';
-import { action } from '../../editor/dialogs.ts';
-import { panelDocument, tell, ui, words } from '../../editor/layout.ts';
 import { isFree } from '../../editor/state.ts';
+import { action } from '../../elements/dialogs.ts';
+import { panelDocument, tell, ui, words } from '../../elements/elements.ts';
 import { reminders, waiting } from '../conclusion.ts';
 import { removeMark } from './inReport.ts';
 import {

@@ -2,7 +2,7 @@
 import type { LiveDraftEntry } from '../../../base/records/assistant.ts';
 import { el } from '../../../kit/dom.ts';
 import type { AssistantDraft, HistoryItem } from '../../editor/extensions.ts';
-import { tell, ui, words } from '../../editor/layout.ts';
+import { tell, ui, words } from '../../elements/elements.ts';
 import { type FreePhrase, SIZE } from '../choices.ts';
 import { compose, type Sentence, sentenceText } from '../compose.ts';
 import { conclusion, waiting } from '../conclusion.ts';

@@ -4,16 +4,16 @@ import { isRecord } from '../../../base/isRecord.ts';
 import type { LiveAction, LiveDraft } from '../../../base/records/assistant.ts';
 import type { KbPathology, KbRegion } from '../../../base/records/knowledgeBase.ts';
 import { T } from '../../../i18n/language.ts';
-import { DRAFT_FIRST, tell } from '../../editor/layout.ts';
 import { changed } from '../../editor/saving.ts';
 import { reveal, sectionFor, sectionView } from '../../editor/sections.ts';
 import { activeSection, shownReport } from '../../editor/state.ts';
 import { snapshot } from '../../editor/undo.ts';
+import { DRAFT_FIRST, tell } from '../../elements/elements.ts';
 import { assistInsert } from '../../history/assistInsert.ts';
+import { capitalised } from '../../language/finishSentence.ts';
 import { type AssistChoices, replay } from '../choices.ts';
 import { readyText } from '../compose.ts';
 import { conclusion, waiting } from '../conclusion.ts';
-import { capitalised } from '../finishSentence.ts';
 
 export const assistant = {
   /** That of the report's template, while the assistant can be used. */

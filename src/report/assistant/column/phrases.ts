@@ -3,17 +3,17 @@ import type { PhraseReading, Said } from '../../../base/records/assistant.ts';
 import type { KbPathology } from '../../../base/records/knowledgeBase.ts';
 import type { ReportMeasure } from '../../../base/records/report.ts';
 import { T } from '../../../i18n/language.ts';
-import { tell, ui } from '../../editor/layout.ts';
 import type { VoiceCommand } from '../../editor/phrases.ts';
 import { sectionFor, setActive } from '../../editor/sections.ts';
 import { panel } from '../../editor/state.ts';
 import { undoLast } from '../../editor/undo.ts';
+import { tell, ui } from '../../elements/elements.ts';
+import { finishSentence } from '../../language/finishSentence.ts';
+import { normalize } from '../../language/numberWords.ts';
 import { chosenOptions } from '../choices.ts';
 import { fmt, withUnit } from '../compose.ts';
-import { finishSentence } from '../finishSentence.ts';
 import { kwParse } from '../kwParse.ts';
 import { findPathology } from '../lookups.ts';
-import { normalize } from '../numberWords.ts';
 import { tailSize } from '../phraseSizes.ts';
 import {
   addAction,

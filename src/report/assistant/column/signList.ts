@@ -2,10 +2,10 @@
 import type { KbMeasure, KbSign } from '../../../base/records/knowledgeBase.ts';
 import { T } from '../../../i18n/language.ts';
 import { el } from '../../../kit/dom.ts';
-import { tell, words } from '../../editor/layout.ts';
+import { tell, words } from '../../elements/elements.ts';
+import { capitalised } from '../../language/finishSentence.ts';
 import { type AssistChoices, givenSizes, SIZE } from '../choices.ts';
 import { type PieceState, sizeFull, sizeText } from '../compose.ts';
-import { capitalised } from '../finishSentence.ts';
 import { addAction, assistant, type Finding, redraw } from './liveDraft.ts';
 
 const SKIP = 'не описывать';

@@ -4,12 +4,12 @@
 import type { KbPathology, KbRegion, KbSign, KnowledgeBase } from '../../../base/records/knowledgeBase.ts';
 import type { ReportTemplate } from '../../../base/records/report.ts';
 import { low } from '../../../base/wordEdges.ts';
+import { asSaid, normalize } from '../../language/numberWords.ts';
 import { replay } from '../choices.ts';
 import { readyText } from '../compose.ts';
 import { kwParse } from '../kwParse.ts';
 import { findPathology, forTpl, regionOf } from '../lookups.ts';
 import { comparisonsOf, PLACEHOLDER } from '../notation.ts';
-import { asSaid, normalize } from '../numberWords.ts';
 
 type Problems = Generator<string>;
 

@@ -1,9 +1,9 @@
 // no-i18n-file: words of Russian reports
 import { WORD_END, wholeWord } from '../../../base/wordEdges.ts';
-import { segmentLevel } from '../sections.ts';
-import { FACT_LEVEL, factLevels, factText } from '../text/factText.ts';
-import { allMatches, REPORTING_VERB, wordStart } from '../text/forms.ts';
-import { ORDINAL_STEMS, ordinalOf } from '../text/numbers.ts';
+import { FACT_LEVEL, factLevels, factText } from '../../language/factText.ts';
+import { allMatches, REPORTING_VERB, wordStart } from '../../language/forms.ts';
+import { ORDINAL_STEMS, ordinalOf } from '../../language/numbers.ts';
+import { segmentLevel } from '../../language/segments.ts';
 
 const PLAIN_VERB = wordStart(`(?<!(?:^|\\s)(?:не|без)\\s)${REPORTING_VERB}${WORD_END}(?!\\sли${WORD_END})\\s*`, 'g');
 const LIVER_ORDINAL = wholeWord(

@@ -1,9 +1,9 @@
 // no-i18n-file: spoken Russian
 import { wholeWord } from '../../../base/wordEdges.ts';
-import { factLevels, factText } from '../text/factText.ts';
-import { allMatches, asSentence, sameLists } from '../text/forms.ts';
-import { cNear, cWords, inCyrillic } from '../text/nearWords.ts';
-import { dNum, numbersOf } from '../text/numbers.ts';
+import { factLevels, factText } from '../../language/factText.ts';
+import { allMatches, asSentence, sameLists } from '../../language/forms.ts';
+import { cNear, cWords, inCyrillic } from '../../language/nearWords.ts';
+import { dNum, numbersOf } from '../../language/numbers.ts';
 
 const TOKEN = /[a-zа-я]+|[-−+]?\d+(?:\.\d+)?|[%°²³<>≤≥]/g;
 const TOKEN_FILLER = /^(?:ну|ээ|аа|значит|дальше|пишем|смотрим|итак|вот|ладно)$/;

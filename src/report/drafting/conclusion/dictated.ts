@@ -2,9 +2,9 @@
 /** Where a dictated conclusion stands, and whether it is a conclusion at all. */
 import type { SectionHeading } from '../../../base/records/report.ts';
 import { low, WORD_END, wholeWord } from '../../../base/wordEdges.ts';
-import { asSentence, dPlain, wordStart } from '../text/forms.ts';
-import { dNum } from '../text/numbers.ts';
-import { draftSpeech } from '../text/spokenOrders.ts';
+import { asSentence, dPlain, wordStart } from '../../language/forms.ts';
+import { dNum } from '../../language/numbers.ts';
+import { draftSpeech } from '../../language/spokenOrders.ts';
 
 export interface ConclusionRange {
   /** Where the word «заключение» stands. */

@@ -2,11 +2,11 @@
 import type { SectionTexts } from '../../../base/records/drafts.ts';
 import type { DraftSection } from '../../../base/records/report.ts';
 import { low } from '../../../base/wordEdges.ts';
+import { factLevels, factText } from '../../language/factText.ts';
+import { asSentence, dPlain, dSents, REPORTING_VERB } from '../../language/forms.ts';
+import { plainNorm } from '../../language/plainNorm.ts';
 import { PLAIN_FIX } from '../pieces/words.ts';
 import { conclusionIndex, sectionAgrees, writtenSections } from '../sections.ts';
-import { factLevels, factText } from '../text/factText.ts';
-import { asSentence, dPlain, dSents, REPORTING_VERB } from '../text/forms.ts';
-import { plainNorm } from '../text/plainNorm.ts';
 import { mentionsConclusion } from './dictated.ts';
 
 export const NO_FINDINGS_TITLE =

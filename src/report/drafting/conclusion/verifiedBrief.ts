@@ -3,11 +3,11 @@
 import type { SectionTexts } from '../../../base/records/drafts.ts';
 import type { DraftSection } from '../../../base/records/report.ts';
 import { low } from '../../../base/wordEdges.ts';
-import { finishSentence } from '../../assistant/finishSentence.ts';
+import { finishSentence } from '../../language/finishSentence.ts';
+import { allMatches, clinicalLines, wordStart } from '../../language/forms.ts';
+import { plainNorm } from '../../language/plainNorm.ts';
+import { CLARIFICATION, draftSpeech, otherTranscripts } from '../../language/spokenOrders.ts';
 import { conclusionIndex, type SectionRouter, sectionAgrees, sectionRouter, writtenSections } from '../sections.ts';
-import { allMatches, clinicalLines, wordStart } from '../text/forms.ts';
-import { plainNorm } from '../text/plainNorm.ts';
-import { CLARIFICATION, draftSpeech, otherTranscripts } from '../text/spokenOrders.ts';
 import { briefKey } from './briefKey.ts';
 import { conclusionRange } from './dictated.ts';
 

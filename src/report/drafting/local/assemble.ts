@@ -2,8 +2,9 @@
 /** Turns a routing plan into section texts. The doctor's words stay as they are; a rewording is only offered. */
 import type { AssembledDraft, EditSuggestion, SectionTexts } from '../../../base/records/drafts.ts';
 import type { DraftSection } from '../../../base/records/report.ts';
-import { isSegmentTitle, POSTERIOR_ELEMENTS, SACRUM } from '../sections.ts';
-import { asSentence, distinct, wordStart } from '../text/forms.ts';
+import { asSentence, distinct, wordStart } from '../../language/forms.ts';
+import { isSegmentTitle } from '../../language/segments.ts';
+import { POSTERIOR_ELEMENTS, SACRUM } from '../sections.ts';
 import { editKey, readEdits, reviewKey, withKnownSpelling } from './phraseEdits.ts';
 import type { RoutingPlan } from './plan.ts';
 

@@ -1,8 +1,8 @@
 // no-i18n-file: spoken Russian
 /** Cuts dictation into the phrases that are placed one by one, never between a negation and what it negates. */
 import { wholeWord } from '../../../base/wordEdges.ts';
-import { factLevels, factText } from '../text/factText.ts';
-import { distinct, sentencesOf, trimmedPieces, wordStart } from '../text/forms.ts';
+import { factLevels, factText } from '../../language/factText.ts';
+import { distinct, sentencesOf, trimmedPieces, wordStart } from '../../language/forms.ts';
 
 const NOT_BEFORE_WORD = wordStart('(не)\\s+(?=[а-яё])', 'gi');
 

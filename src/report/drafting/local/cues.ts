@@ -1,8 +1,8 @@
 // no-i18n-file: Russian endings
 /** Pairs of neighbouring words that point to one section, learned from the shipped examples and nothing else. */
 import { low } from '../../../base/wordEdges.ts';
+import { allMatches, distinct } from '../../language/forms.ts';
 import examples from '../routing-examples.json';
-import { allMatches, distinct } from '../text/forms.ts';
 
 /** Of all places where an ending can begin the first is found, which gives the longest ending. */
 const ENDING = /(?:ыми|ими|ого|его|ому|ему|ами|ые|ие|ой|ый|ий|ая|ое|ых|их|ом|ем|ов|ях|ах|ую|ей|[аяыиуое])$/;

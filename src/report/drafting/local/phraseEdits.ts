@@ -2,8 +2,8 @@
 /** The model may mend the spelling of planned phrases. It is not told their sections, so it cannot move them. */
 import { isRecord } from '../../../base/isRecord.ts';
 import { low, wholeWord } from '../../../base/wordEdges.ts';
+import { withDecimalPoints } from '../../language/forms.ts';
 import { chat, listOf, type Messages, parseObject } from '../messages.ts';
-import { withDecimalPoints } from '../text/forms.ts';
 import { stem } from './cues.ts';
 import type { RoutingPlan } from './plan.ts';
 

@@ -3,11 +3,12 @@
 import { isRecord } from '../../../base/isRecord.ts';
 import type { SectionHeading } from '../../../base/records/report.ts';
 import { low } from '../../../base/wordEdges.ts';
+import { factText } from '../../language/factText.ts';
+import { wordStart } from '../../language/forms.ts';
+import { isSegmentTitle } from '../../language/segments.ts';
 import { conclusionRange, dictatedConclusion } from '../conclusion/dictated.ts';
 import { PLAIN_FIX } from '../pieces/words.ts';
-import { conclusionIndex, isSegmentTitle, sectionAgrees } from '../sections.ts';
-import { factText } from '../text/factText.ts';
-import { wordStart } from '../text/forms.ts';
+import { conclusionIndex, sectionAgrees } from '../sections.ts';
 import { chunksOf, isDetachedNegative, splitSentences } from './chunks.ts';
 import { type Cues, learned } from './cues.ts';
 import { DESCRIBED_BY_SEGMENT, type SectionMatcher, sectionMatcher } from './sectionMatcher.ts';

@@ -1,16 +1,10 @@
 // no-i18n-file: section titles and spoken Russian
 import type { SectionHeading } from '../../../base/records/report.ts';
 import { low } from '../../../base/wordEdges.ts';
-import {
-  indexByName,
-  isSegmentTitle,
-  POSTERIOR_ELEMENTS,
-  SACRUM,
-  sectionRouter,
-  VERTEBRAL_BODIES,
-} from '../sections.ts';
-import { factLevels, factText } from '../text/factText.ts';
-import { distinct } from '../text/forms.ts';
+import { factLevels, factText } from '../../language/factText.ts';
+import { distinct } from '../../language/forms.ts';
+import { isSegmentTitle } from '../../language/segments.ts';
+import { indexByName, POSTERIOR_ELEMENTS, SACRUM, sectionRouter, VERTEBRAL_BODIES } from '../sections.ts';
 import { type Cues, pairKeys, stemsOf } from './cues.ts';
 
 export interface SectionMatcher {

@@ -3,6 +3,7 @@
 import type { AssembledDraft, DraftExtras } from '../../../base/records/drafts.ts';
 import type { KnowledgeBase } from '../../../base/records/knowledgeBase.ts';
 import { regionOf } from '../../assistant/lookups.ts';
+import { draftSpeech, THIRD_TRANSCRIPT } from '../../language/spokenOrders.ts';
 import { assemble } from '../local/assemble.ts';
 import { phraseMessages } from '../local/phraseEdits.ts';
 import { fromSections, plan } from '../local/plan.ts';
@@ -15,7 +16,6 @@ import { applyCalculation, isSizeEdit } from '../spleen/spleenIndex.ts';
 import { checkDraft } from '../templateFit/checkDraft.ts';
 import { draftMessages } from '../templateFit/draftMessages.ts';
 import { stdFor } from '../templateFit/stdFor.ts';
-import { draftSpeech, THIRD_TRANSCRIPT } from '../text/spokenOrders.ts';
 import { draftWarn } from '../warnings/draftWarn.ts';
 import type { Dictation } from './dictation.ts';
 import type { CheckedRequest } from './readRequest.ts';

@@ -1,10 +1,10 @@
 /** Finds the model's pieces in the dictation word for word, so that every dictated word is accounted for. */
 import { isRecord } from '../../../base/isRecord.ts';
 import { low } from '../../../base/wordEdges.ts';
+import { distinct } from '../../language/forms.ts';
+import { draftSpeech } from '../../language/spokenOrders.ts';
 import { editorText } from '../editorText.ts';
 import { listOf, objectInAnswer } from '../messages.ts';
-import { distinct } from '../text/forms.ts';
-import { draftSpeech } from '../text/spokenOrders.ts';
 import { FILLER, TOKEN, tidy, tokens } from './words.ts';
 
 /** A piece as the model returned it. */

@@ -8,13 +8,14 @@ import type {
   SectionTexts,
 } from '../../../base/records/drafts.ts';
 import type { KnowledgeBase } from '../../../base/records/knowledgeBase.ts';
+import { segmentLevel } from '../../language/segments.ts';
+import { draftSpeech } from '../../language/spokenOrders.ts';
 import { conclusionEdit } from '../conclusion/conclusionEdit.ts';
 import { conclusionRange, dictatedConclusion } from '../conclusion/dictated.ts';
 import { verifiedBrief } from '../conclusion/verifiedBrief.ts';
 import type { DraftSubject } from '../messages.ts';
-import { conclusionIndex, sectionRouter, segmentLevel } from '../sections.ts';
+import { conclusionIndex, sectionRouter } from '../sections.ts';
 import { applyCalculation } from '../spleen/spleenIndex.ts';
-import { draftSpeech } from '../text/spokenOrders.ts';
 import { type AnchoredPiece, createCursor, type DraftPiece, readAnswer } from './anchoring.ts';
 import { dictionaryOf } from './dictionary.ts';
 import { facts, levels, norm } from './facts.ts';

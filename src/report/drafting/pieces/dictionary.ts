@@ -1,10 +1,10 @@
 import { isRecord } from '../../../base/isRecord.ts';
 import type { KnowledgeBase } from '../../../base/records/knowledgeBase.ts';
 import type { ReportTemplate } from '../../../base/records/report.ts';
+import { distinct, dWords } from '../../language/forms.ts';
 import templates from '../../templates/templates.json';
 import { termsFor } from '../messages.ts';
 import terms from '../terms.json';
-import { distinct, dWords } from '../text/forms.ts';
 import { stem, stemsOf } from './words.ts';
 
 /** The medical words that the comparison of heard and mended words knows, as stems. */

@@ -1,9 +1,9 @@
 // no-i18n-file: spoken Russian
 /** The numbers, levels, sides and negations of a piece, and whether the model's text has the same. */
 import { low, WORD_END, wholeWord } from '../../../base/wordEdges.ts';
-import { factText } from '../text/factText.ts';
-import { allMatches, dWords, sameLists, wordStart } from '../text/forms.ts';
-import { ORDINAL_STEMS, ordinalOf } from '../text/numbers.ts';
+import { factText } from '../../language/factText.ts';
+import { allMatches, dWords, sameLists, wordStart } from '../../language/forms.ts';
+import { ORDINAL_STEMS, ordinalOf } from '../../language/numbers.ts';
 import { FIX, far, PLAIN_FIX, stem, withSignsInWords } from './words.ts';
 
 const NETU = wholeWord('нету', 'g');

@@ -2,8 +2,8 @@
 /** Dictation that describes nothing: the study's name, and talk beside the microphone. */
 import type { DraftSection } from '../../../base/records/report.ts';
 import { low } from '../../../base/wordEdges.ts';
+import { dWords, wordStart } from '../../language/forms.ts';
 import { TITLES } from '../../plainReport.ts';
-import { dWords, wordStart } from '../text/forms.ts';
 import { facts } from './facts.ts';
 import { FILLER } from './words.ts';
 

@@ -1,7 +1,7 @@
 // no-i18n-file: spoken Russian, and the labels of doubts
 /** Decides whether the model's text of a piece may stand in place of the doctor's words. */
 import { escapePattern, wholeWord } from '../../../base/wordEdges.ts';
-import { dWords, sameLists } from '../text/forms.ts';
+import { dWords, sameLists } from '../../language/forms.ts';
 import type { AnchoredPiece, DraftPiece } from './anchoring.ts';
 import type { Dictionary } from './dictionary.ts';
 import { changed, corrected, facts, levels, norm, type TextFacts } from './facts.ts';

@@ -1,7 +1,7 @@
 // no-i18n-file: spoken Russian, and the labels of doubts
 /** The places inside an accepted piece that the doctor is still asked to look at. */
 import { escapePattern, low, wholeWord } from '../../../base/wordEdges.ts';
-import { dWords } from '../text/forms.ts';
+import { dWords } from '../../language/forms.ts';
 import type { AnchoredPiece } from './anchoring.ts';
 import { type Evidence, looseText, type Verdict } from './judgePiece.ts';
 import { GLUE, gluedPairs, sound, stem } from './words.ts';

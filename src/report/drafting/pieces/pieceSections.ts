@@ -2,8 +2,9 @@
 /** Which of the sections that the model named a piece may really go to. */
 import type { SectionHeading } from '../../../base/records/report.ts';
 import { low } from '../../../base/wordEdges.ts';
-import { isSegmentTitle, sectionAgrees } from '../sections.ts';
-import { factText } from '../text/factText.ts';
+import { factText } from '../../language/factText.ts';
+import { isSegmentTitle } from '../../language/segments.ts';
+import { sectionAgrees } from '../sections.ts';
 import { facts, levels, norm } from './facts.ts';
 import { tidy } from './words.ts';
 

@@ -1,7 +1,7 @@
 // no-i18n-file: spoken Russian
 /** Whether the model's text for a piece has lost, reordered or invented words. */
-import { distinct, dWords } from '../text/forms.ts';
-import { cPre, cWords } from '../text/nearWords.ts';
+import { distinct, dWords } from '../../language/forms.ts';
+import { cPre, cWords } from '../../language/nearWords.ts';
 import type { Dictionary } from './dictionary.ts';
 import { facts, norm } from './facts.ts';
 import { anyWithin, far, GLUE, gluedPairs, HARD, sound, stem, stemsOf } from './words.ts';

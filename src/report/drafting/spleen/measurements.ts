@@ -1,8 +1,8 @@
 // no-i18n-file: spoken Russian
 /** Reads the spleen's three linear sizes. Whatever is not exactly that stays unread. */
 import { low } from '../../../base/wordEdges.ts';
-import { numify } from '../../assistant/numberWords.ts';
-import { phraseSplit } from '../text/forms.ts';
+import { phraseSplit } from '../../language/forms.ts';
+import { numify } from '../../language/numberWords.ts';
 
 export interface Dimension {
   /** As written. */

@@ -3,8 +3,8 @@
 import type { AssembledDraft, DraftExtras, SectionTexts, SpleenIndex } from '../../../base/records/drafts.ts';
 import type { DraftSection } from '../../../base/records/report.ts';
 import { low, wholeWord } from '../../../base/wordEdges.ts';
-import { dPlain, sameLists } from '../text/forms.ts';
-import { draftSpeech, otherTranscripts, type Speech } from '../text/spokenOrders.ts';
+import { dPlain, sameLists } from '../../language/forms.ts';
+import { draftSpeech, otherTranscripts, type Speech } from '../../language/spokenOrders.ts';
 import {
   centimetres,
   type Dimension,

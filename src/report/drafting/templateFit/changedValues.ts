@@ -1,7 +1,7 @@
 // no-i18n-file: spoken Russian, and the labels of doubts
 /** Whether a sentence of a fitted template keeps the numbers, levels, sides and negations that it was made from. */
+import { distinct, dWords, sameLists } from '../../language/forms.ts';
 import { corrected, facts, norm } from '../pieces/facts.ts';
-import { distinct, dWords, sameLists } from '../text/forms.ts';
 
 const KINDS = [
   ['num', 'число'],

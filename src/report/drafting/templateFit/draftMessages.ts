@@ -2,6 +2,7 @@
 /** Asks the model to fit the dictated findings into a template that holds ready text. */
 import type { StdWording } from '../../../base/records/drafts.ts';
 import type { DraftSection } from '../../../base/records/report.ts';
+import { phraseSplit } from '../../language/forms.ts';
 import { descriptionSource } from '../conclusion/dictated.ts';
 import { editorMode, editorPrompt } from '../editorPrompt.ts';
 import {
@@ -14,7 +15,6 @@ import {
   titleWithKind,
 } from '../messages.ts';
 import { sectionRouter } from '../sections.ts';
-import { phraseSplit } from '../text/forms.ts';
 
 export const EMPTY_SECTION = '(пусто)';
 

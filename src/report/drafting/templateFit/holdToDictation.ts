@@ -4,15 +4,15 @@
  */
 import type { Correction, DraftDoubt, SectionTexts, StdWording } from '../../../base/records/drafts.ts';
 import type { DraftSection } from '../../../base/records/report.ts';
+import { asSentence, distinct, dPlain, dWords, sentencesOf, trimmedPieces } from '../../language/forms.ts';
+import { cNear } from '../../language/nearWords.ts';
+import { draftSpeech } from '../../language/spokenOrders.ts';
 import { descriptionSource } from '../conclusion/dictated.ts';
 import { splitSentences } from '../local/chunks.ts';
 import { facts } from '../pieces/facts.ts';
 import { isIdle, isTalk, studyWords } from '../pieces/idleWords.ts';
 import { tidy } from '../pieces/words.ts';
 import { sectionRouter, writtenSections } from '../sections.ts';
-import { asSentence, distinct, dPlain, dWords, sentencesOf, trimmedPieces } from '../text/forms.ts';
-import { cNear } from '../text/nearWords.ts';
-import { draftSpeech } from '../text/spokenOrders.ts';
 import { changedValues, type Setting, unsaidValues, withoutExamples } from './changedValues.ts';
 import { keysOf, partsOf, type Span, sourceSpan, spanText, type Token, tokensOf } from './sourceSpans.ts';
 

@@ -1,9 +1,9 @@
 // no-i18n-file: spoken Russian
 /** Finds the stretch of a dictation that a written sentence was made from. */
 import { low } from '../../../base/wordEdges.ts';
+import { factText } from '../../language/factText.ts';
+import { dNum } from '../../language/numbers.ts';
 import { FILLER, FIX, GLUE } from '../pieces/words.ts';
-import { factText } from '../text/factText.ts';
-import { dNum } from '../text/numbers.ts';
 
 export interface Token {
   word: string;

@@ -1,8 +1,8 @@
 import type { StdWording } from '../../../base/records/drafts.ts';
 import type { KbRegion, KbStdWording } from '../../../base/records/knowledgeBase.ts';
 import { forTpl } from '../../assistant/lookups.ts';
-import { dPlain } from '../text/forms.ts';
-import { dNum } from '../text/numbers.ts';
+import { dPlain } from '../../language/forms.ts';
+import { dNum } from '../../language/numbers.ts';
 
 /** Whether a stem stands at a token: its numbers as whole tokens, its other words as beginnings. */
 const hits = (tokens: string[], at: number, stems: string[] = []): boolean =>

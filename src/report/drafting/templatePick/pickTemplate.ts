@@ -1,9 +1,9 @@
 // no-i18n-file: spoken Russian
 /** Tells from a dictation which template it belongs to. A region named at its very start weighs most. */
 import type { ReportTemplate } from '../../../base/records/report.ts';
+import { allMatches, distinct, dPlain } from '../../language/forms.ts';
+import { editDistance } from '../../language/nearWords.ts';
 import { gluedPairs } from '../pieces/words.ts';
-import { allMatches, distinct, dPlain } from '../text/forms.ts';
-import { editDistance } from '../text/nearWords.ts';
 import { MYELOGRAPHY, REGIONS, type RegionRow } from './regionTable.ts';
 
 const NUMBER_WORDS = new Map([

@@ -1,7 +1,7 @@
 // no-i18n-file: spoken Russian
 import { isRecord } from '../../../base/isRecord.ts';
 import type { Correction } from '../../../base/records/drafts.ts';
-import { dForCorrection } from '../text/forms.ts';
+import { dForCorrection } from '../../language/forms.ts';
 
 const D_FIX =
   / (?:нет|не|точнее|вернее|верней|ой|поправка|поправляю|поправлюсь|исправляю|исправление|исправь|извините|простите|отмена|отменяю|отмените|отставить|ошибся|ошиблась|оговорился|оговорилась|наоборот|показалось|то есть|а именно) /;

@@ -3,10 +3,8 @@
 import type { DescriptionReview, SectionTexts } from '../../../base/records/drafts.ts';
 import type { DraftSection } from '../../../base/records/report.ts';
 import { low, wholeWord } from '../../../base/wordEdges.ts';
-import { descriptionSource } from '../conclusion/dictated.ts';
-import { sectionRouter, writtenSections } from '../sections.ts';
-import { factPhrases } from '../text/factPhrases.ts';
-import { factText } from '../text/factText.ts';
+import { factPhrases } from '../../language/factPhrases.ts';
+import { factText } from '../../language/factText.ts';
 import {
   D_GLUE,
   dPlain,
@@ -16,7 +14,9 @@ import {
   REPORTING_VERB,
   trimmedPieces,
   wordStart,
-} from '../text/forms.ts';
+} from '../../language/forms.ts';
+import { descriptionSource } from '../conclusion/dictated.ts';
+import { sectionRouter, writtenSections } from '../sections.ts';
 
 const IN_SIDE = 'в (?:лев|прав)о[йм]';
 const SELF_CORRECTION = wordStart(

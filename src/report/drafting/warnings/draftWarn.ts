@@ -3,13 +3,13 @@
 import type { DraftExtras, DraftReview, SectionTexts, StdWording } from '../../../base/records/drafts.ts';
 import type { DraftSection, SectionHeading } from '../../../base/records/report.ts';
 import { low } from '../../../base/wordEdges.ts';
+import { D_GLUE, distinct, dPlain, dSents, dWords, sentencesOf } from '../../language/forms.ts';
+import { dKnown } from '../../language/nearWords.ts';
+import { dNum, dOrd, numbersOf } from '../../language/numbers.ts';
+import { plainNorm } from '../../language/plainNorm.ts';
+import { draftSpeech } from '../../language/spokenOrders.ts';
 import { NO_FINDINGS_TITLE } from '../conclusion/impressionDraft.ts';
 import { conclusionIndex, writtenSections } from '../sections.ts';
-import { D_GLUE, distinct, dPlain, dSents, dWords, sentencesOf } from '../text/forms.ts';
-import { dKnown } from '../text/nearWords.ts';
-import { dNum, dOrd, numbersOf } from '../text/numbers.ts';
-import { plainNorm } from '../text/plainNorm.ts';
-import { draftSpeech } from '../text/spokenOrders.ts';
 import { applyCorrections } from './corrections.ts';
 import { descriptionReview } from './descriptionReview.ts';
 import { levelReminders } from './levelReminders.ts';

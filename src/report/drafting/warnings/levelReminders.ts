@@ -2,10 +2,10 @@
 import type { DraftExtras, DraftReview, SectionTexts } from '../../../base/records/drafts.ts';
 import type { SectionHeading } from '../../../base/records/report.ts';
 import { forTpl } from '../../assistant/lookups.ts';
+import { D_LEVEL, oneLevel } from '../../language/factText.ts';
+import { dPlain } from '../../language/forms.ts';
+import { plainNorm } from '../../language/plainNorm.ts';
 import { writtenSections } from '../sections.ts';
-import { D_LEVEL, oneLevel } from '../text/factText.ts';
-import { dPlain } from '../text/forms.ts';
-import { plainNorm } from '../text/plainNorm.ts';
 
 const IN_TITLE = new RegExp(D_LEVEL, 'i');
 const AT_LEVEL = new RegExp(`на уровне\\s+(${D_LEVEL})`, 'gi');

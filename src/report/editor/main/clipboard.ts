@@ -2,8 +2,8 @@ import type { ReportParts } from '../../../base/records/report.ts';
 import type { Clipboard } from '../../../platform/types.ts';
 import type { Program } from '../../../shell/main/program.ts';
 import { cleanParts } from '../../main/cleanParts.ts';
+import { xmlText } from '../../main/xmlText.ts';
 import { type PlainParagraph, paragraphText, plainParas } from '../../plainReport.ts';
-import { xmlText } from '../../word/main/xml.ts';
 
 const htmlText = (text: string) => xmlText(text).replace(/\r?\n/g, '<br>');
 

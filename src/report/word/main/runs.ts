@@ -1,6 +1,7 @@
 /** Writing text into paragraphs in the style that they have. */
+import { xmlText } from '../../main/xmlText.ts';
 import { ownElements } from './paragraphs.ts';
-import { applyEdits, childOf, type Edit, findAll, innerText, outerXml, type XmlElement, xmlText } from './xml.ts';
+import { applyEdits, childOf, type Edit, findAll, innerText, outerXml, type XmlElement } from './xml.ts';
 
 const textElement = (text: string) => `<w:t xml:space="preserve">${xmlText(text)}</w:t>`;
 

@@ -1,9 +1,9 @@
 /** What the panel sends to have a report drafted from free dictation. */
 import type { DraftRequest, DraftSection, ReportTemplate } from '../../base/records/report.ts';
 import type { SeriesRecord, StudyRecord } from '../../base/records/series.ts';
-import { templateLabel } from '../templates/templateList.ts';
-import { headingOf, type OpenReport } from './openReport.ts';
-import { enteredText, secPlain } from './sectionText.ts';
+import { headingOf, type OpenReport } from '../editor/openReport.ts';
+import { enteredText, secPlain } from '../editor/sectionText.ts';
+import { templateLabel } from '../editor/templateLabel.ts';
 
 export interface DraftInput {
   text: string;

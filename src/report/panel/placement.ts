@@ -2,10 +2,10 @@
 import { clamp } from '../../base/numbers.ts';
 import { loadPref, savePref } from '../../kit/preferences/preferences.ts';
 import { redrawOthers } from '../../viewer/display/redraw.ts';
+import { extensions, reportEvents } from '../editor/extensions.ts';
+import { SETTINGS } from '../editor/state.ts';
+import { isDetached, isOpen, tell, ui } from '../elements/elements.ts';
 import { dockWidth, floatBounds, LEAST_WIDTH, mostDockWidth } from './bounds.ts';
-import { extensions } from './extensions.ts';
-import { isDetached, isOpen, tell, ui } from './layout.ts';
-import { SETTINGS } from './state.ts';
 
 const USUAL_WIDTH = 560;
 const WIDTH_WITH_ASSISTANT = 720;
@@ -127,6 +127,7 @@ function startFloating(): void {
 export function startPlacement(): void {
   startGrip();
   startFloating();
+  reportEvents.on('regionChanged', place);
   addEventListener('resize', () => {
     if (isOpen() && !isDetached() && !dragging) place();
   });

@@ -4,13 +4,13 @@ import { byId } from '../../kit/dom.ts';
 import { hotkeys } from '../../kit/hotkeys/hotkeys.ts';
 import { openPopup } from '../../kit/popupWindow.ts';
 import { loadPref, savePref } from '../../kit/preferences/preferences.ts';
+import { saveNow } from '../editor/saving.ts';
+import { dropStrayCaret } from '../editor/sectionActions.ts';
+import { SETTINGS } from '../editor/state.ts';
+import { isOpen, TYPED_INTO, ui } from '../elements/elements.ts';
+import { closeReportMenu } from '../elements/menu.ts';
 import { ownWindowPlace } from './bounds.ts';
-import { isOpen, TYPED_INTO, ui } from './layout.ts';
-import { closeReportMenu } from './menu.ts';
 import { place } from './placement.ts';
-import { saveNow } from './saving.ts';
-import { dropStrayCaret } from './sectionActions.ts';
-import { SETTINGS } from './state.ts';
 
 let popup: Window | null = null;
 

@@ -1,14 +1,12 @@
 /** Titles, sections and number slots of the shown report, from which the doctor makes a template. */
-import { action } from '../editor/dialogs.ts';
-import { endOf, putPieces, selectionIn } from '../editor/insertText.ts';
-import { DRAFT_FIRST, tell, ui } from '../editor/layout.ts';
-import { changed } from '../editor/saving.ts';
-import { collect, renderSections, reveal, sectionView } from '../editor/sections.ts';
-import { BLANK_SLOT } from '../editor/slot.ts';
-import { draftEditor, panel, shownReport } from '../editor/state.ts';
-import { snapshot } from '../editor/undo.ts';
+import { DRAFT_FIRST, tell } from '../elements/elements.ts';
 import { TITLES } from '../plainReport.ts';
-import { saveAsTemplate } from './ownTemplates.ts';
+import { endOf, putPieces, selectionIn } from './insertText.ts';
+import { changed } from './saving.ts';
+import { collect, renderSections, reveal, sectionView } from './sections.ts';
+import { BLANK_SLOT } from './slot.ts';
+import { draftEditor, panel, shownReport } from './state.ts';
+import { snapshot } from './undo.ts';
 
 export function setEditing(on: boolean): void {
   collect();
@@ -58,13 +56,4 @@ export function addSlot(): void {
   putPieces(caret ?? endOf(part), caret ? [BLANK_SLOT] : [' ', BLANK_SLOT]);
   part.classList.remove('unused');
   changed();
-}
-
-export function fillEditBar(): void {
-  ui.editBar.append(
-    action('+ Раздел', addSection),
-    action('+ Место для числа', addSlot),
-    action('Сохранить как свой…', saveAsTemplate, 'rep-first'),
-    action('Готово', () => setEditing(false), 'primary'),
-  );
 }

@@ -1,5 +1,5 @@
 // no-i18n-file: words of Russian reports
-import { low } from '../../../base/wordEdges.ts';
+import { low } from '../../base/wordEdges.ts';
 import { allMatches, wordStart } from './forms.ts';
 
 /** «Не определяется» and «не исключается» are not here: they may be findings. */

@@ -1,5 +1,5 @@
 // no-i18n-file: spoken Russian
-import { wholeWord } from '../../../base/wordEdges.ts';
+import { wholeWord } from '../../base/wordEdges.ts';
 import { FACT_LEVEL, factLevels, factText } from './factText.ts';
 import { allMatches, phraseSplit, REPORTING_VERB } from './forms.ts';
 

@@ -5,19 +5,16 @@ import { T } from '../../i18n/language.ts';
 import { use } from '../../kit/registry.ts';
 import { fmtDate } from '../../kit/wording/dates.ts';
 import { ptName } from '../../viewer/display/names.ts';
+import { wantedKey } from '../editor/atHand.ts';
+import { extensions, reportEvents } from '../editor/extensions.ts';
+import { firstSection, newReport, type OpenReport, reportOfFile } from '../editor/openReport.ts';
+import { panelStudy } from '../editor/panelStudy.ts';
+import { openReports, publishCurrent, saveNow } from '../editor/saving.ts';
+import { renderSections, renderTemplateName } from '../editor/sections.ts';
+import { fetchTemplates, panel, type StudyReport, templateById } from '../editor/state.ts';
+import { drawReplaced, forgetSteps } from '../editor/undo.ts';
+import { isOpen, tell, ui } from '../elements/elements.ts';
 import { guessTemplate } from '../templates/guessTemplate.ts';
-import { extensions, reportEvents } from './extensions.ts';
-import { isOpen, tell, ui } from './layout.ts';
-import { firstSection, newReport, type OpenReport, reportOfFile } from './openReport.ts';
-import { panelStudy } from './panelStudy.ts';
-import { openReports, publishCurrent, saveNow } from './saving.ts';
-import { renderSections, renderTemplateName } from './sections.ts';
-import { panel, type StudyReport, templateById } from './state.ts';
-import { drawReplaced, forgetSteps } from './undo.ts';
-
-export async function fetchTemplates(): Promise<void> {
-  panel.templates = await api.report.templates();
-}
 
 async function readReport(uid: string): Promise<OpenReport | null> {
   const file = await api.report.load(uid);
@@ -84,14 +81,6 @@ export function showReport(held: StudyReport | null): void {
   renderTemplateName();
   publishCurrent();
 }
-
-const wantedKey = () => {
-  const study = panelStudy();
-  return study && keyOfStudy(study);
-};
-
-/** The panel is open on this report, and the active viewport is still on its study. */
-export const isAtHand = (held: StudyReport): boolean => isOpen() && panel.shown === held && wantedKey() === held.key;
 
 /** Each wait may end with the doctor somewhere else; the caller then tries again. */
 async function turnTo(study: StudyRecord | undefined, hide: () => void): Promise<void> {

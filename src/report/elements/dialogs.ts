@@ -3,7 +3,7 @@ import { bindDialogKeys } from '../../kit/dialogs/dialogKeys.ts';
 import { type Modal, openModal } from '../../kit/dialogs/modal.ts';
 import { el } from '../../kit/dom.ts';
 import { use } from '../../kit/registry.ts';
-import { button, panelDocument, panelWindow } from './layout.ts';
+import { button, panelDocument, panelWindow } from './elements.ts';
 
 interface BoxOptions {
   title: string;

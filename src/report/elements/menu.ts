@@ -4,7 +4,7 @@ import { el } from '../../kit/dom.ts';
 import { isItem, type MenuEntry, menuHtml } from '../../kit/menu/menuItems.ts';
 import { menuKeys } from '../../kit/menu/menuKeys.ts';
 import { addMenuKind, closeMenus } from '../../kit/menu/oneMenu.ts';
-import { panelDocument, panelWindow } from './layout.ts';
+import { panelDocument, panelWindow } from './elements.ts';
 
 const EDGE = 6;
 const GAP = 4;

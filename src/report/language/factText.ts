@@ -1,6 +1,6 @@
 // no-i18n-file: spoken Russian
 /** One form for the many ways to say a size or a spinal level. */
-import { wholeWord } from '../../../base/wordEdges.ts';
+import { wholeWord } from '../../base/wordEdges.ts';
 import { allMatches, withDecimalPoints, wordStart } from './forms.ts';
 import { dNum } from './numbers.ts';
 

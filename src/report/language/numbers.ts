@@ -1,7 +1,7 @@
 // no-i18n-file: spoken Russian
-import { low } from '../../../base/wordEdges.ts';
-import { numify } from '../../assistant/numberWords.ts';
+import { low } from '../../base/wordEdges.ts';
 import { allMatches } from './forms.ts';
+import { numify } from './numberWords.ts';
 
 /** Oblique forms («до пятнадцати») and the forms that `numify` reads. */
 const D_NUM = new Map(

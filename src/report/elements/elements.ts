@@ -1,5 +1,5 @@
 /** The panel's elements. It may stand in a window of its own, so its document is always asked for anew. */
-import './editor.css';
+import './panel.css';
 import { T } from '../../i18n/language.ts';
 import { el } from '../../kit/dom.ts';
 import { lineDrawing } from '../../kit/menu/pictures.ts';
@@ -79,7 +79,7 @@ const parts = {
   status: el('output', { className: 'rep-status' }),
 };
 
-/** Empty places for the features in `extensions.ts`, from top to bottom. They take no room until they are filled. */
+/** Empty places for dictation, drafts, the history and the assistant, from top to bottom. They take no room until they are filled. */
 const slots = {
   /** State lines, dictation modes, the round button, the free-dictation box. */
   aboveText: slot('above'),
@@ -95,50 +95,14 @@ const slots = {
   overlay: slot('inline'),
 };
 
-const arrow = () => el('span', { className: 'rep-arrow', ariaHidden: 'true' }, '▾');
-parts.template.append(el('span', {}, 'Шаблон:'), parts.templateName, arrow());
-parts.more.append(arrow());
-parts.more.ariaHasPopup = 'menu';
-
-const header = el(
-  'header',
-  { className: 'rep-header' },
-  parts.name,
-  parts.template,
-  box('rep-header-buttons', parts.float, parts.detach, parts.close),
-);
-const assistantRow = el(
-  'label',
-  { className: 'check rep-detailed' },
-  parts.assistantSwitch,
-  'Помощник рядом с текстом',
-);
-
-const root = el(
-  'aside',
-  { id: 'report', className: 'side-panel right rep-panel', hidden: true, ariaLabel: 'Описание исследования' },
-  parts.grip,
-  header,
-  parts.study,
-  parts.editBar,
-  slots.aboveText,
-  box('rep-columns', box('rep-review', slots.sourceColumn, parts.sections), slots.assistantColumn),
-  slots.belowText,
-  box('rep-bar', slots.barStart, parts.typed, parts.autotext, parts.waiting, assistantRow, parts.undo, slots.barEnd),
-  el(
-    'footer',
-    { className: 'rep-foot' },
-    slots.footStart,
-    parts.copy,
-    parts.word,
-    parts.frames,
-    parts.note,
-    parts.restart,
-    parts.more,
-  ),
-  parts.status,
-  slots.overlay,
-);
+const header = el('header', { className: 'rep-header' });
+const assistantRow = el('label', { className: 'check rep-detailed' });
+const root = el('aside', {
+  id: 'report',
+  className: 'side-panel right rep-panel',
+  hidden: true,
+  ariaLabel: 'Описание исследования',
+});
 
 export const ui = { ...parts, root, header, assistantRow, slots };
 

@@ -1,6 +1,6 @@
 // no-i18n-file: spoken Russian
 /** What the doctor says to the program and not into the report. */
-import { WORD_END, wholeWord } from '../../../base/wordEdges.ts';
+import { WORD_END, wholeWord } from '../../base/wordEdges.ts';
 import { wordStart } from './forms.ts';
 
 const INDEX_NAME = '(?:селез[её]ночн(?:ый|ого)\\s+индекса?|индекса?\\s+селез[её]нки)';

@@ -1,8 +1,8 @@
-/** The simple window and the detailed one, typing in place of dictation, and the assistant beside the text. */
+/** The simple window and the detailed one, and the assistant beside the text. */
 import { savePref } from '../../kit/preferences/preferences.ts';
-import { extensions, isBusy, reportEvents } from './extensions.ts';
-import { tell, ui } from './layout.ts';
-import { isAssistantOn, isSimple, panel, SETTINGS } from './state.ts';
+import { extensions, isBusy, reportEvents } from '../editor/extensions.ts';
+import { isAssistantOn, isSimple, panel, SETTINGS } from '../editor/state.ts';
+import { tell, ui } from '../elements/elements.ts';
 
 /** In the simple window the panel's name opens the menu. */
 const NAME_AS_BUTTON = {
@@ -41,12 +41,6 @@ export function switchWindowMode(): void {
       ? 'Простой режим: одна кнопка «Диктовать», протокол собирается сам'
       : 'Подробный режим: режимы диктовки, помощник и все кнопки окна',
   );
-}
-
-export function switchTyping(): void {
-  panel.typing = !panel.typing;
-  modeChanged();
-  if (panel.typing) ui.typed.focus();
 }
 
 export function switchAssistant(on: boolean): void {

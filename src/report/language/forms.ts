@@ -1,7 +1,7 @@
 // no-i18n-file: patterns for Russian text
 /** The forms in which dictated and written text is compared, and the ways to cut it. */
-import { low, WORD_START } from '../../../base/wordEdges.ts';
-import { capitalised } from '../../assistant/finishSentence.ts';
+import { low, WORD_START } from '../../base/wordEdges.ts';
+import { capitalised } from './finishSentence.ts';
 
 /** Finds a pattern only at the beginning of a word. */
 export const wordStart = (pattern: string, flags = ''): RegExp => new RegExp(`${WORD_START}(?:${pattern})`, flags);

@@ -6,34 +6,44 @@ import { statusText } from '../../kit/status/status.ts';
 import { redrawOthers, refreshUi } from '../../viewer/display/redraw.ts';
 import { startAssistant } from '../assistant/assistant.ts';
 import { startDictation } from '../dictation/dictation.ts';
+import { renderAuto } from '../editor/autotexts.ts';
+import { extensions, reportEvents } from '../editor/extensions.ts';
+import { heard } from '../editor/heard.ts';
+import { inputTarget, insertText } from '../editor/insertText.ts';
+import { drawWaiting, insertLast, receiveMeasurement } from '../editor/measurements.ts';
+import { addToNotes, copyReport } from '../editor/output.ts';
+import { panelStudy } from '../editor/panelStudy.ts';
+import { changed, parts, publishCurrent, saveNow } from '../editor/saving.ts';
+import { startSectionActions } from '../editor/sectionActions.ts';
+import { reveal } from '../editor/sections.ts';
+import { isFree, panel, SETTINGS } from '../editor/state.ts';
+import { snapshot, undoLast } from '../editor/undo.ts';
+import {
+  isDetached,
+  isOpen,
+  leaveField,
+  panelWindow,
+  STUDY_FIRST,
+  TYPED_INTO,
+  tell,
+  ui,
+} from '../elements/elements.ts';
+import { closeReportMenu } from '../elements/menu.ts';
 import { startHistory } from '../history/history.ts';
 import { plainText } from '../plainReport.ts';
 import { startDrafts } from '../review/drafts.ts';
 import { pasteKeyProblem } from '../templates/pasteSettings.ts';
 import { canRestart, restart } from '../templates/startAnew.ts';
-import { fillEditBar } from '../templates/structure.ts';
 import { openTemplates } from '../templates/templatesWindow.ts';
 import { drawFramesButton, pickFrames } from '../word/framePicker.ts';
 import { drawWordButton, openInWord } from '../word/openInWord.ts';
-import { renderAuto } from './autotexts.ts';
-import { extensions, reportEvents } from './extensions.ts';
-import { heard } from './heard.ts';
-import { inputTarget, insertText } from './insertText.ts';
-import { isDetached, isOpen, leaveField, panelWindow, STUDY_FIRST, TYPED_INTO, tell, ui } from './layout.ts';
-import { drawWaiting, insertLast, receiveMeasurement } from './measurements.ts';
-import { closeReportMenu } from './menu.ts';
+import { fillEditBar } from './editBar.ts';
+import { layOut } from './layout.ts';
 import { drawMode, modeChanged, switchAssistant } from './modes.ts';
 import { startMoreMenu } from './moreMenu.ts';
 import { hearSaved, render, showReport } from './opening.ts';
-import { addToNotes, copyReport } from './output.ts';
 import { detach, dock, putIntoViewer } from './ownWindow.ts';
-import { panelStudy } from './panelStudy.ts';
 import { place, startPlacement } from './placement.ts';
-import { changed, parts, publishCurrent, saveNow } from './saving.ts';
-import { startSectionActions } from './sectionActions.ts';
-import { reveal } from './sections.ts';
-import { isFree, panel, SETTINGS } from './state.ts';
-import { snapshot, undoLast } from './undo.ts';
 
 /** Brings the buttons in line with the report and with what the extensions are doing. */
 export function drawControls(): void {
@@ -151,7 +161,8 @@ async function tellOfPasteKey(): Promise<void> {
   if (state?.problem && statusText() === before) tell(pasteKeyProblem(state));
 }
 
-export function createEditor() {
+export function createPanel() {
+  layOut();
   putIntoViewer();
   startControls();
   startSectionActions();
@@ -199,4 +210,4 @@ export function createEditor() {
   };
 }
 
-export type Editor = ReturnType<typeof createEditor>;
+export type Panel = ReturnType<typeof createPanel>;

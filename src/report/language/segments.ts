@@ -1,0 +1,20 @@
+// no-i18n-file: section titles and spoken Russian
+/** The sections of a spine's segments, by the level in their titles. */
+import type { SectionHeading } from '../../base/records/report.ts';
+import { factLevels, factText, oneLevel } from './factText.ts';
+
+export const isSegmentTitle = (title: string): boolean => /^сегмент\s/i.test(title);
+
+/** The level that a segment's title names, in the form of `factText`; empty for any other section. */
+export const segmentLevel = (title: string): string =>
+  isSegmentTitle(title) ? (factLevels(factText(title))[0] ?? '') : '';
+
+const segmentKey = (text: string): string => factText(text.replace(/^сегмент\s+/i, '')).trim();
+
+/** The index of the one section of a spoken segment, or −1. */
+export function segmentSection(sections: SectionHeading[], spoken: string): number {
+  const key = segmentKey(spoken);
+  if (!oneLevel(key)) return -1;
+  const found = sections.flatMap(({ t }, at) => (isSegmentTitle(t) && segmentKey(t) === key ? [at] : []));
+  return found.length === 1 ? found[0]! : -1;
+}
