@@ -2,11 +2,8 @@
  * The search line of the study list: finds a study also when it was typed in the wrong keyboard layout, in another
  * alphabet or with an error, and says so, since a similar name may be another person's.
  */
-import { dateOf } from './dates.ts';
-import { distance } from './distance.ts';
 import { type Fields, fieldsOf, fieldsOfAll, type SearchedStudy } from './fields.ts';
-import { pacsNames } from './pacsNames.ts';
-import { norm, skeleton, swap, wordsOf } from './spelling.ts';
+import { swap, wordsOf } from './spelling.ts';
 import { type TypedWord, typedWord } from './typedWord.ts';
 import { allNames, allWords } from './words.ts';
 
@@ -69,5 +66,3 @@ export async function prepare(studies: SearchedStudy[]): Promise<void> {
   }
   for (const table of [allWords, allNames]) for (const _ of table.prepare()) await pause();
 }
-
-export const SmartSearch = { search, level, prepare, pacsNames, dateOf, distance, skeleton, swap, norm };

@@ -22,12 +22,6 @@ export function regionOf(kb: KnowledgeBase | null | undefined, group: string, tp
 export const forTpl = ({ only }: { only?: string[] }, tplName = ''): boolean =>
   !only?.length || only.some((part) => low(tplName).includes(part));
 
-/** The id of the first region that a text names. */
-export function findRegion(kb: KnowledgeBase, text: string): string | null {
-  const phrase = normalize(text);
-  return Object.values(kb.regions).find(({ aliases }) => hasKw(phrase, aliases))?.region ?? null;
-}
-
 /**
  * The id of the pathology whose longest naming phrase a text affirms. What is a sign of the `open` one, as «асцит» is
  * of a cirrhosis, names no other.
