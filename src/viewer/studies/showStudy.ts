@@ -5,7 +5,7 @@ import { pref } from '../../kit/preferences/preferences.ts';
 import { use } from '../../kit/registry.ts';
 import { app } from '../display/app.ts';
 import { leaveEveryMode } from '../display/modes.ts';
-import { withdrawOffer } from './compare/offerCompare.ts';
+import { withdrawOffer } from './compare/comparison.ts';
 import { applyDocLayout } from './layouts/applyDocLayout.ts';
 import { docLayouts, layoutFits, READY_LAYOUTS } from './layouts/docLayouts.ts';
 import { plainStudy } from './layouts/plainStudy.ts';

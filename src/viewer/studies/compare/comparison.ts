@@ -5,6 +5,7 @@ import { keyOfStudy } from '../../../dicom/recognising/samePatient.ts';
 import { T } from '../../../i18n/language.ts';
 import { hideMenu } from '../../../kit/menu/dropdown.ts';
 import { use } from '../../../kit/registry.ts';
+import { hideNotice } from '../../../kit/status/noticeCard.ts';
 import { showStatus } from '../../../kit/status/status.ts';
 import { app } from '../../display/app.ts';
 import { setActive } from '../../display/grid/activeViewport.ts';
@@ -15,9 +16,13 @@ import { drawAll, refreshUi } from '../../display/redraw.ts';
 import type { Viewport } from '../../display/viewport.ts';
 import { compareAnchor } from './compareScroll.ts';
 import { matchSeries } from './matchSeries.ts';
-import { withdrawOffer } from './offerCompare.ts';
 
 const GRID = '1x2';
+/** The notice that offers a comparison. */
+export const OFFER = 'compare';
+
+/** The offer speaks of the study that was opened last. */
+export const withdrawOffer = (): void => hideNotice(OFFER);
 
 function refreshCompareSelectors(): void {
   for (const viewport of app.viewports) viewport.renderHead();

@@ -4,12 +4,11 @@ import type { StudyRecord } from '../../../base/records/series.ts';
 import type { StudyListEntry } from '../../../base/records/studies.ts';
 import { el } from '../../../kit/dom.ts';
 import { loadPref } from '../../../kit/preferences/preferences.ts';
-import { hideNotice, noticeButton, noticeClose, showNotice } from '../../../kit/status/noticeCard.ts';
+import { noticeButton, noticeClose, showNotice } from '../../../kit/status/noticeCard.ts';
 import { fmtDate } from '../../../kit/wording/dates.ts';
 import { compareWithStored } from './compareStored.ts';
-import { compareWith } from './comparison.ts';
+import { compareWith, OFFER } from './comparison.ts';
 
-const KIND = 'compare';
 const SHOWN_MS = 15_000;
 
 function newest(studies: readonly StudyRecord[]): StudyRecord | undefined {
@@ -18,9 +17,6 @@ function newest(studies: readonly StudyRecord[]): StudyRecord | undefined {
     undefined,
   );
 }
-
-/** The offer speaks of the study that was opened last. */
-export const withdrawOffer = (): void => hideNotice(KIND);
 
 export function offerCompare(prior: StudyRecord[], stored?: StudyListEntry): void {
   // The tutorial asks for other things.
@@ -40,13 +36,13 @@ export function offerCompare(prior: StudyRecord[], stored?: StudyListEntry): voi
     stored && ' · в базе',
   );
   showNotice({
-    kind: KIND,
+    kind: OFFER,
     ms: SHOWN_MS,
     content: [
-      noticeClose(KIND),
+      noticeClose(OFFER),
       el('b', { textContent: 'У пациента есть другое исследование' }),
       study,
-      noticeButton(KIND, 'Сравнить', compare, 'button primary'),
+      noticeButton(OFFER, 'Сравнить', compare, 'button primary'),
     ],
   });
 }
