@@ -7,7 +7,7 @@
  *   }
  *   provide('Notes', notes);
  *
- * Its callers write `use('Notes')?.changed()`, which does nothing in a window without notes. Where the caller only
+ * Its callers write `use('Notes')?.flush()`, which does nothing in a window without notes. Where the caller only
  * tells that something happened, an event is the better means.
  */
 // biome-ignore lint/suspicious/noEmptyInterface: every module adds its own line.

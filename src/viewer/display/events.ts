@@ -14,7 +14,9 @@ export interface ViewerEvents {
   beforeFrame: [viewport: Viewport];
   /** The doctor finished a measurement. `measurementsChanged` follows. */
   measurementAdded: [viewport: Viewport, measurement: Measurement];
-  /** Measurements were added, moved, selected or removed. */
+  /** A change of stored measurements is complete: it wants saving. `measurementsChanged` follows. */
+  measurementsEdited: [];
+  /** Measurements were added, moved, selected or removed; also at each step of a drag. */
   measurementsChanged: [];
   layoutChanged: [spec: string];
   /** A viewport leaves the grid. */

@@ -2,14 +2,14 @@
 
 import type { DrawnMeasurement, Measurement } from '../../base/records/measurements.ts';
 import { pref } from '../../kit/preferences/preferences.ts';
-import { use } from '../../kit/registry.ts';
 import { showStatus } from '../../kit/status/status.ts';
 import { app } from '../display/app.ts';
 import { viewerEvents } from '../display/events.ts';
 import { homeTool } from '../display/mouseSchemes.ts';
 import { studyOf } from '../display/openStudies.ts';
-import { drawAll, refreshUi } from '../display/redraw.ts';
+import { refreshUi } from '../display/redraw.ts';
 import type { Viewport } from '../display/viewport.ts';
+import { measuresChanged } from './changed.ts';
 import { updateDerived } from './derived.ts';
 import type { Draft } from './draft.ts';
 import { findIn, imagesUnder } from './lists/heldImages.ts';
@@ -51,11 +51,9 @@ export function commit(viewport: Viewport, mark: Draft | DrawnMeasurement): void
   app.selected = measurement.type === 'draw' ? null : measurement;
   returnTool(measurement);
 
-  use('Notes')?.changed();
   if (image) viewerEvents.emit('measurementAdded', viewport, measurement);
   if (measurement.type === 'diam') tellVolume(viewport, measurement.vol);
-  drawAll();
-  viewerEvents.emit('measurementsChanged');
+  measuresChanged();
 }
 
 /** Adds what the measurement keeps of the view that it was made in. */

@@ -6,7 +6,6 @@ import type { Orientation } from '../../base/records/volumes.ts';
 import { seriesOfMeasureKey } from '../../dicom/recognising/savedSeries.ts';
 import { T } from '../../i18n/language.ts';
 import { askNumber } from '../../kit/dialogs/askNumber.ts';
-import { use } from '../../kit/registry.ts';
 import { showStatus } from '../../kit/status/status.ts';
 import { app } from '../display/app.ts';
 import { setActive } from '../display/grid/activeViewport.ts';
@@ -14,6 +13,7 @@ import { leaveModes } from '../display/modes.ts';
 import { studyOf } from '../display/openStudies.ts';
 import { drawAll } from '../display/redraw.ts';
 import type { Viewport } from '../display/viewport.ts';
+import { measuresChanged } from './changed.ts';
 import { tellVolume } from './commit.ts';
 import { legacyNativeMeasureView } from './lists/earlierLists.ts';
 import { studyMeasureLists } from './lists/viewportLists.ts';
@@ -29,9 +29,8 @@ export function removeVolume(viewport: Viewport, id: number): void {
   const lines = linesOf(viewport, id);
   removeMeasureObjects(lines);
   if (app.selected && lines.includes(app.selected as SizeLine)) app.selected = null;
-  use('Notes')?.changed();
+  measuresChanged();
   showStatus(`Объём ${id} удалён`);
-  drawAll();
 }
 
 /** Brings the viewport to the volume's first line and selects it. */
@@ -88,7 +87,6 @@ async function askPsa(viewport: Viewport, id: number, lines: SizeLine[]): Promis
   if (psa === null) return;
   for (const line of lines) delete line.psa;
   if (psa > 0) lines[0]!.psa = psa;
-  use('Notes')?.changed();
+  measuresChanged();
   tellVolume(viewport, id);
-  drawAll();
 }

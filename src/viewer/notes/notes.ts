@@ -20,13 +20,12 @@ declare module '../../kit/registry.ts' {
 function createNotes() {
   const { toggle, render, changed, toggleKey, findingShortcut, isOpen, tell } = createPanel();
   startSaving({ saved: tell, read: render });
+  viewerEvents.on('measurementsEdited', changed);
 
   return {
     loadStudies,
     receiveMonitorNotes,
     saveDerivedRegions,
-    /** The notes or measurements of the open studies changed: they are saved soon. */
-    changed,
     /** Saves what waits. Resolves to whether all of it is on disk. */
     flush,
     hasUnsaved,

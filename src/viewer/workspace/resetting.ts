@@ -11,8 +11,9 @@ import { app } from '../display/app.ts';
 import { viewerEvents } from '../display/events.ts';
 import { setLayout } from '../display/grid/grid.ts';
 import { studyOf } from '../display/openStudies.ts';
-import { drawAll, refreshUi } from '../display/redraw.ts';
+import { refreshUi } from '../display/redraw.ts';
 import type { Viewport } from '../display/viewport.ts';
+import { measuresChanged } from '../measurements/changed.ts';
 import { removeMeasureObjects } from '../measurements/remove.ts';
 import { compareAnchor } from '../studies/compare/compareScroll.ts';
 import { stopCompare } from '../studies/compare/comparison.ts';
@@ -81,8 +82,7 @@ async function startOver(): Promise<void> {
   setLayout('1x1');
   showStudy(study);
   viewerEvents.emit('viewReset');
-  use('Notes')?.changed();
-  drawAll();
+  measuresChanged();
   refreshUi();
   const done = 'Исследование открыто заново';
   showStatus(count ? `${done} · удалено измерений: ${count}` : done);
@@ -96,9 +96,8 @@ async function clearSeries(): Promise<void> {
   if (!(await use('QuilloraConfirm')?.(question, 'Удалить')) || app.active !== viewport) return;
   removeMeasureObjects(listed);
   app.selected = null;
-  drawAll();
   viewerEvents.emit('viewReset');
-  use('Notes')?.changed();
+  measuresChanged();
 }
 
 function openResetMenu(button: HTMLElement): void {

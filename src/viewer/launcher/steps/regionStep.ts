@@ -1,11 +1,10 @@
 /** The step in which the doctor draws regions for a chart. */
 import type { Region } from '../../../base/records/measurements.ts';
 import { el } from '../../../kit/dom.ts';
-import { use } from '../../../kit/registry.ts';
 import { chartWhenRoi } from '../../charts/charts.ts';
 import { app } from '../../display/app.ts';
-import { viewerEvents } from '../../display/events.ts';
-import { drawAll, refreshUi } from '../../display/redraw.ts';
+import { refreshUi } from '../../display/redraw.ts';
+import { measuresChanged } from '../../measurements/changed.ts';
 import { setRoiShare } from '../../measurements/mirror/roiSharing.ts';
 import { removeMeasureObjects } from '../../measurements/remove.ts';
 import { colourOf } from '../../measurements/shapes/curveColours.ts';
@@ -24,9 +23,7 @@ export const holdsRegion = (test: (region: Region) => unknown = () => true): boo
 function remove(regions: Region[]): void {
   removeMeasureObjects(regions);
   if (regions.some((one) => one === app.selected)) app.selected = null;
-  use('Notes')?.changed();
-  drawAll();
-  viewerEvents.emit('measurementsChanged');
+  measuresChanged();
   refreshUi();
 }
 

@@ -3,11 +3,11 @@
 import { imageShift } from '../../../base/geometry/viewTransform.ts';
 import type { Measurement } from '../../../base/records/measurements.ts';
 import { T } from '../../../i18n/language.ts';
-import { use } from '../../../kit/registry.ts';
 import { app } from '../../display/app.ts';
 import { viewerEvents } from '../../display/events.ts';
 import { showHint } from '../../display/hints.ts';
 import { drawAll } from '../../display/redraw.ts';
+import { measuresChanged } from '../../measurements/changed.ts';
 import { isPointHere, markAt, nearestHandle, selectedPointAt } from '../hits/editPoints.ts';
 import { groupAt } from '../hits/groupAt.ts';
 import type { Claim, Motion, Press } from '../press.ts';
@@ -34,7 +34,7 @@ export function moveSelection(press: Press): Claim {
     },
     release() {
       if (!press.moved) return;
-      use('Notes')?.changed();
+      measuresChanged();
       showHint(T(`Перенесено: ${members.length} · Delete — убрать`), () => app.multi.size > 1);
     },
   };

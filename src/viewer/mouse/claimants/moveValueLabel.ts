@@ -2,12 +2,12 @@
 
 import { imageShift } from '../../../base/geometry/viewTransform.ts';
 import { T } from '../../../i18n/language.ts';
-import { use } from '../../../kit/registry.ts';
 import { showStatus } from '../../../kit/status/status.ts';
 import { app } from '../../display/app.ts';
 import { showHint } from '../../display/hints.ts';
 import { drawAll } from '../../display/redraw.ts';
 import type { Viewport } from '../../display/viewport.ts';
+import { measuresChanged } from '../../measurements/changed.ts';
 import type { Mark } from '../../measurements/shapes/mark.ts';
 import type { Claim, Press } from '../press.ts';
 
@@ -34,7 +34,7 @@ export function moveValueLabel(press: Press): Claim {
       drawAll();
     },
     release() {
-      if (press.moved) use('Notes')?.changed();
+      if (press.moved) measuresChanged();
     },
   };
 }
@@ -45,8 +45,7 @@ export function putValueLabelBack(viewport: Viewport, x: number, y: number): boo
   if (!mark) return false;
   delete mark.lab;
   delete mark.labSector;
-  use('Notes')?.changed();
-  drawAll();
+  measuresChanged();
   showStatus(T('Подпись измерения на месте'));
   return true;
 }

@@ -4,7 +4,6 @@ import { hasPatientPlane } from '../../../base/geometry/imagePlane.ts';
 import { imageShift } from '../../../base/geometry/viewTransform.ts';
 import type { VertebraLabel } from '../../../base/records/measurements.ts';
 import { T } from '../../../i18n/language.ts';
-import { use } from '../../../kit/registry.ts';
 import { showStatus } from '../../../kit/status/status.ts';
 import { plural } from '../../../kit/wording/plural.ts';
 import { app } from '../../display/app.ts';
@@ -12,6 +11,7 @@ import { showHint } from '../../display/hints.ts';
 import { studyOf } from '../../display/openStudies.ts';
 import { drawAll } from '../../display/redraw.ts';
 import type { Viewport } from '../../display/viewport.ts';
+import { measuresChanged } from '../../measurements/changed.ts';
 import { vertClick } from '../../measurements/vertebrae/labelActions.ts';
 import { vertAt, vertList, vertPlateAt } from '../../measurements/vertebrae/shownLabels.ts';
 import type { Claim, Press } from '../press.ts';
@@ -39,7 +39,7 @@ export function vertebraPlate(press: Press): Claim {
       label.off = [fromX + u, fromY + v];
       drawAll();
     },
-    release: () => press.moved && use('Notes')?.changed(),
+    release: () => press.moved && measuresChanged(),
   };
 }
 
@@ -48,8 +48,7 @@ export function putPlateBack(viewport: Viewport, x: number, y: number): boolean 
   const label = vertPlateAt(viewport, x, y);
   if (!label) return false;
   delete label.off;
-  use('Notes')?.changed();
-  drawAll();
+  measuresChanged();
   showStatus(T(`Подпись ${label.name} на месте`));
   return true;
 }
@@ -78,7 +77,7 @@ export function vertebraPoint(press: Press): Claim {
     release() {
       const { name } = label;
       if (press.moved) {
-        use('Notes')?.changed();
+        measuresChanged();
         const count = labels.length;
         const moved = `Разметка сдвинута: ${count} ${plural(count, 'метка', 'метки', 'меток')}`;
         showStatus(T(count > 1 ? moved : `${name} перенесён`));

@@ -3,10 +3,10 @@
 import type { Measurement } from '../../../base/records/measurements.ts';
 import type { ImagePoint } from '../../../base/records/points.ts';
 import { byId } from '../../../kit/dom.ts';
-import { use } from '../../../kit/registry.ts';
 import { showStatus } from '../../../kit/status/status.ts';
 import { viewerEvents } from '../../display/events.ts';
 import { drawAll } from '../../display/redraw.ts';
+import { measuresChanged } from '../../measurements/changed.ts';
 import { updateDerived } from '../../measurements/derived.ts';
 import type { Mark } from '../../measurements/shapes/mark.ts';
 import { mmDist, shapePts, turnedLines } from '../../measurements/shapes/millimetres.ts';
@@ -37,10 +37,7 @@ export function dragPoint(press: Press, measurement: Measurement, index: number)
       if (mark.type === 'diam') drawAll();
       else viewport.draw();
     },
-    release() {
-      use('Notes')?.changed();
-      drawAll();
-    },
+    release: measuresChanged,
   };
 }
 

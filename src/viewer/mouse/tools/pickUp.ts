@@ -3,10 +3,10 @@
 import { toScreen } from '../../../base/geometry/viewTransform.ts';
 import type { CobbAngle } from '../../../base/records/measurements.ts';
 import type { ViewportPoint } from '../../../base/records/points.ts';
-import { use } from '../../../kit/registry.ts';
 import { app } from '../../display/app.ts';
 import { viewerEvents } from '../../display/events.ts';
 import { drawAll } from '../../display/redraw.ts';
+import { measuresChanged } from '../../measurements/changed.ts';
 import { segDist } from '../../measurements/shapes/hitTest.ts';
 import { vertAt } from '../../measurements/vertebrae/shownLabels.ts';
 import { isPointHere, POINT_REACH } from '../hits/editPoints.ts';
@@ -33,9 +33,7 @@ export function pickUp(press: Press): PressDrag {
       viewport.draw();
     },
     release() {
-      if (!press.moved) return;
-      use('Notes')?.changed();
-      drawAll();
+      if (press.moved) measuresChanged();
     },
   };
 }

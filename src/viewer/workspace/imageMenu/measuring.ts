@@ -5,13 +5,12 @@ import { T } from '../../../i18n/language.ts';
 import { keyOf, runCommand } from '../../../kit/commands/commands.ts';
 import { type IconName, iconPath } from '../../../kit/look/icons.ts';
 import { changePref } from '../../../kit/preferences/preferences.ts';
-import { use } from '../../../kit/registry.ts';
 import { showStatus } from '../../../kit/status/status.ts';
 import { app } from '../../display/app.ts';
 import { setActive } from '../../display/grid/activeViewport.ts';
 import { studyOf } from '../../display/openStudies.ts';
-import { drawAll } from '../../display/redraw.ts';
 import type { Viewport } from '../../display/viewport.ts';
+import { measuresChanged } from '../../measurements/changed.ts';
 import { canCopyMeasure, copyMeasures, pasteMeasures } from '../../measurements/clipboard.ts';
 import { mirrorAction } from '../../measurements/mirror/mirrorRegions.ts';
 import { removeMeasureObjects, removeSelected } from '../../measurements/remove.ts';
@@ -74,8 +73,7 @@ function clearDrawings(viewport: Viewport): void {
   const drawings = viewport.measureList().filter(({ type }) => type === 'draw');
   if (app.selected?.type === 'draw') app.selected = null;
   removeMeasureObjects(drawings);
-  use('Notes')?.changed();
-  drawAll();
+  measuresChanged();
   showStatus(T('Рисунок карандашом стёрт, измерения на месте'));
 }
 
