@@ -5,7 +5,6 @@ import type { SeriesRecord } from '../base/records/series.ts';
 import type { SliceShift, Volume } from '../base/records/volumes.ts';
 import { timeSlicer } from '../base/yielding.ts';
 import { scannerMeasuredAdc } from '../dicom/header/adc.ts';
-import { use } from '../kit/registry.ts';
 import { sampleMeasured } from './sampleMeasured.ts';
 import { volumeGeometry } from './volumeGeometry.ts';
 
@@ -54,7 +53,6 @@ function* volumeSteps(series: SeriesRecord): Generator<void, Volume | null> {
   // Somebody else may have built it during a pause.
   if (series.volume) return series.volume;
   series.volume = { ...geometry, data, min, max, measured };
-  if (!measured) use('onVolumeBuilt')?.(slices, data, rows * cols);
   return series.volume;
 }
 

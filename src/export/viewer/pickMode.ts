@@ -5,17 +5,11 @@ import { refreshButtons } from '../../kit/commands/commandButtons.ts';
 import { addCommands } from '../../kit/commands/commands.ts';
 import { byId } from '../../kit/dom.ts';
 import { closeContext } from '../../kit/menu/contextMenu.ts';
-import { provide } from '../../kit/registry.ts';
 import { app } from '../../viewer/display/app.ts';
+import { viewerEvents } from '../../viewer/display/events.ts';
 import { onRefreshUi } from '../../viewer/display/redraw.ts';
 import type { Viewport } from '../../viewer/display/viewport.ts';
 import { exportImage, isShotPending, visibleLayoutPanes } from './copyPictures.ts';
-
-declare module '../../kit/registry.ts' {
-  interface PageModules {
-    setSnapshotPick(on: boolean): void;
-  }
-}
 
 const HINT = 'Щёлкните по снимку или выберите окно ←/→. Enter копирует, Esc отменяет.';
 const STEPS: Record<string, number> = { ArrowLeft: -1, ArrowRight: 1 };
@@ -93,7 +87,6 @@ function listenToMouse(): void {
 }
 
 export function startPickMode(): void {
-  provide('setSnapshotPick', setSnapshotPick);
   addCommands({
     pickSnapshot: {
       name: 'Выбрать окно для снимка',
@@ -108,6 +101,7 @@ export function startPickMode(): void {
       },
     },
   });
+  viewerEvents.on('beforeClean', () => setSnapshotPick(false));
   onRefreshUi(() => {
     if (!anySeries()) setSnapshotPick(false);
   });

@@ -2,19 +2,13 @@
 import { latestOnly } from '../../base/latestOnly.ts';
 import type { StudyListEntry } from '../../base/records/studies.ts';
 import { byId, el } from '../../kit/dom.ts';
-import { provide } from '../../kit/registry.ts';
 import { fmtDate } from '../../kit/wording/dates.ts';
 import { app } from '../../viewer/display/app.ts';
+import { viewerEvents } from '../../viewer/display/events.ts';
 import { ptName } from '../../viewer/display/names.ts';
 import { dotted, patientName, recordedText } from '../shared/parts.ts';
 import { openStored } from './openStored.ts';
 import './recentStudies.css';
-
-declare module '../../kit/registry.ts' {
-  interface PageModules {
-    renderRecent: typeof renderRecent;
-  }
-}
 
 const MOST_SHOWN = 8;
 /** Most viewers are empty only until their study comes, and a long list must not get in its way. */
@@ -47,7 +41,7 @@ async function renderRecent(): Promise<void> {
 }
 
 export function startRecentStudies(): void {
-  provide('renderRecent', renderRecent);
+  viewerEvents.on('columnEmptied', () => void renderRecent());
   api.db.onChanged(() => void renderRecent());
   void renderRecent();
 }

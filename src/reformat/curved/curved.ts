@@ -23,7 +23,6 @@ declare module '../../kit/registry.ts' {
     cprRebuild: typeof cprRebuild;
     cprViewName: typeof cprViewName;
     claimCurve: typeof claimCurve;
-    takeBackCurvePoint: typeof takeBackCurvePoint;
     removeLastCurvePoint: typeof removeLastCurvePoint;
   }
 }
@@ -33,7 +32,6 @@ provide('cprRebuild', cprRebuild);
 provide('curvedStacks', curvedStacks);
 provide('cprViewName', cprViewName);
 provide('claimCurve', claimCurve);
-provide('takeBackCurvePoint', takeBackCurvePoint);
 provide('removeLastCurvePoint', removeLastCurvePoint);
 setLayer('curve', cprDraw);
 addMode('curved', cprStop);
@@ -41,6 +39,7 @@ addBarMode('cpr', barMode);
 onRefreshUi(followSeries);
 // The mode needs its six viewports.
 viewerEvents.on('layoutChanged', cprStop);
+viewerEvents.on('doubleClicked', takeBackCurvePoint);
 viewerEvents.on('sliceChanged', (viewport) => {
   if (viewport === Cpr.vp) cprFollowDepth(viewport);
   else if (viewport === Cpr.sec) cprLevelMoved();

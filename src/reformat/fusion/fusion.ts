@@ -41,9 +41,6 @@ const overlays = () => app.viewports.flatMap((viewport) => overlayOf(viewport) ?
 const Fusion: FusionModule = {
   start,
   stop,
-  relocate() {
-    for (const overlay of overlays()) if (overlay.bar) loaded?.renderBar(overlay);
-  },
   adjusting: (viewport) => overlayOf(viewport)?.wlTarget === 'ov' && !!viewport.fusion?.win,
   adjustWin: onViewport((overlay, ...drag) => loaded?.adjustWin(overlay, ...drag)),
   nearSwipe: (viewport, x) => !!viewport.fusion && !!loaded?.nearSwipe(overlayOf(viewport)!, x),
@@ -51,6 +48,11 @@ const Fusion: FusionModule = {
   shiftBy: onViewport((overlay, ...drag) => loaded?.shiftBy(overlay, ...drag)),
   stepSlice: onViewport((overlay, by) => loaded?.stepSlice(overlay, by)),
 };
+
+/** Moves the settings bars to where the present view has room for them. */
+function relocate(): void {
+  for (const overlay of overlays()) if (overlay.bar) loaded?.renderBar(overlay);
+}
 
 function toggleTarget(): void {
   const overlay = app.active && overlayOf(app.active);
@@ -79,6 +81,8 @@ export function startFusion(): void {
   });
   addCommands({ fusionWl: { name: 'Наложение: яркость основной или наложенной серии', run: toggleTarget } });
   addBarMode('fusion', ({ fusion }) => fusion && BAR_MODE);
+  viewerEvents.on('viewModeChanged', relocate);
+  viewerEvents.on('seriesLeft', stop);
   viewerEvents.on('viewportClosed', stop);
   viewerEvents.on('studyClosed', () => {
     for (const { vp, series } of overlays()) if (!openStudyOf(series)) stop(vp);

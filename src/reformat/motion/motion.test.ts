@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest';
+import type { ImageRecord } from '../../base/records/images.ts';
+import { viewerEvents } from '../../viewer/display/events.ts';
 import { Motion, type MovableImage } from './motion.ts';
 
 const SIZE = 64;
@@ -45,7 +47,7 @@ test('moves never pile up, come back after a new read, and leave the file’s pi
   Motion.apply([[image]], [{ tx: 0.5, ty: 0, th: 0 }]);
   expect(image.pixels).toEqual(moved);
   Object.assign(image, { pixels: file, rawPixels: undefined });
-  Motion.loaded(image);
+  viewerEvents.emit('pixelsRead', image as ImageRecord);
   expect(image.pixels).toEqual(moved);
   Motion.apply([[image]], null);
   expect(image).toEqual({ cols: 3, rows: 2, pixels: Int16Array.of(10, 21, 30, 10, 21, 30), motion: null });

@@ -4,15 +4,9 @@
  */
 import type { ImageRecord, RigidMove } from '../../base/records/images.ts';
 import { timeSlicer } from '../../base/yielding.ts';
-import { provide } from '../../kit/registry.ts';
+import { viewerEvents } from '../../viewer/display/events.ts';
 import { Level } from './level.ts';
 import { bilinear, blur, type Size } from './pictures.ts';
-
-declare module '../../kit/registry.ts' {
-  interface PageModules {
-    Motion: typeof Motion;
-  }
-}
 
 export type MovableImage = Pick<ImageRecord, 'cols' | 'rows' | 'pixels' | 'rawPixels' | 'motion'>;
 /** For each slice its images in phase order, all of one size. */
@@ -108,7 +102,7 @@ function loaded(image: MovableImage): void {
   image.pixels = warp(image);
 }
 
-export const Motion = { correct, apply, loaded, warp };
+export const Motion = { correct, apply, warp };
 
 // No image has a move before this file is loaded.
-provide('Motion', Motion);
+viewerEvents.on('pixelsRead', loaded);

@@ -72,5 +72,6 @@ export function startMpr(): void {
   addMprCommands();
   viewerEvents.on('sliceChanged', followScroll);
   viewerEvents.on('viewportClosed', detachFromOrtho);
+  viewerEvents.on('beforeSeriesPick', detachFromOrtho);
   onRefreshUi(forgetOutdatedGrid);
 }

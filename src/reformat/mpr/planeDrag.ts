@@ -3,8 +3,8 @@ import { hasPatientPlane, normalOf, type PlacedImage } from '../../base/geometry
 import { add, dot, rotate } from '../../base/geometry/vectors.ts';
 import type { ImagePoint, PatientPoint, Vector } from '../../base/records/points.ts';
 import { reusedBuffer } from '../../base/reusedBuffer.ts';
-import { use } from '../../kit/registry.ts';
 import { app } from '../../viewer/display/app.ts';
+import { viewerEvents } from '../../viewer/display/events.ts';
 import type { OrthoHandle } from '../../viewer/display/frame/orthoLines.ts';
 import { drawAll } from '../../viewer/display/redraw.ts';
 import { sliceThrough } from '../../viewer/display/spaces.ts';
@@ -42,7 +42,7 @@ export function orthoSlide(from: Viewport, target: Viewport, point: ImagePoint):
   if (!place || !stack || !hasPatientPlane(image)) return;
   const normal = normalOf(image)!;
   target.index = sliceThrough(stack, normal, moveCrossing(normal, place));
-  use('followMpr3d')?.(target);
+  viewerEvents.emit('viewportTouched', target);
   drawAll();
 }
 

@@ -1,6 +1,6 @@
 /** The 3D view proper. Loading it builds its panel and connects it to the viewer, once for the life of the page. */
 import { viewerEvents } from '../../viewer/display/events.ts';
-import { dockHead } from './dock/dockHead.ts';
+import { dockHead, syncDockSize } from './dock/dockHead.ts';
 import { markControls } from './dock/markControls.ts';
 import { connectMpr3d } from './dock/mpr3d.ts';
 import { render } from './frames.ts';
@@ -14,7 +14,6 @@ import { overlayLayers } from './panel/overlay.ts';
 import { scissorsLayers } from './panel/scissors.ts';
 import { fillsWindow, viewEvents } from './state.ts';
 
-export { syncDockSize } from './dock/dockHead.ts';
 export { mprDock } from './dock/mpr3d.ts';
 export { setVessel } from './edits/edits.ts';
 export { draw } from './frames.ts';
@@ -32,5 +31,6 @@ connectMpr3d();
 new ResizeObserver(render).observe(canvas, { box: 'device-pixel-content-box' });
 viewEvents.on('contextRestored', () => void restore());
 viewerEvents.on('studyClosed', forget);
+viewerEvents.on('maximizedChanged', syncDockSize);
 viewerEvents.on('layoutChanged', () => fillsWindow() && close());
 viewerEvents.on('seriesChanged', followSeriesChoice);

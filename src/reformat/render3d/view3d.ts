@@ -52,7 +52,6 @@ export const View3d = {
   mouseNames: (): [left: string, right: string] => loaded?.mouseNames() ?? ['', ''],
   /** After `open`: draws the vessels over the volume, until the view closes. */
   setVessel: (overlay: VesselOverlay | null): void => loaded?.setVessel(overlay),
-  syncDockSize: (): void => loaded?.syncDockSize(),
   /** True when a file was saved. */
   exportStl: async (): Promise<boolean> => (await loaded?.exportStl()) ?? false,
   cancelStl: (): void => loaded?.cancelStl(),

@@ -3,7 +3,6 @@ import './viewport.css';
 import { interfaceFont } from '../../kit/look/fonts.ts';
 import { followTextSize } from '../../kit/look/textSize.ts';
 import { afterPrefs, followPref, pref } from '../../kit/preferences/preferences.ts';
-import { provide } from '../../kit/registry.ts';
 import { app, readAids } from './app.ts';
 import { drawGrid } from './frame/aids/centimetreGrid.ts';
 import { drawMiniLocalizer } from './frame/aids/miniLocalizer.ts';
@@ -14,14 +13,7 @@ import { setLayer } from './frame/layers.ts';
 import { drawOrthoLines } from './frame/orthoLines.ts';
 import { drawReferenceLines } from './frame/referenceLines.ts';
 import { drawSelectionFrame } from './frame/selectionFrame.ts';
-import { onVolumeBuilt } from './pixels/pixelCache.ts';
 import { drawAll, refreshUi } from './redraw.ts';
-
-declare module '../../kit/registry.ts' {
-  interface PageModules {
-    onVolumeBuilt: typeof onVolumeBuilt;
-  }
-}
 
 const AIDS = ['osr_aid_scale', 'osr_aid_marks', 'osr_aid_loc', 'osr_aid_grid', 'osr_aid_vert'] as const;
 
@@ -52,7 +44,6 @@ function followPreferences(): void {
 }
 
 export function startDisplay(): void {
-  provide('onVolumeBuilt', onVolumeBuilt);
   setLayer('grid', drawGrid);
   setLayer('planeLines', (viewport, ...frame) => {
     const orthogonal = app.ortho && app.orthoVps?.includes(viewport);

@@ -20,8 +20,6 @@ export interface FusionModule {
   /** Resolves when the overlay is on the screen, or the status line has told why it is not. */
   start(viewport: Viewport, series: SeriesRecord): Promise<void>;
   stop(viewport: Viewport): void;
-  /** Moves the settings bars to where the present view has room for them. */
-  relocate(): void;
   /** The brightness tool works on the overlay. */
   adjusting(viewport: Viewport): boolean;
   /** By the way that the mouse has gone since the window was `from`. */

@@ -9,8 +9,8 @@ import type { ImagePoint, PatientPoint, Vector, ViewportPoint } from '../../base
 import type { SeriesRecord } from '../../base/records/series.ts';
 import type { ViewState, ViewTransform } from '../../base/records/views.ts';
 import type { Orientation, SlabSetting, SliceStack } from '../../base/records/volumes.ts';
-import { use } from '../../kit/registry.ts';
 import { app } from './app.ts';
+import { viewerEvents } from './events.ts';
 import { fillCornerTexts, followCornerHeights } from './frame/corners/cornerTexts.ts';
 import { hoverText } from './frame/corners/hoverText.ts';
 import { drawFrame } from './frame/drawFrame.ts';
@@ -179,7 +179,7 @@ export class Viewport {
     const w = worldAt(image, point);
     if (!w) return;
     app.locate = { w, study: image!.studyUid, frameOfReference: image!.frameOfReference };
-    use('crossAt')?.(this, point);
+    viewerEvents.emit('pointLocated', this, point);
     drawAll();
   }
 

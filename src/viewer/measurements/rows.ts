@@ -4,7 +4,6 @@ import './rows.css';
 import type { Measurement } from '../../base/records/measurements.ts';
 import { T } from '../../i18n/language.ts';
 import { el } from '../../kit/dom.ts';
-import { use } from '../../kit/registry.ts';
 import { app } from '../display/app.ts';
 import { viewerEvents } from '../display/events.ts';
 import { setActive } from '../display/grid/activeViewport.ts';
@@ -153,5 +152,4 @@ function pick(viewport: Viewport, measurement: Measurement, remove: boolean): vo
     viewerEvents.emit('measurementsChanged');
   }
   drawAll();
-  use('Notes')?.render();
 }

@@ -1,6 +1,6 @@
 /** A double click puts a value back to its place, ends a shape or enlarges the viewport. */
 
-import { use } from '../../kit/registry.ts';
+import { viewerEvents } from '../display/events.ts';
 import { enlargeStep } from '../display/grid/enlarging.ts';
 import type { Viewport } from '../display/viewport.ts';
 import { BY_ID } from '../measurements/shapes/tools.ts';
@@ -17,6 +17,6 @@ export function doubleClick(viewport: Viewport, { offsetX: x, offsetY: y }: Mous
     return;
   }
   if (putPlateBack(viewport, x, y) || putValueLabelBack(viewport, x, y)) return;
-  use('takeBackCurvePoint')?.();
+  viewerEvents.emit('doubleClicked');
   if (mayEnlarge && viewport.series) enlargeStep(viewport);
 }

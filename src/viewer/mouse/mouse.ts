@@ -2,8 +2,8 @@
 
 import './mouse.css';
 import { closeContext } from '../../kit/menu/contextMenu.ts';
-import { provide } from '../../kit/registry.ts';
 import { app } from '../display/app.ts';
+import { viewerEvents } from '../display/events.ts';
 import { setActive } from '../display/grid/activeViewport.ts';
 import { Viewport } from '../display/viewport.ts';
 import { claim } from './claimants/claimants.ts';
@@ -16,13 +16,6 @@ import { hover, leave } from './hover.ts';
 import { effectiveButton, endPress, follow, type Press, pressAt, RIGHT } from './press.ts';
 import { dropDraft } from './tools/pointByPoint.ts';
 import { bindWheel } from './wheel.ts';
-
-declare module '../../kit/registry.ts' {
-  interface PageModules {
-    dropDraft: typeof dropDraft;
-    crossAt: typeof crossAt;
-  }
-}
 
 /** The last two presses, and whether each had its whole effect at once. */
 let presses: { pressed: Press; done: boolean }[] = [];
@@ -68,7 +61,11 @@ function bindEvents(viewport: Viewport): void {
 
 export function startMouseOnImages(): void {
   Viewport.wiring.push(bindEvents);
-  provide('crossAt', crossAt);
-  provide('dropDraft', dropDraft);
+  viewerEvents.on('pointLocated', crossAt);
+  viewerEvents.on('seriesLeft', (viewport, next) => {
+    const { series, orientation, slab } = viewport;
+    dropDraft(viewport, !next || next !== series || orientation !== 'native' || slab.mode !== 'none');
+  });
+  viewerEvents.on('beforePlane', (viewport) => dropDraft(viewport, true));
   startViewHint();
 }

@@ -12,7 +12,7 @@ import { allSeries } from '../display/openStudies.ts';
 import { drawAll, refreshUi } from '../display/redraw.ts';
 import type { BackgroundStack } from '../display/viewport/obliqueSlab.ts';
 import type { Viewport } from '../display/viewport.ts';
-import { compareAnchor } from '../studies/compare/compareScroll.ts';
+import { anchorAnew } from '../studies/compare/compareScroll.ts';
 import { seriesPicked } from '../studies/compare/comparison.ts';
 
 export interface Place {
@@ -71,7 +71,7 @@ export async function jump(
     const ready = await (stack as BackgroundStack).ready(viewport.index);
     if (!ready || viewport.stack !== stack) return false;
   }
-  if (app.sync && app.compare?.pair.includes(viewport)) app.compare.anchor = compareAnchor() ?? null;
+  anchorAnew(viewport);
   drawAll();
   refreshUi();
   viewerEvents.emit('measurementsChanged');

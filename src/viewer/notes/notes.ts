@@ -53,6 +53,7 @@ function createNotes() {
 export function startNotes(): void {
   const notes = createNotes();
   provide('Notes', notes);
+  viewerEvents.on('activeChanged', notes.render);
   viewerEvents.on('studyClosed', () => {
     forgetClosed();
     notes.render();

@@ -23,7 +23,7 @@ import { forgetTurns } from './turns.ts';
 /** Takes the changes at once; tells later whether the doctor's notes could be kept. */
 async function saveWork(): Promise<boolean> {
   const saved = use('Notes')?.flush();
-  use('saveSession')?.();
+  viewerEvents.emit('beforeStudyClosed');
   try {
     return (await saved) ?? true;
   } catch (error) {
@@ -76,7 +76,6 @@ function drop(study: StudyRecord): void {
   // Their headers and lines spoke of the closed study.
   redrawOthers(null);
   refreshUi();
-  use('reportOpen')?.();
 }
 
 /** Only the viewports that lost their study get something else: the others are being read. */
@@ -103,7 +102,6 @@ function empty(): void {
   viewerEvents.emit('studyClosed');
   use('renderSeriesList')?.();
   refreshUi();
-  use('reportOpen')?.();
 }
 
 /** Closes everything, unless that would lose marks which the doctor wants to keep. Tells whether it did. */

@@ -4,6 +4,7 @@ import type { StudyRecord } from '../../base/records/series.ts';
 import { pref } from '../../kit/preferences/preferences.ts';
 import { use } from '../../kit/registry.ts';
 import { app } from '../display/app.ts';
+import { viewerEvents } from '../display/events.ts';
 import { leaveEveryMode } from '../display/modes.ts';
 import { withdrawOffer } from './compare/comparison.ts';
 import { applyDocLayout } from './layouts/applyDocLayout.ts';
@@ -28,5 +29,5 @@ export function showStudy(study: StudyRecord): void {
     plainStudy(study);
     use('hangBar')?.();
   }
-  use('mouseCard')?.();
+  viewerEvents.emit('studyShown');
 }

@@ -1,8 +1,8 @@
 /** Goes through the series of a patient, and through the patients. */
 
 import type { PatientRecord } from '../../base/records/series.ts';
-import { use } from '../../kit/registry.ts';
 import { app } from '../display/app.ts';
+import { viewerEvents } from '../display/events.ts';
 import { setActive } from '../display/grid/activeViewport.ts';
 import { leaveEveryMode } from '../display/modes.ts';
 import { currentPatient, patientSeries } from '../display/openStudies.ts';
@@ -13,7 +13,7 @@ import { seriesPicked } from './compare/comparison.ts';
 export function stepSeries(delta: number): void {
   const viewport = app.active;
   if (!viewport) return;
-  use('detachFromOrtho')?.(viewport);
+  viewerEvents.emit('beforeSeriesPick', viewport);
   const series = patientSeries();
   if (!viewport.series || !series.length) return;
   const place = series.indexOf(viewport.series);

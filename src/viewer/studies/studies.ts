@@ -27,6 +27,7 @@ export function startStudies(): void {
   startSwitcher();
   startColumn();
   viewerEvents.on('studyClosed', withdrawOffer);
+  viewerEvents.on('hangDropped', hangBar);
   addMode('compare', () => app.compare && stopCompare());
   const several = () => app.patients.length > 1;
   const open = () => app.studies.length > 0;

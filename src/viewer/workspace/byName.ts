@@ -13,7 +13,10 @@ import { mmDist } from '../measurements/shapes/millimetres.ts';
 import { finishMulti } from '../mouse/tools/pointByPoint.ts';
 import { clearStudy } from '../studies/closeStudy.ts';
 import { showStudy } from '../studies/showStudy.ts';
+import { Cine, cineStop } from './cine/cine.ts';
 import { showProtocol } from './protocol/protocolCard.ts';
+import { saveSession } from './session/session.ts';
+import { mouseCard } from './tools/mouseCard.ts';
 
 const NAMED = {
   app,
@@ -30,6 +33,10 @@ const NAMED = {
   clearStudy,
   finishMulti,
   showProtocol,
+  saveSession,
+  mouseCard,
+  Cine,
+  cineStop,
   unsavedWork,
 };
 

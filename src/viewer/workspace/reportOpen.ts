@@ -1,16 +1,9 @@
 import { recorded, T } from '../../i18n/language.ts';
-import { provide } from '../../kit/registry.ts';
 import { app } from '../display/app.ts';
 import { viewerEvents } from '../display/events.ts';
 import { studyHeading } from '../display/names.ts';
 import { studyOf } from '../display/openStudies.ts';
 import { onRefreshUi } from '../display/redraw.ts';
-
-declare module '../../kit/registry.ts' {
-  interface PageModules {
-    reportOpen: typeof reportOpen;
-  }
-}
 
 let reported = '';
 let named = '';
@@ -37,6 +30,6 @@ export function reportOpen(): void {
 }
 
 export function startReportOpen(): void {
-  provide('reportOpen', reportOpen);
+  viewerEvents.on('studyClosed', reportOpen);
   onRefreshUi(nameWindow);
 }

@@ -15,7 +15,7 @@ import { refreshUi } from '../display/redraw.ts';
 import type { Viewport } from '../display/viewport.ts';
 import { measuresChanged } from '../measurements/changed.ts';
 import { removeMeasureObjects } from '../measurements/remove.ts';
-import { compareAnchor } from '../studies/compare/compareScroll.ts';
+import { anchorAnew } from '../studies/compare/compareScroll.ts';
 import { stopCompare } from '../studies/compare/comparison.ts';
 import { showStudy } from '../studies/showStudy.ts';
 import { forgetTurns, withGroups } from '../studies/turns.ts';
@@ -47,7 +47,7 @@ export function resetView(viewport: Viewport | null = workVp()): void {
     if (Cine.vp === viewport) cineStop();
     viewport.setSeries(viewport.series);
   }
-  if (app.sync && app.compare?.pair.includes(viewport)) app.compare.anchor = compareAnchor() ?? null;
+  anchorAnew(viewport);
   refreshUi();
 }
 

@@ -4,6 +4,7 @@ import { changePref, followPref, pref } from '../../kit/preferences/preferences.
 import { use } from '../../kit/registry.ts';
 import { showStatus } from '../../kit/status/status.ts';
 import { app } from '../display/app.ts';
+import { viewerEvents } from '../display/events.ts';
 import { redrawOthers } from '../display/redraw.ts';
 
 const TOLD = {
@@ -14,7 +15,7 @@ const TOLD = {
 function applyView(): void {
   app.view = pref('osr_view_1');
   document.body.classList.toggle('simple', app.view === 'simple');
-  use('Fusion')?.relocate();
+  viewerEvents.emit('viewModeChanged');
   use('KvtToolbarFit')?.();
   redrawOthers(null);
 }

@@ -4,6 +4,7 @@ import type { ImageRecord } from '../../../base/records/images.ts';
 import type { Orientation } from '../../../base/records/volumes.ts';
 import { provide } from '../../../kit/registry.ts';
 import { app } from '../../../viewer/display/app.ts';
+import { viewerEvents } from '../../../viewer/display/events.ts';
 import { setLayer } from '../../../viewer/display/frame/layers.ts';
 import { ORTHO_COLOURS } from '../../../viewer/display/frame/orthoLines.ts';
 import { isLoaded } from '../../../viewer/display/pixels/pixelCache.ts';
@@ -29,8 +30,6 @@ declare module '../../../viewer/display/app.ts' {
 
 declare module '../../../kit/registry.ts' {
   interface PageModules {
-    followMpr3d: typeof followMpr3d;
-    syncMpr3dPlane: typeof syncMpr3dPlane;
     armMpr3dNode: typeof armMpr3dNode;
     placeMpr3dMark: typeof placeMpr3dMark;
   }
@@ -66,7 +65,8 @@ function followMpr3d(viewport: Viewport): void {
   syncMpr3dPlane(viewport);
 }
 
-/** Every viewport calls this when it draws. */
+const isAwaited = (image: ImageRecord | null) => !!image?.supported && !isLoaded(image);
+
 function syncMpr3dPlane(viewport: Viewport): void {
   const state = app.mpr3d;
   if (viewport !== state?.plane || !view.visible || !view.srcVol) return;
@@ -87,10 +87,11 @@ function setSlicePlane(image: ImageRecord | null, colour: string, label: string)
 }
 
 export function connectMpr3d(): void {
-  provide('followMpr3d', followMpr3d);
-  provide('syncMpr3dPlane', syncMpr3dPlane);
   provide('armMpr3dNode', armMpr3dNode);
   provide('placeMpr3dMark', placeMpr3dMark);
+  viewerEvents.on('viewportTouched', followMpr3d);
+  // The outline stays where it is until the next slice can be shown.
+  viewerEvents.on('beforeFrame', (viewport) => isAwaited(viewport.image) || syncMpr3dPlane(viewport));
   setLayer('mpr3dMarks', drawMpr3dMarks);
   addEventListener('storage', followStoredMarks);
 }

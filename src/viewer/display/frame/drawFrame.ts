@@ -7,7 +7,6 @@ import { reusedBuffer } from '../../../base/reusedBuffer.ts';
 import { CLUTS, type ColourTable } from '../../../dicom/painting/colourTables.ts';
 import { paintImage, paintIntoCorner } from '../../../dicom/painting/paintImage.ts';
 import { T } from '../../../i18n/language.ts';
-import { use } from '../../../kit/registry.ts';
 import { app } from '../app.ts';
 import { viewerEvents } from '../events.ts';
 import { perViewport } from '../perViewport.ts';
@@ -57,7 +56,6 @@ function drawParts(viewport: Viewport, drawn: Drawn): void {
     waitForPixels(viewport, image, drawn);
     return;
   }
-  use('syncMpr3dPlane')?.(viewport);
   if (image) {
     // The slice that the preset waited for may have been left for one that is in memory.
     if (viewport.pendingPreset && image.pixels) viewport.applyPreset(viewport.pendingPreset);
@@ -80,7 +78,7 @@ function drawParts(viewport: Viewport, drawn: Drawn): void {
 function followRadiograph(viewport: Viewport, image: ImageRecord | null): void {
   if (image?.radiograph && (viewport.preset === 'file' || isXrayPreset(viewport.preset)))
     viewport.applyPreset(viewport.preset);
-  if (viewport === app.active) use('updateXrayPresets')?.(image);
+  viewerEvents.emit('imageChanged', viewport);
 }
 
 /**
@@ -134,7 +132,7 @@ function drawCanvas(viewport: Viewport, image: ImageRecord | null, drawn: Drawn)
     return;
   }
   paintPicture(viewport, image, drawn);
-  use('viewDrawn')?.(viewport);
+  viewerEvents.emit('pictureReady', viewport);
   const transform = viewport.transform(image);
   drawPicture(viewport, image, drawn.painted!.greys, transform);
   drawLayers(viewport, context, image, transform);

@@ -1,4 +1,3 @@
-import { use } from '../../../kit/registry.ts';
 import { app } from '../app.ts';
 import { viewerEvents } from '../events.ts';
 import { redrawOthers, refreshUi } from '../redraw.ts';
@@ -9,11 +8,10 @@ export function setActive(viewport: Viewport): void {
   const changed = app.active !== viewport;
   app.active = viewport;
   app.touched = viewport;
-  use('followMpr3d')?.(viewport);
+  viewerEvents.emit('viewportTouched', viewport);
   if (changed) {
     redrawOthers(null);
     viewerEvents.emit('activeChanged', viewport);
-    use('Notes')?.render();
   }
   for (const other of app.viewports) other.el.classList.toggle('active', other === viewport);
   refreshUi();

@@ -4,6 +4,7 @@ import { byId, el } from '../../../kit/dom.ts';
 import { use } from '../../../kit/registry.ts';
 import { showStatus } from '../../../kit/status/status.ts';
 import { app } from '../app.ts';
+import { viewerEvents } from '../events.ts';
 import { redrawOthers } from '../redraw.ts';
 import type { Viewport } from '../viewport.ts';
 import { setActive } from './activeViewport.ts';
@@ -26,8 +27,8 @@ export function toggleMaximize(viewport: Viewport): void {
   if (!fills) setClean(false);
   app.maxVp = fills ? viewport : null;
   markMaximized();
-  if (viewport.el.classList.contains('mpr3d-host')) use('View3d')?.syncDockSize();
-  else setActive(viewport);
+  viewerEvents.emit('maximizedChanged', viewport);
+  if (!viewport.el.classList.contains('mpr3d-host')) setActive(viewport);
   redrawOthers(null);
   showStatus(fills ? T('Окно на весь экран · двойной щелчок или Esc — вернуть все окна') : '');
 }
@@ -49,7 +50,7 @@ export function setClean(on: boolean, viewport: Viewport | null = app.active): v
   if (on === !!app.clean || (on && (!viewport?.series || use('View3d')?.visible))) return;
   if (on) {
     if (app.viewports.length > 1 && app.maxVp !== viewport) toggleMaximize(viewport!);
-    use('setSnapshotPick')?.(false);
+    viewerEvents.emit('beforeClean');
   }
   app.clean = on;
   document.body.classList.toggle('clean', on);

@@ -39,11 +39,10 @@ export function setLayout(spec: string, options: LayoutOptions = {}): void {
   if (spec !== '1x1') app.preMirror = null;
   setClean(false);
   unmaximize();
-  const comparing = app.compare?.pair.every((viewport) => app.viewports.includes(viewport));
-  if (!comparing || (spec !== app.layout && !extending)) use('stopCompare')?.();
+  viewerEvents.emit('beforeLayout', spec, extending);
   if (!options.hang && !extending) {
     app.hang = null;
-    use('hangBar')?.();
+    viewerEvents.emit('hangDropped');
   }
   if (extending && columns > oldColumns) app.viewports = widened(rows, columns, oldRows, oldColumns);
   app.layout = spec;
@@ -82,7 +81,6 @@ function fillGrid(count: number): void {
 
 function closeViewport(viewport: Viewport): void {
   viewerEvents.emit('viewportClosed', viewport);
-  use('detachFromOrtho')?.(viewport);
   unmaximize();
   const rest = app.viewports.filter((other) => other !== viewport && other.series);
   if (!rest.length) {

@@ -5,9 +5,11 @@
 
 import type { ImageRecord } from '../../../base/records/images.ts';
 import type { SeriesRecord } from '../../../base/records/series.ts';
+import type { Volume } from '../../../base/records/volumes.ts';
 import { cachedPixelBytes } from '../../../dicom/painting/pixelBytes.ts';
 import { use } from '../../../kit/registry.ts';
 import { app } from '../app.ts';
+import { viewerEvents } from '../events.ts';
 import { readPixels } from './readPixels.ts';
 
 /** Reads that run at once within one computation, so that few files lie in memory whole. */
@@ -73,7 +75,7 @@ async function readGroup(image: ImageRecord, group: ImageRecord[]): Promise<Imag
     return image;
   }
   for (const frame of read.filter(isLoaded)) {
-    if (frame.motion) use('Motion')?.loaded(frame);
+    viewerEvents.emit('pixelsRead', frame);
     keep(frame);
   }
   evictPixels();
@@ -150,15 +152,17 @@ async function readAll(images: readonly ImageRecord[]): Promise<void> {
 }
 
 /** The slices of a volume read their values from its buffer, so that they don't lie in memory twice. */
-export function onVolumeBuilt(slices: readonly ImageRecord[], buffer: Values, sliceValues: number): void {
+export function shareVolume({ slices, data, rows, cols, measured }: Volume): void {
+  if (measured) return;
+  const sliceValues = rows * cols;
   slices.forEach((image, k) => {
     const { pixels } = image;
-    if (pixels?.constructor !== buffer.constructor || pixels.length !== sliceValues) return;
+    if (pixels?.constructor !== data.constructor || pixels.length !== sliceValues) return;
     // Corrected and computed pixels can't be read again.
     if (image.rawPixels || image.motion || !image.filePath) return;
     if (pixelCache.lru.delete(image)) pixelCache.bytes -= pixels.byteLength;
-    image.pixels = buffer.subarray(k * sliceValues, (k + 1) * sliceValues);
-    image.shared = buffer;
+    image.pixels = data.subarray(k * sliceValues, (k + 1) * sliceValues);
+    image.shared = data;
   });
 }
 

@@ -3,7 +3,7 @@ import type { SeriesRecord } from '../../../base/records/series.ts';
 import type { Volume } from '../../../base/records/volumes.ts';
 import { buildVolumeAsync } from '../../../volumes/buildVolume.ts';
 import { volumeGeometry } from '../../../volumes/volumeGeometry.ts';
-import { dropUnusedVolumes, withPinned } from './pixelCache.ts';
+import { dropUnusedVolumes, shareVolume, withPinned } from './pixelCache.ts';
 
 /** Whoever asks meanwhile waits for the same buffer. */
 const building = new WeakMap<SeriesRecord, Promise<Volume | null>>();
@@ -18,12 +18,18 @@ export async function seriesVolume(series: SeriesRecord, stillWanted = () => tru
   return series.volume ?? withPinned(geometry.slices, () => (stillWanted() ? build(series) : null));
 }
 
+async function buildShared(series: SeriesRecord): Promise<Volume | null> {
+  const volume = await buildVolumeAsync(series);
+  if (volume) shareVolume(volume);
+  return volume;
+}
+
 function build(series: SeriesRecord): Volume | Promise<Volume | null> {
   const ready = series.volume ?? building.get(series);
   if (ready) return ready;
   // Volumes of series that no viewport shows make room first.
   dropUnusedVolumes();
-  const volume = buildVolumeAsync(series).finally(() => building.delete(series));
+  const volume = buildShared(series).finally(() => building.delete(series));
   building.set(series, volume);
   return volume;
 }

@@ -4,7 +4,6 @@ import type { PatientPoint } from '../../../base/records/points.ts';
 import type { SeriesRecord } from '../../../base/records/series.ts';
 import type { Orientation, SlabSetting } from '../../../base/records/volumes.ts';
 import { T } from '../../../i18n/language.ts';
-import { use } from '../../../kit/registry.ts';
 import type { PixelMemory } from '../../../volumes/obliqueStack.ts';
 import { volumeGeometry } from '../../../volumes/volumeGeometry.ts';
 import { app } from '../app.ts';
@@ -22,15 +21,9 @@ import { isTurnedByItself, sameSides, startingTurn } from './turns.ts';
 /** The change of plane or slab that a viewport waits for. A slow earlier one cannot come over a later one. */
 const underWay = new WeakMap<Viewport, Reformat>();
 
-const isReformatted = ({ orientation, slab }: Viewport) => orientation !== 'native' || slab.mode !== 'none';
-
 export function setSeries(viewport: Viewport, series: SeriesRecord, index?: number): void {
-  const previous = viewport.series;
   if (app.mpr3d?.views.includes(viewport) && app.mpr3d.series !== series) leaveModes('planes');
-  use('Fusion')?.stop(viewport);
-  const cine = use('Cine');
-  if (cine?.vp === viewport && cine.phases && (series.phases?.length ?? 0) <= 1) use('cineStop')?.();
-  use('dropDraft')?.(viewport, previous !== series || isReformatted(viewport));
+  viewerEvents.emit('seriesLeft', viewport, series);
   underWay.delete(viewport);
   const stack = nativeStack(series);
   Object.assign(viewport, {
@@ -54,9 +47,8 @@ export function setSeries(viewport: Viewport, series: SeriesRecord, index?: numb
 
 export function clear(viewport: Viewport): void {
   underWay.delete(viewport);
-  use('dropDraft')?.(viewport, true);
   Object.assign(viewport, { series: null, stack: null });
-  use('Fusion')?.stop(viewport);
+  viewerEvents.emit('seriesLeft', viewport, null);
   viewport.parts.placeholder.textContent = T(placeholderText(viewport));
   viewport.parts.placeholder.hidden = false;
   viewport.draw();
@@ -70,13 +62,6 @@ function placeholderText(viewport: Viewport): string {
   return 'Перетащите серию сюда';
 }
 
-const isCompared = (viewport: Viewport) => app.compare?.pair.includes(viewport) ?? false;
-
-/** A comparison follows its viewports from where they stand in the new plane. */
-function anchorComparison(viewport: Viewport): void {
-  if (app.sync && isCompared(viewport)) app.compare!.anchor = use('compareAnchor')?.() ?? null;
-}
-
 export async function setOrientation(viewport: Viewport, wanted: Orientation): Promise<boolean> {
   const { series } = viewport;
   if (!series) return false;
@@ -84,7 +69,7 @@ export async function setOrientation(viewport: Viewport, wanted: Orientation): P
   // The scanned plane is shown from the series' own images.
   const orientation = volumeGeometry(series)?.plane === wanted ? 'native' : wanted;
   if (!(await show(viewport, { orientation }, false))) return false;
-  anchorComparison(viewport);
+  viewerEvents.emit('planeChanged', viewport);
   Object.assign(viewport.view, { zoom: 1, panX: 0, panY: 0 });
   if (wasNative !== (viewport.orientation === 'native') && isTurnedByItself(series))
     Object.assign(viewport.view, startingTurn(viewport));
@@ -102,7 +87,7 @@ export async function setSlab(viewport: Viewport, slab: SlabSetting): Promise<bo
     const projected = await (stack as BackgroundStack).ready(index);
     if (!projected || viewport.stack !== stack || viewport.series !== series) return false;
   }
-  anchorComparison(viewport);
+  viewerEvents.emit('planeChanged', viewport);
   // Hounsfield units suit a projection and a slice alike; other values differ in brightness.
   if (series.modality !== 'CT') suitBrightness(viewport, previous.mode);
   viewport.draw();
@@ -156,8 +141,8 @@ async function show(viewport: Viewport, change: Partial<Reformat>, keepPosition:
 function install(viewport: Viewport, wanted: Reformat, { stack, index }: BuiltStack, keepPosition: boolean): void {
   const { image: before, orientation, slab } = viewport;
   const samePlane = orientation === wanted.orientation;
-  // The points of an unfinished measurement mean nothing in another plane.
-  if (!samePlane || (slab.mode === 'none') !== (wanted.slab.mode === 'none')) use('dropDraft')?.(viewport, true);
+  if (!samePlane || (slab.mode === 'none') !== (wanted.slab.mode === 'none'))
+    viewerEvents.emit('beforePlane', viewport);
   const middle = Math.floor(stack.count / 2);
   const place = index ?? (keepPosition && before ? nearestSlice(stack, before) : middle);
   Object.assign(viewport, { ...wanted, stack, index: place });
@@ -170,20 +155,16 @@ export function step(viewport: Viewport, delta: number): void {
   const { stack, index: before } = viewport;
   if (!stack) return;
   viewport.index = Math.min(stack.count - 1, Math.max(0, before + delta));
-  use('followMpr3d')?.(viewport);
+  viewerEvents.emit('viewportTouched', viewport);
   viewport.draw();
-  if (app.sync && !isCompared(viewport)) {
-    if (app.altDown) for (const other of app.viewports) other.series && use('anchorSync')?.(other);
-    else use('syncFrom')?.(viewport);
-  }
-  if (viewport.index !== before) use('syncCompare')?.(viewport);
+  viewerEvents.emit('sliceStepped', viewport, viewport.index !== before);
   viewerEvents.emit('sliceChanged', viewport);
 }
 
 export function openDropped(viewport: Viewport, series: SeriesRecord): void {
-  use('detachFromOrtho')?.(viewport);
+  viewerEvents.emit('beforeSeriesPick', viewport);
   setActive(viewport);
   viewport.setSeries(series);
-  use('seriesPicked')?.(viewport);
+  viewerEvents.emit('seriesPicked', viewport);
   refreshUi();
 }

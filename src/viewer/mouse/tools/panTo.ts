@@ -1,5 +1,6 @@
 import { use } from '../../../kit/registry.ts';
 import { app } from '../../display/app.ts';
+import { viewerEvents } from '../../display/events.ts';
 import { redrawOthers } from '../../display/redraw.ts';
 import type { Viewport } from '../../display/viewport.ts';
 
@@ -16,6 +17,6 @@ export function panTo(viewport: Viewport, x: number, y: number): void {
     other.view.panY += dy;
   }
   app.linkKey = '';
-  use('MonitorLink')?.publish(viewport, [dx, dy]);
+  viewerEvents.emit('linkedPanned', viewport, [dx, dy]);
   if (viewport !== app.active) redrawOthers(viewport);
 }

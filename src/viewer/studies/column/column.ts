@@ -7,6 +7,7 @@ import { icon } from '../../../kit/look/icons.ts';
 import { followPref, pref } from '../../../kit/preferences/preferences.ts';
 import { provide, use } from '../../../kit/registry.ts';
 import { app } from '../../display/app.ts';
+import { viewerEvents } from '../../display/events.ts';
 import { allSeries, studyOf } from '../../display/openStudies.ts';
 import { perViewport } from '../../display/perViewport.ts';
 import { onRefreshUi, refreshUi } from '../../display/redraw.ts';
@@ -93,7 +94,7 @@ export function renderSeriesList(): void {
   if (app.pickAnchor && !open.has(app.pickAnchor)) app.pickAnchor = null;
   if (!app.studies.length) {
     panel.replaceChildren(el('p', { className: 'sc-empty', textContent: EMPTY }));
-    void use('renderRecent')?.();
+    viewerEvents.emit('columnEmptied');
     return;
   }
   panel.replaceChildren(bar(), ...app.patients.flatMap(patientElements));

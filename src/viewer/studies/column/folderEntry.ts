@@ -3,9 +3,9 @@
 import { isHeartCine } from '../../../dicom/recognising/dynamics.ts';
 import { T } from '../../../i18n/language.ts';
 import { el } from '../../../kit/dom.ts';
-import { use } from '../../../kit/registry.ts';
 import { plural } from '../../../kit/wording/plural.ts';
 import { app } from '../../display/app.ts';
+import { viewerEvents } from '../../display/events.ts';
 import { numberedSeriesTitle } from '../../display/names.ts';
 import { refreshUi } from '../../display/redraw.ts';
 import { seriesPicked } from '../compare/comparison.ts';
@@ -33,7 +33,7 @@ function details(folder: SeriesFolder): string {
 function showAllBlocks({ main }: SeriesFolder): void {
   const viewport = app.active;
   if (!viewport) return;
-  use('detachFromOrtho')?.(viewport);
+  viewerEvents.emit('beforeSeriesPick', viewport);
   viewport.setSeries(main);
   seriesPicked(viewport);
   refreshUi();

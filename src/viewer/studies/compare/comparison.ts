@@ -76,6 +76,12 @@ export function stopCompare(): void {
   showStatus('');
 }
 
+/** Ends with its viewports, and when the doctor chooses another grid. */
+export function followLayout(spec: string, extending: boolean): void {
+  const stands = app.compare?.pair.every((viewport) => app.viewports.includes(viewport));
+  if (!stands || (spec !== app.layout && !extending)) stopCompare();
+}
+
 /** What the viewports show has changed: from here on they are compared. */
 function takeUp(): void {
   const { compare } = app;

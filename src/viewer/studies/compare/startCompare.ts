@@ -1,25 +1,16 @@
 import { addCommands } from '../../../kit/commands/commands.ts';
-import { provide } from '../../../kit/registry.ts';
 import { app } from '../../display/app.ts';
+import { viewerEvents } from '../../display/events.ts';
 import { pressCompare } from './compareButton.ts';
-import { compareAnchor, syncCompare } from './compareScroll.ts';
-import { seriesPicked, stopCompare } from './comparison.ts';
+import { anchorAnew, syncCompare } from './compareScroll.ts';
+import { followLayout, seriesPicked } from './comparison.ts';
 import { setFuseMode } from './fuseMode.ts';
 
-declare module '../../../kit/registry.ts' {
-  interface PageModules {
-    compareAnchor: typeof compareAnchor;
-    syncCompare: typeof syncCompare;
-    seriesPicked: typeof seriesPicked;
-    stopCompare: typeof stopCompare;
-  }
-}
-
 export function startCompare(): void {
-  provide('compareAnchor', compareAnchor);
-  provide('syncCompare', syncCompare);
-  provide('seriesPicked', seriesPicked);
-  provide('stopCompare', stopCompare);
+  viewerEvents.on('planeChanged', anchorAnew);
+  viewerEvents.on('sliceStepped', (viewport, moved) => moved && syncCompare(viewport));
+  viewerEvents.on('seriesPicked', seriesPicked);
+  viewerEvents.on('beforeLayout', followLayout);
   addCommands({
     compare: {
       name: 'Сравнить с другим исследованием',

@@ -5,6 +5,7 @@ import { T } from '../../../i18n/language.ts';
 import { use } from '../../../kit/registry.ts';
 import { showStatus } from '../../../kit/status/status.ts';
 import { app } from '../../display/app.ts';
+import { viewerEvents } from '../../display/events.ts';
 import { setActive } from '../../display/grid/activeViewport.ts';
 import { leaveModes } from '../../display/modes.ts';
 import { refreshUi } from '../../display/redraw.ts';
@@ -20,7 +21,7 @@ export function dropGroup(folder: SeriesFolder | undefined, viewport: Viewport):
   const { kind, main } = folder;
   if (kind === 'dyn' && (main.cardiac || main.subtraction)) openGroup(folder);
   else if (kind === 'dyn') {
-    use('detachFromOrtho')?.(viewport);
+    viewerEvents.emit('beforeSeriesPick', viewport);
     showAtLevel(viewport, main);
   } else {
     leaveModes('planes');

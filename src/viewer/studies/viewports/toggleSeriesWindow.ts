@@ -31,11 +31,7 @@ function removeViewport(viewport: Viewport): void {
     showStatus('Окно очищено');
     return;
   }
-  for (const dropped of app.viewports) {
-    if (rest.includes(dropped)) continue;
-    viewerEvents.emit('viewportClosed', dropped);
-    if (use('Cine')?.vp === dropped) use('cineStop')?.();
-  }
+  for (const dropped of app.viewports) if (!rest.includes(dropped)) viewerEvents.emit('viewportClosed', dropped);
   const present = app.layout ?? '1x1';
   const spec = LAYOUTS.includes(present) ? layoutForCount(rest.length) : present;
   app.viewports = rest;

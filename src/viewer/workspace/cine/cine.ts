@@ -3,20 +3,12 @@
 import './cine.css';
 import { addCommands } from '../../../kit/commands/commands.ts';
 import { loadPref, savePref } from '../../../kit/preferences/preferences.ts';
-import { provide } from '../../../kit/registry.ts';
 import { showStatus } from '../../../kit/status/status.ts';
 import { app } from '../../display/app.ts';
 import { viewerEvents } from '../../display/events.ts';
 import type { Viewport } from '../../display/viewport.ts';
 import { putPhase } from '../../studies/switcher/showPhase.ts';
 import { isHeartSeries } from './heart.ts';
-
-declare module '../../../kit/registry.ts' {
-  interface PageModules {
-    cineStop: typeof cineStop;
-    Cine: typeof Cine;
-  }
-}
 
 const GUARD_MS = 400;
 const USUAL_SPEED = 10;
@@ -179,8 +171,10 @@ export function setCineSpeed(fps: number): void {
 }
 
 export function startCine(): void {
-  provide('Cine', Cine);
-  provide('cineStop', cineStop);
+  viewerEvents.on('viewportClosed', (viewport) => viewport === Cine.vp && cineStop());
+  viewerEvents.on('seriesLeft', (viewport, next) => {
+    if (next && Cine.vp === viewport && Cine.phases && (next.phases?.length ?? 0) <= 1) cineStop();
+  });
   // Before its viewport gets a series of another study.
   viewerEvents.on('studyClosed', () => Cine.vp?.series || cineStop());
   const open = () => !!app.active?.series;

@@ -8,6 +8,7 @@ import { iconPath } from '../../../kit/look/icons.ts';
 import type { MenuEntry, MenuItem } from '../../../kit/menu/menuItems.ts';
 import { provide, use } from '../../../kit/registry.ts';
 import { app } from '../../display/app.ts';
+import { viewerEvents } from '../../display/events.ts';
 import { setActive } from '../../display/grid/activeViewport.ts';
 import { numberedSeriesTitle } from '../../display/names.ts';
 import { patientSeries, studyOf } from '../../display/openStudies.ts';
@@ -52,7 +53,7 @@ function seriesRow(viewport: Viewport): Offer[] {
   const { series } = viewport;
   if (!series) return [];
   const show = (one: SeriesRecord) => () => {
-    use('detachFromOrtho')?.(viewport);
+    viewerEvents.emit('beforeSeriesPick', viewport);
     viewport.setSeries(one);
     seriesPicked(viewport);
   };

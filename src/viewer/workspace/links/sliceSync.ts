@@ -79,6 +79,13 @@ export function syncFrom(source: Viewport, enabling = false): void {
   }
 }
 
+/** With Option the viewport moves by itself, and keeps its new distance. Compared ones have links of their own. */
+export function followStep(viewport: Viewport): void {
+  if (!app.sync || app.compare?.pair.includes(viewport)) return;
+  if (!app.altDown) syncFrom(viewport);
+  else for (const other of app.viewports) if (other.series) anchorSync(other);
+}
+
 export function setSliceSync(on: boolean): void {
   app.sync = on;
   app.syncAnchors.clear();

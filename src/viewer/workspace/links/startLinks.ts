@@ -2,25 +2,21 @@ import { addCommands, type Command } from '../../../kit/commands/commands.ts';
 import { byId } from '../../../kit/dom.ts';
 import { provide } from '../../../kit/registry.ts';
 import { app } from '../../display/app.ts';
+import { viewerEvents } from '../../display/events.ts';
 import { onRefreshUi } from '../../display/redraw.ts';
-import type { Viewport } from '../../display/viewport.ts';
 import { linkAction } from './linkAction.ts';
 import { pressLinkButton, wireLinkButton } from './linkMenu.ts';
 import { hasWindowLink } from './linkState.ts';
 import { viewDrawn, zoomPanLinked } from './propagateView.ts';
 import { sameScaleNow } from './sameScale.ts';
 import { setLink } from './setLink.ts';
-import { anchorNewSeries, anchorSync, syncFrom } from './sliceSync.ts';
+import { anchorNewSeries, followStep } from './sliceSync.ts';
 import { spreadGroup } from './spreadGroup.ts';
 
 declare module '../../../kit/registry.ts' {
   interface PageModules {
     spreadGroup: typeof spreadGroup;
     setLink: typeof setLink;
-    anchorSync(viewport: Viewport): void;
-    syncFrom(source: Viewport, enabling?: boolean): void;
-    /** Called for each frame of a viewport before anything is drawn over its picture. */
-    viewDrawn(viewport: Viewport): void;
     /** Whether zoom and pan go to the other viewports at this moment. */
     zoomPanLinked(moved: boolean): boolean;
   }
@@ -49,9 +45,6 @@ const button: Command = {
 };
 
 export function startLinks(): void {
-  provide('anchorSync', anchorSync);
-  provide('syncFrom', syncFrom);
-  provide('viewDrawn', viewDrawn);
   provide('zoomPanLinked', zoomPanLinked);
   provide('setLink', setLink);
   provide('spreadGroup', spreadGroup);
@@ -65,5 +58,7 @@ export function startLinks(): void {
   });
   for (const id of ['btn-sync', 'btn-scroll-link']) wireLinkButton(byId(id));
   followOption();
+  viewerEvents.on('pictureReady', viewDrawn);
+  viewerEvents.on('sliceStepped', followStep);
   onRefreshUi(anchorNewSeries);
 }

@@ -3,8 +3,8 @@
 import type { SeriesRecord } from '../../../base/records/series.ts';
 import { addCommands } from '../../../kit/commands/commands.ts';
 import { openMenu } from '../../../kit/menu/dropdown.ts';
-import { use } from '../../../kit/registry.ts';
 import { app } from '../../display/app.ts';
+import { viewerEvents } from '../../display/events.ts';
 import { allSeries, patientSeries } from '../../display/openStudies.ts';
 import { refreshUi } from '../../display/redraw.ts';
 import { seriesThumb } from '../../studies/column/thumbnails.ts';
@@ -15,7 +15,7 @@ function show(uid: string): void {
   const series = allSeries().find((one) => one.uid === uid);
   const { active } = app;
   if (!series || !active) return;
-  use('detachFromOrtho')?.(active);
+  viewerEvents.emit('beforeSeriesPick', active);
   active.setSeries(series);
   seriesPicked(active);
   refreshUi();

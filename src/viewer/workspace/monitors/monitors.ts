@@ -9,6 +9,7 @@ import { menuKeys } from '../../../kit/menu/menuKeys.ts';
 import { provide } from '../../../kit/registry.ts';
 import { showStatus } from '../../../kit/status/status.ts';
 import { app } from '../../display/app.ts';
+import { viewerEvents } from '../../display/events.ts';
 import { studyOf } from '../../display/openStudies.ts';
 import { refreshUi } from '../../display/redraw.ts';
 import { isSeriesColumnHidden, restoreSeriesColumn } from '../../studies/column/hideColumn.ts';
@@ -93,6 +94,7 @@ async function openMonitorMenu(button: HTMLElement): Promise<void> {
 
 export function startMonitors(): void {
   provide('MonitorLink', monitorLink);
+  viewerEvents.on('linkedPanned', monitorLink.publish);
   addCommands({
     monitors: {
       name: 'Один или два монитора',

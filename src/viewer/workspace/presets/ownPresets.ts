@@ -4,9 +4,9 @@ import { percentiles } from '../../../dicom/painting/percentiles.ts';
 import { T } from '../../../i18n/language.ts';
 import { addCommands } from '../../../kit/commands/commands.ts';
 import { hotkeys } from '../../../kit/hotkeys/hotkeys.ts';
-import { provide } from '../../../kit/registry.ts';
 import { showStatus } from '../../../kit/status/status.ts';
 import { app } from '../../display/app.ts';
+import { viewerEvents } from '../../display/events.ts';
 import { CT_WINDOWS, type CtWindow } from '../../display/presets/ctWindows.ts';
 import {
   CT_PRESETS_KEY,
@@ -22,12 +22,6 @@ import type { Viewport } from '../../display/viewport.ts';
 import { askCtWindow } from './ctWindowDialog.ts';
 import { presetList } from './presetList.ts';
 import { canSaveXrayWindow, updateXrayPresets } from './xrayPresets.ts';
-
-declare module '../../../kit/registry.ts' {
-  interface PageModules {
-    updateXrayPresets: typeof updateXrayPresets;
-  }
-}
 
 const SLOTS = [1, 2, 3, 4, 5] as const;
 const NOT_KEPT = 'Не удалось сохранить: хранилище окна не приняло запись';
@@ -152,7 +146,7 @@ function userPresetByNumber(slot: number): void {
 }
 
 export function startOwnPresets(): void {
-  provide('updateXrayPresets', updateXrayPresets);
+  viewerEvents.on('imageChanged', (viewport) => viewport === app.active && updateXrayPresets(viewport.image));
   fillUserPresets();
   addEventListener('storage', ({ key }) => {
     if (key && key !== MR_PRESETS_KEY && key !== CT_PRESETS_KEY) return;

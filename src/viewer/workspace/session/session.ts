@@ -6,9 +6,9 @@ import { imageName } from '../../../dicom/recognising/imageName.ts';
 import { resolveSavedSeries, type SavedSeries } from '../../../dicom/recognising/savedSeries.ts';
 import { el } from '../../../kit/dom.ts';
 import { loadPref } from '../../../kit/preferences/preferences.ts';
-import { provide } from '../../../kit/registry.ts';
 import { noticeButton, noticeClose, showNotice } from '../../../kit/status/noticeCard.ts';
 import { app } from '../../display/app.ts';
+import { viewerEvents } from '../../display/events.ts';
 import { setActive } from '../../display/grid/activeViewport.ts';
 import { setLayout } from '../../display/grid/grid.ts';
 import { leaveEveryMode } from '../../display/modes.ts';
@@ -20,12 +20,6 @@ import { showStudy } from '../../studies/showStudy.ts';
 import { clearWindowLinks, setLink } from '../links/setLink.ts';
 import { knownLinks, knownView, type SessionRecord, type SessionWindow, snapshot } from './sessionRecord.ts';
 import { pruneRecords, readRecord, removeRecord, writeRecord } from './sessionStorage.ts';
-
-declare module '../../../kit/registry.ts' {
-  interface PageModules {
-    saveSession: typeof saveSession;
-  }
-}
 
 const SAVE_EVERY_MS = 3000;
 const NOTICE = 'session';
@@ -45,7 +39,7 @@ function awaitsBrightness({ pendingPreset, image }: Viewport): boolean {
   return !!pendingPreset && !(image && (image.rgb || !image.supported));
 }
 
-function saveSession(): void {
+export function saveSession(): void {
   if (restoring || !isReading()) return;
   if (app.viewports.some(awaitsBrightness)) return;
   const record = snapshot();
@@ -155,7 +149,7 @@ function showRestored(study: StudyRecord, at: number): void {
 
 export function startSession(): void {
   pruneRecords();
-  provide('saveSession', saveSession);
+  viewerEvents.on('beforeStudyClosed', saveSession);
   setInterval(saveSession, SAVE_EVERY_MS);
   addEventListener('pagehide', saveSession);
   document.addEventListener('visibilitychange', saveSession);

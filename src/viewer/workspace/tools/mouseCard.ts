@@ -4,7 +4,8 @@ import './mouseCard.css';
 import { closeOnGround } from '../../../kit/dialogs/modal.ts';
 import { el } from '../../../kit/dom.ts';
 import { changePref, loadPref, pref, savePref } from '../../../kit/preferences/preferences.ts';
-import { provide, use } from '../../../kit/registry.ts';
+import { use } from '../../../kit/registry.ts';
+import { viewerEvents } from '../../display/events.ts';
 import type { SchemeId } from '../../display/mouseSchemes.ts';
 
 declare module '../../../kit/registry.ts' {
@@ -106,7 +107,7 @@ function showCard(): void {
   done.focus();
 }
 
-function mouseCard(): void {
+export function mouseCard(): void {
   const tutor = use('Tutor');
   tutor?.onStudy();
   if (tutor?.running || loadPref('osr_mouse_ask', '0') !== '1' || document.getElementById('mouse-card')) return;
@@ -115,5 +116,5 @@ function mouseCard(): void {
 }
 
 export function startMouseCard(): void {
-  provide('mouseCard', mouseCard);
+  viewerEvents.on('studyShown', mouseCard);
 }
