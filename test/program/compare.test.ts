@@ -44,7 +44,7 @@ test('the matching series come side by side and scroll by the same distance', as
     document.querySelector('#btn-compare').click();
     while (!app.compare) await settled();
   `);
-  // The only other study of the patient is compared at once, with the window that is being read.
+  // The only other study of the patient is compared at once, with the viewport that is being read.
   expect(await run(`return [app.layout, ${SHOWN}, ${AT}, windows()[0].view.zoom, document.title]`)).toEqual([
     '1x2',
     ['T2 TSE TRA', 'T2_TSE_TRA'],
@@ -57,9 +57,9 @@ test('the matching series come side by side and scroll by the same distance', as
   expect(await run(`app.altDown = true; windows()[1].step(-5); app.altDown = false; return ${AT}`)).toEqual([8, 10]);
   expect(await run(`windows()[1].step(5); return ${AT}`)).toEqual([11, 15]);
 
-  const choose = (window: number, name: string) =>
+  const choose = (place: number, name: string) =>
     run(`
-      windows()[${window}].comparePicker.click();
+      windows()[${place}].comparePicker.click();
       const names = menu();
       document.querySelectorAll('#menu .menu-item')[names.findIndex((one) => one.includes('${name}'))].click();
       return names;

@@ -3,14 +3,14 @@ import { gradient, grain, sphere } from '../studies/phantoms.ts';
 import type { SeriesDescription } from '../studies/study.ts';
 import { openViewer } from './openViewer.ts';
 
-/** The series in windows side by side. */
+/** The series in viewports side by side. */
 async function show(...series: SeriesDescription[]): Promise<(code: string) => Promise<unknown>> {
   const run = await openViewer({ series });
   await run(`globalThis.texts = (place, at = 0) => windows()[at].ov[place].innerText`);
   return run;
 }
 
-/** Counts the points of a window's canvas that have the colour of reference lines. */
+/** Counts the points of a viewport's canvas that have the colour of reference lines. */
 const BLUE = `(at) => {
   const { canvas, ctx } = windows()[at];
   const { data } = ctx.getImageData(0, 0, canvas.width, canvas.height);
@@ -19,7 +19,7 @@ const BLUE = `(at) => {
   return count;
 }`;
 
-test('side letters turn with the image, and another window shows where its slice lies', async () => {
+test('side letters turn with the image, and another viewport shows where its slice lies', async () => {
   const ball = sphere([0, 0, 0], 40, { value: 300 });
   const run = await show(
     { description: 'ax', slices: 9, rows: 64, cols: 64, spacing: 2, thickness: 5, phantom: ball },
@@ -59,7 +59,7 @@ test('a slab says what it shows, and thin slices get their brightness back', asy
   expect(await run(planes)).toEqual([true, 32, true, 'native']);
 });
 
-test('while a volume is being built the window is what it was, and the last wish counts', async () => {
+test('while a volume is being built the viewport is what it was, and the last wish counts', async () => {
   const run = await show({
     slices: 40,
     rows: 32,
@@ -110,7 +110,7 @@ test('a breast scanned face down is read face up, as a slice, as a slab and in o
   ).toEqual(['AL', 'AL', 'AL', 'AL', 'HL', 'AL']);
 });
 
-test('windows that wait for the same little picture all get it', async () => {
+test('viewports that wait for the same little picture all get it', async () => {
   const axial = { slices: 9, rows: 32, cols: 32, spacing: 4, thickness: 5 };
   const run = await show({ ...axial, plane: 'sagittal' }, axial, axial);
   expect(
@@ -124,7 +124,7 @@ test('windows that wait for the same little picture all get it', async () => {
         pixelCache.lru.delete(image);
       }
       app.aids = { ...app.aids, loc: '1' };
-      // The picture needs more room than a window has here.
+      // The picture needs more room than a viewport has here.
       for (const one of windows()) Object.defineProperty(one, 'size', { value: [500, 500] });
       const drawn = () => windows().map(({ locRect }) => !!locRect);
       for (const one of windows()) one.draw();

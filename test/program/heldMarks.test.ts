@@ -7,7 +7,7 @@ import { runProgram } from './runProgram.ts';
 
 const LIMIT = { timeout: WAIT_MS, interval: 30 };
 
-/** Where each measurement of a window shows, in the patient, and which slice is a key image. */
+/** Where each measurement of a viewport shows, in the patient, and which slice is a key image. */
 const LOOK = `
   const one = app.active;
   const found = {};

@@ -31,14 +31,14 @@ test('linked slices follow by place within a study and by distance between studi
   expect(await run(`windows()[4].index = 2; setLink('slices', true); return ${at}`)).toEqual([10, 6, 6, 6, 2]);
   // 15 mm further.
   expect(await run(`windows()[0].step(5); return ${at}`)).toEqual([15, 9, 9, 6, 5]);
-  // A window that led keeps its distance to the other study, too.
+  // A viewport that led keeps its distance to the other study, too.
   expect(await run(`windows()[1].step(-3); return ${at}`)).toEqual([10, 6, 6, 6, 2]);
-  // With Option held one window moves by itself, and the others keep the new distance.
+  // With Option held one viewport moves by itself, and the others keep the new distance.
   expect(await run(`app.altDown = true; windows()[4].step(4); app.altDown = false; return ${at}`)).toEqual([
     10, 6, 6, 6, 6,
   ]);
   expect(await run(`windows()[0].step(-5); return ${at}`)).toEqual([5, 3, 3, 6, 3]);
-  // Another series in a window starts from where it stands.
+  // Another series in a viewport starts from where it stands.
   expect(await run(`const [a, b] = windows(); a.openDropped(b.series); a.step(1); a.step(1); return ${at}`)).toEqual([
     8, 8, 8, 6, 5,
   ]);
@@ -90,7 +90,7 @@ test('zoom stays in its plane, brightness and scale go everywhere', async () => 
     [3, 7],
     [1, 0],
   ]);
-  // One window alone, also after Option was let go and another window pressed.
+  // One viewport alone, also after Option was let go and another viewport pressed.
   await run(`app.altDown = true`);
   await zoom(5);
   await run(
@@ -107,7 +107,7 @@ test('zoom stays in its plane, brightness and scale go everywhere', async () => 
   expect(await run(`return windows().map(({ view }) => view.ww)`)).toEqual([321, 321, 321]);
 });
 
-test('a pan moves and draws the windows of other planes as well', async () => {
+test('a pan moves and draws the viewports of other planes as well', async () => {
   const run = await openViewer({ series: [fine, { ...coarse, plane: 'coronal' }] });
   const seen = await run(`
     setLink('zoom', true);
@@ -127,7 +127,7 @@ test('a pan moves and draws the windows of other planes as well', async () => {
   expect(seen).toEqual([20, true]);
 });
 
-test('one press lets the windows go, the next one links what was linked', async () => {
+test('one press lets the viewports go, the next one links what was linked', async () => {
   const run = await openViewer({ series: [fine, coarse] });
   const press = `document.querySelector('#btn-sync').click(); return [app.sync, app.link.zoom, app.cursorOn, told()]`;
   await run(`globalThis.told = () => document.querySelector('#status').innerText.trim(); app.cursorOn = true`);

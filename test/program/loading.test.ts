@@ -60,7 +60,7 @@ test('a study that is closed while it is being opened stays closed', async () =>
   ).toEqual([['A'], 0, 0, false]);
 });
 
-test('a study opened again at a series that is on screen leaves the windows as they are', async () => {
+test('a study opened again at a series that is on screen leaves the viewports as they are', async () => {
   const run = await openViewer({ series });
   expect(
     await run(`
@@ -89,7 +89,7 @@ test('a study opened again at a series that is on screen leaves the windows as t
   ]);
 });
 
-test('a study that grows while it is read keeps its place in the windows', async () => {
+test('a study that grows while it is read keeps its place in the viewports', async () => {
   const run = await openViewer({ series });
   expect(
     await run(`

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { openViewer } from './openViewer.ts';
 
-/** A viewer with the same body in three planes, one window for each. */
+/** A viewer with the same body in three planes, one viewport for each. */
 async function openPlanes(): Promise<(code: string) => Promise<unknown>> {
   const image = { slices: 9, rows: 64, cols: 64, spacing: 1, thickness: 4, phantom: 50 };
   const planes = ['axial', 'coronal', 'sagittal'] as const;

@@ -9,8 +9,8 @@ import { runProgram } from './runProgram.ts';
 const LIMIT = { timeout: WAIT_MS, interval: 30 };
 
 /**
- * A viewer with the studies' series in up to eight windows side by side, the first one active. Gives what runs code in its
- * page, where `windows()` are the image windows `settled()` waits for their pictures and `until(holds)` for anything else.
+ * A viewer with the studies' series in up to eight viewports side by side, the first one active. Gives what runs code in
+ * its page, where `windows()` lists them, `settled()` waits for their pictures and `until(holds)` for anything else.
  */
 export async function openViewer(...studies: StudyDescription[]): Promise<(code: string) => Promise<unknown>> {
   const folder = testFolder();

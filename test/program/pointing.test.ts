@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { block } from '../studies/phantoms.ts';
 import { openViewer } from './openViewer.ts';
 
-/** Two windows of 64 × 64 mm with a bright block of 20 × 20, in which a hole of 4 × 4 is cut. */
+/** Two viewports of 64 × 64 mm with a bright block of 20 × 20, in which a hole of 4 × 4 is cut. */
 async function open(): Promise<(code: string) => Promise<unknown>> {
   const phantom = block([20, 20], [39, 39], {
     value: block([28, 28], [31, 31], { value: 0, background: 100 }),
@@ -31,7 +31,7 @@ async function open(): Promise<(code: string) => Promise<unknown>> {
     globalThis.down = (point, keys) => eventAt('mousedown', point, keys);
     globalThis.click = (point, keys) => { down(point, keys); eventAt('mouseup', point, keys); };
     globalThis.double = (point) => { click(point); click(point); eventAt('dblclick', point); };
-    /** By window pixels. */
+    /** By viewport pixels. */
     globalThis.drag = (point, dx, dy, keys) => {
       down(point, keys);
       for (const part of [0.5, 1]) eventAt('mousemove', point, { dx: dx * part, dy: dy * part, ...keys });
@@ -76,7 +76,7 @@ test('viewing tools', async () => {
   // The browser takes that for a double click.
   const twice = `fresh(); for (const _ of [1, 2]) drag([5, 5], 30, 0); eventAt('dblclick', [5, 5]); return !!app.maxVp`;
   expect(await run(twice)).toBe(false);
-  // A window that was drawn just before it became narrower is drawn again: clicks would miss a stretched picture.
+  // A viewport that was drawn just before it became narrower is drawn again: clicks would miss a stretched picture.
   expect(
     await run(`
       fresh();
@@ -154,7 +154,7 @@ test('shapes that take a click for each point', async () => {
   const drawn = (tool: string, gesture: string) => run(`fresh('${tool}'); ${gesture}; return marks()`);
   const clicks = `for (const point of [[10, 10], [30, 10], [30, 30]]) click(point)`;
   expect(await drawn('angle', clicks)).toEqual(['angle 10 10 30 10 30 30']);
-  // No angle of 90° with an arm of no length, and no enlarged window.
+  // No angle of 90° with an arm of no length, and no enlarged viewport.
   expect(await drawn('angle', `click([10, 10]); double([30, 10]); click([30, 30]); if (app.maxVp) return`)).toEqual([
     'angle 10 10 30 10 30 30',
   ]);
@@ -210,7 +210,7 @@ test('an automatic contour, and what becomes of it by hand', async () => {
   ).toEqual([true, [20, 20], true]);
 });
 
-test('values are moved aside, the 3D cursor takes the other windows along', async () => {
+test('values are moved aside, the 3D cursor takes the other viewports along', async () => {
   const run = await open();
   expect(
     await run(`

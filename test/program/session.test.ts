@@ -4,7 +4,7 @@ import type { SeriesDescription } from '../studies/study.ts';
 import { openViewer } from './openViewer.ts';
 import { startViewer } from './viewerPage.ts';
 
-test('a study comes back with its windows, planes, slabs and brightness', async () => {
+test('a study comes back with its viewports, planes, slabs and brightness', async () => {
   const slices = { slices: 20, rows: 24, cols: 24, spacing: 1, thickness: 1, phantom: gradient('slice', 100, 5) };
   const run = await openViewer({
     series: [
@@ -38,7 +38,7 @@ test('a study comes back with its windows, planes, slabs and brightness', async 
   ]);
 });
 
-test('a colour picture in a window does not keep the study from being remembered', async () => {
+test('a colour picture in a viewport does not keep the study from being remembered', async () => {
   const colours: SeriesDescription['phantom'] = [gradient('col', 0, 9), gradient('row', 0, 9), 30];
   const run = await openViewer({ series: [{ rows: 8, cols: 8, phantom: colours }] });
   expect(await run(`saveSession(); return [!!windows()[0].image.rgb, Object.keys(localStorage).join()]`)).toEqual([
@@ -78,7 +78,7 @@ test('a film keeps to its range, and goes back and forth when asked to', async (
   expect(range).toEqual([0, true]);
 });
 
-test('a restored study takes no links from the one before, and keeps the brightness of each window', async () => {
+test('a restored study takes no links from the one before, and keeps the brightness of each viewport', async () => {
   const viewer = await startViewer({ series: [{ rows: 8 }, { rows: 8, description: 'second' }] });
   await viewer.showAllSeries();
   const restored = await viewer.run(async ({ app, clearStudy, loadPaths, setLink }) => {

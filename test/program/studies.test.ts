@@ -5,7 +5,7 @@ import { openViewer } from './openViewer.ts';
 const small: SeriesDescription = { slices: 6, rows: 16, cols: 16 };
 const SHOWN = 'windows().map(({ series }) => series?.desc ?? null)';
 
-test('series come from the column into windows by drag and by click, and go again', async () => {
+test('series come from the column into viewports by drag and by click, and go again', async () => {
   const run = await openViewer({
     series: [
       { ...small, description: 'T1' },
@@ -95,7 +95,7 @@ test("a study opens in the doctor's layout, which can be undone and brought back
   expect(await run(press('Отменить'))).toEqual(['1x1', ['t1_tra']]);
   expect(await run(press('Вернуть раскладку'))).toEqual(laidOut);
 
-  // Leaving the mirror later would bring back the windows of the study before.
+  // Leaving the mirror later would bring back the viewports of the study before.
   expect(
     await run(`
       localStorage.setItem('osr_open_two', '0');

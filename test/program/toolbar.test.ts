@@ -51,7 +51,7 @@ test('a grid picked with the keyboard shows every series once and leaves the res
   expect(picked).toEqual(['8 × 8', '3x3', 5, 5, 'btn-layout']);
 });
 
-test('buttons and windows follow what is drawn, marked, closed and laid out', async () => {
+test('buttons and viewports follow what is drawn, marked, closed and laid out', async () => {
   const run = await openViewer({ series: [small] });
   const seen = await run(`
     const frame = () => new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve)));
@@ -60,7 +60,7 @@ test('buttons and windows follow what is drawn, marked, closed and laid out', as
     const marked = [usable('btn-del')];
     draw();
     marked.push(usable('btn-del'));
-    // Closing a study takes the selection away without drawing a window.
+    // Closing a study takes the selection away without drawing a viewport.
     const paths = app.images.map(({ filePath }) => filePath);
     clearStudy('');
     marked.push(usable('btn-del'));
@@ -95,7 +95,7 @@ test('brightness offers what suits the image', async () => {
   expect(await run(`setActive(windows()[1]); ${menu} return rows[3]`)).toEqual(['Лёгкие -600/1500', 'F5']);
 });
 
-test('a slab goes to the window it was set for, with the last thickness asked for', async () => {
+test('a slab goes to the viewport it was set for, with the last thickness asked for', async () => {
   const run = await openViewer({ series: [volume, { ...volume, plane: 'sagittal' }] });
   const slabs = await run(`
     const slider = document.getElementById('slab-mm');

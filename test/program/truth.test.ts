@@ -49,7 +49,7 @@ test('values, side letters and lengths agree with the patient in every plane, tu
   });
   const wrong = await run(`
     const PER_MM = { L: 3, R: -3, P: 5, A: -5, H: 7, F: -7 };
-    /** The pixel and the value that the window tells under the mouse, right of its middle and below it. */
+    /** The pixel and the value that the viewport tells under the mouse, right of its middle and below it. */
     const under = (one, right, down) => {
       const [width, height] = one.size;
       const { left, top } = one.canvas.getBoundingClientRect();

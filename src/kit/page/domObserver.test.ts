@@ -21,7 +21,7 @@ test('tenders see what changed, in order, and never wake each other or themselve
   expect(seen).toEqual(['first a', 'second a 1']);
 });
 
-test('image windows are left alone', async () => {
+test('viewports are left alone', async () => {
   document.body.insertAdjacentHTML('beforeend', '<div class="viewport"><span id="corner"></span></div>');
   await settled();
   let calls = 0;
