@@ -1,0 +1,133 @@
+// no-i18n-file: words of Russian reports
+/** What a sentence claims, clause by clause: which traits are found, which are denied, and where. */
+import { low, WORD_START } from '../../../base/wordEdges.ts';
+import { factLevels, factText } from '../factText.ts';
+import { findingWords, GENERAL, GONE, stateWords, usualWords, withConsequences, withWholeTerms } from './findings.ts';
+import { placesIn } from './places.ts';
+
+export interface Claim {
+  found: ReadonlySet<string>;
+  denied: ReadonlySet<string>;
+  /** Everything about its structure is called normal. */
+  general: boolean;
+  places: readonly string[];
+  side: 'left' | 'right' | '';
+  levels: readonly string[];
+}
+
+const word = (pattern: string) => new RegExp(`${WORD_START}(?:${pattern})`);
+
+const ABSENT = word(
+  'нет(?![а-я])|отсутств|не (?:выявл|определя|обнаруж|найден|видн|визуализиру|содерж|получен|отмеча|наблюда|регистриру)|(?<!не )исключен(?!ь)',
+);
+const WITHOUT = /(?:^| )без (?!.*(?: с | со | при | на фоне | размер))/;
+const NOT = /(?:^| )не (?:резко |существенно |значимо )?$/;
+/** «Других образований нет» leaves the one that was named. */
+const OTHERS = word('друг(?:их|ого|ие)|ин(?:ых|ого) |остальн|кроме|за исключением|дополнительн[а-я]+ к');
+const GENITIVE = /(?:ов|ев|ей|ых|их|ы|и|а|ния|т|м|к|н)$/;
+const NOMINATIVE_FEMININE = /(?:кист|(?<!перел)ом|аневризм|грыж|трещин|бляшк)а$|(?:ц|з|ф|г|п|р|д)ия$/;
+const LEFT = word('лев(?:ый|ая|ое|ые|ого|ой|ому|ом|ую|ых|ым|осторонн[а-я]+)(?![а-я])|слева');
+const RIGHT = word('прав(?:ый|ая|ое|ые|ого|ой|ому|ом|ую|ых|ым|осторонн[а-я]+)(?![а-я])|справа');
+
+/** On one side only they make a pair unequal. */
+const UNEVEN = ['large', 'small', 'thick', 'wide', 'narrow', 'edema'];
+
+export function sideOf(text: string): Claim['side'] {
+  const [left, right] = [LEFT.test(text), RIGHT.test(text)];
+  return left === right ? '' : left ? 'left' : 'right';
+}
+
+/** Also when the other one is named too. */
+export const namesSide = (text: string, side: Claim['side']): boolean =>
+  (side === 'left' && LEFT.test(text)) || (side === 'right' && RIGHT.test(text));
+
+interface Hit {
+  at: number;
+  word: string;
+  traits: string[];
+  denies: string[];
+}
+
+const hitsOf = (clause: string, words: typeof findingWords): Hit[] =>
+  words.flatMap(({ pattern, ...says }) =>
+    Array.from(clause.matchAll(pattern), (match) => ({ at: match.index, word: match[0], ...says })),
+  );
+
+/** A clause that only goes on with a list: «очагов, участков консолидации … не выявлено», «без отёка, атрофии». */
+function isListPart(clause: string): boolean {
+  if (/\d/.test(clause) || ABSENT.test(clause) || /(?:^| )(?:не|с|со|без) /.test(clause)) return false;
+  if (hitsOf(clause, stateWords).length + hitsOf(clause, usualWords).length > 0) return false;
+  const named = hitsOf(clause, findingWords);
+  return named.length > 0 && named.every((hit) => GENITIVE.test(hit.word) && !NOMINATIVE_FEMININE.test(hit.word));
+}
+
+/** For each clause, where the findings that it denies begin; Infinity for none. */
+function denialStarts(clauses: string[]): number[] {
+  const starts = clauses.map((clause) => {
+    if (OTHERS.test(clause)) return Number.POSITIVE_INFINITY;
+    if (ABSENT.test(clause)) return 0;
+    return WITHOUT.exec(clause)?.index ?? Number.POSITIVE_INFINITY;
+  });
+  clauses.forEach((clause, i) => {
+    if (ABSENT.test(clause) && starts[i] === 0)
+      for (let before = i - 1; before >= 0 && isListPart(clauses[before]!); before--) starts[before] = 0;
+    if (i > 0 && WITHOUT.test(clauses[i - 1]!) && isListPart(clause)) starts[i] = 0;
+  });
+  return starts;
+}
+
+function claimOf(clause: string, denialStart: number): Claim {
+  const found = new Set<string>();
+  const denied = new Set<string>();
+  const enter = (traits: string[], isFound: boolean) => {
+    for (const trait of isFound ? withConsequences(traits) : traits) (isFound ? found : denied).add(trait);
+  };
+  const isNegated = (at: number) => NOT.test(clause.slice(0, at));
+  const side = sideOf(clause);
+
+  for (const { at, traits, denies } of hitsOf(clause, findingWords)) {
+    const isDenied = at >= denialStart || isNegated(at);
+    enter(isDenied ? denies : traits, !isDenied);
+  }
+  for (const { at, word: state, traits } of hitsOf(clause, stateWords)) {
+    // «Расширенных вен нет» denies, «расширены, тромбов нет» doesn't.
+    const isDenied = isNegated(at) || (at >= denialStart && /[ыи]х$/.test(state));
+    enter(traits, !isDenied);
+    if (side && !isDenied && UNEVEN.some((trait) => traits.includes(trait))) found.add('asymmetry');
+  }
+  for (const { at, traits } of hitsOf(clause, usualWords)) enter(traits, isNegated(at));
+
+  const places = placesIn(clause);
+  if (!found.size && !denied.size && places.length && GONE.test(clause)) found.add('gone');
+  return { found, denied, general: GENERAL.test(clause), places, side, levels: factLevels(factText(clause)) };
+}
+
+const CLAUSE_END = /,(?!\d)|;|:|\(|\)| но | однако /;
+
+const isEmpty = ({ found, denied, general }: Claim) => !found.size && !denied.size && !general;
+
+/**
+ * In «Печень, селезёнка и почки не увеличены, без образований» the first clause only names what the second speaks of,
+ * and the last one goes on about the same.
+ */
+export function claimsOf(sentence: string): Claim[] {
+  const clauses = withWholeTerms(low(sentence).replace(/[«».!?]+(?=\s|$)|[«»]/g, ' '))
+    .split(CLAUSE_END)
+    .map((clause) => clause.trim().replace(/\s+/g, ' '))
+    .filter(Boolean);
+  const starts = denialStarts(clauses);
+  const side = sideOf(low(sentence));
+  const claims: Claim[] = [];
+  let named = { places: [] as readonly string[], levels: [] as readonly string[] };
+  clauses.forEach((clause, i) => {
+    const claim = claimOf(clause, starts[i]!);
+    const before = claims.at(-1);
+    const goesOn = before && isEmpty(before);
+    named = {
+      places: claim.places.length ? [...(goesOn ? named.places : []), ...claim.places] : named.places,
+      levels: claim.levels.length ? [...(goesOn ? named.levels : []), ...claim.levels] : named.levels,
+    };
+    claims.push({ ...claim, ...named, side: claim.side || side });
+  });
+  return claims.filter((claim) => !isEmpty(claim));
+}

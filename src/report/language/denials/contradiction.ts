@@ -1,0 +1,117 @@
+/**
+ * Whether two sentences of one report can't both be true. This is the one place that decides it, for the template's
+ * sentences beside a finding, for its conclusion, and for what the doctor says anew.
+ */
+import type { SectionKind } from '../../../base/records/report.ts';
+import { low } from '../../../base/wordEdges.ts';
+import { factLevels, factText } from '../factText.ts';
+import { type Claim, claimsOf, namesSide, sideOf } from './claims.ts';
+import { isOrgan, liesIn, placesIn } from './places.ts';
+
+/** A sentence with the section that it stands in. */
+export interface Statement {
+  /** The section's title. */
+  t: string;
+  k?: SectionKind;
+  text: string;
+}
+
+/** `unsure`: they may speak of different things, so the doctor has to look. */
+export type Contradiction = 'sure' | 'unsure' | '';
+
+interface Setting {
+  places: readonly string[];
+  side: Claim['side'];
+  levels: readonly string[];
+}
+
+function remembering<T>(read: (text: string) => T): (text: string) => T {
+  const known = new Map<string, T>();
+  return (text) => {
+    if (!known.has(text)) {
+      if (known.size > 4000) known.clear();
+      known.set(text, read(text));
+    }
+    return known.get(text)!;
+  };
+}
+
+const claims = remembering(claimsOf);
+const settingOf = remembering(
+  (title): Setting => ({
+    places: placesIn(title),
+    side: sideOf(low(title)),
+    levels: factLevels(factText(title)),
+  }),
+);
+
+const FIRST_OF_PART: Record<string, number> = { c: 0, t: 7, l: 19, s: 24 };
+
+/** A vertebra reaches into the discs beside it; a pair is all between its two vertebrae. */
+function stretchOf(level: string): [from: number, to: number] {
+  const [upper, lower] = level.split('-').map((one) => FIRST_OF_PART[one[0]!]! + Number(one.slice(1)));
+  return lower === undefined ? [upper! - 0.4, upper! + 0.4] : [upper! + 0.3, lower - 0.3];
+}
+
+const overlaps = (these: readonly string[], others: readonly string[]) =>
+  these.map(stretchOf).some(([from, to]) => others.map(stretchOf).some((other) => from < other[1] && other[0] < to));
+
+/** Among the lymph nodes, «узел 22 мм» speaks of an enlarged one. */
+const foundAmong = (places: readonly string[], { found }: Claim): ReadonlySet<string> =>
+  places.includes('nodes') && found.has('mass') ? new Set([...found, 'large']) : found;
+
+const meets = (found: ReadonlySet<string>, denied: ReadonlySet<string>) =>
+  [...denied].some((trait) => found.has(trait));
+
+const foundIn = (text: string): Set<string> => new Set(claims(text).flatMap(({ found }) => [...found]));
+
+/** Not only that something is normal, absent or was removed. */
+export const statesFinding = (text: string): boolean => [...foundIn(text)].some((trait) => trait !== 'gone');
+
+function compare(finding: Claim, at: Statement, denial: Claim, beside: Statement): Contradiction {
+  const [here, there] = [settingOf(at.t), settingOf(beside.t)];
+  const specific = meets(foundAmong(here.places, finding), denial.denied);
+  if (!specific && !(denial.general && finding.found.size && !finding.found.has('gone'))) return '';
+  const sides = [finding.side || here.side, denial.side || there.side];
+  if (sides[0] && sides[1] && sides[0] !== sides[1]) return '';
+  const levels = finding.levels.length ? finding.levels : here.levels;
+  const deniedLevels = denial.levels.length ? denial.levels : there.levels;
+  if (levels.length && deniedLevels.length && !overlaps(levels, deniedLevels)) return '';
+  if (beside.k === 'concl') return 'sure';
+
+  const places = finding.places.length ? finding.places : here.places;
+  const deniedPlaces = denial.places.length ? denial.places : there.places;
+  if (at.t === beside.t) {
+    if (!denial.places.length || liesIn(places, deniedPlaces)) return 'sure';
+    return specific && (!finding.places.length || liesIn(deniedPlaces, places)) ? 'sure' : '';
+  }
+  // «Аневризмы и мальформации» speaks of the whole study.
+  if (!deniedPlaces.length) return specific && meets(foundIn(beside.t), denial.denied) ? 'sure' : '';
+  const organs = (specific ? places : finding.places).filter(isOrgan);
+  if (!liesIn(organs, deniedPlaces.filter(isOrgan))) return '';
+  return deniedLevels.length && !levels.length ? 'unsure' : 'sure';
+}
+
+/** «Состояние после холецистэктомии» leaves nothing to say of the gall bladder. */
+function speaksOfGone(said: Statement, sentence: Statement): boolean {
+  if (sentence.k) return false;
+  const named = placesIn(sentence.text);
+  const places = named.length ? named : settingOf(sentence.t).places;
+  const text = low(`${sentence.t} ${sentence.text}`);
+  return claims(said.text).some(
+    (claim) => claim.found.has('gone') && liesIn(places, claim.places) && (!claim.side || namesSide(text, claim.side)),
+  );
+}
+
+/** Whether `said`, in one direction or the other, can't stand beside `sentence`. */
+export function contradiction(said: Statement, sentence: Statement): Contradiction {
+  if (speaksOfGone(said, sentence)) return 'sure';
+  let worst: Contradiction = '';
+  for (const one of claims(said.text))
+    for (const other of claims(sentence.text))
+      for (const verdict of [compare(one, said, other, sentence), compare(other, sentence, one, said)]) {
+        if (verdict === 'sure') return verdict;
+        worst ||= verdict;
+      }
+  return worst;
+}
