@@ -1,8 +1,9 @@
 /** What the study list shows and remembers, in one record. Whoever changes it calls `drawList`. */
 import { loadPref, savePref } from '../kit/preferences/preferences.ts';
 import { isWhen, type ListFilters, noFilters } from './filters/filters.ts';
+import { isSortKey } from './list/columns.ts';
 import type { ListedStudy } from './list/listedStudy.ts';
-import { SORT_KEYS, type Sort, type SortKey } from './list/order.ts';
+import type { Sort } from './list/order.ts';
 import type { SavedSearch } from './savedSearches/savedSearches.ts';
 import type { PatientKey } from './search/patientSearch.ts';
 import type { Found } from './search/smartSearch.ts';
@@ -18,7 +19,7 @@ export interface PatientView {
   scroll: { left: number; top: number };
 }
 
-const storedKey = loadPref('osr_db_sort_key', 'date') as SortKey;
+const storedKey = loadPref('osr_db_sort_key', 'date');
 const storedWhen = loadPref('osr_db_when', 'all');
 
 export const state = {
@@ -44,7 +45,7 @@ export const state = {
   openUids: new Set<string>(),
 
   sort: {
-    key: SORT_KEYS.includes(storedKey) ? storedKey : 'date',
+    key: isSortKey(storedKey) ? storedKey : 'date',
     dir: loadPref('osr_db_sort_dir', '-1') === '1' ? 1 : -1,
   } as Sort,
   /** The chosen album; a saved search has its own. */

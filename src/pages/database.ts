@@ -1,6 +1,7 @@
 import './database.css';
 import { programIds } from 'programs:ids';
 import { startDatabaseWindow } from '../database/databaseWindow.ts';
+import { drawHeaders } from '../database/list/sorting.ts';
 import { StudyPrograms } from '../database/opening/studyPrograms.ts';
 import { startTagWindow } from '../dicom/tags/tagWindow.ts';
 import { startDatabaseExport } from '../export/databaseExport.ts';
@@ -11,6 +12,7 @@ import { startDatabaseNetwork } from '../network/databaseNetwork.ts';
 import { startServices } from '../services/services.ts';
 import { showCaption } from '../shell/caption.ts';
 
+drawHeaders();
 startPage();
 void showCaption();
 startTagWindow();

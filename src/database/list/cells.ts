@@ -1,10 +1,11 @@
-/** The cells of a row, in the order of the table's headers. */
+/** What a row shows in each column. */
 
 import { unambiguous } from '../../i18n/language.ts';
 import { esc } from '../../kit/dom.ts';
 import { dayAndTime, fmtDate } from '../../kit/wording/dates.ts';
 import { StudyPrograms } from '../opening/studyPrograms.ts';
 import { state } from '../state.ts';
+import { COLUMNS, type ColumnId } from './columns.ts';
 import type { ListedStudy } from './listedStudy.ts';
 import { plainName, SOURCES } from './naming.ts';
 import { isTime } from './order.ts';
@@ -54,20 +55,19 @@ const openIn = ({ live, mods }: ListedStudy) =>
     ? ''
     : `<button type="button" class="open-in drop-btn" aria-haspopup="menu" title="${OPEN_IN}">Открыть в…</button>`;
 
-export function rowHtml(study: ListedStudy): string {
-  const { patientId, birth, sex, date, mods, nseries, count, source } = study;
-  return [
-    patient(study),
-    recorded(patientId),
-    recorded(fmtDate(birth)),
-    own(Object.hasOwn(SEXES, sex) ? SEXES[sex]! : ''),
-    recorded(fmtDate(date)),
-    addition(study),
-    description(study),
-    recorded(mods),
-    own(String(nseries), 'number'),
-    own(String(count), 'number count'),
-    own(SOURCES[source] ?? '', 'less'),
-    own(`<div>${statusOf(study)}${openIn(study)}</div>`, 'state'),
-  ].join('');
-}
+const CELLS: Record<ColumnId, (study: ListedStudy) => string> = {
+  patientName: patient,
+  patientId: ({ patientId }) => recorded(patientId),
+  birth: ({ birth }) => recorded(fmtDate(birth)),
+  sex: ({ sex }) => own(Object.hasOwn(SEXES, sex) ? SEXES[sex]! : ''),
+  date: ({ date }) => recorded(fmtDate(date)),
+  added: addition,
+  desc: description,
+  mods: ({ mods }) => recorded(mods),
+  nseries: ({ nseries }) => own(String(nseries), 'number'),
+  count: ({ count }) => own(String(count), 'number count'),
+  source: ({ source }) => own(SOURCES[source] ?? '', 'less'),
+  status: (study) => own(`<div>${statusOf(study)}${openIn(study)}</div>`, 'state'),
+};
+
+export const rowHtml = (study: ListedStudy): string => COLUMNS.map(({ id }) => CELLS[id](study)).join('');

@@ -1,20 +1,6 @@
 /** The order of the list. Texts are compared by Russian rules, each different text only once. */
+import type { SortKey } from './columns.ts';
 import type { ListedStudy } from './listedStudy.ts';
-
-export const SORT_KEYS = [
-  'patientName',
-  'patientId',
-  'birth',
-  'sex',
-  'date',
-  'added',
-  'desc',
-  'mods',
-  'nseries',
-  'count',
-  'source',
-] as const;
-export type SortKey = (typeof SORT_KEYS)[number];
 
 export interface Sort {
   key: SortKey;

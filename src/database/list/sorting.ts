@@ -1,12 +1,22 @@
-import { byId } from '../../kit/dom.ts';
+import { byId, el } from '../../kit/dom.ts';
 import { drawList } from '../redraw.ts';
 import { keepSort, state } from '../state.ts';
-import type { SortKey } from './order.ts';
+import { COLUMNS, isSortKey, type SortKey } from './columns.ts';
 
 /** These begin with the latest. */
 const DATES: SortKey[] = ['date', 'added'];
 
 const headers = () => byId('db-table').querySelectorAll<HTMLElement>('th[data-sort]');
+
+/** Comes before the page's own start, which gives the columns their stored widths. */
+export function drawHeaders(): void {
+  const cells = COLUMNS.map(({ id, ...properties }) => {
+    const header = el('th', properties);
+    if (isSortKey(id)) header.dataset.sort = id;
+    return header;
+  });
+  byId<HTMLTableElement>('db-table').tHead!.replaceChildren(el('tr', {}, ...cells));
+}
 
 function sortBy(key: SortKey): void {
   const { sort } = state;

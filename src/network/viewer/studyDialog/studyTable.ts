@@ -1,8 +1,9 @@
 /** The dialog's table of studies. */
 import { transferStatus } from '../../../database/arriving/transferStatus.ts';
+import type { SortKey } from '../../../database/list/columns.ts';
 import type { ListedStudy } from '../../../database/list/listedStudy.ts';
 import { READY, SOURCES } from '../../../database/list/naming.ts';
-import type { Sort, SortKey } from '../../../database/list/order.ts';
+import type { Sort } from '../../../database/list/order.ts';
 import { el } from '../../../kit/dom.ts';
 import { fmtDate } from '../../../kit/wording/dates.ts';
 import { app } from '../../../viewer/display/app.ts';
