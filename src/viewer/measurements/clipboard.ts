@@ -10,6 +10,7 @@ import { matchingSlicePlanes, sameSpaceStrict, sliceThrough } from '../display/s
 import type { Viewport } from '../display/viewport.ts';
 import { measuresChanged } from './changed.ts';
 import { selection } from './selection.ts';
+import { kindOf } from './shapes/tools.ts';
 import { imageOfSlice } from './slicePlanes.ts';
 
 interface MeasurementClipboard {
@@ -26,15 +27,11 @@ declare module '../display/app.ts' {
   }
 }
 
-const PASTE_TYPES = new Set(
-  'length oval rect polygon pencil draw openCurve polyline angle point arrow text perp axis cobb'.split(' '),
-);
-
 /** What belongs to the image or the view that a measurement was made on. */
 const LEFT_BEHIND = new Set('color lab labSector edge images obl dcePhase sl cobbAngle mapCopy'.split(' '));
 
 export const canCopyMeasure = (one: Measurement): boolean =>
-  PASTE_TYPES.has(one.type) && !(one.type === 'cobb' && one.sl?.some((slice) => slice !== one.slice));
+  kindOf(one.type).copies && !(one.type === 'cobb' && one.sl?.some((slice) => slice !== one.slice));
 
 function copyOf(one: Measurement): DrawnMeasurement {
   const fields = Object.entries(one).filter(([name]) => !LEFT_BEHIND.has(name));

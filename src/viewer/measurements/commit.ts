@@ -15,7 +15,7 @@ import type { Draft } from './draft.ts';
 import { findIn, imagesUnder } from './lists/heldImages.ts';
 import { oblKey } from './lists/listKeys.ts';
 import { shapePts } from './shapes/millimetres.ts';
-import { COLOR, isClosed, PALETTE } from './shapes/tools.ts';
+import { isClosed, kindOf, PALETTE } from './shapes/tools.ts';
 import { ellCommit } from './spatial/ellipsoids.ts';
 import { g3Freeze } from './spatial/grownRegions.ts';
 import { nextSize, volumeSets, volumeText } from './volumes.ts';
@@ -26,11 +26,6 @@ declare module '../display/viewport.ts' {
     commit(mark: Draft | DrawnMeasurement): void;
   }
 }
-
-/** These tools stay on their button, since several marks are made with them in a row. */
-const TOOL_STAYS: ReadonlySet<string> = new Set('diam tttg rvlv ctr vert mirror cpr draw'.split(' '));
-const WITHOUT_COLOUR = new Set(['diam', 'text']);
-const AXIS_COLOUR = '#f2f2f2';
 
 export function commit(viewport: Viewport, mark: Draft | DrawnMeasurement): void {
   const { series, image } = viewport;
@@ -80,9 +75,8 @@ function complete(viewport: Viewport, mark: Draft | DrawnMeasurement): DrawnMeas
 }
 
 function colourFor({ type }: DrawnMeasurement, others: readonly Measurement[]): string | undefined {
-  if (type === 'mirror') return AXIS_COLOUR;
-  if (type === 'draw') return COLOR;
-  if (WITHOUT_COLOUR.has(type)) return undefined;
+  const { colour } = kindOf(type);
+  if (colour !== undefined) return colour ?? undefined;
   const coloured = others.filter((one) => one.type !== 'mirror' && one.type !== 'vert' && one.color);
   return PALETTE[coloured.length % PALETTE.length];
 }
@@ -90,7 +84,7 @@ function colourFor({ type }: DrawnMeasurement, others: readonly Measurement[]): 
 /** By the doctor's choice a measuring tool is taken up for one measurement only. */
 function returnTool({ type, ...measurement }: DrawnMeasurement): void {
   const own = type === 'pencil' && 'auto' in measurement && measurement.auto ? 'grow' : type;
-  if (app.liver || pref('osr_tool_after') !== 'wl' || TOOL_STAYS.has(type) || app.tools.left !== own) return;
+  if (app.liver || pref('osr_tool_after') !== 'wl' || kindOf(type).toolStays || app.tools.left !== own) return;
   app.tools.left = homeTool();
   refreshUi();
 }

@@ -56,8 +56,6 @@ export const drawMeasures: Layer = (viewport, context, image, transform) => {
   showRows(viewport, live ? [...rows, live] : rows);
 };
 
-const WITHOUT_ROW = new Set(['arrow', 'draw']);
-
 /** The measurement being drawn; gives its row where there are rows. */
 function drawDraft(
   viewport: Viewport,
@@ -70,7 +68,7 @@ function drawDraft(
   // It would be measured on the slice where it was begun.
   const mark = draft && (draft.sl || draft.slice === index) && markOnSlice(viewport, draft, image, true);
   if (!mark) return undefined;
-  const numbered = number > 0 && !WITHOUT_ROW.has(draft.type);
+  const numbered = number > 0 && valuedMeasure(draft);
   // A mark that is seen through a view tells its value on the image.
   const badge = numbered && (mark === draft || draft.type === 'grow3d') ? number : 0;
   drawMark(context, transform, image, mark, false, { badge, handles: true });

@@ -9,6 +9,7 @@ import { app } from '../display/app.ts';
 import { isLoaded } from '../display/pixels/pixelCache.ts';
 import { redrawOthers } from '../display/redraw.ts';
 import type { Viewport } from '../display/viewport.ts';
+import { BY_ID } from '../measurements/shapes/tools.ts';
 import { vertAt } from '../measurements/vertebrae/shownLabels.ts';
 import { ellipsoidGrabbed } from './claimants/editEllipsoid.ts';
 import { MARK_REACH } from './claimants/moveCursorMark.ts';
@@ -71,7 +72,7 @@ function pointer(viewport: Viewport, image: ImageRecord, t: ViewTransform, event
   if (!altKey && ellipsoidGrabbed(viewport, t, x, y, left)) return 'move';
   const mark = markerAt(image, t, left);
   if (mark && Math.hypot(mark[0] - x, mark[1] - y) <= MARK_REACH) return 'move';
-  if (left !== 'cross' && left !== 'draw' && !viewport.draft && hitAt(viewport, t, x, y, !selecting)) return 'pointer';
+  if (!BY_ID.get(left)?.overMarks && !viewport.draft && hitAt(viewport, t, x, y, !selecting)) return 'pointer';
   return toolCursor(left) ?? '';
 }
 

@@ -4,13 +4,12 @@
  */
 import type { Measurement } from '../../base/records/measurements.ts';
 import type { KeyImage, NotesFile } from '../../base/records/notes.ts';
-
-const LEAST_POINTS: Partial<Record<string, number>> = { diam: 2 };
+import { kindOf } from '../measurements/shapes/tools.ts';
 
 function isMeasurement(one: Measurement | null): boolean {
   if (typeof one?.type !== 'string' || !Number.isFinite(one.slice) || !Array.isArray(one.pts)) return false;
   const points: readonly unknown[] = one.pts;
-  return points.length >= (LEAST_POINTS[one.type] ?? 0) && points.every(Array.isArray);
+  return points.length >= (kindOf(one.type).min ?? 0) && points.every(Array.isArray);
 }
 
 const isKeyImage = (one: KeyImage | null): boolean =>

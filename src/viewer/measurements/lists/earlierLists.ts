@@ -7,6 +7,7 @@ import type { Measurement, MeasurementKey } from '../../../base/records/measurem
 import type { SeriesRecord } from '../../../base/records/series.ts';
 import { legacyNativeFrameMap } from '../../../dicom/recognising/savedSeries.ts';
 import type { Mark } from '../shapes/mark.ts';
+import { kindOf } from '../shapes/tools.ts';
 
 /** One view for each measurement, so that a selected one is found again. */
 const views = new WeakMap<SeriesRecord, Map<MeasurementKey, WeakMap<Measurement, Measurement>>>();
@@ -15,15 +16,12 @@ const stored = new WeakMap<Measurement, Measurement>();
 /** The measurement as it is kept; for all but views that is itself. */
 export const savedMeasure = <M extends Measurement>(measurement: M): M => (stored.get(measurement) as M) ?? measurement;
 
-/** These mean nothing without the slice of each point. */
-const NEED_SLICES = new Set(['tttg', 'rvlv']);
-
 /** Where the measurement lies in the combined series; nothing unless every one of its slices has a place there. */
 function placeIn(series: SeriesRecord, uid: string, measurement: Measurement): { slice: number; sl?: number[] } | null {
   const map = legacyNativeFrameMap(series, uid);
   const slice = map?.(measurement.slice) ?? null;
   const { sl, type }: Mark = measurement;
-  if (!map || slice === null || (sl && !Array.isArray(sl)) || (!sl && NEED_SLICES.has(type))) return null;
+  if (!map || slice === null || (sl && !Array.isArray(sl)) || (!sl && kindOf(type).slices === 'always')) return null;
   if (!sl) return { slice };
   const mapped = sl.map(map);
   return mapped.includes(null) ? null : { slice, sl: mapped as number[] };

@@ -10,6 +10,7 @@ import type { SlabSetting } from '../../../base/records/volumes.ts';
 import { app } from '../../display/app.ts';
 import type { Viewport } from '../../display/viewport.ts';
 import type { Mark } from '../shapes/mark.ts';
+import { kindOf } from '../shapes/tools.ts';
 
 declare module '../../display/app.ts' {
   interface AppState {
@@ -74,8 +75,6 @@ const unsigned = (plane: string) => plane.replaceAll('-0.000', '0.000');
 export const onPlane = ({ obl }: Mark, plane: string): boolean =>
   !obl || obl === plane || unsigned(obl) === unsigned(plane);
 
-const ON_LISTED_SLICES = new Set(['tttg', 'rvlv', 'grow3d']);
-
 /** Whether a measurement that lies on `slice` in a viewport shows on the viewport's slice `index`. */
 export function measurementOnSlice(
   measurement: Measurement,
@@ -87,6 +86,7 @@ export function measurementOnSlice(
   const { type, sl }: Mark = measurement;
   if (!onPlane(measurement, plane)) return false;
   if (type === 'mirror') return showMirror;
-  if (ON_LISTED_SLICES.has(type) || (type === 'cobb' && sl)) return Array.isArray(sl) && sl.includes(index);
+  const { slices } = kindOf(type);
+  if (slices === 'always' || (slices && sl)) return Array.isArray(sl) && sl.includes(index);
   return slice === index;
 }

@@ -11,6 +11,7 @@ import { app } from '../../display/app.ts';
 import { Viewport } from '../../display/viewport.ts';
 import { labelAt } from '../shapes/drawing/labels.ts';
 import type { Mark } from '../shapes/mark.ts';
+import { kindOf } from '../shapes/tools.ts';
 import { legacyNativeMeasureView } from './earlierLists.ts';
 import { findIn, hasHome } from './heldImages.ts';
 import { lacksSlices, measurementKeyFor, measurementOnSlice, oblKey, onPlane } from './listKeys.ts';
@@ -94,10 +95,8 @@ export function measureSlice(viewport: MeasuredPlace, measurement: Measurement):
   return source && source !== series && !sameVolume(source, series) ? -1 : measurement.slice;
 }
 
-const WITHOUT_NUMBER = new Set(['text', 'mirror', 'arrow', 'draw', 'vert']);
-
 /** Carries a number and a row with its value. */
-export const valuedMeasure = ({ type }: Pick<Mark, 'type'>): boolean => !WITHOUT_NUMBER.has(type);
+export const valuedMeasure = ({ type }: Pick<Mark, 'type'>): boolean => kindOf(type).badge !== 'none';
 
 /** A measurement's number is its place in this list. */
 export function numberedMeasures(viewport: Viewport): Measurement[] {

@@ -1,6 +1,6 @@
 /** What becomes of the lists of a perfusion series and its maps when regions pass between them. */
 import type { Measurement, MirrorAxis, Region } from '../../../base/records/measurements.ts';
-import { isClosed } from '../shapes/tools.ts';
+import { isClosed, kindOf } from '../shapes/tools.ts';
 
 /** Notes and grown regions are more than their points. */
 const shapeOf = (one: Measurement) =>
@@ -25,11 +25,8 @@ export function joinedLists(shared: readonly Measurement[], ofMaps: readonly Mea
   return joined;
 }
 
-/** These count for the whole study: a copy would be a second volume. */
-const ONCE_IN_STUDY = new Set(['grow3d', 'diam']);
-
 export const copyForMap = (shared: readonly Measurement[]): Measurement[] =>
-  structuredClone(shared.filter(({ type }) => !ONCE_IN_STUDY.has(type)));
+  structuredClone(shared.filter(({ type }) => !kindOf(type).onceInStudy));
 
 const isSameRegion = (a: Region, b: Region) =>
   (!!a.mid && a.mid === b.mid) || (!!a.of && a.of === b.of) || shapeOf(a) === shapeOf(b);

@@ -9,7 +9,7 @@ import { editOpenCurve } from './openCurve.ts';
 const turned: ViewTransform = { a: 0, b: 2, c: -2, d: 0, e: 400, f: 0, scale: 2, fit: 1 };
 
 test('marks are hit near their lines, regions inside as well unless only the edge counts', () => {
-  const hits = (type: string, pts: ImagePoint[], [x, y]: ImagePoint, edge = false, more: Partial<Mark> = {}) =>
+  const hits = (type: Mark['type'], pts: ImagePoint[], [x, y]: ImagePoint, edge = false, more: Partial<Mark> = {}) =>
     hitTest(turned, { type, pts, ...more }, 400 - 2 * y, 2 * x, edge);
   const box: ImagePoint[] = [
     [20, 20],

@@ -4,6 +4,7 @@ import type { ViewportPoint } from '../../../base/records/points.ts';
 import type { ViewTransform } from '../../../base/records/views.ts';
 import type { Mark } from './mark.ts';
 import { ellipseOf, pointInPolygon } from './regions/insideTest.ts';
+import { kindOf } from './tools.ts';
 
 const NEAR = 6;
 const NEAR_POINT = 10;
@@ -42,33 +43,35 @@ export function hitTest(t: ViewTransform, mark: Mark, x: number, y: number, edge
   const [a, b, c, d] = pts;
   const nearPath = () => pts.some((point, i) => near(pts[i - 1], point));
   if (!a) return false;
-  switch (mark.type) {
+  switch (kindOf(mark.type).shape) {
     case 'point':
       return Math.hypot(x - a[0], y - a[1]) < NEAR_POINT;
     case 'text': {
       const [dx, dy] = [x - a[0], y - a[1]];
       return dx > TEXT_BOX.left && dx < TEXT_BOX.right && dy > TEXT_BOX.top && dy < TEXT_BOX.bottom;
     }
-    case 'rect':
+    case 'rectangle':
       return !!b && hitsBox(a, b, x, y, edge);
-    case 'oval':
+    case 'ellipse':
       return !!b && hitsEllipse(pts, x, y, edge);
+    case 'twoLines':
     case 'cobb':
-    case 'perp':
-    case 'axis':
-    case 'rvlv':
-    case 'ctr':
+    case 'ventricles':
       return near(a, b) || near(c, d);
     case 'mirror':
       return !mark.locked && !!b && near(...stretched(pts, AXIS_REACH));
     case 'tttg':
       return near(a, b) || pts.some((point) => Math.hypot(x - point[0], y - point[1]) < NEAR_TTTG_POINT);
-    case 'grow3d':
+    case 'pieces':
       return [mark.pts, ...(mark.pieces ?? [])].some((piece) => hitTest(t, { type: 'pencil', pts: piece }, x, y, edge));
-    case 'polygon':
-    case 'pencil':
+    case 'outline':
       return (!edge && pointInPolygon(pts, x, y)) || (pts.length > 2 && near(pts.at(-1), a)) || nearPath();
-    default:
+    case 'path':
+    case 'arrow':
+    case 'freehand':
+    case 'dashedCurve':
+    case 'ellipsoid':
+    case 'none':
       return nearPath();
   }
 }

@@ -18,7 +18,7 @@ function image(fields: Partial<ImageRecord> = {}): ImageRecord {
   } as ImageRecord;
 }
 
-const text = (type: string, pts: ImagePoint[], more: Partial<Mark> = {}, fields: Partial<ImageRecord> = {}) =>
+const text = (type: Mark['type'], pts: ImagePoint[], more: Partial<Mark> = {}, fields: Partial<ImageRecord> = {}) =>
   labelText(image(fields), { type, pts, ...more });
 
 test('values of lines and angles', () => {
@@ -67,7 +67,7 @@ test('a region counts measured pixels only, and reads its area on the image', ()
     'Плотность, HU\nСреднее: 40  SD: 0\nМин: 40  Макс: 40\nПлощадь: 2,00 см²',
   );
   const adc = { isAdc: true, pixels: new Int16Array(10_000).map((_, i) => [0, 800, 1200, 4094][i % 4]!) };
-  const whole = { type: 'rect', pts: at('0 0, 100 100') };
+  const whole: Mark = { type: 'rect', pts: at('0 0, 100 100') };
   expect(regionStats(image(adc), whole)).toMatchObject({ n: 5000, mean: 1000, min: 800, max: 1200 });
   expect(regionStats(image({ ...adc, adcCalculated: true }), whole)).toMatchObject({ n: 10_000, min: 0, max: 4094 });
   const padded = { subtraction: true as const, padding: -5, slope: 2, pixels: new Int16Array(10_000).fill(-10) };

@@ -8,38 +8,35 @@ import { valueText } from '../../display/valueText.ts';
 import type { Mark } from './mark.ts';
 import { fmtLen, hasSpacing, mmDist, mmStep, type Spaced, shapePts } from './millimetres.ts';
 import { regionText } from './regions/regionText.ts';
+import { kindOf, type MarkRow } from './tools.ts';
 
 const degrees = (radians: number) => (radians * 180) / Math.PI;
 
 /** Empty when there is nothing to tell. */
 export function labelText(image: ImageRecord, mark: Mark): string {
   if (mark.ellText !== undefined) return mark.ellText;
-  return TEXTS[mark.type]?.(image, mark) ?? '';
+  return TEXTS[kindOf(mark.type).value](image, mark);
 }
 
 type ValueOf = (image: ImageRecord, mark: Mark) => string;
 
-const TEXTS: Record<string, ValueOf> = {
+const TEXTS: Record<MarkRow['value'], ValueOf> = {
   length: (image, { pts }) => (pts.length > 1 ? fmtLen(image, pathLength(image, pts.slice(0, 2))) : ''),
-  diam: (image, mark) => `${T('Д')}${mark.axis ?? '?'}: ${TEXTS.length!(image, mark)}`,
-  openCurve: (image, { pts }) => fmtLen(image, pathLength(image, pts)),
-  polyline: (image, { pts }) => fmtLen(image, pathLength(image, pts)),
-  cpr: (image, { pts }) => `CPR · ${fmtLen(image, smoothLen(image, pts))}`,
-  perp: crossedLines,
-  axis: crossedLines,
+  size: (image, mark) => `${T('Д')}${mark.axis ?? '?'}: ${TEXTS.length(image, mark)}`,
+  pathLength: (image, { pts }) => fmtLen(image, pathLength(image, pts)),
+  curveLength: (image, { pts }) => `CPR · ${fmtLen(image, smoothLen(image, pts))}`,
+  twoLengths: crossedLines,
   angle: angleText,
   cobb: cobbText,
   tttg: (_, { pts, mm }) =>
     pts.length < 4 || mm === null || mm === undefined
       ? `шаг ${Math.min(pts.length, 4)} из 4`
       : `${fixed(Math.abs(mm), 1)} мм`,
-  ctr: cardiothoracicText,
-  rvlv: ventricleText,
-  point: pointText,
-  rect: regionText,
-  oval: regionText,
-  polygon: regionText,
-  pencil: regionText,
+  cardiothoracic: cardiothoracicText,
+  ventricles: ventricleText,
+  pixel: pointText,
+  region: regionText,
+  none: () => '',
 };
 
 function pathLength(image: Spaced, pts: readonly ImagePoint[]): number {

@@ -1,11 +1,15 @@
+import type { Measurement } from '../../../base/records/measurements.ts';
 import type { ImagePoint, ImageShift } from '../../../base/records/points.ts';
+
+/** The kinds of marks; `tools.ts` tells what each can do. A curved path stands in stored lists only. */
+export type MarkType = Measurement['type'] | 'cpr';
 
 /**
  * What is drawn, valued and hit: a measurement, an unfinished one, or a view of one made for the slice that a viewport
  * shows. What depends on that slice stands in the view alone and never reaches the stored measurement.
  */
 export interface Mark {
-  type: string;
+  type: MarkType;
   pts: ImagePoint[];
   color?: string;
   /** The turned plane that it belongs to. */

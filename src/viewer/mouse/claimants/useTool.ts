@@ -9,13 +9,10 @@ import { pickUp } from '../tools/pickUp.ts';
 import { roiMouseDown } from '../tools/startTool.ts';
 import { VIEWING_DRAGS } from '../tools/viewing.ts';
 
-/** These begin on top of measurements too; any other tool picks them up. */
-const OVER_MEASUREMENTS = new Set(['cross', 'draw']);
-
 export function pickUpOrDraw(press: Press): Claim {
   const { viewport, transform, tool, x, y } = press;
-  if (!viewport.draft && !OVER_MEASUREMENTS.has(tool) && hitAt(viewport, transform, x, y, true)) return pickUp(press);
   const def = BY_ID.get(tool);
+  if (!viewport.draft && !def?.overMarks && hitAt(viewport, transform, x, y, true)) return pickUp(press);
   return def ? roiMouseDown(press, def) : null;
 }
 

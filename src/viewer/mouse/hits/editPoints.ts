@@ -8,7 +8,7 @@ import type { Viewport } from '../../display/viewport.ts';
 import type { Mark } from '../../measurements/shapes/mark.ts';
 import { curveHandles } from '../../measurements/shapes/openCurve.ts';
 import { isViewingTool } from '../../measurements/shapes/toolNames.ts';
-import { HOVER_HANDLES } from '../../measurements/shapes/tools.ts';
+import { kindOf } from '../../measurements/shapes/tools.ts';
 import { isHit } from './hitAt.ts';
 
 export const POINT_REACH = 8;
@@ -19,7 +19,7 @@ export const isPointHere = ({ index }: Viewport, { sl }: Mark, i: number): boole
 /** Each point that can be taken hold of, with its distance from the mouse. */
 function reachable(viewport: Viewport, mark: Mark, t: ViewTransform, x: number, y: number): [i: number, px: number][] {
   const pts = mark.pts.map((point) => toScreen(t, point));
-  const indices = mark.type === 'openCurve' ? curveHandles(pts) : [...pts.keys()];
+  const indices = kindOf(mark.type).pulled ? curveHandles(pts) : [...pts.keys()];
   return indices
     .filter((i) => isPointHere(viewport, mark, i))
     .map((i): [number, number] => [i, Math.hypot(pts[i]![0] - x, pts[i]![1] - y)])
@@ -40,7 +40,9 @@ export function markAt(viewport: Viewport, t: ViewTransform, x: number, y: numbe
   const { left } = app.tools;
   const editing = left === 'select' || isViewingTool(left);
   const offers = (one: Measurement) =>
-    HOVER_HANDLES.has(one.type) && !one.findingHidden && (editing || one.type === 'oval' || one === app.selected);
+    kindOf(one.type).points === 'hover' &&
+    !one.findingHidden &&
+    (editing || one.type === 'oval' || one === app.selected);
   return viewport
     .measuresHere()
     .findLast((one) => offers(one) && (isHit(viewport, one, t, x, y) || nearestHandle(viewport, one, t, x, y) >= 0));
@@ -54,12 +56,10 @@ export function showOvalHandles(viewport: Viewport, m: Measurement | undefined):
   viewport.draw();
 }
 
-const WITHOUT_POINTS = new Set(['pencil', 'draw', 'tttg']);
-
 /** A point of the selected measurement under the mouse; −1 for none. */
 export function selectedPointAt(viewport: Viewport, t: ViewTransform, x: number, y: number): number {
   const { selected } = app;
-  if (!selected || WITHOUT_POINTS.has(selected.type)) return -1;
+  if (!selected || ['none', 'fixed'].includes(kindOf(selected.type).points)) return -1;
   if (!viewport.measuresHere().includes(selected)) return -1;
   return nearestHandle(viewport, selected, t, x, y);
 }

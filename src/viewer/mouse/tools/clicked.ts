@@ -4,11 +4,11 @@ import type { ImagePoint } from '../../../base/records/points.ts';
 import { T } from '../../../i18n/language.ts';
 import { el } from '../../../kit/dom.ts';
 import type { Viewport } from '../../display/viewport.ts';
-import type { RoiTool } from '../../measurements/shapes/tools.ts';
+import type { MarkTool } from '../../measurements/shapes/tools.ts';
 import { vertClick } from '../../measurements/vertebrae/labelActions.ts';
 import type { Claim, Press } from '../press.ts';
 
-export function placeMark({ viewport, point, index: slice, event, x, y }: Press, { id }: RoiTool): Claim {
+export function placeMark({ viewport, point, index: slice, event, x, y }: Press, { id }: MarkTool): Claim {
   if (id === 'text') editText(viewport, point, x, y);
   else if (id === 'vert') vertClick(viewport, point, event);
   else viewport.commit({ type: id, slice, pts: [point] });

@@ -11,6 +11,7 @@ import { updateDerived } from '../../measurements/derived.ts';
 import type { Mark } from '../../measurements/shapes/mark.ts';
 import { mmDist, shapePts, turnedLines } from '../../measurements/shapes/millimetres.ts';
 import { editOpenCurve } from '../../measurements/shapes/openCurve.ts';
+import { kindOf } from '../../measurements/shapes/tools.ts';
 import type { Press, PressDrag } from '../press.ts';
 
 /** As much of a curve, on the screen, follows its grabbed point. */
@@ -43,7 +44,7 @@ export function dragPoint(press: Press, measurement: Measurement, index: number)
 
 function reshaped(press: Press, mark: Mark, before: ImagePoint[], index: number, to: ImagePoint): ImagePoint[] {
   const { image, transform } = press;
-  if (mark.type === 'openCurve') return editOpenCurve(before, index, to, CURVE_PULL, transform);
+  if (kindOf(mark.type).pulled) return editOpenCurve(before, index, to, CURVE_PULL, transform);
   if (mark.type === 'cobb') return before.with(index, turnedEnd(press, before, index, to));
   const pts = before.with(index, to);
   if ((mark.type === 'perp' || mark.type === 'axis') && index < 2)

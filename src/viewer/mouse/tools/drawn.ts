@@ -5,7 +5,7 @@ import { app } from '../../display/app.ts';
 import { drawAll } from '../../display/redraw.ts';
 import type { Draft } from '../../measurements/draft.ts';
 import { screenDistance } from '../../measurements/shapes/openCurve.ts';
-import type { RoiTool } from '../../measurements/shapes/tools.ts';
+import type { MarkTool } from '../../measurements/shapes/tools.ts';
 import { hitAt } from '../hits/hitAt.ts';
 import type { Press, PressDrag } from '../press.ts';
 
@@ -14,7 +14,7 @@ const STROKE_STEP = 2;
 /** In image pixels, between the ends of a shape. */
 const SMALLEST = 1;
 
-export function drawShape(press: Press, { id: type }: RoiTool): PressDrag {
+export function drawShape(press: Press, { id: type }: MarkTool): PressDrag {
   const { viewport, point: first, index: slice } = press;
   const draft: Draft = { type, slice, pts: [first, first] };
   viewport.draft = draft;
@@ -32,7 +32,7 @@ export function drawShape(press: Press, { id: type }: RoiTool): PressDrag {
   };
 }
 
-export function drawFreehand(press: Press, { id: type }: RoiTool): PressDrag {
+export function drawFreehand(press: Press, { id: type, pulled }: MarkTool): PressDrag {
   const { viewport, transform, point: first, index: slice } = press;
   const draft: Draft = { type, slice, pts: [first] };
   viewport.draft = draft;
@@ -46,9 +46,9 @@ export function drawFreehand(press: Press, { id: type }: RoiTool): PressDrag {
     release(motion) {
       const end = motion?.point;
       // The curve ends where the button was let go, however quick the stroke.
-      if (type === 'openCurve' && end && fromLast(end) > 1e-6) draft.pts.push(end);
+      if (pulled && end && fromLast(end) > 1e-6) draft.pts.push(end);
       const far = draft.pts.some((point) => screenDistance(first, point, transform) > STROKE_STEP);
-      finishDrawn(press, draft, type === 'openCurve' ? far : draft.pts.length >= 3);
+      finishDrawn(press, draft, pulled ? far : draft.pts.length >= 3);
     },
   };
 }

@@ -12,17 +12,11 @@ import type { Viewport } from '../../display/viewport.ts';
 import { canMeasureCtr } from '../../measurements/canMeasureCtr.ts';
 import { cobbPlanes } from '../../measurements/cobb.ts';
 import type { Draft } from '../../measurements/draft.ts';
-import { BY_ID, type RoiTool } from '../../measurements/shapes/tools.ts';
+import { BY_ID, isClosed, kindOf, type MarkTool } from '../../measurements/shapes/tools.ts';
 import { imageOfSlice } from '../../measurements/slicePlanes.ts';
 import { POINT_REACH } from '../hits/editPoints.ts';
 import type { Claim, Press } from '../press.ts';
 import { stepHint } from './stepHints.ts';
-
-/** Their points may lie on several slices. */
-const ACROSS_SLICES = new Set(['cobb', 'tttg', 'rvlv']);
-const TWO_LINES = new Set(['cobb', 'perp', 'ctr', 'rvlv']);
-/** Points needed by the tools that don't finish by themselves. */
-const FEWEST: Record<string, number> = { polyline: 2, polygon: 3 };
 
 /** The unfinished shape, if it takes a click for each point. */
 export function growingShape({ draft }: Viewport): Draft | null {
@@ -31,7 +25,7 @@ export function growingShape({ draft }: Viewport): Draft | null {
 
 const placed = ({ pts }: Draft): ImagePoint[] => pts.slice(0, -1);
 
-export function placePoint(press: Press, tool: RoiTool): Claim {
+export function placePoint(press: Press, tool: MarkTool): Claim {
   const { viewport, index } = press;
   if (tool.id === 'ctr' && !canMeasureCtr(viewport)) {
     showStatus(T('Для КТИ откройте рентгенограмму грудной клетки в проекции PA.'));
@@ -47,16 +41,16 @@ export function placePoint(press: Press, tool: RoiTool): Claim {
   return 'done';
 }
 
-function beginShape({ viewport, point, index: slice }: Press, { id: type }: RoiTool): void {
+function beginShape({ viewport, point, index: slice }: Press, { id: type, slices }: MarkTool): void {
   const draft: Draft = { type, slice, pts: [point, point] };
-  if (ACROSS_SLICES.has(type)) draft.sl = [slice];
+  if (slices) draft.sl = [slice];
   if (type === 'cobb') draft._stack = viewport.stack;
   stepHint(type, 1);
   viewport.draft = draft;
   viewport.draw();
 }
 
-function addPoint({ viewport, event, transform, point, index, x, y }: Press, tool: RoiTool, draft: Draft): void {
+function addPoint({ viewport, event, transform, point, index, x, y }: Press, tool: MarkTool, draft: Draft): void {
   const before = placed(draft);
   const count = before.length;
   const endsLine = count % 2 === 1;
@@ -70,8 +64,8 @@ function addPoint({ viewport, event, transform, point, index, x, y }: Press, too
   // The second press of a double click places nothing, even if the hand shook.
   if (event.detail > 1) return;
   // A line needs two different ends; a second line may begin where the first one ended.
-  if (samePt(point, before.at(-1)!) && (endsLine || !TWO_LINES.has(tool.id))) return;
-  if (tool.closed && count >= 3) {
+  if (samePt(point, before.at(-1)!) && (endsLine || !tool.apart)) return;
+  if (isClosed(draft) && count >= 3) {
     const [firstX, firstY] = toScreen(transform, before[0]!);
     if (Math.hypot(firstX - x, firstY - y) < POINT_REACH) {
       finishMulti(viewport);
@@ -104,7 +98,7 @@ export function finishMulti(viewport: Viewport): void {
   if (type === 'cobb' && pts.length < 4) return;
   // A double click places its point twice.
   while (pts.length > 1 && samePt(pts.at(-1)!, pts.at(-2)!)) pts.pop();
-  if (pts.length < (FEWEST[type] ?? BY_ID.get(type)!.max!)) {
+  if (pts.length < (kindOf(type).min ?? BY_ID.get(type)!.max!)) {
     viewport.draft = null;
     viewport.draw();
     return;

@@ -1,5 +1,5 @@
 /** How each kind of measuring tool takes a press. */
-import type { RoiTool, RoiToolKind } from '../../measurements/shapes/tools.ts';
+import type { MarkTool, OtherTool, RoiTool } from '../../measurements/shapes/tools.ts';
 import type { Claim, Press } from '../press.ts';
 import { placeMark } from './clicked.ts';
 import { drawFreehand, drawShape } from './drawn.ts';
@@ -8,11 +8,15 @@ import { startGrow3d } from './grow3d.ts';
 import { pickUp } from './pickUp.ts';
 import { placePoint } from './pointByPoint.ts';
 
-const STARTS: Record<RoiToolKind, (press: Press, tool: RoiTool) => Claim> = {
+const STARTS: Record<MarkTool['kind'], (press: Press, tool: MarkTool) => Claim> = {
   drag: drawShape,
   multi: placePoint,
   free: drawFreehand,
   click: placeMark,
+};
+
+const OTHER_STARTS: Record<OtherTool['id'], (press: Press) => Claim> = {
+  grow: startGrow,
   select: pickUp,
   cross({ viewport, point }) {
     viewport.locateAt(point);
@@ -20,12 +24,7 @@ const STARTS: Record<RoiToolKind, (press: Press, tool: RoiTool) => Claim> = {
   },
 };
 
-/** Tools that don't draw the shape their kind does. */
-const OWN_STARTS: Partial<Record<RoiTool['id'], (press: Press) => Claim>> = {
-  grow: startGrow,
-  grow3d: startGrow3d,
-};
-
 export function roiMouseDown(press: Press, tool: RoiTool): Claim {
-  return (OWN_STARTS[tool.id] ?? STARTS[tool.kind])(press, tool);
+  if (!tool.shape) return OTHER_STARTS[tool.id](press);
+  return tool.id === 'grow3d' ? startGrow3d(press) : STARTS[tool.kind](press, tool);
 }

@@ -13,7 +13,7 @@ import { sliceThrough } from '../../display/spaces.ts';
 import { nativeStack } from '../../display/viewport/nativeStack.ts';
 import { legacyNativeMeasureView } from '../../measurements/lists/earlierLists.ts';
 import { hasHome } from '../../measurements/lists/heldImages.ts';
-import { studyMeasureLists } from '../../measurements/lists/viewportLists.ts';
+import { studyMeasureLists, valuedMeasure } from '../../measurements/lists/viewportLists.ts';
 import type { Mark } from '../../measurements/shapes/mark.ts';
 import { BY_ID } from '../../measurements/shapes/tools.ts';
 
@@ -94,7 +94,4 @@ export function findingTitle({ findingName, type, ...measurement }: Measurement)
   return 'text' in measurement ? `${tool} «${measurement.text}»` : tool;
 }
 
-const WITHOUT_RESULT = new Set(['arrow', 'draw', 'text', 'mirror']);
-
-export const hasResult = ({ available, measurement }: Finding): boolean =>
-  available && !WITHOUT_RESULT.has(measurement.type);
+export const hasResult = ({ available, measurement }: Finding): boolean => available && valuedMeasure(measurement);

@@ -4,26 +4,29 @@ import type { MenuEntry } from '../../../kit/menu/menuItems.ts';
 import { app } from '../../display/app.ts';
 import type { Viewport } from '../../display/viewport.ts';
 import { canMeasureCtr } from '../../measurements/canMeasureCtr.ts';
-import { BY_ID, type RoiToolId } from '../../measurements/shapes/tools.ts';
+import { BY_ID, type RoiTool } from '../../measurements/shapes/tools.ts';
 
-const GROUPS: [header: string, tools: RoiToolId[]][] = [
-  ['Длина и кривые', ['length', 'openCurve', 'polyline']],
-  ['Области и контуры', ['oval', 'rect', 'polygon', 'pencil', 'grow', 'grow3d', 'ell3d']],
-  ['Рентген', ['ctr']],
-  ['Углы и специальные измерения', ['angle', 'cobb', 'perp', 'axis', 'diam', 'rvlv', 'tttg']],
-  ['Метки и управление', ['point', 'vert', 'text', 'arrow', 'draw', 'cross', 'select']],
-];
+const GROUPS: Record<RoiTool['group'], string> = {
+  lines: 'Длина и кривые',
+  regions: 'Области и контуры',
+  xray: 'Рентген',
+  angles: 'Углы и специальные измерения',
+  labels: 'Метки и управление',
+};
 
 /** The measuring tools as menu entries. */
 export function measurementMenu(viewport: Viewport | null = app.active): MenuEntry[] {
-  return GROUPS.filter(([, tools]) => !tools.includes('ctr') || canMeasureCtr(viewport)).flatMap(([header, tools]) => [
-    { header },
-    ...tools.map((id) => ({
-      id,
-      name: BY_ID.get(id)!.name,
-      img: iconPath(id),
-      key: keyOf(id),
-      checked: app.tools.left === id || app.tools.right === id,
-    })),
-  ]);
+  const tools = [...BY_ID.values()].filter(({ id }) => id !== 'ctr' || canMeasureCtr(viewport));
+  return Object.entries(GROUPS).flatMap(([group, header]) => {
+    const entries = tools
+      .filter((tool) => tool.group === group)
+      .map(({ id, name }) => ({
+        id,
+        name,
+        img: iconPath(id),
+        key: keyOf(id),
+        checked: app.tools.left === id || app.tools.right === id,
+      }));
+    return entries.length ? [{ header }, ...entries] : [];
+  });
 }

@@ -6,15 +6,12 @@ import { annFont, annSize } from '../../../../kit/look/textSize.ts';
 import { colourOf } from '../curveColours.ts';
 import { labelText } from '../labelText.ts';
 import type { Mark } from '../mark.ts';
-import { COLOR, DIAM, SELECTED } from '../tools.ts';
+import { COLOR, DIAM, kindOf, SELECTED } from '../tools.ts';
 import { type CobbSector, cobbLabelBox } from './cobbSector.ts';
 import { type Box, canvasSize, drawLeader, keepLabelBox } from './labels.ts';
 
-/** The kinds whose badge stands at a point; the others have theirs at the corner of their shape. */
-const OPEN = new Set('openCurve length angle polyline cpr arrow draw point diam cobb perp axis rvlv ctr'.split(' '));
-const WITHOUT_VALUE = new Set(['arrow', 'point']);
 /** The value stands on the image itself. */
-export const hasValueOnBadge = ({ type }: Pick<Mark, 'type'>): boolean => OPEN.has(type) && !WITHOUT_VALUE.has(type);
+export const hasValueOnBadge = ({ type }: Pick<Mark, 'type'>): boolean => kindOf(type).badge === 'value';
 /** A size line's badge tells its number by itself. */
 const SIZE_NUMBER = /^\p{L}\d?\??:\s*/u;
 
@@ -37,7 +34,7 @@ export const topmost = (pts: readonly ViewportPoint[]): number => Math.min(...pt
 
 function anchorOf({ type }: Mark, { pts, shift: [dx, dy] }: Badge): ViewportPoint {
   const [x, y] = rightmost(pts);
-  return OPEN.has(type) ? [x + 8 + dx, y - 10 + dy] : [x + 6 + dx, topmost(pts) - 6 + dy];
+  return kindOf(type).badge === 'number' ? [x + 6 + dx, topmost(pts) - 6 + dy] : [x + 8 + dx, y - 10 + dy];
 }
 
 /** The strip of slices covers the right border of the canvas. */

@@ -8,7 +8,7 @@ import { colourOf } from '../curveColours.ts';
 import { labelText } from '../labelText.ts';
 import type { Mark } from '../mark.ts';
 import { curveHandles } from '../openCurve.ts';
-import { CLEAN, COLOR, DIAM, SELECTED } from '../tools.ts';
+import { COLOR, DIAM, kindOf, SELECTED } from '../tools.ts';
 import { drawBadge, rightmost, topmost } from './badge.ts';
 import { type CobbSector, cobbLabelBox, cobbSector, drawCobbSector } from './cobbSector.ts';
 import { canvasSize, drawLabel } from './labels.ts';
@@ -25,8 +25,6 @@ export interface DrawOptions {
 
 type Context = CanvasRenderingContext2D;
 
-/** Their points are always seen. */
-const WITH_POINTS = new Set('angle cpr diam cobb tttg rvlv ctr perp axis'.split(' '));
 const POINT = { clean: 1.5, plain: 2.5, selected: 4.5 };
 const GRIP = 5;
 
@@ -77,13 +75,12 @@ function drawGrips(ctx: Context, t: ViewTransform, grips: readonly ImagePoint[])
 }
 
 function drawEditPoints(ctx: Context, { mark, pts, segments }: ScreenMark, selected: boolean, handles: boolean): void {
-  const { type, auto } = mark;
-  if (CLEAN.has(type)) {
-    if (!handles || type === 'pencil') return;
-    drawDots(ctx, type === 'openCurve' ? curveHandles(pts).map((i) => pts[i]!) : pts, POINT.clean);
+  const { points, pulled } = kindOf(mark.type);
+  if (points === 'hover') {
+    if (handles) drawDots(ctx, pulled ? curveHandles(pts).map((i) => pts[i]!) : pts, POINT.clean);
     return;
   }
-  if (!WITH_POINTS.has(type) && (!selected || type === 'draw' || auto)) return;
+  if (points === 'none' || (points === 'selected' && (!selected || mark.auto))) return;
   const own = segments ? segments.flatMap((segment) => (segment.remote ? [] : segment.pts)) : pts;
   drawDots(ctx, own, selected ? POINT.selected : POINT.plain);
 }

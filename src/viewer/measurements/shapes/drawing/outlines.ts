@@ -1,9 +1,10 @@
-/** The lines of each kind of mark. */
+/** The lines of each shape of mark. */
 
 import type { ViewportPoint } from '../../../../base/records/points.ts';
 import { annFont } from '../../../../kit/look/textSize.ts';
 import { AXIS_REACH, stretched } from '../hitTest.ts';
 import { ellipseOf } from '../regions/insideTest.ts';
+import { kindOf, type MarkRow } from '../tools.ts';
 import type { ScreenMark } from './screenMark.ts';
 import { drawLine, drawRing, drawSmoothLine, RING } from './strokes.ts';
 import { drawTttg } from './tttgLines.ts';
@@ -67,33 +68,28 @@ const freehand: Outline = (ctx, { pts }) => {
   drawSmoothLine(ctx, pts);
 };
 
-const OUTLINES: Record<string, Outline> = {
-  length: path,
-  angle: path,
-  openCurve: path,
-  polyline: path,
-  diam: path,
-  cpr: (ctx, { pts }) => drawSmoothLine(ctx, pts, CURVE),
+const OUTLINES: Record<MarkRow['shape'], Outline> = {
+  path,
+  outline: closedPath,
+  rectangle: (ctx, { pts: [a, b] }) => a && b && ctx.strokeRect(a[0], a[1], b[0] - a[0], b[1] - a[1]),
+  ellipse,
+  twoLines,
+  point: (ctx, { pts: [point] }) => point && drawRing(ctx, point, 5),
+  arrow,
+  freehand,
+  dashedCurve: (ctx, { pts }) => drawSmoothLine(ctx, pts, CURVE),
   cobb,
-  ctr: twoLines,
-  perp: twoLines,
-  axis: twoLines,
-  rvlv: ventricles,
+  ventricles,
   tttg: drawTttg,
-  polygon: closedPath,
-  pencil: closedPath,
-  draw: freehand,
-  rect: (ctx, { pts: [a, b] }) => a && b && ctx.strokeRect(a[0], a[1], b[0] - a[0], b[1] - a[1]),
-  oval: ellipse,
-  // While it is drawn it is a box, later a section.
-  ell3d: (ctx, shape) => (shape.mark.grips ? closedPath : ellipse)(ctx, shape),
-  grow3d: (ctx, { pts, pieces = [] }) => {
+  pieces: (ctx, { pts, pieces = [] }) => {
     for (const piece of [pts, ...pieces]) drawLine(ctx, piece, [], true);
   },
-  arrow,
-  point: (ctx, { pts: [point] }) => point && drawRing(ctx, point, 5),
+  // While it is drawn it is a box, later a section.
+  ellipsoid: (ctx, shape) => (shape.mark.grips ? closedPath : ellipse)(ctx, shape),
   mirror: (ctx, { pts, mark }) =>
     pts.length > 1 && drawLine(ctx, stretched(pts, AXIS_REACH), mark.locked ? [] : UNLOCKED),
+  text: () => {},
+  none: () => {},
 };
 
-export const drawOutline: Outline = (ctx, shape) => OUTLINES[shape.mark.type]?.(ctx, shape);
+export const drawOutline: Outline = (ctx, shape) => OUTLINES[kindOf(shape.mark.type).shape](ctx, shape);

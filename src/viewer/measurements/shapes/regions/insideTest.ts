@@ -1,8 +1,11 @@
 /** Which points lie inside a closed region. */
+import type { MarkType } from '../mark.ts';
+import { kindOf } from '../tools.ts';
+
 export type InsideTest = (x: number, y: number) => boolean;
 type Point = readonly [x: number, y: number];
 export interface Shape {
-  type: string;
+  type: MarkType;
   pts: readonly Point[];
 }
 
@@ -22,12 +25,13 @@ export function ellipseOf([p, q]: readonly Point[]) {
 export function insideTest({ type, pts }: Shape): InsideTest {
   const [p, q] = pts;
   if (!p || !q) return () => false;
-  if (type === 'rect') {
+  const { shape } = kindOf(type);
+  if (shape === 'rectangle') {
     const [left, right] = p[0] < q[0] ? [p[0], q[0]] : [q[0], p[0]];
     const [top, bottom] = p[1] < q[1] ? [p[1], q[1]] : [q[1], p[1]];
     return (x, y) => x >= left && x <= right && y >= top && y <= bottom;
   }
-  if (type === 'oval') {
+  if (shape === 'ellipse') {
     const { cx, cy, rx, ry } = ellipseOf(pts);
     return (x, y) => ((x - cx) / rx) ** 2 + ((y - cy) / ry) ** 2 <= 1;
   }

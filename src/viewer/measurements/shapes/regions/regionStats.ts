@@ -5,7 +5,7 @@ import { scannerMeasuredAdc } from '../../../../dicom/header/adc.ts';
 import { OUTSIDE_BELOW } from '../../../../dicom/pixels/values.ts';
 import { isCt } from '../../../display/valueText.ts';
 import type { Mark } from '../mark.ts';
-import { isClosed } from '../tools.ts';
+import { isClosed, kindOf } from '../tools.ts';
 import { rowSpans } from './rowSpans.ts';
 
 export interface RegionStats {
@@ -54,7 +54,7 @@ export function eachSpanInside(
 /** Nothing for an image without pixels, for what is no region, and when no pixel inside was measured. */
 export function regionStats(image: ImageRecord | null | undefined, mark: Shape, keep = false): RegionStats | null {
   const shape = measuredShape(mark);
-  const fewest = shape.type === 'rect' || shape.type === 'oval' ? 2 : 3;
+  const fewest = kindOf(shape.type).shape === 'outline' ? 3 : 2;
   if (!image || !isClosed(shape) || shape.pts.length < fewest) return null;
   return spanStats(image, (visit) => eachSpanInside(image, shape, visit), keep);
 }

@@ -2,6 +2,7 @@
  * The pixels inside a closed region, row by row. A region may hold most of a mammogram and is measured anew with every
  * move of the mouse, so no pixel is tested by itself.
  */
+import { kindOf } from '../tools.ts';
 import { ellipseOf, insideTest, rowCrossings, type Shape } from './insideTest.ts';
 
 /** Columns from the first to the last. */
@@ -14,12 +15,13 @@ const firstFrom = (x: number) => Math.ceil(x - 0.5);
 export function rowSpans(shape: Shape): (row: number) => readonly Span[] {
   const [p, q] = shape.pts;
   if (!p || !q) return () => [];
-  if (shape.type === 'rect') {
+  const drawn = kindOf(shape.type).shape;
+  if (drawn === 'rectangle') {
     const inside = insideTest(shape);
     const span: Span = [firstFrom(Math.min(p[0], q[0])), Math.floor(Math.max(p[0], q[0]) - 0.5)];
     return (row) => (inside(p[0], row + 0.5) ? [span] : []);
   }
-  return shape.type === 'oval' ? ovalSpans(shape) : polygonSpans(shape);
+  return drawn === 'ellipse' ? ovalSpans(shape) : polygonSpans(shape);
 }
 
 function ovalSpans(shape: Shape): (row: number) => readonly Span[] {
