@@ -2,6 +2,7 @@
 
 import { addCommands, type Command } from '../kit/commands/commands.ts';
 import { use } from '../kit/registry.ts';
+import { openSettings } from '../kit/settings/settings.ts';
 import { showStatus } from '../kit/status/status.ts';
 import { importStudies } from './changing/copying.ts';
 import { exportStudy, sendMenu } from './changing/exportAndSend.ts';
@@ -119,7 +120,7 @@ const OTHERS: Record<string, Command> = {
     hint: 'Настройки программы',
     icon: 'gear',
     key: '⌘,',
-    run: () => void use('Settings')?.open(),
+    run: () => void openSettings(),
   },
 };
 

@@ -2,11 +2,12 @@
  * A window of its own for a panel of this page. It has no script and no bridge: the panel's element moves there with
  * its listeners and is still run by this page.
  */
+
 import { T } from '../i18n/language.ts';
 import { el } from './dom.ts';
 import { startGlide } from './glide/glide.ts';
 import { keepBrowserMenuAway } from './page/browserMenu.ts';
-import { use } from './registry.ts';
+import { translateOpened } from './page/translatePage.ts';
 
 export interface PopupPlace {
   width: number;
@@ -54,7 +55,7 @@ export function openPopup({ name, title, bodyClass, place, onClose }: PopupOptio
   copyLook(page);
   const look = new MutationObserver(() => copyLook(page));
   look.observe(document.documentElement, { attributeFilter: LOOK });
-  use('KvtI18nWatch')?.(page);
+  translateOpened(page);
   startGlide(page);
   keepBrowserMenuAway(popup);
 

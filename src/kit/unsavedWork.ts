@@ -1,5 +1,5 @@
 /** A viewer with work that is not on disk yet stays open until it has been written; see `holdUnsaved`. */
-import { use } from './registry.ts';
+import { askConfirmation } from './dialogs/confirm.ts';
 
 export interface UnsavedWork {
   /** Writes it at once; false when that failed. */
@@ -36,7 +36,7 @@ async function givenUp(work: UnsavedWork): Promise<boolean> {
     return await work.mayClose();
   } catch (error) {
     console.error(error);
-    return use('QuilloraConfirm')!(QUESTION, 'Закрыть без сохранения');
+    return askConfirmation(QUESTION, 'Закрыть без сохранения');
   }
 }
 

@@ -1,10 +1,11 @@
 /** What is computed from the phases, once for each angiography: their projections and the two maps over time. */
+
 import type { ImageRecord } from '../../base/records/images.ts';
 import type { PhaseList } from '../../base/records/series.ts';
 import { timeSlicer } from '../../base/yielding.ts';
 import { percentiles } from '../../dicom/painting/percentiles.ts';
 import { T } from '../../i18n/language.ts';
-import { use } from '../../kit/registry.ts';
+import { Progress } from '../../kit/progress/progress.ts';
 import { showStatus } from '../../kit/status/status.ts';
 import { withPinned } from '../../viewer/display/pixels/pixelCache.ts';
 import { placeMaps } from '../derivedMaps/placing.ts';
@@ -34,11 +35,10 @@ function oncePerAngiography<R>(id: string, label: string, work: (phases: PhaseLi
   return (phases: PhaseList): Promise<R> => {
     const known = results.get(phases);
     if (known) return known;
-    const progress = use('Progress');
-    const result = work(phases, (done, total) => progress?.set(id, label, done, total));
+    const result = work(phases, (done, total) => Progress.set(id, label, done, total));
     results.set(phases, result);
     const forget = () => results.delete(phases);
-    progress?.track(id, label, result);
+    Progress.track(id, label, result);
     result.then((made) => made ?? forget(), forget);
     return result;
   };

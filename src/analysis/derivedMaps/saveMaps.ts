@@ -1,8 +1,9 @@
 /** Writes computed maps into their study as ordinary series. */
+
 import type { DerivedSaveResult, DerivedSeriesRecord } from '../../base/records/derived.ts';
 import type { SeriesRecord } from '../../base/records/series.ts';
 import { currentLanguage } from '../../i18n/language.ts';
-import { use } from '../../kit/registry.ts';
+import { Progress } from '../../kit/progress/progress.ts';
 import { showStatus } from '../../kit/status/status.ts';
 import { studyOf } from '../../viewer/display/openStudies.ts';
 
@@ -18,7 +19,7 @@ async function send(source: SeriesRecord, list: DerivedSeriesRecord[]): Promise<
 export async function saveMaps(source: SeriesRecord, list: DerivedSeriesRecord[], savedText: string): Promise<boolean> {
   showStatus('Сохраняю карты в исследование…');
   const answer = send(source, list);
-  use('Progress')?.track('save', 'Сохранение карт', answer);
+  Progress.track('save', 'Сохранение карт', answer);
   const { ok, error } = await answer;
   showStatus(ok ? savedText : `Не удалось сохранить: ${error || 'ошибка записи'}`);
   return ok;

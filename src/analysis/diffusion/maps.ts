@@ -1,9 +1,10 @@
 /** Makes the ADC and eADC series of a DWI, once, and anew when the options have changed. */
+
 import type { ImageRecord } from '../../base/records/images.ts';
 import type { DiffusionGroup, SeriesRecord } from '../../base/records/series.ts';
 import { timeSlicer } from '../../base/yielding.ts';
 import { T } from '../../i18n/language.ts';
-import { use } from '../../kit/registry.ts';
+import { Progress } from '../../kit/progress/progress.ts';
 import { showStatus } from '../../kit/status/status.ts';
 import { app } from '../../viewer/display/app.ts';
 import { withPinned } from '../../viewer/display/pixels/pixelCache.ts';
@@ -72,7 +73,7 @@ async function calculate(dwi: SeriesRecord, group: DiffusionGroup, members: Seri
   const slices: ReturnType<typeof fitSlice> = [];
   const pause = timeSlicer();
   for (const [i, row] of rows.entries()) {
-    if (i % 4 === 0) use('Progress')?.set('adc', LABEL, i, rows.length, `срез ${i + 1} из ${rows.length}`);
+    if (i % 4 === 0) Progress.set('adc', LABEL, i, rows.length, `срез ${i + 1} из ${rows.length}`);
     await pause();
     slices.push(...(await withPinned(row, () => fitSlice(row, recipe))));
   }
@@ -106,7 +107,7 @@ export async function build(dwi: SeriesRecord): Promise<SeriesRecord | null> {
   state.building = calculate(dwi, group, members).finally(() => {
     state.building = undefined;
   });
-  use('Progress')?.track('adc', LABEL, state.building);
+  Progress.track('adc', LABEL, state.building);
   return state.building;
 }
 

@@ -1,7 +1,8 @@
 /** The lung analysis of a series in the viewer: its progress, its card and its highlight. */
+
 import type { ImageRecord } from '../../base/records/images.ts';
 import type { SeriesRecord } from '../../base/records/series.ts';
-import { use } from '../../kit/registry.ts';
+import { Progress } from '../../kit/progress/progress.ts';
 import { showStatus } from '../../kit/status/status.ts';
 import { fixed } from '../../kit/wording/numbers.ts';
 import { ensurePixels } from '../../viewer/display/pixels/pixelCache.ts';
@@ -25,7 +26,7 @@ interface MaskOptions extends Partial<Pick<MaskWork, 'progress' | 'cancelled'>> 
 /** To be called within the progress task "lungs", which it advances. */
 export function lungMask(series: SeriesRecord, options: MaskOptions = {}): Promise<LungMask | null> {
   const { slices = readableImages(series), progress = showStatus, cancelled = () => false } = options;
-  const reached = (z: number, n: number) => use('Progress')?.set(...TASK, z, n, `срез ${z + 1} из ${n}`);
+  const reached = (z: number, n: number) => Progress.set(...TASK, z, n, `срез ${z + 1} из ${n}`);
   return buildLungMask(slices, { read: ensurePixels, reached, progress, cancelled });
 }
 
@@ -57,7 +58,7 @@ async function lungsNow(series: SeriesRecord): Promise<LungResult | null | undef
   const mask = await lungMask(series, { cancelled });
   const numbers = mask && (await lungNumbers(mask));
   if (cancelled()) {
-    use('Progress')?.drop(TASK[0]);
+    Progress.drop(TASK[0]);
     showStatus('');
     return;
   }
@@ -72,5 +73,5 @@ async function lungsNow(series: SeriesRecord): Promise<LungResult | null | undef
 
 /** Without a result, the status line tells why and the result before stays. */
 export async function lungs(series: SeriesRecord): Promise<LungResult | null> {
-  return (await use('Progress')!.track(...TASK, lungsNow(series))) ?? null;
+  return (await Progress.track(...TASK, lungsNow(series))) ?? null;
 }

@@ -1,8 +1,9 @@
 /** The ways in which the doctor changes the arterial input. */
+
 import type { ImageRecord } from '../../base/records/images.ts';
 import type { ImagePoint } from '../../base/records/points.ts';
 import type { SeriesRecord } from '../../base/records/series.ts';
-import { use } from '../../kit/registry.ts';
+import { Progress } from '../../kit/progress/progress.ts';
 import { showStatus } from '../../kit/status/status.ts';
 import { drawAll } from '../../viewer/display/redraw.ts';
 import type { Viewport } from '../../viewer/display/viewport.ts';
@@ -51,7 +52,7 @@ export async function findArteries(source: SeriesRecord): Promise<void> {
   showStatus('Поиск артерии по всему мозгу…');
   // In a record, since the progress line takes null for a failure.
   const search = searchBrain(source).then((aif) => ({ aif }));
-  const { aif } = await (use('Progress')?.track('perf-aif', 'Поиск артерии', search) ?? search);
+  const { aif } = await Progress.track('perf-aif', 'Поиск артерии', search);
   if (aif) await useInput(source, aif, rows(groupOf(source))[aif.k]?.[0]);
   else showStatus('Артерия не нашлась: нет кривых заметно выше мозга. Укажите её щелчком.');
 }

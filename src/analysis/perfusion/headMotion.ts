@@ -1,7 +1,8 @@
 /** Switches the motion correction of a DSC series on and off. */
+
 import type { SeriesRecord } from '../../base/records/series.ts';
 import { timeSlicer } from '../../base/yielding.ts';
-import { use } from '../../kit/registry.ts';
+import { Progress } from '../../kit/progress/progress.ts';
 import { Motion } from '../../reformat/motion/motion.ts';
 import { dropVolume } from '../../viewer/display/pixels/pixelCache.ts';
 import type { DscSliceTable } from './core/sliceTable.ts';
@@ -23,20 +24,19 @@ async function setMoves(group: DscGroup, table: DscSliceTable, moves: DscGroup['
 }
 
 async function correct(group: DscGroup, table: DscSliceTable): Promise<void> {
-  const progress = use('Progress');
   const phases = group.length;
   const tell = (done: number, total: number) => {
     const text = done <= phases ? `фаза ${done} из ${phases}` : `уточнение: фаза ${done - phases} из ${phases}`;
-    progress?.set(TASK, 'Коррекция движения', done, total, done ? text : '');
+    Progress.set(TASK, 'Коррекция движения', done, total, done ? text : '');
   };
   const began = performance.now();
   tell(0, 2 * phases);
   try {
     const { tm } = await survey(group, table);
     await setMoves(group, table, await Motion.correct(table, [tm.skip, tm.baseEnd], tell));
-    progress?.finish(TASK, `готово за ${Math.round((performance.now() - began) / 1000)} с`);
+    Progress.finish(TASK, `готово за ${Math.round((performance.now() - began) / 1000)} с`);
   } catch (error) {
-    progress?.finish(TASK, 'не удалось', true);
+    Progress.finish(TASK, 'не удалось', true);
     await setMoves(group, table);
     throw error;
   }

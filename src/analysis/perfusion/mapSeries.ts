@@ -1,8 +1,9 @@
 /** Runs the calculation and shows its result as six series. A later calculation fills the same series anew. */
+
 import type { SeriesRecord } from '../../base/records/series.ts';
 import { yieldToPage } from '../../base/yielding.ts';
 import { T } from '../../i18n/language.ts';
-import { use } from '../../kit/registry.ts';
+import { Progress } from '../../kit/progress/progress.ts';
 import { showStatus } from '../../kit/status/status.ts';
 import { decimals } from '../../kit/wording/numbers.ts';
 import { Charts } from '../../viewer/charts/charts.ts';
@@ -32,7 +33,7 @@ export function build(source: SeriesRecord, again = false): Promise<PerfusionMap
       if (group.perfBusy === busy) group.perfBusy = null;
     });
   group.perfBusy = busy;
-  return use('Progress')?.track(TASK, LABEL, busy) ?? busy;
+  return Progress.track(TASK, LABEL, busy);
 }
 
 async function buildNow(source: SeriesRecord): Promise<PerfusionMap[]> {
@@ -67,8 +68,7 @@ async function compute(source: SeriesRecord): Promise<PerfusionResult> {
   const settings = { ...settingsOf(group) };
   setDirty(false);
   showStatus(`Расчёт карт перфузии: ${group.length} фаз…`);
-  const tell = (k: number, slices: number) =>
-    use('Progress')?.set(TASK, LABEL, k, slices, `срез ${k + 1} из ${slices}`);
+  const tell = (k: number, slices: number) => Progress.set(TASK, LABEL, k, slices, `срез ${k + 1} из ${slices}`);
   try {
     return await withTable(group, () => computeSteps(group, settings, tell));
   } catch (error) {

@@ -1,6 +1,7 @@
 /** Every change of choice computes the results anew. */
+
 import { T } from '../../i18n/language.ts';
-import { use } from '../../kit/registry.ts';
+import { Progress } from '../../kit/progress/progress.ts';
 import { showStatus } from '../../kit/status/status.ts';
 import { renderToolBody } from '../../viewer/launcher/steps/stepColumn.ts';
 import { computeEntry, type SubtractionEntry } from './entry.ts';
@@ -24,7 +25,7 @@ async function computeAll(isLive: () => boolean): Promise<SubtractionEntry[] | n
   const entries: SubtractionEntry[] = [];
   for (const [i, pair] of pairs.entries()) {
     showStatus(`Считаю субтракцию: ${i + 1} из ${pairs.length}…`);
-    use('Progress')?.set(TASK, 'Субтракция', i, pairs.length);
+    Progress.set(TASK, 'Субтракция', i, pairs.length);
     const entry = await computeEntry(pair, isLive);
     if (!entry || !isLive()) return null;
     entries.push(entry);
@@ -39,11 +40,11 @@ async function run(isLive: () => boolean): Promise<void> {
     const entries = await computeAll(isLive);
     if (!entries || !isLive()) return;
     publish(entries);
-    use('Progress')?.finish(TASK);
+    Progress.finish(TASK);
     showStatus(statusText());
   } catch (error) {
     if (!isLive()) return;
-    use('Progress')?.finish(TASK, 'не получилось', true);
+    Progress.finish(TASK, 'не получилось', true);
     showStatus(`Не удалось посчитать субтракцию: ${T((error as Error).message || 'ошибка чтения')}`);
   }
   state.busy = false;
@@ -54,7 +55,7 @@ async function run(isLive: () => boolean): Promise<void> {
 /** Ends whatever works on the present choice, and drops its results. */
 export function stopComputing(): void {
   invalidate();
-  use('Progress')?.drop(TASK);
+  Progress.drop(TASK);
 }
 
 function startGeneration(): () => boolean {

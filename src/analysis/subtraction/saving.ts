@@ -1,6 +1,7 @@
 /** Writes the results into the study as one batch, which shows there only when its last slice is written. */
+
 import { T } from '../../i18n/language.ts';
-import { use } from '../../kit/registry.ts';
+import { Progress } from '../../kit/progress/progress.ts';
 import { showStatus } from '../../kit/status/status.ts';
 import { setUnsaved, type UnsavedWork } from '../../kit/unsavedWork.ts';
 import { renderToolBody } from '../../viewer/launcher/steps/stepColumn.ts';
@@ -25,7 +26,7 @@ async function send({ id, studyUid, results, isLive }: Batch): Promise<string[] 
   const asPhases = state.mode === 'dyn' && results.length > 1;
   for (const { record, result, last } of saveRequests(results, asPhases)) {
     showStatus(`Сохраняю результат ${result + 1} из ${results.length}…`);
-    use('Progress')?.set(TASK, 'Сохранение субтракции', result, results.length);
+    Progress.set(TASK, 'Сохранение субтракции', result, results.length);
     const { ok, error, files = [] } = await api.viewer.saveDerived(studyUid, [record], { batch: id, end: last });
     if (!ok) throw new Error(error);
     if (last) {
@@ -44,7 +45,7 @@ const abort = ({ id, studyUid }: Batch) =>
 async function finish({ studyUid, results, isLive }: Batch, files: string[]): Promise<void> {
   const previews = results.map(({ preview }) => preview);
   const carried = await carryRegions(studyUid, previews, files).catch(console.error);
-  use('Progress')?.finish(TASK, 'сохранено');
+  Progress.finish(TASK, 'сохранено');
   if (!isLive()) return;
   state.saved = true;
   showStatus(
@@ -60,11 +61,11 @@ async function write(batch: Batch): Promise<void> {
     if (files) return await finish(batch, files);
   } catch (error) {
     if (batch.isLive()) {
-      use('Progress')?.finish(TASK, 'не получилось', true);
+      Progress.finish(TASK, 'не получилось', true);
       showStatus(`Не удалось сохранить: ${T((error as Error).message || 'ошибка записи')}`);
     }
   }
-  if (!batch.isLive()) use('Progress')?.drop(TASK);
+  if (!batch.isLive()) Progress.drop(TASK);
   await abort(batch);
 }
 

@@ -1,7 +1,7 @@
 /** Keeps count of studies on their way from a scanner or a PACS, and shows them in the window's progress. */
 
 import type { PacsProgress, PacsRetrieveResult, ReceivedBatch, ReceiveProgress } from '../../base/records/network.ts';
-import { use } from '../../kit/registry.ts';
+import { Progress } from '../../kit/progress/progress.ts';
 import { type LiveTransfer, transfers } from './transfers.ts';
 
 /** `goesOn`: the transfer ran before and still does. */
@@ -25,7 +25,7 @@ function showProgress(uid: string, transfer: LiveTransfer): void {
   const { kind, got, expected } = transfer;
   const images = expected ? `${got} из ${expected} изобр.` : `${got} изобр.`;
   const title = kind === 'pacs' ? 'Загрузка из PACS' : 'Приём с томографа';
-  use('Progress')?.set(taskOf(uid), title, got, expected, `${nameOf(transfer)} · ${images}`);
+  Progress.set(taskOf(uid), title, got, expected, `${nameOf(transfer)} · ${images}`);
 }
 
 function track(uid: string, update: Partial<LiveTransfer>): LiveTransfer {
@@ -52,7 +52,7 @@ function batchReceived({ studyUid, count }: ReceivedBatch): void {
   const known = transfers.get(studyUid);
   if (!known || known.kind === 'pacs') return;
   const transfer = track(studyUid, { done: true, got: Math.max(known.got, count) });
-  use('Progress')?.finish(taskOf(studyUid), `${nameOf(transfer)}: принято`);
+  Progress.finish(taskOf(studyUid), `${nameOf(transfer)}: принято`);
 }
 
 function pacsAnswered(progress: PacsProgress): void {
@@ -79,7 +79,7 @@ export function endPacs(uid: string, { ok, files, failed = 0, error }: PacsRetri
   const transfer = track(uid, { done: true, got });
   const isWhole = ok && !failed;
   const text = isWhole ? `${nameOf(transfer)}: ${got} изобр.` : error || `пришло ${got} из ${got + failed}`;
-  use('Progress')?.finish(taskOf(uid), text, !isWhole);
+  Progress.finish(taskOf(uid), text, !isWhole);
 }
 
 export function trackTransfers(listener: Listener): void {

@@ -1,5 +1,5 @@
 import { T } from '../../i18n/language.ts';
-import { use } from '../../kit/registry.ts';
+import { askConfirmation } from '../../kit/dialogs/confirm.ts';
 import { fmtDate } from '../../kit/wording/dates.ts';
 import type { ListedStudy } from '../list/listedStudy.ts';
 import { plainName } from '../list/naming.ts';
@@ -18,5 +18,5 @@ function questionFor(studies: ListedStudy[]): string {
 }
 
 /** Asks before studies are deleted or taken out of the list. */
-export const confirmRemoval = async (studies: ListedStudy[]): Promise<boolean> =>
-  (await use('QuilloraConfirm')?.(questionFor(studies), leavesOnly(studies) ? 'Убрать' : 'Удалить')) ?? false;
+export const confirmRemoval = (studies: ListedStudy[]): Promise<boolean> =>
+  askConfirmation(questionFor(studies), leavesOnly(studies) ? 'Убрать' : 'Удалить');

@@ -1,6 +1,7 @@
 /** What a window says while studies are copied into the database, and afterwards. */
+
 import type { ImportResult } from '../../base/records/studies.ts';
-import { use } from '../../kit/registry.ts';
+import { Progress } from '../../kit/progress/progress.ts';
 
 export function copySummary({ copied, skipped, notDicom, failed }: ImportResult): string {
   return [
@@ -15,7 +16,7 @@ export function copySummary({ copied, skipped, notDicom, failed }: ImportResult)
 
 export function followCopying(): void {
   api.db.onProgress(({ done, total }) => {
-    if (done < total) use('Progress')?.set('import', 'Копирование в базу', done, total);
-    else use('Progress')?.finish('import', `${total} файлов`);
+    if (done < total) Progress.set('import', 'Копирование в базу', done, total);
+    else Progress.finish('import', `${total} файлов`);
   });
 }

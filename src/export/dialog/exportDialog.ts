@@ -1,6 +1,7 @@
 /** Runs the export that the dialog describes, one at a time in a window. The dialog never touches files. */
+
 import { T } from '../../i18n/language.ts';
-import { use } from '../../kit/registry.ts';
+import { Progress } from '../../kit/progress/progress.ts';
 import { showStatus } from '../../kit/status/status.ts';
 import { fmtDate } from '../../kit/wording/dates.ts';
 import type { StudyContext } from '../exportModule.ts';
@@ -34,10 +35,10 @@ async function run(): Promise<void> {
       showStatus(outcome.text);
       card.reveal.hidden = false;
     }
-    use('Progress')?.finish('export');
+    Progress.finish('export');
   } catch (error) {
     const text = T(`Ошибка: ${(error as Error).message}`);
-    use('Progress')?.finish('export', 'не получилось', true);
+    Progress.finish('export', 'не получилось', true);
     card.state.say(text, true);
     if (!card.dialog.isOpen) showStatus(text);
   } finally {
@@ -50,7 +51,7 @@ card.reveal.onclick = () => void api.exp.reveal(lastToken);
 // Every window hears of every export.
 api.exp.onProgress(({ done, total }) => {
   if (!running) return;
-  use('Progress')?.set('export', 'Экспорт', done, total);
+  Progress.set('export', 'Экспорт', done, total);
   card.state.say(`Записано ${done} из ${total}…`);
 });
 

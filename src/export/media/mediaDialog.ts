@@ -1,8 +1,10 @@
 /** Writes a study, or all of its patient's, onto a stick, into a folder or as a disc image, for the patient to take home. */
+
 import type { BurnResult } from '../../base/records/exports.ts';
 import type { ListedStudy } from '../../database/list/listedStudy.ts';
 import { T } from '../../i18n/language.ts';
 import { el } from '../../kit/dom.ts';
+import { Progress } from '../../kit/progress/progress.ts';
 import { use } from '../../kit/registry.ts';
 import { showStatus } from '../../kit/status/status.ts';
 import { fmtDate } from '../../kit/wording/dates.ts';
@@ -86,7 +88,7 @@ async function run(): Promise<void> {
     reveal.hidden = false;
   } catch (error) {
     const { message } = error as Error;
-    use('Progress')?.finish('burn', message, true);
+    Progress.finish('burn', message, true);
     conclude(T(`Ошибка: ${message}`), true);
   } finally {
     go.disabled = false;
@@ -107,7 +109,7 @@ burn.onclick = async () => {
   const result = await api.exp.burn(token);
   state.say(burnText(result), !result.ok);
 };
-api.exp.onMediaProgress(({ done, total }) => use('Progress')?.set('burn', 'Запись DICOM', done, total));
+api.exp.onMediaProgress(({ done, total }) => Progress.set('burn', 'Запись DICOM', done, total));
 
 export function openMediaDialog(): void {
   if (!chosenStudies().length) return;

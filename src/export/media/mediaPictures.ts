@@ -1,9 +1,11 @@
 /** The pictures and the page by which a patient sees the medium in any browser. */
+
 import type { MediaManifest, MediaResult, MediaStudy } from '../../base/records/exports.ts';
 import type { ImageRecord } from '../../base/records/images.ts';
 import { type GreyWindow, paintNative, windowOf } from '../../database/preview/paint.ts';
 import { parseDicom } from '../../dicom/parseDicom.ts';
 import { ANON } from '../../dicom/patientWords.ts';
+import { Progress } from '../../kit/progress/progress.ts';
 import { use } from '../../kit/registry.ts';
 import { padded } from '../names.ts';
 import { pictureBytes } from '../pictures/encode.ts';
@@ -56,7 +58,7 @@ export async function writeViewer(token: string, { manifest }: MediaResult, anon
           await write(`${folder}/${padded(names.length + 1)}.jpg`, await pictureBytes(surface, 'jpeg', QUALITY)),
         );
       }
-      use('Progress')?.set('burn', 'Картинки для просмотра', ++counts.done, total);
+      Progress.set('burn', 'Картинки для просмотра', ++counts.done, total);
     }
     return names;
   }

@@ -1,8 +1,9 @@
 /** One run of the dialog for patient media: DICOM files, the picture viewer, the disc image. */
+
 import { type ListedStudy, modalitiesOf } from '../../database/list/listedStudy.ts';
 import { ANON } from '../../dicom/patientWords.ts';
 import { T } from '../../i18n/language.ts';
-import { use } from '../../kit/registry.ts';
+import { Progress } from '../../kit/progress/progress.ts';
 import { fmtDate } from '../../kit/wording/dates.ts';
 import { leftOut, someWritten } from '../dialog/exportDicom.ts';
 import { anonymousId, lastComponent } from '../names.ts';
@@ -32,7 +33,6 @@ export async function writeMedium(
   studies: ListedStudy[],
   { anonymize, html, iso }: MediumChoices,
 ): Promise<{ text: string; hasImage: boolean }> {
-  const progress = use('Progress');
   const files: string[] = [];
   for (const { studyUid, date } of studies) {
     const own = await api.db.open(studyUid);
@@ -40,7 +40,7 @@ export async function writeMedium(
     if (!own.length) throw new Error(`Файлы исследования недоступны: ${fmtDate(date)}`);
     files.push(...own);
   }
-  progress?.set('burn', 'Запись DICOM', 0, files.length);
+  Progress.set('burn', 'Запись DICOM', 0, files.length);
   const result = someWritten(await api.exp.media(token, files, { anonymize, name: ANON, id: anonymousId() }));
   const notes = [T(`Готово: DICOM: ${result.written} файлов + DICOMDIR`)];
   if (html) {
@@ -49,11 +49,11 @@ export async function writeMedium(
   }
   let hasImage = false;
   if (iso) {
-    progress?.set('burn', 'Образ диска ISO');
+    Progress.set('burn', 'Образ диска ISO');
     const image = await api.exp.iso(token, anonymize ? ANON : studies[0]!.patientName.split(' ')[0] || 'MRI');
     hasImage = image.ok;
     notes.push(image.ok ? `${T('образ')} ${lastComponent(image.path)}` : T(`образ не создан: ${image.error ?? ''}`));
   }
-  progress?.finish('burn', `${result.written} файлов`, result.failed > 0);
+  Progress.finish('burn', `${result.written} файлов`, result.failed > 0);
   return { text: notes.join(' · ') + leftOut(result), hasImage };
 }

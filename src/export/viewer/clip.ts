@@ -1,6 +1,7 @@
 /** A short video around the shown slice, on the clipboard as a file for a chat. */
+
 import { T } from '../../i18n/language.ts';
-import { use } from '../../kit/registry.ts';
+import { Progress } from '../../kit/progress/progress.ts';
 import { showStatus } from '../../kit/status/status.ts';
 import { plural } from '../../kit/wording/plural.ts';
 import { seriesName } from '../names.ts';
@@ -14,7 +15,7 @@ let recording = false;
 
 const report: FrameReport = (_text, done, total) => {
   showStatus(T(`Клип: запись кадра ${done + 1} из ${total}…`));
-  use('Progress')?.set('clip', 'Запись клипа', done, total);
+  Progress.set('clip', 'Запись клипа', done, total);
 };
 
 export async function copyClip(source: ExportSnapshot): Promise<void> {
@@ -25,7 +26,7 @@ export async function copyClip(source: ExportSnapshot): Promise<void> {
   try {
     const { bytes, ext } = await recordVideo(source, { scale: 2, measures: true, labels: true }, FPS, report, range);
     if (!(await api.copyClip(bytes, `${seriesName(source.series)}.${ext}`))) throw new Error('The clip was refused');
-    use('Progress')?.finish('clip', 'готово');
+    Progress.finish('clip', 'готово');
     const slices = `${count} ${plural(count, 'срез', 'среза', 'срезов')}`;
     showStatus(
       T(
@@ -34,7 +35,7 @@ export async function copyClip(source: ExportSnapshot): Promise<void> {
     );
   } catch (error) {
     console.warn(error);
-    use('Progress')?.finish('clip', 'не получилось', true);
+    Progress.finish('clip', 'не получилось', true);
     showStatus(T('Клип не удалось скопировать'));
   } finally {
     recording = false;

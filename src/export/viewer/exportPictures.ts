@@ -1,8 +1,9 @@
 /** Slices as PNG or JPEG files, or as a video. One picture exists at a time, whatever the size of the study. */
+
 import type { SeriesRecord } from '../../base/records/series.ts';
 import { windowOf } from '../../database/preview/paint.ts';
 import { T } from '../../i18n/language.ts';
-import { use } from '../../kit/registry.ts';
+import { Progress } from '../../kit/progress/progress.ts';
 import { fmtDate } from '../../kit/wording/dates.ts';
 import { app } from '../../viewer/display/app.ts';
 import { studyOf } from '../../viewer/display/openStudies.ts';
@@ -42,7 +43,7 @@ function pictureWriter(token: string, { format }: Choices, planned: number, say:
       if (!(await api.exp.write(token, `${name}.${isPng ? 'png' : 'jpg'}`, bytes))) return;
       if (++written % PICTURES_PER_NOTICE && written < planned) return;
       say(`Записано ${written} из ${planned}…`);
-      use('Progress')?.set('export', 'Экспорт', written, planned);
+      Progress.set('export', 'Экспорт', written, planned);
     },
     outcome(text: string): Outcome {
       if (!written) throw new Error('Ни один снимок не записан');
@@ -120,7 +121,7 @@ export async function exportVideo(shown: ExportSnapshot, choices: Choices, say: 
   if (!target) return null;
   const report = (text: string, done: number, total: number) => {
     say(text);
-    use('Progress')?.set('export', 'Запись видео', done, total);
+    Progress.set('export', 'Запись видео', done, total);
   };
   const { bytes } = await recordVideo(shown, options, choices.fps, report, rangeOf(shown, choices));
   if (!(await api.exp.write(target.token, '', bytes))) throw new Error('Не удалось записать видео');

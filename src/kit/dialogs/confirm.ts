@@ -1,15 +1,9 @@
 import { provide } from '../registry.ts';
 import { createQuestion } from './question.ts';
 
-/**
- * Asks before the doctor's work is destroyed or replaced; true only when the doctor chose the action. The action
- * is a short verb. A message may have several lines. `doc` is the document of another window of this page.
- */
-export type Confirm = (message: string, action: string, doc?: Document) => Promise<boolean>;
-
 declare module '../registry.ts' {
   interface PageModules {
-    QuilloraConfirm: Confirm;
+    QuilloraConfirm: typeof askConfirmation;
   }
 }
 
@@ -36,7 +30,11 @@ function watchKeys(doc: Document): void {
   for (const type of ['keydown', 'keyup'] as const) doc.defaultView?.addEventListener(type, keepKeys, true);
 }
 
-const confirm: Confirm = (message, action, doc = document) => {
+/**
+ * Asks before the doctor's work is destroyed or replaced; true only when the doctor chose the action. The action
+ * is a short verb. A message may have several lines. `doc` is the document of another window of this page.
+ */
+export function askConfirmation(message: string, action: string, doc = document): Promise<boolean> {
   if (doc.querySelector('.qz-confirm')) return Promise.resolve(false);
   watchKeys(doc);
   const { dialog, cancel, accept } = createQuestion(doc, message, action);
@@ -64,10 +62,10 @@ const confirm: Confirm = (message, action, doc = document) => {
     // A careless Enter changes nothing.
     cancel.focus();
   });
-};
+}
 
 /** Comes before every other key handler of the page, so that its own is asked first. */
 export function startConfirm(): void {
   watchKeys(document);
-  provide('QuilloraConfirm', confirm);
+  provide('QuilloraConfirm', askConfirmation);
 }

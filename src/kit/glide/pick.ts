@@ -3,15 +3,14 @@ import { takesPill } from './boxes.ts';
 
 declare module '../registry.ts' {
   interface PageModules {
-    /** Menus call it when an entry was clicked; `done` acts once the highlight has come to the entry. */
-    glidePick(box: Element, item: Element, done: () => void): void;
+    glidePick: typeof glidePick;
   }
 }
 
 /** From the press; the highlight takes about so long. */
 const PICK_DELAY_MS = 180;
 
-const reducedMotion = matchMedia('(prefers-reduced-motion: reduce)');
+const reducedMotion = () => matchMedia('(prefers-reduced-motion: reduce)').matches;
 const waiting = new WeakSet<Element>();
 let pressedAt = Number.NEGATIVE_INFINITY;
 
@@ -21,10 +20,11 @@ export function notePress(): void {
   pressedAt = performance.now();
 }
 
-function glidePick(box: Element, item: Element, done: () => void): void {
+/** Menus call it when an entry was clicked; `done` acts once the highlight has come to the entry. */
+export function glidePick(box: Element, item: Element, done: () => void): void {
   if (waiting.has(box)) return;
   const left = PICK_DELAY_MS - (performance.now() - pressedAt);
-  if (left <= 0 || !isStrict(item.ownerDocument) || reducedMotion.matches || !takesPill(item)) {
+  if (left <= 0 || !isStrict(item.ownerDocument) || reducedMotion() || !takesPill(item)) {
     done();
     return;
   }

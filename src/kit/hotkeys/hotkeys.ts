@@ -1,13 +1,6 @@
 import { followPref, loadPref, savePref } from '../preferences/preferences.ts';
-import { provide } from '../registry.ts';
 import { ACTIONS, type HotkeyAction, type HotkeyScope } from './actions.ts';
 import { combinationName, combinationOf, type KeyPress, needsPrimary } from './combination.ts';
-
-declare module '../registry.ts' {
-  interface PageModules {
-    Hotkeys: typeof hotkeys;
-  }
-}
 
 const KEY = 'osr_keys';
 const isMac = navigator.platform.startsWith('Mac');
@@ -110,5 +103,4 @@ export const hotkeys = {
 
 export function startHotkeys(): void {
   followPref(KEY, hotkeys.reload);
-  provide('Hotkeys', hotkeys);
 }

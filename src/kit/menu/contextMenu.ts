@@ -1,6 +1,7 @@
 /** The menu at the pointer: a stack of panels, each beside the row that opened it. */
+
 import { el } from '../dom.ts';
-import { use } from '../registry.ts';
+import { glidePick } from '../glide/pick.ts';
 import { isItem, type MenuEntry, type MenuItem, menuHtml } from './menuItems.ts';
 import { addMenuKind, closeMenus } from './oneMenu.ts';
 
@@ -139,9 +140,7 @@ function clickRow(panel: ContextPanel, event: MouseEvent): void {
     closeContext();
     panel.onPick(item.id);
   };
-  const glide = use('glidePick');
-  if (glide) glide(panel.element, row, done);
-  else done();
+  glidePick(panel.element, row, done);
 }
 
 /** The rows can't be reached with Tab, which leaves the menu. */

@@ -1,6 +1,7 @@
 /** The menu under a button. A page has one, the element `menu`, so that only one can be open. */
+
 import { byId } from '../dom.ts';
-import { use } from '../registry.ts';
+import { glidePick } from '../glide/pick.ts';
 import { type MenuEntry, menuHtml } from './menuItems.ts';
 import { addMenuKind, closeMenus } from './oneMenu.ts';
 
@@ -79,9 +80,7 @@ function pick(menu: HTMLElement, row: HTMLElement, onPick: (id: string) => void)
     hideMenu();
     onPick(row.dataset.id!);
   };
-  const glide = use('glidePick');
-  if (glide) glide(menu, row, done);
-  else done();
+  glidePick(menu, row, done);
 }
 
 /** With a button: only if the menu is its own. */

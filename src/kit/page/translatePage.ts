@@ -1,11 +1,11 @@
 import { currentLanguage, T } from '../../i18n/language.ts';
-import { provide, use } from '../registry.ts';
+import { provide } from '../registry.ts';
+import { fitToolbar } from '../toolbarFit.ts';
 import { observeDom } from './domObserver.ts';
 
 declare module '../registry.ts' {
   interface PageModules {
-    /** Translates the page of a window that this one opened, and what comes into it. Absent in Russian. */
-    KvtI18nWatch(page: Document): void;
+    KvtI18nWatch: typeof translateOpened;
   }
 }
 
@@ -46,6 +46,11 @@ function translateParts(parts: readonly Element[]): void {
   }
 }
 
+/** Translates the page of a window that this one opened, and what comes into it. */
+export function translateOpened(page: Document): void {
+  if (currentLanguage() !== 'ru') observeDom(translateParts, page);
+}
+
 /**
  * Translates the texts that stand in the page and all that come into it. It has to start before everybody else who
  * works over the page: they may change texts, and only unchanged ones are found in the dictionary.
@@ -55,7 +60,7 @@ export function translatePage(): void {
   observeDom(translateParts);
   // From here on titles are translated when they are set, where recorded names can be told from texts.
   document.querySelector('title')?.classList.add('no-i18n');
-  provide('KvtI18nWatch', (page) => observeDom(translateParts, page));
+  provide('KvtI18nWatch', translateOpened);
   // Translated captions have other widths.
-  requestAnimationFrame(() => use('KvtToolbarFit')?.());
+  requestAnimationFrame(() => fitToolbar());
 }

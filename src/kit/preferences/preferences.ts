@@ -11,8 +11,7 @@ import { CHOICES, type ChoiceKey, type ValueOf } from './sections.ts';
 
 declare module '../registry.ts' {
   interface PageModules {
-    /** Obeys a changed preference in this window; "*" means every one. */
-    SettingsApply(key: string): void;
+    SettingsApply: typeof applyPref;
   }
 }
 
@@ -62,7 +61,8 @@ const KEYS = new Set<string>([...CHOICES.map(({ key }) => key), 'kvt_rpanel', 'o
 const followers: { keys: readonly string[]; apply(): void }[] = [];
 const afterwards: (() => void)[] = [];
 
-function applyPref(key: string): void {
+/** Obeys a changed preference in this window; "*" means every one. */
+export function applyPref(key: string): void {
   if (key !== '*' && !KEYS.has(key)) return;
   for (const { keys, apply } of followers) if (key === '*' || keys.includes(key)) apply();
   for (const apply of afterwards) apply();

@@ -19,8 +19,6 @@ export interface Section {
   readonly name: string;
   /** Absent where the dialog draws the section by rules of its own. */
   readonly items?: readonly Choice[];
-  /** Only in windows that have hotkeys. */
-  readonly viewer?: true;
 }
 
 const ON_OFF = [
@@ -323,7 +321,7 @@ export const SECTIONS = [
       },
     ],
   },
-  { id: 'keys', name: 'Горячие клавиши', viewer: true },
+  { id: 'keys', name: 'Горячие клавиши' },
   { id: 'tutor', name: 'Обучение' },
   {
     id: 'net',

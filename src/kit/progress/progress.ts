@@ -46,20 +46,92 @@ function painted(): Promise<void> {
   });
 }
 
+const tasks = createTasks();
+const tracked = new Map<string, { pending: number; failed: boolean }>();
+/** Shows the tasks as they are now; in a page without the display nothing. */
+let render = () => {};
+
+const set: ProgressDisplay['set'] = (id, label, done = 0, total = 0, text = '', stage = false) => {
+  tasks.set(id, label, done, total, text, stage);
+  render();
+};
+
+const finish: ProgressDisplay['finish'] = (id, text = '', error = false) => {
+  const stays = tasks.finish(id, text, error);
+  if (stays === null) return;
+  if (stays) setTimeout(() => render(), stays + 50);
+  render();
+};
+const finishBy = (id: string, failed: boolean) => finish(id, failed ? FAILED : '', failed);
+
+async function run<R>(id: string, label: string, work: (step: Step) => R | Promise<R>): Promise<R> {
+  set(id, label);
+  await painted();
+  let waited = performance.now();
+  let over = false;
+  const step: Step = async (done, total, text) => {
+    const task = tasks.get(id);
+    // A step that comes late must not start a task that nobody ends.
+    if (over || (task && !isRunning(task))) return;
+    set(id, label, done, total, text);
+    if (performance.now() - waited <= PAINT_WAIT_MS) return;
+    await painted();
+    waited = performance.now();
+  };
+  try {
+    const result = await work(step);
+    finishBy(id, isFailure(result));
+    return result;
+  } catch (error) {
+    finishBy(id, true);
+    throw error;
+  } finally {
+    over = true;
+  }
+}
+
+function track<P extends Promise<unknown>>(id: string, label: string, promise: P): P {
+  const group = tracked.get(id) ?? { pending: 0, failed: false };
+  tracked.set(id, group);
+  group.pending++;
+  set(id, label);
+  const settle = (failed: boolean) => {
+    group.failed ||= failed;
+    if (--group.pending) return;
+    tracked.delete(id);
+    finishBy(id, group.failed);
+  };
+  promise.then(
+    (result) => settle(isFailure(result)),
+    () => settle(true),
+  );
+  return promise;
+}
+
+export const Progress: ProgressDisplay = {
+  set,
+  finish,
+  drop(id) {
+    if (tasks.drop(id)) render();
+  },
+  run,
+  track,
+  painted,
+  line,
+};
+
 /** `isEmpty` tells whether the window shows no images yet; opening the first ones is shown larger. */
-export function startProgress({ isEmpty = () => false }: { isEmpty?: () => boolean } = {}): ProgressDisplay {
+export function startProgress({ isEmpty = () => false }: { isEmpty?: () => boolean } = {}): void {
   const element = byId('progress');
-  const tasks = createTasks();
-  const tracked = new Map<string, { pending: number; failed: boolean }>();
   const row = createRow(element);
-  const place = findPlace(element, render);
+  const place = findPlace(element, show);
   let shownBefore: ProgressTask | undefined;
   let tick: ReturnType<typeof setInterval> | undefined;
 
-  function render(): void {
+  function show(): void {
     const now = Date.now();
     tasks.expire(now);
-    if (tasks.any()) tick ??= setInterval(render, TICK_MS);
+    if (tasks.any()) tick ??= setInterval(show, TICK_MS);
     else {
       clearInterval(tick);
       tick = undefined;
@@ -90,74 +162,6 @@ export function startProgress({ isEmpty = () => false }: { isEmpty?: () => boole
     });
   }
 
-  const set: ProgressDisplay['set'] = (id, label, done = 0, total = 0, text = '', stage = false) => {
-    tasks.set(id, label, done, total, text, stage);
-    render();
-  };
-
-  const finish: ProgressDisplay['finish'] = (id, text = '', error = false) => {
-    const stays = tasks.finish(id, text, error);
-    if (stays === null) return;
-    if (stays) setTimeout(render, stays + 50);
-    render();
-  };
-  const finishBy = (id: string, failed: boolean) => finish(id, failed ? FAILED : '', failed);
-
-  async function run<R>(id: string, label: string, work: (step: Step) => R | Promise<R>): Promise<R> {
-    set(id, label);
-    await painted();
-    let waited = performance.now();
-    let over = false;
-    const step: Step = async (done, total, text) => {
-      const task = tasks.get(id);
-      // A step that comes late must not start a task that nobody ends.
-      if (over || (task && !isRunning(task))) return;
-      set(id, label, done, total, text);
-      if (performance.now() - waited <= PAINT_WAIT_MS) return;
-      await painted();
-      waited = performance.now();
-    };
-    try {
-      const result = await work(step);
-      finishBy(id, isFailure(result));
-      return result;
-    } catch (error) {
-      finishBy(id, true);
-      throw error;
-    } finally {
-      over = true;
-    }
-  }
-
-  function track<P extends Promise<unknown>>(id: string, label: string, promise: P): P {
-    const group = tracked.get(id) ?? { pending: 0, failed: false };
-    tracked.set(id, group);
-    group.pending++;
-    set(id, label);
-    const settle = (failed: boolean) => {
-      group.failed ||= failed;
-      if (--group.pending) return;
-      tracked.delete(id);
-      finishBy(id, group.failed);
-    };
-    promise.then(
-      (result) => settle(isFailure(result)),
-      () => settle(true),
-    );
-    return promise;
-  }
-
-  const display: ProgressDisplay = {
-    set,
-    finish,
-    drop(id) {
-      if (tasks.drop(id)) render();
-    },
-    run,
-    track,
-    painted,
-    line,
-  };
-  provide('Progress', display);
-  return display;
+  render = show;
+  provide('Progress', Progress);
 }

@@ -1,8 +1,7 @@
 import type { LanguageCode } from '../../base/records/program.ts';
 import { currentLanguage, setLang } from '../../i18n/language.ts';
-import { loadPref, savePref } from '../preferences/preferences.ts';
+import { applyPref, loadPref, savePref } from '../preferences/preferences.ts';
 import { type Choice, SECTIONS, type Section, type SectionId } from '../preferences/sections.ts';
-import { use } from '../registry.ts';
 import { item, options } from './controls.ts';
 import { picture } from './pictures.ts';
 import type { SettingsDialog } from './settingsDialog.ts';
@@ -45,7 +44,7 @@ async function choose(dialog: SettingsDialog, choice: Choice, value: string): Pr
   if (key === 'ui-zoom') dialog.zoom = await api.settings.zoom(Number(value));
   else if (key === 'rpanel') savePref(PANEL, JSON.stringify({ tab: panelRecord().tab || 'image', start: value }));
   else savePref(key, value);
-  use('SettingsApply')?.(key === 'rpanel' ? PANEL : key);
+  applyPref(key === 'rpanel' ? PANEL : key);
   return currentValue(choice, dialog.zoom);
 }
 

@@ -2,7 +2,7 @@ import { T } from '../../i18n/language.ts';
 import { el } from '../dom.ts';
 import { hotkeys } from '../hotkeys/hotkeys.ts';
 import { editKey } from '../hotkeys/keyEditing.ts';
-import { use } from '../registry.ts';
+import { applyPref } from '../preferences/preferences.ts';
 import { action, hint, row } from './controls.ts';
 import type { SettingsDialog } from './settingsDialog.ts';
 
@@ -16,7 +16,7 @@ export function forgetWaiting(): void {
 }
 
 function changed(dialog: SettingsDialog): void {
-  use('SettingsApply')?.('osr_keys');
+  applyPref('osr_keys');
   dialog.redraw();
 }
 

@@ -1,4 +1,6 @@
-import { use } from '../registry.ts';
+import { askConfirmation } from '../dialogs/confirm.ts';
+import { hotkeys } from '../hotkeys/hotkeys.ts';
+import { applyPref } from '../preferences/preferences.ts';
 import type { SettingsDialog } from './settingsDialog.ts';
 
 const REMOVED = ['osr_', 'kvt_tb', 'kvt_rpanel', 'kvt_session_restore', 'kvt_toolbar', 'kvt_fusion_panel'];
@@ -17,10 +19,10 @@ function forgetStored(): void {
 /** Puts every preference back, once the doctor has agreed. Other windows learn of it through the storage. */
 export async function resetPreferences(dialog: SettingsDialog): Promise<void> {
   const question = 'Вернуть все настройки как при установке? Исследования, измерения и заметки останутся.';
-  if (!(await use('QuilloraConfirm')?.(question, 'Сбросить настройки'))) return;
+  if (!(await askConfirmation(question, 'Сбросить настройки'))) return;
   forgetStored();
-  use('Hotkeys')?.reload();
+  hotkeys.reload();
   dialog.zoom = await api.settings.zoom(1);
-  use('SettingsApply')?.('*');
+  applyPref('*');
   dialog.redraw();
 }

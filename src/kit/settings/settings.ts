@@ -1,8 +1,7 @@
 import type { AppInfo } from '../../base/records/program.ts';
 import { type Modal, openModal } from '../dialogs/modal.ts';
 import { el } from '../dom.ts';
-import { SECTIONS, type Section, type SectionId } from '../preferences/sections.ts';
-import { provide, use } from '../registry.ts';
+import { SECTIONS, type SectionId } from '../preferences/sections.ts';
 import { drawAbout } from './about.ts';
 import { drawSection } from './choices.ts';
 import { drawKeys, forgetWaiting, takeKey } from './keys.ts';
@@ -10,13 +9,6 @@ import { drawNetwork } from './network.ts';
 import type { SettingsDialog } from './settingsDialog.ts';
 import { drawTutorial } from './tutorial.ts';
 import { drawUpdates } from './updates.ts';
-
-declare module '../registry.ts' {
-  interface PageModules {
-    /** The preferences dialog. Without a section it opens where it was left. */
-    Settings: { open(section?: SectionId): Promise<void> };
-  }
-}
 
 const DRAWINGS: Record<SectionId, (dialog: SettingsDialog) => Node[] | Promise<Node[]>> = {
   look: (dialog) => drawSection(dialog, 'look'),
@@ -44,7 +36,8 @@ const dialog = {
   close: () => modal?.close(),
 };
 
-async function open(section: SectionId = current): Promise<void> {
+/** The preferences dialog. Without a section it opens where it was left. */
+export async function openSettings(section: SectionId = current): Promise<void> {
   const setup = await api.settings.info().catch(() => null);
   dialog.setup = setup;
   dialog.zoom = setup?.uiZoom ?? 1;
@@ -56,9 +49,8 @@ async function open(section: SectionId = current): Promise<void> {
 
 function build(): Modal {
   sectionButtons.clear();
-  for (const { id, name, viewer } of SECTIONS as readonly (Section & { id: SectionId })[])
-    if (!viewer || use('Hotkeys'))
-      sectionButtons.set(id, el('button', { type: 'button', onclick: () => show(id) }, name));
+  for (const { id, name } of SECTIONS)
+    sectionButtons.set(id, el('button', { type: 'button', onclick: () => show(id) }, name));
   const nav = el('nav', { className: 'st-nav' }, ...sectionButtons.values());
   body.replaceChildren();
   return openModal({
@@ -111,8 +103,7 @@ function takes(event: KeyboardEvent): boolean {
 
 /** Starts before the window's own keys, so that any press can become an action's new key. */
 export function startSettings(): void {
-  provide('Settings', { open });
-  api.settings.onOpen(() => void open());
+  api.settings.onOpen(() => void openSettings());
   addEventListener(
     'keydown',
     (event) => {

@@ -1,7 +1,8 @@
 /** The tab that lists, tests, adds, changes and deletes PACS nodes. */
+
 import type { PacsNode } from '../../base/records/network.ts';
+import { askConfirmation } from '../../kit/dialogs/confirm.ts';
 import { el } from '../../kit/dom.ts';
-import { use } from '../../kit/registry.ts';
 import { pacsNodes } from '../shared/pacsNodes.ts';
 import { button, choice, input, labelled, markChosen, recordedText, remarkLine, showRemark } from '../shared/parts.ts';
 import { createItCard } from './itCard.ts';
@@ -68,7 +69,7 @@ export function createNodesTab(changed: (savedId?: string) => Promise<void>) {
   }
 
   async function remove(node: PacsNode): Promise<void> {
-    if (!(await use('QuilloraConfirm')?.(`Удалить узел «${node.name}» из списка?`, 'Удалить'))) return;
+    if (!(await askConfirmation(`Удалить узел «${node.name}» из списка?`, 'Удалить'))) return;
     const answer = await api.pacs.deleteNode(node.id).catch(notWritten);
     if ('error' in answer) return showRemark(result, answer.error, 'error');
     // Saving the form would bring it back.

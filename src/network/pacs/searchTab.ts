@@ -1,7 +1,8 @@
 /** The tab that searches: its form, its results, and one patient's studies in their place. */
+
 import { type IdentifiedStudy, type PatientKey, PatientSearch } from '../../database/search/patientSearch.ts';
 import { el } from '../../kit/dom.ts';
-import { use } from '../../kit/registry.ts';
+import { Progress } from '../../kit/progress/progress.ts';
 import { nodeName, pacsNodes } from '../shared/pacsNodes.ts';
 import { button, type Remark, remarkLine, showRemark } from '../shared/parts.ts';
 import { type FoundStudy, foundStudies, NEWEST_FIRST, type Sort, searchRemark } from './foundStudies.ts';
@@ -96,7 +97,7 @@ export function createSearchTab(owner: SearchOwner) {
     isSearching = true;
     const number = listNumber;
     const passes = runPasses(plan, api.pacs.find, () => number === listNumber);
-    use('Progress')?.track('pacs-find', 'Поиск в PACS', passes);
+    Progress.track('pacs-find', 'Поиск в PACS', passes);
     const outcome = await passes;
     if (number !== listNumber) return;
     const studies = foundStudies(outcome, plan);

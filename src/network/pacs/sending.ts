@@ -1,5 +1,5 @@
 /** Sending from the database window, told in its status line. */
-import { use } from '../../kit/registry.ts';
+import { Progress } from '../../kit/progress/progress.ts';
 import { showStatus } from '../../kit/status/status.ts';
 import { nodeName, sendFiles } from '../shared/pacsNodes.ts';
 
@@ -8,7 +8,7 @@ export async function send(nodeId: string, files: string[], what: string): Promi
   const name = nodeName(nodeId);
   showStatus(`Отправка в ${name}…`);
   const sending = sendFiles(nodeId, files);
-  use('Progress')?.track(`send:${nodeId}`, `Отправка в ${name}`, sending);
+  Progress.track(`send:${nodeId}`, `Отправка в ${name}`, sending);
   const { ok, done, total, error } = await sending;
   showStatus(
     ok ? `Отправлено в ${name}: ${what}, ${done} изобр.` : `Отправка в ${name}: ${done} из ${total} · ${error}`,

@@ -1,6 +1,8 @@
 /** An open study gets its missing images: on the doctor's word from its PACS, or as they come by themselves. */
+
 import { latestOnly } from '../../base/latestOnly.ts';
 import { STUDY_HAS_MARKS } from '../../base/records/network.ts';
+import { Progress } from '../../kit/progress/progress.ts';
 import { provide, use } from '../../kit/registry.ts';
 import { showStatus } from '../../kit/status/status.ts';
 import { app } from '../../viewer/display/app.ts';
@@ -45,7 +47,7 @@ async function updatePacsButtons(): Promise<void> {
 /** Gives what to tell the doctor; nothing when the loader has said why it refused the images. */
 async function fetchMissing(uid: string): Promise<string> {
   const request = api.pacs.refresh(uid);
-  use('Progress')?.track('pacs-refresh', 'Проверка исследования в PACS', request);
+  Progress.track('pacs-refresh', 'Проверка исследования в PACS', request);
   const { ok, error, files = [] } = await request;
   const added = await loadPaths(files, { appendStudy: uid });
   if (added === null) return '';

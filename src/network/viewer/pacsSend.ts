@@ -1,10 +1,12 @@
 /** Sends a study or a series to a PACS from a viewport's menu. */
+
 import type { ImageRecord } from '../../base/records/images.ts';
 import type { PacsNode, PacsProgress } from '../../base/records/network.ts';
 import type { SeriesRecord } from '../../base/records/series.ts';
 import { T } from '../../i18n/language.ts';
 import { iconPath } from '../../kit/look/icons.ts';
-import { provide, use } from '../../kit/registry.ts';
+import { Progress } from '../../kit/progress/progress.ts';
+import { provide } from '../../kit/registry.ts';
 import { showStatus } from '../../kit/status/status.ts';
 import { imagesOf, studyOf } from '../../viewer/display/openStudies.ts';
 import type { Viewport } from '../../viewer/display/viewport.ts';
@@ -26,19 +28,19 @@ async function sendToPacs(nodeId: string, images: readonly ImageRecord[], what: 
   // Maps that were computed and not saved have no files.
   const files = [...new Set(images.flatMap(({ filePath }) => filePath || []))];
   const name = nodeName(nodeId);
-  use('Progress')?.set(taskOf(nodeId), `Отправка в ${name}`, 0, files.length);
+  Progress.set(taskOf(nodeId), `Отправка в ${name}`, 0, files.length);
   sendingToPacs.add(nodeId);
   const { ok, done, total, error } = await sendFiles(nodeId, files);
   sendingToPacs.delete(nodeId);
   const result = ok ? `${what}: ${done} изобр.` : `${done} из ${total} · ${error}`;
-  use('Progress')?.finish(taskOf(nodeId), result, !ok);
+  Progress.finish(taskOf(nodeId), result, !ok);
   showStatus(`Отправка в ${name}: ${result}`);
 }
 
 function showSending(progress: PacsProgress): void {
   if (progress.kind !== 'send') return;
   const node = pacsNodes().find(({ id, name }) => name === progress.node && sendingToPacs.has(id));
-  if (node) use('Progress')?.set(taskOf(node.id), `Отправка в ${node.name}`, progress.done, progress.total);
+  if (node) Progress.set(taskOf(node.id), `Отправка в ${node.name}`, progress.done, progress.total);
 }
 
 function nodeEntry({ id, name }: PacsNode, series: SeriesRecord): Entry {

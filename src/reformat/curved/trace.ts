@@ -1,7 +1,8 @@
 /** Lets the curve follow a vessel: through the doctor's points, or from a single one in both directions. */
+
 import type { PatientPoint } from '../../base/records/points.ts';
 import type { Volume } from '../../base/records/volumes.ts';
-import { use } from '../../kit/registry.ts';
+import { Progress } from '../../kit/progress/progress.ts';
 import { showStatus } from '../../kit/status/status.ts';
 import { fixed } from '../../kit/wording/numbers.ts';
 import { seriesVolume } from '../../viewer/display/pixels/seriesVolume.ts';
@@ -57,5 +58,5 @@ export async function cprVessel(): Promise<void> {
   const volume = Cpr.series && Cpr.pts.length ? await seriesVolume(Cpr.series, stillOn) : null;
   if (!volume || !stillOn()) return;
   showStatus('Ищу путь по сосуду…');
-  await use('Progress')!.run('vessel-path', 'Поиск пути по сосуду', () => replacePoints(volume, stillOn));
+  await Progress.run('vessel-path', 'Поиск пути по сосуду', () => replacePoints(volume, stillOn));
 }

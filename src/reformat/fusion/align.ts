@@ -1,8 +1,9 @@
 /** Finds the shift and the slice at which the overlay best matches the viewport's picture. No turn, no scaling. */
+
 import type { ImageRecord } from '../../base/records/images.ts';
 import type { SliceStack } from '../../base/records/volumes.ts';
 import type { Step } from '../../kit/progress/progress.ts';
-import { use } from '../../kit/registry.ts';
+import { Progress } from '../../kit/progress/progress.ts';
 import { showStatus } from '../../kit/status/status.ts';
 import { ensurePixels } from '../../viewer/display/pixels/pixelCache.ts';
 import { offsetText, refreshTexts, shiftInMm } from './bar/texts.ts';
@@ -88,7 +89,7 @@ export async function autoAlign(overlay: FusionOverlay): Promise<void> {
   if (overlay.aligning) return;
   overlay.aligning = true;
   try {
-    await use('Progress')!.run('align', 'Совмещение серий', (step) => alignNow(overlay, step));
+    await Progress.run('align', 'Совмещение серий', (step) => alignNow(overlay, step));
   } finally {
     overlay.aligning = false;
   }

@@ -1,9 +1,10 @@
 /** Gives an overlay its slices in the viewport's plane. */
+
 import { normalOf } from '../../base/geometry/imagePlane.ts';
 import { planeOf } from '../../base/geometry/planes.ts';
 import type { ImageRecord } from '../../base/records/images.ts';
 import type { SliceStack, StandardPlane } from '../../base/records/volumes.ts';
-import { use } from '../../kit/registry.ts';
+import { Progress } from '../../kit/progress/progress.ts';
 import { showStatus } from '../../kit/status/status.ts';
 import { seriesVolume } from '../../viewer/display/pixels/seriesVolume.ts';
 import { refreshUi } from '../../viewer/display/redraw.ts';
@@ -28,7 +29,7 @@ async function stackFor({ series, plane }: FusionOverlay, stillWanted: () => boo
   const building = seriesVolume(series, stillWanted).then(
     (volume) => (volume && reslice(volume, plane)) ?? nativeStack(series),
   );
-  return use('Progress')!.track('fusion', 'Наложение серий', building);
+  return Progress.track('fusion', 'Наложение серий', building);
 }
 
 export async function prepare(overlay: FusionOverlay): Promise<void> {

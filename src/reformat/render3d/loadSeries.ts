@@ -1,7 +1,8 @@
 /** Brings a series into the view and onto the GPU. */
+
 import { latestOnly } from '../../base/latestOnly.ts';
 import type { SeriesRecord } from '../../base/records/series.ts';
-import { use } from '../../kit/registry.ts';
+import { Progress } from '../../kit/progress/progress.ts';
 import { showStatus } from '../../kit/status/status.ts';
 import { allSeries } from '../../viewer/display/openStudies.ts';
 import { seriesVolume } from '../../viewer/display/pixels/seriesVolume.ts';
@@ -35,11 +36,11 @@ export function loadSeries(series: SeriesRecord, show: () => void): Promise<void
     (ready) => (ready && stillWanted() ? show() : undefined),
     (error: unknown) => (stillWanted() ? Promise.reject(error) : console.warn(error)),
   );
-  return use('Progress')!.track('view3d', 'Подготовка 3D', loading);
+  return Progress.track('view3d', 'Подготовка 3D', loading);
 }
 
 async function prepare(series: SeriesRecord, stillWanted: () => boolean): Promise<boolean> {
-  await use('Progress')!.painted();
+  await Progress.painted();
   await prepareGpu();
   if (series === view.series) await editsSettled();
   else if (!(await sample(series, stillWanted))) return false;

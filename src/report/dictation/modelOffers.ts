@@ -1,6 +1,7 @@
 /** The speech models are downloaded when the doctor first wants them. */
+
 import type { SpeechProgress } from '../../base/records/speech.ts';
-import { use } from '../../kit/registry.ts';
+import { Progress } from '../../kit/progress/progress.ts';
 import { isBusy } from '../editor/extensions.ts';
 import { isSimple, panel } from '../editor/state.ts';
 import { switchTyping } from '../editor/typing.ts';
@@ -18,7 +19,7 @@ async function download(second: boolean, note: string): Promise<boolean> {
   downloading = true;
   const work = api.speech.get(second).then((answer) => Boolean(answer && 'ok' in answer));
   try {
-    return await (use('Progress')?.run(...TASK, () => work) ?? work);
+    return await Progress.run(...TASK, () => work);
   } finally {
     downloading = false;
   }
@@ -28,7 +29,7 @@ export function showDownload({ done, total, unpack }: SpeechProgress): void {
   if (!downloading) return;
   const whole = total || USUAL_BYTES;
   const [doneMb, wholeMb] = [done, whole].map((bytes) => Math.round(bytes / 1e6));
-  if (!unpack) use('Progress')?.set(...TASK, done, whole, `${Math.round((100 * done) / whole)} %`);
+  if (!unpack) Progress.set(...TASK, done, whole, `${Math.round((100 * done) / whole)} %`);
   update({ note: unpack ? 'Распаковываю…' : `Скачиваю распознавание речи: ${doneMb} из ${wholeMb} МБ` });
 }
 

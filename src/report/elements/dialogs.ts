@@ -1,8 +1,8 @@
 /** Questions of the panel, asked in the window that holds it. Their keys never reach the viewer. */
+import { askConfirmation } from '../../kit/dialogs/confirm.ts';
 import { bindDialogKeys } from '../../kit/dialogs/dialogKeys.ts';
 import { type Modal, openModal } from '../../kit/dialogs/modal.ts';
 import { el } from '../../kit/dom.ts';
-import { use } from '../../kit/registry.ts';
 import { button, panelDocument, panelWindow } from './elements.ts';
 
 interface BoxOptions {
@@ -37,8 +37,8 @@ export function action(label: string, onclick: () => unknown, className = ''): H
 
 export const answers = (...buttons: HTMLElement[]): HTMLElement => el('div', { className: 'answers' }, ...buttons);
 
-export const confirm = async (message: string, verb: string): Promise<boolean> =>
-  (await use('QuilloraConfirm')?.(message, verb, panelDocument())) ?? false;
+export const confirm = (message: string, verb: string): Promise<boolean> =>
+  askConfirmation(message, verb, panelDocument());
 
 /** Asks for one line; empty when the doctor cancelled. */
 export function askText(title: string, start: string): Promise<string> {

@@ -1,5 +1,5 @@
 /** A study is not closed over notes or marks that could not be saved, unless the doctor gives them up. */
-import { use } from '../../kit/registry.ts';
+import { askConfirmation } from '../../kit/dialogs/confirm.ts';
 import { changesSince } from './changes.ts';
 import { flush } from './saving.ts';
 import { isHeldBy, openNotes, stateOf } from './studyNotes.ts';
@@ -23,5 +23,5 @@ async function wouldLose(studyUid?: string): Promise<boolean> {
 /** Saves what waits, and asks when something would be lost. */
 export async function mayClose(studyUid?: string): Promise<boolean> {
   if ((await flush()) || !(await wouldLose(studyUid))) return true;
-  return (await use('QuilloraConfirm')?.(QUESTION, 'Закрыть без сохранения')) ?? false;
+  return askConfirmation(QUESTION, 'Закрыть без сохранения');
 }

@@ -3,6 +3,7 @@
 import type { StudyRecord } from '../../base/records/series.ts';
 import { seriesOfMeasureKey } from '../../dicom/recognising/savedSeries.ts';
 import { addCommands, keyOf } from '../../kit/commands/commands.ts';
+import { askConfirmation } from '../../kit/dialogs/confirm.ts';
 import { iconPath } from '../../kit/look/icons.ts';
 import { openMenu } from '../../kit/menu/dropdown.ts';
 import { use } from '../../kit/registry.ts';
@@ -67,7 +68,7 @@ async function startOver(): Promise<void> {
   const study = studyOf(app.active?.series);
   if (!study) return;
   const count = measureKeys(study).reduce((sum, key) => sum + app.measures.get(key)!.length, 0);
-  const agreed = await use('QuilloraConfirm')?.(startOverQuestion(count), 'Начать заново');
+  const agreed = await askConfirmation(startOverQuestion(count), 'Начать заново');
   if (!agreed || studyOf(app.active?.series) !== study) return;
   for (const key of measureKeys(study)) app.measures.delete(key);
   forgetTurns(study);
@@ -93,7 +94,7 @@ async function clearSeries(): Promise<void> {
   const listed = viewport?.measureList() ?? [];
   if (!viewport || !listed.length) return;
   const question = `Удалить все измерения на этой серии (${listed.length})?`;
-  if (!(await use('QuilloraConfirm')?.(question, 'Удалить')) || app.active !== viewport) return;
+  if (!(await askConfirmation(question, 'Удалить')) || app.active !== viewport) return;
   removeMeasureObjects(listed);
   app.selected = null;
   viewerEvents.emit('viewReset');

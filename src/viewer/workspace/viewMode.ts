@@ -1,8 +1,8 @@
 /** The simple view shows what reading needs; the full view every button and the right panel. */
 
 import { changePref, followPref, pref } from '../../kit/preferences/preferences.ts';
-import { use } from '../../kit/registry.ts';
 import { showStatus } from '../../kit/status/status.ts';
+import { fitToolbar } from '../../kit/toolbarFit.ts';
 import { app } from '../display/app.ts';
 import { viewerEvents } from '../display/events.ts';
 import { redrawOthers } from '../display/redraw.ts';
@@ -16,7 +16,7 @@ function applyView(): void {
   app.view = pref('osr_view_1');
   document.body.classList.toggle('simple', app.view === 'simple');
   viewerEvents.emit('viewModeChanged');
-  use('KvtToolbarFit')?.();
+  fitToolbar();
   redrawOthers(null);
 }
 

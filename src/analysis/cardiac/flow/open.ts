@@ -1,5 +1,5 @@
 import type { SeriesRecord, StudyRecord } from '../../../base/records/series.ts';
-import { use } from '../../../kit/registry.ts';
+import { Progress } from '../../../kit/progress/progress.ts';
 import { showStatus } from '../../../kit/status/status.ts';
 import { app } from '../../../viewer/display/app.ts';
 import { withPinned } from '../../../viewer/display/pixels/pixelCache.ts';
@@ -20,7 +20,7 @@ export async function open(series: SeriesRecord | null, study: StudyRecord | nul
   const isWanted = beginOpening();
   showStatus('Потоки: читаю серии…');
   const reading = withPinned(groups.flat(), () => planesOf(groups));
-  const planes = await (use('Progress')?.track('flow', 'Чтение серий потока', reading) ?? reading);
+  const planes = await Progress.track('flow', 'Чтение серий потока', reading);
   const restored = await Promise.all(planes.map(restore));
   showStatus('');
   if (!isWanted() || !app.studies.some(({ uid }) => uid === study.uid)) return;

@@ -1,4 +1,5 @@
 import type { SeriesRecord, StudyRecord } from '../../../base/records/series.ts';
+import { Progress } from '../../../kit/progress/progress.ts';
 import { use } from '../../../kit/registry.ts';
 import { showStatus } from '../../../kit/status/status.ts';
 import { app } from '../../../viewer/display/app.ts';
@@ -21,7 +22,7 @@ export async function open(series: SeriesRecord | null, study: StudyRecord | nul
   // Asked now: the short-axis analysis ends when this window takes its place.
   const saxReference = openKind() === 'sax' ? await use('Vurare')?.referencePhases(study, true) : null;
   const reading = Promise.all(guessViews(listed).map(prepareCine));
-  const cines = await (use('Progress')?.track('lax', 'Чтение длинных осей', reading) ?? reading);
+  const cines = await Progress.track('lax', 'Чтение длинных осей', reading);
   const readable = await Promise.all(cines.map(restore));
   showStatus('');
   if (!isWanted() || !app.studies.some(({ uid }) => uid === study.uid)) return;

@@ -1,9 +1,10 @@
 /** Computes the maps of a series, one calculation at a time, adds them to its study and saves them. */
+
 import type { ImageRecord } from '../../../base/records/images.ts';
 import type { SeriesRecord } from '../../../base/records/series.ts';
 import { timeSlicer } from '../../../base/yielding.ts';
+import { Progress } from '../../../kit/progress/progress.ts';
 import { FAILED } from '../../../kit/progress/tasks.ts';
-import { use } from '../../../kit/registry.ts';
 import { showStatus } from '../../../kit/status/status.ts';
 import { Charts } from '../../../viewer/charts/charts.ts';
 import { app } from '../../../viewer/display/app.ts';
@@ -33,7 +34,7 @@ function updateProgress(text: string, done = 0, total = 0): void {
   if (!calculation.progress) return;
   calculation.progress = text;
   showStatus(text);
-  use('Progress')?.set(TASK, 'Карты Dixon Q', done, total, total ? `срез ${done} из ${total}` : '');
+  Progress.set(TASK, 'Карты Dixon Q', done, total, total ? `срез ${done} из ${total}` : '');
   Charts.refresh();
 }
 
@@ -47,8 +48,8 @@ async function once(run: () => Promise<Outcome>): Promise<void> {
   });
   if (!source || calculation.progress === BUSY_TEXT) showStatus(refusal ?? '');
   calculation.progress = '';
-  if (source || refusal) use('Progress')?.finish(TASK, source ? 'карты готовы' : FAILED, !source);
-  else use('Progress')?.drop(TASK);
+  if (source || refusal) Progress.finish(TASK, source ? 'карты готовы' : FAILED, !source);
+  else Progress.drop(TASK);
   if (source) showMaps(source);
   Charts.refresh();
 }

@@ -2,7 +2,7 @@
 
 import type { Volume } from '../../../base/records/volumes.ts';
 import { yieldToPage } from '../../../base/yielding.ts';
-import { use } from '../../../kit/registry.ts';
+import { Progress } from '../../../kit/progress/progress.ts';
 import type { ModelRun } from './modelRun.ts';
 import { type Box, gridOf, type RasGrid, wholeGrid } from './rasGrid.ts';
 import { type FoundVessel, NAMES, TUBES } from './tubes.ts';
@@ -11,7 +11,7 @@ import { fineBox, vesselLines } from './vesselLines.ts';
 export const SEARCH_TASK = { id: 'vessels', label: 'Поиск сосудов' };
 
 const showStage = (done: number, total: number, text: string) =>
-  use('Progress')?.set(SEARCH_TASK.id, SEARCH_TASK.label, done, total, text, true);
+  Progress.set(SEARCH_TASK.id, SEARCH_TASK.label, done, total, text, true);
 
 /** Arteries first. `note` hears what is going on. */
 export async function findVessels(volume: Volume, run: ModelRun, note: (text: string) => void): Promise<FoundVessel[]> {

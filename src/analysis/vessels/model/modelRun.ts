@@ -2,7 +2,7 @@
 
 import type { VesselModelName, VesselModelProgress } from '../../../base/records/vessels.ts';
 import type { Volume } from '../../../base/records/volumes.ts';
-import { use } from '../../../kit/registry.ts';
+import { Progress } from '../../../kit/progress/progress.ts';
 import { type Box, type RasGrid, resample } from './rasGrid.ts';
 
 export type ModelFailure = 'stopped' | 'busy' | 'unavailable' | 'failed';
@@ -55,7 +55,7 @@ export class ModelRun {
     const hear = (progress: VesselModelProgress) => {
       if (!('total' in progress) || !progress.total) return;
       const [done, total] = [megabytes(progress.done), megabytes(progress.total)];
-      use('Progress')?.set(id, label, done, total, `${done} из ${total} МБ`);
+      Progress.set(id, label, done, total, `${done} из ${total} МБ`);
       say(`${done} из ${total} МБ`);
     };
     const answer = await following(hear, () => api.vesselsModel.download(what));

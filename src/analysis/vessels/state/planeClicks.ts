@@ -2,7 +2,7 @@
 
 import { distance } from '../../../base/geometry/vectors.ts';
 import type { PatientPoint } from '../../../base/records/points.ts';
-import { use } from '../../../kit/registry.ts';
+import { askConfirmation } from '../../../kit/dialogs/confirm.ts';
 import { showStatus } from '../../../kit/status/status.ts';
 import { setPoints } from '../../../reformat/curved/points.ts';
 import { Cpr, thisSession } from '../../../reformat/curved/state.ts';
@@ -89,7 +89,7 @@ function holdsWork(): boolean {
 /** The click may have been meant only to make the viewport active, and what goes with a line can't be brought back. */
 async function traceAnew(point: PatientPoint): Promise<void> {
   const [stillOn, vessel] = [thisSession(), current()];
-  if (!(await use('QuilloraConfirm')!(TRACE_ANEW, 'Начать заново')) || !stillOn() || current() !== vessel) return;
+  if (!(await askConfirmation(TRACE_ANEW, 'Начать заново')) || !stillOn() || current() !== vessel) return;
   setPoints([point]);
   await cprVessel();
 }

@@ -3,7 +3,7 @@
 import { UNKNOWN_UID } from '../../../base/records/images.ts';
 import type { SeriesRecord } from '../../../base/records/series.ts';
 import type { StoredVessel, VesselsMeta, VesselsResult } from '../../../base/records/vessels.ts';
-import { use } from '../../../kit/registry.ts';
+import { askConfirmation } from '../../../kit/dialogs/confirm.ts';
 import { showStatus } from '../../../kit/status/status.ts';
 import { setUnsaved, type UnsavedWork } from '../../../kit/unsavedWork.ts';
 import { Cpr, thisSession } from '../../../reformat/curved/state.ts';
@@ -52,7 +52,7 @@ function tellUnsaved(): void {
 
 const unsavedResults: UnsavedWork = {
   flush: async () => (await Promise.all([...writing, saveNow()])).every(Boolean),
-  mayClose: () => use('QuilloraConfirm')!('Линии и измерения сосудов не сохранены. Закрыть окно без них?', 'Закрыть'),
+  mayClose: () => askConfirmation('Линии и измерения сосудов не сохранены. Закрыть окно без них?', 'Закрыть'),
 };
 
 export function saveSoon(): void {

@@ -1,8 +1,9 @@
 /** The model's search as the doctor meets it: asking, waiting, and taking its lines into the list. */
 
 import { T } from '../../../i18n/language.ts';
+import { askConfirmation } from '../../../kit/dialogs/confirm.ts';
+import { Progress } from '../../../kit/progress/progress.ts';
 import { FAILED } from '../../../kit/progress/tasks.ts';
-import { use } from '../../../kit/registry.ts';
 import { showStatus } from '../../../kit/status/status.ts';
 import { Cpr, thisSession } from '../../../reformat/curved/state.ts';
 import { seriesVolume } from '../../../viewer/display/pixels/seriesVolume.ts';
@@ -72,18 +73,17 @@ export async function findAll(): Promise<void> {
   }
   const stillOn = thisSession();
   const replaces = state.vessels.some((vessel) => vessel.auto && hasLine(vessel));
-  if (!onCt() || (replaces && !(await use('QuilloraConfirm')!(AGAIN, 'Начать заново')))) return;
+  if (!onCt() || (replaces && !(await askConfirmation(AGAIN, 'Начать заново')))) return;
   if (!stillOn() || state.progress !== null) return;
-  const progress = use('Progress')!;
   const run = new ModelRun();
   running = run;
   setProgress('Несколько минут, работать можно дальше');
-  progress.set(SEARCH_TASK.id, SEARCH_TASK.label);
+  Progress.set(SEARCH_TASK.id, SEARCH_TASK.label);
   const found = await search(run, stillOn);
   if (running === run) running = null;
-  if (found === 'stopped' || !stillOn()) progress.drop(SEARCH_TASK.id);
-  else if (typeof found === 'string') progress.finish(SEARCH_TASK.id, FAILED, true);
-  else progress.finish(SEARCH_TASK.id, 'проверьте линии');
+  if (found === 'stopped' || !stillOn()) Progress.drop(SEARCH_TASK.id);
+  else if (typeof found === 'string') Progress.finish(SEARCH_TASK.id, FAILED, true);
+  else Progress.finish(SEARCH_TASK.id, 'проверьте линии');
   if (!stillOn()) return;
   setProgress(null);
   if (typeof found === 'string') showStatus(FAILURES[found]);

@@ -2,6 +2,7 @@
 
 import type { SeriesRecord } from '../../../base/records/series.ts';
 import type { Volume } from '../../../base/records/volumes.ts';
+import { Progress } from '../../../kit/progress/progress.ts';
 import { FAILED } from '../../../kit/progress/tasks.ts';
 import { use } from '../../../kit/registry.ts';
 import { showStatus } from '../../../kit/status/status.ts';
@@ -56,7 +57,7 @@ async function cavitiesByModel(volume: Volume, run: ModelRun): Promise<ChamberCa
   showStatus('Ищу желудочки сердца…');
   const grid = gridOf(volume, CELL_MM);
   const labels = await run.segment([volume, grid, wholeGrid(grid)], 'chambers', CHAMBERS, (block, blocks) => {
-    use('Progress')?.set(TASK.id, TASK.label, block, blocks);
+    Progress.set(TASK.id, TASK.label, block, blocks);
     showStatus(`Ищу желудочки сердца: блок ${block} из ${blocks}. Обычно это около минуты, работать можно дальше`);
   });
   return cavities(volume, grid, labels);
@@ -140,14 +141,13 @@ export async function findRatio(viewport: Viewport): Promise<void> {
   const { series } = viewport;
   const refusal = refusalOf(series);
   if (refusal || !series) return showStatus(refusal!);
-  const progress = use('Progress')!;
   running = new ModelRun();
-  progress.set(TASK.id, TASK.label);
+  Progress.set(TASK.id, TASK.label);
   showStatus('ПЖ/ЛЖ: читаю срезы…');
   const found = await search(series, running);
   running = null;
-  if (found === 'stopped') progress.drop(TASK.id);
-  else if (typeof found === 'string') progress.finish(TASK.id, FAILED, true);
-  else progress.finish(TASK.id, 'готово');
+  if (found === 'stopped') Progress.drop(TASK.id);
+  else if (typeof found === 'string') Progress.finish(TASK.id, FAILED, true);
+  else Progress.finish(TASK.id, 'готово');
   return typeof found === 'string' ? showStatus(OUTCOMES[found]) : show(viewport, series, found);
 }

@@ -1,6 +1,8 @@
 /** The lungs as surfaces in the docked view. They are found once for each dock. */
+
 import type { ImageRecord } from '../../../base/records/images.ts';
 import type { SeriesRecord } from '../../../base/records/series.ts';
+import { Progress } from '../../../kit/progress/progress.ts';
 import { use } from '../../../kit/registry.ts';
 import { showStatus } from '../../../kit/status/status.ts';
 import { changeAppearance } from '../frames.ts';
@@ -28,7 +30,7 @@ export async function chooseLungs(side: LungDisplay): Promise<void> {
   if (side !== bones && !dock.lung) {
     dock.findingLungs = side;
     refreshControls();
-    const found = await use('Progress')!.track('lungs', 'Поиск лёгких', findLungs(dock));
+    const found = await Progress.track('lungs', 'Поиск лёгких', findLungs(dock));
     dock.findingLungs = undefined;
     refreshControls();
     if (!found || view.dock !== dock) return;

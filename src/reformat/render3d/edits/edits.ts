@@ -1,6 +1,7 @@
 /** Making edits and taking them back. They work between frames, one after another. */
+
 import type { Volume } from '../../../base/records/volumes.ts';
-import { use } from '../../../kit/registry.ts';
+import { Progress } from '../../../kit/progress/progress.ts';
 import { showStatus } from '../../../kit/status/status.ts';
 import { fixed } from '../../../kit/wording/numbers.ts';
 import { type BoneBlockMask, boneMask } from '../../../volumes/bones/boneMask.ts';
@@ -57,7 +58,7 @@ function resultOf(edit: Edit, removed: number, { s }: SampledVolume): string {
 function make(edit: Edit, source: Volume): Promise<void> {
   const vol = view.vol!;
   showStatus('Вырезаю…');
-  return use('Progress')!.run('edit3d', edit.type === 'bone' ? 'Поиск костей' : 'Вырезание из объёма', async () => {
+  return Progress.run('edit3d', edit.type === 'bone' ? 'Поиск костей' : 'Вырезание из объёма', async () => {
     const removed = await applyEdit(edit, vol, source);
     if (vol !== view.vol) return;
     if (removed) {
@@ -70,7 +71,7 @@ function make(edit: Edit, source: Volume): Promise<void> {
 
 /** No copy of the volume is kept for undoing: it is sampled again, and the edits that stay are replayed. */
 function rebuild(source: Volume, ops: Edit[], result?: string): Promise<void> {
-  return use('Progress')!.run('edit3d', 'Объём возвращается', async () => {
+  return Progress.run('edit3d', 'Объём возвращается', async () => {
     const vol = await sampleVolume(source, { ct: isCt(view.series), range: view.phaseRange });
     for (const edit of ops) await applyEdit(edit, vol, source);
     if (source !== view.srcVol) return;

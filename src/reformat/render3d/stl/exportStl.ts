@@ -1,6 +1,7 @@
 /** Runs the encoder over the volume that is shown and hands its blocks to the main process. */
+
 import { T } from '../../../i18n/language.ts';
-import { use } from '../../../kit/registry.ts';
+import { Progress } from '../../../kit/progress/progress.ts';
 import { showStatus } from '../../../kit/status/status.ts';
 import { editsSettled } from '../edits/queue.ts';
 import { fillsWindow, refreshControls, view } from '../state.ts';
@@ -49,8 +50,8 @@ export async function exportStl(): Promise<boolean> {
   running = null;
   refreshControls();
   if (view.srcVol === source) showStatus(outcome);
-  if (saved) use('Progress')!.finish(TASK, 'файл сохранён');
-  else use('Progress')!.drop(TASK);
+  if (saved) Progress.finish(TASK, 'файл сохранён');
+  else Progress.drop(TASK);
   return saved;
 }
 
@@ -84,6 +85,6 @@ function progressTeller(): (percent: number) => void {
     if (percent === told) return;
     told = percent;
     showStatus(`Подготовка STL: ${percent}%`);
-    use('Progress')!.set(TASK, 'Подготовка STL', percent, 100, `${percent} %`);
+    Progress.set(TASK, 'Подготовка STL', percent, 100, `${percent} %`);
   };
 }

@@ -7,6 +7,7 @@ import type { ImageRecord } from '../../../base/records/images.ts';
 import type { SeriesRecord } from '../../../base/records/series.ts';
 import type { Volume } from '../../../base/records/volumes.ts';
 import { cachedPixelBytes } from '../../../dicom/painting/pixelBytes.ts';
+import { Progress } from '../../../kit/progress/progress.ts';
 import { use } from '../../../kit/registry.ts';
 import { app } from '../app.ts';
 import { viewerEvents } from '../events.ts';
@@ -135,7 +136,7 @@ export async function withPinned<T>(images: readonly ImageRecord[], work: () => 
 
 async function readAll(images: readonly ImageRecord[]): Promise<void> {
   const missing = images.filter((image) => image.supported && !isLoaded(image)).length;
-  const progress = missing > SHOW_PROGRESS_ABOVE ? use('Progress') : undefined;
+  const progress = missing > SHOW_PROGRESS_ABOVE ? Progress : undefined;
   const task = progress ? `read:${++readNo}` : '';
   let next = 0;
   const readOn = async () => {

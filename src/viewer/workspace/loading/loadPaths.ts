@@ -5,6 +5,7 @@ import type { StudyRecord } from '../../../base/records/series.ts';
 import { groupImages } from '../../../dicom/grouping/groupImages.ts';
 import { likelySamePatient } from '../../../dicom/recognising/samePatient.ts';
 import { T } from '../../../i18n/language.ts';
+import { Progress } from '../../../kit/progress/progress.ts';
 import { use } from '../../../kit/registry.ts';
 import { showStatus } from '../../../kit/status/status.ts';
 import { app } from '../../display/app.ts';
@@ -111,7 +112,7 @@ async function nothingNew(
   { skipped, unread, repeated }: ReadFiles,
   options: LoadOptions,
 ): Promise<void> {
-  use('Progress')?.finish('open', repeated ? 'уже открыто' : 'нет снимков', !repeated);
+  Progress.finish('open', repeated ? 'уже открыто' : 'нет снимков', !repeated);
   if (repeated) {
     const first = app.images.find(({ filePath }) => filePath === paths[0]);
     await returnTo(openStudy(options.focusStudy) ?? (first && studiesOf([first])[0]), options);
@@ -143,7 +144,7 @@ async function showOpened(study: StudyRecord, mayRestore: boolean): Promise<void
 }
 
 async function showNew({ images, skipped, unread }: ReadFiles, options: LoadOptions, early?: EarlyLook): Promise<void> {
-  use('Progress')?.finish('open', `${images.length} изобр.`);
+  Progress.finish('open', `${images.length} изобр.`);
   const before = early ? [] : app.studies.map(({ uid }) => uid);
   addImages(early?.rest(images) ?? images);
   regroup();

@@ -1,7 +1,7 @@
 /** Reads the headers of files, in their order. */
 
 import type { ImageRecord } from '../../../base/records/images.ts';
-import { use } from '../../../kit/registry.ts';
+import { Progress } from '../../../kit/progress/progress.ts';
 
 /** Files that are asked for together. While it waits for them the window draws and answers. */
 const BATCH = 20;
@@ -59,7 +59,7 @@ export async function readFiles(paths: readonly string[], { open, onlyStudy, fol
   };
   for (let from = 0; from < paths.length; from += BATCH) {
     if (onlyStudy === undefined) {
-      use('Progress')?.set('open', 'Открытие исследования', from, paths.length);
+      Progress.set('open', 'Открытие исследования', from, paths.length);
       follow?.(result.images);
     }
     for (let next = from; next < from + AHEAD * BATCH; next += BATCH) start(next);

@@ -6,7 +6,7 @@ import { openMenu } from '../../../kit/menu/dropdown.ts';
 import type { MenuEntry } from '../../../kit/menu/menuItems.ts';
 import { changePref, loadPref, type PrefKey, pref } from '../../../kit/preferences/preferences.ts';
 import { CHOICES, type ValueOf } from '../../../kit/preferences/sections.ts';
-import { use } from '../../../kit/registry.ts';
+import { openSettings } from '../../../kit/settings/settings.ts';
 import { showStatus } from '../../../kit/status/status.ts';
 import { app } from '../../display/app.ts';
 
@@ -50,7 +50,7 @@ function entries(): MenuEntry[] {
 
 function pickText(id: string): void {
   const [kind, value = ''] = id.split(':');
-  if (kind === 'settings') void use('Settings')?.open('view');
+  if (kind === 'settings') void openSettings('view');
   else if (kind === 'aid') {
     const key = value as (typeof AIDS)[number];
     changePref(key, pref(key) === '1' ? '0' : '1');

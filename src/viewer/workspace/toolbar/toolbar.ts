@@ -5,7 +5,7 @@ import { refreshButtons, renameKeys } from '../../../kit/commands/commandButtons
 import { addCommands } from '../../../kit/commands/commands.ts';
 import { startThemeMenu } from '../../../kit/menu/themeMenu.ts';
 import { followPref } from '../../../kit/preferences/preferences.ts';
-import { use } from '../../../kit/registry.ts';
+import { openSettings } from '../../../kit/settings/settings.ts';
 import { app } from '../../display/app.ts';
 import { onDrawAll, onRefreshUi } from '../../display/redraw.ts';
 import { deleteSelected } from '../../measurements/remove.ts';
@@ -50,7 +50,7 @@ export function startToolbar(): void {
       enabled: () => !!app.selected,
       run: () => deleteSelected(),
     },
-    settings: { name: 'Настройки', icon: 'gear', key: '⌘,', run: () => void use('Settings')?.open() },
+    settings: { name: 'Настройки', icon: 'gear', key: '⌘,', run: () => void openSettings() },
     help: { name: 'Справка', icon: 'help', key: 'F1', run: () => void api.help() },
   });
   // The buttons first: what follows them writes on what they say.

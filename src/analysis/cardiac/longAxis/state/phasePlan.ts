@@ -1,5 +1,7 @@
 /** Diastole and systole of both long axes in one pass: the frames are proposed, checked, traced and saved together. */
+
 import { T } from '../../../../i18n/language.ts';
+import { Progress } from '../../../../kit/progress/progress.ts';
 import { use } from '../../../../kit/registry.ts';
 import { viewName } from '../../series/longAxisCines.ts';
 import type { LongAxisCine } from '../../series/preparedCine.ts';
@@ -91,16 +93,15 @@ export async function tracePhases(s: LaxSession): Promise<void> {
   const { preview } = s;
   const targets = phaseTargets(s);
   if (!targets.length || s.busy) return;
-  const progress = use('Progress');
   await whileLocked(s, async () => {
     const failures: string[] = [];
     for (const [done, target] of targets.entries()) {
-      progress?.set(SEARCH_TASK, 'Обводка длинных осей', done, targets.length);
+      Progress.set(SEARCH_TASK, 'Обводка длинных осей', done, targets.length);
       preview.message = `${T('Обвожу кадры…')} ${done + 1} / ${targets.length}`;
       s.repaint();
       const kept = preview.proposals.get(target);
       const found = kept?.planned ? kept : await findLandmarks(target);
-      if (s.closed) return progress?.drop(SEARCH_TASK);
+      if (s.closed) return Progress.drop(SEARCH_TASK);
       if (typeof found === 'string') {
         failures.push(`${T(viewName(target.cine.view))} · ${T(PHASE_NAMES[target.phase])}`);
         continue;
@@ -112,7 +113,7 @@ export async function tracePhases(s: LaxSession): Promise<void> {
     preview.message = isPlanTraced(s)
       ? 'Готово: проверьте контуры в диастоле и систоле.'
       : `${T('Часть контуров не найдена. Проверьте кадры и повторите поиск.')} ${failures.join(' / ')}`.trim();
-    progress?.finish(SEARCH_TASK, failures.length ? 'не все кадры обведены' : 'готово', failures.length > 0);
+    Progress.finish(SEARCH_TASK, failures.length ? 'не все кадры обведены' : 'готово', failures.length > 0);
   });
 }
 

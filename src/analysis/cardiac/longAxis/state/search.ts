@@ -1,6 +1,8 @@
 /** Landmarks on the shown frames: searching them, tracing drafts from them, and saving a checked pair. */
+
 import { T } from '../../../../i18n/language.ts';
-import { use } from '../../../../kit/registry.ts';
+import { askConfirmation } from '../../../../kit/dialogs/confirm.ts';
+import { Progress } from '../../../../kit/progress/progress.ts';
 import { viewName } from '../../series/longAxisCines.ts';
 import type { LongAxisCine } from '../../series/preparedCine.ts';
 import type { Point } from '../../shared/view.ts';
@@ -42,7 +44,6 @@ export async function previewLandmarks(s: LaxSession, pair: boolean): Promise<vo
   if (!maySearch(s, pair)) return;
   s.stopCine();
   const { preview } = s;
-  const progress = use('Progress');
   const generation = ++preview.generation;
   const isCurrent = () => !s.closed && preview.generation === generation;
   const targets = s.shownFrames.slice(0, pair ? 2 : 1);
@@ -53,7 +54,7 @@ export async function previewLandmarks(s: LaxSession, pair: boolean): Promise<vo
   const failures: string[] = [];
   for (const [done, target] of targets.entries()) {
     if (!isCurrent()) break;
-    progress?.set(SEARCH_TASK, 'Поиск точек длинной оси', done, targets.length);
+    Progress.set(SEARCH_TASK, 'Поиск точек длинной оси', done, targets.length);
     const answer = await findLandmarks(target);
     if (typeof answer === 'string') failures.push(`${T(viewName(target.cine.view))} · ${T(answer)}`);
     else found.push(answer);
@@ -66,8 +67,8 @@ export async function previewLandmarks(s: LaxSession, pair: boolean): Promise<vo
     }
     preview.message =
       failures.join(' / ') || 'Проверьте три ориентира на каждом снимке. Предложения модели не входят в расчёты.';
-    progress?.finish(SEARCH_TASK, failures.length ? 'точки не найдены' : 'готово', failures.length > 0);
-  } else progress?.drop(SEARCH_TASK);
+    Progress.finish(SEARCH_TASK, failures.length ? 'точки не найдены' : 'готово', failures.length > 0);
+  } else Progress.drop(SEARCH_TASK);
   s.repaint();
 }
 
@@ -93,7 +94,7 @@ export function tracePair(s: LaxSession): void {
   s.repaint();
 }
 
-export const agrees = async (question: string) => !!(await use('QuilloraConfirm')?.(question, 'Сохранить'));
+export const agrees = (question: string) => askConfirmation(question, 'Сохранить');
 
 /** A cine takes its change only once that is on disk. `onSaved` runs when all are. */
 export async function saveChecked(

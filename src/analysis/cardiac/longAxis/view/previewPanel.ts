@@ -1,6 +1,7 @@
 /** The controls of the landmark models: their download, the search, the phase plan and the draft brush. */
+
 import { el } from '../../../../kit/dom.ts';
-import { use } from '../../../../kit/registry.ts';
+import { Progress } from '../../../../kit/progress/progress.ts';
 import { viewName } from '../../series/longAxisCines.ts';
 import type { LongAxisCine } from '../../series/preparedCine.ts';
 import { button, type Choice, select, setPressed } from '../../shared/controls.ts';
@@ -79,7 +80,7 @@ function setupSection(s: LaxSession): HTMLElement {
     download.disabled = true;
     status.textContent = 'Скачиваю модели длинных осей…';
     const work = () => api.laxPreview.download();
-    const transfer = use('Progress')?.run('lax-pack', 'Загрузка моделей длинных осей', work) ?? work();
+    const transfer = Progress.run('lax-pack', 'Загрузка моделей длинных осей', work);
     const ready = await transfer.then((done) => done && askState()).catch(() => false);
     status.textContent = ready
       ? ''

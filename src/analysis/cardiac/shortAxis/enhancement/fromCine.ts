@@ -1,6 +1,7 @@
 /** Replaces the contours of late enhancement with those that the doctor drew on the cine. */
+
 import { T } from '../../../../i18n/language.ts';
-import { use } from '../../../../kit/registry.ts';
+import { askConfirmation } from '../../../../kit/dialogs/confirm.ts';
 import { usableCines } from '../../series/shortAxisSeries.ts';
 import { fmt } from '../../shared/format.ts';
 import { createAnalysis, isOutlined } from '../state/analysis.ts';
@@ -24,7 +25,7 @@ function noteOf({ phase, deltaMs, farthest, missing }: Transfer): string {
 }
 
 const confirmReplacing = () =>
-  use('QuilloraConfirm')?.(
+  askConfirmation(
     'Контуры этой серии будут заменены контурами с кино. Правки, сделанные здесь вручную, пропадут. Продолжить?',
     'Заменить',
   );

@@ -1,5 +1,6 @@
 /** Drawing the contours automatically: the pack, finding the heart, phase after phase, and the way back. */
-import { use } from '../../../../kit/registry.ts';
+import { askConfirmation } from '../../../../kit/dialogs/confirm.ts';
+import { Progress } from '../../../../kit/progress/progress.ts';
 import { wrapPhase } from '../../shared/pictureTools.ts';
 import { type Point, sizeInMm } from '../../shared/view.ts';
 import { cropAround, shifted } from '../core/gridSpace.ts';
@@ -50,7 +51,7 @@ async function ensurePack(s: Session): Promise<void> {
   s.note('Скачиваю пакет «Quillora Vurare»…');
   const stopListening = api.vurare.onProgress((bytes) => {
     const [done, total] = [Math.round(bytes.done / 1e6), Math.round(bytes.total / 1e6)];
-    if (s.isOpen()) use('Progress')?.set(TASK, 'Загрузка пакета Vurare', done, total, `${done} из ${total} МБ`);
+    if (s.isOpen()) Progress.set(TASK, 'Загрузка пакета Vurare', done, total, `${done} из ${total} МБ`);
     s.note(`Скачиваю пакет «Quillora Vurare»: ${done} из ${total} МБ`);
   });
   if ((await api.vurare.download().finally(stopListening)) !== true)
@@ -110,7 +111,7 @@ async function outlinePhases(s: Session, scope: RunScope, open: { t: number; z: 
   async function outline(phases: number[], total: number): Promise<void> {
     for (const t of phases) {
       checkOpen(s);
-      use('Progress')?.set(TASK, LABEL, done, total, `фаз готово: ${done} из ${total}`);
+      Progress.set(TASK, LABEL, done, total, `фаз готово: ${done} из ${total}`);
       await outlinePhase(s, t, scope === 'slice' || scope === 'image' ? open.z : undefined);
       done++;
     }
@@ -136,7 +137,7 @@ async function drawContours(s: Session, scope: RunScope): Promise<void> {
   await ensurePack(s);
   checkOpen(s);
   s.note('');
-  use('Progress')?.set(TASK, LABEL, 0, 0, 'ищу сердце');
+  Progress.set(TASK, LABEL, 0, 0, 'ищу сердце');
   const first = !isOutlined(a);
   if (isWhole(scope) || first) {
     a.preprocessing = PREPROCESSING;
@@ -165,7 +166,7 @@ function contoursOf(a: Analysis): Contours {
 }
 
 const confirmRestart = () =>
-  use('QuilloraConfirm')?.(
+  askConfirmation(
     'Контуры всех фаз будут нарисованы заново. Правки, сделанные вручную, пропадут. Продолжить?',
     'Начать заново',
   );
@@ -177,22 +178,21 @@ export async function run(s: Session, scope: RunScope = 'all'): Promise<void> {
   if (!s.isOpen() || s.running) return;
 
   const before = { contours: contoursOf(s.a), undo: s.undo };
-  const progress = use('Progress');
   Object.assign(s, { running: true, saveAfterRun: false, hotKind: null, ring: null, clicks: null, preview: null });
   s.events.emit('controls');
   s.events.emit('runLine', '');
-  progress?.set(TASK, LABEL);
+  Progress.set(TASK, LABEL);
   try {
     await drawContours(s, scope);
-    if (s.isOpen()) progress?.finish(TASK, 'проверьте контуры');
+    if (s.isOpen()) Progress.finish(TASK, 'проверьте контуры');
   } catch (error) {
     Object.assign(s.a, before.contours);
     s.undo = before.undo;
-    if (s.isOpen()) progress?.finish(TASK, 'не получилось', true);
+    if (s.isOpen()) Progress.finish(TASK, 'не получилось', true);
     s.note(`Автоматические контуры не получились: ${(error as Error).message}`, true);
   }
   s.running = false;
-  if (!s.isOpen()) return progress?.drop(TASK);
+  if (!s.isOpen()) return Progress.drop(TASK);
   if (s.saveAfterRun) save(s);
   s.events.emit('controls');
   refresh(s);

@@ -1,6 +1,6 @@
 /** When analyses are written. The queue outlives the window. */
 
-import { use } from '../../../../kit/registry.ts';
+import { askConfirmation } from '../../../../kit/dialogs/confirm.ts';
 import { showStatus } from '../../../../kit/status/status.ts';
 import { setUnsaved, type UnsavedWork } from '../../../../kit/unsavedWork.ts';
 import { createSaveQueue } from '../../shared/saveQueue.ts';
@@ -32,7 +32,7 @@ export const saves = createSaveQueue(persist, (unsaved) => setUnsaved(unsavedCon
 const unsavedContours: UnsavedWork = {
   flush: saves.flush,
   mayClose: () =>
-    use('QuilloraConfirm')!(
+    askConfirmation(
       'Контуры сердца не удалось сохранить. Если закрыть окно сейчас, они пропадут.',
       'Закрыть без сохранения',
     ),

@@ -1,8 +1,9 @@
 /** When the right ventricle of a frame falls apart, a row offers to remove or keep each region. */
+
 import { T } from '../../../../i18n/language.ts';
+import { askConfirmation } from '../../../../kit/dialogs/confirm.ts';
 import { el } from '../../../../kit/dom.ts';
 import { hotkeys } from '../../../../kit/hotkeys/hotkeys.ts';
-import { use } from '../../../../kit/registry.ts';
 import { button, setPressed } from '../../shared/controls.ts';
 import { type RvMode, type RvRegion, type RvScope, rvRegions } from '../core/rvRegions.ts';
 import { leftOut } from '../state/analysis.ts';
@@ -36,7 +37,7 @@ export function createRvReview(s: Session, afterEdit: () => void) {
         ? `Оставить область №${index + 1} и убрать остальные в сопоставленных кадрах?`
         : `Убрать область, соответствующую №${index + 1}, в сопоставленных кадрах?`;
     const counts = `Кадров для правки: ${plan.frames.length}. Спорных кадров пропущено: ${plan.review}.`;
-    const agreed = scope === 'frame' || (await use('QuilloraConfirm')?.(`${T(question)} ${T(counts)}`, 'Применить'));
+    const agreed = scope === 'frame' || (await askConfirmation(`${T(question)} ${T(counts)}`, 'Применить'));
     if (!agreed || !isCurrent()) return;
     applyRvPlan(s, plan);
     afterEdit();
