@@ -12,6 +12,7 @@ import { selectedStudy } from './list/selection.ts';
 import { compareStudies } from './opening/comparing.ts';
 import { openPreviewed } from './opening/openStudy.ts';
 import { comparePair } from './opening/samePatient.ts';
+import { preview } from './preview/preview.ts';
 import { openSaveSearch } from './savedSearches/searchList.ts';
 import { state } from './state.ts';
 
@@ -77,7 +78,7 @@ const WITH_STUDY: Record<string, Command> = {
     hint: 'Все элементы DICOM показанного снимка',
     icon: 'tags',
     key: '⌘I',
-    run: () => use('Preview')?.tags(),
+    run: () => preview?.tags(),
   },
   reveal: {
     name: 'В Finder',

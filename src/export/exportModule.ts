@@ -19,25 +19,31 @@ export interface ViewportContext {
 
 declare module '../kit/registry.ts' {
   interface PageModules {
-    Export: {
-      /** Does nothing while an export of this window runs. */
-      open(context: StudyContext | ViewportContext): void;
-      /** An export that runs goes on. */
-      close(): void;
-    };
+    Export: typeof Export;
   }
 }
 
-/** A viewer gives `sourceOf`, which freezes what a viewport shows; nothing when it shows nothing. */
-export function provideExport(sourceOf?: (context: ViewportContext) => Promise<ExportSource> | undefined): void {
-  let loaded: typeof import('./dialog/exportDialog.ts') | undefined;
+type SourceOf = (context: ViewportContext) => Promise<ExportSource> | undefined;
 
-  async function open(context: StudyContext | ViewportContext): Promise<void> {
-    const frozen = 'vp' in context ? sourceOf?.(context) : undefined;
-    loaded ??= await import('./dialog/exportDialog.ts');
-    const source = 'vp' in context ? await frozen : loaded.studySource(context);
-    if (source) loaded.openExportDialog(source);
-  }
+let loaded: typeof import('./dialog/exportDialog.ts') | undefined;
+let sourceOf: SourceOf | undefined;
 
-  provide('Export', { open: (context) => void open(context), close: () => loaded?.closeExportDialog() });
+async function open(context: StudyContext | ViewportContext): Promise<void> {
+  const frozen = 'vp' in context ? sourceOf?.(context) : undefined;
+  loaded ??= await import('./dialog/exportDialog.ts');
+  const source = 'vp' in context ? await frozen : loaded.studySource(context);
+  if (source) loaded.openExportDialog(source);
+}
+
+export const Export = {
+  /** Does nothing while an export of this window runs. */
+  open: (context: StudyContext | ViewportContext): void => void open(context),
+  /** An export that runs goes on. */
+  close: (): void => loaded?.closeExportDialog(),
+};
+
+/** A viewer gives `viewportSource`, which freezes what a viewport shows; nothing when it shows nothing. */
+export function provideExport(viewportSource?: SourceOf): void {
+  sourceOf = viewportSource;
+  provide('Export', Export);
 }

@@ -1,10 +1,9 @@
 /** What leaves a viewer window: exports, pictures for the clipboard, clips and prints. */
 import { addCommands, type Command } from '../kit/commands/commands.ts';
 import { closeContext } from '../kit/menu/contextMenu.ts';
-import { use } from '../kit/registry.ts';
 import { app } from '../viewer/display/app.ts';
 import type { Viewport } from '../viewer/display/viewport.ts';
-import { provideExport } from './exportModule.ts';
+import { Export, provideExport } from './exportModule.ts';
 import { snapshot } from './pictures/snapshot.ts';
 import { canCopyLayout, copyLayout, exportImage } from './viewer/copyPictures.ts';
 import { keyImagesOf } from './viewer/keyPictures.ts';
@@ -37,8 +36,8 @@ export function startViewerExport(): void {
   });
   const withKeys = { icon: 'star', enabled: () => keyImagesOf(app.active).length > 0 } as const;
   addCommands({
-    exportDialog: onSeries('Экспорт…', (vp) => use('Export')?.open({ vp }), { icon: 'export', key: '⌘E' }),
-    exportRange: onSeries('Экспорт части серии…', (vp) => use('Export')?.open({ vp, range: true }), { icon: 'export' }),
+    exportDialog: onSeries('Экспорт…', (vp) => Export.open({ vp }), { icon: 'export', key: '⌘E' }),
+    exportRange: onSeries('Экспорт части серии…', (vp) => Export.open({ vp, range: true }), { icon: 'export' }),
     clip: onSeries('Скопировать клип для чата', copyClip, { icon: 'clip' }),
     copySnapshot: onSeries('Скопировать снимок', (vp) => exportImage(vp, 'copy'), { icon: 'camera' }),
     saveSnapshot: onSeries('Сохранить снимок как PNG…', (vp) => exportImage(vp, 'png'), { icon: 'export' }),

@@ -2,7 +2,6 @@
  * A window of its own for a panel of this page. It has no script and no bridge: the panel's element moves there with
  * its listeners and is still run by this page.
  */
-
 import { T } from '../i18n/language.ts';
 import { el } from './dom.ts';
 import { startGlide } from './glide/glide.ts';

@@ -1,6 +1,6 @@
 /** How the other programs of the viewer reach the report. Importing this loads nothing of the editor. */
 import type { ReportMeasure } from '../base/records/report.ts';
-import { use } from '../kit/registry.ts';
+import { report } from './report.ts';
 
 export interface ReportPanel {
   /** The panel is shown: docked, floating or in its own window. */
@@ -32,6 +32,6 @@ declare module '../kit/registry.ts' {
 }
 
 /** Puts result lines into the report of the active study. The caller tells the doctor whether they went in. */
-export async function addToReport(lines: readonly string[]): Promise<boolean> {
-  return (await use('Report')?.addText(lines.join('\n'))) ?? false;
+export function addToReport(lines: readonly string[]): Promise<boolean> {
+  return report.addText(lines.join('\n'));
 }

@@ -1,9 +1,10 @@
 /** The report's place in a viewer window. The panel itself is loaded when it is first asked for. */
 import { keyOfStudy } from '../dicom/recognising/samePatient.ts';
 import { addCommands } from '../kit/commands/commands.ts';
-import { provide, use } from '../kit/registry.ts';
+import { provide } from '../kit/registry.ts';
 import { viewerEvents } from '../viewer/display/events.ts';
 import { onRefreshUi } from '../viewer/display/redraw.ts';
+import { monitorLink } from '../viewer/workspace/monitors/monitorLink.ts';
 import type { ReportPanel } from './addToReport.ts';
 import { measureOf } from './editor/measureOf.ts';
 import { panelStudy } from './editor/panelStudy.ts';
@@ -18,7 +19,7 @@ async function loaded(): Promise<Panel> {
   return panel;
 }
 
-const report: ReportPanel = {
+export const report: ReportPanel = {
   get open() {
     return panel?.isOpen() ?? false;
   },
@@ -71,6 +72,6 @@ export function startReport(): void {
   viewerEvents.on('seriesChanged', followStudy);
   viewerEvents.on('measurementAdded', (viewport, measurement) => {
     const measure = measureOf(viewport, measurement);
-    if (measure && !report.receiveMeasurement(measure)) use('MonitorLink')?.measure(measure);
+    if (measure && !report.receiveMeasurement(measure)) monitorLink.measure(measure);
   });
 }

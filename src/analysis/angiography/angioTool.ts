@@ -1,8 +1,9 @@
 /** The angiography window: the phases one by one, in 3D, side by side, and as maps over time. */
 import { latestOnly } from '../../base/latestOnly.ts';
 import type { PhaseList, SeriesRecord } from '../../base/records/series.ts';
-import { provide, use } from '../../kit/registry.ts';
+import { provide } from '../../kit/registry.ts';
 import { showStatus } from '../../kit/status/status.ts';
+import { View3d } from '../../reformat/render3d/view3d.ts';
 import { app } from '../../viewer/display/app.ts';
 import { setActive } from '../../viewer/display/grid/activeViewport.ts';
 import { setLayout } from '../../viewer/display/grid/grid.ts';
@@ -62,7 +63,7 @@ const showPhases = step('1x1', async (phases, isCurrent) => {
   showStatus(`Фаз: ${phases.length}. Подсказка: пик артерий — фаза ${state.peak! + 1}`);
 });
 
-const show3d = step(null, async (phases) => use('View3d')?.open(phases[state.phase]!, 'mip'));
+const show3d = step(null, async (phases) => View3d.open(phases[state.phase]!, 'mip'));
 
 const showComparison = step('1x2', async (_, isCurrent) => {
   await showCompared('left', state.left);
@@ -125,7 +126,7 @@ const ANGIO_TOOL: Tool = {
 export async function openAngioTool(series: SeriesRecord): Promise<void> {
   provide('Angio', { pickPhase, wheel });
   // The 3D view steps through the phases by itself.
-  takeArrowKeys((by) => !use('View3d')?.open3d && movePhase(app.active, by));
+  takeArrowKeys((by) => !View3d.open3d && movePhase(app.active, by));
   enterTool(ANGIO_TOOL, series);
   await toolStep('phases');
 }

@@ -1,5 +1,4 @@
 /** What is computed from the phases, once for each angiography: their projections and the two maps over time. */
-
 import type { ImageRecord } from '../../base/records/images.ts';
 import type { PhaseList } from '../../base/records/series.ts';
 import { timeSlicer } from '../../base/yielding.ts';

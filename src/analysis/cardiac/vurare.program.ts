@@ -1,12 +1,14 @@
 /** How the short-axis window joins the viewer. The window itself loads when it is first opened. */
 import type { SeriesRecord, StudyRecord } from '../../base/records/series.ts';
-import { provide, use } from '../../kit/registry.ts';
+import { provide } from '../../kit/registry.ts';
 import { showStatus } from '../../kit/status/status.ts';
 import { app } from '../../viewer/display/app.ts';
 import { viewerEvents } from '../../viewer/display/events.ts';
 import { studyOf } from '../../viewer/display/openStudies.ts';
 import type { ProgramEntry } from '../../viewer/launcher/programEntry.ts';
 import { openProgramWindow } from '../../viewer/launcher/programWindow.ts';
+import { Flow } from './flow.program.ts';
+import { VurareLax } from './lax.program.ts';
 import { cineCandidates, fitsShortAxis, lgeCandidates } from './series/shortAxisSeries.ts';
 import { closeCardiac, openKind } from './shared/cardiacWindow.ts';
 import type { OpenMode } from './shortAxis/open.ts';
@@ -48,7 +50,7 @@ declare module '../../kit/registry.ts' {
 function openStudy(study: StudyRecord): Promise<void> {
   if (Vurare.found(study)) return Vurare.open(null, study);
   if (lgeCandidates([study]).length) return Vurare.open(null, study, 'lge');
-  const other = [use('VurareLax'), use('Flow')].find((task) => task?.found(study));
+  const other = [VurareLax, Flow].find((task) => task.found(study));
   return (other ?? Vurare).open(null, study);
 }
 

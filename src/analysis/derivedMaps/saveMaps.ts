@@ -1,5 +1,4 @@
 /** Writes computed maps into their study as ordinary series. */
-
 import type { DerivedSaveResult, DerivedSeriesRecord } from '../../base/records/derived.ts';
 import type { SeriesRecord } from '../../base/records/series.ts';
 import { currentLanguage } from '../../i18n/language.ts';

@@ -1,5 +1,4 @@
 /** Makes the ADC and eADC series of a DWI, once, and anew when the options have changed. */
-
 import type { ImageRecord } from '../../base/records/images.ts';
 import type { DiffusionGroup, SeriesRecord } from '../../base/records/series.ts';
 import { timeSlicer } from '../../base/yielding.ts';

@@ -1,5 +1,4 @@
 /** The lung analysis of a series in the viewer: its progress, its card and its highlight. */
-
 import type { ImageRecord } from '../../base/records/images.ts';
 import type { SeriesRecord } from '../../base/records/series.ts';
 import { Progress } from '../../kit/progress/progress.ts';

@@ -1,5 +1,4 @@
 /** The ways in which the doctor changes the arterial input. */
-
 import type { ImageRecord } from '../../base/records/images.ts';
 import type { ImagePoint } from '../../base/records/points.ts';
 import type { SeriesRecord } from '../../base/records/series.ts';

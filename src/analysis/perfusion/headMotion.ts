@@ -1,5 +1,4 @@
 /** Switches the motion correction of a DSC series on and off. */
-
 import type { SeriesRecord } from '../../base/records/series.ts';
 import { timeSlicer } from '../../base/yielding.ts';
 import { Progress } from '../../kit/progress/progress.ts';

@@ -1,5 +1,4 @@
 /** Runs the calculation and shows its result as six series. A later calculation fills the same series anew. */
-
 import type { SeriesRecord } from '../../base/records/series.ts';
 import { yieldToPage } from '../../base/yielding.ts';
 import { T } from '../../i18n/language.ts';

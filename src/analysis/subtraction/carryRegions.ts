@@ -2,11 +2,11 @@
 import type { MeasurementLists } from '../../base/records/measurements.ts';
 import type { SeriesRecord } from '../../base/records/series.ts';
 import { matchesSubtractionGrid } from '../../dicom/grouping/subtractionGrid.ts';
-import { use } from '../../kit/registry.ts';
 import { app } from '../../viewer/display/app.ts';
 import { allSeries } from '../../viewer/display/openStudies.ts';
 import { measurementKeyFor } from '../../viewer/measurements/lists/listKeys.ts';
 import { isClosed } from '../../viewer/measurements/shapes/tools.ts';
+import { saveDerivedRegions } from '../../viewer/notes/saving.ts';
 import { loadPaths } from '../../viewer/workspace/loading/loadPaths.ts';
 
 const keyOf = (series: SeriesRecord) => measurementKeyFor({ series, orientation: 'native' });
@@ -48,5 +48,5 @@ export async function carryRegions(
     offset += images.length;
   }
   if (!Object.keys(copies).length) return false;
-  return !!(await use('Notes')?.saveDerivedRegions(studyUid, copies)) && !left;
+  return !!(await saveDerivedRegions(studyUid, copies)) && !left;
 }

@@ -1,5 +1,4 @@
 /** Every change of choice computes the results anew. */
-
 import { T } from '../../i18n/language.ts';
 import { Progress } from '../../kit/progress/progress.ts';
 import { showStatus } from '../../kit/status/status.ts';

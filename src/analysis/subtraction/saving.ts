@@ -1,5 +1,4 @@
 /** Writes the results into the study as one batch, which shows there only when its last slice is written. */
-
 import { T } from '../../i18n/language.ts';
 import { Progress } from '../../kit/progress/progress.ts';
 import { showStatus } from '../../kit/status/status.ts';

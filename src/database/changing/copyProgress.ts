@@ -1,5 +1,4 @@
 /** What a window says while studies are copied into the database, and afterwards. */
-
 import type { ImportResult } from '../../base/records/studies.ts';
 import { Progress } from '../../kit/progress/progress.ts';
 

@@ -1,8 +1,8 @@
 /** One study is selected; beside it several may be picked, to be deleted together. */
 
 import { refreshButtons } from '../../kit/commands/commandButtons.ts';
-import { use } from '../../kit/registry.ts';
 import { showStatus } from '../../kit/status/status.ts';
+import { preview } from '../preview/preview.ts';
 import { state } from '../state.ts';
 import type { ListedStudy } from './listedStudy.ts';
 import { markRows } from './table.ts';
@@ -32,7 +32,7 @@ export function select(study: ListedStudy | null, how: How = 'plain'): void {
   markRows();
   if (state.picked.size > 1) showStatus(`Выбрано исследований: ${state.picked.size} · Delete — удалить`);
   refreshButtons();
-  if (isOther) use('Preview')?.show(study);
+  if (isOther) preview?.show(study);
 }
 
 /** After a drawing: a new answer brings new records, and the selected study may have left the list. */
@@ -42,6 +42,6 @@ export function refreshSelection(): void {
   if (selected && !now) select(null);
   else state.selected = now ?? null;
   // It has arrived: now there are series to show.
-  if (selected?.live && now && !now.live) use('Preview')?.show(now);
+  if (selected?.live && now && !now.live) preview?.show(now);
   refreshButtons();
 }

@@ -1,10 +1,10 @@
 /** Studies go from the list into a viewer. */
 
 import type { ViewerOpenOptions } from '../../base/records/opening.ts';
-import { use } from '../../kit/registry.ts';
 import { showStatus } from '../../kit/status/status.ts';
 import type { ListedStudy } from '../list/listedStudy.ts';
 import { selectedStudy } from '../list/selection.ts';
+import { preview } from '../preview/preview.ts';
 import { isPickingCompare, pickCompare } from './comparing.ts';
 import { filesOf } from './filesOf.ts';
 import { originOf } from './origin.ts';
@@ -24,7 +24,7 @@ export async function openStudy(study: ListedStudy | null = selectedStudy(), opt
 
 /** The selected study, at the series that the preview shows. */
 export const openPreviewed = (newWindow = false): Promise<void> =>
-  openStudy(selectedStudy(), { seriesUid: use('Preview')?.seriesUid(), newWindow });
+  openStudy(selectedStudy(), { seriesUid: preview?.seriesUid(), newWindow });
 
 /** Every program is offered; the window that it opens in says what the study lacks. */
 export async function openIn(study: ListedStudy, programId: string): Promise<void> {

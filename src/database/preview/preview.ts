@@ -2,9 +2,10 @@
 
 import type { ImageRecord } from '../../base/records/images.ts';
 import type { StudySeries } from '../../base/records/studies.ts';
+import { tagWindow } from '../../dicom/tags/tagWindow.ts';
 import { T } from '../../i18n/language.ts';
 import { el } from '../../kit/dom.ts';
-import { provide, use } from '../../kit/registry.ts';
+import { provide } from '../../kit/registry.ts';
 import { type GreyWindow, paintFitted, paintNative, windowOf } from './paint.ts';
 import { createImageReader, type ReadImage } from './readImages.ts';
 import { scrollByDragging, scrollByKeys, scrollByWheel } from './scrolling.ts';
@@ -40,6 +41,9 @@ interface Slice {
   s: StudySeries;
   index: number;
 }
+
+/** None until the page has started it. */
+export let preview: Preview | undefined;
 
 /** Comes last in `host`; `open` opens the selected study at a series. */
 export function startPreview(host: HTMLElement, open: (seriesUid: string, newWindow: boolean) => void): void {
@@ -168,7 +172,7 @@ export function startPreview(host: HTMLElement, open: (seriesUid: string, newWin
   function tags(): void {
     if (!current) return;
     const { s, index } = current;
-    use('Tags')?.show({
+    tagWindow?.show({
       files: s.files,
       index,
       label: `${s.desc || T('Серия')} (${s.number})`,
@@ -188,7 +192,7 @@ export function startPreview(host: HTMLElement, open: (seriesUid: string, newWin
   });
   new ResizeObserver(() => void draw()).observe(area, { box: 'device-pixel-content-box' });
 
-  const preview: Preview = {
+  preview = {
     show: (study) => void show(study),
     seriesUid: () => (chosen ? current?.s.uid : undefined),
     tags,

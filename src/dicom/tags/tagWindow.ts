@@ -35,6 +35,9 @@ const PIECE = 300;
 const AHEAD = 2000;
 const STEPS: Record<string, number> = { ArrowLeft: -1, ArrowUp: -1, ArrowRight: 1, ArrowDown: 1 };
 
+/** None until the page has started it. */
+export let tagWindow: TagWindow | undefined;
+
 export function startTagWindow(): void {
   let context: TagContext = { files: [], index: 0, label: '' };
   let entries: TagEntry[] = [];
@@ -197,5 +200,6 @@ export function startTagWindow(): void {
     }, COPIED_MS);
   }
 
-  provide('Tags', { show, close });
+  tagWindow = { show, close };
+  provide('Tags', tagWindow);
 }

@@ -1,5 +1,4 @@
 /** Runs the export that the dialog describes, one at a time in a window. The dialog never touches files. */
-
 import { T } from '../../i18n/language.ts';
 import { Progress } from '../../kit/progress/progress.ts';
 import { showStatus } from '../../kit/status/status.ts';

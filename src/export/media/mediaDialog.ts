@@ -1,11 +1,10 @@
 /** Writes a study, or all of its patient's, onto a stick, into a folder or as a disc image, for the patient to take home. */
-
 import type { BurnResult } from '../../base/records/exports.ts';
+import { Database } from '../../database/database.ts';
 import type { ListedStudy } from '../../database/list/listedStudy.ts';
 import { T } from '../../i18n/language.ts';
 import { el } from '../../kit/dom.ts';
 import { Progress } from '../../kit/progress/progress.ts';
-import { use } from '../../kit/registry.ts';
 import { showStatus } from '../../kit/status/status.ts';
 import { fmtDate } from '../../kit/wording/dates.ts';
 import { button, checkBox, choiceRow, choicesDialog, group, note, sourceLine, stateLine } from '../dialog/controls.ts';
@@ -45,10 +44,9 @@ let token = '';
 let imageOf: string | undefined;
 
 function chosenStudies(): ListedStudy[] {
-  const database = use('Database')!;
-  const study = database.selected();
+  const study = Database.selected();
   if (!study || study.live) return [];
-  return what.value === 'patient' ? database.mediaStudies(study) : [study];
+  return what.value === 'patient' ? Database.mediaStudies(study) : [study];
 }
 
 function describe(): void {
@@ -60,7 +58,7 @@ function describe(): void {
 
 /** Under another study's name the button would hand one patient the disc of another. */
 function offerBurning(): void {
-  burn.hidden = !imageOf || imageOf !== use('Database')!.selected()?.studyUid;
+  burn.hidden = !imageOf || imageOf !== Database.selected()?.studyUid;
 }
 
 function conclude(text: string, isError = false): void {
@@ -71,7 +69,7 @@ function conclude(text: string, isError = false): void {
 async function run(): Promise<void> {
   const studies = chosenStudies();
   if (!studies.length) return;
-  const selected = use('Database')!.selected()!.studyUid;
+  const selected = Database.selected()!.studyUid;
   const choices = { anonymize: anonymize.input.checked, html: html.input.checked, iso: iso.input.checked };
   go.disabled = true;
   try {

@@ -1,12 +1,11 @@
 /** The pictures and the page by which a patient sees the medium in any browser. */
-
 import type { MediaManifest, MediaResult, MediaStudy } from '../../base/records/exports.ts';
 import type { ImageRecord } from '../../base/records/images.ts';
 import { type GreyWindow, paintNative, windowOf } from '../../database/preview/paint.ts';
+import { preview } from '../../database/preview/preview.ts';
 import { parseDicom } from '../../dicom/parseDicom.ts';
 import { ANON } from '../../dicom/patientWords.ts';
 import { Progress } from '../../kit/progress/progress.ts';
-import { use } from '../../kit/registry.ts';
 import { padded } from '../names.ts';
 import { pictureBytes } from '../pictures/encode.ts';
 
@@ -30,7 +29,7 @@ async function framesOf(path: string): Promise<ImageRecord[]> {
 
 /** That of the middle image, so that the brightness doesn't jump while the patient scrolls. */
 async function commonWindow(files: { src: string }[]): Promise<GreyWindow | undefined> {
-  const middle = await use('Preview')?.image(files[Math.floor(files.length / 2)]!.src);
+  const middle = await preview?.image(files[Math.floor(files.length / 2)]!.src);
   return middle?.pixels && !middle.radiograph ? windowOf(middle) : undefined;
 }
 

@@ -1,5 +1,4 @@
 /** One run of the dialog for patient media: DICOM files, the picture viewer, the disc image. */
-
 import { type ListedStudy, modalitiesOf } from '../../database/list/listedStudy.ts';
 import { ANON } from '../../dicom/patientWords.ts';
 import { T } from '../../i18n/language.ts';

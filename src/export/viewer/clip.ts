@@ -1,5 +1,4 @@
 /** A short video around the shown slice, on the clipboard as a file for a chat. */
-
 import { T } from '../../i18n/language.ts';
 import { Progress } from '../../kit/progress/progress.ts';
 import { showStatus } from '../../kit/status/status.ts';

@@ -1,5 +1,4 @@
 /** Slices as PNG or JPEG files, or as a video. One picture exists at a time, whatever the size of the study. */
-
 import type { SeriesRecord } from '../../base/records/series.ts';
 import { windowOf } from '../../database/preview/paint.ts';
 import { T } from '../../i18n/language.ts';

@@ -1,5 +1,4 @@
 /** The menu at the pointer: a stack of panels, each beside the row that opened it. */
-
 import { el } from '../dom.ts';
 import { glidePick } from '../glide/pick.ts';
 import { isItem, type MenuEntry, type MenuItem, menuHtml } from './menuItems.ts';

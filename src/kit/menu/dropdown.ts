@@ -1,5 +1,4 @@
 /** The menu under a button. A page has one, the element `menu`, so that only one can be open. */
-
 import { byId } from '../dom.ts';
 import { glidePick } from '../glide/pick.ts';
 import { type MenuEntry, menuHtml } from './menuItems.ts';

@@ -1,5 +1,4 @@
 /** The tab that lists, tests, adds, changes and deletes PACS nodes. */
-
 import type { PacsNode } from '../../base/records/network.ts';
 import { askConfirmation } from '../../kit/dialogs/confirm.ts';
 import { el } from '../../kit/dom.ts';

@@ -1,6 +1,6 @@
 /** The found studies in their order, and the way from a row into a viewer. */
+import { Database } from '../../database/database.ts';
 import { el } from '../../kit/dom.ts';
-import { use } from '../../kit/registry.ts';
 import { showStatus } from '../../kit/status/status.ts';
 import { choice, markChosen, type Remark } from '../shared/parts.ts';
 import { copyRemark, type FoundStudy, type Sort, sorted } from './foundStudies.ts';
@@ -30,7 +30,7 @@ export interface Listing {
   showPatient?(study: FoundStudy): void;
 }
 
-const storedStudies = () => new Map((use('Database')?.all() ?? []).map((study) => [study.studyUid, study]));
+const storedStudies = () => new Map(Database.all().map((study) => [study.studyUid, study]));
 
 export function createResultList(owner: ListOwner) {
   const element = el('div', { id: 'pq-results', className: 'net-list' });
@@ -58,7 +58,7 @@ export function createResultList(owner: ListOwner) {
     const copy = storedStudies().get(study.studyUid);
     if (copy && copyRemark(study, copy).isWhole) {
       owner.close();
-      return use('Database')?.open(copy);
+      return Database.open(copy);
     }
     const folder = await fetchStudy(study);
     if (folder && isCurrent()) await openFolder(folder, isCurrent);

@@ -1,12 +1,12 @@
 /** One found study: what it is, how it stands here, and its button or its progress. */
 import type { RetrieveProgress } from '../../base/records/network.ts';
+import { Database } from '../../database/database.ts';
 import type { ListedStudy } from '../../database/list/listedStudy.ts';
 import { plainName } from '../../database/list/naming.ts';
 import { PatientSearch } from '../../database/search/patientSearch.ts';
 import { T } from '../../i18n/language.ts';
 import { el } from '../../kit/dom.ts';
 import { fillLine, line } from '../../kit/progress/line.ts';
-import { use } from '../../kit/registry.ts';
 import { fmtDate } from '../../kit/wording/dates.ts';
 import { nodeName } from '../shared/pacsNodes.ts';
 import { button, dotted, patientName, recordedText, remarkLine, showRemark } from '../shared/parts.ts';
@@ -76,7 +76,7 @@ export function resultRow(study: FoundStudy, setting: RowSetting): ResultRow {
   element.dataset.uid = studyUid;
 
   function drawProgress(): void {
-    const status = use('Database')?.pacsStatus(studyUid);
+    const status = Database.pacsStatus(studyUid);
     if (!status || !retrievals.pending.has(studyUid)) return;
     const { got, total } = status;
     const progress = retrievals.pending.get(studyUid);

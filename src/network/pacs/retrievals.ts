@@ -1,7 +1,7 @@
 /** The studies that this window fetches or has fetched. A retrieval goes on when the dialog is closed. */
 import { createEmitter } from '../../base/events.ts';
 import type { PacsRetrieveResult, RetrieveProgress } from '../../base/records/network.ts';
-import { use } from '../../kit/registry.ts';
+import { Database } from '../../database/database.ts';
 import type { Remark } from '../shared/parts.ts';
 import { type FoundStudy, retrievedRemark } from './foundStudies.ts';
 import { NO_ANSWER } from './searchPasses.ts';
@@ -27,13 +27,13 @@ export async function fetchStudy(study: FoundStudy): Promise<string | undefined>
   if (pending.has(studyUid)) return undefined;
   errors.delete(studyUid);
   pending.set(studyUid, null);
-  use('Database')?.startPacs(studyUid, study);
+  Database.startPacs(studyUid, study);
   retrievalEvents.emit('changed', studyUid);
 
   const answer = await api.pacs.retrieve(study.node, studyUid, study.images).catch(() => null);
   const result: PacsRetrieveResult = answer ?? { ok: false, error: NO_ANSWER };
   pending.delete(studyUid);
-  void use('Database')?.finishPacs(studyUid, result);
+  void Database.finishPacs(studyUid, result);
   const folder = result.ok ? result.folder : undefined;
   if (folder) loaded.set(studyUid, { folder, ...retrievedRemark(result) });
   else errors.set(studyUid, result.error || NO_ANSWER);

@@ -1,5 +1,4 @@
 /** The tab that searches: its form, its results, and one patient's studies in their place. */
-
 import { type IdentifiedStudy, type PatientKey, PatientSearch } from '../../database/search/patientSearch.ts';
 import { el } from '../../kit/dom.ts';
 import { Progress } from '../../kit/progress/progress.ts';

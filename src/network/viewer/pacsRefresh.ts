@@ -1,12 +1,12 @@
 /** An open study gets its missing images: on the doctor's word from its PACS, or as they come by themselves. */
-
 import { latestOnly } from '../../base/latestOnly.ts';
 import { STUDY_HAS_MARKS } from '../../base/records/network.ts';
 import { Progress } from '../../kit/progress/progress.ts';
-import { provide, use } from '../../kit/registry.ts';
+import { provide } from '../../kit/registry.ts';
 import { showStatus } from '../../kit/status/status.ts';
 import { app } from '../../viewer/display/app.ts';
 import { viewerEvents } from '../../viewer/display/events.ts';
+import { hasGeometry } from '../../viewer/notes/studyNotes.ts';
 import { loadPaths } from '../../viewer/workspace/loading/loadPaths.ts';
 
 declare module '../../kit/registry.ts' {
@@ -57,7 +57,7 @@ async function fetchMissing(uid: string): Promise<string> {
 
 async function refreshStudyPacs(uid: string): Promise<void> {
   if (!hasSource(uid) || pacsRefreshing.has(uid)) return;
-  if (use('Notes')?.hasGeometry(uid)) return showStatus(STUDY_HAS_MARKS);
+  if (hasGeometry(uid)) return showStatus(STUDY_HAS_MARKS);
   pacsRefreshing.add(uid);
   renderPacsButtons();
   showStatus('Проверяю исследование в PACS…');

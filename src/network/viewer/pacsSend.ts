@@ -1,5 +1,4 @@
 /** Sends a study or a series to a PACS from a viewport's menu. */
-
 import type { ImageRecord } from '../../base/records/images.ts';
 import type { PacsNode, PacsProgress } from '../../base/records/network.ts';
 import type { SeriesRecord } from '../../base/records/series.ts';

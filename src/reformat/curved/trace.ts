@@ -1,5 +1,4 @@
 /** Lets the curve follow a vessel: through the doctor's points, or from a single one in both directions. */
-
 import type { PatientPoint } from '../../base/records/points.ts';
 import type { Volume } from '../../base/records/volumes.ts';
 import { Progress } from '../../kit/progress/progress.ts';

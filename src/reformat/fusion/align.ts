@@ -1,5 +1,4 @@
 /** Finds the shift and the slice at which the overlay best matches the viewport's picture. No turn, no scaling. */
-
 import type { ImageRecord } from '../../base/records/images.ts';
 import type { SliceStack } from '../../base/records/volumes.ts';
 import type { Step } from '../../kit/progress/progress.ts';

@@ -1,5 +1,4 @@
 /** Gives an overlay its slices in the viewport's plane. */
-
 import { normalOf } from '../../base/geometry/imagePlane.ts';
 import { planeOf } from '../../base/geometry/planes.ts';
 import type { ImageRecord } from '../../base/records/images.ts';

@@ -1,5 +1,4 @@
 /** Brings a series into the view and onto the GPU. */
-
 import { latestOnly } from '../../base/latestOnly.ts';
 import type { SeriesRecord } from '../../base/records/series.ts';
 import { Progress } from '../../kit/progress/progress.ts';

@@ -1,5 +1,4 @@
 /** The speech models are downloaded when the doctor first wants them. */
-
 import type { SpeechProgress } from '../../base/records/speech.ts';
 import { Progress } from '../../kit/progress/progress.ts';
 import { isBusy } from '../editor/extensions.ts';

@@ -1,6 +1,6 @@
 /** The finished report to the clipboard and into the study's notes. */
 import { UNKNOWN_UID } from '../../base/records/images.ts';
-import { use } from '../../kit/registry.ts';
+import { notes } from '../../viewer/notes/notes.ts';
 import { isOpen, tell } from '../elements/elements.ts';
 import { plainText } from '../plainReport.ts';
 import { extensions } from './extensions.ts';
@@ -36,6 +36,6 @@ export function addToNotes(): void {
     tell('В файлах нет UID исследования: заметки и отметки не сохраняются');
     return;
   }
-  use('Notes')?.addNote(shown.uid, plainText(parts()));
+  notes?.addNote(shown.uid, plainText(parts()));
   tell('Описание добавлено в заметки исследования');
 }

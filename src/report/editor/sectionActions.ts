@@ -1,5 +1,5 @@
 /** What clicks, typing and pasting do inside the sections. */
-import { use } from '../../kit/registry.ts';
+import { jump } from '../../viewer/notes/jump.ts';
 import { leaveField, panelDocument, TYPED_INTO, tell, ui } from '../elements/elements.ts';
 import { reportEvents } from './extensions.ts';
 import { selectionIn } from './insertText.ts';
@@ -30,7 +30,7 @@ export function choose(option: Element, chosen: boolean): void {
 
 function clickSlot(element: Element): void {
   const { ref, target } = readSlot(element);
-  if (ref) return void use('Notes')?.jump(ref);
+  if (ref) return void jump(ref);
   for (const other of ui.sections.querySelectorAll('.rslot.target')) other.classList.remove('target');
   if (target) return;
   element.classList.add('target');

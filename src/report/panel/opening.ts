@@ -2,9 +2,9 @@
 import type { StudyRecord } from '../../base/records/series.ts';
 import { keyOfStudy } from '../../dicom/recognising/samePatient.ts';
 import { T } from '../../i18n/language.ts';
-import { use } from '../../kit/registry.ts';
 import { fmtDate } from '../../kit/wording/dates.ts';
 import { ptName } from '../../viewer/display/names.ts';
+import { monitorLink } from '../../viewer/workspace/monitors/monitorLink.ts';
 import { wantedKey } from '../editor/atHand.ts';
 import { extensions, reportEvents } from '../editor/extensions.ts';
 import { firstSection, newReport, type OpenReport, reportOfFile } from '../editor/openReport.ts';
@@ -92,7 +92,7 @@ async function turnTo(study: StudyRecord | undefined, hide: () => void): Promise
   // Nothing of the previous patient stays on the screen while the next report is read.
   showReport(null);
   if (!study) return;
-  const routed = wasShowing && (await use('MonitorLink')?.routeReport(study.uid, 'show'));
+  const routed = wasShowing && (await monitorLink.routeReport(study.uid, 'show'));
   if (!stillWanted()) return;
   if (routed) return hide();
   const held = await ensure(study);

@@ -1,9 +1,9 @@
 /** The report panel, put together when a window first needs it. */
 
 import { keyOfStudy } from '../../dicom/recognising/samePatient.ts';
-import { use } from '../../kit/registry.ts';
 import { statusText } from '../../kit/status/status.ts';
 import { redrawOthers, refreshUi } from '../../viewer/display/redraw.ts';
+import { monitorLink } from '../../viewer/workspace/monitors/monitorLink.ts';
 import { startAssistant } from '../assistant/assistant.ts';
 import { startDictation } from '../dictation/dictation.ts';
 import { renderAuto } from '../editor/autotexts.ts';
@@ -78,10 +78,9 @@ async function show(): Promise<void> {
 
 /** True when the first window of the monitor pair took the report, or when the doctor has gone on meanwhile. */
 async function routed(action: 'show' | 'dictate'): Promise<boolean> {
-  const link = use('MonitorLink');
   const study = panelStudy();
-  if (isOpen() || !link?.secondary || !study) return false;
-  return (await link.routeReport(study.uid, action)) || panelStudy()?.uid !== study.uid;
+  if (isOpen() || !monitorLink.secondary || !study) return false;
+  return (await monitorLink.routeReport(study.uid, action)) || panelStudy()?.uid !== study.uid;
 }
 
 async function toggle(shown = !isOpen(), local = false): Promise<void> {

@@ -3,7 +3,7 @@ import type { WordFrame } from '../../base/records/report.ts';
 import { T } from '../../i18n/language.ts';
 import { keyOf } from '../../kit/commands/commands.ts';
 import { el } from '../../kit/dom.ts';
-import { use } from '../../kit/registry.ts';
+import { keysOf } from '../../viewer/notes/studyNotes.ts';
 import { panel, type StudyReport } from '../editor/state.ts';
 import { action, answers, openBox } from '../elements/dialogs.ts';
 import { ui } from '../elements/elements.ts';
@@ -12,11 +12,9 @@ import { wordFrames } from './frames.ts';
 
 let openPicker: HTMLElement | null = null;
 
-const keysOf = ({ uid }: StudyReport) => use('Notes')?.keysOf(uid) ?? [];
-
 /** One that was removed from the notes drops out by itself. */
 export const selectedWordFrames = (held: StudyReport): WordFrame[] =>
-  wordFrames(keysOf(held).filter(({ id }) => held.wordFrames.has(id)));
+  wordFrames(keysOf(held.uid).filter(({ id }) => held.wordFrames.has(id)));
 
 export function drawFramesButton(): void {
   const count = panel.shown ? selectedWordFrames(panel.shown).length : 0;
@@ -33,7 +31,7 @@ export function pickFrames(): void {
   }
   if (!held) return;
 
-  const offered = wordFrames(keysOf(held));
+  const offered = wordFrames(keysOf(held.uid));
   const boxes = offered.map(({ id }) => el('input', { type: 'checkbox', value: id, checked: held.wordFrames.has(id) }));
   const chosen = () => boxes.filter(({ checked }) => checked).map(({ value }) => value);
   const limit = () => {

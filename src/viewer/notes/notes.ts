@@ -19,7 +19,7 @@ declare module '../../kit/registry.ts' {
 
 function createNotes() {
   const { toggle, render, changed, toggleKey, findingShortcut, isOpen, tell } = createPanel();
-  startSaving({ saved: tell, read: render });
+  startSaving({ saved: tell, read: render, mayClose });
   viewerEvents.on('measurementsEdited', changed);
 
   return {
@@ -50,24 +50,28 @@ function createNotes() {
   };
 }
 
+/** None until the viewer has started them. */
+export let notes: ReturnType<typeof createNotes> | undefined;
+
 export function startNotes(): void {
-  const notes = createNotes();
-  provide('Notes', notes);
-  viewerEvents.on('activeChanged', notes.render);
+  const started = createNotes();
+  notes = started;
+  provide('Notes', started);
+  viewerEvents.on('activeChanged', started.render);
   viewerEvents.on('studyClosed', () => {
     forgetClosed();
-    notes.render();
+    started.render();
   });
-  api.notes.onDerivedRegions((uid) => void notes.receiveMonitorNotes(uid).catch(console.error));
+  api.notes.onDerivedRegions((uid) => void receiveMonitorNotes(uid).catch(console.error));
   addCommands({
     notes: {
       name: 'Заметки',
       entry: () => 'Заметки и ключевые изображения',
       hint: 'Заметки и ключевые изображения',
       icon: 'note',
-      on: notes.isOpen,
-      run: () => notes.toggle(),
+      on: started.isOpen,
+      run: () => started.toggle(),
     },
-    keyImage: { name: 'Ключевое изображение', run: () => notes.toggleKey() },
+    keyImage: { name: 'Ключевое изображение', run: () => started.toggleKey() },
   });
 }

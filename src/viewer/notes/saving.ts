@@ -4,7 +4,6 @@ import type { ImageRecord } from '../../base/records/images.ts';
 import type { MeasurementLists } from '../../base/records/measurements.ts';
 import type { NotesUpdate } from '../../base/records/notes.ts';
 import { T } from '../../i18n/language.ts';
-import { use } from '../../kit/registry.ts';
 import { showStatus } from '../../kit/status/status.ts';
 import { setUnsaved } from '../../kit/unsavedWork.ts';
 import { app } from '../display/app.ts';
@@ -28,6 +27,8 @@ interface Followers {
   saved(state: string): void;
   /** Notes came from the disk. */
   read(): void;
+  /** Asks whether the window may close when not all could be saved. */
+  mayClose(): Promise<boolean>;
 }
 let followers: Followers;
 
@@ -62,7 +63,7 @@ export function saveSoon(): void {
 /** Saves what waits. Resolves to whether all of it is on disk. */
 export const flush = (): Promise<boolean> => (timer ? saveAll() : saving);
 
-const unsavedNotes = { flush, mayClose: () => use('Notes')!.mayClose() };
+const unsavedNotes = { flush, mayClose: () => followers.mayClose() };
 
 function saveAll(): Promise<boolean> {
   clearTimeout(timer);

@@ -3,10 +3,11 @@
 import { T } from '../../i18n/language.ts';
 import { el } from '../../kit/dom.ts';
 import { lineDrawing } from '../../kit/menu/pictures.ts';
-import { provide, use } from '../../kit/registry.ts';
+import { provide } from '../../kit/registry.ts';
 import { showStatus } from '../../kit/status/status.ts';
 import { app } from '../display/app.ts';
 import { drawAll, refreshUi } from '../display/redraw.ts';
+import { notes } from '../notes/notes.ts';
 import { renderSeriesList } from '../studies/column/column.ts';
 import { reportOpen } from './reportOpen.ts';
 
@@ -31,7 +32,7 @@ function toggleName(): void {
   renderSeriesList();
   reportOpen();
   refreshUi();
-  use('Notes')?.render();
+  notes?.render();
   showStatus(T(app.hideName ? 'ФИО скрыто звёздочками' : 'ФИО показано'));
 }
 

@@ -1,8 +1,8 @@
 /** Opens the elements of a viewport's images. */
 
+import { tagWindow } from '../../dicom/tags/tagWindow.ts';
 import { T } from '../../i18n/language.ts';
 import { addCommands } from '../../kit/commands/commands.ts';
-import { use } from '../../kit/registry.ts';
 import { app } from '../display/app.ts';
 import { shownDescription } from '../display/names.ts';
 import type { Viewport } from '../display/viewport.ts';
@@ -12,7 +12,7 @@ export function showTags(viewport: Viewport): void {
   if (!series) return;
   const { images, number } = series;
   const own = orientation === 'native';
-  use('Tags')?.show({
+  tagWindow?.show({
     files: images.map(({ filePath }) => filePath),
     index: own ? index : Math.floor(images.length / 2),
     label: `${shownDescription(series) || T('Серия')} (${number})`,

@@ -1,12 +1,12 @@
 import type { SeriesRecord, StudyRecord } from '../../../base/records/series.ts';
 import { Progress } from '../../../kit/progress/progress.ts';
-import { use } from '../../../kit/registry.ts';
 import { showStatus } from '../../../kit/status/status.ts';
 import { app } from '../../../viewer/display/app.ts';
 import { guessViews, longAxisCines } from '../series/longAxisCines.ts';
 import { prepareCine } from '../series/preparedCine.ts';
 import { beginOpening, openKind } from '../shared/cardiacWindow.ts';
 import { NOT_LOADED } from '../shared/storedResults.ts';
+import { Vurare } from '../vurare.program.ts';
 import { LaxSession } from './state/session.ts';
 import { restore } from './state/stored.ts';
 import { buildWindow } from './view/window.ts';
@@ -20,7 +20,7 @@ export async function open(series: SeriesRecord | null, study: StudyRecord | nul
   const isWanted = beginOpening();
   showStatus('Длинные оси: читаю серии…');
   // Asked now: the short-axis analysis ends when this window takes its place.
-  const saxReference = openKind() === 'sax' ? await use('Vurare')?.referencePhases(study, true) : null;
+  const saxReference = openKind() === 'sax' ? await Vurare.referencePhases(study, true) : null;
   const reading = Promise.all(guessViews(listed).map(prepareCine));
   const cines = await Progress.track('lax', 'Чтение длинных осей', reading);
   const readable = await Promise.all(cines.map(restore));

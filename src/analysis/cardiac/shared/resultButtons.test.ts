@@ -1,15 +1,14 @@
 // @vitest-environment jsdom
 import { expect, test, vi } from 'vitest';
 import type { StudyRecord } from '../../../base/records/series.ts';
-import { provide } from '../../../kit/registry.ts';
-import type { ReportPanel } from '../../../report/addToReport.ts';
+import { report } from '../../../report/report.ts';
 import { app } from '../../../viewer/display/app.ts';
 import { resultButtons } from './resultButtons.ts';
 
 test('results go into the report of their own study only', async () => {
   const [own, other] = ['1.1', '1.2'].map((uid) => ({ uid, series: [] }) as unknown as StudyRecord);
-  const [addText, note] = [vi.fn(async () => true), vi.fn()];
-  provide('Report', { addText } as unknown as ReportPanel);
+  const addText = vi.spyOn(report, 'addText').mockResolvedValue(true);
+  const note = vi.fn();
   const send = resultButtons(own!, () => ['ФВ 60%.'], note).element.querySelector<HTMLElement>('.cd-to-report')!;
 
   app.studies = [other!, own!];

@@ -1,8 +1,10 @@
 /** The ways between the cardiac windows, at the top of each one's left column. */
 import type { StudyRecord } from '../../../base/records/series.ts';
 import { el } from '../../../kit/dom.ts';
-import { use } from '../../../kit/registry.ts';
+import { Flow } from '../flow.program.ts';
+import { VurareLax } from '../lax.program.ts';
 import { lgeCandidates, usableCines } from '../series/shortAxisSeries.ts';
+import { Vurare } from '../vurare.program.ts';
 import { button } from './controls.ts';
 
 export type CardiacTask = 'cine' | 'lge' | 'lax' | 'flow';
@@ -17,23 +19,22 @@ export const choice = (chosen: boolean, choose: () => unknown) => ({
 });
 
 export function taskButtons(open: CardiacTask, study: StudyRecord): HTMLElement {
-  const [longAxis, flow] = [use('VurareLax'), use('Flow')];
-  const shortAxis = (mode: 'cine' | 'lge') => choice(open === mode, () => use('Vurare')?.open(null, study, mode));
+  const shortAxis = (mode: 'cine' | 'lge') => choice(open === mode, () => Vurare.open(null, study, mode));
   return el(
     'div',
     { className: 'cd-sections' },
     taskButton('Функция', 'объёмы, ФВ, масса', { ...shortAxis('cine'), disabled: !usableCines([study]).length }),
-    longAxis?.found(study) &&
+    VurareLax.found(study) &&
       taskButton(
         'Длинные оси',
         '',
-        choice(open === 'lax', () => longAxis.open(null, study)),
+        choice(open === 'lax', () => VurareLax.open(null, study)),
       ),
-    flow?.found(study) &&
+    Flow.found(study) &&
       taskButton(
         'Потоки',
         'объёмы, регургитация, Qp/Qs',
-        choice(open === 'flow', () => flow.open(null, study)),
+        choice(open === 'flow', () => Flow.open(null, study)),
       ),
     lgeCandidates([study]).length
       ? taskButton('Контраст', 'рубец, no-reflow, сегменты', {

@@ -1,5 +1,4 @@
 /** Computes the maps of a series, one calculation at a time, adds them to its study and saves them. */
-
 import type { ImageRecord } from '../../../base/records/images.ts';
 import type { SeriesRecord } from '../../../base/records/series.ts';
 import { timeSlicer } from '../../../base/yielding.ts';

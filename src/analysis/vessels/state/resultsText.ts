@@ -1,10 +1,10 @@
 /** The results as a text for the report. */
 
 import { T } from '../../../i18n/language.ts';
-import { use } from '../../../kit/registry.ts';
 import { showStatus } from '../../../kit/status/status.ts';
 import { Cpr } from '../../../reformat/curved/state.ts';
 import { addToReport } from '../../../report/addToReport.ts';
+import { report } from '../../../report/report.ts';
 import { dateText } from '../core/comparison.ts';
 import { cmAt, num } from '../core/line.ts';
 import { comparison } from './history.ts';
@@ -43,7 +43,7 @@ export async function copyResults(): Promise<void> {
     return;
   }
   await api.net.copy(lines.join('\n'));
-  const added = use('Report')?.open && (await addToReport(lines));
+  const added = report.open && (await addToReport(lines));
   showStatus(
     added ? 'Результаты добавлены в описание и скопированы' : 'Результаты скопированы: вставьте их в описание',
   );

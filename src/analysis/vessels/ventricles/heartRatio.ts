@@ -4,9 +4,9 @@ import type { SeriesRecord } from '../../../base/records/series.ts';
 import type { Volume } from '../../../base/records/volumes.ts';
 import { Progress } from '../../../kit/progress/progress.ts';
 import { FAILED } from '../../../kit/progress/tasks.ts';
-import { use } from '../../../kit/registry.ts';
 import { showStatus } from '../../../kit/status/status.ts';
 import { figure } from '../../../kit/wording/numbers.ts';
+import { detachFromOrtho } from '../../../reformat/mpr/orthoMode.ts';
 import { app } from '../../../viewer/display/app.ts';
 import { leaveModes } from '../../../viewer/display/modes.ts';
 import { seriesVolume } from '../../../viewer/display/pixels/seriesVolume.ts';
@@ -81,7 +81,7 @@ async function search(series: SeriesRecord, run: ModelRun): Promise<Found | keyo
 
 async function turn(viewport: Viewport, series: SeriesRecord, { u, v, n }: FourChamberPlane): Promise<boolean> {
   leaveModes('3d', 'curved');
-  use('detachFromOrtho')?.(viewport);
+  detachFromOrtho(viewport);
   // The lines belong on one thin slice, and a plane that fails must not leave an older one under its name.
   if (viewport.orientation !== 'native' || viewport.slab.mode !== 'none') {
     const { preset, view } = viewport;

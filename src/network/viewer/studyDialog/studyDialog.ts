@@ -6,8 +6,8 @@ import { WHEN } from '../../../database/filters/filters.ts';
 import { type ListedStudy, listedStudy } from '../../../database/list/listedStudy.ts';
 import { SOURCES } from '../../../database/list/naming.ts';
 import { inOrder, type Sort } from '../../../database/list/order.ts';
+import { Export } from '../../../export/exportModule.ts';
 import { el } from '../../../kit/dom.ts';
-import { use } from '../../../kit/registry.ts';
 import { networkDialog } from '../../shared/networkDialog.ts';
 import { button, choice, input, markChosen, remarkLine, showRemark } from '../../shared/parts.ts';
 import { openStored } from '../openStored.ts';
@@ -127,7 +127,7 @@ async function exportSelected(): Promise<void> {
   const files = await api.db.open(study.studyUid);
   if (!files.length) return showRemark(state, 'Файлы исследования не найдены', 'error');
   dialog.close();
-  use('Export')?.open({ study, files });
+  Export.open({ study, files });
 }
 
 async function remove(): Promise<void> {

@@ -1,5 +1,4 @@
 /** The lungs as surfaces in the docked view. They are found once for each dock. */
-
 import type { ImageRecord } from '../../../base/records/images.ts';
 import type { SeriesRecord } from '../../../base/records/series.ts';
 import { Progress } from '../../../kit/progress/progress.ts';

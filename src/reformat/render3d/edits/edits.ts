@@ -1,5 +1,4 @@
 /** Making edits and taking them back. They work between frames, one after another. */
-
 import type { Volume } from '../../../base/records/volumes.ts';
 import { Progress } from '../../../kit/progress/progress.ts';
 import { showStatus } from '../../../kit/status/status.ts';

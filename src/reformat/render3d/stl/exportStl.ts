@@ -1,5 +1,4 @@
 /** Runs the encoder over the volume that is shown and hands its blocks to the main process. */
-
 import { T } from '../../../i18n/language.ts';
 import { Progress } from '../../../kit/progress/progress.ts';
 import { showStatus } from '../../../kit/status/status.ts';

@@ -15,6 +15,9 @@ import { patientSeries, studyOf } from '../../display/openStudies.ts';
 import { refreshUi } from '../../display/redraw.ts';
 import { spaceKey } from '../../display/spaces.ts';
 import type { Viewport } from '../../display/viewport.ts';
+import { isKey } from '../../notes/keyImages.ts';
+import { notes } from '../../notes/notes.ts';
+import { keysOf } from '../../notes/studyNotes.ts';
 import { seriesThumb } from '../../studies/column/thumbnails.ts';
 import { pickComparison } from '../../studies/compare/compareButton.ts';
 import { compareWithPrior } from '../../studies/compare/compareStored.ts';
@@ -119,7 +122,7 @@ function comparing(viewport: Viewport): Offer[] {
 }
 
 function printing({ series }: Viewport): Offer {
-  const keys = use('Notes')?.keysOf(studyOf(series)?.uid ?? '').length ?? 0;
+  const keys = keysOf(studyOf(series)?.uid ?? '').length;
   const sub: Offer[] = [
     command('print', 'Этот снимок…'),
     command('printKeys', `Ключевые снимки (${keys})…`),
@@ -147,10 +150,10 @@ function exporting({ series }: Viewport): Offer {
 const around = (viewport: Viewport): Offer[] => [
   command('orthoReset', 'Сбросить наклон плоскостей MPR'),
   spreading(viewport),
-  command('keyImage', use('Notes')?.isKey(viewport) ? 'Убрать из ключевых' : 'Отметить как ключевое', {
+  command('keyImage', isKey(viewport) ? 'Убрать из ключевых' : 'Отметить как ключевое', {
     img: iconPath('star'),
   }),
-  command('notes', 'Заметки и ключевые изображения', { run: () => use('Notes')?.toggle(true) }),
+  command('notes', 'Заметки и ключевые изображения', { run: () => notes?.toggle(true) }),
   command('report', 'Описание исследования', { run: () => void use('Report')?.toggle(true) }),
   printing(viewport),
   command('protocol', 'Протокол последовательности'),

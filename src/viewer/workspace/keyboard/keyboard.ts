@@ -11,6 +11,7 @@ import { selectAllHere } from '../../measurements/selection.ts';
 import { isViewingTool } from '../../measurements/shapes/toolNames.ts';
 import { BY_ID } from '../../measurements/shapes/tools.ts';
 import { finishMulti } from '../../mouse/tools/pointByPoint.ts';
+import { notes } from '../../notes/notes.ts';
 import { setTool } from '../tools/toolChoice.ts';
 import { stepBack } from './stepBack.ts';
 
@@ -62,7 +63,7 @@ function letterOf({ key, code, shiftKey }: KeyboardEvent): string {
 
 /** False when the press may go on to somebody else. */
 function runAction(action: string): boolean {
-  if (isFindingAction(action)) return !!use('Notes')?.findingShortcut(action);
+  if (isFindingAction(action)) return !!notes?.findingShortcut(action);
   if (isViewingTool(action) || BY_ID.has(action)) setTool(action);
   else runCommand(action);
   return true;

@@ -2,10 +2,10 @@
 
 import { LINK_KINDS, type LinkKind } from '../../../base/records/monitors.ts';
 import { T } from '../../../i18n/language.ts';
-import { use } from '../../../kit/registry.ts';
 import { showStatus } from '../../../kit/status/status.ts';
 import { app } from '../../display/app.ts';
 import { refreshUi } from '../../display/redraw.ts';
+import { monitorLink } from '../monitors/monitorLink.ts';
 import { hasWindowLink, isLinked, linkedKinds } from './linkState.ts';
 import { matchByEye, matchReset } from './matchByEye.ts';
 import { sameScaleNow } from './sameScale.ts';
@@ -33,7 +33,7 @@ export function linkAction(id: LinkAction): void {
   if (id === 'toggle-all') toggleAll();
   else if (id === 'all') for (const kind of ['slices', 'zoom', 'wl'] as const) setLink(kind, true);
   else toggle(id as LinkKind);
-  use('MonitorLink')?.linking();
+  monitorLink.linking();
   tellLinks();
 }
 

@@ -6,13 +6,14 @@ import { groupImages } from '../../../dicom/grouping/groupImages.ts';
 import { likelySamePatient } from '../../../dicom/recognising/samePatient.ts';
 import { T } from '../../../i18n/language.ts';
 import { Progress } from '../../../kit/progress/progress.ts';
-import { use } from '../../../kit/registry.ts';
 import { showStatus } from '../../../kit/status/status.ts';
 import { app } from '../../display/app.ts';
 import { viewerEvents } from '../../display/events.ts';
 import { imagesOf, studiesOf, studyOf } from '../../display/openStudies.ts';
 import { drawAll, refreshUi } from '../../display/redraw.ts';
 import { dropDraft } from '../../mouse/tools/pointByPoint.ts';
+import { loadStudies } from '../../notes/saving.ts';
+import { hasGeometry } from '../../notes/studyNotes.ts';
 import { clearStudy } from '../../studies/closeStudy.ts';
 import { renderSeriesList } from '../../studies/column/column.ts';
 import { foldOthers } from '../../studies/column/folding.ts';
@@ -75,7 +76,7 @@ async function append(paths: string[], uid: string, derived: boolean): Promise<n
   const study = openStudy(uid);
   if (!images.length || !study) return 0;
   if (derived) return appendDerived(study, images);
-  if (use('Notes')?.hasGeometry(uid)) {
+  if (hasGeometry(uid)) {
     showStatus(T('Новые снимки сохранены в базе. Открытая разметка сохранена на исходных снимках.'));
     return null;
   }
@@ -156,7 +157,7 @@ async function showNew({ images, skipped, unread }: ReadFiles, options: LoadOpti
   renderSeriesList();
   const study = openStudy(options.focusStudy) ?? added[0]!;
   // Asked for before the viewports are restored: a mark made meanwhile must not replace saved ones.
-  void use('Notes')?.loadStudies(added.map(({ uid }) => uid));
+  void loadStudies(added.map(({ uid }) => uid));
   // The doctor reads it already: new images come beside, and the viewports stay as they are.
   const goesOn = early?.reading || (before.includes(study.uid) && isShown(study));
   if (goesOn) drawAll();

@@ -15,6 +15,7 @@ import { refreshUi } from '../../display/redraw.ts';
 import { closeAllStudies, removeStudy } from '../../studies/closeStudy.ts';
 import { compareWithStored } from '../../studies/compare/compareStored.ts';
 import { compareWith } from '../../studies/compare/comparison.ts';
+import { monitorLink } from '../monitors/monitorLink.ts';
 import { loadPaths } from './loadPaths.ts';
 
 declare module '../../../kit/registry.ts' {
@@ -57,7 +58,7 @@ async function openOrdered(paths: string[], options: ViewerOpenOptions): Promise
   if (options.mode && options.newWindow) app.analysisWindow = true;
   if (options.monitorView) {
     app.monitorView = true;
-    use('MonitorLink')?.startLoading();
+    monitorLink.startLoading();
   }
   const reading = app.active?.series?.uid;
   const apart = app.analysisWindow || options.mode === 'liver';
@@ -113,7 +114,7 @@ function showAsked({ series, index }: Asked, { monitorView, mode }: ViewerOpenOp
 function showOrdered(options: ViewerOpenOptions, study: StudyRecord | undefined): void {
   const asked = study && options.seriesUid ? orderedSeries(study, options.seriesUid) : null;
   if (asked) showAsked(asked, options);
-  if (options.monitorView) use('MonitorLink')?.ready();
+  if (options.monitorView) monitorLink.ready();
   if (options.mode && study) use('startProgram')?.(options, study, asked?.series);
 }
 

@@ -15,6 +15,7 @@ import { showStatus } from '../../../kit/status/status.ts';
 import { app } from '../../display/app.ts';
 import { refreshUi } from '../../display/redraw.ts';
 import type { Viewport } from '../../display/viewport.ts';
+import { receiveMonitorNotes } from '../../notes/saving.ts';
 import { linkedKinds } from '../links/linkState.ts';
 import { setSliceSync } from '../links/sliceSync.ts';
 import { takeReportRequest } from './reportRequest.ts';
@@ -98,7 +99,7 @@ function receive(packet: MonitorPacket): void {
       else withoutEcho(() => takeView(packet.data));
       break;
     case 'notes':
-      void use('Notes')?.receiveMonitorNotes(packet.data);
+      void receiveMonitorNotes(packet.data);
       break;
     case 'measure':
       use('Report')?.receiveMeasurement(packet.data);

@@ -1,12 +1,11 @@
 /** Diastole and systole of both long axes in one pass: the frames are proposed, checked, traced and saved together. */
-
 import { T } from '../../../../i18n/language.ts';
 import { Progress } from '../../../../kit/progress/progress.ts';
-import { use } from '../../../../kit/registry.ts';
 import { viewName } from '../../series/longAxisCines.ts';
 import type { LongAxisCine } from '../../series/preparedCine.ts';
 import { VurarePhase } from '../../shared/phaseMatch.ts';
 import type { ReferencePhases } from '../../shortAxis/open.ts';
+import { Vurare } from '../../vurare.program.ts';
 import { type Frame, isComplete, isSearchable, type PhaseFrames } from './preview.ts';
 import { countedCine } from './results.ts';
 import { agrees, findLandmarks, SEARCH_TASK, saveChecked, traceProposal } from './search.ts';
@@ -49,7 +48,7 @@ export async function suggestPhases(s: LaxSession): Promise<void> {
   await whileLocked(s, async () => {
     preview.message = 'Подбираю кадры диастолы и систолы…';
     s.repaint();
-    const reference = s.saxReference ?? (await use('Vurare')?.referencePhases(s.cine.st));
+    const reference = s.saxReference ?? (await Vurare.referencePhases(s.cine.st));
     if (s.closed) return;
     preview.plan = new Map(axes.map((cine) => [cine, proposedFrames(cine, reference)]));
     preview.planSource = reference

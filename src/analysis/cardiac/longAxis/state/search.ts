@@ -1,5 +1,4 @@
 /** Landmarks on the shown frames: searching them, tracing drafts from them, and saving a checked pair. */
-
 import { T } from '../../../../i18n/language.ts';
 import { askConfirmation } from '../../../../kit/dialogs/confirm.ts';
 import { Progress } from '../../../../kit/progress/progress.ts';

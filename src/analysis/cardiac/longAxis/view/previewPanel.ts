@@ -1,5 +1,4 @@
 /** The controls of the landmark models: their download, the search, the phase plan and the draft brush. */
-
 import { el } from '../../../../kit/dom.ts';
 import { Progress } from '../../../../kit/progress/progress.ts';
 import { viewName } from '../../series/longAxisCines.ts';

@@ -1,5 +1,4 @@
 /** Replaces the contours of late enhancement with those that the doctor drew on the cine. */
-
 import { T } from '../../../../i18n/language.ts';
 import { askConfirmation } from '../../../../kit/dialogs/confirm.ts';
 import { usableCines } from '../../series/shortAxisSeries.ts';

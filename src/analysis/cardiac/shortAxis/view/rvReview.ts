@@ -1,5 +1,4 @@
 /** When the right ventricle of a frame falls apart, a row offers to remove or keep each region. */
-
 import { T } from '../../../../i18n/language.ts';
 import { askConfirmation } from '../../../../kit/dialogs/confirm.ts';
 import { el } from '../../../../kit/dom.ts';
