@@ -1,6 +1,7 @@
 /**
- * How page modules find each other where an import would run uphill or where the other module may not be
- * loaded at all. A module adds its own line to the list and provides itself when it starts:
+ * How page modules find each other where an import would run uphill or in a circle, or would load a feature that
+ * nobody has opened yet. Everything else is imported. A module adds its own line to the list and provides itself when
+ * it starts:
  *
  *   declare module './registry.ts' {
  *     interface PageModules { Notes: NotesPanel }
@@ -17,7 +18,10 @@ type ModuleName = keyof PageModules;
 
 const modules = new Map<ModuleName, unknown>();
 
-/** Makes a module known under its name, also as a global of the page. */
+/**
+ * Makes a module known under its name, also as a global of the page. Some are provided for the console and the tests
+ * only.
+ */
 export function provide<K extends ModuleName>(name: K, module: PageModules[K]): void {
   if (modules.has(name)) throw new Error(`"${name}" is provided twice`);
   modules.set(name, module);
