@@ -8,7 +8,6 @@ import type { SeriesRecord } from '../../../base/records/series.ts';
 import type { Volume } from '../../../base/records/volumes.ts';
 import { cachedPixelBytes } from '../../../dicom/painting/pixelBytes.ts';
 import { Progress } from '../../../kit/progress/progress.ts';
-import { use } from '../../../kit/registry.ts';
 import { app } from '../app.ts';
 import { viewerEvents } from '../events.ts';
 import { readPixels } from './readPixels.ts';
