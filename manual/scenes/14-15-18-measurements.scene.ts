@@ -36,7 +36,7 @@ test('volumes', async () => {
   const { page } = viewer;
   const clear = async () => {
     await page.keyboard.press('Delete');
-    await viewer.until(({ app }) => !app.active!.measureList().length);
+    await viewer.until(({ app, measureList }) => !measureList(app.active!).length);
   };
   await standardSize(page);
   await showLevel(viewer, 22);
@@ -51,7 +51,7 @@ test('volumes', async () => {
   await clear();
   await page.keyboard.press('Digit9');
   await clickAt(viewer, [33, 8]);
-  await viewer.until(({ app }) => app.active!.measureList().length);
+  await viewer.until(({ app, measureList }) => measureList(app.active!).length);
   await picture(page, '15-contour');
   await clear();
   await page.keyboard.press('Digit8');

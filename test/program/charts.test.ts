@@ -12,7 +12,7 @@ async function draw(viewer: ViewerPage, tool: string, left: number, top = 20): P
 }
 
 const colours = (viewer: ViewerPage) =>
-  viewer.run(({ app }) => app.active!.measureList().map((one) => 'color' in one && one.color));
+  viewer.run(({ app, measureList }) => measureList(app.active!).map((one) => 'color' in one && one.color));
 
 test('a region gets its curve, histogram and type; the curve steps the phases and leaves the saved colours alone', async () => {
   const viewer = await startViewer({ series: [dynamic('Breast DCE'), dynamic('Prostate DCE')] });
@@ -35,7 +35,9 @@ test('a region gets its curve, histogram and type; the curve steps the phases an
   await page.mouse.down();
   await page.mouse.move(plot.x + plot.width - 20, plot.y + 100, { steps: 4 });
   await page.mouse.up();
-  await viewer.until(({ app: { active } }) => active!.series!.phaseIndex === 4 && active!.measuresHere().length === 1);
+  await viewer.until(
+    ({ app: { active }, measuresHere }) => active!.series!.phaseIndex === 4 && measuresHere(active!).length === 1,
+  );
   await page.click('[data-unit="ms"]');
   await viewer.shows('#chart-info', 'пик 100% (60000 мс)');
   await page.click('[data-unit="s"]');

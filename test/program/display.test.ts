@@ -74,7 +74,7 @@ test('while a volume is being built the viewport is what it was, and the last wi
       const thin = one.view.ww;
       const tags = () => { one.draw(); return one.head.querySelector('.vh-tags').textContent; };
       const changes = [one.setSlab('mip', 10), one.setSlab('mip', 20), one.setOrientation('coronal')];
-      const during = [tags(), one.measureKey.endsWith('|native'), one.image === one.series.images[one.index]];
+      const during = [tags(), measureKeyOf(one).endsWith('|native'), one.image === one.series.images[one.index]];
       const done = await Promise.all(changes);
       const after = tags();
       await one.setOrientation('native');

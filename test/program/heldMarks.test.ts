@@ -15,10 +15,10 @@ const LOOK = `
   for (const [name, mode] of Object.entries(planes)) {
     await one.setOrientation(name === 'slab' ? 'native' : name);
     await one.setSlab(mode, 20);
-    found[name] = one.measureList().map((mark) => {
-      one.index = one.measureSlice(mark);
+    found[name] = measureList(one).map((mark) => {
+      one.index = measureSlice(one, mark);
       const [x, y, z] = one.worldAt(one.image, mark.pts[0]);
-      return [one.measuresHere().includes(mark), x, y, z].join(' ');
+      return [measuresHere(one).includes(mark), x, y, z].join(' ');
     });
   }
   await one.setSlab('none', 20);
@@ -50,7 +50,7 @@ test('marks stay on their images, whatever images of the study are opened', asyn
   const part = await open(files.slice(2, 7));
   await part.run(`
     const one = app.active;
-    const draw = (slice, more) => one.commit({ type: 'length', slice, pts: [[3.5, 1.5], [7.5, 1.5]], ...more });
+    const draw = (slice, more) => commit(one, { type: 'length', slice, pts: [[3.5, 1.5], [7.5, 1.5]], ...more });
     one.index = 1;
     one.draw();
     while (!one.image.pixels) await new Promise(requestAnimationFrame);
@@ -105,9 +105,9 @@ test('a block that comes later joins the scroll and leaves the marks on it', asy
     one.setSeries(app.studies[0].series.find(({ blocks }) => blocks), 1);
   `;
   const { run } = await open(series.slice(1).flat());
-  await run(`${scroll} one.commit({ type: 'length', slice: 1, pts: [[10, 10], [20, 20]] })`);
+  await run(`${scroll} commit(one, { type: 'length', slice: 1, pts: [[10, 10], [20, 20]] })`);
   await open(files, false);
-  const seen = `${scroll} return one.measureList().map((mark) => one.stack.positionOf(one.measureSlice(mark))[2])`;
+  const seen = `${scroll} return measureList(one).map((mark) => one.stack.positionOf(measureSlice(one, mark))[2])`;
   expect(await run(seen)).toEqual([5]);
 });
 
@@ -128,17 +128,17 @@ test('what was measured on one phase lies at the same level of the others', asyn
   const seen = await run(`
     const [pre, art, ven] = windows();
     art.index = 3;
-    for (const type of ['length', 'oval']) art.commit({ type, slice: 3, pts: [[10, 10], [20, 20]] });
+    for (const type of ['length', 'oval']) commit(art, { type, slice: 3, pts: [[10, 10], [20, 20]] });
     pre.index = 0;
-    pre.commit({ type: 'length', slice: 0, pts: [[10, 10], [20, 20]] });
+    commit(pre, { type: 'length', slice: 0, pts: [[10, 10], [20, 20]] });
     const seen = windows().map((one) =>
-      one.measureList().map((mark) => one.stack.positionOf(one.measureSlice(mark))?.[2]));
+      measureList(one).map((mark) => one.stack.positionOf(measureSlice(one, mark))?.[2]));
     // An unfinished shape would go on with points of two planes.
     pre.draft = { type: 'angle', slice: 0, pts: [[10, 10], [20, 20]] };
     for (const one of windows()) await one.setOrientation('coronal');
     const { draft } = pre;
-    pre.commit({ type: 'length', slice: 3, pts: [[10, 1], [20, 1]] });
-    return [...seen, windows().map((one) => one.measureSlice(one.measureList()[0])), draft];
+    commit(pre, { type: 'length', slice: 3, pts: [[10, 1], [20, 1]] });
+    return [...seen, windows().map((one) => measureSlice(one, measureList(one)[0])), draft];
   `);
   expect(seen).toEqual([
     [-2.5, -2.5, -22.5],

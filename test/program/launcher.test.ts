@@ -16,7 +16,9 @@ const shown = (viewer: ViewerPage) =>
   viewer.run(({ app }) => app.viewports.map(({ series, index }) => series && `${series.desc.split(' ')[0]} ${index}`));
 
 const corners = (viewer: ViewerPage) =>
-  viewer.run(({ app }) => app.active!.measureList().map(({ pts }) => pts.map((p) => p.map(Math.round)).join(' ')));
+  viewer.run(({ app, measureList }) =>
+    measureList(app.active!).map(({ pts }) => pts.map((p) => p.map(Math.round)).join(' ')),
+  );
 
 async function fullView(viewer: ViewerPage): Promise<void> {
   await viewer.run(({ SettingsApply }) => {

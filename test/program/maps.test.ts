@@ -179,8 +179,8 @@ test('two series are subtracted, measured, and saved with their regions', async 
     [5, 5],
     [14, 14],
   ]);
-  const labels = await tool.run(({ app: { active }, labelText }) =>
-    active!.measuresHere().map((region) => String(labelText(active!.image!, region))),
+  const labels = await tool.run(({ app: { active }, measuresHere, labelText }) =>
+    measuresHere(active!).map((region) => String(labelText(active!.image!, region))),
   );
   expect(labels).toEqual([expect.stringMatching(/ 100\b/), expect.stringMatching(/[-−]20\b/)]);
 
@@ -189,7 +189,7 @@ test('two series are subtracted, measured, and saved with their regions', async 
   await showSaved(viewer, 571);
   expect(await middleValue(viewer, 0)).toBe(100);
   await viewer.shows('#grid', 'Субтракция · После контраста: Серия №5 · t1 post; Маска: Серия №4 · t1 pre');
-  await viewer.until(({ app }) => app.active!.measuresHere().length === 2);
+  await viewer.until(({ app, measuresHere }) => measuresHere(app.active!).length === 2);
 });
 
 test('a dynamic gets its recorded mask; a window that is closed during the save leaves nothing', async () => {

@@ -10,7 +10,7 @@ async function openPlanes(): Promise<(code: string) => Promise<unknown>> {
     globalThis.add = (at, type, slice, pts, more) => {
       const one = app.viewports[at];
       one.index = slice;
-      one.commit({ type, slice, pts, ...more });
+      commit(one, { type, slice, pts, ...more });
     };
     globalThis.rows = async (at) => {
       const one = app.viewports[at];
@@ -85,7 +85,7 @@ test('three sizes in three planes make a volume; two lines on parallel slices an
   const slope = 20 * Math.tan(Math.PI / 6);
   expect(
     await run(`
-      const saved = JSON.stringify(app.viewports[1].measureList());
+      const saved = JSON.stringify(measureList(app.viewports[1]));
       add(0, 'cobb', 6, [[10, 10], [30, 10], [10, 40], [30, ${40 + slope}]], { sl: [4, 4, 6, 6] });
       const own = JSON.stringify(app.selected);
       const seen = [];
@@ -93,7 +93,7 @@ test('three sizes in three planes make a volume; two lines on parallel slices an
         app.viewports[0].index = slice;
         seen.push((await rows(0)).filter((text) => text.includes('°')));
       }
-      return [seen, own === JSON.stringify(app.selected), saved === JSON.stringify(app.viewports[1].measureList())];
+      return [seen, own === JSON.stringify(app.selected), saved === JSON.stringify(measureList(app.viewports[1]))];
     `),
   ).toEqual([
     [['2 Угол между двумя линиями 30,0° (150,0°)'], [], ['2 Угол между двумя линиями 30,0° (150,0°)']],

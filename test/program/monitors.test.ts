@@ -75,8 +75,8 @@ test('two viewers on two monitors follow each other without an echo', async () =
     viewer.run(({ app: { active } }) => active!.transform(active!.image!).scale / active!.image!.colSpacing);
   expect(await mmOnScreen(second)).toBeCloseTo(await mmOnScreen(first), 6);
 
-  await second.run(({ app }) =>
-    app.active!.commit({
+  await second.run(({ app, commit }) =>
+    commit(app.active!, {
       type: 'length',
       slice: 2,
       pts: [

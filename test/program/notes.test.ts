@@ -31,8 +31,8 @@ async function openRig(more: SeriesDescription = {}) {
     );
     await run(`
       globalThis.mark = (type, more) =>
-        app.active.commit({ type, slice: app.active.index, pts: [[10, 10], [30, 20]], ...more });
-      globalThis.marks = () => app.active.measureList().map(({ type }) => type);
+        commit(app.active, { type, slice: app.active.index, pts: [[10, 10], [30, 20]], ...more });
+      globalThis.marks = () => measureList(app.active).map(({ type }) => type);
     `);
     return { viewer, run };
   }
@@ -96,7 +96,7 @@ test.each<[string, SeriesDescription]>([
   const seen = `
     const all = app.studies[0].series.map((series) => {
       app.active.setSeries(series, 3);
-      return app.active.measuresHere().map(({ type }) => type).join();
+      return measuresHere(app.active).map(({ type }) => type).join();
     });
     await app.active.setSlab('mip', 20);
     const slab = marks().length;

@@ -56,7 +56,7 @@ async function open(): Promise<(code: string) => Promise<unknown>> {
     globalThis.rounded = (value) => JSON.parse(JSON.stringify(value, (_, each) =>
       typeof each === 'number' ? Math.round(each * 100) / 100 : each));
     // Mouse events know whole pixels only.
-    globalThis.marks = () => one.measureList().map(({ type, pts }) => [type, ...pts.flat().map(Math.round)].join(' '));
+    globalThis.marks = () => measureList(one).map(({ type, pts }) => [type, ...pts.flat().map(Math.round)].join(' '));
     globalThis.told = () => document.getElementById('status').textContent;
   `);
   return run;
@@ -135,7 +135,7 @@ test('a press near a measurement goes to the first that wants it', async () => {
   const outcome = async (tool: string, gesture: string) =>
     run(`
     fresh('${tool}');
-    app.measures.set(one.measureKey, [{ type: 'oval', slice: 4, pts: [[10, 20], [30, 40]], color: '#3cff8a' }]);
+    app.measures.set(measureKeyOf(one), [{ type: 'oval', slice: 4, pts: [[10, 20], [30, 40]], color: '#3cff8a' }]);
     drawAll();
     const before = marks();
     const { ww, zoom } = one.view;
@@ -202,7 +202,7 @@ test('an automatic contour, and what becomes of it by hand', async () => {
       fresh('grow');
       one.view.ww = 1000;
       drag([23, 23], -160, 0);
-      const [drawn] = one.measureList();
+      const [drawn] = measureList(one);
       const outline = drawn.edge[0].map(Math.round);
       drag([20, 24], 20, 0);
       return [drawn.pts.length > 8, outline, drawn.edge[0][0] > outline[0]];
@@ -216,11 +216,11 @@ test('values are moved aside, the 3D cursor takes the other viewports along', as
     await run(`
       fresh('length');
       stroke([[10, 10], [30, 10]]);
-      const [drawn] = one.measureList();
+      const [drawn] = measureList(one);
       const { a, e, d, f } = one.transform(one.image);
       // Somewhere right of the line's end stands its value.
       let x = 31;
-      while (x < 60 && !one.labelHit(a * x + e, 10 * d + f)) x += 0.5;
+      while (x < 60 && !labelHit(one, a * x + e, 10 * d + f)) x += 0.5;
       drag([x + 0.5, 10], 4 * a, 3 * a);
       const moved = drawn.lab?.map(Math.round);
       drawAll();

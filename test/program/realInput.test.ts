@@ -10,8 +10,10 @@ test('a length drawn with the real mouse is measured, and the Delete key removes
     [10, 20],
     [40, 20],
   ]);
-  const { pts } = await viewer.until(({ app }) => app.active!.measureList().find((one) => one.type === 'length'));
+  const { pts } = await viewer.until(({ app, measureList }) =>
+    measureList(app.active!).find((one) => one.type === 'length'),
+  );
   expect(pts[1]![0] - pts[0]![0]).toBeCloseTo(30, 0);
   await viewer.page.keyboard.press('Delete');
-  await viewer.until(({ app }) => app.active!.measureList().length === 0);
+  await viewer.until(({ app, measureList }) => measureList(app.active!).length === 0);
 });

@@ -77,8 +77,8 @@ test('volumes in one click and one drag show on every plane of their frame of re
   await viewer.shows('#status', 'Эллипсоид 3D: глубина равна меньшей оси');
   // The mouse lands on whole screen pixels, so the exact box takes its place.
   await keyboard.press('Delete');
-  await viewer.run(({ app }) =>
-    app.active!.commit({
+  await viewer.run(({ app, commit }) =>
+    commit(app.active!, {
       type: 'ell3d',
       slice: 6,
       pts: [
@@ -180,12 +180,13 @@ test('a region is mirrored, copied to the same place of the body, and shared bet
   });
   const listOf = (viewport: number) =>
     viewer.run(
-      ({ app }, i) => app.viewports[i]!.measureList().map(({ type, slice, pts }) => [type, slice, ...pts.flat()]),
+      ({ app, measureList }, i) =>
+        measureList(app.viewports[i]!).map(({ type, slice, pts }) => [type, slice, ...pts.flat()]),
       viewport,
     );
   await viewer.showAllSeries();
-  await viewer.run(({ app }) =>
-    app.active!.commit({
+  await viewer.run(({ app, commit }) =>
+    commit(app.active!, {
       type: 'rect',
       slice: 6,
       pts: [
@@ -216,19 +217,19 @@ test('a region is mirrored, copied to the same place of the body, and shared bet
   const [before, after] = await reopen(viewer);
   expect(after).toEqual(before);
   expect(
-    await viewer.run(({ app }) =>
-      app.active!.measureList().map((one) => (one.type === 'mirror' ? one.locked : one.type)),
+    await viewer.run(({ app, measureList }) =>
+      measureList(app.active!).map((one) => (one.type === 'mirror' ? one.locked : one.type)),
     ),
   ).toEqual(['rect', true, 'rect']);
 
   // The second series stands in for a map of the first.
-  const counts = await viewer.run(({ app, viewportMenu, onViewportMenu }) => {
+  const counts = await viewer.run(({ app, measureList, viewportMenu, onViewportMenu }) => {
     const [source, map] = app.viewports;
     map!.series!.perfSource = source!.series!;
     return ['roishare:0', 'roishare:1'].map((id) => {
       viewportMenu(map!, null, [0, 0]);
       onViewportMenu(map!, id, null);
-      return [source!.measureList().length, map!.measureList().length, localStorage.osr_perf_roi_share];
+      return [measureList(source!).length, measureList(map!).length, localStorage.osr_perf_roi_share];
     });
   });
   expect(counts).toEqual([

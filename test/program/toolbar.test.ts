@@ -56,7 +56,7 @@ test('buttons and viewports follow what is drawn, marked, closed and laid out', 
   const seen = await run(`
     const frame = () => new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve)));
     const usable = (id) => !document.getElementById(id).disabled;
-    const draw = () => windows()[0].commit({ type: 'length', slice: windows()[0].index, pts: [[2, 2], [9, 9]] });
+    const draw = () => commit(windows()[0], { type: 'length', slice: windows()[0].index, pts: [[2, 2], [9, 9]] });
     const marked = [usable('btn-del')];
     draw();
     marked.push(usable('btn-del'));

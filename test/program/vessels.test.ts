@@ -253,14 +253,14 @@ withModel('the ventricles get their lines and a card, while a second window has 
   await viewer.shows('#ct-auto-card', 'ПЖ/ЛЖ1,1');
   // Without the model this time, which would hold its answer back.
   writeFileSync(join(pack, 'hold'), '');
-  const marks = () => viewer.run(({ app }) => app.active!.measureList());
-  await viewer.run(({ app }) => Object.assign(app.active!.measureList()[0]!, { earlier: true }));
+  const marks = () => viewer.run(({ app, measureList }) => measureList(app.active!));
+  await viewer.run(({ app, measureList }) => Object.assign(measureList(app.active!)[0]!, { earlier: true }));
   await search(viewer);
-  await viewer.until(({ app }) => app.active!.measureList().every((one) => !('earlier' in one)));
+  await viewer.until(({ app, measureList }) => measureList(app.active!).every((one) => !('earlier' in one)));
   await vi.waitFor(async () => expect(await marks()).toMatchObject([{ type: 'rvlv', auto: true }]));
-  const densities = await viewer.run(({ app }) => {
+  const densities = await viewer.run(({ app, measureList }) => {
     const { pixels, cols } = app.active!.image!;
-    const { pts } = app.active!.measureList()[0] as { pts: number[][] };
+    const { pts } = measureList(app.active!)[0] as { pts: number[][] };
     const between = (p: number[], q: number[], part: number) =>
       pixels![Math.floor(p[1]! + (q[1]! - p[1]!) * part) * cols + Math.floor(p[0]! + (q[0]! - p[0]!) * part)];
     return [0, 2].flatMap((i) => [0.06, 0.94, 1.05].map((part) => between(pts[i]!, pts[i + 1]!, part)));

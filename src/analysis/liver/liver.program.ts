@@ -13,6 +13,7 @@ import { runAnalysis } from '../../viewer/launcher/offers.ts';
 import type { AnalysisItem, ProgramEntry } from '../../viewer/launcher/programEntry.ts';
 import { openProgramWindow } from '../../viewer/launcher/programWindow.ts';
 import { bestSeries } from '../../viewer/launcher/seriesChoice.ts';
+import { measureKeyOf } from '../../viewer/measurements/lists/viewportLists.ts';
 import { isClosed } from '../../viewer/measurements/shapes/tools.ts';
 import { liverPairCandidates, manualEcho } from './series/pairs.ts';
 import { liverSources, usable } from './series/sources.ts';
@@ -57,10 +58,11 @@ async function open(series: SeriesRecord | null | undefined, slice?: number, man
 }
 
 /** A region counts in the liver's total when it was drawn in the Dixon Q window, or on a calculation anywhere. */
-function markRegion({ series, measureKey }: Viewport, measurement: Measurement): void {
+function markRegion(viewport: Viewport, measurement: Measurement): void {
+  const { series } = viewport;
   if (!series || !isClosed(measurement)) return;
   const followed = app.liver?.source;
-  const shown = followed?.measureKey === measureKey ? followed.series! : series;
+  const shown = followed && measureKeyOf(followed) === measureKeyOf(viewport) ? followed.series! : series;
   const source = shown.dixonSource ?? (shown.echoGroup ?? [shown]).find(({ dixonMaps }) => dixonMaps);
   if (!source && !app.liver) return;
   const role = source?.dixonPartner ? measuringOf(source).role : 'liver';

@@ -1,6 +1,6 @@
 /** What a viewport shows, frozen before the first wait: the doctor may scroll and measure on meanwhile. */
 import type { ImageRecord } from '../../base/records/images.ts';
-import type { Measurement, MeasurementKey, VertebraLabel } from '../../base/records/measurements.ts';
+import type { Measurement, VertebraLabel } from '../../base/records/measurements.ts';
 import type { SeriesRecord } from '../../base/records/series.ts';
 import type { ViewState } from '../../base/records/views.ts';
 import type { Orientation, SlabSetting, SliceStack } from '../../base/records/volumes.ts';
@@ -39,7 +39,6 @@ export interface RenderSource {
 export interface ExportSnapshot extends RenderSource {
   series: SeriesRecord;
   index: number;
-  measureKey: MeasurementKey;
   orientation: Orientation;
   slab: SlabSetting;
 }
@@ -98,7 +97,6 @@ export function snapshot(viewport: Viewport, index?: number): ExportSnapshot {
     index: viewport.index,
     view: { ...viewport.view },
     preset: viewport.preset,
-    measureKey: viewport.measureKey,
     orientation: viewport.orientation,
     slab: { ...viewport.slab },
     markup: snapshotPictureMarkup(viewport, index),

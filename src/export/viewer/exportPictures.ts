@@ -9,7 +9,6 @@ import { studyOf } from '../../viewer/display/openStudies.ts';
 import { ensurePixels } from '../../viewer/display/pixels/pixelCache.ts';
 import { nativeStack } from '../../viewer/display/viewport/nativeStack.ts';
 import type { Viewport } from '../../viewer/display/viewport.ts';
-import { measurementKeyFor } from '../../viewer/measurements/lists/listKeys.ts';
 import type { Choices } from '../dialog/choices.ts';
 import type { Outcome, Say } from '../dialog/source.ts';
 import { distinctNames, lastComponent, namePart, padded, seriesName } from '../names.ts';
@@ -61,7 +60,7 @@ interface Run {
 /** As scanned, turned like the viewport, with a window/level of its own. */
 function runOfSeries(series: SeriesRecord, folder: string, { view }: ExportSnapshot): Run {
   const place = { series, orientation: 'native', slab: { mode: 'none', mm: 0 }, obl: null, index: 0 } as const;
-  const markup = snapshotPictureMarkup({ ...place, measureKey: measurementKeyFor(place) });
+  const markup = snapshotPictureMarkup(place);
   return {
     folder,
     range: [0, series.images.length - 1],

@@ -8,6 +8,7 @@ import { app } from '../display/app.ts';
 import { viewerEvents } from '../display/events.ts';
 import { drawAll, redrawOthers } from '../display/redraw.ts';
 import type { Viewport } from '../display/viewport.ts';
+import { measureList } from '../measurements/lists/viewportLists.ts';
 import { clearCurveColours } from '../measurements/shapes/curveColours.ts';
 import { isClosed } from '../measurements/shapes/tools.ts';
 import { detach, dock, focusChartWindow, isDetached } from './chartWindow.ts';
@@ -107,7 +108,7 @@ export const Charts = {
 
 /** Opens a chart at once where a region is drawn, else with the first one. */
 export function chartWhenRoi(mode: 'tic' | 'hist'): void {
-  if (app.viewports.some((viewport) => viewport.measureList().some(isClosed))) open(mode);
+  if (app.viewports.some((viewport) => measureList(viewport).some(isClosed))) open(mode);
   else want(mode);
 }
 

@@ -10,6 +10,7 @@ import { leaveModes } from '../display/modes.ts';
 import { drawAll, refreshUi } from '../display/redraw.ts';
 import { nearestSlice } from '../display/spaces.ts';
 import type { Viewport } from '../display/viewport.ts';
+import { measureList } from '../measurements/lists/viewportLists.ts';
 import { axisOf, mirrorAction } from '../measurements/mirror/mirrorRegions.ts';
 import { mirrorToMaps } from '../measurements/mirror/roiSharing.ts';
 import { isClosed } from '../measurements/shapes/tools.ts';
@@ -19,7 +20,7 @@ import { latestRecord } from './seriesChoice.ts';
 
 /** On any slice. */
 export const regionsOf = (viewport: Viewport | null | undefined): Region[] =>
-  viewport?.measureList().filter((one) => isClosed(one)) ?? [];
+  (viewport ? measureList(viewport) : []).filter((one) => isClosed(one));
 
 function gridAsItIs(active: Viewport): NonNullable<typeof app.preMirror> {
   return {

@@ -9,6 +9,8 @@ import { app } from '../display/app.ts';
 import { matchingSlicePlanes, sameSpaceStrict, sliceThrough } from '../display/spaces.ts';
 import type { Viewport } from '../display/viewport.ts';
 import { measuresChanged } from './changed.ts';
+import { commit } from './commit.ts';
+import { measureKeyOf, measuresHere } from './lists/viewportLists.ts';
 import { selection } from './selection.ts';
 import { kindOf } from './shapes/tools.ts';
 import { imageOfSlice } from './slicePlanes.ts';
@@ -41,12 +43,14 @@ function copyOf(one: Measurement): DrawnMeasurement {
 /** False when nothing that can be copied is selected on a shown slice. */
 export function copyMeasures(): boolean {
   const chosen = selection().filter(canCopyMeasure);
-  const viewport = [app.active, ...app.viewports].find((one) => chosen[0] && one?.measuresHere().includes(chosen[0]));
+  const viewport = [app.active, ...app.viewports].find(
+    (one) => chosen[0] && one && measuresHere(one).includes(chosen[0]),
+  );
   const image = viewport?.image;
   if (!viewport || !image) return false;
   const { studyUid, frameOfReference, cols, rows } = image;
   app.clip = {
-    key: viewport.measureKey,
+    key: measureKeyOf(viewport),
     src: { studyUid, frameOfReference, cols, rows, normal: normalOf(image) },
     items: chosen.map((one) => ({
       measurement: copyOf(one),
@@ -75,7 +79,7 @@ export function pasteMeasures(viewport: Viewport | null): boolean {
   const { clip } = app;
   const shown = viewport?.image;
   if (!clip || !viewport || !shown) return false;
-  if (viewport.measureKey === clip.key) {
+  if (measureKeyOf(viewport) === clip.key) {
     showStatus('Эти измерения уже есть в этом окне (общие для всех фаз и b-факторов серии)');
     return true;
   }
@@ -84,7 +88,7 @@ export function pasteMeasures(viewport: Viewport | null): boolean {
   const onPicture = ([x, y]: ImagePoint): ImagePoint => [(x * shown.cols) / src.cols, (y * shown.rows) / src.rows];
   for (const { measurement, world } of items) {
     const pts = there && world ? world.map((point) => dropOnto(there, point).point) : measurement.pts.map(onPicture);
-    viewport.commit({ ...structuredClone(measurement), slice: viewport.index, pts });
+    commit(viewport, { ...structuredClone(measurement), slice: viewport.index, pts });
   }
   app.selected = null;
   measuresChanged();

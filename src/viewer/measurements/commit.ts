@@ -14,19 +14,14 @@ import { updateDerived } from './derived.ts';
 import type { Draft } from './draft.ts';
 import { findIn, imagesUnder } from './lists/heldImages.ts';
 import { oblKey } from './lists/listKeys.ts';
+import { measureKeyOf } from './lists/viewportLists.ts';
 import { shapePts } from './shapes/millimetres.ts';
 import { isClosed, kindOf, PALETTE } from './shapes/tools.ts';
 import { ellCommit } from './spatial/ellipsoids.ts';
 import { g3Freeze } from './spatial/grownRegions.ts';
 import { nextSize, volumeSets, volumeText } from './volumes.ts';
 
-declare module '../display/viewport.ts' {
-  interface Viewport {
-    /** Completes a finished measurement, stores it and selects it. */
-    commit(mark: Draft | DrawnMeasurement): void;
-  }
-}
-
+/** Completes a finished measurement, stores it and selects it. */
 export function commit(viewport: Viewport, mark: Draft | DrawnMeasurement): void {
   const { series, image } = viewport;
   if (!series) return;
@@ -35,13 +30,13 @@ export function commit(viewport: Viewport, mark: Draft | DrawnMeasurement): void
     return;
   }
   const measurement = complete(viewport, mark);
-  const others = (app.measures.get(viewport.measureKey) ?? []).filter(
+  const others = (app.measures.get(measureKeyOf(viewport)) ?? []).filter(
     // A second symmetry axis takes the place of the first.
     ({ type }) => type !== 'mirror' || measurement.type !== 'mirror',
   );
   const colour = measurement.color ?? colourFor(measurement, others);
   if (colour) measurement.color = colour;
-  app.measures.set(viewport.measureKey, [...others, measurement]);
+  app.measures.set(measureKeyOf(viewport), [...others, measurement]);
   viewport.draft = null;
   app.selected = measurement.type === 'draw' ? null : measurement;
   returnTool(measurement);

@@ -7,7 +7,7 @@ import { use } from '../../kit/registry.ts';
 import { app } from '../display/app.ts';
 import type { Layer } from '../display/frame/layers.ts';
 import type { Viewport } from '../display/viewport.ts';
-import { numberedMeasures, valuedMeasure } from './lists/viewportLists.ts';
+import { measuresHere, numberedMeasures, valuedMeasure } from './lists/viewportLists.ts';
 import { perfusionMapsOf } from './mirror/roiSharing.ts';
 import { markOnSlice } from './onSlice.ts';
 import { type MeasureRow, showRows } from './rows.ts';
@@ -25,7 +25,7 @@ const regionsAreInTable = ({ series }: Viewport) => !!use('Charts')?.showsCurves
 export const drawMeasures: Layer = (viewport, context, image, transform) => {
   const bottom = app.mlabels === 'bottom';
   const numbers = new Map(numberedMeasures(viewport).map((one, i) => [one, i + 1]));
-  const shown = viewport.measuresHere().filter(({ findingHidden }) => !findingHidden);
+  const shown = measuresHere(viewport).filter(({ findingHidden }) => !findingHidden);
   const inTable = regionsAreInTable(viewport);
   const rows: MeasureRow[] = [];
   context.save();

@@ -6,6 +6,7 @@ import { app } from '../display/app.ts';
 import { showHint } from '../display/hints.ts';
 import { measuresChanged } from './changed.ts';
 import { savedMeasure } from './lists/earlierLists.ts';
+import { measuresHere } from './lists/viewportLists.ts';
 import { selection } from './selection.ts';
 import { sectionsHere } from './spatial/sections.ts';
 
@@ -25,7 +26,7 @@ const isSeen = (one: Measurement) =>
   one.slice < 0 ||
   app.viewports.some(
     (viewport) =>
-      viewport.measuresHere().includes(one) || sectionsHere(viewport).some(({ measurement }) => measurement === one),
+      measuresHere(viewport).includes(one) || sectionsHere(viewport).some(({ measurement }) => measurement === one),
   );
 
 /** Removes what is selected. The key may be pressed by mistake, and what is gone can't be brought back. */

@@ -11,6 +11,7 @@ import { studyOf } from '../display/openStudies.ts';
 import { perViewport } from '../display/perViewport.ts';
 import { drawAll } from '../display/redraw.ts';
 import type { Viewport } from '../display/viewport.ts';
+import { measureList, measureSlice } from './lists/viewportLists.ts';
 import { removeSelected } from './remove.ts';
 import { colourOf } from './shapes/curveColours.ts';
 import { hasValueOnBadge } from './shapes/drawing/badge.ts';
@@ -145,7 +146,7 @@ function pick(viewport: Viewport, measurement: Measurement, remove: boolean): vo
     return;
   }
   // The slices of a region that was grown elsewhere are not this viewport's.
-  const slice = viewport.measureList().includes(measurement) ? viewport.measureSlice(measurement) : -1;
+  const slice = measureList(viewport).includes(measurement) ? measureSlice(viewport, measurement) : -1;
   const { sl }: Mark = measurement;
   if (slice >= 0 && slice !== viewport.index && !sl?.includes(viewport.index)) {
     viewport.index = slice;

@@ -1,4 +1,5 @@
 /** The selected measurements. */
+
 import type { Measurement } from '../../base/records/measurements.ts';
 import { T } from '../../i18n/language.ts';
 import { showStatus } from '../../kit/status/status.ts';
@@ -7,6 +8,7 @@ import { viewerEvents } from '../display/events.ts';
 import { showHint } from '../display/hints.ts';
 import { drawAll } from '../display/redraw.ts';
 import type { Viewport } from '../display/viewport.ts';
+import { measuresHere } from './lists/viewportLists.ts';
 import { vertShown } from './vertebrae/shownLabels.ts';
 
 /** All of a multi-selection, or the one that is selected. */
@@ -18,7 +20,7 @@ export function selection(): Measurement[] {
 
 /** What can be selected together in a viewport. */
 export const selectable = (viewport: Viewport): Measurement[] => [
-  ...viewport.measuresHere().filter(({ type, findingHidden }) => type !== 'mirror' && !findingHidden),
+  ...measuresHere(viewport).filter(({ type, findingHidden }) => type !== 'mirror' && !findingHidden),
   ...vertShown(viewport),
 ];
 

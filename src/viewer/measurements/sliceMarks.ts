@@ -3,6 +3,7 @@ import { use } from '../../kit/registry.ts';
 import type { SliceMark } from '../display/viewport/scrollBar.ts';
 import type { Viewport } from '../display/viewport.ts';
 import { oblKey, onPlane } from './lists/listKeys.ts';
+import { measureList, measureSlice } from './lists/viewportLists.ts';
 import type { Mark } from './shapes/mark.ts';
 
 /** The slices with measurements and key images; a slice with both is marked as a key image. */
@@ -15,10 +16,10 @@ export function markedSlices(viewport: Viewport): SliceMark[] {
     (key.slab.mode === 'none') === (slab.mode === 'none');
   const plane = oblKey(viewport);
   const marks = new Map<number, SliceMark[1]>();
-  for (const measurement of viewport.measureList()) {
+  for (const measurement of measureList(viewport)) {
     const { type, sl }: Mark = measurement;
     if (!onPlane(measurement, plane)) continue;
-    for (const slice of [viewport.measureSlice(measurement), ...(type === 'cobb' && sl ? sl : [])])
+    for (const slice of [measureSlice(viewport, measurement), ...(type === 'cobb' && sl ? sl : [])])
       marks.set(slice, 'meas');
   }
   const studyUid = image?.studyUid ?? series?.images[0]?.studyUid;

@@ -16,7 +16,7 @@ import type { Viewport } from '../display/viewport.ts';
 import { measuresChanged } from './changed.ts';
 import { tellVolume } from './commit.ts';
 import { legacyNativeMeasureView } from './lists/earlierLists.ts';
-import { studyMeasureLists } from './lists/viewportLists.ts';
+import { measureSlice, studyMeasureLists } from './lists/viewportLists.ts';
 import { removeMeasureObjects } from './remove.ts';
 import { volumeSets, volumeText } from './volumes.ts';
 
@@ -63,7 +63,7 @@ async function bring(viewport: Viewport, series: SeriesRecord, key: MeasurementK
   if (!slab && viewport.slab.mode !== 'none') await viewport.setSlab('none', viewport.slab.mm);
   const standard = plane !== 'oblique' && plane !== 'curved' && plane !== 'section';
   if (standard && viewport.orientation !== plane) await viewport.setOrientation(plane);
-  const slice = viewport.measureSlice(line);
+  const slice = measureSlice(viewport, line);
   if (viewport.orientation === plane && viewport.stack && slice >= 0)
     viewport.index = Math.min(viewport.stack.count - 1, slice);
   app.selected = line;

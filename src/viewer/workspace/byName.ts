@@ -8,6 +8,14 @@ import { toggleMaximize } from '../display/grid/enlarging.ts';
 import { setLayout } from '../display/grid/grid.ts';
 import { allSeries } from '../display/openStudies.ts';
 import { pixelCache } from '../display/pixels/pixelCache.ts';
+import { commit } from '../measurements/commit.ts';
+import {
+  labelHit,
+  measureKeyOf,
+  measureList,
+  measureSlice,
+  measuresHere,
+} from '../measurements/lists/viewportLists.ts';
 import { labelText } from '../measurements/shapes/labelText.ts';
 import { mmDist } from '../measurements/shapes/millimetres.ts';
 import { finishMulti } from '../mouse/tools/pointByPoint.ts';
@@ -32,6 +40,12 @@ const NAMED = {
   showStudy,
   clearStudy,
   finishMulti,
+  commit,
+  measureKeyOf,
+  measureList,
+  measureSlice,
+  measuresHere,
+  labelHit,
   showProtocol,
   saveSession,
   mouseCard,

@@ -15,6 +15,7 @@ import { studyOf } from '../display/openStudies.ts';
 import { refreshUi } from '../display/redraw.ts';
 import type { Viewport } from '../display/viewport.ts';
 import { measuresChanged } from '../measurements/changed.ts';
+import { measureList } from '../measurements/lists/viewportLists.ts';
 import { removeMeasureObjects } from '../measurements/remove.ts';
 import { anchorAnew } from '../studies/compare/compareScroll.ts';
 import { stopCompare } from '../studies/compare/comparison.ts';
@@ -91,7 +92,7 @@ async function startOver(): Promise<void> {
 
 async function clearSeries(): Promise<void> {
   const viewport = app.active;
-  const listed = viewport?.measureList() ?? [];
+  const listed = viewport ? measureList(viewport) : [];
   if (!viewport || !listed.length) return;
   const question = `Удалить все измерения на этой серии (${listed.length})?`;
   if (!(await askConfirmation(question, 'Удалить')) || app.active !== viewport) return;

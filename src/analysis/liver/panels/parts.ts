@@ -9,6 +9,7 @@ import type { ChartResult } from '../../../viewer/charts/records.ts';
 import { MODES } from '../../../viewer/charts/state.ts';
 import type { Viewport } from '../../../viewer/display/viewport.ts';
 import { runReported } from '../../../viewer/launcher/programs.ts';
+import { measureNum } from '../../../viewer/measurements/lists/viewportLists.ts';
 import { hintNext } from '../../../viewer/workspace/nextStep.ts';
 import { fix } from '../core/numberText.ts';
 import { fatSuppressed } from '../core/physics.ts';
@@ -88,7 +89,7 @@ export interface Card {
 }
 
 export const emptyCards = (viewport: Viewport, regions: Region[]): Card[] =>
-  regions.map((region, i) => ({ region, number: viewport.measureNum(region) || i + 1, values: [], notes: [] }));
+  regions.map((region, i) => ({ region, number: measureNum(viewport, region) || i + 1, values: [], notes: [] }));
 
 export const cardName = ({ number }: Card): string => `Область ${number}`;
 

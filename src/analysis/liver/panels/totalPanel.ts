@@ -12,6 +12,7 @@ import { drawAll } from '../../../viewer/display/redraw.ts';
 import type { Viewport } from '../../../viewer/display/viewport.ts';
 import { runReported } from '../../../viewer/launcher/programs.ts';
 import { measuresChanged } from '../../../viewer/measurements/changed.ts';
+import { measureList, measureSlice } from '../../../viewer/measurements/lists/viewportLists.ts';
 import { removeMeasureObjects } from '../../../viewer/measurements/remove.ts';
 import { clearCurveColours } from '../../../viewer/measurements/shapes/curveColours.ts';
 import { regionStats } from '../../../viewer/measurements/shapes/regions/regionStats.ts';
@@ -33,11 +34,10 @@ type Row = RegionMeans & { region: Region };
 
 function measureRows(viewport: Viewport, source: SeriesRecord): Promise<Row[]> {
   const [main, r2] = [mainMap(source)!, mapOf(source, 'r2')];
-  const placed = viewport
-    .measureList()
+  const placed = measureList(viewport)
     .filter((one): one is Region => isClosed(one))
     .filter(({ obl, dixonQ, liverRole }) => !obl && (dixonQ || liverRole))
-    .map((region) => ({ region, slice: viewport.measureSlice(region) }))
+    .map((region) => ({ region, slice: measureSlice(viewport, region) }))
     .filter(({ slice }) => main.images[slice])
     .sort((a, b) => a.slice - b.slice);
   const pairAt = (slice: number): ImageRecord[] => (source.dixonPartner && main.images[slice]!.dixonEchoes) || [];

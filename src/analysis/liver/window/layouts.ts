@@ -7,6 +7,7 @@ import { setLayout } from '../../../viewer/display/grid/grid.ts';
 import { leaveModes } from '../../../viewer/display/modes.ts';
 import { drawAll, refreshUi } from '../../../viewer/display/redraw.ts';
 import type { Viewport } from '../../../viewer/display/viewport.ts';
+import { measureKeyOf } from '../../../viewer/measurements/lists/viewportLists.ts';
 import { setLink } from '../../../viewer/workspace/links/setLink.ts';
 import { setTool } from '../../../viewer/workspace/tools/toolChoice.ts';
 import { mainMap } from '../maps/mapTable.ts';
@@ -72,7 +73,7 @@ export function showMaps(source: SeriesRecord): void {
   const main = viewports[shown.indexOf(mainMap(source)!)]!;
   follow(main);
   // Vessels are easiest to see on the echo, but only regions in the maps' own list count.
-  startMeasuring(first.measureKey === main.measureKey ? first : main);
+  startMeasuring(measureKeyOf(first) === measureKeyOf(main) ? first : main);
   setLink('slices', true);
 }
 

@@ -8,6 +8,7 @@ import { viewerEvents } from '../../../viewer/display/events.ts';
 import { type Layer, setLayer } from '../../../viewer/display/frame/layers.ts';
 import type { Viewport } from '../../../viewer/display/viewport.ts';
 import { drawMeasures } from '../../../viewer/measurements/drawMeasures.ts';
+import { measureNum } from '../../../viewer/measurements/lists/viewportLists.ts';
 import { showRows } from '../../../viewer/measurements/rows.ts';
 import { drawMark } from '../../../viewer/measurements/shapes/drawing/drawMark.ts';
 import { labelText } from '../../../viewer/measurements/shapes/labelText.ts';
@@ -68,7 +69,7 @@ function borrowedRegions() {
 const drawBorrowed: Layer = (viewport, context, image, transform) => {
   const bottom = app.mlabels === 'bottom';
   const rows = borrowedRegions().map((mark, i) => {
-    const number = app.liver!.source!.measureNum(mark) || i + 1;
+    const number = measureNum(app.liver!.source!, mark) || i + 1;
     drawMark(context, transform, image, mark, false, { badge: bottom ? number : 0 });
     return { number, mark, text: labelText(image, mark), selected: false };
   });

@@ -7,6 +7,7 @@ import { app } from '../../../viewer/display/app.ts';
 import { drawAll, redrawOthers } from '../../../viewer/display/redraw.ts';
 import type { Viewport } from '../../../viewer/display/viewport.ts';
 import { renderToolBody } from '../../../viewer/launcher/steps/stepColumn.ts';
+import { measureNum, measuresHere } from '../../../viewer/measurements/lists/viewportLists.ts';
 import { colourOf, setCurveColour } from '../../../viewer/measurements/shapes/curveColours.ts';
 import { isClosed } from '../../../viewer/measurements/shapes/tools.ts';
 import { highlight } from '../arteryMarks.ts';
@@ -54,12 +55,12 @@ function hover(source: SeriesRecord, curve: SignalCurve | undefined): void {
 }
 
 function regionsOn(viewport: Viewport): ShownRegion[] {
-  const regions = showsOwnSlices(viewport) ? viewport.measuresHere().filter((one) => isClosed(one)) : [];
+  const regions = showsOwnSlices(viewport) ? measuresHere(viewport).filter((one) => isClosed(one)) : [];
   return regions.map((region, i) => {
     const color = ROI_COLORS[i % ROI_COLORS.length]!;
     if (colourOf(region) !== color) redrawOthers(null);
     setCurveColour(region, color);
-    return { region, color, number: viewport.measureNum(region) || i + 1 };
+    return { region, color, number: measureNum(viewport, region) || i + 1 };
   });
 }
 

@@ -13,6 +13,8 @@ import { seriesVolume } from '../../../viewer/display/pixels/seriesVolume.ts';
 import { drawAll } from '../../../viewer/display/redraw.ts';
 import { isCt } from '../../../viewer/display/valueText.ts';
 import type { Viewport } from '../../../viewer/display/viewport.ts';
+import { commit } from '../../../viewer/measurements/commit.ts';
+import { measureKeyOf } from '../../../viewer/measurements/lists/viewportLists.ts';
 import { removeMeasureObjects } from '../../../viewer/measurements/remove.ts';
 import { fmtLen } from '../../../viewer/measurements/shapes/millimetres.ts';
 import { volumeGeometry } from '../../../volumes/volumeGeometry.ts';
@@ -94,9 +96,9 @@ async function turn(viewport: Viewport, series: SeriesRecord, { u, v, n }: FourC
 
 function setLines(viewport: Viewport, slice: number, { RV, LV }: NonNullable<Found['lines']>) {
   const model = [...RV.model, ...LV.model];
-  const earlier = app.measures.get(viewport.measureKey) ?? [];
+  const earlier = app.measures.get(measureKeyOf(viewport)) ?? [];
   removeMeasureObjects(earlier.filter((one) => one.type === 'rvlv' && one.auto));
-  viewport.commit({ type: 'rvlv', auto: true, slice, sl: model.map(() => slice), pts: [...RV.pts, ...LV.pts], model });
+  commit(viewport, { type: 'rvlv', auto: true, slice, sl: model.map(() => slice), pts: [...RV.pts, ...LV.pts], model });
   const [rv, lv, ratio] = [fmtLen(viewport.image!, RV.mm), fmtLen(viewport.image!, LV.mm), figure(RV.mm / LV.mm, 2)];
   const advice = model.includes(true)
     ? 'Концы с кольцом стоят по модели, до 3–6 мм от стенки: поправьте их, отношение пока приблизительное'

@@ -7,6 +7,7 @@ import { fmtVal } from '../../../kit/wording/numbers.ts';
 import { app } from '../../display/app.ts';
 import { ADC_UNIT, isCt } from '../../display/valueText.ts';
 import type { Viewport } from '../../display/viewport.ts';
+import { measuresHere } from '../../measurements/lists/viewportLists.ts';
 import { fmtLen, mmDist } from '../../measurements/shapes/millimetres.ts';
 import { regionStats } from '../../measurements/shapes/regions/regionStats.ts';
 import { isClosed } from '../../measurements/shapes/tools.ts';
@@ -15,7 +16,7 @@ import { distributionOf, samplesAlong } from './sampling.ts';
 
 /** The selected measurement if it fits and is on this slice, else the one drawn last. */
 function pick(viewport: Viewport, fits: (measurement: Measurement) => boolean): Measurement | undefined {
-  const shown = viewport.measuresHere().filter((one) => fits(one) && !one.findingHidden);
+  const shown = measuresHere(viewport).filter((one) => fits(one) && !one.findingHidden);
   return shown.find((one) => one === app.selected) ?? shown.at(-1);
 }
 

@@ -8,6 +8,7 @@ import { el } from '../../../kit/dom.ts';
 import { fmtVal } from '../../../kit/wording/numbers.ts';
 import { withPinned } from '../../display/pixels/pixelCache.ts';
 import type { Viewport } from '../../display/viewport.ts';
+import { measureList, measureNum } from '../../measurements/lists/viewportLists.ts';
 import { regionStats } from '../../measurements/shapes/regions/regionStats.ts';
 import { isClosed } from '../../measurements/shapes/tools.ts';
 import { type ChartResult, type ChartSpec, ROI_COLORS, type TimeIntensityCurve } from '../records.ts';
@@ -35,8 +36,7 @@ export async function timeIntensity(viewport: Viewport, image: ImageRecord): Pro
   if (viewport.orientation !== 'native' || viewport.slab.mode !== 'none')
     return { info: 'Кривая строится только в исходной плоскости и тонким срезом: вернитесь в 2D, без толстого среза.' };
   const drawnOn = ({ dcePhase = 0, slice }: Region) => phases[dcePhase]?.images[slice];
-  const regions = viewport
-    .measureList()
+  const regions = measureList(viewport)
     .filter((one) => isClosed(one))
     .filter((one) => !one.obl && !one.findingHidden && drawnOn(one));
   if (!regions.length) return { info: 'Нарисуйте ROI на нужном участке (можно несколько).' };
@@ -49,7 +49,7 @@ export async function timeIntensity(viewport: Viewport, image: ImageRecord): Pro
   const curves = await withPinned([...new Set(samples.flat().filter((one) => one !== null))], () =>
     regions.map((region, i) => ({
       region,
-      name: `ROI ${viewport.measureNum(region) || i + 1}`,
+      name: `ROI ${measureNum(viewport, region) || i + 1}`,
       color: ROI_COLORS[i % ROI_COLORS.length]!,
       ys: samples[i]!.map((sample) => regionStats(sample, region)?.mean ?? Number.NaN),
     })),

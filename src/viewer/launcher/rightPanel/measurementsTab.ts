@@ -7,6 +7,7 @@ import { viewerEvents } from '../../display/events.ts';
 import { drawAll, refreshUi } from '../../display/redraw.ts';
 import type { Viewport } from '../../display/viewport.ts';
 import { oblKey, onPlane } from '../../measurements/lists/listKeys.ts';
+import { measureList, measureSlice } from '../../measurements/lists/viewportLists.ts';
 import { removeSelected } from '../../measurements/remove.ts';
 import { labelText } from '../../measurements/shapes/labelText.ts';
 import { shortValues } from '../../measurements/shapes/shortValues.ts';
@@ -35,9 +36,8 @@ function valueText(viewport: Viewport, measurement: Measurement, slice: number):
 }
 
 function rowsOf(viewport: Viewport): Row[] {
-  return viewport
-    .measureList()
-    .map((measurement) => ({ measurement, slice: viewport.measureSlice(measurement) }))
+  return measureList(viewport)
+    .map((measurement) => ({ measurement, slice: measureSlice(viewport, measurement) }))
     .filter(({ slice }) => slice >= 0)
     .sort((a, b) => a.slice - b.slice)
     .map((row) => ({ ...row, value: valueText(viewport, row.measurement, row.slice) }));

@@ -5,6 +5,7 @@ import { chartWhenRoi } from '../../charts/charts.ts';
 import { app } from '../../display/app.ts';
 import { refreshUi } from '../../display/redraw.ts';
 import { measuresChanged } from '../../measurements/changed.ts';
+import { measuresHere } from '../../measurements/lists/viewportLists.ts';
 import { setRoiShare } from '../../measurements/mirror/roiSharing.ts';
 import { removeMeasureObjects } from '../../measurements/remove.ts';
 import { colourOf } from '../../measurements/shapes/curveColours.ts';
@@ -14,7 +15,7 @@ import { regionsOf } from '../mirror.ts';
 import type { Step, StepBody } from './tool.ts';
 
 /** The closed regions on the active viewport's slice. */
-export const toolRois = (): Region[] => app.active?.measuresHere().filter((one) => isClosed(one)) ?? [];
+export const toolRois = (): Region[] => (app.active ? measuresHere(app.active) : []).filter((one) => isClosed(one));
 
 /** Whether a viewport has such a region on any slice. */
 export const holdsRegion = (test: (region: Region) => unknown = () => true): boolean =>

@@ -7,9 +7,8 @@ import { Viewport } from '../../display/viewport.ts';
 import { savedMeasure } from './earlierLists.ts';
 import { imagesUnder } from './heldImages.ts';
 import { type MeasuredView, measurementKeyFor, measurementOnSlice, oblKey } from './listKeys.ts';
-import { startLists } from './viewportLists.ts';
+import { measureKeyOf, measureList, measureNum, measureSlice, measuresHere } from './viewportLists.ts';
 
-startLists();
 afterEach(() => {
   app.measures.clear();
   app.roiShare = undefined;
@@ -73,7 +72,7 @@ test('a perfusion map that lost a slice shows shared regions at their level', ()
   const drawnOn = (one: SeriesRecord, slice: number) =>
     length(slice, { images: imagesUnder(viewportOn(one) as MeasuredView, { type: 'length', slice, pts: [] }) });
   const drawn = [drawnOn(phases[1]!, 3), drawnOn(phases[1]!, 1), drawnOn(map, 1)];
-  expect([map, phases[1]!].map((one) => drawn.map((mark) => viewportOn(one).measureSlice(mark)))).toEqual([
+  expect([map, phases[1]!].map((one) => drawn.map((mark) => measureSlice(viewportOn(one), mark)))).toEqual([
     [2, -1, 1],
     [3, 1, 2],
   ]);
@@ -83,7 +82,7 @@ test('a perfusion map that lost a slice shows shared regions at their level', ()
 
 test('every slab has one list, apart from the thin slices', () => {
   const one = series('s');
-  const keyOf = (slab: Viewport['slab']) => viewportOn(one, { slab }).measureKey;
+  const keyOf = (slab: Viewport['slab']) => measureKeyOf(viewportOn(one, { slab }));
   expect([keyOf({ mode: 'mip', mm: 10 }), keyOf({ mode: 'minip', mm: 30 }), keyOf({ mode: 'none', mm: 10 })]).toEqual([
     's|native|slab',
     's|native|slab',
@@ -131,26 +130,22 @@ test('work saved under an earlier series comes back on its slice and stays where
     ['b#loc|native|slab', [length(1)]],
   ]);
   const viewport = viewportOn(joined, { index: 7 });
-  const list = viewport.measureList();
+  const list = measureList(viewport);
   expect(list.map(({ slice }) => slice)).toEqual([1, 7, 6]);
   expect(list[2]).toMatchObject({ sl: [6, 8] });
-  expect(viewport.measuresHere()).toEqual([list[1]]);
-  expect(viewport.measureNum(list[1]!)).toBe(2);
-  expect(viewport.measureList()[1]).toBe(list[1]);
+  expect(measuresHere(viewport)).toEqual([list[1]]);
+  expect(measureNum(viewport, list[1]!)).toBe(2);
+  expect(measureList(viewport)[1]).toBe(list[1]);
 
   // Edits reach the stored measurement, whose slice numbers count in the earlier order.
   Object.assign(list[1]!, { slice: 8, findingName: 'киста' });
   expect(savedMeasure(list[1]!)).toBe(part);
   expect(part).toEqual({ type: 'length', slice: 2, pts: [], findingName: 'киста' });
-  expect(viewportOn(joined, { orientation: 'coronal' }).measureList()).toEqual([]);
+  expect(measureList(viewportOn(joined, { orientation: 'coronal' }))).toEqual([]);
 });
 
 test('a block of an earlier scroll follows its slices into the joined one', () => {
   const scroll = series('x#blocks', 4, { legacyNativeOrder: new Map([['y#blocks', [2, 3]]]) });
   app.measures = new Map([['y#blocks|native', [length(1), length(2)]]]);
-  expect(
-    viewportOn(scroll)
-      .measureList()
-      .map(({ slice }) => slice),
-  ).toEqual([3]);
+  expect(measureList(viewportOn(scroll)).map(({ slice }) => slice)).toEqual([3]);
 });

@@ -8,7 +8,7 @@ import { matchesSubtractionGrid } from '../../../dicom/grouping/subtractionGrid.
 import { legacyNativeUids, seriesOfMeasureKey } from '../../../dicom/recognising/savedSeries.ts';
 import { volumeGeometry } from '../../../volumes/volumeGeometry.ts';
 import { app } from '../../display/app.ts';
-import { Viewport } from '../../display/viewport.ts';
+import type { Viewport } from '../../display/viewport.ts';
 import { labelAt } from '../shapes/drawing/labels.ts';
 import type { Mark } from '../shapes/mark.ts';
 import { kindOf } from '../shapes/tools.ts';
@@ -16,32 +16,20 @@ import { legacyNativeMeasureView } from './earlierLists.ts';
 import { findIn, hasHome } from './heldImages.ts';
 import { lacksSlices, measurementKeyFor, measurementOnSlice, oblKey, onPlane } from './listKeys.ts';
 
-declare module '../../display/viewport.ts' {
-  interface Viewport {
-    /** The list that new measurements go to. */
-    readonly measureKey: MeasurementKey;
-    /** The measurements of this view on all its slices. */
-    measureList(): readonly Measurement[];
-    /** The slice on which the viewport shows a measurement; −1 when it has none. */
-    measureSlice(measurement: Measurement): number;
-    /** The measurements of the shown slice and plane, those that the notes panel hides among them. */
-    measuresHere(): Measurement[];
-    /** From 1 and the same on every slice; 0 for what carries no number. */
-    measureNum(measurement: Measurement): number;
-    /** The measurement whose value lies under a point of the canvas. */
-    labelHit(x: number, y: number): Measurement | undefined;
-  }
-}
-
 /** A viewport, or a series that none shows and that is being exported. */
-export type MeasuredPlace = Pick<Viewport, 'series' | 'orientation' | 'slab' | 'measureKey'>;
+export type MeasuredPlace = Pick<Viewport, 'series' | 'orientation' | 'slab'>;
 
 const isThinNative = ({ orientation, slab }: MeasuredPlace) => orientation === 'native' && slab.mode === 'none';
 
+/** The list that new measurements go to. */
+export const measureKeyOf = ({ series, orientation, slab }: MeasuredPlace): MeasurementKey =>
+  series ? measurementKeyFor({ series, orientation, slab }) : '';
+
+/** The measurements of this view on all its slices. */
 export function measureList(viewport: MeasuredPlace): readonly Measurement[] {
   const { series } = viewport;
   if (!series) return [];
-  const own = (app.measures.get(viewport.measureKey) ?? []).filter(hasHome);
+  const own = (app.measures.get(measureKeyOf(viewport)) ?? []).filter(hasHome);
   if (!isThinNative(viewport)) return own;
   const earlier = legacyNativeUids(series).flatMap((uid) => {
     const key = `${uid}|native`;
@@ -86,6 +74,7 @@ function sameVolume(a: SeriesRecord, b: SeriesRecord): boolean {
   return !!own && own.length === other?.length && matchesSubtractionGrid(own[0]!, other[0]);
 }
 
+/** The slice on which the viewport shows a measurement; −1 when it has none. */
 export function measureSlice(viewport: MeasuredPlace, measurement: Measurement): number {
   const { series } = viewport;
   const group = (series?.perfSource ?? series)?.phases ?? series?.bGroup ?? series?.echoGroup ?? [];
@@ -101,7 +90,7 @@ export const valuedMeasure = ({ type }: Pick<Mark, 'type'>): boolean => kindOf(t
 /** A measurement's number is its place in this list. */
 export function numberedMeasures(viewport: Viewport): Measurement[] {
   const plane = oblKey(viewport);
-  return viewport.measureList().filter((one) => valuedMeasure(one) && onPlane(one, plane));
+  return measureList(viewport).filter((one) => valuedMeasure(one) && onPlane(one, plane));
 }
 
 /** The lists of a study, whatever their plane and slab, in the order in which they were begun. */
@@ -109,34 +98,20 @@ export function studyMeasureLists(study: StudyRecord): [MeasurementKey, Measurem
   return [...app.measures].filter(([key, list]) => list.length && seriesOfMeasureKey(study, key));
 }
 
-export function startLists(): void {
-  Object.defineProperty(Viewport.prototype, 'measureKey', {
-    get(this: Viewport) {
-      return this.series
-        ? measurementKeyFor({ series: this.series, orientation: this.orientation, slab: this.slab })
-        : '';
-    },
-  });
-  Object.assign(Viewport.prototype, {
-    measureList(this: Viewport) {
-      return measureList(this);
-    },
-    measureSlice(this: Viewport, measurement: Measurement) {
-      return measureSlice(this, measurement);
-    },
-    measuresHere(this: Viewport) {
-      const plane = oblKey(this);
-      return this.measureList().filter((one) =>
-        measurementOnSlice(one, this.index, plane, !!app.preMirror, this.measureSlice(one)),
-      );
-    },
-    measureNum(this: Viewport, measurement: Measurement) {
-      return numberedMeasures(this).indexOf(measurement) + 1;
-    },
-    labelHit(this: Viewport, x: number, y: number) {
-      return this.measuresHere().findLast(
-        (one) => one.type !== 'text' && !one.findingHidden && labelAt(this.canvas, one, x, y),
-      );
-    },
-  } satisfies Partial<Viewport>);
+/** The measurements of the shown slice and plane, those that the notes panel hides among them. */
+export function measuresHere(viewport: Viewport): Measurement[] {
+  const plane = oblKey(viewport);
+  return measureList(viewport).filter((one) =>
+    measurementOnSlice(one, viewport.index, plane, !!app.preMirror, measureSlice(viewport, one)),
+  );
 }
+
+/** From 1 and the same on every slice; 0 for what carries no number. */
+export const measureNum = (viewport: Viewport, measurement: Measurement): number =>
+  numberedMeasures(viewport).indexOf(measurement) + 1;
+
+/** The measurement whose value lies under a point of the canvas. */
+export const labelHit = (viewport: Viewport, x: number, y: number): Measurement | undefined =>
+  measuresHere(viewport).findLast(
+    (one) => one.type !== 'text' && !one.findingHidden && labelAt(viewport.canvas, one, x, y),
+  );

@@ -5,6 +5,8 @@ import { showStatus } from '../../../kit/status/status.ts';
 import { app } from '../../display/app.ts';
 import type { Viewport } from '../../display/viewport.ts';
 import { measuresChanged } from '../changed.ts';
+import { commit } from '../commit.ts';
+import { measureList, measuresHere } from '../lists/viewportLists.ts';
 import { removeMeasureObjects } from '../remove.ts';
 import { mirrorPts } from '../shapes/millimetres.ts';
 import { isClosed } from '../shapes/tools.ts';
@@ -16,15 +18,15 @@ export type MirrorAction = 'axis' | 'lock' | 'hide' | 'hit' | 'sel' | 'all';
 const AXIS_INSET = 0.12;
 
 export const axisOf = (viewport: Viewport | null | undefined): MirrorAxis | undefined =>
-  viewport?.measureList().find((one) => one.type === 'mirror');
+  (viewport ? measureList(viewport) : []).find((one) => one.type === 'mirror');
 
 export const regionsHere = (viewport: Viewport): Region[] =>
-  viewport.measuresHere().filter((one): one is Region => isClosed(one) && !one.findingHidden);
+  measuresHere(viewport).filter((one): one is Region => isClosed(one) && !one.findingHidden);
 
 function newAxis(viewport: Viewport, { cols, rows }: ImageRecord): MirrorAxis {
   const pts = [AXIS_INSET, 1 - AXIS_INSET].map((share): [number, number] => [cols / 2, rows * share]);
   const axis: MirrorAxis = { type: 'mirror', slice: viewport.index, pts, locked: false };
-  viewport.commit(axis);
+  commit(viewport, axis);
   return axis;
 }
 
@@ -44,7 +46,7 @@ function reflect(viewport: Viewport, image: ImageRecord, axis: MirrorAxis, regio
   region.hasMirror = true;
   region.mid ??= Math.random().toString(36).slice(2, 10);
   const pts = mirrorPts(image, axis, region.pts);
-  viewport.commit({ type: region.type, slice: viewport.index, pts, mirrored: true, of: region.mid });
+  commit(viewport, { type: region.type, slice: viewport.index, pts, mirrored: true, of: region.mid });
 }
 
 export function mirrorAction(viewport: Viewport, what: MirrorAction, hit: Measurement | null = null): void {

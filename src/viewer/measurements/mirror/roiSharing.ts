@@ -1,4 +1,5 @@
 /** The regions of a perfusion series and its maps: one list for all of them, or one each. */
+
 import type { SeriesRecord } from '../../../base/records/series.ts';
 import { savePref } from '../../../kit/preferences/preferences.ts';
 import { use } from '../../../kit/registry.ts';
@@ -9,6 +10,7 @@ import { refreshUi } from '../../display/redraw.ts';
 import type { Viewport } from '../../display/viewport.ts';
 import { measuresChanged } from '../changed.ts';
 import { measurementKeyFor } from '../lists/listKeys.ts';
+import { measureKeyOf } from '../lists/viewportLists.ts';
 import { axisOf, mirrorAction, regionsHere } from './mirrorRegions.ts';
 import { copyForMap, joinedLists, withPairs } from './sharedLists.ts';
 
@@ -51,7 +53,8 @@ export function setRoiShare(on: boolean): void {
 
 /** Reflects the regions of the slice and shows each pair on the perfusion series and all its maps. */
 export function mirrorToMaps(viewport: Viewport): void {
-  const { series, image, index, orientation, measureKey } = viewport;
+  const { series, image, index, orientation } = viewport;
+  const measureKey = measureKeyOf(viewport);
   const maps = perfusionMapsOf(series);
   if (!series || !image || !maps.length) return;
   mirrorAction(viewport, 'all');

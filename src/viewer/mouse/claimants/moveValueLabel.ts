@@ -8,12 +8,13 @@ import { showHint } from '../../display/hints.ts';
 import { drawAll } from '../../display/redraw.ts';
 import type { Viewport } from '../../display/viewport.ts';
 import { measuresChanged } from '../../measurements/changed.ts';
+import { labelHit } from '../../measurements/lists/viewportLists.ts';
 import type { Mark } from '../../measurements/shapes/mark.ts';
 import type { Claim, Press } from '../press.ts';
 
 export function moveValueLabel(press: Press): Claim {
   const { viewport, transform, event, x, y } = press;
-  const measurement = event.altKey || viewport.draft ? undefined : viewport.labelHit(x, y);
+  const measurement = event.altKey || viewport.draft ? undefined : labelHit(viewport, x, y);
   if (!measurement) return null;
   app.selected = measurement;
   drawAll();
@@ -41,7 +42,7 @@ export function moveValueLabel(press: Press): Claim {
 
 /** Answers whether there was a value to put back. */
 export function putValueLabelBack(viewport: Viewport, x: number, y: number): boolean {
-  const mark: Mark | undefined = viewport.labelHit(x, y);
+  const mark: Mark | undefined = labelHit(viewport, x, y);
   if (!mark) return false;
   delete mark.lab;
   delete mark.labSector;

@@ -5,6 +5,7 @@ import type { Measurement } from '../../../base/records/measurements.ts';
 import type { ViewTransform } from '../../../base/records/views.ts';
 import { app } from '../../display/app.ts';
 import type { Viewport } from '../../display/viewport.ts';
+import { measuresHere } from '../../measurements/lists/viewportLists.ts';
 import type { Mark } from '../../measurements/shapes/mark.ts';
 import { curveHandles } from '../../measurements/shapes/openCurve.ts';
 import { isViewingTool } from '../../measurements/shapes/toolNames.ts';
@@ -43,9 +44,9 @@ export function markAt(viewport: Viewport, t: ViewTransform, x: number, y: numbe
     kindOf(one.type).points === 'hover' &&
     !one.findingHidden &&
     (editing || one.type === 'oval' || one === app.selected);
-  return viewport
-    .measuresHere()
-    .findLast((one) => offers(one) && (isHit(viewport, one, t, x, y) || nearestHandle(viewport, one, t, x, y) >= 0));
+  return measuresHere(viewport).findLast(
+    (one) => offers(one) && (isHit(viewport, one, t, x, y) || nearestHandle(viewport, one, t, x, y) >= 0),
+  );
 }
 
 export function showOvalHandles(viewport: Viewport, m: Measurement | undefined): void {
@@ -60,6 +61,6 @@ export function showOvalHandles(viewport: Viewport, m: Measurement | undefined):
 export function selectedPointAt(viewport: Viewport, t: ViewTransform, x: number, y: number): number {
   const { selected } = app;
   if (!selected || ['none', 'fixed'].includes(kindOf(selected.type).points)) return -1;
-  if (!viewport.measuresHere().includes(selected)) return -1;
+  if (!measuresHere(viewport).includes(selected)) return -1;
   return nearestHandle(viewport, selected, t, x, y);
 }

@@ -3,13 +3,14 @@
 import type { Measurement } from '../../../base/records/measurements.ts';
 import type { ViewTransform } from '../../../base/records/views.ts';
 import type { Viewport } from '../../display/viewport.ts';
+import { measuresHere } from '../../measurements/lists/viewportLists.ts';
 import { markOnSlice } from '../../measurements/onSlice.ts';
 import { labelAt } from '../../measurements/shapes/drawing/labels.ts';
 import { hitTest } from '../../measurements/shapes/hitTest.ts';
 
 /** With `edge`, a closed region is hit near its outline only, so that one can work inside it. */
 export function hitAt(viewport: Viewport, t: ViewTransform, x: number, y: number, edge: boolean): Measurement | null {
-  return viewport.measuresHere().findLast((one) => isHit(viewport, one, t, x, y, edge)) ?? null;
+  return measuresHere(viewport).findLast((one) => isHit(viewport, one, t, x, y, edge)) ?? null;
 }
 
 export function isHit(

@@ -4,6 +4,8 @@ import type { ImagePoint } from '../../../base/records/points.ts';
 import { T } from '../../../i18n/language.ts';
 import { el } from '../../../kit/dom.ts';
 import type { Viewport } from '../../display/viewport.ts';
+import { commit } from '../../measurements/commit.ts';
+import { measureKeyOf } from '../../measurements/lists/viewportLists.ts';
 import type { MarkTool } from '../../measurements/shapes/tools.ts';
 import { vertClick } from '../../measurements/vertebrae/labelActions.ts';
 import type { Claim, Press } from '../press.ts';
@@ -11,13 +13,14 @@ import type { Claim, Press } from '../press.ts';
 export function placeMark({ viewport, point, index: slice, event, x, y }: Press, { id }: MarkTool): Claim {
   if (id === 'text') editText(viewport, point, x, y);
   else if (id === 'vert') vertClick(viewport, point, event);
-  else viewport.commit({ type: id, slice, pts: [point] });
+  else commit(viewport, { type: id, slice, pts: [point] });
   return 'done';
 }
 
 /** A field on the image; a click elsewhere keeps what was written. */
 function editText(viewport: Viewport, point: ImagePoint, x: number, y: number): void {
-  const { canvas, index: slice, measureKey } = viewport;
+  const { canvas, index: slice } = viewport;
+  const measureKey = measureKeyOf(viewport);
   const field = el('input', { type: 'text', className: 'field text-note', placeholder: T('Текст…') });
   let open = true;
   const end = (keep: boolean) => {
@@ -25,8 +28,8 @@ function editText(viewport: Viewport, point: ImagePoint, x: number, y: number): 
     open = false;
     const text = field.value.trim();
     field.remove();
-    if (keep && text && viewport.measureKey === measureKey)
-      viewport.commit({ type: 'text', slice, pts: [point], text });
+    if (keep && text && measureKeyOf(viewport) === measureKey)
+      commit(viewport, { type: 'text', slice, pts: [point], text });
   };
   field.addEventListener('keydown', (event) => {
     event.stopPropagation();

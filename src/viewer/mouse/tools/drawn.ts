@@ -3,6 +3,7 @@
 import type { ImagePoint } from '../../../base/records/points.ts';
 import { app } from '../../display/app.ts';
 import { drawAll } from '../../display/redraw.ts';
+import { commit } from '../../measurements/commit.ts';
 import type { Draft } from '../../measurements/draft.ts';
 import { screenDistance } from '../../measurements/shapes/openCurve.ts';
 import type { MarkTool } from '../../measurements/shapes/tools.ts';
@@ -58,7 +59,7 @@ export function finishDrawn({ viewport, transform, x, y }: Press, draft: Draft, 
   // Esc has dropped it.
   if (viewport.draft !== draft) return;
   if (isLarge) {
-    viewport.commit(draft);
+    commit(viewport, draft);
     return;
   }
   viewport.draft = null;

@@ -7,6 +7,7 @@ import { showStatus } from '../../../kit/status/status.ts';
 import { showToolHint } from '../../display/hints.ts';
 import { isLoaded, withPinned } from '../../display/pixels/pixelCache.ts';
 import { drawAll } from '../../display/redraw.ts';
+import { commit } from '../../measurements/commit.ts';
 import type { Draft } from '../../measurements/draft.ts';
 import { GrowCore } from '../../measurements/shapes/growCore.ts';
 import { imageOfSlice } from '../../measurements/slicePlanes.ts';
@@ -76,7 +77,7 @@ function growthOf(press: Press, stack: SliceStack, draft: GrownRegion) {
   function finish(): void {
     if (isOver()) return;
     if (grown?.ran) drop(RAN_OUT_DROPPED);
-    else viewport.commit(draft);
+    else commit(viewport, draft);
   }
 
   return { growTo, finish };

@@ -11,6 +11,7 @@ import { app } from '../../display/app.ts';
 import type { Viewport } from '../../display/viewport.ts';
 import { canMeasureCtr } from '../../measurements/canMeasureCtr.ts';
 import { cobbPlanes } from '../../measurements/cobb.ts';
+import { commit } from '../../measurements/commit.ts';
 import type { Draft } from '../../measurements/draft.ts';
 import { BY_ID, isClosed, kindOf, type MarkTool } from '../../measurements/shapes/tools.ts';
 import { imageOfSlice } from '../../measurements/slicePlanes.ts';
@@ -108,7 +109,7 @@ export function finishMulti(viewport: Viewport): void {
     draft.sl.length = pts.length;
     draft.slice = draft.sl.at(-1)!;
   }
-  viewport.commit(draft);
+  commit(viewport, draft);
   if (app.tools.left === type) stepHint(type, 0);
 }
 

@@ -11,6 +11,7 @@ import { drawAll } from '../../display/redraw.ts';
 import type { Viewport } from '../../display/viewport.ts';
 import { savedMeasure } from '../../measurements/lists/earlierLists.ts';
 import { findImages } from '../../measurements/lists/heldImages.ts';
+import { measureList, measureSlice, measuresHere } from '../../measurements/lists/viewportLists.ts';
 import { markOnSlice } from '../../measurements/onSlice.ts';
 import { labelText } from '../../measurements/shapes/labelText.ts';
 import type { Mark } from '../../measurements/shapes/mark.ts';
@@ -19,7 +20,7 @@ import { jump, type Place } from '../jump.ts';
 import type { Finding } from './findings.ts';
 
 const isShown = (viewport: Viewport | null, { view }: Finding): boolean =>
-  !!viewport?.image && !!view && viewport.measuresHere().includes(view);
+  !!viewport?.image && !!view && measuresHere(viewport).includes(view);
 
 /** Of phases and the like, the one that the measurement was drawn on: its values are those that the doctor saw. */
 function placeOf({ measurement, seriesUid, orientation, slab, series }: Finding): Pick<Place, 'seriesUid' | 'index'> {
@@ -47,8 +48,8 @@ async function bring(finding: Finding): Promise<boolean> {
     return false;
   }
   // Phases and the like share their measurements: the viewport stays on the one that it shows.
-  const here = active?.series && active.measureList().includes(view) ? active : null;
-  const place = here ? { seriesUid: here.series!.uid, index: here.measureSlice(view) } : placeOf(finding);
+  const here = active?.series && measureList(active).includes(view) ? active : null;
+  const place = here ? { seriesUid: here.series!.uid, index: measureSlice(here, view) } : placeOf(finding);
   return jump({ ...place, orientation, slab: slab ? active!.slab : undefined });
 }
 

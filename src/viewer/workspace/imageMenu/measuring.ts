@@ -12,6 +12,7 @@ import { studyOf } from '../../display/openStudies.ts';
 import type { Viewport } from '../../display/viewport.ts';
 import { measuresChanged } from '../../measurements/changed.ts';
 import { canCopyMeasure, copyMeasures, pasteMeasures } from '../../measurements/clipboard.ts';
+import { measureList } from '../../measurements/lists/viewportLists.ts';
 import { mirrorAction } from '../../measurements/mirror/mirrorRegions.ts';
 import { removeMeasureObjects, removeSelected } from '../../measurements/remove.ts';
 import { BY_ID, isClosed } from '../../measurements/shapes/tools.ts';
@@ -70,7 +71,7 @@ function volumeEntries(viewport: Viewport, [id, lines]: VolumeSet): Offer[] {
 }
 
 function clearDrawings(viewport: Viewport): void {
-  const drawings = viewport.measureList().filter(({ type }) => type === 'draw');
+  const drawings = measureList(viewport).filter(({ type }) => type === 'draw');
   if (app.selected?.type === 'draw') app.selected = null;
   removeMeasureObjects(drawings);
   measuresChanged();
@@ -80,7 +81,7 @@ function clearDrawings(viewport: Viewport): void {
 export function allMeasurements(viewport: Viewport): Offer[] {
   const study = studyOf(viewport.series);
   const volumes = study ? volumeSets(study) : [];
-  const all = viewport.series ? viewport.measureList() : [];
+  const all = viewport.series ? measureList(viewport) : [];
   const values = (place: typeof app.mlabels, name: string) =>
     entry(`mlabels:${place}`, name, () => changePref('osr_mlabels', place), { checked: app.mlabels === place });
   const clear = () => {
