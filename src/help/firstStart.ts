@@ -2,11 +2,10 @@
 import './help.css';
 import type { ReleaseNotes } from '../base/records/program.ts';
 import { type Modal, openModal } from '../kit/dialogs/modal.ts';
-import { el } from '../kit/dom.ts';
+import { button, el } from '../kit/dom.ts';
 import { loadPref, savePref } from '../kit/preferences/preferences.ts';
 import { provide } from '../kit/registry.ts';
 import { entriesSince, headingOf, titleOf } from './releaseNotes.ts';
-import { cardButton } from './tutorial/cardParts.ts';
 import { followDemoProgress, offerTutorial, tutorStart } from './tutorial/tutorStart.ts';
 
 declare module '../kit/registry.ts' {
@@ -35,11 +34,10 @@ const HINTS = [
 let dialog: Modal | undefined;
 
 const bullets = (items: string[]) => el('ul', {}, ...items.map((item) => el('li', {}, item)));
-const button = (id: string, ...rest: Parameters<typeof cardButton>) => Object.assign(cardButton(...rest), { id });
 
 function openDialog(title: string, list: HTMLElement[], buttons: HTMLElement[] = []): void {
   dialog?.close();
-  const ok = button('wn-ok', 'Понятно', () => dialog?.close(), 'primary');
+  const ok = button('Понятно', () => dialog?.close(), { id: 'wn-ok', className: 'button primary' });
   const content = [el('div', { id: 'wn-list' }, ...list), el('div', { className: 'answers' }, ...buttons, ok)];
   dialog = openModal({ title, className: 'wn-dialog', content });
   dialog.element.id = 'wn-dialog';
@@ -53,17 +51,18 @@ function sizeButton(): HTMLElement {
     isLarge = size >= LARGE;
     toggle.textContent = isLarge ? 'Обычный размер' : 'Крупнее';
   };
-  const toggle = button('wn-big', 'Крупнее', () => api.settings.zoom(isLarge ? 1 : LARGE).then(follow));
+  const toggle = button('Крупнее', () => api.settings.zoom(isLarge ? 1 : LARGE).then(follow), { id: 'wn-big' });
   void api.settings.zoom().then(follow);
   return toggle;
 }
 
 function howToStart(): void {
   savePref(OFFERED, '1');
-  const tutorial = button('wn-tutor', 'Пройти обучение', () => {
+  const startTutorial = () => {
     dialog?.close();
     void tutorStart(true);
-  });
+  };
+  const tutorial = button('Пройти обучение', startTutorial, { id: 'wn-tutor' });
   openDialog('Как начать', [bullets(HINTS)], [sizeButton(), tutorial]);
 }
 

@@ -11,6 +11,14 @@ export function el<K extends keyof HTMLElementTagNameMap>(
   return element;
 }
 
+/** A button looks like all others of the program unless the properties give it another class. */
+export const button = (
+  text: string,
+  onclick: () => unknown,
+  properties: Partial<HTMLButtonElement> = {},
+): HTMLButtonElement =>
+  el('button', { type: 'button', className: 'button', onclick: () => void onclick(), ...properties }, text);
+
 /** An element that the page's markup holds; a missing one is a mistake in the page. */
 export function byId<T extends HTMLElement = HTMLElement>(id: string): T {
   const element = document.getElementById(id);

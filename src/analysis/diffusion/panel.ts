@@ -1,7 +1,7 @@
 /** The body of the calculation step: b-values, limits, the scanner's map and saving. */
 import './diffusion.css';
 import type { DiffusionGroup } from '../../base/records/series.ts';
-import { el } from '../../kit/dom.ts';
+import { button, el } from '../../kit/dom.ts';
 import { showStatus } from '../../kit/status/status.ts';
 import { renderToolBody } from '../../viewer/launcher/steps/stepColumn.ts';
 import type { StepBody } from '../../viewer/launcher/steps/tool.ts';
@@ -13,9 +13,6 @@ import { currentSource, NO_DWI, type Source, showBeside, showScannerMap } from '
 import { bValuesInUse, bValuesOf, changeOptions, measured, partialText, stateOf } from './state.ts';
 
 const note = (text: string, className = 'step-note') => el('p', { className }, text);
-
-const button = (text: string, onclick: () => void, disabled = false) =>
-  el('button', { type: 'button', className: 'button', onclick, disabled }, text);
 
 /** The control gets the focus back when the body is built anew. */
 function keepingFocus<E extends HTMLElement>(name: string, control: E): E {
@@ -106,7 +103,7 @@ function actions({ dwi, group }: Source): HTMLElement[] {
     const source = currentSource();
     if (source && group.eadc) showBeside(source, group.eadc, 3);
   };
-  const scanner = scannerAdc(dwi) ? [button('Открыть ADC томографа', showScannerMap, state.busy)] : [];
+  const scanner = scannerAdc(dwi) ? [button('Открыть ADC томографа', showScannerMap, { disabled: state.busy })] : [];
   if (!group.adc || state.dirty || state.busy) return scanner;
   return [...scanner, saveButton(state, () => saveAdc(dwi)), button('Показать eADC рядом', showEadc)];
 }

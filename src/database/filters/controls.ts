@@ -1,7 +1,7 @@
 /** The row of filters: the search line, the buttons for dates and modalities, and the detailed search. */
 import { T } from '../../i18n/language.ts';
 import { keyOf } from '../../kit/commands/commands.ts';
-import { byId, el } from '../../kit/dom.ts';
+import { button, byId } from '../../kit/dom.ts';
 import { followPref, savePref } from '../../kit/preferences/preferences.ts';
 import { modalitiesOfAll } from '../list/content.ts';
 import { drawList } from '../redraw.ts';
@@ -57,9 +57,6 @@ function reset(): void {
   changeFilters(noFilters());
 }
 
-const button = (value: string, name: string, onclick: () => void, recorded = false) =>
-  el('button', { type: 'button', value, className: recorded ? 'no-i18n' : '', onclick }, name);
-
 let shownTypes = '';
 
 function showTypes(): void {
@@ -68,8 +65,8 @@ function showTypes(): void {
   const types = shown.join() + more;
   if (types !== shownTypes) {
     shownTypes = types;
-    const buttons = shown.map((mod) => button(mod, mod, () => toggleType(mod), true));
-    if (more) buttons.push(button(OTHER, 'Другие', () => toggleType(OTHER)));
+    const buttons = shown.map((mod) => button(mod, () => toggleType(mod), { value: mod, className: 'no-i18n' }));
+    if (more) buttons.push(button('Другие', () => toggleType(OTHER), { value: OTHER, className: '' }));
     box.replaceChildren(...(buttons.length > 1 ? buttons : []));
     box.hidden = buttons.length < 2;
   }
@@ -110,7 +107,9 @@ function nameKey(): void {
 
 export function startFilters(): void {
   followPref('osr_keys', nameKey);
-  byId('db-when').append(...WHEN.map(([when, name]) => button(when, name, () => chooseWhen(when))));
+  byId('db-when').append(
+    ...WHEN.map(([when, name]) => button(name, () => chooseWhen(when), { value: when, className: '' })),
+  );
   searchLine().addEventListener('input', type);
   byId('db-reset').onclick = reset;
   startDetails(changeFilters);

@@ -1,6 +1,6 @@
 /** Two studies side by side: from the toolbar, or chosen for one that a viewer is showing. */
 
-import { byId, el } from '../../kit/dom.ts';
+import { button, byId, el } from '../../kit/dom.ts';
 import { showStatus } from '../../kit/status/status.ts';
 import type { ListedStudy } from '../list/listedStudy.ts';
 import { selectedStudy } from '../list/selection.ts';
@@ -25,14 +25,12 @@ export const isPickingCompare = (): boolean => comparedUid !== null;
 export function startComparePick(uid: string): void {
   comparedUid = uid;
   if (!bar) {
-    const button = (name: string, className: string, onclick: () => void) =>
-      el('button', { type: 'button', className, onclick }, name);
     bar = el(
       'div',
       { className: 'list-bar' },
       el('b', {}, 'Выбор исследования для сравнения'),
-      button('Сравнить', 'button primary', () => void pickCompare()),
-      button('Отмена', 'button', stopComparePick),
+      button('Сравнить', pickCompare, { className: 'button primary' }),
+      button('Отмена', stopComparePick),
     );
     byId('db-table-wrap').before(bar);
   }

@@ -1,10 +1,7 @@
-import { el } from '../../kit/dom.ts';
-
-export const cardButton = (text: string, onclick: () => void, look = ''): HTMLButtonElement =>
-  el('button', { type: 'button', className: `button ${look}`, onclick }, text);
+import { button, el } from '../../kit/dom.ts';
 
 export function cardHeader(heading: HTMLElement, closeHint: string, close: () => void): HTMLElement {
-  const cross = cardButton('✕', close, 'plain cross');
+  const cross = button('✕', close, { className: 'button plain cross' });
   cross.title = closeHint;
   return el('header', {}, heading, cross);
 }

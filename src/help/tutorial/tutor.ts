@@ -1,12 +1,12 @@
 /** The card in a corner of the viewer that leads through the basics on the open study. */
 import '../help.css';
-import { el } from '../../kit/dom.ts';
+import { button, el } from '../../kit/dom.ts';
 import { savePref } from '../../kit/preferences/preferences.ts';
 import { provide } from '../../kit/registry.ts';
 import { showStatus } from '../../kit/status/status.ts';
 import { app } from '../../viewer/display/app.ts';
 import { mouseTiles } from '../../viewer/workspace/tools/mouseCard.ts';
-import { cardButton, cardHeader, progressBar } from './cardParts.ts';
+import { cardHeader, progressBar } from './cardParts.ts';
 import { isUnderWay, NEEDS_STUDY, STATE_KEY, saveState, saveStep, storedStep } from './progress.ts';
 import { type RunningStep, STEPS } from './steps.ts';
 
@@ -78,11 +78,14 @@ function show(index: number): void {
 
   const { id, title, slab, begin } = STEPS[index]!;
   const next = () => show(index + 1);
-  const onward = () => cardButton('Дальше', next, 'primary');
+  const onward = () => button('Дальше', next, { className: 'button primary' });
   const buttons =
     index === STEPS.length - 1
-      ? [cardButton('Готово', finish, 'primary')]
-      : [cardButton('Позже', pause, 'plain'), id === 'mouse' ? onward() : cardButton('Пропустить шаг', next)];
+      ? [button('Готово', finish, { className: 'button primary' })]
+      : [
+          button('Позже', pause, { className: 'button plain' }),
+          id === 'mouse' ? onward() : button('Пропустить шаг', next),
+        ];
   const count = el('small', { className: 'quiet' }, `Обучение · шаг ${index + 1} из ${STEPS.length}`);
   const text = el('p', { role: 'status' });
   const answers = el('div', { className: 'answers' }, ...buttons);

@@ -4,9 +4,9 @@ import { Database } from '../../database/database.ts';
 import type { ListedStudy } from '../../database/list/listedStudy.ts';
 import { selectedStudy } from '../../database/list/selection.ts';
 import { unambiguous } from '../../i18n/language.ts';
-import { el } from '../../kit/dom.ts';
+import { button, el } from '../../kit/dom.ts';
 import { showStatus } from '../../kit/status/status.ts';
-import { cardButton, cardHeader, progressBar } from './cardParts.ts';
+import { cardHeader, progressBar } from './cardParts.ts';
 import { NEEDS_STUDY, saveState, saveStep } from './progress.ts';
 
 const DEMO_TITLE = 'Учебные снимки';
@@ -75,17 +75,12 @@ async function fetchDemo(): Promise<void> {
 
 async function offerDemo(failed: boolean): Promise<void> {
   const source = (await api.demo.drawn()) ? 'drawn' : 'fetched';
-  const load = cardButton(unambiguous('Загрузить', 'Загрузить учебные снимки'), fetchDemo, 'primary');
+  const load = button(unambiguous('Загрузить', 'Загрузить учебные снимки'), fetchDemo, { className: 'button primary' });
   showCard(
     closable(DEMO_TITLE),
     el('p', {}, OFFERS[source]),
     failed && el('p', { className: 'tutor-warning' }, WARNINGS[source]),
-    el(
-      'div',
-      { className: 'answers' },
-      ownStudy() && cardButton('На моём исследовании', () => tutorOn(ownStudy())),
-      load,
-    ),
+    el('div', { className: 'answers' }, ownStudy() && button('На моём исследовании', () => tutorOn(ownStudy())), load),
   );
   load.focus();
 }
@@ -108,8 +103,8 @@ export function offerTutorial(): void {
     el(
       'div',
       { className: 'answers' },
-      cardButton('Не сейчас', removeCard),
-      cardButton('Пройти обучение', () => tutorStart(true), 'primary'),
+      button('Не сейчас', removeCard),
+      button('Пройти обучение', () => tutorStart(true), { className: 'button primary' }),
     ),
   );
 }

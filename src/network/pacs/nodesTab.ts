@@ -1,9 +1,9 @@
 /** The tab that lists, tests, adds, changes and deletes PACS nodes. */
 import type { PacsNode } from '../../base/records/network.ts';
 import { askConfirmation } from '../../kit/dialogs/confirm.ts';
-import { el } from '../../kit/dom.ts';
+import { button, el } from '../../kit/dom.ts';
 import { pacsNodes } from '../shared/pacsNodes.ts';
-import { button, choice, input, labelled, markChosen, recordedText, remarkLine, showRemark } from '../shared/parts.ts';
+import { choice, input, labelled, markChosen, recordedText, remarkLine, showRemark } from '../shared/parts.ts';
 import { createItCard } from './itCard.ts';
 import { NO_ANSWER } from './searchPasses.ts';
 

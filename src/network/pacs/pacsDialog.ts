@@ -1,11 +1,11 @@
 /** The PACS dialog of the database window: searching and fetching on one tab, the nodes on the other. */
 import type { ListedStudy } from '../../database/list/listedStudy.ts';
 import { PatientSearch } from '../../database/search/patientSearch.ts';
-import { el } from '../../kit/dom.ts';
+import { button, el } from '../../kit/dom.ts';
 import { openReceiver } from '../receiver/receiverDialog.ts';
 import { networkDialog } from '../shared/networkDialog.ts';
 import { loadPacsNodes, pacsNodes } from '../shared/pacsNodes.ts';
-import { button, choice, markChosen } from '../shared/parts.ts';
+import { choice, markChosen } from '../shared/parts.ts';
 import { createNodesTab } from './nodesTab.ts';
 import { createSearchTab } from './searchTab.ts';
 import './pacsDialog.css';
@@ -35,7 +35,7 @@ const tabRow = el(
   choice('find', 'Поиск', () => showTab('find')),
   choice('nodes', 'Узлы PACS', () => showTab('nodes')),
 );
-const routeButton = button('Приём с консоли', openRoute, 'net-push');
+const routeButton = button('Приём с консоли', openRoute, { className: 'button net-push' });
 
 const dialog = networkDialog({
   id: 'pacs-dialog',

@@ -5,11 +5,11 @@ import type { ListedStudy } from '../../database/list/listedStudy.ts';
 import { plainName } from '../../database/list/naming.ts';
 import { PatientSearch } from '../../database/search/patientSearch.ts';
 import { T } from '../../i18n/language.ts';
-import { el } from '../../kit/dom.ts';
+import { button, el } from '../../kit/dom.ts';
 import { fillLine, line } from '../../kit/progress/line.ts';
 import { fmtDate } from '../../kit/wording/dates.ts';
 import { nodeName } from '../shared/pacsNodes.ts';
-import { button, dotted, patientName, recordedText, remarkLine, showRemark } from '../shared/parts.ts';
+import { dotted, patientName, recordedText, remarkLine, showRemark } from '../shared/parts.ts';
 import { copyRemark, type FoundStudy } from './foundStudies.ts';
 import { retrievals } from './retrievals.ts';
 

@@ -1,9 +1,9 @@
 /** The tab that searches: its form, its results, and one patient's studies in their place. */
 import { type IdentifiedStudy, type PatientKey, PatientSearch } from '../../database/search/patientSearch.ts';
-import { el } from '../../kit/dom.ts';
+import { button, el } from '../../kit/dom.ts';
 import { Progress } from '../../kit/progress/progress.ts';
 import { nodeName, pacsNodes } from '../shared/pacsNodes.ts';
-import { button, type Remark, remarkLine, showRemark } from '../shared/parts.ts';
+import { type Remark, remarkLine, showRemark } from '../shared/parts.ts';
 import { type FoundStudy, foundStudies, NEWEST_FIRST, type Sort, searchRemark } from './foundStudies.ts';
 import { createResultList } from './resultList.ts';
 import { retrievals } from './retrievals.ts';

@@ -1,8 +1,8 @@
 /** The port for anybody, and what the hospital's IT staff need to know of it. */
 import type { ReceiverStatus } from '../../base/records/network.ts';
 import { T } from '../../i18n/language.ts';
-import { el } from '../../kit/dom.ts';
-import { button, input, labelled, remarkLine, showRemark } from '../shared/parts.ts';
+import { button, el } from '../../kit/dom.ts';
+import { input, labelled, remarkLine, showRemark } from '../shared/parts.ts';
 import { type Pane, saved, settingsForm, switchRow } from './pane.ts';
 
 function nodeDescription({ config, ips, host }: ReceiverStatus): string {

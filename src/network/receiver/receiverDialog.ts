@@ -1,10 +1,10 @@
 /** The receiver's settings, and the studies that it has taken. */
 import { latestOnly } from '../../base/latestOnly.ts';
 import type { InboxEntry, ReceiverStatus } from '../../base/records/network.ts';
-import { el } from '../../kit/dom.ts';
+import { button, el } from '../../kit/dom.ts';
 import { dayAndTime, fmtDate } from '../../kit/wording/dates.ts';
 import { networkDialog } from '../shared/networkDialog.ts';
-import { button, choice, dotted, markChosen, patientName, recordedText } from '../shared/parts.ts';
+import { choice, dotted, markChosen, patientName, recordedText } from '../shared/parts.ts';
 import { generalPane } from './generalPane.ts';
 import { openReceived } from './receivedNotice.ts';
 import { routePane } from './routePane.ts';
@@ -20,7 +20,7 @@ const routeTab = choice('scanner', 'С консоли', () => showPane('scanner'
 const tabs = el('fieldset', { className: 'fseg', ariaLabel: 'Источник DICOM' }, generalTab, routeTab);
 // A gliding highlight would stay where the hidden tab was.
 for (const tab of [generalTab, routeTab]) tab.dataset.glideOff = '';
-const back = button('К узлам PACS', goBack, 'net-push');
+const back = button('К узлам PACS', goBack, { className: 'button net-push' });
 const inboxList = el('div', { id: 'net-inbox', className: 'net-list' });
 
 const openings = latestOnly();
@@ -30,7 +30,7 @@ const inboxHead = el(
   'div',
   { className: 'receiver-inbox-head' },
   el('h3', {}, 'Принятые исследования'),
-  button('Показать папку в Finder', () => api.net.reveal(), 'plain'),
+  button('Показать папку в Finder', () => api.net.reveal(), { className: 'button plain' }),
 );
 const dialog = networkDialog({
   id: 'receiver-dialog',

@@ -2,10 +2,6 @@
 import { plainName } from '../../database/list/naming.ts';
 import { el } from '../../kit/dom.ts';
 
-export function button(text: string, run: () => unknown, kind = ''): HTMLButtonElement {
-  return el('button', { type: 'button', className: `button ${kind}`, onclick: () => void run() }, text);
-}
-
 /** What a scanner, a PACS or the doctor wrote: never translated. */
 export const recordedText = (text: string): HTMLElement => el('span', { className: 'no-i18n' }, text);
 

@@ -1,11 +1,11 @@
 /** The steatosis calculator: the four signals of a pair, taken from the regions or typed by hand. */
 import { T } from '../../../i18n/language.ts';
-import { el } from '../../../kit/dom.ts';
+import { button, el } from '../../../kit/dom.ts';
 import { Charts } from '../../../viewer/charts/charts.ts';
 import type { LiverTotal } from '../core/liverTotal.ts';
 import { fix, parseNumber, pct } from '../core/numberText.ts';
 import type { SignalKey, Signals } from '../state.ts';
-import { button, message, section } from './parts.ts';
+import { message, section } from './parts.ts';
 
 const HEADS = ['в фазе', 'в противофазе'] as const;
 
@@ -49,7 +49,7 @@ export function calculator({ signals, ffCalc, ffNorm }: LiverTotal, typed: Parti
     ),
     line(`${T('Доля жира')} = (${ip} − ${op}) / (2 × ${ip})`, ffCalc),
     line(T('С нормировкой на селезёнку'), ffNorm),
-    typedKeys.length > 0 && button('Вернуть числа из областей', forget, 'button plain'),
+    typedKeys.length > 0 && button('Вернуть числа из областей', forget, { className: 'button plain' }),
   );
   details.open = typedKeys.length > 0;
   return details;

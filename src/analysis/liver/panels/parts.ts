@@ -3,7 +3,7 @@ import '../liver.css';
 import type { Region } from '../../../base/records/measurements.ts';
 import type { SeriesRecord } from '../../../base/records/series.ts';
 import { T } from '../../../i18n/language.ts';
-import { el } from '../../../kit/dom.ts';
+import { button, el } from '../../../kit/dom.ts';
 import { showStatus } from '../../../kit/status/status.ts';
 import type { ChartResult } from '../../../viewer/charts/records.ts';
 import { MODES } from '../../../viewer/charts/state.ts';
@@ -36,9 +36,6 @@ export const shiftText = (shift: number): string =>
 
 export const message = (text: string, className = 'quant-message'): HTMLElement => el('p', { className }, text);
 
-export const button = (text: string, onclick: () => unknown, className = 'button'): HTMLButtonElement =>
-  el('button', { type: 'button', className, onclick }, text);
-
 export const copyButton = (label: string, lines: () => string[], copied: string): HTMLElement =>
   button(label, () => {
     showStatus(copied);
@@ -68,7 +65,9 @@ export function withMapsButton(series: SeriesRecord, ...parts: Part[]): ChartRes
   const suppressed = multi && fatSuppressed(series.images[0]!);
   let label = multi ? 'Рассчитать карты: вода, жир, доля жира, R2*' : 'Рассчитать карту доли жира по двум эхо';
   if (suppressed) label = 'Рассчитать карты R2* и T2*';
-  const start = button(label, () => runReported(() => (multi ? build(series) : buildDual(series))), 'button primary');
+  const start = button(label, () => runReported(() => (multi ? build(series) : buildDual(series))), {
+    className: 'button primary',
+  });
   start.disabled = !!calculation.progress;
   const note =
     suppressed && message('Серия снята с жироподавлением: доля жира по ней не рассчитывается, только R2* и T2*.');

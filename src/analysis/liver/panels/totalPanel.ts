@@ -3,7 +3,7 @@ import type { ImageRecord } from '../../../base/records/images.ts';
 import type { Region } from '../../../base/records/measurements.ts';
 import type { SeriesRecord } from '../../../base/records/series.ts';
 import { T } from '../../../i18n/language.ts';
-import { el } from '../../../kit/dom.ts';
+import { button, el } from '../../../kit/dom.ts';
 import { Charts } from '../../../viewer/charts/charts.ts';
 import type { ChartResult } from '../../../viewer/charts/records.ts';
 import { app } from '../../../viewer/display/app.ts';
@@ -27,7 +27,7 @@ import { mainMap, mapOf } from '../maps/mapTable.ts';
 import { teOf } from '../series/imageChecks.ts';
 import { measuringOf, ROLE_COLOURS, type Role } from '../state.ts';
 import { calculator } from './calculator.ts';
-import { button, copyButton, LABELS, message, result } from './parts.ts';
+import { copyButton, LABELS, message, result } from './parts.ts';
 import { copiedTotal, pairNote, stepHint, totalLines, warnings } from './totalTexts.ts';
 
 type Row = RegionMeans & { region: Region };
@@ -134,7 +134,7 @@ function rowView(viewport: Viewport, row: Row, number: number, value: string): H
     app.multi.delete(region);
     measuresChanged();
   }
-  const cross = button('✕', remove, 'button plain');
+  const cross = button('✕', remove, { className: 'button plain' });
   cross.title = cross.ariaLabel = 'Удалить область';
   const view = el(
     'div',

@@ -7,9 +7,9 @@ import { type ListedStudy, listedStudy } from '../../../database/list/listedStud
 import { SOURCES } from '../../../database/list/naming.ts';
 import { inOrder, type Sort } from '../../../database/list/order.ts';
 import { Export } from '../../../export/exportModule.ts';
-import { el } from '../../../kit/dom.ts';
+import { button, el } from '../../../kit/dom.ts';
 import { networkDialog } from '../../shared/networkDialog.ts';
-import { button, choice, input, markChosen, remarkLine, showRemark } from '../../shared/parts.ts';
+import { choice, input, markChosen, remarkLine, showRemark } from '../../shared/parts.ts';
 import { openStored } from '../openStored.ts';
 import { copyStudies, deleteStudy } from './changes.ts';
 import { countLine, type Filter, filtered } from './listing.ts';
@@ -68,13 +68,13 @@ const actions = {
   reveal: button('Показать в Finder', () => api.db.reveal(selected!.studyUid)),
   export: button('Экспорт…', exportSelected),
   remove: button('Удалить', remove),
-  open: button('Открыть', () => open(), 'primary'),
+  open: button('Открыть', () => open(), { className: 'button primary' }),
 };
 
 const dialog = networkDialog({
   id: 'study-dialog',
   title: 'База исследований',
-  head: [button('Импорт…', () => copy(), 'net-push')],
+  head: [button('Импорт…', () => copy(), { className: 'button net-push' })],
   content: [
     el('div', { id: 'sd-filters', className: 'net-actions' }, search, periods, sources),
     el('div', { id: 'sd-body' }, table.element, side.element),

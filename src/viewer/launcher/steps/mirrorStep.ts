@@ -1,5 +1,5 @@
 /** The step in which a region is compared with the other side. */
-import { el } from '../../../kit/dom.ts';
+import { button } from '../../../kit/dom.ts';
 import { app } from '../../display/app.ts';
 import { refreshUi } from '../../display/redraw.ts';
 import { axisOf } from '../../measurements/mirror/mirrorRegions.ts';
@@ -18,9 +18,6 @@ function nextInMirror(finish: StepAction): StepAction | null {
   return finish;
 }
 
-const button = (name: string, title: string, onclick: () => void) =>
-  el('button', { type: 'button', className: 'button', title, onclick }, name);
-
 function leave(): void {
   exitMirror();
   refreshUi();
@@ -35,8 +32,8 @@ function mirrorBody(mainLabel: string | undefined): StepBody | null {
     key: JSON.stringify(offers),
     fill: (body) =>
       body.append(
-        ...offers.map(({ id, name, title }) => button(name, title, () => runAnalysis(id))),
-        button('Выйти из зеркала', '', leave),
+        ...offers.map(({ id, name, title }) => button(name, () => runAnalysis(id), { title })),
+        button('Выйти из зеркала', leave),
       ),
   };
 }

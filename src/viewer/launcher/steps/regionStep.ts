@@ -1,6 +1,6 @@
 /** The step in which the doctor draws regions for a chart. */
 import type { Region } from '../../../base/records/measurements.ts';
-import { el } from '../../../kit/dom.ts';
+import { button, el } from '../../../kit/dom.ts';
 import { chartWhenRoi } from '../../charts/charts.ts';
 import { app } from '../../display/app.ts';
 import { refreshUi } from '../../display/redraw.ts';
@@ -28,9 +28,6 @@ function remove(regions: Region[]): void {
   refreshUi();
 }
 
-const button = (className: string, text: string, onclick: () => void, title = '') =>
-  el('button', { type: 'button', className, title, onclick }, text);
-
 function regionRow(region: Region, index: number): HTMLElement {
   const dot = el('span', { className: 'chart-dot' });
   dot.style.background = colourOf(region) ?? COLOR;
@@ -40,16 +37,23 @@ function regionRow(region: Region, index: number): HTMLElement {
     dot,
     `ROI ${index + 1}`,
     region.mirrored && el('small', {}, 'отражённая'),
-    button('button plain', '✕', () => remove(toolRois().slice(index, index + 1)), 'Удалить эту ROI'),
+    button('✕', () => remove(toolRois().slice(index, index + 1)), {
+      className: 'button plain',
+      title: 'Удалить эту ROI',
+    }),
   );
 }
 
 function sharingSwitch(): HTMLElement {
   const choice = (text: string, shared: boolean) =>
-    button(app.roiShare === shared ? 'active' : '', text, () => {
-      setRoiShare(shared);
-      refreshUi();
-    });
+    button(
+      text,
+      () => {
+        setRoiShare(shared);
+        refreshUi();
+      },
+      { className: app.roiShare === shared ? 'active' : '' },
+    );
   const title = 'Где видна ROI, нарисованная на карте';
   return el(
     'div',
@@ -83,7 +87,7 @@ function regionBody({ on, sharing }: RegionStep): StepBody {
       else
         body.append(
           ...regions.map(regionRow),
-          button('button', 'Удалить все ROI на срезе', () => remove(toolRois())),
+          button('Удалить все ROI на срезе', () => remove(toolRois())),
         );
     },
   };

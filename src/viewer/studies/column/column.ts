@@ -2,7 +2,7 @@
 
 import './column.css';
 import type { PatientRecord, SeriesRecord, StudyRecord } from '../../../base/records/series.ts';
-import { el } from '../../../kit/dom.ts';
+import { button, el } from '../../../kit/dom.ts';
 import { icon } from '../../../kit/look/icons.ts';
 import { followPref, pref } from '../../../kit/preferences/preferences.ts';
 import { provide, use } from '../../../kit/registry.ts';
@@ -31,12 +31,6 @@ declare module '../../../kit/registry.ts' {
 
 const column = () => document.getElementById('series');
 
-function barButton(className: string, text: string, title: string, run: () => void): HTMLButtonElement {
-  const button = el('button', { type: 'button', className, textContent: text, title });
-  button.addEventListener('click', run);
-  return button;
-}
-
 function closeShown(): void {
   const study = studyOf(app.active?.series) ?? app.studies[0];
   if (study) void closeStudy(study);
@@ -49,24 +43,25 @@ function openPicked(): void {
 
 function supportButton(): HTMLElement {
   const title = 'Сообщить о проблеме, задать вопрос или предложить идею — сообщение придёт разработчику';
-  const button = barButton('sc-support', '', title, () => use('Support')?.open());
-  button.append(icon('support'), 'Поддержка');
-  return button;
+  const support = button('', () => use('Support')?.open(), { className: 'sc-support', title });
+  support.append(icon('support'), 'Поддержка');
+  return support;
 }
 
 function bar(): HTMLElement {
   return el(
     'div',
     { className: 'sc-bar' },
-    barButton(
-      'sc-close-study',
-      '✕ Закрыть исследование',
-      'Закрыть исследование из выбранного окна. Окна, срезы и измерения сохранятся — откроется как было',
-      closeShown,
-    ),
+    button('✕ Закрыть исследование', closeShown, {
+      className: 'sc-close-study',
+      title: 'Закрыть исследование из выбранного окна. Окна, срезы и измерения сохранятся — откроется как было',
+    }),
     use('Support') && supportButton(),
-    barButton('sc-picked', '▦ Окна', 'Открыть выбранные серии, каждую в своём окне (Esc — снять выбор)', openPicked),
-    app.studies.length > 1 && barButton('sc-fold-all', 'Свернуть всё', '', foldOrUnfoldAll),
+    button('▦ Окна', openPicked, {
+      className: 'sc-picked',
+      title: 'Открыть выбранные серии, каждую в своём окне (Esc — снять выбор)',
+    }),
+    app.studies.length > 1 && button('Свернуть всё', foldOrUnfoldAll, { className: 'sc-fold-all' }),
   );
 }
 

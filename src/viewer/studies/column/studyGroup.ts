@@ -1,7 +1,7 @@
 /** A study in the column, and the patient around several studies. */
 
 import type { PatientRecord, StudyRecord } from '../../../base/records/series.ts';
-import { el } from '../../../kit/dom.ts';
+import { button, el } from '../../../kit/dom.ts';
 import { icon } from '../../../kit/look/icons.ts';
 import { use } from '../../../kit/registry.ts';
 import { app } from '../../display/app.ts';
@@ -56,12 +56,6 @@ function openNotes(study: StudyRecord): void {
   use('Notes')?.toggle(true);
 }
 
-function headButton(className: string, text: string, title: string, run: () => void): HTMLButtonElement {
-  const button = el('button', { type: 'button', className, textContent: text, title });
-  button.addEventListener('click', run);
-  return button;
-}
-
 function pacsButton({ uid }: StudyRecord): HTMLButtonElement {
   const title = 'Получить новые снимки этого исследования из PACS';
   const button = el('button', { type: 'button', className: 'sc-pacs', title, hidden: true }, icon('pacs'));
@@ -81,8 +75,9 @@ export function studyGroup(study: StudyRecord): HTMLElement {
     nameOf(study),
     el('span', { className: 'sc-date', textContent: date || 'без даты' }),
     eye(study),
-    use('Notes') && headButton('sc-notes', '✎', 'Заметки и ключевые изображения (N)', () => openNotes(study)),
-    headButton('sc-close', '✕', 'Закрыть это исследование', () => void closeStudy(study)),
+    use('Notes') &&
+      button('✎', () => openNotes(study), { className: 'sc-notes', title: 'Заметки и ключевые изображения (N)' }),
+    button('✕', () => void closeStudy(study), { className: 'sc-close', title: 'Закрыть это исследование' }),
     pacsButton(study),
   );
   const content = seriesGroups(study).map((folder) => (folder.id ? folderEntry(folder) : seriesEntry(folder.main)));

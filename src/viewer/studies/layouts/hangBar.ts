@@ -1,7 +1,7 @@
 /** The strip beside the status line: which layout a study was opened in, and the way back. */
 import './layouts.css';
 import { keyOfStudy } from '../../../dicom/recognising/samePatient.ts';
-import { byId, el } from '../../../kit/dom.ts';
+import { button, byId, el } from '../../../kit/dom.ts';
 import { app } from '../../display/app.ts';
 import { applyDocLayout } from './applyDocLayout.ts';
 import { docLayouts, layoutFits, READY_LAYOUTS } from './docLayouts.ts';
@@ -35,18 +35,11 @@ function bringBack(): void {
   if (layout) applyDocLayout(study, layout, prev, !!ready);
 }
 
-function button(text: string, title: string, run: (button: HTMLButtonElement) => void): HTMLButtonElement {
-  const made = el('button', { type: 'button', className: 'link', textContent: text, title });
-  made.addEventListener('click', () => run(made));
-  return made;
-}
-
 function otherButton(): HTMLButtonElement {
-  const made = button('Другая ▾', 'Показать исследование в другой раскладке', (anchor) => {
-    if (app.hang) hangMenu(anchor, app.hang.study);
-  });
-  made.classList.add('drop-btn');
-  return made;
+  const open = () => app.hang && hangMenu(other, app.hang.study);
+  const title = 'Показать исследование в другой раскладке';
+  const other = button('Другая ▾', open, { className: 'link drop-btn', title });
+  return other;
 }
 
 /** The study may have been closed, or got a new record with new images. */
@@ -66,8 +59,11 @@ export function hangBar(): void {
   if (!hang) return;
   strip.replaceChildren(
     ...(hang.name
-      ? [el('span', {}, `Раскладка «${hang.name}»`), button('Отменить', 'Открыть как обычно', undo)]
-      : [button('Вернуть раскладку', '', bringBack)]),
+      ? [
+          el('span', {}, `Раскладка «${hang.name}»`),
+          button('Отменить', undo, { className: 'link', title: 'Открыть как обычно' }),
+        ]
+      : [button('Вернуть раскладку', bringBack, { className: 'link' })]),
     ...(docLayouts().length ? [otherButton()] : []),
   );
 }

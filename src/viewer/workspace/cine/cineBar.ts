@@ -1,6 +1,6 @@
 /** The bar that controls the film. It floats over the page and stays where the doctor put it. */
 import { T } from '../../../i18n/language.ts';
-import { el } from '../../../kit/dom.ts';
+import { button, el } from '../../../kit/dom.ts';
 import { hotkeys, isDoneOnce } from '../../../kit/hotkeys/hotkeys.ts';
 import { loadPref, savePref } from '../../../kit/preferences/preferences.ts';
 import {
@@ -34,12 +34,6 @@ interface Bar {
 
 let bar: Bar | null = null;
 
-function button(text: string, run: () => void, title = ''): HTMLButtonElement {
-  const made = el('button', { type: 'button', className: 'button', textContent: text, title });
-  made.addEventListener('click', run);
-  return made;
-}
-
 function slider(min: number, max: number, title: string, run: (value: number) => void): HTMLInputElement {
   const made = el('input', { type: 'range', min: String(min), max: String(max), step: '1', title });
   made.addEventListener('input', () => run(Number(made.value)));
@@ -67,27 +61,29 @@ function openBar(): void {
   const counter = el('output', { className: 'cine-label' });
   const speed = slider(1, 30, 'Скорость', setCineSpeed);
   const speedText = el('output', { className: 'cine-label' });
-  const mode = button('', toggleMode, 'По кругу или туда-обратно');
-  const everywhere = button('все окна', toggleEverywhere, 'Показывать кино во всех открытых окнах с фазами');
+  const mode = button('', toggleMode, { title: 'По кругу или туда-обратно' });
+  const everywhere = button('все окна', toggleEverywhere, { title: 'Показывать кино во всех открытых окнах с фазами' });
   everywhere.hidden = !Cine.phases;
   const element = el(
     'div',
     { className: 'cine-bar card', role: 'toolbar' },
     grip,
-    button('◀', () => show(cineAt() - 1), 'Кадр назад'),
+    button('◀', () => show(cineAt() - 1), { title: 'Кадр назад' }),
     play,
-    button('▶', () => show(cineAt() + 1), 'Кадр вперёд'),
+    button('▶', () => show(cineAt() + 1), { title: 'Кадр вперёд' }),
     frame,
     counter,
-    button('[ от', () => setRange(Math.min(cineAt(), Cine.to), Cine.to), 'Начинать кино с этого кадра'),
-    button('до ]', () => setRange(Cine.from, Math.max(cineAt(), Cine.from)), 'Заканчивать кино на этом кадре'),
-    button('весь', () => setRange(0, cineCount() - 1), 'Весь диапазон'),
+    button('[ от', () => setRange(Math.min(cineAt(), Cine.to), Cine.to), { title: 'Начинать кино с этого кадра' }),
+    button('до ]', () => setRange(Cine.from, Math.max(cineAt(), Cine.from)), {
+      title: 'Заканчивать кино на этом кадре',
+    }),
+    button('весь', () => setRange(0, cineCount() - 1), { title: 'Весь диапазон' }),
     el('span', { className: 'separator' }),
     speed,
     speedText,
     mode,
     everywhere,
-    button('✕', cineStop, 'Остановить кино (Esc)'),
+    button('✕', cineStop, { title: 'Остановить кино (Esc)' }),
   );
   bar = { element, play, frame, counter, speed, speedText, mode, everywhere };
   document.body.append(element);
