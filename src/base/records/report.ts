@@ -42,6 +42,8 @@ export interface ReportSection extends SectionHeading {
   tpl: Markup;
   /** The template's text stays out of the finished report. */
   off: boolean;
+  /** By their notation, sentences of the template's text about which the doctor decided whether they stay. */
+  stays?: Record<string, boolean>;
   /** Fingerprint of the description that an offered conclusion was made from. */
   impressionInput?: string;
   /** The doctor edited that conclusion since. */

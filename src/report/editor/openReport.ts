@@ -37,7 +37,7 @@ export function newReport(template?: ReportTemplate): OpenReport {
 }
 
 /** No findings belong there. */
-const PREAMBLE: readonly string[] = [TITLES.method, .../* no-i18n */ ['Показания', 'Сравнение']];
+export const PREAMBLE: readonly string[] = [TITLES.method, .../* no-i18n */ ['Показания', 'Сравнение']];
 
 /** The other transcripts and the recordings no longer belong to the free dictation. */
 export function invalidateVoice(report: OpenReport): void {
@@ -76,6 +76,7 @@ const SECTION = v.object({
   said: MARKUP,
   tpl: MARKUP,
   off: v.fallback(v.boolean(), false),
+  stays: orNone(v.record(v.string(), v.boolean())),
   impressionInput: orNone(v.string()),
   impressionEdited: orNone(v.boolean()),
 });

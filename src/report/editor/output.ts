@@ -4,6 +4,7 @@ import { notes } from '../../viewer/notes/notes.ts';
 import { isOpen, tell } from '../elements/elements.ts';
 import { plainText } from '../plainReport.ts';
 import { extensions } from './extensions.ts';
+import { leavingSections } from './leaving.ts';
 import { parts } from './saving.ts';
 import { leftovers } from './sectionText.ts';
 import { panel, shownReport } from './state.ts';
@@ -12,7 +13,7 @@ export const mayLeave = (action: 'copy' | 'save' | 'note'): boolean => extension
 
 /** Warns of the template's example numbers and open choices; empty when there are none. */
 export function leftoversNote(): string {
-  const { numbers, choices } = leftovers(shownReport()?.sections ?? []);
+  const { numbers, choices } = leftovers(leavingSections());
   return numbers || choices ? `В тексте остались числа из шаблона: ${numbers}, невыбранных вариантов: ${choices}` : '';
 }
 

@@ -5,11 +5,12 @@ import { keyOfStudy } from '../../dicom/recognising/samePatient.ts';
 import { loadPref } from '../../kit/preferences/preferences.ts';
 import { tell } from '../elements/elements.ts';
 import { extensions, reportEvents } from './extensions.ts';
+import { leavingSections } from './leaving.ts';
 import { fileOf } from './openReport.ts';
 import { panelStudy } from './panelStudy.ts';
 import { collect, confirmedContent } from './sections.ts';
 import { finishedParts } from './sectionText.ts';
-import { panel, SETTINGS, type StudyReport, shownReport } from './state.ts';
+import { panel, SETTINGS, type StudyReport } from './state.ts';
 
 const QUIET_MS = 600;
 
@@ -22,7 +23,7 @@ let lastWrite: Promise<boolean> = Promise.resolve(true);
 /** The finished text of the shown report. */
 export function parts(): ReportParts {
   collect();
-  return finishedParts(shownReport()?.sections ?? [], loadPref(SETTINGS.head, ''), confirmedContent());
+  return finishedParts(leavingSections(), loadPref(SETTINGS.head, ''), confirmedContent());
 }
 
 /** A conclusion that no longer fits its description is not for pasting. */

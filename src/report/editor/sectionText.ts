@@ -25,8 +25,13 @@ function differs(section: ReportSection, index: number, template: ReportTemplate
 export const editedTemplate = (section: ReportSection, index: number, template?: ReportTemplate): boolean =>
   !section.off && differs(section, index, template);
 
-export const enteredText = (section: ReportSection, index: number, template?: ReportTemplate): string =>
-  lines(textOf(section.said), editedTemplate(section, index, template) ? textOf(section.tpl) : '');
+/** `leaving` is the section without what its text may not say. */
+export const enteredText = (
+  section: ReportSection,
+  index: number,
+  template?: ReportTemplate,
+  leaving: ReportSection = section,
+): string => lines(textOf(section.said), editedTemplate(section, index, template) ? textOf(leaving.tpl) : '');
 
 /** Starting anew would lose something of the doctor's. */
 export const hasWork = ({ asm, sections }: OpenReport, template?: ReportTemplate): boolean =>

@@ -7,6 +7,7 @@ import { monitorLink } from '../../viewer/workspace/monitors/monitorLink.ts';
 import { startAssistant } from '../assistant/assistant.ts';
 import { startDictation } from '../dictation/dictation.ts';
 import { renderAuto } from '../editor/autotexts.ts';
+import { startDenialMarks } from '../editor/denialMarks.ts';
 import { extensions, reportEvents } from '../editor/extensions.ts';
 import { heard } from '../editor/heard.ts';
 import { inputTarget, insertText } from '../editor/insertText.ts';
@@ -165,6 +166,7 @@ export function createPanel() {
   putIntoViewer();
   startControls();
   startSectionActions();
+  startDenialMarks();
   startPlacement();
   startMoreMenu();
   startDictation();

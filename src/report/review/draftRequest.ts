@@ -1,6 +1,7 @@
 /** What the panel sends to have a report drafted from free dictation. */
 import type { DraftRequest, DraftSection, ReportTemplate } from '../../base/records/report.ts';
 import type { SeriesRecord, StudyRecord } from '../../base/records/series.ts';
+import { judgeTemplate, withoutDenials } from '../editor/denials.ts';
 import { headingOf, type OpenReport } from '../editor/openReport.ts';
 import { enteredText, secPlain } from '../editor/sectionText.ts';
 import { templateLabel } from '../editor/templateLabel.ts';
@@ -22,10 +23,11 @@ interface Setting {
 
 /** With `kept`, the draft's text stands for the sections that it holds. */
 export function draftSections(report: OpenReport, template?: ReportTemplate, kept?: OpenReport['asm']): DraftSection[] {
+  const leaving = withoutDenials(report.sections, judgeTemplate(report, template));
   return report.sections.map((section, i) => {
     const drafted = kept?.secs[i];
     if (drafted !== undefined) return { ...(kept?.base?.[i] ?? headingOf(section)), x: drafted, own: true };
-    const entered = enteredText(section, i, template);
+    const entered = enteredText(section, i, template, leaving[i]);
     return { ...headingOf(section), x: entered || secPlain(section, true), own: entered !== '' };
   });
 }

@@ -1,6 +1,7 @@
 /** The end of a draft: it becomes the report's text, or it is dropped. Whatever is undecided takes a second press. */
 import type { KeptDraft } from '../../base/records/drafts.ts';
 import { refreshPanel } from '../editor/extensions.ts';
+import { hasDoubtfulSentences, keepDoubtfulSentences } from '../editor/leaving.ts';
 import { htmlOf } from '../editor/markup.ts';
 import { invalidateVoice, type OpenReport } from '../editor/openReport.ts';
 import { changed, publishCurrent } from '../editor/saving.ts';
@@ -15,6 +16,9 @@ import { conclusionAt, holdsText, lines, openDoubts, tail } from './keptDraft.ts
 
 const CONFIRMATION_HOLDS_MS = 8000;
 
+/** Every other reason to ask comes first, and the second press answers them all. */
+const COMPARE_TEMPLATE =
+  'Подчёркнутые фразы шаблона могут противоречить вашим словам. Уберите лишние или нажмите ещё раз, чтобы их оставить.';
 const COMPARE_FIRST = 'Сверьте черновик с исходным текстом. Для принятия нажмите ещё раз.';
 
 function takeIn(report: OpenReport, draft: KeptDraft): void {
@@ -99,7 +103,8 @@ export function takeDraft(action: DraftAction): boolean {
     : pending ||
       (stale
         ? 'Чтобы продолжить, нажмите ещё раз.'
-        : accepted && needsReview(report, accepted, action) && COMPARE_FIRST);
+        : (accepted && needsReview(report, accepted, action) && COMPARE_FIRST) ||
+          (action !== 'accept' && hasDoubtfulSentences() && COMPARE_TEMPLATE));
 
   const asked = { report, draft, raw, action, fingerprint };
   const last = drafting.confirmation;
@@ -117,6 +122,7 @@ export function takeDraft(action: DraftAction): boolean {
   }
 
   drafting.confirmation = null;
+  if (action !== 'accept') keepDoubtfulSentences();
   // The doctor has now looked at the conclusion against the changed description.
   if (stale) (accepted ?? report.sections[conclusionAt(report.sections)]!).impressionInput = fingerprint;
   if (pending && draft && !accepted && action === 'save') noteWordWarning();

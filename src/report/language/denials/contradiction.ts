@@ -2,6 +2,7 @@
  * Whether two sentences of one report can't both be true. This is the one place that decides it, for the template's
  * sentences beside a finding, for its conclusion, and for what the doctor says anew.
  */
+import { memoizeByText } from '../../../base/memoizeByText.ts';
 import type { SectionKind } from '../../../base/records/report.ts';
 import { low } from '../../../base/wordEdges.ts';
 import { factLevels, factText } from '../factText.ts';
@@ -25,19 +26,8 @@ interface Setting {
   levels: readonly string[];
 }
 
-function remembering<T>(read: (text: string) => T): (text: string) => T {
-  const known = new Map<string, T>();
-  return (text) => {
-    if (!known.has(text)) {
-      if (known.size > 4000) known.clear();
-      known.set(text, read(text));
-    }
-    return known.get(text)!;
-  };
-}
-
-const claims = remembering(claimsOf);
-const settingOf = remembering(
+const claims = memoizeByText(claimsOf);
+const settingOf = memoizeByText(
   (title): Setting => ({
     places: placesIn(title),
     side: sideOf(low(title)),
@@ -103,8 +93,7 @@ function speaksOfGone(said: Statement, sentence: Statement): boolean {
   );
 }
 
-/** Whether `said`, in one direction or the other, can't stand beside `sentence`. */
-export function contradiction(said: Statement, sentence: Statement): Contradiction {
+function worstOf(said: Statement, sentence: Statement): Contradiction {
   if (speaksOfGone(said, sentence)) return 'sure';
   let worst: Contradiction = '';
   for (const one of claims(said.text))
@@ -115,3 +104,10 @@ export function contradiction(said: Statement, sentence: Statement): Contradicti
       }
   return worst;
 }
+
+/** The panel asks anew after every key, almost always about the same pairs. */
+const ofPair = memoizeByText((pair) => worstOf(...(JSON.parse(pair) as [Statement, Statement])));
+
+/** Whether `said`, in one direction or the other, can't stand beside `sentence`. */
+export const contradiction = (said: Statement, sentence: Statement): Contradiction =>
+  ofPair(JSON.stringify([said, sentence].map(({ t, k, text }) => ({ t, k, text }))));

@@ -1,0 +1,129 @@
+/**
+ * The template's sentences that can't stand beside what the doctor said. They stay on the screen, struck out, and stay
+ * out of every text that leaves the panel. Nothing of this is stored but the doctor's own decisions: it follows the text.
+ */
+import { memoizeByText } from '../../base/memoizeByText.ts';
+import type { ReportSection, ReportTemplate } from '../../base/records/report.ts';
+import { type Contradiction, contradiction, type Statement } from '../language/denials/contradiction.ts';
+import { sentencesOf } from '../language/forms.ts';
+import {
+  exactText,
+  htmlOf,
+  isChoice,
+  isSlot,
+  type Piece,
+  piecesOf,
+  piecesOfTemplate,
+  textOf,
+  tidyText,
+} from './markup.ts';
+import { type OpenReport, PREAMBLE } from './openReport.ts';
+import type { ConfirmedContent } from './sectionText.ts';
+
+export interface TemplateSentence {
+  /** With the white space after it. */
+  pieces: Piece[];
+  /** As a template is written. The doctor's decision about the sentence is stored under it. */
+  notation: string;
+  /** A doubtful one goes out, but the doctor is asked before. */
+  state: '' | 'struck' | 'doubtful';
+  /** What was said against it. */
+  because: string;
+}
+
+const notationOf = (pieces: readonly Piece[]) => tidyText(exactText(pieces, 'notation'));
+const ENDED = /[.!?]\s+$|\n\s*$/;
+const SENTENCE_START = /(?<=[.!?]\s+|\n\s*)(?=\S)(?![а-яё])/;
+
+function cutIntoSentences(pieces: readonly Piece[]): Piece[][] {
+  const sentences: Piece[][] = [];
+  for (const piece of pieces.flatMap((one): Piece[] => (typeof one === 'string' ? one.split(SENTENCE_START) : [one]))) {
+    const last = sentences.at(-1);
+    if (last && !ENDED.test(exactText(last.slice(-1)))) last.push(piece);
+    else sentences.push([piece]);
+  }
+  return sentences;
+}
+
+/** A choice that is still open may come out either way. */
+const readings = (pieces: readonly Piece[]): string[] =>
+  [0, -1].map((option) =>
+    tidyText(
+      exactText(pieces.map((piece) => (isChoice(piece) && piece.chosen < 0 ? piece.options.at(option)! : piece))),
+    ),
+  );
+
+const isPicked = (piece: Piece) => isChoice(piece) && piece.chosen >= 0;
+const isMeasured = (piece: Piece) => isSlot(piece) && piece.vals.length > 0;
+
+interface Written extends Pick<TemplateSentence, 'pieces' | 'notation'> {
+  /** The doctor typed or chose something in it. */
+  own: boolean;
+}
+
+const stockOf = memoizeByText((text) => new Set(cutIntoSentences(piecesOfTemplate(text)).map(notationOf)));
+const sentencesIn = memoizeByText((markup) =>
+  cutIntoSentences(piecesOf(markup)).map((pieces) => ({ pieces, notation: notationOf(pieces) })),
+);
+
+function writtenIn(section: ReportSection, template: ReportTemplate | undefined): Written[] {
+  const source = template?.sections.find(({ t }) => t === section.t);
+  return sentencesIn(section.tpl).map((one) => {
+    const isStock = !source || stockOf(source.x).has(one.notation);
+    return { ...one, own: !isStock || one.pieces.some(isPicked) };
+  });
+}
+
+const isJudged = ({ t, k }: ReportSection) => k !== 'rec' && !PREAMBLE.includes(t);
+
+/** For each section the sentences of its template part; none where that is switched off or replaced by a draft. */
+export function judgeTemplate(
+  { sections, asm }: Pick<OpenReport, 'sections' | 'asm'>,
+  template: ReportTemplate | undefined,
+  confirmed?: ConfirmedContent,
+): TemplateSentence[][] {
+  const written = sections.map((section, i) =>
+    section.off || asm?.secs[i] !== undefined ? [] : writtenIn(section, template),
+  );
+  const said = sections.flatMap((section, i): (Statement & { of?: Written })[] => {
+    if (!isJudged(section)) return [];
+    const { t, k } = section;
+    const texts = [
+      asm?.secs[i] ?? textOf(section.said),
+      i === confirmed?.section ? confirmed.text : '',
+      k && confirmed?.[k],
+    ];
+    const typed = written[i]!.filter(({ own }) => own).map((of) => ({ t, k, text: textOfPieces(of.pieces), of }));
+    return [...texts.flatMap((text) => sentencesOf(text ?? '')).map((text) => ({ t, k, text })), ...typed];
+  });
+
+  function judge(section: ReportSection, one: Written): Pick<TemplateSentence, 'state' | 'because'> {
+    const decided = section.stays?.[one.notation];
+    if (decided !== undefined || !isJudged(section)) return { state: decided === false ? 'struck' : '', because: '' };
+    const texts = readings(one.pieces);
+    let doubt = '';
+    for (const remark of said) {
+      if (remark.of === one) continue;
+      const verdicts = texts.map((text): Contradiction => contradiction(remark, { t: section.t, k: section.k, text }));
+      if (verdicts.includes('')) continue;
+      // What the doctor typed, chose or measured is never dropped unasked.
+      if (!one.own && !one.pieces.some(isMeasured) && !verdicts.includes('unsure'))
+        return { state: 'struck', because: remark.text };
+      doubt ||= remark.text;
+    }
+    return { state: doubt && 'doubtful', because: doubt };
+  }
+
+  return sections.map((section, i) => written[i]!.map((one) => ({ ...one, ...judge(section, one) })));
+}
+
+const textOfPieces = (pieces: readonly Piece[]) => tidyText(exactText(pieces));
+
+/** The sections as they leave the panel. */
+export const withoutDenials = (sections: readonly ReportSection[], judged: TemplateSentence[][]): ReportSection[] =>
+  sections.map((section, i) => {
+    const stays = judged[i]!.filter(({ state }) => state !== 'struck');
+    return stays.length === judged[i]!.length
+      ? section
+      : { ...section, tpl: htmlOf(stays.flatMap(({ pieces }) => pieces)) };
+  });
