@@ -1,7 +1,7 @@
 /** Beside the free dictation grow two other transcripts of the same sound, which the draft request compares with it. */
 import type { RecognisedText } from '../../base/records/speech.ts';
 import { invalidateVoice, type OpenReport } from '../editor/openReport.ts';
-import { fixWords, MARKS, norm } from '../editor/phrases.ts';
+import { cleanPhrase, fixWords, MARKS, norm, writeMarks } from '../editor/phrases.ts';
 import { tail } from '../review/keptDraft.ts';
 
 const LONGEST_ALTERNATE = 9000;
@@ -19,15 +19,18 @@ export function takePhrase(
   heard(phrase.text);
 
   const grown = report.raw.startsWith(before);
-  report.voiceRaw = onlyDictated && grown ? report.raw : undefined;
   const appended = grown ? report.raw.slice(before.length) : '';
+  // An autotext stands for other words than were heard.
+  const asHeard =
+    !appended || [cleanPhrase(phrase.text, dictionary), MARKS.get(norm(phrase.text))].includes(appended.trim());
+  report.voiceRaw = onlyDictated && grown && asHeard ? report.raw : undefined;
   if (!appended || report.alternatesOverflow) return;
 
   const separator = /^\s*/.exec(appended)![0];
   for (const field of ['alt', 'third'] as const) {
     if (!phrase[field] && !report[field]) continue;
-    const other = fixWords(phrase[field].trim(), dictionary);
-    const fragment = phrase[field] ? separator + (MARKS.get(norm(other)) ?? other) : appended;
+    const other = writeMarks(fixWords(phrase[field].trim(), dictionary));
+    const fragment = phrase[field] && asHeard ? separator + (MARKS.get(norm(other)) ?? other) : appended;
     report[field] = ((report[field] || prefix) + fragment).trim();
   }
   if (Math.max(report.alt.length, report.third.length) > LONGEST_ALTERNATE) {

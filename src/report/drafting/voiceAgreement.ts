@@ -8,7 +8,11 @@ const CORRECTION = new RegExp(
   'i',
 );
 
-export const transcriptSentences = (transcript: string): string[] => trimmedPieces(transcript, /(?<=[.!?])\s+/);
+export const transcriptSentences = (transcript: string): string[] => trimmedPieces(transcript, /\n+|(?<=[.!?])\s+/);
+
+/** A phrase without a closing mark ends with its line. */
+export const joinSentences = (sentences: string[]): string =>
+  sentences.reduce((text, one) => (text && `${text}${/[.!?]$/.test(text) ? ' ' : '\n'}${one}`) || one, '');
 
 const keyOf = (sentence: string): string =>
   low(sentence)
@@ -30,5 +34,5 @@ export function voiceAgreement(local: string, ...alternates: string[]): VoiceAgr
   const conflicts = wordings.filter(({ length }) => length > 1);
   // A correction in a disputed sentence may take back one on which all agreed.
   if (conflicts.flat().some((sentence) => CORRECTION.test(sentence))) return nothingAgreed;
-  return { text: wordings.flatMap((list) => (list.length === 1 ? list : [])).join(' '), conflicts };
+  return { text: joinSentences(wordings.flatMap((list) => (list.length === 1 ? list : []))), conflicts };
 }

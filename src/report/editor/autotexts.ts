@@ -5,9 +5,11 @@ import { el } from '../../kit/dom.ts';
 import { loadPref, savePref } from '../../kit/preferences/preferences.ts';
 import { action, answers, openBox } from '../elements/dialogs.ts';
 import { button, tell, ui } from '../elements/elements.ts';
+import { extensions } from './extensions.ts';
+import { addPhrase } from './freeDictation.ts';
 import { insertText, logText } from './insertText.ts';
 import { changed } from './saving.ts';
-import { SETTINGS } from './state.ts';
+import { isFree, SETTINGS, shownReport } from './state.ts';
 import { snapshot } from './undo.ts';
 
 const LIST = v.pipe(v.string(), v.parseJson(), v.array(v.unknown()));
@@ -24,7 +26,13 @@ export function storeAutotexts(list: Autotext[]): void {
   renderAuto();
 }
 
+/** Into the active section; in free dictation the passage is said like any other words. */
 export function insertAutotext({ p, x }: Autotext, said = p): void {
+  const report = shownReport();
+  if (report && isFree()) {
+    if (!extensions.drafts?.assembling) addPhrase(report, x);
+    return;
+  }
   snapshot();
   logText(said, insertText(x), `Автотекст «${p}»`);
   changed();

@@ -2,14 +2,14 @@
 import { loadPref } from '../../kit/preferences/preferences.ts';
 import { DRAFT_FIRST, tell } from '../elements/elements.ts';
 import { autotexts, insertAutotext } from './autotexts.ts';
-import { extensions, reportEvents } from './extensions.ts';
+import { extensions } from './extensions.ts';
+import { addMark, addPhrase } from './freeDictation.ts';
 import { inputTarget, insertText, logText } from './insertText.ts';
 import { textOf } from './markup.ts';
 import { insertLast } from './measurements.ts';
 import type { OpenReport } from './openReport.ts';
 import {
   addressedPhrase,
-  appendPhrase,
   autoNamed,
   cleanPhrase,
   commandOf,
@@ -69,13 +69,6 @@ const ACTIONS: Record<VoiceCommand, () => void> = {
   size: insertLast,
 };
 
-function setRaw(report: OpenReport, raw: string): void {
-  snapshot();
-  report.raw = raw;
-  reportEvents.emit('dictated', report);
-  changed();
-}
-
 /** An option of a choice, or the doctor's own words. */
 function intoActiveSection(phrase: string): void {
   const [view, section] = [sectionView(), activeSection()];
@@ -102,13 +95,15 @@ function intoActiveSection(phrase: string): void {
   );
 }
 
-function intoSections({ sections }: OpenReport, phrase: string): void {
+function calledAutotext(phrase: string): boolean {
   const autotext = autoNamed(autotexts(), norm(phrase));
-  if (autotext) {
-    insertAutotext(autotext, phrase);
-    tell(`Автотекст вставлен: ${autotext.p}`);
-    return;
-  }
+  if (!autotext) return false;
+  insertAutotext(autotext, phrase);
+  tell(`Автотекст вставлен: ${autotext.p}`);
+  return true;
+}
+
+function intoSections({ sections }: OpenReport, phrase: string): void {
   if (isAssistantOn() && !activeSection()?.k && extensions.assistant?.maybeOpen(phrase)) return;
   const named = sectionNamed(sections, phrase);
   if (named >= 0) {
@@ -128,11 +123,13 @@ export function heard(said: string): void {
 
   const mark = MARKS.get(norm(phrase));
   const command = commandOf(norm(phrase));
-  if (mark && free) setRaw(report, report.raw.trimEnd() + mark);
+  if (mark && free) addMark(report, mark);
   else if (mark) insertRaw(mark);
   else if (command === 'stop' || (free && command === 'undo')) ACTIONS[command]();
-  else if (free) setRaw(report, appendPhrase(report.raw, phrase));
-  else if (isAssistantOn() && extensions.assistant?.hear(phrase, command)) return;
-  else if (command) ACTIONS[command]();
+  else if (free && command === 'line') return;
+  else if (!free && isAssistantOn() && extensions.assistant?.hear(phrase, command)) return;
+  else if (!free && command) ACTIONS[command]();
+  else if (calledAutotext(phrase)) return;
+  else if (free) addPhrase(report, phrase);
   else intoSections(report, phrase);
 }

@@ -2,7 +2,7 @@
 import { panelDocument } from '../elements/elements.ts';
 import { reportEvents } from './extensions.ts';
 import { exactText, htmlOf, type Piece, piecesOf } from './markup.ts';
-import { fitAfter } from './phrases.ts';
+import { continueText, fitAfter } from './phrases.ts';
 import { sectionView } from './sections.ts';
 import { activeSection, draftEditor, panel, shownReport } from './state.ts';
 
@@ -34,10 +34,14 @@ export function insertText(text: string, raw = false): string | undefined {
   const target = inputTarget();
   if (!target) return undefined;
   const range = selectionIn(target) ?? endOf(target);
-  const before = range.cloneRange();
+  const [before, after] = [range.cloneRange(), range.cloneRange()];
   before.collapse(true);
   before.setStart(target, 0);
-  const inserted = raw ? text : fitAfter(exactText(piecesOf(before.cloneContents())), text);
+  after.collapse(false);
+  after.setEnd(target, target.childNodes.length);
+  const textIn = (part: Range) => exactText(piecesOf(part.cloneContents()));
+  const fit = textIn(after).trim() ? fitAfter : continueText;
+  const inserted = raw ? text : fit(textIn(before), text);
   putPieces(range, [inserted]);
   target.normalize();
   // Those who follow a draft or the conclusion hear of it as of typing.

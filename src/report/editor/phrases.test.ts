@@ -5,6 +5,7 @@ import {
   autoNamed,
   cleanPhrase,
   commandOf,
+  continueText,
   fitAfter,
   norm,
   sectionNamed,
@@ -56,6 +57,10 @@ test.each([
   ['шум шумит', 'шум =\nшумит', 'шумит'],
   ['т.е. тоет', 'т.е. = $& = x\n$& = то есть', 'то есть тоет'],
   ['«киста', '', 'киста'],
+  ['печень не увеличена, точка.', '', 'печень не увеличена.'],
+  ['киста точка почки запятая селезёнка точка с запятой', '', 'киста. Почки, селезёнка;'],
+  ['отёк у точки прикрепления, точка прикрепления цела', '', 'отёк у точки прикрепления, точка прикрепления цела'],
+  ['точка', '', 'точка'],
 ])('"%s" with the dictionary %j', (phrase, dictionary, clean) => expect(cleanPhrase(phrase, dictionary)).toBe(clean));
 
 test.each([
@@ -75,7 +80,16 @@ test('an autotext is called by the stems of its whole phrase', () => {
   expect(found).toEqual(['a', 'a', undefined, undefined]);
 });
 
-test('in free dictation a new part of the report begins a line', () => {
-  const phrases = ['киста', 'заключением', 'Заключение: киста'];
-  expect(phrases.reduce(appendPhrase, '')).toBe('киста заключением\nЗаключение: киста');
+test('in free dictation each phrase has a line', () => {
+  expect(['киста', '5 мм', 'Заключение: киста'].reduce(appendPhrase, '')).toBe('киста\n5 мм\nЗаключение: киста');
 });
+
+test.each([
+  ['Киста 5 мм', 'почки не увеличены', '. Почки не увеличены'],
+  ['Киста', '5 мм', ' 5 мм'],
+  ['Киста. Узел', 'В левой доле очаг', '. В левой доле очаг'],
+  ['Не увеличена', 'Без очагов', ', без очагов'],
+  ['Не увеличена.', 'без очагов', ' Без очагов'],
+])('a phrase after %j: "%s" is written "%s"', (before, phrase, written) =>
+  expect(continueText(before, phrase)).toBe(written),
+);

@@ -2,6 +2,7 @@
 // no-i18n-file
 import type { Autotext, SectionHeading } from '../../base/records/report.ts';
 import { escapePattern, low, wholeWord } from '../../base/wordEdges.ts';
+import { jointOf } from '../language/breaths.ts';
 import { segmentSection } from '../language/segments.ts';
 
 /** The form in which phrases, titles and options are compared. */
@@ -25,7 +26,7 @@ export function fixWords(text: string, dictionary: string): string {
 
 /** Quotation marks that don't pair are the recogniser's. */
 export function cleanPhrase(phrase: string, dictionary: string): string {
-  const fixed = fixWords(phrase.trim(), dictionary);
+  const fixed = writeMarks(fixWords(phrase.trim(), dictionary));
   return (fixed.split('«').length === fixed.split('»').length ? fixed : fixed.replace(/[«»]/g, '')).trim();
 }
 
@@ -52,6 +53,20 @@ export const MARKS: ReadonlyMap<string, string> = new Map([
   ['двоеточие', ':'],
   ['точка с запятой', ';'],
 ]);
+
+/** «Точка прикрепления» is a place. */
+const SPOKEN_MARK = wholeWord(
+  '(точка с запятой|точка(?!\\s+(?:прикреп|фиксац|вход|выход|отхожд|росте))|запятая|двоеточие)',
+  'gi',
+);
+const MARK_IN_PHRASE = new RegExp(`(?<=[^\\s,.;:])[\\s,]+${SPOKEN_MARK.source}[.,]*(\\s+.)?`, 'gi');
+
+/** The marks that were said in one breath with the words: «не увеличена точка» ends with a full stop. */
+export const writeMarks = (phrase: string): string =>
+  phrase.replace(MARK_IN_PHRASE, (_, spoken: string, next = '') => {
+    const mark = MARKS.get(norm(spoken))!;
+    return mark + (mark === '.' ? next.toUpperCase() : next);
+  });
 
 /** The section with exactly this title, else with this alias; -1 for none. */
 export function sectionIndex(sections: readonly SectionHeading[], name: string): number {
@@ -98,11 +113,9 @@ export function autoNamed(autotexts: readonly Autotext[], normal: string): Autot
   return stems ? autotexts.find(({ p }) => stemsOf(norm(p)) === stems) : undefined;
 }
 
-const NEW_PART = /^(заключение|рекомендации|описание|анамнез|методика)([\s:.,;!?–—-]|$)/i;
-
-/** The free dictation with one more phrase; a new part of the report begins a line. */
+/** The free dictation with one more phrase. Each has a line, so that the pause before it is not lost. */
 export const appendPhrase = (raw: string, phrase: string): string =>
-  raw ? `${raw}${NEW_PART.test(phrase) ? '\n' : ' '}${phrase}` : phrase;
+  `${raw}${raw && !raw.endsWith('\n') ? '\n' : ''}${phrase}`;
 
 /** Gives a text the capital and the space that it needs after another. */
 export function fitAfter(before: string, text: string): string {
@@ -111,4 +124,11 @@ export function fitAfter(before: string, text: string): string {
   const cased = beginsSentence ? first.toUpperCase() : /^[А-ЯЁ][а-яё]/.test(text) ? first.toLowerCase() : first;
   const needsSpace = /[^\s(«]$/.test(before) && !/^[.,;:!?)]/.test(text);
   return (needsSpace ? ' ' : '') + cased + rest;
+}
+
+/** Adds a phrase at the end of a text: a statement of its own begins a sentence. */
+export function continueText(before: string, phrase: string): string {
+  if (!/[^\s.!?:;,]$/.test(before) || /^[.,;:!?)]/.test(phrase)) return fitAfter(before, phrase);
+  const joint = jointOf(/[^.!?\n]*(?:[.!?]\S+[^.!?\n]*)*$/.exec(before)![0], phrase);
+  return joint === null ? `.${fitAfter(`${before}.`, phrase)}` : joint.trim() + fitAfter(before, phrase);
 }

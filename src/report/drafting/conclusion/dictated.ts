@@ -2,6 +2,7 @@
 /** Where a dictated conclusion stands, and whether it is a conclusion at all. */
 import type { SectionHeading } from '../../../base/records/report.ts';
 import { low, WORD_END, wholeWord } from '../../../base/wordEdges.ts';
+import { wholePhrases } from '../../language/breaths.ts';
 import { asSentence, dPlain, wordStart } from '../../language/forms.ts';
 import { dNum } from '../../language/numbers.ts';
 import { draftSpeech } from '../../language/spokenOrders.ts';
@@ -87,7 +88,11 @@ export function dictatedConclusion(said: string, sections: SectionHeading[] = []
   const words = low(text);
   if (!/[\p{L}\d]/u.test(words) || EMPTY_OR_ELSEWHERE.test(words)) return '';
   const firstClause = words.split(/[.!?,;](?!\d)|\n/)[0]!.trim();
-  return NOT_NOW.test(firstClause) || DECLINED.test(firstClause) ? '' : asSentence(text);
+  return NOT_NOW.test(firstClause) || DECLINED.test(firstClause)
+    ? ''
+    : wholePhrases(text)
+        .map((phrase) => asSentence(phrase))
+        .join('\n');
 }
 
 const MENTION = wholeWord('заключени[еяю]', 'i');

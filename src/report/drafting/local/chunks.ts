@@ -1,18 +1,21 @@
 // no-i18n-file: spoken Russian
 /** Cuts dictation into the phrases that are placed one by one, never between a negation and what it negates. */
 import { wholeWord } from '../../../base/wordEdges.ts';
+import { wholePhrases } from '../../language/breaths.ts';
 import { factLevels, factText } from '../../language/factText.ts';
 import { distinct, sentencesOf, trimmedPieces, wordStart } from '../../language/forms.ts';
 
 const NOT_BEFORE_WORD = wordStart('(не)\\s+(?=[а-яё])', 'gi');
 
-export const splitSentences = (text: string): string[] =>
-  sentencesOf(
+/** `isHeading` tells the lines that name a section. */
+export const splitSentences = (text: string, isHeading?: (line: string) => boolean): string[] =>
+  wholePhrases(
     text
       .replace(NOT_BEFORE_WORD, '$1 ')
       .replace(/,\s*\n\s*/g, ', ')
       .replace(/[ \t]+/g, ' '),
-  );
+    isHeading,
+  ).flatMap(sentencesOf);
 
 const ENDS_IN_NEGATION = wordStart('(?:не|без)[.!?…;,]*$', 'i');
 const ENDS_IN_HERNIA = /(?:грыжи|протрузии|экструзии)[.!?…;,]*$/i;

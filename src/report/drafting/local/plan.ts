@@ -103,7 +103,7 @@ function describe(stretch: string, sections: SectionHeading[], matcher: SectionM
     return found.length === 1 && isSegmentTitle(sections[found[0]!]!.t);
   }
 
-  const lines = splitSentences(stretch);
+  const lines = splitSentences(stretch, (line) => matcher.index(line.replace(/\.$/, '')) >= 0);
   for (let i = 0; i < lines.length; i++) {
     const [line, next] = [lines[i]!, lines[i + 1]];
     if (next !== undefined && isDetachedNegative(line, next)) {

@@ -2,7 +2,7 @@
 import type { VoiceAgreement, VoiceConflicts } from '../../../base/records/drafts.ts';
 import { MAX_DICTATION } from '../local/plan.ts';
 import { find, hasRecordLabel, scrubWithAge } from '../personalData.ts';
-import { transcriptSentences, voiceAgreement } from '../voiceAgreement.ts';
+import { joinSentences, transcriptSentences, voiceAgreement } from '../voiceAgreement.ts';
 import type { CheckedRequest } from './readRequest.ts';
 import type { VoiceReview } from './voiceReviews.ts';
 
@@ -25,9 +25,7 @@ export interface Dictation {
 function usableAlternate(alternate: string): { text: string; unsafe: boolean } {
   if (alternate.length > MAX_ALTERNATE) return { text: '', unsafe: true };
   if (find(alternate).length === 0) return { text: alternate, unsafe: false };
-  const rest = transcriptSentences(alternate)
-    .filter((sentence) => !hasRecordLabel(sentence))
-    .join(' ');
+  const rest = joinSentences(transcriptSentences(alternate).filter((sentence) => !hasRecordLabel(sentence)));
   return { text: find(rest).length === 0 ? rest : '', unsafe: true };
 }
 

@@ -1,0 +1,17 @@
+/** The free dictation: what was said in any order, a line for each phrase, until a draft is made of it. */
+import { reportEvents } from './extensions.ts';
+import type { OpenReport } from './openReport.ts';
+import { appendPhrase } from './phrases.ts';
+import { changed } from './saving.ts';
+import { snapshot } from './undo.ts';
+
+function setRaw(report: OpenReport, raw: string): void {
+  snapshot();
+  report.raw = raw;
+  reportEvents.emit('dictated', report);
+  changed();
+}
+
+export const addPhrase = (report: OpenReport, phrase: string): void => setRaw(report, appendPhrase(report.raw, phrase));
+
+export const addMark = (report: OpenReport, mark: string): void => setRaw(report, report.raw.trimEnd() + mark);

@@ -1,0 +1,150 @@
+// no-i18n-file: spoken Russian
+/**
+ * Where a phrase ends. The doctor pauses between phrases and also to draw breath inside one: what follows such a breath
+ * says nothing by itself («23 мм», «слева», «не выявлено»), or what came before only names the place.
+ */
+import { low } from '../../base/wordEdges.ts';
+import { claimsOf } from './denials/claims.ts';
+import { findingWords } from './denials/findings.ts';
+import { placesIn } from './denials/places.ts';
+import { FACT_LEVEL, factText } from './factText.ts';
+import { allMatches, trimmedPieces } from './forms.ts';
+
+const PREPOSITION =
+  'во?|на|по|под|над|у|около|вокруг|между|вдоль|позади|кпереди от|кзади от|за|при|из|от|до|для|об?|со?|без|через|после';
+/** Nothing can end with these: a comma, a word that governs the next one, a negation. */
+const OPEN_END = new RegExp(
+  `(?:,|(?:^|\\s)(?:${PREPOSITION}|не|ни|и|или|а|но|размер(?:ом|ами)|диаметром|толщиной|шириной|длиной|высотой|объемом|протяжении|уровне))$`,
+);
+
+const MEASURE_WORD =
+  /^(?:размер|диаметр|толщин|ширин|длин|высот|глубин|объем|протяж|около|примерно|до|от|на|и|по|мм|см|мл|градус|процент|слева|справа|короткой|длинной|оси|[×%]|\d)/;
+const SIDE_ONLY =
+  /^(?:(?:больше|преимущественно|только|и) )?(?:слева|справа|с (?:обеих|двух) сторон|билатерально)(?: и (?:слева|справа))?$/;
+const ATTACHED =
+  /^(?:без|с|со(?!стояние)|в виде|по типу|за счет|и|или|а также|котор[а-я]+)(?= )(?! (?:обеих|двух|обоих) сторон)/;
+const REPORTING =
+  /^(?:определя|выявля|выявлен|визуализир|отмеча|отмечен|обнаруж|наблюда|регистрир|виден|видна|видно|видны|име)/;
+const ADVERB = /^(?:не|умеренно|незначительно|слегка|немного|резко|диффузно|значительно|неравномерно|практически)$/;
+/** A short participle, a short adjective or a verb. */
+const PREDICATE =
+  /^(?!колен|орган|мембран|экран|член)(?:нет|цел[аоы]?|[а-я]{2,}(?:[еая]н[аоы]?|ят[аоы]?|[еи]тся|[уюая]тся|[аяиеу][ею]т|[ауюя]т|ит)|[а-я]{3,}(?:[чдврмн]н|льн|им)[аоы])$/;
+const NOMINATIVE_ADJECTIVE = /[а-я]{3}(?:[ыи]й|ая|яя|ое|[ыи]е)$/;
+const OBLIQUE = /(?:ом|ем|ах|ях|ам|ям|ов|ев|ей|ой|ых|их|ым|им|ого|его|ому|ему)$/;
+/** «медиального мениска», «левой почки» */
+const STARTS_OBLIQUE =
+  /^[а-я]{3,}(?:(?:ого|его|ых|их|ому|ему|ыми|ими)(?= |$)|(?:ой|ей) (?:[а-я]+ )?[а-я]+[ыиеюй](?= |$))/;
+const STUDY_NAME = /^(?:мрт|кт|мскт|мр|магнитно|компьютерн|исследовани)(?![а-я])/;
+const STARTS_WITH_PLACE = new RegExp(`^(?:${PREPOSITION}) `);
+const ALONE_PREPOSITION = new RegExp(`^(?:${PREPOSITION})$`);
+
+const plain = (phrase: string) =>
+  low(phrase)
+    .replace(/[.!?…;]+$/, '')
+    .trim();
+const wordsOf = (text: string) => text.split(/\s+/).filter(Boolean);
+
+function isMeasure(phrase: string): boolean {
+  const facts = factText(phrase);
+  const words = allMatches(facts.replace(FACT_LEVEL, 'уровень'), /[а-яa-z]+|\d+(?:\.\d+)?|[×%]/g);
+  return /\d|^мм|^см/.test(facts) && words.length > 0 && words.every((word) => MEASURE_WORD.test(word));
+}
+
+const namesFinding = (text: string) => findingWords.some(({ pattern }) => text.search(pattern) >= 0);
+
+/** «не выявлено», «расширена до 14 мм», «накапливает контраст»: its subject was said before. */
+function lacksSubject(phrase: string): boolean {
+  const words = wordsOf(phrase);
+  const first = words.findIndex((word) => !ADVERB.test(word));
+  if (first < 0 || !PREDICATE.test(words[first]!)) return false;
+  const others = words.slice(first + 1);
+  if (others.length > 0 && REPORTING.test(words[first]!)) return false;
+  return (
+    placesIn(phrase).length === 0 && !namesFinding(phrase) && !others.some((word) => NOMINATIVE_ADJECTIVE.test(word))
+  );
+}
+
+/** «в левой доле определяется» */
+const awaitsSubject = (phrase: string) =>
+  REPORTING.test(wordsOf(phrase).at(-1)!) && !/(?:^| )не /.test(phrase) && !namesFinding(phrase);
+
+const hasPredicate = (phrase: string) => wordsOf(phrase).some((word) => PREDICATE.test(word) || word === 'без');
+
+const isOblique = (phrase: string) =>
+  STARTS_OBLIQUE.test(phrase) && !hasPredicate(phrase) && claimsOf(phrase).length === 0;
+
+/** «в седьмом сегменте печени», «на уровне L5-S1», «левая почка». */
+function namesOnlyPlace(phrase: string): boolean {
+  const rest = factText(phrase)
+    .replace(FACT_LEVEL, '')
+    .replace(/[\s,и-]+$/, '');
+  if (!rest.trim()) return phrase !== '';
+  if (STUDY_NAME.test(phrase) || /\d\s*(?:мм|см|мл|%)/.test(rest) || claimsOf(phrase).length > 0) return false;
+  const words = wordsOf(phrase);
+  if (words.some((word) => PREDICATE.test(word))) return false;
+  if (!STARTS_WITH_PLACE.test(phrase))
+    return words.length <= 3 && placesIn(phrase).length > 0 && !words.some((word) => ALONE_PREPOSITION.test(word));
+  const last = words.at(-1)!;
+  const isSubject = /[бвгдзклмнпрстфхцчшщ]$/.test(last) && !OBLIQUE.test(last) && !/[ыи]х$/.test(words.at(-2) ?? '');
+  return !isSubject && !words.some((word) => NOMINATIVE_ADJECTIVE.test(word));
+}
+
+/** «очаг глиоза 7 мм», and not «левая почка не увеличена» or «в левой доле очаг». */
+function beginsWithFinding(phrase: string): boolean {
+  if (STARTS_WITH_PLACE.test(phrase)) return false;
+  const words = wordsOf(phrase);
+  for (let n = 1; n <= words.length; n++) {
+    const beginning = words.slice(0, n).join(' ');
+    if (namesFinding(beginning)) return true;
+    if (placesIn(beginning).length > 0 || factText(beginning).search(FACT_LEVEL) >= 0) return false;
+  }
+  return true;
+}
+
+/** What joins a phrase to the one before it; null when it begins a statement of its own. */
+export function jointOf(before: string, phrase: string): ' ' | ', ' | ': ' | null {
+  const [said, next] = [plain(before), plain(phrase)];
+  if (!said || !next) return null;
+  if (isMeasure(next) || SIDE_ONLY.test(next))
+    return /^(?:размеры?|диаметр|толщина|ширина|длина|высота|объем) /.test(next) ? ', ' : ' ';
+  if (/[.!?…;:]\s*$/.test(before)) return null;
+  if (OPEN_END.test(said) || awaitsSubject(said)) return ' ';
+  if (isOblique(next)) return ' ';
+  if (ATTACHED.test(next) || lacksSubject(next)) return hasPredicate(said) && !/^(?:и|или) /.test(next) ? ', ' : ' ';
+  if (!namesOnlyPlace(said) || !beginsWithFinding(next)) return null;
+  return STARTS_WITH_PLACE.test(said) || factText(said).search(FACT_LEVEL) === 0 ? ' ' : ': ';
+}
+
+/** A word that was only capitalised as the first of its phrase. */
+const uncapitalised = (phrase: string) =>
+  /^[А-ЯЁ](?:[а-яё]|\s)/.test(phrase) ? phrase[0]!.toLowerCase() + phrase.slice(1) : phrase;
+
+/** The phrase with what was said after a breath. */
+export const joined = (before: string, joint: string, phrase: string): string =>
+  before.replace(/[.!?…;\s]+$/, '') + joint + uncapitalised(phrase);
+
+/** «киста», «в седьмом сегменте»: a place belongs to the finding before it when the next phrase says nothing of it. */
+function placesFinding(before: string, phrase: string, next = ''): boolean {
+  const [said, place, after] = [plain(before), plain(phrase), plain(next)];
+  if (/[.!?]\s*$/.test(before) || !namesFinding(said) || !namesOnlyPlace(place) || lacksSubject(after)) return false;
+  if (!STARTS_WITH_PLACE.test(place)) return placesIn(said).length === 0;
+  return !after || isMeasure(after) || isOblique(after) || ATTACHED.test(after) || jointOf(phrase, next) === null;
+}
+
+/**
+ * The lines of a dictation, each a whole phrase. `isHeading` tells the lines that name a section: what follows them is
+ * said under them.
+ */
+export function wholePhrases(text: string, isHeading: (line: string) => boolean = () => false): string[] {
+  const phrases: string[] = [];
+  const lines = trimmedPieces(text, /\n+/);
+  lines.forEach((line, i) => {
+    const before = phrases.at(-1) ?? '';
+    const [, start = '', last = before] = /^(.*[.!?;]\s+)(\S.*)$/s.exec(before) ?? [];
+    const standsAlone = isHeading(line) || (isHeading(last) && !isMeasure(plain(line)));
+    const joint = standsAlone ? null : placesFinding(last, line, lines[i + 1]) ? ' ' : jointOf(last, line);
+    if (joint) phrases[phrases.length - 1] = start + joined(last, joint, line);
+    else phrases.push(line);
+  });
+  return phrases;
+}
