@@ -27,8 +27,8 @@ const stranger = {
   series: [{ ...stack, description: 'CT' }],
 };
 
-const SHOWN = 'windows().map(({ series }) => series.images[0].seriesDesc)';
-const AT = 'windows().map(({ index }) => index)';
+const SHOWN = 'viewports().map(({ series }) => series.images[0].seriesDesc)';
+const AT = 'viewports().map(({ index }) => index)';
 
 test('the matching series come side by side and scroll by the same distance', async () => {
   const run = await openViewer(stranger, reading, prior);
@@ -36,30 +36,30 @@ test('the matching series come side by side and scroll by the same distance', as
     globalThis.menu = () => [...document.querySelectorAll('#menu .mi-name')].map((row) => row.textContent);
     const [read] = app.studies.filter(({ date }) => date === '20240510');
     await setLayout('1x2');
-    const reading = windows()[1];
+    const reading = viewports()[1];
     reading.setSeries(read.series[0], 4);
     reading.view.zoom = 2;
-    windows()[0].setSeries(app.studies.find(({ date }) => date === '20250101').series[0]);
+    viewports()[0].setSeries(app.studies.find(({ date }) => date === '20250101').series[0]);
     setActive(reading);
     document.querySelector('#btn-compare').click();
     while (!app.compare) await settled();
   `);
   // The only other study of the patient is compared at once, with the viewport that is being read.
-  expect(await run(`return [app.layout, ${SHOWN}, ${AT}, windows()[0].view.zoom, document.title]`)).toEqual([
+  expect(await run(`return [app.layout, ${SHOWN}, ${AT}, viewports()[0].view.zoom, document.title]`)).toEqual([
     '1x2',
     ['T2 TSE TRA', 'T2_TSE_TRA'],
     [4, 10],
     2,
     'Иванов Иван · 10.05.2024 — Quillora (Квиллора)',
   ]);
-  expect(await run(`windows()[0].step(1); return ${AT}`)).toEqual([5, 10]);
-  expect(await run(`setLink('slices', true); windows()[0].step(3); return ${AT}`)).toEqual([8, 15]);
-  expect(await run(`app.altDown = true; windows()[1].step(-5); app.altDown = false; return ${AT}`)).toEqual([8, 10]);
-  expect(await run(`windows()[1].step(5); return ${AT}`)).toEqual([11, 15]);
+  expect(await run(`viewports()[0].step(1); return ${AT}`)).toEqual([5, 10]);
+  expect(await run(`setLink('slices', true); viewports()[0].step(3); return ${AT}`)).toEqual([8, 15]);
+  expect(await run(`app.altDown = true; viewports()[1].step(-5); app.altDown = false; return ${AT}`)).toEqual([8, 10]);
+  expect(await run(`viewports()[1].step(5); return ${AT}`)).toEqual([11, 15]);
 
   const choose = (place: number, name: string) =>
     run(`
-      windows()[${place}].comparePicker.click();
+      viewports()[${place}].comparePicker.click();
       const names = menu();
       document.querySelectorAll('#menu .menu-item')[names.findIndex((one) => one.includes('${name}'))].click();
       return names;
@@ -70,13 +70,13 @@ test('the matching series come side by side and scroll by the same distance', as
     '№2 · T2_TSE_TRA · 21 изобр.',
     '№3 · T1 SAG · 13 изобр.',
   ]);
-  expect(await run(`windows()[0].step(-6); return [${SHOWN}, ${AT}]`)).toEqual([
+  expect(await run(`viewports()[0].step(-6); return [${SHOWN}, ${AT}]`)).toEqual([
     ['T2 TSE TRA', 'T1 SAG'],
     [5, 0],
   ]);
 
   // A series of the right study on the left: the studies change places.
-  await run(`const [a] = windows(); a.openDropped(app.compare.studies[1].series[0])`);
+  await run(`const [a] = viewports(); a.openDropped(app.compare.studies[1].series[0])`);
   expect(await run(`return [${SHOWN}, app.compare.studies.map(({ date }) => date)]`)).toEqual([
     ['T1 SE TRA', 'T2 TSE TRA'],
     ['20230211', '20240510'],
@@ -92,14 +92,14 @@ test('the matching series come side by side and scroll by the same distance', as
       'Выбрать в базе исследований…',
     ]);
   await run(`setLayout('2x2')`);
-  expect(await run('return [app.compare, windows()[0].comparePicker.hidden]')).toEqual([null, true]);
+  expect(await run('return [app.compare, viewports()[0].comparePicker.hidden]')).toEqual([null, true]);
 });
 
 test('another phase keeps the place, the zoom and the brightness', async () => {
   const run = await openViewer(reading);
   const result = await run(`
     await setLayout('1x1');
-    const [one] = windows();
+    const [one] = viewports();
     const { phases } = app.studies[0].series.find((series) => series.phases);
     one.setSeries(phases[0], 3);
     await settled();
@@ -117,11 +117,11 @@ test('a study that was closed is opened again from the database', async () => {
   const run = await openViewer(reading, prior);
   const result = await run(`
     await until(async () => (await api.db.list()).length === 2);
-    setActive(windows().find(({ series }) => series.images[0].seriesDesc === 'T1 SE TRA'));
+    setActive(viewports().find(({ series }) => series.images[0].seriesDesc === 'T1 SE TRA'));
     document.querySelector('.sc-close-study').click();
     await until(() => app.studies.length === 1);
     await setLayout('1x1');
-    windows()[0].setSeries(app.studies[0].series[0], 4);
+    viewports()[0].setSeries(app.studies[0].series[0], 4);
     document.querySelector('#btn-compare').click();
     await until(() => app.compare);
     await settled();

@@ -6,13 +6,13 @@ import { openViewer } from './openViewer.ts';
 /** The series in viewports side by side. */
 async function show(...series: SeriesDescription[]): Promise<(code: string) => Promise<unknown>> {
   const run = await openViewer({ series });
-  await run(`globalThis.texts = (place, at = 0) => windows()[at].ov[place].innerText`);
+  await run(`globalThis.texts = (place, at = 0) => viewports()[at].ov[place].innerText`);
   return run;
 }
 
 /** Counts the points of a viewport's canvas that have the colour of reference lines. */
 const BLUE = `(at) => {
-  const { canvas, ctx } = windows()[at];
+  const { canvas, ctx } = viewports()[at];
   const { data } = ctx.getImageData(0, 0, canvas.width, canvas.height);
   let count = 0;
   for (let i = 0; i < data.length; i += 4) count += data[i + 2] - data[i] > 60;
@@ -27,8 +27,8 @@ test('side letters turn with the image, and another viewport shows where its sli
   );
   const letters = `return ['mk-t', 'mk-r', 'mk-b', 'mk-l'].map((place) => texts(place)).join('')`;
   expect(await run(letters)).toBe('ALPR');
-  expect(await run(`windows()[0].view.rot = 1; windows()[0].draw(); ${letters}`)).toBe('RALP');
-  expect(await run(`windows()[0].view.flipH = true; windows()[0].draw(); ${letters}`)).toBe('RPLA');
+  expect(await run(`viewports()[0].view.rot = 1; viewports()[0].draw(); ${letters}`)).toBe('RALP');
+  expect(await run(`viewports()[0].view.flipH = true; viewports()[0].draw(); ${letters}`)).toBe('RPLA');
 
   expect(await run(`await settled(); const blue = ${BLUE}; return [blue(0), blue(1) > 100]`)).toEqual([0, true]);
 });
@@ -42,19 +42,19 @@ test('a slab says what it shows, and thin slices get their brightness back', asy
     thickness: 1,
     phantom: gradient('slice', 100, 10),
   });
-  const before = await run('return { ...windows()[0].view }');
+  const before = await run('return { ...viewports()[0].view }');
   expect(
     await run(`
-      const [one] = windows();
+      const [one] = viewports();
       const done = await one.setSlab('mip', 20);
       await settled();
       return [done, one.head.querySelector('.vh-tag').textContent, texts('bl').split('\\n').slice(0, 2), one.preset];
     `),
   ).toEqual([true, 'MIP 20 мм', ['Изобр. 31 / 60', 'MIP 21 мм (21 ср.)'], 'auto']);
-  expect(await run(`const [one] = windows(); await one.setSlab('none', 20); return { ...one.view }`)).toEqual(before);
+  expect(await run(`const [one] = viewports(); await one.setSlab('none', 20); return { ...one.view }`)).toEqual(before);
 
   const planes = `
-    const [one] = windows();
+    const [one] = viewports();
     return [await one.setOrientation('coronal'), one.stack.count, await one.setOrientation('axial'), one.orientation]`;
   expect(await run(planes)).toEqual([true, 32, true, 'native']);
 });
@@ -70,7 +70,7 @@ test('while a volume is being built the viewport is what it was, and the last wi
   });
   expect(
     await run(`
-      const [one] = windows();
+      const [one] = viewports();
       const thin = one.view.ww;
       const tags = () => { one.draw(); return one.head.querySelector('.vh-tags').textContent; };
       const changes = [one.setSlab('mip', 10), one.setSlab('mip', 20), one.setOrientation('coronal')];
@@ -92,7 +92,7 @@ test('a breast scanned face down is read face up, as a slice, as a slab and in o
   const run = await show({ description: 'breast', plane, slices: 9, rows: 32, cols: 32, spacing: 1, thickness: 1 });
   expect(
     await run(`
-      const [one] = windows();
+      const [one] = viewports();
       const letters = () => ['mk-t', 'mk-r'].map((place) => texts(place)).join('');
       const seen = [letters()];
       await one.setSlab('mip', 5);
@@ -117,7 +117,7 @@ test('viewports that wait for the same little picture all get it', async () => {
     await run(`
       const series = app.studies[0].series;
       await setLayout('1x2');
-      windows().forEach((one, i) => one.setSeries(series[i + 1]));
+      viewports().forEach((one, i) => one.setSeries(series[i + 1]));
       await settled();
       for (const image of series[0].images) {
         image.pixels = undefined;
@@ -125,9 +125,9 @@ test('viewports that wait for the same little picture all get it', async () => {
       }
       app.aids = { ...app.aids, loc: '1' };
       // The picture needs more room than a viewport has here.
-      for (const one of windows()) Object.defineProperty(one, 'size', { value: [500, 500] });
-      const drawn = () => windows().map(({ locRect }) => !!locRect);
-      for (const one of windows()) one.draw();
+      for (const one of viewports()) Object.defineProperty(one, 'size', { value: [500, 500] });
+      const drawn = () => viewports().map(({ locRect }) => !!locRect);
+      for (const one of viewports()) one.draw();
       const before = drawn();
       await until(() => drawn().every(Boolean));
       return [before, drawn()];
@@ -150,7 +150,7 @@ test('sizes at the detector are named, and an unreadable picture says why', asyn
     },
     { slices: 3, rows: 16, cols: 16, phantom: 5 },
   );
-  expect(await run(`return [texts('bl'), windows()[0].image.colSpacing * 1000]`)).toEqual([
+  expect(await run(`return [texts('bl'), viewports()[0].image.colSpacing * 1000]`)).toEqual([
     expect.stringContaining('Размеры на детекторе, без поправки на увеличение'),
     150,
   ]);
@@ -159,7 +159,7 @@ test('sizes at the detector are named, and an unreadable picture says why', asyn
 test('enlarged slices look as the browser would draw them', async () => {
   const run = await show({ slices: 1, rows: 50, cols: 61, spacing: [1.3, 1], phantom: grain(100, 90) });
   const differences = await run(`
-    const [one] = windows();
+    const [one] = viewports();
     const { canvas, off } = one;
     app.aids.scale = '0';
     const own = canvas.getContext('2d');
@@ -185,7 +185,7 @@ test('enlarged slices look as the browser would draw them', async () => {
 test('a series larger than the memory for pixels shows every slice, there and back', async () => {
   const run = await show({ slices: 40, rows: 64, cols: 64, phantom: gradient('slice', 100, 10) });
   const result = await run(`
-    const [one] = windows();
+    const [one] = viewports();
     const slice = one.image.pixels.byteLength;
     pixelCache.budget = 12 * slice;
     let most = 0;

@@ -126,19 +126,19 @@ test('what was measured on one phase lies at the same level of the others', asyn
     ],
   });
   const seen = await run(`
-    const [pre, art, ven] = windows();
+    const [pre, art, ven] = viewports();
     art.index = 3;
     for (const type of ['length', 'oval']) commit(art, { type, slice: 3, pts: [[10, 10], [20, 20]] });
     pre.index = 0;
     commit(pre, { type: 'length', slice: 0, pts: [[10, 10], [20, 20]] });
-    const seen = windows().map((one) =>
+    const seen = viewports().map((one) =>
       measureList(one).map((mark) => one.stack.positionOf(measureSlice(one, mark))?.[2]));
     // An unfinished shape would go on with points of two planes.
     pre.draft = { type: 'angle', slice: 0, pts: [[10, 10], [20, 20]] };
-    for (const one of windows()) await one.setOrientation('coronal');
+    for (const one of viewports()) await one.setOrientation('coronal');
     const { draft } = pre;
     commit(pre, { type: 'length', slice: 3, pts: [[10, 1], [20, 1]] });
-    return [...seen, windows().map((one) => measureSlice(one, measureList(one)[0])), draft];
+    return [...seen, viewports().map((one) => measureSlice(one, measureList(one)[0])), draft];
   `);
   expect(seen).toEqual([
     [-2.5, -2.5, -22.5],

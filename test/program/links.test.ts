@@ -13,7 +13,7 @@ const turned = (degrees: number) => {
 /** Both stacks begin at the same level and reach 60 mm. */
 const fine = { description: 'fine', slices: 21, thickness: 3, rows: 32, cols: 32, spacing: 0.5 };
 const coarse = { description: 'coarse', slices: 13, thickness: 5, rows: 32, cols: 32, spacing: 1 };
-const at = 'windows().map(({ index }) => index)';
+const at = 'viewports().map(({ index }) => index)';
 
 test('linked slices follow by place within a study and by distance between studies', async () => {
   const run = await openViewer(
@@ -28,18 +28,18 @@ test('linked slices follow by place within a study and by distance between studi
     },
     { patient: { name: 'B', id: '2' }, series: [{ ...coarse, centre: [0, 0, 400] }] },
   );
-  expect(await run(`windows()[4].index = 2; setLink('slices', true); return ${at}`)).toEqual([10, 6, 6, 6, 2]);
+  expect(await run(`viewports()[4].index = 2; setLink('slices', true); return ${at}`)).toEqual([10, 6, 6, 6, 2]);
   // 15 mm further.
-  expect(await run(`windows()[0].step(5); return ${at}`)).toEqual([15, 9, 9, 6, 5]);
+  expect(await run(`viewports()[0].step(5); return ${at}`)).toEqual([15, 9, 9, 6, 5]);
   // A viewport that led keeps its distance to the other study, too.
-  expect(await run(`windows()[1].step(-3); return ${at}`)).toEqual([10, 6, 6, 6, 2]);
+  expect(await run(`viewports()[1].step(-3); return ${at}`)).toEqual([10, 6, 6, 6, 2]);
   // With Option held one viewport moves by itself, and the others keep the new distance.
-  expect(await run(`app.altDown = true; windows()[4].step(4); app.altDown = false; return ${at}`)).toEqual([
+  expect(await run(`app.altDown = true; viewports()[4].step(4); app.altDown = false; return ${at}`)).toEqual([
     10, 6, 6, 6, 6,
   ]);
-  expect(await run(`windows()[0].step(-5); return ${at}`)).toEqual([5, 3, 3, 6, 3]);
+  expect(await run(`viewports()[0].step(-5); return ${at}`)).toEqual([5, 3, 3, 6, 3]);
   // Another series in a viewport starts from where it stands.
-  expect(await run(`const [a, b] = windows(); a.openDropped(b.series); a.step(1); a.step(1); return ${at}`)).toEqual([
+  expect(await run(`const [a, b] = viewports(); a.openDropped(b.series); a.step(1); a.step(1); return ${at}`)).toEqual([
     8, 8, 8, 6, 5,
   ]);
 });
@@ -62,10 +62,10 @@ test('a match by eye joins the spaces of two studies', async () => {
     [0, 0, 0],
     [0, 0, -405],
   ];
-  await run(`windows()[1].index = 7; windows()[1].draw()`);
+  await run(`viewports()[1].index = 7; viewports()[1].draw()`);
   expect(await press('reg')).toEqual(shifts);
   expect(await press('reg')).toEqual(shifts);
-  expect(await run(`windows()[0].step(2); return ${at}`)).toEqual([8, 9]);
+  expect(await run(`viewports()[0].step(2); return ${at}`)).toEqual([8, 9]);
   expect(await press('unreg')).toEqual([]);
 });
 
@@ -73,11 +73,11 @@ test('zoom stays in its plane, brightness and scale go everywhere', async () => 
   const run = await openViewer({ series: [fine, coarse, { ...coarse, description: 'cor', plane: 'coronal' }] });
   const zoom = (factor: number) =>
     run(`
-      const [one] = windows();
+      const [one] = viewports();
       one.view.zoom = ${factor};
       one.view.panX = 7;
       one.draw();
-      return windows().map(({ view }) => [view.zoom, view.panX]);
+      return viewports().map(({ view }) => [view.zoom, view.panX]);
     `);
   expect(await zoom(2)).toEqual([
     [2, 7],
@@ -94,17 +94,17 @@ test('zoom stays in its plane, brightness and scale go everywhere', async () => 
   await run(`app.altDown = true`);
   await zoom(5);
   await run(
-    `app.altDown = false; windows()[0].draw(); setActive(windows()[1]); await settled(); setActive(windows()[0])`,
+    `app.altDown = false; viewports()[0].draw(); setActive(viewports()[1]); await settled(); setActive(viewports()[0])`,
   );
-  expect(await run(`return windows().map(({ view }) => view.zoom)`)).toEqual([5, 3, 1]);
+  expect(await run(`return viewports().map(({ view }) => view.zoom)`)).toEqual([5, 3, 1]);
 
-  const millimetre = `windows().map((one) => (one.transform(one.image).scale / one.image.colSpacing).toFixed(3))`;
+  const millimetre = `viewports().map((one) => (one.transform(one.image).scale / one.image.colSpacing).toFixed(3))`;
   expect(await run(`setLink('zoom', false); setLink('mm', true); return new Set(${millimetre}).size`)).toBe(1);
   await zoom(2);
   expect(await run(`return new Set(${millimetre}).size`)).toBe(1);
 
-  await run(`setLink('wl', true); Object.assign(windows()[0].view, { ww: 321, wc: 123 }); windows()[0].draw()`);
-  expect(await run(`return windows().map(({ view }) => view.ww)`)).toEqual([321, 321, 321]);
+  await run(`setLink('wl', true); Object.assign(viewports()[0].view, { ww: 321, wc: 123 }); viewports()[0].draw()`);
+  expect(await run(`return viewports().map(({ view }) => view.ww)`)).toEqual([321, 321, 321]);
 });
 
 test('a pan moves and draws the viewports of other planes as well', async () => {
@@ -112,7 +112,7 @@ test('a pan moves and draws the viewports of other planes as well', async () => 
   const seen = await run(`
     setLink('zoom', true);
     app.tools.left = 'pan';
-    const [one, other] = windows();
+    const [one, other] = viewports();
     const { left, top } = one.canvas.getBoundingClientRect();
     const event = (type, by) =>
       one.canvas.dispatchEvent(new MouseEvent(type, { buttons: 1, bubbles: true, clientX: left + 50 + by, clientY: top + 50 }));

@@ -28,7 +28,7 @@ test('a series can be read while the others are still being opened', async () =>
   const run = await openViewer({ series });
   expect(
     await run(`${openSlowly}
-      const [viewport] = windows();
+      const [viewport] = viewports();
       dispatchEvent(new WheelEvent('wheel'));
       viewport.step(5);
       await loading;
@@ -55,7 +55,7 @@ test('a study that is closed while it is being opened stays closed', async () =>
     await run(`${openSlowly}
       clearStudy('');
       await loading;
-      return [part, app.studies.length, app.images.length, windows().some((one) => one.series)];
+      return [part, app.studies.length, app.images.length, viewports().some((one) => one.series)];
     `),
   ).toEqual([['A'], 0, 0, false]);
 });
@@ -64,7 +64,7 @@ test('a study opened again at a series that is on screen leaves the viewports as
   const run = await openViewer({ series });
   expect(
     await run(`
-      const [a, b] = windows();
+      const [a, b] = viewports();
       b.view.zoom = 2;
       b.step(4);
       const open = async ({ uid }) => {
@@ -76,7 +76,7 @@ test('a study opened again at a series that is on screen leaves the viewports as
         await api.viewer.open(files, { focusStudy: app.studies[0].uid, seriesUid: uid });
         while (!text()) await new Promise((resolve) => setTimeout(resolve, 20));
         await settled();
-        return [windows().indexOf(app.active), ...windows().map(({ series, index }) => series.desc + index), b.view.zoom];
+        return [viewports().indexOf(app.active), ...viewports().map(({ series, index }) => series.desc + index), b.view.zoom];
       };
       const shown = await open(b.series);
       setLayout('1x2', { keepEmpty: true });
@@ -97,7 +97,7 @@ test('a study that grows while it is read keeps its place in the viewports', asy
       clearStudy('');
       localStorage.clear();
       await loadPaths(files.slice(0, 45));
-      const [viewport] = windows();
+      const [viewport] = viewports();
       const second = app.studies[0].series[1];
       viewport.setSeries(second, 3);
       viewport.view.zoom = 2;

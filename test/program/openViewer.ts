@@ -10,7 +10,7 @@ const LIMIT = { timeout: WAIT_MS, interval: 30 };
 
 /**
  * A viewer with the studies' series in up to eight viewports side by side, the first one active. Gives what runs code in
- * its page, where `windows()` lists them, `settled()` waits for their pictures and `until(holds)` for anything else.
+ * its page, where `viewports()` lists them, `settled()` waits for their pictures and `until(holds)` for anything else.
  */
 export async function openViewer(...studies: StudyDescription[]): Promise<(code: string) => Promise<unknown>> {
   const folder = testFolder();
@@ -25,19 +25,19 @@ export async function openViewer(...studies: StudyDescription[]): Promise<(code:
   await run(`
     // A study is listed before all of it is open, and loads wait for each other.
     await loadPaths([], { appendStudy: '' });
-    globalThis.windows = () => app.viewports;
+    globalThis.viewports = () => app.viewports;
     globalThis.until = async (holds) => {
       for (const end = Date.now() + 30000; !(await holds()); await new Promise((resolve) => setTimeout(resolve, 20)))
         if (Date.now() > end) throw new Error('It never came about: ' + holds);
     };
     globalThis.settled = async () => {
-      await until(() => !windows().some(({ image }) => image?.supported && !image.pixels && !image.rgb));
+      await until(() => !viewports().some(({ image }) => image?.supported && !image.pixels && !image.rgb));
       await new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve)));
     };
     const series = app.studies.flatMap((study) => study.series).slice(0, 8);
     await setLayout('1x' + series.length);
-    series.forEach((one, i) => windows()[i].setSeries(one));
-    setActive(windows()[0]);
+    series.forEach((one, i) => viewports()[i].setSeries(one));
+    setActive(viewports()[0]);
     await settled();
   `);
   return run;

@@ -10,10 +10,10 @@ async function open(): Promise<(code: string) => Promise<unknown>> {
   const image = { slices: 9, rows: 64, cols: 64, spacing: 1, thickness: 2, phantom };
   const run = await openViewer({ series: [image, { ...image, description: 'second' }] });
   await run(`
-    const one = windows()[0];
+    const one = viewports()[0];
     // A slice takes no press while its pixels are on their way.
     for (const index of [0, 1, 2, 3, 5, 6, 7, 8, 4]) {
-      for (const each of windows()) Object.assign(each, { index }).draw();
+      for (const each of viewports()) Object.assign(each, { index }).draw();
       await settled();
     }
     let transform;
@@ -52,7 +52,7 @@ async function open(): Promise<(code: string) => Promise<unknown>> {
       Object.assign(one.view, { ww: 400, wc: 40, zoom: 1, panX: 0, panY: 0 });
       drawAll();
     };
-    globalThis.drawAll = () => windows().forEach((each) => each.draw());
+    globalThis.drawAll = () => viewports().forEach((each) => each.draw());
     globalThis.rounded = (value) => JSON.parse(JSON.stringify(value, (_, each) =>
       typeof each === 'number' ? Math.round(each * 100) / 100 : each));
     // Mouse events know whole pixels only.
@@ -68,7 +68,7 @@ test('viewing tools', async () => {
   expect(await after(`drag([5, 5], 150, 30)`)).toEqual([600, 80, 4]);
   expect(await after(`app.tools.left = 'scroll'; drag([5, 5], 0, 13)`)).toEqual([400, 40, 6]);
   const place = (code: string) =>
-    run(`fresh(); ${code}; return rounded([one.view.zoom, one.view.panX, one.view.panY, windows()[1].view.panX])`);
+    run(`fresh(); ${code}; return rounded([one.view.zoom, one.view.panX, one.view.panY, viewports()[1].view.panX])`);
   expect(await place(`drag([5, 5], 0, -150, { button: 2 })`)).toEqual([2.72, 0, 0, 0]);
   expect(
     await place(`app.link.zoom = true; app.tools.left = 'pan'; drag([5, 5], 7, 9); app.link.zoom = false`),
@@ -232,9 +232,9 @@ test('values are moved aside, the 3D cursor takes the other viewports along', as
     await run(`
       fresh('cross');
       one.index = 7;
-      windows()[1].index = 0;
+      viewports()[1].index = 0;
       click([30, 30]);
-      const index = windows()[1].index;
+      const index = viewports()[1].index;
       // The mark itself is dragged while the cursor is on, whatever viewing tool is on the button.
       Object.assign(app.tools, { left: 'wl' });
       app.cursorOn = true;

@@ -13,10 +13,10 @@ test('a study comes back with its viewports, planes, slabs and brightness', asyn
     ],
   });
   const state = `
-    const state = () => JSON.stringify(windows().map(({ series, orientation, slab, index, view }) =>
+    const state = () => JSON.stringify(viewports().map(({ series, orientation, slab, index, view }) =>
       [series.desc, orientation, slab, index, view.zoom, Math.round(view.ww), view.rot]));`;
   const [before, after] = (await run(`${state}
-    const [one, two] = windows();
+    const [one, two] = viewports();
     await one.setOrientation('coronal');
     one.step(5);
     await two.setSlab('mip', Infinity);
@@ -31,7 +31,7 @@ test('a study comes back with its viewports, planes, slabs and brightness', asyn
     return [before, state()];
   `)) as string[];
   expect(after).toBe(before);
-  expect(await run('return [windows().indexOf(app.active), windows()[1].preset, document.body.innerText]')).toEqual([
+  expect(await run('return [viewports().indexOf(app.active), viewports()[1].preset, document.body.innerText]')).toEqual([
     1,
     'custom',
     expect.stringContaining('Продолжаем с того места, где остановились'),
@@ -41,7 +41,7 @@ test('a study comes back with its viewports, planes, slabs and brightness', asyn
 test('a colour picture in a viewport does not keep the study from being remembered', async () => {
   const colours: SeriesDescription['phantom'] = [gradient('col', 0, 9), gradient('row', 0, 9), 30];
   const run = await openViewer({ series: [{ rows: 8, cols: 8, phantom: colours }] });
-  expect(await run(`saveSession(); return [!!windows()[0].image.rgb, Object.keys(localStorage).join()]`)).toEqual([
+  expect(await run(`saveSession(); return [!!viewports()[0].image.rgb, Object.keys(localStorage).join()]`)).toEqual([
     true,
     expect.stringContaining('kvt_work_'),
   ]);
@@ -53,7 +53,7 @@ test('a film keeps to its range, and goes back and forth when asked to', async (
     localStorage.setItem('osr_cine_bounce', '1');
     localStorage.setItem('osr_cine_fps', '30');
     const seen = [];
-    const [one] = windows();
+    const [one] = viewports();
     const draw = one.draw;
     one.draw = function () { if (Cine.vp && one.index + 1 !== (seen.at(-1) ?? 4)) seen.push(one.index + 1); draw.call(one); };
     setActive(one);
@@ -70,7 +70,7 @@ test('a film keeps to its range, and goes back and forth when asked to', async (
   // The range of ten slices would hold the film on the last of eight.
   const range = await run(`
     document.body.dispatchEvent(new KeyboardEvent('keydown', { key: ' ', code: 'Space', bubbles: true }));
-    const [one] = windows();
+    const [one] = viewports();
     await one.setOrientation('coronal');
     await until(() => Cine.to === one.stack.count - 1);
     return [Cine.from, Cine.to < 9];

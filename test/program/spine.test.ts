@@ -26,7 +26,7 @@ test('tilted slices are found by their middles, not by their corners', async () 
   );
   expect(
     await run(`
-      const named = (name) => windows().filter((one) => one.series.images[0].seriesDesc === name);
+      const named = (name) => viewports().filter((one) => one.series.images[0].seriesDesc === name);
       const [axial, other] = named('t2_tra');
       const [sagittal] = named('t2_sag').filter((one) => one.image.studyUid === axial.image.studyUid);
       const [x, y] = [sagittal.image.cols / 2, sagittal.image.rows / 2];

@@ -3,7 +3,7 @@ import type { SeriesDescription } from '../studies/study.ts';
 import { openViewer } from './openViewer.ts';
 
 const small: SeriesDescription = { slices: 6, rows: 16, cols: 16 };
-const SHOWN = 'windows().map(({ series }) => series?.desc ?? null)';
+const SHOWN = 'viewports().map(({ series }) => series?.desc ?? null)';
 
 test('series come from the column into viewports by drag and by click, and go again', async () => {
   const run = await openViewer({
@@ -24,7 +24,7 @@ test('series come from the column into viewports by drag and by click, and go ag
     globalThis.dataTransfer = new DataTransfer();
     await setLayout('1x2', { keepEmpty: true });
   `);
-  expect(await run(`drag(entry('T2'), windows()[0]); return ${SHOWN}`)).toEqual(['T2', 'T2']);
+  expect(await run(`drag(entry('T2'), viewports()[0]); return ${SHOWN}`)).toEqual(['T2', 'T2']);
   const click = (name: string, key: string) => `
     entry('${name}').dispatchEvent(new MouseEvent('click', { bubbles: true, ${key}: true }));
     return [app.layout, ${SHOWN}];
@@ -34,7 +34,7 @@ test('series come from the column into viewports by drag and by click, and go ag
   expect(
     await run(`
       dataTransfer = new DataTransfer();
-      drag(document.querySelector('.sc-folder-head'), windows()[1]);
+      drag(document.querySelector('.sc-folder-head'), viewports()[1]);
       return ${SHOWN};
     `),
   ).toEqual(['T2', 'DWI · b=1000']);
@@ -54,14 +54,14 @@ test('closing a study leaves the other one its marks, pixels and view', async ()
     await run(`
       const [a, b] = app.studies;
       for (const { series } of app.studies) app.measures.set(series[0].uid + '|native', []);
-      const reading = windows()[1];
+      const reading = viewports()[1];
       reading.view.zoom = 2;
       reading.step(2);
       // The study is closed while one of its slices is being read.
       const first = a.series[0].images[0];
       await first.loading;
       first.pixels = undefined;
-      windows()[0].step(-3);
+      viewports()[0].step(-3);
       document.querySelector('#series .sc-close').click();
       await settled();
       await until(() => !a.series[0].images.some(({ loading }) => loading));

@@ -45,7 +45,7 @@ test('a grid picked with the keyboard shows every series once and leaves the res
     key('Home', true);
     for (const arrow of ['ArrowDown', 'ArrowDown', 'ArrowRight', 'ArrowRight']) key(arrow);
     key('Enter');
-    const shown = windows().map(({ series }) => series?.uid).filter(Boolean);
+    const shown = viewports().map(({ series }) => series?.uid).filter(Boolean);
     return [most, app.layout, shown.length, new Set(shown).size, document.activeElement.id];
   `);
   expect(picked).toEqual(['8 × 8', '3x3', 5, 5, 'btn-layout']);
@@ -56,7 +56,7 @@ test('buttons and viewports follow what is drawn, marked, closed and laid out', 
   const seen = await run(`
     const frame = () => new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve)));
     const usable = (id) => !document.getElementById(id).disabled;
-    const draw = () => commit(windows()[0], { type: 'length', slice: windows()[0].index, pts: [[2, 2], [9, 9]] });
+    const draw = () => commit(viewports()[0], { type: 'length', slice: viewports()[0].index, pts: [[2, 2], [9, 9]] });
     const marked = [usable('btn-del')];
     draw();
     marked.push(usable('btn-del'));
@@ -70,12 +70,12 @@ test('buttons and viewports follow what is drawn, marked, closed and laid out', 
     marked.push(usable('btn-del'));
 
     setLayout('1x2');
-    windows().forEach((one) => one.setSeries(app.studies[0].series[0]));
-    Notes.toggleKey(windows()[0]);
+    viewports().forEach((one) => one.setSeries(app.studies[0].series[0]));
+    Notes.toggleKey(viewports()[0]);
     await frame();
-    const stars = windows().map(({ ov }) => ov.bl.innerText.includes('★'));
+    const stars = viewports().map(({ ov }) => ov.bl.innerText.includes('★'));
 
-    for (const one of windows()) closeViewport(one);
+    for (const one of viewports()) closeViewport(one);
     const closed = usable('btn-reset');
     document.getElementById('btn-layout').click();
     document.querySelector('#menu [data-id="2x2"]').click();
@@ -92,7 +92,7 @@ test('brightness offers what suits the image', async () => {
     const rows = [...document.querySelectorAll('#menu [data-id^="p:ct"]')].map((row) => row.innerText.split('\\n'));
     document.querySelector('.wl-more').click();`;
   expect(await run(`${menu} return rows`)).toEqual([]);
-  expect(await run(`setActive(windows()[1]); ${menu} return rows[3]`)).toEqual(['Лёгкие -600/1500', 'F5']);
+  expect(await run(`setActive(viewports()[1]); ${menu} return rows[3]`)).toEqual(['Лёгкие -600/1500', 'F5']);
 });
 
 test('a slab goes to the viewport it was set for, with the last thickness asked for', async () => {
@@ -103,9 +103,9 @@ test('a slab goes to the viewport it was set for, with the last thickness asked 
       slider.value = mm;
       slider.dispatchEvent(new Event('input'));
     }
-    setActive(windows()[1]);
-    for (let i = 0; i < 100 && windows()[0].slab.mm !== 12; i++) await settled();
-    return windows().map(({ slab }) => slab);
+    setActive(viewports()[1]);
+    for (let i = 0; i < 100 && viewports()[0].slab.mm !== 12; i++) await settled();
+    return viewports().map(({ slab }) => slab);
   `);
   expect(slabs).toEqual([
     { mode: 'mip', mm: 12 },
@@ -118,9 +118,9 @@ test('series picked at the pointer from the first to the last open side by side'
   expect(
     await run(`
       await setLayout('1x1');
-      const { left, top } = windows()[0].canvas.getBoundingClientRect();
+      const { left, top } = viewports()[0].canvas.getBoundingClientRect();
       const at = { button: 2, buttons: 2, clientX: left + 20, clientY: top + 20, bubbles: true };
-      for (const type of ['mousedown', 'mouseup']) windows()[0].canvas.dispatchEvent(new MouseEvent(type, at));
+      for (const type of ['mousedown', 'mouseup']) viewports()[0].canvas.dispatchEvent(new MouseEvent(type, at));
       document.querySelector('.ctx-panel [data-id=series]').click();
       const click = (i) => document.querySelectorAll('.ctx-panel [data-id^="series:"]')[i]
         .dispatchEvent(new MouseEvent('click', { shiftKey: true, bubbles: true }));
@@ -136,7 +136,7 @@ test('series picked at the pointer from the first to the last open side by side'
       click(5);
       press('Enter');
       await settled();
-      return [range, anew, windows().map(({ series }) => series?.number)];
+      return [range, anew, viewports().map(({ series }) => series?.number)];
     `),
   ).toEqual(['Открыть выбранные (4)', 'Открыть выбранные (1)', [1, 4, 5, 6]]);
 });
@@ -145,9 +145,9 @@ test('smaller buttons give their room to the images without stretching them, and
   const run = await openViewer({ series: [small] });
   const seen = await run(`
     localStorage.kvt_tb_scale = '0.7';
-    const before = windows()[0].canvas.clientHeight;
+    const before = viewports()[0].canvas.clientHeight;
     SettingsApply('kvt_tb_scale');
-    const { canvas } = windows()[0];
+    const { canvas } = viewports()[0];
     const left = (part) => Math.round(document.querySelector(part).getBoundingClientRect().left);
     const now = () => [canvas.clientHeight > before, canvas.height - canvas.clientHeight * devicePixelRatio,
       left('#toolbar > .glide.choice') - left('#toolbar .tool.left')];

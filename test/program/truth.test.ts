@@ -61,7 +61,7 @@ test('values, side letters and lengths agree with the patient in every plane, tu
     };
     const wrong = [];
     let turn = 0;
-    for (const one of windows())
+    for (const one of viewports())
       for (const plane of ['native', 'slab', 'axial', 'coronal', 'sagittal']) {
         const done = plane === 'slab' ? await one.setSlab('avg', 9) : await one.setOrientation(plane);
         await settled();
