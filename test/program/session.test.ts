@@ -31,11 +31,9 @@ test('a study comes back with its viewports, planes, slabs and brightness', asyn
     return [before, state()];
   `)) as string[];
   expect(after).toBe(before);
-  expect(await run('return [viewports().indexOf(app.active), viewports()[1].preset, document.body.innerText]')).toEqual([
-    1,
-    'custom',
-    expect.stringContaining('Продолжаем с того места, где остановились'),
-  ]);
+  expect(await run('return [viewports().indexOf(app.active), viewports()[1].preset, document.body.innerText]')).toEqual(
+    [1, 'custom', expect.stringContaining('Продолжаем с того места, где остановились')],
+  );
 });
 
 test('a colour picture in a viewport does not keep the study from being remembered', async () => {
