@@ -16,6 +16,8 @@ export interface OpenReport extends Omit<ReportFile, 'version' | 'updated'> {
   alternatesOverflow?: boolean;
   /** The doctor refused the template that the dictation named. */
   keepTpl?: boolean;
+  /** The template that the one named by the dictation took the place of. */
+  switchedFrom?: string;
 }
 
 const SAVED_LOG_ENTRIES = 300;

@@ -18,6 +18,7 @@ import { confirm } from '../elements/dialogs.ts';
 import { tell } from '../elements/elements.ts';
 import { modalityOf } from '../templates/guessTemplate.ts';
 import { applyTemplate } from '../templates/startAnew.ts';
+import { sexOf } from '../word/formFields.ts';
 import { conclude, impressionSource } from './conclusion.ts';
 import { type DraftInput, draftRequest, draftSections } from './draftRequest.ts';
 import { canAssemble, draftInput, drafting, isDictating, problems } from './draftState.ts';
@@ -40,11 +41,14 @@ async function pickTemplate(held: StudyReport): Promise<boolean> {
   // Every template that a dictation can name says that an MRI was done.
   const study = panelStudy();
   if (!study || modalityOf(study) !== 'MR') return true;
-  const picked = PickTemplate(text, panel.templates, held.report.tpl);
-  if (!picked) return true;
+  const before = held.report.tpl;
+  const picked = PickTemplate(text, panel.templates, before, sexOf(study));
+  // The doctor may have undone the switch.
+  if (!picked || held.report.switchedFrom === before) return true;
   await applyTemplate(picked.id);
   if (!isAtHand(held)) return false;
-  if (held.report.tpl !== picked.id) held.report.keepTpl = true;
+  if (held.report.tpl === picked.id) held.report.switchedFrom = before;
+  else held.report.keepTpl = true;
   return canAssemble();
 }
 

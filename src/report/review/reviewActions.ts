@@ -1,5 +1,6 @@
 /** What the doctor can decide about a draft. Each decision is one undo step. */
 import type { DraftDoubt, EditSuggestion, KeptDraft } from '../../base/records/drafts.ts';
+import { extensions } from '../editor/extensions.ts';
 import { htmlOf } from '../editor/markup.ts';
 import type { OpenReport } from '../editor/openReport.ts';
 import { changed } from '../editor/saving.ts';
@@ -9,6 +10,7 @@ import { snapshot } from '../editor/undo.ts';
 import { openReportMenu } from '../elements/menu.ts';
 import { MENU_ICONS } from '../elements/menuIcons.ts';
 import { asSentence } from '../language/forms.ts';
+import { applyTemplate } from '../templates/startAnew.ts';
 import { conclude, impressionOffer, noteEdit, putConclusion } from './conclusion.ts';
 import { drafting, entered, isAssembling, isAtRest } from './draftState.ts';
 import { editorOf } from './draftView.ts';
@@ -97,6 +99,16 @@ export function decideDoubt(doubt: DraftDoubt, decision: 'keep' | 'fix' | 'swap'
   }
   if (decision !== 'swap') draft.doubts = draft.doubts.filter((other) => other !== doubt);
   redraw();
+}
+
+/** The dictation had named another template; its words are drafted anew in the one before. */
+export async function bringTemplateBack(id: string): Promise<void> {
+  if (!isAtRest()) return;
+  await applyTemplate(id, true);
+  const report = shownReport();
+  if (report?.tpl !== id) return;
+  report.keepTpl = true;
+  extensions.drafts?.assemble();
 }
 
 /** The doctor inserts exactly what was shown. */

@@ -3,12 +3,14 @@ import type { DraftDoubt, KeptDraft } from '../../base/records/drafts.ts';
 import { T } from '../../i18n/language.ts';
 import { el } from '../../kit/dom.ts';
 import type { OpenReport } from '../editor/openReport.ts';
+import { templateById } from '../editor/state.ts';
+import { templateLabel } from '../editor/templateLabel.ts';
 import { action } from '../elements/dialogs.ts';
 import { words } from '../elements/elements.ts';
 import { impressionChanged, keepsNormalConclusion, STALE } from './conclusion.ts';
 import { entered, isAssembling, isAtRest } from './draftState.ts';
 import { conclusionAt, openDoubts, suggestionOffset, tail } from './keptDraft.ts';
-import { applySuggestion, chooseSection, decideDoubt, skipVariants } from './reviewActions.ts';
+import { applySuggestion, bringTemplateBack, chooseSection, decideDoubt, skipVariants } from './reviewActions.ts';
 
 export type Note = Node | string | false | undefined;
 
@@ -180,6 +182,14 @@ function remarks({ fixed, std, miss }: KeptDraft): Note[] {
   ];
 }
 
+function switchedTemplate({ tpl, switchedFrom }: OpenReport): Note {
+  if (switchedFrom === undefined || switchedFrom === tpl || !templateById(switchedFrom)) return undefined;
+  return row(
+    [el('span', {}, 'Шаблон сменился: его назвала диктовка.'), words(` ${templateLabel(templateById(tpl))}`)],
+    boxButton('Вернуть прежний шаблон', () => bringTemplateBack(switchedFrom), '', isAtRest()),
+  );
+}
+
 const listLine = (label: string, texts: string[]): Note =>
   texts.some(Boolean) && p(el('b', {}, label), words(` ${texts.join(' · ')}`));
 
@@ -191,6 +201,7 @@ const leftOut = (report: OpenReport, draft: KeptDraft): Note[] => [
 
 /** For a checked draft in the simple window, whose doubts are marked in the text. */
 export const briefNotes = (report: OpenReport, draft: KeptDraft): Note[] => [
+  switchedTemplate(report),
   ...variantGroups(report),
   listLine('Не вошло в протокол:', draft.unclear),
   ...leftOut(report, draft),
@@ -199,6 +210,7 @@ export const briefNotes = (report: OpenReport, draft: KeptDraft): Note[] => [
 export function reviewNotes(report: OpenReport, draft: KeptDraft, offer: string): Note[] {
   const doubts = openDoubts(draft);
   return [
+    switchedTemplate(report),
     group(
       ['Проверьте', ` · ${doubts.length}`],
       doubts.map((doubt) => doubtRow(report, doubt)),

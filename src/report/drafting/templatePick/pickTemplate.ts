@@ -1,73 +1,106 @@
 // no-i18n-file: spoken Russian
-/** Tells from a dictation which template it belongs to. A region named at its very start weighs most. */
+/** Tells from a dictation which template it belongs to. */
 import type { ReportTemplate } from '../../../base/records/report.ts';
 import { allMatches, distinct, dPlain } from '../../language/forms.ts';
 import { editDistance } from '../../language/nearWords.ts';
+import { dNum } from '../../language/numbers.ts';
 import { gluedPairs } from '../pieces/words.ts';
-import { MYELOGRAPHY, REGIONS, type RegionRow } from './regionTable.ts';
+import { REGIONS, type RegionRow } from './regionTable.ts';
 
-const NUMBER_WORDS = new Map([
-  ...'один два три четыре пять шесть семь восемь девять десять одиннадцать двенадцать'
-    .split(' ')
-    .map((word, i) => [word, i + 1] as const),
-  ['первый', 1],
-  ['второй', 2],
-]);
-const NAMES_THE_STUDY =
-  /^(?:(?:так|ну|значит|итак) )*(?:мр|магнит|кт|исследован|описыва|описани|протокол|смотрим|делаем|это)/;
+const FILLERS =
+  '(?:(?:так|ну|значит|итак|это|описываю|делаем|смотрим|протокол|описание|(?:мульти|би)параметрическая) )*';
+/** «МРТ гипофиза», «исследование органов таза»; not «гипофиз не увеличен». */
+const NAMES_THE_STUDY = new RegExp(`^${FILLERS}(?:мрт?|мрхпг|магнитно|исследовани[ея])(?= )`);
 
-/** The least score of a region that the dictation names as what was examined. */
-const NAMED_AS_STUDY = 8;
+/** What may stand between «МРТ» and the region. «МРТ картина миомы матки» is a finding. */
+const STUDY_WORD = new RegExp(
+  `^(?:${[
+    'мр[а-я]*|магнитно|резонансн|томограф|ангиограф|миелограф|исследован|параметр|мультипараметр',
+    'бесконтрастн|контраст|внутривенн|усилен|нативн|орган|област|отдел|сустав|сочленен|позвоночник|полост|мягк|ткан',
+    'сосуд|артери|вен|кост|мышц|желез|структур|зон|лев|прав|об[ео]их$|[а-я]$|на$|со$|без$|всего$|[0-9]',
+  ].join('|')})`,
+);
+
+const OF_THE_OTHER_SEX: Record<string, RegExp> = { Женский: /мужск|предстательн/, Мужской: /женск/ };
 
 const near = (heard: string, stem: string): boolean => editDistance(heard, stem) <= stem.length / 4;
 
-/** Every region with its score, the best first. */
-function scores(said: string): { id: string; score: number }[] {
-  const words = dPlain(said)
-    .split(' ')
-    .map((word) => String(NUMBER_WORDS.get(word) ?? word));
-  const text = words.join(' ');
-  const headWords = words.slice(0, 14);
-  const head = headWords.join(' ');
-  const pool = [...headWords, ...gluedPairs(headWords)].filter(({ length }) => length >= 7);
-  const namesStudy = NAMES_THE_STUDY.test(head);
+const wholeNames = ({ names }: RegionRow, flags = ''): RegExp => new RegExp(`(?:${names.source})[а-я]*`, flags);
 
-  function nameScore({ names, stems }: RegionRow): number {
-    const at = head.search(names);
-    if (at >= 0) return namesStudy || at < 25 ? 10 - at / 40 : 3;
-    if (namesStudy && stems.some((stem) => pool.some((word) => near(word.slice(0, stem.length + 1), stem))))
-      return NAMED_AS_STUDY;
-    return names.test(text) ? 2 : 0;
-  }
+const cueCount = (text: string, { cues }: RegionRow): number =>
+  Math.min(4, distinct((cues ? allMatches(text, cues) : []).map((cue) => cue.slice(0, 6))).length);
 
-  function scoreOf(row: RegionRow): number {
-    const cues = distinct((row.cues ? allMatches(text, row.cues) : []).map((cue) => cue.slice(0, 6)));
-    const score = nameScore(row) + Math.min(4, cues.length);
-    if (row.id !== MYELOGRAPHY) return score;
-    // Lumbar levels alone must not bring in the ready text of a myelography that was not done.
-    if (!text.includes('миелогр')) return 0;
-    return score >= 5 ? score + 1 : score;
-  }
+/** The regions that the dictation's first words name as what was examined, in the order said. */
+function examined(said: string, rows: RegionRow[]): RegionRow[] {
+  const text = dPlain(said);
+  const opening = dPlain(said.split(/[.;!?\n]/).find((sentence) => dPlain(sentence)) ?? '');
+  const study = NAMES_THE_STUDY.exec(opening);
+  if (!study) return [];
 
-  return REGIONS.map((row) => ({ id: row.id, score: scoreOf(row) })).sort((a, b) => b.score - a.score);
+  /** Without the fillers and the regions that it names. */
+  const unexplained = (words: string) =>
+    rows
+      .reduce((rest, row) => rest.replace(wholeNames(row, 'g'), ' '), words.slice(study[0].length))
+      .split(' ')
+      .filter((word) => word && !STUDY_WORD.test(word));
+  const named = rows.flatMap((row) => {
+    const at = opening.search(row.names);
+    return at >= 0 && unexplained(opening.slice(0, at)).length === 0 ? [{ row, at }] : [];
+  });
+  if (named.length > 0)
+    return named
+      .sort(
+        (a, b) =>
+          a.at - b.at ||
+          Number(Boolean(b.row.method)) - Number(Boolean(a.row.method)) ||
+          cueCount(text, b.row) - cueCount(text, a.row),
+      )
+      .map(({ row }) => row);
+
+  const words = opening.slice(study[0].length).trim().split(' ');
+  const first = words.findIndex((word) => !STUDY_WORD.test(word));
+  const heard = [words[first] ?? '', ...gluedPairs(words.slice(first, first + 2))].filter(({ length }) => length >= 7);
+  return rows.filter(({ stems }) =>
+    stems.some((stem) => heard.some((word) => near(word.slice(0, stem.length + 1), stem))),
+  );
 }
 
-function isVariantOf({ id, group, name }: ReportTemplate, regionId: string): boolean {
-  const spokenGroup = ['Суставы', 'Позвоночник'].includes(group) ? '' : group;
-  return id.startsWith(regionId) || scores(`мрт ${spokenGroup} ${name}`)[0]!.id === regionId;
+/** The region that the findings speak of; none when two have as much for them. */
+function described(said: string, rows: RegionRow[]): RegionRow | undefined {
+  const text = dPlain(dNum(said));
+  const ranking = rows
+    .map((row) => ({ row, score: (row.names.test(text) ? 1.5 : 0) + cueCount(text, row) }))
+    .sort((a, b) => b.score - a.score);
+  const [best, second] = ranking;
+  return best && best.score >= 2 && best.score > (second?.score ?? 0) ? best.row : undefined;
 }
 
-/** The template to switch to; null when no region is recognised or the current template fits. */
-export function PickTemplate(said: string, templates: ReportTemplate[], currentId = ''): ReportTemplate | null {
-  const ranking = scores(said);
-  const best = ranking[0]!;
-  const picked = templates.find(({ id }) => id === best.id);
-  if (best.score < 2 || !picked) return null;
+/** The region that a built-in template is a variant of. */
+const regionOf = ({ id, group, name }: ReportTemplate): RegionRow | undefined =>
+  REGIONS.find((row) => row.id === id) ??
+  REGIONS.find((row) => id.startsWith(row.id)) ??
+  examined(`МРТ ${['Суставы', 'Позвоночник'].includes(group) ? '' : group} ${name}`, REGIONS)[0];
+
+/**
+ * The template to switch to; null when the current one stays. Its region came from the study or from the doctor, so only
+ * words that name another study outweigh it: findings of a neighbouring region are said in every report.
+ */
+export function PickTemplate(
+  said: string,
+  templates: ReportTemplate[],
+  currentId = '',
+  sex = '',
+): ReportTemplate | null {
+  const text = dPlain(said);
+  const rows = REGIONS.filter(
+    ({ id, method }) => !OF_THE_OTHER_SEX[sex]?.test(id) && (!method || method.test(text) || id === currentId),
+  );
   const current = templates.find(({ id }) => id === currentId);
-  if (!current) return picked;
-  if (current.user || current === picked) return null;
-  // The heart has no row of its own to outweigh the brain, whose ventricles its dictation seems to name.
-  if (current.group === 'Сердце' && best.score < NAMED_AS_STUDY) return null;
-  if (current.group === picked.group && best.id !== MYELOGRAPHY && isVariantOf(current, best.id)) return null;
-  return (ranking.find(({ id }) => id === currentId)?.score ?? 0) >= best.score - 0.5 ? null : picked;
+  if (current?.user) return null;
+  const named = examined(said, rows);
+  const isOpen = !current || current.group === 'Любая область';
+  const own = isOpen ? undefined : regionOf(current);
+  if (own && named.includes(own) && !(named[0]!.method && named[0] !== own)) return null;
+  const picked = named[0] ?? (isOpen ? described(said, rows) : undefined);
+  return (picked && picked !== own && templates.find(({ id }) => id === picked.id)) || null;
 }
