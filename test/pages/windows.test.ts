@@ -65,10 +65,16 @@ describe('database window', () => {
 
   test('keeps a failed unpacking in sight and drops a quick success', async () => {
     const page = await stage.page('database.html');
-    await send(page, 'onZipProgress', { name: 'a.zip', done: 50 });
-    expect(await textOf(page, '#progress')).toContain('a.zip · 50 файлов');
-    await send(page, 'onZipProgress', { name: 'a.zip', done: 61, finished: true });
-    expect(await page.$eval('#progress', (element) => (element as HTMLElement).hidden)).toBe(true);
+    // In one go: on a busy computer two calls from here may lie further apart than a quick success takes.
+    const [during, isHidden] = await page.evaluate(() => {
+      const progress = document.getElementById('progress')!;
+      globalThis.stage.send('onZipProgress', { name: 'a.zip', done: 50 });
+      const during = progress.textContent;
+      globalThis.stage.send('onZipProgress', { name: 'a.zip', done: 61, finished: true });
+      return [during, progress.hidden];
+    });
+    expect(during).toContain('a.zip · 50 файлов');
+    expect(isHidden).toBe(true);
     await send(page, 'onZipProgress', { name: 'b.rar', done: 0 });
     await send(page, 'onZipProgress', { name: 'b.rar', error: 'нужен пароль' });
     await send(page, 'onZipProgress', { name: 'c.zip', done: 0 });
