@@ -18,7 +18,6 @@ declare module '../../kit/registry.ts' {
   interface PageModules {
     orthoMpr: typeof orthoMpr;
     exitTo2D(): void;
-    detachFromOrtho: typeof detachFromOrtho;
     orthoGrab: typeof orthoGrab;
     orthoSlide: typeof orthoSlide;
     obliqueBegin: typeof obliqueBegin;
@@ -63,7 +62,6 @@ function addMprCommands(): void {
 export function startMpr(): void {
   provide('orthoMpr', orthoMpr);
   provide('exitTo2D', exitTo2D);
-  provide('detachFromOrtho', detachFromOrtho);
   provide('orthoGrab', orthoGrab);
   provide('orthoSlide', orthoSlide);
   provide('obliqueBegin', obliqueBegin);
