@@ -5,7 +5,6 @@ import { startViewer, type ViewerPage } from './viewerPage.ts';
 
 const say = (viewer: ViewerPage, phrase: string) => viewer.run(({ Report }, text) => Report.heard(text), phrase);
 const text = (viewer: ViewerPage) => viewer.run(({ Report }) => Report.text());
-const press = (viewer: ViewerPage, label: string) => viewer.page.locator(`#report-assist ::-p-text(${label})`).click();
 
 test('only what the doctor confirmed enters the report, and neither a name nor a late answer gets through', async () => {
   const held: ServerResponse[] = [];
@@ -27,7 +26,7 @@ test('only what the doctor confirmed enters the report, and neither a name nor a
   await viewer.shows('.rep-draft', 'ждёт подтверждения: 4');
   expect(await text(viewer)).not.toMatch(/киста|пристеночных/);
   await say(viewer, 'седьмой сегмент');
-  await press(viewer, 'Всё типичное верно');
+  await say(viewer, 'Всё типичное верно.');
   await viewer.until(({ Report }) => Report.text().includes('пристеночных узлов нет'));
   expect(await text(viewer)).not.toContain('киста');
   await say(viewer, 'два и пять на один и три сантиметра');

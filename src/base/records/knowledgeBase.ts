@@ -32,6 +32,8 @@ export interface KbPathology {
   section: string;
   signs: KbSign[];
   measure?: KbMeasure;
+  /** The largest size that it has by definition, from this value and below that one. */
+  range?: { from?: number; below?: number };
   /** Sentences with the placeholders `{sign}`, `{sign.short}` and `{size}`. */
   text?: string;
   short?: string;
@@ -48,6 +50,8 @@ export interface KbSign {
   options: KbOption[];
   /** The index of the typical option. */
   def?: number | null;
+  /** The condition under which that option would contradict the finding. */
+  unless?: string;
   /** The name under which the sign is reported as not stated. */
   key?: string;
 }

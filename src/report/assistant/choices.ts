@@ -1,9 +1,7 @@
 /** The doctor's choices for one pathology, as the entries of its draft leave them. */
 import type { LiveDraftEntry, Sizes } from '../../base/records/assistant.ts';
 import type { KbPathology } from '../../base/records/knowledgeBase.ts';
-
-/** Stands for the sizes wherever a sign's id may stand. */
-export const SIZE = 'size';
+import { SIZE, typicalOption } from './conditions.ts';
 
 export interface FreePhrase {
   t: string;
@@ -21,8 +19,6 @@ export interface AssistChoices {
   concl: 'offer' | 'ok' | null;
   short: boolean;
 }
-
-export const givenSizes = ({ size }: Pick<AssistChoices, 'size'>): number[] => size.filter((value) => value !== null);
 
 /** The choices that are options. */
 export const chosenOptions = ({ sel }: AssistChoices): Record<string, number> =>
@@ -44,8 +40,11 @@ function fillSizes(state: AssistChoices, values: readonly number[]): void {
   for (const value of values) putSize(state, state.size.indexOf(null), value);
 }
 
-function confirmTypical(state: AssistChoices, { signs }: KbPathology, ids?: readonly string[]): void {
-  for (const { id, def } of signs) if (typeof def === 'number' && (!ids || ids.includes(id))) state.sel[id] ??= def;
+function confirmTypical(state: AssistChoices, pathology: KbPathology, ids?: readonly string[]): void {
+  for (const sign of pathology.signs) {
+    const typical = typicalOption(sign, pathology, state);
+    if (typical !== undefined && (!ids || ids.includes(sign.id))) state.sel[sign.id] ??= typical;
+  }
 }
 
 function apply(entry: LiveDraftEntry, state: AssistChoices, pathology: KbPathology): void {

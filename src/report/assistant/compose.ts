@@ -2,7 +2,8 @@
 // no-i18n-file: the report is in Russian
 import type { KbMeasure, KbPathology } from '../../base/records/knowledgeBase.ts';
 import { finishSentence } from '../language/finishSentence.ts';
-import { type AssistChoices, type FreePhrase, SIZE } from './choices.ts';
+import type { AssistChoices, FreePhrase } from './choices.ts';
+import { optionInForce, SIZE } from './conditions.ts';
 import { PLACEHOLDER } from './notation.ts';
 
 /** From the strongest: confirmed, offered as typical, waiting for a choice, not to be described. */
@@ -34,12 +35,6 @@ export const sizeFull = ({ size }: AssistChoices): boolean => !size.includes(nul
 
 export function sizeText({ slots, unit }: KbMeasure, { size }: Pick<AssistChoices, 'size'>, missing = '__'): string {
   return withUnit(slots.map((_, slot) => (size[slot] ? fmt(size[slot]) : missing)).join(' × '), unit);
-}
-
-/** The chosen option, else the typical one. */
-export function optionInForce({ signs }: KbPathology, { sel }: AssistChoices, id: string): number | undefined {
-  const value = sel[id] ?? signs.find((sign) => sign.id === id)?.def;
-  return typeof value === 'number' ? value : undefined;
 }
 
 function piece(placeholder: string, pathology: KbPathology, choices: AssistChoices): Piece {

@@ -32,3 +32,13 @@ export function cutAtDenials(clause: string, things: readonly string[]): string[
   const thing = String.raw`\S*(?:${things.map((keyword) => escapePattern(low(keyword).trim())).join('|')})\S*`;
   return padded(clause).split(new RegExp(`(?<= )((?:без|нет) (?:признаков )?${thing}|${thing} ${ABSENT})`));
 }
+
+/** Word edges as in «L5-S1» and «ладьевидно-полулунная» are also between its parts. */
+export const wordsOf = (text: string): string[] => low(text).match(/[a-zа-я]+\d*|\d+/g) ?? [];
+
+/** The words of a phrase, without those that it denies. A clause with «нет» or «не выявлено» affirms nothing. */
+export const affirmedWords = (phrase: string): string[] =>
+  phrase
+    .split(/[,.;:!?]/)
+    .filter((clause) => !saysAbsent(clause))
+    .flatMap((clause) => wordsOf(padded(clause).replace(/ без .*| не (?:резко |значительно )?\S+/g, ' ')));

@@ -6,7 +6,8 @@ import neck from '../ai/mra_neck.json';
 import spine from '../ai/spine.json';
 import { normalize } from '../language/numberWords.ts';
 import { kwParse } from './kwParse.ts';
-import { findPathology, glossary } from './lookups.ts';
+import { glossary } from './lookups.ts';
+import { findPathology } from './naming.ts';
 import { tailSize } from './phraseSizes.ts';
 
 const CYST: KbPathology = {
@@ -116,5 +117,5 @@ test.each([
   ['цирроз без асцита', '', 'cirrhosis'],
   ['асцит', 'abdomen.cirrhosis', null],
 ])('«%s» with "%s" open names %s', (phrase, open, id) => {
-  expect(findPathology(abdomen, phrase, open ? shipped(open) : undefined)).toBe(id);
+  expect(findPathology(abdomen, phrase, { open: open ? shipped(open) : undefined })).toBe(id);
 });

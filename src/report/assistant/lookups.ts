@@ -1,7 +1,5 @@
 import type { KbPathology, KbRegion, KnowledgeBase } from '../../base/records/knowledgeBase.ts';
 import { low } from '../../base/wordEdges.ts';
-import { normalize } from '../language/numberWords.ts';
-import { affirms } from './denial.ts';
 
 /** Whether a keyword stands anywhere in a lower-case text, also inside a longer word. */
 export const hasKw = (text: string, keywords: readonly string[] = []): boolean =>
@@ -21,20 +19,6 @@ export function regionOf(kb: KnowledgeBase | null | undefined, group: string, tp
 /** Whether a standard wording or a checklist applies to a template. */
 export const forTpl = ({ only }: { only?: string[] }, tplName = ''): boolean =>
   !only?.length || only.some((part) => low(tplName).includes(part));
-
-/**
- * The id of the pathology whose longest naming phrase a text affirms. What is a sign of the `open` one, as «асцит» is
- * of a cirrhosis, names no other.
- */
-export function findPathology(region: KbRegion, text: string, open?: KbPathology): string | null {
-  const phrase = normalize(text);
-  const isSign = (name: string) => open?.signs.some(({ label }) => low(label).includes(low(name)));
-  let best: { id: string | null; length: number } = { id: null, length: 0 };
-  for (const { id, say } of region.pathologies)
-    for (const name of say)
-      if (name.length > best.length && affirms(phrase, name) && !isSign(name)) best = { id, length: name.length };
-  return best.id;
-}
 
 /** The signs of a pathology as the model is told them: it answers with these ids and indexes. */
 export const signsList = ({ signs }: KbPathology): string =>

@@ -7,14 +7,17 @@ export interface Comparison {
   /** A sign's id, or `size`. */
   name: string;
   operator: '==' | '!=' | '>=' | '<=' | '<' | '>';
-  value: number;
+  /** "none": nothing is chosen, and nothing is typical. */
+  value: number | 'none';
 }
 
 /** The comparisons that must all hold; null stands for one that cannot be read. None means "always". */
 export function comparisonsOf(condition = ''): (Comparison | null)[] {
   if (condition === '' || condition === 'always') return [];
   return condition.split('&&').map((part) => {
-    const found = /^\s*([a-z]\w*)\s*(==|!=|>=|<=|<|>)\s*(\d+(?:\.\d+)?)\s*$/i.exec(part);
-    return found && { name: found[1]!, operator: found[2] as Comparison['operator'], value: Number(found[3]) };
+    const found = /^\s*([a-z]\w*)\s*(==|!=|>=|<=|<|>)\s*(none|\d+(?:\.\d+)?)\s*$/i.exec(part);
+    if (!found) return null;
+    const value = found[3] === 'none' ? 'none' : Number(found[3]);
+    return { name: found[1]!, operator: found[2] as Comparison['operator'], value };
   });
 }

@@ -86,9 +86,11 @@ export function takeSizes(measure: KbMeasure | undefined, normalised: string): P
   return { size, ...named, rest: rest.replace(DIMENSIONS, ' ') };
 }
 
-/** A size with its unit at the very end of a phrase. */
+/** A size with its unit at the very end of a phrase. Millimetres are no percentage and no angle. */
 export function tailSize({ measure }: KbPathology, text: string): number | null {
-  const found = AT_THE_END.exec(withWholeNumbers(normalize(text)));
-  // Millimetres are no percentage and no angle.
-  return measure && !OWN_UNITS[measure.unit] && found ? inUnitOf(measure, found[1]!, found[2]) : null;
+  if (!measure) return null;
+  const ownUnit = OWN_UNITS[measure.unit];
+  const atTheEnd = ownUnit ? new RegExp(`${NUMBER}${ownUnit.source}\\s*$`) : AT_THE_END;
+  const found = atTheEnd.exec(withWholeNumbers(normalize(text)));
+  return found && inUnitOf(measure, found[1]!, found[2]);
 }

@@ -87,3 +87,18 @@ export const cWords = (text: string): string[] =>
   allMatches(inCyrillic(dNum(text).replace(/(?<=[a-z])-(?=[a-z])/g, '')), /[а-я]+/g).filter(
     (word) => !LEVEL_LETTER.test(word),
   );
+
+const INFLECTION =
+  /^(?:иями|ями|ами|ого|его|ому|ему|ыми|ими|иях|иям|ией|ием|ый|ий|ой|ая|яя|ое|ее|ые|ие|ых|их|ым|им|ом|ем|ую|юю|ов|ев|ах|ях|ам|ям|ей|ии|ия|ию|ью|[аяыиуюоеьй]?)$/;
+
+/** Whether two words are forms of one: «кисты» and «кистой», «увеличены» and «увеличенные», not «полип» and «полипоз». */
+export function isFormOf(a: string, b: string): boolean {
+  if (a === b) return true;
+  if (a[0] !== b[0]) return false;
+  const [one, other] = [a.replaceAll('нн', 'н'), b.replaceAll('нн', 'н')];
+  const common = commonStart(one, other);
+  // The endings may begin alike, as in «желчном» and «желчного».
+  return [common, common - 1, common - 2].some(
+    (stem) => stem >= 3 && INFLECTION.test(one.slice(stem)) && INFLECTION.test(other.slice(stem)),
+  );
+}

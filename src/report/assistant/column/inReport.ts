@@ -3,9 +3,10 @@ import type { LiveDraftEntry } from '../../../base/records/assistant.ts';
 import { el } from '../../../kit/dom.ts';
 import type { AssistantDraft, HistoryItem } from '../../editor/extensions.ts';
 import { tell, ui, words } from '../../elements/elements.ts';
-import { type FreePhrase, SIZE } from '../choices.ts';
+import type { FreePhrase } from '../choices.ts';
 import { compose, type Sentence, sentenceText } from '../compose.ts';
 import { conclusion, waiting } from '../conclusion.ts';
+import { SIZE } from '../conditions.ts';
 import { addAction, assistant, current, namesOf, redraw, removeEntry, settle } from './liveDraft.ts';
 
 const marked = (className: string, title: string, onclick: () => void, text: Node | string) =>

@@ -5,15 +5,16 @@ import type { ReportMeasure } from '../../../base/records/report.ts';
 import { T } from '../../../i18n/language.ts';
 import type { VoiceCommand } from '../../editor/phrases.ts';
 import { sectionFor, setActive } from '../../editor/sections.ts';
-import { panel } from '../../editor/state.ts';
+import { panel, shownReport } from '../../editor/state.ts';
 import { undoLast } from '../../editor/undo.ts';
 import { tell, ui } from '../../elements/elements.ts';
+import { placesIn } from '../../language/denials/places.ts';
 import { finishSentence } from '../../language/finishSentence.ts';
 import { normalize } from '../../language/numberWords.ts';
 import { chosenOptions } from '../choices.ts';
 import { fmt, withUnit } from '../compose.ts';
 import { kwParse } from '../kwParse.ts';
-import { findPathology } from '../lookups.ts';
+import { findPathology, lostWords } from '../naming.ts';
 import { tailSize } from '../phraseSizes.ts';
 import {
   addAction,
@@ -44,13 +45,16 @@ function readOpening(pathology: KbPathology, phrase: string): Said {
 }
 
 function readHere({ region, pathology }: Finding, phrase: string): PhraseReading {
-  const id = wordCount(phrase) <= MOST_WORDS.toSwitch ? findPathology(region, phrase, pathology) : null;
+  const id = wordCount(phrase) <= MOST_WORDS.toSwitch ? findPathology(region, phrase, { open: pathology }) : null;
   const other = region.pathologies.find((one) => one.id === id && one !== pathology);
   // Option numbers mean something only for the pathology that they were read for.
   const { set, size, sizeAt } = other ? readOpening(other, phrase) : kwParse(pathology, phrase);
   const commands: PhraseReading['commands'] = [];
   if (/заключени/.test(plain(phrase))) commands.push('conclusion');
   if (/^(сжать|сожми|сжато|короче)$/.test(plain(phrase))) commands.push('short');
+  // «Очаг в лёгком» said beside a finding of the liver is no answer about that.
+  if (!commands.length && placesIn(lostWords(other ?? pathology, region, normalize(phrase)).join(' ')).length)
+    return { pathology: null, set: {}, size: null, commands, free: [phrase] };
   const understood = other || size || sizeAt || commands.length || Object.keys(set).length;
   return { pathology: other?.id ?? null, set, size, sizeAt, commands, free: understood ? [] : [phrase] };
 }
@@ -96,7 +100,7 @@ async function handle(phrase: string, command: VoiceCommand | undefined): Promis
   if (!finding) return;
   if (command === 'undo') return undoLast();
   if (/^((вставь |вставить )?в описание|в обычный текст)$/.test(plain(phrase))) return void settle();
-  if (/^(подтверди|подтверждаю|все верно)/.test(plain(phrase))) return confirmAll(finding);
+  if (/^(подтверди|подтверждаю|все (типичное )?верно)/.test(plain(phrase))) return confirmAll(finding);
   if (/^(закрой|закрыть|убери|убрать) помощник/.test(plain(phrase))) return drop();
 
   const answer = isInUse() ? await askModel(finding, phrase) : null;
@@ -123,7 +127,8 @@ export function hear(phrase: string, command: VoiceCommand | undefined): boolean
 
 export function maybeOpen(phrase: string): boolean {
   const { region } = assistant;
-  const id = region && !current() && wordCount(phrase) <= MOST_WORDS.toOpen && findPathology(region, phrase);
+  if (!region || current() || wordCount(phrase) > MOST_WORDS.toOpen) return false;
+  const id = findPathology(region, phrase, { sections: shownReport()?.sections, active: panel.active });
   if (!id || !start(id)) return false;
   const { pathology } = current()!;
   const said = readOpening(pathology, phrase);

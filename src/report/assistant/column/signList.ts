@@ -1,11 +1,12 @@
 /** The list of what is usually described for the open pathology: its sizes, then its signs. */
-import type { KbMeasure, KbSign } from '../../../base/records/knowledgeBase.ts';
+import type { KbMeasure, KbPathology, KbSign } from '../../../base/records/knowledgeBase.ts';
 import { T } from '../../../i18n/language.ts';
 import { el } from '../../../kit/dom.ts';
 import { tell, words } from '../../elements/elements.ts';
 import { capitalised } from '../../language/finishSentence.ts';
-import { type AssistChoices, givenSizes, SIZE } from '../choices.ts';
+import type { AssistChoices } from '../choices.ts';
 import { type PieceState, sizeFull, sizeText } from '../compose.ts';
+import { givenSizes, SIZE, typicalOption } from '../conditions.ts';
 import { addAction, assistant, type Finding, redraw } from './liveDraft.ts';
 
 const SKIP = 'не описывать';
@@ -59,11 +60,13 @@ function sizesRow(measure: KbMeasure, choices: AssistChoices): Row {
   };
 }
 
-function signRow({ id, label, options, def }: KbSign, choices: AssistChoices): Row {
+function signRow(sign: KbSign, pathology: KbPathology, choices: AssistChoices): Row {
+  const { id, label, options } = sign;
   const chosen = choices.sel[id];
-  const shown = options[Number(chosen ?? def ?? -1)];
+  const typical = typicalOption(sign, pathology, choices) ?? -1;
+  const shown = options[Number(chosen ?? typical)];
   const chips = options.map(({ c }, i) => choiceChip(id, label, i, c, choices));
-  if (chosen === undefined) chips[def ?? -1]?.classList.add('sug');
+  if (chosen === undefined) chips[typical]?.classList.add('sug');
   const skip = choiceChip(id, label, 'skip', T(SKIP), choices);
   skip.title = 'Предложение с этим пунктом не войдёт в текст';
   return {
@@ -75,8 +78,12 @@ function signRow({ id, label, options, def }: KbSign, choices: AssistChoices): R
   };
 }
 
-export function signList({ pathology: { measure, signs }, choices }: Finding): HTMLElement[] {
-  const rows = [...(measure ? [sizesRow(measure, choices)] : []), ...signs.map((sign) => signRow(sign, choices))];
+export function signList({ pathology, choices }: Finding): HTMLElement[] {
+  const { measure, signs } = pathology;
+  const rows = [
+    ...(measure ? [sizesRow(measure, choices)] : []),
+    ...signs.map((sign) => signRow(sign, pathology, choices)),
+  ];
   return rows.flatMap(({ id, label, state, value, options }) => {
     const open = assistant.openRow === id;
     const toggle = () => {

@@ -3,8 +3,8 @@
 import type { AdviceQuery, ParseQuery } from '../../../base/records/assistant.ts';
 import type { ChatMessage } from '../../../base/records/drafts.ts';
 import type { KbPathology, KbRegion } from '../../../base/records/knowledgeBase.ts';
-import { givenSizes } from '../choices.ts';
 import { sizeText } from '../compose.ts';
+import { givenSizes } from '../conditions.ts';
 import { glossary, signsList } from '../lookups.ts';
 
 const PARSE = `Ты помощник врача-рентгенолога при описании МРТ. Ты не видишь снимков и не ставишь диагноз.

@@ -29,7 +29,9 @@ test.runIf(existsSync(join(folder, SLANG_FILE)))('the slang is sound', async () 
   expect(slangProblems(await readSlang(folder))).toEqual([]);
 });
 
-const TEMPLATES = [{ id: 'knee', group: 'Суставы', name: 'Коленный сустав', sections: [{ t: 'Мениски', x: '' }] }];
+const TEMPLATES = [
+  { id: 'knee', group: 'Суставы', name: 'Коленный сустав', sections: [{ t: 'Мениски', x: 'Мениск виден.' }] },
+];
 const TEAR: KbPathology = {
   id: 'tear',
   name: 'Разрыв',
@@ -55,7 +57,18 @@ test.each<[Partial<KbPathology>, Partial<KbRegion>, string | null]>([
   [{ say: ['столлер три'] }, {}, 'write "столлер 3"'],
   [{}, { match: ['колен', 'Менис'] }, 'must be lower case'],
   [{}, { groups: ['Суставы', 'Кости'] }, 'group "Кости"'],
-  [{}, { pathologies: [TEAR, { ...TEAR, id: 'other' }] }, 'opens tear'],
+  [
+    {},
+    {
+      pathologies: [
+        TEAR,
+        { ...TEAR, id: 'other', say: ['большой разрыв'] },
+        { ...TEAR, id: 'third', say: ['разрыв большой'] },
+      ],
+    },
+    'opens other',
+  ],
+  [{}, { pathologies: [{ ...TEAR, say: ['мениск'] }] }, 'of a template opens tear'],
 ])('the check of %j %j finds: %s', (pathology, changes, problem) => {
   const pathologies = [{ ...TEAR, ...pathology }];
   const region = { region: 'knee', name: 'Колено', groups: ['Суставы'], pathologies, ...changes };

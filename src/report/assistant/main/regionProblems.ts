@@ -2,13 +2,16 @@
 /** Mistakes in an authored region file that its schema cannot see. Only the check of the shipped files runs this. */
 
 import type { KbPathology, KbRegion, KbSign, KnowledgeBase } from '../../../base/records/knowledgeBase.ts';
-import type { ReportTemplate } from '../../../base/records/report.ts';
+import type { ReportTemplate, TemplateSection } from '../../../base/records/report.ts';
 import { low } from '../../../base/wordEdges.ts';
+import { statesFinding } from '../../language/denials/contradiction.ts';
+import { sentencesOf } from '../../language/forms.ts';
 import { asSaid, normalize } from '../../language/numberWords.ts';
 import { replay } from '../choices.ts';
 import { readyText } from '../compose.ts';
 import { kwParse } from '../kwParse.ts';
-import { findPathology, forTpl, regionOf } from '../lookups.ts';
+import { forTpl, regionOf } from '../lookups.ts';
+import { findPathology } from '../naming.ts';
 import { comparisonsOf, PLACEHOLDER } from '../notation.ts';
 
 type Problems = Generator<string>;
@@ -56,7 +59,8 @@ function* conditionProblems({ signs, measure }: KbPathology, condition?: string)
     const sign = signs.find(({ id }) => id === comparison?.name);
     if (!comparison) yield `condition "${condition}" cannot be read`;
     else if (comparison.name === 'size' ? !measure : !sign) yield `condition "${condition}" names nothing`;
-    else if (sign && !sign.options[comparison.value]) yield `condition "${condition}" names no option`;
+    else if (sign && comparison.value !== 'none' && !sign.options[comparison.value])
+      yield `condition "${condition}" names no option`;
   }
 }
 
@@ -75,9 +79,12 @@ function* pathologyProblems(pathology: KbPathology, region: KbRegion, served: Re
 
   if (say.length === 0) yield 'say is empty';
   yield* notNormalised('say', say);
+  const { from, below } = pathology.range ?? {};
+  const size = below ? ` ${below - 1} мм` : from ? ` ${from} мм` : '';
   for (const phrase of say) {
-    const opened = findPathology(region, phrase);
-    if (opened && opened !== id) yield `say "${phrase}" opens ${opened}`;
+    if (normalize(phrase) !== asSaid(phrase)) continue;
+    const opened = findPathology(region, phrase + size);
+    if (opened !== id) yield `say "${phrase}" opens ${opened}`;
   }
 
   yield* repeated(
@@ -98,6 +105,7 @@ function* pathologyProblems(pathology: KbPathology, region: KbRegion, served: Re
   for (const sign of signs)
     if (short && !short.includes(`{${sign.id}}`) && !short.includes(`{${sign.id}.`)) yield `short loses ${sign.id}`;
 
+  for (const { unless } of signs) yield* conditionProblems(pathology, unless);
   const conditionals = [...(conclusion.add ?? []), ...(conclusion.recIf ?? []), ...remind];
   for (const conditional of conditionals) yield* conditionProblems(pathology, conditional.if);
   // The additions are missing while their signs are not chosen.
@@ -116,6 +124,34 @@ function* limitProblems(entry: { only?: string[] }, served: ReportTemplate[]): P
   if (!served.some(({ name }) => forTpl(entry, name))) yield "only fits none of the region's templates";
 }
 
+const MOST_OPTIONS = 5;
+
+/** The sentences of a section's text, with each option of its choices. */
+const sentencesWithOptions = ({ x }: TemplateSection): string[] =>
+  Array.from({ length: MOST_OPTIONS }, (_, i) =>
+    x.replace(/[⟦⟧]/g, '').replace(/⟨([^⟩]*)⟩/g, (_choice, options: string) => {
+      const all = options.split('|');
+      return all[i] ?? all[0]!;
+    }),
+  ).flatMap(sentencesOf);
+
+/** What a template says of a healthy patient, and the names of its sections, belong into the text. */
+function* templateProblems(region: KbRegion, served: ReportTemplate[], templates: ReportTemplate[]): Problems {
+  for (const { sections } of served)
+    for (const name of sections.flatMap(({ t, aliases = [] }) => [t, ...aliases])) {
+      const opened = findPathology(region, name, { sections });
+      if (opened) yield `section name "${name}" opens ${opened}`;
+    }
+  const sentences = templates.flatMap(({ sections }) => {
+    const isNormal = sections.some(({ k, x }) => k === 'concl' && / не выявлено/.test(x));
+    return sections.flatMap(sentencesWithOptions).filter((sentence) => isNormal || !statesFinding(sentence));
+  });
+  for (const sentence of new Set(sentences)) {
+    const opened = findPathology(region, sentence);
+    if (opened) yield `"${sentence}" of a template opens ${opened}`;
+  }
+}
+
 function* problemsOf(region: KbRegion, kb: KnowledgeBase, templates: ReportTemplate[]): Problems {
   const { groups, match, aliases, pathologies, std = [], check } = region;
   for (const group of groups)
@@ -130,6 +166,8 @@ function* problemsOf(region: KbRegion, kb: KnowledgeBase, templates: ReportTempl
     pathologies.map(({ id }) => id),
   );
   for (const pathology of pathologies) yield* within(pathology.id, pathologyProblems(pathology, region, served));
+
+  yield* templateProblems(region, served, templates);
 
   yield* repeated(
     'std',

@@ -14,6 +14,7 @@ const sign = v.strictObject({
   kw: v.optional(texts),
   options: v.pipe(v.array(option), v.nonEmpty()),
   def: v.nullish(v.pipe(v.number(), v.integer())),
+  unless: v.optional(text),
   key: v.optional(text),
 });
 
@@ -24,6 +25,7 @@ const pathology = v.strictObject({
   section: text,
   signs: v.array(sign),
   measure: v.optional(v.strictObject({ slots: v.pipe(texts, v.nonEmpty()), unit: text, say: v.optional(text) })),
+  range: v.optional(v.strictObject({ from: v.optional(v.number()), below: v.optional(v.number()) })),
   text: v.optional(v.string()),
   short: v.optional(v.string()),
   conclusion: v.optional(

@@ -1,0 +1,96 @@
+/** Which pathology a phrase of the doctor names, if its card can hold everything that the phrase says. */
+// no-i18n-file: spoken Russian
+import type { KbPathology, KbRegion } from '../../base/records/knowledgeBase.ts';
+import type { SectionHeading } from '../../base/records/report.ts';
+import { low } from '../../base/wordEdges.ts';
+import { sectionNamed } from '../editor/phrases.ts';
+import { statesFinding } from '../language/denials/contradiction.ts';
+import { D_GLUE } from '../language/forms.ts';
+import { isFormOf } from '../language/nearWords.ts';
+import { normalize } from '../language/numberWords.ts';
+import { affirmedWords, hasDenial, wordsOf } from './denial.ts';
+import { kwParse } from './kwParse.ts';
+import { PLACEHOLDER } from './notation.ts';
+import { tailSize } from './phraseSizes.ts';
+
+/** They say nothing that the measured size doesn't say better. */
+const VAGUE_SIZE = /^(?:небольш|маленьк|мелк|крупн|больш(?:ая|ой|ое|ие|ого|ую)$)/;
+const IDLE =
+  /^(?:[а-я]|во|со|до|по|на|из|от|за|не|нет|без|мр|мм|см|есть|вид[а-я]{0,3}|количеств[а-я]+|расположен[а-я]*|найден[а-я]*|обнаруж[а-я]*)$/;
+
+const isNumber = (word: string) => /^(?:\d+|процент[а-я]*)$/.test(word);
+const among = (words: readonly string[]) => (word: string) => words.some((other) => isFormOf(word, other));
+
+/** The words of a phrase that the card of a pathology says neither by itself nor by the options that it chooses. */
+export function lostWords(pathology: KbPathology, region: KbRegion, phrase: string): string[] {
+  const { name, say, section, signs, measure, text = '' } = pathology;
+  const { set } = kwParse(pathology, phrase);
+  const chosen = signs.filter(({ id }) => id in set).map((sign) => ({ ...sign, option: sign.options[set[sign.id]!]! }));
+  const keywords = chosen.flatMap(({ kw = [], option }) => [...kw, ...(option.kw ?? [])]).flatMap(wordsOf);
+  const isWritten = among(
+    [
+      ...[name, section, region.name, text.replace(PLACEHOLDER, ' '), measure?.say ?? ''],
+      ...[...say, ...(region.aliases ?? []), ...(measure?.slots ?? [])],
+      ...chosen.flatMap(({ label, option }) => [label, option.c, option.t ?? '']),
+    ].flatMap(wordsOf),
+  );
+  const isMeasured = sizesIn(pathology, phrase).length > 0;
+  const isTaken = (word: string) =>
+    IDLE.test(word) ||
+    D_GLUE.test(word) ||
+    isWritten(word) ||
+    keywords.some((keyword) => word === keyword || (keyword.length > 1 && word.includes(keyword))) ||
+    (isMeasured && (isNumber(word) || VAGUE_SIZE.test(word)));
+  return wordsOf(phrase).filter((word) => !isTaken(word));
+}
+
+function sizesIn(pathology: KbPathology, phrase: string): number[] {
+  const { size, sizeAt = {} } = kwParse(pathology, phrase);
+  const named = [...(size ?? []), ...Object.values(sizeAt)];
+  return named.length ? named : [tailSize(pathology, phrase) ?? []].flat();
+}
+
+function fitsRange(pathology: KbPathology, phrase: string): boolean {
+  const { from = 0, below = Number.POSITIVE_INFINITY } = pathology.range ?? {};
+  const sizes = sizesIn(pathology, phrase);
+  return !sizes.length || (Math.max(...sizes) >= from && Math.max(...sizes) < below);
+}
+
+interface Setting {
+  /** The finding that is being described. */
+  open?: KbPathology;
+  /** The report's, and the index of the one that the phrase is said in: its title names the structure for «киста». */
+  sections?: readonly SectionHeading[];
+  active?: number;
+}
+
+/**
+ * The id of the pathology with the longest name that the phrase holds, in any order of its words. A phrase that says
+ * more than the card can take, such as another organ, artery or side, names none: its words would be lost. Nor does a
+ * name that fits two, or what is a sign of the `open` one, as «асцит» is of a cirrhosis.
+ */
+export function findPathology(region: KbRegion, text: string, setting: Setting = {}): string | null {
+  const { open, sections = [], active = -1 } = setting;
+  // «Выпот» leads to the section of that name, and is a finding only there.
+  const section = sectionNamed(sections, text);
+  if (section >= 0 && section !== active) return null;
+  const phrase = normalize(text);
+  if (hasDenial(phrase) && !statesFinding(phrase)) return null;
+  const isSaid = among(affirmedWords(phrase));
+  const isInTitle = among(wordsOf(sections[active]?.t ?? ''));
+  const isSign = (name: string) => open?.signs.some(({ label }) => low(label).includes(low(name)));
+  const isNamed = (name: string) => {
+    const words = wordsOf(name);
+    return (
+      words.every((word) => isSaid(word) || isInTitle(word)) && words.some((word) => isSaid(word) && !isInTitle(word))
+    );
+  };
+  const [first, ...others] = region.pathologies
+    .flatMap((pathology) => pathology.say.map((name) => ({ pathology, name })))
+    .filter(({ name }) => isNamed(name) && !isSign(name))
+    .filter(({ pathology }) => fitsRange(pathology, phrase) && !lostWords(pathology, region, phrase).length)
+    .sort((a, b) => b.name.length - a.name.length);
+  return !first || others.some(({ name, pathology }) => name === first.name && pathology !== first.pathology)
+    ? null
+    : first.pathology.id;
+}
