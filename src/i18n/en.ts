@@ -2475,6 +2475,8 @@ export const en = dictionary([
   ["После контраста − маска, усл. ед., без сдвига снимков. Длины как на исходных срезах.", "Post-contrast − mask, arbitrary units, without registration. Lengths are as on the source slices."],
   ["После маски нет фаз. При необходимости отметьте предыдущие фазы вручную.", "No phases follow the mask. Tick earlier phases manually if needed."],
   ["Последнее действие в описании отменено", "The last action in the report was undone"],
+  ["Отменённое действие возвращено", "The undone action in the report is back"],
+  ["Возвращать в описании нечего", "Nothing to redo in the report"],
   ["Последняя правка контура отменена", "The last contour correction was undone"],
   ["Последовательность", "Sequence"],
   ["Последовательность (scanning sequence)", "Scanning sequence"],

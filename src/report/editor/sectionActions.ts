@@ -68,7 +68,7 @@ function click(event: MouseEvent): void {
   else if (slot) clickSlot(slot);
 }
 
-/** The browser's own editing commands keep what is typed and pasted in its undo. */
+/** The browser's own editing commands put the caret where it belongs. */
 const command = (name: string, value?: string) => panelDocument().execCommand(name, false, value);
 
 function beforeInput(event: InputEvent): void {
@@ -87,6 +87,7 @@ function paste(event: ClipboardEvent): void {
   event.preventDefault();
   const [, copied = ''] =
     /(?:.*<!--StartFragment-->)?(.*?)(?:<!--EndFragment-->|$)/s.exec(event.clipboardData.getData('text/html')) ?? [];
+  snapshot();
   const pieces = /class="r(slot|ch)\b/.test(copied) ? piecesOf(copied) : [event.clipboardData.getData('text/plain')];
   command('insertHTML', htmlOf(pieces));
   // After a text that ends in a field the browser leaves the caret inside that field, where nothing can be typed.

@@ -1,4 +1,4 @@
-/** One stack of steps for all studies of the window. Typing takes no step; every other change does, before it is made. */
+/** Undo and redo, for each study's report by itself. Whoever changes a report takes a snapshot before. */
 import { tell } from '../elements/elements.ts';
 import { reportEvents } from './extensions.ts';
 import type { OpenReport } from './openReport.ts';
@@ -9,23 +9,34 @@ import { panel, type StudyReport } from './state.ts';
 const MOST_STEPS = 60;
 
 interface Step {
-  of: StudyReport;
   active: number;
   report: OpenReport;
 }
 
-let steps: Step[] = [];
+interface Steps {
+  done: Step[];
+  undone: Step[];
+}
+
+const stepsOf = new WeakMap<StudyReport, Steps>();
+
+/** What the panel shows now. */
+function present({ report }: StudyReport): Step {
+  collect();
+  return { active: panel.active, report: structuredClone(report) };
+}
 
 export function snapshot(): void {
-  const { shown, active } = panel;
+  const { shown } = panel;
   if (!shown) return;
-  collect();
-  steps = [...steps, { of: shown, active, report: structuredClone(shown.report) }].slice(-MOST_STEPS);
+  const done = [...(stepsOf.get(shown)?.done ?? []), present(shown)].slice(-MOST_STEPS);
+  stepsOf.set(shown, { done, undone: [] });
 }
 
-export function forgetSteps(of: StudyReport): void {
-  steps = steps.filter((step) => step.of !== of);
-}
+/** Changes with every step, so that whoever groups several changes into one knows whether theirs is still the last. */
+export const lastStep = (): unknown => panel.shown && stepsOf.get(panel.shown)?.done.at(-1);
+
+export const forgetSteps = (of: StudyReport): boolean => stepsOf.delete(of);
 
 /** Draws the shown report after it got other content as a whole. */
 export function drawReplaced(report: OpenReport): void {
@@ -34,17 +45,24 @@ export function drawReplaced(report: OpenReport): void {
   reportEvents.emit('replaced', report);
 }
 
-export function undoLast(): void {
-  const step = steps.pop();
-  if (!step || step.of !== panel.shown) {
-    tell('Отменять в описании нечего');
-    return;
-  }
+/** The present state goes onto the other list, so that the way back is always open. */
+function go(from: keyof Steps, onto: keyof Steps): boolean {
+  const { shown } = panel;
+  const steps = shown && stepsOf.get(shown);
+  const step = steps?.[from].pop();
+  if (!shown || !steps || !step) return false;
+  steps[onto].push(present(shown));
   // The recordings no longer belong to the text. The record stays the same one: dictation may be writing into it.
-  const { report } = step.of;
+  const { report } = shown;
   Object.assign(report, step.report, { takes: [], voiceRaw: undefined, keepTpl: report.keepTpl });
   panel.active = step.active;
   drawReplaced(report);
   changed();
-  tell('Последнее действие в описании отменено');
+  return true;
 }
+
+export const undoLast = (): void =>
+  tell(go('done', 'undone') ? 'Последнее действие в описании отменено' : 'Отменять в описании нечего');
+
+export const redoLast = (): void =>
+  tell(go('undone', 'done') ? 'Отменённое действие возвращено' : 'Возвращать в описании нечего');

@@ -18,6 +18,7 @@ import { changed, parts, publishCurrent, saveNow } from '../editor/saving.ts';
 import { startSectionActions } from '../editor/sectionActions.ts';
 import { reveal } from '../editor/sections.ts';
 import { isFree, panel, SETTINGS } from '../editor/state.ts';
+import { startTypingSteps } from '../editor/typingSteps.ts';
 import { snapshot, undoLast } from '../editor/undo.ts';
 import {
   isDetached,
@@ -167,6 +168,7 @@ export function createPanel() {
   startControls();
   startSectionActions();
   startDenialMarks();
+  startTypingSteps();
   startPlacement();
   startMoreMenu();
   startDictation();

@@ -1,0 +1,78 @@
+import { expect, test } from 'vitest';
+import { startViewer, type ViewerPage } from './viewerPage.ts';
+
+const SERIES = [{ modality: 'MR' as const, slices: 5, rows: 64, cols: 64, spacing: 1 }];
+
+async function openReport(mode: 'simple' | 'detailed', description = 'Abdomen'): Promise<ViewerPage> {
+  const viewer = await startViewer({ description, series: SERIES });
+  await viewer.run((_, simple) => localStorage.setItem('osr_report_simple', simple), mode === 'simple' ? '1' : '0');
+  await viewer.run(({ Report }) => Report.toggle(true));
+  await viewer.page.waitForSelector('.rep-section');
+  await viewer.settled();
+  return viewer;
+}
+
+/** The part of the doctor's own words. */
+const saidIn = (title: string) => `.rep-said[aria-label="${title}"]`;
+const said = ({ page }: ViewerPage) =>
+  page.$$eval('.rep-section > .rep-said', (parts) => parts.map(({ textContent }) => textContent).filter(Boolean));
+const combination = async ({ page }: ViewerPage, key: 'KeyZ' | 'KeyY') => {
+  await page.keyboard.down('Control');
+  await page.keyboard.press(key);
+  await page.keyboard.up('Control');
+};
+
+test('undo takes back typing by itself, and redo brings back all of it', async () => {
+  const viewer = await openReport('detailed');
+  const { page } = viewer;
+  await viewer.run(({ Report }) => Report.heard('Печень: киста'));
+  await page.click(saidIn('Жёлчный пузырь'));
+  await page.keyboard.type('отёк стенки');
+  await page.click(saidIn('Почки'));
+  await page.keyboard.type('камень');
+  await page.click('#report-undo');
+  expect(await said(viewer)).toEqual(['Киста', 'отёк стенки']);
+  await combination(viewer, 'KeyZ');
+  await combination(viewer, 'KeyZ');
+  expect(await said(viewer)).toEqual([]);
+  for (let i = 0; i < 3; i++) await combination(viewer, 'KeyY');
+  expect(await said(viewer)).toEqual(['Киста', 'отёк стенки', 'камень']);
+
+  // The caret stays where the doctor types.
+  await page.click(saidIn('Жёлчный пузырь'));
+  await page.keyboard.press('End');
+  await page.keyboard.press('Backspace');
+  await combination(viewer, 'KeyZ');
+  await page.keyboard.type('!');
+  expect(await said(viewer)).toEqual(['Киста', 'отёк стенки!', 'камень']);
+});
+
+test('in a draft too, undo and redo lose nothing', async () => {
+  const viewer = await openReport('simple');
+  const { page } = viewer;
+  await viewer.run(({ Report }) => Report.heard('В печени киста 23 мм.'));
+  await page.click('#report-raw');
+  await page.keyboard.press('End');
+  await page.keyboard.type(' Селезёнка увеличена.');
+  const raw = () => page.$eval('#report-raw', (field) => (field as HTMLTextAreaElement).value);
+  await combination(viewer, 'KeyZ');
+  expect(await raw()).toBe('В печени киста 23 мм.');
+  await combination(viewer, 'KeyY');
+  expect(await raw()).toBe('В печени киста 23 мм. Селезёнка увеличена.');
+
+  await page.click('#report-assemble');
+  await page.waitForSelector('.rep-draft-editor');
+  const drafts = () => page.$$eval('.rep-draft-editor', (editors) => editors.map(({ textContent }) => textContent));
+  const assembled = await drafts();
+  await page.click('.rep-draft-editor');
+  await page.keyboard.type('Подкапсульно');
+  const typed = await drafts();
+  expect(typed).not.toEqual(assembled);
+  await combination(viewer, 'KeyZ');
+  expect(await drafts()).toEqual(assembled);
+  await combination(viewer, 'KeyZ');
+  expect(await drafts()).toEqual([]);
+  await combination(viewer, 'KeyY');
+  await combination(viewer, 'KeyY');
+  expect(await drafts()).toEqual(typed);
+});
