@@ -86,6 +86,34 @@ test('the conclusion follows options and the largest size', () => {
   });
 });
 
+test('a typical option is withheld where another choice contradicts it, and "none" finds what nobody chose', () => {
+  const sign = {
+    id: 'edge',
+    label: 'Край',
+    def: 0,
+    unless: 'wall==1',
+    options: [{ c: 'гладкий', t: 'Край гладкий.' }],
+  };
+  const add = [
+    { if: 'edge==0', t: 'Гладкая киста' },
+    { if: 'edge==none', t: 'Киста' },
+    { if: 'size==none', t: 'печени' },
+  ];
+  const pathology: KbPathology = { ...CYST, signs: [...CYST.signs, sign], text: '{wall} {edge}', conclusion: { add } };
+  const read = (wall: number) => {
+    const choices = replay(
+      [
+        { ...said({ set: { wall } }), id: '', at: 0, got: '' },
+        { ...ALL, id: '', at: 0, got: '' },
+      ],
+      pathology,
+    );
+    return [readyText(pathology, choices), conclusion(pathology, choices).text];
+  };
+  expect(read(0)).toEqual(['Стенка тонкая. Край гладкий.', 'Гладкая киста печени.']);
+  expect(read(1)).toEqual(['Стенка толстая.', 'Киста печени.']);
+});
+
 test.each([
   ['Вот: {"set": {"wall": "1", "contour": null, "other": 0}} готово', { set: { wall: 1 } }],
   ['{"set": {"wall": 2, "contour": 0.5}, "pathology": "none"}', { set: {}, pathology: null }],
