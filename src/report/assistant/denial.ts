@@ -2,7 +2,7 @@
 // no-i18n-file: spoken Russian
 import { escapePattern, low } from '../../base/wordEdges.ts';
 
-const ABSENT = String.raw`(?:нет|(?:не (?:выявл|определя|видн|обнаруж)|отсутств)\S*)(?= )`;
+const ABSENT = String.raw`(?:нет|(?:не (?:выявл|определя|видн|обнаруж|получен|отмеча|найден)|отсутств|(?<!не )исключен)\S*)(?= )`;
 const DENIED_BY_START = / (?:не ?|(?:без|нет) (?:\S+ )?)$/;
 const DENIED_BY_END = new RegExp(String.raw`^\S* (?:\S+ )?${ABSENT}`);
 
@@ -11,7 +11,8 @@ export const padded = (text: string): string => ` ${text.trim()} `;
 
 const withoutMarks = (text: string) => padded(text.replace(/[,.;:!?]/g, ' | '));
 
-export const hasDenial = (phrase: string): boolean => / (не|нет|без|отсутств\S*) /.test(withoutMarks(phrase));
+export const hasDenial = (phrase: string): boolean =>
+  / (не|нет|без|отсутств\S*|исключен\S*) /.test(withoutMarks(phrase));
 
 export const saysAbsent = (clause: string): boolean => new RegExp(` ${ABSENT}`).test(padded(clause));
 

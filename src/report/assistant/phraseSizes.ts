@@ -1,29 +1,37 @@
 // no-i18n-file: spoken Russian
 import type { KbMeasure, KbPathology } from '../../base/records/knowledgeBase.ts';
-import { escapePattern, low, WORD_END } from '../../base/wordEdges.ts';
-import { normalize } from '../language/numberWords.ts';
+import { escapePattern, low, WORD_END, WORD_START, wholeWord } from '../../base/wordEdges.ts';
+import { normalize, withWholeNumbers } from '../language/numberWords.ts';
 
 const NUMBER = '(\\d+(?:[.,]\\d+)?)';
 // Without the word's end, «12 смещение» would be read as centimetres.
 const UNIT = `\\s*((?:мм|см)${WORD_END}|миллиметр[а-я]*|сантиметр[а-я]*)`;
 const SIZE = `${NUMBER}(?:${UNIT})?`;
 const BY = '\\s*(?:на|[xх×])\\s*';
-const DIMENSIONS = new RegExp(`${NUMBER}${BY}${NUMBER}(?:${BY}${NUMBER})?(?:${UNIT})?`);
-const SPOKEN_DECIMAL = /(\d) и (\d)(?=\s*(?:на |[xх×]|мм|см|сантиметр|миллиметр|$))/g;
-const AT_THE_END = new RegExp(`${NUMBER}${UNIT}\\s*$`);
+const DIMENSIONS = new RegExp(`${SIZE}${BY}${SIZE}(?:${BY}${SIZE})?`);
+/** The 8 of «12 8 мм» is no size of its own. */
+const AT_THE_END = new RegExp(`(?<![\\d.,]|(?:^|[^a-zа-я\\d])\\d\\d )${NUMBER}${UNIT}\\s*$`);
 
-const HUNDREDS = ['сто', 'двести', 'триста'];
-const SPOKEN_HUNDREDS = new RegExp(`(?<=^| )(${HUNDREDS.join('|')})${WORD_END}(?: (\\d\\d?)(?!\\d))?`, 'g');
+const VALUE = `(?:${SIZE}${BY})*${SIZE}`.replace(/\((?!\?)/g, '(?:');
+const THEN = wholeWord('ранее|раньше|прежде|до этого|исходно|был[аои]?|(?:предыдущ|прошл|прежн)[а-я]+', 'g');
+const NOW = wholeWord(
+  'сейчас|теперь|ныне|стал[аои]?|в настоящее время|точнее|вернее|поправка|простите|извините|то есть|оговорил[а-я]+|ой',
+  'g',
+);
+/** «увеличилась с 10 до 12 мм», «была 10, сейчас 12 мм», «12 мм, нет, 15 мм», «12 мм, ранее 10 мм» */
+const EARLIER = [
+  `${WORD_START}со? ${VALUE}(?= до \\d)`,
+  `${VALUE}(?=[^\\d]*${NOW.source}[^\\d]*\\d)`,
+  `${VALUE}(?=,? нет,? \\d)`,
+  `${THEN.source}[^\\d,;]*${VALUE}`,
+].map((pattern) => new RegExp(pattern, 'g'));
 
-/** Numbers of several words as one: a part of «сто 70» or «2 с половиной» alone would be a wrong size. */
-const withWholeNumbers = (normalised: string): string =>
-  normalised
-    .replace(/[.!?]+$/, '')
-    .replace(SPOKEN_HUNDREDS, (_, word, rest = 0) => String(100 * (HUNDREDS.indexOf(word) + 1) + Number(rest)))
-    .replace(/полтор[аы]/g, '1,5')
-    .replace(/(\d) с половиной/g, '$1,5')
-    .replace(/(\d) цел[а-я]+ (?:и )?(\d)(?: десят[а-я]+)?(?!\d)/g, '$1,$2')
-    .replace(SPOKEN_DECIMAL, '$1,$2');
+/** With each number as one word, and without those that no longer hold. */
+const presentNumbers = (normalised: string): string =>
+  EARLIER.reduce((text, earlier) => text.replace(earlier, ' '), withWholeNumbers(normalised.replace(/[.!?]+$/, '')))
+    .replace(THEN, ' ')
+    .replace(NOW, ' ')
+    .replace(/^[\s,;]+|[\s,;]+$/g, '');
 
 /** Units that need no conversion. */
 const OWN_UNITS: Record<string, RegExp> = { '%': /\s*(%|процент[а-я]*)/g, '°': /\s*(°|градус[а-я]*)/g };
@@ -73,7 +81,7 @@ function loneSize(measure: KbMeasure, phrase: string): number[] | null {
 /** The sizes in a normalised phrase, and the phrase without those that were said by name or as a chain. */
 export function takeSizes(measure: KbMeasure | undefined, normalised: string): PhraseSizes & { rest: string } {
   // Decimals come first, or «длина 2 и 5 см» would be read as a length of 2.
-  const phrase = withWholeNumbers(normalised);
+  const phrase = presentNumbers(normalised);
   if (!measure) return { size: null, rest: phrase };
 
   const ownUnit = OWN_UNITS[measure.unit];
@@ -81,8 +89,11 @@ export function takeSizes(measure: KbMeasure | undefined, normalised: string): P
   const named = Object.keys(sizeAt).length > 0 ? { sizeAt } : null;
   const chain = DIMENSIONS.exec(rest);
   if (!chain) return { size: named ? null : loneSize(measure, rest), ...named, rest };
-  const numbers = chain.slice(1, 4).filter(Boolean).slice(0, measure.slots.length);
-  const size = numbers.map((number) => inUnitOf(measure, number, chain[4]));
+  const units = [2, 4, 6].map((i) => chain[i]);
+  const shared = units.findLast(Boolean);
+  const size = [1, 3, 5]
+    .flatMap((i, n) => (chain[i] ? [inUnitOf(measure, chain[i], units[n] ?? shared)] : []))
+    .slice(0, measure.slots.length);
   return { size, ...named, rest: rest.replace(DIMENSIONS, ' ') };
 }
 
@@ -91,6 +102,6 @@ export function tailSize({ measure }: KbPathology, text: string): number | null 
   if (!measure) return null;
   const ownUnit = OWN_UNITS[measure.unit];
   const atTheEnd = ownUnit ? new RegExp(`${NUMBER}${ownUnit.source}\\s*$`) : AT_THE_END;
-  const found = atTheEnd.exec(withWholeNumbers(normalize(text)));
+  const found = atTheEnd.exec(presentNumbers(normalize(text)));
   return found && inUnitOf(measure, found[1]!, found[2]);
 }

@@ -1,5 +1,5 @@
 // no-i18n-file: spoken Russian
-import { low } from '../../base/wordEdges.ts';
+import { low, WORD_START, wholeWord } from '../../base/wordEdges.ts';
 
 const UP_TO_NINETEEN =
   'ноль один два три четыре пять шесть семь восемь девять десять одиннадцать двенадцать тринадцать четырнадцать пятнадцать шестнадцать семнадцать восемнадцать девятнадцать';
@@ -40,6 +40,45 @@ export function numify(text: string): string {
   }
   return written.join(' ');
 }
+
+const HUNDREDS: Record<string, number> = { сто: 100, ста: 100, двести: 200, двухсот: 200, триста: 300, трехсот: 300 };
+const SPOKEN_HUNDREDS = wholeWord(`(${Object.keys(HUNDREDS).join('|')})(?: (\\d\\d?)(?![\\d.,]\\d))?`, 'g');
+const HALF = new RegExp(`${WORD_START}пол[- ]?(?=(?:санти|милли)метра|[см]м)`, 'g');
+const UNIT = '\\s*(?:[мс]м|мл|(?:милли|санти)метр[а-я]*|миллилитр[а-я]*|куб[а-я]*\\s)';
+const BEFORE_UNIT = `(?=\\s*(?:на |[xх×])|${UNIT}|$)`;
+const AND_DECIMAL = new RegExp(`(?<![\\d.,])(\\d\\d?) и (\\d)${BEFORE_UNIT}`, 'g');
+const TWO_DIGITS = new RegExp(
+  `(?<![\\d.,a-zа-я])(\\d\\d?) (\\d)(?=(?:\\s*(?:на |[xх×])\\s*\\d[\\d., ]*)?(${UNIT}))`,
+  'g',
+);
+/** «1 см 2 мм» */
+const CM_AND_MM = /(?<![\d.,])(\d\d?) ?(?:см|сантиметр[а-я]*) (?:и )?(\d) ?(?:мм|миллиметр[а-я]*)(?![а-я])/g;
+/** What a number of its own follows: «сегмент 4 5 мм», «эль 4 5 мм». */
+const NUMBERED =
+  /(?:сегмент|уров[а-я]+|зон|ребр|позвон|степен|стади|тип|категори|групп|класс|rads|рад[а-я]*|modic|модик|fazekas|фазекас|stoller|стол[а-я]+|pfirrmann|пфиррман|bosniak|босниак|эль|эс|це|тэ|тх|th|(?:^| )[a-zлсцт]|№)[а-я]*$/;
+
+/** «3 5 миллиметра» is 3.5: whole millimetres would be «5 миллиметров». */
+function twoDigits(whole: string, a: string, b: string, unit: string, at: number, text: string): string {
+  const before = text.slice(0, at).trimEnd();
+  if (/метра$/.test(unit) && Number(b) > 4) return `${a}.${b}`;
+  const [, label = before, number] = /^(.*?)\s*(\d\d?)$/.exec(before) ?? [];
+  const endsLevel = number !== undefined && NUMBERED.test(label) && Number(a) !== Number(number) + 1;
+  return a.length > 1 || (!endsLevel && (number !== undefined || NUMBERED.test(before))) ? whole : `${a}.${b}`;
+}
+
+/** Numbers of several words as one, in a lower-case text that went through `numify`: «0 8 см» is 0.8 cm. */
+export const withWholeNumbers = (text: string): string =>
+  text
+    .replace(SPOKEN_HUNDREDS, (_, word, rest = 0) => String(HUNDREDS[word]! + Number(rest)))
+    .replace(/полтор[аы]|полутора/g, '1.5')
+    .replace(HALF, '0.5 ')
+    .replace(/(?<=\d) с половиной/g, '.5')
+    .replace(/(?<=\d) цел[а-я]* (?:и )?(\d\d?)(?: (?:десят|сот)[а-я]*)?(?!\d)/g, '.$1')
+    .replace(/(?<=\d) и (\d) десят[а-я]*/g, '.$1')
+    .replace(/(?<![\d.,])0 (0 )?(?=\d)/g, (_, second) => (second ? '0.0' : '0.'))
+    .replace(CM_AND_MM, '$1.$2 см')
+    .replace(AND_DECIMAL, '$1.$2')
+    .replace(TWO_DIGITS, twoDigits);
 
 /** A phrase as said, but for case, ё and white space. */
 export const asSaid = (text: string): string => low(text).replace(/\s+/g, ' ').trim();

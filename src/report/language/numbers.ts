@@ -1,7 +1,7 @@
 // no-i18n-file: spoken Russian
 import { low } from '../../base/wordEdges.ts';
 import { allMatches } from './forms.ts';
-import { numify } from './numberWords.ts';
+import { numify, withWholeNumbers } from './numberWords.ts';
 
 /** Oblique forms («до пятнадцати») and the forms that `numify` reads. */
 const D_NUM = new Map(
@@ -28,11 +28,9 @@ for (const stem of 'пят шест сем девят десят одиннад�
 ))
   D_NUM.set(`${stem}и`, `${stem}ь`);
 
-const SPOKEN_DECIMAL = /(\d) и (\d)(?=\s*(?:на |x|х |×|мм|см|сантиметр|миллиметр|$))/g;
-
 /** Lower case with single blanks and numbers as digits: «двенадцати и пять мм» gives «12.5 мм». */
 export const dNum = (text: string): string =>
-  numify(low(text).replace(/[а-я]+/g, (word) => D_NUM.get(word) ?? word)).replace(SPOKEN_DECIMAL, '$1.$2');
+  withWholeNumbers(numify(low(text).replace(/[а-я]+/g, (word) => D_NUM.get(word) ?? word)));
 
 /** The stem of the ordinal n stands at n − 1. */
 export const ORDINAL_STEMS = 'перв втор трет четверт пят шест седьм восьм девят десят одиннадцат двенадцат'.split(' ');

@@ -36,8 +36,6 @@ export const norm = (text: string): string =>
 
 /** With any Latin letter, so that a misheard «R5» counts too. */
 const LEVEL = /\b[a-z]\d\d?(?:-[a-z]\d\d?)?\b/g;
-const HUNDREDS: Record<string, number> = { сто: 100, ста: 100, двести: 200, двухсот: 200, триста: 300, трехсот: 300 };
-const SPOKEN_HUNDREDS = wordStart(`(${Object.keys(HUNDREDS).join('|')})${WORD_END}(?: (\\d\\d?)(?!\\d))?`, 'g');
 
 export const levels = (text: string): string[] => allMatches(factText(text), LEVEL);
 
@@ -47,10 +45,6 @@ const value = (text: string): string =>
     .replace(LEVEL, ' ')
     .replace(/процент[а-я]*/g, '%')
     .replace(/градус[а-я]*/g, '°')
-    .replace(SPOKEN_HUNDREDS, (_, hundreds, rest = 0) => String(HUNDREDS[hundreds]! + Number(rest)))
-    .replace(/(?<=\d) с половиной/g, '.5')
-    .replace(/(?<=\d) цел[а-я]* (?:и )?(\d) десят[а-я]*/g, '.$1')
-    .replace(/(?<![\d.])0 (?=\d)/g, '0.')
     .replace(/(?<=\d)\s*(мм|см)(?=\s*(?:×|на|х|x)\s*\d+(?:\.\d+)?\s*\1)/g, '');
 
 const NUMBER = new RegExp(`(?:(?<![\\d.])[-−+])?\\d+(?:\\.\\d+)?(?:\\s*(?:(?:мм|см|мл)${WORD_END}|[%°]))?`, 'g');
