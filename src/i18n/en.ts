@@ -3416,6 +3416,7 @@ export const en = dictionary([
   ["Фраза убрана из текста. Остальное на месте", "Phrase removed from the text. The rest is unchanged"],
   ["Фразы без раздела останутся в «Надиктовано». Проверьте описание и нажмите ещё раз, чтобы продолжить без них.", "Unplaced phrases will stay in “Dictated”. Check the report and click again to continue without them."],
   ["Фракция выброса ЛЖ по длинным осям, метод площадь–длина. Это не то же число, что ФВ по коротким осям в разделе «Функция»", "LV ejection fraction from the long axes, area–length method. It is not the same figure as the short-axis EF under “Function”"],
+  ["Фракция выброса не посчитана: в диастоле и систоле ЛЖ начинается на разных уровнях. Проверьте срезы у основания.", "The ejection fraction was not calculated: the LV starts at different levels in diastole and systole. Check the basal slices."],
   ["Фракция опорожнения", "Emptying fraction"],
   ["Фракция регургитации", "Regurgitant fraction"],
   ["Функция", "Function"],

@@ -64,7 +64,7 @@ export function carryContours(cine: Analysis, a: Analysis): Transfer {
       from.map((_, cell) => from[onCine(cell)] ?? 0),
     );
   }
-  Object.assign(a, { labels: [labels], lock: null, draft: cine.draft });
+  Object.assign(a, { labels: [labels], lock: null, draft: cine.draft, untouched: cine.untouched });
   applyBasalRule(a, 0);
   return transfer;
 }

@@ -2,6 +2,7 @@
 /* no-i18n-file */
 import { fmt } from '../../shared/format.ts';
 import type { Analysis } from '../state/analysis.ts';
+import { basisText } from '../state/reportLines.ts';
 import { automaticRemotes, type LgeSegmentValues, lgeSegments, methodText } from './lgeResults.ts';
 import { extentClass, isRefused, isUndecided, type LgeStackResult, unjudged } from './quantify.ts';
 
@@ -35,7 +36,7 @@ export function lgeLines(a: Analysis, result: LgeStackResult): string[] {
   const remote = automatic ? ` (референс выбран автоматически на ${automatic} из ${rows} срезов)` : '';
   const segments = lgeSegments(a, result);
   return [
-    'МРТ сердца, позднее контрастирование (справочный расчёт по контурам и порогу, проверенным врачом).',
+    `МРТ сердца, позднее контрастирование (${basisText(a, 'контурам и порогу')}).`,
     `Масса миокарда ЛЖ на срезах ${fmt(result.myoG)} г. ${zoneText(result)}`,
     `Порог: ${methodText(a.lge!)}${remote}. Срезов по короткой оси: ${rows}, шаг ${fmt(a.spacing, 1)} мм.`,
     ...(segments ? segmentLines(segments) : []),

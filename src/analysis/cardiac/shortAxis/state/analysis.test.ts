@@ -33,6 +33,7 @@ import {
   upTo,
 } from './analysis.ts';
 import { doubtfulSlices, peakRates, results, warnings } from './functionResults.ts';
+import { functionLines } from './reportLines.ts';
 import { recordOf, restoreFrom } from './savedRecord.ts';
 import { wallMaps } from './wallMaps.ts';
 
@@ -77,6 +78,27 @@ describe('function', () => {
     const a = outlined({ labels: stored.labels.with(9, null), thresh: ['0|1'] });
     expect(results(a)).toMatchObject({ edv: 100, ef: Number.NaN, co: Number.NaN, ref: null });
     expect(warnings(a, results(a)!)).toEqual([expect.stringContaining('Обведена одна фаза')]);
+  });
+
+  test('systole is sought among phases that count like slices, and without one there is no ejection fraction', () => {
+    const every = heartRecord({ everyPhase: true });
+    const upTo4 = (labels: Uint8Array) => labels.map((label, i) => (i % 8 < 4 ? label : 0));
+    const broken = { ...every, labels: every.labels.with(3, upTo4(stored.labels[9]!)), lock: null };
+    expect(results(outlined(broken))).toMatchObject({ es: 9, esv: 40, ef: 60 });
+    const a = outlined({ ...broken, lock: { ...stored.lock!, es: 3 } });
+    expect(results(a)).toMatchObject({ esv: 20, sv: Number.NaN, ef: Number.NaN });
+    expect(warnings(a, results(a)!).at(-1)).toContain('Фракция выброса не посчитана');
+    expect(functionLines(a, results(a)!)[2]).toContain('ФВ ЛЖ не посчитаны');
+  });
+
+  test.each([
+    [{ untouched: true }, 'черновик: автоматические контуры врачом не проверены'],
+    [{ draft: true }, 'черновик: автоматические контуры врачом не проверены'],
+    [{ draft: true, untouched: false }, 'по контурам, проверенным врачом'],
+    [{}, 'по контурам, проверенным врачом'],
+  ])('the report of %j says what was measured', (changes, basis) => {
+    const a = outlined(changes);
+    expect(functionLines(a, results(a)!)[0]).toContain(basis);
   });
 
   test('peak rates need every phase', () => {

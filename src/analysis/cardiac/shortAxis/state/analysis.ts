@@ -43,6 +43,8 @@ export interface Contours {
   range: Range[];
   /** The built-in segmenter drew some of the contours. */
   draft: boolean;
+  /** Drawn automatically, and the doctor has corrected no contour and judged no slice since. */
+  untouched: boolean;
   /** By phase: slices whose left ventricle the basal rule leaves out. */
   auto: Record<number, number[]>;
   /** By phase and slice, the doctor's word: counted, or left out whole. */
@@ -78,7 +80,16 @@ export const upTo = (count: number): number[] => Array.from({ length: count }, (
 export function withoutContours(nt: number) {
   const labels = new Array<LabelVolume | null>(nt).fill(null);
   const decisions = { over: {}, lock: null, thresh: new Set<string>(), bounds: {}, ins: {} };
-  return { labels, preprocessing: PREPROCESSING, range: [], draft: false, auto: {}, axis: null, ...decisions };
+  return {
+    labels,
+    preprocessing: PREPROCESSING,
+    range: [],
+    draft: false,
+    untouched: false,
+    auto: {},
+    axis: null,
+    ...decisions,
+  };
 }
 
 export function createAnalysis(candidate: ShortAxisCandidate): Analysis {

@@ -34,6 +34,7 @@ function decided(s: Session): void {
 export function keepForUndo(s: Session, frames: readonly Frame[] = [s]): void {
   const slices = frames.map(({ t, z }) => ({ t, z, slice: sliceAt(s.a, t, z)! }));
   s.undo = [...s.undo, { t: s.t, z: s.z, slices, thresh: new Set(s.a.thresh) }].slice(-UNDO_STEPS);
+  s.a.untouched = false;
   s.events.emit('controls');
 }
 
@@ -71,6 +72,7 @@ export function deleteStructure(s: Session, kind: Kind): void {
 export function setCounted(s: Session, z: number, on: boolean, every = false): void {
   if (!mayEdit(s)) return;
   for (const t of every ? outlinedPhases(s.a) : [s.t]) s.a.over[t] = new Map(s.a.over[t]).set(z, on);
+  s.a.untouched = false;
   decided(s);
   void goTo(s, { z });
 }
@@ -80,6 +82,7 @@ export function setBounds(s: Session, t: number, bounds: PhaseBounds | undefined
   if (!mayEdit(s)) return;
   if (bounds) s.a.bounds[t] = bounds;
   else delete s.a.bounds[t];
+  s.a.untouched = false;
   decided(s);
 }
 

@@ -1,4 +1,5 @@
 /** Volumes by the method of discs, and everything that follows from them. */
+import { upperMedian } from '../../series/slices.ts';
 import { VurareBody } from '../../shared/body.ts';
 import { DENSITY } from '../core/labels.ts';
 import {
@@ -52,6 +53,34 @@ function volumes(a: Analysis, t: number): Volumes {
   return { lv: sum('lv', left), myo: sum('myo', left), rv: sum('rv', right) };
 }
 
+const slicesWith = (a: Analysis, t: number, label: keyof Volumes) => upTo(a.nz).filter((z) => areaOf(a, t, z, label));
+const countedCavities = (a: Analysis, t: number) => slicesWith(a, t, 'lv').filter((z) => counted(a, t, z));
+
+/** Millimetres by which the ventricle's base may move in a beat, at most. */
+const BASE_TRAVEL = 25;
+
+/** Where the left ventricle begins, in millimetres along its axis. */
+function baseLevel(a: Analysis, t: number): number {
+  const [basal] = fromBase(a, countedCavities(a, t));
+  return basal === undefined ? Number.NaN : levelOf(a, basal);
+}
+
+/** A base that moves further than hearts do means that other slices count in one phase than in the other. */
+const isComparable = (a: Analysis, base: number, other: number): boolean =>
+  Math.abs(base - other) <= Math.max(BASE_TRAVEL, 2.5 * a.spacing);
+
+/** The phases that count about the same slices as most do. */
+function comparablePhases(a: Analysis, phases: readonly number[]): readonly number[] {
+  const bases = phases.map((t) => baseLevel(a, t));
+  const usual = upperMedian(bases.filter(Number.isFinite));
+  const alike = phases.filter((_, i) => usual !== undefined && isComparable(a, bases[i]!, usual));
+  return phases.length > 2 && alike.length ? alike : phases;
+}
+
+/** The left ventricle's diastole and systole count different slices, and their volumes say nothing about its work. */
+export const phasesDisagree = (a: Analysis, { ed, es }: KeyPhases): boolean =>
+  ed !== es && !isComparable(a, baseLevel(a, ed), baseLevel(a, es));
+
 export const keyPhasesOf = ({ ed, es, rved, rves }: KeyPhases): KeyPhases => ({ ed, es, rved, rves });
 
 /** Null while no phase is outlined. */
@@ -59,8 +88,9 @@ export function results(a: Analysis): FunctionResults | null {
   const phases = outlinedPhases(a);
   if (!phases.length) return null;
   const vols = a.labels.map((labels, t) => labels && volumes(a, t));
+  const comparable = comparablePhases(a, phases);
   const extreme = (label: keyof Volumes, sign: number) =>
-    phases.reduce((kept, t) => (sign * vols[t]![label] > sign * vols[kept]![label] ? t : kept));
+    comparable.reduce((kept, t) => (sign * vols[t]![label] > sign * vols[kept]![label] ? t : kept));
   const key = a.lock ?? {
     ed: extreme('lv', 1),
     es: extreme('lv', -1),
@@ -71,7 +101,7 @@ export function results(a: Analysis): FunctionResults | null {
   const systolic = (t: number, label: keyof Volumes) => (phases.length > 1 ? vols[t]![label] : Number.NaN);
   const [edv, esv] = [vols[key.ed]!.lv, systolic(key.es, 'lv')];
   const [rvedv, rvesv] = [vols[key.rved]!.rv, systolic(key.rves, 'rv')];
-  const [sv, rvsv] = [edv - esv, rvedv - rvesv];
+  const [sv, rvsv] = [phasesDisagree(a, key) ? Number.NaN : edv - esv, rvedv - rvesv];
   const percent = (part: number, whole: number) => (whole > 0 ? (part / whole) * 100 : Number.NaN);
   const rate = Number(a.patient.hr);
   const { sex } = a.patient;
@@ -102,10 +132,8 @@ export function peakRates(a: Analysis, { done, vols }: FunctionResults): { per: 
   return per > 0 && pfr > 0 ? { per, pfr } : null;
 }
 
-const slicesWith = (a: Analysis, t: number, label: keyof Volumes) => upTo(a.nz).filter((z) => areaOf(a, t, z, label));
-const countedCavities = (a: Analysis, t: number) => slicesWith(a, t, 'lv').filter((z) => counted(a, t, z));
-
-export function warnings(a: Analysis, { done, ed, es }: FunctionResults): string[] {
+export function warnings(a: Analysis, r: FunctionResults): string[] {
+  const { done, ed, es } = r;
   const [diastole, systole] = [countedCavities(a, ed).length, countedCavities(a, es).length];
   return [
     done === 1 &&
@@ -121,6 +149,8 @@ export function warnings(a: Analysis, { done, ed, es }: FunctionResults): string
     done > 1 &&
       (systole > diastole || diastole - systole > 2) &&
       `В диастоле ЛЖ считается на ${diastole} срезах, в систоле на ${systole}: проверьте срезы у основания в обеих фазах.`,
+    phasesDisagree(a, r) &&
+      'Фракция выброса не посчитана: в диастоле и систоле ЛЖ начинается на разных уровнях. Проверьте срезы у основания.',
   ].filter((text) => text !== false);
 }
 

@@ -144,6 +144,7 @@ async function drawContours(s: Session, scope: RunScope): Promise<void> {
     moveCrop(a, await locate(s));
   }
   if (isWhole(scope)) Object.assign(a, withoutContours(a.nt));
+  a.untouched ||= isWhole(scope) || first;
   s.undo = [];
   refresh(s);
   await outlinePhases(s, scope, open);
@@ -160,9 +161,9 @@ async function drawContours(s: Session, scope: RunScope): Promise<void> {
 
 /** A run replaces volumes and never changes one, so the lists alone are copied. */
 function contoursOf(a: Analysis): Contours {
-  const { crop, preprocessing, draft, over, lock, thresh, bounds, axis, lge } = a;
+  const { crop, preprocessing, draft, untouched, over, lock, thresh, bounds, axis, lge } = a;
   const changed = { labels: [...a.labels], range: a.range.slice(), auto: { ...a.auto }, ins: { ...a.ins } };
-  return { crop, preprocessing, draft, over, lock, thresh, bounds, axis, lge, ...changed };
+  return { crop, preprocessing, draft, untouched, over, lock, thresh, bounds, axis, lge, ...changed };
 }
 
 const confirmRestart = () =>

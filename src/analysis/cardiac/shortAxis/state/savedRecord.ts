@@ -26,14 +26,15 @@ const Stored = v.object({
   over: byIndex(v.array(v.tuple([number, v.boolean()]))),
   auto: byIndex(v.array(number)),
   draft: flag,
+  untouched: flag,
   patient: v.nullish(v.object({ hr: typed, sex: text, age: text, height: typed, weight: typed }), () => ({})),
   lge: v.nullish(StoredSettings),
 });
 
 export function recordOf(a: Analysis): CardiacRecord {
-  const { preprocessing, nt, nz, lock, labels, bounds, ins, patient, draft, lge } = a;
+  const { preprocessing, nt, nz, lock, labels, bounds, ins, patient, draft, untouched, lge } = a;
   return {
-    ...{ preprocessing, nt, nz, lock, labels, bounds, ins, patient, draft },
+    ...{ preprocessing, nt, nz, lock, labels, bounds, ins, patient, draft, untouched },
     cx0: a.crop[0],
     cy0: a.crop[1],
     thresh: [...a.thresh],
@@ -64,6 +65,8 @@ export function restoreFrom(a: Analysis, record: CardiacRecord): Restored {
   a.labels = record.labels.map((labels) => (labels?.length === CELLS * a.nz ? labels : null));
   a.crop = [stored.cx0, stored.cy0];
   a.draft = !!stored.draft;
+  // Older records don't tell; a rough draft is not taken for checked without a sign of it.
+  a.untouched = stored.untouched ?? a.draft;
   a.lock = lock && KEY_PHASES.every((name) => a.labels[lock[name]]) ? lock : null;
   a.thresh = new Set(stored.thresh);
   a.over = Object.fromEntries(Object.entries(stored.over).map(([t, words]) => [t, new Map(words)]));
