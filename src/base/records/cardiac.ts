@@ -13,6 +13,8 @@ export interface DownloadProgress {
 export interface HeartModelStatus {
   /** Contours can be drawn without a download. */
   installed: boolean;
+  /** The built-in segmenter draws them, which has no trained model and takes all phases of a beat in one request. */
+  builtIn: boolean;
   platform: string;
 }
 
@@ -20,8 +22,6 @@ export interface HeartSegmentation {
   /** One for each sample: 0 background, 1 right cavity, 2 left wall, 3 left cavity. */
   labels: Uint8Array;
   ms: number;
-  /** Drawn by the built-in segmenter, which has no trained model. */
-  draft?: boolean;
 }
 
 /** The store knows these fields; all others belong to the window that saves the record. */

@@ -66,7 +66,7 @@ describe.skipIf(process.platform === 'win32')('the heart pack', () => {
     expect(progress).toHaveBeenLastCalledWith({ done: size, total: size });
 
     const segment = (...values: number[]) => api.vurare.segment(Float32Array.from(values), [1, values.length]);
-    const labelled = { labels: Uint8Array.of(3, 0, 2), ms: 5, draft: false };
+    const labelled = { labels: Uint8Array.of(3, 0, 2), ms: 5 };
     const closed = { error: 'Помощник кардиоанализа закрылся' };
     expect(await Promise.all([segment(3, 0, 2), segment(8)])).toEqual([labelled, { error: 'no memory' }]);
     expect(await Promise.all([segment(9), segment(1)])).toEqual([closed, closed]);

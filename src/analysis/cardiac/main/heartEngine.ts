@@ -24,6 +24,7 @@ export function answerHeartRequests(program: Program): void {
 
   bridge.handle('vurare.status', () => ({
     installed: pack.installed() || usesBuiltIn(),
+    builtIn: usesBuiltIn(),
     platform: platformWord(platform.system),
   }));
 
@@ -33,8 +34,7 @@ export function answerHeartRequests(program: Program): void {
 
   bridge.handle('vurare.segment', async (_source, samples, shape) => {
     if (!(samples instanceof Float32Array) || !isShapeOf(shape, samples.length)) return { error: 'bad input' };
-    const draft = usesBuiltIn();
-    return (draft ? builtIn : model).request({ shape }, samples).then((reply) => ({ ...reply, draft }), failureOf);
+    return (usesBuiltIn() ? builtIn : model).request({ shape }, samples).catch(failureOf);
   });
 
   platform.on('beforeQuit', () => {

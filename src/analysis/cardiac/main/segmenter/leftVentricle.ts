@@ -1,14 +1,18 @@
 /** The cavity and the wall of the left ventricle on one slice, from a rough idea of where they are. */
 import { clamp } from '../../../../base/numbers.ts';
 import type { Point } from '../../shared/view.ts';
-import { cellAt } from '../../shortAxis/core/labels.ts';
-import { components, maskOf, maskWhere, mean, type Plane, quantile } from './planes.ts';
+import { cellAt, type Mask } from '../../shortAxis/core/labels.ts';
+import { fill, maskOf, mean, type Plane, quantile } from './planes.ts';
 import { centreOf, convex, DIRECTIONS, onRay, profile, ringMask, robustLine, STEP, smoothed } from './rings.ts';
 
-export interface Cavity {
+/** A closed line around a centre. */
+export interface Ring {
   centre: Point;
-  /** The endocardium, around the papillary muscles. */
   endo: number[];
+}
+
+/** Its line is the endocardium, around the papillary muscles. */
+export interface Cavity extends Ring {
   radius: number;
   /** The signals of blood and of muscle on this slice. */
   blood: number;
@@ -19,6 +23,8 @@ export interface Cavity {
 
 /** Between muscle (0) and blood (1). Below a half, since trabeculae darken the edge and count as cavity. */
 const EDGE_LEVEL = 0.33;
+const HIGHER_LEVELS = [0.45, 0.57];
+const CLOSED = 0.95;
 /** Millimetres. The finest trabeculae look like wall, and lie inside the endocardium. */
 const TRABECULAE = 1.4;
 const THINNEST_WALL = 3;
@@ -34,31 +40,70 @@ function signalsAround(plane: Plane, centre: Point, endo: readonly number[]) {
   return { blood: quantile(inside, 0.7), muscle: quantile(walls, 0.55) };
 }
 
-/** On each ray, the outermost blood that is joined to the pool; NaN where it runs on past the limit. */
-function poolEdge(plane: Plane, centre: Point, limits: readonly number[], level: number): number[] | undefined {
-  const within = ringMask(centre, limits);
+/** The largest part of the bright cells within the limits that reaches the middle. */
+function centralPool(plane: Plane, centre: Point, limits: readonly number[], level: number): Mask | undefined {
+  const left = ringMask(centre, limits);
   const core = ringMask(
     centre,
     limits.map((limit) => limit / 2),
   );
-  const parts = components(maskWhere((cell) => within[cell] && plane[cell]! >= level));
-  const central = (cells: number[]) => cells.filter((cell) => core[cell]).length;
-  const [best] = parts.filter(central).sort((a, b) => central(b) - central(a));
-  if (!best) return undefined;
-  const pool = maskOf(best);
-  return limits.map((limit, ray) => {
-    let radius = limit;
-    while (radius > 1 && !pool[cellAt(onRay(centre, ray, radius))]) radius -= STEP / 2;
-    return radius > limit - 1.5 ? Number.NaN : radius;
-  });
+  let best: { cells: number[]; central: number } = { cells: [], central: 0 };
+  for (let first = core.indexOf(1); first >= 0; first = core.indexOf(1, first + 1)) {
+    const cells = fill(left, first, (cell) => plane[cell]! >= level);
+    const central = cells.filter((cell) => core[cell]).length;
+    if (central > best.central) best = { cells, central };
+  }
+  return best.central ? maskOf(best.cells) : undefined;
 }
 
+/** On each ray, the outermost blood that is joined to the pool; NaN where it runs on past the limit. */
+function poolEdge(plane: Plane, centre: Point, limits: readonly number[], level: number): number[] | undefined {
+  const pool = centralPool(plane, centre, limits, level);
+  return (
+    pool &&
+    limits.map((limit, ray) => {
+      let radius = limit;
+      while (radius > 1 && !pool[cellAt(onRay(centre, ray, radius))]) radius -= STEP / 2;
+      return radius > limit - 1.5 ? Number.NaN : radius;
+    })
+  );
+}
+
+const closedShare = (edge: readonly number[]) => mean(edge.map((radius) => Number(Number.isFinite(radius))));
+
+/** A thin septum lets blood run together with that of the right ventricle, until the level is high enough. */
+function closedEdge(
+  plane: Plane,
+  centre: Point,
+  limits: readonly number[],
+  signals: Pick<Cavity, 'blood' | 'muscle'>,
+  before: readonly number[],
+) {
+  const edge = poolEdge(plane, centre, limits, levelOf(signals, EDGE_LEVEL));
+  if (!edge || closedShare(edge) >= CLOSED) return edge;
+  for (const share of HIGHER_LEVELS) {
+    const inner = poolEdge(plane, centre, limits, levelOf(signals, share));
+    if (inner && closedShare(inner) >= CLOSED)
+      return edge.map((radius, ray) => (radius < inner[ray]! + 3 ? radius : inner[ray]!));
+  }
+  return poolEdge(
+    plane,
+    centre,
+    before.map((radius) => radius + 4),
+    levelOf(signals, EDGE_LEVEL),
+  );
+}
+
+/** Muscle as a share of blood, which changes little from frame to frame. */
+const likeRatio = ({ muscle, blood }: Pick<Cavity, 'blood' | 'muscle'>, ratio: number): number =>
+  clamp(muscle / blood, ratio / 1.3, ratio * 1.3);
+
 /** One round: the signals around the line so far, then the line by these signals. */
-function refine(plane: Plane, { centre, endo }: Pick<Cavity, 'centre' | 'endo'>): Cavity | undefined {
+function refine(plane: Plane, { centre, endo }: Ring, ratio?: number): Cavity | undefined {
   const signals = signalsAround(plane, centre, endo);
-  const level = levelOf(signals, EDGE_LEVEL);
+  if (ratio) signals.muscle = likeRatio(signals, ratio) * signals.blood;
   const limits = smoothed(endo, 8).map((radius) => radius * 1.15 + 5);
-  const edge = poolEdge(plane, centre, limits, level);
+  const edge = closedEdge(plane, centre, limits, signals, endo);
   if (!edge?.some(Number.isFinite)) return undefined;
   // Where blood runs into the outflow tract or through a gap in the wall, the line keeps its round course.
   const round = robustLine(edge, 7, 5);
@@ -73,23 +118,28 @@ function refine(plane: Plane, { centre, endo }: Pick<Cavity, 'centre' | 'endo'>)
   };
 }
 
-export function fitCavity(plane: Plane, start: Point, radius: number): Cavity | undefined {
-  let cavity = refine(plane, { centre: start, endo: DIRECTIONS.map(() => radius) });
+export const circle = (centre: Point, radius: number): Ring => ({ centre, endo: DIRECTIONS.map(() => radius) });
+
+/** `ratio` is the signal of muscle as a share of that of blood, where it is known. */
+export function fitCavity(plane: Plane, start: Ring, ratio?: number): Cavity | undefined {
+  let cavity = refine(plane, start, ratio);
   for (let round = 0; cavity && round < 2; round++) {
     const { centre: before, endo } = cavity;
     const centre = centreOf(before, endo);
     const towards = ([dx, dy]: Point) => dx * (centre[0] - before[0]) + dy * (centre[1] - before[1]);
-    cavity = refine(plane, { centre, endo: endo.map((value, ray) => Math.max(1, value - towards(DIRECTIONS[ray]!))) });
+    const moved = endo.map((value, ray) => Math.max(1, value - towards(DIRECTIONS[ray]!)));
+    cavity = refine(plane, { centre, endo: moved }, ratio);
   }
   return cavity;
 }
 
 /**
- * The share of the rays on which a wall of some thickness follows the cavity. What muscle looks like beside blood is
- * taken from `model`, a slice in the middle of the ventricle: the atrium's thin wall and the lung don't look so.
+ * The share of the rays on which a wall of some thickness follows the cavity. Muscle looks much as it does beside the
+ * blood of `model`, a slice in the middle of the ventricle: the atrium's thin wall and the lung don't look so.
  */
-export function walledShare(plane: Plane, { centre, endo, blood }: Cavity, model: Cavity): number {
-  const muscle = (model.muscle / model.blood) * blood;
+export function walledShare(plane: Plane, cavity: Cavity, model: Cavity): number {
+  const { centre, endo, blood } = cavity;
+  const muscle = likeRatio(cavity, model.muscle / model.blood) * blood;
   const bright = levelOf({ blood, muscle }, 0.35);
   const isMuscle = (signal: number) => signal < bright && signal > 0.45 * muscle;
   const walls = endo.map((radius, ray) =>

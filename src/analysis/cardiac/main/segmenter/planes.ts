@@ -37,26 +37,29 @@ export function maskWhere(test: (cell: number, x: number, y: number) => unknown)
   return mask;
 }
 
+/** Takes the cells that are joined to the first and pass the test out of a mask. */
+export function fill(mask: Mask, first: number, test: (cell: number) => boolean = () => true): number[] {
+  const cells: number[] = [];
+  const take = (cell: number) => {
+    if (!mask[cell] || !test(cell)) return;
+    mask[cell] = 0;
+    cells.push(cell);
+  };
+  take(first);
+  for (const cell of cells) {
+    take(cell - 1);
+    take(cell + 1);
+    take(cell - G);
+    take(cell + G);
+  }
+  return cells;
+}
+
 /** The cells of each connected part. */
 export function components(mask: Mask): number[][] {
   const left = mask.slice();
   const parts: number[][] = [];
-  for (let first = left.indexOf(1); first >= 0; first = left.indexOf(1, first)) {
-    const cells: number[] = [];
-    const take = (cell: number) => {
-      if (!left[cell]) return;
-      left[cell] = 0;
-      cells.push(cell);
-    };
-    take(first);
-    for (const cell of cells) {
-      take(cell - 1);
-      take(cell + 1);
-      take(cell - G);
-      take(cell + G);
-    }
-    parts.push(cells);
-  }
+  for (let first = left.indexOf(1); first >= 0; first = left.indexOf(1, first)) parts.push(fill(left, first));
   return parts;
 }
 

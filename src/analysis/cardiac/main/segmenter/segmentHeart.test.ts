@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { allSlices, CELLS, cellCentre, centroid, talliesOf } from '../../shortAxis/core/labels.ts';
-import { segmentHeart } from './segmentHeart.ts';
+import { segmentBeat } from './segmentHeart.ts';
 
 interface Heart {
   /** The cavity's radius on each slice; 0 past the apex, negative for the atrium. */
@@ -40,7 +40,7 @@ test.each<[string, Heart]>([
   ['in systole, base first', { radii: [-22, 17, 17, 16, 13, 8, 0], wall: 15, centre: [90, 100], side: 1, blood: 0.7 }],
   ['dim and off centre', { radii: [10, 18, 23, 25, 25], wall: 9, centre: [125, 80], side: -0.5, blood: 0.35 }],
 ])('a heart that is %s', (_name, heart) => {
-  const slices = allSlices(segmentHeart(chest(heart))).map(talliesOf);
+  const slices = allSlices(segmentBeat([chest(heart)])[0]!).map(talliesOf);
   const radiusOf = (cells: number) => Math.sqrt(cells / Math.PI);
   slices.forEach(({ lv, myo, rv }, z) => {
     const radius = Math.max(0, heart.radii[z] ?? 0);
@@ -52,6 +52,25 @@ test.each<[string, Heart]>([
   expect(Math.atan2(y - heart.centre[1], x - heart.centre[0])).toBeCloseTo(heart.side, 0);
 });
 
+test('the base moves little and smoothly through a beat, whatever single phases look like', () => {
+  const beat = Array.from({ length: 10 }, (_, t) => {
+    const systole = Math.sin((Math.PI * t) / 10) ** 2;
+    const radii = [0, 12, 20, 25, 27, 27].map((radius) => radius * (1 - 0.35 * systole));
+    // In the middle of systole the last slice of the ventricle has become atrium, which is then at its widest.
+    const above = systole > 0.6 ? [-24, -24] : [27 * (1 - 0.35 * systole), -20];
+    return { radii: [...radii, ...above, -18], wall: 7 + 4 * systole, centre: [96, 96] as [number, number], side: 3 };
+  });
+  const volumes = beat.map((heart, t) => chest({ ...heart, blood: t === 4 || t === 8 ? 0.3 : 0.7 }));
+  const areas = segmentBeat(volumes).map((labels) => allSlices(labels).map((slice) => talliesOf(slice).lv.count));
+  const sum = (values: number[]) => values.reduce((total, value) => total + value, 0);
+  areas.forEach((slices, t) => {
+    const real = beat[t]!.radii.filter((radius) => radius > 0);
+    expect(slices.filter(Boolean), `slices of phase ${t}`).toHaveLength(real.length);
+    const volume = sum(real.map((radius) => Math.PI * (radius + 1) ** 2));
+    expect(sum(slices) / volume, `volume of phase ${t}`).toBeCloseTo(1, 0.7);
+  });
+});
+
 test('an empty volume has no heart', () => {
-  expect(segmentHeart(new Float32Array(CELLS * 16)).some(Boolean)).toBe(false);
+  expect(segmentBeat([new Float32Array(CELLS * 16)])[0]!.some(Boolean)).toBe(false);
 });

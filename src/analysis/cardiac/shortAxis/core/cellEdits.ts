@@ -70,7 +70,9 @@ export function dab(slice: Slice, points: readonly Point[], label: number, erase
 /** Fills a closed polyline by the even-odd rule. */
 export function rasterize(outline: readonly Point[]): Mask {
   const mask = new Uint8Array(CELLS);
-  for (let y = 0; y < G; y++) {
+  const heights = outline.map(([, y]) => y);
+  const last = Math.min(G, Math.ceil(Math.max(...heights)));
+  for (let y = Math.max(0, Math.floor(Math.min(...heights))); y < last; y++) {
     const level = y + 0.5;
     const cuts: number[] = [];
     outline.forEach(([ax, ay], i) => {

@@ -5,7 +5,7 @@ import { wrapPhase } from '../../shared/pictureTools.ts';
 import { type Point, sizeInMm } from '../../shared/view.ts';
 import { cropAround, shifted } from '../core/gridSpace.ts';
 import { allSlices, CELLS, centroid, putSlice, sliceOf, talliesOf } from '../core/labels.ts';
-import { MODEL_SHAPE, PREPROCESSING, segmentVolume } from '../core/modelInput.ts';
+import { PREPROCESSING } from '../core/modelInput.ts';
 import { moveCrop } from '../enhancement/carryContours.ts';
 import {
   type Analysis,
@@ -18,9 +18,10 @@ import {
   withoutContours,
 } from './analysis.ts';
 import { lockByVolume } from './edits.ts';
-import { goTo, phaseVolume, showFrame, stopCine } from './frames.ts';
+import { goTo, showFrame, stopCine } from './frames.ts';
 import { save, saves } from './saving.ts';
-import { refresh, type Session } from './session.ts';
+import { checkOpen, type Segmenter, segmenterFor } from './segmenting.ts';
+import { type Frame, refresh, type Session } from './session.ts';
 
 /** Everything; diastole and systole; the open phase; the open slice in every phase; the open image. */
 export type RunScope = 'all' | 'edes' | 'phase' | 'slice' | 'image';
@@ -42,10 +43,6 @@ const DONE = {
 
 const isWhole = (scope: RunScope) => scope === 'all' || scope === 'edes';
 
-function checkOpen(s: Session): void {
-  if (!s.isOpen()) throw new Error('Исследование закрыто или сменилось');
-}
-
 async function ensurePack(s: Session): Promise<void> {
   if ((await api.vurare.status())?.installed) return;
   s.note('Скачиваю пакет «Quillora Vurare»…');
@@ -58,28 +55,15 @@ async function ensurePack(s: Session): Promise<void> {
     throw new Error('Не удалось скачать пакет «Quillora Vurare». Проверьте интернет и попробуйте ещё раз.');
 }
 
-async function segmentPhase(s: Session, t: number, crop: Point) {
-  const { volume, range } = await phaseVolume(s.a, t, crop);
-  let draft = false;
-  const labels = await segmentVolume(volume, async (window) => {
-    checkOpen(s);
-    const answer = await api.vurare.segment(window, MODEL_SHAPE);
-    checkOpen(s);
-    if ('error' in answer) throw new Error(answer.error);
-    draft ||= !!answer.draft;
-    return answer.labels;
-  });
-  return { labels, range, draft };
-}
-
 /** The crop that has the left cavity in its middle. */
-async function locate(s: Session): Promise<Point> {
+async function locate(s: Session, segmenter: Segmenter): Promise<Point> {
   const { width, height } = sizeInMm(firstImage(s.a));
   let best: { cells: number; centre?: Point } = { cells: 0 };
   for (const offset of PROBES) {
     const crop = cropAround(shifted([width / 2, height / 2], offset));
-    const cavities = allSlices((await segmentPhase(s, 0, crop)).labels).map((slice) => talliesOf(slice).lv);
-    const cells = cavities.reduce((sum, { count }) => sum + count, 0);
+    const phases = await segmenter.probe(crop);
+    const cavities = phases.flatMap(allSlices).map((slice) => talliesOf(slice).lv);
+    const cells = cavities.reduce((sum, { count }) => sum + count, 0) / phases.length;
     if (cells > best.cells) best = { cells, centre: shifted(crop, centroid(cavities)!) };
     if (cells > PLAIN_HEART) break;
   }
@@ -89,9 +73,9 @@ async function locate(s: Session): Promise<Point> {
 }
 
 /** The model always sees the whole phase, also when one slice is wanted. */
-async function outlinePhase(s: Session, t: number, onlyZ: number | undefined): Promise<void> {
+async function outlinePhase(s: Session, segmenter: Segmenter, t: number, onlyZ: number | undefined): Promise<void> {
   const { a } = s;
-  const { labels, range, draft } = await segmentPhase(s, t, a.crop);
+  const { labels, range } = await segmenter.segment(t);
   if (onlyZ === undefined) a.labels[t] = labels;
   else {
     // A copy: the volume itself is what a failed run goes back to.
@@ -99,20 +83,20 @@ async function outlinePhase(s: Session, t: number, onlyZ: number | undefined): P
     putSlice(a.labels[t], onlyZ, sliceOf(labels, onlyZ));
   }
   a.range[t] = range;
-  a.draft ||= draft;
+  a.draft ||= segmenter.isBuiltIn;
   applyBasalRule(a, t);
   refresh(s);
   if (t === s.t) await showFrame(s);
 }
 
-async function outlinePhases(s: Session, scope: RunScope, open: { t: number; z: number }): Promise<void> {
+async function outlinePhases(s: Session, segmenter: Segmenter, scope: RunScope, open: Frame): Promise<void> {
   const { a } = s;
   let done = 0;
   async function outline(phases: number[], total: number): Promise<void> {
     for (const t of phases) {
       checkOpen(s);
       Progress.set(TASK, LABEL, done, total, `фаз готово: ${done} из ${total}`);
-      await outlinePhase(s, t, scope === 'slice' || scope === 'image' ? open.z : undefined);
+      await outlinePhase(s, segmenter, t, scope === 'slice' || scope === 'image' ? open.z : undefined);
       done++;
     }
   }
@@ -138,16 +122,17 @@ async function drawContours(s: Session, scope: RunScope): Promise<void> {
   checkOpen(s);
   s.note('');
   Progress.set(TASK, LABEL, 0, 0, 'ищу сердце');
+  const segmenter = await segmenterFor(s);
   const first = !isOutlined(a);
   if (isWhole(scope) || first) {
     a.preprocessing = PREPROCESSING;
-    moveCrop(a, await locate(s));
+    moveCrop(a, await locate(s, segmenter));
   }
   if (isWhole(scope)) Object.assign(a, withoutContours(a.nt));
   a.untouched ||= isWhole(scope) || first;
   s.undo = [];
   refresh(s);
-  await outlinePhases(s, scope, open);
+  await outlinePhases(s, segmenter, scope, open);
 
   if (isWhole(scope)) {
     lockByVolume(s);
