@@ -13,6 +13,9 @@ test.each([
   ['12.5 x 10 ММ', '⟦12,5×10 мм⟧'],
   ['угол 45º, до 10-12мм', 'угол ⟦45°⟧, до ⟦10-12 мм⟧'],
   ['3х4*5 см.', '⟦3×4×5 см⟧.'],
+  ['10 – 12 мм, 3—4 см, 5−6×7–8 мм', '⟦10-12 мм⟧, ⟦3-4 см⟧, ⟦5-6×7-8 мм⟧'],
+  ['10 мм – 12 мм, от 1,5 до 2 см, 10 мм x 8 мм', '⟦10-12 мм⟧, ⟦1,5-2 см⟧, ⟦10×8 мм⟧'],
+  ['10…12 мм, 10±2 мм, L4–L5 мм', '⟦10-12 мм⟧, ⟦10±2 мм⟧, L4–L5 мм'],
   ['5 ммоль, L5 мм', '5 ммоль, L5 мм'],
   ['размером    мм', 'размером ⟦ мм⟧'],
   ['правый/левый/ бок', '⟨правый|левый⟩ бок'],
@@ -30,7 +33,7 @@ test('headings of three forms start sections; the passport part and the signatur
     'Без контраста.',
     'Качество хорошее.',
     '• ЖЕЛЧНЫЙ ПУЗЫРЬ без особенностей',
-    'Сегмент L4-L5. Диск 3 мм',
+    'Сегмент L4–L5. Диск 3 мм',
     'Печень:',
     'ровная',
     'Это заголовок из целых семи разных слов: нет',
@@ -45,7 +48,7 @@ test('headings of three forms start sections; the passport part and the signatur
     'Методика=Выполнена МРТ.',
     'Описание=Без контраста.\nКачество хорошее.',
     'Желчный пузырь=без особенностей',
-    'Сегмент L4-L5=Диск ⟦3 мм⟧',
+    'Сегмент L4–L5=Диск ⟦3 мм⟧',
     'Печень=ровная\nЭто заголовок из целых семи разных слов: нет',
     'Печень (2)=вторая',
     'Заключение=1. Киста\n- 2. Гемангиома',
@@ -68,6 +71,22 @@ test('lists become choices, and a text box does not cut the paragraph that it ha
   const rest = '<w:r><w:tab/><w:t>a &lt; b&#160;&#x416; Место для ввода текста.</w:t></w:r>';
   const xml = documentXml(`${p('Выпот ', '', list)}<w:p/>${p('До', '', textBox(p('Печать')) + rest)}`);
   expect(templateParagraphs(xml)).toEqual(['Выпот ⟨есть|нет⟩', 'До a < b Ж']);
+});
+
+test("Word's own hyphens, blanks and signs are read as they look", () => {
+  const pieces = [
+    '<w:t>L5</w:t><w:noBreakHyphen/><w:t>S1:\u00a010</w:t><w:noBreakHyphen/><w:t>12\u202fмм, уве</w:t><w:softHyphen/>',
+    '<w:t>ли\u00adчен, 10\u201112 мм, 45</w:t><w:sym w:font="Symbol" w:char="F0B0"/>',
+  ];
+  const removed =
+    '<w:moveFrom><w:r><w:t>старое</w:t></w:r></w:moveFrom><w:del><w:r><w:delText>х</w:delText></w:r></w:del>';
+  const field =
+    '<w:r><w:fldChar w:fldCharType="begin"><w:ffData><w:ddList><w:listEntry w:val="есть"/><w:listEntry w:val="нет"/></w:ddList></w:ffData></w:fldChar></w:r>' +
+    '<w:r><w:instrText>FORMDROPDOWN</w:instrText></w:r><w:r><w:fldChar w:fldCharType="end"/></w:r>';
+  const xml = documentXml(
+    `<w:p>${pieces.map((piece) => `<w:r>${piece}</w:r>`).join('')}${removed}</w:p>${p('Выпот ', '', field)}`,
+  );
+  expect(templateParagraphs(xml)).toEqual(['L5-S1: 10-12 мм, увеличен, 10-12 мм, 45°', 'Выпот ⟨есть|нет⟩']);
 });
 
 test('first-level folders name the groups, and files of one name stay two templates', async () => {

@@ -1,12 +1,20 @@
 /** Finds the number slots and the choices in a template's running text. */
 // no-i18n-file
 import type { TemplateText } from '../../../base/records/report.ts';
-import { LETTERS, WORD_END } from '../../../base/wordEdges.ts';
+import { LETTERS, WORD_END, WORD_START } from '../../../base/wordEdges.ts';
 
 const NUMBER = String.raw`\d+(?:[.,]\d+)?`;
+const UNIT = `(мм|см|º|°)${WORD_END}`;
 const TIMES = String.raw`\s*[xх×*]\s*`;
-const SIZE = String.raw`${NUMBER}(?:\s?-\s?${NUMBER})?(?:${TIMES}${NUMBER}){0,2}`;
-const SLOT = new RegExp(String.raw`(?<![${LETTERS}\d_,.])(${SIZE})\s*(мм|см|º|°)${WORD_END}`, 'gi');
+/** Word and its writers put hyphens, dashes of all lengths and minus signs between the ends of a range. */
+const DASH = String.raw`\s?[‐-―−-]\s?`;
+/** Both numbers belong to one value: the second alone is none. */
+const VALUE = String.raw`${NUMBER}(?:(?:${DASH}|\s?(?:…|\.{2,3}|±|/)\s?)${NUMBER})?`;
+const SIZE = `${VALUE}(?:${TIMES}${VALUE}){0,2}`;
+const SLOT = new RegExp(String.raw`(?<![${LETTERS}\d_,.])(${SIZE})\s*${UNIT}`, 'gi');
+/** "10 мм - 12 мм", "10 мм x 12 мм". */
+const REPEATED_UNIT = new RegExp(String.raw`(\d)\s?(мм|см|º|°)(?=(?:${DASH}|${TIMES})${NUMBER}\s*\2${WORD_END})`, 'gi');
+const FROM_TO = new RegExp(String.raw`${WORD_START}от (${NUMBER}) до (?=${NUMBER}\s*${UNIT})`, 'gi');
 const BLANK_SLOT = new RegExp(String.raw`(?<=[а-яё])\s{2,}(мм|см)${WORD_END}`, 'gi');
 
 const OPTION = '[а-яё]{3,}';
@@ -14,12 +22,17 @@ const BESIDE_CHOICE = String.raw`[${LETTERS}\d_/]`;
 const CHOICE = new RegExp(`(?<!${BESIDE_CHOICE})(${OPTION}(?:/${OPTION})+)/?(?!${BESIDE_CHOICE})`, 'g');
 
 function slot(_found: string, size: string, unit: string): string {
-  const numbers = size.replace(new RegExp(TIMES, 'gi'), '×').replaceAll('.', ',');
+  const numbers = size
+    .replace(new RegExp(`${DASH}|\\s?(?:…|\\.{2,3})\\s?`, 'g'), '-')
+    .replace(new RegExp(TIMES, 'gi'), '×')
+    .replaceAll('.', ',');
   return `⟦${numbers}${'º°'.includes(unit) ? '°' : ` ${unit.toLowerCase()}`}⟧`;
 }
 
 const markRunningText = (text: string) =>
   text
+    .replace(FROM_TO, '$1-')
+    .replace(REPEATED_UNIT, '$1')
     .replace(SLOT, slot)
     .replace(BLANK_SLOT, (_found, unit: string) => ` ⟦ ${unit.toLowerCase()}⟧`)
     .replace(CHOICE, (_found, options: string) => `⟨${options.replaceAll('/', '|')}⟩`);

@@ -11,7 +11,7 @@ export type GivenMarks = { start?: unknown; concl?: unknown };
 const MOST_TITLE_WORDS = 6;
 
 const BULLETS = String.raw`^[\s\-–•]*`;
-const SEGMENT = String.raw`[A-Za-zСТ]{1,2} ?-? ?\d{0,2} ?- ?[A-Za-zС]{0,2} ?-? ?\d{0,2}`;
+const SEGMENT = String.raw`[A-Za-zСТ]{1,2} ?-? ?\d{0,2} ?[-–—] ?[A-Za-zС]{0,2} ?-? ?\d{0,2}`;
 const CAPITALS = String.raw`[А-ЯЁ]{4,}(?:[\s-][А-ЯЁ]{2,}){0,4}`;
 /** Each finds a title at the start of a paragraph, and what parts it from the text. */
 const HEADINGS = [

@@ -1,26 +1,25 @@
 /** The texts of a Word document as a template takes them. */
 // no-i18n-file
 import { LONGEST_TEXT } from '../../main/cleanParts.ts';
-import { cleanText, readParagraphs, reportStories } from '../../word/main/paragraphs.ts';
-import { attributeOf, childOf, innerText, parseXml, type XmlElement } from '../../word/main/xml.ts';
+import { cleanText, readParagraphs, reportStories, signText } from '../../word/main/paragraphs.ts';
+import { attributeOf, childOf, parseXml, type XmlElement } from '../../word/main/xml.ts';
 
-/** A drop-down list or a combo box as a choice; undefined for any other control. */
+/** A drop-down list, of either age of Word, or a combo box as a choice; undefined for any other control. */
 function choiceOf(xml: string, control: XmlElement): string | undefined {
-  const properties = childOf(control, 'w:sdtPr');
-  const list = childOf(properties, 'w:dropDownList') ?? childOf(properties, 'w:comboBox');
+  const properties = childOf(control, 'w:sdtPr') ?? control;
+  const list = ['w:dropDownList', 'w:comboBox', 'w:ddList'].map((name) => childOf(properties, name)).find(Boolean);
   const options = (list?.children ?? [])
-    .map((item) => attributeOf(xml, item, 'w:displayText').trim())
+    .map((item) => attributeOf(xml, item, item.name === 'w:listEntry' ? 'w:val' : 'w:displayText').trim())
     .filter((option) => option && !/^выберите/i.test(option));
   return options.length > 1 ? `⟨${options.join('|')}⟩` : undefined;
 }
 
 function textIn(xml: string, element: XmlElement): string {
   const pieces = element.children.map((child) => {
-    if (child.name === 'w:t') return innerText(xml, child);
-    if (child.name === 'w:tab' || child.name === 'w:br') return ' ';
-    // Tab stops are no tabs, and a text box has paragraphs of its own.
-    if (child.name === 'w:pPr' || child.name === 'w:txbxContent') return '';
-    return (child.name === 'w:sdt' && choiceOf(xml, child)) || textIn(xml, child);
+    // Tab stops are no tabs, a text box has paragraphs of its own, and moved text stands where it went.
+    if (['w:pPr', 'w:txbxContent', 'w:moveFrom'].includes(child.name)) return '';
+    const choice = child.name === 'w:sdt' || child.name === 'w:ffData' ? choiceOf(xml, child) : undefined;
+    return choice ?? signText(xml, child)?.replace('\t', ' ') ?? textIn(xml, child);
   });
   return pieces.join('');
 }

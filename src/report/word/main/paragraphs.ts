@@ -1,6 +1,6 @@
 /** The paragraphs of a Word document, and the labels by which a clinic's form is read. */
 // no-i18n-file
-import { ancestorOf, findAll, innerText, type XmlElement } from './xml.ts';
+import { ancestorOf, attributeOf, findAll, innerText, type XmlElement } from './xml.ts';
 
 export interface Paragraph {
   element: XmlElement;
@@ -23,10 +23,46 @@ export function findLabel(labels: string[], wanted: string | typeof endsBody, fr
   return end;
 }
 
-/** Without what Word writes into an empty control. */
+/** Signs that a run holds as elements of their own. */
+const SIGNS: Record<string, string> = {
+  'w:tab': '\t',
+  'w:ptab': '\t',
+  'w:br': '\t',
+  'w:cr': '\t',
+  'w:noBreakHyphen': '-',
+  'w:softHyphen': '',
+};
+/** The places of common signs in the font Symbol. */
+const SYMBOLS: Record<number, string> = {
+  45: '−',
+  109: 'µ',
+  162: '′',
+  163: '≤',
+  173: '↑',
+  175: '↓',
+  176: '°',
+  177: '±',
+  178: '″',
+  179: '≥',
+  180: '×',
+  183: '•',
+  187: '≈',
+};
+
+/** What an element of a run reads as; undefined for one that is no text. */
+export function signText(xml: string, element: XmlElement): string | undefined {
+  if (element.name === 'w:t') return innerText(xml, element);
+  if (element.name === 'w:sym') return SYMBOLS[Number.parseInt(attributeOf(xml, element, 'w:char'), 16) & 0xff] ?? '';
+  return SIGNS[element.name];
+}
+
+/** With plain blanks and hyphens, and without what Word writes into an empty control. */
 export const cleanText = (text: string): string =>
   text
-    .replaceAll('\u00a0', ' ')
+    .replace(/[\u00a0\u2000-\u200a\u202f]/g, ' ')
+    .replace(/[\u00ad\u200b-\u200f\u202a-\u202e\u2060\ufeff]/g, '')
+    .replace(/[\u2010\u2011]/g, '-')
+    .replace(/[\uf020-\uf0ff]/g, (sign) => SYMBOLS[sign.charCodeAt(0) & 0xff] ?? '')
     .replace(/Место для ввода текста\.?/g, '')
     .trim();
 
