@@ -57,9 +57,9 @@ export const dSents = (text: string): string[] => sentencesOf(text).map(dPlain).
 export const asSentence = (text: string, closingMarks = '.!?…'): string =>
   text && capitalised(closingMarks.includes(text.at(-1)!) ? text : `${text}.`);
 
-/** Words that every report is built with and that name no finding; the short ones cover longer words too. */
+/** Words that every report is built with and that name no finding. */
 export const D_GLUE =
-  /^(?:характер|определя|отмеча|визуализир|выявля|выявлен|прослежива|имеет|имеют|наличи|признак|картин|данны|размер|уровн|област|толщин|диаметр|протяжен|виде|счет|котор|также|миллиметр|сантиметр|градус|без|при|для|или|либо|как|что|это|этот|эти|его|ее|их|над|под|между|около|примерно|приблизительно|заключени|рекомендац)/;
+  /^(?:характер|определя|отмеча|визуализир|выявля|выявлен|прослежива|имеет|имеют|наличи|признак|картин|данны|размер|уровн|област|толщин|диаметр|протяжен|виде|счет|котор|также|миллиметр|сантиметр|градус|(?:без|при|для|или|либо|как|что|эти|его|ее|их|над|под)$|это|между|около|примерно|приблизительно|заключени|рекомендац)/;
 
 /** The verbs with which a finding is introduced. */
 export const REPORTING_VERB = '(?:определяется|выявляется|визуализируется)';

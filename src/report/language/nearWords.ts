@@ -1,22 +1,9 @@
 // no-i18n-file: Russian spelling
 /** Whether two words are one word, misheard or in another form. All words are lower case with е for ё. */
+import { editDistance } from './editDistance.ts';
 import { allMatches } from './forms.ts';
 import { dNum } from './numbers.ts';
-
-/** Insertions, deletions and substitutions, each counting 1. */
-export function editDistance(a: string, b: string): number {
-  const row = Array.from({ length: b.length + 1 }, (_, j) => j);
-  for (let i = 1; i <= a.length; i++) {
-    let diagonal = row[0]!;
-    row[0] = i;
-    for (let j = 1; j <= b.length; j++) {
-      const above = row[j]!;
-      row[j] = Math.min(above + 1, row[j - 1]! + 1, diagonal + (a[i - 1] === b[j - 1] ? 0 : 1));
-      diagonal = above;
-    }
-  }
-  return row[b.length]!;
-}
+import { areOpposed } from './opposites.ts';
 
 function commonStart(a: string, b: string): number {
   let length = 0;
@@ -48,13 +35,17 @@ function sameStem(word: string, known: string): boolean {
 export function dKnown(word: string, vocabulary: ReadonlySet<string>): boolean {
   if (vocabulary.has(word)) return true;
   for (const known of vocabulary)
-    if (sameStem(word, known) || (word.length >= 6 && known.length >= 5 && dEdit1(word, known))) return true;
+    if (
+      (sameStem(word, known) || (word.length >= 6 && known.length >= 5 && dEdit1(word, known))) &&
+      !areOpposed(word, known)
+    )
+      return true;
   return false;
 }
 
 /** Prefixes that turn a word into its opposite. «а» is not one: «обсцесс» to «абсцесс» is a fair mend. */
 const C_PRE =
-  'не гипер гипо изо интра экстра интер супра суб пери пара ретро анте пре пост эпи эндо экзо моно поли би мульти нео'
+  'не гипер гипо изо интра экстра интер супра инфра над под суб пери пара ретро анте пре пост эпи эндо экзо моно поли би мульти нео'
     .split(' ')
     .sort((a, b) => b.length - a.length);
 
@@ -71,7 +62,9 @@ export function cNear0(a: string, b: string): boolean {
 /** Near forms of one word with one sense: «гипертрофия» and «гипотрофия» are not. */
 export function cNear(a: string, b: string): boolean {
   const [first, second] = [cPre(a), cPre(b)];
-  return cNear0(a, b) && (first === second || !cNear0(a.slice(first.length), b.slice(second.length)));
+  return (
+    cNear0(a, b) && !areOpposed(a, b) && (first === second || !cNear0(a.slice(first.length), b.slice(second.length)))
+  );
 }
 
 const C_LAT = 'а б к д е ф г х и дж к л м н о п к р с т у в в кс и з'.split(' ');

@@ -22,6 +22,7 @@ const REASONS = {
   negation: 'отрицание',
   side: 'сторона',
   degree: 'степень',
+  sense: 'смысл',
   word: 'слово',
   extraWord: 'лишнее слово',
   lostWord: 'пропущено слово',

@@ -4,6 +4,7 @@ import { factLevels, factText } from '../../language/factText.ts';
 import { allMatches, asSentence, sameLists } from '../../language/forms.ts';
 import { cNear, cWords, inCyrillic } from '../../language/nearWords.ts';
 import { dNum, numbersOf } from '../../language/numbers.ts';
+import { changedSense } from '../../language/opposites.ts';
 
 const TOKEN = /[a-zа-я]+|[-−+]?\d+(?:\.\d+)?|[%°²³<>≤≥]/g;
 const TOKEN_FILLER = /^(?:ну|ээ|аа|значит|дальше|пишем|смотрим|итак|вот|ладно)$/;
@@ -59,6 +60,7 @@ export function conclusionEdit(dictated: string, edited: unknown): string {
   const same =
     valuesOf(dictated) === valuesOf(text) &&
     sameLists(negatedWords(said), negatedWords(written), cNear) &&
-    sameLongWords(said, written);
+    sameLongWords(said, written) &&
+    changedSense(dictated, text).length === 0;
   return same ? asSentence(text) : dictated;
 }

@@ -195,6 +195,50 @@ describe('with the model', () => {
     },
   );
 
+  const SWAPS = [
+    ['передн', 'задн'],
+    ['задн', 'передн'],
+    ['медиальн', 'латеральн'],
+    ['увеличен', 'уменьшен'],
+    ['утолщен', 'истончен'],
+    ['расширен', 'сужен'],
+    ['частичн', 'полн'],
+    ['киста', 'гемангиома'],
+    ['грыжа', 'протрузия'],
+    ['разрыв', 'ушиб'],
+    ['печени', 'селезёнки'],
+    ['яичник', 'надпочечник'],
+    ['артерии', 'вены'],
+    ['стеноз', 'окклюзия'],
+  ] as const;
+
+  test.each(ALL_DICTATIONS)(
+    '%s: no word of another meaning, and no added finding, enters unmarked',
+    async (id, said) => {
+      for (const readyText of [true, false]) {
+        const request = requestFor(id, said, readyText);
+        const items = plan(request.sections, said).items.filter(({ to }) => !request.sections[to]!.k);
+        const texts = items.map(({ text }) => text);
+        const answer = (written: string[]) => {
+          const inSection = (to: number) => written.filter((_, i) => items[i]!.to === to).map(tidy);
+          return readyText
+            ? { sections: items.map(({ to }) => ({ n: to + 1, text: inSection(to).join(' ') })) }
+            : { p: items.map(({ to, text }, i) => ({ h: text, t: tidy(written[i]!), to: [to + 1] })) };
+        };
+        const forgeries = items.flatMap(({ text }, i) => {
+          if (/, (?:нет|точнее|вернее|ой|извините),? /.test(text)) return [];
+          const swapped = SWAPS.map(([was, now]) => text.replace(new RegExp(`(?<![а-яё])${was}`), now));
+          const added = i ? [] : [`${tidy(text)} Определяется свободная жидкость с метастазами.`];
+          return [...swapped.filter((one) => one !== text), ...added].map((forged) => ({ i, forged }));
+        });
+        for (const { i, forged } of forgeries) {
+          const { secs, doubts = [] } = await rig(answer(texts.with(i, forged))).ask(request);
+          if (doubts.length === 0) expect(Object.values(secs).join(' ')).not.toContain(tidy(forged));
+        }
+      }
+    },
+  );
+
   test.each([{}, { p: [{ h: 'чужие слова', t: 'Опухоль.', to: [4] }] }, { unclear: ['киста'] }, { phrases: [] }])(
     'the answer %j gives the local draft on every way',
     async (reply) => {

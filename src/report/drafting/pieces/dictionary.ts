@@ -41,6 +41,22 @@ function lexiconOf(kb: KnowledgeBase): Set<string> {
   return lexicon;
 }
 
+let shippedWords: Set<string> | undefined;
+
+/** Whether a word stands in the shipped templates, and so is hardly another one misheard. */
+export function isTemplateWord(word: string): boolean {
+  shippedWords ??= new Set(longStems(textsIn([terms, templates]).join(' ')));
+  return shippedWords.has(stem(word));
+}
+
+/** Whether two words are different words of the shipped templates, so that neither is the other misheard. */
+export function areDifferentTerms(a: string, b: string): boolean {
+  const [one, other] = [stem(a), stem(b)];
+  const common = [...one].findIndex((letter, i) => letter !== other[i]);
+  const isOneRoot = common < 0 || common >= Math.max(4, 0.6 * Math.min(one.length, other.length));
+  return !isOneRoot && isTemplateWord(a) && isTemplateWord(b);
+}
+
 export function dictionaryOf(kb: KnowledgeBase, group: string): Dictionary {
   const line = termsFor(group);
   return {

@@ -4,6 +4,7 @@ import { low, WORD_END, wholeWord } from '../../../base/wordEdges.ts';
 import { factText } from '../../language/factText.ts';
 import { allMatches, dWords, sameLists, wordStart } from '../../language/forms.ts';
 import { ORDINAL_STEMS, ordinalOf } from '../../language/numbers.ts';
+import { keepsOldAnswer } from '../../language/opposites.ts';
 import { FIX, far, PLAIN_FIX, stem, withSignsInWords } from './words.ts';
 
 const NETU = wholeWord('нету', 'g');
@@ -48,7 +49,7 @@ const value = (text: string): string =>
     .replace(/(?<=\d)\s*(мм|см)(?=\s*(?:×|на|х|x)\s*\d+(?:\.\d+)?\s*\1)/g, '');
 
 const NUMBER = new RegExp(`(?:(?<![\\d.])[-−+])?\\d+(?:\\.\\d+)?(?:\\s*(?:(?:мм|см|мл)${WORD_END}|[%°]))?`, 'g');
-const SIDE = /^с?(?:(л)ев|(п)рав(?!ильн))/;
+const SIDE = /^с?(?:(л)ев|(п)рав(?!ил))/;
 
 export interface TextFacts {
   /** With sign and unit, such as «-5» and «3.5см». */
@@ -126,6 +127,7 @@ export function corrected(heardText: string, mendedText: string): boolean | null
     among(heard.side.slice(-1), mended.side) &&
     among(mended.lev, heard.lev) &&
     among(lastSaid('lev'), mended.lev) &&
+    !keepsOldAnswer(heardText.split(FIX).at(-1)!, mendedText) &&
     mended.neg.length <= heard.neg.length &&
     standingNegations(heardText).every((word) => mended.neg.some((negated) => sameWord(word, negated)))
   );

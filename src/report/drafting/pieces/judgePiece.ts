@@ -2,10 +2,11 @@
 /** Decides whether the model's text of a piece may stand in place of the doctor's words. */
 import { escapePattern, wholeWord } from '../../../base/wordEdges.ts';
 import { dWords, sameLists } from '../../language/forms.ts';
+import { changedSense } from '../../language/opposites.ts';
 import type { AnchoredPiece, DraftPiece } from './anchoring.ts';
 import type { Dictionary } from './dictionary.ts';
 import { changed, corrected, facts, levels, norm, type TextFacts } from './facts.ts';
-import { lost, moved, type OddWord, strange } from './wordChecks.ts';
+import { lost, moved, type OddWord, repeated, strange } from './wordChecks.ts';
 import { anyWithin, FILLER, FIX, HARD, stem, stemsOf, tidy, tokens } from './words.ts';
 
 /** What all pieces of one answer are judged against. */
@@ -133,10 +134,11 @@ export function judgePiece(
 
   const { text, odd, risk } = restoreWords(mended, strange(heard, mended, dictionary));
   if (risk === 'степень') return refused([risk]);
-  if (hasExtraWords(odd, anchored, text, evidence)) return refused(['лишнее слово']);
+  if (repeated(heard, text) || hasExtraWords(odd, anchored, text, evidence)) return refused(['лишнее слово']);
   // A correction cancels what was said before it, never what follows it.
   const needed = confirmed ? meant.split(FIX).at(-1)!.replace(DENIED_AGAIN, '') : meant;
   if (risk || lost(meant, text, heading, dictionary, needed)) return refused(['пропущено слово']);
+  if (changedSense(meant, text, heading).length > 0) return refused(['смысл']);
   if (!confirmed && moved(meant, text, dictionary)) return refused(['порядок']);
   return { text, offered: mended, risks: [], odd, fromElsewhere };
 }

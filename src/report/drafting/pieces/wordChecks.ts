@@ -2,7 +2,7 @@
 /** Whether the model's text for a piece has lost, reordered or invented words. */
 import { distinct, dWords } from '../../language/forms.ts';
 import { cPre, cWords } from '../../language/nearWords.ts';
-import type { Dictionary } from './dictionary.ts';
+import { areDifferentTerms, type Dictionary, isTemplateWord } from './dictionary.ts';
 import { facts, norm } from './facts.ts';
 import { anyWithin, far, GLUE, gluedPairs, HARD, sound, stem, stemsOf } from './words.ts';
 
@@ -12,14 +12,25 @@ const meaningful = (word: string): boolean => word.length >= 4 && !GLUE.test(wor
 export function lost(heard: string, mended: string, heading: string, { terms }: Dictionary, needed = heard): boolean {
   const written = cWords(norm(mended));
   // The heading may stand for a heard word that it repeats, but never make up for another.
-  const writtenStems = [...written, ...cWords(norm(heading))].map(stem);
-  const isPresent = (heardStem: string) =>
-    anyWithin(0.4, heardStem, writtenStems) ||
-    (heardStem.length >= 4 && writtenStems.some((other) => other.includes(heardStem)));
-  const missing = cWords(norm(needed)).filter((word) => meaningful(word) && !isPresent(stem(word)));
+  const present = [...written, ...cWords(norm(heading))];
+  const isPresent = (word: string) =>
+    present.some((other) => far(stem(word), stem(other)) <= 0.4 && !areDifferentTerms(word, other)) ||
+    (stem(word).length >= 4 && present.some((other) => stem(other).includes(stem(word))));
+  const missing = cWords(norm(needed)).filter((word) => meaningful(word) && !isPresent(word));
   const heardStems = stemsOf(norm(heard));
   const added = written.filter((word) => meaningful(word) && !anyWithin(0.4, stem(word), heardStems));
-  return missing.length > added.length || missing.some((word) => HARD.test(word) || terms.has(stem(word)));
+  return (
+    missing.length > added.length ||
+    missing.some((word) => HARD.test(word) || terms.has(stem(word)) || isTemplateWord(word))
+  );
+}
+
+/** The same words again, as in «Очаг без отёка. Очаг с отёком.» for «очаг без отёка», make a second finding. */
+export function repeated(heard: string, mended: string): boolean {
+  const [before, after] = [stemsOf(norm(heard)), stemsOf(norm(mended)).filter((one) => one.length >= 4)];
+  const countIn = (all: string[], one: string) => all.filter((other) => other === one).length;
+  const again = distinct(after).filter((one) => countIn(after, one) > Math.max(1, countIn(before, one)));
+  return again.length > 1;
 }
 
 /** Words have changed places where there are several values, sides or negations that they could belong to. */

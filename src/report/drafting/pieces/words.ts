@@ -1,9 +1,9 @@
 // no-i18n-file: spoken Russian
 /** Words of a piece of dictation: their stems, their distance, and the kinds that the checks treat apart. */
 import { low, wholeWord } from '../../../base/wordEdges.ts';
+import { editDistance } from '../../language/editDistance.ts';
 import { withShortUnits } from '../../language/factText.ts';
 import { allMatches, asSentence, dWords } from '../../language/forms.ts';
-import { editDistance } from '../../language/nearWords.ts';
 
 export const TOKEN = /[a-z]+|[а-яё]+|\d+/gi;
 

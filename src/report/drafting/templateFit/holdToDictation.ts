@@ -14,6 +14,7 @@ import { isIdle, isTalk, studyWords } from '../pieces/idleWords.ts';
 import { tidy } from '../pieces/words.ts';
 import { sectionRouter, writtenSections } from '../sections.ts';
 import { changedValues, type Setting, unsaidValues, withoutExamples } from './changedValues.ts';
+import { changedWords } from './changedWords.ts';
 import { keysOf, partsOf, type Span, sourceSpan, spanText, type Token, tokensOf } from './sourceSpans.ts';
 
 interface Answer {
@@ -54,6 +55,7 @@ function readSource(dictation: string, sections: DraftSection[], allWritten: str
     tokens,
     claimed,
     values: facts(text),
+    written: distinct(dWords(allWritten)),
     spanOf: (sentence: string, section: DraftSection) =>
       sourceSpan(tokens, sentence, {
         heading: headingOf(section),
@@ -64,6 +66,13 @@ function readSource(dictation: string, sections: DraftSection[], allWritten: str
     valuesAround([first, last]: Span) {
       const from = tokens.findIndex(({ sentence }) => sentence >= tokens[first]!.sentence - 1);
       return { ...facts(spanText(text, tokens, [from, last])), num: facts(spanText(text, tokens, [first, last])).num };
+    },
+    /** Its whole sentences, and the one before. */
+    textAround([first, last]: Span): string {
+      const near = tokens.filter(
+        ({ sentence }) => sentence >= tokens[first]!.sentence - 1 && sentence <= tokens[last]!.sentence,
+      );
+      return wholeText(text, near);
     },
     claim([first, last]: Span): void {
       for (const { clause } of tokens.slice(first, last + 1)) claimed.add(clause);
@@ -87,6 +96,8 @@ function holdSection(section: DraftSection, text: string, source: Source, wordin
     title: facts(section.t),
     written: facts(text),
   };
+  const names = `${headingOf(section)}. ${wordings} ${section.own ? section.x : ''}`;
+  const template = section.own ? '' : withoutExamples(section.x);
   const doubts: Omit<DraftDoubt, 'to'>[] = [];
 
   /** The doctor's own sentences that a refused one had taken the place of. */
@@ -95,13 +106,22 @@ function holdSection(section: DraftSection, text: string, source: Source, wordin
       (own) => !text.includes(own) && dWords(own).some((word) => word.length > 3 && dWords(sentence).includes(word)),
     );
 
+  const invented: string[] = [];
+
   function hold(sentence: string): string[] {
     const span = source.spanOf(sentence, section);
     const heard = span ? spanText(source.text, source.tokens, span) : '';
     const fresh = keepingClauses(sentence, (clause) => !kept.has(dPlain(clause)));
     const risks = span
-      ? changedValues(heard, sentence, fresh, { ...setting, said: source.valuesAround(span) })
+      ? [
+          ...changedValues(heard, sentence, fresh, { ...setting, said: source.valuesAround(span) }),
+          ...changedWords(heard, fresh, { around: source.textAround(span), names, template, written: source.written }),
+        ]
       : unsaidValues(fresh, setting);
+    if (!span && fresh && risks.length === 0) {
+      invented.push(sentence);
+      return [];
+    }
     const hasExample = clausesOf(sentence).some((clause) => examples.has(dPlain(clause)));
     if (risks.length === 0 && (!hasExample || facts(heard).num.length > 0)) {
       if (span) source.claim(span);
@@ -125,8 +145,18 @@ function holdSection(section: DraftSection, text: string, source: Source, wordin
 
   const seen = new Set<string>();
   const isFirst = (sentence: string) => sentence !== '' && !seen.has(sentence) && seen.add(sentence);
-  const lines = text.split('\n').map((line) => sentencesOf(line).flatMap(hold).filter(isFirst).join(' '));
-  return { text: lines.join('\n').trim(), doubts };
+  const lines = text.split('\n').map((line) => sentencesOf(line).flatMap(hold).filter(isFirst));
+  // What nobody said is offered beside a sentence that stands, and never entered.
+  const [beside] = lines.flat();
+  if (beside && invented.length > 0)
+    doubts.push({ text: beside, maybe: [beside, ...invented].join(' '), heard: '', why: 'лишнее слово', in: beside });
+  return {
+    text: lines
+      .map((line) => line.join(' '))
+      .join('\n')
+      .trim(),
+    doubts,
+  };
 }
 
 /** The dictated sentences with a clause that the sections do not hold. Whole, so that none loses its negation. */

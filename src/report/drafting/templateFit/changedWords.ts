@@ -1,0 +1,41 @@
+// no-i18n-file: the labels of doubts
+import { statesFinding } from '../../language/denials/contradiction.ts';
+import { D_GLUE, dWords, trimmedPieces } from '../../language/forms.ts';
+import { cNear } from '../../language/nearWords.ts';
+import { changedSense } from '../../language/opposites.ts';
+import { areDifferentTerms, isTemplateWord } from '../pieces/dictionary.ts';
+import { FILLER, GLUE, PLAIN_FIX } from '../pieces/words.ts';
+
+/** Sides are compared as values, and «протрузия» is one of the disc. */
+const SAYS_LITTLE = /^(?:расположен|обычн|диск|позвон|сустав|связк|сочлен|с?лев|с?прав)/;
+
+const isIdle = (word: string): boolean =>
+  word.length < 4 || [FILLER, GLUE, D_GLUE].some((pattern) => pattern.test(word)) || SAYS_LITTLE.test(word);
+
+/**
+ * The labels of what a sentence of a fitted template says beyond the doctor's words, or otherwise. `around` is what was
+ * said just before, `written` the words of the whole answer; `names` may always be repeated, and the template's words where they name no finding.
+ */
+export function changedWords(
+  heard: string,
+  fresh: string,
+  { around, names, template, written }: { around: string; names: string; template: string; written: string[] },
+): string[] {
+  const isIn = (words: string[]) => (word: string) =>
+    words.some((other) => cNear(word, other) && !areDifferentTerms(word, other));
+  const [isSaid, isUsual] = [isIn(dWords(`${heard} ${names}`)), isIn(dWords(`${around} ${template}`))];
+  const hasExtra = trimmedPieces(fresh, /(?<!\d),|,(?!\d)|[.;]/).some((clause) => {
+    const extra = dWords(clause).filter((word) => !isIdle(word) && !isSaid(word));
+    return extra.some((word) => !isUsual(word)) || (extra.length > 0 && statesFinding(clause));
+  });
+  const isWritten = isIn(written);
+  // Of a correction the last words are enough.
+  const hasLost = dWords(heard.split(PLAIN_FIX).at(-1)!).some(
+    (word) => !isIdle(word) && isTemplateWord(word) && !isWritten(word),
+  );
+  return [
+    ...(hasLost ? ['пропущено слово'] : []),
+    ...(changedSense(heard, fresh, names, around).length > 0 ? ['смысл'] : []),
+    ...(hasExtra ? ['лишнее слово'] : []),
+  ];
+}
