@@ -433,8 +433,8 @@ export const contract = {
     { file: string; inForm: boolean } | Nothing
   >('own', null),
   'report.copy': request<[parts: ReportParts], boolean>('own', false),
-  /** For the paste key: the study that the window is on, and its report if there is one to paste. */
-  'report.current': whenOpen(notice<[parts: ReportParts | null, study: string]>('own')),
+  /** For the paste key: the study that the window is on, and its report, or why there is none to paste. */
+  'report.current': whenOpen(notice<[parts: ReportParts | null, study: string, why?: string]>('own')),
   /** The panel's own window got or lost the focus. */
   'report.windowFocus': notice<[focused: boolean]>('viewer'),
   'report.pasteGet': request<[], (PasteKeyState & { keys: string[]; mac: boolean }) | Nothing>('own', null),

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { startViewer, type ViewerPage } from './viewerPage.ts';
 
 const SERIES = [{ modality: 'MR' as const, slices: 5, rows: 64, cols: 64, spacing: 1 }];
@@ -75,4 +75,26 @@ test('in a draft too, undo and redo lose nothing', async () => {
   await combination(viewer, 'KeyY');
   await combination(viewer, 'KeyY');
   expect(await drafts()).toEqual(typed);
+});
+
+test('the report says what was said, measured and chosen, and so does the paste key', async () => {
+  vi.stubEnv('OSTV_SPEECH_TEST', '1');
+  const viewer = await openReport('detailed', 'Knee');
+  const { page } = viewer;
+  const text = () => viewer.run(({ Report }) => Report.text());
+  const pasted = async () => ((await viewer.window.evaluate('api.report.testKey()')) as { text: string }).text;
+  expect(await text()).toContain('МРТ коленного сустава выполнена');
+  await viewer.run(({ Report }) => Report.heard('Показания: МРТ левого коленного сустава'));
+  expect(await text()).toContain('МРТ левого коленного сустава выполнена');
+  await viewer.shows('.rch > .on', 'левого');
+  await page.click('.rch > i');
+  expect(await text()).toContain('МРТ правого коленного сустава выполнена');
+  await vi.waitFor(async () => expect(await pasted()).toBe(await text()));
+
+  // Nothing that waits for a question or is hidden leaves by the key.
+  const { platform } = viewer.program;
+  await platform.clipboard.writeText('');
+  await page.evaluate(() => localStorage.setItem('osr_report_simple', '1'));
+  await viewer.run(({ Report }) => Report.heard('Разрыв мениска'));
+  await vi.waitFor(async () => expect(await pasted()).toBe(''));
 });

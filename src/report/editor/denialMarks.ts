@@ -21,8 +21,16 @@ const MARKS = {
 };
 const MARKED = '.rep-struck, .rep-doubtful';
 
-function markedSentence({ pieces, notation, state, because }: TemplateSentence): string {
-  const html = htmlOf(pieces);
+const UNSAID = 'Не измерено или не выбрано, поэтому не войдёт в описание';
+
+function shownParts({ shown }: TemplateSentence): string {
+  const quiet = (html: string) => el('span', { className: 'rep-unsaid', title: T(UNSAID), innerHTML: html }).outerHTML;
+  return shown.map(({ pieces, leaves }) => (leaves ? htmlOf(pieces) : quiet(htmlOf(pieces)))).join('');
+}
+
+function markedSentence(sentence: TemplateSentence): string {
+  const { notation, state, because } = sentence;
+  const html = state === 'struck' ? htmlOf(sentence.pieces) : shownParts(sentence);
   if (!state) return html;
   const { className, why, undo } = MARKS[state];
   const [, text = '', gap = ''] = /^(.*?)((?:\s|<br>)*)$/s.exec(html) ?? [];
@@ -36,7 +44,8 @@ function draw(): void {
   judgedTemplate().forEach((sentences, i) => {
     const part = sectionView(i)?.tpl;
     if (!part || !sentences.length || part === panelDocument().activeElement) return;
-    if (!part.querySelector(MARKED) && !sentences.some(({ state }) => state)) return;
+    const isPlain = sentences.every(({ state, shown }) => !state && shown.every(({ leaves }) => leaves));
+    if (isPlain && !part.querySelector(`${MARKED}, .rep-unsaid`)) return;
     const marked = part.cloneNode() as HTMLElement;
     marked.innerHTML = sentences.map(markedSentence).join('');
     if (marked.innerHTML !== part.innerHTML) part.replaceChildren(...marked.childNodes);

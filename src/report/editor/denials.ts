@@ -10,7 +10,8 @@ import {
   exactText,
   htmlOf,
   isChoice,
-  isSlot,
+  isMeasured,
+  isPicked,
   type Piece,
   piecesOf,
   piecesOfTemplate,
@@ -19,8 +20,9 @@ import {
 } from './markup.ts';
 import { type OpenReport, PREAMBLE } from './openReport.ts';
 import type { ConfirmedContent } from './sectionText.ts';
+import { type Settled, settle } from './unfilled.ts';
 
-export interface TemplateSentence {
+export interface TemplateSentence extends Settled {
   /** With the white space after it. */
   pieces: Piece[];
   /** As a template is written. The doctor's decision about the sentence is stored under it. */
@@ -53,9 +55,6 @@ const readings = (pieces: readonly Piece[]): string[] =>
     ),
   );
 
-const isPicked = (piece: Piece) => isChoice(piece) && piece.chosen >= 0;
-const isMeasured = (piece: Piece) => isSlot(piece) && piece.vals.length > 0;
-
 interface Written extends Pick<TemplateSentence, 'pieces' | 'notation'> {
   /** The doctor typed or chose something in it. */
   own: boolean;
@@ -73,6 +72,10 @@ function writtenIn(section: ReportSection, template: ReportTemplate | undefined)
     return { ...one, own: !isStock || one.pieces.some(isPicked) };
   });
 }
+
+/** A section whose title was edited may have any of its template's sentences. */
+const stockText = ({ t }: ReportSection, { sections }: Pick<ReportTemplate, 'sections'> = { sections: [] }) =>
+  sections.find((section) => section.t === t)?.x ?? sections.map(({ x }) => x).join('\n');
 
 const isJudged = ({ t, k }: ReportSection) => k !== 'rec' && !PREAMBLE.includes(t);
 
@@ -114,16 +117,43 @@ export function judgeTemplate(
     return { state: doubt && 'doubtful', because: doubt };
   }
 
-  return sections.map((section, i) => written[i]!.map((one) => ({ ...one, ...judge(section, one) })));
+  return sections.map((section, i) =>
+    written[i]!.map((one) => {
+      const settled = settle(one.pieces, stockText(section, template));
+      const isLetGo = section.stays?.[one.notation] === true;
+      return { ...one, ...settled, asks: settled.asks && !isLetGo, ...judge(section, one) };
+    }),
+  );
 }
 
 const textOfPieces = (pieces: readonly Piece[]) => tidyText(exactText(pieces));
 
 /** The sections as they leave the panel. */
 export const withoutDenials = (sections: readonly ReportSection[], judged: TemplateSentence[][]): ReportSection[] =>
-  sections.map((section, i) => {
-    const stays = judged[i]!.filter(({ state }) => state !== 'struck');
-    return stays.length === judged[i]!.length
-      ? section
-      : { ...section, tpl: htmlOf(stays.flatMap(({ pieces }) => pieces)) };
-  });
+  sections.map((section, i) =>
+    judged[i]!.length
+      ? {
+          ...section,
+          tpl: htmlOf(judged[i]!.flatMap(({ state, leaving }) => (state === 'struck' ? [] : leaving))),
+        }
+      : section,
+  );
+
+/** A section's template part without the numbers that nobody measured and the choices that nobody made. */
+export const withoutUnfilled = (section: ReportSection, template: ReportTemplate | undefined): ReportSection => ({
+  ...section,
+  tpl: htmlOf(sentencesIn(section.tpl).flatMap(({ pieces }) => settle(pieces, stockText(section, template)).leaving)),
+});
+
+/**
+ * A draft's text takes the place of the section's template part, but of no measurement: its sentence stays beside the
+ * text, unless that has the number already.
+ */
+export function besideText(section: ReportSection, text: string): Pick<ReportSection, 'off' | 'stays'> {
+  const sentences = sentencesIn(section.tpl);
+  const isKept = ({ pieces }: { pieces: Piece[] }) =>
+    pieces.some((piece) => isMeasured(piece) && !text.includes(exactText([piece])));
+  if (section.off || !sentences.some(isKept)) return { off: true };
+  const others = sentences.filter((one) => !isKept(one)).map(({ notation }) => [notation, false]);
+  return { off: false, stays: { ...section.stays, ...Object.fromEntries(others) } };
+}

@@ -71,6 +71,8 @@ export interface Drafts {
   editorOf(section: number): HTMLElement | null;
   /** The conclusion was made from a description that has changed since. */
   isStale(report: OpenReport): boolean;
+  /** Why the report may not leave unasked, for whoever can't ask; empty when it may. */
+  whyHeld(report: OpenReport): string;
   /** Before the report leaves the panel. False stops that; the doctor was told why. */
   takeDraft(action: 'copy' | 'save' | 'note'): boolean;
 }

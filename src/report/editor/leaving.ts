@@ -1,26 +1,77 @@
-/** The shown report as it leaves the panel: without the template's sentences that contradict the doctor. */
+/**
+ * The shown report as it leaves the panel, on every way out: without the template's sentences that contradict the doctor,
+ * and without its example numbers and open choices.
+ */
 import type { ReportSection } from '../../base/records/report.ts';
-import { judgeTemplate, type TemplateSentence, withoutDenials } from './denials.ts';
-import { confirmedContent } from './sections.ts';
-import { shownReport, shownTemplate } from './state.ts';
+import { tell } from '../elements/elements.ts';
+import { besideText, judgeTemplate, type TemplateSentence, withoutDenials } from './denials.ts';
+import { reportEvents } from './extensions.ts';
+import { htmlOf } from './markup.ts';
+import type { OpenReport } from './openReport.ts';
+import { collect, confirmedContent, reveal, sectionView, setActive } from './sections.ts';
+import { editedTemplate } from './sectionText.ts';
+import { draftEditor, isSimple, shownReport, shownTemplate } from './state.ts';
 
 /** For each section the sentences of its template part. */
-export function judgedTemplate(): TemplateSentence[][] {
-  const report = shownReport();
+export function judgedTemplate(report: Pick<OpenReport, 'sections' | 'asm'> | undefined = shownReport()) {
   return report ? judgeTemplate(report, shownTemplate(), confirmedContent()) : [];
 }
 
-export const leavingSections = (): ReportSection[] => withoutDenials(shownReport()?.sections ?? [], judgedTemplate());
+/** A section once the draft's text for it was taken in. */
+export const withDraftText = (section: ReportSection, text: string | undefined): ReportSection =>
+  text === undefined ? section : { ...section, said: htmlOf([text]), ...besideText(section, text) };
 
-/** Sentences that may contradict the doctor, and would leave with the report. */
-export const hasDoubtfulSentences = (): boolean =>
-  judgedTemplate().some((sentences) => sentences.some(({ state }) => state === 'doubtful'));
+/** The simple window takes the draft along, the detailed one leaves it until it is accepted. */
+export function leavingSections(): ReportSection[] {
+  const { sections = [], asm } = shownReport() ?? {};
+  const taken = asm && isSimple() ? sections.map((section, i) => withDraftText(section, asm.secs[i])) : sections;
+  return withoutDenials(taken, judgedTemplate({ sections: taken, asm: null }));
+}
+
+const leavesInDoubt = ({ state, asks }: TemplateSentence) => state === 'doubtful' || (asks && state !== 'struck');
+
+/** Why the doctor has to look at the template's text before it leaves with the report; empty when nothing is open. */
+export function templateDoubts(): string[] {
+  const open = judgedTemplate().flat().filter(leavesInDoubt);
+  if (open.some(({ state }) => state === 'doubtful'))
+    return [
+      'Подчёркнутые фразы шаблона могут противоречить вашим словам. Уберите лишние или нажмите ещё раз, чтобы их оставить.',
+    ];
+  return open.length
+    ? ['В тексте остались пустые места и варианты шаблона.', 'Заполните их или нажмите ещё раз, чтобы оставить.']
+    : [];
+}
+
+/** The first place of a section that needs a number or a choice. */
+const openField = (index: number) =>
+  sectionView(index)?.tpl.querySelector(
+    ':is(.rslot:not(.filled), .rch:not(:has(.on))):not(:is(.rep-unsaid, .rep-struck) *)',
+  ) ?? undefined;
+
+export function revealDoubt(): void {
+  const index = judgedTemplate().findIndex((sentences) => sentences.some(leavesInDoubt));
+  reveal(sectionView(index)?.tpl.querySelector('.rep-doubtful') ?? openField(index));
+}
 
 /** The doctor was asked about them and let them go, so nobody asks again. */
-export function keepDoubtfulSentences(): void {
+export function letTemplateGo(): void {
   judgedTemplate().forEach((sentences, i) => {
     const section = shownReport()!.sections[i]!;
-    for (const { state, notation } of sentences)
-      if (state === 'doubtful') section.stays = { ...section.stays, [notation]: true };
+    for (const sentence of sentences)
+      if (leavesInDoubt(sentence)) section.stays = { ...section.stays, [sentence.notation]: true };
   });
+}
+
+/** Stops at the first gap in a template part that the doctor has begun to change. */
+export function unfinishedTemplate(index: number): boolean {
+  collect();
+  const section = shownReport()?.sections[index];
+  if (!section || draftEditor(index) || !editedTemplate(section, index, shownTemplate())) return false;
+  if (!judgedTemplate()[index]!.some(({ asks, state }) => asks && state !== 'struck')) return false;
+  const message = 'Заполните или удалите оставшиеся числа и варианты шаблона в этом разделе.';
+  setActive(index, { quiet: true, scroll: false });
+  reveal(openField(index));
+  reportEvents.emit('unfinished', message);
+  tell(message);
+  return true;
 }

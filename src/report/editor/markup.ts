@@ -13,6 +13,8 @@ export interface Choice {
   options: string[];
   /** -1 while none is chosen. */
   chosen: number;
+  /** The program chose, from what was said and from the study. It follows these until the doctor clicks. */
+  auto?: boolean;
 }
 
 /** A line break is "\n" in a text. */
@@ -20,6 +22,9 @@ export type Piece = string | Slot | Choice;
 
 export const isSlot = (piece: Piece): piece is Slot => typeof piece !== 'string' && 'tpl' in piece;
 export const isChoice = (piece: Piece): piece is Choice => typeof piece !== 'string' && 'options' in piece;
+/** By the doctor. */
+export const isPicked = (piece: Piece): boolean => isChoice(piece) && piece.chosen >= 0 && !piece.auto;
+export const isMeasured = (piece: Piece): boolean => isSlot(piece) && piece.vals.length > 0;
 
 export function piecesOfTemplate(text: TemplateText): Piece[] {
   const withChoices = (run: string) =>
@@ -49,6 +54,7 @@ function readChoice(element: Element): Choice {
   return {
     options: options.map(({ textContent }) => textContent ?? ''),
     chosen: options.findIndex(({ classList }) => classList.contains('on')),
+    ...(element.querySelector('.auto') && { auto: true }),
   };
 }
 
@@ -99,8 +105,9 @@ export function slotHtml(slot: Slot): Markup {
   return `<span${written.join('')}>${esc(slotText(slot))}</span>`;
 }
 
-function choiceHtml({ options, chosen }: Choice): Markup {
-  const items = options.map((option, i) => `<i${i === chosen ? ' class="on"' : ''}>${esc(option)}</i>`);
+function choiceHtml({ options, chosen, auto }: Choice): Markup {
+  const mark = ` class="on${auto ? ' auto' : ''}"`;
+  const items = options.map((option, i) => `<i${i === chosen ? mark : ''}>${esc(option)}</i>`);
   return `<span class="rch" contenteditable="false">${items.join('')}</span>`;
 }
 

@@ -2,8 +2,9 @@
 import { UNKNOWN_UID } from '../../base/records/images.ts';
 import type { ReportParts } from '../../base/records/report.ts';
 import { keyOfStudy } from '../../dicom/recognising/samePatient.ts';
+import { T } from '../../i18n/language.ts';
 import { loadPref } from '../../kit/preferences/preferences.ts';
-import { tell } from '../elements/elements.ts';
+import { tell, ui } from '../elements/elements.ts';
 import { extensions, reportEvents } from './extensions.ts';
 import { leavingSections } from './leaving.ts';
 import { fileOf } from './openReport.ts';
@@ -26,12 +27,16 @@ export function parts(): ReportParts {
   return finishedParts(leavingSections(), loadPref(SETTINGS.head, ''), confirmedContent());
 }
 
-/** A conclusion that no longer fits its description is not for pasting. */
+/** The paste key gets what copying would give without a question, and never a text that is not on the screen. */
 export function publishCurrent(): void {
   const { shown } = panel;
   const study = panelStudy();
   if (!shown || !study || shown.key !== keyOfStudy(study)) return;
-  api.report.current(extensions.drafts?.isStale(shown.report) ? null : parts(), shown.key);
+  collect();
+  const why = ui.sections.checkVisibility()
+    ? (extensions.drafts?.whyHeld(shown.report) ?? '')
+    : T('Описание ещё не написано: его текст не показан на экране.');
+  api.report.current(why ? null : parts(), shown.key, why);
 }
 
 /** After every edit of the shown report, typed or made by the program. */
@@ -40,7 +45,8 @@ export function changed(): void {
   if (!shown) return;
   collect();
   shown.unsaved = true;
-  if (extensions.drafts?.isStale(shown.report)) publishCurrent();
+  // What the doctor has to look at is not pasted in the meantime.
+  if (shown.report.raw || shown.report.asm || extensions.drafts?.isStale(shown.report)) publishCurrent();
   clearTimeout(timer);
   timer = window.setTimeout(saveNow, QUIET_MS);
   reportEvents.emit('changed', shown.report);

@@ -24,7 +24,10 @@ export function setTemplateOff(index: number, off: boolean): void {
 /** The option becomes the only chosen one of its choice; with `chosen` off none is. */
 export function choose(option: Element, chosen: boolean): void {
   snapshot();
-  for (const one of option.parentElement!.children) one.classList.toggle('on', chosen && one === option);
+  for (const one of option.parentElement!.children) {
+    one.classList.toggle('on', chosen && one === option);
+    one.classList.remove('auto');
+  }
   changed();
 }
 
@@ -64,7 +67,8 @@ function click(event: MouseEvent): void {
   const slot = closest(event, '.rslot');
   if (closest(event, '.rep-off')) setTemplateOff(index, !shownReport()?.sections[index]?.off);
   else if (closest(event, '.rep-remove')) removeSection(index);
-  else if (option) choose(option, !option.classList.contains('on'));
+  // The first click on what the program chose makes it the doctor's.
+  else if (option) choose(option, !option.classList.contains('on') || option.classList.contains('auto'));
   else if (slot) clickSlot(slot);
 }
 

@@ -1,7 +1,7 @@
 /** What a report's sections say, for the finished text and for drafting. */
 import type { ReportParts, ReportSection, ReportTemplate } from '../../base/records/report.ts';
 import { TITLES } from '../plainReport.ts';
-import { isChoice, isSlot, type Piece, piecesOf, textOf, tidyText } from './markup.ts';
+import { isChoice, isMeasured, isPicked, isSlot, piecesOf, textOf, tidyText } from './markup.ts';
 import type { OpenReport } from './openReport.ts';
 import { isFilled } from './slot.ts';
 
@@ -10,15 +10,16 @@ const lines = (...texts: string[]) => texts.filter(Boolean).join('\n');
 export const secPlain = ({ said, tpl, off }: ReportSection, forModel = false): string =>
   lines(textOf(said), off ? '' : textOf(tpl, forModel ? 'model' : 'plain'));
 
-const isDecided = (piece: Piece) => (isSlot(piece) && piece.vals.length > 0) || (isChoice(piece) && piece.chosen >= 0);
-
-/** Something was measured, chosen or typed in the template part, be it switched off or not. */
+/**
+ * Something was chosen or typed in the template part, be it switched off or not. A measured number alone makes none of its
+ * sentences the doctor's own.
+ */
 function differs(section: ReportSection, index: number, template: ReportTemplate | undefined): boolean {
   const written = textOf(section.tpl, 'notation');
   if (!written) return false;
   const inPlace = template?.sections[index];
   const source = [inPlace, ...(template?.sections ?? [])].find((one) => one?.t === section.t) ?? inPlace;
-  return piecesOf(section.tpl).some(isDecided) || written !== tidyText(source?.x ?? '');
+  return piecesOf(section.tpl).some(isPicked) || written !== tidyText(source?.x ?? '');
 }
 
 /** The template part counts as the doctor's own text. */
@@ -35,7 +36,10 @@ export const enteredText = (
 
 /** Starting anew would lose something of the doctor's. */
 export const hasWork = ({ asm, sections }: OpenReport, template?: ReportTemplate): boolean =>
-  asm !== null || sections.some((section, i) => textOf(section.said) || differs(section, i, template));
+  asm !== null ||
+  sections.some(
+    (section, i) => textOf(section.said) || differs(section, i, template) || piecesOf(section.tpl).some(isMeasured),
+  );
 
 /** What the template still says by itself: example numbers and choices that nobody made. */
 export function leftovers(sections: readonly ReportSection[]): { numbers: number; choices: number } {

@@ -7,8 +7,8 @@ import { button, tell, ui } from '../elements/elements.ts';
 import { extensions, reportEvents } from './extensions.ts';
 import { cleanMarkup, textOf } from './markup.ts';
 import { sectionIndex } from './phrases.ts';
-import { type ConfirmedContent, editedTemplate } from './sectionText.ts';
-import { draftEditor, panel, shownReport, shownTemplate, templateById } from './state.ts';
+import type { ConfirmedContent } from './sectionText.ts';
+import { panel, shownReport, shownTemplate } from './state.ts';
 import { templateLabel } from './templateLabel.ts';
 
 export interface SectionView {
@@ -136,20 +136,4 @@ export function sectionFor(names: readonly string[]): number {
 export function confirmedContent(): ConfirmedContent | undefined {
   const ready = extensions.assistant?.ready();
   return ready ? { ...ready, section: sectionFor(ready.names) } : undefined;
-}
-
-/** Stops at the first open number or choice of a template part that the doctor has begun to change. */
-export function unfinishedTemplate(index: number): boolean {
-  collect();
-  const report = shownReport();
-  const section = report?.sections[index];
-  if (!section || draftEditor(index) || !editedTemplate(section, index, templateById(report.tpl))) return false;
-  const field = views[index]!.tpl.querySelector('.rslot:not(.filled), .rch:not(:has(.on))');
-  if (!field) return false;
-  const message = 'Заполните или удалите оставшиеся числа и варианты шаблона в этом разделе.';
-  setActive(index, { quiet: true, scroll: false });
-  reveal(field);
-  reportEvents.emit('unfinished', message);
-  tell(message);
-  return true;
 }

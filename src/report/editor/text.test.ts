@@ -74,7 +74,6 @@ test.each<[string, (markup: string) => string, boolean]>([
   ['a slot only pointed at', (markup) => markup.replace('rslot', 'rslot target'), false],
   ['a typed word', (markup) => `${markup} Очаг.`, true],
   ['a pick', (markup) => markup.replace('<i>', '<i class="on">'), true],
-  ['half a size', (markup) => markup.replace(/<span.*?<\/span>/, htmlOf([{ tpl: '12×8 мм', vals: [3] }])), true],
 ])("in the template part, %s: the doctor's work or not", (_name, edit, isWork) => {
   const report = newReport(TEMPLATE);
   const section = report.sections[1]!;
@@ -82,6 +81,14 @@ test.each<[string, (markup: string) => string, boolean]>([
   expect(enteredText(section, 1, TEMPLATE) !== '').toBe(isWork);
   section.off = true;
   expect(hasWork(report, TEMPLATE)).toBe(isWork);
+});
+
+test("a measured number is work, but makes no sentence the doctor's own", () => {
+  const report = newReport(TEMPLATE);
+  const section = report.sections[1]!;
+  section.tpl = section.tpl.replace(/<span.*?<\/span>/, htmlOf([{ tpl: '12×8 мм', vals: [3, 4] }]));
+  expect(enteredText(section, 1, TEMPLATE)).toBe('');
+  expect(hasWork(report, TEMPLATE)).toBe(true);
 });
 
 test('a saved report comes back without what is wrong in it', () => {

@@ -6,6 +6,7 @@ import { redrawOthers, refreshUi } from '../../viewer/display/redraw.ts';
 import { monitorLink } from '../../viewer/workspace/monitors/monitorLink.ts';
 import { startAssistant } from '../assistant/assistant.ts';
 import { startDictation } from '../dictation/dictation.ts';
+import { startChoices } from '../editor/answeredChoices.ts';
 import { renderAuto } from '../editor/autotexts.ts';
 import { startDenialMarks } from '../editor/denialMarks.ts';
 import { extensions, reportEvents } from '../editor/extensions.ts';
@@ -167,6 +168,7 @@ export function createPanel() {
   putIntoViewer();
   startControls();
   startSectionActions();
+  startChoices();
   startDenialMarks();
   startTypingSteps();
   startPlacement();
@@ -176,6 +178,8 @@ export function createPanel() {
   startHistory();
   startAssistant();
   followOtherWindows();
+  // After everybody has drawn the other mode: it may show the report's text, or hide it.
+  reportEvents.on('modeChanged', publishCurrent);
   addEventListener('beforeunload', () => void saveNow());
   // The doctor turns to another program or window, where the paste key or the same report may be used at once.
   addEventListener('blur', () => void saveNow());

@@ -1,6 +1,7 @@
 /** The conclusion that the panel offers from the findings, and how it notices that they changed afterwards. */
 import type { KeptDraft } from '../../base/records/drafts.ts';
 import { contradictsNorm, impressionDraft } from '../drafting/aiKb.ts';
+import { withoutUnfilled } from '../editor/denials.ts';
 import { extensions } from '../editor/extensions.ts';
 import { tidyText } from '../editor/markup.ts';
 import type { OpenReport } from '../editor/openReport.ts';
@@ -46,7 +47,10 @@ export function impressionOffer(report: OpenReport, draft: KeptDraft): string {
   const findings = { ...draft.secs };
   for (const [i, section] of sections.entries()) {
     if (section.k || i in draft.secs) continue;
-    const { numbers, choices } = leftovers(editedTemplate(section, i, templateById(report.tpl)) ? [section] : []);
+    const template = templateById(report.tpl);
+    const { numbers, choices } = leftovers(
+      editedTemplate(section, i, template) ? [withoutUnfilled(section, template)] : [],
+    );
     if (numbers || choices) return '';
     const text = entered(report, i);
     if (text) findings[i] = text;

@@ -1,6 +1,7 @@
 /** The box of the free dictation: its text field above the sections, or the review of its draft below them. */
 import type { KeptDraft } from '../../base/records/drafts.ts';
 import { el } from '../../kit/dom.ts';
+import { refreshPanel, reportEvents } from '../editor/extensions.ts';
 import { invalidateVoice, type OpenReport } from '../editor/openReport.ts';
 import { changed } from '../editor/saving.ts';
 import { sectionView } from '../editor/sections.ts';
@@ -113,7 +114,11 @@ function drawConfirmation(report: OpenReport | undefined): void {
   const asked = drafting.confirmation;
   if (asked && (asked.report !== report || asked.draft !== report.asm || asked.raw !== report.raw))
     drafting.confirmation = null;
-  fill(confirmLine, drafting.confirmation?.sentences.map((sentence) => el('span', {}, sentence, ' ')) ?? []);
+  const sentences = drafting.confirmation?.sentences ?? [drafting.obstacle].filter(Boolean);
+  fill(
+    confirmLine,
+    sentences.map((sentence) => el('span', {}, sentence, ' ')),
+  );
 }
 
 export function drawBox(): void {
@@ -146,6 +151,13 @@ function setRaw(report: OpenReport, raw: string): void {
 }
 
 export function startBox(): void {
+  const tellObstacle = (message: string) => {
+    drafting.obstacle = message;
+    refreshPanel();
+  };
+  reportEvents.on('unfinished', tellObstacle);
+  for (const event of ['changed', 'replaced', 'sectionsDrawn'] as const)
+    reportEvents.on(event, () => drafting.obstacle && tellObstacle(''));
   rawField.addEventListener('input', () => {
     const report = shownReport();
     if (report) setRaw(report, rawField.value);

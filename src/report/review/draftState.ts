@@ -1,5 +1,6 @@
 /** What the panel knows about assemblies; none of it is saved. */
 import type { KeptDraft } from '../../base/records/drafts.ts';
+import { withoutUnfilled } from '../editor/denials.ts';
 import { extensions } from '../editor/extensions.ts';
 import type { OpenReport } from '../editor/openReport.ts';
 import { enteredText } from '../editor/sectionText.ts';
@@ -27,6 +28,8 @@ export const drafting = {
   /** The consent questions are open. */
   asking: false,
   confirmation: null as Confirmation | null,
+  /** Why an assembly did not begin, until the report changes. */
+  obstacle: '',
 };
 
 /** Why the last assembly of a report failed. */
@@ -50,8 +53,10 @@ export function clock(since: number): string {
   return `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, '0')}`;
 }
 
-export const entered = (report: OpenReport, index: number): string =>
-  enteredText(report.sections[index]!, index, templateById(report.tpl));
+export function entered({ sections, tpl }: OpenReport, index: number): string {
+  const [section, template] = [sections[index]!, templateById(tpl)];
+  return enteredText(section, index, template, withoutUnfilled(section, template));
+}
 
 /** What an assembly would take now: the words after the draft, the free dictation, or else the sections' text. */
 export function draftInput(report = shownReport()): DraftInput {

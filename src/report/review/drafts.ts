@@ -14,6 +14,7 @@ import { canAssemble, drafting, isAssembling, problems } from './draftState.ts';
 import { collectEditors, drawIntoNewSections, editorOf } from './draftView.ts';
 import { asmCheck } from './keptDraft.ts';
 import { doubtOfMark, isSpineReport, markedText } from './marks.ts';
+import { whyHeld } from './questions.ts';
 import { decideDoubt } from './reviewActions.ts';
 import { drawOriginal } from './sourceView.ts';
 import { asmDone, takeDraft } from './takeDraft.ts';
@@ -67,6 +68,7 @@ export function startDrafts(): void {
     drop: () => isAssembling() || asmDone(false),
     editorOf,
     isStale: (report) => impressionChanged(report),
+    whyHeld,
     takeDraft,
   };
   startAssemblyControls();

@@ -1,10 +1,11 @@
 /** What the doctor can decide about a draft. Each decision is one undo step. */
 import type { DraftDoubt, EditSuggestion, KeptDraft } from '../../base/records/drafts.ts';
 import { extensions } from '../editor/extensions.ts';
+import { unfinishedTemplate } from '../editor/leaving.ts';
 import { htmlOf } from '../editor/markup.ts';
 import type { OpenReport } from '../editor/openReport.ts';
 import { changed } from '../editor/saving.ts';
-import { collect, renderSections, unfinishedTemplate } from '../editor/sections.ts';
+import { collect, renderSections } from '../editor/sections.ts';
 import { shownReport } from '../editor/state.ts';
 import { snapshot } from '../editor/undo.ts';
 import { openReportMenu } from '../elements/menu.ts';

@@ -6,6 +6,8 @@ import { cleanParts, cut } from '../../main/cleanParts.ts';
 interface Current {
   study: string;
   parts: ReportParts | null;
+  /** In place of the parts, for the doctor. */
+  why: string;
 }
 
 /** Which report the paste key means: that of the study in the viewer that the doctor worked in last. */
@@ -26,8 +28,8 @@ export function watchCurrentReports(program: Program) {
       detached = null;
     });
   });
-  bridge.hear('report.current', ({ window }, parts, study) => {
-    current.set(window, { study: cut(study, 1000), parts: parts ? cleanParts(parts) : null });
+  bridge.hear('report.current', ({ window }, parts, study, why) => {
+    current.set(window, { study: cut(study, 1000), parts: parts ? cleanParts(parts) : null, why: cut(why, 1000) });
   });
   bridge.hear('report.windowFocus', ({ window }, focused) => {
     if (focused === true || detached?.viewer === window) detached = { viewer: window, focused: focused === true };
@@ -38,7 +40,7 @@ export function watchCurrentReports(program: Program) {
     inFocus(): Current | undefined {
       const viewer = detached?.viewer ?? program.windows.viewerTarget();
       const own = viewer ? current.get(viewer) : undefined;
-      if (!own?.study || own.parts) return own;
+      if (!own?.study || own.parts || own.why) return own;
       return [...current.values()].find(({ study, parts }) => parts && study === own.study);
     },
     programInFront: () => platform.focusedWindow() !== null || Boolean(detached?.focused),

@@ -78,6 +78,14 @@ test("it takes the report of the viewer in focus, and never another patient's", 
   await second.heard();
   expect(await press()).toBe(whole('Б'));
 
+  // A question about this one is no reason to take what another window has of the study.
+  second.report.current(null, '1', 'Черновик ещё не сверен с диктовкой.');
+  await second.heard();
+  second.window.focus();
+  expect(await press()).toBe('Черновик ещё не сверен с диктовкой.');
+  second.report.current(reportOf('Б'), '2');
+  await second.heard();
+
   const third = await viewer('3', null);
   third.window.focus();
   expect(await press()).toBe(NO_REPORT);

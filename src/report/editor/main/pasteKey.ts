@@ -34,9 +34,9 @@ export function createPasteKey(program: Program) {
 
   async function press(): Promise<void> {
     if (state.locked) return;
-    const { study, parts } = reports.inFocus() ?? {};
+    const { study, parts, why } = reports.inFocus() ?? {};
     if (!parts || (!parts.desc.length && !parts.concl))
-      return notify('Описания пока нет: откройте исследование и панель «Описание»');
+      return notify(why || 'Описания пока нет: откройте исследование и панель «Описание»');
 
     const report = JSON.stringify([study, parts]);
     const second = parts.concl !== '' && firstPress?.report === report && Date.now() - firstPress.at < SECOND_PRESS_MS;

@@ -1,0 +1,79 @@
+// no-i18n-file: words of Russian reports and of study names
+/** Choices of the template that the dictation or the study answers: the side, and whether contrast was given. */
+import type { StudyRecord } from '../../base/records/series.ts';
+import { low, WORD_START, wholeWord } from '../../base/wordEdges.ts';
+import { sideOf } from '../language/denials/claims.ts';
+import { sentencesOf } from '../language/forms.ts';
+
+type Side = 'left' | 'right' | '';
+
+/** «МРТ правого колена», and any other sentence that tells what was examined. */
+const NAMES_STUDY = /^[^а-яa-z]*(?:мр[тa]?|кт|мскт|магнитн|томограф|компьютерн|рентген|исследован|выполнен)/;
+const IN_NAMES: [Side, RegExp][] = [
+  ['left', wholeWord('left|lt|l|лев[а-я]*|слева')],
+  ['right', wholeWord('right|rt|r|прав[а-я]*|справа|пр')],
+];
+
+const only = (sides: Side[]): Side => {
+  const named = new Set(sides.filter(Boolean));
+  return named.size === 1 ? [...named][0]! : '';
+};
+
+const sideInName = (name: string): Side =>
+  only(IN_NAMES.map(([side, pattern]) => (pattern.test(low(name).replaceAll('_', ' ')) ? side : '')));
+
+/** `part` is the beginning of the word for what was examined: "колен". */
+function spokenSide(texts: readonly string[], part: string): Side {
+  const sentences = texts.flatMap(sentencesOf).map(low);
+  const near = new RegExp(
+    `(?:прав|лев)[а-я]+ (?:[а-я]+ )?${part}[а-я]*|${WORD_START}${part}[а-я]* (?:[а-я]+ )?(?:слева|справа|лев[а-я]+|прав[а-я]+)`,
+    'g',
+  );
+  return (
+    only(sentences.filter((sentence) => NAMES_STUDY.test(sentence)).map(sideOf)) ||
+    only(sentences.flatMap((sentence) => sentence.match(near) ?? []).map(sideOf))
+  );
+}
+
+function studySide({ desc, series }: StudyRecord): Side {
+  const image = series[0]?.images[0];
+  const marked = { L: 'left', R: 'right' }[String(image?.radiograph?.laterality)] as Side | undefined;
+  // Series are named by their planes too, so a single letter means a side only in the study's own name.
+  const words = series.map((one) => sideInName(one.desc.replace(/(?<![a-zа-я])[lr](?![a-zа-я])/gi, '')));
+  return sideInName(desc) || sideInName(image?.bodyPart ?? '') || marked || only(words);
+}
+
+const WITHOUT = /(?:без|не (?:вводил|выполнял|проводил)[а-я]*)(?: [а-я]+)? (?:контраст|усилени|гадолини)|нативн/;
+const WITH = /(?:с|после|на фоне)(?: [а-я]+){0,3} (?:контраст|усилени|гадолини)/;
+
+function contrast(texts: readonly string[], study: StudyRecord): 'with' | 'without' | '' {
+  const text = low(texts.join('\n'));
+  if (WITHOUT.test(text)) return 'without';
+  const given = study.series.some(({ images }) => /[a-zа-я]{3}/i.test(images[0]?.contrastAgent ?? ''));
+  return WITH.test(text) || given ? 'with' : '';
+}
+
+/** The index of the option that is known to hold; -1 for none. `next` is the text behind the choice. */
+export function answerTo(
+  options: readonly string[],
+  next: string,
+  texts: readonly string[],
+  study: StudyRecord,
+): number {
+  const sides = options.map((option) => sideOf(low(option)));
+  if (options.every((option, i) => sides[i] && !option.includes(' '))) {
+    const part = /[а-я]+/.exec(low(next))?.[0].slice(0, 5) ?? '';
+    const side = part && (spokenSide(texts, part) || studySide(study));
+    return side ? sides.indexOf(side) : -1;
+  }
+  if (!options.every((option) => /^(?:без|со?) .*(?:контраст|усилен)/i.test(option))) return -1;
+  const given = contrast(texts, study);
+  return options.findIndex((option) => {
+    if (!given || /^без/i.test(option) !== (given === 'without')) return false;
+    // Dynamic contrast is more than the words «с контрастом» say.
+    return (
+      !/динамич/i.test(option) ||
+      /динамич|dynamic|dce/i.test([...texts, ...study.series.map(({ desc }) => desc)].join(' '))
+    );
+  });
+}

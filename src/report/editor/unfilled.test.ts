@@ -1,0 +1,66 @@
+// @vitest-environment jsdom
+import { expect, test } from 'vitest';
+import type { StudyRecord } from '../../base/records/series.ts';
+import { answerTo } from './choices.ts';
+import { htmlOf, type Piece, piecesOfTemplate, textOf } from './markup.ts';
+import { settle } from './unfilled.ts';
+
+const leavingOf = (text: string, ...measured: number[]) => {
+  let at = 0;
+  const pieces = piecesOfTemplate(text).map((piece): Piece => {
+    if (typeof piece === 'string' || !('tpl' in piece)) return piece;
+    const value = measured[at++];
+    return value ? { ...piece, vals: [value] } : piece;
+  });
+  const { leaving, asks } = settle(pieces, text);
+  return `${asks ? '? ' : ''}${textOf(htmlOf(leaving))}`;
+};
+
+test.each<[template: string, leaving: string, ...measured: number[]]>([
+  ['Третий желудочек шириной ⟦4 мм⟧.', ''],
+  ['Не сужен, сагиттальный размер на уровне L4 — ⟦16 мм⟧.', 'Не сужен.'],
+  ['Симметричны, толщиной справа ⟦3 мм⟧, слева ⟦3 мм⟧, сигнал не изменён.', 'Симметричны, сигнал не изменён.'],
+  ['Размерами ⟦70×28 мм⟧, стенка не утолщена.', 'Стенка не утолщена.'],
+  ['Шейка длиной ⟦35 мм⟧, цервикальный канал не расширен.', 'Цервикальный канал не расширен.'],
+  ['Печень не увеличена (КВР ⟦150 мм⟧), контуры ровные.', 'Печень не увеличена, контуры ровные.'],
+  ['Увеличена, объёмом ⟦45⟧ мл, контуры ровные.', 'Увеличена, контуры ровные.'],
+  // What follows speaks of the part that the number was about.
+  ['Общий жёлчный проток диаметром ⟦5 мм⟧, без дефектов.', 'Общий жёлчный проток без дефектов.'],
+  ['Толщина эндометрия ⟦7 мм⟧, не увеличена.', ''],
+  ['Правая почка размерами ⟦110×50 мм⟧, левая ⟦110×50 мм⟧, не изменены.', ''],
+  // A finding outlives its size.
+  ['Определяется киста размером ⟦12 мм⟧ с чёткими контурами.', 'Определяется киста с чёткими контурами.'],
+  ['Симметричны, шириной справа ⟦5 мм⟧, слева ⟦5 мм⟧.', 'Симметричны, шириной справа 6 мм.', 6],
+  ['Симметричны, шириной справа ⟦5 мм⟧, слева ⟦5 мм⟧.', '? Симметричны, шириной справа — мм, слева 6 мм.', 0, 6],
+  ['Размерами ⟦70×28 мм⟧, стенка не утолщена.', '? Размерами 44×… мм, стенка не утолщена.', 44],
+  ['МРТ ⟨правого|левого⟩ коленного сустава выполнена.', 'МРТ коленного сустава выполнена.'],
+  ['КТ выполнена ⟨без контрастирования|с контрастированием⟩.', 'КТ выполнена.'],
+  ['В положении ⟨антефлексии|ретрофлексии⟩, тело размерами ⟦50×40 мм⟧.', ''],
+  ['Определяется ⟨медианная|парамедианная⟩ протрузия.', '? Определяется медианная/парамедианная протрузия.'],
+])('«%s» says "%s"', (template, leaving, ...measured) => {
+  expect(leavingOf(template, ...measured)).toBe(leaving);
+});
+
+test("what the doctor typed never goes with the template's clause", () => {
+  const typed = piecesOfTemplate('Резко деформирован, третий желудочек и водопровод шириной ⟦4 мм⟧.');
+  expect(settle(typed, 'Третий желудочек шириной ⟦4 мм⟧.')).toMatchObject({ asks: true });
+});
+
+const SIDES = ['правого', 'левого'];
+const CONTRAST = ['без контрастирования', 'с внутривенным контрастированием'];
+
+test.each<[options: string[], said: string, study: string, answer: string | undefined]>([
+  [SIDES, 'мрт левого коленного сустава\nсвязки целы', 'Knee', 'левого'],
+  [SIDES, 'разрыв мениска\nколенный сустав справа без выпота', '', 'правого'],
+  [SIDES, 'киста в левом отделе, правая связка утолщена', 'Knee', undefined],
+  [SIDES, '', 'KNEE_RIGHT', 'правого'],
+  [SIDES, '', 'Lt knee', 'левого'],
+  [SIDES, 'МРТ правого коленного сустава', 'Knee L', 'правого'],
+  [SIDES, '', 'Knee R + L', undefined],
+  [CONTRAST, 'кт головного мозга без контраста', '', CONTRAST[0]],
+  [CONTRAST, 'исследование с болюсным контрастированием', '', CONTRAST[1]],
+  [['сохранён', 'сглажен'], 'лордоз сглажен', '', undefined],
+])('of %j, «%s» in the study "%s" answers %s', (options, said, desc, answer) => {
+  const study = { desc, series: [] as unknown[] } as StudyRecord;
+  expect(options[answerTo(options, ' коленного сустава', [said], study)]).toBe(answer);
+});

@@ -1,0 +1,227 @@
+// no-i18n-file: words of Russian reports
+/**
+ * What a sentence of the template says while some of its numbers were not measured and some of its choices not made.
+ * The clause that needs them stays out. Where that would lose more than the template's usual text, the place stays as a
+ * gap, and the doctor is asked.
+ */
+import { WORD_END, WORD_START } from '../../base/wordEdges.ts';
+import { statesFinding } from '../language/denials/contradiction.ts';
+import { type Choice, exactText, isChoice, isSlot, type Piece, tidyText } from './markup.ts';
+import { isFilled, type Slot, unitOf } from './slot.ts';
+
+export interface Settled {
+  /** What leaves the panel. */
+  leaving: Piece[];
+  /** The parts in their order, for the screen. */
+  shown: { pieces: Piece[]; leaves: boolean }[];
+  /** A gap stays that the doctor has to see first. */
+  asks: boolean;
+}
+
+const isOpenSlot = (piece: Piece): piece is Slot => isSlot(piece) && !piece.vals.length;
+const isHalfFilled = (piece: Piece) => isSlot(piece) && piece.vals.length > 0 && !isFilled(piece);
+const isOpenChoice = (piece: Piece): piece is Choice => isChoice(piece) && piece.chosen < 0;
+const isOpen = (piece: Piece) => isOpenSlot(piece) || isOpenChoice(piece);
+
+/** In the text that is cut, one letter stands for each field. */
+const SLOT = '\ue000';
+const CHOICE = '\ue001';
+const DONE = '\ue002';
+
+const letterOf = (piece: Piece) =>
+  typeof piece === 'string' ? piece : isOpenSlot(piece) ? SLOT : isOpenChoice(piece) ? CHOICE : DONE;
+
+type Range = [from: number, to: number];
+
+const FIELD = new RegExp(`[${SLOT}${CHOICE}]`);
+
+const SIZE_WORD = new RegExp(
+  `${WORD_START}(?:размер|длин|ширин|толщин|диаметр|высот|глубин|объ[её]м|протяж[её]нност|калибр|площад|промежут|расстояни)`,
+  'i',
+);
+/** «Толщина эндометрия 7 мм»: the size itself is what the clause speaks of. */
+const SIZE_AS_SUBJECT = new RegExp(
+  `^(?:размеры?|длина|ширина|толщина|диаметр|высота|глубина|объ[её]м|протяж[её]нность|калибр|площадь|расстояние)${WORD_END}`,
+  'i',
+);
+const PREDICATE =
+  /(?:^| )не [а-яё]+|[а-яё]{2}(?:[аеиую]т|ят)(?:ся)?(?![а-яё])|(?<!кол)(?<=[а-яё]{3})(?:[её]н|ен[аоы]|ан[аоы])(?![а-яё])/i;
+/** «Без дефектов», «не расширен», «однородная»: it goes on about what was named before. */
+const GOES_ON =
+  /^(?:(?:без|со?|не|обычн[а-яё]+) |[а-яё]+(?:ый|ий|ая|яя|ое|ее|ые|ие|[её]н|ен[аоы]|ан[аоы]|чн[аоы]|дн[аоы])(?= (?:и|без|со?) |[,;.]|$))/i;
+const LEADING = /(?:[\s,;:—–-]|(?:^| )(?:до|около|от|в|на|по|примерно|порядка|справа|слева))+$/i;
+const UNIT_BEHIND = /^ ?(?:мм|см[³3]?|мл|г|°|%)(?![а-яё])/;
+
+interface Clause {
+  range: Range;
+  /** Behind its comma. */
+  words: string;
+  /** It needs a number or a choice that is not there. */
+  open: boolean;
+  /** What it says before that: «Общий жёлчный проток». */
+  head: string;
+  /** `head` is a statement by itself: «Определяется киста». */
+  whole: boolean;
+  /** To the end of the last open field and its unit. */
+  fieldsEnd: number;
+}
+
+/** Commas part clauses; those inside a number don't. */
+function clausesOf(text: string): Clause[] {
+  const ends = [...text.matchAll(/[,;](?=\s)/g)].map(({ index }) => index);
+  return [...ends, text.length].map((end, i) => {
+    const from = i ? ends[i - 1]! : 0;
+    const clause = text.slice(from, end);
+    const field = clause.search(FIELD);
+    const last = Math.max(clause.lastIndexOf(SLOT), clause.lastIndexOf(CHOICE)) + 1;
+    const size = clause.search(SIZE_WORD);
+    const head = clause.slice(0, size >= 0 && size < field ? size : Math.max(0, field)).replace(LEADING, '');
+    return {
+      range: [from, end],
+      words: clause.replace(/^[,;]?\s+/, ''),
+      open: field >= 0,
+      head,
+      whole: PREDICATE.test(head) && !clause.includes(CHOICE),
+      fieldsEnd: from + last + (UNIT_BEHIND.exec(clause.slice(last))?.[0].length ?? 0),
+    };
+  });
+}
+
+/** What has to go with the open fields of a sentence; null when no cut leaves it sound. */
+function clauseCuts(text: string): Range[] | null {
+  const cuts: Range[] = [];
+  /** The first of the clauses that have just gone, while what follows may go on about them. */
+  let gone: Clause | null = null;
+  let subjects = 0;
+  for (const clause of clausesOf(text)) {
+    const { range, words, open, head, whole, fieldsEnd } = clause;
+    const from = range[0];
+    if (open) {
+      // «Справа 5 мм, слева …»: a measured number stays with its words.
+      if (words.includes(DONE)) return null;
+      cuts.push(whole ? [from + head.length, fieldsEnd] : range);
+      if (whole) gone = null;
+      else {
+        if (!gone) subjects = 0;
+        gone ??= clause;
+        if (head.replace(/^[,;]?\s*/, '') || SIZE_AS_SUBJECT.test(words)) subjects++;
+      }
+      continue;
+    }
+    if (gone && words.includes(DONE) && !SIZE_WORD.test(words)) return null;
+    if (gone && subjects && GOES_ON.test(words)) {
+      // «Общий жёлчный проток …, без дефектов»: the cut clause gives back what it began with, and the comma goes.
+      const isClear = subjects === 1 && !SIZE_AS_SUBJECT.test(gone.words) && gone.head.trim() !== '';
+      if (isClear) {
+        const first = cuts.findIndex(([start]) => start === gone!.range[0]);
+        cuts[first] = [gone.range[0] + gone.head.length, cuts[first]![1]];
+        cuts.push([from, from + 1]);
+        gone = null;
+      } else cuts.push(range);
+    } else gone = null;
+  }
+  return cuts;
+}
+
+const overlaps = (cuts: Range[], at: number) => cuts.some(([from, to]) => from <= at && at < to);
+
+const SIDES = /^(?:прав|лев)[а-яё]+$/i;
+
+/** «МРТ коленного сустава», «выполнена в трёх плоскостях»: without the choice it says less, and nothing wrong. */
+function optionalChoice(piece: Piece, text: string, at: number): Range[] {
+  if (!isOpenChoice(piece)) return [];
+  const before = text.slice(0, at);
+  if (piece.options.every((option) => SIDES.test(option))) return [[before.trimEnd().length, at + 1]];
+  if (!PREDICATE.test(before)) return [];
+  if (piece.options.every((option) => /^(?:без|со?) /i.test(option)))
+    return [[before.replace(/[,\s]+$/, '').length, at + 1]];
+  const preposition = /^\s*(?:[.,;]|$)/.test(text.slice(at + 1)) ? / (?:в|с|по)\s+$/.exec(before) : null;
+  return preposition ? [[preposition.index, at + 1]] : [];
+}
+
+/** «… (Fazekas 1)» */
+const brackets = (text: string): Range[] =>
+  [...text.matchAll(/\s*\([^()]*\)/g)]
+    .filter(([inside]) => FIELD.test(inside) && !inside.includes(DONE))
+    .map(({ index, 0: inside }) => [index, index + inside.length]);
+
+/** `stock` is the template's own text, which may be left out unasked. */
+export function settle(sentence: readonly Piece[], stock: string): Settled {
+  const whole = { leaving: [...sentence], shown: [{ pieces: [...sentence], leaves: true }], asks: false };
+  if (!sentence.some((piece) => isOpen(piece) || isHalfFilled(piece))) return whole;
+
+  const text = sentence.map(letterOf).join('');
+  const body = text.replace(/[.!?:]*\s*$/, '');
+  const starts: number[] = [];
+  let length = 0;
+  for (const piece of sentence) {
+    starts.push(length);
+    length += letterOf(piece).length;
+  }
+
+  const small = [...sentence.flatMap((piece, i) => optionalChoice(piece, text, starts[i]!)), ...brackets(text)];
+  const rest = small.reduce((left, [from, to]) => left.slice(0, from) + ' '.repeat(to - from) + left.slice(to), body);
+  const found = FIELD.test(rest) ? clauseCuts(rest) : [];
+  const cuts = [...small, ...(found ?? [])];
+
+  const partsOf = (from: number, to: number): Piece[] =>
+    sentence.flatMap((piece, i): Piece[] => {
+      const [start, end] = [starts[i]!, starts[i]! + letterOf(piece).length];
+      if (end <= from || start >= to) return [];
+      return [typeof piece === 'string' ? piece.slice(Math.max(0, from - start), to - start) : piece];
+    });
+  const isStock = ([from, to]: Range) => {
+    const words = tidyText(exactText(partsOf(from, to), 'notation')).replace(/^[,;]\s*/, '');
+    return tidyText(stock).includes(words);
+  };
+  if (!found || sentence.some(isHalfFilled) || !cuts.every(isStock) || losesFinding(sentence, partsOf, found))
+    return { leaving: sentence.map(asGap), shown: whole.shown, asks: true };
+
+  const shown: Settled['shown'] = [];
+  for (let at = 0; at < text.length; ) {
+    const leaves = !overlaps(cuts, at);
+    let end = at + 1;
+    while (end < text.length && overlaps(cuts, end) !== leaves) end++;
+    shown.push({ pieces: partsOf(at, end), leaves });
+    at = end;
+  }
+  return { leaving: tidied(shown.flatMap((part) => (part.leaves ? part.pieces : []))), shown, asks: false };
+}
+
+/** «Определяется ⟨медианная|парамедианная⟩ протрузия»: the doctor chose a template that says there is one. */
+function losesFinding(
+  sentence: readonly Piece[],
+  partsOf: (from: number, to: number) => Piece[],
+  cuts: Range[],
+): boolean {
+  if (!sentence.some(isOpenChoice)) return false;
+  return cuts.some((cut) => {
+    const lost = partsOf(...cut);
+    const readings = [0, -1].map((option) =>
+      exactText(lost.map((piece) => (isOpenChoice(piece) ? piece.options.at(option)! : piece))),
+    );
+    return readings.every(statesFinding);
+  });
+}
+
+const asGap = (piece: Piece): Piece => (isOpenSlot(piece) ? { ...piece, tpl: ` ${unitOf(piece)}` } : piece);
+
+/** What is left begins with a capital letter and has its marks in order; without a word it is nothing. */
+function tidied(pieces: Piece[]): Piece[] {
+  const text = exactText(pieces);
+  if (!/[\p{L}\d]/u.test(text)) return [];
+  const joined: Piece[] = [];
+  for (const piece of pieces) {
+    const last = joined.at(-1);
+    if (typeof piece === 'string' && typeof last === 'string') joined[joined.length - 1] = last + piece;
+    else joined.push(piece);
+  }
+  return joined.map((piece, i) => {
+    if (typeof piece !== 'string') return piece;
+    const marked = piece
+      .replace(/ +(?=[.,;])/g, '')
+      .replace(/[,;]+(?=[.;])/g, '')
+      .replace(/ {2,}/g, ' ');
+    return i ? marked : marked.replace(/^[\s,;.—]+/, '').replace(/^[а-яё]/, (letter) => letter.toUpperCase());
+  });
+}

@@ -1,0 +1,90 @@
+/** What the doctor is asked before the report leaves the panel, alike for the buttons and for the paste key. */
+import type { KeptDraft } from '../../base/records/drafts.ts';
+import { T } from '../../i18n/language.ts';
+import { templateDoubts } from '../editor/leaving.ts';
+import type { OpenReport } from '../editor/openReport.ts';
+import { isSimple } from '../editor/state.ts';
+import { impressionChanged, keepsNormalConclusion, STALE } from './conclusion.ts';
+import { type DraftAction, isAssembling } from './draftState.ts';
+import { holdsText, openDoubts, tail } from './keptDraft.ts';
+
+export interface Question {
+  /** `words`: something that was said would stay behind. */
+  about: 'words' | 'conclusion' | 'draft' | 'template';
+  sentences: string[];
+  /** No second press answers it. */
+  final?: true;
+}
+
+/** The free dictation with which a report has left before: the doctor knows that it stays behind. */
+export const leftOut = new WeakMap<OpenReport, string>();
+
+/** In the simple window copying, Word and the notes take the draft in. */
+export const takenAlong = ({ asm }: OpenReport, action: DraftAction): KeptDraft | null =>
+  action === 'accept' || isSimple() ? asm : null;
+
+/** On "accept" the doctor has the notes on numbers, words and sides right above the button. */
+function needsReview(report: OpenReport, draft: KeptDraft, action: DraftAction): boolean {
+  const { meaning, lost, extra, back, made, sides } = draft.warn;
+  const listsDoubts = !(isSimple() && draft.checked) && openDoubts(draft).length > 0;
+  if (meaning || draft.attention.length || listsDoubts) return true;
+  return (
+    action !== 'accept' &&
+    (Boolean(sides) || keepsNormalConclusion(report, draft) || [lost, extra, back, made].some((list) => list?.length))
+  );
+}
+
+const COMPARE_FIRST = 'Сверьте черновик с исходным текстом. Для принятия нажмите ещё раз.';
+
+/** Why something would stay out of the report; empty when nothing would. */
+function staysBehind(report: OpenReport, accepting: boolean): string {
+  const { asm: draft, raw } = report;
+  if (!draft)
+    return raw.trim() && leftOut.get(report) !== raw
+      ? 'В «Надиктовано» остался текст, который не войдёт в описание. Соберите черновик или нажмите ещё раз, чтобы продолжить без этого текста.'
+      : '';
+  const leavesPhrases = report.voiceConflicts.length || draft.unclear.length || tail(report);
+  if (!accepting)
+    return leavesPhrases
+      ? 'Черновик и фразы без раздела останутся в окне описания. Нажмите ещё раз, чтобы продолжить без них.'
+      : holdsText(draft)
+        ? 'Черновик останется в окне описания. Примите его или нажмите ещё раз, чтобы продолжить без него.'
+        : '';
+  if (!leavesPhrases) return '';
+  return report.voiceConflicts.length
+    ? COMPARE_FIRST
+    : 'Фразы без раздела останутся в «Надиктовано». Проверьте описание и нажмите ещё раз, чтобы продолжить без них.';
+}
+
+const WHY_HELD: Record<Question['about'], string> = {
+  words: 'Часть сказанного не вошла в описание.',
+  conclusion: STALE,
+  draft: 'Черновик ещё не сверен с диктовкой.',
+  template: 'В тексте шаблона остались вопросы.',
+};
+
+/** Why the paste key has nothing to give, in the interface's language; empty when copying would ask nothing. */
+export function whyHeld(report: OpenReport): string {
+  if (isAssembling()) return T('Описание ещё собирается.');
+  const question = questionBefore(report, 'copy');
+  return question ? `${T(WHY_HELD[question.about])} ${T('Вернитесь к нему и нажмите «Копировать описание».')}` : '';
+}
+
+export function questionBefore(report: OpenReport, action: DraftAction): Question | null {
+  const draft = report.asm;
+  const taken = takenAlong(report, action);
+  if (draft && !holdsText(draft) && draft.unclear.length + report.voiceConflicts.length > 0)
+    return {
+      about: 'words',
+      sentences: ['Выберите раздел хотя бы для одной фразы или нажмите «Вернуть как было».'],
+      final: true,
+    };
+  const stale = impressionChanged(report, taken) ? [STALE] : [];
+  const behind = staysBehind(report, taken !== null);
+  if (behind) return { about: 'words', sentences: [...stale, behind] };
+  if (stale.length) return { about: 'conclusion', sentences: [...stale, 'Чтобы продолжить, нажмите ещё раз.'] };
+  if (taken && needsReview(report, taken, action)) return { about: 'draft', sentences: [COMPARE_FIRST] };
+  // Last, as the second press answers all of them.
+  const doubts = action === 'accept' ? [] : templateDoubts();
+  return doubts.length ? { about: 'template', sentences: doubts } : null;
+}
