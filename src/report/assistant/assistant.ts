@@ -11,9 +11,9 @@ import { draftInReport, historyItems } from './column/inReport.ts';
 import { assistant, assistantEvents, current, namesOf } from './column/liveDraft.ts';
 import { startModel } from './column/model.ts';
 import { hear, maybeOpen, takeSize } from './column/phrases.ts';
-import { readyText } from './compose.ts';
 import { conclusion, waiting } from './conclusion.ts';
 import { regionOf } from './lookups.ts';
+import { textSoFar } from './textSoFar.ts';
 
 let base: KnowledgeBase | null = null;
 let drawnFor: unknown;
@@ -62,7 +62,7 @@ export function startAssistant(): void {
       const accepted = choices.concl === 'ok' ? conclusion(pathology, choices) : undefined;
       return {
         names: namesOf(finding),
-        text: readyText(pathology, choices),
+        text: textSoFar(pathology, choices),
         concl: accepted?.text,
         rec: accepted?.rec,
       };

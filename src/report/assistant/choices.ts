@@ -16,6 +16,8 @@ export interface AssistChoices {
   sel: Record<string, number | 'skip'>;
   size: Sizes;
   free: FreePhrase[];
+  /** The phrases that were read into options and sizes, and what they gave. */
+  said: { t: string; ids: string[] }[];
   concl: 'offer' | 'ok' | null;
   short: boolean;
 }
@@ -26,7 +28,7 @@ export const chosenOptions = ({ sel }: AssistChoices): Record<string, number> =>
 
 export function replay(entries: readonly LiveDraftEntry[], pathology: KbPathology): AssistChoices {
   const size = pathology.measure?.slots.map(() => null) ?? [];
-  const state: AssistChoices = { sel: {}, size, free: [], concl: null, short: false };
+  const state: AssistChoices = { sel: {}, size, free: [], said: [], concl: null, short: false };
   for (const entry of entries) apply(entry, state, pathology);
   return state;
 }
@@ -54,6 +56,11 @@ function apply(entry: LiveDraftEntry, state: AssistChoices, pathology: KbPatholo
       for (const [slot, value] of Object.entries(entry.sizeAt ?? {})) putSize(state, Number(slot), value);
       if (entry.size && entry.size.length >= state.size.length) state.size.fill(null);
       fillSizes(state, entry.size ?? []);
+      if (!entry.free.length)
+        state.said.push({
+          t: entry.text,
+          ids: [...Object.keys(entry.set), ...(entry.size || entry.sizeAt ? [SIZE] : [])],
+        });
       state.free.push(...entry.free.map((t, i) => ({ t, ok: entry.own, of: entry.id, i })));
       if (entry.concl) state.concl ??= 'offer';
       state.short ||= entry.short;

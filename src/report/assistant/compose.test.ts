@@ -5,6 +5,7 @@ import { replay } from './choices.ts';
 import { readyText } from './compose.ts';
 import { conclusion, waiting } from './conclusion.ts';
 import { checkReply, checkStyle } from './main/checkAnswers.ts';
+import { textSoFar } from './textSoFar.ts';
 
 const CYST: KbPathology = {
   id: 'cyst',
@@ -86,6 +87,26 @@ test('the conclusion follows options and the largest size', () => {
   });
 });
 
+test.each<[string, LiveAction[], string]>([
+  ['a phrase with its size', [said({ text: 'киста 18 мм', size: [18] })], 'Киста 18 мм.'],
+  [
+    'a measurement and a click',
+    [
+      { k: 'meas', vals: [18] },
+      { k: 'pick', sign: 'contour', v: 0 },
+    ],
+    'Киста: 18 мм, с ровными контурами.',
+  ],
+  [
+    'the whole sentence',
+    [said({ text: 'киста 18 на 14,5 на 12', size: [18, 14.5, 12] }), ALL],
+    `${FIRST} Стенка тонкая.`,
+  ],
+  ['nothing', [], ''],
+])('while a sentence is incomplete, what was said stands for it: %s', (_, actions, text) => {
+  expect(textSoFar(CYST, after(...actions))).toBe(text);
+});
+
 test('a typical option is withheld where another choice contradicts it, and "none" finds what nobody chose', () => {
   const sign = {
     id: 'edge',
@@ -112,6 +133,13 @@ test('a typical option is withheld where another choice contradicts it, and "non
   };
   expect(read(0)).toEqual(['Стенка тонкая. Край гладкий.', 'Гладкая киста печени.']);
   expect(read(1)).toEqual(['Стенка толстая.', 'Киста печени.']);
+  const knee: KbPathology = {
+    ...CYST,
+    section: 'Полость сустава',
+    signs: [{ ...sign, options: [{ c: 'нет', t: 'Выпота нет.' }] }],
+  };
+  const heard = replay([{ ...said({ free: ['Умеренный выпот.'] }), id: '', at: 0, got: '' }], knee);
+  expect(waiting(knee, heard).offered).toBe(0);
 });
 
 test.each([

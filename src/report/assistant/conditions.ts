@@ -1,18 +1,23 @@
 /** When the texts and typical options of a pathology apply. */
 import type { KbPathology, KbSign } from '../../base/records/knowledgeBase.ts';
+import { contradiction } from '../language/denials/contradiction.ts';
 import type { AssistChoices } from './choices.ts';
 import { type Comparison, comparisonsOf } from './notation.ts';
 
 /** Stands for the sizes wherever a sign's id may stand. */
 export const SIZE = 'size';
 
-type Choices = Pick<AssistChoices, 'sel' | 'size'>;
+type Choices = Pick<AssistChoices, 'sel' | 'size' | 'free'>;
 
 export const givenSizes = ({ size }: Pick<Choices, 'size'>): number[] => size.filter((value) => value !== null);
 
-/** The typical option, unless what was chosen contradicts it. */
-export function typicalOption({ def, unless }: KbSign, pathology: KbPathology, choices: Choices): number | undefined {
-  return typeof def !== 'number' || (unless && applies(unless, pathology, choices)) ? undefined : def;
+/** The typical option, unless what was chosen or said contradicts it. */
+export function typicalOption(sign: KbSign, pathology: KbPathology, choices: Choices): number | undefined {
+  const { def, unless, options } = sign;
+  if (typeof def !== 'number' || (unless && applies(unless, pathology, choices))) return undefined;
+  const statement = (text = '') => ({ t: pathology.section, text });
+  const isDenied = choices.free.some(({ t }) => contradiction(statement(t), statement(options[def]?.t)) === 'sure');
+  return isDenied ? undefined : def;
 }
 
 /** The chosen option, else the typical one. */

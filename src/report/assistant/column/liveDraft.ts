@@ -12,8 +12,8 @@ import { DRAFT_FIRST, tell } from '../../elements/elements.ts';
 import { assistInsert } from '../../history/assistInsert.ts';
 import { capitalised } from '../../language/finishSentence.ts';
 import { type AssistChoices, replay } from '../choices.ts';
-import { readyText } from '../compose.ts';
 import { conclusion, waiting } from '../conclusion.ts';
+import { textSoFar } from '../textSoFar.ts';
 
 export const assistant = {
   /** That of the report's template, while the assistant can be used. */
@@ -134,7 +134,7 @@ export function settle(quiet = false, text?: string): boolean {
     return false;
   }
   const { pathology, choices } = finding;
-  const body = text ?? readyText(pathology, choices);
+  const body = text ?? textSoFar(pathology, choices);
   const accepted = choices.concl === 'ok' ? conclusion(pathology, choices) : null;
   const inserts = Boolean(body || accepted);
   const title = inserts && assistInsert(namesOf(finding), body, accepted, pathology.name);

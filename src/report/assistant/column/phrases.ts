@@ -52,11 +52,14 @@ function readHere({ region, pathology }: Finding, phrase: string): PhraseReading
   const commands: PhraseReading['commands'] = [];
   if (/заключени/.test(plain(phrase))) commands.push('conclusion');
   if (/^(сжать|сожми|сжато|короче)$/.test(plain(phrase))) commands.push('short');
+  const lost = (words: string) => lostWords(other ?? pathology, region, normalize(words));
   // «Очаг в лёгком» said beside a finding of the liver is no answer about that.
-  if (!commands.length && placesIn(lostWords(other ?? pathology, region, normalize(phrase)).join(' ')).length)
+  if (!commands.length && placesIn(lost(phrase).join(' ')).length)
     return { pathology: null, set: {}, size: null, commands, free: [phrase] };
   const understood = other || size || sizeAt || commands.length || Object.keys(set).length;
-  return { pathology: other?.id ?? null, set, size, sizeAt, commands, free: understood ? [] : [phrase] };
+  // What the card has no item for stays in the doctor's words: «контуры неровные, с кальцинатами».
+  const beside = commands.length ? [] : phrase.split(/[,;]\s+/).filter((clause) => lost(clause).length);
+  return { pathology: other?.id ?? null, set, size, sizeAt, commands, free: understood ? beside : [phrase] };
 }
 
 function optionsAndSizes({ signs, measure }: KbPathology, { set, size, sizeAt }: Said): string[] {
