@@ -1,10 +1,11 @@
 // no-i18n-file: spoken Russian
 import type { VoiceAgreement } from '../../base/records/drafts.ts';
 import { low, WORD_END, WORD_START } from '../../base/wordEdges.ts';
+import { PLAIN_FIX } from '../language/corrections.ts';
 import { distinct, trimmedPieces } from '../language/forms.ts';
 
 const CORRECTION = new RegExp(
-  `поправ|точнее|верне[ей]|исправ|отмен|ошиб|наоборот|вместо|не так|показалось|${WORD_START}(?:ой${WORD_END}|нет[,;])|(?:^|[,;.!?])\\s*нет${WORD_END}`,
+  `поправ|исправ|отмен|ошиб|вместо|не так|${WORD_START}нет[,;]|(?:^|[,;.!?])\\s*нет${WORD_END}`,
   'i',
 );
 
@@ -33,6 +34,6 @@ export function voiceAgreement(local: string, ...alternates: string[]): VoiceAgr
   );
   const conflicts = wordings.filter(({ length }) => length > 1);
   // A correction in a disputed sentence may take back one on which all agreed.
-  if (conflicts.flat().some((sentence) => CORRECTION.test(sentence))) return nothingAgreed;
+  if (conflicts.flat().some((sentence) => CORRECTION.test(sentence) || PLAIN_FIX.test(sentence))) return nothingAgreed;
   return { text: joinSentences(wordings.flatMap((list) => (list.length === 1 ? list : []))), conflicts };
 }

@@ -1,6 +1,7 @@
 // no-i18n-file: spoken Russian
 /** What the doctor says to the program and not into the report. */
 import { WORD_END, wholeWord } from '../../base/wordEdges.ts';
+import { withCorrectionsJoined } from './corrections.ts';
 import { wordStart } from './forms.ts';
 
 const INDEX_NAME = '(?:селез[её]ночн(?:ый|ого)\\s+индекса?|индекса?\\s+селез[её]нки)';
@@ -41,7 +42,7 @@ export const withoutStrayMarks = (text: string): string =>
     .trim();
 
 export interface Speech {
-  /** The dictation without the orders. */
+  /** The dictation without the orders, each correction in one sentence with what it corrects. */
   text: string;
   /** The doctor asked for the spleen index. */
   calculate: boolean;
@@ -56,7 +57,7 @@ export function draftSpeech(said: string): Speech {
       return '';
     })
     .replace(SUMMARY_ORDER, '');
-  return { text: text === said ? said.trim() : withoutStrayMarks(text), calculate };
+  return { text: withCorrectionsJoined(text === said ? said.trim() : withoutStrayMarks(text)), calculate };
 }
 
 /** Stands between two other transcripts in the text that the model gets. */

@@ -8,8 +8,9 @@ import type { OpenReport } from '../editor/openReport.ts';
 import { confirmedContent } from '../editor/sections.ts';
 import { editedTemplate, leftovers, secPlain } from '../editor/sectionText.ts';
 import { templateById } from '../editor/state.ts';
+import { saysCorrection } from '../language/corrections.ts';
 import { entered } from './draftState.ts';
-import { asmCheck, conclusionAt, tail } from './keptDraft.ts';
+import { asmCheck, conclusionAt, openDoubts, tail } from './keptDraft.ts';
 
 export const STALE = 'Описание изменилось после вставки заключения. Сверьте заключение с описанием.';
 
@@ -41,6 +42,9 @@ export function impressionOffer(report: OpenReport, draft: KeptDraft): string {
   const { sections } = report;
   const at = conclusionAt(sections);
   if (at < 0 || !draft.base || draft.secs[at] || entered(report, at) || tail(report)) return '';
+  // Without another wording to offer, a doubt says that the doctor took something back.
+  if (openDoubts(draft).some(({ maybe, why }) => !maybe && why === /* no-i18n */ 'смысл')) return '';
+  if (draft.unclear.some(saysCorrection)) return '';
   if (extensions.assistant?.draft()?.concl || assistantContent()) return '';
   if (draft.checked && !draft.concl && draft.ext.alt) return '';
 

@@ -2,18 +2,17 @@
 import type { SectionTexts } from '../../../base/records/drafts.ts';
 import type { DraftSection } from '../../../base/records/report.ts';
 import { low } from '../../../base/wordEdges.ts';
+import { saysCorrection } from '../../language/corrections.ts';
 import { factLevels, factText } from '../../language/factText.ts';
 import { asSentence, dPlain, dSents, REPORTING_VERB } from '../../language/forms.ts';
 import { plainNorm } from '../../language/plainNorm.ts';
-import { PLAIN_FIX } from '../pieces/words.ts';
 import { conclusionIndex, sectionAgrees, writtenSections } from '../sections.ts';
 import { mentionsConclusion } from './dictated.ts';
 
 export const NO_FINDINGS_TITLE =
   /показани|жалоб|методик|анамнез|рекомендац|техник|данные пациент|клиническ|контрастирован|заключени/i;
-const UNRESOLVED =
-  /[?{}<>]|точнее|вернее|поправка|(?:^|[.,;:!]|слева|справа|мм|см|\d)\s*нет,|отменяю|вместо|зачеркн|удали|не пиши/;
-const isUnresolved = (text: string): boolean => UNRESOLVED.test(text) || PLAIN_FIX.test(text);
+const UNRESOLVED = /[?{}<>]|(?:^|[.,;:!])\s*нет,|вместо|зачеркн|удали(?!н)|не пиши/;
+const isUnresolved = (text: string): boolean => UNRESOLVED.test(text) || saysCorrection(text);
 const ONLY_NORM = /^(?:без (?:видимых |патологических )?изменений|не изменен[аоы]?|без особенностей|норма)[.!]?$/;
 const VERB_BEFORE_FINDING = new RegExp(
   `^${REPORTING_VERB}\\s+(?=гемангиом|киста|периневральная кист|умеренный спондилоартроз|протрузия|экструзия)`,

@@ -3,6 +3,7 @@
 import type { SectionTexts } from '../../../base/records/drafts.ts';
 import type { DraftSection } from '../../../base/records/report.ts';
 import { low } from '../../../base/wordEdges.ts';
+import { saysCorrection } from '../../language/corrections.ts';
 import { finishSentence } from '../../language/finishSentence.ts';
 import { allMatches, clinicalLines, wordStart } from '../../language/forms.ts';
 import { plainNorm } from '../../language/plainNorm.ts';
@@ -16,7 +17,7 @@ type Evidence = Map<string, Set<string>>;
 
 const CONTEXT_SECTION = /показани|направлени|анамнез|методик|сравнени|рекомендац|клиническ|техник|жалоб|заключени/i;
 const CONTEXT_LABEL = /^(анамнез|показания|направление|методика|сравнение|рекомендации)\s*:/i;
-const NO_EVIDENCE = wordStart('уточни|(?:поправка|показалось|отменяю|вернее|точнее|анамнез|направление)(?![а-я])');
+const NO_EVIDENCE = wordStart('уточни|(?:анамнез|направление)(?![а-я])');
 const COMPARISON = /ранее|прежн|динамик|увеличил|уменьшил|вместо|сравнени/i;
 const NUMBER = '\\d+(?:[.,]\\d+)?';
 const STATED_SIZE = wordStart(
@@ -29,7 +30,7 @@ const NO_BRIEF_WANTED =
   /(?:не (?:пиши|составляй|формируй)|пропусти|оставь пустым) заключение|остав[а-я]* заключение пустым|без заключения|отменяю|показалось|поправка|(?:^|[.;]\s*)нет,/;
 
 function addBriefEvidence(evidence: Evidence, line: string, title: string): void {
-  const whole = /[?{}]/.test(line) || NO_EVIDENCE.test(low(line)) ? '' : briefKey(line, title);
+  const whole = /[?{}]/.test(line) || NO_EVIDENCE.test(low(line)) || saysCorrection(line) ? '' : briefKey(line, title);
   if (!whole) return;
   const forms = [line];
   if (allMatches(line, STATED_SIZE).length === 1 && !COMPARISON.test(line)) forms.push(line.replace(STATED_SIZE, ''));

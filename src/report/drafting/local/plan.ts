@@ -3,11 +3,11 @@
 import { isRecord } from '../../../base/isRecord.ts';
 import type { SectionHeading } from '../../../base/records/report.ts';
 import { low } from '../../../base/wordEdges.ts';
+import { saysCorrection } from '../../language/corrections.ts';
 import { factText } from '../../language/factText.ts';
 import { wordStart } from '../../language/forms.ts';
 import { isSegmentTitle } from '../../language/segments.ts';
 import { conclusionRange, dictatedConclusion } from '../conclusion/dictated.ts';
-import { PLAIN_FIX } from '../pieces/words.ts';
 import { conclusionIndex, sectionAgrees } from '../sections.ts';
 import { chunksOf, isDetachedNegative, splitSentences } from './chunks.ts';
 import { type Cues, learned } from './cues.ts';
@@ -23,12 +23,11 @@ export interface RoutingPlan {
 
 export const MAX_DICTATION = 6000;
 
-/** The usual misrecognitions and self-corrections. */
-const GARBLED =
-  /\b[rq]\d|ость позвон|еринеральн|испондило|лу?тральн|крешков|секитальн|параартикулярн|точнее|вернее|поправка|[\s,]нет,/;
+/** The usual misrecognitions. */
+const GARBLED = /\b[rq]\d|ость позвон|еринеральн|испондило|лу?тральн|крешков|секитальн|параартикулярн/;
 const needsAttention = (facts: string): boolean =>
   GARBLED.test(facts) ||
-  PLAIN_FIX.test(facts) ||
+  saysCorrection(facts) ||
   (/грыж|экструзи|протрузи/.test(facts) && /\d\s*см(?![а-я])/.test(facts));
 
 const TALK = /экран|микрофон|записываю|включи запись|останови запись/i;

@@ -56,6 +56,7 @@ export interface AnchoredPiece {
   piece: DraftPiece;
   /** Where it begins in the dictation. */
   start: number;
+  end: number;
   /** The doctor's own characters; the model's copy may have lost a sign or a decimal comma. */
   heard: string;
   /** The model's text, finished. */
@@ -109,8 +110,9 @@ export function createCursor(said: string, onSkipped: (phrase: string) => void) 
       skipTo(place);
       position = place + wanted.length;
       const { start } = spans[place]!;
-      const heard = ownCharacters(start, spans[position - 1]!.end);
-      return { piece, start, heard, mended: tidy(editorText(piece.t, said)) };
+      const { end } = spans[position - 1]!;
+      const heard = ownCharacters(start, end);
+      return { piece, start, end, heard, mended: tidy(editorText(piece.t, said)) };
     },
 
     /** Takes the words from a character on as not covered by the last piece after all. */

@@ -8,6 +8,7 @@ import type {
   SectionTexts,
 } from '../../../base/records/drafts.ts';
 import type { KnowledgeBase } from '../../../base/records/knowledgeBase.ts';
+import { FIX, takesBack } from '../../language/corrections.ts';
 import { segmentLevel } from '../../language/segments.ts';
 import { draftSpeech } from '../../language/spokenOrders.ts';
 import { conclusionEdit } from '../conclusion/conclusionEdit.ts';
@@ -23,7 +24,7 @@ import { isIdle, isTalk } from './idleWords.ts';
 import { evidenceOf, judgePiece, withDictatedSize } from './judgePiece.ts';
 import { type Mark, marksOf } from './marks.ts';
 import { chooseSections, withoutHeadingLevel } from './pieceSections.ts';
-import { FIX, names, tidy } from './words.ts';
+import { names, tidy } from './words.ts';
 
 /** The model's claim that a finding was taken back counts only with a later remark about the same thing. */
 const isCancelled = ({ piece, start, heard }: AnchoredPiece, pieces: DraftPiece[], said: string): boolean =>
@@ -102,6 +103,14 @@ export function checkPieces(
       verdict.risks.length > 0
         ? [{ text, maybe: verdict.offered, why: verdict.risks.join(', ') }]
         : [
+            ...(takesBack(
+              said
+                .slice(anchored.end)
+                .replace(/^[\s.,;!?]+/, '')
+                .split(/[.!?\n]/)[0]!,
+            )
+              ? [{ text, maybe: '', why: 'смысл' }]
+              : []),
             ...(strayed ? [{ text, maybe: '', why: 'раздел' }] : []),
             ...marksOf(anchored, text, verdict, answer!.doubt, evidence),
           ];

@@ -1,11 +1,12 @@
 // no-i18n-file: spoken Russian
 /** The numbers, levels, sides and negations of a piece, and whether the model's text has the same. */
 import { low, WORD_END, wholeWord } from '../../../base/wordEdges.ts';
+import { FIX, PLAIN_FIX } from '../../language/corrections.ts';
 import { factText } from '../../language/factText.ts';
 import { allMatches, dWords, sameLists, wordStart } from '../../language/forms.ts';
 import { ORDINAL_STEMS, ordinalOf } from '../../language/numbers.ts';
 import { keepsOldAnswer } from '../../language/opposites.ts';
-import { FIX, far, PLAIN_FIX, stem, withSignsInWords } from './words.ts';
+import { far, stem, withSignsInWords } from './words.ts';
 
 const NETU = wholeWord('нету', 'g');
 const GLUED_NOT = wordStart(

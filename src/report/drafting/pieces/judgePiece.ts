@@ -1,13 +1,14 @@
 // no-i18n-file: spoken Russian, and the labels of doubts
 /** Decides whether the model's text of a piece may stand in place of the doctor's words. */
 import { escapePattern, wholeWord } from '../../../base/wordEdges.ts';
+import { FIX, isReversed } from '../../language/corrections.ts';
 import { dWords, sameLists } from '../../language/forms.ts';
 import { changedSense } from '../../language/opposites.ts';
 import type { AnchoredPiece, DraftPiece } from './anchoring.ts';
 import type { Dictionary } from './dictionary.ts';
 import { changed, corrected, facts, levels, norm, type TextFacts } from './facts.ts';
 import { lost, moved, type OddWord, repeated, strange } from './wordChecks.ts';
-import { anyWithin, FILLER, FIX, HARD, stem, stemsOf, tidy, tokens } from './words.ts';
+import { anyWithin, FILLER, HARD, stem, stemsOf, tidy, tokens } from './words.ts';
 
 /** What all pieces of one answer are judged against. */
 export interface Evidence {
@@ -131,6 +132,8 @@ export function judgePiece(
   const fromElsewhere = explainedValues(risks, facts(heard), facts(mended), evidence.alt?.facts);
   const refused = (why: string[]) => ({ text: tidy(heard), offered: mended, risks: why, odd: [], fromElsewhere: [] });
   if (risks.size > 0) return refused([...risks]);
+
+  if (isReversed(heard)) return refused(['смысл']);
 
   const { text, odd, risk } = restoreWords(mended, strange(heard, mended, dictionary));
   if (risk === 'степень') return refused([risk]);

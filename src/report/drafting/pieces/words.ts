@@ -1,6 +1,6 @@
 // no-i18n-file: spoken Russian
 /** Words of a piece of dictation: their stems, their distance, and the kinds that the checks treat apart. */
-import { low, wholeWord } from '../../../base/wordEdges.ts';
+import { low } from '../../../base/wordEdges.ts';
 import { editDistance } from '../../language/editDistance.ts';
 import { withShortUnits } from '../../language/factText.ts';
 import { allMatches, asSentence, dWords } from '../../language/forms.ts';
@@ -19,13 +19,6 @@ export const HARD =
 /** Words that name no finding. */
 export const GLUE =
   /^(?:определя|выявля|визуализ|отмеча|уровн|сегмент|размер|диаметр|позвон|миллим|сантим|миллил|значит$|дальше|далее|следующ|итак|запятая|точка|двоеточ|абзац|строк|также|имеет|котор|около|этом|того|градус|процент|степен|половин|типа?$|десятых|целых|двести|триста|объем)/;
-
-const FIX_WORDS =
-  'точнее|вернее|верней|ой|поправка|исправляю|извините|отмена|отменяю|ошибся|ошиблась|показалось|не так';
-
-/** Correction words; the second leaves out «нет», which may as well deny a finding. */
-export const FIX = wholeWord(`нет|${FIX_WORDS}`, 'i');
-export const PLAIN_FIX = wholeWord(FIX_WORDS, 'i');
 
 const ENDING =
   /(?:иями|ями|ами|ого|его|ому|ему|ыми|ими|ый|ий|ой|ая|яя|ое|ее|ые|ие|ых|их|ым|им|ом|ем|ую|юю|ов|ев|ах|ях|ам|ям|ей|[аяыиуюоеь])$/;

@@ -1,10 +1,11 @@
 // no-i18n-file: the labels of doubts
+import { PLAIN_FIX } from '../../language/corrections.ts';
 import { statesFinding } from '../../language/denials/contradiction.ts';
 import { D_GLUE, dWords, trimmedPieces } from '../../language/forms.ts';
 import { cNear } from '../../language/nearWords.ts';
 import { changedSense } from '../../language/opposites.ts';
 import { areDifferentTerms, isTemplateWord } from '../pieces/dictionary.ts';
-import { FILLER, GLUE, PLAIN_FIX } from '../pieces/words.ts';
+import { FILLER, GLUE } from '../pieces/words.ts';
 
 /** Sides are compared as values, and «протрузия» is one of the disc. */
 const SAYS_LITTLE = /^(?:расположен|обычн|диск|позвон|сустав|связк|сочлен|с?лев|с?прав)/;

@@ -4,6 +4,7 @@
  */
 import type { Correction, DraftDoubt, SectionTexts, StdWording } from '../../../base/records/drafts.ts';
 import type { DraftSection } from '../../../base/records/report.ts';
+import { isReversed } from '../../language/corrections.ts';
 import { asSentence, distinct, dPlain, dWords, sentencesOf, trimmedPieces } from '../../language/forms.ts';
 import { cNear } from '../../language/nearWords.ts';
 import { draftSpeech } from '../../language/spokenOrders.ts';
@@ -115,6 +116,7 @@ function holdSection(section: DraftSection, text: string, source: Source, wordin
     const risks = span
       ? [
           ...changedValues(heard, sentence, fresh, { ...setting, said: source.valuesAround(span) }),
+          ...(isReversed(source.textAround(span)) ? ['смысл'] : []),
           ...changedWords(heard, fresh, { around: source.textAround(span), names, template, written: source.written }),
         ]
       : unsaidValues(fresh, setting);
@@ -139,7 +141,7 @@ function holdSection(section: DraftSection, text: string, source: Source, wordin
     }
     source.claim(span);
     const words = tidy(heard);
-    doubts.push({ text: words, maybe: sentence, heard, why: risks.join(', '), in: words });
+    doubts.push({ text: words, maybe: sentence, heard, why: distinct(risks).join(', '), in: words });
     return [...displaced(sentence), words];
   }
 

@@ -1,9 +1,10 @@
 // no-i18n-file: spoken Russian
 /** Finds the stretch of a dictation that a written sentence was made from. */
 import { low } from '../../../base/wordEdges.ts';
+import { FIX } from '../../language/corrections.ts';
 import { factText } from '../../language/factText.ts';
 import { dNum } from '../../language/numbers.ts';
-import { FILLER, FIX, GLUE } from '../pieces/words.ts';
+import { FILLER, GLUE } from '../pieces/words.ts';
 
 export interface Token {
   word: string;
@@ -31,7 +32,7 @@ interface Search {
 
 const TOKEN = /(?:эль|эс|це|тэ) [а-я\d]+|[a-z]+\d\d?|\d+(?:[.,]\d+)?|[a-zа-я]+/g;
 const SIDE = /^с?(лев|прав)(?!ильн)/;
-const NAMES_NOTHING = /^(?:выявлен|обнаружен|отсутств|признак)/;
+const NAMES_NOTHING = /^(?:выявлен|обнаружен|отсутств|признак|есть$)/;
 const WEIGHTS = { word: 1, place: 1, number: 0.5, glue: 0 };
 
 function meaningOf(word: string): Pick<Token, 'key' | 'kind'> {

@@ -1,10 +1,10 @@
 // no-i18n-file: spoken Russian
 import { isRecord } from '../../../base/isRecord.ts';
 import type { Correction } from '../../../base/records/drafts.ts';
+import { FIX } from '../../language/corrections.ts';
 import { dForCorrection } from '../../language/forms.ts';
 
-const D_FIX =
-  / (?:нет|не|точнее|вернее|верней|ой|поправка|поправляю|поправлюсь|исправляю|исправление|исправь|извините|простите|отмена|отменяю|отмените|отставить|ошибся|ошиблась|оговорился|оговорилась|наоборот|показалось|то есть|а именно) /;
+const corrects = (text: string): boolean => FIX.test(text) || / (?:не|а именно) /.test(text);
 
 /** Takes words out of a blank-framed text wherever a correction word soon follows them. */
 function withoutCancelled(spoken: string, words: string): string {
@@ -12,7 +12,7 @@ function withoutCancelled(spoken: string, words: string): string {
   let text = spoken;
   for (let at = text.indexOf(framed); at >= 0; at = text.indexOf(framed, at)) {
     let after = text.slice(at + framed.length - 1);
-    if (!D_FIX.test(after.slice(0, 90))) {
+    if (!corrects(after.slice(0, 90))) {
       at++;
       continue;
     }

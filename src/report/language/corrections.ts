@@ -1,0 +1,44 @@
+// no-i18n-file: spoken Russian
+/** How a doctor takes something back while speaking. */
+import { low, WORD_END, WORD_START, wholeWord } from '../../base/wordEdges.ts';
+
+const WORDS = [
+  'точнее|вернее|верней|ой|поправка|поправляю|поправлюсь|исправляю|исправление|исправь(?:те)?|извин(?:ите|яюсь)',
+  'прост(?:ите|и)|пардон|виноват[а]?|отмена|отменяю|отмените|отставить|ошибся|ошиблась|ошибочка|оговорился|оговорилась',
+  'оговорка|наоборот|показалось|то есть|не то|перепутал[а]?|хотела? сказать|имела? в виду',
+  '(?:не так|неправильно|неверно)(?=\\s*(?:[.,;!?]|$))',
+  '(?:минутку|секунду|погодите|подожди(?:те)?|стоп)(?=[\\s,.]+(?:с?лев|с?прав|\\d))',
+].join('|');
+
+/** Correction words; the second leaves out «нет», which may as well deny a finding. */
+export const FIX = wholeWord(`нет|${WORDS}`, 'i');
+export const PLAIN_FIX = wholeWord(WORDS, 'i');
+
+const VALUE = '(?:в |на )?(?:с?лев|с?прав|\\d|не )';
+/** «справа, нет, слева», and «12 мм нет 15 мм» as it is heard without marks. */
+const NO_THEN = new RegExp(
+  `,\\s*нет,|(?:(?:лев|прав)[а-я]*|\\d|[мс]м)\\s+нет,|(?:(?:лев|прав)[а-я]*|\\d|[мс]м)[,\\s]+нет\\s+(?=${VALUE})`,
+);
+
+/** «Наоборот» does not tell what is to change places. */
+export const isReversed = (text: string): boolean => /наоборот/i.test(text);
+
+/** Whether a text still holds a correction together with what it corrects. */
+export const saysCorrection = (text: string): boolean => PLAIN_FIX.test(text) || NO_THEN.test(low(text));
+
+const LEAD = `(?:(?:ах|а|ну|так|э+)[\\s,]+)?`;
+const TAKES_BACK = new RegExp(
+  `^${LEAD}(?:нет(?:,| (?=${VALUE}))|не (?:в )?(?:с?лев|с?прав|\\d)[^,]*, а |(?:я )?${WORD_START}(?:${WORDS})${WORD_END}(?=(?:[\\s,.!]+[^\\s,.!]+){0,5}[\\s.!]*$))`,
+  'i',
+);
+
+/** Whether a sentence only makes sense as a correction of the one before it: «Нет, слева.» */
+export const takesBack = (sentence: string): boolean => TAKES_BACK.test(sentence.trim());
+
+const NEXT_SENTENCE = /([.!?]?)(\s*\n\s*|(?<=[.!?])\s+)([^.!?\n]+)/g;
+
+/** «Киста справа. Нет, слева.» in one sentence, so that no part of it stands without the other. */
+export const withCorrectionsJoined = (said: string): string =>
+  said.replace(NEXT_SENTENCE, (whole, _, __, sentence: string) =>
+    takesBack(sentence) ? `, ${sentence[0]!.toLowerCase()}${sentence.slice(1)}` : whole,
+  );
