@@ -422,15 +422,24 @@ export const contract = {
   /** These two and `setForm` take only a file that an import named. */
   'report.paragraphsOf': request<[file: string], string[] | Nothing>('own', null),
   'report.parseAt': request<[file: string, marks: ImportMarks], ImportItem | ImportFailure | Nothing>('own', null),
-  /** Without a source the doctor chooses one; null removes the form. Fails for a file that is no Word document. */
-  'report.setForm': request<[id: string, source?: string | { copyOf: string } | null], boolean>('own', false),
+  /**
+   * Without a source the doctor chooses one; null removes the form. A file without a line for the description is refused.
+   * Fails for a file that is no Word document.
+   */
+  'report.setForm': request<[id: string, source?: string | { copyOf: string } | null], boolean | 'no-description'>(
+    'own',
+    false,
+  ),
+  /** Filled-in values of a template's own form that no report replaces. */
+  'report.keptInForm': request<[id: string], string[]>('own', []),
   'report.hasForm': request<[id: string], boolean>('own', false),
   'report.savePack': request<[pack: TemplatePack], { file: string } | Nothing>('own', null),
   /** `skipped` counts the templates beyond the limit. */
   'report.loadPack': request<[], (TemplatePack & { skipped: number }) | { error: 'bad-file' } | Nothing>('own', null),
   'report.word': request<
     [name: string, parts: ReportParts, fields: FormFields, templateId: string, frames?: WordFrame[]],
-    { file: string; inForm: boolean } | Nothing
+    /** `former`: the form names its earlier patient in a place that the program can't fill, so nothing was written. */
+    { file: string; inForm: boolean; former?: string } | Nothing
   >('own', null),
   'report.copy': request<[parts: ReportParts], boolean>('own', false),
   /** For the paste key: the study that the window is on, and its report, or why there is none to paste. */

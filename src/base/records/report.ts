@@ -98,7 +98,9 @@ export interface FormFields {
   sex: string;
   /** Accession number. */
   number: string;
-  /** Today as DD.MM.YYYY. */
+  /** Dates are written as DD.MM.YYYY: of the birth, of the study, and today. */
+  birth: string;
+  studied: string;
   date: string;
 }
 

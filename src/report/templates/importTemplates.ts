@@ -2,6 +2,7 @@
 import type { ImportItem, TemplateImport } from '../../base/records/report.ts';
 import { shownReport } from '../editor/state.ts';
 import { tell } from '../elements/elements.ts';
+import { NO_DESCRIPTION, showKeptValues } from './keptInForm.ts';
 import { addOwn, overLimitNote, telling } from './ownTemplates.ts';
 import { reviewImport } from './reviewImport.ts';
 import { applyTemplate, shownHasWork } from './startAnew.ts';
@@ -34,10 +35,26 @@ export const importTemplates = telling('Не удалось загрузить �
   const mayApply = items.length === 1 && !shownHasWork();
   const untouched = JSON.stringify(report);
   const ids = await addOwn(items);
-  for (const [i, id] of ids.entries()) if (id) await api.report.setForm(id, items[i]!.file);
+  const forms: string[] = [];
+  let refused = false;
+  for (const [i, id] of ids.entries()) {
+    if (!id) continue;
+    if ((await api.report.setForm(id, items[i]!.file)) === true) forms.push(id);
+    else {
+      refused = true;
+      await api.report.setForm(id, null);
+    }
+  }
   if (mayApply && ids[0] && shownReport() === report) await applyTemplate(ids[0], JSON.stringify(report) === untouched);
 
   const added = items.filter((_, i) => ids[i]);
   const left = items.length - added.length;
-  tell(outcome(added, failed.length), left ? '·' : '', overLimitNote(left));
+  tell(
+    outcome(added, failed.length),
+    left ? '·' : '',
+    overLimitNote(left),
+    refused ? '·' : '',
+    refused ? NO_DESCRIPTION : '',
+  );
+  await showKeptValues(forms);
 });

@@ -8,13 +8,17 @@ import { addSection, addSlot, setEditing } from '../editor/structure.ts';
 import { action } from '../elements/dialogs.ts';
 import { DRAFT_FIRST, tell } from '../elements/elements.ts';
 import { importTemplates } from './importTemplates.ts';
+import { NO_DESCRIPTION, showKeptValues } from './keptInForm.ts';
 import { COMMON_FORM } from './limits.ts';
 import { deleteTemplate, loadPack, saveAsTemplate, savePack, telling } from './ownTemplates.ts';
 import { pasteSettings } from './pasteSettings.ts';
 
 const chooseCommonForm = telling('Не удалось прочитать файл Word', async () => {
-  if (await api.report.setForm(COMMON_FORM))
-    tell('Бланк клиники выбран: «Открыть в Word» будет вписывать описание в него');
+  const chosen = await api.report.setForm(COMMON_FORM);
+  if (chosen === 'no-description') return tell(NO_DESCRIPTION);
+  if (!chosen) return;
+  tell('Бланк клиники выбран: «Открыть в Word» будет вписывать описание в него');
+  await showKeptValues([COMMON_FORM]);
 });
 
 const dropCommonForm = telling('Не удалось убрать бланк клиники', async () => {

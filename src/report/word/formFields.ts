@@ -31,6 +31,8 @@ export function formFields(study: StudyRecord, today = new Date()): FormFields {
     age: years > 0 && years <= OLDEST ? String(years) : '',
     sex: sexOf(study),
     number: study.accession || firstImage(study)?.accession || '',
+    birth: fmtDate(study.birth || firstImage(study)?.patientBirth || ''),
+    studied: fmtDate(study.date),
     date: fmtDate(dicomDay(today)),
   };
 }

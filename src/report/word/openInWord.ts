@@ -50,6 +50,10 @@ export async function openInWord(): Promise<void> {
   writing = false;
   drawWordButton();
   if (!written) return tell('Не удалось сохранить документ Word');
+  if (written.former)
+    return tell(
+      `Документ Word не записан: в бланке остались данные прежнего пациента («${written.former}»). Сотрите их в файле бланка и выберите его заново`,
+    );
   tell(
     written.inForm ? 'Описание открыто в Word в вашем бланке.' : 'Описание открыто в Word.',
     'Файл лежит в папке «Документы → Quillora описания».',

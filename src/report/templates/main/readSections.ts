@@ -3,7 +3,7 @@
 import { clamp } from '../../../base/numbers.ts';
 import type { TemplateSection } from '../../../base/records/report.ts';
 import { TITLES } from '../../plainReport.ts';
-import { endsBody, findLabel, LABELS, labelOf } from '../../word/main/paragraphs.ts';
+import { endOfReport, findLabel, LABELS, labelOf } from '../../word/main/paragraphs.ts';
 import { mark } from './markText.ts';
 
 export type GivenMarks = { start?: unknown; concl?: unknown };
@@ -77,7 +77,7 @@ export function readSections(paragraphs: string[], marks: GivenMarks = {}): Temp
   const start = isWhole(marks.start) ? clamp(marks.start, 0, labels.length) : labels.indexOf(LABELS.description) + 1;
   if (!marked && !start) return null;
 
-  const end = findLabel(labels, endsBody, start, labels.length);
+  const end = endOfReport(labels, start);
   const conclLabel = findLabel(labels, LABELS.concl, start, end);
   const [descriptionEnd, conclStart] =
     marked && isWhole(marks.concl) && marks.concl > start && marks.concl < end

@@ -62,9 +62,9 @@ export function answerTemplateRequests(program: Program): void {
     if (source === null) return forms.clear(id).then(() => true);
     const file = await formSource(window, source);
     if (!file || !isDocx(file)) return false;
-    await work.track(forms.set(id, file));
-    return true;
+    return (await work.track(forms.set(id, file))) || 'no-description';
   });
+  bridge.handle('report.keptInForm', (_source, id) => (typeof id === 'string' ? forms.keptValues(id) : []));
   bridge.handle('report.hasForm', (_source, id) => typeof id === 'string' && forms.inForce(id) !== undefined);
 
   bridge.handle('report.savePack', async ({ window }, pack) => {

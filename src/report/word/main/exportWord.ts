@@ -9,8 +9,9 @@ import type { Program } from '../../../shell/main/program.ts';
 import { cleanParts, cut, fieldsOf } from '../../main/cleanParts.ts';
 import { plainParas, TITLES } from '../../plainReport.ts';
 import { appendPictures } from './appendPictures.ts';
-import { fillForm } from './fillForm.ts';
+import { fillPages, type OpenForm, openForm } from './fillForm.ts';
 import { openForms } from './forms.ts';
+import { traceOfFormer } from './keptValues.ts';
 import { readPictures } from './pictures.ts';
 import { plainDocument } from './plainDocument.ts';
 import { packageBytes, readPackage, type WordPackage } from './wordPackage.ts';
@@ -26,7 +27,15 @@ function fileName(wanted: unknown): string {
 
 function cleanFields(fields: unknown): FormFields {
   const field = (name: keyof FormFields) => cut(fieldsOf(fields)[name], LONGEST_FIELD);
-  return { name: field('name'), age: field('age'), sex: field('sex'), number: field('number'), date: field('date') };
+  return {
+    name: field('name'),
+    age: field('age'),
+    sex: field('sex'),
+    number: field('number'),
+    birth: field('birth'),
+    studied: field('studied'),
+    date: field('date'),
+  };
 }
 
 /** Never over an earlier document: the doctor may have gone on writing in it. */
@@ -54,7 +63,7 @@ export async function exportWord(
   fields: unknown,
   templateId: unknown,
   frames?: unknown,
-): Promise<{ file: string; inForm: boolean } | null> {
+): Promise<{ file: string; inForm: boolean; former?: string } | null> {
   const parts = cleanParts(givenParts);
   const pictures = await readPictures(frames);
   if (!pictures) return null;
@@ -63,13 +72,15 @@ export async function exportWord(
     appendPictures(document, pictures);
     return packageBytes(document);
   };
-  async function inForm(): Promise<Buffer | null> {
+  async function readForm(): Promise<OpenForm | undefined> {
     const file = openForms(platform.paths.userData).inForce(cut(templateId, 120));
-    const form = file ? await readPackage(file) : null;
-    return form && fillForm(form, parts, cleanFields(fields)) ? bytesOf(form) : null;
+    return file ? openForm(await readPackage(file), parts) : undefined;
   }
-  const filled = await inForm().catch((error) => void log.record('main', describe(error)));
-  const bytes = filled ?? (await bytesOf(plainDocument(plainParas(parts))));
+  const form = await readForm().catch((error) => void log.record('main', describe(error)));
+  const former = form && traceOfFormer(form);
+  if (former) return { file: '', inForm: false, former };
+  const filled = form && fillPages(form, cleanFields(fields));
+  const bytes = await bytesOf(filled ?? plainDocument(plainParas(parts)));
 
   const fixedTarget = process.env.OSTV_REPORT_EXPORT;
   if (fixedTarget) await writeWhole(fixedTarget, bytes);

@@ -1,141 +1,165 @@
-/** Writes the report into a clinic's form: under its labels, in its styles, with this patient's values and today's date. */
+/** Writes the report into a clinic's form, with this patient's values and dates, and nothing of an earlier patient. */
 import type { FormFields, ReportParts } from '../../../base/records/report.ts';
-import { type PlainParagraph, TITLES } from '../../plainReport.ts';
+import { type FormerPatient, formerPatientOf } from './formerPatient.ts';
+import { removeHidden } from './hiddenText.ts';
+import { dropLostParts } from './packageLinks.ts';
+import { afterReportLabel, type Paragraph, readParagraphs, reportStories, storiesOf } from './paragraphs.ts';
 import {
-  endsBody,
-  findLabel,
-  LABELS,
-  ownElements,
-  type Paragraph,
-  readParagraphs,
-  reportStories,
-  storiesOf,
-} from './paragraphs.ts';
-import { passportEdits } from './passport.ts';
-import { characterProperties, paragraphProperties, run, setText } from './runs.ts';
+  isNamed,
+  type PatientValue,
+  passportValues,
+  signatureValues,
+  unlabelledDates,
+  unlabelledNames,
+  valueFor,
+} from './passport.ts';
+import { neededBetween, zoneEdits, zonesOf } from './reportZones.ts';
+import { editText } from './runs.ts';
 import { DOCUMENT, type WordPackage } from './wordPackage.ts';
-import { applyEdits, type Edit, findAll, parseXml, type XmlElement } from './xml.ts';
+import { applyEdits, attributeOf, type Edit, findAll, parseXml, type XmlElement } from './xml.ts';
 
-const DATE = /^\d\d\.\d\d\.\d{4}$/;
-const PAGE_MARGINS = /^word\/(header|footer)\d*\.xml$/;
+const MARGINS = /^word\/(?:header|footer|footnotes|endnotes)\d*\.xml$/;
 
-function newParagraphs(xml: string, sample: XmlElement, lines: PlainParagraph[]): string {
-  const properties = paragraphProperties(xml, sample);
-  const [usual, bold] = [characterProperties(xml, sample), characterProperties(xml, sample, true)];
-  const paragraphs = lines.flatMap(({ title, text }) =>
-    text.split(/\r?\n/).map((piece, i) => {
-      const heading = title && i === 0 ? run(`${title}: `, bold) : '';
-      return `<w:p>${properties}${heading}${run(piece, usual)}</w:p>`;
-    }),
-  );
-  return paragraphs.join('');
+export interface Page {
+  name: string;
+  xml: string;
+  /** Before the report, or on a margin, and after it: these may mention the earlier patient. */
+  above: Paragraph[];
+  below: Paragraph[];
+  values: PatientValue[];
+  edits: Edit[];
 }
 
-/** A table cell must end in a paragraph: these are the last of their cells, with no other there that stays. */
-function neededByCells(story: Paragraph[], removed: Paragraph[]): Set<Paragraph> {
-  const going = new Set(removed);
-  const needed = new Map<XmlElement, Paragraph | null>();
-  story.forEach((paragraph, i) => {
-    const { cell } = paragraph;
-    if (!cell) return;
-    // What stays before a table inside the cell does not end the cell.
-    const afterKept = story[i - 1]?.cell === cell && needed.get(cell) === null;
-    needed.set(cell, going.has(paragraph) && !afterKept ? paragraph : null);
+/** The text after a label of the report in the same line goes, so that the label stands alone. */
+function withBareLabels(xml: string): string {
+  const edits = readParagraphs(xml, parseXml(xml)).flatMap(({ element, text }) => {
+    const start = afterReportLabel(text);
+    const end = text.slice(0, start).trimEnd().length;
+    return start ? editText(xml, element, [{ start: end, end: text.length, text: '' }]) : [];
   });
-  return new Set([...needed.values()].filter((paragraph) => paragraph !== null));
+  return applyEdits(xml, edits);
 }
 
-/** The paragraphs after a label, up to the next one, and the lines that take their place. */
-interface Zone {
-  label: Paragraph;
-  paragraphs: Paragraph[];
-  lines: PlainParagraph[];
+/** Undefined for a form without the description's label. */
+function readDocumentPage(source: string, parts: ReportParts): Page | undefined {
+  const xml = withBareLabels(source);
+  const all = readParagraphs(xml, parseXml(xml));
+  const stories = reportStories(all);
+  if (!stories.length) return undefined;
+
+  const reports = stories.map((story) => ({ box: story[0]!.box, ...zonesOf(story, parts) }));
+  const replaced = reports.flatMap(({ zones }) => zones.flatMap(({ paragraphs }) => paragraphs));
+  const isReplaced = ({ element }: Paragraph) =>
+    replaced.some((one) => one.element.start <= element.start && one.element.end >= element.end);
+  const kept = all.filter((paragraph) => !isReplaced(paragraph));
+  const startOf = (box?: XmlElement) => (reports.find((report) => report.box === box) ?? reports[0]!).start;
+  // Further down, a name is the doctor's.
+  const isAbove = ({ element, box }: Paragraph) => element.start < startOf(box);
+  const needed = neededBetween(reports.flatMap(({ zones }) => zones.flatMap(({ paragraphs }) => paragraphs.slice(1))));
+  const [above, below] = [kept.filter(isAbove), kept.filter((paragraph) => !isAbove(paragraph))];
+  return {
+    name: DOCUMENT,
+    xml,
+    above,
+    below,
+    values: [
+      ...storiesOf(above).flatMap((story) => passportValues(xml, story)),
+      ...storiesOf(below).flatMap((story) => signatureValues(xml, story)),
+    ],
+    edits: reports.flatMap(({ zones }) => zones.flatMap((zone) => zoneEdits(xml, zone, needed))),
+  };
 }
 
-function zoneEdits(xml: string, { label, paragraphs, lines }: Zone, needed: Set<Paragraph>): Edit[] {
-  const [first, ...further] = paragraphs;
-  if (!first) {
-    const { end } = label.element;
-    return [{ start: end, end, text: newParagraphs(xml, label.element, lines) }];
+/** The header or footer of a page, or the notes. */
+function readMargin(name: string, xml: string): Page {
+  const above = readParagraphs(xml, parseXml(xml));
+  const values = storiesOf(above).flatMap((story) => passportValues(xml, story));
+  return { name, xml, above, below: [], values, edits: [] };
+}
+
+function patientEdits({ xml, values, above, below }: Page, former: FormerPatient, fields: FormFields): Edit[] {
+  return [...above, ...below].flatMap((paragraph) => {
+    const own = values.filter((value) => value.paragraph === paragraph);
+    const others = former
+      .find(paragraph.text)
+      .filter(({ start, end }) => !own.some((one) => start < one.end && end > one.start));
+    const edits = [...own, ...others].flatMap(({ kind, start, end }) => {
+      const value = valueFor(kind, fields);
+      // A line to write on stays where the program has nothing to write.
+      if (!value && !/[\p{L}\d]/u.test(paragraph.text.slice(start, end))) return [];
+      const gap = start === end && /\S$/.test(paragraph.text.slice(0, start)) ? ' ' : '';
+      return [{ start, end, text: gap + value }];
+    });
+    return editText(xml, paragraph.element, edits);
+  });
+}
+
+/** Empties the notes whose places in the text are gone. */
+function dropLostNotes(form: WordPackage): void {
+  const document = String(form.get(DOCUMENT));
+  for (const kind of ['footnote', 'endnote']) {
+    const name = `word/${kind}s.xml`;
+    const xml = form.get(name) && String(form.get(name));
+    if (!xml) continue;
+    const used = new Set(
+      [...document.matchAll(new RegExp(`<w:${kind}Reference\\s[^<>]*w:id="(-?\\d+)"`, 'g'))].map(([, id]) => id),
+    );
+    const lost = findAll(parseXml(xml), `w:${kind}`).filter(
+      (note) => !attributeOf(xml, note, 'w:type') && !used.has(attributeOf(xml, note, 'w:id')),
+    );
+    form.set(
+      name,
+      Buffer.from(
+        applyEdits(
+          xml,
+          lost.map(({ start, end }) => ({ start, end, text: '' })),
+        ),
+      ),
+    );
   }
-  const sample = paragraphs.find(({ element }) => ownElements(element, 'w:r').length) ?? first;
-  const replace = ({ element: { start, end } }: Paragraph, text: string) => ({ start, end, text });
-  return [
-    replace(first, newParagraphs(xml, sample.element, lines.length ? lines : [{ text: '' }])),
-    ...further.map((one) => replace(one, needed.has(one) ? `<w:p>${paragraphProperties(xml, one.element)}</w:p>` : '')),
-  ];
 }
 
-/** A part for which the form has no label follows the one before it, under its title. */
-function zonesOf(story: Paragraph[], { desc, concl, rec }: ReportParts): { zones: Zone[]; end: number } {
-  const labels = story.map(({ label }) => label);
-  const description = labels.indexOf(LABELS.description);
-  const end = findLabel(labels, endsBody, description + 1, labels.length);
-  const conclusion = findLabel(labels, LABELS.concl, description + 1, end);
-  const advice = findLabel(labels, LABELS.rec, (conclusion < end ? conclusion : description) + 1, end);
-
-  const starts = [{ at: description, lines: desc.map(({ t, text }): PlainParagraph => ({ title: t, text })) }];
-  const closing = [[conclusion, TITLES.concl, concl] as const, [advice, TITLES.rec, rec] as const];
-  for (const [at, title, text] of closing) {
-    if (at < end) starts.push({ at, lines: [{ text }] });
-    else if (text) starts.at(-1)!.lines.push({ title, text });
-  }
-  const zones = starts.map(({ at, lines }, i) => ({
-    label: story[at]!,
-    paragraphs: story.slice(at + 1, starts[i + 1]?.at ?? end),
-    lines,
-  }));
-  return { zones, end };
+export interface OpenForm {
+  /** The form without what no reader of its pages sees. */
+  plain: WordPackage;
+  /** The document first. */
+  pages: Page[];
+  former: FormerPatient;
 }
 
-function reportEdits(xml: string, all: Paragraph[], story: Paragraph[], parts: ReportParts, date: string): Edit[] {
-  const { zones, end } = zonesOf(story, parts);
-  const needed = neededByCells(
-    story,
-    zones.flatMap(({ paragraphs }) => paragraphs.slice(1)),
+/** Undefined for a form without the description's label. */
+export function openForm(form: WordPackage, parts: ReportParts): OpenForm | undefined {
+  const plain: WordPackage = new Map(form);
+  removeHidden(plain);
+  const document = readDocumentPage(String(plain.get(DOCUMENT)), parts);
+  if (!document) return undefined;
+  const margins = [...plain].flatMap(([name, content]) =>
+    MARGINS.test(name) ? [readMargin(name, String(content))] : [],
   );
-  const bodyEnd = story[end]?.element.start ?? story.at(-1)!.element.end;
-  const dates = storiesOf(all.filter(({ element, label }) => date && element.start >= bodyEnd && DATE.test(label)));
-  return [
-    ...zones.flatMap((zone) => zoneEdits(xml, zone, needed)),
-    ...dates.flatMap(([first]) => setText(xml, first!.element, date)),
-  ];
+  const pages = [document, ...margins];
+  const allValues = () => pages.flatMap(({ values }) => values);
+  if (!isNamed(allValues())) for (const page of pages) page.values.push(...unlabelledNames(page.above));
+  const labelled = formerPatientOf(allValues());
+  for (const { above, below, values } of pages)
+    values.push(...unlabelledDates(above, values, labelled, false), ...unlabelledDates(below, values, labelled, true));
+  return { plain, pages, former: formerPatientOf(allValues()) };
 }
 
-function filled(xml: string, root: XmlElement, edits: Edit[]): Buffer {
-  // Word would put a bound control's stored value, the old one, back when it opens the file.
-  const bindings = findAll(root, 'w:dataBinding').map(({ start, end }) => ({ start, end, text: '' }));
-  return Buffer.from(applyEdits(xml, [...edits, ...bindings]));
+export function fillPages({ plain, pages, former }: OpenForm, fields: FormFields): WordPackage {
+  const filled: WordPackage = new Map(plain);
+  for (const page of pages)
+    filled.set(page.name, Buffer.from(applyEdits(page.xml, [...page.edits, ...patientEdits(page, former, fields)])));
+  dropLostNotes(filled);
+  dropLostParts(filled);
+  return filled;
 }
 
 /** Changes the package in memory. False, with nothing changed, for a form without the description's label. */
 export function fillForm(form: WordPackage, parts: ReportParts, fields: FormFields): boolean {
-  const xml = String(form.get(DOCUMENT));
-  const root = parseXml(xml);
-  const all = readParagraphs(xml, root);
-  const stories = reportStories(all);
-  if (!stories.length) return false;
-
-  // Further down, a name is the doctor's.
-  const descriptions = new Map(
-    stories.map((story) => [story[0]!.box, story.find(({ label }) => label === LABELS.description)!.element.start]),
-  );
-  const [firstDescription] = descriptions.values();
-  const passport = all.filter(({ element, box }) => element.start < (descriptions.get(box) ?? firstDescription!));
-  const edits = [
-    ...storiesOf(passport).flatMap((story) => passportEdits(xml, story, fields)),
-    ...stories.flatMap((story) => reportEdits(xml, all, story, parts, fields.date)),
-  ];
-  form.set(DOCUMENT, filled(xml, root, edits));
-
-  for (const [name, content] of form) if (PAGE_MARGINS.test(name)) form.set(name, fillMargin(content, fields));
+  const open = openForm(form, parts);
+  if (!open) return false;
+  const filled = fillPages(open, fields);
+  form.clear();
+  for (const [name, content] of filled) form.set(name, content);
   return true;
-}
-
-/** A page's header or footer may name the patient too. */
-function fillMargin(content: Buffer, fields: FormFields): Buffer {
-  const xml = String(content);
-  const root = parseXml(xml);
-  const edits = storiesOf(readParagraphs(xml, root)).flatMap((story) => passportEdits(xml, story, fields));
-  return edits.length ? filled(xml, root, edits) : content;
 }

@@ -4,6 +4,7 @@ import { ancestorOf, attributeOf, findAll, innerText, type XmlElement } from './
 
 export interface Paragraph {
   element: XmlElement;
+  text: string;
   /** Its text in the form in which labels are compared. */
   label: string;
   /** The text box that it lies in. Its paragraphs lie inside another one, and are no part of the running text. */
@@ -14,13 +15,40 @@ export interface Paragraph {
 
 export const LABELS = { description: 'описание', concl: 'заключение', rec: 'рекомендации' };
 
-export const endsBody = (label: string): boolean =>
-  label === 'дата' || label === 'подпись' || label.startsWith('врач-рентгенолог');
+const SUBJECT =
+  '(?:\\s(?:врача|рентгенолога|врача-рентгенолога|специалиста|исследования|снимк\\S+|\\S+грамм\\S*|изображени\\S+|мрт|кт|мскт))*';
+/** The spellings of each label. */
+const SPELLINGS = [
+  [LABELS.description, `(?:описание|протокол описания)${SUBJECT}`],
+  [LABELS.concl, `(?:заключение|выводы?)${SUBJECT}`],
+  [LABELS.rec, 'рекоменд(?:ации|ация|овано|уется)'],
+].map(([label, source]) => ({
+  label: label!,
+  whole: new RegExp(`^${source}$`),
+  inLine: new RegExp(`^[\\s•–-]*${source}\\s?:\\s*(?=\\S)`, 'i'),
+}));
+
+/** Where the text begins that follows a label of the report in the same line; 0 when there is none. */
+export const afterReportLabel = (text: string): number =>
+  SPELLINGS.map(({ inLine }) => inLine.exec(text)?.[0].length ?? 0).find(Boolean) ?? 0;
+
+const SIGNATURE =
+  /^(?:подпись|м\.?\s?п\.?$|(?:[а-яё]+(?:ий|ый)\s)?врач(?![а-яё])|(?:врач[\s-]*)?(?:рентгенолог|радиолог)(?![а-яё])|исполнитель|зав(?:\.|едующ)|(?:исследование|протокол|описание)\s(?:провел|провёл|выполнил|составил|описал)|описал[аи]?(?![а-яё])|с протоколом ознакомлен)|не является (?:[а-яё]+ )?диагнозом/;
+const DATE_LINE = /^дата(?:\s(?:исследования|протокола|описания|заключения|выдачи))?(?:[\s:_.]*$|[\s:]+[\d«"_])/;
+
+/** Where the report ends in a document: at the signature, or at a date that no further label of the report follows. */
+export function endOfReport(labels: string[], from: number): number {
+  const signature = labels.findIndex((label, i) => i >= from && SIGNATURE.test(label));
+  const end = signature < 0 ? labels.length : signature;
+  const closing = labels.slice(0, end).findLastIndex((label) => label === LABELS.concl || label === LABELS.rec);
+  const date = labels.findIndex((label, i) => i >= Math.max(from, closing + 1) && i < end && DATE_LINE.test(label));
+  return date < 0 ? end : date;
+}
 
 /** The first place of a label from `from` on; `end` when there is none before it. */
-export function findLabel(labels: string[], wanted: string | typeof endsBody, from: number, end: number): number {
-  for (let i = from; i < end; i++) if (typeof wanted === 'string' ? labels[i] === wanted : wanted(labels[i]!)) return i;
-  return end;
+export function findLabel(labels: string[], wanted: string, from: number, end: number): number {
+  const place = labels.indexOf(wanted, from);
+  return place < 0 ? end : Math.min(place, end);
 }
 
 /** Signs that a run holds as elements of their own. */
@@ -66,18 +94,37 @@ export const cleanText = (text: string): string =>
     .replace(/Место для ввода текста\.?/g, '')
     .trim();
 
-export const labelOf = (text: string): string => text.toLowerCase().replace(/^[\s:]+|(?<![\s:])[\s:]+$/g, '');
+/** In lower case and without colons; each spelling of a label of the report as that label. */
+export function labelOf(text: string): string {
+  const line = text.toLowerCase().replace(/^[\s:]+|(?<![\s:])[\s:]+$/g, '');
+  if (line.length > 100) return line;
+  // Headings are often spaced out: "О П И С А Н И Е".
+  const plain = /^(?:\S ){3,}\S$/.test(line) ? line.replaceAll(' ', '') : line.replace(/\s+/g, ' ');
+  return SPELLINGS.find(({ whole }) => whole.test(plain))?.label ?? line;
+}
 
 /** The elements of a paragraph itself, without those of the text boxes that hang on it. */
 export const ownElements = (paragraph: XmlElement, name: string): XmlElement[] => findAll(paragraph, name, 'w:p');
 
+/** A paragraph's text in its pieces; a tab or a line break is "\t". */
+export function textPieces(xml: string, paragraph: XmlElement): { element: XmlElement; text: string }[] {
+  const runs = ownElements(paragraph, 'w:r').flatMap(({ children }) => children);
+  return runs.flatMap((element) => {
+    const text = signText(xml, element);
+    return text === undefined ? [] : [{ element, text }];
+  });
+}
+
 export function readParagraphs(xml: string, root: XmlElement): Paragraph[] {
   return findAll(root, 'w:p').map((element) => {
-    const texts = ownElements(element, 'w:t').map((text) => innerText(xml, text));
+    const text = textPieces(xml, element)
+      .map((piece) => piece.text)
+      .join('');
     const holder = ancestorOf(element, 'w:tc', 'w:txbxContent');
     return {
       element,
-      label: labelOf(cleanText(texts.join(''))),
+      text,
+      label: labelOf(cleanText(text)),
       box: ancestorOf(element, 'w:txbxContent'),
       cell: holder?.name === 'w:tc' ? holder : undefined,
     };

@@ -1,62 +1,74 @@
 /** The patient's values in a form. Whatever stands there belongs to another patient, and must not stay. */
 // no-i18n-file
 import type { FormFields } from '../../../base/records/report.ts';
-import { WORD_START } from '../../../base/wordEdges.ts';
-import type { Paragraph } from './paragraphs.ts';
-import { editText, setText } from './runs.ts';
-import { ancestorOf, attributeOf, childOf, type Edit, findAll, type XmlElement } from './xml.ts';
+import { DATE, type FormerPatient, fullNamesIn } from './formerPatient.ts';
+import { cleanText, type Paragraph } from './paragraphs.ts';
+import { inlineLabels, type ValueKind, wholeLabel } from './patientLabels.ts';
+import { ancestorOf, attributeOf, childOf, findAll, type XmlElement } from './xml.ts';
 
-const NUMBER = '№ исследования';
-
-/** The field behind each label; null where the program has none, and the old value is only wiped. */
-const FILLED = new Map<string, keyof FormFields | null>([
-  ['фио', 'name'],
-  ['возраст', 'age'],
-  ['пол', 'sex'],
-  [NUMBER, 'number'],
-  ['дата рождения', null],
-  ['год рождения', null],
-]);
-
-/** Never taken for a value. */
-const FORM_LABELS = [
-  ...FILLED.keys(),
-  'дата исследования',
-  'клиническая информация',
-  'модальность',
-  'область исследования',
-  'наличие предыдущих исследований',
-  'примечание',
-  'контрастный препарат',
-  'аллергическая реакция',
-  'паспортная часть',
-  'описание',
-];
-
-/** The label of the number may go on, as in "№ исследования (КТ)". */
-const labelWord = ({ label }: Paragraph) => (label.startsWith(NUMBER) && !label.includes(':') ? NUMBER : label);
-const isLabel = (paragraph: Paragraph) => FORM_LABELS.includes(labelWord(paragraph));
-
-const INLINE_LABEL = new RegExp(`${WORD_START}(${FORM_LABELS.join('|')})\\s?:`, 'gi');
-/** A passport line is short. */
-const LONGEST_LINE = 1000;
-
-function valueFor(word: string, fields: FormFields): string | undefined {
-  const field = FILLED.get(word);
-  return field === undefined ? undefined : field ? fields[field] : '';
+/** A stretch of a paragraph's text that held a value, or that waits for one. */
+export interface PatientValue {
+  paragraph: Paragraph;
+  kind: ValueKind;
+  start: number;
+  end: number;
+  /** What stood there, of the earlier patient. */
+  old: string;
 }
+
+const valueAt = (paragraph: Paragraph, kind: ValueKind, start: number, end: number): PatientValue => ({
+  paragraph,
+  kind,
+  start,
+  end,
+  old: cleanText(paragraph.text.slice(start, end)),
+});
+
+/** Longer ones are no lines of a passport part. */
+const LONGEST_LINE = 20_000;
+
+/** What a value looks like where no colon parts it from its label. */
+const LOOKS: Partial<Record<ValueKind, RegExp>> = {
+  name: /^[_…]*[А-ЯЁA-Z]/,
+  surname: /^[А-ЯЁA-Z]/,
+  given: /^[А-ЯЁA-Z]/,
+  patronymic: /^[А-ЯЁA-Z]/,
+  sex: /^(?:м|ж|муж[а-яё]*|жен[а-яё]*)(?![а-яё])/i,
+};
+const HOLDS_NUMBER = /^\S{0,9}\d/;
+/** Another label, which the program does not know. */
+const UNKNOWN_LABEL = /(?<=[\s,;._])[А-ЯЁ№][а-яё]*(?:[ -][а-яё]+){0,4}\s?(?:\([^()]{0,30}\))?:(?!\d)/;
+
+const trimmed = (text: string, start: number, end: number) => {
+  const piece = text.slice(start, end);
+  const from = start + piece.length - piece.trimStart().length;
+  return { start: from, end: Math.max(from, start + piece.trimEnd().replace(/(?<![,;|])[,;|]+$/, '').length) };
+};
 
 /** Values that follow their labels in one line, as in "ФИО: Петров П. П.  Пол: М". */
-function inlineEdits(text: string, fields: FormFields): Edit[] {
-  const labels = text.length > LONGEST_LINE ? [] : [...text.matchAll(INLINE_LABEL)];
-  return labels.flatMap(({ 0: label, 1: word, index }, i) => {
-    const after = index + label.length;
-    const [, gap = '', old = ''] = /^(\s*)([^\t]*)/.exec(text.slice(after, labels[i + 1]?.index)) ?? [];
-    const value = valueFor(word!.toLowerCase(), fields);
-    const start = after + gap.length;
-    return old && value !== undefined ? [{ start, end: start + old.trimEnd().length, text: value }] : [];
+function inlineValues(paragraph: Paragraph): PatientValue[] {
+  const { text } = paragraph;
+  if (text.length > LONGEST_LINE || wholeLabel(cleanText(text))) return [];
+  const labels = inlineLabels(text);
+  return labels.flatMap(({ kind, end: from, marked }, i) => {
+    const until = labels[i + 1]?.start ?? text.length;
+    const rest = text.slice(from, until);
+    const gap = rest.length - rest.trimStart().length;
+    if (kind === 'kept' || (!marked && !(LOOKS[kind] ?? HOLDS_NUMBER).test(rest.trimStart()))) return [];
+    // What is told about a patient may have tabs and colons of its own.
+    const ends = kind === 'other' ? [] : [rest.indexOf('\t', gap), rest.slice(gap).search(UNKNOWN_LABEL) + gap];
+    const end = Math.min(rest.length, ...ends.filter((place) => place > gap));
+    const value = trimmed(text, from, from + end);
+    return value.end > value.start ? [valueAt(paragraph, kind, value.start, value.end)] : [];
   });
 }
+
+const announces = ({ text }: Paragraph): boolean => {
+  const line = cleanText(text);
+  return (
+    wholeLabel(line) !== undefined || /:$/.test(line) || inlineLabels(line.slice(0, 200)).some(({ marked }) => marked)
+  );
+};
 
 /** The cell below a cell that stands in a row of labels; undefined where values stand beside their labels. */
 function cellBelow(xml: string, cell: XmlElement, holdsLabel: (cell: XmlElement) => boolean): XmlElement | undefined {
@@ -82,25 +94,121 @@ function cellBelow(xml: string, cell: XmlElement, holdsLabel: (cell: XmlElement)
 }
 
 /** The paragraphs that hold a label's value: after it, in the cell beside it, or in the cell below it. */
-function valueParagraphs(xml: string, paragraphs: Paragraph[], place: number): Paragraph[] {
+function valueParagraphs(xml: string, paragraphs: Paragraph[], place: number, kind: ValueKind): Paragraph[] {
   const { cell } = paragraphs[place]!;
-  const next = paragraphs[place + 1];
-  if (!cell || (next?.cell === cell && next.label)) return next && !isLabel(next) ? [next] : [];
+  const following = paragraphs.slice(place + 1);
+  const [next] = following;
+  const untilLabel = (list: Paragraph[]) => {
+    const end = list.findIndex(announces);
+    return end < 0 ? list : list.slice(0, end);
+  };
+  if (!cell) {
+    // What is told about a patient may take several paragraphs.
+    const outside = following.findIndex((paragraph) => paragraph.cell);
+    const values = untilLabel(outside < 0 ? following : following.slice(0, outside));
+    return kind === 'other' ? values : values.slice(0, 1);
+  }
+  if (next?.cell === cell && next.label && !announces(next))
+    return untilLabel(following.filter((paragraph) => paragraph.cell === cell));
 
-  const labelled = new Set(paragraphs.filter(isLabel).map((paragraph) => paragraph.cell));
-  const beside = paragraphs.slice(place + 1).find((paragraph) => paragraph.cell !== cell)?.cell;
+  const labelled = new Set(paragraphs.filter(announces).map((paragraph) => paragraph.cell));
+  const beside = following.find((paragraph) => paragraph.cell !== cell)?.cell;
   const target = cellBelow(xml, cell, (one) => labelled.has(one)) ?? beside;
-  if (target && !labelled.has(target)) return paragraphs.filter((paragraph) => paragraph.cell === target);
-  return next && !isLabel(next) ? [next] : [];
+  if (!target || labelled.has(target)) return [];
+  const values = paragraphs.filter((paragraph) => paragraph.cell === target);
+  // A cell may list the labels, and the one beside it their values.
+  const listed = paragraphs.filter((paragraph) => paragraph.cell === cell && paragraph.label);
+  return listed.length > 1
+    ? values
+        .filter(({ label }) => label)
+        .slice(listed.indexOf(paragraphs[place]!))
+        .slice(0, 1)
+    : values;
 }
 
-/** `paragraphs` are those of one story that lie before the description. */
-export function passportEdits(xml: string, paragraphs: Paragraph[], fields: FormFields): Edit[] {
-  const apart = [...FILLED.keys()].flatMap((word) => {
-    const place = paragraphs.findIndex((paragraph) => labelWord(paragraph) === word);
-    const values = place < 0 ? [] : valueParagraphs(xml, paragraphs, place);
-    return values.flatMap(({ element }, i) => setText(xml, element, i ? '' : valueFor(word, fields)!));
+/** `paragraphs` are those of one story. */
+function labelledValues(xml: string, paragraphs: Paragraph[]): PatientValue[] {
+  const taken = new Set<Paragraph>();
+  const apart = paragraphs.flatMap((label, place) => {
+    const kind = wholeLabel(cleanText(label.text));
+    if (!kind || kind === 'kept') return [];
+    const values = valueParagraphs(xml, paragraphs, place, kind).filter((paragraph) => !taken.has(paragraph));
+    const blank = /:\s*$/.test(label.text) && !label.cell && !values.length;
+    const atEnd = label.text.trimEnd().length;
+    if (blank) return [valueAt(label, kind, atEnd, atEnd)];
+    const old = values.map(({ text }) => cleanText(text)).join(' ');
+    return values.map((paragraph, i) => {
+      taken.add(paragraph);
+      const { start, end } = trimmed(paragraph.text, 0, paragraph.text.length);
+      // A value of several paragraphs is written into the first.
+      return { paragraph, kind: i ? 'other' : kind, start, end, old: i ? '' : old };
+    });
   });
-  const inline = paragraphs.flatMap(({ element }) => editText(xml, element, (text) => inlineEdits(text, fields)));
-  return [...inline, ...apart];
+  return [...apart, ...paragraphs.filter((paragraph) => !taken.has(paragraph)).flatMap(inlineValues)];
+}
+
+/** The values before the report, and on the margins of the pages. `paragraphs` are those of one story. */
+export const passportValues = labelledValues;
+
+/** Below the report, a name is the doctor's unless the form says "patient". */
+export const signatureValues = (xml: string, paragraphs: Paragraph[]): PatientValue[] =>
+  labelledValues(xml, paragraphs).filter(
+    ({ kind, paragraph, start }) =>
+      ['birth', 'identity', 'number'].includes(kind) ||
+      (kind === 'name' && /(?:пациент|больн)[^.]{0,20}$/i.test(paragraph.text.slice(0, start))),
+  );
+
+export const isNamed = (values: readonly PatientValue[]): boolean =>
+  values.some(({ kind, old }) => (kind === 'name' || kind === 'surname') && /\p{L}/u.test(old));
+
+/** For a form that names its patient without any label. */
+export const unlabelledNames = (paragraphs: readonly Paragraph[]): PatientValue[] =>
+  paragraphs.flatMap((paragraph) =>
+    fullNamesIn(paragraph.text).map(({ start, end }) => valueAt(paragraph, 'name', start, end)),
+  );
+
+/** Dates of the clinic's own papers. */
+const PAPER = /(?:приказ|лиценз|утвержд|договор|форма|свидетельств|сертификат|аккредит)[^\t]{0,80}$/i;
+
+/**
+ * Dates without a label: beside the patient's name that of the birth, elsewhere that of the study, and below the report
+ * that of the signature.
+ */
+export function unlabelledDates(
+  paragraphs: readonly Paragraph[],
+  known: readonly PatientValue[],
+  former: FormerPatient,
+  isBelow: boolean,
+): PatientValue[] {
+  return paragraphs.flatMap((paragraph) => {
+    const { text } = paragraph;
+    const mentions = former.find(text);
+    const taken = [...known.filter((value) => value.paragraph === paragraph), ...mentions];
+    const hasName = taken.some(({ kind }) => kind === 'name');
+    return [...text.matchAll(new RegExp(DATE, 'gi'))].flatMap(({ 0: { length }, index }) => {
+      const before = text.slice(0, index);
+      if (PAPER.test(before) || taken.some(({ start, end }) => index < end && index + length > start)) return [];
+      const besideName = hasName && !isBelow && !/(?:^|\s)от\s+$/i.test(before);
+      return [valueAt(paragraph, isBelow ? 'date' : besideName ? 'birth' : 'studied', index, index + length)];
+    });
+  });
+}
+
+/** What takes a value's place. The program knows no numbers of records and no anamnesis. */
+export function valueFor(kind: ValueKind, fields: FormFields): string {
+  const [surname = '', given = '', ...further] = fields.name.split(/\s+/);
+  switch (kind) {
+    case 'surname':
+      return surname;
+    case 'given':
+      return given;
+    case 'patronymic':
+      return further.join(' ');
+    case 'identity':
+    case 'other':
+    case 'kept':
+      return '';
+    default:
+      return fields[kind] ?? '';
+  }
 }

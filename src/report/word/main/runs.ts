@@ -1,7 +1,7 @@
 /** Writing text into paragraphs in the style that they have. */
 import { xmlText } from '../../main/xmlText.ts';
-import { ownElements } from './paragraphs.ts';
-import { applyEdits, childOf, type Edit, findAll, innerText, outerXml, type XmlElement } from './xml.ts';
+import { ownElements, textPieces } from './paragraphs.ts';
+import { applyEdits, childOf, type Edit, findAll, outerXml, type XmlElement } from './xml.ts';
 
 const textElement = (text: string) => `<w:t xml:space="preserve">${xmlText(text)}</w:t>`;
 
@@ -39,26 +39,30 @@ export function setText(xml: string, paragraph: XmlElement, text: string): Edit[
   return [{ start: innerEnd, end: innerEnd, text: run(text, characterProperties(xml, paragraph)) }];
 }
 
-/** Edits stretches of a paragraph's text, in which a tab or a line break is "\t"; each keeps the style it begins in. */
-export function editText(xml: string, paragraph: XmlElement, editsOf: (text: string) => Edit[]): Edit[] {
-  const pieces = ['w:t', 'w:tab', 'w:br']
-    .flatMap((name) => ownElements(paragraph, name))
-    .filter(({ parent }) => parent?.name === 'w:r')
-    .sort((a, b) => a.start - b.start)
-    .map((element) => ({ element, text: element.name === 'w:t' ? innerText(xml, element) : '\t' }));
-  const edits = editsOf(pieces.map(({ text }) => text).join(''));
+/** Edits stretches of a paragraph's text, as `textPieces` reads it; each keeps the style that it begins in. */
+export function editText(xml: string, paragraph: XmlElement, edits: readonly Edit[]): Edit[] {
+  const pieces = textPieces(xml, paragraph);
+  if (!edits.length) return [];
+  if (!pieces.some(({ element, text }) => element.name === 'w:t' && text.trim()))
+    return setText(xml, paragraph, edits.map(({ text }) => text).join(''));
   let next = 0;
   return pieces.flatMap(({ element, text }) => {
     const from = next;
     next += text.length;
-    const inside = edits
-      .filter(({ start, end }) => start < next && end > from)
-      .map((edit) => ({
-        start: Math.max(0, edit.start - from),
-        end: edit.end - from,
-        text: edit.start >= from ? edit.text : '',
-      }));
-    if (element.name !== 'w:t' || !inside.length) return [];
-    return [{ start: element.start, end: element.end, text: textElement(applyEdits(text, inside)) }];
+    const isInside = ({ start, end }: Edit) =>
+      start === end ? start > from && start <= next : start < next && end > from;
+    const inside = edits.filter(isInside).map((edit) => ({
+      start: Math.max(0, edit.start - from),
+      end: edit.end - from,
+      text: edit.start >= from ? edit.text : '',
+    }));
+    if (!inside.length) return [];
+    return [
+      {
+        start: element.start,
+        end: element.end,
+        text: element.name === 'w:t' ? textElement(applyEdits(text, inside)) : '',
+      },
+    ];
   });
 }

@@ -19,7 +19,15 @@ import { fillForm } from './fillForm.ts';
 import { DOCUMENT, readPackage } from './wordPackage.ts';
 
 const PARTS: ReportParts = { head: 'МРТ', desc: [{ t: 'Печень', text: 'киста\n<5 мм' }], concl: 'Киста', rec: 'УЗИ' };
-const FIELDS: FormFields = { name: 'Иванова А.', age: '44', sex: 'Женский', number: '', date: '26.12.2026' };
+const FIELDS: FormFields = {
+  name: 'Иванова А.',
+  age: '44',
+  sex: 'Женский',
+  number: '',
+  birth: '',
+  studied: '',
+  date: '26.12.2026',
+};
 const REPORT = ['Описание', 'Печень: киста', '<5 мм', 'Заключение: Киста', 'Рекомендации: УЗИ'];
 
 function filledXml(body: string): string {
@@ -42,7 +50,7 @@ test.each<[string, string, string[]]>([
       'УЗИ',
       'Дата',
       '26.12.2026',
-      '02.02.2020',
+      '26.12.2026',
     ],
   ],
   [

@@ -1,0 +1,156 @@
+import { readdirSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { openProgramRig } from '../../../../test/programRig.ts';
+import { documentXml, lines, p, table, textBox, textsOf, writeDocx } from '../../../../test/wordFiles.ts';
+import type { FormFields, ReportParts } from '../../../base/records/report.ts';
+import { fillForm } from './fillForm.ts';
+import { DOCUMENT, readPackage, type WordPackage } from './wordPackage.ts';
+
+const PARTS: ReportParts = { head: '', desc: [{ t: '', text: 'Норма' }], concl: '', rec: '' };
+const FIELDS: FormFields = {
+  name: 'Новикова Дарья Олеговна',
+  age: '44',
+  sex: 'Женский',
+  number: 'A-9',
+  birth: '09.09.1982',
+  studied: '25.12.2026',
+  date: '26.12.2026',
+};
+
+function filled(body: string): string[] {
+  const form: WordPackage = new Map([[DOCUMENT, Buffer.from(documentXml(body))]]);
+  expect(fillForm(form, PARTS, FIELDS)).toBe(true);
+  return textsOf(form.get(DOCUMENT));
+}
+
+test.each<[string, string, string[]]>([
+  [
+    'inline labels with and without colons',
+    lines(
+      'Ф. И. О. пациента: Петров Пётр Петрович, 12.03.1950',
+      'Пациент ....Петров П. П....   Пол: м   Возраст: 70 лет',
+      'Дата рождения 12.03.1950\u00a0г.  Номер исследования 778/20  Аппарат: 1,5 Тл',
+      'Клиническая информация: боли.  Со слов: травма',
+      'Дата исследования: 03.03.2020 г.',
+    ),
+    [
+      'Ф. И. О. пациента: Новикова Дарья Олеговна',
+      'Пациент Новикова Дарья Олеговна   Пол: Женский   Возраст: 44',
+      'Дата рождения 09.09.1982  Номер исследования A-9  Аппарат: 1,5 Тл',
+      'Клиническая информация: ',
+      'Дата исследования: 25.12.2026',
+    ],
+  ],
+  [
+    'three cells for one name, and lists of labels',
+    table(['Фамилия', 'Имя', 'Отчество'], ['Петров', 'Пётр', 'Петрович']) +
+      p('') +
+      table([lines('Пол', 'Номер карты'), lines('М', '55120')]),
+    ['Фамилия', 'Имя', 'Отчество', 'Новикова', 'Дарья', 'Олеговна', '', 'Пол', 'Номер карты', 'Женский', ''],
+  ],
+  [
+    'no label at all',
+    lines('Главный врач Мельников Олег Юрьевич', 'СИДОРЕНКО АННА ПАВЛОВНА, 1962 г.р.', 'МРТ от 05.05.2020'),
+    ['Главный врач Мельников Олег Юрьевич', 'Новикова Дарья Олеговна, 09.09.1982', 'МРТ от 25.12.2026'],
+  ],
+  [
+    'an empty form',
+    lines('ФИО:', 'Пол: ____', 'Палата: ____'),
+    ['ФИО: Новикова Дарья Олеговна', 'Пол: Женский', 'Палата: ____'],
+  ],
+])('the patient in a form with %s', (_name, passport, texts) => {
+  expect(filled(passport + p('Описание'))).toEqual([...texts, 'Описание', 'Норма']);
+});
+
+test("the signature stays, without the earlier patient's name and date", () => {
+  const report = lines('Пациент: Сидоров Олег Ильич', 'ОПИСАНИЕ: старое', 'ещё', 'Заключение: у Сидорова О. И. киста');
+  const signature = lines(
+    'Врач рентгенолог Сидоров',
+    'Лицензия № 5 от 01.02.2010',
+    'Дата: 03.03.2020',
+    'Получил: Сидоров О.И. «03» марта 2020 г.',
+  );
+  expect(filled(report + signature)).toEqual([
+    'Пациент: Новикова Дарья Олеговна',
+    'ОПИСАНИЕ:',
+    'Норма',
+    'Заключение:',
+    '',
+    'Врач рентгенолог Сидоров',
+    'Лицензия № 5 от 01.02.2010',
+    'Дата: 26.12.2026',
+    'Получил: Новикова Дарья Олеговна 26.12.2026',
+  ]);
+});
+
+test('two tables in the old text stay apart', () => {
+  expect(filled(lines('Описание', 'старое') + table(['а']) + p('') + table(['б']) + lines('в', 'Подпись'))).toEqual([
+    'Описание',
+    'Норма',
+    '',
+    '',
+    '',
+    'Подпись',
+  ]);
+});
+
+const FIELD = (code: string, shown: string) =>
+  `<w:r><w:fldChar w:fldCharType="begin"/></w:r><w:r><w:instrText>${code}</w:instrText></w:r>` +
+  `<w:r><w:fldChar w:fldCharType="separate"/></w:r><w:r><w:t>${shown}</w:t></w:r><w:r><w:fldChar w:fldCharType="end"/></w:r>`;
+
+test('no part of the document still knows the earlier patient', async () => {
+  const { api, platform, root } = openProgramRig();
+  const W = 'xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"';
+  const TYPE = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships';
+  const link = (id: number, type: string, target: string) =>
+    `<Relationship Id="rId${id}" Type="${TYPE}/${type}" Target="${target}"/>`;
+  const body = [
+    table(['Ф.И.О.', p('Пет', '', '<w:r><w:t>ров Пётр</w:t></w:r>')], ['Дата рождения', '12.03.1950']),
+    p('МРТ', '', '<w:bookmarkStart w:id="1" w:name="Петров"/><w:bookmarkEnd w:id="1"/>'),
+    p('', '', '<w:del w:id="2" w:author="x"><w:r><w:delText>Петров</w:delText></w:r></w:del>'),
+    p('Клиника', '', FIELD('TITLE "Петров"', 'Здоровье')),
+    p('Карта', '', textBox(p('для Петрова П.'))),
+    p('Описание'),
+    p('старое', '', '<w:r><w:drawing r:embed="rId7"/></w:r><w:r><w:footnoteReference w:id="2"/></w:r>'),
+    p('Врач'),
+  ];
+  const source = await writeDocx(join(root, 'form.docx'), body.join(''), {
+    'word/_rels/document.xml.rels': `<Relationships>${link(1, 'comments', 'comments.xml')}${link(7, 'image', 'media/petrov.png')}</Relationships>`,
+    'word/media/petrov.png': 'Петров',
+    'word/comments.xml': `<w:comments ${W}>${p('Петров')}</w:comments>`,
+    'word/footnotes.xml': `<w:footnotes ${W}><w:footnote w:id="2">${p('Сестра больного')}</w:footnote></w:footnotes>`,
+    'word/footer1.xml': `<w:ftr ${W}>${p('ПЕТРОВ П., 12.03.1950')}</w:ftr>`,
+    'word/settings.xml': `<w:settings ${W}><w:docVars><w:docVar w:name="a" w:val="Петров"/></w:docVars></w:settings>`,
+    'docProps/core.xml': '<a>Петров</a>',
+    'docProps/thumbnail.jpeg': 'Петров',
+    'customXml/item1.xml': '<a>Петров</a>',
+  });
+  platform.answers.openFiles.push([source]);
+  expect(await api.report.setForm('_common')).toBe(true);
+  const { file, inForm } = (await api.report.word('a', PARTS, FIELDS, ''))!;
+  const parts = await readPackage(file);
+  expect(inForm).toBe(true);
+  for (const [name, content] of parts) expect(`${name} ${content}`).not.toMatch(/петров|1950|старое|сестра/i);
+  expect(textsOf(parts.get('word/footer1.xml'))).toEqual(['Новикова Дарья Олеговна, 09.09.1982']);
+  expect(textsOf(parts.get(DOCUMENT))).toContain('КлиникаЗдоровье');
+});
+
+test('what a form keeps is told, and a form that can not be cleaned is not written', async () => {
+  const { api, platform, root } = openProgramRig();
+  const choose = async (name: string, body: string, parts = {}) => {
+    platform.answers.openFiles.push([await writeDocx(join(root, `${name}.docx`), body, parts)]);
+    return api.report.setForm('_common');
+  };
+  expect(await choose('a', lines('ФИО: Петров', 'Страховая: Полюс', 'Палата: 4', 'Описание'))).toBe(true);
+  expect(await api.report.keptInForm('_common')).toEqual(['Страховая: Полюс']);
+  expect(await choose('b', lines('ФИО: Петров', 'Текст'))).toBe('no-description');
+  expect(await api.report.keptInForm('_common')).toEqual(['Страховая: Полюс']);
+
+  const chart = {
+    'word/charts/chart1.xml': '<c:chart xmlns:c="c" xmlns:a="a"><a:p><a:t>Рост Петрова</a:t></a:p></c:chart>',
+  };
+  expect(await choose('c', lines('ФИО: Петров', 'Описание'), chart)).toBe(true);
+  expect(await api.report.word('a', PARTS, FIELDS, '')).toEqual({ file: '', inForm: false, former: 'Петрова' });
+  expect(readdirSync(platform.paths.documents)).toEqual([]);
+});

@@ -1,0 +1,165 @@
+/** Finds the patient of whom a form was filled in before, wherever the form names them once more. */
+// no-i18n-file
+import { escapePattern, LETTERS } from '../../../base/wordEdges.ts';
+import type { ValueKind } from './patientLabels.ts';
+
+export interface Mention {
+  kind: ValueKind;
+  start: number;
+  end: number;
+}
+
+const START = `(?<![${LETTERS}\\d])`;
+const END = `(?![${LETTERS}\\d])`;
+const MONTHS = 'январ феврал март апрел ма[йя] июн июл август сентябр октябр ноябр декабр'.split(' ');
+const YEAR_SIGN = '(?:\\s?(?:года|г\\.?)(?![а-яё]))?';
+
+/** A date as clinics write it. */
+export const DATE = [
+  `(?<![\\d.])(?:\\d\\d?([./-])\\d\\d?\\1\\d{4}|\\d\\d([./])\\d\\d\\2\\d\\d)(?!\\d)${YEAR_SIGN}`,
+  '(?<!\\d)\\d{4}-\\d\\d-\\d\\d(?!\\d)',
+  `(?<!\\d)[«"“]?\\d\\d?[»"”]?\\s(?:${MONTHS.join('|')})[а-яё]*\\s\\d{4}${YEAR_SIGN}`,
+].join('|');
+
+/** Two people may share a surname: alone, beside these words, it is not the patient's. */
+const OTHERS =
+  /(?:врач|доктор|рентгенолог|радиолог|лаборант|завед|зав\.|директор|профессор|доцент|м\.?\s?н\.|исполнител|специалист|подпись|описал|имени|им\.|ул\.|улица|клиник|больниц|центр)[^\t]{0,40}$/i;
+
+const anyCase = (letters: string) =>
+  [...letters]
+    .map((letter) => {
+      const both = `${letter.toLowerCase()}${letter.toUpperCase()}`;
+      return /[её]/i.test(letter) ? '[еЕёЁ]' : /\p{L}/u.test(letter) ? `[${both}]` : escapePattern(letter);
+    })
+    .join('');
+
+/** A surname or a given name in each of its cases. */
+function inflected(name: string): string {
+  const stem = name.length > 4 ? name.replace(/(?:[иы]й|[ао]я|[аяоейь])$/i, '') : name;
+  const capital = stem.slice(0, 1).toUpperCase();
+  return `${/[ЕЁ]/.test(capital) ? '[ЕЁ]' : capital}${anyCase(stem.slice(1))}(?:[аоуеёыияюйьАОУЕЁЫИЯЮЙЬ]{1,2}|[ыоеиЫОЕИ][мхМХ]|[оеОЕ][гмГМ][оуОУ])?`;
+}
+
+/** With full stops or not, whole or as an initial. */
+const initial = (name: string) => `${name.slice(0, 1).toUpperCase()}(?:[${LETTERS}]+|\\.)?`;
+
+const NAME = new RegExp(`[${LETTERS}][${LETTERS}'’-]*`, 'g');
+const NO_NAMES = /^(?:фамилия|имя|отчество|введите|место|пациент|г|р|лет|год|года|муж|жен|м|ж)$/i;
+
+/** Surname, given name and patronymic; initials may stand first. */
+function namesIn(value: string): string[] {
+  const [name = ''] = value.replace(/^[^A-Za-zА-Яа-яЁё]+/, '').split(/[,;(\d\t]|\s{3,}/);
+  const names = (name.match(NAME) ?? []).filter((word) => !NO_NAMES.test(word)).slice(0, 3);
+  const surname = names.findIndex((word) => word.length > 1);
+  return surname < 0 ? [] : [names[surname]!, ...names.filter((_, i) => i !== surname)];
+}
+
+function namePatterns(value: string): string[] {
+  const [surname, given, patronymic] = namesIn(value);
+  if (!surname) return [];
+  const family = inflected(surname);
+  if (!given) return [];
+  const further = `${initial(given)}${patronymic ? `(?:[\\s_]{0,3}${initial(patronymic)})?` : ''}`;
+  const whole = patronymic && patronymic.length > 2 && given.length > 2;
+  return [
+    `${START}${family}[\\s_^,]{1,3}${further}${END}`,
+    `${START}${further}[\\s_]{0,3}${family}${END}`,
+    ...(whole ? [`${START}${inflected(given)}\\s${inflected(patronymic)}${END}`] : []),
+  ];
+}
+
+function datePatterns(value: string): string[] {
+  return [...value.matchAll(new RegExp(DATE, 'gi'))].flatMap(([date]) => {
+    const numbers = date.match(/\d+/g)!;
+    const named = MONTHS.findIndex((month) => new RegExp(month, 'i').test(date));
+    const [day, month, year] =
+      named >= 0
+        ? [numbers[0]!, String(named + 1), numbers[1]!]
+        : numbers[0]!.length === 4
+          ? numbers.toReversed()
+          : numbers;
+    const [d, m] = [day!, month!].map((number) => number.replace(/^0/, ''));
+    const y = year!.length === 2 ? `(?:19|20)?${year}` : `(?:${year!.slice(0, 2)})?${year!.slice(2)}`;
+    return [
+      `(?<!\\d)0?${d}[\\s./-]{1,2}0?${m}[\\s./-]{1,2}${y}(?!\\d)${YEAR_SIGN}`,
+      `(?<!\\d)${y}-0?${m}-0?${d}(?!\\d)`,
+      `(?<!\\d)[«"“]?0?${d}[»"”]?\\s${MONTHS[Number(m) - 1] ?? '-'}[а-яё]*\\s${y}${YEAR_SIGN}`,
+    ];
+  });
+}
+
+/** Long enough to be nobody else's. */
+const numberPatterns = (value: string): string[] =>
+  (value.match(new RegExp(`[${LETTERS}\\d][${LETTERS}\\d./-]*(?:\\s\\d[\\d-]*)*`, 'g')) ?? [])
+    .filter((number) => number.replace(/\D/g, '').length > 3 && !/^\d\d?[./]\d\d?[./]\d{2,4}$/.test(number))
+    .map((number) => `${START}${escapePattern(number.replace(/[./-]+$/, ''))}${END}`);
+
+const BORN = /(?<!\d)(?:19|20)\d\d\s?(?:г\.?\s?р(?![а-яё])\.?|г(?:ода|\.)\s?рожд[а-яё]*\.?)/gi;
+
+export type FoundValue = { kind: ValueKind; old: string };
+
+export interface FormerPatient {
+  /** Each mention in a text; none overlap. */
+  find(text: string): Mention[];
+  surnames: string[];
+}
+
+export function formerPatientOf(values: readonly FoundValue[]): FormerPatient {
+  const of = (...kinds: ValueKind[]) => values.filter(({ kind }) => kinds.includes(kind)).map(({ old }) => old);
+  const parted = (['surname', 'given', 'patronymic'] as const).map((kind) => of(kind)[0] ?? '').join(' ');
+  const names = [...of('name'), parted].filter((name) => namesIn(name).length);
+  const all = (kind: ValueKind, sources: string[], flags = 'g') =>
+    [...new Set(sources)].map((source) => ({ kind, pattern: new RegExp(source, flags) }));
+  const patterns = [
+    ...all('name', names.flatMap(namePatterns)),
+    ...all('birth', [...of('birth'), ...names].flatMap(datePatterns), 'gi'),
+    ...all('number', of('number').flatMap(numberPatterns)),
+    ...all('identity', of('identity').flatMap(numberPatterns)),
+    ...all('studied', of('studied').flatMap(datePatterns), 'gi'),
+  ];
+  const surnames = names.map((name) => namesIn(name)[0]!).filter((surname) => surname.length > 3);
+  const alone = surnames.map(
+    (surname) => new RegExp(`(?<![А-ЯЁA-Z]\\.\\s?)${START}${inflected(surname)}${END}(?!\\s?[А-ЯЁA-Z]\\.)`, 'g'),
+  );
+
+  function find(text: string): Mention[] {
+    const found = patterns.flatMap(({ kind, pattern }) =>
+      [...text.matchAll(pattern)].map(({ 0: { length }, index }) => ({ kind, start: index, end: index + length })),
+    );
+    for (const pattern of alone)
+      for (const {
+        0: { length },
+        index,
+      } of text.matchAll(pattern))
+        if (!OTHERS.test(text.slice(0, index))) found.push({ kind: 'name', start: index, end: index + length });
+    if (found.some(({ kind }) => kind === 'name'))
+      for (const {
+        0: { length },
+        index,
+      } of text.matchAll(BORN))
+        found.push({ kind: 'birth', start: index, end: index + length });
+
+    found.sort((a, b) => a.start - b.start || b.end - a.end);
+    let done = 0;
+    return found.filter(({ start, end }) => {
+      if (start < done) return false;
+      done = end;
+      return true;
+    });
+  }
+  return { find, surnames };
+}
+
+const FULL_NAME = new RegExp(
+  `${START}[А-ЯЁ][${LETTERS}-]+\\s[А-ЯЁ][${LETTERS}]+\\s[А-ЯЁ][${LETTERS}]+(?:вич|вна|чна|ьич|ВИЧ|ВНА|ЧНА|ЬИЧ)[ауеАУЕ]?${END}`,
+  'g',
+);
+
+/** People's full names; not those of the staff. */
+export const fullNamesIn = (text: string): { start: number; end: number }[] =>
+  [...text.matchAll(FULL_NAME)].flatMap(({ 0: { length }, index: start }) => {
+    const end = start + length;
+    const isStaff =
+      OTHERS.test(text.slice(0, start)) || /^[\s,–—-]*(?:врач|рентгенолог|директор|зав)/i.test(text.slice(end));
+    return isStaff ? [] : [{ start, end }];
+  });

@@ -1,0 +1,130 @@
+/** The labels by which a clinic's form names the patient's values, in the spellings that clinics use. */
+// no-i18n-file
+import type { FormFields } from '../../../base/records/report.ts';
+import { LETTERS } from '../../../base/wordEdges.ts';
+
+/**
+ * What stands behind a label. An "identity" tells who the patient is, and "other" tells something about them: the
+ * program has neither, and empties both. What is "kept" belongs to the clinic or to the kind of study.
+ */
+export type ValueKind = keyof FormFields | 'surname' | 'given' | 'patronymic' | 'identity' | 'other' | 'kept';
+
+const PATIENT = '(?:пациент|больн|обследуем|реб[её]н)[а-яё]*';
+const OF_PATIENT = `(?:\\s\\(?${PATIENT}\\)?)?`;
+const OF_STAFF = '(?:врач|доктор|специалист|исполнител|рентгенолог|лаборант|оператор|медсестр|сотрудник)';
+const RECORD = '(?:амб[а-яё.]*\\s?|мед[а-яё.]*\\s?|электронн[а-яё]*\\s)?(?:карт[аы]|истори[яи](?:\\sболезни)?)';
+
+const LABELS: [ValueKind, ...string[]][] = [
+  [
+    'name',
+    `(?<!${OF_STAFF}[а-яё]*\\s)ф\\.?\\s?и\\.?\\s?о(?:\\.|(?![а-яё]))${OF_PATIENT}(?!\\s?\\(?${OF_STAFF})`,
+    `фамилия,?\\s?(?:и\\s)?(?:и\\.?\\s?о\\.?|инициалы|имя(?:,?\\s?(?:и\\s)?отчество)?)${OF_PATIENT}`,
+    '(?:имя\\s)?пациент(?:ка|а|ки)?',
+    'больн(?:ой|ая)',
+    'обследуем(?:ый|ая)',
+  ],
+  ['surname', `фамилия${OF_PATIENT}`],
+  ['given', `имя${OF_PATIENT}`],
+  ['patronymic', `отчество${OF_PATIENT}`],
+  [
+    'birth',
+    `(?:дата|год|день|число,?\\sмесяц,?(?:\\sи)?\\sгод)(?:\\sи\\sместо)?\\sрождения${OF_PATIENT}`,
+    'д\\.\\s?р\\.?',
+    'д/р',
+    'родил(?:ся|ась)',
+  ],
+  ['age', `возраст${OF_PATIENT}(?:,?\\s(?:полных\\s)?лет)?`, 'полных\\sлет'],
+  ['sex', `пол${OF_PATIENT}`],
+  [
+    'number',
+    '(?:№|номер)\\s?(?:исследования|обследования)(?:\\s(?:кт|мрт|мскт))?',
+    '(?:исследование|обследование)(?=\\s?№)',
+    'accession(?:\\snumber)?',
+  ],
+  [
+    'studied',
+    'дата(?:\\sи\\sвремя|,\\s?время)?\\s(?:(?:проведения|выполнения)\\s)?(?:[кмр]р?т\\s)?(?:исследования|обследования|сканирования|при[её]ма|визита)',
+    'дата',
+  ],
+  ['date', 'дата\\s(?:протокола|описания|заключения|выдачи|печати|оформления|подписания)'],
+  [
+    'identity',
+    `(?:№|номер)\\s?(?:${RECORD}|полиса|направления|протокола|заказа|договора|паспорта|телефона|заявки|пациента)`,
+    `${RECORD}${OF_PATIENT}`,
+    '(?:протокол|заключение|направление|заказ|договор)[а-яё ]{0,40}(?=\\s?№)',
+    'и/б|а/к',
+    '(?:страховой\\s)?полис(?:\\s[од]мс)?',
+    'снилс|(?:patient\\s)?id',
+    `паспорт(?:ные\\sданные)?${OF_PATIENT}`,
+    `(?:контактный\\s|моб[а-яё.]*\\s|дом[а-яё.]*\\s)телефон|телефон\\s${PATIENT}`,
+    `адрес\\s(?:${PATIENT}|проживания|регистрации|места\\sжительства)|(?:домашний|фактический)\\sадрес|место\\s(?:жительства|работы|уч[её]бы)`,
+  ],
+  [
+    'other',
+    'клинич[а-яё.]*\\s(?:информация|данные|сведения|диагноз)',
+    '(?:[а-яё]+ный\\s|предполагаемый\\s)?диагноз(?:\\s(?:при\\sнаправлении|направления|направившего[а-яё ]{0,30}))?',
+    'жалобы|анамнез(?:\\s(?:заболевания|жизни))?|(?:цель|показания\\sк|показания\\sдля)\\s(?:исследования|исследованию|обследования)|показания',
+    '(?:кем\\s)?направлен[а]?(?:\\s(?:из|врачом))?|направил[а]?|направивш[а-яё]{2,3}\\s[а-яё]+|направляющ[а-яё]{2,3}\\s[а-яё]+|лечащий\\sврач',
+    'наличие\\sпредыдущих\\sисследований|предыдущ[а-яё]+\\s(?:исследовани|обследовани)[а-яё]|примечани[ея]',
+    'контраст(?:н[а-яё]+)?(?:\\s(?:препарат|вещество|усиление|средство))?|аллерг[а-яё]+(?:\\s[а-яё]+)?|креатинин|скф',
+    '(?:эффективная\\s|эфф\\.?\\s)?доза(?:\\sоблучения)?|лучевая\\sнагрузка|рост|вес|масса\\sтела|палата|профессия',
+    'время(?:\\s[а-яё]+)?\\s(?:исследования|обследования)|дата\\s(?:поступления|госпитализации|операции|травмы|направления|обращения|выписки|предыдущ[а-яё ]+)',
+  ],
+  [
+    'kept',
+    'модальность|(?:область|вид|метод|методика|зона|тип|название|наименование)\\s(?:исследования|обследования|услуги)|паспортная\\sчасть',
+    'аппарат|оборудование|томограф|кабинет|отделение|врач[а-яё -]{0,40}|рентгенолаборант|лаборант|описание|протокол',
+  ],
+];
+
+/** As in "Возраст (лет)" and "Пациент(ка)". */
+const REMARK = '(?:\\s?\\([^()]{1,40}\\))?';
+const patterns = LABELS.map(([kind, ...sources]) => {
+  const source = `(?<![${LETTERS}])(?:${sources.join('|')})(?![${LETTERS}])${REMARK}`;
+  return { kind, inside: new RegExp(source, 'gi'), whole: new RegExp(`^(?:${source})[\\s:№.-]*$`, 'i') };
+});
+/** The label of the number may go on, as in "№ исследования КТ головы". */
+const LONG_NUMBER_LABEL = /^(?:№|номер)\s?исследования[^:\d]{0,40}$/i;
+
+/** The kind of value that a paragraph announces when it holds a label and nothing else. */
+export function wholeLabel(text: string): ValueKind | undefined {
+  const label = text.trim().replace(/\s+/g, ' ');
+  if (!label || label.length > 120) return undefined;
+  return (
+    patterns.find(({ whole }) => whole.test(label))?.kind ?? (LONG_NUMBER_LABEL.test(label) ? 'number' : undefined)
+  );
+}
+
+/** Where a label stands in a line: its value may begin at `end`. */
+export interface InlineLabel {
+  kind: ValueKind;
+  text: string;
+  start: number;
+  end: number;
+  /** Followed by a colon, a number sign or a line to write on. */
+  marked: boolean;
+}
+
+const MARK = /^\s{0,9}(?:[:№#]\s?№?|[–—-]\s|[_…]|\.{3})/;
+const BEGINS_PIECE = /(?:^|[\t_;|…]|\s\s|[,.]\s)\s*$/;
+
+/** In their order, none inside another one. */
+export function inlineLabels(text: string): InlineLabel[] {
+  const found = patterns.flatMap(({ kind, inside }) =>
+    [...text.matchAll(inside)].flatMap(({ 0: label, index: start }) => {
+      const after = start + label.length;
+      const mark = MARK.exec(text.slice(after, after + 20))?.[0] ?? '';
+      if (!mark && !BEGINS_PIECE.test(text.slice(Math.max(0, start - 20), start))) return [];
+      // A line to write on is a part of the value, and gives way to it.
+      const end = after + (/[:№#–—-]/.test(mark) ? mark.length : 0);
+      return [{ kind, text: label, start, end, marked: Boolean(mark) }];
+    }),
+  );
+  found.sort((a, b) => a.start - b.start || b.end - a.end);
+  let done = 0;
+  return found.filter(({ start, end }) => {
+    if (start < done) return false;
+    done = end;
+    return true;
+  });
+}
