@@ -461,6 +461,8 @@ export const en = dictionary([
   ["В словах могут быть данные пациента, поэтому нейросети они не отправлены. Помощник понимает слова сам", "The words may hold patient data, so they were not sent to the AI. The assistant reads them by itself"],
   ["В тексте есть числа, которых вы не называли: {0}.", "The text has numbers you did not say: {0}."],
   ["В тексте нет чисел, которые вы называли: {0}.", "Numbers you said are missing from the text: {0}."],
+  ["В тексте осталась поправка.", "A correction is left in the text."],
+  ["В тексте осталась поправка. Исправьте её или нажмите ещё раз, чтобы оставить:", "A correction is left in the text. Mend it, or press again to keep it:"],
   ["В тексте остались пустые места и варианты шаблона.", "The text still has gaps and open choices of the template."],
   ["В тексте остались числа из шаблона: {0}, невыбранных вариантов: {1}", "Template numbers left in the text: {0}, choices not made: {1}"],
   ["В тексте остались числа, которые вы отменили: {0}.", "Numbers you corrected are still in the text: {0}."],

@@ -2,15 +2,18 @@
 import type { KeptDraft } from '../../base/records/drafts.ts';
 import { T } from '../../i18n/language.ts';
 import { templateDoubts } from '../editor/leaving.ts';
+import { textOf } from '../editor/markup.ts';
 import type { OpenReport } from '../editor/openReport.ts';
 import { isSimple } from '../editor/state.ts';
+import { saysCorrection, withCorrectionsJoined } from '../language/corrections.ts';
+import { sentencesOf } from '../language/forms.ts';
 import { impressionChanged, keepsNormalConclusion, STALE } from './conclusion.ts';
 import { type DraftAction, isAssembling } from './draftState.ts';
 import { holdsText, openDoubts, tail } from './keptDraft.ts';
 
 export interface Question {
   /** `words`: something that was said would stay behind. */
-  about: 'words' | 'conclusion' | 'draft' | 'template';
+  about: 'words' | 'conclusion' | 'draft' | 'correction' | 'template';
   sentences: string[];
   /** No second press answers it. */
   final?: true;
@@ -18,6 +21,16 @@ export interface Question {
 
 /** The free dictation with which a report has left before: the doctor knows that it stays behind. */
 export const leftOut = new WeakMap<OpenReport, string>();
+
+/** The corrections in the sections' text with which a report has left before. */
+export const keptCorrections = new WeakMap<OpenReport, string>();
+
+/** «Киста справа 7 мм. Нет, слева.», as it was dictated or typed into a section. */
+export const correctionsIn = ({ sections }: OpenReport, taken?: KeptDraft | null): string =>
+  sections
+    .flatMap(({ said }, i) => (taken?.secs[i] === undefined ? sentencesOf(withCorrectionsJoined(textOf(said))) : []))
+    .filter(saysCorrection)
+    .join(' ');
 
 /** In the simple window copying, Word and the notes take the draft in. */
 export const takenAlong = ({ asm }: OpenReport, action: DraftAction): KeptDraft | null =>
@@ -60,6 +73,7 @@ const WHY_HELD: Record<Question['about'], string> = {
   words: 'Часть сказанного не вошла в описание.',
   conclusion: STALE,
   draft: 'Черновик ещё не сверен с диктовкой.',
+  correction: 'В тексте осталась поправка.',
   template: 'В тексте шаблона остались вопросы.',
 };
 
@@ -84,6 +98,12 @@ export function questionBefore(report: OpenReport, action: DraftAction): Questio
   if (behind) return { about: 'words', sentences: [...stale, behind] };
   if (stale.length) return { about: 'conclusion', sentences: [...stale, 'Чтобы продолжить, нажмите ещё раз.'] };
   if (taken && needsReview(report, taken, action)) return { about: 'draft', sentences: [COMPARE_FIRST] };
+  const corrections = correctionsIn(report, taken);
+  if (corrections && keptCorrections.get(report) !== corrections)
+    return {
+      about: 'correction',
+      sentences: ['В тексте осталась поправка. Исправьте её или нажмите ещё раз, чтобы оставить:', `«${corrections}»`],
+    };
   // Last, as the second press answers all of them.
   const doubts = action === 'accept' ? [] : templateDoubts();
   return doubts.length ? { about: 'template', sentences: doubts } : null;

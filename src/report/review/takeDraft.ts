@@ -12,7 +12,7 @@ import { noteWordWarning } from '../word/openInWord.ts';
 import { impressionChanged, impressionSource } from './conclusion.ts';
 import { type DraftAction, drafting, isAssembling, problems } from './draftState.ts';
 import { conclusionAt, lines, tail } from './keptDraft.ts';
-import { leftOut, questionBefore, takenAlong } from './questions.ts';
+import { correctionsIn, keptCorrections, leftOut, questionBefore, takenAlong } from './questions.ts';
 
 const CONFIRMATION_HOLDS_MS = 8000;
 
@@ -87,6 +87,7 @@ export function takeDraft(action: DraftAction): boolean {
   else if (stale) changed();
   else refreshPanel();
   if (action !== 'accept') leftOut.set(report, report.raw);
+  keptCorrections.set(report, correctionsIn(report));
   publishCurrent();
   return true;
 }
