@@ -1,7 +1,8 @@
 // no-i18n-file: words of Russian reports and of study names
-/** Choices of the template that the dictation or the study answers: the side, and whether contrast was given. */
+/** Choices of the template that the dictation or the study answers: the side, contrast, and the number of planes. */
 import type { StudyRecord } from '../../base/records/series.ts';
 import { low, WORD_START, wholeWord } from '../../base/wordEdges.ts';
+import { seriesRole } from '../../dicom/recognising/seriesRole.ts';
 import { sideOf } from '../language/denials/claims.ts';
 import { sentencesOf } from '../language/forms.ts';
 
@@ -53,6 +54,17 @@ function contrast(texts: readonly string[], study: StudyRecord): 'with' | 'witho
   return WITH.test(text) || given ? 'with' : '';
 }
 
+/** One plane may be a 3D series that was read in all of them, so that stays open. */
+const PLANES: Record<number, string> = { 2: 'двух', 3: 'трех' };
+/** A localizer has all planes, and says nothing of the others. */
+const LOCALIZER = /loc|scout|survey|topogr|поиск|разметк/i;
+const FEWEST_IMAGES = 5;
+
+function planes({ series }: StudyRecord): string | undefined {
+  const real = series.filter(({ desc, images }) => images.length >= FEWEST_IMAGES && !LOCALIZER.test(desc));
+  return PLANES[new Set(real.map((one) => seriesRole(one).plane).filter(Boolean)).size];
+}
+
 /** The index of the option that is known to hold; -1 for none. `next` is the text behind the choice. */
 export function answerTo(
   options: readonly string[],
@@ -65,6 +77,10 @@ export function answerTo(
     const part = /[а-я]+/.exec(low(next))?.[0].slice(0, 5) ?? '';
     const side = part && (spokenSide(texts, part) || studySide(study));
     return side ? sides.indexOf(side) : -1;
+  }
+  if (options.every((option) => / плоскост/.test(option))) {
+    const count = planes(study);
+    return count ? options.findIndex((option) => low(option).includes(count)) : -1;
   }
   if (!options.every((option) => /^(?:без|со?) .*(?:контраст|усилен)/i.test(option))) return -1;
   const given = contrast(texts, study);

@@ -16,7 +16,29 @@ const leavingOf = (text: string, ...measured: number[]) => {
   return `${asks ? '? ' : ''}${textOf(htmlOf(leaving))}`;
 };
 
+test('the planes are counted in the study, without its localizer', () => {
+  const series = (normal: number[], desc = 'T2') => ({
+    desc,
+    images: Array.from({ length: 9 }, () => ({
+      rowDir: [
+        [0, 1, 0],
+        [1, 0, 0],
+        [1, 0, 0],
+      ][normal.indexOf(1)],
+      colDir: [
+        [0, 0, -1],
+        [0, 0, -1],
+        [0, 1, 0],
+      ][normal.indexOf(1)],
+    })),
+  });
+  const study = { desc: '', series: [series([1, 0, 0]), series([0, 0, 1]), series([0, 1, 0], 'Localizer')] };
+  const options = ['в трёх плоскостях', 'в двух плоскостях', 'в одной плоскости'];
+  expect(options[answerTo(options, '', [], study as unknown as StudyRecord)]).toBe('в двух плоскостях');
+});
+
 test.each<[template: string, leaving: string, ...measured: number[]]>([
+  ['МРТ выполнена ⟨в двух плоскостях|в одной плоскости⟩ в режиме Т1-ВИ.', 'МРТ выполнена в режиме Т1-ВИ.'],
   ['Третий желудочек шириной ⟦4 мм⟧.', ''],
   ['Не сужен, сагиттальный размер на уровне L4 — ⟦16 мм⟧.', 'Не сужен.'],
   ['Симметричны, толщиной справа ⟦3 мм⟧, слева ⟦3 мм⟧, сигнал не изменён.', 'Симметричны, сигнал не изменён.'],

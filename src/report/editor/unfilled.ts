@@ -133,7 +133,7 @@ function optionalChoice(piece: Piece, text: string, at: number): Range[] {
   const before = text.slice(0, at);
   if (piece.options.every((option) => SIDES.test(option))) return [[before.trimEnd().length, at + 1]];
   if (!PREDICATE.test(before)) return [];
-  if (piece.options.every((option) => /^(?:без|со?) /i.test(option)))
+  if (piece.options.every((option) => /^(?:без|со?|в) /i.test(option)))
     return [[before.replace(/[,\s]+$/, '').length, at + 1]];
   const preposition = /^\s*(?:[.,;]|$)/.test(text.slice(at + 1)) ? / (?:в|с|по)\s+$/.exec(before) : null;
   return preposition ? [[preposition.index, at + 1]] : [];
