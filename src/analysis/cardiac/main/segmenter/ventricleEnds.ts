@@ -45,7 +45,7 @@ function evidence({ walled, cavities }: TracedSlice, below: TracedSlice, beat: r
   return smoothedRound(
     walled.map((share, t) => {
       const step = cavities[t]!.radius / below.cavities[t]!.radius;
-      const leap = 0.15 * clamp(Math.max(0.95 - step, step - 1.1) / 0.15, 0, 1);
+      const leap = Math.max(0.3 * clamp((0.94 - step) / 0.14, 0, 1), 0.15 * clamp((step - 1.1) / 0.15, 0, 1));
       return clamp(share - LEAST_WALL, -0.3, 0.3) - filling - leap;
     }),
   );
