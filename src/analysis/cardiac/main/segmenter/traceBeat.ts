@@ -39,7 +39,7 @@ function qualityOf(plane: Plane, cavity: Cavity, near: Ring & { blood?: number }
 }
 
 /** Of the radius from phase to phase, as a logarithm. A leap is blood of another chamber. */
-const MOST_CHANGE = 0.3;
+const MOST_CHANGE = 0.4;
 const OWN_CHANGE = 0.06;
 
 /** From the clearest phase both ways round the beat. */
@@ -49,11 +49,12 @@ function follow(frames: readonly Plane[], anchor: Sighting): Cavity[] {
   function walk(way: number): Cavity[] {
     const found: Cavity[] = [];
     found[anchor.t] = anchor.cavity;
-    let before = anchor.cavity;
+    let [before, since] = [anchor.cavity, 0];
     for (let step = 1; step < count; step++) {
       const t = (anchor.t + way * step + count * step) % count;
       const next = fitCavity(frames[t]!, before, ratio);
-      if (next && Math.abs(Math.log(next.radius / before.radius)) < MOST_CHANGE) before = next;
+      since++;
+      if (next && Math.abs(Math.log(next.radius / before.radius)) < MOST_CHANGE * since) [before, since] = [next, 0];
       found[t] = before;
     }
     return found;
