@@ -1,10 +1,11 @@
 /**
- * Labels one phase of a short axis without a trained model, by brightness, roundness and the likeness of neighbouring
- * slices. It gives a draft for the doctor to correct.
+ * Labels a short axis without a trained model, by brightness, roundness and the likeness of neighbouring slices and
+ * phases. It gives a draft for the doctor to correct.
  */
+import type { Point } from '../../shared/view.ts';
 import { CELLS, LBL, type Mask } from '../../shortAxis/core/labels.ts';
-import { type Cavity, fitWall } from './leftVentricle.ts';
-import { dilate, type Plane, planeOf } from './planes.ts';
+import { fitWall } from './leftVentricle.ts';
+import { dilate, planeOf } from './planes.ts';
 import { fitRightCavity, septumDirection, type WalledSlice } from './rightVentricle.ts';
 import { ringMask } from './rings.ts';
 import { traceBeat } from './traceBeat.ts';
@@ -13,10 +14,11 @@ import { ventricleSlices } from './ventricleEnds.ts';
 /** Millimetres by which the right cavity may reach beyond that of the slice before. */
 const RV_GROWTH = { toBase: 14, toApex: 4 };
 
-/** `slices` run from the apex to the base. */
-function traceRightCavity(slices: readonly WalledSlice[]): (Mask | undefined)[] {
-  const start = Math.floor(slices.length * 0.6);
-  const septum = septumDirection(slices.slice(Math.max(0, start - 1), start + 2));
+/** Where the right cavity is looked for first, along slices that run from the apex to the base. */
+const startOf = (slices: readonly unknown[]): number => Math.floor(slices.length * 0.6);
+
+function traceRightCavity(slices: readonly WalledSlice[], septum: Point): (Mask | undefined)[] {
+  const start = startOf(slices);
   const masks: (Mask | undefined)[] = [];
   masks[start] = fitRightCavity(slices[start]!, septum);
   for (let i = start + 1; i < slices.length; i++)
@@ -29,20 +31,30 @@ function traceRightCavity(slices: readonly WalledSlice[]): (Mask | undefined)[] 
   return masks;
 }
 
-function labelled(volume: Float32Array, planes: readonly Plane[], traced: readonly { z: number; cavity: Cavity }[]) {
-  const depth = planes.length;
-  const slices = traced.map(({ z, cavity }) => {
-    const plane = planes[z]!;
-    return { z, plane, cavity, left: ringMask(cavity.centre, fitWall(plane, cavity)) };
+interface HeartSlice extends WalledSlice {
+  z: number;
+  right?: Mask;
+}
+
+/** The right cavities of a beat, on one side of the left ventricle. */
+function withRightCavities(phases: readonly HeartSlice[][]): HeartSlice[][] {
+  const middle = phases.flatMap((slices) => slices.slice(Math.max(0, startOf(slices) - 1), startOf(slices) + 2));
+  if (!middle.length) return [...phases];
+  const septum = septumDirection(middle);
+  return phases.map((slices) => {
+    const rights = traceRightCavity(slices, septum);
+    return slices.map((slice, i) => ({ ...slice, right: rights[i] }));
   });
-  const labels = new Uint8Array(volume.length);
-  const rights = slices.length ? traceRightCavity(slices) : [];
-  slices.forEach(({ z, cavity, left }, i) => {
-    const blood = ringMask(cavity.centre, cavity.endo);
-    for (let cell = 0; cell < CELLS; cell++)
-      labels[cell * depth + z] = blood[cell] ? LBL.lv : left[cell] ? LBL.myo : rights[i]?.[cell] ? LBL.rv : 0;
-  });
-  return labels;
+}
+
+/** A part of the right cavity that comes or goes for a single phase is a mistake: two of three neighbours decide. */
+function steadyRight(phases: readonly HeartSlice[][], t: number, { z, right }: HeartSlice): (cell: number) => boolean {
+  const beside = [phases.at(t - 1)!, phases[(t + 1) % phases.length]!].map((slices) =>
+    slices.find((slice) => slice.z === z),
+  );
+  const [before, after] = beside;
+  if (phases.length < 3 || !before || !after) return (cell) => !!right?.[cell];
+  return (cell) => Number(!!right?.[cell]) + Number(!!before.right?.[cell]) + Number(!!after.right?.[cell]) >= 2;
 }
 
 /** Signals of 0 to 1 in, labels out, for each phase of a beat; all laid out as label volumes. */
@@ -51,8 +63,22 @@ export function segmentBeat(volumes: readonly Float32Array[]): Uint8Array[] {
   const planes = volumes.map((volume) => Array.from({ length: depth }, (_, z) => planeOf(volume, z)));
   const { slices, first } = traceBeat(planes);
   const kept = first ? ventricleSlices(slices, slices.indexOf(first)) : [];
+  const phases = withRightCavities(
+    kept.map((traced, t) =>
+      traced.map(({ z, cavities }): HeartSlice => {
+        const [plane, cavity] = [planes[t]![z]!, cavities[t]!];
+        return { z, plane, cavity, left: ringMask(cavity.centre, fitWall(plane, cavity)) };
+      }),
+    ),
+  );
   return volumes.map((volume, t) => {
-    const traced = (kept[t] ?? []).map(({ z, cavities }) => ({ z, cavity: cavities[t]! }));
-    return labelled(volume, planes[t]!, traced);
+    const labels = new Uint8Array(volume.length);
+    for (const slice of phases[t] ?? []) {
+      const blood = ringMask(slice.cavity.centre, slice.cavity.endo);
+      const isRight = steadyRight(phases, t, slice);
+      for (let cell = 0; cell < CELLS; cell++)
+        labels[cell * depth + slice.z] = blood[cell] ? LBL.lv : slice.left[cell] ? LBL.myo : isRight(cell) ? LBL.rv : 0;
+    }
+    return labels;
   });
 }
