@@ -8,7 +8,7 @@ import { normalize } from '../language/numberWords.ts';
 import { kwParse } from './kwParse.ts';
 import { glossary } from './lookups.ts';
 import { findPathology } from './naming.ts';
-import { tailSize } from './phraseSizes.ts';
+import { onlySize } from './phraseSizes.ts';
 
 const CYST: KbPathology = {
   id: 'cyst',
@@ -78,10 +78,12 @@ test.each([
   ['киста два сантиметра', 20],
   ['киста два и пять сантиметра', 25],
   ['киста 12', null],
+  ['киста 12 мм с перегородками', 12],
+  ['киста 12 мм, рядом 10 мм', null],
   ['киста 12 мм ранее 10 мм', 12],
   ['киста увеличилась с 10 до 12 мм', 12],
   ['киста ноль восемь сантиметра', 8],
-])('tailSize: %s', (phrase, size) => expect(tailSize(CYST, phrase)).toBe(size));
+])('onlySize: %s', (phrase, size) => expect(onlySize(CYST, phrase)).toBe(size));
 
 test('the longest naming phrase decides; slang is matched by whole words', () => {
   const pathologies = [CYST, { ...CYST, id: 'baker', say: ['Киста Бейкера'] }];
@@ -119,7 +121,7 @@ test.each([
 
 test('a percentage is read with its unit, and millimetres are none', () => {
   expect(kwParse(shipped('neck.stenosis'), 'семьдесят процентов').size).toEqual([70]);
-  expect(tailSize(shipped('neck.stenosis'), 'стеноз на протяжении 12 мм')).toBeNull();
+  expect(onlySize(shipped('neck.stenosis'), 'стеноз на протяжении 12 мм')).toBeNull();
 });
 
 test.each([

@@ -35,7 +35,9 @@ function clausesOf(phrase: string, signs: KbSign[]): string[] {
 const optionHits = ({ options }: KbSign, forms: string[]) =>
   forms.flatMap((form) =>
     options.flatMap(({ kw = [] }, option) =>
-      kw.filter((keyword) => affirms(form, keyword)).map((keyword) => ({ option, keyword, length: keyword.length })),
+      kw
+        .filter((keyword) => keyword.split('+').every((part) => affirms(form, part)))
+        .map((keyword) => ({ option, keyword, length: keyword.length })),
     ),
   );
 

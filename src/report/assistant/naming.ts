@@ -11,12 +11,12 @@ import { normalize } from '../language/numberWords.ts';
 import { affirmedWords, hasDenial, wordsOf } from './denial.ts';
 import { kwParse } from './kwParse.ts';
 import { PLACEHOLDER } from './notation.ts';
-import { tailSize } from './phraseSizes.ts';
+import { onlySize } from './phraseSizes.ts';
 
 /** They say nothing that the measured size doesn't say better. */
 const VAGUE_SIZE = /^(?:небольш|маленьк|мелк|крупн|больш(?:ая|ой|ое|ие|ого|ую)$)/;
 const IDLE =
-  /^(?:[а-я]|во|со|до|по|на|из|от|за|не|нет|без|мр|мм|см|есть|там|тут|это|еще|ее|его|она|оно|они|так|вот|ну|вид[а-я]{0,3}|количеств[а-я]+|расположен[а-я]*|найден[а-я]*|обнаруж[а-я]*)$/;
+  /^(?:[а-я]|во|со|до|по|на|из|от|за|не|нет|без|мр|мм|см|есть|там|тут|это|еще|ее|его|она|оно|они|так|вот|ну|вид[а-я]{0,3}|просвете|количеств[а-я]+|расположен[а-я]*|найден[а-я]*|обнаруж[а-я]*)$/;
 
 const isNumber = (word: string) => /^(?:\d+|процент[а-я]*)$/.test(word);
 const among = (words: readonly string[]) => (word: string) => words.some((other) => isFormOf(word, other));
@@ -34,6 +34,19 @@ export function lostWords(pathology: KbPathology, region: KbRegion, phrase: stri
       ...chosen.flatMap(({ label, option }) => [label, option.c, option.t ?? '']),
     ].flatMap(wordsOf),
   );
+  // «Надостной и подостной»: the card takes one of them.
+  const isOther = (word: string) =>
+    chosen.some(({ label, options, option }) => {
+      const own = [label, option.c, option.t ?? '', ...(option.kw ?? [])].flatMap(wordsOf);
+      const others = options.flatMap(({ c, kw = [] }) =>
+        kw.some((one) => / (?:нет|есть) /.test(one)) ? [] : wordsOf(c),
+      );
+      return (
+        word.length > 3 &&
+        !own.some((one) => isFormOf(one, word) || word.includes(one)) &&
+        others.some((one) => isFormOf(one, word))
+      );
+    });
   const isMeasured = sizesIn(pathology, phrase).length > 0;
   const isTaken = (word: string) =>
     IDLE.test(word) ||
@@ -41,13 +54,13 @@ export function lostWords(pathology: KbPathology, region: KbRegion, phrase: stri
     isWritten(word) ||
     keywords.some((keyword) => word === keyword || (keyword.length > 1 && word.includes(keyword))) ||
     (isMeasured && (isNumber(word) || VAGUE_SIZE.test(word)));
-  return wordsOf(phrase).filter((word) => !isTaken(word));
+  return wordsOf(phrase).filter((word) => !isTaken(word) || isOther(word));
 }
 
 function sizesIn(pathology: KbPathology, phrase: string): number[] {
   const { size, sizeAt = {} } = kwParse(pathology, phrase);
   const named = [...(size ?? []), ...Object.values(sizeAt)];
-  return named.length ? named : [tailSize(pathology, phrase) ?? []].flat();
+  return named.length ? named : [onlySize(pathology, phrase) ?? []].flat();
 }
 
 function fitsRange(pathology: KbPathology, phrase: string): boolean {

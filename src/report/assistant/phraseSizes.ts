@@ -10,7 +10,7 @@ const SIZE = `${NUMBER}(?:${UNIT})?`;
 const BY = '\\s*(?:на|[xх×])\\s*';
 const DIMENSIONS = new RegExp(`${SIZE}${BY}${SIZE}(?:${BY}${SIZE})?`);
 /** The 8 of «12 8 мм» is no size of its own. */
-const AT_THE_END = new RegExp(`(?<![\\d.,]|(?:^|[^a-zа-я\\d])\\d\\d )${NUMBER}${UNIT}\\s*$`);
+const WITH_UNIT = `(?<![\\d.,]|(?:^|[^a-zа-я\\d])\\d\\d )${NUMBER}`;
 
 const VALUE = `(?:${SIZE}${BY})*${SIZE}`.replace(/\((?!\?)/g, '(?:');
 const THEN = wholeWord('ранее|раньше|прежде|до этого|исходно|был[аои]?|(?:предыдущ|прошл|прежн)[а-я]+', 'g');
@@ -97,11 +97,10 @@ export function takeSizes(measure: KbMeasure | undefined, normalised: string): P
   return { size, ...named, rest: rest.replace(DIMENSIONS, ' ') };
 }
 
-/** A size with its unit at the very end of a phrase. Millimetres are no percentage and no angle. */
-export function tailSize({ measure }: KbPathology, text: string): number | null {
+/** The one size with its unit in a phrase that names a finding. Millimetres are no percentage and no angle. */
+export function onlySize({ measure }: KbPathology, text: string): number | null {
   if (!measure) return null;
-  const ownUnit = OWN_UNITS[measure.unit];
-  const atTheEnd = ownUnit ? new RegExp(`${NUMBER}${ownUnit.source}\\s*$`) : AT_THE_END;
-  const found = atTheEnd.exec(presentNumbers(normalize(text)));
-  return found && inUnitOf(measure, found[1]!, found[2]);
+  const pattern = new RegExp(WITH_UNIT + (OWN_UNITS[measure.unit]?.source ?? UNIT), 'g');
+  const found = [...presentNumbers(normalize(text)).matchAll(pattern)];
+  return found.length === 1 ? inUnitOf(measure, found[0]![1]!, found[0]![2]) : null;
 }

@@ -15,7 +15,7 @@ import { chosenOptions } from '../choices.ts';
 import { fmt, withUnit } from '../compose.ts';
 import { kwParse } from '../kwParse.ts';
 import { findPathology, lostWords } from '../naming.ts';
-import { tailSize } from '../phraseSizes.ts';
+import { onlySize } from '../phraseSizes.ts';
 import {
   addAction,
   assistant,
@@ -40,7 +40,7 @@ const plain = (phrase: string) => normalize(phrase).replace(/[.,!?]+$/, '');
 /** A phrase that opens a pathology may end with its size. */
 function readOpening(pathology: KbPathology, phrase: string): Said {
   const { set, size, sizeAt } = kwParse(pathology, phrase);
-  const last = size || sizeAt ? null : tailSize(pathology, phrase);
+  const last = size || sizeAt ? null : onlySize(pathology, phrase);
   return { set, size: last ? [last] : size, sizeAt, free: [] };
 }
 
