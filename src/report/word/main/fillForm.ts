@@ -6,6 +6,7 @@ import { dropLostParts } from './packageLinks.ts';
 import { afterReportLabel, type Paragraph, readParagraphs, reportStories, storiesOf } from './paragraphs.ts';
 import {
   isNamed,
+  marginValues,
   type PatientValue,
   passportValues,
   signatureValues,
@@ -47,7 +48,7 @@ function readDocumentPage(source: string, parts: ReportParts): Page | undefined 
   const stories = reportStories(all);
   if (!stories.length) return undefined;
 
-  const reports = stories.map((story) => ({ box: story[0]!.box, ...zonesOf(story, parts) }));
+  const reports = stories.map((story) => ({ box: story[0]!.box, ...zonesOf(xml, story, parts) }));
   const replaced = reports.flatMap(({ zones }) => zones.flatMap(({ paragraphs }) => paragraphs));
   const isReplaced = ({ element }: Paragraph) =>
     replaced.some((one) => one.element.start <= element.start && one.element.end >= element.end);
@@ -73,7 +74,7 @@ function readDocumentPage(source: string, parts: ReportParts): Page | undefined 
 /** The header or footer of a page, or the notes. */
 function readMargin(name: string, xml: string): Page {
   const above = readParagraphs(xml, parseXml(xml));
-  const values = storiesOf(above).flatMap((story) => passportValues(xml, story));
+  const values = storiesOf(above).flatMap((story) => marginValues(xml, story));
   return { name, xml, above, below: [], values, edits: [] };
 }
 

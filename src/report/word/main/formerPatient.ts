@@ -23,7 +23,7 @@ export const DATE = [
 
 /** Two people may share a surname: alone, beside these words, it is not the patient's. */
 const OTHERS =
-  /(?:врач|доктор|рентгенолог|радиолог|лаборант|завед|зав\.|директор|профессор|доцент|м\.?\s?н\.|исполнител|специалист|подпись|описал|имени|им\.|ул\.|улица|клиник|больниц|центр)[^\t]{0,40}$/i;
+  /(?:врач|доктор|рентгенолог(?!и)|радиолог(?!и)|лаборант|завед|зав\.|директор|профессор|доцент|м\.?\s?н\.|исполнител|специалист|подпись|описал|имени|им\.|ул\.|улица|клиник[аи]|больниц|центр(?!а))[^\t]{0,40}$/i;
 
 const anyCase = (letters: string) =>
   [...letters]
@@ -35,7 +35,7 @@ const anyCase = (letters: string) =>
 
 /** A surname or a given name in each of its cases. */
 function inflected(name: string): string {
-  const stem = name.length > 4 ? name.replace(/(?:[иы]й|[ао]я|[аяоейь])$/i, '') : name;
+  const stem = name.length > 4 ? name.replace(/(?:[иы]й|[ао]я|ой|ого|ым|[аяоейьуы])$/i, '') : name;
   const capital = stem.slice(0, 1).toUpperCase();
   return `${/[ЕЁ]/.test(capital) ? '[ЕЁ]' : capital}${anyCase(stem.slice(1))}(?:[аоуеёыияюйьАОУЕЁЫИЯЮЙЬ]{1,2}|[ыоеиЫОЕИ][мхМХ]|[оеОЕ][гмГМ][оуОУ])?`;
 }
@@ -59,7 +59,8 @@ function namePatterns(value: string): string[] {
   if (!surname) return [];
   const family = inflected(surname);
   if (!given) return [];
-  const further = `${initial(given)}${patronymic ? `(?:[\\s_]{0,3}${initial(patronymic)})?` : ''}`;
+  const second = patronymic ? initial(patronymic) : '[А-ЯЁA-Z]\\.';
+  const further = `${initial(given)}(?:[\\s_]{0,3}${second})?`;
   const whole = patronymic && patronymic.length > 2 && given.length > 2;
   return [
     `${START}${family}[\\s_^,]{1,3}${further}${END}`,
@@ -90,8 +91,12 @@ function datePatterns(value: string): string[] {
 
 /** Long enough to be nobody else's. */
 const numberPatterns = (value: string): string[] =>
-  (value.match(new RegExp(`[${LETTERS}\\d][${LETTERS}\\d./-]*(?:\\s\\d[\\d-]*)*`, 'g')) ?? [])
-    .filter((number) => number.replace(/\D/g, '').length > 3 && !/^\d\d?[./]\d\d?[./]\d{2,4}$/.test(number))
+  (
+    value
+      .replace(new RegExp(DATE, 'gi'), ' ')
+      .match(new RegExp(`\\d[\\d-]*(?:\\s\\d[\\d-]*)+|[${LETTERS}\\d][${LETTERS}\\d./-]*`, 'g')) ?? []
+  )
+    .filter((number) => number.replace(/\D/g, '').length > 3 && !/^(?:19|20)\d\d$/.test(number))
     .map((number) => `${START}${escapePattern(number.replace(/[./-]+$/, ''))}${END}`);
 
 const BORN = /(?<!\d)(?:19|20)\d\d\s?(?:г\.?\s?р(?![а-яё])\.?|г(?:ода|\.)\s?рожд[а-яё]*\.?)/gi;
@@ -114,7 +119,7 @@ export function formerPatientOf(values: readonly FoundValue[]): FormerPatient {
     ...all('name', names.flatMap(namePatterns)),
     ...all('birth', [...of('birth'), ...names].flatMap(datePatterns), 'gi'),
     ...all('number', of('number').flatMap(numberPatterns)),
-    ...all('identity', of('identity').flatMap(numberPatterns)),
+    ...all('identity', of('identity', 'contact').flatMap(numberPatterns)),
     ...all('studied', of('studied').flatMap(datePatterns), 'gi'),
   ];
   const surnames = names.map((name) => namesIn(name)[0]!).filter((surname) => surname.length > 3);
@@ -151,7 +156,7 @@ export function formerPatientOf(values: readonly FoundValue[]): FormerPatient {
 }
 
 const FULL_NAME = new RegExp(
-  `${START}[А-ЯЁ][${LETTERS}-]+\\s[А-ЯЁ][${LETTERS}]+\\s[А-ЯЁ][${LETTERS}]+(?:вич|вна|чна|ьич|ВИЧ|ВНА|ЧНА|ЬИЧ)[ауеАУЕ]?${END}`,
+  `${START}[А-ЯЁ][${LETTERS}-]+\\s[А-ЯЁ][${LETTERS}]+\\s[А-ЯЁ][${LETTERS}]+(?:(?:[ое]в|ь)ич(?:а|у|ем|е)?|(?:[ое]в|ич)н(?:[аыуе]|ой)|(?:[ОЕ]В|Ь)ИЧ(?:А|У|ЕМ|Е)?|(?:[ОЕ]В|ИЧ)Н(?:[АЫУЕ]|ОЙ))${END}`,
   'g',
 );
 

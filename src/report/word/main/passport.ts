@@ -35,6 +35,7 @@ const LOOKS: Partial<Record<ValueKind, RegExp>> = {
   patronymic: /^[А-ЯЁA-Z]/,
   sex: /^(?:м|ж|муж[а-яё]*|жен[а-яё]*)(?![а-яё])/i,
 };
+const FREE_TEXT = /^\S/;
 const HOLDS_NUMBER = /^\S{0,9}\d/;
 /** Another label, which the program does not know. */
 const UNKNOWN_LABEL = /(?<=[\s,;._])[А-ЯЁ№][а-яё]*(?:[ -][а-яё]+){0,4}\s?(?:\([^()]{0,30}\))?:(?!\d)/;
@@ -50,13 +51,16 @@ function inlineValues(paragraph: Paragraph): PatientValue[] {
   const { text } = paragraph;
   if (text.length > LONGEST_LINE || wholeLabel(cleanText(text))) return [];
   const labels = inlineLabels(text);
-  return labels.flatMap(({ kind, end: from, marked }, i) => {
+  return labels.flatMap(({ kind, start: at, end: from, marked }, i) => {
     const until = labels[i + 1]?.start ?? text.length;
     const rest = text.slice(from, until);
     const gap = rest.length - rest.trimStart().length;
-    if (kind === 'kept' || (!marked && !(LOOKS[kind] ?? HOLDS_NUMBER).test(rest.trimStart()))) return [];
+    const looks = kind === 'other' && !text.slice(0, at).trim() ? FREE_TEXT : (LOOKS[kind] ?? HOLDS_NUMBER);
+    if (kind === 'kept' || (!marked && !looks.test(rest.trimStart()))) return [];
     // What is told about a patient may have tabs and colons of its own.
     const ends = kind === 'other' ? [] : [rest.indexOf('\t', gap), rest.slice(gap).search(UNKNOWN_LABEL) + gap];
+    // "Протокол № 15 от 03.03.2020": the date has a value of its own.
+    if (kind === 'identity' || kind === 'number') ends.push(rest.search(/\sот\s/));
     const end = Math.min(rest.length, ...ends.filter((place) => place > gap));
     const value = trimmed(text, from, from + end);
     return value.end > value.start ? [valueAt(paragraph, kind, value.start, value.end)] : [];
@@ -71,7 +75,11 @@ const announces = ({ text }: Paragraph): boolean => {
 };
 
 /** The cell below a cell that stands in a row of labels; undefined where values stand beside their labels. */
-function cellBelow(xml: string, cell: XmlElement, holdsLabel: (cell: XmlElement) => boolean): XmlElement | undefined {
+export function cellBelow(
+  xml: string,
+  cell: XmlElement,
+  holdsLabel: (cell: XmlElement) => boolean,
+): XmlElement | undefined {
   const row = ancestorOf(cell, 'w:tr');
   const table = row && ancestorOf(row, 'w:tbl');
   if (!row || !table) return undefined;
@@ -147,8 +155,27 @@ function labelledValues(xml: string, paragraphs: Paragraph[]): PatientValue[] {
   return [...apart, ...paragraphs.filter((paragraph) => !taken.has(paragraph)).flatMap(inlineValues)];
 }
 
-/** The values before the report, and on the margins of the pages. `paragraphs` are those of one story. */
-export const passportValues = labelledValues;
+/** The values before the report. `paragraphs` are those of one story. An address above the patient is the clinic's. */
+export function passportValues(xml: string, paragraphs: Paragraph[]): PatientValue[] {
+  const values = labelledValues(xml, paragraphs);
+  const patient = values.filter(({ kind }) => ['name', 'surname', 'birth'].includes(kind));
+  const first = Math.min(...patient.map(({ paragraph }) => paragraph.element.start));
+  return values.filter(({ kind, paragraph }) => kind !== 'contact' || paragraph.element.start >= first);
+}
+
+/** The values on a margin of the pages, where addresses are the clinic's. */
+export const marginValues = (xml: string, paragraphs: Paragraph[]): PatientValue[] =>
+  labelledValues(xml, paragraphs).filter(({ kind }) => kind !== 'contact');
+
+/** Whether a paragraph belongs to the passport part. */
+export function announcesPatient({ text }: Paragraph): boolean {
+  const line = cleanText(text);
+  const kinds = [
+    wholeLabel(line),
+    ...inlineLabels(line.slice(0, 200)).map(({ kind, marked }) => (marked ? kind : undefined)),
+  ];
+  return kinds.some((kind) => kind && kind !== 'kept') || fullNamesIn(text).length > 0;
+}
 
 /** Below the report, a name is the doctor's unless the form says "patient". */
 export const signatureValues = (xml: string, paragraphs: Paragraph[]): PatientValue[] =>
@@ -182,7 +209,8 @@ export function unlabelledDates(
 ): PatientValue[] {
   return paragraphs.flatMap((paragraph) => {
     const { text } = paragraph;
-    const mentions = former.find(text);
+    // The signature's date is often that of the study, and yet another one.
+    const mentions = former.find(text).filter(({ kind }) => !isBelow || kind !== 'studied');
     const taken = [...known.filter((value) => value.paragraph === paragraph), ...mentions];
     const hasName = taken.some(({ kind }) => kind === 'name');
     return [...text.matchAll(new RegExp(DATE, 'gi'))].flatMap(({ 0: { length }, index }) => {
@@ -205,6 +233,7 @@ export function valueFor(kind: ValueKind, fields: FormFields): string {
     case 'patronymic':
       return further.join(' ');
     case 'identity':
+    case 'contact':
     case 'other':
     case 'kept':
       return '';

@@ -5,13 +5,16 @@ import { LETTERS } from '../../../base/wordEdges.ts';
 
 /**
  * What stands behind a label. An "identity" tells who the patient is, and "other" tells something about them: the
- * program has neither, and empties both. What is "kept" belongs to the clinic or to the kind of study.
+ * program has neither, and empties both. A "contact" may be the clinic's as well. What is "kept" belongs to the clinic or to the kind of study.
  */
-export type ValueKind = keyof FormFields | 'surname' | 'given' | 'patronymic' | 'identity' | 'other' | 'kept';
+export type ValueKind =
+  keyof FormFields | 'surname' | 'given' | 'patronymic' | 'identity' | 'contact' | 'other' | 'kept';
 
 const PATIENT = '(?:пациент|больн|обследуем|реб[её]н)[а-яё]*';
 const OF_PATIENT = `(?:\\s\\(?${PATIENT}\\)?)?`;
 const OF_STAFF = '(?:врач|доктор|специалист|исполнител|рентгенолог|лаборант|оператор|медсестр|сотрудник)';
+const STUDY = '(?:иссл|обсл)[а-яё]*\\.?';
+const BORN = 'рожд[а-яё]*\\.?';
 const RECORD = '(?:амб[а-яё.]*\\s?|мед[а-яё.]*\\s?|электронн[а-яё]*\\s)?(?:карт[аы]|истори[яи](?:\\sболезни)?)';
 
 const LABELS: [ValueKind, ...string[]][] = [
@@ -28,22 +31,18 @@ const LABELS: [ValueKind, ...string[]][] = [
   ['patronymic', `отчество${OF_PATIENT}`],
   [
     'birth',
-    `(?:дата|год|день|число,?\\sмесяц,?(?:\\sи)?\\sгод)(?:\\sи\\sместо)?\\sрождения${OF_PATIENT}`,
+    `(?:дата(?:\\s?[/,(]\\s?год\\)?)?|год|день|число,?\\sмесяц,?(?:\\sи)?\\sгод)(?:\\sи\\sместо)?\\s${BORN}${OF_PATIENT}`,
     'д\\.\\s?р\\.?',
     'д/р',
     'родил(?:ся|ась)',
   ],
   ['age', `возраст${OF_PATIENT}(?:,?\\s(?:полных\\s)?лет)?`, 'полных\\sлет'],
   ['sex', `пол${OF_PATIENT}`],
-  [
-    'number',
-    '(?:№|номер)\\s?(?:исследования|обследования)(?:\\s(?:кт|мрт|мскт))?',
-    '(?:исследование|обследование)(?=\\s?№)',
-    'accession(?:\\snumber)?',
-  ],
+  ['number', `(?:№|номер)\\s?${STUDY}(?:\\s(?:кт|мрт|мскт))?`, `${STUDY}(?=\\s?№)`, 'accession(?:\\snumber)?'],
   [
     'studied',
-    'дата(?:\\sи\\sвремя|,\\s?время)?\\s(?:(?:проведения|выполнения)\\s)?(?:[кмр]р?т\\s)?(?:исследования|обследования|сканирования|при[её]ма|визита)',
+    `дата(?:\\sи\\sвремя|,\\s?время)?\\s(?:(?:проведения|выполнения)\\s)?(?:[кмр]р?т\\s)?(?:${STUDY}|сканирования|при[её]ма|визита)`,
+    'дата\\s(?:проведения|выполнения)',
     'дата',
   ],
   ['date', 'дата\\s(?:протокола|описания|заключения|выдачи|печати|оформления|подписания)'],
@@ -59,6 +58,7 @@ const LABELS: [ValueKind, ...string[]][] = [
     `(?:контактный\\s|моб[а-яё.]*\\s|дом[а-яё.]*\\s)телефон|телефон\\s${PATIENT}`,
     `адрес\\s(?:${PATIENT}|проживания|регистрации|места\\sжительства)|(?:домашний|фактический)\\sадрес|место\\s(?:жительства|работы|уч[её]бы)`,
   ],
+  ['contact', 'адрес', 'телефон|тел\\.|моб\\.', 'e-?mail|эл[а-яё.]*\\sпочта'],
   [
     'other',
     'клинич[а-яё.]*\\s(?:информация|данные|сведения|диагноз)',
@@ -77,8 +77,8 @@ const LABELS: [ValueKind, ...string[]][] = [
   ],
 ];
 
-/** As in "Возраст (лет)" and "Пациент(ка)". */
-const REMARK = '(?:\\s?\\([^()]{1,40}\\))?';
+/** As in "Возраст (лет)", "Пациент(ка)" and "Пол / Sex". */
+const REMARK = '(?:\\s?\\([^()]{1,40}\\))?(?:\\s?/\\s?[A-Za-z][A-Za-z .]{0,30})?';
 const patterns = LABELS.map(([kind, ...sources]) => {
   const source = `(?<![${LETTERS}])(?:${sources.join('|')})(?![${LETTERS}])${REMARK}`;
   return { kind, inside: new RegExp(source, 'gi'), whole: new RegExp(`^(?:${source})[\\s:№.-]*$`, 'i') };
@@ -90,9 +90,12 @@ const LONG_NUMBER_LABEL = /^(?:№|номер)\s?исследования[^:\d]{
 export function wholeLabel(text: string): ValueKind | undefined {
   const label = text.trim().replace(/\s+/g, ' ');
   if (!label || label.length > 120) return undefined;
-  return (
-    patterns.find(({ whole }) => whole.test(label))?.kind ?? (LONG_NUMBER_LABEL.test(label) ? 'number' : undefined)
-  );
+  const kind = patterns.find(({ whole }) => whole.test(label))?.kind;
+  if (kind || LONG_NUMBER_LABEL.test(label)) return kind ?? 'number';
+  // One value for several labels, as in "Пол / возраст", can only be emptied; but a name is written.
+  const pieces = label.split(/\s?[/,]\s?/);
+  const kinds = pieces.length > 1 ? pieces.map(wholeLabel) : [undefined];
+  return kinds.includes(undefined) ? undefined : kinds.includes('name') ? 'name' : 'other';
 }
 
 /** Where a label stands in a line: its value may begin at `end`. */

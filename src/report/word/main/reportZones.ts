@@ -2,8 +2,9 @@
 import type { ReportParts } from '../../../base/records/report.ts';
 import { type PlainParagraph, TITLES } from '../../plainReport.ts';
 import { endOfReport, findLabel, LABELS, ownElements, type Paragraph } from './paragraphs.ts';
+import { announcesPatient, cellBelow } from './passport.ts';
 import { characterProperties, paragraphProperties, run } from './runs.ts';
-import type { Edit, XmlElement } from './xml.ts';
+import { ancestorOf, type Edit, type XmlElement } from './xml.ts';
 
 function newParagraphs(xml: string, sample: XmlElement, lines: PlainParagraph[]): string {
   const properties = paragraphProperties(xml, sample);
@@ -57,24 +58,52 @@ export function zoneEdits(xml: string, { label, paragraphs, lines }: Zone, neede
   ];
 }
 
+/** A label above the description counts when nothing of the patient stands between: else it is the form's title. */
+function closingLabel(story: Paragraph[], wanted: string, description: number, end: number): number {
+  const labels = story.map(({ label }) => label);
+  const below = findLabel(labels, wanted, description + 1, end);
+  const above = below < end ? -1 : labels.lastIndexOf(wanted, description);
+  return above < 0 || story.slice(above, description).some(announcesPatient) ? below : above;
+}
+
+/** The paragraphs below each label that shares a table row with another one; the last label takes what follows too. */
+function partedByColumns(xml: string, zones: Zone[]): Zone[] {
+  const rowOf = ({ label }: Zone) => label.cell && ancestorOf(label.cell, 'w:tr');
+  const labelled = new Set(zones.map(({ label }) => label.cell));
+  const all = zones.flatMap(({ paragraphs }) => paragraphs);
+  const below = zones.map((zone) => {
+    const hasNeighbour = zones.some((other) => other !== zone && rowOf(zone) && rowOf(other) === rowOf(zone));
+    const cell = hasNeighbour ? cellBelow(xml, zone.label.cell!, (one) => labelled.has(one)) : undefined;
+    return all.filter((paragraph) => cell && paragraph.cell === cell);
+  });
+  const taken = new Set(below.flat());
+  return zones.map((zone, i) => ({
+    ...zone,
+    paragraphs: [...below[i]!, ...zone.paragraphs.filter((paragraph) => !taken.has(paragraph))],
+  }));
+}
+
 /** A part for which the form has no label follows the one before it, under its title. */
-export function zonesOf(story: Paragraph[], { desc, concl, rec }: ReportParts): { zones: Zone[]; start: number } {
+export function zonesOf(
+  xml: string,
+  story: Paragraph[],
+  { desc, concl, rec }: ReportParts,
+): { zones: Zone[]; start: number } {
   const labels = story.map(({ label }) => label);
   const description = labels.indexOf(LABELS.description);
   const end = endOfReport(labels, description + 1);
-  const conclusion = findLabel(labels, LABELS.concl, description + 1, end);
-  const advice = findLabel(labels, LABELS.rec, (conclusion < end ? conclusion : description) + 1, end);
-
   const starts = [{ at: description, lines: desc.map(({ t, text }): PlainParagraph => ({ title: t, text })) }];
-  const closing = [[conclusion, TITLES.concl, concl] as const, [advice, TITLES.rec, rec] as const];
-  for (const [at, title, text] of closing) {
+  const closing = [[LABELS.concl, TITLES.concl, concl] as const, [LABELS.rec, TITLES.rec, rec] as const];
+  for (const [label, title, text] of closing) {
+    const at = closingLabel(story, label, description, end);
     if (at < end) starts.push({ at, lines: [{ text }] });
     else if (text) starts.at(-1)!.lines.push({ title, text });
   }
+  starts.sort((a, b) => a.at - b.at);
   const zones = starts.map(({ at, lines }, i) => ({
     label: story[at]!,
     paragraphs: story.slice(at + 1, starts[i + 1]?.at ?? end),
     lines,
   }));
-  return { zones, start: story[description]!.element.start };
+  return { zones: partedByColumns(xml, zones), start: story[starts[0]!.at]!.element.start };
 }
