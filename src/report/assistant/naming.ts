@@ -16,7 +16,7 @@ import { onlySize } from './phraseSizes.ts';
 /** They say nothing that the measured size doesn't say better. */
 const VAGUE_SIZE = /^(?:небольш|маленьк|мелк|крупн|больш(?:ая|ой|ое|ие|ого|ую)$)/;
 const IDLE =
-  /^(?:[а-я]|во|со|до|по|на|из|от|за|не|нет|без|мр|мм|см|есть|там|тут|это|еще|ее|его|она|оно|они|так|вот|ну|вид[а-я]{0,3}|просвете|количеств[а-я]+|расположен[а-я]*|найден[а-я]*|обнаруж[а-я]*)$/;
+  /^(?:[а-я]|во|со|до|по|на|из|от|за|не|нет|без|мр|мм|см|есть|там|тут|это|еще|ее|его|она|оно|они|так|вот|ну|вид[а-я]{0,3}|просвете|де|количеств[а-я]+|расположен[а-я]*|найден[а-я]*|обнаруж[а-я]*)$/;
 
 const isNumber = (word: string) => /^(?:\d+|процент[а-я]*)$/.test(word);
 const among = (words: readonly string[]) => (word: string) => words.some((other) => isFormOf(word, other));
@@ -29,8 +29,10 @@ export function lostWords(pathology: KbPathology, region: KbRegion, phrase: stri
   const keywords = chosen.flatMap(({ kw = [], option }) => [...kw, ...(option.kw ?? [])]).flatMap(wordsOf);
   const isWritten = among(
     [
-      ...[name, section, region.name, text.replace(PLACEHOLDER, ' '), measure?.say ?? ''],
-      ...[...say, ...(region.aliases ?? []), ...(measure?.slots ?? [])],
+      ...[name, section, text.replace(PLACEHOLDER, ' '), measure?.say ?? ''],
+      ...[...say, ...(measure?.slots ?? [])],
+      // «Локтевого сустава», not «локтевой кости».
+      ...[region.name, ...(region.aliases ?? [])].filter((one) => wordsOf(one).every(among(wordsOf(phrase)))),
       ...chosen.flatMap(({ label, option }) => [label, option.c, option.t ?? '']),
     ].flatMap(wordsOf),
   );
@@ -93,7 +95,7 @@ export function findPathology(region: KbRegion, text: string, setting: Setting =
   const isInTitle = among(wordsOf(sections[active]?.t ?? ''));
   const isSign = (name: string) => open?.signs.some(({ label }) => low(label).includes(low(name)));
   const isNamed = (name: string) => {
-    const words = wordsOf(name);
+    const words = wordsOf(name).filter((word) => !IDLE.test(word));
     return (
       words.every((word) => isSaid(word) || isInTitle(word)) && words.some((word) => isSaid(word) && !isInTitle(word))
     );
