@@ -1,6 +1,6 @@
 /** Which pathology a phrase of the doctor names, if its card can hold everything that the phrase says. */
 // no-i18n-file: spoken Russian
-import type { KbPathology, KbRegion } from '../../base/records/knowledgeBase.ts';
+import type { KbOption, KbPathology, KbRegion, KbSign } from '../../base/records/knowledgeBase.ts';
 import type { SectionHeading } from '../../base/records/report.ts';
 import { low } from '../../base/wordEdges.ts';
 import { sectionNamed } from '../editor/phrases.ts';
@@ -21,34 +21,38 @@ const IDLE =
 const isNumber = (word: string) => /^(?:\d+|процент[а-я]*)$/.test(word);
 const among = (words: readonly string[]) => (word: string) => words.some((other) => isFormOf(word, other));
 
+interface ChosenSign extends KbSign {
+  option: KbOption;
+}
+
+function chosenSigns(pathology: KbPathology, phrase: string): ChosenSign[] {
+  const { set } = kwParse(pathology, phrase);
+  return pathology.signs.flatMap((sign) => (sign.id in set ? { ...sign, option: sign.options[set[sign.id]!]! } : []));
+}
+
+/** «Надостной и подостной»: a sign takes only one of them. */
+function namesOtherOption({ label, options, option }: ChosenSign, word: string): boolean {
+  const own = [label, option.c, option.t ?? '', ...(option.kw ?? [])].flatMap(wordsOf);
+  const isYesOrNo = ({ kw = [] }: KbOption) => kw.some((keyword) => / (?:нет|есть) /.test(keyword));
+  const others = options.filter((one) => !isYesOrNo(one)).flatMap(({ c }) => wordsOf(c));
+  return word.length > 3 && !own.some((one) => isFormOf(one, word) || word.includes(one)) && among(others)(word);
+}
+
 /** The words of a phrase that the card of a pathology says neither by itself nor by the options that it chooses. */
 export function lostWords(pathology: KbPathology, region: KbRegion, phrase: string): string[] {
-  const { name, say, section, signs, measure, text = '' } = pathology;
-  const { set } = kwParse(pathology, phrase);
-  const chosen = signs.filter(({ id }) => id in set).map((sign) => ({ ...sign, option: sign.options[set[sign.id]!]! }));
+  const { name, say, section, measure, text = '' } = pathology;
+  const words = wordsOf(phrase);
+  const chosen = chosenSigns(pathology, phrase);
   const keywords = chosen.flatMap(({ kw = [], option }) => [...kw, ...(option.kw ?? [])]).flatMap(wordsOf);
+  // «Локтевого сустава», not «локтевой кости».
+  const regionNames = [region.name, ...(region.aliases ?? [])].filter((one) => wordsOf(one).every(among(words)));
   const isWritten = among(
     [
-      ...[name, section, text.replace(PLACEHOLDER, ' '), measure?.say ?? ''],
-      ...[...say, ...(measure?.slots ?? [])],
-      // «Локтевого сустава», not «локтевой кости».
-      ...[region.name, ...(region.aliases ?? [])].filter((one) => wordsOf(one).every(among(wordsOf(phrase)))),
+      ...[name, ...say, section, text.replace(PLACEHOLDER, ' '), measure?.say ?? '', ...(measure?.slots ?? [])],
       ...chosen.flatMap(({ label, option }) => [label, option.c, option.t ?? '']),
+      ...regionNames,
     ].flatMap(wordsOf),
   );
-  // «Надостной и подостной»: the card takes one of them.
-  const isOther = (word: string) =>
-    chosen.some(({ label, options, option }) => {
-      const own = [label, option.c, option.t ?? '', ...(option.kw ?? [])].flatMap(wordsOf);
-      const others = options.flatMap(({ c, kw = [] }) =>
-        kw.some((one) => / (?:нет|есть) /.test(one)) ? [] : wordsOf(c),
-      );
-      return (
-        word.length > 3 &&
-        !own.some((one) => isFormOf(one, word) || word.includes(one)) &&
-        others.some((one) => isFormOf(one, word))
-      );
-    });
   const isMeasured = sizesIn(pathology, phrase).length > 0;
   const isTaken = (word: string) =>
     IDLE.test(word) ||
@@ -56,7 +60,7 @@ export function lostWords(pathology: KbPathology, region: KbRegion, phrase: stri
     isWritten(word) ||
     keywords.some((keyword) => word === keyword || (keyword.length > 1 && word.includes(keyword))) ||
     (isMeasured && (isNumber(word) || VAGUE_SIZE.test(word)));
-  return wordsOf(phrase).filter((word) => !isTaken(word) || isOther(word));
+  return words.filter((word) => !isTaken(word) || chosen.some((sign) => namesOtherOption(sign, word)));
 }
 
 function sizesIn(pathology: KbPathology, phrase: string): number[] {
@@ -90,7 +94,7 @@ export function findPathology(region: KbRegion, text: string, setting: Setting =
   const section = sectionNamed(sections, text);
   if (section >= 0 && section !== active) return null;
   const phrase = normalize(text);
-  if (hasDenial(phrase) && !statesFinding(phrase)) return null;
+  if (phrase.includes('?') || (hasDenial(phrase) && !statesFinding(phrase))) return null;
   const isSaid = among(affirmedWords(phrase));
   const isInTitle = among(wordsOf(sections[active]?.t ?? ''));
   const isSign = (name: string) => open?.signs.some(({ label }) => low(label).includes(low(name)));
