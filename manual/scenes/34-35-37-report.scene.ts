@@ -31,13 +31,13 @@ test('the report and its templates', async () => {
   const { page } = viewer;
   await picture(page, '34-template', '#report');
 
-  await say(viewer, 'убери шаблон', 'В левой височной доле зона повышенного сигнала на Т2-ВИ.', 'Желудочки');
+  await say(viewer, 'В левой височной доле зона повышенного сигнала на Т2-ВИ.', 'Желудочки');
   await viewer.run(({ Report, app }) => {
     const { series, orientation, slab, index } = app.active!;
     const ref = { seriesUid: series!.uid, orientation, slab, index };
     Report.receiveMeasurement({ uid: app.studies[0]!.uid, ref, vals: [5.2], angle: false });
   });
-  await showAtTop(viewer, '.rep-section.off');
+  await showAtTop(viewer, '.rep-section:has(.rep-struck)');
   await picture(page, '34-written', '#report');
   await page.click('#report-more');
   await picture(page, '34-more', '#report');

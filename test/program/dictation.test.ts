@@ -110,7 +110,10 @@ test('the words pick the lumbar template; an addition extends the draft, and an 
   await viewer.page.locator('.rep-note-row:last-child button').click();
   await viewer.page.locator('.rep-menu [data-id="1"]').click();
   expect((await drafted()).join()).toContain('Протрузии L4-L5, L5-S1 не выявлены.');
-  await viewer.shows('#report-notes', 'В заключении осталась фраза шаблона');
+  // The template's conclusion would deny the findings, until the doctor brings it back.
+  await viewer.shows('.conclusion .rep-struck', 'патологических изменений');
+  await viewer.page.locator('.conclusion .rep-struck').click();
+  expect(await viewer.run(() => document.querySelector('.conclusion .rep-struck'))).toBeNull();
 });
 
 test('the history takes one phrase out; the spleen index is drafted and accepted', async () => {

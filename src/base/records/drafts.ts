@@ -138,6 +138,8 @@ export interface KeptDraft
     >,
     Omit<DraftReview, 'warn'> {
   warn: Partial<DraftWarnings>;
+  /** Sentences that gave way to what the doctor said later. */
+  replaced: Correction[];
   /** The sections as they stood before the draft. */
   base?: DraftSection[];
   /** The source text shown beside the draft, and the input of each request. */

@@ -1,14 +1,16 @@
 /** The template's sentences that contradict the doctor, as the panel shows them: struck out or marked, each with its way back. */
+import { escapePattern } from '../../base/wordEdges.ts';
 import { T } from '../../i18n/language.ts';
 import { el } from '../../kit/dom.ts';
-import { panelDocument, ui } from '../elements/elements.ts';
-import type { TemplateSentence } from './denials.ts';
+import { panelDocument, panelWindow, ui } from '../elements/elements.ts';
+import { saysNormal } from '../language/denials/ordinary.ts';
+import { laterDenied, type TemplateSentence } from './denials.ts';
 import { reportEvents } from './extensions.ts';
 import { judgedTemplate } from './leaving.ts';
-import { htmlOf } from './markup.ts';
+import { cleanMarkup, htmlOf } from './markup.ts';
 import { changed } from './saving.ts';
 import { sectionAt, sectionView } from './sections.ts';
-import { shownReport } from './state.ts';
+import { activeSection, shownReport } from './state.ts';
 import { snapshot } from './undo.ts';
 
 const MARKS = {
@@ -39,8 +41,36 @@ function markedSentence(sentence: TemplateSentence): string {
   return mark.outerHTML + gap;
 }
 
+/** The place of a text inside an element, also where it runs through several nodes. */
+function rangeOf(part: HTMLElement, text: string): Range | undefined {
+  const start = part.textContent!.indexOf(text);
+  if (start < 0) return undefined;
+  const range = panelDocument().createRange();
+  const walker = panelDocument().createTreeWalker(part, NodeFilter.SHOW_TEXT);
+  let at = 0;
+  while (walker.nextNode()) {
+    const { data } = walker.currentNode as Text;
+    const [from, to] = [start - at, start + text.length - at];
+    if (from >= 0 && from < data.length) range.setStart(walker.currentNode, from);
+    if (to > 0 && to <= data.length) range.setEnd(walker.currentNode, to);
+    at += data.length;
+  }
+  return range;
+}
+
+/** The doctor's own words are only painted over: the caret may stand in them, and the history looks for them. */
+function markOwnWords(): void {
+  const { CSS, Highlight } = panelWindow();
+  const ranges = (shownReport()?.sections ?? []).flatMap((section, i) => {
+    const part = sectionView(i)?.said;
+    return part ? laterDenied(section).flatMap((text) => rangeOf(part, text) ?? []) : [];
+  });
+  CSS.highlights.set('rep-doubtful', new Highlight(...ranges));
+}
+
 /** The text that the doctor is typing in stays as it is until the caret leaves it. */
 function draw(): void {
+  markOwnWords();
   judgedTemplate().forEach((sentences, i) => {
     const part = sectionView(i)?.tpl;
     if (!part || !sentences.length || part === panelDocument().activeElement) return;
@@ -50,6 +80,21 @@ function draw(): void {
     marked.innerHTML = sentences.map(markedSentence).join('');
     if (marked.innerHTML !== part.innerHTML) part.replaceChildren(...marked.childNodes);
   });
+}
+
+/**
+ * After a phrase was added to the active section: takes out the norm that it contradicts, and gives what was taken out.
+ * An earlier finding is only marked, since the phrase may speak of another one.
+ */
+export function replaceDeniedNorm(): string[] {
+  const [part, section] = [sectionView()?.said, activeSection()];
+  if (!part || !section) return [];
+  const denied = laterDenied({ ...section, said: cleanMarkup(part) }).filter(saysNormal);
+  for (const text of denied) {
+    const [whole] = new RegExp(`${escapePattern(text)}\\s*`).exec(part.textContent!) ?? [];
+    if (whole) rangeOf(part, whole)?.deleteContents();
+  }
+  return denied;
 }
 
 const markOf = ({ target }: Event) => (target as Element).closest<HTMLElement>(MARKED);

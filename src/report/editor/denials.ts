@@ -4,7 +4,7 @@
  */
 import { memoizeByText } from '../../base/memoizeByText.ts';
 import type { ReportSection, ReportTemplate } from '../../base/records/report.ts';
-import { type Contradiction, contradiction, type Statement } from '../language/denials/contradiction.ts';
+import { type Contradiction, contradiction, overrules, type Statement } from '../language/denials/contradiction.ts';
 import { sentencesOf } from '../language/forms.ts';
 import {
   exactText,
@@ -81,7 +81,7 @@ const isJudged = ({ t, k }: ReportSection) => k !== 'rec' && !PREAMBLE.includes(
 
 /** For each section the sentences of its template part; none where that is switched off or replaced by a draft. */
 export function judgeTemplate(
-  { sections, asm }: Pick<OpenReport, 'sections' | 'asm'>,
+  { sections, asm, raw }: Pick<OpenReport, 'sections' | 'asm' | 'raw'>,
   template: ReportTemplate | undefined,
   confirmed?: ConfirmedContent,
 ): TemplateSentence[][] {
@@ -99,6 +99,10 @@ export function judgeTemplate(
     const typed = written[i]!.filter(({ own }) => own).map((of) => ({ t, k, text: textOfPieces(of.pieces), of }));
     return [...texts.flatMap((text) => sentencesOf(text ?? '')).map((text) => ({ t, k, text })), ...typed];
   });
+
+  // Also what found no section was said.
+  const unplaced = asm ? asm.unclear : [raw];
+  said.push(...unplaced.flatMap(sentencesOf).map((text) => ({ t: '', text })));
 
   function judge(section: ReportSection, one: Written): Pick<TemplateSentence, 'state' | 'because'> {
     const decided = section.stays?.[one.notation];
@@ -127,6 +131,14 @@ export function judgeTemplate(
 }
 
 const textOfPieces = (pieces: readonly Piece[]) => tidyText(exactText(pieces));
+
+/** What the doctor said in a section and later denied there. */
+export function laterDenied({ t, said, stays }: ReportSection): string[] {
+  const texts = sentencesOf(textOf(said));
+  return texts.filter(
+    (text, i) => !stays?.[text] && texts.slice(i + 1).some((later) => overrules({ t, text: later }, { t, text })),
+  );
+}
 
 /** The sections as they leave the panel. */
 export const withoutDenials = (sections: readonly ReportSection[], judged: TemplateSentence[][]): ReportSection[] =>

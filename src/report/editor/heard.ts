@@ -2,6 +2,7 @@
 import { loadPref } from '../../kit/preferences/preferences.ts';
 import { DRAFT_FIRST, tell } from '../elements/elements.ts';
 import { autotexts, insertAutotext } from './autotexts.ts';
+import { replaceDeniedNorm } from './denialMarks.ts';
 import { extensions } from './extensions.ts';
 import { addMark, addPhrase } from './freeDictation.ts';
 import { inputTarget, insertText, logText } from './insertText.ts';
@@ -87,7 +88,9 @@ function intoActiveSection(phrase: string): void {
     drawOff(view, true);
   }
   logText(phrase, insertText(phrase));
+  const replaced = draftEditor() ? [] : replaceDeniedNorm();
   changed();
+  if (replaced.length) tell(`Заменено новыми словами: «${replaced.join(' ')}»`);
   reveal(inputTarget());
   inputTarget()?.animate(
     { backgroundColor: ['color-mix(in srgb, var(--accent) 25%, transparent)', 'transparent'] },

@@ -4,7 +4,7 @@
  */
 import type { ReportSection } from '../../base/records/report.ts';
 import { tell } from '../elements/elements.ts';
-import { besideText, judgeTemplate, type TemplateSentence, withoutDenials } from './denials.ts';
+import { besideText, judgeTemplate, laterDenied, type TemplateSentence, withoutDenials } from './denials.ts';
 import { reportEvents } from './extensions.ts';
 import { htmlOf } from './markup.ts';
 import type { OpenReport } from './openReport.ts';
@@ -13,7 +13,7 @@ import { editedTemplate } from './sectionText.ts';
 import { draftEditor, isSimple, shownReport, shownTemplate } from './state.ts';
 
 /** For each section the sentences of its template part. */
-export function judgedTemplate(report: Pick<OpenReport, 'sections' | 'asm'> | undefined = shownReport()) {
+export function judgedTemplate(report: Pick<OpenReport, 'sections' | 'asm' | 'raw'> | undefined = shownReport()) {
   return report ? judgeTemplate(report, shownTemplate(), confirmedContent()) : [];
 }
 
@@ -23,9 +23,10 @@ export const withDraftText = (section: ReportSection, text: string | undefined):
 
 /** The simple window takes the draft along, the detailed one leaves it until it is accepted. */
 export function leavingSections(): ReportSection[] {
-  const { sections = [], asm } = shownReport() ?? {};
+  const { sections = [], asm, raw = '' } = shownReport() ?? {};
   const taken = asm && isSimple() ? sections.map((section, i) => withDraftText(section, asm.secs[i])) : sections;
-  return withoutDenials(taken, judgedTemplate({ sections: taken, asm: null }));
+  const unplaced = asm ? asm.unclear.join('\n') : raw;
+  return withoutDenials(taken, judgedTemplate({ sections: taken, asm: null, raw: unplaced }));
 }
 
 const leavesInDoubt = ({ state, asks }: TemplateSentence) => state === 'doubtful' || (asks && state !== 'struck');
@@ -33,9 +34,9 @@ const leavesInDoubt = ({ state, asks }: TemplateSentence) => state === 'doubtful
 /** Why the doctor has to look at the template's text before it leaves with the report; empty when nothing is open. */
 export function templateDoubts(): string[] {
   const open = judgedTemplate().flat().filter(leavesInDoubt);
-  if (open.some(({ state }) => state === 'doubtful'))
+  if (open.some(({ state }) => state === 'doubtful') || shownReport()?.sections.some((one) => laterDenied(one).length))
     return [
-      'Подчёркнутые фразы шаблона могут противоречить вашим словам. Уберите лишние или нажмите ещё раз, чтобы их оставить.',
+      'Подчёркнутые фразы могут противоречить другим вашим словам. Уберите лишние или нажмите ещё раз, чтобы их оставить.',
     ];
   return open.length
     ? ['В тексте остались пустые места и варианты шаблона.', 'Заполните их или нажмите ещё раз, чтобы оставить.']
@@ -59,6 +60,7 @@ export function letTemplateGo(): void {
     const section = shownReport()!.sections[i]!;
     for (const sentence of sentences)
       if (leavesInDoubt(sentence)) section.stays = { ...section.stays, [sentence.notation]: true };
+    for (const text of laterDenied(section)) section.stays = { ...section.stays, [text]: true };
   });
 }
 

@@ -36,6 +36,7 @@ const DRAFT = v.object({
   suggestions: listOf(v.object({ to: INDEX, was: TEXT, now: TEXT })),
   doubts: listOf(v.object({ to: INDEX, text: TEXT, maybe: TEXT, heard: TEXT, why: TEXT, in: TEXT })),
   fixed: listOf(v.object({ was: TEXT, now: TEXT })),
+  replaced: listOf(v.object({ was: TEXT, now: TEXT })),
   miss: listOf(v.object({ level: TEXT, items: TEXTS })),
   warn: v.fallback(WARNINGS, () => v.parse(WARNINGS, {})),
   ext: v.fallback(v.custom<KeptDraft['ext']>(isRecord), () => ({})),

@@ -4,7 +4,7 @@
  * says nothing by itself («23 мм», «слева», «не выявлено»), or what came before only names the place.
  */
 import { low } from '../../base/wordEdges.ts';
-import { claimsOf } from './denials/claims.ts';
+import { claimsIn } from './denials/claims.ts';
 import { findingWords } from './denials/findings.ts';
 import { placesIn } from './denials/places.ts';
 import { FACT_LEVEL, factText } from './factText.ts';
@@ -71,7 +71,7 @@ const awaitsSubject = (phrase: string) =>
 const hasPredicate = (phrase: string) => wordsOf(phrase).some((word) => PREDICATE.test(word) || word === 'без');
 
 const isOblique = (phrase: string) =>
-  STARTS_OBLIQUE.test(phrase) && !hasPredicate(phrase) && claimsOf(phrase).length === 0;
+  STARTS_OBLIQUE.test(phrase) && !hasPredicate(phrase) && claimsIn(phrase).length === 0;
 
 /** «в седьмом сегменте печени», «на уровне L5-S1», «левая почка». */
 function namesOnlyPlace(phrase: string): boolean {
@@ -79,7 +79,7 @@ function namesOnlyPlace(phrase: string): boolean {
     .replace(FACT_LEVEL, '')
     .replace(/[\s,и-]+$/, '');
   if (!rest.trim()) return phrase !== '';
-  if (STUDY_NAME.test(phrase) || /\d\s*(?:мм|см|мл|%)/.test(rest) || claimsOf(phrase).length > 0) return false;
+  if (STUDY_NAME.test(phrase) || /\d\s*(?:мм|см|мл|%)/.test(rest) || claimsIn(phrase).length > 0) return false;
   const words = wordsOf(phrase);
   if (words.some((word) => PREDICATE.test(word))) return false;
   if (!STARTS_WITH_PLACE.test(phrase))

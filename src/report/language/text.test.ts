@@ -3,7 +3,6 @@ import { factPhrases } from './factPhrases.ts';
 import { factText, oneLevel } from './factText.ts';
 import { cNear, cWords, dKnown } from './nearWords.ts';
 import { dNum, dOrd } from './numbers.ts';
-import { plainNorm } from './plainNorm.ts';
 import { draftSpeech } from './spokenOrders.ts';
 
 test.each([
@@ -54,16 +53,6 @@ test.each([
   ['Заключение: составьте по описанию.', '', false],
   ['Заключение киста печени.', 'Заключение киста печени.', false],
 ])('draftSpeech: %s', (said, text, calculate) => expect(draftSpeech(said)).toEqual({ text, calculate }));
-
-test.each([
-  ['L4-L5 без изменений.', true],
-  ['Мениски целые.', true],
-  ['Конус спинного мозга без изменений, корешки прослеживаются.', true],
-  ['Киста не изменена.', false],
-  ['Связка не целая.', false],
-  ['Корешки прослеживаются.', false],
-  ['Почки не увеличены, чашечки не расширены.', false],
-])('plainNorm: %s', (sentence, norm) => expect(plainNorm(sentence)).toBe(norm));
 
 test.each([
   ['абсцесс', 'обсцесс', true],

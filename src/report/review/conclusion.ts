@@ -1,6 +1,6 @@
 /** The conclusion that the panel offers from the findings, and how it notices that they changed afterwards. */
 import type { KeptDraft } from '../../base/records/drafts.ts';
-import { contradictsNorm, impressionDraft } from '../drafting/aiKb.ts';
+import { impressionDraft } from '../drafting/aiKb.ts';
 import { withoutUnfilled } from '../editor/denials.ts';
 import { extensions } from '../editor/extensions.ts';
 import { tidyText } from '../editor/markup.ts';
@@ -61,13 +61,6 @@ export function impressionOffer(report: OpenReport, draft: KeptDraft): string {
   }
   const parts = draft.speechParts.length ? draft.speechParts : [draft.said];
   return tidyText((draft.checked && draft.concl) || impressionDraft(draft.base, findings, parts));
-}
-
-/** The draft has findings, and the template's «изменений не выявлено» would go out as their conclusion. */
-export function keepsNormalConclusion(report: OpenReport, draft: KeptDraft): boolean {
-  const at = conclusionAt(report.sections);
-  if (at < 0 || at in draft.secs || entered(report, at)) return false;
-  return contradictsNorm(secPlain(report.sections[at]!), report.sections, draft.secs);
 }
 
 export function putConclusion(report: OpenReport, draft: KeptDraft, text: string): void {

@@ -24,8 +24,10 @@ export function tail({ raw, asm }: { raw: string; asm: KeptDraft | null }): stri
 /** Counts the warnings anew. A checked draft has its doubts in place of most of them. */
 export function asmCheck(draft: KeptDraft): void {
   if (!draft.base) return;
-  // What was cut out as personal data is listed by itself, and is not missing from the draft.
-  const sent = (said: string) => draft.removed.reduce((rest, piece) => rest.replace(piece, ''), said);
+  // What was cut out as personal data or gave way to later words is listed by itself, and is not missing from the draft.
+  const replaced = draft.replaced.map(({ was }) => new RegExp(escapePattern(was.replace(/[.!?;]$/, '')), 'i'));
+  const sent = (said: string) =>
+    [...draft.removed, ...replaced].reduce((rest: string, piece) => rest.replace(piece, ''), said);
   const review = draftWarn(
     draft.base,
     draft.secs,

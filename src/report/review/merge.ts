@@ -3,6 +3,7 @@ import type { AssembledDraft, KeptDraft } from '../../base/records/drafts.ts';
 import type { DraftSection, ReportSection } from '../../base/records/report.ts';
 import { tidyText } from '../editor/markup.ts';
 import { asmCheck, conclusionAt, lines } from './keptDraft.ts';
+import { replaceContradicted } from './replaced.ts';
 
 export interface MergeInput {
   answer: AssembledDraft;
@@ -69,6 +70,7 @@ export function mergeAnswer(input: MergeInput): KeptDraft {
     removed: both('removed'),
     doubts: both('doubts'),
     fixed: both('fixed'),
+    replaced: [...(kept?.replaced ?? [])],
     aside: answer.aside ?? [],
     concl: answer.concl && keptConclusionFits ? lines(kept?.ownConcl, answer.concl) : '',
     checked: Boolean(answer.checked) && (kept?.checked ?? true),
@@ -87,8 +89,14 @@ export function mergeAnswer(input: MergeInput): KeptDraft {
   if (settleConclusion(draft, input))
     Object.assign(draft, { impressionInput: fingerprint(draft), impressionEdited: false });
 
+  if (!input.fromSections) {
+    const earlier = entries.map(({ own, x }, i) => kept?.secs[i] ?? (own ? x : ''));
+    replaceContradicted(draft, input.sections, earlier);
+  }
   asmCheck(draft);
-  if (answer.warn?.meaning && !draft.warn.meaning)
+  // The answer was compared while the replaced sentences still stood beside the new ones.
+  const isReplaced = draft.replaced.length > (kept?.replaced.length ?? 0);
+  if (answer.warn?.meaning && !draft.warn.meaning && !isReplaced)
     draft.warn = { ...draft.warn, meaning: true, review: answer.warn.review, routes: answer.warn.routes };
   return draft;
 }

@@ -7,7 +7,7 @@ import type { OpenReport } from '../editor/openReport.ts';
 import { isSimple } from '../editor/state.ts';
 import { saysCorrection, withCorrectionsJoined } from '../language/corrections.ts';
 import { sentencesOf } from '../language/forms.ts';
-import { impressionChanged, keepsNormalConclusion, STALE } from './conclusion.ts';
+import { impressionChanged, STALE } from './conclusion.ts';
 import { type DraftAction, isAssembling } from './draftState.ts';
 import { holdsText, openDoubts, tail } from './keptDraft.ts';
 
@@ -37,14 +37,11 @@ export const takenAlong = ({ asm }: OpenReport, action: DraftAction): KeptDraft 
   action === 'accept' || isSimple() ? asm : null;
 
 /** On "accept" the doctor has the notes on numbers, words and sides right above the button. */
-function needsReview(report: OpenReport, draft: KeptDraft, action: DraftAction): boolean {
+function needsReview(draft: KeptDraft, action: DraftAction): boolean {
   const { meaning, lost, extra, back, made, sides } = draft.warn;
   const listsDoubts = !(isSimple() && draft.checked) && openDoubts(draft).length > 0;
   if (meaning || draft.attention.length || listsDoubts) return true;
-  return (
-    action !== 'accept' &&
-    (Boolean(sides) || keepsNormalConclusion(report, draft) || [lost, extra, back, made].some((list) => list?.length))
-  );
+  return action !== 'accept' && (Boolean(sides) || [lost, extra, back, made].some((list) => list?.length));
 }
 
 const COMPARE_FIRST = 'Сверьте черновик с исходным текстом. Для принятия нажмите ещё раз.';
@@ -97,7 +94,7 @@ export function questionBefore(report: OpenReport, action: DraftAction): Questio
   const behind = staysBehind(report, taken !== null);
   if (behind) return { about: 'words', sentences: [...stale, behind] };
   if (stale.length) return { about: 'conclusion', sentences: [...stale, 'Чтобы продолжить, нажмите ещё раз.'] };
-  if (taken && needsReview(report, taken, action)) return { about: 'draft', sentences: [COMPARE_FIRST] };
+  if (taken && needsReview(taken, action)) return { about: 'draft', sentences: [COMPARE_FIRST] };
   const corrections = correctionsIn(report, taken);
   if (corrections && keptCorrections.get(report) !== corrections)
     return {

@@ -14,6 +14,7 @@ test.each<[string, string, Partial<ReportSection>, boolean, string]>([
   ['an untouched offer is replaced', 'Своё.', { impressionInput: 'old' }, true, 'Киста.'],
   ['a dictated one is added', 'Своё.', {}, false, 'Своё.\nКиста.'],
   ['a dictated one is not added twice', 'Киста.\nСвоё.', {}, false, 'Киста.\nСвоё.'],
+  ['a dictated one replaces what it denies', 'Патологии не выявлено. Своё.', {}, false, 'Своё.\nКиста.'],
 ])('the conclusion: %s', (_name, own, marks, generated, wanted) => {
   const { secs } = mergeAnswer({
     answer: { secs: { 0: 'Киста.' }, unclear: [], ...(generated && { generatedConclusion: true }) },

@@ -7,7 +7,7 @@ import { templateById } from '../editor/state.ts';
 import { templateLabel } from '../editor/templateLabel.ts';
 import { action } from '../elements/dialogs.ts';
 import { words } from '../elements/elements.ts';
-import { impressionChanged, keepsNormalConclusion, STALE } from './conclusion.ts';
+import { impressionChanged, STALE } from './conclusion.ts';
 import { entered, isAssembling, isAtRest } from './draftState.ts';
 import { conclusionAt, openDoubts, suggestionOffset, tail } from './keptDraft.ts';
 import { applySuggestion, bringTemplateBack, chooseSection, decideDoubt, skipVariants } from './reviewActions.ts';
@@ -163,14 +163,17 @@ function warnings(report: OpenReport, draft: KeptDraft, offer: string): Note {
     extra?.length && `В тексте есть числа, которых вы не называли: ${listed(extra)}.`,
     back?.length && `В тексте остались числа, которые вы отменили: ${listed(back)}.`,
     sides && 'Вы называли сторону, а в тексте её нет.',
-    (norm || keepsNormalConclusion(report, draft)) &&
-      'В заключении осталась фраза шаблона об отсутствии изменений рядом с находками.',
+    norm && 'В заключении осталась фраза шаблона об отсутствии изменений рядом с находками.',
     lacksConclusion && 'Заключение не продиктовано: допишите его сами.',
     made?.length && 'Проверьте подчёркнутые слова в черновике. Их нет в исходном тексте и шаблоне.',
   ];
   const notes = [...meaningWarning(report, draft), ...texts.flatMap((text) => (text ? [p(text)] : []))];
   return notes.length > 0 && el('div', { className: 'rep-warnings' }, ...notes);
 }
+
+const replacedNote = ({ replaced }: KeptDraft): Note =>
+  replaced.length > 0 &&
+  p('Заменено вашими новыми словами:', words(` ${replaced.map(({ was, now }) => `«${was}» → «${now}»`).join(', ')}`));
 
 function remarks({ fixed, std, miss }: KeptDraft): Note[] {
   const corrections = fixed.map(({ was, now }) => (now ? `«${was}» → «${now}»` : `«${was}» ${T('убрано')}`));
@@ -205,6 +208,7 @@ export const briefNotes = (report: OpenReport, draft: KeptDraft): Note[] => [
   switchedTemplate(report),
   ...variantGroups(report),
   listLine('Не вошло в протокол:', draft.unclear),
+  replacedNote(draft),
   ...leftOut(report, draft),
 ];
 
@@ -228,6 +232,7 @@ export function reviewNotes(report: OpenReport, draft: KeptDraft, offer: string)
     ...variantGroups(report),
     ...editNotes(report, draft),
     warnings(report, draft, offer),
+    replacedNote(draft),
     ...remarks(draft),
     ...leftOut(report, draft),
   ];

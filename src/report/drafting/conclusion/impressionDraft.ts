@@ -3,9 +3,9 @@ import type { SectionTexts } from '../../../base/records/drafts.ts';
 import type { DraftSection } from '../../../base/records/report.ts';
 import { low } from '../../../base/wordEdges.ts';
 import { saysCorrection } from '../../language/corrections.ts';
+import { saysNormal } from '../../language/denials/ordinary.ts';
 import { factLevels, factText } from '../../language/factText.ts';
 import { asSentence, dPlain, dSents, REPORTING_VERB } from '../../language/forms.ts';
-import { plainNorm } from '../../language/plainNorm.ts';
 import { conclusionIndex, sectionAgrees, writtenSections } from '../sections.ts';
 import { mentionsConclusion } from './dictated.ts';
 
@@ -13,7 +13,6 @@ export const NO_FINDINGS_TITLE =
   /показани|жалоб|методик|анамнез|рекомендац|техник|данные пациент|клиническ|контрастирован|заключени/i;
 const UNRESOLVED = /[?{}<>]|(?:^|[.,;:!])\s*нет,|вместо|зачеркн|удали(?!н)|не пиши/;
 const isUnresolved = (text: string): boolean => UNRESOLVED.test(text) || saysCorrection(text);
-const ONLY_NORM = /^(?:без (?:видимых |патологических )?изменений|не изменен[аоы]?|без особенностей|норма)[.!]?$/;
 const VERB_BEFORE_FINDING = new RegExp(
   `^${REPORTING_VERB}\\s+(?=гемангиом|киста|периневральная кист|умеренный спондилоартроз|протрузия|экструзия)`,
   'i',
@@ -39,10 +38,9 @@ function needsTitle(title: string, findings: string): boolean {
 
 /** What a section says beyond norm and the template's `stock` sentences, with its level or its title in front; empty when nothing. */
 function lineOf(title: string, text: string, stock: string[]): string {
-  if (ONLY_NORM.test(low(text))) return '';
   const findings = text
     .split(/(?<=[.!?])\s+(?=[А-ЯЁA-Z])/)
-    .filter((sentence) => !plainNorm(sentence) && !stock.includes(dPlain(sentence)))
+    .filter((sentence) => !saysNormal(sentence) && !stock.includes(dPlain(sentence)))
     .join(' ')
     .replace(VERB_BEFORE_FINDING, '');
   if (!findings) return '';

@@ -4,9 +4,9 @@ import type { SectionTexts } from '../../../base/records/drafts.ts';
 import type { DraftSection } from '../../../base/records/report.ts';
 import { low } from '../../../base/wordEdges.ts';
 import { saysCorrection } from '../../language/corrections.ts';
+import { saysNormal } from '../../language/denials/ordinary.ts';
 import { finishSentence } from '../../language/finishSentence.ts';
 import { allMatches, clinicalLines, wordStart } from '../../language/forms.ts';
-import { plainNorm } from '../../language/plainNorm.ts';
 import { CLARIFICATION, draftSpeech, otherTranscripts } from '../../language/spokenOrders.ts';
 import { conclusionIndex, type SectionRouter, sectionAgrees, sectionRouter, writtenSections } from '../sections.ts';
 import { briefKey } from './briefKey.ts';
@@ -86,8 +86,9 @@ export function verifiedBrief(
     const key = briefKey(line);
     const behind = sources.map((evidence) => [...(evidence.get(key) ?? [])]);
     const borneOut = behind.every((lines) => lines.length === 1 && lines[0] === behind[0]![0]);
-    if (!borneOut || plainNorm(line) || CLARIFICATION.test(line)) return '';
-    if (!SPLEEN_SIZE_ONLY.test(key)) brief.add(finishSentence(line));
+    const isSpleenSize = SPLEEN_SIZE_ONLY.test(key);
+    if (!borneOut || CLARIFICATION.test(line) || (!isSpleenSize && saysNormal(line))) return '';
+    if (!isSpleenSize) brief.add(finishSentence(line));
   }
   return [...brief].join('\n');
 }

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { titled } from '../../../../test/drafting.ts';
 import type { DraftWarnings } from '../../../base/records/drafts.ts';
-import { contradictsNorm, draftWarn } from './draftWarn.ts';
+import { draftWarn } from './draftWarn.ts';
 
 const SECTIONS = titled('Печень', 'Почки', 'Сегмент L4-L5', 'Сегмент L5-S1', 'Заключение');
 SECTIONS[0]!.x = 'Размер {145 мм}. Контуры ровные. Кист не выявлено.';
@@ -61,11 +61,3 @@ test('a described level is reminded of the usual items; a standard wording bring
     warn: { made: [] },
   });
 });
-
-test.each([
-  ['Патологии не выявлено.', 'Киста 12 мм.', true],
-  ['Патологии не выявлено.', 'Печень не увеличена. Очагов нет.', false],
-  ['Картина стеатоза.', 'Киста 12 мм.', false],
-])('the template’s conclusion «%s» beside «%s»', (conclusion, text, contradicts) =>
-  expect(contradictsNorm(conclusion, [{ t: 'Печень' }], { 0: text })).toBe(contradicts),
-);

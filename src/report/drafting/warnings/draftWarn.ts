@@ -1,14 +1,12 @@
 // no-i18n-file: words of Russian reports
 /** Compares a draft with the dictation and the template, and tells the doctor what to look at. */
 import type { DraftExtras, DraftReview, SectionTexts, StdWording } from '../../../base/records/drafts.ts';
-import type { DraftSection, SectionHeading } from '../../../base/records/report.ts';
+import type { DraftSection } from '../../../base/records/report.ts';
 import { low } from '../../../base/wordEdges.ts';
 import { D_GLUE, distinct, dPlain, dSents, dWords, sentencesOf } from '../../language/forms.ts';
 import { dKnown } from '../../language/nearWords.ts';
 import { dNum, dOrd, numbersOf } from '../../language/numbers.ts';
-import { plainNorm } from '../../language/plainNorm.ts';
 import { draftSpeech } from '../../language/spokenOrders.ts';
-import { NO_FINDINGS_TITLE } from '../conclusion/impressionDraft.ts';
 import { conclusionIndex, writtenSections } from '../sections.ts';
 import { applyCorrections } from './corrections.ts';
 import { descriptionReview } from './descriptionReview.ts';
@@ -78,18 +76,6 @@ function conclusionWarnings(sections: DraftSection[], secs: SectionTexts): { nor
   const [stock, sentences] = [dSents(conclusion.x), dSents(text)];
   const keepsNorm = sentences.some((sentence) => stock.includes(sentence) && SENTENCE_OF_NORM.test(sentence));
   return { norm: keepsNorm && sentences.some((sentence) => !stock.includes(sentence)), concl: false };
-}
-
-/** Whether a conclusion says that nothing was found, while the description says more than that things are normal. */
-export function contradictsNorm(conclusion: string, sections: SectionHeading[], secs: SectionTexts): boolean {
-  const isFinding = (sentence: string) =>
-    !plainNorm(sentence) && !/^[^,]*\s(?:нет|не выявлен[аоы]?)\.?$/.test(sentence);
-  return (
-    dSents(conclusion).some((sentence) => SENTENCE_OF_NORM.test(sentence)) &&
-    writtenSections(sections, secs).some(
-      ({ section, text }) => !section.k && !NO_FINDINGS_TITLE.test(section.t) && sentencesOf(text).some(isFinding),
-    )
-  );
 }
 
 /**

@@ -2,9 +2,9 @@
 import type { DraftExtras, DraftReview, SectionTexts } from '../../../base/records/drafts.ts';
 import type { SectionHeading } from '../../../base/records/report.ts';
 import { forTpl } from '../../assistant/lookups.ts';
+import { saysNormal } from '../../language/denials/ordinary.ts';
 import { D_LEVEL, oneLevel } from '../../language/factText.ts';
 import { dPlain } from '../../language/forms.ts';
-import { plainNorm } from '../../language/plainNorm.ts';
 import { writtenSections } from '../sections.ts';
 
 const IN_TITLE = new RegExp(D_LEVEL, 'i');
@@ -35,7 +35,7 @@ export function levelReminders(
   const dictation = dPlain(said);
   const reminders: DraftReview['miss'] = [];
   for (const { level, text } of levelParts(sections, secs)) {
-    if (plainNorm(text) || reminders.some((known) => known.level === level)) continue;
+    if (saysNormal(text) || reminders.some((known) => known.level === level)) continue;
     const mentioned = `${dPlain(text)} ${dictation}`;
     const items = check.items.filter(({ kw }) => !kw.some((stem) => mentioned.includes(stem))).map(({ name }) => name);
     if (items.length > 0) reminders.push({ level, items });

@@ -1,12 +1,16 @@
 // no-i18n-file: words of Russian reports
 /** What a sentence claims, clause by clause: which traits are found, which are denied, and where. */
+import { memoizeByText } from '../../../base/memoizeByText.ts';
 import { low, WORD_START } from '../../../base/wordEdges.ts';
 import { factLevels, factText } from '../factText.ts';
+import { sentencesOf } from '../forms.ts';
 import { findingWords, GENERAL, GONE, stateWords, usualWords, withConsequences, withWholeTerms } from './findings.ts';
 import { placesIn } from './places.ts';
 
 export interface Claim {
   found: ReadonlySet<string>;
+  /** Of these, what was named outright: a cyst, and not that it is a mass. */
+  named: ReadonlySet<string>;
   denied: ReadonlySet<string>;
   /** Everything about its structure is called normal. */
   general: boolean;
@@ -79,7 +83,9 @@ function denialStarts(clauses: string[]): number[] {
 function claimOf(clause: string, denialStart: number): Claim {
   const found = new Set<string>();
   const denied = new Set<string>();
+  const named = new Set<string>();
   const enter = (traits: string[], isFound: boolean) => {
+    if (isFound) named.add(traits[0]!);
     for (const trait of isFound ? withConsequences(traits) : traits) (isFound ? found : denied).add(trait);
   };
   const isNegated = (at: number) => NOT.test(clause.slice(0, at));
@@ -99,7 +105,7 @@ function claimOf(clause: string, denialStart: number): Claim {
 
   const places = placesIn(clause);
   if (!found.size && !denied.size && places.length && GONE.test(clause)) found.add('gone');
-  return { found, denied, general: GENERAL.test(clause), places, side, levels: factLevels(factText(clause)) };
+  return { found, named, denied, general: GENERAL.test(clause), places, side, levels: factLevels(factText(clause)) };
 }
 
 const CLAUSE_END = /,(?!\d)|;|:|\(|\)| но | однако /;
@@ -110,7 +116,7 @@ const isEmpty = ({ found, denied, general }: Claim) => !found.size && !denied.si
  * In «Печень, селезёнка и почки не увеличены, без образований» the first clause only names what the second speaks of,
  * and the last one goes on about the same.
  */
-export function claimsOf(sentence: string): Claim[] {
+function claimsOf(sentence: string): Claim[] {
   const clauses = withWholeTerms(low(sentence).replace(/[«».!?]+(?=\s|$)|[«»]/g, ' '))
     .split(CLAUSE_END)
     .map((clause) => clause.trim().replace(/\s+/g, ' '))
@@ -131,3 +137,6 @@ export function claimsOf(sentence: string): Claim[] {
   });
   return claims.filter((claim) => !isEmpty(claim));
 }
+
+/** Of all sentences of a text. */
+export const claimsIn = memoizeByText((text): readonly Claim[] => sentencesOf(text).flatMap(claimsOf));

@@ -2,7 +2,8 @@ import { expect, test } from 'vitest';
 import type { ReportTemplate } from '../../../base/records/report.ts';
 import templates from '../../templates/templates.json' with { type: 'json' };
 import { sentencesOf } from '../forms.ts';
-import { contradiction, type Statement, statesFinding } from './contradiction.ts';
+import { contradiction, overrules, type Statement, statesFinding } from './contradiction.ts';
+import { saysNormal } from './ordinary.ts';
 
 const ALL = templates as ReportTemplate[];
 const PREAMBLE = ['Методика', 'Показания', 'Сравнение', 'Рекомендации'];
@@ -135,12 +136,32 @@ test.each(
   expect(statesFinding(text)).toBe(false);
 });
 
-test.each<[earlier: string, later: string, expected: string]>([
-  ['печень не увеличена', 'печень увеличена до 170 мм', 'sure'],
-  ['левый яичник не увеличен', 'правый яичник увеличен', ''],
-  ['выпота нет', 'небольшой выпот в полости сустава', 'sure'],
-  ['киста правой почки 30 мм', 'киста левой почки 12 мм', ''],
-  ['других образований не выявлено', 'образование 14 мм', ''],
-])('«%s», then «%s»: "%s"', (earlier, later, expected) => {
-  expect(contradiction({ t: 'Описание', text: later }, { t: 'Описание', text: earlier })).toBe(expected);
+test.each<[earlier: string, later: string, overruled: boolean]>([
+  ['печень не увеличена', 'печень увеличена до 170 мм', true],
+  ['выпота нет', 'небольшой выпот в полости сустава', true],
+  ['печень увеличена', 'печень не увеличена', true],
+  ['конкремент 8 мм', 'конкрементов нет', true],
+  ['левый яичник не увеличен', 'правый яичник увеличен', false],
+  ['участок некроза 22 мм', 'справа головка не изменена', false],
+  ['киста почки 30 мм', 'солидных образований нет, паренхима не изменена', false],
+  ['образование 14 мм', 'других образований не выявлено', false],
+  ['лоханка расширена', 'чашечки не расширены', false],
+  ['грыжа диска 8 мм', 'дуральный мешок не деформирован, компрессии корешков нет', false],
+  ['разрыв передней крестообразной связки', 'задняя крестообразная связка цела', false],
+  ['стеноз внутренней сонной артерии 60 %', 'наружная сонная артерия без стенозов', false],
+])('«%s», then «%s»: overruled %s', (earlier, later, overruled) => {
+  expect(overrules({ t: 'Описание', text: later }, { t: 'Описание', text: earlier })).toBe(overruled);
 });
+
+test.each([
+  ['L4-L5 без изменений.', true],
+  ['Мениски целые.', true],
+  ['Конус спинного мозга без изменений, корешки прослеживаются.', true],
+  ['Почки не увеличены, чашечки не расширены.', true],
+  ['Кости без отёка.', true],
+  ['Эндометрий 6 мм.', true],
+  ['Киста не изменена.', false],
+  ['Связка не целая.', false],
+  ['Зоб.', false],
+  ['Печень не увеличена. Киста 12 мм.', false],
+])('«%s» says only that things are normal: %s', (text, normal) => expect(saysNormal(text)).toBe(normal));

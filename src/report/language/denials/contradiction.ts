@@ -6,7 +6,8 @@ import { memoizeByText } from '../../../base/memoizeByText.ts';
 import type { SectionKind } from '../../../base/records/report.ts';
 import { low } from '../../../base/wordEdges.ts';
 import { factLevels, factText } from '../factText.ts';
-import { type Claim, claimsOf, namesSide, sideOf } from './claims.ts';
+import { type Claim, claimsIn, namesSide, sideOf } from './claims.ts';
+import { saysNormal } from './ordinary.ts';
 import { isOrgan, liesIn, placesIn } from './places.ts';
 
 /** A sentence with the section that it stands in. */
@@ -26,7 +27,6 @@ interface Setting {
   levels: readonly string[];
 }
 
-const claims = memoizeByText(claimsOf);
 const settingOf = memoizeByText(
   (title): Setting => ({
     places: placesIn(title),
@@ -53,17 +53,21 @@ const foundAmong = (places: readonly string[], { found }: Claim): ReadonlySet<st
 const meets = (found: ReadonlySet<string>, denied: ReadonlySet<string>) =>
   [...denied].some((trait) => found.has(trait));
 
-const foundIn = (text: string): Set<string> => new Set(claims(text).flatMap(({ found }) => [...found]));
+const foundIn = (text: string): Set<string> => new Set(claimsIn(text).flatMap(({ found }) => [...found]));
 
 /** Not only that something is normal, absent or was removed. */
 export const statesFinding = (text: string): boolean => [...foundIn(text)].some((trait) => trait !== 'gone');
+
+/** They say by themselves what they are about, so that «переломов нет» means every bone. */
+const TELLING = ['fracture', 'cartilage', 'protrusion', 'fistula', 'necrosis', 'erosion', 'arthrosis', 'loose'];
 
 function compare(finding: Claim, at: Statement, denial: Claim, beside: Statement): Contradiction {
   const [here, there] = [settingOf(at.t), settingOf(beside.t)];
   const specific = meets(foundAmong(here.places, finding), denial.denied);
   if (!specific && !(denial.general && finding.found.size && !finding.found.has('gone'))) return '';
   const sides = [finding.side || here.side, denial.side || there.side];
-  if (sides[0] && sides[1] && sides[0] !== sides[1]) return '';
+  // «Участок 22 мм. Справа головка не изменена»: the first may be on the left.
+  if (sides[1] && sides[0] !== sides[1] && (sides[0] || denial.side)) return '';
   const levels = finding.levels.length ? finding.levels : here.levels;
   const deniedLevels = denial.levels.length ? denial.levels : there.levels;
   if (levels.length && deniedLevels.length && !overlaps(levels, deniedLevels)) return '';
@@ -77,8 +81,9 @@ function compare(finding: Claim, at: Statement, denial: Claim, beside: Statement
   }
   // «Аневризмы и мальформации» speaks of the whole study.
   if (!deniedPlaces.length) return specific && meets(foundIn(beside.t), denial.denied) ? 'sure' : '';
-  const organs = (specific ? places : finding.places).filter(isOrgan);
-  if (!liesIn(organs, deniedPlaces.filter(isOrgan))) return '';
+  const isTelling = TELLING.some((trait) => finding.found.has(trait) && denial.denied.has(trait));
+  const counts = (path: string) => isTelling || isOrgan(path);
+  if (!liesIn((specific ? places : finding.places).filter(counts), deniedPlaces.filter(counts))) return '';
   return deniedLevels.length && !levels.length ? 'unsure' : 'sure';
 }
 
@@ -88,16 +93,24 @@ function speaksOfGone(said: Statement, sentence: Statement): boolean {
   const named = placesIn(sentence.text);
   const places = named.length ? named : settingOf(sentence.t).places;
   const text = low(`${sentence.t} ${sentence.text}`);
-  return claims(said.text).some(
+  return claimsIn(said.text).some(
     (claim) => claim.found.has('gone') && liesIn(places, claim.places) && (!claim.side || namesSide(text, claim.side)),
   );
 }
 
+/** A remark in words that are not known, beside the conclusion that all is normal. */
+const mayBeFinding = ({ text, k }: Statement, conclusion: Statement): boolean =>
+  !k &&
+  conclusion.k === 'concl' &&
+  !foundIn(text).size &&
+  !saysNormal(text) &&
+  claimsIn(conclusion.text).some(({ general }) => general);
+
 function worstOf(said: Statement, sentence: Statement): Contradiction {
   if (speaksOfGone(said, sentence)) return 'sure';
-  let worst: Contradiction = '';
-  for (const one of claims(said.text))
-    for (const other of claims(sentence.text))
+  let worst: Contradiction = mayBeFinding(said, sentence) ? 'unsure' : '';
+  for (const one of claimsIn(said.text))
+    for (const other of claimsIn(sentence.text))
       for (const verdict of [compare(one, said, other, sentence), compare(other, sentence, one, said)]) {
         if (verdict === 'sure') return verdict;
         worst ||= verdict;
@@ -111,3 +124,14 @@ const ofPair = memoizeByText((pair) => worstOf(...(JSON.parse(pair) as [Statemen
 /** Whether `said`, in one direction or the other, can't stand beside `sentence`. */
 export const contradiction = (said: Statement, sentence: Statement): Contradiction =>
   ofPair(JSON.stringify([said, sentence].map(({ t, k, text }) => ({ t, k, text }))));
+
+/** Whether the doctor takes back in a later sentence of a section what an earlier one says there. */
+export function overrules(later: Statement, earlier: Statement): boolean {
+  if (saysNormal(earlier.text)) return contradiction(later, earlier) === 'sure';
+  // «Киста. Солидных образований нет, паренхима не изменена» goes on about the cyst.
+  return claimsIn(earlier.text).some((finding) =>
+    claimsIn(later.text).some(
+      (denial) => meets(finding.named, denial.denied) && compare(finding, earlier, denial, later) === 'sure',
+    ),
+  );
+}

@@ -1,0 +1,25 @@
+// no-i18n-file: words of Russian reports
+import { low } from '../../../base/wordEdges.ts';
+import { sentencesOf } from '../forms.ts';
+import { claimsIn } from './claims.ts';
+import { withoutPlaces } from './places.ts';
+
+/** Words that tell where, how large or how seen something is, and no more. */
+const NEUTRAL =
+  /^(?:размер|толщин|ширин|длин|высот|диаметр|объем|сагиттальн|поперечн|вертикальн|фронтальн|переднезадн|краниокаудальн|индекс|угол|расположен|прослежива|визуализир|определя|выявля|дифференцир|составля|соответств|возраст|норм|област|уровн|зон|отдел|част|дол(?:и|я|ей)|сторон|прав|лев|справа|слева|обе|оси|короткой|единичн|фолликул|положени|антефлекс|ретрофлекс|выполн|протяжени|всем|обычн|отверсти|затылочн|больш|край|края|мрт|томограф|исследовани|контраст|сустав|мозг|желез|перегородк|фракци|выброс|пространств|поясничн|шейн|грудн|пять|шесть|отсрочен)/;
+const WORD = /[а-яa-z]{3,}/g;
+
+/** «МРТ коленного сустава», «анальный канал длиной 38 мм», «дифференцировка сохранена». */
+const AS_USUAL =
+  /^(?:мрт?|кт|исследование)(?=[\s-])|(?:длин|ширин|толщин|высот|диаметр|размер|промежут)[а-я]* .*\d|(?<!не )(?:сохранен|обычн|правильн)/;
+
+/** Nothing but a structure with its size or place, as in «эндометрий 6 мм». */
+const isNeutral = (sentence: string): boolean =>
+  AS_USUAL.test(low(sentence)) || (withoutPlaces(sentence).match(WORD) ?? []).every((word) => NEUTRAL.test(word));
+
+/** Whether a text says only that things are normal or absent, or how large they are. A word that is not known may name a finding. */
+export const saysNormal = (text: string): boolean =>
+  sentencesOf(text).every((sentence) => {
+    const claims = claimsIn(sentence);
+    return claims.every(({ found }) => found.size === 0) && (claims.length > 0 || isNeutral(sentence));
+  });
