@@ -1,4 +1,8 @@
+import { fileURLToPath } from 'node:url';
 import { expect, test } from 'vitest';
+import { ALL_DICTATIONS } from '../../../test/dictations.ts';
+import { TEMPLATES } from '../../../test/drafting.ts';
+import { loadKb } from '../assistant/main/loadKb.ts';
 import { find, scrub, scrubWithAge } from './personalData.ts';
 
 test.each([
@@ -10,6 +14,19 @@ test.each([
   ['тысяча девятьсот шестьдесят пятого года рождения', '', ['тысяча девятьсот шестьдесят пятого года рождения']],
   ['8 (916) 123-45-67 и +7 916 123 45 67', 'и', ['8 (916) 123-45-67', '+7 916 123 45 67']],
   ['номер карты АБ-1234/7, полис 12 34, a.b@mail.ru', '', ['номер карты АБ-1234/7', 'полис 12 34', 'a.b@mail.ru']],
+  ['Пациент Денис Иванов. Киста.', '. Киста.', ['Пациент Денис Иванов']],
+  ['Роман Петров, киста', 'киста', ['Роман Петров']],
+  ['смирнова любовь печень', 'печень', ['смирнова любовь']],
+  ['И. И. Иванов. Печень', '. Печень', ['И. И. Иванов']],
+  ['Соколова Л П киста', 'киста', ['Соколова Л П']],
+  ['Денис Ким. Киста почки', '. Киста почки', ['Денис', 'Ким']],
+  ['Гасан Мамедов', '', ['Гасан Мамедов']],
+  ['родилась пятого мая шестьдесят пятого года, киста', 'киста', ['родилась пятого мая шестьдесят пятого года']],
+  [
+    'восемь девятьсот шестнадцать сто двадцать три сорок пять шестьдесят семь',
+    '',
+    ['восемь девятьсот шестнадцать сто двадцать три сорок пять шестьдесят семь'],
+  ],
   ['ИНН 1234567890', '', ['ИНН', '1234567890']],
 ])('scrub: %s', (said, text, removed) => expect(scrub(said)).toEqual({ text, removed }));
 
@@ -19,9 +36,22 @@ test.each([
   'МРТ от 12.03.2019',
   'ниже карины трахеи, в надбровной области у пациента признаков отёка нет',
   'после 2015 года резекция печени',
+  'карина не смещена, единичной кисты нет, чревной ствол',
+  'сегменты два три четыре пять шесть семь восемь',
+  'от двенадцатого марта две тысячи двадцать третьего года',
 ])('«%s» holds nothing personal', (text) => {
   expect(scrub(text)).toEqual({ text, removed: [] });
   expect(find(text)).toEqual([]);
+});
+
+const textsIn = (value: unknown): string[] =>
+  typeof value === 'string' ? [value] : value && typeof value === 'object' ? Object.values(value).flatMap(textsIn) : [];
+
+test('no word of the templates, the knowledge base and the dictations is taken for a name', async () => {
+  const knowledge = await loadKb(fileURLToPath(new URL('../ai', import.meta.url)));
+  const texts = textsIn([TEMPLATES, knowledge.regions, ALL_DICTATIONS]);
+  expect(texts.length).toBeGreaterThan(10_000);
+  expect(texts.flatMap((text) => [...find(text), ...scrub(text).removed])).toEqual([]);
 });
 
 test('a record label counts even when no rule knows what follows it', () => {

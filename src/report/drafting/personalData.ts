@@ -1,77 +1,173 @@
 // no-i18n-file: spoken Russian
 /** Finds and cuts patients' personal data before any text can go to a cloud service. */
-import { escapePattern, LETTERS } from '../../base/wordEdges.ts';
+import { LETTERS } from '../../base/wordEdges.ts';
 import { allMatches } from '../language/forms.ts';
 import { withoutStrayMarks } from '../language/spokenOrders.ts';
+import { isOrdinary } from './ordinaryWords.ts';
 
 const START = `(?<![${LETTERS}\\d])`;
 const END = `(?![${LETTERS}\\d])`;
 
 const FIRST_NAME_STEMS = `александр алексе анатоли андре антон аркади арт[её]м артур борис вадим валенти валери васили
-  виктор витали владимир владислав всеволод вячеслав геннади георги глеб григори данил даниил дени дмитри евгени егор
-  захар иван игор иль кирилл константин леонид максим матве михаил никит никола олег павел павл п[её]тр руслан рустам
+  виктор витали владимир владислав всеволод вячеслав геннади георги глеб григори данил даниил денис дени дмитри евгени
+  егор захар иван игор иль кирилл константин леонид максим матве михаил никит никола олег павел павл п[её]тр руслан рустам
   серг[еe] станислав степан тимофе тимур ф[её]дор эдуард юри яков ярослав
+  альберт арсени арсен артеми ашот богдан герман давид дамир ефим ильдар ильяс камил марат мурат наил платон прохор равил
+  рамил рашид ренат ринат родион ростислав рубен рустем савели святослав сем[её]н сурен тарас тигран фарид филипп шамил
+  эльдар эмил абдулл али ахмед ахмет гасан гусейн ибрагим ислам исмаил магомед мамед махмуд мухаммед мустаф омар осман
+  рахим саид салават хасан хусейн зураб гиви вахтанг гоч вано нурлан ерлан азамат бахтияр фарход шерзод дильшод
   алин алл анастаси ангелин анжел анн антонин валентин варвар виктори галин дарь диан екатерин елен елизавет зинаид инг
-  инн ирин карин кристин ксени ларис лиди людмил маргарит марин мари надежд натали наталь нин оксан ольг полин раис
-  регин светлан софи софь тамар татьян ульян юли яна`;
-/** «Карина трахеи» is the carina. */
-const NAME = `(?!карин[а-я]*\\s+трахеи)(?:${FIRST_NAME_STEMS.replace(/\s+/g, '|')})(?:ем|ой|ей|ом|и[июя]|ь[яюие]|л[аыу]|[аяйьиыеую])?`;
+  инн ирин кристин ксени ларис лиди людмил маргарит марин мари надежд натали наталь нин оксан ольг полин раис
+  регин светлан софи софь тамар татьян ульян юли яна
+  аид айгул алевтин алис альбин алл[её]н ангелик анжелик арин вероник гульнар гузел евдоки жанн зарин зо[яюией] илон катерин
+  клавди клар лаур лейл лили любов мадин майя майю майей майи мила?н марьян нелли нонн олес пелаге прасковь римм сабин
+  серафим снежан стелл сусанн таиси фаин фатим эвелин элеонор элин элл эльвир эльмир эмм`;
+const NAME = `(?!${START}(?:мари[еи]|милой)${END})(?:${FIRST_NAME_STEMS.replace(/\s+/g, '|')})(?:ем|ой|ей|ом|и[июя]|ь[яюие]|л[аыу]|[аяйьиыеую])?`;
+/** First names that are words as well, as «карина» is the carina: they count only beside another part of a name. */
+const WORD_NAME =
+  '(?:карин(?:а|ы|е|у|ой)|вер(?:а|ы|е|у|ой)|любов(?:ь|и|ью)|роман(?:а|у|ом|е)?|лев|льв(?:а|у|ом|е)|роз(?:а|ы|е|у|ой)|слав(?:а|ы|е|у|ой)|марк(?:а|у|ом|е)?|март(?:а|ы|е|у|ой)|ев(?:а|ы|е|у|ой)|дин(?:а|ы|е|у|ой)|лин(?:а|ы|е|у|ой)|ник(?:а|и|е|у|ой)|мир(?:а|ы|е|у|ой)|ян(?:а|у|ом|е)?|карен(?:а|у|ом|е)?|венер(?:а|ы|е|у|ой)|вил(?:я|и|ю)|свет(?:а|ы|е|у|ой)|над(?:я|и|е|ю|ей)|саш(?:а|и|е|у|ей)|маш(?:а|и|е|у|ей))';
 
 /** Words of a report that are shaped like a surname or a patronymic. */
 const NOT =
-  '(?!(?:не|по|у|на|вы|за)?ровн|кровн|бескровн|условн|основн|виновн|готов|здоров|полов|голов|остов|очагов|диск|корешков|позвонков|сегмент|протрузи|экструзи|желудочков|контур|нервов|узлов|признаков|(?:над|под|меж)бровн|[а-я]*дневн)';
-const PATRONYMIC = `${NOT}[а-яё]{2,}(?:[ое]вич(?:ем|[ауе])?|ьич[ау]?|(?:[ое]вн|иничн)(?:ой|[аыуе]))`;
+  '(?!(?:не|по|у|на|вы|за)?ровн|кровн|бескровн|условн|основн|виновн|готов|здоров|полов|голов|остов|очагов|диск|корешков|позвонков|сегмент|протрузи|экструзи|желудочков|контур|нервов|узлов|признаков|(?:над|под|меж)бровн|[а-я]*дневн|единичн|чревн|душевн)';
+const PATRONYMIC = `${NOT}[а-яё]{2,}(?:[оеё]вич(?:ем|[ауе])?|[ьм]ич(?:ем|[ауе])?|(?:[оеё]вн|[иь]ничн|[кт]ичн)(?:ою|ой|[аыуе]))`;
 /** Never counts alone: too many ordinary words end so. */
-const SURNAME = `${NOT}[а-яё]{2,}(?:(?:[оеё]в|[иы]н)а?|(?:[ое]в|ин)(?:ой|у)|[сц]к(?:ий|ая|ого|ой)|ко|[ую]к|янц?|дзе|швили)`;
-const ANY_NAME = `(?:${SURNAME}|${NAME}|${PATRONYMIC})`;
+const SURNAME = `${NOT}[а-яё]{2,}(?:(?:[оеё]в|[иы]н)(?:а|у|ы|ым|е)?|(?:[оеё]в|[иы]н)ой|[сцз]к(?:ий|ая|ого|ой|ому|им|ую)|[ыи]х|ко|[ую]к|[ую]ка|янц?(?:а|у)?|дзе|швили|ец)`;
+const ANY_NAME = `(?:${NAME}|${WORD_NAME}|${PATRONYMIC}|${SURNAME})`;
+const GIVEN = `(?:${NAME}|${WORD_NAME})`;
+const INITIAL = '[а-яё]\\.';
+const SPOKEN_LETTER = '(?:[а-яё]|[бвгджзптц]э|эль?|эм|эн|эр|эс|эф|ка|ха|че|ша)';
+const PATIENT =
+  '(?:пациент(?:к[аиуе]|ом|[ауе])?|больн(?:ой|ая|ого|ому|ую)|фамилия|имя|отчество|фио|врач|доктор|ф\\.\\s*и\\.\\s*о\\.|зовут)';
 
 const MONTH = '(?:январ|феврал|март|апрел|ма[яй]|июн|июл|август|сентябр|октябр|ноябр|декабр)[а-я]*';
 /** Later dates name earlier studies, and stay. */
 const BIRTH_YEAR = '(?:19\\d\\d|200\\d|201[0-7])';
-const YEAR_WORD = '(?:\\s*(?:года|г\\.))?';
+const YEAR_WORD = '(?:\\s*(?:год[ау]|г\\.))?';
+const COUNT_WORD = `(?:(?:од[ин]н|дв[аеу]|тр[иеё]|четыр|четв[её]рт|пят|шест|сед?[мь]м|сем|вос[еь]м|девя|десят|сорок|ст[оа]${END}|двест|трист|перв|втор|трет|нол|нул|тысяч)[а-яё]*)`;
+const COUNTED = `(?:${COUNT_WORD}|\\d+)`;
 const RECORD_LABEL = `${START}номер\\s+(?:карты|истории\\s+болезни|полиса)${END}`;
 const IDENTIFIER_SIGN = '[\\p{L}\\d./_–-]';
 
 /** Whole names come before their parts, so that each is reported as one piece. */
-const RULES = [
-  `${START}(?:пациент(?:к[аиу]|[ау])?|больн(?:ой|ая|ого)|фамилия|фио|зовут)\\s*[:,]?\\s*${ANY_NAME}(?:\\s+${ANY_NAME})*${END}`,
-  `${START}(?:${SURNAME}\\s+)?${NAME}\\s+${PATRONYMIC}${END}`,
-  `${START}${SURNAME}\\s+${NAME}${END}`,
-  `${START}${NAME}\\s+${SURNAME}${END}`,
-  `${START}${SURNAME}\\s+[а-яё]\\.\\s*(?:[а-яё]\\.)?`,
+const NAMES = [
+  `${START}${PATIENT}\\s*[:,]?\\s*(?:${INITIAL}\\s*){0,2}${ANY_NAME}(?:\\s+${ANY_NAME}){0,3}${END}(?:\\s*${INITIAL}){0,2}`,
+  `${START}(?:${SURNAME}\\s+)?${GIVEN}\\s+${PATRONYMIC}(?:\\s+${SURNAME})?${END}`,
+  `${START}${SURNAME}\\s+${GIVEN}${END}`,
+  `${START}${GIVEN}\\s+${SURNAME}${END}`,
+  `${START}${SURNAME}\\s+${INITIAL}\\s*(?:${INITIAL})?`,
+  `${START}(?:${INITIAL}\\s*){1,2}${SURNAME}${END}`,
+  `${START}${SURNAME}\\s+${SPOKEN_LETTER}\\s+${SPOKEN_LETTER}${END}`,
+  `${START}${PATIENT}\\s+[а-яё]{2,}(?=,?\\s+\\d{1,3}\\s+(?:лет|год))`,
+  `${START}${SURNAME}(?=,?\\s+\\d{1,3}\\s+(?:лет|год)|,?\\s+${BIRTH_YEAR}\\s*(?:г|р))`,
   `${START}${PATRONYMIC}${END}`,
   `${START}${NAME}${END}`,
-  `${START}(?:(?:дата|год)\\s+рождения|родился|родилась)[:,]?\\s*(?:в\\s+)?(?:\\d\\d?\\s+${MONTH}(?:\\s+\\d{4})?|\\d[\\d./ ]*)?${YEAR_WORD}`,
-  `(?<!\\d)\\d\\d?[./]\\d\\d?[./]${BIRTH_YEAR}(?!\\d)`,
+  `${START}(?:${FIRST_NAME_STEMS.replace(/\s+/g, '|')})[ьйе]?(?:[оеё]в|ин)(?:а|у|ым|ой|е)?${END}`,
+].map((rule) => new RegExp(rule, 'giu'));
+
+const NUMBERS = [
+  `${START}(?:(?:дата|год)\\s+рождения|родил(?:ся|ась))[:,]?\\s*(?:в\\s+)?(?:\\d\\d?\\s+${MONTH}(?:\\s+\\d{2,4})?|\\d[\\d./ ]*|(?:(?:${COUNTED}|${MONTH})(?:\\s+|${END}))+)?${YEAR_WORD}`,
+  `(?<!\\d)\\d\\d?[./ ]\\d\\d?[./ ]${BIRTH_YEAR}(?!\\d)`,
+  `${START}(?:${COUNT_WORD}\\s+){1,2}ноль\\s+${COUNT_WORD}\\s+[а-яё]+(?:десят|сорок|девяносто)[а-яё]*(?:\\s+${COUNT_WORD})?${END}`,
   `(?<!\\d)\\d\\d?\\s+${MONTH}\\s+${BIRTH_YEAR}${YEAR_WORD}`,
   // The «р» must end its word, or «2015 года резекция» would lose a letter.
   `(?<!\\d)${BIRTH_YEAR}\\s*(?:года|г\\.?)\\s*(?:рождения|р${END}\\.?)`,
-  `${START}тысяча\\s+девятьсот(?:\\s+[а-яё]+){1,2}\\s+года?(?:\\s+рождения)?${END}`,
+  `${START}(?:(?:${COUNTED}\\s+){1,3}(?:${MONTH}\\s+)?)?тысяча\\s+девятьсот(?:\\s+${COUNT_WORD}){1,2}(?:\\s+года?(?:\\s+рождения)?)?${END}`,
+  `${START}(?:(?:${COUNTED}|${MONTH})\\s+){1,7}года?\\s+рождения${END}`,
   `${RECORD_LABEL}\\s*[:№#]?\\s*(?=${IDENTIFIER_SIGN}*\\d)(?=${IDENTIFIER_SIGN}*\\p{L})[\\p{L}\\d]+(?:[./_–-][\\p{L}\\d]+)*`,
-  `(?:${START}(?:телефон|полис|снилс|паспорт|инн)|${RECORD_LABEL})[:,]?\\s*[№\\d][\\d\\s()-]*`,
+  `(?:${START}(?:телефон[а-я]*|полис|снилс|паспорт|инн)|${RECORD_LABEL})[:,]?\\s*[№\\d][\\d\\s()-]*`,
+  `${START}(?:телефон[а-я]*|полис|снилс|паспорт|инн)[:,]?\\s+(?:${COUNTED}[,\\s-]*)+`,
+  // A telephone number in words; sizes have «на» or a unit between.
+  `${START}(?:плюс\\s+)?(?=(?:${COUNTED}[\\s-]+)*(?:сто|двести|триста|[а-яё]+(?:ста|сот))${END})(?:${COUNTED}[\\s-]+){5,}${COUNT_WORD}${END}`,
   '(?:\\+7|(?<!\\d)8)[\\s(-]*\\d{3}[\\s)-]*\\d{3}[\\s-]*\\d\\d[\\s-]*\\d\\d(?!\\d)',
   '\\d{7,}',
   '(?<![\\w.+-])[\\w.+-]+@[\\w-]+\\.[a-z]{2,}',
 ].map((rule) => new RegExp(rule, 'giu'));
+
+const LABEL_WORD = new RegExp(`^${PATIENT}$`, 'i');
+const PLAIN_NAME = new RegExp(`^${NAME}$`, 'iu');
+const PLAIN_WORD_NAME = new RegExp(`^${WORD_NAME}$`, 'iu');
+
+/** Whether a match of `NAMES` names somebody: an ordinary word may be shaped like each of its parts. */
+function isName(match: string): boolean {
+  const words = allMatches(match, /[а-яё]{2,}/gi).filter((word) => !LABEL_WORD.test(word));
+  return words.some((word) => PLAIN_NAME.test(word) || !isOrdinary(word)) && !words.every(isOrdinary);
+}
 
 const LABEL = new RegExp(RECORD_LABEL, 'i');
 
 /** Whatever follows such a label identifies the patient, also in a form that no rule knows. */
 export const hasRecordLabel = (text: string): boolean => LABEL.test(text);
 
+const CAPITALISED = '[А-ЯЁ][а-яё]+(?:-[А-ЯЁ][а-яё]+)?';
+/** Two words that no report has, written or shaped as a name: «Гасан Мамедов», «зовут Али». */
+const UNKNOWN = [
+  new RegExp(`${START}${CAPITALISED}(?:\\s+${CAPITALISED}){1,3}`, 'g'),
+  new RegExp(
+    `(?<=${START}(?:${PATIENT.replace(/[а-я]/g, (letter) => `[${letter}${letter.toUpperCase()}]`)}\\s*[:,]?\\s+)+)${CAPITALISED}`,
+    'g',
+  ),
+  new RegExp(`(?<=${START}зовут\\s+)[а-яё]+`, 'gi'),
+];
+const isUnknown = (match: string): boolean =>
+  match.split(/\s+/).every((word) => !isOrdinary(word) || PLAIN_WORD_NAME.test(word)) &&
+  !match.split(/\s+/).every(isOrdinary);
+
+const RULES_OF_NAMES: [RegExp, (match: string) => boolean][] = [
+  ...NAMES.map((rule): [RegExp, (match: string) => boolean] => [rule, isName]),
+  ...UNKNOWN.map((rule): [RegExp, (match: string) => boolean] => [rule, isUnknown]),
+];
+
 /** Every match of every rule; they may overlap. */
 export function find(text: string): string[] {
-  const found = RULES.flatMap((rule) => allMatches(text, rule).map((match) => match.trim()));
+  const names = RULES_OF_NAMES.flatMap(([rule, counts]) => allMatches(text, rule).filter(counts));
+  const found = [...names, ...NUMBERS.flatMap((rule) => allMatches(text, rule))].map((match) => match.trim());
   return found.length > 0 ? found : [...allMatches(text, LABEL)];
 }
 
+/** Stands where a name was, until the words beside it have been looked at. */
+const GAP = '\u0001';
+const AGE = '[,\\s]+(?:возраст\\s+)?\\d{1,3}\\s+(?:лет|года?)(?![а-яё]|\\s+(?:назад|после|с\\s))[.,]?';
+const AFTER_GAP = new RegExp(`(${GAP}\\s*)(\\.?)(${AGE})`, 'gi');
+const BESIDE = new RegExp(`([а-яё-]{2,})([ ]+${GAP})|(${GAP}[ ]+)([а-яё-]{2,})`, 'giu');
+const NO_NAME = /(?:[её]т|[иаяую]т|ся|сь|ать|ить|ал[аио]?|ил[аио]?|[ае]н[аоы]?|[её]н|но|ый|ое|ого|ых)$/i;
+
+/** Whether a word next to a name may be the rest of it: «Денис Ким». */
+const mayBeName = (word: string): boolean =>
+  !isOrdinary(word) && !LABEL_WORD.test(word) && (/^[А-ЯЁ][а-яё]/.test(word) || !NO_NAME.test(word));
+
 /** Every cut piece is reported, so that a medical word taken for a name does not vanish unnoticed. */
-export function scrub(text: string): { text: string; removed: string[] } {
+export const scrub = (text: string) => cutOut(text, false);
+
+function cutOut(text: string, withAge: boolean): { text: string; removed: string[] } {
   const removed: string[] = [];
+  const cut = (piece: string) => removed.push(piece.trim().replace(/[,.]$/, ''));
   let rest = text;
-  for (const rule of RULES)
+  for (const [rule, counts] of RULES_OF_NAMES)
     rest = rest.replace(rule, (match) => {
-      removed.push(match.trim().replace(/[,.]$/, ''));
+      if (!counts(match)) return match;
+      cut(match);
+      return ` ${GAP} `;
+    });
+  for (let before = ''; before !== rest; ) {
+    before = rest;
+    rest = rest.replace(BESIDE, (whole, left, leftGap, rightGap, right) => {
+      const word = left ?? right;
+      if (!mayBeName(word)) return whole;
+      cut(word);
+      return leftGap ?? rightGap;
+    });
+  }
+  const ages: string[] = [];
+  if (withAge)
+    rest = rest.replace(AFTER_GAP, (_, gap, stop, age: string) => {
+      ages.push(age.replace(/^[,\s]+|[.,]$/g, ''));
+      return gap + (stop || (age.endsWith('.') ? '.' : ','));
+    });
+  rest = rest.replaceAll(GAP, ' ');
+  for (const rule of NUMBERS)
+    rest = rest.replace(rule, (match) => {
+      cut(match);
       return ' ';
     });
   if (removed.length === 0) return { text, removed };
@@ -80,20 +176,11 @@ export function scrub(text: string): { text: string; removed: string[] } {
     .replace(/\s+(?=[.,;])/g, '')
     .replace(/^[,;\s]+/, '')
     .replace(/(?<=[.!?])\s*[,;]\s*/g, ' ');
-  return { text: tidied.trim(), removed };
+  return { text: tidied.trim(), removed: [...removed, ...ages] };
 }
 
-const AGE = '[,\\s]+(?:возраст\\s+)?\\d{1,3}\\s+(?:лет|года?)(?![а-яё]|\\s+(?:назад|после|с\\s))[.,]?';
-
-/** As `scrub`, and an age that directly follows a cut piece goes with it: alone it would be a phrase without a section. */
+/** As `scrub`, and an age that directly follows a name goes with it: alone it would be a phrase without a section. */
 export function scrubWithAge(text: string): { text: string; removed: string[] } {
-  const pieces = scrub(text).removed.map(escapePattern);
-  if (pieces.length === 0) return { text, removed: [] };
-  const ages: string[] = [];
-  const rest = text.replace(new RegExp(`(${pieces.join('|')})(\\.?)(${AGE})`, 'gi'), (_, piece, stop, age: string) => {
-    ages.push(age.replace(/^[,\s]+|[.,]$/g, ''));
-    return piece + (stop || (age.endsWith('.') ? '.' : ','));
-  });
-  const scrubbed = scrub(rest);
-  return { text: withoutStrayMarks(scrubbed.text), removed: [...scrubbed.removed, ...ages] };
+  const scrubbed = cutOut(text, true);
+  return scrubbed.removed.length > 0 ? { ...scrubbed, text: withoutStrayMarks(scrubbed.text) } : { text, removed: [] };
 }

@@ -294,7 +294,7 @@ describe('with the model', () => {
 
   test('a word that was taken for a name is reported with a local draft too', async () => {
     const { ask } = rig({}, { mode: async () => '' });
-    expect(await ask(inPieces('Карина не смещена.'))).toMatchObject({ local: true, removed: ['Карина'] });
+    expect(await ask(inPieces('Полина не смещена.'))).toMatchObject({ local: true, removed: ['Полина'] });
   });
 
   test.each(TEMPLATES.map(({ id }) => id))(
