@@ -71,6 +71,10 @@ test('the base moves little and smoothly through a beat, whatever single phases 
   });
 });
 
-test('an empty volume has no heart', () => {
-  expect(segmentBeat([new Float32Array(CELLS * 16)])[0]!.some(Boolean)).toBe(false);
+test.each([
+  ['an empty volume', () => 0],
+  ['a plain ball', (x: number, y: number) => Number(Math.hypot(x - 96, y - 96) < 80) * (0.6 + 0.1 * Math.sin(x * y))],
+])('%s has no heart', (_name, signal) => {
+  const volume = Float32Array.from({ length: CELLS * 8 }, (_, i) => signal(...cellCentre(i >> 3)));
+  expect(segmentBeat([volume])[0]!.some(Boolean)).toBe(false);
 });

@@ -95,6 +95,14 @@ function clearest(frames: readonly Plane[], pools: readonly Pool[][], near: (t: 
   return sightings.sort((one, other) => other.quality - one.quality)[0];
 }
 
+/** In most phases a wall of darker muscle closes around the blood. Otherwise the images show no heart. */
+function isPlainHeart({ cavities, walled }: TracedSlice): boolean {
+  const plain = cavities.filter(
+    ({ blood, muscle, closed }, t) => muscle < 0.8 * blood && closed >= 0.6 && walled[t]! >= 0.5,
+  );
+  return plain.length > cavities.length / 2;
+}
+
 /** `planes` by phase and slice. */
 export function traceBeat(planes: readonly (readonly Plane[])[]): { slices: TracedSlice[]; first?: TracedSlice } {
   const framesOf = (z: number) => planes.map((phase) => phase[z]!);
@@ -112,7 +120,7 @@ export function traceBeat(planes: readonly (readonly Plane[])[]): { slices: Trac
     return { z, cavities, walled: cavities.map((cavity, t) => walledShare(frames[t]!, cavity, model!)) };
   }
   const first = trace(found.z, () => circle(found.pool.centre, found.pool.radius));
-  if (!first) return { slices: [] };
+  if (!first || !isPlainHeart(first)) return { slices: [] };
   const side = (way: number) => {
     const traced: TracedSlice[] = [];
     let before = first;
