@@ -1,5 +1,6 @@
 /** How the other programs of the viewer reach the report. Importing this loads nothing of the editor. */
 import type { ReportMeasure } from '../base/records/report.ts';
+import { panelStudy } from './editor/panelStudy.ts';
 import { report } from './report.ts';
 
 export interface ReportPanel {
@@ -31,7 +32,7 @@ declare module '../kit/registry.ts' {
   }
 }
 
-/** Puts result lines into the report of the active study. The caller tells the doctor whether they went in. */
-export function addToReport(lines: readonly string[]): Promise<boolean> {
-  return report.addText(lines.join('\n'));
+/** Puts result lines into the report, unless it belongs to another study. The caller tells how that went. */
+export async function addToReport(studyUid: string, lines: readonly string[]): Promise<boolean> {
+  return panelStudy()?.uid === studyUid && report.addText(lines.join('\n'));
 }

@@ -7,7 +7,7 @@ import { onRefreshUi } from '../viewer/display/redraw.ts';
 import { monitorLink } from '../viewer/workspace/monitors/monitorLink.ts';
 import type { ReportPanel } from './addToReport.ts';
 import { measureOf } from './editor/measureOf.ts';
-import { panelStudy } from './editor/panelStudy.ts';
+import { followShownStudy, panelStudy } from './editor/panelStudy.ts';
 import { PANEL_NAME } from './elements/panelName.ts';
 import type { Panel } from './panel/panel.ts';
 
@@ -70,6 +70,11 @@ export function startReport(): void {
   onRefreshUi(followStudy);
   viewerEvents.on('activeChanged', followStudy);
   viewerEvents.on('seriesChanged', followStudy);
+  for (const event of ['studyShown', 'studyOpened'] as const)
+    viewerEvents.on(event, () => {
+      followShownStudy();
+      followStudy();
+    });
   viewerEvents.on('measurementAdded', (viewport, measurement) => {
     const measure = measureOf(viewport, measurement);
     if (measure && !report.receiveMeasurement(measure)) monitorLink.measure(measure);

@@ -1,6 +1,37 @@
+/** Which study the report belongs to. It stays with that study while the doctor looks at others of the patient. */
 import type { StudyRecord } from '../../base/records/series.ts';
+import { keyOfStudy } from '../../dicom/recognising/samePatient.ts';
 import { app } from '../../viewer/display/app.ts';
 import { studyOf } from '../../viewer/display/openStudies.ts';
 
+/** Key of the study whose report the panel showed last. */
+let reported = '';
+
+/** The study of the active viewport, which need not be the one that the report belongs to. */
+export const activeStudy = (): StudyRecord | undefined => studyOf(app.active?.series) ?? app.studies[0];
+
+const patientOf = (study: StudyRecord) => app.patients.find(({ studies }) => studies.includes(study));
+
+const studiesInView = (): StudyRecord[] => app.viewports.flatMap(({ series }) => studyOf(series) ?? []);
+
 /** The study whose report the panel shows, or is about to show. */
-export const panelStudy = (): StudyRecord | undefined => studyOf(app.active?.series) ?? app.studies[0];
+export function panelStudy(): StudyRecord | undefined {
+  const active = activeStudy();
+  const kept = app.studies.find((study) => keyOfStudy(study) === reported);
+  const seen = active ? [active, ...studiesInView()] : [];
+  // The report of a patient who is gone from the screen must not be taken for the next one's.
+  if (kept && seen.some((study) => study === kept || patientOf(study) === patientOf(kept))) return kept;
+  const ofPatient = seen.filter((study) => study === active || patientOf(study) === patientOf(active!));
+  // The older ones are there for comparison.
+  return ofPatient.reduce((newest, study) => (study.date > newest.date ? study : newest), active!);
+}
+
+export function reportOn(key: string): void {
+  reported = key;
+}
+
+/** The whole screen went to another study. A prior one is only looked at; any other is the next to be reported. */
+export function followShownStudy(): void {
+  const [kept, active] = [app.studies.find((study) => keyOfStudy(study) === reported), activeStudy()];
+  if (kept && active && active.date >= kept.date && !studiesInView().includes(kept)) reported = '';
+}

@@ -46,7 +46,13 @@ const parts = {
     title: 'Закрыть',
     ariaLabel: 'Закрыть',
   }),
-  study: el('p', { id: 'report-study', className: 'rep-study no-i18n' }),
+  study: el('p', { id: 'report-study', className: 'no-i18n' }),
+  /** Turns the report to the study that the doctor looks at. */
+  turn: withId(
+    'report-turn',
+    button('Описать исследование', 'Описание останется при своём исследовании, пока вы не нажмёте эту кнопку'),
+  ),
+  turnDate: words(''),
   /** Holds the tools of the structure while titles are edited. */
   editBar: box('rep-edit-bar'),
   sections: withId('report-sections', box('rep-sections')),

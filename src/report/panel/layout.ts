@@ -9,13 +9,14 @@ export function layOut(): void {
   const { slots } = ui;
   ui.template.append(el('span', {}, 'Шаблон:'), ui.templateName, arrow());
   ui.more.append(arrow());
+  ui.turn.append(' ', ui.turnDate);
   ui.more.ariaHasPopup = 'menu';
   ui.header.append(ui.name, ui.template, box('rep-header-buttons', ui.float, ui.detach, ui.close));
   ui.assistantRow.append(ui.assistantSwitch, 'Помощник рядом с текстом');
   ui.root.append(
     ui.grip,
     ui.header,
-    ui.study,
+    box('rep-study', ui.study, ui.turn),
     ui.editBar,
     slots.aboveText,
     box('rep-columns', box('rep-review', slots.sourceColumn, ui.sections), slots.assistantColumn),

@@ -8,12 +8,12 @@ import { monitorLink } from '../../viewer/workspace/monitors/monitorLink.ts';
 import { wantedKey } from '../editor/atHand.ts';
 import { extensions, reportEvents } from '../editor/extensions.ts';
 import { firstSection, newReport, type OpenReport, reportOfFile } from '../editor/openReport.ts';
-import { panelStudy } from '../editor/panelStudy.ts';
+import { activeStudy, panelStudy, reportOn } from '../editor/panelStudy.ts';
 import { openReports, publishCurrent, saveNow } from '../editor/saving.ts';
 import { renderSections, renderTemplateName } from '../editor/sections.ts';
 import { fetchTemplates, panel, type StudyReport, templateById } from '../editor/state.ts';
 import { drawReplaced, forgetSteps } from '../editor/undo.ts';
-import { isOpen, tell, ui } from '../elements/elements.ts';
+import { isOpen, setLabel, tell, ui } from '../elements/elements.ts';
 import { guessTemplate } from '../templates/guessTemplate.ts';
 
 async function readReport(uid: string): Promise<OpenReport | null> {
@@ -63,9 +63,19 @@ function studyLine(study: StudyRecord | undefined): string {
     .join(' · ');
 }
 
+/** Offers to turn the report to the study that the doctor looks at. */
+function drawTurn(study: StudyRecord | undefined): void {
+  const active = activeStudy();
+  const isApart = active !== study;
+  ui.turn.hidden = !isApart;
+  ui.study.parentElement?.classList.toggle('apart', isApart);
+  if (isApart && active) setLabel(ui.turnDate, fmtDate(active.date) || T('без даты'));
+}
+
 /** The line names the patient of the text below it, also while the next one's report is on its way. */
 function drawStudyLine(): void {
   const study = panelStudy();
+  drawTurn(study);
   if (panel.shown && (!study || panel.shown.key !== keyOfStudy(study))) return;
   const line = studyLine(study);
   if (ui.study.textContent !== line) ui.study.textContent = line;
@@ -74,6 +84,7 @@ function drawStudyLine(): void {
 export function showReport(held: StudyReport | null): void {
   void saveNow();
   panel.shown = held;
+  if (held) reportOn(held.key);
   panel.active = held ? firstSection(held.report) : 0;
   drawStudyLine();
   ui.sections.scrollTop = 0;
@@ -97,6 +108,13 @@ async function turnTo(study: StudyRecord | undefined, hide: () => void): Promise
   if (routed) return hide();
   const held = await ensure(study);
   if (stillWanted()) showReport(held);
+}
+
+/** The doctor goes on with the report of the study that is being looked at. */
+export function turnToActive(hide: () => void): Promise<void> {
+  const study = activeStudy();
+  if (study) reportOn(keyOfStudy(study));
+  return render(hide);
 }
 
 let turning: Promise<void> | null = null;

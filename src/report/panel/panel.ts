@@ -44,7 +44,7 @@ import { fillEditBar } from './editBar.ts';
 import { layOut } from './layout.ts';
 import { drawMode, modeChanged, switchAssistant } from './modes.ts';
 import { startMoreMenu } from './moreMenu.ts';
-import { hearSaved, render, showReport } from './opening.ts';
+import { hearSaved, render, showReport, turnToActive } from './opening.ts';
 import { detach, dock, putIntoViewer } from './ownWindow.ts';
 import { place, startPlacement } from './placement.ts';
 
@@ -128,6 +128,7 @@ function startControls(): void {
     [ui.template, openTemplates],
     [ui.detach, () => (isDetached() ? dock() : detach())],
     [ui.close, hide],
+    [ui.turn, () => turnToActive(hide)],
     [ui.waiting, insertLast],
     [ui.undo, undoLast],
     [ui.copy, copyReport],

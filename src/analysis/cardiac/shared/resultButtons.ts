@@ -1,7 +1,6 @@
 import type { StudyRecord } from '../../../base/records/series.ts';
 import { el } from '../../../kit/dom.ts';
 import { addToReport } from '../../../report/addToReport.ts';
-import { panelStudy } from '../../../report/editor/panelStudy.ts';
 import { button } from './controls.ts';
 
 /** The buttons that hand a cardiac window's result lines to the clipboard and the report. */
@@ -11,10 +10,8 @@ export function resultButtons(study: StudyRecord, lines: () => string[], note: (
     note('Результаты скопированы: вставьте их в описание.');
   }
   async function toReport(): Promise<void> {
-    // Another study may have been opened behind this window, and the report follows the viewer.
-    const isOwn = panelStudy()?.uid === study.uid;
     // The empty line ends the block, so that what follows in the report does not run into its last sentence.
-    const added = isOwn && (await addToReport([...lines(), '']));
+    const added = await addToReport(study.uid, [...lines(), '']);
     if (added) note('Результаты добавлены в описание: оно откроется после закрытия этого окна.');
     else note('Не удалось открыть описание. Результаты можно скопировать кнопкой рядом.', true);
   }

@@ -9,6 +9,7 @@ import { dateText } from '../core/comparison.ts';
 import { cmAt, num } from '../core/line.ts';
 import { comparison } from './history.ts';
 import { finishedVessel } from './outlining.ts';
+import { seriesMeta } from './saving.ts';
 import { current, shownLumen, state } from './state.ts';
 
 const HEAD = 'Анализ сосуда (справочный расчёт по контурам просвета на полувысоте яркости, проверьте на сечениях):';
@@ -43,7 +44,7 @@ export async function copyResults(): Promise<void> {
     return;
   }
   await api.net.copy(lines.join('\n'));
-  const added = report.open && (await addToReport(lines));
+  const added = report.open && (await addToReport(seriesMeta().study, lines));
   showStatus(
     added ? 'Результаты добавлены в описание и скопированы' : 'Результаты скопированы: вставьте их в описание',
   );

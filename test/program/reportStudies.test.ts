@@ -1,0 +1,80 @@
+import { expect, test, vi } from 'vitest';
+import { startViewer, type ViewerPage } from './viewerPage.ts';
+
+const SERIES = [{ slices: 3, rows: 64, cols: 64, spacing: 1 }];
+const PATIENT = { name: 'Иванов^Иван', id: '7', birth: '19700101' };
+
+const reportText = (viewer: ViewerPage) => viewer.run(({ Report }) => Report.text());
+
+/** Activates the viewport of a study by a click on its image, and gives its place. */
+async function clickInto(viewer: ViewerPage, date: string): Promise<number> {
+  const place = await viewer.run(
+    ({ app }, wanted) =>
+      app.viewports.findIndex(({ series }) =>
+        app.studies.some((study) => study.date === wanted && study.series.includes(series!)),
+      ),
+    date,
+  );
+  await viewer.click(place, [50, 50]);
+  await viewer.until(({ app }, wanted) => app.active === app.viewports[wanted], place);
+  return place;
+}
+
+async function measure(viewer: ViewerPage, date: string, mm: number): Promise<void> {
+  const place = await clickInto(viewer, date);
+  await viewer.run(({ app }) => {
+    app.tools.left = 'length';
+  });
+  await viewer.drag(place, [
+    [10, 20],
+    [10 + mm, 20],
+  ]);
+  await viewer.run(({ app }) => {
+    app.tools.left = 'wl';
+  });
+}
+
+test('a look at a prior study leaves the report, its measurements and the paste key with the study being reported', async () => {
+  vi.stubEnv('OSTV_SPEECH_TEST', '1');
+  const viewer = await startViewer(
+    { patient: PATIENT, date: '20240301', description: 'Earlier', series: SERIES },
+    { patient: PATIENT, date: '20260301', description: 'Present', series: SERIES },
+  );
+  const { page } = viewer;
+  const pasted = async () => ((await viewer.window.evaluate('api.report.testKey()')) as { text: string }).text;
+  await viewer.showAllSeries();
+  await clickInto(viewer, '20240301');
+  await viewer.run(() => localStorage.setItem('osr_report_simple', '0'));
+  await viewer.run(({ Report }) => Report.toggle(true));
+  await page.waitForSelector('.rep-section');
+  await viewer.settled();
+  // The older one is there for comparison, whichever was clicked last.
+  await viewer.shows('#report-study', 'Present');
+
+  // The offer to compare stays beside the panel.
+  const [offer, panel] = await viewer.run(() =>
+    ['#toast', '#report'].map((css) => document.querySelector(css)!.getBoundingClientRect().toJSON() as DOMRect),
+  );
+  expect(offer!.width).toBeGreaterThan(0);
+  expect(offer!.right).toBeLessThanOrEqual(panel!.left);
+
+  await viewer.run(({ Report }) => Report.heard('киста'));
+  await page.screenshot({ path: '/tmp/rs1.png' });
+  await measure(viewer, '20240301', 12);
+  await viewer.run(({ Report }) => Report.heard('плотная'));
+  await viewer.shows('#report-study', 'Present');
+  expect(await reportText(viewer)).toMatch(/киста.* плотная/i);
+  expect(await page.$('#report-waiting:not([hidden])')).toBe(null);
+  await measure(viewer, '20260301', 15);
+  await viewer.shows('#report-waiting', '15 мм');
+  expect(await page.$('#report-turn:not([hidden])')).toBe(null);
+
+  await clickInto(viewer, '20240301');
+  await vi.waitFor(async () => expect(await pasted()).toMatch(/киста/i));
+  await page.screenshot({ path: '/tmp/rs2.png' });
+  await page.click('#report-turn');
+  await viewer.shows('#report-study', 'Earlier');
+  expect(await reportText(viewer)).not.toMatch(/киста/i);
+  await clickInto(viewer, '20260301');
+  await viewer.shows('#report-study', 'Earlier');
+});
