@@ -6,6 +6,8 @@ import { report } from './report.ts';
 export interface ReportPanel {
   /** The panel is shown: docked, floating or in its own window. */
   readonly open: boolean;
+  /** The report being written belongs to this study's patient, so a look at the study doesn't turn it there. */
+  staysFor(studyUid: string): boolean;
   /** This window dictates. */
   readonly listening: boolean;
   /** Without `local`, the second window of a monitor pair opens the report in the first. */

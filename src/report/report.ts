@@ -7,7 +7,7 @@ import { onRefreshUi } from '../viewer/display/redraw.ts';
 import { monitorLink } from '../viewer/workspace/monitors/monitorLink.ts';
 import type { ReportPanel } from './addToReport.ts';
 import { measureOf } from './editor/measureOf.ts';
-import { followShownStudy, panelStudy } from './editor/panelStudy.ts';
+import { followShownStudy, isReported, panelStudy } from './editor/panelStudy.ts';
 import { PANEL_NAME } from './elements/panelName.ts';
 import type { Panel } from './panel/panel.ts';
 
@@ -26,6 +26,7 @@ export const report: ReportPanel = {
   get listening() {
     return panel?.isListening() ?? false;
   },
+  staysFor: isReported,
   toggle: async (show, local) => (await loaded()).toggle(show, local),
   focusPanel: async () => (await loaded()).focusPanel(),
   addText: async (text) => (await loaded()).addText(text),

@@ -26,6 +26,13 @@ export function panelStudy(): StudyRecord | undefined {
   return ofPatient.reduce((newest, study) => (study.date > newest.date ? study : newest), active!);
 }
 
+/** The report that is being written belongs to this study or to another one of its patient. */
+export function isReported(uid: string): boolean {
+  const asked = app.studies.find((study) => study.uid === uid);
+  const kept = app.studies.find((study) => keyOfStudy(study) === reported);
+  return !!asked && !!kept && patientOf(asked) === patientOf(kept);
+}
+
 export function reportOn(key: string): void {
   reported = key;
 }

@@ -7,7 +7,7 @@ import { studyOf } from '../../display/openStudies.ts';
 import { refreshUi } from '../../display/redraw.ts';
 import { seriesPicked } from '../../studies/compare/comparison.ts';
 
-/** The report follows the active viewport. False when none can be given the study. */
+/** A new report begins with the study of the active viewport. False when none can be given the study. */
 function activateStudy(uid: string): boolean {
   const { active } = app;
   const showing = [active, ...app.viewports].find((viewport) => studyOf(viewport?.series)?.uid === uid);
@@ -27,7 +27,7 @@ function activateStudy(uid: string): boolean {
 /** False when the report can't be opened here. */
 export function takeReportRequest({ uid, action }: ReportRequest): boolean {
   const report = use('Report');
-  if (!report || !activateStudy(uid)) return false;
+  if (!report || !(report.staysFor(uid) || activateStudy(uid))) return false;
   void (action === 'dictate' ? report.dictate(true) : report.focusPanel());
   return true;
 }
