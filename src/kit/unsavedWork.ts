@@ -9,14 +9,21 @@ export interface UnsavedWork {
 }
 
 const waiting = new Set<UnsavedWork>();
+/** Each ends a text that is still being typed, as Enter would. */
+const typed = new Set<() => void>();
+
+function put<T>(list: Set<T>, one: T, on: boolean): void {
+  if (on === list.has(one)) return;
+  if (on) list.add(one);
+  else list.delete(one);
+  api.notes.unsaved(waiting.size + typed.size > 0);
+}
 
 /** The owner of the work tells when it has some, and when it has none any more. */
-export function setUnsaved(work: UnsavedWork, unsaved: boolean): void {
-  if (unsaved === waiting.has(work)) return;
-  if (unsaved) waiting.add(work);
-  else waiting.delete(work);
-  api.notes.unsaved(waiting.size > 0);
-}
+export const setUnsaved = (work: UnsavedWork, unsaved: boolean): void => put(waiting, work, unsaved);
+
+/** For a field whose text counts only once the doctor has ended it: `end` keeps what stands in it by then. */
+export const setTyping = (end: () => void, typing: boolean): void => put(typed, end, typing);
 
 const QUESTION = 'Часть работы не удалось сохранить. Закрыть окно без неё?';
 
@@ -42,7 +49,11 @@ async function givenUp(work: UnsavedWork): Promise<boolean> {
 
 /** All of it, for the main process to call by name before it lets the window close. */
 export const unsavedWork: UnsavedWork = {
-  flush: async () => (await Promise.all([...waiting].map(flushed))).every(Boolean),
+  async flush() {
+    // First, since it becomes part of the work below.
+    for (const end of [...typed]) end();
+    return (await Promise.all([...waiting].map(flushed))).every(Boolean);
+  },
   async mayClose() {
     for (const work of [...waiting]) if (!(await givenUp(work))) return false;
     return true;

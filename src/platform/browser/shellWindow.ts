@@ -12,7 +12,7 @@ import type { WindowReport } from './windowReport.ts';
 type RemoteObject = Protocol.Runtime.RemoteObject;
 
 /** A page that has not let go of its window by then hangs. */
-const CLOSE_LIMIT_MS = 5000;
+const CLOSE_LIMIT_MS = 15_000;
 
 const WATCH_WORLD = 'quillora window';
 const REPORT = 'reportToQuillora';

@@ -201,6 +201,8 @@ export interface StudyDatabase {
 export interface Notes {
   /** The study has marks, so it takes no new images. Images that are received ask this before they are written. */
   receiveProtected(studyUid: string): boolean;
+  /** Has the viewers save their work, and asks the doctor about what could not be saved. False calls quitting off. */
+  mayQuit(): Promise<boolean>;
 }
 
 /** Takes studies that scanners and archives send over the DICOM network. */

@@ -23,7 +23,7 @@ function startProgram({ chosen = true, ...options }: FakePlatformOptions & { cho
   const rig = openWindowsRig({ root, loadsByItself: true, ...options });
   const { program, platform } = rig;
   /** What the maker's server holds, and what the program last heard of it. */
-  const control = { remote: { state: 'ok' } as ControlStatus, known: { state: 'ok' } as ControlStatus };
+  const control = { remote: { state: 'ok' } as ControlStatus, known: { state: 'ok' } as ControlStatus, mayQuit: true };
   const language = { code: 'ru', chosen, T: (text: string) => text };
   const expandPaths = vi.fn(async (paths: unknown[]) => paths.filter((path) => path !== '/gone') as string[]);
   const broadcasts: string[] = [];
@@ -35,6 +35,7 @@ function startProgram({ chosen = true, ...options }: FakePlatformOptions & { cho
     studies: { folder: '/base', async init() {}, syncFolders: async () => 0 },
     receiver: { settings: async () => ({ folder: '/inbox' }), async start() {}, async stop() {} },
     report: { endShift: vi.fn() },
+    notes: { mayQuit: async () => control.mayQuit },
     services: {
       controlStatus: () => control.known,
       async checkControl() {
@@ -178,6 +179,18 @@ test('quitting waits for running work, and for what the closing pages save', asy
   expect(life.roles()).toEqual([]);
   expect(life.ended()).toBe(false);
   notes.finish();
+  await life.pass(0);
+  expect(life.ended()).toBe(true);
+});
+
+test('a doctor who would lose work calls quitting off, and can quit later', async () => {
+  const life = startProgram();
+  life.control.mayQuit = false;
+  life.platform.quit();
+  await life.pass(0);
+  expect([life.roles(), life.ended(), life.program.state.quitting]).toEqual([['database'], false, false]);
+  life.control.mayQuit = true;
+  life.platform.quit();
   await life.pass(0);
   expect(life.ended()).toBe(true);
 });

@@ -14,6 +14,11 @@ const SAVE_LIMIT_MS = 30_000;
 export function watchQuitting(program: Program): void {
   const { platform, work, state, log } = program;
   let step: 'running' | 'leaving' | 'done' = 'running';
+  /** The system ends the program: nobody may be there to answer a question. */
+  let insist = () => {};
+  const insisted = new Promise<true>((resolve) => {
+    insist = () => resolve(true);
+  });
 
   /** Waits for work that began meanwhile too. */
   async function workEnded(limitMs: number): Promise<void> {
@@ -23,6 +28,10 @@ export function watchQuitting(program: Program): void {
 
   async function leave(): Promise<void> {
     await workEnded(WORK_LIMIT_MS);
+    if (!(await Promise.race([program.notes.mayQuit(), insisted]))) {
+      step = 'running';
+      return;
+    }
     state.quitting = true;
     work.track(program.receiver.stop()).catch((error) => log.record('main', describe(error)));
     await closeWindows(platform.windows());
@@ -40,7 +49,11 @@ export function watchQuitting(program: Program): void {
   });
 
   // Ctrl+C and the end of the user's session save what is open, too.
-  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => platform.quit());
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'])
+    process.on(signal, () => {
+      insist();
+      platform.quit();
+    });
 
   // The program may be started again while work still runs after the last window; then it stays.
   platform.on('allClosed', async () => {

@@ -1,7 +1,7 @@
 import type { ProgramWindow } from '../../../platform/types.ts';
 
-/** Pages save what they have open when they close. One that hangs must not hold up the others for ever. */
-const LIMIT_MS = 15_000;
+/** Pages save what they have open when they close, and those that hang are ended before. */
+const LIMIT_MS = 11 * 60_000;
 
 /** Closes windows as the doctor would, in order, and waits until they are gone. */
 export async function closeWindows(windows: ProgramWindow[]): Promise<void> {

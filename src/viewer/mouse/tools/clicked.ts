@@ -3,6 +3,7 @@
 import type { ImagePoint } from '../../../base/records/points.ts';
 import { T } from '../../../i18n/language.ts';
 import { el } from '../../../kit/dom.ts';
+import { setTyping } from '../../../kit/unsavedWork.ts';
 import type { Viewport } from '../../display/viewport.ts';
 import { commit } from '../../measurements/commit.ts';
 import { measureKeyOf } from '../../measurements/lists/viewportLists.ts';
@@ -23,12 +24,14 @@ function editText(viewport: Viewport, point: ImagePoint, x: number, y: number): 
   const measureKey = measureKeyOf(viewport);
   const field = el('input', { type: 'text', className: 'field text-note', placeholder: T('Текст…') });
   let open = true;
-  const end = (keep: boolean) => {
+  const keep = () => end(true);
+  const end = (isKept: boolean) => {
     if (!open) return;
     open = false;
+    setTyping(keep, false);
     const text = field.value.trim();
     field.remove();
-    if (keep && text && measureKeyOf(viewport) === measureKey)
+    if (isKept && text && measureKeyOf(viewport) === measureKey)
       commit(viewport, { type: 'text', slice, pts: [point], text });
   };
   field.addEventListener('keydown', (event) => {
@@ -36,7 +39,8 @@ function editText(viewport: Viewport, point: ImagePoint, x: number, y: number): 
     if (event.key === 'Enter') end(true);
     else if (event.key === 'Escape') end(false);
   });
-  field.addEventListener('blur', () => end(true));
+  field.addEventListener('blur', keep);
+  setTyping(keep, true);
   viewport.el.append(field);
   // Beyond the border, the browser would scroll the viewport to it.
   field.style.left = `${canvas.offsetLeft + Math.max(0, Math.min(x, canvas.clientWidth - field.offsetWidth))}px`;

@@ -6,6 +6,7 @@ import { el } from '../../../kit/dom.ts';
 import type { FindingAction } from '../../../kit/hotkeys/actions.ts';
 import { isFindingAction } from '../../../kit/hotkeys/actions.ts';
 import { hotkeys } from '../../../kit/hotkeys/hotkeys.ts';
+import { setTyping } from '../../../kit/unsavedWork.ts';
 import { app } from '../../display/app.ts';
 import { numberedSeriesTitle } from '../../display/names.ts';
 import { savedMeasure } from '../../measurements/lists/earlierLists.ts';
@@ -57,8 +58,14 @@ export function createFindingList(list: HTMLElement, changed: () => void) {
       document.activeElement.setSelectionRange(...(selection as [number, number]));
   }
 
+  function keepName(): void {
+    const finding = findings.find(({ measurement }) => measurement === naming?.measurement);
+    if (finding && naming) endNaming(finding, naming.text);
+  }
+
   function startNaming({ measurement }: Finding): void {
     naming = { measurement, text: measurement.findingName ?? '' };
+    setTyping(keepName, true);
     changed();
     focus(measurement, 'nameText');
   }
@@ -66,6 +73,7 @@ export function createFindingList(list: HTMLElement, changed: () => void) {
   function endNaming(finding: Finding, text: string | null): void {
     if (text !== null) nameFinding(finding, text);
     naming = null;
+    setTyping(keepName, false);
     changed();
     focus(finding.measurement, 'nameFinding');
   }

@@ -1,8 +1,10 @@
 import type { ProgramWindow } from '../../../platform/types.ts';
 import type { Program } from '../../../shell/main/program.ts';
 
-/** Less than quitting gives its windows. */
-const LIMIT_MS = 10_000;
+/** A disk that has not taken the work by then hangs. */
+const LIMIT_MS = 10 * 60_000;
+/** A busy computer may keep a page from answering once; half a minute of silence means that it hangs. */
+const SILENCES = 2;
 
 const loggedAs = (answer: boolean) => (error: unknown) => {
   console.error(error);
@@ -10,10 +12,43 @@ const loggedAs = (answer: boolean) => (error: unknown) => {
 };
 
 /**
+ * Has a page save its work, for as long as that takes. Gives whether all of it is on disk, or null for a page that can't
+ * save any more.
+ */
+function flushed(window: ProgramWindow): Promise<boolean | null> {
+  return new Promise((resolve) => {
+    let silences = 0;
+    const stops = [
+      window.on('unresponsive', () => ++silences >= SILENCES && end(null)),
+      window.on('responsive', () => {
+        silences = 0;
+      }),
+      window.on('gone', () => end(null)),
+      window.on('closed', () => end(null)),
+    ];
+    const timer = setTimeout(() => end(false), LIMIT_MS);
+    function end(saved: boolean | null): void {
+      clearTimeout(timer);
+      for (const stop of stops) stop();
+      resolve(saved);
+    }
+    window
+      .evaluate('unsavedWork.flush()')
+      .catch(loggedAs(false))
+      .then((saved) => end(saved !== false));
+  });
+}
+
+/** A page that can't even ask has nothing more to give, and must not stay for ever. */
+const mayClose = async (window: ProgramWindow) =>
+  (await window.evaluate('unsavedWork.mayClose()').catch(loggedAs(true))) !== false;
+
+/**
  * Of what a page sends while it closes, half a megabyte arrives. So a viewer with unsaved work stays until that is on
  * disk, or until it has tried; when the doctor closes it and saving fails, it asks.
  */
-export function holdUnsaved({ bridge, state }: Program): void {
+export function holdUnsaved(program: Program) {
+  const { bridge, state } = program;
   const unsaved = new WeakSet<ProgramWindow>();
   const held = new WeakSet<ProgramWindow>();
   const asking = new WeakSet<ProgramWindow>();
@@ -22,16 +57,9 @@ export function holdUnsaved({ bridge, state }: Program): void {
   async function closeLater(window: ProgramWindow): Promise<void> {
     if (held.has(window)) return;
     held.add(window);
-    let timer: NodeJS.Timeout | undefined;
-    const limit = new Promise((resolve) => {
-      timer = setTimeout(resolve, LIMIT_MS);
-    });
-    const saved = await Promise.race([window.evaluate('unsavedWork.flush()').catch(loggedAs(false)), limit]);
-    clearTimeout(timer);
-    const asks = saved === false && !state.quitting && !state.locked;
+    const asks = (await flushed(window)) === false && !state.quitting && !state.locked;
     if (asks) asking.add(window);
-    // A page that can't even ask has nothing more to give, and must not stay for ever.
-    const stays = asks && (await window.evaluate('unsavedWork.mayClose()').catch(loggedAs(true))) === false;
+    const stays = asks && !(await mayClose(window));
     asking.delete(window);
     held.delete(window);
     if (stays) return;
@@ -49,4 +77,16 @@ export function holdUnsaved({ bridge, state }: Program): void {
       return false;
     });
   });
+
+  /** Before the program quits: saves all that waits, and asks about what could not be saved. */
+  return async function mayQuit(): Promise<boolean> {
+    const windows = [...program.windows.viewers].filter((viewer) => unsaved.has(viewer));
+    const saved = await Promise.all(windows.map(flushed));
+    for (const window of windows.filter((_, i) => saved[i] === false)) {
+      if (window.destroyed) continue;
+      program.windows.handOver(null, window);
+      if (!(await mayClose(window))) return false;
+    }
+    return true;
+  };
 }

@@ -57,6 +57,5 @@ export function createNotes(program: Program): Notes {
     );
   });
 
-  holdUnsaved(program);
-  return { receiveProtected: protection.receiveProtected };
+  return { receiveProtected: protection.receiveProtected, mayQuit: holdUnsaved(program) };
 }
