@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { localServer } from '../localServer.ts';
 import { startViewer, type ViewerPage } from './viewerPage.ts';
 
 const SERIES = [{ slices: 3, rows: 64, cols: 64, spacing: 1 }];
@@ -77,4 +78,40 @@ test('a look at a prior study leaves the report, its measurements and the paste 
   expect(await reportText(viewer)).not.toMatch(/киста/i);
   await clickInto(viewer, '20260301');
   await viewer.shows('#report-study', 'Earlier');
+});
+
+test('a draft that is ready after the doctor went on to the next patient waits in its own report', async () => {
+  const held: (() => void)[] = [];
+  const pieces = [{ h: 'Киста правой почки 12 мм', t: 'Киста правой почки 12 мм.', to: [3] }];
+  const relay = await localServer((_request, response) => {
+    held.push(() => response.end(JSON.stringify({ text: JSON.stringify({ p: pieces }) })));
+  });
+  vi.stubEnv('OSTV_RELAY_URL', relay.url);
+  const viewer = await startViewer(
+    { patient: { name: 'Первый', id: '1' }, series: SERIES },
+    { patient: { name: 'Второй', id: '2' }, series: SERIES },
+  );
+  const turnTo = async (name: string) => {
+    await viewer.run(
+      ({ app, showStudy }, wanted) => showStudy(app.studies.find(({ patientName }) => patientName === wanted)!),
+      name,
+    );
+    await viewer.shows('#report-study', name);
+  };
+  await viewer.run(({ Report }) => Report.toggle(true));
+  await turnTo('Первый');
+  await viewer.run(({ Report }) => Report.heard('Киста правой почки 12 мм'));
+  await viewer.page.locator('#report-assemble').click();
+  await viewer.page.locator('dialog .primary').click();
+  await vi.waitUntil(() => held.length > 0);
+
+  await turnTo('Второй');
+  await viewer.run(({ Report }) => Report.heard('Печень не увеличена'));
+  for (const answer of held) answer();
+  await viewer.until(() => !document.querySelector<HTMLButtonElement>('#report-assemble')!.disabled);
+  expect(await viewer.page.$('.rep-draft-editor')).toBe(null);
+  await viewer.page.screenshot({ path: '/tmp/rs4.png' });
+  await turnTo('Первый');
+  await viewer.shows('.rep-draft-editor', 'Киста правой почки 12 мм.');
+  await viewer.page.screenshot({ path: '/tmp/rs5.png' });
 });

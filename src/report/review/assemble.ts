@@ -22,9 +22,12 @@ import { applyTemplate } from '../templates/startAnew.ts';
 import { sexOf } from '../word/formFields.ts';
 import { conclude, impressionSource } from './conclusion.ts';
 import { type DraftInput, draftRequest, draftSections } from './draftRequest.ts';
-import { canAssemble, draftInput, drafting, isDictating, problems } from './draftState.ts';
+import { assemblies, canAssemble, draftInput, drafting, isDictating, problems } from './draftState.ts';
 import { holdsText } from './keptDraft.ts';
 import { mergeAnswer } from './merge.ts';
+
+/** Answers for reports that the doctor had left by then. Each is taken in when its report is shown again. */
+const waiting = new WeakMap<OpenReport, () => void>();
 
 const FAILED = 'Не удалось собрать черновик. Исходный текст сохранён.';
 
@@ -85,7 +88,7 @@ async function askConsent(request: DraftRequest): Promise<Choice | null> {
 }
 
 /** A cloud transcript that differs from the local one is answered at once: draft from what both agree on. */
-async function requestDraft(request: DraftRequest, isWanted: () => boolean) {
+async function requestDraft(request: DraftRequest, stands: () => boolean) {
   const answer = await api.report.aiDraft(request);
   if (!answer || !('voiceReview' in answer)) return { answer };
   const { id, agreement } = answer.voiceReview;
@@ -97,7 +100,7 @@ async function requestDraft(request: DraftRequest, isWanted: () => boolean) {
     voiceReviewId: id,
     voiceChoice: 'agreed' as const,
   };
-  return { agreement, answer: isWanted() ? await api.report.aiDraft({ ...request, ...repeat }) : null };
+  return { agreement, answer: stands() ? await api.report.aiDraft({ ...request, ...repeat }) : null };
 }
 
 function showDraft(report: OpenReport, answer: AssembledDraft, input: DraftInput, selected: string): void {
@@ -160,21 +163,33 @@ async function run(held: StudyReport, local: boolean): Promise<void> {
   };
   const before = state();
   const isShown = () => isAtHand(held) && held.report === report;
-  const isWanted = () => isShown() && state() === before;
+  const stands = () => held.report === report && state() === before;
 
   drafting.asking = true;
   refreshPanel();
   const choice = local ? { local } : await askConsent(request);
   drafting.asking = false;
-  if (!choice || isDictating() || !isWanted()) return;
+  if (!choice || !stands() || (isShown() && isDictating())) return;
 
   problems.delete(report);
-  drafting.assembly = { report, since: Date.now(), local: choice.local };
+  assemblies.set(report, { since: Date.now(), local: choice.local });
   refreshPanel();
-  const { answer, agreement } = await requestDraft({ ...request, ...choice }, isWanted);
-  drafting.assembly = null;
-  if (isWanted()) takeAnswer(report, input, answer, agreement);
-  else if (isShown()) fail(report, 'Описание изменилось во время обработки. Соберите черновик снова.');
+  const { answer, agreement } = await requestDraft({ ...request, ...choice }, stands);
+  assemblies.delete(report);
+  waiting.set(report, () => {
+    if (stands()) takeAnswer(report, input, answer, agreement);
+    else fail(report, 'Описание изменилось во время обработки. Соберите черновик снова.');
+  });
+  takeWaiting();
+}
+
+/** Takes in the answer that came for the shown report. */
+export function takeWaiting(): void {
+  const { shown } = panel;
+  const take = shown && isAtHand(shown) && waiting.get(shown.report);
+  if (!take) return;
+  waiting.delete(shown.report);
+  take();
 }
 
 /** Never fails; what went wrong stands on the panel. */
@@ -184,13 +199,15 @@ export async function assemble(local: boolean): Promise<void> {
   if (!held || !isAtHand(held) || !canAssemble() || !(await pickTemplate(held))) return;
   // Two calls in one turn of the page would both have come this far.
   if (!canAssemble()) return;
+  const { report } = held;
   try {
     await run(held, local);
   } catch (error) {
     console.error(error);
-    problems.set(held.report, FAILED);
+    problems.set(report, FAILED);
   } finally {
-    Object.assign(drafting, { asking: false, assembly: null });
+    drafting.asking = false;
+    assemblies.delete(report);
     refreshPanel();
   }
 }

@@ -10,11 +10,11 @@ import { isFree, isSimple, panel, SETTINGS, shownReport, shownTemplate } from '.
 import { button, panelDocument, setLabel, TYPED_INTO, ui } from '../elements/elements.ts';
 import { assemble } from './assemble.ts';
 import {
+  assemblyNow,
   buildHint,
   canAssemble,
   clock,
   draftInput,
-  drafting,
   hasInput,
   isAssembling,
   isAtRest,
@@ -45,14 +45,15 @@ const controls = el('div', { className: 'rep-assembly-controls' }, modes, assemb
 let ticking = 0;
 
 function drawAssemblyTime(): void {
-  const since = isAssembling() && drafting.assembly?.since;
+  const since = assemblyNow()?.since;
   time.textContent = since ? `· ${clock(since)}` : '';
   clearTimeout(ticking);
   if (since) ticking = window.setTimeout(drawAssemblyTime, 1000 - ((Date.now() - since) % 1000));
 }
 
 function buttonLabel(report: OpenReport | undefined): string {
-  if (isAssembling()) return drafting.assembly?.local ? 'Собираю черновик' : 'Обрабатываю с AI';
+  const assembly = assemblyNow();
+  if (assembly) return assembly.local ? 'Собираю черновик' : 'Обрабатываю с AI';
   if (!canUseCloud()) return 'Собрать на компьютере';
   if (report && problems.has(report)) return 'Повторить с AI';
   return report?.asm ? 'Дополнить с AI' : 'Собрать с AI';

@@ -22,9 +22,10 @@ interface Confirmation {
   sentences: string[];
 }
 
+/** The assemblies that run, one for each report. They go on while the doctor is with another patient. */
+export const assemblies = new WeakMap<OpenReport, { since: number; local: boolean }>();
+
 export const drafting = {
-  /** One at a time, for whichever report. */
-  assembly: null as { report: OpenReport; since: number; local: boolean } | null,
   /** The consent questions are open. */
   asking: false,
   confirmation: null as Confirmation | null,
@@ -37,13 +38,15 @@ export const problems = new WeakMap<OpenReport, string>();
 
 export const SHORTEST_INPUT = 3;
 
-export const isAssembling = (): boolean => drafting.assembly !== null && drafting.assembly.report === shownReport();
+/** Of the shown report. */
+export const assemblyNow = () => assemblies.get(shownReport()!);
+export const isAssembling = (): boolean => assemblyNow() !== undefined;
 export const isDictating = (): boolean => extensions.dictation?.busy ?? false;
 /** Nothing is on its way that would change the report. */
 export const isAtRest = (): boolean => !isAssembling() && !drafting.asking && !isDictating();
 
 export const buildHint = (): string =>
-  drafting.assembly?.local
+  assemblyNow()?.local
     ? 'Quillora распределяет фразы по разделам на компьютере.'
     : 'AI исправляет распознавание, Quillora собирает протокол по разделам.';
 
@@ -73,4 +76,4 @@ export function draftInput(report = shownReport()): DraftInput {
 
 export const hasInput = (): boolean => draftInput().text.length >= SHORTEST_INPUT;
 
-export const canAssemble = (): boolean => !drafting.assembly && isAtRest() && hasInput();
+export const canAssemble = (): boolean => isAtRest() && hasInput();

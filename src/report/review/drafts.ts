@@ -6,7 +6,7 @@ import { textOf } from '../editor/markup.ts';
 import { sectionAt } from '../editor/sections.ts';
 import { shownReport } from '../editor/state.ts';
 import { panelDocument, ui } from '../elements/elements.ts';
-import { assemble } from './assemble.ts';
+import { assemble, takeWaiting } from './assemble.ts';
 import { drawAssemblyControls, startAssemblyControls } from './assemblyControls.ts';
 import { impressionChanged, noteEdit } from './conclusion.ts';
 import { drawBox, startBox } from './dictationBox.ts';
@@ -76,6 +76,8 @@ export function startDrafts(): void {
   for (const draw of [drawBox, drawOriginal, drawAssemblyControls]) onPanelChange(draw);
 
   reportEvents.on('sectionsDrawn', drawIntoNewSections);
+  // Once the report is shown as a whole.
+  reportEvents.on('sectionsDrawn', () => queueMicrotask(takeWaiting));
   reportEvents.on('collecting', collectEditors);
   reportEvents.on('sectionClick', swapOnClick);
   reportEvents.on('dictated', (report) => problems.delete(report));
