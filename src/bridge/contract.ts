@@ -451,7 +451,11 @@ export const contract = {
   'report.testKey': request<[], { text: string; html: string }>('own', new Refusal('no such request')),
   /** Null when there is none. `setAside`: there was an unreadable one, which is kept under another name. */
   'report.load': request<[uid: string], ReportFile | { setAside: true } | Nothing>('own', null),
-  'report.save': request<[uid: string, data: ReportFile | null], boolean>('own', false),
+  /** "behind": another window saved it after `seen`, which is when the report was saved that the sender knows. */
+  'report.save': request<[uid: string, data: ReportFile | null, seen?: number | null], boolean | 'behind'>(
+    'own',
+    false,
+  ),
   /** Another window saved the report of this study. */
   'report.onSaved': event<[uid: string]>(),
 

@@ -2039,6 +2039,7 @@ export const en = dictionary([
   ["Описание начато заново. Вернуть прежнее можно кнопкой «Отменить»", "The report was started over. “Undo” brings the previous one back"],
   ["Описание не открылось в основном окне: выйдите там из MPR или программы анализа", "The report did not open in the main window: leave MPR or the analysis program there"],
   ["Описание не сохранилось: оно слишком большое (вставлена картинка?) или диск недоступен. Скопируйте текст", "The report was not saved: it is too large (a pasted picture?) or the disk is unavailable. Copy the text"],
+  ["Описание не удалось сохранить. Если закрыть окно сейчас, оно пропадёт. Скопируйте текст, если он нужен.", "The report could not be saved. If you close the window now, it will be lost. Copy the text if you need it."],
   ["Описание останется при своём исследовании, пока вы не нажмёте эту кнопку", "The report stays with its study until you press this button"],
   ["Описание открыто в Word в вашем бланке.", "The report was opened in Word in your form."],
   ["Описание открыто в Word.", "The report was opened in Word."],

@@ -8,6 +8,7 @@ import type { ReportMeasure, ReportTemplate } from '../../base/records/report.ts
 import type { OpenReport } from './openReport.ts';
 import type { VoiceCommand } from './phrases.ts';
 import type { ConfirmedContent } from './sectionText.ts';
+import type { StudyReport } from './state.ts';
 
 export interface ReportEvents {
   panelShown: [];
@@ -25,6 +26,8 @@ export interface ReportEvents {
   logged: [report: OpenReport];
   /** The shown report got other content as a whole: by undo, a template, starting over or another window's save. */
   replaced: [report: OpenReport];
+  /** Another window's text joined this report, which is not drawn yet. */
+  joined: [held: StudyReport];
   /** The report's template has another region for the assistant, or none: the panel's usual width differs. */
   regionChanged: [];
   /** The simple window, free dictation, typing or the assistant column was switched. */

@@ -3,11 +3,14 @@ import { UNKNOWN_UID } from '../../base/records/images.ts';
 import type { ReportParts } from '../../base/records/report.ts';
 import { keyOfStudy } from '../../dicom/recognising/samePatient.ts';
 import { T } from '../../i18n/language.ts';
+import { askConfirmation } from '../../kit/dialogs/confirm.ts';
 import { loadPref } from '../../kit/preferences/preferences.ts';
+import { setUnsaved, type UnsavedWork } from '../../kit/unsavedWork.ts';
 import { tell, ui } from '../elements/elements.ts';
 import { extensions, reportEvents } from './extensions.ts';
+import { joinReports } from './joinReports.ts';
 import { leavingSections } from './leaving.ts';
-import { fileOf } from './openReport.ts';
+import { fileOf, reportOfFile } from './openReport.ts';
 import { panelStudy } from './panelStudy.ts';
 import { collect, confirmedContent } from './sections.ts';
 import { finishedParts } from './sectionText.ts';
@@ -45,6 +48,7 @@ export function changed(): void {
   if (!shown) return;
   collect();
   shown.unsaved = true;
+  setUnsaved(unsavedReports, true);
   // What the doctor has to look at is not pasted in the meantime.
   if (shown.report.raw || shown.report.asm || extensions.drafts?.isStale(shown.report)) publishCurrent();
   clearTimeout(timer);
@@ -52,9 +56,32 @@ export function changed(): void {
   reportEvents.emit('changed', shown.report);
 }
 
+/** Another window saved this report after this one had read it: what both wrote stands in it from now on. */
+async function join(held: StudyReport): Promise<boolean> {
+  const file = await api.report.load(held.uid);
+  const other = file && 'sections' in file ? reportOfFile(file) : null;
+  if (!file || !('sections' in file) || !other) return false;
+  if (held === panel.shown) collect();
+  const stored = { ...fileOf(other), updated: file.updated };
+  const { version, updated, ...joined } = joinReports(held.stored, fileOf(held.report), stored);
+  held.stored = structuredClone(stored);
+  Object.assign(held.report, joined);
+  reportEvents.emit('joined', held);
+  return true;
+}
+
+async function write(held: StudyReport, seen: number | null = held.stored.updated): Promise<boolean> {
+  const file = structuredClone(fileOf(held.report));
+  const saved = await api.report.save(held.uid, file, seen);
+  if (saved === true) held.stored = file;
+  if (saved !== 'behind') return saved;
+  // Without the other's text there is nothing to keep.
+  return (await join(held)) ? write(held) : write(held, null);
+}
+
 async function save(held: StudyReport): Promise<boolean> {
   held.unsaved = false;
-  const saved = await api.report.save(held.uid, fileOf(held.report)).catch((error) => {
+  const saved = await write(held).catch((error) => {
     console.error(error);
     return false;
   });
@@ -68,6 +95,18 @@ async function save(held: StudyReport): Promise<boolean> {
   return false;
 }
 
+const hasUnsaved = () => [...openReports.values()].some(({ unsaved }) => unsaved);
+
+/** Of all the window's reports, also those of patients who are no longer on the screen. */
+const unsavedReports: UnsavedWork = {
+  flush: async () => (await saveNow()) && !hasUnsaved(),
+  mayClose: () =>
+    askConfirmation(
+      'Описание не удалось сохранить. Если закрыть окно сейчас, оно пропадёт. Скопируйте текст, если он нужен.',
+      'Закрыть без сохранения',
+    ),
+};
+
 /** Saves what waits, also what failed before. Resolves to whether all of it is on disk. */
 export function saveNow(): Promise<boolean> {
   clearTimeout(timer);
@@ -76,6 +115,11 @@ export function saveNow(): Promise<boolean> {
   const waiting = [...openReports.values()].filter(
     (held) => held.unsaved && (held === panel.shown || held.uid !== UNKNOWN_UID),
   );
-  if (waiting.length) lastWrite = Promise.all(waiting.map(save)).then((results) => results.every(Boolean));
-  return lastWrite;
+  if (!waiting.length) return lastWrite;
+  const writing = Promise.all(waiting.map(save)).then((results) => {
+    if (lastWrite === writing) setUnsaved(unsavedReports, hasUnsaved());
+    return results.every(Boolean);
+  });
+  lastWrite = writing;
+  return writing;
 }

@@ -1,5 +1,5 @@
 /** What the panel of this window knows. */
-import type { ReportSection, ReportTemplate } from '../../base/records/report.ts';
+import type { ReportFile, ReportSection, ReportTemplate } from '../../base/records/report.ts';
 import { loadPref } from '../../kit/preferences/preferences.ts';
 import { extensions } from './extensions.ts';
 import type { OpenReport } from './openReport.ts';
@@ -10,6 +10,8 @@ export interface StudyReport {
   readonly key: string;
   readonly uid: string;
   report: OpenReport;
+  /** As this window last read or saved it. */
+  stored: ReportFile;
   /** Changed here since it was read or saved. A window that only looked never saves. */
   unsaved: boolean;
   /** A measurement that found no slot, as text. */

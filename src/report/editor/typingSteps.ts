@@ -3,6 +3,7 @@
  * knows only the elements on the screen, which are built anew with every step.
  */
 import { panelDocument, ui } from '../elements/elements.ts';
+import { selectionIn } from './insertText.ts';
 import { sectionAt, sectionView } from './sections.ts';
 import { draftEditor } from './state.ts';
 import { lastStep, redoLast, snapshot, undoLast } from './undo.ts';
@@ -59,6 +60,24 @@ function placeCaret(field: HTMLElement, offset: number): void {
   }
   panelDocument().getSelection()?.selectAllChildren(field);
   panelDocument().getSelection()?.collapseToEnd();
+}
+
+/** How many characters stand before the caret. */
+function caretIn(field: HTMLElement): number {
+  if ('selectionStart' in field) return Number(field.selectionStart);
+  const caret = selectionIn(field)?.cloneRange();
+  caret?.setStart(field, 0);
+  return caret?.toString().length ?? 0;
+}
+
+/** The caret stays where it is: what comes was not written here. */
+export function keepingPlace(draw: () => void): void {
+  const field = fieldAt(panelDocument().activeElement);
+  const find = field && finderOf(field);
+  const offset = field ? caretIn(field) : 0;
+  draw();
+  const now = find?.();
+  if (now?.isConnected) placeCaret(now, Math.min(offset, textIn(now).length));
 }
 
 /** The caret stays in the doctor's field, behind what came or went there. */

@@ -1,4 +1,5 @@
 /** Brings the report of the study being read into the panel. */
+import type { ReportFile } from '../../base/records/report.ts';
 import type { StudyRecord } from '../../base/records/series.ts';
 import { keyOfStudy } from '../../dicom/recognising/samePatient.ts';
 import { T } from '../../i18n/language.ts';
@@ -7,16 +8,22 @@ import { ptName } from '../../viewer/display/names.ts';
 import { monitorLink } from '../../viewer/workspace/monitors/monitorLink.ts';
 import { wantedKey } from '../editor/atHand.ts';
 import { extensions, reportEvents } from '../editor/extensions.ts';
-import { firstSection, newReport, type OpenReport, reportOfFile } from '../editor/openReport.ts';
+import { fileOf, firstSection, newReport, type OpenReport, reportOfFile } from '../editor/openReport.ts';
 import { activeStudy, panelStudy, reportOn } from '../editor/panelStudy.ts';
 import { openReports, publishCurrent, saveNow } from '../editor/saving.ts';
 import { renderSections, renderTemplateName } from '../editor/sections.ts';
 import { fetchTemplates, panel, type StudyReport, templateById } from '../editor/state.ts';
+import { keepingPlace } from '../editor/typingSteps.ts';
 import { drawReplaced, forgetSteps } from '../editor/undo.ts';
 import { isOpen, setLabel, tell, ui } from '../elements/elements.ts';
 import { guessTemplate } from '../templates/guessTemplate.ts';
 
-async function readReport(uid: string): Promise<OpenReport | null> {
+const storedAs = (report: OpenReport, updated: number): ReportFile => ({
+  ...structuredClone(fileOf(report)),
+  updated,
+});
+
+async function readReport(uid: string): Promise<{ report: OpenReport; stored: ReportFile } | null> {
   const file = await api.report.load(uid);
   if (file && 'setAside' in file) {
     tell('Сохранённое описание не удалось прочитать. Его файл отложен рядом, начато новое описание');
@@ -25,8 +32,9 @@ async function readReport(uid: string): Promise<OpenReport | null> {
   const report = file && reportOfFile(file);
   // Another window may have added the template since the list was fetched.
   if (report?.tpl && !templateById(report.tpl)) await fetchTemplates();
-  if (report) reportEvents.emit('loaded', report);
-  return report;
+  if (!file || !report) return null;
+  reportEvents.emit('loaded', report);
+  return { report, stored: storedAs(report, file.updated) };
 }
 
 /** A report is read from disk once for each window. */
@@ -35,8 +43,9 @@ async function ensure(study: StudyRecord): Promise<StudyReport> {
   const key = keyOfStudy(study);
   const known = openReports.get(key);
   if (known) return known;
-  const report = (await readReport(study.uid)) ?? newReport(guessTemplate(panel.templates, study));
-  const held = { key, uid: study.uid, report, unsaved: false, waiting: '', wordFrames: new Set<string>() };
+  const begun = newReport(guessTemplate(panel.templates, study));
+  const read = (await readReport(study.uid)) ?? { report: begun, stored: storedAs(begun, 0) };
+  const held = { key, uid: study.uid, ...read, unsaved: false, waiting: '', wordFrames: new Set<string>() };
   openReports.set(key, held);
   return held;
 }
@@ -46,13 +55,18 @@ export async function hearSaved(uid: string): Promise<void> {
   const held = openReports.get(uid);
   if (!held || held.unsaved) return;
   const before = JSON.stringify(held.report);
-  const report = await readReport(uid);
-  if (!report || held.unsaved || JSON.stringify(held.report) !== before) return;
-  held.report = report;
+  const read = await readReport(uid);
+  if (!read || held.unsaved || JSON.stringify(held.report) !== before) return;
+  Object.assign(held, read);
+  drawJoined(held);
+}
+
+/** What another window wrote shows here, around the caret. */
+export function drawJoined(held: StudyReport): void {
   // They would bring back the text from before the other window's work.
   forgetSteps(held);
   if (held !== panel.shown) return;
-  drawReplaced(report);
+  keepingPlace(() => drawReplaced(held.report));
   publishCurrent();
 }
 

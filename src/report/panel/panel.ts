@@ -44,7 +44,7 @@ import { fillEditBar } from './editBar.ts';
 import { layOut } from './layout.ts';
 import { drawMode, modeChanged, switchAssistant } from './modes.ts';
 import { startMoreMenu } from './moreMenu.ts';
-import { hearSaved, render, showReport, turnToActive } from './opening.ts';
+import { drawJoined, hearSaved, render, showReport, turnToActive } from './opening.ts';
 import { detach, dock, putIntoViewer } from './ownWindow.ts';
 import { place, startPlacement } from './placement.ts';
 
@@ -151,6 +151,7 @@ function startControls(): void {
 
 function followOtherWindows(): void {
   api.report.onSaved((uid) => void hearSaved(uid).catch(console.error));
+  reportEvents.on('joined', drawJoined);
   addEventListener('storage', ({ key }) => {
     if (key === SETTINGS.autotexts) renderAuto();
     if (key === SETTINGS.simple || key === SETTINGS.free || key === SETTINGS.side) modeChanged();

@@ -3,8 +3,10 @@ import { join } from 'node:path';
 import { UNKNOWN_UID } from '../../../base/records/images.ts';
 import type { ReportFile } from '../../../base/records/report.ts';
 import { uidName } from '../../../dicom/file/uids.ts';
+import type { ProgramWindow } from '../../../platform/types.ts';
 import { createQueue, readRecord, setAside, writeWhole } from '../../../shell/main/files/wholeFile.ts';
 import type { Program } from '../../../shell/main/program.ts';
+import { fieldsOf } from '../../main/cleanParts.ts';
 
 /** Characters of JSON. */
 const LONGEST = 2_000_000;
@@ -17,6 +19,8 @@ export function answerReportFiles(program: Program): void {
   const { bridge, platform } = program;
   const folder = join(platform.paths.userData, 'reports');
   const fileOf = (uid: string) => join(folder, `${uidName(uid)}.json`);
+  /** Who saved a study's report last, and when. */
+  const latest = new Map<string, { by: ProgramWindow; updated: unknown }>();
   // Reading takes its turn too, so that it sees every save that was sent before it.
   const inTurn = createQueue();
 
@@ -37,9 +41,12 @@ export function answerReportFiles(program: Program): void {
 
   bridge.handle('report.load', (_source, uid) => (isStudyUid(uid) ? inTurn(() => load(fileOf(uid))) : null));
 
-  bridge.handle('report.save', async ({ window }, uid, report) => {
+  bridge.handle('report.save', async ({ window }, uid, report, seen) => {
     const text = report === null || report === undefined ? null : JSON.stringify(report);
     if (!isStudyUid(uid) || (text?.length ?? 0) > LONGEST) return false;
+    const last = latest.get(uid);
+    if (typeof seen === 'number' && last && last.by !== window && last.updated !== seen) return 'behind';
+    latest.set(uid, { by: window, updated: fieldsOf(report).updated });
     await program.work.track(inTurn(() => write(fileOf(uid), text)));
     for (const viewer of program.windows.viewers) if (viewer !== window) bridge.send(viewer, 'report.onSaved', uid);
     return true;

@@ -1,0 +1,47 @@
+import { expect, test } from 'vitest';
+import type { ReportFile } from '../../base/records/report.ts';
+import { joinReports, joinText } from './joinReports.ts';
+
+test.each([
+  ['nobody else wrote', 'киста', 'киста 5 мм', 'киста', 'киста 5 мм'],
+  ['only the other wrote', 'киста', 'киста', 'киста 5 мм', 'киста 5 мм'],
+  ['both began', '', 'протрузия', 'киста', 'протрузия киста'],
+  ['own word goes on', 'кис', 'киста', 'кис протрузия', 'киста протрузия'],
+  ['the other word goes on', 'кис', 'кис протрузия', 'киста', 'киста протрузия'],
+  ['own goes on, the other corrected', 'Киста 5 мм.', 'Киста 5 мм. Отёк.', 'Киста 6 мм.', 'Киста 6 мм. Отёк.'],
+  ['both corrected', 'Киста 5 мм', 'Киста 6 мм', 'Киста 7 мм', 'Киста 7 мм\nКиста 6 мм'],
+])('text of two windows: %s', (_, base, own, other, joined) => {
+  expect(joinText(base, own, other)).toBe(joined);
+});
+
+test('each window keeps its sections, its dictation and its switches', () => {
+  const report = (more: Partial<ReportFile>, ...said: string[]): ReportFile => ({
+    version: 1,
+    tpl: 'a',
+    sections: said.map((text, i) => ({ t: `Раздел ${i}`, said: text, tpl: 'норма', off: false })),
+    live: null,
+    log: [],
+    raw: '',
+    asm: null,
+    voiceConflicts: [],
+    updated: 1,
+    ...more,
+  });
+  const base = report({}, '', 'отёк');
+  const own = report({ raw: 'киста' }, 'протрузия', 'отёк');
+  const other = report({ updated: 2 }, '', 'отёк костей');
+  other.sections[1]!.off = true;
+  const joined = joinReports(base, own, other);
+  expect(joined).toMatchObject({ raw: 'киста', updated: 2 });
+  expect(joined.sections.map(({ said, off }) => [said, off])).toEqual([
+    ['протрузия', false],
+    ['отёк костей', true],
+  ]);
+
+  // A section that the other window removed takes no words with it.
+  const shorter = report({}, 'протрузия');
+  expect(joinReports(base, report({}, '', 'отёк слева'), shorter).sections.map(({ said }) => said)).toEqual([
+    'протрузия',
+    'отёк слева',
+  ]);
+});

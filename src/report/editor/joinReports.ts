@@ -1,0 +1,75 @@
+/** Joins what two windows wrote into one report at the same time. */
+import type { ReportFile, ReportSection } from '../../base/records/report.ts';
+
+const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other);
+
+/** `own`, unless only the other window changed it. */
+const changed = <T>(base: T, own: T, other: T): T => (isSame(own, base) ? other : own);
+
+/** Both went on after the text that they had in common: neither addition may cut the other's last word. */
+function bothAdditions(base: string, own: string, other: string): string {
+  const endsWord = (text: string) => /\S$/.test(base) && /^\S/.test(text.slice(base.length));
+  const [first, second] = endsWord(other) ? [other, own] : [own, other];
+  return `${first} ${second.slice(base.length).trimStart()}`;
+}
+
+export function joinText(base: string, own: string, other: string): string {
+  if (own === base || own === other) return other;
+  if (other === base) return own;
+  const [ownAdds, otherAdds] = [own.startsWith(base), other.startsWith(base)];
+  if (ownAdds && otherAdds) return bothAdditions(base, own, other);
+  if (ownAdds) return other + own.slice(base.length);
+  if (otherAdds) return own + other.slice(base.length);
+  return `${other}\n${own}`;
+}
+
+/** The other window's section may stand elsewhere, or be gone. */
+const matching = (sections: readonly ReportSection[], { t }: ReportSection, i: number) =>
+  sections[i]?.t === t ? sections[i] : sections.find((section) => section.t === t);
+
+function joinSection(base: ReportSection, own: ReportSection, other: ReportSection): ReportSection {
+  return {
+    ...changed(base, own, other),
+    said: joinText(base.said, own.said, other.said),
+    tpl: changed(base.tpl, own.tpl, other.tpl),
+    off: changed(base.off, own.off, other.off),
+  };
+}
+
+function joinDrafts(base: ReportFile['asm'], own: ReportFile['asm'], other: ReportFile['asm']): ReportFile['asm'] {
+  const draft = changed(base, own, other);
+  if (!draft || !own || !other) return draft;
+  const secs = Object.keys(draft.secs).map((i) => [
+    i,
+    joinText(base?.secs[+i] ?? '', own.secs[+i] ?? '', other.secs[+i] ?? ''),
+  ]);
+  return { ...draft, secs: Object.fromEntries(secs) };
+}
+
+/** `base` is what this window last read or saved, `own` what it made of it, `other` what another one saved meanwhile. */
+export function joinReports(base: ReportFile, own: ReportFile, other: ReportFile): ReportFile {
+  const titles = ({ sections }: ReportFile) => sections.map(({ t }) => t);
+  const isOwnOrder = !isSame(titles(own), titles(base));
+  const [shown, rest] = isOwnOrder ? [own.sections, other.sections] : [other.sections, own.sections];
+  const sections = shown.map((section, i) => {
+    const match = matching(rest, section, i);
+    if (!match) return section;
+    const pair = isOwnOrder ? ([section, match] as const) : ([match, section] as const);
+    return joinSection(matching(base.sections, section, i) ?? { ...section, said: '' }, ...pair);
+  });
+  const wroteMore = (section: ReportSection, i: number) =>
+    !matching(shown, section, i) && section.said !== (matching(base.sections, section, i)?.said ?? '');
+  return {
+    ...other,
+    tpl: changed(base.tpl, own.tpl, other.tpl),
+    // One window removed a section while the other wrote there.
+    sections: [...sections, ...rest.filter(wroteMore)],
+    live: changed(base.live, own.live, other.live),
+    log: [...other.log, ...own.log.filter((entry) => !other.log.some((known) => isSame(known, entry)))].toSorted(
+      (a, b) => a.at - b.at,
+    ),
+    raw: joinText(base.raw, own.raw, other.raw),
+    asm: joinDrafts(base.asm, own.asm, other.asm),
+    voiceConflicts: changed(base.voiceConflicts, own.voiceConflicts, other.voiceConflicts),
+  };
+}
