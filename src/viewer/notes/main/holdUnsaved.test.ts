@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { openFakePage } from '../../../../test/fakePage.ts';
 import type { FakeWindow } from '../../../../test/fakePlatform.ts';
 import { openProgramRig } from '../../../../test/programRig.ts';
@@ -12,23 +12,27 @@ async function openSaving() {
     saved = resolve;
   });
   const questions: boolean[] = [];
-  viewer.onEvaluate = (expression) => (expression.includes('flush') ? saving : questions.shift());
+  const page = { hangs: false };
+  viewer.onEvaluate = (expression) => {
+    if (expression === '0') return page.hangs ? new Promise(() => {}) : 0;
+    return expression.includes('flush') ? saving : questions.shift();
+  };
   const { api } = openFakePage(viewer);
   api.notes.unsaved(true);
   await api.notes.load('1.2.3');
-  return { program, viewer, saved, questions };
+  return { program, viewer, page, saved, questions };
 }
 
 test('a page that is alive saves for as long as it needs, and one that hangs is given up', async () => {
   const [slow, hung] = [await openSaving(), await openSaving()];
-  for (const { viewer } of [slow, hung]) {
-    viewer.close();
-    viewer.emit('unresponsive');
-  }
-  slow.viewer.emit('responsive');
-  for (const { viewer } of [slow, hung]) viewer.emit('unresponsive');
-  await vi.waitUntil(() => hung.viewer.destroyed);
-  expect(slow.viewer.destroyed).toBe(false);
+  hung.page.hangs = true;
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
+  onTestFinished(() => void vi.useRealTimers());
+  for (const { viewer } of [slow, hung]) viewer.close();
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect(hung.viewer.destroyed).toBe(false);
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect([slow.viewer.destroyed, hung.viewer.destroyed]).toEqual([false, true]);
   slow.saved(true);
   await vi.waitUntil(() => slow.viewer.destroyed);
 });

@@ -1,10 +1,11 @@
 import type { ProgramWindow } from '../../../platform/types.ts';
 import type { Program } from '../../../shell/main/program.ts';
 
-/** A disk that has not taken the work by then hangs. */
-const LIMIT_MS = 10 * 60_000;
-/** A busy computer may keep a page from answering once; half a minute of silence means that it hangs. */
-const SILENCES = 2;
+const BEAT_MS = 5000;
+/** Beats that a page may miss on a busy computer; one that misses more hangs. */
+const MOST_MISSED = 6;
+/** Ten minutes: a disk that has not taken the work by then hangs. */
+const MOST_BEATS = 120;
 
 const loggedAs = (answer: boolean) => (error: unknown) => {
   console.error(error);
@@ -17,19 +18,20 @@ const loggedAs = (answer: boolean) => (error: unknown) => {
  */
 function flushed(window: ProgramWindow): Promise<boolean | null> {
   return new Promise((resolve) => {
-    let silences = 0;
-    const stops = [
-      window.on('unresponsive', () => ++silences >= SILENCES && end(null)),
-      window.on('responsive', () => {
-        silences = 0;
-      }),
-      window.on('gone', () => end(null)),
-      window.on('closed', () => end(null)),
-    ];
-    const timer = setTimeout(() => end(false), LIMIT_MS);
+    let [beats, missed] = [0, 0];
+    const pulse = setInterval(() => {
+      if (window.destroyed || window.crashed || missed >= MOST_MISSED) end(null);
+      else if (++beats > MOST_BEATS) end(false);
+      else {
+        missed += 1;
+        const answered = () => {
+          missed = 0;
+        };
+        window.evaluate('0').then(answered, answered);
+      }
+    }, BEAT_MS);
     function end(saved: boolean | null): void {
-      clearTimeout(timer);
-      for (const stop of stops) stop();
+      clearInterval(pulse);
       resolve(saved);
     }
     window
