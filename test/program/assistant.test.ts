@@ -62,4 +62,11 @@ test('only what the doctor confirmed enters the report, and neither a name nor a
   await viewer.shows('#status', 'стал обычным текстом');
   expect(await text(viewer)).not.toMatch(/утолщённые|Иванова/);
   expect(relay.received.map(({ body }) => body).join()).not.toContain('Иванова');
+
+  await viewer.page.click('#report-assist > header input');
+  await say(viewer, 'киста левой почки');
+  await viewer.shows('.rep-draft', 'Киста почки');
+  await say(viewer, 'Селезёнка');
+  await viewer.shows('#status', 'Раздел описания: Селезёнка');
+  expect(await text(viewer)).toContain('Почки: Киста левой почки.');
 });

@@ -3,7 +3,7 @@
 import type { KbOption, KbPathology, KbRegion, KbSign } from '../../base/records/knowledgeBase.ts';
 import type { SectionHeading } from '../../base/records/report.ts';
 import { low } from '../../base/wordEdges.ts';
-import { sectionNamed } from '../editor/phrases.ts';
+import { sectionIndex, sectionNamed } from '../editor/phrases.ts';
 import { statesFinding } from '../language/denials/contradiction.ts';
 import { D_GLUE } from '../language/forms.ts';
 import { isFormOf } from '../language/nearWords.ts';
@@ -75,6 +75,12 @@ function fitsRange(pathology: KbPathology, phrase: string): boolean {
   return !sizes.length || (Math.max(...sizes) >= from && Math.max(...sizes) < below);
 }
 
+/** A report on a man has no section for the womb. */
+const hasPlace = ({ section, signs }: KbPathology, sections: readonly SectionHeading[]): boolean =>
+  [section, ...signs.flatMap(({ options }) => options.flatMap((option) => option.section ?? []))].some(
+    (title) => sectionIndex(sections, title) >= 0,
+  );
+
 interface Setting {
   /** The finding that is being described. */
   open?: KbPathology;
@@ -105,6 +111,7 @@ export function findPathology(region: KbRegion, text: string, setting: Setting =
     );
   };
   const [first, ...others] = region.pathologies
+    .filter((pathology) => !sections.length || region.anySection || hasPlace(pathology, sections))
     .flatMap((pathology) => pathology.say.map((name) => ({ pathology, name })))
     .filter(({ name }) => isNamed(name) && !isSign(name))
     .filter(({ pathology }) => fitsRange(pathology, phrase) && !lostWords(pathology, region, phrase).length)

@@ -21,9 +21,11 @@ function heldBack(pathology: KbPathology, choices: AssistChoices): Set<string> {
 
 function chosenText({ signs, measure }: KbPathology, choices: AssistChoices, id: string): string {
   if (id === SIZE) return withUnit(givenSizes(choices).map(fmt).join(' × '), measure!.unit);
-  const { c, t = '' } = signs.find((sign) => sign.id === id)!.options[Number(choices.sel[id])]!;
-  // «С ровными контурами» stands by itself, «правой» doesn't.
-  return /^(?:без|со?) [^.]+$/.test(t) ? t : c;
+  const { label, options } = signs.find((sign) => sign.id === id)!;
+  const { c, t = '' } = options[Number(choices.sel[id])]!;
+  // «С ровными контурами» and «справа» stand by themselves, «низкий» doesn't.
+  if (/^(?:без|со?) [^.]+$/.test(t)) return t;
+  return label.includes(' ') ? `${label.charAt(0).toLowerCase()}${label.slice(1)} ${c}` : c;
 }
 
 /** Nothing that the doctor said or chose is lost while the sentence that will hold it is not complete. */

@@ -3,7 +3,7 @@ import type { PhraseReading, Said } from '../../../base/records/assistant.ts';
 import type { KbPathology } from '../../../base/records/knowledgeBase.ts';
 import type { ReportMeasure } from '../../../base/records/report.ts';
 import { T } from '../../../i18n/language.ts';
-import type { VoiceCommand } from '../../editor/phrases.ts';
+import { sectionNamed, type VoiceCommand } from '../../editor/phrases.ts';
 import { sectionFor, setActive } from '../../editor/sections.ts';
 import { panel, shownReport } from '../../editor/state.ts';
 import { undoLast } from '../../editor/undo.ts';
@@ -32,7 +32,7 @@ import {
 import { about, isInUse, model, NOTES, withConsent } from './model.ts';
 
 /** A longer phrase that holds a pathology's name only mentions it. */
-const MOST_WORDS = { toOpen: 7, toSwitch: 5 };
+const MOST_WORDS = 7;
 
 const wordCount = (phrase: string) => normalize(phrase).split(' ').length;
 const plain = (phrase: string) => normalize(phrase).replace(/[.,!?]+$/, '');
@@ -44,11 +44,27 @@ function readOpening(pathology: KbPathology, phrase: string): Said {
   return { set, size: last ? [last] : size, sizeAt, free: [] };
 }
 
-function readHere({ region, pathology }: Finding, phrase: string): PhraseReading {
-  const id = wordCount(phrase) <= MOST_WORDS.toSwitch ? findPathology(region, phrase, { open: pathology }) : null;
+/** The signs that tell one finding from the next of its kind. */
+const PLACES = ['level', 'vert', 'seg'];
+
+/** «Стеноз канала L4-L5» said beside a hernia of L5-S1 does not move the hernia; «L4-L5» alone does. */
+function isElsewhere({ choices }: Finding, { set }: Pick<Said, 'set'>): boolean {
+  const other = PLACES.some((id) => id in set && typeof choices.sel[id] === 'number' && choices.sel[id] !== set[id]);
+  return other && Object.keys(set).length > 1;
+}
+
+function readHere(finding: Finding, phrase: string): PhraseReading {
+  const { region, pathology } = finding;
+  const here = kwParse(pathology, phrase);
+  const movesOn = isElsewhere(finding, here);
+  const open = movesOn ? undefined : pathology;
+  const { sections } = shownReport()!;
+  const id =
+    wordCount(phrase) <= MOST_WORDS ? findPathology(region, phrase, { open, sections, active: panel.active }) : null;
   const other = region.pathologies.find((one) => one.id === id && one !== pathology);
+  if (movesOn && !other) return { pathology: null, set: {}, size: null, commands: [], free: [phrase] };
   // Option numbers mean something only for the pathology that they were read for.
-  const { set, size, sizeAt } = other ? readOpening(other, phrase) : kwParse(pathology, phrase);
+  const { set, size, sizeAt } = other ? readOpening(other, phrase) : here;
   const commands: PhraseReading['commands'] = [];
   if (/заключени/.test(plain(phrase))) commands.push('conclusion');
   if (/^(сжать|сожми|сжато|короче)$/.test(plain(phrase))) commands.push('short');
@@ -123,6 +139,9 @@ export function hear(phrase: string, command: VoiceCommand | undefined): boolean
   // Orders to the editor would otherwise enter the report as the doctor's own phrases.
   if (command === 'drop') setActive(sectionFor(namesOf(finding)), { quiet: true });
   if (command === 'drop' || command === 'next' || command === 'prev') return false;
+  // «Почки» ends the finding and leads there, unless it answers an item such as «Кость: надколенник».
+  const isSection = sectionNamed(shownReport()!.sections, phrase) >= 0;
+  if (isSection && !Object.keys(kwParse(finding.pathology, phrase).set).length && settle(true)) return false;
   const { shown } = panel;
   queue = queue.then(() => (panel.shown === shown ? handle(phrase, command) : undefined)).catch(console.error);
   return true;
@@ -130,7 +149,7 @@ export function hear(phrase: string, command: VoiceCommand | undefined): boolean
 
 export function maybeOpen(phrase: string): boolean {
   const { region } = assistant;
-  if (!region || current() || wordCount(phrase) > MOST_WORDS.toOpen) return false;
+  if (!region || current() || wordCount(phrase) > MOST_WORDS) return false;
   const id = findPathology(region, phrase, { sections: shownReport()?.sections, active: panel.active });
   if (!id || !start(id)) return false;
   const { pathology } = current()!;
