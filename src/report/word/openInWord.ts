@@ -52,7 +52,7 @@ export async function openInWord(): Promise<void> {
   if (!written) return tell('Не удалось сохранить документ Word');
   if (written.former)
     return tell(
-      `Документ Word не записан: в бланке остались данные прежнего пациента («${written.former}»). Сотрите их в файле бланка и выберите его заново`,
+      `Не записано: в бланке данные другого пациента («${written.former}»). Сотрите их в файле и выберите бланк заново`,
     );
   tell(
     written.inForm ? 'Описание открыто в Word в вашем бланке.' : 'Описание открыто в Word.',

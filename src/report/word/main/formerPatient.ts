@@ -12,7 +12,7 @@ export interface Mention {
 const START = `(?<![${LETTERS}\\d])`;
 const END = `(?![${LETTERS}\\d])`;
 const MONTHS = 'январ феврал март апрел ма[йя] июн июл август сентябр октябр ноябр декабр'.split(' ');
-const YEAR_SIGN = '(?:\\s?(?:года|г\\.?)(?![а-яё]))?';
+const YEAR_SIGN = '(?:\\s?(?:г\\.?\\s?р(?:ожд[а-яё]*)?\\.?|года(?:\\sрождения)?|г\\.?)(?![а-яё]))?';
 
 /** A date as clinics write it. */
 export const DATE = [
@@ -99,7 +99,7 @@ const numberPatterns = (value: string): string[] =>
     .filter((number) => number.replace(/\D/g, '').length > 3 && !/^(?:19|20)\d\d$/.test(number))
     .map((number) => `${START}${escapePattern(number.replace(/[./-]+$/, ''))}${END}`);
 
-const BORN = /(?<!\d)(?:19|20)\d\d\s?(?:г\.?\s?р(?![а-яё])\.?|г(?:ода|\.)\s?рожд[а-яё]*\.?)/gi;
+const BORN = /(?<![\d./-])(?:19|20)\d\d\s?(?:г\.?\s?р(?![а-яё])\.?|г(?:ода|\.)\s?рожд[а-яё]*\.?)/gi;
 
 export type FoundValue = { kind: ValueKind; old: string };
 

@@ -70,7 +70,9 @@ function inlineValues(paragraph: Paragraph): PatientValue[] {
 const announces = ({ text }: Paragraph): boolean => {
   const line = cleanText(text);
   return (
-    wholeLabel(line) !== undefined || /:$/.test(line) || inlineLabels(line.slice(0, 200)).some(({ marked }) => marked)
+    wholeLabel(line) !== undefined ||
+    /[:№]$/.test(line) ||
+    inlineLabels(line.slice(0, 200)).some(({ marked }) => marked)
   );
 };
 
@@ -212,12 +214,19 @@ export function unlabelledDates(
     // The signature's date is often that of the study, and yet another one.
     const mentions = former.find(text).filter(({ kind }) => !isBelow || kind !== 'studied');
     const taken = [...known.filter((value) => value.paragraph === paragraph), ...mentions];
-    const hasName = taken.some(({ kind }) => kind === 'name');
-    return [...text.matchAll(new RegExp(DATE, 'gi'))].flatMap(({ 0: { length }, index }) => {
+    return [...text.matchAll(new RegExp(DATE, 'gi'))].flatMap(({ 0: date, index }) => {
+      const { length } = date;
       const before = text.slice(0, index);
       if (PAPER.test(before) || taken.some(({ start, end }) => index < end && index + length > start)) return [];
-      const besideName = hasName && !isBelow && !/(?:^|\s)от\s+$/i.test(before);
-      return [valueAt(paragraph, isBelow ? 'date' : besideName ? 'birth' : 'studied', index, index + length)];
+      const isNext = taken.some(({ kind, end }) => kind === 'name' && /^[\s,(]*$/.test(text.slice(end, index)));
+      return [
+        valueAt(
+          paragraph,
+          isBelow ? 'date' : !isBelow && (isNext || /р\.?$|рожд/i.test(date)) ? 'birth' : 'studied',
+          index,
+          index + length,
+        ),
+      ];
     });
   });
 }
