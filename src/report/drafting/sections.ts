@@ -11,6 +11,9 @@ export const VERTEBRAL_BODIES = 'Тела позвонков и замыкате
 export const POSTERIOR_ELEMENTS = 'Задние опорные структуры';
 export const SACRUM = 'Крестцовый отдел';
 
+/** History, comparison and method take only what is said under their names or in their set words. */
+export const isNamedByHeading = (title: string): boolean => /^(?:методика|показания|сравнение|описание)$/i.test(title);
+
 export const conclusionIndex = (sections: SectionHeading[]): number => sections.findIndex(({ k }) => k === 'concl');
 
 /** The sections that a draft writes, in the template's order. */

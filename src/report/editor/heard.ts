@@ -5,7 +5,7 @@ import { autotexts, insertAutotext } from './autotexts.ts';
 import { replaceDeniedNorm } from './denialMarks.ts';
 import { extensions } from './extensions.ts';
 import { addMark, addPhrase } from './freeDictation.ts';
-import { inputTarget, insertText, logText } from './insertText.ts';
+import { inputTarget, insertText, isCaretInText, logText } from './insertText.ts';
 import { textOf } from './markup.ts';
 import { insertLast } from './measurements.ts';
 import type { OpenReport } from './openReport.ts';
@@ -98,6 +98,21 @@ function intoActiveSection(phrase: string): void {
   );
 }
 
+/** To the section that the phrase speaks of. False when it only names the study, which the template does too. */
+function followPhrase(phrase: string): boolean {
+  const place = extensions.drafts?.placeOf(phrase, panel.active);
+  if (!place) return true;
+  if (!place.says) {
+    const said = ` ${norm(phrase)} `;
+    const options = [...(sectionView(place.to)?.tpl.querySelectorAll('.rch > i') ?? [])];
+    const option = options.find(({ textContent }) => said.includes(` ${norm(textContent ?? '')} `));
+    if (option) choose(option, true);
+    return false;
+  }
+  if (place.to !== panel.active) setActive(place.to);
+  return true;
+}
+
 function calledAutotext(phrase: string): boolean {
   const autotext = autoNamed(autotexts(), norm(phrase));
   if (!autotext) return false;
@@ -115,6 +130,7 @@ function intoSections({ sections }: OpenReport, phrase: string): void {
   }
   const addressed = addressedPhrase(sections, phrase);
   if (addressed) setActive(addressed.index, { quiet: true });
+  else if (!draftEditor() && !isCaretInText() && !followPhrase(phrase)) return;
   intoActiveSection(addressed?.rest ?? phrase);
 }
 

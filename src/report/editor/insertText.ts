@@ -29,18 +29,31 @@ export function putPieces(range: Range, pieces: readonly Piece[]): void {
   range.collapse(false);
 }
 
+const textIn = (part: Range): string => exactText(piecesOf(part.cloneContents()));
+
+function textBehind(range: Range, target: Element): string {
+  const after = range.cloneRange();
+  after.collapse(false);
+  after.setEnd(target, target.childNodes.length);
+  return textIn(after);
+}
+
+/** The doctor has put the caret before other words. */
+export function isCaretInText(): boolean {
+  const target = inputTarget();
+  const range = target && selectionIn(target);
+  return Boolean(range && textBehind(range, target).trim());
+}
+
 /** At the caret, or at the end when the caret is elsewhere. Gives the text as inserted; undefined without a section. */
 export function insertText(text: string, raw = false): string | undefined {
   const target = inputTarget();
   if (!target) return undefined;
   const range = selectionIn(target) ?? endOf(target);
-  const [before, after] = [range.cloneRange(), range.cloneRange()];
+  const before = range.cloneRange();
   before.collapse(true);
   before.setStart(target, 0);
-  after.collapse(false);
-  after.setEnd(target, target.childNodes.length);
-  const textIn = (part: Range) => exactText(piecesOf(part.cloneContents()));
-  const fit = textIn(after).trim() ? fitAfter : continueText;
+  const fit = textBehind(range, target).trim() ? fitAfter : continueText;
   const inserted = raw ? text : fit(textIn(before), text);
   putPieces(range, [inserted]);
   target.normalize();

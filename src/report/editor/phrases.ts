@@ -85,6 +85,8 @@ export function sectionNamed(sections: readonly SectionHeading[], spoken: string
   if (!name || words.length > LONGEST_SECTION_NAME) return -1;
   if (words[0] === 'сегмент' && /\d|эль|це|тэ|эс/.test(name))
     return segmentSection([...sections], spoken.replace(/^\s*раздел\s+|[.\s]+$/gi, ''));
+  const ofLevel = segmentSection([...sections], spoken.replace(/[.\s]+$/, ''));
+  if (ofLevel >= 0) return ofLevel;
 
   const stems = stemsOf(name);
   const titles = sections.map(({ t }) => norm(t));

@@ -58,7 +58,8 @@ export interface ConfirmedContent {
   rec?: string;
 }
 
-const closed = (text: string) => (/[^.!?:;,]$/.test(text) ? `${text}.` : text);
+/** With a closing mark. */
+export const closed = (text: string) => (/[^.!?:;,]$/.test(text) ? `${text}.` : text);
 
 export function finishedParts(
   sections: readonly ReportSection[],

@@ -5,7 +5,7 @@
  */
 import { low } from '../../base/wordEdges.ts';
 import { claimsIn } from './denials/claims.ts';
-import { findingWords } from './denials/findings.ts';
+import { namesFinding } from './denials/findings.ts';
 import { placesIn } from './denials/places.ts';
 import { FACT_LEVEL, factText } from './factText.ts';
 import { allMatches, trimmedPieces } from './forms.ts';
@@ -18,17 +18,19 @@ const OPEN_END = new RegExp(
 );
 
 const MEASURE_WORD =
-  /^(?:размер|диаметр|толщин|ширин|длин|высот|глубин|объем|протяж|около|примерно|до|от|на|и|по|мм|см|мл|градус|процент|слева|справа|короткой|длинной|оси|[×%]|\d)/;
+  /^(?:(?:размер|диаметр|толщин|ширин|длин|высот|глубин|объем|плотност|протяж|миллиметр|градус|процент|единиц)[а-я]*|около|примерно|до|от|на|и|по|мм|см|мл|hu|слева|справа|короткой|длинной|оси|×|%|\d.*)$/;
 const SIDE_ONLY =
   /^(?:(?:больше|преимущественно|только|и) )?(?:слева|справа|с (?:обеих|двух) сторон|билатерально)(?: и (?:слева|справа))?$/;
 const ATTACHED =
   /^(?:без|с|со(?!стояние)|в виде|по типу|за счет|и|или|а также|котор[а-я]+)(?= )(?! (?:обеих|двух|обоих) сторон)/;
 const REPORTING =
-  /^(?:определя|выявля|выявлен|визуализир|отмеча|отмечен|обнаруж|наблюда|регистрир|виден|видна|видно|видны|име)/;
+  /^(?:рекоменд|показан|требу|сохраня|прослежива|остает|появил|определя|выявля|выявлен|визуализир|отмеча|отмечен|обнаруж|наблюда|регистрир|виден|видна|видно|видны|име)/;
 const ADVERB = /^(?:не|умеренно|незначительно|слегка|немного|резко|диффузно|значительно|неравномерно|практически)$/;
 /** A short participle, a short adjective or a verb. */
 const PREDICATE =
   /^(?!колен|орган|мембран|экран|член)(?:нет|цел[аоы]?|[а-я]{2,}(?:[еая]н[аоы]?|ят[аоы]?|[еи]тся|[уюая]тся|[аяиеу][ею]т|[ауюя]т|ит)|[а-я]{3,}(?:[чдврмн]н|льн|им)[аоы])$/;
+/** «деформирует дуральный мешок», «выходит на нижнюю поверхность» */
+const VERB = /^[а-я]{3,}(?:[еиуюая]т|[еиуюая]тся)$/;
 const NOMINATIVE_ADJECTIVE = /[а-я]{3}(?:[ыи]й|ая|яя|ое|[ыи]е)$/;
 const OBLIQUE = /(?:ом|ем|ах|ях|ам|ям|ов|ев|ей|ой|ых|их|ым|им|ого|его|ому|ему)$/;
 /** «медиального мениска», «левой почки» */
@@ -50,15 +52,15 @@ function isMeasure(phrase: string): boolean {
   return /\d|^мм|^см/.test(facts) && words.length > 0 && words.every((word) => MEASURE_WORD.test(word));
 }
 
-const namesFinding = (text: string) => findingWords.some(({ pattern }) => text.search(pattern) >= 0);
-
 /** «не выявлено», «расширена до 14 мм», «накапливает контраст»: its subject was said before. */
 function lacksSubject(phrase: string): boolean {
   const words = wordsOf(phrase);
   const first = words.findIndex((word) => !ADVERB.test(word));
-  if (first < 0 || !PREDICATE.test(words[first]!)) return false;
+  const verb = words[first];
   const others = words.slice(first + 1);
-  if (others.length > 0 && REPORTING.test(words[first]!)) return false;
+  if (!verb || (others.length > 0 && REPORTING.test(verb))) return false;
+  if (VERB.test(verb) && !namesFinding(verb) && placesIn(verb).length === 0) return true;
+  if (!PREDICATE.test(verb)) return false;
   return (
     placesIn(phrase).length === 0 && !namesFinding(phrase) && !others.some((word) => NOMINATIVE_ADJECTIVE.test(word))
   );
@@ -70,6 +72,17 @@ const awaitsSubject = (phrase: string) =>
 
 const hasPredicate = (phrase: string) => wordsOf(phrase).some((word) => PREDICATE.test(word) || word === 'без');
 
+const POSITION = /^(?:прав|лев|верхн|нижн|передн|задн|медиальн|латеральн|внутренн|наружн|остальн)/;
+
+/** «субсерозная», «гипоинтенсивный на Т2», but not «левая в норме» */
+function isOnlyAdjective(phrase: string): boolean {
+  const words = wordsOf(phrase);
+  const other = words.findIndex((word) => !NOMINATIVE_ADJECTIVE.test(word) && !ADVERB.test(word));
+  const described = other < 0 ? words : words.slice(0, other);
+  if (described.length === 0 || described.some((word) => POSITION.test(word) || namesFinding(word))) return false;
+  return other < 0 || ALONE_PREPOSITION.test(words[other]!);
+}
+
 const isOblique = (phrase: string) =>
   STARTS_OBLIQUE.test(phrase) && !hasPredicate(phrase) && claimsIn(phrase).length === 0;
 
@@ -79,11 +92,16 @@ function namesOnlyPlace(phrase: string): boolean {
     .replace(FACT_LEVEL, '')
     .replace(/[\s,и-]+$/, '');
   if (!rest.trim()) return phrase !== '';
-  if (STUDY_NAME.test(phrase) || /\d\s*(?:мм|см|мл|%)/.test(rest) || claimsIn(phrase).length > 0) return false;
+  if (STUDY_NAME.test(phrase) || /\d/.test(rest) || claimsIn(phrase).length > 0) return false;
   const words = wordsOf(phrase);
   if (words.some((word) => PREDICATE.test(word))) return false;
   if (!STARTS_WITH_PLACE.test(phrase))
-    return words.length <= 3 && placesIn(phrase).length > 0 && !words.some((word) => ALONE_PREPOSITION.test(word));
+    return (
+      words.length <= 3 &&
+      placesIn(phrase).length > 0 &&
+      !NOMINATIVE_ADJECTIVE.test(words.at(-1)!) &&
+      !words.some((word) => ALONE_PREPOSITION.test(word))
+    );
   const last = words.at(-1)!;
   const isSubject = /[бвгдзклмнпрстфхцчшщ]$/.test(last) && !OBLIQUE.test(last) && !/[ыи]х$/.test(words.at(-2) ?? '');
   return !isSubject && !words.some((word) => NOMINATIVE_ADJECTIVE.test(word));
@@ -110,6 +128,7 @@ export function jointOf(before: string, phrase: string): ' ' | ', ' | ': ' | nul
   if (/[.!?…;:]\s*$/.test(before)) return null;
   if (OPEN_END.test(said) || awaitsSubject(said)) return ' ';
   if (isOblique(next)) return ' ';
+  if (isOnlyAdjective(next)) return ', ';
   if (ATTACHED.test(next) || lacksSubject(next)) return hasPredicate(said) && !/^(?:и|или) /.test(next) ? ', ' : ' ';
   if (!namesOnlyPlace(said) || !beginsWithFinding(next)) return null;
   return STARTS_WITH_PLACE.test(said) || factText(said).search(FACT_LEVEL) === 0 ? ' ' : ': ';
@@ -127,7 +146,8 @@ export const joined = (before: string, joint: string, phrase: string): string =>
 function placesFinding(before: string, phrase: string, next = ''): boolean {
   const [said, place, after] = [plain(before), plain(phrase), plain(next)];
   if (/[.!?]\s*$/.test(before) || !namesFinding(said) || !namesOnlyPlace(place) || lacksSubject(after)) return false;
-  if (!STARTS_WITH_PLACE.test(place)) return placesIn(said).length === 0;
+  const isPlaced = placesIn(said).length > 0 || factText(said).search(FACT_LEVEL) >= 0;
+  if (!STARTS_WITH_PLACE.test(place) && isPlaced) return false;
   return !after || isMeasure(after) || isOblique(after) || ATTACHED.test(after) || jointOf(phrase, next) === null;
 }
 

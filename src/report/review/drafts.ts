@@ -14,6 +14,7 @@ import { canAssemble, drafting, isAssembling, problems } from './draftState.ts';
 import { collectEditors, drawIntoNewSections, editorOf } from './draftView.ts';
 import { asmCheck } from './keptDraft.ts';
 import { doubtOfMark, isSpineReport, markedText } from './marks.ts';
+import { placeOf } from './placeOf.ts';
 import { whyHeld } from './questions.ts';
 import { decideDoubt } from './reviewActions.ts';
 import { drawOriginal } from './sourceView.ts';
@@ -66,6 +67,7 @@ export function startDrafts(): void {
     assemble: () => void assemble(!canUseCloud()),
     assembleLocally: () => void assemble(true),
     drop: () => isAssembling() || asmDone(false),
+    placeOf,
     editorOf,
     isStale: (report) => impressionChanged(report),
     whyHeld,

@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest';
-import { ABDOMEN, byTitle, LUMBAR, requestFor, titled } from '../../../../test/drafting.ts';
+import { ABDOMEN, byTitle, LUMBAR, requestFor, TEMPLATES, titled } from '../../../../test/drafting.ts';
 import { assemble } from './assemble.ts';
 import { train } from './cues.ts';
 import { fromSections, plan } from './plan.ts';
+import { vocabularyOf } from './vocabulary.ts';
 
 test('a cue is a pair from two distinct examples of one title only', () => {
   const bank = {
@@ -11,33 +12,34 @@ test('a cue is a pair from two distinct examples of one title only', () => {
   expect([...train({ ...bank, Почки: ['мелкий узел'] })]).toEqual([['кист печен', 'Печень']]);
 });
 
+const KNOWN = vocabularyOf(TEMPLATES, { regions: {} });
+
 /** The title that each phrase goes to, in the order placed, and then "?" for each unclear one. */
 test.each<[string, string, string[]]>([
   [LUMBAR, 'грыжа диска L4-L5 с компрессией корешка L5 и стенозом позвоночного канала', ['Сегмент L4-L5']],
-  [LUMBAR, 'Протрузия L4-L5 3 мм, L5-S1 4 мм', ['?']],
-  [LUMBAR, 'L3-L4 и L4-L5 без грыж', ['?']],
+  [LUMBAR, 'Протрузия L4-L5 3 мм, L5-S1 4 мм', ['Межпозвонковые диски']],
+  [LUMBAR, 'L3-L4 и L4-L5 без грыж', ['Межпозвонковые диски']],
   [LUMBAR, 'Протрузия L3-L4 Определяется грыжа L5-S1', ['Сегмент L3-L4', 'Сегмент L5-S1']],
-  [LUMBAR, 'Сегмент L4-L5: протрузия. Корешок S1 сдавлен.', ['Сегмент L4-L5', '?']],
+  [LUMBAR, 'Сегмент L4-L5: протрузия. Корешок S1 сдавлен.', ['Сегмент L4-L5', 'Конус и корешки конского хвоста']],
   [LUMBAR, 'Жалобы на боли, грыжа L4-L5. Ранее оперирован на уровне L4-L5', ['Показания', '?']],
   [LUMBAR, 'L4-L5 грыжи.\nНе выявлено', ['?']],
-  [ABDOMEN, 'Печень: киста. Контуры ровные. Почки в норме. Конкрементов нет.', ['Печень', 'Печень', 'Почки', '?']],
-  [ABDOMEN, 'Печень: киста. Селезёнка и почки не увеличены.', ['Печень', '?']],
+  [ABDOMEN, 'Печень: киста. Контуры ровные. Почки в норме. Конкрементов нет.', ['Печень', 'Печень', 'Почки', 'Почки']],
+  [ABDOMEN, 'Печень: киста. Селезёнка и почки не увеличены.', ['Печень', 'Селезёнка']],
   [ABDOMEN, 'Печень. Включи запись. Киста.', ['?', '?']],
   [ABDOMEN, 'Рекомендации контроль. УЗИ селезёнки и почки.', ['Рекомендации', 'Рекомендации']],
   [ABDOMEN, 'Заключение: не диктую.', []],
   [ABDOMEN, 'Заключение киста. Почки: норма. Заключение очаг. Печень: очаг.', ['Почки', 'Заключение', 'Печень']],
 ])('%s: %s', (template, said, places) => {
   const { sections } = requestFor(template, said);
-  const { items, unclear } = plan(sections, said);
+  const { items, unclear } = plan(sections, said, KNOWN);
   expect([...items.map(({ to }) => sections[to]!.t), ...unclear.map(() => '?')]).toEqual(places);
 });
 
 test('a heading that is only an alias stays in front of its one phrase', () => {
   const said = 'Крестцовый канал. Не сужен. Киста 5 мм.';
   const { sections } = requestFor(LUMBAR, said);
-  const { secs, unclear } = assemble(sections, plan(sections, said), null);
-  expect(byTitle(sections, secs)).toEqual({ 'Крестцовый отдел': 'Крестцовый канал: Не сужен.' });
-  expect(unclear).toEqual(['Киста 5 мм.']);
+  const { secs } = assemble(sections, plan(sections, said, KNOWN), null);
+  expect(byTitle(sections, secs)).toEqual({ 'Крестцовый отдел': 'Крестцовый канал: Не сужен.\nКиста 5 мм.' });
 });
 
 const SECTIONS = titled('Печень', 'Сегмент L4-L5');

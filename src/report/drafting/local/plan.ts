@@ -4,14 +4,21 @@ import { isRecord } from '../../../base/isRecord.ts';
 import type { SectionHeading } from '../../../base/records/report.ts';
 import { low } from '../../../base/wordEdges.ts';
 import { saysCorrection } from '../../language/corrections.ts';
+import { claimsIn } from '../../language/denials/claims.ts';
 import { factText } from '../../language/factText.ts';
 import { wordStart } from '../../language/forms.ts';
 import { isSegmentTitle } from '../../language/segments.ts';
+import { TITLES } from '../../plainReport.ts';
 import { conclusionRange, dictatedConclusion } from '../conclusion/dictated.ts';
+import { STUDY_NAME } from '../pieces/idleWords.ts';
 import { conclusionIndex, sectionAgrees } from '../sections.ts';
 import { chunksOf, isDetachedNegative, splitSentences } from './chunks.ts';
 import { type Cues, learned } from './cues.ts';
-import { DESCRIBED_BY_SEGMENT, type SectionMatcher, sectionMatcher } from './sectionMatcher.ts';
+import { type SectionMatcher, sectionMatcher } from './sectionMatcher.ts';
+import type { Vocabulary } from './vocabulary.ts';
+
+/** With its text, where the caller knows it. */
+type PlannedSection = SectionHeading & { x?: string };
 
 export interface RoutingPlan {
   items: { id: number; to: number; text: string }[];
@@ -50,7 +57,10 @@ function placer(sections: SectionHeading[], { items, unclear, attention }: Routi
   };
 }
 
-function describe(stretch: string, sections: SectionHeading[], matcher: SectionMatcher, place: Place): void {
+const CONTRAST = wordStart('контраст|усилени', 'i');
+const METHOD = wordStart('выполн|режим|срез|плоскост|протокол', 'i');
+
+function describe(stretch: string, sections: PlannedSection[], matcher: SectionMatcher, place: Place): void {
   let previous = -1;
   /** The section that a heading named; it takes the following phrases until one speaks of another. */
   let explicit = -1;
@@ -83,18 +93,21 @@ function describe(stretch: string, sections: SectionHeading[], matcher: SectionM
     return true;
   }
 
+  /** The study's name is no description, though «орбит» and «грудной клетки» name sections too. */
+  function readStudyName(line: string): boolean {
+    if (!STUDY_NAME.test(line) || claimsIn(line).length > 0) return false;
+    const method = matcher.index(TITLES.method);
+    // Where the template leaves the contrast open, the word answers that choice.
+    const tellsMore = METHOD.test(line) || (CONTRAST.test(line) && !CONTRAST.test(sections[method]?.x ?? ''));
+    place(tellsMore ? method : -1, line);
+    return true;
+  }
+
   function sectionOf(chunk: string): number {
     if (TALK.test(chunk)) return -1;
-    // Under a segment's heading «выбухание диска» is that segment's; among the discs it would lose its level.
-    const underSegment = isSegmentTitle(sections[explicit]?.t ?? '');
-    const found = matcher
-      .candidates(chunk, previous)
-      .filter((at) => !(underSegment && DESCRIBED_BY_SEGMENT.includes(sections[at]!.t)));
-    // A phrase about several other organs does not belong under an organ's heading; a recommendation may name several.
-    const advice = found.length > 1 && sections[explicit]?.k === 'rec';
-    if (explicit >= 0 && (found.length === 0 || found.includes(explicit) || advice)) return explicit;
-    explicit = -1;
-    return found.length === 1 ? found[0]! : -1;
+    const found = matcher.sectionOf(chunk, previous, explicit);
+    if (found !== explicit) explicit = -1;
+    return found;
   }
 
   function inSegment(piece: string): boolean {
@@ -109,14 +122,19 @@ function describe(stretch: string, sections: SectionHeading[], matcher: SectionM
       const both = `${line}\n${next}`;
       placeAndFollow(-1, both, both);
       i++;
-    } else if (!readHeading(line) && !readRecommendations(line))
+    } else if (!readHeading(line) && !readRecommendations(line) && !readStudyName(line))
       for (const chunk of chunksOf(line, inSegment)) placeAndFollow(sectionOf(chunk), chunk, chunk);
   }
 }
 
-export function plan(sections: SectionHeading[], said: string, cues: Cues = learned): RoutingPlan {
+export function plan(
+  sections: PlannedSection[],
+  said: string,
+  known: Vocabulary = new Map(),
+  cues: Cues = learned,
+): RoutingPlan {
   const result: RoutingPlan = { items: [], unclear: [], attention: [] };
-  const matcher = sectionMatcher(sections, cues);
+  const matcher = sectionMatcher(sections, cues, known);
   const place = placer(sections, result);
   const last = conclusionRange(said, sections);
 

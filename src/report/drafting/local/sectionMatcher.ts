@@ -1,17 +1,34 @@
 // no-i18n-file: section titles and spoken Russian
 import type { SectionHeading } from '../../../base/records/report.ts';
 import { low } from '../../../base/wordEdges.ts';
+import { claimsIn } from '../../language/denials/claims.ts';
+import { statesFinding } from '../../language/denials/contradiction.ts';
+import { namesFinding } from '../../language/denials/findings.ts';
 import { factLevels, factText } from '../../language/factText.ts';
 import { distinct } from '../../language/forms.ts';
-import { isSegmentTitle } from '../../language/segments.ts';
-import { indexByName, POSTERIOR_ELEMENTS, SACRUM, sectionRouter, VERTEBRAL_BODIES } from '../sections.ts';
+import { isSegmentTitle, segmentSection } from '../../language/segments.ts';
+import {
+  indexByName,
+  isNamedByHeading,
+  POSTERIOR_ELEMENTS,
+  SACRUM,
+  sectionRouter,
+  VERTEBRAL_BODIES,
+} from '../sections.ts';
 import { type Cues, pairKeys, stemsOf } from './cues.ts';
+import { type Fit, sectionWords } from './sectionWords.ts';
+import type { Vocabulary } from './vocabulary.ts';
 
 export interface SectionMatcher {
   /** The section with this title or alias; −1 for none or several. */
   index(name: string): number;
   /** The sections that a phrase speaks of. Only a phrase with exactly one can be placed by itself. */
   candidates(text: string, previous?: number): number[];
+  /**
+   * The section of a phrase, by all that sections name; −1 when nothing tells. What names nothing goes on about the
+   * `previous` one, and stays under its `heading` until it names something else.
+   */
+  sectionOf(text: string, previous?: number, heading?: number): number;
 }
 
 /** These decide alone, whatever else the phrase names. */
@@ -20,9 +37,20 @@ const OPENINGS: [RegExp, title: string][] = [
   [/^(?:в сравнении|по сравнению|сравнение|см[.\s]+заключение)/, 'Сравнение'],
   [/^(?:методика|исследование выполнено)(?=[\s:]|$)/, 'Методика'],
 ];
-const NEVER_GUESSED = /анамнез|оперирован|в прошлом|предыдущ|ранее|рекоменд/;
+const NEVER_GUESSED = /анамнез|оперирован|в прошлом|рекоменд|^(?:ранее|предыдущ)/;
 const GENERAL_NAME = /^(?:описание|сегмент|методика|показания|сравнение|заключение|рекомендации)/;
 const ROOT = /кореш(?:ка|ок|ку|ком)\s+[clst]\d\d?(?![\d-])/g;
+
+/** A phrase belongs to a section that fits it this well, and so much better than the next. */
+const ENOUGH = 0.65;
+const AHEAD = 1.15;
+/** What the rules above find counts as much as a title's word. */
+const RULE = 1.5;
+/** So well has a structure to be named to lead away from a heading, or from what was spoken of last. */
+const LEADS_AWAY = 2;
+const NAMED = 0.8;
+
+const DISC_FINDING = /грыж(?!\S* шморл)|протрузи|экструзи|секвестр|выбухани|пролапс/;
 
 /** A segment's description takes in its disc and its part of the canal. */
 export const DESCRIBED_BY_SEGMENT = ['Межпозвонковые диски', 'Позвоночный канал'];
@@ -47,7 +75,11 @@ function withoutOwnRoots(facts: string, levels: string[]): string | null {
   return distinct(factLevels(rest)).length === 1 ? rest : null;
 }
 
-export function sectionMatcher(sections: SectionHeading[], cues: Cues): SectionMatcher {
+export function sectionMatcher(
+  sections: (SectionHeading & { x?: string })[],
+  cues: Cues,
+  known: Vocabulary,
+): SectionMatcher {
   const names = indexByName(sections.map(({ t, aliases = [] }) => [t, ...aliases].map((name) => low(name).trim())));
   const index = (name: string) => names.get(low(name)) ?? -1;
   const isPlain = (at: number) => at >= 0 && !sections[at]!.k;
@@ -94,5 +126,76 @@ export function sectionMatcher(sections: SectionHeading[], cues: Cues): SectionM
     return found.some(isSegment) ? found.filter((at) => !DESCRIBED_BY_SEGMENT.includes(sections[at]!.t)) : found;
   }
 
-  return { index, candidates };
+  const words = sectionWords(sections, known);
+  const described = sections.flatMap(({ t, k }, at) =>
+    k || (isNamedByHeading(t) && !/^описание$/i.test(t)) ? [] : [at],
+  );
+
+  function rank(text: string, previous: number, heading: number): Fit[] {
+    const fits = new Map(words.fits(text).map((fit) => [fit.to, fit]));
+    const ruled = candidates(text, previous);
+    for (const to of ruled) {
+      const { score, named, first } = fits.get(to) ?? { score: 0, named: 0, first: 0 };
+      const more = RULE / Math.sqrt(ruled.length);
+      fits.set(to, { to, score: score + more, named: named + more, first });
+    }
+    // Under a segment's heading «выбухание диска» is that segment's; among the discs it would lose its level.
+    const underSegment = isSegment(heading);
+    return [...fits.values()]
+      .filter(({ to }) => !(underSegment && DESCRIBED_BY_SEGMENT.includes(sections[to]!.t)))
+      .filter(({ to }) => !isSegment(to) || ruled.includes(to))
+      .sort((a, b) => b.score - a.score);
+  }
+
+  /** A level without another structure is that of a disc, unless something else is being described level by level. */
+  function sectionOfLevel(text: string, [best]: Fit[], before: number): number {
+    const levels = isSpine ? distinct(factLevels(factText(text))) : [];
+    const pair = levels.find((level) => level.includes('-'));
+    const isDisc = (at: number) => isSegment(at) || DESCRIBED_BY_SEGMENT.includes(sections[at]!.t);
+    if (!pair || (best && best.score >= 1 && !isDisc(best.to) && !DISC_FINDING.test(low(text)))) return -1;
+    const onlySays = !namesFinding(low(text)) && claimsIn(text).some(({ general }) => !general);
+    if (onlySays && isPlain(before) && !isSegment(before)) return before;
+    const own = withoutOwnRoots(factText(text), levels) === null ? -1 : segmentSection([...sections], pair);
+    return own >= 0 ? own : index(DESCRIBED_BY_SEGMENT[0]!);
+  }
+
+  function sectionOf(text: string, previous = -1, heading = -1): number {
+    const facts = factText(text);
+    const opening = OPENINGS.find(([pattern]) => pattern.test(facts));
+    if (opening) return index(opening[1]);
+    if (/^рекоменд/.test(facts)) return sections.findIndex(({ k }) => k === 'rec');
+    if (NEVER_GUESSED.test(facts)) return heading;
+    if (described.length === 1) return described[0]!;
+
+    const ranking = rank(text, previous, heading);
+    const fitOf = (at: number) => ranking.find(({ to }) => to === at);
+    const [best, next] = ranking;
+    const ofLevel = sectionOfLevel(text, ranking, heading >= 0 ? heading : previous);
+    if (ofLevel >= 0) return ofLevel;
+    if (heading >= 0) {
+      const named = fitOf(heading)?.named ?? 0;
+      // «УЗИ почек» is advice, «почки увеличены» is not.
+      const isAdvice = sections[heading]!.k === 'rec' && claimsIn(text).length === 0;
+      if (!best || isAdvice || best.named < Math.max(LEADS_AWAY, 2 * named)) return heading;
+    }
+    const goesOn = previous >= 0 && !sections[previous]!.k;
+    const namesNothing = !words.namesStructure(text);
+    const isAsGood = (fitOf(previous)?.score ?? 0) >= (best?.score ?? 1) / 2;
+    const fitsPrevious = goesOn && (isAsGood || (namesNothing && words.mayHold(text, previous)));
+    if (!best || best.score < ENOUGH) {
+      const isOwned = best !== undefined && best.score >= AHEAD * (next?.score ?? 0);
+      if (fitsPrevious || (goesOn && namesNothing && !isOwned)) return previous;
+      // «Очаговых изменений не выявлено» is true of each section that says so; a finding has to name its own.
+      return best && (!statesFinding(text) || (namesNothing && isOwned)) ? best.to : -1;
+    }
+    if (fitsPrevious && best.named < NAMED) return previous;
+    if (best.score >= AHEAD * (next?.score ?? 0)) return best.to;
+    const equal = ranking.filter(({ score }) => best.score < AHEAD * score);
+    if (equal.some(({ to }) => to === previous)) return previous;
+    // «Селезёнка и почки не увеличены» stands with the organ that it names first.
+    const [first = best] = equal.filter((fit) => fit.first >= 0).sort((a, b) => a.first - b.first);
+    return first.to;
+  }
+
+  return { index, candidates, sectionOf };
 }

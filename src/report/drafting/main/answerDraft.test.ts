@@ -58,13 +58,14 @@ async function localDraft(template: string, said: string) {
 }
 
 describe('on this computer', () => {
-  test('a list of discs is split by segment, a shared negation is not', async () => {
+  test('a list of discs is split by segment, a shared negation stands with the discs', async () => {
     expect((await localDraft(LUMBAR, 'Протрузия L4-L5 3 мм, L5-S1 грыжа 4 мм')).texts).toEqual({
       'Сегмент L4-L5': 'Протрузия L4-L5 3 мм.',
       'Сегмент L5-S1': 'L5-S1 грыжа 4 мм.',
     });
-    const { secs, unclear } = await localDraft(LUMBAR, 'протрузии L4-L5, L5-S1 не выявлены');
-    expect([secs, unclear]).toEqual([{}, ['протрузии L4-L5, L5-S1 не выявлены']]);
+    expect((await localDraft(LUMBAR, 'протрузии L4-L5, L5-S1 не выявлены')).texts).toEqual({
+      'Межпозвонковые диски': 'Протрузии L4-L5, L5-S1 не выявлены.',
+    });
   });
 
   test('a disc stays under the segment that was named before it, without a false alarm', async () => {
@@ -79,7 +80,7 @@ describe('on this computer', () => {
   test.each([
     ['МРТ органов брюшной полости.', false],
     ['МРТ брюшной полости слева.', true],
-    ['МРТ картина асцита.', true],
+    ['МРТ картина асцита.', false],
   ])('«%s» is left for the doctor to place: %s', async (opening, listed) => {
     const { unclear, warn } = await localDraft(ABDOMEN, `${opening} Киста печени 5 мм.`);
     expect([unclear, warn?.meaning]).toEqual([listed ? [opening] : [], listed]);
@@ -109,7 +110,7 @@ describe('on this computer', () => {
     const { texts, unclear, attention = [] } = await localDraft(template, said);
     const wordsOf = (text: string): string[] => text.toLowerCase().match(/[\p{L}\d]+(?:[,.]\d+)*/gu) ?? [];
     const placed = wordsOf([...Object.values(texts), ...unclear].join(' '));
-    const left = wordsOf(said.replace(/Посчитай индекс селезёнки\.|^МРТ брюшной полости\./, ''));
+    const left = wordsOf(said.replace(/Посчитай индекс селезёнки\.|^МРТ (?:брюшной полости|правого колена)\./, ''));
     for (const word of placed) expect(left.splice(left.indexOf(word) >>> 0, 1)).toEqual([word]);
     // Only headings are left over, and a conclusion that a later one replaced.
     const shown = wordsOf(['заключение', ...Object.keys(texts), ...attention].join(' '));

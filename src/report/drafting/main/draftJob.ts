@@ -2,11 +2,14 @@
 /** One draft: the way to it, what the model would be sent, and how its answer or the local rules become the draft. */
 import type { AssembledDraft, DraftExtras } from '../../../base/records/drafts.ts';
 import type { KnowledgeBase } from '../../../base/records/knowledgeBase.ts';
+import type { ReportTemplate } from '../../../base/records/report.ts';
 import { regionOf } from '../../assistant/lookups.ts';
 import { draftSpeech, THIRD_TRANSCRIPT } from '../../language/spokenOrders.ts';
+import templates from '../../templates/templates.json';
 import { assemble } from '../local/assemble.ts';
 import { phraseMessages } from '../local/phraseEdits.ts';
 import { fromSections, plan } from '../local/plan.ts';
+import { type Vocabulary, vocabularyOf } from '../local/vocabulary.ts';
 import type { DraftSubject, Messages } from '../messages.ts';
 import { find, hasRecordLabel } from '../personalData.ts';
 import { checkPieces } from '../pieces/checkPieces.ts';
@@ -52,6 +55,14 @@ function alternatesToSend({ text, variants, unsafe, conflicts }: Dictation): str
   return kept.join(`\n\n${THIRD_TRANSCRIPT}\n`) || undefined;
 }
 
+const vocabularies = new WeakMap<KnowledgeBase, Vocabulary>();
+
+function knownOf(kb: KnowledgeBase): Vocabulary {
+  const known = vocabularies.get(kb) ?? vocabularyOf(templates as ReportTemplate[], kb);
+  vocabularies.set(kb, known);
+  return known;
+}
+
 const lengthOf = ([system, user]: Messages): number => system.content.length + user.content.length;
 
 /** Null for malformed or oversized section inputs. */
@@ -64,7 +75,9 @@ export function createDraftJob(
   const { sections, tpl } = request;
   const said = dictation.text;
   const clinical = draftSpeech(said).text;
-  const planned = request.fromSections ? fromSections(sections, request.sectionInputs) : plan(sections, clinical);
+  const planned = request.fromSections
+    ? fromSections(sections, request.sectionInputs)
+    : plan(sections, clinical, knownOf(kb));
   if (!planned) return null;
 
   const hasReadyText = sections.some(({ x, own }) => !own && x.trim());

@@ -2,7 +2,7 @@
 /** Dictation that describes nothing: the study's name, and talk beside the microphone. */
 import type { DraftSection } from '../../../base/records/report.ts';
 import { low } from '../../../base/wordEdges.ts';
-import { dWords, wordStart } from '../../language/forms.ts';
+import { dWords, sentencesOf, wordStart } from '../../language/forms.ts';
 import { TITLES } from '../../plainReport.ts';
 import { facts } from './facts.ts';
 import { FILLER } from './words.ts';
@@ -25,10 +25,24 @@ export function isIdle(text: string, studyName: string): boolean {
 export const studyWords = (templateName: string, sections: DraftSection[]): string =>
   `${templateName} ${sections.find(({ t }) => t === TITLES.method)?.x ?? ''}`;
 
-/** «МРТ брюшной полости» picks the template, which says it already. With a side it says more. */
+/** The words that begin the name of a study. */
+export const STUDY_NAME = /^(?:мрт|кт|мскт|магнитно-?\s?резонансная томография|компьютерная томография)(?![а-яё])/i;
+
+/**
+ * «МРТ брюшной полости» picks the template, which says it already. With a side it says more, unless the template asks
+ * for the side.
+ */
 export function onlyNamesStudy(phrase: string, studyName: string): boolean {
   const { num, lev, side, neg } = facts(phrase);
-  return /^мрт\s/i.test(phrase) && [num, lev, side, neg].flat().length === 0 && isIdle(phrase, studyName);
+  const asked = facts(studyName).side;
+  const more = [...num, ...lev, ...neg, ...side.filter((one) => !asked.includes(one))];
+  return STUDY_NAME.test(phrase) && more.length === 0 && isIdle(phrase, studyName);
+}
+
+/** A dictation without its opening, when that only names the study. */
+export function withoutStudyName(said: string, studyName: string): string {
+  const [opening = ''] = sentencesOf(said);
+  return onlyNamesStudy(opening, studyName) ? said.slice(said.indexOf(opening) + opening.length).trim() : said;
 }
 
 export function isTalk(phrase: string): boolean {

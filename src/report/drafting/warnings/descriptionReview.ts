@@ -3,6 +3,7 @@
 import type { DescriptionReview, SectionTexts } from '../../../base/records/drafts.ts';
 import type { DraftSection } from '../../../base/records/report.ts';
 import { low, wholeWord } from '../../../base/wordEdges.ts';
+import { wholePhrases } from '../../language/breaths.ts';
 import { factPhrases } from '../../language/factPhrases.ts';
 import { factText } from '../../language/factText.ts';
 import {
@@ -132,7 +133,8 @@ export function descriptionReview(
       (section.own && oldFacts.length > 0) || namesOtherSide(section.t, text) || contradictsOldText(section, text);
   }
 
-  for (const part of speechParts) phraseSplit(descriptionSource(part, sections)).forEach(readDictated);
+  for (const part of speechParts)
+    phraseSplit(wholePhrases(descriptionSource(part, sections)).join('\n')).forEach(readDictated);
   for (const { section, at, text } of writtenSections(sections, secs))
     if (section.k !== 'concl') readWritten(section, at, text);
   for (const { count, phrase } of balance.values()) {

@@ -7,6 +7,7 @@ import { D_GLUE, distinct, dPlain, dSents, dWords, sentencesOf } from '../../lan
 import { dKnown } from '../../language/nearWords.ts';
 import { dNum, dOrd, numbersOf } from '../../language/numbers.ts';
 import { draftSpeech } from '../../language/spokenOrders.ts';
+import { studyWords, withoutStudyName } from '../pieces/idleWords.ts';
 import { conclusionIndex, writtenSections } from '../sections.ts';
 import { applyCorrections } from './corrections.ts';
 import { descriptionReview } from './descriptionReview.ts';
@@ -91,8 +92,10 @@ export function draftWarn(
   ext?: DraftExtras | null,
   speechParts?: string[] | null,
 ): DraftReview {
-  const said = draftSpeech(dictation).text;
-  const parts = speechParts?.length ? speechParts.map((part) => draftSpeech(part).text) : [said];
+  const study = studyWords(ext?.tpl ?? '', sections);
+  const spoken = (part: string) => withoutStudyName(draftSpeech(part).text, study);
+  const said = spoken(dictation);
+  const parts = speechParts?.length ? speechParts.map(spoken) : [said];
   const secs = withoutComputedIndex(drafted, ext ?? {});
   const { fixed, standing } = applyCorrections(said, claimed);
   const written = ` ${dPlain(Object.values(secs).join(' '))} `;

@@ -135,7 +135,7 @@ const FINDINGS: [names: string, traits: string][] = [
   ['сакроилиит~', 'sacroiliitis+edema+erosion'],
   // By their endings: «аденомиоз», «холецистит», «энцефалопатия», «менингоцеле».
   ['(?!лордоз|кифоз|диагноз|прогноз|синдесмоз|анастомоз|апоневроз)[а-я]{3,}оз(?:а|ом|е|ы|ов)?#', 'disease'],
-  ['[а-я]{3,}(?<!ход|вод|сто|леж|держ|нич|служ|вис|знач|разв|лет|магн|оц)ит(?:а|ом|е)?#', 'disease'],
+  ['[а-я]{3,}(?<!ход|вод|сто|леж|держ|нич|служ|вис|орб|знач|разв|лет|магн|оц)ит(?:а|ом|е)?#', 'disease'],
   ['[а-я]{3,}пати(?:я|и|ю|ей)#|[а-я]{3,}целе#|экзофтальм~|дивертикул~|удвоен~|пустое турецкое', 'disease'],
 ];
 
@@ -239,3 +239,6 @@ export const usualWords = table(USUAL);
 
 export const withConsequences = (traits: Iterable<string>): Set<string> =>
   new Set([...traits].flatMap((trait) => [trait, ...(BRINGS[trait]?.split(' ') ?? [])]));
+
+/** `text` is in lower case. */
+export const namesFinding = (text: string): boolean => findingWords.some(({ pattern }) => text.search(pattern) >= 0);

@@ -4,8 +4,8 @@ import { expect, test } from 'vitest';
 import { openProgramRig, testFolder } from '../../../../test/programRig.ts';
 import { documentXml, LIVER_TEMPLATE, lines, p, textBox, writeDocx } from '../../../../test/wordFiles.ts';
 import { encrypted, writeZip } from '../../../../test/zips.ts';
+import { mark } from '../markText.ts';
 import { importTemplates } from './importFiles.ts';
-import { mark } from './markText.ts';
 import { readSections } from './readSections.ts';
 import { templateParagraphs } from './templateParagraphs.ts';
 

@@ -4,7 +4,7 @@ import { clamp } from '../../../base/numbers.ts';
 import type { TemplateSection } from '../../../base/records/report.ts';
 import { TITLES } from '../../plainReport.ts';
 import { endOfReport, findLabel, LABELS, labelOf } from '../../word/main/paragraphs.ts';
-import { mark } from './markText.ts';
+import { mark } from '../markText.ts';
 
 export type GivenMarks = { start?: unknown; concl?: unknown };
 

@@ -1,7 +1,7 @@
 /** Finds the number slots and the choices in a template's running text. */
 // no-i18n-file
-import type { TemplateText } from '../../../base/records/report.ts';
-import { LETTERS, WORD_END, WORD_START } from '../../../base/wordEdges.ts';
+import type { TemplateText } from '../../base/records/report.ts';
+import { LETTERS, WORD_END, WORD_START } from '../../base/wordEdges.ts';
 
 const NUMBER = String.raw`\d+(?:[.,]\d+)?`;
 const UNIT = `(мм|см|º|°)${WORD_END}`;

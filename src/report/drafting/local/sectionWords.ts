@@ -1,0 +1,242 @@
+// no-i18n-file: Russian words
+/** How well a phrase fits each section, by the structures and findings that the sections' titles and texts name. */
+import type { SectionHeading } from '../../../base/records/report.ts';
+import { low, WORD_END, WORD_START } from '../../../base/wordEdges.ts';
+import { findingWords, stateWords, usualWords, withWholeTerms } from '../../language/denials/findings.ts';
+import { placesIn } from '../../language/denials/places.ts';
+import { FACT_LEVEL, factText } from '../../language/factText.ts';
+import { allMatches, distinct, wordStart } from '../../language/forms.ts';
+import { isNamedByHeading, VERTEBRAL_BODIES } from '../sections.ts';
+import { stem } from './cues.ts';
+import { nameKey, type Vocabulary } from './vocabulary.ts';
+
+/** Words that say how or how much, and so name nothing. */
+const SAYS_NOTHING = new RegExp(
+  `${WORD_START}(?:${[
+    'не|ни|нет|без|из|от|до|за|на|по|под|над|при|для|или|как|его|ее|их|обе|оба|обоих|обеих|мм|см|мл',
+    'зон[аеуы] исследования|форм[аыу]|прав(?!ил)[а-я]*|справа|слева|умеренн[а-я]*|небольш[а-я]*',
+    '(?:лев|выявл|определя|обнаруж|визуализ|отмеча|прослежива|располож|сохран|измен|обычн|особенност|патологи)[а-я]*',
+    '(?:признак|размер|толщин|ширин|высот|контур|структур|строени|сигнал|увелич|предел|степен|единичн)[а-я]*',
+    '(?:множественн|диаметр|уровн|област|участ|наличи|характер)[а-я]*',
+  ].join('|')})${WORD_END}`,
+  'g',
+);
+
+/** Parts and positions, which every organ has: they only tell apart what other words name. */
+const RELATION =
+  /^(?:отде?л|част|кра[йея]?|стенк|полост|поверхн|зон|ветв|групп|ткан|верхн|нижн|передн|задн|средн|внутрен|наружн|боков|медиал|латерал|больш|мал|главн|общ|тел|объем|образован|глубок|промежут)/;
+
+const PART = /^(?:дол|сегмент|рог|полюс|квадрант|кор[ня])/;
+
+/** «почек» and «почка», «ахилл» and «ахиллово» are one word. */
+const rootOf = (word: string): string =>
+  stem(word)
+    .replace(/(?<=[а-я])([бвгджзйклмнпрстфхцчшщ])[ео]([клн])$/, '$1$2')
+    .replace(/(?<=[а-я]{4})[ое]в$/, '')
+    .slice(0, 9);
+
+const rootsOf = (text: string): string[] =>
+  allMatches(low(text).replace(SAYS_NOTHING, ' '), /[а-яa-z]{3,}|[а-яa-z]\d/g).map(rootOf);
+
+/** «гайморит» speaks of «Гайморовы пазухи». */
+const beginningOf = (root: string): string =>
+  root.length >= 6 && !/^(?:внутри|позвон)/.test(root) ? `${root.slice(0, 6)}…` : '';
+
+const SIDES: [RegExp, string][] = [
+  [wordStart('прав(?!ильн)|справа'), 'справа'],
+  [wordStart('лев[аоыу]|слева'), 'слева'],
+];
+const sidesOf = (text: string): string[] => SIDES.flatMap(([side, name]) => (side.test(low(text)) ? [name] : []));
+
+interface Words {
+  roots: string[];
+  /** The roots that name a structure, and those that name a finding. */
+  structures: string[];
+  findings: string[];
+  pairs: string[];
+  places: string[];
+  traits: string[];
+}
+
+const matchesOf = (text: string, words: typeof findingWords): string[] =>
+  words.flatMap(({ pattern }) => allMatches(text, pattern)).flatMap(rootsOf);
+
+const traitsOf = (text: string, words: typeof findingWords): string[] =>
+  words.flatMap(({ pattern, traits }) => (text.search(pattern) >= 0 ? [`#${traits[0]}`] : []));
+
+function wordsOf(said: string): Words {
+  const text = withWholeTerms(low(said));
+  const roots = rootsOf(text);
+  const findings = distinct(matchesOf(text, findingWords));
+  const states = new Set([...matchesOf(text, stateWords), ...matchesOf(text, usualWords)]);
+  return {
+    roots,
+    structures: distinct(roots).filter((root) => !findings.includes(root) && !states.has(root)),
+    findings,
+    pairs: roots.slice(1).map((root, i) => `${roots[i]} ${root}`),
+    places: placesIn(text).map((path) => `@${path}`),
+    traits: distinct(traitsOf(text, findingWords)),
+  };
+}
+
+/** Titles, texts and knowledge come again with each dictation; there are some thousand of them. */
+const written = new Map<string, Words & { usual: string[] }>();
+function wordsOfWritten(text: string) {
+  let words = written.get(text);
+  if (!words) {
+    if (written.size > 8000) written.clear();
+    words = { ...wordsOf(text), usual: distinct(traitsOf(low(text), usualWords)) };
+    written.set(text, words);
+  }
+  return words;
+}
+
+/** Outside the spine «Th9» only says that a vertebra is meant, and «S7» that a segment is. */
+const withNamedLevels = (phrase: string): string =>
+  factText(phrase)
+    .replace(/(?<![а-яa-z])s(?:[1-9]|10)(?![\d-])/g, 'сегмент')
+    .replace(FACT_LEVEL, 'позвонок');
+
+const WEIGHTS = { title: 3, text: 1.6, hint: 1, known: 0.8 };
+const FINDING = 0.5;
+/** «базальные» alone may be the nuclei or the cisterns. */
+const ADJECTIVE = /(?:[лнчрдзвт]ь?н|[лн]ь|ск|ов|ев)$/;
+
+export interface Fit {
+  to: number;
+  /** By all that the phrase names, and by structures alone. */
+  score: number;
+  named: number;
+  /** The place in the phrase of the first word that the section names. */
+  first: number;
+}
+
+export interface SectionWords {
+  /** The best first; sections that a phrase doesn't speak of are left out. */
+  fits(phrase: string): Fit[];
+  /** Whether a phrase names a structure, known or not. */
+  namesStructure(phrase: string): boolean;
+  /** Whether all findings of a phrase are known to occur in a section. */
+  mayHold(phrase: string, at: number): boolean;
+}
+
+interface Saying {
+  at: number;
+  roots: string[];
+  /** It names no structure, so that a structure in the phrase outweighs it. */
+  bare: boolean;
+}
+
+/** `sections` with their texts, where the caller knows them. */
+export function sectionWords(sections: readonly (SectionHeading & { x?: string })[], known: Vocabulary): SectionWords {
+  const weights = new Map<string, number[]>();
+  const sayings: Saying[] = [];
+  /** The findings that each section may hold. */
+  const possible = sections.map(() => new Set<string>());
+
+  function add(key: string, at: number, weight: number): void {
+    if (!key) return;
+    const list = weights.get(key) ?? sections.map(() => 0);
+    weights.set(key, list);
+    list[at] = Math.max(list[at]!, weight);
+  }
+
+  function addText(text: string, at: number, weight: number): void {
+    const { roots, structures, findings, pairs, places, traits, usual } = wordsOfWritten(text);
+    // A sentence begins with what it is about.
+    if (structures[0] && structures[0] === roots[0]) add(roots[0], at, weight * 1.3);
+    for (const root of [...structures, ...findings]) add(beginningOf(root), at, weight);
+    for (const key of [...structures, ...pairs, ...places]) add(key, at, weight);
+    for (const root of findings) possible[at]!.add(root);
+    // What other templates deny there leads nowhere: every soft tissue is free of cysts somewhere.
+    if (weight === WEIGHTS.known) return;
+    for (const trait of [...traits, ...usual]) add(trait, at, findings.includes(roots[0]!) ? weight * 1.3 : weight);
+    for (const root of findings) add(`!${root}`, at, weight);
+  }
+
+  function addFinding(text: string, at: number): void {
+    const { roots, structures } = wordsOfWritten(text);
+    if (roots.length > 0) sayings.push({ at, roots: distinct(roots), bare: structures.length === 0 });
+    for (const root of roots) {
+      add(beginningOf(root), at, WEIGHTS.known);
+      possible[at]!.add(root);
+    }
+  }
+
+  const sentences = (text: string) => text.split(/(?<=[.;])\s+/).filter(Boolean);
+  sections.forEach(({ t, k, aliases = [], x = '', hint = '' }, at) => {
+    if (k || isNamedByHeading(t)) return;
+    const names = [t, ...aliases];
+    for (const name of names) {
+      addText(name, at, WEIGHTS.title);
+      for (const side of sidesOf(name)) add(side, at, WEIGHTS.title);
+    }
+    for (const sentence of sentences(x)) addText(sentence, at, WEIGHTS.text);
+    // Where the template says nothing, only the hint tells what belongs here.
+    addText(hint, at, x.trim() ? WEIGHTS.hint : WEIGHTS.title);
+
+    const keys = names.map(nameKey);
+    for (const [name, texts] of known) {
+      if (!keys.some((key) => key.includes(name) || name.includes(key))) continue;
+      for (const { text, finding } of texts)
+        if (finding) addFinding(text, at);
+        else for (const sentence of sentences(text)) addText(sentence, at, WEIGHTS.known);
+    }
+  });
+
+  const isSpine = sections.some(({ t }) => t === VERTEBRAL_BODIES);
+
+  function fits(said: string): Fit[] {
+    const phrase = isSpine ? factText(said).replace(FACT_LEVEL, ' ') : withNamedLevels(said);
+    const { roots, structures, findings, pairs, places, traits } = wordsOf(phrase);
+    const scores = sections.map(() => 0);
+    /** The fewer sections share a word, the more it tells. */
+    const count = (key: string, factor: number) => {
+      const list = weights.get(key);
+      const sum = list?.reduce((all, weight) => all + weight, 0) ?? 0;
+      list?.forEach((weight, at) => {
+        if (weight) scores[at]! += (factor * weight * weight) / sum;
+      });
+    };
+    const countWord = (root: string, key: string, factor: number) =>
+      weights.has(key) ? count(key, factor) : count(beginningOf(root), 0.6);
+
+    for (const pair of pairs) count(pair, 1);
+    for (const root of structures) if (!RELATION.test(root)) countWord(root, root, ADJECTIVE.test(root) ? 0.6 : 1);
+    for (const place of places) {
+      let whole = place;
+      while (!weights.has(whole) && whole.includes('/')) whole = whole.slice(0, whole.lastIndexOf('/'));
+      count(whole, 1);
+    }
+    const named = [...scores];
+    for (const root of findings) countWord(root, `!${root}`, FINDING);
+    for (const trait of traits) count(trait, 0.3);
+    for (const side of sidesOf(phrase)) count(side, FINDING);
+
+    const namesStructure = named.some((score) => score > 0);
+    const all = new Set(roots);
+    const best = new Map<number, number>();
+    for (const { at, roots: needed, bare } of sayings)
+      if (needed.every((root) => all.has(root)))
+        best.set(at, Math.max(best.get(at) ?? 0, needed.length * (bare ? (namesStructure ? 0.3 : 1) : 1.3)));
+    for (const [at, length] of best) scores[at]! += length;
+
+    const told = [...scores];
+    for (const root of structures) if (RELATION.test(root)) count(root, 0.3);
+    return scores
+      .map((score, to) => ({
+        to,
+        score: told[to]! > 0 ? score : 0,
+        named: named[to]!,
+        first: roots.findIndex((root) => (weights.get(root)?.[to] ?? 0) >= WEIGHTS.text),
+      }))
+      .filter(({ score }) => score > 0)
+      .sort((a, b) => b.score - a.score);
+  }
+
+  return {
+    fits,
+    namesStructure: (phrase) => wordsOf(phrase).structures.some((root) => !RELATION.test(root) && !PART.test(root)),
+    mayHold: (phrase, at) => wordsOf(phrase).findings.every((root) => possible[at]!.has(root)),
+  };
+}

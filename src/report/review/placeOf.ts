@@ -1,0 +1,39 @@
+/** The section of a phrase that was said straight into the report. */
+import type { ReportSection } from '../../base/records/report.ts';
+import { learned } from '../drafting/local/cues.ts';
+import { type SectionMatcher, sectionMatcher } from '../drafting/local/sectionMatcher.ts';
+import { type Vocabulary, vocabularyOf } from '../drafting/local/vocabulary.ts';
+import { onlyNamesStudy, studyWords } from '../drafting/pieces/idleWords.ts';
+import { templateTextOf } from '../editor/sections.ts';
+import { panel, shownReport, shownTemplate } from '../editor/state.ts';
+import { TITLES } from '../plainReport.ts';
+
+let known: { templates: object; vocabulary: Vocabulary } | undefined;
+let latest: { key: string; matcher: SectionMatcher } | undefined;
+
+function matcherFor(sections: readonly ReportSection[]): SectionMatcher {
+  const { templates } = panel;
+  if (known?.templates !== templates) {
+    known = { templates, vocabulary: vocabularyOf(templates, { regions: {} }) };
+    latest = undefined;
+  }
+  const described = sections.map((section) => ({ ...section, x: templateTextOf(section) }));
+  const key = JSON.stringify(described.map(({ t, aliases, x }) => [t, aliases, x]));
+  if (latest?.key !== key) latest = { key, matcher: sectionMatcher(described, learned, known.vocabulary) };
+  return latest.matcher;
+}
+
+export function placeOf(phrase: string, active: number): { to: number; says: boolean } {
+  const sections = shownReport()?.sections ?? [];
+  if (!sections[active] || sections[active].k) return { to: active, says: true };
+  const matcher = matcherFor(sections);
+  const template = shownTemplate();
+  const study = studyWords(
+    `${template?.group} ${template?.name}`,
+    sections.map((section) => ({ ...section, x: templateTextOf(section), own: false })),
+  );
+  const method = matcher.index(TITLES.method);
+  if (method >= 0 && onlyNamesStudy(phrase, study)) return { to: method, says: false };
+  const to = matcher.sectionOf(phrase, active, active);
+  return { to: to < 0 ? active : to, says: true };
+}
