@@ -3,7 +3,7 @@
 import type { Autotext, SectionHeading } from '../../base/records/report.ts';
 import { escapePattern, low, wholeWord } from '../../base/wordEdges.ts';
 import { jointOf } from '../language/breaths.ts';
-import { segmentSection } from '../language/segments.ts';
+import { segmentSection, withLevelLetters } from '../language/segments.ts';
 
 /** The form in which phrases, titles and options are compared. */
 export const norm = (text: string): string =>
@@ -26,7 +26,7 @@ export function fixWords(text: string, dictionary: string): string {
 
 /** Quotation marks that don't pair are the recogniser's. */
 export function cleanPhrase(phrase: string, dictionary: string): string {
-  const fixed = writeMarks(fixWords(phrase.trim(), dictionary));
+  const fixed = withLevelLetters(writeMarks(fixWords(phrase.trim(), dictionary)));
   return (fixed.split('«').length === fixed.split('»').length ? fixed : fixed.replace(/[«»]/g, '')).trim();
 }
 

@@ -18,3 +18,9 @@ export function segmentSection(sections: SectionHeading[], spoken: string): numb
   const found = sections.flatMap(({ t }, at) => (isSegmentTitle(t) && segmentKey(t) === key ? [at] : []));
   return found.length === 1 ? found[0]! : -1;
 }
+
+/** «l4-l5» as it is written: L4-L5, Th12. */
+export const withLevelLetters = (text: string): string =>
+  text.replace(/(?<![A-Za-zА-Яа-яЁё\d])(?:th|[clst])(?=\d\d?(?!\d))|(?<=\d[-–—])(?:th|[clst])(?=\d)/gi, (letter) =>
+    letter.length > 1 ? 'Th' : letter.toUpperCase(),
+  );

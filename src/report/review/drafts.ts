@@ -4,7 +4,7 @@ import { canUseCloud, cloudEvents, refreshCloud } from '../cloud/availability.ts
 import { extensions, onPanelChange, refreshPanel, reportEvents } from '../editor/extensions.ts';
 import { textOf } from '../editor/markup.ts';
 import { sectionAt } from '../editor/sections.ts';
-import { shownReport } from '../editor/state.ts';
+import { isFree, shownReport } from '../editor/state.ts';
 import { panelDocument, ui } from '../elements/elements.ts';
 import { assemble, takeWaiting } from './assemble.ts';
 import { drawAssemblyControls, startAssemblyControls } from './assemblyControls.ts';
@@ -14,7 +14,7 @@ import { canAssemble, drafting, isAssembling, problems } from './draftState.ts';
 import { collectEditors, drawIntoNewSections, editorOf } from './draftView.ts';
 import { asmCheck } from './keptDraft.ts';
 import { doubtOfMark, isSpineReport, markedText } from './marks.ts';
-import { placeOf } from './placeOf.ts';
+import { placeOf, preparePlaces } from './placeOf.ts';
 import { whyHeld } from './questions.ts';
 import { decideDoubt } from './reviewActions.ts';
 import { drawOriginal } from './sourceView.ts';
@@ -85,6 +85,9 @@ export function startDrafts(): void {
   reportEvents.on('dictated', (report) => problems.delete(report));
   reportEvents.on('loaded', ({ asm }) => asm && asm.warn.meaning === undefined && asmCheck(asm));
   reportEvents.on('panelShown', () => void refreshCloud());
+  reportEvents.on('sectionsDrawn', () => {
+    if (shownReport() && !isFree()) void preparePlaces();
+  });
   cloudEvents.on('answered', refreshPanel);
   ui.sections.addEventListener('input', onInput, true);
   ui.sections.addEventListener('focusout', markAnew);

@@ -2,6 +2,7 @@
 import type { ReportSection } from '../../base/records/report.ts';
 import { learned } from '../drafting/local/cues.ts';
 import { type SectionMatcher, sectionMatcher } from '../drafting/local/sectionMatcher.ts';
+import { readVocabulary } from '../drafting/local/sectionWords.ts';
 import { type Vocabulary, vocabularyOf } from '../drafting/local/vocabulary.ts';
 import { onlyNamesStudy, studyWords } from '../drafting/pieces/idleWords.ts';
 import { templateTextOf } from '../editor/sections.ts';
@@ -11,15 +12,23 @@ import { TITLES } from '../plainReport.ts';
 let known: { templates: object; vocabulary: Vocabulary } | undefined;
 let latest: { key: string; matcher: SectionMatcher } | undefined;
 
-function matcherFor(sections: readonly ReportSection[]): SectionMatcher {
+function vocabulary(): Vocabulary {
   const { templates } = panel;
   if (known?.templates !== templates) {
     known = { templates, vocabulary: vocabularyOf(templates, { regions: {} }) };
     latest = undefined;
   }
+  return known.vocabulary;
+}
+
+/** While the doctor still looks at the images. */
+export const preparePlaces = (): Promise<void> => readVocabulary(vocabulary());
+
+function matcherFor(sections: readonly ReportSection[]): SectionMatcher {
+  const words = vocabulary();
   const described = sections.map((section) => ({ ...section, x: templateTextOf(section) }));
   const key = JSON.stringify(described.map(({ t, aliases, x }) => [t, aliases, x]));
-  if (latest?.key !== key) latest = { key, matcher: sectionMatcher(described, learned, known.vocabulary) };
+  if (latest?.key !== key) latest = { key, matcher: sectionMatcher(described, learned, words) };
   return latest.matcher;
 }
 

@@ -1,20 +1,17 @@
 /** The doctor's own templates: saved from a report, deleted, and carried to another computer. */
-import type { ReportSection, ReportTemplate, TemplateText } from '../../base/records/report.ts';
+import type { ReportTemplate } from '../../base/records/report.ts';
 import { loadPref, savePref } from '../../kit/preferences/preferences.ts';
 import { autotexts, storeAutotexts } from '../editor/autotexts.ts';
-import type { TemplateSentence } from '../editor/denials.ts';
 import { judgedTemplate } from '../editor/leaving.ts';
 import { textOf } from '../editor/markup.ts';
-import { headingOf, PREAMBLE } from '../editor/openReport.ts';
+import { headingOf } from '../editor/openReport.ts';
 import { changed } from '../editor/saving.ts';
 import { collect, renderTemplateName } from '../editor/sections.ts';
-import { closed } from '../editor/sectionText.ts';
 import { fetchTemplates, panel, SETTINGS, shownReport, shownTemplate } from '../editor/state.ts';
 import { askText, confirm } from '../elements/dialogs.ts';
 import { tell } from '../elements/elements.ts';
-import { TITLES } from '../plainReport.ts';
 import { MOST_OWN_TEMPLATES } from './limits.ts';
-import { mark } from './markText.ts';
+import { sectionTemplate } from './sectionTemplate.ts';
 import { type NewTemplate, ownOf, sameName, withTemplate } from './templateList.ts';
 
 /** Wraps an action that works with files, so that the doctor hears of its failure. */
@@ -60,24 +57,7 @@ export async function addOwn(added: readonly NewTemplate[]): Promise<(string | u
 const offeredName = (source?: ReportTemplate) =>
   source?.user ? source.name : `${source ? `${source.group}, ${source.name}` : 'Мой шаблон'} (мой)`;
 
-/**
- * A section as the next patient's report begins with it: what the doctor said, its sizes as examples, and the template's
- * sentences that still hold beside it.
- */
-function asTemplateText(
-  section: ReportSection,
-  drafted: string | undefined,
-  sentences: TemplateSentence[],
-): TemplateText {
-  const said = mark(drafted ?? textOf(section.said));
-  // Complaints and earlier studies are the patient's own.
-  const isHistory = PREAMBLE.includes(section.t) && section.t !== TITLES.method;
-  if (!said || isHistory) return textOf(section.tpl, 'notation');
-  const standing = sentences.flatMap(({ state, notation }) => (state === 'struck' ? [] : [notation]));
-  return [closed(said), ...standing].join(' ');
-}
-
-/** Without measured values and picks. */
+/** The report's text without measured values and picks. */
 export const saveAsTemplate = telling(NOT_STORED, async () => {
   const [report, source] = [shownReport(), shownTemplate()];
   if (!report?.sections.length) return;
@@ -85,7 +65,7 @@ export const saveAsTemplate = telling(NOT_STORED, async () => {
   const judged = judgedTemplate();
   const sections = report.sections.map((section, i) => ({
     ...headingOf(section),
-    x: asTemplateText(section, report.asm?.secs[i], judged[i]!),
+    x: sectionTemplate(section, report.asm?.secs[i], judged[i]!),
   }));
   const saysMore = sections.some(({ x }, i) => x !== textOf(report.sections[i]!.tpl, 'notation'));
   const name = await askText('Название своего шаблона', offeredName(source));

@@ -2,6 +2,7 @@
 /** How well a phrase fits each section, by the structures and findings that the sections' titles and texts name. */
 import type { SectionHeading } from '../../../base/records/report.ts';
 import { low, WORD_END, WORD_START } from '../../../base/wordEdges.ts';
+import { timeSlicer } from '../../../base/yielding.ts';
 import { findingWords, stateWords, usualWords, withWholeTerms } from '../../language/denials/findings.ts';
 import { placesIn } from '../../language/denials/places.ts';
 import { FACT_LEVEL, factText } from '../../language/factText.ts';
@@ -91,6 +92,19 @@ function wordsOfWritten(text: string) {
   return words;
 }
 
+const sentencesIn = (text: string): string[] => text.split(/(?<=[.;])\s+/).filter(Boolean);
+
+/** Reads all that is known beforehand, between frames: the first phrase would wait for it. */
+export async function readVocabulary(known: Vocabulary): Promise<void> {
+  const pause = timeSlicer();
+  for (const texts of known.values())
+    for (const { text, finding } of texts)
+      for (const one of finding ? [text] : sentencesIn(text)) {
+        wordsOfWritten(one);
+        await pause();
+      }
+}
+
 /** Outside the spine «Th9» only says that a vertebra is meant, and «S7» that a segment is. */
 const withNamedLevels = (phrase: string): string =>
   factText(phrase)
@@ -163,7 +177,6 @@ export function sectionWords(sections: readonly (SectionHeading & { x?: string }
     }
   }
 
-  const sentences = (text: string) => text.split(/(?<=[.;])\s+/).filter(Boolean);
   sections.forEach(({ t, k, aliases = [], x = '', hint = '' }, at) => {
     if (k || isNamedByHeading(t)) return;
     const names = [t, ...aliases];
@@ -171,7 +184,7 @@ export function sectionWords(sections: readonly (SectionHeading & { x?: string }
       addText(name, at, WEIGHTS.title);
       for (const side of sidesOf(name)) add(side, at, WEIGHTS.title);
     }
-    for (const sentence of sentences(x)) addText(sentence, at, WEIGHTS.text);
+    for (const sentence of sentencesIn(x)) addText(sentence, at, WEIGHTS.text);
     // Where the template says nothing, only the hint tells what belongs here.
     addText(hint, at, x.trim() ? WEIGHTS.hint : WEIGHTS.title);
 
@@ -180,7 +193,7 @@ export function sectionWords(sections: readonly (SectionHeading & { x?: string }
       if (!keys.some((key) => key.includes(name) || name.includes(key))) continue;
       for (const { text, finding } of texts)
         if (finding) addFinding(text, at);
-        else for (const sentence of sentences(text)) addText(sentence, at, WEIGHTS.known);
+        else for (const sentence of sentencesIn(text)) addText(sentence, at, WEIGHTS.known);
     }
   });
 

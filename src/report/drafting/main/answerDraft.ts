@@ -5,11 +5,12 @@ import { yieldToPage } from '../../../base/yielding.ts';
 import type { ProgramWindow } from '../../../platform/types.ts';
 import { MAX_SOUND } from '../../cloud/main/relay.ts';
 import { MAX_DICTATION } from '../local/plan.ts';
+import { readVocabulary } from '../local/sectionWords.ts';
 import { hasRecordLabel, scrub } from '../personalData.ts';
 import { voiceAgreement } from '../voiceAgreement.ts';
 import type { DraftCloud } from './cloud.ts';
 import { type Dictation, readDictation } from './dictation.ts';
-import { createDraftJob, type DraftJob } from './draftJob.ts';
+import { createDraftJob, type DraftJob, knownOf } from './draftJob.ts';
 import { type CheckedRequest, readRequest } from './readRequest.ts';
 import type { VoiceReviews } from './voiceReviews.ts';
 
@@ -106,6 +107,7 @@ export async function answerDraft(
   // The filter, the plan and the assembly each take tens of milliseconds at first; other windows are answered between.
   const kb = await drafting.knowledgeBase();
   await yieldToPage();
+  await readVocabulary(knownOf(kb));
   const job = createDraftJob(request, dictation, kb, drafting.alwaysPhrases);
   if (!job) return null;
   await yieldToPage();

@@ -57,7 +57,7 @@ function alternatesToSend({ text, variants, unsafe, conflicts }: Dictation): str
 
 const vocabularies = new WeakMap<KnowledgeBase, Vocabulary>();
 
-function knownOf(kb: KnowledgeBase): Vocabulary {
+export function knownOf(kb: KnowledgeBase): Vocabulary {
   const known = vocabularies.get(kb) ?? vocabularyOf(templates as ReportTemplate[], kb);
   vocabularies.set(kb, known);
   return known;

@@ -1,0 +1,25 @@
+/** A section of a report as the ready text of a template. */
+import type { ReportSection, TemplateText } from '../../base/records/report.ts';
+import type { TemplateSentence } from '../editor/denials.ts';
+import { textOf } from '../editor/markup.ts';
+import { PREAMBLE } from '../editor/openReport.ts';
+import { closed } from '../editor/sectionText.ts';
+import { TITLES } from '../plainReport.ts';
+import { mark } from './markText.ts';
+
+/**
+ * What the doctor said, its sizes as examples, and the template's `sentences` that still hold beside it. `drafted` is
+ * the text of a draft under review.
+ */
+export function sectionTemplate(
+  section: ReportSection,
+  drafted: string | undefined,
+  sentences: TemplateSentence[],
+): TemplateText {
+  const said = mark(drafted ?? textOf(section.said));
+  // Complaints and earlier studies are the patient's own.
+  const isHistory = PREAMBLE.includes(section.t) && section.t !== TITLES.method;
+  if (!said || isHistory) return textOf(section.tpl, 'notation');
+  const standing = sentences.flatMap(({ state, notation }) => (state === 'struck' ? [] : [notation]));
+  return [closed(said), ...standing].join(' ');
+}
