@@ -108,7 +108,8 @@ function claimOf(clause: string, denialStart: number): Claim {
   return { found, named, denied, general: GENERAL.test(clause), places, side, levels: factLevels(factText(clause)) };
 }
 
-const CLAUSE_END = /,(?!\d)|;|:|\(|\)| но | однако /;
+/** «Грыжа 6 мм с компрессией корешка»: the root is not where the hernia lies. */
+const CLAUSE_END = /,(?!\d)|;|:|\(|\)| но | однако | (?=со? [а-я]+(?:ией|нием) )/;
 
 const isEmpty = ({ found, denied, general }: Claim) => !found.size && !denied.size && !general;
 
