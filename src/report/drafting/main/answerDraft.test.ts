@@ -83,7 +83,7 @@ describe('on this computer', () => {
     ['МРТ картина асцита.', false],
   ])('«%s» is left for the doctor to place: %s', async (opening, listed) => {
     const { unclear, warn } = await localDraft(ABDOMEN, `${opening} Киста печени 5 мм.`);
-    expect([unclear, warn?.meaning]).toEqual([listed ? [opening] : [], listed]);
+    expect([unclear, warn?.meaning]).toEqual([listed ? [opening] : [], false]);
   });
 
   test('a correction that stays in the text is pointed out, and no conclusion is made of it', async () => {

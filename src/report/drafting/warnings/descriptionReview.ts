@@ -83,19 +83,32 @@ export function descriptionReview(
   /** The section that the doctor named last. */
   let heading = -1;
 
+  /** The written sentences, each of which may stand for one dictated phrase. */
+  const written = writtenSections(sections, secs).flatMap(({ section, at, text }) =>
+    section.k === 'concl' ? [] : dSents(text).map((sentence) => ({ at, sentence })),
+  );
+  function takeVerbatim(phrase: string): DraftSection | undefined {
+    const same = written.filter(({ sentence }) => sentence === dPlain(phrase));
+    const found = same.find(({ at }) => at === heading) ?? same[0];
+    if (!found) return undefined;
+    written.splice(written.indexOf(found), 1);
+    return sections[found.at];
+  }
+
   function readDictated(phrase: string): void {
     const named = route(`${phrase}:`);
     if (named.explicit) heading = named.to;
     if (named.explicit && !named.body) return;
     const { to, body, explicit } = route(phrase);
-    const isUnderHeading = explicit || dSents(secs[heading] ?? '').includes(dPlain(phrase));
+    const verbatim = takeVerbatim(body);
     if (to >= 0 && body) {
       const key = routeKey(body);
       const earlier = dictatedRoutes.get(key)?.to ?? to;
       dictatedRoutes.set(key, { to: earlier === to ? to : -1, phrase });
     }
-    const corrected = body.replace(SELF_CORRECTION, '');
-    const title = isUnderHeading ? sections[heading]!.t : '';
+    // A correction that still stands in the text is pointed out by itself.
+    const corrected = verbatim ? body : body.replace(SELF_CORRECTION, '');
+    const title = verbatim?.t ?? (explicit ? sections[heading]!.t : '');
     const facts = factPhrases(corrected, title);
     for (const fact of facts) count(fact, 1, phrase);
 

@@ -3,7 +3,7 @@
 import type { DraftExtras, DraftReview, SectionTexts, StdWording } from '../../../base/records/drafts.ts';
 import type { DraftSection } from '../../../base/records/report.ts';
 import { low } from '../../../base/wordEdges.ts';
-import { D_GLUE, distinct, dPlain, dSents, dWords, sentencesOf } from '../../language/forms.ts';
+import { D_GLUE, distinct, dPlain, dSents, dWords, sentencesOf, wordStart } from '../../language/forms.ts';
 import { dKnown } from '../../language/nearWords.ts';
 import { dNum, dOrd, numbersOf } from '../../language/numbers.ts';
 import { draftSpeech } from '../../language/spokenOrders.ts';
@@ -14,6 +14,9 @@ import { descriptionReview } from './descriptionReview.ts';
 import { levelReminders } from './levelReminders.ts';
 
 const SENTENCE_OF_NORM = /не выявл|не определя|не получено|без патолог|без особенност|в пределах нормы|норма$/;
+
+/** «плеврального» is no left side, and «правильной» no right one. */
+const SIDES = [wordStart('с?лев|влев'), wordStart('с?прав(?!ил)|вправ(?!лен)')];
 
 /** The program wrote the spleen index itself, so it is no number that nobody said. */
 function withoutComputedIndex(secs: SectionTexts, { spleenIndex }: DraftExtras): SectionTexts {
@@ -61,7 +64,7 @@ function madeWords(sections: DraftSection[], secs: SectionTexts, said: string, w
     return distinct(words).filter((word) => {
       if (word.length < 3 || D_GLUE.test(word) || dNum(word) !== word) return false;
       const side = /^с?(лев|прав)/.exec(word)?.[1];
-      return side ? !ownSources.includes(side) : !dKnown(word, vocabulary);
+      return side ? !wordStart(`с?${side}`).test(ownSources) : !dKnown(word, vocabulary);
     });
   });
   return distinct(made).slice(0, 12);
@@ -99,12 +102,17 @@ export function draftWarn(
   const secs = withoutComputedIndex(drafted, ext ?? {});
   const { fixed, standing } = applyCorrections(said, claimed);
   const written = ` ${dPlain(Object.values(secs).join(' '))} `;
+  const placed = [written, ...unclear, ...writtenSections(sections, secs).map(({ section }) => section.t)]
+    .map(low)
+    .join(' ');
+  // They are listed by themselves, and have changed nothing.
+  const withoutUnplaced = (part: string) => unclear.reduce((rest, phrase) => rest.replace(phrase, ' '), part);
   const wordings = (ext?.std ?? []).filter(({ text }) => written.includes(` ${dPlain(text)} `));
   return {
     warn: {
-      ...descriptionReview(sections, secs, parts),
+      ...descriptionReview(sections, secs, parts.map(withoutUnplaced)),
       ...compareNumbers(sections, secs, unclear, said, standing),
-      sides: ['прав', 'лев'].some((side) => standing.includes(side) && !written.includes(side)),
+      sides: SIDES.some((side) => side.test(standing) && !side.test(placed)),
       made: madeWords(sections, secs, said, wordings),
       ...conclusionWarnings(sections, secs),
     },
