@@ -1,5 +1,6 @@
 /** The written report of a study, its templates, and what goes into it and out of it. */
 import type { KeptDraft } from './drafts.ts';
+import type { ImagePoint } from './points.ts';
 import type { Orientation, SlabSetting } from './volumes.ts';
 
 /** The conclusion or the recommendations; a section of the description has no kind. */
@@ -169,6 +170,8 @@ export interface MeasureRef {
   orientation: Orientation;
   slab: SlabSetting;
   index: number;
+  /** The measurements that gave the values, in their order; absent in older reports. */
+  marks?: { pts: ImagePoint[] /** Of values. */; count: number }[];
 }
 
 /** A measurement offered to the report. */

@@ -14,4 +14,8 @@ function setRaw(report: OpenReport, raw: string): void {
 
 export const addPhrase = (report: OpenReport, phrase: string): void => setRaw(report, appendPhrase(report.raw, phrase));
 
+/** On the line of the last phrase. */
+export const addToPhrase = (report: OpenReport, words: string): void =>
+  setRaw(report, `${report.raw.trimEnd()} ${words}`.trimStart());
+
 export const addMark = (report: OpenReport, mark: string): void => setRaw(report, report.raw.trimEnd() + mark);

@@ -145,6 +145,8 @@ export function heard(said: string): void {
   if (mark && free) addMark(report, mark);
   else if (mark) insertRaw(mark);
   else if (command === 'stop' || (free && command === 'undo')) ACTIONS[command]();
+  // «Размер» alone may begin the size that the doctor is about to say.
+  else if (free && command === 'size' && norm(phrase).startsWith('встав')) insertLast();
   else if (free && command === 'line') return;
   else if (!free && isAssistantOn() && extensions.assistant?.hear(phrase, command)) return;
   else if (!free && command) ACTIONS[command]();

@@ -33,7 +33,13 @@ export function piecesOfTemplate(text: TemplateText): Piece[] {
 }
 
 const VALUES = v.array(v.pipe(v.number(), v.finite()));
-const PLACE = v.looseObject({ seriesUid: v.string(), orientation: v.string(), index: v.number() });
+const MARK = v.object({ pts: v.array(v.tuple([v.number(), v.number()])), count: v.number() });
+const PLACE = v.looseObject({
+  seriesUid: v.string(),
+  orientation: v.string(),
+  index: v.number(),
+  marks: v.fallback(v.optional(v.array(MARK)), undefined),
+});
 
 function storedJson<T>(text: string | null, schema: v.GenericSchema<T>): T | undefined {
   const read = v.safeParse(v.pipe(v.string(), v.parseJson(), schema), text);
@@ -97,7 +103,7 @@ export function slotHtml(slot: Slot): Markup {
     'data-tpl': slot.tpl,
     'data-vals': measured ? JSON.stringify(slot.vals) : undefined,
     'data-ref': slot.ref && JSON.stringify(slot.ref),
-    title: measured ? MEASURED_HINT : undefined,
+    title: measured && slot.ref ? MEASURED_HINT : undefined,
   };
   const written = Object.entries(attributes).map(([name, value]) =>
     value === undefined ? '' : ` ${name}="${esc(value)}"`,

@@ -35,6 +35,7 @@ export function measureOf({ series, image, orientation, slab, index }: Viewport,
   if (!series || !study || !image || !hasSpacing(image)) return null;
   const vals = valuesOf(image, mark);
   if (!vals.length || !vals.every(Number.isFinite)) return null;
-  const ref = { seriesUid: series.uid, orientation, slab: { ...slab }, index };
+  const marks = [{ pts: mark.pts, count: vals.length }];
+  const ref = { seriesUid: series.uid, orientation, slab: { ...slab }, index, marks };
   return { uid: study.uid, ref, vals, angle: isAngle(mark) };
 }

@@ -4,26 +4,33 @@ import { keyOfStudy } from '../../dicom/recognising/samePatient.ts';
 import { app } from '../../viewer/display/app.ts';
 import { isOpen, tell, ui } from '../elements/elements.ts';
 import { extensions } from './extensions.ts';
-import { insertText } from './insertText.ts';
+import { addToPhrase } from './freeDictation.ts';
+import { inputTarget, insertText, selectionIn } from './insertText.ts';
 import { readSlot, slotHtml } from './markup.ts';
 import { changed } from './saving.ts';
 import { reveal, sectionView } from './sections.ts';
-import { measureText, slotText, takes } from './slot.ts';
-import { activeSection, draftEditor, panel } from './state.ts';
+import { isLikely, measureText, slotText, takes, withMeasure } from './slot.ts';
+import { activeSection, draftEditor, isFree, isSimple, panel } from './state.ts';
 import { snapshot } from './undo.ts';
 
 export function drawWaiting(): void {
   const waiting = panel.shown?.waiting;
   ui.waiting.hidden = !waiting;
-  if (waiting) ui.waiting.textContent = `Вставить ${waiting}`;
+  if (waiting) ui.waiting.textContent = `Вставить ${measureText(waiting)}`;
 }
 
-/** The one that the doctor clicked, else the first free one. */
+/** The one that the doctor clicked, else the first free one whose example is of the same order. */
 function slotFor(measure: ReportMeasure): Element | undefined {
   const view = sectionView();
-  if (!view || draftEditor() || activeSection()?.off) return undefined;
-  const slots = [...view.block.querySelectorAll('.rslot.target'), ...view.tpl.querySelectorAll('.rslot')];
-  return slots.find((element) => takes(readSlot(element), measure));
+  if (!view?.tpl.checkVisibility() || draftEditor() || activeSection()?.off) return undefined;
+  const clicked = [...view.block.querySelectorAll('.rslot.target')];
+  const slot = clicked.find((element) => takes(readSlot(element), measure));
+  // In the simple window the doctor dictates what was measured, and the number belongs to those words.
+  if (slot || isSimple()) return slot;
+  return [...view.tpl.querySelectorAll('.rslot')].find((element) => {
+    const free = readSlot(element);
+    return takes(free, measure) && isLikely(free, measure);
+  });
 }
 
 /** Studies without a UID are told apart by the series that was measured. */
@@ -41,13 +48,12 @@ export function receiveMeasurement(measure: ReportMeasure): boolean {
 
   const element = slotFor(measure);
   if (!element) {
-    panel.shown.waiting = measureText(measure);
+    panel.shown.waiting = measure;
     drawWaiting();
     return true;
   }
   snapshot();
-  const { tpl, vals } = readSlot(element);
-  const slot = { tpl, vals: [...vals, ...measure.vals], ref: measure.ref };
+  const slot = withMeasure(readSlot(element), measure);
   // The rest of a size that the doctor pointed at belongs there too, not into an earlier free slot.
   const target = element.classList.contains('target') && takes(slot, measure);
   element.outerHTML = slotHtml({ ...slot, target });
@@ -62,10 +68,21 @@ export function insertLast(): void {
     tell('Сначала сделайте измерение');
     return;
   }
-  snapshot();
-  insertText(shown.waiting);
-  reveal(sectionView()?.block);
-  shown.waiting = '';
+  const { report, waiting } = shown;
+  const target = inputTarget();
+  const joinsPhrase = isFree() && !(target && selectionIn(target));
+  if (joinsPhrase && (report.asm || !report.raw.trim())) {
+    tell(report.asm ? 'Поставьте курсор в текст, к которому относится измерение' : 'Сначала назовите то, что измерено');
+    return;
+  }
+  shown.waiting = null;
   drawWaiting();
+  if (joinsPhrase) {
+    addToPhrase(report, measureText(waiting));
+    return;
+  }
+  snapshot();
+  insertText(measureText(waiting));
+  reveal(sectionView()?.block);
   changed();
 }

@@ -7,26 +7,31 @@ import { extensions } from './extensions.ts';
 import { leavingSections } from './leaving.ts';
 import { parts } from './saving.ts';
 import { leftovers } from './sectionText.ts';
+import { measureText } from './slot.ts';
 import { panel, shownReport } from './state.ts';
 
 export const mayLeave = (action: 'copy' | 'save' | 'note'): boolean => extensions.drafts?.takeDraft(action) ?? true;
 
-/** Warns of the template's example numbers and open choices; empty when there are none. */
-export function leftoversNote(): string {
+/** What the doctor should know of a text that has just left: the gaps in it, and a measurement that it lacks. */
+export function leavingNotes(): string[] {
   const { numbers, choices } = leftovers(leavingSections());
-  return numbers || choices ? `В тексте остались числа из шаблона: ${numbers}, невыбранных вариантов: ${choices}` : '';
+  const notes =
+    numbers || choices ? [`В тексте остались незаполненные места: ${numbers}, невыбранные варианты: ${choices}.`] : [];
+  const size = panel.shown?.waiting && measureText(panel.shown.waiting);
+  if (size && !plainText(parts()).includes(size)) notes.push(`Измерение ${size} в описание не вставлено.`);
+  return notes;
 }
 
 export async function copyReport(): Promise<void> {
   const report = shownReport();
   if (!report || !mayLeave('copy')) return;
   const finished = parts();
-  const note = leftoversNote();
+  const notesOnText = leavingNotes();
   if (!finished.desc.length && !finished.concl && !finished.rec)
     return tell('В разделах пока нет текста для копирования. Сначала примите черновик в описание.');
   const copied = await api.report.copy(finished).catch(console.error);
   if (shownReport() !== report || !isOpen()) return;
-  if (copied) tell('Описание скопировано.', note);
+  if (copied) tell('Описание скопировано.', ...notesOnText);
   else tell('Не удалось скопировать описание');
 }
 

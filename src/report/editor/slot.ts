@@ -21,8 +21,29 @@ export const sizeCount = ({ tpl }: Slot): number => tpl.split('×').length;
 export const isBlank = ({ tpl }: Slot): boolean => !/\d/.test(tpl);
 export const isFilled = (slot: Slot): boolean => slot.vals.length >= sizeCount(slot);
 
+/** Its measurement was removed: only the number is left. */
+const isOrphan = ({ vals, ref }: Slot) => vals.length > 0 && !ref;
+
+/** A number without its measurement gives way only where the doctor pointed at it. */
 export const takes = (slot: Slot, { angle }: ReportMeasure): boolean =>
-  !isFilled(slot) && (unitOf(slot) === '°') === angle;
+  (!isFilled(slot) || (slot.target === true && isOrphan(slot))) && (unitOf(slot) === '°') === angle;
+
+const MOST_TIMES_THE_EXAMPLE = 4;
+
+/** A 12 mm cyst is no liver of 145 mm. */
+export function isLikely({ tpl }: Slot, { vals, angle }: ReportMeasure): boolean {
+  const example =
+    Number.parseFloat(/\d+(?:[.,]\d+)?/.exec(tpl)?.[0].replace(',', '.') ?? '') * (/см\s*$/.test(tpl) ? 10 : 1);
+  if (angle || !example) return true;
+  const times = vals[0]! / example;
+  return times < MOST_TIMES_THE_EXAMPLE && times > 1 / MOST_TIMES_THE_EXAMPLE;
+}
+
+export function withMeasure(slot: Slot, { vals, ref }: ReportMeasure): Slot {
+  const before = isOrphan(slot) ? [] : slot.vals;
+  const marks = [...((before.length && slot.ref?.marks) || []), ...(ref.marks ?? [])];
+  return { tpl: slot.tpl, vals: [...before, ...vals], ref: { ...ref, marks } };
+}
 
 /** Tenths of a millimetre count only below a centimetre. */
 const lengthIn = (unit: string, mm: number) => (unit === 'см' ? decimals(mm / 10, 1) : decimals(mm, mm < 10 ? 1 : 0));

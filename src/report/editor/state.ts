@@ -1,5 +1,5 @@
 /** What the panel of this window knows. */
-import type { ReportFile, ReportSection, ReportTemplate } from '../../base/records/report.ts';
+import type { ReportFile, ReportMeasure, ReportSection, ReportTemplate } from '../../base/records/report.ts';
 import { loadPref } from '../../kit/preferences/preferences.ts';
 import { extensions } from './extensions.ts';
 import type { OpenReport } from './openReport.ts';
@@ -14,8 +14,8 @@ export interface StudyReport {
   stored: ReportFile;
   /** Changed here since it was read or saved. A window that only looked never saves. */
   unsaved: boolean;
-  /** A measurement that found no slot, as text. */
-  waiting: string;
+  /** A measurement that found no slot. */
+  waiting: ReportMeasure | null;
   /** Ids of the key images that go into the Word document. */
   wordFrames: ReadonlySet<string>;
 }

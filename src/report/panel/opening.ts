@@ -45,7 +45,7 @@ async function ensure(study: StudyRecord): Promise<StudyReport> {
   if (known) return known;
   const begun = newReport(guessTemplate(panel.templates, study));
   const read = (await readReport(study.uid)) ?? { report: begun, stored: storedAs(begun, 0) };
-  const held = { key, uid: study.uid, ...read, unsaved: false, waiting: '', wordFrames: new Set<string>() };
+  const held = { key, uid: study.uid, ...read, unsaved: false, waiting: null, wordFrames: new Set<string>() };
   openReports.set(key, held);
   return held;
 }

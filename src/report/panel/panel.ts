@@ -10,6 +10,7 @@ import { startChoices } from '../editor/answeredChoices.ts';
 import { renderAuto } from '../editor/autotexts.ts';
 import { startDenialMarks } from '../editor/denialMarks.ts';
 import { extensions, reportEvents } from '../editor/extensions.ts';
+import { startFollowing } from '../editor/followMeasurements.ts';
 import { heard } from '../editor/heard.ts';
 import { inputTarget, insertText } from '../editor/insertText.ts';
 import { drawWaiting, insertLast, receiveMeasurement } from '../editor/measurements.ts';
@@ -173,6 +174,7 @@ export function createPanel() {
   startChoices();
   startDenialMarks();
   startTypingSteps();
+  startFollowing();
   startPlacement();
   startMoreMenu();
   startDictation();

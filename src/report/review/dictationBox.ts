@@ -129,7 +129,8 @@ export function drawBox(): void {
   const home = draft ? ui.slots.belowText : ui.slots.aboveText;
   if (box.parentNode !== home) home.append(box);
   box.classList.toggle('reviewing', Boolean(draft));
-  box.hidden = !report || !(isFree() || draft || report.voiceConflicts.length || report.raw.trim());
+  box.hidden =
+    !report || !(isFree() || draft || report.voiceConflicts.length || report.raw.trim() || drafting.obstacle);
   if (!report) {
     rawField.value = '';
     return;

@@ -2,7 +2,7 @@
 import { keyOfStudy } from '../../dicom/recognising/samePatient.ts';
 import { fmtDate } from '../../kit/wording/dates.ts';
 import { extensions } from '../editor/extensions.ts';
-import { leftoversNote, mayLeave } from '../editor/output.ts';
+import { leavingNotes, mayLeave } from '../editor/output.ts';
 import { panelStudy } from '../editor/panelStudy.ts';
 import { parts } from '../editor/saving.ts';
 import { isSimple, panel, shownReport } from '../editor/state.ts';
@@ -41,7 +41,7 @@ export async function openInWord(): Promise<void> {
 
   const name = [TITLES.description, study.patientName, fmtDate(study.date)].join(' ').trim();
   const finished = parts();
-  const note = leftoversNote();
+  const notes = leavingNotes();
   writing = true;
   drawWordButton();
   const written = await api.report
@@ -57,6 +57,6 @@ export async function openInWord(): Promise<void> {
   tell(
     written.inForm ? 'Описание открыто в Word в вашем бланке.' : 'Описание открыто в Word.',
     'Файл лежит в папке «Документы → Quillora описания».',
-    note,
+    ...notes,
   );
 }
