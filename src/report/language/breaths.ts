@@ -80,7 +80,7 @@ function isOnlyAdjective(phrase: string): boolean {
   const other = words.findIndex((word) => !NOMINATIVE_ADJECTIVE.test(word) && !ADVERB.test(word));
   const described = other < 0 ? words : words.slice(0, other);
   if (described.length === 0 || described.some((word) => POSITION.test(word) || namesFinding(word))) return false;
-  return other < 0 || ALONE_PREPOSITION.test(words[other]!);
+  return other < 0 || /^(?:на|ко?|по|от|со?|за)$/.test(words[other]!);
 }
 
 const isOblique = (phrase: string) =>

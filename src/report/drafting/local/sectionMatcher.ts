@@ -184,7 +184,8 @@ export function sectionMatcher(
     const fitsPrevious = goesOn && (isAsGood || (namesNothing && words.mayHold(text, previous)));
     if (!best || best.score < ENOUGH) {
       const isOwned = best !== undefined && best.score >= AHEAD * (next?.score ?? 0);
-      if (fitsPrevious || (goesOn && namesNothing && !isOwned)) return previous;
+      const isDetail = namesNothing || (!best && !statesFinding(text) && claimsIn(text).length > 0);
+      if (fitsPrevious || (goesOn && isDetail && !isOwned)) return previous;
       // «Очаговых изменений не выявлено» is true of each section that says so; a finding has to name its own.
       return best && (!statesFinding(text) || (namesNothing && isOwned)) ? best.to : -1;
     }

@@ -26,7 +26,8 @@ export const studyWords = (templateName: string, sections: DraftSection[]): stri
   `${templateName} ${sections.find(({ t }) => t === TITLES.method)?.x ?? ''}`;
 
 /** The words that begin the name of a study. */
-export const STUDY_NAME = /^(?:мрт|кт|мскт|магнитно-?\s?резонансная томография|компьютерная томография)(?![а-яё])/i;
+export const STUDY_NAME =
+  /^(?:мрт|кт|мскт|магнитно-?\s?резонансная томография|компьютерная томография|исследование)(?![а-яё])/i;
 
 /**
  * «МРТ брюшной полости» picks the template, which says it already. With a side it says more, unless the template asks
