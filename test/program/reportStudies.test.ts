@@ -60,7 +60,6 @@ test('a look at a prior study leaves the report, its measurements and the paste 
   expect(offer!.right).toBeLessThanOrEqual(panel!.left);
 
   await viewer.run(({ Report }) => Report.heard('киста'));
-  await page.screenshot({ path: '/tmp/rs1.png' });
   await measure(viewer, '20240301', 12);
   await viewer.run(({ Report }) => Report.heard('плотная'));
   await viewer.shows('#report-study', 'Present');
@@ -72,12 +71,16 @@ test('a look at a prior study leaves the report, its measurements and the paste 
 
   await clickInto(viewer, '20240301');
   await vi.waitFor(async () => expect(await pasted()).toMatch(/киста/i));
-  await page.screenshot({ path: '/tmp/rs2.png' });
+  await page.type('#report-typed', 'кальцинат');
   await page.click('#report-turn');
   await viewer.shows('#report-study', 'Earlier');
   expect(await reportText(viewer)).not.toMatch(/киста/i);
   await clickInto(viewer, '20260301');
   await viewer.shows('#report-study', 'Earlier');
+  // The phrase that was not entered yet stayed with the report that it was typed for.
+  await page.click('#report-turn');
+  await viewer.shows('#report-study', 'Present');
+  await vi.waitFor(async () => expect(await reportText(viewer)).toMatch(/кальцинат/i));
 });
 
 test('a draft that is ready after the doctor went on to the next patient waits in its own report', async () => {
@@ -97,6 +100,8 @@ test('a draft that is ready after the doctor went on to the next patient waits i
       name,
     );
     await viewer.shows('#report-study', name);
+    // The line names the next patient before the report has been read.
+    await viewer.page.waitForSelector('.rep-section');
   };
   await viewer.run(({ Report }) => Report.toggle(true));
   await turnTo('Первый');
@@ -110,8 +115,10 @@ test('a draft that is ready after the doctor went on to the next patient waits i
   for (const answer of held) answer();
   await viewer.until(() => !document.querySelector<HTMLButtonElement>('#report-assemble')!.disabled);
   expect(await viewer.page.$('.rep-draft-editor')).toBe(null);
-  await viewer.page.screenshot({ path: '/tmp/rs4.png' });
+  // The steps of the first report are not for undoing here.
+  await viewer.page.click('#report-undo');
+  await viewer.run(({ Report }) => Report.heard('отмени'));
+  await viewer.shows('#status', 'Отменять в описании нечего');
   await turnTo('Первый');
   await viewer.shows('.rep-draft-editor', 'Киста правой почки 12 мм.');
-  await viewer.page.screenshot({ path: '/tmp/rs5.png' });
 });

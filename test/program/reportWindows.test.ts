@@ -52,7 +52,6 @@ test('a report that the disk refuses holds up quitting until the doctor gives it
   await one.shows('#status', 'Описание не сохранилось');
   program.platform.quit();
   await one.shows('.qz-confirm', 'Описание не удалось сохранить');
-  await one.page.screenshot({ path: '/tmp/rs3.png' });
   await one.page.click('.qz-confirm .cancel');
   await vi.waitFor(async () => expect(await one.page.$('.qz-confirm')).toBe(null));
   expect(one.window.destroyed).toBe(false);

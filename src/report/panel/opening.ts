@@ -17,6 +17,7 @@ import { keepingPlace } from '../editor/typingSteps.ts';
 import { drawReplaced, forgetSteps } from '../editor/undo.ts';
 import { isOpen, setLabel, tell, ui } from '../elements/elements.ts';
 import { guessTemplate } from '../templates/guessTemplate.ts';
+import { keepTyped } from './typedPhrase.ts';
 
 const storedAs = (report: OpenReport, updated: number): ReportFile => ({
   ...structuredClone(fileOf(report)),
@@ -114,6 +115,7 @@ async function turnTo(study: StudyRecord | undefined, hide: () => void): Promise
   const wasShowing = panel.shown !== null;
   if (extensions.dictation?.busy) await extensions.dictation.stop(false);
   if (!stillWanted()) return;
+  keepTyped();
   // Nothing of the previous patient stays on the screen while the next report is read.
   showReport(null);
   if (!study) return;

@@ -19,19 +19,10 @@ import { panelStudy } from '../editor/panelStudy.ts';
 import { changed, parts, publishCurrent, saveNow } from '../editor/saving.ts';
 import { startSectionActions } from '../editor/sectionActions.ts';
 import { reveal } from '../editor/sections.ts';
-import { isFree, panel, SETTINGS } from '../editor/state.ts';
+import { panel, SETTINGS } from '../editor/state.ts';
 import { startTypingSteps } from '../editor/typingSteps.ts';
 import { snapshot, undoLast } from '../editor/undo.ts';
-import {
-  isDetached,
-  isOpen,
-  leaveField,
-  panelWindow,
-  STUDY_FIRST,
-  TYPED_INTO,
-  tell,
-  ui,
-} from '../elements/elements.ts';
+import { isDetached, isOpen, leaveField, panelWindow, TYPED_INTO, tell, ui } from '../elements/elements.ts';
 import { closeReportMenu } from '../elements/menu.ts';
 import { startHistory } from '../history/history.ts';
 import { plainText } from '../plainReport.ts';
@@ -48,6 +39,7 @@ import { startMoreMenu } from './moreMenu.ts';
 import { drawJoined, hearSaved, render, showReport, turnToActive } from './opening.ts';
 import { detach, dock, putIntoViewer } from './ownWindow.ts';
 import { place, startPlacement } from './placement.ts';
+import { keepTyped, startTypedPhrase } from './typedPhrase.ts';
 
 /** Brings the buttons in line with the report and with what the extensions are doing. */
 export function drawControls(): void {
@@ -60,6 +52,7 @@ export function drawControls(): void {
 
 function hide(): void {
   closeReportMenu();
+  keepTyped();
   void extensions.dictation?.stop(false);
   void saveNow();
   ui.root.hidden = true;
@@ -105,17 +98,6 @@ async function addText(text: string): Promise<boolean> {
   return true;
 }
 
-function typePhrase(event: KeyboardEvent): void {
-  const phrase = ui.typed.value.trim();
-  if (event.key !== 'Enter' || event.isComposing || !phrase || (isFree() && extensions.drafts?.assembling)) return;
-  if (!panel.shown) {
-    tell(STUDY_FIRST);
-    return;
-  }
-  ui.typed.value = '';
-  heard(phrase);
-}
-
 /** Keys that write, and keys that press a button, are not for the viewer. */
 function keepKeys(event: KeyboardEvent): void {
   const target = event.target as HTMLElement;
@@ -140,7 +122,7 @@ function startControls(): void {
   ];
   for (const [control, run] of clicks) control.addEventListener('click', () => void run());
   ui.assistantSwitch.addEventListener('change', () => switchAssistant(ui.assistantSwitch.checked));
-  ui.typed.addEventListener('keydown', typePhrase);
+  startTypedPhrase();
   ui.root.addEventListener('keydown', keepKeys);
   for (const event of ['sectionsDrawn', 'templateDrawn', 'modeChanged', 'refresh'] as const)
     reportEvents.on(event, drawControls);
