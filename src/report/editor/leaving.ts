@@ -34,13 +34,14 @@ const leavesInDoubt = ({ state, asks }: TemplateSentence) => state === 'doubtful
 /** Why the doctor has to look at the template's text before it leaves with the report; empty when nothing is open. */
 export function templateDoubts(): string[] {
   const open = judgedTemplate().flat().filter(leavesInDoubt);
+  // The second press answers all of it, so all of it is told.
+  const gaps = open.some(({ asks }) => asks) ? ['В тексте остались пустые места и варианты шаблона.'] : [];
   if (open.some(({ state }) => state === 'doubtful') || shownReport()?.sections.some((one) => laterDenied(one).length))
     return [
+      ...gaps,
       'Подчёркнутые фразы могут противоречить другим вашим словам. Уберите лишние или нажмите ещё раз, чтобы их оставить.',
     ];
-  return open.length
-    ? ['В тексте остались пустые места и варианты шаблона.', 'Заполните их или нажмите ещё раз, чтобы оставить.']
-    : [];
+  return gaps.length ? [...gaps, 'Заполните их или нажмите ещё раз, чтобы оставить.'] : [];
 }
 
 /** The first place of a section that needs a number or a choice. */
