@@ -89,7 +89,7 @@ test('a stenosis is measured, a contour corrected, and all of it comes back and 
   await trace(viewer, 0);
 
   await viewer.page.keyboard.press('Digit4');
-  await told(viewer, 'выше и ниже сужения');
+  await told(viewer, 'сначала до сужения по току крови');
   await clickLevels(viewer, 22, -22);
   expect(await panelText(viewer, '.vp-measure')).toMatch(/(4[5-9]|5[0-5])% · опора с обеих сторон/);
   await press(viewer, 'angle');
@@ -123,7 +123,11 @@ test('a stenosis is measured, a contour corrected, and all of it comes back and 
   await outlined(viewer);
   await clickLevels(viewer, 15);
   expect(await shown()).toEqual(before);
-  await viewer.shows('.vp-compare', 'Исследование от 31.01.2022Сосуд 1 · По стенке: было 6,0 мм');
+  // Both are called «Сосуд 1», which says nothing until the doctor tells that they are the same.
+  await viewer.shows('.vp-compare', 'Сравнить с прошлымИсследование от 31.01.2022');
+  expect(await panelText(viewer, '.vp-compare')).not.toContain('было');
+  await viewer.page.select('.vp-compare select', 'Сосуд 1');
+  await viewer.shows('.vp-compare', 'Сосуд 1 · По стенке: было 6,0 мм');
 
   const picture = join(testFolder(), 'vessel.png');
   vi.spyOn(viewer.program.platform.dialogs, 'saveFile').mockResolvedValue(picture);
@@ -180,6 +184,9 @@ test('each vessel keeps its own line, measures and stent points, and what is rem
   await outlined(viewer);
   await clickLevels(viewer, -15);
   await viewer.shows('.vp-section', 'Просвет здесь не обведён');
+  await press(viewer, 'quick');
+  await clickLevels(viewer, -15);
+  await viewer.shows('.vp-measures', '100% · окклюзия');
 
   await vi.waitFor(() => expect(readdirSync(folder)).toHaveLength(1));
   await press(viewer, 'add');

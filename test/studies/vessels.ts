@@ -23,3 +23,9 @@ export function heart({ rv = 320, lv = 400 } = {}): Field {
     return inside(26, 0, 28, 52) ? 100 : inside(-28, 0, 26, 50) ? 85 : 40;
   };
 }
+
+/** A tube of 8 mm along z at 300 HU, filled with clot of 60 HU over so many millimetres at the origin. */
+export const occludedTube =
+  (mm: number): Field =>
+  (x, y, z) =>
+    40 + (260 - 240 * within(Math.abs(z), mm / 2)) * within(Math.hypot(x, y), 4);

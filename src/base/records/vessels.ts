@@ -40,6 +40,8 @@ export type ContourEdit = [section: number, radii: number[], plane?: { centre: P
 
 export interface StoredVessel {
   name: string;
+  /** Its name in the patient's other studies, by the doctor or the model: a numbered name tells of no vessel. */
+  sameAs?: string;
   /** Found by the model. */
   auto?: boolean;
   group?: VesselGroup;

@@ -1,7 +1,7 @@
-/** Measures against those of the patient's earlier study. */
+/** Measures against those of another study of the patient. */
 
 import type { ImageRecord } from '../../../base/records/images.ts';
-import type { VesselMeasure, VesselsHistoryEntry } from '../../../base/records/vessels.ts';
+import type { StoredVessel, VesselMeasure, VesselsHistoryEntry } from '../../../base/records/vessels.ts';
 import { T } from '../../../i18n/language.ts';
 import { fmtDate } from '../../../kit/wording/dates.ts';
 import { num } from './line.ts';
@@ -22,6 +22,11 @@ export const dateText = (date = ''): string => (DICOM_DAY.test(date) ? fmtDate(d
 /** NaN without a date. */
 const timeOf = (date = '') => (DICOM_DAY.test(date) ? Date.parse(date.replace(DICOM_DAY, '$1-$2-$3')) : Number.NaN);
 
+/** How many years the other study lies back; negative for a later one, NaN when nobody knows which came first. */
+const yearsSince = (date: string, other = '') => (timeOf(date) - timeOf(other)) / YEAR_MS || Number.NaN;
+
+export const isLater = (date: string, other?: string): boolean => yearsSince(date, other) < 0;
+
 const signed = (value: number, digits: number) => (value > 0 ? '+' : '') + num(value, digits);
 
 function changeOf({ kind }: VesselMeasure, change: number, years: number, digits: number): string {
@@ -29,24 +34,51 @@ function changeOf({ kind }: VesselMeasure, change: number, years: number, digits
   return grows ? `${signed(change, digits)}, ${T(`${signed(change / years, 1)} мм в год`)}` : signed(change, digits);
 }
 
-/** Vessels are paired by name, and the n-th measure of a kind with the earlier n-th. `date` is the present study's. */
+/** Always in the order of time, whichever of the two studies is open. */
+function courseOf(now: VesselMeasure, other: number, years: number): string {
+  const digits = now.unit === 'мм' || now.unit === 'см' ? 1 : 0;
+  const [there, here] = [other, now.value!].map((value) => `${num(value, digits)} ${T(now.unit ?? '')}`);
+  const growth = now.value! - other;
+  if (years < 0) return T(`здесь ${here}, позже ${there} (${changeOf(now, -growth, -years, digits)})`);
+  const change = changeOf(now, growth, years, digits);
+  return T(years > 0 ? `было ${there}, стало ${here} (${change})` : `там ${there}, здесь ${here} (${change})`);
+}
+
+interface ComparedVessel {
+  name: string;
+  sameAs?: string;
+  measures: readonly VesselMeasure[];
+}
+
+/** The only one of that name: two alike may be any two vessels. */
+function only<V>(vessels: readonly V[], isIt: (one: V) => boolean): V | undefined {
+  const [found, ...more] = vessels.filter(isIt);
+  return more.length ? undefined : found;
+}
+
+/** The n-th measure of a kind is compared with the other study's n-th. `date` is the present study's. */
 export function compareRows(
-  vessels: readonly { name: string; measures: readonly VesselMeasure[] }[],
+  vessels: readonly ComparedVessel[],
   date: string,
-  earlier: VesselsHistoryEntry,
+  { meta, vessels: others }: VesselsHistoryEntry,
 ): string[] {
-  const years = (timeOf(date) - timeOf(earlier.meta.date)) / YEAR_MS;
-  return vessels.flatMap(({ name, measures }) => {
-    const before = earlier.vessels.find((one) => one.name === name)?.measures ?? [];
+  const years = yearsSince(date, meta.date);
+  return vessels.flatMap((vessel) => {
+    const { name, sameAs, measures } = vessel;
+    if (!sameAs || only(vessels, (one) => one.sameAs === sameAs) !== vessel) return [];
+    const there = only(others, (one) => one.name === sameAs)?.measures ?? [];
     return measures.flatMap((now) => {
       const place = measures.filter(({ kind }) => kind === now.kind).indexOf(now);
-      const old = before.filter(({ kind }) => kind === now.kind)[place];
-      const change = (now.value ?? Number.NaN) - (old?.value ?? Number.NaN);
-      if (!old || !Number.isFinite(change)) return [];
-      const digits = now.unit === 'мм' || now.unit === 'см' ? 1 : 0;
-      const [was, is] = [old, now].map(({ value, unit = '' }) => `${num(value, digits)} ${T(unit)}`);
-      const course = T(`было ${was}, стало ${is} (${changeOf(now, change, years, digits)})`);
-      return `${name} · ${T(TOOLS[now.kind])}: ${course}`;
+      const other = there.filter(({ kind }) => kind === now.kind)[place]?.value;
+      if (other === undefined || !Number.isFinite((now.value ?? Number.NaN) - other)) return [];
+      return `${name} · ${T(TOOLS[now.kind])}: ${courseOf(now, other, years)}`;
     });
   });
 }
+
+/** What the program calls a vessel that nobody has named, in each of its languages. */
+const NUMBERED = /^\p{L}+ \d+$/u;
+
+/** Files of earlier versions hold names only. */
+export const sameAsOf = ({ name, sameAs, auto }: Pick<StoredVessel, 'name' | 'sameAs' | 'auto'>): string | undefined =>
+  sameAs ?? (auto || !NUMBERED.test(name) ? name : undefined);

@@ -29,6 +29,7 @@ export type Lumens = (Lumen | null | undefined)[];
 export interface OutlinedLine {
   line: VesselLine;
   Q: Lumens;
+  frames: Frames;
 }
 
 /** No lumen is measured this near to a bridge. */
@@ -43,6 +44,9 @@ export const apart = (line: VesselLine, s: number, t: number): number => Math.ab
 export const pointOf = ({ C, idx }: VesselLine, s: number): PatientPoint => C[idx[s]!]!;
 
 export const isOutlined = (lumen: Lumens[number]): lumen is Lumen => !!lumen && Number.isFinite(lumen.area);
+
+/** Only a section on a bridge has no plane to be outlined in. */
+export const isOccluded = ({ frames }: OutlinedLine, s: number): boolean => frames[s] === null;
 
 /** The sections from one to another, both included, in that order. */
 export function sectionsFrom(from: number, to: number): number[] {

@@ -1,24 +1,27 @@
 import { describe, expect, test } from 'vitest';
-import { narrowedTube } from '../../../../test/studies/vessels.ts';
+import { narrowedTube, occludedTube } from '../../../../test/studies/vessels.ts';
 import { volumeOf, within } from '../../../../test/studies/volumes.ts';
 import type { PatientPoint } from '../../../base/records/points.ts';
+import type { Bridge } from '../../../base/records/vessels.ts';
 import type { Volume } from '../../../base/records/volumes.ts';
 import { everyNth } from '../../../volumes/curvedStack.ts';
 import { sampleCurve } from '../../../volumes/curveSamples.ts';
 import { lumenShape } from '../../../volumes/vessels/lumenSection.ts';
 import { vesselTrack } from '../../../volumes/vessels/vesselTrack.ts';
-import { compareRows, patientKey } from './comparison.ts';
+import { compareRows, patientKey, sameAsOf } from './comparison.ts';
 import { applyEdits, ContourStroke, editsOf } from './contour.ts';
 import { frameOf, framesOf, type Lumen, leastBy, pointOf, runsThrough, type VesselLine } from './line.ts';
 import { extended, nearerEnd, shortened, straightPath } from './lineEdits.ts';
 import { LumenJob } from './lumenJob.ts';
 import { measure, remeasure } from './measures.ts';
+import { REGIONS } from './names.ts';
 import { outlineLumen } from './outlineLumen.ts';
 import type { MeasuredVessel } from './part.ts';
 import { quickLevels } from './stenosis.ts';
 import { stentSizes } from './stent.ts';
 import { tubeAround } from './tube.ts';
 
+const FREE = { description: '', reference: 'both', flow: {} } as const;
 const onZ = (...levels: number[]) => levels.map((z): PatientPoint => [0, 0, z]);
 const NOTHING = { frames: [], Q: [], own: [] };
 
@@ -27,22 +30,27 @@ function lineThrough(points: PatientPoint[]): VesselLine {
   return { ...curve, idx: everyNth(curve.C.length, 2) };
 }
 
-function outlined(volume: Volume, points: PatientPoint[]): MeasuredVessel {
+function outlined(volume: Volume, points: PatientPoint[], bridges: Bridge[] = []): MeasuredVessel {
   const line = lineThrough(points);
-  const job = new LumenJob(volume, true, framesOf(line, []), NOTHING, 0);
+  const job = new LumenJob(volume, true, framesOf(line, bridges), NOTHING, 0);
   job.turn();
-  return { line, Q: job.Q, volume, key: 'k', description: '', reference: 'both' };
+  return { line, Q: job.Q, frames: job.frames, volume, key: 'k', ...FREE };
 }
 
 /** A straight vessel with a round section at every millimetre; a diameter of 0 is a section without a lumen. */
-function made(mm: number, diameterAt: (s: number) => number, more: Partial<MeasuredVessel> = {}): MeasuredVessel {
-  const line = lineThrough(onZ(0, mm));
+function made(
+  mm: number,
+  diameterAt: (s: number) => number,
+  more: Partial<MeasuredVessel> = {},
+  way = 1,
+): MeasuredVessel {
+  const line = lineThrough(onZ(0, way * mm));
   const Q = line.idx.map((_, s) => {
     const { c, u, v } = frameOf(line, s);
     const radii = { centre: c, u, v, R: new Float32Array(72).fill(diameterAt(s) / 2) };
     return diameterAt(s) ? ({ ...radii, ...lumenShape(radii) } as Lumen) : null;
   });
-  return { line, Q, volume: {} as Volume, key: 'k', description: '', reference: 'both', ...more };
+  return { line, Q, frames: framesOf(line, []), volume: {} as Volume, key: 'k', ...FREE, ...more };
 }
 
 test.each([
@@ -73,15 +81,30 @@ describe('a stenosis', () => {
 
   test.each([
     ['both', 0, '60% · опора с обеих сторон'],
-    ['prox', 0, '63% · опора выше'],
-    ['prox', 80, '50% · опора выше'],
-    ['dist', 0, '50% · опора ниже'],
+    ['prox', 0, '63% · опора выше по току крови'],
+    ['prox', 80, '50% · опора выше по току крови'],
+    ['dist', 0, '50% · опора ниже по току крови'],
+    ['prox', undefined, '60% · опора с обеих сторон'],
   ] as const)('against %s, first clicked at %d', (reference, first, label) => {
     const vessel = made(80, (s) => (s === 20 ? 2.99 : tapering(s)), { reference });
     const stenosis = measure(vessel, 'stenosis', 0, 80, first)!;
     expect(stenosis).toMatchObject({ label, at: 20 });
     expect(stenosis.line).toContain('с опорой с обеих сторон (7,5 мм)');
     expect(remeasure(vessel, stenosis)).toEqual(stenosis);
+  });
+
+  test.each([
+    ['carotid', 1, 60, 25],
+    ['legs', 1, 25, 60],
+    ['carotid', -1, 25, 60],
+    ['legs', -1, 60, 25],
+  ] as const)('in the region %s, the line running %d along z', (region, way, prox, dist) => {
+    // Towards the end the vessel narrows from 10 to 5,33 mm; 4 mm are left.
+    const vessel = made(80, (s) => (s === 40 ? 4 : s < 40 ? 10 : 5.334), { flow: REGIONS[region].flow }, way);
+    for (const first of [undefined, 0, 80])
+      expect(measure(vessel, 'stenosis', 0, 80, first)!.line).toMatch(
+        new RegExp(`${prox}% с опорой выше по току крови, как WASID.*${dist}% с опорой ниже по току крови, как NASCET`),
+      );
   });
 
   test('names what makes it unsure', () => {
@@ -111,6 +134,28 @@ describe('a stenosis', () => {
     const diameterAt = (s: number) => Math.min(8, 4 + Math.abs(s - 40) / 2);
     expect(quickLevels(made(80, diameterAt), 30)).toEqual([28, 52]);
     expect(quickLevels(made(40, diameterAt), 35)).toBeNull();
+  });
+});
+
+describe('an occlusion', () => {
+  const vesselWith = (mm: number, bridges: Bridge[]) =>
+    outlined(volumeOf([30, 30, 90], 0.5, occludedTube(mm)), onZ(-40, 40), bridges);
+
+  test.each([8, 20])('of %d mm that is bridged is one of 100 %% and holds no lumen', (mm) => {
+    const vessel = vesselWith(mm, [onZ(-mm / 2, mm / 2) as Bridge]);
+    const whole = { value: 100, label: '100% · окклюзия', at: 40 };
+    expect(measure(vessel, 'stenosis', 10, 70, 10)).toMatchObject(whole);
+    // One click beside it.
+    expect(measure(vessel, 'stenosis', ...quickLevels(vessel, 44 + mm / 2)!)).toMatchObject(whole);
+    const { line } = measure(vessel, 'length', 10, 70)!;
+    const ml = Number(/просвета (\S+) мл\. На участке окклюзия/.exec(line)![1]!.replace(',', '.'));
+    expect(ml).toBeCloseTo(((60 - mm - 4) * 49.3) / 1000, 1);
+  });
+
+  test('without a bridge is never a low figure alone', () => {
+    const vessel = vesselWith(12, []);
+    for (const [a, b] of [quickLevels(vessel, 42)!, [10, 70] as const])
+      expect(measure(vessel, 'stenosis', a, b)!.label).toBe('≥1% · просвет прерван: окклюзия?');
   });
 });
 
@@ -235,22 +280,40 @@ test('lines are bridged, extended at the nearer end and shortened', () => {
   expect(tubeAround(onZ(0, 2), [])).toEqual(onZ(0, 1, 2).map((p) => ({ p, r: 10.3 })));
 });
 
-test.each([
-  ['20220131', 'было 45,0 мм, стало 50,0 мм (+5,0, +2,5 мм в год)'],
-  ['20240110', 'было 45,0 мм, стало 50,0 мм (+5,0)'],
-  ['', 'было 45,0 мм, стало 50,0 мм (+5,0)'],
-])('measures are compared with those of %j, each with its like', (date, course) => {
+describe('a comparison', () => {
   const one = (kind: 'stenosis' | 'aneurysm' | 'angle', value?: number) => {
     return { kind, value, unit: kind === 'aneurysm' ? 'мм' : '%', a: 0, b: 1, key: '', label: '', line: '' };
   };
-  const now = [one('stenosis', 40), one('angle'), one('aneurysm', 50), one('stenosis', 60), one('stenosis', 10)];
-  const before = [one('aneurysm', 45), one('stenosis', 45), one('angle'), one('stenosis', 60.2)];
-  const vessels = ['Аорта', 'ВБА'].map((name) => ({ name, measures: now }));
-  expect(compareRows(vessels, '20240131', { meta: { date }, vessels: [{ name: 'Аорта', measures: before }] })).toEqual([
-    'Аорта · Стеноз: было 45 %, стало 40 % (-5)',
-    `Аорта · Аневризма: ${course}`,
-    'Аорта · Стеноз: было 60 %, стало 60 % (0)',
-  ]);
+
+  test.each([
+    ['20220131', 'было 45,0 мм, стало 50,0 мм (+5,0, +2,5 мм в год)'],
+    ['20240110', 'было 45,0 мм, стало 50,0 мм (+5,0)'],
+    ['20260131', 'здесь 50,0 мм, позже 45,0 мм (-5,0, -2,5 мм в год)'],
+    ['', 'там 45,0 мм, здесь 50,0 мм (+5,0)'],
+    ['20240131', 'там 45,0 мм, здесь 50,0 мм (+5,0)'],
+  ])('with a study of %j sets each measure beside its like, in the order of time', (date, course) => {
+    const now = [one('stenosis', 40), one('angle'), one('aneurysm', 50), one('stenosis', 60), one('stenosis', 10)];
+    const before = [one('aneurysm', 45), one('stenosis', 45), one('angle'), one('stenosis', 60.2)];
+    const vessels = ['Аорта', 'ВБА'].map((name) => ({ name, sameAs: name, measures: now }));
+    const rows = compareRows(vessels, '20240131', { meta: { date }, vessels: [{ name: 'Аорта', measures: before }] });
+    expect([rows.length, rows[1]]).toEqual([3, `Аорта · Аневризма: ${course}`]);
+  });
+
+  test.each([
+    ['Сосуд 1', {}, false],
+    ['Vessel 12', {}, false],
+    ['Сосуд 1', { sameAs: 'Сосуд 1' }, true],
+    ['Сосуд 2', { sameAs: 'Сосуд 1' }, true],
+    ['Аорта', {}, true],
+  ])('of %j with %j in its file takes place: %s', (name, more, compared) => {
+    const there = {
+      meta: {},
+      vessels: ['Аорта', 'Сосуд 1', 'Vessel 12'].map((n) => ({ name: n, measures: [one('stenosis', 50)] })),
+    };
+    const vessel = { name, sameAs: sameAsOf({ name, ...more }), measures: [one('stenosis', 40)] };
+    expect(compareRows([vessel], '', there)).toHaveLength(Number(compared));
+    expect(compareRows([vessel, { ...vessel }], '', there)).toEqual([]);
+  });
 });
 
 test.each([

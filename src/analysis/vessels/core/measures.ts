@@ -76,7 +76,8 @@ function length({ line }: MeasuredVessel, part: Part): Finding {
   const chord = distance(pointOf(line, a), pointOf(line, b));
   const slices = inside.slice(1).map((next, i) => {
     const { s, lumen } = inside[i]!;
-    return ((lumen.area + next.lumen.area) / 2) * apart(line, s, next.s);
+    // Where nothing is outlined there may be no lumen either.
+    return next.s === s + 1 ? ((lumen.area + next.lumen.area) / 2) * apart(line, s, next.s) : 0;
   });
   return {
     value: mm / 10,
@@ -89,17 +90,16 @@ function length({ line }: MeasuredVessel, part: Part): Finding {
 const BETWEEN_LEVELS = { stenosis, aneurysm, plaque, angle, length };
 export type LevelKind = keyof typeof BETWEEN_LEVELS;
 
-/** `first` is the level that was clicked first. Null when the part has no contour near its ends. */
+/** `first` is the level that was clicked first, none when the program found both. Null without a contour near the ends. */
 export function measure(
   vessel: MeasuredVessel,
   kind: LevelKind,
   a: number,
   b: number,
-  first = a,
-  automatic = false,
+  first?: number,
 ): VesselMeasure | null {
   const part = partOf(vessel, a, b);
-  return part && { kind, a, b, first, key: vessel.key, ...BETWEEN_LEVELS[kind](vessel, part, first, automatic) };
+  return part && { kind, a, b, first, key: vessel.key, ...BETWEEN_LEVELS[kind](vessel, part, first) };
 }
 
 /** On the contours as they are now. What the doctor placed point by point stays. */

@@ -15,7 +15,11 @@ export const TOOLS = {
 /** The normal vessel that a stenosis is compared with: on both sides of it, before it, beyond it. */
 export type Reference = 'both' | 'prox' | 'dist';
 
-export const REF_NAME: Record<Reference, string> = { both: 'с обеих сторон', prox: 'выше', dist: 'ниже' };
+export const REFERENCE: Record<Reference, string> = {
+  both: 'с обеих сторон',
+  prox: 'выше по току крови',
+  dist: 'ниже по току крови',
+};
 
 export const EVAR = { renal: 'Нижняя почечная', start: 'Начало аневризмы', bif: 'Бифуркация аорты' } as const;
 
@@ -33,8 +37,16 @@ const ILIAC = ['Подвздошная справа', 'Подвздошная с
 const LEGS = [...ILIAC, 'Бедренная справа', 'Бедренная слева', 'Подколенная справа', 'Подколенная слева'];
 const HEAD = [...INTERNAL_CAROTID, ...COMMON_CAROTID, ...VERTEBRAL, BASILAR, ...CEREBRAL];
 
+/** The course of the blood in a region's vessels, by how they lie; nothing where that differs from vessel to vessel. */
+export interface BloodFlow {
+  upright?: 'up' | 'down';
+  /** In vessels that run sideways it leaves the midline. */
+  outwards?: boolean;
+}
+
 interface Region {
   name: string;
+  flow: BloodFlow;
   /** Which figure of a stenosis leads. */
   reference: Reference;
   /** Suggested for the vessels' names. */
@@ -42,24 +54,32 @@ interface Region {
 }
 
 export const REGIONS = {
-  free: { name: 'Любая', reference: 'both', vessels: [AORTA, ...HEAD, ...RENAL, ...VISCERAL, ...LEGS] },
+  free: { name: 'Любая', flow: {}, reference: 'both', vessels: [AORTA, ...HEAD, ...RENAL, ...VISCERAL, ...LEGS] },
   willis: {
     name: 'Виллизиев круг',
+    flow: { upright: 'up', outwards: true },
     reference: 'prox',
     vessels: [...INTERNAL_CAROTID, ...CEREBRAL, BASILAR, ...VERTEBRAL],
   },
   carotid: {
     name: 'Сонные и позвоночные',
+    flow: { upright: 'up' },
     reference: 'dist',
     vessels: [...COMMON_CAROTID, ...INTERNAL_CAROTID, 'НСА справа', 'НСА слева', ...VERTEBRAL],
   },
-  renal: { name: 'Почечные', reference: 'both', vessels: [...RENAL, AORTA] },
-  mesenteric: { name: 'Чревный ствол и брыжеечные', reference: 'both', vessels: [...VISCERAL, AORTA] },
-  aorta: { name: 'Брюшная аорта: стент', reference: 'both', vessels: [AORTA, ...ILIAC] },
-  thoracic: { name: 'Грудная аорта', reference: 'both', vessels: [AORTA] },
-  legs: { name: 'Артерии ног', reference: 'both', vessels: LEGS },
+  renal: { name: 'Почечные', flow: { upright: 'down', outwards: true }, reference: 'both', vessels: [...RENAL, AORTA] },
+  mesenteric: {
+    name: 'Чревный ствол и брыжеечные',
+    flow: { upright: 'down', outwards: true },
+    reference: 'both',
+    vessels: [...VISCERAL, AORTA],
+  },
+  aorta: { name: 'Брюшная аорта: стент', flow: { upright: 'down' }, reference: 'both', vessels: [AORTA, ...ILIAC] },
+  thoracic: { name: 'Грудная аорта', flow: {}, reference: 'both', vessels: [AORTA] },
+  legs: { name: 'Артерии ног', flow: { upright: 'down' }, reference: 'both', vessels: LEGS },
   arms: {
     name: 'Артерии рук',
+    flow: { outwards: true },
     reference: 'both',
     vessels: ['Подключичная справа', 'Подключичная слева', 'Плечевая справа', 'Плечевая слева'],
   },

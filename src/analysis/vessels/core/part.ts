@@ -3,8 +3,8 @@
 import type { VesselMeasure } from '../../../base/records/vessels.ts';
 import type { Volume } from '../../../base/records/volumes.ts';
 import { T } from '../../../i18n/language.ts';
-import { apart, isOutlined, type Lumen, type OutlinedLine, sectionsFrom } from './line.ts';
-import type { Reference } from './names.ts';
+import { apart, isOccluded, isOutlined, type Lumen, type OutlinedLine, sectionsFrom } from './line.ts';
+import type { BloodFlow, Reference } from './names.ts';
 
 /** Everything that a measure depends on. */
 export interface MeasuredVessel extends OutlinedLine {
@@ -13,6 +13,7 @@ export interface MeasuredVessel extends OutlinedLine {
   /** Of the series. */
   description: string;
   reference: Reference;
+  flow: BloodFlow;
 }
 
 export interface Placed {
@@ -25,7 +26,9 @@ export interface Part {
   b: number;
   /** The outlined sections, in order. */
   inside: Placed[];
-  /** How many sections have no contour. */
+  /** The sections on bridges through occlusions. */
+  occluded: number[];
+  /** How many others have no contour. */
   missed: number;
   mm: number;
 }
@@ -47,18 +50,22 @@ export function outlinedAmong({ Q }: OutlinedLine, sections: readonly number[]):
 export function partOf(vessel: OutlinedLine, a: number, b: number): Part | null {
   if (b <= a || b >= vessel.Q.length) return null;
   const inside = outlinedAmong(vessel, sectionsFrom(a, b));
-  if (!inside.length || inside[0]!.s - a > END_REACH || b - inside.at(-1)!.s > END_REACH) return null;
-  return { a, b, inside, missed: b - a + 1 - inside.length, mm: apart(vessel.line, a, b) };
+  const reaches = (end: number, s: number) => Math.abs(s - end) <= END_REACH || isOccluded(vessel, end);
+  if (!inside.length || !reaches(a, inside[0]!.s) || !reaches(b, inside.at(-1)!.s)) return null;
+  const occluded = sectionsFrom(a, b).filter((s) => isOccluded(vessel, s));
+  const missed = b - a + 1 - inside.length - occluded.length;
+  return { a, b, inside, occluded, missed, mm: apart(vessel.line, a, b) };
 }
 
 /** The end of a measure's text: what the doctor should check. `missedText` words the sections without a contour. */
 export function notesOf(
-  { missed, inside }: Part,
+  { missed, inside, occluded }: Part,
   more: readonly (string | false)[] = [],
   missedText = `${missed} сеч. на участке не обведены — проверьте их`,
 ): string {
   const doubtful = inside.some(({ lumen }) => lumen.doubtful);
   const text = [
+    occluded.length > 0 && 'на участке окклюзия: просвета на ней нет',
     missed > 0 && missedText,
     doubtful && 'есть сечения с сомнительным контуром (изгиб, развилка) — проверьте их',
     ...more,

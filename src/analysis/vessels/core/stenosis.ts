@@ -1,7 +1,9 @@
 /** A stenosis by diameter: the residual lumen at its narrowest against the normal vessel, as in NASCET and WASID. */
 
-import { apart, cmAt, isOutlined, leastBy, mean, num, type OutlinedLine, sectionsFrom } from './line.ts';
-import { REF_NAME } from './names.ts';
+import { T } from '../../../i18n/language.ts';
+import { entersAtStart, leavesMidline } from './bloodFlow.ts';
+import { apart, cmAt, isOccluded, isOutlined, leastBy, mean, num, type OutlinedLine, sectionsFrom } from './line.ts';
+import { REFERENCE } from './names.ts';
 import { type Finding, type MeasuredVessel, notesOf, outlinedAmong, type Part, type Placed } from './part.ts';
 
 /** A reference is the mean over this length of vessel. */
@@ -11,6 +13,10 @@ const NARROWING_REACH_MM = 15;
 const NORMAL_REACH_MM = 30;
 /** Of the widest diameter on that side. */
 const NORMAL = 0.95;
+/** Over a longer stretch without a contour the vessel may be occluded, not just hard to outline. */
+const GAP_MM = 3;
+/** One click this near to such a stretch means it. */
+const GAP_REACH_MM = 5;
 const TIME_OF_FLIGHT = /tof|fl3d_tra_arter|inflow|time.?of.?flight/i;
 
 const narrowestOf = (sections: readonly Placed[]) => leastBy(sections, ({ lumen }) => lumen.area);
@@ -20,22 +26,42 @@ function referenceAt({ line }: OutlinedLine, { inside }: Part, end: Placed) {
   return { d: mean(near.map(({ dmean }) => dmean)), area: mean(near.map(({ area }) => area)) };
 }
 
-/** The proximal side is that of `first`. */
-export function stenosis(vessel: MeasuredVessel, part: Part, first: number, automatic: boolean): Finding {
-  const { line, reference } = vessel;
+function occlusion({ line }: OutlinedLine, part: Part): Finding {
+  const { occluded } = part;
+  const ends = [occluded[0]!, occluded.at(-1)!].map((s) => cmAt(line, s));
+  return {
+    at: occluded[occluded.length >> 1],
+    value: 100,
+    unit: '%',
+    label: '100% · окклюзия',
+    line: `Стеноз 100%: окклюзия, просвета нет от ${ends[0]} до ${ends[1]} см${notesOf({ ...part, occluded: [] })}`,
+  };
+}
+
+/** Without a first click, and where the vessel's course doesn't tell either, nobody knows. */
+function upstreamAtStart({ line, volume, flow }: MeasuredVessel, { a }: Part, first?: number): boolean | undefined {
+  const upright = entersAtStart(line, flow);
+  return upright ?? (first === undefined ? leavesMidline(line, volume, flow) : first === a);
+}
+
+/** `first` is the level that the doctor clicked first; none when the program has found both. */
+export function stenosis(vessel: MeasuredVessel, part: Part, first?: number): Finding {
+  if (part.occluded.length) return occlusion(vessel, part);
+  const { line } = vessel;
   const { s, lumen } = narrowestOf(part.inside)!;
   const [start, end] = [part.inside[0]!, part.inside.at(-1)!];
   const [atStart, atEnd] = [referenceAt(vessel, part, start), referenceAt(vessel, part, end)];
   const way = apart(line, s, start.s) / (apart(line, end.s, start.s) || 1);
   const between = (size: 'd' | 'area') => atStart[size] + (atEnd[size] - atStart[size]) * way;
-  const [prox, dist] = first === part.a ? [atStart.d, atEnd.d] : [atEnd.d, atStart.d];
+  const fromStart = upstreamAtStart(vessel, part, first);
+  const [prox, dist] = fromStart === false ? [atEnd.d, atStart.d] : [atStart.d, atEnd.d];
   const both = between('d');
   const narrowing = (normal: number) => (1 - lumen.dmin / normal) * 100;
   const pct = (normal: number) => num(narrowing(normal), 0);
-  const value = narrowing({ both, prox, dist }[reference]);
+  const leading = fromStart === undefined ? 'both' : vessel.reference;
+  const value = narrowing({ both, prox, dist }[leading]);
   const byArea = num((1 - lumen.area / between('area')) * 100, 0);
   const dmin = (lumen.small ? '≈' : '') + num(lumen.dmin);
-  const [click1, click2] = automatic ? ['', ''] : [' — первый щелчок', ' — второй щелчок'];
   const notes = notesOf(
     part,
     [
@@ -44,12 +70,18 @@ export function stenosis(vessel: MeasuredVessel, part: Part, first: number, auto
     ],
     `${part.missed} сеч. на участке не обведены — сужение может быть больше`,
   );
+  const references =
+    fromStart === undefined
+      ? `${pct(prox)}% с опорой на ${cmAt(line, start.s)} см (${num(prox)} мм), ${pct(dist)}% с опорой на ${cmAt(line, end.s)} см (${num(dist)} мм): для WASID нужна та, что выше по току крови, для NASCET — та, что ниже`
+      : `${pct(prox)}% с опорой выше по току крови, как WASID (${num(prox)} мм), ${pct(dist)}% с опорой ниже по току крови, как NASCET (${num(dist)} мм)`;
+  const percent = `${part.missed ? '≥' : ''}${num(value, 0)}`;
+  const interrupted = part.inside.some((one, i) => i > 0 && apart(line, one.s, part.inside[i - 1]!.s) > GAP_MM);
   return {
     at: s,
     value,
     unit: '%',
-    label: `${num(value, 0)}% · опора ${REF_NAME[reference]}`,
-    line: `Стеноз: самый узкий просвет Dmin ${dmin} мм (Dср ${num(lumen.dmean)} мм, S ${num(lumen.area)} мм²) на ${cmAt(line, s)} см. Сужение по диаметру: ${pct(both)}% с опорой с обеих сторон (${num(both)} мм), ${pct(prox)}% с опорой выше${click1}, как WASID (${num(prox)} мм), ${pct(dist)}% с опорой ниже${click2}, как NASCET (${num(dist)} мм). По площади ${byArea}% (другой способ, не равен проценту по диаметру)${notes}`,
+    label: interrupted ? `${percent}% · просвет прерван: окклюзия?` : `${percent}% · опора ${REFERENCE[leading]}`,
+    line: `Стеноз: самый узкий просвет Dmin ${dmin} мм (Dср ${num(lumen.dmean)} мм, S ${num(lumen.area)} мм²) на ${cmAt(line, s)} см. Сужение по диаметру: ${pct(both)}% с опорой с обеих сторон (${num(both)} мм), ${T(references)}. По площади ${byArea}% (другой способ, не равен проценту по диаметру)${notes}`,
   };
 }
 
@@ -66,11 +98,33 @@ function normalLevel(vessel: OutlinedLine, narrowest: number, by: 1 | -1): numbe
   return level;
 }
 
-/** The two levels for a stenosis near a clicked section. */
+/** The first and the last section of what is narrow near a clicked one: an occlusion whole, or one section. */
+function narrowNear(vessel: OutlinedLine, clicked: number): [number, number] | null {
+  const { line, Q } = vessel;
+  const within = (mm: number) => [...Q.keys()].filter((s) => apart(line, s, clicked) <= mm);
+  const empty = [
+    ...within(NARROWING_REACH_MM).filter((s) => isOccluded(vessel, s)),
+    ...within(GAP_REACH_MM).filter((s) => !isOutlined(Q[s])),
+  ];
+  const middle = leastBy(empty, (s) => apart(line, s, clicked));
+  if (middle === undefined) {
+    const narrowest = narrowestOf(outlinedAmong(vessel, within(NARROWING_REACH_MM)))?.s;
+    return narrowest === undefined ? null : [narrowest, narrowest];
+  }
+  const lastOf = (by: 1 | -1) => {
+    let s = middle;
+    while (Q[s + by] === null) s += by;
+    return s;
+  };
+  return [lastOf(-1), lastOf(1)];
+}
+
+/** The two levels for a stenosis near a clicked section. An occlusion at the line's end has a normal vessel on one side. */
 export function quickLevels(vessel: OutlinedLine, clicked: number): [a: number, b: number] | null {
-  const near = [...vessel.Q.keys()].filter((s) => apart(vessel.line, s, clicked) <= NARROWING_REACH_MM);
-  const narrowest = narrowestOf(outlinedAmong(vessel, near));
-  if (!narrowest) return null;
-  const [a, b] = [normalLevel(vessel, narrowest.s, -1), normalLevel(vessel, narrowest.s, 1)];
+  const narrow = narrowNear(vessel, clicked);
+  if (!narrow) return null;
+  const [first, last] = narrow;
+  const end = (s: number) => (isOccluded(vessel, s) ? s : undefined);
+  const [a, b] = [normalLevel(vessel, first, -1) ?? end(first), normalLevel(vessel, last, 1) ?? end(last)];
   return a === undefined || b === undefined ? null : [a, b];
 }

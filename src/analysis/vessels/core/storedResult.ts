@@ -29,6 +29,7 @@ const measure = v.object({
 
 const vessel = v.object({
   name: v.string(),
+  sameAs: maybe(v.string()),
   auto: maybe(v.boolean()),
   group: maybe(v.picklist(['artery', 'vein'])),
   checked: maybe(v.boolean()),

@@ -1,22 +1,30 @@
-/** The patient's results from other studies. */
+/** The patient's results from other studies, earlier and later. */
 
+import type { VesselsHistoryEntry } from '../../../base/records/vessels.ts';
 import { thisSession } from '../../../reformat/curved/state.ts';
-import { compareRows } from '../core/comparison.ts';
+import { compareRows, isLater } from '../core/comparison.ts';
 import { seriesMeta } from './saving.ts';
 import { state, vesselEvents } from './state.ts';
 
 export async function loadHistory(): Promise<void> {
-  const { patient, study } = seriesMeta();
+  const { patient, study, date } = seriesMeta();
   if (!patient) return;
   const stillOn = thisSession();
   const entries = await api.vessels.history(patient, state.saveKey);
   if (!stillOn()) return;
   state.history = entries.filter(({ meta, vessels }) => meta.study !== study && vessels.length);
+  // Newest first. A later study is offered, but is not the past.
+  state.histI = Math.max(
+    0,
+    state.history.findIndex(({ meta }) => !isLater(date, meta.date)),
+  );
   vesselEvents.emit('measures');
 }
 
-/** With the chosen earlier study, in the window's language. */
+export const isLaterStudy = ({ meta }: VesselsHistoryEntry): boolean => isLater(seriesMeta().date, meta.date);
+
+/** With the chosen study, in the window's language. */
 export function comparison(): string[] {
-  const earlier = state.history[state.histI];
-  return earlier ? compareRows(state.vessels, seriesMeta().date, earlier) : [];
+  const chosen = state.history[state.histI];
+  return chosen ? compareRows(state.vessels, seriesMeta().date, chosen) : [];
 }

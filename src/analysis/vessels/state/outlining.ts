@@ -60,7 +60,12 @@ function forgetLine(): void {
 function takeReadBack(measured: MeasuredVessel): void {
   const vessel = current();
   applyEdits(vessel.Q, vessel.readBack ?? []);
-  vessel.measures = vessel.measures.flatMap((one) => (one.key === vessel.key ? one : (remeasure(measured, one) ?? [])));
+  vessel.measures = vessel.measures.flatMap((one) => {
+    const fits = one.key === vessel.key;
+    // An earlier version measured a lumen through occlusions, and mixed up the two sides of a stenosis.
+    if (fits && one.kind !== 'stenosis' && one.kind !== 'length') return one;
+    return remeasure(measured, one) ?? (fits ? one : []);
+  });
   vessel.readBack = undefined;
 }
 

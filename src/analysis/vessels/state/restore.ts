@@ -1,6 +1,7 @@
 /** Brings back what was done on this series before. */
 
 import { Cpr, thisSession } from '../../../reformat/curved/state.ts';
+import { sameAsOf } from '../core/comparison.ts';
 import { REGIONS, type RegionId } from '../core/names.ts';
 import { storedResult } from '../core/storedResult.ts';
 import { seriesKey } from './saving.ts';
@@ -20,7 +21,12 @@ export async function restore(): Promise<boolean> {
   state.region = Object.hasOwn(REGIONS, result.region) ? (result.region as RegionId) : 'free';
   state.missing = result.missing;
   state.vessels = result.vessels.map(({ edits, evar, ...vessel }, i) =>
-    newVessel(vessel.name, { ...vessel, readBack: edits, evar: evar ?? (i === result.cur ? result.evar : {}) }),
+    newVessel(vessel.name, {
+      ...vessel,
+      sameAs: sameAsOf(vessel),
+      readBack: edits,
+      evar: evar ?? (i === result.cur ? result.evar : {}),
+    }),
   );
   await switchIn(cur);
   return true;

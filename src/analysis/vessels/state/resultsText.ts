@@ -1,5 +1,6 @@
 /** The results as a text for the report. */
 
+import type { VesselsHistoryEntry } from '../../../base/records/vessels.ts';
 import { T } from '../../../i18n/language.ts';
 import { showStatus } from '../../../kit/status/status.ts';
 import { Cpr } from '../../../reformat/curved/state.ts';
@@ -7,7 +8,7 @@ import { addToReport } from '../../../report/addToReport.ts';
 import { report } from '../../../report/report.ts';
 import { dateText } from '../core/comparison.ts';
 import { cmAt, num } from '../core/line.ts';
-import { comparison } from './history.ts';
+import { comparison, isLaterStudy } from './history.ts';
 import { finishedVessel } from './outlining.ts';
 import { seriesMeta } from './saving.ts';
 import { current, shownLumen, state } from './state.ts';
@@ -26,14 +27,22 @@ function sectionLine(): string[] {
   return [parts.flatMap((part) => (part ? T(part) : [])).join(' ')];
 }
 
+function comparedWith(other: VesselsHistoryEntry): string {
+  const date = dateText(other.meta.date);
+  return T(
+    isLaterStudy(other)
+      ? `Сравнение с более поздним исследованием от ${date}:`
+      : `Сравнение с исследованием от ${date}:`,
+  );
+}
+
 function resultLines(): string[] {
   // First: finishing the contours may make measures again.
   const section = sectionLine();
   const lines = [...current().measures.map(({ line }) => T(line)), ...section];
   if (!lines.length) return [];
   const rows = comparison();
-  const earlier = T(`Сравнение с исследованием от ${dateText(state.history[state.histI]?.meta.date)}:`);
-  return [T(HEAD), ...lines, ...(rows.length ? [earlier, ...rows] : [])];
+  return [T(HEAD), ...lines, ...(rows.length ? [comparedWith(state.history[state.histI]!), ...rows] : [])];
 }
 
 /** To the clipboard; a report that is open takes the lines at once. */

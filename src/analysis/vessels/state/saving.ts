@@ -28,8 +28,8 @@ export function seriesMeta(): VesselsMeta {
 }
 
 function toStored(vessel: VesselEntry): StoredVessel {
-  const { name, auto, group, checked, pts, bridges, measures, evar, readBack, Q } = vessel;
-  return { name, auto, group, checked, pts, bridges, measures, evar, edits: readBack ?? editsOf(Q) };
+  const { name, sameAs, auto, group, checked, pts, bridges, measures, evar, readBack, Q } = vessel;
+  return { name, sameAs, auto, group, checked, pts, bridges, measures, evar, edits: readBack ?? editsOf(Q) };
 }
 
 function resultNow(): VesselsResult {

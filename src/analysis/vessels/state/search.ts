@@ -44,7 +44,7 @@ async function takeFound(found: readonly FoundVessel[]): Promise<void> {
   storeLine();
   const before = current();
   state.vessels = [
-    ...found.map(({ name, pts, group }) => newVessel(T(name), { pts, group, auto: true })),
+    ...found.map(({ name, pts, group }) => newVessel(T(name), { sameAs: T(name), pts, group, auto: true })),
     ...state.vessels.filter((vessel) => !vessel.auto && hasLine(vessel)),
   ];
   state.closed.add('vein');

@@ -102,7 +102,8 @@ export const shownLumen = (): Lumen | null => (shownLine() && current().Q[Cpr.se
 
 /** The current vessel as far as it is outlined. */
 export function shownVessel(): MeasuredVessel | null {
-  const [line, volume, { Q, key }] = [shownLine(), Cpr.series?.volume, current()];
+  const [line, volume, { Q, frames, key }] = [shownLine(), Cpr.series?.volume, current()];
   if (!line || !volume || Q.length !== line.idx.length) return null;
-  return { line, Q, key, volume, description: Cpr.series!.desc, reference: REGIONS[state.region].reference };
+  const { reference, flow } = REGIONS[state.region];
+  return { line, Q, frames, key, volume, description: Cpr.series!.desc, reference, flow };
 }

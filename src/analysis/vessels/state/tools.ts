@@ -5,20 +5,20 @@ import type { StentPoints, VesselMeasure } from '../../../base/records/vessels.t
 import { showStatus } from '../../../kit/status/status.ts';
 import { Cpr } from '../../../reformat/curved/state.ts';
 import { drawAll } from '../../../viewer/display/redraw.ts';
+import { entersAtStart } from '../core/bloodFlow.ts';
 import { isOutlined, num, pointOf } from '../core/line.ts';
 import { shortened } from '../core/lineEdits.ts';
 import { type LevelKind, measure, outerDiameter, remeasure } from '../core/measures.ts';
-import { EVAR, type RegionId, TOOLS } from '../core/names.ts';
+import { type BloodFlow, EVAR, REGIONS, type RegionId, TOOLS } from '../core/names.ts';
 import type { MeasuredVessel } from '../core/part.ts';
 import { quickLevels } from '../core/stenosis.ts';
 import { stentSizes } from '../core/stent.ts';
 import { finishedVessel } from './outlining.ts';
 import { changeLine, takeLeftButton } from './planeClicks.ts';
 import { saveSoon } from './saving.ts';
-import { current, type PendingTool, state, type ToolKind, vesselEvents } from './state.ts';
+import { current, type PendingTool, shownLine, state, type ToolKind, vesselEvents } from './state.ts';
 
 const WHERE = {
-  stenosis: 'выше и ниже сужения, где просвет нормальный',
   aneurysm: 'выше и ниже расширения',
   plaque: 'выше и ниже бляшки',
   keep: 'концы нужного участка, остальная линия уберётся',
@@ -26,12 +26,23 @@ const WHERE = {
   angle: 'в начале и в конце участка',
 };
 
+/** The level that the blood passes first comes first. */
+function stenosisLevels(): string {
+  const line = shownLine();
+  const flow: BloodFlow = REGIONS[state.region].flow;
+  if (!line || entersAtStart(line, flow) === undefined)
+    return 'сначала до сужения по току крови, затем после него, где просвет нормальный';
+  return flow.upright === 'up'
+    ? 'сначала ниже сужения, откуда идёт кровь, затем выше него, где просвет нормальный'
+    : 'сначала выше сужения, откуда идёт кровь, затем ниже него, где просвет нормальный';
+}
+
 function promptOf(tool: PendingTool): string {
   if (tool.kind === 'evar') return `Щёлкните по выпрямленному сосуду: ${EVAR[tool.id]}`;
   if (tool.kind === 'wall') return 'По стенке: два щелчка по наружным краям сосуда на сечении (вверху справа)';
   if (tool.kind === 'quick')
     return 'Стеноз: один щелчок по сужению на выпрямленном сосуде. Опоры программа найдёт сама';
-  return `${TOOLS[tool.kind]}: щёлкните по результату (вверху слева) на двух уровнях сосуда — ${WHERE[tool.kind]}`;
+  return `${TOOLS[tool.kind]}: щёлкните по результату (вверху слева) на двух уровнях сосуда — ${tool.kind === 'stenosis' ? stenosisLevels() : WHERE[tool.kind]}`;
 }
 
 function setPending(tool: PendingTool | null): void {
@@ -88,7 +99,7 @@ export function setRegion(region: RegionId): void {
 
 function quickStenosis(vessel: MeasuredVessel, s: number): void {
   const levels = quickLevels(vessel, s);
-  const made = levels && measure(vessel, 'stenosis', ...levels, levels[0], true);
+  const made = levels && measure(vessel, 'stenosis', ...levels);
   if (made) addMeasure(made, `${made.line}. Опоры найдены автоматически: проверьте опорные метки`);
   else if (levels) showStatus('Стеноз: на этом участке просвет не обведён');
   else

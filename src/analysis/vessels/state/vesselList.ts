@@ -49,6 +49,13 @@ export async function chooseVessel(index: number): Promise<void> {
   await switchIn(index);
 }
 
+function freeName(): string {
+  const taken = state.vessels.map(({ name }) => name);
+  let n = taken.length + 1;
+  while (taken.includes(numberedName(n))) n++;
+  return numberedName(n);
+}
+
 export async function addVessel(kind: 'new' | 'branch'): Promise<void> {
   storeLine();
   const from = current().pts;
@@ -56,7 +63,7 @@ export async function addVessel(kind: 'new' | 'branch'): Promise<void> {
     showStatus('Сначала проведите сосуд, от которого идёт ветвь');
     return;
   }
-  const switched = switchIn(state.vessels.push(newVessel(numberedName(state.vessels.length + 1))) - 1);
+  const switched = switchIn(state.vessels.push(newVessel(freeName())) - 1);
   if (kind === 'branch') awaitPlaneClick({ kind, from }, 'Ветвь: щёлкните по концу ветви в одном из трёх нижних окон');
   else awaitPlaneClick({ kind }, 'Новый сосуд: щёлкните по нему в одном из трёх нижних окон');
   await switched;
@@ -71,7 +78,8 @@ export async function removeVessel(index: number): Promise<void> {
 }
 
 export function renameVessel(vessel: VesselEntry, name: string): void {
-  vessel.name = name.trim() || T('Сосуд');
+  const given = name.trim();
+  Object.assign(vessel, { name: given || T('Сосуд'), sameAs: given || undefined });
   saveSoon();
 }
 

@@ -1,16 +1,17 @@
 /** The figures in the panel: the section on the screen, the measures, and the comparison with an earlier study. */
 
-import type { VesselMeasure } from '../../../base/records/vessels.ts';
+import type { VesselMeasure, VesselsHistoryEntry } from '../../../base/records/vessels.ts';
 import { el } from '../../../kit/dom.ts';
 import { Cpr } from '../../../reformat/curved/state.ts';
 import { dateText } from '../core/comparison.ts';
 import { cmAt, num, wallOf } from '../core/line.ts';
 import { TOOLS } from '../core/names.ts';
-import { comparison } from '../state/history.ts';
-import { current, onCt, shownLumen, shownVessel, state } from '../state/state.ts';
+import { comparison, isLaterStudy } from '../state/history.ts';
+import { saveSoon } from '../state/saving.ts';
+import { current, onCt, shownLumen, shownVessel, state, vesselEvents } from '../state/state.ts';
 import { removeMeasure } from '../state/tools.ts';
 import { showSection } from '../state/views.ts';
-import { box, button, choiceList, heading, note, refill } from './controls.ts';
+import { box, button, choiceList, heading, note } from './controls.ts';
 
 export interface SectionFigures {
   place: string;
@@ -70,17 +71,41 @@ export function measureRows(): HTMLElement[] {
 function comparisonRows(): HTMLElement {
   const rows = comparison().map((text) => el('li', {}, text));
   if (rows.length) return el('ul', { className: 'no-i18n' }, ...rows);
-  return note('Назовите сосуд так же, как в прошлый раз, и сделайте то же измерение: появится разница.');
+  return note('Выберите, как этот сосуд назван в том исследовании, и сделайте то же измерение: появится разница.');
+}
+
+/** Whichever name the current vessel has there. */
+function vesselChoice({ vessels }: VesselsHistoryEntry, changed: () => void): HTMLElement {
+  const names = [...new Set(vessels.map(({ name }) => name))];
+  const choose = (i: number) => {
+    current().sameAs = names[i - 1];
+    saveSoon();
+    changed();
+  };
+  const list = choiceList('Тот же сосуд', ['не выбран', ...names], names.indexOf(current().sameAs ?? '') + 1, choose);
+  for (const option of [...list.options].slice(1)) option.className = 'no-i18n';
+  return el('label', { className: 'vp-region' }, 'Тот же сосуд', list);
 }
 
 export function compareBox(): HTMLElement[] {
-  const dates = state.history.map(({ meta }) => dateText(meta.date));
-  if (!dates.length) return [];
-  const rows = box('', comparisonRows());
+  const { history, histI } = state;
+  const chosen = history[histI];
+  if (!chosen) return [];
+  const nameOf = (entry: VesselsHistoryEntry) => {
+    const date = dateText(entry.meta.date);
+    return isLaterStudy(entry) ? `${date}, позже этого` : date;
+  };
+  const changed = () => vesselEvents.emit('renamed');
   const choose = (i: number) => {
     state.histI = i;
-    refill(rows, comparisonRows());
+    changed();
   };
-  const study = dates.length > 1 ? choiceList('Сравнить с прошлым', dates, state.histI, choose) : null;
-  return [heading('Сравнить с прошлым'), study ?? note(`Исследование от ${dates[0]}`), rows];
+  return [
+    heading(isLaterStudy(chosen) ? 'Сравнить с более поздним' : 'Сравнить с прошлым'),
+    history.length > 1
+      ? choiceList('Исследование', history.map(nameOf), histI, choose)
+      : note(`Исследование от ${dateText(chosen.meta.date)}`),
+    vesselChoice(chosen, changed),
+    comparisonRows(),
+  ];
 }

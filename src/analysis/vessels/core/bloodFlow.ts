@@ -1,0 +1,29 @@
+/** Which end of a vessel its blood comes from. Lines begin at the head or on the patient's right, whatever the vessel. */
+
+import { distance } from '../../../base/geometry/vectors.ts';
+import type { Volume } from '../../../base/records/volumes.ts';
+import { voxelPoint } from '../../../volumes/volumeGeometry.ts';
+import type { VesselLine } from './line.ts';
+import type { BloodFlow } from './names.ts';
+
+/** A vessel runs along an axis when this part of the distance between its ends lies in it. */
+const MAINLY = 0.5;
+
+const endsOf = ({ C }: VesselLine) => [C[0]!, C.at(-1)!] as const;
+
+/** True when the blood enters at the line's start; undefined for a vessel that doesn't lie upright, or may carry it either way. */
+export function entersAtStart(line: VesselLine, { upright }: BloodFlow): boolean | undefined {
+  const [start, end] = endsOf(line);
+  const rise = end[2] - start[2];
+  return upright && Math.abs(rise) > MAINLY * distance(start, end) ? rise > 0 === (upright === 'up') : undefined;
+}
+
+/** The same for a vessel that runs sideways on one side of the body. */
+export function leavesMidline(line: VesselLine, volume: Volume, { outwards }: BloodFlow): boolean | undefined {
+  const [start, end] = endsOf(line);
+  if (!outwards || Math.abs(end[0] - start[0]) <= MAINLY * distance(start, end)) return undefined;
+  const [i, j, k] = volume.sizes;
+  const midline = voxelPoint(volume, (i - 1) / 2, (j - 1) / 2, (k - 1) / 2)[0];
+  const [from, to] = [start[0] - midline, end[0] - midline];
+  return from * to > 0 ? Math.abs(from) < Math.abs(to) : undefined;
+}
