@@ -5,7 +5,7 @@ import type { Viewport } from '../viewer/display/viewport.ts';
 import type { ExportSource } from './dialog/source.ts';
 
 export interface StudyContext {
-  study: Pick<StudyListEntry, 'patientName' | 'date' | 'desc'>;
+  study: Pick<StudyListEntry, 'studyUid' | 'patientId' | 'patientName' | 'birth' | 'date' | 'desc'>;
   files: string[];
   /** Switches de-identification; without it the doctor's last choice stands. */
   anonymize?: boolean;

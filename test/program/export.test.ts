@@ -27,6 +27,26 @@ function chooseFolder({ platform }: Program): string {
   return folder;
 }
 
+/** White over the first eight columns and rows, as scanners write a name there. */
+const overlay: StudyDescription['tags'] = {
+  '60000010': { vr: 'US', value: 8 },
+  '60000011': { vr: 'US', value: 8 },
+  '60000050': { vr: 'SS', value: [1, 1] },
+  '60003000': { vr: 'OW', value: new Uint8Array(8).fill(255) },
+};
+
+/** The brightness of a picture's first corner. */
+const cornerOf = (page: Page, picture: Uint8Array): Promise<number> =>
+  page.evaluate(
+    async (bytes) => {
+      const bitmap = await createImageBitmap(new Blob([Uint8Array.from(bytes)]));
+      const context = new OffscreenCanvas(bitmap.width, bitmap.height).getContext('2d')!;
+      context.drawImage(bitmap, 0, 0);
+      return context.getImageData(2, 2, 1, 1).data[0]!;
+    },
+    [...picture],
+  );
+
 const pngSize = (png: Uint8Array) => [16, 20].map((at) => Buffer.from(png).readUInt32BE(at));
 const choose = (page: Page, name: string, value: string) => page.click(`[name=${name}][value="${value}"]`);
 
@@ -68,9 +88,9 @@ test('the dialog writes a range as pictures, a study by series, a video and de-i
   await page.locator('#exp-last').fill('15');
   await runExport(viewer, 'Ошибка: Укажите первый и последний срез');
   await page.locator('#exp-last').fill('12');
-  await runExport(viewer, 'Готово: 3 PNG в «005 Knee ivanov»');
-  expect(readdirSync(join(out, '005 Knee ivanov'))).toEqual(['010.png', '011.png', '012.png']);
-  expect(pngSize(readFileSync(join(out, '005 Knee ivanov/010.png')))).toEqual([512, 512]);
+  await runExport(viewer, 'Готово: 3 PNG в «005 Knee ANON»');
+  expect(readdirSync(join(out, '005 Knee ANON'))).toEqual(['010.png', '011.png', '012.png']);
+  expect(pngSize(readFileSync(join(out, '005 Knee ANON/010.png')))).toEqual([512, 512]);
   expect(await page.evaluate('written')).toEqual(
     expect.arrayContaining([
       ['A', 256, 16],
@@ -81,8 +101,8 @@ test('the dialog writes a range as pictures, a study by series, a video and de-i
 
   await choose(page, 'exp-what', 'study');
   await choose(page, 'exp-format', 'jpeg');
-  await runExport(viewer, 'Готово: 18 JPEG в «005 Knee ivanov (2)»');
-  expect(readdirSync(join(out, '005 Knee ivanov (2)'))).toEqual(['005 Knee ivanov', '007 T1_T2', '007 T1_T2 (2)']);
+  await runExport(viewer, 'Готово: 18 JPEG в «005 Knee ANON (2)»');
+  expect(readdirSync(join(out, '005 Knee ANON (2)'))).toEqual(['005 Knee ANON', '007 T1_T2', '007 T1_T2 (2)']);
 
   // A study makes no video, so the choice falls back to the series.
   await choose(page, 'exp-format', 'video');
@@ -178,11 +198,75 @@ test('pictures reach the clipboard by keys and by the camera button, and key ima
   expect(await shown()).toEqual(before);
 });
 
+test('what a scanner drew over an image is only on the screen and on prints under the name', async () => {
+  const viewer = await startViewer({ patient, series: [{ slices: 1, phantom, tags: overlay }] });
+  const { page, program } = viewer;
+  const shown = () => viewer.run(({ app }) => app.viewports[0]!.off.getContext('2d')!.getImageData(2, 2, 1, 1).data[0]);
+  expect(await shown()).toBe(255);
+
+  const copied = vi.spyOn(program.platform.clipboard, 'writePicture').mockResolvedValue(true);
+  await viewer.run(({ commandOf }) => void commandOf('copySnapshot')!.run());
+  await vi.waitFor(() => expect(copied).toHaveBeenCalled(), WAIT);
+  expect(await cornerOf(page, copied.mock.calls[0]![0])).toBe(0);
+
+  const printed: string[] = [];
+  const { createWindow } = program.platform;
+  vi.spyOn(program.platform, 'createWindow').mockImplementation((options) => {
+    printed.push(/base64,([^"]+)/.exec(readFileSync(new URL(options.page), 'utf8'))![1]!);
+    return createWindow(options);
+  });
+  for (const [choice, corner] of [
+    ['print', 255],
+    ['printAnonymous', 0],
+  ] as const) {
+    const pdf = join(testFolder(), 'print.pdf');
+    vi.stubEnv('OSTV_PRINT_PDF', pdf);
+    await viewer.run(({ commandOf }, id) => void commandOf(id)!.run(), choice);
+    await vi.waitFor(() => expect(readFileSync(pdf, 'latin1')).toMatch(/^%PDF/), WAIT);
+    expect(await cornerOf(page, Buffer.from(printed.at(-1)!, 'base64'))).toBeCloseTo(corner, -1);
+  }
+
+  await viewer.run(({ app }) => {
+    app.annotations = 'anon';
+    app.viewports[0]!.draw();
+  });
+  expect(await shown()).toBe(0);
+});
+
+test('the next patient is de-identified under another ID, unless the doctor typed one', async () => {
+  const { program } = await runProgram();
+  const database = await vi.waitUntil(() => program.windows.database, WAIT);
+  await vi.waitUntil(() => !database.loading, WAIT);
+  const uids: string[] = [];
+  for (const name of ['IVANOV^IVAN', 'PETROV^PETR']) {
+    const { uid, files } = await writeStudy(testFolder(), { patient: { name, id: name }, series: [{ slices: 1 }] });
+    await program.studies.noteOpened(uid, files);
+    uids.push(uid);
+  }
+  const page = await pageOf(program, database);
+  await page.evaluate('Database.refresh()');
+  const offeredId = async (study: number, typed = '') => {
+    await page.click(`[data-uid="${uids[study]}"]`);
+    await page.click('[data-command=anonymous]');
+    await page.waitForSelector('#export-dialog[open]');
+    if (typed) await page.locator('#exp-id').fill(typed);
+    const id = await page.$eval('#exp-id', (field) => (field as HTMLInputElement).value);
+    await page.keyboard.press('Escape');
+    await page.waitForSelector('#export-dialog', { hidden: true });
+    return id;
+  };
+  const first = await offeredId(0);
+  expect(await offeredId(0)).toBe(first);
+  expect(await offeredId(1)).not.toBe(first);
+  await offeredId(1, 'CASE-7');
+  expect(await offeredId(0)).toBe('CASE-7');
+});
+
 test('a medium of two studies opens in a browser, from the disk alone', async () => {
   const { program } = await runProgram();
   const out = chooseFolder(program);
   const studies: StudyDescription[] = [
-    { patient, date: '20240305', series: [{ description: '$& </script>', slices: 7, phantom }] },
+    { patient, date: '20240305', series: [{ description: '$& </script>', slices: 7, phantom, tags: overlay }] },
     { patient, date: '20230101', series: [{ description: 'DWI', slices: 3, layout: 'enhanced', phantom }] },
   ];
   const database = await vi.waitUntil(() => program.windows.database, WAIT);
@@ -204,6 +288,11 @@ test('a medium of two studies opens in a browser, from the disk alone', async ()
   );
 
   const medium = join(out, readdirSync(out)[0]!);
+  const brightestCorner = async (folder: string) => {
+    const pictures = ['S001', 'S002'].map((series) => readFileSync(join(folder, 'VIEWER', series, '001.jpg')));
+    return Math.max(...(await Promise.all(pictures.map((picture) => cornerOf(page, picture)))));
+  };
+  expect(await brightestCorner(medium)).toBeGreaterThan(200);
   const browser = await puppeteer.launch({ executablePath: findBrowser(), args: ['--no-sandbox'] });
   onTestFinished(() => browser.close());
   const viewer = await browser.newPage();
@@ -223,4 +312,11 @@ test('a medium of two studies opens in a browser, from the disk alone', async ()
   expect(await viewer.$eval('#picture', (picture) => (picture as HTMLElement).style.filter)).toBe(
     'brightness(1) contrast(4)',
   );
+
+  await page.click('#burn-anon');
+  await page.click('#burn-go');
+  await page.waitForSelector('#burn-reveal', { hidden: true });
+  await page.waitForSelector('#burn-reveal', { visible: true });
+  const anonymous = readdirSync(out).find((name) => name.includes('ANON'))!;
+  expect(await brightestCorner(join(out, anonymous))).toBeLessThan(50);
 });

@@ -1,5 +1,5 @@
 import type { DataSet } from 'dicom-parser';
-import type { DecodableImage, OverlayPlane } from '../../base/records/images.ts';
+import type { DecodableImage, ImageRecord, OverlayPlane } from '../../base/records/images.ts';
 import { binary, bytesOf, elementOf, integer } from '../file/fields.ts';
 
 /** 6000 to 601E. */
@@ -10,6 +10,11 @@ export function readOverlays(ds: DataSet, image: DecodableImage): void {
   if (image.enhanced || image.frames > 1) return;
   const planes = GROUPS.flatMap((group) => readPlane(ds, group) ?? []);
   if (planes.length) image.overlays = planes;
+}
+
+/** For every picture that is said to show no patient data: scanners write the name into these planes too. */
+export function withoutOverlays(image: ImageRecord): ImageRecord {
+  return image.overlays ? { ...image, overlays: undefined } : image;
 }
 
 function readPlane(ds: DataSet, group: string): OverlayPlane | undefined {

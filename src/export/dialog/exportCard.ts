@@ -61,6 +61,8 @@ export class ExportCard {
   private readonly anonymize = checkBox('exp-anon', 'Обезличить (для статей, конференций, второго мнения)', true);
   private readonly name = textField('exp-name', 'Новое имя', ANON);
   private readonly id = textField('exp-id', 'Новый ID');
+  /** The ID that stands there by itself, and for whom. */
+  private given = { id: '', patient: '' };
   private readonly keepPrivate = checkBox(
     'exp-private',
     'Оставить private-теги производителя (b-фактор, параметры томографа)',
@@ -103,7 +105,7 @@ export class ExportCard {
       else if (this.what.value === 'study' && this.format.value !== 'dicom') this.what.value = 'series';
     } else this.format.value = 'dicom';
     this.anonymize.input.checked = source.anonymize ?? this.anonymize.input.checked;
-    this.id.value ||= anonymousId();
+    this.renewId(source.patient);
     this.reveal.hidden = true;
     this.applyRules();
     this.dialog.open(this.go);
@@ -125,6 +127,14 @@ export class ExportCard {
       first: this.first.input.valueAsNumber,
       last: this.last.input.valueAsNumber,
     };
+  }
+
+  /** Two patients with one ID would be one to a PACS. What the doctor typed stays. */
+  private renewId(patient: string): void {
+    const { given, id } = this;
+    if (id.value && id.value !== given.id) return;
+    if (!id.value || patient !== given.patient) id.value = anonymousId();
+    this.given = { id: id.value, patient };
   }
 
   private applyRules(): void {

@@ -1,4 +1,5 @@
 /** Runs the export that the dialog describes, one at a time in a window. The dialog never touches files. */
+import { personKey } from '../../dicom/recognising/samePatient.ts';
 import { T } from '../../i18n/language.ts';
 import { Progress } from '../../kit/progress/progress.ts';
 import { showStatus } from '../../kit/status/status.ts';
@@ -54,9 +55,11 @@ api.exp.onProgress(({ done, total }) => {
   card.state.say(`Записано ${done} из ${total}…`);
 });
 
-export function studySource({ study: { patientName, date, desc }, files, anonymize }: StudyContext): ExportSource {
+export function studySource({ study, files, anonymize }: StudyContext): ExportSource {
+  const { patientName, date, desc } = study;
   const line = [patientName || T('Без имени'), fmtDate(date), desc, T(`${files.length} файлов`)].filter(Boolean);
-  return { line: line.join(' · '), patientName, date, anonymize, files: () => files };
+  const patient = personKey(study) ?? study.studyUid;
+  return { line: line.join(' · '), patient, patientName, date, anonymize, files: () => files };
 }
 
 export function openExportDialog(source: ExportSource): void {

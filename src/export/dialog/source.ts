@@ -13,6 +13,8 @@ export type Say = (text: string) => void;
 export interface ExportSource {
   /** Says what that is, under the title. */
   line: string;
+  /** Tells one patient from the next. */
+  patient: string;
   patientName: string;
   date: string;
   /** How de-identification stands at the opening, where the opener decides that. */

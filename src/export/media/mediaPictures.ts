@@ -5,6 +5,7 @@ import { type GreyWindow, paintNative, windowOf } from '../../database/preview/p
 import { preview } from '../../database/preview/preview.ts';
 import { parseDicom } from '../../dicom/parseDicom.ts';
 import { ANON } from '../../dicom/patientWords.ts';
+import { withoutOverlays } from '../../dicom/pixels/overlays.ts';
 import { Progress } from '../../kit/progress/progress.ts';
 import { padded } from '../names.ts';
 import { pictureBytes } from '../pictures/encode.ts';
@@ -52,7 +53,7 @@ export async function writeViewer(token: string, { manifest }: MediaResult, anon
       const frames = await framesOf(src);
       if (!frames.length) counts.failed++;
       for (const frame of frames) {
-        paintNative(surface, frame, window);
+        paintNative(surface, anonymous ? withoutOverlays(frame) : frame, window);
         names.push(
           await write(`${folder}/${padded(names.length + 1)}.jpg`, await pictureBytes(surface, 'jpeg', QUALITY)),
         );

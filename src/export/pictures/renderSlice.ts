@@ -4,6 +4,7 @@ import type { ImageRecord } from '../../base/records/images.ts';
 import type { ViewState, ViewTransform } from '../../base/records/views.ts';
 import type { ColourTable } from '../../dicom/painting/colourTables.ts';
 import { paintImage } from '../../dicom/painting/paintImage.ts';
+import { withoutOverlays } from '../../dicom/pixels/overlays.ts';
 import { app } from '../../viewer/display/app.ts';
 import { tableFor } from '../../viewer/display/frame/drawFrame.ts';
 import { ensurePixels, isLoaded } from '../../viewer/display/pixels/pixelCache.ts';
@@ -27,6 +28,8 @@ export interface RenderOptions {
   measures: boolean;
   /** Side letters, the slice number and the mammography view. */
   labels: boolean;
+  /** Only for a picture that goes out under the patient's name. */
+  overlays?: boolean;
   /** Without it, the viewer's at the moment of drawing. */
   clut?: ColourTable;
   /** In place of the whole image: a viewport's own zoom and pan, say. */
@@ -66,7 +69,7 @@ export async function renderSlice(
   const { w, h, t } = frame ?? pictureTransform(image, view, scale);
   const context = newPicture(w, h);
   const painted = document.createElement('canvas');
-  paintImage(painted, image, view, tableFor(image, clut), preset);
+  paintImage(painted, options.overlays ? image : withoutOverlays(image), view, tableFor(image, clut), preset);
   context.setTransform(t.a, t.b, t.c, t.d, t.e, t.f);
   context.imageSmoothingQuality = scale > 1.5 ? 'high' : 'low';
   context.drawImage(painted, 0, 0);

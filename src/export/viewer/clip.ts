@@ -3,10 +3,10 @@ import { T } from '../../i18n/language.ts';
 import { Progress } from '../../kit/progress/progress.ts';
 import { showStatus } from '../../kit/status/status.ts';
 import { plural } from '../../kit/wording/plural.ts';
-import { seriesName } from '../names.ts';
 import { type FrameReport, recordVideo } from '../pictures/recordVideo.ts';
 import type { ExportSnapshot } from '../pictures/snapshot.ts';
 import { clipRange } from '../pictures/videoFrames.ts';
+import { maskedSeriesName } from './patientMask.ts';
 
 const FPS = 10;
 /** A held key would start one clip after another. */
@@ -24,7 +24,8 @@ export async function copyClip(source: ExportSnapshot): Promise<void> {
   const count = range[1] - range[0] + 1;
   try {
     const { bytes, ext } = await recordVideo(source, { scale: 2, measures: true, labels: true }, FPS, report, range);
-    if (!(await api.copyClip(bytes, `${seriesName(source.series)}.${ext}`))) throw new Error('The clip was refused');
+    if (!(await api.copyClip(bytes, `${maskedSeriesName(source.series)}.${ext}`)))
+      throw new Error('The clip was refused');
     Progress.finish('clip', 'готово');
     const slices = `${count} ${plural(count, 'срез', 'среза', 'срезов')}`;
     showStatus(

@@ -11,12 +11,13 @@ import { nativeStack } from '../../viewer/display/viewport/nativeStack.ts';
 import type { Viewport } from '../../viewer/display/viewport.ts';
 import type { Choices } from '../dialog/choices.ts';
 import type { Outcome, Say } from '../dialog/source.ts';
-import { distinctNames, lastComponent, namePart, padded, seriesName } from '../names.ts';
+import { distinctNames, lastComponent, namePart, padded } from '../names.ts';
 import { pictureBytes } from '../pictures/encode.ts';
 import { type RenderOptions, renderSlice } from '../pictures/renderSlice.ts';
 import { type ExportSnapshot, type RenderSource, snapshotPictureMarkup } from '../pictures/snapshot.ts';
 import type { SliceRange } from '../pictures/videoFrames.ts';
 import { keyImagesOf, keyPictures } from './keyPictures.ts';
+import { maskedSeriesName, patientMask } from './patientMask.ts';
 
 const PICTURES_PER_NOTICE = 5;
 
@@ -76,14 +77,15 @@ function runsOf(shown: ExportSnapshot, choices: Choices): Run[] {
   if (choices.what !== 'study') return [{ folder: '', range: rangeOf(shown, choices), source: () => shown }];
   const distinct = distinctNames();
   const all = studyOf(shown.series)?.series ?? [shown.series];
-  return all.map((series) => runOfSeries(series, `${distinct(seriesName(series))}/`, shown));
+  return all.map((series) => runOfSeries(series, `${distinct(maskedSeriesName(series))}/`, shown));
 }
 
 export async function exportPictures(shown: ExportSnapshot, choices: Choices, say: Say): Promise<Outcome | null> {
   const { series, index } = shown;
   const options = renderOptions(choices);
   const runs = runsOf(shown, choices);
-  const name = choices.what === 'image' ? `${series.desc || T('снимок')} ${index + 1}` : seriesName(series);
+  const mask = patientMask(studyOf(series));
+  const name = choices.what === 'image' ? `${mask(series.desc) || T('снимок')} ${index + 1}` : maskedSeriesName(series);
   const target = await api.exp.choose('folder', name);
   if (!target) return null;
   const planned = runs.reduce((sum, { range: [first, last] }) => sum + last - first + 1, 0);
@@ -101,6 +103,7 @@ export async function exportPictures(shown: ExportSnapshot, choices: Choices, sa
 export async function exportKeyImages(viewport: Viewport, choices: Choices, say: Say): Promise<Outcome | null> {
   const keys = keyImagesOf(viewport);
   const study = studyOf(viewport.series);
+  const mask = patientMask(study);
   const target = await api.exp.choose(
     'folder',
     [T('Ключевые'), study?.patientName, fmtDate(study?.date)].filter(Boolean).join(' '),
@@ -108,14 +111,17 @@ export async function exportKeyImages(viewport: Viewport, choices: Choices, say:
   if (!target) return null;
   const writer = pictureWriter(target.token, choices, keys.length, say);
   for await (const [{ desc, index }, picture] of keyPictures(viewport, keys, renderOptions(choices)))
-    await writer.write(`${padded(writer.written() + 1, 2)} ${namePart(desc) || T('серия')} ${index + 1}`, picture);
+    await writer.write(
+      `${padded(writer.written() + 1, 2)} ${namePart(mask(desc)) || T('серия')} ${index + 1}`,
+      picture,
+    );
   return writer.outcome(T(`Готово: ${writer.written()} ключевых в ${writer.format}`));
 }
 
 export async function exportVideo(shown: ExportSnapshot, choices: Choices, say: Say): Promise<Outcome | null> {
   const options = renderOptions(choices);
   const { recordVideo, videoKind } = await import('../pictures/recordVideo.ts');
-  const target = await api.exp.choose(await videoKind(), seriesName(shown.series));
+  const target = await api.exp.choose(await videoKind(), maskedSeriesName(shown.series));
   if (!target) return null;
   const report = (text: string, done: number, total: number) => {
     say(text);

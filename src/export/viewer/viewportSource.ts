@@ -1,5 +1,6 @@
 /** What the export dialog can take from a viewport. */
 import type { ImageRecord } from '../../base/records/images.ts';
+import { keyOfStudy, personKey } from '../../dicom/recognising/samePatient.ts';
 import { T } from '../../i18n/language.ts';
 import { fmtDate } from '../../kit/wording/dates.ts';
 import { plural } from '../../kit/wording/plural.ts';
@@ -29,7 +30,8 @@ function rangeImages(opening: ExportSnapshot, { first, last }: Choices): ImageRe
 
 /** `opening` is what the viewport showed when the dialog was asked for. */
 export function viewportSource(viewport: Viewport, opening: ExportSnapshot, forRange: boolean): ExportSource {
-  const { patientName = '', date = '' } = studyOf(opening.series) ?? {};
+  const study = studyOf(opening.series);
+  const { patientName = '', date = '' } = study ?? {};
   const { count } = opening.stack;
   const series = `${T('серия')} «${opening.series.desc || '—'}», ${T(`${count} ${plural(count, 'срез', 'среза', 'срезов')}`)}`;
 
@@ -48,6 +50,7 @@ export function viewportSource(viewport: Viewport, opening: ExportSnapshot, forR
 
   return {
     line: [ptName(patientName) || T('Без имени'), fmtDate(date), series].join(' · '),
+    patient: study ? (personKey(study) ?? keyOfStudy(study)) : '',
     patientName,
     date,
     files: (choices) => [...new Set(imagesFor(choices).flatMap((image) => image?.filePath || []))],

@@ -6,6 +6,7 @@ import type { ViewTransform } from '../../../base/records/views.ts';
 import { reusedBuffer } from '../../../base/reusedBuffer.ts';
 import { CLUTS, type ColourTable } from '../../../dicom/painting/colourTables.ts';
 import { paintImage, paintIntoCorner } from '../../../dicom/painting/paintImage.ts';
+import { withoutOverlays } from '../../../dicom/pixels/overlays.ts';
 import { T } from '../../../i18n/language.ts';
 import { app } from '../app.ts';
 import { viewerEvents } from '../events.ts';
@@ -155,13 +156,15 @@ export function tableFor(image: ImageRecord, chosen = app.clut): ColourTable {
 function paintPicture(viewport: Viewport, image: ImageRecord, drawn: Drawn): void {
   const { view, preset, off } = viewport;
   const table = tableFor(image);
-  const key = [view.ww, view.wc, view.invert, table, preset].join('|');
+  const anonymous = app.annotations === 'anon';
+  const key = [view.ww, view.wc, view.invert, table, preset, anonymous].join('|');
   // A recalculated map or a moved phase is the same image with other pixels.
   const { pixels } = image;
   if (drawn.painted?.image === image && drawn.painted.pixels === pixels && drawn.painted.key === key) return;
   const turned = viewport.orientation === 'oblique';
   if (turned) makeRoom(off, image);
-  const points = (turned ? paintIntoCorner : paintImage)(off, image, view, table, preset);
+  const shown = anonymous ? withoutOverlays(image) : image;
+  const points = (turned ? paintIntoCorner : paintImage)(off, shown, view, table, preset);
   const isGrey = table === 'gray' && !image.rgb;
   const greys = isGrey ? greysToEnlarge(image, points, drawn.painted?.greys) : undefined;
   drawn.painted = { image, pixels, key, greys };
