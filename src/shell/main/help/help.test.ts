@@ -51,6 +51,18 @@ test('the help window keeps its chapter when it only comes forward, and stays in
   expect(mayNavigate?.('https://evil.example/help/manual/')).toBe(false);
 });
 
+test('legal documents are read and saved in the language of the program, the Russian form as it is', async () => {
+  const { api, platform, root, windowOf } = openHelpRig({ language: 'en' });
+  await api.legal.open('privacy');
+  expect(windowOf('legal').page).toBe('/legal/en/privacy.html');
+  const created = vi.spyOn(platform, 'createWindow');
+  platform.answers.saveFile.push(join(root, 'privacy.pdf'));
+  windowOf('legal').options.mayNavigate!(`${ORIGIN}/legal/en/download/privacy.pdf`);
+  await vi.waitFor(() => expect(created.mock.calls[0]![0].page).toBe('/legal/en/privacy.html'));
+  await api.legal.open('act');
+  expect(windowOf('legal').page).toBe('/legal/act.html');
+});
+
 test('legal documents are saved in their own form, and their other links open outside the program', async () => {
   const { api, platform, root, windowOf } = openHelpRig({ pages: ['legal/files/act.docx'] });
   await api.legal.open('act');

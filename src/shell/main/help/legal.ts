@@ -7,7 +7,7 @@ import { pageLoaded } from '../output/printing.ts';
 import type { Program } from '../program.ts';
 import { isPageAt } from './ownPages.ts';
 
-/** How each document is saved. They are written in Russian only. */
+/** How each document is saved. The act is a Russian form; the others are there in every language. */
 // no-i18n
 const DOCUMENTS: Record<LegalDocument, { kind: 'pdf' | 'docx'; name: string }> = {
   license: { kind: 'pdf', name: 'Quillora Лицензионный договор' },
@@ -18,8 +18,8 @@ const FILTERS = {
   pdf: { name: 'PDF', extensions: ['pdf'] },
   docx: { name: 'Word', extensions: ['docx'] },
 };
-/** The documents' links for saving; nothing lies there. */
-const DOWNLOAD = /\/legal\/download\/(license|privacy|act)\.(pdf|docx)$/;
+/** The documents' links for saving, beside each language's pages; nothing lies there. */
+const DOWNLOAD = /(\/legal\/(?:en\/|ka\/)?)download\/(license|privacy|act)\.(pdf|docx)$/;
 
 /** Shows the legal documents in a window of their own and saves them for the doctor. */
 export function createLegal(program: Program): (document: unknown) => void {
@@ -27,9 +27,9 @@ export function createLegal(program: Program): (document: unknown) => void {
   let window: ProgramWindow | null = null;
 
   function mayNavigate(address: string): boolean {
-    const [, document, kind] = DOWNLOAD.exec(address) ?? [];
+    const [, folder, document, kind] = DOWNLOAD.exec(address) ?? [];
     if (document) {
-      void save(document as LegalDocument, kind as 'pdf' | 'docx');
+      void save(document as LegalDocument, kind as 'pdf' | 'docx', `${folder}${document}.html`);
       return false;
     }
     if (isPageAt(address, '/legal/')) return true;
@@ -37,7 +37,7 @@ export function createLegal(program: Program): (document: unknown) => void {
     return false;
   }
 
-  async function save(document: LegalDocument, kind: 'pdf' | 'docx'): Promise<void> {
+  async function save(document: LegalDocument, kind: 'pdf' | 'docx', page: string): Promise<void> {
     if (kind !== DOCUMENTS[document].kind) return;
     const testFolder = platform.installed ? undefined : process.env.OSTV_LEGAL_SAVE;
     try {
@@ -49,7 +49,7 @@ export function createLegal(program: Program): (document: unknown) => void {
           });
       if (!target) return;
       if (kind === 'docx') await copyFile(join(platform.paths.resources, 'pages/legal/files/act.docx'), target);
-      else await writeFile(target, await printToPdf(document));
+      else await writeFile(target, await printToPdf(page));
       if (!testFolder) platform.revealFile(target);
     } catch (error) {
       await platform.dialogs.message(window, {
@@ -63,10 +63,10 @@ export function createLegal(program: Program): (document: unknown) => void {
     }
   }
 
-  function openWindow(document: LegalDocument, options: { role: 'legal' | 'print'; show: boolean }): ProgramWindow {
+  function openWindow(page: string, options: { role: 'legal' | 'print'; show: boolean }): ProgramWindow {
     return platform.createWindow({
       ...options,
-      page: `/legal/${document}.html`,
+      page,
       title: 'Quillora',
       width: 900,
       height: 860,
@@ -77,8 +77,8 @@ export function createLegal(program: Program): (document: unknown) => void {
     });
   }
 
-  async function printToPdf(document: LegalDocument): Promise<Uint8Array> {
-    const hidden = openWindow(document, { role: 'print', show: false });
+  async function printToPdf(page: string): Promise<Uint8Array> {
+    const hidden = openWindow(page, { role: 'print', show: false });
     try {
       await pageLoaded(hidden);
       return await hidden.toPdf({ backgrounds: false });
@@ -89,14 +89,16 @@ export function createLegal(program: Program): (document: unknown) => void {
 
   return (document) => {
     if (typeof document !== 'string' || !Object.hasOwn(DOCUMENTS, document)) return;
+    const isRussian = document === 'act' || language.code === 'ru';
+    const page = `/legal/${isRussian ? '' : `${language.code}/`}${document}.html`;
     if (window) {
-      window.load(`/legal/${document}.html`);
+      window.load(page);
       if (window.minimised) window.restore();
       window.show();
       window.focus();
       return;
     }
-    const created = openWindow(document as LegalDocument, { role: 'legal', show: true });
+    const created = openWindow(page, { role: 'legal', show: true });
     created.on('closed', () => {
       window = null;
     });
