@@ -87,6 +87,32 @@ test('files go to storescp bit for bit in their own syntax; what it refuses or w
   expect(await send(warning, 'QUILLORA', [files[1]!], () => {})).toMatchObject({ ok: true, done: 1 });
 });
 
+test('a node that takes only Implicit VR Little Endian gets uncompressed files without loss', async () => {
+  const { port, folder } = await startStorescp('--implicit');
+  const content = {
+    rows: 1024,
+    tags: {
+      '00081140': {
+        vr: 'SQ',
+        value: [{ '00081150': { vr: 'UI', value: '1.2.3' }, '00400275': { vr: 'SQ', value: [{}] } }],
+      },
+      ...privateBlock('0009', 'MAKER', { '01': { vr: 'UN', value: Uint8Array.of(1, 2, 3, 4) } }),
+    },
+  };
+  const write = async (syntax: 'implicit' | 'explicit' | 'RLE', openSequences: boolean, more = {}) => {
+    const series = [{ ...content, tags: { ...content.tags, ...more }, syntax, openSequences, uid: '1.2.3' }];
+    return (await writeStudy(testFolder(), { uid: '1.2', series })).files[0]!;
+  };
+  // It would be wrong in the other syntax.
+  const groupLength = { '00080000': { vr: 'UL', value: 400 } };
+  for (const open of [false, true]) {
+    const files = [await write('explicit', open, groupLength), await write('RLE', open)];
+    expect(await send({ ...NODE, port }, 'QUILLORA', files, () => {})).toMatchObject({ done: 1, failed: 1 });
+    const [received] = readdirSync(folder).map((name) => dataSetOf(join(folder, name)));
+    expect(received!.equals(dataSetOf(await write('implicit', open)))).toBe(true);
+  }
+});
+
 test('a series that comes short is asked for twice more and named; saved maps do not fill the gap; a refresh does', async () => {
   const { api, program, inbox } = await openNetworkRig();
   const { node, retrieves, delivered } = await studyPacs(100, [100, 60, 100]);

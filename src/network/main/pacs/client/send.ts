@@ -1,10 +1,12 @@
-/** C-STORE of files, each in the syntax that it is stored in: nothing is converted. */
+/** C-STORE of files, each in the syntax that it is stored in, or an uncompressed one in that which every PACS takes. */
 import { type FileHandle, open } from 'node:fs/promises';
 import type { Outcome, PacsNode, SendCounts } from '../../../../base/records/network.ts';
 import { openDataSet } from '../../../../dicom/file/dataSet.ts';
 import { text } from '../../../../dicom/file/fields.ts';
+import { EXPLICIT, IMPLICIT } from '../../../../dicom/file/syntaxes.ts';
 import { isUid } from '../../../../dicom/file/uids.ts';
-import type { Association } from '../../dimse/association.ts';
+import { type Piece, withoutVrs } from '../../../../dicom/main/writing/withoutVrs.ts';
+import type { Association, Context } from '../../dimse/association.ts';
 import { COMMAND, STATUS } from '../../dimse/command.ts';
 import type { Proposal } from '../../dimse/connect.ts';
 import type { FileMeta } from '../../dimse/dataSets.ts';
@@ -45,31 +47,56 @@ async function describeFile(path: string): Promise<OutgoingFile> {
   };
 }
 
-async function* dataSetOf(handle: FileHandle, start: number): AsyncGenerator<Buffer> {
-  const { size } = await handle.stat();
-  for (let at = start; at < size; at += READ_AT_ONCE) yield await readAt(handle, at, Math.min(READ_AT_ONCE, size - at));
+/** Short pieces go out together: each that is handed over becomes a PDU of its own. */
+async function* bytesOf(handle: FileHandle, pieces: Piece[]): AsyncGenerator<Buffer> {
+  let short: Buffer[] = [];
+  for (const piece of pieces) {
+    if (!('from' in piece)) {
+      short.push(piece);
+      continue;
+    }
+    if (short.length) yield Buffer.concat(short);
+    short = [];
+    const end = piece.from + piece.length;
+    for (let at = piece.from; at < end; at += READ_AT_ONCE)
+      yield await readAt(handle, at, Math.min(READ_AT_ONCE, end - at));
+  }
+  if (short.length) yield Buffer.concat(short);
 }
 
+async function piecesOf(handle: FileHandle, { start, transferSyntax }: OutgoingFile, syntax: string): Promise<Piece[]> {
+  if (syntax !== transferSyntax) return withoutVrs(handle, start);
+  const { size } = await handle.stat();
+  return [{ from: start, length: size - start }];
+}
+
+/** The stored syntax has a context of its own, so that a PACS which takes it gets the file unchanged. */
 function proposalsFor(files: OutgoingFile[]): Proposal[] {
-  const kinds = new Map(files.map((file) => [`${file.sopClass} ${file.transferSyntax}`, file]));
-  return [...kinds.values()].map((file) => ({
-    abstractSyntax: file.sopClass,
-    transferSyntaxes: [file.transferSyntax],
-  }));
+  const stored = files.map(({ sopClass, transferSyntax }) => `${sopClass} ${transferSyntax}`);
+  const plain = files.flatMap(({ sopClass, transferSyntax }) =>
+    transferSyntax === EXPLICIT ? `${sopClass} ${IMPLICIT}` : [],
+  );
+  return [...new Set([...stored, ...plain])].map((kind) => {
+    const [abstractSyntax, syntax] = kind.split(' ') as [string, string];
+    return { abstractSyntax, transferSyntaxes: [syntax] };
+  });
+}
+
+function contextFor(association: Association, { sopClass, transferSyntax }: OutgoingFile): Context | undefined {
+  const own = association.contextFor(sopClass, transferSyntax);
+  return own ?? (transferSyntax === EXPLICIT ? association.contextFor(sopClass, IMPLICIT) : undefined);
 }
 
 async function sendFile(association: Association, file: OutgoingFile): Promise<'done' | 'refused' | 'unread'> {
-  const context = association.contextFor(file.sopClass, file.transferSyntax);
+  const context = contextFor(association, file);
   if (!context) return 'refused';
   const handle = await open(file.path).catch(() => null);
   if (!handle) return 'unread';
   try {
+    const pieces = await piecesOf(handle, file, context.transferSyntax).catch(() => null);
+    if (!pieces) return 'unread';
     const command = { field: COMMAND.store, sopInstance: file.sopInstance };
-    const { status = STATUS.processingFailure } = await association.request(
-      context,
-      command,
-      dataSetOf(handle, file.start),
-    );
+    const { status = STATUS.processingFailure } = await association.request(context, command, bytesOf(handle, pieces));
     const isWarning = (status & 0xf000) === 0xb000;
     return status === STATUS.success || isWarning ? 'done' : 'refused';
   } finally {
