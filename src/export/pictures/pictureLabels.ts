@@ -4,18 +4,16 @@ import { screenDir } from '../../base/geometry/viewTransform.ts';
 import type { ImageRecord } from '../../base/records/images.ts';
 import type { ViewTransform } from '../../base/records/views.ts';
 import { T } from '../../i18n/language.ts';
+import { mammogramView } from '../../viewer/display/frame/corners/radiographLines.ts';
 
 const FAMILY = 'Inter, "Noto Sans Georgian", sans-serif';
 const SIDE_COLOUR = '#d8a56c';
 const TEXT_COLOUR = '#e3e5e8';
 
 function mammographyLabel({ radiograph }: ImageRecord): string {
-  if (!radiograph?.mammo) return '';
-  const { view, laterality, sideConflict, partial } = radiograph;
-  if (sideConflict) return T('Сторона: теги DICOM расходятся');
-  if (!view) return '';
-  const side = laterality && laterality !== 'U' ? `${laterality}-` : '';
-  return `${side}${view}${partial ? ` · ${T('Частичная проекция')}` : ''}`;
+  if (!radiograph?.mammography) return '';
+  const view = radiograph.sideConflict ? T('Сторона: теги DICOM расходятся') : mammogramView(radiograph);
+  return [view, radiograph.partial ? T('Частичная проекция') : ''].filter(Boolean).join(' · ');
 }
 
 export function drawPictureLabels(
