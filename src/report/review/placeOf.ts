@@ -4,7 +4,7 @@ import { learned } from '../drafting/local/cues.ts';
 import { type SectionMatcher, sectionMatcher } from '../drafting/local/sectionMatcher.ts';
 import { readVocabulary } from '../drafting/local/sectionWords.ts';
 import { type Vocabulary, vocabularyOf } from '../drafting/local/vocabulary.ts';
-import { onlyNamesStudy, studyWords } from '../drafting/pieces/idleWords.ts';
+import { namesStudy, onlyNamesStudy, studyWords } from '../drafting/pieces/idleWords.ts';
 import { templateTextOf } from '../editor/sections.ts';
 import { panel, shownReport, shownTemplate } from '../editor/state.ts';
 import { TITLES } from '../plainReport.ts';
@@ -42,7 +42,7 @@ export function placeOf(phrase: string, active: number): { to: number; says: boo
     sections.map((section) => ({ ...section, x: templateTextOf(section), own: false })),
   );
   const method = matcher.index(TITLES.method);
-  if (method >= 0 && onlyNamesStudy(phrase, study)) return { to: method, says: false };
+  if (method >= 0 && namesStudy(phrase)) return { to: method, says: !onlyNamesStudy(phrase, study) };
   const to = matcher.sectionOf(phrase, active, active);
   return { to: to < 0 ? active : to, says: true };
 }

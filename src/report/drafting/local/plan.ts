@@ -4,13 +4,12 @@ import { isRecord } from '../../../base/isRecord.ts';
 import type { SectionHeading } from '../../../base/records/report.ts';
 import { low } from '../../../base/wordEdges.ts';
 import { saysCorrection } from '../../language/corrections.ts';
-import { claimsIn } from '../../language/denials/claims.ts';
 import { factText } from '../../language/factText.ts';
 import { wordStart } from '../../language/forms.ts';
 import { isSegmentTitle } from '../../language/segments.ts';
 import { TITLES } from '../../plainReport.ts';
 import { conclusionRange, dictatedConclusion } from '../conclusion/dictated.ts';
-import { STUDY_NAME } from '../pieces/idleWords.ts';
+import { namesStudy } from '../pieces/idleWords.ts';
 import { conclusionIndex, sectionAgrees } from '../sections.ts';
 import { chunksOf, isDetachedNegative, splitSentences } from './chunks.ts';
 import { type Cues, learned } from './cues.ts';
@@ -93,9 +92,8 @@ function describe(stretch: string, sections: PlannedSection[], matcher: SectionM
     return true;
   }
 
-  /** The study's name is no description, though «орбит» and «грудной клетки» name sections too. */
   function readStudyName(line: string): boolean {
-    if (!STUDY_NAME.test(line) || claimsIn(line).length > 0) return false;
+    if (!namesStudy(line)) return false;
     const method = matcher.index(TITLES.method);
     // Where the template leaves the contrast open, the word answers that choice.
     const tellsMore = METHOD.test(line) || (CONTRAST.test(line) && !CONTRAST.test(sections[method]?.x ?? ''));

@@ -2,6 +2,7 @@
 /** Dictation that describes nothing: the study's name, and talk beside the microphone. */
 import type { DraftSection } from '../../../base/records/report.ts';
 import { low } from '../../../base/wordEdges.ts';
+import { claimsIn } from '../../language/denials/claims.ts';
 import { dWords, sentencesOf, wordStart } from '../../language/forms.ts';
 import { TITLES } from '../../plainReport.ts';
 import { facts } from './facts.ts';
@@ -15,19 +16,21 @@ const TALK = wordStart(
 
 /** `studyName` is the template's group and name, whose words say nothing either. */
 export function isIdle(text: string, studyName: string): boolean {
-  const title = dWords(`${studyName} позвоночника головного мозга коленного сустава`).map((word) => word.slice(0, 5));
-  return dWords(text).every(
-    (word) => word.length < 4 || FILLER.test(word) || IDLE.test(word) || title.includes(word.slice(0, 5)),
-  );
+  const title = dWords(`${studyName} позвоночника головного мозга коленного сустава`);
+  // «плеча» stands for «плечевого сустава».
+  const isInTitle = (word: string) => title.some((one) => one.startsWith(word.slice(0, word.length > 5 ? 5 : 4)));
+  return dWords(text).every((word) => word.length < 4 || FILLER.test(word) || IDLE.test(word) || isInTitle(word));
 }
 
 /** The words with which a report names its study: the template's name and its paragraph on the method. */
 export const studyWords = (templateName: string, sections: DraftSection[]): string =>
   `${templateName} ${sections.find(({ t }) => t === TITLES.method)?.x ?? ''}`;
 
-/** The words that begin the name of a study. */
-export const STUDY_NAME =
+const STUDY_NAME =
   /^(?:мрт|кт|мскт|магнитно-?\s?резонансная томография|компьютерная томография|исследование)(?![а-яё])/i;
+
+/** The study's name is no description, though «орбит» and «грудной клетки» name sections too. */
+export const namesStudy = (phrase: string): boolean => STUDY_NAME.test(phrase) && claimsIn(phrase).length === 0;
 
 /**
  * «МРТ брюшной полости» picks the template, which says it already. With a side it says more, unless the template asks
