@@ -49,6 +49,28 @@ test('a study whose files can no longer be read is not taken for complete', asyn
   ).toBe('10 изобр., 2 не удалось прочитать');
 });
 
+test('the line that counts a study grows with it, and other words in it stay', async () => {
+  const run = await openViewer({ series });
+  expect(
+    await run(`
+      const paths = app.images.map(({ filePath }) => filePath);
+      const uid = app.studies[0].uid;
+      const line = () => document.getElementById('status').textContent;
+      clearStudy('');
+      await loadPaths(paths.slice(0, 10));
+      const lines = [line()];
+      await loadPaths(paths.slice(0, 40), { appendStudy: uid });
+      lines.push(line());
+      await loadPaths(paths.slice(0, 60));
+      lines.push(line());
+      commandOf('fusionWl').run();
+      const other = line();
+      await loadPaths(paths, { appendStudy: uid });
+      return [...lines, line() === other];
+    `),
+  ).toEqual(['10 изобр.', '40 изобр.', '60 изобр.', true]);
+});
+
 test('a study that is closed while it is being opened stays closed', async () => {
   const run = await openViewer({ series });
   expect(

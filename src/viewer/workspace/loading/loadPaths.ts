@@ -25,7 +25,7 @@ import { reportOpen } from '../reportOpen.ts';
 import { restoreSession } from '../session/session.ts';
 import { EarlyLook } from './earlyLook.ts';
 import { type ReadFiles, readFiles } from './readFiles.ts';
-import { loadSummary } from './summary.ts';
+import { tellGrown, tellLoaded } from './summary.ts';
 
 export interface LoadOptions {
   /** The study to show afterwards. */
@@ -84,6 +84,7 @@ async function append(paths: string[], uid: string, derived: boolean): Promise<n
     if (viewport.series && study.series.includes(viewport.series)) dropDraft(viewport, true);
   addImages(images);
   regroup();
+  tellGrown(images);
   renderSeriesList();
   drawAll();
   refreshUi();
@@ -144,7 +145,8 @@ async function showOpened(study: StudyRecord, mayRestore: boolean): Promise<void
   showStudy(study);
 }
 
-async function showNew({ images, skipped, unread }: ReadFiles, options: LoadOptions, early?: EarlyLook): Promise<void> {
+async function showNew(read: ReadFiles, options: LoadOptions, early?: EarlyLook): Promise<void> {
+  const { images, unread } = read;
   Progress.finish('open', `${images.length} изобр.`);
   const before = early ? [] : app.studies.map(({ uid }) => uid);
   addImages(early?.rest(images) ?? images);
@@ -152,7 +154,7 @@ async function showNew({ images, skipped, unread }: ReadFiles, options: LoadOpti
   const added = studiesOf(images);
   // Closed while it was being opened.
   if (!added.length) return;
-  showStatus(loadSummary(images, { skipped, unread }));
+  tellLoaded(read);
   foldOthers(added[0]!);
   renderSeriesList();
   const study = openStudy(options.focusStudy) ?? added[0]!;

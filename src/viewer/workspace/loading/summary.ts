@@ -1,13 +1,34 @@
 import type { ImageRecord } from '../../../base/records/images.ts';
+import { studyKey } from '../../../dicom/recognising/samePatient.ts';
 import { T } from '../../../i18n/language.ts';
+import { showStatus, statusText } from '../../../kit/status/status.ts';
 import { app } from '../../display/app.ts';
 import type { ReadFiles } from './readFiles.ts';
 
+type Rest = Pick<ReadFiles, 'skipped' | 'unread'>;
+
+/** What the status line was last told, and of which studies. */
+let told = { studies: new Set<string>(), rest: { skipped: 0, unread: 0 }, text: '' };
+
+function tell(studies: Set<string>, rest: Rest): void {
+  const images = app.images.filter((image) => studies.has(studyKey(image)));
+  told = { studies, rest, text: loadSummary(images, rest) };
+  showStatus(told.text);
+}
+
+/** Counts the studies whole: a part of them may have been open before. */
+export function tellLoaded({ images, skipped, unread }: ReadFiles): void {
+  tell(new Set(images.map(studyKey)), { skipped, unread });
+}
+
+/** After a study has grown. Whatever else the line says by now stays. */
+export function tellGrown([added]: readonly ImageRecord[]): void {
+  if (told.text && statusText() === told.text && added && told.studies.has(studyKey(added)))
+    tell(told.studies, told.rest);
+}
+
 /** What a load brought, in one line. */
-export function loadSummary(
-  images: readonly ImageRecord[],
-  { skipped, unread }: Pick<ReadFiles, 'skipped' | 'unread'>,
-): string {
+function loadSummary(images: readonly ImageRecord[], { skipped, unread }: Rest): string {
   const count = (test: (image: ImageRecord) => boolean) => images.filter(test).length;
   const enhanced = new Set(images.filter((image) => image.enhanced).map(({ filePath }) => filePath)).size;
   const parts: [number, (n: number) => string][] = [
