@@ -3635,6 +3635,7 @@ export const en = dictionary([
   ["без даты", "no date"],
   ["без кальция", "no calcium"],
   ["без коррекции движения", "no motion correction"],
+  ["без наложенной серии", "without the overlaid series"],
   ["без нормировки", "without normalisation"],
   ["без описания", "no description"],
   ["бета", "beta"],

@@ -10,6 +10,7 @@ import { WAIT_MS } from '../limits.ts';
 import { testFolder } from '../programRig.ts';
 import { sphere } from '../studies/phantoms.ts';
 import { type StudyDescription, writeStudy } from '../studies/study.ts';
+import { colourIn, copiedBy } from './copiedPicture.ts';
 import { runProgram } from './runProgram.ts';
 import { pageOf, startViewer, type ViewerPage } from './viewerPage.ts';
 
@@ -36,16 +37,7 @@ const overlay: StudyDescription['tags'] = {
 };
 
 /** The brightness of a picture's first corner. */
-const cornerOf = (page: Page, picture: Uint8Array): Promise<number> =>
-  page.evaluate(
-    async (bytes) => {
-      const bitmap = await createImageBitmap(new Blob([Uint8Array.from(bytes)]));
-      const context = new OffscreenCanvas(bitmap.width, bitmap.height).getContext('2d')!;
-      context.drawImage(bitmap, 0, 0);
-      return context.getImageData(2, 2, 1, 1).data[0]!;
-    },
-    [...picture],
-  );
+const cornerOf = async (page: Page, picture: Uint8Array) => (await colourIn(page, picture, [0.03, 0.03]))[0]!;
 
 const pngSize = (png: Uint8Array) => [16, 20].map((at) => Buffer.from(png).readUInt32BE(at));
 const choose = (page: Page, name: string, value: string) => page.click(`[name=${name}][value="${value}"]`);
@@ -204,10 +196,8 @@ test('what a scanner drew over an image is only on the screen and on prints unde
   const shown = () => viewer.run(({ app }) => app.viewports[0]!.off.getContext('2d')!.getImageData(2, 2, 1, 1).data[0]);
   expect(await shown()).toBe(255);
 
-  const copied = vi.spyOn(program.platform.clipboard, 'writePicture').mockResolvedValue(true);
-  await viewer.run(({ commandOf }) => void commandOf('copySnapshot')!.run());
-  await vi.waitFor(() => expect(copied).toHaveBeenCalled(), WAIT);
-  expect(await cornerOf(page, copied.mock.calls[0]![0])).toBe(0);
+  const copy = await copiedBy(program, () => viewer.run(({ commandOf }) => void commandOf('copySnapshot')!.run()));
+  expect(await cornerOf(page, copy)).toBe(0);
 
   const printed: string[] = [];
   const { createWindow } = program.platform;

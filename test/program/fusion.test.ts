@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { type Phantom, sphere } from '../studies/phantoms.ts';
 import type { SeriesDescription } from '../studies/study.ts';
+import { colourIn, copiedBy } from './copiedPicture.ts';
 import { startViewer, type ViewerPage } from './viewerPage.ts';
 
 const ball = (x: number): Phantom => sphere([x, 0, 0], 9, { value: 800, background: 0 });
@@ -53,6 +54,13 @@ test('an earlier study is aligned by itself, and the change map shows what a han
   ]);
   await viewer.page.keyboard.up('Alt');
   await expect.poll(isRed).toBe(true);
+  const copy = await copiedBy(viewer.program, () =>
+    viewer.run(({ commandOf }) => void commandOf('copySnapshot')!.run()),
+  );
+  const [x, y] = await viewer.pointAt(0, [25, 32]);
+  const box = (await (await viewer.page.$('#grid canvas'))!.boundingBox())!;
+  const [red, green] = await colourIn(viewer.page, copy, [(x - box.x) / box.width, (y - box.y) / box.height]);
+  expect(red! - green!).toBeGreaterThan(100);
 
   await viewer.page.click('#modebar .mode-exit');
   await viewer.until(({ app }) => !app.viewports[0]!.fusion && !document.querySelector('.fusion-bar'));

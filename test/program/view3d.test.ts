@@ -4,6 +4,7 @@ import { expect, test, vi } from 'vitest';
 import { testFolder } from '../programRig.ts';
 import { block, course } from '../studies/phantoms.ts';
 import type { SeriesDescription } from '../studies/study.ts';
+import { colourIn, copiedBy } from './copiedPicture.ts';
 import { startViewer, type ViewerPage } from './viewerPage.ts';
 
 const CT_CUBE: SeriesDescription = {
@@ -57,6 +58,8 @@ test('a cube is cut out and comes back, loses its bones, and is saved as a surfa
   const viewer = await start(CT_CUBE);
   await pressWith(viewer, 'Shift', 'KeyR');
   expect(await isLit(viewer)).toBe(true);
+  const copy = await copiedBy(viewer.program, () => viewer.page.click('#snapshot-pick'));
+  expect((await colourIn(viewer.page, copy, [0.5, 0.5]))[0]).toBeGreaterThan(100);
 
   await click(viewer, 'scissors');
   await dragOnPicture(viewer, [100, 30], [200, 30], [200, 130], [100, 130]);
@@ -156,6 +159,11 @@ test('MPR + 3D names the plane in work and keeps marks, whose pins lead to their
   await enter();
   await viewer.shows('.v3d-plane', 'Аксиальная');
   expect(await isLit(viewer)).toBe(true);
+  const copy = await copiedBy(viewer.program, async () => {
+    await viewer.page.click('#snapshot-pick');
+    await viewer.page.click('.v3d-picture');
+  });
+  expect((await colourIn(viewer.page, copy, [0.5, 0.5]))[0]).toBeGreaterThan(100);
 
   await click(viewer, 'addMark');
   await viewer.click(2, [10.5, 8.5]);

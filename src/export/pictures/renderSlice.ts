@@ -30,6 +30,8 @@ export interface RenderOptions {
   labels: boolean;
   /** Only for a picture that goes out under the patient's name. */
   overlays?: boolean;
+  /** Draws over the image and below the marks, in picture pixels. */
+  over?(context: CanvasRenderingContext2D): void;
   /** Without it, the viewer's at the moment of drawing. */
   clut?: ColourTable;
   /** In place of the whole image: a viewport's own zoom and pan, say. */
@@ -73,6 +75,8 @@ export async function renderSlice(
   context.setTransform(t.a, t.b, t.c, t.d, t.e, t.f);
   context.imageSmoothingQuality = scale > 1.5 ? 'high' : 'low';
   context.drawImage(painted, 0, 0);
+  context.resetTransform();
+  options.over?.(context);
 
   if (options.measures) {
     const size = frame ? scale : clamp(Math.min(w, h) / SCREEN_SIDE, 1, 3);

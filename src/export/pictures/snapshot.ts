@@ -4,6 +4,7 @@ import type { Measurement, VertebraLabel } from '../../base/records/measurements
 import type { SeriesRecord } from '../../base/records/series.ts';
 import type { ViewState } from '../../base/records/views.ts';
 import type { Orientation, SlabSetting, SliceStack } from '../../base/records/volumes.ts';
+import { T } from '../../i18n/language.ts';
 import { app } from '../../viewer/display/app.ts';
 import type { Viewport } from '../../viewer/display/viewport.ts';
 import { measurementOnSlice, oblKey } from '../../viewer/measurements/lists/listKeys.ts';
@@ -41,6 +42,8 @@ export interface ExportSnapshot extends RenderSource {
   index: number;
   orientation: Orientation;
   slab: SlabSetting;
+  /** Another series lay over this one, which pictures of other slices leave out. */
+  fused: boolean;
 }
 
 type BorrowedRegions = (place: MeasuredPlace) => readonly Measurement[] | undefined;
@@ -89,6 +92,9 @@ export function pictureMeasurements(
   return [...own, ...spatial.flatMap((one) => sectionMark(markup, one, image) ?? [])];
 }
 
+/** For the end of a line that tells of such pictures. */
+export const withoutFusion = ({ fused }: ExportSnapshot): string => (fused ? ` · ${T('без наложенной серии')}` : '');
+
 /** Of a viewport that shows a series. `index` only says which measurements are frozen. */
 export function snapshot(viewport: Viewport, index?: number): ExportSnapshot {
   return {
@@ -99,6 +105,7 @@ export function snapshot(viewport: Viewport, index?: number): ExportSnapshot {
     preset: viewport.preset,
     orientation: viewport.orientation,
     slab: { ...viewport.slab },
+    fused: !!viewport.fusion,
     markup: snapshotPictureMarkup(viewport, index),
   };
 }

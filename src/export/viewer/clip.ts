@@ -4,7 +4,7 @@ import { Progress } from '../../kit/progress/progress.ts';
 import { showStatus } from '../../kit/status/status.ts';
 import { plural } from '../../kit/wording/plural.ts';
 import { type FrameReport, recordVideo } from '../pictures/recordVideo.ts';
-import type { ExportSnapshot } from '../pictures/snapshot.ts';
+import { type ExportSnapshot, withoutFusion } from '../pictures/snapshot.ts';
 import { clipRange } from '../pictures/videoFrames.ts';
 import { maskedSeriesName } from './patientMask.ts';
 
@@ -31,7 +31,7 @@ export async function copyClip(source: ExportSnapshot): Promise<void> {
     showStatus(
       T(
         `Клип скопирован (${slices}, без подписей с данными пациента). Перед отправкой проверьте изображение. Вставить в чат: ⌘V`,
-      ),
+      ) + withoutFusion(source),
     );
   } catch (error) {
     console.warn(error);

@@ -1,6 +1,8 @@
 /** The shown slice, or all viewports, as one picture for the clipboard or a file. */
 import { clamp } from '../../base/numbers.ts';
+import type { ImageRecord } from '../../base/records/images.ts';
 import { T } from '../../i18n/language.ts';
+import { use } from '../../kit/registry.ts';
 import { showStatus } from '../../kit/status/status.ts';
 import { app } from '../../viewer/display/app.ts';
 import type { Viewport } from '../../viewer/display/viewport.ts';
@@ -11,6 +13,8 @@ import { type ExportSnapshot, snapshot } from '../pictures/snapshot.ts';
 /** A small image is enlarged towards this side. */
 const SLICE_SIDE = 1024;
 const LAYOUT_SIDE = 4096;
+/** Picture pixels for each logical pixel of a viewport. */
+const SHOWN_SCALE = 2;
 const BETWEEN_VIEWPORTS = '#303237';
 
 let shotPending = false;
@@ -24,17 +28,50 @@ async function render(source: ExportSnapshot, options: Omit<RenderOptions, 'meas
   return picture;
 }
 
+/** The part of the slice that the viewport shows, and the series that is laid over it. */
+export function asShown(viewport: Viewport, image: ImageRecord, scale: number): Pick<RenderOptions, 'frame' | 'over'> {
+  const [w, h] = viewport.size.map((length) => Math.round(length * scale)) as [number, number];
+  return {
+    frame: { w, h, t: scaledTransform(viewport.transform(image), scale) },
+    over(context) {
+      context.scale(scale, scale);
+      use('Fusion')?.drawOnPicture(viewport, context);
+      context.resetTransform();
+    },
+  };
+}
+
+/** The canvas that is seen in a viewport's place: the 3D view may be docked there. */
+export const shownCanvas = (viewport: Viewport): HTMLCanvasElement =>
+  use('View3d')?.canvasIn(viewport) ?? viewport.canvas;
+
+/** What the 3D view shows, where it hides the viewport. */
+function picture3d(viewport: Viewport): HTMLCanvasElement | undefined {
+  const view = use('View3d');
+  return view?.open3d || view?.canvasIn(viewport) ? view.picture() : undefined;
+}
+
+async function slicePicture(viewport: Viewport): Promise<HTMLCanvasElement> {
+  const { image, index, fusion } = viewport;
+  const { clut } = app;
+  const source = snapshot(viewport, index);
+  // A part of an overlay alone would mislead: it is copied as it is seen, with its curtain and names.
+  if (image && fusion) return render(source, { scale: SHOWN_SCALE, clut, ...asShown(viewport, image, SHOWN_SCALE) });
+  const scale = image ? clamp(SLICE_SIDE / Math.max(image.cols, image.rows), 1, 4) : 1;
+  return render(source, { scale, clut });
+}
+
 async function copy(picture: HTMLCanvasElement): Promise<void> {
   if (!(await api.copyImage(pictureAddress(picture, 'png')))) throw new Error('The clipboard refused the picture');
 }
 
 export async function exportImage(viewport: Viewport, how: 'copy' | 'png'): Promise<void> {
-  const { series, stack, image, index } = viewport;
-  if (!series || !stack || shotPending) return;
+  const { series, stack, index } = viewport;
+  const in3d = picture3d(viewport);
+  if (shotPending || !(in3d || (series && stack))) return;
   shotPending = true;
   try {
-    const scale = image ? clamp(SLICE_SIDE / Math.max(image.cols, image.rows), 1, 4) : 1;
-    const picture = await render(snapshot(viewport, index), { scale, clut: app.clut });
+    const picture = in3d ?? (await slicePicture(viewport));
     if (how === 'copy') {
       await copy(picture);
       showStatus(T('Снимок скопирован в буфер обмена'));
@@ -52,7 +89,7 @@ export async function exportImage(viewport: Viewport, how: 'copy' | 'png'): Prom
 
 export function visibleLayoutPanes(): { viewport: Viewport; bounds: DOMRect }[] {
   return app.viewports
-    .map((viewport) => ({ viewport, bounds: viewport.canvas.getBoundingClientRect() }))
+    .map((viewport) => ({ viewport, bounds: shownCanvas(viewport).getBoundingClientRect() }))
     .filter(({ bounds }) => bounds.width > 0 && bounds.height > 0);
 }
 
@@ -67,20 +104,24 @@ async function layoutPicture(): Promise<HTMLCanvasElement> {
   const edges = (side: 'left' | 'top' | 'right' | 'bottom') => panes.map(({ bounds }) => bounds[side]);
   const [left, top] = [Math.min(...edges('left')), Math.min(...edges('top'))];
   const [width, height] = [Math.max(...edges('right')) - left, Math.max(...edges('bottom')) - top];
-  const scale = Math.min(2, LAYOUT_SIDE / Math.max(width, height));
+  const scale = Math.min(SHOWN_SCALE, LAYOUT_SIDE / Math.max(width, height));
   const { clut } = app;
   const cells = panes.map(({ viewport, bounds }) => {
     const { image, index } = viewport;
     const scaled = (length: number) => Math.round(length * scale);
     const size = { w: scaled(bounds.width), h: scaled(bounds.height) };
-    const shown = image && { source: snapshot(viewport, index), t: scaledTransform(viewport.transform(image), scale) };
-    return { x: scaled(bounds.left - left), y: scaled(bounds.top - top), ...size, shown };
+    const in3d = picture3d(viewport);
+    const shown = !in3d && image && { source: snapshot(viewport, index), ...asShown(viewport, image, scale) };
+    return { x: scaled(bounds.left - left), y: scaled(bounds.top - top), ...size, shown, in3d };
   });
   const context = newPicture(Math.ceil(width * scale), Math.ceil(height * scale), BETWEEN_VIEWPORTS);
   context.fillStyle = '#000';
-  for (const { x, y, w, h, shown } of cells) {
+  for (const { x, y, w, h, shown, in3d } of cells) {
     context.fillRect(x, y, w, h);
-    if (shown) context.drawImage(await render(shown.source, { scale, clut, frame: { w, h, t: shown.t } }), x, y);
+    if (in3d) context.drawImage(in3d, x, y, w, h);
+    if (!shown) continue;
+    const { source, frame, over } = shown;
+    context.drawImage(await render(source, { scale, clut, frame: { ...frame!, w, h }, over }), x, y);
   }
   return context.canvas;
 }

@@ -14,7 +14,7 @@ import type { Outcome, Say } from '../dialog/source.ts';
 import { distinctNames, lastComponent, namePart, padded } from '../names.ts';
 import { pictureBytes } from '../pictures/encode.ts';
 import { type RenderOptions, renderSlice } from '../pictures/renderSlice.ts';
-import { type ExportSnapshot, type RenderSource, snapshotPictureMarkup } from '../pictures/snapshot.ts';
+import { type ExportSnapshot, type RenderSource, snapshotPictureMarkup, withoutFusion } from '../pictures/snapshot.ts';
 import type { SliceRange } from '../pictures/videoFrames.ts';
 import { keyImagesOf, keyPictures } from './keyPictures.ts';
 import { maskedSeriesName, patientMask } from './patientMask.ts';
@@ -97,7 +97,8 @@ export async function exportPictures(shown: ExportSnapshot, choices: Choices, sa
       if (picture) await writer.write(run.folder + padded(slice + 1), picture);
     }
   }
-  return writer.outcome(T(`Готово: ${writer.written()} ${writer.format} в «${lastComponent(target.path)}»`));
+  const done = T(`Готово: ${writer.written()} ${writer.format} в «${lastComponent(target.path)}»`);
+  return writer.outcome(done + withoutFusion(shown));
 }
 
 export async function exportKeyImages(viewport: Viewport, choices: Choices, say: Say): Promise<Outcome | null> {
@@ -129,5 +130,5 @@ export async function exportVideo(shown: ExportSnapshot, choices: Choices, say: 
   };
   const { bytes } = await recordVideo(shown, options, choices.fps, report, rangeOf(shown, choices));
   if (!(await api.exp.write(target.token, '', bytes))) throw new Error('Не удалось записать видео');
-  return { token: target.token, text: T(`Видео сохранено: ${lastComponent(target.path)}`) };
+  return { token: target.token, text: T(`Видео сохранено: ${lastComponent(target.path)}`) + withoutFusion(shown) };
 }

@@ -5,11 +5,12 @@ import { refreshButtons } from '../../kit/commands/commandButtons.ts';
 import { addCommands } from '../../kit/commands/commands.ts';
 import { byId } from '../../kit/dom.ts';
 import { closeContext } from '../../kit/menu/contextMenu.ts';
+import { use } from '../../kit/registry.ts';
 import { app } from '../../viewer/display/app.ts';
 import { viewerEvents } from '../../viewer/display/events.ts';
 import { onRefreshUi } from '../../viewer/display/redraw.ts';
 import type { Viewport } from '../../viewer/display/viewport.ts';
-import { exportImage, isShotPending, visibleLayoutPanes } from './copyPictures.ts';
+import { exportImage, isShotPending, shownCanvas, visibleLayoutPanes } from './copyPictures.ts';
 
 const HINT = 'Щёлкните по снимку или выберите окно ←/→. Enter копирует, Esc отменяет.';
 const STEPS: Record<string, number> = { ArrowLeft: -1, ArrowRight: 1 };
@@ -19,7 +20,8 @@ let shotTarget: Viewport | undefined;
 
 const button = () => byId('snapshot-pick');
 const anySeries = () => app.viewports.some(({ series, stack }) => series && stack);
-const candidates = () => visibleLayoutPanes().flatMap(({ viewport }) => (viewport.image?.supported ? viewport : []));
+const canCopy = (viewport: Viewport) => viewport.image?.supported || shownCanvas(viewport) !== viewport.canvas;
+const candidates = () => visibleLayoutPanes().flatMap(({ viewport }) => (canCopy(viewport) ? viewport : []));
 
 function currentCandidate(): Viewport | undefined {
   const all = candidates();
@@ -42,7 +44,7 @@ function setSnapshotPick(on: boolean): void {
 }
 
 function copySnapshotTarget(viewport: Viewport | undefined): void {
-  if (!viewport?.image?.supported || isShotPending()) return;
+  if (!viewport || !canCopy(viewport) || isShotPending()) return;
   setSnapshotPick(false);
   void exportImage(viewport, 'copy');
 }
@@ -68,7 +70,7 @@ function takeKey(event: KeyboardEvent): void {
 }
 
 function listenToMouse(): void {
-  const viewportAt = ({ target }: Event) => app.viewports.find(({ canvas }) => canvas === target);
+  const viewportAt = ({ target }: Event) => app.viewports.find((viewport) => shownCanvas(viewport) === target);
   /** The rest of a press that left the mode is not for the viewport either. */
   let taken = false;
   const takePress = (event: MouseEvent) => {
@@ -96,6 +98,11 @@ export function startPickMode(): void {
       on: () => picking,
       run() {
         closeContext();
+        // There is nothing to choose from.
+        if (use('View3d')?.open3d) {
+          void exportImage(app.active!, 'copy');
+          return;
+        }
         setSnapshotPick(!picking);
         button().focus({ preventScroll: true });
       },

@@ -9,6 +9,7 @@ import { noteOf } from '../../viewer/notes/studyNotes.ts';
 import { pictureAddress } from '../pictures/encode.ts';
 import { type RenderOptions, renderSlice } from '../pictures/renderSlice.ts';
 import { snapshot } from '../pictures/snapshot.ts';
+import { asShown } from './copyPictures.ts';
 import { keyImagesOf, keyPictures } from './keyPictures.ts';
 import { patientMask } from './patientMask.ts';
 import { type PrintedPage, printPage } from './printPage.ts';
@@ -25,7 +26,9 @@ function printed(picture: HTMLCanvasElement, desc: string, index: number, count:
 
 async function shownPicture(viewport: Viewport, options: RenderOptions): Promise<Pictures> {
   const source = snapshot(viewport, viewport.index);
-  const picture = await renderSlice(source, source.index, options);
+  const { image, fusion } = viewport;
+  const shown = image && fusion ? asShown(viewport, image, options.scale) : {};
+  const picture = await renderSlice(source, source.index, { ...options, ...shown });
   return picture ? [printed(picture, source.series.desc, source.index, source.stack.count)] : [];
 }
 

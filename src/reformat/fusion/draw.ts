@@ -1,13 +1,15 @@
 /** The overlay's layer of a frame, in each of the four modes. */
 import type { ImageRecord } from '../../base/records/images.ts';
 import type { ViewTransform } from '../../base/records/views.ts';
+import { patientMask } from '../../export/viewer/patientMask.ts';
 import type { Layer } from '../../viewer/display/frame/layers.ts';
 import { ensurePixels, isLoaded, touchPixels } from '../../viewer/display/pixels/pixelCache.ts';
+import type { Viewport } from '../../viewer/display/viewport.ts';
 import { refreshTexts } from './bar/texts.ts';
 import { chipTop, drawChip, drawCurtain } from './labels.ts';
 import { changeMap, slicePicture, windowFor } from './pictures.ts';
 import { mapping, matchingIndex, shifted, sliceAt } from './placing.ts';
-import { roles } from './roles.ts';
+import { openStudyOf, type Roles, roles } from './roles.ts';
 import { type FusionOverlay, isCurrent, overlayOf } from './state.ts';
 
 type Context = CanvasRenderingContext2D;
@@ -62,10 +64,12 @@ function drawSlice(overlay: FusionOverlay, context: Context, base: ImageRecord, 
   context.restore();
 }
 
-function drawLabels(overlay: FusionOverlay, context: Context): void {
+type Mask = (text: string) => string;
+
+function drawLabels(overlay: FusionOverlay, context: Context, mask?: Mask): void {
   const { mode, vp, swipe, phase } = overlay;
   const [width, height] = vp.size;
-  const { base, ov } = roles(overlay);
+  const { base, ov } = labelled(roles(overlay), mask);
   const top = chipTop(vp);
   if (mode === 'flicker') {
     drawChip(context, phase ? ov : base, { x: width / 2, top, align: 'centre' }, width);
@@ -77,7 +81,22 @@ function drawLabels(overlay: FusionOverlay, context: Context): void {
   drawChip(context, ov, { x: line + CHIP_GAP, top, align: 'left' }, width);
 }
 
-export const draw: Layer = (viewport, context, base, transform) => {
+/** Series descriptions name the patient now and then. */
+const labelled = ({ base, ov }: Roles, mask: Mask = (text) => text) => ({
+  base: { ...base, text: mask(base.text) },
+  ov: { ...ov, text: mask(ov.text) },
+});
+
+export const draw: Layer = (viewport, context, base, transform) => paint(viewport, context, base, transform);
+
+export function drawOnPicture(viewport: Viewport, context: Context): void {
+  const { image, series, fusion } = viewport;
+  if (!image) return;
+  const masks = [series, fusion?.series].map((one) => patientMask(openStudyOf(one ?? null)));
+  paint(viewport, context, image, viewport.transform(image), (text) => masks.reduce((left, mask) => mask(left), text));
+}
+
+function paint(viewport: Viewport, context: Context, base: ImageRecord, transform: ViewTransform, mask?: Mask): void {
   const overlay = overlayOf(viewport);
   const slice = overlay && overlaySlice(overlay, base);
   if (!slice) return;
@@ -89,10 +108,10 @@ export const draw: Layer = (viewport, context, base, transform) => {
   context.save();
   if (mode !== 'diff') {
     if (mode !== 'flicker' || phase) drawSlice(overlay, context, base, slice, transform);
-    if (mode !== 'blend') drawLabels(overlay, context);
+    if (mode !== 'blend') drawLabels(overlay, context, mask);
   } else if (base.pixels) {
     inImagePixels(context, transform);
     context.drawImage(changeMap(overlay, base, slice), 0, 0);
   }
   context.restore();
-};
+}

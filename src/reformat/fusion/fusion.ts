@@ -47,6 +47,7 @@ const Fusion: FusionModule = {
   moveSwipe: onViewport((overlay, x) => loaded?.moveSwipe(overlay, x)),
   shiftBy: onViewport((overlay, ...drag) => loaded?.shiftBy(overlay, ...drag)),
   stepSlice: onViewport((overlay, by) => loaded?.stepSlice(overlay, by)),
+  drawOnPicture: (viewport, context) => loaded?.drawOnPicture(viewport, context),
 };
 
 /** Moves the settings bars to where the present view has room for them. */

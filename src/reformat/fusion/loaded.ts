@@ -7,6 +7,7 @@ import { overlayOf } from './state.ts';
 
 export { renderBar } from './bar/bar.ts';
 export { adjustWin, moveSwipe, nearSwipe, setTarget, shiftBy, stepSlice } from './controls.ts';
+export { drawOnPicture } from './draw.ts';
 export { prepare } from './prepare.ts';
 
 setLayer('fusion', draw);

@@ -3,6 +3,7 @@ import type { ImageRecord } from '../../base/records/images.ts';
 import type { ColourTable } from '../../dicom/painting/colourTables.ts';
 import { paintImage } from '../../dicom/painting/paintImage.ts';
 import { percentiles } from '../../dicom/painting/percentiles.ts';
+import { withoutOverlays } from '../../dicom/pixels/overlays.ts';
 import type { OverlayWindow } from '../../viewer/display/overlay.ts';
 import { levelsOf, paintChanges } from './difference.ts';
 import { mapping, type OverlayMapping, shifted } from './placing.ts';
@@ -30,7 +31,7 @@ function readableCanvas(): OffscreenCanvas {
 }
 
 export function greyPicture(image: ImageRecord, { ww, wc }: OverlayWindow, canvas = readableCanvas()): OffscreenCanvas {
-  paintImage(canvas, image, { ww, wc, invert: false }, 'gray');
+  paintImage(canvas, withoutOverlays(image), { ww, wc, invert: false }, 'gray');
   return canvas;
 }
 
@@ -78,7 +79,7 @@ const changePictures = cachedPicture();
 export function slicePicture(overlay: FusionOverlay, slice: ImageRecord, table: ColourTable): OffscreenCanvas {
   const win = overlay.win!;
   return slicePictures(overlay, [slice, win, table], (canvas) =>
-    paintImage(canvas, slice, { ...win, invert: false }, table),
+    paintImage(canvas, withoutOverlays(slice), { ...win, invert: false }, table),
   );
 }
 

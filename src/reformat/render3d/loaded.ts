@@ -19,9 +19,10 @@ export { setVessel } from './edits/edits.ts';
 export { draw } from './frames.ts';
 export { open } from './lifecycle.ts';
 export { mouseNames, setLeft } from './panel/mouseActions.ts';
+export { picture } from './panel/picture.ts';
 export { view } from './state.ts';
 export { cancelStl, exportStl } from './stl/exportStl.ts';
-export { close, fillsWindow };
+export { canvas, close, fillsWindow };
 
 stage.append(canvas, ...overlayLayers(), ...cornerTexts(), ...scissorsLayers);
 panel.append(...dockHead(), buildBar(), stage, markControls());

@@ -6,6 +6,7 @@ import { addCommands } from '../../kit/commands/commands.ts';
 import { provide } from '../../kit/registry.ts';
 import { app } from '../../viewer/display/app.ts';
 import { addMode } from '../../viewer/display/modes.ts';
+import type { Viewport } from '../../viewer/display/viewport.ts';
 import { formsVolume } from '../../viewer/workspace/slab.ts';
 import { orthoMpr } from '../mpr/orthoMode.ts';
 import type { MouseAction, VesselOverlay } from './state.ts';
@@ -43,6 +44,11 @@ export const View3d = {
   get visible(): boolean {
     return !!loaded?.view.visible;
   },
+  /** Its canvas, while it is docked in this viewport. */
+  canvasIn: (viewport: Viewport): HTMLCanvasElement | undefined =>
+    loaded?.view.dock?.host === viewport && loaded.view.visible ? loaded.canvas : undefined,
+  /** What it shows, to be copied. */
+  picture: (): HTMLCanvasElement | undefined => (loaded?.view.visible ? loaded.picture() : undefined),
   /** For reading: camera, render state and sampled volume. */
   get state() {
     return loaded && { cam: loaded.view.cam, st: loaded.view.st, vol: loaded.view.vol };

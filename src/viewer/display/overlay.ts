@@ -30,6 +30,8 @@ export interface FusionModule {
   /** `dx` and `dy` are the shift at the press. */
   shiftBy(viewport: Viewport, from: ViewportPoint, to: ViewportPoint, dx: number, dy: number): void;
   stepSlice(viewport: Viewport, by: 1 | -1): void;
+  /** Draws the overlay as the viewport shows it, in logical pixels, onto a picture that may not name the patient. */
+  drawOnPicture(viewport: Viewport, context: CanvasRenderingContext2D): void;
 }
 
 declare module '../../kit/registry.ts' {
