@@ -169,3 +169,17 @@ test.each([
 ])('unreadable file %#', (bytes, message) => {
   expect(() => run(bytes)).toThrow(message);
 });
+
+test('an overlay in the free bits of the pixels goes with its description', async () => {
+  const layout = { BitsAllocated: 16, BitsStored: 12, HighBit: 11 };
+  const pixels = { vr: 'OW', value: Uint8Array.of(0x34, 0x12, 0xff, 0xff) };
+  const bitsOf = async (overlay: DataSet) => {
+    const set = await read(file({ ...layout, ...overlay, PixelData: pixels }));
+    const { dataOffset, length } = set.elements.x7fe00010!;
+    return [...set.byteArray.subarray(dataOffset, dataOffset + length)];
+  };
+  expect(await bitsOf({ '60000100': { vr: 'US', value: 16 }, '60000102': { vr: 'US', value: 12 } })).toEqual([
+    0x34, 0x02, 0xff, 0x0f,
+  ]);
+  expect(await bitsOf({ '60000100': { vr: 'US', value: 1 } })).toEqual([0x34, 0x12, 0xff, 0xff]);
+});

@@ -3,11 +3,13 @@
  * transfer syntax; dates, sex, age, size, weight and the acquisition's parameters stay, so it still reads fully.
  */
 import { createHash, randomBytes } from 'node:crypto';
+import { PIXELS } from '../../file/dataSet.ts';
 import { BIG_ENDIAN, DEFLATED } from '../../file/syntaxes.ts';
 import { ANON } from '../../patientWords.ts';
 import { DELIMITED, fileStart, header, ITEM, PREAMBLE_LENGTH, padded, uidOf } from '../writing/elements.ts';
 import { action, type Profile } from './action.ts';
 import { ElementReader, findValue, type Node, plainText } from './elementTree.ts';
+import { withoutEmbedded } from './embeddedOverlays.ts';
 import { screenReason } from './screens.ts';
 import { characterSetOf, Scrubber, type UidMapper } from './scrubber.ts';
 import { META_REMOVE, STRICT_DATES } from './tables.ts';
@@ -60,6 +62,8 @@ export function anonymize(file: Uint8Array, options: AnonymizeOptions, mapper: U
   const written = new Map(nodes.map((node) => [node.tag, writeElement(node, 0, profile, scrubber)]));
   const put = (tag: string, vr: string, text: string) =>
     written.set(tag, element(tag, explicit ? vr : undefined, padded(encodeValue(text, characterSet), vr)));
+  const cleared = withoutEmbedded(nodes);
+  if (cleared) written.set(PIXELS, element(PIXELS, explicit ? 'OW' : undefined, cleared));
   put('x00100010', 'PN', options.name ?? ANON);
   put('x00100020', 'LO', options.id ?? ANON);
   // An Enhanced image is invalid without a device serial number.
