@@ -171,7 +171,8 @@ test('each vessel keeps its own line, measures and stent points, and what is rem
   expect([await setPoints(), await panelText(viewer, '.vp-measures')]).toEqual([2, expect.stringContaining('Стент')]);
   await press(viewer, 'keep');
   await clickLevels(viewer, 25, -10);
-  await vi.waitFor(async () => expect(await setPoints()).toBe(0));
+  // Only the renal artery still lies on the line.
+  await vi.waitFor(async () => expect(await setPoints()).toBe(1));
 
   await press(viewer, 'bridge');
   await viewer.click(CORONAL, inCoronal(0, -20));
@@ -187,6 +188,11 @@ test('each vessel keeps its own line, measures and stent points, and what is rem
   await press(viewer, 'quick');
   await clickLevels(viewer, -15);
   await viewer.shows('.vp-measures', '100% · окклюзия');
+  await press(viewer, 'drop');
+  // A click beside the vessel must not take the bridge away.
+  await viewer.click(CORONAL, inCoronal(-15, 0));
+  await viewer.shows('body', 'Провести линию заново');
+  await viewer.page.keyboard.press('Escape');
 
   await vi.waitFor(() => expect(readdirSync(folder)).toHaveLength(1));
   await press(viewer, 'add');
@@ -200,6 +206,51 @@ test('each vessel keeps its own line, measures and stent points, and what is rem
   await trace(viewer, 0);
   await leave(viewer);
   await told(viewer, 'Не удалось сохранить линии и измерения сосудов');
+});
+
+test('hand work outlives a slip of the mouse, and what was taken away comes back', async () => {
+  const viewer = await startViewer({ series: [TUBES] });
+  await enter(viewer, 'Сосуды: нажмите');
+  await trace(viewer, 0);
+  await press(viewer, 'stenosis');
+  await clickLevels(viewer, 20, -20);
+  const stenosis = () => panelText(viewer, '.vp-measures');
+  const undo = async () => {
+    await press(viewer, 'undo');
+    await told(viewer, 'Последнее изменение отменено');
+    await outlined(viewer);
+  };
+  const before = await stenosis();
+  expect(before).toMatch(/(4[5-9]|5[0-5])% · опора/);
+
+  await clickLevels(viewer, 15);
+  await viewer.drag(SECTION, [await inSection(viewer, 0), await inSection(viewer, 1)]);
+  await told(viewer, 'Осевая линия сдвинута');
+  await viewer.settled();
+  await outlined(viewer);
+  expect(await stenosis()).toMatch(/(4[5-9]|5[0-5])% · опора/);
+  await undo();
+  expect(await stenosis()).toBe(before);
+
+  await press(viewer, 'keep');
+  await clickLevels(viewer, 25, 0);
+  await told(viewer, 'Линия укорочена');
+  await viewer.shows('.vp-measures', 'Пока нет');
+  await undo();
+  expect(await stenosis()).toBe(before);
+
+  // What was added since stays until its own turn.
+  await press(viewer, 'drop');
+  await press(viewer, 'add');
+  await trace(viewer, 18);
+  await press(viewer, 'remove');
+  expect(await names(viewer)).toEqual(['Сосуд 2']);
+  await undo();
+  expect(await names(viewer)).toEqual(['Сосуд 1', 'Сосуд 2']);
+  await press(viewer, 'undo');
+  await viewer.until(({ Cpr }) => !Cpr.pts.length);
+  for (const _ of ['the empty vessel', 'the measure']) await undo();
+  expect([await names(viewer), await stenosis()]).toEqual([['Сосуд 1'], before]);
 });
 
 const withModel = test.skipIf(process.platform === 'win32');

@@ -8,6 +8,7 @@ import { everyNth } from '../../../volumes/curvedStack.ts';
 import { sampleCurve } from '../../../volumes/curveSamples.ts';
 import { lumenShape } from '../../../volumes/vessels/lumenSection.ts';
 import { vesselTrack } from '../../../volumes/vessels/vesselTrack.ts';
+import { carriedMeasure, carriedPoints, carrier } from './carriedMeasures.ts';
 import { compareRows, patientKey, sameAsOf } from './comparison.ts';
 import { applyEdits, ContourStroke, editsOf } from './contour.ts';
 import { frameOf, framesOf, type Lumen, leastBy, pointOf, runsThrough, type VesselLine } from './line.ts';
@@ -314,6 +315,14 @@ describe('a comparison', () => {
     expect(compareRows([vessel], '', there)).toHaveLength(Number(compared));
     expect(compareRows([vessel, { ...vessel }], '', there)).toEqual([]);
   });
+});
+
+test('measures keep their places on a changed line, and go with their part of it', () => {
+  const [short, long] = [lineThrough(onZ(0, 40)), lineThrough(onZ(-15, 0, 40))];
+  const one = { kind: 'stenosis', a: 5, b: 30, at: 10, first: 30, key: 'k', label: '', line: '' } as const;
+  expect(carriedMeasure(one, carrier(short, long))).toEqual({ ...one, a: 20, b: 45, at: 25, first: 45, key: '' });
+  expect(carriedMeasure(one, carrier(long, short))).toBeNull();
+  expect(carriedPoints({ renal: 5, bif: 20 }, carrier(long, short))).toEqual({ bif: 5 });
 });
 
 test.each([

@@ -104,7 +104,8 @@ export function measure(
 
 /** On the contours as they are now. What the doctor placed point by point stays. */
 export function remeasure(vessel: MeasuredVessel, made: VesselMeasure): VesselMeasure | null {
-  const { kind, a, b, first } = made;
+  const { kind, a, b, first, pts } = made;
+  if (kind === 'wall' && pts) return outerDiameter(vessel, a, pts);
   return kind === 'wall' || kind === 'evar' ? { ...made, key: vessel.key } : measure(vessel, kind, a, b, first);
 }
 

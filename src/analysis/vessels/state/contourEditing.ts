@@ -19,6 +19,7 @@ import { finishedVessel } from './outlining.ts';
 import { changeLine } from './planeClicks.ts';
 import { current, onCt, shownLumen, state } from './state.ts';
 import { measureAgain, pickOuterEdge } from './tools.ts';
+import { rememberStroke, rememberVessels } from './undo.ts';
 
 /** Viewport pixels. */
 const CENTRE_REACH = 6;
@@ -66,8 +67,6 @@ export function editMove(viewport: Viewport, point: ImagePoint): void {
   }
 }
 
-const isCurrent = (stroke: ContourStroke | null) => !!stroke && current().Q.includes(stroke.lumen);
-
 export function editEnd(): void {
   const ended = drag;
   drag = null;
@@ -75,21 +74,11 @@ export function editEnd(): void {
   if (!(ended instanceof ContourStroke)) {
     if (distance(ended.from, ended.to) < LEAST_SHIFT_MM || !Cpr.pts.length) return;
     changeLine(recentred(Cpr.pts, ended.from, ended.to), 'Осевая линия сдвинута на этом уровне');
-  } else if (ended.moved && isCurrent(ended)) {
-    state.undo = ended;
+  } else if (ended.moved && current().Q.includes(ended.lumen)) {
+    rememberStroke(ended);
     measureAgain();
     showStatus('Контур поправлен только на этом сечении');
   }
-}
-
-export const canUndo = (): boolean => isCurrent(state.undo);
-
-export function undoContour(): void {
-  if (!canUndo()) return;
-  state.undo!.undo();
-  state.undo = null;
-  measureAgain();
-  showStatus('Последняя правка контура отменена');
 }
 
 /** Gives every corrected section its automatic contour back. */
@@ -98,6 +87,7 @@ export function autoAgain(): void {
   if (!vessel) return;
   const { Q, line, volume } = vessel;
   const edited = [...Q.keys()].filter((s) => Q[s]?.edited);
+  if (edited.length) rememberVessels();
   for (const s of edited) Q[s] = outlineLumen(volume, frameOf(line, s), onCt(), Q[s]!.level);
   if (edited.length) measureAgain();
   showStatus(edited.length ? `Контур программы возвращён на ${edited.length} сеч.` : 'Поправленных сечений нет');

@@ -4,13 +4,16 @@ import { clamp } from '../../../base/numbers.ts';
 import { Cpr, resultViews } from '../../../reformat/curved/state.ts';
 import { redrawOthers } from '../../../viewer/display/redraw.ts';
 import { median } from '../../../volumes/vessels/values.ts';
+import { carriedMeasure, carriedPoints, carrier, isSameVessel } from '../core/carriedMeasures.ts';
 import { applyEdits } from '../core/contour.ts';
 import { curveKey, framesOf, isOutlined, runsThrough, type VesselLine } from '../core/line.ts';
 import { LumenJob } from '../core/lumenJob.ts';
 import { remeasure } from '../core/measures.ts';
 import type { MeasuredVessel } from '../core/part.ts';
+import { stentSizes } from '../core/stent.ts';
 import { saveSoon } from './saving.ts';
 import { current, noOutlines, onCt, shownLine, shownVessel, state, storeLine, vesselEvents } from './state.ts';
+import { rememberLine } from './undo.ts';
 
 /** So many sections are outlined at once, more in turns of so many milliseconds. */
 const AT_ONCE = 60;
@@ -22,6 +25,8 @@ const ANGIOGRAPHY = 'ct:angio';
 
 /** The line that was looked at last. This runs at every frame, and a new line is rare. */
 let followed: VesselLine | null = null;
+/** Its points: those of the current vessel may be newer. */
+let drawn = { pts: Cpr.pts, bridges: Cpr.bridges };
 
 export const isOutlining = (): boolean => !!state.job;
 
@@ -34,12 +39,26 @@ export function fitViews({ zoom }: { zoom: boolean }): void {
   Object.assign(Cpr.sec!.view, { zoom: clamp(FIT.width / shown, 1, 4), panX: 0, panY: 0 });
 }
 
-/** What was placed on a line goes with it. */
-function dropLevels(): void {
-  const vessel = current();
-  vessel.evar = {};
-  if (!vessel.readBack) vessel.measures = [];
+/** The first of two levels that a tool waits for lay on the line before. */
+function forgetLevel(): void {
   if (state.pending && 'first' in state.pending) state.pending.first = undefined;
+}
+
+/** What was placed on the line before goes on to this one as far as it has its place there; all of it can be undone. */
+function carryLevels(line: VesselLine): void {
+  const [vessel, before] = [current(), rememberLine(followed!, drawn)];
+  const { evar, measures, pts } = before.was;
+  const sameVessel = isSameVessel(Cpr.pts, pts);
+  const carry = sameVessel ? carrier(before.line, line) : () => undefined;
+  if (!sameVessel) {
+    vessel.checked = false;
+    Cpr.bridges = [];
+  }
+  vessel.evar = carriedPoints(evar, carry);
+  vessel.measures = measures.flatMap((one) => carriedMeasure(one, carry) ?? []);
+  // They are made again when the new line is outlined.
+  if (vessel.measures.length) vessel.readBack ??= [];
+  forgetLevel();
 }
 
 function announceLine(): void {
@@ -49,8 +68,9 @@ function announceLine(): void {
 }
 
 function forgetLine(): void {
-  Object.assign(current(), noOutlines(), { readBack: undefined, checked: false });
-  dropLevels();
+  if (current().key) rememberLine(followed!, drawn);
+  Object.assign(current(), noOutlines(), { readBack: undefined, checked: false, measures: [], evar: {} });
+  forgetLevel();
   Cpr.bridges = [];
   state.job = null;
   announceLine();
@@ -64,7 +84,8 @@ function takeReadBack(measured: MeasuredVessel): void {
     const fits = one.key === vessel.key;
     // An earlier version measured a lumen through occlusions, and mixed up the two sides of a stenosis.
     if (fits && one.kind !== 'stenosis' && one.kind !== 'length') return one;
-    return remeasure(measured, one) ?? (fits ? one : []);
+    const again = one.kind === 'evar' ? stentSizes(measured, vessel.evar) : remeasure(measured, one);
+    return again ?? (fits ? one : []);
   });
   vessel.readBack = undefined;
 }
@@ -104,11 +125,13 @@ export function followLine(): void {
     if (state.job) endIfDone(state.job);
     return;
   }
-  followed = line;
   const key = curveKey(line);
   const same = key === vessel.key && runsThrough(line, vessel.frames);
+  if (!same && vessel.key) carryLevels(line);
+  else if (!same && !vessel.readBack && !vessel.auto) rememberLine(line, { pts: [], bridges: [] });
+  followed = line;
+  drawn = { pts: Cpr.pts, bridges: Cpr.bridges };
   if (same && (state.job || !(vessel.readBack || vessel.Q.includes(undefined)))) return;
-  if (!same && vessel.key) dropLevels();
   // Reading a vessel back changes nothing in its file.
   if (!same && (vessel.key || !vessel.readBack)) saveSoon();
   const job = new LumenJob(volume, onCt(), framesOf(line, Cpr.bridges), vessel, Cpr.sec!.index);

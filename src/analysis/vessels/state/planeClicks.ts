@@ -79,14 +79,16 @@ function extend(to: PatientPoint): void {
   );
 }
 
-const TRACE_ANEW = 'Провести линию заново от этой точки? Измерения и правки контуров на ней пропадут.';
+const TRACE_ANEW = 'Провести линию заново от этой точки? Прежняя линия, измерения и правки контуров на ней пропадут.';
 
 function holdsWork(): boolean {
-  const { measures, readBack, Q } = current();
-  return measures.length > 0 || !!readBack?.length || Q.some((lumen) => lumen?.edited);
+  const { measures, readBack, Q, checked } = current();
+  return (
+    checked || Cpr.bridges.length > 0 || measures.length > 0 || !!readBack?.length || Q.some((lumen) => lumen?.edited)
+  );
 }
 
-/** The click may have been meant only to make the viewport active, and what goes with a line can't be brought back. */
+/** The click may have been meant only to make the viewport active. */
 async function traceAnew(point: PatientPoint): Promise<void> {
   const [stillOn, vessel] = [thisSession(), current()];
   if (!(await askConfirmation(TRACE_ANEW, 'Начать заново')) || !stillOn() || current() !== vessel) return;

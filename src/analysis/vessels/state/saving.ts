@@ -29,7 +29,18 @@ export function seriesMeta(): VesselsMeta {
 
 function toStored(vessel: VesselEntry): StoredVessel {
   const { name, sameAs, auto, group, checked, pts, bridges, measures, evar, readBack, Q } = vessel;
-  return { name, sameAs, auto, group, checked, pts, bridges, measures, evar, edits: readBack ?? editsOf(Q) };
+  return {
+    name,
+    sameAs,
+    auto,
+    group,
+    checked,
+    pts,
+    bridges,
+    measures,
+    evar,
+    edits: readBack?.length ? readBack : editsOf(Q),
+  };
 }
 
 function resultNow(): VesselsResult {

@@ -11,7 +11,8 @@ import { findVessels, SEARCH_TASK } from '../model/findVessels.ts';
 import { type ModelFailure, ModelRun } from '../model/modelRun.ts';
 import { type FoundVessel, TUBES } from '../model/tubes.ts';
 import { saveSoon } from './saving.ts';
-import { current, hasLine, newVessel, onCt, state, storeLine, vesselEvents } from './state.ts';
+import { current, hasLine, newVessel, onCt, state, vesselEvents } from './state.ts';
+import { rememberVessels } from './undo.ts';
 import { switchIn } from './vesselList.ts';
 
 const FAILURES: Record<ModelFailure, string> = {
@@ -41,7 +42,7 @@ function setProgress(text: string | null): void {
 
 /** Lines drawn by hand stay; those of an earlier search go. */
 async function takeFound(found: readonly FoundVessel[]): Promise<void> {
-  storeLine();
+  rememberVessels();
   const before = current();
   state.vessels = [
     ...found.map(({ name, pts, group }) => newVessel(T(name), { sameAs: T(name), pts, group, auto: true })),

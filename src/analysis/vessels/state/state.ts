@@ -6,12 +6,12 @@ import type { ContourEdit, StentPoints, StoredVessel, VesselsHistoryEntry } from
 import { T } from '../../../i18n/language.ts';
 import { Cpr, sectionStackOf } from '../../../reformat/curved/state.ts';
 import { isCt } from '../../../viewer/display/valueText.ts';
-import type { ContourStroke } from '../core/contour.ts';
 import type { Lumen, VesselLine } from '../core/line.ts';
 import type { LumenJob, Outlines } from '../core/lumenJob.ts';
 import type { LevelKind } from '../core/measures.ts';
 import { type GRAPHS, REGIONS, type RegionId } from '../core/names.ts';
 import type { MeasuredVessel } from '../core/part.ts';
+import type { UndoStep } from './undo.ts';
 
 /** While it is the current one, its points and bridges are edited in `Cpr`; `storeLine` brings them here. */
 export interface VesselEntry extends Omit<StoredVessel, 'edits'>, Outlines {
@@ -51,8 +51,7 @@ const atOpening = () => ({
   job: null as LumenJob | null,
   pending: null as PendingTool | null,
   nextClick: null as NextClick | null,
-  /** The last correction of a contour. */
-  undo: null as ContourStroke | null,
+  undo: [] as UndoStep[],
   region: 'free' as RegionId,
   /** Folded groups of the list. */
   closed: new Set<ListGroup>(['vein']),
@@ -77,7 +76,14 @@ export function resetState(on: boolean): void {
 }
 
 /** What has changed, for the panel. */
-export const vesselEvents = createEmitter<{ vessels: []; measures: []; tool: []; progress: []; renamed: [] }>();
+export const vesselEvents = createEmitter<{
+  vessels: [];
+  measures: [];
+  tool: [];
+  progress: [];
+  renamed: [];
+  undo: [];
+}>();
 
 export const current = (): VesselEntry => state.vessels[state.cur]!;
 export const hasLine = ({ pts }: VesselEntry): boolean => pts.length > 1;

@@ -17,6 +17,7 @@ import { finishedVessel } from './outlining.ts';
 import { changeLine, takeLeftButton } from './planeClicks.ts';
 import { saveSoon } from './saving.ts';
 import { current, type PendingTool, shownLine, state, type ToolKind, vesselEvents } from './state.ts';
+import { rememberVessels } from './undo.ts';
 
 const WHERE = {
   aneurysm: 'выше и ниже расширения',
@@ -72,15 +73,19 @@ function setMeasures(measures: VesselMeasure[]): void {
 }
 
 function addMeasure(made: VesselMeasure, told = made.line): void {
+  rememberVessels();
   setMeasures([...current().measures, made]);
   showStatus(told);
 }
 
-export const removeMeasure = (made: VesselMeasure): void =>
+export function removeMeasure(made: VesselMeasure): void {
+  rememberVessels();
   setMeasures(current().measures.filter((one) => one !== made));
+}
 
 export function clearMeasures(): void {
   setPending(null);
+  if (current().measures.length) rememberVessels();
   setMeasures([]);
   showStatus('Измерения сосуда убраны');
 }
@@ -92,6 +97,7 @@ export function measureAgain(): void {
 }
 
 export function setRegion(region: RegionId): void {
+  rememberVessels();
   state.region = region;
   vesselEvents.emit('vessels');
   measureAgain();
@@ -113,10 +119,9 @@ function shorten({ line }: MeasuredVessel, a: number, b: number): void {
     showStatus('Обрезать линию: нужны два разных уровня, линия не изменена');
     return;
   }
-  setMeasures([]);
   changeLine(
     shortened(Cpr.pts, pointOf(line, a), pointOf(line, b)),
-    'Линия укорочена: остался выбранный участок. Измерения на нём сделайте заново',
+    'Линия укорочена: остался выбранный участок с его измерениями',
   );
 }
 
@@ -132,6 +137,7 @@ function betweenLevels(vessel: MeasuredVessel, kind: LevelKind | 'keep', first: 
 }
 
 function setStentPoint(vessel: MeasuredVessel, id: keyof StentPoints, s: number): void {
+  rememberVessels();
   const { evar, measures } = current();
   evar[id] = s;
   const sizes = stentSizes(vessel, evar);

@@ -19,6 +19,7 @@ import {
   type VesselEntry,
   vesselEvents,
 } from './state.ts';
+import { rememberVessels } from './undo.ts';
 
 const switches = latestOnly();
 
@@ -26,7 +27,7 @@ const switches = latestOnly();
 export async function switchIn(index: number): Promise<void> {
   const [stillOn, isLatest] = [thisSession(), switches.begin()];
   // A click that was meant for the vessel before must not land on this one.
-  Object.assign(state, { cur: index, job: null, undo: null, nextClick: null, loading: true });
+  Object.assign(state, { cur: index, job: null, nextClick: null, loading: true });
   if (state.pending && 'first' in state.pending) state.pending.first = undefined;
   const { pts, bridges } = current();
   Object.assign(Cpr, { pts, bridges });
@@ -63,6 +64,7 @@ export async function addVessel(kind: 'new' | 'branch'): Promise<void> {
     showStatus('Сначала проведите сосуд, от которого идёт ветвь');
     return;
   }
+  rememberVessels();
   const switched = switchIn(state.vessels.push(newVessel(freeName())) - 1);
   if (kind === 'branch') awaitPlaneClick({ kind, from }, 'Ветвь: щёлкните по концу ветви в одном из трёх нижних окон');
   else awaitPlaneClick({ kind }, 'Новый сосуд: щёлкните по нему в одном из трёх нижних окон');
@@ -71,19 +73,22 @@ export async function addVessel(kind: 'new' | 'branch'): Promise<void> {
 
 export async function removeVessel(index: number): Promise<void> {
   const { cur, vessels } = state;
-  storeLine();
-  vessels.splice(index, 1);
+  rememberVessels();
+  const [removed] = vessels.splice(index, 1);
+  showStatus(`${removed!.name}: убран. Вернёт «Отменить последнее изменение»`);
   saveSoon();
   await switchIn(cur >= index && cur > 0 ? cur - 1 : cur);
 }
 
 export function renameVessel(vessel: VesselEntry, name: string): void {
+  rememberVessels();
   const given = name.trim();
   Object.assign(vessel, { name: given || T('Сосуд'), sameAs: given || undefined });
   saveSoon();
 }
 
 export function toggleChecked(vessel: VesselEntry): void {
+  rememberVessels();
   vessel.checked = !vessel.checked;
   vesselEvents.emit('vessels');
   saveSoon();

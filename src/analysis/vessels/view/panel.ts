@@ -8,9 +8,10 @@ import { cprLocateSection } from '../../../reformat/curved/levels.ts';
 import { drawAll } from '../../../viewer/display/redraw.ts';
 import { type LauncherIcon, launcherIcon } from '../../../viewer/launcher/icons.ts';
 import { GRAPHS, REGIONS, type RegionId, TOOLS } from '../core/names.ts';
-import { autoAgain, canUndo, undoContour } from '../state/contourEditing.ts';
+import { autoAgain } from '../state/contourEditing.ts';
 import { copyResults } from '../state/resultsText.ts';
 import { onCt, shownLine, state, type ToolKind, vesselEvents } from '../state/state.ts';
+import { canUndo, undoLast } from '../state/stepBack.ts';
 import { armTool, setRegion } from '../state/tools.ts';
 import { turnTo } from '../state/views.ts';
 import { box, button, choiceList, heading, note, refill, row } from './controls.ts';
@@ -29,7 +30,7 @@ function changingParts() {
     stent: box('vp-block'),
     section: box('vp-block vp-section'),
     locate: button('locate', 'Показать уровень на нижних снимках', cprLocateSection),
-    undo: button('undo', 'Отменить правку контура', undoContour),
+    undo: button('undo', 'Отменить последнее изменение', undoLast),
     graphs: box('vp-row vp-graph'),
     measures: box('vp-block vp-measures'),
     compare: box('vp-block vp-compare'),
@@ -190,5 +191,6 @@ vesselEvents.on('vessels', renderVessels);
 vesselEvents.on('measures', renderMeasures);
 vesselEvents.on('renamed', renderComparison);
 vesselEvents.on('tool', markWaitingTool);
+vesselEvents.on('undo', refreshSection);
 // Not the whole block: the doctor may be typing a name in it.
 vesselEvents.on('progress', () => panel?.vessels.querySelector('.vp-progress')?.replaceChildren(state.progress ?? ''));

@@ -10,6 +10,7 @@ import { comparison, isLaterStudy } from '../state/history.ts';
 import { saveSoon } from '../state/saving.ts';
 import { current, onCt, shownLumen, shownVessel, state, vesselEvents } from '../state/state.ts';
 import { removeMeasure } from '../state/tools.ts';
+import { rememberVessels } from '../state/undo.ts';
 import { showSection } from '../state/views.ts';
 import { box, button, choiceList, heading, note } from './controls.ts';
 
@@ -78,6 +79,7 @@ function comparisonRows(): HTMLElement {
 function vesselChoice({ vessels }: VesselsHistoryEntry, changed: () => void): HTMLElement {
   const names = [...new Set(vessels.map(({ name }) => name))];
   const choose = (i: number) => {
+    rememberVessels();
     current().sameAs = names[i - 1];
     saveSoon();
     changed();

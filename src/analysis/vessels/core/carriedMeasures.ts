@@ -1,0 +1,37 @@
+/** Measures stay at their places in the patient when their line is moved, extended or shortened. */
+
+import { distance } from '../../../base/geometry/vectors.ts';
+import type { PatientPoint } from '../../../base/records/points.ts';
+import type { StentPoints, VesselMeasure } from '../../../base/records/vessels.ts';
+import { leastBy, pointOf, type VesselLine } from './line.ts';
+
+/** A level farther beyond the line's end is no longer on it. */
+const BEYOND_MM = 2;
+
+/** A line that shares no point with the one before was drawn anew, perhaps along another vessel. */
+export const isSameVessel = (points: readonly PatientPoint[], before: readonly PatientPoint[]): boolean =>
+  points.some((point) => before.includes(point));
+
+/** Tells where on `line` a section of the line before lies. */
+export function carrier(before: VesselLine, line: VesselLine): (s: number) => number | undefined {
+  return (s) => {
+    const place = pointOf(before, s);
+    const away = (t: number) => distance(pointOf(line, t), place);
+    const nearest = leastBy([...line.idx.keys()], away)!;
+    const atEnd = nearest === 0 || nearest === line.idx.length - 1;
+    return atEnd && away(nearest) > BEYOND_MM ? undefined : nearest;
+  };
+}
+
+/** Without a curve key, so that it is made again on the new line's contours. Null when a level of it is gone. */
+export function carriedMeasure(made: VesselMeasure, carry: ReturnType<typeof carrier>): VesselMeasure | null {
+  const [from, to] = [carry(made.a), carry(made.b)];
+  if (from === undefined || to === undefined) return null;
+  const [at, first] = [made.at, made.first].map((s) => (s === undefined ? undefined : carry(s)));
+  return { ...made, a: Math.min(from, to), b: Math.max(from, to), at, first, key: '' };
+}
+
+export function carriedPoints(points: StentPoints, carry: ReturnType<typeof carrier>): StentPoints {
+  const carried = Object.entries(points).map(([id, s]) => [id, carry(s)] as const);
+  return Object.fromEntries(carried.filter(([, s]) => s !== undefined));
+}
