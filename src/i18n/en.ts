@@ -1243,6 +1243,7 @@ export const en = dictionary([
   ["Карты не строятся: порог не задан.", "No maps: no threshold is set."],
   ["Карты не строятся: порог по половине максимума на этой серии не определён. Выберите другой порог.", "No maps: half the maximum gives no threshold in this series. Choose another threshold."],
   ["Карты перфузии", "Perfusion maps"],
+  ["Карты перфузии не рассчитаны: сигнал мозга почти не меняется, прохождения контраста нет", "No perfusion maps: the brain’s signal hardly changes, no contrast passes"],
   ["Карты перфузии рассчитаны: {0} срезов", "Perfusion maps calculated: {0} slices"],
   ["Карты рассчитаны: MIP по всем фазам и время прихода контраста", "Maps calculated: temporal MIP and contrast arrival time"],
   ["Карты томографа", "Scanner maps"],

@@ -122,3 +122,14 @@ test('a moved head is corrected, and without an artery the doctor is asked for o
   await press(tool, 'Запомнить как умолчание');
   await tool.shows('#status', 'Не удалось запомнить');
 });
+
+test('a series through which no contrast passes gets no maps, and the doctor is told', async () => {
+  const phantom = ({ col, row, phase }: { col: number; row: number; phase: number }) =>
+    Math.hypot((col - 32) / 16, (row - 32) / 22) < 1 ? 1000 + ((phase >> 2) % 2) * (col > 40 ? 40 : 5) : 0;
+  const tool = await openProgram(
+    await startViewer({ series: [bolusSeries({ description: 'fMRI', slices: 2, rows: 64, cols: 64, phantom })] }),
+  );
+  await tool.shows('.step-hint', 'прохождения контраста нет');
+  await tool.shows('#status', 'прохождения контраста нет');
+  expect(await tool.run(({ allSeries }) => allSeries().filter(({ perfSource }) => perfSource).length)).toBe(0);
+});

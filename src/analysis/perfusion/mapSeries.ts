@@ -12,7 +12,7 @@ import { mapImage, mapSeries } from '../derivedMaps/records.ts';
 import { computeSteps, mapWindow, type PerfusionResult } from './core/maps.ts';
 import { MAPS, type MapKind, nameOf } from './core/settings.ts';
 import { groupOf, type PerfusionMap } from './group.ts';
-import { withTable } from './signal.ts';
+import { requireBolus, withTable } from './signal.ts';
 import { setDirty, state } from './state.ts';
 import { settingsOf } from './storedSettings.ts';
 import { showNewPixels } from './viewports.ts';
@@ -69,7 +69,10 @@ async function compute(source: SeriesRecord): Promise<PerfusionResult> {
   showStatus(`Расчёт карт перфузии: ${group.length} фаз…`);
   const tell = (k: number, slices: number) => Progress.set(TASK, LABEL, k, slices, `срез ${k + 1} из ${slices}`);
   try {
-    return await withTable(group, () => computeSteps(group, settings, tell));
+    return await withTable(group, async (table) => {
+      await requireBolus(group, table);
+      return computeSteps(group, settings, tell);
+    });
   } catch (error) {
     // The old maps stay, and may not be those of the settings.
     setDirty(state.dirty || !!group.perfMaps);

@@ -8,6 +8,7 @@ import { MAPS, nameOf } from './core/settings.ts';
 import { belongsTo, groupOf, type PerfusionMap, sourceOf } from './group.ts';
 import { runMotion } from './headMotion.ts';
 import { build } from './mapSeries.ts';
+import { requireBolus, withTable } from './signal.ts';
 import { NO_SERIES, state } from './state.ts';
 import { motionWanted, settingsOf } from './storedSettings.ts';
 import { layout } from './viewports.ts';
@@ -18,6 +19,7 @@ export type Stage = 'motion' | 'aif' | 'maps';
 export async function autoRun(source: SeriesRecord, onStage?: (stage: Stage) => void): Promise<boolean> {
   const group = groupOf(source);
   const settings = settingsOf(group);
+  await withTable(group, (table) => requireBolus(group, table));
   if (motionWanted() && !group.motion) {
     onStage?.('motion');
     // The progress line and the summary tell of a failure; the file's phases still give maps.

@@ -1,8 +1,9 @@
 /** The pixels of a DSC series while they are worked on. */
 import { withPinned } from '../../viewer/display/pixels/pixelCache.ts';
+import { Refusal } from '../../viewer/launcher/refusal.ts';
 import { type Brain, findBrain, pixelTable } from './core/brain.ts';
 import { type DscSliceTable, rows } from './core/sliceTable.ts';
-import { type BolusTiming, timing } from './core/timing.ts';
+import { type BolusTiming, hasBolus, timing } from './core/timing.ts';
 import type { DscGroup } from './group.ts';
 import { settingsOf } from './storedSettings.ts';
 
@@ -24,4 +25,11 @@ export async function survey(group: DscGroup, table: DscSliceTable): Promise<Sur
     group.perfBrain = { threshold, found: findBrain(pixelTable(table), threshold) };
   const brain = await group.perfBrain.found;
   return { ...brain, tm: timing(brain.curve, settings) };
+}
+
+/** An fMRI has the header of a perfusion series; only its signal tells that no contrast passed. */
+export async function requireBolus(group: DscGroup, table: DscSliceTable): Promise<void> {
+  const { curve } = await survey(group, table);
+  if (!hasBolus(curve))
+    throw new Refusal('Карты перфузии не рассчитаны: сигнал мозга почти не меняется, прохождения контраста нет');
 }

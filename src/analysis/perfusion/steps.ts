@@ -7,6 +7,7 @@ import { chartWhenRoi } from '../../viewer/charts/charts.ts';
 import { app } from '../../viewer/display/app.ts';
 import { toggleMaximize } from '../../viewer/display/grid/enlarging.ts';
 import { refreshUi } from '../../viewer/display/redraw.ts';
+import { Refusal } from '../../viewer/launcher/refusal.ts';
 import { mirrorStep } from '../../viewer/launcher/steps/mirrorStep.ts';
 import { regionStep } from '../../viewer/launcher/steps/regionStep.ts';
 import { enterTool, goToStep, markStep, setToolHint, toolStep } from '../../viewer/launcher/steps/stepColumn.ts';
@@ -107,7 +108,7 @@ export async function openPerfusion(series: SeriesRecord): Promise<void> {
     setToolHint(STAGES[stage]);
     showStatus(STAGES[stage]);
   }).catch((error: Error) => {
-    setToolHint(`Не удалось выполнить анализ: ${error.message}`);
+    setToolHint(error instanceof Refusal ? error.message : `Не удалось выполнить анализ: ${error.message}`);
     throw error;
   });
   await openPanel();

@@ -7,6 +7,7 @@ import { app } from '../display/app.ts';
 import { leaveModes } from '../display/modes.ts';
 import { refreshUi } from '../display/redraw.ts';
 import type { ProgramEntry } from './programEntry.ts';
+import { Refusal } from './refusal.ts';
 
 const programs = new Map<string, ProgramEntry>();
 
@@ -29,6 +30,7 @@ export async function runReported(work: () => unknown): Promise<void> {
   try {
     await work();
   } catch (error) {
+    if (error instanceof Refusal) return showStatus(error.message);
     console.error(error);
     showStatus('Не удалось выполнить анализ');
   }

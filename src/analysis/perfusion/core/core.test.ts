@@ -2,13 +2,13 @@ import { describe, expect, test } from 'vitest';
 import { bolusSignal, IN_BRAIN } from '../../../../test/studies/perfusion.ts';
 import type { ImageRecord } from '../../../base/records/images.ts';
 import { applyGrid, findArtery, findArteryAuto, mergeArteries, remeasure } from './arteries.ts';
-import { blur } from './brain.ts';
+import { blur, findBrain, pixelTable } from './brain.ts';
 import { gammaFit, reconvolve } from './fits.ts';
 import { computeSteps, mapWindow, type PerfusionResult } from './maps.ts';
 import { motionText } from './motionText.ts';
 import { DEFAULTS, type MapId, settingsFrom, storedText } from './settings.ts';
 import { rows, times } from './sliceTable.ts';
-import { timing } from './timing.ts';
+import { hasBolus, timing } from './timing.ts';
 
 const TE = 0.03;
 const STEP = 1.5;
@@ -158,6 +158,21 @@ test.each([
     { ...DEFAULTS, ...settings },
   );
   expect([skip, baseEnd, arrival, peak, end]).toEqual(expected);
+});
+
+test.each([
+  ['a bolus of a tenth', (phase: number) => bolusSignal(45, 55, phase), true],
+  [
+    'a weak one after bright first phases',
+    (phase: number) => bolusSignal(45, 55, phase) ** 0.6 * (phase ? 1 : 1.5),
+    true,
+  ],
+  ['activation of a percent', (phase: number) => 1000 + 10 * Math.sin(phase / 3), false],
+  ['the same after a bright first phase', (phase: number) => (phase ? 1000 + 10 * Math.sin(phase / 3) : 1500), false],
+  ['a slow drift', (phase: number) => 1000 - phase, false],
+])('%s: contrast passes or not', async (_, signal, expected) => {
+  const { curve } = await findBrain(pixelTable(rows(series((_x, _y, phase) => signal(phase), 4))), 10);
+  expect(hasBolus(curve)).toBe(expected);
 });
 
 test('an incomplete slice is left out, missing times are guessed, and an unread image fails the maps', async () => {

@@ -1,5 +1,6 @@
 /** When the bolus passes, and what it does to a pixel's signal. */
 import { clamp } from '../../../base/numbers.ts';
+import { upperMedian } from '../../../dicom/grouping/lists.ts';
 import type { Pixels } from './brain.ts';
 import { lowestAt, meanOf } from './curves.ts';
 import type { PerfusionSettings } from './settings.ts';
@@ -42,6 +43,20 @@ export function timing(
   peak = Math.max(peak, arrival);
   const end = clamp(settings.end ?? peak + Math.max(SHORTEST_DECAY, peak - arrival), arrival + 1, last);
   return { skip, baseEnd, arrival, peak, end, curve, b0, autoEnd: settings.end === null };
+}
+
+/**
+ * Contrast darkens the mean brain by at least this share. Without it, as in an fMRI, the signal stays within a percent
+ * or drifts slowly.
+ */
+const LEAST_FALL = 0.03;
+/** Bright phases before the steady state, as the smoothed curve holds them. */
+const UNSTEADY_PHASES = 3;
+
+/** Whether contrast passes at all. Most phases lie outside the bolus, so their median is the level that it falls from. */
+export function hasBolus(curve: readonly number[]): boolean {
+  const steady = curve.slice(UNSTEADY_PHASES);
+  return Math.min(...steady) < (1 - LEAST_FALL) * upperMedian(steady);
 }
 
 /** ΔR2* in 1/s; 0 where there is no signal. */
