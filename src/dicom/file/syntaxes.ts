@@ -31,5 +31,11 @@ export const COMPRESSED: ReadonlyMap<string, Compression> = new Map([
   ['1.2.840.10008.1.2.5', 'RLE'],
 ]);
 
+/** Compressed without any change of a pixel, whatever the file's content. */
+export const LOSSLESS: ReadonlySet<string> = new Set([
+  ...['57', '70', '80', '90', '201', '202'].map((kind) => `1.2.840.10008.1.2.4.${kind}`),
+  '1.2.840.10008.1.2.5',
+]);
+
 /** The others turn the colours into red, green and blue themselves. */
 export const KEEPS_COLOURS: ReadonlySet<Compression | undefined> = new Set(['RLE', 'JPEG lossless', 'JPEG-LS']);

@@ -1,7 +1,7 @@
 import { isClose } from '../../base/geometry/vectors.ts';
 import type { ImageRecord } from '../../base/records/images.ts';
 import { UNKNOWN_UID } from '../../base/records/images.ts';
-import { isOriginal } from './imageTypes.ts';
+import { isOriginal } from '../header/imageTypes.ts';
 import type { StackPart } from './repeats.ts';
 
 /** Equal on all images of all echoes of one acquisition. */

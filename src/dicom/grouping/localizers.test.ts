@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { privateBlock } from '../../../test/studies/elements.ts';
 import { grouped, told } from '../../../test/studies/grouped.ts';
 import type { SeriesDescription } from '../../../test/studies/study.ts';
 import type { SeriesRecord } from '../../base/records/series.ts';
@@ -40,7 +41,7 @@ const GE_SCOUT = {
 };
 
 /** GE writes a b-value into images that have nothing to do with diffusion. */
-const GE_B_0 = { '00431039': { vr: 'IS', value: [0, 0, 0, 0] } };
+const GE_B_0 = privateBlock('0043', 'GEMS_PARM_01', { 39: { vr: 'IS', value: [0, 0, 0, 0] } });
 
 /** Ranges as "start-end". */
 function ranges({ planRanges }: SeriesRecord): string {

@@ -4,7 +4,7 @@ import { centreOf, normalOf } from '../../base/geometry/imagePlane.ts';
 import { dot } from '../../base/geometry/vectors.ts';
 import type { ImageRecord } from '../../base/records/images.ts';
 import type { SeriesRecord } from '../../base/records/series.ts';
-import { isOriginal } from './imageTypes.ts';
+import { isOriginal } from '../header/imageTypes.ts';
 import { legacySeriesOrder } from './legacyOrder.ts';
 import { byInstance } from './order.ts';
 import { planRanges } from './planes.ts';

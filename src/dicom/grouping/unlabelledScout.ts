@@ -8,8 +8,8 @@ import { dot } from '../../base/geometry/vectors.ts';
 import { type ImageRecord, UNKNOWN_UID } from '../../base/records/images.ts';
 import type { Vector } from '../../base/records/points.ts';
 import type { SeriesRecord } from '../../base/records/series.ts';
+import { isOriginal } from '../header/imageTypes.ts';
 import { hasRecordedName } from '../recognising/recordedName.ts';
-import { isOriginal } from './imageTypes.ts';
 import { groupBy } from './lists.ts';
 
 const SHARED = [

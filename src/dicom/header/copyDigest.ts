@@ -4,6 +4,7 @@
  */
 import type { ImageRecord } from '../../base/records/images.ts';
 import { openDataSet } from '../file/dataSet.ts';
+import { isOriginal } from './imageTypes.ts';
 
 /** A slice that leans less than 45° is axial. */
 const AXIAL = Math.SQRT1_2;
@@ -48,9 +49,5 @@ export function mayBeCopied(image: ImageRecord): boolean {
   const { rowDir, colDir } = image;
   if (image.modality !== 'MR' || image.mrAcqType !== '2D' || image.frames !== 1 || !rowDir || !colDir) return false;
   const headwards = Math.abs(rowDir[0] * colDir[1] - rowDir[1] * colDir[0]);
-  return (
-    headwards >= AXIAL &&
-    /^ORIGINAL\\PRIMARY(\\|$)/.test(image.imageType) &&
-    SPINE.test(`${image.bodyPart} ${image.studyDesc}`)
-  );
+  return headwards >= AXIAL && isOriginal(image) && SPINE.test(`${image.bodyPart} ${image.studyDesc}`);
 }

@@ -3,7 +3,7 @@
 import type { DataSet } from 'dicom-parser';
 import type { ImageRecord } from '../../base/records/images.ts';
 import type { PatientPoint, Vector } from '../../base/records/points.ts';
-import { decimal, items, numAny, rescaleNumber, text } from '../file/fields.ts';
+import { type BinaryVr, decimal, items, numAny, rescaleNumber, text } from '../file/fields.ts';
 import { raiseDiffusionMap } from './adc.ts';
 import { spacingPair } from './placement.ts';
 import { quantitativeKind, quantitativeMapping } from './quantityMaps.ts';
@@ -43,6 +43,56 @@ export function firstFrame(file: ImageRecord, ds: DataSet): ImageRecord {
   return frame || shared ? describedFrame(file, [frame, shared], ds) : file;
 }
 
+/**
+ * Numbers that the programs ask for, by the tags that they have in a frame's groups: the standard's own, and those of
+ * single images, which converted files keep there.
+ */
+const SCAN_VALUES = {
+  repetitionTime: ['x00180080'],
+  flipAngle: ['x00181314'],
+  echoTime: ['x00189082', 'x00180081'],
+  echoNumber: ['x00180086'],
+  echoTrain: ['x00180091', 'x00189240'],
+  inversionTime: ['x00189079', 'x00180082'],
+  averages: ['x00180083'],
+  imagingFrequency: ['x00189098', 'x00180084'],
+  bandwidth: ['x00189095', 'x00180095'],
+  bValue: ['x00189087'],
+  temporalPosition: ['x00209128', 'x00200100'],
+  triggerTime: ['x00209153', 'x00181060'],
+  nominalInterval: ['x00209251', 'x00181062'],
+  heartRate: ['x00181088'],
+  cardiacPct: ['x00209241'],
+  kvp: ['x00180060'],
+  tubeCurrent: ['x00189330', 'x00181151'],
+  mAs: ['x00189332', 'x00181152'],
+} as const satisfies Partial<Record<keyof ImageRecord, readonly string[]>>;
+/** Where a file doesn't tell them, and they are not the usual ones. */
+const VRS: Readonly<Record<string, BinaryVr | 'DS'>> = {
+  x00209128: 'UL',
+  x00189240: 'US',
+  x00209241: 'FL',
+};
+type ScanValue = keyof typeof SCAN_VALUES;
+
+const allGroups = (source: DataSet | undefined): DataSet[] =>
+  Object.keys(source?.elements ?? {}).flatMap((tag) => items(source, tag));
+
+/** What the groups tell, whichever of them holds it. */
+function scanValues(groups: readonly DataSet[]): Partial<Pick<ImageRecord, ScanValue>> {
+  const found: Partial<Pick<ImageRecord, ScanValue>> = {};
+  for (const [field, tags] of Object.entries(SCAN_VALUES) as [ScanValue, readonly string[]][])
+    for (const tag of tags) {
+      const group = groups.find(({ elements }) => elements[tag]);
+      // By their numbers, the standard's own elements are binary; those of single images are texts.
+      const value = numAny(group, tag, VRS[tag] ?? (/^x00(18|20)9/.test(tag) ? 'FD' : 'DS'));
+      if (value === undefined) continue;
+      found[field] = value;
+      break;
+    }
+  return found;
+}
+
 /** `sources` are the frame's own groups and those of all frames: what the first lacks, the second tells. */
 function describedFrame(file: ImageRecord, sources: (DataSet | undefined)[], ds: DataSet): ImageRecord {
   const sequence = (tag: string) => sources.map((source) => items(source, tag)).find((found) => found.length) ?? [];
@@ -61,10 +111,7 @@ function describedFrame(file: ImageRecord, sources: (DataSet | undefined)[], ds:
     sliceThickness: numAny(measures, 'x00180050', 'DS') ?? file.sliceThickness,
     slope: rescaleNumber(transformation, 'x00281053') ?? file.slope,
     intercept: rescaleNumber(transformation, 'x00281052') ?? file.intercept,
-    bValue: numAny(group('x00189117'), 'x00189087', 'FD') ?? file.bValue,
-    echoTime: numAny(group('x00189114'), 'x00189082', 'FD') ?? file.echoTime,
-    temporalPosition: numAny(group('x00209111'), 'x00209128', 'UL') ?? file.temporalPosition,
-    triggerTime: numAny(group('x00189118'), 'x00209153', 'FD') ?? file.triggerTime,
+    ...scanValues(sources.flatMap(allGroups)),
     imageType: (type && text(type, 'x00089007').toUpperCase()) || file.imageType,
     complexComponent: (type && text(type, 'x00089208')) || file.complexComponent,
   };

@@ -1,10 +1,12 @@
 import { expect, test } from 'vitest';
 import { encodeDataSet, privateBlock } from '../../../test/studies/elements.ts';
 import { SYNTAXES } from '../../../test/studies/file.ts';
+import { grouped } from '../../../test/studies/grouped.ts';
 import { noDecoder, readImage, readImages } from '../../../test/studies/images.ts';
 import { makeStudy, type SeriesDescription } from '../../../test/studies/study.ts';
 import type { ImageRecord } from '../../base/records/images.ts';
 import { parseDicom } from '../parseDicom.ts';
+import { isDsc } from '../recognising/dynamics.ts';
 import { hasRecordedName } from '../recognising/recordedName.ts';
 
 const OWN = { meta: { ImplementationVersionName: 'QUILLORA' } };
@@ -45,8 +47,32 @@ test.each<[string, SeriesDescription, Partial<ImageRecord>]>([
     { modality: 'DX', spacing: 0.15, tags: { PixelSpacing: [0.15, 0.15], PixelSpacingCalibrationType: 'FIDUCIAL' } },
     { colSpacing: 0.15, onDetector: false },
   ],
-  ['GE b-value', { tags: { '00431039': { vr: 'IS', value: [1000001000, 8, 0, 0] } } }, { bValue: 1000 }],
-  ['Philips b-value', { syntax: 'big endian', tags: { '20011003': { vr: 'FL', value: 800 } } }, { bValue: 800 }],
+  [
+    'GE b-value',
+    { tags: privateBlock('0043', 'GEMS_PARM_01', { 39: { vr: 'IS', value: [1000001000, 8, 0, 0] } }) },
+    { bValue: 1000 },
+  ],
+  [
+    'Philips b-value',
+    { syntax: 'big endian', tags: privateBlock('2001', 'Philips Imaging DD 001', { '03': { vr: 'FL', value: 800 } }) },
+    { bValue: 800 },
+  ],
+  [
+    'UIH b-value',
+    { tags: { Manufacturer: 'UIH', ...privateBlock('0065', 'UIH', { '09': { vr: 'FD', value: 600 } }) } },
+    { bValue: 600 },
+  ],
+  [
+    'nothing in what another maker keeps under the same numbers',
+    {
+      tags: {
+        ...privateBlock('0019', 'HMC', { '0C': { vr: 'LO', value: '2DFSE' }, '8A': { vr: 'LO', value: '7' } }),
+        ...privateBlock('0043', 'HMC', { '39': { vr: 'IS', value: 500 } }),
+      },
+    },
+    { bValue: undefined, gain: '' },
+  ],
+  ['a field in gauss', { tags: { MagneticFieldStrength: 15000 } }, { field: 1.5 }],
   [
     'GE private blocks wherever they lie',
     {
@@ -125,6 +151,39 @@ test.each<[string, SeriesDescription, Partial<ImageRecord>]>([
   expect(await readImage(series)).toMatchObject(expected);
 });
 
+const PACKED = { meta: { TransferSyntaxUID: SYNTAXES.RLE } };
+
+test.each<[string, SeriesDescription, string]>([
+  [
+    'compressed by an archive',
+    { ...PACKED, tags: { ImageType: 'DERIVED\\SECONDARY\\M\\NORM' } },
+    'ORIGINAL\\PRIMARY\\M\\NORM',
+  ],
+  [
+    'unpacked again',
+    { tags: { ImageType: 'DERIVED\\PRIMARY', DerivationDescription: 'Lossless JPEG compression, selection value 1' } },
+    'ORIGINAL\\PRIMARY',
+  ],
+  ['a reformat', { ...PACKED, tags: { ImageType: 'DERIVED\\SECONDARY\\MPR' } }, 'DERIVED\\SECONDARY\\MPR'],
+  [
+    'a mean that was compressed later',
+    { ...PACKED, tags: { ImageType: 'DERIVED\\SECONDARY', DerivationDescription: 'Lossless compression [Mean of 3]' } },
+    'DERIVED\\SECONDARY',
+  ],
+  [
+    'changed by its compression',
+    { ...PACKED, tags: { ImageType: 'DERIVED\\SECONDARY', LossyImageCompression: '01' } },
+    'DERIVED\\SECONDARY',
+  ],
+  [
+    'a captured screen',
+    { ...PACKED, tags: { ImageType: 'DERIVED\\SECONDARY', SOPClassUID: '1.2.840.10008.5.1.4.1.1.7' } },
+    'DERIVED\\SECONDARY',
+  ],
+])('only an image that was computed from others is derived: %s', async (_, series, imageType) => {
+  expect((await readImage(series)).imageType).toBe(imageType);
+});
+
 test('every frame of an enhanced file is an image with values of its own', async () => {
   const series: SeriesDescription = {
     layout: 'enhanced',
@@ -161,6 +220,36 @@ test('every frame of an enhanced file is an image with values of its own', async
   // One frame is not described: the file shows its first frame and says how many it has.
   const images = await readImages({ ...series, tags: { NumberOfFrames: 5 } });
   expect(images.map(({ frames, frameIndex, siblings }) => [frames, frameIndex, siblings])).toEqual([[5, 0, undefined]]);
+});
+
+test.each<[string, SeriesDescription['sharedGroups']]>([
+  [
+    'groups of their own',
+    {
+      MRTimingAndRelatedParametersSequence: [{ RepetitionTime: 1500, FlipAngle: 60 }],
+      MRModifierSequence: [{ InversionTimes: 900 }],
+      MRImagingModifierSequence: [{ TransmitterFrequency: 123.2 }],
+      MREchoSequence: [{ EffectiveEchoTime: 30 }],
+    },
+  ],
+  [
+    'the attributes that a conversion kept',
+    {
+      UnassignedSharedConvertedAttributesSequence: [
+        { RepetitionTime: 1500, FlipAngle: 60, InversionTime: 900, ImagingFrequency: 123.2, EchoTime: 30 },
+      ],
+    },
+  ],
+])('an enhanced file tells how it was scanned in %s', async (_, sharedGroups) => {
+  const series = await grouped([{ layout: 'enhanced', slices: 2, phases: 20, phaseSeconds: 1.5, sharedGroups }]);
+  expect(series[0]!.images[0]).toMatchObject({
+    repetitionTime: 1500,
+    flipAngle: 60,
+    inversionTime: 900,
+    imagingFrequency: 123.2,
+    echoTime: 30,
+  });
+  expect(series.every(isDsc)).toBe(true);
 });
 
 test('a file that describes its only frame is one image with the values of that frame', async () => {

@@ -6,8 +6,18 @@ import { descriptionOf, dicomText, patientNameOf } from '../file/dicomText.ts';
 import { binary, integer, items, num, numAny, rescaleNumber, text, texts } from '../file/fields.ts';
 import { COMPRESSED, IMPLICIT, UNCOMPRESSED } from '../file/syntaxes.ts';
 import { diffusionMap } from './adc.ts';
+import { tesla } from './fieldStrength.ts';
+import { typeBeforeCompression } from './imageTypes.ts';
 import { placeOf, spacingOf } from './placement.ts';
-import { bValueOf, flowTags, gainOf, geMrComponent, gePulseSequenceName, isGe } from './privateFields.ts';
+import {
+  bValueOf,
+  flowTags,
+  gainOf,
+  geMrComponent,
+  gePulseSequenceName,
+  isGe,
+  philipsScaleSlope,
+} from './privateFields.ts';
 import { quantitativeKind, quantitativeMapping } from './quantityMaps.ts';
 import { radiographInfo } from './radiograph.ts';
 import { seriesClock } from './seriesClock.ts';
@@ -19,6 +29,7 @@ const REAL_WORLD_VALUES = 'x00409096';
 
 export function readHeader(ds: DataSet, filePath: string, rows: number, cols: number): ImageRecord {
   const record = readFields(ds, filePath, rows, cols);
+  if (!quantitativeKind(record)) record.imageType = typeBeforeCompression(ds, record);
   Object.assign(record, diffusionMap(record.seriesDesc));
   markOwnMaps(record, ds);
   const types = record.imageType.split('\\');
@@ -37,6 +48,7 @@ function readFields(ds: DataSet, filePath: string, rows: number, cols: number): 
   const modality = text(ds, 'x00080060');
   const manufacturer = text(ds, 'x00080070');
   const ge = modality === 'MR' && isGe(manufacturer);
+  const field = num(ds, 'x00180087');
   const paddingVr = binary(ds, 'x00280103', 'US') === 1 ? 'SS' : 'US';
   return {
     filePath,
@@ -117,7 +129,7 @@ function readFields(ds: DataSet, filePath: string, rows: number, cols: number): 
     averages: num(ds, 'x00180083'),
     imagingFrequency: num(ds, 'x00180084'),
     echoNumber: integer(ds, 'x00180086'),
-    field: num(ds, 'x00180087'),
+    field: field && tesla(field),
     echoTrain: integer(ds, 'x00180091'),
     bandwidth: num(ds, 'x00180095'),
     triggerTime: num(ds, 'x00181060'),
@@ -132,7 +144,7 @@ function readFields(ds: DataSet, filePath: string, rows: number, cols: number): 
     complexComponent: text(ds, 'x00089208'),
     geComponent: ge ? geMrComponent(ds) : undefined,
     gain: gainOf(ds),
-    scaleSlope: ds.elements.x2005100e?.length === 4 ? binary(ds, 'x2005100e', 'FL') : undefined,
+    scaleSlope: philipsScaleSlope(ds),
     flow: flowTags(ds),
 
     kvp: num(ds, 'x00180060'),

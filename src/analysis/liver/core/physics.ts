@@ -1,6 +1,7 @@
 /** The physical rules of fat and iron in the liver. Echo times are in ms, fields in tesla, fractions in percent. */
 import { clamp } from '../../../base/numbers.ts';
 import type { ImageRecord } from '../../../base/records/images.ts';
+import { tesla } from '../../../dicom/header/fieldStrength.ts';
 
 /** The proton's gyromagnetic ratio, MHz per tesla. */
 export const GAMMA = 42.577;
@@ -10,9 +11,6 @@ export const SHIFTED = 37;
 export const HIGH_DECAY = (field: number): number => (field > 2.5 ? 110 : 60);
 /** Above this R2*, 1/s, a multi-echo fat fraction is not graded. */
 export const r2Limit = (field: number): number => (field > 2.5 ? 450 : 300);
-
-/** Some scanners write the field in gauss. */
-export const tesla = (value: number): number => (value > 20 ? value / 10_000 : value);
 
 /** 0 when unknown. The frequency goes first: the field tag is often rounded, 3 for a magnet of 2.89 T. */
 export function fieldOf({ imagingFrequency = 0, field }: Pick<ImageRecord, 'imagingFrequency' | 'field'>): number {

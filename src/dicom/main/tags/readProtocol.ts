@@ -1,5 +1,6 @@
 import type { ProtocolRow } from '../../../base/records/headers.ts';
 import { openDataSet } from '../../file/dataSet.ts';
+import { tesla } from '../../header/fieldStrength.ts';
 import { decoded, OPTIONS, SEQUENCES, VARIANTS } from './scanCodes.ts';
 import { nice, numberOf, type ScanValues, scanValues } from './scanValues.ts';
 
@@ -71,11 +72,12 @@ const isGe = ({ get }: ScanValues) => /GE/i.test(get('0008,0070'));
 const isSiemens = ({ get }: ScanValues) => /SIEMENS/i.test(get('0008,0070'));
 
 function scanner(values: ScanValues): ProtocolRow[] {
-  const { rows, text, number } = section('Аппарат', values);
+  const { rows, add, text, number } = section('Аппарат', values);
   const { get } = values;
   text('Производитель', get('0008,0070'));
   text('Модель', get('0008,1090'));
-  number('Поле', '0018,0087', 'tesla');
+  const field = numberOf(get('0018,0087'));
+  add('Поле', field === undefined ? '' : nice(tesla(field)), 'tesla');
   text('Версия ПО', get('0018,1020'));
   text('Ядро', get('0018,0085'));
   number('Частота', '0018,0084', 'megahertz');

@@ -2,11 +2,11 @@
 
 import { hasPatientPlane, normalOf } from '../../../base/geometry/imagePlane.ts';
 import { type ImageRecord, UNKNOWN_UID } from '../../../base/records/images.ts';
+import { isOriginal } from '../../../dicom/header/imageTypes.ts';
 import { recordedSeriesName } from '../../display/names.ts';
 import { blockName } from './blockNames.ts';
 
 const COMPUTED = /LOCALIZER|PROJECTION|MIP|DIFFUSION|PERFUSION|SUBTRACT|MOSAIC|ANGIO|VELOCITY/;
-const ORIGINAL = /^ORIGINAL\\PRIMARY(?:\\|$)/;
 
 /** One plain slice as it was scanned, at most 45° from axial. */
 function isAxialSlice(image: ImageRecord): boolean {
@@ -22,7 +22,7 @@ function isAxialSlice(image: ImageRecord): boolean {
     !image.isAdc &&
     moments.every((moment) => moment === undefined) &&
     (!mrAcqType || mrAcqType === '2D') &&
-    ORIGINAL.test(imageType) &&
+    isOriginal(image) &&
     !COMPUTED.test(imageType) &&
     rows > 1 &&
     cols > 1 &&

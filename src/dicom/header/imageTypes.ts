@@ -1,0 +1,43 @@
+/** Whether the scanner took an image, or a program computed it from others. */
+import type { DataSet } from 'dicom-parser';
+import type { ImageRecord } from '../../base/records/images.ts';
+import { items, text } from '../file/fields.ts';
+import { LOSSLESS } from '../file/syntaxes.ts';
+
+/** As the scanner took it, not computed from other images. */
+export function isOriginal({ imageType }: Pick<ImageRecord, 'imageType'>): boolean {
+  return /^ORIGINAL\\PRIMARY(\\|$)/.test(imageType);
+}
+
+/** A picture of a screen or of paper, whatever modality it names. Its values measure nothing. */
+export const isSecondaryCapture = (sopClass: string): boolean =>
+  /^1\.2\.840\.10008\.5\.1\.4\.1\.1\.7(\.\d)?$/.test(sopClass);
+
+/** Values of the type that only computed images have. */
+const COMPUTED =
+  /ADC|FRAC|TRACE|CALC|COMP|SYNTH|MPR|CPR|REFORMAT|RESAMPL|PROJECTION|MIP|SUB|ADDITION|MEAN|AVERAGE|MAP|RATIO|CB[FV]|MTT|TTP|TMAX|ARRIVAL|DERIVED|SCREEN|FUS(ED|ION)|^(FA|FF|PDFF|R2|R2\*|T2\*)$/;
+/** An earlier derivation follows in brackets. */
+const COMPRESSED_ONLY = /^[^[]*\b(lossless|reversible)\b[^[]*$/i;
+/** "Uncompressed predecessor" and "Full fidelity image". */
+const COMPRESSION_CODES = ['121320', '121327'];
+
+/**
+ * Some archives call an image derived because they compressed it. As long as no pixel changed it is still what the
+ * scanner took, and gets the type that it had then.
+ */
+export function typeBeforeCompression(
+  ds: DataSet,
+  { imageType, sopClass, transferSyntax }: Pick<ImageRecord, 'imageType' | 'sopClass' | 'transferSyntax'>,
+): string {
+  const [origin, purpose, ...kinds] = imageType.split('\\').map((value) => value.trim());
+  const lossy = text(ds, 'x00282110') === '01';
+  if (origin !== 'DERIVED' || lossy || isSecondaryCapture(sopClass) || kinds.some((kind) => COMPUTED.test(kind)))
+    return imageType;
+  const description = text(ds, 'x00082111');
+  const sources = items(ds, 'x00082112');
+  const reasons = [...items(ds, 'x00089215'), ...sources.flatMap((source) => items(source, 'x0040a170'))];
+  const told = description ? COMPRESSED_ONLY.test(description) : reasons.length > 0;
+  const untold = !description && !sources.length && purpose === 'SECONDARY' && LOSSLESS.has(transferSyntax);
+  const contradicted = reasons.some((reason) => !COMPRESSION_CODES.includes(text(reason, 'x00080100')));
+  return (told || untold) && !contradicted ? ['ORIGINAL', 'PRIMARY', ...kinds].join('\\') : imageType;
+}
