@@ -1,7 +1,7 @@
 import type { SeriesRecord } from '../../base/records/series.ts';
+import { isCt } from '../../dicom/header/imageTypes.ts';
 import { addCommands, type Command } from '../../kit/commands/commands.ts';
 import { use } from '../../kit/registry.ts';
-import { isCt } from '../../viewer/display/valueText.ts';
 import type { ProgramEntry } from '../../viewer/launcher/programEntry.ts';
 import { runReported } from '../../viewer/launcher/programs.ts';
 import { bestVolume } from '../../viewer/launcher/seriesChoice.ts';

@@ -19,6 +19,7 @@ import { rotationParts } from './rotation.ts';
 /** With more planes than these, a series is no set of stacks but a turn or a set of pictures. */
 const MOST_PLANES = 3;
 const MOST_OF_A_SET = 4;
+const MOST_APART = 24;
 
 export function planeParts(series: SeriesRecord): SeriesRecord[] {
   const planes = [...groupBy(series.images, planeKey).values()];
@@ -81,9 +82,9 @@ function dixonComponent({ images }: StackPart): string | undefined {
 function link(records: SeriesRecord[], parts: StackPart[]): void {
   const { kind } = parts[0]!;
   if (kind === 'part') {
-    // Parts that only have a number stay apart.
+    // Parts that only have a number stay apart, unless they would fill the list of series by themselves.
     const named = records.every(({ partLabel }) => partLabel && !/^часть \d/.test(partLabel));
-    if (named) for (const record of records) record.repeatGroup = records;
+    if (named || records.length > MOST_APART) for (const record of records) record.repeatGroup = records;
   } else if (kind === 'b') {
     for (const record of records) {
       const { bValue } = record.images[0]!;

@@ -7,7 +7,7 @@ import { binary, integer, items, num, numAny, rescaleNumber, text, texts } from 
 import { COMPRESSED, IMPLICIT, UNCOMPRESSED } from '../file/syntaxes.ts';
 import { diffusionMap } from './adc.ts';
 import { tesla } from './fieldStrength.ts';
-import { typeBeforeCompression } from './imageTypes.ts';
+import { isSegmentation, typeBeforeCompression } from './imageTypes.ts';
 import { placeOf, spacingOf } from './placement.ts';
 import {
   bValueOf,
@@ -45,6 +45,7 @@ export function readHeader(ds: DataSet, filePath: string, rows: number, cols: nu
 
 function readFields(ds: DataSet, filePath: string, rows: number, cols: number): ImageRecord {
   const transferSyntax = text(ds, 'x00020010') || IMPLICIT;
+  const sopClass = text(ds, 'x00080016');
   const modality = text(ds, 'x00080060');
   const manufacturer = text(ds, 'x00080070');
   const ge = modality === 'MR' && isGe(manufacturer);
@@ -54,11 +55,12 @@ function readFields(ds: DataSet, filePath: string, rows: number, cols: number): 
     filePath,
     frameIndex: 0,
     frames: integer(ds, 'x00280008') || 1,
-    sopClass: text(ds, 'x00080016'),
+    sopClass,
     sopUid: text(ds, 'x00080018'),
     acquisitionUid: text(ds, 'x00080017'),
     transferSyntax,
-    supported: UNCOMPRESSED.has(transferSyntax) || COMPRESSED.has(transferSyntax),
+    supported:
+      !isSegmentation({ sopClass, modality }) && (UNCOMPRESSED.has(transferSyntax) || COMPRESSED.has(transferSyntax)),
 
     patientName: patientNameOf(ds),
     patientBirth: text(ds, 'x00100030'),

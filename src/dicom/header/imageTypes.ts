@@ -13,6 +13,14 @@ export function isOriginal({ imageType }: Pick<ImageRecord, 'imageType'>): boole
 export const isSecondaryCapture = (sopClass: string): boolean =>
   /^1\.2\.840\.10008\.5\.1\.4\.1\.1\.7(\.\d)?$/.test(sopClass);
 
+/** Marks where structures lie in other images; it has pixels, but nothing to look at by itself. */
+export const isSegmentation = ({ sopClass, modality }: Pick<ImageRecord, 'sopClass' | 'modality'>): boolean =>
+  modality === 'SEG' || sopClass.startsWith('1.2.840.10008.5.1.4.1.1.66.');
+
+/** In Hounsfield units. A captured screen keeps the modality of what it shows, but has grey levels. */
+export const isCt = ({ modality, sopClass }: Pick<ImageRecord, 'modality' | 'sopClass'>): boolean =>
+  modality === 'CT' && !isSecondaryCapture(sopClass);
+
 /** Values of the type that only computed images have. */
 const COMPUTED =
   /ADC|FRAC|TRACE|CALC|COMP|SYNTH|MPR|CPR|REFORMAT|RESAMPL|PROJECTION|MIP|SUB|ADDITION|MEAN|AVERAGE|MAP|RATIO|CB[FV]|MTT|TTP|TMAX|ARRIVAL|DERIVED|SCREEN|FUS(ED|ION)|^(FA|FF|PDFF|R2|R2\*|T2\*)$/;

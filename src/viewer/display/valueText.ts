@@ -1,12 +1,11 @@
 /** What one pixel of an image says. */
 
 import type { ImageRecord } from '../../base/records/images.ts';
+import { isCt } from '../../dicom/header/imageTypes.ts';
 import { OUTSIDE_BELOW } from '../../dicom/pixels/values.ts';
 import { fmtVal } from '../../kit/wording/numbers.ts';
 
 export const ADC_UNIT = '×10⁻⁶ мм²/с';
-
-export const isCt = ({ modality }: Pick<ImageRecord, 'modality'>): boolean => modality === 'CT';
 
 export const isEadc = ({ isEadc, imageType }: Pick<ImageRecord, 'isEadc' | 'imageType'>): boolean =>
   isEadc || imageType.includes('EADC');

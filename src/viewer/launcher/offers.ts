@@ -1,10 +1,10 @@
 /** What can be computed from a series: the one list behind the analysis menu, the analysis card and the mode bar. */
 import type { SeriesRecord } from '../../base/records/series.ts';
+import { isCt } from '../../dicom/header/imageTypes.ts';
 import { isPerfusion } from '../../dicom/recognising/dynamics.ts';
 import { isAdcSeries } from '../../dicom/recognising/seriesRole.ts';
 import { app } from '../display/app.ts';
 import { refreshUi } from '../display/redraw.ts';
-import { isCt } from '../display/valueText.ts';
 import { type AnalysisItem, SERIES_KINDS, type SeriesKind, type SeriesTests } from './programEntry.ts';
 import { allPrograms, runReported } from './programs.ts';
 import { CHART_OFFERS, CURVE_OFFER, spreadOffers } from './viewerOffers.ts';

@@ -29,11 +29,12 @@ export function cineOf(series: SeriesRecord): PlacedImage[] | null {
   return images.sort((a, b) => a.triggerTime! - b.triggerTime! || a.instanceNumber - b.instanceNumber);
 }
 
+// A coil of 64 channels is no view: "64ch".
 // no-i18n
 const NAMED_VIEWS = [
-  ['4ch', /4\s*-?\s*(ch|кам)|hla/i],
-  ['2ch', /2\s*-?\s*(ch|кам)|vla/i],
-  ['3ch', /3\s*-?\s*(ch|кам)|lvot/i],
+  ['4ch', /(?<!\d)4\s*-?\s*(ch|кам)|hla/i],
+  ['2ch', /(?<!\d)2\s*-?\s*(ch|кам)|vla/i],
+  ['3ch', /(?<!\d)3\s*-?\s*(ch|кам)|lvot/i],
 ] as const;
 
 export const namedView = (description: string): LongAxisView =>

@@ -3,9 +3,9 @@
 import { createEmitter } from '../../../base/events.ts';
 import type { PatientPoint } from '../../../base/records/points.ts';
 import type { ContourEdit, StentPoints, StoredVessel, VesselsHistoryEntry } from '../../../base/records/vessels.ts';
+import { isCt } from '../../../dicom/header/imageTypes.ts';
 import { T } from '../../../i18n/language.ts';
 import { Cpr, sectionStackOf } from '../../../reformat/curved/state.ts';
-import { isCt } from '../../../viewer/display/valueText.ts';
 import type { Lumen, VesselLine } from '../core/line.ts';
 import type { LumenJob, Outlines } from '../core/lumenJob.ts';
 import type { LevelKind } from '../core/measures.ts';

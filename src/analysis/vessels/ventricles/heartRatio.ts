@@ -2,6 +2,7 @@
 
 import type { SeriesRecord } from '../../../base/records/series.ts';
 import type { Volume } from '../../../base/records/volumes.ts';
+import { isCt } from '../../../dicom/header/imageTypes.ts';
 import { Progress } from '../../../kit/progress/progress.ts';
 import { FAILED } from '../../../kit/progress/tasks.ts';
 import { showStatus } from '../../../kit/status/status.ts';
@@ -11,7 +12,6 @@ import { app } from '../../../viewer/display/app.ts';
 import { leaveModes } from '../../../viewer/display/modes.ts';
 import { seriesVolume } from '../../../viewer/display/pixels/seriesVolume.ts';
 import { drawAll } from '../../../viewer/display/redraw.ts';
-import { isCt } from '../../../viewer/display/valueText.ts';
 import type { Viewport } from '../../../viewer/display/viewport.ts';
 import { commit } from '../../../viewer/measurements/commit.ts';
 import { measureKeyOf } from '../../../viewer/measurements/lists/viewportLists.ts';

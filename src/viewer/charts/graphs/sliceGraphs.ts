@@ -1,11 +1,12 @@
 /** The graphs of one slice: the profile along a line and the histogram of a region. */
 import type { ImageRecord } from '../../../base/records/images.ts';
 import type { Measurement } from '../../../base/records/measurements.ts';
+import { isCt } from '../../../dicom/header/imageTypes.ts';
 import { T } from '../../../i18n/language.ts';
 import { el } from '../../../kit/dom.ts';
 import { fmtVal } from '../../../kit/wording/numbers.ts';
 import { app } from '../../display/app.ts';
-import { ADC_UNIT, isCt } from '../../display/valueText.ts';
+import { ADC_UNIT } from '../../display/valueText.ts';
 import type { Viewport } from '../../display/viewport.ts';
 import { measuresHere } from '../../measurements/lists/viewportLists.ts';
 import { fmtLen, mmDist } from '../../measurements/shapes/millimetres.ts';

@@ -3,6 +3,7 @@
 import type { ImageRecord } from '../../../base/records/images.ts';
 import type { ViewState } from '../../../base/records/views.ts';
 import { adcInDoubt } from '../../../dicom/header/adc.ts';
+import { isCt } from '../../../dicom/header/imageTypes.ts';
 import { xrayDisplay } from '../../../dicom/header/xrayDisplay.ts';
 import { percentiles } from '../../../dicom/painting/percentiles.ts';
 import type { Viewport } from '../viewport.ts';
@@ -37,7 +38,7 @@ function levelsOf(image: ImageRecord | null, id: string): Found {
   if (kind === 'ct') return ctLevels(key);
   if (image && adcInDoubt(image)) return 'wait';
   if (id === 'file' && image?.windowFromFile) return { ww: image.windowWidth!, wc: image.windowCenter! };
-  if (id === 'file' && image?.modality === 'CT') return ctLevels(ctGuess(image));
+  if (id === 'file' && image && isCt(image)) return ctLevels(ctGuess(image));
   return image?.pixels ? automaticLevels(image, image.pixels, id) : 'wait';
 }
 

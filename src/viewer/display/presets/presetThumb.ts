@@ -1,6 +1,7 @@
 /** The little pictures in the list of presets: the viewport's own slice as each preset would show it. */
 
 import type { ImageRecord } from '../../../base/records/images.ts';
+import { isCt } from '../../../dicom/header/imageTypes.ts';
 import { xrayTone } from '../../../dicom/header/xrayDisplay.ts';
 import { isInverted } from '../../../dicom/painting/paintImage.ts';
 import { percentiles } from '../../../dicom/painting/percentiles.ts';
@@ -19,7 +20,7 @@ function bodyBox(image: ImageRecord, pixels: ArrayLike<number>): Box {
   const kept = bodies.get(image);
   if (kept) return kept;
   const { cols, rows, min } = image;
-  const floor = image.modality === 'CT' ? AIR_HU : min + 0.12 * (percentiles(pixels, [0.99])[0]! - min);
+  const floor = isCt(image) ? AIR_HU : min + 0.12 * (percentiles(pixels, [0.99])[0]! - min);
   let [left, top, right, bottom] = [cols, rows, -1, -1];
   for (let y = 0; y < rows; y += 2) {
     for (let x = 0; x < cols; x += 2) {

@@ -4,6 +4,7 @@ import { toImage } from '../../../base/geometry/viewTransform.ts';
 import type { ImageRecord } from '../../../base/records/images.ts';
 import type { ImagePoint } from '../../../base/records/points.ts';
 import type { ViewTransform } from '../../../base/records/views.ts';
+import { isCt } from '../../../dicom/header/imageTypes.ts';
 import type { Viewport } from '../../display/viewport.ts';
 
 export interface Hint {
@@ -72,11 +73,11 @@ export function judge(
   const spot = samples(image, centre, radius, Math.max(1, Math.floor(radius / 6)), true).sort((a, b) => a - b);
   if (spot.length < FEWEST) return null;
   const median = spot[Math.floor(spot.length / 2)]!;
-  const isCt = image.modality === 'CT';
+  const ct = isCt(image);
   if (share(spot, (value) => value > hi) >= CUT_OFF)
-    return isCt && median >= BONE && hi < BONE_WINDOW_TOP ? HINTS.hiBone : HINTS.hi;
+    return ct && median >= BONE && hi < BONE_WINDOW_TOP ? HINTS.hiBone : HINTS.hi;
   if (share(spot, (value) => value < lo) < CUT_OFF) return null;
-  if (!isCt) {
+  if (!ct) {
     const least = image.min ?? 0;
     const range = (image.max ?? spot.at(-1)!) - least;
     return median < least + BACKGROUND * range ? null : HINTS.lo;

@@ -46,7 +46,7 @@ export function plainStudy(study: StudyRecord, grid?: string): void {
   }
   const all = mainFirst(study.series);
   const main = all.filter((series) => !auxiliarySeries(series));
-  const preferred = main.length ? main : study.series.filter(({ localizer }) => !localizer);
+  const preferred = main.length ? main : all.filter(({ localizer }) => !localizer);
   const series = grid || !preferred.length ? all : preferred;
   layOut(
     grid ?? (several && preferred.length > 1 ? '1x2' : '1x1'),

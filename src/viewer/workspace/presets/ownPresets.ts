@@ -1,5 +1,6 @@
 /** The doctor's own brightness presets: kept, listed, applied by number, forgotten. */
 
+import { isCt } from '../../../dicom/header/imageTypes.ts';
 import { percentiles } from '../../../dicom/painting/percentiles.ts';
 import { T } from '../../../i18n/language.ts';
 import { addCommands } from '../../../kit/commands/commands.ts';
@@ -26,7 +27,10 @@ import { canSaveXrayWindow, updateXrayPresets } from './xrayPresets.ts';
 const SLOTS = [1, 2, 3, 4, 5] as const;
 const NOT_KEPT = 'Не удалось сохранить: хранилище окна не приняло запись';
 
-const isCt = () => app.active?.series?.images[0]?.modality === 'CT';
+const onCt = () => {
+  const [first] = app.active?.series?.images ?? [];
+  return !!first && isCt(first);
+};
 const levels = ({ wc, ww }: { wc: number; ww: number }) => `${Math.round(wc)}/${Math.round(ww)}`;
 const withKey = (text: string, slot: number) => [text, hotkeys.label(`wlUser${slot}`)].filter(Boolean).join(' · ');
 const keyName = (slot: number) => hotkeys.label(`wlUser${slot}`) || `№${slot}`;
@@ -46,7 +50,7 @@ function slotFor(kept: readonly UserPreset[]): number {
 export function saveUserPreset(): void {
   const { active } = app;
   if (!active?.image) return;
-  if (isCt()) {
+  if (onCt()) {
     void saveCtPreset(active);
     return;
   }
@@ -84,7 +88,7 @@ async function saveCtPreset(viewport: Viewport): Promise<void> {
 }
 
 export function clearUserPresets(): void {
-  const ct = isCt();
+  const ct = onCt();
   const done = ct ? storeCtPresets([]) : storeUserPresets([]);
   const { active } = app;
   if (active && /^[cu]:/.test(active.preset)) active.preset = 'custom';
@@ -114,7 +118,7 @@ function fillUserPresets(): void {
 function ctWindow(key: CtWindow): void {
   const { active } = app;
   if (!active?.series) return;
-  if (!isCt()) {
+  if (!onCt()) {
     showStatus(T('Окна КТ работают только на КТ-сериях'));
     return;
   }
@@ -125,7 +129,7 @@ function ctWindow(key: CtWindow): void {
 
 function userPresetByNumber(slot: number): void {
   const { active } = app;
-  if (isCt()) {
+  if (onCt()) {
     const own = ctUserPresets().find(({ n }) => n === slot);
     if (!own) {
       const where = 'сохраните его в списке яркости («Сохранить текущую…»)';

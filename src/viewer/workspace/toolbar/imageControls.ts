@@ -1,5 +1,6 @@
 /** The controls of the active viewport's image: brightness, colour, plane and thick slab. */
 
+import { isCt } from '../../../dicom/header/imageTypes.ts';
 import { CLUT_NAMES, type ColourTable } from '../../../dicom/painting/colourTables.ts';
 import { addCommands } from '../../../kit/commands/commands.ts';
 import { byId } from '../../../kit/dom.ts';
@@ -43,13 +44,14 @@ function invert(): void {
 
 /** Windows in Hounsfield units suit CT alone, and kept presets of other images don't suit it. */
 function refreshPresets(): void {
-  const isCt = app.active?.series?.images[0]?.modality === 'CT';
-  const own = isCt ? ctUserPresets() : userPresets();
+  const [first] = app.active?.series?.images ?? [];
+  const ct = !!first && isCt(first);
+  const own = ct ? ctUserPresets() : userPresets();
   updateXrayPresets(app.active?.image ?? null);
   for (const option of presetList().options) {
     const { value } = option;
-    if (/^(ct|c):/.test(value)) option.hidden = !isCt;
-    if (value.startsWith('u:')) option.hidden = isCt;
+    if (/^(ct|c):/.test(value)) option.hidden = !ct;
+    if (value.startsWith('u:')) option.hidden = ct;
     if (value === 'clear-u') option.hidden = !own.length;
   }
   presetList().value = app.active?.preset ?? 'file';

@@ -1,7 +1,7 @@
 import type { ImageRecord } from '../../../../base/records/images.ts';
 import type { Measurement } from '../../../../base/records/measurements.ts';
+import { isCt } from '../../../../dicom/header/imageTypes.ts';
 import { fixed } from '../../../../kit/wording/numbers.ts';
-import { isCt } from '../../../display/valueText.ts';
 import { isClosed } from '../tools.ts';
 import { regionStats } from './regionStats.ts';
 

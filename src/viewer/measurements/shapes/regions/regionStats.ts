@@ -2,8 +2,8 @@
 
 import type { ImageRecord } from '../../../../base/records/images.ts';
 import { scannerMeasuredAdc } from '../../../../dicom/header/adc.ts';
+import { isCt } from '../../../../dicom/header/imageTypes.ts';
 import { OUTSIDE_BELOW } from '../../../../dicom/pixels/values.ts';
-import { isCt } from '../../../display/valueText.ts';
 import type { Mark } from '../mark.ts';
 import { isClosed, kindOf } from '../tools.ts';
 import { rowSpans } from './rowSpans.ts';

@@ -1,8 +1,9 @@
 /** The values that stand beside a closed region. */
 
 import type { ImageRecord } from '../../../../base/records/images.ts';
+import { isCt } from '../../../../dicom/header/imageTypes.ts';
 import { fixed, fmtVal } from '../../../../kit/wording/numbers.ts';
-import { ADC_UNIT, isCt, isEadc } from '../../../display/valueText.ts';
+import { ADC_UNIT, isEadc } from '../../../display/valueText.ts';
 import type { Mark } from '../mark.ts';
 import { hasSpacing } from '../millimetres.ts';
 import { areaOf } from './area.ts';
