@@ -45,6 +45,16 @@ test.each<[string, SeriesDescription, string[]]>([
     ['1.1#0.0 T · b=0: 1, bGroup 1/2', '1.1#0.1 T · b=800: 1, bGroup 2/2'],
   ],
   [
+    'a plain image without its b-value of 0',
+    { slices: 2, phases: 2, tags: ({ phase }) => ({ DiffusionBValue: phase ? 1000 : undefined }) },
+    ['1.1#0.0 T · b=0: 2, bGroup 1/2', '1.1#0.1 T · b=1000: 2, bGroup 2/2'],
+  ],
+  [
+    'hundreds of repeats that nothing tells apart',
+    { slices: 2, phases: 200, phaseSeconds: 0, tags: { TemporalPositionIdentifier: undefined } },
+    Array.from({ length: 200 }, (_, i) => `1.1#0.${i} T · часть ${i + 1}/200: 2, repeatGroup ${i + 1}/200`),
+  ],
+  [
     'directions of diffusion',
     {
       slices: 2,

@@ -8,6 +8,7 @@ import { combineLocalizers } from './localizers.ts';
 import { joinNamedPhases } from './namedPhases.ts';
 import { byInstance, inFixedOrder } from './order.ts';
 import { joinPhaseSeries, nameSubtractions } from './phaseSeries.ts';
+import { fillPlainDiffusion } from './plainDiffusion.ts';
 import { joinSavedSubtractions } from './savedSubtractions.ts';
 import { splitSeries } from './splitSeries.ts';
 import { storedSeries } from './storedSeries.ts';
@@ -36,6 +37,7 @@ export function groupImages(images: ImageRecord[]): StudyRecord[] {
 function seriesOf(images: ImageRecord[]): SeriesRecord[] {
   const stored = storedSeries(images);
   stored.forEach(adcUnits);
+  stored.forEach(fillPlainDiffusion);
   nameSubtractions(stored);
   const series = combineLocalizers(stored).flatMap(splitSeries);
   // The images of a combined localizer stay in the order of its parts.

@@ -2,7 +2,7 @@
 import { distance } from '../../base/geometry/vectors.ts';
 import type { PhaseList, SeriesRecord } from '../../base/records/series.ts';
 import { joined, phaseLabel } from './labels.ts';
-import { groupBy } from './lists.ts';
+import { groupBy, upperMedian } from './lists.ts';
 import { linkPhases } from './phases.ts';
 import { pastMidnight, phaseTimes, startOf } from './phaseTimes.ts';
 import { planeKey } from './planes.ts';
@@ -13,6 +13,11 @@ const PHASE = /\bph(\d+)\/|^ph(\d+):/i;
 const SUBTRACTION = /(^|[_\s])subtr?([_\s]|$)/i;
 /** GE names a subtraction by the examination, series and image numbers of both its sources. */
 const IMAGE_NUMBERS = /^\(\d+\/(\d+)\/\d+\)\s*-\s*\(\d+\/\d+\/\d+\)$/;
+
+/** Only so many repeats under one name are a dynamic. */
+const FEWEST_REPEATS = 3;
+/** Its longest step against the others. */
+const MOST_UNEVEN = 2.5;
 
 /** Gives subtractions the name of the series that they were made from. */
 export function nameSubtractions(list: SeriesRecord[]): void {
@@ -34,6 +39,8 @@ function phaseNumber({ desc }: SeriesRecord): number {
   return Number(match?.[1] ?? match?.[2] ?? 0);
 }
 
+const temporalPosition = ({ images }: SeriesRecord): number => images[0]!.temporalPosition ?? 0;
+
 /** A stack that nothing has linked yet. */
 export function isLoose(record: SeriesRecord): boolean {
   const { phases, bGroup, echoGroup, localizer, images } = record;
@@ -45,7 +52,28 @@ export function joinPhaseSeries(list: SeriesRecord[]): void {
   const candidates = list.filter(
     (record) => record.modality !== 'CT' && isLoose(record) && !record.images[0]!.imageType.includes('PROJECTION'),
   );
-  for (const phases of groupBy(candidates, withoutPhase).values()) joinCourse(phases);
+  for (const repeats of groupBy(candidates, withoutPhase).values()) for (const run of runsOf(repeats)) joinCourse(run);
+}
+
+/** A dynamic that was taken again under the same name: it starts anew with its numbers, or after a long pause. */
+function runsOf(repeats: SeriesRecord[]): SeriesRecord[][] {
+  const inOrder = repeats.toSorted((a, b) => a.number - b.number);
+  const places = inOrder.map((record) => phaseNumber(record) || temporalPosition(record));
+  const starts = inOrder.map(startOf);
+  const different = new Set(places).size;
+  let begins = (i: number) => places[i]! <= places[i - 1]!;
+  if (different === 1) {
+    if (starts.includes(undefined)) return [repeats];
+    const course = pastMidnight(starts as number[]);
+    const pause = MOST_UNEVEN * upperMedian(course.slice(1).map((start, i) => start - course[i]!));
+    begins = (i) => course[i]! - course[i - 1]! > pause;
+  } else if (different === places.length) return [repeats];
+  const runs: SeriesRecord[][] = [];
+  for (const [i, record] of inOrder.entries())
+    if (i === 0 || begins(i)) runs.push([record]);
+    else runs.at(-1)!.push(record);
+  // A phase before contrast is followed by a pause as well.
+  return runs.every(({ length }) => length >= FEWEST_REPEATS) ? runs : [repeats];
 }
 
 function joinCourse(phases: PhaseList): void {
@@ -53,7 +81,6 @@ function joinCourse(phases: PhaseList): void {
   const byType = phases.every(({ images }) => images[0]!.imageType.includes('SUBTRACT'));
   if (!byType && !phases.some(phaseNumber) && !sameVolumeOverTime(phases)) return;
   const subtraction = byType || phases.every(({ desc }) => SUBTRACTION.test(desc));
-  const temporalPosition = ({ images }: SeriesRecord) => images[0]!.temporalPosition ?? 0;
   phases.sort(
     (a, b) => phaseNumber(a) - phaseNumber(b) || temporalPosition(a) - temporalPosition(b) || a.number - b.number,
   );
@@ -71,7 +98,7 @@ function sameStack([first, ...others]: SeriesRecord[]): boolean {
 /** One acquisition that was repeated under one name, not a series that was taken again later. */
 function sameVolumeOverTime(list: SeriesRecord[]): boolean {
   const first = list[0]!.images;
-  if (list.length < 3 || first[0]!.modality !== 'MR') return false;
+  if (list.length < FEWEST_REPEATS || first[0]!.modality !== 'MR') return false;
   const ends = [0, -1].map((i) => first.at(i)!.position);
   const inPlace = list.every(({ images }) =>
     [0, -1].every((i, end) => {
@@ -85,5 +112,5 @@ function sameVolumeOverTime(list: SeriesRecord[]): boolean {
   const steps = course.slice(1).map((start, i) => start - course[i]!);
   const [shortest, longest] = [Math.min(...steps), Math.max(...steps)];
   // Repeats are rarely even when the patient has moved.
-  return shortest > 0 && longest <= 300 && longest <= 2.5 * shortest;
+  return shortest > 0 && longest <= 300 && longest <= MOST_UNEVEN * shortest;
 }

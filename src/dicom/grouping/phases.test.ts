@@ -40,6 +40,27 @@ test.each<[string, SeriesDescription[], string[]]>([
     ],
   ],
   ['uneven repeats', repeated(['100000', '100100', '100420']), ['1.1#0.0 dyn: 4', '1.2#0.0 dyn: 4', '1.3#0.0 dyn: 4']],
+  [
+    'a dynamic that was run twice',
+    repeated(['100000', '100010', '100020', '100500', '100510', '100520']),
+    [1, 2, 3, 4, 5, 6].map((n) => {
+      const phase = ((n - 1) % 3) + 1;
+      return `1.${n}#0.0 dyn · фаза ${phase}/3${phase === 1 ? ' (нативная)' : ''}: 4, phases ${phase}/3`;
+    }),
+  ],
+  [
+    'the same by its phase numbers, without a pause',
+    named(['Ph1/t1', 'Ph2/t1', 'Ph3/t1', 'Ph1/t1', 'Ph2/t1', 'Ph3/t1']),
+    [1, 2, 3, 4, 5, 6].map((n) => {
+      const phase = ((n - 1) % 3) + 1;
+      return `1.${n}#0.0 t1 · фаза ${phase}/3${phase === 1 ? ' (нативная)' : ''}: 10, phases ${phase}/3`;
+    }),
+  ],
+  [
+    'a phase before contrast and a pause',
+    repeated(['100000', '100200', '100210', '100220']),
+    ['1.1#0.0 dyn: 4', '1.2#0.0 dyn: 4', '1.3#0.0 dyn: 4', '1.4#0.0 dyn: 4'],
+  ],
   ['two of a name', repeated(['100000', '100100']), ['1.1#0.0 dyn: 4', '1.2#0.0 dyn: 4']],
   [
     'contrast phases by name, the last one taken otherwise',

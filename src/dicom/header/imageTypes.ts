@@ -24,6 +24,16 @@ export const isCt = ({ modality, sopClass }: Pick<ImageRecord, 'modality' | 'sop
 /** Values of the type that only computed images have. */
 const COMPUTED =
   /ADC|FRAC|TRACE|CALC|COMP|SYNTH|MPR|CPR|REFORMAT|RESAMPL|PROJECTION|MIP|SUB|ADDITION|MEAN|AVERAGE|MAP|RATIO|CB[FV]|MTT|TTP|TMAX|ARRIVAL|DERIVED|SCREEN|FUS(ED|ION)|^(FA|FF|PDFF|R2|R2\*|T2\*)$/;
+export const isComputed = ({ imageType }: Pick<ImageRecord, 'imageType'>): boolean =>
+  kindsOf(imageType).some((kind) => COMPUTED.test(kind));
+
+/** What follows the first two values. */
+const kindsOf = (imageType: string) =>
+  imageType
+    .split('\\')
+    .slice(2)
+    .map((value) => value.trim());
+
 /** An earlier derivation follows in brackets. */
 const COMPRESSED_ONLY = /^[^[]*\b(lossless|reversible)\b[^[]*$/i;
 /** "Uncompressed predecessor" and "Full fidelity image". */
@@ -37,15 +47,14 @@ export function typeBeforeCompression(
   ds: DataSet,
   { imageType, sopClass, transferSyntax }: Pick<ImageRecord, 'imageType' | 'sopClass' | 'transferSyntax'>,
 ): string {
-  const [origin, purpose, ...kinds] = imageType.split('\\').map((value) => value.trim());
+  const [origin, purpose] = imageType.split('\\').map((value) => value.trim());
   const lossy = text(ds, 'x00282110') === '01';
-  if (origin !== 'DERIVED' || lossy || isSecondaryCapture(sopClass) || kinds.some((kind) => COMPUTED.test(kind)))
-    return imageType;
+  if (origin !== 'DERIVED' || lossy || isSecondaryCapture(sopClass) || isComputed({ imageType })) return imageType;
   const description = text(ds, 'x00082111');
   const sources = items(ds, 'x00082112');
   const reasons = [...items(ds, 'x00089215'), ...sources.flatMap((source) => items(source, 'x0040a170'))];
   const told = description ? COMPRESSED_ONLY.test(description) : reasons.length > 0;
   const untold = !description && !sources.length && purpose === 'SECONDARY' && LOSSLESS.has(transferSyntax);
   const contradicted = reasons.some((reason) => !COMPRESSION_CODES.includes(text(reason, 'x00080100')));
-  return (told || untold) && !contradicted ? ['ORIGINAL', 'PRIMARY', ...kinds].join('\\') : imageType;
+  return (told || untold) && !contradicted ? ['ORIGINAL', 'PRIMARY', ...kindsOf(imageType)].join('\\') : imageType;
 }
