@@ -3600,6 +3600,7 @@ export const en = dictionary([
   ["Это то же исследование · выберите другое", "This is the same study · choose another"],
   ["Это уже субтракция", "This is already a subtraction"],
   ["Это фазовое изображение или карта", "This is a phase image or a map"],
+  ["Этот ID уже дан другому пациенту: PACS объединит их исследования", "Another patient already has this ID: a PACS would merge their studies"],
   ["Этот кадр", "This frame"],
   ["Этот снимок", "This image"],
   ["Этот снимок без данных пациента…", "This image without patient data…"],

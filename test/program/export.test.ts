@@ -235,12 +235,14 @@ test('the next patient is de-identified under another ID, unless the doctor type
   }
   const page = await pageOf(program, database);
   await page.evaluate('Database.refresh()');
+  let warning = '';
   const offeredId = async (study: number, typed = '') => {
     await page.click(`[data-uid="${uids[study]}"]`);
     await page.click('[data-command=anonymous]');
     await page.waitForSelector('#export-dialog[open]');
     if (typed) await page.locator('#exp-id').fill(typed);
     const id = await page.$eval('#exp-id', (field) => (field as HTMLInputElement).value);
+    warning = await page.$eval('#exp-state', (line) => line.textContent);
     await page.keyboard.press('Escape');
     await page.waitForSelector('#export-dialog', { hidden: true });
     return id;
@@ -248,8 +250,11 @@ test('the next patient is de-identified under another ID, unless the doctor type
   const first = await offeredId(0);
   expect(await offeredId(0)).toBe(first);
   expect(await offeredId(1)).not.toBe(first);
+  expect(await offeredId(0)).toBe(first);
   await offeredId(1, 'CASE-7');
+  expect(warning).toBe('');
   expect(await offeredId(0)).toBe('CASE-7');
+  expect(warning).toMatch(/^Этот ID уже дан другому пациенту/);
 });
 
 test('a medium of two studies opens in a browser, from the disk alone', async () => {

@@ -32,6 +32,7 @@ const IDENTITY_NOTE =
 const PICTURE_NOTE =
   'Окно WL/WW, цвет, поворот и толстый срез — как сейчас на экране. Данные пациента на картинку не попадают.';
 const KEYS_HINT = 'Ключевые изображения выгружаются картинками PNG или JPEG';
+const ID_OF_ANOTHER = 'Этот ID уже дан другому пациенту: PACS объединит их исследования';
 const RESLICED = 'DICOM записывается из исходных срезов (реконструкции — в PNG, JPEG или видео)';
 
 const textField = (id: string, ariaLabel: string, value = '') =>
@@ -61,8 +62,10 @@ export class ExportCard {
   private readonly anonymize = checkBox('exp-anon', 'Обезличить (для статей, конференций, второго мнения)', true);
   private readonly name = textField('exp-name', 'Новое имя', ANON);
   private readonly id = textField('exp-id', 'Новый ID');
-  /** The ID that stands there by itself, and for whom. */
-  private given = { id: '', patient: '' };
+  /** The ID that stands there by itself. */
+  private offered = '';
+  /** By ID, the patient who had it first. */
+  private readonly owners = new Map<string, string>();
   private readonly keepPrivate = checkBox(
     'exp-private',
     'Оставить private-теги производителя (b-фактор, параметры томографа)',
@@ -105,7 +108,7 @@ export class ExportCard {
       else if (this.what.value === 'study' && this.format.value !== 'dicom') this.what.value = 'series';
     } else this.format.value = 'dicom';
     this.anonymize.input.checked = source.anonymize ?? this.anonymize.input.checked;
-    this.renewId(source.patient);
+    this.offerId(source.patient);
     this.reveal.hidden = true;
     this.applyRules();
     this.dialog.open(this.go);
@@ -129,12 +132,19 @@ export class ExportCard {
     };
   }
 
-  /** Two patients with one ID would be one to a PACS. What the doctor typed stays. */
-  private renewId(patient: string): void {
-    const { given, id } = this;
-    if (id.value && id.value !== given.id) return;
-    if (!id.value || patient !== given.patient) id.value = anonymousId();
-    this.given = { id: id.value, patient };
+  /** Each patient has one of their own. What the doctor typed stays. */
+  private offerId(patient: string): void {
+    if (this.id.value && this.id.value !== this.offered) return;
+    const [own] = [...this.owners].find(([, owner]) => owner === patient) ?? [];
+    this.id.value = this.offered = own ?? anonymousId();
+  }
+
+  /** Two patients with one ID are one to a PACS. */
+  private isIdOfAnother(): boolean {
+    const { patient } = this.source;
+    const id = this.id.value.trim();
+    if (!this.owners.has(id)) this.owners.set(id, patient);
+    return this.owners.get(id) !== patient;
   }
 
   private applyRules(): void {
@@ -155,6 +165,7 @@ export class ExportCard {
     this.speed.element.hidden = format !== 'video';
     if (format === 'video') this.go.textContent = 'Сохранить видео…';
     else this.go.textContent = isDicom && zip ? 'Сохранить ZIP…' : 'Выбрать папку и экспортировать…';
-    this.state.say(isDicom && viewport?.isResliced() ? RESLICED : '');
+    if (isDicom && anonymize && this.isIdOfAnother()) this.state.say(ID_OF_ANOTHER, true);
+    else this.state.say(isDicom && viewport?.isResliced() ? RESLICED : '');
   }
 }
