@@ -1,5 +1,6 @@
 import type { SeriesRecord } from '../../base/records/series.ts';
 import { isDsc } from '../../dicom/recognising/dynamics.ts';
+import { seriesRole } from '../../dicom/recognising/seriesRole.ts';
 import { Charts } from '../../viewer/charts/charts.ts';
 import { addChartProvider } from '../../viewer/charts/providers.ts';
 import { app } from '../../viewer/display/app.ts';
@@ -8,6 +9,8 @@ import type { AnalysisItem, ProgramEntry } from '../../viewer/launcher/programEn
 import { openProgramWindow } from '../../viewer/launcher/programWindow.ts';
 import { bestSeries } from '../../viewer/launcher/seriesChoice.ts';
 import { groupOf, sourceOf } from './group.ts';
+
+const MORE_THAN_SLICES = 10_000;
 
 const load = () => import('./perfusion.ts');
 
@@ -63,6 +66,10 @@ function offers(series: SeriesRecord): AnalysisItem[] {
   ];
 }
 
+/** An fMRI of the same study has the same kind of header, and often more slices. */
+const likelihood = (series: SeriesRecord): number =>
+  series.images.length + (series.images[0]!.contrastAgent || seriesRole(series).kind === 'PERF' ? MORE_THAN_SLICES : 0);
+
 export const program: ProgramEntry = {
   name: 'Перфузия',
   start: () =>
@@ -71,6 +78,6 @@ export const program: ProgramEntry = {
       graph: async (viewport, image) => (await load()).Perf.graph(viewport, image),
     }),
   offers: { perfusion: offers },
-  pickSeries: (study) => bestSeries(study, isDsc),
+  pickSeries: (study) => bestSeries(study, isDsc, likelihood),
   open: async (series) => (await load()).openPerfusion(series),
 };

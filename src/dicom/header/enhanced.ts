@@ -117,6 +117,9 @@ function describedFrame(file: ImageRecord, sources: (DataSet | undefined)[], ds:
   };
   if (measures?.elements.x00280030)
     Object.assign(record, spacingPair(numAny(measures, 'x00280030', 'DS'), numAny(measures, 'x00280030', 'DS', 1)));
+  // In seconds.
+  const offset = numAny(group('x00209310'), 'x0020930d', 'FD');
+  if (offset !== undefined) record.triggerTime ??= offset * 1000;
   readTime(record, group('x00209111'));
   readWindow(record, group('x00289132'));
   record.quantKind = quantitativeKind(record);
@@ -143,7 +146,7 @@ function contrastPhase(usages: DataSet[]): string | undefined {
 }
 
 function readTime(record: ImageRecord, content: DataSet | undefined): void {
-  const moment = content ? text(content, 'x00189074') : '';
+  const moment = content ? text(content, 'x00189074') || text(content, 'x00189151') : '';
   if (moment.length < 14) return;
   record.frameAcquisitionDate = moment.slice(0, 8);
   // A time zone may follow.

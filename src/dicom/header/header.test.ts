@@ -252,6 +252,19 @@ test.each<[string, SeriesDescription['sharedGroups']]>([
   expect(series.every(isDsc)).toBe(true);
 });
 
+test('phases are told apart by their offsets when an enhanced file gives all frames one time', async () => {
+  const series = await grouped([
+    {
+      layout: 'enhanced',
+      slices: 2,
+      phases: 4,
+      phaseSeconds: 0,
+      frameGroups: ({ phase }) => ({ TemporalPositionSequence: [{ TemporalPositionTimeOffset: phase * 1.5 }] }),
+    },
+  ]);
+  expect(series.map(({ phaseTime }) => phaseTime)).toEqual([-1.5, 0, 1.5, 3]);
+});
+
 test('a file that describes its only frame is one image with the values of that frame', async () => {
   const image = await readImage({
     layout: 'enhanced',
