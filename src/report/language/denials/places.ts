@@ -10,6 +10,8 @@ import { distinct } from '../forms.ts';
 const ROWS: [path: string, names: string][] = [
   // It lies in every bone, and is no other place than the bone.
   ['', 'костн~ мозг~'],
+  // A part of the brain, and not the artery.
+  ['', 'бассейн~ (?:[а-я]+ ){0,3}артери~'],
   ['angle', 'мостомозжечков~ угл~|мосто-мозжечков~ угл~'],
   ['cerebellum/tonsils', 'миндалин~ мозжечка'],
   ['cerebellum', 'мозжеч~|черв[ья] мозжечка'],
@@ -44,6 +46,7 @@ const ROWS: [path: string, names: string][] = [
   ['artery/bifurcation', 'бифуркаци~'],
   ['artery/pulmonary', 'легочн~ (?:ствол~|артери~)'],
   ['artery/aorta', 'аорт~'],
+  ['artery', 'магистральн~ (?:внутричерепн~ )?артери~|внутричерепн~ артери~'],
   ['vein/sagittal', 'сагиттальн~ синус~'],
   ['vein/straight', 'прям~ синус~|больш~ вен~ мозга|внутренн~ мозгов~ вен~|вен~ галена'],
   ['vein/transverse', 'поперечн~(?: и сигмовидн~)? синус~'],
@@ -76,7 +79,7 @@ const ROWS: [path: string, names: string][] = [
   ['eye/vitreous', 'стекловидн~'],
   ['eye', 'глазн~ яблок~|экзофтальм~|оболочк~ глаза'],
   ['opticnerve', 'зрительн~ нерв~'],
-  ['eyemuscles', 'глазодвигательн~ мышц~|(?:прям|кос)~ мышц~'],
+  ['eyemuscles', 'глазодвигательн~ мышц~|(?:прям|кос)~ мышц~#(?! (?:бедр|живот))'],
   ['orbitfat', 'ретробульбарн~(?: клетчатк~)?'],
   ['lacrimal', 'слезн~ желез~'],
   ['ear/canal', 'слухов~ проход~'],
