@@ -365,7 +365,7 @@ export const en = dictionary([
   ["Акт для организаций", "Acceptance certificate for organisations"],
   ["Альбомы", "Albums"],
   ["Анализ", "Analysis"],
-  ["Анализ сосуда (справочный расчёт по контурам просвета на полувысоте яркости, проверьте на сечениях):", "Vessel analysis (for reference only; based on half-maximum lumen contours, check them on the cross-sections):"],
+  ["Анализ сосуда «{0}» (справочный расчёт по контурам просвета на полувысоте яркости, проверьте на сечениях):", "Analysis of the vessel “{0}” (for reference only; based on half-maximum lumen contours, check them on the cross-sections):"],
   ["Аневризма", "Aneurysm"],
   ["Аневризма: в самом широком месте Dср {0} мм, Dmax {1} мм, S {2} мм²; длина участка {3} см; Dср концов {4} мм — шире в {5} раза; {6} см от начала кривой. Это просвет, не наружная стенка: при тромбе мешок больше{7}", "Aneurysm: at its widest Dmean {0} mm, Dmax {1} mm, area {2} mm²; segment length {3} cm; Dmean at the ends {4} mm, ratio {5}; {6} cm from the start of the centreline. This is the lumen, not the outer wall: with thrombus the sac is larger{7}"],
   ["Аорта", "Aorta"],

@@ -20,7 +20,7 @@ export interface SectionStack extends SliceStack {
   positionOf(s: number): PatientPoint;
 }
 
-const MOST_STEPS = 400;
+const MOST_STEPS = 600;
 const KEPT = 24;
 
 /** A section at every so many samples of the curve, `half` millimetres to each side of it. */

@@ -6,7 +6,7 @@ import type { Vessels as VesselMode } from '../../src/analysis/vessels/vessels.t
 import { testFolder } from '../programRig.ts';
 import type { SeriesDescription } from '../studies/study.ts';
 import { writeVesselPack } from '../studies/vesselPack.ts';
-import { heart, narrowedTube } from '../studies/vessels.ts';
+import { heart, narrowedTube, sacWithClot } from '../studies/vessels.ts';
 import { type Field, within } from '../studies/volumes.ts';
 import { startViewer, type ViewerPage, viewerPage } from './viewerPage.ts';
 
@@ -142,7 +142,7 @@ test('a stenosis is measured, a contour corrected, and all of it comes back and 
   await press(viewer, 'copy');
   await told(viewer, 'Результаты добавлены в описание');
   expect(await viewer.run(({ Report }) => Report.text())).toMatch(
-    /Анализ сосуда.*Стеноз: самый узкий.*Сечение на.*Сравнение с/s,
+    /Анализ сосуда «Сосуд 1».*Стеноз: самый узкий.*Сечение на.*Сравнение с/s,
   );
 });
 
@@ -251,6 +251,22 @@ test('hand work outlives a slip of the mouse, and what was taken away comes back
   await viewer.until(({ Cpr }) => !Cpr.pts.length);
   for (const _ of ['the empty vessel', 'the measure']) await undo();
   expect([await names(viewer), await stenosis()]).toEqual([['Сосуд 1'], before]);
+});
+
+test('the outer diameter of a sac with clot is measured on one section', async () => {
+  const size = { slices: 41, rows: 81, spacing: 1.5, thickness: 1.5 };
+  const viewer = await startViewer({ series: [ct(sacWithClot({ lumen: 20, sac: 70 }), size)] });
+  await enter(viewer, 'Сосуды: нажмите');
+  const presets = await viewer.run(({ app }) => app.viewports.slice(3).map(({ preset }) => preset));
+  expect(presets).toEqual(['ct:angio', 'ct:angio', 'ct:angio']);
+  await viewer.click(CORONAL, [40.5, 20.5]);
+  await told(viewer, 'Кривая проведена по сосуду');
+  await outlined(viewer);
+  await viewer.settled();
+  await press(viewer, 'wall');
+  for (const mm of [-35, 35]) await viewer.click(SECTION, await inSection(viewer, mm));
+  await told(viewer, 'По наружной стенке: ');
+  expect(await panelText(viewer, '.vp-measures')).toMatch(/По стенке(69|70),\d мм/);
 });
 
 const withModel = test.skipIf(process.platform === 'win32');

@@ -29,3 +29,9 @@ export const occludedTube =
   (mm: number): Field =>
   (x, y, z) =>
     40 + (260 - 240 * within(Math.abs(z), mm / 2)) * within(Math.hypot(x, y), 4);
+
+/** An aneurysm along z: a lumen of 300 HU in clot of 60 HU, with fat around it. */
+export const sacWithClot =
+  ({ lumen, sac }: Record<'lumen' | 'sac', number>): Field =>
+  (x, y) =>
+    -80 + 140 * within(Math.hypot(x, y), sac / 2) + 240 * within(Math.hypot(x, y), lumen / 2);

@@ -3,11 +3,11 @@
 import { provide } from '../../kit/registry.ts';
 import { showStatus } from '../../kit/status/status.ts';
 import { cprStart } from '../../reformat/curved/curved.ts';
-import { Cpr, thisSession } from '../../reformat/curved/state.ts';
+import { Cpr, planeViews, thisSession } from '../../reformat/curved/state.ts';
 import { drawAll, refreshUi } from '../../viewer/display/redraw.ts';
 import { editEnd, editMove, editStart } from './state/contourEditing.ts';
 import { loadHistory } from './state/history.ts';
-import { isOutlining } from './state/outlining.ts';
+import { ANGIOGRAPHY, isOutlining } from './state/outlining.ts';
 import { planeClick } from './state/planeClicks.ts';
 import { restore } from './state/restore.ts';
 import { copyResults } from './state/resultsText.ts';
@@ -34,6 +34,8 @@ async function open(): Promise<void> {
   resetState(true);
   Object.assign(Cpr, { vessel: true, bridges: [] });
   showPanel();
+  // In a soft-tissue window vessel and muscle look alike, and a click has to hit the lumen.
+  if (onCt()) for (const plane of planeViews()) plane.applyPreset(ANGIOGRAPHY);
   const restored = await restore();
   if (!stillOn()) return;
   if (restored) showStatus('Сосуды восстановлены: линии, правки и измерения этого исследования');

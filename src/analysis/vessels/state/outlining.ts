@@ -18,10 +18,10 @@ import { rememberLine } from './undo.ts';
 /** So many sections are outlined at once, more in turns of so many milliseconds. */
 const AT_ONCE = 60;
 const TURN_MS = 12;
-/** The cross-section is zoomed to show five diameters, and no less than 15 mm of its 60. */
-const FIT = { width: 60, diameters: 5, least: 15 };
+/** The cross-section is zoomed to show five diameters, and no less than 15 mm of its width. */
+const FIT = { width: 150, diameters: 5, least: 15 };
 /** A soft-tissue window burns the lumen out. */
-const ANGIOGRAPHY = 'ct:angio';
+export const ANGIOGRAPHY = 'ct:angio';
 
 /** The line that was looked at last. This runs at every frame, and a new line is rare. */
 let followed: VesselLine | null = null;
@@ -36,7 +36,7 @@ export function fitViews({ zoom }: { zoom: boolean }): void {
   const diameters = current().Q.flatMap((lumen) => (isOutlined(lumen) ? lumen.dmean : []));
   if (!zoom || !diameters.length) return;
   const shown = Math.max(FIT.least, FIT.diameters * median(diameters));
-  Object.assign(Cpr.sec!.view, { zoom: clamp(FIT.width / shown, 1, 4), panX: 0, panY: 0 });
+  Object.assign(Cpr.sec!.view, { zoom: clamp(FIT.width / shown, 1, FIT.width / FIT.least), panX: 0, panY: 0 });
 }
 
 /** The first of two levels that a tool waits for lay on the line before. */

@@ -13,7 +13,8 @@ import { finishedVessel } from './outlining.ts';
 import { seriesMeta } from './saving.ts';
 import { current, shownLumen, state } from './state.ts';
 
-const HEAD = 'Анализ сосуда (справочный расчёт по контурам просвета на полувысоте яркости, проверьте на сечениях):';
+const headOf = (name: string) =>
+  `Анализ сосуда «${name}» (справочный расчёт по контурам просвета на полувысоте яркости, проверьте на сечениях):`;
 
 function sectionLine(): string[] {
   const [vessel, lumen] = [finishedVessel(), shownLumen()];
@@ -42,7 +43,11 @@ function resultLines(): string[] {
   const lines = [...current().measures.map(({ line }) => T(line)), ...section];
   if (!lines.length) return [];
   const rows = comparison();
-  return [T(HEAD), ...lines, ...(rows.length ? [comparedWith(state.history[state.histI]!), ...rows] : [])];
+  return [
+    T(headOf(current().name)),
+    ...lines,
+    ...(rows.length ? [comparedWith(state.history[state.histI]!), ...rows] : []),
+  ];
 }
 
 /** To the clipboard; a report that is open takes the lines at once. */
