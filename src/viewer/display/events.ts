@@ -48,8 +48,8 @@ export interface ViewerEvents {
   measurementsChanged: [];
   /** `extending`: the grid grows around the viewports that stand in it. */
   beforeLayout: [spec: string, extending: boolean];
-  /** `app.hang` was dropped: the grid is no longer one of the doctor's layouts. */
-  hangDropped: [];
+  /** `app.hang`, the layout that a study was opened in, or the studies or layouts that it names. */
+  hangChanged: [];
   layoutChanged: [spec: string];
   /** The window went from the simple to the full view, or back. */
   viewModeChanged: [];

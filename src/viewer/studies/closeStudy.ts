@@ -93,7 +93,7 @@ function empty(): void {
   leaveModes('planes');
   if (app.compare) stopCompare();
   Object.assign(app, { images: [], studies: [], patients: [], locate: null, selected: null, hang: null });
-  use('hangBar')?.();
+  viewerEvents.emit('hangChanged');
   app.measures.clear();
   app.turns.clear();
   pixelCache.bytes = 0;

@@ -4,9 +4,9 @@ import type { ImageRecord } from '../../base/records/images.ts';
 import type { PatientRecord, SeriesRecord } from '../../base/records/series.ts';
 import { groupImages } from '../../dicom/grouping/groupImages.ts';
 import { keyOfStudy, studyKey, surelySamePatient } from '../../dicom/recognising/samePatient.ts';
-import { use } from '../../kit/registry.ts';
 import { volumeGeometry } from '../../volumes/volumeGeometry.ts';
 import { app } from '../display/app.ts';
+import { viewerEvents } from '../display/events.ts';
 import { studiesOf, studyOf } from '../display/openStudies.ts';
 import { nativeStack } from '../display/viewport/nativeStack.ts';
 import type { Viewport } from '../display/viewport.ts';
@@ -57,7 +57,7 @@ export function regroup(): void {
   app.patients = gatherPatients();
   for (const viewport of app.viewports) followSeries(viewport);
   compareRegrouped();
-  use('hangBar')?.();
+  viewerEvents.emit('hangChanged');
 }
 
 /** People whose files have no identity left may share a key, and stay apart. */

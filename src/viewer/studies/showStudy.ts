@@ -2,7 +2,6 @@
 
 import type { StudyRecord } from '../../base/records/series.ts';
 import { pref } from '../../kit/preferences/preferences.ts';
-import { use } from '../../kit/registry.ts';
 import { app } from '../display/app.ts';
 import { viewerEvents } from '../display/events.ts';
 import { leaveEveryMode } from '../display/modes.ts';
@@ -27,7 +26,7 @@ export function showStudy(study: StudyRecord): void {
   app.hang = null;
   if (!openInLayout(study, prev)) {
     plainStudy(study);
-    use('hangBar')?.();
+    viewerEvents.emit('hangChanged');
   }
   viewerEvents.emit('studyShown');
 }

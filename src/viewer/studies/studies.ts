@@ -1,8 +1,6 @@
 /** Starts the set of open studies and what shows them. */
-
 import { mammoViews } from '../../dicom/recognising/standardViews.ts';
 import { addCommands } from '../../kit/commands/commands.ts';
-import { provide } from '../../kit/registry.ts';
 import { app } from '../display/app.ts';
 import { viewerEvents } from '../display/events.ts';
 import { addMode } from '../display/modes.ts';
@@ -15,19 +13,12 @@ import { openMammoLayout } from './layouts/plainStudy.ts';
 import { stepPatient, stepSeries } from './stepping.ts';
 import { startSwitcher } from './switcher/startSwitcher.ts';
 
-declare module '../../kit/registry.ts' {
-  interface PageModules {
-    hangBar: typeof hangBar;
-  }
-}
-
 export function startStudies(): void {
-  provide('hangBar', hangBar);
   startCompare();
   startSwitcher();
   startColumn();
   viewerEvents.on('studyClosed', withdrawOffer);
-  viewerEvents.on('hangDropped', hangBar);
+  viewerEvents.on('hangChanged', hangBar);
   addMode('compare', () => app.compare && stopCompare());
   const several = () => app.patients.length > 1;
   const open = () => app.studies.length > 0;

@@ -42,7 +42,7 @@ export function setLayout(spec: string, options: LayoutOptions = {}): void {
   viewerEvents.emit('beforeLayout', spec, extending);
   if (!options.hang && !extending) {
     app.hang = null;
-    viewerEvents.emit('hangDropped');
+    viewerEvents.emit('hangChanged');
   }
   if (extending && columns > oldColumns) app.viewports = widened(rows, columns, oldRows, oldColumns);
   app.layout = spec;

@@ -8,6 +8,7 @@ import { use } from '../../../kit/registry.ts';
 import { hideNotice } from '../../../kit/status/noticeCard.ts';
 import { showStatus } from '../../../kit/status/status.ts';
 import { app } from '../../display/app.ts';
+import { viewerEvents } from '../../display/events.ts';
 import { setActive } from '../../display/grid/activeViewport.ts';
 import { setLayout } from '../../display/grid/grid.ts';
 import { leaveModes } from '../../display/modes.ts';
@@ -55,7 +56,7 @@ export function compareWith(uid: string): void {
   leaveModes('3d', 'planes');
   standSideBySide([active, placed]);
   app.hang = null;
-  use('hangBar')?.();
+  viewerEvents.emit('hangChanged');
   const [left, right] = app.viewports as [Viewport, Viewport];
   show(left, reading);
   show(right, match);

@@ -3,8 +3,8 @@
 import type { SeriesRecord, StudyRecord } from '../../../base/records/series.ts';
 import { mainFirst } from '../../../dicom/recognising/mainSeries.ts';
 import { seriesRole } from '../../../dicom/recognising/seriesRole.ts';
-import { use } from '../../../kit/registry.ts';
 import { app } from '../../display/app.ts';
+import { viewerEvents } from '../../display/events.ts';
 import { setActive } from '../../display/grid/activeViewport.ts';
 import { setLayout } from '../../display/grid/grid.ts';
 import { validGrid } from '../../display/grid/gridSpec.ts';
@@ -58,6 +58,6 @@ export function applyDocLayout(
   }
   setActive(app.viewports.find((viewport) => viewport.series) ?? app.viewports[0]!);
   app.hang = { study, name: layout.name, prev };
-  use('hangBar')?.();
+  viewerEvents.emit('hangChanged');
   return true;
 }

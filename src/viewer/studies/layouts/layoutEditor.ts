@@ -2,8 +2,8 @@
 
 import { openModal } from '../../../kit/dialogs/modal.ts';
 import { el } from '../../../kit/dom.ts';
-import { use } from '../../../kit/registry.ts';
 import { app } from '../../display/app.ts';
+import { viewerEvents } from '../../display/events.ts';
 import { type DocLayout, docLayouts, saveDocLayouts } from './docLayouts.ts';
 import { ruleText } from './layoutTexts.ts';
 
@@ -39,7 +39,7 @@ function rename(place: number, wanted: string): string {
   if (app.hang?.undone === old) app.hang.undone = wanted;
   layout.name = wanted;
   saveDocLayouts(layouts);
-  use('hangBar')?.();
+  viewerEvents.emit('hangChanged');
   return wanted;
 }
 
@@ -59,7 +59,7 @@ function row(layout: DocLayout, place: number, count: number, redraw: () => void
     made.addEventListener('click', () => {
       change(edit);
       redraw();
-      use('hangBar')?.();
+      viewerEvents.emit('hangChanged');
     });
     return made;
   };
@@ -92,7 +92,7 @@ export function editDocLayouts(): void {
     title: 'Мои раскладки',
     className: 'layout-editor',
     content: [list, foot],
-    onClose: () => use('hangBar')?.(),
+    onClose: () => viewerEvents.emit('hangChanged'),
   });
   const { element } = modal;
   const leaveField = () => (document.activeElement as HTMLElement | null)?.blur();

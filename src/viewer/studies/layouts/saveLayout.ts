@@ -6,9 +6,9 @@ import { type SeriesRole, seriesRole } from '../../../dicom/recognising/seriesRo
 import { T, unambiguous } from '../../../i18n/language.ts';
 import { openModal } from '../../../kit/dialogs/modal.ts';
 import { el } from '../../../kit/dom.ts';
-import { use } from '../../../kit/registry.ts';
 import { showStatus } from '../../../kit/status/status.ts';
 import { app } from '../../display/app.ts';
+import { viewerEvents } from '../../display/events.ts';
 import { shownDescription } from '../../display/names.ts';
 import { studyOf } from '../../display/openStudies.ts';
 import { type DocLayout, docLayouts, hangKey, hangMod, saveDocLayouts } from './docLayouts.ts';
@@ -78,7 +78,7 @@ function keep(layout: DocLayout, study: StudyRecord): void {
   else layouts[place] = layout;
   saveDocLayouts(layouts);
   app.hang = { study, name: layout.name, prev: app.hang?.prev ?? layout.layout };
-  use('hangBar')?.();
+  viewerEvents.emit('hangChanged');
   showStatus(place < 0 ? `Раскладка «${layout.name}» запомнена` : `Раскладка «${layout.name}» обновлена`);
 }
 
