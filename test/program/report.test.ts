@@ -25,16 +25,6 @@ async function openPanel(viewer: ViewerPage): Promise<void> {
   await viewer.settled();
 }
 
-async function measure(viewer: ViewerPage, mm: number, y: number): Promise<void> {
-  await viewer.run(({ app }) => {
-    app.tools.left = 'length';
-  });
-  await viewer.drag(0, [
-    [10, y],
-    [10 + mm, y],
-  ]);
-}
-
 test('from a Word template, through measurements and phrases, into the same file as a form', async () => {
   const folder = testFolder();
   const form = await writeDocx(
@@ -56,9 +46,9 @@ test('from a Word template, through measurements and phrases, into the same file
   await viewer.settled();
 
   const slice = await viewer.run(({ app }) => app.active!.index);
-  await measure(viewer, 23, 15);
+  await viewer.measure(23, 15);
   await viewer.shows('.rslot', '23×… мм');
-  await measure(viewer, 7, 30);
+  await viewer.measure(7, 30);
   await viewer.shows('.rslot.filled', '23×7');
   await viewer.run(({ app }) => app.active!.step(app.active!.index ? -1 : 1));
   await page.click('.rslot');
@@ -69,7 +59,7 @@ test('from a Word template, through measurements and phrases, into the same file
   await viewer.shows('.rslot', '23×7');
 
   await page.click('.active > .rep-said');
-  await measure(viewer, 12, 45);
+  await viewer.measure(12, 45);
   await viewer.shows('#report-waiting', 'Вставить 12 мм');
   // A key that means nothing on the images is not typed into the report.
   await page.keyboard.press('Semicolon');
@@ -121,7 +111,7 @@ test('a report stays with its study, a window that only looked saves nothing, an
   const saved = () => readFileSync(join(program.platform.paths.userData, 'reports', `${uid}.json`), 'utf8');
 
   await reader.settled();
-  await measure(reader, 12, 45);
+  await reader.measure(12, 45);
   await reader.shows('#report-waiting', '12 мм');
   await writer.page.type('.active > .rep-said', 'киста');
   await reader.shows('.rep-sections', 'киста');

@@ -99,22 +99,12 @@ test('the report says what was said, measured and chosen, and so does the paste 
   await vi.waitFor(async () => expect(await pasted()).toBe(''));
 });
 
-async function measure(viewer: ViewerPage, mm: number, y: number): Promise<void> {
-  await viewer.run(({ app }) => {
-    app.tools.left = 'length';
-  });
-  await viewer.drag(0, [
-    [10, y],
-    [10 + mm, y],
-  ]);
-}
-
 test('a number in the report follows its line, and is no measurement without it', async () => {
   const viewer = await openReport('detailed');
   const { page } = viewer;
   await page.click(saidIn('Сосуды'));
   await page.keyboard.press('Escape');
-  await measure(viewer, 20, 15);
+  await viewer.measure(20, 15);
   await viewer.shows('.rslot.filled[data-ref]', '20 мм');
   await viewer.drag(0, [
     [10, 15],
@@ -130,7 +120,7 @@ test('a number in the report follows its line, and is no measurement without it'
 test('in the simple window a number waits for its phrase', async () => {
   const viewer = await openReport('simple');
   const { page } = viewer;
-  await measure(viewer, 12, 15);
+  await viewer.measure(12, 15);
   await viewer.shows('#report-waiting', 'Вставить 12 мм');
   await page.click('#report-waiting');
   await viewer.shows('#status', 'Сначала назовите то, что измерено');

@@ -102,6 +102,17 @@ export class ViewerPage {
     await this.page.mouse.up({ button });
   }
 
+  /** Draws a level line of so many pixels on the first viewport's image. */
+  async measure(length: number, y: number): Promise<void> {
+    await this.run(({ app }) => {
+      app.tools.left = 'length';
+    });
+    await this.drag(0, [
+      [10, y],
+      [10 + length, y],
+    ]);
+  }
+
   /** Shows the first eight series side by side, the first one active. */
   async showAllSeries(): Promise<void> {
     await this.run(({ app, setLayout, setActive }) => {

@@ -118,12 +118,13 @@ const isEmpty = ({ found, denied, general }: Claim) => !found.size && !denied.si
  * and the last one goes on about the same.
  */
 function claimsOf(sentence: string): Claim[] {
-  const clauses = withWholeTerms(low(sentence).replace(/[«».!?]+(?=\s|$)|[«»]/g, ' '))
+  const terms = withWholeTerms(low(sentence).replace(/[«».!?]+(?=\s|$)|[«»]/g, ' '));
+  const clauses = terms
     .split(CLAUSE_END)
     .map((clause) => clause.trim().replace(/\s+/g, ' '))
     .filter(Boolean);
   const starts = denialStarts(clauses);
-  const side = sideOf(low(sentence));
+  const side = sideOf(low(sentence)) || sideOf(terms);
   const claims: Claim[] = [];
   let named = { places: [] as readonly string[], levels: [] as readonly string[] };
   clauses.forEach((clause, i) => {

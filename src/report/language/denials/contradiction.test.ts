@@ -17,10 +17,11 @@ const sentencesOfTemplate = ({ sections }: ReportTemplate): Statement[] =>
     );
 
 function struck(name: string, remarks: string[]): string[] {
-  const sentences = sentencesOfTemplate(ALL.find((one) => `${one.group} · ${one.name}`.startsWith(name))!);
+  const template = ALL.find((one) => `${one.group} · ${one.name}`.startsWith(name))!;
+  const sentences = sentencesOfTemplate(template);
   const said = remarks.map((remark): Statement => {
     const [title = '', text = ''] = remark.split(' > ');
-    return { t: sentences.find(({ t }) => t.startsWith(title))!.t, text };
+    return { t: template.sections.find(({ t }) => t.startsWith(title))!.t, text };
   });
   return sentences
     .filter(({ k }) => !k)
@@ -51,6 +52,12 @@ test.each<[template: string, remarks: string[], denials: string[]]>([
       'Сигнал потока в магистральных артериях и венозных синусах сохранён.',
     ],
   ],
+  [
+    'Сердце',
+    ['Количественные > ЛЖ: КДО 254 мл, КСО 192 мл, УО 62 мл, ФВ 24%.', 'Количественные > ПЖ: КДО 150 мл, ФВ 58%.'],
+    ['Общая сократимость сохранена, нарушений локальной сократимости не выявлено.'],
+  ],
+  ['Сердце', ['Количественные > ЛЖ: КДО 150 мл, КСО 57 мл, УО 93 мл, ФВ 62%.'], []],
   ['Гипофиз', ['Гипофиз > макроаденома 24 мм'], ['Структура аденогипофиза однородная.']],
   [
     'Сосуды · артерии головного мозга',
