@@ -69,4 +69,9 @@ test('only what the doctor confirmed enters the report, and neither a name nor a
   await say(viewer, 'Селезёнка');
   await viewer.shows('#status', 'Раздел описания: Селезёнка');
   expect(await text(viewer)).toContain('Почки: Киста левой почки.');
+
+  // A section's name, and yet an order.
+  await say(viewer, 'киста печени');
+  await say(viewer, 'заключение');
+  await viewer.shows('#status', 'заключение предложено');
 });

@@ -139,9 +139,12 @@ export function hear(phrase: string, command: VoiceCommand | undefined): boolean
   // Orders to the editor would otherwise enter the report as the doctor's own phrases.
   if (command === 'drop') setActive(sectionFor(namesOf(finding)), { quiet: true });
   if (command === 'drop' || command === 'next' || command === 'prev') return false;
-  // «Почки» ends the finding and leads there, unless it answers an item such as «Кость: надколенник».
-  const isSection = sectionNamed(shownReport()!.sections, phrase) >= 0;
-  if (isSection && !Object.keys(kwParse(finding.pathology, phrase).set).length && settle(true)) return false;
+  // «Почки» ends the finding and leads there, unless it answers an item such as «Кость: надколенник». «Заключение» asks
+  // for the finding's conclusion.
+  const { sections } = shownReport()!;
+  const section = sections[sectionNamed(sections, phrase)];
+  if (section && section.k !== 'concl' && !Object.keys(kwParse(finding.pathology, phrase).set).length && settle(true))
+    return false;
   const { shown } = panel;
   queue = queue.then(() => (panel.shown === shown ? handle(phrase, command) : undefined)).catch(console.error);
   return true;
