@@ -2099,6 +2099,7 @@ export const en = dictionary([
   ["Откройте исходный тонкий срез, чтобы измерить область.", "Open the original thin slice to measure an ROI."],
   ["Откройте карту PDFF, R2* или T2* либо серию с несколькими эхо.", "Open a PDFF, R2* or T2* map, or a multi-echo series."],
   ["Откройте любое исследование — обучение начнётся на нём", "Open any study and the tutorial will start on it"],
+  ["Откройте папку с МРТ-исследованием (⌘O). Следующие папки добавляются к открытым", "Open a folder with an MRI study (⌘O). Further folders are added to the open ones"],
   ["Откройте серию в активном окне", "Open a series in the active viewport"],
   ["Откройте серию перфузии (T2*, много фаз одного среза)", "Open a perfusion series (T2*, many phases of each slice)"],
   ["Открывается автоматически: {0}", "Opens automatically: {0}"],

@@ -10,6 +10,7 @@ import '../kit/look/fonts.ts';
 import { startPage } from '../kit/startPage.ts';
 import { startDatabaseNetwork } from '../network/databaseNetwork.ts';
 import { startServices } from '../services/services.ts';
+import { startUsage } from '../services/usage/usage.ts';
 import { showCaption } from '../shell/caption.ts';
 
 drawHeaders();
@@ -22,3 +23,4 @@ startDatabaseExport();
 startDatabaseNetwork();
 startDatabaseWindow();
 startFirstHour();
+startUsage('b');

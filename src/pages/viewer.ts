@@ -18,6 +18,7 @@ import { startMpr } from '../reformat/mpr/mpr.ts';
 import { startView3d } from '../reformat/render3d/view3d.ts';
 import { startReport } from '../report/report.ts';
 import { startServices } from '../services/services.ts';
+import { startUsage } from '../services/usage/usage.ts';
 import { showCaption } from '../shell/caption.ts';
 import { startCharts } from '../viewer/charts/charts.ts';
 import { app } from '../viewer/display/app.ts';
@@ -102,3 +103,5 @@ acceptDrops('Отпустите, чтобы открыть. С клавишей 
 callableByName();
 setLayout('1x1');
 followView();
+// After the hotkey table, whose matches it records.
+startUsage('v');

@@ -3,11 +3,9 @@ import './services.css';
 import { startDeveloperMessage } from './developerMessage.ts';
 import { startSupport } from './support/support.ts';
 import { startUpdateBar } from './updateBar.ts';
-import { startUsage } from './usage/usage.ts';
 
 export function startServices(window: 'database' | 'viewer'): void {
   startUpdateBar();
   startDeveloperMessage();
   startSupport(window);
-  startUsage(window === 'viewer' ? 'v' : 'b');
 }

@@ -37,6 +37,7 @@ async function renderRecent(): Promise<void> {
     .slice(0, MOST_SHOWN)
     .map(row);
   document.getElementById('recent-studies')?.remove();
+  document.querySelector('#series .sc-empty')!.textContent = 'Откройте исследование в базе (⌘B) или папку (⌘O)';
   if (rows.length) byId('series').append(el('section', { id: 'recent-studies' }, el('h3', {}, 'Недавние'), ...rows));
 }
 

@@ -3,7 +3,7 @@ import type { LiveAction } from '../../base/records/assistant.ts';
 import type { KbPathology, KbRegion } from '../../base/records/knowledgeBase.ts';
 import { replay } from './choices.ts';
 import { readyText } from './compose.ts';
-import { conclusion, waiting } from './conclusion.ts';
+import { conclusion, hints, waiting } from './conclusion.ts';
 import { checkReply, checkStyle } from './main/checkAnswers.ts';
 import { textSoFar } from './textSoFar.ts';
 
@@ -157,4 +157,16 @@ test.each([
   ['Киста справа 1 см на 2,5 мм.', false],
 ])('the rewording «%s» passes: %s', (text, passes) => {
   expect(checkStyle('Киста справа 10 на 2,5 мм.', JSON.stringify({ text }))).toEqual(passes ? { text } : null);
+});
+
+test('reminders name what was not given, and follow from what was', () => {
+  const signs = CYST.signs.map((sign) => (sign.id === 'wall' ? { ...sign, key: 'стенка' } : sign));
+  const cyst = { ...CYST, signs, remind: [{ if: 'size>20', t: 'Оцените перегородки.' }] };
+  const told = (...actions: LiveAction[]) => hints(cyst, after(...actions)).map(({ t }) => t);
+  expect(told({ k: 'meas', vals: [25] })).toEqual([
+    'Не указано: размеры (длина × ширина × высота, мм).',
+    'Не указано: стенка.',
+    'Оцените перегородки.',
+  ]);
+  expect(told(skip('size'), skip('wall'))).toEqual([]);
 });

@@ -17,8 +17,25 @@ export function conclusion(pathology: KbPathology, choices: AssistChoices): { te
   };
 }
 
-export const reminders = (pathology: KbPathology, choices: AssistChoices): string[] =>
-  applying(pathology.remind, pathology, choices);
+export interface Reminder {
+  t: string;
+  /** What the doctor has not given: a sign, or the sizes. */
+  sign?: string;
+  /** It follows from what the doctor has given. */
+  done?: true;
+}
+
+export function hints(pathology: KbPathology, choices: AssistChoices): Reminder[] {
+  const { measure, signs, remind } = pathology;
+  const missing: Reminder[] = signs.flatMap(({ id, key }) =>
+    key && !(id in choices.sel) ? { t: `Не указано: ${key}.`, sign: id } : [],
+  );
+  if (measure && choices.sel[SIZE] !== 'skip' && !sizeFull(choices)) {
+    const { say = 'размеры', slots, unit } = measure;
+    missing.unshift({ t: `Не указано: ${say} (${slots.join(' × ')}, ${unit}).`, sign: SIZE });
+  }
+  return [...missing, ...applying(remind, pathology, choices).map((t): Reminder => ({ t, done: true }))];
+}
 
 /** `offered` counts what one click can confirm; `all` also what needs a choice or a number. */
 export function waiting(pathology: KbPathology, choices: AssistChoices): { offered: number; all: number } {

@@ -100,7 +100,10 @@ async function requestDraft(request: DraftRequest, stands: () => boolean) {
     voiceReviewId: id,
     voiceChoice: 'agreed' as const,
   };
-  return { agreement, answer: stands() ? await api.report.aiDraft({ ...request, ...repeat }) : null };
+  if (!stands()) return { agreement, answer: null };
+  // The sentences in dispute are known by now; they go to the doctor also when the second request fails.
+  const second = await api.report.aiDraft({ ...request, ...repeat }).catch((error) => console.error(error));
+  return { agreement, answer: second ?? null };
 }
 
 function showDraft(report: OpenReport, answer: AssembledDraft, input: DraftInput, selected: string): void {

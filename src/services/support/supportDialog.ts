@@ -31,7 +31,15 @@ function kindChoice() {
 
 function otherWays(): HTMLElement {
   const link = (key: ContactKey, text: string) =>
-    el('button', { type: 'button', className: 'link', onclick: () => void api.openContact(key) }, text);
+    el(
+      'button',
+      {
+        type: 'button',
+        className: `link${key === 'mail' ? ' no-i18n' : ''}`,
+        onclick: () => void api.openContact(key),
+      },
+      text,
+    );
   const site = link('site', `сайт ${new URL(ADDRESSES.site).host}`);
   const links = [site, ' · ', link('mail', SUPPORT_MAIL), ' · ', link('messenger', MESSENGER_NAME)];
   return el('p', { className: 'quiet' }, 'Ещё можно:', ' ', ...links);

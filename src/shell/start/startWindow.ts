@@ -33,6 +33,8 @@ function show(state: StartState): void {
 }
 
 function contentOf(state: StartState): HTMLElement[] {
+  const support = link(SUPPORT_MAIL, ADDRESSES.mail);
+  support.classList.add('no-i18n');
   switch (state.state) {
     case 'lang':
       return [
@@ -50,7 +52,7 @@ function contentOf(state: StartState): HTMLElement[] {
         el('p', {}, state.text || 'Доступ к программе закрыт.'),
         ...(state.installId ? [el('p', { className: 'quiet selectable' }, `Номер установки: ${state.installId}`)] : []),
         el('button', { className: 'button', onclick: () => void api.gate.retry() }, 'Проверить ещё раз'),
-        el('p', { className: 'quiet' }, 'Если это ошибка, напишите в поддержку: ', link(SUPPORT_MAIL, ADDRESSES.mail)),
+        el('p', { className: 'quiet' }, 'Если это ошибка, напишите в поддержку: ', support),
       ];
     case 'update':
       return [

@@ -5,7 +5,7 @@ import { loadPref } from '../../../kit/preferences/preferences.ts';
 import { isFree } from '../../editor/state.ts';
 import { action } from '../../elements/dialogs.ts';
 import { panelDocument, tell, ui, words } from '../../elements/elements.ts';
-import { reminders, waiting } from '../conclusion.ts';
+import { hints, waiting } from '../conclusion.ts';
 import { removeMark } from './inReport.ts';
 import {
   addAction,
@@ -134,7 +134,10 @@ function card(finding: Finding): (Node | false)[] {
   return [
     ...signList(finding),
     offered > 0 && titled('Подтвердить все предложенные типичные пункты', confirm),
-    ...reminders(pathology, choices).map((text) => el('p', { className: 'assist-reminder' }, words(text))),
+    // What is not given yet stands open in the list of signs.
+    ...hints(pathology, choices)
+      .filter(({ done }) => done)
+      .map(({ t }) => el('p', { className: 'assist-reminder' }, words(t))),
     advice(),
     !!model.restyled && restyled(model.restyled),
     actions(finding),

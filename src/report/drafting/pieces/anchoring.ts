@@ -41,7 +41,12 @@ export function readAnswer(raw: string, sectionCount: number): PieceAnswer | nul
       x: x === true,
       maybe:
         isRecord(maybe) && textOf(maybe.text).trim()
-          ? { text: textOf(maybe.text).trim(), now: textOf(maybe.now).trim().slice(0, 60) }
+          ? {
+              text: textOf(maybe.text).trim(),
+              now: String(maybe.now ?? '')
+                .trim()
+                .slice(0, 60),
+            }
           : null,
     }));
   if (!answer || pieces.length === 0) return null;

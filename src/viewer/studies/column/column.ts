@@ -77,7 +77,7 @@ function patientElements(patient: PatientRecord): HTMLElement[] {
   return inGroup ? [patientGroup(patient, studies)] : studies;
 }
 
-const EMPTY = 'Откройте исследование в базе (⌘B) или папку (⌘O)';
+const EMPTY = 'Откройте папку с МРТ-исследованием (⌘O). Следующие папки добавляются к открытым';
 
 export function renderSeriesList(): void {
   const panel = column();

@@ -22,8 +22,7 @@ const VIEWING: Record<ViewingTool, { name: string; label: string; icon: IconName
 function takeOtherButtons(button: HTMLElement, tool: () => ToolId): void {
   button.addEventListener('contextmenu', (event) => {
     event.preventDefault();
-    setTool(tool(), 'right');
-    showStatus(`На правую кнопку мыши: ${toolName(tool())}`);
+    if (setTool(tool(), 'right') === 'images') showStatus(`На правую кнопку мыши: ${toolName(tool())}`);
   });
   // A pressed wheel would begin to scroll the page.
   button.addEventListener('mousedown', (event) => event.button === 1 && event.preventDefault());

@@ -21,13 +21,15 @@ function giveTo3d(tool: ToolId): boolean {
   return true;
 }
 
-export function setTool(tool: ToolId, which: 'left' | 'right' = 'left'): void {
+/** Tells who works with the tool now, since the 3D view takes it on another button than the images. */
+export function setTool(tool: ToolId, which: 'left' | 'right' = 'left'): '3d' | 'images' {
   app.tools[which] = tool;
-  if (giveTo3d(tool)) return;
+  if (giveTo3d(tool)) return '3d';
   cursorOff();
   stepHint(tool, 0);
   if (BY_ID.has(tool)) app.lastRoi = tool;
   refreshUi();
+  return 'images';
 }
 
 /** Only viewing tools go on the pressed wheel. */

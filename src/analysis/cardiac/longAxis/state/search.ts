@@ -112,19 +112,23 @@ export async function saveChecked(
   s.refresh();
 }
 
-export async function savePair(s: LaxSession): Promise<void> {
+/** True when both are on disk. */
+export async function savePair(s: LaxSession): Promise<boolean> {
   const phase = savablePhase(s);
-  if (!phase || s.preview.plan || s.busy) return;
+  if (!phase || s.preview.plan || s.busy) return false;
   const drafts = shownDrafts(s);
   const replaces = drafts.map(({ cine }) => cine.ph[phase]).some(({ ann, lv, la }) => ann.length || lv || la);
-  if (replaces && !(await agrees('Заменить точки кольца и контуры на двух показанных кадрах?'))) return;
-  if (s.closed || s.saving || savablePhase(s) !== phase) return;
+  if (replaces && !(await agrees('Заменить точки кольца и контуры на двух показанных кадрах?'))) return false;
+  if (s.closed || s.saving || savablePhase(s) !== phase) return false;
   const changes = drafts.map(
     ({ cine, marks }) => [cine, { ph: { ...cine.ph, [phase]: { ...marks, tv: cine.ph[phase].tv } } }] as const,
   );
+  let saved = false;
   await saveChecked(s, changes, () => {
+    saved = true;
     s.preview.forget(({ cine, frame }) => drafts.some((draft) => draft.cine === cine && draft.frame === frame));
     s.preview.message = 'Контуры двух кадров сохранены.';
     s.tool = null;
   });
+  return saved;
 }

@@ -61,7 +61,7 @@ function bodyFields({ cine: { st: study } }: LaxSession, recompute: () => void, 
   return el('div', { className: 'lax-body' }, field('height', 'Рост, см'), field('weight', 'Вес, кг'));
 }
 
-export function rightColumn(s: LaxSession, signal: AbortSignal): HTMLElement {
+export function rightColumn(s: LaxSession, signal: AbortSignal, focusPane: () => void): HTMLElement {
   const results = el('div', { className: 'cd-results lax-results' });
   const { element: guidance, note } = noteLine();
   let lines: string[] = [];
@@ -78,6 +78,12 @@ export function rightColumn(s: LaxSession, signal: AbortSignal): HTMLElement {
     actions.element.hidden = !!s.preview.plan;
     guidance.hidden = hasDraftCavity(s);
   });
-  const pages = el('div', { className: 'cd-pages' }, ...previewSections(s), bodyFields(s, recompute, signal), results);
+  const pages = el(
+    'div',
+    { className: 'cd-pages' },
+    ...previewSections(s, focusPane),
+    bodyFields(s, recompute, signal),
+    results,
+  );
   return el('aside', { className: 'cd-right' }, pages, actions.element, guidance);
 }

@@ -141,8 +141,12 @@ function planBlock(s: LaxSession): HTMLElement {
   return shownWhen(s, () => preview.plan, el('div', {}, fields, buttons));
 }
 
-function frameBlock(s: LaxSession): HTMLElement {
+function frameBlock(s: LaxSession, focusPane: () => void): HTMLElement {
   const { preview } = s;
+  const save = action(s, 'Сохранить проверенные контуры', async () => {
+    if (await savePair(s)) focusPane();
+    else save.focus();
+  });
   const traceable = () => preview.proposals.on(s.shownFrames).length === 2 && !hasCompletePair(s);
   const block = group(
     action(
@@ -169,11 +173,7 @@ function frameBlock(s: LaxSession): HTMLElement {
       traceable,
       action(s, 'Подтвердить точки и обвести', () => tracePair(s), undefined, PRIMARY),
     ),
-    shownWhen(
-      s,
-      () => savablePhase(s),
-      action(s, 'Сохранить проверенные контуры', () => savePair(s)),
-    ),
+    shownWhen(s, () => savablePhase(s), save),
   );
   return shownWhen(s, () => !preview.plan, block);
 }
@@ -226,7 +226,7 @@ function cross(name: string, colour: string): HTMLElement {
   return key;
 }
 
-export function previewSections(s: LaxSession): HTMLElement[] {
+export function previewSections(s: LaxSession, focusPane: () => void): HTMLElement[] {
   const message = el('p', { className: 'lax-message', role: 'status' });
   let written = '';
   s.events.on('shown', () => {
@@ -248,7 +248,7 @@ export function previewSections(s: LaxSession): HTMLElement[] {
       () => maySuggest(s),
     ),
     planBlock(s),
-    frameBlock(s),
+    frameBlock(s, focusPane),
     brushBlock(s),
     group(cross('Кольцо МК', LANDMARK_COLOURS.annulus), cross('Верхушка ЛЖ', LANDMARK_COLOURS.apex)),
     message,

@@ -50,7 +50,7 @@ export function buildWindow(s: LaxSession): void {
     windowHeader(s.cine.images[0]!),
     leftColumn(s, focusPane),
     el('section', { className: 'cd-main' }, toolbar(s, toggleCine, speed.element), stage.element, phaseBar(stage)),
-    rightColumn(s, signal),
+    rightColumn(s, signal, focusPane),
   );
   wireMouse(stage, speed.step, signal);
   s.events.on('selected', () => stage.setView(null));

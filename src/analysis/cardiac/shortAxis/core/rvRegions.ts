@@ -126,7 +126,10 @@ function isSquare({ rowDir, colDir }: PlacedImage): boolean {
 /** Whether the candidate lies on the reference's grid, moved by `sliceDelta` slices. */
 export function alignedFrame(reference: PlacedImage, candidate: PlacedImage, sliceDelta: number, spacing: number) {
   const both = [reference, candidate];
-  if (!both.every((image) => isSquare(image) && image.colSpacing > 0 && image.rowSpacing > 0)) return false;
+  if (!both.every(isSquare)) return false;
+  // Images that record no pixel size at all can still lie in place; one that lost a part of it can't be judged.
+  const sizes = both.flatMap(({ colSpacing, rowSpacing }) => [colSpacing, rowSpacing]);
+  if (sizes.some(Boolean) && !sizes.every((size) => size > 0)) return false;
   if (new Set(both.map(({ frameOfReference }) => frameOfReference).filter(Boolean)).size > 1) return false;
   const turn = Math.max(distance(reference.rowDir, candidate.rowDir), distance(reference.colDir, candidate.colDir));
   const normal = unitNormal(reference);
