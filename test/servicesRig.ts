@@ -8,9 +8,11 @@ export const NO_NETWORK = 0;
 
 /** A maker whose every service answers with `reply`, which a test may change. */
 export async function localMaker() {
-  const reply = { status: 200, body: '{"id":7}' };
+  const reply = { status: 200, body: '{"id":7}', type: 'application/json' };
   const { url, received } = await localServer((_, response) =>
-    reply.status === NO_NETWORK ? response.destroy() : response.writeHead(reply.status).end(reply.body),
+    reply.status === NO_NETWORK
+      ? response.destroy()
+      : response.writeHead(reply.status, { 'content-type': reply.type }).end(reply.body),
   );
   vi.stubEnv('OSTV_UPDATE_URL', url);
   vi.stubEnv('OSTV_SUPPORT_URL', `${url}report`);

@@ -2,6 +2,7 @@
 import './help.css';
 import type { ReleaseNotes } from '../base/records/program.ts';
 import { type Modal, openModal } from '../kit/dialogs/modal.ts';
+import { whenFree } from '../kit/dialogs/whenFree.ts';
 import { button, el } from '../kit/dom.ts';
 import { loadPref, savePref } from '../kit/preferences/preferences.ts';
 import { provide } from '../kit/registry.ts';
@@ -87,10 +88,10 @@ async function greet(): Promise<void> {
   if (!notes || notes.quiet) return;
   setTimeout(offerOnce, OFFER_MS - NEWS_MS);
   const seen = loadPref(SEEN, '');
-  if (seen) return showNotes(notes, entriesSince(notes, seen));
+  if (seen) return whenFree(() => showNotes(notes, entriesSince(notes, seen)));
   savePref(SEEN, notes.version);
   savePref('osr_mouse_ask', '1');
-  howToStart();
+  whenFree(howToStart);
 }
 
 export function startFirstHour(): void {

@@ -1172,6 +1172,7 @@ export const en = dictionary([
   ["Итог скопирован", "Result copied"],
   ["Ищу желудочки сердца: блок {0} из {1}. Обычно это около минуты, работать можно дальше", "Finding the ventricles: block {0} of {1}. This usually takes about a minute; you can carry on working"],
   ["Ищу желудочки сердца…", "Finding the ventricles…"],
+  ["Новая версия ещё не опубликована. Попробуйте позже.", "The new version has not been published yet. Try again later."],
   ["Ищу новую версию…", "Looking for a new version…"],
   ["Ищу путь по сосуду…", "Tracing the vessel…"],
   ["Ищу сосуды, проход {0} из 2, блок {1} из {2}. Обычно это занимает несколько минут, работать можно дальше", "Finding vessels, pass {0} of 2, block {1} of {2}. This usually takes a few minutes; you can carry on working"],

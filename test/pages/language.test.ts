@@ -37,6 +37,11 @@ test.each([
     '<p class="no-i18n" title="Файл"><i>Файл</i></p>',
     '<p class="no-i18n" title="File"><i>Файл</i></p>',
   ],
+  [
+    'what viewports write, also in one that is added later',
+    '<div class="viewport"><i title="Файл">Файл</i></div>',
+    '<div class="viewport"><i title="Файл">Файл</i></div>',
+  ],
   ['recorded data with its hint', '<p translate="no" title="Файл">Файл</p>', '<p translate="no" title="Файл">Файл</p>'],
   [
     'what the doctor writes',

@@ -80,3 +80,30 @@ test('two quick openings give one problem dialog, and a refusal keeps its text',
   await page.keyboard.press('Escape');
   expect(await page.$('.support-dialog')).toBeNull();
 });
+
+test('the usage question waits until the card that greets a newcomer is closed', async () => {
+  const answers = {
+    'usage.info': { share: false, ask: true },
+    'usage.claim': true,
+    whatsNew: { version: '1', list: [] },
+  };
+  const page = await stage.page('database.html', { answers });
+  await page.waitForSelector('#wn-dialog[open]');
+  // Two looks of the question pass.
+  await page.waitForFunction("stage.calls.filter(([name]) => name === 'usage.info').length > 1");
+  expect(await page.$('.usage-card')).toBeNull();
+  await page.click('#wn-ok');
+  await page.waitForSelector('.usage-card[open]');
+});
+
+test('a compulsory update without network says so, and can be tried again', async () => {
+  const gate = { state: 'update', text: 'Обновите', version: '1.0.0', min: '2.0.0' };
+  const failed = { state: 'error', stage: 'check', offline: true };
+  const page = await stage.page('start.html', { answers: { 'gate.status': gate, 'update.status': failed } });
+  await page.click('#state .primary');
+  await send(page, 'update.onStatus', failed);
+  await page.waitForSelector('#state .primary:enabled ::-p-text(Попробовать снова)');
+  expect(await seen(page, '#update-bar')).toEqual(['Нет связи с сервером. Проверьте интернет и попробуйте ещё раз']);
+  await page.click('#state .primary');
+  expect(await calls(page, 'control.update')).toHaveLength(2);
+});

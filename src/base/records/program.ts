@@ -59,6 +59,8 @@ export interface UpdateState {
   /** A disk image that the doctor opens by hand. */
   manual?: boolean;
   stage?: 'check' | 'download' | 'open';
+  /** No server answered the check. */
+  offline?: boolean;
   /** Of the disk image. */
   url?: string;
   size?: number;

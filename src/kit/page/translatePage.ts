@@ -14,9 +14,13 @@ const CAPTIONED = 'input[type="button"], input[type="submit"]';
 /** What the doctor types, and texts for machines. Elements inside them are translated again. */
 const OWN_TEXT = new Set(['SCRIPT', 'STYLE', 'TEXTAREA', 'INPUT', 'CODE', 'PRE']);
 
+/** Viewports mix recorded data with the program's words, and translate these where they write them. */
+const IN_VIEWPORT = '.viewport';
+
 /** Recorded data, and what must stay in its own language. */
 function isData(element: Element): boolean {
-  if (OWN_TEXT.has(element.tagName.toUpperCase()) || element.closest('.no-i18n, [translate="no"]')) return true;
+  if (OWN_TEXT.has(element.tagName.toUpperCase())) return true;
+  if (element.closest(`.no-i18n, [translate="no"], ${IN_VIEWPORT}`)) return true;
   const editing = element.closest('[contenteditable]');
   return editing !== null && editing.getAttribute('contenteditable') !== 'false';
 }
@@ -32,7 +36,8 @@ function translateAttributes(element: Element): void {
     const text = element.getAttribute(name);
     const translation = text && T(text);
     // The class `no-i18n` guards an element's text only: the hint of a patient's name is a text of the program.
-    if (translation !== text && !element.closest('[translate="no"]')) element.setAttribute(name, translation!);
+    if (translation !== text && !element.closest(`[translate="no"], ${IN_VIEWPORT}`))
+      element.setAttribute(name, translation!);
   }
 }
 

@@ -14,6 +14,7 @@ export function createNetwork(program: Program): Receiver {
     opened: inbox.batchOpened,
     image: inbox.imageWritten,
     batch: inbox.batchCut,
+    portFailed: (port, reason) => program.log.record('network', `port ${port}: ${reason}`),
     changed: () => program.bridge.broadcast('net.onChanged'),
   });
   answerReceiverRequests(program, net, settings);

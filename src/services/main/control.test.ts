@@ -81,3 +81,12 @@ test.each([
   onTestFinished(() => void vi.unstubAllEnvs());
   expect(movedAddress('OSTV_UPDATE_URL')).toBe(taken ? address : undefined);
 });
+
+test('a compulsory update without network ends in words, after one look', async () => {
+  const { reply, received } = await localMaker();
+  reply.status = NO_NETWORK;
+  const { api } = openServicesRig({ system: 'darwin' });
+  await api.control.update();
+  expect(await api.update.status()).toMatchObject({ state: 'error', stage: 'check', offline: true });
+  expect(received.filter(({ path }) => path.includes('update-v1'))).toHaveLength(1);
+});

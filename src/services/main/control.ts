@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { version } from '../../../package.json';
 import { isRecord } from '../../base/isRecord.ts';
 import type { ControlStatus } from '../../base/records/program.ts';
+import { answerText } from '../../shell/main/answers.ts';
 import { writeWhole } from '../../shell/main/files/wholeFile.ts';
 import type { Program } from '../../shell/main/program.ts';
 import { readJsonNow } from './storedRecord.ts';
@@ -13,6 +14,9 @@ const FILE = 'control.json';
 /** A shorter prefix of an install number would switch off strangers too. */
 const SHORTEST_PREFIX = 6;
 const MOST_PREFIXES = 500;
+/** In bytes; a file with all its fields at their longest is a tenth of it. */
+const LONGEST_FILE = 256 * 1024;
+const LIMIT_MS = 30_000;
 
 const textOf = (value: unknown, longest = 600) => (typeof value === 'string' ? value.slice(0, longest) : '');
 
@@ -52,8 +56,9 @@ async function fetchRules(downloads: string): Promise<Record<string, unknown> | 
     const reply = await fetch(`${downloads}${FILE}?t=${Date.now()}`, {
       headers: { 'Cache-Control': 'no-cache' },
       redirect: 'error',
+      signal: AbortSignal.timeout(LIMIT_MS),
     });
-    const body = await reply.text();
+    const body = await answerText(reply, LONGEST_FILE);
     if (reply.status === 404) return {};
     const file: unknown = reply.ok && JSON.parse(body);
     return isRecord(file) ? cleanRules(file) : null;

@@ -1,11 +1,9 @@
 /** The one way in which models and their packs come to this computer. */
 import { createHash } from 'node:crypto';
-import { createWriteStream } from 'node:fs';
 import { chmod, mkdir, mkdtemp, readdir, rename, rm, writeFile } from 'node:fs/promises';
 import { dirname, join, relative } from 'node:path';
-import { pipeline } from 'node:stream/promises';
-import type { ReadableStream } from 'node:stream/web';
 import type { DownloadProgress } from '../../base/records/cardiac.ts';
+import { receiveFile } from '../../shell/main/answers.ts';
 import { onceFree } from '../../shell/main/files/busyFiles.ts';
 import { unzip } from '../../shell/main/intake/zip.ts';
 import type { PublishedFile } from './maker.ts';
@@ -28,39 +26,26 @@ export interface PackOptions extends Transfer {
   beforeMerge?(): void;
 }
 
-/** A transfer that brings nothing for so long is given up. */
-const STALL_MS = 60_000;
-
 export const WRONG_DIGEST = 'wrong digest';
 
 /** Downloads a file. It gets its name only once its digest is the published one. */
 export async function downloadChecked(file: PublishedFile, target: string, transfer: Transfer = {}): Promise<void> {
-  const stalled = new AbortController();
-  const watch = setTimeout(() => stalled.abort(new Error('download stalled')), transfer.stallMs ?? STALL_MS);
-  const signal = AbortSignal.any([stalled.signal, ...(transfer.signal ? [transfer.signal] : [])]);
   const part = `${target}.part`;
+  const digest = createHash('sha256');
+  let done = 0;
   try {
-    const reply = await fetch(file.url, { signal });
-    if (!reply.ok || !reply.body) throw new Error(`HTTP ${reply.status}`);
-    const total = Number(reply.headers.get('content-length')) || 0;
-    const digest = createHash('sha256');
-    async function* count(chunks: AsyncIterable<Uint8Array>) {
-      let done = 0;
-      for await (const chunk of chunks) {
-        watch.refresh();
-        done += chunk.length;
-        if (done > (file.bytes ?? Infinity)) throw new Error('bad archive size');
-        digest.update(chunk);
+    await receiveFile(file.url, part, {
+      ...transfer,
+      largest: file.bytes,
+      onPart(bytes, total) {
+        done += bytes.length;
+        digest.update(bytes);
         transfer.onProgress?.({ done, total });
-        yield chunk;
-      }
-    }
-    await mkdir(dirname(target), { recursive: true });
-    await pipeline(reply.body as ReadableStream<Uint8Array>, count, createWriteStream(part));
+      },
+    });
     if (digest.digest('hex') !== file.sha256) throw new Error(WRONG_DIGEST);
     await onceFree(() => rename(part, target));
   } finally {
-    clearTimeout(watch);
     await rm(part, { force: true });
   }
 }

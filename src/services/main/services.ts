@@ -33,8 +33,10 @@ export function createServices(program: Program): Services {
       const updates = startUpdates(program, managed ? downloads : null, support.updateFailure);
       bridge.handle('control.status', control.status);
       bridge.handle('control.update', async () => {
-        await updates.check();
-        void updates.begin();
+        // The doctor waits in front of the start window, so a missing network is told as well.
+        await updates.check(true);
+        // It would only check once more.
+        if (updates.status().state !== 'error') void updates.begin();
         return null;
       });
     },

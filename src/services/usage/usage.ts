@@ -1,6 +1,8 @@
 /** A window's side of the usage reports: it asks the question once, and records after a yes. */
 import type { UsageEvent } from '../../base/records/program.ts';
+import { isCovered } from '../../kit/dialogs/whenFree.ts';
 import { hotkeys } from '../../kit/hotkeys/hotkeys.ts';
+import { use } from '../../kit/registry.ts';
 import { clickName } from './clickName.ts';
 import { createRecorder, type Recorder } from './recorder.ts';
 import { showUsageCard } from './usageCard.ts';
@@ -8,6 +10,9 @@ import { showUsageCard } from './usageCard.ts';
 const FLUSH_MS = 15_000;
 const FIRST_ASK_MS = 2000;
 const ASK_AGAIN_MS = 2500;
+
+/** The question never lies over the first hour's cards, nor over anything that the doctor has opened. */
+const isFree = () => !isCovered() && !use('Tutor')?.running;
 
 function listen(recorder: Recorder): void {
   const watching = { capture: true, passive: true };
@@ -53,7 +58,7 @@ export function startUsage(windowKind: UsageEvent[3]): void {
     recorder.setOn(info?.share === true);
     if (!info?.ask) return;
     // A hidden window asks once it is seen; one that lost the question to another stops when that is answered.
-    if (await api.usage.claim()) showUsageCard();
+    if (isFree() && (await api.usage.claim()) && isFree()) showUsageCard();
     else setTimeout(ask, ASK_AGAIN_MS);
   }
   setTimeout(ask, FIRST_ASK_MS);

@@ -63,16 +63,28 @@ function contentOf(state: StartState): HTMLElement[] {
           { className: 'quiet lines' },
           `У вас версия ${state.version}, нужна ${state.min} или новее.\nБаза, измерения и заметки сохранятся.`,
         ),
-        el('button', { className: 'button primary', onclick: startUpdate }, 'Обновить'),
+        ...updateButton(),
       ];
     case 'ok':
       return [];
   }
 }
 
-function startUpdate(event: Event): void {
-  (event.currentTarget as HTMLElement).textContent = 'Ищу новую версию…';
-  void api.control.update();
+/** With a place for what came of it. The strip below tells of the download and of failures. */
+function updateButton(): HTMLElement[] {
+  const button = el('button', { className: 'button primary' }, 'Обновить');
+  const result = el('p', { className: 'quiet', role: 'status' });
+  button.onclick = async () => {
+    button.disabled = true;
+    button.textContent = 'Ищу новую версию…';
+    result.textContent = '';
+    await api.control.update();
+    const state = (await api.update.status())?.state ?? 'none';
+    button.disabled = false;
+    button.textContent = state === 'error' ? 'Попробовать снова' : 'Обновить';
+    if (state === 'none') result.textContent = 'Новая версия ещё не опубликована. Попробуйте позже.';
+  };
+  return [button, result];
 }
 
 /** The documents stay once they are shown, whatever state follows. */

@@ -25,6 +25,8 @@ function contentOf(state: UpdateState): HTMLElement[] {
           ]
         : [title('Новая версия загружена'), button('Перезапустить и обновить', () => void api.update.install())];
     case 'error':
+      if (state.offline) return [title('Нет связи с сервером. Проверьте интернет и попробуйте ещё раз')];
+      if (state.stage === 'check') return [title('Не удалось проверить обновления')];
       return state.stage === 'open'
         ? [title('Не удалось открыть образ обновления')]
         : [title('Не удалось загрузить обновление'), el('span', {}, 'Проверьте интернет и попробуйте ещё раз')];

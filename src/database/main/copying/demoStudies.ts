@@ -1,13 +1,13 @@
-import { createWriteStream } from 'node:fs';
 import { mkdir, rm } from 'node:fs/promises';
 import { join } from 'node:path';
-import { pipeline } from 'node:stream/promises';
-import type { ReadableStream } from 'node:stream/web';
 import type { DemoProgress } from '../../../base/records/studies.ts';
+import { receiveFile } from '../../../shell/main/answers.ts';
 import type { Program } from '../../../shell/main/program.ts';
 import { importStudies } from './importStudies.ts';
 
 const ARCHIVE = 'demo/quillora-demo-1.zip';
+/** Many times the size of the published studies. */
+const LARGEST = 1024 ** 3;
 const NOTICE_EVERY_MS = 200;
 
 /** Fetches the studies of the tutorial into the database. One download at a time: a second request gets null. */
@@ -17,22 +17,19 @@ export function offerDemoStudies(program: Program): void {
   const tell = (progress: DemoProgress) => bridge.broadcast('demo.onProgress', progress);
 
   async function download(file: string): Promise<void> {
-    const reply = await fetch(new URL(ARCHIVE, services.downloads));
-    if (!reply.ok || !reply.body) throw new Error(`HTTP ${reply.status}`);
-    const total = Number(reply.headers.get('content-length')) || 0;
     let done = 0;
+    let total = 0;
     let told = 0;
-    const count = async function* (parts: AsyncIterable<Uint8Array>) {
-      for await (const part of parts) {
+    await receiveFile(new URL(ARCHIVE, services.downloads).href, file, {
+      largest: LARGEST,
+      onPart(part, announced) {
         done += part.length;
-        if (Date.now() - told > NOTICE_EVERY_MS) {
-          told = Date.now();
-          tell({ done, total });
-        }
-        yield part;
-      }
-    };
-    await pipeline(reply.body as ReadableStream<Uint8Array>, count, createWriteStream(file));
+        total = announced;
+        if (Date.now() - told <= NOTICE_EVERY_MS) return;
+        told = Date.now();
+        tell({ done, total });
+      },
+    });
     tell({ done, total: total || done, unpack: true });
   }
 

@@ -15,6 +15,8 @@ const NO_INBOX = 'Папка для принятых исследований н
 export interface ReceiverHandlers extends BatchHandlers {
   /** Asked for every image that is not on disk yet. */
   mayReceive(studyUid: string): boolean;
+  /** A port could not be opened. */
+  portFailed(port: number, reason: string): void;
   /** A port opened or closed, or an error came or went. */
   changed(): void;
 }
@@ -23,6 +25,7 @@ export type DicomNet = ReturnType<typeof createDicomNet>;
 
 const codeOf = (error: unknown) => (error as NodeJS.ErrnoException).code ?? failureText(error);
 
+/** In the doctor's words. */
 function portError(port: number, error: unknown): string {
   if (codeOf(error) === 'EADDRINUSE') return `Порт ${port} уже занят другой программой`;
   if (codeOf(error) === 'EACCES') return `Порт ${port} требует прав администратора: выберите порт больше 1024`;
@@ -87,6 +90,7 @@ export function createDicomNet(handlers: ReceiverHandlers) {
         failed: (error) => takesImages && general.setPassingError(failureText(error)),
       });
     } catch (error) {
+      handlers.portFailed(port, codeOf(error));
       general.setError(portError(port, error));
     }
   }
@@ -106,7 +110,10 @@ export function createDicomNet(handlers: ReceiverHandlers) {
       admits: ({ calledAe, callingAe }) => isActive() && calledAe === aeTitle && callingAe === senderAe,
       isActive,
       failed: (error) => isActive() && direct.setError(failureText(error)),
-    }).catch((error) => direct.setError(`Порт ${port} недоступен: ${codeOf(error)}`));
+    }).catch((error) => {
+      handlers.portFailed(port, codeOf(error));
+      direct.setError(`Порт ${port} недоступен: ${codeOf(error)}`);
+    });
     direct.listener = listener ?? null;
   }
 

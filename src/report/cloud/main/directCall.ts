@@ -3,6 +3,8 @@ import { readFile } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 import type { ChatMessage } from '../../../base/records/drafts.ts';
+import { answerText, refusePage } from '../../../shell/main/answers.ts';
+import { LONGEST_ANSWER } from './relay.ts';
 
 export interface ModelKey {
   key: string;
@@ -36,26 +38,28 @@ export async function modelKey(): Promise<ModelKey | null> {
 export async function callModel(call: ModelCall): Promise<{ text: string } | { failure: string }> {
   const { base, key, folder, model, messages, temperature, maxTokens, timeoutMs } = call;
   try {
-    const reply = await fetch(`${base}chat/completions`, {
-      method: 'POST',
-      redirect: 'error',
-      signal: AbortSignal.timeout(timeoutMs),
-      headers: {
-        'Content-Type': 'application/json',
-        Authorization: `Api-Key ${key}`,
-        'OpenAI-Project': folder,
-        'x-folder-id': folder,
-        'x-data-logging-enabled': 'false',
-      },
-      body: JSON.stringify({
-        model: `gpt://${folder}/${model}`,
-        messages,
-        temperature,
-        max_tokens: maxTokens,
-        ...(REASONING_FAMILIES.test(model) && { reasoning_effort: 'none' }),
+    const reply = refusePage(
+      await fetch(`${base}chat/completions`, {
+        method: 'POST',
+        redirect: 'error',
+        signal: AbortSignal.timeout(timeoutMs),
+        headers: {
+          'Content-Type': 'application/json',
+          Authorization: `Api-Key ${key}`,
+          'OpenAI-Project': folder,
+          'x-folder-id': folder,
+          'x-data-logging-enabled': 'false',
+        },
+        body: JSON.stringify({
+          model: `gpt://${folder}/${model}`,
+          messages,
+          temperature,
+          max_tokens: maxTokens,
+          ...(REASONING_FAMILIES.test(model) && { reasoning_effort: 'none' }),
+        }),
       }),
-    });
-    const body = await reply.text();
+    );
+    const body = await answerText(reply, LONGEST_ANSWER);
     if (!reply.ok) return { failure: `HTTP ${reply.status}` };
     const text: unknown = JSON.parse(body)?.choices?.[0]?.message?.content;
     return { text: typeof text === 'string' ? text : '' };

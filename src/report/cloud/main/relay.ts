@@ -4,6 +4,7 @@ import { promisify } from 'node:util';
 import { gzip } from 'node:zlib';
 import { version } from '../../../../package.json';
 import { isRecord } from '../../../base/isRecord.ts';
+import { answerText } from '../../../shell/main/answers.ts';
 import type { ModelQuestion } from '../../drafting/main/cloud.ts';
 
 export interface Relay {
@@ -14,6 +15,9 @@ export interface Relay {
 
 /** 15 minutes at 16 kHz and one byte a sample. */
 export const MAX_SOUND = 14_400_000;
+
+/** In bytes; the longest report is a fraction of it. */
+export const LONGEST_ANSWER = 4 * 1024 ** 2;
 
 const LIMITS_MS = { draft: 58_000, question: 15_000, transcript: 60_000 };
 
@@ -26,16 +30,17 @@ export const ridOf = (study: string): string =>
 
 /** A network failure, the time limit and an unreadable answer all give an empty answer. */
 async function post(url: string, headers: Record<string, string>, body: Uint8Array | string, limitMs: number) {
-  const reply = await fetch(url, {
+  const answer = await fetch(url, {
     method: 'POST',
     redirect: 'error',
     signal: AbortSignal.timeout(limitMs),
     headers: { ...headers, 'X-Quillora-App': version },
     body: body as Uint8Array<ArrayBuffer> | string,
-  }).catch(() => null);
-  const answer: unknown = await reply?.json().catch(() => null);
-  const { text, error } = isRecord(answer) ? answer : ({} as Record<string, unknown>);
-  return reply?.ok && typeof text === 'string'
+  })
+    .then(async (reply) => ({ ok: reply.ok, said: JSON.parse(await answerText(reply, LONGEST_ANSWER)) as unknown }))
+    .catch(() => null);
+  const { text, error } = isRecord(answer?.said) ? answer.said : ({} as Record<string, unknown>);
+  return answer?.ok && typeof text === 'string'
     ? { text }
     : { error: (typeof error === 'string' && error) || 'offline' };
 }

@@ -89,6 +89,14 @@ test("the doctor's report goes out with its facts, and every refusal is told in 
     expect(await api.support.send({ ...REPORT, autoErrors: false })).toEqual({ error: expect.stringContaining(words) });
   }
   expect(await api.support.info()).toMatchObject({ contact: 'Анна', autoErrors: false, logLines: 4 });
+  for (const page of [
+    { type: 'text/html', status: 403 },
+    { type: 'text/html', status: 200 },
+    { type: 'text/plain', status: 200 },
+  ]) {
+    Object.assign(reply, { body: '<html>Access denied</html>', ...page });
+    expect(await api.support.send(REPORT)).toEqual({ error: expect.stringContaining('Нет связи') });
+  }
 });
 
 const caused = (depth: number, cause: unknown): unknown =>

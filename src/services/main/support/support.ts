@@ -3,16 +3,18 @@ import { join } from 'node:path';
 import * as v from 'valibot';
 import { version } from '../../../../package.json';
 import { PROBLEM_KINDS, PROBLEM_LIMITS, type ProblemReportAnswer } from '../../../base/records/program.ts';
+import { answerText, NoAnswer } from '../../../shell/main/answers.ts';
 import { withoutPaths } from '../../../shell/main/log/supportLog.ts';
 import type { Program } from '../../../shell/main/program.ts';
 import { installId } from '../installId.ts';
 import { makerAddresses, movedAddress } from '../maker.ts';
-import { appFacts, postToMaker } from '../postToMaker.ts';
+import { appFacts, postToMaker, TOO_MANY } from '../postToMaker.ts';
 import { storedRecord } from '../storedRecord.ts';
 import { updateFailureCode } from './failureCode.ts';
 
 const SHORTEST_TEXT = 3;
 const LONGEST_LOG = 6000;
+const LONGEST_ANSWER = 64 * 1024;
 const KEY_LENGTH = 200;
 /** In one run. Attempts are counted apart, so that a computer without network gives up. */
 const MOST_AUTOMATIC = 3;
@@ -53,10 +55,19 @@ async function post(program: Program, { kind, text, contact = '', window = '', w
     app: { ...(await appFacts(program.platform.system)), window },
     log,
   });
-  if (reply.status === 429) throw new Error('Слишком много сообщений подряд, попробуйте через 10 минут');
+  if (reply.status === TOO_MANY) throw new Error('Слишком много сообщений подряд, попробуйте через 10 минут');
   if (!reply.ok) throw new Error(`Сервер ответил ${reply.status}`);
-  const { id } = ((await reply.json()) ?? {}) as { id?: unknown };
-  return typeof id === 'number' || typeof id === 'string' ? id : '';
+  return numberIn(await answerText(reply, LONGEST_ANSWER));
+}
+
+/** A service that doesn't answer in JSON is another one, whatever its status. */
+function numberIn(answer: string): number | string {
+  try {
+    const { id } = JSON.parse(answer) ?? {};
+    return typeof id === 'number' || typeof id === 'string' ? id : '';
+  } catch {
+    throw new NoAnswer('the answer is no JSON');
+  }
 }
 
 export function createSupport(program: Program) {
@@ -92,8 +103,9 @@ export function createSupport(program: Program) {
     } catch (error) {
       const { message } = error as Error;
       log.record('support', message);
+      const unreached = error instanceof NoAnswer || NO_NETWORK.test(message);
       return {
-        error: NO_NETWORK.test(message) ? 'Нет связи с сервером. Проверьте интернет и попробуйте ещё раз' : message,
+        error: unreached ? 'Нет связи с сервером. Проверьте интернет и попробуйте ещё раз' : message,
       };
     }
   }

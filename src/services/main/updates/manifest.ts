@@ -1,6 +1,7 @@
 /** The signed manifest that describes a release. Nothing in it is looked at before its signature holds. */
 import { createPublicKey, verify } from 'node:crypto';
 import * as v from 'valibot';
+import { answerText, refusePage, TooLong } from '../../../shell/main/answers.ts';
 import { isNormalVersion } from './versions.ts';
 
 /** Below the download area; the one manifest serves macOS and Windows. */
@@ -100,21 +101,17 @@ export function verifyEnvelope(envelope: string, pem: string): Manifest {
 }
 
 /** A request below the download area. A redirect could lead out of it, and fails. */
-export function fetchFresh(address: string, limitMs: number): Promise<Response> {
+export async function fetchFresh(address: string, limitMs: number): Promise<Response> {
   const headers = { 'Cache-Control': 'no-cache' };
-  return fetch(address, { headers, redirect: 'error', signal: AbortSignal.timeout(limitMs) });
+  return refusePage(await fetch(address, { headers, redirect: 'error', signal: AbortSignal.timeout(limitMs) }));
 }
 
 export async function readManifest(downloads: string, pem: string): Promise<Manifest> {
   const reply = await fetchFresh(`${downloads}${CHANNEL}?t=${Date.now()}`, LIMIT_MS);
   if (!reply.ok) throw httpError(reply.status);
   if (!reply.body) throw invalid();
-  const chunks: Uint8Array[] = [];
-  let size = 0;
-  for await (const chunk of reply.body) {
-    size += chunk.length;
-    if (size > MAX_ENVELOPE) throw invalid();
-    chunks.push(chunk);
-  }
-  return verifyEnvelope(Buffer.concat(chunks).toString(), pem);
+  const envelope = await answerText(reply, MAX_ENVELOPE).catch((error) => {
+    throw error instanceof TooLong ? invalid() : error;
+  });
+  return verifyEnvelope(envelope, pem);
 }

@@ -13,6 +13,8 @@ import { createWindowsDelivery } from './windowsDelivery.ts';
 
 type System = 'darwin' | 'win32';
 const REDIRECT = 302;
+/** What a hotel's network answers before the login. */
+const PAGE = Buffer.from('<html>');
 const CHANGED = Buffer.concat([Buffer.from('R'), ARTIFACT.subarray(1)]);
 
 /** Version 1.0.0 on one of the systems, with a download area whose answers a test may change. */
@@ -25,6 +27,7 @@ async function openUpdates(system: System, arch = system === 'darwin' ? 'arm64' 
     if (path === '/elsewhere') return response.end(ARTIFACT);
     const answer = path.includes('.json') ? area.manifest : area.artifact;
     if (typeof answer === 'number') return response.writeHead(answer, { location: '/elsewhere' }).end();
+    if (answer === PAGE) response.setHeader('content-type', 'text/html; charset=utf-8');
     return response.end(Buffer.isBuffer(answer) ? answer : JSON.stringify(answer));
   });
   const temp = testFolder();
@@ -89,6 +92,7 @@ describe.each<System>(['darwin', 'win32'])('on %s', (system) => {
     ],
     ['behind a redirect', REDIRECT, 'none', 'error'],
     ['on a failing server', 503, 'none', 'error'],
+    ['in whose place a page comes', PAGE, 'none', 'error'],
   ])('a manifest %s takes the offer back', async (_, manifest, byTimer, byDoctor) => {
     const { area, updates, downloads } = await openUpdates(system);
     await updates.check();

@@ -26,6 +26,8 @@ export interface UpdateSetting {
   report(stage: UpdateStage, error: unknown): void;
 }
 
+const isUnreached = (error: unknown) => !isIntegrityError(error) && !(error as { statusCode?: number }).statusCode;
+
 export function createUpdates({ delivery, readManifest, announce, report }: UpdateSetting) {
   const manual = delivery?.manual ? { manual: true } : {};
   let state: UpdateState = { state: 'none' };
@@ -48,7 +50,7 @@ export function createUpdates({ delivery, readManifest, announce, report }: Upda
       // A timer that finds no network says nothing; a manifest that fails its verification always does.
       if (asked || isIntegrityError(error)) {
         report('check', error);
-        set({ state: 'error', stage: 'check', ...manual });
+        set({ state: 'error', stage: 'check', ...manual, ...(isUnreached(error) && { offline: true }) });
       } else if (is('available', 'error')) set({ state: 'none' });
     }
   }

@@ -2,6 +2,7 @@
 
 import './mouseCard.css';
 import { closeOnGround } from '../../../kit/dialogs/modal.ts';
+import { whenFree } from '../../../kit/dialogs/whenFree.ts';
 import { el } from '../../../kit/dom.ts';
 import { changePref, loadPref, pref, savePref } from '../../../kit/preferences/preferences.ts';
 import { use } from '../../../kit/registry.ts';
@@ -112,7 +113,7 @@ export function mouseCard(): void {
   tutor?.onStudy();
   if (tutor?.running || loadPref('osr_mouse_ask', '0') !== '1' || document.getElementById('mouse-card')) return;
   savePref('osr_mouse_ask', '0');
-  showCard();
+  whenFree(showCard);
 }
 
 export function startMouseCard(): void {

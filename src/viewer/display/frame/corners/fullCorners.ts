@@ -134,7 +134,11 @@ export function fullCorners(
       positionLine(image),
       ...thicknessBlock(image),
       timing(image),
-      isCt && joined(image.kernel && `Ядро ${image.kernel}`, named('CTDIvol', image.ctdiVol, 1, ' мГр')),
+      isCt &&
+        joined(
+          image.kernel && T('Ядро {0}').replace('{0}', () => image.kernel),
+          named('CTDIvol', image.ctdiVol, 1, ' мГр'),
+        ),
       joined(
         named('FA', image.flipAngle, 0, '°'),
         (image.echoTrain ?? 0) > 1 ? named('ETL', image.echoTrain, 0) : '',
