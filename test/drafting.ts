@@ -23,6 +23,7 @@ export function requestFor(templateId: string, said: string, readyText = true): 
     x.replace(/⟦(.*?)⟧/g, '{$1}').replace(/⟨(.*?)⟩/g, (_, options: string) => options.replaceAll('|', '/'));
   return {
     study: '1.2.3',
+    patient: '',
     title: `${group} · ${name}`,
     modality: 'MR',
     said,

@@ -49,6 +49,8 @@ interface Question {
   region: string;
   p: string;
   study: string;
+  /** Name and numbers of the patient, which are never sent. */
+  patient: string;
 }
 export interface ParseQuery extends Question {
   phrase: string;

@@ -194,6 +194,8 @@ export interface DraftSection extends SectionHeading {
 /** Asks the main process to draft a report from free dictation. */
 export interface DraftRequest {
   study: string;
+  /** Name and numbers of the patient as the files have them: they are looked for in the text, and never sent. */
+  patient: string;
   /** The template as the panel's header names it. */
   title: string;
   modality: string;

@@ -28,6 +28,15 @@ test.each([
     ['восемь девятьсот шестнадцать сто двадцать три сорок пять шестьдесят семь'],
   ],
   ['ИНН 1234567890', '', ['ИНН', '1234567890']],
+  ['Заяц П.И. Киста', 'Киста', ['Заяц П.И']],
+  ['гогиашвили киста', 'киста', ['гогиашвили']],
+  ['д.р. 12.03.65, киста', 'киста', ['д.р. 12.03.65']],
+  ['1965-03-12 киста', 'киста', ['1965-03-12']],
+  ['+995 599 12 34 56 киста', 'киста', ['+995 599 12 34 56']],
+  ['тел. 123-45-67', '', ['тел. 123-45-67']],
+  ['история болезни № 4521/23, киста', 'киста', ['история болезни № 4521/23']],
+  ['паспорт серия 4509 номер 123456', '', ['паспорт серия 4509 номер 123456']],
+  ['мобильный девять один шесть один два три', '', ['мобильный девять один шесть один два три']],
 ])('scrub: %s', (said, text, removed) => expect(scrub(said)).toEqual({ text, removed }));
 
 test.each([
@@ -38,6 +47,10 @@ test.each([
   'после 2015 года резекция печени',
   'карина не смещена, единичной кисты нет, чревной ствол',
   'сегменты два три четыре пять шесть семь восемь',
+  'синдром Бадда Киари, аномалия Арнольда Киари, артерия Адамкевича',
+  'высота тел 5 и 6 позвонков, липомы и др. 12 мм, ИКД-карта 850',
+  'у пациента саркоидоз, у больного ожирение, направил хирург',
+  'Modic II, Pfirrmann IV, Kellgren Lawrence 3',
   'от двенадцатого марта две тысячи двадцать третьего года',
 ])('«%s» holds nothing personal', (text) => {
   expect(scrub(text)).toEqual({ text, removed: [] });
@@ -55,7 +68,37 @@ test('no word of the templates, the knowledge base and the dictations is taken f
 });
 
 test('a record label counts even when no rule knows what follows it', () => {
-  expect(find('Номер  карты сорок два')).toEqual(['Номер  карты']);
+  expect(find('Номер  карты у секретаря')).toEqual(['Номер  карты']);
+});
+
+test.each([
+  'John Smith, киста',
+  'IVANOV IVAN',
+  'გიორგი ბერიძე',
+  'пациент джон смит',
+  'кобахидзев тамаз киста',
+  'Так, Кузнецов, печень не увеличена',
+  'проживает в Твери',
+  'ул. Садовая 15',
+  'Петя, 6 лет',
+])('«%s» stays on this computer, and loses nothing', (text) => {
+  expect(scrub(text)).toEqual({ text, removed: [] });
+  expect(find(text)).not.toEqual([]);
+});
+
+test('an ordinary word beside a name may be its rest, and a disease is none', () => {
+  const unsure = (text: string) => scrubWithAge(text).unsure;
+  expect(['Левый Павел, киста', 'Иванов Иван саркоидоз лёгких'].map(unsure)).toEqual([true, false]);
+});
+
+test.each([
+  ['БОНДАРЬ^ПЁТР', 'это бондаря снимки, киста', 'это снимки, киста'],
+  ['SHEVCHENKO^OKSANA', 'шевченке повторить, киста', 'повторить, киста'],
+  ['Мороз^Зоя 4521', 'мороз 4521 киста', 'киста'],
+  ['Phantom^Knee', 'киста почки 12 мм', 'киста почки 12 мм'],
+])('the patient %s is found whatever the name looks like', (patient, said, text) => {
+  expect(scrubWithAge(said, patient).text).toBe(text);
+  expect(find(said, patient).length > 0).toBe(said !== text);
 });
 
 test.each([

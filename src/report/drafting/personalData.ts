@@ -1,12 +1,14 @@
 // no-i18n-file: spoken Russian
 /** Finds and cuts patients' personal data before any text can go to a cloud service. */
-import { LETTERS } from '../../base/wordEdges.ts';
+import { low } from '../../base/wordEdges.ts';
 import { allMatches } from '../language/forms.ts';
 import { withoutStrayMarks } from '../language/spokenOrders.ts';
 import { isOrdinary } from './ordinaryWords.ts';
+import { patientWords } from './patientWords.ts';
+import { BIRTH_YEAR, END, hasRecordLabel, NUMBERS, START } from './personalNumbers.ts';
+import { EPONYM_HEAD, isRareNoun, mayBeName, possibleNames } from './possibleNames.ts';
 
-const START = `(?<![${LETTERS}\\d])`;
-const END = `(?![${LETTERS}\\d])`;
+export { hasRecordLabel };
 
 const FIRST_NAME_STEMS = `александр алексе анатоли андре антон аркади арт[её]м артур борис вадим валенти валери васили
   виктор витали владимир владислав всеволод вячеслав геннади георги глеб григори данил даниил денис дени дмитри евгени
@@ -40,15 +42,6 @@ const SPOKEN_LETTER = '(?:[а-яё]|[бвгджзптц]э|эль?|эм|эн|э�
 const PATIENT =
   '(?:пациент(?:к[аиуе]|ом|[ауе])?|больн(?:ой|ая|ого|ому|ую)|фамилия|имя|отчество|фио|врач|доктор|ф\\.\\s*и\\.\\s*о\\.|зовут)';
 
-const MONTH = '(?:январ|феврал|март|апрел|ма[яй]|июн|июл|август|сентябр|октябр|ноябр|декабр)[а-я]*';
-/** Later dates name earlier studies, and stay. */
-const BIRTH_YEAR = '(?:19\\d\\d|200\\d|201[0-7])';
-const YEAR_WORD = '(?:\\s*(?:год[ау]|г\\.))?';
-const COUNT_WORD = `(?:(?:од[ин]н|дв[аеу]|тр[иеё]|четыр|четв[её]рт|пят|шест|сед?[мь]м|сем|вос[еь]м|девя|десят|сорок|ст[оа]${END}|двест|трист|перв|втор|трет|нол|нул|тысяч)[а-яё]*)`;
-const COUNTED = `(?:${COUNT_WORD}|\\d+)`;
-const RECORD_LABEL = `${START}номер\\s+(?:карты|истории\\s+болезни|полиса)${END}`;
-const IDENTIFIER_SIGN = '[\\p{L}\\d./_–-]';
-
 /** Whole names come before their parts, so that each is reported as one piece. */
 const NAMES = [
   `${START}${PATIENT}\\s*[:,]?\\s*(?:${INITIAL}\\s*){0,2}${ANY_NAME}(?:\\s+${ANY_NAME}){0,3}${END}(?:\\s*${INITIAL}){0,2}`,
@@ -60,28 +53,10 @@ const NAMES = [
   `${START}${SURNAME}\\s+${SPOKEN_LETTER}\\s+${SPOKEN_LETTER}${END}`,
   `${START}${PATIENT}\\s+[а-яё]{2,}(?=,?\\s+\\d{1,3}\\s+(?:лет|год))`,
   `${START}${SURNAME}(?=,?\\s+\\d{1,3}\\s+(?:лет|год)|,?\\s+${BIRTH_YEAR}\\s*(?:г|р))`,
-  `${START}${PATRONYMIC}${END}`,
+  `(?<!${EPONYM_HEAD})${START}${PATRONYMIC}${END}`,
+  `${START}[а-яё]{2,}(?:швили|дзе|енко|янц|йчук|рчук|ьчук|нчук)${END}`,
   `${START}${NAME}${END}`,
   `${START}(?:${FIRST_NAME_STEMS.replace(/\s+/g, '|')})[ьйе]?(?:[оеё]в|ин)(?:а|у|ым|ой|е)?${END}`,
-].map((rule) => new RegExp(rule, 'giu'));
-
-const NUMBERS = [
-  `${START}(?:(?:дата|год)\\s+рождения|родил(?:ся|ась))[:,]?\\s*(?:в\\s+)?(?:\\d\\d?\\s+${MONTH}(?:\\s+\\d{2,4})?|\\d[\\d./ ]*|(?:(?:${COUNTED}|${MONTH})(?:\\s+|${END}))+)?${YEAR_WORD}`,
-  `(?<!\\d)\\d\\d?[./ ]\\d\\d?[./ ]${BIRTH_YEAR}(?!\\d)`,
-  `${START}(?:${COUNT_WORD}\\s+){1,2}ноль\\s+${COUNT_WORD}\\s+[а-яё]+(?:десят|сорок|девяносто)[а-яё]*(?:\\s+${COUNT_WORD})?${END}`,
-  `(?<!\\d)\\d\\d?\\s+${MONTH}\\s+${BIRTH_YEAR}${YEAR_WORD}`,
-  // The «р» must end its word, or «2015 года резекция» would lose a letter.
-  `(?<!\\d)${BIRTH_YEAR}\\s*(?:года|г\\.?)\\s*(?:рождения|р${END}\\.?)`,
-  `${START}(?:(?:${COUNTED}\\s+){1,3}(?:${MONTH}\\s+)?)?тысяча\\s+девятьсот(?:\\s+${COUNT_WORD}){1,2}(?:\\s+года?(?:\\s+рождения)?)?${END}`,
-  `${START}(?:(?:${COUNTED}|${MONTH})\\s+){1,7}года?\\s+рождения${END}`,
-  `${RECORD_LABEL}\\s*[:№#]?\\s*(?=${IDENTIFIER_SIGN}*\\d)(?=${IDENTIFIER_SIGN}*\\p{L})[\\p{L}\\d]+(?:[./_–-][\\p{L}\\d]+)*`,
-  `(?:${START}(?:телефон[а-я]*|полис|снилс|паспорт|инн)|${RECORD_LABEL})[:,]?\\s*[№\\d][\\d\\s()-]*`,
-  `${START}(?:телефон[а-я]*|полис|снилс|паспорт|инн)[:,]?\\s+(?:${COUNTED}[,\\s-]*)+`,
-  // A telephone number in words; sizes have «на» or a unit between.
-  `${START}(?:плюс\\s+)?(?=(?:${COUNTED}[\\s-]+)*(?:сто|двести|триста|[а-яё]+(?:ста|сот))${END})(?:${COUNTED}[\\s-]+){5,}${COUNT_WORD}${END}`,
-  '(?:\\+7|(?<!\\d)8)[\\s(-]*\\d{3}[\\s)-]*\\d{3}[\\s-]*\\d\\d[\\s-]*\\d\\d(?!\\d)',
-  '\\d{7,}',
-  '(?<![\\w.+-])[\\w.+-]+@[\\w-]+\\.[a-z]{2,}',
 ].map((rule) => new RegExp(rule, 'giu'));
 
 const LABEL_WORD = new RegExp(`^${PATIENT}$`, 'i');
@@ -94,20 +69,16 @@ function isName(match: string): boolean {
   return words.some((word) => PLAIN_NAME.test(word) || !isOrdinary(word)) && !words.every(isOrdinary);
 }
 
-const LABEL = new RegExp(RECORD_LABEL, 'i');
-
-/** Whatever follows such a label identifies the patient, also in a form that no rule knows. */
-export const hasRecordLabel = (text: string): boolean => LABEL.test(text);
-
 const CAPITALISED = '[А-ЯЁ][а-яё]+(?:-[А-ЯЁ][а-яё]+)?';
 /** Two words that no report has, written or shaped as a name: «Гасан Мамедов», «зовут Али». */
 const UNKNOWN = [
-  new RegExp(`${START}${CAPITALISED}(?:\\s+${CAPITALISED}){1,3}`, 'g'),
+  new RegExp(`(?<!${EPONYM_HEAD})${START}${CAPITALISED}(?:\\s+${CAPITALISED}){1,3}`, 'g'),
   new RegExp(
     `(?<=${START}(?:${PATIENT.replace(/[а-я]/g, (letter) => `[${letter}${letter.toUpperCase()}]`)}\\s*[:,]?\\s+)+)${CAPITALISED}`,
     'g',
   ),
   new RegExp(`(?<=${START}зовут\\s+)[а-яё]+`, 'gi'),
+  new RegExp(`${START}${CAPITALISED}\\s+[А-ЯЁ]\\.\\s?[А-ЯЁ]\\.|${START}[А-ЯЁ]\\.\\s?[А-ЯЁ]\\.\\s?${CAPITALISED}`, 'g'),
 ];
 const isUnknown = (match: string): boolean =>
   match.split(/\s+/).every((word) => !isOrdinary(word) || PLAIN_WORD_NAME.test(word)) &&
@@ -118,11 +89,13 @@ const RULES_OF_NAMES: [RegExp, (match: string) => boolean][] = [
   ...UNKNOWN.map((rule): [RegExp, (match: string) => boolean] => [rule, isUnknown]),
 ];
 
-/** Every match of every rule; they may overlap. */
-export function find(text: string): string[] {
+/** Every match of every rule; they may overlap. `patient` is what the open study's files call the patient. */
+export function find(text: string, patient = ''): string[] {
   const names = RULES_OF_NAMES.flatMap(([rule, counts]) => allMatches(text, rule).filter(counts));
-  const found = [...names, ...NUMBERS.flatMap((rule) => allMatches(text, rule))].map((match) => match.trim());
-  return found.length > 0 ? found : [...allMatches(text, LABEL)];
+  const found = [...names, ...patientWords(patient)(text), ...NUMBERS.flatMap((rule) => allMatches(text, rule))].map(
+    (match) => match.trim(),
+  );
+  return found.length > 0 ? found : possibleNames(text);
 }
 
 /** Stands where a name was, until the words beside it have been looked at. */
@@ -130,16 +103,28 @@ const GAP = '\u0001';
 const AGE = '[,\\s]+(?:возраст\\s+)?\\d{1,3}\\s+(?:лет|года?)(?![а-яё]|\\s+(?:назад|после|с\\s))[.,]?';
 const AFTER_GAP = new RegExp(`(${GAP}\\s*)(\\.?)(${AGE})`, 'gi');
 const BESIDE = new RegExp(`([а-яё-]{2,})([ ]+${GAP})|(${GAP}[ ]+)([а-яё-]{2,})`, 'giu');
-const NO_NAME = /(?:[её]т|[иаяую]т|ся|сь|ать|ить|ал[аио]?|ил[аио]?|[ае]н[аоы]?|[её]н|но|ый|ое|ого|ых)$/i;
 
-/** Whether a word next to a name may be the rest of it: «Денис Ким». */
-const mayBeName = (word: string): boolean =>
-  !isOrdinary(word) && !LABEL_WORD.test(word) && (/^[А-ЯЁ][а-яё]/.test(word) || !NO_NAME.test(word));
+const CAPITAL = /^[А-ЯЁ][а-яё]/;
 
-/** Every cut piece is reported, so that a medical word taken for a name does not vanish unnoticed. */
-export const scrub = (text: string) => cutOut(text, false);
+/** Whether a word next to a name is the rest of it: «Денис Ким». */
+const belongsToName = (word: string): boolean =>
+  !LABEL_WORD.test(word) && (CAPITAL.test(word) ? !isOrdinary(word) : mayBeName(low(word)));
 
-function cutOut(text: string, withAge: boolean): { text: string; removed: string[] } {
+/** «Белый Андрей», «мороз иван»: what stays beside a name may be a part of it, and an ordinary word as well. */
+const mayBelongToName = (word: string): boolean => CAPITAL.test(word) || isRareNoun(low(word));
+
+interface Scrubbed {
+  text: string;
+  /** Every cut piece, so that a medical word taken for a name does not vanish unnoticed. */
+  removed: string[];
+}
+
+export function scrub(text: string): Scrubbed {
+  const { text: rest, removed } = cutOut(text, false);
+  return { text: rest, removed };
+}
+
+function cutOut(text: string, withAge: boolean, patient = ''): Scrubbed & { unsure: boolean } {
   const removed: string[] = [];
   const cut = (piece: string) => removed.push(piece.trim().replace(/[,.]$/, ''));
   let rest = text;
@@ -149,15 +134,21 @@ function cutOut(text: string, withAge: boolean): { text: string; removed: string
       cut(match);
       return ` ${GAP} `;
     });
+  for (const word of patientWords(patient)(rest))
+    rest = rest.replace(word, () => {
+      cut(word);
+      return ` ${GAP} `;
+    });
   for (let before = ''; before !== rest; ) {
     before = rest;
     rest = rest.replace(BESIDE, (whole, left, leftGap, rightGap, right) => {
       const word = left ?? right;
-      if (!mayBeName(word)) return whole;
+      if (!belongsToName(word)) return whole;
       cut(word);
       return leftGap ?? rightGap;
     });
   }
+  const unsure = [...rest.matchAll(BESIDE)].some(([, left, , , right]) => mayBelongToName(left ?? right!));
   const ages: string[] = [];
   if (withAge)
     rest = rest.replace(AFTER_GAP, (_, gap, stop, age: string) => {
@@ -170,17 +161,20 @@ function cutOut(text: string, withAge: boolean): { text: string; removed: string
       cut(match);
       return ' ';
     });
-  if (removed.length === 0) return { text, removed };
+  if (removed.length === 0) return { text, removed, unsure };
   const tidied = rest
     .replace(/[ \t]+/g, ' ')
     .replace(/\s+(?=[.,;])/g, '')
     .replace(/^[,;\s]+/, '')
     .replace(/(?<=[.!?])\s*[,;]\s*/g, ' ');
-  return { text: tidied.trim(), removed: [...removed, ...ages] };
+  return { text: tidied.trim(), removed: [...removed, ...ages], unsure };
 }
 
-/** As `scrub`, and an age that directly follows a name goes with it: alone it would be a phrase without a section. */
-export function scrubWithAge(text: string): { text: string; removed: string[] } {
-  const scrubbed = cutOut(text, true);
-  return scrubbed.removed.length > 0 ? { ...scrubbed, text: withoutStrayMarks(scrubbed.text) } : { text, removed: [] };
+/**
+ * As `scrub`, and an age that directly follows a name goes with it: alone it would be a phrase without a section.
+ * `unsure` when a part of a name may have stayed.
+ */
+export function scrubWithAge(text: string, patient = ''): Scrubbed & { unsure: boolean } {
+  const scrubbed = cutOut(text, true, patient);
+  return scrubbed.removed.length > 0 ? { ...scrubbed, text: withoutStrayMarks(scrubbed.text) } : { ...scrubbed, text };
 }

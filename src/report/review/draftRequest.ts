@@ -2,6 +2,7 @@
 import type { DraftRequest, DraftSection, ReportTemplate } from '../../base/records/report.ts';
 import type { SeriesRecord, StudyRecord } from '../../base/records/series.ts';
 import { judgeTemplate, withoutDenials } from '../editor/denials.ts';
+import { namesOfPatient } from '../editor/namesOfPatient.ts';
 import { headingOf, type OpenReport } from '../editor/openReport.ts';
 import { enteredText, secPlain } from '../editor/sectionText.ts';
 import { templateLabel } from '../editor/templateLabel.ts';
@@ -39,6 +40,7 @@ export function draftRequest(report: OpenReport, input: DraftInput, setting: Set
   const isRecorded = !fromSections && !input.addition && report.voiceRaw === report.raw;
   return {
     study: study.uid,
+    patient: namesOfPatient(study),
     title: templateLabel(template),
     modality: (series && study.series.includes(series) ? series : study.series[0])?.modality ?? '',
     said: input.text,

@@ -23,7 +23,7 @@ const first = <Item extends v.GenericSchema>(most: number, item: Item) =>
     [],
   );
 const sizes = first(6, v.fallback(v.nullable(v.pipe(v.number(), v.finite())), null));
-const about = { region: v.string(), p: v.string(), study: cut(180) };
+const about = { region: v.string(), p: v.string(), study: cut(180), patient: v.fallback(cut(300), '') };
 
 const parseQuery = v.object({ ...about, phrase: v.pipe(cut(600), v.nonEmpty()), state: v.unknown(), sizes });
 const adviceQuery = v.object({ ...about, sel: v.unknown(), size: sizes, free: first(12, cut(400)) });
@@ -34,7 +34,7 @@ const styleQuery = v.object({
 });
 
 /** Null for a malformed query, an unknown pathology, or no way to the model. */
-async function begin<Query extends { region: string; p: string; study: string }>(
+async function begin<Query extends { region: string; p: string; study: string; patient: string }>(
   program: Program,
   schema: v.GenericSchema<unknown, Query>,
   given: unknown,
@@ -55,7 +55,7 @@ async function begin<Query extends { region: string; p: string; study: string }>
     words: string[],
     check: (answer: string) => T | null,
   ): Promise<AssistantAnswer<T>> {
-    if (words.some((text) => find(text).length)) return { error: 'personal' };
+    if (words.some((text) => find(text, query.patient).length)) return { error: 'personal' };
     const answer = await client.askAssistant(kind, region!, pathology!, messages, query.study);
     return 'error' in answer ? answer : (check(answer.text) ?? { error: kind === 'style' ? 'changed' : 'model' });
   }

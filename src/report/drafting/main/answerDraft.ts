@@ -32,7 +32,7 @@ interface Asked {
 
 /** The sound of the recordings named, when every one of them is kept and nothing personal was heard. */
 function soundOf({ recordings }: DraftCloud, { window, request, dictation }: Asked): Uint8Array[] | null {
-  if (!request.study || dictation.removed.length > 0 || dictation.unsafe) return null;
+  if (!request.study || dictation.removed.length > 0 || dictation.unsafe || dictation.unsure) return null;
   const sound = [...new Set(request.takes)].map((take) => recordings.audioOf(take, window, request.study));
   return sound.length > 0 && sound.every((audio) => audio !== undefined) ? sound : null;
 }

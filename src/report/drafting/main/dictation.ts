@@ -15,6 +15,8 @@ export interface Dictation {
   spoken: string;
   primary: string;
   removed: string[];
+  /** A part of a name may have stayed. */
+  unsure: boolean;
   /** The other transcripts that differ from it and may be used. */
   variants: string[];
   /** Another transcript held personal data or was too long to check: neither transcripts nor sound may be sent. */
@@ -22,21 +24,27 @@ export interface Dictation {
   conflicts: VoiceConflicts;
 }
 
-function usableAlternate(alternate: string): { text: string; unsafe: boolean } {
+function usableAlternate(alternate: string, patient: string): { text: string; unsafe: boolean } {
   if (alternate.length > MAX_ALTERNATE) return { text: '', unsafe: true };
-  if (find(alternate).length === 0) return { text: alternate, unsafe: false };
+  if (find(alternate, patient).length === 0) return { text: alternate, unsafe: false };
   const rest = joinSentences(transcriptSentences(alternate).filter((sentence) => !hasRecordLabel(sentence)));
-  return { text: find(rest).length === 0 ? rest : '', unsafe: true };
+  return { text: find(rest, patient).length === 0 ? rest : '', unsafe: true };
 }
 
 /** Null for a dictation that is too short or too long. `review` is the voice review that the request answers. */
 export function readDictation(request: CheckedRequest, review: VoiceReview | null): Dictation | null {
   const spoken = review ? review[request.voiceChoice === 'cloud' ? 'cloud' : 'local'] : request.said;
   if (spoken.length > MAX_DICTATION) return null;
-  const { text: primary, removed } = request.local ? { text: spoken, removed: [] } : scrubWithAge(spoken);
+  const {
+    text: primary,
+    removed,
+    unsure,
+  } = request.local ? { text: spoken, removed: [], unsure: false } : scrubWithAge(spoken, request.patient);
   if (primary.length < 3) return null;
 
-  const alternates = [request.alt, request.third].filter(Boolean).map(usableAlternate);
+  const alternates = [request.alt, request.third]
+    .filter(Boolean)
+    .map((alternate) => usableAlternate(alternate, request.patient));
   const variants =
     request.fromSections || review ? [] : alternates.map(({ text }) => text).filter((text) => text && text !== primary);
   let agreement: VoiceAgreement = { text: primary, conflicts: [] };
@@ -49,6 +57,7 @@ export function readDictation(request: CheckedRequest, review: VoiceReview | nul
     spoken,
     primary,
     removed,
+    unsure,
     variants,
     unsafe: alternates.some(({ unsafe }) => unsafe),
     conflicts: conflicts.length > 0 ? { voiceConflicts: conflicts, agreedText: text } : {},

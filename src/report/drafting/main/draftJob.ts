@@ -120,7 +120,10 @@ export function createDraftJob(
       const full = messagesWith(alt);
       // The other transcripts only confirm the dictation, so they give way before the request is given up.
       const messages = alt && lengthOf(full) > MAX_REQUEST ? messagesWith() : full;
-      const personal = hasRecordLabel(dictation.spoken) || [messages[1].content, title].flatMap(find).length > 0;
+      const personal =
+        dictation.unsure ||
+        hasRecordLabel(dictation.spoken) ||
+        [messages[1].content, title].some((text) => find(text, request.patient).length > 0);
       const onlyCalculation = !request.fromSections && (!clinical || isSizeEdit(clinical));
       const nothingToEdit = way === 'phrases' && planned.items.length === 0;
       const localOnly = personal || onlyCalculation || nothingToEdit || lengthOf(messages) > MAX_REQUEST;

@@ -26,6 +26,7 @@ const schema = v.object({
   alt: spoken,
   third: spoken,
   study: name,
+  patient: name,
   title: name,
   modality: name,
   group: name,

@@ -1,0 +1,70 @@
+// no-i18n-file: spoken Russian
+/** The patterns of what identifies a patient by number: birth dates, telephones, documents, records, addresses. */
+import { LETTERS } from '../../base/wordEdges.ts';
+
+export const START = `(?<![${LETTERS}\\d])`;
+export const END = `(?![${LETTERS}\\d])`;
+
+const MONTH =
+  '(?:(?:январ|феврал|март|апрел|ма[яй]|июн|июл|август|сентябр|октябр|ноябр|декабр)[а-я]*|(?:янв|февр?|апр|авг|сент?|окт|нояб?|дек)(?![а-я])\\.?)';
+/** Later dates name earlier studies, and stay. */
+export const BIRTH_YEAR = '(?:19\\d\\d|200\\d|201[0-7])';
+const YEAR_WORD = '(?:\\s*(?:год[ау]|г\\.))?';
+export const COUNT_WORD = `(?:(?:од[ин]н|дв[аеу]|тр[иеё]|четыр|четв[её]рт|пят|шест|сед?[мь]м|сем|вос[еь]м|девя|десят|сорок|ст[оа]${END}|двест|трист|перв|втор|трет|нол|нул|тысяч)[а-яё]*)`;
+const COUNTED = `(?:${COUNT_WORD}|\\d+)`;
+const DAY = '\\d\\d?(?:-?го)?';
+
+const BIRTH =
+  '(?:(?:дата|год|день)\\s+рождения|родил(?:ся|ась)|рожд[её]н(?:а|ная|ный)?(?=\\s+(?:в\\s+)?(?:\\d|[а-яё]+(?:го|е|ом)\\s)))';
+/** Not «и др.», "and others": a date has to follow. */
+const SHORT_BIRTH = 'д\\.?\\s?р\\.?:?\\s*';
+const SHORT_DATE = `(?:\\d\\d?[./ -]\\d\\d?[./ -]\\d{2,4}|${DAY}\\s+${MONTH}(?:\\s+\\d{2,4})?)`;
+
+const RECORD_LABEL = `${START}номер\\s+(?:карты|истории\\s+болезни|полиса)${END}`;
+const RECORD = `${START}(?:номер\\s+(?:карты|истории(?:\\s+болезни)?|полиса|исследования|пациент[а-я]+|заказа|направления|договора)|истори[яиею]\\s+болезни|(?:(?:амбулаторн|медицинск)[а-я]+\\s+|мед)карт[а-я]+|(?<!-)карта(?=\\s*(?:№|номер|\\d{3}))|полис[а-я]*|снилс|паспорт[а-я]*|инн|и[./]?\\s?б|id|айди|омс|шифр|accession|(?:№|n)\\s*карты|пациент[а-я]*(?=\\s*(?:№|номер)))(?:${END}|(?<=б)\\.)`;
+/** What may stand between the label and the number: «полис ОМС», «паспорт серия 4509 номер 123456». */
+const BETWEEN = '(?:[:,№#\\s]|(?:омс|дмс|пациент[а-я]+|серии|серия|номер)(?![а-яё]))*';
+const TELEPHONE =
+  '(?:телефон[а-я]*|мобильн[а-я]+|сотов[а-я]+|(?:в|ватс|вотс)ап[а-я]*|whatsapp|контактн[а-я]+|звонить|по\\s+номеру)';
+const IDENTIFIER_SIGN = '[\\p{L}\\d./_–-]';
+
+export const NUMBERS = [
+  `${START}${BIRTH}${END}[:,]?\\s*(?:в\\s+)?(?:${DAY}\\s+${MONTH}(?:\\s+\\d{2,4})?|\\d[\\d./ -]*|(?:(?:${COUNTED}|${MONTH})(?:\\s+|${END}))+)?${YEAR_WORD}`,
+  `${START}(?<!${START}и\\s+)${SHORT_BIRTH}${SHORT_DATE}${YEAR_WORD}`,
+  `(?<!\\d)\\d\\d?[./ -]\\d\\d?[./ -]${BIRTH_YEAR}(?!\\d)`,
+  `(?<!\\d)${BIRTH_YEAR}-\\d\\d-\\d\\d(?!\\d)`,
+  `${START}(?:${COUNT_WORD}\\s+){1,2}ноль\\s+${COUNT_WORD}\\s+[а-яё]+(?:десят|сорок|девяносто)[а-яё]*(?:\\s+${COUNT_WORD})?${END}`,
+  `(?<!\\d)\\d\\d?\\s+${MONTH}\\s+${BIRTH_YEAR}${YEAR_WORD}`,
+  // The «р» must end its word, or «2015 года резекция» would lose a letter.
+  `(?<!\\d)${BIRTH_YEAR}\\s*(?:года|г\\.?)\\s*(?:рождения|р${END}\\.?)`,
+  `${START}(?:(?:${COUNTED}\\s+){1,3}(?:${MONTH}\\s+)?)?тысяча\\s+девятьсот(?:\\s+${COUNT_WORD}){1,2}(?:\\s+года?(?:\\s+рождения)?)?${END}`,
+  `${START}(?:(?:\\d+-?го|${COUNTED}|${MONTH})\\s+){1,7}года?\\s+рождения${END}`,
+  `${START}(?:\\d\\d?[./]){0,2}\\d\\d\\s*г\\.\\s*р${END}\\.?`,
+  `${RECORD_LABEL}\\s*[:№#]?\\s*(?=${IDENTIFIER_SIGN}*\\d)(?=${IDENTIFIER_SIGN}*\\p{L})[\\p{L}\\d]+(?:[./_–-][\\p{L}\\d]+)*`,
+  `${RECORD}${BETWEEN}(?:\\p{L}{1,3}[ -]?)?\\d(?:[\\d\\s()/.-]|(?<=[\\d/-])\\p{L}(?!\\p{L})|номер(?=\\s*\\d))*`,
+  `${START}${TELEPHONE}${BETWEEN}[+\\d][\\d\\s()-]*`,
+  `${START}тел\\.?\\s*:?\\s*(?=(?:[\\s()+-]*\\d){5})[\\d\\s()+-]+`,
+  `(?:${RECORD}|${START}${TELEPHONE}${END})${BETWEEN}(?:${COUNTED}[,\\s-]*)+`,
+  // A telephone number in words; sizes have «на» or a unit between.
+  `${START}(?:плюс\\s+)?(?=(?:${COUNTED}[\\s-]+)*(?:сто|двести|триста|[а-яё]+(?:ста|сот))${END})(?:${COUNTED}[\\s-]+){5,}${COUNT_WORD}${END}`,
+  `${START}(?:${COUNT_WORD}[\\s-]+){8,}${COUNT_WORD}${END}`,
+  '(?:\\+7|(?<!\\d)8)[\\s(-]*\\d{3}[\\s)-]*\\d{3}[\\s-]*\\d\\d[\\s-]*\\d\\d(?!\\d)',
+  '\\+\\d{1,3}[\\s(-]*\\d(?:[\\s()-]*\\d){6,}',
+  '(?<![\\d-])\\d{3}(?:[\\s-]\\d{3})?-\\d\\d-\\d\\d(?![\\d-])',
+  '\\d{7,}',
+  '(?<![\\w.+-])[\\w.+-]+@[\\w-]+\\.[a-z]{2,}',
+].map((rule) => new RegExp(rule, 'giu'));
+
+const LABEL = new RegExp(RECORD_LABEL, 'i');
+
+/** Whatever follows such a label identifies the patient, also in a form that no rule knows. */
+export const hasRecordLabel = (text: string): boolean => LABEL.test(text);
+
+/** Where one of these is left, somebody's number, name or address stands beside it in words that no rule knows. */
+export const PERSONAL_LABELS = [
+  new RegExp(
+    `${RECORD_LABEL}|${START}(?:(?:проживает|прописан|адрес|улиц|проспект|переул|шоссе|микрорайон|квартир|телефон|паспорт|отчеств|фамили|деревн|посел|посёл|почтов)[а-я]*|(?:жив[её]т|город(?:а|е|ом)?|сел[оае]|снилс|зовут|фио|собака)${END}|кв\\.?\\s*\\d|(?:сорок|пятьдесят|шестьдесят|семьдесят|восемьдесят|девяносто)\\s+[а-яё]+ого\\s+года${END})`,
+    'gi',
+  ),
+  new RegExp(`${START}(?:ул|наб|пос|пр|пер|(?<!\\d\\s?)г)\\.\\s?[А-ЯЁ][а-яё]+`, 'g'),
+];

@@ -1,0 +1,76 @@
+// no-i18n-file: spoken Russian
+/**
+ * What no rule knows as personal and what may still be: rare and foreign names, addresses. Nothing of it is cut, since an
+ * ordinary word may look the same; the text then stays on this computer.
+ */
+import { low } from '../../base/wordEdges.ts';
+import { allMatches } from '../language/forms.ts';
+import { dKnown } from '../language/nearWords.ts';
+import { isOrdinary, ordinaryWords } from './ordinaryWords.ts';
+import { COUNT_WORD, END, PERSONAL_LABELS, START } from './personalNumbers.ts';
+
+const COUNTED = new RegExp(`^${COUNT_WORD}$`);
+const VERB_OR_ADJECTIVE =
+  /(?:[её]т|[иаяую]т|ся|сь|[аие]ть|ал[аио]?|ил[аио]?|[ае]н[аоы]?|[её]н|но|ый|ая|ое|ые|ого|ому|ых|ым|ыми|ую|ой|ски|о)$/;
+const DISEASE = /(?:оз|ит|ом)(?:[аыуе]|ом|ой|ов|ами|ах)?$/;
+/** Of anatomy and methods, and the cases that a lone name seldom stands in. */
+const NOUN = /(?:[а-я]{2}(?:[цзфгтпмндрл]и)[яюией]|ост[ьи]|ом|ами|ями|ах|ях|ов|ев|ей|ием|иями|ия|ие|ий)$/;
+
+const isRare = (word: string): boolean => word.length > 2 && !isOrdinary(word) && !COUNTED.test(word);
+
+/** A misheard medical word is near one that reports have. */
+const isUnknown = (word: string): boolean => isRare(word) && (/[a-z]/.test(word) || !dKnown(word, ordinaryWords()));
+
+/** Whether a word right beside somebody's name may be a part of it; all these words are in lower case. */
+export const isRareNoun = (word: string): boolean =>
+  isRare(word) && ![VERB_OR_ADJECTIVE, DISEASE, /(?:ие|ость)$/].some((form) => form.test(word));
+
+export const mayBeName = (word: string): boolean => isRareNoun(word) && !NOUN.test(word) && isUnknown(word);
+
+const SURNAME = /(?:[оеё]в(?:а|у|ым|ой)?|(?<!ич)ск(?:ий|ая|ого|ой|ому))$/;
+
+const arePartsOfName = (first: string, second: string): boolean =>
+  (mayBeName(first) && mayBeName(second)) ||
+  ([first, second].some((word) => SURNAME.test(word)) && [first, second].every(isUnknown));
+
+/** After «пациент» or «хирург» fewer words are anything else. */
+const mayFollowPerson = (word: string): boolean => isRareNoun(word) && !PERSON.test(word) && isUnknown(word);
+
+/** After these a name is a term: «болезнь Осгуда Шлаттера». */
+export const EPONYM_HEAD =
+  '(?:болезн|синдром|симптом|феномен|аномали|мальформаци|деформаци|повреждени|дефект|перелом|индекс|критери|классификаци|шкал|угол|угла|лини|треугольник|артери|вен|узел|узл|связк|кист|опухол|грыж|невром|контрактур|дивертикул|петл|проб|тест)[а-яё]*\\s+(?:[А-ЯЁа-яё-]+\\s+){0,2}';
+const IS_TERM = new RegExp(`${START}${EPONYM_HEAD}$`, 'i');
+
+const FOREIGN_LETTERS = /(?![\p{Script=Cyrillic}\p{Script=Latin}\p{Script=Greek}ªºµ])\p{L}+/gu;
+const WORDS = /[a-zà-ÿа-яё]+(?:-[a-zà-ÿа-яё]+)*/gi;
+const PERSON = new RegExp(
+  `${START}(?:patient|name|пациент(?:к[аиуе]|ом|[ауе])?|больн(?:ой|ая|ого|ому|ую)|мальчик|девочка|ребенок|мужчина|женщина|господин|госпожа|гражданин|гражданка|фамили[яеи]|имя|врач|доктор|хирург|невролог|терапевт|заведующ[а-я]+|отделением|описал[аи]?|выполнил[аи]?|направил[аи]?)$`,
+);
+
+/** «Кузнецов» inside a sentence; an eponym stands in another case: «киста Тарлова». */
+const SURNAME_INSIDE = /(?<=[а-яёa-z,] )[А-ЯЁ][а-яё]+(?:[оеё]в|[иы]н|ский|цкий)(?![а-яё])/g;
+
+const LATIN_NAME = /(?<![A-Za-zÀ-ÿ])[A-Z][a-zà-ÿ]{3,}(?![A-Za-zÀ-ÿ])/g;
+/** «Петя, 6 лет», «Дмитрич». */
+const WITH_AGE = new RegExp(`${START}[а-яё]{3,}(?=,?\\s+\\d{1,3}\\s+(?:лет|год))|${START}[а-яё]{4,}[иы]ч${END}`, 'gi');
+
+/** The pieces of a text that may name somebody. */
+export function possibleNames(text: string): string[] {
+  const words = [...text.matchAll(WORDS)].map(({ 0: word, index }) => ({ word: low(word), index }));
+  const names = words.flatMap(({ word, index }, i) => {
+    const before = words[i - 1];
+    const gap = before && text.slice(before.index + before.word.length, index);
+    if (!gap || !/^[ :—–-]+$/.test(gap)) return [];
+    const isName = PERSON.test(before.word)
+      ? mayFollowPerson(word)
+      : arePartsOfName(before.word, word) && !IS_TERM.test(text.slice(0, before.index));
+    return isName ? [`${before.word} ${word}`] : [];
+  });
+  return [
+    ...PERSONAL_LABELS.flatMap((label) => allMatches(text, label)),
+    ...allMatches(text, FOREIGN_LETTERS),
+    ...names,
+    ...[SURNAME_INSIDE, LATIN_NAME].flatMap((rule) => allMatches(text, rule)).filter((name) => isUnknown(low(name))),
+    ...allMatches(text, WITH_AGE).filter((name) => isRareNoun(low(name))),
+  ];
+}
