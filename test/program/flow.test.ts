@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { WAIT_MS } from '../limits.ts';
 import { flowSeries } from '../studies/flow.ts';
+import { type Phantom, type Spot, valueAt } from '../studies/phantoms.ts';
 import { startViewer, type ViewerPage } from './viewerPage.ts';
 
 const SOON = { timeout: WAIT_MS };
@@ -42,4 +43,45 @@ test('a click gives the volumes of a vessel, and each plane of a series gets its
     return document.querySelector('.cd-note')!.textContent.startsWith('Контуры восстановлены');
   });
   await expect.poll(() => volumes(viewer), SOON).toEqual(['41,2 21,2', '3,6 1,6', '37,6 19,6', '8,7 7,5']);
+});
+
+test('corrections by hand outlast a click, also on another vessel, and every change can be undone', async () => {
+  const [magnitude, velocity] = flowSeries();
+  const lies = (from: number, to: number, at: number) => at >= from && at < to;
+  const beside = ({ col, row }: Spot) => lies(8, 16, col) && lies(8, 16, row);
+  const signal = (spot: Spot) => valueAt(magnitude!.phantom as Phantom, spot);
+  const phantom = (spot: Spot) => (beside(spot) ? 900 : signal(spot));
+  const viewer = await startViewer({ series: [{ ...magnitude!, phantom }, velocity!] });
+  const { page } = viewer;
+  await viewer.run(({ Flow }) => Flow.open(null));
+  const area = () => viewer.run(() => document.querySelector('.flow-results tr:last-of-type td')?.textContent);
+  /** In pixels of the image, all of which is shown. */
+  async function drag(from: number, to = from): Promise<void> {
+    const { x, y, width } = (await (await page.$('.flow-stage > canvas'))!.boundingBox())!;
+    await page.mouse.move(x + (from / 64) * width, y + (from / 64) * width);
+    await page.mouse.down();
+    await page.mouse.move(x + (to / 64) * width, y + (to / 64) * width, { steps: 4 });
+    await page.mouse.up();
+  }
+  await drag(32);
+  await press(viewer, 'Весь снимок');
+  await press(viewer, 'Правка');
+  await drag(32, 40);
+  await viewer.shows('.flow-results', 'Контур поправлен вручную: Аорта — фаза 1');
+  const corrected = await area();
+  expect(corrected).not.toBe('1,0–1,0');
+
+  await press(viewer, 'По порогу');
+  await drag(33);
+  await viewer.shows('.cd-note', 'Поправленные вручную фазы остались прежними: 1.');
+  await drag(12);
+  await page.locator('.qz-confirm .cancel').click();
+  expect(await area()).toBe(corrected);
+  await drag(12);
+  await page.locator('.qz-confirm .primary').click();
+  await expect.poll(area, SOON).toBe('0,6–0,6');
+  await page.keyboard.down('Control');
+  await page.keyboard.press('KeyZ');
+  await page.keyboard.up('Control');
+  await expect.poll(area, SOON).toBe(corrected);
 });

@@ -264,8 +264,10 @@ export interface SeriesClock {
   time: string;
 }
 
-/** Velocity encoding of phase-contrast images as the makers store it; at least one member is present. */
+/** Velocity encoding of phase-contrast images as it is stored; at least one member is present. */
 export interface FlowTags {
+  /** Centimetres per second, by the standard's own element. */
+  venc?: number;
   /** Millimetres per second. */
   geVenc?: number;
   geScale?: number;

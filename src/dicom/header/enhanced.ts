@@ -1,7 +1,7 @@
 /** Files that describe each of their frames: one record for each. */
 
 import type { DataSet } from 'dicom-parser';
-import type { ImageRecord } from '../../base/records/images.ts';
+import type { FlowTags, ImageRecord } from '../../base/records/images.ts';
 import type { PatientPoint, Vector } from '../../base/records/points.ts';
 import { type BinaryVr, decimal, items, numAny, rescaleNumber, text } from '../file/fields.ts';
 import { raiseDiffusionMap } from './adc.ts';
@@ -12,6 +12,7 @@ const SHARED_GROUPS = 'x52009229';
 const FRAME_GROUPS = 'x52009230';
 const REAL_WORLD_VALUES = 'x00409096';
 const CONTRAST_USAGE = 'x00189341';
+const VELOCITY_ENCODING = 'x00189197';
 /** Frames sort after the file's own number. */
 const FRAMES_PER_NUMBER = 100_000;
 
@@ -29,7 +30,9 @@ export function frameRecords(file: ImageRecord, ds: DataSet): ImageRecord[] | un
       instanceNumber: file.instanceNumber * FRAMES_PER_NUMBER + k + 1,
     }),
   );
-  for (const record of siblings) record.siblings = siblings;
+  // Magnitudes may lack what their velocities tell.
+  const encoded = siblings.find(({ flow }) => flow?.venc)?.flow;
+  for (const record of siblings) Object.assign(record, { siblings, flow: record.flow ?? encoded });
   return siblings;
 }
 
@@ -114,6 +117,7 @@ function describedFrame(file: ImageRecord, sources: (DataSet | undefined)[], ds:
     ...scanValues(sources.flatMap(allGroups)),
     imageType: (type && text(type, 'x00089007').toUpperCase()) || file.imageType,
     complexComponent: (type && text(type, 'x00089208')) || file.complexComponent,
+    flow: withVenc(file.flow, sequence(VELOCITY_ENCODING)),
   };
   if (measures?.elements.x00280030)
     Object.assign(record, spacingPair(numAny(measures, 'x00280030', 'DS'), numAny(measures, 'x00280030', 'DS', 1)));
@@ -132,6 +136,13 @@ function describedFrame(file: ImageRecord, sources: (DataSet | undefined)[], ds:
   if (record.quantMap) record.windowFromFile = false;
   raiseDiffusionMap(record);
   return record;
+}
+
+/** One item for each direction that was encoded, each with its slowest and fastest velocity in cm/s. */
+function withVenc(known: FlowTags | undefined, directions: readonly DataSet[]): FlowTags | undefined {
+  const ends = directions.flatMap((item) => ['x00189091', 'x00189217'].map((tag) => numAny(item, tag, 'FD') ?? 0));
+  const venc = Math.max(0, ...ends.map(Math.abs));
+  return venc > 0 ? { ...known, venc } : known;
 }
 
 function triple(ds: DataSet | undefined, tag: string, from: number): number[] | undefined {

@@ -93,6 +93,19 @@ test.each<[string, SeriesDescription, Partial<ImageRecord>]>([
     { flow: { geVenc: 50 } },
   ],
   [
+    'the velocity encoding of an enhanced file, also for the magnitudes that lack it',
+    {
+      layout: 'enhanced',
+      phases: 2,
+      frameGroups: ({ phase }) => ({
+        MRVelocityEncodingSequence: phase
+          ? [{ VelocityEncodingMinimumValue: -120, VelocityEncodingMaximumValue: 120 }]
+          : undefined,
+      }),
+    },
+    { flow: { venc: 120 } },
+  ],
+  [
     'the clock of a series without a time of its own',
     { tags: { SeriesTime: undefined, SeriesDate: undefined, AcquisitionTime: '143012.5' } },
     { seriesClock: { date: '20240131', time: '143012.5' }, acquisitionTime: 143012.5 },

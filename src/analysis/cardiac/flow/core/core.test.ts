@@ -2,9 +2,10 @@ import { expect, test } from 'vitest';
 import type { ImageRecord } from '../../../../base/records/images.ts';
 import { indicesOf, largest } from '../../shared/masks.ts';
 import { staticPlane, unwrap } from './corrections.ts';
+import { kindByHeader } from './imageKinds.ts';
 import { type MeasureOptions, measure } from './measure.ts';
 import { circle, grow, track } from './outline.ts';
-import { beat, kindByHeader, scaleOf } from './velocity.ts';
+import { beat, scaleOf } from './velocity.ts';
 
 const GRID = { w: 64, h: 64 };
 const image = (value: (x: number, y: number) => number) =>
@@ -29,9 +30,23 @@ test('the image type tells velocity from magnitude, where it can', () => {
 
 test('phases that stop short of the heartbeat count for their own time only', () => {
   const times = (step: number) => Array.from({ length: 20 }, (_, t) => t * step);
-  expect(beat(times(39), 800)).toEqual({ rr: 800, dt: 0.04, full: true, hr: 75 });
-  expect(beat(times(38), 1000)).toMatchObject({ dt: 0.038, full: false });
-  expect(beat([], undefined, 60)).toEqual({ rr: 1000, dt: Number.NaN, full: false, hr: 60 });
+  expect(beat(times(39), { nominalInterval: 800 })).toMatchObject({ rr: 800, dt: 0.04, full: true, hr: 75 });
+  expect(beat(times(38), { nominalInterval: 1000 })).toMatchObject({ dt: 0.038, full: false });
+  expect(beat([], { heartRate: 60 })).toMatchObject({ rr: 1000, dt: Number.NaN, full: false, hr: 60 });
+  expect(beat(times(40), { heartRate: 60 })).toMatchObject({ rr: 1000, dt: 0.04, full: true, hr: 60 });
+  expect(beat(times(40), { heartRate: 60, nominalInterval: 800 })).toMatchObject({ hr: 75 });
+  expect(beat([0, 0, 40, 80], {})).toMatchObject({ rr: 160, missing: [] });
+});
+
+test('the neighbours of a phase without a velocity image stand for it', () => {
+  const times = Array.from({ length: 20 }, (_, t) => t * 40);
+  const without = (...lost: number[]) => times.filter((_, t) => !lost.includes(t));
+  const inTheMiddle = beat(without(7), { nominalInterval: 800 });
+  expect(inTheMiddle).toMatchObject({ dt: 0.04, full: true, missing: [7] });
+  expect(inTheMiddle.shares.slice(5, 9)).toEqual([1, 1.5, 1.5, 1]);
+  // Only a magnitude tells of the first phase.
+  expect(beat(without(0, 8, 9), {}, times)).toMatchObject({ rr: 800, missing: [0, 8, 9] });
+  expect(beat(without(0), {}, times).shares[0]).toBe(2);
 });
 
 test('an outline is not found at the edge or in a leak, and keeps its neighbour’s where the vessel is lost', () => {

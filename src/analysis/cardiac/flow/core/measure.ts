@@ -6,7 +6,9 @@ import type { FlowBeat } from './velocity.ts';
 /** Phase indices, both included. */
 export type PhaseRange = [first: number, last: number];
 
-export interface MeasureOptions extends Omit<FlowBeat, 'hr'> {
+export interface MeasureOptions extends Pick<FlowBeat, 'rr' | 'dt' | 'full'> {
+  /** How many phases each image stands for; one each when absent. */
+  shares?: readonly number[];
   w: number;
   plane?: BackgroundPlane | null;
   /** The background region's velocity in each phase. */
@@ -67,7 +69,8 @@ export function measure(
   const flows = phases.map((values) => sum(values) * cm2);
   const sign = (sum(flows) < 0 ? -1 : 1) * (options.flip ? -1 : 1);
   const q = flows.map((flow) => flow * sign);
-  const counted = range ? q.slice(range[0], range[1] + 1) : q;
+  const lasting = q.map((flow, t) => flow * (options.shares?.[t] ?? 1));
+  const counted = range ? lasting.slice(range[0], range[1] + 1) : lasting;
   const fwd = sum(counted.filter((flow) => flow > 0)) * dt;
   const back = sum(counted.filter((flow) => flow < 0)) * dt;
   const velocities = phases.flat().map((value) => value * sign);

@@ -2,9 +2,6 @@
 import type { ImageRecord } from '../../../../base/records/images.ts';
 import { vencOf } from '../../series/flowImage.ts';
 
-/** Velocity or magnitude. */
-export type ImageKind = 'v' | 'm';
-
 /** The velocity of a pixel is (pixel − `mid`) × `k`. */
 export interface VelocityScale {
   k: number;
@@ -19,20 +16,16 @@ export interface FlowBeat {
   rr: number;
   /** Seconds that one phase stands for. */
   dt: number;
-  /** The phases cover the whole heartbeat. */
+  /** Nothing in the files says that the phases stop short of the next beat. */
   full: boolean;
   hr: number;
+  /** Milliseconds that the phases cover. */
+  covered: number;
+  /** By velocity image, how many phases it stands for: more than one beside a phase without an image. */
+  shares: number[];
+  /** The phases without a velocity image, counted from 0 among all phases. */
+  missing: number[];
 }
-
-/** Null for scanners that write the same image type on both kinds. */
-export function kindByHeader({ imageType }: ImageRecord): ImageKind | null {
-  const values = imageType.split('\\').map((value) => value.trim());
-  if (values.some((value) => /^(P$|PHASE|VELOCITY)/.test(value) && value !== 'PHASE CONTRAST')) return 'v';
-  return values.some((value) => /^(M$|FFE$|MAG)/.test(value)) ? 'm' : null;
-}
-
-/** A magnitude has no negative values. */
-export const kindByPixels = ({ min, max }: ImageRecord): ImageKind => (-min > 0.3 * Math.max(1, max) ? 'v' : 'm');
 
 /**
  * `typedVenc` is the doctor's, or 0. `signed` is judged once for all phases of a plane: one in which nothing flows
@@ -60,15 +53,73 @@ function median(values: readonly number[]): number {
   return sorted.length ? (sorted[Math.floor(middle)]! + sorted[Math.ceil(middle)]!) / 2 : Number.NaN;
 }
 
-/** Phases that stop short of the next beat each stand for their step; the rest of the diastole is not made up. */
-export function beat(times: readonly number[], nominalInterval = 0, heartRate = 0): FlowBeat {
-  const step = median(times.slice(1).flatMap((time, i) => (time > times[i]! ? time - times[i]! : [])));
-  const span = step * times.length;
-  const rr = nominalInterval > 0 ? nominalInterval : span;
-  if (!(rr > 0)) {
-    const hr = heartRate > 0 ? heartRate : Number.NaN;
-    return { rr: 60_000 / hr, dt: Number.NaN, full: false, hr };
+/**
+ * The places of the images among all phases of the beat, and those of the phases without one: an uneven step tells of
+ * them, or a magnitude that stands alone.
+ */
+function placesOf(times: readonly number[], magnitudeTimes: readonly number[], step: number) {
+  const alone = magnitudeTimes.filter((other) => times.every((time) => Math.abs(time - other) > step / 2));
+  const known = [...times.map((time, image) => ({ time, image })), ...alone.map((time) => ({ time, image: -1 }))];
+  known.sort((a, b) => a.time - b.time);
+  const places: number[] = [];
+  const missing: number[] = [];
+  let next = 0;
+  for (const [i, { time, image }] of known.entries()) {
+    const steps = i ? Math.round((time - known[i - 1]!.time) / step) : 1;
+    for (let gap = Math.min(steps, times.length); gap > 1; gap--) missing.push(next++);
+    if (image < 0) missing.push(next++);
+    else places[image] = next++;
   }
-  const full = Math.abs(span - rr) / rr < 0.05;
-  return { rr, dt: (full ? rr / times.length : step) / 1000, full, hr: 60_000 / rr };
+  return { places, missing };
+}
+
+/** What a phase without an image would have added is shared out between its neighbours. */
+function sharesOf(places: readonly number[], missing: readonly number[]): number[] {
+  const shares = places.map(() => 1);
+  for (const gap of missing) {
+    const before = places.findLastIndex((place) => place < gap);
+    const beside = [before, before + 1].filter((i) => i >= 0 && i < places.length);
+    for (const i of beside) shares[i]! += 1 / beside.length;
+  }
+  return shares;
+}
+
+/** Heartbeats differ by so much from each other. */
+const TOLERANCE = 0.05;
+
+export const stopsShort = ({ covered, rr }: FlowBeat): boolean => covered <= (1 - TOLERANCE) * rr;
+/** The heart rate of the files is not the one at which the phases were taken. */
+export const runsOver = ({ covered, rr }: FlowBeat): boolean => covered >= (1 + TOLERANCE) * rr;
+
+/** The heartbeat as the files tell it. */
+export interface BeatTags {
+  nominalInterval?: number;
+  heartRate?: number;
+}
+
+/**
+ * Phases that stop short of the next beat each stand for their step; the rest of the diastole is not made up. A mean heart
+ * rate tells the length of a beat, but not that its phases are incomplete.
+ */
+export function beat(
+  times: readonly number[],
+  { nominalInterval = 0, heartRate = 0 }: BeatTags,
+  magnitudeTimes: readonly number[] = [],
+): FlowBeat {
+  const step = median(times.slice(1).flatMap((time, i) => (time > times[i]! ? time - times[i]! : [])));
+  const { places, missing } = placesOf(times, step > 0 ? magnitudeTimes : [], step);
+  const all = times.length + missing.length;
+  const covered = step * all;
+  const told = nominalInterval > 0 ? nominalInterval : heartRate > 0 ? 60_000 / heartRate : Number.NaN;
+  const rr = told > 0 ? told : covered;
+  const whole = Math.abs(covered - rr) / rr < TOLERANCE;
+  return {
+    rr,
+    dt: (whole ? rr / all : step) / 1000,
+    full: whole || (covered > 0 && !(nominalInterval > 0)),
+    hr: 60_000 / rr,
+    covered,
+    shares: sharesOf(places, missing),
+    missing,
+  };
 }

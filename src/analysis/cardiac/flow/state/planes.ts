@@ -3,17 +3,10 @@ import type { ImageRecord } from '../../../../base/records/images.ts';
 import { groupBy } from '../../../../dicom/grouping/lists.ts';
 import { LEAST_PHASES, placeOf } from '../../series/flowGroups.ts';
 import type { BackgroundPlane } from '../core/corrections.ts';
+import { byKind } from '../core/imageKinds.ts';
 import type { PhaseRange } from '../core/measure.ts';
 import type { Grid } from '../core/outline.ts';
-import {
-  beat,
-  type FlowBeat,
-  kindByHeader,
-  kindByPixels,
-  scaleOf,
-  type VelocityScale,
-  velocity,
-} from '../core/velocity.ts';
+import { beat, type FlowBeat, scaleOf, type VelocityScale, velocity } from '../core/velocity.ts';
 import type { FlowVessel } from './vessels.ts';
 
 type Pixels = ArrayLike<number>;
@@ -65,41 +58,53 @@ export function planesOf(groups: readonly ImageRecord[][]): FlowPlane[] {
   return planes;
 }
 
+/** Files get lost: so many magnitudes more or fewer than velocities are still those of the same scan. */
+const LOST_SHARE = 0.2;
+
 function pair(group: readonly ImageRecord[]): FlowPlane[] {
-  const readable = group.filter(({ pixels }) => pixels);
-  const series = [...groupBy(readable, ({ seriesUid }) => seriesUid).values()].map((images) => {
-    const kinds = groupBy(images.sort(inTime), (image) => kindByHeader(image) ?? kindByPixels(image));
-    return { vel: kinds.get('v') ?? [], mag: kinds.get('m') ?? [] };
-  });
+  const readable = group.filter(({ pixels }) => pixels).sort(inTime);
+  const series = [...groupBy(readable, ({ seriesUid }) => seriesUid).values()].map(byKind);
   return series.flatMap(({ vel, mag }) => {
     const [first] = vel;
-    if (!first || vel.length < LEAST_PHASES) return [];
+    const sameSize = ({ rows, cols }: ImageRecord) => rows === first!.rows && cols === first!.cols;
+    if (!first || vel.length < LEAST_PHASES || !vel.every(sameSize)) return [];
     const fits = (images: ImageRecord[]) =>
-      images.length === vel.length && images.every(({ rows, cols }) => rows === first.rows && cols === first.cols);
-    if (!fits(vel)) return [];
+      Math.abs(images.length - vel.length) <= LOST_SHARE * vel.length && images.every(sameSize);
+    const lost = ({ length }: ImageRecord[]) => Math.abs(length - vel.length);
     const apart = ([image]: ImageRecord[]) => Math.abs((image!.seriesNumber ?? 0) - (first.seriesNumber ?? 0));
     const beside = series.flatMap((other) => (!other.vel.length && fits(other.mag) ? [other.mag] : []));
-    return makePlane(vel, fits(mag) ? mag : beside.sort((a, b) => apart(a) - apart(b))[0]);
+    beside.sort((a, b) => lost(a) - lost(b) || apart(a) - apart(b));
+    return makePlane(vel, fits(mag) ? mag : beside[0]);
   });
 }
 
-function makePlane(vel: ImageRecord[], mag: ImageRecord[] | undefined): FlowPlane {
+const isTimed = (images: readonly ImageRecord[]) => images.every(({ triggerTime }) => Number.isFinite(triggerTime));
+
+/** The magnitude of each phase; the nearest one where that is missing. */
+function alongside(vel: readonly ImageRecord[], mag: readonly ImageRecord[]): ImageRecord[] | null {
+  if (!isTimed([...vel, ...mag])) return vel.length === mag.length ? [...mag] : null;
+  const away = (a: ImageRecord, b: ImageRecord) => Math.abs(a.triggerTime! - b.triggerTime!);
+  return vel.map((image) => mag.reduce((near, one) => (away(one, image) < away(near, image) ? one : near)));
+}
+
+function makePlane(vel: ImageRecord[], mag: ImageRecord[] = []): FlowPlane {
   const first = vel[0]!;
   const { studyUid, seriesUid, seriesNumber, cols: w, rows: h } = first;
-  const timed = vel.every(({ triggerTime }) => Number.isFinite(triggerTime));
+  const timed = isTimed(vel);
+  const magnitudeTimes = isTimed(mag) ? mag.map(({ triggerTime }) => triggerTime!) : [];
   const times = vel.map(({ triggerTime }, t) => (timed ? triggerTime! : t));
   const plane: FlowPlane = {
     key: ['flow', studyUid, seriesUid, seriesNumber ?? '', vel.length, w, h].join('|'),
     vel,
     velPixels: vel.map(({ pixels }) => pixels!),
-    magPixels: mag?.map(({ pixels }) => pixels!) ?? null,
+    magPixels: (mag.length && alongside(vel, mag)?.map(({ pixels }) => pixels!)) || null,
     nt: vel.length,
     w,
     h,
     pxArea: first.rowSpacing * first.colSpacing || Number.NaN,
     times,
     timed,
-    beat: beat(timed ? times : [], first.nominalInterval, first.heartRate),
+    beat: beat(timed ? times : [], first, magnitudeTimes),
     scale: null,
     vels: null,
     mags: [],

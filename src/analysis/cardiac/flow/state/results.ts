@@ -3,6 +3,7 @@ import { fmt } from '../../shared/format.ts';
 import { meanIn, staticPlane } from '../core/corrections.ts';
 import { type FlowMeasures, measure } from '../core/measure.ts';
 import { circle } from '../core/outline.ts';
+import { runsOver, stopsShort } from '../core/velocity.ts';
 import type { FlowPlane } from './planes.ts';
 import { VESSELS, type VesselId } from './vessels.ts';
 
@@ -64,7 +65,10 @@ function coverageLines({ vel, range, nt, beat }: FlowPlane): (string | false | n
   const series = `Серия ${vel[0]!.seriesNumber ?? ''}`;
   return [
     range && `${series}: объёмы посчитаны по части цикла, фазы ${range[0] + 1}–${range[1] + 1} из ${nt}.`,
-    !beat.full && `${series}: объёмы посчитаны по снятой части цикла.`,
+    stopsShort(beat) && `${series}: объёмы посчитаны по снятой части цикла.`,
+    beat.missing.length > 0 &&
+      `${series}: нет снимков скорости, фаз: ${beat.missing.length} из ${nt + beat.missing.length}; поток в них взят по соседним фазам.`,
+    runsOver(beat) && `${series}: записанная ЧСС не сходится с временем фаз, минутный объём может быть неверным.`,
   ];
 }
 

@@ -2,14 +2,16 @@
 
 import { createEmitter } from '../../../../base/events.ts';
 import { T } from '../../../../i18n/language.ts';
+import { askConfirmation } from '../../../../kit/dialogs/confirm.ts';
 import { showStatus } from '../../../../kit/status/status.ts';
 import { fmt } from '../../shared/format.ts';
+import { History } from '../../shared/history.ts';
 import { fillHoles, largest, type Mask } from '../../shared/masks.ts';
 import { wrapPhase } from '../../shared/pictureTools.ts';
 import type { Point } from '../../shared/view.ts';
 import { centre, circle, track } from '../core/outline.ts';
 import { type FlowPlane, type PlaneWork, prepare } from './planes.ts';
-import { type Corrections, measured, measurePlane } from './results.ts';
+import { type Corrections, measured, measurePlane, ranges } from './results.ts';
 import { store } from './stored.ts';
 import { type FlowVessel, VESSEL_IDS, VESSELS, type VesselId } from './vessels.ts';
 
@@ -17,6 +19,11 @@ export const TOOL_NAMES = { thr: 'по порогу', circle: 'круг', edit: 
 export type FlowTool = keyof typeof TOOL_NAMES;
 
 const NOT_SAVED = 'Контуры не удалось сохранить на диск. Они останутся, пока открыто окно просмотра.';
+
+const workOn = ({ vessels, vencTyped, bgRoi, range }: FlowPlane): PlaneWork => ({ vessels, vencTyped, bgRoi, range });
+
+const isSame = (a: PlaneWork, b: PlaneWork) =>
+  a.vessels === b.vessels && a.vencTyped === b.vencTyped && a.bgRoi === b.bgRoi && String(a.range) === String(b.range);
 
 interface SessionEvents {
   /** Anything but the phase. */
@@ -36,11 +43,14 @@ export class FlowSession {
   tool: FlowTool = 'thr';
   /** The threshold's place between background and lumen. */
   frac = 0.5;
+  readonly #history: History<{ plane: FlowPlane; work: PlaneWork }[]>;
 
   constructor(
     readonly planes: readonly FlowPlane[],
     public plane: FlowPlane,
-  ) {}
+  ) {
+    this.#history = new History(() => planes.map((one) => ({ plane: one, work: workOn(one) })));
+  }
 
   get vessel(): FlowVessel | undefined {
     return this.plane.vessels.find(({ id }) => id === this.pick);
@@ -79,10 +89,35 @@ export class FlowSession {
 
   /** Changes the work on the open plane and stores it. */
   change(work: Partial<PlaneWork>, remark?: string): void {
-    const { plane } = this;
-    Object.assign(plane, work);
-    if ('vencTyped' in work) prepare(plane);
+    Object.assign(this.plane, work);
+    if ('vencTyped' in work) prepare(this.plane);
+    this.#history.step();
     this.refresh(remark);
+    this.#store(this.plane);
+  }
+
+  get canUndo(): boolean {
+    return this.#history.canUndo;
+  }
+
+  undo(): void {
+    const before = this.#history.back();
+    const changed = before?.find(({ plane, work }) => !isSame(work, workOn(plane)));
+    if (!changed) {
+      if (before) this.undo();
+      return;
+    }
+    const { plane, work } = changed;
+    const isOpen = plane === this.plane;
+    const { vencTyped } = plane;
+    Object.assign(plane, work);
+    if (vencTyped !== plane.vencTyped) prepare(plane);
+    if (isOpen) this.refresh();
+    else this.openPlane(plane);
+    this.#store(plane);
+  }
+
+  #store(plane: FlowPlane): void {
     void store(plane).then((saved) => {
       if (saved) return;
       this.note(NOT_SAVED, true);
@@ -104,10 +139,10 @@ export class FlowSession {
   }
 
   /** Null removes the picked vessel. */
-  setVessel(vessel: FlowVessel | null): void {
+  setVessel(vessel: FlowVessel | null, remark?: string): void {
     const before = this.plane.vessels;
     const vessels = VESSEL_IDS.flatMap((id) => (id === this.pick ? vessel : before.find((one) => one.id === id)) ?? []);
-    this.change({ vessels });
+    this.change({ vessels }, remark);
     if (!before.length) this.events.emit('firstVessel');
   }
 
@@ -115,20 +150,58 @@ export class FlowSession {
     return { id: this.pick, seed, t0, edited: [], flip: this.vessel?.flip ?? false };
   }
 
-  place(seed: Point, t0 = this.t, frac = this.frac): void {
+  /** Finds the picked vessel around a point and follows it. The phases that the doctor corrected stay as they are. */
+  async place(seed: Point, t0 = this.t, frac = this.frac): Promise<void> {
+    const { plane, vessel } = this;
+    const at = Math.floor(seed[1]) * plane.w + Math.floor(seed[0]);
+    const other = plane.vessels.find(({ id, masks }) => id !== this.pick && masks[t0]![at]);
+    if (vessel && other && !vessel.masks[t0]![at]) {
+      this.pick = other.id;
+      this.refresh(`${T(VESSELS[other.id].name)}: этот сосуд уже обведён, теперь выбран он.`);
+      return;
+    }
+    const tracked = this.#track(seed, t0, frac);
+    if (!tracked) return;
+    const found: FlowVessel = { ...this.#newVessel(seed, t0), kind: 'thr', frac, ...tracked };
+    const edited = vessel?.edited ?? [];
+    if (!vessel || !edited.length) this.setVessel(found);
+    else if (tracked.masks[t0]!.some((inside, i) => inside && vessel.masks[t0]![i])) {
+      const masks = found.masks.map((mask, t) => (edited.includes(t) ? vessel.masks[t]! : mask));
+      const kept = found.kept.filter((t) => !edited.includes(t));
+      this.setVessel(
+        { ...found, masks, kept, edited },
+        `Поправленные вручную фазы остались прежними: ${ranges(edited)}.`,
+      );
+    } else if (
+      (await askConfirmation(
+        `${T(VESSELS[vessel.id].name)}: ${T('контур поправлен вручную. Обвести вместо него сосуд под щелчком? Для другого сосуда сначала выберите его сверху.')}`,
+        'Начать заново',
+      )) &&
+      this.plane === plane &&
+      this.vessel === vessel
+    )
+      this.setVessel(found);
+  }
+
+  #track(seed: Point, t0: number, frac: number) {
     // The seed counts from the corner of the first pixel, the search from its centre.
     const tracked = track(this.plane.mags, this.plane, [seed[0] - 0.5, seed[1] - 0.5], t0, frac);
-    if (tracked) this.setVessel({ ...this.#newVessel(seed, t0), kind: 'thr', frac, ...tracked });
-    else
+    if (!tracked)
       this.note(
         'Здесь контур не нашёлся: щёлкните в середине просвета сосуда на фазе, где он яркий, или обведите его инструментом «Круг».',
         true,
       );
+    return tracked;
   }
 
+  /** From the open phase, also over corrections. */
   placeAgain(): void {
-    const middle = this.vessel && centre(this.vessel.masks[this.t]!, this.plane.w);
-    if (middle) this.place([middle.x + 0.5, middle.y + 0.5], this.t, this.vessel!.frac ?? 0.5);
+    const { vessel, t } = this;
+    const middle = vessel && centre(vessel.masks[t]!, this.plane.w);
+    if (!middle) return;
+    const [seed, frac]: [Point, number] = [[middle.x + 0.5, middle.y + 0.5], vessel.frac ?? 0.5];
+    const tracked = this.#track(seed, t, frac);
+    if (tracked) this.setVessel({ ...this.#newVessel(seed, t), kind: 'thr', frac, ...tracked });
   }
 
   placeCircle(seed: Point, r: number): void {

@@ -6,6 +6,7 @@ import { fmt } from '../../shared/format.ts';
 import { offsetOf } from '../core/corrections.ts';
 import type { FlowMeasures } from '../core/measure.ts';
 import { centre } from '../core/outline.ts';
+import { runsOver, stopsShort } from '../core/velocity.ts';
 import type { FlowPlane } from '../state/planes.ts';
 import { type Measured, measured, ranges, ratio } from '../state/results.ts';
 import type { FlowSession } from '../state/session.ts';
@@ -61,7 +62,7 @@ function table(all: readonly Measured[], withSeries: boolean): HTMLElement {
 }
 
 function timing({ beat, nt, scale, vencTyped }: FlowPlane): string {
-  const partial = beat.full ? '' : ` ${T('(покрывают не весь цикл: объёмы посчитаны по снятой части)')}`;
+  const partial = stopsShort(beat) ? ` ${T('(покрывают не весь цикл: объёмы посчитаны по снятой части)')}` : '';
   const typed = vencTyped ? ` ${T('(введён вручную)')}` : '';
   const heart = T(`ЧСС ${fmt(beat.hr)} уд/мин, R-R ${fmt(beat.rr)} мс, ${nt} фаз`);
   return `${heart}${partial}. ${T(`VENC ${fmt(scale?.venc)} см/с`)}${typed}. ${T('Кодирование скорости принято поперёк среза.')}`;
@@ -88,10 +89,21 @@ function phasesOf({ vessels }: FlowPlane, list: 'edited' | 'kept'): string {
 }
 
 function remarks({ plane, corrections }: FlowSession): (HTMLElement | string)[] {
-  const { bgOff, range, nt } = plane;
+  const { bgOff, range, nt, beat } = plane;
+  const all = nt + beat.missing.length;
   const [edited, kept] = [phasesOf(plane, 'edited'), phasesOf(plane, 'kept')];
   return [
     paragraph(timing(plane)),
+    paragraph(
+      beat.missing.length > 0 &&
+        `Нет снимка скорости, фаз: ${beat.missing.length} из ${all} (${ranges(beat.missing)}). Поток в них взят по соседним фазам: пик мог быть пропущен.`,
+      'cd-warn',
+    ),
+    paragraph(
+      runsOver(beat) &&
+        `Фазы занимают ${fmt(beat.covered)} мс, а цикл при записанной ЧСС — ${fmt(beat.rr)} мс: минутный объём может быть неверным.`,
+      'cd-warn',
+    ),
     paragraph(zeroOffset(plane, corrections.bg)),
     paragraph(
       bgOff &&

@@ -74,6 +74,11 @@ export function toolbar(stage: Stage, cine: Cine): HTMLElement {
   const title = 'Убрать контур выбранного сосуда на этой серии';
   const remove = button({ className: 'button', title, onclick: () => session.setVessel(null) }, 'Убрать контур');
   session.events.on('changed', () => remove.toggleAttribute('disabled', !session.vessel));
+  const undo = button(
+    { className: 'button flow-undo', title: 'Отменить последнее изменение', onclick: () => session.undo() },
+    'Отменить',
+  );
+  session.events.on('changed', () => undo.toggleAttribute('disabled', !session.canUndo));
   const colour = button(
     {
       className: 'button',
@@ -94,6 +99,7 @@ export function toolbar(stage: Stage, cine: Cine): HTMLElement {
     el('div', { className: 'cd-tools' }, ...TOOLS.map((tool) => choice(session, 'tool', ...tool))),
     thresholdSlider(session),
     remove,
+    undo,
     el('div', { className: 'flow-display' }, colour, cine.play, cine.speed.element),
   );
 }

@@ -5,6 +5,7 @@ import { el } from '../../../../kit/dom.ts';
 import { hotkeys } from '../../../../kit/hotkeys/hotkeys.ts';
 import { closeCardiac, takeRoot } from '../../shared/cardiacWindow.ts';
 import { windowHeader } from '../../shared/controls.ts';
+import { isUndoKey } from '../../shared/history.ts';
 import type { FlowSession } from '../state/session.ts';
 import { createCine } from './cine.ts';
 import { leftColumn, rightColumn } from './columns.ts';
@@ -25,6 +26,8 @@ export function buildWindow(session: FlowSession, study: StudyRecord): void {
     else if (step) {
       cine.stop();
       if (!stage.gesture.brushed) session.showPhase(session.t + step);
+    } else if (isUndoKey(event)) {
+      if (!stage.gesture.brushed) session.undo();
     } else if (hotkeys.match(event, 'vurare') === 'cdCine') cine.toggle();
     else return;
     event.preventDefault();

@@ -2,6 +2,7 @@
 import { T } from '../../../../i18n/language.ts';
 import { hotkeys } from '../../../../kit/hotkeys/hotkeys.ts';
 import { closeCardiac } from '../../shared/cardiacWindow.ts';
+import { isUndoKey } from '../../shared/history.ts';
 import { deleteStructure, setPhase, setTool, undo } from '../state/edits.ts';
 import { goTo, stopCine, toggleTiles } from '../state/frames.ts';
 import { run } from '../state/run.ts';
@@ -58,7 +59,7 @@ function actionFor(s: Session, event: KeyboardEvent, actions: KeyActions): (() =
     stopCine(s);
     void goTo(s, { t: s.t + by });
   };
-  if ((event.ctrlKey || event.metaKey) && !event.shiftKey && event.code === 'KeyZ') return () => undo(s);
+  if (isUndoKey(event)) return () => undo(s);
   if (hotKind && (key === 'Delete' || key === 'Backspace')) return () => deleteStructure(s, hotKind);
   if (s.clicks && key === 'Enter') return () => clicksEnd(s);
   if (s.clicks && key === 'Escape') return () => setTool(s, 'ring');
