@@ -31,6 +31,13 @@ const NO_ERRANDS = [
   '--disable-features=Translate,MediaRouter,OptimizationHints,AutofillServerCommunication,GlobalMediaControls,InterestFeedContentSuggestions,CertificateTransparencyComponentUpdater,HttpsUpgrades,HttpsFirstBalancedModeAutoEnable',
 ];
 
+/**
+ * On Linux a window that comes back is filled with the colour of the desktop's theme until its page has drawn: white,
+ * as a rule, for some frames in a dark reading room. Whether the doctor's desktop is dark, pages learn from the desktop
+ * itself where that can tell.
+ */
+const DARK_WINDOWS = { GTK_THEME: 'Adwaita:dark' };
+
 export interface BrowserOptions {
   profile: string;
   port: number;
@@ -87,6 +94,7 @@ export function startBrowser({ profile, port, address, headless }: BrowserOption
     ...(process.env.QUILLORA_BROWSER_FLAGS?.split(' ').filter(Boolean) ?? []),
   ];
   const child = spawn(program, [...flags, `--app=${address}`], {
+    env: { ...DARK_WINDOWS, ...process.env },
     stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
   });
   const ended = new Promise<void>((resolve) => {
