@@ -65,6 +65,8 @@ export interface ViewerEvents {
   studyOpened: [study: StudyRecord];
   /** The doctor turned to a study, and its viewports are filled. */
   studyShown: [];
+  /** The viewports are about to be given to another study, or to a comparison. */
+  beforeTurningAway: [];
   /** One or more studies are about to be closed: work on them is saved now. */
   beforeStudyClosed: [];
   /** `app.studies` no longer holds one or more studies: whatever is kept for them can go. */

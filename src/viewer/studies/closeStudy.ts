@@ -11,12 +11,14 @@ import { setActive } from '../display/grid/activeViewport.ts';
 import { setClean } from '../display/grid/enlarging.ts';
 import { fillEmpty } from '../display/grid/fillEmpty.ts';
 import { leaveModes } from '../display/modes.ts';
-import { currentPatient, imagesOf } from '../display/openStudies.ts';
+import { currentPatient, imagesOf, studyOf } from '../display/openStudies.ts';
 import { forgetPixels, pixelCache } from '../display/pixels/pixelCache.ts';
 import { redrawOthers, refreshUi } from '../display/redraw.ts';
 import type { Viewport } from '../display/viewport.ts';
 import { stopCompare } from './compare/comparison.ts';
 import { regroup } from './regroup.ts';
+import { studyBeingRead } from './session/readingOrder.ts';
+import { returnToStudy } from './session/session.ts';
 import { showPatient } from './stepping.ts';
 import { forgetTurns } from './turns.ts';
 
@@ -59,6 +61,8 @@ export async function closeStudy(study: StudyRecord): Promise<void> {
 function drop(study: StudyRecord): void {
   for (const key of app.measures.keys()) if (seriesOfMeasureKey(study, key)) app.measures.delete(key);
   forgetTurns(study);
+  // A study that was only shown beside the one being read leaves it as it is.
+  const turnsAway = app.compare?.studies.includes(study) || studyBeingRead() === study;
   const closed = new Set(imagesOf(study));
   for (const image of closed) {
     forgetPixels(image);
@@ -72,7 +76,8 @@ function drop(study: StudyRecord): void {
   regroup();
   viewerEvents.emit('studyClosed');
   use('renderSeriesList')?.();
-  refill(viewports);
+  const beside = app.studies.filter((other) => app.viewports.some(({ series }) => studyOf(series) === other));
+  if (!turnsAway || !returnToStudy(beside.length ? beside : app.studies)) refill(viewports);
   // Their headers and lines spoke of the closed study.
   redrawOthers(null);
   refreshUi();

@@ -9,6 +9,7 @@ import { currentPatient, patientSeries } from '../display/openStudies.ts';
 import { refreshUi } from '../display/redraw.ts';
 import { unfold } from './column/folding.ts';
 import { seriesPicked } from './compare/comparison.ts';
+import { returnToStudy } from './session/session.ts';
 
 export function stepSeries(delta: number): void {
   const viewport = app.active;
@@ -28,7 +29,8 @@ export function stepPatient(delta: number): void {
   const place = patients.indexOf(currentPatient()!);
   const next = patients[(place + delta + patients.length) % patients.length]!;
   unfold(next);
-  showPatient(next);
+  viewerEvents.emit('beforeTurningAway');
+  if (!returnToStudy(next.studies)) showPatient(next);
 }
 
 /** Every viewport gets one of the patient's series. */

@@ -20,10 +20,10 @@ import { labelText } from '../measurements/shapes/labelText.ts';
 import { mmDist } from '../measurements/shapes/millimetres.ts';
 import { finishMulti } from '../mouse/tools/pointByPoint.ts';
 import { clearStudy } from '../studies/closeStudy.ts';
+import { saveSession } from '../studies/session/session.ts';
 import { showStudy } from '../studies/showStudy.ts';
 import { Cine, cineStop } from './cine/cine.ts';
 import { showProtocol } from './protocol/protocolCard.ts';
-import { saveSession } from './session/session.ts';
 import { mouseCard } from './tools/mouseCard.ts';
 
 const NAMED = {

@@ -19,11 +19,11 @@ import { measureList } from '../measurements/lists/viewportLists.ts';
 import { removeMeasureObjects } from '../measurements/remove.ts';
 import { anchorAnew } from '../studies/compare/compareScroll.ts';
 import { stopCompare } from '../studies/compare/comparison.ts';
+import { forgetSession } from '../studies/session/session.ts';
 import { showStudy } from '../studies/showStudy.ts';
 import { forgetTurns, withGroups } from '../studies/turns.ts';
 import { Cine, cineStop } from './cine/cine.ts';
 import { setLink } from './links/setLink.ts';
-import { forgetSession } from './session/session.ts';
 
 /** The viewport that the doctor works in: under the mouse, else the one last touched, else the active one. */
 function workVp(): Viewport | null {

@@ -5,12 +5,14 @@ import { button, el } from '../../../kit/dom.ts';
 import { icon } from '../../../kit/look/icons.ts';
 import { use } from '../../../kit/registry.ts';
 import { app } from '../../display/app.ts';
+import { viewerEvents } from '../../display/events.ts';
 import { studyHeading } from '../../display/names.ts';
 import { studyOf } from '../../display/openStudies.ts';
 import { refreshUi } from '../../display/redraw.ts';
 import { closeStudy } from '../closeStudy.ts';
 import { seriesPicked } from '../compare/comparison.ts';
 import { seriesGroups } from '../seriesFolders.ts';
+import { returnToStudy } from '../session/session.ts';
 import { folderEntry } from './folderEntry.ts';
 import { patientFold, studyFold, toggleFold } from './folding.ts';
 import { seriesEntry } from './seriesEntry.ts';
@@ -49,8 +51,11 @@ function openNotes(study: StudyRecord): void {
   const { active } = app;
   const [first] = study.series;
   if (active && first && studyOf(active.series) !== study) {
-    active.setSeries(first);
-    seriesPicked(active);
+    if (!app.compare) viewerEvents.emit('beforeTurningAway');
+    if (app.compare || !returnToStudy([study])) {
+      active.setSeries(first);
+      seriesPicked(active);
+    }
     refreshUi();
   }
   use('Notes')?.toggle(true);

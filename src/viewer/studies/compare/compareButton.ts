@@ -5,16 +5,24 @@ import type { MenuEntry } from '../../../kit/menu/menuItems.ts';
 import { showStatus } from '../../../kit/status/status.ts';
 import { app } from '../../display/app.ts';
 import { studyOf } from '../../display/openStudies.ts';
+import { returnToStudy } from '../session/session.ts';
 import { compareFromBase, compareWithStored } from './compareStored.ts';
 import { compareWith, stopCompare } from './comparison.ts';
 import { compareBaseItem, compareItems, compareTargets, priorStudies, storedItem } from './otherStudies.ts';
+
+/** The study that was read before stands again as it was then. */
+function leaveCompare(): void {
+  const { studies } = app.compare ?? {};
+  stopCompare();
+  if (studies) returnToStudy(studies);
+}
 
 /** What a choice in any comparison menu does. */
 export function pickComparison(id: string): void {
   const [kind, ...rest] = id.split(':');
   const value = rest.join(':');
   if (kind === 'stored') void compareWithStored(value);
-  else if (value === 'off') stopCompare();
+  else if (value === 'off') leaveCompare();
   else if (value === 'base') compareFromBase();
   else compareWith(value);
 }

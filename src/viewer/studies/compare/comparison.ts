@@ -53,6 +53,7 @@ export function compareWith(uid: string): void {
   const match = placed?.series ?? matchSeries(reading, other);
   if (!match) return;
   withdrawOffer();
+  if (!app.compare) viewerEvents.emit('beforeTurningAway');
   leaveModes('3d', 'planes');
   standSideBySide([active, placed]);
   app.hang = null;

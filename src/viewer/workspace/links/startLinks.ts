@@ -9,7 +9,7 @@ import { pressLinkButton, wireLinkButton } from './linkMenu.ts';
 import { hasWindowLink } from './linkState.ts';
 import { viewDrawn, zoomPanLinked } from './propagateView.ts';
 import { sameScaleNow } from './sameScale.ts';
-import { setLink } from './setLink.ts';
+import { clearWindowLinks, setLink } from './setLink.ts';
 import { anchorNewSeries, followStep } from './sliceSync.ts';
 import { spreadGroup } from './spreadGroup.ts';
 
@@ -17,6 +17,7 @@ declare module '../../../kit/registry.ts' {
   interface PageModules {
     spreadGroup: typeof spreadGroup;
     setLink: typeof setLink;
+    clearWindowLinks: typeof clearWindowLinks;
     /** Whether zoom and pan go to the other viewports at this moment. */
     zoomPanLinked(moved: boolean): boolean;
   }
@@ -47,6 +48,7 @@ const button: Command = {
 export function startLinks(): void {
   provide('zoomPanLinked', zoomPanLinked);
   provide('setLink', setLink);
+  provide('clearWindowLinks', clearWindowLinks);
   provide('spreadGroup', spreadGroup);
   addCommands({
     linkAll: button,

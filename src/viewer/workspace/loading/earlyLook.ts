@@ -12,8 +12,8 @@ import { refreshUi } from '../../display/redraw.ts';
 import { loadStudies } from '../../notes/saving.ts';
 import { renderSeriesList } from '../../studies/column/column.ts';
 import { regroup } from '../../studies/regroup.ts';
+import { hasSession } from '../../studies/session/session.ts';
 import { reportOpen } from '../reportOpen.ts';
-import { hasSession } from '../session/session.ts';
 
 declare module '../../display/app.ts' {
   interface AppState {

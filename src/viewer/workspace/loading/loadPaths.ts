@@ -20,9 +20,10 @@ import { foldOthers } from '../../studies/column/folding.ts';
 import { offerCompare } from '../../studies/compare/offerCompare.ts';
 import { priorStudies } from '../../studies/compare/otherStudies.ts';
 import { regroup } from '../../studies/regroup.ts';
+import { studyBeingRead } from '../../studies/session/readingOrder.ts';
+import { canFillGaps, hasSession, restoreSession } from '../../studies/session/session.ts';
 import { showStudy } from '../../studies/showStudy.ts';
 import { reportOpen } from '../reportOpen.ts';
-import { restoreSession } from '../session/session.ts';
 import { EarlyLook } from './earlyLook.ts';
 import { type ReadFiles, readFiles } from './readFiles.ts';
 import { tellGrown, tellLoaded } from './summary.ts';
@@ -130,9 +131,13 @@ async function nothingNew(
 
 const isShown = (study: StudyRecord) => app.viewports.some(({ series }) => studyOf(series) === study);
 
+/** A study that stands in a viewport of another one's is not back as it was left. */
+const isBack = (study: StudyRecord) =>
+  isShown(study) && (!!app.compare || studyBeingRead() === study || !hasSession(study.uid));
+
 /** Coming back from the database leaves the viewports as they were. */
 async function returnTo(study: StudyRecord | undefined, options: LoadOptions): Promise<void> {
-  if (study && isShown(study)) {
+  if (study && isBack(study)) {
     showStatus(T('Продолжаем работу — всё на своих местах'));
     return;
   }
@@ -141,6 +146,7 @@ async function returnTo(study: StudyRecord | undefined, options: LoadOptions): P
 }
 
 async function showOpened(study: StudyRecord, mayRestore: boolean): Promise<void> {
+  viewerEvents.emit('beforeTurningAway');
   if (mayRestore && (await restoreSession(study))) return;
   showStudy(study);
 }
@@ -161,9 +167,9 @@ async function showNew(read: ReadFiles, options: LoadOptions, early?: EarlyLook)
   // Asked for before the viewports are restored: a mark made meanwhile must not replace saved ones.
   void loadStudies(added.map(({ uid }) => uid));
   // The doctor reads it already: new images come beside, and the viewports stay as they are.
-  const goesOn = early?.reading || (before.includes(study.uid) && isShown(study));
+  const goesOn = early?.reading || (before.includes(study.uid) && isShown(study) && !canFillGaps());
   if (goesOn) drawAll();
-  else await showOpened(study, options.restoreSession !== false && added.length === app.studies.length);
+  else await showOpened(study, options.restoreSession !== false);
   reportOpen();
   for (const one of added) {
     // Without a UID the database couldn't tell it from others.

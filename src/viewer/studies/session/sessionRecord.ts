@@ -5,6 +5,7 @@ import type { ViewState } from '../../../base/records/views.ts';
 import type { Orientation, SlabSetting } from '../../../base/records/volumes.ts';
 import { imageName } from '../../../dicom/recognising/imageName.ts';
 import { app } from '../../display/app.ts';
+import { perViewport } from '../../display/perViewport.ts';
 import type { Viewport } from '../../display/viewport.ts';
 
 /** A slab over the whole stack is stored with the thickness null: JSON knows no infinity. */
@@ -18,6 +19,8 @@ export interface SessionWindow {
   /** Name of the shown image, for a slice of the series' own: more images may have been opened since. */
   image?: string;
   preset: string;
+  /** The preset that still waited for pixels: `view` has no brightness of its own yet. */
+  awaits?: string;
   view: ViewState;
 }
 
@@ -25,6 +28,9 @@ export interface SessionRecord {
   /** Time of writing, ms since 1970. */
   at: number;
   layout: string;
+  /** Relative widths and heights, where the doctor changed them. */
+  colFr?: number[];
+  rowFr?: number[];
   /** Place of the active viewport; −1 without one. */
   active: number;
   sync: boolean;
@@ -34,9 +40,24 @@ export interface SessionRecord {
   vps: (SessionWindow | null)[];
 }
 
+/** Saved viewports whose series was not open: they stay in the record for the time when it is. */
+const later = perViewport(() => ({ saved: null as SessionWindow | null }));
+
+export function keepForLater(viewport: Viewport, saved: SessionWindow | null | undefined): void {
+  later(viewport).saved = saved ?? null;
+}
+export const keptForLater = (viewport: Viewport): SessionWindow | null => later(viewport).saved;
+
+/** Colour pictures and those that can't be decoded never get the grey values that a preset waits for. */
+function awaitedPreset({ pendingPreset, image }: Viewport): string | null {
+  return image && (image.rgb || !image.supported) ? null : pendingPreset;
+}
+
 function viewportRecord(viewport: Viewport): SessionWindow | null {
   const { series, orientation, slab, index, preset, view, image } = viewport;
-  if (!series) return null;
+  if (!series) return keptForLater(viewport);
+  keepForLater(viewport, null);
+  const awaits = awaitedPreset(viewport);
   const { mode, mm } = slab;
   const own = orientation === 'native' && mode === 'none';
   return {
@@ -46,17 +67,19 @@ function viewportRecord(viewport: Viewport): SessionWindow | null {
     index,
     ...(own && image ? { image: imageName(image) } : {}),
     preset,
+    ...(awaits ? { awaits } : {}),
     view: { ...view },
   };
 }
 
 /** Null while no viewport shows anything. */
 export function snapshot(): SessionRecord | null {
+  if (!app.viewports.some(({ series }) => series)) return null;
   const vps = app.viewports.map(viewportRecord);
-  if (!vps.some(Boolean)) return null;
   return {
     at: Date.now(),
     layout: app.layout ?? '1x1',
+    ...changedSizes(),
     active: app.active ? app.viewports.indexOf(app.active) : -1,
     sync: app.sync,
     autoWindowLinks: app.autoWindowLinks,
@@ -64,6 +87,20 @@ export function snapshot(): SessionRecord | null {
     link: { ...app.link },
     vps,
   };
+}
+
+function changedSizes(): Pick<SessionRecord, 'colFr' | 'rowFr'> {
+  const { colFr = [], rowFr = [] } = app;
+  return [...colFr, ...rowFr].some((size) => size !== 1) ? { colFr: [...colFr], rowFr: [...rowFr] } : {};
+}
+
+/** The stored sizes, where they suit the grid that stands now. */
+export function fittingSizes(stored: Pick<SessionRecord, 'colFr' | 'rowFr'>): typeof stored {
+  const fits = (sizes: unknown, present: number[] = []) =>
+    Array.isArray(sizes) && sizes.length === present.length && sizes.every((size) => Number.isFinite(size) && size > 0);
+  return fits(stored.colFr, app.colFr) && fits(stored.rowFr, app.rowFr)
+    ? { colFr: [...stored.colFr!], rowFr: [...stored.rowFr!] }
+    : {};
 }
 
 /** The known kinds of a stored list, in their fixed order. */

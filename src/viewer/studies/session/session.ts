@@ -1,0 +1,228 @@
+/**
+ * Brings a study back as the doctor left it: viewports, slices, brightness, links. Whoever turns the window to a study
+ * that was read before does it here.
+ */
+
+import { latestOnly } from '../../../base/latestOnly.ts';
+import { UNKNOWN_UID } from '../../../base/records/images.ts';
+import type { StudyRecord } from '../../../base/records/series.ts';
+import { imageName } from '../../../dicom/recognising/imageName.ts';
+import { resolveSavedSeries, type SavedSeries } from '../../../dicom/recognising/savedSeries.ts';
+import { el } from '../../../kit/dom.ts';
+import { loadPref } from '../../../kit/preferences/preferences.ts';
+import { use } from '../../../kit/registry.ts';
+import { noticeButton, noticeClose, showNotice } from '../../../kit/status/noticeCard.ts';
+import { app } from '../../display/app.ts';
+import { viewerEvents } from '../../display/events.ts';
+import { setActive } from '../../display/grid/activeViewport.ts';
+import { setLayout } from '../../display/grid/grid.ts';
+import { applyGridSizes } from '../../display/grid/splitters.ts';
+import { leaveEveryMode } from '../../display/modes.ts';
+import { allSeries } from '../../display/openStudies.ts';
+import { isXrayPreset } from '../../display/presets/applyPreset.ts';
+import { drawAll, refreshUi } from '../../display/redraw.ts';
+import type { Viewport } from '../../display/viewport.ts';
+import { showStudy } from '../showStudy.ts';
+import { beginReading, lastRead, studyBeingRead } from './readingOrder.ts';
+import {
+  fittingSizes,
+  keepForLater,
+  keptForLater,
+  knownLinks,
+  knownView,
+  type SessionRecord,
+  type SessionWindow,
+  snapshot,
+} from './sessionRecord.ts';
+import { pruneRecords, readRecord, removeRecord, writeRecord } from './sessionStorage.ts';
+
+const SAVE_EVERY_MS = 3000;
+const NOTICE = 'session';
+const NOTICE_MS = 8000;
+
+/** The study and the text of the last record written, without its time. */
+let written = '';
+let restoring = false;
+const restores = latestOnly();
+
+/** Viewports that show something else than a study being read keep its record as it was. */
+function isReading(): boolean {
+  const otherwise = app.opening || app.analysisWindow || app.tool || app.liver || app.monitorView || app.compare;
+  return !(otherwise || app.mpr3d || app.preMirror || use('Cpr')?.on);
+}
+
+/** Another study in one of the viewports is a guest there: its own record stays as it was left. */
+export function saveSession(): void {
+  if (restoring || !isReading()) return;
+  const uid = studyBeingRead()?.uid;
+  const record = snapshot();
+  if (!record || !uid || uid === UNKNOWN_UID) return;
+  const text = uid + JSON.stringify({ ...record, at: 0 });
+  if (text === written) return;
+  written = text;
+  writeRecord(uid, JSON.stringify(record));
+}
+
+export function forgetSession(uid: string): void {
+  if (app.analysisWindow || app.monitorView) return;
+  removeRecord(uid);
+  written = '';
+}
+
+function recordOf(uid: string): SessionRecord | null {
+  if (app.analysisWindow || app.monitorView || loadPref('kvt_session_restore', '1') === '0') return null;
+  return uid === UNKNOWN_UID ? null : readRecord(uid);
+}
+
+export const hasSession = (uid: string): boolean => recordOf(uid) !== null;
+
+interface Left {
+  study: StudyRecord;
+  record: SessionRecord;
+  /** Viewport by viewport, the series that are open. */
+  found: (SavedSeries | null)[];
+}
+
+/** How a study was left; null when nothing can be brought back. */
+function leftAs(study: StudyRecord): Left | null {
+  const record = recordOf(study.uid);
+  const found = record?.vps.map(findSeries) ?? [];
+  return record && found.some(Boolean) ? { study, record, found } : null;
+}
+
+/** For a study that is being opened. False when there is nothing to bring back. */
+export async function restoreSession(study: StudyRecord): Promise<boolean> {
+  const left = leftAs(study);
+  if (!left) return false;
+  if (await bringBack(left)) showRestored(study, left.record.at);
+  return true;
+}
+
+/** Goes back to the one of these open studies that was read last. False when none of them was read before. */
+export function returnToStudy(studies: readonly StudyRecord[]): boolean {
+  const read = studies.filter(leftAs);
+  const study = lastRead(read) ?? read[0];
+  const left = study && leftAs(study);
+  if (!left) return false;
+  bringBack(left).catch(reportError);
+  return true;
+}
+
+/** A viewport was left empty since its series was not open, and now it is. */
+export const canFillGaps = (): boolean =>
+  app.viewports.some((viewport) => !viewport.series && findSeries(keptForLater(viewport)));
+
+function findSeries(saved: SessionWindow | null): SavedSeries | null {
+  if (!saved) return null;
+  const byUid = new Map(allSeries().map((series) => [series.uid, series]));
+  const found = resolveSavedSeries(byUid, saved.series, saved.index);
+  const reformatted = saved.orientation !== 'native' || saved.slab;
+  return found?.legacyNativeOnly && reformatted ? null : found;
+}
+
+/** False when the doctor went on to another study before all volumes were built. */
+async function bringBack({ study, record, found }: Left): Promise<boolean> {
+  const stillWanted = restores.begin();
+  restoring = true;
+  try {
+    leaveEveryMode();
+    // Drawing one restored viewport must not change the next.
+    use('clearWindowLinks')?.();
+    setLayout(record.layout, { keepEmpty: true });
+    Object.assign(app, fittingSizes(record));
+    applyGridSizes();
+    const viewports = [...app.viewports];
+    for (const [place, viewport] of viewports.entries()) {
+      const series = found[place];
+      if (series) showSaved(viewport, record.vps[place]!, series);
+      else {
+        viewport.clear();
+        keepForLater(viewport, record.vps[place]);
+      }
+    }
+    beginReading(study);
+    setActive(viewports[record.active] ?? viewports[0]!);
+    for (const [place, viewport] of viewports.entries()) {
+      if (found[place]) await reformat(viewport, record.vps[place]!, found[place], stillWanted);
+      if (!stillWanted()) return false;
+    }
+    restoreLinks(record);
+    return true;
+  } finally {
+    if (stillWanted()) restoring = false;
+  }
+}
+
+function restoreLinks({ autoWindowLinks, lastWindowLinks, sync, link }: SessionRecord): void {
+  if (typeof autoWindowLinks === 'boolean') app.autoWindowLinks = autoWindowLinks;
+  const links = knownLinks(lastWindowLinks);
+  if (links.length) app.lastWindowLinks = links;
+  if (sync) use('setLink')?.('slices', true);
+  for (const kind of ['mm', 'zoom', 'wl'] as const) if (link?.[kind]) use('setLink')?.(kind, true);
+  refreshUi();
+  drawAll();
+}
+
+async function reformat(
+  viewport: Viewport,
+  saved: SessionWindow,
+  found: SavedSeries,
+  stillWanted: () => boolean,
+): Promise<void> {
+  const { orientation, slab } = saved;
+  if (orientation === 'native' && !slab) return;
+  const asked = () => stillWanted() && viewport.series === found.series;
+  if (asked() && orientation !== 'native') await viewport.setOrientation(orientation);
+  if (asked() && slab) await viewport.setSlab(slab.mode, slab.mm ?? Number.POSITIVE_INFINITY);
+  if (asked()) placeSaved(viewport, saved, found);
+}
+
+function showSaved(viewport: Viewport, saved: SessionWindow, found: SavedSeries): void {
+  viewport.setSeries(found.series);
+  if (saved.orientation === 'native' && !saved.slab) placeSaved(viewport, saved, found);
+}
+
+function placeSaved(viewport: Viewport, saved: SessionWindow, { series, index }: SavedSeries): void {
+  const same = saved.image ? series.images.findIndex((image) => imageName(image) === saved.image) : -1;
+  viewport.index = Math.max(0, Math.min(same < 0 ? index : same, (viewport.stack?.count ?? 1) - 1));
+  Object.assign(viewport.view, knownView(viewport.view, saved.view));
+  if (saved.awaits) viewport.applyPreset(saved.awaits);
+  else {
+    // The saved brightness stands; a preset of the doctor's may mean another one by now.
+    viewport.preset = saved.preset === 'file' || isXrayPreset(saved.preset) ? saved.preset : 'custom';
+    viewport.pendingPreset = null;
+  }
+  viewport.draw();
+}
+
+const timeText = (at: number) =>
+  new Date(at).toLocaleString('ru', { day: '2-digit', month: '2-digit', hour: '2-digit', minute: '2-digit' });
+
+function showRestored(study: StudyRecord, at: number): void {
+  const startAgain = () => {
+    forgetSession(study.uid);
+    showStudy(study);
+    refreshUi();
+  };
+  const when = at ? ` (${timeText(at)})` : '';
+  showNotice({
+    kind: NOTICE,
+    ms: NOTICE_MS,
+    content: [
+      noticeClose(NOTICE),
+      el('b', { textContent: 'Продолжаем с того места, где остановились' }),
+      el('div', { className: 'quiet', textContent: `Окна, срезы и яркость — как было${when}` }),
+      noticeButton(NOTICE, 'Начать заново', startAgain),
+    ],
+  });
+}
+
+export function startSession(): void {
+  pruneRecords();
+  viewerEvents.on('beforeStudyClosed', saveSession);
+  viewerEvents.on('beforeTurningAway', saveSession);
+  viewerEvents.on('studyShown', studyBeingRead);
+  setInterval(saveSession, SAVE_EVERY_MS);
+  addEventListener('pagehide', saveSession);
+  document.addEventListener('visibilitychange', saveSession);
+}

@@ -1,0 +1,89 @@
+import { expect, test } from 'vitest';
+import type { StudyDescription } from '../studies/study.ts';
+import { type InViewer, startViewer, type ViewerPage } from './viewerPage.ts';
+
+const slices = { slices: 20, rows: 24, cols: 24, spacing: 1, thickness: 1 };
+const study = (uid: string): StudyDescription => ({
+  uid,
+  patient: { name: `P${uid}`, id: uid },
+  series: [
+    { description: `${uid} A`, ...slices },
+    { description: `${uid} B`, ...slices },
+  ],
+});
+
+const seen = (viewer: ViewerPage) =>
+  viewer.run(({ app }) =>
+    JSON.stringify([
+      app.layout,
+      app.colFr,
+      app.viewports.map(({ series, orientation, slab, index, view }) => [
+        series?.desc,
+        orientation,
+        slab.mode,
+        index,
+        view.zoom,
+        view.ww,
+      ]),
+    ]),
+  );
+
+/** Reads the first study in an arrangement of its own, then turns to the second. */
+async function interrupted(): Promise<{ viewer: ViewerPage; left: string }> {
+  const viewer = await startViewer(study('1.7.1'), study('1.7.2'));
+  await viewer.run(async ({ app, setLayout, allSeries, setActive }) => {
+    setLayout('1x2', { keepEmpty: true });
+    const [one, two] = app.viewports as [(typeof app.viewports)[0], (typeof app.viewports)[0]];
+    const [a, b] = allSeries().filter(({ desc }) => desc.startsWith('1.7.1'));
+    one.setSeries(b!, 3);
+    two.setSeries(a!);
+    await two.setOrientation('coronal');
+    await two.setSlab('mip', 4);
+    two.step(5);
+    Object.assign(one.view, { zoom: 2, ww: 77 });
+    one.preset = 'custom';
+    app.colFr = [2, 1];
+    setActive(two);
+  });
+  const left = await seen(viewer);
+  await viewer.run(({ commandOf }) => commandOf('nextPatient')!.run());
+  await viewer.until(({ app }) => app.active?.series?.desc.startsWith('1.7.2'));
+  await viewer.run(({ saveSession }) => saveSession());
+  expect(await seen(viewer)).not.toBe(left);
+  return { viewer, left };
+}
+
+const WAYS: Record<string, (viewer: InViewer) => unknown> = {
+  'stepping back': ({ commandOf }) => commandOf('prevPatient')!.run(),
+  'closing the second study': () => document.querySelector<HTMLElement>('#series .sc-close-study')!.click(),
+  'opening it from the list': ({ app, loadPaths }) =>
+    loadPaths(app.images.filter(({ studyUid }) => studyUid === '1.7.1').map(({ filePath }) => filePath)),
+  'its notes': () =>
+    [...document.querySelectorAll<HTMLElement>('#series .sc-study')]
+      .find((entry) => entry.textContent?.includes('P1.7.1'))!
+      .querySelector<HTMLElement>('.sc-notes')!
+      .click(),
+};
+
+test.each(Object.entries(WAYS))('%s brings an interrupted study back as it was left', async (_way, goBack) => {
+  const { viewer, left } = await interrupted();
+  await viewer.run(goBack);
+  await expect.poll(() => seen(viewer)).toBe(left);
+});
+
+test('a comparison leaves the study that was read as it was', async () => {
+  const { viewer, left } = await interrupted();
+  await viewer.run(({ commandOf }) => commandOf('prevPatient')!.run());
+  await expect.poll(() => seen(viewer)).toBe(left);
+  const compare = async () => {
+    await viewer.run(() => document.querySelector<HTMLElement>('#btn-compare')!.click());
+    await viewer.page.waitForSelector('#menu [data-id="compare:1.7.2"]');
+    await viewer.page.click('#menu [data-id="compare:1.7.2"]');
+    await viewer.until(({ app }) => app.compare);
+  };
+  await compare();
+  await viewer.run(() => document.querySelector<HTMLElement>('#btn-compare')!.click());
+  await viewer.page.waitForSelector('#menu [data-id="compare:off"]');
+  await viewer.page.click('#menu [data-id="compare:off"]');
+  await expect.poll(() => seen(viewer)).toBe(left);
+});
