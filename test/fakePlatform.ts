@@ -466,7 +466,7 @@ export class FakePlatform implements Platform {
   exit(code: number): void {
     this.calls.push(['ended', code]);
   }
-  restart(): void {
-    this.calls.push(['restart']);
+  restart(args: string[]): void {
+    this.calls.push(['restart', args]);
   }
 }

@@ -465,6 +465,7 @@ export const contract = {
   'notes.save': request<[uid: string, update: NotesUpdate], boolean>('own', false),
   /** The page has notes or contours that are not on disk yet. */
   'notes.unsaved': notice<[unsaved: boolean]>('viewer'),
+  /** Another viewer saved notes or marks of a study that is open here, such as regions on computed series. */
   'notes.onDerivedRegions': event<[uid: string]>(),
   onZipProgress: event<[progress: ArchiveProgress]>(),
   onMenu: event<[command: string]>(),

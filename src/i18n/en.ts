@@ -3352,6 +3352,8 @@ export const en = dictionary([
   ["Удалить все ROI на срезе", "Delete all ROIs on this slice"],
   ["Удалить все измерения на серии", "Delete all measurements in this series"],
   ["Удалить все измерения на этой серии ({0})?", "Delete all measurements on this series ({0})?"],
+  ["Удалить все свои окна КТ ({0})?", "Delete all my CT windows ({0})?"],
+  ["Удалить все свои пресеты яркости ({0})?", "Delete all my brightness presets ({0})?"],
   ["Удалить все точки", "Delete all points"],
   ["Удалить выбранное измерение", "Delete selected measurement"],
   ["Удалить выбранные исследования ({0}) из базы? {1} Исследования из «Недавних» просто уберутся из списка.", "Delete the selected studies ({0}) from the database? {1} Studies opened from disk are only removed from the list."],

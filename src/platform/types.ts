@@ -298,8 +298,8 @@ export interface Platform {
   /** Ends at once. */
   exit(code: number): void;
   /**
-   * Quits as `quit` does and starts again, without the paths of this command line. The new start is arranged
+   * Quits as `quit` does and starts again, with the given command line. The new start is arranged
    * at once: when `beforeQuit` puts the quit off, the next `quit` that goes through starts the program again.
    */
-  restart(): void;
+  restart(args: string[]): void;
 }

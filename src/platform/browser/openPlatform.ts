@@ -50,7 +50,8 @@ export function openPlatform(): Platform {
   let bridge: Bridge | null = null;
   let focused: ShellWindow | null = null;
   let zoom: Zoom | null = null;
-  let startAgain = false;
+  /** The command line of the next start. */
+  let startAgain: string[] | null = null;
   let ending = false;
   const versions = { shell: process.versions.node, engine: '' };
 
@@ -174,8 +175,7 @@ export function openPlatform(): Platform {
     await Promise.race([windows.ended(), wait(END_LIMIT_MS)]);
     if (startAgain) {
       (await instance)?.close();
-      const flags = args.filter((arg) => arg.startsWith('-'));
-      spawn(process.execPath, [...process.execArgv, process.argv[1]!, ...flags], {
+      spawn(process.execPath, [...process.execArgv, process.argv[1]!, ...startAgain], {
         detached: true,
         stdio: 'ignore',
       }).unref();
@@ -228,8 +228,8 @@ export function openPlatform(): Platform {
       channels.connect = given.connect;
     },
     exit: (code) => process.exit(code),
-    restart() {
-      startAgain = true;
+    restart(next) {
+      startAgain = next;
       quit();
     },
   };

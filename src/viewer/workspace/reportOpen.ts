@@ -20,10 +20,11 @@ function nameWindow(): void {
   document.title = recorded(title);
 }
 
-/** Tells the main process which studies are open here. */
+/** Tells the main process which studies are open here, the one being read first. */
 export function reportOpen(): void {
   nameWindow();
-  const uids = app.studies.map(({ uid }) => uid);
+  const shown = studyOf(app.active?.series);
+  const uids = app.studies.map(({ uid }) => uid).sort((a, b) => Number(b === shown?.uid) - Number(a === shown?.uid));
   if (uids.join() === reported) return;
   reported = uids.join();
   void api.viewer.report(uids).then(() => viewerEvents.emit('studiesReported'));
@@ -31,5 +32,5 @@ export function reportOpen(): void {
 
 export function startReportOpen(): void {
   viewerEvents.on('studyClosed', reportOpen);
-  onRefreshUi(nameWindow);
+  onRefreshUi(reportOpen);
 }

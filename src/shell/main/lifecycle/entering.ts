@@ -6,6 +6,7 @@ import { describe } from '../log/supportLog.ts';
 import type { Program } from '../program.ts';
 import { closeWindows } from '../windows/closeWindows.ts';
 import { removeLeftovers } from './leftovers.ts';
+import { reopenStudies } from './reopening.ts';
 
 /** What a command line can open: options and relative paths are left out. */
 export function pathsOf(args: string[]): string[] {
@@ -87,6 +88,7 @@ async function openStudies(program: Program, database: ProgramWindow): Promise<v
   const { platform, studies, receiver, log } = program;
   const shown = firstFrame(database);
   await studies.init(platform.paths.userData, storage(program));
+  reopenStudies(program).catch((error) => log.record('main', describe(error)));
   // The list of studies is there; looking through folders must not slow down the window that shows it.
   await shown;
   const settings = await receiver.settings();

@@ -2,8 +2,7 @@ import { mkdtempSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { FakePlatform } from '../../../../test/fakePlatform.ts';
-import type { Program } from '../program.ts';
+import { openProgramRig } from '../../../../test/programRig.ts';
 import { watchSwap } from './swapWatch.ts';
 
 test('a program replaced while it runs asks once, also when a window opens, and restarts on demand', async () => {
@@ -15,10 +14,10 @@ test('a program replaced while it runs asks once, also when a window opens, and 
   });
   const file = join(folder, 'main.js');
   writeFileSync(file, '1');
-  const platform = new FakePlatform();
+  const { program, platform } = openProgramRig();
   platform.answers.message = [0];
   const questions = () => platform.calls.filter(([name]) => name === 'message').length;
-  await watchSwap({ platform, language: { T: (text: string) => text } } as unknown as Program, file);
+  await watchSwap(program, file);
 
   const settle = () => new Promise((resolve) => setTimeout(resolve, 50));
   vi.advanceTimersByTime(20_000);
@@ -29,8 +28,8 @@ test('a program replaced while it runs asks once, also when a window opens, and 
 
   writeFileSync(file, '2');
   utimesSync(file, 1, 1);
-  platform.emit('windowCreated', {} as never);
-  await vi.waitFor(() => expect(platform.calls.at(-1)).toEqual(['restart']));
+  program.windows.createViewer();
+  await vi.waitFor(() => expect(platform.calls.at(-1)?.[0]).toBe('restart'));
   vi.advanceTimersByTime(40_000);
   await settle();
   expect(questions()).toBe(1);

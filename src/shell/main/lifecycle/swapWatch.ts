@@ -1,5 +1,6 @@
 import { stat } from 'node:fs/promises';
 import type { Program } from '../program.ts';
+import { startAgain } from './reopening.ts';
 
 const LOOK_MS = 20_000;
 
@@ -34,7 +35,7 @@ export async function watchSwap(program: Program, file: string): Promise<void> {
       defaultButton: 0,
       cancelButton: 1,
     });
-    if (answer === 0) platform.restart();
+    if (answer === 0) await startAgain(program);
   }
 
   setInterval(look, LOOK_MS);

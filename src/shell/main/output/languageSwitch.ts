@@ -1,4 +1,5 @@
 import type { LanguageCode } from '../../../base/records/program.ts';
+import { startAgain } from '../lifecycle/reopening.ts';
 import type { Program } from '../program.ts';
 
 const isLanguage = (code: unknown): code is LanguageCode => code === 'ru' || code === 'en' || code === 'ka';
@@ -9,7 +10,7 @@ export function registerLanguageSwitch(program: Program): void {
     await program.language.choose(code);
     // The first choice is often the language that the program speaks already.
     if (code === program.language.code) await program.gate.refresh(false);
-    else program.platform.restart();
+    else await startAgain(program);
     return null;
   });
 }

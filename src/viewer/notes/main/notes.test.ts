@@ -96,7 +96,7 @@ test('a study takes no new images while it has marks, unless it was deleted', as
   expect(receiveProtected(UID)).toBe(false);
 });
 
-test('regions on computed series are shown by the other viewers of the study', async () => {
+test('what one viewer saves is shown by the other viewers of the study', async () => {
   const { program } = openRig();
   const viewers = [1, 2, 3].map(() => program.windows.createViewer() as FakeWindow);
   const pages = viewers.map((viewer) => openFakePage(viewer).api);
@@ -106,7 +106,7 @@ test('regions on computed series are shown by the other viewers of the study', a
   await pages[0]!.notes.save(UID, marks(1));
   await pages[0]!.notes.save(UID, { ...marks(2), derivedRegions: true, basis: [] });
   expect((await pages[0]!.notes.load(UID))?.measures['a|axial']).toEqual([line(1), line(2)]);
-  expect(told).toEqual([`1 ${UID}`]);
+  expect(told).toEqual([`1 ${UID}`, `1 ${UID}`]);
 });
 
 test('a viewer whose last save throws asks before it closes, and the error is logged', async () => {

@@ -21,15 +21,18 @@ export function createNotes(program: Program): Notes {
     if (!(await files.write(studyUid, notes))) return false;
     protection.saved(studyUid, hasMarks({ ...notes }));
     program.studies.setSummary(studyUid, summaryOf(notes));
-    if (update.derivedRegions === true) tellOthers(sender, studyUid);
+    tellOthers(sender, studyUid);
     program.monitors.notesSaved(sender, studyUid);
     return true;
   }
 
+  /** The two windows of a monitor pair hear it from each other. */
   function tellOthers(sender: ProgramWindow, studyUid: string): void {
     const { viewers, studiesOf } = program.windows;
+    const { primaryOf } = program.monitors;
+    const isPair = (one: ProgramWindow, other: ProgramWindow) => primaryOf(one) === other || primaryOf(other) === one;
     for (const viewer of viewers)
-      if (viewer !== sender && !viewer.destroyed && studiesOf(viewer).includes(studyUid))
+      if (viewer !== sender && !viewer.destroyed && !isPair(viewer, sender) && studiesOf(viewer).includes(studyUid))
         bridge.send(viewer, 'notes.onDerivedRegions', studyUid);
   }
 

@@ -4,6 +4,7 @@ import { isCt } from '../../../dicom/header/imageTypes.ts';
 import { percentiles } from '../../../dicom/painting/percentiles.ts';
 import { T } from '../../../i18n/language.ts';
 import { addCommands } from '../../../kit/commands/commands.ts';
+import { askConfirmation } from '../../../kit/dialogs/confirm.ts';
 import { hotkeys } from '../../../kit/hotkeys/hotkeys.ts';
 import { showStatus } from '../../../kit/status/status.ts';
 import { app } from '../../display/app.ts';
@@ -87,8 +88,14 @@ async function saveCtPreset(viewport: Viewport): Promise<void> {
   showStatus(withKey(`${T('Окно сохранено:')} «${own.name}» ${levels(own)}`, own.n));
 }
 
-export function clearUserPresets(): void {
+export async function clearUserPresets(): Promise<void> {
   const ct = onCt();
+  const count = (ct ? ctUserPresets() : userPresets()).length;
+  const question = ct ? `Удалить все свои окна КТ (${count})?` : `Удалить все свои пресеты яркости (${count})?`;
+  if (count && !(await askConfirmation(question, 'Удалить'))) {
+    refreshUi();
+    return;
+  }
   const done = ct ? storeCtPresets([]) : storeUserPresets([]);
   const { active } = app;
   if (active && /^[cu]:/.test(active.preset)) active.preset = 'custom';

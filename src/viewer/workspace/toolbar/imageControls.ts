@@ -19,7 +19,7 @@ function choosePreset(): void {
   const { active } = app;
   const { value } = presetList();
   if (value === 'save') saveUserPreset();
-  else if (value === 'clear-u') clearUserPresets();
+  else if (value === 'clear-u') void clearUserPresets();
   else if (active) {
     active.applyPreset(value);
     active.draw();
