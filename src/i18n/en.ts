@@ -1692,6 +1692,7 @@ export const en = dictionary([
   ["Начните линию у контура: так программа поймёт, какой участок заменить.", "Start the line at a contour, so that the program knows which part to replace."],
   ["Начните мазок внутри выбранной полости, чтобы расширить контур, или снаружи, чтобы срезать край.", "Start a stroke inside the chosen cavity to extend the contour, or outside to trim its edge."],
   ["Не войдёт в описание, потому что противоречит вашим словам", "Stays out of the report, because it contradicts what you said"],
+  ["Не войдёт в описание, потому что повторяет ваши слова", "Stays out of the report, because it repeats what you said"],
   ["Не вошло в протокол:", "Not in the report:"],
   ["Не все контуры найдены. Поправьте точки и попробуйте снова.", "Not all contours were found. Adjust the points and try again."],
   ["Не делиться", "Don’t share"],

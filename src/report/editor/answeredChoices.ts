@@ -7,6 +7,10 @@ import { panelStudy } from './panelStudy.ts';
 import { collect, sectionView } from './sections.ts';
 import { panel } from './state.ts';
 
+/** By itself a choice may lie in the mark of what stays out of the report. */
+export const textBehind = (choice: Element): string =>
+  (choice.nextSibling ?? choice.closest('.rep-unsaid')?.nextSibling)?.textContent ?? '';
+
 function answerChoices(): void {
   const { shown } = panel;
   const study = panelStudy();
@@ -21,9 +25,7 @@ function answerChoices(): void {
   for (const choice of open) {
     const options = [...choice.children];
     const names = options.map(({ textContent }) => textContent ?? '');
-    // By itself it may lie in the mark of what stays out of the report.
-    const next = choice.nextSibling ?? choice.closest('.rep-unsaid')?.nextSibling;
-    const answer = options[answerTo(names, next?.textContent ?? '', said, study)];
+    const answer = options[answerTo(names, textBehind(choice), said, study)];
     // What was answered once stays: a draft that was taken in no longer holds the words that told it.
     if (!answer || answer.classList.contains('on')) continue;
     for (const option of options) option.className = option === answer ? 'on auto' : '';

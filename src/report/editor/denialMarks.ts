@@ -21,6 +21,7 @@ const MARKS = {
   },
   doubtful: { className: 'rep-doubtful', why: 'Возможно, противоречит вашим словам', undo: 'убрать' },
 };
+const REPEATS = 'Не войдёт в описание, потому что повторяет ваши слова';
 const MARKED = '.rep-struck, .rep-doubtful';
 
 const UNSAID = 'Не измерено или не выбрано, поэтому не войдёт в описание';
@@ -31,10 +32,11 @@ function shownParts({ shown }: TemplateSentence): string {
 }
 
 function markedSentence(sentence: TemplateSentence): string {
-  const { notation, state, because } = sentence;
+  const { notation, state, because, repeats } = sentence;
   const html = state === 'struck' ? htmlOf(sentence.pieces) : shownParts(sentence);
   if (!state) return html;
-  const { className, why, undo } = MARKS[state];
+  const { className, undo } = MARKS[state];
+  const why = repeats ? REPEATS : MARKS[state].why;
   const [, text = '', gap = ''] = /^(.*?)((?:\s|<br>)*)$/s.exec(html) ?? [];
   const mark = el('span', { className, title: because ? `${T(why)}: «${because}»` : T(why), innerHTML: text });
   Object.assign(mark.dataset, { undo: T(undo), sentence: notation });

@@ -4,7 +4,13 @@
  */
 import { memoizeByText } from '../../base/memoizeByText.ts';
 import type { ReportSection, ReportTemplate } from '../../base/records/report.ts';
-import { type Contradiction, contradiction, overrules, type Statement } from '../language/denials/contradiction.ts';
+import {
+  type Contradiction,
+  contradiction,
+  overrules,
+  type Statement,
+  speaksOfSame,
+} from '../language/denials/contradiction.ts';
 import { sentencesOf } from '../language/forms.ts';
 import {
   exactText,
@@ -19,6 +25,7 @@ import {
   tidyText,
 } from './markup.ts';
 import { type OpenReport, PREAMBLE } from './openReport.ts';
+import { norm } from './phrases.ts';
 import type { ConfirmedContent } from './sectionText.ts';
 import { type Settled, settle } from './unfilled.ts';
 
@@ -29,8 +36,10 @@ export interface TemplateSentence extends Settled {
   notation: string;
   /** A doubtful one goes out, but the doctor is asked before. */
   state: '' | 'struck' | 'doubtful';
-  /** What was said against it. */
+  /** What was said against it, or in its place. */
   because: string;
+  /** It is struck because the doctor said the same. */
+  repeats?: boolean;
 }
 
 const notationOf = (pieces: readonly Piece[]) => tidyText(exactText(pieces, 'notation'));
@@ -77,6 +86,13 @@ function writtenIn(section: ReportSection, template: ReportTemplate | undefined)
 const stockText = ({ t }: ReportSection, { sections }: Pick<ReportTemplate, 'sections'> = { sections: [] }) =>
   sections.find((section) => section.t === t)?.x ?? sections.map(({ x }) => x).join('\n');
 
+/** «Срединные структуры не смещены» makes the template's «Не смещены» a repetition. */
+function saysAgain(said: string, sentence: string): boolean {
+  const [spoken, stock] = [norm(said), norm(sentence)];
+  const hasOneMore = stock.split(' ').length - spoken.split(' ').length <= 1;
+  return ` ${spoken} `.includes(` ${stock} `) || (hasOneMore && ` ${stock} `.includes(` ${spoken} `));
+}
+
 const isJudged = ({ t, k }: ReportSection) => k !== 'rec' && !PREAMBLE.includes(t);
 
 /** For each section the sentences of its template part; none where that is switched off or replaced by a draft. */
@@ -104,7 +120,11 @@ export function judgeTemplate(
   const unplaced = asm ? asm.unclear : [raw];
   said.push(...unplaced.flatMap(sentencesOf).map((text) => ({ t: '', text })));
 
-  function judge(section: ReportSection, one: Written): Pick<TemplateSentence, 'state' | 'because'> {
+  function judge(
+    section: ReportSection,
+    one: Written,
+    asks: boolean,
+  ): Pick<TemplateSentence, 'state' | 'because' | 'repeats'> {
     const decided = section.stays?.[one.notation];
     if (decided !== undefined || !isJudged(section)) return { state: decided === false ? 'struck' : '', because: '' };
     const texts = readings(one.pieces);
@@ -118,6 +138,14 @@ export function judgeTemplate(
         return { state: 'struck', because: remark.text };
       doubt ||= remark.text;
     }
+    const same = said.find(
+      ({ t, text, of }) =>
+        t === section.t &&
+        of === undefined &&
+        texts.some((sentence) => (asks ? speaksOfSame(text, sentence) : saysAgain(text, sentence))),
+    );
+    if (same && !doubt && !one.own && !one.pieces.some(isMeasured))
+      return { state: 'struck', because: same.text, repeats: true };
     return { state: doubt && 'doubtful', because: doubt };
   }
 
@@ -125,7 +153,7 @@ export function judgeTemplate(
     written[i]!.map((one) => {
       const settled = settle(one.pieces, stockText(section, template));
       const isLetGo = section.stays?.[one.notation] === true;
-      return { ...one, ...settled, asks: settled.asks && !isLetGo, ...judge(section, one) };
+      return { ...one, ...settled, asks: settled.asks && !isLetGo, ...judge(section, one, settled.asks) };
     }),
   );
 }

@@ -1,7 +1,9 @@
 /** The one way of every dictated or typed phrase into the report. */
 import { loadPref } from '../../kit/preferences/preferences.ts';
 import { DRAFT_FIRST, tell } from '../elements/elements.ts';
+import { textBehind } from './answeredChoices.ts';
 import { autotexts, insertAutotext } from './autotexts.ts';
+import { answerTo } from './choices.ts';
 import { replaceDeniedNorm } from './denialMarks.ts';
 import { extensions } from './extensions.ts';
 import { addMark, addPhrase } from './freeDictation.ts';
@@ -9,6 +11,7 @@ import { inputTarget, insertText, isCaretInText, logText } from './insertText.ts
 import { textOf } from './markup.ts';
 import { insertLast } from './measurements.ts';
 import type { OpenReport } from './openReport.ts';
+import { panelStudy } from './panelStudy.ts';
 import {
   addressedPhrase,
   autoNamed,
@@ -98,15 +101,25 @@ function intoActiveSection(phrase: string): void {
   );
 }
 
+/** «МРТ правого колена с контрастом» answers what the template leaves open. */
+function optionSaid(choice: Element, phrase: string): Element | undefined {
+  const options = [...choice.children];
+  const names = options.map(({ textContent }) => textContent ?? '');
+  const study = panelStudy();
+  const said = ` ${norm(phrase)} `;
+  const named = names.findIndex((name) => said.includes(` ${norm(name)} `));
+  return options[named < 0 && study ? answerTo(names, textBehind(choice), [phrase], study) : named];
+}
+
 /** To the section that the phrase speaks of. False when it only names the study, which the template does too. */
 function followPhrase(phrase: string): boolean {
   const place = extensions.drafts?.placeOf(phrase, panel.active);
   if (!place) return true;
   if (!place.says) {
-    const said = ` ${norm(phrase)} `;
-    const options = [...(sectionView(place.to)?.tpl.querySelectorAll('.rch > i') ?? [])];
-    const option = options.find(({ textContent }) => said.includes(` ${norm(textContent ?? '')} `));
-    if (option) choose(option, true);
+    for (const choice of sectionView(place.to)?.tpl.querySelectorAll('.rch') ?? []) {
+      const option = optionSaid(choice, phrase);
+      if (option) choose(option, true);
+    }
     return false;
   }
   if (place.to !== panel.active) setActive(place.to);

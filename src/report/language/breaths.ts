@@ -74,12 +74,15 @@ const hasPredicate = (phrase: string) => wordsOf(phrase).some((word) => PREDICAT
 
 const POSITION = /^(?:прав|лев|верхн|нижн|передн|задн|медиальн|латеральн|внутренн|наружн|остальн)/;
 
+const NOUN = /^(?:ганглий|[а-я]+метрий|[а-я]*эпителий|перикардий)$/;
+
 /** «субсерозная», «гипоинтенсивный на Т2», but not «левая в норме» */
 function isOnlyAdjective(phrase: string): boolean {
   const words = wordsOf(phrase);
   const other = words.findIndex((word) => !NOMINATIVE_ADJECTIVE.test(word) && !ADVERB.test(word));
   const described = other < 0 ? words : words.slice(0, other);
-  if (described.length === 0 || described.some((word) => POSITION.test(word) || namesFinding(word))) return false;
+  if (described.length === 0 || described.some((word) => POSITION.test(word) || NOUN.test(word) || namesFinding(word)))
+    return false;
   return other < 0 || /^(?:на|ко?|по|от|со?|за)$/.test(words[other]!);
 }
 
@@ -94,7 +97,7 @@ function namesOnlyPlace(phrase: string): boolean {
   if (!rest.trim()) return phrase !== '';
   if (STUDY_NAME.test(phrase) || /\d/.test(rest) || claimsIn(phrase).length > 0) return false;
   const words = wordsOf(phrase);
-  if (words.some((word) => PREDICATE.test(word))) return false;
+  if (words.some((word) => PREDICATE.test(word) || /^(?:обычн|нормальн)/.test(word))) return false;
   if (!STARTS_WITH_PLACE.test(phrase))
     return (
       words.length <= 3 &&

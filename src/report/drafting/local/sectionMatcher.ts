@@ -4,6 +4,7 @@ import { low } from '../../../base/wordEdges.ts';
 import { claimsIn } from '../../language/denials/claims.ts';
 import { statesFinding } from '../../language/denials/contradiction.ts';
 import { namesFinding } from '../../language/denials/findings.ts';
+import { isOrgan, placesIn } from '../../language/denials/places.ts';
 import { factLevels, factText } from '../../language/factText.ts';
 import { distinct } from '../../language/forms.ts';
 import { isSegmentTitle, segmentSection } from '../../language/segments.ts';
@@ -48,6 +49,8 @@ const AHEAD = 1.15;
 const RULE = 1.5;
 /** So well has a structure to be named to lead away from a heading, or from what was spoken of last. */
 const LEADS_AWAY = 2;
+/** Of a phrase that is said of one section in so many words, as «жидкости нет» of a joint. */
+const KNOWN_WHOLE = 2.5;
 const NAMED = 0.8;
 
 const DISC_FINDING = /грыж(?!\S* шморл)|протрузи|экструзи|секвестр|выбухани|пролапс/;
@@ -153,11 +156,16 @@ export function sectionMatcher(
     const pair = levels.find((level) => level.includes('-'));
     const isDisc = (at: number) => isSegment(at) || DESCRIBED_BY_SEGMENT.includes(sections[at]!.t);
     if (!pair || (best && best.score >= 1 && !isDisc(best.to) && !DISC_FINDING.test(low(text)))) return -1;
-    const onlySays = !namesFinding(low(text)) && claimsIn(text).some(({ general }) => !general);
+    const onlySays =
+      !namesFinding(low(text)) && !words.namesStructure(text) && claimsIn(text).some(({ general }) => !general);
     if (onlySays && isPlain(before) && !isSegment(before)) return before;
     const own = withoutOwnRoots(factText(text), levels) === null ? -1 : segmentSection([...sections], pair);
     return own >= 0 ? own : index(DESCRIBED_BY_SEGMENT[0]!);
   }
+
+  /** A renal cyst beside the spine is described with the soft tissues. */
+  const besideSpine = (text: string): number =>
+    isSpine && statesFinding(text) && placesIn(text).some(isOrgan) ? index('Паравертебральные мягкие ткани') : -1;
 
   function sectionOf(text: string, previous = -1, heading = -1): number {
     const facts = factText(text);
@@ -187,9 +195,9 @@ export function sectionMatcher(
       const isDetail = namesNothing || (!best && !statesFinding(text) && claimsIn(text).length > 0);
       if (fitsPrevious || (goesOn && isDetail && !isOwned)) return previous;
       // «Очаговых изменений не выявлено» is true of each section that says so; a finding has to name its own.
-      return best && (!statesFinding(text) || (namesNothing && isOwned)) ? best.to : -1;
+      return best && (!statesFinding(text) || (namesNothing && isOwned)) ? best.to : besideSpine(text);
     }
-    if (fitsPrevious && best.named < NAMED) return previous;
+    if (fitsPrevious && best.named < NAMED && (best.score < KNOWN_WHOLE || fitOf(previous))) return previous;
     if (best.score >= AHEAD * (next?.score ?? 0)) return best.to;
     const equal = ranking.filter(({ score }) => best.score < AHEAD * score);
     if (equal.some(({ to }) => to === previous)) return previous;

@@ -7,7 +7,7 @@ import { findingWords, stateWords, usualWords, withWholeTerms } from '../../lang
 import { placesIn } from '../../language/denials/places.ts';
 import { FACT_LEVEL, factText } from '../../language/factText.ts';
 import { allMatches, distinct, wordStart } from '../../language/forms.ts';
-import { isNamedByHeading, VERTEBRAL_BODIES } from '../sections.ts';
+import { isNamedByHeading, SACRUM, VERTEBRAL_BODIES } from '../sections.ts';
 import { stem } from './cues.ts';
 import { nameKey, type Vocabulary } from './vocabulary.ts';
 
@@ -106,9 +106,9 @@ export async function readVocabulary(known: Vocabulary): Promise<void> {
 }
 
 /** Outside the spine «Th9» only says that a vertebra is meant, and «S7» that a segment is. */
-const withNamedLevels = (phrase: string): string =>
+const withNamedLevels = (phrase: string, hasSacrum: boolean): string =>
   factText(phrase)
-    .replace(/(?<![а-яa-z])s(?:[1-9]|10)(?![\d-])/g, 'сегмент')
+    .replace(/(?<![а-яa-z])s(?:[1-9]|10)(?![\d-])/g, hasSacrum ? 'крестца' : 'сегмент')
     .replace(FACT_LEVEL, 'позвонок');
 
 const WEIGHTS = { title: 3, text: 1.6, hint: 1, known: 0.8 };
@@ -198,9 +198,10 @@ export function sectionWords(sections: readonly (SectionHeading & { x?: string }
   });
 
   const isSpine = sections.some(({ t }) => t === VERTEBRAL_BODIES);
+  const hasSacrum = sections.some(({ t }) => t === SACRUM);
 
   function fits(said: string): Fit[] {
-    const phrase = isSpine ? factText(said).replace(FACT_LEVEL, ' ') : withNamedLevels(said);
+    const phrase = isSpine ? factText(said).replace(FACT_LEVEL, ' ') : withNamedLevels(said, hasSacrum);
     const { roots, structures, findings, pairs, places, traits } = wordsOf(phrase);
     const scores = sections.map(() => 0);
     /** The fewer sections share a word, the more it tells. */

@@ -1,7 +1,7 @@
 // no-i18n-file: spoken Russian
 /** Dictation that describes nothing: the study's name, and talk beside the microphone. */
 import type { DraftSection } from '../../../base/records/report.ts';
-import { low } from '../../../base/wordEdges.ts';
+import { low, wholeWord } from '../../../base/wordEdges.ts';
 import { claimsIn } from '../../language/denials/claims.ts';
 import { dWords, sentencesOf, wordStart } from '../../language/forms.ts';
 import { TITLES } from '../../plainReport.ts';
@@ -29,8 +29,21 @@ export const studyWords = (templateName: string, sections: DraftSection[]): stri
 const STUDY_NAME =
   /^(?:мрт|кт|мскт|магнитно-?\s?резонансная томография|компьютерная томография|исследование)(?![а-яё])/i;
 
+const SIDE = wholeWord('справа|слева', 'gi');
+
+/** «Шейный отдел», «голеностоп справа»: the region alone, as many begin. */
+const REGION = new RegExp(
+  `^(?:(?:прав|лев)[а-я]+ )?(?:${[
+    '(?:шейн|грудн|поясничн|крестцов|пояснично|крестцово)[а-я -]* отдел(?: позвоночника)?|поясниц[аы]|головной мозг',
+    '(?:колен|плечо|плечев|локоть|локтев|тазобедренн|голеностоп|лучезапястн)[а-я]*(?: сустав[ы]?)?|кисть|стопа',
+    'брюшная полость|малый таз|органы (?:брюшной полости|малого таза|грудной клетки)',
+  ].join('|')})(?: (?:справа|слева))?(?: (?:с|без) (?:[а-я]+ )?(?:контраст|усилени)[а-я]*)?$`,
+);
+const isRegion = (phrase: string) => REGION.test(low(phrase).replace(/[.\s]+$/, ''));
+
 /** The study's name is no description, though «орбит» and «грудной клетки» name sections too. */
-export const namesStudy = (phrase: string): boolean => STUDY_NAME.test(phrase) && claimsIn(phrase).length === 0;
+export const namesStudy = (phrase: string): boolean =>
+  (STUDY_NAME.test(phrase) && claimsIn(phrase).length === 0) || isRegion(phrase);
 
 /**
  * «МРТ брюшной полости» picks the template, which says it already. With a side it says more, unless the template asks
@@ -40,7 +53,9 @@ export function onlyNamesStudy(phrase: string, studyName: string): boolean {
   const { num, lev, side, neg } = facts(phrase);
   const asked = facts(studyName).side;
   const more = [...num, ...lev, ...neg, ...side.filter((one) => !asked.includes(one))];
-  return STUDY_NAME.test(phrase) && more.length === 0 && isIdle(phrase, studyName);
+  return (
+    (STUDY_NAME.test(phrase) || isRegion(phrase)) && more.length === 0 && isIdle(phrase.replace(SIDE, ''), studyName)
+  );
 }
 
 /** A dictation without its opening, when that only names the study. */

@@ -4,8 +4,18 @@ import { memoizeByText } from '../../../base/memoizeByText.ts';
 import { low, WORD_START } from '../../../base/wordEdges.ts';
 import { factLevels, factText } from '../factText.ts';
 import { sentencesOf } from '../forms.ts';
-import { findingWords, GENERAL, GONE, stateWords, usualWords, withConsequences, withWholeTerms } from './findings.ts';
+import {
+  findingWords,
+  GENERAL,
+  GONE,
+  REMOVED,
+  stateWords,
+  usualWords,
+  withConsequences,
+  withWholeTerms,
+} from './findings.ts';
 import { placesIn } from './places.ts';
+import { type Part, statementsOf } from './runOn.ts';
 
 export interface Claim {
   found: ReadonlySet<string>;
@@ -34,7 +44,7 @@ const LEFT = word('лев(?:ый|ая|ое|ые|ого|ой|ому|ом|ую|ы�
 const RIGHT = word('прав(?:ый|ая|ое|ые|ого|ой|ому|ом|ую|ых|ым|осторонн[а-я]+)(?![а-я])|справа');
 
 /** On one side only they make a pair unequal. */
-const UNEVEN = ['large', 'small', 'thick', 'wide', 'narrow', 'edema'];
+const UNEVEN = ['large', 'small', 'thick', 'wide', 'narrow', 'edema', 'shape'];
 
 export function sideOf(text: string): Claim['side'] {
   const [left, right] = [LEFT.test(text), RIGHT.test(text)];
@@ -65,8 +75,11 @@ function isListPart(clause: string): boolean {
   return named.length > 0 && named.every((hit) => GENITIVE.test(hit.word) && !NOMINATIVE_FEMININE.test(hit.word));
 }
 
+const isOpenList = ({ text, closed }: Part) => !closed && isListPart(text);
+
 /** For each clause, where the findings that it denies begin; Infinity for none. */
-function denialStarts(clauses: string[]): number[] {
+function denialStarts(parts: Part[]): number[] {
+  const clauses = parts.map(({ text }) => text);
   const starts = clauses.map((clause) => {
     if (OTHERS.test(clause)) return Number.POSITIVE_INFINITY;
     if (ABSENT.test(clause)) return 0;
@@ -74,8 +87,8 @@ function denialStarts(clauses: string[]): number[] {
   });
   clauses.forEach((clause, i) => {
     if (ABSENT.test(clause) && starts[i] === 0)
-      for (let before = i - 1; before >= 0 && isListPart(clauses[before]!); before--) starts[before] = 0;
-    if (i > 0 && WITHOUT.test(clauses[i - 1]!) && isListPart(clause)) starts[i] = 0;
+      for (let before = i - 1; before >= 0 && isOpenList(parts[before]!); before--) starts[before] = 0;
+    if (i > 0 && WITHOUT.test(clauses[i - 1]!) && !parts[i - 1]!.closed && isListPart(clause)) starts[i] = 0;
   });
   return starts;
 }
@@ -104,12 +117,18 @@ function claimOf(clause: string, denialStart: number): Claim {
   for (const { at, traits } of hitsOf(clause, usualWords)) enter(traits, isNegated(at));
 
   const places = placesIn(clause);
-  if (!found.size && !denied.size && places.length && GONE.test(clause)) found.add('gone');
+  if (!found.size && !denied.size && (places.length ? GONE : REMOVED).test(clause)) found.add('gone');
   return { found, named, denied, general: GENERAL.test(clause), places, side, levels: factLevels(factText(clause)) };
 }
 
 /** «Грыжа 6 мм с компрессией корешка»: the root is not where the hernia lies. */
 const CLAUSE_END = /,(?!\d)|;|:|\(|\)| но | однако | (?=со? [а-я]+(?:ией|нием) )/;
+
+const ONLY_SIDE = /^(?:(?:больше|преимущественно|только|и) )?(?:справа|слева)$/;
+
+/** Nobody means another ejection fraction. */
+const withChamber = (text: string) =>
+  text.replace(/^(?:фв|фракция выброса)(?! (?:лж|пж|лев|прав))/, 'левый желудочек: фв');
 
 const isEmpty = ({ found, denied, general }: Claim) => !found.size && !denied.size && !general;
 
@@ -118,13 +137,17 @@ const isEmpty = ({ found, denied, general }: Claim) => !found.size && !denied.si
  * and the last one goes on about the same.
  */
 function claimsOf(sentence: string): Claim[] {
-  const terms = withWholeTerms(low(sentence).replace(/[«».!?]+(?=\s|$)|[«»]/g, ' '));
-  const clauses = terms
-    .split(CLAUSE_END)
-    .map((clause) => clause.trim().replace(/\s+/g, ' '))
-    .filter(Boolean);
-  const starts = denialStarts(clauses);
-  const side = sideOf(low(sentence)) || sideOf(terms);
+  const terms = withWholeTerms(withChamber(low(sentence)).replace(/[«».!?]+(?=\s|$)|[«»]/g, ' '));
+  const parts = terms.split(CLAUSE_END).flatMap((clause) => statementsOf(clause.trim().replace(/\s+/g, ' ')));
+  const clauses = parts.map(({ text }) => text);
+  const starts = denialStarts(parts);
+  const sides = clauses.map(sideOf);
+  /** «Правая почка 110 мм, не увеличена», «отёк мыщелка, слева»; but not «не увеличена, размер правой доли 145 мм». */
+  const sideAt = (i: number) =>
+    (new Set(sides.slice(0, i).filter(Boolean)).size < 2 && sides.slice(0, i + 1).findLast(Boolean)) ||
+    sides[i] ||
+    sides.find((_, at) => at > i && ONLY_SIDE.test(clauses[at]!)) ||
+    '';
   const claims: Claim[] = [];
   let named = { places: [] as readonly string[], levels: [] as readonly string[] };
   clauses.forEach((clause, i) => {
@@ -135,7 +158,7 @@ function claimsOf(sentence: string): Claim[] {
       places: claim.places.length ? [...(goesOn ? named.places : []), ...claim.places] : named.places,
       levels: claim.levels.length ? [...(goesOn ? named.levels : []), ...claim.levels] : named.levels,
     };
-    claims.push({ ...claim, ...named, side: claim.side || side });
+    claims.push({ ...claim, ...named, side: sideAt(i) });
   });
   return claims.filter((claim) => !isEmpty(claim));
 }

@@ -58,6 +58,10 @@ const foundIn = (text: string): Set<string> => new Set(claimsIn(text).flatMap(({
 /** Not only that something is normal, absent or was removed. */
 export const statesFinding = (text: string): boolean => [...foundIn(text)].some((trait) => trait !== 'gone');
 
+/** «Чрессфинктерный свищ» takes the place of «Определяется … свищевой ход». */
+export const speaksOfSame = (said: string, sentence: string): boolean =>
+  claimsIn(said).some((one) => claimsIn(sentence).some(({ named }) => meets(one.named, named)));
+
 /** They say by themselves what they are about, so that «переломов нет» means every bone. */
 const TELLING = ['fracture', 'cartilage', 'protrusion', 'fistula', 'necrosis', 'erosion', 'arthrosis', 'loose'];
 
@@ -75,13 +79,15 @@ function compare(finding: Claim, at: Statement, denial: Claim, beside: Statement
 
   const places = finding.places.length ? finding.places : here.places;
   const deniedPlaces = denial.places.length ? denial.places : there.places;
+  const isTelling = TELLING.some((trait) => finding.found.has(trait) && denial.denied.has(trait));
   if (at.t === beside.t) {
+    // «Хондромаляция надколенника», «его хрящ сохранён»
+    if (isTelling && !denial.places.some(isOrgan)) return 'sure';
     if (!denial.places.length || liesIn(places, deniedPlaces)) return 'sure';
     return specific && (!finding.places.length || liesIn(deniedPlaces, places)) ? 'sure' : '';
   }
   // «Аневризмы и мальформации» speaks of the whole study.
   if (!deniedPlaces.length) return specific && meets(foundIn(beside.t), denial.denied) ? 'sure' : '';
-  const isTelling = TELLING.some((trait) => finding.found.has(trait) && denial.denied.has(trait));
   const counts = (path: string) => isTelling || isOrgan(path);
   if (!liesIn((specific ? places : finding.places).filter(counts), deniedPlaces.filter(counts))) return '';
   return deniedLevels.length && !levels.length ? 'unsure' : 'sure';
@@ -91,11 +97,15 @@ function compare(finding: Claim, at: Statement, denial: Claim, beside: Statement
 function speaksOfGone(said: Statement, sentence: Statement): boolean {
   if (sentence.k) return false;
   const named = placesIn(sentence.text);
+  const here = settingOf(said.t).places;
   const places = named.length ? named : settingOf(sentence.t).places;
   const text = low(`${sentence.t} ${sentence.text}`);
-  return claimsIn(said.text).some(
-    (claim) => claim.found.has('gone') && liesIn(places, claim.places) && (!claim.side || namesSide(text, claim.side)),
-  );
+  return claimsIn(said.text).some((claim) => {
+    if (!claim.found.has('gone') || (claim.side && !namesSide(text, claim.side))) return false;
+    const gone = claim.places.length ? claim.places : here;
+    // With its organ all that its section says is gone.
+    return liesIn(places, gone) || (said.t === sentence.t && liesIn(here, gone));
+  });
 }
 
 /** A remark in words that are not known, beside the conclusion that all is normal. */
