@@ -3,6 +3,7 @@ import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { homeIn } from '../test/home.ts';
 
 export interface Order {
   id: number;
@@ -37,7 +38,7 @@ export async function workFolder(): Promise<{ path: string; remove(): Promise<vo
 /** Starts the program on user data of its own; settles when the database window is painted. */
 export async function startProgram(userData: string): Promise<RunningProgram> {
   const child = fork(fileURLToPath(new URL('../main/benchProgram.js', import.meta.url)), [], {
-    env: { ...process.env, QUILLORA_DEV: '1', OSTV_HEADLESS: '1', OSTV_USERDATA: userData },
+    env: { ...process.env, ...homeIn(userData), QUILLORA_DEV: '1', OSTV_HEADLESS: '1', OSTV_USERDATA: userData },
   });
   await answerTo(child, 0);
   let last = 0;

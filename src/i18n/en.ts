@@ -2642,6 +2642,7 @@ export const en = dictionary([
   ["Проверьте три ориентира на каждом снимке. Предложения модели не входят в расчёты.", "Check the three landmarks on each image. The model’s proposals are not used in the calculations."],
   ["Проверьте усиление: серии сняты отдельно, масштаб яркости может различаться", "Check the enhancement: the series were acquired separately, so their intensity scales may differ"],
   ["Проверьте усиление: серии сняты с разным коэффициентом усиления приёмника", "Check the enhancement: the series were acquired with different receiver gains"],
+  ["Браузер {0}, который рисует её окна, сразу закрылся. Обновите его или установите другой: Google Chrome, Chromium или Microsoft Edge.", "The browser {0}, which draws its windows, closed at once. Update it or install another one: Google Chrome, Chromium or Microsoft Edge."],
   ["Проверьте, не запущена ли она уже, есть ли место на диске, установлен ли браузер и не запрещены ли в нём инструменты разработчика, и запустите её ещё раз.", "Check whether it is already running, whether the disk has free space, whether a browser is installed and whether its developer tools are allowed, then start it again."],
   ["Проверяю доступ…", "Checking access…"],
   ["Проверяю исследование в PACS…", "Checking the study on PACS…"],

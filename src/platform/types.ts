@@ -228,6 +228,8 @@ export interface PlatformEvents {
   allClosed: [];
   /** What draws the windows crashed, and all of them are gone; `allClosed` follows unless a new one is made now. */
   crashed: [];
+  /** What draws the windows ended before it showed one; `allClosed` follows. */
+  unusable: [program: string];
   /** Raised inside `createWindow`, before the caller has the window. */
   windowCreated: [window: ProgramWindow];
   /** The program's icon was clicked while it runs. */

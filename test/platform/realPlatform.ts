@@ -5,10 +5,12 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { openPlatform } from '../../src/platform/browser/openPlatform.ts';
 import type { PageChannel, ProgramWindow, WindowEvents, WindowOptions } from '../../src/platform/types.ts';
+import { homeIn } from '../home.ts';
 
 export async function openRealPlatform(browserFlags = '') {
   const userData = mkdtempSync(join(tmpdir(), 'quillora-platform-'));
   Object.assign(process.env, {
+    ...homeIn(userData),
     QUILLORA_DEV: '1',
     OSTV_USERDATA: userData,
     OSTV_HEADLESS: '1',

@@ -8,6 +8,7 @@ import { createProgram } from '../../src/main/createProgram.ts';
 import { openPlatform } from '../../src/platform/browser/openPlatform.ts';
 import type { WindowRole } from '../../src/platform/types.ts';
 import { startUp } from '../../src/shell/main/lifecycle/startUp.ts';
+import { homeIn } from '../home.ts';
 import { WAIT_MS } from '../limits.ts';
 import { testFolder } from '../programRig.ts';
 import { writeStudy } from '../studies/study.ts';
@@ -72,7 +73,7 @@ test('studies that are opened by several starts at once all open in one program,
   writeFileSync(join(userData, 'lang'), 'en');
   const uids = ['1.2', '1.3', '1.4'];
   for (const uid of uids) await writeStudy(join(home, uid), { uid, series: [{}] });
-  const env = { ...process.env, HOME: home, XDG_CONFIG_HOME: join(home, 'settings'), OSTV_HEADLESS: '1' };
+  const env = { ...process.env, ...homeIn(home), OSTV_HEADLESS: '1' };
   const starts = uids.map((uid) => spawn(process.execPath, [main, join(home, uid)], { env, stdio: 'inherit' }));
   onTestFinished(() => {
     for (const start of starts) start.kill('SIGKILL');

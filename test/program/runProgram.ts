@@ -5,6 +5,7 @@ import { createProgram } from '../../src/main/createProgram.ts';
 import { openPlatform } from '../../src/platform/browser/openPlatform.ts';
 import { startUp } from '../../src/shell/main/lifecycle/startUp.ts';
 import type { Program } from '../../src/shell/main/program.ts';
+import { homeIn } from '../home.ts';
 import { testFolder } from '../programRig.ts';
 
 /**
@@ -14,7 +15,8 @@ import { testFolder } from '../programRig.ts';
 export async function runProgram(args: string[] = []): Promise<{ program: Program; home: string }> {
   const home = testFolder();
   mkdirSync(join(home, 'Documents'));
-  const environment = { HOME: home, QUILLORA_DEV: '1', OSTV_HEADLESS: '1', OSTV_USERDATA: join(home, 'settings') };
+  const own = { ...homeIn(home), OSTV_USERDATA: join(home, 'settings') };
+  const environment = { ...own, QUILLORA_DEV: '1', OSTV_HEADLESS: '1' };
   for (const [name, value] of Object.entries(environment)) vi.stubEnv(name, value);
   // For `pageOf`, which finds the port in the browser's profile.
   vi.stubEnv('QUILLORA_BROWSER_FLAGS', `${process.env.QUILLORA_BROWSER_FLAGS ?? ''} --remote-debugging-port=0`);

@@ -4,6 +4,7 @@ import type { Readable, Writable } from 'node:stream';
 import { DevtoolsConnection } from './devtools.ts';
 import { findBrowser } from './findBrowser.ts';
 import { HOST } from './pageServer.ts';
+import { startTool } from './systems/runTool.ts';
 
 /** Windows that are covered or in the background go on drawing and counting time. */
 const ALWAYS_AWAKE = [
@@ -55,6 +56,10 @@ export interface Browser {
   ranOutOfMemory(): boolean;
   /** Opens a window without the help of any page; slower than a page can do it. */
   openWindow(address: string): Promise<void>;
+  /** Opens an address in the doctor's own copy of this browser, which has another profile. */
+  openForDoctor(address: string): void;
+  /** Where the browser's program lies. */
+  readonly program: string;
   readonly process: ChildProcess;
   readonly ended: Promise<void>;
 }
@@ -87,6 +92,8 @@ export function startBrowser({ profile, port, address, headless }: BrowserOption
     '--disable-popup-blocking',
     // Without it a computer that has no usable graphics card gets no 3D view. Only our own pages run here.
     '--enable-unsafe-swiftshader',
+    // Edge starts itself anew when Windows runs it in a compatibility mode, and the pipe would be lost.
+    '--edge-skip-compat-layer-relaunch',
     ...ALWAYS_AWAKE,
     ...NO_ERRANDS,
     ...(headless ? ['--headless'] : []),
@@ -114,6 +121,7 @@ export function startBrowser({ profile, port, address, headless }: BrowserOption
 
   return {
     connection,
+    program,
     process: child,
     ended,
     dismiss() {
@@ -135,6 +143,7 @@ export function startBrowser({ profile, port, address, headless }: BrowserOption
       // A second start with the same profile leaves its window to the first and ends.
       else spawn(program, [`--user-data-dir=${profile}`, `--app=${address}`, ...rootFlags()], { stdio: 'ignore' });
     },
+    openForDoctor: (address) => void startTool(program, [address]),
   };
 }
 

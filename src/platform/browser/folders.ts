@@ -6,11 +6,13 @@ import type { SystemTools, UserFolder } from './systems/tools.ts';
 
 /** Where things lie on this computer. Folders that a user can move are looked up when first asked for. */
 export function findFolders(tools: Pick<SystemTools, 'appData' | 'findFolder'>, installed: boolean): PlatformPaths {
-  const appData = tools.appData();
+  // Tests move all folders of the user: on Windows no variable of the system's own does that.
+  const home = process.env.OSTV_HOME;
+  const appData = home ? join(home, 'settings') : tools.appData();
   const own = installed ? undefined : process.env.OSTV_USERDATA;
   const known = new Map<UserFolder, string>();
   const find = (folder: UserFolder): string => {
-    const path = known.get(folder) ?? userFolder(tools, folder);
+    const path = known.get(folder) ?? (home ? join(home, folder) : userFolder(tools, folder));
     known.set(folder, path);
     return path;
   };

@@ -122,6 +122,9 @@ export function openPlatform(): Platform {
         if (windows.all.size === 0) setImmediate(() => windows.all.size === 0 && !ending && events.emit('allClosed'));
       },
       crashed: () => !ending && events.emit('crashed'),
+      endedAtOnce: (program) => !ending && events.emit('unusable', program),
+      // macOS knows a browser by its bundle, and may take this copy for the doctor's own.
+      receivesLinks: system === 'darwin',
     },
     start,
   );

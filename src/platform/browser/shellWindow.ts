@@ -35,6 +35,10 @@ export interface Surroundings {
   closed(window: ShellWindow): void;
   /** The browser is gone, and every window with it. */
   crashed(): void;
+  /** The browser ended before it had any page. */
+  endedAtOnce(program: string): void;
+  /** Whether the system may bring this browser the links that are clicked in other programs. */
+  readonly receivesLinks: boolean;
 }
 
 /** What belongs to a window once the browser has opened it. */

@@ -51,6 +51,8 @@ export class Windows {
   #early: { id: number; browser: Browser; target: Target } | null = null;
   /** Takes the next page that the browser opens by itself. */
   #ownPage: ((target: Target) => void) | null = null;
+  /** The browsers that have opened a page. */
+  readonly #used = new WeakSet<Browser>();
   #furnished: Promise<unknown> = Promise.resolve();
   #firstStands: Promise<void> = Promise.resolve();
   #stands: () => void = () => {};
@@ -149,10 +151,16 @@ export class Windows {
       this.#browser = null;
       for (const window of [...this.all]) window.end();
     };
-    const stopped = ({ process, dismissed }: Browser) => {
-      if (dismissed && this.#browser === starting) return this.#startBrowser(id);
+    const stopped = (browser: Browser) => {
+      const { process, dismissed, program } = browser;
+      const isCurrent = this.#browser === starting;
+      if (dismissed && isCurrent) return this.#startBrowser(id);
       // Killed, it has no code at all.
-      const crashed = this.#browser === starting && process.exitCode !== 0;
+      const crashed = isCurrent && process.exitCode !== 0;
+      if (isCurrent && !this.#used.has(browser)) {
+        console.error(`${program} ended at once, with code ${process.exitCode}`);
+        this.#around.endedAtOnce(program);
+      }
       ended();
       if (crashed) this.#around.crashed();
     };
@@ -190,6 +198,7 @@ export class Windows {
 
   #attached(browser: Browser, target: Target): void {
     const { openerId, url } = target.targetInfo;
+    this.#used.add(browser);
     const opener = openerId ? this.#standing.get(openerId) : undefined;
     const asked = opener?.asked.shift();
     const id = entranceId(asked?.url ?? url);
@@ -200,7 +209,10 @@ export class Windows {
     else if (opener && asked && opener.window.options.popups?.[asked.windowName])
       quietly(showPopup(browser.connection, target, asked, opener.window.options.popups[asked.windowName]!));
     else if (!opener && this.#ownPage) this.#ownPage(target);
-    else refuse(browser, target);
+    else {
+      if (this.#around.receivesLinks && !openerId && isLink(url)) browser.openForDoctor(url);
+      refuse(browser, target);
+    }
   }
 
   /** Shows one of the browser's own pages, such as its settings, in a minimised window while the work lasts. */
@@ -269,6 +281,8 @@ function refuse({ connection }: Browser, { sessionId, targetInfo: { targetId } }
   quietly(connection.session(sessionId).send('Runtime.runIfWaitingForDebugger'));
   quietly(connection.browser.send('Target.closeTarget', { targetId }));
 }
+
+const isLink = (address: string) => /^(https?|file):/.test(address) && !address.startsWith(ORIGIN);
 
 function entranceId(address: string): number | null {
   return address.startsWith(ORIGIN + ENTRANCE) ? Number(address.slice((ORIGIN + ENTRANCE).length)) : null;

@@ -31,7 +31,7 @@ const linuxIso: Maker = async (folder, image, label) => {
   throw new Error('для образа ISO установите xorriso или genisoimage; флешка и папка работают');
 };
 
-/** 13 stands for a hard disk, which sets no size; 3 for ISO 9660 and Joliet. */
+/** 12 stands for a hard disk, which sets no size; 3 for ISO 9660 and Joliet. */
 const WINDOWS_SCRIPT = `Add-Type -TypeDefinition @'
 using System;
 using System.IO;
@@ -54,7 +54,7 @@ public static class DiscImageFile {
 }
 '@
 try { $image = New-Object -ComObject IMAPI2FS.MsftFileSystemImage } catch { Answer 'missing'; exit 0 }
-$image.ChooseImageDefaultsForMediaType(13)
+$image.ChooseImageDefaultsForMediaType(12)
 $image.FileSystemsToCreate = 3
 $image.VolumeName = $data.label
 $image.Root.AddTree($data.folder, $false)

@@ -2,6 +2,7 @@ import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import type { ServerResponse } from 'node:http';
 import { join } from 'node:path';
 import { afterEach, expect, test, vi } from 'vitest';
+import { homeIn } from '../../../../test/home.ts';
 import { localServer } from '../../../../test/localServer.ts';
 import { openProgramRig } from '../../../../test/programRig.ts';
 import type { ChatMessage } from '../../../base/records/drafts.ts';
@@ -32,7 +33,7 @@ async function withCloud(way: 'relay' | 'direct', answer: Answer, keys = '\r\n f
   const rig = openProgramRig({ installed: false });
   mkdirSync(join(rig.root, '.quillora-keys'));
   writeFileSync(join(rig.root, '.quillora-keys/tavrel.txt'), keys);
-  for (const name of ['HOME', 'USERPROFILE']) vi.stubEnv(name, rig.root);
+  for (const [name, value] of Object.entries(homeIn(rig.root))) vi.stubEnv(name, value);
   vi.stubEnv(way === 'relay' ? 'OSTV_RELAY_URL' : 'OSTV_MODEL_URL', server.url);
   return { ...rig, ...server, client: cloudClientOf(rig.program) };
 }

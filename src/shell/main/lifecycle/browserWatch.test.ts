@@ -31,3 +31,12 @@ test('after a crash of the browser the list of studies comes back, unless it cra
   platform.emit('allClosed');
   expect(platform.calls.filter(([name]) => name === 'message')).toHaveLength(1);
 });
+
+test('a browser that ends at once is named', () => {
+  const { program, platform, database } = openProgramRig({ loadsByItself: false });
+  watchBrowser(program);
+  platform.emit('unusable', '/opt/edge/msedge');
+  database.destroy();
+  const [, , box] = platform.calls.find(([name]) => name === 'message')!;
+  expect((box as { detail: string }).detail).toContain('Браузер msedge');
+});

@@ -1,3 +1,4 @@
+import { basename } from 'node:path';
 import { describe } from '../log/supportLog.ts';
 import type { Program } from '../program.ts';
 
@@ -5,12 +6,14 @@ import type { Program } from '../program.ts';
 const CRASHES_APART_MS = 60_000;
 
 /** Tells the doctor that no window will come, since nothing else would be seen of it. */
-export async function tellFailedStart({ platform, language: { T } }: Program): Promise<void> {
+export async function tellFailedStart({ platform, language: { T } }: Program, unusable = ''): Promise<void> {
   await platform.dialogs.message(null, {
     kind: 'warning',
     message: T('Quillora не открывается'),
     detail: T(
-      'Проверьте, не запущена ли она уже, есть ли место на диске, установлен ли браузер и не запрещены ли в нём инструменты разработчика, и запустите её ещё раз.',
+      unusable
+        ? `Браузер ${unusable}, который рисует её окна, сразу закрылся. Обновите его или установите другой: Google Chrome, Chromium или Microsoft Edge.`
+        : 'Проверьте, не запущена ли она уже, есть ли место на диске, установлен ли браузер и не запрещены ли в нём инструменты разработчика, и запустите её ещё раз.',
     ),
     buttons: [T('Закрыть')],
     defaultButton: 0,
@@ -25,6 +28,7 @@ export async function tellFailedStart({ platform, language: { T } }: Program): P
 export function watchBrowser(program: Program): void {
   const { platform, work, state, log } = program;
   let shown = false;
+  let unusable = '';
   let lastCrash = Number.NEGATIVE_INFINITY;
   platform.on('windowCreated', (window) =>
     window.on('ready', () => {
@@ -39,9 +43,13 @@ export function watchBrowser(program: Program): void {
     shown = false;
     if (!again) program.windows.showDatabase('windows-lost');
   });
+  platform.on('unusable', (browser) => {
+    unusable = basename(browser);
+    log.record('main', `${unusable} ended at once`);
+  });
   platform.on('allClosed', () => {
     if (shown || state.quitting) return;
     shown = true;
-    work.track(tellFailedStart(program)).catch((error) => log.record('main', describe(error)));
+    work.track(tellFailedStart(program, unusable)).catch((error) => log.record('main', describe(error)));
   });
 }
