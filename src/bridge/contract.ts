@@ -225,6 +225,8 @@ export const contract = {
   // Opening files and the viewer windows.
   openFolder: request<[], string[]>('own', []),
   openFiles: request<[], string[]>('own', []),
+  /** The system refused its file dialog; `tool` is what would have shown it. */
+  onDialogFailed: event<[tool: string]>(),
   expandPaths: request<[paths: string[]], string[]>('own', []),
   onOpenPaths: event<[paths: string[], options: ViewerOpenOptions]>(),
   'viewer.monitors': whenOpen(

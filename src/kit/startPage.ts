@@ -1,6 +1,7 @@
 /** What both main pages begin with, in the order in which one part needs the other. */
 import { startBrandSign } from './brandSign.ts';
 import { startConfirm } from './dialogs/confirm.ts';
+import { followFailedDialogs } from './dialogs/failedDialog.ts';
 import { startGlide } from './glide/glide.ts';
 import { startHotkeys } from './hotkeys/hotkeys.ts';
 import { startIcons } from './look/icons.ts';
@@ -22,6 +23,7 @@ export function startPage(progress?: Parameters<typeof startProgress>[0]): void 
   followWinter();
   keepBrowserMenuAway();
   startConfirm();
+  followFailedDialogs();
   startGlide();
   startResizable();
   startHotkeys();

@@ -230,6 +230,8 @@ export interface PlatformEvents {
   crashed: [];
   /** What draws the windows ended before it showed one; `allClosed` follows. */
   unusable: [program: string];
+  /** The system could not show a window's file dialog, which then answered as if it was cancelled. */
+  dialogFailed: [window: ProgramWindow, error: unknown];
   /** Raised inside `createWindow`, before the caller has the window. */
   windowCreated: [window: ProgramWindow];
   /** The program's icon was clicked while it runs. */

@@ -281,3 +281,11 @@ test('a disabled tool takes the highlight away', async () => {
   await page.hover('#btn-open');
   await page.waitForFunction(() => !document.querySelector('#toolbar > .glide.hover.shown'), { timeout: 2000 });
 });
+
+test('a file dialog that the system refuses is told, with the way round', async () => {
+  const page = await stage.page('viewer.html');
+  await page.evaluate(`stage.send('onDialogFailed', 'PowerShell')`);
+  await page.waitForSelector('.failed-dialog ::-p-text(перетащите его папку)');
+  await page.click('.failed-dialog .primary');
+  expect(await page.$('.failed-dialog')).toBeNull();
+});

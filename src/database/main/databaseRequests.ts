@@ -1,6 +1,6 @@
 /** What pages ask of the study database. They never name a path that they were not given. */
 import { isAbsolute } from 'node:path';
-import type { ProgramWindow } from '../../platform/types.ts';
+import type { MessageBox, ProgramWindow } from '../../platform/types.ts';
 import type { Program } from '../../shell/main/program.ts';
 import { offerDemoStudies } from './copying/demoStudies.ts';
 import { createImportQueue } from './copying/importQueue.ts';
@@ -68,13 +68,15 @@ export function answerDatabaseRequests(program: Program): void {
 /** No system has one dialog for folders and files, so the doctor first says which. */
 async function chooseRoots({ platform, language: { T } }: Program, window: ProgramWindow): Promise<string[]> {
   const title = T('Что скопировать в базу (папки или файлы)');
-  const kind = await platform.dialogs.message(window, {
+  const question: MessageBox = {
     kind: 'question',
     message: title,
     buttons: [T('Папку'), T('Файлы или архив'), T('Отмена')],
     defaultButton: 0,
     cancelButton: 2,
-  });
+  };
+  // Where the question can't be shown, the dialog tells why.
+  const kind = await platform.dialogs.message(window, question).catch(() => 0);
   if (kind === 0) return [(await platform.dialogs.openFolder(window, { title })) ?? []].flat();
   return kind === 1 ? ((await platform.dialogs.openFiles(window, { title })) ?? []) : [];
 }

@@ -57,7 +57,8 @@ const runs = (): string[][] =>
     .split('\n')
     .map((line) => JSON.parse(line));
 
-const dialogs = createDialogs(linuxDialogs);
+const failed = vi.fn();
+const dialogs = createDialogs(linuxDialogs, failed);
 const ODD = ['/мой диск/КТ "грудь"\nвторая строка/a b', "/x/$(reboot)|;`\\n 'x'"];
 
 test.each(['zenity', 'kdialog'] as const)('gives paths as they are: %s', async (tool) => {
@@ -134,4 +135,10 @@ test('a new file dialog takes the place of a lost one, and closing the window en
   await vi.waitFor(() => expect(runs()).toHaveLength(2));
   window.destroy();
   expect(await second).toBeNull();
+});
+
+test('a dialog that can’t be shown over a window counts as cancelled, and is told', async () => {
+  const window = new FakePlatform().createWindow({} as never);
+  expect(await dialogs.openFolder(window, {})).toBeNull();
+  expect(failed).toHaveBeenCalledWith(window, expect.objectContaining({ message: expect.stringContaining('zenity') }));
 });

@@ -3,7 +3,10 @@ import { dirname, extname } from 'node:path';
 import type { Dialogs, FileFilter, ProgramWindow } from '../types.ts';
 import type { SystemDialogs } from './systems/tools.ts';
 
-export function createDialogs(dialogs: SystemDialogs): Dialogs {
+export function createDialogs(
+  dialogs: SystemDialogs,
+  failed: (window: ProgramWindow, error: unknown) => void,
+): Dialogs {
   /** The file dialog that each window has open. */
   const open = new Map<ProgramWindow, AbortController>();
   let lastFolder: string | undefined;
@@ -26,13 +29,16 @@ export function createDialogs(dialogs: SystemDialogs): Dialogs {
    * The window under a dialog can still be used and may hide it: asking again then brings a new dialog to the
    * front in place of the lost one.
    */
-  async function choose<T>(parent: ProgramWindow | null, ask: (signal: AbortSignal) => Promise<T>): Promise<T> {
+  async function choose<T>(parent: ProgramWindow | null, ask: (signal: AbortSignal) => Promise<T>): Promise<T | null> {
     if (!parent) return above(parent, ask);
     const controller = new AbortController();
     open.get(parent)?.abort();
     open.set(parent, controller);
     try {
       return await above(parent, ask, controller);
+    } catch (error) {
+      failed(parent, error);
+      return null;
     } finally {
       if (open.get(parent) === controller) open.delete(parent);
     }

@@ -194,7 +194,7 @@ export function openPlatform(): Platform {
     versions,
     args,
     showsMenuBar: false,
-    dialogs: createDialogs(tools.dialogs),
+    dialogs: createDialogs(tools.dialogs, (window, error) => events.emit('dialogFailed', window, error)),
     clipboard: createClipboard(shell, tools.copyFiles),
     globalKey: createGlobalKey(headless ? async () => null : () => keyboardOf(system)),
     on(event, listener) {

@@ -173,3 +173,20 @@ test('other archives are unpacked by the system tool, names in Russian and read-
   vi.unstubAllEnvs();
   expect(notices.at(-1)?.error).toMatch(/^Средство распаковки недоступно/);
 });
+
+test.each([
+  'tar.exe: Error opening archive: LZMA codec is unsupported',
+  `tar.exe: Error opening archive: Can't initialize filter; unable to run program "xz -d -qq"`,
+  'tar.exe: Pathname cannot be converted from UTF-16LE to current locale.\ntar.exe: Error exit delayed from previous errors.',
+])('an archive that only this tool can’t unpack is not called damaged: %s', async (said) => {
+  const { api, notices, source } = openIntakeRig();
+  writeFiles(source, {
+    bsdtar: `#!/bin/sh\ncat >&2 <<'END'\n${said}\nEND\nexit 1\n`,
+    'LZMA codec is unsupported.7z': '',
+  });
+  chmodSync(join(source, 'bsdtar'), 0o755);
+  vi.stubEnv('PATH', `${source}:${process.env.PATH}`);
+  expect(await api.expandPaths([join(source, 'LZMA codec is unsupported.7z')])).toEqual([]);
+  vi.unstubAllEnvs();
+  expect(notices.at(-1)?.error).toMatch(/^Средство распаковки недоступно/);
+});

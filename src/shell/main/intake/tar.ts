@@ -11,7 +11,14 @@ const OUTPUT_LIMIT = 512 * 1024;
  * these are whole beginnings of messages: a file may well be called "password".
  */
 const WANTS_PASSWORD =
-  /(?:^|: )(?:Enter passphrase|Couldn't read passphrase|Passphrase required|Incorrect passphrase|Too many incorrect passphrases|The [a-z ]+ is encrypted|RAR encryption support|Encryption is not supported)/m;
+  /(?:^|: )(?:Enter passphrase|Couldn't read passphrase|Passphrase required|Incorrect passphrase|Too many incorrect passphrases|The [a-z ]+ is encrypted|RAR encryption support|Crypto codec not supported|Encryption is not supported)/m;
+
+/**
+ * The archive is sound, but the tool was built without what packed it, or can't write its names: Windows' own lacks some
+ * packers and knows only the letters of one old character set.
+ */
+const CANNOT =
+  /(?:^|: )(?:[\w-]+ codec is unsupported|[\w-]+ compression not supported on this platform|Unsupported (?:ZIP )?compression method|Compression method not supported|Can't (?:initialize filter; unable to run|launch external) program|(?:Pathname|Linkname) can(?:'t|not) be converted|Archive entry has empty or unreadable filename)/m;
 
 /** As the systems word it; names of entries stand before the colon. */
 const NO_ROOM = /: (?:No space left on device|Disk quota exceeded)$/m;
@@ -60,6 +67,7 @@ function runExtractor(system: string, archive: string, folder: string, input: nu
       if (code === 0) resolve();
       else if (WANTS_PASSWORD.test(said)) reject(new ArchiveError('password'));
       else if (NO_ROOM.test(said)) reject(new ArchiveError('no room'));
+      else if (CANNOT.test(said)) reject(new ArchiveError('extractor missing'));
       else reject(new ArchiveError('failed', said.slice(0, 1000) || 'the extractor was stopped'));
     });
   });

@@ -2,6 +2,7 @@ import { join } from 'node:path';
 import type { Platform } from '../../../platform/types.ts';
 import { recordErrors } from '../log/errorRecords.ts';
 import type { Program } from '../program.ts';
+import { tellFailedDialogs } from '../windows/failedDialogs.ts';
 import { watchFront } from '../windows/front.ts';
 import { watchHungPages } from '../windows/hungPages.ts';
 import { setApplicationMenu } from '../windows/menu.ts';
@@ -44,6 +45,7 @@ async function openProgram(program: Program): Promise<void> {
   watchQuitting(program);
   watchHungPages(program);
   watchFront(program);
+  tellFailedDialogs(program);
   services.start();
   gate.start();
 
