@@ -11,20 +11,21 @@ const HALVES = [
 const MULTI = gradientEchoes(SIX_ECHOES, ({ col, te }) => HALVES[col < 32 ? 0 : 1]![SIX_ECHOES.indexOf(te)]!);
 const DUAL = gradientEchoes([2.3, 4.6], ({ col, te }) => (col < 32 ? [300, 400] : [495, 500])[te < 3 ? 0 : 1]!);
 
+/** On the first of the series. */
 async function openLiver(
-  series: SeriesDescription,
+  series: SeriesDescription | SeriesDescription[],
   offer = 'decay',
 ): Promise<[reading: ViewerPage, liver: ViewerPage]> {
-  const viewer = await startViewer({ series: [series] });
+  const viewer = await startViewer({ series: [series].flat() });
   const { program } = viewer;
   await viewer.run(({ runAnalysis }, id) => runAnalysis(id), offer);
   const window = await vi.waitUntil(() => [...program.windows.viewers].find((one) => one !== viewer.window));
   return [viewer, await viewerPage(program, window)];
 }
 
-async function outline(viewer: ViewerPage, x: number, y: number): Promise<void> {
+async function outline(viewer: ViewerPage, x: number, y: number, viewport = 0): Promise<void> {
   await viewer.settled();
-  await viewer.drag(0, [
+  await viewer.drag(viewport, [
     [x, y],
     [x + 14, y + 12],
   ]);
@@ -55,6 +56,17 @@ test('six echoes give maps and a grade, and the saved maps measure the same', as
   await outline(reading, 40, 20);
   await reading.run(({ Charts }) => Charts.open('tic'));
   await reading.shows(RESULTS, 'Доля жира (PDFF)80 %');
+});
+
+test('the series that was asked for is computed, also a single slice', async () => {
+  const [, liver] = await openLiver([{ ...MULTI, number: 3, slices: 1 }, MULTI]);
+  await liver.shows(RESULTS, 'Обведите печень эллипсом');
+  await outline(liver, 6, 24, 3);
+  await liver.shows('.liver-total', '20,0 %');
+  await liver.shows('.liver-row', 'Печень 1');
+  const shown = await liver.run(({ app }) => app.viewports.map(({ series }) => series!.number));
+  expect(new Set(shown)).toEqual(new Set([3]));
+  expect(await liver.page.$$('.mrow')).toEqual([]);
 });
 
 test('a pair chosen by hand: the partner follows, and the spleen normalises the total', async () => {

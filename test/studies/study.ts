@@ -64,6 +64,8 @@ export interface SeriesDescription extends Omit<FileOptions, 'frames'> {
   phases?: number;
   /** Between two phases. */
   phaseSeconds?: number;
+  /** Leaves images out, such as those of a scan that was stopped. */
+  lacks?: (shot: Omit<Shot, 'index'>) => boolean;
 
   /** Three phantoms make a colour picture. */
   phantom?: Phantom | [red: Phantom, green: Phantom, blue: Phantom];
@@ -192,8 +194,10 @@ class Series {
     for (let phase = 0; phase < phases; phase++)
       for (const te of echoes)
         for (const b of bValues)
-          for (let slice = 0; slice < slices; slice++)
-            shots.push({ index: shots.length, slice, phase, seconds: phase * phaseSeconds, b, te });
+          for (let slice = 0; slice < slices; slice++) {
+            const shot = { slice, phase, seconds: phase * phaseSeconds, b, te };
+            if (!this.given.lacks?.(shot)) shots.push({ index: shots.length, ...shot });
+          }
     return shots;
   }
 

@@ -15,8 +15,9 @@ import { openProgramWindow } from '../../viewer/launcher/programWindow.ts';
 import { bestSeries } from '../../viewer/launcher/seriesChoice.ts';
 import { measureKeyOf } from '../../viewer/measurements/lists/viewportLists.ts';
 import { isClosed } from '../../viewer/measurements/shapes/tools.ts';
-import { liverPairCandidates, manualEcho } from './series/pairs.ts';
-import { liverSources, usable } from './series/sources.ts';
+import { fatSuppressed } from './core/physics.ts';
+import { liverPairCandidates, manualEcho, pairSeries } from './series/pairs.ts';
+import { isMultiEcho, liverSources, usable } from './series/sources.ts';
 import { calculation, measuringOf, ROLE_COLOURS } from './state.ts';
 
 const NAME = 'Quillora Dixon Q';
@@ -50,7 +51,21 @@ const pairOffer = (): AnalysisItem => ({
     app.liver ? (await import('./window/pairDialog.ts')).chooseLiverPair(series) : askForWindow(viewport, series, true),
 });
 
-const pickSeries = (study: StudyRecord) => bestSeries({ series: liverSources(study) }, () => true);
+/** More than the slices of any series. */
+const BETTER_METHOD = 10_000;
+
+/** Six echoes tell fat from iron, unless the fat is suppressed; then two echoes tell more. */
+function methodScore(series: SeriesRecord): number {
+  if (isMultiEcho(series)) return fatSuppressed(series.images[0]!) ? 1 : 3;
+  return pairSeries(series) ? 2 : 0;
+}
+
+const pickSeries = (study: StudyRecord) =>
+  bestSeries(
+    { series: liverSources(study) },
+    () => true,
+    (series) => series.images.length + BETTER_METHOD * methodScore(series),
+  );
 
 async function open(series: SeriesRecord | null | undefined, slice?: number, manual = false): Promise<void> {
   if (series) (await import('./window/liverWindow.ts')).openLiver(series, slice, manual);

@@ -23,7 +23,7 @@ async function setMoves(group: DscGroup, table: DscSliceTable, moves: DscGroup['
 }
 
 async function correct(group: DscGroup, table: DscSliceTable): Promise<void> {
-  const phases = group.length;
+  const phases = table[0]!.length;
   const tell = (done: number, total: number) => {
     const text = done <= phases ? `фаза ${done} из ${phases}` : `уточнение: фаза ${done - phases} из ${phases}`;
     Progress.set(TASK, 'Коррекция движения', done, total, done ? text : '');

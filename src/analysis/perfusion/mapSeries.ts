@@ -11,6 +11,7 @@ import { placeMaps, removeMaps } from '../derivedMaps/placing.ts';
 import { mapImage, mapSeries } from '../derivedMaps/records.ts';
 import { computeSteps, mapWindow, type PerfusionResult } from './core/maps.ts';
 import { MAPS, type MapKind, nameOf } from './core/settings.ts';
+import { type Gaps, gapsOf, wholePhases } from './core/sliceTable.ts';
 import { groupOf, type PerfusionMap } from './group.ts';
 import { requireBolus, withTable } from './signal.ts';
 import { setDirty, state } from './state.ts';
@@ -54,7 +55,7 @@ async function buildNow(source: SeriesRecord): Promise<PerfusionMap[]> {
     const { windowCenter, windowWidth } = series!.images[0]!;
     Object.assign(view, { wc: windowCenter, ww: windowWidth });
   });
-  showStatus(report(result));
+  showStatus(report(result, gapsOf(group)));
   refreshUi();
   Charts.refresh();
   // The caller's layout of six viewports gets a turn of its own.
@@ -66,7 +67,7 @@ async function compute(source: SeriesRecord): Promise<PerfusionResult> {
   const group = groupOf(source);
   const settings = { ...settingsOf(group) };
   setDirty(false);
-  showStatus(`Расчёт карт перфузии: ${group.length} фаз…`);
+  showStatus(`Расчёт карт перфузии: ${wholePhases(group).length} фаз…`);
   const tell = (k: number, slices: number) => Progress.set(TASK, LABEL, k, slices, `срез ${k + 1} из ${slices}`);
   try {
     return await withTable(group, async (table) => {
@@ -135,10 +136,14 @@ function fillSeries(
   return { ...mapSeries(groupOf(source)[0]!, `#perf-${perf}`, { desc, images, perfSource: source }), perf };
 }
 
-function report({ table, tm, t, aif, leak, vessels }: PerfusionResult): string {
+function report({ tm, t, aif, leak, vessels }: PerfusionResult, { slices, stopped }: Gaps): string {
+  const [used, taken] = slices;
   const [arrival, peak] = [tm.arrival, tm.peak].map((phase) => Math.round(t[phase]!));
   const parts = [
-    `Карты перфузии рассчитаны: ${table.length} срезов`,
+    used === taken
+      ? `Карты перфузии рассчитаны: ${used} срезов`
+      : `Карты перфузии рассчитаны: ${used} из ${taken} срезов, остальные сняты не во всех фазах`,
+    stopped && 'последняя фаза снята не полностью и не учтена',
     `болюс пришёл на ${arrival} с, пик ${peak} с`,
     aif && 'по артерии (оценка)',
     leak && 'с поправкой на утечку',

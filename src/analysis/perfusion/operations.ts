@@ -5,6 +5,7 @@ import { app } from '../../viewer/display/app.ts';
 import { searchBrain, setInput } from './arteryChoice.ts';
 import { motionText } from './core/motionText.ts';
 import { MAPS, nameOf } from './core/settings.ts';
+import { gapsOf } from './core/sliceTable.ts';
 import { belongsTo, groupOf, type PerfusionMap, sourceOf } from './group.ts';
 import { runMotion } from './headMotion.ts';
 import { build } from './mapSeries.ts';
@@ -52,6 +53,8 @@ export interface PerfusionSummary {
   arteries: string;
   motion: string;
   leak: string;
+  /** What the maps lack. */
+  gaps: string[];
   maps: { id: string; name: string; series: PerfusionMap }[];
 }
 
@@ -60,10 +63,17 @@ export function summary(source: SeriesRecord): PerfusionSummary {
   const { aif, leak } = group.perfOpts ?? {};
   const count = aif?.arteries.length;
   const arteries = aif?.auto ? `Артерий: ${count} (найдены автоматически)` : `Артерий: ${count}`;
+  const { slices, stopped } = gapsOf(group);
+  const [used, taken] = slices;
+  const gaps = [
+    used < taken && `Срезов: ${used} из ${taken}, остальные сняты не во всех фазах`,
+    stopped && 'Последняя фаза снята не полностью и не учтена',
+  ];
   return {
     arteries: aif ? arteries : 'Без артерии: карты относительные',
     motion: group.motion ? `Движение ${motionText(group).short}` : 'Без коррекции движения',
     leak: leak ? 'Поправка на утечку: включена' : 'Поправка на утечку: выключена',
+    gaps: gaps.filter((gap) => gap !== false),
     maps: (group.perfMaps ?? []).map((series, i) => ({
       id: series.perf,
       name: nameOf(MAPS[i]!, !!group.perfAbsolute),

@@ -21,7 +21,8 @@ import { NO_SERIES, state } from './state.ts';
 const STAGES: Record<Stage, string> = { motion: 'Коррекция движения…', aif: 'Поиск артерий…', maps: 'Расчёт карт…' };
 
 function mapsBody(source: SeriesRecord): StepBody {
-  const { arteries, motion, leak, maps } = summary(source);
+  const { arteries, motion, leak, gaps, maps } = summary(source);
+  const lines = [arteries, motion, leak, ...gaps];
   const shown = maps.flatMap(({ name, series }) => {
     const viewport = app.viewports.find((one) => one.series === series);
     return viewport ? [{ name, viewport, on: viewport === app.maxVp }] : [];
@@ -34,15 +35,10 @@ function mapsBody(source: SeriesRecord): StepBody {
     return Object.assign(button(name, enlarge, 'На всё окно; ещё щелчок — обратно 2 × 3'), { ariaPressed: String(on) });
   };
   return {
-    key: JSON.stringify([
-      arteries,
-      motion,
-      leak,
-      shown.map(({ name, viewport, on }) => [name, app.viewports.indexOf(viewport), on]),
-    ]),
+    key: JSON.stringify([lines, shown.map(({ name, viewport, on }) => [name, app.viewports.indexOf(viewport), on])]),
     fill: (body) =>
       body.append(
-        el('div', { className: 'perf-summary' }, ...[arteries, motion, leak].map((line) => el('div', {}, line))),
+        el('div', { className: 'perf-summary' }, ...lines.map((line) => el('div', {}, line))),
         el('div', { className: 'perf-buttons' }, ...shown.map(mapButton)),
       ),
   };

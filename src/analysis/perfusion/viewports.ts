@@ -9,6 +9,7 @@ import type { Viewport } from '../../viewer/display/viewport.ts';
 import { layOutSeries } from '../../viewer/launcher/steps/toolWindow.ts';
 import { setLink } from '../../viewer/workspace/links/setLink.ts';
 import type { MapId } from './core/settings.ts';
+import { rowOf, rows } from './core/sliceTable.ts';
 import { belongsTo, groupOf } from './group.ts';
 
 const RELATIVE: MapId[] = ['rcbv', 'rcbf', 'mtt', 'ttp', 'pbp'];
@@ -21,10 +22,12 @@ export const viewportsOf = (source: SeriesRecord): Viewport[] =>
 export const showsOwnSlices = ({ orientation, slab }: Viewport): boolean =>
   orientation === 'native' && slab.mode === 'none';
 
-/** The source and five maps in 2 × 3, at the slice of `image`. */
-export function layout(source: SeriesRecord, image?: ImageRecord | null): void {
+/** The source and five maps in 2 × 3, at the slice of `near` or the nearest one that has maps. */
+export function layout(source: SeriesRecord, near?: ImageRecord | null): void {
   const group = groupOf(source);
   if (!group.some(studyOf)) return;
+  const table = rows(group);
+  const image = near && table[rowOf(table, near)]?.[0];
   const maps = (group.perfAbsolute ? ABSOLUTE : RELATIVE).map((id) => group.perfMaps?.find(({ perf }) => perf === id));
   layOutSeries('2x3', [source, ...maps]);
   for (const viewport of app.viewports) {

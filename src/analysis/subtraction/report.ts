@@ -72,7 +72,8 @@ export function reportOf(entries: readonly Entry[], dynamic: boolean): { lines: 
       line: 'Задержки дыхания могут различаться: проверьте край печени и купол диафрагмы.',
     },
     ...[...warnings].map((warning) => ({ line: `${T(warning)}.` })),
-    entries.some(({ early }) => early) && EARLY,
+    // The first phase after the mask is often too early for contrast to have arrived.
+    entries.every(({ early }) => early) && EARLY,
     separate && scaleFinding(entries),
     { line: 'После контраста − маска, усл. ед., без сдвига снимков. Длины как на исходных срезах.' },
     !separate && { line: 'Проценты усиления считайте на исходной серии.' },

@@ -74,5 +74,6 @@ test('the report counts the slices, and the status line tells what to check firs
   expect(reportOf([early, { ...results[1]!, motion }], true).status).toBe(
     'Проверьте края: смещение не менее 1,3 мм (фаза 3)',
   );
-  expect(reportOf([early], true).status).toBe('Проверьте маску: усиления почти нет');
+  expect(reportOf([early, results[1]!], true).status).toBe('Субтракция посчитана: 2 фазы');
+  expect(reportOf([early, { ...results[1]!, early: true }], true).status).toBe('Проверьте маску: усиления почти нет');
 });

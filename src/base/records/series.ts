@@ -112,6 +112,8 @@ export type DiffusionGroup = SeriesRecord[] & {
 export type PhaseList = SeriesRecord[] & {
   /** The phases may differ in their slices: match these by position, not by index. */
   byPosition?: true;
+  /** What was taken of one more phase before the scan was stopped; it is no member of the list. */
+  unfinished?: SeriesRecord;
 };
 
 export interface PlanRange {

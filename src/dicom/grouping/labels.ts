@@ -5,6 +5,9 @@ export function joined(...pieces: (string | undefined)[]): string {
   return pieces.filter(Boolean).join(' · ');
 }
 
+/** The last phase of a scan that was stopped in it. */
+export const UNFINISHED = 'неоконченная фаза';
+
 /** `i` counts from 0. A dynamic series starts before contrast, a subtraction doesn't. */
 export function phaseLabel(i: number, count: number, subtraction: boolean): string {
   return i === 0 && !subtraction ? `фаза ${i + 1}/${count} (нативная)` : `фаза ${i + 1}/${count}`;

@@ -1,9 +1,10 @@
 /** Phases that the scanner stored as series of their own, one under the name of the other. */
 import { distance } from '../../base/geometry/vectors.ts';
+import type { ImageRecord } from '../../base/records/images.ts';
 import type { PhaseList, SeriesRecord } from '../../base/records/series.ts';
-import { joined, phaseLabel } from './labels.ts';
+import { joined, phaseLabel, UNFINISHED } from './labels.ts';
 import { groupBy, upperMedian } from './lists.ts';
-import { linkPhases } from './phases.ts';
+import { LEAST_SHARE, linkPhases, wasStopped } from './phases.ts';
 import { pastMidnight, phaseTimes, startOf } from './phaseTimes.ts';
 import { planeKey } from './planes.ts';
 import { isSavedSubtraction } from './savedSubtractions.ts';
@@ -18,6 +19,8 @@ const IMAGE_NUMBERS = /^\(\d+\/(\d+)\/\d+\)\s*-\s*\(\d+\/\d+\/\d+\)$/;
 const FEWEST_REPEATS = 3;
 /** Its longest step against the others. */
 const MOST_UNEVEN = 2.5;
+/** Millimetres within which two images are one slice. */
+const SAME_PLACE = 0.5;
 
 /** Gives subtractions the name of the series that they were made from. */
 export function nameSubtractions(list: SeriesRecord[]): void {
@@ -77,34 +80,49 @@ function runsOf(repeats: SeriesRecord[]): SeriesRecord[][] {
 }
 
 function joinCourse(phases: PhaseList): void {
+  phases.sort(
+    (a, b) => phaseNumber(a) - phaseNumber(b) || temporalPosition(a) - temporalPosition(b) || a.number - b.number,
+  );
+  const unfinished = wasStopped(phases.map(({ images }) => images.length)) ? phases.pop() : undefined;
   if (phases.length < 2 || !sameStack(phases)) return;
   const byType = phases.every(({ images }) => images[0]!.imageType.includes('SUBTRACT'));
   if (!byType && !phases.some(phaseNumber) && !sameVolumeOverTime(phases)) return;
   const subtraction = byType || phases.every(({ desc }) => SUBTRACTION.test(desc));
-  phases.sort(
-    (a, b) => phaseNumber(a) - phaseNumber(b) || temporalPosition(a) - temporalPosition(b) || a.number - b.number,
-  );
   linkPhases(phases, phaseTimes(phases, subtraction), subtraction);
   phases.forEach((phase, i) => {
     phase.desc = joined(withoutPhase(phase), phaseLabel(i, phases.length, subtraction));
   });
+  if (!unfinished) return;
+  unfinished.desc = joined(withoutPhase(unfinished), UNFINISHED);
+  phases.unfinished = unfinished;
 }
 
-function sameStack([first, ...others]: SeriesRecord[]): boolean {
-  const plane = planeKey(first!.images[0]!);
-  return others.every(({ images }) => images.length === first!.images.length && planeKey(images[0]!) === plane);
+/** The same slices in one plane. A phase may lack a few of them. */
+function sameStack(phases: SeriesRecord[]): boolean {
+  const fullest = fullestOf(phases);
+  const plane = planeKey(fullest[0]!);
+  return phases.every(
+    ({ images }) =>
+      planeKey(images[0]!) === plane &&
+      (images.length === fullest.length ||
+        (images.length >= LEAST_SHARE * fullest.length && images.every((image) => isIn(fullest, image)))),
+  );
 }
+
+const fullestOf = (phases: SeriesRecord[]): ImageRecord[] =>
+  phases.reduce((most, one) => (one.images.length > most.images.length ? one : most)).images;
+
+const isIn = (stack: ImageRecord[], { position }: ImageRecord): boolean =>
+  !!position && stack.some((other) => other.position && distance(position, other.position) <= SAME_PLACE);
 
 /** One acquisition that was repeated under one name, not a series that was taken again later. */
 function sameVolumeOverTime(list: SeriesRecord[]): boolean {
-  const first = list[0]!.images;
-  if (list.length < FEWEST_REPEATS || first[0]!.modality !== 'MR') return false;
-  const ends = [0, -1].map((i) => first.at(i)!.position);
-  const inPlace = list.every(({ images }) =>
-    [0, -1].every((i, end) => {
-      const { position } = images.at(i)!;
-      return position !== undefined && ends[end] !== undefined && distance(position, ends[end]) <= 0.5;
-    }),
+  const fullest = fullestOf(list);
+  if (list.length < FEWEST_REPEATS || fullest[0]!.modality !== 'MR') return false;
+  // A phase that lacks slices was compared slice by slice.
+  const inPlace = list.every(
+    ({ images }) =>
+      images.length < fullest.length || [0, -1].every((i) => isIn(fullest.slice(i).slice(0, 1), images.at(i)!)),
   );
   const starts = list.toSorted((a, b) => a.number - b.number).map(startOf);
   if (!inPlace || starts.includes(undefined)) return false;

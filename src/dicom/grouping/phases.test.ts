@@ -39,6 +39,24 @@ test.each<[string, SeriesDescription[], string[]]>([
       '1.3#0.0 dyn · фаза 3/3: 4, phases 3/3',
     ],
   ],
+  [
+    'repeats of which one lacks a slice and the last was stopped',
+    repeated(['100000', '100010', '100020', '100030']).map((series, i) => {
+      const heights = [
+        [0, 5, 10, 15, 20],
+        [0, 5, 15, 20],
+        [0, 5, 10, 15, 20],
+        [0, 5],
+      ][i]!;
+      return { ...series, slices: heights.length, place: (slice) => ({ centre: [0, 0, heights[slice]!] }) };
+    }),
+    [
+      '1.1#0.0 dyn · фаза 1/3 (нативная): 5, phases 1/3',
+      '1.2#0.0 dyn · фаза 2/3: 4, phases 2/3',
+      '1.3#0.0 dyn · фаза 3/3: 5, phases 3/3',
+      '1.4#0.0 dyn · неоконченная фаза: 2',
+    ],
+  ],
   ['uneven repeats', repeated(['100000', '100100', '100420']), ['1.1#0.0 dyn: 4', '1.2#0.0 dyn: 4', '1.3#0.0 dyn: 4']],
   [
     'a dynamic that was run twice',
@@ -132,14 +150,23 @@ test.each<[string, SeriesDescription, (number | null)[]]>([
 });
 
 test('a dynamic may lack a slice, but not many', async () => {
-  const phases = async (missing: number) => {
-    const tags: SeriesDescription['tags'] = ({ phase, slice }) =>
-      phase === 1 && slice < missing
-        ? { TemporalPositionIdentifier: 1, ImagePositionPatient: [0, 0, 900 + slice] }
-        : {};
-    return (await grouped([{ slices: 10, phases: 2, tags }])).length;
-  };
-  expect([await phases(1), await phases(4)]).toEqual([2, 1]);
+  const phases = async (missing: number) =>
+    (await grouped([{ slices: 10, phases: 3, lacks: ({ phase, slice }) => phase === 1 && slice < missing }])).length;
+  expect([await phases(1), await phases(4)]).toEqual([3, 1]);
+});
+
+test.each<[string, SeriesDescription['tags']]>([
+  ['their numbers', {}],
+  ['their acquisitions', ({ phase }) => ({ TemporalPositionIdentifier: null, AcquisitionNumber: phase + 1 })],
+  ['their times', { TemporalPositionIdentifier: null }],
+])('the phases of a stopped dynamic are told by %s', async (_, tags) => {
+  const lacks: SeriesDescription['lacks'] = ({ phase, slice }) => phase === 3 && slice > 2;
+  const records = await grouped([{ description: 'dyn', slices: 10, phases: 4, lacks, tags }]);
+  expect(told(records)).toEqual([
+    ...[1, 2, 3].map((n) => `1.1#0.${n - 1} dyn · фаза ${n}/3${n === 1 ? ' (нативная)' : ''}: 10, phases ${n}/3`),
+    '1.1#0.3 dyn · неоконченная фаза: 3',
+  ]);
+  expect(records[0]!.phases!.unfinished).toBe(records[3]);
 });
 
 /** As the program writes its subtractions. */

@@ -2,7 +2,7 @@
 import { normalOf } from '../../base/geometry/imagePlane.ts';
 import { dominant } from '../../base/geometry/planes.ts';
 import type { ImageRecord } from '../../base/records/images.ts';
-import type { SeriesRecord } from '../../base/records/series.ts';
+import type { PhaseList, SeriesRecord } from '../../base/records/series.ts';
 import { philipsQuantComponent } from '../header/quantityMaps.ts';
 import { isComputedB } from './computedBValues.ts';
 import { ctBlocks } from './ctBlocks.ts';
@@ -96,8 +96,10 @@ function link(records: SeriesRecord[], parts: StackPart[]): void {
       Object.assign(record, { echoGroup: records, echoTime: record.images[0]!.echoTime, linkedEchoes });
     }
   } else if (kind === 'phase') {
-    const subtraction = records[0]!.images[0]!.imageType.includes('SUBTRACT');
-    linkPhases(records, phaseTimes(records, subtraction), subtraction);
+    const phases: PhaseList = records.filter((_, i) => parts[i]!.kind === 'phase');
+    const subtraction = phases[0]!.images[0]!.imageType.includes('SUBTRACT');
+    linkPhases(phases, phaseTimes(phases, subtraction), subtraction);
+    if (phases.length < records.length) phases.unfinished = records.at(-1)!;
   }
 }
 

@@ -3,9 +3,10 @@ import { normalOf } from '../../base/geometry/imagePlane.ts';
 import { dot } from '../../base/geometry/vectors.ts';
 import type { ImageRecord } from '../../base/records/images.ts';
 import { decimals } from '../../kit/wording/numbers.ts';
-import { phaseLabel } from './labels.ts';
+import { phaseLabel, UNFINISHED } from './labels.ts';
 import { areDistinct, groupBy } from './lists.ts';
 import { byInstance } from './order.ts';
+import { LEAST_SHARE, wasStopped } from './phases.ts';
 
 /** One stack of a plane. */
 export interface StackPart {
@@ -14,16 +15,13 @@ export interface StackPart {
   label?: string;
 }
 
-/** A phase with fewer images than this share of the largest one is no phase. */
-const LEAST_SHARE = 0.8;
-
 /** Every position was taken equally often: each part gets one image of each position. */
 export function splitByRepeats(images: ImageRecord[]): StackPart[] {
   const normal = images[0] && normalOf(images[0]);
   if (!normal || images.some((image) => !image.position)) return [{ images, kind: 'single' }];
   const places = [...groupBy(images, (image) => Math.round(dot(image.position!, normal) * 10)).values()];
   const repeats = places[0]!.length;
-  if (repeats < 2 || places.some((place) => place.length !== repeats)) return byTime(images);
+  if (repeats < 2 || places.some((place) => place.length !== repeats)) return byTime(images, places);
 
   for (const place of places) place.sort(byContrast);
   const firsts = places[0]!;
@@ -101,17 +99,33 @@ function directionLabels(firsts: ImageRecord[]): string[] | undefined {
   return firsts.map((image) => labels.get(image)!);
 }
 
-/** For a dynamic series that lacks a slice here and there. */
-function byTime(images: ImageRecord[]): StackPart[] {
-  const phases = [...groupBy(images, (image) => image.temporalPosition)]
-    .sort(([a = 0], [b = 0]) => a - b)
-    .map(([, phase]) => phase);
-  const largest = Math.max(...phases.map((phase) => phase.length));
-  const whole =
-    phases.length < 2 ||
-    images.some((image) => image.temporalPosition === undefined) ||
-    phases.some((phase) => phase.length < 2 || phase.length < LEAST_SHARE * largest);
-  if (whole) return [{ images, kind: 'single' }];
-  const labels = phaseLabels(phases.length, images[0]!);
-  return phases.map((phase, j) => ({ images: phase, kind: 'phase', label: labels[j]! }));
+/** What the makers number the phases by, the surest first. */
+const PHASE_NUMBERS = ['temporalPosition', 'acquisitionNumber', 'acquisitionTime'] as const;
+
+/** For a dynamic series that lacks a slice here and there, or was stopped in its last phase. */
+function byTime(images: ImageRecord[], places: ImageRecord[][]): StackPart[] {
+  for (const field of PHASE_NUMBERS) {
+    if (images.some((image) => image[field] === undefined)) continue;
+    const phases = [...groupBy(images, (image) => image[field]!)].sort(([a], [b]) => a - b).map(([, phase]) => phase);
+    if (phases.length < 2) continue;
+    if (field !== 'temporalPosition' && !repeatPlaces(phases, places)) continue;
+    const stopped = wasStopped(phases.map(({ length }) => length)) ? phases.pop() : undefined;
+    const largest = Math.max(...phases.map((phase) => phase.length));
+    if (phases.some((phase) => phase.length < 2 || phase.length < LEAST_SHARE * largest)) break;
+    const labels = phaseLabels(phases.length, images[0]!);
+    const parts = phases.map((phase, j): StackPart => ({ images: phase, kind: 'phase', label: labels[j]! }));
+    return stopped ? [...parts, { images: stopped, kind: 'part', label: UNFINISHED }] : parts;
+  }
+  return [{ images, kind: 'single' }];
+}
+
+/** Other numbers also count blocks, b-values and echoes: only one image of each place again and again is a dynamic. */
+function repeatPlaces(phases: ImageRecord[][], places: ImageRecord[][]): boolean {
+  const { bValue, echoTime } = phases[0]![0]!;
+  const phaseOf = new Map(phases.flatMap((phase) => phase.map((image) => [image, phase] as const)));
+  return (
+    phases.flat().every((image) => image.bValue === bValue && image.echoTime === echoTime) &&
+    places.every(({ length }) => length > 1 && length >= LEAST_SHARE * (phases.length - 1)) &&
+    places.every((place) => new Set(place.map((image) => phaseOf.get(image))).size === place.length)
+  );
 }

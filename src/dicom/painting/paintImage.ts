@@ -72,7 +72,7 @@ interface Colouring {
   lo: number;
   ww: number;
   tone: ((value: number) => number) | undefined;
-  /** Some images hold 0 or no number at all where nothing could be computed. */
+  /** Some maps hold 0 or no number at all where nothing could be computed. */
   zeroIsBlank: boolean;
   blankable: boolean;
 }
@@ -114,12 +114,14 @@ function paintGreys(
   table: ColourTable,
   preset: string,
 ): void {
-  const { pixels: values = NO_VALUES, perf, dixon, isAdc, isEadc } = image;
+  const { pixels: values = NO_VALUES, perf, dixon, isAdc, isEadc, skipZero } = image;
   const { ww, wc } = view;
   const lo = wc - ww / 2;
   const inverted = isInverted(image, view);
-  const zeroIsBlank = !!(perf || dixon);
-  const blankable = !!(zeroIsBlank || isAdc || isEadc);
+  // A delay or a fat fraction of 0 is a value.
+  const zeroIsBlank = !!perf && skipZero !== false;
+  const blankable = !!(perf || dixon || isAdc || isEadc);
+  const validMask = perf ? image.validMask : undefined;
   const colours = packedColours(table, inverted);
   const colouring = { colours, lo, ww, tone: xrayTone(image, preset), zeroIsBlank, blankable };
 
@@ -130,7 +132,7 @@ function paintGreys(
     for (let i = 0; i < count; i++) out[i] = found[values[i]! - LOWEST_SHORT]!;
   } else if (values instanceof Float32Array && !blankable && !colouring.tone)
     paintLinear(out, values, count, colouring);
-  else for (let i = 0; i < count; i++) out[i] = colourOf(values[i]!, colouring);
+  else for (let i = 0; i < count; i++) out[i] = validMask?.[i] === 0 ? BLACK : colourOf(values[i]!, colouring);
   out.fill(0, count);
 }
 

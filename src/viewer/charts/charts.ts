@@ -98,6 +98,9 @@ export const Charts = {
   get wanted(): ChartMode | null {
     return chart.wanted;
   },
+  get shown(): boolean {
+    return isShown();
+  },
   get showsCurves(): boolean {
     return isShown() && chart.mode === 'tic';
   },

@@ -19,8 +19,14 @@ import { sectionsHere } from './spatial/sections.ts';
 
 const isSelected = (one: Measurement) => app.selected === one || app.multi.has(one);
 
-/** Below the perfusion curves stand the values of each region on all maps; rows would only cover the image. */
-const regionsAreInTable = ({ series }: Viewport) => !!use('Charts')?.showsCurves && perfusionMapsOf(series).length > 0;
+/**
+ * Below the perfusion curves, and in the results of a Dixon Q window, stand the values of each region; rows would only
+ * cover the image.
+ */
+export function regionsAreInTable({ series }: Viewport): boolean {
+  const charts = use('Charts');
+  return app.tool === 'liver' ? !!charts?.shown : !!charts?.showsCurves && perfusionMapsOf(series).length > 0;
+}
 
 export const drawMeasures: Layer = (viewport, context, image, transform) => {
   const bottom = app.mlabels === 'bottom';

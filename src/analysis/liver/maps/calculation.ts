@@ -16,7 +16,7 @@ import { saveMaps } from '../../derivedMaps/saveMaps.ts';
 import type { SliceMaps } from '../core/dixonFit.ts';
 import { fatSuppressed } from '../core/physics.ts';
 import { manualPair, pairSeries } from '../series/pairs.ts';
-import { byEchoTime, isMultiEcho } from '../series/sources.ts';
+import { echoesOf, isMultiEcho, isSeries } from '../series/sources.ts';
 import { BUSY_TEXT, calculation } from '../state.ts';
 import { showMaps } from '../window/layouts.ts';
 import { fitters } from './fitters.ts';
@@ -90,8 +90,10 @@ async function fitRows(source: SeriesRecord, rows: ImageRecord[][], fatFree: boo
 
 async function buildMulti(series: SeriesRecord): Promise<Outcome> {
   if (!isMultiEcho(series)) return { refusal: 'Для Dixon Q нужно не меньше 6 эхо градиентного эха' };
-  const echoes = byEchoTime(series.echoGroup!);
-  const source = echoes[0]!;
+  const echoes = echoesOf(series)!;
+  const [first] = echoes;
+  // One slice with all its echoes is a single series.
+  const source = first && isSeries(first) ? first : series;
   if (source.dixonMaps) return { source };
   const fatFree = fatSuppressed(source.images[0]!);
   const keys: (keyof SliceMaps)[] = fatFree ? ['r2', 't2'] : ['water', 'fat', 'pdff', 'r2', 't2'];
@@ -106,7 +108,7 @@ async function buildMulti(series: SeriesRecord): Promise<Outcome> {
   if (!studyOf(source)) return {};
   const count = maps[0]![1].length;
   if (!count) return { refusal: NO_MAPS };
-  addMaps(source, echoes, maps);
+  addMaps(source, series.echoGroup ?? [series], maps);
   showStatus(`Dixon Q: карты рассчитаны · ${count} / ${rows.length}`);
   return { source };
 }

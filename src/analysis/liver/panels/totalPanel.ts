@@ -12,7 +12,7 @@ import { drawAll } from '../../../viewer/display/redraw.ts';
 import type { Viewport } from '../../../viewer/display/viewport.ts';
 import { runReported } from '../../../viewer/launcher/programs.ts';
 import { measuresChanged } from '../../../viewer/measurements/changed.ts';
-import { measureList, measureSlice } from '../../../viewer/measurements/lists/viewportLists.ts';
+import { measureList, measureNum, measureSlice } from '../../../viewer/measurements/lists/viewportLists.ts';
 import { removeMeasureObjects } from '../../../viewer/measurements/remove.ts';
 import { clearCurveColours } from '../../../viewer/measurements/shapes/curveColours.ts';
 import { regionStats } from '../../../viewer/measurements/shapes/regions/regionStats.ts';
@@ -175,7 +175,8 @@ export async function totalPanel(viewport: Viewport, source: SeriesRecord): Prom
   const acquisition = { kind, field: fieldOf(first), teIp: teOf(first), teOp: teOf(source.dixonPartner?.images[0]) };
   const total = liverTotal(rows, acquisition, typed);
   const hint = message(stepHint(total), 'liver-hint');
-  const numberOf = (row: Row) => rows.filter(({ spleen }) => spleen === row.spleen).indexOf(row) + 1;
+  // As on the image, whatever organ the others outline.
+  const numberOf = ({ region }: Row) => measureNum(viewport, region);
   return {
     ...result(
       stepBar(total),

@@ -85,7 +85,7 @@ export function echoSource(series: SeriesRecord): Echo[] | null {
 
 export const usable = (series: SeriesRecord): boolean => mapSource(series) || !!echoSource(series);
 
-export const isMultiEcho = ({ echoGroup }: SeriesRecord): boolean => (echoGroup?.length ?? 0) >= MIN_ECHOES;
+export const isMultiEcho = (series: SeriesRecord): boolean => (echoesOf(series)?.length ?? 0) >= MIN_ECHOES;
 
 /** Linked echoes are listed once: by `selected` if it is one of them, else by the first. */
 export function liverSources(study: Pick<StudyRecord, 'series'>, selected?: SeriesRecord): SeriesRecord[] {

@@ -4,7 +4,7 @@ import { app } from '../../../viewer/display/app.ts';
 import { fatSuppressed } from '../core/physics.ts';
 import { build, buildDual } from '../maps/calculation.ts';
 import { linkedDual, onlyComparable, pairSeries } from '../series/pairs.ts';
-import { isMultiEcho, isQuantitative, liverSources } from '../series/sources.ts';
+import { echoesOf, isMultiEcho, isQuantitative, liverSources } from '../series/sources.ts';
 import { selectLiverSource, showMaps } from './layouts.ts';
 
 export const METHOD_NAMES = { dual: 'Два эхо', multi: 'Многоэховая', scanner: 'Карты томографа' } as const;
@@ -22,9 +22,10 @@ export interface Method {
 export type Methods = Partial<Record<MethodKind, Method>>;
 
 function multiMethod(series: SeriesRecord): Method {
-  const covers = series.echoGroup!;
+  const covers = series.echoGroup ?? [series];
+  const count = echoesOf(series)!.length;
   const fs = fatSuppressed(series.images[0]!);
-  const sub = fs ? `№${series.number} · ${covers.length} эхо · только R2*` : `№${series.number} · ${covers.length} эхо`;
+  const sub = fs ? `№${series.number} · ${count} эхо · только R2*` : `№${series.number} · ${count} эхо`;
   return { sub, covers, fs, run: () => build(series) };
 }
 
@@ -63,11 +64,10 @@ export function liverModes(study: StudyRecord, selected: SeriesRecord): Methods 
   };
 }
 
-/** The method that starts by itself when the window opens on a series. */
+/** The method that starts by itself when the window opens on a series: never that of another one. */
 export function firstMethod({ multi, dual }: Methods, series: SeriesRecord): Method | undefined {
   if (onlyComparable(series)) return undefined;
-  const own = [multi, dual].find((method) => method?.covers.includes(series));
-  return own ?? (multi && !multi.fs ? multi : (dual ?? multi));
+  return [multi, dual].find((method) => method?.covers.includes(series));
 }
 
 export function methodShown(series: SeriesRecord): MethodKind | undefined {

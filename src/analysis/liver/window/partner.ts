@@ -7,7 +7,7 @@ import { app } from '../../../viewer/display/app.ts';
 import { viewerEvents } from '../../../viewer/display/events.ts';
 import { type Layer, setLayer } from '../../../viewer/display/frame/layers.ts';
 import type { Viewport } from '../../../viewer/display/viewport.ts';
-import { drawMeasures } from '../../../viewer/measurements/drawMeasures.ts';
+import { drawMeasures, regionsAreInTable } from '../../../viewer/measurements/drawMeasures.ts';
 import { measureNum } from '../../../viewer/measurements/lists/viewportLists.ts';
 import { showRows } from '../../../viewer/measurements/rows.ts';
 import { drawMark } from '../../../viewer/measurements/shapes/drawing/drawMark.ts';
@@ -73,7 +73,7 @@ const drawBorrowed: Layer = (viewport, context, image, transform) => {
     drawMark(context, transform, image, mark, false, { badge: bottom ? number : 0 });
     return { number, mark, text: labelText(image, mark), selected: false };
   });
-  showRows(viewport, bottom ? rows : []);
+  showRows(viewport, bottom && !regionsAreInTable(viewport) ? rows : []);
 };
 
 export function startPartner(): void {

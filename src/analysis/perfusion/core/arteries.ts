@@ -1,4 +1,5 @@
 /** The arterial input: arteries near a click or anywhere in the brain, and their mean curve. */
+import { clamp } from '../../../base/numbers.ts';
 import { timeSlicer } from '../../../base/yielding.ts';
 import { findBrain, maskedPixels, type PixelTable, pixelTable } from './brain.ts';
 import { highestAt, meanOfCurves } from './curves.ts';
@@ -51,6 +52,8 @@ const ABOVE_NOISE = 6;
 /** Phases by which it may peak before the bolus reaches the brain. */
 const EARLIEST_LEAD = 4;
 const FEWEST_CANDIDATES = 3;
+/** Phases between the first and the last artery. A large sinus may be most of the candidates. */
+const ARTERIES_WITHIN = 2;
 /** Pixels within which candidates are one vessel. */
 const VESSEL_REACH = 8;
 
@@ -91,8 +94,10 @@ function scoreOf(curve: ArrayLike<number>, peak: number, skip: number): number {
 }
 
 /** Those that peak no later than this share of all, the best first. Veins peak late. */
-function earlyOnes(candidates: Candidate[], share: number): Candidate[] {
-  const latest = candidates.map(({ peakAt }) => peakAt).sort((a, b) => a - b)[Math.floor(candidates.length * share)]!;
+function earlyOnes(candidates: Candidate[], share: number, spread = Number.POSITIVE_INFINITY): Candidate[] {
+  const peaks = candidates.map(({ peakAt }) => peakAt).sort((a, b) => a - b);
+  const first = peaks[Math.min(FEWEST_CANDIDATES, peaks.length) - 1]!;
+  const latest = Math.min(peaks[Math.floor(peaks.length * share)]!, first + spread);
   return candidates.filter(({ peakAt }) => peakAt <= latest).sort((a, b) => b.score - a.score);
 }
 
@@ -133,10 +138,16 @@ export async function findArtery(
   return best ? arteryOf(search, best) : null;
 }
 
-function baselineNoise(curve: Float64Array, { skip, baseEnd }: BolusTiming): number {
+/** The first phase in which an artery may peak. */
+const searchFrom = ({ skip, arrival }: BolusTiming): number => Math.max(skip, arrival - EARLIEST_LEAD);
+
+/** Ends before an artery may rise: its own bolus is no noise. */
+function baselineNoise(curve: Float64Array, tm: BolusTiming): number {
+  const { skip, baseEnd } = tm;
+  const end = clamp(searchFrom(tm) - 1, Math.min(skip + 1, baseEnd), baseEnd);
   let squares = 0;
-  for (let i = skip; i <= baseEnd; i++) squares += curve[i]! ** 2;
-  return Math.sqrt(squares / (baseEnd - skip + 1));
+  for (let i = skip; i <= end; i++) squares += curve[i]! ** 2;
+  return Math.sqrt(squares / (end - skip + 1));
 }
 
 function candidatesOn({ pixels, mask, tm, te }: Search, k: number): Candidate[] {
@@ -146,7 +157,7 @@ function candidatesOn({ pixels, mask, tm, te }: Search, k: number): Candidate[] 
   const found: Candidate[] = [];
   for (const i of maskedPixels(mask[k]!)) {
     if (!concentration(row, i, tm, te, curve)) continue;
-    const peakAt = highestAt(curve, Math.max(tm.skip, tm.arrival - EARLIEST_LEAD), tm.peak);
+    const peakAt = highestAt(curve, searchFrom(tm), tm.peak);
     const peak = curve[peakAt]!;
     if (peak < ABOVE_BRAIN * brainPeak || peak < ABOVE_NOISE * baselineNoise(curve, tm)) continue;
     found.push({ k, x: i % pixels.cols, y: Math.floor(i / pixels.cols), peakAt, score: scoreOf(curve, peak, tm.skip) });
@@ -165,7 +176,7 @@ export async function findArteryAuto(phases: Phases, settings: PerfusionSettings
   }
   if (candidates.length < FEWEST_CANDIDATES) return null;
   const seeds: Candidate[] = [];
-  for (const one of earlyOnes(candidates, 1 / 4)) {
+  for (const one of earlyOnes(candidates, 1 / 4, ARTERIES_WITHIN)) {
     const sameVessel = ({ k, x, y }: Candidate) => k === one.k && Math.hypot(x - one.x, y - one.y) <= VESSEL_REACH;
     if (!seeds.some(sameVessel) && seeds.push(one) === MAX_ARTERIES) break;
   }

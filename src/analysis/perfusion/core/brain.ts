@@ -1,7 +1,6 @@
 /** Which pixels are brain, and the mean signal of these in each phase. */
 import { timeSlicer } from '../../../base/yielding.ts';
 import { percentiles } from '../../../dicom/painting/percentiles.ts';
-import { smooth3 } from './curves.ts';
 import type { DscSliceTable } from './sliceTable.ts';
 
 export type Pixels = Int16Array | Float32Array;
@@ -115,7 +114,6 @@ function sumAt(values: Pixels, pixels: readonly number[]): [sum: number, count: 
   return [sum, count];
 }
 
-/** Smoothed over three phases. */
 export async function meanCurve(pixels: PixelTable, mask: readonly Uint8Array[]): Promise<number[]> {
   const sums: number[] = [];
   const counts: number[] = [];
@@ -129,10 +127,11 @@ export async function meanCurve(pixels: PixelTable, mask: readonly Uint8Array[])
     }
     await breathe();
   }
-  return smooth3(sums.map((sum, phase) => sum / Math.max(1, counts[phase]!)));
+  return sums.map((sum, phase) => sum / Math.max(1, counts[phase]!));
 }
 
 export interface Brain extends BrainMask {
+  /** The mean signal of each phase, as it was measured. */
   curve: number[];
 }
 

@@ -7,7 +7,7 @@ import { gammaFit, reconvolve } from './fits.ts';
 import { computeSteps, mapWindow, type PerfusionResult } from './maps.ts';
 import { motionText } from './motionText.ts';
 import { DEFAULTS, type MapId, settingsFrom, storedText } from './settings.ts';
-import { rows, times } from './sliceTable.ts';
+import { gapsOf, rows, times } from './sliceTable.ts';
 import { hasBolus, timing } from './timing.ts';
 
 const TE = 0.03;
@@ -126,6 +126,29 @@ test('with noise and a known residue, flows come out in their order and delays w
   expect(mean('tmax', 3)).toBeLessThan(0);
 });
 
+test.each([
+  ['no', []],
+  ['one', [1.3]],
+  ['three', [1.5, 1.25, 1.1]],
+])('%s bright first phases: the arteries stay in the artery, and delays keep their seconds', async (_, bright) => {
+  const [artery, vein, early, late] = [12, 16, 13, 17].map((start) =>
+    count(40, (phase) => gamma((phase - start) * STEP)),
+  ) as [number[], number[], number[], number[]];
+  const courseAt = (x: number, y: number) => {
+    if (y > 28) return vein;
+    if (x < 3 && y < 3) return artery;
+    return (x < 16 ? early : late).map((value) => value / 8);
+  };
+  const brain = series((x, y, phase) => signalOf(courseAt(x, y)[phase]!) * (bright[phase] ?? 1), 32);
+  const aif = (await findArteryAuto(brain, DEFAULTS))!;
+  expect(aif.pts.every(([x, y]) => x < 3 && y < 3)).toBe(true);
+  for (const leak of [false, true]) {
+    const result = await computeSteps(brain, { ...DEFAULTS, aif, leak });
+    const [near, far] = [at(result, [8, 16], 'tmax')[0]!, at(result, [24, 16], 'tmax')[0]!];
+    expect([near, far]).toEqual([1.5, 7.5]);
+  }
+});
+
 test('the leakage correction gives a leaking tumour its volume back, and is not claimed without a fit', async () => {
   const pass = count(40, (phase) => gamma((phase - 12) * STEP) / 8);
   const leaked = (phase: number) => 0.05 * STEP * pass.slice(0, phase + 1).reduce((a, b) => a + b);
@@ -184,6 +207,15 @@ test('an incomplete slice is left out, missing times are guessed, and an unread 
   expect(times(brain).guessed).toBe(1.5);
   brain[9]!.images[0]!.pixels = undefined;
   await expect(computeSteps(brain, DEFAULTS)).rejects.toThrow('Не удалось прочитать снимки');
+});
+
+test('a scan that was stopped in its last phase loses that phase and no slice', () => {
+  const brain = series(() => 1000, 2, 3);
+  brain.at(-1)!.images.pop();
+  brain[4]!.images.shift();
+  expect(rows(brain).map((row) => row.length)).toEqual([39, 39]);
+  expect(times(brain)).toHaveLength(39);
+  expect(gapsOf(brain)).toEqual({ slices: [2, 3], stopped: true });
 });
 
 test('the fits find a gamma variate and a convolution again', () => {

@@ -74,7 +74,7 @@ export function troughAt(row: readonly Pixels[], pixel: number, skip: number): n
   let trough = skip;
   let least = Number.POSITIVE_INFINITY;
   for (let phase = skip; phase < row.length; phase++) {
-    const signal = smoothedSignal(row, pixel, phase);
+    const signal = smoothedSignal(row, pixel, phase, skip);
     if (!(signal < least)) continue;
     trough = phase;
     least = signal;

@@ -2,9 +2,9 @@
 import { normalOf } from '../../../base/geometry/imagePlane.ts';
 import { dot } from '../../../base/geometry/vectors.ts';
 import type { ImageRecord } from '../../../base/records/images.ts';
-import type { SeriesRecord } from '../../../base/records/series.ts';
+import type { PhaseList, SeriesRecord } from '../../../base/records/series.ts';
 
-export type Phases = readonly Pick<SeriesRecord, 'images' | 'phaseTime'>[];
+export type Phases = readonly Pick<SeriesRecord, 'images' | 'phaseTime'>[] & Pick<PhaseList, 'unfinished'>;
 /** For each slice its image of every phase. The first of them stands for the slice. */
 export type DscSliceTable = ImageRecord[][];
 
@@ -20,8 +20,16 @@ function nearest(levels: readonly number[], level: number): number {
   return best;
 }
 
+/** As the fullest phase has them. */
+const slicesTaken = (phases: Phases): number => Math.max(0, ...phases.map(({ images }) => images.length));
+
+/** Without the last phase if the scan was stopped in it: each of its missing slices would be missing in the maps. */
+export const wholePhases = (phases: Phases): Phases =>
+  (phases.at(-1)?.images.length ?? 0) < slicesTaken(phases) ? phases.slice(0, -1) : phases;
+
 /** A slice that one of the phases lacks is left out. */
-export function rows(phases: Phases): DscSliceTable {
+export function rows(all: Phases): DscSliceTable {
+  const phases = wholePhases(all);
   const slices = phases[0]?.images ?? [];
   const normal = slices[0]?.position && normalOf(slices[0]);
   const place = ({ position, instanceNumber }: ImageRecord) =>
@@ -38,6 +46,19 @@ export function rows(phases: Phases): DscSliceTable {
     .filter((row) => row.length === phases.length);
 }
 
+/** What the maps lack because images are missing. */
+export interface Gaps {
+  /** Slices with maps, and as many as were taken. */
+  slices: [used: number, taken: number];
+  /** The scan was stopped in its last phase. */
+  stopped: boolean;
+}
+
+export const gapsOf = (phases: Phases): Gaps => ({
+  slices: [rows(phases).length, slicesTaken(phases)],
+  stopped: !!phases.unfinished || wholePhases(phases).length < phases.length,
+});
+
 /** Compares a shown image, be it a phase or a map, with the table. */
 export function levelOf(image: ImageRecord): number {
   const normal = normalOf(image);
@@ -53,7 +74,8 @@ export function rowOf(table: DscSliceTable, image: ImageRecord | null | undefine
 /** Seconds from the first phase. `guessed` is the step that was assumed where the files tell no times. */
 export type PhaseTimes = number[] & { guessed?: number };
 
-export function times(phases: Phases): PhaseTimes {
+export function times(all: Phases): PhaseTimes {
+  const phases = wholePhases(all);
   const told = phases.map(({ phaseTime }) => phaseTime ?? Number.NaN);
   if (told.every(Number.isFinite) && new Set(told).size === told.length) return told.map((time) => time - told[0]!);
   const guessed = (phases[0]?.images[0]?.repetitionTime ?? 0) / 1000 || 1;

@@ -2,7 +2,7 @@
 import { clamp } from '../../../base/numbers.ts';
 import { upperMedian } from '../../../dicom/grouping/lists.ts';
 import type { Pixels } from './brain.ts';
-import { lowestAt, meanOf } from './curves.ts';
+import { lowestAt, meanOf, smooth3 } from './curves.ts';
 import type { PerfusionSettings } from './settings.ts';
 
 /** Phase indices. The baseline is `skip` to `baseEnd`, the first pass `arrival` to `end`, all four included. */
@@ -13,7 +13,7 @@ export interface BolusTiming {
   /** The lowest mean signal. */
   peak: number;
   end: number;
-  /** The mean brain curve, and its level before the bolus. */
+  /** The mean brain curve, smoothed from `skip` on, and its level before the bolus. */
   curve: readonly number[];
   b0: number;
   /** The doctor set no end, so each pixel may have a later one. */
@@ -24,12 +24,32 @@ export interface BolusTiming {
 const QUIET_PHASES = 5;
 const SHORTEST_DECAY = 4;
 
+/** The first phase is always left out; with a low flip angle the next ones may be too bright as well. */
+const MOST_UNSTEADY = 5;
+/** Phases in a row that differ by no more than this share are steady. */
+const STEADY_PHASES = 3;
+const STEADY_WITHIN = 0.02;
+
+/** The first phase of the steady state. A bolus that comes at once is none: the signal returns from it. */
+function steadyFrom(curve: readonly number[]): number {
+  const usual = upperMedian([...curve]);
+  for (let first = 1; first <= MOST_UNSTEADY; first++) {
+    const run = curve.slice(first, first + STEADY_PHASES);
+    const least = Math.min(...run);
+    if (Math.max(...run) - least <= STEADY_WITHIN * usual && least >= (1 - STEADY_WITHIN) * usual) return first;
+  }
+  return 1;
+}
+
+/** `measured` is the mean brain curve as it was measured. */
 export function timing(
-  curve: readonly number[],
+  measured: readonly number[],
   settings: Pick<PerfusionSettings, 'baseFrom' | 'baseTo' | 'end'>,
 ): BolusTiming {
-  const last = curve.length - 1;
-  const skip = clamp(settings.baseFrom ?? 1, 0, last - 2);
+  const last = measured.length - 1;
+  const skip = clamp(settings.baseFrom ?? steadyFrom(measured), 0, last - 2);
+  // The phases before the steady state are brighter, and would spread into the baseline.
+  const curve = [...measured.slice(0, skip), ...smooth3(measured.slice(skip))];
   const quiet = curve.slice(skip, skip + QUIET_PHASES);
   const b0 = meanOf(quiet);
   const noise = Math.sqrt(meanOf(quiet.map((value) => (value - b0) ** 2)));
@@ -50,12 +70,12 @@ export function timing(
  * or drifts slowly.
  */
 const LEAST_FALL = 0.03;
-/** Bright phases before the steady state, as the smoothed curve holds them. */
-const UNSTEADY_PHASES = 3;
+/** Bright phases before the steady state. */
+const UNSTEADY_PHASES = 2;
 
 /** Whether contrast passes at all. Most phases lie outside the bolus, so their median is the level that it falls from. */
 export function hasBolus(curve: readonly number[]): boolean {
-  const steady = curve.slice(UNSTEADY_PHASES);
+  const steady = smooth3(curve.slice(UNSTEADY_PHASES));
   return Math.min(...steady) < (1 - LEAST_FALL) * upperMedian(steady);
 }
 
@@ -63,13 +83,14 @@ export function hasBolus(curve: readonly number[]): boolean {
 export const deltaR2 = (signal: number, s0: number, te: number): number =>
   signal > 0 && s0 > 0 ? -Math.log(signal / s0) / te : 0;
 
-/** A pixel's signal as the mean of a phase and its two neighbours. */
-export const smoothedSignal = (row: readonly Pixels[], pixel: number, phase: number): number =>
-  (row[Math.max(0, phase - 1)]![pixel]! + row[phase]![pixel]! + row[Math.min(row.length - 1, phase + 1)]![pixel]!) / 3;
+/** A pixel's signal as the mean of a phase and its two neighbours, none of them before `skip`. */
+export const smoothedSignal = (row: readonly Pixels[], pixel: number, phase: number, skip: number): number =>
+  (row[Math.max(skip, phase - 1)]![pixel]! + row[phase]![pixel]! + row[Math.min(row.length - 1, phase + 1)]![pixel]!) /
+  3;
 
 /**
  * Writes a pixel's ΔR2* curve into `out` and gives its baseline signal; 0, with `out` untouched, when it has none.
- * Values below 0 are kept only when `raw` is set.
+ * Values below 0 are kept only when `raw` is set. Phases before `skip` have no contrast, whatever their signal.
  */
 export function concentration(
   row: readonly Pixels[],
@@ -83,8 +104,9 @@ export function concentration(
   for (let phase = skip; phase <= baseEnd; phase++) sum += row[phase]![pixel]!;
   const s0 = sum / (baseEnd - skip + 1);
   if (!(s0 > 0)) return 0;
-  for (let phase = 0; phase < row.length; phase++) {
-    const signal = smoothedSignal(row, pixel, phase);
+  out.fill(0, 0, skip);
+  for (let phase = skip; phase < row.length; phase++) {
+    const signal = smoothedSignal(row, pixel, phase, skip);
     out[phase] = raw || signal < s0 ? deltaR2(signal, s0, te) : 0;
   }
   return s0;

@@ -147,7 +147,7 @@ export async function graph(viewport: Viewport, image: ImageRecord): Promise<Cha
     return {
       spec: tic.spec,
       tic,
-      cursor: group.includes(series) ? group.indexOf(series) : tm.peak,
+      cursor: group.includes(series) ? Math.min(group.indexOf(series), t.length - 1) : tm.peak,
       title: 'Кривая сигнала · перфузия',
       info: [
         ...roiTable(group, k, regions),

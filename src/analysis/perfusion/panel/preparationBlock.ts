@@ -9,7 +9,7 @@ import { Charts } from '../../../viewer/charts/charts.ts';
 import { app } from '../../../viewer/display/app.ts';
 import { runReported } from '../../../viewer/launcher/programs.ts';
 import { button, buttonRow, choice, folding, legend, note, slider } from '../controls.ts';
-import { rowOf, rows, times } from '../core/sliceTable.ts';
+import { rowOf, rows, times, wholePhases } from '../core/sliceTable.ts';
 import { groupOf } from '../group.ts';
 import { build } from '../mapSeries.ts';
 import { type Survey, survey, withTable } from '../signal.ts';
@@ -72,7 +72,7 @@ export class PreparationBlock {
   }
 
   #makeControls() {
-    const phases = this.#group.length;
+    const phases = wholePhases(this.#group).length;
     const set = (name: 'threshold' | 'kernel' | 'vessels') => (value: number) => {
       this.#settings[name] = value;
       this.#changed();
@@ -122,7 +122,7 @@ export class PreparationBlock {
 
   #bindHandles(): void {
     const canvas = this.#curve;
-    const phases = this.#group.length;
+    const phases = wholePhases(this.#group).length;
     const xOf = ({ clientX }: MouseEvent) => clientX - canvas.getBoundingClientRect().left;
     const limitAt = (event: MouseEvent) => {
       if (!this.#found) return undefined;

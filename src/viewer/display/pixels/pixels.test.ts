@@ -62,6 +62,9 @@ test('a map is black where it has no value, whatever the window', () => {
   const pixels = Float32Array.of(0, Number.NaN, 5);
   expect(levels({ pixels, perf: 'mtt' }, { ww: 10, wc: -20, invert: true })).toEqual([0, 0, 0]);
   expect(levels({ pixels, isAdc: true }, { ww: 10, wc: -20 })).toEqual([255, 0, 255]);
+  const delay = { perf: 'tmax', skipZero: false, validMask: Uint8Array.of(1, 0, 1) };
+  expect(levels({ pixels, ...delay }, { ww: 10, wc: -20 })).toEqual([255, 0, 255]);
+  expect(levels({ pixels, dixon: 'pdff' }, { ww: 10, wc: -20 })).toEqual([255, 0, 255]);
 });
 
 test('overlay planes are white and cut at the edges of the image', () => {
