@@ -108,8 +108,13 @@ test('each tool moves its own line, and undo takes it back', async () => {
     ['KeyT', () => drag([[90, 55], [102, 55]]), [0, 1]],
     ['KeyH', () => drag([[70, 50], [190, 111]]), [1, -1]],
   ];
+  const lit = () =>
+    page.$$eval('#vurare [data-tool][aria-pressed="true"]', (lit) => lit.map((tool) => tool.getAttribute('title')));
   for (const [key, gesture, ways] of gestures) {
     await page.keyboard.press(key);
+    // The viewer's own tools are marked anew.
+    await viewer.run(({ commandOf }) => commandOf('pan')!.run());
+    expect(await lit(), 'the tool in hand').toEqual([expect.stringContaining(`(${key.at(-1)})`)]);
     await gesture();
     const [cavity, wall] = await volumes();
     expect([Math.sign(cavity! - 100), Math.sign(wall! - 68)], key).toEqual(ways);

@@ -42,7 +42,7 @@ export function startToolButtons(): void {
       run: (button) => openMenu(button!, measurementMenu(), (tool) => setTool(tool)),
     },
   });
-  for (const button of document.querySelectorAll<HTMLElement>('[data-tool]'))
+  for (const button of document.querySelectorAll<HTMLElement>('#toolbar [data-tool]'))
     takeOtherButtons(button, () => button.dataset.tool!);
   takeOtherButtons(byId('btn-roi'), () => app.lastRoi || 'length');
 }

@@ -85,7 +85,8 @@ function tellMouse(): void {
 
 export function startToolMarks(): void {
   onRefreshUi(() => {
-    for (const button of document.querySelectorAll<HTMLElement>('[data-tool]')) markTool(button);
+    // The programs' windows have tools of their own, which only look alike.
+    for (const button of document.querySelectorAll<HTMLElement>('#toolbar [data-tool]')) markTool(button);
     markMeasureButton();
     tellMouse();
   });
