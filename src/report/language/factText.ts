@@ -16,6 +16,8 @@ const LEVEL_LETTERS: Record<string, string> = {
   th: 't',
 };
 const SPOKEN_LETTER = wordStart(`(${Object.keys(LEVEL_LETTERS).join('|')}|[clst])\\s*(?=\\d)`, 'g');
+/** «с двух сторон», «с одной перегородкой»: a level is said as «це два». */
+const WITH_SOME = wordStart('с\\s+(?=(?:одн(?:ой|им|ого)|двух|двумя|тр[её]х|тремя|четыр[её]х|пяти)(?![а-яё]))', 'gi');
 const MM = wholeWord('mm', 'g');
 const CM = wholeWord('cm', 'g');
 
@@ -37,7 +39,7 @@ export const withShortUnits = (text: string): string =>
 
 /** «На уровне эль четыре пять, 12 на 8 миллиметров» gives «l4-l5, 12 × 8 мм». */
 export const factText = (text: string): string =>
-  withShortUnits(dNum(withDecimalPoints(text.replace(/\r?\n/g, '; '))))
+  withShortUnits(dNum(withDecimalPoints(text.replace(WITH_SOME, 'со ').replace(/\r?\n/g, '; '))))
     .replace(MM, 'мм')
     .replace(CM, 'см')
     .replace(SPOKEN_LETTER, (_, letter) => LEVEL_LETTERS[letter] ?? letter)

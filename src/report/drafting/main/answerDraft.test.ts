@@ -240,6 +240,45 @@ describe('with the model', () => {
     },
   );
 
+  test.each([true, false])('a sentence under another organ is marked; ready text: %s', async (readyText) => {
+    const said = 'Печень не увеличена. Киста правой почки 12 мм. Перегородки в ней тонкие. Выпота нет.';
+    const texts = said.split(/(?<=\.) /);
+    const put = (...titles: string[]) => {
+      const to = titles.map((title) => at(title) + 1);
+      const textOf = (n: number) => texts.filter((_, i) => to[i] === n).join(' ');
+      const p = texts.map((text, i) => ({ h: text, t: text, to: [to[i]] }));
+      const sections = [...new Set(to)].map((n) => ({ n, text: textOf(n) }));
+      return rig(readyText ? { sections } : { p }).ask(requestFor(ABDOMEN, said, readyText));
+    };
+    const fluid = 'Брюшина и свободная жидкость';
+    expect((await put('Печень', 'Почки', 'Почки', fluid)).doubts).toEqual([]);
+    expect((await put('Печень', 'Селезёнка', 'Почки', fluid)).doubts).toMatchObject([
+      { to: at('Селезёнка'), text: texts[1], why: 'раздел' },
+    ]);
+  });
+
+  test.each([
+    [
+      'Печень',
+      'в печени в седьмом сегменте киста двенадцать миллиметров',
+      'В седьмом сегменте печени киста размером 12 мм.',
+    ],
+    ['Жёлчный пузырь', 'в желчном пузыре камушки до пяти миллиметров', 'В жёлчном пузыре конкременты до 5 мм.'],
+    [
+      'Поджелудочная железа',
+      'в хвосте поджелудочной киста два сантиметра',
+      'В хвосте поджелудочной железы киста 2 см.',
+    ],
+    ['Почки', 'кисты почек с двух сторон', 'Кисты обеих почек.'],
+    ['Селезёнка', 'селезенка не увеличена без очаговых', 'Селезёнка не увеличена, без очаговых изменений.'],
+  ])('%s: an editor may write «%s» as «%s»', async (title, heard, text) => {
+    const to = at(title) + 1;
+    for (const reply of [{ sections: [{ n: to, text }] }, { p: [{ h: heard, t: text, to: [to] }] }]) {
+      const { secs, doubts } = await rig(reply).ask(requestFor(ABDOMEN, heard, 'sections' in reply));
+      expect([secs[to - 1], doubts]).toEqual([text, []]);
+    }
+  });
+
   test.each([{}, { p: [{ h: 'чужие слова', t: 'Опухоль.', to: [4] }] }, { unclear: ['киста'] }, { phrases: [] }])(
     'the answer %j gives the local draft on every way',
     async (reply) => {

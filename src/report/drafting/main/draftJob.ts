@@ -20,6 +20,7 @@ import { checkDraft } from '../templateFit/checkDraft.ts';
 import { draftMessages } from '../templateFit/draftMessages.ts';
 import { stdFor } from '../templateFit/stdFor.ts';
 import { draftWarn } from '../warnings/draftWarn.ts';
+import { misplaced } from '../warnings/misplaced.ts';
 import type { Dictation } from './dictation.ts';
 import type { CheckedRequest } from './readRequest.ts';
 
@@ -134,7 +135,8 @@ export function createDraftJob(
       if (way === 'phrases') return assembled(raw);
       const draft = way === 'pieces' ? checkPieces(raw, subject, ext, kb) : checkDraft(raw, sections, said, ext);
       if (!draft || Object.keys(draft.secs).length === 0) return assembled(null);
-      return { ext, ...draft, ...dictation.conflicts, removed: dictation.removed, checked: way === 'pieces' };
+      const doubts = [...(draft.doubts ?? []), ...misplaced(sections, draft.secs, planned, knownOf(kb))];
+      return { ext, ...draft, doubts, ...dictation.conflicts, removed: dictation.removed, checked: way === 'pieces' };
     },
   };
 }

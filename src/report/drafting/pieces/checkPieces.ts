@@ -8,6 +8,7 @@ import type {
   SectionTexts,
 } from '../../../base/records/drafts.ts';
 import type { KnowledgeBase } from '../../../base/records/knowledgeBase.ts';
+import { asWritten } from '../../language/asWritten.ts';
 import { FIX, takesBack } from '../../language/corrections.ts';
 import { segmentLevel } from '../../language/segments.ts';
 import { draftSpeech } from '../../language/spokenOrders.ts';
@@ -112,7 +113,7 @@ export function checkPieces(
               ? [{ text, maybe: '', why: 'смысл' }]
               : []),
             ...(strayed ? [{ text, maybe: '', why: 'раздел' }] : []),
-            ...marksOf(anchored, text, verdict, answer!.doubt, evidence),
+            ...marksOf({ ...anchored, heard: asWritten(heard, mended) }, text, verdict, answer!.doubt, evidence),
           ];
     for (const to of chosen) write(to, text, heard, marks);
   }

@@ -49,12 +49,12 @@ export function isTemplateWord(word: string): boolean {
   return shippedWords.has(stem(word));
 }
 
-/** Whether two words are different words of the shipped templates, so that neither is the other misheard. */
-export function areDifferentTerms(a: string, b: string): boolean {
-  const [one, other] = [stem(a), stem(b)];
+/** Whether another word was written for one that is no misheard word, as it stands in the shipped templates. */
+export function isOtherTerm(heard: string, written: string): boolean {
+  const [one, other] = [stem(heard), stem(written)];
   const common = [...one].findIndex((letter, i) => letter !== other[i]);
   const isOneRoot = common < 0 || common >= Math.max(4, 0.6 * Math.min(one.length, other.length));
-  return !isOneRoot && isTemplateWord(a) && isTemplateWord(b);
+  return !isOneRoot && isTemplateWord(heard);
 }
 
 export function dictionaryOf(kb: KnowledgeBase, group: string): Dictionary {

@@ -8,6 +8,7 @@ import { ORDINAL_STEMS, ordinalOf } from '../../language/numbers.ts';
 import { keepsOldAnswer } from '../../language/opposites.ts';
 import { far, stem, withSignsInWords } from './words.ts';
 
+const BOTH_SIDES = wholeWord('со? (?:двух|обеих) сторон', 'g');
 const NETU = wholeWord('нету', 'g');
 const GLUED_NOT = wordStart(
   'не(?=измен|увелич|смещ|расшир|сужен|утолщ|деформир|наруш|поврежд|комприм|сдавл|выявл|определ)',
@@ -28,6 +29,7 @@ export const norm = (text: string): string =>
     .replace(/(?<=\d[\s,-]*)и(?=[цслтcl] ?\d)/g, ' ')
     .replaceAll('лимфоузл', 'лимфатические узл')
     .replace(/(?<=[а-я])-(?=[а-я])/g, ' ')
+    .replace(BOTH_SIDES, 'двусторонне')
     .replace(NETU, 'нет')
     .replace(GLUED_NOT, 'не ')
     .replace(ROMAN_NUMERAL, (numeral) => String(ROMAN.indexOf(numeral) + 1))

@@ -1,6 +1,7 @@
 // no-i18n-file: spoken Russian, and the labels of doubts
 /** Decides whether the model's text of a piece may stand in place of the doctor's words. */
-import { escapePattern, wholeWord } from '../../../base/wordEdges.ts';
+import { escapePattern, low, wholeWord } from '../../../base/wordEdges.ts';
+import { asWritten } from '../../language/asWritten.ts';
 import { FIX, isReversed } from '../../language/corrections.ts';
 import { dWords, sameLists } from '../../language/forms.ts';
 import { changedSense } from '../../language/opposites.ts';
@@ -114,7 +115,8 @@ export function judgePiece(
   severalNamed: boolean,
   evidence: Evidence,
 ): Verdict {
-  const { piece, heard, mended } = anchored;
+  const { piece, mended } = anchored;
+  const heard = asWritten(anchored.heard, mended);
   const { dictionary } = evidence;
   const { maybe } = piece;
   const meant =
@@ -130,14 +132,24 @@ export function judgePiece(
   const risks = new Set(confirmed ? [] : changed(meant, compared));
   if (severalNamed) risks.delete('уровень');
   const fromElsewhere = explainedValues(risks, facts(heard), facts(mended), evidence.alt?.facts);
-  const refused = (why: string[]) => ({ text: tidy(heard), offered: mended, risks: why, odd: [], fromElsewhere: [] });
+  const refused = (why: string[]) => ({
+    text: tidy(anchored.heard),
+    offered: mended,
+    risks: why,
+    odd: [],
+    fromElsewhere: [],
+  });
   if (risks.size > 0) return refused([...risks]);
 
   if (isReversed(heard)) return refused(['смысл']);
 
-  const { text, odd, risk } = restoreWords(mended, strange(heard, mended, dictionary));
+  const { text, odd, risk } = restoreWords(
+    mended,
+    strange(heard, mended, dictionary).filter((word) => !anyWithin(0.34, stem(low(word.text)), stemsOf(heading))),
+  );
   if (risk === 'степень') return refused([risk]);
-  if (repeated(heard, text) || hasExtraWords(odd, anchored, text, evidence)) return refused(['лишнее слово']);
+  if (repeated(heard, text) || hasExtraWords(odd, { ...anchored, heard }, text, evidence))
+    return refused(['лишнее слово']);
   // A correction cancels what was said before it, never what follows it.
   const needed = confirmed ? meant.split(FIX).at(-1)!.replace(DENIED_AGAIN, '') : meant;
   if (risk || lost(meant, text, heading, dictionary, needed)) return refused(['пропущено слово']);

@@ -2,11 +2,12 @@
 /** Whether the model's text for a piece has lost, reordered or invented words. */
 import { distinct, dWords } from '../../language/forms.ts';
 import { cPre, cWords } from '../../language/nearWords.ts';
-import { areDifferentTerms, type Dictionary, isTemplateWord } from './dictionary.ts';
+import { type Dictionary, isOtherTerm, isTemplateWord } from './dictionary.ts';
 import { facts, norm } from './facts.ts';
 import { anyWithin, far, GLUE, gluedPairs, HARD, sound, stem, stemsOf } from './words.ts';
 
-const meaningful = (word: string): boolean => word.length >= 4 && !GLUE.test(word);
+/** Sides are compared as values: «слева» may become «левой». */
+const meaningful = (word: string): boolean => word.length >= 4 && !GLUE.test(word) && !/^с?(?:лев|прав)/.test(word);
 
 /** `needed` is the part of the heard words that must be accounted for. One garbled word may give way to one word. */
 export function lost(heard: string, mended: string, heading: string, { terms }: Dictionary, needed = heard): boolean {
@@ -14,7 +15,7 @@ export function lost(heard: string, mended: string, heading: string, { terms }: 
   // The heading may stand for a heard word that it repeats, but never make up for another.
   const present = [...written, ...cWords(norm(heading))];
   const isPresent = (word: string) =>
-    present.some((other) => far(stem(word), stem(other)) <= 0.4 && !areDifferentTerms(word, other)) ||
+    present.some((other) => far(stem(word), stem(other)) <= 0.4 && !isOtherTerm(word, other)) ||
     (stem(word).length >= 4 && present.some((other) => stem(other).includes(stem(word))));
   const missing = cWords(norm(needed)).filter((word) => meaningful(word) && !isPresent(word));
   const heardStems = stemsOf(norm(heard));
@@ -36,7 +37,8 @@ export function repeated(heard: string, mended: string): boolean {
 /** Words have changed places where there are several values, sides or negations that they could belong to. */
 export function moved(heard: string, mended: string, { terms }: Dictionary): boolean {
   const { num, side, neg } = facts(heard);
-  if (num.length < 2 && side.length < 2 && neg.length < 2) return false;
+  const sizes = num.filter((value) => /\D$/.test(value));
+  if (sizes.length < 2 && side.length < 2 && neg.length < 2) return false;
   const [before, after] = [stemsOf(heard), stemsOf(mended)];
   const onceIn = (stems: string[], one: string) => stems.includes(one) && stems.indexOf(one) === stems.lastIndexOf(one);
   const positions = after
@@ -75,7 +77,8 @@ function areOpposites(heard: string, written: string): boolean {
   );
 }
 
-const CONNECTING = /^(?:уровн|размер|определя|выявля|отмеча|сегмент)/;
+const CONNECTING =
+  /^(?:с?лев|с?прав(?!ил)|уровн|размер|толщин|област|полост|участ|количеств|визуализир|определя|выявля|отмеча|сегмент)/;
 
 export function strange(heardText: string, mended: string, { longTerms, known }: Dictionary): OddWord[] {
   const spoken = dWords(heardText);

@@ -4,11 +4,12 @@ import { statesFinding } from '../../language/denials/contradiction.ts';
 import { D_GLUE, dWords, trimmedPieces } from '../../language/forms.ts';
 import { cNear } from '../../language/nearWords.ts';
 import { changedSense } from '../../language/opposites.ts';
-import { areDifferentTerms, isTemplateWord } from '../pieces/dictionary.ts';
+import { isOtherTerm, isTemplateWord } from '../pieces/dictionary.ts';
 import { FILLER, GLUE } from '../pieces/words.ts';
 
 /** Sides are compared as values, and «протрузия» is one of the disc. */
-const SAYS_LITTLE = /^(?:расположен|обычн|диск|позвон|сустав|связк|сочлен|с?лев|с?прав)/;
+const SAYS_LITTLE =
+  /^(?:расположен|толщин|участ|полост|количеств|област|размер|обычн|диск|позвон|сустав|связк|сочлен|с?лев|с?прав)/;
 
 const isIdle = (word: string): boolean =>
   word.length < 4 || [FILLER, GLUE, D_GLUE].some((pattern) => pattern.test(word)) || SAYS_LITTLE.test(word);
@@ -22,14 +23,14 @@ export function changedWords(
   fresh: string,
   { around, names, template, written }: { around: string; names: string; template: string; written: string[] },
 ): string[] {
-  const isIn = (words: string[]) => (word: string) =>
-    words.some((other) => cNear(word, other) && !areDifferentTerms(word, other));
+  const standsFor = (said: string, put: string) => cNear(said, put) && !isOtherTerm(said, put);
+  const isIn = (words: string[]) => (word: string) => words.some((other) => standsFor(other, word));
   const [isSaid, isUsual] = [isIn(dWords(`${heard} ${names}`)), isIn(dWords(`${around} ${template}`))];
   const hasExtra = trimmedPieces(fresh, /(?<!\d),|,(?!\d)|[.;]/).some((clause) => {
     const extra = dWords(clause).filter((word) => !isIdle(word) && !isSaid(word));
     return extra.some((word) => !isUsual(word)) || (extra.length > 0 && statesFinding(clause));
   });
-  const isWritten = isIn(written);
+  const isWritten = (word: string) => written.some((other) => standsFor(word, other));
   // Of a correction the last words are enough.
   const hasLost = dWords(heard.split(PLAIN_FIX).at(-1)!).some(
     (word) => !isIdle(word) && isTemplateWord(word) && !isWritten(word),

@@ -4,6 +4,7 @@
  */
 import type { Correction, DraftDoubt, SectionTexts, StdWording } from '../../../base/records/drafts.ts';
 import type { DraftSection } from '../../../base/records/report.ts';
+import { asWritten } from '../../language/asWritten.ts';
 import { isReversed } from '../../language/corrections.ts';
 import { asSentence, distinct, dPlain, dWords, sentencesOf, trimmedPieces } from '../../language/forms.ts';
 import { cNear } from '../../language/nearWords.ts';
@@ -112,12 +113,13 @@ function holdSection(section: DraftSection, text: string, source: Source, wordin
   function hold(sentence: string): string[] {
     const span = source.spanOf(sentence, section);
     const heard = span ? spanText(source.text, source.tokens, span) : '';
+    const meant = asWritten(heard, sentence);
     const fresh = keepingClauses(sentence, (clause) => !kept.has(dPlain(clause)));
     const risks = span
       ? [
-          ...changedValues(heard, sentence, fresh, { ...setting, said: source.valuesAround(span) }),
+          ...changedValues(meant, sentence, fresh, { ...setting, said: source.valuesAround(span) }),
           ...(isReversed(source.textAround(span)) ? ['смысл'] : []),
-          ...changedWords(heard, fresh, { around: source.textAround(span), names, template, written: source.written }),
+          ...changedWords(meant, fresh, { around: source.textAround(span), names, template, written: source.written }),
         ]
       : unsaidValues(fresh, setting);
     if (!span && fresh && risks.length === 0) {

@@ -1,0 +1,65 @@
+// no-i18n-file: the label of a doubt
+/** Marks the sentences that a model has put under another organ than the one that they speak of. */
+import type { DraftDoubt, SectionTexts } from '../../../base/records/drafts.ts';
+import type { DraftSection } from '../../../base/records/report.ts';
+import { low, wholeWord } from '../../../base/wordEdges.ts';
+import { statesFinding } from '../../language/denials/contradiction.ts';
+import { dPlain, dSents, sentencesOf } from '../../language/forms.ts';
+import type { RoutingPlan } from '../local/plan.ts';
+import { sectionWords } from '../local/sectionWords.ts';
+import type { Vocabulary } from '../local/vocabulary.ts';
+import { sectionAgrees, writtenSections } from '../sections.ts';
+
+/** So well has another section to be named, and so much better than the one where the sentence stands. */
+const NAMED = 0.8;
+const AHEAD = 2;
+
+const REFERS_BACK = wholeWord('(?:в|на|у|с|из|от|к) не(?:й|м|го)|е[ей]|его|них|их|там же|рядом');
+
+/** How many of the words of one text stand in another. */
+function shared(text: string, other: string): number {
+  const words = dPlain(text).split(' ');
+  const others = new Set(dPlain(other).split(' '));
+  return words.filter((word) => others.has(word)).length / words.length;
+}
+
+/** `planned` is where the program itself would put the phrases, which decides for those that name no organ. */
+export function misplaced(
+  sections: DraftSection[],
+  secs: SectionTexts,
+  { items }: RoutingPlan,
+  known: Vocabulary,
+): DraftDoubt[] {
+  const words = sectionWords(sections, known);
+
+  function isElsewhere(sentence: string, at: number): boolean {
+    const source = items.reduce(
+      (best, item, i) => {
+        const score = shared(sentence, item.text);
+        return score > best.score ? { i, score } : best;
+      },
+      { i: -1, score: 0.5 },
+    );
+    const planned = items[source.i];
+    if (!planned || planned.to === at || sections[planned.to]!.k) return false;
+    const ranking = words.fits(sentence);
+    const [best] = ranking;
+    const here = ranking.find(({ to }) => to === at);
+    // It goes on about what was said before it, or begins what comes after.
+    const isBeside = [items[source.i - 1], items[source.i + 1]].some((item) => item?.to === at);
+    if (isBeside && REFERS_BACK.test(low(sentence))) return false;
+    if (best && best.named >= NAMED) return best.to !== at && best.score > AHEAD * (here?.score ?? 0);
+    if (isBeside) return false;
+    const mayStand = words.mayHold(sentence, at);
+    return words.namesStructure(sentence) ? !here && statesFinding(sentence) : statesFinding(sentence) || !mayStand;
+  }
+
+  return writtenSections(sections, secs).flatMap(({ section, at, text }) => {
+    if (section.k) return [];
+    const old = new Set(dSents(section.x));
+    return sentencesOf(text)
+      .filter((sentence) => !old.has(dPlain(sentence)))
+      .filter((sentence) => !sectionAgrees(section.t, sentence) || isElsewhere(sentence, at))
+      .map((sentence) => ({ to: at, text: sentence, maybe: '', heard: sentence, why: 'раздел', in: sentence }));
+  });
+}
