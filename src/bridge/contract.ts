@@ -378,6 +378,8 @@ export const contract = {
   'vurare.segment': request<[data: Float32Array, shape: number[]], HeartSegmentation | Failure>('own', {
     error: 'bad input',
   }),
+  /** The window waits for no contours any more. */
+  'vurare.cancel': request<[], boolean>('own', false),
   /** Null when nothing is stored; a failure when something is and can't be read. */
   'vurare.load': request<[key: string], StoredCardiacRecord | Failure | Nothing>('own', null),
   /** With `keepOld` the stored file goes into the history before it is replaced. */

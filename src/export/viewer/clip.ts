@@ -1,5 +1,6 @@
 /** A short video around the shown slice, on the clipboard as a file for a chat. */
 import { T } from '../../i18n/language.ts';
+import { canPasteFiles } from '../../kit/page/keyWording.ts';
 import { Progress } from '../../kit/progress/progress.ts';
 import { showStatus } from '../../kit/status/status.ts';
 import { plural } from '../../kit/wording/plural.ts';
@@ -24,15 +25,14 @@ export async function copyClip(source: ExportSnapshot): Promise<void> {
   const count = range[1] - range[0] + 1;
   try {
     const { bytes, ext } = await recordVideo(source, { scale: 2, measures: true, labels: true }, FPS, report, range);
-    if (!(await api.copyClip(bytes, `${maskedSeriesName(source.series)}.${ext}`)))
-      throw new Error('The clip was refused');
+    const path = await api.copyClip(bytes, `${maskedSeriesName(source.series)}.${ext}`);
+    if (!path) throw new Error('The clip was refused');
     Progress.finish('clip', 'готово');
     const slices = `${count} ${plural(count, 'срез', 'среза', 'срезов')}`;
-    showStatus(
-      T(
-        `Клип скопирован (${slices}, без подписей с данными пациента). Перед отправкой проверьте изображение. Вставить в чат: ⌘V`,
-      ) + withoutFusion(source),
-    );
+    const told = canPasteFiles
+      ? `Клип скопирован (${slices}, без подписей с данными пациента). Перед отправкой проверьте изображение. Вставить в чат: ⌘V`
+      : `Клип записан в файл (${slices}, без подписей с данными пациента). Перед отправкой проверьте изображение. Прикрепите к чату: ${path}`;
+    showStatus(T(told) + withoutFusion(source));
   } catch (error) {
     console.warn(error);
     Progress.finish('clip', 'не получилось', true);

@@ -4,6 +4,9 @@ import { observeDom } from './domObserver.ts';
 const isMac = navigator.platform.startsWith('Mac');
 const isWindows = navigator.platform.startsWith('Win');
 
+/** Elsewhere a file that the program copies can't be pasted. */
+export const canPasteFiles = isMac || isWindows;
+
 const KEYS: [RegExp, string][] = [
   [/⌘\s*(\/|или|or|ან)\s*Ctrl/g, 'Ctrl'],
   [/Ctrl\s*(\/|или|or|ან)\s*⌘/g, 'Ctrl'],

@@ -9,7 +9,7 @@ import { writeZip } from '../../../../test/zips.ts';
 import { PUBLISHED_DIGESTS } from '../../../services/main/maker.ts';
 import { platformWord } from '../../modelPacks/main/packFolder.ts';
 
-/** Labels each sample by its value; a first value of 9 kills it, and 8 makes it refuse. */
+/** Labels each sample by its value; a first value of 9 kills it, 8 makes it refuse, and 7 hangs it. */
 const HELPER = `
 let input = Buffer.alloc(0);
 process.stdout.write('loading the model\\n{"ready":');
@@ -23,6 +23,7 @@ process.stdin.on('data', (chunk) => {
     const values = new Float32Array(new Uint8Array(input.subarray(start, end)).buffer);
     input = input.subarray(end);
     if (values[0] === 9) process.exit(1);
+    if (values[0] === 7) for (;;);
     const labels = Buffer.from(Uint8Array.from(values)).toString('base64');
     console.log(JSON.stringify(values[0] === 8 ? { id, ok: false, error: 'no memory' } : { id, ok: true, labels, ms: 5 }));
   }
@@ -72,6 +73,16 @@ describe.skipIf(process.platform === 'win32')('the heart pack', () => {
     expect(await Promise.all([segment(9), segment(1)])).toEqual([closed, closed]);
     expect(await segment(3, 0, 2)).toEqual(labelled);
     expect(await api.vurare.segment(new Float32Array(3), [2, 2])).toEqual({ error: 'bad input' });
+
+    const cancelled = segment(7);
+    expect(await api.vurare.cancel()).toBe(true);
+    expect(await cancelled).toEqual({ error: 'stopped' });
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+    const hanging = segment(7);
+    await vi.advanceTimersByTimeAsync(10 * 60_000);
+    vi.useRealTimers();
+    expect(await hanging).toEqual({ error: 'Помощник не отвечает' });
+    expect(await segment(3, 0, 2)).toEqual(labelled);
   });
 
   test.each([

@@ -1,5 +1,6 @@
 /** Answers the cardiac windows: the heart model and the store of their results. */
 import { join } from 'node:path';
+import type { ProgramWindow } from '../../../platform/types.ts';
 import type { Program } from '../../../shell/main/program.ts';
 import { createModelHelper, failureOf, isShapeOf } from '../../modelPacks/main/modelHelper.ts';
 import { platformWord } from '../../modelPacks/main/packFolder.ts';
@@ -32,14 +33,27 @@ export function answerHeartRequests(program: Program): void {
     pack.download({ onProgress: (progress) => bridge.send(window, 'vurare.onProgress', progress) }).catch(failureOf),
   );
 
-  bridge.handle('vurare.segment', async (_source, samples, shape) => {
-    if (!(samples instanceof Float32Array) || !isShapeOf(shape, samples.length)) return { error: 'bad input' };
-    return (usesBuiltIn() ? builtIn : model).request({ shape }, samples).catch(failureOf);
-  });
-
-  platform.on('beforeQuit', () => {
+  /** The windows that wait for an answer, each as often as it asked. */
+  let asking: ProgramWindow[] = [];
+  function stop(): void {
     model.stop();
     builtIn.stop();
+  }
+
+  bridge.handle('vurare.segment', async ({ window }, samples, shape) => {
+    if (!(samples instanceof Float32Array) || !isShapeOf(shape, samples.length)) return { error: 'bad input' };
+    asking.push(window);
+    const answer = await (usesBuiltIn() ? builtIn : model).request({ shape }, samples).catch(failureOf);
+    asking = asking.toSpliced(asking.indexOf(window), 1);
+    return answer;
   });
+
+  bridge.handle('vurare.cancel', ({ window }) => {
+    const isAlone = asking.length > 0 && asking.every((one) => one === window);
+    if (isAlone) stop();
+    return isAlone;
+  });
+
+  platform.on('beforeQuit', stop);
   answerResultRequests(program);
 }

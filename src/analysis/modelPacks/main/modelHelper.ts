@@ -4,6 +4,9 @@ import { createInterface } from 'node:readline';
 import { isRecord } from '../../../base/isRecord.ts';
 import { encodeFrame } from './helperFrames.ts';
 
+/** A frame takes seconds, loading a model on a slow computer a minute or two. A helper that is silent for longer hangs. */
+const SILENCE_MS = 5 * 60_000;
+
 export interface HelperCommand {
   executable: string;
   script: string;
@@ -62,10 +65,17 @@ function startProcess({ command, sendsReady, closedText }: HelperOptions, onEnd:
   const waiting = new Map<unknown, Waiting>();
   let ready = !sendsReady;
   let ended = false;
+  let silence: NodeJS.Timeout | undefined;
+
+  function expectWord(): void {
+    clearTimeout(silence);
+    if (waiting.size) silence = setTimeout(() => end('Помощник не отвечает'), SILENCE_MS);
+  }
 
   function end(reason: string): void {
     if (ended) return;
     ended = true;
+    clearTimeout(silence);
     onEnd();
     child.kill();
     for (const request of waiting.values()) request.reject(new Error(reason));
@@ -96,6 +106,7 @@ function startProcess({ command, sendsReady, closedText }: HelperOptions, onEnd:
     const request = waiting.get(message?.id);
     if (message && 'ready' in message) hearReady(message);
     else if (message && request) hearReply(message, request);
+    if (!ended) expectWord();
   });
   child.on('error', (error) => end(error.message));
   // Unlike "exit", this comes after the last line.
@@ -105,6 +116,7 @@ function startProcess({ command, sendsReady, closedText }: HelperOptions, onEnd:
 
   function send(id: number, request: Waiting): void {
     waiting.set(id, request);
+    if (waiting.size === 1) expectWord();
     if (ready) child.stdin.write(request.frame);
   }
   return { waiting, send, end };

@@ -6,6 +6,7 @@ import { loadPref, savePref } from '../../../kit/preferences/preferences.ts';
 import { showStatus } from '../../../kit/status/status.ts';
 import { app } from '../../display/app.ts';
 import { viewerEvents } from '../../display/events.ts';
+import { studyOf } from '../../display/openStudies.ts';
 import type { Viewport } from '../../display/viewport.ts';
 import { putPhase } from '../../studies/switcher/showPhase.ts';
 import { isHeartSeries } from './heart.ts';
@@ -173,7 +174,9 @@ export function setCineSpeed(fps: number): void {
 export function startCine(): void {
   viewerEvents.on('viewportClosed', (viewport) => viewport === Cine.vp && cineStop());
   viewerEvents.on('seriesLeft', (viewport, next) => {
-    if (next && Cine.vp === viewport && Cine.phases && (next.phases?.length ?? 0) <= 1) cineStop();
+    if (!next || Cine.vp !== viewport) return;
+    const isOtherStudy = studyOf(next) !== studyOf(viewport.series);
+    if (isOtherStudy || (Cine.phases && (next.phases?.length ?? 0) <= 1)) cineStop();
   });
   // Before its viewport gets a series of another study.
   viewerEvents.on('studyClosed', () => Cine.vp?.series || cineStop());

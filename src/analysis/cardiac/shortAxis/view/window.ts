@@ -67,6 +67,7 @@ export function buildWindow(a: Analysis, candidates: readonly ShortAxisCandidate
   addEventListener('beforeunload', () => void saves.flush(), { signal });
   signal.addEventListener('abort', () => {
     stopCine(s);
+    if (s.running) void api.vurare.cancel();
     void saves.flush();
   });
 
