@@ -3756,6 +3756,7 @@ export const en = dictionary([
   ["идёт {0}", "running for {0}"],
   ["из базы", "from the database"],
   ["избыточная выборка по фазе (OSP)", "phase oversampling (OSP)"],
+  ["измерений здесь {0}, там {1}, места не сопоставлены: сравните сами", "{0} measurements here, {1} there, their places could not be matched: compare them yourself"],
   ["измерений: {0}", "measurements: {0}"],
   ["измерьте или продиктуйте", "measure or dictate"],
   ["или", "or"],

@@ -13,6 +13,8 @@ export interface VesselMeasure {
   b: number;
   /** The section that it points to: the narrowest, the widest. */
   at?: number;
+  /** How far from the line's start that is: it tells several measures apart in another study. Files of earlier versions lack it. */
+  mm?: number;
   /** The curve key of the line that it was made on. */
   key: string;
   /** What is compared with earlier studies. */
@@ -74,7 +76,7 @@ export interface VesselsResult {
 
 export interface VesselsHistoryEntry {
   meta: Partial<VesselsMeta>;
-  vessels: { name: string; measures: { kind: string; value?: number; unit?: string }[] }[];
+  vessels: { name: string; measures: { kind: string; mm?: number; value?: number; unit?: string }[] }[];
 }
 
 export const VESSEL_MODELS = ['3mm', '1.5mm', 'chambers'] as const;

@@ -177,6 +177,12 @@ test.each<[string, SeriesDescription, string]>([
     { tags: { ImageType: 'DERIVED\\PRIMARY', DerivationDescription: 'Lossless JPEG compression, selection value 1' } },
     'ORIGINAL\\PRIMARY',
   ],
+  ['unpacked again without a word', { tags: { ImageType: 'DERIVED\\SECONDARY' } }, 'ORIGINAL\\PRIMARY'],
+  [
+    'a sum that only its name tells',
+    { description: 'MIP cor', tags: { ImageType: 'DERIVED\\SECONDARY' } },
+    'DERIVED\\SECONDARY',
+  ],
   ['a reformat', { ...PACKED, tags: { ImageType: 'DERIVED\\SECONDARY\\MPR' } }, 'DERIVED\\SECONDARY\\MPR'],
   [
     'a mean that was compressed later',

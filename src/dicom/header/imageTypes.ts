@@ -39,14 +39,19 @@ const COMPRESSED_ONLY = /^[^[]*\b(lossless|reversible)\b[^[]*$/i;
 /** "Uncompressed predecessor" and "Full fidelity image". */
 const COMPRESSION_CODES = ['121320', '121327'];
 
+/** An archive that compressed an image may hand it out uncompressed. It was acquired, and its name tells of no sums. */
+const wasUnpacked = ({ acquisitionTime, seriesDesc }: Pick<ImageRecord, 'acquisitionTime' | 'seriesDesc'>): boolean =>
+  acquisitionTime !== undefined && !COMPUTED.test(seriesDesc.toUpperCase());
+
 /**
  * Some archives call an image derived because they compressed it. As long as no pixel changed it is still what the
  * scanner took, and gets the type that it had then.
  */
 export function typeBeforeCompression(
   ds: DataSet,
-  { imageType, sopClass, transferSyntax }: Pick<ImageRecord, 'imageType' | 'sopClass' | 'transferSyntax'>,
+  record: Pick<ImageRecord, 'imageType' | 'sopClass' | 'transferSyntax' | 'acquisitionTime' | 'seriesDesc'>,
 ): string {
+  const { imageType, sopClass, transferSyntax } = record;
   const [origin, purpose] = imageType.split('\\').map((value) => value.trim());
   const lossy = text(ds, 'x00282110') === '01';
   if (origin !== 'DERIVED' || lossy || isSecondaryCapture(sopClass) || isComputed({ imageType })) return imageType;
@@ -54,7 +59,8 @@ export function typeBeforeCompression(
   const sources = items(ds, 'x00082112');
   const reasons = [...items(ds, 'x00089215'), ...sources.flatMap((source) => items(source, 'x0040a170'))];
   const told = description ? COMPRESSED_ONLY.test(description) : reasons.length > 0;
-  const untold = !description && !sources.length && purpose === 'SECONDARY' && LOSSLESS.has(transferSyntax);
+  const silent = !description && !sources.length && purpose === 'SECONDARY';
+  const untold = silent && (LOSSLESS.has(transferSyntax) || wasUnpacked(record));
   const contradicted = reasons.some((reason) => !COMPRESSION_CODES.includes(text(reason, 'x00080100')));
   return (told || untold) && !contradicted ? ['ORIGINAL', 'PRIMARY', ...kindsOf(imageType)].join('\\') : imageType;
 }

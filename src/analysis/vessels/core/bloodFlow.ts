@@ -8,6 +8,8 @@ import type { BloodFlow } from './names.ts';
 
 /** A vessel runs along an axis when this part of the distance between its ends lies in it. */
 const MAINLY = 0.5;
+/** Nearer to the midline the anterior cerebral arteries carry their blood towards it. */
+const LATERAL_MM = 20;
 
 const endsOf = ({ C }: VesselLine) => [C[0]!, C.at(-1)!] as const;
 
@@ -25,5 +27,6 @@ export function leavesMidline(line: VesselLine, volume: Volume, { outwards }: Bl
   const [i, j, k] = volume.sizes;
   const midline = voxelPoint(volume, (i - 1) / 2, (j - 1) / 2, (k - 1) / 2)[0];
   const [from, to] = [start[0] - midline, end[0] - midline];
-  return from * to > 0 ? Math.abs(from) < Math.abs(to) : undefined;
+  if (from * to <= 0 || Math.max(Math.abs(from), Math.abs(to)) < LATERAL_MM) return undefined;
+  return Math.abs(from) < Math.abs(to);
 }

@@ -2,6 +2,7 @@
 
 import type { ImageRecord } from '../../../base/records/images.ts';
 import type { StoredVessel, VesselMeasure, VesselsHistoryEntry } from '../../../base/records/vessels.ts';
+import { groupBy } from '../../../dicom/grouping/lists.ts';
 import { T } from '../../../i18n/language.ts';
 import { fmtDate } from '../../../kit/wording/dates.ts';
 import { num } from './line.ts';
@@ -56,7 +57,31 @@ function only<V>(vessels: readonly V[], isIt: (one: V) => boolean): V | undefine
   return more.length ? undefined : found;
 }
 
-/** The n-th measure of a kind is compared with the other study's n-th. `date` is the present study's. */
+type OtherMeasure = VesselsHistoryEntry['vessels'][number]['measures'][number];
+
+/** Between two measures of one vessel the distance hardly changes from study to study. */
+const SAME_DISTANCE_MM = 15;
+
+const alongVessel = <M extends OtherMeasure>(measures: readonly M[]): M[] => measures.toSorted((a, b) => a.mm! - b.mm!);
+
+/**
+ * Which measures of one kind lie at the same places. The lines of two studies begin at different levels, so one is
+ * taken for the other, but several must lie equally far apart. Null when nobody knows.
+ */
+function samePlaces<M extends OtherMeasure>(
+  here: readonly M[],
+  there: readonly OtherMeasure[],
+): Map<M, OtherMeasure> | null {
+  if (here.length !== there.length) return null;
+  if (here.length === 1) return new Map([[here[0]!, there[0]!]]);
+  if ([...here, ...there].some(({ mm }) => mm === undefined)) return null;
+  const [own, others] = [alongVessel(here), alongVessel(there)];
+  const shifts = own.map(({ mm }, i) => mm! - others[i]!.mm!);
+  if (Math.max(...shifts) - Math.min(...shifts) > SAME_DISTANCE_MM) return null;
+  return new Map(own.map((one, i) => [one, others[i]!]));
+}
+
+/** Sets the measures of vessels beside those of another study. `date` is the present study's. */
 export function compareRows(
   vessels: readonly ComparedVessel[],
   date: string,
@@ -67,11 +92,18 @@ export function compareRows(
     const { name, sameAs, measures } = vessel;
     if (!sameAs || only(vessels, (one) => one.sameAs === sameAs) !== vessel) return [];
     const there = only(others, (one) => one.name === sameAs)?.measures ?? [];
-    return measures.flatMap((now) => {
-      const place = measures.filter(({ kind }) => kind === now.kind).indexOf(now);
-      const other = there.filter(({ kind }) => kind === now.kind)[place]?.value;
-      if (other === undefined || !Number.isFinite((now.value ?? Number.NaN) - other)) return [];
-      return `${name} · ${T(TOOLS[now.kind])}: ${courseOf(now, other, years)}`;
+    return [...groupBy(measures, ({ kind }) => kind)].flatMap(([kind, here]) => {
+      const others = there.filter((other) => other.kind === kind);
+      if (!others.length) return [];
+      const title = `${name} · ${T(TOOLS[kind])}`;
+      const pairs = samePlaces(here, others);
+      if (!pairs)
+        return `${title}: ${T(`измерений здесь ${here.length}, там ${others.length}, места не сопоставлены: сравните сами`)}`;
+      return here.flatMap((now) => {
+        const other = pairs.get(now)!.value;
+        if (other === undefined || !Number.isFinite((now.value ?? Number.NaN) - other)) return [];
+        return `${title}: ${courseOf(now, other, years)}`;
+      });
     });
   });
 }

@@ -8,6 +8,7 @@ import { everyNth } from '../../../volumes/curvedStack.ts';
 import { sampleCurve } from '../../../volumes/curveSamples.ts';
 import { lumenShape } from '../../../volumes/vessels/lumenSection.ts';
 import { vesselTrack } from '../../../volumes/vessels/vesselTrack.ts';
+import { leavesMidline } from './bloodFlow.ts';
 import { carriedMeasure, carriedPoints, carrier } from './carriedMeasures.ts';
 import { compareRows, patientKey, sameAsOf } from './comparison.ts';
 import { applyEdits, ContourStroke, editsOf } from './contour.ts';
@@ -106,6 +107,22 @@ describe('a stenosis', () => {
       expect(measure(vessel, 'stenosis', 0, 80, first)!.line).toMatch(
         new RegExp(`${prox}% с опорой выше по току крови, как WASID.*${dist}% с опорой ниже по току крови, как NASCET`),
       );
+  });
+
+  test.each<[string, number, number, boolean | undefined]>([
+    ['M1 on the left', 12, 40, true],
+    ['M1 on the right, drawn towards the middle', -40, -12, false],
+    ['A1, whose blood goes to the middle', 12, 2, undefined],
+    ['both A1', -12, 12, undefined],
+  ])('sideways vessels of the head: %s', (_, from, to, atStart) => {
+    const line = lineThrough([from, to].map((x): PatientPoint => [x, 0, 0]));
+    expect(
+      leavesMidline(
+        line,
+        volumeOf([100, 4, 4], 2, () => 0),
+        REGIONS.willis.flow,
+      ),
+    ).toBe(atStart);
   });
 
   test('names what makes it unsure', () => {
@@ -282,8 +299,8 @@ test('lines are bridged, extended at the nearer end and shortened', () => {
 });
 
 describe('a comparison', () => {
-  const one = (kind: 'stenosis' | 'aneurysm' | 'angle', value?: number) => {
-    return { kind, value, unit: kind === 'aneurysm' ? 'мм' : '%', a: 0, b: 1, key: '', label: '', line: '' };
+  const one = (kind: 'stenosis' | 'aneurysm' | 'angle', value?: number, mm?: number) => {
+    return { kind, value, mm, unit: kind === 'aneurysm' ? 'мм' : '%', a: 0, b: 1, key: '', label: '', line: '' };
   };
 
   test.each([
@@ -293,11 +310,66 @@ describe('a comparison', () => {
     ['', 'там 45,0 мм, здесь 50,0 мм (+5,0)'],
     ['20240131', 'там 45,0 мм, здесь 50,0 мм (+5,0)'],
   ])('with a study of %j sets each measure beside its like, in the order of time', (date, course) => {
-    const now = [one('stenosis', 40), one('angle'), one('aneurysm', 50), one('stenosis', 60), one('stenosis', 10)];
-    const before = [one('aneurysm', 45), one('stenosis', 45), one('angle'), one('stenosis', 60.2)];
+    const now = [one('stenosis', 40), one('angle'), one('aneurysm', 50)];
+    const before = [one('aneurysm', 45), one('stenosis', 45), one('angle')];
     const vessels = ['Аорта', 'ВБА'].map((name) => ({ name, sameAs: name, measures: now }));
     const rows = compareRows(vessels, '20240131', { meta: { date }, vessels: [{ name: 'Аорта', measures: before }] });
-    expect([rows.length, rows[1]]).toEqual([3, `Аорта · Аневризма: ${course}`]);
+    expect([rows.length, rows[1]]).toEqual([2, `Аорта · Аневризма: ${course}`]);
+  });
+
+  type Marks = [value: number, mm?: number][];
+
+  test.each<[string, Marks, Marks, string[]]>([
+    [
+      'marked in another order',
+      [
+        [70, 80],
+        [40, 20],
+      ],
+      [
+        [35, 50],
+        [60, 112],
+      ],
+      ['60 %, стало 70 %', '35 %, стало 40 %'],
+    ],
+    [
+      'of which one is new',
+      [
+        [70, 80],
+        [40, 20],
+      ],
+      [[35, 50]],
+      ['измерений здесь 2, там 1, места не сопоставлены'],
+    ],
+    [
+      'at other distances',
+      [
+        [70, 80],
+        [40, 20],
+      ],
+      [
+        [35, 50],
+        [60, 150],
+      ],
+      ['места не сопоставлены'],
+    ],
+    [
+      'from files without places',
+      [
+        [70, 80],
+        [40, 20],
+      ],
+      [[35], [60]],
+      ['места не сопоставлены'],
+    ],
+  ])('pairs several stenoses of one vessel by their places: %s', (_, here, there, expected) => {
+    const made = (marks: Marks) => marks.map(([value, mm]) => one('stenosis', value, mm));
+    const vessels = [{ name: 'ВСА', sameAs: 'ВСА', measures: made(here) }];
+    const rows = compareRows(vessels, '20240131', {
+      meta: { date: '20220131' },
+      vessels: [{ name: 'ВСА', measures: made(there) }],
+    });
+    expect(rows).toEqual(expected.map((text) => expect.stringContaining(text)));
   });
 
   test.each([

@@ -5,7 +5,7 @@ import { clamp } from '../../../base/numbers.ts';
 import type { PatientPoint } from '../../../base/records/points.ts';
 import type { VesselMeasure } from '../../../base/records/vessels.ts';
 import { T } from '../../../i18n/language.ts';
-import { apart, cmAt, leastBy, num, pointOf, type VesselLine, wallOf } from './line.ts';
+import { apart, cmAt, leastBy, levelOf, num, pointOf, type VesselLine, wallOf } from './line.ts';
 import { type Finding, type MeasuredVessel, notesOf, type Part, type Placed, partOf } from './part.ts';
 import { stenosis } from './stenosis.ts';
 
@@ -99,7 +99,9 @@ export function measure(
   first?: number,
 ): VesselMeasure | null {
   const part = partOf(vessel, a, b);
-  return part && { kind, a, b, first, key: vessel.key, ...BETWEEN_LEVELS[kind](vessel, part, first) };
+  if (!part) return null;
+  const finding = BETWEEN_LEVELS[kind](vessel, part, first);
+  return { kind, a, b, first, key: vessel.key, mm: levelOf(vessel.line, finding.at ?? a), ...finding };
 }
 
 /** On the contours as they are now. What the doctor placed point by point stays. */
@@ -120,6 +122,7 @@ export function outerDiameter(
     a: s,
     b: s,
     at: s,
+    mm: levelOf(line, s),
     key,
     value: mm,
     unit: 'мм',

@@ -18,6 +18,7 @@ const measure = v.object({
   a: index,
   b: index,
   at: maybe(index),
+  mm: maybe(number),
   key: v.string(),
   value: maybe(number),
   unit: maybe(v.string()),

@@ -11,7 +11,8 @@ import type { Program } from '../../../shell/main/program.ts';
 const MOST_CHARACTERS = 30_000_000;
 
 const text = v.fallback(v.optional(v.string()), undefined);
-const measure = v.object({ kind: v.string(), value: v.fallback(v.optional(v.number()), undefined), unit: text });
+const number = v.fallback(v.optional(v.number()), undefined);
+const measure = v.object({ kind: v.string(), mm: number, value: number, unit: text });
 /** Reading a result by it leaves only what a comparison needs. */
 const HISTORY_ENTRY = v.object({
   meta: v.looseObject({ patient: v.string(), study: text, date: text }),
