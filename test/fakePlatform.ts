@@ -466,6 +466,10 @@ export class FakePlatform implements Platform {
   exit(code: number): void {
     this.calls.push(['ended', code]);
   }
+  callOffRestart(): void {
+    this.calls.push(['callOffRestart']);
+  }
+
   restart(args: string[]): void {
     this.calls.push(['restart', args]);
   }

@@ -447,7 +447,9 @@ export const contract = {
   >('own', null),
   'report.copy': request<[parts: ReportParts], boolean>('own', false),
   /** For the paste key: the study that the window is on, and its report, or why there is none to paste. */
-  'report.current': whenOpen(notice<[parts: ReportParts | null, study: string, why?: string]>('own')),
+  'report.current': whenOpen(
+    notice<[parts: ReportParts | null, study: string, why?: string, patient?: string | null]>('own'),
+  ),
   /** The panel's own window got or lost the focus. */
   'report.windowFocus': notice<[focused: boolean]>('viewer'),
   'report.pasteGet': request<[], (PasteKeyState & { keys: string[]; mac: boolean }) | Nothing>('own', null),

@@ -306,4 +306,6 @@ export interface Platform {
    * at once: when `beforeQuit` puts the quit off, the next `quit` that goes through starts the program again.
    */
   restart(args: string[]): void;
+  /** The doctor stays: a restart that was put off is forgotten. */
+  callOffRestart(): void;
 }

@@ -1,5 +1,5 @@
 /** The report's place in a viewer window. The panel itself is loaded when it is first asked for. */
-import { keyOfStudy } from '../dicom/recognising/samePatient.ts';
+import { keyOfStudy, personKey } from '../dicom/recognising/samePatient.ts';
 import { addCommands } from '../kit/commands/commands.ts';
 import { provide } from '../kit/registry.ts';
 import { viewerEvents } from '../viewer/display/events.ts';
@@ -45,7 +45,7 @@ function followStudy(): void {
   const changed = key !== followed;
   followed = key;
   // At once, and also while the panel is hidden: the paste key must never give the previous patient's report.
-  if (changed) api.report.current(null, key);
+  if (changed) api.report.current(null, key, '', study && personKey(study));
   void panel?.followStudy(changed);
 }
 

@@ -235,6 +235,9 @@ export function openPlatform(): Platform {
       startAgain = next;
       quit();
     },
+    callOffRestart() {
+      startAgain = null;
+    },
   };
 }
 

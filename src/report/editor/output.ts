@@ -5,7 +5,7 @@ import { isOpen, tell } from '../elements/elements.ts';
 import { plainText } from '../plainReport.ts';
 import { extensions } from './extensions.ts';
 import { leavingSections } from './leaving.ts';
-import { parts } from './saving.ts';
+import { noteHandedOut, parts } from './saving.ts';
 import { leftovers } from './sectionText.ts';
 import { measureText } from './slot.ts';
 import { panel, shownReport } from './state.ts';
@@ -23,13 +23,15 @@ export function leavingNotes(): string[] {
 }
 
 export async function copyReport(): Promise<void> {
-  const report = shownReport();
-  if (!report || !mayLeave('copy')) return;
+  const held = panel.shown;
+  if (!held || !mayLeave('copy')) return;
+  const { report } = held;
   const finished = parts();
   const notesOnText = leavingNotes();
   if (!finished.desc.length && !finished.concl && !finished.rec)
     return tell('В разделах пока нет текста для копирования. Сначала примите черновик в описание.');
   const copied = await api.report.copy(finished).catch(console.error);
+  if (copied) noteHandedOut(held);
   if (shownReport() !== report || !isOpen()) return;
   if (copied) tell('Описание скопировано.', ...notesOnText);
   else tell('Не удалось скопировать описание');

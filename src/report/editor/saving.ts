@@ -1,7 +1,7 @@
 /** When reports are saved, and what the paste key gets of them. */
 import { UNKNOWN_UID } from '../../base/records/images.ts';
 import type { ReportParts } from '../../base/records/report.ts';
-import { keyOfStudy } from '../../dicom/recognising/samePatient.ts';
+import { keyOfStudy, personKey } from '../../dicom/recognising/samePatient.ts';
 import { T } from '../../i18n/language.ts';
 import { askConfirmation } from '../../kit/dialogs/confirm.ts';
 import { loadPref } from '../../kit/preferences/preferences.ts';
@@ -39,7 +39,7 @@ export function publishCurrent(): void {
   const why = ui.sections.checkVisibility()
     ? (extensions.drafts?.whyHeld(shown.report) ?? '')
     : T('Описание ещё не написано: его текст не показан на экране.');
-  api.report.current(why ? null : parts(), shown.key, why);
+  api.report.current(why ? null : parts(), shown.key, why, personKey(study));
 }
 
 /** After every edit of the shown report, typed or made by the program. */
@@ -54,6 +54,13 @@ export function changed(): void {
   clearTimeout(timer);
   timer = window.setTimeout(saveNow, QUIET_MS);
   reportEvents.emit('changed', shown.report);
+}
+
+/** After the program changed a report that the doctor had left for another patient's. */
+export function changedUnseen(held: StudyReport): void {
+  held.unsaved = true;
+  setUnsaved(unsavedReports, true);
+  void saveNow();
 }
 
 /** Another window saved this report after this one had read it: what both wrote stands in it from now on. */
@@ -95,11 +102,26 @@ async function save(held: StudyReport): Promise<boolean> {
   return false;
 }
 
-const hasUnsaved = () => [...openReports.values()].some(({ unsaved }) => unsaved);
+/** What of a report without a UID has left by the clipboard or Word: that text is not lost with the window. */
+const handedOut = new WeakMap<StudyReport, string>();
+const contentOf = ({ report }: StudyReport) => JSON.stringify({ ...fileOf(report), updated: 0 });
+
+const hasUnsaved = () =>
+  [...openReports.values()].some((held) => held.unsaved && handedOut.get(held) !== contentOf(held));
+
+/** Such a report can't be saved, so the doctor is asked about it only while it has not been taken anywhere. */
+export function noteHandedOut(held: StudyReport): void {
+  if (held.uid !== UNKNOWN_UID) return;
+  handedOut.set(held, contentOf(held));
+  setUnsaved(unsavedReports, hasUnsaved());
+}
 
 /** Of all the window's reports, also those of patients who are no longer on the screen. */
 const unsavedReports: UnsavedWork = {
-  flush: async () => (await saveNow()) && !hasUnsaved(),
+  async flush() {
+    await saveNow();
+    return !hasUnsaved();
+  },
   mayClose: () =>
     askConfirmation(
       'Описание не удалось сохранить. Если закрыть окно сейчас, оно пропадёт. Скопируйте текст, если он нужен.',

@@ -1,7 +1,7 @@
 /** Undo and redo, for each study's report by itself. Whoever changes a report takes a snapshot before. */
 import { tell } from '../elements/elements.ts';
 import { reportEvents } from './extensions.ts';
-import type { OpenReport } from './openReport.ts';
+import { firstSection, type OpenReport } from './openReport.ts';
 import { changed } from './saving.ts';
 import { collect, renderSections, renderTemplateName } from './sections.ts';
 import { panel, type StudyReport } from './state.ts';
@@ -26,11 +26,12 @@ function present({ report }: StudyReport): Step {
   return { active: panel.active, report: structuredClone(report) };
 }
 
-export function snapshot(): void {
-  const { shown } = panel;
-  if (!shown) return;
-  const done = [...(stepsOf.get(shown)?.done ?? []), present(shown)].slice(-MOST_STEPS);
-  stepsOf.set(shown, { done, undone: [] });
+export function snapshot(of = panel.shown): void {
+  if (!of) return;
+  const step =
+    of === panel.shown ? present(of) : { active: firstSection(of.report), report: structuredClone(of.report) };
+  const done = [...(stepsOf.get(of)?.done ?? []), step].slice(-MOST_STEPS);
+  stepsOf.set(of, { done, undone: [] });
 }
 
 /** Changes with every step, so that whoever groups several changes into one knows whether theirs is still the last. */

@@ -11,9 +11,9 @@ import { refreshPanel } from '../editor/extensions.ts';
 import { unfinishedTemplate } from '../editor/leaving.ts';
 import { invalidateVoice, type OpenReport } from '../editor/openReport.ts';
 import { panelStudy } from '../editor/panelStudy.ts';
-import { changed } from '../editor/saving.ts';
+import { changed, changedUnseen } from '../editor/saving.ts';
 import { collect, renderSections, sectionView } from '../editor/sections.ts';
-import { isSimple, panel, type StudyReport, shownTemplate } from '../editor/state.ts';
+import { isSimple, panel, type StudyReport, shownTemplate, templateById } from '../editor/state.ts';
 import { snapshot } from '../editor/undo.ts';
 import { confirm } from '../elements/dialogs.ts';
 import { tell } from '../elements/elements.ts';
@@ -26,8 +26,8 @@ import { assemblies, canAssemble, draftInput, drafting, isDictating, problems } 
 import { holdsText } from './keptDraft.ts';
 import { mergeAnswer } from './merge.ts';
 
-/** Answers for reports that the doctor had left by then. Each is taken in when its report is shown again. */
-const waiting = new WeakMap<OpenReport, () => void>();
+/** Reports whose draft came while the doctor was with another patient: it is told when they are shown again. */
+const finishedUnseen = new WeakSet<OpenReport>();
 
 const FAILED = 'Не удалось собрать черновик. Исходный текст сохранён.';
 
@@ -106,8 +106,17 @@ async function requestDraft(request: DraftRequest, stands: () => boolean) {
   return { agreement, answer: second ?? null };
 }
 
-function showDraft(report: OpenReport, answer: AssembledDraft, input: DraftInput, selected: string): void {
-  snapshot();
+function tellDraft(extended: boolean): void {
+  tell(
+    extended ? 'Протокол дополнен.' : 'Черновик собран.',
+    isSimple() ? 'Прочитайте текст и нажмите «Копировать описание»' : 'Проверьте текст и нажмите «Принять в описание»',
+  );
+}
+
+/** Also into a report that the doctor has left: a draft that only waited in memory would be lost with the window. */
+function putDraft(held: StudyReport, answer: AssembledDraft, input: DraftInput, selected: string): void {
+  const { report } = held;
+  snapshot(held);
   Object.assign(report, { alt: '', third: '', takes: [] });
   const kept = input.addition ? report.asm : null;
   report.asm = mergeAnswer({
@@ -116,26 +125,29 @@ function showDraft(report: OpenReport, answer: AssembledDraft, input: DraftInput
     selected,
     raw: report.raw.trim(),
     sections: report.sections,
-    entries: draftSections(report, shownTemplate()),
+    entries: draftSections(report, templateById(report.tpl)),
     fromSections: input.source === 'sections',
     fingerprint: (draft) => impressionSource(report, draft),
   });
   conclude(report);
+  if (held !== panel.shown) {
+    finishedUnseen.add(report);
+    changedUnseen(held);
+    return;
+  }
   renderSections();
   changed();
   sectionView(Math.min(...Object.keys(answer.secs).map(Number)))?.block.scrollIntoView({ block: 'start' });
-  tell(
-    kept ? 'Протокол дополнен.' : 'Черновик собран.',
-    isSimple() ? 'Прочитайте текст и нажмите «Копировать описание»' : 'Проверьте текст и нажмите «Принять в описание»',
-  );
+  tellDraft(kept !== null);
 }
 
 function takeAnswer(
-  report: OpenReport,
+  held: StudyReport,
   input: DraftInput,
   answer: DraftAnswer | null,
   agreement?: VoiceAgreement,
 ): void {
+  const { report } = held;
   const { voiceConflicts = agreement?.conflicts ?? [], agreedText = agreement?.text ?? input.text } = (answer ??
     {}) as VoiceConflicts;
   if (voiceConflicts.length) {
@@ -146,10 +158,10 @@ function takeAnswer(
     invalidateVoice(report);
   }
   if (answer && 'secs' in answer && (holdsText(answer) || answer.unclear.length || voiceConflicts.length)) {
-    showDraft(report, answer, input, agreedText);
+    putDraft(held, answer, input, agreedText);
     return;
   }
-  if (voiceConflicts.length) changed();
+  if (voiceConflicts.length) held === panel.shown ? changed() : changedUnseen(held);
   const offline = answer && 'error' in answer && answer.error === 'offline';
   fail(report, offline ? 'Нет связи с нейросетью. Проверьте интернет и нажмите «Собрать с AI» ещё раз' : FAILED);
 }
@@ -179,20 +191,14 @@ async function run(held: StudyReport, local: boolean): Promise<void> {
   refreshPanel();
   const { answer, agreement } = await requestDraft({ ...request, ...choice }, stands);
   assemblies.delete(report);
-  waiting.set(report, () => {
-    if (stands()) takeAnswer(report, input, answer, agreement);
-    else fail(report, 'Описание изменилось во время обработки. Соберите черновик снова.');
-  });
-  takeWaiting();
+  if (stands()) takeAnswer(held, input, answer, agreement);
+  else fail(report, 'Описание изменилось во время обработки. Соберите черновик снова.');
 }
 
-/** Takes in the answer that came for the shown report. */
-export function takeWaiting(): void {
-  const { shown } = panel;
-  const take = shown && isAtHand(shown) && waiting.get(shown.report);
-  if (!take) return;
-  waiting.delete(shown.report);
-  take();
+/** The shown report got its draft while another patient's was shown. */
+export function tellFinished(): void {
+  const report = panel.shown?.report;
+  if (report && finishedUnseen.delete(report) && report.asm) tellDraft(false);
 }
 
 /** Never fails; what went wrong stands on the panel. */

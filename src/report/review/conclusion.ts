@@ -7,24 +7,26 @@ import { tidyText } from '../editor/markup.ts';
 import type { OpenReport } from '../editor/openReport.ts';
 import { confirmedContent } from '../editor/sections.ts';
 import { editedTemplate, leftovers, secPlain } from '../editor/sectionText.ts';
-import { templateById } from '../editor/state.ts';
+import { shownReport, templateById } from '../editor/state.ts';
 import { saysCorrection } from '../language/corrections.ts';
 import { entered } from './draftState.ts';
 import { asmCheck, conclusionAt, openDoubts, tail } from './keptDraft.ts';
 
 export const STALE = 'Описание изменилось после вставки заключения. Сверьте заключение с описанием.';
 
-function assistantContent(): (string | number)[] | undefined {
+/** The assistant writes in the shown report only. */
+function assistantContent(report: OpenReport): (string | number)[] | undefined {
+  if (report !== shownReport()) return undefined;
   const { section = 0, text = '', concl = '', rec = '' } = confirmedContent() ?? {};
   return text || concl || rec ? [section, text, concl, rec] : undefined;
 }
 
 /** The fingerprint of the description: all that a conclusion may have been made from. */
-export function impressionSource({ sections }: OpenReport, draft?: KeptDraft | null): string {
-  const described = sections.flatMap((section, i) =>
+export function impressionSource(report: OpenReport, draft?: KeptDraft | null): string {
+  const described = report.sections.flatMap((section, i) =>
     section.k ? [] : [[section.t, draft?.secs[i] ?? secPlain(section)]],
   );
-  const assisted = assistantContent();
+  const assisted = assistantContent(report);
   return JSON.stringify(assisted ? [...described, assisted] : described);
 }
 
@@ -45,7 +47,8 @@ export function impressionOffer(report: OpenReport, draft: KeptDraft): string {
   // Without another wording to offer, a doubt says that the doctor took something back.
   if (openDoubts(draft).some(({ maybe, why }) => !maybe && why === /* no-i18n */ 'смысл')) return '';
   if (draft.unclear.some(saysCorrection)) return '';
-  if (extensions.assistant?.draft()?.concl || assistantContent()) return '';
+  if (report === shownReport() && extensions.assistant?.draft()?.concl) return '';
+  if (assistantContent(report)) return '';
   if (draft.checked && !draft.concl && draft.ext.alt) return '';
 
   const findings = { ...draft.secs };

@@ -6,7 +6,7 @@ import { textOf } from '../editor/markup.ts';
 import { sectionAt } from '../editor/sections.ts';
 import { isFree, shownReport } from '../editor/state.ts';
 import { panelDocument, ui } from '../elements/elements.ts';
-import { assemble, takeWaiting } from './assemble.ts';
+import { assemble, tellFinished } from './assemble.ts';
 import { drawAssemblyControls, startAssemblyControls } from './assemblyControls.ts';
 import { impressionChanged, noteEdit } from './conclusion.ts';
 import { drawBox, startBox } from './dictationBox.ts';
@@ -79,7 +79,7 @@ export function startDrafts(): void {
 
   reportEvents.on('sectionsDrawn', drawIntoNewSections);
   // Once the report is shown as a whole.
-  reportEvents.on('sectionsDrawn', () => queueMicrotask(takeWaiting));
+  reportEvents.on('sectionsDrawn', () => queueMicrotask(tellFinished));
   reportEvents.on('collecting', collectEditors);
   reportEvents.on('sectionClick', swapOnClick);
   reportEvents.on('dictated', (report) => problems.delete(report));

@@ -4,7 +4,7 @@ import { fmtDate } from '../../kit/wording/dates.ts';
 import { extensions } from '../editor/extensions.ts';
 import { leavingNotes, mayLeave } from '../editor/output.ts';
 import { panelStudy } from '../editor/panelStudy.ts';
-import { parts } from '../editor/saving.ts';
+import { noteHandedOut, parts } from '../editor/saving.ts';
 import { isSimple, panel, shownReport } from '../editor/state.ts';
 import { tell, ui } from '../elements/elements.ts';
 import { TITLES } from '../plainReport.ts';
@@ -54,6 +54,7 @@ export async function openInWord(): Promise<void> {
     return tell(
       `Не записано: в бланке данные другого пациента («${written.former}»). Сотрите их в файле и выберите бланк заново`,
     );
+  noteHandedOut(held);
   tell(
     written.inForm ? 'Описание открыто в Word в вашем бланке.' : 'Описание открыто в Word.',
     'Файл лежит в папке «Документы → Quillora описания».',

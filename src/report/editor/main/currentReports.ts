@@ -5,6 +5,8 @@ import { cleanParts, cut } from '../../main/cleanParts.ts';
 
 interface Current {
   study: string;
+  /** Empty when the files don't tell it. */
+  patient: string;
   parts: ReportParts | null;
   /** In place of the parts, for the doctor. */
   why: string;
@@ -28,8 +30,13 @@ export function watchCurrentReports(program: Program) {
       detached = null;
     });
   });
-  bridge.hear('report.current', ({ window }, parts, study, why) => {
-    current.set(window, { study: cut(study, 1000), parts: parts ? cleanParts(parts) : null, why: cut(why, 1000) });
+  bridge.hear('report.current', ({ window }, parts, study, why, patient) => {
+    current.set(window, {
+      study: cut(study, 1000),
+      patient: cut(patient, 1000),
+      parts: parts ? cleanParts(parts) : null,
+      why: cut(why, 1000),
+    });
   });
   bridge.hear('report.windowFocus', ({ window }, focused) => {
     if (focused === true || detached?.viewer === window) detached = { viewer: window, focused: focused === true };
@@ -41,7 +48,12 @@ export function watchCurrentReports(program: Program) {
       const viewer = detached?.viewer ?? program.windows.viewerTarget();
       const own = viewer ? current.get(viewer) : undefined;
       if (!own?.study || own.parts || own.why) return own;
-      return [...current.values()].find(({ study, parts }) => parts && study === own.study);
+      const others = [...current.values()];
+      const same = others.find(({ study, parts }) => parts && study === own.study);
+      if (same || !own.patient) return same;
+      // A window with only a prior study is there to compare: the patient's report is being written in another one.
+      const written = others.filter(({ patient, parts, why }) => patient === own.patient && (parts || why));
+      return written.every(({ study }) => study === written[0]!.study) ? written[0] : undefined;
     },
     programInFront: () => platform.focusedWindow() !== null || Boolean(detached?.focused),
     clear: () => current.clear(),

@@ -100,6 +100,24 @@ test("it takes the report of the viewer in focus, and never another patient's", 
   expect(await press()).toBe(NO_REPORT);
 });
 
+test('a window with only a prior study gives the report of its patient, never a guess', async () => {
+  const { viewer, press } = await openRig();
+  const reported = await viewer('new', null);
+  reported.report.current(reportOf('А'), 'new', '', 'id:7');
+  await reported.heard();
+  const prior = await viewer('old', null);
+  prior.window.focus();
+  expect(await press()).toBe(NO_REPORT);
+  prior.report.current(null, 'old', '', 'id:7');
+  await prior.heard();
+  expect(await press()).toBe(whole('А'));
+  const another = await viewer('third', null);
+  another.report.current(reportOf('Б'), 'third', '', 'id:7');
+  await another.heard();
+  prior.window.focus();
+  expect(await press()).toBe(NO_REPORT);
+});
+
 test('paste is pressed only when asked for, and only in another program', async () => {
   const { viewer, platform } = await openRig({ key: 'Ctrl+Shift+V', auto: true });
   const { window, report, heard } = await viewer('1', reportOf('А'));

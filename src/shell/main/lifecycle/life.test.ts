@@ -189,6 +189,7 @@ test('a doctor who would lose work calls quitting off, and can quit later', asyn
   life.platform.quit();
   await life.pass(0);
   expect([life.roles(), life.ended(), life.program.state.quitting]).toEqual([['database'], false, false]);
+  expect(life.platform.calls).toContainEqual(['callOffRestart']);
   life.control.mayQuit = true;
   life.platform.quit();
   await life.pass(0);

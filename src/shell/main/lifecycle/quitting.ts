@@ -30,6 +30,7 @@ export function watchQuitting(program: Program): void {
     await workEnded(WORK_LIMIT_MS);
     if (!(await Promise.race([program.notes.mayQuit(), insisted]))) {
       step = 'running';
+      platform.callOffRestart();
       return;
     }
     state.quitting = true;
