@@ -139,7 +139,9 @@ export function openForm(form: WordPackage, parts: ReportParts): OpenForm | unde
   );
   const pages = [document, ...margins];
   const allValues = () => pages.flatMap(({ values }) => values);
-  if (!isNamed(allValues())) for (const page of pages) page.values.push(...unlabelledNames(page.above));
+  // A name on the margin may be another one, or in other letters.
+  const unnamed = isNamed(document.values) ? [] : isNamed(allValues()) ? [document] : pages;
+  for (const page of unnamed) page.values.push(...unlabelledNames(page.above));
   const labelled = formerPatientOf(allValues());
   for (const { above, below, values } of pages)
     values.push(...unlabelledDates(above, values, labelled, false), ...unlabelledDates(below, values, labelled, true));

@@ -14,6 +14,9 @@ const END = `(?![${LETTERS}\\d])`;
 const MONTHS = 'январ феврал март апрел ма[йя] июн июл август сентябр октябр ноябр декабр'.split(' ');
 const YEAR_SIGN = '(?:\\s?(?:г\\.?\\s?р(?:ожд[а-яё]*)?\\.?|года(?:\\sрождения)?|г\\.?)(?![а-яё]))?';
 
+/** Of printing or of the study, right after its date. */
+export const TIME = '(?:,?\\s\\d\\d?:\\d\\d(?::\\d\\d)?(?!\\d))?';
+
 /** A date as clinics write it. */
 export const DATE = [
   `(?<![\\d.])(?:\\d\\d?([./-])\\d\\d?\\1\\d{4}|\\d\\d([./])\\d\\d\\2\\d\\d)(?!\\d)${YEAR_SIGN}`,
@@ -23,7 +26,7 @@ export const DATE = [
 
 /** Two people may share a surname: alone, beside these words, it is not the patient's. */
 const OTHERS =
-  /(?:врач|доктор|рентгенолог(?!и)|радиолог(?!и)|лаборант|завед|зав\.|директор|профессор|доцент|м\.?\s?н\.|исполнител|специалист|подпись|описал|имени|им\.|ул\.|улица|клиник[аи]|больниц|центр(?!а))[^\t]{0,40}$/i;
+  /(?:врач|доктор|рентгенолог(?!и)|радиолог(?!и)|лаборант|завед|зав\.|директор|ип\s|предпринимател|профессор|доцент|м\.?\s?н\.|исполнител|специалист|подпись|описал|имени|им\.|ул\.|улица|клиник[аи]|больниц|центр(?!а))[^\t]{0,40}$/i;
 
 const anyCase = (letters: string) =>
   [...letters]
@@ -82,7 +85,7 @@ function datePatterns(value: string): string[] {
     const [d, m] = [day!, month!].map((number) => number.replace(/^0/, ''));
     const y = year!.length === 2 ? `(?:19|20)?${year}` : `(?:${year!.slice(0, 2)})?${year!.slice(2)}`;
     return [
-      `(?<!\\d)0?${d}[\\s./-]{1,2}0?${m}[\\s./-]{1,2}${y}(?!\\d)${YEAR_SIGN}`,
+      `(?<!\\d)0?${d}[\\s./-]{1,2}0?${m}[\\s./-]{1,2}${y}(?!\\d)${YEAR_SIGN}${TIME}`,
       `(?<!\\d)${y}-0?${m}-0?${d}(?!\\d)`,
       `(?<!\\d)[«"“]?0?${d}[»"”]?\\s${MONTHS[Number(m) - 1] ?? '-'}[а-яё]*\\s${y}${YEAR_SIGN}`,
     ];
@@ -101,6 +104,9 @@ const numberPatterns = (value: string): string[] =>
 
 const BORN = /(?<![\d./-])(?:19|20)\d\d\s?(?:г\.?\s?р(?![а-яё])\.?|г(?:ода|\.)\s?рожд[а-яё]*\.?)/gi;
 
+/** «Иванова И. И., обследована 21.12.2022»: a date after a verb is none of the birth. */
+const untilAction = (name: string): string => name.replace(/(?<![А-ЯЁа-яё])(?!р)[а-яё]{4,}\s(?=«?\d).*$/s, '');
+
 export type FoundValue = { kind: ValueKind; old: string };
 
 export interface FormerPatient {
@@ -117,7 +123,7 @@ export function formerPatientOf(values: readonly FoundValue[]): FormerPatient {
     [...new Set(sources)].map((source) => ({ kind, pattern: new RegExp(source, flags) }));
   const patterns = [
     ...all('name', names.flatMap(namePatterns)),
-    ...all('birth', [...of('birth'), ...names].flatMap(datePatterns), 'gi'),
+    ...all('birth', [...of('birth'), ...names.map(untilAction)].flatMap(datePatterns), 'gi'),
     ...all('number', of('number').flatMap(numberPatterns)),
     ...all('identity', of('identity', 'contact').flatMap(numberPatterns)),
     ...all('studied', of('studied').flatMap(datePatterns), 'gi'),

@@ -1,7 +1,7 @@
 /** The patient's values in a form. Whatever stands there belongs to another patient, and must not stay. */
 // no-i18n-file
 import type { FormFields } from '../../../base/records/report.ts';
-import { DATE, type FormerPatient, fullNamesIn } from './formerPatient.ts';
+import { DATE, type FormerPatient, fullNamesIn, TIME } from './formerPatient.ts';
 import { cleanText, type Paragraph } from './paragraphs.ts';
 import { inlineLabels, type ValueKind, wholeLabel } from './patientLabels.ts';
 import { ancestorOf, attributeOf, childOf, findAll, type XmlElement } from './xml.ts';
@@ -36,6 +36,7 @@ const LOOKS: Partial<Record<ValueKind, RegExp>> = {
   sex: /^(?:м|ж|муж[а-яё]*|жен[а-яё]*)(?![а-яё])/i,
 };
 const FREE_TEXT = /^\S/;
+const TWO_VALUES = /^(?:м|ж|муж[а-яё]*|жен[а-яё]*|\d+)(?![а-яё])/i;
 const HOLDS_NUMBER = /^\S{0,9}\d/;
 /** Another label, which the program does not know. */
 const UNKNOWN_LABEL = /(?<=[\s,;._])[А-ЯЁ№][а-яё]*(?:[ -][а-яё]+){0,4}\s?(?:\([^()]{0,30}\))?:(?!\d)/;
@@ -55,7 +56,10 @@ function inlineValues(paragraph: Paragraph): PatientValue[] {
     const until = labels[i + 1]?.start ?? text.length;
     const rest = text.slice(from, until);
     const gap = rest.length - rest.trimStart().length;
-    const looks = kind === 'other' && !text.slice(0, at).trim() ? FREE_TEXT : (LOOKS[kind] ?? HOLDS_NUMBER);
+    const looks =
+      kind === 'other' && !text.slice(0, at).trim()
+        ? FREE_TEXT
+        : (LOOKS[kind] ?? (/\W/.test(kind) ? TWO_VALUES : HOLDS_NUMBER));
     if (kind === 'kept' || (!marked && !looks.test(rest.trimStart()))) return [];
     // What is told about a patient may have tabs and colons of its own.
     const ends = kind === 'other' ? [] : [rest.indexOf('\t', gap), rest.slice(gap).search(UNKNOWN_LABEL) + gap];
@@ -161,7 +165,11 @@ function labelledValues(xml: string, paragraphs: Paragraph[]): PatientValue[] {
 export function passportValues(xml: string, paragraphs: Paragraph[]): PatientValue[] {
   const values = labelledValues(xml, paragraphs);
   const patient = values.filter(({ kind }) => ['name', 'surname', 'birth'].includes(kind));
-  const first = Math.min(...patient.map(({ paragraph }) => paragraph.element.start));
+  const named = [
+    ...patient.map(({ paragraph }) => paragraph),
+    ...paragraphs.filter(({ text }) => fullNamesIn(text).length > 0),
+  ];
+  const first = Math.min(...named.map(({ element }) => element.start));
   return values.filter(({ kind, paragraph }) => kind !== 'contact' || paragraph.element.start >= first);
 }
 
@@ -197,7 +205,7 @@ export const unlabelledNames = (paragraphs: readonly Paragraph[]): PatientValue[
   );
 
 /** Dates of the clinic's own papers. */
-const PAPER = /(?:приказ|лиценз|утвержд|договор|форма|свидетельств|сертификат|аккредит)[^\t]{0,80}$/i;
+const PAPER = /(?:приказ|лиценз|лиц\.|серт\.|утвержд|договор|форма|свидетельств|сертификат|аккредит)[^\t]{0,80}$/i;
 
 /**
  * Dates without a label: beside the patient's name that of the birth, elsewhere that of the study, and below the report
@@ -214,7 +222,7 @@ export function unlabelledDates(
     // The signature's date is often that of the study, and yet another one.
     const mentions = former.find(text).filter(({ kind }) => !isBelow || kind !== 'studied');
     const taken = [...known.filter((value) => value.paragraph === paragraph), ...mentions];
-    return [...text.matchAll(new RegExp(DATE, 'gi'))].flatMap(({ 0: date, index }) => {
+    return [...text.matchAll(new RegExp(`(?:${DATE})${TIME}`, 'gi'))].flatMap(({ 0: date, index }) => {
       const { length } = date;
       const before = text.slice(0, index);
       if (PAPER.test(before) || taken.some(({ start, end }) => index < end && index + length > start)) return [];
@@ -222,7 +230,11 @@ export function unlabelledDates(
       return [
         valueAt(
           paragraph,
-          isBelow ? 'date' : !isBelow && (isNext || /р\.?$|рожд/i.test(date)) ? 'birth' : 'studied',
+          isBelow
+            ? 'date'
+            : !isBelow && (isNext || /р\.?$|рожд/i.test(date) || /рожд[а-яё]*[^\d.]{0,20}$/i.test(before))
+              ? 'birth'
+              : 'studied',
           index,
           index + length,
         ),
@@ -233,6 +245,11 @@ export function unlabelledDates(
 
 /** What takes a value's place. The program knows no numbers of records and no anamnesis. */
 export function valueFor(kind: ValueKind, fields: FormFields): string {
+  const two = /^(\w+)( \/ |, )(\w+)$/.exec(kind);
+  if (two) {
+    const values = [two[1], two[3]].map((one) => valueFor(one as ValueKind, fields)).filter(Boolean);
+    return values.join(two[2]);
+  }
   const [surname = '', given = '', ...further] = fields.name.split(/\s+/);
   switch (kind) {
     case 'surname':
@@ -247,6 +264,6 @@ export function valueFor(kind: ValueKind, fields: FormFields): string {
     case 'kept':
       return '';
     default:
-      return fields[kind] ?? '';
+      return fields[kind as keyof FormFields] ?? '';
   }
 }

@@ -8,7 +8,14 @@ import { LETTERS } from '../../../base/wordEdges.ts';
  * program has neither, and empties both. A "contact" may be the clinic's as well. What is "kept" belongs to the clinic or to the kind of study.
  */
 export type ValueKind =
-  keyof FormFields | 'surname' | 'given' | 'patronymic' | 'identity' | 'contact' | 'other' | 'kept';
+  keyof FormFields | 'surname' | 'given' | 'patronymic' | 'identity' | 'contact' | 'other' | 'kept' | TwoValues;
+
+/** One value for two labels, as in "Пол / возраст: М / 54". */
+type Plain = 'age' | 'sex' | 'birth' | 'number' | 'studied' | 'date';
+export type TwoValues = `${Plain}${' / ' | ', '}${Plain}`;
+const isPlain = (kind?: string): boolean => /^(?:age|sex|birth|number|studied|date)$/.test(kind ?? '');
+const twoValues = (first: string, mark: string, second: string) =>
+  `${first}${mark.includes('/') ? ' / ' : ', '}${second}` as TwoValues;
 
 const PATIENT = '(?:пациент|больн|обследуем|реб[её]н)[а-яё]*';
 const OF_PATIENT = `(?:\\s\\(?${PATIENT}\\)?)?`;
@@ -25,6 +32,7 @@ const LABELS: [ValueKind, ...string[]][] = [
     '(?:имя\\s)?пациент(?:ка|а|ки)?',
     'больн(?:ой|ая)',
     'обследуем(?:ый|ая)',
+    "(?:patient(?:’s|'s)?\\s)?name|patient",
   ],
   ['surname', `фамилия${OF_PATIENT}`],
   ['given', `имя${OF_PATIENT}`],
@@ -35,9 +43,10 @@ const LABELS: [ValueKind, ...string[]][] = [
     'д\\.\\s?р\\.?',
     'д/р',
     'родил(?:ся|ась)',
+    'date\\sof\\sbirth|birth\\s?date|dob',
   ],
-  ['age', `возраст${OF_PATIENT}(?:,?\\s(?:полных\\s)?лет)?`, 'полных\\sлет'],
-  ['sex', `пол${OF_PATIENT}`],
+  ['age', `возраст${OF_PATIENT}(?:,?\\s(?:полных\\s)?лет)?`, 'полных\\sлет', 'age'],
+  ['sex', `пол${OF_PATIENT}`, 'sex|gender'],
   [
     'number',
     `(?:№|номер)\\s?${STUDY}(?:\\s(?:кт|мрт|мскт))?`,
@@ -49,6 +58,7 @@ const LABELS: [ValueKind, ...string[]][] = [
     'studied',
     `дата(?:\\sи\\sвремя|,\\s?время)?\\s(?:(?:проведения|выполнения)\\s)?(?:[кмр]р?т\\s)?(?:${STUDY}|сканирования|при[её]ма|визита)`,
     'дата\\s(?:проведения|выполнения)',
+    '(?:study|exam)\\sdate',
     'дата',
   ],
   ['date', 'дата\\s(?:протокола|описания|заключения|выдачи|печати|оформления|подписания)'],
@@ -56,7 +66,7 @@ const LABELS: [ValueKind, ...string[]][] = [
     'identity',
     `(?:№|номер)\\s?(?:${RECORD}|полиса|направления|протокола|заказа|договора|паспорта|телефона|заявки|пациента)`,
     `${RECORD}${OF_PATIENT}`,
-    '(?:протокол|заключение|направление|заказ|договор)[а-яё ]{0,40}(?=\\s?№)',
+    '(?:протокол|заключение|направление|заказ|договор)[а-яё -]{0,60}(?=\\s?№)',
     'и/б|а/к',
     '(?:страховой\\s)?полис(?:\\s[од]мс)?',
     'снилс|(?:patient\\s)?id',
@@ -98,9 +108,10 @@ export function wholeLabel(text: string): ValueKind | undefined {
   if (!label || label.length > 120) return undefined;
   const kind = patterns.find(({ whole }) => whole.test(label))?.kind;
   if (kind || LONG_NUMBER_LABEL.test(label)) return kind ?? 'number';
-  // One value for several labels, as in "Пол / возраст", can only be emptied; but a name is written.
+  // One value for several labels, as in "Пол, рост, вес", can only be emptied; but a name is written.
   const pieces = label.split(/\s?[/,]\s?/);
   const kinds = pieces.length > 1 ? pieces.map(wholeLabel) : [undefined];
+  if (kinds.length === 2 && kinds.every(isPlain)) return twoValues(kinds[0]!, label, kinds[1]!);
   return kinds.includes(undefined) ? undefined : kinds.includes('name') ? 'name' : 'other';
 }
 
@@ -115,7 +126,7 @@ export interface InlineLabel {
 }
 
 const MARK = /^\s{0,9}(?:[:№#]\s?№?|[–—-]\s|[_…]|\.{3})/;
-const BEGINS_PIECE = /(?:^|[\t_;|…]|\s\s|[,.]\s)\s*$/;
+const BEGINS_PIECE = /(?:^|[\t_;|…]|\s\s|[,.]\s|[а-яё)]\s?\/)\s*$/;
 
 /** In their order, none inside another one. */
 export function inlineLabels(text: string): InlineLabel[] {
@@ -131,9 +142,22 @@ export function inlineLabels(text: string): InlineLabel[] {
   );
   found.sort((a, b) => a.start - b.start || b.end - a.end);
   let done = 0;
-  return found.filter(({ start, end }) => {
+  const labels = found.filter(({ start, end }) => {
     if (start < done) return false;
     done = end;
     return true;
   });
+  return labels.flatMap((label, i) => {
+    const [before, next] = [labels[i - 1], labels[i + 1]];
+    if (before && sharesValue(text, before, label)) return [];
+    return next && sharesValue(text, label, next)
+      ? [{ ...next, kind: twoValues(label.kind, text.slice(label.end, next.start), next.kind), start: label.start }]
+      : [label];
+  });
 }
+
+const sharesValue = (text: string, first: InlineLabel, second: InlineLabel): boolean =>
+  !first.marked &&
+  isPlain(first.kind) &&
+  isPlain(second.kind) &&
+  /^\s?[/,]\s?$/.test(text.slice(first.end, second.start));
