@@ -159,6 +159,10 @@ test.each<[string, SeriesDescription['tags']]>([
   ['their numbers', {}],
   ['their acquisitions', ({ phase }) => ({ TemporalPositionIdentifier: null, AcquisitionNumber: phase + 1 })],
   ['their times', { TemporalPositionIdentifier: null }],
+  [
+    'their trigger times',
+    ({ phase }) => ({ TemporalPositionIdentifier: null, AcquisitionTime: '100000', TriggerTime: phase * 5000 }),
+  ],
 ])('the phases of a stopped dynamic are told by %s', async (_, tags) => {
   const lacks: SeriesDescription['lacks'] = ({ phase, slice }) => phase === 3 && slice > 2;
   const records = await grouped([{ description: 'dyn', slices: 10, phases: 4, lacks, tags }]);

@@ -100,7 +100,7 @@ function directionLabels(firsts: ImageRecord[]): string[] | undefined {
 }
 
 /** What the makers number the phases by, the surest first. */
-const PHASE_NUMBERS = ['temporalPosition', 'acquisitionNumber', 'acquisitionTime'] as const;
+const PHASE_NUMBERS = ['temporalPosition', 'acquisitionNumber', 'acquisitionTime', 'triggerTime'] as const;
 
 /** For a dynamic series that lacks a slice here and there, or was stopped in its last phase. */
 function byTime(images: ImageRecord[], places: ImageRecord[][]): StackPart[] {

@@ -57,6 +57,12 @@ test.each<[string, SeriesDescription, Partial<ImageRecord>]>([
     { syntax: 'big endian', tags: privateBlock('2001', 'Philips Imaging DD 001', { '03': { vr: 'FL', value: 800 } }) },
     { bValue: 800 },
   ],
+  ['Siemens b-value without private elements', { tags: { SequenceName: '*ep_b1000#3' } }, { bValue: 1000 }],
+  [
+    'no b-value of a map',
+    { tags: { SequenceName: '*ep_b1000t', ImageType: ['DERIVED', 'PRIMARY', 'DIFFUSION', 'ADC'] } },
+    { bValue: undefined },
+  ],
   [
     'UIH b-value',
     { tags: { Manufacturer: 'UIH', ...privateBlock('0065', 'UIH', { '09': { vr: 'FD', value: 600 } }) } },

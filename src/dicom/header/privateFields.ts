@@ -72,13 +72,25 @@ function uihBValue(ds: DataSet): number | undefined {
   return block ? numAny(ds, `${block.begin}09`, 'FD') : undefined;
 }
 
+/** Siemens also names the sequence by it, such as "*ep_b1000#3", which outlives the removal of private elements. */
+function namedBValue(ds: DataSet): number | undefined {
+  if (/\\(ADC|FA)(\\|$)/.test(text(ds, 'x00080008'))) return undefined;
+  const [, value] = /^\*?[a-z][a-z\d]*_b(\d+)(t|#\d+)?$/i.exec(text(ds, 'x00180024')) ?? [];
+  return value === undefined ? undefined : Number(value);
+}
+
 export function bValueOf(ds: DataSet): number | undefined {
   const standard = numAny(ds, 'x00189087', 'FD');
   if (standard !== undefined) return standard;
   // GE adds 10⁹ as a flag.
   const ge = integer(ds, ownTag(ds, GE_PARAMETERS, '39'));
   if (ge !== undefined) return ge % 100_000;
-  return integer(ds, ownTag(ds, SIEMENS_IMAGE, '0c')) ?? float(ds, ownTag(ds, PHILIPS_IMAGE, '03')) ?? uihBValue(ds);
+  return (
+    integer(ds, ownTag(ds, SIEMENS_IMAGE, '0c')) ??
+    float(ds, ownTag(ds, PHILIPS_IMAGE, '03')) ??
+    uihBValue(ds) ??
+    namedBValue(ds)
+  );
 }
 
 export const philipsScaleSlope = (ds: DataSet): number | undefined => float(ds, ownTag(ds, PHILIPS_MR, '0e'));

@@ -153,6 +153,11 @@ describe('a stenosis', () => {
     expect(quickLevels(made(80, diameterAt), 30)).toEqual([28, 52]);
     expect(quickLevels(made(40, diameterAt), 35)).toBeNull();
   });
+
+  test('one click takes no sac beside the narrowing for the normal vessel', () => {
+    const vessel = made(90, (s) => (Math.abs(s - 40) < 3 ? 3 : s > 55 && s < 68 ? 18 : s < 40 ? 10 : 6));
+    expect(measure(vessel, 'stenosis', ...quickLevels(vessel, 42)!)!.line).toMatch(/70% с опорой .*50% с опорой/);
+  });
 });
 
 describe('an occlusion', () => {

@@ -1,5 +1,6 @@
 /** A stenosis by diameter: the residual lumen at its narrowest against the normal vessel, as in NASCET and WASID. */
 
+import { upperMedian } from '../../../dicom/grouping/lists.ts';
 import { T } from '../../../i18n/language.ts';
 import { entersAtStart, leavesMidline } from './bloodFlow.ts';
 import { apart, cmAt, isOccluded, isOutlined, leastBy, mean, num, type OutlinedLine, sectionsFrom } from './line.ts';
@@ -11,8 +12,10 @@ const REFERENCE_MM = 4;
 /** One click: how far the narrowing may lie from it, and the normal vessel from the narrowing. */
 const NARROWING_REACH_MM = 15;
 const NORMAL_REACH_MM = 30;
-/** Of the widest diameter on that side. */
+/** Of the usual diameter on that side. */
 const NORMAL = 0.95;
+/** What is not wider than the narrowing by this factor still belongs to it. */
+const WIDER = 1.2;
 /** Over a longer stretch without a contour the vessel may be occluded, not just hard to outline. */
 const GAP_MM = 3;
 /** One click this near to such a stretch means it. */
@@ -85,13 +88,19 @@ export function stenosis(vessel: MeasuredVessel, part: Part, first?: number): Fi
   };
 }
 
+/** The middle one: a sac or a bulb beside a narrowing is wider than the vessel is. */
+function usualDiameter(sections: readonly Placed[], narrowing: number): number {
+  const wider = sections.filter(({ lumen }) => lumen.dmean > WIDER * narrowing);
+  return upperMedian((wider.length ? wider : sections).map(({ lumen }) => lumen.dmean));
+}
+
 /** Where the vessel is normal again on one side of a narrowing, far enough out for a whole reference. */
 function normalLevel(vessel: OutlinedLine, narrowest: number, by: 1 | -1): number | undefined {
   const { line, Q } = vessel;
   const side = sectionsFrom(narrowest, by > 0 ? Q.length - 1 : 0).slice(1);
   const near = outlinedAmong(vessel, side).filter(({ s }) => apart(line, s, narrowest) <= NORMAL_REACH_MM);
-  const widest = Math.max(...near.map(({ lumen }) => lumen.dmean));
-  const normal = near.find(({ lumen }) => lumen.dmean >= NORMAL * widest)?.s;
+  const usual = usualDiameter(near, Q[narrowest]?.dmean ?? 0);
+  const normal = near.find(({ lumen }) => lumen.dmean >= NORMAL * usual)?.s;
   if (normal === undefined) return undefined;
   let level = normal;
   while (isOutlined(Q[level + by]) && apart(line, level + by, normal) <= REFERENCE_MM) level += by;
