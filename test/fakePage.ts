@@ -5,9 +5,32 @@ import type { FakeWindow } from './fakePlatform.ts';
 
 let script = '';
 
+class FakeStorage {
+  constructor(readonly entries: Map<string, string>) {}
+  get length(): number {
+    return this.entries.size;
+  }
+  key(place: number): string | null {
+    return [...this.entries.keys()][place] ?? null;
+  }
+  getItem(key: string): string | null {
+    return this.entries.get(key) ?? null;
+  }
+  setItem(key: string, value: string): void {
+    this.entries.set(key, value);
+  }
+  removeItem(key: string): void {
+    this.entries.delete(key);
+  }
+  clear(): void {
+    this.entries.clear();
+  }
+}
+
 export interface FakePage {
   api: Api;
   storage: Map<string, string>;
+  localStorage: Pick<Storage, 'setItem' | 'removeItem'>;
   rootAttributes: Set<string>;
 }
 
@@ -22,15 +45,16 @@ export function openFakePage(window: FakeWindow, storage = new Map<string, strin
   }).outputFiles[0]!.text;
 
   const rootAttributes = new Set<string>();
+  // The script changes it.
+  const Storage = class extends FakeStorage {};
   const page = {
     link: window.openPage(),
     system: window.platform.system,
     globalThis: {} as { api: Api },
     reportError: (error: unknown) => console.error(error),
-    localStorage: {
-      getItem: (key: string) => storage.get(key) ?? null,
-      setItem: (key: string, value: string) => storage.set(key, value),
-    },
+    Storage,
+    localStorage: new Storage(storage),
+    addEventListener: () => {},
     document: {
       documentElement: {
         toggleAttribute: (name: string, on: boolean) => (on ? rootAttributes.add(name) : rootAttributes.delete(name)),
@@ -38,5 +62,5 @@ export function openFakePage(window: FakeWindow, storage = new Map<string, strin
     },
   };
   new Function(...Object.keys(page), script)(...Object.values(page));
-  return { api: page.globalThis.api, storage, rootAttributes };
+  return { api: page.globalThis.api, storage, rootAttributes, localStorage: page.localStorage };
 }

@@ -179,6 +179,8 @@ const exactlyTrue = (args: unknown[]) => [args[0] === true];
 const truthy = (args: unknown[]) => [Boolean(args[0])];
 
 type Nothing = null;
+/** The new text of each changed key; null for one that was removed. */
+export type StoredChanges = Record<string, string | null>;
 
 export const contract = {
   // The window's frame and the application menu.
@@ -193,6 +195,8 @@ export const contract = {
   'settings.info': request<[], AppInfo | Nothing>('own', null),
   'settings.checkUpdates': request<[], Nothing>('own', null),
   'settings.onOpen': event<[]>(),
+  /** The page changed its window storage; with `whole` these are all entries that it has. */
+  'storage.changed': notice<[revision: number, changes: StoredChanges, whole: boolean]>('own or start'),
   openContact: request<[which: ContactKey], Nothing>('own', null),
 
   'usage.info': request<[], UsageInfo | Nothing>('own or start', null),

@@ -4,6 +4,7 @@
  */
 import type { PageLink } from '../platform/pageLink.ts';
 import { type Api, contract, FULL_SCREEN, type MemberName } from './contract.ts';
+import { keepStorage } from './keptStorage.ts';
 import { pack, type ToMain, type ToPage, unpacker } from './wire.ts';
 
 // Both stand in the function whose body this script becomes.
@@ -121,5 +122,6 @@ if (system === 'darwin')
   main.listen(FULL_SCREEN, (on) => {
     document.documentElement.toggleAttribute('data-native-fullscreen', on === true);
   });
+keepStorage(link, (...change) => main.notice('storage.changed', change));
 copyLanguage();
 Object.defineProperty(globalThis, 'api', { value: buildApi(main), enumerable: true });

@@ -15,6 +15,7 @@ import { createReportService } from '../report/main/reportService.ts';
 import { createServices } from '../services/main/services.ts';
 import { createBridge } from '../shell/main/createBridge.ts';
 import { createAllowedFiles } from '../shell/main/files/allowedFiles.ts';
+import { createKeptStorage } from '../shell/main/files/keptStorage.ts';
 import { createHelp } from '../shell/main/help/help.ts';
 import { createIntake } from '../shell/main/intake/intake.ts';
 import { createLanguage } from '../shell/main/language.ts';
@@ -39,6 +40,7 @@ export function createProgram(platform: Platform): Program {
   program.bridge = createBridge(program);
   program.files = createAllowedFiles(program);
   program.language = createLanguage(program);
+  program.storage = createKeptStorage(program);
   program.services = createServices(program);
   program.studyFiles = openStudyFiles(platform.paths.resources);
   program.studies = createStudyDatabase(program);

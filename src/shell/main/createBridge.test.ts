@@ -15,6 +15,7 @@ function setUp(options: FakePlatformOptions = {}) {
     platform,
     state: { locked: false, quitting: false },
     language: { chosen: true, code: 'en' },
+    storage: { answer: () => '' },
     log: { record: (kind: string, text: string) => log.push(`${kind}: ${text}`), lines: log },
     report: { isDictating: (window: { id: number }) => window.id === 2 },
   } as unknown as { -readonly [K in keyof Program]: Program[K] };

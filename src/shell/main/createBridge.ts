@@ -127,6 +127,13 @@ export function createBridge(program: Program): Bridge {
     }
   }
 
+  /** What a page must know before its own scripts run. */
+  function answerAtOnce(question: string): string {
+    const [subject, revision] = question.split(' ');
+    if (subject === 'storage') return program.storage.answer(Number(revision));
+    return subject === 'language' && program.language.chosen ? program.language.code : '';
+  }
+
   function register(name: string, handler: Handler): void {
     if (handlers.has(name)) throw new Error(`${name} has a handler already`);
     handlers.set(name, handler);
@@ -137,7 +144,7 @@ export function createBridge(program: Program): Bridge {
       return pageScript(platform);
     },
     connect,
-    answer: (question) => (question === 'language' && program.language.chosen ? program.language.code : ''),
+    answer: answerAtOnce,
   });
 
   return {

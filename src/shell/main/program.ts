@@ -25,6 +25,7 @@ export interface Program {
   readonly bridge: Bridge;
   readonly files: AllowedFiles;
   readonly language: Language;
+  readonly storage: KeptStorage;
   readonly log: SupportLog;
   readonly work: RunningWork;
   readonly windows: Windows;
@@ -65,6 +66,13 @@ export interface Language {
   choose(code: LanguageCode): Promise<void>;
   /** Translates a text of the main process; looked up at every use. */
   T(text: string): string;
+}
+
+/** A copy on disk of what the pages keep in their window storage, which the browser itself writes much later. */
+export interface KeptStorage {
+  load(): Promise<void>;
+  /** For a page that starts with the storage of that revision: newer entries, or the request to send its own. */
+  answer(revision: number): string;
 }
 
 /** The ring of the last lines for a problem report. */

@@ -36,7 +36,7 @@ async function mayRun(platform: Platform): Promise<boolean> {
 async function openProgram(program: Program): Promise<void> {
   const { platform, language, services, report, gate, media } = program;
   await migrateFromEarlierNames(program);
-  await language.load();
+  await Promise.all([language.load(), program.storage.load()]);
   platform.setPermissionRule(report.micAllowed);
   // The program's own pages never leave the computer, so nobody asks about them.
   platform.setNetworkRule(services.allowsAddress);

@@ -36,7 +36,8 @@ import {
 } from './sessionRecord.ts';
 import { pruneRecords, readRecord, removeRecord, writeRecord } from './sessionStorage.ts';
 
-const SAVE_EVERY_MS = 3000;
+/** With the way to the disk, an arrangement is safe within two seconds. */
+const SAVE_EVERY_MS = 1500;
 const NOTICE = 'session';
 const NOTICE_MS = 8000;
 
