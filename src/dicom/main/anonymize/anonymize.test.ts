@@ -73,7 +73,10 @@ describe.each<FileOptions>([{}, { syntax: 'implicit' }, { syntax: 'implicit', op
     source.write('IVANOV');
 
     test('nothing of the patient is left in the bytes', () => {
-      const left = run(source).toString('latin1').replaceAll('\0', '');
+      // The digits of a new UID are random, and may hold any year.
+      const left = run(source)
+        .toString('latin1')
+        .replaceAll(/\0|2\.25\.\d+/g, '');
       expect(left).not.toMatch(/ivan|petrov|778899|19610412|1961|3680043|secret/i);
     });
 
