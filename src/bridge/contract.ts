@@ -21,6 +21,7 @@ import type {
   HeartSegmentation,
   LandmarkAnswer,
   LandmarkModelStatus,
+  SaveOutcome,
   StoredCardiacRecord,
 } from '../base/records/cardiac.ts';
 import type { DerivedSavePart, DerivedSaveResult, DerivedSeriesRecord } from '../base/records/derived.ts';
@@ -57,7 +58,7 @@ import type {
   Typed,
 } from '../base/records/network.ts';
 import type { NotesFile, NotesUpdate } from '../base/records/notes.ts';
-import type { ViewerOpenOptions } from '../base/records/opening.ts';
+import type { SeriesWork, ViewerOpenOptions } from '../base/records/opening.ts';
 import type {
   AppInfo,
   ArchiveProgress,
@@ -244,6 +245,10 @@ export const contract = {
   ),
   'viewer.open': request<[paths: string[], options?: ViewerOpenOptions], boolean>('own', false),
   'viewer.report': request<[uids: string[]], Nothing>('own', null),
+  /** What the viewer works on from now on; null for nothing. */
+  'viewer.work': notice<[work: SeriesWork | null]>('viewer'),
+  /** Brings another viewer forward that works on the same; false when there is none. */
+  'viewer.elsewhere': request<[work: SeriesWork], boolean>('viewer', false),
   'viewer.closeStudy': request<[uid: string], Nothing>('own', null),
   'viewer.clean': request<[on: boolean], Nothing>('viewer', null),
   'viewer.saveDerived': request<
@@ -369,7 +374,7 @@ export const contract = {
   // Analysis stores and model engines.
   /** The file's content as it is; null when there is none or it is damaged. */
   'vessels.load': request<[key: string], unknown>('own', null),
-  'vessels.save': request<[key: string, data: VesselsResult], boolean>('own', false),
+  'vessels.save': request<[key: string, data: VesselsResult], SaveOutcome>('own', false),
   'vessels.history': request<[patient: string, key: string], VesselsHistoryEntry[]>('own', []),
   'laxPreview.status': request<[], LandmarkModelStatus>('own', { available: false, downloadable: false }),
   'laxPreview.download': request<[], boolean>('own', false),
@@ -387,7 +392,7 @@ export const contract = {
   /** Null when nothing is stored; a failure when something is and can't be read. */
   'vurare.load': request<[key: string], StoredCardiacRecord | Failure | Nothing>('own', null),
   /** With `keepOld` the stored file goes into the history before it is replaced. */
-  'vurare.save': request<[key: string, record: CardiacRecord, keepOld?: boolean], boolean>('own', false),
+  'vurare.save': request<[key: string, record: CardiacRecord, keepOld?: boolean], SaveOutcome>('own', false),
   'vurare.onProgress': removableEvent<[progress: DownloadProgress]>(),
   'vesselsModel.status': request<[], VesselModelStatus | Nothing>('own', null),
   'vesselsModel.download': request<[what: 'vessels' | 'heart'], boolean | Failure>('own', false),

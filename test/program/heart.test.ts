@@ -127,6 +127,22 @@ test('each tool moves its own line, and undo takes it back', async () => {
   await viewer.shows('.cd-lv', 'КДО88 мл');
 });
 
+test('an automatic run over contours that were drawn by hand can be undone, and so can what was drawn before it', async () => {
+  const { viewer, page, press, drag } = await openHeart();
+  await press('Кисть');
+  await page.click('.cd-brush button::-p-text(ПЖ)');
+  await drag([[10.5, 20.5]]);
+  await viewer.shows('.cd-rv-volume', '100,3 мл');
+  await page.click('.cd-run .drop-btn');
+  await page.click('#menu [data-id="phase"]');
+  await viewer.shows('.cd-run-line', 'Готово');
+  await viewer.until(() => !document.querySelector('.cd-rv-volume')!.textContent.includes('100,3 мл'));
+  await press('Отменить');
+  await viewer.shows('.cd-rv-volume', '100,3 мл');
+  await press('Отменить');
+  await viewer.shows('.cd-rv-volume', '100,0 мл');
+});
+
 test('late enhancement is outlined as a draft, takes the contours of the cine and measures by a typed threshold', async () => {
   const { viewer, page, press } = await openHeart(lateEnhancement());
   await press('Контраст');
@@ -144,4 +160,6 @@ test('late enhancement is outlined as a draft, takes the contours of the cine an
   await viewer.shows('.cd-results', 'Миокард ЛЖ71 г68 млЗона позднего усиления7,1 г6,8 млДоля от миокарда10,0 %');
   await page.waitForSelector('.cd-results .calc-note');
   await page.waitForSelector('.cd-draft', { hidden: true });
+  await press('Отменить');
+  await page.waitForSelector('.cd-draft', { visible: true });
 });

@@ -81,6 +81,25 @@ test('the annulus and a click give the volumes; a correction reaches the report 
   expect(await ventricle(viewer)).toEqual(corrected);
 });
 
+test('another diastole takes the marks of the one before, and undo brings them back', async () => {
+  const viewer = await openWindow();
+  const { keyboard } = viewer.page;
+  await click(viewer, [58, 60], [102, 60], [80, 90]);
+  const marked = await ventricle(viewer);
+  expect(marked.slice(0, 1)).toEqual(near(92));
+  await keyboard.press('ArrowRight');
+  await keyboard.press('KeyD');
+  await viewer.shows('.cd-note', 'Разметка прежней фазы убрана.');
+  await keyboard.down('Control');
+  await keyboard.press('KeyZ');
+  await keyboard.up('Control');
+  await viewer.shows('.cd-note', 'Последнее изменение отменено');
+  expect(await ventricle(viewer)).toEqual(marked);
+  await press(viewer, 'Закрыть');
+  await viewer.run(({ VurareLax }) => VurareLax.open(null));
+  expect(await ventricle(viewer)).toEqual(marked);
+});
+
 /** Answers every frame with the phantom's landmarks. */
 const RUNNER = `
 exports.Tensor = class {};

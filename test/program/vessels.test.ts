@@ -291,6 +291,19 @@ withModel('the model finds the vessels, and a search whose helper dies can be re
   await press(viewer, 'group-vein');
   expect(await names(viewer)).toEqual(['Аорта', 'Нижняя полая вена', 'Сосуд 1']);
 
+  // Another search takes the lines of this one, and undo brings them back with what was done on them.
+  const checked = () =>
+    viewer.run(({ Vessels }) => (Vessels as typeof VesselMode).state.vessels.map((vessel) => !!vessel.checked));
+  await press(viewer, 'check');
+  expect(await checked()).toEqual([true, false, false]);
+  await press(viewer, 'find');
+  await viewer.page.locator('.qz-confirm .primary').click();
+  await vi.waitFor(async () => expect(await checked()).toEqual([false, false, false]));
+  await press(viewer, 'undo');
+  await told(viewer, 'Последнее изменение отменено');
+  expect(await checked()).toEqual([true, false, false]);
+  await press(viewer, 'check');
+
   // The window closes before the change's timer.
   const key = await viewer.run(({ Vessels }) => (Vessels as typeof VesselMode).state.saveKey);
   await press(viewer, 'check');

@@ -4,7 +4,10 @@ import { provide } from '../../kit/registry.ts';
 import { showStatus } from '../../kit/status/status.ts';
 import { cprStart } from '../../reformat/curved/curved.ts';
 import { Cpr, planeViews, thisSession } from '../../reformat/curved/state.ts';
+import { app } from '../../viewer/display/app.ts';
+import { studyOf } from '../../viewer/display/openStudies.ts';
 import { drawAll, refreshUi } from '../../viewer/display/redraw.ts';
+import { isOpenElsewhere, tellWork, workOn } from '../../viewer/launcher/openWork.ts';
 import { editEnd, editMove, editStart } from './state/contourEditing.ts';
 import { loadHistory } from './state/history.ts';
 import { ANGIOGRAPHY, isOutlining } from './state/outlining.ts';
@@ -29,7 +32,12 @@ export type VesselAction = keyof typeof ACTIONS;
 
 /** On the active viewport's series. The curved reformat tells why when it can't start. */
 async function open(): Promise<void> {
+  const series = app.active?.series;
+  const study = series && studyOf(series);
+  const work = study && workOn('vessels', study, [series]);
+  if (work && (await isOpenElsewhere(work))) return;
   if ((await cprStart()) !== Cpr.session) return;
+  if (work) tellWork(work);
   const stillOn = thisSession();
   resetState(true);
   Object.assign(Cpr, { vessel: true, bridges: [] });
@@ -49,6 +57,7 @@ async function open(): Promise<void> {
 function stop(): void {
   if (!state.on) return;
   const searched = stopSearch();
+  tellWork(null);
   void saveNow();
   resetState(false);
   hidePanel();

@@ -4,6 +4,9 @@ export interface Failure {
   error: string;
 }
 
+/** "newer": another window has saved the same since this one read it, and nothing was written. */
+export type SaveOutcome = boolean | 'newer';
+
 /** Bytes; `total` is 0 when the server announced no length. */
 export interface DownloadProgress {
   done: number;

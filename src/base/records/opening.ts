@@ -39,3 +39,10 @@ export interface ViewerOpenOptions {
   /** Set by the main process alone: the paths are computed series of this open study. */
   derivedStudy?: string;
 }
+
+/** What a viewer works on with a program: series by their UIDs in the files, none for the whole study. */
+export interface SeriesWork {
+  mode: ProgramMode;
+  study: string;
+  series: readonly string[];
+}

@@ -6,6 +6,7 @@ import { showStatus } from '../../kit/status/status.ts';
 import { app } from '../display/app.ts';
 import { leaveModes } from '../display/modes.ts';
 import { refreshUi } from '../display/redraw.ts';
+import { repeatWork } from './openWork.ts';
 import type { ProgramEntry } from './programEntry.ts';
 import { Refusal } from './refusal.ts';
 
@@ -57,5 +58,5 @@ export function startProgram(options: ViewerOpenOptions, study: StudyRecord, ask
       refreshUi();
     }
     return program.open(series, options, study);
-  });
+  }).then(repeatWork);
 }

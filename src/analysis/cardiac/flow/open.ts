@@ -3,6 +3,7 @@ import { Progress } from '../../../kit/progress/progress.ts';
 import { showStatus } from '../../../kit/status/status.ts';
 import { app } from '../../../viewer/display/app.ts';
 import { withPinned } from '../../../viewer/display/pixels/pixelCache.ts';
+import { isOpenElsewhere, workOn } from '../../../viewer/launcher/openWork.ts';
 import { flowGroups } from '../series/flowGroups.ts';
 import { beginOpening } from '../shared/cardiacWindow.ts';
 import { NOT_LOADED } from '../shared/storedResults.ts';
@@ -18,6 +19,7 @@ export async function open(series: SeriesRecord | null, study: StudyRecord | nul
       'Потоки: в исследовании не найдено серии с измерением потока (фазовый контраст по фазам сердечного цикла)',
     );
   const isWanted = beginOpening();
+  if ((await isOpenElsewhere(workOn('flow', study))) || !isWanted()) return;
   showStatus('Потоки: читаю серии…');
   const reading = withPinned(groups.flat(), () => planesOf(groups));
   const planes = await Progress.track('flow', 'Чтение серий потока', reading);

@@ -2,6 +2,7 @@ import type { SeriesRecord, StudyRecord } from '../../../base/records/series.ts'
 import { Progress } from '../../../kit/progress/progress.ts';
 import { showStatus } from '../../../kit/status/status.ts';
 import { app } from '../../../viewer/display/app.ts';
+import { isOpenElsewhere, workOn } from '../../../viewer/launcher/openWork.ts';
 import { guessViews, longAxisCines } from '../series/longAxisCines.ts';
 import { prepareCine } from '../series/preparedCine.ts';
 import { beginOpening, openKind } from '../shared/cardiacWindow.ts';
@@ -18,6 +19,7 @@ export async function open(series: SeriesRecord | null, study: StudyRecord | nul
       'Длинные оси: в исследовании не найдено кино по длинной оси (одна плоскость, фазы сердечного цикла)',
     );
   const isWanted = beginOpening();
+  if ((await isOpenElsewhere(workOn('lax', study))) || !isWanted()) return;
   showStatus('Длинные оси: читаю серии…');
   // Asked now: the short-axis analysis ends when this window takes its place.
   const saxReference = openKind() === 'sax' ? await Vurare.referencePhases(study, true) : null;

@@ -4,6 +4,8 @@ import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import { describe, expect, onTestFinished, test, vi } from 'vitest';
+import { openFakePage } from '../../../../test/fakePage.ts';
+import type { FakeWindow } from '../../../../test/fakePlatform.ts';
 import { openProgramRig, testFolder } from '../../../../test/programRig.ts';
 import { writeZip } from '../../../../test/zips.ts';
 import { PUBLISHED_DIGESTS } from '../../../services/main/maker.ts';
@@ -120,6 +122,21 @@ describe('the results store', () => {
     expect(await Promise.all([store.save('k', record(1)), store.save('k', record(2))])).toEqual([true, true]);
     expect(await store.load('k')).toEqual({ ...record(2), key: 'k', saved: expect.any(Number) });
     expect(history()).toEqual([]);
+  });
+
+  test.each(['vurare', 'vessels'] as const)('%s: no window writes over what it has not read', async (name) => {
+    const { api, program } = openProgramRig();
+    const [one, other] = [api, openFakePage(program.windows.createViewer() as FakeWindow).api].map(
+      (page) => page[name],
+    );
+    const record = (by: string) => ({ by, labels: [], vessels: [] }) as never;
+    for (const store of [one!, other!]) await store.load('k');
+    expect(await one!.save('k', record('one'))).toBe(true);
+    expect(await one!.save('k', record('one again'))).toBe(true);
+    expect(await other!.save('k', record('other'))).toBe('newer');
+    expect(await other!.load('k')).toMatchObject({ by: 'one again' });
+    expect(await other!.save('k', record('other'))).toBe(true);
+    expect(await one!.save('k', record('one'))).toBe('newer');
   });
 
   test('keeps a file of another normalisation, a damaged one, and one that the page could not read', async () => {

@@ -5,7 +5,9 @@ import { join } from 'node:path';
 import { promisify } from 'node:util';
 import zlib from 'node:zlib';
 import { isRecord } from '../../../base/isRecord.ts';
-import type { StoredCardiacRecord } from '../../../base/records/cardiac.ts';
+import type { SaveOutcome, StoredCardiacRecord } from '../../../base/records/cardiac.ts';
+import type { ProgramWindow } from '../../../platform/types.ts';
+import { createNewestRecords } from '../../../shell/main/files/newestRecords.ts';
 import { createQueue, writeWhole } from '../../../shell/main/files/wholeFile.ts';
 import { describe } from '../../../shell/main/log/supportLog.ts';
 import type { Program } from '../../../shell/main/program.ts';
@@ -33,6 +35,7 @@ function parsed(text: string): unknown {
 
 export function answerResultRequests({ bridge, platform, work, log }: Program): void {
   const inTurn = createQueue();
+  const newest = createNewestRecords();
   const results = () => join(platform.paths.userData, 'vurare-results');
   const fileOf = (key: string) => join(results(), `${nameOf(key)}.json`);
 
@@ -43,7 +46,8 @@ export function answerResultRequests({ bridge, platform, work, log }: Program): 
       throw error;
     });
 
-  async function load(key: string): Promise<StoredCardiacRecord | null> {
+  async function load(window: ProgramWindow, key: string): Promise<StoredCardiacRecord | null> {
+    newest.read(key, window);
     const text = await storedText(key);
     if (!text) return null;
     const record = parsed(text);
@@ -63,11 +67,13 @@ export function answerResultRequests({ bridge, platform, work, log }: Program): 
     await writeFile(join(history, name), text, { flag: 'wx' });
   }
 
-  async function save(key: string, record: WithLabels, keepOld: boolean): Promise<true> {
+  async function save(window: ProgramWindow, key: string, record: WithLabels, keepOld: boolean): Promise<SaveOutcome> {
+    if (!newest.mayWrite(key, window)) return 'newer';
     if (keepOld || record.preprocessing) await keepInHistory(key, record.preprocessing, keepOld);
     const labels = await Promise.all(record.labels.map(packLabels));
     await mkdir(results(), { recursive: true });
     await writeWhole(fileOf(key), JSON.stringify({ ...record, key, labels, saved: Date.now() }));
+    newest.wrote(key, window);
     return true;
   }
 
@@ -78,11 +84,12 @@ export function answerResultRequests({ bridge, platform, work, log }: Program): 
       return answer;
     };
 
-  bridge.handle('vurare.load', (_source, key) =>
-    typeof key === 'string' ? load(key).catch(logged({ error: 'unreadable' })) : null,
+  // In turn too: what another window is writing now is read whole, or not at all.
+  bridge.handle('vurare.load', ({ window }, key) =>
+    typeof key === 'string' ? inTurn(() => load(window, key)).catch(logged({ error: 'unreadable' })) : null,
   );
-  bridge.handle('vurare.save', (_source, key, record, keepOld) => {
+  bridge.handle('vurare.save', ({ window }, key, record, keepOld) => {
     if (typeof key !== 'string' || !hasLabels(record)) return false;
-    return work.track(inTurn(() => save(key, record, keepOld === true))).catch(logged(false));
+    return work.track(inTurn(() => save(window, key, record, keepOld === true))).catch(logged(false));
   });
 }

@@ -1,6 +1,7 @@
 /** The short-axis, long-axis and flow windows take turns in one root element over the viewer page. */
 import './cardiacWindow.css';
 import { latestOnly } from '../../../base/latestOnly.ts';
+import type { SeriesWork } from '../../../base/records/opening.ts';
 import { el } from '../../../kit/dom.ts';
 import { isContextOpen } from '../../../kit/menu/contextMenu.ts';
 import { isMenuOpen } from '../../../kit/menu/dropdown.ts';
@@ -8,13 +9,14 @@ import { closeMenus } from '../../../kit/menu/oneMenu.ts';
 import { app } from '../../../viewer/display/app.ts';
 import { viewerEvents } from '../../../viewer/display/events.ts';
 import { refreshUi } from '../../../viewer/display/redraw.ts';
+import { tellWork } from '../../../viewer/launcher/openWork.ts';
 
 export type CardiacKind = 'sax' | 'lax' | 'flow';
 
 export interface CardiacOwner {
   kind: CardiacKind;
   /** The window closes with its study. */
-  studyUid: string;
+  work: SeriesWork;
   /** A key that went neither to a text field, nor to a menu or a dialog. The viewer's own keys stand down. */
   keyDown(event: KeyboardEvent): void;
 }
@@ -48,6 +50,7 @@ function release(): void {
 /** Ends the window that has the root, and hands the root over empty, with the classes `cd` and the owner's kind. */
 export function takeRoot(owner: CardiacOwner): CardiacWindow {
   release();
+  tellWork(owner.work);
   const life = new AbortController();
   const { signal } = life;
   current = { kind: owner.kind, life };
@@ -59,7 +62,7 @@ export function takeRoot(owner: CardiacOwner): CardiacWindow {
   keepKeysFromControls(root);
   document.addEventListener('keydown', (event) => passKey(event, owner), { capture: true, signal });
   const stopWatching = viewerEvents.on('studyClosed', () => {
-    if (!app.studies.some(({ uid }) => uid === owner.studyUid)) closeCardiac();
+    if (!app.studies.some(({ uid }) => uid === owner.work.study)) closeCardiac();
   });
   signal.addEventListener('abort', stopWatching);
   return { root, signal, isOpen: () => !signal.aborted };
@@ -96,6 +99,7 @@ export function closeCardiac(): void {
   openings.cancel();
   if (!current) return;
   release();
+  tellWork(null);
   document.getElementById('vurare')?.remove();
   document.body.classList.remove('vurare-mode');
   refreshUi();

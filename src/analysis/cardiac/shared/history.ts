@@ -28,6 +28,10 @@ export class History<State> {
   }
 }
 
+/** The parts of `one` are the very same in `other`. */
+export const isAlike = <Part extends object>(one: Part, other: Part): boolean =>
+  (Object.keys(one) as (keyof Part)[]).every((name) => one[name] === other[name]);
+
 /** Ctrl+Z, also with a Russian layout. */
 export const isUndoKey = ({ ctrlKey, metaKey, shiftKey, code }: KeyboardEvent): boolean =>
   (ctrlKey || metaKey) && !shiftKey && code === 'KeyZ';

@@ -9,6 +9,8 @@ export interface SaveQueue<State> {
   now(state: State, retry?: boolean): Promise<boolean>;
   /** Writes what waits. False at the first failure. */
   flush(): Promise<boolean>;
+  /** Gives up what waits. */
+  drop(): void;
 }
 
 /** `onUnsaved` hears whether anything waits or is being written. */
@@ -49,6 +51,11 @@ export function createSaveQueue<State>(
 
   return {
     flush,
+    drop() {
+      clearTimeout(timer);
+      pending = undefined;
+      onUnsaved(!!writing);
+    },
     later(state) {
       ask(state, true);
       timer = setTimeout(flush, QUIET_MS);

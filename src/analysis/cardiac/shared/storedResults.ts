@@ -1,5 +1,5 @@
 /** The pages' end of the cardiac results store. */
-import type { CardiacRecord, StoredCardiacRecord } from '../../../base/records/cardiac.ts';
+import type { CardiacRecord, SaveOutcome, StoredCardiacRecord } from '../../../base/records/cardiac.ts';
 
 export const NOT_LOADED =
   'Сохранённые контуры этой серии не удалось прочитать. Перед новой записью прежний файл будет отложен в историю.';
@@ -23,9 +23,9 @@ export async function loadResult(key: string): Promise<Loaded> {
   return { record: null, failed: true };
 }
 
-/** False when it is not on disk; tell the doctor. */
-export async function saveResult(key: string, record: CardiacRecord): Promise<boolean> {
+/** True once it is on disk; tell the doctor of anything else. */
+export async function saveResult(key: string, record: CardiacRecord): Promise<SaveOutcome> {
   const saved = await api.vurare.save(key, record, unread.has(key)).catch(() => false);
-  if (saved) unread.delete(key);
+  if (saved === true) unread.delete(key);
   return saved;
 }

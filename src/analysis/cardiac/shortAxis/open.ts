@@ -2,6 +2,7 @@
 import type { ImageRecord } from '../../../base/records/images.ts';
 import type { SeriesRecord, StudyRecord } from '../../../base/records/series.ts';
 import { showStatus } from '../../../kit/status/status.ts';
+import { isOpenElsewhere, workOn } from '../../../viewer/launcher/openWork.ts';
 import {
   belongsTo,
   cineCandidates,
@@ -16,7 +17,7 @@ import { NOT_LOADED } from '../shared/storedResults.ts';
 import { type Analysis, createAnalysis, firstImage, isOutlined, upTo } from './state/analysis.ts';
 import { showFrame } from './state/frames.ts';
 import { type Restored, restore } from './state/savedRecord.ts';
-import { saves } from './state/saving.ts';
+import { mayLeave, saves } from './state/saving.ts';
 import { openSession, type Session } from './state/session.ts';
 import { buildWindow } from './view/window.ts';
 
@@ -44,7 +45,8 @@ export async function open(
         : 'Quillora Vurare: не найдено кино по коротким осям (серия с фазами и несколькими срезами)',
     );
 
-  const written = await saves.flush();
+  if ((await isOpenElsewhere(workOn('vurare', picked.study, picked.members))) || !isWanted()) return;
+  const written = await mayLeave();
   if (!isWanted()) return;
   if (!written)
     return refuse(

@@ -4,7 +4,10 @@ import { createHash } from 'node:crypto';
 import { mkdir, readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import * as v from 'valibot';
+import type { SaveOutcome } from '../../../base/records/cardiac.ts';
 import type { VesselsHistoryEntry } from '../../../base/records/vessels.ts';
+import type { ProgramWindow } from '../../../platform/types.ts';
+import { createNewestRecords } from '../../../shell/main/files/newestRecords.ts';
 import { createQueue, writeWhole } from '../../../shell/main/files/wholeFile.ts';
 import type { Program } from '../../../shell/main/program.ts';
 
@@ -23,6 +26,7 @@ const nameOf = (key: string) => `${createHash('sha1').update(key).digest('hex')}
 
 export function answerResultRequests({ bridge, platform, work }: Program): void {
   const inTurn = createQueue();
+  const newest = createNewestRecords();
   const folder = () => join(platform.paths.userData, 'vessels-results');
 
   /** Null for a file that is missing or damaged. */
@@ -31,9 +35,11 @@ export function answerResultRequests({ bridge, platform, work }: Program): void 
       .then(JSON.parse)
       .catch(() => null);
 
-  async function write(key: string, content: string): Promise<true> {
+  async function write(window: ProgramWindow, key: string, content: string): Promise<SaveOutcome> {
+    if (!newest.mayWrite(key, window)) return 'newer';
     await mkdir(folder(), { recursive: true });
     await writeWhole(join(folder(), nameOf(key)), content);
+    newest.wrote(key, window);
     return true;
   }
 
@@ -48,12 +54,18 @@ export function answerResultRequests({ bridge, platform, work }: Program): void 
   }
 
   // In turn too: a mode that is left and entered at once must find what it has just sent.
-  bridge.handle('vessels.load', (_source, key) => (typeof key === 'string' ? inTurn(() => read(nameOf(key))) : null));
+  bridge.handle('vessels.load', ({ window }, key) => {
+    if (typeof key !== 'string') return null;
+    return inTurn(() => {
+      newest.read(key, window);
+      return read(nameOf(key));
+    });
+  });
 
-  bridge.handle('vessels.save', (_source, key, result) => {
+  bridge.handle('vessels.save', ({ window }, key, result) => {
     if (typeof key !== 'string' || !result) return false;
     const content = JSON.stringify(result);
-    return content.length <= MOST_CHARACTERS && work.track(inTurn(() => write(key, content)));
+    return content.length <= MOST_CHARACTERS && work.track(inTurn(() => write(window, key, content)));
   });
 
   bridge.handle('vessels.history', (_source, patient, key) =>

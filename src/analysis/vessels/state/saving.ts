@@ -7,6 +7,7 @@ import { askConfirmation } from '../../../kit/dialogs/confirm.ts';
 import { showStatus } from '../../../kit/status/status.ts';
 import { setUnsaved, type UnsavedWork } from '../../../kit/unsavedWork.ts';
 import { Cpr, thisSession } from '../../../reformat/curved/state.ts';
+import { whyNotSaved } from '../../../viewer/launcher/openWork.ts';
 import { patientKey } from '../core/comparison.ts';
 import { editsOf } from '../core/contour.ts';
 import { current, hasLine, state, storeLine, type VesselEntry } from './state.ts';
@@ -75,10 +76,15 @@ export function saveSoon(): void {
 
 async function write(result: VesselsResult): Promise<boolean> {
   const stillOn = thisSession();
-  if (await api.vessels.save(state.saveKey, result).catch(console.error)) return true;
+  const outcome = await api.vessels.save(state.saveKey, result).catch((error) => {
+    console.error(error);
+    return false;
+  });
+  if (outcome === true) return true;
   // The next change, or the end of the mode, tries again.
   if (stillOn() && state.on) state.unsaved = true;
-  showStatus('Не удалось сохранить линии и измерения сосудов. Проверьте, есть ли место на диске');
+  const failure = 'Не удалось сохранить линии и измерения сосудов. Проверьте, есть ли место на диске';
+  showStatus(whyNotSaved(outcome, failure));
   return false;
 }
 

@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import type { FakeWindow } from '../../../../test/fakePlatform.ts';
 import { openWindowsRig } from '../../../../test/windowsRig.ts';
+import type { ProgramMode } from '../../../base/records/opening.ts';
 import { readOptions } from './viewerOpening.ts';
 
 const ROW = { x: 1.4, y: 2.6, width: 21, height: 11 };
@@ -92,4 +93,32 @@ test('a locked program opens nothing and asks the start window to look again', (
   expect(program.viewerOpening.open(['/a'])).toBeNull();
   expect(gate.refresh).toHaveBeenCalledWith(false);
   expect(program.windows.viewers.size).toBe(0);
+});
+
+test('a program that works on a series already comes forward instead of opening it twice', () => {
+  const { ask, program } = openWindowsRig();
+  const { open } = program.viewerOpening;
+  const order = (mode: ProgramMode, seriesUid?: string) =>
+    open(['/a'], { mode, newWindow: true, focusStudy: '1', seriesUid }) as FakeWindow;
+  const heart = order('vurare', '1.2#b1');
+  // A double click, before its page has loaded.
+  expect(order('vurare', '1.2')).toBe(heart);
+  heart.finishLoading();
+  ask(heart, 'viewer.work', { mode: 'vurare', study: '1', series: ['1.2', '1.3'] });
+  const other = order('vurare', '1.4');
+  other.finishLoading();
+  expect(other).not.toBe(heart);
+  expect(heart.focused).toBe(false);
+  expect(order('vurare', '1.3')).toBe(heart);
+  expect(heart.focused).toBe(true);
+
+  const vessels = order('vessels', '1.3');
+  expect(vessels).not.toBe(heart);
+  // From inside a window: the doctor picks another series there.
+  expect(ask(other, 'viewer.elsewhere', { mode: 'vurare', study: '1', series: ['1.2'] })).toBe(true);
+  expect(ask(heart, 'viewer.elsewhere', { mode: 'vurare', study: '1', series: ['1.2'] })).toBe(false);
+  ask(heart, 'viewer.work', null);
+  expect(order('vurare', '1.2')).not.toBe(heart);
+  other.close();
+  expect(order('vurare', '1.4')).not.toBe(other);
 });

@@ -1,11 +1,15 @@
-import { PROGRAM_MODES, type ViewerOpenOptions } from '../../../base/records/opening.ts';
+import { PROGRAM_MODES, type SeriesWork, type ViewerOpenOptions } from '../../../base/records/opening.ts';
 import type { ProgramWindow, Rectangle } from '../../../platform/types.ts';
 import type { Program, ViewerOpening } from '../program.ts';
 import { whenReady } from './handOver.ts';
+import { createOpenWork } from './openWork.ts';
 
 /** Every way of opening images ends here: the files find their window, and the window comes forward. */
 export function createViewerOpening(program: Program): ViewerOpening {
   const { windows, files, bridge, state } = program;
+  const works = createOpenWork(program);
+  /** They come forward by themselves when their first frame is there. */
+  const starting = new WeakSet<ProgramWindow>();
 
   /** A window that studies from the database may go to. A page that crashed would lose them. */
   const reads = (viewer: ProgramWindow) =>
@@ -27,14 +31,38 @@ export function createViewerOpening(program: Program): ViewerOpening {
       return null;
     }
     files.allow(paths);
+    const ordered = options.newWindow && workOf(options);
+    const holder = ordered && works.holder(ordered);
+    if (holder) {
+      bringForward(holder);
+      return holder;
+    }
     const existing = options.newWindow ? null : existingWindow(options.focusStudy);
     const viewer = existing ?? windows.createViewer({ analysis: options.mode !== undefined });
     bridge.send(viewer, 'onOpenPaths', paths, options);
     const comeForward = () => windows.handOver(options.newWindow ? null : windows.database, viewer, options.from);
     if (existing) comeForward();
-    else whenReady(viewer, comeForward);
+    else {
+      starting.add(viewer);
+      whenReady(viewer, () => {
+        starting.delete(viewer);
+        comeForward();
+      });
+      // Until its page tells what became of the order.
+      if (ordered) works.set(viewer, ordered);
+    }
     return viewer;
   }
+
+  function bringForward(viewer: ProgramWindow): void {
+    if (!starting.has(viewer)) windows.handOver(null, viewer);
+  }
+
+  bridge.handle('viewer.elsewhere', ({ window }, work) => {
+    const holder = works.isWork(work) && works.holder(work, window);
+    if (holder) bringForward(holder);
+    return !!holder;
+  });
 
   bridge.handle('viewer.open', (_source, paths, options) => {
     const allowed = Array.isArray(paths) ? paths.filter((path) => files.has(path)) : [];
@@ -66,6 +94,12 @@ export function readOptions(asked: unknown): ViewerOpenOptions {
   }
   if (mode === 'adc') options.adcStart = oneOf(['calculate', 'scanner', 'hist'], fields.adcStart);
   return options;
+}
+
+/** The viewer adds to the UID of a series that it has split. */
+function workOf({ mode, focusStudy, seriesUid }: ViewerOpenOptions): SeriesWork | undefined {
+  const series = seriesUid ? [seriesUid.replace(/[#@].*/, '')] : [];
+  return mode && focusStudy ? { mode, study: focusStudy, series } : undefined;
 }
 
 const text = (value: unknown) => (typeof value === 'string' ? value : undefined);

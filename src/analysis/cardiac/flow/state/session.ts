@@ -4,8 +4,9 @@ import { createEmitter } from '../../../../base/events.ts';
 import { T } from '../../../../i18n/language.ts';
 import { askConfirmation } from '../../../../kit/dialogs/confirm.ts';
 import { showStatus } from '../../../../kit/status/status.ts';
+import { whyNotSaved } from '../../../../viewer/launcher/openWork.ts';
 import { fmt } from '../../shared/format.ts';
-import { History } from '../../shared/history.ts';
+import { History, isAlike } from '../../shared/history.ts';
 import { fillHoles, largest, type Mask } from '../../shared/masks.ts';
 import { wrapPhase } from '../../shared/pictureTools.ts';
 import type { Point } from '../../shared/view.ts';
@@ -21,9 +22,6 @@ export type FlowTool = keyof typeof TOOL_NAMES;
 const NOT_SAVED = 'Контуры не удалось сохранить на диск. Они останутся, пока открыто окно просмотра.';
 
 const workOn = ({ vessels, vencTyped, bgRoi, range }: FlowPlane): PlaneWork => ({ vessels, vencTyped, bgRoi, range });
-
-const isSame = (a: PlaneWork, b: PlaneWork) =>
-  a.vessels === b.vessels && a.vencTyped === b.vencTyped && a.bgRoi === b.bgRoi && String(a.range) === String(b.range);
 
 interface SessionEvents {
   /** Anything but the phase. */
@@ -102,7 +100,7 @@ export class FlowSession {
 
   undo(): void {
     const before = this.#history.back();
-    const changed = before?.find(({ plane, work }) => !isSame(work, workOn(plane)));
+    const changed = before?.find(({ plane, work }) => !isAlike(work, workOn(plane)));
     if (!changed) {
       if (before) this.undo();
       return;
@@ -119,10 +117,11 @@ export class FlowSession {
 
   #store(plane: FlowPlane): void {
     void store(plane).then((saved) => {
-      if (saved) return;
-      this.note(NOT_SAVED, true);
+      if (saved === true) return;
+      const reason = whyNotSaved(saved, NOT_SAVED);
+      this.note(reason, true);
       // The window may be closed by now.
-      showStatus(NOT_SAVED);
+      showStatus(reason);
     });
   }
 

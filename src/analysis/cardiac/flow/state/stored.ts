@@ -1,6 +1,6 @@
 /** The doctor's work on a plane, in the results store and, for when that fails, in the page's memory. */
 import * as v from 'valibot';
-import type { CardiacRecord } from '../../../../base/records/cardiac.ts';
+import type { CardiacRecord, SaveOutcome } from '../../../../base/records/cardiac.ts';
 import { keepStored, loadResult, saveResult } from '../../shared/storedResults.ts';
 import { type FlowPlane, type PlaneWork, prepare } from './planes.ts';
 import { type FlowVessel, VESSEL_IDS } from './vessels.ts';
@@ -65,12 +65,13 @@ export function workOf(record: CardiacRecord, { nt, w, h }: FlowPlane): { work: 
   return { work, whole: vessels.length === output.vessels.length };
 }
 
-/** False when it is not on disk. */
-export async function store(plane: FlowPlane): Promise<boolean> {
+/** True once it is on disk. */
+export async function store(plane: FlowPlane): Promise<SaveOutcome> {
   const { key, vessels, vencTyped, bgRoi, range } = plane;
   const work = { vessels, vencTyped, bgRoi, range };
   unsaved.set(key, work);
   const saved = await saveResult(key, recordOf(plane));
+  // What another window has saved since is what the next opening should show.
   if (saved && unsaved.get(key) === work) unsaved.delete(key);
   return saved;
 }

@@ -3,6 +3,7 @@ import './flow.css';
 import type { StudyRecord } from '../../../../base/records/series.ts';
 import { el } from '../../../../kit/dom.ts';
 import { hotkeys } from '../../../../kit/hotkeys/hotkeys.ts';
+import { workOn } from '../../../../viewer/launcher/openWork.ts';
 import { closeCardiac, takeRoot } from '../../shared/cardiacWindow.ts';
 import { windowHeader } from '../../shared/controls.ts';
 import { isUndoKey } from '../../shared/history.ts';
@@ -34,7 +35,7 @@ export function buildWindow(session: FlowSession, study: StudyRecord): void {
     event.stopImmediatePropagation();
   }
 
-  const { root, signal } = takeRoot({ kind: 'flow', studyUid: study.uid, keyDown });
+  const { root, signal } = takeRoot({ kind: 'flow', work: workOn('flow', study), keyDown });
   const middle = [toolbar(stage, cine), stage.element, phaseRow(stage, cine), flowCurve(session, cine.stop, signal)];
   root.append(
     windowHeader(session.plane.vel[0]!),

@@ -48,6 +48,8 @@ export function setThreshold(s: LaxSession, frac: number): void {
   s.commit();
 }
 
+const hasMarks = ({ ann, lv, la, tv }: LaxPhaseRecord) => ann.length > 0 || !!lv || !!la || !!tv;
+
 /** Makes the shown frame the diastole or the systole. The marks of the frame that was it go. */
 export function assign(s: LaxSession, phase: Phase): void {
   const { cine, frame } = s;
@@ -58,6 +60,7 @@ export function assign(s: LaxSession, phase: Phase): void {
     s.note('Эта фаза уже диастола. Сначала назначьте диастолу на другую фазу.', true);
     return;
   }
+  const loses = [(phase === 'es' || present === 'es') && cine.ph.es, phase === 'ed' && cine.ph.ed];
   if (phase === 'es' || present === 'es') {
     Object.assign(cine, { esT: phase === 'es' ? frame : null, esGuess: false });
     cine.ph.es = emptyPhase();
@@ -68,4 +71,6 @@ export function assign(s: LaxSession, phase: Phase): void {
   }
   s.tool = null;
   s.commit();
+  if (loses.some((marks) => marks && hasMarks(marks)))
+    s.note('Разметка прежней фазы убрана. Вернёт «Отменить» или Ctrl+Z.', true);
 }

@@ -2,6 +2,7 @@
 import { T } from '../../../../i18n/language.ts';
 import { askConfirmation } from '../../../../kit/dialogs/confirm.ts';
 import { Progress } from '../../../../kit/progress/progress.ts';
+import { whyNotSaved } from '../../../../viewer/launcher/openWork.ts';
 import { viewName } from '../../series/longAxisCines.ts';
 import type { LongAxisCine } from '../../series/preparedCine.ts';
 import type { Point } from '../../shared/view.ts';
@@ -106,8 +107,10 @@ export async function saveChecked(
   const written = await Promise.all(changes.map(([cine, change]) => store({ ...cine, ...change })));
   s.saving = false;
   if (s.closed) return;
-  for (const [i, [cine, change]] of changes.entries()) if (written[i]) Object.assign(cine, change);
-  if (written.includes(false)) s.preview.message = NOT_SAVED;
+  for (const [i, [cine, change]] of changes.entries()) if (written[i] === true) Object.assign(cine, change);
+  s.changed();
+  const refused = written.find((outcome) => outcome !== true);
+  if (refused !== undefined) s.preview.message = whyNotSaved(refused, NOT_SAVED);
   else onSaved();
   s.refresh();
 }

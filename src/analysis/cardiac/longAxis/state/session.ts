@@ -1,9 +1,11 @@
 /** What the open long-axis window shows, and the moves between its cines and frames. */
 import { createEmitter } from '../../../../base/events.ts';
 import { showStatus } from '../../../../kit/status/status.ts';
+import { whyNotSaved } from '../../../../viewer/launcher/openWork.ts';
 import type { LongAxisView } from '../../series/planeCines.ts';
 import type { LaxPhaseRecord, LongAxisCine } from '../../series/preparedCine.ts';
 import { phaseInterval, playPhases } from '../../shared/cine.ts';
+import { History, isAlike } from '../../shared/history.ts';
 import { type PhaseMatch, VurarePhase } from '../../shared/phaseMatch.ts';
 import { wrapPhase } from '../../shared/pictureTools.ts';
 import type { ReferencePhases } from '../../shortAxis/open.ts';
@@ -28,6 +30,11 @@ const storedFrames = ({ edT, esT }: LongAxisCine): PhaseFrames => ({ ed: edT, es
 export const storedPhase = ({ cine, frame }: Frame): Phase | undefined =>
   PHASES.find((phase) => storedFrames(cine)[phase] === frame);
 
+/** What the doctor decided and drew on a cine. Marks change in place, so they are copied. */
+function workOn({ view, guessed, edT, esT, esGuess, ph }: LongAxisCine) {
+  return { view, guessed, edT, esT, esGuess, ph: { ed: { ...ph.ed }, es: { ...ph.es } } };
+}
+
 export class LaxSession {
   /** `changed`: marks, views or the active cine. `shown`: anything that the panes or the controls show. */
   readonly events = createEmitter<{
@@ -46,6 +53,7 @@ export class LaxSession {
   saving = false;
   closed = false;
   #stopPlaying: (() => void) | undefined;
+  readonly #history: History<{ cine: LongAxisCine; work: ReturnType<typeof workOn> }[]>;
 
   constructor(
     readonly cines: LongAxisCine[],
@@ -53,6 +61,7 @@ export class LaxSession {
     readonly saxReference: ReferencePhases | null,
   ) {
     this.frame = cine.edT;
+    this.#history = new History(() => cines.map((one) => ({ cine: one, work: workOn(one) })));
   }
 
   /** The frame, the cine and the views must stay as they are. */
@@ -140,12 +149,48 @@ export class LaxSession {
 
   /** After a change of marks, phases or views. The tools don't wait for the disk. */
   commit(cines = [this.cine]): void {
-    void Promise.all(cines.map(store)).then((written) => {
-      if (!written.includes(false)) return;
-      if (this.closed) showStatus(NOT_SAVED);
-      else this.note(NOT_SAVED, true);
-    });
+    this.changed();
+    this.#store(cines);
     this.refresh();
+  }
+
+  /** Follows every change, also one that is on disk already. */
+  changed(): void {
+    this.#history.step();
+  }
+
+  get canUndo(): boolean {
+    return this.#history.canUndo && !this.locked && !this.preview.plan;
+  }
+
+  undo(): void {
+    const before = this.canUndo && this.#history.back();
+    if (!before) return;
+    const changed = before.filter(({ cine, work }) => {
+      const { ph, ...rest } = workOn(cine);
+      return !(isAlike(rest, work) && isAlike(ph.ed, work.ph.ed) && isAlike(ph.es, work.ph.es));
+    });
+    if (!changed.length) {
+      this.undo();
+      return;
+    }
+    this.stopCine();
+    if (changed.some(({ cine, work }) => cine.view !== work.view)) this.preview.clear();
+    for (const { cine, work } of changed) Object.assign(cine, work);
+    this.tool = null;
+    this.#store(changed.map(({ cine }) => cine));
+    this.refresh();
+    this.note('Последнее изменение отменено');
+  }
+
+  #store(cines: LongAxisCine[]): void {
+    void Promise.all(cines.map(store)).then((written) => {
+      const refused = written.find((outcome) => outcome !== true);
+      if (refused === undefined) return;
+      const reason = whyNotSaved(refused, NOT_SAVED);
+      if (this.closed) showStatus(reason);
+      else this.note(reason, true);
+    });
   }
 
   #setFrame(frame: number): void {

@@ -1,5 +1,6 @@
 /** A cine's view, phases and marks in the cardiac results store. */
 import { isRecord } from '../../../../base/isRecord.ts';
+import type { SaveOutcome } from '../../../../base/records/cardiac.ts';
 import { VIEWS } from '../../series/longAxisCines.ts';
 import type { LaxPhaseRecord, LongAxisCine } from '../../series/preparedCine.ts';
 import type { Mask } from '../../shared/masks.ts';
@@ -12,8 +13,8 @@ export type Phase = (typeof PHASES)[number];
 /** A window that opens right after another closed must read what that one wrote last. */
 let lastWrite: Promise<unknown> | undefined;
 
-/** False when it is not on disk. */
-export function store({ key, nt, w, h, ph, view, guessed, edT, esT, esGuess }: LongAxisCine): Promise<boolean> {
+/** True once it is on disk. */
+export function store({ key, nt, w, h, ph, view, guessed, edT, esT, esGuess }: LongAxisCine): Promise<SaveOutcome> {
   const labels: Mask[] = [];
   const entry = ({ lv, la, ...marks }: LaxPhaseRecord) => ({
     ...marks,

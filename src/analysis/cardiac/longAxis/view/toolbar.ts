@@ -75,11 +75,17 @@ export function toolbar(s: LaxSession, toggleCine: () => void, speed: HTMLElemen
     play.replaceChildren(drawing(s.playing ? ICONS.pause : ICONS.play), s.playing ? 'Стоп' : 'Кино');
     setPressed(play, s.playing);
   });
+  const undo = button(
+    { className: 'button', title: 'Отменить последнее изменение', onclick: () => s.undo() },
+    'Отменить',
+  );
+  s.events.on('shown', () => undo.toggleAttribute('disabled', !s.canUndo));
   return el(
     'div',
     { className: 'cd-bar' },
     el('div', { className: 'cd-tools' }, ...toolButtons(s)),
     thresholdSlider(s),
+    undo,
     el('div', { className: 'cd-cine-controls' }, ...phases, play, speed),
   );
 }

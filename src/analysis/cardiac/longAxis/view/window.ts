@@ -2,9 +2,11 @@
 import './longAxis.css';
 import { el } from '../../../../kit/dom.ts';
 import { hotkeys } from '../../../../kit/hotkeys/hotkeys.ts';
+import { workOn } from '../../../../viewer/launcher/openWork.ts';
 import { closeCardiac, takeRoot } from '../../shared/cardiacWindow.ts';
 import { speedControl } from '../../shared/cine.ts';
 import { windowHeader } from '../../shared/controls.ts';
+import { isUndoKey } from '../../shared/history.ts';
 import { assign } from '../state/marking.ts';
 import type { LaxSession } from '../state/session.ts';
 import { leftColumn, rightColumn } from './columns.ts';
@@ -38,14 +40,14 @@ export function buildWindow(s: LaxSession): void {
   function keyDown(event: KeyboardEvent): void {
     const { target, key } = event;
     const pressesButton = target instanceof HTMLButtonElement && (key === ' ' || key === 'Enter');
-    const action = actions[hotkeys.match(event, 'vurare') || ''] ?? actions[key];
+    const action = isUndoKey(event) ? () => s.undo() : (actions[hotkeys.match(event, 'vurare') || ''] ?? actions[key]);
     if (!action || s.saving || pressesButton || target instanceof HTMLSelectElement) return;
     event.preventDefault();
     event.stopImmediatePropagation();
     action();
   }
 
-  const { root, signal } = takeRoot({ kind: 'lax', studyUid: s.cine.st.uid, keyDown });
+  const { root, signal } = takeRoot({ kind: 'lax', work: workOn('lax', s.cine.st), keyDown });
   root.append(
     windowHeader(s.cine.images[0]!),
     leftColumn(s, focusPane),

@@ -3,8 +3,8 @@ import { T } from '../../../../i18n/language.ts';
 import { askConfirmation } from '../../../../kit/dialogs/confirm.ts';
 import { usableCines } from '../../series/shortAxisSeries.ts';
 import { fmt } from '../../shared/format.ts';
-import { createAnalysis, isOutlined } from '../state/analysis.ts';
-import { edited } from '../state/edits.ts';
+import { contoursOf, createAnalysis, isOutlined } from '../state/analysis.ts';
+import { edited, keepContours } from '../state/edits.ts';
 import { showFrame } from '../state/frames.ts';
 import { restore } from '../state/savedRecord.ts';
 import { mayEdit, type Session } from '../state/session.ts';
@@ -45,9 +45,10 @@ export async function contoursFromCine(s: Session): Promise<void> {
   if (!s.isOpen() || (isOutlined(s.a) && !(await confirmReplacing()))) return;
   if (!s.isOpen() || s.pressed || !mayEdit(s)) return;
 
+  const before = contoursOf(s.a);
   const transfer = carryContours(cine, s.a);
-  // What could be taken back lies on the grid as it was.
-  Object.assign(s, { undo: [], clicks: null, preview: null });
+  keepContours(s, before, true);
+  Object.assign(s, { clicks: null, preview: null });
   s.events.emit('controls');
   s.events.emit('runLine', '');
   edited(s);

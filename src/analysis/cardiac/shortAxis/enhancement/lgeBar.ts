@@ -2,7 +2,7 @@
 import { el } from '../../../../kit/dom.ts';
 import { VurareBody } from '../../shared/body.ts';
 import { button, type Choice, select } from '../../shared/controls.ts';
-import { edited, setTool } from '../state/edits.ts';
+import { drawOnSlice, edited, setTool } from '../state/edits.ts';
 import { mayEdit, type Session } from '../state/session.ts';
 import { ICONS } from '../view/menus.ts';
 import { type ToolRow, toolButton } from '../view/toolbar.ts';
@@ -69,9 +69,7 @@ function thresholdControls(s: Session): HTMLElement[] {
 
 function resetSlice(s: Session): void {
   if (!mayEdit(s)) return;
-  const { roi, exclude, mvo } = s.a.lge!;
-  for (const drawings of [roi, exclude, mvo]) delete drawings[s.z];
-  edited(s);
+  drawOnSlice(s, { roi: undefined, exclude: undefined, mvo: undefined });
 }
 
 export function createLgeBar(s: Session): HTMLElement {

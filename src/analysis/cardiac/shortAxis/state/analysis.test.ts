@@ -15,7 +15,7 @@ import { groupImages } from '../../../../dicom/grouping/groupImages.ts';
 import { cineCandidates, lgeCandidates } from '../../series/shortAxisSeries.ts';
 import type { Point } from '../../shared/view.ts';
 import { gridToPatient } from '../core/gridSpace.ts';
-import { putSlice } from '../core/labels.ts';
+import { putSlice, sliceOf } from '../core/labels.ts';
 import { carryContours } from '../enhancement/carryContours.ts';
 import { lgeLines } from '../enhancement/lgeLines.ts';
 import { lgeResult, lgeSegments } from '../enhancement/lgeResults.ts';
@@ -72,6 +72,21 @@ describe('function', () => {
     expect(results(outlined({ lock: { ed: 9, es: 0, rved: 0, rves: 9 } }))).toMatchObject({ ed: 9, edv: 40 });
     const a = outlined({ lock: { ed: 0, es: 5, rved: 0, rves: 9 } });
     expect([a.lock, results(a)!.es]).toEqual([null, 9]);
+  });
+
+  test('a right cavity that loses a part from one phase to the next is doubtful', () => {
+    const whole = stored.labels[0]!;
+    const a = outlined({ labels: stored.labels.map((labels, t) => labels ?? (t < 9 ? whole : stored.labels[9]!)) });
+    const told = () => [warnings(a, results(a)!).join(), functionLines(a, results(a)!).join()];
+    expect(told().join()).not.toContain('сомнительны');
+    const slice = sliceOf(whole, 3);
+    const half = slice.map((label, cell) => (label === 1 && cell % 2 ? 0 : label));
+    for (const t of [4, 5]) {
+      a.labels[t] = whole.slice();
+      putSlice(a.labels[t], 3, half);
+    }
+    for (const text of told()) expect(text).toContain('ФВ ПЖ сомнительны');
+    expect(doubtfulSlices(a, results(a)!)).toContain(3);
   });
 
   test('one phase has no ejection fraction, and a threshold hides the reference', () => {

@@ -92,6 +92,14 @@ export function withoutContours(nt: number) {
   };
 }
 
+/** For the way back. Whoever replaces contours makes new volumes, so the lists alone are copied. */
+export function contoursOf(a: Analysis): Contours {
+  const { crop, preprocessing, draft, untouched, lock, thresh, axis, lge } = a;
+  const lists = { labels: [...a.labels], range: a.range.slice() };
+  const byPhase = { auto: { ...a.auto }, ins: { ...a.ins }, over: { ...a.over }, bounds: { ...a.bounds } };
+  return { crop, preprocessing, draft, untouched, lock, thresh, axis, lge, ...lists, ...byPhase };
+}
+
 export function createAnalysis(candidate: ShortAxisCandidate): Analysis {
   const stacks = candidate.group.map(stackOf);
   const { images, spacing } = stacks[0]!;

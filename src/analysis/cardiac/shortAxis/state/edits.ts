@@ -2,7 +2,18 @@
 import { applyRegion } from '../core/cellEdits.ts';
 import { type Kind, putSlice, type Slice } from '../core/labels.ts';
 import { alignedFrame, planRvEdit, type RvEdit, type RvEditPlan, rvRegions } from '../core/rvRegions.ts';
-import { frameKey, imageAt, type KeyPhases, leftOut, outlinedPhases, type PhaseBounds, sliceAt } from './analysis.ts';
+import { moveCrop } from '../enhancement/carryContours.ts';
+import type { LgeSettings } from '../enhancement/settings.ts';
+import {
+  type Contours,
+  frameKey,
+  imageAt,
+  type KeyPhases,
+  leftOut,
+  outlinedPhases,
+  type PhaseBounds,
+  sliceAt,
+} from './analysis.ts';
 import { goTo } from './frames.ts';
 import { keyPhasesOf, results } from './functionResults.ts';
 import { save } from './saving.ts';
@@ -38,6 +49,35 @@ export function keepForUndo(s: Session, frames: readonly Frame[] = [s]): void {
   s.events.emit('controls');
 }
 
+/** After contours were replaced by others. `whole`: all of them, with what the doctor had decided on them. */
+export function keepContours(s: Session, before: Contours, whole: boolean): void {
+  if (!before.labels.some(Boolean)) return;
+  // The drawings of late enhancement go with the grid, and stay.
+  const { lge: _, ...all } = before;
+  const { labels, range, auto, draft, untouched, thresh } = before;
+  const contours = whole ? all : { labels, range, auto, draft, untouched };
+  s.undo = [...s.undo, { t: s.t, z: s.z, slices: [], thresh, contours }].slice(-UNDO_STEPS);
+}
+
+export type LgeDrawings = Pick<LgeSettings, 'roi' | 'exclude' | 'mvo'>;
+
+/** The circles and outlines of late enhancement on the open slice; undefined takes them away. */
+export function drawOnSlice(
+  s: Session,
+  changes: { [K in keyof LgeDrawings]?: LgeDrawings[K][string] | undefined },
+): void {
+  const lge = s.a.lge!;
+  const { roi, exclude, mvo } = lge;
+  s.undo = [...s.undo, { t: s.t, z: s.z, slices: [], thresh: s.a.thresh, drawings: { roi, exclude, mvo } }];
+  s.undo = s.undo.slice(-UNDO_STEPS);
+  for (const [name, drawing] of Object.entries(changes) as [keyof LgeDrawings, never][]) {
+    const { [s.z]: _, ...others } = lge[name];
+    Object.assign(lge, { [name]: drawing ? { ...others, [s.z]: drawing } : others });
+  }
+  s.events.emit('controls');
+  edited(s);
+}
+
 export const putOpenSlice = (s: Session, slice: Slice): void => putSlice(s.a.labels[s.t]!, s.z, slice);
 
 /** One whole edit of the open frame. */
@@ -52,6 +92,9 @@ export function undo(s: Session): void {
   const entry = s.undo.at(-1);
   if (!entry || s.pressed || !mayEdit(s)) return;
   s.undo = s.undo.slice(0, -1);
+  if (entry.contours?.crop) moveCrop(s.a, entry.contours.crop);
+  Object.assign(s.a, entry.contours);
+  Object.assign(s.a.lge ?? {}, entry.drawings);
   for (const { t, z, slice } of entry.slices) putSlice(s.a.labels[t]!, z, slice);
   s.a.thresh = entry.thresh;
   s.hotKind = null;

@@ -132,7 +132,29 @@ export function peakRates(a: Analysis, { done, vols }: FunctionResults): { per: 
   return per > 0 && pfr > 0 ? { per, pfr } : null;
 }
 
+/** A jump of a slice's area between neighbouring phases: shares of its largest area, and of all areas in diastole. */
+const LEAST_JUMP = { ofSlice: 0.25, ofAll: 0.05 };
+
+/**
+ * Slices where a part of the right cavity is missing in some phases: none empties or fills from one phase to the next,
+ * unless the whole heart does.
+ */
+export function brokenRv(a: Analysis, { vols, ed, rved }: Pick<FunctionResults, 'vols' | 'ed' | 'rved'>): number[] {
+  const areaAt = (t: number, z: number) => (leftOut(a, t, z) ? 0 : areaOf(a, t, z, 'rv'));
+  const all = upTo(a.nz).reduce((sum, z) => sum + areaAt(rved, z), 0);
+  const steps = outlinedPhases(a).filter((t) => a.labels[t + 1]);
+  const leftJump = (t: number) => Math.abs(vols[t + 1]!.lv - vols[t]!.lv) / vols[ed]!.lv || 0;
+  return upTo(a.nz).filter((z) => {
+    const largest = Math.max(...outlinedPhases(a).map((t) => areaAt(t, z)));
+    return steps.some((t) => {
+      const jump = Math.abs(areaAt(t + 1, z) - areaAt(t, z));
+      return jump > LEAST_JUMP.ofAll * all && jump / largest > LEAST_JUMP.ofSlice + leftJump(t);
+    });
+  });
+}
+
 export function warnings(a: Analysis, r: FunctionResults): string[] {
+  const broken = brokenRv(a, r);
   const { done, ed, es } = r;
   const [diastole, systole] = [countedCavities(a, ed).length, countedCavities(a, es).length];
   return [
@@ -149,6 +171,8 @@ export function warnings(a: Analysis, r: FunctionResults): string[] {
     done > 1 &&
       (systole > diastole || diastole - systole > 2) &&
       `В диастоле ЛЖ считается на ${diastole} срезах, в систоле на ${systole}: проверьте срезы у основания в обеих фазах.`,
+    broken.length > 0 &&
+      `Объёмы и ФВ ПЖ сомнительны: в части фаз не обведена часть полости. Проверьте ПЖ на срезах: ${broken.map((z) => z + 1).join(', ')}.`,
     phasesDisagree(a, r) &&
       'Фракция выброса не посчитана: в диастоле и систоле ЛЖ начинается на разных уровнях. Проверьте срезы у основания.',
   ].filter((text) => text !== false);
@@ -173,12 +197,13 @@ function unlikeVentricle(a: Analysis, { ed, es }: KeyPhases): number[] {
 }
 
 /** The slices that the doctor should check in the cine. */
-export function doubtfulSlices(a: Analysis, phases: KeyPhases): Set<number> {
+export function doubtfulSlices(a: Analysis, phases: FunctionResults): Set<number> {
   const cavities = fromBase(a, slicesWith(a, phases.ed, 'lv'));
   return new Set([
     ...(cavities.length >= 4 ? cavities.slice(0, 2) : []),
     ...[phases.rved, phases.rves].flatMap((t) => rvBeyondLv(a, t)),
     ...rvLostInSystole(a, phases),
+    ...brokenRv(a, phases),
     ...unlikeVentricle(a, phases),
     ...[phases.ed, phases.es].flatMap((t) => slicesWith(a, t, 'lv').filter((z) => !counted(a, t, z))),
   ]);

@@ -2,7 +2,7 @@
 /* no-i18n-file */
 import { fmt } from '../../shared/format.ts';
 import type { Analysis } from './analysis.ts';
-import { type FunctionResults, peakRates, phasesDisagree } from './functionResults.ts';
+import { brokenRv, type FunctionResults, peakRates, phasesDisagree } from './functionResults.ts';
 
 /** What the numbers were measured on. Contours that nobody has touched are not taken for checked. */
 export const basisText = ({ untouched }: Analysis, checked = 'контурам'): string =>
@@ -31,6 +31,7 @@ export function functionLines(a: Analysis, r: FunctionResults): string[] {
     `ЛЖ: ${ventricle(r.edv, r.esv, r.sv, r.ef)}${output}, масса миокарда ${indexed(r.mass, 'г')}.`,
     disagree,
     `ПЖ: ${ventricle(r.rvedv, r.rvesv, r.rvsv, r.rvef)}.`,
+    brokenRv(a, r).length > 0 && 'Объёмы и ФВ ПЖ сомнительны: в части фаз не обведена часть полости.',
     `${method.filter(Boolean).join(', ')}.`,
     rates && `Пиковая скорость выброса ЛЖ ${fmt(rates.per)} мл/с, наполнения ${fmt(rates.pfr)} мл/с.`,
     thresholded &&

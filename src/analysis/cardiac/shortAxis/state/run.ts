@@ -7,17 +7,8 @@ import { cropAround, shifted } from '../core/gridSpace.ts';
 import { allSlices, CELLS, centroid, putSlice, sliceOf, talliesOf } from '../core/labels.ts';
 import { PREPROCESSING } from '../core/modelInput.ts';
 import { moveCrop } from '../enhancement/carryContours.ts';
-import {
-  type Analysis,
-  applyBasalRule,
-  type Contours,
-  firstImage,
-  isOutlined,
-  KEY_PHASES,
-  upTo,
-  withoutContours,
-} from './analysis.ts';
-import { lockByVolume } from './edits.ts';
+import { applyBasalRule, contoursOf, firstImage, isOutlined, KEY_PHASES, upTo, withoutContours } from './analysis.ts';
+import { keepContours, lockByVolume } from './edits.ts';
 import { goTo, showFrame, stopCine } from './frames.ts';
 import { save, saves } from './saving.ts';
 import { checkOpen, type Segmenter, segmenterFor } from './segmenting.ts';
@@ -95,7 +86,9 @@ async function outlinePhases(s: Session, segmenter: Segmenter, scope: RunScope, 
   async function outline(phases: number[], total: number): Promise<void> {
     for (const t of phases) {
       checkOpen(s);
-      Progress.set(TASK, LABEL, done, total, `фаз готово: ${done} из ${total}`);
+      // The built-in segmenter has nothing to tell until it has all phases.
+      if (segmenter.isBuiltIn && !done) Progress.set(TASK, LABEL, 0, 0, 'все фазы вместе');
+      else Progress.set(TASK, LABEL, done, total, `фаз готово: ${done} из ${total}`);
       await outlinePhase(s, segmenter, t, scope === 'slice' || scope === 'image' ? open.z : undefined);
       done++;
     }
@@ -130,7 +123,6 @@ async function drawContours(s: Session, scope: RunScope): Promise<void> {
   }
   if (isWhole(scope)) Object.assign(a, withoutContours(a.nt));
   a.untouched ||= isWhole(scope) || first;
-  s.undo = [];
   refresh(s);
   await outlinePhases(s, segmenter, scope, open);
 
@@ -142,13 +134,6 @@ async function drawContours(s: Session, scope: RunScope): Promise<void> {
   if (!(await saves.now(a, false))) throw new Error('Новые контуры не сохранены. Предыдущая разметка восстановлена.');
   if (first) s.events.emit('findHeart');
   s.events.emit('runLine', DONE[!isWhole(scope) ? 'part' : a.lge ? 'lge' : 'cine']);
-}
-
-/** A run replaces volumes and never changes one, so the lists alone are copied. */
-function contoursOf(a: Analysis): Contours {
-  const { crop, preprocessing, draft, untouched, over, lock, thresh, bounds, axis, lge } = a;
-  const changed = { labels: [...a.labels], range: a.range.slice(), auto: { ...a.auto }, ins: { ...a.ins } };
-  return { crop, preprocessing, draft, untouched, over, lock, thresh, bounds, axis, lge, ...changed };
 }
 
 const confirmRestart = () =>
@@ -170,6 +155,7 @@ export async function run(s: Session, scope: RunScope = 'all'): Promise<void> {
   Progress.set(TASK, LABEL);
   try {
     await drawContours(s, scope);
+    keepContours(s, before.contours, isWhole(scope));
     if (s.isOpen()) Progress.finish(TASK, 'проверьте контуры');
   } catch (error) {
     Object.assign(s.a, before.contours);

@@ -10,7 +10,8 @@ import type { Range } from '../core/modelInput.ts';
 import type { Circle } from '../core/strokes.ts';
 import { lgeResult, type StackPixels } from '../enhancement/lgeResults.ts';
 import type { LgeStackResult } from '../enhancement/quantify.ts';
-import type { Analysis } from './analysis.ts';
+import type { LgeSettings } from '../enhancement/settings.ts';
+import type { Analysis, Contours } from './analysis.ts';
 import { type FunctionResults, results } from './functionResults.ts';
 
 export type ContourTool = 'ring' | 'pencil' | 'click' | 'drag' | 'thresh';
@@ -32,6 +33,9 @@ export interface ShownFrame extends Frame {
 export interface UndoEntry extends Frame {
   slices: (Frame & { slice: Slice })[];
   thresh: Set<string>;
+  /** Before a run or a transfer, which replace more than slices. */
+  contours?: Partial<Contours>;
+  drawings?: Partial<LgeSettings>;
 }
 
 export interface SessionEvents {

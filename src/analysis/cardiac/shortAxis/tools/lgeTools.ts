@@ -2,7 +2,7 @@
 import { clamp } from '../../../../base/numbers.ts';
 import type { Point } from '../../shared/view.ts';
 import { gap } from '../core/contourLines.ts';
-import { edited } from '../state/edits.ts';
+import { drawOnSlice } from '../state/edits.ts';
 import { freehand, gesture, type Press } from './gesture.ts';
 
 const tenth = (value: number) => Math.round(value * 10) / 10;
@@ -16,8 +16,7 @@ export function remote(press: Press): void {
       s.ring = { c, r };
     },
     release() {
-      s.a.lge!.roi[s.z] = { x: tenth(c[0]), y: tenth(c[1]), r: tenth(r) };
-      edited(s);
+      drawOnSlice(s, { roi: { x: tenth(c[0]), y: tenth(c[1]), r: tenth(r) } });
     },
   });
 }
@@ -26,7 +25,6 @@ export const outlineInto = (list: 'exclude' | 'mvo') => (press: Press) =>
   freehand(press, true, (points) => {
     const { s } = press;
     if (points.length < 4) return;
-    const outlines = s.a.lge![list];
-    outlines[s.z] = [...(outlines[s.z] ?? []), points.map(([x, y]): Point => [tenth(x), tenth(y)])];
-    edited(s);
+    const outline = points.map(([x, y]): Point => [tenth(x), tenth(y)]);
+    drawOnSlice(s, { [list]: [...(s.a.lge![list][s.z] ?? []), outline] });
   });

@@ -2,6 +2,7 @@
 import './shortAxis.css';
 import './results.css';
 import { el } from '../../../../kit/dom.ts';
+import { workOn } from '../../../../viewer/launcher/openWork.ts';
 import type { ShortAxisCandidate } from '../../series/shortAxisSeries.ts';
 import { VurareBody } from '../../shared/body.ts';
 import { takeRoot } from '../../shared/cardiacWindow.ts';
@@ -24,8 +25,9 @@ import { createTiles } from './tiles.ts';
 import { createToolbar } from './toolbar.ts';
 
 export function buildWindow(a: Analysis, candidates: readonly ShortAxisCandidate[], reopen: Reopen): Session {
-  const { study } = a.candidate;
-  const taken = takeRoot({ kind: 'sax', studyUid: study.uid, keyDown: (event) => keyDown(s, event, keys) });
+  const { study, members } = a.candidate;
+  const work = workOn('vurare', study, members);
+  const taken = takeRoot({ kind: 'sax', work, keyDown: (event) => keyDown(s, event, keys) });
   const { root, signal } = taken;
   const s = createSession(a, taken);
   Object.assign(a.patient, VurareBody.read(study));
