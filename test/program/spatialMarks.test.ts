@@ -117,7 +117,7 @@ test('volumes in one click and one drag show on every plane of their frame of re
   expect((await rows(viewer))[1]).toHaveLength(2);
 });
 
-test('vertebrae are counted from the first, renamed together, shared and kept', async () => {
+test('vertebrae are counted from the nearest, renamed together, shared and kept', async () => {
   const viewer = await startViewer({
     series: [
       { ...GRID, description: 'sagittal', plane: 'sagittal', phantom: 50 },
@@ -136,7 +136,14 @@ test('vertebrae are counted from the first, renamed together, shared and kept', 
   await viewer.shows('#status', 'L3 отмечен · щёлкните следующий позвонок: выше — L2, ниже — L4');
   for (const y of [30, 45, 30]) await viewer.click(0, [40, y]);
   await viewer.shows('#status', 'Выбран L4');
-  expect(await names()).toEqual(['L3', 'L4', 'L5']);
+  await viewer.click(0, [40, 3]);
+  await viewer.shows('#status', 'L2 отмечен · щёлкните следующий позвонок: выше — L1, ниже — S1');
+  // Between two neighbours no name is free, and the labels stay until the doctor says what it is.
+  await viewer.click(0, [40, 38]);
+  await viewer.shows('#menu', 'L4 уже отмечен. Какой это позвонок?');
+  await viewer.page.keyboard.press('Escape');
+  expect(await names()).toEqual(['L3', 'L4', 'L5', 'L2']);
+  await viewer.click(0, [40, 30]);
 
   await pickInMenu(viewer, 0, [40, 30], 'vert', 'vert:to:L5');
   await viewer.shows('#status', 'Метки сдвинуты: L4 → L5');
@@ -144,10 +151,14 @@ test('vertebrae are counted from the first, renamed together, shared and kept', 
   await viewer.shows('#status', 'видны на всех сериях');
   // The label is still the selected one after its renaming.
   await viewer.page.keyboard.press('Delete');
-  expect(await names()).toEqual(['L4*', 'S1*']);
+  expect(await names()).toEqual(['L4*', 'S1*', 'L3*']);
+  // No label lies on the axial slice, so there is nothing to select and then to delete.
+  await viewer.run(({ app, setActive }) => setActive(app.viewports[1]!));
+  await press(viewer, 'Control', 'KeyA');
+  await viewer.shows('#status', 'На этом срезе нет измерений');
 
   await reopen(viewer);
-  expect(await names()).toEqual(['L4*', 'S1*']);
+  expect(await names()).toEqual(['L4*', 'S1*', 'L3*']);
   const levels = await viewer.run(({ app }) =>
     app.viewports.slice(1).map((axial) => {
       const texts: string[] = [];

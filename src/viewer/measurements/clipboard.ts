@@ -1,9 +1,9 @@
 /** Copying measurements into another viewport: to the same place of the body, or else of the picture. */
-import { dropOnto, hasPatientPlane, normalOf, worldAt } from '../../base/geometry/imagePlane.ts';
+import { hasPatientPlane, normalOf, type PlacedImage, worldAt } from '../../base/geometry/imagePlane.ts';
 import { add } from '../../base/geometry/vectors.ts';
 import type { ImageRecord } from '../../base/records/images.ts';
 import type { DrawnMeasurement, Measurement, MeasurementKey } from '../../base/records/measurements.ts';
-import type { ImagePoint, PatientPoint, Vector } from '../../base/records/points.ts';
+import type { PatientPoint, Vector } from '../../base/records/points.ts';
 import { showStatus } from '../../kit/status/status.ts';
 import { app } from '../display/app.ts';
 import { matchingSlicePlanes, sameSpaceStrict, sliceThrough } from '../display/spaces.ts';
@@ -11,16 +11,17 @@ import type { Viewport } from '../display/viewport.ts';
 import { measuresChanged } from './changed.ts';
 import { commit } from './commit.ts';
 import { measureKeyOf, measuresHere } from './lists/viewportLists.ts';
+import { carryInBody, carryOnPicture } from './pastePlace.ts';
 import { selection } from './selection.ts';
+import { carriedShape } from './shapes/carried.ts';
 import { kindOf } from './shapes/tools.ts';
 import { imageOfSlice } from './slicePlanes.ts';
 
 interface MeasurementClipboard {
   key: MeasurementKey;
-  /** Not the image itself, whose pixels would outlast its study. */
-  src: Pick<ImageRecord, 'studyUid' | 'frameOfReference' | 'cols' | 'rows'> & { normal: Vector | undefined };
-  /** `world` is absent when the image had no place in the patient. */
-  items: { measurement: DrawnMeasurement; world?: PatientPoint[] }[];
+  /** Where the image lies; its pixels would outlast their study. */
+  src: ImageRecord;
+  items: DrawnMeasurement[];
 }
 
 declare module '../display/app.ts' {
@@ -48,24 +49,18 @@ export function copyMeasures(): boolean {
   );
   const image = viewport?.image;
   if (!viewport || !image) return false;
-  const { studyUid, frameOfReference, cols, rows } = image;
-  app.clip = {
-    key: measureKeyOf(viewport),
-    src: { studyUid, frameOfReference, cols, rows, normal: normalOf(image) },
-    items: chosen.map((one) => ({
-      measurement: copyOf(one),
-      world: hasPatientPlane(image) ? one.pts.map((point) => worldAt(image, point)!) : undefined,
-    })),
-  };
+  const { studyUid, frameOfReference, cols, rows, colSpacing, rowSpacing, position, rowDir, colDir } = image;
+  const src = { studyUid, frameOfReference, cols, rows, colSpacing, rowSpacing, position, rowDir, colDir };
+  app.clip = { key: measureKeyOf(viewport), src: src as ImageRecord, items: chosen.map(copyOf) };
   showStatus(`Скопировано измерений: ${chosen.length} · вставить в другом окне — ⌘V`);
   return true;
 }
 
 /** Brings the viewport to the slice nearest to the copied points. Nothing when it shows another patient space. */
-function goToCopies(viewport: Viewport, { src, items }: MeasurementClipboard) {
+function goToCopies(viewport: Viewport, { src, items }: MeasurementClipboard): PlacedImage | undefined {
   const { image, stack } = viewport;
-  const points = items.flatMap(({ world }) => world ?? []);
-  if (!stack || !points.length || !hasPatientPlane(image) || !sameSpaceStrict(src, image)) return undefined;
+  if (!stack || !hasPatientPlane(src) || !hasPatientPlane(image) || !sameSpaceStrict(src, image)) return undefined;
+  const points = items.flatMap(({ pts }) => pts.map((point) => worldAt(src, point)!));
   const centre = points.reduce((sum: Vector, point) => add(sum, point, 1 / points.length), [0, 0, 0] as Vector);
   const slice = sliceThrough(stack, normalOf(image)!, centre as PatientPoint);
   const there = imageOfSlice(viewport, slice);
@@ -85,17 +80,21 @@ export function pasteMeasures(viewport: Viewport | null): boolean {
   }
   const { src, items } = clip;
   const there = goToCopies(viewport, clip);
-  const onPicture = ([x, y]: ImagePoint): ImagePoint => [(x * shown.cols) / src.cols, (y * shown.rows) / src.rows];
-  for (const { measurement, world } of items) {
-    const pts = there && world ? world.map((point) => dropOnto(there, point).point) : measurement.pts.map(onPicture);
-    commit(viewport, { ...structuredClone(measurement), slice: viewport.index, pts });
+  let refused = 0;
+  for (const item of items) {
+    const carry = there ? carryInBody(src as PlacedImage, there, item) : carryOnPicture(src, shown, item);
+    const copy = structuredClone(item);
+    if (carry) commit(viewport, Object.assign(copy, carriedShape(item, carry), { slice: viewport.index }));
+    else refused++;
   }
   app.selected = null;
   measuresChanged();
+  const isTilted = there && !matchingSlicePlanes(normalOf(src), normalOf(there), true);
   const told = [
-    `Вставлено измерений: ${items.length}`,
+    `Вставлено измерений: ${items.length - refused}`,
     !there && 'другое исследование: вставлено на то же место снимка',
-    there && !matchingSlicePlanes(src.normal, normalOf(there), true) && 'другая плоскость: вставлена проекция',
+    isTilted && refused < items.length && 'другая плоскость: размеры сохранены, проверьте место',
+    refused > 0 && `не вставлено: ${refused}, в этой плоскости их размеры ничего не значат`,
   ];
   showStatus(told.filter(Boolean).join(' · '));
   return true;

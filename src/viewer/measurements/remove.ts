@@ -9,6 +9,7 @@ import { savedMeasure } from './lists/earlierLists.ts';
 import { measuresHere } from './lists/viewportLists.ts';
 import { selection } from './selection.ts';
 import { sectionsHere } from './spatial/sections.ts';
+import { isOnSlice, vertShown } from './vertebrae/shownLabels.ts';
 
 /** Removes measurements from whatever lists they lie in; a view stands for its stored measurement. */
 export function removeMeasureObjects(measurements: Iterable<Measurement>): number {
@@ -21,12 +22,12 @@ export function removeMeasureObjects(measurements: Iterable<Measurement>): numbe
   return gone.size;
 }
 
-/** Labels and ellipsoids lie on no slice. */
 const isSeen = (one: Measurement) =>
-  one.slice < 0 ||
   app.viewports.some(
     (viewport) =>
-      measuresHere(viewport).includes(one) || sectionsHere(viewport).some(({ measurement }) => measurement === one),
+      measuresHere(viewport).includes(one) ||
+      sectionsHere(viewport).some(({ measurement }) => measurement === one) ||
+      (one.type === 'vert' && vertShown(viewport).includes(one) && isOnSlice(viewport, one)),
   );
 
 /** Removes what is selected. The key may be pressed by mistake, and what is gone can't be brought back. */
@@ -38,10 +39,10 @@ export function deleteSelected(): void {
     return;
   }
   // It stays selected while the slices go by.
-  if (selected && !isSeen(selected))
+  if (!selection().every(isSeen))
     showHint(
       'Выбранное измерение на другом срезе. Вернитесь к нему, чтобы убрать',
-      () => app.selected === selected && !isSeen(selected),
+      () => app.selected === selected && !selection().every(isSeen),
     );
   else removeSelected();
 }

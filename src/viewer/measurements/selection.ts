@@ -9,7 +9,7 @@ import { showHint } from '../display/hints.ts';
 import { drawAll } from '../display/redraw.ts';
 import type { Viewport } from '../display/viewport.ts';
 import { measuresHere } from './lists/viewportLists.ts';
-import { vertShown } from './vertebrae/shownLabels.ts';
+import { isOnSlice, visibleVertebrae } from './vertebrae/shownLabels.ts';
 
 /** All of a multi-selection, or the one that is selected. */
 export function selection(): Measurement[] {
@@ -21,7 +21,7 @@ export function selection(): Measurement[] {
 /** What can be selected together in a viewport. */
 export const selectable = (viewport: Viewport): Measurement[] => [
   ...measuresHere(viewport).filter(({ type, findingHidden }) => type !== 'mirror' && !findingHidden),
-  ...vertShown(viewport),
+  ...visibleVertebrae(viewport).filter((label) => isOnSlice(viewport, label)),
 ];
 
 export function selectAllHere(viewport: Viewport): void {

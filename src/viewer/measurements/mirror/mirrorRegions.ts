@@ -8,7 +8,8 @@ import { measuresChanged } from '../changed.ts';
 import { commit } from '../commit.ts';
 import { measureList, measuresHere } from '../lists/viewportLists.ts';
 import { removeMeasureObjects } from '../remove.ts';
-import { mirrorPts } from '../shapes/millimetres.ts';
+import { carriedShape } from '../shapes/carried.ts';
+import { mirrorAcross } from '../shapes/millimetres.ts';
 import { isClosed } from '../shapes/tools.ts';
 
 /** What is done to the axis, or which regions are reflected: the one under the pointer, the selected one or all. */
@@ -45,8 +46,8 @@ function unreflected(regions: readonly Region[]): Region[] {
 function reflect(viewport: Viewport, image: ImageRecord, axis: MirrorAxis, region: Region): void {
   region.hasMirror = true;
   region.mid ??= Math.random().toString(36).slice(2, 10);
-  const pts = mirrorPts(image, axis, region.pts);
-  commit(viewport, { type: region.type, slice: viewport.index, pts, mirrored: true, of: region.mid });
+  const reflected = carriedShape(region, mirrorAcross(image, axis));
+  commit(viewport, { ...reflected, slice: viewport.index, mirrored: true, of: region.mid });
 }
 
 export function mirrorAction(viewport: Viewport, what: MirrorAction, hit: Measurement | null = null): void {

@@ -62,9 +62,9 @@ export function turnedLines(
   return [a!, b!, moved(image, middle, across, -length / 2), moved(image, middle, across, length / 2)];
 }
 
-/** Points reflected across the line of a symmetry axis. */
-export function mirrorPts(image: Spaced, axis: Pick<Mark, 'pts'>, pts: readonly ImagePoint[]): ImagePoint[] {
+/** Reflects points across the line of a symmetry axis. */
+export function mirrorAcross(image: Spaced, axis: Pick<Mark, 'pts'>): (point: ImagePoint) => ImagePoint {
   const [a, b] = axis.pts as [ImagePoint, ImagePoint];
   const across = normal(image, a, b);
-  return pts.map((point) => moved(image, point, across, -2 * dot(mmStep(image, a, point), across)));
+  return (point) => moved(image, point, across, -2 * dot(mmStep(image, a, point), across));
 }

@@ -15,14 +15,14 @@ import type { Viewport } from '../../display/viewport.ts';
 import { measuresChanged } from '../changed.ts';
 import { addToStudy } from '../lists/studyLists.ts';
 import { removeMeasureObjects } from '../remove.ts';
-import { levelFrom, nextLevel, SPINE_SECTIONS, VERT } from './levels.ts';
+import { freeLevel, nextLevel, SPINE_SECTIONS, VERT } from './levels.ts';
 import { vertAt, vertList, vertShown } from './shownLabels.ts';
 
 /** The labels that were placed on one series. */
 const setOf = (study: StudyRecord, { series = '' }: VertebraLabel) =>
   vertList(study).filter((label) => (label.series ?? '') === series);
 
-/** A name that is there already moves to the new place. */
+/** Takes the label with this name away from where it was: the doctor has chosen the name. */
 function place(series: SeriesRecord, name: string, pos: PatientPoint): void {
   const study = studyOf(series);
   if (!study) return;
@@ -35,7 +35,7 @@ function place(series: SeriesRecord, name: string, pos: PatientPoint): void {
   removeMeasureObjects(shown.filter((other) => other.name === name));
   app.selected = label;
   measuresChanged();
-  const [above, below] = [-1, 1].map((down) => levelFrom(name, down) ?? '—');
+  const [above, below] = ([-1, 1] as const).map((way) => freeLevel(vertShown({ series }), name, way) ?? '—');
   showHint(
     T(
       `${name} отмечен · щёлкните следующий позвонок: выше — ${above}, ниже — ${below} · Delete — убрать, правая кнопка — переименовать`,
@@ -44,15 +44,18 @@ function place(series: SeriesRecord, name: string, pos: PatientPoint): void {
   );
 }
 
-function askName(series: SeriesRecord, pos: PatientPoint, { clientX: x, clientY: y }: MouseEvent): void {
+function askName(
+  series: SeriesRecord,
+  pos: PatientPoint,
+  { clientX: x, clientY: y }: MouseEvent,
+  question = 'Какой это позвонок?',
+): void {
   const entries = SPINE_SECTIONS.flatMap(([header, names]) => [
     { header },
     ...names.map((name) => ({ id: name, name })),
   ]);
   // The press that asked for it would close the menu again.
-  setTimeout(() =>
-    openMenu({ x, y }, [{ header: 'Какой это позвонок?' }, ...entries], (name) => place(series, name, pos)),
-  );
+  setTimeout(() => openMenu({ x, y }, [{ header: question }, ...entries], (name) => place(series, name, pos)));
   showStatus('Выберите в меню, какой это позвонок');
 }
 
@@ -76,9 +79,11 @@ export function vertClick(viewport: Viewport, point: ImagePoint, event: MouseEve
     askName(series, pos, event);
     return;
   }
-  const name = nextLevel(shown, pos[2]);
-  if (name) place(series, name, pos);
-  else showStatus('Дальше позвонков нет');
+  const name = nextLevel(shown, pos);
+  if (!name) showStatus('Дальше позвонков нет');
+  else if (shown.some((label) => label.name === name))
+    askName(series, pos, event, `${name} уже отмечен. Какой это позвонок?`);
+  else place(series, name, pos);
 }
 
 /** The label's whole set shifts by as many levels. */

@@ -1,26 +1,41 @@
 import { expect, test } from 'vitest';
 import type { VertebraLabel } from '../../../base/records/measurements.ts';
-import { levelAt, nextLevel } from './levels.ts';
+import type { PatientPoint } from '../../../base/records/points.ts';
+import { freeLevel, levelAt, nextLevel } from './levels.ts';
 
-const label = (name: string, z: number, at = 0): VertebraLabel => ({
+const label = (name: string, z: number, y = 0): VertebraLabel => ({
   type: 'vert',
   name,
-  pos: [0, 0, z],
+  pos: [0, y, z],
   slice: -1,
   pts: [],
-  at,
+  at: 0,
 });
 
 test.each([
-  ['L2', -1, 'L3'],
-  ['L2', 0, 'L1'],
-  ['L1', 1, 'Th12'],
-  ['S5', -1, 'Co'],
-  ['Co', -1, undefined],
-  ['C1', 1, undefined],
-])('after %s, a click %d mm higher is %s', (name, z, next) => {
-  expect(nextLevel([label('Th3', 500, 1), label(name, 0, 2), label('Th4', 480, 1)], z)).toBe(next);
+  ['upwards', ['L5 0', 'L4 35', 'L3 70', 'L2 104'], -32, 'S1'],
+  ['downwards', ['Th12 140', 'L1 110', 'L2 78', 'L3 45'], 170, 'Th11'],
+  ['from the middle', ['Th8 0', 'Th9 -22', 'Th7 21', 'Th10 -45'], 43, 'Th6'],
+  ['with a gap', ['C4 0', 'C3 16', 'C6 -33'], -17, 'C5'],
+  ['at the same height', ['L2 0', 'L4 -70'], 0, 'L1'],
+  ['before the end', ['S5 0', 'S4 10'], -9, 'Co'],
+  ['past the end', ['Co 0', 'S5 10'], -9, undefined],
+  ['past the head', ['C1 0'], 9, undefined],
+])('labels placed %s: %j, a click at %d mm is %s', (_, placed, z, next) => {
+  const labels = placed.map((one) => label(one.split(' ')[0]!, Number(one.split(' ')[1])));
+  expect(nextLevel(labels, [4, 2, z] as unknown as PatientPoint)).toBe(next);
 });
+
+test('the free names lie beyond those that are taken', () => {
+  const labels = ['L5', 'L4', 'L3', 'L1'].map((name) => label(name, 0));
+  expect([freeLevel(labels, 'L5', -1), freeLevel(labels, 'L3', 1), freeLevel([label('C1', 0)], 'C1', -1)]).toEqual([
+    'L2',
+    'S1',
+    undefined,
+  ]);
+});
+
+const above = (z: number) => (place: PatientPoint) => place[2] - z;
 
 test.each([
   [71, ''],
@@ -35,5 +50,18 @@ test.each([
   [-8, 'L5'],
   [-10, ''],
 ])('a slice at %d mm lies at "%s"', (z, level) => {
-  expect(levelAt([label('L5', 0), label('L3', 60), label('L4', 30)], z)).toBe(level);
+  expect(levelAt([label('L5', 0), label('L3', 60), label('L4', 30)], above(z))).toBe(level);
+});
+
+test.each([
+  [35, -17, 'L5–S1'],
+  [-25, -17, 'L5–S1'],
+  [30, 14, 'L4–L5'],
+  [30, 0, 'L5'],
+])('a slice tilted by %d° crosses the spine at %d mm, at %s', (tilt, z, level) => {
+  // The spine lies behind the middle of the slice, and leans.
+  const spine = [label('L4', 30, 64), label('L5', 0, 60), label('S1', -34, 72)];
+  const [sin, cos] = [Math.sin((tilt * Math.PI) / 180), Math.cos((tilt * Math.PI) / 180)];
+  const y = z < 0 ? 60 + (12 * -z) / 34 : 60 + (4 * z) / 30;
+  expect(levelAt(spine, (place) => (place[1] - y) * sin + (place[2] - z) * cos)).toBe(level);
 });

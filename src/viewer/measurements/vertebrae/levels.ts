@@ -1,5 +1,7 @@
-/** The names of the vertebrae, and which of them lies at a height. */
+/** The names of the vertebrae, and which of them lies at a slice. */
+import { distance } from '../../../base/geometry/vectors.ts';
 import type { VertebraLabel } from '../../../base/records/measurements.ts';
+import type { PatientPoint } from '../../../base/records/points.ts';
 
 const numbered = (prefix: string, count: number) => Array.from({ length: count }, (_, i) => `${prefix}${i + 1}`);
 
@@ -16,26 +18,36 @@ export const VERT: readonly string[] = SPINE_SECTIONS.flatMap(([, names]) => nam
 /** So many levels towards the feet; nothing beyond the ends of the spine. */
 export const levelFrom = (name: string, down: number): string | undefined => VERT[VERT.indexOf(name) + down];
 
-/** The name for a click at a height: one step on from the label that was placed last. */
-export function nextLevel(labels: readonly VertebraLabel[], z: number): string | undefined {
-  const last = labels.reduce((latest, label) => (label.at > latest.at ? label : latest));
-  return levelFrom(last.name, z < last.pos[2] ? 1 : -1);
+/** The first name above (−1) or below (1) another that no label has yet. */
+export function freeLevel(labels: readonly VertebraLabel[], name: string, way: 1 | -1): string | undefined {
+  const next = levelFrom(name, way);
+  return labels.some((label) => label.name === next) ? freeLevel(labels, next!, way) : next;
+}
+
+/** The name for a click: one step on from the label that lies nearest, in whatever order they were placed. */
+export function nextLevel(labels: readonly VertebraLabel[], place: PatientPoint): string | undefined {
+  const away = ({ pos }: VertebraLabel) => distance(pos, place);
+  const nearest = labels.reduce((least, label) => (away(label) < away(least) ? label : least));
+  return levelFrom(nearest.name, place[2] < nearest.pos[2] ? 1 : -1);
 }
 
 /** Within this share of the way to the next label a slice goes through the vertebra; further on, through the disc. */
 const BODY = 0.3;
 
-/** "L3" or "L3–L4"; empty beyond the labels, and where a single one tells no distances. */
-export function levelAt(labels: readonly VertebraLabel[], z: number): string {
+/**
+ * "L3" or "L3–L4" for a slice; empty beyond the labels, and where a single one tells no distances. `above` tells how far
+ * a place lies above the slice's plane, so that a tilted slice has the level at which it crosses the spine.
+ */
+export function levelAt(labels: readonly VertebraLabel[], above: (place: PatientPoint) => number): string {
   if (labels.length < 2) return '';
-  const sorted = labels.toSorted((a, b) => b.pos[2] - a.pos[2]);
-  for (const [i, { name, pos }] of sorted.entries()) {
+  const sorted = labels.toSorted((a, b) => b.pos[2] - a.pos[2]).map(({ name, pos }) => ({ name, height: above(pos) }));
+  for (const [i, { name, height }] of sorted.entries()) {
     const below = sorted[i + 1];
-    const gap = Math.abs(pos[2] - (below ?? sorted[i - 1]!).pos[2]);
-    if (Math.abs(z - pos[2]) < BODY * gap) return name;
+    const gap = Math.abs(height - (below ?? sorted[i - 1]!).height);
+    if (Math.abs(height) < BODY * gap) return name;
+    if (!below || height <= 0 || below.height >= 0) continue;
     // The upper part of the vertebra below is that vertebra, not the disc above it.
-    if (below && z < pos[2] && z - below.pos[2] >= BODY * gap) return `${name}–${below.name}`;
-    if (below && z < pos[2] && z > below.pos[2]) return below.name;
+    return -below.height >= BODY * gap ? `${name}–${below.name}` : below.name;
   }
   return '';
 }

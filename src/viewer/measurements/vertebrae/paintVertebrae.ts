@@ -1,5 +1,5 @@
 /** Draws vertebra labels, and on an axial image the level that it lies at. */
-import { centreOf, hasPatientPlane, normalOf } from '../../../base/geometry/imagePlane.ts';
+import { dropOnto, hasPatientPlane, normalOf } from '../../../base/geometry/imagePlane.ts';
 import type { ImageRecord } from '../../../base/records/images.ts';
 import type { VertebraLabel } from '../../../base/records/measurements.ts';
 import type { ViewTransform } from '../../../base/records/views.ts';
@@ -84,7 +84,8 @@ export function paintVertebrae(
   ctx.textBaseline = 'middle';
   for (const plate of vertLayout(ctx, labels, image, t, scale))
     paintPlate(ctx, plate, scale, interactive ? lightOf(plate.label) : null);
-  const level = Math.abs(normalOf(image)![2]) > AXIAL && levelAt(labels, centreOf(image)[2]);
+  const up = normalOf(image)![2];
+  const level = Math.abs(up) > AXIAL && levelAt(labels, (place) => dropOnto(image, place).away * Math.sign(up));
   if (level) paintLevel(ctx, level, scale);
   ctx.restore();
 }

@@ -6,7 +6,7 @@ import { studyOf } from '../../display/openStudies.ts';
 import { sameSpaceStrict } from '../../display/spaces.ts';
 import type { Viewport } from '../../display/viewport.ts';
 import { studyList } from '../lists/studyLists.ts';
-import { type Plate, vertLayout } from './plates.ts';
+import { type Plate, vertLayout, vertOnImage } from './plates.ts';
 
 const POINT_REACH = 14;
 
@@ -29,6 +29,9 @@ export function vertShown({ series }: Pick<Viewport, 'series'>): VertebraLabel[]
 
 export const visibleVertebrae = (viewport: Pick<Viewport, 'series'>): VertebraLabel[] =>
   app.annotations === 'none' || app.aids.vert === '0' ? [] : vertShown(viewport);
+
+/** The viewport's slice reaches the label's point. */
+export const isOnSlice = ({ image }: Viewport, { pos }: VertebraLabel): boolean => !!image && !!vertOnImage(image, pos);
 
 function platesOf(viewport: Viewport): Plate[] {
   const { image, ctx } = viewport;
