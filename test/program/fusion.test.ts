@@ -67,6 +67,54 @@ test('an earlier study is aligned by itself, and the change map shows what a han
   expect(await isRed()).toBe(false);
 });
 
+/** A trunk with lungs, liver, kidneys, pelvis and a spine whose vertebrae all look alike, and the table below it. */
+const trunk =
+  ([dx, dy, dz]: readonly [number, number, number]): Phantom =>
+  (spot) => {
+    const [x, y, z] = [spot.x - dx, spot.y - dy, spot.z - dz];
+    const within = (cx: number, cy: number, cz: number, rx: number, ry: number, rz: number) =>
+      ((x - cx) / rx) ** 2 + ((y - cy) / ry) ** 2 + ((z - cz) / rz) ** 2 <= 1;
+    if (y > 112 && y < 120 && Math.abs(x) < 180) return -300;
+    if (!within(0, 0, 0, 165, 100, 600)) return -1000;
+    if (within(0, 62, z, 20, 18, 1)) return Math.abs(((z % 32) + 32) % 32) < 7 ? 60 : 500;
+    if (within(-70, 0, 130, 60, 75, 110) || within(75, 0, 135, 55, 75, 105)) return -850;
+    if (within(10, -25, 90, 55, 45, 50)) return 180;
+    if (within(-75, -15, 5, 75, 65, 55)) return 110;
+    if (within(-60, 45, -60, 28, 25, 45) || within(62, 45, -45, 28, 25, 45)) return 200;
+    if (within(-95, 25, -170, 40, 55, 60) || within(95, 25, -170, 40, 55, 60)) return 700;
+    return 40;
+  };
+
+test.each([
+  [[-12, 30, 140], 3, 4.6],
+  [[6, -24, -96], 1.5, 6],
+] as const)(
+  'a table that stood elsewhere, by %j mm, is found in slices of %f mm',
+  async (shift, thickness, spacing) => {
+    const patient = { name: 'Иванов^Иван', id: '7' };
+    const ct = { modality: 'CT', rows: 64, cols: 64 } satisfies SeriesDescription;
+    const centre = shift.map((mm, axis) => mm + [0, 8, 20][axis]!) as [number, number, number];
+    const before = { ...ct, slices: Math.round(300 / thickness), thickness, spacing, centre, phantom: trunk(shift) };
+    const viewer = await startViewer(
+      {
+        patient,
+        date: '20240301',
+        series: [{ ...ct, slices: 60, thickness: 5, spacing: 6, description: 'now', phantom: trunk([0, 0, 0]) }],
+      },
+      { patient, date: '20230301', series: [{ ...before, description: 'before' }] },
+    );
+    await fuse(viewer, 'now', 'before');
+    await viewer.shows('#status', 'Совмещено: ');
+    const [x, y, z] = await viewer.run(({ app }) => {
+      const { dx, dy, offset } = app.viewports[0]!.fusion as unknown as Record<'dx' | 'dy' | 'offset', number>;
+      return [dx * 6, dy * 6, offset];
+    });
+    expect(Math.abs(x! + shift[0])).toBeLessThan(4);
+    expect(Math.abs(y! + shift[1])).toBeLessThan(4);
+    expect(Math.abs(Math.abs(z!) * thickness - Math.abs(shift[2]))).toBeLessThan(4);
+  },
+);
+
 test('a series of another plane is resliced, takes the brightness drag, and a failed alignment says so', async () => {
   const viewer = await startViewer({
     series: [

@@ -1,6 +1,7 @@
 /** The overlay's layer of a frame, in each of the four modes. */
 import type { ImageRecord } from '../../base/records/images.ts';
 import type { ViewTransform } from '../../base/records/views.ts';
+import type { SliceStack } from '../../base/records/volumes.ts';
 import { patientMask } from '../../export/viewer/patientMask.ts';
 import type { Layer } from '../../viewer/display/frame/layers.ts';
 import { ensurePixels, isLoaded, touchPixels } from '../../viewer/display/pixels/pixelCache.ts';
@@ -8,7 +9,7 @@ import type { Viewport } from '../../viewer/display/viewport.ts';
 import { refreshTexts } from './bar/texts.ts';
 import { chipTop, drawChip, drawCurtain } from './labels.ts';
 import { changeMap, slicePicture, windowFor } from './pictures.ts';
-import { mapping, matchingIndex, shifted, sliceAt } from './placing.ts';
+import { mapping, matchingIndex, reaches, shifted, sliceAt } from './placing.ts';
 import { openStudyOf, type Roles, roles } from './roles.ts';
 import { type FusionOverlay, isCurrent, overlayOf } from './state.ts';
 
@@ -19,14 +20,15 @@ const AHEAD = [1, -1, 2, -2];
 /** Between the curtain's line and the chips. */
 const CHIP_GAP = 10;
 
+/** Beyond its ends a series shows its last slice, which is no picture of the same place. */
+const OTHER_LEVEL = { tag: 'Во второй серии нет среза этого уровня', text: '', colour: '#ff5f57' };
+
 /** The slice that each overlay waits for. */
 const awaited = new WeakMap<FusionOverlay, ImageRecord>();
 
-/** The slice that goes with the base image, if its pixels are there. If not, the viewport is drawn again when they are. */
-function overlaySlice(overlay: FusionOverlay, base: ImageRecord): ImageRecord | undefined {
-  const { stack, vp, offset } = overlay;
-  if (!stack) return;
-  const index = matchingIndex(stack, base, vp) + offset;
+/** The slice of an index, if its pixels are there. If not, the viewport is drawn again when they are. */
+function overlaySlice(overlay: FusionOverlay, stack: SliceStack, index: number): ImageRecord | undefined {
+  const { vp } = overlay;
   const slice = sliceAt(stack, index);
   if (!slice?.supported) return;
   if (isLoaded(slice)) {
@@ -98,18 +100,29 @@ export function drawOnPicture(viewport: Viewport, context: Context): void {
 
 function paint(viewport: Viewport, context: Context, base: ImageRecord, transform: ViewTransform, mask?: Mask): void {
   const overlay = overlayOf(viewport);
-  const slice = overlay && overlaySlice(overlay, base);
+  const stack = overlay?.stack;
+  if (!stack) return;
+  const index = matchingIndex(stack, base, viewport) + overlay.offset;
+  const slice = overlaySlice(overlay, stack, index);
   if (!slice) return;
   if (!overlay.win) {
     overlay.win = windowFor(slice);
     refreshTexts(overlay);
   }
   const { mode, phase } = overlay;
+  const isOther = !reaches(stack, index);
   context.save();
+  if (isOther)
+    drawChip(
+      context,
+      OTHER_LEVEL,
+      { x: viewport.size[0] / 2, top: chipTop(viewport) + 26, align: 'centre' },
+      viewport.size[0],
+    );
   if (mode !== 'diff') {
     if (mode !== 'flicker' || phase) drawSlice(overlay, context, base, slice, transform);
     if (mode !== 'blend') drawLabels(overlay, context, mask);
-  } else if (base.pixels) {
+  } else if (base.pixels && !isOther) {
     inImagePixels(context, transform);
     context.drawImage(changeMap(overlay, base, slice), 0, 0);
   }

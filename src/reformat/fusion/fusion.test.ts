@@ -13,8 +13,9 @@ const disc = (x: number, y: number) => (Math.hypot(x - 32, y - 32) < 22 ? 60 + x
 
 test('the search finds an odd shift, and none in a flat picture', () => {
   const base = grid(picture(disc));
-  expect(bestShift(base, grid(picture((x, y) => disc(x - 7, y + 3))))).toMatchObject({ x: -7, y: 3 });
-  expect(bestShift(base, grid(picture(() => 90))).score).toBe(NO_SIMILARITY);
+  const match = (level: (x: number, y: number) => number) => bestShift([{ base, overlay: grid(picture(level)) }]);
+  expect(match((x, y) => disc(x - 7, y + 3))).toMatchObject({ x: -7, y: 3 });
+  expect(match(() => 90).score).toBe(NO_SIMILARITY);
 });
 
 function redPixels(base: Uint8Array, overlay: Uint8Array, dir: Direction = 'any', sign: 1 | -1 = 1, reach = SIDE) {
@@ -65,4 +66,7 @@ test('a differently angled image gets the slice through its middle, not the one 
   const stack = nativeStack({ images } as Parameters<typeof nativeStack>[0]);
   const angled = image({ position: [0, 0, 10], colDir: [0, Math.sqrt(0.99), 0.1] });
   expect(matchingIndex(stack, angled, { index: 0, stack: null })).toBe(20);
+  // Beyond the ends the levels are counted on, or an offset would mean another shift there.
+  const levels = [-70, -1, 0, 39, 60].map((z) => image({ position: [-50, -50, z] }));
+  expect(levels.map((one) => matchingIndex(stack, one, { index: 0, stack: null }))).toEqual([-70, -1, 0, 39, 60]);
 });

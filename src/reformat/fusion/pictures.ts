@@ -38,11 +38,10 @@ export function greyPicture(image: ImageRecord, { ww, wc }: OverlayWindow, canva
 const sampling = readableCanvas();
 const greySlice = readableCanvas();
 
-function drawnOnto(picture: OffscreenCanvas, transform: OverlayMapping, width: number, height: number, black: boolean) {
+function drawnOnto(picture: OffscreenCanvas, transform: OverlayMapping, width: number, height: number) {
   // Setting the size also clears the canvas and its transform.
   Object.assign(sampling, { width, height });
   const context = sampling.getContext('2d')!;
-  if (black) context.fillRect(0, 0, width, height);
   context.setTransform(...transform);
   context.drawImage(picture, 0, 0);
   return context.getImageData(0, 0, width, height).data;
@@ -54,9 +53,14 @@ function channel(rgba: Uint8ClampedArray, which: 0 | 3): Uint8Array {
   return values;
 }
 
-/** A picture on a grid that is black where it doesn't reach. */
+/** Where the picture lies on the grid, without its smoothed rim. */
+function covered(rgba: Uint8ClampedArray): Uint8Array {
+  return channel(rgba, 3).map((alpha) => (alpha > COVERING_ALPHA ? alpha : 0));
+}
+
 export function sample(picture: OffscreenCanvas, transform: OverlayMapping, width: number, height: number): Grid {
-  return { levels: channel(drawnOnto(picture, transform, width, height, true), 0), width, height };
+  const rgba = drawnOnto(picture, transform, width, height);
+  return { levels: channel(rgba, 0), covered: covered(rgba), width, height };
 }
 
 /** One picture for each overlay, painted again only when one of its inputs is another. */
@@ -89,15 +93,14 @@ export function changeMap(overlay: FusionOverlay, base: ImageRecord, slice: Imag
   return changePictures(overlay, [base, slice, dx, dy, sens, dir, win], (canvas) => {
     const { cols: width, rows: height } = base;
     const place = shifted(mapping(base, slice), dx, dy);
-    const rgba = drawnOnto(greyPicture(slice, win!, greySlice), place, width, height, false);
-    const covered = channel(rgba, 3);
-    for (let i = 0; i < covered.length; i++) if (covered[i]! <= COVERING_ALPHA) covered[i] = 0;
+    const rgba = drawnOnto(greyPicture(slice, win!, greySlice), place, width, height);
     const [lo, hi] = rangeOf(base);
     // A foreground of one value would come out as black as the air around it.
     const levels = levelsOf(base.pixels!, lo < hi ? lo : hi - 1, hi, base.photometric === 'MONOCHROME1');
     const { known, baseNewer } = roles(overlay);
     const sign = known && !baseNewer ? -1 : 1;
-    paintChanges(rgba, { width, height, base: levels, overlay: channel(rgba, 0), covered }, { sign, dir, sens });
+    const pair = { width, height, base: levels, overlay: channel(rgba, 0), covered: covered(rgba) };
+    paintChanges(rgba, pair, { sign, dir, sens });
     Object.assign(canvas, { width, height });
     canvas.getContext('2d')!.putImageData(new ImageData(rgba, width, height), 0, 0);
   });

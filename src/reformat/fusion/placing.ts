@@ -3,9 +3,9 @@ import { centreOf, normalOf } from '../../base/geometry/imagePlane.ts';
 import { add, dot } from '../../base/geometry/vectors.ts';
 import { clamp } from '../../base/numbers.ts';
 import type { ImageRecord } from '../../base/records/images.ts';
-import type { Vector } from '../../base/records/points.ts';
+import type { PatientPoint, Vector } from '../../base/records/points.ts';
 import type { SliceStack } from '../../base/records/volumes.ts';
-import { matchingSlicePlanes, nearestLevel, sliceThrough } from '../../viewer/display/spaces.ts';
+import { matchingSlicePlanes, nearestLevel, placeOf, sliceThrough } from '../../viewer/display/spaces.ts';
 
 /** Carries the overlay's point (x, y) to the base image's (a·x + c·y + e, b·x + d·y + f). */
 export type OverlayMapping = readonly [a: number, b: number, c: number, d: number, e: number, f: number];
@@ -40,7 +40,20 @@ interface Shown {
   stack: Pick<SliceStack, 'count'> | null;
 }
 
-/** The index of the slice that goes with the base image; in proportion where the images have no place. */
+/** How many slices beyond an end of the stack a point lies, by the distance of the last two. */
+function pastEnd(stack: SliceStack, end: number, axis: Vector, point: PatientPoint): number {
+  if (stack.count < 2 || end % (stack.count - 1)) return 0;
+  const inner = end === 0 ? 1 : end - 1;
+  const [last, before] = [placeOf(stack, end), placeOf(stack, inner)];
+  if (!last || !before) return 0;
+  const past = dot(add(point, last, -1), axis) / dot(add(last, before, -1), axis);
+  return past > 0.5 && Number.isFinite(past) ? Math.round(past) * (end - inner) : 0;
+}
+
+/**
+ * The index of the slice that goes with the base image; in proportion where the images have no place. It runs on beyond
+ * the ends of the stack, so that an offset found at one level holds at every other.
+ */
 export function matchingIndex(stack: SliceStack, base: ImageRecord, shown: Shown): number {
   const normal = normalOf(base);
   const { position } = base;
@@ -48,10 +61,14 @@ export function matchingIndex(stack: SliceStack, base: ImageRecord, shown: Shown
     return Math.round((shown.index / Math.max(1, (shown.stack?.count ?? 1) - 1)) * (stack.count - 1));
   const own = stack.normalAt ? stack.normalAt(0) : normalOf(stack.get(0)!);
   // Two examinations are rarely angled alike, and then their corners lie several slices from where their middles meet.
-  return own && matchingSlicePlanes(own, normal, false)
-    ? sliceThrough(stack, own, centreOf({ ...base, position }))
-    : nearestLevel(stack, normal, dot(position, normal));
+  const isParallel = own && matchingSlicePlanes(own, normal, false);
+  const [axis, point] = isParallel ? [own, centreOf({ ...base, position })] : [normal, position];
+  const nearest = isParallel ? sliceThrough(stack, own, point) : nearestLevel(stack, normal, dot(position, normal));
+  return nearest + pastEnd(stack, nearest, axis, point);
 }
+
+/** The stack has a slice of this level. A neighbour's thickness reaches a little beyond its ends. */
+export const reaches = ({ count }: SliceStack, index: number): boolean => index >= -1 && index <= count;
 
 /** Beyond an end of the stack it is the slice at that end. */
 export function sliceAt(stack: SliceStack, index: number): ImageRecord | undefined {

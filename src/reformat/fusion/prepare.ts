@@ -14,7 +14,7 @@ import { autoAlign } from './align.ts';
 import { renderBar } from './bar/bar.ts';
 import { roles } from './roles.ts';
 import { type FusionOverlay, isCurrent } from './state.ts';
-import { clearOwnStatus, stop } from './stop.ts';
+import { stop, tellOf } from './stop.ts';
 
 /** An oblique image counts as the standard plane nearest to it. */
 function standardPlane(image: ImageRecord | null | undefined): StandardPlane | undefined {
@@ -22,9 +22,10 @@ function standardPlane(image: ImageRecord | null | undefined): StandardPlane | u
   return normal ? planeOf(normal) : undefined;
 }
 
-async function stackFor({ series, plane }: FusionOverlay, stillWanted: () => boolean): Promise<SliceStack> {
+async function stackFor(overlay: FusionOverlay, stillWanted: () => boolean): Promise<SliceStack> {
+  const { series, plane } = overlay;
   if (!plane || plane === standardPlane(series.images[0]) || !volumeGeometry(series)) return nativeStack(series);
-  showStatus('Наложение: реконструкция второй серии в плоскость окна…');
+  tellOf(overlay, 'Наложение: реконструкция второй серии в плоскость окна…', () => !overlay.stack);
   const building = seriesVolume(series, stillWanted).then(
     (volume) => (volume && reslice(volume, plane)) ?? nativeStack(series),
   );
@@ -52,7 +53,6 @@ export async function prepare(overlay: FusionOverlay): Promise<void> {
     );
     return;
   }
-  clearOwnStatus();
   renderBar(overlay);
   vp.draw();
   refreshUi();

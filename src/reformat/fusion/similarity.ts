@@ -1,10 +1,18 @@
-/** How well two small grey pictures match, and the shift at which they match best. */
+/** How well small grey pictures match, and the shift at which they match best. */
 
 /** Grey levels from 0 to 255, row by row. */
 export interface Grid {
   levels: Uint8Array;
   width: number;
   height: number;
+  /** 0 where the picture doesn't reach; without it the picture fills the grid. */
+  covered?: Uint8Array;
+}
+
+/** Pictures of one level of the body. Several levels are matched together: a single one resembles many others. */
+export interface Pair {
+  base: Grid;
+  overlay: Grid;
 }
 
 export interface Match {
@@ -21,23 +29,27 @@ const FEWEST_PAIRS = 50;
 /** In grid points to each side. */
 const REACH = 20;
 
-/** The normalised cross-correlation of `a` with `b` moved right by `sx` and down by `sy`. */
-export function ncc(a: Grid, b: Grid, sx: number, sy: number): number {
-  const { width, height } = a;
-  const right = Math.min(width, width + sx);
-  const bottom = Math.min(height, height + sy);
+/** The normalised cross-correlation of the bases with their overlays moved right by `sx` and down by `sy`. */
+export function ncc(pairs: readonly Pair[], sx: number, sy: number): number {
   let [n, sumA, sumB, sumAA, sumBB, sumAB] = [0, 0, 0, 0, 0, 0];
-  for (let y = Math.max(0, sy); y < bottom; y++) {
-    for (let x = Math.max(0, sx); x < right; x++) {
-      const va = a.levels[y * width + x]!;
-      const vb = b.levels[(y - sy) * width + x - sx]!;
-      if (va < BACKGROUND && vb < BACKGROUND) continue;
-      n++;
-      sumA += va;
-      sumB += vb;
-      sumAA += va * va;
-      sumBB += vb * vb;
-      sumAB += va * vb;
+  for (const { base, overlay } of pairs) {
+    const { width, height, levels } = base;
+    const { levels: others, covered } = overlay;
+    const right = Math.min(width, width + sx);
+    const bottom = Math.min(height, height + sy);
+    for (let y = Math.max(0, sy); y < bottom; y++) {
+      for (let x = Math.max(0, sx); x < right; x++) {
+        const at = (y - sy) * width + x - sx;
+        const va = levels[y * width + x]!;
+        const vb = others[at]!;
+        if ((va < BACKGROUND && vb < BACKGROUND) || covered?.[at] === 0) continue;
+        n++;
+        sumA += va;
+        sumB += vb;
+        sumAA += va * va;
+        sumBB += vb * vb;
+        sumAB += va * vb;
+      }
     }
   }
   const spreadA = sumAA - (sumA * sumA) / n;
@@ -65,9 +77,22 @@ export function bestAround(
 }
 
 /** In whole grid points: every second shift first, then the neighbours of the best. */
-export function bestShift(a: Grid, b: Grid): Match {
-  const scoreAt = (x: number, y: number) => ncc(a, b, x, y);
+export function bestShift(pairs: readonly Pair[]): Match {
+  const scoreAt = (x: number, y: number) => ncc(pairs, x, y);
   const none = { score: NO_SIMILARITY, x: 0, y: 0 };
   const coarse = bestAround(none, none, REACH, 2, scoreAt);
   return bestAround(coarse, coarse, 1, 1, scoreAt);
+}
+
+/** The same picture on half as many points to each side. */
+export function halved({ levels, width, height, covered }: Grid): Grid {
+  const [columns, rows] = [Math.floor(width / 2), Math.floor(height / 2)];
+  const half = { levels: new Uint8Array(columns * rows), covered: new Uint8Array(columns * rows) };
+  for (let y = 0; y < rows; y++)
+    for (let x = 0; x < columns; x++) {
+      const from = [0, 1, width, width + 1].map((step) => 2 * y * width + 2 * x + step);
+      half.levels[y * columns + x] = from.reduce((sum, at) => sum + levels[at]!, 0) / 4;
+      half.covered[y * columns + x] = from.every((at) => covered?.[at] !== 0) ? 255 : 0;
+    }
+  return { ...half, width: columns, height: rows };
 }

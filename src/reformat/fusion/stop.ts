@@ -1,15 +1,11 @@
-import { showStatus, statusText } from '../../kit/status/status.ts';
+import { showHint } from '../../viewer/display/hints.ts';
 import { refreshUi } from '../../viewer/display/redraw.ts';
 import type { Viewport } from '../../viewer/display/viewport.ts';
-import { overlayOf } from './state.ts';
+import { type FusionOverlay, isCurrent, overlayOf } from './state.ts';
 
-// no-i18n
-const OWN_STATUS = /^(?:Наложение|Совмещено|Совмещение…)/;
-
-/** What other parts of the viewer have written since stays. */
-export function clearOwnStatus(): void {
-  if (OWN_STATUS.test(statusText())) showStatus('');
-}
+/** What the status line says of an overlay goes with it. */
+export const tellOf = (overlay: FusionOverlay, text: string, holds = () => true): void =>
+  showHint(text, () => isCurrent(overlay) && holds());
 
 export function stop(viewport: Viewport): void {
   const overlay = overlayOf(viewport);
@@ -17,7 +13,6 @@ export function stop(viewport: Viewport): void {
   clearInterval(overlay.timer);
   overlay.bar?.remove();
   viewport.fusion = null;
-  clearOwnStatus();
   viewport.draw();
   refreshUi();
 }
