@@ -16,7 +16,11 @@ async function startCurved(): Promise<ViewerPage> {
   const viewer = await startViewer({
     series: [{ modality: 'CT', slices: 73, rows: 41, cols: 57, spacing: 1, thickness: 1, phantom }],
   });
-  await viewer.run(({ app }) => app.active!.applyPreset('ct:bone'));
+  await viewer.run(({ app, setLayout }) => {
+    setLayout('2x1');
+    app.viewports[0]!.index = 20;
+    app.active!.applyPreset('ct:bone');
+  });
   await holding(viewer, 'Shift', () => viewer.page.keyboard.press('KeyY'));
   await viewer.shows('#status', 'Ставьте точки вдоль структуры');
   await viewer.settled();
@@ -86,6 +90,8 @@ test('a click is traced along its vessel, and nothing of the mode outlives it', 
     await rebuilt;
   });
   await viewer.settled();
-  expect(await planes(viewer)).toBe('native native native native native native');
+  // The grid is as the doctor left it.
+  expect(await planes(viewer)).toBe('native native');
+  expect(await viewer.run(({ app }) => [app.layout, app.viewports[0]!.index])).toEqual(['2x1', 20]);
   expect(await viewer.run(({ app }) => app.tools.left)).toBe('wl');
 });

@@ -15,6 +15,7 @@ import type { Viewport } from '../../viewer/display/viewport.ts';
 import { cineStop } from '../../viewer/workspace/cine/cine.ts';
 import { volumeGeometry } from '../../volumes/volumeGeometry.ts';
 import { carryBrightness } from '../mpr/carryBrightness.ts';
+import { presentGrid } from '../mpr/earlierGrid.ts';
 import { exitTo2D } from '../mpr/orthoMode.ts';
 import { Cpr, planeViews, resultViews, thisSession } from './state.ts';
 
@@ -42,7 +43,9 @@ export async function cprStart(): Promise<number | undefined> {
   leaveModes('3d');
   exitTo2D();
   showStatus('');
+  const earlier = presentGrid();
   const planes = arrangeGrid(series);
+  app.preOrtho = earlier;
   planes.forEach(brighten);
   const stillOn = thisSession();
   for (const [place, viewport] of planes.entries()) {

@@ -1,4 +1,4 @@
-/** The grid as it stood before the orthogonal MPR, to be brought back after it. */
+/** The grid as it stood before the orthogonal or the curved MPR, to be brought back after it. */
 import { app, type ToolId } from '../../viewer/display/app.ts';
 import { setActive } from '../../viewer/display/grid/activeViewport.ts';
 import { setLayout } from '../../viewer/display/grid/grid.ts';

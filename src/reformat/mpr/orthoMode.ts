@@ -2,6 +2,7 @@
 import { latestOnly } from '../../base/latestOnly.ts';
 import type { SeriesRecord } from '../../base/records/series.ts';
 import type { StandardPlane } from '../../base/records/volumes.ts';
+import { use } from '../../kit/registry.ts';
 import { showStatus } from '../../kit/status/status.ts';
 import { app } from '../../viewer/display/app.ts';
 import { setActive } from '../../viewer/display/grid/activeViewport.ts';
@@ -33,12 +34,15 @@ const entries = latestOnly();
 let entering = false;
 let docked: OrthoDock | undefined;
 
+/** One mode may follow another; the way back leads to what was shown before the first. */
+const isReformatting = (): boolean => app.ortho || entering || !!use('Cpr')?.on;
+
 /** Enters the mode on the active viewport's series; with a dock, MPR + 3D. */
 export async function orthoMpr(dock?: OrthoDock): Promise<void> {
   const series = app.active?.series;
   if (!series || !volumeGeometry(series)) return;
+  const earlier = isReformatting() && app.preOrtho ? app.preOrtho : presentGrid();
   leaveModes('curved');
-  const earlier = (app.ortho || entering) && app.preOrtho ? app.preOrtho : presentGrid();
   leaveOrtho();
   leaveModes('3d');
   const views = arrangeGrid(series, dock);
@@ -172,5 +176,5 @@ const isReformatted = ({ series, orientation }: Viewport) => !!series && orienta
  * a later return to 2D must not bring the old grid back.
  */
 export function forgetOutdatedGrid(): void {
-  if (app.preOrtho && !app.ortho && !entering && !app.viewports.some(isReformatted)) app.preOrtho = null;
+  if (app.preOrtho && !isReformatting() && !app.viewports.some(isReformatted)) app.preOrtho = null;
 }
