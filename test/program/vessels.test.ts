@@ -338,6 +338,20 @@ withModel('the ventricles get their lines and a card, while a second window has 
   rmSync(join(pack, 'hold'));
   await told(viewer, 'Линии поставлены автоматически');
   await viewer.shows('#ct-auto-card', 'ПЖ/ЛЖ1,1');
+  // What the doctor corrects is what the card tells, and the line below the images no longer tells the old ratio.
+  // The card can be drawn aside, to see what lies under it.
+  const header = (await (await viewer.page.$('#ct-auto-card > header'))!.boundingBox())!;
+  const { mouse } = viewer.page;
+  await mouse.move(header.x + 10, header.y + 10);
+  await mouse.down();
+  await mouse.move(10, header.y + 10, { steps: 3 });
+  await mouse.up();
+  expect((await (await viewer.page.$('#ct-auto-card'))!.boundingBox())!.x).toBeLessThan(10);
+  const ends = await viewer.run(({ app, measureList }) => measureList(app.active!)[0]!.pts);
+  const [from, to] = [ends[1]!, ends[0]!];
+  await viewer.drag(0, [to, [(from[0] + to[0]) / 2, (from[1] + to[1]) / 2]]);
+  await viewer.shows('#ct-auto-card', 'ПЖ/ЛЖ0,5');
+  expect(await viewer.run(() => document.getElementById('status')!.textContent)).toBe('');
   // Without the model this time, which would hold its answer back.
   writeFileSync(join(pack, 'hold'), '');
   const marks = () => viewer.run(({ app, measureList }) => measureList(app.active!));

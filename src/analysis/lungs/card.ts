@@ -4,6 +4,7 @@ import type { SeriesRecord } from '../../base/records/series.ts';
 import { T } from '../../i18n/language.ts';
 import { calcNote } from '../../kit/calcNote/calcNote.ts';
 import { byId, el } from '../../kit/dom.ts';
+import { dragPanel, placeInWindow } from '../../kit/floating.ts';
 import { showStatus } from '../../kit/status/status.ts';
 import { app } from '../../viewer/display/app.ts';
 import { viewerEvents } from '../../viewer/display/events.ts';
@@ -11,11 +12,15 @@ import { setLayer } from '../../viewer/display/frame/layers.ts';
 import { onRefreshUi } from '../../viewer/display/redraw.ts';
 import { lungResult, paintHighlight, setLungResult, showHighlight } from './highlight.ts';
 
+type Rows = (readonly [label: string, value: string])[];
+
 export interface CardContent {
   title: string;
   /** The line above the rows in the copied text. */
   copyTitle: string;
-  rows: (readonly [label: string, value: string])[];
+  rows: Rows;
+  /** Reads the rows anew after measurements have changed; nothing once the measurement is gone. */
+  measured?: () => Rows | undefined;
   /** How the numbers were computed. They are not copied. */
   notes?: string[];
   /** With the switch of the lung highlight. */
@@ -23,7 +28,9 @@ export interface CardContent {
 }
 
 const element = el('aside', { id: 'ct-auto-card', className: 'card', hidden: true });
+const table = el('table');
 let owner: SeriesRecord | null = null;
+let shown: CardContent | null = null;
 
 const studyUidOf = (series: SeriesRecord | null) => series?.images[0]?.studyUid;
 
@@ -66,13 +73,36 @@ function close(): void {
   showHighlight(false);
 }
 
+const fillTable = (rows: Rows): void =>
+  table.replaceChildren(...rows.map(([label, value]) => el('tr', {}, el('th', {}, label), el('td', {}, value))));
+
+/** What the doctor has corrected by hand is what the card tells and copies. */
+function followMeasurement(): void {
+  if (element.hidden || !shown?.measured) return;
+  const rows = shown.measured();
+  if (!rows) close();
+  else if (String(rows) !== String(shown.rows)) {
+    shown.rows = rows;
+    fillTable(rows);
+  }
+}
+
+function header(title: string): HTMLElement {
+  const made = el('header', {}, el('b', {}, title), el('span', {}, 'справочный расчёт · сверьте со срезами'));
+  made.title = 'Потяните, чтобы увидеть срез под карточкой';
+  made.addEventListener('pointerdown', (press) => dragPanel(element, press));
+  return made;
+}
+
 /** Replaces what the card showed. */
 export function card(content: CardContent, series: SeriesRecord): void {
   const { title, rows, notes = [], highlight } = content;
   owner = series;
+  shown = content;
+  fillTable(rows);
   element.replaceChildren(
-    el('header', {}, el('b', {}, title), el('span', {}, 'справочный расчёт · сверьте со срезами')),
-    el('table', {}, ...rows.map(([label, value]) => el('tr', {}, el('th', {}, label), el('td', {}, value)))),
+    header(title),
+    table,
     ...notes.map((note) => el('p', {}, note)),
     el(
       'footer',
@@ -89,6 +119,10 @@ export function card(content: CardContent, series: SeriesRecord): void {
   forget();
 }
 
+addEventListener('resize', () => {
+  if (element.style.left && !element.hidden) placeInWindow(element, element.offsetLeft, element.offsetTop);
+});
+viewerEvents.on('measurementsChanged', followMeasurement);
 viewerEvents.on('studyClosed', forget);
 viewerEvents.on('seriesChanged', forget);
 onRefreshUi(forget);

@@ -10,7 +10,7 @@ import { state } from '../state.ts';
 import { copySummary } from './copyProgress.ts';
 
 const archivesText = ({ archivesFailed }: ImportResult) =>
-  archivesFailed ? T('Не удалось распаковать архивов: {n}').replace('{n}', String(archivesFailed)) : '';
+  archivesFailed ? `Не удалось распаковать архивов: ${archivesFailed}` : '';
 
 export async function copyStudies(run: () => Promise<ImportResult | null>): Promise<ImportResult | null> {
   showStatus('Копирование…');
@@ -25,7 +25,8 @@ export async function copyStudies(run: () => Promise<ImportResult | null>): Prom
     showStatus(archives || 'Снимки DICOM не найдены');
     return result;
   }
-  showStatus([T(copySummary(result)), archives].filter(Boolean).join(' · '));
+  const told = [copySummary(result), archives].filter(Boolean);
+  showStatus(told.map(T).join(' · '), told.join(' · '));
   await refreshList();
   if (studies.length) {
     // Some may stand folded under another study of their patient.

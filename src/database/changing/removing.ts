@@ -62,7 +62,8 @@ export async function removeStudies(): Promise<void> {
     for (const uid of outcome.removed) state.picked.delete(uid);
     state.all = state.all.filter(({ studyUid }) => !outcome.removed.has(studyUid));
     drawList();
-    showStatus([summaryOf(studies.length, outcome), ...outcome.errors].filter(Boolean).map(T).join(' · '));
+    const told = [summaryOf(studies.length, outcome), ...outcome.errors].filter(Boolean);
+    showStatus(told.map(T).join(' · '), told.join(' · '));
     await refreshList();
   } finally {
     removing = false;

@@ -165,9 +165,12 @@ function readFields(ds: DataSet, filePath: string, rows: number, cols: number): 
   };
 }
 
+/** A saved map names its program within brackets, in the words of whichever language it was computed in. */
+const OWN_NAME = /\([^()]*Quillora[^()]*\)/i;
+
 /** Maps that this program saved, among them those of earlier versions. */
 function markOwnMaps(record: ImageRecord, ds: DataSet): void {
-  const own = text(ds, 'x00020013') === OWN_IMPLEMENTATION || /\((расчёт )?Quillora\)/i.test(record.seriesDesc);
+  const own = text(ds, 'x00020013') === OWN_IMPLEMENTATION || OWN_NAME.test(record.seriesDesc);
   if (!own) return;
   if (record.imageType === 'DERIVED\\SECONDARY\\ADC' && record.rescaleType === '10-6 mm2/s') {
     record.isAdc = true;

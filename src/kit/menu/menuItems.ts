@@ -36,7 +36,7 @@ export const isItem = (entry: MenuEntry | undefined): entry is MenuItem =>
   entry !== undefined && entry !== '-' && 'name' in entry;
 
 function pictureOf(item: MenuItem): string {
-  const { html, img, icon, thumb } = { ...(hasPicture(item) ? undefined : autoIcon(item)), ...item };
+  const { html, img, icon, thumb } = { ...(hasPicture(item) ? undefined : autoIcon(item.id)), ...item };
   if (html !== undefined) return html;
   if (img) return `<img alt="" src="${esc(img)}">`;
   if (icon) return lineDrawing(icon);

@@ -49,12 +49,12 @@ const BY_KIND: Record<string, (value: string) => Picture | undefined> = {
   mirror: (value) => icon(/axis|lock|hide/.test(value) ? 'axis' : 'oval'),
   mlabels: () => icon('text'),
   fusion: () => icon('overlay'),
+  'fusion-study': () => icon('overlay'),
   ov: () => icon('overlay'),
 };
 
 /** The picture that an entry has by its id alone. */
-export function autoIcon(item: { id?: string | number; name: string }): Picture | undefined {
-  const [kind = '', ...value] = String(item.id ?? '').split(':');
-  const own = Object.hasOwn(BY_KIND, kind) ? BY_KIND[kind]!(value.join(':')) : undefined;
-  return own ?? (/Наложение|Серия этого исследования/.test(item.name) ? icon('overlay') : undefined);
+export function autoIcon(id: string | number = ''): Picture | undefined {
+  const [kind = '', ...value] = String(id).split(':');
+  return Object.hasOwn(BY_KIND, kind) ? BY_KIND[kind]!(value.join(':')) : undefined;
 }

@@ -38,9 +38,9 @@ const needsAttention = (text: string): boolean => ATTENTION.test(text);
 /** The latest report. */
 export const statusText = (): string => latest;
 
-export function showStatus(text: string): void {
+/** `russian` is for a text that was put together from translated ones. */
+export function showStatus(text: string, russian = russianOf(text)): void {
   latest = text;
-  const russian = russianOf(text);
   const line = byId('status');
   write ??= makeStatusReader(line);
   write(text);

@@ -1,5 +1,6 @@
 /** The ratio of the right to the left ventricle on a contrast CT, as an ordinary measurement for the doctor to check. */
 
+import type { Measurement, MeasurementKey } from '../../../base/records/measurements.ts';
 import type { SeriesRecord } from '../../../base/records/series.ts';
 import type { Volume } from '../../../base/records/volumes.ts';
 import { isCt } from '../../../dicom/header/imageTypes.ts';
@@ -9,6 +10,7 @@ import { showStatus } from '../../../kit/status/status.ts';
 import { figure } from '../../../kit/wording/numbers.ts';
 import { detachFromOrtho } from '../../../reformat/mpr/orthoMode.ts';
 import { app } from '../../../viewer/display/app.ts';
+import { showHint } from '../../../viewer/display/hints.ts';
 import { leaveModes } from '../../../viewer/display/modes.ts';
 import { seriesVolume } from '../../../viewer/display/pixels/seriesVolume.ts';
 import { drawAll } from '../../../viewer/display/redraw.ts';
@@ -16,9 +18,9 @@ import type { Viewport } from '../../../viewer/display/viewport.ts';
 import { commit } from '../../../viewer/measurements/commit.ts';
 import { measureKeyOf } from '../../../viewer/measurements/lists/viewportLists.ts';
 import { removeMeasureObjects } from '../../../viewer/measurements/remove.ts';
-import { fmtLen } from '../../../viewer/measurements/shapes/millimetres.ts';
+import { fmtLen, mmDist, type Spaced } from '../../../viewer/measurements/shapes/millimetres.ts';
 import { volumeGeometry } from '../../../volumes/volumeGeometry.ts';
-import { card } from '../../lungs/card.ts';
+import { type CardContent, card } from '../../lungs/card.ts';
 import { type ModelFailure, ModelRun } from '../model/modelRun.ts';
 import { gridOf, wholeGrid } from '../model/rasGrid.ts';
 import {
@@ -94,22 +96,34 @@ async function turn(viewport: Viewport, series: SeriesRecord, { u, v, n }: FourC
   return viewport.setOrientation('oblique');
 }
 
+/** The diameters and their ratio as the lines stand now, moved by the doctor or not. */
+function ratioRows(key: MeasurementKey, image: Spaced): CardContent['rows'] | undefined {
+  const [a, b, c, d] = app.measures.get(key)?.find(isAutomatic)?.pts ?? [];
+  if (!a || !b || !c || !d) return undefined;
+  const [rv, lv] = [mmDist(image, a, b), mmDist(image, c, d)];
+  return [
+    ['ПЖ', fmtLen(image, rv)],
+    ['ЛЖ', fmtLen(image, lv)],
+    ['ПЖ/ЛЖ', lv ? figure(rv / lv, 2) : '—'],
+  ];
+}
+
+const isAutomatic = (one: Measurement) => one.type === 'rvlv' && !!one.auto;
+
 function setLines(viewport: Viewport, slice: number, { RV, LV }: NonNullable<Found['lines']>) {
   const model = [...RV.model, ...LV.model];
-  const earlier = app.measures.get(measureKeyOf(viewport)) ?? [];
-  removeMeasureObjects(earlier.filter((one) => one.type === 'rvlv' && one.auto));
+  const key = measureKeyOf(viewport);
+  removeMeasureObjects((app.measures.get(key) ?? []).filter(isAutomatic));
   commit(viewport, { type: 'rvlv', auto: true, slice, sl: model.map(() => slice), pts: [...RV.pts, ...LV.pts], model });
-  const [rv, lv, ratio] = [fmtLen(viewport.image!, RV.mm), fmtLen(viewport.image!, LV.mm), figure(RV.mm / LV.mm, 2)];
+  const { colSpacing, rowSpacing } = viewport.image!;
+  const measured = () => ratioRows(key, { colSpacing, rowSpacing });
+  const rows = measured()!;
+  const [rv, lv, ratio] = rows.map(([, value]) => value);
   const advice = model.includes(true)
     ? 'Концы с кольцом стоят по модели, до 3–6 мм от стенки: поправьте их, отношение пока приблизительное'
     : 'Линии поставлены автоматически: проверьте их и поправьте за концы';
-  showStatus(`ПЖ/ЛЖ ${ratio}: ПЖ ${rv}, ЛЖ ${lv}. ${advice}`);
-  const rows = [
-    ['ПЖ', rv],
-    ['ЛЖ', lv],
-    ['ПЖ/ЛЖ', ratio],
-  ] as const;
-  card({ title: 'ПЖ/ЛЖ', copyTitle: 'ПЖ/ЛЖ (справочный расчёт)', rows: [...rows] }, viewport.series!);
+  showHint(`ПЖ/ЛЖ ${ratio}: ПЖ ${rv}, ЛЖ ${lv}. ${advice}`, () => String(measured()) === String(rows));
+  card({ title: 'ПЖ/ЛЖ', copyTitle: 'ПЖ/ЛЖ (справочный расчёт)', rows, measured }, viewport.series!);
 }
 
 async function show(viewport: Viewport, series: SeriesRecord, { plane, slice, lines }: Found): Promise<void> {

@@ -2,8 +2,6 @@
 
 import type { Measurement } from '../../../base/records/measurements.ts';
 import type { ImagePoint } from '../../../base/records/points.ts';
-import { byId } from '../../../kit/dom.ts';
-import { showStatus } from '../../../kit/status/status.ts';
 import { viewerEvents } from '../../display/events.ts';
 import { drawAll } from '../../display/redraw.ts';
 import { measuresChanged } from '../../measurements/changed.ts';
@@ -20,8 +18,6 @@ const CURVE_PULL = 32;
 /** From now on the point is the doctor's, not the automatic search's. */
 function takeOver(mark: Mark, index: number): void {
   if (mark.model?.[index]) mark.model = mark.model.with(index, false);
-  // The line still tells the ratio that the search had found.
-  if (mark.type === 'rvlv' && mark.auto && byId('status').textContent?.startsWith('ПЖ/ЛЖ ')) showStatus('');
 }
 
 export function dragPoint(press: Press, measurement: Measurement, index: number): PressDrag {

@@ -1,6 +1,7 @@
 /** The bar that controls the film. It floats over the page and stays where the doctor put it. */
 import { T } from '../../../i18n/language.ts';
 import { button, el } from '../../../kit/dom.ts';
+import { dragPanel, placeInWindow } from '../../../kit/floating.ts';
 import { hotkeys, isDoneOnce } from '../../../kit/hotkeys/hotkeys.ts';
 import { loadPref, savePref } from '../../../kit/preferences/preferences.ts';
 import {
@@ -17,7 +18,6 @@ import {
 } from './cine.ts';
 
 const PLACE = 'osr_cine_pos';
-const MARGIN = 4;
 const PLAYING = '❚❚ Пауза';
 const BACK_AND_FORTH = '⇄ туда-обратно';
 
@@ -92,7 +92,7 @@ function openBar(): void {
   reserve(mode, T(BACK_AND_FORTH));
   reserve(counter, counterText(count - 1, count, ` · ${count}–${count}`));
   reserve(speedText, speedLabel(30));
-  element.addEventListener('pointerdown', drag);
+  element.addEventListener('pointerdown', (press) => dragPanel(element, press, () => keepPlace(element)));
   for (const type of ['mousedown', 'wheel'] as const)
     element.addEventListener(type, (event) => event.stopPropagation(), { passive: true });
   grip.addEventListener('dblclick', () => {
@@ -151,45 +151,22 @@ function syncBar(): void {
   bar.everywhere.ariaPressed = String(Cine.everywhere);
 }
 
-function placeAt(x: number, y: number): void {
-  if (!bar) return;
-  const { element } = bar;
-  const within = (at: number, size: number, page: number) => Math.max(MARGIN, Math.min(at, page - size - MARGIN));
-  element.style.left = `${within(x, element.offsetWidth, innerWidth)}px`;
-  element.style.top = `${within(y, element.offsetHeight, innerHeight)}px`;
-}
-
 /** Where it was left, or under its viewport. */
 function goHome(): void {
   if (!bar || !Cine.vp) return;
   syncBar();
   const [, x, y] = /^(-?\d+),(-?\d+)$/.exec(loadPref(PLACE, '')) ?? [];
   if (x && y) {
-    placeAt(Number(x), Number(y));
+    placeInWindow(bar.element, Number(x), Number(y));
     return;
   }
   const box = Cine.vp.el.getBoundingClientRect();
   const { offsetWidth, offsetHeight } = bar.element;
-  placeAt(box.left + (box.width - offsetWidth) / 2, box.bottom - offsetHeight - 10);
+  placeInWindow(bar.element, box.left + (box.width - offsetWidth) / 2, box.bottom - offsetHeight - 10);
 }
 
-function drag(press: PointerEvent): void {
-  const { element } = bar!;
-  if (press.button !== 0 || (press.target as Element).closest('button, input')) return;
-  const box = element.getBoundingClientRect();
-  const move = (event: PointerEvent) =>
-    placeAt(event.clientX - press.clientX + box.left, event.clientY - press.clientY + box.top);
-  element.setPointerCapture(press.pointerId);
-  element.addEventListener('pointermove', move);
-  element.addEventListener(
-    'lostpointercapture',
-    () => {
-      element.removeEventListener('pointermove', move);
-      if (bar?.element === element)
-        savePref(PLACE, `${Math.round(element.offsetLeft)},${Math.round(element.offsetTop)}`);
-    },
-    { once: true },
-  );
+function keepPlace(element: HTMLElement): void {
+  if (bar?.element === element) savePref(PLACE, `${Math.round(element.offsetLeft)},${Math.round(element.offsetTop)}`);
 }
 
 /** Where a Space means something else than the film. */
@@ -210,5 +187,7 @@ export function startCineBar(): void {
     },
     true,
   );
-  addEventListener('resize', () => bar && placeAt(bar.element.offsetLeft, bar.element.offsetTop));
+  addEventListener('resize', () => {
+    if (bar) placeInWindow(bar.element, bar.element.offsetLeft, bar.element.offsetTop);
+  });
 }

@@ -12,8 +12,9 @@ let told = { studies: new Set<string>(), rest: { skipped: 0, unread: 0 }, text: 
 
 function tell(studies: Set<string>, rest: Rest): void {
   const images = app.images.filter((image) => studies.has(studyKey(image)));
-  told = { studies, rest, text: loadSummary(images, rest) };
-  showStatus(told.text);
+  const summary = loadSummary(images, rest);
+  told = { studies, rest, text: summary.map(T).join('') };
+  showStatus(told.text, summary.join(''));
 }
 
 /** Counts the studies whole: a part of them may have been open before. */
@@ -27,8 +28,8 @@ export function tellGrown([added]: readonly ImageRecord[]): void {
     tell(told.studies, told.rest);
 }
 
-/** What a load brought, in one line. */
-function loadSummary(images: readonly ImageRecord[], { skipped, unread }: Rest): string {
+/** What a load brought: the parts of one line. */
+function loadSummary(images: readonly ImageRecord[], { skipped, unread }: Rest): string[] {
   const count = (test: (image: ImageRecord) => boolean) => images.filter(test).length;
   const enhanced = new Set(images.filter((image) => image.enhanced).map(({ filePath }) => filePath)).size;
   const parts: [number, (n: number) => string][] = [
@@ -41,5 +42,5 @@ function loadSummary(images: readonly ImageRecord[], { skipped, unread }: Rest):
     [skipped, (n) => `, ${n} не DICOM`],
     [unread, (n) => `, ${n} не удалось прочитать`],
   ];
-  return T(`${images.length} изобр.`) + parts.map(([n, text]) => (n ? T(text(n)) : '')).join('');
+  return [`${images.length} изобр.`, ...parts.flatMap(([n, text]) => (n ? text(n) : []))];
 }
