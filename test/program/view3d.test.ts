@@ -61,6 +61,13 @@ test('a cube is cut out and comes back, loses its bones, and is saved as a surfa
   const copy = await copiedBy(viewer.program, () => viewer.page.click('#snapshot-pick'));
   expect((await colourIn(viewer.page, copy, [0.5, 0.5]))[0]).toBeGreaterThan(100);
 
+  // The air around the cube is darker than the cube on every ray.
+  const mode = await viewer.run(({ View3d }) => View3d.state!.st.mode);
+  await viewer.page.select('#view3d [name="mode"]', 'minip');
+  await expect.poll(() => isLit(viewer)).toBe(true);
+  expect((await brightness(viewer, 0.05))[0]).toBe(0);
+  await viewer.page.select('#view3d [name="mode"]', mode);
+
   await click(viewer, 'scissors');
   await dragOnPicture(viewer, [100, 30], [200, 30], [200, 130], [100, 130]);
   await click(viewer, 'cutInside');
@@ -80,8 +87,17 @@ test('a cube is cut out and comes back, loses its bones, and is saved as a surfa
   await viewer.until(({ View3d }) => !View3d.open3d && !document.getElementById('grid')!.hidden);
   await pressWith(viewer, 'Shift', 'KeyR');
   expect(await isLit(viewer)).toBe(false);
-  await click(viewer, 'bones');
-  await viewer.shows('#status', 'Кости возвращены');
+  // Docked beside the planes the view says so, and gives them back.
+  await viewer.page.keyboard.press('Escape');
+  await viewer.page.click('#btn-3d');
+  await viewer.page.click('#menu [data-id="mpr3d"]');
+  await viewer.shows('#status', 'Цветная плоскость в 3D');
+  await viewer.shows('.v3d-edited:not([hidden])', 'Кости убраны в 3D раньше');
+  await click(viewer, 'restore');
+  await viewer.shows('#status', 'Объём восстановлен');
+  expect(await isLit(viewer)).toBe(true);
+  expect(await viewer.run(() => !!document.querySelector('.v3d-edited:not([hidden])'))).toBe(false);
+  await pressWith(viewer, 'Shift', 'KeyR');
 
   const folder = testFolder();
   const saveFile = vi.spyOn(viewer.program.platform.dialogs, 'saveFile');

@@ -1,5 +1,6 @@
 /** When frames are drawn: small, coarse ones while the view moves, and the sharp one soon after. */
 import { latestOnly } from '../../base/latestOnly.ts';
+import { findBody, isBodyKnown } from './body.ts';
 import { rayCaster } from './gpu/context.ts';
 import { canvas } from './panel/elements.ts';
 import { planFrame, QUALITY } from './scene/framePlan.ts';
@@ -23,6 +24,10 @@ export function draw(): void {
   if (!vol || !caster?.textures.ready || !view.visible || !canvas.clientWidth || !canvas.clientHeight) return;
   if (moving) {
     moving.again = true;
+    return;
+  }
+  if (st.mode === 'minip' && !isBodyKnown()) {
+    void findBody().then((found) => found && render());
     return;
   }
   const inDevicePixels = (pixels: number) => Math.max(1, Math.round(pixels * devicePixelRatio));

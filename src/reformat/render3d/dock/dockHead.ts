@@ -4,7 +4,8 @@ import { el } from '../../../kit/dom.ts';
 import { use } from '../../../kit/registry.ts';
 import { app } from '../../../viewer/display/app.ts';
 import { toggleMaximize } from '../../../viewer/display/grid/enlarging.ts';
-import { type Choices, choice, follow, setText, shownWhile } from '../panel/controls.ts';
+import { hasEdit, undoAllEdits } from '../edits/edits.ts';
+import { button, type Choices, choice, follow, setText, shownWhile } from '../panel/controls.ts';
 import { LUNG_DISPLAYS, type LungDisplay } from '../scene/lungTexture.ts';
 import { isCt } from '../scene/sampledVolume.ts';
 import { view } from '../state.ts';
@@ -51,6 +52,15 @@ function anatomyChoice(): HTMLElement {
   return shownWhile(() => docksAxialCt() && !!use('lungMask'), list);
 }
 
+/** The full-window view keeps its edits for the docked one, which has no buttons that would show them. */
+function editedNote(): HTMLElement {
+  const text = el('span');
+  follow(() => setText(text, T(hasEdit('bone') ? 'Кости убраны в 3D раньше' : 'Часть объёма вырезана в 3D раньше')));
+  const restore = button('Вернуть', undoAllEdits, { action: 'restore' });
+  const note = el('div', { className: 'v3d-note v3d-edited' }, text, restore);
+  return shownWhile(() => !!view.dock && view.ops.length > 0, note);
+}
+
 export function dockHead(): HTMLElement[] {
   const planeName = el('span', { className: 'v3d-plane' });
   follow(() => {
@@ -61,5 +71,5 @@ export function dockHead(): HTMLElement[] {
   });
   const head = el('div', { className: 'vp-head v3d-head' }, el('b', {}, '3D'), anatomyChoice(), planeName, sizeButton);
   const note = el('div', { className: 'overlay v3d-note' }, T('Приблизительная маска лёгких'));
-  return [shownWhile(() => !!view.dock, head), shownWhile(() => view.st.lungSide !== bones, note)];
+  return [shownWhile(() => !!view.dock, head), shownWhile(() => view.st.lungSide !== bones, note), editedNote()];
 }

@@ -106,6 +106,8 @@ export class RayCaster {
       ...UNITS,
       // Every sampler needs a complete texture, also one that is not read.
       uLungs: lungs ? UNITS.uLungs : UNITS.uVol,
+      uBody: textures.hasBody ? UNITS.uBody : UNITS.uVol,
+      uHasBody: Number(textures.hasBody),
       uMode: MODE_NUMBERS[mode],
       uColor: Number(mode !== 'vr' && clut !== 'gray'),
       uLungSide: lungs ? appearance.lungSide : 0,

@@ -19,13 +19,13 @@ precision highp sampler3D;
 const int MIP = ${MODE_NUMBERS.mip}, MINIP = ${MODE_NUMBERS.minip}, VR = ${MODE_NUMBERS.vr};
 const int RIGHT_LUNG = 1, LEFT_LUNG = 2, BONES_AND_LUNGS = 4;
 
-uniform sampler3D uVol, uLungs;
+uniform sampler3D uVol, uLungs, uBody;
 uniform sampler2D uTf, uClut;
 uniform mat4 uTexFromWorld;
 uniform vec3 uEye, uRight, uUp, uFwd, uTexel, uLungTexel;
 uniform vec2 uHalf, uWin;
 uniform float uStep, uOpacity, uGloss, uFaintest;
-uniform int uMode, uColor, uLungSide, uLungSplit;
+uniform int uMode, uColor, uLungSide, uLungSplit, uHasBody;
 
 in vec2 vUv;
 out vec4 pixel;
@@ -58,14 +58,26 @@ Ray clippedRay() {
   return Ray(origin + direction * (entry + 0.5 * uStep), direction * uStep, samples);
 }
 
-vec3 projection(Ray ray) {
-  float least = 1.0, most = 0.0;
+float mostOf(Ray ray) {
+  float most = 0.0;
+  for (int i = 0; i < ray.samples; i++) most = max(most, density(pointOf(ray, i)));
+  return most;
+}
+
+// The air around the body is darker than any other. Below 0 for a ray that misses the body.
+float leastOf(Ray ray) {
+  float least = 2.0;
   for (int i = 0; i < ray.samples; i++) {
-    float value = density(pointOf(ray, i));
-    least = min(least, value);
-    most = max(most, value);
+    vec3 p = pointOf(ray, i);
+    if (uHasBody == 0 || textureLod(uBody, p, 0.0).r > 0.5) least = min(least, density(p));
   }
-  float level = windowed(uMode == MIP ? most : least);
+  return least > 1.0 ? -1.0 : least;
+}
+
+vec3 projection(Ray ray) {
+  float found = uMode == MIP ? mostOf(ray) : leastOf(ray);
+  if (found < 0.0) return vec3(0.0);
+  float level = windowed(found);
   return uColor == 1 ? textureLod(uClut, vec2(level, 0.5), 0.0).rgb : vec3(level);
 }
 

@@ -1,12 +1,13 @@
 /** What the ray caster reads. Each texture stays bound to a unit of its own. */
 import { latestOnly } from '../../../base/latestOnly.ts';
 import { CLUTS, type ColourTable } from '../../../dicom/painting/colourTables.ts';
+import type { BodyMask } from '../scene/bodyMask.ts';
 import type { LungTexture } from '../scene/lungTexture.ts';
 import { transferFunction } from '../scene/presets.ts';
 import { reduceToBytes, type SampledVolume } from '../scene/sampledVolume.ts';
 import { afterGpu } from './fence.ts';
 
-export const UNITS = { uVol: 0, uTf: 1, uClut: 2, uLungs: 3 } as const;
+export const UNITS = { uVol: 0, uTf: 1, uClut: 2, uLungs: 3, uBody: 4 } as const;
 type Sampler = keyof typeof UNITS;
 
 /** Sent at a time: a whole CT in one call would hold the page for a second. */
@@ -20,6 +21,10 @@ export class Textures {
   /** All of it has arrived. */
   ready = false;
   lungs: LungTexture | null = null;
+  /** There is a mask of the body. */
+  hasBody = false;
+  /** What the mask was made for, also when no body was found. */
+  bodyOf: unknown;
   /** The part of the window below which the transfer function is clear. */
   clearBelow = 0;
   /** Size and format of the volume's texture. An edit sends into the same one: clearing a new one stalls the page. */
@@ -87,6 +92,7 @@ export class Textures {
     this.ready = false;
     this.storage = '';
     this.delete('uVol');
+    this.setBody(null, undefined);
   }
 
   /** Null deletes the texture. */
@@ -101,6 +107,18 @@ export class Textures {
     gl.texImage3D(gl.TEXTURE_3D, 0, gl.RG8, width, height, depth, 0, gl.RG, gl.UNSIGNED_BYTE, data);
     if (this.takeErrors().length) throw new Error('Не удалось загрузить 3D-маску лёгких');
     this.lungs = lungs;
+  }
+
+  /** Null deletes the texture. */
+  setBody(mask: BodyMask | null, made: unknown): void {
+    const { gl } = this;
+    this.delete('uBody');
+    this.hasBody = !!mask;
+    this.bodyOf = made;
+    if (!mask) return;
+    const { width, height, depth, data } = mask;
+    this.create('uBody', gl.TEXTURE_3D);
+    gl.texImage3D(gl.TEXTURE_3D, 0, gl.R8, width, height, depth, 0, gl.RED, gl.UNSIGNED_BYTE, data);
   }
 
   /** Each is sent only when it differs from the one that the GPU has. */
