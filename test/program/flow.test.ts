@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { WAIT_MS } from '../limits.ts';
 import { flowSeries } from '../studies/flow.ts';
 import { type Phantom, type Spot, valueAt } from '../studies/phantoms.ts';
-import { startViewer, type ViewerPage } from './viewerPage.ts';
+import { startViewer, type ViewerPage, viewerPage } from './viewerPage.ts';
 
 const SOON = { timeout: WAIT_MS };
 
@@ -84,4 +84,37 @@ test('corrections by hand outlast a click, also on another vessel, and every cha
   await page.keyboard.press('KeyZ');
   await page.keyboard.up('Control');
   await expect.poll(area, SOON).toBe(corrected);
+});
+
+test('a plane has one window, and nothing is saved over what another window has saved since', async () => {
+  const viewer = await startViewer({ series: flowSeries() });
+  const { program } = viewer;
+  const order = () =>
+    viewer.run(({ app }) =>
+      api.viewer.open(
+        app.images.map(({ filePath }) => filePath),
+        { mode: 'flow', newWindow: true, focusStudy: app.studies[0]!.uid },
+      ),
+    );
+  await order();
+  const window = [...program.windows.viewers].at(-1)!;
+  const flow = await viewerPage(program, window);
+  await flow.page.waitForSelector('.flow-stage > canvas');
+  await order();
+  expect([program.windows.viewers.size, window.focused]).toEqual([2, true]);
+  await viewer.run(({ Flow }) => Flow.open(null));
+  await viewer.shows('#status', 'Эта серия уже открыта в другом окне');
+
+  await flow.page.click('.flow-stage > canvas');
+  await expect.poll(() => volumes(flow), SOON).toEqual(['41,2', '3,6', '37,6', '8,7']);
+  const key = await viewer.run(({ app }) => {
+    const { studyUid, seriesUid, seriesNumber } = app.images.find(({ imageType }) => imageType.endsWith('P'))!;
+    return ['flow', studyUid, seriesUid, seriesNumber, 20, 64, 64].join('|');
+  });
+  await viewer.until(async (_, name) => {
+    const stored = await api.vurare.load(name);
+    return stored && 'labels' in stored && (await api.vurare.save(name, stored)) === true;
+  }, key);
+  await press(flow, 'Убрать контур');
+  await flow.shows('.cd-note', 'Эту серию позже сохранили в другом окне');
 });
