@@ -3,7 +3,8 @@
 import type { Autotext, SectionHeading } from '../../base/records/report.ts';
 import { escapePattern, low, wholeWord } from '../../base/wordEdges.ts';
 import { jointOf } from '../language/breaths.ts';
-import { segmentSection, withLevelLetters } from '../language/segments.ts';
+import { segmentSection } from '../language/segments.ts';
+import { asWritten } from '../language/spelling.ts';
 
 /** The form in which phrases, titles and options are compared. */
 export const norm = (text: string): string =>
@@ -26,7 +27,7 @@ export function fixWords(text: string, dictionary: string): string {
 
 /** Quotation marks that don't pair are the recogniser's. */
 export function cleanPhrase(phrase: string, dictionary: string): string {
-  const fixed = withLevelLetters(writeMarks(fixWords(phrase.trim(), dictionary)));
+  const fixed = asWritten(writeMarks(fixWords(phrase.trim(), dictionary)));
   return (fixed.split('«').length === fixed.split('»').length ? fixed : fixed.replace(/[«»]/g, '')).trim();
 }
 

@@ -15,7 +15,11 @@ const LEVEL_LETTERS: Record<string, string> = {
   тх: 't',
   th: 't',
 };
-const SPOKEN_LETTER = wordStart(`(${Object.keys(LEVEL_LETTERS).join('|')}|[clst])\\s*(?=\\d)`, 'g');
+/** «Уменьшилась с 9 до 5 мм» names no vertebra. */
+const SPOKEN_LETTER = wordStart(
+  `(?!с\\s+\\d+(?:\\.\\d+)?\\s*(?:до|мм|см|мл|%)(?![а-я]))(${Object.keys(LEVEL_LETTERS).join('|')}|[clst])\\s*(?=\\d)`,
+  'g',
+);
 /** «с двух сторон», «с одной перегородкой»: a level is said as «це два». */
 const WITH_SOME = wordStart('с\\s+(?=(?:одн(?:ой|им|ого)|двух|двумя|тр[её]х|тремя|четыр[её]х|пяти)(?![а-яё]))', 'gi');
 const MM = wholeWord('mm', 'g');

@@ -14,7 +14,7 @@ const spine = (letter: string, others: string) => words(`^${letter}[ _-]?spine|$
 
 const HEAD = /brain|head|cereb|голов|мозг/;
 const CHEST = /chest|thorax|lung|огк|грудн[а-яё]+ клет|л[её]гк/;
-const ABDOMEN = /abdom|liver|брюш|печен/;
+const ABDOMEN = words('abdom|^abd(?![a-z])|liver|mrcp|pancrea|kidney|брюш|печен|холангио');
 
 /** In their order: "тазобедренный" is a hip before it is a pelvis. */
 const mrRules = (female: boolean): Rule[] => [
@@ -31,15 +31,15 @@ const mrRules = (female: boolean): Rule[] => [
   [/heart|cardiac|сердц|кардио/, 'Сердце', /норма/],
   [/carotid|(mra|angio).*neck|neck.*(mra|angio)|(ангио|артери|сосуд).*шеи/, 'Сосуды', /артерии шеи/],
   [/mra|angio|tof|ангио/, 'Сосуды', /артерии головного/],
-  [words('sacroil|^кпс|крестцово-подвзд'), 'Суставы', /крестцово-подвздошные/],
-  [/coccy|копчик/, 'Позвоночник', /копчик/],
-  [/craniovert|краниоверт/, 'Позвоночник', /краниоверт/],
+  [words('sacroil|^sij|^si[ _-]?joint|^кпс|крестцово-подвзд'), 'Суставы', /крестцово-подвздошные/],
+  [/coccy|sacrum|sacral|копчик|крестец|крестц/, 'Позвоночник', /копчик/],
+  [words('crani[a-z]*[ -]?(?:vert|cerv)|^cvj|краниоверт'), 'Позвоночник', /краниоверт/],
   [/cervix|uter|матк/, 'Малый таз', /женский/],
-  [spine('l', 'lumb|поясн'), 'Позвоночник', /поясн/],
+  [spine('l', '^l[ /_-]?s[ _-]?spine|lumb|поясн'), 'Позвоночник', /поясн/],
   [spine('c', 'cerv|шейн'), 'Позвоночник', /шейн/],
   [spine('t', 'thorac|dorsal|грудн[а-яё]+ отд'), 'Позвоночник', /грудн/],
   [/knee|колен/, 'Суставы', /коленный/i],
-  [/brachial|сплетен/, 'Плечевое сплетение', /норма/],
+  [/brachial|plexus|сплетен/, 'Плечевое сплетение', /норма/],
   [words('shoulder|^плеч'), 'Суставы', /плечевой/i],
   [words('^hip(?!po)|тазобедр'), 'Суставы', /тазобедр/i],
   [/ankle|голеностоп/, 'Суставы', /голеностоп/i],
@@ -48,8 +48,8 @@ const mrRules = (female: boolean): Rule[] => [
   [words('foot|^стоп'), 'Суставы', /стопа/i],
   [words('^hand|^кист[ьие]'), 'Суставы', /кисть/i],
   [/tmj|внчс|височно-нижнечел/, 'Суставы', /ВНЧС/],
-  [/sternoclav|грудино-ключ/, 'Суставы', /ГКС/],
-  [/thigh|calf|calves|(мышц|мягк).*(б[её]д[её]?р|голен|нижн)/, 'Мягкие ткани', /мышцы/],
+  [words('sternoclav|^scj|^sc[ _-]?joint|грудино-ключ'), 'Суставы', /ГКС/],
+  [/thigh|calf|calves|(?:lower|upper) leg|(мышц|мягк).*(б[её]д[её]?р|голен|нижн)/, 'Мягкие ткани', /мышцы/],
   [words('^neck|^ше[яию](?![а-яё])'), 'Мягкие ткани', /шеи/],
   [words('pelvi|^таз'), 'Малый таз', female ? /женский/ : /мужской/],
   [ABDOMEN, 'Брюшная полость', /^норма/],
@@ -57,7 +57,7 @@ const mrRules = (female: boolean): Rule[] => [
 ];
 
 const CT_RULES: Rule[] = [
-  [/ctpa|embol|pulmonary a|тэла|л[её]гочн[а-яё]+ артер|ангиопульм/, 'КТ', /лёгочных артерий/],
+  [words('ctp[ae]|^pe(?![a-z])|embol|pulmonary a|тэла|л[её]гочн[а-яё]+ артер|ангиопульм'), 'КТ', /лёгочных артерий/],
   [CHEST, 'КТ', /грудной клетки/],
   [ABDOMEN, 'КТ', /брюшная/],
   [HEAD, 'КТ', /головной мозг/],

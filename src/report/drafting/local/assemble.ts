@@ -3,16 +3,14 @@
 import type { AssembledDraft, EditSuggestion, SectionTexts } from '../../../base/records/drafts.ts';
 import type { DraftSection } from '../../../base/records/report.ts';
 import { asSentence, distinct, wordStart } from '../../language/forms.ts';
-import { isSegmentTitle, withLevelLetters } from '../../language/segments.ts';
+import { isSegmentTitle } from '../../language/segments.ts';
+import { asWritten } from '../../language/spelling.ts';
 import { POSTERIOR_ELEMENTS, SACRUM } from '../sections.ts';
 import { editKey, readEdits, reviewKey, withKnownSpelling } from './phraseEdits.ts';
 import type { RoutingPlan } from './plan.ts';
 
 const sentence = (text: string): string =>
-  asSentence(
-    withKnownSpelling(withLevelLetters(text.trim()).replace(/\b([clst]\d\d?)([clst]\d\d?)\b/gi, '$1-$2')),
-    '.!?…;',
-  );
+  asSentence(withKnownSpelling(asWritten(text.trim()).replace(/\b([clst]\d\d?)([clst]\d\d?)\b/gi, '$1-$2')), '.!?…;');
 
 const RECESS = 'Правого латерального кармана.';
 

@@ -38,7 +38,7 @@ const OPENINGS: [RegExp, title: string][] = [
   [/^(?:в сравнении|по сравнению|сравнение|см[.\s]+заключение)/, 'Сравнение'],
   [/^(?:методика|исследование выполнено)(?=[\s:]|$)/, 'Методика'],
 ];
-const NEVER_GUESSED = /анамнез|оперирован|в прошлом|рекоменд|^(?:ранее|предыдущ)/;
+const NEVER_GUESSED = /анамнез|^(?:[а-я]+ )?(?:был[аи]? )?оперирован|в прошлом|рекоменд|^(?:ранее|предыдущ)/;
 const GENERAL_NAME = /^(?:описание|сегмент|методика|показания|сравнение|заключение|рекомендации)/;
 const ROOT = /кореш(?:ка|ок|ку|ком)\s+[clst]\d\d?(?![\d-])/g;
 
@@ -163,6 +163,13 @@ export function sectionMatcher(
     return own >= 0 ? own : index(DESCRIBED_BY_SEGMENT[0]!);
   }
 
+  /** «По сравнению с мартом грыжа L5-S1 уменьшилась до 5 мм» tells what is there now. */
+  function comparesFinding(text: string, title: string): boolean {
+    if (title !== 'Сравнение' || !statesFinding(text)) return false;
+    const [best] = words.fits(text);
+    return distinct(factLevels(factText(text))).length > 0 || (best?.named ?? 0) >= ENOUGH;
+  }
+
   /** A renal cyst beside the spine is described with the soft tissues. */
   const besideSpine = (text: string): number =>
     isSpine && statesFinding(text) && placesIn(text).some(isOrgan) ? index('Паравертебральные мягкие ткани') : -1;
@@ -170,7 +177,7 @@ export function sectionMatcher(
   function sectionOf(text: string, previous = -1, heading = -1): number {
     const facts = factText(text);
     const opening = OPENINGS.find(([pattern]) => pattern.test(facts));
-    if (opening) return index(opening[1]);
+    if (opening && !comparesFinding(text, opening[1])) return index(opening[1]);
     if (/^рекоменд/.test(facts)) return sections.findIndex(({ k }) => k === 'rec');
     if (NEVER_GUESSED.test(facts)) return heading;
     if (described.length === 1) return described[0]!;

@@ -7,6 +7,7 @@ import type { AssembledDraft, DraftFailure, VoiceReviewOffer } from '../../../ba
 import type { DraftPreview, DraftRequest } from '../../../base/records/report.ts';
 import type { ProgramWindow } from '../../../platform/types.ts';
 import { loadKb } from '../../assistant/main/loadKb.ts';
+import { withLevelLetters } from '../../language/segments.ts';
 import { impressionDraft } from '../aiKb.ts';
 import { plan } from '../local/plan.ts';
 import { tidy } from '../pieces/words.ts';
@@ -110,7 +111,9 @@ describe('on this computer', () => {
     const { texts, unclear, attention = [] } = await localDraft(template, said);
     const wordsOf = (text: string): string[] => text.toLowerCase().match(/[\p{L}\d]+(?:[,.]\d+)*/gu) ?? [];
     const placed = wordsOf([...Object.values(texts), ...unclear].join(' '));
-    const left = wordsOf(said.replace(/Посчитай индекс селезёнки\.|^МРТ (?:брюшной полости|правого колена)\./, ''));
+    const dictated = said.replace(/Посчитай индекс селезёнки\.|^МРТ (?:брюшной полости|правого колена)\./, '');
+    // «Эль пять» is written L5.
+    const left = wordsOf(withLevelLetters(dictated));
     for (const word of placed) expect(left.splice(left.indexOf(word) >>> 0, 1)).toEqual([word]);
     // Only headings are left over, and a conclusion that a later one replaced.
     const shown = wordsOf(['заключение', ...Object.keys(texts), ...attention].join(' '));

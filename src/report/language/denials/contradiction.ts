@@ -79,6 +79,9 @@ function compare(finding: Claim, at: Statement, denial: Claim, beside: Statement
 
   const places = finding.places.length ? finding.places : here.places;
   const deniedPlaces = denial.places.length ? denial.places : there.places;
+  // A haematoma is a haemorrhage wherever in the head it lies.
+  const bleeds = finding.found.has('bleeding') && denial.denied.has('bleeding');
+  if (bleeds && (!places.length || places.some(isOrgan))) return 'sure';
   const isTelling = TELLING.some((trait) => finding.found.has(trait) && denial.denied.has(trait));
   if (at.t === beside.t) {
     // «Хондромаляция надколенника», «его хрящ сохранён»
