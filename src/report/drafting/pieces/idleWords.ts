@@ -29,7 +29,7 @@ export const studyWords = (templateName: string, sections: DraftSection[]): stri
 const STUDY_NAME =
   /^(?:мрт|кт|мскт|магнитно-?\s?резонансная томография|компьютерная томография|исследование)(?![а-яё])/i;
 
-const SIDE = wholeWord('справа|слева', 'gi');
+const SIDE = wholeWord('справа|слева|(?:прав|лев)(?:ый|ая|ое|ые|ого|ой)', 'gi');
 
 /** «Шейный отдел», «голеностоп справа»: the region alone, as many begin. */
 const REGION = new RegExp(

@@ -57,9 +57,12 @@ function madeWords(sections: DraftSection[], secs: SectionTexts, said: string, w
     ...wordings.flatMap(({ name, text }) => [name, text]),
   ];
   const vocabulary = new Set(sources.flatMap(dWords));
-  const made = writtenSections(sections, secs).flatMap(({ section, text }) => {
+  const written = writtenSections(sections, secs);
+  // A conclusion names the sections of its findings: «Левый желудочек: гипокинез…».
+  const titles = written.map(({ section }) => section.t).join(' ');
+  const made = written.flatMap(({ section, text }) => {
     const old = new Set(dSents(section.x));
-    const ownSources = low(`${said} ${section.x}`);
+    const ownSources = low(`${said} ${section.x} ${section.k === 'concl' ? titles : ''}`);
     const words = dSents(text).flatMap((sentence) => (old.has(sentence) ? [] : dWords(sentence)));
     return distinct(words).filter((word) => {
       if (word.length < 3 || D_GLUE.test(word) || dNum(word) !== word) return false;

@@ -107,6 +107,7 @@ function claimOf(clause: string, denialStart: number): Claim {
   for (const { at, traits, denies } of hitsOf(clause, findingWords)) {
     const isDenied = at >= denialStart || isNegated(at);
     enter(isDenied ? denies : traits, !isDenied);
+    if (side && !isDenied && UNEVEN.includes(traits[0]!)) found.add('asymmetry');
   }
   for (const { at, word: state, traits } of hitsOf(clause, stateWords)) {
     // «Расширенных вен нет» denies, «расширены, тромбов нет» doesn't.
