@@ -117,6 +117,28 @@ test('a number in the report follows its line, and is no measurement without it'
   expect(await viewer.run(({ Report }) => Report.text())).toContain('Воротная вена диаметром 26 мм.');
 });
 
+test('a draft that is left behind contradicts nothing that leaves, and taken in it keeps the measured number', async () => {
+  const viewer = await openReport('detailed');
+  const { page, program } = viewer;
+  await viewer.run(() => localStorage.setItem('osr_report_free', '1'));
+  await page.click(saidIn('Сосуды'));
+  await viewer.measure(20, 15);
+  await viewer.shows('.rslot.filled', '20 мм');
+  await viewer.run(({ Report }) => Report.heard('Воротная вена расширена, тромб в просвете.'));
+  await page.click('#report-assemble');
+  await viewer.shows('.rep-draft-editor', 'тромб');
+  await page.click('#report-copy');
+  await viewer.shows('#status', 'Черновик останется в окне');
+  await page.click('#report-copy');
+  await viewer.shows('#status', 'Описание скопировано');
+  expect(await program.platform.clipboard.readText()).not.toContain('патологических изменений');
+  await page.click('#report-accept');
+  await viewer.shows('#status', 'Принято');
+  expect(await viewer.run(({ Report }) => Report.text())).toContain(
+    'Сосуды: Воротная вена расширена, тромб в просвете. Воротная вена диаметром 20 мм.',
+  );
+});
+
 test('in the simple window a number waits for its phrase', async () => {
   const viewer = await openReport('simple');
   const { page } = viewer;

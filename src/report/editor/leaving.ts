@@ -25,7 +25,9 @@ export const withDraftText = (section: ReportSection, text: string | undefined):
 export function leavingSections(): ReportSection[] {
   const { sections = [], asm, raw = '' } = shownReport() ?? {};
   const taken = asm && isSimple() ? sections.map((section, i) => withDraftText(section, asm.secs[i])) : sections;
-  const unplaced = asm ? asm.unclear.join('\n') : raw;
+  // What stays behind was said all the same: the template may not leave with the opposite.
+  const left = asm && !isSimple() ? Object.values(asm.secs) : [];
+  const unplaced = asm ? [...asm.unclear, ...left].join('\n') : raw;
   return withoutDenials(taken, judgedTemplate({ sections: taken, asm: null, raw: unplaced }));
 }
 

@@ -39,7 +39,11 @@ export const takenAlong = ({ asm }: OpenReport, action: DraftAction): KeptDraft 
 /** On "accept" the doctor has the notes on numbers, words and sides right above the button. */
 function needsReview(draft: KeptDraft, action: DraftAction): boolean {
   const { meaning, lost, extra, back, made, sides } = draft.warn;
-  const listsDoubts = !(isSimple() && draft.checked) && openDoubts(draft).length > 0;
+  // The words of a checked draft are the doctor's own, wherever they stand.
+  const doubts = openDoubts(draft).filter(
+    ({ why }) => !(isSimple() && draft.checked) || why === /* no-i18n */ 'раздел',
+  );
+  const listsDoubts = doubts.length > 0;
   if (meaning || draft.attention.length || listsDoubts) return true;
   return action !== 'accept' && (Boolean(sides) || [lost, extra, back, made].some((list) => list?.length));
 }

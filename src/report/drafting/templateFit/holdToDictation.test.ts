@@ -54,6 +54,19 @@ test.each([
   expect([draft.texts, new Set(draft.why)]).toEqual([{ Почки: said }, new Set([why])]);
 });
 
+test('one word of another phrase is no source of a sentence', () => {
+  const said = 'Гидронефроз справа. Желчный пузырь перегнут.';
+  const written = {
+    'Жёлчный пузырь': 'Жёлчный пузырь перегнут.',
+    Почки: 'Гидронефроз справа. Определяется опухоль мочевого пузыря.',
+  };
+  expect(fitted(ABDOMEN, said, written)).toEqual({
+    texts: { ...written, Почки: 'Гидронефроз справа.' },
+    why: ['лишнее слово'],
+    unclear: [],
+  });
+});
+
 test('a size or a side is not borrowed from another finding', () => {
   const said = 'Узел правого надпочечника 12 мм. Стеатоз. Киста почки.';
   expect(fitted(ABDOMEN, said, { Почки: 'Киста правой почки 12 мм.' })).toMatchObject({

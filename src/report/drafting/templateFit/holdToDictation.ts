@@ -122,7 +122,12 @@ function holdSection(section: DraftSection, text: string, source: Source, wordin
           ...changedWords(meant, fresh, { around: source.textAround(span), names, template, written: source.written }),
         ]
       : unsaidValues(fresh, setting);
-    if (!span && fresh && risks.length === 0) {
+    // One word of another phrase, such as «пузырь», is no source, and would stand there as a sentence.
+    const isScrap =
+      risks.includes('лишнее слово') &&
+      dWords(heard).filter(({ length }) => length > 3).length < 2 &&
+      facts(heard).num.length === 0;
+    if (isScrap || (!span && fresh && risks.length === 0)) {
       invented.push(sentence);
       return [];
     }

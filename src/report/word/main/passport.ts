@@ -62,7 +62,8 @@ function inlineValues(paragraph: Paragraph): PatientValue[] {
         : (LOOKS[kind] ?? (/\W/.test(kind) ? TWO_VALUES : HOLDS_NUMBER));
     if (kind === 'kept' || (!marked && !looks.test(rest.trimStart()))) return [];
     // What is told about a patient may have tabs and colons of its own.
-    const ends = kind === 'other' ? [] : [rest.indexOf('\t', gap), rest.slice(gap).search(UNKNOWN_LABEL) + gap];
+    const ends =
+      kind === 'other' ? [] : [/\t|\s[·•|]\s/, UNKNOWN_LABEL].map((end) => rest.slice(gap).search(end) + gap);
     // "Протокол № 15 от 03.03.2020": the date has a value of its own.
     if (kind === 'identity' || kind === 'number') ends.push(rest.search(/\sот\s/));
     const end = Math.min(rest.length, ...ends.filter((place) => place > gap));
