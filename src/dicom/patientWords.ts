@@ -8,6 +8,14 @@ const SHORTEST_NUMBER = 5;
 /** Without case and accents, so that "Straße" is "STRASSE" and "ё" is "Е". It may be longer than the text. */
 export const fold = (text: string): string => text.toLowerCase().toUpperCase().normalize('NFD').replace(/\p{M}/gu, '');
 
+/** A birth date as files have it (YYYYMMDD), and as people write it. */
+export function birthDates(birth: string): string[] {
+  const [, year, month, day] = /^(\d{4})(\d\d)(\d\d)$/.exec(birth) ?? [];
+  if (!year) return [birth];
+  const written = ['.', '/', '-'].flatMap((sign) => [[day, month, year].join(sign), [year, month, day].join(sign)]);
+  return [birth, ...written, `${month}/${day}/${year}`];
+}
+
 /** Folded, the longest first. `numbers` are IDs and dates, which are taken whole. */
 export function patientWords(names: string[], numbers: string[]): string[] {
   const words = [

@@ -198,6 +198,8 @@ export interface ImageRecord {
   min: number;
   max: number;
   overlays?: OverlayPlane[];
+  /** A captured screen or a document, on which the patient's name may be printed. */
+  mayShowName?: boolean;
   /** The file's own values beside motion-corrected `pixels`. */
   rawPixels?: Int16Array | Float32Array;
   /** How a phase was moved onto the others. */

@@ -20,6 +20,7 @@ import {
 } from './privateFields.ts';
 import { quantitativeKind, quantitativeMapping } from './quantityMaps.ts';
 import { radiographInfo } from './radiograph.ts';
+import { isScreenOrDocument } from './screens.ts';
 import { seriesClock } from './seriesClock.ts';
 import { xrayDisplayOptions } from './xrayDisplay.ts';
 
@@ -40,6 +41,7 @@ export function readHeader(ds: DataSet, filePath: string, rows: number, cols: nu
   record.quantMap = quantitativeMapping(items(ds, REAL_WORLD_VALUES), record.quantKind, ds);
   record.windowFromFile = (record.windowWidth ?? 0) > 0 && record.windowCenter !== undefined && !record.quantMap;
   readXrayDisplay(record, ds);
+  if (isScreenOrDocument((tag) => text(ds, tag))) record.mayShowName = true;
   return record;
 }
 

@@ -7,11 +7,13 @@ import { paintImage } from '../../dicom/painting/paintImage.ts';
 import { withoutOverlays } from '../../dicom/pixels/overlays.ts';
 import { app } from '../../viewer/display/app.ts';
 import { tableFor } from '../../viewer/display/frame/drawFrame.ts';
+import { studyOf } from '../../viewer/display/openStudies.ts';
 import { ensurePixels, isLoaded } from '../../viewer/display/pixels/pixelCache.ts';
 import type { BackgroundStack } from '../../viewer/display/viewport/obliqueSlab.ts';
 import { turnStep } from '../../viewer/display/viewport/viewportView.ts';
 import { drawMark } from '../../viewer/measurements/shapes/drawing/drawMark.ts';
 import { paintVertebrae } from '../../viewer/measurements/vertebrae/paintVertebrae.ts';
+import { patientMask } from '../viewer/patientMask.ts';
 import { newPicture } from './encode.ts';
 import { drawPictureLabels } from './pictureLabels.ts';
 import { pictureMeasurements, type RenderSource } from './snapshot.ts';
@@ -28,8 +30,10 @@ export interface RenderOptions {
   measures: boolean;
   /** Side letters, the slice number and the mammography view. */
   labels: boolean;
-  /** Only for a picture that goes out under the patient's name. */
-  overlays?: boolean;
+  /** Only for a picture that goes out under the patient's name: with overlays, captured screens and notes as written. */
+  named?: boolean;
+  /** Captured screens too, on which a name may be printed: the doctor knows. */
+  screens?: boolean;
   /** Draws over the image and below the marks, in picture pixels. */
   over?(context: CanvasRenderingContext2D): void;
   /** Without it, the viewer's at the moment of drawing. */
@@ -37,6 +41,9 @@ export interface RenderOptions {
   /** In place of the whole image: a viewport's own zoom and pan, say. */
   frame?: PictureFrame;
 }
+
+export const isWithheld = ({ mayShowName }: ImageRecord, { named, screens }: RenderOptions): boolean =>
+  !!mayShowName && !named && !screens;
 
 /** Marks have their screen size on a picture of this side, and grow with larger ones. */
 const SCREEN_SIDE = 640;
@@ -56,7 +63,10 @@ export function pictureTransform(image: ImageRecord, view: ViewState, scale: num
   return { w, h, t: { a, b, c, d, e: (w - across) / 2, f: (h - down) / 2, scale, fit: scale } };
 }
 
-/** Nothing for a slice without an image or pixels. Fails when the picture would be too large. */
+/**
+ * Nothing for a slice without an image or pixels, nor for one that may show the patient's name where that must not go
+ * out. Fails when the picture would be too large.
+ */
 export async function renderSlice(
   source: RenderSource,
   index: number,
@@ -66,12 +76,12 @@ export async function renderSlice(
   const { scale, frame, clut = app.clut } = options;
   const read = 'readFrame' in stack ? await (stack as BackgroundStack).readFrame(index) : stack.get(index);
   const image = await ensurePixels(read);
-  if (!image || !isLoaded(image)) return undefined;
+  if (!image || !isLoaded(image) || isWithheld(image, options)) return undefined;
 
   const { w, h, t } = frame ?? pictureTransform(image, view, scale);
   const context = newPicture(w, h);
   const painted = document.createElement('canvas');
-  paintImage(painted, options.overlays ? image : withoutOverlays(image), view, tableFor(image, clut), preset);
+  paintImage(painted, options.named ? image : withoutOverlays(image), view, tableFor(image, clut), preset);
   context.setTransform(t.a, t.b, t.c, t.d, t.e, t.f);
   context.imageSmoothingQuality = scale > 1.5 ? 'high' : 'low';
   context.drawImage(painted, 0, 0);
@@ -84,7 +94,9 @@ export async function renderSlice(
     paintVertebrae(context, image, t, markup.vertebrae, size);
     const inMarkUnits = scaledTransform(t, 1 / size);
     context.setTransform(size, 0, 0, size, 0, 0);
-    for (const mark of pictureMeasurements(stack, image, index, markup)) drawMark(context, inMarkUnits, image, mark);
+    const mask = patientMask(options.named ? null : studyOf(markup.series));
+    for (const mark of pictureMeasurements(stack, image, index, markup))
+      drawMark(context, inMarkUnits, image, mark.type === 'text' ? { ...mark, text: mask(mark.text ?? '') } : mark);
   }
   context.resetTransform();
   if (options.labels) drawPictureLabels(context, image, t, `${index + 1} / ${stack.count}`);

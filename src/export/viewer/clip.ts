@@ -8,6 +8,7 @@ import { type FrameReport, recordVideo } from '../pictures/recordVideo.ts';
 import { type ExportSnapshot, withoutFusion } from '../pictures/snapshot.ts';
 import { clipRange } from '../pictures/videoFrames.ts';
 import { maskedSeriesName } from './patientMask.ts';
+import { askForScreens, hasScreens } from './screens.ts';
 
 const FPS = 10;
 /** A held key would start one clip after another. */
@@ -24,7 +25,10 @@ export async function copyClip(source: ExportSnapshot): Promise<void> {
   const range = clipRange(source.stack.count, source.index);
   const count = range[1] - range[0] + 1;
   try {
-    const { bytes, ext } = await recordVideo(source, { scale: 2, measures: true, labels: true }, FPS, report, range);
+    const screens = await askForScreens([source.series]);
+    if (!screens && hasScreens([source.series])) return;
+    const options = { scale: 2, measures: true, labels: true, screens };
+    const { bytes, ext } = await recordVideo(source, options, FPS, report, range);
     const path = await api.copyClip(bytes, `${maskedSeriesName(source.series)}.${ext}`);
     if (!path) throw new Error('The clip was refused');
     Progress.finish('clip', 'готово');

@@ -9,6 +9,7 @@ import type { Viewport } from '../../viewer/display/viewport.ts';
 import { newPicture, pictureAddress } from '../pictures/encode.ts';
 import { type RenderOptions, renderSlice, scaledTransform } from '../pictures/renderSlice.ts';
 import { type ExportSnapshot, snapshot } from '../pictures/snapshot.ts';
+import { CHECK_SCREEN } from './screens.ts';
 
 /** A small image is enlarged towards this side. */
 const SLICE_SIDE = 1024;
@@ -22,11 +23,20 @@ let layoutCopyPending = false;
 
 export const isShotPending = (): boolean => shotPending;
 
-async function render(source: ExportSnapshot, options: Omit<RenderOptions, 'measures' | 'labels'>) {
-  const picture = await renderSlice(source, source.index, { ...options, measures: true, labels: true });
+async function render(source: ExportSnapshot, options: Omit<RenderOptions, 'measures' | 'labels' | 'screens'>) {
+  const picture = await renderSlice(source, source.index, {
+    ...options,
+    measures: true,
+    labels: true,
+    screens: true,
+  });
   if (!picture) throw new Error('The slice has no pixels');
   return picture;
 }
+
+/** The doctor sees what is copied, and is told of what is easily overlooked. */
+const warningFor = (viewports: Viewport[]): string =>
+  viewports.some(({ image }) => image?.mayShowName) ? `. ${T(CHECK_SCREEN)}` : '';
 
 /** The part of the slice that the viewport shows, and the series that is laid over it. */
 export function asShown(viewport: Viewport, image: ImageRecord, scale: number): Pick<RenderOptions, 'frame' | 'over'> {
@@ -70,14 +80,15 @@ export async function exportImage(viewport: Viewport, how: 'copy' | 'png'): Prom
   const in3d = picture3d(viewport);
   if (shotPending || !(in3d || (series && stack))) return;
   shotPending = true;
+  const warning = in3d ? '' : warningFor([viewport]);
   try {
     const picture = in3d ?? (await slicePicture(viewport));
     if (how === 'copy') {
       await copy(picture);
-      showStatus(T('Снимок скопирован в буфер обмена'));
+      showStatus(T('Снимок скопирован в буфер обмена') + warning);
     } else {
       const path = await api.saveImage(pictureAddress(picture, 'png'), `${T('Снимок')}-${index + 1}.png`);
-      if (path) showStatus(`${T('Сохранено')}: ${path}`);
+      if (path) showStatus(`${T('Сохранено')}: ${path}${warning}`);
     }
   } catch (error) {
     console.warn(error);
@@ -129,9 +140,10 @@ async function layoutPicture(): Promise<HTMLCanvasElement> {
 export async function copyLayout(): Promise<void> {
   if (layoutCopyPending || !canCopyLayout()) return;
   layoutCopyPending = true;
+  const warning = warningFor(visibleLayoutPanes().map(({ viewport }) => viewport));
   try {
     await copy(await layoutPicture());
-    showStatus(T('Все окна скопированы одним изображением'));
+    showStatus(T('Все окна скопированы одним изображением') + warning);
   } catch (error) {
     console.warn(error);
     showStatus(T('Не удалось скопировать все окна'));

@@ -18,6 +18,7 @@ import { type ExportSnapshot, type RenderSource, snapshotPictureMarkup, withoutF
 import type { SliceRange } from '../pictures/videoFrames.ts';
 import { keyImagesOf, keyPictures } from './keyPictures.ts';
 import { maskedSeriesName, patientMask } from './patientMask.ts';
+import { askForScreens, hasScreens } from './screens.ts';
 
 const PICTURES_PER_NOTICE = 5;
 
@@ -34,8 +35,11 @@ function rangeOf({ index, stack }: ExportSnapshot, { what, first, last }: Choice
 function pictureWriter(token: string, { format }: Choices, planned: number, say: Say) {
   const isPng = format === 'png';
   let written = 0;
+  let withheld = 0;
   return {
     written: () => written,
+    /** Counts an image that could have named the patient. */
+    withhold: () => void withheld++,
     format: isPng ? 'PNG' : 'JPEG',
     async write(name: string, picture: HTMLCanvasElement): Promise<void> {
       const bytes = await pictureBytes(picture, isPng ? 'png' : 'jpeg');
@@ -45,11 +49,20 @@ function pictureWriter(token: string, { format }: Choices, planned: number, say:
       Progress.set('export', 'Экспорт', written, planned);
     },
     outcome(text: string): Outcome {
-      if (!written) throw new Error('Ни один снимок не записан');
-      return { token, text: written < planned ? `${text} · ${T(`не удалось: ${planned - written}`)}` : text };
+      const failed = planned - written - withheld;
+      const left = [
+        failed ? T(`не удалось: ${failed}`) : '',
+        withheld ? T(`снимки экрана и документы не записаны: ${withheld}`) : '',
+      ].filter(Boolean);
+      if (!written) throw new Error([T('Ни один снимок не записан'), ...left].join(' · '));
+      return { token, text: [text, ...left].join(' · ') };
     },
   };
 }
+
+/** Computed slices never do. */
+const mayNamePatient = ({ stack }: RenderSource, slice: number): boolean =>
+  !('readFrame' in stack) && !!stack.get(slice)?.mayShowName;
 
 /** Slices of one series, and the folder that they go to. */
 interface Run {
@@ -82,7 +95,8 @@ function runsOf(shown: ExportSnapshot, choices: Choices): Run[] {
 
 export async function exportPictures(shown: ExportSnapshot, choices: Choices, say: Say): Promise<Outcome | null> {
   const { series, index } = shown;
-  const options = renderOptions(choices);
+  const exported = (choices.what === 'study' && studyOf(shown.series)?.series) || [series];
+  const options = { ...renderOptions(choices), screens: await askForScreens(exported) };
   const runs = runsOf(shown, choices);
   const mask = patientMask(studyOf(series));
   const name = choices.what === 'image' ? `${mask(series.desc) || T('снимок')} ${index + 1}` : maskedSeriesName(series);
@@ -95,6 +109,7 @@ export async function exportPictures(shown: ExportSnapshot, choices: Choices, sa
     for (let slice = run.range[0]; slice <= run.range[1]; slice++) {
       const picture = await renderSlice(source, slice, options);
       if (picture) await writer.write(run.folder + padded(slice + 1), picture);
+      else if (mayNamePatient(source, slice)) writer.withhold();
     }
   }
   const done = T(`Готово: ${writer.written()} ${writer.format} в «${lastComponent(target.path)}»`);
@@ -105,22 +120,26 @@ export async function exportKeyImages(viewport: Viewport, choices: Choices, say:
   const keys = keyImagesOf(viewport);
   const study = studyOf(viewport.series);
   const mask = patientMask(study);
-  const target = await api.exp.choose(
-    'folder',
-    [T('Ключевые'), study?.patientName, fmtDate(study?.date)].filter(Boolean).join(' '),
-  );
+  const keySeries = study?.series.filter(({ uid }) => keys.some(({ seriesUid }) => seriesUid === uid)) ?? [];
+  const options = { ...renderOptions(choices), screens: await askForScreens(keySeries) };
+  // Like the pictures, their folder is passed on without the patient's name.
+  const target = await api.exp.choose('folder', [T('Ключевые'), fmtDate(study?.date)].filter(Boolean).join(' '));
   if (!target) return null;
   const writer = pictureWriter(target.token, choices, keys.length, say);
-  for await (const [{ desc, index }, picture] of keyPictures(viewport, keys, renderOptions(choices)))
-    await writer.write(
-      `${padded(writer.written() + 1, 2)} ${namePart(mask(desc)) || T('серия')} ${index + 1}`,
-      picture,
-    );
+  for await (const [{ desc, index }, picture] of keyPictures(viewport, keys, options))
+    if (!picture) writer.withhold();
+    else
+      await writer.write(
+        `${padded(writer.written() + 1, 2)} ${namePart(mask(desc)) || T('серия')} ${index + 1}`,
+        picture,
+      );
   return writer.outcome(T(`Готово: ${writer.written()} ключевых в ${writer.format}`));
 }
 
 export async function exportVideo(shown: ExportSnapshot, choices: Choices, say: Say): Promise<Outcome | null> {
-  const options = renderOptions(choices);
+  const screens = await askForScreens([shown.series]);
+  if (!screens && hasScreens([shown.series])) return null;
+  const options = { ...renderOptions(choices), screens };
   const { recordVideo, videoKind } = await import('../pictures/recordVideo.ts');
   const target = await api.exp.choose(await videoKind(), maskedSeriesName(shown.series));
   if (!target) return null;

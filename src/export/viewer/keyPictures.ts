@@ -6,7 +6,7 @@ import { drawAll, refreshUi } from '../../viewer/display/redraw.ts';
 import type { Viewport } from '../../viewer/display/viewport.ts';
 import { jump } from '../../viewer/notes/jump.ts';
 import { keysOf } from '../../viewer/notes/studyNotes.ts';
-import { type RenderOptions, renderSlice } from '../pictures/renderSlice.ts';
+import { isWithheld, type RenderOptions, renderSlice } from '../pictures/renderSlice.ts';
 import { snapshot } from '../pictures/snapshot.ts';
 
 export function keyImagesOf(viewport: Viewport | null): readonly KeyImage[] {
@@ -14,12 +14,12 @@ export function keyImagesOf(viewport: Viewport | null): readonly KeyImage[] {
   return study ? keysOf(study.uid) : [];
 }
 
-/** In their stored order, without those that can't be shown. */
+/** In their stored order, without those that can't be shown. One that may name the patient comes without its picture. */
 export async function* keyPictures(
   viewport: Viewport,
   keys: readonly KeyImage[],
   options: RenderOptions,
-): AsyncGenerator<[KeyImage, HTMLCanvasElement]> {
+): AsyncGenerator<[KeyImage, HTMLCanvasElement | undefined]> {
   const home = snapshot(viewport);
   const { obl } = viewport;
   /** Showing a series anew forgets the brightness and the turn that the doctor gave it. */
@@ -36,7 +36,7 @@ export async function* keyPictures(
       if (series === home.series && orientation === home.orientation && slab.mode === home.slab.mode) restoreView();
       else if (viewport.pendingPreset) viewport.applyPreset(viewport.pendingPreset);
       const picture = await renderSlice(snapshot(viewport, index), index, options);
-      if (picture) yield [key, picture];
+      if (picture || (viewport.image && isWithheld(viewport.image, options))) yield [key, picture];
     }
   } finally {
     viewport.obl = obl;

@@ -15,6 +15,7 @@ import { patientMask } from './patientMask.ts';
 import { type PrintedPage, printPage } from './printPage.ts';
 
 export type PrintChoice = 'one' | 'keys' | 'one-anon' | 'keys-anon';
+const NOT_PRINTED = 'Снимок экрана не напечатан: на нём может быть имя пациента';
 type Pictures = PrintedPage['pictures'];
 
 /** A second print would visit key images with the same viewport, and a held key would stack dialogs. */
@@ -35,7 +36,7 @@ async function shownPicture(viewport: Viewport, options: RenderOptions): Promise
 async function allKeyPictures(viewport: Viewport, options: RenderOptions): Promise<Pictures> {
   const pictures: Pictures = [];
   for await (const [key, picture] of keyPictures(viewport, keyImagesOf(viewport), options))
-    pictures.push(printed(picture, key.desc, key.index, key.count));
+    if (picture) pictures.push(printed(picture, key.desc, key.index, key.count));
   return pictures;
 }
 
@@ -46,8 +47,9 @@ export async function printImages(viewport: Viewport, what: PrintChoice): Promis
   const [withKeys, anonymous] = [what.startsWith('keys'), what.endsWith('-anon')];
   const mask = patientMask(anonymous ? study : null);
   try {
-    const options = { scale: 2, measures: true, labels: true, overlays: !anonymous };
+    const options = { scale: 2, measures: true, labels: true, named: !anonymous };
     const pictures = await (withKeys ? allKeyPictures : shownPicture)(viewport, options);
+    if (anonymous && !pictures.length && viewport.image?.mayShowName) return showStatus(T(NOT_PRINTED));
     if (!pictures.length) throw new Error('No slice could be drawn');
     const page = printPage({
       name: anonymous ? '' : ptName(study.patientName) || T('Без имени'),

@@ -186,3 +186,40 @@ test('an overlay in the free bits of the pixels goes with its description', asyn
   ]);
   expect(await bitsOf({ '60000100': { vr: 'US', value: 1 } })).toEqual([0x34, 0x12, 0xff, 0xff]);
 });
+
+test('a name of two bytes a letter is found where its letters have no zeros', async () => {
+  const wide = Buffer.from('Тростянецкая', 'utf16le');
+  const set = await read(
+    file({
+      SpecificCharacterSet: 'ISO_IR 192',
+      PatientName: 'Тростянецкая^Агриппина',
+      ...privateBlock('0019', 'VENDOR', {
+        '10': { vr: 'UN', value: wide },
+        '11': { vr: 'LO', value: wide },
+        '12': { vr: 'LO', value: 'Катушка' },
+      }),
+    }),
+  );
+  expect(Object.keys(set.elements).filter((tag) => tag.startsWith('x00191'))).toEqual(['x00191012']);
+});
+
+test.each([
+  ['run lengths', '1.2.840.10008.1.2.5', Uint8Array.of(1, 0, 0, 0), true],
+  [
+    'a picture of 16 bits',
+    '1.2.840.10008.1.2.4.70',
+    Uint8Array.of(0xff, 0xd8, 0xff, 0xc3, 0, 11, 16, 0, 1, 0, 1, 1),
+    true,
+  ],
+  [
+    'a picture of 12 bits',
+    '1.2.840.10008.1.2.4.70',
+    Uint8Array.of(0xff, 0xd8, 0xff, 0xc3, 0, 11, 12, 0, 1, 0, 1, 1),
+    false,
+  ],
+])('an overlay that was compressed with the pixels can’t be cleared: %s', (_, TransferSyntaxUID, frame, refused) => {
+  const layout = { BitsAllocated: 16, BitsStored: 12, HighBit: 11, '60000100': { vr: 'US', value: 16 } };
+  const bytes = file({ ...layout, PixelData: undefined }, { frames: [[frame]], meta: { TransferSyntaxUID } });
+  if (refused) expect(() => run(bytes)).toThrow('снимок экрана');
+  else expect(run(bytes).includes(Buffer.from(frame))).toBe(true);
+});

@@ -5,12 +5,12 @@
 import { createHash, randomBytes } from 'node:crypto';
 import { PIXELS } from '../../file/dataSet.ts';
 import { BIG_ENDIAN, DEFLATED } from '../../file/syntaxes.ts';
+import { isScreenOrDocument } from '../../header/screens.ts';
 import { ANON } from '../../patientWords.ts';
 import { DELIMITED, fileStart, header, ITEM, PREAMBLE_LENGTH, padded, uidOf } from '../writing/elements.ts';
 import { action, type Profile } from './action.ts';
 import { ElementReader, findValue, type Node, plainText } from './elementTree.ts';
-import { withoutEmbedded } from './embeddedOverlays.ts';
-import { screenReason } from './screens.ts';
+import { hidesOverlays, withoutEmbedded } from './embeddedOverlays.ts';
 import { characterSetOf, Scrubber, type UidMapper } from './scrubber.ts';
 import { META_REMOVE, STRICT_DATES } from './tables.ts';
 
@@ -54,7 +54,8 @@ export function session(): UidMapper {
 /** The copy in parts, to be written one after another: the last, the pixels, still lies in the source's memory. */
 export function anonymize(file: Uint8Array, options: AnonymizeOptions, mapper: UidMapper): Uint8Array[] {
   const { meta, nodes, explicit } = parse(Buffer.from(file.buffer, file.byteOffset, file.length));
-  if (!options.screens && screenReason(nodes)) throw new ScreenRefusal();
+  const isScreen = isScreenOrDocument((tag) => plainText(findValue(nodes, tag))) || hidesOverlays(nodes);
+  if (!options.screens && isScreen) throw new ScreenRefusal();
   const profile = { keepPrivate: options.keepPrivate ?? true, strict: options.strict ?? false };
   const scrubber = new Scrubber(nodes, mapper);
   const characterSet = characterSetOf(nodes);
@@ -129,6 +130,8 @@ function writeElement(node: Node, depth: number, profile: Profile, scrubber: Scr
     }
     case 'scrub': {
       const scrubbed = scrubber.scrub(value);
+      // Words of two bytes a letter can't be told from others in place.
+      if (scrubber.identifiesWide(scrubbed)) return [];
       return scrubbed === value ? [raw] : element(tag, writtenVr, padded(scrubbed, 'LO'));
     }
     case 'inspect':

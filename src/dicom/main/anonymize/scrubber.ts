@@ -1,6 +1,6 @@
 /** Finds the patient's words and UIDs in values, in whatever character set they are written. */
 import { decode, decoderOf, decodingsOf, ESCAPES, UNREAD } from '../../file/dicomText.ts';
-import { fold, maskWords, patientWords } from '../../patientWords.ts';
+import { birthDates, fold, maskWords, patientWords } from '../../patientWords.ts';
 import { findValue, type Node, plainText } from './elementTree.ts';
 
 export type UidMapper = (uid: string) => string;
@@ -38,9 +38,8 @@ export class Scrubber {
         .flatMap((tag) => this.readings(findValue(nodes, tag) ?? Buffer.alloc(0)))
         .filter((text) => !text.includes(UNREAD))
         .map((text) => text.replace(ESCAPES, '').replaceAll('\0', ''));
-    const birth = plainText(findValue(nodes, BIRTH_DATE));
-    const writtenOut = birth.replace(/^(\d{4})(\d\d)(\d\d)$/, '$3.$2.$1');
-    this.words = patientWords(read(NAMES), [...read(NUMBERS), birth, writtenOut]);
+    const birth = birthDates(plainText(findValue(nodes, BIRTH_DATE)));
+    this.words = patientWords(read(NAMES), [...read(NUMBERS), ...birth]);
     this.ownUids = new Set(OWN_UIDS.map((tag) => plainText(findValue(nodes, tag))));
   }
 
@@ -69,10 +68,14 @@ export class Scrubber {
 
   /** Also for binary values, in which programs keep texts with two bytes for each character. */
   identifies(value: Buffer): boolean {
-    const wide = value.includes(0) ? [value.toString('utf16le'), value.toString('utf16le', 1)] : [];
-    return [...this.readings(value), ...wide].some(
+    return [...this.readings(value), ...wideReadings(value)].some(
       (text) => this.hasWord(text) || text.match(DOTTED_NUMBER)?.some((found) => this.isInstanceUid(found)),
     );
+  }
+
+  /** Whether a text names the patient in letters of two bytes. */
+  identifiesWide(value: Buffer): boolean {
+    return wideReadings(value).some((text) => this.hasWord(text));
   }
 
   private isInstanceUid(dotted: string): boolean {
@@ -100,6 +103,9 @@ export class Scrubber {
     return result;
   }
 }
+
+/** As letters of two bytes. Cyrillic ones look like plain characters there, so no value can be left out. */
+const wideReadings = (value: Buffer): string[] => [value.toString('utf16le'), value.toString('utf16le', 1)];
 
 /** The characters of a text, and the bytes of each. */
 function splitCharacters(value: Buffer, decoding: string): { characters: string[]; bytes: Buffer[] } {
