@@ -140,7 +140,7 @@ export interface MenuItem {
   /** "Mod+Shift+O": Mod is Command on macOS and Control elsewhere. */
   key?: string;
   /** The desktop's own action on the focused window. */
-  system?: 'close' | 'quit' | 'fullScreen' | 'minimise' | 'allToFront' | 'reload' | 'developerTools';
+  system?: 'close' | 'quit' | 'fullScreen' | 'minimise' | 'reload' | 'developerTools';
   run?(): void;
   items?: MenuItem[];
 }

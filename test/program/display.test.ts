@@ -84,6 +84,24 @@ test('while a volume is being built the viewport is what it was, and the last wi
   ).toEqual([['', true, true], [false, false, true], 'MPR корон.MIP 20 мм', true]);
 });
 
+test('a slab that is asked for while its plane is being built shows the middle', async () => {
+  const run = await show({
+    slices: 20,
+    rows: 24,
+    cols: 24,
+    spacing: 1,
+    thickness: 1,
+    phantom: gradient('slice', 9, 9),
+  });
+  const shown = await run(`
+    const [one] = viewports();
+    const plane = one.setOrientation('coronal');
+    await Promise.all([plane, one.setSlab('mip', 5)]);
+    return [one.orientation, one.slab.mode, one.index, Math.floor(one.stack.count / 2)];
+  `);
+  expect(shown).toEqual(['coronal', 'mip', 12, 12]);
+});
+
 test('a breast scanned face down is read face up, as a slice, as a slab and in other planes', async () => {
   const plane: SeriesDescription['plane'] = [
     [-1, 0, 0],

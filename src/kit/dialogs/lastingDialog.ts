@@ -25,16 +25,21 @@ const FOCUSABLE = 'button, input, select, textarea, a[href], [tabindex]';
 /** There is one at a time. */
 let active: Modal | null = null;
 
-/** Between the ends Tab is left to the browser, which also steps through the parts of a date. */
+/**
+ * Between the ends Tab is left to the browser, which also steps through the parts of a date and stops at lists that
+ * scroll.
+ */
 function wrapFocus(dialog: HTMLElement, event: KeyboardEvent): void {
   const controls = [...dialog.querySelectorAll<HTMLElement>(FOCUSABLE)].filter(
     (control) => control.tabIndex >= 0 && !control.matches(':disabled') && control.checkVisibility(),
   );
-  if (event.shiftKey) controls.reverse();
-  const focused = document.activeElement as HTMLElement;
-  if (controls.includes(focused) && focused !== controls.at(-1)) return;
+  const [first, last] = event.shiftKey ? [controls.at(-1), controls[0]] : [controls[0], controls.at(-1)];
+  const focused = document.activeElement;
+  const beyond = event.shiftKey ? Node.DOCUMENT_POSITION_PRECEDING : Node.DOCUMENT_POSITION_FOLLOWING;
+  const goesOn = focused && last && focused !== dialog && focused.compareDocumentPosition(last) & beyond;
+  if (dialog.contains(focused) && goesOn) return;
   event.preventDefault();
-  controls[0]?.focus();
+  first?.focus();
 }
 
 export function lastingDialog(options: LastingOptions): LastingDialog {

@@ -31,10 +31,6 @@ export function createMenus(platform: Pick<Platform, 'system' | 'windows' | 'qui
     quit: () => platform.quit(),
     fullScreen: (window) => window.setFullScreen(!window.fullScreen),
     minimise: (window) => window.minimise(),
-    allToFront(window) {
-      for (const other of platform.windows()) if (other !== window && other.visible && !other.minimised) other.focus();
-      window.focus();
-    },
     reload: (window) => window.reload(),
     developerTools: (window) => window.openDeveloperTools(),
   };

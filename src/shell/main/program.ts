@@ -107,6 +107,9 @@ export interface Windows {
   /** Brings the database window forward and gives it a command. */
   showDatabase(command?: string, front?: ProgramWindow | null): void;
   toggleDatabase(): void;
+  /** Brings back windows of programs that the database window took the place of; with a study, only its own. */
+  returnPrograms(studyUid?: string): void;
+  allToFront(): void;
   /** The studies that a viewer said it shows. */
   studiesOf(viewer: ProgramWindow): readonly string[];
   /** Sends a menu command to the window that should act on it. */

@@ -5,7 +5,6 @@ import type { SeriesRecord } from '../../../base/records/series.ts';
 import type { Volume } from '../../../base/records/volumes.ts';
 import { isCt } from '../../../dicom/header/imageTypes.ts';
 import { Progress } from '../../../kit/progress/progress.ts';
-import { FAILED } from '../../../kit/progress/tasks.ts';
 import { showStatus } from '../../../kit/status/status.ts';
 import { figure } from '../../../kit/wording/numbers.ts';
 import { detachFromOrtho } from '../../../reformat/mpr/orthoMode.ts';
@@ -43,6 +42,14 @@ const OUTCOMES: Record<ModelFailure | 'none', string> = {
   unavailable: `Модель камер сердца не установлена. ${BY_HAND}`,
   failed: `Не удалось найти желудочки автоматически. Проверьте интернет (модель скачивается один раз). ${BY_HAND}`,
   none: `Желудочки сердца на этой серии не найдены. ${BY_HAND}`,
+};
+
+/** The same in the few words that the progress card has room for. */
+const REASONS: Record<Exclude<keyof typeof OUTCOMES, 'stopped'>, string> = {
+  busy: 'модель занята',
+  unavailable: 'модель не установлена',
+  failed: 'модель не сработала',
+  none: 'желудочки не найдены',
 };
 
 type Found = VentricleLines & { plane: FourChamberPlane };
@@ -163,7 +170,7 @@ export async function findRatio(viewport: Viewport): Promise<void> {
   const found = await search(series, running);
   running = null;
   if (found === 'stopped') Progress.drop(TASK.id);
-  else if (typeof found === 'string') Progress.finish(TASK.id, FAILED, true);
+  else if (typeof found === 'string') Progress.finish(TASK.id, REASONS[found], true);
   else Progress.finish(TASK.id, 'готово');
   return typeof found === 'string' ? showStatus(OUTCOMES[found]) : show(viewport, series, found);
 }

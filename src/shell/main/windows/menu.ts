@@ -88,7 +88,7 @@ function applicationMenu(program: Program): MenuItem[] {
         { label: T('База ⇄ просмотр'), key: 'Mod+B', run: windows.toggleDatabase },
         { label: T('Свернуть'), system: 'minimise' },
         SEPARATOR,
-        { label: T('Все окна вперёд'), system: 'allToFront' },
+        { label: T('Все окна вперёд'), run: windows.allToFront },
       ],
     },
   ];

@@ -40,7 +40,10 @@ export function createViewerOpening(program: Program): ViewerOpening {
     const existing = options.newWindow ? null : existingWindow(options.focusStudy);
     const viewer = existing ?? windows.createViewer({ analysis: options.mode !== undefined });
     bridge.send(viewer, 'onOpenPaths', paths, options);
-    const comeForward = () => windows.handOver(options.newWindow ? null : windows.database, viewer, options.from);
+    const comeForward = () => {
+      windows.handOver(options.newWindow ? null : windows.database, viewer, options.from);
+      if (options.focusStudy && !options.newWindow) windows.returnPrograms(options.focusStudy);
+    };
     if (existing) comeForward();
     else {
       starting.add(viewer);

@@ -177,3 +177,27 @@ test('a page asks for the database window with a command; a locked program shows
   expect(gate.refresh).toHaveBeenCalledWith(false);
   expect(sentTo(windows.database, 'onBrowserCommand')).toHaveLength(1);
 });
+
+test.each(['its row', 'the toggle', 'all windows'])(
+  'a program window that the database hid comes back by %s',
+  (way) => {
+    const { ask, program, windows, openDatabase, openViewer, seen } = openWindowsRig();
+    const database = openDatabase();
+    const reader = openViewer();
+    const tool = program.viewerOpening.open(['/a'], { newWindow: true, mode: 'vessels' }) as FakeWindow;
+    tool.finishLoading();
+    ask(tool, 'viewer.report', ['1.1']);
+    windows.showDatabase('', tool);
+    vi.advanceTimersByTime(1000);
+    program.viewerOpening.open(['/b'], { focusStudy: '1.2' });
+    vi.advanceTimersByTime(1000);
+    expect(seen()).toEqual([reader]);
+
+    if (way === 'its row') program.viewerOpening.open(['/a'], { focusStudy: '1.1' });
+    else if (way === 'all windows') windows.allToFront();
+    else for (const _ of [database, reader]) windows.toggleDatabase();
+    vi.advanceTimersByTime(1000);
+    expect(seen()).toEqual([reader, tool]);
+    expect(tool).toMatchObject({ focused: true, opacity: 1 });
+  },
+);

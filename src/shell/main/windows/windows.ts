@@ -13,6 +13,8 @@ export function createWindows(program: Program): Windows {
   const viewers = new Set<ProgramWindow>();
   const analysis = new WeakSet<ProgramWindow>();
   const cleanFull = new WeakSet<ProgramWindow>();
+  /** Viewers that the doctor has worked in. */
+  const used = new WeakSet<ProgramWindow>();
   let database: ProgramWindow | null = null;
   let lastViewer: ProgramWindow | null = null;
   /** Where the viewer that closed last stood. */
@@ -91,6 +93,7 @@ export function createWindows(program: Program): Windows {
     if (options.analysis) analysis.add(viewer);
 
     viewer.on('focus', () => {
+      used.add(viewer);
       lastViewer = viewer;
     });
     viewer.on('gone', (reason) => {
@@ -158,8 +161,29 @@ export function createWindows(program: Program): Windows {
   function toggleDatabase(): void {
     const viewer = viewerTarget();
     const front = platform.focusedWindow();
-    if (database && front === database && viewer) handOver(database, viewer);
-    else showDatabase('', front);
+    if (database && front === database && viewer) {
+      handOver(database, viewer);
+      returnPrograms();
+    } else showDatabase('', front);
+  }
+
+  /**
+   * A program's window gives its place to the database window, and studies that are opened there go to other windows. It
+   * may hold results that were not saved, so it comes back on top of them. With a study, only where it is shown.
+   */
+  function returnPrograms(studyUid?: string): void {
+    for (const viewer of viewers) {
+      const isMeant = studyUid === undefined || studies.of(viewer).includes(studyUid);
+      if (isMeant && analysis.has(viewer) && used.has(viewer) && !viewer.visible) appear(viewer, null);
+    }
+  }
+
+  function allToFront(): void {
+    const front = platform.focusedWindow();
+    for (const window of platform.windows())
+      if (window !== front && window.visible && !window.minimised) window.focus();
+    front?.focus();
+    returnPrograms();
   }
 
   bridge.handle('showBrowser', ({ window }, command) => {
@@ -185,6 +209,8 @@ export function createWindows(program: Program): Windows {
     handOver,
     showDatabase,
     toggleDatabase,
+    returnPrograms,
+    allToFront,
     studiesOf: studies.of,
     toFocused: (command) => toFocused(program, command),
   };

@@ -5,7 +5,7 @@ import { use } from '../../../kit/registry.ts';
 import { showStatus } from '../../../kit/status/status.ts';
 import { app } from '../app.ts';
 import { viewerEvents } from '../events.ts';
-import { redrawOthers } from '../redraw.ts';
+import { redrawOthers, refreshUi } from '../redraw.ts';
 import type { Viewport } from '../viewport.ts';
 import { setActive } from './activeViewport.ts';
 
@@ -63,6 +63,7 @@ export function setClean(on: boolean, viewport: Viewport | null = app.active): v
       hint.hidden = true;
     }, CLEAN_HINT_MS);
   redrawOthers(null);
+  refreshUi();
 }
 
 function cleanHint(): HTMLElement {

@@ -144,7 +144,8 @@ function install(viewport: Viewport, wanted: Reformat, { stack, index }: BuiltSt
   if (!samePlane || (slab.mode === 'none') !== (wanted.slab.mode === 'none'))
     viewerEvents.emit('beforePlane', viewport);
   const middle = Math.floor(stack.count / 2);
-  const place = index ?? (keepPosition && before ? nearestSlice(stack, before) : middle);
+  // A slab may be asked for while its plane is still being built: the image shown so far lies across that.
+  const place = index ?? (keepPosition && samePlane && before ? nearestSlice(stack, before) : middle);
   Object.assign(viewport, { ...wanted, stack, index: place });
   // A slab lies as its plane is usually looked at, the series' own images as they were scanned.
   if (samePlane && orientation === 'native')

@@ -33,6 +33,13 @@ export function openMammoLayout(study: StudyRecord): boolean {
   return true;
 }
 
+/** The phases of one film are looked at one after another, not side by side. */
+function isOwnScan(series: SeriesRecord, _place: number, all: readonly SeriesRecord[]): boolean {
+  const isSameScan = (other: SeriesRecord) => other.images[0]?.seriesUid === series.images[0]?.seriesUid;
+  const first = all.find((one) => series.phases?.includes(one) && (series.cardiac || isSameScan(one)));
+  return !first || first === series;
+}
+
 /** `grid` is the one that an undone layout goes back to. */
 export function plainStudy(study: StudyRecord, grid?: string): void {
   const several = pref('osr_open_two') !== '0';
@@ -47,9 +54,9 @@ export function plainStudy(study: StudyRecord, grid?: string): void {
   const all = mainFirst(study.series);
   const main = all.filter((series) => !auxiliarySeries(series));
   const preferred = main.length ? main : all.filter(({ localizer }) => !localizer);
-  const series = grid || !preferred.length ? all : preferred;
+  const series = grid || !preferred.length ? all : preferred.filter(isOwnScan);
   layOut(
-    grid ?? (several && preferred.length > 1 ? '1x2' : '1x1'),
+    grid ?? (several && preferred.length && series.length > 1 ? '1x2' : '1x1'),
     series.map((one) => ({ series: one })),
   );
 }
