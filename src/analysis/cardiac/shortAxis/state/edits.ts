@@ -59,6 +59,13 @@ export function keepContours(s: Session, before: Contours, whole: boolean): void
   s.undo = [...s.undo, { t: s.t, z: s.z, slices: [], thresh, contours }].slice(-UNDO_STEPS);
 }
 
+/** Comes before a change of insertion points. */
+export function keepDots(s: Session): void {
+  const entry = { t: s.t, z: s.z, slices: [], thresh: s.a.thresh, contours: { ins: { ...s.a.ins } } };
+  s.undo = [...s.undo, entry].slice(-UNDO_STEPS);
+  s.events.emit('controls');
+}
+
 export type LgeDrawings = Pick<LgeSettings, 'roi' | 'exclude' | 'mvo'>;
 
 /** The circles and outlines of late enhancement on the open slice; undefined takes them away. */

@@ -9,7 +9,7 @@ import { applyRange, resample } from '../core/modelInput.ts';
 import type { Insertions } from '../core/sliceMarks.ts';
 import { circleOf, gripAt, pullWeights, stepsBetween } from '../core/strokes.ts';
 import { frameKey, marksAt } from '../state/analysis.ts';
-import { edited, keepForUndo, openSlice, putOpenSlice, replaceSlice } from '../state/edits.ts';
+import { edited, keepDots, keepForUndo, openSlice, putOpenSlice, replaceSlice } from '../state/edits.ts';
 import type { Session } from '../state/session.ts';
 import { gesture, type Press, toolLines } from './gesture.ts';
 
@@ -105,8 +105,11 @@ export function dragDot(press: Press, index: number): void {
     return;
   }
   const points = marksAt(s.a, s.t, s.z)!.ins!;
+  let moved = false;
   gesture(press, {
     move(at) {
+      if (!moved) keepDots(s);
+      moved = true;
       s.a.ins[frameKey(s.t, s.z)] = points.with(index, at) as Insertions;
     },
     release: () => edited(s),
@@ -115,6 +118,8 @@ export function dragDot(press: Press, index: number): void {
 
 /** The points that were found come back. */
 export function resetDots(s: Session): void {
+  if (!s.a.ins[frameKey(s.t, s.z)]) return;
+  keepDots(s);
   delete s.a.ins[frameKey(s.t, s.z)];
   edited(s);
 }
