@@ -34,13 +34,18 @@ test('a page speaks its language from the start, and what comes into it later', 
 test.each([
   [
     'recorded data, but not its hint',
-    '<p class="no-i18n" title="Файл"><i>Файл</i></p>',
-    '<p class="no-i18n" title="File"><i>Файл</i></p>',
+    '<p class="no-i18n" title="Файл"><i>Папка</i></p>',
+    '<p class="no-i18n" title="File"><i>Папка</i></p>',
   ],
   [
     'what viewports write, also in one that is added later',
     '<div class="viewport"><i title="Файл">Файл</i></div>',
     '<div class="viewport"><i title="Файл">Файл</i></div>',
+  ],
+  [
+    'a hint that repeats recorded data',
+    '<p class="no-i18n"><b title="Файл">Файл</b></p>',
+    '<p class="no-i18n"><b title="Файл">Файл</b></p>',
   ],
   ['recorded data with its hint', '<p translate="no" title="Файл">Файл</p>', '<p translate="no" title="Файл">Файл</p>'],
   [

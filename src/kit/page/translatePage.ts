@@ -31,13 +31,19 @@ function translateText(node: Text): void {
   if (translation !== node.data) node.data = translation;
 }
 
+/**
+ * The class `no-i18n` guards an element's text only, since the hint of a patient's name is a text of the program. A hint
+ * that repeats the name is as recorded as the name itself.
+ */
+const repeatsData = (element: Element, hint: string): boolean =>
+  element.closest('.no-i18n') !== null && [element.textContent, (element as HTMLInputElement).value].includes(hint);
+
 function translateAttributes(element: Element): void {
   for (const name of element.matches(CAPTIONED) ? [...ATTRIBUTES, 'value'] : ATTRIBUTES) {
     const text = element.getAttribute(name);
     const translation = text && T(text);
-    // The class `no-i18n` guards an element's text only: the hint of a patient's name is a text of the program.
-    if (translation !== text && !element.closest(`[translate="no"], ${IN_VIEWPORT}`))
-      element.setAttribute(name, translation!);
+    if (translation === text || element.closest(`[translate="no"], ${IN_VIEWPORT}`)) continue;
+    if (!repeatsData(element, text!)) element.setAttribute(name, translation!);
   }
 }
 
