@@ -27,7 +27,7 @@ export const isRareNoun = (word: string): boolean =>
 
 export const mayBeName = (word: string): boolean => isRareNoun(word) && !NOUN.test(word) && isUnknown(word);
 
-const SURNAME = /(?:[оеё]в(?:а|у|ым|ой)?|(?<!ич)ск(?:ий|ая|ого|ой|ому))$/;
+const SURNAME = /(?:[оеё]в(?:а|у|ым|ой)?|(?<!иче)ск(?:ий|ая|ого|ой|ому))$/;
 
 const arePartsOfName = (first: string, second: string): boolean =>
   (mayBeName(first) && mayBeName(second)) ||
@@ -44,15 +44,22 @@ const IS_TERM = new RegExp(`${START}${EPONYM_HEAD}$`, 'i');
 const FOREIGN_LETTERS = /(?![\p{Script=Cyrillic}\p{Script=Latin}\p{Script=Greek}ªºµ])\p{L}+/gu;
 const WORDS = /[a-zà-ÿа-яё]+(?:-[a-zà-ÿа-яё]+)*/gi;
 const PERSON = new RegExp(
-  `${START}(?:patient|name|пациент(?:к[аиуе]|ом|[ауе])?|больн(?:ой|ая|ого|ому|ую)|мальчик|девочка|ребенок|мужчина|женщина|господин|госпожа|гражданин|гражданка|фамили[яеи]|имя|врач|доктор|хирург|невролог|терапевт|заведующ[а-я]+|отделением|описал[аи]?|выполнил[аи]?|направил[аи]?)$`,
+  `${START}(?:patient|name|пациент(?:к[аиуе]|ом|[ауе])?|больн(?:ой|ая|ого|ому|ую)|мальчик|девочка|ребенок|мужчина|женщина|господин|госпожа|гражданин|гражданка|фамили[яеи]|имя|врач|доктор|хирург|невролог|терапевт|заведующ[а-я]+|отделением|муж|жена|сын|дочь|мать|отец|мама|папа|брат|сестра|бабушка|дедушка|т[её]тя|дядя|описал[аи]?|выполнил[аи]?|направил[аи]?)$`,
 );
 
-/** «Кузнецов» inside a sentence; an eponym stands in another case: «киста Тарлова». */
-const SURNAME_INSIDE = /(?<=[а-яёa-z,] )[А-ЯЁ][а-яё]+(?:[оеё]в|[иы]н|ский|цкий)(?![а-яё])/g;
+/** «печень Кузнецовой» inside a sentence, and «Кузнецов.» alone. */
+const SURNAME_ALONE = [
+  /(?<=[а-яёa-z,] )[А-ЯЁ][а-яё]+(?:(?:[оеё]в|[иы]н)(?:а|у|ым|ой)?|[сц]к(?:ий|ая|ого|ой|ому))(?![а-яё])/g,
+  /(?<=^|[.!?\n]\s*)[а-яё]{3,}(?:[оеё]ва?|[иы]на|[сц]к(?:ий|ая))(?=\s*(?:[.\n]|$))/gi,
+  /(?<![а-яё])[а-яё]{4,}ян(?![а-яё])/gi,
+];
 
 const LATIN_NAME = /(?<![A-Za-zÀ-ÿ])[A-Z][a-zà-ÿ]{3,}(?![A-Za-zÀ-ÿ])/g;
 /** «Петя, 6 лет», «Дмитрич». */
-const WITH_AGE = new RegExp(`${START}[а-яё]{3,}(?=,?\\s+\\d{1,3}\\s+(?:лет|год))|${START}[а-яё]{4,}[иы]ч${END}`, 'gi');
+const WITH_AGE = new RegExp(
+  `${START}[а-яё]{3,}(?=,?\\s+(?:\\d{1,3}|${COUNT_WORD}(?:\\s+${COUNT_WORD})?)\\s+(?:лет|год))|${START}[а-яё]{4,}[иы]ч${END}`,
+  'gi',
+);
 
 /** The pieces of a text that may name somebody. */
 export function possibleNames(text: string): string[] {
@@ -70,7 +77,10 @@ export function possibleNames(text: string): string[] {
     ...PERSONAL_LABELS.flatMap((label) => allMatches(text, label)),
     ...allMatches(text, FOREIGN_LETTERS),
     ...names,
-    ...[SURNAME_INSIDE, LATIN_NAME].flatMap((rule) => allMatches(text, rule)).filter((name) => isUnknown(low(name))),
+    ...[...SURNAME_ALONE, LATIN_NAME]
+      .flatMap((rule) => [...text.matchAll(rule)])
+      .filter(({ 0: name, index }) => isUnknown(low(name)) && !IS_TERM.test(text.slice(0, index)))
+      .map(([name]) => name),
     ...allMatches(text, WITH_AGE).filter((name) => isRareNoun(low(name))),
   ];
 }
