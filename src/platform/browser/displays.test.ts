@@ -19,6 +19,8 @@ test('a window on the second display is found there, and known as maximised with
 
   expect(displays.filledBy({ x: 1920, y: -100, width: 1707, height: 920 })).toBe(true);
   expect(displays.filledBy({ x: 1912, y: -108, width: 1723, height: 936 })).toBe(true);
+  expect(displays.filledBy({ x: 0, y: 19, width: 1920, height: 1021 })).toBe(true);
+  expect(displays.filledBy({ x: 0, y: 90, width: 1920, height: 950 })).toBe(false);
   expect(displays.filledBy({ x: 1920, y: -100, width: 1700, height: 920 })).toBe(false);
   expect(displays.filledBy({ x: 0, y: 0, width: 3627, height: 1040 })).toBe(false);
 });

@@ -7,6 +7,8 @@ const LOOK_EVERY_MS = 2000;
 
 /** The frame of a maximised window that Windows hides beyond the display's edge. */
 const MOST_FRAME = 16;
+/** Linux tells the place of a window's content, which lies below its title. */
+const MOST_TITLE = 48;
 
 /** Until the browser has told the real ones. */
 const UNKNOWN: Display = {
@@ -62,10 +64,11 @@ export class Displays {
   /** Whether a rectangle is the whole work area of a display, beyond which Windows lets the frame of a window reach. */
   filledBy({ x, y, width, height }: Rectangle): boolean {
     const isEdge = (beyond: number) => beyond >= 0 && beyond <= MOST_FRAME;
+    const isTitle = (below: number) => below > 0 && below <= MOST_TITLE;
     return this.all.some(
       ({ workArea }) =>
         isEdge(workArea.x - x) &&
-        isEdge(workArea.y - y) &&
+        (isEdge(workArea.y - y) || isTitle(y - workArea.y)) &&
         isEdge(x + width - workArea.x - workArea.width) &&
         isEdge(y + height - workArea.y - workArea.height),
     );

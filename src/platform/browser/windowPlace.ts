@@ -28,6 +28,9 @@ export class WindowPlace {
   /** The desktop may put a window back where it was before, whatever is asked meanwhile. */
   #placeAgain = false;
   #settling: NodeJS.Timeout | null = null;
+  #maximised = false;
+  /** Once it has left the full screen: until then the desktop does not hear of it, though the browser believes so. */
+  #maximiseAgain = false;
 
   constructor(options: {
     visible: boolean;
@@ -70,6 +73,7 @@ export class WindowPlace {
 
   hide(): void {
     if (!this.visible) return;
+    this.#keepMaximised();
     this.visible = false;
     this.#set({ windowState: 'minimized' });
   }
@@ -99,9 +103,16 @@ export class WindowPlace {
   }
 
   setFullScreen(on: boolean): void {
+    if (on) this.#keepMaximised();
     // A maximised window must become a normal one first.
     this.#set({ windowState: 'normal' });
     if (on) this.#set({ windowState: 'fullscreen' });
+    this.#maximiseAgain = !on && this.#fillsDisplay(this.normalBounds);
+  }
+
+  /** A maximised window that is hidden or fills the screen comes back to all its room. */
+  #keepMaximised(): void {
+    if (this.#maximised && !this.fullScreen) this.normalBounds = this.bounds;
   }
 
   stop(): void {
@@ -156,6 +167,12 @@ export class WindowPlace {
       this.visible = true;
       this.#onBroughtBack();
     }
+    if (this.#maximiseAgain && windowState !== 'fullscreen') {
+      this.#maximiseAgain = false;
+      this.#set({ windowState: 'normal' });
+      this.#place();
+      return;
+    }
     const asked = this.normalBounds;
     if (this.#placeAgain && windowState === 'normal' && (x !== asked.x || y !== asked.y)) {
       this.#placeAgain = false;
@@ -164,6 +181,7 @@ export class WindowPlace {
     }
     this.#placeAgain = false;
     this.bounds = { x, y, width, height };
+    if (windowState !== 'fullscreen') this.#maximised = windowState === 'maximized';
     if (windowState === 'normal') this.normalBounds = this.bounds;
   }
 }
