@@ -1,6 +1,7 @@
 /** The one way of every dictated or typed phrase into the report. */
 import { loadPref } from '../../kit/preferences/preferences.ts';
 import { DRAFT_FIRST, tell } from '../elements/elements.ts';
+import { isFindingItself } from '../language/denials/contradiction.ts';
 import { textBehind } from './answeredChoices.ts';
 import { autotexts, insertAutotext } from './autotexts.ts';
 import { answerTo } from './choices.ts';
@@ -139,6 +140,7 @@ function intoSections({ sections }: OpenReport, phrase: string): void {
   const named = sectionNamed(sections, phrase);
   if (named >= 0) {
     setActive(named);
+    if (isFindingItself(phrase, sections[named]!.t)) intoActiveSection(phrase);
     return;
   }
   const addressed = addressedPhrase(sections, phrase);

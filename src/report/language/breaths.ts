@@ -28,9 +28,9 @@ const REPORTING =
 const ADVERB = /^(?:не|умеренно|незначительно|слегка|немного|резко|диффузно|значительно|неравномерно|практически)$/;
 /** A short participle, a short adjective or a verb. */
 const PREDICATE =
-  /^(?!колен|орган|мембран|экран|член)(?:нет|цел[аоы]?|[а-я]{2,}(?:[еая]н[аоы]?|ят[аоы]?|[еи]тся|[уюая]тся|[аяиеу][ею]т|[ауюя]т|ит)|[а-я]{3,}(?:[чдврмн]н|льн|им)[аоы])$/;
+  /^(?!колен|орган|мембран|экран|член)(?:нет|цел[аоы]?|[а-я]{2,}(?:[еая]н[аоы]?|ят[аоы]?|[еи]тся|[уюая]тся|[аяиеу][ею]т|[уюя]т|[жчшщ]ат|ит)|[а-я]{3,}(?:[чдврмн]н|льн|им)[аоы])$/;
 /** «деформирует дуральный мешок», «выходит на нижнюю поверхность» */
-const VERB = /^[а-я]{3,}(?:[еиуюая]т|[еиуюая]тся)$/;
+const VERB = /^[а-я]{3,}(?:[еиуюя]т|[жчшщ]ат|[еиуюая]тся)$/;
 const NOMINATIVE_ADJECTIVE = /[а-я]{3}(?:[ыи]й|ая|яя|ое|[ыи]е)$/;
 const OBLIQUE = /(?:ом|ем|ах|ях|ам|ям|ов|ев|ей|ой|ых|их|ым|им|ого|его|ому|ему)$/;
 /** «медиального мениска», «левой почки» */
@@ -81,7 +81,10 @@ function isOnlyAdjective(phrase: string): boolean {
   const words = wordsOf(phrase);
   const other = words.findIndex((word) => !NOMINATIVE_ADJECTIVE.test(word) && !ADVERB.test(word));
   const described = other < 0 ? words : words.slice(0, other);
-  if (described.length === 0 || described.some((word) => POSITION.test(word) || NOUN.test(word) || namesFinding(word)))
+  if (
+    described.length === 0 ||
+    described.some((word) => POSITION.test(word) || NOUN.test(word) || namesFinding(word) || placesIn(word).length > 0)
+  )
     return false;
   return other < 0 || /^(?:на|ко?|по|от|со?|за)$/.test(words[other]!);
 }

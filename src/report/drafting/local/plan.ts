@@ -4,6 +4,7 @@ import { isRecord } from '../../../base/isRecord.ts';
 import type { SectionHeading } from '../../../base/records/report.ts';
 import { low } from '../../../base/wordEdges.ts';
 import { saysCorrection } from '../../language/corrections.ts';
+import { isFindingItself } from '../../language/denials/contradiction.ts';
 import { factText } from '../../language/factText.ts';
 import { wordStart } from '../../language/forms.ts';
 import { isSegmentTitle } from '../../language/segments.ts';
@@ -78,6 +79,10 @@ function describe(stretch: string, sections: PlannedSection[], matcher: SectionM
     const to = matcher.index(name);
     if (to < 0 || sections[to]!.k === 'concl') return false;
     explicit = previous = to;
+    if (!line.includes(':') && isFindingItself(name, sections[to]!.t)) {
+      placeAndFollow(to, line, line);
+      return true;
+    }
     prefix = low(name) === 'крестцовый канал' && low(sections[to]!.t) !== low(name) ? 'Крестцовый канал: ' : '';
     if (body) placeAndFollow(to, body, line);
     return true;

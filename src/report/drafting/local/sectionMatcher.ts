@@ -61,7 +61,7 @@ export const DESCRIBED_BY_SEGMENT = ['Межпозвонковые диски', 
 const field = (text: string): string => ` ${stemsOf(text).join(' ')} `;
 
 function spineTitles(facts: string, levels: string[]): string[] {
-  const sacralCyst = levels.length === 1 && /^s[1-5]$/.test(levels[0]!) && /ерин[а-я]*\s+кист/.test(facts);
+  const sacralCyst = levels.length === 1 && /^s[1-5]$/.test(levels[0]!) && /(?<![а-я])кист[аы]/.test(facts);
   return [
     /ось\s+позвон|поясничн[а-я]*\s+лордоз/.test(facts) && 'Ось и нумерация позвонков',
     /тел[оаеу]\s+[a-z]\d\d?\s+позвонк/.test(facts) && VERTEBRAL_BODIES,

@@ -106,10 +106,10 @@ export async function readVocabulary(known: Vocabulary): Promise<void> {
 }
 
 /** Outside the spine «Th9» only says that a vertebra is meant, and «S7» that a segment is. */
-const withNamedLevels = (phrase: string, hasSacrum: boolean): string =>
+const withNamedLevels = (phrase: string, ofLevel: string): string =>
   factText(phrase)
-    .replace(/(?<![а-яa-z])s(?:[1-9]|10)(?![\d-])/g, hasSacrum ? 'крестца' : 'сегмент')
-    .replace(FACT_LEVEL, 'позвонок');
+    .replace(/(?<![а-яa-z])s(?:[1-9]|10)(?![\d-])/g, ofLevel)
+    .replace(FACT_LEVEL, 'позвонок кости');
 
 const WEIGHTS = { title: 3, text: 1.6, hint: 1, known: 0.8 };
 const FINDING = 0.5;
@@ -198,10 +198,12 @@ export function sectionWords(sections: readonly (SectionHeading & { x?: string }
   });
 
   const isSpine = sections.some(({ t }) => t === VERTEBRAL_BODIES);
-  const hasSacrum = sections.some(({ t }) => t === SACRUM);
+  const has = (title: string) => sections.some(({ t }) => t === title);
+  /** «S6» is a segment of the lung or of the liver, and «S2» a part of the sacrum. */
+  const ofLevel = has(SACRUM) ? 'крестца' : `сегмент ${has('Лёгкие') ? 'лёгкого' : has('Печень') ? 'печени' : ''}`;
 
   function fits(said: string): Fit[] {
-    const phrase = isSpine ? factText(said).replace(FACT_LEVEL, ' ') : withNamedLevels(said, hasSacrum);
+    const phrase = isSpine ? factText(said).replace(FACT_LEVEL, ' ') : withNamedLevels(said, ofLevel);
     const { roots, structures, findings, pairs, places, traits } = wordsOf(phrase);
     const scores = sections.map(() => 0);
     /** The fewer sections share a word, the more it tells. */

@@ -58,6 +58,10 @@ const foundIn = (text: string): Set<string> => new Set(claimsIn(text).flatMap(({
 /** Not only that something is normal, absent or was removed. */
 export const statesFinding = (text: string): boolean => [...foundIn(text)].some((trait) => trait !== 'gone');
 
+/** «Выпот» is another name of the section «Полость сустава», and says that there is one. */
+export const isFindingItself = (name: string, title: string): boolean =>
+  low(name) !== low(title) && statesFinding(name);
+
 /** «Чрессфинктерный свищ» takes the place of «Определяется … свищевой ход». */
 export const speaksOfSame = (said: string, sentence: string): boolean =>
   claimsIn(said).some((one) => claimsIn(sentence).some(({ named }) => meets(one.named, named)));
