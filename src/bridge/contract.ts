@@ -37,7 +37,7 @@ import type {
   TargetKind,
 } from '../base/records/exports.ts';
 import type { ProtocolRow, TagEntry, Unreadable } from '../base/records/headers.ts';
-import type { DecodableImage, DecodedFrame, FrameInfo, ImageRecord } from '../base/records/images.ts';
+import type { DecodableImage, DecodedFrame, FileImages, FrameInfo } from '../base/records/images.ts';
 import type { KnowledgeBase } from '../base/records/knowledgeBase.ts';
 import type { MonitorMessage, MonitorPacket, MonitorRequest, MonitorState } from '../base/records/monitors.ts';
 import type {
@@ -103,7 +103,9 @@ import type {
   DemoProgress,
   ImportProgress,
   ImportResult,
+  OpenedStudy,
   RemoveResult,
+  StudyGaps,
   StudyListDelta,
   StudyListEntry,
   StudySeries,
@@ -275,8 +277,7 @@ export const contract = {
     new Refusal('bad frame'),
   ),
   readFile: request<[path: string], Uint8Array>('own', new Refusal('not an opened file')),
-  /** For each file the records of its images without pixels: none in a file without a picture, null when it can't be read. */
-  imageHeaders: request<[paths: string[]], (ImageRecord[] | null)[]>('own', new Refusal('not an opened file')),
+  imageHeaders: request<[paths: string[]], FileImages[]>('own', new Refusal('not an opened file')),
   /** What decoding finds out about the one image of a file; null when the file can't be read. */
   imagePixels: request<[path: string, image: DecodableImage], Partial<DecodableImage> | Nothing>('own', null),
   dicomTags: request<[path: string], TagEntry[] | Unreadable | Nothing>('own', null),
@@ -327,6 +328,8 @@ export const contract = {
     ok: false,
     error: 'Неверный запрос',
   }),
+  /** Ends the retrieval or the refresh of a study; what has arrived stays. */
+  'pacs.stop': request<[uid: string], Nothing>('own', null),
   'pacs.sources': whenOpen(request<[], Record<string, string>>('own', {})),
   'pacs.refresh': whenOpen(
     request<[uid: string], PacsRefreshResult>('own', { ok: false, error: 'Источник PACS для исследования не найден' }),
@@ -344,13 +347,18 @@ export const contract = {
   /** Copies a study in the list (by its UID), a stick or disc, or what the doctor chooses then; null when cancelled. */
   'db.importPaths': request<[what?: string | { media: number }], ImportResult | Nothing>('own', null),
   'db.importDrop': request<[paths: string[]], ImportResult | Nothing>('database', null),
-  'db.open': request<[uid: string], string[]>('own', []),
+  'db.open': request<[uid: string], OpenedStudy>('own', { files: [], missing: 0, cutOff: false, refused: 0 }),
   'db.series': request<[uid: string], StudySeries[]>('own', []),
   'db.remove': request<[uid: string], RemoveResult>('own', { ok: false }),
   'db.reveal': request<[uid: string], Nothing>('own', null),
-  'db.noteOpened': request<[info: { studyUid: string; files: string[] }], Nothing>('own', null),
+  /** The answer tells what the study lacks, when these are all of its files that can be opened. */
+  'db.noteOpened': request<[info: { studyUid: string; files: string[] }], StudyGaps | Nothing>('own', null),
   'db.onChanged': event<[]>(),
   'db.onProgress': event<[progress: ImportProgress]>(),
+  /** An open study lacks more than before. */
+  'db.onGaps': event<[uid: string, gaps: StudyGaps]>(),
+  /** The program looks through its folders for studies that the list lacks. */
+  'db.onIndexing': event<[progress: ImportProgress]>(),
 
   copyClip: request<[bytes: Uint8Array, name?: string], string>('own', ''),
   'exp.choose': request<[kind: TargetKind, name: string], ExportTarget | Nothing>('own', null),

@@ -47,6 +47,24 @@ export async function parseDicom(
   return images.length > 1 ? images : images[0];
 }
 
+/**
+ * What is left of an image whose file ends too early: its place in the study, without a picture. Nothing when the file
+ * is whole or no DICOM at all; "damaged" when it ends before it tells of a picture.
+ */
+export async function damagedImage(bytes: Uint8Array, filePath: string): Promise<ImageRecord | 'damaged' | undefined> {
+  const isWhole = await openDataSet(bytes).then(
+    () => true,
+    () => false,
+  );
+  const ds = isWhole ? undefined : await openDataSet(bytes, 'beginning').catch(() => undefined);
+  if (!ds) return undefined;
+  const rows = binary(ds, 'x00280010', 'US');
+  const cols = binary(ds, 'x00280011', 'US');
+  if (!rows || !cols) return 'damaged';
+  const image = firstFrame(readHeader(ds, filePath, rows, cols), ds);
+  return { ...image, supported: false, damaged: true };
+}
+
 /** Subtractions that this program saved know their phases and what was taken away. */
 function readSubtraction(image: ImageRecord, ds: DataSet): void {
   if (image.imageType !== 'DERIVED\\SECONDARY\\MODULUS SUBTRACT\\SUB' || !/^SUB S-?\d+ /.test(image.seriesDesc)) return;

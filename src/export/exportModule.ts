@@ -1,12 +1,12 @@
 /** `Export` as the database window and the viewers both have it. The dialog is loaded when it is first opened. */
-import type { StudyListEntry } from '../base/records/studies.ts';
+import type { OpenedStudy, StudyListEntry } from '../base/records/studies.ts';
 import { provide } from '../kit/registry.ts';
 import type { Viewport } from '../viewer/display/viewport.ts';
 import type { ExportSource } from './dialog/source.ts';
 
 export interface StudyContext {
   study: Pick<StudyListEntry, 'studyUid' | 'patientId' | 'patientName' | 'birth' | 'date' | 'desc'>;
-  files: string[];
+  opened: OpenedStudy;
   /** Switches de-identification; without it the doctor's last choice stands. */
   anonymize?: boolean;
 }

@@ -47,7 +47,9 @@ function isStack(images: ImageRecord[]): images is Placed[] {
   );
 }
 
-function findGeometry(images: ImageRecord[]): VolumeGeometry | null {
+function findGeometry(all: ImageRecord[]): VolumeGeometry | null {
+  // One at an end leaves a volume behind; one in the middle leaves a gap, which is no even volume.
+  const images = all.filter(({ damaged }) => !damaged);
   if (!isStack(images)) return null;
   const { rowDir, colDir, rows, cols, colSpacing, rowSpacing } = images[0]!;
   const normal = cross(rowDir, colDir);

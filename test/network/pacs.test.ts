@@ -2,9 +2,11 @@ import { mkdirSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import type { PacsProgress } from '../../src/base/records/network.ts';
+import { COMMAND } from '../../src/network/main/dimse/command.ts';
 import { echo, find, findSeries, send } from '../../src/network/main/pacs/client/dicomPacs.ts';
 import { openFakePage } from '../fakePage.ts';
 import type { FakeWindow } from '../fakePlatform.ts';
+import { WAIT_MS } from '../limits.ts';
 import { testFolder } from '../programRig.ts';
 import { privateBlock } from '../studies/elements.ts';
 import { writeStudy } from '../studies/study.ts';
@@ -151,6 +153,24 @@ test('a series that comes short is asked for twice more and named; saved maps do
   expect(program.studies.get('1.2')?.transfer).toMatchObject({ expected: 300, got: 300 });
   await api.pacs.deleteNode('p');
   expect(await asking!.pacs.sources()).toEqual({});
+});
+
+test('a PACS that falls silent is stopped, and can be asked again at once', async () => {
+  const { api } = await openNetworkRig();
+  const whole = await studyPacs(4, [4, 4, 4]);
+  const asked = vi.fn();
+  const silent = await scriptedPacs(async ({ field }) => {
+    if (field !== COMMAND.get) return undefined;
+    asked();
+    return new Promise<undefined>(() => {});
+  });
+  await api.pacs.saveNode(silent);
+  const first = api.pacs.retrieve('p', '1.2', 12);
+  await vi.waitFor(() => expect(asked).toHaveBeenCalled(), { timeout: WAIT_MS });
+  await api.pacs.stop('1.2');
+  expect(await first).toMatchObject({ ok: false, error: 'Загрузка остановлена' });
+  await api.pacs.saveNode(whole.node);
+  expect(await api.pacs.retrieve('p', '1.2', 12)).toMatchObject({ ok: true, files: 12 });
 });
 
 test('without a list of series the whole study is asked for once more; with marks the saved copy is the answer', async () => {

@@ -4,6 +4,7 @@ import { createServer } from 'node:net';
 import { basename, join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { STUDY_HAS_MARKS } from '../../src/base/records/network.ts';
+import type { StudyGaps } from '../../src/base/records/studies.ts';
 import { PDU } from '../../src/network/main/dimse/pdu.ts';
 import { openDatabaseRig } from '../databaseRig.ts';
 import { openFakePage } from '../fakePage.ts';
@@ -112,8 +113,13 @@ test('every syntax that the viewer reads is kept as it came; big endian alone is
 });
 
 test('a study with marks takes no new image, also not one that is half way in', async () => {
-  const { api, port, inbox, status } = await openNetworkRig();
+  const { api, port, inbox, status, program } = await openNetworkRig();
   await storeFiles(port, [image(1)]);
+  await vi.waitFor(async () => expect(await api.db.list()).toHaveLength(1), WAIT);
+  const viewer = openFakePage(program.windows.createViewer() as FakeWindow).api;
+  const gaps: StudyGaps[] = [];
+  viewer.db.onGaps((_, found) => gaps.push(found));
+  await viewer.viewer.report(['1.2']);
   const late = dataSetOf(image(2, { PixelData: new Uint8Array(2_000_000) }));
   const call = rawCall(port, storeOpening(), dataUnit(late.subarray(0, 1_500_000), false));
   await vi.waitFor(() => expect(filesBelow(inbox).join()).toContain('.part'), WAIT);
@@ -127,6 +133,13 @@ test('a study with marks takes no new image, also not one that is half way in', 
   expect(await storeFiles(port, [image(3), image(1)])).toEqual([FAILURE, 0]);
   expect(filesBelow(join(inbox, '1.2'))).toEqual([join('1.2.3', '1.2.3.1.dcm')]);
   expect((await status()).error).toBe(STUDY_HAS_MARKS);
+  // The doctor who reads the study hears of it, and its row says so until the images are taken.
+  await vi.waitFor(() => expect(gaps.at(-1)).toMatchObject({ refused: 2 }), WAIT);
+  expect(await api.db.list()).toMatchObject([{ refused: 2 }]);
+  await api.db.remove('1.2');
+  expect(await storeFiles(port, [image(1), image(2), image(3)])).toEqual([0, 0, 0]);
+  await vi.waitFor(async () => expect(await api.db.list()).toMatchObject([{ count: 3 }]), WAIT);
+  expect((await api.db.list())[0]).not.toHaveProperty('refused');
 });
 
 test('whatever a caller does wrong, nothing is written and the next one is served', async () => {

@@ -28,7 +28,10 @@ const LIST = [
 ];
 
 const open = (answers = {}, storage = {}) =>
-  stage.page('database.html', { answers: { ...listing(LIST), 'db.open': ['/1.dcm'], ...answers }, storage });
+  stage.page('database.html', {
+    answers: { ...listing(LIST), 'db.open': { files: ['/1.dcm'], missing: 2, cutOff: false, refused: 0 }, ...answers },
+    storage,
+  });
 const send = (page: Page, name: string, ...values: unknown[]) =>
   page.evaluate((name, values) => globalThis.stage.send(name, ...values), name, values);
 const uids = (page: Page) =>

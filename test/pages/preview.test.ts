@@ -38,7 +38,7 @@ async function openPreview(answers = {}): Promise<Page> {
         { uid: 's1', number: 1, desc: 'T2', files: names },
         { uid: 's2', number: 2, desc: '', files: ['/0'] },
       ],
-      'db.open': ['/0'],
+      'db.open': { files: ['/0'], missing: 0, cutOff: false, refused: 0 },
       ...answers,
     },
   });

@@ -18,7 +18,7 @@ test('a study that was copied into the database opens from there, and keeps its 
     { patientName: 'Иванов Иван', folder: join(home, 'Documents/Quillora/База/1.2') },
   ]);
 
-  await inDatabase(`api.db.open('1.2').then((files) => api.viewer.open(files, { focusStudy: '1.2' }))`);
+  await inDatabase(`api.db.open('1.2').then(({ files }) => api.viewer.open(files, { focusStudy: '1.2' }))`);
   await vi.waitFor(() => expect(program.windows.viewerTarget()?.loading).toBe(false), WAIT);
   const viewer = program.windows.viewerTarget()!;
   await vi.waitFor(async () => expect(await viewer.evaluate('document.body.innerText')).toContain('3 изобр.'), WAIT);

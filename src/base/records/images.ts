@@ -29,6 +29,8 @@ export interface ImageRecord {
   /** false: the pixels can't be decoded, or decoding failed with `error`. */
   supported: boolean;
   error?: string;
+  /** The file ends before its picture does. The image keeps its place in the stack, so that nobody overlooks the gap. */
+  damaged?: true;
 
   patientName: string;
   patientBirth: string;
@@ -249,6 +251,12 @@ export const DECODED_BY = [
   'max',
 ] as const satisfies (keyof ImageRecord)[];
 type Found = 'supported' | 'error' | 'photometric' | 'pixels' | 'rgb' | 'overlays';
+
+/**
+ * The images of a file without their pixels: none in a file without a picture, "damaged" when it ends before it tells of
+ * one, null when it can't be read.
+ */
+export type FileImages = ImageRecord[] | 'damaged' | null;
 
 /** An image as its decoding sees it; it fills in what is missing and may correct the rest. */
 export type DecodableImage = Pick<ImageRecord, (typeof DECODED_BY)[number]> & Partial<Pick<ImageRecord, Found>>;

@@ -28,14 +28,22 @@ export interface StudyIndexEntry {
   bytes: number;
   /** The folder that the program keeps the study in; null for a study opened where it lies. */
   folder: string | null;
-  /** The files of a study opened where it lies. */
+  /** More folders of the program's own with images of the study, as when it was both copied and received. */
+  otherFolders?: string[];
+  /** Files that were opened where they lie, and whose images none of the folders holds. */
   files: string[] | null;
+  /** For each of these files a short mark of its image, to know that when it comes another way. */
+  fileImages?: string[];
   /** Universal ID of the issuer. */
   authority?: string;
   transfer?: PacsTransfer;
   summary?: NotesSummary;
   /** Some of the listed files were missing when last asked for, or could not be copied into the study's folder. */
   partialFiles?: boolean;
+  /** Images that were gone from the study's folders when last asked for. */
+  absent?: number;
+  /** Images that were sent and not taken, since the study has marks. */
+  refused?: number;
 }
 
 export interface SeriesSummary {
@@ -55,7 +63,22 @@ export interface PacsTransfer {
 }
 
 /** A study as pages see it: the paths of files that lie elsewhere stay in the main process. */
-export type StudyListEntry = Omit<StudyIndexEntry, 'files'> & { files?: null };
+export type StudyListEntry = Omit<StudyIndexEntry, 'files' | 'fileImages'> & { files?: null };
+
+/** What is known of the images that a study lacks. */
+export interface StudyGaps {
+  /** Images that it has or should have, and that can't be opened now. */
+  missing: number;
+  /** More may be missing: copying broke off, and nobody knows how many images there were. */
+  cutOff: boolean;
+  /** Images that were sent and not taken, since the study has marks. */
+  refused: number;
+}
+
+export interface OpenedStudy extends StudyGaps {
+  /** Those that can be opened now, one for each image. */
+  files: string[];
+}
 
 /** What is new in the list of studies for a page that was told of it before. */
 export interface StudyListDelta {
@@ -66,6 +89,8 @@ export interface StudyListDelta {
   uids?: string[];
   /** There is more to tell. */
   more: boolean;
+  /** The list is empty because nobody has looked yet. */
+  unread?: true;
 }
 
 /** Answer to deleting a study; without an error the study was not there. */

@@ -32,21 +32,31 @@ export type CopyOutcome =
   /** The study and its folder, and the header of an image that was copied there just now. */
   | { result: 'copied' | 'skipped'; studyUid: string; folder: string; stored?: FileHeader };
 
+/** Whether copying into a study's folder broke off, or ended and the index may not say so yet. */
+export type CopyingMark = 'none' | 'copying' | 'copied';
+
 /** Reads and copies the files of studies away from the main process's own thread. */
 export interface StudyFiles {
   /** In the order of the files, without those that are no images of a study. */
   readHeaders(files: string[]): Promise<FileHeader[]>;
-  /** Whether one of them has pixels, or can't be read. */
+  /** Whether one of them holds a picture that a viewer could show. */
   anyPicture(files: string[]): Promise<boolean>;
   /** Those that can be opened now, in their order. */
   reachable(files: string[]): Promise<string[]>;
   /** The folders directly below one, by their whole paths. */
   foldersIn(folder: string): Promise<string[]>;
+  copyingMarks(folders: string[]): Promise<CopyingMark[]>;
   /** For each list, whether any of its files can be opened now. */
   anyReachable(lists: string[][]): Promise<boolean[]>;
   /**
    * One after another. `first` is the place of the first among all that are copied together, and `copied` hears now
-   * and then how many of these are done.
+   * and then how many of these are done. A study is whole with the file in `lasts`, if none of its files failed here.
    */
-  copy(database: string, files: string[], first: number, copied: (count: number) => void): Promise<CopyOutcome[]>;
+  copy(
+    database: string,
+    files: string[],
+    first: number,
+    copied: (count: number) => void,
+    lasts?: string[],
+  ): Promise<CopyOutcome[]>;
 }

@@ -4,13 +4,16 @@ import { line } from '../../kit/progress/line.ts';
 import type { ListedStudy } from '../list/listedStudy.ts';
 import { levelOf, pacsStatus, runningTransfer } from './transfers.ts';
 
+/** A PACS may fall silent in the middle. */
+const STOP = '<button type="button" class="close-study stop-transfer" title="Остановить загрузку">✕</button>';
+
 function arriving(uid: string): string {
   const transfer = runningTransfer(uid);
   if (!transfer) return '';
   const { kind, got, expected } = transfer;
   const numbers = expected ? `${got} / ${expected}` : String(got);
   const running = `<span class="running">${kind === 'pacs' ? 'Загрузка' : 'Приём'} ${numbers}</span>`;
-  const percent = kind === 'pacs' ? `<span class="percent">${pacsStatus(uid)?.percent}</span>` : '';
+  const percent = kind === 'pacs' ? `<span class="percent">${pacsStatus(uid)?.percent}</span>${STOP}` : '';
   return running + line(levelOf(transfer)) + percent;
 }
 

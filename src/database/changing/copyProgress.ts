@@ -14,6 +14,10 @@ export function copySummary({ copied, skipped, notDicom, failed }: ImportResult)
 }
 
 export function followCopying(): void {
+  api.db.onIndexing(({ done, total }) => {
+    if (done < total) Progress.set('indexing', 'Поиск исследований на диске', done, total);
+    else Progress.finish('indexing', `${total} исследований`);
+  });
   api.db.onProgress(({ done, total }) => {
     if (done < total) Progress.set('import', 'Копирование в базу', done, total);
     else Progress.finish('import', `${total} файлов`);

@@ -61,7 +61,7 @@ async function take(paths: string[]): Promise<void> {
   }
   const result = await copyStudies(() => api.db.importDrop(paths));
   if (action === 'both' && result)
-    await openFiles((await Promise.all(result.studies.map((uid) => api.db.open(uid)))).flat());
+    await openFiles((await Promise.all(result.studies.map((uid) => api.db.open(uid)))).flatMap(({ files }) => files));
 }
 
 export function startDrops(): void {

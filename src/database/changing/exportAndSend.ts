@@ -5,6 +5,8 @@ import { openMenu } from '../../kit/menu/dropdown.ts';
 import type { MenuEntry } from '../../kit/menu/menuItems.ts';
 import { use } from '../../kit/registry.ts';
 import { selectedStudy } from '../list/selection.ts';
+import { hasFiles } from '../opening/filesOf.ts';
+import { mayGoOn } from '../opening/gaps.ts';
 import { state } from '../state.ts';
 
 /** The selected study, and whether it has been selected all the time since. */
@@ -17,9 +19,8 @@ function captureSelection() {
 export async function exportStudy(withoutIdentity: boolean): Promise<void> {
   const { study, current } = captureSelection();
   if (!study) return;
-  const files = await api.db.open(study.studyUid);
-  if (!current() || !files?.length) return;
-  use('Export')?.open({ study, files, anonymize: withoutIdentity });
+  const opened = await api.db.open(study.studyUid);
+  if (current() && hasFiles(opened)) use('Export')?.open({ study, opened, anonymize: withoutIdentity });
 }
 
 export async function sendMenu(button: HTMLElement): Promise<void> {
@@ -34,7 +35,8 @@ export async function sendMenu(button: HTMLElement): Promise<void> {
   openMenu(button, entries, async (id) => {
     if (!current()) return;
     if (id === 'add') return use('Pacs')?.open('nodes');
-    const files = await api.db.open(study.studyUid);
-    if (current() && files?.length) void use('Pacs')?.send(id.slice('node:'.length), files, 'исследование');
+    const opened = await api.db.open(study.studyUid);
+    if (!current() || !hasFiles(opened) || !(await mayGoOn([opened], 'Отправить'))) return;
+    void use('Pacs')?.send(id.slice('node:'.length), opened.files, 'исследование');
   });
 }

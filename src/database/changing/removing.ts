@@ -1,6 +1,7 @@
 /** Deletes studies, or takes those that lie elsewhere out of the list. */
 
 import { T } from '../../i18n/language.ts';
+import { Progress } from '../../kit/progress/progress.ts';
 import { showStatus } from '../../kit/status/status.ts';
 import type { ListedStudy } from '../list/listedStudy.ts';
 import { refreshList } from '../list/refresh.ts';
@@ -10,6 +11,7 @@ import { state } from '../state.ts';
 import { confirmRemoval } from './confirmRemoval.ts';
 
 const FAILED = 'Не удалось удалить';
+const TASK = 'remove';
 
 /** Those that were picked together, or else the selected one. */
 function targets(): ListedStudy[] {
@@ -25,8 +27,9 @@ interface Outcome {
 
 async function removeAll(studies: ListedStudy[]): Promise<Outcome> {
   const outcome: Outcome = { removed: new Set(), trashed: false, errors: new Set() };
-  for (const { studyUid, source } of studies)
+  for (const [done, { studyUid, source }] of studies.entries())
     try {
+      Progress.set(TASK, 'Удаление', done, studies.length);
       const { ok, trashed, error } = await api.db.remove(studyUid);
       if (!ok) {
         outcome.errors.add(error || FAILED);
@@ -39,6 +42,8 @@ async function removeAll(studies: ListedStudy[]): Promise<Outcome> {
     } catch (error) {
       outcome.errors.add((error as Error).message || FAILED);
     }
+  const { removed, errors } = outcome;
+  Progress.finish(TASK, `${removed.size} из ${studies.length}`, errors.size > 0);
   return outcome;
 }
 

@@ -4,7 +4,11 @@ import { type ListedStudy, listedStudy } from './listedStudy.ts';
 let answer = 0;
 let known = new Map<string, ListedStudy>();
 let list: ListedStudy[] = [];
+/** Whether anybody has looked yet what there is: until then an empty list says nothing. */
+let isRead = false;
 let running: Promise<unknown> = Promise.resolve();
+
+export const isListRead = (): boolean => isRead;
 
 /** The studies as the main process lists them now. Those that stayed as they were are the same objects as before. */
 export function fetchStudies(): Promise<ListedStudy[]> {
@@ -25,6 +29,7 @@ async function takeNews(): Promise<ListedStudy[]> {
     order = news.uids ?? order;
     isNew ||= !!news.uids || news.changed.length > 0;
     ({ answer, more } = news);
+    isRead = !news.unread;
   }
   if (!isNew) return list;
   if (order) known = new Map(order.map((uid) => [uid, known.get(uid)!]));

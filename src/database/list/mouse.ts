@@ -47,6 +47,7 @@ export function startMouse(): void {
     if (on(event, 'button.fold')) fold(event);
     else if (on(event, '.open-in')) programMenu(study, event.target as HTMLElement);
     else if (on(event, '.return')) void openStudy(study);
+    else if (on(event, '.stop-transfer')) void api.pacs.stop(study.studyUid);
     else if (on(event, '.close-study')) void api.viewer.closeStudy(study.studyUid);
   });
 }

@@ -2,6 +2,7 @@
 import { byId, el } from '../../kit/dom.ts';
 import { activeSearch, state } from '../state.ts';
 import { albumInForce } from './content.ts';
+import { isListRead } from './fetchStudies.ts';
 
 const EMPTY =
   'База пока пуста. «Импорт» копирует папку или флешку в базу, «Открыть папку» показывает её без копирования. Исследования с томографа и из PACS появятся здесь сами.';
@@ -22,7 +23,8 @@ function count(): (Node | string)[] {
 export function writeTexts(): void {
   const empty = byId('db-empty');
   empty.hidden = state.rows.length > 0;
-  empty.textContent = state.all.length ? 'Ничего не найдено' : EMPTY;
+  if (state.all.length) empty.textContent = 'Ничего не найдено';
+  else empty.textContent = isListRead() ? EMPTY : 'Читаю список исследований…';
   // Without any study there is nothing to select, and the place of its pictures is free.
   byId('db-studies').classList.toggle('no-studies', !state.all.length && !state.rows.length);
   const how = byId('db-how');

@@ -14,6 +14,7 @@ import { openDatabaseRig } from '../../../test/databaseRig.ts';
 import { writeStudy } from '../../../test/studies/study.ts';
 import { encrypted, writeZip } from '../../../test/zips.ts';
 import type { ImportProgress } from '../../base/records/studies.ts';
+import { importStudies } from './copying/importStudies.ts';
 
 const series = [{ rows: 4 }];
 const NONE = { copied: 0, skipped: 0, notDicom: 0, failed: 0 };
@@ -46,7 +47,7 @@ test('copies images, counts everything else, and copies nothing twice', async ()
   expect(await api.db.importDrop([join(root, 'gone')])).toEqual({ ...NONE, studies: [] });
 });
 
-test('an interrupted copy is not listed, and copying again completes it', async () => {
+test('an interrupted copy is listed as incomplete, and copying again completes it', async () => {
   const first = await openDatabaseRig();
   const { root, base } = first;
   const source = join(root, 'disc');
@@ -57,12 +58,17 @@ test('an interrupted copy is not listed, and copying again completes it', async 
   writeFileSync(unfinished, 'DICM');
 
   const { api, sync } = await openDatabaseRig(root);
-  expect([await sync(), await api.db.list()]).toEqual([0, []]);
+  expect(await sync()).toBe(1);
+  expect(await api.db.list()).toMatchObject([{ count: 11, partialFiles: true }]);
+  expect(await api.db.open('1.2')).toMatchObject({ missing: 0, cutOff: true });
+  // A part of the study doesn't make it whole.
+  await api.db.importDrop([files[0]!]);
+  expect(await api.db.list()).toMatchObject([{ partialFiles: true }]);
   expect(await api.db.importDrop([source])).toMatchObject({ copied: 19, skipped: 11 });
-  expect(await api.db.list()).toMatchObject([{ count: 30 }]);
+  expect(await api.db.list()).toMatchObject([{ count: 30, partialFiles: false }]);
   expect(existsSync(unfinished)).toBe(false);
   // What earlier versions left of an image is shorter than the image.
-  const [copy] = await api.db.open('1.2');
+  const [copy] = (await api.db.open('1.2')).files;
   truncateSync(copy!, 500);
   expect(await api.db.importDrop([source])).toMatchObject({ copied: 1, skipped: 29 });
 
@@ -70,6 +76,39 @@ test('an interrupted copy is not listed, and copying again completes it', async 
   const later = await openDatabaseRig(root);
   expect(await later.sync()).toBe(1);
   expect(await later.api.db.list()).toMatchObject([{ count: 30, source: 'import' }]);
+});
+
+test('when the program ends while it copies many studies, only the one that was cut off is incomplete', async () => {
+  const { root, program, base } = await openDatabaseRig();
+  for (const i of [10, 11, 12, 13, 14])
+    await writeStudy(join(root, 'disc', `${i}`), { uid: `1.${i}`, series: [{ rows: 4, slices: 50 }] });
+  const { copy } = program.studyFiles;
+  // The third hundred never ends, and the index is never written.
+  const reached = new Promise<void>((resolve) => {
+    program.studyFiles.copy = (database, files, first, copied, lasts) => {
+      if (first < 200) return copy(database, files, first, copied, lasts);
+      return copy(database, files.slice(0, 20), first, copied).then(() => {
+        resolve();
+        return new Promise<never>(() => {});
+      });
+    };
+  });
+  void importStudies(program, [join(root, 'disc')]);
+  await reached;
+  await program.studies.save();
+  rmSync(join(root, 'appData/quillora/database.json'));
+
+  const later = await openDatabaseRig(root);
+  expect(await later.sync()).toBe(5);
+  const list = await later.api.db.list();
+  expect(list.map(({ count, partialFiles = false }) => [count, partialFiles]).sort()).toEqual([
+    [20, true],
+    [50, false],
+    [50, false],
+    [50, false],
+    [50, false],
+  ]);
+  expect(existsSync(join(base, list.find(({ count }) => count === 50)!.studyUid, '.copying'))).toBe(false);
 });
 
 test('UIDs that would lead out of the database or hide there get harmless folders of their own', async () => {
@@ -85,7 +124,7 @@ test('UIDs that would lead out of the database or hide there get harmless folder
   const folders = readdirSync(base).map((name) => name.replace(/-[0-9a-f]{16}$/, ''));
   expect(folders.sort()).toEqual(['1.2.840', '_', '_5', '__', '___.._x', 'derived_', 'a_b', 'a_b'].sort());
   expect((await api.db.list()).map(({ studyUid }) => studyUid).sort()).toEqual(uids.toSorted());
-  for (const uid of uids) expect(await api.db.open(uid)).toHaveLength(1);
+  for (const uid of uids) expect((await api.db.open(uid)).files).toHaveLength(1);
 });
 
 test('a file that can not be written is counted, and the others are copied', async () => {
@@ -156,7 +195,7 @@ test('copies what the doctor chooses, and a study from where it lies', async () 
   expect(await api.db.importPaths('1.2')).toMatchObject({ copied: 1 });
   expect(await api.db.list()).toMatchObject([{ source: 'import', added: before!.added, opened: before!.opened }]);
   rmSync(join(root, 'disc'), { recursive: true });
-  const [copy] = await api.db.open('1.2');
+  const [copy] = (await api.db.open('1.2')).files;
   expect(copy).toBe(join(base, '1.2', '1.2.1', `${basename(copy!)}`));
   expect(await api.db.importPaths({ media: 5 })).toBe(null);
   mkdirSync(join(root, 'disc'));

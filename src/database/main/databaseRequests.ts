@@ -1,5 +1,6 @@
 /** What pages ask of the study database. They never name a path that they were not given. */
 import { isAbsolute } from 'node:path';
+import type { OpenedStudy } from '../../base/records/studies.ts';
 import type { MessageBox, ProgramWindow } from '../../platform/types.ts';
 import type { Program } from '../../shell/main/program.ts';
 import { offerDemoStudies } from './copying/demoStudies.ts';
@@ -7,6 +8,8 @@ import { createImportQueue } from './copying/importQueue.ts';
 import { createListDelta } from './listDelta.ts';
 import { createSeriesReader } from './seriesOfStudy.ts';
 import { trashStudy } from './trashStudy.ts';
+
+const NOTHING: OpenedStudy = { files: [], missing: 0, cutOff: false, refused: 0 };
 
 const isText = (value: unknown): value is string => typeof value === 'string';
 
@@ -17,7 +20,12 @@ export function answerDatabaseRequests(program: Program): void {
 
   bridge.handle('db.list', () => studies.list());
   bridge.handle('db.news', createListDelta(studies));
-  bridge.handle('db.open', async (_source, uid) => (isText(uid) ? files.allow(await studies.filesOf(uid)) : []));
+  bridge.handle('db.open', async (_source, uid) => {
+    if (!isText(uid)) return NOTHING;
+    const opened = await studies.open(uid);
+    files.allow(opened.files);
+    return opened;
+  });
   bridge.handle('db.series', async (_source, uid) => {
     if (!isText(uid)) return [];
     const list = await readSeries(uid);
@@ -27,12 +35,12 @@ export function answerDatabaseRequests(program: Program): void {
   bridge.handle('db.noteOpened', async (_source, info) => {
     const { studyUid, files: paths } = (info ?? {}) as Record<string, unknown>;
     if (!isText(studyUid) || !Array.isArray(paths)) return null;
-    await studies.noteOpened(
-      studyUid,
-      paths.filter((path) => files.has(path)),
-    );
+    const opened = new Set(paths.filter((path) => files.has(path)));
+    await studies.noteOpened(studyUid, [...opened]);
+    const { files: all, ...gaps } = await studies.open(studyUid, true);
     bridge.broadcast('db.onChanged');
-    return null;
+    // Whoever opens a part of a study knows that there is more.
+    return opened.size < all.length ? null : gaps;
   });
 
   async function rootsOf(window: ProgramWindow, what: unknown): Promise<string[]> {
@@ -58,7 +66,7 @@ export function answerDatabaseRequests(program: Program): void {
   });
   bridge.handle('db.remove', async ({ window }, uid) => {
     if (!isText(uid)) return { ok: false };
-    const result = await studies.remove(uid, (entry) => trashStudy(program, entry));
+    const result = await studies.remove(uid, (...found) => trashStudy(program, ...found));
     // The window that asked shows the list anew by itself.
     if (result.ok) for (const other of program.windows.own()) if (other !== window) bridge.send(other, 'db.onChanged');
     return result;

@@ -18,7 +18,7 @@ const AT_ONCE = 1000;
  * Every opened study and saved note changes the list. With tens of thousands of studies it would hold up both sides to
  * pass it anew each time, so a page is told only what is new, and of that only so much at once.
  */
-export function createListDelta(studies: Pick<StudyDatabase, 'list'>) {
+export function createListDelta(studies: Pick<StudyDatabase, 'list' | 'isSynced'>) {
   const told = new WeakMap<object, Told>();
   let last = 0;
 
@@ -38,7 +38,8 @@ export function createListDelta(studies: Pick<StudyDatabase, 'list'>) {
     rest = rest.slice(AT_ONCE);
     last += 1;
     told.set(window, { answer: last, entries, rest });
-    return { answer: last, changed, ...(uids && { uids }), more: rest.length > 0 };
+    const unread = entries.size === 0 && !studies.isSynced;
+    return { answer: last, changed, ...(uids && { uids }), more: rest.length > 0, ...(unread && { unread }) };
   };
 }
 

@@ -1,5 +1,5 @@
 import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
-import { dirname, join } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import { expect, test } from 'vitest';
 import { openDatabaseRig } from '../../../test/databaseRig.ts';
 import { openProgramRig } from '../../../test/programRig.ts';
@@ -60,31 +60,60 @@ test('a study opened from disk is listed while its files can be reached, and fol
   expect(JSON.stringify(await api.db.list())).not.toContain(stick);
 
   renameSync(dirname(files[2]!), join(stick, 'away'));
-  expect(await api.db.open('1.2')).toEqual(files.slice(0, 2));
+  expect(await api.db.open('1.2')).toMatchObject({ files: files.slice(0, 2), missing: 1, cutOff: false });
   expect(await api.db.list()).toMatchObject([{ count: 3, partialFiles: true }]);
   renameSync(stick, join(root, 'copy'));
   expect(await api.db.list()).toEqual([]);
   const moved = files.map((file) => file.replace(stick, join(root, 'copy')).replace(/(?<=copy.)2/, 'away'));
   expect(await note(...moved)).toMatchObject({ count: 3, partialFiles: false });
-  expect(await api.db.open('1.2')).toEqual(moved);
+  expect((await api.db.open('1.2')).files).toEqual(moved);
   expect(await api.db.remove('1.2')).toEqual({ ok: true, trashed: false });
   expect([await api.db.list(), existsSync(moved[0]!)]).toEqual([[], true]);
 });
 
-test('of a copied and a received folder the fuller one stands for the study', async () => {
+test('a study is all that was copied, received and opened of it, one file for each image', async () => {
   const { api, root, base, inbox, program } = await openDatabaseRig();
-  await writeStudy(join(root, 'disc'), { uid: '1.2', series: slices(3) });
-  await api.db.importDrop([join(root, 'disc')]);
-  const received = join(inbox, '1.2');
-  await writeStudy(received, { uid: '1.2', series: slices(2) });
-  expect(await program.studies.indexFolder(received, 'received')).toEqual([]);
-  expect(await api.db.list()).toMatchObject([{ source: 'import', count: 3 }]);
-  await writeStudy(received, { uid: '1.2', series: slices(4) });
-  expect(await program.studies.indexFolder(received, 'received')).toMatchObject([{ folder: received, count: 4 }]);
-  rmSync(received, { recursive: true });
-  expect(await api.db.list()).toEqual([]);
-  await program.studies.indexFolder(join(base, '1.2'), 'import');
-  expect(await api.db.list()).toMatchObject([{ source: 'import', count: 3 }]);
+  const { files } = await writeStudy(join(root, 'disc'), { uid: '1.2', series: slices(10) });
+  const names = async () =>
+    (await api.db.open('1.2')).files.map((file) => basename(file).replace(/^0+|\.dcm$/g, '')).sort();
+  const received = join(inbox, '1.2', '1.2.1');
+  mkdirSync(received, { recursive: true });
+
+  // Images 1 to 4 from a folder, 3 to 6 from a disc into the database, 6 to 9 over the network.
+  program.files.allow(files);
+  await api.db.noteOpened({ studyUid: '1.2', files: files.slice(0, 4) });
+  await api.db.importDrop(files.slice(2, 6));
+  for (const i of [5, 6, 7, 8]) cpSync(files[i]!, join(received, `1.2.1.${i + 1}.dcm`));
+  await program.studies.indexFolder(join(inbox, '1.2'), 'received');
+  expect(await api.db.list()).toMatchObject([{ source: 'import', count: 9, folder: join(base, '1.2') }]);
+  const all = ['1', '2', '1.2.1.3', '1.2.1.4', '1.2.1.5', '1.2.1.6', '1.2.1.7', '1.2.1.8', '1.2.1.9'];
+  expect(await names()).toEqual(all.toSorted());
+  expect(JSON.stringify(await api.db.list())).not.toContain(join(root, 'disc'));
+
+  // The next start knows it all, too, and the folder that the study was opened from may be gone by then.
+  const later = await openDatabaseRig(root);
+  expect([await later.sync(), (await later.api.db.open('1.2')).files.length]).toEqual([0, 9]);
+  renameSync(join(root, 'disc'), join(root, 'away'));
+  expect(await later.api.db.open('1.2')).toMatchObject({ missing: 2, cutOff: false });
+  // More arrives: what can't be read now is still remembered.
+  cpSync(join(root, 'away', '1', basename(files[9]!)), join(received, '1.2.1.10.dcm'));
+  await later.program.studies.indexFolder(join(inbox, '1.2'), 'received');
+  expect(await later.api.db.list()).toMatchObject([{ source: 'received', count: 10 }]);
+  rmSync(join(inbox, '1.2'), { recursive: true });
+  expect(await later.api.db.list()).toHaveLength(1);
+  expect(await later.api.db.open('1.2')).toMatchObject({ missing: 6 });
+});
+
+test('of two copies of an image the whole one is opened', async () => {
+  const { api, root, inbox, program } = await openDatabaseRig();
+  const { files } = await writeStudy(join(root, 'disc'), { uid: '1.2', series: [{ rows: 64 }] });
+  const received = join(inbox, '1.2', '1.2.1', '1.2.1.1.dcm');
+  mkdirSync(dirname(received), { recursive: true });
+  writeFileSync(received, readFileSync(files[0]!).subarray(0, 3000));
+  await program.studies.indexFolder(join(inbox, '1.2'), 'received');
+  await api.db.importDrop(files);
+  const { files: opened } = await api.db.open('1.2');
+  expect(opened.map((file) => readFileSync(file).length)).toEqual([readFileSync(files[0]!).length]);
 });
 
 test('a copied study whose folder is gone is known anew from where it is opened', async () => {
@@ -95,7 +124,7 @@ test('a copied study whose folder is gone is known anew from where it is opened'
   await api.expandPaths(files);
   await api.db.noteOpened({ studyUid: '1.2', files });
   expect(await api.db.list()).toMatchObject([{ source: 'recent', count: 2, folder: null }]);
-  expect(await api.db.open('1.2')).toEqual(files);
+  expect((await api.db.open('1.2')).files).toEqual(files);
 });
 
 test('computed series lie in the study’s folder, or come back with a study that has none', async () => {
@@ -108,7 +137,7 @@ test('computed series lie in the study’s folder, or come back with a study tha
   expect(derived).toBe(join(base, 'derived', '1.2'));
   await writeStudy(derived, { uid: '1.2', series: [{ rows: 4, uid: '1.2.8', slices: 2 }] });
   expect(await studies.addDerived('1.2', derived)).toMatchObject([{ count: 3, source: 'recent' }]);
-  expect(await api.db.open('1.2')).toHaveLength(3);
+  expect((await api.db.open('1.2')).files).toHaveLength(3);
 
   await api.db.remove('1.2');
   // Not in the index: the computed series alone are listed until the study itself is opened.

@@ -1,5 +1,6 @@
 import { isDeepStrictEqual } from 'node:util';
 import type { Program, StudyDatabase } from '../../shell/main/program.ts';
+import { createFolderReader } from './files/folderHeaders.ts';
 import { createFolderIndexing } from './index/indexFolders.ts';
 import { listStudies } from './index/listStudies.ts';
 import { createOpenedStudies } from './index/openedStudies.ts';
@@ -9,8 +10,10 @@ import { createStudyIndex } from './index/studyIndex.ts';
 /** The studies that the program knows, and the folders that it keeps for them. */
 export function createStudyDatabase(program: Program): StudyDatabase {
   const index = createStudyIndex(program);
-  const folders = createFolderIndexing(program, index);
-  const { filesOf, noteOpened } = createOpenedStudies(program, index, folders);
+  const readFolder = createFolderReader(program);
+  const folders = createFolderIndexing(program, index, readFolder);
+  const { open, noteOpened } = createOpenedStudies(program, index, readFolder, folders);
+  let isSynced = false;
   return {
     get folder() {
       return index.folder;
@@ -18,17 +21,33 @@ export function createStudyDatabase(program: Program): StudyDatabase {
     init: index.open,
     list: () => listStudies(index, program.studyFiles),
     get: index.get,
-    filesOf,
+    open,
+    filesOf: async (studyUid, quiet) => (await open(studyUid, quiet)).files,
     noteOpened,
     remove: (studyUid, trash) => removeStudy(index, studyUid, trash),
     indexFolder: folders.indexFolder,
-    syncFolders: folders.syncFolders,
+    takeFolder: folders.takeFolder,
+    save: index.save,
+    async syncFolders(roots, tell) {
+      try {
+        return await folders.syncFolders(roots, tell);
+      } finally {
+        isSynced = true;
+      }
+    },
+    get isSynced() {
+      return isSynced;
+    },
     derivedFolder: folders.derivedFolder,
     addDerived: folders.addDerived,
     setTransfer: index.setTransfer,
     setIncomplete(studyUid, incomplete) {
       if (Boolean(index.get(studyUid)?.partialFiles) !== incomplete)
         index.change(studyUid, { partialFiles: incomplete });
+    },
+    noteRefused(studyUid, count) {
+      const before = index.get(studyUid)?.refused ?? 0;
+      if (count > before) index.change(studyUid, { refused: count });
     },
     async setSummary(studyUid, summary) {
       await index.read;

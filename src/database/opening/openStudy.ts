@@ -17,8 +17,6 @@ export async function openStudy(study: ListedStudy | null = selectedStudy(), opt
   if (!study || study.live) return;
   const [files, from] = await Promise.all([filesOf(study), originOf(study)]);
   if (!files.length) return;
-  if (study.source === 'recent' && files.length < study.count)
-    showStatus(`Часть файлов недоступна · ${files.length} / ${study.count}`);
   await api.viewer.open(files, { focusStudy: study.studyUid, ...options, from });
 }
 

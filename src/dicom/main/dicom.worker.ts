@@ -1,6 +1,6 @@
 /** A thread for what would hold up the main process: codecs, and headers of any length. */
 import { readFile } from 'node:fs/promises';
-import type { DecodableImage, FrameInfo, ImageRecord } from '../../base/records/images.ts';
+import type { DecodableImage, FileImages, FrameInfo } from '../../base/records/images.ts';
 import { serveTasks } from './serveTasks.ts';
 import type { SeriesFacts } from './tags/readProtocol.ts';
 import type { Tasks } from './workerPool.ts';
@@ -13,7 +13,7 @@ const tasks = {
   },
   async imageHeaders(files: string[]) {
     const { imageHeaders } = await import('./imageHeaders.ts');
-    const found: (ImageRecord[] | null)[] = [];
+    const found: FileImages[] = [];
     for (const file of files) found.push(await imageHeaders(file));
     return found;
   },

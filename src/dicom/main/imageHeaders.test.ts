@@ -5,12 +5,13 @@ import { testFolder } from '../../../test/programRig.ts';
 import { noDecoder } from '../../../test/studies/images.ts';
 import { grain } from '../../../test/studies/phantoms.ts';
 import { makeStudy, type SeriesDescription } from '../../../test/studies/study.ts';
+import type { ImageRecord } from '../../base/records/images.ts';
 import { parseDicom } from '../parseDicom.ts';
 import { imageHeaders } from './imageHeaders.ts';
 
 const LONG_ELEMENT = { '00291010': { vr: 'OB', value: new Uint8Array(100_000) } };
 
-/** Each far longer than what is read first, and once with its end cut off. */
+/** Each far longer than what is read first. */
 test.each<[string, SeriesDescription]>([
   ['plain', {}],
   ['implicit', { syntax: 'implicit', openSequences: true }],
@@ -27,10 +28,23 @@ test.each<[string, SeriesDescription]>([
 ])('the beginning of a file tells as much as the whole: %s', async (_, series) => {
   const [made] = await makeStudy({ series: [{ rows: 256, phantom: grain(500, 400), ...series }] });
   const file = join(testFolder(), 'image.dcm');
-  for (const bytes of [made!.bytes, made!.bytes.subarray(0, -1000)]) {
-    expect(bytes.length).toBeGreaterThan(64 * 1024);
+  expect(made!.bytes.length).toBeGreaterThan(64 * 1024);
+  writeFileSync(file, made!.bytes);
+  const whole = [(await parseDicom(made!.bytes, file, noDecoder, { pixels: false })) ?? []].flat();
+  expect(await imageHeaders(file)).toStrictEqual(whole.map(({ siblings: _, ...image }) => image));
+});
+
+test('an image whose file was cut keeps its place, and is never taken for something else', async () => {
+  const [made] = await makeStudy({ uid: '1.2', series: [{ rows: 64, slices: 1, phantom: grain(500, 400) }] });
+  const file = join(testFolder(), 'image.dcm');
+  const read = (bytes: Uint8Array | string) => {
     writeFileSync(file, bytes);
-    const whole = [(await parseDicom(bytes, file, noDecoder, { pixels: false })) ?? []].flat();
-    expect(await imageHeaders(file)).toStrictEqual(whole.map(({ siblings: _, ...image }) => image));
-  }
+    return imageHeaders(file);
+  };
+  const [whole] = (await read(made!.bytes)) as ImageRecord[];
+  expect(await read(made!.bytes.subarray(0, -10))).toMatchObject([
+    { damaged: true, supported: false, position: whole!.position, sopUid: whole!.sopUid, rows: 64 },
+  ]);
+  expect(await read(made!.bytes.subarray(0, 600))).toBe('damaged');
+  expect(await read('no image')).toEqual([]);
 });

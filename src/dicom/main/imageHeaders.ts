@@ -1,16 +1,19 @@
 /** The records of a file's images for a page, read from as little of the file as tells them. */
-import type { ImageRecord } from '../../base/records/images.ts';
-import { parseDicom } from '../parseDicom.ts';
+import type { FileImages, ImageRecord } from '../../base/records/images.ts';
+import { damagedImage, parseDicom } from '../parseDicom.ts';
 import { type FilePiece, filePieces } from './filePieces.ts';
 
-/** None when the file holds no picture, null when it can't be read. */
-export async function imageHeaders(file: string): Promise<ImageRecord[] | null> {
+/** The one answer to whether a file is a picture, for whoever shows, counts or waits for pictures. */
+export async function imageHeaders(file: string): Promise<FileImages> {
   try {
+    let last: Uint8Array | undefined;
     for (const piece of filePieces(file)) {
       const images = await imagesIn(piece, file);
       if (images) return images;
+      last = piece.bytes;
     }
-    return [];
+    const rest = last && (await damagedImage(last, file).catch(() => undefined));
+    return typeof rest === 'object' ? [rest] : (rest ?? []);
   } catch {
     return null;
   }

@@ -1,4 +1,5 @@
 /** Runs the export that the dialog describes, one at a time in a window. The dialog never touches files. */
+import { gapsText } from '../../database/opening/gaps.ts';
 import { personKey } from '../../dicom/recognising/samePatient.ts';
 import { T } from '../../i18n/language.ts';
 import { Progress } from '../../kit/progress/progress.ts';
@@ -55,11 +56,20 @@ api.exp.onProgress(({ done, total }) => {
   card.state.say(`Записано ${done} из ${total}…`);
 });
 
-export function studySource({ study, files, anonymize }: StudyContext): ExportSource {
+export function studySource({ study, opened, anonymize }: StudyContext): ExportSource {
   const { patientName, date, desc } = study;
-  const line = [patientName || T('Без имени'), fmtDate(date), desc, T(`${files.length} файлов`)].filter(Boolean);
+  const count = T(`${opened.files.length} файлов`);
+  const line = [patientName || T('Без имени'), fmtDate(date), desc, count, gapsText(opened)].filter(Boolean);
   const patient = personKey(study) ?? study.studyUid;
-  return { line: line.join(' · '), patient, patientName, date, anonymize, files: () => files };
+  return {
+    line: line.join(' · '),
+    patient,
+    patientName,
+    date,
+    anonymize,
+    files: () => opened.files,
+    gaps: () => opened,
+  };
 }
 
 export function openExportDialog(source: ExportSource): void {

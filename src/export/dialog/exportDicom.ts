@@ -1,5 +1,6 @@
 /** Whole DICOM files, as they are or de-identified, into a folder or an archive. */
 import type { DicomExportResult } from '../../base/records/exports.ts';
+import { mayGoOn } from '../../database/opening/gaps.ts';
 import { ANON } from '../../dicom/patientWords.ts';
 import { T } from '../../i18n/language.ts';
 import { fmtDate } from '../../kit/wording/dates.ts';
@@ -25,6 +26,7 @@ export async function exportDicom(source: ExportSource, choices: Choices, say: S
   const { anonymize, keepPrivate } = choices;
   const files = source.files(choices);
   if (!files.length) throw new Error('Исходные файлы недоступны');
+  if (!(await mayGoOn([source.gaps(choices) ?? []].flat(), 'Экспорт'))) return null;
   const name = anonymize
     ? choices.name.trim() || ANON
     : `${source.patientName || T('Пациент')} ${fmtDate(source.date)}`.trim();

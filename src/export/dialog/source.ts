@@ -1,3 +1,4 @@
+import type { StudyGaps } from '../../base/records/studies.ts';
 import type { Choices } from './choices.ts';
 
 /** An export that was written. */
@@ -21,6 +22,8 @@ export interface ExportSource {
   anonymize?: boolean;
   /** The DICOM files of a choice. Fails when it isn't made of whole files. */
   files(choices: Choices): string[];
+  /** What the study lacks, when the choice is all of it. */
+  gaps(choices: Choices): StudyGaps | undefined;
   viewport?: {
     /** The slices, and the shown one, at the opening. */
     count: number;

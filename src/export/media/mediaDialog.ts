@@ -2,13 +2,14 @@
 import type { BurnResult } from '../../base/records/exports.ts';
 import { Database } from '../../database/database.ts';
 import type { ListedStudy } from '../../database/list/listedStudy.ts';
+import { mayGoOn } from '../../database/opening/gaps.ts';
 import { T } from '../../i18n/language.ts';
 import { el } from '../../kit/dom.ts';
 import { Progress } from '../../kit/progress/progress.ts';
 import { showStatus } from '../../kit/status/status.ts';
 import { fmtDate } from '../../kit/wording/dates.ts';
 import { button, checkBox, choiceRow, choicesDialog, group, note, sourceLine, stateLine } from '../dialog/controls.ts';
-import { folderName, writeMedium } from './writeMedium.ts';
+import { folderName, openAll, writeMedium } from './writeMedium.ts';
 
 const WHAT: ['study' | 'patient', string][] = [
   ['study', 'Это исследование'],
@@ -73,13 +74,20 @@ async function run(): Promise<void> {
   const choices = { anonymize: anonymize.input.checked, html: html.input.checked, iso: iso.input.checked };
   go.disabled = true;
   try {
+    const opened = await openAll(studies);
+    if (!(await mayGoOn(opened, 'Записать'))) return;
     const target = await api.exp.choose('folder', folderName(studies, choices.anonymize));
     if (!target) return;
     token = target.token;
     imageOf = undefined;
     burn.hidden = reveal.hidden = true;
     state.say('Запись…');
-    const { text, hasImage } = await writeMedium(token, studies, choices);
+    const { text, hasImage } = await writeMedium(
+      token,
+      studies,
+      opened.flatMap(({ files }) => files),
+      choices,
+    );
     conclude(text);
     if (hasImage) imageOf = selected;
     offerBurning();

@@ -1,4 +1,5 @@
 /** One run of the dialog for patient media: DICOM files, the picture viewer, the disc image. */
+import type { OpenedStudy } from '../../base/records/studies.ts';
 import { type ListedStudy, modalitiesOf } from '../../database/list/listedStudy.ts';
 import { ANON } from '../../dicom/patientWords.ts';
 import { T } from '../../i18n/language.ts';
@@ -26,19 +27,24 @@ export function folderName([first]: ListedStudy[], anonymize: boolean): string {
   return `${T(kindOf(first!))} ${patient}`.trim();
 }
 
+/** A medium without one of its studies would look whole. */
+export async function openAll(studies: ListedStudy[]): Promise<OpenedStudy[]> {
+  const opened: OpenedStudy[] = [];
+  for (const { studyUid, date } of studies) {
+    const study = await api.db.open(studyUid);
+    if (!study.files.length) throw new Error(`Файлы исследования недоступны: ${fmtDate(date)}`);
+    opened.push(study);
+  }
+  return opened;
+}
+
 /** Gives the result line, and whether there is a disc image to burn. */
 export async function writeMedium(
   token: string,
   studies: ListedStudy[],
+  files: string[],
   { anonymize, html, iso }: MediumChoices,
 ): Promise<{ text: string; hasImage: boolean }> {
-  const files: string[] = [];
-  for (const { studyUid, date } of studies) {
-    const own = await api.db.open(studyUid);
-    // A medium without one of its studies would look whole.
-    if (!own.length) throw new Error(`Файлы исследования недоступны: ${fmtDate(date)}`);
-    files.push(...own);
-  }
   Progress.set('burn', 'Запись DICOM', 0, files.length);
   const result = someWritten(await api.exp.media(token, files, { anonymize, name: ANON, id: anonymousId() }));
   const notes = [T(`Готово: DICOM: ${result.written} файлов + DICOMDIR`)];

@@ -7,6 +7,7 @@ import { plural } from '../../kit/wording/plural.ts';
 import { ptName } from '../../viewer/display/names.ts';
 import { imagesOf, studyOf } from '../../viewer/display/openStudies.ts';
 import type { Viewport } from '../../viewer/display/viewport.ts';
+import { gapsOf } from '../../viewer/studies/studyGaps.ts';
 import type { Choices } from '../dialog/choices.ts';
 import type { ExportSource } from '../dialog/source.ts';
 import { type ExportSnapshot, snapshot } from '../pictures/snapshot.ts';
@@ -53,6 +54,7 @@ export function viewportSource(viewport: Viewport, opening: ExportSnapshot, forR
     patient: study ? (personKey(study) ?? keyOfStudy(study)) : '',
     patientName,
     date,
+    gaps: ({ what }) => (what === 'study' && study ? gapsOf(study.uid) : undefined),
     files: (choices) => [...new Set(imagesFor(choices).flatMap((image) => image?.filePath || []))],
     viewport: {
       count,

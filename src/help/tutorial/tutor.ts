@@ -5,6 +5,7 @@ import { savePref } from '../../kit/preferences/preferences.ts';
 import { provide } from '../../kit/registry.ts';
 import { showStatus } from '../../kit/status/status.ts';
 import { app } from '../../viewer/display/app.ts';
+import { viewerEvents } from '../../viewer/display/events.ts';
 import { mouseTiles } from '../../viewer/workspace/tools/mouseCard.ts';
 import { cardHeader, progressBar } from './cardParts.ts';
 import { isUnderWay, NEEDS_STUDY, STATE_KEY, saveState, saveStep, storedStep } from './progress.ts';
@@ -113,7 +114,8 @@ function show(index: number): void {
 
 function onStudy(): void {
   const isForReading = !app.analysisWindow && !app.monitorView;
-  if (isUnderWay() && !card && isForReading && showsImage()) show(storedStep(STEPS.length));
+  // While the rest of a study is being opened, its viewports still change by themselves.
+  if (isUnderWay() && !card && isForReading && !app.opening && showsImage()) show(storedStep(STEPS.length));
 }
 
 function start(restart: boolean): boolean {
@@ -133,6 +135,8 @@ export function startTutor(): void {
       return card !== null;
     },
   });
+  // A study that comes back as it was left is opened, too, and not laid out anew.
+  viewerEvents.on('studyOpened', onStudy);
   // Another window started the tutorial, paused it or brought it to its end.
   addEventListener('storage', ({ key, newValue }) => {
     if (key !== STATE_KEY) return;

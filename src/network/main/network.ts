@@ -4,17 +4,23 @@ import { answerPacsRequests } from './pacs/pacsRequests.ts';
 import { createDicomNet } from './receiver/dicomNet.ts';
 import { createInbox } from './receiver/inbox.ts';
 import { answerReceiverRequests } from './receiver/receiverRequests.ts';
+import { createRefusals } from './receiver/refusals.ts';
 import { openReceiverSettings } from './receiver/settings.ts';
 
 export function createNetwork(program: Program): Receiver {
   const settings = openReceiverSettings(program.platform.paths);
   const inbox = createInbox(program);
+  const refusals = createRefusals(program);
   const net = createDicomNet({
     mayReceive: (studyUid) => !program.notes.receiveProtected(studyUid),
+    refused: refusals.note,
     opened: inbox.batchOpened,
     image: inbox.imageWritten,
-    batch: inbox.batchCut,
     portFailed: (port, reason) => program.log.record('network', `port ${port}: ${reason}`),
+    batch(batch) {
+      refusals.forget(batch.studyUid);
+      inbox.batchCut(batch);
+    },
     changed: () => program.bridge.broadcast('net.onChanged'),
   });
   answerReceiverRequests(program, net, settings);

@@ -52,6 +52,10 @@ export function createResultList(owner: ListOwner) {
   }
 
   async function press(study: FoundStudy): Promise<void> {
+    if (retrievals.pending.has(study.studyUid)) {
+      await api.pacs.stop(study.studyUid);
+      return;
+    }
     const isCurrent = owner.pressed();
     const loaded = retrievals.loaded.get(study.studyUid);
     if (loaded) return openFolder(loaded.folder, isCurrent);

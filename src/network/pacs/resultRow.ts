@@ -84,7 +84,7 @@ export function resultRow(study: FoundStudy, setting: RowSetting): ResultRow {
       bar.innerHTML = line();
       bar.append(percent);
     }
-    action.hidden = true;
+    action.textContent = 'Остановить';
     bar.hidden = false;
     fillLine(bar.firstElementChild!, total ? Math.min(100, (100 * got) / total) : null);
     bar.ariaValueNow = status.percent ? String(Number.parseInt(status.percent, 10)) : null;
@@ -102,9 +102,8 @@ export function resultRow(study: FoundStudy, setting: RowSetting): ResultRow {
     const said = error ? { text: error, tone: 'error' as const } : (loaded ?? inDatabase);
     showRemark(remark, said?.text ?? '', said?.tone);
     count.textContent = images ? ` · ${T(`${images} изобр.`)}` : '';
-    action.textContent = loaded || inDatabase?.isWhole ? 'Открыть' : 'Загрузить';
-    action.disabled = retrievals.pending.has(studyUid);
-    action.hidden = false;
+    const isRunning = retrievals.pending.has(studyUid);
+    action.textContent = isRunning ? 'Остановить' : loaded || inDatabase?.isWhole ? 'Открыть' : 'Загрузить';
     bar.hidden = true;
     drawProgress();
   }

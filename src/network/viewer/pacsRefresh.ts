@@ -11,7 +11,7 @@ import { loadPaths } from '../../viewer/workspace/loading/loadPaths.ts';
 
 declare module '../../kit/registry.ts' {
   interface PageModules {
-    /** Shows the button for a study that came from a PACS, and whether its refresh runs. */
+    /** Shows the button for a study that came from a PACS; it stops a refresh that runs. */
     configureStudyPacsButton: typeof configureStudyPacsButton;
     refreshStudyPacs: typeof refreshStudyPacs;
   }
@@ -27,8 +27,7 @@ const hasSource = (uid: string) => Object.hasOwn(pacsSources, uid);
 function configureStudyPacsButton(button: HTMLButtonElement): void {
   const uid = button.dataset.study ?? '';
   button.hidden = !hasSource(uid);
-  // Not `disabled`, which would take the focus from it.
-  button.ariaDisabled = String(pacsRefreshing.has(uid));
+  button.lastChild!.textContent = pacsRefreshing.has(uid) ? 'Остановить' : 'Обновить из PACS';
 }
 
 function renderPacsButtons(): void {
@@ -56,7 +55,11 @@ async function fetchMissing(uid: string): Promise<string> {
 }
 
 async function refreshStudyPacs(uid: string): Promise<void> {
-  if (!hasSource(uid) || pacsRefreshing.has(uid)) return;
+  if (!hasSource(uid)) return;
+  if (pacsRefreshing.has(uid)) {
+    await api.pacs.stop(uid);
+    return;
+  }
   if (hasGeometry(uid)) return showStatus(STUDY_HAS_MARKS);
   pacsRefreshing.add(uid);
   renderPacsButtons();

@@ -1,7 +1,8 @@
 /** Sends a study or a series to a PACS from a viewport's menu. */
 import type { ImageRecord } from '../../base/records/images.ts';
 import type { PacsNode, PacsProgress } from '../../base/records/network.ts';
-import type { SeriesRecord } from '../../base/records/series.ts';
+import type { SeriesRecord, StudyRecord } from '../../base/records/series.ts';
+import { mayGoOn } from '../../database/opening/gaps.ts';
 import { T } from '../../i18n/language.ts';
 import { iconPath } from '../../kit/look/icons.ts';
 import { Progress } from '../../kit/progress/progress.ts';
@@ -9,6 +10,7 @@ import { provide } from '../../kit/registry.ts';
 import { showStatus } from '../../kit/status/status.ts';
 import { imagesOf, studyOf } from '../../viewer/display/openStudies.ts';
 import type { Viewport } from '../../viewer/display/viewport.ts';
+import { gapsOf } from '../../viewer/studies/studyGaps.ts';
 import { type Entry, entry, submenu } from '../../viewer/workspace/imageMenu/entries.ts';
 import { loadPacsNodes, nodeName, pacsNodes, sendFiles } from '../shared/pacsNodes.ts';
 
@@ -36,6 +38,11 @@ async function sendToPacs(nodeId: string, images: readonly ImageRecord[], what: 
   showStatus(`Отправка в ${name}: ${result}`);
 }
 
+async function sendStudy(nodeId: string, study: StudyRecord): Promise<void> {
+  if (await mayGoOn([gapsOf(study.uid) ?? []].flat(), 'Отправить'))
+    await sendToPacs(nodeId, imagesOf(study), 'исследование');
+}
+
 function showSending(progress: PacsProgress): void {
   if (progress.kind !== 'send') return;
   const node = pacsNodes().find(({ id, name }) => name === progress.node && sendingToPacs.has(id));
@@ -46,7 +53,7 @@ function nodeEntry({ id, name }: PacsNode, series: SeriesRecord): Entry {
   const study = studyOf(series);
   const onlySeries = `Только серию «${series.desc || T('без описания')}»`;
   const choices = [
-    study && entry(`send:study:${id}`, 'Всё исследование', () => sendToPacs(id, imagesOf(study), 'исследование')),
+    study && entry(`send:study:${id}`, 'Всё исследование', () => sendStudy(id, study)),
     entry(`send:series:${id}`, onlySeries, () => sendToPacs(id, series.images, 'серия')),
   ];
   return submenu(`send:${id}`, name, choices, { literal: true });

@@ -11,6 +11,8 @@ import type { ControlStatus, LanguageCode, LegalDocument } from '../../base/reco
 import type {
   DemoProgress,
   FolderSource,
+  ImportProgress,
+  OpenedStudy,
   PacsTransfer,
   RemoveResult,
   StudyIndexEntry,
@@ -184,19 +186,30 @@ export interface StudyDatabase {
   /** The studies that can be opened now. */
   list(): Promise<StudyListEntry[]>;
   get(studyUid: string): StudyIndexEntry | undefined;
-  /** The files of a study that can be opened now. Asking for them counts as opening it, unless `quiet`. */
+  /** The files of a study, one for each image, and what is missing. Asking counts as opening it, unless `quiet`. */
+  open(studyUid: string, quiet?: boolean): Promise<OpenedStudy>;
+  /** Those that can be opened now. */
   filesOf(studyUid: string, quiet?: boolean): Promise<string[]>;
   /** A study was opened from where it lies. */
   noteOpened(studyUid: string, files: string[]): Promise<void>;
-  /** `trash` moves the study's folder away, or fails. */
-  remove(studyUid: string, trash: (entry: StudyIndexEntry) => Promise<void>): Promise<RemoveResult>;
-  /**
-   * Puts the studies in a folder into the index, or renews them; gives those that changed. `known` are headers of files
-   * there that were read already.
-   */
-  indexFolder(folder: string, source: FolderSource, known?: FileHeader[]): Promise<StudyIndexEntry[]>;
-  /** Indexes study folders that the index does not know yet; gives their number. */
-  syncFolders(list: { root: string; source: FolderSource }[]): Promise<number>;
+  /** `trash` moves the study's own folders away, or fails; `isShared` tells where others lie, too. */
+  remove(
+    studyUid: string,
+    trash: (entry: StudyIndexEntry, folders: string[], isShared: (folder: string) => boolean) => Promise<void>,
+  ): Promise<RemoveResult>;
+  /** Puts the studies in a folder into the index, or renews them; gives those that changed. */
+  indexFolder(folder: string, source: FolderSource): Promise<StudyIndexEntry[]>;
+  /** The same for one of many folders: `save` comes after the last. `known` are headers that were read already. */
+  takeFolder(folder: string, source: FolderSource, known?: FileHeader[]): Promise<StudyIndexEntry[]>;
+  /** Settles when the index was written, or could not be. */
+  save(): Promise<void>;
+  /** Indexes study folders that the index does not know yet; gives the number of studies. */
+  syncFolders(
+    list: { root: string; source: FolderSource }[],
+    tell?: (progress: ImportProgress) => void,
+  ): Promise<number>;
+  /** False until that was done once: an empty list says nothing yet. */
+  readonly isSynced: boolean;
   /** Where computed series of a study are written. */
   derivedFolder(studyUid: string): string;
   /** Computed series of a study were written into a folder. */
@@ -205,6 +218,8 @@ export interface StudyDatabase {
   setTransfer(studyUid: string, transfer: PacsTransfer): void;
   /** Some images of a copied study could not be copied. */
   setIncomplete(studyUid: string, incomplete: boolean): void;
+  /** So many images that were sent were not taken. */
+  noteRefused(studyUid: string, count: number): void;
   /** Shows what the doctor noted of a study in the list. */
   setSummary(studyUid: string, summary: NotesSummary): void;
 }

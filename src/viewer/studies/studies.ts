@@ -11,12 +11,14 @@ import { startCompare } from './compare/startCompare.ts';
 import { hangBar } from './layouts/hangBar.ts';
 import { openMammoLayout } from './layouts/plainStudy.ts';
 import { stepPatient, stepSeries } from './stepping.ts';
+import { followGaps } from './studyGaps.ts';
 import { startSwitcher } from './switcher/startSwitcher.ts';
 
 export function startStudies(): void {
   startCompare();
   startSwitcher();
   startColumn();
+  followGaps();
   viewerEvents.on('studyClosed', withdrawOffer);
   viewerEvents.on('hangChanged', hangBar);
   addMode('compare', () => app.compare && stopCompare());

@@ -45,8 +45,10 @@ export function offerDemoStudies(program: Program): void {
         await download(file);
         await intake.unpackStudyArchive(file, folder);
       } else await program.drawnDemo.write(folder, tell);
-      const { studies } = await importStudies(program, [folder]);
+      const { studies, failed } = await importStudies(program, [folder]);
       bridge.broadcast('db.onChanged');
+      // The tutorial asks for images of all series.
+      if (failed) throw new Error(`${failed} images could not be copied`);
       return { studies };
     } catch (error) {
       return { error: error instanceof Error ? error.message : String(error) };

@@ -7,6 +7,7 @@ import {
   existsSync,
   mkdirSync,
   openSync,
+  readFileSync,
   readSync,
   renameSync,
   rmSync,
@@ -14,11 +15,11 @@ import {
   writeFileSync,
 } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
-import type { CopyOutcome } from '../../../base/records/studyFiles.ts';
+import type { CopyingMark, CopyOutcome } from '../../../base/records/studyFiles.ts';
 import { uidName } from '../../../dicom/file/uids.ts';
 import { onceFree } from '../../../shell/main/files/busyFiles.ts';
 import { readFileHeader } from './fileHeader.ts';
-import { COPYING, studyFolder } from './places.ts';
+import { COPIED, COPYING, studyFolder } from './places.ts';
 
 /** `place` is the file's place among those that are copied together: it tells images without a UID apart. */
 export async function copyIntoDatabase(database: string, file: string, place: number): Promise<CopyOutcome> {
@@ -33,13 +34,29 @@ export async function copyIntoDatabase(database: string, file: string, place: nu
     // A shorter file is what earlier versions left of an interrupted copy.
     if (present && present.size >= header.bytes) return { result: 'skipped', studyUid, folder };
     if (!existsSync(dirname(target))) mkdirSync(dirname(target), { recursive: true });
-    const copying = join(folder, COPYING);
-    if (!existsSync(copying)) writeFileSync(copying, '');
+    markCopying(folder);
     await copyWhole(file, target);
     return { result: 'copied', studyUid, folder, stored: { ...header, file: target } };
   } catch {
     return { result: 'failed', missingIn: folder };
   }
+}
+
+/** Says in a study's folder that more images are coming. */
+function markCopying(folder: string): void {
+  if (copyingMark(folder) !== 'copying') writeFileSync(join(folder, COPYING), '');
+}
+
+/** All images are there, and the index may not say so yet. */
+export function markCopied(folder: string): void {
+  if (copyingMark(folder) === 'copying') writeFileSync(join(folder, COPYING), COPIED);
+}
+
+/** What copying has left in a study's folder to say of it. */
+export function copyingMark(folder: string): CopyingMark {
+  const file = join(folder, COPYING);
+  if (!existsSync(file)) return 'none';
+  return readFileSync(file, 'utf8') === COPIED ? 'copied' : 'copying';
 }
 
 /** Nothing can be said of what lies on a stick that was pulled out. */

@@ -5,12 +5,11 @@ import { UNKNOWN_UID } from '../../../base/records/images.ts';
 import type { FileHeader } from '../../../base/records/studyFiles.ts';
 import { openDataSet } from '../../../dicom/file/dataSet.ts';
 import { descriptionOf, dicomText, patientNameOf } from '../../../dicom/file/dicomText.ts';
-import { binary, elementOf, integer, items, text } from '../../../dicom/file/fields.ts';
+import { elementOf, integer, items, text } from '../../../dicom/file/fields.ts';
 import { filePieces } from '../../../dicom/main/filePieces.ts';
 
 const SERIES_UID = 'x0020000e';
-const ROWS = 'x00280010';
-const COLUMNS = 'x00280011';
+const INSTANCE_NUMBER = 'x00200013';
 
 /** Nothing for a file that can't be read or isn't an image of a study. */
 export async function readFileHeader(file: string): Promise<FileHeader | undefined> {
@@ -41,20 +40,14 @@ export async function readFileHeader(file: string): Promise<FileHeader | undefin
     modality: text(set, 'x00080060'),
     seriesNumber: integer(set, 'x00200011') ?? 0,
     seriesDesc: descriptionOf(set, 'x0008103e'),
-    instanceNumber: integer(set, 'x00200013') ?? 0,
+    instanceNumber: integer(set, INSTANCE_NUMBER) ?? 0,
   };
-}
-
-/** A received file without pixels is a report or the like. One that can't be read may be a picture. */
-export async function mayBePicture(file: string): Promise<boolean> {
-  const opened = await openHeader(file, COLUMNS).catch(() => undefined);
-  return !opened || Boolean(binary(opened.set, ROWS, 'US') && binary(opened.set, COLUMNS, 'US'));
 }
 
 /** Reads on as far as `needed` lies. Fails when the file is no DICOM file. */
 async function openHeader(file: string, needed: string): Promise<{ set: DataSet; size: number } | undefined> {
-  // The size of the picture comes after everything else that is asked for here.
-  let last = COLUMNS;
+  // The last of what is asked for here.
+  let last = INSTANCE_NUMBER;
   for (const { bytes, rest } of filePieces(file)) {
     const set = await openDataSet(bytes, 'beginning');
     if (!rest || elementOf(set, last)) return { set, size: bytes.length + rest };

@@ -1,12 +1,14 @@
 /** Where the database keeps its files. */
-import { join } from 'node:path';
+import { isAbsolute, join, relative, sep } from 'node:path';
 import { uidName } from '../../../dicom/file/uids.ts';
 
 /** Computed series of studies that have no folder of their own. Never a study itself. */
 const DERIVED = 'derived';
 
-/** Lies in a study's folder while images are copied into it. What an interrupted copy left is not taken for a study. */
+/** Lies in a study's folder while images are copied into it, and stays there when some could not be copied. */
 export const COPYING = '.copying';
+/** What it holds once all images are there, until the index says so, too. */
+export const COPIED = 'copied';
 
 export function studyFolder(database: string, studyUid: string): string {
   const name = uidName(studyUid);
@@ -24,4 +26,9 @@ export function isDerivedRoot(database: string, folder: string | null): boolean 
 /** Whether a folder directly below the database's or the inbox can be a study. */
 export function isStudyName(name: string): boolean {
   return !name.startsWith('.') && name.toLowerCase() !== DERIVED;
+}
+
+export function isInside(path: string, folder: string): boolean {
+  const way = relative(folder, path);
+  return way !== '' && way.split(sep)[0] !== '..' && !isAbsolute(way);
 }

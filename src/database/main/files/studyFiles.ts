@@ -10,6 +10,7 @@ import type { StudyFileTasks } from './studyFiles.worker.ts';
 const THREADS = 4;
 const FILES_AT_ONCE = 50;
 const LISTS_AT_ONCE = 20;
+const FOLDERS_AT_ONCE = 1000;
 /** Nearly always the first file tells; the rest of a long list is sent only when it is needed. */
 const FILES_TO_TRY = 24;
 /** A file of many gigabytes on a slow disc takes its time; a disc that is gone takes for ever. */
@@ -27,6 +28,7 @@ export function openStudyFiles(resources: string): StudyFiles {
     anyPicture: async (files) => files.length > 0 && pool.run('anyPicture', [files], limit),
     reachable: (files) => inParts(files, FILES_AT_ONCE, (part) => pool.run('reachable', [part], limit)),
     foldersIn: (folder) => pool.run('foldersIn', [folder], limit),
+    copyingMarks: (folders) => inParts(folders, FOLDERS_AT_ONCE, (part) => pool.run('copyingMarks', [part], limit)),
     async anyReachable(lists) {
       const found = await findAny(lists.map((files) => files.slice(0, FILES_TO_TRY)));
       const left = lists.flatMap((files, i) => (found[i] || files.length <= FILES_TO_TRY ? [] : i));
@@ -34,8 +36,8 @@ export function openStudyFiles(resources: string): StudyFiles {
       for (const [place, i] of left.entries()) found[i] = foundLater[place]!;
       return found;
     },
-    copy: (database, files, first, copied) =>
-      pool.run('copy', [database, files, first], { ...limit, hear: (count) => copied(count as number) }),
+    copy: (database, files, first, copied, lasts = []) =>
+      pool.run('copy', [database, files, first, lasts], { ...limit, hear: (count) => copied(count as number) }),
   };
 }
 

@@ -1,8 +1,9 @@
 /** A thread that reads and copies the files of studies, so that the main process never waits for a disc. */
+import { imageHeaders } from '../../../dicom/main/imageHeaders.ts';
 import { serveTasks, tell } from '../../../dicom/main/serveTasks.ts';
 import type { Tasks } from '../../../dicom/main/workerPool.ts';
-import { copyIntoDatabase } from './copyIntoDatabase.ts';
-import { mayBePicture, readFileHeader } from './fileHeader.ts';
+import { copyIntoDatabase, copyingMark, markCopied } from './copyIntoDatabase.ts';
+import { readFileHeader } from './fileHeader.ts';
 import { anyReachable, foldersIn, reachableFiles } from './reachableFiles.ts';
 
 const FILES_PER_NOTICE = 10;
@@ -14,17 +15,27 @@ async function each<R>(files: string[], work: (file: string, i: number) => Promi
   return results;
 }
 
+async function canBeShown(file: string): Promise<boolean> {
+  const images = await imageHeaders(file);
+  return Array.isArray(images) && images.some(({ supported }) => supported);
+}
+
 const tasks = {
   readHeaders: async (files: string[]) => (await each(files, readFileHeader)).filter((header) => header !== undefined),
-  anyPicture: async (files: string[]) => (await each(files, mayBePicture)).includes(true),
-  copy: (database: string, files: string[], first: number) =>
-    each(files, async (file, i) => {
+  anyPicture: async (files: string[]) => (await each(files, canBeShown)).includes(true),
+  copy(database: string, files: string[], first: number, lasts: string[]) {
+    const incomplete = new Set<string>();
+    return each(files, async (file, i) => {
       const outcome = await copyIntoDatabase(database, file, first + i);
+      if (outcome.result === 'failed' && outcome.missingIn) incomplete.add(outcome.missingIn);
+      if ('folder' in outcome && lasts.includes(file) && !incomplete.has(outcome.folder)) markCopied(outcome.folder);
       if ((first + i) % FILES_PER_NOTICE === 0) tell(first + i + 1);
       return outcome;
-    }),
+    });
+  },
   reachable: (files: string[]) => reachableFiles(files),
   foldersIn,
+  copyingMarks: (folders: string[]) => folders.map(copyingMark),
   anyReachable: (lists: string[][]) => lists.map((files) => anyReachable(files)),
 } satisfies Tasks;
 export type StudyFileTasks = typeof tasks;

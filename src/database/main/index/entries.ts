@@ -1,54 +1,100 @@
 /** How a study's line in the index comes from the headers of its files. */
+import { createHash } from 'node:crypto';
 import type { FolderSource, SeriesSummary, StudyIndexEntry } from '../../../base/records/studies.ts';
 import type { FileHeader } from '../../../base/records/studyFiles.ts';
 
-/** Where the files lie: in a folder of the program's own, or wherever the doctor opened them. */
-export type Place = { folder: string; source: FolderSource } | { folder: null; source: 'recent' };
-
-/**
- * The lines of the studies that the files belong to, each with these files alone. `find` gives the present line of a
- * study, which keeps its patient and study fields.
- */
-export function entriesOf(
-  headers: FileHeader[],
-  place: Place,
-  find: (studyUid: string) => StudyIndexEntry | undefined,
-): StudyIndexEntry[] {
-  const studies = new Map<string, FileHeader[]>();
-  for (const header of headers) {
-    const study = studies.get(header.studyUid);
-    if (study) study.push(header);
-    else studies.set(header.studyUid, [header]);
-  }
-  return [...studies].map(([studyUid, images]) => {
-    const [first] = images as [FileHeader];
-    const known = find(studyUid);
-    const sameKind = known && (known.folder === null) === (place.folder === null);
-    const entry = withIssuer(sameKind ? known : newEntry(first, known), images);
-    const empty = { ...entry, ...place, files: place.folder === null ? [] : null, series: {}, count: 0, bytes: 0 };
-    return withImages(empty, images);
-  });
+/** What a folder of the program's own holds of a study. */
+export interface Copy {
+  folder: string;
+  source: FolderSource;
+  images: FileHeader[];
 }
 
-/** The line with more files. */
-export function withImages(entry: StudyIndexEntry, images: FileHeader[]): StudyIndexEntry {
-  const series = new Map<string, SeriesSummary>(Object.entries(entry.series));
-  for (const { seriesUid, seriesNumber, seriesDesc, modality } of images) {
-    const { count, ...known } = series.get(seriesUid) ?? {
-      number: seriesNumber,
-      desc: seriesDesc,
-      modality,
-      count: 0,
-    };
-    series.set(seriesUid, { ...known, count: count + 1 });
+/** A file of a study that was opened where it lies; without a header when it can't be read now. */
+export interface OutsideFile {
+  file: string;
+  /** Its image's mark; empty when nobody knows it. */
+  image: string;
+  header?: FileHeader;
+}
+
+export const foldersOf = ({ folder, otherFolders = [] }: StudyIndexEntry): string[] =>
+  folder === null ? [] : [folder, ...otherFolders];
+
+const MARK_LENGTH = 11;
+
+/** Lists of thousands of whole UIDs would double the size of the index. */
+export const markOf = ({ seriesUid, sopUid }: FileHeader): string =>
+  sopUid && createHash('sha1').update(`${seriesUid}/${sopUid}`).digest('base64url').slice(0, MARK_LENGTH);
+
+/**
+ * One file for each image of each study, in their order. Of several copies the longest stays: whatever broke off on its
+ * way is shorter.
+ */
+export function oneOfEach(headers: FileHeader[]): FileHeader[] {
+  const found = new Map<string, FileHeader>();
+  for (const header of headers) {
+    const { studyUid, seriesUid, sopUid, file } = header;
+    const image = sopUid ? [studyUid, seriesUid, sopUid].join('|') : file;
+    const known = found.get(image);
+    if (!known || header.bytes > known.bytes) found.set(image, header);
   }
+  return [...found.values()];
+}
+
+/**
+ * The line of a study from all places where its images lie. `before` is its present line, which keeps its patient and
+ * study fields. The fullest folder stands for the study; of equal ones the first.
+ */
+export function entryOf(
+  copies: Copy[],
+  outside: OutsideFile[],
+  before: StudyIndexEntry | undefined,
+): StudyIndexEntry | undefined {
+  const [main, ...others] = copies.toSorted((a, b) => b.images.length - a.images.length);
+  const inside = oneOfEach(copies.flatMap(({ images }) => images));
+  const marks = new Set(outside.length ? inside.map(markOf) : []);
+  const elsewhere = outside.filter(({ image }) => !image || !marks.has(image));
+  const read = elsewhere.flatMap(({ header }) => header ?? []);
+  const images = [...inside, ...read];
+  const [first] = images;
+  if (!first) return undefined;
+  const isSameKind = before && (before.folder === null) === !main;
+  const {
+    otherFolders: _others,
+    fileImages: _images,
+    absent: _absent,
+    refused: _refused,
+    ...known
+  } = isSameKind ? before : newEntry(first, before);
+  const isWhole = read.length === elsewhere.length;
+  const count = inside.length + elsewhere.length;
+  // What comes to a study that lacks images is taken for some of them.
+  const refused = Math.max(0, (before?.refused ?? 0) - Math.max(0, count - (before?.count ?? 0)));
   return {
-    ...entry,
-    series: Object.fromEntries(series),
-    count: entry.count + images.length,
-    bytes: images.reduce((sum, { bytes }) => sum + bytes, entry.bytes),
-    files: entry.files && [...entry.files, ...images.map(({ file }) => file)],
+    ...withIssuer(known, images),
+    source: main?.source ?? 'recent',
+    series: summaryOf(images, isWhole ? {} : before?.series),
+    count,
+    bytes: images.reduce((sum, { bytes }) => sum + bytes, 0),
+    folder: main?.folder ?? null,
+    ...(others.length && { otherFolders: others.map(({ folder }) => folder) }),
+    files: main && !elsewhere.length ? null : elsewhere.map(({ file }) => file),
+    ...(elsewhere.length && { fileImages: elsewhere.map(({ image }) => image) }),
+    ...(!main && { partialFiles: !isWhole }),
+    ...(refused && { refused }),
   };
+}
+
+/** Series of which no file can be read now stay as they were known. */
+function summaryOf(images: FileHeader[], before: Record<string, SeriesSummary> = {}): Record<string, SeriesSummary> {
+  const series = new Map<string, SeriesSummary>();
+  for (const { seriesUid, seriesNumber, seriesDesc, modality } of images) {
+    const known = series.get(seriesUid);
+    if (known) known.count++;
+    else series.set(seriesUid, { number: seriesNumber, desc: seriesDesc, modality, count: 1 });
+  }
+  return { ...before, ...Object.fromEntries(series) };
 }
 
 /** A study that was opened from disk before it was copied has been known since then. */

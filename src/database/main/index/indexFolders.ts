@@ -1,14 +1,16 @@
-import { readdir, stat } from 'node:fs/promises';
-import { basename, join } from 'node:path';
-import type { FolderSource, StudyIndexEntry } from '../../../base/records/studies.ts';
-import type { FileHeader } from '../../../base/records/studyFiles.ts';
-import type { Intake, Program } from '../../../shell/main/program.ts';
+import { readdir, rm, stat } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { FolderSource, ImportProgress, StudyIndexEntry } from '../../../base/records/studies.ts';
+import type { CopyingMark, FileHeader } from '../../../base/records/studyFiles.ts';
+import { createQueue } from '../../../shell/main/files/wholeFile.ts';
+import type { Program } from '../../../shell/main/program.ts';
+import type { ReadFolder } from '../files/folderHeaders.ts';
 import { COPYING, derivedFolder, isStudyName } from '../files/places.ts';
-import { withImages } from './entries.ts';
+import { type Copy, entryOf, foldersOf, markOf, type OutsideFile } from './entries.ts';
 import type { StudyIndex } from './studyIndex.ts';
 
-/** Lies beside the received studies. */
-const RECEIVED_LIST = 'received.json';
+/** Read at once, so that all threads have work when each study has a few files. */
+const FOLDERS_AT_ONCE = 16;
 
 export const isFolder = (path: string) =>
   stat(path).then(
@@ -16,59 +18,150 @@ export const isFolder = (path: string) =>
     () => false,
   );
 
-/** The files of studies below a folder. */
-export async function filesIn({ walk }: Intake, folder: string): Promise<string[]> {
-  return (await walk(folder)).filter((path) => basename(path) !== RECEIVED_LIST);
+/** What was found of a study just now. */
+interface News {
+  copy?: Copy;
+  /** Files that were opened where they lie. */
+  opened?: FileHeader[];
+  /** Series that were computed for a study without a folder of its own. */
+  computed?: FileHeader[];
 }
 
-/** Puts study folders of the program's own into the index. */
-export function createFolderIndexing(program: Program, index: StudyIndex) {
-  /** `known` spares reading the headers of files that were just copied there. */
-  async function indexFolder(
-    folder: string,
-    source: FolderSource,
-    known: FileHeader[] = [],
-  ): Promise<StudyIndexEntry[]> {
-    await index.read;
-    const headers = new Map(known.map((header) => [header.file, header]));
-    const files = await filesIn(program.intake, folder);
-    for (const header of await program.studyFiles.readHeaders(files.filter((path) => !headers.has(path))))
-      headers.set(header.file, header);
-    const images = files.flatMap((path) => headers.get(path) ?? []);
-    if (!images[0] || (await hasFullerFolder(images[0].studyUid, folder, images.length))) return [];
-    const entries = index.take(images, { folder, source });
-    await index.save();
+export type FolderIndexing = ReturnType<typeof createFolderIndexing>;
+
+/** Makes the lines of studies in the index from all places where their images lie. */
+export function createFolderIndexing(program: Program, index: StudyIndex, readFolder: ReadFolder) {
+  /** Two renewals of a study at once would each miss what the other found. */
+  const inTurn = createQueue();
+
+  /** The folders that hold images of the study now, the present one first. */
+  async function copiesOf(studyUid: string, before: StudyIndexEntry | undefined, found?: Copy): Promise<Copy[]> {
+    const folders = new Set([...(before ? foldersOf(before) : []), ...(found ? [found.folder] : [])]);
+    const copies: Copy[] = [];
+    for (const folder of folders) {
+      if (folder === found?.folder) copies.push(found);
+      else if (await isFolder(folder)) {
+        const { headers } = await readFolder(folder);
+        const images = headers.filter((header) => header.studyUid === studyUid);
+        const source = folder === before?.folder ? (before.source as FolderSource) : index.sourceOf(folder);
+        if (images.length) copies.push({ folder, source, images });
+      }
+    }
+    return copies;
+  }
+
+  /** The new files come first: an image that also lay elsewhere is from now on opened from its new place. */
+  async function outsideOf(
+    before: StudyIndexEntry | undefined,
+    { opened = [], computed = [] }: News,
+  ): Promise<OutsideFile[]> {
+    const known = new Set([...opened, ...computed].map(({ file }) => file));
+    const images = new Set(opened.map(markOf));
+    const listed = (before?.files ?? [])
+      .map((file, i) => ({ file, image: before?.fileImages?.[i] ?? '' }))
+      .filter(({ file, image }) => !known.has(file) && !(image && images.has(image)));
+    const headers = await program.studyFiles.readHeaders(listed.map(({ file }) => file));
+    const headerOf = new Map(headers.map((header) => [header.file, header]));
+    const withHeader = (header: FileHeader): OutsideFile => ({ file: header.file, image: markOf(header), header });
+    const earlier = listed.map(({ file, image }) => {
+      const header = headerOf.get(file);
+      return header ? withHeader(header) : { file, image };
+    });
+    const found = new Set<string>();
+    return [...opened.map(withHeader), ...earlier, ...computed.map(withHeader)].filter(({ image }) => {
+      if (image && found.has(image)) return false;
+      found.add(image);
+      return true;
+    });
+  }
+
+  /** Puts a study's line into the index, made anew from what is known and what was found now. */
+  const renew = (studyUid: string, news: News): Promise<StudyIndexEntry[]> =>
+    inTurn(async () => {
+      const before = index.get(studyUid);
+      const copies = await copiesOf(studyUid, before, news.copy);
+      const outside = await outsideOf(before, news);
+      // Deleted meanwhile: what lies elsewhere must not bring it back.
+      if (before && !index.get(studyUid)) return [];
+      // It may have been opened, or noted upon, meanwhile.
+      const entry = entryOf(copies, outside, index.get(studyUid));
+      return entry ? [index.take(entry)] : [];
+    });
+
+  async function take(folder: string, source: FolderSource, headers: FileHeader[]): Promise<StudyIndexEntry[]> {
+    const studies = new Map<string, FileHeader[]>();
+    for (const header of headers) {
+      const images = studies.get(header.studyUid);
+      if (images) images.push(header);
+      else studies.set(header.studyUid, [header]);
+    }
+    const entries: StudyIndexEntry[] = [];
+    for (const [studyUid, images] of studies)
+      entries.push(...(await renew(studyUid, { copy: { folder, source, images } })));
     return entries;
   }
 
-  /** A study may be both copied and received; the folder with more images stands for it. */
-  async function hasFullerFolder(studyUid: string, folder: string, count: number): Promise<boolean> {
-    const present = index.get(studyUid);
-    if (!present?.folder || present.folder === folder || present.count < count) return false;
-    return isFolder(present.folder);
-  }
-
-  /** Finds studies that an earlier version kept, or all of them after the index was lost. */
-  async function syncFolders(roots: { root: string; source: FolderSource }[]): Promise<number> {
+  /** As `indexFolder`, one of many: the index is written now and then, and whoever calls it saves at the end. */
+  async function takeFolder(folder: string, source: FolderSource, known?: FileHeader[]): Promise<StudyIndexEntry[]> {
     await index.read;
-    const known = new Set(index.all().map((entry) => entry.folder));
-    let count = 0;
-    for (const { root, source } of roots)
-      for (const entry of await readdir(root, { withFileTypes: true }).catch(() => [])) {
-        const folder = join(root, entry.name);
-        if (!entry.isDirectory() || !isStudyName(entry.name)) continue;
-        const isUnfinished = await stat(join(folder, COPYING)).catch(() => null);
-        if (known.has(folder)) count += isUnfinished ? await noteInterrupted(folder, source) : 0;
-        else if (!isUnfinished) count += (await indexFolder(folder, source)).length;
-      }
-    return count;
+    const entries = await take(folder, source, (await readFolder(folder, known)).headers);
+    index.saveSometimes();
+    return entries;
   }
 
-  /** A copy into a listed study broke off: the list gets what did arrive, and says that more was meant to. */
-  async function noteInterrupted(folder: string, source: FolderSource): Promise<number> {
-    const entries = await indexFolder(folder, source);
-    for (const { studyUid } of entries) program.studies.setIncomplete(studyUid, true);
-    return entries.length;
+  async function indexFolder(folder: string, source: FolderSource): Promise<StudyIndexEntry[]> {
+    const entries = await takeFolder(folder, source);
+    if (entries.length) await index.save();
+    return entries;
+  }
+
+  interface Found {
+    folder: string;
+    source: FolderSource;
+    mark: CopyingMark;
+  }
+
+  /** Study folders that the index doesn't know, or not as they are now. */
+  async function findFolders(root: string, source: FolderSource, known: ReadonlySet<string>): Promise<Found[]> {
+    const entries = await readdir(root, { withFileTypes: true }).catch(() => []);
+    const folders = entries.flatMap((entry) =>
+      entry.isDirectory() && isStudyName(entry.name) ? join(root, entry.name) : [],
+    );
+    const marks = await program.studyFiles.copyingMarks(folders);
+    return folders.flatMap((folder, i) =>
+      marks[i] === 'none' && known.has(folder) ? [] : { folder, source, mark: marks[i]! },
+    );
+  }
+
+  /**
+   * Finds the studies of which the index doesn't know: of an earlier version, of a run that broke off, or all of them
+   * after the index was lost.
+   */
+  async function syncFolders(
+    roots: { root: string; source: FolderSource }[],
+    tell: (progress: ImportProgress) => void = () => {},
+  ): Promise<number> {
+    await index.read;
+    const known = new Set(index.all().flatMap(foldersOf));
+    const found: Found[] = [];
+    for (const { root, source } of roots) found.push(...(await findFolders(root, source, known)));
+    let count = 0;
+    for (let at = 0; at < found.length; at += FOLDERS_AT_ONCE) {
+      tell({ done: at, total: found.length });
+      const part = found.slice(at, at + FOLDERS_AT_ONCE);
+      const contents = await Promise.all(part.map(({ folder }) => readFolder(folder)));
+      for (const [i, { folder, source, mark }] of part.entries()) {
+        const entries = await take(folder, source, contents[i]!.headers);
+        if (mark === 'copying') for (const entry of entries) index.take({ ...entry, partialFiles: true });
+        count += entries.length;
+      }
+      index.saveSometimes();
+    }
+    tell({ done: found.length, total: found.length });
+    if (count) await index.save();
+    for (const { folder, mark } of found)
+      if (mark === 'copied') await rm(join(folder, COPYING), { force: true }).catch(() => {});
+    return count;
   }
 
   /** Adds computed series that were written for a study. */
@@ -77,23 +170,17 @@ export function createFolderIndexing(program: Program, index: StudyIndex) {
     const entry = index.get(studyUid);
     if (!entry) return indexFolder(folder, 'import');
     if (entry.folder) return indexFolder(entry.folder, entry.source as FolderSource);
-    const headers = await program.studyFiles.readHeaders(await filesIn(program.intake, folder));
-    const current = index.get(studyUid);
-    if (!current?.files) return [];
-    const listed = new Set(current.files);
-    const extended = withImages(
-      current,
-      headers.filter((header) => !listed.has(header.file)),
-    );
-    index.put(extended);
+    const entries = await renew(studyUid, { computed: (await readFolder(folder)).headers });
     await index.save();
-    return [extended];
+    return entries;
   }
 
   return {
     indexFolder,
+    takeFolder,
     syncFolders,
     addDerived,
+    addOpened: (studyUid: string, opened: FileHeader[]) => renew(studyUid, { opened }),
     derivedFolder: (studyUid: string) => index.get(studyUid)?.folder ?? derivedFolder(index.folder, studyUid),
   };
 }

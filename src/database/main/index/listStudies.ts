@@ -1,25 +1,19 @@
 import { dirname } from 'node:path';
 import type { StudyIndexEntry, StudyListEntry } from '../../../base/records/studies.ts';
 import type { StudyFiles } from '../../../base/records/studyFiles.ts';
+import { foldersOf } from './entries.ts';
 import type { StudyIndex } from './studyIndex.ts';
 
 /** The studies that can be opened now, as pages see them. The others stay in the index. */
 export async function listStudies(index: StudyIndex, studyFiles: StudyFiles): Promise<StudyListEntry[]> {
   await index.read;
   const entries = index.all();
-  const recent = entries.filter((entry) => !entry.folder);
-  const [folders, reachable] = await Promise.all([
-    existingFolders(
-      entries.flatMap((entry) => entry.folder ?? []),
-      studyFiles,
-    ),
-    studyFiles.anyReachable(recent.map((entry) => entry.files ?? [])),
-  ]);
-  const present = new Set(recent.filter((_, i) => reachable[i]));
-  return entries.flatMap((entry): StudyListEntry[] => {
-    if (entry.folder) return folders.has(entry.folder) ? [entry as StudyListEntry] : [];
-    return present.has(entry) ? [withoutFiles(entry)] : [];
-  });
+  const folders = await existingFolders(entries.flatMap(foldersOf), studyFiles);
+  const hasFolder = (entry: StudyIndexEntry) => foldersOf(entry).some((folder) => folders.has(folder));
+  const others = entries.filter((entry) => entry.files?.length && !hasFolder(entry));
+  const reachable = await studyFiles.anyReachable(others.map((entry) => entry.files ?? []));
+  const present = new Set(others.filter((_, i) => reachable[i]));
+  return entries.filter((entry) => hasFolder(entry) || present.has(entry)).map(withoutFiles);
 }
 
 /** Each entry is shown in one form, which is made once. */
@@ -27,9 +21,10 @@ const shownForms = new WeakMap<StudyIndexEntry, StudyListEntry>();
 
 /** Pages ask for the files when they need them. */
 function withoutFiles(entry: StudyIndexEntry): StudyListEntry {
+  if (entry.folder && !entry.files) return entry as StudyListEntry;
   const known = shownForms.get(entry);
   if (known) return known;
-  const { files: _hidden, partialFiles = false, ...rest } = entry;
+  const { files: _files, fileImages: _images, partialFiles = false, ...rest } = entry;
   const shown = { ...rest, partialFiles };
   shownForms.set(entry, shown);
   return shown;

@@ -1,62 +1,90 @@
-import type { Program, StudyDatabase } from '../../../shell/main/program.ts';
-import { derivedFolder } from '../files/places.ts';
-import { filesIn, isFolder } from './indexFolders.ts';
+import type { OpenedStudy, StudyIndexEntry } from '../../../base/records/studies.ts';
+import type { Program } from '../../../shell/main/program.ts';
+import { filesIn, type ReadFolder } from '../files/folderHeaders.ts';
+import { derivedFolder, isInside } from '../files/places.ts';
+import { foldersOf, oneOfEach } from './entries.ts';
+import { type FolderIndexing, isFolder } from './indexFolders.ts';
 import type { StudyIndex } from './studyIndex.ts';
 
-/** A longer list would make every start of the program and every change of the index slow. */
-const MOST_FILES = 5000;
+/** Earlier versions listed no more files of a study, and nobody knows how many there were. */
+const MOST_LISTED_EARLIER = 5000;
 
-/** A study with more files than the index lists is never shown as complete. */
-const isCut = (files: string[]) => files.length >= MOST_FILES;
+const NOTHING: OpenedStudy = { files: [], missing: 0, cutOff: false, refused: 0 };
 
 /** The files of a study when it is opened, and studies that are opened where they lie. */
-export function createOpenedStudies(program: Program, index: StudyIndex, folders: Pick<StudyDatabase, 'addDerived'>) {
-  async function filesOf(studyUid: string, quiet = false): Promise<string[]> {
+export function createOpenedStudies(
+  program: Program,
+  index: StudyIndex,
+  readFolder: ReadFolder,
+  folders: Pick<FolderIndexing, 'addDerived' | 'addOpened'>,
+) {
+  /** Of images that lie in several folders one file each. Files that are no images stay. */
+  async function filesInFolders(places: string[]): Promise<string[]> {
+    if (places.length < 2) return places[0] ? filesIn(program.intake, places[0]) : [];
+    const contents = await Promise.all(places.map((folder) => readFolder(folder)));
+    const headers = contents.flatMap((content) => content.headers);
+    const repeated = new Set(headers.map(({ file }) => file));
+    for (const { file } of oneOfEach(headers)) repeated.delete(file);
+    return contents.flatMap(({ files }) => files.filter((file) => !repeated.has(file)));
+  }
+
+  async function open(studyUid: string, quiet = false): Promise<OpenedStudy> {
     await index.read;
     const entry = index.get(studyUid);
-    if (!entry) return [];
-    const files = entry.folder
-      ? await filesIn(program.intake, entry.folder)
-      : await program.studyFiles.reachable(entry.files ?? []);
+    if (!entry) return NOTHING;
+    const places = foldersOf(entry);
+    const [inside, outside] = await Promise.all([
+      filesInFolders(places),
+      program.studyFiles.reachable(entry.files ?? []),
+    ]);
+    const files = [...inside, ...outside];
+    const missing = missingOf(entry, files.length);
     const current = index.get(studyUid);
+    const cutOff = entry.folder ? Boolean(current?.partialFiles) : isCutShort(entry);
     // The study may have been deleted or copied meanwhile.
-    if (current?.folder !== entry.folder || current.files !== entry.files) return files;
-    if (entry.files) {
-      const partialFiles = files.length < entry.files.length || isCut(entry.files);
-      if (partialFiles !== current.partialFiles) index.change(studyUid, { partialFiles });
-    }
-    if (!quiet && files.length) index.change(studyUid, { opened: Date.now() });
-    return files;
+    const opened: OpenedStudy = { files, missing, cutOff, refused: current?.refused ?? 0 };
+    if (current?.folder !== entry.folder || current.files !== entry.files) return opened;
+    const changes: Partial<StudyIndexEntry> = {};
+    if (!entry.folder && Boolean(current.partialFiles) !== (missing > 0 || cutOff))
+      changes.partialFiles = missing > 0 || cutOff;
+    const absent = Math.max(0, entry.count - files.length);
+    if (entry.folder && (current.absent ?? 0) !== absent) changes.absent = absent;
+    if (!quiet && files.length) changes.opened = Date.now();
+    if (Object.keys(changes).length) index.change(studyUid, changes);
+    return opened;
   }
 
   async function noteOpened(studyUid: string, files: string[]): Promise<void> {
     await index.read;
-    const listed = new Set(index.get(studyUid)?.files);
-    const isListed = listed.size > 0 && files.every((path) => listed.has(path));
-    if (!isListed && !(await hasFolder(studyUid))) await takeOpened(studyUid, files, listed);
+    const entry = index.get(studyUid);
+    const listed = new Set(entry?.files);
+    const places: string[] = [];
+    for (const folder of entry ? foldersOf(entry) : []) if (await isFolder(folder)) places.push(folder);
+    const fresh = files.filter((file) => !listed.has(file) && !places.some((folder) => isInside(file, folder)));
+    if (fresh.length) await takeOpened(studyUid, fresh);
     index.change(studyUid, { opened: Date.now() });
   }
 
-  /** A folder with nothing but computed series doesn't stand for the study that they were computed from. */
-  async function hasFolder(studyUid: string): Promise<boolean> {
-    const folder = index.get(studyUid)?.folder;
-    return Boolean(folder) && folder !== derivedFolder(index.folder, studyUid) && isFolder(folder!);
+  async function takeOpened(studyUid: string, files: string[]): Promise<void> {
+    const headers = await program.studyFiles.readHeaders(files);
+    const opened = oneOfEach(headers.filter((header) => header.studyUid === studyUid));
+    if (!opened.length) return;
+    const derived = derivedFolder(index.folder, studyUid);
+    const entry = index.get(studyUid);
+    // A folder with nothing but computed series doesn't stand for the study that they were computed from.
+    if (entry?.folder === derived) index.take({ ...entry, folder: null, files: [], source: 'recent' });
+    await folders.addOpened(studyUid, opened);
+    if (!index.get(studyUid)?.folder && (await isFolder(derived))) await folders.addDerived(studyUid, derived);
   }
 
-  /** The new files come first: an image that also lay elsewhere is from now on opened from its new place. */
-  async function takeOpened(studyUid: string, files: string[], listed: Set<string>): Promise<void> {
-    const all = [...new Set([...files, ...listed])].slice(0, MOST_FILES);
-    const found = new Set<string>();
-    const images = (await program.studyFiles.readHeaders(all)).filter((header) => {
-      if (header.studyUid !== studyUid || found.has(header.sopUid)) return false;
-      if (header.sopUid) found.add(header.sopUid);
-      return true;
-    });
-    if (!images.length) return;
-    index.take(images, { folder: null, source: 'recent' });
-    index.change(studyUid, { partialFiles: isCut(all) });
-    await folders.addDerived(studyUid, derivedFolder(index.folder, studyUid));
-  }
+  return { open, noteOpened };
+}
 
-  return { filesOf, noteOpened };
+const isCutShort = ({ files, fileImages }: StudyIndexEntry): boolean =>
+  files?.length === MOST_LISTED_EARLIER && !fileImages;
+
+/** The PACS told of images that never came, unless they came another way. */
+function missingOf({ count, transfer }: StudyIndexEntry, found: number): number {
+  const expected = transfer && transfer.got < transfer.expected ? transfer.expected : 0;
+  return Math.max(0, Math.max(count, expected) - found);
 }

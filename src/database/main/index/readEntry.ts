@@ -5,7 +5,8 @@ type Stored = Record<string, unknown>;
 
 const isRecord = (value: unknown): value is Stored =>
   typeof value === 'object' && value !== null && !Array.isArray(value);
-const text = (value: unknown): string => (typeof value === 'string' ? value : '');
+const isText = (value: unknown): value is string => typeof value === 'string';
+const text = (value: unknown): string => (isText(value) ? value : '');
 const number = (value: unknown): number => (Number.isFinite(value) ? (value as number) : 0);
 
 const SOURCES: readonly unknown[] = ['import', 'received', 'pacs', 'recent'] satisfies StudySource[];
@@ -13,8 +14,10 @@ const SOURCES: readonly unknown[] = ['import', 'received', 'pacs', 'recent'] sat
 /** One field of another kind than expected would keep the whole list from being shown, so it counts as missing. */
 export function readEntry(stored: unknown): StudyIndexEntry | null {
   if (!isRecord(stored) || typeof stored.studyUid !== 'string') return null;
-  const { transfer, summary, authority, ...rest } = stored;
+  const { transfer, summary, authority, otherFolders, fileImages, ...rest } = stored;
   const folder = text(stored.folder) || null;
+  const files = Array.isArray(stored.files) ? stored.files.filter(isText) : null;
+  const isPaired = Array.isArray(fileImages) && fileImages.length === files?.length && fileImages.every(isText);
   return {
     ...rest,
     studyUid: stored.studyUid,
@@ -34,7 +37,9 @@ export function readEntry(stored: unknown): StudyIndexEntry | null {
     count: number(stored.count),
     bytes: number(stored.bytes),
     folder,
-    files: Array.isArray(stored.files) ? stored.files.filter((file) => typeof file === 'string') : null,
+    ...(folder && Array.isArray(otherFolders) && { otherFolders: otherFolders.filter(isText) }),
+    files,
+    ...(isPaired && { fileImages }),
     ...(typeof authority === 'string' && { authority }),
     ...(isRecord(transfer) && {
       transfer: {

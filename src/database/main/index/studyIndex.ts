@@ -1,23 +1,25 @@
 import { join } from 'node:path';
-import type { PacsTransfer, StudyIndexEntry } from '../../../base/records/studies.ts';
-import type { FileHeader } from '../../../base/records/studyFiles.ts';
+import type { FolderSource, PacsTransfer, StudyIndexEntry } from '../../../base/records/studies.ts';
 import type { Program } from '../../../shell/main/program.ts';
-import { isDerivedRoot } from '../files/places.ts';
-import { entriesOf, type Place } from './entries.ts';
+import { isDerivedRoot, isInside } from '../files/places.ts';
 import { type IndexFile, openIndexFile } from './indexFile.ts';
+
+/** A long list takes a while to write, so a thousand new studies must not write it a thousand times. */
+const SAVE_EVERY_MS = 5000;
 
 /** Every study that the program knows, by its UID. Entries are replaced, never changed in place. */
 export interface StudyIndex {
   /** The folder that copied studies lie in. */
   readonly folder: string;
+  /** How a study came into a folder of the program's own, as far as the folder tells. */
+  sourceOf(folder: string): FolderSource;
   open(userData: string, folder: string): Promise<void>;
   /** Settles when the index was read: a study may be opened earlier, and writing then would lose all others. */
   readonly read: Promise<void>;
   get(studyUid: string): StudyIndexEntry | undefined;
   all(): StudyIndexEntry[];
-  put(entry: StudyIndexEntry): void;
-  /** Puts the studies of these files into the index, each with these files alone. */
-  take(headers: FileHeader[], place: Place): StudyIndexEntry[];
+  /** Gives the line as it stands in the index then. */
+  take(entry: StudyIndexEntry): StudyIndexEntry;
   /** Changes and saves a study that is still there. */
   change(studyUid: string, changes: Partial<StudyIndexEntry>): void;
   delete(studyUid: string): void;
@@ -25,8 +27,10 @@ export interface StudyIndex {
   setTransfer(studyUid: string, transfer: PacsTransfer): void;
   /** Never fails: the next save writes everything again. */
   save(): Promise<void>;
-  /** Fails when the index could not be written. */
-  saveForCertain(): Promise<void>;
+  /** For many changes after one another, of which the last is followed by `save`. */
+  saveSometimes(): void;
+  /** Settles when a study that was deleted here stays deleted; fails when that could not be written. */
+  saveRemoval(studyUid: string): Promise<void>;
 }
 
 export function createStudyIndex(program: Program): StudyIndex {
@@ -34,6 +38,7 @@ export function createStudyIndex(program: Program): StudyIndex {
   const transfers = new Map<string, PacsTransfer>();
   let folder = '';
   let file: IndexFile;
+  let savedAt = 0;
   let markRead = () => {};
   const read = new Promise<void>((resolve) => {
     markRead = resolve;
@@ -53,15 +58,13 @@ export function createStudyIndex(program: Program): StudyIndex {
     },
     get: (studyUid) => entries.get(studyUid),
     all: () => [...entries.values()],
-    put: (entry) => void entries.set(entry.studyUid, entry),
-    take(headers, place) {
-      return entriesOf(headers, place, index.get).map((entry) => {
-        const transfer = place.folder === null ? undefined : transfers.get(entry.studyUid);
-        const taken = transfer ? { ...entry, transfer } : entry;
-        if (transfer) transfers.delete(entry.studyUid);
-        entries.set(entry.studyUid, taken);
-        return taken;
-      });
+    sourceOf: (path) => (isInside(path, folder) ? 'import' : 'received'),
+    take(entry) {
+      const transfer = entry.folder === null ? undefined : transfers.get(entry.studyUid);
+      if (transfer) transfers.delete(entry.studyUid);
+      const taken = transfer ? { ...entry, transfer } : entry;
+      entries.set(entry.studyUid, taken);
+      return taken;
     },
     change(studyUid, changes) {
       const entry = entries.get(studyUid);
@@ -79,7 +82,15 @@ export function createStudyIndex(program: Program): StudyIndex {
       program.work
         .track(file.save())
         .catch((error) => program.log.record('main', `database.json: ${error.code ?? error}`)),
-    saveForCertain: () => file.save(),
+    saveSometimes() {
+      if (Date.now() - savedAt < SAVE_EVERY_MS) return;
+      savedAt = Date.now();
+      void index.save();
+    },
+    async saveRemoval(studyUid) {
+      await file.noteRemoved(studyUid);
+      index.saveSometimes();
+    },
   };
   return index;
 }

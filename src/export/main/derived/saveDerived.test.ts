@@ -7,6 +7,7 @@ import { openFakePage } from '../../../../test/fakePage.ts';
 import type { FakeWindow } from '../../../../test/fakePlatform.ts';
 import { type StudyDescription, writeStudy } from '../../../../test/studies/study.ts';
 import type { DerivedSeriesRecord, DerivedSliceRecord } from '../../../base/records/derived.ts';
+import type { ImageRecord } from '../../../base/records/images.ts';
 import { openDataSet } from '../../../dicom/file/dataSet.ts';
 import { dicomText } from '../../../dicom/file/dicomText.ts';
 import { items, text } from '../../../dicom/file/fields.ts';
@@ -55,6 +56,8 @@ async function setUp(study: Partial<StudyDescription> = {}) {
 
 const open = (file: string) => openDataSet(readFileSync(file), 'whole');
 
+const imagesOf = async (file: string) => (await imageHeaders(file)) as ImageRecord[];
+
 test('maps join their study and reach its other viewer', async () => {
   const { program, uid, files, openViewer, slice, series, save } = await setUp();
   const arrived = vi.fn();
@@ -75,7 +78,7 @@ test('maps join their study and reach its other viewer', async () => {
   await vi.waitFor(() => expect(arrived).toHaveBeenCalledWith(written, { derivedStudy: uid }));
   expect(program.studies.get(uid)!.count).toBe(7);
 
-  const [[source], [map]] = [(await imageHeaders(files[2]!))!, (await imageHeaders(written[2]!))!];
+  const [[source], [map]] = [await imagesOf(files[2]!), await imagesOf(written[2]!)];
   expect(map).toMatchObject({ studyUid: uid, position: source!.position, seriesDesc: 'PDFF (расчёт Quillora)' });
   expect(map!.quantMap).toEqual({ slope: 1e-4 / 3, intercept: 0, first: -32767, last: 32767 });
   const [first, eadc] = [await open(written[0]!), await open(written[3]!)];
@@ -96,9 +99,9 @@ test.each([
 
 test('a slice lies where its frame of an Enhanced source lies', async () => {
   const { files, slice, series, save } = await setUp({ series: [{ slices: 3, rows: 4, layout: 'enhanced' }] });
-  const { position, rowDir, colDir, rowSpacing, sliceThickness } = (await imageHeaders(files[0]!))![2]!;
+  const { position, rowDir, colDir, rowSpacing, sliceThickness } = (await imagesOf(files[0]!))[2]!;
   const saved = await save([series({ slices: [slice({ sourceFrame: 3 })] })]);
-  expect((await imageHeaders(saved.files![0]!))![0]).toMatchObject({
+  expect((await imagesOf(saved.files![0]!))[0]).toMatchObject({
     position,
     rowDir,
     colDir,

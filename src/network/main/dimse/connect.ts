@@ -22,6 +22,8 @@ export interface ConnectOptions {
   /** SOP classes for which we offer to be the SCP. */
   provided?: readonly string[];
   pduTimeoutMs?: number;
+  /** Ends the association at once, whatever it waits for. */
+  signal?: AbortSignal;
 }
 
 const CONNECT_MS = 8000;
@@ -64,7 +66,10 @@ export async function withAssociation<T>(
   work: (association: Association) => Promise<T>,
 ): Promise<T> {
   const connection = new Connection(createConnection({ host: peer.host, port: peer.port }));
+  const stop = () => connection.abort();
+  options.signal?.addEventListener('abort', stop);
   try {
+    options.signal?.throwIfAborted();
     const association = await negotiate(connection, peer, options);
     const result = await work(association);
     await association.release(RELEASE_MS);
@@ -72,6 +77,8 @@ export async function withAssociation<T>(
   } catch (error) {
     connection.abort();
     throw error;
+  } finally {
+    options.signal?.removeEventListener('abort', stop);
   }
 }
 

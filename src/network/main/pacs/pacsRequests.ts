@@ -74,6 +74,10 @@ export function answerPacsRequests(setting: PacsSetting): void {
     if (!node || !isUid(studyUid)) return { ok: false, error: 'Неверный запрос' };
     return transfers.retrieve(node, studyUid, Math.max(0, Math.round(Number(images)) || 0));
   });
+  bridge.handle('pacs.stop', (_source, studyUid) => {
+    if (isUid(studyUid)) transfers.stop(studyUid);
+    return null;
+  });
   bridge.handle('pacs.sources', async ({ window }) => {
     const list = await nodes.load();
     const sources: Record<string, string> = {};

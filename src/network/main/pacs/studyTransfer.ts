@@ -25,12 +25,17 @@ export const imagesOf = (series: PacsSeries[]): number => series.reduce((sum, { 
 
 export type StudyTransfer = Awaited<ReturnType<typeof openTransfer>>;
 
-export async function openTransfer(setting: PacsSetting, node: PacsNode, studyUid: string) {
+export async function openTransfer(setting: PacsSetting, node: PacsNode, studyUid: string, signal: AbortSignal) {
   const { program, net, inbox } = setting;
   const [client, ourAe] = await Promise.all([loadClient(), setting.ourAe()]);
   const folder = net.folderOf(studyUid);
   const lostBefore = net.lostOf(studyUid);
-  const retrieval = { node, ourAe, studyUid, store: net.store };
+  const retrieval = { node, ourAe, studyUid, store: net.store, signal };
+  /** Nothing more is asked for once the doctor has stopped it. */
+  const ask = <R>(request: () => Promise<R>): Promise<R> => {
+    signal.throwIfAborted();
+    return request();
+  };
   const images = () => receivedImagesIn(folder);
   const count = async () => (await images()).length;
   return {
@@ -40,10 +45,11 @@ export async function openTransfer(setting: PacsSetting, node: PacsNode, studyUi
     count,
     /** Arrived during this transfer and could not be written. */
     lost: () => net.lostOf(studyUid) - lostBefore,
-    listSeries: () => client.findSeries(node, ourAe, studyUid),
+    listSeries: () => ask(() => client.findSeries(node, ourAe, studyUid)),
     countSeries: async ({ uid }: PacsSeries) => (await receivedImagesIn(join(folder, uid))).length,
-    requestStudy: (progress?: (counts: SubOperations) => void) => client.retrieve({ ...retrieval, progress }),
-    requestSeries: ({ uid }: PacsSeries) => client.retrieve({ ...retrieval, seriesUid: uid }),
+    requestStudy: (progress?: (counts: SubOperations) => void) =>
+      ask(() => client.retrieve({ ...retrieval, progress })),
+    requestSeries: ({ uid }: PacsSeries) => ask(() => client.retrieve({ ...retrieval, seriesUid: uid })),
     /** The images of a C-GET are on disk when it ends; those of a C-MOVE may still be on their way. */
     countWhenSettled: (expected: number, quietMs?: number) =>
       node.retrieveMethod === 'C-Get'

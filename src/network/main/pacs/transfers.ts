@@ -16,24 +16,40 @@ import { openTransfer, type PacsSetting, type StudyTransfer } from './studyTrans
 
 const refusal = (error: string): Outcome => ({ ok: false, error });
 const UNDER_WAY = 'Исследование уже загружается из PACS';
+const STOPPED = 'Загрузка остановлена';
+
+const untilStopped = (signal: AbortSignal) =>
+  new Promise<undefined>((resolve) => signal.addEventListener('abort', () => resolve(undefined), { once: true }));
 
 export function createTransfers(setting: PacsSetting) {
   const { program, net, inbox } = setting;
   const { transfers, setCount } = inbox.arrivals;
   const lacksReceiver = (node: PacsNode) => node.retrieveMethod === 'C-Move' && !net.status().running;
 
-  /** Ends when the images that came are listed and indexed as the PACS's. */
+  /** The transfers that run, by study. A PACS that has fallen silent would hold its study for many minutes. */
+  const stops = new Map<string, AbortController>();
+
+  /**
+   * Ends when the images that came are listed and indexed as the PACS's. `whenStopped` gives the answer when the doctor
+   * has waited long enough.
+   */
   async function run<R>(
     node: PacsNode,
     uid: string,
     kind: TransferKind,
     work: (transfer: StudyTransfer) => Promise<R>,
+    whenStopped: (transfer: StudyTransfer) => Promise<R>,
   ) {
+    const stop = new AbortController();
+    stops.set(uid, stop);
     transfers.set(uid, kind);
     setCount(uid, 0);
     try {
-      return await work(await openTransfer(setting, node, uid));
+      const transfer = await openTransfer(setting, node, uid, stop.signal);
+      const result = await Promise.race([work(transfer), untilStopped(stop.signal)]);
+      return result === undefined || stop.signal.aborted ? await whenStopped(transfer) : result;
     } finally {
+      stops.delete(uid);
       net.flush(uid);
       await inbox.settled();
       transfers.delete(uid);
@@ -53,12 +69,25 @@ export function createTransfers(setting: PacsSetting) {
   }
 
   return {
+    stop: (studyUid: string): void => stops.get(studyUid)?.abort(),
+
     async retrieve(node: PacsNode, studyUid: string, foundImages: number): Promise<PacsRetrieveResult> {
       if (program.notes.receiveProtected(studyUid)) return savedCopy(studyUid);
       if (lacksReceiver(node))
         return refusal('Включите приём DICOM (кнопка с антенной): PACS присылает снимки на него');
       if (transfers.has(studyUid)) return refusal(UNDER_WAY);
-      const result = await run(node, studyUid, 'retrieve', (transfer) => retrieveStudy(transfer, foundImages, tell));
+      const result = await run(
+        node,
+        studyUid,
+        'retrieve',
+        (transfer) => retrieveStudy(transfer, foundImages, tell),
+        async (transfer): Promise<PacsRetrieveResult> => {
+          const files = await transfer.count();
+          // The list says how much of the study is there.
+          if (files && foundImages > files) transfer.record(foundImages, files);
+          return { ...refusal(STOPPED), files, failed: Math.max(0, foundImages - files) };
+        },
+      );
       program.bridge.broadcast('pacs.onRetrieved', studyUid, result);
       return result;
     },
@@ -67,7 +96,10 @@ export function createTransfers(setting: PacsSetting) {
       if (lacksReceiver(node)) return refusal('Для этого PACS включите приём DICOM (C-Move)');
       if (transfers.has(studyUid)) return refusal(UNDER_WAY);
       if (program.notes.receiveProtected(studyUid)) return refusal(STUDY_HAS_MARKS);
-      const result = await run(node, studyUid, 'refresh', refreshStudy);
+      const result = await run(node, studyUid, 'refresh', refreshStudy, async (transfer) => ({
+        ...refusal(STOPPED),
+        files: await transfer.images(),
+      }));
       if (result.files.length) inbox.sendToViewers(studyUid, program.files.allow(result.files), asking);
       return result;
     },

@@ -17,6 +17,8 @@ export interface ReceiverHandlers extends BatchHandlers {
   mayReceive(studyUid: string): boolean;
   /** A port could not be opened. */
   portFailed(port: number, reason: string): void;
+  /** An image was not taken, since its study has marks. */
+  refused(studyUid: string, sopUid: string): void;
   /** A port opened or closed, or an error came or went. */
   changed(): void;
 }
@@ -61,7 +63,8 @@ export function createDicomNet(handlers: ReceiverHandlers) {
       if (image.direct && direct.error === STUDY_HAS_MARKS) direct.setError('');
       batches.add(image);
     },
-    refused(isDirect) {
+    refused(image, isDirect) {
+      handlers.refused(image.studyUid, image.sopUid);
       general.setPassingError(STUDY_HAS_MARKS);
       if (isDirect) direct.setError(STUDY_HAS_MARKS);
     },

@@ -45,7 +45,8 @@ export function createInbox(program: Program) {
     await index(folder, batch.pacs).catch(record);
     bridge.broadcast('db.onChanged');
     bridge.broadcast('net.onReceived', batch);
-    if (batch.direct) sendToViewers(studyUid, batch.files);
+    // Marks can't be saved in a window that lacks images. A refresh hands its own over at its end.
+    if (batch.direct || arrivals.transfers.get(studyUid) !== 'refresh') sendToViewers(studyUid, batch.files);
   }
 
   return {

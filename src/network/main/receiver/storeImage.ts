@@ -24,7 +24,7 @@ export interface ImageStore {
   folderOf(studyUid: string): string;
   mayReceive(studyUid: string): boolean;
   written(image: WrittenImage): void;
-  refused(direct: boolean): void;
+  refused(image: { studyUid: string; sopUid: string }, direct: boolean): void;
   lost(studyUid: string, direct: boolean, error: Error): void;
 }
 
@@ -48,7 +48,7 @@ export async function storeImage(store: ImageStore, request: Message, source: Im
   function answerWithoutWriting(): number | undefined {
     if (isStored(file)) return STATUS.success;
     if (store.mayReceive(studyUid)) return undefined;
-    store.refused(direct);
+    store.refused({ studyUid, sopUid }, direct);
     return STATUS.processingFailure;
   }
 

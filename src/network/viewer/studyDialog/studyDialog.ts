@@ -124,10 +124,10 @@ function open(seriesUid = side.pickedSeries()): void {
 
 async function exportSelected(): Promise<void> {
   const study = selected!;
-  const files = await api.db.open(study.studyUid);
-  if (!files.length) return showRemark(state, 'Файлы исследования не найдены', 'error');
+  const opened = await api.db.open(study.studyUid);
+  if (!opened.files.length) return showRemark(state, 'Файлы исследования не найдены', 'error');
   dialog.close();
-  Export.open({ study, files });
+  Export.open({ study, opened });
 }
 
 async function remove(): Promise<void> {

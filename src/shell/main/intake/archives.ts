@@ -67,13 +67,15 @@ export function createArchives(program: Program): Pick<Intake, 'unpackStudyArchi
     },
 
     reportArchiveError(archive, error) {
-      const fault = error instanceof ArchiveError ? error.fault : 'failed';
+      const fault = error instanceof ArchiveError ? error.fault : isFull(error) ? 'no room' : 'failed';
       // The extractor's own words hold names of files, and those hold names of patients.
       program.log.record('archive', fault);
       program.bridge.broadcast('onZipProgress', { name: basename(archive), error: program.language.T(textOf(fault)) });
     },
   };
 }
+
+const isFull = (error: unknown) => ['ENOSPC', 'EDQUOT'].includes((error as NodeJS.ErrnoException)?.code ?? '');
 
 function textOf(fault: ArchiveError['fault']): string {
   if (fault === 'zip password') return ZIP_PASSWORD_TEXT;

@@ -83,6 +83,16 @@ test('a ZIP is unpacked once, writes nothing outside its folder and is unpacked 
   expect(dirname(again!)).not.toBe(dirname(file!));
 });
 
+test.each<[string, (bytes: Buffer) => Buffer]>([
+  ['one byte', (bytes) => Buffer.concat([bytes, Buffer.from('\n')])],
+  ['a page of zeros', (bytes) => Buffer.concat([bytes, Buffer.alloc(4096)])],
+])('a ZIP with %s behind its end opens', async (_, edit) => {
+  const { api, source } = openIntakeRig();
+  const archive = await writeZip(join(source, 'a.zip'), { '1.dcm': 'image'.repeat(1000) }, edit);
+  const [file] = await api.expandPaths([archive]);
+  expect(readFileSync(file!, 'utf8')).toBe('image'.repeat(1000));
+});
+
 test('two requests for one archive share its unpacking, and quitting waits for it', async () => {
   const { program, notices, source } = openIntakeRig();
   const files = Object.fromEntries(Array.from({ length: 120 }, (_, i) => [`${i}.dcm`, `${i}`]));

@@ -1,24 +1,39 @@
-import { createWriteStream } from 'node:fs';
-import { mkdir, statfs } from 'node:fs/promises';
+import { createWriteStream, writeFileSync } from 'node:fs';
+import { type FileHandle, mkdir, open, statfs } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
+import { promisify } from 'node:util';
 import zlib from 'node:zlib';
 import * as yauzl from 'yauzl';
 import { fileSafe } from '../files/safeNames.ts';
 import { ArchiveError } from './archiveError.ts';
+import { openZip } from './openZip.ts';
 
 /** The text that callers of the unpacking get; the doctor reads its translation. */
 export const ZIP_PASSWORD_TEXT = 'архив защищён паролем — распакуйте его сами и откройте папку';
 
 /** A study has thousands of small files: some are written while others are inflated. */
-const FILES_AT_ONCE = 4;
+const FILES_AT_ONCE = 8;
+/** Opening a stream takes longer than a slice does as a whole. */
+const LARGEST_AT_ONCE = 16 * 2 ** 20;
+/** Of an entry's own head. */
+const HEAD_SIGNATURE = 'PK\x03\x04';
+const HEAD_LENGTH = 30;
+const NAME_LENGTH_AT = 26;
+const FIELDS_LENGTH_AT = 28;
+const USUAL_FIELDS = 64;
+const LEAST_CHUNK = 64;
+const STORED = 0;
+const DEFLATED = 8;
+const inflate = promisify(zlib.inflateRaw);
 const FILES_PER_NOTICE = 50;
 const LONGEST_PATH = 4096;
 
 /** Unpacks a ZIP into an existing folder, file by file. */
 export async function unzip(archive: string, folder: string, progress: (done: number) => void): Promise<void> {
-  const zip = await yauzl.openPromise(archive, { autoClose: false, decodeStrings: false });
+  const source = await open(archive);
   try {
+    const zip = await openZip(source);
     const entries: yauzl.Entry[] = [];
     for await (const entry of zip.eachEntry()) entries.push(entry);
     const names = entries.map((entry) =>
@@ -41,7 +56,7 @@ export async function unzip(archive: string, folder: string, progress: (done: nu
     let done = 0;
     const writeFiles = async () => {
       for (let file = files[next++]; file; file = files[next++]) {
-        await writeEntry(zip, file.entry, file.path);
+        await writeEntry(source, zip, file.entry, file.path);
         done += 1;
         if (done % FILES_PER_NOTICE === 0) progress(done);
       }
@@ -54,11 +69,40 @@ export async function unzip(archive: string, folder: string, progress: (done: nu
     const lanes = await Promise.allSettled(Array.from({ length: FILES_AT_ONCE }, () => writeFiles().catch(stopAll)));
     for (const lane of lanes) if (lane.status === 'rejected') throw lane.reason;
   } finally {
-    zip.close();
+    await source.close();
   }
 }
 
-async function writeEntry(zip: yauzl.ZipFile, entry: yauzl.Entry, path: string): Promise<void> {
+async function writeEntry(archive: FileHandle, zip: yauzl.ZipFile, entry: yauzl.Entry, path: string): Promise<void> {
+  const isSmall = Math.max(entry.compressedSize, entry.uncompressedSize) <= LARGEST_AT_ONCE;
+  if (!isSmall || ![STORED, DEFLATED].includes(entry.compressionMethod)) return writeLarge(zip, entry, path);
+  const packed = await readPacked(archive, entry);
+  // More than it claims to hold would go over the disk's room.
+  const room = {
+    maxOutputLength: entry.uncompressedSize || 1,
+    chunkSize: Math.max(LEAST_CHUNK, entry.uncompressedSize),
+  };
+  const content = entry.compressionMethod === DEFLATED ? await inflate(packed, room) : packed;
+  if (zlib.crc32(content) !== entry.crc32) throw damaged();
+  // Takes a fraction of a millisecond: less than handing it to another thread and back, three times.
+  writeFileSync(path, content, { flag: 'wx' });
+}
+
+/** The entry's own head has a name and further fields that the table of contents may give in another length. */
+async function readPacked(archive: FileHandle, entry: yauzl.Entry): Promise<Buffer> {
+  const { relativeOffsetOfLocalHeader: start, compressedSize, fileNameLength } = entry;
+  const bytes = Buffer.allocUnsafe(HEAD_LENGTH + fileNameLength + USUAL_FIELDS + compressedSize);
+  const { bytesRead } = await archive.read(bytes, 0, bytes.length, start);
+  if (bytesRead < HEAD_LENGTH || bytes.toString('latin1', 0, 4) !== HEAD_SIGNATURE) throw damaged();
+  const from = HEAD_LENGTH + bytes.readUInt16LE(NAME_LENGTH_AT) + bytes.readUInt16LE(FIELDS_LENGTH_AT);
+  if (from + compressedSize <= bytesRead) return bytes.subarray(from, from + compressedSize);
+  const packed = Buffer.allocUnsafe(compressedSize);
+  const again = await archive.read(packed, 0, compressedSize, start + from);
+  if (again.bytesRead < compressedSize) throw damaged();
+  return packed;
+}
+
+async function writeLarge(zip: yauzl.ZipFile, entry: yauzl.Entry, path: string): Promise<void> {
   const content = await zip.openReadStreamPromise(entry);
   let crc = 0;
   await pipeline(
@@ -71,8 +115,10 @@ async function writeEntry(zip: yauzl.ZipFile, entry: yauzl.Entry, path: string):
     },
     createWriteStream(path, { flags: 'wx' }),
   );
-  if (crc !== entry.crc32) throw new ArchiveError('failed', 'a file in the archive is damaged');
+  if (crc !== entry.crc32) throw damaged();
 }
+
+const damaged = () => new ArchiveError('failed', 'a file in the archive is damaged');
 
 /**
  * Where each entry of a ZIP goes, relative to the unpacking folder; null for folders and for what must not be

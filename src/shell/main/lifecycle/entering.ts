@@ -1,5 +1,6 @@
 import { existsSync } from 'node:fs';
 import { isAbsolute, join } from 'node:path';
+import type { ImportProgress } from '../../../base/records/studies.ts';
 import type { ProgramWindow } from '../../../platform/types.ts';
 import { dataRoot } from '../files/dataRoot.ts';
 import { describe } from '../log/supportLog.ts';
@@ -63,7 +64,13 @@ export function createEntering(program: Program) {
 async function openCommandLine(program: Program): Promise<void> {
   const paths = pathsOf(program.platform.args);
   if (paths.length === 0) return;
-  const viewer = program.viewerOpening.open(await program.intake.expandPaths(paths));
+  const hasArchives = paths.some(program.intake.isStudyArchive);
+  // The window that tells of an archive that can't be unpacked.
+  if (hasArchives) await firstFrame(program.windows.database);
+  const files = await program.intake.expandPaths(paths);
+  // Its damage has been told, and an empty viewer would say something else.
+  if (hasArchives && !files.length) return;
+  const viewer = program.viewerOpening.open(files);
   if (viewer && process.env.OSTV_SELFTEST) program.help.selfTest(viewer);
 }
 
@@ -84,6 +91,22 @@ export async function firstFrame(window: ProgramWindow | null): Promise<void> {
   });
 }
 
+const NOTICE_EVERY_MS = 1000;
+
+/** A lost list is made anew within minutes, and what was found until then can be used. */
+function showIndexing({ bridge }: Program): (progress: ImportProgress) => void {
+  let noticed = Date.now();
+  let isTold = false;
+  return (progress) => {
+    const isLast = progress.done === progress.total;
+    if (isLast ? !isTold : Date.now() - noticed < NOTICE_EVERY_MS) return;
+    noticed = Date.now();
+    isTold = true;
+    bridge.broadcast('db.onIndexing', progress);
+    bridge.broadcast('db.onChanged');
+  };
+}
+
 async function openStudies(program: Program, database: ProgramWindow): Promise<void> {
   const { platform, studies, receiver, log } = program;
   const shown = firstFrame(database);
@@ -93,10 +116,13 @@ async function openStudies(program: Program, database: ProgramWindow): Promise<v
   await shown;
   const settings = await receiver.settings();
   await receiver.start(settings).catch((error) => log.record('main', describe(error)));
-  await studies.syncFolders([
-    { root: studies.folder, source: 'import' },
-    { root: settings.folder, source: 'received' },
-  ]);
+  await studies.syncFolders(
+    [
+      { root: studies.folder, source: 'import' },
+      { root: settings.folder, source: 'received' },
+    ],
+    showIndexing(program),
+  );
   program.bridge.broadcast('db.onChanged');
   await removeLeftovers(platform.paths.temp);
 }

@@ -129,7 +129,10 @@ function drawCanvas(viewport: Viewport, image: ImageRecord | null, drawn: Drawn)
     return;
   }
   if (!image.supported) {
-    writeMessage(viewport, `${T('Не удалось декодировать')} (${image.transferSyntax})`, '#888');
+    const text = image.damaged
+      ? T('Файл снимка повреждён')
+      : `${T('Не удалось декодировать')} (${image.transferSyntax})`;
+    writeMessage(viewport, text, '#888');
     return;
   }
   paintPicture(viewport, image, drawn);

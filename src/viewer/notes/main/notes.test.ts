@@ -4,6 +4,7 @@ import { expect, test, vi } from 'vitest';
 import { openFakePage } from '../../../../test/fakePage.ts';
 import type { FakeWindow } from '../../../../test/fakePlatform.ts';
 import { openProgramRig } from '../../../../test/programRig.ts';
+import { dicomFile } from '../../../../test/studies/file.ts';
 import { writeStudy } from '../../../../test/studies/study.ts';
 import { addStudyThreads } from '../../../../test/studyThreads.ts';
 import type { Measurement } from '../../../base/records/measurements.ts';
@@ -76,6 +77,18 @@ test('marks of a window that lacks received images are refused', async () => {
   expect(await api.notes.save(UID, { ...marks(1), basis: basis.slice(1) })).toBe(false);
   expect(await api.notes.load(UID)).toBe(null);
   expect(await api.notes.save(UID, { ...marks(1), basis })).toBe(true);
+
+  // A spectrum, a map of numbers without a unit and a cut image came, too, and no window can show them.
+  const map = await writeStudy(join(root, 'map'), {
+    uid: UID,
+    series: [{ rows: 4, pixels: { float: true, allocated: 32 } }],
+  });
+  const uids = { StudyInstanceUID: UID, SeriesInstanceUID: '1.2.3.1', SOPInstanceUID: '1.9.4' };
+  writeFileSync(join(series, '1.9.4.dcm'), dicomFile({ ...uids, Rows: 4, Columns: 4 }));
+  writeFileSync(join(series, '1.9.5.dcm'), readFileSync(map.files[0]!));
+  writeFileSync(join(series, '1.9.6.dcm'), readFileSync(files[0]!).subarray(0, -3));
+  writeFileSync(join(series, '1.9.7.dcm'), readFileSync(files[0]!).subarray(0, 400));
+  expect(await api.notes.save(UID, { ...marks(2), basis })).toBe(true);
 });
 
 test('a study takes no new images while it has marks, unless it was deleted', async () => {

@@ -24,7 +24,7 @@ export async function hasEveryReceivedImage(
         missing.push(join(folder, series.name, image.name));
     }
   }
-  // Reports and the like are received too, and no window lists them as images.
+  // Reports, spectra and damaged images are received too. What no window can show doesn't stand in the way.
   return !(await studyFiles.anyPicture(missing));
 }
 

@@ -24,7 +24,7 @@ async function openAndCompare(uid: string): Promise<void> {
   const { active } = app;
   const reading = active?.series?.uid;
   const focusStudy = studyOf(active?.series)?.uid;
-  const files = await api.db.open(uid);
+  const { files } = await api.db.open(uid);
   if (!files.length) {
     showStatus(T('Файлы этого исследования не найдены'));
     return;

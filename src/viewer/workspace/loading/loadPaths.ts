@@ -23,6 +23,7 @@ import { regroup } from '../../studies/regroup.ts';
 import { studyBeingRead } from '../../studies/session/readingOrder.ts';
 import { canFillGaps, hasSession, restoreSession } from '../../studies/session/session.ts';
 import { showStudy } from '../../studies/showStudy.ts';
+import { noteGaps } from '../../studies/studyGaps.ts';
 import { reportOpen } from '../reportOpen.ts';
 import { EarlyLook } from './earlyLook.ts';
 import { type ReadFiles, readFiles } from './readFiles.ts';
@@ -112,7 +113,7 @@ function addImages(images: readonly ImageRecord[]): void {
 
 async function nothingNew(
   paths: string[],
-  { skipped, unread, repeated }: ReadFiles,
+  { skipped, unread, damaged, repeated }: ReadFiles,
   options: LoadOptions,
 ): Promise<void> {
   Progress.finish('open', repeated ? 'уже открыто' : 'нет снимков', !repeated);
@@ -124,6 +125,7 @@ async function nothingNew(
   const text =
     T('DICOM-изображения не найдены') +
     (skipped ? T(` (не DICOM: ${skipped})`) : '') +
+    (damaged ? T(` (повреждено: ${damaged})`) : '') +
     (unread ? T(` (не удалось прочитать: ${unread})`) : '');
   showStatus(text);
   if (!app.images.length) clearStudy(text);
@@ -168,14 +170,18 @@ async function showNew(read: ReadFiles, options: LoadOptions, early?: EarlyLook)
   void loadStudies(added.map(({ uid }) => uid));
   // The doctor reads it already: new images come beside, and the viewports stay as they are.
   const goesOn = early?.reading || (before.includes(study.uid) && isShown(study) && !canFillGaps());
+  // A study is begun early only when there is nothing to bring back; what was kept of it since is that beginning.
+  const mayRestore = options.restoreSession !== false && early?.study !== study.uid;
   if (goesOn) drawAll();
-  else await showOpened(study, options.restoreSession !== false);
+  else await showOpened(study, mayRestore);
   reportOpen();
   for (const one of added) {
     // Without a UID the database couldn't tell it from others.
     if (one.uid === UNKNOWN_UID) continue;
     const files = new Set(imagesOf(one).map(({ filePath }) => filePath));
-    void api.db.noteOpened({ studyUid: one.uid, files: [...files] });
+    void api.db.noteOpened({ studyUid: one.uid, files: [...files] }).then((gaps) => {
+      if (app.studies.some(({ uid }) => uid === one.uid)) noteGaps(one, gaps);
+    });
   }
   refreshUi();
   if (!options.quiet && !unread) viewerEvents.emit('studyOpened', study);

@@ -1,6 +1,6 @@
 /** Reads the headers of files, in their order. */
 
-import type { ImageRecord } from '../../../base/records/images.ts';
+import type { FileImages, ImageRecord } from '../../../base/records/images.ts';
 import { Progress } from '../../../kit/progress/progress.ts';
 
 /** Files that are asked for together. While it waits for them the window draws and answers. */
@@ -13,14 +13,14 @@ function imageKey({ studyUid, seriesUid, sopUid, frameIndex }: ImageRecord): str
   return sopUid ? [studyUid, seriesUid, sopUid, frameIndex].join('|') : null;
 }
 
-/** The images of each file; null when it can't be read, as when its stick was pulled out. */
-async function readBatch(paths: string[]): Promise<(ImageRecord[] | null)[]> {
+async function readBatch(paths: string[]): Promise<FileImages[]> {
   const files = await api.imageHeaders(paths).catch(() => {
     // One file can take the others with it, so each is tried alone.
     if (paths.length < 2) return [null];
     return Promise.all(paths.map(async (path) => (await readBatch([path]))[0] ?? null));
   });
-  for (const images of files) if (images && images.length > 1) for (const image of images) image.siblings = images;
+  for (const images of files)
+    if (Array.isArray(images) && images.length > 1) for (const image of images) image.siblings = images;
   return files;
 }
 
@@ -30,6 +30,8 @@ export interface ReadFiles {
   skipped: number;
   /** Files that could not be read: the study may lack images. */
   unread: number;
+  /** Files that end before they tell of a picture. An image that is cut later is among the images. */
+  damaged: number;
   /** Files that are open already. */
   repeated: number;
 }
@@ -45,7 +47,7 @@ interface Limits {
 export async function readFiles(paths: readonly string[], { open, onlyStudy, follow }: Limits): Promise<ReadFiles> {
   const openPaths = new Set(open.map(({ filePath }) => filePath));
   const known = new Set(open.map(imageKey));
-  const result: ReadFiles = { images: [], skipped: 0, unread: 0, repeated: 0 };
+  const result: ReadFiles = { images: [], skipped: 0, unread: 0, damaged: 0, repeated: 0 };
   const reads = new Map<number, ReturnType<typeof readBatch>>();
   const start = (from: number) => {
     const batch = paths.slice(from, from + BATCH).filter((path) => !openPaths.has(path));
@@ -67,8 +69,8 @@ export async function readFiles(paths: readonly string[], { open, onlyStudy, fol
     reads.delete(from);
     result.repeated += Math.min(BATCH, paths.length - from) - files.length;
     for (const images of files) {
-      if (!images) {
-        result.unread++;
+      if (!Array.isArray(images)) {
+        result[images ?? 'unread']++;
         continue;
       }
       const fresh = images.filter(isNew);

@@ -5,10 +5,10 @@ import { showStatus, statusText } from '../../../kit/status/status.ts';
 import { app } from '../../display/app.ts';
 import type { ReadFiles } from './readFiles.ts';
 
-type Rest = Pick<ReadFiles, 'skipped' | 'unread'>;
+type Rest = Pick<ReadFiles, 'skipped' | 'unread' | 'damaged'>;
 
 /** What the status line was last told, and of which studies. */
-let told = { studies: new Set<string>(), rest: { skipped: 0, unread: 0 }, text: '' };
+let told = { studies: new Set<string>(), rest: { skipped: 0, unread: 0, damaged: 0 }, text: '' };
 
 function tell(studies: Set<string>, rest: Rest): void {
   const images = app.images.filter((image) => studies.has(studyKey(image)));
@@ -18,8 +18,8 @@ function tell(studies: Set<string>, rest: Rest): void {
 }
 
 /** Counts the studies whole: a part of them may have been open before. */
-export function tellLoaded({ images, skipped, unread }: ReadFiles): void {
-  tell(new Set(images.map(studyKey)), { skipped, unread });
+export function tellLoaded({ images, skipped, unread, damaged }: ReadFiles): void {
+  tell(new Set(images.map(studyKey)), { skipped, unread, damaged });
 }
 
 /** After a study has grown. Whatever else the line says by now stays. */
@@ -29,7 +29,7 @@ export function tellGrown([added]: readonly ImageRecord[]): void {
 }
 
 /** What a load brought: the parts of one line. */
-function loadSummary(images: readonly ImageRecord[], { skipped, unread }: Rest): string[] {
+function loadSummary(images: readonly ImageRecord[], { skipped, unread, damaged }: Rest): string[] {
   const count = (test: (image: ImageRecord) => boolean) => images.filter(test).length;
   const enhanced = new Set(images.filter((image) => image.enhanced).map(({ filePath }) => filePath)).size;
   const parts: [number, (n: number) => string][] = [
@@ -38,7 +38,8 @@ function loadSummary(images: readonly ImageRecord[], { skipped, unread }: Rest):
     [count(({ imageType }) => imageType.includes('MOSAIC')), (n) => `, ${n} мозаик`],
     [count((image) => image.frames > 1 && !image.enhanced), (n) => `, ${n} многокадровых: показан только первый кадр`],
     [count(({ modality }) => !!modality && modality !== 'MR'), (n) => `, ${n} не МРТ`],
-    [count(({ supported }) => !supported), (n) => `, ${n} не удалось декодировать`],
+    [count((image) => !image.supported && !image.damaged), (n) => `, ${n} не удалось декодировать`],
+    [damaged + count((image) => !!image.damaged), (n) => `, повреждено: ${n}`],
     [skipped, (n) => `, ${n} не DICOM`],
     [unread, (n) => `, ${n} не удалось прочитать`],
   ];

@@ -23,6 +23,7 @@ export interface Retrieval {
   /** Takes the images of a C-GET. */
   store: ImageStore;
   progress?(counts: SubOperations): void;
+  signal: AbortSignal;
 }
 
 export type RetrieveCounters = SubOperations & Outcome;
@@ -71,6 +72,7 @@ export async function retrieve(retrieval: Retrieval): Promise<RetrieveCounters> 
     proposals: [service(sopClass), ...images],
     provided: [...new Set(images.map(({ abstractSyntax }) => abstractSyntax))],
     pduTimeoutMs: PDU_TIMEOUT_MS,
+    signal: retrieval.signal,
   };
   const linkError = await session(node, ourAe, options, (association) =>
     association.request(requireContext(association, sopClass), command, [encodeIdentifier(byTag(keys))], listeners),

@@ -1,0 +1,41 @@
+import { basename } from 'node:path';
+import type { FileHeader } from '../../../base/records/studyFiles.ts';
+import type { Intake, Program } from '../../../shell/main/program.ts';
+
+/** Lies beside the received studies. */
+const RECEIVED_LIST = 'received.json';
+/** Studies that are arriving now grow every few seconds. */
+const FOLDERS_KEPT = 4;
+
+/** The files of studies below a folder. */
+export async function filesIn({ walk }: Intake, folder: string): Promise<string[]> {
+  return (await walk(folder)).filter((path) => basename(path) !== RECEIVED_LIST);
+}
+
+export interface FolderContent {
+  files: string[];
+  /** In the order of the files, without those that are no images of a study. */
+  headers: FileHeader[];
+}
+
+export type ReadFolder = (folder: string, known?: FileHeader[]) => Promise<FolderContent>;
+
+/**
+ * Reads the headers in a study folder of the program's own. Files there never change under their name, so those of the
+ * last folders are read once. `known` are headers of files that were written there just now.
+ */
+export function createFolderReader(program: Program): ReadFolder {
+  const kept = new Map<string, Map<string, FileHeader>>();
+  return async (folder, known = []) => {
+    const headers = new Map(kept.get(folder));
+    for (const header of known) headers.set(header.file, header);
+    const files = await filesIn(program.intake, folder);
+    for (const header of await program.studyFiles.readHeaders(files.filter((file) => !headers.has(file))))
+      headers.set(header.file, header);
+    const present = files.flatMap((file) => headers.get(file) ?? []);
+    kept.delete(folder);
+    kept.set(folder, new Map(present.map((header) => [header.file, header])));
+    if (kept.size > FOLDERS_KEPT) kept.delete(kept.keys().next().value!);
+    return { files, headers: present };
+  };
+}
