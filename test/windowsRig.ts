@@ -3,6 +3,7 @@ import { onTestFinished, vi } from 'vitest';
 import type { EventName, NoticeName, RequestName } from '../src/bridge/contract.ts';
 import type { Bridge } from '../src/bridge/main/bridge.ts';
 import type { ProgramWindow } from '../src/platform/types.ts';
+import { pathsOf } from '../src/shell/main/lifecycle/entering.ts';
 import type { Program } from '../src/shell/main/program.ts';
 import { createMonitorPairs } from '../src/shell/main/windows/monitorPairs.ts';
 import { createViewerOpening } from '../src/shell/main/windows/viewerOpening.ts';
@@ -24,7 +25,7 @@ export function openWindowsRig(options: FakePlatformOptions = {}) {
   const help = { interfaceSize: 1.25, openManual: vi.fn() };
   const program = {
     platform,
-    state: { locked: false, quitting: false },
+    state: { locked: false, quitting: false, awaited: pathsOf(platform.args) },
     bridge: {
       handle: (name: string, handler: Handler) => handlers.set(name, handler),
       hear: (name: string, handler: Handler) => handlers.set(name, handler),

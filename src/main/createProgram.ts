@@ -19,6 +19,7 @@ import { createKeptStorage } from '../shell/main/files/keptStorage.ts';
 import { createHelp } from '../shell/main/help/help.ts';
 import { createIntake } from '../shell/main/intake/intake.ts';
 import { createLanguage } from '../shell/main/language.ts';
+import { pathsOf } from '../shell/main/lifecycle/entering.ts';
 import { createRunningWork } from '../shell/main/lifecycle/runningWork.ts';
 import { createStartGate } from '../shell/main/lifecycle/startGate.ts';
 import { createSupportLog } from '../shell/main/log/supportLog.ts';
@@ -32,9 +33,8 @@ import { createNotes } from '../viewer/notes/main/notes.ts';
 
 /** Puts the program together on a desktop; nothing runs yet. */
 export function createProgram(platform: Platform): Program {
-  const program = { platform, state: { locked: true, quitting: false } } as {
-    -readonly [K in keyof Program]: Program[K];
-  };
+  const state = { locked: true, quitting: false, awaited: pathsOf(platform.args) };
+  const program = { platform, state } as { -readonly [K in keyof Program]: Program[K] };
   program.log = createSupportLog();
   program.work = createRunningWork();
   program.bridge = createBridge(program);

@@ -139,6 +139,8 @@ export interface MenuItem {
   label?: string;
   /** "Mod+Shift+O": Mod is Command on macOS and Control elsewhere. */
   key?: string;
+  /** The windows in which the key means something else. */
+  keyNotIn?: WindowRole;
   /** The desktop's own action on the focused window. */
   system?: 'close' | 'quit' | 'fullScreen' | 'minimise' | 'reload' | 'developerTools';
   run?(): void;

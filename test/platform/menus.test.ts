@@ -13,7 +13,13 @@ beforeAll(async () => {
       label: 'Файл',
       items: [item('Открыть', 'Mod+O'), { type: 'separator' }, item('Новое окно', 'Mod+N'), item('Без клавиши')],
     },
-    { label: 'Вид', items: [{ label: 'Во весь экран', system: 'fullScreen' }] },
+    {
+      label: 'Вид',
+      items: [
+        { label: 'Во весь экран', system: 'fullScreen' },
+        { ...item('База', 'Mod+B'), keyNotIn: 'viewer' },
+      ],
+    },
     { label: 'Справка', items: [item('Руководство', 'F1')] },
   ]);
 });
@@ -102,6 +108,7 @@ test.each([
     ['KeyO', 'o'],
     null,
   ],
+  ['stay out of windows that use them otherwise', '', ['KeyB', 'b'], null],
 ] as const)('menu keys %s', async (_, script, [code, key], runs) => {
   const { page } = await stage.show(`${PAGE}<script>${script}</script>`);
   await page.focus('#field');

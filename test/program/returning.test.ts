@@ -13,17 +13,20 @@ const study = (uid: string): StudyDescription => ({
 });
 
 const seen = (viewer: ViewerPage) =>
-  viewer.run(({ app }) =>
+  viewer.run(({ app, Fusion }) =>
     JSON.stringify([
       app.layout,
       app.colFr,
-      app.viewports.map(({ series, orientation, slab, index, view }) => [
-        series?.desc,
-        orientation,
-        slab.mode,
-        index,
-        view.zoom,
-        view.ww,
+      app.hang?.name,
+      app.viewports.map((viewport) => [
+        viewport.series?.desc,
+        viewport.orientation,
+        viewport.slab.mode,
+        viewport.index,
+        viewport.view.zoom,
+        viewport.view.ww,
+        viewport.fusion?.series.desc,
+        Fusion.settings(viewport),
       ]),
     ]),
   );
@@ -31,7 +34,7 @@ const seen = (viewer: ViewerPage) =>
 /** Reads the first study in an arrangement of its own, then turns to the second. */
 async function interrupted(): Promise<{ viewer: ViewerPage; left: string }> {
   const viewer = await startViewer(study('1.7.1'), study('1.7.2'));
-  await viewer.run(async ({ app, setLayout, allSeries, setActive }) => {
+  await viewer.run(async ({ app, setLayout, allSeries, setActive, Fusion }) => {
     setLayout('1x2', { keepEmpty: true });
     const [one, two] = app.viewports as [(typeof app.viewports)[0], (typeof app.viewports)[0]];
     const [a, b] = allSeries().filter(({ desc }) => desc.startsWith('1.7.1'));
@@ -44,7 +47,11 @@ async function interrupted(): Promise<{ viewer: ViewerPage; left: string }> {
     one.preset = 'custom';
     app.colFr = [2, 1];
     setActive(two);
+    await Fusion.start(one, a!);
+    Object.assign(one.fusion!, { mode: 'swipe', swipe: 0.25, dx: 3 });
+    app.hang = { study: app.studies.find(({ uid }) => uid === '1.7.1')!, name: 'Моя', prev: '1x1' };
   });
+  await viewer.until(({ app }) => app.viewports[0]?.fusion?.win);
   const left = await seen(viewer);
   await viewer.run(({ commandOf }) => commandOf('nextPatient')!.run());
   await viewer.until(({ app }) => app.active?.series?.desc.startsWith('1.7.2'));
@@ -68,6 +75,18 @@ const WAYS: Record<string, (viewer: InViewer) => unknown> = {
 test.each(Object.entries(WAYS))('%s brings an interrupted study back as it was left', async (_way, goBack) => {
   const { viewer, left } = await interrupted();
   await viewer.run(goBack);
+  await expect.poll(() => seen(viewer)).toBe(left);
+  await viewer.shows('#hang-bar:not([hidden])', 'Моя');
+});
+
+test('one series in the only viewport of another study does not replace the arrangement of its own', async () => {
+  const { viewer, left } = await interrupted();
+  await viewer.run(({ app, setLayout, allSeries, saveSession }) => {
+    setLayout('1x1');
+    app.viewports[0]!.openDropped(allSeries().find(({ desc }) => desc === '1.7.1 A')!);
+    saveSession();
+  });
+  await viewer.run(WAYS['opening it from the list']!);
   await expect.poll(() => seen(viewer)).toBe(left);
 });
 

@@ -1,6 +1,6 @@
-import type { MenuItem, Platform, Point, ProgramWindow } from '../types.ts';
+import type { MenuItem, Platform, Point, ProgramWindow, WindowRole } from '../types.ts';
 import { readMenuKey } from './menuKeys.ts';
-import type { MenuView } from './page/messages.ts';
+import type { ItemView, MenuView } from './page/messages.ts';
 import { hearPages, tellPage } from './pageServices.ts';
 import type { ShellWindow } from './shellWindow.ts';
 import { asShellWindow } from './windowInUse.ts';
@@ -24,7 +24,6 @@ const SYSTEM_KEYS: Record<string, Partial<Record<SystemAction, string>>> = {
 /** The application menu. The pages draw its submenus and hear its keys; what an item does happens here. */
 export function createMenus(platform: Pick<Platform, 'system' | 'windows' | 'quit'>) {
   let menus: MenuItem[] = [];
-  let views: MenuView[] = [];
 
   const actions: Record<SystemAction, (window: ShellWindow) => void> = {
     close: (window) => window.close(),
@@ -35,7 +34,7 @@ export function createMenus(platform: Pick<Platform, 'system' | 'windows' | 'qui
     developerTools: (window) => window.openDeveloperTools(),
   };
 
-  hearPages('started', (window) => tellPage(window, 'setMenu', views));
+  hearPages('started', (window) => tellPage(window, 'setMenu', viewFor(window)));
   hearPages('menuItem', (window, menu, item) => {
     const chosen = menus[menu]?.items?.[item];
     if (chosen?.system) actions[chosen.system](window);
@@ -45,16 +44,21 @@ export function createMenus(platform: Pick<Platform, 'system' | 'windows' | 'qui
   return {
     setMenu(menu: MenuItem[]): void {
       menus = menu;
-      views = menu.map(({ label = '', items = [] }) => ({ label, items: items.map(viewOf) }));
-      for (const window of platform.windows()) if (asShellWindow(window).bridged) tellPage(window, 'setMenu', views);
+      for (const window of platform.windows())
+        if (asShellWindow(window).bridged) tellPage(window, 'setMenu', viewFor(window));
     },
     openMenu(window: ProgramWindow, index: number, at: Point): void {
       tellPage(window, 'openMenu', index, at.x, at.y);
     },
   };
 
-  function viewOf({ type, label = '', key, system }: MenuItem): MenuView['items'][number] {
+  function viewFor({ role }: ProgramWindow): MenuView[] {
+    return menus.map(({ label = '', items = [] }) => ({ label, items: items.map((item) => viewOf(item, role)) }));
+  }
+
+  function viewOf({ type, label = '', key, keyNotIn, system }: MenuItem, role: WindowRole): ItemView {
     if (type === 'separator') return {};
+    if (keyNotIn === role) return { label };
     const shown = key ?? (system && (SYSTEM_KEYS[platform.system] ?? SYSTEM_KEYS.linux)![system]);
     return { label, ...(shown && readMenuKey(shown, platform.system)) };
   }

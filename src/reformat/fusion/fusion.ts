@@ -7,25 +7,29 @@ import { provide } from '../../kit/registry.ts';
 import { showStatus } from '../../kit/status/status.ts';
 import { app } from '../../viewer/display/app.ts';
 import { viewerEvents } from '../../viewer/display/events.ts';
-import type { FusionModule } from '../../viewer/display/overlay.ts';
+import type { FusionModule, OverlaySettings } from '../../viewer/display/overlay.ts';
 import type { Viewport } from '../../viewer/display/viewport.ts';
 import { addBarMode, type ViewerMode } from '../../viewer/launcher/viewerModes.ts';
 import { submenu } from '../../viewer/workspace/imageMenu/entries.ts';
 import { menuItems } from './menu.ts';
 import { openStudyOf, roles } from './roles.ts';
-import { type FusionOverlay, isCurrent, newOverlay, overlayOf } from './state.ts';
+import { type FusionOverlay, isCurrent, newOverlay, overlayOf, settingsOf, takeSettings } from './state.ts';
 import { stop } from './stop.ts';
 
 let loaded: typeof import('./loaded.ts') | undefined;
 
-async function start(viewport: Viewport, series: SeriesRecord): Promise<void> {
+async function start(viewport: Viewport, series: SeriesRecord, left?: OverlaySettings): Promise<void> {
   stop(viewport);
   const overlay = newOverlay(viewport, series);
+  if (left) takeSettings(overlay, left);
   // What differs between two examinations is what they are laid over each other for.
-  if (roles(overlay).known) overlay.mode = 'diff';
+  else if (roles(overlay).known) overlay.mode = 'diff';
   viewport.fusion = overlay;
   loaded ??= await import('./loaded.ts');
-  if (isCurrent(overlay)) await loaded.prepare(overlay);
+  if (!isCurrent(overlay)) return;
+  // A flicker needs its clock.
+  if (left) loaded.setMode(overlay, overlay.mode);
+  await loaded.prepare(overlay, !!left);
 }
 
 /** An operation on an overlay as one on its viewport, which does nothing without an overlay. */
@@ -41,6 +45,7 @@ const overlays = () => app.viewports.flatMap((viewport) => overlayOf(viewport) ?
 const Fusion: FusionModule = {
   start,
   stop,
+  settings: onViewport(settingsOf),
   adjusting: (viewport) => overlayOf(viewport)?.wlTarget === 'ov' && !!viewport.fusion?.win,
   adjustWin: onViewport((overlay, ...drag) => loaded?.adjustWin(overlay, ...drag)),
   nearSwipe: (viewport, x) => !!viewport.fusion && !!loaded?.nearSwipe(overlayOf(viewport)!, x),

@@ -6,7 +6,7 @@ import { followPlane } from './prepare.ts';
 import { overlayOf } from './state.ts';
 
 export { renderBar } from './bar/bar.ts';
-export { adjustWin, moveSwipe, nearSwipe, setTarget, shiftBy, stepSlice } from './controls.ts';
+export { adjustWin, moveSwipe, nearSwipe, setMode, setTarget, shiftBy, stepSlice } from './controls.ts';
 export { drawOnPicture } from './draw.ts';
 export { prepare } from './prepare.ts';
 

@@ -32,11 +32,13 @@ async function stackFor(overlay: FusionOverlay, stillWanted: () => boolean): Pro
   return Progress.track('fusion', 'Наложение серий', building);
 }
 
-export async function prepare(overlay: FusionOverlay): Promise<void> {
+/** `placed`: the overlay has the shift that it was left with in this plane. */
+export async function prepare(overlay: FusionOverlay, placed = false): Promise<void> {
   const { vp } = overlay;
   const plane = standardPlane(vp.image);
+  Object.assign(overlay, { plane, preparedFor: vp.stack, stack: null });
   // A shift in one plane's pixels and slices means nothing in another.
-  Object.assign(overlay, { plane, preparedFor: vp.stack, stack: null, dx: 0, dy: 0, offset: 0 });
+  if (!placed) Object.assign(overlay, { dx: 0, dy: 0, offset: 0 });
   const stillWanted = () => isCurrent(overlay) && overlay.plane === plane;
   try {
     const stack = await stackFor(overlay, stillWanted);
@@ -57,7 +59,7 @@ export async function prepare(overlay: FusionOverlay): Promise<void> {
   vp.draw();
   refreshUi();
   // Two examinations rarely lie the same way.
-  if (roles(overlay).otherStudy) void autoAlign(overlay);
+  if (!placed && roles(overlay).otherStudy) void autoAlign(overlay);
 }
 
 /**

@@ -1,8 +1,8 @@
-/** What a viewport keeps about the series that lies over its own. It is never stored. */
+/** What a viewport keeps about the series that lies over its own. A session stores its settings. */
 import type { SeriesRecord } from '../../base/records/series.ts';
 import type { SliceStack, StandardPlane } from '../../base/records/volumes.ts';
 import type { ColourTable } from '../../dicom/painting/colourTables.ts';
-import type { Overlay } from '../../viewer/display/overlay.ts';
+import type { Overlay, OverlaySettings } from '../../viewer/display/overlay.ts';
 import type { Viewport } from '../../viewer/display/viewport.ts';
 import type { Direction } from './difference.ts';
 
@@ -54,6 +54,16 @@ export const newOverlay = (vp: Viewport, series: SeriesRecord): FusionOverlay =>
   wlTarget: 'base',
   aligning: false,
 });
+
+const SETTINGS = ['mode', 'opacity', 'clut', 'dx', 'dy', 'offset', 'swipe', 'sens', 'dir', 'win'] as const;
+
+export const settingsOf = (overlay: FusionOverlay): OverlaySettings =>
+  Object.fromEntries(SETTINGS.map((name) => [name, overlay[name]]));
+
+export function takeSettings(overlay: FusionOverlay, left: OverlaySettings): void {
+  const known = SETTINGS.filter((name) => typeof left[name] === typeof overlay[name]);
+  Object.assign(overlay, Object.fromEntries(known.map((name) => [name, left[name]])));
+}
 
 export const overlayOf = (viewport: Viewport) => viewport.fusion as FusionOverlay | null;
 

@@ -13,7 +13,7 @@ function setUp(options: FakePlatformOptions = {}) {
   const log: string[] = [];
   const program = {
     platform,
-    state: { locked: false, quitting: false },
+    state: { locked: false, quitting: false, awaited: [] },
     language: { chosen: true, code: 'en' },
     storage: { answer: () => '' },
     log: { record: (kind: string, text: string) => log.push(`${kind}: ${text}`), lines: log },

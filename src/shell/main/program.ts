@@ -51,6 +51,8 @@ export interface ProgramState {
   /** No program window may appear: until the start window lets the program in, and after a switch-off. */
   locked: boolean;
   quitting: boolean;
+  /** What the doctor gave the program to open while it was locked. */
+  awaited: string[];
 }
 
 /** The one list of files that pages may have read. Entries are exact texts; nothing ever leaves it. */

@@ -15,10 +15,18 @@ export interface Overlay {
   win: OverlayWindow | null;
 }
 
+/** How an overlay was left, by the names of its settings. */
+export type OverlaySettings = Readonly<Record<string, unknown>>;
+
 /** Points are in logical pixels of the viewport's canvas. */
 export interface FusionModule {
-  /** Resolves when the overlay is on the screen, or the status line has told why it is not. */
-  start(viewport: Viewport, series: SeriesRecord): Promise<void>;
+  /**
+   * Resolves when the overlay is on the screen, or the status line has told why it is not. One that was there before
+   * comes back as it was left.
+   */
+  start(viewport: Viewport, series: SeriesRecord, left?: OverlaySettings): Promise<void>;
+  /** Undefined without an overlay. */
+  settings(viewport: Viewport): OverlaySettings | undefined;
   stop(viewport: Viewport): void;
   /** The brightness tool works on the overlay. */
   adjusting(viewport: Viewport): boolean;

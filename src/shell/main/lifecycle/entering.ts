@@ -30,10 +30,10 @@ export function createEntering(program: Program) {
     if (!state.locked) return true;
     state.locked = false;
     const database = program.windows.database ?? program.windows.createDatabase();
+    const failed = (error: unknown) => log.record('main', describe(error));
+    openAwaited(program).catch(failed);
     if (entered) return true;
     entered = true;
-    const failed = (error: unknown) => log.record('main', describe(error));
-    openCommandLine(program).catch(failed);
     openStudies(program, database).catch(failed);
     return true;
   }
@@ -61,8 +61,8 @@ export function createEntering(program: Program) {
   return { enter, lock };
 }
 
-async function openCommandLine(program: Program): Promise<void> {
-  const paths = pathsOf(program.platform.args);
+async function openAwaited(program: Program): Promise<void> {
+  const paths = program.state.awaited.splice(0);
   if (paths.length === 0) return;
   const hasArchives = paths.some(program.intake.isStudyArchive);
   // The window that tells of an archive that can't be unpacked.

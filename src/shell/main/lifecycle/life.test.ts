@@ -154,13 +154,17 @@ test('a second start opens its files, or brings the window in work forward', asy
   expect([viewer.minimised, viewer.focused, database.visible]).toEqual([false, true, false]);
 });
 
-test('a second start in front of the start window opens nothing', async () => {
+test('what a second start brings in front of the start window opens when the program may', async () => {
   const life = startProgram({ chosen: false });
   life.gate.window?.minimise();
   life.platform.emit('secondStart', ['/scan']);
   await life.pass(0);
   expect(life.expandPaths).not.toHaveBeenCalled();
   expect(life.gate.window?.focused).toBe(true);
+  life.language.chosen = true;
+  await life.gate.refresh(false);
+  await life.pass(0);
+  expect(life.sentTo(life.program.windows.viewerTarget(), 'onOpenPaths')).toEqual([[['/scan'], {}]]);
 });
 
 test('quitting waits for running work, and for what the closing pages save', async () => {

@@ -9,7 +9,8 @@ async function restartedWith(root: string, ...windows: { studies: string[]; anal
   const { api, platform, program } = openProgramRig({ root, args: ['--flag', '/first/folder'] });
   for (const { studies, analysis } of windows)
     await openFakePage(program.windows.createViewer({ analysis }) as FakeWindow).api.viewer.report(studies);
-  program.state.locked = windows.length === 0;
+  // Once the program was entered, its files are open.
+  Object.assign(program.state, windows.length ? { locked: false, awaited: [] } : { locked: true });
   await api.lang('en');
   return platform.calls.find(([name]) => name === 'restart')![1] as string[];
 }

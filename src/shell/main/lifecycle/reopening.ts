@@ -15,9 +15,8 @@ export async function startAgain(program: Program): Promise<void> {
   const reading = [...windows.viewers].filter((one) => !windows.isAnalysis(one) && !monitors.isSecondary(one));
   const studies = reading.map(windows.studiesOf).filter(({ length }) => length > 0);
   await writeWhole(fileOf(program), JSON.stringify(studies)).catch((error) => log.record('main', describe(error)));
-  // A program that has not opened yet owes the doctor the files that it was started with.
-  const args = platform.args.filter((arg) => arg !== OPTION && (state.locked || arg.startsWith('-')));
-  platform.restart([...args, OPTION]);
+  const options = platform.args.filter((arg) => arg !== OPTION && arg.startsWith('-'));
+  platform.restart([...options, ...state.awaited, OPTION]);
 }
 
 /** Needs the index of studies. The viewers themselves remember how each study was left. */

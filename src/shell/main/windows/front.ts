@@ -38,6 +38,7 @@ export function watchFront(program: Program): void {
       openPaths(paths).catch((error) => log.record('main', describe(error)));
       return;
     }
+    state.awaited.push(...paths);
     // Without a window the program still finishes some work; whoever starts it again wants to see it.
     if (!bringForward([lastFront, windows.viewerTarget(), windows.database, program.gate.window]))
       windows.showDatabase();

@@ -85,7 +85,7 @@ function applicationMenu(program: Program): MenuItem[] {
     {
       label: T('Окно'),
       items: [
-        { label: T('База ⇄ просмотр'), key: 'Mod+B', run: windows.toggleDatabase },
+        { label: T('База ⇄ просмотр'), key: 'Mod+B', keyNotIn: 'viewer', run: windows.toggleDatabase },
         { label: T('Свернуть'), system: 'minimise' },
         SEPARATOR,
         { label: T('Все окна вперёд'), run: windows.allToFront },

@@ -13,12 +13,10 @@ export function beginReading({ uid }: StudyRecord): void {
 /** A study that came into some of the viewports later, say to be compared, is a guest there. */
 export function studyBeingRead(): StudyRecord | undefined {
   const shown = app.studies.filter((study) => app.viewports.some(({ series }) => studyOf(series) === study));
-  const study =
-    shown.find(({ uid }) => uid === read.at(-1)) ?? shown.find((one) => one === studyOf(app.active?.series));
-  const reading = study ?? shown[0];
-  if (reading) beginReading(reading);
-  return reading;
+  return shown.find(isLastRead) ?? shown.find((one) => one === studyOf(app.active?.series)) ?? shown[0];
 }
+
+export const isLastRead = ({ uid }: StudyRecord): boolean => uid === read.at(-1);
 
 export function lastRead(studies: readonly StudyRecord[]): StudyRecord | undefined {
   const uid = read.findLast((one) => studies.some((study) => study.uid === one));

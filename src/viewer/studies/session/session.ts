@@ -23,7 +23,7 @@ import { isXrayPreset } from '../../display/presets/applyPreset.ts';
 import { drawAll, refreshUi } from '../../display/redraw.ts';
 import type { Viewport } from '../../display/viewport.ts';
 import { showStudy } from '../showStudy.ts';
-import { beginReading, lastRead, studyBeingRead } from './readingOrder.ts';
+import { beginReading, isLastRead, lastRead, studyBeingRead } from './readingOrder.ts';
 import {
   fittingSizes,
   keepForLater,
@@ -55,13 +55,29 @@ function isReading(): boolean {
 /** Another study in one of the viewports is a guest there: its own record stays as it was left. */
 export function saveSession(): void {
   if (restoring || !isReading()) return;
-  const uid = studyBeingRead()?.uid;
+  const study = studyBeingRead();
   const record = snapshot();
-  if (!record || !uid || uid === UNKNOWN_UID) return;
+  if (!record || !study || study.uid === UNKNOWN_UID) return;
+  if (!takesOver(study, record)) return;
+  const { uid } = study;
   const text = uid + JSON.stringify({ ...record, at: 0 });
   if (text === written) return;
   written = text;
   writeRecord(uid, JSON.stringify(record));
+}
+
+const filled = ({ vps }: SessionRecord) => vps.filter(Boolean).length;
+
+/**
+ * A series dragged into the only viewport of another study doesn't turn the window to its own study, whose arrangement
+ * is kept until the doctor arranges as much anew.
+ */
+function takesOver(study: StudyRecord, record: SessionRecord): boolean {
+  if (isLastRead(study)) return true;
+  const left = readRecord(study.uid);
+  if (left && filled(left) > filled(record)) return false;
+  beginReading(study);
+  return true;
 }
 
 export function forgetSession(uid: string): void {
@@ -142,11 +158,14 @@ async function bringBack({ study, record, found }: Left): Promise<boolean> {
       }
     }
     beginReading(study);
+    if (record.hang) app.hang = { ...record.hang, study };
+    viewerEvents.emit('hangChanged');
     setActive(viewports[record.active] ?? viewports[0]!);
     for (const [place, viewport] of viewports.entries()) {
       if (found[place]) await reformat(viewport, record.vps[place]!, found[place], stillWanted);
       if (!stillWanted()) return false;
     }
+    for (const [place, viewport] of viewports.entries()) layOver(viewport, record.vps[place]);
     restoreLinks(record);
     return true;
   } finally {
@@ -196,6 +215,12 @@ function placeSaved(viewport: Viewport, saved: SessionWindow, { series, index }:
   viewport.draw();
 }
 
+function layOver(viewport: Viewport, saved: SessionWindow | null | undefined): void {
+  const over = saved?.overlay;
+  const series = over && viewport.series && allSeries().find(({ uid }) => uid === over.series);
+  if (series) void use('Fusion')?.start(viewport, series, over.settings);
+}
+
 const timeText = (at: number) =>
   new Date(at).toLocaleString('ru', { day: '2-digit', month: '2-digit', hour: '2-digit', minute: '2-digit' });
 
@@ -222,7 +247,11 @@ export function startSession(): void {
   pruneRecords();
   viewerEvents.on('beforeStudyClosed', saveSession);
   viewerEvents.on('beforeTurningAway', saveSession);
-  viewerEvents.on('studyShown', studyBeingRead);
+  viewerEvents.on('beforeSeriesPick', saveSession);
+  viewerEvents.on('studyShown', () => {
+    const study = studyBeingRead();
+    if (study) beginReading(study);
+  });
   setInterval(saveSession, SAVE_EVERY_MS);
   addEventListener('pagehide', saveSession);
   document.addEventListener('visibilitychange', saveSession);

@@ -4,7 +4,9 @@ import { LINK_KINDS, type LinkKind } from '../../../base/records/monitors.ts';
 import type { ViewState } from '../../../base/records/views.ts';
 import type { Orientation, SlabSetting } from '../../../base/records/volumes.ts';
 import { imageName } from '../../../dicom/recognising/imageName.ts';
-import { app } from '../../display/app.ts';
+import { use } from '../../../kit/registry.ts';
+import { type AppliedLayout, app } from '../../display/app.ts';
+import type { OverlaySettings } from '../../display/overlay.ts';
 import { perViewport } from '../../display/perViewport.ts';
 import type { Viewport } from '../../display/viewport.ts';
 
@@ -22,6 +24,8 @@ export interface SessionWindow {
   /** The preset that still waited for pixels: `view` has no brightness of its own yet. */
   awaits?: string;
   view: ViewState;
+  /** The series that lies over it. */
+  overlay?: { series: string; settings: OverlaySettings };
 }
 
 export interface SessionRecord {
@@ -37,6 +41,8 @@ export interface SessionRecord {
   autoWindowLinks: boolean;
   lastWindowLinks: LinkKind[];
   link: typeof app.link;
+  /** The doctor's own or a ready layout that the study stands in, or that was undone. */
+  hang?: Omit<AppliedLayout, 'study'>;
   vps: (SessionWindow | null)[];
 }
 
@@ -69,7 +75,13 @@ function viewportRecord(viewport: Viewport): SessionWindow | null {
     preset,
     ...(awaits ? { awaits } : {}),
     view: { ...view },
+    ...overlayRecord(viewport),
   };
+}
+
+function overlayRecord(viewport: Viewport): Pick<SessionWindow, 'overlay'> {
+  const settings = use('Fusion')?.settings(viewport);
+  return settings ? { overlay: { series: viewport.fusion!.series.uid, settings } } : {};
 }
 
 /** Null while no viewport shows anything. */
@@ -85,8 +97,15 @@ export function snapshot(): SessionRecord | null {
     autoWindowLinks: app.autoWindowLinks,
     lastWindowLinks: [...app.lastWindowLinks],
     link: { ...app.link },
+    ...appliedLayout(),
     vps,
   };
+}
+
+function appliedLayout(): Pick<SessionRecord, 'hang'> {
+  if (!app.hang) return {};
+  const { study: _, ...hang } = app.hang;
+  return { hang };
 }
 
 function changedSizes(): Pick<SessionRecord, 'colFr' | 'rowFr'> {

@@ -20,7 +20,7 @@ import { foldOthers } from '../../studies/column/folding.ts';
 import { offerCompare } from '../../studies/compare/offerCompare.ts';
 import { priorStudies } from '../../studies/compare/otherStudies.ts';
 import { regroup } from '../../studies/regroup.ts';
-import { studyBeingRead } from '../../studies/session/readingOrder.ts';
+import { isLastRead } from '../../studies/session/readingOrder.ts';
 import { canFillGaps, hasSession, restoreSession } from '../../studies/session/session.ts';
 import { showStudy } from '../../studies/showStudy.ts';
 import { noteGaps } from '../../studies/studyGaps.ts';
@@ -134,8 +134,7 @@ async function nothingNew(
 const isShown = (study: StudyRecord) => app.viewports.some(({ series }) => studyOf(series) === study);
 
 /** A study that stands in a viewport of another one's is not back as it was left. */
-const isBack = (study: StudyRecord) =>
-  isShown(study) && (!!app.compare || studyBeingRead() === study || !hasSession(study.uid));
+const isBack = (study: StudyRecord) => isShown(study) && (!!app.compare || isLastRead(study) || !hasSession(study.uid));
 
 /** Coming back from the database leaves the viewports as they were. */
 async function returnTo(study: StudyRecord | undefined, options: LoadOptions): Promise<void> {
