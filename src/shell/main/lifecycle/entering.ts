@@ -3,6 +3,7 @@ import { isAbsolute, join } from 'node:path';
 import type { ImportProgress } from '../../../base/records/studies.ts';
 import type { ProgramWindow } from '../../../platform/types.ts';
 import { dataRoot } from '../files/dataRoot.ts';
+import { isStudyArchive } from '../intake/archives.ts';
 import { describe } from '../log/supportLog.ts';
 import type { Program } from '../program.ts';
 import { closeWindows } from '../windows/closeWindows.ts';
@@ -64,7 +65,7 @@ export function createEntering(program: Program) {
 async function openAwaited(program: Program): Promise<void> {
   const paths = program.state.awaited.splice(0);
   if (paths.length === 0) return;
-  const hasArchives = paths.some(program.intake.isStudyArchive);
+  const hasArchives = paths.some(isStudyArchive);
   // The window that tells of an archive that can't be unpacked.
   if (hasArchives) await firstFrame(program.windows.database);
   const files = await program.intake.expandPaths(paths);
