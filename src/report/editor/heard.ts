@@ -123,7 +123,7 @@ function followPhrase(phrase: string): boolean {
     }
     return false;
   }
-  if (place.to !== panel.active) setActive(place.to);
+  if (place.to !== panel.active) setActive(place.to, { chosen: false });
   return true;
 }
 

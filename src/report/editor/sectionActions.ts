@@ -120,7 +120,7 @@ function input(event: Event): void {
 
 function activate(event: Event): void {
   const index = sectionAt(event.target as Node);
-  if (index !== panel.active) setActive(index, { quiet: true, scroll: false });
+  if (index !== panel.active || !panel.chosen) setActive(index, { quiet: true, scroll: false });
 }
 
 export function startSectionActions(): void {

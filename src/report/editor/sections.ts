@@ -105,11 +105,14 @@ export function renderTemplateName(): void {
 export const reveal = (element: Element | undefined): void =>
   element?.scrollIntoView({ block: 'nearest', behavior: 'smooth' });
 
-/** `scroll` is off where the doctor points at the section: it would move away under the pointer. */
-export function setActive(index: number, { quiet = false, scroll = true } = {}): void {
+/**
+ * `scroll` is off where the doctor points at the section: it would move away under the pointer. `chosen` is off where a
+ * phrase found the section by itself.
+ */
+export function setActive(index: number, { quiet = false, scroll = true, chosen = true } = {}): void {
   const view = views[index];
   if (!view) return;
-  panel.active = index;
+  Object.assign(panel, { active: index, chosen });
   markActive();
   if (scroll) reveal(view.block);
   if (!quiet) tell(`Раздел описания: ${view.title.textContent}`);

@@ -37,7 +37,7 @@ export function addSection(): void {
   const index = closing < 0 ? report.sections.length : closing;
   report.sections.splice(index, 0, { t: TITLES.added, said: '', tpl: '', off: false });
   for (const entry of report.log) if (entry.sec >= index) entry.sec++;
-  panel.active = index;
+  Object.assign(panel, { active: index, chosen: true });
   renderSections();
   reveal(sectionView()?.block);
   changed();

@@ -24,10 +24,10 @@ const NUMBER_WORDS = 'один два три четыре пять шесть с
 const NUMBER = `(?:${[...NUMBER_WORDS].reverse().join('|')}|\\d\\d?)${WORD_END}`;
 /** «эль пять эс один», «эль четыре пять» */
 const SPOKEN_LEVEL = new RegExp(
-  `${WORD_START}(эль|эс|цэ|це|тэ[ -]?(?:аш|ха))[ -]+(${NUMBER})(?:[ -]+(${NUMBER})(?!\\s*(?:[мс]м|[мс]\\S*метр|на |[xх×%]|процент)))?`,
+  `${WORD_START}(эль|эс|цэ|це|л|ц|тэ[ -]?(?:аш|ха))[ -]+(${NUMBER})(?:[ -]+(${NUMBER})(?!\\s*(?:[мс]м|[мс]\\S*метр|на |[xх×%]|процент)))?`,
   'gi',
 );
-const LETTERS: Record<string, string> = { эль: 'L', эс: 'S', це: 'C', цэ: 'C' };
+const LETTERS: Record<string, string> = { эль: 'L', л: 'L', эс: 'S', це: 'C', цэ: 'C', ц: 'C' };
 const numberOf = (word: string) => Number(word) || NUMBER_WORDS.indexOf(word.toLowerCase()) + 1;
 
 function writtenLevel(whole: string, spoken: string, first: string, second?: string): string {

@@ -100,7 +100,7 @@ export function showReport(held: StudyReport | null): void {
   void saveNow();
   panel.shown = held;
   if (held) reportOn(held.key);
-  panel.active = held ? firstSection(held.report) : 0;
+  Object.assign(panel, { active: held ? firstSection(held.report) : 0, chosen: false });
   drawStudyLine();
   ui.sections.scrollTop = 0;
   renderSections();

@@ -5,8 +5,12 @@ import { type SectionMatcher, sectionMatcher } from '../drafting/local/sectionMa
 import { readVocabulary } from '../drafting/local/sectionWords.ts';
 import { type Vocabulary, vocabularyOf } from '../drafting/local/vocabulary.ts';
 import { namesStudy, onlyNamesStudy, studyWords } from '../drafting/pieces/idleWords.ts';
+import { textOf } from '../editor/markup.ts';
+import { firstSection, PREAMBLE } from '../editor/openReport.ts';
 import { templateTextOf } from '../editor/sections.ts';
 import { panel, shownReport, shownTemplate } from '../editor/state.ts';
+import { jointOf } from '../language/breaths.ts';
+import { sentencesOf } from '../language/forms.ts';
 import { TITLES } from '../plainReport.ts';
 
 let known: { templates: object; vocabulary: Vocabulary } | undefined;
@@ -43,6 +47,11 @@ export function placeOf(phrase: string, active: number): { to: number; says: boo
   );
   const method = matcher.index(TITLES.method);
   if (method >= 0 && namesStudy(phrase)) return { to: method, says: !onlyNamesStudy(phrase, study) };
-  const to = matcher.sectionOf(phrase, active, active);
-  return { to: to < 0 ? active : to, says: true };
+  const isPreamble = PREAMBLE.includes(sections[active].t);
+  if (panel.chosen && !isPreamble) return { to: matcher.sectionOf(phrase, active, active), says: true };
+  const last = isPreamble ? '' : (sentencesOf(textOf(sections[active].said)).at(-1) ?? '');
+  // What was said after a breath goes on about the same.
+  if (last && jointOf(last.replace(/\.$/, ''), phrase) !== null) return { to: active, says: true };
+  const to = matcher.sectionOf(phrase, last ? active : -1);
+  return { to: to >= 0 ? to : isPreamble ? firstSection(shownReport()!) : active, says: true };
 }

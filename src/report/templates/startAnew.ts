@@ -12,7 +12,7 @@ import { tell, ui } from '../elements/elements.ts';
 function replaceReport(report: OpenReport): void {
   snapshot();
   panel.shown!.report = report;
-  panel.active = firstSection(report);
+  Object.assign(panel, { active: firstSection(report), chosen: false });
   ui.sections.scrollTop = 0;
   drawReplaced(report);
   changed();

@@ -10,7 +10,7 @@ import { wordStart } from '../../language/forms.ts';
 import { isSegmentTitle } from '../../language/segments.ts';
 import { TITLES } from '../../plainReport.ts';
 import { conclusionRange, dictatedConclusion } from '../conclusion/dictated.ts';
-import { namesStudy } from '../pieces/idleWords.ts';
+import { namesStudy, STUDY_NAME, saysStudyNormal } from '../pieces/idleWords.ts';
 import { conclusionIndex, sectionAgrees } from '../sections.ts';
 import { chunksOf, isDetachedNegative, splitSentences } from './chunks.ts';
 import { type Cues, learned } from './cues.ts';
@@ -57,8 +57,19 @@ function placer(sections: SectionHeading[], { items, unclear, attention }: Routi
   };
 }
 
+/** Not only what was spoken of last. */
+const REST = wordStart('остальн|вс[её](?![а-я])', 'i');
 const CONTRAST = wordStart('контраст|усилени', 'i');
 const METHOD = wordStart('выполн|режим|срез|плоскост|протокол', 'i');
+
+/** The template says already that the rest is normal. When nothing else was said, that is the conclusion. */
+function settleNormal(sections: PlannedSection[], plan: RoutingPlan, place: Place): void {
+  const normal = plan.unclear.filter(saysStudyNormal);
+  const isWritten = sections.some(({ k, x }) => !k && x?.trim());
+  if (!normal.length || !isWritten || (!plan.items.length && conclusionIndex(sections) < 0)) return;
+  plan.unclear = plan.unclear.filter((phrase) => !normal.includes(phrase));
+  if (!plan.items.length && !plan.unclear.length) place(conclusionIndex(sections), normal[0]!);
+}
 
 function describe(stretch: string, sections: PlannedSection[], matcher: SectionMatcher, place: Place): void {
   let previous = -1;
@@ -98,6 +109,7 @@ function describe(stretch: string, sections: PlannedSection[], matcher: SectionM
   }
 
   function readStudyName(line: string): boolean {
+    if ((STUDY_NAME.test(line) || (explicit < 0 && REST.test(line))) && saysStudyNormal(line)) return !place(-1, line);
     if (!namesStudy(line)) return false;
     const method = matcher.index(TITLES.method);
     // Where the template leaves the contrast open, the word answers that choice.
@@ -150,12 +162,16 @@ export function plan(
     before = before.slice(0, earlier.start);
   }
   for (const stretch of [before, ...between]) describe(stretch, sections, matcher, place);
-  if (!last) return result;
+  if (!last) {
+    settleNormal(sections, result, place);
+    return result;
+  }
 
   const conclusion = dictatedConclusion(said, sections);
   if (conclusion) place(conclusionIndex(sections), conclusion);
   else if (!NO_CONCLUSION.test(last.text)) place(-1, last.text);
   describe(said.slice(last.end), sections, matcher, place);
+  settleNormal(sections, result, place);
   return result;
 }
 

@@ -27,7 +27,7 @@ const SAYS_NOTHING = new RegExp(
 const RELATION =
   /^(?:отде?л|част|кра[йея]?|стенк|полост|поверхн|зон|ветв|групп|ткан|верхн|нижн|передн|задн|средн|внутрен|наружн|боков|медиал|латерал|больш|мал|главн|общ|тел|объем|образован|глубок|промежут)/;
 
-const PART = /^(?:дол|сегмент|рог|полюс|квадрант|кор[ня])/;
+const PART = /^(?:дол|сегмент|рог|полюс|квадрант|кор[ня]|шейк|ножк|купол)/;
 
 /** «почек» and «почка», «ахилл» and «ахиллово» are one word. */
 const rootOf = (word: string): string =>
@@ -252,7 +252,8 @@ export function sectionWords(sections: readonly (SectionHeading & { x?: string }
 
   return {
     fits,
-    namesStructure: (phrase) => wordsOf(phrase).structures.some((root) => !RELATION.test(root) && !PART.test(root)),
+    namesStructure: (phrase) =>
+      wordsOf(factText(phrase)).structures.some((root) => !RELATION.test(root) && !PART.test(root)),
     mayHold: (phrase, at) => wordsOf(phrase).findings.every((root) => possible[at]!.has(root)),
   };
 }

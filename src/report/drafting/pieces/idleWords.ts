@@ -3,6 +3,7 @@
 import type { DraftSection } from '../../../base/records/report.ts';
 import { low, wholeWord } from '../../../base/wordEdges.ts';
 import { claimsIn } from '../../language/denials/claims.ts';
+import { saysAllNormal } from '../../language/denials/ordinary.ts';
 import { dWords, sentencesOf, wordStart } from '../../language/forms.ts';
 import { TITLES } from '../../plainReport.ts';
 import { facts } from './facts.ts';
@@ -26,7 +27,7 @@ export function isIdle(text: string, studyName: string): boolean {
 export const studyWords = (templateName: string, sections: DraftSection[]): string =>
   `${templateName} ${sections.find(({ t }) => t === TITLES.method)?.x ?? ''}`;
 
-const STUDY_NAME =
+export const STUDY_NAME =
   /^(?:мрт|кт|мскт|магнитно-?\s?резонансная томография|компьютерная томография|исследование)(?![а-яё])/i;
 
 const SIDE = wholeWord('справа|слева|(?:прав|лев)(?:ый|ая|ое|ые|ого|ой)', 'gi');
@@ -44,6 +45,9 @@ const isRegion = (phrase: string) => REGION.test(low(phrase).replace(/[.\s]+$/, 
 /** The study's name is no description, though «орбит» and «грудной клетки» name sections too. */
 export const namesStudy = (phrase: string): boolean =>
   (STUDY_NAME.test(phrase) && claimsIn(phrase).length === 0) || isRegion(phrase);
+
+/** «Всё в пределах нормы», «КТ грудной клетки без патологии». */
+export const saysStudyNormal = (phrase: string): boolean => saysAllNormal(phrase, STUDY_NAME.test(phrase));
 
 /**
  * «МРТ брюшной полости» picks the template, which says it already. With a side it says more, unless the template asks

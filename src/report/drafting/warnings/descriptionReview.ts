@@ -17,6 +17,7 @@ import {
   wordStart,
 } from '../../language/forms.ts';
 import { descriptionSource } from '../conclusion/dictated.ts';
+import { saysStudyNormal } from '../pieces/idleWords.ts';
 import { sectionRouter, writtenSections } from '../sections.ts';
 
 const IN_SIDE = 'в (?:лев|прав)о[йм]';
@@ -147,7 +148,10 @@ export function descriptionReview(
   }
 
   for (const part of speechParts)
-    phraseSplit(wholePhrases(descriptionSource(part, sections)).join('\n')).forEach(readDictated);
+    phraseSplit(wholePhrases(descriptionSource(part, sections)).join('\n'))
+      // The template's own text says the same.
+      .filter((phrase) => !saysStudyNormal(phrase))
+      .forEach(readDictated);
   for (const { section, at, text } of writtenSections(sections, secs))
     if (section.k !== 'concl') readWritten(section, at, text);
   for (const { count, phrase } of balance.values()) {

@@ -98,7 +98,7 @@ export function draftWarn(
   ext?: DraftExtras | null,
   speechParts?: string[] | null,
 ): DraftReview {
-  const study = studyWords(ext?.tpl ?? '', sections);
+  const study = studyWords([ext?.tpl, ...sections.map(({ t }) => t)].join(' '), sections);
   const spoken = (part: string) => withoutStudyName(draftSpeech(part).text, study);
   const said = spoken(dictation);
   const parts = speechParts?.length ? speechParts.map(spoken) : [said];

@@ -1,9 +1,10 @@
 // no-i18n-file: words of Russian reports
 /** What a sentence claims, clause by clause: which traits are found, which are denied, and where. */
 import { memoizeByText } from '../../../base/memoizeByText.ts';
-import { low, WORD_START } from '../../../base/wordEdges.ts';
-import { factLevels, factText } from '../factText.ts';
+import { WORD_START } from '../../../base/wordEdges.ts';
+import { factLevels, factText, withShortUnits } from '../factText.ts';
 import { sentencesOf } from '../forms.ts';
+import { dNum } from '../numbers.ts';
 import {
   findingWords,
   GENERAL,
@@ -24,6 +25,8 @@ export interface Claim {
   denied: ReadonlySet<string>;
   /** Everything about its structure is called normal. */
   general: boolean;
+  /** It speaks of what was not named before: «остальные синусы проходимы». */
+  ofOthers: boolean;
   places: readonly string[];
   side: 'left' | 'right' | '';
   levels: readonly string[];
@@ -32,7 +35,7 @@ export interface Claim {
 const word = (pattern: string) => new RegExp(`${WORD_START}(?:${pattern})`);
 
 const ABSENT = word(
-  'нет(?![а-я])|отсутств|не (?:выявл|определя|обнаруж|найден|видн|визуализиру|содерж|получен|отмеча|наблюда|регистриру)|(?<!не )исключен(?!ь)',
+  'нет(?![а-я])|отсутств|не (?:вижу|нахожу|выявл|определя|обнаруж|найден|видн|визуализиру|содерж|получен|отмеча|наблюда|регистриру)|(?<!не )исключен(?!ь)',
 );
 const WITHOUT = /(?:^| )без (?!.*(?: с | со | при | на фоне | размер))/;
 const NOT = /(?:^| )не (?:резко |существенно |значимо )?$/;
@@ -81,7 +84,6 @@ const isOpenList = ({ text, closed }: Part) => !closed && isListPart(text);
 function denialStarts(parts: Part[]): number[] {
   const clauses = parts.map(({ text }) => text);
   const starts = clauses.map((clause) => {
-    if (OTHERS.test(clause)) return Number.POSITIVE_INFINITY;
     if (ABSENT.test(clause)) return 0;
     return WITHOUT.exec(clause)?.index ?? Number.POSITIVE_INFINITY;
   });
@@ -119,7 +121,16 @@ function claimOf(clause: string, denialStart: number): Claim {
 
   const places = placesIn(clause);
   if (!found.size && !denied.size && (places.length ? GONE : REMOVED).test(clause)) found.add('gone');
-  return { found, named, denied, general: GENERAL.test(clause), places, side, levels: factLevels(factText(clause)) };
+  return {
+    found,
+    named,
+    denied,
+    general: GENERAL.test(clause),
+    ofOthers: OTHERS.test(clause),
+    places,
+    side,
+    levels: factLevels(factText(clause)),
+  };
 }
 
 /** «Грыжа 6 мм с компрессией корешка»: the root is not where the hernia lies. */
@@ -138,7 +149,7 @@ const isEmpty = ({ found, denied, general }: Claim) => !found.size && !denied.si
  * and the last one goes on about the same.
  */
 function claimsOf(sentence: string): Claim[] {
-  const terms = withWholeTerms(withChamber(low(sentence)).replace(/[«».!?]+(?=\s|$)|[«»]/g, ' '));
+  const terms = withWholeTerms(withChamber(withShortUnits(dNum(sentence))).replace(/[«».!?]+(?=\s|$)|[«»]/g, ' '));
   const parts = terms.split(CLAUSE_END).flatMap((clause) => statementsOf(clause.trim().replace(/\s+/g, ' ')));
   const clauses = parts.map(({ text }) => text);
   const starts = denialStarts(parts);

@@ -70,6 +70,7 @@ export const speaksOfSame = (said: string, sentence: string): boolean =>
 const TELLING = ['fracture', 'cartilage', 'protrusion', 'fistula', 'necrosis', 'erosion', 'arthrosis', 'loose'];
 
 function compare(finding: Claim, at: Statement, denial: Claim, beside: Statement): Contradiction {
+  if (denial.ofOthers) return '';
   const [here, there] = [settingOf(at.t), settingOf(beside.t)];
   const specific = meets(foundAmong(here.places, finding), denial.denied);
   if (!specific && !(denial.general && finding.found.size && !finding.found.has('gone'))) return '';

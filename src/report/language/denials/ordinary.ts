@@ -23,3 +23,16 @@ export const saysNormal = (text: string): boolean =>
     const claims = claimsIn(sentence);
     return claims.every(({ found }) => found.size === 0) && (claims.length > 0 || isNeutral(sentence));
   });
+
+/** «Всё в пределах нормы», «в остальном без особенностей». A study that is named is one whole, whatever its name says. */
+export function saysAllNormal(text: string, isStudy = false): boolean {
+  const claims = claimsIn(text);
+  const isWhole = (named: readonly string[]) => isStudy || named.length === 0;
+  return (
+    claims.some(({ general }) => general) &&
+    claims.every(
+      ({ general, found, denied, side, levels, places }) =>
+        (general || denied.has('disease')) && !found.size && !side && isWhole([...places, ...levels]),
+    )
+  );
+}
