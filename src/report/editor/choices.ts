@@ -23,7 +23,17 @@ const only = (sides: Side[]): Side => {
 const sideInName = (name: string): Side =>
   only(IN_NAMES.map(([side, pattern]) => (pattern.test(low(name).replaceAll('_', ' ')) ? side : '')));
 
-/** `part` is the beginning of the word for what was examined: "колен". */
+/** «Плечевого», «локтевого» and «кисти» are said as «плечо», «локоть» and «кисть». */
+const SPOKEN_PARTS: [written: RegExp, spoken: string][] = [
+  [/^плеч/, 'плеч'],
+  [/^локт/, 'лок(?:т|от)'],
+  [/^стоп/, 'стоп'],
+  [/^кисти$/, 'кист[ьи](?![а-я])'],
+];
+const spokenPart = (word: string): string =>
+  SPOKEN_PARTS.find(([written]) => written.test(word))?.[1] ?? word.slice(0, 5);
+
+/** `part` stands for the beginning of the word for what was examined: "колен". */
 function spokenSide(texts: readonly string[], part: string): Side {
   const sentences = texts.flatMap(sentencesOf).map(low);
   const near = new RegExp(
@@ -74,7 +84,7 @@ export function answerTo(
 ): number {
   const sides = options.map((option) => sideOf(low(option)));
   if (options.every((option, i) => sides[i] && !option.includes(' '))) {
-    const part = /[а-я]+/.exec(low(next))?.[0].slice(0, 5) ?? '';
+    const part = spokenPart(/[а-я]+/.exec(low(next))?.[0] ?? '');
     const side = part && (spokenSide(texts, part) || studySide(study));
     return side ? sides.indexOf(side) : -1;
   }

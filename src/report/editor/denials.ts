@@ -123,7 +123,7 @@ export function judgeTemplate(
   function judge(
     section: ReportSection,
     one: Written,
-    asks: boolean,
+    { asks, leaving }: Settled,
   ): Pick<TemplateSentence, 'state' | 'because' | 'repeats'> {
     const decided = section.stays?.[one.notation];
     if (decided !== undefined || !isJudged(section)) return { state: decided === false ? 'struck' : '', because: '' };
@@ -138,11 +138,12 @@ export function judgeTemplate(
         return { state: 'struck', because: remark.text };
       doubt ||= remark.text;
     }
+    const left = readings(leaving);
     const same = said.find(
       ({ t, text, of }) =>
         t === section.t &&
         of === undefined &&
-        texts.some((sentence) => (asks ? speaksOfSame(text, sentence) : saysAgain(text, sentence))),
+        (asks ? texts : left).some((sentence) => (asks ? speaksOfSame : saysAgain)(text, sentence)),
     );
     if (same && !doubt && !one.own && !one.pieces.some(isMeasured))
       return { state: 'struck', because: same.text, repeats: true };
@@ -153,7 +154,7 @@ export function judgeTemplate(
     written[i]!.map((one) => {
       const settled = settle(one.pieces, stockText(section, template));
       const isLetGo = section.stays?.[one.notation] === true;
-      return { ...one, ...settled, asks: settled.asks && !isLetGo, ...judge(section, one, settled.asks) };
+      return { ...one, ...settled, asks: settled.asks && !isLetGo, ...judge(section, one, settled) };
     }),
   );
 }

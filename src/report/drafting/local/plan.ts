@@ -113,7 +113,10 @@ function describe(stretch: string, sections: PlannedSection[], matcher: SectionM
     if (!namesStudy(line)) return false;
     const method = matcher.index(TITLES.method);
     // Where the template leaves the contrast open, the word answers that choice.
-    const tellsMore = METHOD.test(line) || (CONTRAST.test(line) && !CONTRAST.test(sections[method]?.x ?? ''));
+    const tellsMore =
+      sections[method]?.x?.trim() === '' ||
+      METHOD.test(line) ||
+      (CONTRAST.test(line) && !CONTRAST.test(sections[method]?.x ?? ''));
     place(tellsMore ? method : -1, line);
     return true;
   }

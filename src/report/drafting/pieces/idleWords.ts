@@ -20,7 +20,9 @@ export function isIdle(text: string, studyName: string): boolean {
   const title = dWords(`${studyName} позвоночника головного мозга коленного сустава`);
   // «плеча» stands for «плечевого сустава».
   const isInTitle = (word: string) => title.some((one) => one.startsWith(word.slice(0, word.length > 5 ? 5 : 4)));
-  return dWords(text).every((word) => word.length < 4 || FILLER.test(word) || IDLE.test(word) || isInTitle(word));
+  return dWords(text.replace(/локот/gi, 'локт')).every(
+    (word) => word.length < 4 || FILLER.test(word) || IDLE.test(word) || isInTitle(word),
+  );
 }
 
 /** The words with which a report names its study: the template's name and its paragraph on the method. */
