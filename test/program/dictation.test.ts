@@ -11,6 +11,8 @@ import { startViewer, type ViewerPage } from './viewerPage.ts';
 /** A report of an abdomen, by a template without ready text. */
 async function openReport(): Promise<ViewerPage> {
   const viewer = await startViewer({ series: [{ slices: 1, rows: 16, cols: 16 }] });
+  // The review needs the room of a usual window.
+  await viewer.page.setViewport({ width: 1280, height: 800 });
   await viewer.run(async ({ Report, app }) => {
     const sections = ['Печень', 'Селезёнка', 'Почки', 'Заключение'].map((t, i) => ({
       t,

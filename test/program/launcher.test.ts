@@ -115,3 +115,24 @@ test('a program with steps: regions in the column, the main button, and its own 
   await viewer.run(({ app, startProgram }) => startProgram({ mode: 'tic' }, app.studies[0]!, undefined));
   await viewer.shows('#status', '«График накопления»: подходящей серии в исследовании не нашлось');
 });
+
+test('in a small window the tools keep one row, and the images their room beside every panel', async () => {
+  const viewer = await startViewer({ series: [{ slices: 3 }] });
+  const { page } = viewer;
+  await page.setViewport({ width: 1024, height: 640 });
+  await viewer.until(() => document.querySelector('#toolbar .spared'));
+  expect(await page.$eval('#toolbar', ({ clientHeight }) => clientHeight)).toBeLessThan(56);
+  await page.click('#btn-more');
+  await viewer.shows('#menu', 'Выбрать окно для снимка');
+  await page.keyboard.press('Escape');
+
+  await page.setViewport({ width: 1280, height: 800 });
+  for (const panel of ['report', 'chart', 'notes'])
+    await viewer.run(({ commandOf }, command) => commandOf(command)!.run(), panel);
+  await viewer.until(() => document.querySelector('#chart.collapsed'));
+  const [images, button] = await page.evaluate(() =>
+    ['#grid', '#notes-close'].map((one) => document.querySelector(one)!.getBoundingClientRect().toJSON() as DOMRect),
+  );
+  expect(images!.width).toBeGreaterThan(390);
+  expect(button!.right).toBeLessThanOrEqual(1280);
+});

@@ -71,6 +71,7 @@ function draw(): void {
   for (const part of [mic, stage]) part.classList.toggle('on', listening);
   document.getElementById('btn-ai')?.classList.toggle('rep-live', listening);
 
+  stage.hidden = !dictation.available;
   stage.classList.toggle('busy', assembling);
   round.disabled = assembling || starting || stopping;
   round.ariaLabel = listening ? 'Закончить и собрать' : 'Диктовать';

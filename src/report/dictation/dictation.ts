@@ -11,7 +11,7 @@ import { startControls } from './controls.ts';
 import { dictation, update } from './dictationState.ts';
 import { takePhrase } from './intake.ts';
 import { type Microphone, openMicrophone } from './microphone.ts';
-import { ensureModel, getSecondSpeech, showDownload } from './modelOffers.ts';
+import { ensureModel, getSecondSpeech, lookForModel, showDownload } from './modelOffers.ts';
 
 const NO_MICROPHONE = 'Микрофон не найден или к нему нет доступа';
 
@@ -117,6 +117,9 @@ function onEnded(reason: DictationEnd): void {
 export function startDictation(): void {
   const toggle = () => (dictation.listening ? stop(true) : start());
   extensions.dictation = {
+    get available() {
+      return dictation.available;
+    },
     get listening() {
       return dictation.listening;
     },
@@ -132,6 +135,7 @@ export function startDictation(): void {
     if (extensions.drafts?.assembling) dictation.note = '';
   });
   startControls(() => void toggle());
+  void lookForModel();
   api.speech.onText(onText);
   api.speech.onVoice((hearing) => update({ hearing: hearing && dictation.listening }));
   api.speech.onProgress(showDownload);

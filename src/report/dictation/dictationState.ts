@@ -2,6 +2,8 @@
 import { refreshPanel } from '../editor/extensions.ts';
 
 export const dictation = {
+  /** This computer has a speech model, or can download one. */
+  available: true,
   listening: false,
   /** The microphone is being opened, or a speech model downloaded. */
   starting: false,

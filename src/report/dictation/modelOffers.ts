@@ -1,11 +1,10 @@
 /** The speech models are downloaded when the doctor first wants them. */
-import type { SpeechProgress } from '../../base/records/speech.ts';
+import type { SpeechProgress, SpeechState } from '../../base/records/speech.ts';
 import { Progress } from '../../kit/progress/progress.ts';
-import { isBusy } from '../editor/extensions.ts';
+import { isBusy, reportEvents } from '../editor/extensions.ts';
 import { isSimple, panel } from '../editor/state.ts';
-import { switchTyping } from '../editor/typing.ts';
 import { confirm } from '../elements/dialogs.ts';
-import { tell } from '../elements/elements.ts';
+import { tell, ui } from '../elements/elements.ts';
 import { dictation, update } from './dictationState.ts';
 
 const TASK = ['speech', 'Загрузка распознавания речи'] as const;
@@ -32,15 +31,26 @@ export function showDownload({ done, total, unpack }: SpeechProgress): void {
   update({ note: unpack ? 'Распаковываю…' : `Скачиваю распознавание речи: ${doneMb} из ${wholeMb} МБ` });
 }
 
+/** Without a speech model, and without a way to one, the panel is for typing. */
+export async function lookForModel(): Promise<SpeechState | null> {
+  const state = await api.speech.state();
+  update({ available: Boolean(state?.model || state?.published.first) });
+  if (!dictation.available && !panel.typing) {
+    panel.typing = true;
+    reportEvents.emit('modeChanged');
+  }
+  return state ?? null;
+}
+
 /** Whether the model that dictation needs is there afterwards. */
 export async function ensureModel(): Promise<boolean> {
-  const state = await api.speech.state();
+  const state = await lookForModel();
   if (state?.model) return true;
   if (!state?.published.first) {
     update({
       note: 'Для диктовки нужна модель распознавания речи: на этом компьютере её нет, и скачать её пока нельзя. Напечатайте находки, и черновик соберётся из них.',
     });
-    if (isSimple() && !panel.typing) switchTyping();
+    if (isSimple()) ui.typed.focus();
     return false;
   }
   const question =

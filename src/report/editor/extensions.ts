@@ -50,6 +50,8 @@ export function onPanelChange(draw: () => void): void {
 export const refreshPanel = (): void => reportEvents.emit('refresh');
 
 export interface Dictation {
+  /** There is a speech model, or one to download. */
+  readonly available: boolean;
   readonly listening: boolean;
   /** Listening, starting or stopping. */
   readonly busy: boolean;

@@ -46,7 +46,7 @@ function moreItems(): (Row | '-')[] {
     drafts && shownReport()?.asm && row('back', 'Вернуть как было', () => drafts.drop()),
     dictation &&
       row('speech2', 'Скачать вторую модель речи…', () => dictation.getSecondModel(), { disabled: isBusy() }),
-    row('type', 'Печатать вместо диктовки', switchTyping, { checked: panel.typing }),
+    dictation?.available && row('type', 'Печатать вместо диктовки', switchTyping, { checked: panel.typing }),
     row('restart', 'Начать описание заново…', restart, { disabled: !canRestart() }),
     '-' as const,
     row('full', 'Подробный режим', switchWindowMode, {
@@ -54,7 +54,7 @@ function moreItems(): (Row | '-')[] {
       checked: !isSimple(),
     }),
   ];
-  return rows.filter((one) => one !== undefined && one !== null);
+  return rows.filter((one) => !!one);
 }
 
 function openMore(event: Event, anchor: HTMLElement): void {

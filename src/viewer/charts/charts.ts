@@ -31,6 +31,8 @@ const recomputes = latestOnly();
 let cancelFrame = () => {};
 /** What the followed viewport showed in its last frame. */
 let seen: unknown[] = [];
+/** The doctor has turned to another study since the panel was last computed. */
+let turned = false;
 
 const isShown = () => !root.hidden && !root.classList.contains('collapsed');
 
@@ -44,7 +46,14 @@ function refresh(): void {
   cancelFrame();
   // The viewer gets no frames while the chart window covers it.
   const holder = panelWindow();
-  const frame = holder.requestAnimationFrame(() => void update(recomputes.begin(), refresh));
+  const frame = holder.requestAnimationFrame(async () => {
+    const isLatest = recomputes.begin();
+    await update(isLatest, refresh);
+    if (!turned || !isLatest()) return;
+    turned = false;
+    // The next patient's images need the room more than a panel with nothing in it.
+    if (root.classList.contains('chart-empty') && !isDetached()) close();
+  });
   cancelFrame = () => holder.cancelAnimationFrame(frame);
 }
 
@@ -92,6 +101,7 @@ export const Charts = {
   open,
   close,
   toggle: (): void => (root.hidden ? open(chart.mode) : close()),
+  fold,
   refresh,
   /** The next closed region opens the panel in this mode. */
   want,
@@ -158,6 +168,10 @@ function followViewer(): void {
     if (chart.wanted && root.hidden && isClosed(measurement)) open(chart.wanted);
   });
   viewerEvents.on('studyClosed', () => root.hidden || close());
+  viewerEvents.on('studyShown', () => {
+    turned = isShown();
+    refresh();
+  });
   followFrames();
   new ResizeObserver(refresh).observe(panel.canvas);
   new MutationObserver(refresh).observe(document.documentElement, { attributeFilter: ['data-theme'] });

@@ -2,6 +2,7 @@
 
 import { addCommands } from '../../../kit/commands/commands.ts';
 import { openCommandMenu } from '../../../kit/menu/commandEntries.ts';
+import { sparedCommands } from '../../../kit/toolbarFit.ts';
 import { app } from '../../display/app.ts';
 import { setView } from '../viewMode.ts';
 
@@ -24,14 +25,9 @@ const SOURCES = ['receiver', 'pacs'];
 
 function moreMenu(button: HTMLElement): void {
   const simple = app.view === 'simple';
-  openCommandMenu(button, [
-    'view',
-    '-',
-    ...(simple ? [] : SOURCES),
-    ...IN_BOTH,
-    ...(simple ? WITHOUT_BUTTON : []),
-    'support',
-  ]);
+  const usual = ['view', '-', ...(simple ? [] : SOURCES), ...IN_BOTH, ...(simple ? WITHOUT_BUTTON : []), 'support'];
+  const spared = sparedCommands().filter((id) => !usual.includes(id));
+  openCommandMenu(button, [...spared, '-', ...usual]);
 }
 
 export function startMoreMenu(): void {

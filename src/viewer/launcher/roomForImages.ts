@@ -1,0 +1,46 @@
+/**
+ * Panels on the right share the window with the images. Where they are too many, those that were opened earlier fold,
+ * and one that still finds no room lies over its neighbours.
+ */
+import { byId } from '../../kit/dom.ts';
+import { Charts } from '../charts/charts.ts';
+import { notes } from '../notes/notes.ts';
+import { foldRightPanel } from './rightPanel/rightPanel.ts';
+
+const FOLDING: Record<string, () => void> = {
+  chart: () => Charts.fold(true),
+  notes: () => notes?.toggle(false),
+  rpanel: foldRightPanel,
+};
+/** A folded panel leaves a strip of this width at most. */
+const STRIP = 30;
+
+/** From the one that was opened first. */
+let open: HTMLElement[] = [];
+
+const isDocked = (panel: HTMLElement) =>
+  panel.offsetWidth > STRIP && !panel.classList.contains('floating') && !panel.classList.contains('detached');
+
+export function startRoomForImages(): void {
+  const main = byId('grid').parentElement!;
+  const panels = () => [...main.querySelectorAll<HTMLElement>(':scope > .side-panel.right')];
+
+  function makeRoom(): void {
+    const docked = panels().filter(isDocked);
+    open = [...open.filter((panel) => docked.includes(panel)), ...docked.filter((panel) => !open.includes(panel))];
+    for (const panel of panels()) panel.classList.remove('over');
+    const isFull = () => {
+      const images = main.querySelector<HTMLElement>(':scope > :is(#grid, #view3d):not([hidden])');
+      return !!images?.offsetWidth && images.offsetWidth < Number.parseFloat(getComputedStyle(images).flexBasis) - 4;
+    };
+    const newest = open.at(-1);
+    for (const panel of open) if (panel !== newest && isFull()) FOLDING[panel.id]?.();
+    if (newest && FOLDING[newest.id] && isFull()) newest.classList.add('over');
+  }
+
+  const sizes = new ResizeObserver(makeRoom);
+  sizes.observe(main);
+  const observeAll = () => panels().forEach((panel) => void sizes.observe(panel));
+  observeAll();
+  new MutationObserver(observeAll).observe(main, { childList: true });
+}
