@@ -79,6 +79,23 @@ test.each(Object.entries(WAYS))('%s brings an interrupted study back as it was l
   await viewer.shows('#hang-bar:not([hidden])', 'Моя');
 });
 
+test('leaving a reformatting mode, also for another study, brings back what was read before it', async () => {
+  const { viewer, left } = await interrupted();
+  await viewer.run(({ commandOf }) => commandOf('prevPatient')!.run());
+  await expect.poll(() => seen(viewer)).toBe(left);
+  const reformat = async () => {
+    await viewer.run(({ orthoMpr }) => orthoMpr());
+    await viewer.run(({ saveSession }) => saveSession());
+  };
+  await reformat();
+  await viewer.run(({ backTo2D }) => backTo2D());
+  await expect.poll(() => seen(viewer)).toBe(left);
+  await reformat();
+  await viewer.run(({ commandOf }) => commandOf('nextPatient')!.run());
+  await viewer.run(({ commandOf }) => commandOf('prevPatient')!.run());
+  await expect.poll(() => seen(viewer)).toBe(left);
+});
+
 test('one series in the only viewport of another study does not replace the arrangement of its own', async () => {
   const { viewer, left } = await interrupted();
   await viewer.run(({ app, setLayout, allSeries, saveSession }) => {

@@ -5,7 +5,7 @@ import type { Viewport } from '../../viewer/display/viewport.ts';
 import type { AnalysisItem } from '../../viewer/launcher/programEntry.ts';
 import type { ViewerMode } from '../../viewer/launcher/viewerModes.ts';
 import { setTool } from '../../viewer/workspace/tools/toolChoice.ts';
-import { exitTo2D } from '../mpr/orthoMode.ts';
+import { backTo2D } from '../mpr/orthoMode.ts';
 import { removeAllPoints } from './points.ts';
 import { cprPlane } from './projection.ts';
 import { Cpr, resultViews } from './state.ts';
@@ -51,8 +51,8 @@ export function barMode(): ViewerMode | null {
   ];
   const mode = { id: 'cpr', icon: 'grid', hint: HINT, buttons } as const;
   return Cpr.vessel
-    ? { ...mode, name: 'Сосуды (бета)', brand: 'Quillora Angio', exit: { name: 'К исходным снимкам', run: exitTo2D } }
-    : { ...mode, name: 'Криволинейная MPR', exit: { name: 'Вернуться в 2D', run: exitTo2D } };
+    ? { ...mode, name: 'Сосуды (бета)', brand: 'Quillora Angio', exit: { name: 'К исходным снимкам', run: backTo2D } }
+    : { ...mode, name: 'Криволинейная MPR', exit: { name: 'Вернуться в 2D', run: backTo2D } };
 }
 
 const RESULT_NAMES = ['Выпрямленный сосуд', 'Вторая проекция', 'Поперечное сечение'];

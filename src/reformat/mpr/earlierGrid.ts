@@ -1,9 +1,12 @@
 /** The grid as it stood before the orthogonal or the curved MPR, to be brought back after it. */
+import type { StudyRecord } from '../../base/records/series.ts';
 import { app, type ToolId } from '../../viewer/display/app.ts';
 import { setActive } from '../../viewer/display/grid/activeViewport.ts';
 import { setLayout } from '../../viewer/display/grid/grid.ts';
 import { allSeries } from '../../viewer/display/openStudies.ts';
 import type { Viewport } from '../../viewer/display/viewport.ts';
+import { studyBeingRead } from '../../viewer/studies/session/readingOrder.ts';
+import { saveSession } from '../../viewer/studies/session/session.ts';
 
 export interface EarlierGrid {
   layout: string;
@@ -13,6 +16,8 @@ export interface EarlierGrid {
   active: number;
   /** Series go by their UIDs, since more images may be opened meanwhile. */
   views: { series?: string; index?: number }[];
+  /** The study that comes back in these viewports as it was left, planes and brightness included. */
+  study?: StudyRecord;
 }
 
 declare module '../../viewer/display/app.ts' {
@@ -29,6 +34,7 @@ const viewOf = ({ series, orientation, index }: Viewport) => ({
 
 export function presentGrid(): EarlierGrid {
   return {
+    study: saveSession() ? studyBeingRead() : undefined,
     layout: app.layout ?? '1x1',
     tool: app.tools.left,
     active: app.active ? app.viewports.indexOf(app.active) : 0,

@@ -11,13 +11,25 @@ import { openProgramWindow } from '../../viewer/launcher/programWindow.ts';
 import { formsVolume } from '../../viewer/workspace/slab.ts';
 import { openCursorMenu } from './cursorMenu.ts';
 import { openMprMenu } from './mprMenu.ts';
-import { detachFromOrtho, exitTo2D, forgetOutdatedGrid, leaveOrtho, orthoMpr, resetTilt } from './orthoMode.ts';
+import {
+  backTo2D,
+  detachFromOrtho,
+  exitTo2D,
+  forgetOutdatedGrid,
+  isReformatting,
+  leaveOrtho,
+  orthoMpr,
+  resetTilt,
+} from './orthoMode.ts';
 import { followScroll, obliqueBegin, obliqueTurn, orthoGrab, orthoSlide } from './planeDrag.ts';
 
 declare module '../../kit/registry.ts' {
   interface PageModules {
     orthoMpr: typeof orthoMpr;
     exitTo2D(): void;
+    backTo2D(): void;
+    /** Orthogonal or curved planes stand in place of what was read before. */
+    isReformatting(): boolean;
     orthoGrab: typeof orthoGrab;
     orthoSlide: typeof orthoSlide;
     obliqueBegin: typeof obliqueBegin;
@@ -62,6 +74,8 @@ function addMprCommands(): void {
 export function startMpr(): void {
   provide('orthoMpr', orthoMpr);
   provide('exitTo2D', exitTo2D);
+  provide('backTo2D', backTo2D);
+  provide('isReformatting', isReformatting);
   provide('orthoGrab', orthoGrab);
   provide('orthoSlide', orthoSlide);
   provide('obliqueBegin', obliqueBegin);

@@ -12,6 +12,7 @@ import { homeTool } from '../../viewer/display/mouseSchemes.ts';
 import { drawAll, refreshUi } from '../../viewer/display/redraw.ts';
 import type { Viewport } from '../../viewer/display/viewport.ts';
 import { crossAt } from '../../viewer/mouse/cursor3d.ts';
+import { returnToStudy } from '../../viewer/studies/session/session.ts';
 import { cineStop } from '../../viewer/workspace/cine/cine.ts';
 import { volumeGeometry } from '../../volumes/volumeGeometry.ts';
 import { carryBrightness } from './carryBrightness.ts';
@@ -35,7 +36,7 @@ let entering = false;
 let docked: OrthoDock | undefined;
 
 /** One mode may follow another; the way back leads to what was shown before the first. */
-const isReformatting = (): boolean => app.ortho || entering || !!use('Cpr')?.on;
+export const isReformatting = (): boolean => app.ortho || entering || !!use('Cpr')?.on;
 
 /** Enters the mode on the active viewport's series; with a dock, MPR + 3D. */
 export async function orthoMpr(dock?: OrthoDock): Promise<void> {
@@ -167,6 +168,13 @@ export function exitTo2D(): void {
   showStatus('Обычный 2D просмотр');
   drawAll();
   refreshUi();
+}
+
+/** The doctor's way out: the earlier viewports have their planes, slabs and brightness again. */
+export function backTo2D(): void {
+  const uid = app.preOrtho?.study?.uid;
+  exitTo2D();
+  returnToStudy(app.studies.filter((study) => study.uid === uid));
 }
 
 const isReformatted = ({ series, orientation }: Viewport) => !!series && orientation !== 'native';

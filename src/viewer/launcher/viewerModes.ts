@@ -36,7 +36,7 @@ export function addBarMode(id: (typeof ADDED)[number], modeOf: ModeOf): void {
   added.set(id, modeOf);
 }
 
-const TO_2D = { name: 'Вернуться в 2D', run: () => use('exitTo2D')?.() };
+const TO_2D = { name: 'Вернуться в 2D', run: () => use('backTo2D')?.() };
 const CLOSE_WINDOW = { name: 'Закрыть окно', icon: 'close', run: () => window.close() } as const;
 const MPR_HINT =
   'Тяните линию — сдвинуть плоскость · тяните кружок на линии — повернуть · пересечение линий — сдвинуть обе';

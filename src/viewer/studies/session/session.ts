@@ -49,21 +49,24 @@ const restores = latestOnly();
 /** Viewports that show something else than a study being read keep its record as it was. */
 function isReading(): boolean {
   const otherwise = app.opening || app.analysisWindow || app.tool || app.liver || app.monitorView || app.compare;
-  return !(otherwise || app.mpr3d || app.preMirror || use('Cpr')?.on);
+  return !(otherwise || app.mpr3d || app.preMirror || use('isReformatting')?.());
 }
 
-/** Another study in one of the viewports is a guest there: its own record stays as it was left. */
-export function saveSession(): void {
-  if (restoring || !isReading()) return;
+/**
+ * Another study in one of the viewports is a guest there: its own record stays as it was left. False when the study being
+ * read would not come back as it stands.
+ */
+export function saveSession(): boolean {
+  if (restoring || !isReading()) return false;
   const study = studyBeingRead();
   const record = snapshot();
-  if (!record || !study || study.uid === UNKNOWN_UID) return;
-  if (!takesOver(study, record)) return;
+  if (!record || !study || study.uid === UNKNOWN_UID || !takesOver(study, record)) return false;
   const { uid } = study;
   const text = uid + JSON.stringify({ ...record, at: 0 });
-  if (text === written) return;
+  if (text === written) return true;
   written = text;
   writeRecord(uid, JSON.stringify(record));
+  return true;
 }
 
 const filled = ({ vps }: SessionRecord) => vps.filter(Boolean).length;
