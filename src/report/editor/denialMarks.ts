@@ -44,8 +44,7 @@ function markedSentence(sentence: TemplateSentence): string {
 }
 
 /** The place of a text inside an element, also where it runs through several nodes. */
-function rangeOf(part: HTMLElement, text: string): Range | undefined {
-  const start = part.textContent!.indexOf(text);
+export function rangeOf(part: HTMLElement, text: string, start = part.textContent!.indexOf(text)): Range | undefined {
   if (start < 0) return undefined;
   const range = panelDocument().createRange();
   const walker = panelDocument().createTreeWalker(part, NodeFilter.SHOW_TEXT);

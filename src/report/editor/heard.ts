@@ -23,6 +23,7 @@ import {
   sectionNamed,
   type VoiceCommand,
 } from './phrases.ts';
+import { restated } from './restated.ts';
 import { changed } from './saving.ts';
 import { choose, setTemplateOff } from './sectionActions.ts';
 import { drawOff, renderSections, reveal, sectionView, setActive } from './sections.ts';
@@ -75,7 +76,7 @@ const ACTIONS: Record<VoiceCommand, () => void> = {
 };
 
 /** An option of a choice, or the doctor's own words. */
-function intoActiveSection(phrase: string): void {
+function intoActiveSection(phrase: string, takenBack?: Range): void {
   const [view, section] = [sectionView(), activeSection()];
   if (!view || !section) return;
   const options = draftEditor() || section.off ? [] : [...view.tpl.querySelectorAll('.rch > i')];
@@ -91,6 +92,7 @@ function intoActiveSection(phrase: string): void {
     section.off = true;
     drawOff(view, true);
   }
+  takenBack?.deleteContents();
   logText(phrase, insertText(phrase));
   const replaced = draftEditor() ? [] : replaceDeniedNorm();
   changed();
@@ -135,7 +137,8 @@ function calledAutotext(phrase: string): boolean {
   return true;
 }
 
-function intoSections({ sections }: OpenReport, phrase: string): void {
+function intoSections({ sections }: OpenReport, said: string): void {
+  const { text: phrase, fixed, takenBack } = restated(said);
   if (isAssistantOn() && !activeSection()?.k && extensions.assistant?.maybeOpen(phrase)) return;
   const named = sectionNamed(sections, phrase);
   if (named >= 0) {
@@ -146,7 +149,8 @@ function intoSections({ sections }: OpenReport, phrase: string): void {
   const addressed = addressedPhrase(sections, phrase);
   if (addressed) setActive(addressed.index, { quiet: true });
   else if (!draftEditor() && !isCaretInText() && !followPhrase(phrase)) return;
-  intoActiveSection(addressed?.rest ?? phrase);
+  intoActiveSection(addressed?.rest ?? phrase, takenBack);
+  if (fixed.length) tell('Учтены ваши поправки:', fixed.map(({ was, now }) => `«${was}» → «${now}»`).join(', '));
 }
 
 export function heard(said: string): void {

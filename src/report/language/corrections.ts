@@ -2,8 +2,8 @@
 /** How a doctor takes something back while speaking. */
 import { low, WORD_END, WORD_START, wholeWord } from '../../base/wordEdges.ts';
 
-const WORDS = [
-  'точнее|вернее|верней|ой|поправка|поправляю|поправлюсь|исправляю|исправление|исправь(?:те)?|извин(?:ите|яюсь)',
+export const CORRECTION_WORDS = [
+  'точнее|верне[ей](?!\\s+всего)|ой|поправка|поправляю|поправлюсь|исправляю(?:сь)?|исправление|исправь(?:те)?|извин(?:ите|яюсь)|прошу прощения',
   'прост(?:ите|и)|пардон|виноват[а]?|отмена|отменяю|отмените|отставить|ошибся|ошиблась|ошибочка|оговорился|оговорилась',
   'оговорка|наоборот|показалось|то есть|не то|перепутал[а]?|хотела? сказать|имела? в виду',
   '(?:не так|неправильно|неверно)(?=\\s*(?:[.,;!?]|$))',
@@ -11,8 +11,8 @@ const WORDS = [
 ].join('|');
 
 /** Correction words; the second leaves out «нет», which may as well deny a finding. */
-export const FIX = wholeWord(`нет|${WORDS}`, 'i');
-export const PLAIN_FIX = wholeWord(WORDS, 'i');
+export const FIX = wholeWord(`нет|${CORRECTION_WORDS}`, 'i');
+export const PLAIN_FIX = wholeWord(CORRECTION_WORDS, 'i');
 
 const VALUE = '(?:в |на )?(?:с?лев|с?прав|\\d|не )';
 /** «справа, нет, слева», and «12 мм нет 15 мм» as it is heard without marks. */
@@ -28,7 +28,7 @@ export const saysCorrection = (text: string): boolean => PLAIN_FIX.test(text) ||
 
 const LEAD = `(?:(?:ах|а|ну|так|э+)[\\s,]+)?`;
 const TAKES_BACK = new RegExp(
-  `^${LEAD}(?:нет(?:,| (?=${VALUE}))|не (?:в )?(?:с?лев|с?прав|\\d)[^,]*, а |(?:я )?${WORD_START}(?:${WORDS})${WORD_END}(?=(?:[\\s,.!]+[^\\s,.!]+){0,5}[\\s.!]*$))`,
+  `^${LEAD}(?:нет(?:,| (?=${VALUE}))|не (?:в )?(?:с?лев|с?прав|\\d)[^,]*, а |(?:я )?${WORD_START}(?:${CORRECTION_WORDS})${WORD_END}(?=(?:[\\s,.!]+[^\\s,.!]+){0,5}[\\s.!]*$))`,
   'i',
 );
 

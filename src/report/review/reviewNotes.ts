@@ -175,12 +175,15 @@ const replacedNote = ({ replaced }: KeptDraft): Note =>
   replaced.length > 0 &&
   p('Заменено вашими новыми словами:', words(` ${replaced.map(({ was, now }) => `«${was}» → «${now}»`).join(', ')}`));
 
-function remarks({ fixed, std, miss }: KeptDraft): Note[] {
+function correctionsNote({ fixed }: KeptDraft): Note {
   const corrections = fixed.map(({ was, now }) => (now ? `«${was}» → «${now}»` : `«${was}» ${T('убрано')}`));
+  return fixed.length > 0 && p('Учтены ваши поправки:', words(` ${corrections.join(', ')}.`));
+}
+
+function remarks({ std, miss }: KeptDraft): Note[] {
   const named = (items: string[]) =>
     [items.slice(0, -1).join(', '), items.at(-1)].filter(Boolean).join(/* no-i18n */ ' и ');
   return [
-    fixed.length > 0 && p('Учтены ваши поправки:', words(` ${corrections.join(', ')}.`)),
     std.length > 0 && p('К степени добавлено типовое описание. Лишнее можно стереть.'),
     ...miss.map(({ level, items }) => p(words(`${level}: `), 'не описаны', words(` ${named(items)}.`))),
   ];
@@ -208,6 +211,7 @@ export const briefNotes = (report: OpenReport, draft: KeptDraft): Note[] => [
   switchedTemplate(report),
   ...variantGroups(report),
   listLine('Не вошло в протокол:', draft.unclear),
+  correctionsNote(draft),
   replacedNote(draft),
   ...leftOut(report, draft),
 ];
@@ -233,6 +237,7 @@ export function reviewNotes(report: OpenReport, draft: KeptDraft, offer: string)
     ...editNotes(report, draft),
     warnings(report, draft, offer),
     replacedNote(draft),
+    correctionsNote(draft),
     ...remarks(draft),
     ...leftOut(report, draft),
   ];

@@ -7,7 +7,9 @@ import type { AssembledDraft, DraftFailure, VoiceReviewOffer } from '../../../ba
 import type { DraftPreview, DraftRequest } from '../../../base/records/report.ts';
 import type { ProgramWindow } from '../../../platform/types.ts';
 import { loadKb } from '../../assistant/main/loadKb.ts';
+import { withCorrectionsApplied } from '../../language/appliedCorrections.ts';
 import { withLevelLetters } from '../../language/segments.ts';
+import { draftSpeech } from '../../language/spokenOrders.ts';
 import { impressionDraft } from '../aiKb.ts';
 import { plan } from '../local/plan.ts';
 import { tidy } from '../pieces/words.ts';
@@ -87,8 +89,13 @@ describe('on this computer', () => {
     expect([unclear, warn?.meaning]).toEqual([listed ? [opening] : [], false]);
   });
 
+  test('a plain correction is applied and told', async () => {
+    const { texts, attention, fixed } = await localDraft(ABDOMEN, 'Киста печени 5 мм. Извините, 7 мм.');
+    expect([texts, attention, fixed]).toEqual([{ Печень: 'Киста печени 7 мм.' }, [], [{ was: '5 мм', now: '7 мм' }]]);
+  });
+
   test('a correction that stays in the text is pointed out, and no conclusion is made of it', async () => {
-    const said = 'Киста печени 5 мм, извините, 7 мм.';
+    const said = 'Киста печени 15 на 12 мм, извините, 7 мм.';
     const { attention, sections, secs } = await localDraft(ABDOMEN, said);
     expect([attention, impressionDraft(sections, secs, [said])]).toEqual([[said], '']);
   });
@@ -110,8 +117,13 @@ describe('on this computer', () => {
   test.each(ALL_DICTATIONS)('%s: no word is lost, changed or invented', async (template, said) => {
     const { texts, unclear, attention = [] } = await localDraft(template, said);
     const wordsOf = (text: string): string[] => text.toLowerCase().match(/[\p{L}\d]+(?:[,.]\d+)*/gu) ?? [];
-    const placed = wordsOf([...Object.values(texts), ...unclear].join(' '));
-    const dictated = said.replace(/Посчитай индекс селезёнки\.|^МРТ (?:брюшной полости|правого колена)\./, '');
+    const placed = wordsOf(
+      [...Object.values(texts), ...unclear].join(' ').replace(/ Селезёночный индекс \d+ см³\./, ''),
+    );
+    const dictated = withCorrectionsApplied(said).text.replace(
+      /Посчитай индекс селезёнки\.|^МРТ (?:брюшной полости|правого колена)\./,
+      '',
+    );
     // «Эль пять» is written L5.
     const left = wordsOf(withLevelLetters(dictated));
     for (const word of placed) expect(left.splice(left.indexOf(word) >>> 0, 1)).toEqual([word]);
@@ -126,6 +138,9 @@ const inPieces = (said = SAID) => requestFor(ABDOMEN, said, false);
 const at = (title: string) => inPieces().sections.findIndex(({ t }) => t === title);
 const LIVER = { h: 'Печень не увеличена', t: 'Печень не увеличена.', to: [at('Печень') + 1] };
 const KIDNEY = { h: 'Киста правой почки 12 мм', t: 'Киста правой почки 15 мм.', to: [at('Почки') + 1] };
+
+/** What is drafted from. */
+const correctedSpeech = (said: string) => draftSpeech(withCorrectionsApplied(said).text).text;
 
 describe('with the model', () => {
   test('a changed number stands as dictated and is marked; a piece left out is listed', async () => {
@@ -153,7 +168,7 @@ describe('with the model', () => {
 
   test.each(ALL_DICTATIONS)('%s: no forged piece enters the draft unmarked', async (template, said) => {
     const request = requestFor(template, said, false);
-    const { items } = plan(request.sections, said);
+    const { items } = plan(request.sections, correctedSpeech(said));
     for (const { to, text } of items.filter((item) => !request.sections[item.to]!.k))
       for (const forged of FORGERIES.flatMap((forgery) => forgedFrom(text, forgery))) {
         const { secs, doubts } = await rig({ p: [{ h: text, t: forged, to: [to + 1] }] }).ask(request);
@@ -181,7 +196,7 @@ describe('with the model', () => {
     '%s: fitted into ready text, true phrases pass and forged ones do not',
     async (template, said) => {
       const request = requestFor(template, said);
-      const items = plan(request.sections, said).items.filter(({ to }) => !request.sections[to]!.k);
+      const items = plan(request.sections, correctedSpeech(said)).items.filter(({ to }) => !request.sections[to]!.k);
       const fit = (texts: string[]) => {
         const textOf = (to: number) => texts.filter((_, i) => items[i]!.to === to).map(tidy);
         return rig({ sections: items.map(({ to }) => ({ n: to + 1, text: textOf(to).join(' ') })) }).ask(request);
@@ -221,7 +236,7 @@ describe('with the model', () => {
     async (id, said) => {
       for (const readyText of [true, false]) {
         const request = requestFor(id, said, readyText);
-        const items = plan(request.sections, said).items.filter(({ to }) => !request.sections[to]!.k);
+        const items = plan(request.sections, correctedSpeech(said)).items.filter(({ to }) => !request.sections[to]!.k);
         const texts = items.map(({ text }) => text);
         const answer = (written: string[]) => {
           const inSection = (to: number) => written.filter((_, i) => items[i]!.to === to).map(tidy);

@@ -4,6 +4,7 @@ import type { AssembledDraft, DraftExtras } from '../../../base/records/drafts.t
 import type { KnowledgeBase } from '../../../base/records/knowledgeBase.ts';
 import type { ReportTemplate } from '../../../base/records/report.ts';
 import { regionOf } from '../../assistant/lookups.ts';
+import { withCorrectionsApplied } from '../../language/appliedCorrections.ts';
 import { draftSpeech, THIRD_TRANSCRIPT } from '../../language/spokenOrders.ts';
 import templates from '../../templates/templates.json';
 import { assemble } from '../local/assemble.ts';
@@ -48,7 +49,7 @@ function alternatesToSend({ text, variants, unsafe, conflicts }: Dictation): str
   if (unsafe || conflicts.voiceConflicts) return undefined;
   let room = MAX_TRANSCRIPTS - text.length;
   const kept = variants
-    .map((variant) => variant.slice(0, 2 * text.length + 200).trim())
+    .map((variant) => withCorrectionsApplied(variant.slice(0, 2 * text.length + 200).trim()).text)
     .filter(({ length }) => {
       room -= length;
       return room > 0;
@@ -74,7 +75,7 @@ export function createDraftJob(
   alwaysPhrases: boolean,
 ): DraftJob | null {
   const { sections, tpl } = request;
-  const said = dictation.text;
+  const { text: said, fixed } = withCorrectionsApplied(dictation.text);
   const clinical = draftSpeech(said).text;
   const planned = request.fromSections
     ? fromSections(sections, request.sectionInputs)
@@ -109,6 +110,7 @@ export function createDraftJob(
     if (planned!.items.length > 0) lines.unclear = lines.unclear.filter((phrase) => !onlyNamesStudy(phrase, study));
     const draft = request.fromSections ? lines : applyCalculation(lines, sections, said, ext);
     const review = draftWarn(sections, draft.secs, draft.unclear, said, [], draft.ext);
+    review.fixed.unshift(...fixed);
     return { ...draft, ...review, ...removed, ...dictation.conflicts, ...(!draft.edited && { local: true }) };
   }
 
@@ -136,7 +138,16 @@ export function createDraftJob(
       const draft = way === 'pieces' ? checkPieces(raw, subject, ext, kb) : checkDraft(raw, sections, said, ext);
       if (!draft || Object.keys(draft.secs).length === 0) return assembled(null);
       const doubts = [...(draft.doubts ?? []), ...misplaced(sections, draft.secs, planned, knownOf(kb))];
-      return { ext, ...draft, doubts, ...dictation.conflicts, removed: dictation.removed, checked: way === 'pieces' };
+      const corrections = [...fixed, ...(draft.fixed ?? [])];
+      return {
+        ext,
+        ...draft,
+        doubts,
+        fixed: corrections,
+        ...dictation.conflicts,
+        removed: dictation.removed,
+        checked: way === 'pieces',
+      };
     },
   };
 }

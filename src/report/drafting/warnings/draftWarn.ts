@@ -3,6 +3,7 @@
 import type { DraftExtras, DraftReview, SectionTexts, StdWording } from '../../../base/records/drafts.ts';
 import type { DraftSection } from '../../../base/records/report.ts';
 import { low } from '../../../base/wordEdges.ts';
+import { withCorrectionsApplied } from '../../language/appliedCorrections.ts';
 import { D_GLUE, distinct, dPlain, dSents, dWords, sentencesOf, wordStart } from '../../language/forms.ts';
 import { dKnown } from '../../language/nearWords.ts';
 import { dNum, dOrd, numbersOf } from '../../language/numbers.ts';
@@ -99,11 +100,13 @@ export function draftWarn(
   speechParts?: string[] | null,
 ): DraftReview {
   const study = studyWords([ext?.tpl, ...sections.map(({ t }) => t)].join(' '), sections);
-  const spoken = (part: string) => withoutStudyName(draftSpeech(part).text, study);
+  const heard = (part: string) => withoutStudyName(draftSpeech(part).text, study);
+  const spoken = (part: string) => heard(withCorrectionsApplied(part).text);
   const said = spoken(dictation);
   const parts = speechParts?.length ? speechParts.map(spoken) : [said];
   const secs = withoutComputedIndex(drafted, ext ?? {});
   const { fixed, standing } = applyCorrections(said, claimed);
+  const applied = withCorrectionsApplied(dictation).fixed;
   const written = ` ${dPlain(Object.values(secs).join(' '))} `;
   const placed = [written, ...unclear, ...writtenSections(sections, secs).map(({ section }) => section.t)]
     .map(low)
@@ -114,12 +117,12 @@ export function draftWarn(
   return {
     warn: {
       ...descriptionReview(sections, secs, parts.map(withoutUnplaced)),
-      ...compareNumbers(sections, secs, unclear, said, standing),
+      ...compareNumbers(sections, secs, unclear, heard(dictation), standing),
       sides: SIDES.some((side) => side.test(standing) && !side.test(placed)),
       made: madeWords(sections, secs, said, wordings),
       ...conclusionWarnings(sections, secs),
     },
-    fixed,
+    fixed: [...applied, ...fixed],
     std: wordings.map(({ name }) => name),
     miss: levelReminders(sections, secs, said, ext ?? {}),
   };
