@@ -16,7 +16,7 @@ import { hoverText } from './frame/corners/hoverText.ts';
 import { drawFrame } from './frame/drawFrame.ts';
 import type { OrthoHandle, OrthoLine } from './frame/orthoLines.ts';
 import type { Overlay } from './overlay.ts';
-import { ensurePixels } from './pixels/pixelCache.ts';
+import { readAhead } from './pixels/readAhead.ts';
 import { applyPreset, copyWindowLevel } from './presets/applyPreset.ts';
 import { drawAll } from './redraw.ts';
 import type { TurnedPlane } from './turnedPlane.ts';
@@ -27,9 +27,6 @@ import * as showing from './viewport/showing.ts';
 import { startingTurn } from './viewport/turns.ts';
 import { buildViewportElements, type ViewportElements } from './viewport/viewportElements.ts';
 import { defaultView, transformOf, zoomAt } from './viewport/viewportView.ts';
-
-/** Neighbours are read in this order, so that scrolling finds its pixels. */
-const AHEAD = [1, -1, 2, -2, 3, -3];
 
 export class Viewport {
   /** Wires each new viewport to what lies above the display, such as the mouse. */
@@ -187,10 +184,7 @@ export class Viewport {
     zoomAt(this, factor, x, y);
   }
 
-  /** Resliced images are computed, not read. */
   prefetch(): void {
-    const { stack, index } = this;
-    if (!stack || stack.plane) return;
-    for (const d of AHEAD) if (index + d >= 0 && index + d < stack.count) void ensurePixels(stack.get(index + d));
+    readAhead(this);
   }
 }
