@@ -3,37 +3,51 @@
 import type { ImageRecord } from '../base/records/images.ts';
 import type { SeriesRecord } from '../base/records/series.ts';
 import type { SliceShift, Volume } from '../base/records/volumes.ts';
-import { timeSlicer } from '../base/yielding.ts';
+import { timeSlicer, yieldToPage } from '../base/yielding.ts';
 import { scannerMeasuredAdc } from '../dicom/header/adc.ts';
 import { sampleMeasured } from './sampleMeasured.ts';
 import { volumeGeometry } from './volumeGeometry.ts';
 
-/** Every slice must have its pixels. Null when the series makes no volume. */
+/** A volume whose slices are being copied. */
+interface Begun {
+  volume: Volume;
+  copied: number;
+}
+
+const unfinished = new WeakMap<SeriesRecord, Begun>();
+
+/**
+ * Every slice must have its pixels. Null when the series makes no volume. Finishes at once what `buildVolumeAsync` has
+ * begun.
+ */
 export function buildVolume(series: SeriesRecord): Volume | null {
-  const steps = volumeSteps(series);
-  for (;;) {
-    const { done, value } = steps.next();
-    if (done) return value;
-  }
+  const begun = begin(series);
+  while (begun && copyNext(series, begun));
+  return begun?.volume ?? null;
 }
 
 /** The same with pauses for the page: copying thousands of slices takes seconds. */
 export async function buildVolumeAsync(series: SeriesRecord): Promise<Volume | null> {
-  const steps = volumeSteps(series);
+  const begun = begin(series);
+  if (begun?.volume.filling) await yieldToPage();
   const pause = timeSlicer();
-  for (;;) {
-    const { done, value } = steps.next();
-    if (done) return value;
-    await pause();
-  }
+  while (begun && copyNext(series, begun)) await pause();
+  return begun?.volume ?? null;
 }
 
-/** Stops after each slice. */
-function* volumeSteps(series: SeriesRecord): Generator<void, Volume | null> {
+/** The volume that is being built, when thin standard planes can already be cut from it. */
+export function volumeForPlanes(series: SeriesRecord): Volume | undefined {
+  const volume = unfinished.get(series)?.volume;
+  return volume?.lean || volume?.measured ? undefined : volume;
+}
+
+function begin(series: SeriesRecord): Begun | null {
   const geometry = volumeGeometry(series);
   if (!geometry) return null;
-  if (series.volume) return series.volume;
-  const { slices, rows, cols, lean } = geometry;
+  const { slices, rows, cols } = geometry;
+  if (series.volume) return { volume: series.volume, copied: slices.length };
+  const before = unfinished.get(series);
+  if (before) return before;
   const missing = slices.find(({ pixels }) => !pixels);
   if (missing) throw new Error('A slice has no pixels');
   const measured = slices.some((image) => image.validMask || image.isAdc || image.isEadc || image.skipZero);
@@ -42,18 +56,31 @@ function* volumeSteps(series: SeriesRecord): Generator<void, Volume | null> {
   const min = slices.reduce((least, image) => Math.min(least, image.min), Number.POSITIVE_INFINITY);
   const max = slices.reduce((most, image) => Math.max(most, image.max), Number.NEGATIVE_INFINITY);
   const data = whole ? new Int16Array(size) : new Float32Array(size);
+  const begun = { volume: { ...geometry, data, min, max, measured, filling: true }, copied: 0 };
+  unfinished.set(series, begun);
+  return begun;
+}
 
-  for (const [k, image] of slices.entries()) {
-    const values = measured ? measuredPixels(image) : image.pixels!;
+/** Copies one slice. False when none is left, and the volume is the series'. */
+function copyNext(series: SeriesRecord, begun: Begun): boolean {
+  const { volume, copied: k } = begun;
+  if (!volume.filling) return false;
+  const { slices, rows, cols, lean, measured, data, min } = volume;
+  try {
+    const values = measured ? measuredPixels(slices[k]!) : slices[k]!.pixels!;
     const plane = data.subarray(k * rows * cols, (k + 1) * rows * cols);
     if (lean) layShifted(plane.fill(measured ? Number.NaN : min), values, cols, rows, lean, k, measured);
     else plane.set(values);
-    yield;
+  } catch (error) {
+    unfinished.delete(series);
+    throw error;
   }
-  // Somebody else may have built it during a pause.
-  if (series.volume) return series.volume;
-  series.volume = { ...geometry, data, min, max, measured };
-  return series.volume;
+  begun.copied++;
+  if (begun.copied < slices.length) return true;
+  volume.filling = false;
+  unfinished.delete(series);
+  series.volume = volume;
+  return false;
 }
 
 /** A copy with NaN where nothing was measured. */

@@ -142,13 +142,31 @@ function voxelPlace({ slices, axes, spacing, origin }: Volume, [i, j, k]: readon
   ) as PatientPoint;
 }
 
-function cut({ data }: Volume, walk: Walk, s: number): Volume['data'] {
+function cut(volume: Volume, walk: Walk, s: number): Volume['data'] {
+  if (volume.filling) return cutFromSlices(volume, walk, s);
+  const { data } = volume;
   const { width, height } = walk;
   const out = new (data.constructor as Int16ArrayConstructor)(width * height);
   let to = 0;
   for (let y = 0; y < height; y++) {
     let from = walk.start + s * walk.through + y * walk.down;
     for (let x = 0; x < width; x++, from += walk.right) out[to++] = data[from]!;
+  }
+  return out;
+}
+
+function cutFromSlices({ data, slices, rows, cols }: Volume, walk: Walk, s: number): Volume['data'] {
+  const { width, height } = walk;
+  const out = new (data.constructor as Int16ArrayConstructor)(width * height);
+  const planes = slices.map(({ pixels }) => pixels!);
+  const size = rows * cols;
+  let to = 0;
+  for (let y = 0; y < height; y++) {
+    let from = walk.start + s * walk.through + y * walk.down;
+    for (let x = 0; x < width; x++, from += walk.right) {
+      const k = Math.floor(from / size);
+      out[to++] = planes[k]![from - k * size]!;
+    }
   }
   return out;
 }

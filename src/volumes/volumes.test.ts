@@ -10,7 +10,7 @@ import type { PatientPoint, Vector } from '../base/records/points.ts';
 import type { SeriesRecord } from '../base/records/series.ts';
 import type { ReformattedImage } from '../base/records/volumes.ts';
 import { OUTSIDE_HU } from '../dicom/pixels/values.ts';
-import { buildVolume, buildVolumeAsync } from './buildVolume.ts';
+import { buildVolume, buildVolumeAsync, volumeForPlanes } from './buildVolume.ts';
 import { obliqueStack, uprightSagittal } from './obliqueStack.ts';
 import { reslice } from './reslice.ts';
 import { volumeGeometry } from './volumeGeometry.ts';
@@ -168,7 +168,7 @@ test.each([
   expect([planeOf(direction), orientationLabel(direction)]).toEqual([plane, letter]);
 });
 
-test('a volume that is built with pauses is whole, and is built once when two want it', async () => {
+test('a volume that is built with pauses is whole, is built once when two want it, and shows its planes before', async () => {
   const [paused, plain] = [await series(), await series()];
   // Every slice seems to take longer than a frame.
   let now = 0;
@@ -177,7 +177,9 @@ test('a volume that is built with pauses is whole, and is built once when two wa
   const both = [buildVolumeAsync(paused), buildVolumeAsync(paused)];
   for (let turn = 0; turn < 100; turn++) await Promise.resolve();
   expect(paused.volume).toBeUndefined();
+  const early = reslice(volumeForPlanes(paused)!, 'sagittal')!.get(3)!.pixels;
+  expect(early).toEqual(reslice(buildVolume(plain)!, 'sagittal')!.get(3)!.pixels);
   const [first, second] = await Promise.all(both);
   expect(second).toBe(first);
-  expect(first!.data).toEqual(buildVolume(plain)!.data);
+  expect(first!.data).toEqual(plain.volume!.data);
 });

@@ -47,6 +47,8 @@ export interface Volume extends VolumeGeometry {
   max: number;
   /** A map with holes: `data` holds floats, NaN where there is no value. */
   measured: boolean;
+  /** The slices are still being copied into `data`; until then only their own pixels are whole. */
+  filling?: boolean;
 }
 
 export type SlabMode = 'mip' | 'minip' | 'avg';

@@ -7,7 +7,7 @@ import { showStatus } from '../../../kit/status/status.ts';
 import { type ObliqueStack, obliqueStack, type PixelMemory, uprightSagittal } from '../../../volumes/obliqueStack.ts';
 import { reslice } from '../../../volumes/reslice.ts';
 import { volumeGeometry } from '../../../volumes/volumeGeometry.ts';
-import { seriesVolume } from '../pixels/seriesVolume.ts';
+import { seriesVolume, seriesVolumeForPlanes } from '../pixels/seriesVolume.ts';
 import type { Viewport } from '../viewport.ts';
 import { nativeStack } from './nativeStack.ts';
 import { backgroundSlab } from './obliqueSlab.ts';
@@ -74,12 +74,16 @@ function withSampledSlab(viewport: Viewport, stack: ObliqueStack, slab: SlabSett
 }
 
 /** The status line tells of the wait, and of a failure. */
-async function reportedVolume(series: SeriesRecord, stillWanted: () => boolean): Promise<Volume | null> {
+async function reportedVolume(
+  series: SeriesRecord,
+  stillWanted: () => boolean,
+  build = seriesVolume,
+): Promise<Volume | null> {
   if (!volumeGeometry(series)) return null;
   if (series.volume) return series.volume;
   showStatus('Построение реконструкции…');
   try {
-    const volume = await seriesVolume(series, stillWanted);
+    const volume = await build(series, stillWanted);
     showStatus('');
     return volume;
   } catch (error) {
@@ -103,7 +107,8 @@ export async function buildStack(
   if (orientation === 'curved' || orientation === 'section') {
     return (await use('curvedStacks')?.(viewport, wanted, volume)) ?? null;
   }
-  const built = await volume();
+  const isThinPlane = orientation !== 'oblique' && slab.mode === 'none';
+  const built = await (isThinPlane ? reportedVolume(series, stillWanted, seriesVolumeForPlanes) : volume());
   if (!built || !stillWanted()) return null;
   if (orientation === 'oblique') return { stack: obliqueStackFor(viewport, built, slab) };
   if (orientation === 'sagittal' && built.lean)

@@ -4,6 +4,7 @@ import type { PatientPoint } from '../../../base/records/points.ts';
 import type { SeriesRecord } from '../../../base/records/series.ts';
 import type { Orientation, SlabSetting } from '../../../base/records/volumes.ts';
 import { T } from '../../../i18n/language.ts';
+import { buildVolume, volumeForPlanes } from '../../../volumes/buildVolume.ts';
 import type { PixelMemory } from '../../../volumes/obliqueStack.ts';
 import { volumeGeometry } from '../../../volumes/volumeGeometry.ts';
 import { app } from '../app.ts';
@@ -116,6 +117,8 @@ export function updateStack(viewport: Viewport, keepPosition: boolean): Promise<
 /** Shows the viewport's turned plane through a point, without a wait: it follows the hand. Does not draw. */
 export function showTurned(viewport: Viewport, through: PatientPoint, memory: PixelMemory): void {
   const { series, obl, slab } = viewport;
+  // The planes may be turned before the slices are all copied.
+  if (series && volumeForPlanes(series)) buildVolume(series);
   if (!series?.volume || !obl) return;
   underWay.delete(viewport);
   const stack = obliqueStackFor(viewport, series.volume, slab, memory);
