@@ -1,6 +1,8 @@
 // no-i18n-file: spoken Russian
 /** How a doctor takes something back while speaking. */
-import { low, WORD_END, WORD_START, wholeWord } from '../../base/wordEdges.ts';
+import { WORD_END, WORD_START, wholeWord } from '../../base/wordEdges.ts';
+import { withShortUnits } from './factText.ts';
+import { dNum } from './numbers.ts';
 
 export const CORRECTION_WORDS = [
   'точнее|верне[ей](?!\\s+всего)|ой|поправка|поправляю|поправлюсь|исправляю(?:сь)?|исправление|исправь(?:те)?|извин(?:ите|яюсь)|прошу прощения',
@@ -24,7 +26,8 @@ const NO_THEN = new RegExp(
 export const isReversed = (text: string): boolean => /наоборот/i.test(text);
 
 /** Whether a text still holds a correction together with what it corrects. */
-export const saysCorrection = (text: string): boolean => PLAIN_FIX.test(text) || NO_THEN.test(low(text));
+export const saysCorrection = (text: string): boolean =>
+  PLAIN_FIX.test(text) || NO_THEN.test(withShortUnits(dNum(text)));
 
 const LEAD = `(?:(?:ах|а|ну|так|э+)[\\s,]+)?`;
 const TAKES_BACK = new RegExp(
@@ -33,7 +36,7 @@ const TAKES_BACK = new RegExp(
 );
 
 /** Whether a sentence only makes sense as a correction of the one before it: «Нет, слева.» */
-export const takesBack = (sentence: string): boolean => TAKES_BACK.test(sentence.trim());
+export const takesBack = (sentence: string): boolean => TAKES_BACK.test(dNum(sentence.trim()));
 
 const NEXT_SENTENCE = /([.!?]?)(\s*\n\s*|(?<=[.!?])\s+)([^.!?\n]+)/g;
 

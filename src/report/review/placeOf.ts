@@ -1,4 +1,5 @@
 /** The section of a phrase that was said straight into the report. */
+import type { KnowledgeBase } from '../../base/records/knowledgeBase.ts';
 import type { ReportSection } from '../../base/records/report.ts';
 import { learned } from '../drafting/local/cues.ts';
 import { type SectionMatcher, sectionMatcher } from '../drafting/local/sectionMatcher.ts';
@@ -13,20 +14,37 @@ import { jointOf } from '../language/breaths.ts';
 import { sentencesOf } from '../language/forms.ts';
 import { TITLES } from '../plainReport.ts';
 
+/** Until the knowledge base has come, the templates' own words have to do. */
+let knowledge: Pick<KnowledgeBase, 'regions'> = { regions: {} };
+let asked: Promise<void> | undefined;
 let known: { templates: object; vocabulary: Vocabulary } | undefined;
 let latest: { key: string; matcher: SectionMatcher } | undefined;
 
 function vocabulary(): Vocabulary {
   const { templates } = panel;
   if (known?.templates !== templates) {
-    known = { templates, vocabulary: vocabularyOf(templates, { regions: {} }) };
+    known = { templates, vocabulary: vocabularyOf(templates, knowledge) };
     latest = undefined;
   }
   return known.vocabulary;
 }
 
 /** While the doctor still looks at the images. */
-export const preparePlaces = (): Promise<void> => readVocabulary(vocabulary());
+export async function preparePlaces(): Promise<void> {
+  asked ??= api.report.aiKb().then(
+    (base) => {
+      if (!base) return;
+      knowledge = base;
+      known = undefined;
+    },
+    (error) => {
+      console.error(error);
+      asked = undefined;
+    },
+  );
+  await asked;
+  await readVocabulary(vocabulary());
+}
 
 function matcherFor(sections: readonly ReportSection[]): SectionMatcher {
   const words = vocabulary();

@@ -60,7 +60,8 @@ function placer(sections: SectionHeading[], { items, unclear, attention }: Routi
 /** Not only what was spoken of last. */
 const REST = wordStart('остальн|вс[её](?![а-я])', 'i');
 const CONTRAST = wordStart('контраст|усилени', 'i');
-const METHOD = wordStart('выполн|режим|срез|плоскост|протокол', 'i');
+/** «КТ головы после травмы» tells more than the template's paragraph, too. */
+const METHOD = wordStart('после|травм|контрол|операци|выполн|режим|срез|плоскост|протокол', 'i');
 
 /** The template says already that the rest is normal. When nothing else was said, that is the conclusion. */
 function settleNormal(sections: PlannedSection[], plan: RoutingPlan, place: Place): void {

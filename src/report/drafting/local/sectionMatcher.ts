@@ -52,6 +52,8 @@ const LEADS_AWAY = 2;
 /** Of a phrase that is said of one section in so many words, as «жидкости нет» of a joint. */
 const KNOWN_WHOLE = 2.5;
 const NAMED = 0.8;
+/** «Диастаз 20 мм», «зазор до 3 мм»: of what was named before. */
+const SIZE_OF_SOMETHING = /^[а-я]+ (?:до |около )?\d[\d., ×-]*(?:мм|см|мл|%)$/;
 
 const DISC_FINDING = /грыж(?!\S* шморл)|протрузи|экструзи|секвестр|выбухани|пролапс/;
 
@@ -199,7 +201,10 @@ export function sectionMatcher(
     const fitsPrevious = goesOn && (isAsGood || (namesNothing && words.mayHold(text, previous)));
     if (!best || best.score < ENOUGH) {
       const isOwned = best !== undefined && best.score >= AHEAD * (next?.score ?? 0);
-      const isDetail = namesNothing || (!best && !statesFinding(text) && claimsIn(text).length > 0);
+      const isDetail =
+        namesNothing ||
+        (!best && SIZE_OF_SOMETHING.test(facts)) ||
+        (!best && !statesFinding(text) && claimsIn(text).length > 0);
       if (fitsPrevious || (goesOn && isDetail && !isOwned)) return previous;
       // «Очаговых изменений не выявлено» is true of each section that says so; a finding has to name its own.
       return best && (!statesFinding(text) || (namesNothing && isOwned)) ? best.to : besideSpine(text);

@@ -15,14 +15,20 @@ const TALK = wordStart(
   'экран|микрофон|запис(?:ь|ываю|ывай)|подожди|минут[ку]|привет|алло|тряси|спасибо|закрой|открой|дверь|телефон|извини|иду|слышно|включи|выключи|сейчас приду',
 );
 
+/** A joint as it is said, and as templates name it. */
+const SAID_AS: [said: RegExp, named: string][] = [
+  [/^локоть$/, 'локтев'],
+  [/^(?:кисть|запястье)$/, 'лучезапяст'],
+];
+
 /** `studyName` is the template's group and name, whose words say nothing either. */
 export function isIdle(text: string, studyName: string): boolean {
   const title = dWords(`${studyName} позвоночника головного мозга коленного сустава`);
   // «плеча» stands for «плечевого сустава».
-  const isInTitle = (word: string) => title.some((one) => one.startsWith(word.slice(0, word.length > 5 ? 5 : 4)));
-  return dWords(text.replace(/локот/gi, 'локт')).every(
-    (word) => word.length < 4 || FILLER.test(word) || IDLE.test(word) || isInTitle(word),
-  );
+  const begins = (beginning: string) => title.some((one) => one.startsWith(beginning));
+  const isInTitle = (word: string) =>
+    begins(word.slice(0, word.length > 5 ? 5 : 4)) || SAID_AS.some(([said, named]) => said.test(word) && begins(named));
+  return dWords(text).every((word) => word.length < 4 || FILLER.test(word) || IDLE.test(word) || isInTitle(word));
 }
 
 /** The words with which a report names its study: the template's name and its paragraph on the method. */

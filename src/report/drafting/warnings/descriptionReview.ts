@@ -149,8 +149,8 @@ export function descriptionReview(
 
   for (const part of speechParts)
     phraseSplit(wholePhrases(descriptionSource(part, sections)).join('\n'))
-      // The template's own text says the same.
-      .filter((phrase) => !saysStudyNormal(phrase))
+      // Where it is not written, the template's own text says the same.
+      .filter((phrase) => !saysStudyNormal(phrase) || written.some(({ sentence }) => sentence === dPlain(phrase)))
       .forEach(readDictated);
   for (const { section, at, text } of writtenSections(sections, secs))
     if (section.k !== 'concl') readWritten(section, at, text);
