@@ -76,6 +76,13 @@ test('arteries, maps, the table of regions and their mirror pair', async () => {
   await tool.click(0, [73, 53]);
   await tool.shows('.perf-arteries', 'A1 · срез 3 · пик 21 с');
   await showsMaps(tool, 'CBV CBF MTT Tmax TTP');
+  // The artery that the doctor chose outlasts a new search.
+  await press(tool, 'Найти заново');
+  await tool.shows('.perf-arteries', 'A5');
+  await press(tool, 'Отменить');
+  await tool.until(() => document.querySelectorAll('.perf-arteries > *').length === 1);
+  await tool.shows('.perf-arteries', 'A1 · срез 3 · пик 21 с');
+  await showsMaps(tool, 'CBV CBF MTT Tmax TTP');
 
   await page.click('.perf-aif .perf-check');
   await press(tool, 'Настройки изменены');

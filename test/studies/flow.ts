@@ -36,6 +36,7 @@ const ORDERS = {
   'magnitude first': (index: number) => ({ phase: index >> 1, isVelocity: index % 2 === 1 }),
   'velocity first': (index: number) => ({ phase: index >> 1, isVelocity: index % 2 === 0 }),
   blocks: (index: number) => ({ phase: index % 20, isVelocity: index >= 20 }),
+  'three axes': (index: number) => ({ phase: index >> 2, isVelocity: index % 4 > 0 }),
 };
 
 export interface FlowCine {
@@ -86,7 +87,7 @@ export function flowCine(
 
   const one: SeriesDescription = {
     ...common,
-    phases: 40,
+    phases: order === 'three axes' ? 80 : 40,
     phantom(spot) {
       const { phase, isVelocity } = shotOf(spot.index);
       return isVelocity ? stored(speed(spot, phase)) : signal(spot);

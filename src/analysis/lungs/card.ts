@@ -21,6 +21,8 @@ export interface CardContent {
   rows: Rows;
   /** Reads the rows anew after measurements have changed; nothing once the measurement is gone. */
   measured?: () => Rows | undefined;
+  /** What makes the numbers doubtful. */
+  doubts?: string[];
   /** How the numbers were computed. They are not copied. */
   notes?: string[];
   /** With the switch of the lung highlight. */
@@ -63,8 +65,9 @@ function highlightButton(): HTMLElement {
   return made;
 }
 
-async function copy({ copyTitle, rows }: CardContent): Promise<void> {
-  await api.net.copy([T(copyTitle), ...rows.map(([label, value]) => `${T(label)}: ${T(value)}`)].join('\n'));
+async function copy({ copyTitle, rows, doubts = [] }: CardContent): Promise<void> {
+  const lines = [copyTitle, ...rows.map(([label, value]) => `${T(label)}: ${T(value)}`), ...doubts];
+  await api.net.copy(lines.map((line) => T(line)).join('\n'));
   showStatus('Скопировано');
 }
 
@@ -96,14 +99,14 @@ function header(title: string): HTMLElement {
 
 /** Replaces what the card showed. */
 export function card(content: CardContent, series: SeriesRecord): void {
-  const { title, rows, notes = [], highlight } = content;
+  const { title, rows, doubts = [], notes = [], highlight } = content;
   owner = series;
   shown = content;
   fillTable(rows);
   element.replaceChildren(
     header(title),
     table,
-    ...notes.map((note) => el('p', {}, note)),
+    ...[...doubts, ...notes].map((note) => el('p', {}, note)),
     el(
       'footer',
       {},

@@ -31,11 +31,10 @@ export function lungMask(series: SeriesRecord, options: MaskOptions = {}): Promi
 
 function lungCard({ volL, laa, mean, p15, thick, series, n, skipped }: LungResult): CardContent {
   const missing = series.images.length - n + skipped;
-  const notes = [
+  const doubts = [
     missing > 0 && `Не удалось учесть срезов: ${missing}. Объём может быть занижен.`,
     thick > THIN_MM &&
       `Срезы ${fixed(thick, 1)} мм: на толстых срезах доля ниже −950 HU занижается, её считают на срезах до 1,5 мм.`,
-    METHOD,
   ];
   return {
     title: 'Лёгкие',
@@ -46,7 +45,8 @@ function lungCard({ volL, laa, mean, p15, thick, series, n, skipped }: LungResul
       ['Средняя плотность', `${Math.round(mean)} HU`],
       ['15-й перцентиль', `${p15} HU`],
     ],
-    notes: notes.filter((note) => note !== false),
+    doubts: doubts.filter((doubt) => doubt !== false),
+    notes: [METHOD],
     highlight: true,
   };
 }

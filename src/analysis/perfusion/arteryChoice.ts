@@ -19,7 +19,7 @@ import {
   remeasure,
 } from './core/arteries.ts';
 import { rowOf, rows } from './core/sliceTable.ts';
-import { belongsTo, groupOf } from './group.ts';
+import { belongsTo, type DscGroup, groupOf } from './group.ts';
 import { build } from './mapSeries.ts';
 import { withTable } from './signal.ts';
 import { perfusionEvents, setDirty, state } from './state.ts';
@@ -35,8 +35,35 @@ export function setInput(source: SeriesRecord, aif: ArterialInput | null): void 
   drawAll();
 }
 
+const MOST_STEPS = 20;
+/** What the doctor has replaced, the latest last. */
+const replaced = new WeakMap<DscGroup, (ArterialInput | null)[]>();
+
+/** Comes before every change by the doctor. The pixels of an artery are chosen in place. */
+function keepInput(source: SeriesRecord): void {
+  const group = groupOf(source);
+  const { aif } = settingsOf(group);
+  replaced.set(group, [...(replaced.get(group) ?? []), structuredClone(aif)].slice(-MOST_STEPS));
+}
+
+export const canUndo = (source: SeriesRecord): boolean => !!replaced.get(groupOf(source))?.length;
+
 /** Recalculates, and lays the maps out at `image` or where the viewports stand by then. */
 async function useInput(source: SeriesRecord, aif: ArterialInput | null, image?: ImageRecord): Promise<void> {
+  keepInput(source);
+  await calculateWith(source, aif, image);
+}
+
+export async function undoArteries(source: SeriesRecord): Promise<void> {
+  const group = groupOf(source);
+  const before = replaced.get(group)?.pop();
+  if (before === undefined) return;
+  // The phases may have been moved meanwhile.
+  const aif = before && (await withTable(group, () => remeasure(group, before, settingsOf(group))));
+  await calculateWith(source, aif);
+}
+
+async function calculateWith(source: SeriesRecord, aif: ArterialInput | null, image?: ImageRecord): Promise<void> {
   setInput(source, aif);
   await build(source, true);
   layout(source, image ?? viewportsOf(source)[0]?.image);
@@ -104,6 +131,7 @@ export function toggleCell(source: SeriesRecord, artery: ArteryRecord, cell: num
   }
   const sel = grid.sel.includes(cell) ? grid.sel.filter((kept) => kept !== cell) : [...grid.sel, cell];
   if (!sel.length) return;
+  keepInput(source);
   grid.sel = sel;
   applyGrid(artery);
   setInput(source, mergeArteries(arteriesOf(source)));

@@ -4,7 +4,7 @@ import type { ImageRecord } from '../../base/records/images.ts';
 import type { PhaseList, SeriesRecord } from '../../base/records/series.ts';
 import { joined, phaseLabel, UNFINISHED } from './labels.ts';
 import { groupBy, upperMedian } from './lists.ts';
-import { LEAST_SHARE, linkPhases, wasStopped } from './phases.ts';
+import { arePhases, linkPhases, wasStopped } from './phases.ts';
 import { pastMidnight, phaseTimes, startOf } from './phaseTimes.ts';
 import { planeKey } from './planes.ts';
 import { isSavedSubtraction } from './savedSubtractions.ts';
@@ -101,11 +101,12 @@ function joinCourse(phases: PhaseList): void {
 function sameStack(phases: SeriesRecord[]): boolean {
   const fullest = fullestOf(phases);
   const plane = planeKey(fullest[0]!);
+  const sizes = phases.map(({ images }) => images.length);
+  if (new Set(sizes).size > 1 && !arePhases(sizes)) return false;
   return phases.every(
     ({ images }) =>
       planeKey(images[0]!) === plane &&
-      (images.length === fullest.length ||
-        (images.length >= LEAST_SHARE * fullest.length && images.every((image) => isIn(fullest, image)))),
+      (images.length === fullest.length || images.every((image) => isIn(fullest, image))),
   );
 }
 

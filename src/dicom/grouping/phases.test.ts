@@ -149,10 +149,19 @@ test.each<[string, SeriesDescription, (number | null)[]]>([
   expect(records.map(({ phaseTime }) => phaseTime)).toEqual(times);
 });
 
-test('a dynamic may lack a slice, but not many', async () => {
-  const phases = async (missing: number) =>
-    (await grouped([{ slices: 10, phases: 3, lacks: ({ phase, slice }) => phase === 1 && slice < missing }])).length;
-  expect([await phases(1), await phases(4)]).toEqual([3, 1]);
+test.each([
+  [10, 1, 3],
+  [10, 4, 1],
+  [4, 1, 3],
+  [4, 2, 1],
+  [2, 1, 3],
+])('of a dynamic with %i slices that lacks %i in a phase come %i series', async (slices, missing, count) => {
+  const lacks: SeriesDescription['lacks'] = ({ phase, slice }) => phase === 1 && slice < missing;
+  for (const tags of [
+    {},
+    ({ phase }: { phase: number }) => ({ TemporalPositionIdentifier: null, AcquisitionNumber: phase }),
+  ])
+    expect(await grouped([{ slices, phases: 3, lacks, tags }])).toHaveLength(count);
 });
 
 test.each<[string, SeriesDescription['tags']]>([

@@ -1,12 +1,22 @@
 import type { PhaseList } from '../../base/records/series.ts';
 
-/** A phase with fewer images than this share of the largest one is no phase. */
+/** A phase has at least this share of the largest one's images, and so have all phases together. */
 export const LEAST_SHARE = 0.8;
+
+/** One lost image doesn't unmake a phase, however few slices it has. */
+const isPhase = (size: number, largest: number) => size >= Math.min(LEAST_SHARE * largest, largest - 1) && size > 0;
+
+/** Whether phases with so many images are those of one course, in which an image may be missing here and there. */
+export function arePhases(sizes: readonly number[]): boolean {
+  const largest = Math.max(...sizes);
+  const all = sizes.reduce((sum, size) => sum + size, 0);
+  return largest > 1 && all >= LEAST_SHARE * largest * sizes.length && sizes.every((size) => isPhase(size, largest));
+}
 
 /** Whether the scan was stopped in its last phase, by the numbers of the phases' images. */
 export function wasStopped(sizes: readonly number[]): boolean {
   const whole = sizes.slice(0, -1);
-  return whole.length > 1 && sizes.at(-1)! < LEAST_SHARE * Math.max(...whole);
+  return whole.length > 1 && !isPhase(sizes.at(-1)!, Math.max(...whole));
 }
 
 /** Makes records the phases of one course, in their order. */

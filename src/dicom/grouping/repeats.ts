@@ -6,7 +6,7 @@ import { decimals } from '../../kit/wording/numbers.ts';
 import { phaseLabel, UNFINISHED } from './labels.ts';
 import { areDistinct, groupBy } from './lists.ts';
 import { byInstance } from './order.ts';
-import { LEAST_SHARE, wasStopped } from './phases.ts';
+import { arePhases, LEAST_SHARE, wasStopped } from './phases.ts';
 
 /** One stack of a plane. */
 export interface StackPart {
@@ -110,8 +110,7 @@ function byTime(images: ImageRecord[], places: ImageRecord[][]): StackPart[] {
     if (phases.length < 2) continue;
     if (field !== 'temporalPosition' && !repeatPlaces(phases, places)) continue;
     const stopped = wasStopped(phases.map(({ length }) => length)) ? phases.pop() : undefined;
-    const largest = Math.max(...phases.map((phase) => phase.length));
-    if (phases.some((phase) => phase.length < 2 || phase.length < LEAST_SHARE * largest)) break;
+    if (!arePhases(phases.map(({ length }) => length))) break;
     const labels = phaseLabels(phases.length, images[0]!);
     const parts = phases.map((phase, j): StackPart => ({ images: phase, kind: 'phase', label: labels[j]! }));
     return stopped ? [...parts, { images: stopped, kind: 'part', label: UNFINISHED }] : parts;

@@ -12,6 +12,9 @@ import { FlowSession } from './state/session.ts';
 import { restore } from './state/stored.ts';
 import { buildWindow } from './view/window.ts';
 
+const SEVERAL_DIRECTIONS =
+  'Потоки: в этой серии скорость измерена сразу по нескольким осям, и по файлам не видно, какая из них поперёк среза. Поток по ней не посчитать.';
+
 export async function open(series: SeriesRecord | null, study: StudyRecord | null | undefined): Promise<void> {
   const groups = study ? flowGroups(study) : [];
   if (!study || !groups.length)
@@ -22,11 +25,15 @@ export async function open(series: SeriesRecord | null, study: StudyRecord | nul
   if ((await isOpenElsewhere(workOn('flow', study))) || !isWanted()) return;
   showStatus('Потоки: читаю серии…');
   const reading = withPinned(groups.flat(), () => planesOf(groups));
-  const planes = await Progress.track('flow', 'Чтение серий потока', reading);
+  const read = await Progress.track('flow', 'Чтение серий потока', reading);
+  const planes = read.filter(({ directions }) => directions === 1);
   const restored = await Promise.all(planes.map(restore));
   showStatus('');
   if (!isWanted() || !app.studies.some(({ uid }) => uid === study.uid)) return;
-  if (!planes.length) return showStatus('Потоки: не удалось найти изображения скорости в серии с фазовым контрастом');
+  if (!planes.length)
+    return showStatus(
+      read.length ? SEVERAL_DIRECTIONS : 'Потоки: не удалось найти изображения скорости в серии с фазовым контрастом',
+    );
 
   // A magnitude series leads to the plane that it lies in.
   const ofSeries = groups.find((images) => images.some((image) => series?.images.includes(image)));
@@ -37,5 +44,7 @@ export async function open(series: SeriesRecord | null, study: StudyRecord | nul
   const saved = restored.find((one) => one.saved)?.saved;
   const when = saved && new Date(saved).toLocaleString('ru');
   session.refresh(when ? `Контуры восстановлены (сохранены ${when}). Щелчок по сосуду обведёт его заново.` : undefined);
+  const refused = read.find(({ directions, vel }) => directions > 1 && series?.images.includes(vel[0]!));
+  if (refused) session.note(SEVERAL_DIRECTIONS, true);
   if (restored.some(({ failed }) => failed)) session.note(NOT_LOADED, true);
 }

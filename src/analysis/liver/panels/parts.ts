@@ -107,9 +107,11 @@ export function cardPanel(
   details: string[],
   options?: Part,
 ): ChartResult {
-  const lines = cards.flatMap((card) =>
-    card.values.map(({ name, value, unit }) => [T(cardName(card)), T(name), fix(value), T(unit)].join('\t')),
-  );
+  // What makes a number doubtful goes along with it.
+  const lines = cards.flatMap((card) => [
+    ...card.values.map(({ name, value, unit }) => [T(cardName(card)), T(name), fix(value), T(unit)].join('\t')),
+    ...(card.values.length ? card.notes.map((note) => [T(cardName(card)), T(note)].join('\t')) : []),
+  ]);
   return withMapsButton(
     series,
     message(mode, 'quant-kind'),

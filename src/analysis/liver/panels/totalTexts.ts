@@ -66,5 +66,6 @@ export function copiedTotal(total: LiverTotal, anyTyped: boolean): string[] {
     anyTyped
       ? T('По числам, введённым в калькулятор стеатоза, Quillora Dixon Q.')
       : T(`Среднее ${regions} обл. на ${slices} срез., Quillora Dixon Q.`),
+    ...warnings(total).map((warning) => T(warning)),
   ]);
 }

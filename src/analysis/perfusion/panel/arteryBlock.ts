@@ -1,7 +1,16 @@
 /** The block for the arterial input: its curve, its arteries, and the pixels that make one of them. */
 import type { SeriesRecord } from '../../../base/records/series.ts';
 import { el } from '../../../kit/dom.ts';
-import { arteriesOf, dropArteries, findArteries, removeArtery, setPicking, toggleCell } from '../arteryChoice.ts';
+import {
+  arteriesOf,
+  canUndo,
+  dropArteries,
+  findArteries,
+  removeArtery,
+  setPicking,
+  toggleCell,
+  undoArteries,
+} from '../arteryChoice.ts';
 import { highlight } from '../arteryMarks.ts';
 import { button, buttonRow, checkBox, choice, dot, folding, note } from '../controls.ts';
 import { type ArterialInput, type ArteryRecord, arteryColour, GRID_SIDE } from '../core/arteries.ts';
@@ -41,6 +50,11 @@ export function arteryBlock(source: SeriesRecord) {
   const find = button('', () => findArteries(source), 'Поиск по всему мозгу: самые ранние, высокие и узкие кривые');
   const point = button('', () => setPicking(true), 'Щелчок по артерии на снимке');
   const none = button('Без артерии', () => dropArteries(source));
+  const undo = button(
+    'Отменить',
+    () => undoArteries(source),
+    'Вернуть артерии, какими они были до последнего изменения',
+  );
   const leak = checkBox((on) => change({ leak: on }), 'Поправка на утечку контраста (rCBV)');
   const svd = choice('Порог SVD', SVD_THRESHOLDS, (percent) => change({ svd: percent }));
   const gridText = note();
@@ -87,6 +101,7 @@ export function arteryBlock(source: SeriesRecord) {
   function draw(): void {
     const { aif } = settings;
     input.hidden = gridPart.hidden = list.hidden = none.disabled = !aif;
+    undo.disabled = !canUndo(source);
     find.textContent = aif ? 'Найти заново' : 'Найти артерию';
     point.textContent = aif ? 'Указать ещё' : 'Указать';
     point.ariaPressed = String(state.picking);
@@ -98,6 +113,6 @@ export function arteryBlock(source: SeriesRecord) {
     drawPictures();
   }
 
-  const parts = [el('b', {}, 'Артерия (AIF)'), input, text, list, buttonRow(find, point, none), leak.root, more];
+  const parts = [el('b', {}, 'Артерия (AIF)'), input, text, list, buttonRow(find, point, none, undo), leak.root, more];
   return { root: el('section', { className: 'perf-stack perf-aif' }, ...parts), draw, drawPictures, showLit };
 }

@@ -21,12 +21,14 @@ export function stentSizes(vessel: MeasuredVessel, { renal, start, bif }: StentP
   const widest = widestOf(outlinedAmong(vessel, sac))?.lumen;
   // Two points on one level give no direction.
   const angle = neck === renal || from === bif ? undefined : degreesBetween(course(renal, neck), course(from, bif));
+  const isDoubtful = [Q[renal], Q[neck], widest].some((lumen) => lumen?.doubtful);
   const parts = [
     `Шейка у нижней почечной: Dср ${num(Q[renal]?.dmean)} мм; через 15 мм: Dср ${num(Q[neck]?.dmean)} мм`,
     start !== undefined && `длина шейки ${num(apart(line, renal, start))} мм`,
     `от нижней почечной до бифуркации ${num(apart(line, renal, bif) / 10)} см`,
     widest && `просвет в самом широком месте Dср ${num(widest.dmean)} мм, Dmax ${num(widest.dmax)} мм`,
     `угол шейки ${num(angle, 0)}°`,
+    isDoubtful && 'есть сечения с сомнительным контуром (изгиб, развилка) — проверьте их',
   ].flatMap((part) => (part ? T(part) : []));
   return {
     kind: 'evar',

@@ -1,6 +1,5 @@
 /** Placing, renaming, sharing and removing vertebra labels. */
 import { worldAt } from '../../../base/geometry/imagePlane.ts';
-import { clamp } from '../../../base/numbers.ts';
 import type { VertebraLabel } from '../../../base/records/measurements.ts';
 import type { ImagePoint, PatientPoint } from '../../../base/records/points.ts';
 import type { SeriesRecord, StudyRecord } from '../../../base/records/series.ts';
@@ -15,7 +14,7 @@ import type { Viewport } from '../../display/viewport.ts';
 import { measuresChanged } from '../changed.ts';
 import { addToStudy } from '../lists/studyLists.ts';
 import { removeMeasureObjects } from '../remove.ts';
-import { freeLevel, nextLevel, SPINE_SECTIONS, VERT } from './levels.ts';
+import { freeLevel, levelFrom, nextLevel, SPINE_SECTIONS, VERT } from './levels.ts';
 import { vertAt, vertList, vertShown } from './shownLabels.ts';
 
 /** The labels that were placed on one series. */
@@ -90,7 +89,13 @@ export function vertClick(viewport: Viewport, point: ImagePoint, event: MouseEve
 export function vertRename(study: StudyRecord, label: VertebraLabel, name: string): void {
   const before = label.name;
   const down = VERT.indexOf(name) - VERT.indexOf(before);
-  for (const one of setOf(study, label)) one.name = VERT[clamp(VERT.indexOf(one.name) + down, 0, VERT.length - 1)]!;
+  const shifted = setOf(study, label).map((one) => ({ one, name: levelFrom(one.name, down) }));
+  const beyond = shifted.find((other) => !other.name);
+  if (beyond) {
+    showStatus(`Метки не сдвинуты: для ${beyond.one.name} не осталось бы позвонка. Сначала уберите эту метку`);
+    return;
+  }
+  for (const { one, name: next } of shifted) one.name = next!;
   measuresChanged();
   showStatus(`Метки сдвинуты: ${before} → ${name}`);
 }

@@ -1,12 +1,13 @@
 import { expect, test } from 'vitest';
 import { flowCine } from '../../../../../test/studies/flow.ts';
 import { readStudy } from '../../../../../test/studies/images.ts';
+import { type Phantom, valueAt } from '../../../../../test/studies/phantoms.ts';
 import type { SeriesDescription } from '../../../../../test/studies/study.ts';
 import { groupImages } from '../../../../dicom/grouping/groupImages.ts';
 import { flowGroups } from '../../series/flowGroups.ts';
 import { track } from '../core/outline.ts';
 import { type FlowPlane, planesOf } from './planes.ts';
-import { measured, measurePlane } from './results.ts';
+import { measured, measurePlane, reportLines } from './results.ts';
 import type { FlowVessel } from './vessels.ts';
 
 /** The planes of a study without some of its files, the vessel outlined as by a click. */
@@ -63,4 +64,31 @@ test.each<[string, SeriesDescription[], lost: number[], missing: number[]]>([
 test('without a nominal interval the heart rate of the files gives the minute volume', async () => {
   const series = flowCine('ge', { tags: { HeartRate: 60, NominalInterval: undefined } });
   expect(told(await measuredPlanes(series))).toEqual([{ ...TRUTH, perMin: 4.68 }]);
+});
+
+test.each(['ge', 'philips', 'enhanced'] as const)(
+  '%s: velocities along three axes are told from one',
+  async (maker) => {
+    const planes = async (series: SeriesDescription[]) =>
+      (await measuredPlanes(series)).map(({ directions }) => directions);
+    expect([await planes(flowCine(maker)), await planes(flowCine(maker, { order: 'three axes' }))]).toEqual([[1], [3]]);
+  },
+);
+
+test.each([
+  ['fl2d1_v150in', 0],
+  ['fl2d1_v150fh', 0],
+  ['fl2d1_v150ap', 1],
+])('an axial plane encoded by %s', async (SequenceName, warnings) => {
+  const planes = await measuredPlanes(flowCine('siemens', { tags: { SequenceName } }));
+  const lines = reportLines(measured(planes), { bg: false, unwrap: false });
+  expect(lines.filter((line) => line.includes('вдоль среза'))).toHaveLength(warnings);
+});
+
+test('the report tells of velocities that reach the VENC until they are unwrapped', async () => {
+  const [series] = flowCine('ge');
+  const phantom: SeriesDescription['phantom'] = (spot) => valueAt(series!.phantom as Phantom, spot) * (149 / 140);
+  const all = measured(await measuredPlanes([{ ...series!, phantom }]));
+  const doubts = (unwrap: boolean) => reportLines(all, { bg: false, unwrap }).filter((line) => line.includes('VENC,'));
+  expect([doubts(false), doubts(true)]).toEqual([[expect.stringContaining('Аорта: скорость доходит до VENC')], []]);
 });

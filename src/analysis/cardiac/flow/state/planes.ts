@@ -26,6 +26,8 @@ export interface FlowPlane extends Grid, PlaneWork {
   /** Names its record in the store. */
   key: string;
   vel: ImageRecord[];
+  /** How many velocities each phase has, along as many axes. Nothing says which of several runs through the plane. */
+  directions: number;
   /** The plane holds on to its pixels, since the viewer's cache may let them go. */
   velPixels: Pixels[];
   magPixels: Pixels[] | null;
@@ -96,6 +98,7 @@ function makePlane(vel: ImageRecord[], mag: ImageRecord[] = []): FlowPlane {
   const plane: FlowPlane = {
     key: ['flow', studyUid, seriesUid, seriesNumber ?? '', vel.length, w, h].join('|'),
     vel,
+    directions: timed ? Math.round(vel.length / new Set(times).size) : 1,
     velPixels: vel.map(({ pixels }) => pixels!),
     magPixels: (mag.length && alongside(vel, mag)?.map(({ pixels }) => pixels!)) || null,
     nt: vel.length,

@@ -1,11 +1,12 @@
 /** The numbers of all outlined vessels, and the lines that go into the report. */
+import { isMeasuredInPlane } from '../../series/flowImage.ts';
 import { fmt } from '../../shared/format.ts';
 import { meanIn, staticPlane } from '../core/corrections.ts';
 import { type FlowMeasures, measure } from '../core/measure.ts';
 import { circle } from '../core/outline.ts';
 import { runsOver, stopsShort } from '../core/velocity.ts';
 import type { FlowPlane } from './planes.ts';
-import { VESSELS, type VesselId } from './vessels.ts';
+import { type FlowVessel, VESSELS, type VesselId } from './vessels.ts';
 
 export interface Corrections {
   /** The plane through still tissue is subtracted; a background circle takes its place. */
@@ -61,9 +62,20 @@ function vesselLine({ id, res, plane }: Measured): string {
 }
 
 /* no-i18n */
-function coverageLines({ vel, range, nt, beat }: FlowPlane): (string | false | null)[] {
+function doubts({ vel, vessels, range, nt, beat }: FlowPlane, unwrapped: boolean): (string | false | null)[] {
   const series = `Серия ${vel[0]!.seriesNumber ?? ''}`;
+  const names = (isMeant: (vessel: FlowVessel) => boolean | undefined) =>
+    vessels
+      .filter(isMeant)
+      .map(({ id }) => VESSELS[id].name)
+      .join(', ');
+  const aliased = !unwrapped && names(({ res }) => res?.aliased);
+  const kept = names(({ kept }) => kept.length > 0);
   return [
+    isMeasuredInPlane(vel[0]!) && `${series}: скорость измерена вдоль среза, объёмы неверны.`,
+    aliased &&
+      `${aliased}: скорость доходит до VENC, возможно её наложение; объёмы и пиковая скорость могут быть неверными.`,
+    kept && `${kept}: контур части фаз взят с соседних.`,
     range && `${series}: объёмы посчитаны по части цикла, фазы ${range[0] + 1}–${range[1] + 1} из ${nt}.`,
     stopsShort(beat) && `${series}: объёмы посчитаны по снятой части цикла.`,
     beat.missing.length > 0 &&
@@ -86,7 +98,7 @@ export function reportLines(all: readonly Measured[], { bg, unwrap }: Correction
     'МРТ сердца, потоки по фазовому контрасту (справочный расчёт по контурам, проверенным врачом).',
     ...all.map(vesselLine),
     shunt && `Qp/Qs ${fmt(shunt.qpqs, 2)}.`,
-    ...planes.flatMap(coverageLines),
+    ...planes.flatMap((plane) => doubts(plane, unwrap)),
     applied.length > 0 && `Применено: ${applied.join(', ')}.`,
   ].filter((line) => typeof line === 'string');
 }

@@ -2,6 +2,7 @@
 import { T } from '../../../../i18n/language.ts';
 import { calcNote } from '../../../../kit/calcNote/calcNote.ts';
 import { el } from '../../../../kit/dom.ts';
+import { isMeasuredInPlane } from '../../series/flowImage.ts';
 import { fmt } from '../../shared/format.ts';
 import { offsetOf } from '../core/corrections.ts';
 import type { FlowMeasures } from '../core/measure.ts';
@@ -61,11 +62,12 @@ function table(all: readonly Measured[], withSeries: boolean): HTMLElement {
   return el('table', {}, el('tr', {}, el('th'), ...heads), ...rows);
 }
 
-function timing({ beat, nt, scale, vencTyped }: FlowPlane): string {
+function timing({ vel, beat, nt, scale, vencTyped }: FlowPlane): string {
   const partial = stopsShort(beat) ? ` ${T('(покрывают не весь цикл: объёмы посчитаны по снятой части)')}` : '';
   const typed = vencTyped ? ` ${T('(введён вручную)')}` : '';
   const heart = T(`ЧСС ${fmt(beat.hr)} уд/мин, R-R ${fmt(beat.rr)} мс, ${nt} фаз`);
-  return `${heart}${partial}. ${T(`VENC ${fmt(scale?.venc)} см/с`)}${typed}. ${T('Кодирование скорости принято поперёк среза.')}`;
+  const across = isMeasuredInPlane(vel[0]!) ? '' : ` ${T('Кодирование скорости принято поперёк среза.')}`;
+  return `${heart}${partial}. ${T(`VENC ${fmt(scale?.venc)} см/с`)}${typed}.${across}`;
 }
 
 function zeroOffset({ vessels: [first], fit, w, bgRoi }: FlowPlane, subtracted: boolean): string {
@@ -94,6 +96,11 @@ function remarks({ plane, corrections }: FlowSession): (HTMLElement | string)[] 
   const [edited, kept] = [phasesOf(plane, 'edited'), phasesOf(plane, 'kept')];
   return [
     paragraph(timing(plane)),
+    paragraph(
+      isMeasuredInPlane(plane.vel[0]!) &&
+        'Скорость этой серии измерена вдоль среза, а не поперёк: объёмы по ней неверны, скорости — только вдоль этой оси.',
+      'cd-warn',
+    ),
     paragraph(
       beat.missing.length > 0 &&
         `Нет снимка скорости, фаз: ${beat.missing.length} из ${all} (${ranges(beat.missing)}). Поток в них взят по соседним фазам: пик мог быть пропущен.`,

@@ -1,5 +1,6 @@
 /** Volumes, fractions and annulus excursions from the marks on the four- and two-chamber views. */
 import type { LongAxisCine } from '../../series/preparedCine.ts';
+import { doubtLines } from '../../shared/doubts.ts';
 import { fmt } from '../../shared/format.ts';
 import { biplane, excursion, millimetres, mono } from '../core/measure.ts';
 import { measureCavity } from './cavities.ts';
@@ -82,17 +83,20 @@ export function compute(cines: readonly LongAxisCine[], bsa: number, chosenSex?:
 export type LaxNumbers = NonNullable<ReturnType<typeof compute>>;
 
 // no-i18n
-export function reportLines({ lv, la, mapse, tapse, bsa }: LaxNumbers): string[] {
+export function reportLines({ lv, la, mapse, tapse, bsa }: LaxNumbers, warnings: readonly string[]): string[] {
   const indexed = (ml: number) => (bsa > 0 && ml > 0 ? ` (${fmt(ml / bsa)} мл/м²)` : '');
+  // A systole that is larger than diastole has no fraction.
+  const positive = (value: number) => fmt(value > 0 ? value : Number.NaN);
   const text = (one: LaxVolume | null) =>
     one ? `${fmt(one.v)} мл${indexed(one.v)}${one.biplane ? '' : ' (одна плоскость)'}` : '—';
   return [
     'МРТ сердца, длинные оси (справочный расчёт по контурам, проверенным врачом, метод площадь–длина).',
     (lv.max || lv.min) &&
-      `ЛЖ: КДО ${text(lv.max)}, КСО ${text(lv.min)}, УО ${fmt(lv.stroke)} мл${indexed(lv.stroke)}, ФВ по длинным осям ${fmt(lv.fraction)}%.`,
+      `ЛЖ: КДО ${text(lv.max)}, КСО ${text(lv.min)}, УО ${positive(lv.stroke)} мл${indexed(lv.stroke)}, ФВ по длинным осям ${positive(lv.fraction)}%.`,
     (la.max || la.min) &&
-      `ЛП: объём максимальный ${text(la.max)}, минимальный ${text(la.min)}, фракция опорожнения ${fmt(la.fraction)}%.`,
+      `ЛП: объём максимальный ${text(la.max)}, минимальный ${text(la.min)}, фракция опорожнения ${positive(la.fraction)}%.`,
     [mapse, tapse].some(Number.isFinite) && `MAPSE ${fmt(mapse, 1)} мм, TAPSE ${fmt(tapse, 1)} мм.`,
     bsa > 0 && `ППТ ${fmt(bsa, 2)} м² (Мостеллер).`,
+    ...doubtLines(warnings),
   ].filter((line) => typeof line === 'string');
 }

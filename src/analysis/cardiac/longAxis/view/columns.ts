@@ -10,6 +10,7 @@ import { resultButtons } from '../../shared/resultButtons.ts';
 import { taskButtons } from '../../shared/taskButtons.ts';
 import { compute, reportLines } from '../state/results.ts';
 import type { LaxSession } from '../state/session.ts';
+import { warnings } from '../state/warnings.ts';
 import { hasDraftCavity, previewSections } from './previewPanel.ts';
 import { showResults } from './resultsPanel.ts';
 
@@ -69,7 +70,7 @@ export function rightColumn(s: LaxSession, signal: AbortSignal, focusPane: () =>
   function recompute(): void {
     const numbers = compute(s.cines, VurareBody.bsa(VurareBody.read(s.cine.st)), s.sex);
     showResults(results, s, numbers);
-    lines = numbers ? reportLines(numbers) : [];
+    lines = numbers ? reportLines(numbers, warnings(numbers, s.cines)) : [];
     actions.enable(lines.length > 0);
   }
   s.events.on('note', note);

@@ -27,7 +27,9 @@ function zoneText(result: LgeStackResult): string {
   const noReflow = result.mvoG > 0 ? `, в том числе no-reflow ${fmt(result.mvoG, 1)} г` : '';
   const skipped = unjudged(result).map(({ z }) => z + 1);
   const gaps = skipped.length ? ` На срезах ${skipped.join(', ')} порог не задан, усиление на них не оценено.` : '';
-  return `Зона позднего усиления ${fmt(result.scarG, 1)} г, ${fmt(result.scarPct, 1)}% массы миокарда ЛЖ${noReflow}.${gaps}`;
+  const lost = result.per.filter(({ mvoLost }) => mvoLost > 0).map(({ z }) => z + 1);
+  const uncounted = lost.length ? ` Обводка no-reflow не учтена на срезах ${lost.join(', ')}.` : '';
+  return `Зона позднего усиления ${fmt(result.scarG, 1)} г, ${fmt(result.scarPct, 1)}% массы миокарда ЛЖ${noReflow}.${gaps}${uncounted}`;
 }
 
 export function lgeLines(a: Analysis, result: LgeStackResult): string[] {

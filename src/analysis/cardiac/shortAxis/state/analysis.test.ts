@@ -68,6 +68,15 @@ describe('function', () => {
     expect(results(outlined(changes))).toMatchObject({ edv, rvedv, esv: 40 });
   });
 
+  test.each([
+    ['the wrong way round', { ed: 9, es: 0, rved: 9, rves: 0 }, 'КСО не меньше КДО'],
+    ['on one phase', { ed: 0, es: 0, rved: 0, rves: 0 }, 'пришлись на одну фазу'],
+  ])('phases assigned %s eject nothing, and the report says why', (_name, lock, reason) => {
+    const a = outlined({ lock });
+    expect(results(a)).toMatchObject({ sv: Number.NaN, ef: Number.NaN, rvsv: Number.NaN, rvef: Number.NaN });
+    expect(functionLines(a, results(a)!).join()).toContain(reason);
+  });
+
   test('a lock holds against the volumes, unless it names a phase without contours', () => {
     expect(results(outlined({ lock: { ed: 9, es: 0, rved: 0, rves: 9 } }))).toMatchObject({ ed: 9, edv: 40 });
     const a = outlined({ lock: { ed: 0, es: 5, rved: 0, rves: 9 } });
@@ -103,7 +112,7 @@ describe('function', () => {
     const a = outlined({ ...broken, lock: { ...stored.lock!, es: 3 } });
     expect(results(a)).toMatchObject({ esv: 20, sv: Number.NaN, ef: Number.NaN });
     expect(warnings(a, results(a)!).at(-1)).toContain('Фракция выброса не посчитана');
-    expect(functionLines(a, results(a)!)[2]).toContain('ФВ ЛЖ не посчитаны');
+    expect(functionLines(a, results(a)!)[3]).toContain('Фракция выброса не посчитана');
   });
 
   test.each([

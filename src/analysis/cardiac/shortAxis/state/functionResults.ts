@@ -97,11 +97,13 @@ export function results(a: Analysis): FunctionResults | null {
     rved: extreme('rv', 1),
     rves: extreme('rv', -1),
   };
-  // One phase alone has no systole; an ejection fraction of 0 would read as a finding.
-  const systolic = (t: number, label: keyof Volumes) => (phases.length > 1 ? vols[t]![label] : Number.NaN);
-  const [edv, esv] = [vols[key.ed]!.lv, systolic(key.es, 'lv')];
-  const [rvedv, rvesv] = [vols[key.rved]!.rv, systolic(key.rves, 'rv')];
-  const [sv, rvsv] = [phasesDisagree(a, key) ? Number.NaN : edv - esv, rvedv - rvesv];
+  // A phase that is diastole alone has no systole; an ejection fraction of 0 would read as a finding.
+  const systolic = (t: number, other: number, label: keyof Volumes) => (t === other ? Number.NaN : vols[t]![label]);
+  const [edv, esv] = [vols[key.ed]!.lv, systolic(key.es, key.ed, 'lv')];
+  const [rvedv, rvesv] = [vols[key.rved]!.rv, systolic(key.rves, key.rved, 'rv')];
+  // Phases that were assigned the wrong way round eject nothing.
+  const stroke = (full: number, empty: number) => (full > empty ? full - empty : Number.NaN);
+  const [sv, rvsv] = [phasesDisagree(a, key) ? Number.NaN : stroke(edv, esv), stroke(rvedv, rvesv)];
   const percent = (part: number, whole: number) => (whole > 0 ? (part / whole) * 100 : Number.NaN);
   const rate = Number(a.patient.hr);
   const { sex } = a.patient;
@@ -155,7 +157,7 @@ export function brokenRv(a: Analysis, { vols, ed, rved }: Pick<FunctionResults, 
 
 export function warnings(a: Analysis, r: FunctionResults): string[] {
   const broken = brokenRv(a, r);
-  const { done, ed, es } = r;
+  const { done, ed, es, edv, esv, rvedv, rvesv } = r;
   const [diastole, systole] = [countedCavities(a, ed).length, countedCavities(a, es).length];
   return [
     done === 1 &&
@@ -166,6 +168,10 @@ export function warnings(a: Analysis, r: FunctionResults): string[] {
     done > 1 &&
       ed === es &&
       'Диастола и систола ЛЖ пришлись на одну фазу: проверьте контуры или назначьте фазы вручную.',
+    esv >= edv &&
+      edv > 0 &&
+      'КСО не меньше КДО: проверьте, что диастола и систола назначены верно и полость ЛЖ обведена в обеих фазах.',
+    rvesv >= rvedv && rvedv > 0 && 'КСО ПЖ не меньше КДО: проверьте фазы и контуры ПЖ.',
     diastole === 1 && 'ЛЖ в диастоле считается на 1 срезе: для объёма этого мало.',
     [0, 2].includes(diastole) && `ЛЖ в диастоле считается на ${diastole} срезах: для объёма этого мало.`,
     done > 1 &&

@@ -1,8 +1,9 @@
 /** The function results as lines of the report. */
 /* no-i18n-file */
+import { doubtLines } from '../../shared/doubts.ts';
 import { fmt } from '../../shared/format.ts';
 import type { Analysis } from './analysis.ts';
-import { brokenRv, type FunctionResults, peakRates, phasesDisagree } from './functionResults.ts';
+import { type FunctionResults, peakRates, warnings } from './functionResults.ts';
 
 /** What the numbers were measured on. Contours that nobody has touched are not taken for checked. */
 export const basisText = ({ untouched }: Analysis, checked = 'контурам'): string =>
@@ -13,8 +14,6 @@ export const basisText = ({ untouched }: Analysis, checked = 'контурам')
 export function functionLines(a: Analysis, r: FunctionResults): string[] {
   const indexed = (value: number, unit = 'мл', digits = 0) =>
     `${fmt(value, digits)} ${unit}${r.bsa > 0 ? ` (${fmt(value / r.bsa, digits)} ${unit}/м²)` : ''}`;
-  const disagree =
-    phasesDisagree(a, r) && 'УО и ФВ ЛЖ не посчитаны: в диастоле и систоле учтены разные срезы у основания.';
   const ventricle = (edv: number, esv: number, sv: number, ef: number) =>
     `КДО ${indexed(edv)}, КСО ${indexed(esv)}, УО ${indexed(sv)}, ФВ ${fmt(ef)}%`;
   const output = Number.isFinite(r.co) ? `, МО ${indexed(r.co, 'л/мин', 1)}` : '';
@@ -29,9 +28,8 @@ export function functionLines(a: Analysis, r: FunctionResults): string[] {
   return [
     `МРТ сердца, функция желудочков (${basisText(a)}).`,
     `ЛЖ: ${ventricle(r.edv, r.esv, r.sv, r.ef)}${output}, масса миокарда ${indexed(r.mass, 'г')}.`,
-    disagree,
     `ПЖ: ${ventricle(r.rvedv, r.rvesv, r.rvsv, r.rvef)}.`,
-    brokenRv(a, r).length > 0 && 'Объёмы и ФВ ПЖ сомнительны: в части фаз не обведена часть полости.',
+    ...doubtLines(warnings(a, r)),
     `${method.filter(Boolean).join(', ')}.`,
     rates && `Пиковая скорость выброса ЛЖ ${fmt(rates.per)} мл/с, наполнения ${fmt(rates.pfr)} мл/с.`,
     thresholded &&
