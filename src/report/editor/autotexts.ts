@@ -3,6 +3,7 @@ import * as v from 'valibot';
 import type { Autotext } from '../../base/records/report.ts';
 import { el } from '../../kit/dom.ts';
 import { loadPref, savePref } from '../../kit/preferences/preferences.ts';
+import { setTyping } from '../../kit/unsavedWork.ts';
 import { action, answers, openBox } from '../elements/dialogs.ts';
 import { button, tell, ui } from '../elements/elements.ts';
 import { extensions } from './extensions.ts';
@@ -69,17 +70,32 @@ export function editAuto(): void {
   const stored = autotexts();
   const rows = el('div', { className: 'rep-scroll' }, ...(stored.length ? stored.map(editorRow) : [editorRow()]));
   const add = () => rows.appendChild(editorRow()).querySelector('input')?.focus();
-  const save = () => {
-    const list = [...rows.children]
-      .map((row) => ({ p: row.querySelector('input')!.value.trim(), x: row.querySelector('textarea')!.value.trim() }))
-      .filter(({ p, x }) => p && x);
-    storeAutotexts(list);
-    box.close();
-    tell(`Автотекстов сохранено: ${list.length}`);
+  const written = () =>
+    [...rows.children].map((row) => {
+      const [phrase, text] = [row.querySelector('input')!, row.querySelector('textarea')!];
+      return { p: phrase.value.trim(), x: text.value.trim(), phrase, text };
+    });
+  const keep = () => {
+    const list = written().filter(({ p, x }) => p && x);
+    storeAutotexts(list.map(({ p, x }) => ({ p, x })));
+    return list.length;
   };
+  const save = () => {
+    // A text without its phrase would be dropped.
+    const half = written().find(({ p, x }) => !p !== !x);
+    if (half) {
+      (half.p ? half.text : half.phrase).focus();
+      return;
+    }
+    const count = keep();
+    box.close();
+    tell(`Автотекстов сохранено: ${count}`);
+  };
+  rows.addEventListener('input', () => setTyping(keep, true));
   const box = openBox({
     title: 'Автотексты',
     className: 'rep-autotexts',
+    onClose: () => setTyping(keep, false),
     content: [
       el(
         'p',

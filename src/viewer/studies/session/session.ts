@@ -11,7 +11,7 @@ import { resolveSavedSeries, type SavedSeries } from '../../../dicom/recognising
 import { el } from '../../../kit/dom.ts';
 import { loadPref } from '../../../kit/preferences/preferences.ts';
 import { use } from '../../../kit/registry.ts';
-import { noticeButton, noticeClose, showNotice } from '../../../kit/status/noticeCard.ts';
+import { hideNotice, noticeButton, noticeClose, showNotice } from '../../../kit/status/noticeCard.ts';
 import { app } from '../../display/app.ts';
 import { viewerEvents } from '../../display/events.ts';
 import { setActive } from '../../display/grid/activeViewport.ts';
@@ -248,8 +248,13 @@ function showRestored(study: StudyRecord, at: number): void {
 
 export function startSession(): void {
   pruneRecords();
-  viewerEvents.on('beforeStudyClosed', saveSession);
-  viewerEvents.on('beforeTurningAway', saveSession);
+  const leave = () => {
+    saveSession();
+    // It offers to begin the study anew that the viewports show.
+    hideNotice(NOTICE);
+  };
+  viewerEvents.on('beforeStudyClosed', leave);
+  viewerEvents.on('beforeTurningAway', leave);
   viewerEvents.on('beforeSeriesPick', saveSession);
   viewerEvents.on('studyShown', () => {
     const study = studyBeingRead();
