@@ -74,6 +74,8 @@ export interface Drafts {
   drop(): void;
   /** Where a phrase belongs that was said in `active`; `says` is false when it only names the study. */
   placeOf(phrase: string, active: number): { to: number; says: boolean };
+  /** A phrase without what it says of the patient's person, and that. */
+  withoutPatient(phrase: string, patient: string): { text: string; removed: string[] };
   /** A section's open draft editor, which takes its input in place of the said part. */
   editorOf(section: number): HTMLElement | null;
   /** The conclusion was made from a description that has changed since. */

@@ -11,6 +11,7 @@ import { addMark, addPhrase } from './freeDictation.ts';
 import { inputTarget, insertText, isCaretInText, logText } from './insertText.ts';
 import { textOf } from './markup.ts';
 import { insertLast } from './measurements.ts';
+import { namesOfPatient } from './namesOfPatient.ts';
 import type { OpenReport } from './openReport.ts';
 import { panelStudy } from './panelStudy.ts';
 import {
@@ -137,6 +138,13 @@ function calledAutotext(phrase: string): boolean {
   return true;
 }
 
+/** Who the patient is belongs into no section. */
+function withoutPatient(said: string): string {
+  const { text = said, removed = [] } = extensions.drafts?.withoutPatient(said, namesOfPatient(panelStudy())) ?? {};
+  if (removed.length) tell('Вырезано как данные пациента:', removed.join(' · '));
+  return text;
+}
+
 function intoSections({ sections }: OpenReport, said: string): void {
   const { text: phrase, fixed, takenBack } = restated(said);
   if (isAssistantOn() && !activeSection()?.k && extensions.assistant?.maybeOpen(phrase)) return;
@@ -171,5 +179,8 @@ export function heard(said: string): void {
   else if (!free && command) ACTIONS[command]();
   else if (calledAutotext(phrase)) return;
   else if (free) addPhrase(report, phrase);
-  else intoSections(report, phrase);
+  else {
+    const text = withoutPatient(phrase);
+    if (text) intoSections(report, text);
+  }
 }

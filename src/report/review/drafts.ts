@@ -1,6 +1,7 @@
 /** Drafts from free dictation in the report panel: their assembly, their review, and taking them in. */
 import './review.css';
 import { canUseCloud, cloudEvents, refreshCloud } from '../cloud/availability.ts';
+import { withoutPatient } from '../drafting/patientNamed.ts';
 import { extensions, onPanelChange, refreshPanel, reportEvents } from '../editor/extensions.ts';
 import { textOf } from '../editor/markup.ts';
 import { sectionAt } from '../editor/sections.ts';
@@ -68,6 +69,7 @@ export function startDrafts(): void {
     assembleLocally: () => void assemble(true),
     drop: () => isAssembling() || asmDone(false),
     placeOf,
+    withoutPatient,
     editorOf,
     isStale: (report) => impressionChanged(report),
     whyHeld,

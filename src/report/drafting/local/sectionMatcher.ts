@@ -55,6 +55,15 @@ const NAMED = 0.8;
 /** «Диастаз 20 мм», «зазор до 3 мм»: of what was named before. */
 const SIZE_OF_SOMETHING = /^[а-я]+ (?:до |около )?\d[\d., ×-]*(?:мм|см|мл|%)$/;
 
+/** Enough to prefer a section to those that take everything. */
+const HINTED = 0.3;
+const GENERAL_SECTIONS = [
+  /^(?:дополнит|прочее|прочие|друг|внесердечн)/,
+  /мягк[а-я]+ ткан/,
+  /клетчат/,
+  /^(?:вещество головного мозга|средостение|описание)$/,
+];
+
 const DISC_FINDING = /грыж(?!\S* шморл)|протрузи|экструзи|секвестр|выбухани|пролапс/;
 
 /** A segment's description takes in its disc and its part of the canal. */
@@ -172,9 +181,21 @@ export function sectionMatcher(
     return distinct(factLevels(factText(text))).length > 0 || (best?.named ?? 0) >= ENOUGH;
   }
 
-  /** A renal cyst beside the spine is described with the soft tissues. */
-  const besideSpine = (text: string): number =>
-    isSpine && statesFinding(text) && placesIn(text).some(isOrgan) ? index('Паравертебральные мягкие ткани') : -1;
+  const isFound = (text: string) => statesFinding(text) || /\d\s*[мс]м(?![а-я])/.test(factText(text));
+
+  /**
+   * No finding stays out because no section knows its words: a renal cyst beside the spine, «фабелла 9 мм» in a knee. One
+   * that names no structure may belong anywhere.
+   */
+  function generalSection(text: string, best?: Fit): number {
+    if (!isFound(text) || !(words.namesStructure(text) || placesIn(text).some(isOrgan))) return -1;
+    if (best && best.named >= HINTED) return best.to;
+    for (const title of GENERAL_SECTIONS) {
+      const general = described.findLast((at) => title.test(low(sections[at]!.t)));
+      if (general !== undefined) return general;
+    }
+    return described.at(-1) ?? -1;
+  }
 
   function sectionOf(text: string, previous = -1, heading = -1): number {
     const facts = factText(text);
@@ -207,7 +228,7 @@ export function sectionMatcher(
         (!best && !statesFinding(text) && claimsIn(text).length > 0);
       if (fitsPrevious || (goesOn && isDetail && !isOwned)) return previous;
       // «Очаговых изменений не выявлено» is true of each section that says so; a finding has to name its own.
-      return best && (!statesFinding(text) || (namesNothing && isOwned)) ? best.to : besideSpine(text);
+      return best && (!statesFinding(text) || (namesNothing && isOwned)) ? best.to : generalSection(text, best);
     }
     if (fitsPrevious && best.named < NAMED && (best.score < KNOWN_WHOLE || fitOf(previous))) return previous;
     if (best.score >= AHEAD * (next?.score ?? 0)) return best.to;

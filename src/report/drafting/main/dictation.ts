@@ -1,6 +1,7 @@
 /** From what the recognisers heard to the one text that is drafted from. */
 import type { VoiceAgreement, VoiceConflicts } from '../../../base/records/drafts.ts';
 import { MAX_DICTATION } from '../local/plan.ts';
+import { withoutPatient } from '../patientNamed.ts';
 import { find, hasRecordLabel, scrubWithAge } from '../personalData.ts';
 import { joinSentences, transcriptSentences, voiceAgreement } from '../voiceAgreement.ts';
 import type { CheckedRequest } from './readRequest.ts';
@@ -39,7 +40,9 @@ export function readDictation(request: CheckedRequest, review: VoiceReview | nul
     text: primary,
     removed,
     unsure,
-  } = request.local ? { text: spoken, removed: [], unsure: false } : scrubWithAge(spoken, request.patient);
+  } = request.local
+    ? { ...withoutPatient(spoken, request.patient), unsure: false }
+    : scrubWithAge(spoken, request.patient);
   if (primary.length < 3) return null;
 
   const alternates = [request.alt, request.third]
