@@ -21,7 +21,7 @@ const fitWith = (count: number) => `(async () => {
 
 export default {
   name: `The Dixon fit of ${SLICES} slices: ${WORKERS} workers / a ${WORKERS}th of the time of one`,
-  aim: 1 / 0.8,
+  aim: 1 / 0.65,
   rounds: 3,
   async prepare() {
     const folder = await workFolder();

@@ -1,14 +1,14 @@
-import { readFile, writeFile } from 'node:fs/promises';
+import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { makeStudy } from '../test/studies/study.ts';
-import { type Measurement, timed } from './measurement.ts';
-import { startProgram, workFolder } from './runningProgram.ts';
+import type { Measurement } from './measurement.ts';
+import { giveFiles, startProgram, workFolder } from './runningProgram.ts';
 
 const FILES = 1000;
 
 export default {
-  name: `Reading ${FILES} files of 0.5 MB, one after the other: a viewer page / Node.js`,
-  aim: 3,
+  name: `Reading ${FILES} files of 0.5 MB, one after the other: through the program / with File.arrayBuffer(), both in a viewer page`,
+  aim: 1,
   rounds: 5,
   async prepare() {
     const folder = await workFolder();
@@ -16,8 +16,10 @@ export default {
     const files = Array.from({ length: FILES }, (_, i) => join(folder.path, `${i}.dcm`));
     for (const file of files) await writeFile(file, image!.bytes);
 
-    const program = await startProgram(join(folder.path, 'user'));
+    const userData = join(folder.path, 'user');
+    const program = await startProgram(userData);
     await program.evaluateInViewer('true', files);
+    await giveFiles(userData, files);
     const read = `(async () => {
       const start = performance.now();
       for (const file of ${JSON.stringify(files)}) {
@@ -26,12 +28,17 @@ export default {
       }
       return performance.now() - start;
     })()`;
+    const readInBrowser = `(async () => {
+      const start = performance.now();
+      for (const file of document.getElementById('given').files) {
+        const bytes = await file.arrayBuffer();
+        if (bytes.byteLength !== ${image!.bytes.length}) throw new Error('A file came short');
+      }
+      return performance.now() - start;
+    })()`;
     return {
       program: async () => Number(await program.evaluateInViewer(read)),
-      plain: () =>
-        timed(async () => {
-          for (const file of files) await readFile(file);
-        }),
+      plain: async () => Number(await program.evaluateInViewer(readInBrowser)),
       end: async () => {
         await program.end();
         await folder.remove();

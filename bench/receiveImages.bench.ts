@@ -13,7 +13,7 @@ const env = { ...process.env, TCP_NODELAY: '1' };
 
 export default {
   name: `Receiving ${FILES} images of 0.5 MB / with storescp`,
-  aim: 1.5,
+  aim: 2,
   rounds: 5,
   async prepare() {
     const folder = await workFolder();

@@ -1,8 +1,10 @@
 import { type ChildProcess, fork } from 'node:child_process';
+import { existsSync, readdirSync, readFileSync } from 'node:fs';
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import puppeteer, { type ElementHandle } from 'puppeteer-core';
 import { homeIn } from '../test/home.ts';
 
 export interface Order {
@@ -38,7 +40,15 @@ export async function workFolder(): Promise<{ path: string; remove(): Promise<vo
 /** Starts the program on user data of its own; settles when the database window is painted. */
 export async function startProgram(userData: string): Promise<RunningProgram> {
   const child = fork(fileURLToPath(new URL('../main/benchProgram.js', import.meta.url)), [], {
-    env: { ...process.env, ...homeIn(userData), QUILLORA_DEV: '1', OSTV_HEADLESS: '1', OSTV_USERDATA: userData },
+    env: {
+      ...process.env,
+      ...homeIn(userData),
+      QUILLORA_DEV: '1',
+      OSTV_HEADLESS: '1',
+      OSTV_USERDATA: userData,
+      // For `giveFiles`, which finds the port in the browser's profile.
+      QUILLORA_BROWSER_FLAGS: '--remote-debugging-port=0',
+    },
   });
   await answerTo(child, 0);
   let last = 0;
@@ -55,6 +65,35 @@ export async function startProgram(userData: string): Promise<RunningProgram> {
         child.disconnect();
       }),
   };
+}
+
+/**
+ * Puts files into a file field with the id "given" in the viewer, as if the user had chosen them. The debugger that does
+ * it is detached again: it would get a copy of every message of the page, and make reading look slow.
+ */
+export async function giveFiles(userData: string, files: string[]): Promise<void> {
+  const portFile = readdirSync(userData)
+    .map((name) => join(userData, name, 'DevToolsActivePort'))
+    .find(existsSync);
+  const [port, path] = readFileSync(portFile!, 'utf8').split('\n');
+  const browser = await puppeteer.connect({
+    browserWSEndpoint: `ws://127.0.0.1:${port}${path}`,
+    defaultViewport: null,
+  });
+  try {
+    for (const page of await browser.pages()) {
+      if (!(await page.evaluate('!!globalThis.app?.viewports'))) continue;
+      await page.evaluate(`document.body.append(Object.assign(document.createElement('input'), {
+        type: 'file', multiple: true, hidden: true, id: 'given',
+      }))`);
+      const field = await page.$('input#given');
+      await (field as ElementHandle<HTMLInputElement>).uploadFile(...files);
+      return;
+    }
+    throw new Error('There is no viewer');
+  } finally {
+    await browser.disconnect();
+  }
 }
 
 function answerTo(child: ChildProcess, id: number): Promise<unknown> {
