@@ -1431,6 +1431,7 @@ export const en = dictionary([
   ["Левой, правой кнопкой или колесом — туда инструмент и ляжет", "Click with the left, right or middle button to assign the tool to that button"],
   ["Левый желудочек", "Left ventricle"],
   ["Линейка в сантиметрах", "Centimetre ruler"],
+  ["Линии ПЖ/ЛЖ на этой серии поправлены вручную. Поставить вместо них автоматические?", "The RV/LV lines of this series were corrected by hand. Replace them with automatic ones?"],
   ["Линии и измерения сосудов не сохранены. Закрыть окно без них?", "The centrelines and measurements are not saved. Close the window without them?"],
   ["Линии не построены: {0}. Возможно, сосуд вне снимка. Это не означает его отсутствия", "No centrelines for: {0}. The vessel may lie outside the scan. This does not mean that it is absent"],
   ["Линии поставлены автоматически: проверьте их и поправьте за концы", "The lines were placed automatically: check them and drag their ends to correct"],

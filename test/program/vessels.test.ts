@@ -344,7 +344,8 @@ withModel('the ventricles get their lines and a card, while a second window has 
   const { mouse } = viewer.page;
   await mouse.move(header.x + 10, header.y + 10);
   await mouse.down();
-  await mouse.move(10, header.y + 10, { steps: 3 });
+  // To the corner, where it covers neither line.
+  await mouse.move(10, 10, { steps: 3 });
   await mouse.up();
   expect((await (await viewer.page.$('#ct-auto-card'))!.boundingBox())!.x).toBeLessThan(10);
   const ends = await viewer.run(({ app, measureList }) => measureList(app.active!)[0]!.pts);
@@ -357,6 +358,10 @@ withModel('the ventricles get their lines and a card, while a second window has 
   const marks = () => viewer.run(({ app, measureList }) => measureList(app.active!));
   await viewer.run(({ app, measureList }) => Object.assign(measureList(app.active!)[0]!, { earlier: true }));
   await search(viewer);
+  await viewer.page.locator('.qz-confirm .cancel').click();
+  expect(await marks()).toMatchObject([{ earlier: true }]);
+  await search(viewer);
+  await viewer.page.locator('.qz-confirm .primary').click();
   await viewer.until(({ app, measureList }) => measureList(app.active!).every((one) => !('earlier' in one)));
   await vi.waitFor(async () => expect(await marks()).toMatchObject([{ type: 'rvlv', auto: true }]));
   const densities = await viewer.run(({ app, measureList }) => {

@@ -4,6 +4,7 @@ import type { Measurement, MeasurementKey } from '../../../base/records/measurem
 import type { SeriesRecord } from '../../../base/records/series.ts';
 import type { Volume } from '../../../base/records/volumes.ts';
 import { isCt } from '../../../dicom/header/imageTypes.ts';
+import { askConfirmation } from '../../../kit/dialogs/confirm.ts';
 import { Progress } from '../../../kit/progress/progress.ts';
 import { showStatus } from '../../../kit/status/status.ts';
 import { figure } from '../../../kit/wording/numbers.ts';
@@ -105,22 +106,32 @@ async function turn(viewport: Viewport, series: SeriesRecord, { u, v, n }: FourC
 
 /** The diameters and their ratio as the lines stand now, moved by the doctor or not. */
 function ratioRows(key: MeasurementKey, image: Spaced): CardContent['rows'] | undefined {
-  const [a, b, c, d] = app.measures.get(key)?.find(isAutomatic)?.pts ?? [];
+  const lines = app.measures.get(key)?.find(isAutomatic);
+  const [a, b, c, d] = lines?.pts ?? [];
   if (!a || !b || !c || !d) return undefined;
   const [rv, lv] = [mmDist(image, a, b), mmDist(image, c, d)];
+  // Ends that stand by the model may lie millimetres off the wall.
+  const about = lines?.model?.includes(true) ? '≈' : '';
   return [
     ['ПЖ', fmtLen(image, rv)],
     ['ЛЖ', fmtLen(image, lv)],
-    ['ПЖ/ЛЖ', lv ? figure(rv / lv, 2) : '—'],
+    ['ПЖ/ЛЖ', lv ? about + figure(rv / lv, 2) : '—'],
   ];
 }
 
-const isAutomatic = (one: Measurement) => one.type === 'rvlv' && !!one.auto;
+const isAutomatic = (one: Measurement): one is Extract<Measurement, { type: 'rvlv' }> =>
+  one.type === 'rvlv' && !!one.auto;
 
-function setLines(viewport: Viewport, slice: number, { RV, LV }: NonNullable<Found['lines']>) {
+const CORRECTED = 'Линии ПЖ/ЛЖ на этой серии поправлены вручную. Поставить вместо них автоматические?';
+
+async function setLines(viewport: Viewport, slice: number, { RV, LV }: NonNullable<Found['lines']>): Promise<void> {
   const model = [...RV.model, ...LV.model];
   const key = measureKeyOf(viewport);
-  removeMeasureObjects((app.measures.get(key) ?? []).filter(isAutomatic));
+  const before = (app.measures.get(key) ?? []).filter(isAutomatic);
+  // The search finds the same lines each time.
+  const isCorrected = before.some(({ pts }) => String(pts) !== String([...RV.pts, ...LV.pts]));
+  if (isCorrected && (!(await askConfirmation(CORRECTED, 'Начать заново')) || measureKeyOf(viewport) !== key)) return;
+  removeMeasureObjects(before);
   commit(viewport, { type: 'rvlv', auto: true, slice, sl: model.map(() => slice), pts: [...RV.pts, ...LV.pts], model });
   const { colSpacing, rowSpacing } = viewport.image!;
   const measured = () => ratioRows(key, { colSpacing, rowSpacing });
@@ -143,7 +154,7 @@ async function show(viewport: Viewport, series: SeriesRecord, { plane, slice, li
     return;
   }
   viewport.step(slice - viewport.index);
-  if (lines) setLines(viewport, slice, lines);
+  if (lines) await setLines(viewport, slice, lines);
   else
     showStatus(
       `Без контраста границу полостей на снимке не видно: автоматически линии не ставятся. Окно повёрнуто в плоскость, близкую к четырёхкамерной. ${BY_HAND}`,
