@@ -80,3 +80,23 @@ test('the detached panel follows the viewer, and docks when its window is closed
   await page.keyboard.press('Delete');
   await viewer.until(() => document.querySelectorAll('.chart-row').length === 1);
 });
+
+test('a graph with nothing to show hands over its tool and says what to draw; an old problem leaves with the next command', async () => {
+  const viewer = await startViewer({ series: [{ modality: 'CT', slices: 3 }] });
+  const { page } = viewer;
+  const left = () => viewer.run(({ app }) => app.tools.left);
+  const status = () => page.$eval('#status', ({ textContent }) => textContent);
+  await viewer.run(({ commandOf }) => commandOf('chartProfile')!.run());
+  await viewer.shows('#status', 'Проведите линию на снимке');
+  expect(await left()).toBe('length');
+  await page.click('#chart [data-mode="hist"]');
+  await viewer.shows('#status', 'Нарисуйте эллипс на снимке');
+  expect(await left()).toBe('oval');
+
+  await viewer.run(({ app, startProgram }) => startProgram({ mode: 'tic' }, app.studies[0]!, undefined));
+  await viewer.shows('#status', 'подходящей серии в исследовании не нашлось');
+  await page.keyboard.press('ArrowDown');
+  expect(await status()).not.toBe('');
+  await page.click('[data-tool="zoom"]');
+  await vi.waitFor(async () => expect(await status()).toBe(''));
+});

@@ -99,6 +99,7 @@ test('a plane has one window, and nothing is saved over what another window has 
   await order();
   const window = [...program.windows.viewers].at(-1)!;
   const flow = await viewerPage(program, window);
+  await flow.page.setViewport({ width: 1920, height: 1000 });
   await flow.page.waitForSelector('.flow-stage > canvas');
   await order();
   expect([program.windows.viewers.size, window.focused]).toEqual([2, true]);
@@ -117,4 +118,21 @@ test('a plane has one window, and nothing is saved over what another window has 
   }, key);
   await press(flow, 'Убрать контур');
   await flow.shows('.cd-note', 'Эту серию позже сохранили в другом окне');
+});
+
+test('in a narrow window the tools keep one row, and a card has the controls that found no room', async () => {
+  const viewer = await startViewer({ series: flowSeries(1) });
+  const { page } = viewer;
+  await page.setViewport({ width: 1024, height: 640 });
+  await viewer.run(({ Flow }) => Flow.open(null));
+  await viewer.until(() => !!document.querySelector('.bar-card > .flow-threshold'));
+  expect(await page.$eval('.cd-main > .cd-bar', ({ clientHeight }) => clientHeight)).toBeLessThan(50);
+  await page.click('.bar-more');
+  await page.click('.bar-card ::-p-text(Фон)');
+  await page.keyboard.press('Escape');
+  // Escape has closed the card, not the program.
+  await viewer.shows('.flow-mouse', 'фон');
+
+  await page.setViewport({ width: 1920, height: 1000 });
+  await viewer.until(() => !document.querySelector('.bar-card > .flow-threshold'));
 });

@@ -20,6 +20,8 @@ const CT_CUBE: SeriesDescription = {
 /** Rays are cast without a graphics card here, so the picture is kept small. */
 async function start(series: SeriesDescription): Promise<ViewerPage> {
   const viewer = await startViewer({ series: [series] });
+  // Wide enough for all controls.
+  await viewer.page.setViewport({ width: 2560, height: 800 });
   await viewer.page.addStyleTag({ content: '#view3d .v3d-stage { flex: none; width: 300px; height: 160px }' });
   return viewer;
 }

@@ -1,7 +1,7 @@
 /** How the short-axis window joins the viewer. The window itself loads when it is first opened. */
 import type { SeriesRecord, StudyRecord } from '../../base/records/series.ts';
 import { provide } from '../../kit/registry.ts';
-import { showStatus } from '../../kit/status/status.ts';
+import { showHint } from '../../kit/status/status.ts';
 import { app } from '../../viewer/display/app.ts';
 import { viewerEvents } from '../../viewer/display/events.ts';
 import { studyOf } from '../../viewer/display/openStudies.ts';
@@ -60,7 +60,10 @@ export const program: ProgramEntry = {
     provide('Vurare', Vurare);
     viewerEvents.on('studyOpened', (study) => {
       if (Vurare.found(study))
-        showStatus('Есть кино сердца по коротким осям: «Анализ → Quillora Vurare (бета)» откроет его в отдельном окне');
+        showHint(
+          'Есть кино сердца по коротким осям: «Анализ → Quillora Vurare (бета)» откроет его в отдельном окне',
+          () => app.viewports.some(({ series }) => studyOf(series) === study),
+        );
     });
   },
   recognises: { shortAxis: Vurare.fits },

@@ -3,7 +3,7 @@ import type { ImageRecord } from '../../base/records/images.ts';
 import type { ImagePoint } from '../../base/records/points.ts';
 import type { SeriesRecord } from '../../base/records/series.ts';
 import { Progress } from '../../kit/progress/progress.ts';
-import { showStatus } from '../../kit/status/status.ts';
+import { showHint, showStatus } from '../../kit/status/status.ts';
 import { drawAll } from '../../viewer/display/redraw.ts';
 import type { Viewport } from '../../viewer/display/viewport.ts';
 import { runReported } from '../../viewer/launcher/programs.ts';
@@ -101,7 +101,7 @@ export const dropArteries = (source: SeriesRecord): Promise<void> => useInput(so
 
 export function setPicking(on: boolean): void {
   state.picking = on;
-  if (on) showStatus('Щёлкните по артерии на исходной серии перфузии');
+  if (on) showHint('Щёлкните по артерии на исходной серии перфузии', () => state.picking);
   perfusionEvents.emit('arteriesChanged');
 }
 

@@ -1,7 +1,7 @@
 /** Two studies side by side: from the toolbar, or chosen for one that a viewer is showing. */
 
 import { button, byId, el } from '../../kit/dom.ts';
-import { showStatus } from '../../kit/status/status.ts';
+import { showHint, showStatus } from '../../kit/status/status.ts';
 import type { ListedStudy } from '../list/listedStudy.ts';
 import { selectedStudy } from '../list/selection.ts';
 import { filesOf } from './filesOf.ts';
@@ -34,7 +34,10 @@ export function startComparePick(uid: string): void {
     );
     byId('db-table-wrap').before(bar);
   }
-  showStatus('Выберите исследование и нажмите «Сравнить» · двойной щелчок или Enter — то же, Esc — отмена');
+  showHint(
+    'Выберите исследование и нажмите «Сравнить» · двойной щелчок или Enter — то же, Esc — отмена',
+    isPickingCompare,
+  );
 }
 
 export function stopComparePick(): void {

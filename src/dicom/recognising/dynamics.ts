@@ -43,7 +43,3 @@ export function isHeartCine(series: SeriesRecord): boolean {
   const rise = times.every((time, i) => time <= LONGEST_BEAT_MS && (i === 0 || time > times[i - 1]!));
   return rise && times.length >= FEWEST_CINE_PHASES;
 }
-
-/** Its phases show contrast come and go, so that a region has an enhancement curve. */
-export const isEnhancing = (series: SeriesRecord): boolean =>
-  hasPhases(series) && !isHeartCine(series) && !isPerfusion(series);

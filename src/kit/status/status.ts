@@ -29,9 +29,18 @@ const PARTS = [
 const ATTENTION = new RegExp(`(?<![а-яё])${WHOLE}(?![а-яё])|${PARTS.join('|')}`, 'i');
 const NEW_MS = 4000;
 
+/** They move about and change nothing. */
+const MOVES = /^(Arrow|Page|Home|End|Tab|Shift|Control|Alt|Meta|CapsLock)/;
+const TYPED_INTO = 'input, textarea, [contenteditable]';
+
 let write: ((text: string) => void) | undefined;
 let timer = 0;
 let latest = '';
+/** Counts also a report in the same words as the last. */
+let reports = 0;
+let isProblem = false;
+/** How long a hint stays. */
+let holds: (() => boolean) | null = null;
 
 const needsAttention = (text: string): boolean => ATTENTION.test(text);
 
@@ -41,11 +50,53 @@ export const statusText = (): string => latest;
 /** `russian` is for a text that was put together from translated ones. */
 export function showStatus(text: string, russian = russianOf(text)): void {
   latest = text;
+  reports++;
+  holds = null;
+  isProblem = needsAttention(russian);
   const line = byId('status');
-  write ??= makeStatusReader(line);
+  write ??= startStatus(line);
   write(text);
-  line.classList.toggle('st-note', needsAttention(russian));
+  line.classList.toggle('st-note', isProblem);
   line.classList.toggle('st-new', text !== '');
   clearTimeout(timer);
   if (text) timer = window.setTimeout(() => line.classList.remove('st-new'), NEW_MS);
+}
+
+/** A hint that goes as soon as it no longer holds. */
+export function showHint(text: string, stillHolds: () => boolean): void {
+  showStatus(text);
+  holds = stillHolds;
+}
+
+export function reviewHint(): void {
+  if (holds && !holds()) showStatus('');
+}
+
+function startStatus(line: HTMLElement): (text: string) => void {
+  const setText = makeStatusReader(line);
+  dropOldProblems(line);
+  return setText;
+}
+
+/** A problem that the doctor has read goes with the next thing that he does, unless that tells of it again. */
+function dropOldProblems(line: HTMLElement): void {
+  let before = reports;
+  const note = () => {
+    before = reports;
+  };
+  // After whatever else listens, since that may report.
+  const drop = () => setTimeout(() => isProblem && !holds?.() && reports === before && showStatus(''));
+  const isReading = ({ target }: Event) => target instanceof Element && !!target.closest(`#${line.id}, #status-read`);
+  addEventListener('pointerdown', note, true);
+  addEventListener('click', (event) => void (isReading(event) || drop()), true);
+  addEventListener(
+    'keydown',
+    (event) => {
+      const { key, target } = event;
+      if (MOVES.test(key) || isReading(event) || (target as Element).closest?.(TYPED_INTO)) return;
+      note();
+      drop();
+    },
+    true,
+  );
 }

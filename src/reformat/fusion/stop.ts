@@ -1,4 +1,4 @@
-import { showHint } from '../../viewer/display/hints.ts';
+import { showHint } from '../../kit/status/status.ts';
 import { refreshUi } from '../../viewer/display/redraw.ts';
 import type { Viewport } from '../../viewer/display/viewport.ts';
 import { type FusionOverlay, isCurrent, overlayOf } from './state.ts';

@@ -2,7 +2,7 @@
 import { openMenu } from '../../kit/menu/dropdown.ts';
 import type { MenuEntry } from '../../kit/menu/menuItems.ts';
 import { changePref } from '../../kit/preferences/preferences.ts';
-import { showStatus } from '../../kit/status/status.ts';
+import { showHint } from '../../kit/status/status.ts';
 import { type AppState, app } from '../../viewer/display/app.ts';
 import { cursorOn } from '../../viewer/display/frame/cursor.ts';
 import { drawAll, refreshUi } from '../../viewer/display/redraw.ts';
@@ -36,7 +36,7 @@ function chooseLook(look: Look): void {
     return;
   }
   changePref('osr_cursor', look);
-  showStatus('3D-курсор: щёлкните точку · выключится при выборе другого инструмента');
+  showHint('3D-курсор: щёлкните точку · выключится при выборе другого инструмента', () => app.cursorOn);
 }
 
 function choose(id: string): void {

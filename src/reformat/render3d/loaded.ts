@@ -18,7 +18,7 @@ export { mprDock } from './dock/mpr3d.ts';
 export { setVessel } from './edits/edits.ts';
 export { draw } from './frames.ts';
 export { open } from './lifecycle.ts';
-export { mouseNames, setLeft } from './panel/mouseActions.ts';
+export { mouseNames, mouseTools, setLeft } from './panel/mouseActions.ts';
 export { picture } from './panel/picture.ts';
 export { view } from './state.ts';
 export { cancelStl, exportStl } from './stl/exportStl.ts';

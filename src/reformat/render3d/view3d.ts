@@ -56,6 +56,8 @@ export const View3d = {
   setLeft: (action: MouseAction): void => loaded?.setLeft(action),
   /** What the left and the right mouse button do in it. */
   mouseNames: (): [left: string, right: string] => loaded?.mouseNames() ?? ['', ''],
+  /** The viewer's tools that do the same, while it fills the window. */
+  mouseTools: () => (loaded?.fillsWindow() ? loaded.mouseTools() : undefined),
   /** After `open`: draws the vessels over the volume, until the view closes. */
   setVessel: (overlay: VesselOverlay | null): void => loaded?.setVessel(overlay),
   /** True when a file was saved. */

@@ -8,9 +8,9 @@ import { app } from '../display/app.ts';
 import { viewerEvents } from '../display/events.ts';
 import { drawAll, redrawOthers } from '../display/redraw.ts';
 import type { Viewport } from '../display/viewport.ts';
-import { measureList } from '../measurements/lists/viewportLists.ts';
 import { clearCurveColours } from '../measurements/shapes/curveColours.ts';
 import { isClosed } from '../measurements/shapes/tools.ts';
+import { askToDraw, drawn } from './askToDraw.ts';
 import { detach, dock, focusChartWindow, isDetached } from './chartWindow.ts';
 import { startGrips } from './grips.ts';
 import { buildPanel, panel, panelWindow } from './panel.ts';
@@ -67,6 +67,7 @@ function fold(folded: boolean): void {
 function open(mode: ChartMode): void {
   if (mode !== chart.mode || root.hidden) chart.quantPlotOpen = false;
   chart.mode = mode;
+  chart.asked = true;
   if (mode === 'quant') chart.wanted = null;
   // Only the liver's own window has results to come back to.
   panel.modes[0]!.hidden = !app.liver;
@@ -121,8 +122,12 @@ export const Charts = {
 
 /** Opens a chart at once where a region is drawn, else with the first one. */
 export function chartWhenRoi(mode: 'tic' | 'hist'): void {
-  if (app.viewports.some((viewport) => measureList(viewport).some(isClosed))) open(mode);
-  else want(mode);
+  if (drawn('region')) {
+    open(mode);
+    return;
+  }
+  want(mode);
+  askToDraw('region');
 }
 
 function chooseUnit(unit: AxisUnit): void {

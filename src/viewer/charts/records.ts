@@ -83,7 +83,12 @@ export interface TimeIntensityCurve {
   subtraction?: boolean;
 }
 
+/** What the doctor draws for a graph. */
+export type ChartSource = 'line' | 'region';
+
 export interface ChartResult {
+  /** Nothing is drawn yet that the graph could show. */
+  needs?: ChartSource;
   /** Without it the plot stays empty. */
   spec?: ChartSpec;
   tic?: TimeIntensityCurve;

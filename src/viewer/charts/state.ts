@@ -18,6 +18,8 @@ export const chart = {
   mode: 'tic' as ChartMode,
   /** The mode that the first closed region opens the panel in. */
   wanted: null as ChartMode | null,
+  /** The doctor has just asked for the mode. */
+  asked: false,
   quantPlotOpen: false,
   tic: null as TimeIntensityCurve | null,
   /** The curve that a press picked: its key, or "#" and its index where curves have no keys. */

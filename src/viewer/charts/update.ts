@@ -6,6 +6,7 @@ import { ensurePixels } from '../display/pixels/pixelCache.ts';
 import { redrawOthers } from '../display/redraw.ts';
 import type { Viewport } from '../display/viewport.ts';
 import { colourOf, setCurveColour } from '../measurements/shapes/curveColours.ts';
+import { askToDraw } from './askToDraw.ts';
 import { histogram, profile } from './graphs/sliceGraphs.ts';
 import { timeIntensity } from './graphs/timeIntensity.ts';
 import { fillInfo } from './infoBox.ts';
@@ -57,7 +58,10 @@ function colourRegions({ keys = [], rois }: TimeIntensityCurve): void {
   }
 }
 
-function show({ spec, tic, cursor, title, info, bind, quantitative = false }: Answer, refresh: () => void): void {
+function show(answer: Answer, refresh: () => void): void {
+  const { needs, spec, tic, cursor, title, info, bind, quantitative = false } = answer;
+  if (needs && chart.asked) askToDraw(needs);
+  chart.asked = false;
   keepHighlight(chart.tic, tic ?? null);
   chart.tic = tic ?? null;
   if (tic) colourRegions(tic);

@@ -1,9 +1,8 @@
 /** The offers that need no program: the charts of a region, and a group's members side by side. */
 import type { SeriesRecord } from '../../base/records/series.ts';
-import { hasPhases, isEnhancing } from '../../dicom/recognising/dynamics.ts';
+import { hasPhases } from '../../dicom/recognising/dynamics.ts';
 import { Charts, chartWhenRoi } from '../charts/charts.ts';
 import { spreadGroup } from '../workspace/links/spreadGroup.ts';
-import { setTool } from '../workspace/tools/toolChoice.ts';
 import type { AnalysisItem, OffersByKind } from './programEntry.ts';
 
 /** More viewports than these are too small to read. */
@@ -16,10 +15,7 @@ export const CURVE_OFFER: AnalysisItem = {
   title: 'Нарисуйте ROI: средний сигнал по фазам',
   // After the program that a series is made for.
   order: 10,
-  run(_, series) {
-    if (isEnhancing(series)) setTool('oval');
-    Charts.open('tic');
-  },
+  run: () => Charts.open('tic'),
 };
 
 const CT_HISTOGRAM: AnalysisItem = {
@@ -28,10 +24,7 @@ const CT_HISTOGRAM: AnalysisItem = {
   name: 'Гистограмма HU',
   title: 'Нарисуйте ROI: медиана, P10 и P90 в HU',
   order: -1,
-  run() {
-    setTool('oval');
-    chartWhenRoi('hist');
-  },
+  run: () => chartWhenRoi('hist'),
 };
 
 export const CHART_OFFERS: OffersByKind = {

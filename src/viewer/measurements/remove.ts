@@ -1,9 +1,8 @@
 /** Taking measurements away. */
 
 import type { Measurement } from '../../base/records/measurements.ts';
-import { showStatus } from '../../kit/status/status.ts';
+import { showHint, showStatus } from '../../kit/status/status.ts';
 import { app } from '../display/app.ts';
-import { showHint } from '../display/hints.ts';
 import { measuresChanged } from './changed.ts';
 import { savedMeasure } from './lists/earlierLists.ts';
 import { measuresHere } from './lists/viewportLists.ts';

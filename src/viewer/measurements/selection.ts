@@ -2,10 +2,9 @@
 
 import type { Measurement } from '../../base/records/measurements.ts';
 import { T } from '../../i18n/language.ts';
-import { showStatus } from '../../kit/status/status.ts';
+import { showHint, showStatus } from '../../kit/status/status.ts';
 import { app } from '../display/app.ts';
 import { viewerEvents } from '../display/events.ts';
-import { showHint } from '../display/hints.ts';
 import { drawAll } from '../display/redraw.ts';
 import type { Viewport } from '../display/viewport.ts';
 import { measuresHere } from './lists/viewportLists.ts';

@@ -3,7 +3,7 @@
 import { distance } from '../../../base/geometry/vectors.ts';
 import type { PatientPoint } from '../../../base/records/points.ts';
 import { askConfirmation } from '../../../kit/dialogs/confirm.ts';
-import { showStatus } from '../../../kit/status/status.ts';
+import { showHint, showStatus } from '../../../kit/status/status.ts';
 import { setPoints } from '../../../reformat/curved/points.ts';
 import { Cpr, thisSession } from '../../../reformat/curved/state.ts';
 import { cprVessel } from '../../../reformat/curved/trace.ts';
@@ -31,7 +31,7 @@ function setNextClick(next: NextClick | null): void {
 export function awaitPlaneClick(next: NextClick, prompt: string): void {
   setNextClick(next);
   takeLeftButton();
-  showStatus(prompt);
+  showHint(prompt, () => state.nextClick === next);
 }
 
 export function toggleBridge(): void {

@@ -2,7 +2,7 @@
 
 import type { PatientPoint } from '../../../base/records/points.ts';
 import type { StentPoints, VesselMeasure } from '../../../base/records/vessels.ts';
-import { showStatus } from '../../../kit/status/status.ts';
+import { showHint, showStatus } from '../../../kit/status/status.ts';
 import { Cpr } from '../../../reformat/curved/state.ts';
 import { drawAll } from '../../../viewer/display/redraw.ts';
 import { entersAtStart } from '../core/bloodFlow.ts';
@@ -54,12 +54,13 @@ function setPending(tool: PendingTool | null): void {
 
 function arm(tool: PendingTool): void {
   if (!finishedVessel()?.Q.some(isOutlined)) {
+    takeLeftButton();
     showStatus('Сначала проведите осевую линию: щелчок по сосуду на одном из нижних снимков');
     return;
   }
   setPending(tool);
   takeLeftButton();
-  showStatus(promptOf(tool));
+  showHint(promptOf(tool), () => state.pending === tool);
 }
 
 export const armTool = (kind: ToolKind | 'wall'): void => arm({ kind });

@@ -3,7 +3,7 @@ import { dropOnto, hasPatientPlane, normalOf, type PlacedImage, worldAt } from '
 import { dot } from '../../../base/geometry/vectors.ts';
 import { toScreen } from '../../../base/geometry/viewTransform.ts';
 import type { SliceStack } from '../../../base/records/volumes.ts';
-import { showStatus } from '../../../kit/status/status.ts';
+import { showHint, showStatus } from '../../../kit/status/status.ts';
 import { app, type Mpr3dState } from '../../../viewer/display/app.ts';
 import type { Layer } from '../../../viewer/display/frame/layers.ts';
 import { drawAll } from '../../../viewer/display/redraw.ts';
@@ -51,7 +51,8 @@ export function armMpr3dNode(): void {
   if (!state) return;
   state.placingNode = !state.placingNode;
   refreshControls();
-  showStatus(state.placingNode ? 'Щёлкните по участку на любом из трёх срезов' : '');
+  if (state.placingNode) showHint('Щёлкните по участку на любом из трёх срезов', () => !!app.mpr3d?.placingNode);
+  else showStatus('');
 }
 
 export function placeMpr3dMark({ viewport, image, point: [x, y] }: Press): Claim {

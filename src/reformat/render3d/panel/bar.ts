@@ -1,6 +1,7 @@
 /** The controls above the full-window view. */
 import type { ColourTable } from '../../../dicom/painting/colourTables.ts';
 import { T } from '../../../i18n/language.ts';
+import { keepRows } from '../../../kit/barRows/barRows.ts';
 import { el } from '../../../kit/dom.ts';
 import { use } from '../../../kit/registry.ts';
 import { showStatus } from '../../../kit/status/status.ts';
@@ -134,7 +135,10 @@ const segments = (buttons: HTMLElement[]) => el('div', { className: 'v3d-segment
 
 function leftButtonControls(): HTMLElement {
   const buttons = (Object.keys(ACTION_NAMES) as MouseAction[]).map((action) =>
-    button(ACTION_NAMES[action], () => chooseLeft(action), { action, on: () => view.leftMode === action }),
+    button(ACTION_NAMES[action], () => chooseLeft(action), {
+      action,
+      on: () => view.leftMode === action && !view.scissors,
+    }),
   );
   const title = T('Что делает левая кнопка мыши. Пока она не «Поворот», вращает правая кнопка');
   return Object.assign(group(T('Левая кнопка:'), segments(buttons)), { title });
@@ -161,17 +165,26 @@ function cameraControls(): HTMLElement {
 }
 
 export function buildBar(): HTMLElement {
-  return el(
+  const [levels, surface, camera, edits, stl] = [
+    levelControls(),
+    surfaceControls(),
+    cameraControls(),
+    editControls(),
+    stlControls(),
+  ];
+  const bar = el(
     'div',
     { className: 'v3d-bar', role: 'toolbar', ariaLabel: '3D' },
     group(backButton()),
     modeControls(),
-    levelControls(),
-    surfaceControls(),
+    levels,
+    surface,
     leftButtonControls(),
-    cameraControls(),
-    editControls(),
-    stlControls(),
+    camera,
+    edits,
+    stl,
     phaseControls(),
   );
+  keepRows(bar, 2, [stl, surface, levels, edits, camera]);
+  return bar;
 }

@@ -1,5 +1,6 @@
 /** The doctor draws a contour on the picture and says which side of it goes. */
 import { el } from '../../../kit/dom.ts';
+import { refreshUi } from '../../../viewer/display/redraw.ts';
 import { runEdit } from '../edits/edits.ts';
 import { type PicturePoint, screenMap } from '../scene/camera.ts';
 import { refreshControls, view } from '../state.ts';
@@ -28,6 +29,7 @@ export function setScissors(on: boolean): void {
   view.scissors = on;
   canvas.classList.toggle('v3d-cutting', on);
   refreshControls();
+  refreshUi();
 }
 
 function clearContour(): void {

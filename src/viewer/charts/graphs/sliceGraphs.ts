@@ -26,7 +26,7 @@ const valueLabel = (image: ImageRecord) =>
 
 export function profile(viewport: Viewport, image: ImageRecord): ChartResult {
   const [a, b] = pick(viewport, ({ type }) => type === 'length')?.pts ?? [];
-  if (!a || !b) return { info: 'Проведите линию инструментом «Длина» (L) через структуру.' };
+  if (!a || !b) return { needs: 'line', info: 'Проведите линию инструментом «Длина» (L) через структуру.' };
   const mm = mmDist(image, a, b);
   const samples = samplesAlong(image, a, b);
   const pts = samples.filter(([, value]) => Number.isFinite(value)).map(([t, value]) => [t * mm, value] as const);
@@ -52,6 +52,7 @@ export function histogram(viewport: Viewport, image: ImageRecord): ChartResult {
   const region = pick(viewport, isClosed);
   if (!region)
     return {
+      needs: 'region',
       info: 'Нарисуйте эллипс, прямоугольник или полигон (выберите его инструментом «Выбор», если их несколько).',
     };
   const stats = regionStats(image, region, true);

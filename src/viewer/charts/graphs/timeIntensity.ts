@@ -39,7 +39,7 @@ export async function timeIntensity(viewport: Viewport, image: ImageRecord): Pro
   const regions = measureList(viewport)
     .filter((one) => isClosed(one))
     .filter((one) => !one.obl && !one.findingHidden && drawnOn(one));
-  if (!regions.length) return { info: 'Нарисуйте ROI на нужном участке (можно несколько).' };
+  if (!regions.length) return { needs: 'region', info: 'Нарисуйте ROI на нужном участке (можно несколько).' };
 
   const samples = regions.map((region) =>
     subtraction

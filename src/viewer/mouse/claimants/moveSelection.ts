@@ -3,9 +3,9 @@
 import { imageShift } from '../../../base/geometry/viewTransform.ts';
 import type { Measurement } from '../../../base/records/measurements.ts';
 import { T } from '../../../i18n/language.ts';
+import { showHint } from '../../../kit/status/status.ts';
 import { app } from '../../display/app.ts';
 import { viewerEvents } from '../../display/events.ts';
-import { showHint } from '../../display/hints.ts';
 import { drawAll } from '../../display/redraw.ts';
 import { measuresChanged } from '../../measurements/changed.ts';
 import { isPointHere, markAt, nearestHandle, selectedPointAt } from '../hits/editPoints.ts';

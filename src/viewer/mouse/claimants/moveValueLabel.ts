@@ -2,9 +2,8 @@
 
 import { imageShift } from '../../../base/geometry/viewTransform.ts';
 import { T } from '../../../i18n/language.ts';
-import { showStatus } from '../../../kit/status/status.ts';
+import { showHint, showStatus } from '../../../kit/status/status.ts';
 import { app } from '../../display/app.ts';
-import { showHint } from '../../display/hints.ts';
 import { drawAll } from '../../display/redraw.ts';
 import type { Viewport } from '../../display/viewport.ts';
 import { measuresChanged } from '../../measurements/changed.ts';

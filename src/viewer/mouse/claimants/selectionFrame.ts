@@ -1,9 +1,8 @@
 /** A frame that is drawn around measurements selects them together. */
 
 import { T } from '../../../i18n/language.ts';
-import { showStatus } from '../../../kit/status/status.ts';
+import { showHint, showStatus } from '../../../kit/status/status.ts';
 import { app } from '../../display/app.ts';
-import { showHint } from '../../display/hints.ts';
 import { drawAll } from '../../display/redraw.ts';
 import { selectable } from '../../measurements/selection.ts';
 import { vertClick } from '../../measurements/vertebrae/labelActions.ts';

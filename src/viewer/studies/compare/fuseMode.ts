@@ -3,7 +3,7 @@
 import type { SeriesRecord } from '../../../base/records/series.ts';
 import { T } from '../../../i18n/language.ts';
 import { use } from '../../../kit/registry.ts';
-import { showStatus } from '../../../kit/status/status.ts';
+import { showHint, showStatus } from '../../../kit/status/status.ts';
 import { app } from '../../display/app.ts';
 import { refreshUi } from '../../display/redraw.ts';
 import type { Viewport } from '../../display/viewport.ts';
@@ -13,7 +13,8 @@ export function setFuseMode(on: boolean): void {
   app.fuseMode = on;
   document.body.classList.toggle('fuse-mode', on);
   refreshUi();
-  showStatus(on ? T('Перетащите серию на окно или щёлкните в списке · Esc — отмена') : '');
+  if (on) showHint(T('Перетащите серию на окно или щёлкните в списке · Esc — отмена'), () => !!app.fuseMode);
+  else showStatus('');
 }
 
 export function fuseInto(viewport: Viewport, series: SeriesRecord): void {

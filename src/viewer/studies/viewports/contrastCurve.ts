@@ -1,6 +1,5 @@
 import { isDsc } from '../../../dicom/recognising/dynamics.ts';
 import { use } from '../../../kit/registry.ts';
-import { showStatus } from '../../../kit/status/status.ts';
 import { app } from '../../display/app.ts';
 import { leaveModes } from '../../display/modes.ts';
 import { refreshUi } from '../../display/redraw.ts';
@@ -23,9 +22,6 @@ export function openCurve({ kind, main, members }: SeriesFolder): void {
   const plain = kind === 'dyn' && main.phases && !main.cardiac && !isDsc(main);
   viewport.setSeries(plain ? main : members.at(-1)!);
   if (plain) use('runAnalysis')?.('tic');
-  else {
-    use('chartWhenRoi')?.('tic');
-    showStatus('График накопления: нарисуйте ROI');
-  }
+  else use('chartWhenRoi')?.('tic');
   refreshUi();
 }

@@ -28,9 +28,12 @@ function mouseBadge(left: boolean, middle: boolean, right: boolean, line: string
   return `url("data:image/svg+xml,${encodeURIComponent(markup)}")`;
 }
 
-function markTool(button: HTMLElement): void {
+/** What the buttons hold where the mouse works now: on the images, or on the 3D view in their place. */
+const heldTools = () => use('View3d')?.mouseTools() ?? { ...app.tools, middle: app.middle };
+
+function markTool(button: HTMLElement, held: ReturnType<typeof heldTools>): void {
   const tool = button.dataset.tool!;
-  const taken = [app.tools.left === tool, app.middle === tool, app.tools.right === tool] as const;
+  const taken = [held.left === tool, held.middle === tool, held.right === tool] as const;
   const [left, middle, right] = taken;
   for (const [mark, on] of Object.entries({ left, right, mid: middle, mb: left || middle || right }))
     button.classList.toggle(mark, on);
@@ -48,7 +51,7 @@ function shownRoi(): ToolId {
   return [left, right].find((tool) => BY_ID.has(tool)) ?? app.lastRoi;
 }
 
-function markMeasureButton(): void {
+function markMeasureButton({ left, right }: ReturnType<typeof heldTools>): void {
   const button = byId('btn-roi');
   const picture = byId<HTMLImageElement>('roi-icon');
   const tool = shownRoi();
@@ -60,14 +63,14 @@ function markMeasureButton(): void {
     label.setAttribute('data-text', text);
     label.textContent = text;
   }
-  button.classList.toggle('left', BY_ID.has(app.tools.left));
-  button.classList.toggle('right', BY_ID.has(app.tools.right));
+  button.classList.toggle('left', BY_ID.has(left));
+  button.classList.toggle('right', BY_ID.has(right));
 }
 
 let told = '';
 
 function tellMouse(): void {
-  const in3d = use('View3d')?.visible;
+  const in3d = use('View3d')?.open3d;
   const [left, right] = in3d ? use('View3d')!.mouseNames() : [toolName(app.tools.left), toolName(app.tools.right)];
   const middle = !in3d && app.middle !== app.tools.left ? toolName(app.middle) : '';
   const text = [left, right, middle].join('|');
@@ -86,8 +89,9 @@ function tellMouse(): void {
 export function startToolMarks(): void {
   onRefreshUi(() => {
     // The programs' windows have tools of their own, which only look alike.
-    for (const button of document.querySelectorAll<HTMLElement>('#toolbar [data-tool]')) markTool(button);
-    markMeasureButton();
+    const held = heldTools();
+    for (const button of document.querySelectorAll<HTMLElement>('#toolbar [data-tool]')) markTool(button, held);
+    markMeasureButton(held);
     tellMouse();
   });
 }

@@ -92,8 +92,10 @@ export function drawTexts(surface: Surface, session: FlowSession, kind: ViewKind
         ];
   const first = { colour: 'rgb(255 255 255 / 92%)', size: 12.5, bold: true };
   for (const [i, line] of lines.entries()) if (line) write(surface, line, 12 * u, (18 + 17 * i) * u, i ? {} : first);
+  const { width, height } = context.canvas;
+  // At the foot, since a narrow picture has no room for it beside the heading.
   if (kind === 'vel')
-    write(surface, T(`Инструмент: ${T(TOOL_NAMES[session.tool])}`), context.canvas.width - 12 * u, 18 * u, {
+    write(surface, T(`Инструмент: ${T(TOOL_NAMES[session.tool])}`), width - 12 * u, height - 18 * u, {
       align: 'right',
     });
 }

@@ -1,4 +1,5 @@
 /** The bar above the pictures and the row below them. */
+import { keepRows } from '../../../../kit/barRows/barRows.ts';
 import { el } from '../../../../kit/dom.ts';
 import { button, setPressed } from '../../shared/controls.ts';
 import type { FlowSession, FlowTool } from '../state/session.ts';
@@ -92,16 +93,21 @@ export function toolbar(stage: Stage, cine: Cine): HTMLElement {
     setPressed(colour, look.colour);
     stage.paint();
   };
-  return el(
+  const tools = TOOLS.map((tool) => choice(session, 'tool', ...tool));
+  const threshold = thresholdSlider(session);
+  const { play, speed } = cine;
+  const bar = el(
     'div',
     { className: 'cd-bar' },
     el('div', { className: 'cd-tools' }, ...vessels),
-    el('div', { className: 'cd-tools' }, ...TOOLS.map((tool) => choice(session, 'tool', ...tool))),
-    thresholdSlider(session),
+    el('div', { className: 'cd-tools' }, ...tools),
+    threshold,
     remove,
     undo,
-    el('div', { className: 'flow-display' }, colour, cine.play, cine.speed.element),
+    el('div', { className: 'flow-display' }, colour, play, speed.element),
   );
+  keepRows(bar, 1, [speed.element, remove, threshold, colour, play, undo, tools.at(-1)!, vessels.at(-1)!]);
+  return bar;
 }
 
 export function phaseRow(stage: Stage, cine: Cine): HTMLElement {

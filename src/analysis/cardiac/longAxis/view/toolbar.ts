@@ -1,5 +1,6 @@
 /** The bars above and below the panes. */
 import { T } from '../../../../i18n/language.ts';
+import { keepRows } from '../../../../kit/barRows/barRows.ts';
 import { el } from '../../../../kit/dom.ts';
 import { button, setPressed } from '../../shared/controls.ts';
 import { MOUSE, mouseScheme } from '../../shared/mouseScheme.ts';
@@ -80,14 +81,17 @@ export function toolbar(s: LaxSession, toggleCine: () => void, speed: HTMLElemen
     'Отменить',
   );
   s.events.on('shown', () => undo.toggleAttribute('disabled', !s.canUndo));
-  return el(
+  const threshold = thresholdSlider(s);
+  const bar = el(
     'div',
     { className: 'cd-bar' },
     el('div', { className: 'cd-tools' }, ...toolButtons(s)),
-    thresholdSlider(s),
+    threshold,
     undo,
     el('div', { className: 'cd-cine-controls' }, ...phases, play, speed),
   );
+  keepRows(bar, 1, [threshold, speed, play, undo]);
+  return bar;
 }
 
 function mouseJobs(s: LaxSession): HTMLElement[] {

@@ -1,4 +1,5 @@
 /** The bar of late enhancement: the threshold and the tools that go with it. */
+import { keepRows } from '../../../../kit/barRows/barRows.ts';
 import { el } from '../../../../kit/dom.ts';
 import { VurareBody } from '../../shared/body.ts';
 import { button, type Choice, select } from '../../shared/controls.ts';
@@ -94,13 +95,19 @@ export function createLgeBar(s: Session): HTMLElement {
     title: 'Убрать на этом срезе свой участок удалённого миокарда, исключения и no-reflow',
     onclick: () => resetSlice(s),
   };
-  return el(
-    'div',
-    { className: 'cd-bar cd-lge-bar' },
-    ...thresholdControls(s),
-    el('div', { className: 'cd-tools' }, ...tools),
+  const threshold = thresholdControls(s);
+  const others = [
     button({ className: 'button cd-from-cine', ...fromCine }, 'Контуры с кино'),
     button({ className: 'button', ...reset }, 'Сбросить срез'),
     el('label', { title: 'Показать зону усиления цветом (Shift на время скрывает контуры и цвет)' }, colour, 'Цвет'),
+  ];
+  const bar = el(
+    'div',
+    { className: 'cd-bar cd-lge-bar' },
+    ...threshold,
+    el('div', { className: 'cd-tools' }, ...tools),
+    ...others,
   );
+  keepRows(bar, 1, [...others.toReversed(), ...threshold.toReversed()]);
+  return bar;
 }

@@ -1,4 +1,5 @@
 /** The bars above the drawing view: tools, cine, brush, the run, and what the last run has to say. */
+import { keepRows } from '../../../../kit/barRows/barRows.ts';
 import { el } from '../../../../kit/dom.ts';
 import { openMenu } from '../../../../kit/menu/dropdown.ts';
 import { speedControl } from '../../shared/cine.ts';
@@ -63,7 +64,7 @@ function cineControls(s: Session) {
     element.replaceChildren(drawing(s.stopCine ? ICONS.pause : ICONS.play));
   });
   const element = el('div', { className: 'cd-cine-controls', hidden: s.a.nt < 2 }, play, speed.element);
-  return { element, toggle, stepSpeed: (by: 1 | -1) => s.note(speed.step(by)) };
+  return { element, speed: speed.element, toggle, stepSpeed: (by: 1 | -1) => s.note(speed.step(by)) };
 }
 
 function brushControls(s: Session): [toggle: HTMLElement, bar: HTMLElement] {
@@ -131,15 +132,17 @@ export function createToolbar(s: Session) {
     button({ className: 'button', title: withKey(tilesTitle, 'cdTiles'), onclick: () => toggleTiles(s) }, 'Все срезы'),
     (element) => setPressed(element, s.tiles),
   );
+  const lineChoice = el('label', { title: 'С какой линией работают инструменты' }, 'Линия', line);
   const bar = el(
     'div',
     { className: 'cd-bar' },
     el('div', { className: 'cd-tools' }, ...SAX_TOOLS.map((row) => toolButton(s, row))),
     cine.element,
-    el('label', { title: 'С какой линией работают инструменты' }, 'Линия', line),
+    lineChoice,
     brushToggle,
     undoButton,
     tiles,
   );
+  keepRows(bar, 1, [cine.speed, lineChoice, brushToggle, tiles, undoButton]);
   return { bar, brushBar, ...notices(s), run: runControls(s), undoButton, cine };
 }
