@@ -15,6 +15,8 @@ const LIMIT = { timeout: WAIT_MS };
 async function openHeart(...more: SeriesDescription[]) {
   const viewer = await startViewer(heartStudy(heartCine(), ...more));
   const { page } = viewer;
+  // Wide enough for all controls.
+  await page.setViewport({ width: 1600, height: 700 });
   const { labels, ...fields } = heartRecord();
   const packed = labels.map((volume) => volume && Buffer.from(volume).toString('base64'));
   await viewer.run(

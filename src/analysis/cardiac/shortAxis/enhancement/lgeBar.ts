@@ -96,8 +96,8 @@ export function createLgeBar(s: Session): HTMLElement {
     onclick: () => resetSlice(s),
   };
   const threshold = thresholdControls(s);
+  const takeCine = button({ className: 'button cd-from-cine', ...fromCine }, 'Контуры с кино');
   const others = [
-    button({ className: 'button cd-from-cine', ...fromCine }, 'Контуры с кино'),
     button({ className: 'button', ...reset }, 'Сбросить срез'),
     el('label', { title: 'Показать зону усиления цветом (Shift на время скрывает контуры и цвет)' }, colour, 'Цвет'),
   ];
@@ -106,8 +106,9 @@ export function createLgeBar(s: Session): HTMLElement {
     { className: 'cd-bar cd-lge-bar' },
     ...threshold,
     el('div', { className: 'cd-tools' }, ...tools),
+    takeCine,
     ...others,
   );
-  keepRows(bar, 1, [...others.toReversed(), ...threshold.toReversed()]);
+  keepRows(bar, 1, [...others.toReversed(), ...threshold.toReversed(), takeCine]);
   return bar;
 }
