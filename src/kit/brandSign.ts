@@ -28,6 +28,10 @@ declare module './registry.ts' {
   }
 }
 
+/** Between two pictures of a small sign, whose lights take as long for one pixel of the screen. */
+const SMALL_PAUSE_MS = 45;
+const LARGE_PX = 80;
+
 /** Tilt of the axis in degrees; its upper end leans to the left. */
 const AXIS = -22;
 const POINTS = 140;
@@ -129,6 +133,7 @@ function loopPath(reach: number, side: 1 | -1): string {
 interface Sign {
   element: SVGSVGElement;
   apply(twinkle: number, breath: number, time: number): void;
+  isLarge: boolean;
   seed: number;
 }
 
@@ -238,7 +243,7 @@ function drawSign(px: number, { size = sizeOf(px), animated = true, stroke }: Si
     }
   }
   apply(0.72, 0.6, 0);
-  return { element, apply, seed };
+  return { element, apply, seed, isLarge: px >= LARGE_PX };
 }
 
 /** Smooth noise from 0 to 1. */
@@ -268,19 +273,23 @@ const breathAt = (t: number, s: number) => 0.5 + 0.32 * Math.sin(0.83 * t + s) +
 export function startBrandSign(): void {
   const still = matchMedia('(prefers-reduced-motion: reduce)');
   let moving: Sign[] = [];
-  let frame = 0;
+  let isAwaited = false;
 
   /** One loop moves every sign of the page, and only while there is something to move. */
   function move(now: number): void {
     const time = now / 1000;
     moving = moving.filter(({ element }) => element.isConnected);
     for (const { apply, seed } of moving) apply(twinkleAt(time, seed), breathAt(time, seed), time);
-    frame = 0;
+    isAwaited = false;
     run();
   }
   /** A window behind another still gets its frames: the database's sign would take processor time from the viewer. */
   function run(): void {
-    if (!frame && moving.length && !still.matches && document.hasFocus()) frame = requestAnimationFrame(move);
+    if (isAwaited || !moving.length || still.matches || !document.hasFocus()) return;
+    isAwaited = true;
+    const draw = () => requestAnimationFrame(move);
+    if (moving.some(({ isLarge }) => isLarge)) draw();
+    else setTimeout(draw, SMALL_PAUSE_MS);
   }
   still.addEventListener('change', run);
   addEventListener('focus', run);
