@@ -97,6 +97,6 @@ test('a graph with nothing to show hands over its tool and says what to draw; an
   await viewer.shows('#status', 'подходящей серии в исследовании не нашлось');
   await page.keyboard.press('ArrowDown');
   expect(await status()).not.toBe('');
-  await page.click('[data-tool="zoom"]');
+  await page.click('[data-tool="wl"]');
   await vi.waitFor(async () => expect(await status()).toBe(''));
 });
