@@ -122,6 +122,8 @@ test('pictures reach the clipboard by keys and by the camera button, and key ima
     ],
   });
   const { page, program } = viewer;
+  // A narrower toolbar has no room for the camera.
+  await page.setViewport({ width: 1280, height: 800 });
   const copied = vi.spyOn(program.platform.clipboard, 'writePicture').mockResolvedValue(true);
   const nextCopy = async (action: () => Promise<unknown>) => {
     copied.mockClear();

@@ -26,6 +26,8 @@ test('neither a crash report nor a usage report names the patient, and usage lea
   vi.stubEnv('OSTV_USAGE_EVERY', '50');
   const viewer = await startViewer({ patient: { name: 'IVANOV^IVAN' }, series: [{ description: 'IVANOV' }] });
   const { page } = viewer;
+  // A narrower toolbar has no room for all tools.
+  await page.setViewport({ width: 1280, height: 800 });
   // After a slow start the database window has taken the question; it is free again when that window is gone.
   viewer.program.windows.database!.destroy();
   // A window sends what it has recorded when it goes away, and else only every few seconds.

@@ -17,6 +17,8 @@ test('a newcomer without network gets the demo studies and does every step', asy
 
   const { page } = viewer;
   const { mouse, keyboard } = page;
+  // A narrower toolbar has no room for all tools.
+  await page.setViewport({ width: 1280, height: 800 });
   const centreOf = async (selector: string): Promise<[number, number]> => {
     const { x, y, width, height } = (await (await page.waitForSelector(selector))!.boundingBox())!;
     return [x + width / 2, y + height / 2];
