@@ -32,15 +32,20 @@ function shownParts({ shown }: TemplateSentence): string {
 }
 
 function markedSentence(sentence: TemplateSentence): string {
-  const { notation, state, because, repeats } = sentence;
+  const { notation, state, because, repeats, shown } = sentence;
   const html = state === 'struck' ? htmlOf(sentence.pieces) : shownParts(sentence);
   if (!state) return html;
-  const { className, undo } = MARKS[state];
-  const why = repeats ? REPEATS : MARKS[state].why;
-  const [, text = '', gap = ''] = /^(.*?)((?:\s|<br>)*)$/s.exec(html) ?? [];
-  const mark = el('span', { className, title: because ? `${T(why)}: «${because}»` : T(why), innerHTML: text });
-  Object.assign(mark.dataset, { undo: T(undo), sentence: notation });
-  return mark.outerHTML + gap;
+  const look = state === 'doubtful' ? MARKS.doubtful : MARKS.struck;
+  const why = repeats ? REPEATS : look.why;
+  const marked = (part: string) => {
+    const [, text = '', gap = ''] = /^(.*?)((?:\s|<br>)*)$/s.exec(part) ?? [];
+    const title = because ? `${T(why)}: «${because}»` : T(why);
+    const mark = el('span', { className: look.className, title, innerHTML: text });
+    Object.assign(mark.dataset, { undo: T(look.undo), sentence: notation });
+    return mark.outerHTML + gap;
+  };
+  if (state !== 'cut') return marked(html);
+  return shown.map(({ pieces, leaves }) => (leaves ? htmlOf(pieces) : marked(htmlOf(pieces)))).join('');
 }
 
 /** The place of a text inside an element, also where it runs through several nodes. */

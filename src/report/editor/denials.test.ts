@@ -88,6 +88,20 @@ test.each<[string, Parameters<typeof reportWith>[0], string[]]>([
   expect(doubtful(report)).toEqual([]);
 });
 
+test.each([
+  ['Киста 18 мм', 'Не увеличена.'],
+  ['Увеличена до 150 мм', 'Контуры ровные, структура однородная.'],
+  ['Контуры неровные', 'Не увеличена.'],
+])('beside «%s» a list of clauses keeps what can be true', (said, text) => {
+  const template = {
+    ...TEMPLATE,
+    sections: [{ t: 'Селезёнка', x: 'Не увеличена, контуры ровные, структура однородная.' }],
+  };
+  const report = newReport(template);
+  report.sections[0]!.said = said;
+  expect(textOf(withoutDenials(report.sections, judgeTemplate(report, template))[0]!.tpl)).toBe(text);
+});
+
 test('what the doctor measured or typed is marked, and never struck unasked', () => {
   const report = reportWith((sections) => {
     sections[1]!.said = 'Печень увеличена. Киста.';

@@ -4,6 +4,7 @@
  */
 import { memoizeByText } from '../../base/memoizeByText.ts';
 import type { ReportSection, ReportTemplate } from '../../base/records/report.ts';
+import { withoutDenied } from '../language/denials/clauses.ts';
 import {
   type Contradiction,
   contradiction,
@@ -27,15 +28,15 @@ import {
 import { type OpenReport, PREAMBLE } from './openReport.ts';
 import { norm } from './phrases.ts';
 import type { ConfirmedContent } from './sectionText.ts';
-import { type Settled, settle } from './unfilled.ts';
+import { type Settled, settle, tidied } from './unfilled.ts';
 
 export interface TemplateSentence extends Settled {
   /** With the white space after it. */
   pieces: Piece[];
   /** As a template is written. The doctor's decision about the sentence is stored under it. */
   notation: string;
-  /** A doubtful one goes out, but the doctor is asked before. */
-  state: '' | 'struck' | 'doubtful';
+  /** A doubtful one goes out, but the doctor is asked before. Of a cut one only some clauses go out. */
+  state: '' | 'struck' | 'doubtful' | 'cut';
   /** What was said against it, or in its place. */
   because: string;
   /** It is struck because the doctor said the same. */
@@ -150,11 +151,34 @@ export function judgeTemplate(
     return { state: doubt && 'doubtful', because: doubt };
   }
 
+  /** Beside a cyst «Не увеличена, структура однородная» keeps its first half. */
+  function cutDenied({ t, k }: ReportSection, { pieces }: Written): Pick<TemplateSentence, 'leaving' | 'shown'> | null {
+    const [text = '', ...others] = pieces;
+    if (typeof text !== 'string' || others.length > 0 || k) return null;
+    const isDenied = (clause: string) => said.some((remark) => contradiction(remark, { t, k, text: clause }) !== '');
+    const parts = withoutDenied(text, isDenied);
+    if (!parts) return null;
+    const end = parts.at(-1)!.stands ? '' : /[.!]?\s*$/.exec(text)![0];
+    const standing = parts.flatMap((part) => (part.stands ? [part.text] : [])).join('');
+    return {
+      leaving: tidied([standing + end]),
+      shown: parts.map((part) => ({ pieces: [part.text], leaves: part.stands })),
+    };
+  }
+
   return sections.map((section, i) =>
     written[i]!.map((one) => {
       const settled = settle(one.pieces, stockText(section, template));
       const isLetGo = section.stays?.[one.notation] === true;
-      return { ...one, ...settled, asks: settled.asks && !isLetGo, ...judge(section, one, settled) };
+      const judged = judge(section, one, settled);
+      const cut = judged.state === 'struck' && judged.because && !judged.repeats ? cutDenied(section, one) : null;
+      return {
+        ...one,
+        ...settled,
+        asks: settled.asks && !isLetGo,
+        ...judged,
+        ...(cut && { ...cut, state: 'cut' as const }),
+      };
     }),
   );
 }

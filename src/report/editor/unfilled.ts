@@ -207,7 +207,7 @@ function losesFinding(
 const asGap = (piece: Piece): Piece => (isOpenSlot(piece) ? { ...piece, tpl: ` ${unitOf(piece)}` } : piece);
 
 /** What is left begins with a capital letter and has its marks in order; without a word it is nothing. */
-function tidied(pieces: Piece[]): Piece[] {
+export function tidied(pieces: Piece[]): Piece[] {
   const text = exactText(pieces);
   if (!/[\p{L}\d]/u.test(text)) return [];
   const joined: Piece[] = [];

@@ -1,0 +1,41 @@
+// no-i18n-file: words of Russian reports
+/** A sentence such as «Не увеличена, контуры ровные, структура однородная», of which each clause can stand without the others. */
+import { wholeWord } from '../../../base/wordEdges.ts';
+import { claimsIn } from './claims.ts';
+import { saysNormal } from './ordinary.ts';
+import { placesIn } from './places.ts';
+
+/** «Его хрящ сохранён» */
+const PRONOUN = wholeWord('(?:н?его|н?е[её]|н?их)', 'i');
+
+/** Size and position, which say nothing of what is inside. */
+const OUTWARD = ['large', 'small', 'displaced'];
+const isOutward = (clause: string): boolean =>
+  claimsIn(clause).every(({ denied, general }) => !general && [...denied].every((trait) => OUTWARD.includes(trait)));
+
+export interface ClausePart {
+  /** With the comma before it. */
+  text: string;
+  stands: boolean;
+}
+
+/** The clauses that stay when some are denied; null when the sentence is no such list, or nothing of it would stay. */
+export function withoutDenied(sentence: string, isDenied: (clause: string) => boolean): ClausePart[] | null {
+  const parts = sentence.split(/(?=,\s)/);
+  const clauses = parts.map((part) => part.replace(/^,\s+|[.!\s]+$/g, ''));
+  if (clauses.length < 2 || !clauses.every((clause) => claimsIn(clause).length > 0 && saysNormal(clause))) return null;
+  const stands: boolean[] = [];
+  /** Of the clause that named what the later ones speak of. The section itself always stays. */
+  let subjectStands = true;
+  for (const clause of clauses) {
+    const namesSubject = placesIn(clause).length > 0 && !PRONOUN.test(clause);
+    const stays: boolean = !isDenied(clause) && (namesSubject || subjectStands);
+    if (namesSubject) subjectStands = stays;
+    stands.push(stays);
+  }
+  // A torn meniscus has no usual signal, but a spleen with a cyst may have its usual size.
+  const onlyOutward = clauses.every((clause, i) => stands[i] || isOutward(clause));
+  const left = clauses.map((clause, i) => stands[i]! && (onlyOutward || isOutward(clause)));
+  if (!left.includes(true) || !left.includes(false)) return null;
+  return parts.map((text, i) => ({ text, stands: left[i]! }));
+}
