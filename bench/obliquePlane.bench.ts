@@ -1,8 +1,5 @@
-import { join } from 'node:path';
-import { gradient } from '../test/studies/phantoms.ts';
-import { writeStudy } from '../test/studies/study.ts';
+import { openCt } from './ctInMemory.ts';
 import type { Measurement } from './measurement.ts';
-import { startProgram, workFolder } from './runningProgram.ts';
 
 const FRAME_MS = 16;
 
@@ -36,20 +33,11 @@ export default {
   aim: 1,
   rounds: 3,
   async prepare() {
-    const folder = await workFolder();
-    const phantom = gradient('col', -256, 1);
-    const { files } = await writeStudy(join(folder.path, 'study'), {
-      series: [{ modality: 'CT', slices: 300, rows: 512, cols: 512, spacing: 0.7, thickness: 1, phantom }],
-    });
-    const program = await startProgram(join(folder.path, 'user'));
-    await program.evaluateInViewer(`loadPaths(${JSON.stringify(files)})`, files);
+    const { program, end } = await openCt();
     return {
       program: async () => Number(await program.evaluateInViewer(TURN)),
       plain: async () => FRAME_MS,
-      end: async () => {
-        await program.end();
-        await folder.remove();
-      },
+      end,
     };
   },
 } satisfies Measurement;

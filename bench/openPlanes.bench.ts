@@ -1,8 +1,5 @@
-import { join } from 'node:path';
-import { gradient } from '../test/studies/phantoms.ts';
-import { writeStudy } from '../test/studies/study.ts';
+import { openCt } from './ctInMemory.ts';
 import type { Measurement } from './measurement.ts';
-import { startProgram, workFolder } from './runningProgram.ts';
 
 /** Leaves the mode as it was before it was first entered: every slice in memory with pixels of its own, no volume. */
 const LEAVE = `
@@ -40,21 +37,12 @@ export default {
   aim: 0.5,
   rounds: 5,
   async prepare() {
-    const folder = await workFolder();
-    const phantom = gradient('col', -256, 1);
-    const { files } = await writeStudy(join(folder.path, 'study'), {
-      series: [{ modality: 'CT', slices: 300, rows: 512, cols: 512, spacing: 0.7, thickness: 1, phantom }],
-    });
-    const program = await startProgram(join(folder.path, 'user'));
-    await program.evaluateInViewer(`loadPaths(${JSON.stringify(files)})`, files);
+    const { program, end } = await openCt();
     await program.evaluateInViewer(OPEN);
     return {
       program: async () => Number(await program.evaluateInViewer(OPEN)),
       plain: async () => Number(await program.evaluateInViewer(COPY)),
-      end: async () => {
-        await program.end();
-        await folder.remove();
-      },
+      end,
     };
   },
 } satisfies Measurement;

@@ -1,10 +1,10 @@
 import { type ChildProcess, fork } from 'node:child_process';
-import { existsSync, readdirSync, readFileSync } from 'node:fs';
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
-import puppeteer, { type ElementHandle } from 'puppeteer-core';
+import type { ElementHandle } from 'puppeteer-core';
+import { connectBrowser } from '../test/connectBrowser.ts';
 import { homeIn } from '../test/home.ts';
 
 export interface Order {
@@ -72,14 +72,7 @@ export async function startProgram(userData: string): Promise<RunningProgram> {
  * it is detached again: it would get a copy of every message of the page, and make reading look slow.
  */
 export async function giveFiles(userData: string, files: string[]): Promise<void> {
-  const portFile = readdirSync(userData)
-    .map((name) => join(userData, name, 'DevToolsActivePort'))
-    .find(existsSync);
-  const [port, path] = readFileSync(portFile!, 'utf8').split('\n');
-  const browser = await puppeteer.connect({
-    browserWSEndpoint: `ws://127.0.0.1:${port}${path}`,
-    defaultViewport: null,
-  });
+  const browser = await connectBrowser(userData);
   try {
     for (const page of await browser.pages()) {
       if (!(await page.evaluate('!!globalThis.app?.viewports'))) continue;

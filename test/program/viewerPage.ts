@@ -1,12 +1,12 @@
 /** Typed access to the running program's pages, with the real mouse and keyboard. */
-import { existsSync, readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import puppeteer, { type MouseButton, type Page } from 'puppeteer-core';
+import type { MouseButton, Page } from 'puppeteer-core';
 import { expect, onTestFinished, vi } from 'vitest';
 import type { PageModules } from '../../src/kit/registry.ts';
 import type { ProgramWindow } from '../../src/platform/types.ts';
 import type { Program } from '../../src/shell/main/program.ts';
 import type { NamedInViewer } from '../../src/viewer/workspace/byName.ts';
+import { connectBrowser } from '../connectBrowser.ts';
 import { WAIT_MS } from '../limits.ts';
 import { testFolder } from '../programRig.ts';
 import { type StudyDescription, writeStudy } from '../studies/study.ts';
@@ -23,14 +23,7 @@ export async function pageOf(program: Program, window: ProgramWindow): Promise<P
   const { userData } = program.platform.paths;
   const mark = String(Math.random());
   await window.evaluate(`globalThis.testMark = '${mark}'`);
-  const portFile = readdirSync(userData)
-    .map((name) => join(userData, name, 'DevToolsActivePort'))
-    .find(existsSync);
-  const [port, path] = readFileSync(portFile!, 'utf8').split('\n');
-  const browser = await puppeteer.connect({
-    browserWSEndpoint: `ws://127.0.0.1:${port}${path}`,
-    defaultViewport: null,
-  });
+  const browser = await connectBrowser(userData);
   onTestFinished(() => browser.disconnect());
   for (const page of await browser.pages()) {
     page.setDefaultTimeout(WAIT_MS);
