@@ -144,7 +144,9 @@ test('a study with marks takes no new image, also not one that is half way in', 
 
 test('whatever a caller does wrong, nothing is written and the next one is served', async () => {
   const { port, inbox, root, status } = await openNetworkRig();
-  const before = filesBelow(root);
+  // The program's own settings are written whenever they change.
+  const filesElsewhere = () => filesBelow(root).filter((file) => !file.startsWith('appData'));
+  const before = filesElsewhere();
   const accepted = [PDU.associateAccept, PDU.abort];
   const calls: [name: string, bytes: Buffer[], answers: number[]][] = [
     ['garbage', [Buffer.from('GET / HTTP/1.1\r\n\r\n')], [PDU.abort]],
@@ -177,7 +179,7 @@ test('whatever a caller does wrong, nothing is written and the next one is serve
   );
   half.socket.destroy();
   await vi.waitFor(async () => expect((await status()).error).toBe('Соединение оборвалось'), WAIT);
-  expect(filesBelow(root)).toEqual(before);
+  expect(filesElsewhere()).toEqual(before);
   expect(await storeFiles(port, [image(1)])).toEqual([0]);
 });
 
