@@ -160,6 +160,14 @@ test.each(
   expect(statesFinding(text)).toBe(false);
 });
 
+test.each<[title: string, said: string, sentence: string, verdict: string]>([
+  ['Почки', 'подковообразная форма', 'Не увеличены, контуры ровные.', 'unsure'],
+  ['Сосуды', 'варикс воротной вены', 'Брюшная аорта не расширена.', ''],
+  ['Почки', 'почки расположены в типичном месте', 'Не увеличены, контуры ровные.', ''],
+])('%s: «%s», in words that are not known, beside «%s»: %s', (t, said, text, verdict) => {
+  expect(contradiction({ t, text: said }, { t, text })).toBe(verdict);
+});
+
 test.each<[earlier: string, later: string, overruled: boolean]>([
   ['печень не увеличена', 'печень увеличена до 170 мм', true],
   ['выпота нет', 'небольшой выпот в полости сустава', true],

@@ -116,13 +116,21 @@ function speaksOfGone(said: Statement, sentence: Statement): boolean {
   });
 }
 
-/** A remark in words that are not known, beside the conclusion that all is normal. */
-const mayBeFinding = ({ text, k }: Statement, conclusion: Statement): boolean =>
-  !k &&
-  conclusion.k === 'concl' &&
-  !foundIn(text).size &&
-  !saysNormal(text) &&
-  claimsIn(conclusion.text).some(({ general }) => general);
+/**
+ * A remark in words that are not known may be a finding. Then nothing tells whether the conclusion holds that all is
+ * normal, nor what its section says of the same structure.
+ */
+function mayBeFinding(said: Statement, sentence: Statement): boolean {
+  if (said.k || foundIn(said.text).size > 0 || saysNormal(said.text)) return false;
+  const claims = claimsIn(sentence.text);
+  if (sentence.k) return sentence.k === 'concl' && claims.some(({ general }) => general);
+  if (said.t !== sentence.t || !saysNormal(sentence.text)) return false;
+  const named = placesIn(said.text).filter(isOrgan);
+  return claims.some(({ places }) => {
+    const organs = places.filter(isOrgan);
+    return !organs.length || !named.length || liesIn(named, organs) || liesIn(organs, named);
+  });
+}
 
 function worstOf(said: Statement, sentence: Statement): Contradiction {
   if (speaksOfGone(said, sentence)) return 'sure';
