@@ -134,11 +134,16 @@ export interface SectionWords {
   mayHold(phrase: string, at: number): boolean;
 }
 
+/** The first traits of «киста», «гематома», «метастаз» and their like. */
+const MASSES = ['#cyst', '#mass', '#knot', '#tumour', '#metastasis', '#cancer', '#abscess', '#blood', '#lesion'];
+
 interface Saying {
   at: number;
   roots: string[];
   /** It names no structure, so that a structure in the phrase outweighs it. */
   bare: boolean;
+  /** It is known of a section of this very name, and not of one like it. */
+  own: boolean;
 }
 
 /** `sections` with their texts, where the caller knows them. */
@@ -168,9 +173,12 @@ export function sectionWords(sections: readonly (SectionHeading & { x?: string }
     for (const root of findings) add(`!${root}`, at, weight);
   }
 
-  function addFinding(text: string, at: number): void {
-    const { roots, structures } = wordsOfWritten(text);
-    if (roots.length > 0) sayings.push({ at, roots: distinct(roots), bare: structures.length === 0 });
+  function addFinding(text: string, at: number, own: boolean): void {
+    const { roots, structures, traits } = wordsOfWritten(text);
+    const bare = structures.length === 0;
+    // A mass may be anywhere: «киста» of soft tissues says nothing of «Кости и мягкие ткани» beside a liver.
+    const isAnywhere = bare && roots.length === 1 && MASSES.some((trait) => traits.includes(trait));
+    if (roots.length > 0 && (own || !isAnywhere)) sayings.push({ at, roots: distinct(roots), bare, own });
     for (const root of roots) {
       add(beginningOf(root), at, WEIGHTS.known);
       possible[at]!.add(root);
@@ -192,7 +200,7 @@ export function sectionWords(sections: readonly (SectionHeading & { x?: string }
     for (const [name, texts] of known) {
       if (!keys.some((key) => key.includes(name) || name.includes(key))) continue;
       for (const { text, finding } of texts)
-        if (finding) addFinding(text, at);
+        if (finding) addFinding(text, at, keys.includes(name));
         else for (const sentence of sentencesIn(text)) addText(sentence, at, WEIGHTS.known);
     }
   });
@@ -232,9 +240,11 @@ export function sectionWords(sections: readonly (SectionHeading & { x?: string }
     const namesStructure = named.some((score) => score > 0);
     const all = new Set(roots);
     const best = new Map<number, number>();
-    for (const { at, roots: needed, bare } of sayings)
-      if (needed.every((root) => all.has(root)))
-        best.set(at, Math.max(best.get(at) ?? 0, needed.length * (bare ? (namesStructure ? 0.3 : 1) : 1.3)));
+    for (const { at, roots: needed, bare, own } of sayings)
+      if (needed.every((root) => all.has(root))) {
+        const weight = (bare ? (namesStructure ? 0.3 : 1) : 1.3) * (own ? 1 : 0.5);
+        best.set(at, Math.max(best.get(at) ?? 0, needed.length * weight));
+      }
     for (const [at, length] of best) scores[at]! += length;
 
     const told = [...scores];
