@@ -111,6 +111,15 @@ test('what the doctor measured or typed is marked, and never struck unasked', ()
   expect(texts(report)[1]).toBe('Не увеличена, размером 170 мм. Кист нет.');
 });
 
+test('a measured size that no normal organ has is marked in the sentence that calls it normal', () => {
+  const measured = (size: number) =>
+    reportWith((sections) => {
+      sections[1]!.tpl = `Не увеличена, размером ${htmlOf([{ tpl: '145 мм', vals: [size] }])}.`;
+    });
+  expect(doubtful(measured(150))).toEqual([]);
+  expect(doubtful(measured(190))).toEqual(['Не увеличена, размером ⟦145 мм⟧.']);
+});
+
 test('the report itself keeps all of its markup', () => {
   const report = newReport(TEMPLATE);
   leaving(report);

@@ -8,6 +8,7 @@ import { withoutDenied } from '../language/denials/clauses.ts';
 import {
   type Contradiction,
   contradiction,
+  contradictsItself,
   overrules,
   type Statement,
   speaksOfSame,
@@ -139,6 +140,9 @@ export function judgeTemplate(
         return { state: 'struck', because: remark.text };
       doubt ||= remark.text;
     }
+    // A measured «190 мм» beside «не увеличена»
+    if (one.own || one.pieces.some(isMeasured))
+      doubt ||= texts.find((text) => contradictsItself({ t: section.t, k: section.k, text })) ?? '';
     const left = readings(leaving);
     const same = said.find(
       ({ t, text, of }) =>
@@ -189,7 +193,10 @@ const textOfPieces = (pieces: readonly Piece[]) => tidyText(exactText(pieces));
 export function laterDenied({ t, said, stays }: ReportSection): string[] {
   const texts = sentencesOf(textOf(said));
   return texts.filter(
-    (text, i) => !stays?.[text] && texts.slice(i + 1).some((later) => overrules({ t, text: later }, { t, text })),
+    (text, i) =>
+      !stays?.[text] &&
+      (contradictsItself({ t, text }) ||
+        texts.slice(i + 1).some((later) => overrules({ t, text: later }, { t, text }))),
   );
 }
 

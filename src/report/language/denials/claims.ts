@@ -15,6 +15,7 @@ import {
   withConsequences,
   withWholeTerms,
 } from './findings.ts';
+import { traitsOfSizes } from './norms.ts';
 import { placesIn } from './places.ts';
 import { type Part, statementsOf } from './runOn.ts';
 
@@ -48,7 +49,7 @@ const LEFT = word('лев(?:ый|ая|ое|ые|ого|ой|ому|ом|ую|ы�
 const RIGHT = word('прав(?:ый|ая|ое|ые|ого|ой|ому|ом|ую|ых|ым|осторонн[а-я]+)(?![а-я])|справа');
 
 /** On one side only they make a pair unequal. */
-const UNEVEN = ['large', 'small', 'thick', 'wide', 'narrow', 'edema', 'shape'];
+const UNEVEN = ['large', 'small', 'thick', 'wide', 'narrow', 'edema', 'shape', 'displaced'];
 
 export function sideOf(text: string): Claim['side'] {
   const [left, right] = [LEFT.test(text), RIGHT.test(text)];
@@ -96,7 +97,8 @@ function denialStarts(parts: Part[]): number[] {
   return starts;
 }
 
-function claimOf(clause: string, denialStart: number): Claim {
+/** `subject` is the clause that named what this one speaks of. */
+function claimOf(clause: string, denialStart: number, subject: string): Claim {
   const found = new Set<string>();
   const denied = new Set<string>();
   const named = new Set<string>();
@@ -121,6 +123,7 @@ function claimOf(clause: string, denialStart: number): Claim {
   for (const { at, traits } of hitsOf(clause, usualWords)) enter(traits, isNegated(at));
 
   const places = placesIn(clause);
+  for (const trait of traitsOfSizes(places.length ? clause : `${subject} ${clause}`)) enter([trait], true);
   if (!found.size && !denied.size && (places.length ? GONE : REMOVED).test(clause)) found.add('gone');
   return {
     found,
@@ -143,6 +146,22 @@ const ONLY_SIDE = /^(?:(?:больше|преимущественно|тольк
 const withChamber = (text: string) =>
   text.replace(/^(?:фв|фракция выброса)(?! (?:лж|пж|лев|прав))/, 'левый желудочек: фв');
 
+/** What is found in one structure tells of another as well: beside a pneumothorax the lung is not expanded. */
+const IMPLIED: [trait: string, place: string, impliedTrait: string, impliedPlace: string][] = [
+  ['gas', 'pleura', 'collapse', 'lungs'],
+  ['edema', 'pancreas', 'edema', 'fat'],
+  ['large', 'prostate', 'large', 'prostate/transition'],
+];
+
+const withImplied = (claim: Claim): Claim[] => [
+  claim,
+  ...IMPLIED.flatMap(([trait, place, impliedTrait, impliedPlace]) => {
+    if (!claim.found.has(trait) || !claim.places.includes(place)) return [];
+    const found = new Set([impliedTrait]);
+    return { ...claim, found, named: found, denied: new Set<string>(), general: false, places: [impliedPlace] };
+  }),
+];
+
 const isEmpty = ({ found, denied, general }: Claim) => !found.size && !denied.size && !general;
 
 /**
@@ -163,8 +182,10 @@ function claimsOf(sentence: string): Claim[] {
     '';
   const claims: Claim[] = [];
   let named = { places: [] as readonly string[], levels: [] as readonly string[] };
+  let subject = '';
   clauses.forEach((clause, i) => {
-    const claim = claimOf(clause, starts[i]!);
+    const claim = claimOf(clause, starts[i]!, subject);
+    if (claim.places.length) subject = clause;
     const before = claims.at(-1);
     const goesOn = before && isEmpty(before);
     named = {
@@ -173,7 +194,7 @@ function claimsOf(sentence: string): Claim[] {
     };
     claims.push({ ...claim, ...named, side: sideAt(i) });
   });
-  return claims.filter((claim) => !isEmpty(claim));
+  return claims.filter((claim) => !isEmpty(claim)).flatMap(withImplied);
 }
 
 /** Of all sentences of a text. */

@@ -7,6 +7,7 @@ import type { SectionKind } from '../../../base/records/report.ts';
 import { low } from '../../../base/wordEdges.ts';
 import { factLevels, factText } from '../factText.ts';
 import { type Claim, claimsIn, namesSide, sideOf } from './claims.ts';
+import { traitsOfSizes } from './norms.ts';
 import { saysNormal } from './ordinary.ts';
 import { isOrgan, liesIn, placesIn } from './places.ts';
 
@@ -96,6 +97,8 @@ function compare(finding: Claim, at: Statement, denial: Claim, beside: Statement
   }
   // «Аневризмы и мальформации» speaks of the whole study.
   if (!deniedPlaces.length) return specific && meets(foundIn(beside.t), denial.denied) ? 'sure' : '';
+  // Nobody said in which zone of the prostate the cancer lies.
+  if (specific && finding.found.has('cancer') && liesIn(deniedPlaces, finding.places)) return 'unsure';
   const counts = (path: string) => isTelling || isOrgan(path);
   if (!liesIn((specific ? places : finding.places).filter(counts), deniedPlaces.filter(counts))) return '';
   return deniedLevels.length && !levels.length ? 'unsure' : 'sure';
@@ -132,11 +135,28 @@ function mayBeFinding(said: Statement, sentence: Statement): boolean {
   });
 }
 
+/** Under «Печень» a mere «190 мм» is the liver's. */
+function claimsOf({ t, k, text }: Statement): readonly Claim[] {
+  const whole = `${t} ${text}`;
+  const isSize = !k && placesIn(text).length === 0 && traitsOfSizes(low(whole)).length > 0;
+  return claimsIn(isSize ? whole : text);
+}
+
+/** «Не увеличена, размер правой доли 190 мм» */
+export function contradictsItself(statement: Statement): boolean {
+  const sizes = traitsOfSizes(low(`${statement.t} ${statement.text}`));
+  const isDenied = (one: Claim, other: Claim) => sizes.some((trait) => one.found.has(trait) && other.denied.has(trait));
+  const claims = sizes.length > 0 ? claimsOf(statement) : [];
+  return claims.some((one) =>
+    claims.some((other) => isDenied(one, other) && compare(one, statement, other, statement) === 'sure'),
+  );
+}
+
 function worstOf(said: Statement, sentence: Statement): Contradiction {
   if (speaksOfGone(said, sentence)) return 'sure';
   let worst: Contradiction = mayBeFinding(said, sentence) ? 'unsure' : '';
-  for (const one of claimsIn(said.text))
-    for (const other of claimsIn(sentence.text))
+  for (const one of claimsOf(said))
+    for (const other of claimsOf(sentence))
       for (const verdict of [compare(one, said, other, sentence), compare(other, sentence, one, said)]) {
         if (verdict === 'sure') return verdict;
         worst ||= verdict;
