@@ -18,14 +18,12 @@ const ct = (field: Field, size: Partial<SeriesDescription>): SeriesDescription =
   ...size,
 });
 
+const TUBES_SIZE = { slices: 141, rows: 65, cols: 101, spacing: 0.5, thickness: 0.5 };
+const tubes: Field = (x, y, z) => narrowedTube()(x, y, z) + 110 * within(Math.hypot(x - 18, y), 4);
 /** The narrowed tube, and a vein 18 mm to the left of it. */
-const TUBES = ct((x, y, z) => narrowedTube()(x, y, z) + 110 * within(Math.hypot(x - 18, y), 4), {
-  slices: 141,
-  rows: 65,
-  cols: 101,
-  spacing: 0.5,
-  thickness: 0.5,
-});
+const TUBES = ct(tubes, TUBES_SIZE);
+/** The same with 6 mm of clot below the narrowing. */
+const CLOTTED = ct((x, y, z) => (x < 8 && Math.abs(z + 15) < 3 ? 45 : tubes(x, y, z)), TUBES_SIZE);
 const inCoronal = (x: number, z: number) => [50.5 + 2 * x, 70.5 - 2 * z] as const;
 
 async function press(viewer: ViewerPage, action: string): Promise<void> {
@@ -147,7 +145,7 @@ test('a stenosis is measured, a contour corrected, and all of it comes back and 
 });
 
 test('each vessel keeps its own line, measures and stent points, and what is removed stays removed', async () => {
-  const viewer = await startViewer({ series: [TUBES] });
+  const viewer = await startViewer({ series: [CLOTTED] });
   const folder = join(viewer.program.platform.paths.userData, 'vessels-results');
   await enter(viewer, 'Сосуды: нажмите');
   await trace(viewer, 0);
@@ -176,7 +174,8 @@ test('each vessel keeps its own line, measures and stent points, and what is rem
 
   await press(viewer, 'bridge');
   await viewer.click(CORONAL, inCoronal(0, -20));
-  await told(viewer, 'Участок через окклюзию');
+  // The click lies 2 mm beyond the clot.
+  await told(viewer, 'Участок через окклюзию: 0,5 см');
   await viewer.page.keyboard.down('Shift');
   await viewer.click(CORONAL, inCoronal(0, -31));
   await viewer.page.keyboard.up('Shift');

@@ -13,20 +13,33 @@ const LATERAL_MM = 20;
 
 const endsOf = ({ C }: VesselLine) => [C[0]!, C.at(-1)!] as const;
 
-/** True when the blood enters at the line's start; undefined for a vessel that doesn't lie upright, or may carry it either way. */
-export function entersAtStart(line: VesselLine, { upright }: BloodFlow): boolean | undefined {
+function runsSideways(line: VesselLine): boolean {
+  const [start, end] = endsOf(line);
+  return Math.abs(end[0] - start[0]) > MAINLY * distance(start, end);
+}
+
+/**
+ * True when the blood enters at the line's start; undefined for a vessel that doesn't lie upright, or may carry it
+ * either way. A middle cerebral artery that descends on its way out doesn't carry it upwards, as the carotid does.
+ */
+export function entersAtStart(line: VesselLine, volume: Volume, flow: BloodFlow): boolean | undefined {
   const [start, end] = endsOf(line);
   const rise = end[2] - start[2];
-  return upright && Math.abs(rise) > MAINLY * distance(start, end) ? rise > 0 === (upright === 'up') : undefined;
+  if (!flow.upright || Math.abs(rise) <= MAINLY * distance(start, end)) return undefined;
+  const upright = rise > 0 === (flow.upright === 'up');
+  const leans = !!flow.outwards && runsSideways(line);
+  return leans && leavesMidline(line, volume, flow) !== upright ? undefined : upright;
 }
 
 /** The same for a vessel that runs sideways on one side of the body. */
 export function leavesMidline(line: VesselLine, volume: Volume, { outwards }: BloodFlow): boolean | undefined {
-  const [start, end] = endsOf(line);
-  if (!outwards || Math.abs(end[0] - start[0]) <= MAINLY * distance(start, end)) return undefined;
-  const [i, j, k] = volume.sizes;
+  if (!outwards || !runsSideways(line)) return undefined;
+  const { axes, sizes, spacing } = volume;
+  const width = axes.reduce((sum, axis, n) => sum + Math.abs(axis[0]) * sizes[n]! * spacing[n]!, 0);
+  if (width < outwards) return undefined;
+  const [i, j, k] = sizes;
   const midline = voxelPoint(volume, (i - 1) / 2, (j - 1) / 2, (k - 1) / 2)[0];
-  const [from, to] = [start[0] - midline, end[0] - midline];
+  const [from, to] = endsOf(line).map(([x]) => x - midline) as [number, number];
   if (from * to <= 0 || Math.max(Math.abs(from), Math.abs(to)) < LATERAL_MM) return undefined;
   return Math.abs(from) < Math.abs(to);
 }

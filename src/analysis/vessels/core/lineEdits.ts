@@ -2,6 +2,7 @@
 
 import { add, distance, moved } from '../../../base/geometry/vectors.ts';
 import type { PatientPoint } from '../../../base/records/points.ts';
+import type { Bridge } from '../../../base/records/vessels.ts';
 import { leastBy, sectionsFrom } from './line.ts';
 
 type Points = readonly PatientPoint[];
@@ -35,6 +36,20 @@ export function extended(points: Points, end: PatientPoint, path: Points): Patie
 export function straightPath(from: PatientPoint, to: PatientPoint): PatientPoint[] {
   const count = Math.max(1, Math.round(distance(from, to) / POINT_EVERY_MM));
   return Array.from({ length: count }, (_, i) => moved(from, add(to, from, -1), (i + 1) / count));
+}
+
+const LOOK_EVERY_MM = 0.5;
+
+/** What of the way from one point to another holds no contrast: a click beyond an occlusion lies somewhere in the lumen. */
+export function emptyPart(
+  from: PatientPoint,
+  to: PatientPoint,
+  isFilled: (point: PatientPoint) => boolean,
+): Bridge | null {
+  const count = Math.ceil(distance(from, to) / LOOK_EVERY_MM);
+  const way = Array.from({ length: count + 1 }, (_, i) => moved(from, add(to, from, -1), i / count));
+  const empty = way.filter((point) => !isFilled(point));
+  return empty.length ? [empty[0]!, empty.at(-1)!] : null;
 }
 
 /** Its point nearest to `from` moves as far as `to` lies from there. */

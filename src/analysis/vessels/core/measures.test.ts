@@ -8,12 +8,12 @@ import { everyNth } from '../../../volumes/curvedStack.ts';
 import { sampleCurve } from '../../../volumes/curveSamples.ts';
 import { lumenShape } from '../../../volumes/vessels/lumenSection.ts';
 import { vesselTrack } from '../../../volumes/vessels/vesselTrack.ts';
-import { leavesMidline } from './bloodFlow.ts';
+import { entersAtStart, leavesMidline } from './bloodFlow.ts';
 import { carriedMeasure, carriedPoints, carrier } from './carriedMeasures.ts';
 import { compareRows, patientKey, sameAsOf } from './comparison.ts';
 import { applyEdits, ContourStroke, editsOf } from './contour.ts';
 import { frameOf, framesOf, type Lumen, leastBy, pointOf, runsThrough, type VesselLine } from './line.ts';
-import { extended, nearerEnd, shortened, straightPath } from './lineEdits.ts';
+import { emptyPart, extended, nearerEnd, shortened, straightPath } from './lineEdits.ts';
 import { LumenJob } from './lumenJob.ts';
 import { measure, remeasure } from './measures.ts';
 import { REGIONS } from './names.ts';
@@ -103,10 +103,13 @@ describe('a stenosis', () => {
   ] as const)('in the region %s, the line running %d along z', (region, way, prox, dist) => {
     // Towards the end the vessel narrows from 10 to 5,33 mm; 4 mm are left.
     const vessel = made(80, (s) => (s === 40 ? 4 : s < 40 ? 10 : 5.334), { flow: REGIONS[region].flow }, way);
-    for (const first of [undefined, 0, 80])
-      expect(measure(vessel, 'stenosis', 0, 80, first)!.line).toMatch(
-        new RegExp(`${prox}% с опорой выше по току крови, как WASID.*${dist}% с опорой ниже по току крови, как NASCET`),
-      );
+    const sides = new RegExp(
+      `${prox}% с опорой выше по току крови, как WASID.*${dist}% с опорой ниже по току крови, как NASCET`,
+    );
+    for (const first of [undefined, 0, 80]) expect(measure(vessel, 'stenosis', 0, 80, first)!.line).toMatch(sides);
+    // Also when the doctor takes the region back.
+    for (const first of [0, 80])
+      expect(remeasure({ ...vessel, flow: {} }, measure(vessel, 'stenosis', 0, 80, first)!)!.line).toMatch(sides);
   });
 
   test.each<[string, number, number, boolean | undefined]>([
@@ -119,10 +122,66 @@ describe('a stenosis', () => {
     expect(
       leavesMidline(
         line,
-        volumeOf([100, 4, 4], 2, () => 0),
+        volumeOf([160, 4, 4], 2, () => 0),
         REGIONS.willis.flow,
       ),
     ).toBe(atStart);
+  });
+
+  test.each<[string, keyof typeof REGIONS, number, [from: PatientPoint, to: PatientPoint], boolean | undefined]>([
+    [
+      'M1 that descends on its way out',
+      'willis',
+      200,
+      [
+        [-10, 0, 20],
+        [-40, 0, -5],
+      ],
+      undefined,
+    ],
+    [
+      'M1 that rises',
+      'willis',
+      200,
+      [
+        [-10, 0, -5],
+        [-40, 0, 20],
+      ],
+      true,
+    ],
+    [
+      'a carotid',
+      'willis',
+      200,
+      [
+        [-25, 0, 20],
+        [-22, 0, -5],
+      ],
+      false,
+    ],
+    [
+      'a renal artery in pictures of that kidney alone',
+      'renal',
+      160,
+      [
+        [-10, 0, 20],
+        [-40, 0, 50],
+      ],
+      undefined,
+    ],
+    [
+      'a renal artery that rises',
+      'renal',
+      300,
+      [
+        [-10, 0, 20],
+        [-40, 0, 50],
+      ],
+      undefined,
+    ],
+  ])('leaning vessels: %s', (_, region, width, ends, atStart) => {
+    const volume = volumeOf([width, 4, 4], 2, () => 0);
+    expect(entersAtStart(lineThrough(ends), volume, REGIONS[region].flow)).toBe(atStart);
   });
 
   test('names what makes it unsure', () => {
@@ -175,10 +234,21 @@ describe('an occlusion', () => {
     expect(ml).toBeCloseTo(((60 - mm - 4) * 49.3) / 1000, 1);
   });
 
-  test('without a bridge is never a low figure alone', () => {
+  test('without a bridge gets no percentage from the rest of the vessel', () => {
     const vessel = vesselWith(12, []);
-    for (const [a, b] of [quickLevels(vessel, 42)!, [10, 70] as const])
-      expect(measure(vessel, 'stenosis', a, b)!.label).toBe('≥1% · просвет прерван: окклюзия?');
+    for (const [a, b] of [quickLevels(vessel, 42)!, [10, 70] as const]) {
+      const found = measure(vessel, 'stenosis', a, b)!;
+      expect(found).toMatchObject({ label: 'просвет прерван: окклюзия?', at: 40 });
+      expect([found.value, found.line]).toEqual([undefined, expect.stringMatching(/от 3,\d до 4,\d см/)]);
+      expect(found.line).not.toContain('%');
+    }
+  });
+
+  test('reaches as far as there is no contrast, wherever the doctor clicked beyond it', () => {
+    const filled = ([, , z]: PatientPoint) => Math.abs(z) > 10;
+    const [from, to] = emptyPart([0, 0, 14], [0, 0, -22], filled)!;
+    expect([from[2], to[2]]).toEqual([10, -10]);
+    expect(emptyPart([0, 0, 30], [0, 0, 14], filled)).toBeNull();
   });
 });
 

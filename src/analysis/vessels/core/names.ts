@@ -40,9 +40,12 @@ const HEAD = [...INTERNAL_CAROTID, ...COMMON_CAROTID, ...VERTEBRAL, BASILAR, ...
 /** The course of the blood in a region's vessels, by how they lie; nothing where that differs from vessel to vessel. */
 export interface BloodFlow {
   upright?: 'up' | 'down';
-  /** In vessels that run sideways it leaves the midline. */
-  outwards?: boolean;
+  /** In vessels that run sideways it leaves the midline, which is the middle of pictures at least so many mm wide. */
+  outwards?: number;
 }
+
+const WHOLE_HEAD_MM = 120;
+const WHOLE_BODY_MM = 250;
 
 interface Region {
   name: string;
@@ -57,7 +60,7 @@ export const REGIONS = {
   free: { name: 'Любая', flow: {}, reference: 'both', vessels: [AORTA, ...HEAD, ...RENAL, ...VISCERAL, ...LEGS] },
   willis: {
     name: 'Виллизиев круг',
-    flow: { upright: 'up', outwards: true },
+    flow: { upright: 'up', outwards: WHOLE_HEAD_MM },
     reference: 'prox',
     vessels: [...INTERNAL_CAROTID, ...CEREBRAL, BASILAR, ...VERTEBRAL],
   },
@@ -67,10 +70,15 @@ export const REGIONS = {
     reference: 'dist',
     vessels: [...COMMON_CAROTID, ...INTERNAL_CAROTID, 'НСА справа', 'НСА слева', ...VERTEBRAL],
   },
-  renal: { name: 'Почечные', flow: { upright: 'down', outwards: true }, reference: 'both', vessels: [...RENAL, AORTA] },
+  renal: {
+    name: 'Почечные',
+    flow: { upright: 'down', outwards: WHOLE_BODY_MM },
+    reference: 'both',
+    vessels: [...RENAL, AORTA],
+  },
   mesenteric: {
     name: 'Чревный ствол и брыжеечные',
-    flow: { upright: 'down', outwards: true },
+    flow: { upright: 'down', outwards: WHOLE_BODY_MM },
     reference: 'both',
     vessels: [...VISCERAL, AORTA],
   },
@@ -79,7 +87,7 @@ export const REGIONS = {
   legs: { name: 'Артерии ног', flow: { upright: 'down' }, reference: 'both', vessels: LEGS },
   arms: {
     name: 'Артерии рук',
-    flow: { outwards: true },
+    flow: { outwards: WHOLE_BODY_MM },
     reference: 'both',
     vessels: ['Подключичная справа', 'Подключичная слева', 'Плечевая справа', 'Плечевая слева'],
   },

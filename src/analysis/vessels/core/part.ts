@@ -34,7 +34,7 @@ export interface Part {
 }
 
 /** What is a measure's own, beside its kind and levels. */
-export type Finding = Pick<VesselMeasure, 'at' | 'value' | 'unit' | 'label' | 'line'>;
+export type Finding = Pick<VesselMeasure, 'at' | 'first' | 'value' | 'unit' | 'label' | 'line'>;
 
 /** An end is looked for within so many sections of its level. */
 const END_REACH = 15;

@@ -41,15 +41,38 @@ function occlusion({ line }: OutlinedLine, part: Part): Finding {
   };
 }
 
+/** The longest stretch without a contour between two outlined sections, when that is long. */
+function interruption({ line }: OutlinedLine, { inside }: Part): [from: number, to: number] | undefined {
+  const gaps = inside.slice(1).map(({ s }, i): [number, number] => [inside[i]!.s, s]);
+  return leastBy(
+    gaps.filter((gap) => apart(line, ...gap) > GAP_MM),
+    (gap) => -apart(line, ...gap),
+  );
+}
+
+/** How narrow the rest is says nothing of such a vessel. */
+function interrupted({ line }: OutlinedLine, part: Part, gap: [from: number, to: number]): Finding {
+  const [from, to] = gap.map((s) => cmAt(line, s));
+  const { s, lumen } = narrowestOf(part.inside)!;
+  return {
+    at: Math.round((gap[0] + gap[1]) / 2),
+    unit: '%',
+    label: 'просвет прерван: окклюзия?',
+    line: `Стеноз: просвет прерван от ${from} до ${to} см, возможна окклюзия, процент не посчитан. Проверьте сечения; если просвета там нет, проведите этот участок «Через окклюзию». В остальной части самый узкий просвет Dmin ${num(lumen.dmin)} мм на ${cmAt(line, s)} см${notesOf({ ...part, missed: 0 })}`,
+  };
+}
+
 /** Without a first click, and where the vessel's course doesn't tell either, nobody knows. */
 function upstreamAtStart({ line, volume, flow }: MeasuredVessel, { a }: Part, first?: number): boolean | undefined {
-  const upright = entersAtStart(line, flow);
+  const upright = entersAtStart(line, volume, flow);
   return upright ?? (first === undefined ? leavesMidline(line, volume, flow) : first === a);
 }
 
 /** `first` is the level that the doctor clicked first; none when the program has found both. */
 export function stenosis(vessel: MeasuredVessel, part: Part, first?: number): Finding {
   if (part.occluded.length) return occlusion(vessel, part);
+  const gap = interruption(vessel, part);
+  if (gap) return interrupted(vessel, part, gap);
   const { line } = vessel;
   const { s, lumen } = narrowestOf(part.inside)!;
   const [start, end] = [part.inside[0]!, part.inside.at(-1)!];
@@ -78,12 +101,13 @@ export function stenosis(vessel: MeasuredVessel, part: Part, first?: number): Fi
       ? `${pct(prox)}% с опорой на ${cmAt(line, start.s)} см (${num(prox)} мм), ${pct(dist)}% с опорой на ${cmAt(line, end.s)} см (${num(dist)} мм): для WASID нужна та, что выше по току крови, для NASCET — та, что ниже`
       : `${pct(prox)}% с опорой выше по току крови, как WASID (${num(prox)} мм), ${pct(dist)}% с опорой ниже по току крови, как NASCET (${num(dist)} мм)`;
   const percent = `${part.missed ? '≥' : ''}${num(value, 0)}`;
-  const interrupted = part.inside.some((one, i) => i > 0 && apart(line, one.s, part.inside[i - 1]!.s) > GAP_MM);
   return {
     at: s,
+    // Stays true in a region that doesn't tell the blood's course.
+    first: first === undefined ? undefined : fromStart ? part.a : part.b,
     value,
     unit: '%',
-    label: interrupted ? `${percent}% · просвет прерван: окклюзия?` : `${percent}% · опора ${REFERENCE[leading]}`,
+    label: `${percent}% · опора ${REFERENCE[leading]}`,
     line: `Стеноз: самый узкий просвет Dmin ${dmin} мм (Dср ${num(lumen.dmean)} мм, S ${num(lumen.area)} мм²) на ${cmAt(line, s)} см. Сужение по диаметру: ${pct(both)}% с опорой с обеих сторон (${num(both)} мм), ${T(references)}. По площади ${byArea}% (другой способ, не равен проценту по диаметру)${notes}`,
   };
 }

@@ -11,9 +11,10 @@ import { app } from '../../../viewer/display/app.ts';
 import { seriesVolume } from '../../../viewer/display/pixels/seriesVolume.ts';
 import { refreshUi } from '../../../viewer/display/redraw.ts';
 import { runReported } from '../../../viewer/launcher/programs.ts';
+import { sampler } from '../../../volumes/sampling.ts';
 import { vesselPath } from '../../../volumes/vessels/vesselPath.ts';
-import { num } from '../core/line.ts';
-import { extended, nearerEnd, nearestIndex, POINT_EVERY_MM, straightPath } from '../core/lineEdits.ts';
+import { isOutlined, leastBy, num } from '../core/line.ts';
+import { emptyPart, extended, nearerEnd, nearestIndex, POINT_EVERY_MM, straightPath } from '../core/lineEdits.ts';
 import { saveSoon } from './saving.ts';
 import { current, type NextClick, onCt, state, vesselEvents } from './state.ts';
 
@@ -63,12 +64,26 @@ function branch(base: readonly PatientPoint[], to: PatientPoint): void {
   );
 }
 
+/** As bright as the vessel is at that end of its line, and no calcium. */
+function contrastAt(end: PatientPoint): (point: PatientPoint) => boolean {
+  const lumen = leastBy(current().Q.filter(isOutlined), ({ centre }) => distance(centre, end));
+  const volume = Cpr.series?.volume;
+  if (!lumen || !volume) return () => false;
+  const valueAt = sampler(volume);
+  return (point) => valueAt(point) >= lumen.half && !(valueAt(point) > lumen.calc);
+}
+
 function bridge(to: PatientPoint): void {
   const end = nearerEnd(Cpr.pts, to);
-  Cpr.bridges = [...Cpr.bridges, [end, to]];
+  const empty = emptyPart(end, to, contrastAt(end));
+  if (!empty) {
+    extend(to);
+    return;
+  }
+  Cpr.bridges = [...Cpr.bridges, empty];
   changeLine(
     extended(Cpr.pts, end, straightPath(end, to)),
-    `Участок через окклюзию: ${num(distance(end, to) / 10)} см, на нём просвет не считается. Щёлкните с Shift дальше по сосуду, чтобы продолжить линию`,
+    `Участок через окклюзию: ${num(distance(...empty) / 10)} см, на нём просвет не считается. Щёлкните с Shift дальше по сосуду, чтобы продолжить линию`,
   );
 }
 

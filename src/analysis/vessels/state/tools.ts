@@ -16,7 +16,7 @@ import { stentSizes } from '../core/stent.ts';
 import { finishedVessel } from './outlining.ts';
 import { changeLine, takeLeftButton } from './planeClicks.ts';
 import { saveSoon } from './saving.ts';
-import { current, type PendingTool, shownLine, state, type ToolKind, vesselEvents } from './state.ts';
+import { current, type PendingTool, shownVessel, state, type ToolKind, vesselEvents } from './state.ts';
 import { rememberVessels } from './undo.ts';
 
 const WHERE = {
@@ -29,9 +29,9 @@ const WHERE = {
 
 /** The level that the blood passes first comes first. */
 function stenosisLevels(): string {
-  const line = shownLine();
+  const vessel = shownVessel();
   const flow: BloodFlow = REGIONS[state.region].flow;
-  if (!line || entersAtStart(line, flow) === undefined)
+  if (!vessel || entersAtStart(vessel.line, vessel.volume, flow) === undefined)
     return 'сначала до сужения по току крови, затем после него, где просвет нормальный';
   return flow.upright === 'up'
     ? 'сначала ниже сужения, откуда идёт кровь, затем выше него, где просвет нормальный'
