@@ -1,7 +1,8 @@
 /** Beside the free dictation grow two other transcripts of the same sound, which the draft request compares with it. */
 import type { RecognisedText } from '../../base/records/speech.ts';
 import { invalidateVoice, type OpenReport } from '../editor/openReport.ts';
-import { cleanPhrase, fixWords, MARKS, norm, writeMarks } from '../editor/phrases.ts';
+import { cleanPhrase } from '../editor/phrases.ts';
+import { spokenMark } from '../language/spokenMarks.ts';
 import { tail } from '../review/keptDraft.ts';
 
 const LONGEST_ALTERNATE = 9000;
@@ -22,15 +23,15 @@ export function takePhrase(
   const appended = grown ? report.raw.slice(before.length) : '';
   // An autotext stands for other words than were heard.
   const asHeard =
-    !appended || [cleanPhrase(phrase.text, dictionary), MARKS.get(norm(phrase.text))].includes(appended.trim());
+    !appended || [cleanPhrase(phrase.text, dictionary), spokenMark(phrase.text)].includes(appended.trim());
   report.voiceRaw = onlyDictated && grown && asHeard ? report.raw : undefined;
   if (!appended || report.alternatesOverflow) return;
 
   const separator = /^\s*/.exec(appended)![0];
   for (const field of ['alt', 'third'] as const) {
     if (!phrase[field] && !report[field]) continue;
-    const other = writeMarks(fixWords(phrase[field].trim(), dictionary));
-    const fragment = phrase[field] && asHeard ? separator + (MARKS.get(norm(other)) ?? other) : appended;
+    const other = cleanPhrase(phrase[field], dictionary);
+    const fragment = phrase[field] && asHeard ? separator + (spokenMark(other) ?? other) : appended;
     report[field] = ((report[field] || prefix) + fragment).trim();
   }
   if (Math.max(report.alt.length, report.third.length) > LONGEST_ALTERNATE) {

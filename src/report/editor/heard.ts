@@ -2,6 +2,7 @@
 import { loadPref } from '../../kit/preferences/preferences.ts';
 import { DRAFT_FIRST, tell } from '../elements/elements.ts';
 import { isFindingItself } from '../language/denials/contradiction.ts';
+import { leadingMark, spokenMark } from '../language/spokenMarks.ts';
 import { textBehind } from './answeredChoices.ts';
 import { autotexts, insertAutotext } from './autotexts.ts';
 import { answerTo } from './choices.ts';
@@ -19,7 +20,6 @@ import {
   autoNamed,
   cleanPhrase,
   commandOf,
-  MARKS,
   norm,
   sectionNamed,
   type VoiceCommand,
@@ -161,16 +161,24 @@ function intoSections({ sections }: OpenReport, said: string): void {
   if (fixed.length) tell('Учтены ваши поправки:', fixed.map(({ was, now }) => `«${was}» → «${now}»`).join(', '));
 }
 
+const writeMark = (report: OpenReport, mark: string): void => (isFree() ? addMark(report, mark) : insertRaw(mark));
+
 export function heard(said: string): void {
   const report = shownReport();
   const free = isFree();
   const phrase = cleanPhrase(said, loadPref(SETTINGS.words, ''));
   if (!report || !phrase || (free && extensions.drafts?.assembling)) return;
 
-  const mark = MARKS.get(norm(phrase));
+  // «Точка печень не увеличена» ends what was said before.
+  const leading = leadingMark(phrase);
+  if (leading) {
+    writeMark(report, leading.mark);
+    heard(leading.rest);
+    return;
+  }
+  const mark = spokenMark(phrase);
   const command = commandOf(norm(phrase));
-  if (mark && free) addMark(report, mark);
-  else if (mark) insertRaw(mark);
+  if (mark) writeMark(report, mark);
   else if (command === 'stop' || (free && command === 'undo')) ACTIONS[command]();
   // «Размер» alone may begin the size that the doctor is about to say.
   else if (free && command === 'size' && norm(phrase).startsWith('встав')) insertLast();

@@ -5,6 +5,7 @@ import { escapePattern, low, wholeWord } from '../../base/wordEdges.ts';
 import { jointOf } from '../language/breaths.ts';
 import { segmentSection } from '../language/segments.ts';
 import { asWritten } from '../language/spelling.ts';
+import { writeMarks } from '../language/spokenMarks.ts';
 
 /** The form in which phrases, titles and options are compared. */
 export const norm = (text: string): string =>
@@ -46,28 +47,6 @@ export type VoiceCommand = keyof typeof COMMANDS;
 
 export const commandOf = (normal: string): VoiceCommand | undefined =>
   (Object.keys(COMMANDS) as VoiceCommand[]).find((command) => COMMANDS[command].test(normal));
-
-/** Spoken punctuation, by its normalised phrase. */
-export const MARKS: ReadonlyMap<string, string> = new Map([
-  ['точка', '.'],
-  ['запятая', ','],
-  ['двоеточие', ':'],
-  ['точка с запятой', ';'],
-]);
-
-/** «Точка прикрепления» is a place. */
-const SPOKEN_MARK = wholeWord(
-  '(точка с запятой|точка(?!\\s+(?:прикреп|фиксац|вход|выход|отхожд|росте))|запятая|двоеточие)',
-  'gi',
-);
-const MARK_IN_PHRASE = new RegExp(`(?<=[^\\s,.;:])[\\s,]+${SPOKEN_MARK.source}[.,]*(\\s+.)?`, 'gi');
-
-/** The marks that were said in one breath with the words: «не увеличена точка» ends with a full stop. */
-export const writeMarks = (phrase: string): string =>
-  phrase.replace(MARK_IN_PHRASE, (_, spoken: string, next = '') => {
-    const mark = MARKS.get(norm(spoken))!;
-    return mark + (mark === '.' ? next.toUpperCase() : next);
-  });
 
 /** The section with exactly this title, else with this alias; -1 for none. */
 export function sectionIndex(sections: readonly SectionHeading[], name: string): number {

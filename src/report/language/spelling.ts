@@ -1,7 +1,9 @@
 // no-i18n-file: spoken Russian
 /** How a report writes what a recogniser gives in small letters. */
 import { wholeWord } from '../../base/wordEdges.ts';
+import { withNamesWritten } from './eponyms.ts';
 import { withLevelLetters } from './segments.ts';
+import { withSizesWritten } from './spokenSizes.ts';
 
 const ABBREVIATIONS = wholeWord(
   [
@@ -12,6 +14,6 @@ const ABBREVIATIONS = wholeWord(
   'gi',
 );
 
-/** With the capitals of abbreviations and of spinal levels. */
+/** With the capitals of names, abbreviations and spinal levels, and sizes in digits. */
 export const asWritten = (text: string): string =>
-  withLevelLetters(text).replace(ABBREVIATIONS, (word) => word.toUpperCase());
+  withSizesWritten(withNamesWritten(withLevelLetters(text))).replace(ABBREVIATIONS, (word) => word.toUpperCase());

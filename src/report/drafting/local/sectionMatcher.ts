@@ -13,6 +13,7 @@ import {
   isNamedByHeading,
   POSTERIOR_ELEMENTS,
   SACRUM,
+  sectionAgrees,
   sectionRouter,
   VERTEBRAL_BODIES,
 } from '../sections.ts';
@@ -68,6 +69,10 @@ const DISC_FINDING = /грыж(?!\S* шморл)|протрузи|экструз
 
 /** A segment's description takes in its disc and its part of the canal. */
 export const DESCRIBED_BY_SEGMENT = ['Межпозвонковые диски', 'Позвоночный канал'];
+
+/** What a finding reaches to or leaves alone, as in «аденома гипофиза с инвазией кавернозного синуса». */
+const REACHES_TO =
+  /,? (?:без (?:признаков )?(?=компресси|сдавлени|деформаци|инвази|вовлечени)|со? (?=(?:[а-я]+(?:ым|им|ой|ей) )?(?:распространени|прорыв|инвази|прорастани|врастани|переход|вовлечени|сдавлени|компресси|деформаци|затек|пролабировани)))/i;
 
 const field = (text: string): string => ` ${stemsOf(text).join(' ')} `;
 
@@ -157,7 +162,7 @@ export function sectionMatcher(
     const underSegment = isSegment(heading);
     return [...fits.values()]
       .filter(({ to }) => !(underSegment && DESCRIBED_BY_SEGMENT.includes(sections[to]!.t)))
-      .filter(({ to }) => !isSegment(to) || ruled.includes(to))
+      .filter(({ to }) => (isSegment(to) ? ruled.includes(to) : sectionAgrees(sections[to]!.t, text)))
       .sort((a, b) => b.score - a.score);
   }
 
@@ -239,5 +244,17 @@ export function sectionMatcher(
     return first.to;
   }
 
-  return { index, candidates, sectionOf };
+  /** A finding stands where it lies, not where it reaches to. */
+  function mainPart(text: string): string {
+    const main = text.split(REACHES_TO, 1)[0]!;
+    return main !== text && statesFinding(main) && (words.namesStructure(main) || placesIn(main).some(isOrgan))
+      ? main
+      : text;
+  }
+
+  return {
+    index,
+    candidates,
+    sectionOf: (text, previous, heading) => sectionOf(mainPart(text), previous, heading),
+  };
 }

@@ -170,7 +170,9 @@ export function sectionWords(sections: readonly (SectionHeading & { x?: string }
     // What other templates deny there leads nowhere: every soft tissue is free of cysts somewhere.
     if (weight === WEIGHTS.known) return;
     for (const trait of [...traits, ...usual]) add(trait, at, findings.includes(roots[0]!) ? weight * 1.3 : weight);
-    for (const root of findings) add(`!${root}`, at, weight);
+    // «Аневризмы и мальформации» takes every aneurysm, whatever its artery.
+    const isNamed = text === sections[at]!.t && findings.includes(roots[0]!);
+    for (const root of findings) add(`!${root}`, at, isNamed ? 6 * weight : weight);
   }
 
   function addFinding(text: string, at: number, own: boolean): void {

@@ -8,7 +8,7 @@ import type { DraftPreview, DraftRequest } from '../../../base/records/report.ts
 import type { ProgramWindow } from '../../../platform/types.ts';
 import { loadKb } from '../../assistant/main/loadKb.ts';
 import { withCorrectionsApplied } from '../../language/appliedCorrections.ts';
-import { withLevelLetters } from '../../language/segments.ts';
+import { asWritten } from '../../language/spelling.ts';
 import { draftSpeech } from '../../language/spokenOrders.ts';
 import { impressionDraft } from '../aiKb.ts';
 import { plan } from '../local/plan.ts';
@@ -117,15 +117,15 @@ describe('on this computer', () => {
   test.each(ALL_DICTATIONS)('%s: no word is lost, changed or invented', async (template, said) => {
     const { texts, unclear, attention = [] } = await localDraft(template, said);
     const wordsOf = (text: string): string[] => text.toLowerCase().match(/[\p{L}\d]+(?:[,.]\d+)*/gu) ?? [];
+    // «Эль пять» is written L5, and «пять миллиметров» 5 мм.
     const placed = wordsOf(
-      [...Object.values(texts), ...unclear].join(' ').replace(/ Селезёночный индекс \d+ см³\./, ''),
+      [...Object.values(texts), ...unclear.map(asWritten)].join(' ').replace(/ Селезёночный индекс \d+ см³\./, ''),
     );
     const dictated = withCorrectionsApplied(said).text.replace(
       /Посчитай индекс селезёнки\.|^МРТ (?:брюшной полости|правого колена)\./,
       '',
     );
-    // «Эль пять» is written L5.
-    const left = wordsOf(withLevelLetters(dictated));
+    const left = wordsOf(asWritten(dictated));
     for (const word of placed) expect(left.splice(left.indexOf(word) >>> 0, 1)).toEqual([word]);
     // Only headings are left over, and a conclusion that a later one replaced.
     const shown = wordsOf(['заключение', ...Object.keys(texts), ...attention].join(' '));

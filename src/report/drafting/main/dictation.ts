@@ -1,5 +1,6 @@
 /** From what the recognisers heard to the one text that is drafted from. */
 import type { VoiceAgreement, VoiceConflicts } from '../../../base/records/drafts.ts';
+import { withMarksWritten } from '../../language/spokenMarks.ts';
 import { MAX_DICTATION } from '../local/plan.ts';
 import { withoutPatient } from '../patientNamed.ts';
 import { find, hasRecordLabel, scrubWithAge } from '../personalData.ts';
@@ -34,7 +35,7 @@ function usableAlternate(alternate: string, patient: string): { text: string; un
 
 /** Null for a dictation that is too short or too long. `review` is the voice review that the request answers. */
 export function readDictation(request: CheckedRequest, review: VoiceReview | null): Dictation | null {
-  const spoken = review ? review[request.voiceChoice === 'cloud' ? 'cloud' : 'local'] : request.said;
+  const spoken = withMarksWritten(review ? review[request.voiceChoice === 'cloud' ? 'cloud' : 'local'] : request.said);
   if (spoken.length > MAX_DICTATION) return null;
   const {
     text: primary,

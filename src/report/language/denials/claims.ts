@@ -16,7 +16,7 @@ import {
   withWholeTerms,
 } from './findings.ts';
 import { traitsOfSizes } from './norms.ts';
-import { placesIn } from './places.ts';
+import { liesIn, placesIn } from './places.ts';
 import { type Part, statementsOf } from './runOn.ts';
 
 export interface Claim {
@@ -49,7 +49,20 @@ const LEFT = word('лев(?:ый|ая|ое|ые|ого|ой|ому|ом|ую|ы�
 const RIGHT = word('прав(?:ый|ая|ое|ые|ого|ой|ому|ом|ую|ых|ым|осторонн[а-я]+)(?![а-я])|справа');
 
 /** On one side only they make a pair unequal. */
-const UNEVEN = ['large', 'small', 'thick', 'wide', 'narrow', 'edema', 'shape', 'displaced'];
+const UNEVEN = [
+  'large',
+  'small',
+  'thick',
+  'wide',
+  'narrow',
+  'clot',
+  'edema',
+  'shape',
+  'displaced',
+  'tumour',
+  'mass',
+  'cancer',
+];
 
 export function sideOf(text: string): Claim['side'] {
   const [left, right] = [LEFT.test(text), RIGHT.test(text)];
@@ -59,6 +72,9 @@ export function sideOf(text: string): Claim['side'] {
 /** Also when the other one is named too. */
 export const namesSide = (text: string, side: Claim['side']): boolean =>
   (side === 'left' && LEFT.test(text)) || (side === 'right' && RIGHT.test(text));
+
+/** Nobody removes them, so that it is a finding when they can't be seen. */
+const ALWAYS_SEEN = ['stalk', 'pituitary', 'cisterns', 'ventricle', 'deep', 'ear'];
 
 interface Hit {
   at: number;
@@ -124,7 +140,11 @@ function claimOf(clause: string, denialStart: number, subject: string): Claim {
 
   const places = placesIn(clause);
   for (const trait of traitsOfSizes(places.length ? clause : `${subject} ${clause}`)) enter([trait], true);
-  if (!found.size && !denied.size && (places.length ? GONE : REMOVED).test(clause)) found.add('gone');
+  if (!found.size && !denied.size && (places.length ? GONE : REMOVED).test(clause)) {
+    found.add('gone');
+    if (side) found.add('asymmetry');
+    if (/агенези/.test(clause) || liesIn(places, ALWAYS_SEEN)) found.add('missing');
+  }
   return {
     found,
     named,

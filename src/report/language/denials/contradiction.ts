@@ -47,9 +47,33 @@ function stretchOf(level: string): [from: number, to: number] {
 const overlaps = (these: readonly string[], others: readonly string[]) =>
   these.map(stretchOf).some(([from, to]) => others.map(stretchOf).some((other) => from < other[1] && other[0] < to));
 
-/** Among the lymph nodes, «узел 22 мм» speaks of an enlarged one. */
-const foundAmong = (places: readonly string[], { found }: Claim): ReadonlySet<string> =>
-  places.includes('nodes') && found.has('mass') ? new Set([...found, 'large']) : found;
+/** What a finding means in some structures: among the lymph nodes, «узел 22 мм» speaks of an enlarged one. */
+const MEANS: [place: string, trait: string, also: string][] = [
+  ['nodes', 'mass', 'large'],
+  ['bone', 'metastasis', 'destruction'],
+  ['sella', 'large', 'wide'],
+  ['sella', 'displaced', 'shape'],
+  ['pituitary', 'shape', 'contour'],
+  ['stalk', 'mass', 'thick'],
+  ['chiasm', 'mass', 'shape'],
+  ['chiasm', 'thick', 'shape'],
+  ['ventricle', 'tumour', 'shape'],
+  ['orbit/eye', 'tear', 'shape'],
+  ['orbit/walls', 'tear', 'shape'],
+  ['orbit/muscles', 'mass', 'thick'],
+  ['orbit/lacrimal', 'mass', 'large'],
+  ['orbit/lacrimal', 'edema', 'large'],
+  ['ear/middle', 'mass', 'fluid'],
+  ['nose/turbinates', 'edema', 'large'],
+  ['pharynx/nose', 'polyp', 'narrow'],
+  ['larynx', 'shape', 'asymmetry'],
+  ['larynx', 'tumour', 'asymmetry'],
+];
+
+function foundAt(places: readonly string[], { found }: Claim): ReadonlySet<string> {
+  const also = MEANS.filter(([place, trait]) => found.has(trait) && liesIn(places, [place]));
+  return also.length ? new Set([...found, ...also.map(([, , trait]) => trait)]) : found;
+}
 
 const meets = (found: ReadonlySet<string>, denied: ReadonlySet<string>) =>
   [...denied].some((trait) => found.has(trait));
@@ -57,7 +81,8 @@ const meets = (found: ReadonlySet<string>, denied: ReadonlySet<string>) =>
 const foundIn = (text: string): Set<string> => new Set(claimsIn(text).flatMap(({ found }) => [...found]));
 
 /** Not only that something is normal, absent or was removed. */
-export const statesFinding = (text: string): boolean => [...foundIn(text)].some((trait) => trait !== 'gone');
+export const statesFinding = (text: string): boolean =>
+  claimsIn(text).some(({ found }) => found.size > 0 && (!found.has('gone') || found.has('missing')));
 
 /** «Выпот» is another name of the section «Полость сустава», and says that there is one. */
 export const isFindingItself = (name: string, title: string): boolean =>
@@ -70,11 +95,17 @@ export const speaksOfSame = (said: string, sentence: string): boolean =>
 /** They say by themselves what they are about, so that «переломов нет» means every bone. */
 const TELLING = ['fracture', 'cartilage', 'protrusion', 'fistula', 'necrosis', 'erosion', 'arthrosis', 'loose'];
 
+const INTRACRANIAL = ['brain', 'deep', 'stem', 'cerebellum', 'ventricle', 'sulci', 'cisterns', 'midline'];
+
 function compare(finding: Claim, at: Statement, denial: Claim, beside: Statement): Contradiction {
   if (denial.ofOthers) return '';
   const [here, there] = [settingOf(at.t), settingOf(beside.t)];
-  const specific = meets(foundAmong(here.places, finding), denial.denied);
-  if (!specific && !(denial.general && finding.found.size && !finding.found.has('gone'))) return '';
+  const specific = meets(foundAt(finding.places.length ? finding.places : here.places, finding), denial.denied);
+  if (
+    !specific &&
+    !(denial.general && finding.found.size && (!finding.found.has('gone') || finding.found.has('missing')))
+  )
+    return '';
   const sides = [finding.side || here.side, denial.side || there.side];
   // «Участок 22 мм. Справа головка не изменена»: the first may be on the left.
   if (sides[1] && sides[0] !== sides[1] && (sides[0] || denial.side)) return '';
@@ -85,9 +116,9 @@ function compare(finding: Claim, at: Statement, denial: Claim, beside: Statement
 
   const places = finding.places.length ? finding.places : here.places;
   const deniedPlaces = denial.places.length ? denial.places : there.places;
-  // A haematoma is a haemorrhage wherever in the head it lies.
+  // A haematoma is a haemorrhage wherever in the skull it lies.
   const bleeds = finding.found.has('bleeding') && denial.denied.has('bleeding');
-  if (bleeds && (!places.length || places.some(isOrgan))) return 'sure';
+  if (bleeds && (!places.length || liesIn(places, INTRACRANIAL))) return 'sure';
   const isTelling = TELLING.some((trait) => finding.found.has(trait) && denial.denied.has(trait));
   if (at.t === beside.t) {
     // «Хондромаляция надколенника», «его хрящ сохранён»

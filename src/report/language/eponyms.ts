@@ -1,0 +1,68 @@
+// no-i18n-file: names in Russian reports
+/** The names in medical terms, which a recogniser gives in small letters. */
+import { wholeWord } from '../../base/wordEdges.ts';
+
+/** As the report writes them. A blank between two names stands for a hyphen, too. */
+const NAMES = `
+  Вирхова-Робина Арнольда-Киари Денди-Уокера Толоза-Ханта Стерджа-Вебера Гиппеля-Линдау Спетцлера-Мартина
+  Хилла-Сакса Осгуда-Шлаттера Пеллегрини-Штиды Синдинга-Ларсена Легга-Кальве-Пертеса Шинца Кёнига Альбека
+  Бейкера Гоффа Киари Верге Галена Розенталя Лаббе Троларда Сильвия Монро Мажанди Люшка Эванса Ратке
+  Шморля Шейермана Шейерманна Бострупа Тарлова Форестье Бехтерева Пертеса Банкарта Морель-Лавалле Сегонда
+  Мортона Хаглунда Лисфранка Шопара Кервена Кинбека Дюпюитрена Леддерхозе Гийона Пейрони Келлера Фрейберга Шляттера
+  Торнвальдта Розенмюллера Галлера Оноди Ценкера Уортина Шегрена Меньера Мондини Вартона Стенона Рейнке
+  Такаясу Паркинсона Альцгеймера Бинсвангера Крейтцфельдта-Якоба Вернике Расмуссена Доусона Якобсона Реклингхаузена
+  Педжета Юинга Ходжкина Капоши Кушинга Аддисона Грейвса Хашимото 
+  Клацкина Мириззи Кароли Бадда-Киари Крона Меккеля Гиршпрунга Одди Дугласа Бартолина Гартнера Ашермана
+  Майера-Рокитанского Эбштейна Фалло`;
+
+/** Everyday words where no illness stands before them. */
+const AFTER_ILLNESS = 'Фара Севера Бюргера Блаунта Мишеля Барре Стилла Бека';
+
+/** Scales keep the letters of their language. */
+const SCALES: [heard: string, written: string][] = [
+  ['fazekas|фазекас[ауе]?|фазикас[ауе]?', 'Fazekas'],
+  ['modic|модик', 'Modic'],
+  ['pfirrmann', 'Pfirrmann'],
+  ['пфирр?манн?(у|а)?', 'Пфиррман$1'],
+  ['stoller', 'Stoller'],
+  ['столлер(у|а)?|столер(у|а)?', 'Столлер$1$2'],
+  ['bosniak|босниак', 'Bosniak'],
+  ['knosp|кносп', 'Knosp'],
+  ['koos', 'Koos'],
+  ['galassi|галасси', 'Galassi'],
+  ['aspects|аспектс', 'ASPECTS'],
+  ['fisher', 'Fisher'],
+  ['nascet|насцет', 'NASCET'],
+  ['pi[- ]?rads|пи[- ]?радс', 'PI-RADS'],
+  ['bi[- ]?rads|би[- ]?радс', 'BI-RADS'],
+  ['li[- ]?rads', 'LI-RADS'],
+  ['ti[- ]?rads|ти[- ]?радс', 'TI-RADS'],
+  ['o[- ]?rads|о[- ]?радс', 'O-RADS'],
+  ['figo|фиго', 'FIGO'],
+];
+
+const heard = (name: string): string => name.replaceAll('-', '[- ]').replace(/[её]/gi, '[её]');
+const names = NAMES.trim().split(/\s+/);
+/** The longer ones first: «Арнольда-Киари» before «Киари». */
+const NAMED = wholeWord(
+  names
+    .sort((a, b) => b.length - a.length)
+    .map(heard)
+    .join('|'),
+  'gi',
+);
+const key = (name: string): string => name.toLowerCase().replaceAll('ё', 'е').replaceAll(' ', '-');
+const WRITTEN = new Map(names.map((name) => [key(name), name]));
+const OF_ILLNESS = wholeWord(
+  `(?<=(?:болезн|синдром|аномали|аплази|дефект)[а-яё]* )(?:${AFTER_ILLNESS.replaceAll(' ', '|')})`,
+  'gi',
+);
+const SCALED = SCALES.map(([name, written]) => [wholeWord(name, 'gi'), written] as const);
+
+const capital = (word: string): string => word[0]!.toUpperCase() + word.slice(1).toLowerCase();
+
+export const withNamesWritten = (text: string): string =>
+  SCALED.reduce(
+    (written, [scale, name]) => written.replace(scale, name),
+    text.replace(NAMED, (name) => WRITTEN.get(key(name))!).replace(OF_ILLNESS, capital),
+  );

@@ -1,0 +1,41 @@
+// no-i18n-file: spoken Russian
+/** Punctuation that is said: «печень не увеличена точка». */
+import { low, wholeWord } from '../../base/wordEdges.ts';
+
+const MARKS = new Map([
+  ['точка', '.'],
+  ['запятая', ','],
+  ['двоеточие', ':'],
+  ['точка с запятой', ';'],
+]);
+
+/** «Точка прикрепления» and «болевая точка» are places. */
+const NAME =
+  '(точка с запятой|(?<!(?:болев|триггерн|фиксированн|ярк|светл|опорн)ая\\s+)точка(?!\\s+(?:прикреп|фиксац|вход|выход|отхожд|росте|опоры|введени))|запятая|двоеточие)';
+const ALONE = new RegExp(`^[\\s.,]*${wholeWord(NAME).source}[\\s.,;:]*$`, 'i');
+const AT_START = new RegExp(`^[\\s.,;:]*${wholeWord(NAME).source}[.,]*\\s+(?=\\S)`, 'i');
+const INSIDE = new RegExp(`(?<=[^\\s,.;:])[\\s,.;:]+${wholeWord(NAME).source}[.,]*(\\s+.)?`, 'gi');
+
+const markOf = (spoken: string): string => MARKS.get(low(spoken).replace(/\s+/g, ' '))!;
+
+/** The mark that a phrase says and nothing else. */
+export function spokenMark(phrase: string): string | undefined {
+  const spoken = ALONE.exec(phrase)?.[1];
+  return spoken && markOf(spoken);
+}
+
+/** The mark that ends what was said before, and the phrase that begins with it. */
+export function leadingMark(phrase: string): { mark: string; rest: string } | null {
+  const found = AT_START.exec(phrase);
+  return found && { mark: markOf(found[1]!), rest: phrase.slice(found[0].length) };
+}
+
+/** The marks that were said in one breath with the words: «не увеличена точка» ends with a full stop. */
+export const writeMarks = (phrase: string): string =>
+  phrase.replace(INSIDE, (_, spoken: string, next = '') => {
+    const mark = markOf(spoken);
+    return mark + (mark === '.' ? next.toUpperCase() : next);
+  });
+
+/** Of a whole text, which nothing stands before. */
+export const withMarksWritten = (text: string): string => writeMarks(leadingMark(text)?.rest ?? text);
