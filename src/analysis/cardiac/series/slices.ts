@@ -48,5 +48,30 @@ export function stackOf(phase: { images: readonly ImageRecord[] }): PhaseStack {
   return { images, spacing: gap ?? (Math.abs(spacingBetween ?? 0) || sliceThickness || 8) };
 }
 
+/**
+ * The phases of a cine slice by slice. Where a phase lacks a slice, the nearest phase that has it lends its image, so
+ * that a slice has one place through the beat.
+ */
+export function alignedStacks(stacks: readonly PhaseStack[]): { stacks: PhaseStack[]; lent: number } {
+  const whole = stacks.reduce((most, stack) => (stack.images.length > most.images.length ? stack : most));
+  if (stacks.every(({ images }) => images.length === whole.images.length)) return { stacks: [...stacks], lent: 0 };
+  const normal = unitNormal(whole.images[0]!);
+  const at = ({ images }: PhaseStack, { position }: PlacedImage) =>
+    images.find((image) => Math.abs(dot(image.position, normal) - dot(position, normal)) < whole.spacing / 2);
+  const apart = (t: number, other: number) =>
+    Math.min((t - other + stacks.length) % stacks.length, (other - t + stacks.length) % stacks.length);
+  let lent = 0;
+  const aligned = stacks.map((stack, t) => {
+    const others = stacks.toSorted((a, b) => apart(t, stacks.indexOf(a)) - apart(t, stacks.indexOf(b)));
+    const images = whole.images.map((slice) => {
+      const own = at(stack, slice);
+      if (!own) lent++;
+      return own ?? others.flatMap((other) => at(other, slice) ?? [])[0]!;
+    });
+    return { images, spacing: whole.spacing };
+  });
+  return { stacks: aligned, lent };
+}
+
 /** A phase's description without the number that the viewer gave it. */
 export const plainName = (description: string): string => description.replace(/* no-i18n */ /(^| · )фаза .*$/, '');

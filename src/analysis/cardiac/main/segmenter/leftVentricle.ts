@@ -94,14 +94,22 @@ function closedEdge(
   );
 }
 
-/** Muscle as a share of blood, which changes little from frame to frame. */
-const likeRatio = ({ muscle, blood }: Pick<Cavity, 'blood' | 'muscle'>, ratio: number): number =>
-  clamp(muscle / blood, ratio / 1.3, ratio * 1.3);
+/** Of the signal of muscle as a share of that of blood. */
+export type Ratios = readonly [least: number, most: number];
+
+const ratioOf = ({ muscle, blood }: Pick<Cavity, 'blood' | 'muscle'>): number => muscle / blood;
+
+/** It changes little from frame to frame. */
+export function ratiosLike(cavity: Cavity): Ratios {
+  const ratio = ratioOf(cavity);
+  const change = 0.3 * Math.min(ratio, 1 - ratio);
+  return [ratio - change, ratio + change];
+}
 
 /** One round: the signals around the line so far, then the line by these signals. */
-function refine(plane: Plane, { centre, endo }: Ring, ratio?: number): Cavity | undefined {
+function refine(plane: Plane, { centre, endo }: Ring, ratios?: Ratios): Cavity | undefined {
   const signals = signalsAround(plane, centre, endo);
-  if (ratio) signals.muscle = likeRatio(signals, ratio) * signals.blood;
+  if (ratios) signals.muscle = clamp(ratioOf(signals), ...ratios) * signals.blood;
   const limits = smoothed(endo, 8).map((radius) => radius * 1.15 + 5);
   const edge = closedEdge(plane, centre, limits, signals, endo);
   if (!edge?.some(Number.isFinite)) return undefined;
@@ -118,17 +126,43 @@ function refine(plane: Plane, { centre, endo }: Ring, ratio?: number): Cavity | 
   };
 }
 
+/** Just inside the line, as shares between muscle and blood: through trabeculae, and beside a smooth wall. */
+const TRABECULATED = 0.55;
+const SMOOTH = 0.9;
+/** Millimetres from the line as fitted to a smooth wall's edge. */
+const BEYOND_EDGE = 2;
+
+/** How bright the cavity is beside its wall, on the darker rays. Papillary muscles take only a few. */
+function brightnessAtWall(plane: Plane, cavity: Cavity): number {
+  const { centre, endo, blood, muscle } = cavity;
+  const signals = endo.map((radius, ray) => mean(profile(plane, centre, ray, Math.max(0, radius - 5), radius - 3)));
+  return (quantile(signals, 0.3) - muscle) / (blood - muscle);
+}
+
+/**
+ * Millimetres by which the lines of a heart lie too far out. They are drawn around trabeculae, which darken the edge of
+ * the cavity; a ventricle that has hardly any ends where its blood does.
+ */
+export function beyondEdge(sights: readonly { plane: Plane; cavity: Cavity }[]): number {
+  const brightness = mean(sights.map(({ plane, cavity }) => brightnessAtWall(plane, cavity)));
+  return BEYOND_EDGE * clamp((brightness - TRABECULATED) / (SMOOTH - TRABECULATED), 0, 1) || 0;
+}
+
+export function drawnIn(cavity: Cavity, distance: number): Cavity {
+  const endo = cavity.endo.map((radius) => Math.max(1, radius - distance));
+  return { ...cavity, endo, radius: mean(endo) };
+}
+
 export const circle = (centre: Point, radius: number): Ring => ({ centre, endo: DIRECTIONS.map(() => radius) });
 
-/** `ratio` is the signal of muscle as a share of that of blood, where it is known. */
-export function fitCavity(plane: Plane, start: Ring, ratio?: number): Cavity | undefined {
-  let cavity = refine(plane, start, ratio);
+export function fitCavity(plane: Plane, start: Ring, ratios?: Ratios): Cavity | undefined {
+  let cavity = refine(plane, start, ratios);
   for (let round = 0; cavity && round < 2; round++) {
     const { centre: before, endo } = cavity;
     const centre = centreOf(before, endo);
     const towards = ([dx, dy]: Point) => dx * (centre[0] - before[0]) + dy * (centre[1] - before[1]);
     const moved = endo.map((value, ray) => Math.max(1, value - towards(DIRECTIONS[ray]!)));
-    cavity = refine(plane, { centre, endo: moved }, ratio);
+    cavity = refine(plane, { centre, endo: moved }, ratios);
   }
   return cavity;
 }
@@ -139,7 +173,7 @@ export function fitCavity(plane: Plane, start: Ring, ratio?: number): Cavity | u
  */
 export function walledShare(plane: Plane, cavity: Cavity, model: Cavity): number {
   const { centre, endo, blood } = cavity;
-  const muscle = likeRatio(cavity, model.muscle / model.blood) * blood;
+  const muscle = clamp(ratioOf(cavity), ...ratiosLike(model)) * blood;
   const bright = levelOf({ blood, muscle }, 0.35);
   const isMuscle = (signal: number) => signal < bright && signal > 0.45 * muscle;
   const walls = endo.map((radius, ray) =>

@@ -10,10 +10,14 @@ interface Heart {
   /** Where the right ventricle lies. */
   side: number;
   blood: number;
+  /** Its signal as a share of that of blood. */
+  muscle?: number;
+  /** What a millimetre towards the right adds to the logarithm of the signal. */
+  shading?: number;
 }
 
 /** With papillary muscles, a bright round aorta on every slice, fat under the skin, and noise. */
-function chest({ radii, wall, centre, side, blood }: Heart): Float32Array {
+function chest({ radii, wall, centre, side, blood, muscle = 0.3, shading = 0 }: Heart): Float32Array {
   let seed = 1;
   return Float32Array.from({ length: CELLS * 16 }, (_, i) => {
     const size = radii[i % 16];
@@ -23,15 +27,16 @@ function chest({ radii, wall, centre, side, blood }: Heart): Float32Array {
     const from = (away: number, angle: number) =>
       Math.hypot(x - centre[0] - away * Math.cos(angle), y - centre[1] - away * Math.sin(angle));
     const tissues: [boolean, number][] = [
-      [size > 15 && from(radius - 3, side + 2.4) < 4, 0.3],
+      [size > 15 && from(radius - 3, side + 2.4) < 4, muscle],
       [from(0, 0) < radius, 1],
-      [size > 0 && from(0, 0) < radius + wall, 0.3],
+      [size > 0 && from(0, 0) < radius + wall, muscle],
       [size > 15 && from(radius, side) < radius + 5, 1],
       [from(62, side + Math.PI) < 12, 1.1],
       [y < 10, 1.3],
     ];
     seed = (seed * 48_271) % 2_147_483_647;
-    return blood * ((tissues.find(([here]) => here)?.[1] ?? 0.05) + (seed / 2_147_483_647 - 0.5) * 0.12);
+    const light = blood * Math.exp(shading * (x - 96));
+    return light * ((tissues.find(([here]) => here)?.[1] ?? 0.05) + (seed / 2_147_483_647 - 0.5) * 0.12);
   });
 }
 
@@ -39,6 +44,18 @@ test.each<[string, Heart]>([
   ['dilated, apex first', { radii: [0, 14, 24, 30, 34, 35, 35, -24], wall: 6, centre: [96, 96], side: 3, blood: 0.7 }],
   ['in systole, base first', { radii: [-22, 17, 17, 16, 13, 8, 0], wall: 15, centre: [90, 100], side: 1, blood: 0.7 }],
   ['dim and off centre', { radii: [10, 18, 23, 25, 25], wall: 9, centre: [125, 80], side: -0.5, blood: 0.35 }],
+  [
+    'of low contrast, under slanting light',
+    {
+      radii: [0, 12, 18, 22, 24, 24, -22],
+      wall: 9,
+      centre: [96, 96],
+      side: 3,
+      blood: 0.5,
+      muscle: 0.7,
+      shading: 0.007,
+    },
+  ],
 ])('a heart that is %s', (_name, heart) => {
   const slices = allSlices(segmentBeat([chest(heart)])[0]!).map(talliesOf);
   const radiusOf = (cells: number) => Math.sqrt(cells / Math.PI);
@@ -66,7 +83,7 @@ test('the base moves little and smoothly through a beat, whatever single phases 
   areas.forEach((slices, t) => {
     const real = beat[t]!.radii.filter((radius) => radius > 0);
     expect(slices.filter(Boolean), `slices of phase ${t}`).toHaveLength(real.length);
-    const volume = sum(real.map((radius) => Math.PI * (radius + 1) ** 2));
+    const volume = sum(real.map((radius) => Math.PI * radius ** 2));
     expect(sum(slices) / volume, `volume of phase ${t}`).toBeCloseTo(1, 0.7);
   });
 });

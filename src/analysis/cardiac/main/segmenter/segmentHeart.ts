@@ -4,7 +4,8 @@
  */
 import type { Point } from '../../shared/view.ts';
 import { CELLS, LBL, type Mask } from '../../shortAxis/core/labels.ts';
-import { fitWall } from './leftVentricle.ts';
+import { evenOutLight } from './coilShading.ts';
+import { beyondEdge, drawnIn, fitWall } from './leftVentricle.ts';
 import { dilate, planeOf } from './planes.ts';
 import { fitRightCavity, septumDirection, type WalledSlice } from './rightVentricle.ts';
 import { ringMask } from './rings.ts';
@@ -13,6 +14,9 @@ import { ventricleSlices } from './ventricleEnds.ts';
 
 /** Millimetres by which the right cavity may reach beyond that of the slice before. */
 const RV_GROWTH = { toBase: 14, toApex: 4 };
+
+/** Millimetres. In narrower cavities papillary muscles fill the edge. */
+const PLAIN_RADIUS = 14;
 
 /** Where the right cavity is looked for first, along slices that run from the apex to the base. */
 const startOf = (slices: readonly unknown[]): number => Math.floor(slices.length * 0.6);
@@ -61,12 +65,17 @@ function steadyRight(phases: readonly HeartSlice[][], t: number, { z, right }: H
 export function segmentBeat(volumes: readonly Float32Array[]): Uint8Array[] {
   const depth = volumes[0]!.length / CELLS;
   const planes = volumes.map((volume) => Array.from({ length: depth }, (_, z) => planeOf(volume, z)));
+  evenOutLight(planes);
   const { slices, first } = traceBeat(planes);
   const kept = first ? ventricleSlices(slices, slices.indexOf(first)) : [];
+  const sights = kept.flatMap((traced, t) =>
+    traced.map(({ z, cavities }) => ({ plane: planes[t]![z]!, cavity: cavities[t]! })),
+  );
+  const tooFar = beyondEdge(sights.filter(({ cavity }) => cavity.radius > PLAIN_RADIUS));
   const phases = withRightCavities(
     kept.map((traced, t) =>
       traced.map(({ z, cavities }): HeartSlice => {
-        const [plane, cavity] = [planes[t]![z]!, cavities[t]!];
+        const [plane, cavity] = [planes[t]![z]!, drawnIn(cavities[t]!, tooFar)];
         return { z, plane, cavity, left: ringMask(cavity.centre, fitWall(plane, cavity)) };
       }),
     ),

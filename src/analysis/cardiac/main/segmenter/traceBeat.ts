@@ -1,7 +1,8 @@
 /** Follows the left cavity through the stack and through the beat. */
+import { clamp } from '../../../../base/numbers.ts';
 import { gap } from '../../shortAxis/core/contourLines.ts';
-import { findCavity, type Pool, poolNear, poolsOn } from './bloodPools.ts';
-import { type Cavity, circle, fitCavity, type Ring, walledShare } from './leftVentricle.ts';
+import { findCavity, type Pool, poolNear, poolsOn, scoreLike } from './bloodPools.ts';
+import { type Cavity, circle, fitCavity, type Ratios, type Ring, ratiosLike, walledShare } from './leftVentricle.ts';
 import { mean, type Plane } from './planes.ts';
 
 /** One slice with its cavity in every phase. */
@@ -15,10 +16,7 @@ export interface TracedSlice {
 function lastingPools(pools: readonly Pool[][]): Pool[] {
   return pools
     .flatMap((list) => list.slice(0, 8))
-    .map((pool) => {
-      const same = pools.map((list) => poolNear(list, pool.centre));
-      return { ...pool, score: mean(same.map((one) => one?.score ?? 0)) };
-    })
+    .map((pool) => ({ ...pool, score: mean(pools.map((list) => scoreLike(list, pool))) }))
     .sort((a, b) => b.score - a.score);
 }
 
@@ -28,14 +26,19 @@ interface Sighting {
   quality: number;
 }
 
+/** Muscle is darker than blood, but not as dark as the lung around a whole heart. */
+function likeMuscle({ muscle, blood }: Cavity): number {
+  const ratio = muscle / blood;
+  return clamp((1 - ratio) / 0.25, 0, 1) * clamp((ratio - 0.05) / 0.08, 0.1, 1);
+}
+
 /** How plainly a wall closes around blood, at about the place, size and brightness of the cavity beside it. */
 function qualityOf(plane: Plane, cavity: Cavity, near: Ring & { blood?: number }): number {
-  const contrast = Math.max(0, 1 - cavity.muscle / cavity.blood);
   const size = Math.log(cavity.radius / mean(near.endo)) / 0.5;
   const shift = gap(cavity.centre, near.centre) / 10;
   const light = Math.log(cavity.blood / (near.blood ?? cavity.blood)) / 0.7;
   const likeness = Math.exp(-(size ** 2 + shift ** 2 + light ** 2) / 2);
-  return contrast * cavity.closed * walledShare(plane, cavity, cavity) * likeness;
+  return likeMuscle(cavity) * cavity.closed * walledShare(plane, cavity, cavity) * likeness;
 }
 
 /** Of the radius from phase to phase, as a logarithm. A leap is blood of another chamber. */
@@ -43,16 +46,16 @@ const MOST_CHANGE = 0.4;
 const OWN_CHANGE = 0.06;
 
 /** From the clearest phase both ways round the beat. */
-function follow(frames: readonly Plane[], anchor: Sighting): Cavity[] {
+function follow(frames: readonly Plane[], anchor: Sighting, known?: Ratios): Cavity[] {
   const count = frames.length;
-  const ratio = anchor.cavity.muscle / anchor.cavity.blood;
+  const ratios = ratiosLike(anchor.cavity);
   function walk(way: number): Cavity[] {
     const found: Cavity[] = [];
     found[anchor.t] = anchor.cavity;
     let [before, since] = [anchor.cavity, 0];
     for (let step = 1; step < count; step++) {
       const t = (anchor.t + way * step + count * step) % count;
-      const next = fitCavity(frames[t]!, before, ratio);
+      const next = fitCavity(frames[t]!, before, ratios);
       since++;
       if (next && Math.abs(Math.log(next.radius / before.radius)) < MOST_CHANGE * since) [before, since] = [next, 0];
       found[t] = before;
@@ -64,7 +67,7 @@ function follow(frames: readonly Plane[], anchor: Sighting): Cavity[] {
     const [a, b] = [on[t]!, back[t]!];
     const followed = qualityOf(frame, a, anchor.cavity) >= qualityOf(frame, b, anchor.cavity) ? a : b;
     // The frame's own signals draw the line best, as long as they mean the same cavity.
-    const own = fitCavity(frame, followed);
+    const own = fitCavity(frame, followed, known);
     return own && Math.abs(Math.log(own.radius / followed.radius)) < OWN_CHANGE ? own : followed;
   });
 }
@@ -83,13 +86,18 @@ const scaled = ({ centre, endo }: Ring, share: number): Ring => ({
 });
 
 /** The best sight of a cavity in the sample phases. */
-function clearest(frames: readonly Plane[], pools: readonly Pool[][], near: (t: number) => Ring): Sighting | undefined {
+function clearest(
+  frames: readonly Plane[],
+  pools: readonly Pool[][],
+  near: (t: number) => Ring,
+  known?: Ratios,
+): Sighting | undefined {
   const sightings = samplePhases(frames.length).flatMap((t, i) => {
     const ring = near(t);
     const pool = poolNear(pools[i], ring.centre);
     const starts = [ring, scaled(ring, 0.75), scaled(ring, 0.5), ...(pool ? [circle(pool.centre, pool.radius)] : [])];
     return starts
-      .flatMap((start) => fitCavity(frames[t]!, start) ?? [])
+      .flatMap((start) => fitCavity(frames[t]!, start, known) ?? [])
       .map((cavity) => ({ t, cavity, quality: qualityOf(frames[t]!, cavity, ring) }));
   });
   return sightings.sort((one, other) => other.quality - one.quality)[0];
@@ -113,10 +121,12 @@ export function traceBeat(planes: readonly (readonly Plane[])[]): { slices: Trac
   let model: Cavity | undefined;
   function trace(z: number, near: (t: number) => Ring): TracedSlice | undefined {
     const frames = framesOf(z);
-    const anchor = clearest(frames, pools[z]!, near);
+    // Beside a narrow cavity lie lung and fat as well, and muscle is not to be taken for as dark as they are.
+    const known: Ratios | undefined = model && [ratiosLike(model)[0], 1];
+    const anchor = clearest(frames, pools[z]!, near, known);
     if (!anchor) return undefined;
     model ??= anchor.cavity;
-    const cavities = follow(frames, anchor);
+    const cavities = follow(frames, anchor, known);
     return { z, cavities, walled: cavities.map((cavity, t) => walledShare(frames[t]!, cavity, model!)) };
   }
   const first = trace(found.z, () => circle(found.pool.centre, found.pool.radius));

@@ -9,8 +9,8 @@ const LEAST_WALL = 0.56;
 const LEAST_APICAL_WALL = 0.5;
 /** A slice with this much wall is no atrium. */
 const PLAIN_WALL = 0.75;
-/** What one slice more or fewer from one phase to the next weighs against what the slices show. */
-const STEP_COST = 0.3;
+/** What one slice more or fewer weighs against what the slices show, as a share of the phases of a beat. */
+const STEP_COST = 0.008;
 /** The base moves by one or two slices in a beat. */
 const MOST_STEPS = 2;
 
@@ -42,11 +42,15 @@ function inRelation(traced: readonly TracedSlice[]): TracedSlice[] {
 function evidence({ walled, cavities }: TracedSlice, below: TracedSlice, beat: readonly number[]): number[] {
   // The atrium fills while the ventricle empties. It is wider than a contracted ventricle, and the valves are narrower.
   const filling = 0.2 * clamp((0.4 - correlation(cavities.map(area), beat)) / 0.4, 0, 1);
+  const steps = cavities.map(({ radius }, t) => radius / below.cavities[t]!.radius);
+  const usualStep = quantile(steps, 0.5);
   return smoothedRound(
     walled.map((share, t) => {
-      const step = cavities[t]!.radius / below.cavities[t]!.radius;
+      const step = steps[t]!;
       const leap = Math.max(0.3 * clamp((0.94 - step) / 0.14, 0, 1), 0.15 * clamp((step - 1.1) / 0.15, 0, 1));
-      return clamp(share - LEAST_WALL, -0.3, 0.3) - filling - leap;
+      // Where the valves have come down past the slice, it no longer narrows with its neighbour.
+      const widening = 0.3 * clamp((step / usualStep - 1.1) / 0.15, 0, 1);
+      return clamp(share - LEAST_WALL, -0.3, 0.3) - filling - Math.max(leap, widening);
     }),
   );
 }
@@ -59,8 +63,8 @@ interface Path {
 
 const better = (one: Path, other: Path): Path => (other.total > one.total ? other : one);
 
-const extended = ({ total, counts }: Path, count: number, gain: number): Path => ({
-  total: total + gain - STEP_COST * Math.abs(counts.at(-1)! - count),
+const extended = ({ total, counts }: Path, count: number, gain: number, stepCost: number): Path => ({
+  total: total + gain - stepCost * Math.abs(counts.at(-1)! - count),
   counts: [...counts, count],
 });
 
@@ -68,11 +72,14 @@ const extended = ({ total, counts }: Path, count: number, gain: number): Path =>
 function countsByPhase(evidences: readonly number[][], phases: number): number[] {
   const all = Array.from({ length: evidences.length + 1 }, (_, count) => count);
   const gain = (count: number, t: number) => evidences.slice(0, count).reduce((sum, one) => sum + one[t]!, 0);
+  const stepCost = STEP_COST * phases;
   function aroundTheBeat(start: number, allowed: readonly number[]): Path {
     let paths: Path[] = [{ total: gain(start, 0), counts: [start] }];
     for (let t = 1; t < phases; t++)
-      paths = allowed.map((count) => paths.map((path) => extended(path, count, gain(count, t))).reduce(better));
-    return paths.map((path) => extended(path, start, 0)).reduce(better);
+      paths = allowed.map((count) =>
+        paths.map((path) => extended(path, count, gain(count, t), stepCost)).reduce(better),
+      );
+    return paths.map((path) => extended(path, start, 0, stepCost)).reduce(better);
   }
   const paths = all.flatMap((least) => {
     const allowed = all.slice(least, least + MOST_STEPS + 1);

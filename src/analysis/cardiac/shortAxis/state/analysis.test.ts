@@ -28,6 +28,7 @@ import {
   areaOf,
   createAnalysis,
   firstImage,
+  imageAt,
   levelOf,
   marksAt,
   upTo,
@@ -97,6 +98,27 @@ describe('function', () => {
     for (const text of told()) expect(text).toContain('ФВ ПЖ сомнительны');
     expect(doubtfulSlices(a, results(a)!)).toContain(3);
   });
+
+  test.each([
+    ['hold the right ventricle', (label: number) => (label === 1 ? 3 : label), 'правый желудочек почти не найден'],
+    [
+      'change from phase to phase',
+      (label: number, t: number) => (t % 2 && label === 3 ? 2 : label),
+      'скачет от фазы к фазе',
+    ],
+  ])(
+    'automatic contours that %s give no ejection fraction, until the doctor has corrected them',
+    (_name, change, reason) => {
+      const labels = heartRecord({ everyPhase: true }).labels.map((phase, t) =>
+        phase!.map((label) => change(label, t)),
+      );
+      const a = outlined({ labels, lock: null, untouched: true });
+      expect(results(a)!.ef).toBeNaN();
+      expect(functionLines(a, results(a)!).join()).toContain(reason);
+      a.untouched = false;
+      expect(functionLines(a, results(a)!).join()).not.toContain(reason);
+    },
+  );
 
   test('one phase has no ejection fraction, and a threshold hides the reference', () => {
     const a = outlined({ labels: stored.labels.with(9, null), thresh: ['0|1'] });
@@ -253,6 +275,17 @@ describe('late enhancement', () => {
     expect(place(marksAt(a, 0, 0)!.c).slice(0, 2)).toEqual([expect.closeTo(16.5), expect.closeTo(-1)]);
     expect([place(a.ins['0|0']![0]), place([a.lge!.roi[0]!.x, a.lge!.roi[0]!.y])]).toEqual([before, before]);
   });
+});
+
+test('where a phase lacks an image, its other slices keep their places', async () => {
+  const images = await readStudy(heartStudy(heartCine({ phantom: 0, rows: 10, cols: 10 })));
+  for (const missing of [3, 100]) {
+    const [partly] = groupImages(images.map((image) => ({ ...image })).toSpliced(missing, 1));
+    const a = createAnalysis(cineCandidates([partly!])[0]!);
+    expect(upTo(a.nt).every((t) => upTo(8).every((z) => imageAt(a, t, z)!.position[2] === 10 * z - 35))).toBe(true);
+    restoreFrom(a, stored);
+    expect(warnings(a, results(a)!)[0]).toContain('не хватает снимков (1)');
+  }
 });
 
 test('long axes stand in the order of their views, and a slice cuts them at its level', async () => {

@@ -4,7 +4,7 @@ import { add, dot } from '../../../../base/geometry/vectors.ts';
 import { UNKNOWN_UID } from '../../../../base/records/images.ts';
 import type { Vector } from '../../../../base/records/points.ts';
 import type { ShortAxisCandidate } from '../../series/shortAxisSeries.ts';
-import { type PhaseStack, stackOf, unit, unitNormal, upperMedian } from '../../series/slices.ts';
+import { alignedStacks, type PhaseStack, stackOf, unit, unitNormal, upperMedian } from '../../series/slices.ts';
 import type { Body } from '../../shared/body.ts';
 import { type Point, sizeInMm } from '../../shared/view.ts';
 import { type ContourLine, linesOf } from '../core/contourLines.ts';
@@ -64,6 +64,8 @@ export interface Contours {
 export interface Analysis extends Contours {
   readonly candidate: ShortAxisCandidate;
   readonly stacks: PhaseStack[];
+  /** Images that are missing in a phase, and shown from a neighbouring one. */
+  readonly lent: number;
   readonly nt: number;
   readonly nz: number;
   /** Millimetres between slices. */
@@ -101,7 +103,7 @@ export function contoursOf(a: Analysis): Contours {
 }
 
 export function createAnalysis(candidate: ShortAxisCandidate): Analysis {
-  const stacks = candidate.group.map(stackOf);
+  const { stacks, lent } = alignedStacks(candidate.group.map(stackOf));
   const { images, spacing } = stacks[0]!;
   const first = images[0]!;
   const [nt, nz] = [stacks.length, images.length];
@@ -113,14 +115,13 @@ export function createAnalysis(candidate: ShortAxisCandidate): Analysis {
   const { width, height } = sizeInMm(first);
   return {
     ...withoutContours(nt),
-    ...{ candidate, stacks, nt, nz, spacing, key },
+    ...{ candidate, stacks, lent, nt, nz, spacing, key },
     crop: cropAround([width / 2, height / 2]),
     lge: candidate.lge ? defaultSettings() : null,
     patient: { hr: rate ? Math.round(rate) : '', sex, age: first.patientAge, height: '', weight: '' },
   };
 }
 
-/** A phase may have fewer slices than the first. */
 export const imageAt = (a: Analysis, t: number, z: number): PlacedImage | undefined => a.stacks[t]?.images[z];
 export const firstImage = (a: Analysis, t = 0): PlacedImage => a.stacks[t]!.images[0]!;
 export const triggerTimes = (a: Analysis) => upTo(a.nt).map((t) => firstImage(a, t).triggerTime);

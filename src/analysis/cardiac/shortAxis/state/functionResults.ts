@@ -81,6 +81,28 @@ function comparablePhases(a: Analysis, phases: readonly number[]): readonly numb
 export const phasesDisagree = (a: Analysis, { ed, es }: KeyPhases): boolean =>
   ed !== es && !isComparable(a, baseLevel(a, ed), baseLevel(a, es));
 
+/** Of the left ventricle's diastolic volume. No right ventricle is so small: the left contours hold it, or nobody found it. */
+const LEAST_RIGHT = 0.12;
+
+/** How far a phase's volume lies from its neighbours' mean, on average, as a share of the stroke volume. */
+function roughness(volumes: readonly number[]): number {
+  const apart = volumes.map((volume, t) => volume - (volumes.at(t - 1)! + volumes[(t + 1) % volumes.length]!) / 2);
+  const stroke = Math.max(...volumes) - Math.min(...volumes);
+  return Math.sqrt(apart.reduce((sum, value) => sum + value ** 2, 0) / volumes.length) / stroke || 0;
+}
+
+/** What shows that automatic contours of the left ventricle went wrong, before the doctor has looked at them. */
+function failedContours(a: Analysis, vols: readonly (Volumes | null)[], { ed, rved }: KeyPhases): string | undefined {
+  if (!a.untouched) return undefined;
+  if (vols[rved]!.rv < LEAST_RIGHT * vols[ed]!.lv)
+    return 'Фракция выброса не посчитана: правый желудочек почти не найден, и контур ЛЖ мог захватить его. Проверьте контуры.';
+  const left = vols.flatMap((volume) => volume?.lv ?? []);
+  // With fewer phases, more of the stroke lies between two of them.
+  if (left.length >= 8 && left.length === a.nt && roughness(left) > 0.12 + 1.5 / a.nt)
+    return 'Фракция выброса не посчитана: объём ЛЖ скачет от фазы к фазе. Проверьте контуры.';
+  return undefined;
+}
+
 export const keyPhasesOf = ({ ed, es, rved, rves }: KeyPhases): KeyPhases => ({ ed, es, rved, rves });
 
 /** Null while no phase is outlined. */
@@ -103,7 +125,8 @@ export function results(a: Analysis): FunctionResults | null {
   const [rvedv, rvesv] = [vols[key.rved]!.rv, systolic(key.rves, key.rved, 'rv')];
   // Phases that were assigned the wrong way round eject nothing.
   const stroke = (full: number, empty: number) => (full > empty ? full - empty : Number.NaN);
-  const [sv, rvsv] = [phasesDisagree(a, key) ? Number.NaN : stroke(edv, esv), stroke(rvedv, rvesv)];
+  const isDoubtful = phasesDisagree(a, key) || failedContours(a, vols, key);
+  const [sv, rvsv] = [isDoubtful ? Number.NaN : stroke(edv, esv), stroke(rvedv, rvesv)];
   const percent = (part: number, whole: number) => (whole > 0 ? (part / whole) * 100 : Number.NaN);
   const rate = Number(a.patient.hr);
   const { sex } = a.patient;
@@ -160,6 +183,7 @@ export function warnings(a: Analysis, r: FunctionResults): string[] {
   const { done, ed, es, edv, esv, rvedv, rvesv } = r;
   const [diastole, systole] = [countedCavities(a, ed).length, countedCavities(a, es).length];
   return [
+    a.lent > 0 && `В части фаз не хватает снимков (${a.lent}): вместо них взяты снимки соседних фаз.`,
     done === 1 &&
       'Обведена одна фаза: ударный объём и фракция выброса появятся, когда будут обведены диастола и систола.',
     done > 1 &&
@@ -181,7 +205,8 @@ export function warnings(a: Analysis, r: FunctionResults): string[] {
       `Объёмы и ФВ ПЖ сомнительны: в части фаз не обведена часть полости. Проверьте ПЖ на срезах: ${broken.map((z) => z + 1).join(', ')}.`,
     phasesDisagree(a, r) &&
       'Фракция выброса не посчитана: в диастоле и систоле ЛЖ начинается на разных уровнях. Проверьте срезы у основания.',
-  ].filter((text) => text !== false);
+    failedContours(a, r.vols, r),
+  ].filter((text) => typeof text === 'string');
 }
 
 function rvBeyondLv(a: Analysis, t: number): number[] {
