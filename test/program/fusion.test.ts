@@ -140,4 +140,23 @@ test('a series of another plane is resliced, takes the brightness drag, and a fa
 
   await viewer.page.click('.fb-align');
   await viewer.shows('#status', 'совместить снимки не удалось');
+
+  // The status line goes with the next report; the picture keeps its warning until somebody moves the overlay.
+  await viewer.page.locator('.fusion-bar button::-p-text(Изменения)').click();
+  const isWarned = () =>
+    viewer.run(({ app }) => {
+      const texts: string[] = [];
+      const { ctx } = app.viewports[0]!;
+      ctx.fillText = (text) => void texts.push(text);
+      app.viewports[0]!.draw();
+      return texts.some((text) => text.startsWith('Серии не совмещены'));
+    });
+  expect(await isWarned()).toBe(true);
+  await viewer.page.keyboard.down('Alt');
+  await viewer.drag(0, [
+    [10, 50],
+    [15, 50],
+  ]);
+  await viewer.page.keyboard.up('Alt');
+  expect(await isWarned()).toBe(false);
 });

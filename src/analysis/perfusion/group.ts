@@ -16,6 +16,8 @@ export type DscGroup = PhaseList & {
   perfMaps?: PerfusionMap[];
   /** The maps as they stand were computed with an artery. The settings may be ahead of them. */
   perfAbsolute?: boolean;
+  /** The scan ended while the contrast was still in the brain. */
+  perfCut?: boolean;
   /** The last calculation that runs or waits. */
   perfBusy?: Promise<PerfusionMap[]> | null;
   /** Each phase's move; none while the phases are as in the file. */

@@ -12,6 +12,7 @@ import { mapImage, mapSeries } from '../derivedMaps/records.ts';
 import { computeSteps, mapWindow, type PerfusionResult } from './core/maps.ts';
 import { MAPS, type MapKind, nameOf } from './core/settings.ts';
 import { type Gaps, gapsOf, wholePhases } from './core/sliceTable.ts';
+import { passage } from './core/timing.ts';
 import { groupOf, type PerfusionMap } from './group.ts';
 import { requireBolus, withTable } from './signal.ts';
 import { setDirty, state } from './state.ts';
@@ -47,7 +48,7 @@ async function buildNow(source: SeriesRecord): Promise<PerfusionMap[]> {
     await yieldToPage();
   }
   const maps = MAPS.map((kind, i) => fillSeries(group.perfMaps?.[i], source, kind, result, scales[i]!));
-  Object.assign(group, { perfMaps: maps, perfAbsolute: result.aif });
+  Object.assign(group, { perfMaps: maps, perfAbsolute: result.aif, perfCut: passage(result.tm.curve) === 'cut' });
   const listed = maps.filter(({ perf }) => result.aif || perf !== 'tmax');
   if (!result.aif) removeMaps(maps.filter((map) => !listed.includes(map)));
   placeMaps(group, listed);
@@ -55,7 +56,7 @@ async function buildNow(source: SeriesRecord): Promise<PerfusionMap[]> {
     const { windowCenter, windowWidth } = series!.images[0]!;
     Object.assign(view, { wc: windowCenter, ww: windowWidth });
   });
-  showStatus(report(result, gapsOf(group)));
+  showStatus(report(result, gapsOf(group), group.perfCut));
   refreshUi();
   Charts.refresh();
   // The caller's layout of six viewports gets a turn of its own.
@@ -136,7 +137,7 @@ function fillSeries(
   return { ...mapSeries(groupOf(source)[0]!, `#perf-${perf}`, { desc, images, perfSource: source }), perf };
 }
 
-function report({ tm, t, aif, leak, vessels }: PerfusionResult, { slices, stopped }: Gaps): string {
+function report({ tm, t, aif, leak, vessels }: PerfusionResult, { slices, stopped }: Gaps, cut?: boolean): string {
   const [used, taken] = slices;
   const [arrival, peak] = [tm.arrival, tm.peak].map((phase) => Math.round(t[phase]!));
   const parts = [
@@ -144,6 +145,7 @@ function report({ tm, t, aif, leak, vessels }: PerfusionResult, { slices, stoppe
       ? `Карты перфузии рассчитаны: ${used} срезов`
       : `Карты перфузии рассчитаны: ${used} из ${taken} срезов, остальные сняты не во всех фазах`,
     stopped && 'последняя фаза снята не полностью и не учтена',
+    cut && 'съёмка закончилась раньше, чем прошёл контраст: значения ненадёжны',
     `болюс пришёл на ${arrival} с, пик ${peak} с`,
     aif && 'по артерии (оценка)',
     leak && 'с поправкой на утечку',

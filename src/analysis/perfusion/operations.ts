@@ -68,12 +68,13 @@ export function summary(source: SeriesRecord): PerfusionSummary {
   const gaps = [
     used < taken && `Срезов: ${used} из ${taken}, остальные сняты не во всех фазах`,
     stopped && 'Последняя фаза снята не полностью и не учтена',
+    group.perfCut && 'Съёмка закончилась раньше, чем прошёл контраст: значения ненадёжны',
   ];
   return {
     arteries: aif ? arteries : 'Без артерии: карты относительные',
     motion: group.motion ? `Движение ${motionText(group).short}` : 'Без коррекции движения',
     leak: leak ? 'Поправка на утечку: включена' : 'Поправка на утечку: выключена',
-    gaps: gaps.filter((gap) => gap !== false),
+    gaps: gaps.filter((gap) => typeof gap === 'string'),
     maps: (group.perfMaps ?? []).map((series, i) => ({
       id: series.perf,
       name: nameOf(MAPS[i]!, !!group.perfAbsolute),

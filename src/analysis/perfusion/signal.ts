@@ -3,7 +3,7 @@ import { withPinned } from '../../viewer/display/pixels/pixelCache.ts';
 import { Refusal } from '../../viewer/launcher/refusal.ts';
 import { type Brain, findBrain, pixelTable } from './core/brain.ts';
 import { type DscSliceTable, rows } from './core/sliceTable.ts';
-import { type BolusTiming, hasBolus, timing } from './core/timing.ts';
+import { type BolusTiming, passage, timing } from './core/timing.ts';
 import type { DscGroup } from './group.ts';
 import { settingsOf } from './storedSettings.ts';
 
@@ -30,6 +30,6 @@ export async function survey(group: DscGroup, table: DscSliceTable): Promise<Sur
 /** An fMRI has the header of a perfusion series; only its signal tells that no contrast passed. */
 export async function requireBolus(group: DscGroup, table: DscSliceTable): Promise<void> {
   const { curve } = await survey(group, table);
-  if (!hasBolus(curve))
-    throw new Refusal('Карты перфузии не рассчитаны: сигнал мозга почти не меняется, прохождения контраста нет');
+  if (passage(curve) === 'none')
+    throw new Refusal('Карты перфузии не рассчитаны: по сигналу мозга прохождения контраста нет');
 }

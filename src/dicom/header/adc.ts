@@ -12,6 +12,12 @@ const UNITS = [
 ] as const;
 /** Tissue in the right unit reads 600 to 3000. */
 const HIGHEST_MEDIAN = 4500;
+/** Without a window the values themselves tell the unit: their median, and what they are worth below it. */
+const MEDIANS = [
+  { below: 0.02, factor: 1e6 },
+  { below: 20, factor: 1000 },
+  { below: 200, factor: 10 },
+] as const;
 const SAMPLE = 20_000;
 const SMALLEST_SAMPLE = 50;
 
@@ -40,6 +46,8 @@ export function raiseDiffusionMap(record: ImageRecord): void {
 /** The images of one series whose factor their values have not confirmed yet. */
 interface Doubt {
   images: ImageRecord[];
+  /** They have no window that would have told a factor. */
+  unjudged: boolean;
   check?: Promise<void>;
 }
 const doubts = new WeakMap<ImageRecord, Doubt>();
@@ -51,16 +59,17 @@ const doubts = new WeakMap<ImageRecord, Doubt>();
 export function adcUnits(series: { images: ImageRecord[] }): void {
   const { images } = series;
   // This program's own maps are in the right unit.
-  if (!images.every((image) => image.isAdc && !image.adcCalculated && image.windowFromFile && !image.rgb)) return;
+  if (!images.every((image) => image.isAdc && !image.adcCalculated && !image.rgb)) return;
   const fresh = images.filter((image) => image.adcScaled === undefined);
   if (!fresh.length) return;
   const judged = images.find((image) => image.adcScaled !== undefined);
-  const factor = judged?.adcScaled ?? factorByWindow(fresh);
-  const doubt: Doubt | undefined = judged ? doubts.get(judged) : { images: [] };
+  const unjudged = !judged && !fresh.every(({ windowFromFile }) => windowFromFile);
+  const factor = judged?.adcScaled ?? (unjudged ? 0 : factorByWindow(fresh));
+  const doubt: Doubt | undefined = judged ? doubts.get(judged) : { images: [], unjudged };
   for (const image of fresh) {
     image.adcScaled = factor;
-    if (!factor) continue;
-    scale(image, (value) => value * factor);
+    if (!factor && !doubt?.unjudged) continue;
+    if (factor) scale(image, (value) => value * factor);
     if (doubt && !image.quantMap) {
       doubt.images.push(image);
       doubts.set(image, doubt);
@@ -102,20 +111,22 @@ export async function adcRecheck(image: ImageRecord, peek: Peek): Promise<void> 
   await doubt.check;
 }
 
-async function settle({ images }: Doubt, wanted: ImageRecord, peek: Peek): Promise<void> {
+async function settle({ images, unjudged }: Doubt, wanted: ImageRecord, peek: Peek): Promise<void> {
   const spread = [0.5, 0.25, 0.75].map((share) => images[Math.floor(share * images.length)]!);
   let slices = (await Promise.all([...new Set(spread)].map(peek))).filter((pixels) => !!pixels);
   if (!slices.length) slices = [await peek(wanted)].filter((pixels) => !!pixels);
   // Nothing can be read now: the next look at the series asks again.
   if (!slices.length) return;
   const values = slices.flatMap(sampleOf).sort((a, b) => a - b);
-  const mistaken = values.length >= SMALLEST_SAMPLE && values[Math.floor(values.length / 2)]! > HIGHEST_MEDIAN;
+  const median = values.length >= SMALLEST_SAMPLE ? values[Math.floor(values.length / 2)]! : undefined;
+  const mistaken = median !== undefined && !unjudged && median > HIGHEST_MEDIAN;
+  const missing = (median !== undefined && unjudged && MEDIANS.find(({ below }) => median < below)?.factor) || 0;
   for (const image of images) {
     doubts.delete(image);
-    if (!mistaken) continue;
-    const factor = image.adcScaled!;
-    scale(image, (value) => value / factor);
-    image.adcScaled = 0;
+    if (!mistaken && !missing) continue;
+    const before = image.adcScaled || 1;
+    scale(image, (value) => (value / before) * (missing || 1));
+    image.adcScaled = missing;
   }
 }
 

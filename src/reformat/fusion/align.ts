@@ -36,10 +36,12 @@ async function alignNow(overlay: FusionOverlay, step: Step): Promise<void> {
   // The viewport turned to another plane meanwhile, where the result means nothing.
   if (overlay.stack !== stack) return alignNow(overlay, step);
   if (!found || !isLikely(overlay, found)) {
+    overlay.unaligned = true;
+    vp.draw();
     tellOf(overlay, FAILED);
     return;
   }
-  Object.assign(overlay, { dx: found.x, dy: found.y, offset: found.offset });
+  Object.assign(overlay, { dx: found.x, dy: found.y, offset: found.offset, unaligned: false });
   vp.draw();
   refreshTexts(overlay);
   tellOf(overlay, outcome(overlay, found));

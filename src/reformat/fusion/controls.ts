@@ -52,10 +52,12 @@ export function shiftBy(overlay: FusionOverlay, from: ViewportPoint, to: Viewpor
   const transform = vp.transform(vp.image);
   const [x0, y0] = toImage(transform, from[0], from[1]);
   const [x1, y1] = toImage(transform, to[0], to[1]);
+  overlay.unaligned = false;
   change(overlay, { dx: dx + x1 - x0, dy: dy + y1 - y0 });
 }
 
 export function stepSlice(overlay: FusionOverlay, by: 1 | -1): void {
+  overlay.unaligned = false;
   change(overlay, { offset: overlay.offset + by });
 }
 

@@ -22,6 +22,8 @@ const CHIP_GAP = 10;
 
 /** Beyond its ends a series shows its last slice, which is no picture of the same place. */
 const OTHER_LEVEL = { tag: 'Во второй серии нет среза этого уровня', text: '', colour: '#ff5f57' };
+/** Red rims then tell of the shift, not of the patient. It stays on the picture, also on a copied one. */
+const UNALIGNED = { tag: 'Серии не совмещены: красное может не быть изменением', text: '', colour: '#ff5f57' };
 
 /** The slice that each overlay waits for. */
 const awaited = new WeakMap<FusionOverlay, ImageRecord>();
@@ -111,20 +113,20 @@ function paint(viewport: Viewport, context: Context, base: ImageRecord, transfor
   }
   const { mode, phase } = overlay;
   const isOther = !reaches(stack, index);
+  const [width] = viewport.size;
+  const warn = (warning: typeof OTHER_LEVEL) =>
+    drawChip(context, warning, { x: width / 2, top: chipTop(viewport) + 26, align: 'centre' }, width);
   context.save();
-  if (isOther)
-    drawChip(
-      context,
-      OTHER_LEVEL,
-      { x: viewport.size[0] / 2, top: chipTop(viewport) + 26, align: 'centre' },
-      viewport.size[0],
-    );
+  if (isOther) warn(OTHER_LEVEL);
   if (mode !== 'diff') {
     if (mode !== 'flicker' || phase) drawSlice(overlay, context, base, slice, transform);
     if (mode !== 'blend') drawLabels(overlay, context, mask);
   } else if (base.pixels && !isOther) {
+    context.save();
     inImagePixels(context, transform);
     context.drawImage(changeMap(overlay, base, slice), 0, 0);
+    context.restore();
+    if (overlay.unaligned) warn(UNALIGNED);
   }
   context.restore();
 }

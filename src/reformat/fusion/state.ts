@@ -33,6 +33,8 @@ export interface FusionOverlay extends Overlay {
   /** The side that the brightness tool changes. */
   wlTarget: Side;
   aligning: boolean;
+  /** The last search has found no place where the two match, and nobody has moved the overlay since. */
+  unaligned: boolean;
   bar?: HTMLElement;
 }
 
@@ -53,9 +55,10 @@ export const newOverlay = (vp: Viewport, series: SeriesRecord): FusionOverlay =>
   win: null,
   wlTarget: 'base',
   aligning: false,
+  unaligned: false,
 });
 
-const SETTINGS = ['mode', 'opacity', 'clut', 'dx', 'dy', 'offset', 'swipe', 'sens', 'dir', 'win'] as const;
+const SETTINGS = ['mode', 'opacity', 'clut', 'dx', 'dy', 'offset', 'swipe', 'sens', 'dir', 'win', 'unaligned'] as const;
 
 export const settingsOf = (overlay: FusionOverlay): OverlaySettings =>
   Object.fromEntries(SETTINGS.map((name) => [name, overlay[name]]));

@@ -8,7 +8,7 @@ import { computeSteps, mapWindow, type PerfusionResult } from './maps.ts';
 import { motionText } from './motionText.ts';
 import { DEFAULTS, type MapId, settingsFrom, storedText } from './settings.ts';
 import { gapsOf, rows, times } from './sliceTable.ts';
-import { hasBolus, timing } from './timing.ts';
+import { passage, timing } from './timing.ts';
 
 const TE = 0.03;
 const STEP = 1.5;
@@ -184,18 +184,26 @@ test.each([
 });
 
 test.each([
-  ['a bolus of a tenth', (phase: number) => bolusSignal(45, 55, phase), true],
+  ['a bolus of a tenth', (phase: number) => bolusSignal(45, 55, phase), 'whole'],
   [
     'a weak one after bright first phases',
     (phase: number) => bolusSignal(45, 55, phase) ** 0.6 * (phase ? 1 : 1.5),
-    true,
+    'whole',
   ],
-  ['activation of a percent', (phase: number) => 1000 + 10 * Math.sin(phase / 3), false],
-  ['the same after a bright first phase', (phase: number) => (phase ? 1000 + 10 * Math.sin(phase / 3) : 1500), false],
-  ['a slow drift', (phase: number) => 1000 - phase, false],
+  ['activation of a percent', (phase: number) => 1000 + 10 * Math.sin(phase / 3), 'none'],
+  ['the same after a bright first phase', (phase: number) => (phase ? 1000 + 10 * Math.sin(phase / 3) : 1500), 'none'],
+  ['a slow drift', (phase: number) => 1000 - phase, 'none'],
+  ['a drift of a tenth', (phase: number) => 1050 - 2.5 * phase, 'none'],
+  ['a head that moved', (phase: number) => (phase < 22 ? 1000 : 930), 'none'],
+  [
+    'a bolus that leaves a fifth behind',
+    (phase: number) => Math.min(bolusSignal(90, 55, phase), phase < 14 ? 1000 : 960),
+    'whole',
+  ],
+  ['a scan that ends in the bolus', (phase: number) => bolusSignal(45, 55, Math.min(16, phase - 21)), 'cut'],
 ])('%s: contrast passes or not', async (_, signal, expected) => {
   const { curve } = await findBrain(pixelTable(rows(series((_x, _y, phase) => signal(phase), 4))), 10);
-  expect(hasBolus(curve)).toBe(expected);
+  expect(passage(curve)).toBe(expected);
 });
 
 test('an incomplete slice is left out, missing times are guessed, and an unread image fails the maps', async () => {

@@ -73,10 +73,25 @@ const LEAST_FALL = 0.03;
 /** Bright phases before the steady state. */
 const UNSTEADY_PHASES = 2;
 
-/** Whether contrast passes at all. Most phases lie outside the bolus, so their median is the level that it falls from. */
-export function hasBolus(curve: readonly number[]): boolean {
+/** A bolus leaves the brain again. With less of its fall made good the scan ended too early. */
+const LEAST_RETURN = 0.5;
+/** So many phases after the signal began to fall, that is after its first tenth, a bolus is past its lowest point. */
+const FALLING = 0.1;
+const LONGEST_FALL = 12;
+
+/** Whether contrast passes through the brain: not at all, until after the scan's end, or wholly. */
+export function passage(curve: readonly number[]): 'none' | 'cut' | 'whole' {
   const steady = smooth3(curve.slice(UNSTEADY_PHASES));
-  return Math.min(...steady) < (1 - LEAST_FALL) * upperMedian(steady);
+  const lowest = lowestAt(steady);
+  const least = steady[lowest]!;
+  // Most phases lie outside the bolus. One at the very start leaves none before it.
+  const level = upperMedian(lowest < QUIET_PHASES ? steady : steady.slice(0, lowest));
+  if (!(least < (1 - LEAST_FALL) * level)) return 'none';
+  const fall = level - least;
+  if (Math.max(...steady.slice(lowest)) >= least + LEAST_RETURN * fall) return 'whole';
+  // A signal that stays low has drifted, or the head has moved.
+  const since = steady.length - steady.findIndex((value) => value < level - FALLING * fall);
+  return since <= LONGEST_FALL ? 'cut' : 'none';
 }
 
 /** ΔR2* in 1/s; 0 where there is no signal. */

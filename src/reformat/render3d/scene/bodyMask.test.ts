@@ -45,10 +45,16 @@ test('MinIP shows the airways and lungs of a body, and neither the air around it
   expect([least(62, 0), least(-70, 0)]).toEqual([undefined, undefined]);
 });
 
-test('a lung that the field of view cuts is still inside', async () => {
-  const least = await minimumAlongY(volumeOf([60, 38, 40], 1, chest), { ct: true });
-  expect(least(18, -10)).toBeLessThan(-820);
-});
+test.each([0, -80])(
+  'a lung that the field of view cuts is still inside, also with emphysema (%d HU)',
+  async (darker) => {
+    const cut = volumeOf([60, 38, 40], 1, (x, y, z) => {
+      const hu = chest(x, y, z);
+      return hu > -900 && hu < -800 ? hu + darker : hu;
+    });
+    expect((await minimumAlongY(cut, { ct: true }))(18, -10)).toBeLessThan(-820);
+  },
+);
 
 test('on other images than CT the dark around the body is left out as well', async () => {
   const head = (x: number, y: number, z: number) => {

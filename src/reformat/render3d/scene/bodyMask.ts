@@ -13,8 +13,8 @@ export interface BodyMask {
 
 /** Cells along each side at the most: some three millimetres of a body. */
 const MOST_CELLS = 128;
-/** On a CT, air is darker than most lung and tissue is brighter: a lung at the image's edge is neither. */
-const HU = { air: -900, tissue: -400 };
+/** On a CT, air is darker than a lung with emphysema and tissue is brighter: a lung at the image's edge is neither. */
+const HU = { air: -960, tissue: -400 };
 /** Of the brightness scale, for other images than CT. */
 const DARK = 0.04;
 /** A body fills more of its box than this. */

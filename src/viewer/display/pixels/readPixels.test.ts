@@ -61,3 +61,22 @@ test.each<[string, SeriesDescription['layout'], number[], number[], number]>([
   expect(images.map(({ pixels }) => pixels![0])).toEqual(values);
   expect(images.map(({ windowWidth }) => windowWidth)).toEqual(values.map(() => width));
 });
+
+test.each([
+  [1, 0],
+  [0.1, 10],
+  [0.001, 1000],
+  [1e-6, 1e6],
+])('an ADC map without a window, in units of %f: its values tell', async (unit, factor) => {
+  const pixels = { stored: 16, slope: unit, intercept: 0 };
+  const { files } = await writeStudy(testFolder(), {
+    series: [{ description: 'ADC', slices: 4, phantom: 800 * unit, pixels }],
+  });
+  const headers = files.map((file) => parseDicom(readFileSync(file), file, noDecoder, { pixels: false }));
+  const images = (await Promise.all(headers)).flat() as ImageRecord[];
+  vi.stubGlobal('api', { imagePixels });
+  adcUnits({ images });
+  for (const image of images) await readPixels(image);
+  expect(images.map((image) => Math.round(image.pixels![0]!))).toEqual([800, 800, 800, 800]);
+  expect(images[0]!.adcScaled).toBe(factor);
+});

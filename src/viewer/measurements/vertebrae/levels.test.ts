@@ -17,6 +17,9 @@ test.each([
   ['downwards', ['Th12 140', 'L1 110', 'L2 78', 'L3 45'], 170, 'Th11'],
   ['from the middle', ['Th8 0', 'Th9 -22', 'Th7 21', 'Th10 -45'], 43, 'Th6'],
   ['with a gap', ['C4 0', 'C3 16', 'C6 -33'], -17, 'C5'],
+  ['at both ends', ['L1 140', 'L5 0'], 72, 'L3'],
+  ['at both ends, on the lowest free one', ['L1 140', 'L5 0'], 33, 'L4'],
+  ['at both ends, with a click near a label', ['Th12 104', 'L2 36'], 50, 'L1'],
   ['at the same height', ['L2 0', 'L4 -70'], 0, 'L1'],
   ['before the end', ['S5 0', 'S4 10'], -9, 'Co'],
   ['past the end', ['Co 0', 'S5 10'], -9, undefined],
@@ -51,6 +54,16 @@ test.each([
   [-10, ''],
 ])('a slice at %d mm lies at "%s"', (z, level) => {
   expect(levelAt([label('L5', 0), label('L3', 60), label('L4', 30)], above(z))).toBe(level);
+});
+
+test.each([
+  [104, 'L2'],
+  // The disc below L2, and the body of L3: all that is known is between which labels they lie.
+  [87, 'L2–L5'],
+  [70, 'L2–L5'],
+  [8, 'L5'],
+])('where vertebrae between two labels have none, a slice at %d mm lies at "%s"', (z, level) => {
+  expect(levelAt([label('L2', 105), label('L5', 0)], above(z))).toBe(level);
 });
 
 test.each([

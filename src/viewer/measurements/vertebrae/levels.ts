@@ -1,5 +1,6 @@
 /** The names of the vertebrae, and which of them lies at a slice. */
 import { distance } from '../../../base/geometry/vectors.ts';
+import { clamp } from '../../../base/numbers.ts';
 import type { VertebraLabel } from '../../../base/records/measurements.ts';
 import type { PatientPoint } from '../../../base/records/points.ts';
 
@@ -24,14 +25,31 @@ export function freeLevel(labels: readonly VertebraLabel[], name: string, way: 1
   return labels.some((label) => label.name === next) ? freeLevel(labels, next!, way) : next;
 }
 
-/** The name for a click: one step on from the label that lies nearest, in whatever order they were placed. */
+const levelsBetween = (one: VertebraLabel, other: VertebraLabel) => VERT.indexOf(other.name) - VERT.indexOf(one.name);
+
+/**
+ * The name for a click: one step on from the label that lies nearest, in whatever order they were placed. Between two
+ * labels with free names between them it is the one that the distances tell.
+ */
 export function nextLevel(labels: readonly VertebraLabel[], place: PatientPoint): string | undefined {
   const away = ({ pos }: VertebraLabel) => distance(pos, place);
-  const nearest = labels.reduce((least, label) => (away(label) < away(least) ? label : least));
+  const nearestOf = (some: readonly VertebraLabel[]) =>
+    some.reduce<VertebraLabel | undefined>(
+      (least, one) => (least && away(least) <= away(one) ? least : one),
+      undefined,
+    );
+  const above = nearestOf(labels.filter(({ pos }) => pos[2] > place[2]));
+  const below = nearestOf(labels.filter(({ pos }) => pos[2] <= place[2]));
+  const count = above && below ? levelsBetween(above, below) : 0;
+  if (count > 1) {
+    const share = away(above!) / (away(above!) + away(below!));
+    return levelFrom(above!.name, clamp(Math.round(share * count), 1, count - 1));
+  }
+  const nearest = nearestOf(labels)!;
   return levelFrom(nearest.name, place[2] < nearest.pos[2] ? 1 : -1);
 }
 
-/** Within this share of the way to the next label a slice goes through the vertebra; further on, through the disc. */
+/** Within this share of the way to the next vertebra a slice goes through the vertebra; further on, through the disc. */
 const BODY = 0.3;
 
 /**
@@ -40,10 +58,14 @@ const BODY = 0.3;
  */
 export function levelAt(labels: readonly VertebraLabel[], above: (place: PatientPoint) => number): string {
   if (labels.length < 2) return '';
-  const sorted = labels.toSorted((a, b) => b.pos[2] - a.pos[2]).map(({ name, pos }) => ({ name, height: above(pos) }));
-  for (const [i, { name, height }] of sorted.entries()) {
+  const sorted = labels
+    .toSorted((a, b) => b.pos[2] - a.pos[2])
+    .map((label) => ({ label, name: label.name, height: above(label.pos) }));
+  for (const [i, { label, name, height }] of sorted.entries()) {
     const below = sorted[i + 1];
-    const gap = Math.abs(height - (below ?? sorted[i - 1]!).height);
+    const other = below ?? sorted[i - 1]!;
+    // Between two labels there may be vertebrae without one.
+    const gap = Math.abs(height - other.height) / Math.max(1, Math.abs(levelsBetween(label, other.label)));
     if (Math.abs(height) < BODY * gap) return name;
     if (!below || height <= 0 || below.height >= 0) continue;
     // The upper part of the vertebra below is that vertebra, not the disc above it.
