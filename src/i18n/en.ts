@@ -1461,6 +1461,8 @@ export const en = dictionary([
   ["Лёгкие выделяются по плотности. Сверьте границы со срезами.", "The lungs are segmented by density. Check their borders on the slices."],
   ["Лёгкие не найдены", "No lungs found"],
   ["Лёгкие не найдены: проверьте область исследования и поле обзора", "No lungs found: check the body region and the field of view"],
+  ["Лёгкие сняты не целиком: объём занижен.", "The lungs were not scanned whole: the volume is too low."],
+  ["Лёгкие сняты не целиком: объём снятой части {0} л (справочный расчёт)", "The lungs were not scanned whole: volume of the scanned part {0} L (for reference only)"],
   ["Лёгкие: выделяю объём…", "Lungs: segmenting the volume…"],
   ["Лёгкие: не хватает памяти для этой серии. Закройте другие исследования и повторите", "Lungs: not enough memory for this series. Close other studies and try again"],
   ["Лёгкие: нужна объёмная КТ-серия", "Lungs: a CT volume series is needed"],

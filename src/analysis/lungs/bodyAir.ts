@@ -10,13 +10,14 @@ export interface Flags {
   w: number;
   h: number;
   flag: Uint8Array;
+  hu: Int16Array;
 }
 
 /** Voxels of a flood between two looks at the clock. */
 const PIECE = 100_000;
 
 /** Flags the air of one slice that is not connected to its border. `queue` has room for a slice. */
-export function flagInsideAir(hu: Int16Array, { w, h, flag }: Flags, queue: Int32Array): void {
+export function flagInsideAir({ w, h, flag, hu }: Flags, queue: Int32Array): void {
   for (let at = 0; at < hu.length; at++) flag[at] = hu[at]! < LUNG_HU ? FLAG.unsorted : FLAG.none;
   let top = 0;
   const reach = (at: number) => {
@@ -68,6 +69,14 @@ function* flood({ w, h, flag }: Flags, queue: Int32Array, seed: number, to: numb
 
 /** A volume of less than this share of the largest is stomach or bowel. */
 const LEAST_SHARE = 0.25;
+/** Nor is one that is mostly gas, however large: a colon is filled with litres of it before a colonography. */
+const GAS = { below: -975, share: 0.5, sampleEvery: 50 };
+
+function isGas(hu: Int16Array, voxels: Int32Array): boolean {
+  let [gas, all] = [0, 0];
+  for (let i = 0; i < voxels.length; i += GAS.sampleEvery, all++) if (hu[voxels[i]!]! < GAS.below) gas++;
+  return gas > GAS.share * all;
+}
 
 /** Flags the largest volumes of inside air as lung and the rest as other air. False when the largest is too small. */
 export async function flagLungs(flags: Flags, queue: Int32Array, fewestVoxels: number): Promise<boolean> {
@@ -81,8 +90,10 @@ export async function flagLungs(flags: Flags, queue: Int32Array, fewestVoxels: n
   };
   const volumes: { seed: number; count: number }[] = [];
   const nextSeed = (from: number) => flags.flag.indexOf(FLAG.unsorted, from);
-  for (let seed = nextSeed(0); seed >= 0; seed = nextSeed(seed))
-    volumes.push({ seed, count: await fill(seed, FLAG.otherAir) });
+  for (let seed = nextSeed(0); seed >= 0; seed = nextSeed(seed)) {
+    const count = await fill(seed, FLAG.otherAir);
+    if (!isGas(flags.hu, queue.subarray(0, count))) volumes.push({ seed, count });
+  }
   const largest = volumes.reduce((most, { count }) => Math.max(most, count), 0);
   if (!largest || largest < fewestVoxels) return false;
   for (const { seed, count } of volumes) if (count >= LEAST_SHARE * largest) await fill(seed, FLAG.lung);

@@ -20,7 +20,6 @@ export interface LungMask extends Flags {
   n: number;
   /** Voxel (x, y) stands for the image's pixel (x × s, y × s). */
   s: 1 | 2;
-  hu: Int16Array;
   /** A voxel's volume in mm³. */
   vox: number;
   /** Millimetres between slices. */
@@ -59,7 +58,7 @@ function takeSlice(mask: LungMask, z: number, queue: Int32Array): void {
   const hu = mask.hu.subarray(start, end);
   for (let y = 0; y < h; y++)
     for (let x = 0; x < w; x++) hu[y * w + x] = clamp(pixels[y * s * cols + x * s]!, LOWEST_HU, HIGHEST_HU);
-  flagInsideAir(hu, { w, h, flag: mask.flag.subarray(start, end) }, queue);
+  flagInsideAir({ w, h, hu, flag: mask.flag.subarray(start, end) }, queue);
 }
 
 async function findLungs(images: readonly ImageRecord[], work: MaskWork): Promise<LungMask | null> {

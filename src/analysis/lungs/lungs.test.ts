@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import type { ImageRecord } from '../../base/records/images.ts';
 import { estimateDose, region } from './doseEstimate.ts';
+import { lungGaps } from './lungGaps.ts';
 import { buildLungMask } from './lungMask.ts';
 import { lungNumbers } from './lungNumbers.ts';
 
@@ -19,7 +20,7 @@ const between = (value: number, from: number, to: number) => value >= from && va
 const chest = (leftWidth: number) => (x: number, y: number) => {
   if (!between(x, 2, 38) || !between(y, 2, 38)) return -1000;
   if (between(y, 10, 30) && between(x, 5, 17)) return -800;
-  return between(y, 10, 30) && between(x, 22, 22 + leftWidth) ? -980 : 40;
+  return between(y, 10, 30) && between(x, 22, 22 + leftWidth) ? -960 : 40;
 };
 
 async function analyse(images: ImageRecord[]) {
@@ -28,14 +29,14 @@ async function analyse(images: ImageRecord[]) {
     told = text;
   };
   const mask = await buildLungMask(images, { read: async () => {}, reached() {}, progress, cancelled: () => false });
-  return mask ? { ...(await lungNumbers(mask)), skipped: mask.skipped } : told;
+  return mask ? { ...(await lungNumbers(mask)), skipped: mask.skipped, ...(await lungGaps(mask)) } : told;
 }
 
 test.each([
-  ['of a quarter of the other counts', 3, { volL: 0.75, laa: 20, mean: -836, p15: -980 }],
+  ['of a quarter of the other counts', 3, { volL: 0.75, laa: 20, mean: -832, p15: -960 }],
   ['smaller than that is left out', 2, { volL: 0.6, laa: 0, mean: -800, p15: -800 }],
 ])('a second volume of air %s, and the air around the body never does', async (_, width, numbers) => {
-  expect(await analyse(stack(10, chest(width)))).toEqual({ ...numbers, skipped: 0 });
+  expect(await analyse(stack(10, chest(width)))).toMatchObject({ ...numbers, skipped: 0 });
 });
 
 test('an unreadable slice holds no air and is counted', async () => {
@@ -50,6 +51,42 @@ test.each([
   ['не хватает памяти', stack(10, chest(3), { cols: 2 ** 27, rows: 2 ** 27 })],
 ])('no lungs: %s', async (reason, images) => {
   expect(await analyse(images)).toContain(reason);
+});
+
+/** Twenty slices with lungs from the sixth to the sixteenth. */
+function scan(more: (x: number, y: number, z: number) => number | undefined = () => undefined): ImageRecord[] {
+  return Array.from({ length: 20 }, (_, z) => {
+    const value = (x: number, y: number) => {
+      const hu = chest(12)(x, y);
+      return (
+        more(x, y, z) ?? (hu < -700 && hu > -1000 && !between(z, 5, 16) ? 40 : hu < -900 && hu > -1000 ? -850 : hu)
+      );
+    };
+    return { ...stack(1, value)[0]!, position: [0, 0, 10 * z] as [number, number, number] };
+  });
+}
+
+test.each([
+  ['whole', scan(), { volL: 1.32, cut: false, missing: 0 }],
+  ['cut by the end of the scan', scan().slice(7), { cut: true, missing: 0 }],
+  [
+    'with slices that are missing in their middle',
+    scan().filter((_, z) => z !== 9 && z !== 10),
+    { cut: false, missing: 2 },
+  ],
+  [
+    'cut by the field of view in some slices',
+    scan((x, y, z) => (x < 8 && y === 20 && z > 9 ? -1000 : undefined)),
+    { cut: true },
+  ],
+  ['one cut in all slices', scan((x, y) => (x < 8 && y === 20 ? -1000 : undefined)), { volL: 0.66, cut: true }],
+  [
+    'above a colon full of gas',
+    scan((x, y, z) => (z > 16 && between(x, 5, 35) && between(y, 5, 35) ? (z === 17 ? 40 : -1000) : undefined)),
+    { volL: 1.32, cut: false },
+  ],
+])('lungs %s', async (_, images, expected) => {
+  expect(await analyse(images)).toMatchObject(expected);
 });
 
 test('slices without a CTDIvol count for the length of the series but not for the mean', () => {

@@ -8,6 +8,7 @@ import { ensurePixels } from '../../viewer/display/pixels/pixelCache.ts';
 import { drawAll } from '../../viewer/display/redraw.ts';
 import { type CardContent, card, isStudyShown } from './card.ts';
 import { type LungResult, setLungResult } from './highlight.ts';
+import { type LungGaps, lungGaps } from './lungGaps.ts';
 import { buildLungMask, type LungMask, type MaskWork } from './lungMask.ts';
 import { lungNumbers } from './lungNumbers.ts';
 import { readableImages } from './sources.ts';
@@ -29,9 +30,10 @@ export function lungMask(series: SeriesRecord, options: MaskOptions = {}): Promi
   return buildLungMask(slices, { read: ensurePixels, reached, progress, cancelled });
 }
 
-function lungCard({ volL, laa, mean, p15, thick, series, n, skipped }: LungResult): CardContent {
-  const missing = series.images.length - n + skipped;
+function lungCard({ volL, laa, mean, p15, thick, series, n, skipped }: LungResult, gaps: LungGaps): CardContent {
+  const missing = series.images.length - n + skipped + gaps.missing;
   const doubts = [
+    gaps.cut && 'Лёгкие сняты не целиком: объём занижен.',
     missing > 0 && `Не удалось учесть срезов: ${missing}. Объём может быть занижен.`,
     thick > THIN_MM &&
       `Срезы ${fixed(thick, 1)} мм: на толстых срезах доля ниже −950 HU занижается, её считают на срезах до 1,5 мм.`,
@@ -56,16 +58,21 @@ async function lungsNow(series: SeriesRecord): Promise<LungResult | null | undef
   const cancelled = () => !isStudyShown(series);
   const mask = await lungMask(series, { cancelled });
   const numbers = mask && (await lungNumbers(mask));
+  const gaps = mask && (await lungGaps(mask));
   if (cancelled()) {
     Progress.drop(TASK[0]);
     showStatus('');
     return;
   }
-  if (!mask || !numbers) return null;
+  if (!mask || !numbers || !gaps) return null;
   const result = { ...mask, ...numbers, series, show: true, thick: mask.images[0]!.sliceThickness || mask.step };
   setLungResult(result);
-  showStatus(`Лёгкие: объём ${fixed(result.volL, 2)} л, ниже −950 HU ${fixed(result.laa, 1)} % (справочный расчёт)`);
-  card(lungCard(result), series);
+  showStatus(
+    gaps.cut
+      ? `Лёгкие сняты не целиком: объём снятой части ${fixed(result.volL, 2)} л (справочный расчёт)`
+      : `Лёгкие: объём ${fixed(result.volL, 2)} л, ниже −950 HU ${fixed(result.laa, 1)} % (справочный расчёт)`,
+  );
+  card(lungCard(result, gaps), series);
   drawAll();
   return result;
 }
