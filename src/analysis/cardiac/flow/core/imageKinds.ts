@@ -9,8 +9,11 @@ export type ImageKind = 'v' | 'm';
 /** Null for scanners that write the same type on both kinds. */
 export function kindByHeader({ imageType, complexComponent }: ImageRecord): ImageKind | null {
   const values = imageType.split('\\').map((value) => value.trim());
-  if (values.some((value) => /^(P$|PHASE|VELOCITY)/.test(value) && value !== 'PHASE CONTRAST')) return 'v';
-  if (values.some((value) => /^(M$|FFE$|MAG)/.test(value))) return 'm';
+  // "PHASE CONTRAST M" names the sequence, also of its magnitudes.
+  const component = values.find((value) => value === 'P' || value === 'M');
+  if (component) return component === 'P' ? 'v' : 'm';
+  if (values.some((value) => /^(PHASE|VELOCITY)/.test(value) && value !== 'PHASE CONTRAST')) return 'v';
+  if (values.some((value) => /^(FFE$|MAG)/.test(value))) return 'm';
   return ({ PHASE: 'v', MAGNITUDE: 'm' } as const)[complexComponent] ?? null;
 }
 

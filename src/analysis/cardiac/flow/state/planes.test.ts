@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
+import type { DataSet } from '../../../../../test/studies/elements.ts';
 import { flowCine } from '../../../../../test/studies/flow.ts';
 import { readStudy } from '../../../../../test/studies/images.ts';
-import { type Phantom, valueAt } from '../../../../../test/studies/phantoms.ts';
+import { type Phantom, type Shot, valueAt } from '../../../../../test/studies/phantoms.ts';
 import type { SeriesDescription } from '../../../../../test/studies/study.ts';
 import { groupImages } from '../../../../dicom/grouping/groupImages.ts';
 import { flowGroups } from '../../series/flowGroups.ts';
@@ -35,6 +36,12 @@ const told = (planes: FlowPlane[]) =>
 /** 20 phases with 78 ml; the jet of 140 cm/s leaves its velocity images next to no negative pixel. */
 const TRUTH = { nt: 20, magnitudes: 20, net: 78, perMin: 5.85, vmax: 140 };
 
+function namedBySequence(series: SeriesDescription): SeriesDescription {
+  const tags = series.tags as (shot: Shot) => DataSet;
+  const named = (shot: Shot) => ['ORIGINAL', 'PRIMARY', 'PHASE CONTRAST M', shot.index % 2 ? 'P' : 'M', 'PCA'];
+  return { ...series, tags: (shot) => ({ ...tags(shot), ImageType: named(shot) }) };
+}
+
 test.each<[string, SeriesDescription[]]>([
   ['GE, phase by phase', flowCine('ge')],
   ['GE, velocities first', flowCine('ge', { order: 'velocity first' })],
@@ -45,6 +52,7 @@ test.each<[string, SeriesDescription[]]>([
   ['Siemens with noise in the air', flowCine('siemens', { noise: true })],
   ['Philips', flowCine('philips')],
   ['an enhanced file', flowCine('enhanced')],
+  ['Philips, both kinds named by their sequence', [namedBySequence(flowCine('philips')[0]!)]],
 ])('%s', async (_name, series) => {
   expect(told(await measuredPlanes(series))).toEqual([TRUTH]);
 });
