@@ -195,6 +195,7 @@ test.each([
   ['a slow drift', (phase: number) => 1000 - phase, 'none'],
   ['a drift of a tenth', (phase: number) => 1050 - 2.5 * phase, 'none'],
   ['a head that moved', (phase: number) => (phase < 22 ? 1000 : 930), 'none'],
+  ['a bolus before the head moved', (phase: number) => bolusSignal(45, 55, phase) * (phase < 30 ? 1 : 0.8), 'whole'],
   [
     'a bolus that leaves a fifth behind',
     (phase: number) => Math.min(bolusSignal(90, 55, phase), phase < 14 ? 1000 : 960),

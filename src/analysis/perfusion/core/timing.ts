@@ -82,16 +82,19 @@ const LONGEST_FALL = 12;
 /** Whether contrast passes through the brain: not at all, until after the scan's end, or wholly. */
 export function passage(curve: readonly number[]): 'none' | 'cut' | 'whole' {
   const steady = smooth3(curve.slice(UNSTEADY_PHASES));
-  const lowest = lowestAt(steady);
-  const least = steady[lowest]!;
   // Most phases lie outside the bolus. One at the very start leaves none before it.
-  const level = upperMedian(lowest < QUIET_PHASES ? steady : steady.slice(0, lowest));
-  if (!(least < (1 - LEAST_FALL) * level)) return 'none';
-  const fall = level - least;
-  if (Math.max(...steady.slice(lowest)) >= least + LEAST_RETURN * fall) return 'whole';
+  const levelAt = (phase: number) => upperMedian(phase < QUIET_PHASES ? steady : steady.slice(0, phase));
+  const falls = steady.flatMap((value, phase) => {
+    const fall = levelAt(phase) - value;
+    return fall > LEAST_FALL * (value + fall) ? { phase, value, fall } : [];
+  });
+  if (falls.some(({ phase, value, fall }) => Math.max(...steady.slice(phase)) >= value + LEAST_RETURN * fall))
+    return 'whole';
   // A signal that stays low has drifted, or the head has moved.
-  const since = steady.length - steady.findIndex((value) => value < level - FALLING * fall);
-  return since <= LONGEST_FALL ? 'cut' : 'none';
+  const lowest = lowestAt(steady);
+  const limit = levelAt(lowest) - FALLING * (levelAt(lowest) - steady[lowest]!);
+  const since = steady.length - steady.findIndex((value) => value < limit);
+  return falls.length && since <= LONGEST_FALL ? 'cut' : 'none';
 }
 
 /** ΔR2* in 1/s; 0 where there is no signal. */

@@ -38,8 +38,10 @@ function changeOf({ kind }: VesselMeasure, change: number, years: number, digits
 /** Always in the order of time, whichever of the two studies is open. */
 function courseOf(now: VesselMeasure, other: number, years: number): string {
   const digits = now.unit === 'мм' || now.unit === 'см' ? 1 : 0;
-  const [there, here] = [other, now.value!].map((value) => `${num(value, digits)} ${T(now.unit ?? '')}`);
-  const growth = now.value! - other;
+  // The difference of what is shown, or the three figures would not agree.
+  const [before, after] = [other, now.value!].map((value) => Number(value.toFixed(digits))) as [number, number];
+  const [there, here] = [before, after].map((value) => `${num(value, digits)} ${T(now.unit ?? '')}`);
+  const growth = after - before;
   if (years < 0) return T(`здесь ${here}, позже ${there} (${changeOf(now, -growth, -years, digits)})`);
   const change = changeOf(now, growth, years, digits);
   return T(years > 0 ? `было ${there}, стало ${here} (${change})` : `там ${there}, здесь ${here} (${change})`);

@@ -385,8 +385,8 @@ describe('a comparison', () => {
     ['', 'там 45,0 мм, здесь 50,0 мм (+5,0)'],
     ['20240131', 'там 45,0 мм, здесь 50,0 мм (+5,0)'],
   ])('with a study of %j sets each measure beside its like, in the order of time', (date, course) => {
-    const now = [one('stenosis', 40), one('angle'), one('aneurysm', 50)];
-    const before = [one('aneurysm', 45), one('stenosis', 45), one('angle')];
+    const now = [one('stenosis', 40), one('angle'), one('aneurysm', 50.04)];
+    const before = [one('aneurysm', 44.96), one('stenosis', 45), one('angle')];
     const vessels = ['Аорта', 'ВБА'].map((name) => ({ name, sameAs: name, measures: now }));
     const rows = compareRows(vessels, '20240131', { meta: { date }, vessels: [{ name: 'Аорта', measures: before }] });
     expect([rows.length, rows[1]]).toEqual([2, `Аорта · Аневризма: ${course}`]);
