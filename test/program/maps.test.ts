@@ -143,6 +143,17 @@ test('the phases of an angiography are stepped through, compared, and made into 
   expect(await middleValue(viewer, 0)).toBeCloseTo(6.7, 5);
 });
 
+test('without the times of its phases an angiography tells the phase in which contrast arrives, not seconds', async () => {
+  const phantom = block([12, 0], [19, 31], { value: course(100, 300, 900, 1000), background: 50 });
+  const series = { number: 7, description: 'TWIST', slices: 16, rows: 32, phases: 4, phantom };
+  const viewer = await startViewer({ uid: STUDY, series: [{ ...series, tags: { AcquisitionTime: undefined } }] });
+  const tool = await openProgram(viewer, 'angio');
+  await tool.shows(STATUS, 'Фаз: 4');
+  for (const next of ['3D', 'сравнить фазы', 'карты']) await press(tool, `Дальше: ${next}`);
+  await tool.shows(STATUS, 'времени фаз в файлах нет');
+  expect(await tool.run(({ app }) => app.viewports[1]!.series!.desc)).toContain('Фаза прихода контраста');
+});
+
 const t1 = (number: number, description: string, phantom: SeriesDescription['phantom']): SeriesDescription => ({
   number,
   description,

@@ -24,7 +24,15 @@ export interface PhaseMip {
 export interface AngioMaps {
   tmip: DerivedMapSeries;
   arrival: DerivedMapSeries;
+  /** The files tell the phases' times. Without them the arrival is a phase, not a second. */
+  timed: boolean;
 }
+
+/** Of its images and of the series. */
+const ARRIVAL_NAMES = {
+  time: ['Время прихода контраста, с', 'Время прихода контраста, с (расчёт Quillora)'],
+  phase: ['Фаза прихода контраста (первая — 0)', 'Фаза прихода контраста (первая — 0) (расчёт Quillora)'],
+} as const;
 
 type Report = (done: number, total: number) => void;
 
@@ -73,7 +81,14 @@ export const phaseMips = oncePerAngiography('angio', 'Фазы ангиогра�
 
 export const topBrightness = (mips: readonly PhaseMip[]): number => Math.max(...mips.map((mip) => mip.brightness));
 
-function mapsOfSlice(row: ImageRecord[], times: number[], top: number): Record<keyof AngioMaps, DerivedMapImage> {
+type AngioMap = 'tmip' | 'arrival';
+
+function mapsOfSlice(
+  row: ImageRecord[],
+  times: number[],
+  top: number,
+  arrivalName: string,
+): Record<AngioMap, DerivedMapImage> {
   const first = row[0]!;
   const signals = row.map((image) => pixelsOf(image, first));
   const { tmip, arrival, max } = temporalSlice(signals, times, VESSEL_THRESHOLD * top);
@@ -82,7 +97,7 @@ function mapsOfSlice(row: ImageRecord[], times: number[], top: number): Record<k
   const inSeconds = { ...scale(last), max: last, perf: 'ttp', clut: 'rainbow' };
   return {
     tmip: mapImage(first, { ...scale(top), max, pixels: tmip, seriesDesc: T('MIP по всем фазам') }),
-    arrival: mapImage(first, { ...inSeconds, pixels: arrival, seriesDesc: T('Время прихода контраста, с') }),
+    arrival: mapImage(first, { ...inSeconds, pixels: arrival, seriesDesc: T(arrivalName) }),
   };
 }
 
@@ -93,7 +108,9 @@ async function calculateMaps(phases: PhaseList, report: Report): Promise<AngioMa
     showStatus('Карты: в фазах разное число срезов, расчёт по ним невозможен');
     return null;
   }
-  const times = phaseSeconds(phases) ?? phases.map((_, i) => i);
+  const seconds = phaseSeconds(phases);
+  const times = seconds ?? phases.map((_, i) => i);
+  const [arrivalName, arrivalSeries] = ARRIVAL_NAMES[seconds ? 'time' : 'phase'];
   const top = topBrightness(await phaseMips(phases));
   const slices: ReturnType<typeof mapsOfSlice>[] = [];
   const pause = timeSlicer();
@@ -104,15 +121,19 @@ async function calculateMaps(phases: PhaseList, report: Report): Promise<AngioMa
     }
     await pause();
     const row = phases.map(({ images }) => images[k]!);
-    slices.push(await withPinned(row, () => mapsOfSlice(row, times, top)));
+    slices.push(await withPinned(row, () => mapsOfSlice(row, times, top, arrivalName)));
   }
-  const seriesOf = (map: keyof AngioMaps, desc: string) =>
+  const seriesOf = (map: AngioMap, desc: string) =>
     mapSeries(first, `#${map}`, { desc, angioMap: true, images: slices.map((slice) => slice[map]) });
   const tmip = seriesOf('tmip', 'MIP по всем фазам (расчёт Quillora)');
-  const arrival = seriesOf('arrival', 'Время прихода контраста, с (расчёт Quillora)');
+  const arrival = seriesOf('arrival', arrivalSeries);
   placeMaps(phases, [tmip, arrival]);
-  showStatus('Карты рассчитаны: MIP по всем фазам и время прихода контраста');
-  return { tmip, arrival };
+  showStatus(
+    seconds
+      ? 'Карты рассчитаны: MIP по всем фазам и время прихода контраста'
+      : 'Карты рассчитаны: MIP по всем фазам и фаза прихода контраста: времени фаз в файлах нет',
+  );
+  return { tmip, arrival, timed: !!seconds };
 }
 
 /** Null, with the reason in the status line, when the phases make no maps. */

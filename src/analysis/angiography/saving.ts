@@ -18,6 +18,14 @@ const ARRIVAL: Naming = {
   slope: 0.1,
 };
 
+/** The files tell no times. */
+const ARRIVAL_PHASE: Naming = {
+  ...ARRIVAL,
+  desc: /* no-i18n */ 'Фаза прихода контраста (первая — 0) (Quillora)',
+  descLatin: 'Arrival phase (Quillora)',
+  units: '',
+};
+
 function recordOf(map: DerivedMapSeries, ending: number, naming: Naming): DerivedSeriesRecord {
   const { windowCenter: wc, windowWidth: ww } = map.images[0]!;
   return { ...naming, number: map.number * 100 + ending, wc, ww, slices: mapSlices(map, naming.slope) };
@@ -26,7 +34,10 @@ function recordOf(map: DerivedMapSeries, ending: number, naming: Naming): Derive
 export async function saveAngioMaps(): Promise<void> {
   const first = toolPhases()?.[0];
   if (!first || !state.maps) return showStatus('Сначала откройте шаг «Карты»');
-  const records = [recordOf(state.maps.tmip, 71, TMIP), recordOf(state.maps.arrival, 72, ARRIVAL)];
+  const records = [
+    recordOf(state.maps.tmip, 71, TMIP),
+    recordOf(state.maps.arrival, 72, state.maps.timed ? ARRIVAL : ARRIVAL_PHASE),
+  ];
   const done = 'Сохранено в исследование: MIP по всем фазам и время прихода — серии видны в основном окне и в базе';
   if (await saveMaps(first, records, done)) state.saved = true;
 }
