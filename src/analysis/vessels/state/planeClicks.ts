@@ -64,18 +64,24 @@ function branch(base: readonly PatientPoint[], to: PatientPoint): void {
   );
 }
 
-/** As bright as the vessel is at that end of its line, and no calcium. */
-function contrastAt(end: PatientPoint): (point: PatientPoint) => boolean {
+/** Beyond an occlusion, collaterals fill a vessel with this part of its contrast at least. */
+const REFILLED = 0.4;
+
+/** At least half as bright as the vessel is at that end of its line, or at the click where it is dimmer, and no calcium. */
+function contrastBetween(end: PatientPoint, click: PatientPoint): (point: PatientPoint) => boolean {
   const lumen = leastBy(current().Q.filter(isOutlined), ({ centre }) => distance(centre, end));
   const volume = Cpr.series?.volume;
   if (!lumen || !volume) return () => false;
   const valueAt = sampler(volume);
-  return (point) => valueAt(point) >= lumen.half && !(valueAt(point) > lumen.calc);
+  const { tissue, half, calc } = lumen;
+  const refilled = valueAt(click) - tissue;
+  const least = refilled > REFILLED * (lumen.lumen - tissue) ? Math.min(half, tissue + refilled / 2) : half;
+  return (point) => valueAt(point) >= least && !(valueAt(point) > calc);
 }
 
 function bridge(to: PatientPoint): void {
   const end = nearerEnd(Cpr.pts, to);
-  const empty = emptyPart(end, to, contrastAt(end));
+  const empty = emptyPart(end, to, contrastBetween(end, to));
   if (!empty) {
     extend(to);
     return;
