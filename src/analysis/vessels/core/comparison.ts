@@ -26,7 +26,9 @@ const timeOf = (date = '') => (DICOM_DAY.test(date) ? Date.parse(date.replace(DI
 /** How many years the other study lies back; negative for a later one, NaN when nobody knows which came first. */
 const yearsSince = (date: string, other = '') => (timeOf(date) - timeOf(other)) / YEAR_MS || Number.NaN;
 
+/** Of one day, or without a date, a study is neither. */
 export const isLater = (date: string, other?: string): boolean => yearsSince(date, other) < 0;
+export const isEarlier = (date: string, other?: string): boolean => yearsSince(date, other) > 0;
 
 const signed = (value: number, digits: number) => (value > 0 ? '+' : '') + num(value, digits);
 

@@ -2,7 +2,7 @@
 
 import type { VesselsHistoryEntry } from '../../../base/records/vessels.ts';
 import { thisSession } from '../../../reformat/curved/state.ts';
-import { compareRows, isLater } from '../core/comparison.ts';
+import { compareRows, isEarlier, isLater } from '../core/comparison.ts';
 import { seriesMeta } from './saving.ts';
 import { state, vesselEvents } from './state.ts';
 
@@ -22,6 +22,7 @@ export async function loadHistory(): Promise<void> {
 }
 
 export const isLaterStudy = ({ meta }: VesselsHistoryEntry): boolean => isLater(seriesMeta().date, meta.date);
+export const isEarlierStudy = ({ meta }: VesselsHistoryEntry): boolean => isEarlier(seriesMeta().date, meta.date);
 
 /** With the chosen study, in the window's language. */
 export function comparison(): string[] {

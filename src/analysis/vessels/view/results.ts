@@ -6,7 +6,7 @@ import { Cpr } from '../../../reformat/curved/state.ts';
 import { dateText } from '../core/comparison.ts';
 import { cmAt, num, wallOf } from '../core/line.ts';
 import { TOOLS } from '../core/names.ts';
-import { comparison, isLaterStudy } from '../state/history.ts';
+import { comparison, isEarlierStudy, isLaterStudy } from '../state/history.ts';
 import { saveSoon } from '../state/saving.ts';
 import { current, onCt, shownLumen, shownVessel, state, vesselEvents } from '../state/state.ts';
 import { removeMeasure } from '../state/tools.ts';
@@ -89,6 +89,11 @@ function vesselChoice({ vessels }: VesselsHistoryEntry, changed: () => void): HT
   return el('label', { className: 'vp-region' }, 'Тот же сосуд', list);
 }
 
+function headingOf(other: VesselsHistoryEntry): string {
+  if (isLaterStudy(other)) return 'Сравнить с более поздним';
+  return isEarlierStudy(other) ? 'Сравнить с прошлым' : 'Сравнить с другим исследованием';
+}
+
 export function compareBox(): HTMLElement[] {
   const { history, histI } = state;
   const chosen = history[histI];
@@ -103,7 +108,7 @@ export function compareBox(): HTMLElement[] {
     changed();
   };
   return [
-    heading(isLaterStudy(chosen) ? 'Сравнить с более поздним' : 'Сравнить с прошлым'),
+    heading(headingOf(chosen)),
     history.length > 1
       ? choiceList('Исследование', history.map(nameOf), histI, choose)
       : note(`Исследование от ${dateText(chosen.meta.date)}`),
