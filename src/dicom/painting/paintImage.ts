@@ -14,38 +14,32 @@ type Levels = Pick<ViewState, 'ww' | 'wc' | 'invert'>;
 let scratch: ArrayBuffer | undefined;
 const NO_VALUES = new Int16Array();
 
-/** Gives the painted points as well, which last until the next picture is painted. */
-export function paintImage(
-  canvas: Canvas,
-  image: ImageRecord,
-  view: Levels,
-  table: ColourTable,
-  preset = '',
-): ImageData {
+/** Makes the canvas as large as the image and paints that on it. */
+export function paintImage(canvas: Canvas, image: ImageRecord, view: Levels, table: ColourTable, preset = ''): void {
   const { cols, rows } = image;
   if (canvas.width !== cols || canvas.height !== rows) {
     canvas.width = cols;
     canvas.height = rows;
   }
-  return paintIntoCorner(canvas, image, view, table, preset);
+  const context = canvas.getContext('2d') as CanvasRenderingContext2D;
+  context.putImageData(paintPoints(image, view, table, preset), 0, 0);
 }
 
-/** The same on a canvas that keeps its size, which may be larger than the image. */
-export function paintIntoCorner(
-  canvas: Canvas,
+/** The picture without a canvas. It lasts until the next one is painted, or lies in the given memory. */
+export function paintPoints(
   image: ImageRecord,
   view: Levels,
   table: ColourTable,
   preset: string,
+  memory?: ArrayBuffer,
 ): ImageData {
   const { cols, rows } = image;
-  const context = canvas.getContext('2d') as CanvasRenderingContext2D;
-  scratch = reusedBuffer(scratch, cols * rows * 4);
-  const picture = new ImageData(new Uint8ClampedArray(scratch, 0, cols * rows * 4), cols, rows);
+  const bytes = cols * rows * 4;
+  if (!memory) scratch = reusedBuffer(scratch, bytes);
+  const picture = new ImageData(new Uint8ClampedArray(memory ?? scratch!, 0, bytes), cols, rows);
   if (image.rgb) picture.data.set(image.rgb.subarray(0, picture.data.length));
   else paintGreys(picture.data, image, view, table, preset);
   paintOverlays(picture.data, image);
-  context.putImageData(picture, 0, 0);
   return picture;
 }
 

@@ -28,6 +28,7 @@ export function keepRows(bar: HTMLElement, rows: number, spare: readonly HTMLEle
   const card = el('div', { className: 'card bar-card', popover: 'auto' });
   const more = el('button', { type: 'button', className: 'button bar-more', title: 'Ещё', ariaLabel: 'Ещё' }, '⋯');
   more.popoverTargetElement = card;
+  bar.classList.add('bar-rows');
   bar.append(more, card);
   const places = new Map(spare.map((control) => [control, document.createComment('')]));
   const isFull = () => countRows(bar) > rows;

@@ -5,7 +5,7 @@ import type { SeriesRecord } from '../../../base/records/series.ts';
 import type { ViewTransform } from '../../../base/records/views.ts';
 import { reusedBuffer } from '../../../base/reusedBuffer.ts';
 import { CLUTS, type ColourTable } from '../../../dicom/painting/colourTables.ts';
-import { paintImage, paintIntoCorner } from '../../../dicom/painting/paintImage.ts';
+import { paintPoints } from '../../../dicom/painting/paintImage.ts';
 import { withoutOverlays } from '../../../dicom/pixels/overlays.ts';
 import { T } from '../../../i18n/language.ts';
 import { app } from '../app.ts';
@@ -15,14 +15,24 @@ import { ensurePixels, isLoaded, touchPixels } from '../pixels/pixelCache.ts';
 import { isXrayPreset } from '../presets/applyPreset.ts';
 import { redrawOthers, refreshUi } from '../redraw.ts';
 import type { Viewport } from '../viewport.ts';
-import { drawEnlarged, type GreyPicture } from './enlarge/enlarge.ts';
+import { drawEnlarged } from './enlarge/enlarge.ts';
 import { drawsInSoftware } from './enlarge/softwareDrawing.ts';
 import { drawLayers } from './layers.ts';
 
+/** The image that was painted last, and how. */
+interface Painted {
+  image: ImageRecord;
+  pixels: ImageRecord['pixels'];
+  key: string;
+  /** A grey picture that may be enlarged without the browser's help. */
+  greys: ImageData | undefined;
+  /** The picture lies in the off-screen canvas, from where the browser draws it. */
+  isOff: boolean;
+}
+
 /** What a viewport remembers from one frame to the next. */
 interface Drawn {
-  /** The image in the off-screen canvas, and how it was painted. */
-  painted?: { image: ImageRecord; pixels: ImageRecord['pixels']; key: string; greys: GreyPicture | undefined };
+  painted?: Painted;
   shown?: ImageRecord | null;
   /** The series whose pixels it last waited for. */
   series?: SeriesRecord | null;
@@ -135,10 +145,10 @@ function drawCanvas(viewport: Viewport, image: ImageRecord | null, drawn: Drawn)
     writeMessage(viewport, text, '#888');
     return;
   }
-  paintPicture(viewport, image, drawn);
+  const painted = paintPicture(viewport, image, drawn);
   viewerEvents.emit('pictureReady', viewport);
   const transform = viewport.transform(image);
-  drawPicture(viewport, image, drawn.painted!.greys, transform);
+  drawPicture(viewport, painted, transform);
   drawLayers(viewport, context, image, transform);
 }
 
@@ -156,25 +166,41 @@ export function tableFor(image: ImageRecord, chosen = app.clut): ColourTable {
   return chosen === 'gray' && image.clut && Object.hasOwn(CLUTS, image.clut) ? (image.clut as ColourTable) : chosen;
 }
 
-function paintPicture(viewport: Viewport, image: ImageRecord, drawn: Drawn): void {
-  const { view, preset, off } = viewport;
+function paintPicture(viewport: Viewport, image: ImageRecord, drawn: Drawn): Painted {
+  const { view, preset } = viewport;
   const table = tableFor(image);
   const anonymous = app.annotations === 'anon';
   const key = [view.ww, view.wc, view.invert, table, preset, anonymous].join('|');
+  const before = drawn.painted;
   // A recalculated map or a moved phase is the same image with other pixels.
   const { pixels } = image;
-  if (drawn.painted?.image === image && drawn.painted.pixels === pixels && drawn.painted.key === key) return;
-  const turned = viewport.orientation === 'oblique';
-  if (turned) makeRoom(off, image);
-  const shown = anonymous ? withoutOverlays(image) : image;
-  const points = (turned ? paintIntoCorner : paintImage)(off, shown, view, table, preset);
+  if (before?.image === image && before.pixels === pixels && before.key === key) return before;
   const isGrey = table === 'gray' && !image.rgb;
-  const greys = isGrey ? greysToEnlarge(image, points, drawn.painted?.greys) : undefined;
-  drawn.painted = { image, pixels, key, greys };
+  const bytes = image.cols * image.rows * 4;
+  // The picture before gives its memory to the next one.
+  const memory =
+    isGrey && bytes <= MOST_ENLARGED && drawsInSoftware()
+      ? reusedBuffer(before?.greys?.data.buffer as ArrayBuffer | undefined, bytes)
+      : undefined;
+  const points = paintPoints(anonymous ? withoutOverlays(image) : image, view, table, preset, memory);
+  drawn.painted = { image, pixels, key, greys: memory && points, isOff: false };
+  if (!memory) layOff(viewport, drawn.painted, points);
+  return drawn.painted;
+}
+
+/** Larger pictures than this, in bytes, are rarely enlarged. */
+const MOST_ENLARGED = 4 * 1024 * 1024;
+
+function layOff({ off, orientation }: Viewport, painted: Painted, points: ImageData): void {
+  const { width, height } = points;
+  if (orientation === 'oblique') makeRoom(off, width, height);
+  else if (off.width !== width || off.height !== height) Object.assign(off, { width, height });
+  off.getContext('2d')!.putImageData(points, 0, 0);
+  painted.isOff = true;
 }
 
 /** A plane that is being turned has another size in every frame, and a new canvas costs more than painting it. */
-function makeRoom(off: HTMLCanvasElement, { cols, rows }: ImageRecord): void {
+function makeRoom(off: HTMLCanvasElement, cols: number, rows: number): void {
   if (off.width < cols) off.width = Math.ceil(1.25 * cols);
   if (off.height < rows) off.height = Math.ceil(1.25 * rows);
   // Smoothing reads a little beyond the picture, where a larger one may have been.
@@ -183,33 +209,17 @@ function makeRoom(off: HTMLCanvasElement, { cols, rows }: ImageRecord): void {
   context.clearRect(0, rows, cols, 4);
 }
 
-/** Larger pictures than this are rarely enlarged. */
-const MOST_ENLARGED = 1024 * 1024;
-
-/** The picture before gives its memory to the next one. */
-function greysToEnlarge(
-  { cols, rows }: ImageRecord,
-  { data }: ImageData,
-  before: GreyPicture | undefined,
-): GreyPicture | undefined {
-  if (cols * rows > MOST_ENLARGED || !drawsInSoftware()) return undefined;
-  const points = new Uint32Array(reusedBuffer(before?.points.buffer, data.length), 0, cols * rows);
-  points.set(new Uint32Array(data.buffer, 0, cols * rows));
-  return { points, cols, rows };
-}
-
 /** The canvas shows the viewport's present image, not the one before it. */
 export const isPainted = (viewport: Viewport): boolean =>
   viewport.image !== null && drawnBy(viewport).painted?.image === viewport.image;
 
-function drawPicture(
-  { ctx, off }: Viewport,
-  { cols, rows }: ImageRecord,
-  greys: GreyPicture | undefined,
-  t: ViewTransform,
-): void {
+function drawPicture(viewport: Viewport, painted: Painted, t: ViewTransform): void {
+  const { ctx, off } = viewport;
+  const { image, greys } = painted;
+  const { cols, rows } = image;
   const isEnlarged = t.scale > 1.5;
   if (isEnlarged && greys && drawEnlarged(ctx, greys, t)) return;
+  if (greys && !painted.isOff) layOff(viewport, painted, greys);
   ctx.save();
   ctx.transform(t.a, t.b, t.c, t.d, t.e, t.f);
   ctx.imageSmoothingEnabled = true;

@@ -2,7 +2,7 @@
 import { expect, test, vi } from 'vitest';
 import type { ImageRecord } from '../../../base/records/images.ts';
 import { CLUTS, clutSwatch } from '../../../dicom/painting/colourTables.ts';
-import { paintImage } from '../../../dicom/painting/paintImage.ts';
+import { paintPoints } from '../../../dicom/painting/paintImage.ts';
 import { percentiles } from '../../../dicom/painting/percentiles.ts';
 import { ctGuess } from '../presets/ctWindows.ts';
 import { ensurePixels, evictPixels, isLoaded, pixelCache, withPinned } from './pixelCache.ts';
@@ -36,7 +36,7 @@ test.each([
   expect(percentiles(Float32Array.from(values), [0, 0.495])).toEqual(expected);
 });
 
-/** The grey levels that an image gets; the canvas of this environment draws nothing. */
+/** The grey levels that an image gets. */
 function levels(image: Partial<ImageRecord>, view: { ww: number; wc: number; invert?: boolean }): number[] {
   vi.stubGlobal(
     'ImageData',
@@ -44,10 +44,8 @@ function levels(image: Partial<ImageRecord>, view: { ww: number; wc: number; inv
       constructor(readonly data: Uint8ClampedArray) {}
     },
   );
-  const context = { putImageData: () => {} };
-  const canvas = { width: 0, height: 0, getContext: () => context } as unknown as HTMLCanvasElement;
   const whole = { rows: 1, cols: image.pixels!.length, photometric: 'MONOCHROME2', ...image } as ImageRecord;
-  const { data } = paintImage(canvas, whole, { invert: false, ...view }, 'gray');
+  const { data } = paintPoints(whole, { invert: false, ...view }, 'gray', '');
   return [...data].filter((_, i) => i % 4 === 0);
 }
 

@@ -28,13 +28,11 @@ const signatures = new WeakMap<Viewport, string>();
 
 export function placeSlabBar(viewport: Viewport): void {
   const { series, stack, index, parts, slab } = viewport;
-  const { scroll, thumb } = parts;
+  const { scroll } = parts;
   const count = stack?.count ?? 0;
   scroll.hidden = viewport !== app.active || count < 2;
   if (scroll.hidden) return;
   const share = Math.min(1, slabSlices(viewport) / count);
-  thumb.style.top = `${((index + 0.5) / count - share / 2) * 100}%`;
-  thumb.style.height = `${share * 100}%`;
   scroll.style.setProperty('--at', `${((index + 0.5) / count) * 100}%`);
   scroll.style.setProperty('--half', `${(share / 2) * 100}%`);
   scroll.classList.toggle('vol', !!series && !!volumeGeometry(series));

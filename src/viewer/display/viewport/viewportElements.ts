@@ -19,7 +19,6 @@ export interface ViewportElements {
   ov: Record<TextPlace, HTMLDivElement>;
   rows: HTMLDivElement;
   scroll: HTMLDivElement;
-  thumb: HTMLDivElement;
 }
 
 const button = (className: string, text: string, title: string) =>
@@ -59,13 +58,12 @@ export function buildViewportElements(): ViewportElements {
   const corners = texts(CORNERS, '');
   const rows = el('div', { className: 'mbar' });
 
-  const thumb = el('div', { className: 'vs-thumb', title: T('Тяните — листать срезы') });
   const handle = (place: string, sign: string) =>
     el('div', { className: `vs-h ${place}`, textContent: sign, title: T('Тяните — толщина MIP') });
   const scroll = el(
     'div',
     { className: 'vp-scroll', hidden: true },
-    thumb,
+    el('div', { className: 'vs-thumb', title: T('Тяните — листать срезы') }),
     handle('vs-top', '▲'),
     handle('vs-bot', '▼'),
   );
@@ -83,5 +81,5 @@ export function buildViewportElements(): ViewportElements {
     scroll,
     ...sides.map(([, box]) => box),
   );
-  return { el: root, head, title, comparePicker, tags, enlarge, close, canvas, placeholder, ov, rows, scroll, thumb };
+  return { el: root, head, title, comparePicker, tags, enlarge, close, canvas, placeholder, ov, rows, scroll };
 }

@@ -37,5 +37,6 @@ export function updateXrayPresets(image: ImageRecord | null): void {
   const preset = app.active?.preset ?? 'file';
   const save = list.querySelector<HTMLOptionElement>('option[value="save"]');
   if (save) save.hidden = !canSaveXrayWindow(image, preset);
-  list.value = preset;
+  // Even the same value makes the browser lay the whole page out, for each slice of a scroll.
+  if (list.value !== preset) list.value = preset;
 }

@@ -2,6 +2,7 @@ import { T } from '../../../../i18n/language.ts';
 import { annFont } from '../../../../kit/look/textSize.ts';
 import { app } from '../../app.ts';
 import type { Viewport } from '../../viewport.ts';
+import { cornerHeight } from '../corners/cornerTexts.ts';
 import type { Layer } from '../layers.ts';
 
 /** Lengths in millimetres, the longest that fits is shown. */
@@ -9,15 +10,19 @@ const LENGTHS = [200, 150, 100, 50, 30, 20, 10, 5];
 const SHORTEST = 24;
 const X = 9;
 
+let textColour = '';
+
 /** As the text below it, so that both read as one. */
 function aidColour({ ov }: Viewport): string {
-  return getComputedStyle(ov.bl).color || '#e8e8a0';
+  textColour ||= getComputedStyle(ov.bl).color;
+  return textColour || '#e8e8a0';
 }
 
 /** How long a bar may be between the corner texts, symmetrically about the middle. */
-function room({ ov, size: [, h] }: Viewport): number {
-  const top = ov.tl.offsetHeight + 14;
-  const bottom = h - ov.bl.offsetHeight - 16;
+function room(viewport: Viewport): number {
+  const [, h] = viewport.size;
+  const top = cornerHeight(viewport, 'tl') + 14;
+  const bottom = h - cornerHeight(viewport, 'bl') - 16;
   return Math.min(2 * Math.min(h / 2 - top, bottom - h / 2), 0.4 * h);
 }
 

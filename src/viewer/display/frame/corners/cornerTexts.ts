@@ -7,6 +7,7 @@ import type { ReformattedImage } from '../../../../base/records/volumes.ts';
 import { xrayDisplay } from '../../../../dicom/header/xrayDisplay.ts';
 import { T } from '../../../../i18n/language.ts';
 import { el } from '../../../../kit/dom.ts';
+import { annScale } from '../../../../kit/look/textSize.ts';
 import { pref } from '../../../../kit/preferences/preferences.ts';
 import { use } from '../../../../kit/registry.ts';
 import { fmtDate } from '../../../../kit/wording/dates.ts';
@@ -35,6 +36,24 @@ export function followCornerHeights({ el: element, ov }: Viewport): void {
   });
   watch.observe(ov.br);
   watch.observe(ov.bl);
+}
+
+const heights = new WeakMap<HTMLElement, { rows: string; height: number }>();
+
+/**
+ * How high a corner's texts stand. To measure them lays the page out, which takes longer than to draw the slice, so it is
+ * done only when something changes that the height depends on: no text is ever wrapped.
+ */
+export function cornerHeight({ el: { className }, ov }: Viewport, corner: 'tl' | 'bl'): number {
+  const box = ov[corner];
+  if (!box.childElementCount) return 0;
+  const rows = [box.childElementCount, annScale(), className].join();
+  const known = heights.get(box);
+  // A viewport that isn't shown has no height yet.
+  if (known?.rows === rows && known.height) return known.height;
+  const height = box.offsetHeight;
+  heights.set(box, { rows, height });
+  return height;
 }
 
 export function fillCornerTexts(viewport: Viewport, image: ImageRecord | null): void {
@@ -73,6 +92,13 @@ function writeLines({ ov }: Viewport, place: TextPlace, lines: Lines, name = '')
   const key = [withEye && app.hideName, ...shown].join('\n');
   if (written.get(box) === key) return;
   written.set(box, key);
+  // A new element makes the browser look through the rules of the whole page, a changed text doesn't.
+  if (!withEye && box.childElementCount === shown.length && !box.querySelector('.name-line')) {
+    shown.forEach((line, i) => {
+      (box.children[i]!.firstChild as Text).data = line;
+    });
+    return;
+  }
   const rows = shown.map((line) => el('div', { textContent: line }));
   if (withEye) {
     rows[0]!.classList.add('name-line');

@@ -6,13 +6,6 @@
 import type { ViewTransform } from '../../../../base/records/views.ts';
 import program from './enlarge.wat';
 
-/** Red, green and blue of each point are the same. */
-export interface GreyPicture {
-  points: Uint32Array<ArrayBuffer>;
-  cols: number;
-  rows: number;
-}
-
 /** The rows or the columns of the screen that the picture covers. */
 interface Span {
   from: number;
@@ -71,14 +64,14 @@ function spanOf(scale: number, start: number, size: number, screen: number): Spa
 }
 
 /** Gives the points of the screen. They lie in the program's memory until the next picture. */
-function run({ points, cols, rows }: GreyPicture, down: Span, across: Span): Uint8ClampedArray<ArrayBuffer> {
+function run({ data, width: cols, height: rows }: ImageData, down: Span, across: Span): Uint8ClampedArray<ArrayBuffer> {
   let used = 0;
   const room = (bytes: number) => {
     const at = used;
     used += Math.ceil((bytes + SPARE) / 16) * 16;
     return at;
   };
-  const picture = room(points.byteLength);
+  const picture = room(data.length);
   const downAt = room(down.count * ENTRY);
   const acrossAt = room(across.count * ENTRY);
   const mix = room((cols + TAPS) * 4);
@@ -89,7 +82,7 @@ function run({ points, cols, rows }: GreyPicture, down: Span, across: Span): Uin
   if (missing > 0) memory.grow(Math.ceil(missing / PAGE));
 
   const { buffer } = memory;
-  new Uint32Array(buffer, picture).set(points);
+  new Uint8Array(buffer, picture).set(data);
   const addresses = new Int32Array(buffer);
   const floats = new Float32Array(buffer);
   down.first.forEach((row, i) => {
@@ -111,17 +104,17 @@ function run({ points, cols, rows }: GreyPicture, down: Span, across: Span): Uin
   return new Uint8ClampedArray(buffer, screen, screenBytes);
 }
 
-/** Lays the picture where the transform puts it. False for what is turned or made smaller: the browser draws that. */
+/** Lays a grey picture where the transform puts it. False for what is turned or made smaller: the browser draws that. */
 export function drawEnlarged(
   context: CanvasRenderingContext2D,
-  picture: GreyPicture,
+  picture: ImageData,
   { a, b, c, d, e, f }: ViewTransform,
 ): boolean {
   const ratio = devicePixelRatio || 1;
   if (b || c || Math.abs(a * ratio) < 1 || Math.abs(d * ratio) < 1) return false;
   const { width, height } = context.canvas;
-  const across = spanOf(a * ratio, e * ratio, picture.cols, width);
-  const down = spanOf(d * ratio, f * ratio, picture.rows, height);
+  const across = spanOf(a * ratio, e * ratio, picture.width, width);
+  const down = spanOf(d * ratio, f * ratio, picture.height, height);
   if (across.count && down.count)
     context.putImageData(new ImageData(run(picture, down, across), across.count), across.from, down.from);
   return true;
