@@ -74,7 +74,7 @@ export const namesSide = (text: string, side: Claim['side']): boolean =>
   (side === 'left' && LEFT.test(text)) || (side === 'right' && RIGHT.test(text));
 
 /** Nobody removes them, so that it is a finding when they can't be seen. */
-const ALWAYS_SEEN = ['stalk', 'pituitary', 'cisterns', 'ventricle', 'deep', 'ear'];
+const ALWAYS_SEEN = ['stalk', 'pituitary', 'cisterns', 'ventricle', 'deep', 'ear', 'orbit'];
 
 interface Hit {
   at: number;
