@@ -1,6 +1,6 @@
 // no-i18n-file: section titles and spoken Russian
 import type { SectionHeading } from '../../../base/records/report.ts';
-import { low } from '../../../base/wordEdges.ts';
+import { low, wholeWord } from '../../../base/wordEdges.ts';
 import { claimsIn } from '../../language/denials/claims.ts';
 import { statesFinding } from '../../language/denials/contradiction.ts';
 import { namesFinding } from '../../language/denials/findings.ts';
@@ -73,6 +73,14 @@ export const DESCRIBED_BY_SEGMENT = ['Межпозвонковые диски', 
 /** What a finding reaches to or leaves alone, as in «аденома гипофиза с инвазией кавернозного синуса». */
 const REACHES_TO =
   /,? (?:без (?:признаков )?(?=компресси|сдавлени|деформаци|инвази|вовлечени)|со? (?=(?:[а-я]+(?:ым|им|ой|ей) )?(?:распространени|прорыв|инвази|прорастани|врастани|переход|вовлечени|сдавлени|компресси|деформаци|затек|пролабировани)))/i;
+
+/** «Перегородки в ней тонкие», «без накопления контраста»: goes on about the last finding. */
+const OF_LAST = wholeWord(
+  '(?:в|на|из|у|к|с|от|вокруг|около|внутри) (?:н[её]м|ней|не[её]|него|них|ним|нему)|его|её|ее|их|она|он|оно|они|там же|здесь же',
+  'i',
+);
+const DETAIL =
+  /^(?:без |размер|диаметр|контур|границ|структур|сигнал|накаплива|содержим|перегородк|капсул|стенк|(?:широким|узким) основани|с (?:ч[её]тк|неч[её]тк|ровн|неровн))/i;
 
 const field = (text: string): string => ` ${stemsOf(text).join(' ')} `;
 
@@ -209,6 +217,8 @@ export function sectionMatcher(
     if (/^рекоменд/.test(facts)) return sections.findIndex(({ k }) => k === 'rec');
     if (NEVER_GUESSED.test(facts)) return heading;
     if (described.length === 1) return described[0]!;
+    const isDetailOfLast = OF_LAST.test(text) || (DETAIL.test(text) && !placesIn(text).some(isOrgan));
+    if (isPlain(previous) && isDetailOfLast) return previous;
 
     const ranking = rank(text, previous, heading);
     const fitOf = (at: number) => ranking.find(({ to }) => to === at);
