@@ -2,6 +2,7 @@
 import { loadPref } from '../../kit/preferences/preferences.ts';
 import { DRAFT_FIRST, tell } from '../elements/elements.ts';
 import { isFindingItself } from '../language/denials/contradiction.ts';
+import { sentencesOf } from '../language/forms.ts';
 import { leadingMark, spokenMark } from '../language/spokenMarks.ts';
 import { textBehind } from './answeredChoices.ts';
 import { autotexts, insertAutotext } from './autotexts.ts';
@@ -188,7 +189,7 @@ export function heard(said: string): void {
   else if (calledAutotext(phrase)) return;
   else if (free) addPhrase(report, phrase);
   else {
-    const text = withoutPatient(phrase);
-    if (text) intoSections(report, text);
+    // «Лакуна в таламусе точка борозды расширены» speaks of two sections.
+    for (const sentence of sentencesOf(withoutPatient(phrase))) intoSections(report, sentence);
   }
 }

@@ -131,8 +131,8 @@ function claimOf(clause: string, denialStart: number, subject: string): Claim {
     if (side && !isDenied && UNEVEN.includes(traits[0]!)) found.add('asymmetry');
   }
   for (const { at, word: state, traits } of hitsOf(clause, stateWords)) {
-    // «Расширенных вен нет» denies, «расширены, тромбов нет» doesn't.
-    const isDenied = isNegated(at) || (at >= denialStart && /[ыи]х$/.test(state));
+    // «Расширенных вен нет» and «пониженного сигнала нет» deny, «расширены, тромбов нет» doesn't.
+    const isDenied = isNegated(at) || (at >= denialStart && /(?:[ыи]х|[ое]го)$/.test(state));
     enter(traits, !isDenied);
     if (side && !isDenied && UNEVEN.some((trait) => traits.includes(trait))) found.add('asymmetry');
   }
