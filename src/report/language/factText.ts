@@ -20,7 +20,7 @@ const LEVEL_LETTERS: Record<string, string> = {
 };
 /** «Уменьшилась с 9 до 5 мм» names no vertebra. */
 const SPOKEN_LETTER = wordStart(
-  `(?!с\\s+\\d+(?:\\.\\d+)?\\s*(?:до|мм|см|мл|%)(?![а-я]))(${Object.keys(LEVEL_LETTERS).join('|')}|[clst])\\s*(?=\\d)`,
+  `(?!с\\s+\\d+(?:\\.\\d+)?\\s*(?:до|мм|см|мл|%|сторон)(?![а-я]))(${Object.keys(LEVEL_LETTERS).join('|')}|[clst])\\s*(?=\\d)`,
   'g',
 );
 /** «с двух сторон», «с одной перегородкой»: a level is said as «це два». */
@@ -51,7 +51,8 @@ export const factText = (text: string): string =>
     .replace(CM, 'см')
     .replace(SPOKEN_LETTER, (_, letter) => LEVEL_LETTERS[letter] ?? letter)
     .replace(/\b([lc])([1-6])(\d)\b/g, pairIfNeighbours)
-    .replace(/\b([clst]\d\d?)\s*[-–—]?\s*([clst]\d\d?)\b/g, '$1-$2')
+    .replace(/\b([clst]\d\d?)\s*[-–—/]?\s*([clst]\d\d?)\b/g, '$1-$2')
+    .replace(/\b([lt]\d\d?)\/(?=\d\d?\b)/g, '$1-')
     .replace(SHORT_PAIR, (whole, letter, n, dashed, spaced) => pairIfNeighbours(whole, letter, n, dashed ?? spaced))
     .replace(/(?:(?:на уровне|сегмент[ае]?)\s+)+(?=[clst]\d)/g, '')
     .replace(/(?<=\d)\s*(?:[×хx]|на)\s*(?=\d)/g, ' × ');

@@ -56,14 +56,27 @@ const mrRules = (female: boolean): Rule[] => [
   [HEAD, 'Головной мозг', /^норма/],
 ];
 
+/**
+ * Regions whose CT and radiographs have no ready text. Their images often carry «CHEST» or «ABDOMEN» as the body part,
+ * and a lumbar spine may not start as a normal abdomen.
+ */
+const WITHOUT_TEXT: Rule = [
+  words(
+    'spine|vertebr|lumb|cervical|thoracic|dorsal|sacr|coccy|knee|shoulder|clavic|scapul|hip|ankle|foot|elbow|wrist|^hand|joint|bone|^rib|позвон|поясн|шейн|грудн[а-яё]+ отд|крест[ец]|копчик|колен|плеч|ключиц|лопатк|бедр|голен|стоп|локт|запяст|^кист[ьи]|сустав|кост|^р[её]б',
+  ),
+  'Любая область',
+  /без готового/,
+];
+
 const CT_RULES: Rule[] = [
   [words('ctp[ae]|^pe(?![a-z])|embol|pulmonary a|тэла|л[её]гочн[а-яё]+ артер|ангиопульм'), 'КТ', /лёгочных артерий/],
   [CHEST, 'КТ', /грудной клетки/],
   [ABDOMEN, 'КТ', /брюшная/],
   [HEAD, 'КТ', /головной мозг/],
+  WITHOUT_TEXT,
 ];
 
-const X_RAY_RULES: Rule[] = [[CHEST, 'Рентгенография', /грудной клетки/]];
+const X_RAY_RULES: Rule[] = [[CHEST, 'Рентгенография', /грудной клетки/], WITHOUT_TEXT];
 
 /** Of the images; a dose page or a saved screen may come first in a study. */
 export const modalityOf = ({ series }: StudyRecord): string =>

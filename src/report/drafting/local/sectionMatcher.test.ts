@@ -31,6 +31,18 @@ test.each([
   ['органы грудной клетки', 'заказать расходники', undefined],
 ])('%s: «%s» belongs to «%s»', (template, phrase, title) => expect(matcherOf(template)(phrase)).toBe(title));
 
+test.each([
+  ['коленный сустав', 'перегородки в ней тонкие', 'Подколенная область и мягкие ткани'],
+  ['коленный сустав', 'там же свободное тело 5 мм', 'Подколенная область и мягкие ткани'],
+  ['коленный сустав', 'волокна её отёчны', 'Крестообразные связки'],
+  ['коленный сустав', 'выпот в суставе', 'Подколенная область и мягкие ткани', 'Полость сустава'],
+  ['пояснично-крестцовый отдел', 'секвестр смещён книзу на 6 мм', 'Сегмент L5-S1'],
+  ['брюшная полость', 'почки не изменены, камней в них нет', 'Печень', 'Почки и мочеточники'],
+  ['женский', 'её шейка не изменена', 'Матка', 'Шейка матки'],
+])('%s: «%s» after «%s»', (template, phrase, previous, title = previous) =>
+  expect(matcherOf(template)(phrase, previous)).toBe(title),
+);
+
 test('what names nothing goes on about the same, and a heading holds until something else is named', () => {
   const sectionOf = matcherOf('пояснично-крестцовый отдел');
   expect(sectionOf('контуры ровные')).toBeUndefined();

@@ -1,6 +1,6 @@
 // no-i18n-file: section titles and spoken Russian
 import type { SectionHeading } from '../../../base/records/report.ts';
-import { low, wholeWord } from '../../../base/wordEdges.ts';
+import { low } from '../../../base/wordEdges.ts';
 import { claimsIn } from '../../language/denials/claims.ts';
 import { statesFinding } from '../../language/denials/contradiction.ts';
 import { namesFinding } from '../../language/denials/findings.ts';
@@ -53,6 +53,15 @@ const LEADS_AWAY = 2;
 /** Of a phrase that is said of one section in so many words, as «жидкости нет» of a joint. */
 const KNOWN_WHOLE = 2.5;
 const NAMED = 0.8;
+/** «Перегородки в ней тонкие», «там же свободное тело», «вокруг него отёк»: where the last finding is. */
+const AT_IT =
+  /(?:^| )(?:там|здесь|тут) же(?![а-я])|(?:^| )(?:в|на|из|от|к|за|под|над|вокруг|внутри|около|возле|со?|между|вдоль) (?:ней|нее|него|нем|нему|ним|них|ними)(?![а-я])/;
+/** «Он выходит на нижнюю поверхность», «волокна её отёчны» */
+const OF_IT = /^(?:он|она|оно|они) |(?:^| )(?:ее|его|их)(?![а-я])/;
+/** Parts of a segment that are said after its disc. */
+const OF_DISC = /секвестр|отверсти|фрагмент диска/;
+/** «Отрыв связки от лодыжки», «разрыв губы с переходом на бицепс»: of what is torn. */
+const TORN_FROM = /((?:от|раз)рыв[а-я]* [а-яё -]+?) (?:от|с (?:переходом|распространением) на) [а-яё -]+/i;
 /** «Диастаз 20 мм», «зазор до 3 мм»: of what was named before. */
 const SIZE_OF_SOMETHING = /^[а-я]+ (?:до |около )?\d[\d., ×-]*(?:мм|см|мл|%)$/;
 
@@ -65,7 +74,7 @@ const GENERAL_SECTIONS = [
   /^(?:вещество головного мозга|средостение|описание)$/,
 ];
 
-const DISC_FINDING = /грыж(?!\S* шморл)|протрузи|экструзи|секвестр|выбухани|пролапс/;
+const DISC_FINDING = /грыж(?!\S* шморл)|фиброзн\S* кольц|протрузи|экструзи|секвестр|выбухани|пролапс/;
 
 /** A segment's description takes in its disc and its part of the canal. */
 export const DESCRIBED_BY_SEGMENT = ['Межпозвонковые диски', 'Позвоночный канал'];
@@ -74,11 +83,7 @@ export const DESCRIBED_BY_SEGMENT = ['Межпозвонковые диски', 
 const REACHES_TO =
   /,? (?:без (?:признаков )?(?=компресси|сдавлени|деформаци|инвази|вовлечени)|со? (?=(?:[а-я]+(?:ым|им|ой|ей) )?(?:распространени|прорыв|инвази|прорастани|врастани|переход|вовлечени|сдавлени|компресси|деформаци|затек|пролабировани|от[её]ком|масс-эффект)))/i;
 
-/** «Перегородки в ней тонкие», «без накопления контраста»: goes on about the last finding. */
-const OF_LAST = wholeWord(
-  '(?:в|на|из|у|к|с|от|вокруг|около|внутри) (?:н[её]м|ней|не[её]|него|них|ним|нему)|его|её|ее|их|она|он|оно|они|там же|здесь же',
-  'i',
-);
+/** «Без накопления контраста», «контуры ровные» */
 const DETAIL =
   /^(?:без |размер|диаметр|контур|границ|структур|сигнал|накаплива|содержим|перегородк|капсул|стенк|(?:широким|узким) основани|с (?:ч[её]тк|неч[её]тк|ровн|неровн))/i;
 
@@ -89,15 +94,20 @@ function spineTitles(facts: string, levels: string[]): string[] {
   return [
     /ось\s+позвон|поясничн[а-я]*\s+лордоз/.test(facts) && 'Ось и нумерация позвонков',
     /тел[оаеу]\s+[a-z]\d\d?\s+позвонк/.test(facts) && VERTEBRAL_BODIES,
+    // «Снижение высоты Th12»: no disc has one level.
+    /высот/.test(facts) && !/диск/.test(facts) && /^[a-z]\d+$/.test(levels.join()) && VERTEBRAL_BODIES,
     /спондилоартроз|фасеточн/.test(facts) && facts.includes('сустав') && POSTERIOR_ELEMENTS,
     sacralCyst && SACRUM,
   ].filter((title) => title !== false);
 }
 
+const staysWithin = (pair: string, levels: readonly string[]) =>
+  levels.every((level) => level === pair || pair.split('-').includes(level));
+
 /** «грыжа L4-L5 с компрессией корешка L5» is about one segment: gives it without its roots, or null for several. */
 function withoutOwnRoots(facts: string, levels: string[]): string | null {
   const pair = levels.find((level) => level.includes('-'));
-  if (!pair || levels.some((level) => level !== pair && !pair.split('-').includes(level))) return null;
+  if (!pair || !staysWithin(pair, levels)) return null;
   const rest = facts.replace(ROOT, ' ');
   return distinct(factLevels(rest)).length === 1 ? rest : null;
 }
@@ -178,13 +188,18 @@ export function sectionMatcher(
   function sectionOfLevel(text: string, [best]: Fit[], before: number): number {
     const levels = isSpine ? distinct(factLevels(factText(text))) : [];
     const pair = levels.find((level) => level.includes('-'));
+    const isHernia = DISC_FINDING.test(low(text));
     const isDisc = (at: number) => isSegment(at) || DESCRIBED_BY_SEGMENT.includes(sections[at]!.t);
-    if (!pair || (best && best.score >= 1 && !isDisc(best.to) && !DISC_FINDING.test(low(text)))) return -1;
+    if (!pair || (best && best.score >= 1 && !isDisc(best.to) && !isHernia)) return -1;
     const onlySays =
       !namesFinding(low(text)) && !words.namesStructure(text) && claimsIn(text).some(({ general }) => !general);
     if (onlySays && isPlain(before) && !isSegment(before)) return before;
-    const own = withoutOwnRoots(factText(text), levels) === null ? -1 : segmentSection([...sections], pair);
-    return own >= 0 ? own : index(DESCRIBED_BY_SEGMENT[0]!);
+    // «Секвестр диска L5-S1 за телом S1»
+    const isOne = withoutOwnRoots(factText(text), levels) !== null || (isHernia && staysWithin(pair, levels));
+    const own = isOne ? segmentSection([...sections], pair) : -1;
+    if (own >= 0) return own;
+    // A stretch of the canal, as in «эпидуральная гематома C4-C7».
+    return best && best.score >= 1 && !isHernia ? best.to : index(DESCRIBED_BY_SEGMENT[0]!);
   }
 
   /** «По сравнению с мартом грыжа L5-S1 уменьшилась до 5 мм» tells what is there now. */
@@ -217,10 +232,14 @@ export function sectionMatcher(
     if (/^рекоменд/.test(facts)) return sections.findIndex(({ k }) => k === 'rec');
     if (NEVER_GUESSED.test(facts)) return heading;
     if (described.length === 1) return described[0]!;
-    const isDetailOfLast = OF_LAST.test(text) || (DETAIL.test(text) && !placesIn(text).some(isOrgan));
-    if (isPlain(previous) && isDetailOfLast) return previous;
+    const goesOn = previous >= 0 && !sections[previous]!.k;
+    // «Почки не изменены, конкрементов в них нет» names itself what it goes on about.
+    const isAtIt = !placesIn(facts.slice(0, facts.search(AT_IT))).some(isOrgan) && AT_IT.test(facts);
+    const isOfDisc = isSegment(previous) && OF_DISC.test(facts) && factLevels(facts).length === 0;
+    const isDetail = DETAIL.test(text) && !placesIn(text).some(isOrgan);
+    if (goesOn && (isAtIt || isOfDisc || isDetail)) return previous;
 
-    const ranking = rank(text, previous, heading);
+    const ranking = rank(text.replace(TORN_FROM, '$1'), previous, heading);
     const fitOf = (at: number) => ranking.find(({ to }) => to === at);
     const [best, next] = ranking;
     const ofLevel = sectionOfLevel(text, ranking, heading >= 0 ? heading : previous);
@@ -231,7 +250,9 @@ export function sectionMatcher(
       const isAdvice = sections[heading]!.k === 'rec' && claimsIn(text).length === 0;
       if (!best || isAdvice || best.named < Math.max(LEADS_AWAY, 2 * named)) return heading;
     }
-    const goesOn = previous >= 0 && !sections[previous]!.k;
+    const places = placesIn(text);
+    const namesTissue = places.length > 0 && !places.some(isOrgan);
+    if (goesOn && OF_IT.test(facts) && (namesTissue || (best?.named ?? 0) < LEADS_AWAY)) return previous;
     const namesNothing = !words.namesStructure(text);
     const isAsGood = (fitOf(previous)?.score ?? 0) >= (best?.score ?? 1) / 2;
     const fitsPrevious = goesOn && (isAsGood || (namesNothing && words.mayHold(text, previous)));

@@ -7,6 +7,7 @@ import { findingWords, stateWords, usualWords, withWholeTerms } from '../../lang
 import { placesIn } from '../../language/denials/places.ts';
 import { FACT_LEVEL, factText } from '../../language/factText.ts';
 import { allMatches, distinct, wordStart } from '../../language/forms.ts';
+import { TITLES } from '../../plainReport.ts';
 import { isNamedByHeading, SACRUM, VERTEBRAL_BODIES } from '../sections.ts';
 import { stem } from './cues.ts';
 import { nameKey, type Vocabulary } from './vocabulary.ts';
@@ -18,7 +19,7 @@ const SAYS_NOTHING = new RegExp(
     'зон[аеуы] исследования|форм[аыу]|прав(?!ил)[а-я]*|справа|слева|умеренн[а-я]*|небольш[а-я]*',
     '(?:лев|выявл|определя|обнаруж|визуализ|отмеча|прослежива|располож|сохран|измен|обычн|особенност|патологи)[а-я]*',
     '(?:признак|размер|толщин|ширин|высот|контур|структур|строени|сигнал|увелич|предел|степен|единичн)[а-я]*',
-    '(?:множественн|диаметр|уровн|област|участ|наличи|характер|состояни|картин|болезн)[а-я]*|после',
+    '(?:сторон|двусторонн|множественн|диаметр|уровн|област|участ|наличи|характер|состояни|картин|болезн)[а-я]*|после',
   ].join('|')})${WORD_END}`,
   'g',
 );
@@ -34,7 +35,7 @@ const rootOf = (word: string): string =>
   stem(word)
     .replace(/(?<=[а-я])([бвгджзйклмнпрстфхцчшщ])[ео]([клн])$/, '$1$2')
     .replace(/(?<=[а-я]{4})[ое]в$/, '')
-    .slice(0, 9);
+    .slice(0, 11);
 
 const rootsOf = (text: string): string[] =>
   allMatches(low(text).replace(SAYS_NOTHING, ' '), /[а-яa-z]{3,}|[а-яa-z]\d/g).map(rootOf);
@@ -212,7 +213,14 @@ export function sectionWords(sections: readonly (SectionHeading & { x?: string }
   /** «S6» is a segment of the lung or of the liver, and «S2» a part of the sacrum. */
   const ofLevel = has(SACRUM) ? 'крестца' : `сегмент ${has('Лёгкие') ? 'лёгкого' : has('Печень') ? 'печени' : ''}`;
 
-  function fits(said: string): Fit[] {
+  /** «Анкилоз крестцово-подвздошного сустава» tells in a study of these joints no more than «анкилоз сустава». */
+  const ownJoint = /([а-я-]{4,}?)(?:ого|их|ых) сустав/.exec(
+    low(sections.find(({ t }) => t === TITLES.method)?.x ?? ''),
+  );
+  const ownAdjective = ownJoint && new RegExp(`${WORD_START}${ownJoint[1]}[а-я]* (?=сустав|сочленен)`, 'g');
+
+  function fits(whole: string): Fit[] {
+    const said = ownAdjective ? low(whole).replace(ownAdjective, '') : whole;
     const phrase = isSpine ? factText(said).replace(FACT_LEVEL, ' ') : withNamedLevels(said, ofLevel);
     const { roots, structures, findings, pairs, places, traits } = wordsOf(phrase);
     const scores = sections.map(() => 0);

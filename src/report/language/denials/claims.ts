@@ -138,7 +138,8 @@ function claimOf(clause: string, denialStart: number, subject: string): Claim {
   }
   for (const { at, traits } of hitsOf(clause, usualWords)) enter(traits, isNegated(at));
 
-  const places = placesIn(clause);
+  // An arthrosis wears the cartilage off.
+  const places = [...placesIn(clause), ...(found.has('arthrosis') && found.has('cartilage') ? ['cartilage'] : [])];
   for (const trait of traitsOfSizes(places.length ? clause : `${subject} ${clause}`)) enter([trait], true);
   if (!found.size && !denied.size && (places.length ? GONE : REMOVED).test(clause)) {
     found.add('gone');

@@ -1,12 +1,14 @@
 // no-i18n-file: words of Russian reports
 /** What a text says to be there, to be absent or to be as usual: its traits, such as "lesion" or "narrow". */
 import { WORD_START } from '../../../base/wordEdges.ts';
+import { BONE_FINDINGS, BONE_TERMS, BONE_USUAL } from './boneWords.ts';
 
 const compiled = (pattern: string, flags = ''): RegExp =>
   new RegExp(`${WORD_START}(?:${pattern.replaceAll('~', '[а-я]*').replaceAll('#', '(?![а-я])')})`, flags);
 
 /** Written as one word, so that one pattern finds them and their parts mean nothing by themselves. */
 const TERMS: [RegExp, string][] = [
+  ...BONE_TERMS,
   ['дефект(~) наполнения', 'ненаполнен$1'],
   ['ограничен(~) диффузии', 'диффузограничен$1'],
   ['матов(?:ое|ого|ым|ому) стекл~', 'стекловидностей'],
@@ -150,6 +152,7 @@ export const withWholeTerms = (text: string): string =>
  * «образований нет» leaves none for a cyst.
  */
 const FINDINGS: [names: string, traits: string][] = [
+  ...BONE_FINDINGS,
   ['лимфаден(?:опати|ит)~', 'large'],
   ['неслоистость', 'layers'],
   ['вздутие', 'aeration'],
@@ -337,7 +340,7 @@ const FINDINGS: [names: string, traits: string][] = [
   ['анкилоз~', 'ankylosis motion'],
   ['остеофит~|спондилез~|спондилоартроз~|остеоартроз~|артроз~|остеохондроз~', 'arthrosis'],
   ['деструкци~|разруш~|деструктивн~|(?:остео)?литическ~|остеолиз~', 'destruction lesion'],
-  ['остеонекроз~|некроз~|секвестраци~', 'necrosis lesion'],
+  ['[а-я]*некроз~|секвестраци~', 'necrosis lesion'],
   ['пневмони~', 'consolidation lesion aeration'],
   // The lung still holds air there.
   ['стекловидност~', 'consolidation lesion'],
@@ -380,13 +383,18 @@ const FINDINGS: [names: string, traits: string][] = [
   ],
   ['сакроил[еи]ит~', 'sacroiliitis+edema+erosion'],
   // By their endings: «аденомиоз», «холецистит», «энцефалопатия», «менингоцеле».
-  ['(?!лордоз|кифоз|диагноз|прогноз|синдесмоз|анастомоз|апоневроз)[а-я]{3,}оз(?:а|ом|е|ы|ов)?#', 'disease'],
   [
-    '[а-я]{3,}(?<!ход|вод|сто|леж|держ|нич|служ|вис|орб|знач|разв|лет|магн|оц)ит(?:а|ом|е)?#',
-    'disease edema signal thick',
+    '(?!лордоз|кифоз|[а-я]*некроз|диагноз|прогноз|синдесмоз|анастомоз|апоневроз)[а-я]{3,}оз(?:а|ом|е|ы|ов)?#',
+    'disease',
+  ],
+  // An inflammation swells, and changes the signal and the structure.
+  [
+    '[а-я]{3,}(?<!ход|вод|сто|леж|держ|нич|служ|вис|орб|знач|разв|лет|магн|[ос]ц|оф|бурс|синов|хантер)ит(?:а|ом|е)?#',
+    'disease thick edema signal texture',
   ],
   ['экзофтальм~|энофтальм~', 'protruding'],
-  ['[а-я]{3,}пати(?:я|и|ю|ей)#|[а-я]{3,}целе#|дивертикул~|удвоен~', 'disease'],
+  ['[а-я]{3,}пати(?:я|и|ю|ей)#', 'disease signal'],
+  ['[а-я]{3,}целе#|дивертикул~|удвоен~', 'disease'],
 ];
 
 /** Words that say how something is. Only a «не» right before them denies them. */
@@ -406,7 +414,7 @@ const STATES: [names: string, traits: string][] = [
   ['окклюзирован~', 'narrow clot'],
   ['тромбирован~', 'clot'],
   [
-    'смещен(?!и)~|смеща(?:ется|ются)#|отклонен(?!и)~|искривлен(?!и)~|опущен~|дислоцирован~|пролабиру~|латерализован~|ниже (?:края|уровня|линии|больш~)',
+    'смещен(?!и)~|смеща(?:ется|ются)#|отклонен(?!и)~|искривлен(?!и)~|опущен~|дислоцирован~|пролабиру~|латерализован~|ниже (?:края|уровня|линии|больш~|затылочн~)',
     'displaced',
   ],
   [
@@ -443,6 +451,7 @@ const STATES: [names: string, traits: string][] = [
 
 /** What is as usual, and so denies without a «не». */
 const USUAL: [says: string, traits: string][] = [
+  ...BONE_USUAL,
   ['вход обычный', 'entry'],
   ['развит(?:а|ы|о)?#', 'small anomaly'],
   ['сформирован~ (?:правильно|обычно)|(?:правильно|обычно) сформирован~', 'anomaly shape small'],
@@ -463,7 +472,7 @@ const USUAL: [says: string, traits: string][] = [
   ['соответству~ возраст~', 'large small texture lesion'],
   ['pi-?rads [12⟨]', 'cancer'],
   ['обычн~ (?:[а-я]+ )?(?:формы|строени~)|правильной формы|двояковогнут~|формы? [а-я ]*сохранен~|сферичн~', 'shape'],
-  ['обычн~ [а-я ]*сигнала#', 'signal lesion'],
+  ['обычн~ [а-я ]*сигнала#', 'signal edema lesion'],
   ['обычн~ (?:и )?толщин~|обычной толщины|тонк(?:ая|ий)#|равномерн~ толщин~', 'thick small'],
   ['обычн~ (?:хода и )?калибр~|калибр обычн~|ход и калибр обычн~', 'wide narrow'],
   ['обычн~ хода#|ход (?:обычн|прямолинейн)~', 'tortuous'],
@@ -518,6 +527,7 @@ const BRINGS: Record<string, string> = {
   clot: 'narrow',
   destruction: 'shape',
   necrosis: 'edema',
+  erosion: 'contour',
   tear: 'edema',
 };
 
