@@ -28,7 +28,7 @@ const CLOSED = 0.95;
 /** Millimetres. The finest trabeculae look like wall, and lie inside the endocardium. */
 const TRABECULAE = 1.4;
 const THINNEST_WALL = 3;
-const THICKEST_WALL = 22;
+const THICKEST_WALL = 30;
 const USUAL_WALL = 7;
 
 export const levelOf = ({ blood, muscle }: Pick<Cavity, 'blood' | 'muscle'>, share: number): number =>
@@ -99,10 +99,10 @@ export type Ratios = readonly [least: number, most: number];
 
 const ratioOf = ({ muscle, blood }: Pick<Cavity, 'blood' | 'muscle'>): number => muscle / blood;
 
-/** It changes little from frame to frame. */
+/** It changes little from frame to frame. The nearer muscle comes to blood, the less error the line between them bears. */
 export function ratiosLike(cavity: Cavity): Ratios {
   const ratio = ratioOf(cavity);
-  const change = 0.3 * Math.min(ratio, 1 - ratio);
+  const change = 0.3 * Math.min(ratio, (1 - ratio) / 2);
   return [ratio - change, ratio + change];
 }
 

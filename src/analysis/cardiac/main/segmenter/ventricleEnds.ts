@@ -19,9 +19,13 @@ const ALMOST_CLOSED = 10;
 
 const area = ({ radius }: { radius: number }) => radius ** 2;
 
-/** Each value with its neighbours in a closed ring. */
-const smoothedRound = (values: readonly number[]): number[] =>
-  values.map((value, t) => (values.at(t - 1)! + 2 * value + values[(t + 1) % values.length]!) / 4);
+/** Each value with its neighbours in a closed ring, which say less the longer the time between phases is. */
+function smoothedRound(values: readonly number[]): number[] {
+  const weight = Math.min(0.25, values.length / 80);
+  return values.map((value, t) => {
+    return (1 - 2 * weight) * value + weight * (values.at(t - 1)! + values[(t + 1) % values.length]!);
+  });
+}
 
 function correlation(a: readonly number[], b: readonly number[]): number {
   const [meanA, meanB] = [mean(a), mean(b)];
@@ -116,11 +120,19 @@ function around(traced: readonly TracedSlice[], at: number, leastWall: number): 
   return traced.slice(low, high + 1);
 }
 
+/** Of the widest slice's area. The cavity is closing, and what is wider than its course lets expect is not the cavity. */
+const CLOSING = 0.5;
+/** Of the area before. */
+const APICAL_SURPRISE = 0.6;
+
 /** What lies beyond the apex has no wall, or is wider than the apex. */
 function upToApex(apical: readonly TracedSlice[], first: TracedSlice): TracedSlice[] {
+  const areas = [first, ...apical].map((slice) => usual(slice, area));
   const past = apical.findIndex((slice, i) => {
-    const wider = usual(slice, ({ radius }) => radius) > 1.1 * usual(apical[i - 1] ?? first, ({ radius }) => radius);
-    return usualWall(slice) < (wider ? PLAIN_WALL : LEAST_APICAL_WALL);
+    const [before, last, now] = [areas[i - 1] ?? areas[0]!, areas[i]!, areas[i + 1]!];
+    const isClosing = last < CLOSING * Math.max(...areas.slice(0, i + 1));
+    if (isClosing && now > 2 * last - before + APICAL_SURPRISE * last) return true;
+    return usualWall(slice) < (now > 1.2 * last ? PLAIN_WALL : LEAST_APICAL_WALL);
   });
   return closedTowardsApex(past < 0 ? apical : apical.slice(0, past), first);
 }
