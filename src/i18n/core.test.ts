@@ -45,6 +45,12 @@ describe('translation', () => {
     ['cuts at the first separator that helps', { 'а, б': 'ab', в: 'c' }, 'в: а, б', 'c: ab'],
     ['goes on to the next separator when none of the pieces changed', { б: 'b' }, 'я: а, б', 'я: а, b'],
     ['leaves the full stop with the last piece', { Раз: 'One', 'Два.': 'Two.' }, 'Раз. Два.', 'One. Two.'],
+    [
+      'leaves marked data as it is, whatever it reads like',
+      { 'Раскладка «{0}» запомнена': 'Layout “{0}” saved', 'а, б': 'ab', а: 'a' },
+      'Раскладка «\u2068а, б\u2069» запомнена',
+      'Layout “\u2068а, б\u2069” saved',
+    ],
     ['stops at an entry that maps to itself', { 'а, б': 'а, б', а: 'a' }, 'а, б', 'а, б'],
   ])('%s', (_what, dictionary, text, translation) => {
     expect(make(dictionary)(text)).toBe(translation);

@@ -1,3 +1,4 @@
+import { DATA_MARKS } from './dataMarks.ts';
 import { afterOne } from './singular.ts';
 
 /**
@@ -21,6 +22,10 @@ const DEEPEST = 4;
 const LEAST_FIXED_TEXT = 3;
 const NUMBER_ONLY = /^[0-9\s.,/+-]*$/;
 const CACHE_SIZE = 8000;
+const MARKED_DATA = new RegExp(`${DATA_MARKS[0]}[^${DATA_MARKS[1]}]*${DATA_MARKS[1]}`, 'g');
+/** Stand for marked data while the text around it is translated. */
+const STAND_INS = /[\uE000-\uE0FF]/g;
+const FIRST_STAND_IN = 0xe000;
 
 interface Template {
   /** The fixed text before, between and after the placeholders. */
@@ -84,7 +89,15 @@ export function make(dictionary: Record<string, string> = {}): Translate {
     return key;
   }
 
-  return ((value: unknown) => (typeof value === 'string' ? translate(value, 0) : value)) as Translate;
+  function translateAround(text: string): string {
+    const data = text.match(MARKED_DATA);
+    if (!data) return translate(text, 0);
+    let count = 0;
+    const marked = text.replace(MARKED_DATA, () => String.fromCharCode(FIRST_STAND_IN + count++));
+    return translate(marked, 0).replace(STAND_INS, (sign) => data[sign.charCodeAt(0) - FIRST_STAND_IN] ?? sign);
+  }
+
+  return ((value: unknown) => (typeof value === 'string' ? translateAround(value) : value)) as Translate;
 }
 
 /** Sorts the templates out by the character that a text must begin or end with; few are left to try. */

@@ -1,5 +1,6 @@
 import type { LanguageCode } from '../base/records/program.ts';
 import type { Translate } from './core.ts';
+import { DATA_MARKS } from './dataMarks.ts';
 
 /** Every language with its own name. */
 export const LANGS: Record<LanguageCode, string> = { ru: 'Русский', en: 'English', ka: 'ქართული' };
@@ -34,6 +35,10 @@ export const russianOf = (text: string): string => (text === latestTranslation ?
 export const recorded = (data: string): string =>
   // Only plain texts are translated, and the page turns this into one where it is shown.
   Object(data);
+
+/** Recorded data inside a longer text of the program, which is translated around it. */
+export const quoted = (data: string): string =>
+  currentLanguage() === 'ru' || !data ? data : `${DATA_MARKS[0]}${data}${DATA_MARKS[1]}`;
 
 /** Switches the whole program, which starts again when it spoke another language. */
 export const setLang = (code: LanguageCode): void => globalThis.setLang?.(code);

@@ -92,6 +92,8 @@ test('a graph with nothing to show hands over its tool and says what to draw; an
   await page.click('#chart [data-mode="hist"]');
   await viewer.shows('#status', 'Нарисуйте эллипс на снимке');
   expect(await left()).toBe('oval');
+  await page.click('#chart-close');
+  await vi.waitFor(async () => expect(await status()).toBe(''));
 
   await viewer.run(({ app, startProgram }) => startProgram({ mode: 'tic' }, app.studies[0]!, undefined));
   await viewer.shows('#status', 'подходящей серии в исследовании не нашлось');

@@ -127,12 +127,15 @@ test('in a small window the tools keep one row, and the images their room beside
   await page.keyboard.press('Escape');
 
   await page.setViewport({ width: 1280, height: 800 });
-  for (const panel of ['report', 'chart', 'notes'])
-    await viewer.run(({ commandOf }, command) => commandOf(command)!.run(), panel);
+  const open = (panel: string) => viewer.run(({ commandOf }, command) => commandOf(command)!.run(), panel);
+  const box = (selector: string) =>
+    page.$eval(selector, (one) => one.getBoundingClientRect().toJSON() as { width: number; right: number });
+  await open('chart');
+  await open('report');
   await viewer.until(() => document.querySelector('#chart.collapsed'));
-  const [images, button] = await page.evaluate(() =>
-    ['#grid', '#notes-close'].map((one) => document.querySelector(one)!.getBoundingClientRect().toJSON() as DOMRect),
-  );
-  expect(images!.width).toBeGreaterThan(390);
-  expect(button!.right).toBeLessThanOrEqual(1280);
+  expect((await box('#grid')).width).toBeGreaterThan(490);
+  await open('notes');
+  await page.waitForSelector('#notes-close', { visible: true });
+  expect((await box('#grid')).width).toBeGreaterThan(390);
+  expect((await box('#notes-close')).right).toBeLessThanOrEqual(1280);
 });

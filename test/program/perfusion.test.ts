@@ -37,6 +37,7 @@ test('arteries, maps, the table of regions and their mirror pair', async () => {
   const { page } = tool;
   await tool.shows('.perf-summary', 'Артерий: 5 (найдены автоматически)Без коррекции движения');
   await showsMaps(tool, 'CBV CBF MTT Tmax TTP');
+  expect(await tool.run(({ app }) => app.tools.left), 'a drag on the maps draws nothing yet').toBe('wl');
 
   await step(tool, 'roi');
   await tool.settled();

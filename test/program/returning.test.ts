@@ -96,6 +96,20 @@ test('leaving a reformatting mode, also for another study, brings back what was 
   await expect.poll(() => seen(viewer)).toBe(left);
 });
 
+test('the mirror offers its steps on any series, and leaves the study as it was read', async () => {
+  const { viewer, left } = await interrupted();
+  const { page } = viewer;
+  await viewer.run(({ commandOf }) => commandOf('prevPatient')!.run());
+  await expect.poll(() => seen(viewer)).toBe(left);
+  await viewer.run(({ app, mirrorMode }) => mirrorMode(app.viewports[1]!));
+  await page.click('#modebar [data-offer="mirror-lock"]');
+  await page.click('#modebar [data-offer="mirror-all"]');
+  await viewer.shows('#status', 'Нарисуйте ROI (эллипс, полигон), затем отразите её');
+  expect(await viewer.run(({ app }) => app.tools.left)).toBe('oval');
+  await page.click('#modebar .mode-exit');
+  await expect.poll(() => seen(viewer)).toBe(left);
+});
+
 test('one series in the only viewport of another study does not replace the arrangement of its own', async () => {
   const { viewer, left } = await interrupted();
   await viewer.run(({ app, setLayout, allSeries, saveSession }) => {

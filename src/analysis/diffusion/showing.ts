@@ -1,5 +1,6 @@
 /** Puts a DWI's maps into the viewports beside it. */
 import type { DiffusionGroup, SeriesRecord } from '../../base/records/series.ts';
+import { quoted } from '../../i18n/language.ts';
 import { showStatus } from '../../kit/status/status.ts';
 import { app } from '../../viewer/display/app.ts';
 import { setActive } from '../../viewer/display/grid/activeViewport.ts';
@@ -65,7 +66,7 @@ export function showScannerMap(): void {
   const map = source && scannerAdc(source.dwi);
   if (!source) showStatus(NO_DWI);
   else if (map && showBeside(source, map))
-    showStatus(`Карта ADC томографа открыта рядом: «${map.desc}», серия ${map.number}`);
+    showStatus(`Карта ADC томографа открыта рядом: «${quoted(map.desc)}», серия ${map.number}`);
 }
 
 export async function calculateAndShow(): Promise<void> {

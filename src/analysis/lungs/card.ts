@@ -116,6 +116,8 @@ export function card(content: CardContent, series: SeriesRecord): void {
     ),
   );
   calcNote(element);
+  // Nothing on this card would switch it off.
+  if (!highlight) showHighlight(false);
   element.ariaLabel = title;
   element.hidden = false;
   if (!element.isConnected) byId('grid').after(element);

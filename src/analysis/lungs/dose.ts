@@ -1,8 +1,8 @@
 /** The dose of a series on the CT card. */
 import type { SeriesRecord } from '../../base/records/series.ts';
-import { showStatus } from '../../kit/status/status.ts';
+import { showHint, showStatus } from '../../kit/status/status.ts';
 import { decimals, fixed } from '../../kit/wording/numbers.ts';
-import { type CardContent, card } from './card.ts';
+import { type CardContent, card, isStudyShown } from './card.ts';
 import { type DoseEstimate, estimateDose, K, type Region, region } from './doseEstimate.ts';
 
 const EFFECTIVE_DOSE: Record<Region, string> = {
@@ -33,7 +33,7 @@ export function dose(series: SeriesRecord): DoseEstimate | null {
     showStatus('Доза: в файлах этой серии нет CTDIvol');
     return null;
   }
-  showStatus(`Доза серии: DLP около ${Math.round(estimate.dlp)} мГр·см (справочная оценка)`);
+  showHint(`Доза серии: DLP около ${Math.round(estimate.dlp)} мГр·см (справочная оценка)`, () => isStudyShown(series));
   card(doseCard(estimate, region(series.images[0]!)), series);
   return estimate;
 }

@@ -2,7 +2,7 @@
 import type { ImageRecord } from '../../base/records/images.ts';
 import type { SeriesRecord } from '../../base/records/series.ts';
 import { Progress } from '../../kit/progress/progress.ts';
-import { showStatus } from '../../kit/status/status.ts';
+import { showHint, showStatus } from '../../kit/status/status.ts';
 import { fixed } from '../../kit/wording/numbers.ts';
 import { ensurePixels } from '../../viewer/display/pixels/pixelCache.ts';
 import { drawAll } from '../../viewer/display/redraw.ts';
@@ -67,10 +67,11 @@ async function lungsNow(series: SeriesRecord): Promise<LungResult | null | undef
   if (!mask || !numbers || !gaps) return null;
   const result = { ...mask, ...numbers, series, show: true, thick: mask.images[0]!.sliceThickness || mask.step };
   setLungResult(result);
-  showStatus(
+  showHint(
     gaps.cut
       ? `Лёгкие сняты не целиком: объём снятой части ${fixed(result.volL, 2)} л (справочный расчёт)`
       : `Лёгкие: объём ${fixed(result.volL, 2)} л, ниже −950 HU ${fixed(result.laa, 1)} % (справочный расчёт)`,
+    () => isStudyShown(series),
   );
   card(lungCard(result, gaps), series);
   drawAll();

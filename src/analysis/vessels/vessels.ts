@@ -1,7 +1,7 @@
 /** Vessel mode, which runs on top of the curved reformat. Importing this file joins it to the viewer. */
 
 import { provide } from '../../kit/registry.ts';
-import { showStatus } from '../../kit/status/status.ts';
+import { showHint, showStatus } from '../../kit/status/status.ts';
 import { cprStart } from '../../reformat/curved/curved.ts';
 import { Cpr, planeViews, thisSession } from '../../reformat/curved/state.ts';
 import { app } from '../../viewer/display/app.ts';
@@ -46,9 +46,10 @@ async function open(): Promise<void> {
   if (onCt()) for (const plane of planeViews()) plane.applyPreset(ANGIOGRAPHY);
   const restored = await restore();
   if (!stillOn()) return;
+  const isEmpty = () => stillOn() && !Cpr.pts.length;
   if (restored) showStatus('Сосуды восстановлены: линии, правки и измерения этого исследования');
-  else if (onCt()) showStatus('Сосуды: нажмите «Найти сосуды» или щёлкните по сосуду в нижнем окне');
-  else showStatus('Сосуды: щёлкните по сосуду в одном из трёх нижних окон');
+  else if (onCt()) showHint('Сосуды: нажмите «Найти сосуды» или щёлкните по сосуду в нижнем окне', isEmpty);
+  else showHint('Сосуды: щёлкните по сосуду в одном из трёх нижних окон', isEmpty);
   drawAll();
   refreshUi();
   await loadHistory();

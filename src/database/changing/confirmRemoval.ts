@@ -1,4 +1,4 @@
-import { T } from '../../i18n/language.ts';
+import { quoted, T } from '../../i18n/language.ts';
 import { askConfirmation } from '../../kit/dialogs/confirm.ts';
 import { fmtDate } from '../../kit/wording/dates.ts';
 import type { ListedStudy } from '../list/listedStudy.ts';
@@ -12,7 +12,7 @@ function questionFor(studies: ListedStudy[]): string {
   if (studies.length > 1)
     return `Удалить выбранные исследования (${studies.length}) из базы? ${IN_TRASH} Исследования из «Недавних» просто уберутся из списка.`;
   const [study] = studies;
-  const title = `${plainName(study!) || T('Без имени')}, ${fmtDate(study!.date) || T('без даты')}`;
+  const title = `${quoted(plainName(study!)) || T('Без имени')}, ${fmtDate(study!.date) || T('без даты')}`;
   if (leavesOnly(studies)) return `Убрать «${title}» из списка? Файлы на диске останутся.`;
   return `Удалить исследование «${title}» из базы? ${IN_TRASH}`;
 }

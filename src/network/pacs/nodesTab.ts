@@ -1,5 +1,6 @@
 /** The tab that lists, tests, adds, changes and deletes PACS nodes. */
 import type { PacsNode } from '../../base/records/network.ts';
+import { quoted } from '../../i18n/language.ts';
 import { askConfirmation } from '../../kit/dialogs/confirm.ts';
 import { button, el } from '../../kit/dom.ts';
 import { pacsNodes } from '../shared/pacsNodes.ts';
@@ -50,7 +51,7 @@ export function createNodesTab(changed: (savedId?: string) => Promise<void>) {
 
   function edit(node: PacsNode): void {
     editing = node;
-    title.textContent = node.id ? `Изменить узел «${node.name}»` : 'Добавить узел PACS';
+    title.textContent = node.id ? `Изменить узел «${quoted(node.name)}»` : 'Добавить узел PACS';
     [name.value, aeTitle.value, host.value, port.value] = [node.name, node.aeTitle, node.host, String(node.port)];
     cancel.hidden = !node.id;
     chooseMethod(node.retrieveMethod);
@@ -62,13 +63,13 @@ export function createNodesTab(changed: (savedId?: string) => Promise<void>) {
     const answer = await api.pacs.saveNode({ id: editing.id, ...typed() }).catch(notWritten);
     if (!answer) return;
     if ('error' in answer) return showRemark(result, answer.error, 'error');
-    showRemark(result, `Сохранено: ${answer.node.name}`, 'good');
+    showRemark(result, `Сохранено: ${quoted(answer.node.name)}`, 'good');
     edit(NEW_NODE);
     await changed(answer.node.id);
   }
 
   async function remove(node: PacsNode): Promise<void> {
-    if (!(await askConfirmation(`Удалить узел «${node.name}» из списка?`, 'Удалить'))) return;
+    if (!(await askConfirmation(`Удалить узел «${quoted(node.name)}» из списка?`, 'Удалить'))) return;
     const answer = await api.pacs.deleteNode(node.id).catch(notWritten);
     if ('error' in answer) return showRemark(result, answer.error, 'error');
     // Saving the form would bring it back.

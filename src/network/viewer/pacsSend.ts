@@ -3,7 +3,7 @@ import type { ImageRecord } from '../../base/records/images.ts';
 import type { PacsNode, PacsProgress } from '../../base/records/network.ts';
 import type { SeriesRecord, StudyRecord } from '../../base/records/series.ts';
 import { mayGoOn } from '../../database/opening/gaps.ts';
-import { T } from '../../i18n/language.ts';
+import { quoted, T } from '../../i18n/language.ts';
 import { iconPath } from '../../kit/look/icons.ts';
 import { Progress } from '../../kit/progress/progress.ts';
 import { provide } from '../../kit/registry.ts';
@@ -28,7 +28,7 @@ const taskOf = (nodeId: string) => `send:${nodeId}`;
 async function sendToPacs(nodeId: string, images: readonly ImageRecord[], what: string): Promise<void> {
   // Maps that were computed and not saved have no files.
   const files = [...new Set(images.flatMap(({ filePath }) => filePath || []))];
-  const name = nodeName(nodeId);
+  const name = quoted(nodeName(nodeId));
   Progress.set(taskOf(nodeId), `Отправка в ${name}`, 0, files.length);
   sendingToPacs.add(nodeId);
   const { ok, done, total, error } = await sendFiles(nodeId, files);
@@ -46,12 +46,12 @@ async function sendStudy(nodeId: string, study: StudyRecord): Promise<void> {
 function showSending(progress: PacsProgress): void {
   if (progress.kind !== 'send') return;
   const node = pacsNodes().find(({ id, name }) => name === progress.node && sendingToPacs.has(id));
-  if (node) Progress.set(taskOf(node.id), `Отправка в ${node.name}`, progress.done, progress.total);
+  if (node) Progress.set(taskOf(node.id), `Отправка в ${quoted(node.name)}`, progress.done, progress.total);
 }
 
 function nodeEntry({ id, name }: PacsNode, series: SeriesRecord): Entry {
   const study = studyOf(series);
-  const onlySeries = `Только серию «${series.desc || T('без описания')}»`;
+  const onlySeries = `Только серию «${quoted(series.desc) || T('без описания')}»`;
   const choices = [
     study && entry(`send:study:${id}`, 'Всё исследование', () => sendStudy(id, study)),
     entry(`send:series:${id}`, onlySeries, () => sendToPacs(id, series.images, 'серия')),

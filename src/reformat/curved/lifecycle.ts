@@ -3,7 +3,8 @@ import type { SeriesRecord } from '../../base/records/series.ts';
 import type { StandardPlane } from '../../base/records/volumes.ts';
 import { T } from '../../i18n/language.ts';
 import { use } from '../../kit/registry.ts';
-import { showStatus } from '../../kit/status/status.ts';
+import { showHint, showStatus } from '../../kit/status/status.ts';
+import { decimals } from '../../kit/wording/numbers.ts';
 import { app } from '../../viewer/display/app.ts';
 import { setActive } from '../../viewer/display/grid/activeViewport.ts';
 import { setLayout } from '../../viewer/display/grid/grid.ts';
@@ -59,10 +60,11 @@ export async function cprStart(): Promise<number | undefined> {
   app.tools.left = 'cpr';
   setActive(planes.at(-1)!);
   const gap = geometry.spacing[2];
-  showStatus(
+  showHint(
     gap > SMOOTH_UP_TO_MM
-      ? `Срезы серии ${Math.round(gap * 10) / 10} мм: выпрямленный срез будет ступенчатым, лучше 3D-серия`
+      ? `Срезы серии ${decimals(gap, 1)} мм: выпрямленный срез будет ступенчатым, лучше 3D-серия`
       : 'Ставьте точки вдоль структуры, листая между щелчками',
+    stillOn,
   );
   return Cpr.session;
 }

@@ -3,7 +3,7 @@ import { latestOnly } from '../../base/latestOnly.ts';
 import type { SeriesRecord } from '../../base/records/series.ts';
 import type { StandardPlane } from '../../base/records/volumes.ts';
 import { use } from '../../kit/registry.ts';
-import { showStatus } from '../../kit/status/status.ts';
+import { showHint, showStatus } from '../../kit/status/status.ts';
 import { app } from '../../viewer/display/app.ts';
 import { setActive } from '../../viewer/display/grid/activeViewport.ts';
 import { setLayout } from '../../viewer/display/grid/grid.ts';
@@ -60,7 +60,7 @@ export async function orthoMpr(dock?: OrthoDock): Promise<void> {
   }
   linkPlanes(views);
   if (dock) await openDock(dock, series, stillWanted);
-  else showStatus('MPR: тяните линию — сдвигается плоскость, кружок на линии — поворот');
+  else showHint('MPR: тяните линию — сдвигается плоскость, кружок на линии — поворот', () => app.ortho);
 }
 
 function arrangeGrid(series: SeriesRecord, dock: OrthoDock | undefined): Viewport[] {
@@ -105,7 +105,7 @@ function linkPlanes(views: Viewport[]): void {
 async function openDock(dock: OrthoDock, series: SeriesRecord, stillWanted: () => boolean): Promise<void> {
   try {
     if ((await dock.open(series, app.viewports[0]!)) && stillWanted())
-      showStatus('Листайте срезы. Цветная плоскость в 3D показывает положение среза');
+      showHint('Листайте срезы. Цветная плоскость в 3D показывает положение среза', () => !!app.mpr3d);
   } catch (error) {
     console.warn(error);
     if (stillWanted()) giveUp(`3D не открылось: ${(error as Error).message}`);
@@ -165,7 +165,7 @@ export function exitTo2D(): void {
   if (earlier) restoreGrid(earlier);
   else for (const viewport of app.viewports.filter(isReformatted)) viewport.setSeries(viewport.series!);
   if (app.tools.left === 'cross') app.tools.left = homeTool();
-  showStatus('Обычный 2D просмотр');
+  showHint('Обычный 2D просмотр', () => !isReformatting() && !use('View3d')?.open3d);
   drawAll();
   refreshUi();
 }

@@ -1,4 +1,5 @@
 /** The one way of every dictated or typed phrase into the report. */
+import { quoted } from '../../i18n/language.ts';
 import { loadPref } from '../../kit/preferences/preferences.ts';
 import { DRAFT_FIRST, tell } from '../elements/elements.ts';
 import { isFindingItself } from '../language/denials/contradiction.ts';
@@ -40,7 +41,7 @@ function switchTemplate(off: boolean): void {
     return;
   }
   setTemplateOff(panel.active, off);
-  const title = activeSection()?.t;
+  const title = quoted(activeSection()?.t ?? '');
   tell(off ? `Текст шаблона убран: ${title}` : `Текст шаблона возвращён: ${title}`);
 }
 
@@ -135,7 +136,7 @@ function calledAutotext(phrase: string): boolean {
   const autotext = autoNamed(autotexts(), norm(phrase));
   if (!autotext) return false;
   insertAutotext(autotext, phrase);
-  tell(`Автотекст вставлен: ${autotext.p}`);
+  tell(`Автотекст вставлен: ${quoted(autotext.p)}`);
   return true;
 }
 

@@ -1,6 +1,7 @@
 /** Measurements into the number slots of the active section, or onto the button where they wait. */
 import type { ReportMeasure } from '../../base/records/report.ts';
 import { keyOfStudy } from '../../dicom/recognising/samePatient.ts';
+import { quoted } from '../../i18n/language.ts';
 import { app } from '../../viewer/display/app.ts';
 import { isOpen, tell, ui } from '../elements/elements.ts';
 import { extensions } from './extensions.ts';
@@ -58,7 +59,7 @@ export function receiveMeasurement(measure: ReportMeasure): boolean {
   const target = element.classList.contains('target') && takes(slot, measure);
   element.outerHTML = slotHtml({ ...slot, target });
   changed();
-  tell(`Измерение ${slotText(slot)} вставлено в описание: ${section.t}`);
+  tell(`Измерение ${slotText(slot)} вставлено в описание: ${quoted(section.t)}`);
   return true;
 }
 

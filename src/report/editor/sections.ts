@@ -1,7 +1,7 @@
 /** The sections on the screen. The doctor types into these elements; `collect` takes their text into the report. */
 import { clamp } from '../../base/numbers.ts';
 import type { ReportSection } from '../../base/records/report.ts';
-import { T } from '../../i18n/language.ts';
+import { quoted, T } from '../../i18n/language.ts';
 import { el } from '../../kit/dom.ts';
 import { button, tell, ui } from '../elements/elements.ts';
 import { extensions, reportEvents } from './extensions.ts';
@@ -115,7 +115,7 @@ export function setActive(index: number, { quiet = false, scroll = true, chosen 
   Object.assign(panel, { active: index, chosen });
   markActive();
   if (scroll) reveal(view.block);
-  if (!quiet) tell(`Раздел описания: ${view.title.textContent}`);
+  if (!quiet) tell(`Раздел описания: ${quoted(view.title.textContent)}`);
 }
 
 export function collect(): void {

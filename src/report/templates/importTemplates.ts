@@ -1,5 +1,6 @@
 /** Templates from the doctor's Word files. Each file becomes the form of its template. */
 import type { ImportItem, TemplateImport } from '../../base/records/report.ts';
+import { quoted } from '../../i18n/language.ts';
 import { shownReport } from '../editor/state.ts';
 import { tell } from '../elements/elements.ts';
 import { NO_DESCRIPTION, showKeptValues } from './keptInForm.ts';
@@ -9,7 +10,7 @@ import { applyTemplate, shownHasWork } from './startAnew.ts';
 
 function outcome(items: ImportItem[], failed: number): string {
   if (items.length === 1 && !failed)
-    return `Шаблон загружен: ${items[0]!.name}. Паспортная часть и шапка файла в программу не попали`;
+    return `Шаблон загружен: ${quoted(items[0]!.name)}. Паспортная часть и шапка файла в программу не попали`;
   if (!failed) return `Загружено шаблонов: ${items.length}`;
   return `Загружено шаблонов: ${items.length}. Не распознано файлов: ${failed}, загрузите их отдельно и укажите начало описания`;
 }

@@ -1,5 +1,6 @@
 /** The doctor's own templates: saved from a report, deleted, and carried to another computer. */
 import type { ReportTemplate } from '../../base/records/report.ts';
+import { quoted } from '../../i18n/language.ts';
 import { loadPref, savePref } from '../../kit/preferences/preferences.ts';
 import { autotexts, storeAutotexts } from '../editor/autotexts.ts';
 import { judgedTemplate } from '../editor/leaving.ts';
@@ -79,12 +80,12 @@ export const saveAsTemplate = telling(NOT_STORED, async () => {
     renderTemplateName();
     changed();
   }
-  tell(`Шаблон сохранён: ${name}`);
+  tell(`Шаблон сохранён: ${quoted(name)}`);
 });
 
 export const deleteTemplate = telling(NOT_STORED, async () => {
   const template = shownTemplate();
-  if (!template?.user || !(await confirm(`Удалить свой шаблон «${template.name}»?`, 'Удалить'))) return;
+  if (!template?.user || !(await confirm(`Удалить свой шаблон «${quoted(template.name)}»?`, 'Удалить'))) return;
   await storeOwn((await currentOwn()).filter((one) => one.id !== template.id || !sameName(one, template)));
   await api.report.setForm(template.id, null);
 });

@@ -15,9 +15,10 @@ export const drawn = (source: ChartSource): number =>
   app.viewports.flatMap(measureList).filter((mark) => (source === 'line' ? mark.type === 'length' : isClosed(mark)))
     .length;
 
-export function askToDraw(source: ChartSource): void {
+/** `isAsked` tells whether the graph still waits for it. */
+export function askToDraw(source: ChartSource, isAsked = () => true): void {
   const [tool, text] = ASKED[source];
   const before = drawn(source);
   setTool(tool);
-  showHint(text, () => app.tools.left === tool && drawn(source) === before);
+  showHint(text, () => isAsked() && app.tools.left === tool && drawn(source) === before);
 }

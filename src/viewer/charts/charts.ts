@@ -4,6 +4,7 @@ import { latestOnly } from '../../base/latestOnly.ts';
 import { addCommands } from '../../kit/commands/commands.ts';
 import { savePref } from '../../kit/preferences/preferences.ts';
 import { provide } from '../../kit/registry.ts';
+import { reviewHint } from '../../kit/status/status.ts';
 import { app } from '../display/app.ts';
 import { viewerEvents } from '../display/events.ts';
 import { drawAll, redrawOthers } from '../display/redraw.ts';
@@ -61,6 +62,7 @@ function fold(folded: boolean): void {
   root.classList.toggle('collapsed', folded);
   // The rows below the images leave out what the panel tells.
   redrawOthers(null);
+  reviewHint();
   refresh();
 }
 
@@ -122,12 +124,14 @@ export const Charts = {
 
 /** Opens a chart at once where a region is drawn, else with the first one. */
 export function chartWhenRoi(mode: 'tic' | 'hist'): void {
-  if (drawn('region')) {
-    open(mode);
-    return;
-  }
-  want(mode);
-  askToDraw('region');
+  if (drawn('region')) open(mode);
+  else want(mode);
+}
+
+/** The same for a doctor who chose the chart, and so is about to draw. */
+export function chartOfRegion(mode: 'tic' | 'hist'): void {
+  chartWhenRoi(mode);
+  if (!drawn('region')) askToDraw('region');
 }
 
 function chooseUnit(unit: AxisUnit): void {

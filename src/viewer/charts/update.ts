@@ -60,7 +60,9 @@ function colourRegions({ keys = [], rois }: TimeIntensityCurve): void {
 
 function show(answer: Answer, refresh: () => void): void {
   const { needs, spec, tic, cursor, title, info, bind, quantitative = false } = answer;
-  if (needs && chart.asked) askToDraw(needs);
+  const { mode } = chart;
+  const isAsked = () => chart.mode === mode && !panel.root.matches('[hidden], .collapsed');
+  if (needs && chart.asked) askToDraw(needs, isAsked);
   chart.asked = false;
   keepHighlight(chart.tic, tic ?? null);
   chart.tic = tic ?? null;

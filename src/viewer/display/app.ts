@@ -22,6 +22,14 @@ export interface AppliedLayout {
   prev: string;
 }
 
+export interface GridBeforeMirror {
+  layout: string;
+  active: number;
+  views: { series: SeriesRecord | null; index: number; view: ViewState; preset: string }[];
+  /** The study that comes back as it was left, planes and slabs included. */
+  study?: StudyRecord;
+}
+
 /** Two studies side by side. */
 export interface Comparison {
   pair: [Viewport, Viewport];
@@ -136,7 +144,7 @@ export interface AppState {
   fuseMode?: boolean;
   hang?: AppliedLayout | null;
   /** Set while the mirror mode is on: what the grid showed before. `active` is an index into `views`. */
-  preMirror?: { layout: string; active: number; views: { series: SeriesRecord | null; index: number }[] } | null;
+  preMirror?: GridBeforeMirror | null;
   /** The analysis program that this window belongs to. */
   tool?: 'perf' | 'adc' | 'angio' | 'subtract' | 'tic' | 'liver';
   toolSeries?: SeriesRecord;

@@ -2,8 +2,8 @@
 import type { MirrorAxis, Region } from '../../base/records/measurements.ts';
 import type { SeriesRecord } from '../../base/records/series.ts';
 import { isPerfusion } from '../../dicom/recognising/dynamics.ts';
-import { showStatus } from '../../kit/status/status.ts';
-import { app } from '../display/app.ts';
+import { showHint, showStatus } from '../../kit/status/status.ts';
+import { app, type GridBeforeMirror } from '../display/app.ts';
 import { setActive } from '../display/grid/activeViewport.ts';
 import { setLayout } from '../display/grid/grid.ts';
 import { leaveModes } from '../display/modes.ts';
@@ -11,9 +11,11 @@ import { drawAll, refreshUi } from '../display/redraw.ts';
 import { nearestSlice } from '../display/spaces.ts';
 import type { Viewport } from '../display/viewport.ts';
 import { measureList } from '../measurements/lists/viewportLists.ts';
-import { axisOf, mirrorAction } from '../measurements/mirror/mirrorRegions.ts';
+import { axisOf, mirrorAction, regionsHere } from '../measurements/mirror/mirrorRegions.ts';
 import { mirrorToMaps } from '../measurements/mirror/roiSharing.ts';
 import { isClosed } from '../measurements/shapes/tools.ts';
+import { studyBeingRead } from '../studies/session/readingOrder.ts';
+import { returnToStudy, saveSession } from '../studies/session/session.ts';
 import { setTool } from '../workspace/tools/toolChoice.ts';
 import type { AnalysisItem } from './programEntry.ts';
 import { latestRecord } from './seriesChoice.ts';
@@ -22,17 +24,19 @@ import { latestRecord } from './seriesChoice.ts';
 export const regionsOf = (viewport: Viewport | null | undefined): Region[] =>
   (viewport ? measureList(viewport) : []).filter((one) => isClosed(one));
 
-function gridAsItIs(active: Viewport): NonNullable<typeof app.preMirror> {
+function gridAsItIs(active: Viewport): GridBeforeMirror {
   return {
+    study: saveSession() ? studyBeingRead() : undefined,
     layout: app.layout ?? '1x1',
     active: app.viewports.indexOf(active),
-    views: app.viewports.map(({ series, index }) => ({ series, index })),
+    views: app.viewports.map(({ series, index, view, preset }) => ({ series, index, view: { ...view }, preset })),
   };
 }
 
 export function mirrorMode(from: Viewport): void {
   const { series, image, index } = from;
   if (!series) return;
+  setActive(from);
   const before = app.preMirror ?? gridAsItIs(from);
   leaveModes('planes');
   setLayout('1x1');
@@ -46,10 +50,12 @@ export function mirrorMode(from: Viewport): void {
     mirrorAction(viewport, 'axis');
   }
   setTool('select');
-  showStatus(
+  const isAsked = () => !!app.preMirror && !axisOf(viewport)?.locked;
+  showHint(
     isPerfusion(series) && !app.tool
       ? 'Зеркало: потяните ось на среднюю линию, листайте срезы колесом, затем «Зафиксировать ось». Обратно: «Выйти из зеркала» справа вверху'
       : 'Зеркало: потяните ось за концы или за линию на среднюю линию, листайте срезы колесом, затем «Зафиксировать ось»',
+    isAsked,
   );
   drawAll();
   refreshUi();
@@ -65,14 +71,41 @@ export function exitMirror(): void {
     if (series) viewport.setSeries(latestRecord(series), Math.min(index, series.images.length - 1));
     else viewport.clear();
   }
+  // After all have their series: linked viewports take their brightness from each other.
+  for (const [i, viewport] of app.viewports.entries()) {
+    const { view, preset } = before.views[i] ?? {};
+    if (viewport.series) Object.assign(viewport, { preset }, view && { view: { ...view } });
+  }
   setActive(app.viewports[before.active] ?? app.viewports[0]!);
   setTool('select');
   showStatus('Вышли из зеркала: окна как были, ось и ROI сохранены');
   drawAll();
 }
 
+/** The doctor's way out: the viewports also have their planes and slabs again. */
+export function leaveMirror(): void {
+  const uid = app.preMirror?.study?.uid;
+  exitMirror();
+  returnToStudy(app.studies.filter((study) => study.uid === uid));
+}
+
 export const lockAxis = (viewport: Viewport): void => mirrorAction(viewport, 'lock');
-export const reflectRegions = (viewport: Viewport): void => mirrorAction(viewport, 'all');
+
+/** Without a region on the slice there is nothing to reflect: the tool for one comes into the doctor's hand. */
+function reflectOr(ask: string, viewport: Viewport, reflect: () => void): void {
+  if (regionsHere(viewport).length) {
+    reflect();
+    return;
+  }
+  setTool('oval');
+  showHint(ask, () => app.tools.left === 'oval' && !regionsHere(viewport).length);
+}
+
+const DRAW_FIRST = 'Нарисуйте ROI (эллипс, полигон), затем отразите её';
+const DRAW_FOR_MAPS = 'Нарисуйте ROI (эллипс, полигон), затем отразите её на всех картах';
+export const reflectRegions = (viewport: Viewport): void =>
+  reflectOr(DRAW_FIRST, viewport, () => mirrorAction(viewport, 'all'));
+const reflectToMaps = (viewport: Viewport): void => reflectOr(DRAW_FOR_MAPS, viewport, () => mirrorToMaps(viewport));
 
 function enterOffer(axis: MirrorAxis | undefined): AnalysisItem {
   const title = axis
@@ -89,9 +122,7 @@ function lockOffer({ locked }: MirrorAxis): AnalysisItem {
 }
 
 function reflectOffer(regions: Region[]): AnalysisItem {
-  const title = regions.length
-    ? 'Рекомендуемый шаг: отразить ROI на другую сторону для сравнения'
-    : 'Нарисуйте ROI (эллипс, полигон), затем отразите её';
+  const title = regions.length ? 'Рекомендуемый шаг: отразить ROI на другую сторону для сравнения' : DRAW_FIRST;
   const rec = regions.length > 0 && !regions.some(({ mirrored }) => mirrored);
   return { id: 'mirror-all', icon: 'mirror', name: 'Отразить ROI', title, rec, run: reflectRegions };
 }
@@ -99,8 +130,8 @@ function reflectOffer(regions: Region[]): AnalysisItem {
 function mapsOffer(regions: Region[]): AnalysisItem {
   const title = regions.length
     ? 'Отразить ROI и перенести пару на исходную серию и все карты перфузии этого среза'
-    : 'Нарисуйте ROI (эллипс, полигон), затем отразите её на всех картах';
-  return { id: 'mirror-maps', icon: 'grid', name: 'Отразить на всех картах', title, run: mirrorToMaps };
+    : DRAW_FOR_MAPS;
+  return { id: 'mirror-maps', icon: 'grid', name: 'Отразить на всех картах', title, run: reflectToMaps };
 }
 
 /** The mirror's offers for a perfusion series. `hasMaps`: maps were computed from its source. */

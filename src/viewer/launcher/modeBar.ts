@@ -2,7 +2,9 @@
 import { byId, el } from '../../kit/dom.ts';
 import { app } from '../display/app.ts';
 import { refreshUi } from '../display/redraw.ts';
+import type { Viewport } from '../display/viewport.ts';
 import { launcherIcon } from './icons.ts';
+import { mirrorItems } from './mirror.ts';
 import { analysisList } from './offers.ts';
 import type { AnalysisItem } from './programEntry.ts';
 import { runReported } from './programs.ts';
@@ -17,7 +19,14 @@ function content(): { mode?: ViewerMode; buttons: AnalysisItem[] } {
   const viewport = app.active;
   const mode = viewport ? currentMode(viewport) : undefined;
   if (!viewport || !mode || (app.tool && IN_STEP_COLUMN.has(mode.id))) return { buttons: [] };
-  return { mode, buttons: mode.buttons ?? (viewport.series ? analysisList(viewport.series) : []) };
+  const buttons = mode.buttons ?? (viewport.series ? analysisList(viewport.series) : []);
+  return { mode, buttons: [...buttons, ...stepsInMirror(viewport, buttons)] };
+}
+
+/** The mirror's own steps, where the series' programs don't offer them. */
+function stepsInMirror({ series, orientation }: Viewport, offered: AnalysisItem[]): AnalysisItem[] {
+  if (!app.preMirror || !series || orientation !== 'native') return [];
+  return mirrorItems(series, false).filter(({ id }) => id !== 'mirror' && !offered.some((one) => one.id === id));
 }
 
 // The bar outlives changes of viewport and phase, so a button looks up what it does when it is pressed.

@@ -12,6 +12,8 @@ const FOLDING: Record<string, () => void> = {
   notes: () => notes?.toggle(false),
   rpanel: foldRightPanel,
 };
+/** With less, two images side by side lose their texts. A panel that was opened earlier gives way to them. */
+const COMFORTABLE = 500;
 /** A folded panel leaves a strip of this width at most. */
 const STRIP = 30;
 
@@ -29,13 +31,12 @@ export function startRoomForImages(): void {
     const docked = panels().filter(isDocked);
     open = [...open.filter((panel) => docked.includes(panel)), ...docked.filter((panel) => !open.includes(panel))];
     for (const panel of panels()) panel.classList.remove('over');
-    const isFull = () => {
-      const images = main.querySelector<HTMLElement>(':scope > :is(#grid, #view3d):not([hidden])');
-      return !!images?.offsetWidth && images.offsetWidth < Number.parseFloat(getComputedStyle(images).flexBasis) - 4;
-    };
+    const images = main.querySelector<HTMLElement>(':scope > :is(#grid, #view3d):not([hidden])');
+    const isNarrow = (least: number) => !!images?.offsetWidth && images.offsetWidth < least - 4;
     const newest = open.at(-1);
-    for (const panel of open) if (panel !== newest && isFull()) FOLDING[panel.id]?.();
-    if (newest && FOLDING[newest.id] && isFull()) newest.classList.add('over');
+    for (const panel of open) if (panel !== newest && isNarrow(COMFORTABLE)) FOLDING[panel.id]?.();
+    const least = images ? Number.parseFloat(getComputedStyle(images).flexBasis) : 0;
+    if (newest && FOLDING[newest.id] && isNarrow(least)) newest.classList.add('over');
   }
 
   const sizes = new ResizeObserver(makeRoom);

@@ -6,7 +6,7 @@ import { use } from '../../kit/registry.ts';
 import { app } from '../display/app.ts';
 import type { Viewport } from '../display/viewport.ts';
 import type { LauncherIcon } from './icons.ts';
-import { exitMirror } from './mirror.ts';
+import { leaveMirror } from './mirror.ts';
 import type { AnalysisItem } from './programEntry.ts';
 
 export interface ViewerMode {
@@ -74,7 +74,7 @@ export function baseMode(viewport: Viewport): ViewerMode | undefined {
 export function currentMode(viewport: Viewport): ViewerMode | undefined {
   const mode = baseMode(viewport);
   if (!app.preMirror || mode?.id === 'mpr' || mode?.id === 'cpr') return mode;
-  const exit = { name: 'Выйти из зеркала', run: exitMirror };
+  const exit = { name: 'Выйти из зеркала', run: leaveMirror };
   // A plain series has no mode of its own, and the doctor needs the way out all the same.
   return mode ? { ...mode, exit } : { id: 'mirror', name: 'Зеркало', icon: 'mirror', buttons: [], exit };
 }

@@ -1,7 +1,7 @@
 /** The offers that need no program: the charts of a region, and a group's members side by side. */
 import type { SeriesRecord } from '../../base/records/series.ts';
 import { hasPhases } from '../../dicom/recognising/dynamics.ts';
-import { Charts, chartWhenRoi } from '../charts/charts.ts';
+import { Charts, chartOfRegion } from '../charts/charts.ts';
 import { spreadGroup } from '../workspace/links/spreadGroup.ts';
 import type { AnalysisItem, OffersByKind } from './programEntry.ts';
 
@@ -24,7 +24,7 @@ const CT_HISTOGRAM: AnalysisItem = {
   name: 'Гистограмма HU',
   title: 'Нарисуйте ROI: медиана, P10 и P90 в HU',
   order: -1,
-  run: () => chartWhenRoi('hist'),
+  run: () => chartOfRegion('hist'),
 };
 
 export const CHART_OFFERS: OffersByKind = {

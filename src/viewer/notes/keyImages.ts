@@ -2,7 +2,7 @@
 
 import type { KeyImage } from '../../base/records/notes.ts';
 import { imageName } from '../../dicom/recognising/imageName.ts';
-import { T } from '../../i18n/language.ts';
+import { quoted, T } from '../../i18n/language.ts';
 import { showStatus } from '../../kit/status/status.ts';
 import { app } from '../display/app.ts';
 import { isPainted } from '../display/frame/drawFrame.ts';
@@ -74,7 +74,7 @@ export function toggleKeyImage(viewport: Viewport | null = app.active): boolean 
   } else if (isPainted(viewport)) {
     const key = keyImageOf(viewport, others);
     notes.keys = [...others, key];
-    showStatus(`${T('Ключевое изображение: ')}${key.desc || T('серия')}${T(`, срез ${key.index + 1}`)}`);
+    showStatus(`${T('Ключевое изображение: ')}${quoted(key.desc) || T('серия')}${T(`, срез ${key.index + 1}`)}`);
   } else {
     showStatus(T('Дождитесь загрузки снимка'));
     return false;

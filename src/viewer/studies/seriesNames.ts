@@ -15,6 +15,10 @@ export function translatedDesc(series: SeriesRecord): string {
   return part ? [series.images[0]?.seriesDesc, part].filter(Boolean).join(' · ') : series.desc;
 }
 
+/** What the phases or b-values of a group have in common; otherwise the series' own description. */
+export const groupDesc = (series: SeriesRecord): string =>
+  ((series.phases ?? series.bGroup) && series.images[0]?.seriesDesc) || translatedDesc(series);
+
 /** As lists of series name them. */
 export function listedName(series: SeriesRecord): string {
   const name = [numberedSeriesTitle(series), partOf(series)].filter(Boolean).join(' · ');

@@ -1,6 +1,7 @@
 /** Goes through the series of a patient, and through the patients. */
 
 import type { PatientRecord } from '../../base/records/series.ts';
+import { showStatus } from '../../kit/status/status.ts';
 import { app } from '../display/app.ts';
 import { viewerEvents } from '../display/events.ts';
 import { setActive } from '../display/grid/activeViewport.ts';
@@ -30,6 +31,8 @@ export function stepPatient(delta: number): void {
   const next = patients[(place + delta + patients.length) % patients.length]!;
   unfold(next);
   viewerEvents.emit('beforeTurningAway');
+  // What it tells of the last patient would be taken for this one's.
+  showStatus('');
   if (!returnToStudy(next.studies)) showPatient(next);
 }
 

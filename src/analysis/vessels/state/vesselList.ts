@@ -1,7 +1,7 @@
 /** The vessels of a series. Exactly one is current and shown in the curved reformat. */
 
 import { latestOnly } from '../../../base/latestOnly.ts';
-import { T } from '../../../i18n/language.ts';
+import { quoted, T } from '../../../i18n/language.ts';
 import { showStatus } from '../../../kit/status/status.ts';
 import { cprRebuild } from '../../../reformat/curved/rebuild.ts';
 import { Cpr, thisSession } from '../../../reformat/curved/state.ts';
@@ -75,7 +75,7 @@ export async function removeVessel(index: number): Promise<void> {
   const { cur, vessels } = state;
   rememberVessels();
   const [removed] = vessels.splice(index, 1);
-  showStatus(`${removed!.name}: убран. Вернёт «Отменить последнее изменение»`);
+  showStatus(`${quoted(removed!.name)}: убран. Вернёт «Отменить последнее изменение»`);
   saveSoon();
   await switchIn(cur >= index && cur > 0 ? cur - 1 : cur);
 }

@@ -1,7 +1,7 @@
 import type { SeriesRecord } from '../../../base/records/series.ts';
 import { calcNote } from '../../../kit/calcNote/calcNote.ts';
 import { el } from '../../../kit/dom.ts';
-import { translatedDesc } from '../../studies/seriesNames.ts';
+import { groupDesc } from '../../studies/seriesNames.ts';
 import type { Step, Tool } from './tool.ts';
 
 export const RECALCULATE = 'Настройки изменены · Пересчитать';
@@ -16,7 +16,7 @@ function stepButton({ id, name, hint = '' }: Step, index: number): HTMLButtonEle
 }
 
 export function buildColumn(tool: Tool, series: SeriesRecord) {
-  const heading = el('span', { className: 'no-i18n' }, translatedDesc(series));
+  const heading = el('span', { className: 'no-i18n' }, groupDesc(series));
   const close = button(
     'button plain step-close',
     'Закрыть это окно анализа. Основное окно программы остаётся открытым',

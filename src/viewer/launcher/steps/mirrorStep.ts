@@ -3,7 +3,7 @@ import { button } from '../../../kit/dom.ts';
 import { app } from '../../display/app.ts';
 import { refreshUi } from '../../display/redraw.ts';
 import { axisOf } from '../../measurements/mirror/mirrorRegions.ts';
-import { exitMirror, lockAxis, mirrorMode, reflectRegions } from '../mirror.ts';
+import { leaveMirror, lockAxis, mirrorMode, reflectRegions } from '../mirror.ts';
 import { analysisMain, runAnalysis } from '../offers.ts';
 import { holdsRegion, toolRois } from './regionStep.ts';
 import type { Step, StepAction, StepBody } from './tool.ts';
@@ -19,7 +19,7 @@ function nextInMirror(finish: StepAction): StepAction | null {
 }
 
 function leave(): void {
-  exitMirror();
+  leaveMirror();
   refreshUi();
 }
 

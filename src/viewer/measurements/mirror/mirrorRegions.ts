@@ -1,7 +1,7 @@
 /** The symmetry axis, and regions reflected across it for comparing the two sides of the body. */
 import type { ImageRecord } from '../../../base/records/images.ts';
 import type { Measurement, MirrorAxis, Region } from '../../../base/records/measurements.ts';
-import { showStatus } from '../../../kit/status/status.ts';
+import { showHint, showStatus } from '../../../kit/status/status.ts';
 import { app } from '../../display/app.ts';
 import type { Viewport } from '../../display/viewport.ts';
 import { measuresChanged } from '../changed.ts';
@@ -61,15 +61,19 @@ export function mirrorAction(viewport: Viewport, what: MirrorAction, hit: Measur
   // A new axis becomes the selection.
   const chosen = what === 'hit' ? hit : app.selected;
   const axis = present && what !== 'axis' ? present : newAxis(viewport, image);
+  const isLoose = () => measureList(viewport).includes(axis) && !axis.locked;
   if (what === 'axis') {
-    showStatus('Ось симметрии: потяните за концы или за линию на среднюю линию, затем «Зафиксировать ось симметрии»');
+    showHint(
+      'Ось симметрии: потяните за концы или за линию на среднюю линию, затем «Зафиксировать ось симметрии»',
+      isLoose,
+    );
     return;
   }
   const here = regionsHere(viewport);
   const regions = what === 'all' ? unreflected(here) : here.filter((region) => region === chosen);
   for (const region of regions) reflect(viewport, image, axis, region);
   if (!axis.locked)
-    showStatus('Ось симметрии не зафиксирована: проверьте её положение и нажмите «Зафиксировать ось симметрии»');
+    showHint('Ось симметрии не зафиксирована: проверьте её положение и нажмите «Зафиксировать ось симметрии»', isLoose);
   else if (regions.length)
     showStatus(`Отражено: ${regions.length} ROI — сравните значения внизу окна и кривые на графике`);
 }

@@ -51,7 +51,7 @@ export function setRoiShare(on: boolean): void {
   );
 }
 
-/** Reflects the regions of the slice and shows each pair on the perfusion series and all its maps. */
+/** Reflects the regions of the slice, which has some, and shows each pair on the perfusion series and all its maps. */
 export function mirrorToMaps(viewport: Viewport): void {
   const { series, image, index, orientation } = viewport;
   const measureKey = measureKeyOf(viewport);
@@ -59,10 +59,6 @@ export function mirrorToMaps(viewport: Viewport): void {
   if (!series || !image || !maps.length) return;
   mirrorAction(viewport, 'all');
   const pairs = regionsHere(viewport);
-  if (!pairs.length) {
-    showStatus('Нарисуйте ROI (эллипс, полигон), затем отразите её на всех картах');
-    return;
-  }
   const source = series.perfSource ?? series;
   const keys =
     app.roiShare === false ? [source, ...maps].map((one) => measurementKeyFor({ series: one, orientation })) : [];

@@ -1,4 +1,5 @@
 /** The strip beside the status line: which layout a study was opened in, and the way back. */
+import { quoted } from '../../../i18n/language.ts';
 import './layouts.css';
 import { keyOfStudy } from '../../../dicom/recognising/samePatient.ts';
 import { button, byId, el } from '../../../kit/dom.ts';
@@ -60,7 +61,7 @@ export function hangBar(): void {
   strip.replaceChildren(
     ...(hang.name
       ? [
-          el('span', {}, `Раскладка «${hang.name}»`),
+          el('span', {}, `Раскладка «${quoted(hang.name)}»`),
           button('Отменить', undo, { className: 'link', title: 'Открыть как обычно' }),
         ]
       : [button('Вернуть раскладку', bringBack, { className: 'link' })]),

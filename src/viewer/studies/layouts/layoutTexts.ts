@@ -3,6 +3,7 @@
 import type { StandardPlane } from '../../../base/records/volumes.ts';
 import { areaGroup, areaName } from '../../../dicom/recognising/bodyAreas.ts';
 import type { SeriesRole } from '../../../dicom/recognising/seriesRole.ts';
+import { quoted } from '../../../i18n/language.ts';
 import type { DocLayout } from './docLayouts.ts';
 
 const PLANE_SHORT: Record<StandardPlane, string> = { axial: 'акс', sagittal: 'саг', coronal: 'кор' };
@@ -13,7 +14,7 @@ export function areaFull(id: string): string {
 }
 
 export function ruleText({ mod, area, desc }: DocLayout): string {
-  const studies = area ? areaFull(area) : desc ? `«${desc}»` : 'любое исследование';
+  const studies = area ? areaFull(area) : desc ? `«${quoted(desc)}»` : 'любое исследование';
   return [mod, studies].filter(Boolean).join(' · ');
 }
 

@@ -2,6 +2,7 @@
 
 import type { StudyRecord } from '../../../base/records/series.ts';
 import { areaGroup, areaName } from '../../../dicom/recognising/bodyAreas.ts';
+import { quoted } from '../../../i18n/language.ts';
 import { iconPath } from '../../../kit/look/icons.ts';
 import { closeContext, contextMenu, isContextOpen } from '../../../kit/menu/contextMenu.ts';
 import type { MenuEntry, MenuItem } from '../../../kit/menu/menuItems.ts';
@@ -63,7 +64,8 @@ function useDocLayout(place: number): void {
   const study = studyOf(app.active?.series) ?? app.hang?.study;
   if (!layout || !study) return;
   leaveModes('compare', 'planes');
-  if (!applyDocLayout(study, layout)) showStatus(`В этом исследовании нет серий для раскладки «${layout.name}»`);
+  if (!applyDocLayout(study, layout))
+    showStatus(`В этом исследовании нет серий для раскладки «${quoted(layout.name)}»`);
 }
 
 export function hangPick(id: string): void {

@@ -3,7 +3,7 @@
 import type { StudyRecord } from '../../../base/records/series.ts';
 import { areaGroup, HANG_AREAS, hangArea } from '../../../dicom/recognising/bodyAreas.ts';
 import { type SeriesRole, seriesRole } from '../../../dicom/recognising/seriesRole.ts';
-import { T, unambiguous } from '../../../i18n/language.ts';
+import { quoted, T, unambiguous } from '../../../i18n/language.ts';
 import { openModal } from '../../../kit/dialogs/modal.ts';
 import { el } from '../../../kit/dom.ts';
 import { showStatus } from '../../../kit/status/status.ts';
@@ -55,7 +55,7 @@ function areaOptions(chosen: string): HTMLElement[] {
 }
 
 function studyOptions(study: StudyRecord, area: string): HTMLElement[] {
-  const byDescription = study.desc && option(BY_DESCRIPTION, `только описание «${study.desc}»`, !area);
+  const byDescription = study.desc && option(BY_DESCRIPTION, `только описание «${quoted(study.desc)}»`, !area);
   const others = el('optgroup', { label: T('Другое') }, byDescription, option('', 'любое исследование'));
   return [...areaOptions(area), others];
 }
@@ -79,7 +79,8 @@ function keep(layout: DocLayout, study: StudyRecord): void {
   saveDocLayouts(layouts);
   app.hang = { study, name: layout.name, prev: app.hang?.prev ?? layout.layout };
   viewerEvents.emit('hangChanged');
-  showStatus(place < 0 ? `Раскладка «${layout.name}» запомнена` : `Раскладка «${layout.name}» обновлена`);
+  const name = quoted(layout.name);
+  showStatus(place < 0 ? `Раскладка «${name}» запомнена` : `Раскладка «${name}» обновлена`);
 }
 
 const NOTE =

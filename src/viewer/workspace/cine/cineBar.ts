@@ -1,6 +1,7 @@
 /** The bar that controls the film. It floats over the page and stays where the doctor put it. */
+import { clamp } from '../../../base/numbers.ts';
 import { T } from '../../../i18n/language.ts';
-import { button, el } from '../../../kit/dom.ts';
+import { button, byId, el } from '../../../kit/dom.ts';
 import { dragPanel, placeInWindow } from '../../../kit/floating.ts';
 import { hotkeys, isDoneOnce } from '../../../kit/hotkeys/hotkeys.ts';
 import { loadPref, savePref } from '../../../kit/preferences/preferences.ts';
@@ -161,8 +162,11 @@ function goHome(): void {
     return;
   }
   const box = Cine.vp.el.getBoundingClientRect();
+  const images = byId('grid').getBoundingClientRect();
   const { offsetWidth, offsetHeight } = bar.element;
-  placeInWindow(bar.element, box.left + (box.width - offsetWidth) / 2, box.bottom - offsetHeight - 10);
+  // Rather over the neighbouring viewport than over the series.
+  const left = clamp(box.left + (box.width - offsetWidth) / 2, images.left, images.right - offsetWidth);
+  placeInWindow(bar.element, left, box.bottom - offsetHeight - 10);
 }
 
 function keepPlace(element: HTMLElement): void {

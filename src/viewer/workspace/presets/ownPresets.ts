@@ -2,7 +2,7 @@
 
 import { isCt } from '../../../dicom/header/imageTypes.ts';
 import { percentiles } from '../../../dicom/painting/percentiles.ts';
-import { T } from '../../../i18n/language.ts';
+import { quoted, T } from '../../../i18n/language.ts';
 import { addCommands } from '../../../kit/commands/commands.ts';
 import { askConfirmation } from '../../../kit/dialogs/confirm.ts';
 import { hotkeys } from '../../../kit/hotkeys/hotkeys.ts';
@@ -85,7 +85,7 @@ async function saveCtPreset(viewport: Viewport): Promise<void> {
   }
   fillUserPresets();
   apply(viewport, `c:${own.n}`);
-  showStatus(withKey(`${T('Окно сохранено:')} «${own.name}» ${levels(own)}`, own.n));
+  showStatus(withKey(`${T('Окно сохранено:')} «${quoted(own.name)}» ${levels(own)}`, own.n));
 }
 
 export async function clearUserPresets(): Promise<void> {
@@ -144,7 +144,7 @@ function userPresetByNumber(slot: number): void {
       return;
     }
     apply(active!, `c:${slot}`);
-    showStatus(`${T('Окно КТ:')} ${own.name} ${levels(own)}`);
+    showStatus(`${T('Окно КТ:')} ${quoted(own.name)} ${levels(own)}`);
     return;
   }
   const place = userPresets().findIndex(({ n }) => n === slot);

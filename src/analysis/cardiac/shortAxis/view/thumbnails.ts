@@ -2,6 +2,7 @@
 import type { ImageRecord } from '../../../../base/records/images.ts';
 import { el } from '../../../../kit/dom.ts';
 import { ensurePixels, isLoaded } from '../../../../viewer/display/pixels/pixelCache.ts';
+import { median } from '../../../../volumes/vessels/values.ts';
 import { fitView, sizeInMm, viewAround } from '../../shared/view.ts';
 import { shifted } from '../core/gridSpace.ts';
 import { G } from '../core/labels.ts';
@@ -23,16 +24,25 @@ const LEAST_IDLE_MS = 3;
 /** A page on which nothing moves may be given no idle time at all. */
 const LONGEST_WAIT_MS = 50;
 
-function thumbnail(a: Analysis, image: ImageRecord, { t, z }: Frame): HTMLCanvasElement {
+/**
+ * One brightness for the whole grid, since its pictures are compared with each other. Scanners store a window for each
+ * image, made from its brightest pixel.
+ */
+function greyRange({ stacks }: Analysis): [low: number, high: number] {
+  const images = stacks.flatMap((phase) => phase.images);
+  const centre = median(images.map(({ windowCenter = 0.5 }) => windowCenter));
+  const half = Math.max(1, median(images.map(({ windowWidth = 0 }) => windowWidth))) / 2;
+  return images[0]?.photometric === 'MONOCHROME1' ? [centre + half, centre - half] : [centre - half, centre + half];
+}
+
+function thumbnail(a: Analysis, image: ImageRecord, range: [number, number], { t, z }: Frame): HTMLCanvasElement {
   const canvas = el('canvas', { width: GRID_PX, height: GRID_PX, ariaHidden: 'true' });
   const context = canvas.getContext('2d')!;
   const size = sizeInMm(image);
   const k = GRID_PX / Math.min(FIELD, Math.max(size.width, size.height));
   const view = isOutlined(a) ? viewAround(canvas, shifted(a.crop, [G / 2, G / 2]), k) : fitView(canvas, size);
-  const { windowCenter = 0.5, windowWidth = 0 } = image;
-  const half = (Math.max(windowWidth, 1) / 2) * (image.photometric === 'MONOCHROME1' ? -1 : 1);
   fillGround(context);
-  drawPicture(context, greyPicture(image, image.pixels!, windowCenter - half, windowCenter + half), image, view);
+  drawPicture(context, greyPicture(image, image.pixels!, ...range), image, view);
   for (const line of linesAt(a, t, z)) strokeContour(context, line, placing(view, a.crop), 1.45);
   return canvas;
 }
@@ -48,6 +58,7 @@ const contentOf = (a: Analysis, { t, z }: Frame): unknown[] => [
 /** Gives the function that has it look for work again. */
 export function watchThumbnails(s: Session, grid: HTMLElement, cells: GridCell[], failed: (cell: GridCell) => void) {
   const { a } = s;
+  const range = greyRange(a);
   const cellOf = new Map(cells.map((cell) => [cell.element as Element, cell]));
   const visible = new Set<GridCell>();
   /** In the order of their last use. */
@@ -82,7 +93,7 @@ export function watchThumbnails(s: Session, grid: HTMLElement, cells: GridCell[]
       cell.unavailable = !image?.pixels;
       if (cell.unavailable) failed(cell);
       else {
-        cell.element.replaceChildren(thumbnail(a, image!, cell));
+        cell.element.replaceChildren(thumbnail(a, image!, range, cell));
         keep(cell, contentOf(a, cell));
       }
       if (!idle.didTimeout && idle.timeRemaining() < LEAST_IDLE_MS) return;
