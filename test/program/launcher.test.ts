@@ -138,4 +138,12 @@ test('in a small window the tools keep one row, and the images their room beside
   await page.waitForSelector('#notes-close', { visible: true });
   expect((await box('#grid')).width).toBeGreaterThan(390);
   expect((await box('#notes-close')).right).toBeLessThanOrEqual(1280);
+
+  // With larger texts the fourth panel leaves nothing for the images.
+  await page.setViewport({ width: 1024, height: 640 });
+  await fullView(viewer);
+  await page.click('#rpanel .panel-strip');
+  await viewer.until(() => document.getElementById('notes')!.hidden);
+  expect((await box('#grid')).width).toBeGreaterThan(340);
+  expect((await box('#rpanel .rp-fold')).right).toBeLessThanOrEqual(1024);
 });

@@ -42,6 +42,10 @@ function fittedWidth(table: HTMLTableElement, column: number): number {
   return within(LEAST_FITTED, Math.max(...widths), MOST_FITTED);
 }
 
+/** A narrow window may leave a column out; then it is the width that its style gives it. */
+const naturalWidth = (header: HTMLElement): number =>
+  header.getBoundingClientRect().width || Number.parseFloat(getComputedStyle(header).width) || 0;
+
 /** Gives every column but the last a line to pull. Until a width is changed the table keeps its natural layout. */
 export function addColumnLines(table: HTMLTableElement, name: string): void {
   const headers = [...(table.tHead?.rows[0]?.cells ?? [])];
@@ -62,8 +66,7 @@ export function addColumnLines(table: HTMLTableElement, name: string): void {
     table.style.width = `${sum + spare}px`;
   }
 
-  const current = () =>
-    widths ?? headers.map((header) => Math.max(LEAST_MEASURED, Math.ceil(header.getBoundingClientRect().width)));
+  const current = () => widths ?? headers.map((header) => Math.max(LEAST_MEASURED, Math.ceil(naturalWidth(header))));
   const setWidth = (column: number, width: number) => {
     widths = current().with(column, width);
     apply();

@@ -32,7 +32,8 @@ export function startRoomForImages(): void {
     open = [...open.filter((panel) => docked.includes(panel)), ...docked.filter((panel) => !open.includes(panel))];
     for (const panel of panels()) panel.classList.remove('over');
     const images = main.querySelector<HTMLElement>(':scope > :is(#grid, #view3d):not([hidden])');
-    const isNarrow = (least: number) => !!images?.offsetWidth && images.offsetWidth < least - 4;
+    // Squeezed to nothing they still have a box, unlike behind a program that fills the window.
+    const isNarrow = (least: number) => !!images?.getClientRects().length && images.offsetWidth < least - 4;
     const newest = open.at(-1);
     for (const panel of open) if (panel !== newest && isNarrow(COMFORTABLE)) FOLDING[panel.id]?.();
     const least = images ? Number.parseFloat(getComputedStyle(images).flexBasis) : 0;

@@ -24,6 +24,8 @@ import { radiographLines } from './radiographLines.ts';
 
 /** Below this width the texts are set smaller, and may be fewer. */
 const NARROW = 520;
+/** Below this one, width and centre of the brightness don't fit beside each other. */
+const CRAMPED = 270;
 
 /** What was last written, so that a moving mouse rewrites only what it changes. */
 const written = new WeakMap<HTMLElement, string>();
@@ -68,7 +70,8 @@ export function fillCornerTexts(viewport: Viewport, image: ImageRecord | null): 
   const lines = level === 'none' || level === 'graphic' ? {} : cornerLines(viewport, image!, short);
   const named = !short && level !== 'anon' && image?.patientName ? ptName(image.patientName) : '';
   for (const corner of CORNERS) {
-    const texts = lines[corner] ?? [];
+    let texts = lines[corner] ?? [];
+    if (corner === 'br' && viewport.size[0] < CRAMPED) texts = texts.flatMap((line) => (line ? partsOf(line) : []));
     // The upper corners hold recorded names, which are never translated; their own words are translated where written.
     const translated = corner === 'bl' || corner === 'br' ? texts.map(translatedParts) : texts;
     writeLines(viewport, corner, translated, corner === 'tl' ? named : '');
@@ -76,7 +79,8 @@ export function fillCornerTexts(viewport: Viewport, image: ImageRecord | null): 
 }
 
 /** The parts of a line stand two blanks apart. */
-const translatedParts = (line: Lines[number]) => (line ? line.split('  ').map(T).join('  ') : '');
+const partsOf = (line: string): string[] => line.split('  ');
+const translatedParts = (line: Lines[number]) => (line ? partsOf(line).map(T).join('  ') : '');
 
 /** The patient's sides at the top, the bottom, the left and the right of the viewport. */
 function sideLetters(viewport: Viewport, image: ImageRecord): string[] {
