@@ -22,7 +22,8 @@ function keepEscape(event: KeyboardEvent): void {
 
 /**
  * Keeps a bar to `rows` rows. `spare` lists the controls that may leave it, from the one that is missed least. Where
- * all of them are out and it is still too wide, the bar has the class "tight" and its controls may shrink.
+ * all of them are out and it is still too wide, a bar of one row has the class "tight" and its controls may shrink;
+ * another one gets more rows, since none of its controls may be out of reach.
  */
 export function keepRows(bar: HTMLElement, rows: number, spare: readonly HTMLElement[]): void {
   const card = el('div', { className: 'card bar-card', popover: 'auto' });
@@ -56,7 +57,7 @@ export function keepRows(bar: HTMLElement, rows: number, spare: readonly HTMLEle
       putBack(control);
       if (isFull()) take(control);
     }
-    bar.classList.toggle('tight', isFull());
+    bar.classList.toggle('tight', rows === 1 && isFull());
   }
 
   card.addEventListener('toggle', () => {

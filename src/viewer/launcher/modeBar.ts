@@ -1,4 +1,5 @@
 /** The row under the toolbar: the mode of the active viewport, its next steps and the way out. */
+import { keepRows } from '../../kit/barRows/barRows.ts';
 import { byId, el } from '../../kit/dom.ts';
 import { app } from '../display/app.ts';
 import { refreshUi } from '../display/redraw.ts';
@@ -68,6 +69,12 @@ export function renderModebar(): void {
   const bar = byId('modebar');
   bar.hidden = !mode;
   bar.className = mode ? `mode-bar mode-${mode.id}` : 'mode-bar';
-  bar.replaceChildren(...(mode ? [modeName(mode), ...buttons.map(offerButton)] : []));
-  if (mode?.exit) bar.append(exitButton(mode.exit));
+  if (!mode) {
+    bar.replaceChildren();
+    return;
+  }
+  const offers = buttons.map(offerButton);
+  const row = el('div', { className: 'mode-offers' }, ...offers);
+  bar.replaceChildren(modeName(mode), row, ...(mode.exit ? [exitButton(mode.exit)] : []));
+  keepRows(row, 1, offers.toReversed());
 }
