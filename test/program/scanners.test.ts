@@ -6,26 +6,33 @@ import { startViewer, viewerPage } from './viewerPage.ts';
 
 const small: SeriesDescription = { slices: 6, rows: 16, cols: 16 };
 
+/** A grey ramp that a scanner's console has saved of a CT. */
+const captured = (description: string, tags: SeriesDescription['tags']): SeriesDescription => ({
+  ...small,
+  slices: 1,
+  modality: 'CT',
+  description,
+  tags: { ...tags, RescaleIntercept: undefined, RescaleSlope: undefined },
+  pixels: { allocated: 8, intercept: 0 },
+  phantom: ({ col }) => 100 + col * 10,
+});
+
 test('what is no picture takes no viewport from one, and a captured screen has no Hounsfield units', async () => {
   const viewer = await startViewer({
     series: [
       { ...small, description: 'SEG', tags: { Modality: 'SEG', SOPClassUID: '1.2.840.10008.5.1.4.1.1.66.4' } },
-      {
-        ...small,
-        slices: 1,
-        modality: 'CT',
-        description: 'Capture',
-        tags: { SOPClassUID: '1.2.840.10008.5.1.4.1.1.7', RescaleIntercept: undefined, RescaleSlope: undefined },
-        pixels: { allocated: 8, intercept: 0 },
-        phantom: ({ col }) => 100 + col * 10,
-      },
+      captured('Capture', { SOPClassUID: '1.2.840.10008.5.1.4.1.1.7' }),
+      captured('Saved as a CT', { ImageType: 'DERIVED\\SECONDARY\\SCREEN SAVE' }),
     ],
   });
   // The darkest values count as background.
   const shown = await viewer.run(({ app }) =>
     app.viewports.map(({ series, view }) => [series?.desc, view.wc - view.ww / 2, view.wc + view.ww / 2]),
   );
-  expect(shown).toEqual([['Capture', 110, 250]]);
+  expect(shown).toEqual([
+    ['Capture', 110, 250],
+    ['Saved as a CT', 110, 250],
+  ]);
 });
 
 test('echoes that an archive compressed without loss still give the fat fraction', async () => {

@@ -18,8 +18,12 @@ export const isSegmentation = ({ sopClass, modality }: Pick<ImageRecord, 'sopCla
   modality === 'SEG' || sopClass.startsWith('1.2.840.10008.5.1.4.1.1.66.');
 
 /** In Hounsfield units. A captured screen keeps the modality of what it shows, but has grey levels. */
-export const isCt = ({ modality, sopClass }: Pick<ImageRecord, 'modality' | 'sopClass'>): boolean =>
-  modality === 'CT' && !isSecondaryCapture(sopClass);
+export const isCt = ({
+  modality,
+  sopClass,
+  imageType,
+}: Pick<ImageRecord, 'modality' | 'sopClass' | 'imageType'>): boolean =>
+  modality === 'CT' && !isSecondaryCapture(sopClass) && !/\bSCREEN\b/.test(imageType);
 
 /** Values of the type that only computed images have. */
 const COMPUTED =
