@@ -20,8 +20,9 @@ function isLikely({ vp, series }: FusionOverlay, { score }: Alignment): boolean 
   return score >= (both ? LIKELY.ct : LIKELY.other);
 }
 
-function outcome(overlay: FusionOverlay, { score, here }: Alignment): string {
+function outcome(overlay: FusionOverlay, { score, here, turn }: Alignment): string {
   if (!here) return 'Наложение: во второй серии нет среза этого уровня. Пролистайте туда, где есть обе';
+  if (turn) return `Наложение: снимки повёрнуты друг к другу примерно на ${turn}°, сдвигом их не совместить`;
   const [x, y] = shiftInMm(overlay);
   const percent = Math.round(score * 100);
   return `Совмещено: сдвиг ${x}, ${y} мм, срез ${offsetText(overlay)} · сходство снимков после совмещения ${percent}%`;
@@ -41,7 +42,7 @@ async function alignNow(overlay: FusionOverlay, step: Step): Promise<void> {
     tellOf(overlay, FAILED);
     return;
   }
-  Object.assign(overlay, { dx: found.x, dy: found.y, offset: found.offset, unaligned: false });
+  Object.assign(overlay, { dx: found.x, dy: found.y, offset: found.offset, unaligned: found.turn > 0 });
   vp.draw();
   refreshTexts(overlay);
   tellOf(overlay, outcome(overlay, found));

@@ -1,6 +1,7 @@
 /** What two series show at the same levels of the body, on the small grid that they are compared on. */
 import { distance } from '../../base/geometry/vectors.ts';
 import type { ImageRecord } from '../../base/records/images.ts';
+import type { ImagePoint } from '../../base/records/points.ts';
 import type { SliceStack } from '../../base/records/volumes.ts';
 import { isCt } from '../../dicom/header/imageTypes.ts';
 import type { OverlayWindow } from '../../viewer/display/overlay.ts';
@@ -8,7 +9,7 @@ import { ensurePixels } from '../../viewer/display/pixels/pixelCache.ts';
 import { placeOf } from '../../viewer/display/spaces.ts';
 import type { Viewport } from '../../viewer/display/viewport.ts';
 import { greyPicture, sample, windowFor } from './pictures.ts';
-import { mapping, matchingIndex, shifted } from './placing.ts';
+import { mapping, matchingIndex, shifted, turned } from './placing.ts';
 import { type Grid, ncc, type Pair } from './similarity.ts';
 import type { FusionOverlay } from './state.ts';
 
@@ -39,8 +40,8 @@ export interface Levels {
   has(witness: Witness, offset: number): boolean;
   /** Those witnesses that the overlay has a slice for, so many slices from the scanner's answer. */
   pairsAt(offset: number, witnesses?: readonly Witness[]): Promise<Pair[]>;
-  /** Compares them after a shift in pixels of the base. */
-  scorer(offset: number): Promise<(dx: number, dy: number) => number>;
+  /** Compares them after a shift in pixels of the base, and a turn by so many degrees. */
+  scorer(offset: number): Promise<(dx: number, dy: number, turn?: number) => number>;
 }
 
 function stepMm(stack: SliceStack | null, index: number): number | undefined {
@@ -71,6 +72,7 @@ export async function levelsOf(overlay: FusionOverlay, stack: SliceStack): Promi
   const densities = isCt(base) ? windowFor(base) : undefined;
   const windowOf = (slice: ImageRecord): OverlayWindow =>
     (isCt(slice) && densities) || (overlay.win ?? windowFor(slice));
+  const middle: ImagePoint = [GRID_COLUMNS / 2, rows / 2];
   const witnesses: Witness[] = [];
   for (const { image, index } of basesOf(vp)) {
     if (!(await ensurePixels(image)).pixels) continue;
@@ -81,15 +83,15 @@ export async function levelsOf(overlay: FusionOverlay, stack: SliceStack): Promi
   const has = ({ index }: Witness, offset: number) => index + offset >= 0 && index + offset < stack.count;
   /** Draws the overlay beside each witness as often as it is asked to. */
   const drawnAt = async (offset: number, chosen: readonly Witness[]) => {
-    const drawn: ((dx: number, dy: number) => Pair)[] = [];
+    const drawn: ((dx: number, dy: number, turn?: number) => Pair)[] = [];
     for (const witness of chosen.filter((one) => has(one, offset))) {
       const slice = await ensurePixels(stack.get(witness.index + offset));
       if (!slice?.pixels) continue;
       const picture = greyPicture(slice, windowOf(slice));
       const place = mapping(witness.image, slice);
-      drawn.push((dx, dy) => ({
+      drawn.push((dx, dy, turn = 0) => ({
         base: witness.grid,
-        overlay: sample(picture, shifted(place, dx, dy, k), GRID_COLUMNS, rows),
+        overlay: sample(picture, turned(shifted(place, dx, dy, k), turn, middle), GRID_COLUMNS, rows),
       }));
     }
     return drawn;
@@ -104,9 +106,9 @@ export async function levelsOf(overlay: FusionOverlay, stack: SliceStack): Promi
     pairsAt: async (offset, chosen = witnesses) => (await drawnAt(offset, chosen)).map((draw) => draw(0, 0)),
     async scorer(offset) {
       const drawn = await drawnAt(offset, witnesses);
-      return (dx, dy) =>
+      return (dx, dy, turn) =>
         ncc(
-          drawn.map((draw) => draw(dx, dy)),
+          drawn.map((draw) => draw(dx, dy, turn)),
           0,
           0,
         );

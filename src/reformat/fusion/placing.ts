@@ -3,7 +3,7 @@ import { centreOf, normalOf } from '../../base/geometry/imagePlane.ts';
 import { add, dot } from '../../base/geometry/vectors.ts';
 import { clamp } from '../../base/numbers.ts';
 import type { ImageRecord } from '../../base/records/images.ts';
-import type { PatientPoint, Vector } from '../../base/records/points.ts';
+import type { ImagePoint, PatientPoint, Vector } from '../../base/records/points.ts';
 import type { SliceStack } from '../../base/records/volumes.ts';
 import { matchingSlicePlanes, nearestLevel, placeOf, sliceThrough } from '../../viewer/display/spaces.ts';
 
@@ -32,6 +32,14 @@ export function mapping(base: ImageRecord, ov: ImageRecord): OverlayMapping {
 /** The mapping followed by a shift in base pixels, and then by a change of scale. */
 export function shifted([a, b, c, d, e, f]: OverlayMapping, dx: number, dy: number, k = 1): OverlayMapping {
   return [k * a, k * b, k * c, k * d, k * (e + dx), k * (f + dy)];
+}
+
+/** The mapping followed by a turn around a point. */
+export function turned([a, b, c, d, e, f]: OverlayMapping, degrees: number, [x, y]: ImagePoint): OverlayMapping {
+  const [sin, cos] = [Math.sin((degrees * Math.PI) / 180), Math.cos((degrees * Math.PI) / 180)];
+  const turn = (right: number, down: number) => [cos * right - sin * down, sin * right + cos * down] as const;
+  const [moved, lowered] = turn(e - x, f - y);
+  return [...turn(a, b), ...turn(c, d), moved + x, lowered + y];
 }
 
 /** The viewport's place in its own stack. */

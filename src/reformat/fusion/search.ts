@@ -32,6 +32,8 @@ interface Level extends Match {
 
 /** The shift is in pixels of the base image. */
 export interface Alignment extends Level {
+  /** About so many degrees lie between the two, which no shift makes good; 0 for none that matter. */
+  turn: number;
   /** The overlay has a slice of the shown level. */
   here: boolean;
 }
@@ -91,14 +93,25 @@ async function climb(levels: Levels, from: Level): Promise<Level> {
   return best;
 }
 
+/** In degrees. A head that lay turned by less leaves next to no rims. */
+const TURNS = [-12, -6, 6, 12];
+/** Turned that way, the two are more alike by so much. */
+const TURN_GAIN = 0.05;
+
+function turnBetween(scoreAt: (x: number, y: number, turn?: number) => number, { x, y, score }: Match): number {
+  const scores = TURNS.map((turn) => scoreAt(x, y, turn));
+  const best = Math.max(...scores);
+  return best > score + TURN_GAIN ? Math.abs(TURNS[scores.indexOf(best)]!) : 0;
+}
+
 /** From the grid's points down to the image's own pixels: the rest would show as red rims in the change map. */
-async function refined(levels: Levels, { x, y, offset }: Level): Promise<Match> {
+async function refined(levels: Levels, { x, y, offset }: Level): Promise<Match & Pick<Alignment, 'turn'>> {
   const { k } = levels;
   const scoreAt = await levels.scorer(offset);
   let best: Match = { x: x / k, y: y / k, score: scoreAt(x / k, y / k) };
   for (let step = 2 ** Math.max(0, Math.floor(Math.log2(0.5 / k))); step >= 1; step /= 2)
     best = bestAround(best, { x: Math.round(best.x), y: Math.round(best.y) }, step, step, scoreAt);
-  return best;
+  return { ...best, turn: turnBetween(scoreAt, best) };
 }
 
 /** Null when no slice resembles the base at any shift. */
