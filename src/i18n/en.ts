@@ -1660,7 +1660,7 @@ export const en = dictionary([
   ["Наложение скорости исправлено в контуре: {0}. Сверьте кривую: на пике она должна быть гладкой.", "Aliasing was corrected in the contour: {0}. Check the curve: it should be smooth at its peak."],
   ["Наложение: во второй серии нет среза этого уровня. Пролистайте туда, где есть обе", "Overlay: the second series has no slice at this level. Scroll to where both have one"],
   ["Наложение: реконструкция второй серии в плоскость окна…", "Fusion: reformatting the second series into the viewport’s plane…"],
-  ["Наложение: снимки повёрнуты друг к другу примерно на {0}°, сдвигом их не совместить", "Overlay: the images are turned against each other by about {0}°; no shift aligns them"],
+  ["Наложение: снимки повёрнуты друг к другу примерно на {0}°, сдвигом их не совместить", "Fusion: the images are turned against each other by about {0}°; no shift aligns them"],
   ["Наложение: совместить снимки не удалось, положение осталось прежним", "Fusion: the images could not be aligned; the position is unchanged"],
   ["Наложение: яркость основной или наложенной серии", "Fusion: window/level of the base series or the overlay"],
   ["Наложено", "Overlay"],
