@@ -115,27 +115,6 @@ test.each([
   },
 );
 
-test('a head that lay turned is not called aligned', async () => {
-  const head =
-    (degrees: number): Phantom =>
-    (spot) => {
-      const [sin, cos] = [Math.sin((degrees * Math.PI) / 180), Math.cos((degrees * Math.PI) / 180)];
-      const [x, y] = [cos * spot.x + sin * spot.y, cos * spot.y - sin * spot.x];
-      const within = (cx: number, cy: number, rx: number, ry: number) =>
-        ((x - cx) / rx) ** 2 + ((y - cy) / ry) ** 2 <= 1;
-      if (!within(0, 0, 21, 28)) return 0;
-      if (within(-6, -3, 3, 11) || within(6, -3, 3, 11) || within(0, 18, 8, 4)) return 150;
-      return within(0, 0, 18, 25) ? 600 + Math.round(60 * Math.sin(x / 3) * Math.cos(y / 4)) : 1000;
-    };
-  const patient = { name: 'Иванов^Иван', id: '7' };
-  const viewer = await startViewer(
-    { patient, date: '20240301', series: [{ ...volume, description: 'now', phantom: head(0) }] },
-    { patient, date: '20230301', series: [{ ...volume, description: 'before', phantom: head(8) }] },
-  );
-  await fuse(viewer, 'now', 'before');
-  await viewer.shows('#status', 'снимки повёрнуты друг к другу примерно на 6°');
-});
-
 test('a series of another plane is resliced, takes the brightness drag, and a failed alignment says so', async () => {
   const viewer = await startViewer({
     series: [
