@@ -91,10 +91,16 @@ describe('function', () => {
     expect(told().join()).not.toContain('сомнительны');
     const slice = sliceOf(whole, 3);
     const half = slice.map((label, cell) => (label === 1 && cell % 2 ? 0 : label));
-    for (const t of [4, 5]) {
-      a.labels[t] = whole.slice();
-      putSlice(a.labels[t], 3, half);
+    function changeSlice(z: number, changed: typeof slice) {
+      for (const t of [4, 5]) {
+        a.labels[t] = whole.slice();
+        putSlice(a.labels[t], z, changed);
+      }
     }
+    // The base has moved past the last slice.
+    changeSlice(7, new Uint8Array(slice.length));
+    expect(told().join()).not.toContain('сомнительны');
+    changeSlice(3, half);
     for (const text of told()) expect(text).toContain('ФВ ПЖ сомнительны');
     expect(doubtfulSlices(a, results(a)!)).toContain(3);
   });

@@ -162,16 +162,18 @@ const LEAST_JUMP = { ofSlice: 0.25, ofAll: 0.05 };
 
 /**
  * Slices where a part of the right cavity is missing in some phases: none empties or fills from one phase to the next,
- * unless the whole heart does.
+ * unless the whole heart does or its base moves past the slice.
  */
 export function brokenRv(a: Analysis, { vols, ed, rved }: Pick<FunctionResults, 'vols' | 'ed' | 'rved'>): number[] {
   const areaAt = (t: number, z: number) => (leftOut(a, t, z) ? 0 : areaOf(a, t, z, 'rv'));
   const all = upTo(a.nz).reduce((sum, z) => sum + areaAt(rved, z), 0);
   const steps = outlinedPhases(a).filter((t) => a.labels[t + 1]);
   const leftJump = (t: number) => Math.abs(vols[t + 1]!.lv - vols[t]!.lv) / vols[ed]!.lv || 0;
+  const isPassed = (t: number, z: number) => !areaOf(a, t, z, 'lv') !== !areaOf(a, t + 1, z, 'lv');
   return upTo(a.nz).filter((z) => {
     const largest = Math.max(...outlinedPhases(a).map((t) => areaAt(t, z)));
     return steps.some((t) => {
+      if (isPassed(t, z)) return false;
       const jump = Math.abs(areaAt(t + 1, z) - areaAt(t, z));
       return jump > LEAST_JUMP.ofAll * all && jump / largest > LEAST_JUMP.ofSlice + leftJump(t);
     });
