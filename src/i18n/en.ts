@@ -2004,6 +2004,7 @@ export const en = dictionary([
   ["Объёмный рендеринг (VR)", "Volume rendering (VR)"],
   ["Объёмы в диастоле и систоле найдены по разным плоскостям, поэтому фракция не показана: обведите обе фазы на одной и той же длинной оси.", "The diastolic and systolic volumes come from different planes, so no fraction is shown: outline both phases on the same long axis."],
   ["Объёмы и ФВ ПЖ сомнительны: в части фаз не обведена часть полости. Проверьте ПЖ на срезах: {0}.", "RV volumes and EF are doubtful: in some phases a part of the cavity is not outlined. Check the RV on slices: {0}."],
+  ["Объёмы и ФВ ПЖ сомнительны: ударные объёмы ПЖ и ЛЖ различаются больше чем вдвое. Проверьте контуры ПЖ.", "The RV volumes and ejection fraction are doubtful: the stroke volumes of the RV and the LV differ by more than a factor of two. Check the RV contours."],
   ["Объёмы и фракция выброса по кино сердца", "Volumes and ejection fraction from cardiac cine"],
   ["Объёмы посчитаны по части цикла: фазы {0}–{1} из {2}. Границы — треугольники под графиком.", "Volumes are for part of the cycle: phases {0}–{1} of {2}. The triangles under the chart are its limits."],
   ["Обычные", "Regular"],

@@ -7,6 +7,7 @@ import {
   heartStudy,
   labelVolume,
   lateEnhancement,
+  SYSTOLE,
 } from '../../../../../test/studies/heart.ts';
 import { readStudy } from '../../../../../test/studies/images.ts';
 import type { SeriesDescription } from '../../../../../test/studies/study.ts';
@@ -125,6 +126,15 @@ describe('function', () => {
       expect(functionLines(a, results(a)!).join()).not.toContain(reason);
     },
   );
+
+  test('an automatic right ventricle that ejects much less than the left one is doubtful', () => {
+    const still = labelVolume(8, (x, y) => heartLabel({ lv: SYSTOLE.lv, rv: [25, 30, 25, 45] }, x, y));
+    const told = (untouched: boolean) => {
+      const a = outlined({ labels: stored.labels.with(9, still), untouched });
+      return warnings(a, results(a)!).some((text) => text.includes('больше чем вдвое'));
+    };
+    expect([told(true), told(false)]).toEqual([true, false]);
+  });
 
   test('one phase has no ejection fraction, and a threshold hides the reference', () => {
     const a = outlined({ labels: stored.labels.with(9, null), thresh: ['0|1'] });

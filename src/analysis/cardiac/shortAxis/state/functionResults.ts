@@ -205,6 +205,10 @@ export function warnings(a: Analysis, r: FunctionResults): string[] {
       `В диастоле ЛЖ считается на ${diastole} срезах, в систоле на ${systole}: проверьте срезы у основания в обеих фазах.`,
     broken.length > 0 &&
       `Объёмы и ФВ ПЖ сомнительны: в части фаз не обведена часть полости. Проверьте ПЖ на срезах: ${broken.map((z) => z + 1).join(', ')}.`,
+    // Regurgitation and shunts do that as well, so it counts only as long as nobody has looked at the contours.
+    a.untouched &&
+      Math.abs(Math.log(r.rvsv / r.sv)) > Math.LN2 &&
+      'Объёмы и ФВ ПЖ сомнительны: ударные объёмы ПЖ и ЛЖ различаются больше чем вдвое. Проверьте контуры ПЖ.',
     phasesDisagree(a, r) &&
       'Фракция выброса не посчитана: в диастоле и систоле ЛЖ начинается на разных уровнях. Проверьте срезы у основания.',
     failedContours(a, r.vols, r),
