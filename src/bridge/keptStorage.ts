@@ -25,8 +25,10 @@ function takeNewer(storage: Storage, link: PageLink, keep: Keep): void {
   if (answer === 'send') keep(revisionOf(storage), allOf(storage), true);
   if (!answer.startsWith('[')) return;
   const [revision, entries] = JSON.parse(answer) as [number, Record<string, string>];
-  storage.clear();
-  for (const [key, text] of Object.entries(entries)) storage.setItem(key, text);
+  // What is the same stays untouched: another window may be loading, too, and sees the storage all the time.
+  const present = allOf(storage);
+  for (const key of Object.keys(present)) if (!(key in entries)) storage.removeItem(key);
+  for (const [key, text] of Object.entries(entries)) if (present[key] !== text) storage.setItem(key, text);
   storage.setItem(REVISION_KEY, String(revision));
 }
 

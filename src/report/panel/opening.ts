@@ -17,7 +17,7 @@ import { keepingPlace } from '../editor/typingSteps.ts';
 import { drawReplaced, forgetSteps } from '../editor/undo.ts';
 import { isOpen, setLabel, tell, ui } from '../elements/elements.ts';
 import { guessTemplate } from '../templates/guessTemplate.ts';
-import { keepTyped } from './typedPhrase.ts';
+import { bringTypedBack, keepTyped } from './typedPhrase.ts';
 
 const storedAs = (report: OpenReport, updated: number): ReportFile => ({
   ...structuredClone(fileOf(report)),
@@ -106,6 +106,7 @@ export function showReport(held: StudyReport | null): void {
   renderSections();
   renderTemplateName();
   publishCurrent();
+  if (held) bringTypedBack(held);
 }
 
 /** Each wait may end with the doctor somewhere else; the caller then tries again. */

@@ -3,23 +3,50 @@ import { setTyping } from '../../kit/unsavedWork.ts';
 import { extensions } from '../editor/extensions.ts';
 import { heard } from '../editor/heard.ts';
 import { commandOf, norm } from '../editor/phrases.ts';
-import { isFree, panel } from '../editor/state.ts';
+import { isFree, panel, type StudyReport } from '../editor/state.ts';
 import { STUDY_FIRST, tell, ui } from '../elements/elements.ts';
+
+/** With the report's key: what a crash leaves of a phrase that was being typed. */
+const STORED = 'kvt_typed_';
 
 const isWaiting = () => ui.typed.value.trim() !== '' && !(isFree() && extensions.drafts?.assembling);
 
+function noteTyping(): void {
+  const text = ui.typed.value.trim();
+  setTyping(keepTyped, text !== '');
+  if (!panel.shown) return;
+  if (text) localStorage.setItem(STORED + panel.shown.key, text);
+  else localStorage.removeItem(STORED + panel.shown.key);
+}
+
+function write(text: string): void {
+  ui.typed.value = text;
+  noteTyping();
+}
+
 function take(): string {
   const phrase = ui.typed.value.trim();
-  ui.typed.value = '';
-  setTyping(keepTyped, false);
+  write('');
   return phrase;
 }
 
 /** Before the report or its window goes: as Enter does, but nothing is commanded any more. */
 export function keepTyped(): void {
-  if (!panel.shown || !isWaiting()) return;
-  const phrase = take();
-  if (!commandOf(norm(phrase))) heard(phrase);
+  if (!panel.shown) return;
+  if (isWaiting()) {
+    const phrase = take();
+    if (!commandOf(norm(phrase))) heard(phrase);
+    return;
+  }
+  // While a draft is made nothing can be entered; it comes back with its report.
+  ui.typed.value = '';
+  setTyping(keepTyped, false);
+}
+
+/** The report is shown. */
+export function bringTypedBack({ key }: StudyReport): void {
+  const left = localStorage.getItem(STORED + key);
+  if (left && !ui.typed.value) write(left);
 }
 
 export function startTypedPhrase(): void {
@@ -28,5 +55,11 @@ export function startTypedPhrase(): void {
     if (panel.shown) heard(take());
     else tell(STUDY_FIRST);
   });
-  ui.typed.addEventListener('input', () => setTyping(keepTyped, ui.typed.value.trim() !== ''));
+  ui.typed.addEventListener('input', noteTyping);
+  // Two windows with one report have one such phrase: entered in both, it would stand there twice.
+  addEventListener('storage', ({ key, oldValue, newValue }) => {
+    if (!panel.shown || key !== STORED + panel.shown.key || ui.typed.value.trim() !== (oldValue ?? '')) return;
+    ui.typed.value = newValue ?? '';
+    setTyping(keepTyped, ui.typed.value !== '');
+  });
 }
