@@ -2,6 +2,7 @@ import { mkdirSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import type { PacsProgress } from '../../src/base/records/network.ts';
+import type { Association } from '../../src/network/main/dimse/association.ts';
 import { COMMAND } from '../../src/network/main/dimse/command.ts';
 import { echo, find, findSeries, send } from '../../src/network/main/pacs/client/dicomPacs.ts';
 import { openFakePage } from '../fakePage.ts';
@@ -172,6 +173,28 @@ test('a PACS that falls silent is stopped, and can be asked again at once', asyn
   await api.pacs.saveNode(whole.node);
   expect(await api.pacs.retrieve('p', '1.2', 12)).toMatchObject({ ok: true, files: 12 });
 });
+
+test.each<[string, (association: Association) => unknown]>([
+  ['stopped', () => new Promise(() => {})],
+  ['cut off', (association) => association.abort()],
+])(
+  'a study whose retrieval was %s half way is listed as incomplete, and completed when asked again',
+  async (_, end) => {
+    const { api } = await openNetworkRig();
+    const broken = await studyPacs(4, [4, 4, 4], true, (completed, association) => completed === 5 && end(association));
+    await api.pacs.saveNode(broken.node);
+    // The search didn't say how many images there are.
+    const first = api.pacs.retrieve('p', '1.2');
+    await vi.waitFor(async () => expect(await api.db.list()).toMatchObject([{ count: 5 }]), { timeout: WAIT_MS });
+    await api.pacs.stop('1.2');
+    expect(await first).toMatchObject({ ok: false, files: 5 });
+    await vi.waitFor(async () => expect(await api.db.list()).toMatchObject([{ transfer: { got: 5, expected: 12 } }]));
+    const whole = await studyPacs(4, [4, 4, 4]);
+    await api.pacs.saveNode(whole.node);
+    expect(await api.pacs.retrieve('p', '1.2')).toMatchObject({ ok: true, files: 12 });
+    expect(await api.db.list()).toMatchObject([{ count: 12, transfer: { got: 12, expected: 12 } }]);
+  },
+);
 
 test('without a list of series the whole study is asked for once more; with marks the saved copy is the answer', async () => {
   const { api, inbox } = await openNetworkRig();

@@ -51,8 +51,16 @@ export async function scriptedPacs(script: Script, admits = true): Promise<PacsN
 
 const NAMES = ['T1 SAG', 'T2 AX', 'FLAIR'];
 
-/** Serves the study 1.2 with three series by C-GET. `delivered` is how many images of each it gets out. */
-export async function studyPacs(slices: number, delivered: number[], listsSeries = true) {
+/**
+ * Serves the study 1.2 with three series by C-GET. `delivered` is how many images of each it gets out. Before each image it
+ * waits for `next`.
+ */
+export async function studyPacs(
+  slices: number,
+  delivered: number[],
+  listsSeries = true,
+  next: (completed: number, association: Association) => unknown = () => {},
+) {
   const series = NAMES.map((description, i) => ({ uid: `1.2.${i + 1}`, description, slices, rows: 8 }));
   const patient = { name: 'Иванов^Иван', id: '77', birth: '19600102' };
   const files = await makeStudy({ uid: '1.2', patient, date: '20240305', description: 'Голова', series });
@@ -80,6 +88,7 @@ export async function studyPacs(slices: number, delivered: number[], listsSeries
     const total = asked.length * slices;
     let completed = 0;
     for (const { bytes } of sent) {
+      await next(completed, association);
       const { status } = await association.request(context, { field: COMMAND.store, sopInstance: '1' }, [
         dataSetOf(bytes),
       ]);

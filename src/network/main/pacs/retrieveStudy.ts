@@ -27,7 +27,9 @@ export async function retrieveStudy(
   const isRefused = !result.ok && !result.completed && !result.remaining;
   let files = await (isRefused ? transfer.count() : transfer.countWhenSettled(wanted(), FIRST_QUIET_MS));
   const series = result.ok ? await transfer.listSeries() : [];
-  const expected = () => Math.max(wanted(), imagesOf(series));
+  /** A link that broke leaves the rest undelivered. */
+  const undelivered = () => (result.ok ? 0 : announcedBy(result) + result.remaining);
+  const expected = () => Math.max(wanted(), imagesOf(series), undelivered());
   const tellAgain = () =>
     tell({ kind: 'retrieve', studyUid, again: true, completed: files, remaining: Math.max(1, expected() - files) });
 
@@ -46,7 +48,7 @@ export async function retrieveStudy(
   }
 
   const ok = result.ok && files > 0;
-  if (ok) transfer.record(expected(), files);
+  if (ok || (files && files < expected())) transfer.record(expected(), files);
   return {
     ...result,
     ok,

@@ -76,16 +76,23 @@ export function createTransfers(setting: PacsSetting) {
       if (lacksReceiver(node))
         return refusal('Включите приём DICOM (кнопка с антенной): PACS присылает снимки на него');
       if (transfers.has(studyUid)) return refusal(UNDER_WAY);
+      // Not every PACS says in its search how large a study is.
+      let expected = foundImages;
+      const hear = (progress: RetrieveProgress) => {
+        const { completed = 0, remaining = 0, failed = 0, warnings = 0 } = progress;
+        expected = Math.max(expected, completed + remaining + failed + warnings);
+        tell(progress);
+      };
       const result = await run(
         node,
         studyUid,
         'retrieve',
-        (transfer) => retrieveStudy(transfer, foundImages, tell),
+        (transfer) => retrieveStudy(transfer, foundImages, hear),
         async (transfer): Promise<PacsRetrieveResult> => {
           const files = await transfer.count();
           // The list says how much of the study is there.
-          if (files && foundImages > files) transfer.record(foundImages, files);
-          return { ...refusal(STOPPED), files, failed: Math.max(0, foundImages - files) };
+          if (files && expected > files) transfer.record(expected, files);
+          return { ...refusal(STOPPED), files, failed: Math.max(0, expected - files) };
         },
       );
       program.bridge.broadcast('pacs.onRetrieved', studyUid, result);
