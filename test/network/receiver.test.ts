@@ -142,6 +142,24 @@ test('a study with marks takes no new image, also not one that is half way in', 
   expect((await api.db.list())[0]).not.toHaveProperty('refused');
 });
 
+test('images that the disk did not take are told in the row of their study until they have come', async () => {
+  const { api, port, inbox, status } = await openNetworkRig();
+  // Nobody can make a folder where a file lies, whoever runs the test.
+  mkdirSync(join(inbox, '1.2'), { recursive: true });
+  writeFileSync(join(inbox, '1.2', '1.2.4'), '');
+  const others = [4, 5].map((number) => image(number, { SeriesInstanceUID: '1.2.4' }));
+  expect(await storeFiles(port, [others[0]!, image(1), others[1]!, image(2)])).toEqual([FAILURE, 0, FAILURE, 0]);
+  await vi.waitFor(async () => expect(await api.db.list()).toMatchObject([{ count: 2, refused: 2 }]), WAIT);
+  expect((await status()).error).toContain('Не удалось сохранить снимок');
+
+  rmSync(join(inbox, '1.2', '1.2.4'));
+  expect(await storeFiles(port, [others[0]!, image(1)])).toEqual([0, 0]);
+  await vi.waitFor(async () => expect(await api.db.list()).toMatchObject([{ count: 3, refused: 1 }]), WAIT);
+  expect(await storeFiles(port, [others[1]!])).toEqual([0]);
+  await vi.waitFor(async () => expect(await api.db.list()).toMatchObject([{ count: 4 }]), WAIT);
+  expect((await api.db.list())[0]).not.toHaveProperty('refused');
+});
+
 test('whatever a caller does wrong, nothing is written and the next one is served', async () => {
   const { port, inbox, root, status } = await openNetworkRig();
   // The program's own settings are written whenever they change.

@@ -40,9 +40,11 @@ export interface StudyIndexEntry {
   summary?: NotesSummary;
   /** Some of the listed files were missing when last asked for, or could not be copied into the study's folder. */
   partialFiles?: boolean;
+  /** Marks, as in `fileImages`, of images that were to be copied and have not come since. */
+  awaited?: string[];
   /** Images that were gone from the study's folders when last asked for. */
   absent?: number;
-  /** Images that were sent and not taken, since the study has marks. */
+  /** Images that were sent and not taken, since the study has marks or the disk was full. */
   refused?: number;
 }
 
@@ -63,7 +65,7 @@ export interface PacsTransfer {
 }
 
 /** A study as pages see it: the paths of files that lie elsewhere stay in the main process. */
-export type StudyListEntry = Omit<StudyIndexEntry, 'files' | 'fileImages'> & { files?: null };
+export type StudyListEntry = Omit<StudyIndexEntry, 'files' | 'fileImages' | 'awaited'> & { files?: null };
 
 /** What is known of the images that a study lacks. */
 export interface StudyGaps {
@@ -71,7 +73,7 @@ export interface StudyGaps {
   missing: number;
   /** More may be missing: copying broke off, and nobody knows how many images there were. */
   cutOff: boolean;
-  /** Images that were sent and not taken, since the study has marks. */
+  /** Images that were sent and not taken, since the study has marks or the disk was full. */
   refused: number;
 }
 
@@ -108,6 +110,8 @@ export interface ImportResult {
   skipped: number;
   notDicom: number;
   failed: number;
+  /** Some were not copied because the disk is full. */
+  noRoom?: boolean;
   /** UIDs of the studies that the files belong to. */
   studies: string[];
   /** Archives that could not be unpacked; absent when there were none. */

@@ -28,7 +28,7 @@ export interface FileHeader {
 export type CopyOutcome =
   | { result: 'notDicom' }
   /** The study's folder, unless the file could not even be read. */
-  | { result: 'failed'; missingIn?: string }
+  | { result: 'failed'; missingIn?: string; noRoom?: boolean }
   /** The study and its folder, and the header of an image that was copied there just now. */
   | { result: 'copied' | 'skipped'; studyUid: string; folder: string; stored?: FileHeader };
 

@@ -1,17 +1,5 @@
-/** What a window says while studies are copied into the database, and afterwards. */
-import type { ImportResult } from '../../base/records/studies.ts';
+/** What a window says while studies are copied into the database. */
 import { Progress } from '../../kit/progress/progress.ts';
-
-export function copySummary({ copied, skipped, notDicom, failed }: ImportResult): string {
-  return [
-    `Скопировано: ${copied}`,
-    skipped && `уже было: ${skipped}`,
-    notDicom && `не DICOM: ${notDicom}`,
-    failed && `не удалось скопировать: ${failed}`,
-  ]
-    .filter(Boolean)
-    .join(', ');
-}
 
 export function followCopying(): void {
   api.db.onIndexing(({ done, total }) => {

@@ -3,11 +3,11 @@
 import type { ImportResult } from '../../base/records/studies.ts';
 import { T } from '../../i18n/language.ts';
 import { showStatus } from '../../kit/status/status.ts';
+import { copySummary } from '../../kit/wording/copySummary.ts';
 import { refreshList } from '../list/refresh.ts';
 import { select } from '../list/selection.ts';
 import { bringIntoView } from '../list/table.ts';
 import { state } from '../state.ts';
-import { copySummary } from './copyProgress.ts';
 
 const archivesText = ({ archivesFailed }: ImportResult) =>
   archivesFailed ? `Не удалось распаковать архивов: ${archivesFailed}` : '';

@@ -46,7 +46,8 @@ export const ALBUMS: readonly Album[] = [
   {
     id: 'partial',
     name: 'Пришли не полностью',
-    has: ({ transfer }) => !!transfer && transfer.got < transfer.expected,
+    has: ({ transfer, partialFiles, absent, refused }) =>
+      Boolean(partialFiles || absent || refused) || (!!transfer && transfer.got < transfer.expected),
   },
 ];
 

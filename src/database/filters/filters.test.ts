@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { study } from '../../../test/pages/databaseList.ts';
 import { listedStudy } from '../list/listedStudy.ts';
+import { albumOf, studiesOf } from './albums.ts';
 import { frequentModalities, type ListFilters, noFilters, testsOf } from './filters.ts';
 
 beforeEach(() => {
@@ -46,4 +47,12 @@ test('the most frequent modalities get a button, each study counting once', () =
     listedStudy(study(String(i), { series: series(mod, mod) })),
   );
   expect(frequentModalities(list)).toEqual({ shown: ['MR', 'MG', 'CR', 'DX', 'US'], more: true });
+});
+
+test('whatever its row warns about, a study that lacks images is among the incomplete ones', () => {
+  const transfer = { expected: 9, from: 'PACS', nodeId: 'a', at: 1 };
+  const lacking = [{ partialFiles: true }, { absent: 2 }, { refused: 1 }, { transfer: { ...transfer, got: 8 } }];
+  const whole = [{}, { partialFiles: false, absent: 0 }, { transfer: { ...transfer, got: 9 } }];
+  const list = [...lacking, ...whole].map((more, i) => listedStudy(study(String(i), more)));
+  expect(studiesOf(albumOf('partial'), list)).toEqual(list.slice(0, lacking.length));
 });

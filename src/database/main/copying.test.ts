@@ -111,6 +111,45 @@ test('when the program ends while it copies many studies, only the one that was 
   expect(existsSync(join(base, list.find(({ count }) => count === 50)!.studyUid, '.copying'))).toBe(false);
 });
 
+test('images that a broken copy lacks are known, and come whichever way', async () => {
+  const first = await openDatabaseRig();
+  const { root, program } = first;
+  const disc = join(root, 'disc');
+  const { files } = await writeStudy(disc, { uid: '1.2', series: [{ rows: 4, slices: 150 }] });
+  const other = join(root, 'other');
+  await writeStudy(other, { uid: '1.2', series: [{ uid: '1.2.7', rows: 4, slices: 9 }] });
+  // The program ends after a hundred.
+  const { copy } = program.studyFiles;
+  const reached = new Promise<void>((resolve) => {
+    program.studyFiles.copy = (database, part, at, ...rest) => {
+      if (at === 0) return copy(database, part, at, ...rest);
+      resolve();
+      return new Promise<never>(() => {});
+    };
+  });
+  void importStudies(program, [disc]);
+  await reached;
+
+  const { api, sync, program: later } = await openDatabaseRig(root);
+  await sync();
+  expect(await api.db.list()).toMatchObject([{ count: 100, partialFiles: true }]);
+  expect(await api.db.open('1.2')).toMatchObject({ missing: 50, cutOff: false });
+  // Others are none of them, and a whole copy of something else doesn't make up for them.
+  await api.db.importDrop([other]);
+  expect(await api.db.open('1.2')).toMatchObject({ missing: 50 });
+  // The rest comes from the scanner but for one image, which the stick has.
+  const inbox = join(root, 'inbox/1.2');
+  mkdirSync(inbox, { recursive: true });
+  const present = (await api.db.open('1.2')).files.map((file) => basename(file));
+  const lacking = files.filter((_, i) => !present.includes(`1.2.1.${i + 1}.dcm`));
+  for (const [i, file] of lacking.slice(1).entries()) copyFileSync(file, join(inbox, `${i}.dcm`));
+  await later.studies.indexFolder(inbox, 'received');
+  expect(await api.db.open('1.2')).toMatchObject({ missing: 1 });
+  await api.db.importDrop([lacking[0]!]);
+  expect(await api.db.open('1.2')).toMatchObject({ missing: 0, cutOff: false });
+  expect((await api.db.list())[0]!.partialFiles).toBeFalsy();
+});
+
 test('UIDs that would lead out of the database or hide there get harmless folders of their own', async () => {
   const { api, root, base } = await openDatabaseRig();
   const uids = ['.', '..', '.5', '../../x', 'derived', '1.2.840', 'a/b', 'a_b'];

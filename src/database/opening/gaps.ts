@@ -5,7 +5,7 @@ import { askConfirmation } from '../../kit/dialogs/confirm.ts';
 
 /** What the doctor can do about images that were not taken. */
 export const HOW_TO_TAKE =
-  'В исследовании есть отметки, поэтому новые снимки не приняты. Чтобы принять их, удалите исследование из базы и отправьте его снова целиком: отметки сохранятся.';
+  'Новые снимки не принимаются, пока в исследовании есть отметки или на диске нет места. Освободите место и отправьте исследование ещё раз. Если в нём есть отметки, сначала удалите его из базы: отметки сохранятся.';
 
 /** Empty when nothing is known to be missing. */
 export function gapsText({ missing, cutOff, refused }: StudyGaps): string {

@@ -2,6 +2,7 @@ import type { FoundMedia } from '../../base/records/program.ts';
 import type { ImportResult } from '../../base/records/studies.ts';
 import { el } from '../dom.ts';
 import { loadPref } from '../preferences/preferences.ts';
+import { copySummary } from '../wording/copySummary.ts';
 
 /** The card that offers the studies of a stick or disc which was just connected. */
 export interface MediaOfferCard {
@@ -11,20 +12,25 @@ export interface MediaOfferCard {
 
 const RESULT_MS = 6000;
 
-function copySummary({ copied, skipped, failed }: ImportResult): string {
-  const parts = [`Скопировано: ${copied}`];
-  if (skipped) parts.push(`уже было: ${skipped}`);
-  if (failed) parts.push(`не удалось скопировать: ${failed}`);
-  return `${parts.join(', ')}.${copied || skipped ? ' Исследования — в базе.' : ''}`;
+const UNREADABLE = 'Не удалось прочитать носитель';
+
+/** A disc brings programs of its own along, which nobody misses. */
+function outcomeOf(result: ImportResult | null): string {
+  if (!result || !(result.copied || result.skipped || result.failed)) return UNREADABLE;
+  const isInDatabase = result.copied || result.skipped;
+  return `${copySummary({ ...result, notDicom: 0 })}.${isInDatabase ? ' Исследования — в базе.' : ''}`;
 }
 
 export function startMediaOffer(): void {
   let card: HTMLElement | null = null;
   let shownId = 0;
+  /** What was begun tells how it ended, also when the volume was taken out meanwhile. */
+  let isWorking = false;
 
   function hide(): void {
     card?.remove();
     card = null;
+    isWorking = false;
   }
 
   function show({ id, name }: FoundMedia): void {
@@ -57,7 +63,8 @@ export function startMediaOffer(): void {
     async function work(text: string, action: () => Promise<string>): Promise<void> {
       choices.hidden = true;
       note.textContent = text;
-      const result = await action().catch(() => 'Не удалось прочитать носитель');
+      isWorking = true;
+      const result = await action().catch(() => UNREADABLE);
       note.textContent = result;
       if (result) setTimeout(close, RESULT_MS);
       else close();
@@ -68,13 +75,12 @@ export function startMediaOffer(): void {
       return '';
     }
     async function copy(): Promise<string> {
-      const result = await api.db.importPaths({ media: id });
-      return result ? copySummary(result) : 'Не удалось прочитать носитель';
+      return outcomeOf(await api.db.importPaths({ media: id }));
     }
   }
 
   api.media.onFound(show);
   api.media.onGone(({ id }) => {
-    if (id === shownId) hide();
+    if (id === shownId && !isWorking) hide();
   });
 }

@@ -10,7 +10,7 @@ import { openReceiverSettings } from './receiver/settings.ts';
 export function createNetwork(program: Program): Receiver {
   const settings = openReceiverSettings(program.platform.paths);
   const inbox = createInbox(program);
-  const refusals = createRefusals(program);
+  const refusals = createRefusals(program, inbox.settled);
   const net = createDicomNet({
     mayReceive: (studyUid) => !program.notes.receiveProtected(studyUid),
     refused: refusals.note,
@@ -18,8 +18,8 @@ export function createNetwork(program: Program): Receiver {
     image: inbox.imageWritten,
     portFailed: (port, reason) => program.log.record('network', `port ${port}: ${reason}`),
     batch(batch) {
-      refusals.forget(batch.studyUid);
       inbox.batchCut(batch);
+      refusals.taken(batch.studyUid, batch.files);
     },
     changed: () => program.bridge.broadcast('net.onChanged'),
   });

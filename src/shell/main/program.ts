@@ -201,8 +201,16 @@ export interface StudyDatabase {
   ): Promise<RemoveResult>;
   /** Puts the studies in a folder into the index, or renews them; gives those that changed. */
   indexFolder(folder: string, source: FolderSource): Promise<StudyIndexEntry[]>;
-  /** The same for one of many folders: `save` comes after the last. `known` are headers that were read already. */
-  takeFolder(folder: string, source: FolderSource, known?: FileHeader[]): Promise<StudyIndexEntry[]>;
+  /**
+   * The same for one of many folders: `save` comes after the last. `known` are headers that were read already, `awaited`
+   * marks of the images that should be there.
+   */
+  takeFolder(
+    folder: string,
+    source: FolderSource,
+    known?: FileHeader[],
+    awaited?: string[],
+  ): Promise<StudyIndexEntry[]>;
   /** Settles when the index was written, or could not be. */
   save(): Promise<void>;
   /** Indexes study folders that the index does not know yet; gives the number of studies. */

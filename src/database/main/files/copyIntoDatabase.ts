@@ -18,6 +18,7 @@ import { basename, dirname, join } from 'node:path';
 import type { CopyingMark, CopyOutcome } from '../../../base/records/studyFiles.ts';
 import { uidName } from '../../../dicom/file/uids.ts';
 import { onceFree } from '../../../shell/main/files/busyFiles.ts';
+import { isDiskFull } from '../../../shell/main/files/diskFull.ts';
 import { readFileHeader } from './fileHeader.ts';
 import { COPIED, COPYING, studyFolder } from './places.ts';
 
@@ -37,8 +38,8 @@ export async function copyIntoDatabase(database: string, file: string, place: nu
     markCopying(folder);
     await copyWhole(file, target);
     return { result: 'copied', studyUid, folder, stored: { ...header, file: target } };
-  } catch {
-    return { result: 'failed', missingIn: folder };
+  } catch (error) {
+    return { result: 'failed', missingIn: folder, noRoom: isDiskFull(error) };
   }
 }
 

@@ -21,6 +21,10 @@ export interface OutsideFile {
 export const foldersOf = ({ folder, otherFolders = [] }: StudyIndexEntry): string[] =>
   folder === null ? [] : [folder, ...otherFolders];
 
+/** Copying into the study's folder broke off, and not all has come since. */
+export const lacksCopied = ({ partialFiles, awaited }: StudyIndexEntry): boolean =>
+  partialFiles === true || awaited !== undefined;
+
 const MARK_LENGTH = 11;
 
 /** Lists of thousands of whole UIDs would double the size of the index. */
@@ -44,12 +48,14 @@ export function oneOfEach(headers: FileHeader[]): FileHeader[] {
 
 /**
  * The line of a study from all places where its images lie. `before` is its present line, which keeps its patient and
- * study fields. The fullest folder stands for the study; of equal ones the first.
+ * study fields. The fullest folder stands for the study; of equal ones the first. `expected` are marks of images that it
+ * should have.
  */
 export function entryOf(
   copies: Copy[],
   outside: OutsideFile[],
   before: StudyIndexEntry | undefined,
+  expected: string[] = [],
 ): StudyIndexEntry | undefined {
   const [main, ...others] = copies.toSorted((a, b) => b.images.length - a.images.length);
   const inside = oneOfEach(copies.flatMap(({ images }) => images));
@@ -64,12 +70,14 @@ export function entryOf(
     otherFolders: _others,
     fileImages: _images,
     absent: _absent,
+    awaited: _awaited,
     refused: _refused,
     ...known
   } = isSameKind ? before : newEntry(first, before);
   const isWhole = read.length === elsewhere.length;
   const count = inside.length + elsewhere.length;
   // What comes to a study that lacks images is taken for some of them.
+  const awaited = missingOf(new Set([...(before?.awaited ?? []), ...expected]), images, elsewhere);
   const refused = Math.max(0, (before?.refused ?? 0) - Math.max(0, count - (before?.count ?? 0)));
   return {
     ...withIssuer(known, images),
@@ -82,8 +90,16 @@ export function entryOf(
     files: main && !elsewhere.length ? null : elsewhere.map(({ file }) => file),
     ...(elsewhere.length && { fileImages: elsewhere.map(({ image }) => image) }),
     ...(!main && { partialFiles: !isWhole }),
+    ...(awaited.length && { awaited }),
     ...(refused && { refused }),
   };
+}
+
+function missingOf(expected: Set<string>, images: FileHeader[], outside: OutsideFile[]): string[] {
+  if (!expected.size) return [];
+  for (const image of images) expected.delete(markOf(image));
+  for (const { image } of outside) expected.delete(image);
+  return [...expected];
 }
 
 /** Series of which no file can be read now stay as they were known. */

@@ -1,12 +1,13 @@
-import { readdir, rm, stat } from 'node:fs/promises';
+import { readdir, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { FolderSource, ImportProgress, StudyIndexEntry } from '../../../base/records/studies.ts';
 import type { CopyingMark, FileHeader } from '../../../base/records/studyFiles.ts';
 import { createQueue } from '../../../shell/main/files/wholeFile.ts';
 import type { Program } from '../../../shell/main/program.ts';
+import { forgetCopying, readAwaited } from '../files/awaited.ts';
 import type { ReadFolder } from '../files/folderHeaders.ts';
-import { COPYING, derivedFolder, isStudyName } from '../files/places.ts';
-import { type Copy, entryOf, foldersOf, markOf, type OutsideFile } from './entries.ts';
+import { derivedFolder, isStudyName } from '../files/places.ts';
+import { type Copy, entryOf, foldersOf, lacksCopied, markOf, type OutsideFile } from './entries.ts';
 import type { StudyIndex } from './studyIndex.ts';
 
 /** Read at once, so that all threads have work when each study has a few files. */
@@ -25,6 +26,8 @@ interface News {
   opened?: FileHeader[];
   /** Series that were computed for a study without a folder of its own. */
   computed?: FileHeader[];
+  /** Marks of images that the study should have. */
+  awaited?: string[];
 }
 
 export type FolderIndexing = ReturnType<typeof createFolderIndexing>;
@@ -84,11 +87,16 @@ export function createFolderIndexing(program: Program, index: StudyIndex, readFo
       // Deleted meanwhile: what lies elsewhere must not bring it back.
       if (before && !index.get(studyUid)) return [];
       // It may have been opened, or noted upon, meanwhile.
-      const entry = entryOf(copies, outside, index.get(studyUid));
+      const entry = entryOf(copies, outside, index.get(studyUid), news.awaited);
       return entry ? [index.take(entry)] : [];
     });
 
-  async function take(folder: string, source: FolderSource, headers: FileHeader[]): Promise<StudyIndexEntry[]> {
+  async function take(
+    folder: string,
+    source: FolderSource,
+    headers: FileHeader[],
+    awaited?: string[],
+  ): Promise<StudyIndexEntry[]> {
     const studies = new Map<string, FileHeader[]>();
     for (const header of headers) {
       const images = studies.get(header.studyUid);
@@ -97,14 +105,19 @@ export function createFolderIndexing(program: Program, index: StudyIndex, readFo
     }
     const entries: StudyIndexEntry[] = [];
     for (const [studyUid, images] of studies)
-      entries.push(...(await renew(studyUid, { copy: { folder, source, images } })));
+      entries.push(...(await renew(studyUid, { copy: { folder, source, images }, awaited })));
     return entries;
   }
 
   /** As `indexFolder`, one of many: the index is written now and then, and whoever calls it saves at the end. */
-  async function takeFolder(folder: string, source: FolderSource, known?: FileHeader[]): Promise<StudyIndexEntry[]> {
+  async function takeFolder(
+    folder: string,
+    source: FolderSource,
+    known?: FileHeader[],
+    awaited?: string[],
+  ): Promise<StudyIndexEntry[]> {
     await index.read;
-    const entries = await take(folder, source, (await readFolder(folder, known)).headers);
+    const entries = await take(folder, source, (await readFolder(folder, known)).headers, awaited);
     index.saveSometimes();
     return entries;
   }
@@ -145,22 +158,25 @@ export function createFolderIndexing(program: Program, index: StudyIndex, readFo
     const known = new Set(index.all().flatMap(foldersOf));
     const found: Found[] = [];
     for (const { root, source } of roots) found.push(...(await findFolders(root, source, known)));
+    const whole: string[] = [];
     let count = 0;
     for (let at = 0; at < found.length; at += FOLDERS_AT_ONCE) {
       tell({ done: at, total: found.length });
       const part = found.slice(at, at + FOLDERS_AT_ONCE);
       const contents = await Promise.all(part.map(({ folder }) => readFolder(folder)));
       for (const [i, { folder, source, mark }] of part.entries()) {
-        const entries = await take(folder, source, contents[i]!.headers);
-        if (mark === 'copying') for (const entry of entries) index.take({ ...entry, partialFiles: true });
+        const awaited = mark === 'copying' ? await readAwaited(folder) : undefined;
+        const entries = await take(folder, source, contents[i]!.headers, awaited);
+        if (mark === 'copied' || (awaited && !entries.some(lacksCopied))) whole.push(folder);
+        else if (mark === 'copying' && !awaited)
+          for (const entry of entries) index.take({ ...entry, partialFiles: true });
         count += entries.length;
       }
       index.saveSometimes();
     }
     tell({ done: found.length, total: found.length });
     if (count) await index.save();
-    for (const { folder, mark } of found)
-      if (mark === 'copied') await rm(join(folder, COPYING), { force: true }).catch(() => {});
+    for (const folder of whole) await forgetCopying(folder);
     return count;
   }
 

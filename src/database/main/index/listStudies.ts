@@ -21,11 +21,11 @@ const shownForms = new WeakMap<StudyIndexEntry, StudyListEntry>();
 
 /** Pages ask for the files when they need them. */
 function withoutFiles(entry: StudyIndexEntry): StudyListEntry {
-  if (entry.folder && !entry.files) return entry as StudyListEntry;
+  if (entry.folder && !entry.files && !entry.awaited) return entry as StudyListEntry;
   const known = shownForms.get(entry);
   if (known) return known;
-  const { files: _files, fileImages: _images, partialFiles = false, ...rest } = entry;
-  const shown = { ...rest, partialFiles };
+  const { files: _files, fileImages: _images, awaited, partialFiles = false, ...rest } = entry;
+  const shown = { ...rest, partialFiles: partialFiles || awaited !== undefined };
   shownForms.set(entry, shown);
   return shown;
 }

@@ -51,6 +51,8 @@ export function createOpenedStudies(
     if (entry.folder && (current.absent ?? 0) !== absent) changes.absent = absent;
     if (!quiet && files.length) changes.opened = Date.now();
     if (Object.keys(changes).length) index.change(studyUid, changes);
+    // The study's row warns as whoever asked does.
+    if ('absent' in changes || 'partialFiles' in changes) program.bridge.broadcast('db.onChanged');
     return opened;
   }
 
@@ -84,7 +86,7 @@ const isCutShort = ({ files, fileImages }: StudyIndexEntry): boolean =>
   files?.length === MOST_LISTED_EARLIER && !fileImages;
 
 /** The PACS told of images that never came, unless they came another way. */
-function missingOf({ count, transfer }: StudyIndexEntry, found: number): number {
+function missingOf({ count, transfer, awaited = [] }: StudyIndexEntry, found: number): number {
   const expected = transfer && transfer.got < transfer.expected ? transfer.expected : 0;
-  return Math.max(0, Math.max(count, expected) - found);
+  return Math.max(0, Math.max(count + awaited.length, expected) - found);
 }

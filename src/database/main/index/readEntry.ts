@@ -14,7 +14,7 @@ const SOURCES: readonly unknown[] = ['import', 'received', 'pacs', 'recent'] sat
 /** One field of another kind than expected would keep the whole list from being shown, so it counts as missing. */
 export function readEntry(stored: unknown): StudyIndexEntry | null {
   if (!isRecord(stored) || typeof stored.studyUid !== 'string') return null;
-  const { transfer, summary, authority, otherFolders, fileImages, ...rest } = stored;
+  const { transfer, summary, authority, otherFolders, fileImages, awaited, ...rest } = stored;
   const folder = text(stored.folder) || null;
   const files = Array.isArray(stored.files) ? stored.files.filter(isText) : null;
   const isPaired = Array.isArray(fileImages) && fileImages.length === files?.length && fileImages.every(isText);
@@ -40,6 +40,7 @@ export function readEntry(stored: unknown): StudyIndexEntry | null {
     ...(folder && Array.isArray(otherFolders) && { otherFolders: otherFolders.filter(isText) }),
     files,
     ...(isPaired && { fileImages }),
+    ...(Array.isArray(awaited) && { awaited: awaited.filter(isText) }),
     ...(typeof authority === 'string' && { authority }),
     ...(isRecord(transfer) && {
       transfer: {

@@ -3,6 +3,7 @@ import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { isDeepStrictEqual } from 'node:util';
 import { type ReceiverConfig, type ScannerRoute, STUDY_HAS_MARKS } from '../../../base/records/network.ts';
+import { isDiskFull } from '../../../shell/main/files/diskFull.ts';
 import { createQueue } from '../../../shell/main/files/wholeFile.ts';
 import { failureText } from '../failureText.ts';
 import { type BatchHandlers, createBatches } from './batches.ts';
@@ -11,13 +12,14 @@ import type { StorageService } from './storageService.ts';
 import type { ImageStore } from './storeImage.ts';
 
 const NO_INBOX = 'Папка для принятых исследований недоступна';
+const NO_ROOM = 'на диске не хватает места';
 
 export interface ReceiverHandlers extends BatchHandlers {
   /** Asked for every image that is not on disk yet. */
   mayReceive(studyUid: string): boolean;
   /** A port could not be opened. */
   portFailed(port: number, reason: string): void;
-  /** An image was not taken, since its study has marks. */
+  /** An image was not taken, since its study has marks or it could not be written. */
   refused(studyUid: string, sopUid: string): void;
   /** A port opened or closed, or an error came or went. */
   changed(): void;
@@ -68,10 +70,11 @@ export function createDicomNet(handlers: ReceiverHandlers) {
       general.setPassingError(STUDY_HAS_MARKS);
       if (isDirect) direct.setError(STUDY_HAS_MARKS);
     },
-    lost(studyUid, isDirect, { message }) {
+    lost({ studyUid, sopUid }, isDirect, error) {
+      handlers.refused(studyUid, sopUid);
       lost.set(studyUid, (lost.get(studyUid) ?? 0) + 1);
       for (const state of isDirect ? [general, direct] : [general])
-        state.setError(`Не удалось сохранить снимок: ${message}`);
+        state.setError(`Не удалось сохранить снимок: ${isDiskFull(error) ? NO_ROOM : error.message}`);
     },
   };
 

@@ -19,13 +19,18 @@ export interface ImageSource {
   seen?(studyUid: string): void;
 }
 
+interface ImageUids {
+  studyUid: string;
+  sopUid: string;
+}
+
 /** Where images go, and who hears what became of them. */
 export interface ImageStore {
   folderOf(studyUid: string): string;
   mayReceive(studyUid: string): boolean;
   written(image: WrittenImage): void;
-  refused(image: { studyUid: string; sopUid: string }, direct: boolean): void;
-  lost(studyUid: string, direct: boolean, error: Error): void;
+  refused(image: ImageUids, direct: boolean): void;
+  lost(image: ImageUids, direct: boolean, error: Error): void;
 }
 
 /**
@@ -66,7 +71,7 @@ export async function storeImage(store: ImageStore, request: Message, source: Im
   } catch (error) {
     await discard(temporary);
     if (error instanceof Interrupted) throw error.cause;
-    store.lost(studyUid, direct, error as Error);
+    store.lost({ studyUid, sopUid }, direct, error as Error);
     return STATUS.processingFailure;
   }
   if (status !== undefined) {

@@ -1,7 +1,7 @@
 /** Deleting and copying from the dialog. Each gives what its state line is to say. */
 import { confirmRemoval } from '../../../database/changing/confirmRemoval.ts';
-import { copySummary } from '../../../database/changing/copyProgress.ts';
 import type { ListedStudy } from '../../../database/list/listedStudy.ts';
+import { copySummary } from '../../../kit/wording/copySummary.ts';
 import type { Remark } from '../../shared/parts.ts';
 
 /** Nothing when the doctor thought better of it. */

@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto';
 import { mkdir, rm, stat, writeFile } from 'node:fs/promises';
 import { basename, join } from 'node:path';
+import { isDiskFull } from '../files/diskFull.ts';
 import { fileSafe } from '../files/safeNames.ts';
 import type { Intake, Program } from '../program.ts';
 import { ArchiveError } from './archiveError.ts';
@@ -67,15 +68,13 @@ export function createArchives(program: Program): Pick<Intake, 'unpackStudyArchi
     },
 
     reportArchiveError(archive, error) {
-      const fault = error instanceof ArchiveError ? error.fault : isFull(error) ? 'no room' : 'failed';
+      const fault = error instanceof ArchiveError ? error.fault : isDiskFull(error) ? 'no room' : 'failed';
       // The extractor's own words hold names of files, and those hold names of patients.
       program.log.record('archive', fault);
       program.bridge.broadcast('onZipProgress', { name: basename(archive), error: program.language.T(textOf(fault)) });
     },
   };
 }
-
-const isFull = (error: unknown) => ['ENOSPC', 'EDQUOT'].includes((error as NodeJS.ErrnoException)?.code ?? '');
 
 function textOf(fault: ArchiveError['fault']): string {
   if (fault === 'zip password') return ZIP_PASSWORD_TEXT;
