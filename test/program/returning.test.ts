@@ -93,6 +93,8 @@ test('leaving a reformatting mode, also for another study, brings back what was 
   await reformat();
   await viewer.run(({ commandOf }) => commandOf('nextPatient')!.run());
   await viewer.run(({ commandOf }) => commandOf('prevPatient')!.run());
+  await viewer.until(({ app }) => app.ortho);
+  await viewer.run(({ backTo2D }) => backTo2D());
   await expect.poll(() => seen(viewer)).toBe(left);
 });
 
@@ -108,6 +110,50 @@ test('the mirror offers its steps on any series, and leaves the study as it was 
   expect(await viewer.run(({ app }) => app.tools.left)).toBe('oval');
   await page.click('#modebar .mode-exit');
   await expect.poll(() => seen(viewer)).toBe(left);
+});
+
+test('a study that was left in the orthogonal MPR returns to its planes, turned and placed as they were', async () => {
+  const viewer = await startViewer(study('1.7.1'));
+  const paths = await viewer.run(({ app }) => app.images.map(({ filePath }) => filePath));
+  const planes = () =>
+    viewer.run(({ app }) =>
+      JSON.stringify([
+        app.orthoCenter,
+        app.viewports.map(({ series, orientation, index, obl, view }) => [
+          series?.desc,
+          orientation,
+          index,
+          orientation === 'oblique' && obl,
+          view.zoom,
+          view.ww,
+        ]),
+      ]),
+    );
+  const there = async () => {
+    await viewer.run(({ orthoMpr }) => orthoMpr());
+    await viewer.run(({ app }) => {
+      app.viewports[1]!.step(5);
+      Object.assign(app.viewports[2]!.view, { zoom: 3, ww: 88 });
+    });
+  };
+  const leave = async () => {
+    const left = await planes();
+    await viewer.run(({ saveSession, clearStudy }) => {
+      saveSession();
+      clearStudy('');
+    });
+    await viewer.run(({ loadPaths }, files) => loadPaths(files), paths);
+    await viewer.until(({ app }) => app.ortho);
+    await expect.poll(planes).toBe(left);
+  };
+  await there();
+  await leave();
+  await viewer.run(({ app, obliqueBegin, obliqueTurn }) => {
+    const turn = obliqueBegin(app.viewports[0]!, [20, 12] as never)!;
+    obliqueTurn(app.viewports[0]!, turn, [18, 18] as never);
+  });
+  await viewer.until(({ app }) => app.viewports[1]!.orientation === 'oblique');
+  await leave();
 });
 
 test('one series in the only viewport of another study does not replace the arrangement of its own', async () => {

@@ -22,6 +22,7 @@ import {
   resetTilt,
 } from './orthoMode.ts';
 import { followScroll, obliqueBegin, obliqueTurn, orthoGrab, orthoSlide } from './planeDrag.ts';
+import { planesAsTheyStand, showSavedPlanes } from './savedPlanes.ts';
 
 declare module '../../kit/registry.ts' {
   interface PageModules {
@@ -30,6 +31,8 @@ declare module '../../kit/registry.ts' {
     backTo2D(): void;
     /** Orthogonal or curved planes stand in place of what was read before. */
     isReformatting(): boolean;
+    planesAsTheyStand: typeof planesAsTheyStand;
+    showSavedPlanes: typeof showSavedPlanes;
     orthoGrab: typeof orthoGrab;
     orthoSlide: typeof orthoSlide;
     obliqueBegin: typeof obliqueBegin;
@@ -76,6 +79,8 @@ export function startMpr(): void {
   provide('exitTo2D', exitTo2D);
   provide('backTo2D', backTo2D);
   provide('isReformatting', isReformatting);
+  provide('planesAsTheyStand', planesAsTheyStand);
+  provide('showSavedPlanes', showSavedPlanes);
   provide('orthoGrab', orthoGrab);
   provide('orthoSlide', orthoSlide);
   provide('obliqueBegin', obliqueBegin);

@@ -174,7 +174,10 @@ export function exitTo2D(): void {
 export function backTo2D(): void {
   const uid = app.preOrtho?.study?.uid;
   exitTo2D();
-  returnToStudy(app.studies.filter((study) => study.uid === uid));
+  returnToStudy(
+    app.studies.filter((study) => study.uid === uid),
+    { flat: true },
+  );
 }
 
 const isReformatted = ({ series, orientation }: Viewport) => !!series && orientation !== 'native';

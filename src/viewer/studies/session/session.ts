@@ -46,10 +46,21 @@ let written = '';
 let restoring = false;
 const restores = latestOnly();
 
+const showsOtherWork = () =>
+  app.opening || app.analysisWindow || app.tool || app.liver || app.monitorView || app.compare || app.preMirror;
+
 /** Viewports that show something else than a study being read keep its record as it was. */
-function isReading(): boolean {
-  const otherwise = app.opening || app.analysisWindow || app.tool || app.liver || app.monitorView || app.compare;
-  return !(otherwise || app.mpr3d || app.preMirror || use('isReformatting')?.());
+const isReading = () => !(showsOtherWork() || app.mpr3d || use('isReformatting')?.());
+
+/** The planes come back on top of what was read before them. */
+function savePlanes(): void {
+  const planes = restoring || showsOtherWork() ? null : use('planesAsTheyStand')?.();
+  const record = planes && readRecord(planes.study);
+  if (!record) return;
+  const text = JSON.stringify(planes);
+  if (text === written) return;
+  written = text;
+  writeRecord(planes.study, JSON.stringify({ ...record, at: Date.now(), planes }));
 }
 
 /**
@@ -57,6 +68,7 @@ function isReading(): boolean {
  * read would not come back as it stands.
  */
 export function saveSession(): boolean {
+  savePlanes();
   if (restoring || !isReading()) return false;
   const study = studyBeingRead();
   const record = snapshot();
@@ -114,17 +126,26 @@ function leftAs(study: StudyRecord): Left | null {
 export async function restoreSession(study: StudyRecord): Promise<boolean> {
   const left = leftAs(study);
   if (!left) return false;
-  if (await bringBack(left)) showRestored(study, left.record.at);
+  if (await bringAllBack(left)) showRestored(study, left.record.at);
   return true;
 }
 
-/** Goes back to the one of these open studies that was read last. False when none of them was read before. */
-export function returnToStudy(studies: readonly StudyRecord[]): boolean {
+/**
+ * Goes back to the one of these open studies that was read last, `flat` without its planes. False when none of them was
+ * read before.
+ */
+export function returnToStudy(studies: readonly StudyRecord[], { flat = false } = {}): boolean {
   const read = studies.filter(leftAs);
   const study = lastRead(read) ?? read[0];
   const left = study && leftAs(study);
   if (!left) return false;
-  bringBack(left).catch(reportError);
+  (flat ? bringBack(left) : bringAllBack(left)).catch(reportError);
+  return true;
+}
+
+async function bringAllBack(left: Left): Promise<boolean> {
+  if (!(await bringBack(left))) return false;
+  if (left.record.planes) await use('showSavedPlanes')?.(left.record.planes);
   return true;
 }
 

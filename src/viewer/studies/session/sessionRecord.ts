@@ -1,6 +1,7 @@
 /** How the doctor left the viewports of a study. */
 
 import { LINK_KINDS, type LinkKind } from '../../../base/records/monitors.ts';
+import type { PatientPoint } from '../../../base/records/points.ts';
 import type { ViewState } from '../../../base/records/views.ts';
 import type { Orientation, SlabSetting } from '../../../base/records/volumes.ts';
 import { imageName } from '../../../dicom/recognising/imageName.ts';
@@ -8,6 +9,7 @@ import { use } from '../../../kit/registry.ts';
 import { type AppliedLayout, app } from '../../display/app.ts';
 import type { OverlaySettings } from '../../display/overlay.ts';
 import { perViewport } from '../../display/perViewport.ts';
+import type { TurnedPlane } from '../../display/turnedPlane.ts';
 import type { Viewport } from '../../display/viewport.ts';
 
 /** A slab over the whole stack is stored with the thickness null: JSON knows no infinity. */
@@ -28,6 +30,16 @@ export interface SessionWindow {
   overlay?: { series: string; settings: OverlaySettings };
 }
 
+/** Three planes through one volume, which stood in place of the viewports. */
+export interface SavedPlanes {
+  study: string;
+  series: string;
+  /** Where they cross. */
+  centre: PatientPoint;
+  /** `turned` is null for a plane that stands straight. */
+  planes: { turned: TurnedPlane | null; view: ViewState }[];
+}
+
 export interface SessionRecord {
   /** Time of writing, ms since 1970. */
   at: number;
@@ -44,6 +56,7 @@ export interface SessionRecord {
   /** The doctor's own or a ready layout that the study stands in, or that was undone. */
   hang?: Omit<AppliedLayout, 'study'>;
   vps: (SessionWindow | null)[];
+  planes?: SavedPlanes;
 }
 
 /** Saved viewports whose series was not open: they stay in the record for the time when it is. */
