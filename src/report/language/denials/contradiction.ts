@@ -60,6 +60,8 @@ const MEANS: [place: string, trait: string, also: string][] = [
   ['ventricle', 'tumour', 'shape'],
   ['orbit/eye', 'tear', 'shape'],
   ['orbit/walls', 'tear', 'shape'],
+  ['orbit/walls', 'displaced', 'shape'],
+  ['ear/inner', 'clot', 'signal'],
   ['orbit/muscles', 'mass', 'thick'],
   ['orbit/lacrimal', 'mass', 'large'],
   ['orbit/lacrimal', 'edema', 'large'],
