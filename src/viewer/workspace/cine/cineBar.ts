@@ -101,6 +101,8 @@ function openBar(): void {
     goHome();
   });
   goHome();
+  // Its buttons are translated after that, and may make it wider.
+  new ResizeObserver(() => placeInWindow(element, element.offsetLeft, element.offsetTop)).observe(element);
 }
 
 function closeBar(): void {
