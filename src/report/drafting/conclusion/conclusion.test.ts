@@ -35,9 +35,9 @@ test.each<[string, Record<number, string>, string]>([
       2: 'Грыжа 4 мм',
       3: 'Без динамики.',
     },
-    'L4-L5: грыжа 4 мм.\nПечень: киста 12 мм.\nСравнение: Без динамики.',
+    'L4-L5: грыжа 4 мм.\nПечень: киста 12 мм.\nСравнение: без динамики.',
   ],
-  ['the side that only the title names', { 4: 'Диск смещён.' }, 'Левый сустав: Диск смещён.'],
+  ['the side that only the title names', { 4: 'Диск смещён.' }, 'Левый сустав: диск смещён.'],
   ['remarks alone', { 3: 'Без динамики.' }, ''],
   ['an unresolved correction', { 0: 'Киста 12 мм, точнее 15 мм', 2: 'Грыжа.' }, ''],
   ['another level than the title', { 0: 'Киста.', 2: 'L5-S1: протрузия' }, ''],
@@ -45,6 +45,14 @@ test.each<[string, Record<number, string>, string]>([
 ])('impressionDraft: %s', (_, secs, offer) => {
   expect(impressionDraft(SECTIONS, secs, ['киста'])).toBe(offer);
   expect(impressionDraft(SECTIONS, secs, ['киста', 'без заключения'])).toBe('');
+});
+
+test.each([
+  ['Кости', 'Перелом пятого ребра слева.', 'Перелом пятого ребра слева.'],
+  ['Почки', 'Гидронефроз справа.', 'Гидронефроз справа.'],
+  ['Жёлчный пузырь', 'Конкремент 8 мм.', 'Жёлчный пузырь: конкремент 8 мм.'],
+])('under «%s» «%s» is concluded as «%s»', (title, text, offer) => {
+  expect(impressionDraft(titled(title, 'Заключение'), { 0: text }, [text])).toBe(offer);
 });
 
 test.each([

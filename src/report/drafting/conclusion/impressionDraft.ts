@@ -4,6 +4,7 @@ import type { DraftSection } from '../../../base/records/report.ts';
 import { low } from '../../../base/wordEdges.ts';
 import { saysCorrection } from '../../language/corrections.ts';
 import { saysNormal } from '../../language/denials/ordinary.ts';
+import { isOrgan, placesIn } from '../../language/denials/places.ts';
 import { factLevels, factText } from '../../language/factText.ts';
 import { asSentence, dPlain, dSents, REPORTING_VERB } from '../../language/forms.ts';
 import { conclusionIndex, sectionAgrees, writtenSections } from '../sections.ts';
@@ -19,21 +20,31 @@ const VERB_BEFORE_FINDING = new RegExp(
 );
 const SEGMENT_TITLE = /^сегмент\s+(\S+)$/i;
 
+const uncapitalised = (text: string) => text.replace(/^[А-ЯЁ](?=[а-яё\s])/, (letter) => letter.toLowerCase());
+
 function segmentLine(levelWord: string, text: string): string {
   const level = factText(levelWord);
   const findings = text
     .replace(/^сегмент\s+([^\s:,]+)[:,]?\s+/i, (label, said) => (factText(said) === level ? '' : label))
     .replace(/([Нн]а фоне диффузного выбухания(?: диска)?) определяется(?= [а-яё])/, '$1');
   if (factLevels(factText(findings)).includes(level)) return findings;
-  return `${levelWord}: ${findings.replace(/^[А-ЯЁ](?=[а-яё])/, (letter) => letter.toLowerCase())}`;
+  return `${levelWord}: ${uncapitalised(findings)}`;
 }
 
-/** Of a pair such as «Правый сустав» and «Левый сустав» only the title may tell which one is meant. */
+/** What the whole study is about, or what every part of the body has, explains no finding. */
+const SELF_EVIDENT = /^(?:brain|nodes|spinalcanal|disc|peritoneum)(?:\/|$)/;
+
+/** Whether the findings leave open where they are: «конкремент 8 мм» of the gall bladder, but no «перелом ребра» of the bones. */
 function needsTitle(title: string, findings: string): boolean {
   const [name, words] = [dPlain(title), ` ${dPlain(findings)}`];
-  if (!/\s/.test(title)) return name !== 'описание' && !words.startsWith(` ${name} `);
   const side = /^(?:прав|лев|медиальн|латеральн)(?=(?:ый|ая|ое) )/.exec(name)?.[0];
-  return side !== undefined && !words.includes(` ${side}ого `) && !words.includes(` ${name.split(' ')[0]} `);
+  // Of a pair such as «Правый сустав» and «Левый сустав» only the title may tell which one is meant.
+  if (side !== undefined) return !words.includes(` ${side}ого `) && !words.includes(` ${name.split(' ')[0]} `);
+  if (name === 'сравнение') return true;
+  const organs = placesIn(title).filter((place) => isOrgan(place) && !SELF_EVIDENT.test(place));
+  // «Макроаденома с супраселлярным ростом» still doesn't say of what.
+  const isNamed = placesIn(findings.split(/,(?!\d)|\sсо?\s/)[0]!).some(isOrgan);
+  return organs.length > 0 && !isNamed;
 }
 
 /** What a section says beyond norm and the template's `stock` sentences, with its level or its title in front; empty when nothing. */
@@ -46,7 +57,7 @@ function lineOf(title: string, text: string, stock: string[]): string {
   if (!findings) return '';
   const levelWord = SEGMENT_TITLE.exec(title)?.[1];
   if (levelWord) return segmentLine(levelWord, findings);
-  return needsTitle(title, findings) ? `${title}: ${findings}` : findings;
+  return needsTitle(title, findings) ? `${title}: ${uncapitalised(findings)}` : findings;
 }
 
 const REMARK = 2;

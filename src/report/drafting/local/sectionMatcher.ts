@@ -79,13 +79,22 @@ const DISC_FINDING = /грыж(?!\S* шморл)|фиброзн\S* кольц|п
 /** A segment's description takes in its disc and its part of the canal. */
 export const DESCRIBED_BY_SEGMENT = ['Межпозвонковые диски', 'Позвоночный канал'];
 
-/** What a finding reaches to or leaves alone, as in «аденома гипофиза с инвазией кавернозного синуса». */
-const REACHES_TO =
-  /,? (?:без (?:признаков )?(?=компресси|сдавлени|деформаци|инвази|вовлечени)|со? (?=(?:[а-я]+(?:ым|им|ой|ей) )?(?:распространени|прорыв|инвази|прорастани|врастани|переход|вовлечени|сдавлени|компресси|деформаци|затек|пролабировани|от[её]ком|масс-эффект)))/i;
+/** What a finding reaches to or leaves alone: «аденома с инвазией кавернозного синуса», «доля вдаётся в мочевой пузырь». */
+const REACHES_TO = new RegExp(
+  `,? (?:${[
+    'без (?:признаков )?(?=компресси|сдавлени|деформаци|инвази|вовлечени)',
+    'со? (?=(?:[а-я]+(?:ым|им|ой|ей) )?(?:распространени|прорыв|инвази|прорастани|врастани|переход|вовлечени|сдавлени|компресси|деформаци|затек|пролабировани|от[её]ком|масс-эффект|обрастани|тромб|петл))',
+    '(?=(?:вда|выпячива|выступа|прораста|враста|пролабиру|распространя|прилеж|прилега|сдавлива|оттесня|охватыва|инфильтриру|достига|гранич)[а-яё]+ [а-я])',
+  ].join('|')})`,
+  'i',
+);
 
 /** «Без накопления контраста», «контуры ровные» */
 const DETAIL =
   /^(?:без |размер|диаметр|контур|границ|структур|сигнал|накаплива|содержим|перегород(?:ки|ок)|капсул|стенк|(?:широким|узким) основани|с (?:ч[её]тк|неч[её]тк|ровн|неровн))/i;
+/** «31 мм в инфраренальном отделе», «PI-RADS 4» */
+const SIZE_OR_CATEGORY =
+  /^(?:\d[\d., ×]*(?:мм|см) |(?:категория )?(?:[a-z]+[- ]?rads|пи-?[ -]?р[аэ]дс|bosniak) [\da-z]+$)/;
 
 const field = (text: string): string => ` ${stemsOf(text).join(' ')} `;
 
@@ -218,11 +227,14 @@ export function sectionMatcher(
   function generalSection(text: string, best?: Fit): number {
     if (!isFound(text) || !(words.namesStructure(text) || placesIn(text).some(isOrgan))) return -1;
     if (best && best.named >= HINTED) return best.to;
+    // «Синехии» are no bone's, whatever the last section is called.
+    const isOfBones = distinct(factLevels(factText(text))).length > 0 || placesIn(text).some((one) => !isOrgan(one));
+    const open = described.filter((at) => isOfBones || !/^кости(?! и мягк)/.test(low(sections[at]!.t)));
     for (const title of GENERAL_SECTIONS) {
-      const general = described.findLast((at) => title.test(low(sections[at]!.t)));
+      const general = open.findLast((at) => title.test(low(sections[at]!.t)));
       if (general !== undefined) return general;
     }
-    return described.at(-1) ?? -1;
+    return open.at(-1) ?? -1;
   }
 
   function sectionOf(text: string, previous = -1, heading = -1): number {
@@ -236,7 +248,7 @@ export function sectionMatcher(
     // «Почки не изменены, конкрементов в них нет» names itself what it goes on about.
     const isAtIt = !placesIn(facts.slice(0, facts.search(AT_IT))).some(isOrgan) && AT_IT.test(facts);
     const isOfDisc = isSegment(previous) && OF_DISC.test(facts) && factLevels(facts).length === 0;
-    const isDetail = DETAIL.test(text) && !placesIn(text).some(isOrgan);
+    const isDetail = SIZE_OR_CATEGORY.test(facts) || (DETAIL.test(text) && !placesIn(text).some(isOrgan));
     if (goesOn && (isAtIt || isOfDisc || isDetail)) return previous;
 
     const ranking = rank(text.replace(TORN_FROM, '$1'), previous, heading);
@@ -278,9 +290,11 @@ export function sectionMatcher(
   /** A finding stands where it lies, not where it reaches to. */
   function mainPart(text: string): string {
     const main = text.split(REACHES_TO, 1)[0]!;
-    return main !== text && statesFinding(main) && (words.namesStructure(main) || placesIn(main).some(isOrgan))
-      ? main
-      : text;
+    if (main === text) return text;
+    const [best, next] = words.fits(main);
+    const isPlaced = best !== undefined && best.score >= 1 && best.score >= AHEAD * (next?.score ?? 0);
+    const namesOrgan = words.namesStructure(main) || placesIn(main).some(isOrgan);
+    return (statesFinding(main) ? namesOrgan : isPlaced) ? main : text;
   }
 
   return {

@@ -105,7 +105,7 @@ describe('on this computer', () => {
     const { texts, sections, secs, warn } = await localDraft(ABDOMEN, said);
     expect(texts).toEqual({ Печень: 'Киста правой доли 12 мм.' });
     expect(warn?.meaning).toBe(false);
-    expect(impressionDraft(sections, secs, [said])).toBe('Печень: Киста правой доли 12 мм.');
+    expect(impressionDraft(sections, secs, [said])).toBe('Печень: киста правой доли 12 мм.');
   });
 
   test('the spleen index is computed on request, and is no number that nobody said', async () => {
@@ -188,7 +188,7 @@ describe('with the model', () => {
       warn: { lost: [], extra: [] },
     });
     const { secs } = await fitted('Почки', 'Расположены обычно. Киста правой почки 12 мм.');
-    expect(impressionDraft(requestFor(ABDOMEN, SAID).sections, secs, [SAID])).toBe('Почки: Киста правой почки 12 мм.');
+    expect(impressionDraft(requestFor(ABDOMEN, SAID).sections, secs, [SAID])).toBe('Киста правой почки 12 мм.');
     expect((await fitted('Печень', 'Не увеличена.')).unclear).toEqual([KIDNEY.h]);
   });
 

@@ -171,13 +171,16 @@ const withChamber = (text: string) =>
 const IMPLIED: [trait: string, place: string, impliedTrait: string, impliedPlace: string][] = [
   ['gas', 'pleura', 'collapse', 'lungs'],
   ['edema', 'pancreas', 'edema', 'fat'],
+  ['large', 'heart', 'wide', 'heart'],
   ['large', 'prostate', 'large', 'prostate/transition'],
+  // A submucosal fibroid
+  ['cavity', '', 'shape', 'uterus/cavity'],
 ];
 
 const withImplied = (claim: Claim): Claim[] => [
   claim,
   ...IMPLIED.flatMap(([trait, place, impliedTrait, impliedPlace]) => {
-    if (!claim.found.has(trait) || !claim.places.includes(place)) return [];
+    if (!claim.found.has(trait) || (place && !claim.places.includes(place))) return [];
     const found = new Set([impliedTrait]);
     return { ...claim, found, named: found, denied: new Set<string>(), general: false, places: [impliedPlace] };
   }),

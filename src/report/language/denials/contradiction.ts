@@ -101,6 +101,12 @@ const TELLING = ['fracture', 'cartilage', 'protrusion', 'fistula', 'necrosis', '
 
 const INTRACRANIAL = ['brain', 'deep', 'stem', 'cerebellum', 'ventricle', 'sulci', 'cisterns', 'midline'];
 
+const OF_BONE = ['fracture', 'arthrosis', 'destruction', 'height', 'sclerosis'];
+
+/** Of «Кости и мягкие ткани», «перелом L1» speaks of the bones. */
+const placesUnder = ({ places }: Setting, { found, levels }: Claim): readonly string[] =>
+  places.includes('bone') && (levels.length > 0 || OF_BONE.some((trait) => found.has(trait))) ? ['bone'] : places;
+
 function compare(finding: Claim, at: Statement, denial: Claim, beside: Statement): Contradiction {
   if (denial.ofOthers) return '';
   const [here, there] = [settingOf(at.t), settingOf(beside.t)];
@@ -118,7 +124,7 @@ function compare(finding: Claim, at: Statement, denial: Claim, beside: Statement
   if (levels.length && deniedLevels.length && !overlaps(levels, deniedLevels)) return '';
   if (beside.k === 'concl') return 'sure';
 
-  const places = finding.places.length ? finding.places : here.places;
+  const places = finding.places.length ? finding.places : placesUnder(here, finding);
   const deniedPlaces = denial.places.length ? denial.places : there.places;
   // A haematoma is a haemorrhage wherever in the skull it lies.
   const bleeds = finding.found.has('bleeding') && denial.denied.has('bleeding');
@@ -133,7 +139,8 @@ function compare(finding: Claim, at: Statement, denial: Claim, beside: Statement
   // «Аневризмы и мальформации» speaks of the whole study.
   if (!deniedPlaces.length) return specific && meets(foundIn(beside.t), denial.denied) ? 'sure' : '';
   // Nobody said in which zone of the prostate the cancer lies.
-  if (specific && finding.found.has('cancer') && liesIn(deniedPlaces, finding.places)) return 'unsure';
+  const isLocated = liesIn(here.places, finding.places) && !liesIn(finding.places, here.places);
+  if (specific && finding.found.has('cancer') && !isLocated && liesIn(deniedPlaces, finding.places)) return 'unsure';
   const counts = (path: string) => isTelling || isOrgan(path);
   if (!liesIn((specific ? places : finding.places).filter(counts), deniedPlaces.filter(counts))) return '';
   return deniedLevels.length && !levels.length ? 'unsure' : 'sure';
