@@ -196,7 +196,7 @@ test('what a scanner drew over an image is only on the screen and on prints unde
   const viewer = await startViewer({ patient, series: [{ slices: 1, phantom, tags: overlay }] });
   const { page, program } = viewer;
   const shown = () => viewer.run(({ app }) => app.viewports[0]!.off.getContext('2d')!.getImageData(2, 2, 1, 1).data[0]);
-  expect(await shown()).toBe(255);
+  await expect.poll(shown).toBe(255);
 
   const copy = await copiedBy(program, () => viewer.run(({ commandOf }) => void commandOf('copySnapshot')!.run()));
   expect(await cornerOf(page, copy)).toBe(0);
@@ -222,7 +222,7 @@ test('what a scanner drew over an image is only on the screen and on prints unde
     app.annotations = 'anon';
     app.viewports[0]!.draw();
   });
-  expect(await shown()).toBe(0);
+  await expect.poll(shown).toBe(0);
 });
 
 test('the next patient is de-identified under another ID, unless the doctor typed one', async () => {

@@ -83,7 +83,7 @@ export const DESCRIBED_BY_SEGMENT = ['Межпозвонковые диски', 
 const REACHES_TO = new RegExp(
   `,? (?:${[
     'без (?:признаков )?(?=компресси|сдавлени|деформаци|инвази|вовлечени)',
-    'со? (?=(?:[а-я]+(?:ым|им|ой|ей) )?(?:распространени|прорыв|инвази|прорастани|врастани|переход|вовлечени|сдавлени|компресси|деформаци|затек|пролабировани|от[её]ком|масс-эффект|обрастани|тромб|петл))',
+    'со? (?=(?:[а-я]+(?:ым|им|ой|ей) )?(?:распространени|прорыв|инвази|прорастани|врастани|переход|вовлечени|сдавлени|компресси|деформаци|затек|пролабировани|от[её]ком|смещением (?:отлом|фрагмент)|масс-эффект|абсцесс|обрастани|тромб|петл))',
     '(?=(?:вда|выпячива|выступа|прораста|враста|пролабиру|распространя|прилеж|прилега|сдавлива|оттесня|охватыва|инфильтриру|достига|гранич)[а-яё]+ [а-я])',
   ].join('|')})`,
   'i',
@@ -237,6 +237,12 @@ export function sectionMatcher(
     return open.at(-1) ?? -1;
   }
 
+  /** «Эрозии» stand where the ready text says «без эрозий». */
+  function deniesFinding(at: number, text: string): boolean {
+    const denied = claimsIn(sections[at]?.x ?? '').flatMap((claim) => [...claim.denied]);
+    return claimsIn(text).some(({ named }) => denied.some((trait) => named.has(trait)));
+  }
+
   function sectionOf(text: string, previous = -1, heading = -1): number {
     const facts = factText(text);
     const opening = OPENINGS.find(([pattern]) => pattern.test(facts));
@@ -278,7 +284,9 @@ export function sectionMatcher(
       // «Очаговых изменений не выявлено» is true of each section that says so; a finding has to name its own.
       return best && (!statesFinding(text) || (namesNothing && isOwned)) ? best.to : generalSection(text, best);
     }
-    if (fitsPrevious && best.named < NAMED && (best.score < KNOWN_WHOLE || fitOf(previous))) return previous;
+    const isMissedAtBest = deniesFinding(best.to, text) && !deniesFinding(previous, text);
+    if (fitsPrevious && !isMissedAtBest && best.named < NAMED && (best.score < KNOWN_WHOLE || fitOf(previous)))
+      return previous;
     if (best.score >= AHEAD * (next?.score ?? 0)) return best.to;
     const equal = ranking.filter(({ score }) => best.score < AHEAD * score);
     if (equal.some(({ to }) => to === previous)) return previous;

@@ -106,11 +106,13 @@ export async function readVocabulary(known: Vocabulary): Promise<void> {
       }
 }
 
+const OF_VERTEBRA = 'позвонок кости';
+
 /** Outside the spine «Th9» only says that a vertebra is meant, and «S7» that a segment is. */
-const withNamedLevels = (phrase: string, ofLevel: string): string =>
+const withNamedLevels = (phrase: string, ofLevel: string, ofStretch: string): string =>
   factText(phrase)
     .replace(/(?<![а-яa-z])s(?:[1-9]|10)(?![\d-])/g, ofLevel)
-    .replace(FACT_LEVEL, 'позвонок кости');
+    .replace(FACT_LEVEL, (level) => (level.includes('-') ? ofStretch : OF_VERTEBRA));
 
 const WEIGHTS = { title: 3, text: 1.6, hint: 1, known: 0.8 };
 const FINDING = 0.5;
@@ -213,6 +215,9 @@ export function sectionWords(sections: readonly (SectionHeading & { x?: string }
   /** «S6» is a segment of the lung or of the liver, and «S2» a part of the sacrum. */
   const ofLevel = has(SACRUM) ? 'крестца' : `сегмент ${has('Лёгкие') ? 'лёгкого' : has('Печень') ? 'печени' : ''}`;
 
+  /** Below the skull «C2-C5» tells how far the cord's syrinx reaches. */
+  const ofStretch = has('Спинной мозг') ? ' ' : OF_VERTEBRA;
+
   /** «Анкилоз крестцово-подвздошного сустава» tells in a study of these joints no more than «анкилоз сустава». */
   const ownJoint = /([а-я-]{4,}?)(?:ого|их|ых) сустав/.exec(
     low(sections.find(({ t }) => t === TITLES.method)?.x ?? ''),
@@ -221,7 +226,7 @@ export function sectionWords(sections: readonly (SectionHeading & { x?: string }
 
   function fits(whole: string): Fit[] {
     const said = ownAdjective ? low(whole).replace(ownAdjective, '') : whole;
-    const phrase = isSpine ? factText(said).replace(FACT_LEVEL, ' ') : withNamedLevels(said, ofLevel);
+    const phrase = isSpine ? factText(said).replace(FACT_LEVEL, ' ') : withNamedLevels(said, ofLevel, ofStretch);
     const { roots, structures, findings, pairs, places, traits } = wordsOf(phrase);
     const scores = sections.map(() => 0);
     /** The fewer sections share a word, the more it tells. */

@@ -18,7 +18,8 @@ const TALK = wordStart(
 /** A joint as it is said, and as templates name it. */
 const SAID_AS: [said: RegExp, named: string][] = [
   [/^локоть$/, 'локтев'],
-  [/^(?:кисть|запястье)$/, 'лучезапяст'],
+  [/^(?:кист(?:ь|и|ей)|запясть[еяю])$/, 'лучезапяст'],
+  [/^запясть[еяю]$/, 'кисть'],
 ];
 
 /** `studyName` is the template's group and name, whose words say nothing either. */

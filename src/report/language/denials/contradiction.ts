@@ -6,6 +6,7 @@ import { memoizeByText } from '../../../base/memoizeByText.ts';
 import type { SectionKind } from '../../../base/records/report.ts';
 import { low } from '../../../base/wordEdges.ts';
 import { factLevels, factText } from '../factText.ts';
+import { distinct } from '../forms.ts';
 import { type Claim, claimsIn, namesSide, sideOf } from './claims.ts';
 import { traitsOfSizes } from './norms.ts';
 import { saysNormal } from './ordinary.ts';
@@ -30,7 +31,8 @@ interface Setting {
 
 const settingOf = memoizeByText(
   (title): Setting => ({
-    places: placesIn(title),
+    // «Тела позвонков и замыкательные пластинки» speaks of both.
+    places: distinct([...title.split(' и ').flatMap(placesIn), ...placesIn(title)]),
     side: sideOf(low(title)),
     levels: factLevels(factText(title)),
   }),
@@ -81,6 +83,9 @@ function foundAt(places: readonly string[], { found }: Claim): ReadonlySet<strin
 
 const meets = (found: ReadonlySet<string>, denied: ReadonlySet<string>) =>
   [...denied].some((trait) => found.has(trait));
+
+const onlyMeetsIn = (trait: string, { found }: Claim, { denied }: Claim): boolean =>
+  meets(found, new Set([trait])) && ![...denied].some((one) => one !== trait && found.has(one));
 
 const foundIn = (text: string): Set<string> => new Set(claimsIn(text).flatMap(({ found }) => [...found]));
 
@@ -136,11 +141,17 @@ function compare(finding: Claim, at: Statement, denial: Claim, beside: Statement
     if (!denial.places.length || liesIn(places, deniedPlaces)) return 'sure';
     return specific && (!finding.places.length || liesIn(deniedPlaces, places)) ? 'sure' : '';
   }
+  // Erosions under «Костный мозг» are those of the joint surfaces.
+  const isNamed = TELLING.some((trait) => finding.named.has(trait) && denial.denied.has(trait));
+  if (isNamed && !at.k && !finding.places.length && ![...denial.places, ...there.places].some(isOrgan)) return 'sure';
   // «Аневризмы и мальформации» speaks of the whole study.
   if (!deniedPlaces.length) return specific && meets(foundIn(beside.t), denial.denied) ? 'sure' : '';
   // Nobody said in which zone of the prostate the cancer lies.
   const isLocated = liesIn(here.places, finding.places) && !liesIn(finding.places, here.places);
   if (specific && finding.found.has('cancer') && !isLocated && liesIn(deniedPlaces, finding.places)) return 'unsure';
+  // That something is diseased, as scoliosis is, says nothing of another section.
+  const isVague = !finding.places.length && !denial.general && onlyMeetsIn('disease', finding, denial);
+  if (isVague) return '';
   const counts = (path: string) => isTelling || isOrgan(path);
   if (!liesIn((specific ? places : finding.places).filter(counts), deniedPlaces.filter(counts))) return '';
   return deniedLevels.length && !levels.length ? 'unsure' : 'sure';

@@ -269,7 +269,8 @@ const FINDINGS: [names: string, traits: string][] = [
   ['(?:сером|урином|билом|лимфом?цел)(?:а|ы|е|у|ой)#', 'fluid'],
   ['зоб(?:а|ом)?#', 'large mass'],
   ['беременност~|плодн~ яйц~', 'mass'],
-  ['(?:псевдо|лимфо)?кист(?!ь|ев)~|кистозн~|bosniak|(?:поли|мульти)кисто~', 'cyst mass lesion'],
+  // «Кисти» are hands.
+  ['(?:псевдо|лимфо)?кист(?!ь|ев|и#|ей#|ям|ях)~|кистозн~|bosniak|(?:поли|мульти)кисто~', 'cyst mass lesion'],
   ['узел#|узл(?:а|ы|ов|ом|ами|овы[а-я]+)#|узел(?:ок#|к~)', 'knot mass lesion'],
   ['[а-я]*миом(?:а|ы|е|у|ой|ами)?#|миоматозн~', 'knot tumour mass lesion'],
   ['вегетаци~', 'mass lesion'],
@@ -281,7 +282,7 @@ const FINDINGS: [names: string, traits: string][] = [
     '(?:pi|vi|li|o)[- ]?rads [345]|bi[- ]?rads [456]|lung[- ]?rads [34]|пи-?[ -]?р[аэ]дс [345]|рак(?:а|ом)?#|карцином~|сарком~|лимфом~|бластом~',
     'cancer mass lesion thick shape',
   ],
-  ['абсцесс~', 'abscess mass lesion fluid diffusion edema'],
+  ['абсцесс~|натечник~', 'abscess mass lesion fluid diffusion edema'],
   ['эхинокок~|флегмон~', 'abscess mass lesion fluid'],
   ['спондилодисцит~|спондилит~', 'edema contour height lesion'],
   ['глиоз~|инфаркт~|ишеми~|лейкоареоз~|демиелинизац~|гетеротопи~|контузион~', 'lesion'],
