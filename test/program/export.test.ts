@@ -195,7 +195,13 @@ test('pictures reach the clipboard by keys and by the camera button, and key ima
 test('what a scanner drew over an image is only on the screen and on prints under the name', async () => {
   const viewer = await startViewer({ patient, series: [{ slices: 1, phantom, tags: overlay }] });
   const { page, program } = viewer;
-  const shown = () => viewer.run(({ app }) => app.viewports[0]!.off.getContext('2d')!.getImageData(2, 2, 1, 1).data[0]);
+  const shown = () =>
+    viewer.run(({ app }) => {
+      const [viewport] = app.viewports;
+      const { a, d, e, f } = viewport!.transform(viewport!.image!);
+      const [x, y] = [4 * a + e, 4 * d + f].map((at) => Math.round(at * devicePixelRatio));
+      return viewport!.ctx.getImageData(x!, y!, 1, 1).data[0];
+    });
   await expect.poll(shown).toBe(255);
 
   const copy = await copiedBy(program, () => viewer.run(({ commandOf }) => void commandOf('copySnapshot')!.run()));

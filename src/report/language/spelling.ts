@@ -18,10 +18,22 @@ const ABBREVIATIONS = wholeWord(
 const VESSEL_SEGMENT =
   /(?<![a-zа-яё\d])[амрampv][1-4](?=\s+сегмент)|(?<=сегмент[а-яё]*\s+)[амрampv][1-4](?![a-zа-яё\d])/gi;
 
+/** A recogniser leaves a blank inside «таранно-малоберцовая». None of these is ever an adverb. */
+const HYPHENATED = new RegExp(
+  `(?<=(?<![а-яё-])(?:${[
+    'таранно|пяточно|акромиально|ключично|лопаточно|грудино|рёберно|реберно|крестцово|пояснично|подвздошно|копчиково',
+    'ладьевидно|полулунно|пястно|бедренно|височно|лобно|теменно|затылочно|чашечно|седалищно|сосудисто|кистозно|фиброзно',
+  ].join('|')})) (?=[а-яё]{4,}(?:[ыи]й|ая|[ое]е|ые|ие|ого|его|[ыи]м|ому|ему|[ое]м|[ое]й|ую|юю|ых|их|[ыи]ми)(?![а-яё]))`,
+  'gi',
+);
+const ONE_WORD = /(?<=(?<![а-яё-])(?:мосто|плюсне|луче|голено|тазо))[ -](?=(?:мозжечк|фаланг|запяст|стоп|бедрен))/gi;
+
 const upper = (word: string): string => word.toUpperCase();
 
 /** With the capitals of names, abbreviations and spinal levels, and sizes in digits. */
 export const asWritten = (text: string): string =>
   withSizesWritten(withNamesWritten(withLevelLetters(text)))
     .replace(ABBREVIATIONS, upper)
-    .replace(VESSEL_SEGMENT, upper);
+    .replace(VESSEL_SEGMENT, upper)
+    .replace(HYPHENATED, '-')
+    .replace(ONE_WORD, '');
