@@ -1,5 +1,6 @@
 // no-i18n-file: anatomy as Russian reports name it
 /** Which structures a text names, and whether two of them can be one. */
+import { memoizeByText } from '../../../base/memoizeByText.ts';
 import { low, WORD_START } from '../../../base/wordEdges.ts';
 import { distinct } from '../forms.ts';
 
@@ -312,7 +313,7 @@ const holds = (whole: string, part: string) => part === whole || part.startsWith
 export const withoutPlaces = (text: string): string =>
   PLACES.reduce((rest, [, names]) => rest.replace(names, ' '), low(text));
 
-export function placesIn(text: string): string[] {
+export const placesIn = memoizeByText((text): readonly string[] => {
   let rest = low(text);
   const paths = distinct(
     PLACES.flatMap(([path, names]) => {
@@ -328,7 +329,7 @@ export function placesIn(text: string): string[] {
       !paths.some((other) => other !== path && holds(path, other)) &&
       !(path === 'brain/lobes' && (paths.includes('sulci') || paths.includes('soft'))),
   );
-}
+});
 
 const TISSUES = [
   'fat',

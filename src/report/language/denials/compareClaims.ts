@@ -1,0 +1,181 @@
+/** Whether a finding of one sentence and a denial of another speak of the same thing, and so can't both be true. */
+import { memoizeByText } from '../../../base/memoizeByText.ts';
+import type { SectionKind } from '../../../base/records/report.ts';
+import { low } from '../../../base/wordEdges.ts';
+import { factLevels, factText } from '../factText.ts';
+import { distinct } from '../forms.ts';
+import { type Claim, claimsIn, sideOf } from './claims.ts';
+import { isOrgan, liesIn, placesIn } from './places.ts';
+
+/** A sentence with the section that it stands in. */
+export interface Statement {
+  /** The section's title. */
+  t: string;
+  k?: SectionKind;
+  text: string;
+}
+
+/** `unsure`: they may speak of different things, so the doctor has to look. */
+export type Contradiction = 'sure' | 'unsure' | '';
+
+interface Setting {
+  places: readonly string[];
+  side: Claim['side'];
+  levels: readonly string[];
+}
+
+export const settingOf = memoizeByText(
+  (title): Setting => ({
+    // «Тела позвонков и замыкательные пластинки» speaks of both.
+    places: distinct([...title.split(' и ').flatMap(placesIn), ...placesIn(title)]),
+    side: sideOf(low(title)),
+    levels: factLevels(factText(title)),
+  }),
+);
+
+const FIRST_OF_PART: Record<string, number> = { c: 0, t: 7, l: 19, s: 24 };
+
+/** A vertebra reaches into the discs beside it; a pair is all between its two vertebrae. */
+function stretchOf(level: string): [from: number, to: number] {
+  const [upper, lower] = level.split('-').map((one) => FIRST_OF_PART[one[0]!]! + Number(one.slice(1)));
+  return lower === undefined ? [upper! - 0.4, upper! + 0.4] : [upper! + 0.3, lower - 0.3];
+}
+
+const overlaps = (these: readonly string[], others: readonly string[]) =>
+  these.map(stretchOf).some(([from, to]) => others.map(stretchOf).some((other) => from < other[1] && other[0] < to));
+
+/** What a finding means in some structures: among the lymph nodes, «узел 22 мм» speaks of an enlarged one. */
+const MEANS: [place: string, trait: string, also: string][] = [
+  ['nodes', 'mass', 'large'],
+  ['bone', 'metastasis', 'destruction'],
+  ['sella', 'large', 'wide'],
+  ['sella', 'displaced', 'shape'],
+  ['pituitary', 'shape', 'contour'],
+  ['stalk', 'mass', 'thick'],
+  ['chiasm', 'mass', 'shape'],
+  ['chiasm', 'thick', 'shape'],
+  ['ventricle', 'tumour', 'shape'],
+  ['orbit/eye', 'tear', 'shape'],
+  ['orbit/walls', 'tear', 'shape'],
+  ['orbit/walls', 'displaced', 'shape'],
+  ['ear/inner', 'clot', 'signal'],
+  ['orbit/muscles', 'mass', 'thick'],
+  ['orbit/lacrimal', 'mass', 'large'],
+  ['orbit/lacrimal', 'edema', 'large'],
+  ['ear/middle', 'mass', 'fluid'],
+  ['nose', 'edema', 'thick'],
+  ['nose/turbinates', 'edema', 'large'],
+  ['pharynx/nose', 'large', 'narrow'],
+  ['pharynx/nose', 'polyp', 'narrow'],
+  ['larynx', 'shape', 'asymmetry'],
+  ['larynx', 'tumour', 'asymmetry'],
+];
+
+function foundAt(places: readonly string[], { found }: Claim): ReadonlySet<string> {
+  const also = MEANS.filter(([place, trait]) => found.has(trait) && liesIn(places, [place]));
+  return also.length ? new Set([...found, ...also.map(([, , trait]) => trait)]) : found;
+}
+
+export const meets = (found: ReadonlySet<string>, denied: ReadonlySet<string>) =>
+  [...denied].some((trait) => found.has(trait));
+
+const onlyMeetsIn = (trait: string, { found }: Claim, { denied }: Claim): boolean =>
+  meets(found, new Set([trait])) && ![...denied].some((one) => one !== trait && found.has(one));
+
+/** Something is there, and not only normal, absent or removed. */
+export const isPresent = ({ found }: Claim): boolean => found.size > 0 && (!found.has('gone') || found.has('missing'));
+
+export const foundIn = (text: string): Set<string> => new Set(claimsIn(text).flatMap(({ found }) => [...found]));
+
+/** They say by themselves what they are about, so that «переломов нет» means every bone. */
+const TELLING = ['fracture', 'cartilage', 'protrusion', 'fistula', 'necrosis', 'erosion', 'arthrosis', 'loose'];
+
+const INTRACRANIAL = ['brain', 'deep', 'stem', 'cerebellum', 'ventricle', 'sulci', 'cisterns', 'midline'];
+
+const OF_BONE = ['fracture', 'arthrosis', 'destruction', 'height', 'sclerosis'];
+
+/** Of «Кости и мягкие ткани», «перелом L1» speaks of the bones. */
+const placesUnder = ({ places }: Setting, { found, levels }: Claim): readonly string[] =>
+  places.includes('bone') && (levels.length > 0 || OF_BONE.some((trait) => found.has(trait))) ? ['bone'] : places;
+
+/** A finding beside a denial of such a finding, each with the structures and levels that it speaks of. */
+interface Meeting {
+  finding: Claim;
+  denial: Claim;
+  /** The sections that they stand in. */
+  here: Setting;
+  there: Setting;
+  /** The denial names the very thing, and not only that all is normal. */
+  specific: boolean;
+  /** The finding's name tells what structure it is of. */
+  isTelling: boolean;
+  places: readonly string[];
+  deniedPlaces: readonly string[];
+}
+
+/** «Участок 22 мм. Справа головка не изменена»: the first may be on the left. */
+function mayShareSide({ finding, denial, here, there }: Meeting): boolean {
+  const [side, denied] = [finding.side || here.side, denial.side || there.side];
+  return !denied || side === denied || (!side && !denial.side);
+}
+
+const levelsOf = ({ finding, denial, here, there }: Meeting) => ({
+  levels: finding.levels.length ? finding.levels : here.levels,
+  deniedLevels: denial.levels.length ? denial.levels : there.levels,
+});
+
+function mayShareLevel(meeting: Meeting): boolean {
+  const { levels, deniedLevels } = levelsOf(meeting);
+  return !levels.length || !deniedLevels.length || overlaps(levels, deniedLevels);
+}
+
+/** A haematoma is a haemorrhage wherever in the skull it lies. */
+const isBleeding = ({ finding, denial, places }: Meeting): boolean =>
+  finding.found.has('bleeding') && denial.denied.has('bleeding') && (!places.length || liesIn(places, INTRACRANIAL));
+
+function meetsInSection({ finding, denial, specific, isTelling, places, deniedPlaces }: Meeting): boolean {
+  // «Хондромаляция надколенника», «его хрящ сохранён»
+  if (isTelling && !denial.places.some(isOrgan)) return true;
+  if (!denial.places.length || liesIn(places, deniedPlaces)) return true;
+  return specific && (!finding.places.length || liesIn(deniedPlaces, places));
+}
+
+function meetsInOtherSection(meeting: Meeting, at: Statement, beside: Statement): Contradiction {
+  const { finding, denial, here, there, specific, isTelling, places, deniedPlaces } = meeting;
+  // Erosions under «Костный мозг» are those of the joint surfaces.
+  const isNamed = TELLING.some((trait) => finding.named.has(trait) && denial.denied.has(trait));
+  if (isNamed && !at.k && !finding.places.length && ![...denial.places, ...there.places].some(isOrgan)) return 'sure';
+  // «Аневризмы и мальформации» speaks of the whole study.
+  if (!deniedPlaces.length) return specific && meets(foundIn(beside.t), denial.denied) ? 'sure' : '';
+  // Nobody said in which zone of the prostate the cancer lies.
+  const isLocated = liesIn(here.places, finding.places) && !liesIn(finding.places, here.places);
+  if (specific && finding.found.has('cancer') && !isLocated && liesIn(deniedPlaces, finding.places)) return 'unsure';
+  // That something is diseased, as scoliosis is, says nothing of another section.
+  const isVague = !finding.places.length && !denial.general && onlyMeetsIn('disease', finding, denial);
+  if (isVague) return '';
+  const counts = (path: string) => isTelling || isOrgan(path);
+  if (!liesIn((specific ? places : finding.places).filter(counts), deniedPlaces.filter(counts))) return '';
+  const { levels, deniedLevels } = levelsOf(meeting);
+  return deniedLevels.length && !levels.length ? 'unsure' : 'sure';
+}
+
+export function compareClaims(finding: Claim, at: Statement, denial: Claim, beside: Statement): Contradiction {
+  if (denial.ofOthers) return '';
+  const [here, there] = [settingOf(at.t), settingOf(beside.t)];
+  const specific = meets(foundAt(finding.places.length ? finding.places : here.places, finding), denial.denied);
+  if (!specific && !(denial.general && isPresent(finding))) return '';
+  const meeting: Meeting = {
+    finding,
+    denial,
+    here,
+    there,
+    specific,
+    isTelling: TELLING.some((trait) => finding.found.has(trait) && denial.denied.has(trait)),
+    places: finding.places.length ? finding.places : placesUnder(here, finding),
+    deniedPlaces: denial.places.length ? denial.places : there.places,
+  };
+  if (!mayShareSide(meeting) || !mayShareLevel(meeting)) return '';
+  if (beside.k === 'concl' || isBleeding(meeting)) return 'sure';
+  if (at.t === beside.t) return meetsInSection(meeting) ? 'sure' : '';
+  return meetsInOtherSection(meeting, at, beside);
+}
