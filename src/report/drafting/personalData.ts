@@ -3,12 +3,13 @@
 import { low } from '../../base/wordEdges.ts';
 import { allMatches } from '../language/forms.ts';
 import { withoutStrayMarks } from '../language/spokenOrders.ts';
+import { isEponym } from './eponyms.ts';
 import { isOrdinary } from './ordinaryWords.ts';
 import { patientWords } from './patientWords.ts';
-import { BIRTH_YEAR, END, hasRecordLabel, NUMBERS, START } from './personalNumbers.ts';
+import { BIRTH_YEAR, END, hasAddress, hasRecordLabel, NUMBERS, START } from './personalNumbers.ts';
 import { EPONYM_HEAD, isRareNoun, mayBeName, possibleNames } from './possibleNames.ts';
 
-export { hasRecordLabel };
+export { hasAddress, hasRecordLabel };
 
 const FIRST_NAME_STEMS = `александр алексе анатоли андре антон аркади арт[её]м артур борис вадим валенти валери васили
   виктор витали владимир владислав всеволод вячеслав геннади георги глеб григори данил даниил денис дени дмитри евгени
@@ -26,7 +27,7 @@ const FIRST_NAME_STEMS = `александр алексе анатоли анд�
   серафим снежан стелл сусанн таиси фаин фатим эвелин элеонор элин элл эльвир эльмир эмм
   афанаси генрих никифор герасим самуил соломон исаак рафаэл назар лазар глафир ефросин матрен акулин зинови терент макар мирон
   фрол тихон ерофе кузьм емельян лаврент игнат филимон феликс вениамин иосиф иннокенти роберт эрнест`;
-const NAME = `(?!${START}(?:мари[еи]|милой)${END})(?:${FIRST_NAME_STEMS.replace(/\s+/g, '|')})(?:ем|ой|ей|ом|и[июя]|ь[яюие]|л[аыу]|[аяйьиыеую])?`;
+const NAME = `(?!${START}(?:мари[еи]?|милой)${END})(?:${FIRST_NAME_STEMS.replace(/\s+/g, '|')})(?:ем|ой|ей|ом|и[июя]|ь[яюие]|л[аыу]|[аяйьиыеую])?`;
 /** First names that are words as well, as «карина» is the carina: they count only beside another part of a name. */
 const WORD_NAME =
   '(?:карин(?:а|ы|е|у|ой)|вер(?:а|ы|е|у|ой)|любов(?:ь|и|ью)|роман(?:а|у|ом|е)?|лев|льв(?:а|у|ом|е)|роз(?:а|ы|е|у|ой)|слав(?:а|ы|е|у|ой)|марк(?:а|у|ом|е)?|март(?:а|ы|е|у|ой)|ев(?:а|ы|е|у|ой)|дин(?:а|ы|е|у|ой)|лин(?:а|ы|е|у|ой)|ник(?:а|и|е|у|ой)|мир(?:а|ы|е|у|ой)|ян(?:а|у|ом|е)?|карен(?:а|у|ом|е)?|венер(?:а|ы|е|у|ой)|вил(?:я|и|ю)|свет(?:а|ы|е|у|ой)|над(?:я|и|е|ю|ей)|саш(?:а|и|е|у|ей)|маш(?:а|и|е|у|ей))';
@@ -61,13 +62,20 @@ const NAMES = [
   `${START}(?:${FIRST_NAME_STEMS.replace(/\s+/g, '|')})[ьйе]?(?:[оеё]в|ин)(?:а|у|ым|ой|е)?${END}`,
 ].map((rule) => new RegExp(rule, 'giu'));
 
+/** «Тетрада Фалло», «Шарко — Мари — Тута». */
+const isTerm = (word: string): boolean => isOrdinary(word) || isEponym(word);
+
 const LABEL_WORD = new RegExp(`^${PATIENT}$`, 'i');
 const PLAIN_NAME = new RegExp(`^${NAME}$`, 'iu');
 const PLAIN_WORD_NAME = new RegExp(`^${WORD_NAME}$`, 'iu');
 
+export const isGivenName = (word: string): boolean => PLAIN_NAME.test(word) || PLAIN_WORD_NAME.test(word);
+
 /** Whether a match of `NAMES` names somebody: an ordinary word may be shaped like each of its parts. */
 function isName(match: string): boolean {
-  const words = allMatches(match, /[а-яё]{2,}/gi).filter((word) => !LABEL_WORD.test(word));
+  const all = allMatches(match, /[а-яё]{2,}/gi);
+  const words = all.filter((word) => !LABEL_WORD.test(word));
+  if (words.length === all.length && words.every((word) => isTerm(word) && !PLAIN_NAME.test(word))) return false;
   return words.some((word) => PLAIN_NAME.test(word) || !isOrdinary(word)) && !words.every(isOrdinary);
 }
 
@@ -83,7 +91,7 @@ const UNKNOWN = [
   new RegExp(`${START}${CAPITALISED}\\s+[А-ЯЁ]\\.\\s?[А-ЯЁ]\\.|${START}[А-ЯЁ]\\.\\s?[А-ЯЁ]\\.\\s?${CAPITALISED}`, 'g'),
 ];
 const isUnknown = (match: string): boolean =>
-  match.split(/\s+/).every((word) => !isOrdinary(word) || PLAIN_WORD_NAME.test(word)) &&
+  match.split(/\s+/).every((word) => !word.split('-').every(isTerm) || PLAIN_WORD_NAME.test(word)) &&
   !match.split(/\s+/).every(isOrdinary);
 
 const RULES_OF_NAMES: [RegExp, (match: string) => boolean][] = [
@@ -105,6 +113,9 @@ const GAP = '\u0001';
 const AGE = '[,\\s]+(?:возраст\\s+)?\\d{1,3}\\s+(?:лет|года?)(?![а-яё]|\\s+(?:назад|после|с\\s))[.,]?';
 const AFTER_GAP = new RegExp(`(${GAP}\\s*)(\\.?)(${AGE})`, 'gi');
 const BESIDE = new RegExp(`([а-яё-]{2,})([ ]+${GAP})|(${GAP}[ ]+)([а-яё-]{2,})`, 'giu');
+
+/** A pause may have cut a name: «Малы», «шева Нина». */
+const ACROSS_PAUSE = new RegExp(BESIDE.source.replaceAll('[ ]+', '[ ]*\\n\\s*'), 'giu');
 
 const CAPITAL = /^[А-ЯЁ][а-яё]/;
 
@@ -150,7 +161,9 @@ function cutOut(text: string, withAge: boolean, patient = ''): Scrubbed & { unsu
       return leftGap ?? rightGap;
     });
   }
-  const unsure = [...rest.matchAll(BESIDE)].some(([, left, , , right]) => mayBelongToName(left ?? right!));
+  const unsure =
+    [...rest.matchAll(BESIDE)].some(([, left, , , right]) => mayBelongToName(left ?? right!)) ||
+    [...rest.matchAll(ACROSS_PAUSE)].some(([, left, , , right]) => isRareNoun(low(left ?? right!)));
   const ages: string[] = [];
   if (withAge)
     rest = rest.replace(AFTER_GAP, (_, gap, stop, age: string) => {

@@ -6,13 +6,14 @@
 import { low } from '../../base/wordEdges.ts';
 import { allMatches } from '../language/forms.ts';
 import { dKnown } from '../language/nearWords.ts';
+import { isEponym } from './eponyms.ts';
 import { isOrdinary, ordinaryWords } from './ordinaryWords.ts';
 import { COUNT_WORD, END, PERSONAL_LABELS, START } from './personalNumbers.ts';
 
 const COUNTED = new RegExp(`^${COUNT_WORD}$`);
-const VERB_OR_ADJECTIVE =
+export const VERB_OR_ADJECTIVE =
   /(?:[её]т|[иаяую]т|ся|сь|[аие]ть|ал[аио]?|ил[аио]?|[ае]н[аоы]?|[её]н|но|ый|ая|ое|ые|ого|ому|ых|ым|ыми|ую|ой|ски|о)$/;
-const DISEASE = /(?:оз|ит|ом)(?:[аыуе]|ом|ой|ов|ами|ах)?$/;
+const DISEASE = /[а-я]{4}(?:оз|ит|ом)(?:[аыуе]|ом|ой|ов|ами|ах)?$/;
 /** Of anatomy and methods, and the cases that a lone name seldom stands in. */
 const NOUN = /(?:[а-я]{2}(?:[цзфгтпмндрл]и)[яюией]|ост[ьи]|ом|ами|ями|ах|ях|ов|ев|ей|ием|иями|ия|ие|ий)$/;
 
@@ -30,20 +31,33 @@ export const mayBeName = (word: string): boolean => isRareNoun(word) && !NOUN.te
 const SURNAME = /(?:[оеё]в(?:а|у|ым|ой)?|(?<!иче)ск(?:ий|ая|ого|ой|ому))$/;
 
 const arePartsOfName = (first: string, second: string): boolean =>
-  (mayBeName(first) && mayBeName(second)) ||
-  ([first, second].some((word) => SURNAME.test(word)) && [first, second].every(isUnknown));
+  ![first, second].some(isEponym) &&
+  ((mayBeName(first) && mayBeName(second)) ||
+    ([first, second].some((word) => SURNAME.test(word)) && [first, second].every(isUnknown)));
 
 /** After «пациент» or «хирург» fewer words are anything else. */
 const mayFollowPerson = (word: string): boolean => isRareNoun(word) && !PERSON.test(word) && isUnknown(word);
 
+const NAME_BETWEEN =
+  '[а-яё]*\\s+(?:(?!(?:у|с|к|о|в|и|на|от|из|для)\\s)[А-ЯЁа-яё]+(?:-[А-ЯЁа-яё]+)*\\s+(?:[—–-]\\s+)?){0,2}';
+/** What a patient has too: «перелом Смита» is a term, «перелом Иванова» may be none. */
+const OWN_HEAD =
+  '(?:повреждени|перелом|артери|вен|узел|узл|связк|кист|опухол|грыж|невром|контрактур|дивертикул|фрагмент|бляшк|очаг|абсцесс|зоб|сустав|сухожили)';
+const TERM_HEAD =
+  '(?:болезн|синдром|симптом|феномен|признак|аномали|мальформаци|деформаци|дефект|индекс|критери|классификаци|шкал|угол|угла|лини|треугольник|пространств|канал|проток|складк|ядр|извилин|комиссур|пучок|пучк|дуг|петл|точк|проб|тест|операци|пластик|анастомоз|катетер|стент|шунт|баллон|протез|эндопротез|имплантат|комплекс|клапан|сосоч|ампул|бурс|ямк|отверсти|карман|борозд|круг|синус|клетк|тетрад|энцефалопати|хоре|лимфом|сарком|тиреоидит|гранулематоз|единиц|стади|кольц|кольца|помп|резервуар|жом|сток|стимулятор)';
 /** After these a name is a term: «болезнь Осгуда Шлаттера». */
-export const EPONYM_HEAD =
-  '(?:болезн|синдром|симптом|феномен|аномали|мальформаци|деформаци|повреждени|дефект|перелом|индекс|критери|классификаци|шкал|угол|угла|лини|треугольник|артери|вен|узел|узл|связк|кист|опухол|грыж|невром|контрактур|дивертикул|петл|проб|тест)[а-яё]*\\s+(?:[А-ЯЁа-яё-]+\\s+){0,2}';
-const IS_TERM = new RegExp(`${START}${EPONYM_HEAD}$`, 'i');
+export const EPONYM_HEAD = `(?:${OWN_HEAD}|${TERM_HEAD})${NAME_BETWEEN}`;
+const IS_TERM = new RegExp(`${START}(?:${EPONYM_HEAD}|по\\s+(?:[А-ЯЁа-яё]+\\s+[—–-]\\s+)?)$`, 'i');
+const IS_TERM_SURELY = new RegExp(`${START}${TERM_HEAD}${NAME_BETWEEN}$`, 'i');
+const RUSSIAN_SURNAME = /(?:[оеё]в|[иы]н)(?:а|у|ы|ым|ой|е)?$|[сц]к(?:ий|ая|ого|ой|ому|им|ую)$|(?:енко|швили|дзе)$/i;
+
+/** Whether a name that follows this text belongs to a medical term. */
+export const belongsToTerm = (before: string, name: string): boolean =>
+  IS_TERM_SURELY.test(before) || (IS_TERM.test(before) && !RUSSIAN_SURNAME.test(name));
 
 const FOREIGN_LETTERS = /(?![\p{Script=Cyrillic}\p{Script=Latin}\p{Script=Greek}ªºµ])\p{L}+/gu;
 const WORDS = /[a-zà-ÿа-яё]+(?:-[a-zà-ÿа-яё]+)*/gi;
-const PERSON = new RegExp(
+export const PERSON = new RegExp(
   `${START}(?:patient|name|пациент(?:к[аиуе]|ом|[ауе])?|больн(?:ой|ая|ого|ому|ую)|мальчик|девочка|ребенок|мужчина|женщина|господин|госпожа|гражданин|гражданка|фамили[яеи]|имя|врач|доктор|хирург|невролог|терапевт|заведующ[а-я]+|отделением|муж|жена|сын|дочь|мать|отец|мама|папа|брат|сестра|бабушка|дедушка|т[её]тя|дядя|описал[аи]?|выполнил[аи]?|направил[аи]?)$`,
 );
 
@@ -79,8 +93,8 @@ export function possibleNames(text: string): string[] {
     ...names,
     ...[...SURNAME_ALONE, LATIN_NAME]
       .flatMap((rule) => [...text.matchAll(rule)])
-      .filter(({ 0: name, index }) => isUnknown(low(name)) && !IS_TERM.test(text.slice(0, index)))
+      .filter(({ 0: name, index }) => isUnknown(low(name)) && !isEponym(name) && !IS_TERM.test(text.slice(0, index)))
       .map(([name]) => name),
-    ...allMatches(text, WITH_AGE).filter((name) => isRareNoun(low(name))),
+    ...allMatches(text, WITH_AGE).filter((name) => isRareNoun(low(name)) && !PERSON.test(low(name))),
   ];
 }

@@ -4,6 +4,7 @@ import type { Advice, AssistantAnswer, PhraseReading } from '../../../base/recor
 import type { ChatMessage } from '../../../base/records/drafts.ts';
 import type { Program } from '../../../shell/main/program.ts';
 import { cloudClientOf } from '../../cloud/main/cloudClient.ts';
+import { unknownWords } from '../../drafting/main/unknownWords.ts';
 import { find } from '../../drafting/personalData.ts';
 import { checkAdvice, checkReply, checkStyle, knownOptions } from './checkAnswers.ts';
 import { knowledgeBaseOf } from './knowledgeBase.ts';
@@ -56,6 +57,7 @@ async function begin<Query extends { region: string; p: string; study: string; p
     check: (answer: string) => T | null,
   ): Promise<AssistantAnswer<T>> {
     if (words.some((text) => find(text, query.patient).length)) return { error: 'personal' };
+    if ((await unknownWords(words.join('\n'))).length > 0) return { error: 'personal' };
     const answer = await client.askAssistant(kind, region!, pathology!, messages, query.study);
     return 'error' in answer ? answer : (check(answer.text) ?? { error: kind === 'style' ? 'changed' : 'model' });
   }

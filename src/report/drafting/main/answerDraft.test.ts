@@ -350,9 +350,9 @@ describe('with the model', () => {
     expect(sent).toEqual([]);
   });
 
-  test('a word that was taken for a name is reported with a local draft too', async () => {
+  test('a draft that is made here loses no word that looks like a name', async () => {
     const { ask } = rig({}, { mode: async () => '' });
-    expect(await ask(inPieces('Полина не смещена.'))).toMatchObject({ local: true, removed: ['Полина'] });
+    expect(await ask(inPieces('Полина не смещена.'))).toMatchObject({ local: true, unclear: ['Полина не смещена.'] });
   });
 
   test.each(TEMPLATES.map(({ id }) => id))(

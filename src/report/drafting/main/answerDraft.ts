@@ -61,10 +61,16 @@ async function cloudTranscript(
   return { voiceReview: reviews.offer(window, request.study, { local, cloud: transcript, agreement }) };
 }
 
-async function draftOrPreview({ cloud, reviews }: Drafting, asked: Asked, job: DraftJob): Promise<DraftAnswer> {
+/** `here` makes the draft on this computer, from all that was said. */
+async function draftOrPreview(
+  { cloud, reviews }: Drafting,
+  asked: Asked,
+  job: DraftJob,
+  here: () => DraftAnswer | null,
+): Promise<DraftAnswer | null> {
   const { request, dictation } = asked;
   const mode = await cloud?.client.mode();
-  const { messages, personal, localOnly } = job.outgoing();
+  const { messages, personal, localOnly } = await job.outgoing();
   const preview = { user: messages[1].content, system: messages[0].content };
   const allowed = cloud && mode && !localOnly;
   const sound = allowed && mode === 'server' && job.way === 'pieces' ? soundOf(cloud, asked) : null;
@@ -74,7 +80,7 @@ async function draftOrPreview({ cloud, reviews }: Drafting, asked: Asked, job: D
       localOnly: !allowed,
     };
 
-  if (!allowed) return yieldToPage().then(job.local);
+  if (!allowed) return yieldToPage().then(here);
   if (!(await cloud.client.acked())) return { error: 'ack', preview };
   const interruption = sound && (await cloudTranscript(cloud, reviews, asked, sound));
   if (interruption) return interruption;
@@ -108,10 +114,16 @@ export async function answerDraft(
   const kb = await drafting.knowledgeBase();
   await yieldToPage();
   await readVocabulary(knownOf(kb));
-  const job = createDraftJob(request, dictation, kb, drafting.alwaysPhrases);
+  const jobFor = (asked: CheckedRequest, said: Dictation) => createDraftJob(asked, said, kb, drafting.alwaysPhrases);
+  const job = jobFor(request, dictation);
   if (!job) return null;
+  const here = () => {
+    const asked = { ...request, local: true };
+    const said = readDictation(asked, review);
+    return said?.text ? jobFor(asked, said)!.local() : job.local();
+  };
   await yieldToPage();
   return request.local && !request.preview
     ? job.local()
-    : draftOrPreview(drafting, { window, request, dictation }, job);
+    : draftOrPreview(drafting, { window, request, dictation }, job, here);
 }

@@ -12,7 +12,7 @@ import { phraseMessages } from '../local/phraseEdits.ts';
 import { fromSections, plan } from '../local/plan.ts';
 import { type Vocabulary, vocabularyOf } from '../local/vocabulary.ts';
 import type { DraftSubject, Messages } from '../messages.ts';
-import { find, hasRecordLabel } from '../personalData.ts';
+import { find, hasAddress, hasRecordLabel } from '../personalData.ts';
 import { checkPieces } from '../pieces/checkPieces.ts';
 import { onlyNamesStudy, studyWords } from '../pieces/idleWords.ts';
 import { pieceMessages } from '../pieces/pieceMessages.ts';
@@ -24,6 +24,7 @@ import { draftWarn } from '../warnings/draftWarn.ts';
 import { misplaced } from '../warnings/misplaced.ts';
 import type { Dictation } from './dictation.ts';
 import type { CheckedRequest } from './readRequest.ts';
+import { cutFinding, loneWords, unknownWords } from './unknownWords.ts';
 
 /** Characters of both messages together, and of the dictation with its other transcripts. */
 const MAX_REQUEST = 25_500;
@@ -39,7 +40,7 @@ export interface DraftJob {
   way: Way;
   title: string;
   /** What would go to the model, whether it holds personal data, and whether it must stay on this computer. */
-  outgoing(): { messages: Messages; personal: boolean; localOnly: boolean };
+  outgoing(): Promise<{ messages: Messages; personal: boolean; localOnly: boolean }>;
   local(): AssembledDraft;
   /** Falls back on the local rules when nothing of the answer passes the checks. */
   fromAnswer(raw: string): AssembledDraft;
@@ -119,14 +120,18 @@ export function createDraftJob(
     title,
     local: () => assembled(null),
 
-    outgoing() {
+    async outgoing() {
       const full = messagesWith(alt);
       // The other transcripts only confirm the dictation, so they give way before the request is given up.
       const messages = alt && lengthOf(full) > MAX_REQUEST ? messagesWith() : full;
       const personal =
         dictation.unsure ||
         hasRecordLabel(dictation.spoken) ||
-        [messages[1].content, title].some((text) => find(text, request.patient).length > 0);
+        hasAddress(dictation.spoken) ||
+        [messages[1].content, title].some((text) => find(text, request.patient).length > 0) ||
+        loneWords(dictation.text).length > 0 ||
+        (await unknownWords(`${title}\n${messages[1].content}`)).length > 0 ||
+        (await cutFinding(dictation.removed));
       const onlyCalculation = !request.fromSections && (!clinical || isSizeEdit(clinical));
       const nothingToEdit = way === 'phrases' && planned.items.length === 0;
       const localOnly = personal || onlyCalculation || nothingToEdit || lengthOf(messages) > MAX_REQUEST;
