@@ -25,6 +25,8 @@ export interface DraftExtras {
   std?: StdWording[];
   check?: KbLevelCheck | null;
   tpl?: string;
+  /** The written sentences that were compared word by word, as `now`, with the words that they were made from. */
+  compared?: Correction[];
   /** The other transcripts as they were sent. */
   alt?: string;
   spleenIndex?: SpleenIndex;

@@ -51,7 +51,12 @@ function mergedExtras({ answer: { ext }, kept }: MergeInput): KeptDraft['ext'] {
   if (!ext || !kept) return ext ?? kept?.ext ?? {};
   const earlier = kept.ext.std?.filter(({ id }) => !ext.std?.some((wording) => wording.id === id)) ?? [];
   // The index that the program computed earlier must not come to count as a number that nobody said.
-  return { spleenIndex: kept.ext.spleenIndex, ...ext, std: [...earlier, ...(ext.std ?? [])] };
+  return {
+    spleenIndex: kept.ext.spleenIndex,
+    ...ext,
+    std: [...earlier, ...(ext.std ?? [])],
+    compared: [...(kept.ext.compared ?? []), ...(ext.compared ?? [])],
+  };
 }
 
 export function mergeAnswer(input: MergeInput): KeptDraft {

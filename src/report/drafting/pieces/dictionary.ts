@@ -2,8 +2,10 @@ import { isRecord } from '../../../base/isRecord.ts';
 import type { KnowledgeBase } from '../../../base/records/knowledgeBase.ts';
 import type { ReportTemplate } from '../../../base/records/report.ts';
 import { distinct, dWords } from '../../language/forms.ts';
+import { isFormOf } from '../../language/nearWords.ts';
 import templates from '../../templates/templates.json';
 import { termsFor } from '../messages.ts';
+import { isOrdinary } from '../ordinaryWords.ts';
 import terms from '../terms.json';
 import { stem, stemsOf } from './words.ts';
 
@@ -41,20 +43,31 @@ function lexiconOf(kb: KnowledgeBase): Set<string> {
   return lexicon;
 }
 
+/** «корень», «корни» and «корне» have less in common than longer words. */
+const root = (word: string): string =>
+  word.length > 6 ? stem(word) : word.replace(/(?<=...)(?:[аеиоуыюяьй]+|[ая][хм]|[оеё][мвй])$/, '');
+
 let shippedWords: Set<string> | undefined;
 
-/** Whether a word stands in the shipped templates, and so is hardly another one misheard. */
+/** Whether reports are written with a word, which so is hardly another one misheard. */
 export function isTemplateWord(word: string): boolean {
-  shippedWords ??= new Set(longStems(textsIn([terms, templates]).join(' ')));
-  return shippedWords.has(stem(word));
+  shippedWords ??= new Set(
+    dWords(textsIn([terms, templates]).join(' '))
+      .filter(({ length }) => length >= 4)
+      .map(root),
+  );
+  return shippedWords.has(root(word)) || isOrdinary(word);
 }
+
+/** «почек» and «почках», «связок» and «связка». */
+const withoutFleetingVowel = (word: string): string => word.replace(/[ео](?=[кнр]$)/, '');
 
 /** Whether another word was written for one that is no misheard word, as it stands in the shipped templates. */
 export function isOtherTerm(heard: string, written: string): boolean {
   const [one, other] = [stem(heard), stem(written)];
   const common = [...one].findIndex((letter, i) => letter !== other[i]);
   const isOneRoot = common < 0 || common >= Math.max(4, 0.6 * Math.min(one.length, other.length));
-  return !isOneRoot && isTemplateWord(heard);
+  return !isOneRoot && !isFormOf(withoutFleetingVowel(heard), withoutFleetingVowel(written)) && isTemplateWord(heard);
 }
 
 export function dictionaryOf(kb: KnowledgeBase, group: string): Dictionary {

@@ -23,6 +23,9 @@ const NUMBERED_VERTEBRA = /(\d+)\s+(шейн|грудн|поясничн|кре�
 const WEIGHTING = wordStart('т(?=[12](?!\\d))', 'g');
 const SPOKEN_TH = wholeWord('тэ ?(?:аш|ха)', 'g');
 
+/** «в седьмом сегменте» of the liver or a lung is S7. */
+const NUMBERED_SEGMENT = /(?<![a-zа-я\d.,×-])(\d{1,2}) сегмент(?:а|е|у|ом)?(?![а-я])/g;
+
 /** Brings spoken and written forms together: «четвёртого поясничного позвонка» and «L4» both give «l4». */
 export const norm = (text: string): string =>
   withSignsInWords(low(text))
@@ -34,6 +37,7 @@ export const norm = (text: string): string =>
     .replace(GLUED_NOT, 'не ')
     .replace(ROMAN_NUMERAL, (numeral) => String(ROMAN.indexOf(numeral) + 1))
     .replace(ORDINAL, (_, ordinal) => String(ordinalOf(ordinal)))
+    .replace(NUMBERED_SEGMENT, 's$1')
     .replace(NUMBERED_VERTEBRA, (_, number, region) => SPINE_LETTERS[region] + number)
     .replace(SPOKEN_TH, 'th')
     .replace(WEIGHTING, 't');

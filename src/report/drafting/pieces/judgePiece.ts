@@ -87,14 +87,20 @@ function hasExtraWords(odd: OddWord[], { piece, heard }: AnchoredPiece, text: st
 }
 
 /** Puts heard words back where the endings allow it; where they don't, the replacement is a risk. */
-function restoreWords(mended: string, found: OddWord[]): { text: string; odd: OddWord[]; risk?: string } {
+function restoreWords(
+  mended: string,
+  heard: string,
+  found: OddWord[],
+): { text: string; odd: OddWord[]; risk?: string } {
   const odd: OddWord[] = [];
   let text = mended;
   let risk: string | undefined;
   for (const word of found) {
     const partOfHeard = word.heard.includes(stem(word.text));
     if (word.back && !partOfHeard && word.heard.slice(-2) === word.text.slice(-2)) {
-      text = tidy(text.replace(wholeWord(looseText(word.text), 'i'), word.heard));
+      // With the doctor's own «ё».
+      const own = wholeWord(looseText(word.heard), 'i').exec(heard)?.[0].toLowerCase() ?? word.heard;
+      text = tidy(text.replace(wholeWord(looseText(word.text), 'i'), own));
       continue;
     }
     odd.push({ ...word, back: false });
@@ -145,6 +151,7 @@ export function judgePiece(
 
   const { text, odd, risk } = restoreWords(
     mended,
+    heard,
     strange(heard, mended, dictionary).filter((word) => !anyWithin(0.34, stem(low(word.text)), stemsOf(heading))),
   );
   if (risk === 'степень') return refused([risk]);

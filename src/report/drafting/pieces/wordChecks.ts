@@ -1,6 +1,6 @@
 // no-i18n-file: spoken Russian
 /** Whether the model's text for a piece has lost, reordered or invented words. */
-import { distinct, dWords } from '../../language/forms.ts';
+import { distinct, dSents, dWords } from '../../language/forms.ts';
 import { cPre, cWords } from '../../language/nearWords.ts';
 import { type Dictionary, isOtherTerm, isTemplateWord } from './dictionary.ts';
 import { facts, norm } from './facts.ts';
@@ -14,20 +14,26 @@ export function lost(heard: string, mended: string, heading: string, { terms }: 
   const written = cWords(norm(mended));
   // The heading may stand for a heard word that it repeats, but never make up for another.
   const present = [...written, ...cWords(norm(heading))];
-  const isPresent = (word: string) =>
-    present.some((other) => far(stem(word), stem(other)) <= 0.4 && !isOtherTerm(word, other)) ||
-    (stem(word).length >= 4 && present.some((other) => stem(other).includes(stem(word))));
-  const missing = cWords(norm(needed)).filter((word) => meaningful(word) && !isPresent(word));
+  const isIn = (words: string[]) => (word: string) =>
+    words.some((other) => far(stem(word), stem(other)) <= 0.4 && !isOtherTerm(word, other)) ||
+    (stem(word).length >= 4 && words.some((other) => stem(other).includes(stem(word))));
+  const needful = cWords(norm(needed)).filter(meaningful);
+  const missing = needful.filter((word) => !isIn(present)(word));
   const heardStems = stemsOf(norm(heard));
   const added = written.filter((word) => meaningful(word) && !anyWithin(0.4, stem(word), heardStems));
+  // «Хрящ обычной толщины» under «Хрящ» may become «Обычной толщины», but no «Диск обычной толщины».
+  const displaced = needful.some((word) => isTemplateWord(word) && !isIn(written)(word));
   return (
     missing.length > added.length ||
+    (displaced && added.length > 0) ||
     missing.some((word) => HARD.test(word) || terms.has(stem(word)) || isTemplateWord(word))
   );
 }
 
 /** The same words again, as in «Очаг без отёка. Очаг с отёком.» for «очаг без отёка», make a second finding. */
 export function repeated(heard: string, mended: string): boolean {
+  const sentences = dSents(mended);
+  if (sentences.length > distinct(sentences).length) return true;
   const [before, after] = [stemsOf(norm(heard)), stemsOf(norm(mended)).filter((one) => one.length >= 4)];
   const countIn = (all: string[], one: string) => all.filter((other) => other === one).length;
   const again = distinct(after).filter((one) => countIn(after, one) > Math.max(1, countIn(before, one)));
@@ -85,8 +91,10 @@ export function strange(heardText: string, mended: string, { longTerms, known }:
   const heard = [...spoken, ...distinct(dWords(norm(heardText))).filter((word) => !spoken.includes(word))];
   const pool = [...heard.map(stem), ...gluedPairs(heard.map(stem))];
   const writtenStems = stemsOf(mended);
-  const leftOver = heard.filter((word) => word.length >= 5 && !anyWithin(0.4, stem(word), writtenStems));
+  const leftOver = heard.filter((word) => word.length >= 4 && !anyWithin(0.4, stem(word), writtenStems));
   const isTerm = (word: string) => longTerms.includes(stem(word));
+  /** An existing word that the text no longer has was no misheard one. */
+  const isDisplaced = (word: string) => leftOver.includes(word) && isTemplateWord(word);
   /** How close to a heard word any term but the written one comes. */
   const rivalOf = (word: string, written: string) =>
     nearest(longTerms, (term) => (term === written ? Number.POSITIVE_INFINITY : far(stem(word), term))).distance;
@@ -106,6 +114,7 @@ export function strange(heardText: string, mended: string, { longTerms, known }:
       alike.distance <= 0.5 &&
       known(text) &&
       !known(alike.word) &&
+      !isTemplateWord(alike.word) &&
       rivalOf(alike.word, written) >= alike.distance - 0.1
     )
       return null;
@@ -115,15 +124,16 @@ export function strange(heardText: string, mended: string, { longTerms, known }:
       (word) => far(stem(word), written),
     );
     if (close.distance > 0.2 && close.distance <= 0.5 && rivalOf(close.word, written) < close.distance - 0.1)
-      return { text, heard: close.word, back: isTerm(close.word) };
+      return { text, heard: close.word, back: isTerm(close.word) || isDisplaced(close.word) };
 
     const reach = (other: string) => (other[0] !== written[0] ? 0.2 : isTerm(text) ? 0.4 : 0.34);
     if (text.length < 4 || CONNECTING.test(text) || pool.some((other) => far(other, written) <= reach(other)))
       return null;
 
     const { word, distance } = nearest(leftOver, (other) => far(stem(other), written));
-    if (distance <= 0.62 && isTerm(text) && rivalOf(word, written) >= distance - 1e-9) return null;
-    return { text, heard: distance <= 0.75 ? word : '', back: isTerm(word) || HARD.test(word) };
+    if (distance <= 0.62 && isTerm(text) && !isTemplateWord(word) && rivalOf(word, written) >= distance - 1e-9)
+      return null;
+    return { text, heard: distance <= 0.75 ? word : '', back: isTerm(word) || HARD.test(word) || isDisplaced(word) };
   }
 
   return dWords(mended).flatMap((word) => judge(word) ?? []);

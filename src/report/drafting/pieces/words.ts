@@ -60,7 +60,8 @@ export const withSignsInWords = (text: string): string =>
 export const tidy = (text: string): string =>
   asSentence(
     withShortUnits(withSignsInWords(text).replace(/[{}<>]/g, ''))
-      .replace(/(?<=\d)\s+(?:на|х|x)\s+(?=\d)/gi, ' × ')
+      // «ретролистез L4 на 2 мм» has one size.
+      .replace(/(?<![a-zа-яё]\d{0,2})(?<=\d)\s+(?:на|х|x)\s+(?=\d)/gi, ' × ')
       .replace(/\s+/g, ' ')
       .trim(),
   );

@@ -3,16 +3,27 @@ import { PLAIN_FIX } from '../../language/corrections.ts';
 import { statesFinding } from '../../language/denials/contradiction.ts';
 import { D_GLUE, dWords, trimmedPieces } from '../../language/forms.ts';
 import { cNear } from '../../language/nearWords.ts';
+import { dNum, dOrd } from '../../language/numbers.ts';
 import { changedSense } from '../../language/opposites.ts';
 import { isOtherTerm, isTemplateWord } from '../pieces/dictionary.ts';
 import { FILLER, GLUE } from '../pieces/words.ts';
+
+/** These go without saying, as the disc does after «протрузия», but take no other's place. */
+const STRUCTURE = /^(?:толщин|участ|полост|количеств|област|диск|позвон|сустав|связк|сочлен|признак)/;
 
 /** Sides are compared as values, and «протрузия» is one of the disc. */
 const SAYS_LITTLE =
   /^(?:расположен|толщин|участ|полост|количеств|област|размер|обычн|диск|позвон|сустав|связк|сочлен|с?лев|с?прав)/;
 
+/** Compared as values too. */
+const IS_NUMBER = /^\d|^(?:милли|санти)/;
+
 const isIdle = (word: string): boolean =>
-  word.length < 4 || [FILLER, GLUE, D_GLUE].some((pattern) => pattern.test(word)) || SAYS_LITTLE.test(word);
+  word.length < 4 ||
+  IS_NUMBER.test(dNum(word)) ||
+  dOrd(word).length > 0 ||
+  [FILLER, GLUE, D_GLUE].some((pattern) => pattern.test(word)) ||
+  SAYS_LITTLE.test(word);
 
 /**
  * The labels of what a sentence of a fitted template says beyond the doctor's words, or otherwise. `around` is what was
@@ -30,6 +41,10 @@ export function changedWords(
     const extra = dWords(clause).filter((word) => !isIdle(word) && !isSaid(word));
     return extra.some((word) => !isUsual(word)) || (extra.length > 0 && statesFinding(clause));
   });
+  const [here, before] = [dWords(fresh), dWords(heard)];
+  const isDisplaced = (word: string) =>
+    !isIdle(word) && isTemplateWord(word) && !here.some((one) => standsFor(word, one));
+  const isOther = here.some((word) => STRUCTURE.test(word) && !isSaid(word)) && before.some(isDisplaced);
   const isWritten = (word: string) => written.some((other) => standsFor(word, other));
   // Of a correction the last words are enough.
   const hasLost = dWords(heard.split(PLAIN_FIX).at(-1)!).some(
@@ -37,7 +52,7 @@ export function changedWords(
   );
   return [
     ...(hasLost ? ['пропущено слово'] : []),
-    ...(changedSense(heard, fresh, names, around).length > 0 ? ['смысл'] : []),
+    ...(isOther || changedSense(heard, fresh, names, around).length > 0 ? ['смысл'] : []),
     ...(hasExtra ? ['лишнее слово'] : []),
   ];
 }

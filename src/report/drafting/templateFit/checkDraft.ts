@@ -49,7 +49,12 @@ export function checkDraft(
     .filter(Boolean)
     .slice(0, 12);
   const { fixed } = applyCorrections(said, answer.fixed);
-  const { secs, unclear, doubts } = holdToDictation({ secs: written, unclear: unplaced, fixed }, sections, said, ext);
+  const { secs, unclear, doubts, compared } = holdToDictation(
+    { secs: written, unclear: unplaced, fixed },
+    sections,
+    said,
+    ext,
+  );
 
   const dictated = dictatedConclusion(said, sections);
   const conclusion = dictated
@@ -62,9 +67,11 @@ export function checkDraft(
   if (dictated && conclusionAt < 0) unclear.push(conclusion);
 
   const draft = applyCalculation({ secs, unclear, doubts }, sections, said, ext);
+  const extras = { ...ext, ...draft.ext, compared };
   return {
     ...draft,
-    ...draftWarn(sections, draft.secs, draft.unclear, said, answer.fixed, draft.ext ?? ext),
+    ext: extras,
+    ...draftWarn(sections, draft.secs, draft.unclear, said, answer.fixed, extras),
     ...(conclusion && !dictated && { generatedConclusion: true }),
   };
 }

@@ -2,6 +2,8 @@ import { expect, test } from 'vitest';
 import { ABDOMEN, byTitle, LUMBAR, requestFor } from '../../../../test/drafting.ts';
 import { checkDraft } from './checkDraft.ts';
 
+const KNEE = 'суставы-коленный-сустав-артроз';
+
 function fitted(template: string, said: string, texts: Record<string, string>, more = {}, own = '') {
   const { sections, tpl } = requestFor(template, said);
   const numberOf = (title: string) => sections.findIndex(({ t }) => t === title) + 1;
@@ -52,6 +54,27 @@ test.each([
 ])('«%s» stands in place of «%s»', (said, written, why) => {
   const draft = fitted(ABDOMEN, said, { Почки: written });
   expect([draft.texts, new Set(draft.why)]).toEqual([{ Почки: said }, new Set([why])]);
+});
+
+test('a word that goes without saying takes no other’s place', () => {
+  const said = 'Мениски целы. Хрящ обычной толщины.';
+  const written = { 'Суставной хрящ': 'Диск обычной толщины.', 'Медиальный мениск': 'Мениски целы.' };
+  expect(fitted(KNEE, said, written)).toMatchObject({
+    texts: { ...written, 'Суставной хрящ': 'Хрящ обычной толщины.' },
+    why: ['смысл'],
+  });
+});
+
+test.each([
+  ['Почки', 'справа в почке киста тридцать миллиметров простая', 'В правой почке простая киста 30 мм.'],
+  ['Почки', 'в обеих почках множественные кисты до 20 мм', 'Множественные кисты обеих почек до 20 мм.'],
+  ['Печень', 'в седьмом сегменте гемангиома пятнадцать мм', 'В S7 гемангиома 15 мм.'],
+  ['Печень', 'контур печени бугристый структура неоднородная', 'Контуры бугристые, структура неоднородная.'],
+])('no change of meaning is feared where «%s» has «%s» as «%s»', (title, said, text) => {
+  const { sections, tpl } = requestFor(ABDOMEN, said);
+  const n = sections.findIndex(({ t }) => t === title) + 1;
+  const draft = checkDraft(JSON.stringify({ sections: [{ n, text }] }), sections, said, { tpl });
+  expect(draft).toMatchObject({ secs: { [n - 1]: text }, doubts: [], unclear: [], warn: { meaning: false, made: [] } });
 });
 
 test('one word of another phrase is no source of a sentence', () => {

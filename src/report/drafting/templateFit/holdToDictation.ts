@@ -108,6 +108,7 @@ function holdSection(section: DraftSection, text: string, source: Source, wordin
       (own) => !text.includes(own) && dWords(own).some((word) => word.length > 3 && dWords(sentence).includes(word)),
     );
 
+  const compared: Correction[] = [];
   const invented: string[] = [];
 
   function hold(sentence: string): string[] {
@@ -134,6 +135,7 @@ function holdSection(section: DraftSection, text: string, source: Source, wordin
     const hasExample = clausesOf(sentence).some((clause) => examples.has(dPlain(clause)));
     if (risks.length === 0 && (!hasExample || facts(heard).num.length > 0)) {
       if (span) source.claim(span);
+      if (span && fresh) compared.push({ was: heard, now: sentence });
       return [sentence];
     }
     // Without its braces an example number would pass for a measurement.
@@ -165,6 +167,7 @@ function holdSection(section: DraftSection, text: string, source: Source, wordin
       .join('\n')
       .trim(),
     doubts,
+    compared,
   };
 }
 
@@ -191,7 +194,7 @@ export function holdToDictation(
   sections: DraftSection[],
   dictation: string,
   { std = [], tpl = '' }: { std?: StdWording[]; tpl?: string },
-): { secs: SectionTexts; unclear: string[]; doubts: DraftDoubt[] } {
+): { secs: SectionTexts; unclear: string[]; doubts: DraftDoubt[]; compared: Correction[] } {
   const withHeadings = (secs: SectionTexts) =>
     writtenSections(sections, secs)
       .map(({ section, text }) => `${headingOf(section)}. ${text}`)
@@ -201,10 +204,12 @@ export function holdToDictation(
 
   const secs: SectionTexts = {};
   const doubts: DraftDoubt[] = [];
+  const compared: Correction[] = [];
   for (const { section, at, text } of writtenSections(sections, answer.secs)) {
     const held = holdSection(section, text, source, wordings);
     if (held.text) secs[at] = held.text;
     doubts.push(...held.doubts.map((doubt) => ({ to: at, ...doubt })));
+    compared.push(...held.compared);
   }
 
   // An unplaced phrase is filed with one click, so the model's copy of it counts only where it is exact.
@@ -217,5 +222,5 @@ export function holdToDictation(
       source.text.toLowerCase().includes(phrase.toLowerCase()) &&
       !missing.some((one) => holds(one, phrase) || holds(phrase, one)),
   );
-  return { secs, unclear: [...missing, ...copied], doubts };
+  return { secs, unclear: [...missing, ...copied], doubts, compared };
 }

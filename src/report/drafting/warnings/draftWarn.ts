@@ -4,7 +4,7 @@ import type { DraftExtras, DraftReview, SectionTexts, StdWording } from '../../.
 import type { DraftSection } from '../../../base/records/report.ts';
 import { low } from '../../../base/wordEdges.ts';
 import { withCorrectionsApplied } from '../../language/appliedCorrections.ts';
-import { D_GLUE, distinct, dPlain, dSents, dWords, sentencesOf, wordStart } from '../../language/forms.ts';
+import { asSentence, D_GLUE, distinct, dPlain, dSents, dWords, sentencesOf, wordStart } from '../../language/forms.ts';
 import { dKnown } from '../../language/nearWords.ts';
 import { dNum, dOrd, numbersOf } from '../../language/numbers.ts';
 import { draftSpeech } from '../../language/spokenOrders.ts';
@@ -26,6 +26,15 @@ function withoutComputedIndex(secs: SectionTexts, { spleenIndex }: DraftExtras):
   const rest = sentencesOf(text).filter((line) => line !== spleenIndex!.line);
   return { ...secs, [spleenIndex!.to]: rest.join(' ') };
 }
+
+/** A sentence that was compared word by word counts as the words that it was made from. */
+const asHeard = (secs: SectionTexts, { compared = [] }: DraftExtras): SectionTexts =>
+  Object.fromEntries(
+    Object.entries(secs).map(([at, text]) => [
+      at,
+      compared.reduce((rest, { was, now }) => rest.replace(now, () => asSentence(was)), text),
+    ]),
+  );
 
 const spokenNumbers = (text: string): number[] => distinct(numbersOf(dNum(text)));
 
@@ -104,7 +113,7 @@ export function draftWarn(
   const spoken = (part: string) => heard(withCorrectionsApplied(part).text);
   const said = spoken(dictation);
   const parts = speechParts?.length ? speechParts.map(spoken) : [said];
-  const secs = withoutComputedIndex(drafted, ext ?? {});
+  const secs = asHeard(withoutComputedIndex(drafted, ext ?? {}), ext ?? {});
   const { fixed, standing } = applyCorrections(said, claimed);
   const applied = withCorrectionsApplied(dictation).fixed;
   const written = ` ${dPlain(Object.values(secs).join(' '))} `;

@@ -5,16 +5,21 @@ import type { DraftSection } from '../../../base/records/report.ts';
 import { low, wholeWord } from '../../../base/wordEdges.ts';
 import { statesFinding } from '../../language/denials/contradiction.ts';
 import { dPlain, dSents, sentencesOf } from '../../language/forms.ts';
+import { segmentLevel } from '../../language/segments.ts';
 import type { RoutingPlan } from '../local/plan.ts';
 import { sectionWords } from '../local/sectionWords.ts';
 import type { Vocabulary } from '../local/vocabulary.ts';
-import { sectionAgrees, writtenSections } from '../sections.ts';
+import { levels, norm } from '../pieces/facts.ts';
+import { isNamedByHeading, sectionAgrees, writtenSections } from '../sections.ts';
 
 /** So well has another section to be named, and so much better than the one where the sentence stands. */
 const NAMED = 0.8;
 const AHEAD = 2;
 
 const REFERS_BACK = wholeWord('(?:в|на|у|с|из|от|к) не(?:й|м|го)|е[ей]|его|них|их|там же|рядом');
+
+/** «l5-s1» */
+const segmentsIn = (text: string): string[] => levels(norm(text)).filter((level) => level.includes('-'));
 
 /** How many of the words of one text stand in another. */
 function shared(text: string, other: string): number {
@@ -42,6 +47,15 @@ export function misplaced(
     );
     const planned = items[source.i];
     if (!planned || planned.to === at || sections[planned.to]!.k) return false;
+    if (isNamedByHeading(sections[at]!.t)) return true;
+    const segment = segmentLevel(sections[at]!.t);
+    if (segment && segmentsIn(sentence).length === 0) {
+      const last = items
+        .slice(0, source.i + 1)
+        .flatMap(({ text }) => segmentsIn(text))
+        .at(-1);
+      if (last && last !== segment) return true;
+    }
     const ranking = words.fits(sentence);
     const [best] = ranking;
     const here = ranking.find(({ to }) => to === at);

@@ -16,6 +16,7 @@ import {
 } from './passport.ts';
 import { neededBetween, zoneEdits, zonesOf } from './reportZones.ts';
 import { editText } from './runs.ts';
+import { otherStudies, type StudyName, studyNameOf } from './studyName.ts';
 import { DOCUMENT, type WordPackage } from './wordPackage.ts';
 import { applyEdits, attributeOf, type Edit, findAll, parseXml, type XmlElement } from './xml.ts';
 
@@ -78,12 +79,20 @@ function readMargin(name: string, xml: string): Page {
   return { name, xml, above, below: [], values, edits: [] };
 }
 
-function patientEdits({ xml, values, above, below }: Page, former: FormerPatient, fields: FormFields): Edit[] {
-  return [...above, ...below].flatMap((paragraph) => {
+function patientEdits(
+  { xml, values, above, below }: Page,
+  former: FormerPatient,
+  fields: FormFields,
+  study?: StudyName,
+): Edit[] {
+  return [...above, ...below].flatMap((paragraph, i, all) => {
     const own = values.filter((value) => value.paragraph === paragraph);
     const others = former
       .find(paragraph.text)
       .filter(({ start, end }) => !own.some((one) => start < one.end && end > one.start));
+    const studies = otherStudies(paragraph, all[i - 1], study).filter(
+      ({ start, end }) => ![...own, ...others].some((one) => start < one.end && end > one.start),
+    );
     const edits = [...own, ...others].flatMap(({ kind, start, end }) => {
       const value = valueFor(kind, fields);
       // A line to write on stays where the program has nothing to write.
@@ -91,7 +100,7 @@ function patientEdits({ xml, values, above, below }: Page, former: FormerPatient
       const gap = start === end && /\S$/.test(paragraph.text.slice(0, start)) ? ' ' : '';
       return [{ start, end, text: gap + value }];
     });
-    return editText(xml, paragraph.element, edits);
+    return editText(xml, paragraph.element, [...edits, ...studies]);
   });
 }
 
@@ -126,6 +135,8 @@ export interface OpenForm {
   /** The document first. */
   pages: Page[];
   former: FormerPatient;
+  /** Of the new report. */
+  study: StudyName | undefined;
 }
 
 /** Undefined for a form without the description's label. */
@@ -145,13 +156,16 @@ export function openForm(form: WordPackage, parts: ReportParts): OpenForm | unde
   const labelled = formerPatientOf(allValues());
   for (const { above, below, values } of pages)
     values.push(...unlabelledDates(above, values, labelled, false), ...unlabelledDates(below, values, labelled, true));
-  return { plain, pages, former: formerPatientOf(allValues()) };
+  return { plain, pages, former: formerPatientOf(allValues()), study: studyNameOf(parts) };
 }
 
-export function fillPages({ plain, pages, former }: OpenForm, fields: FormFields): WordPackage {
+export function fillPages({ plain, pages, former, study }: OpenForm, fields: FormFields): WordPackage {
   const filled: WordPackage = new Map(plain);
   for (const page of pages)
-    filled.set(page.name, Buffer.from(applyEdits(page.xml, [...page.edits, ...patientEdits(page, former, fields)])));
+    filled.set(
+      page.name,
+      Buffer.from(applyEdits(page.xml, [...page.edits, ...patientEdits(page, former, fields, study)])),
+    );
   dropLostNotes(filled);
   dropLostParts(filled);
   return filled;

@@ -18,9 +18,9 @@ const FIELDS: FormFields = {
   date: '26.12.2026',
 };
 
-function filled(body: string): string[] {
+function filled(body: string, parts = PARTS): string[] {
   const form: WordPackage = new Map([[DOCUMENT, Buffer.from(documentXml(body))]]);
-  expect(fillForm(form, PARTS, FIELDS)).toBe(true);
+  expect(fillForm(form, parts, FIELDS)).toBe(true);
   return textsOf(form.get(DOCUMENT));
 }
 
@@ -95,6 +95,28 @@ test.each<[string, string, string[]]>([
   ],
 ])('the patient in a form with %s', (_name, passport, texts) => {
   expect(filled(passport + p('Описание'))).toEqual([...texts, 'Описание', 'Норма']);
+});
+
+test('the name of another study gives way to that of the report', () => {
+  const passport = lines(
+    'ПРОТОКОЛ МАГНИТНО-РЕЗОНАНСНОЙ ТОМОГРАФИИ ГОЛОВНОГО МОЗГА',
+    'ФИО: Ким',
+    'Область исследования: головной мозг',
+    'КТ органов грудной клетки от 05.05.2020',
+    'МРТ коленного сустава',
+    'Центр МРТ и КТ. У нас: МРТ головного мозга, позвоночника',
+  );
+  const method = { t: 'Методика', text: 'МРТ левого коленного сустава выполнена в трёх плоскостях.' };
+  expect(filled(passport + p('Описание'), { ...PARTS, desc: [method] })).toEqual([
+    'ПРОТОКОЛ МАГНИТНО-РЕЗОНАНСНОЙ ТОМОГРАФИИ ЛЕВОГО КОЛЕННОГО СУСТАВА',
+    'ФИО: Новикова Дарья Олеговна',
+    'Область исследования: МРТ левого коленного сустава',
+    'МРТ левого коленного сустава от 25.12.2026',
+    'МРТ коленного сустава',
+    'Центр МРТ и КТ. У нас: МРТ головного мозга, позвоночника',
+    'Описание',
+    'Методика: МРТ левого коленного сустава выполнена в трёх плоскостях.',
+  ]);
 });
 
 test("the signature stays, without the earlier patient's name and date", () => {
