@@ -31,13 +31,18 @@ const SURNAME =
 
 const PREFIX =
   '(?:[а-я]{3,}[оеи]|интра|экстра|супра|инфра|ультра|мульти|поли|пери|пара|мета|транс|суб|над|под|меж|внутри|вне|около|пост|пред|анти|гипер|гипо|изо|эндо|экзо|ретро|анте|ре|де|дис|не|мезо)';
-const COMPOUND = new RegExp(`^${PREFIX}(?=([а-я]{5,})$)`);
+const IS_PREFIX = new RegExp(`^${PREFIX}$`);
+
+/** «нижнедолевой», «интрамедуллярный» */
+const isCompound = (word: string): boolean =>
+  Array.from(word.slice(5), (_, i) => i + 1).some(
+    (at) => IS_PREFIX.test(word.slice(0, at)) && isOrdinary(word.slice(at)),
+  );
 
 /** A word of medicine by its make, or one that was misheard by a letter. */
 function looksMedical(word: string): boolean {
   if (MEDICAL_FORMS.some((form) => form.test(word))) return true;
-  const rest = COMPOUND.exec(word)?.[1];
-  if (rest && isOrdinary(rest)) return true;
+  if (isCompound(word)) return true;
   return (
     !SURNAME.test(word) &&
     word.length >= 7 &&
@@ -53,11 +58,15 @@ const CONTEXT = 60;
 /** In lower case it is the bronchial tree's, never the woman's name. */
 const CARINA = /^карин(?:а|ы|е|у|ой)$/;
 
+const ANIMAL = /^(?:кот|кошк[аи]|собак[аиу]|пес|кон[ья]|лошад[ьи])$/;
+/** «следующий зайцев» is the next patient, «следующий снимок» is not. */
+const NEXT = /(?<![а-яё])(?:следующ(?:ий|ая)|теперь|опять|снова|смотрим)\s+$/i;
+
 /** «пациент», «доктор», «Лев» right before a word, or «пришёл» after it. */
 function standsForPerson(before: string, after: string): boolean {
   const beside = /([А-ЯЁа-яё]+)[ :]+$/.exec(before)?.[1];
   return (
-    (beside !== undefined && (PERSON.test(low(beside)) || isGivenName(beside))) ||
+    (beside !== undefined && (PERSON.test(low(beside)) || ANIMAL.test(low(beside)) || isGivenName(beside))) ||
     /^ (?:приш[её]л|поступил|обратил|жалу|прос[ия]|сообщ|говор|прив[её]з|прин[её]с)/.test(after)
   );
 }
@@ -80,7 +89,8 @@ function rareWords(text: string): Said[] {
     if (capital && person) return [{ word, named: true }];
     if (isOrdinary(word) || isEponym(word) || (CARINA.test(word) && !capital)) return [];
     if ((COUNTED.test(word) && !capital) || belongsToTerm(before, written)) return [];
-    return [{ word, named: capital || (person && !VERB_OR_ADJECTIVE.test(word)) }];
+    const isNext = NEXT.test(before) && SURNAME.test(word);
+    return [{ word, named: capital || isNext || (person && !VERB_OR_ADJECTIVE.test(word)) }];
   });
 }
 
