@@ -11,8 +11,8 @@ type Side = 'left' | 'right' | '';
 /** «МРТ правого колена», and any other sentence that tells what was examined. */
 const NAMES_STUDY = /^[^а-яa-z]*(?:мр[тa]?|кт|мскт|магнитн|томограф|компьютерн|рентген|исследован|выполнен)/;
 const IN_NAMES: [Side, RegExp][] = [
-  ['left', wholeWord('left|lt|l|лев[а-я]*|слева')],
-  ['right', wholeWord('right|rt|r|прав[а-я]*|справа|пр')],
+  ['left', wholeWord('left|lt|l|links|li|лев[а-я]*|слева')],
+  ['right', wholeWord('right|rt|r|rechts|re|прав[а-я]*|справа|пр')],
 ];
 
 const only = (sides: Side[]): Side => {

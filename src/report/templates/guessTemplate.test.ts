@@ -30,6 +30,20 @@ test.each([
   ['Fistula', '', /перианальная область, свищ/],
   ['Breast implants', 'F', /после имплантации/],
   ['Копчик', '', /копчиковый/],
+  ['MRT Kopf', '', /Головной мозг · норма/],
+  ['Hypophysis', '', /Гипофиз/],
+  ['NNH', '', /Пазухи носа/],
+  ['HWS_nativ', '', /Позвоночник.*шейн/],
+  ['Knie rechts', '', /коленный/],
+  ['Handgelenk', '', /лучезапястный/],
+  ['Пояснично-крестцовый отдел', '', /Позвоночник.*поясн/],
+  ['МРТ ГМ', '', /Головной мозг · норма/],
+  ['МРТ головного мозга и гипофиза', '', /Головной мозг · норма/],
+  ['МР-ангиография артерий головного мозга', '', /артерии головного мозга/],
+  // Nothing ready says what these show.
+  ['МРТ спинного мозга', '', /без готового текста/],
+  ['MR-Angio Becken-Bein', '', /без готового текста/],
+  ['MRT Thorax', '', /без готового текста/],
   ['', '', /без готового текста/],
 ])('a study "%s" (%s) starts from %s', (desc, sex, label) => {
   expect(templateLabel(guessTemplate(TEMPLATES, study({ desc, sex })))).toMatch(label);
@@ -38,6 +52,8 @@ test.each([
 test.each([
   ['CT', 'Chest', '', '5mm', /КТ · органы грудной клетки/],
   ['CT', '', 'BRAIN', 'plain', /КТ · головной мозг/],
+  ['CT', 'CT angio pulmonary', 'CHEST', 'thin', /ангиография лёгочных артерий/],
+  ['CT', 'NNH', 'HEAD', 'bone', /без готового текста/],
   ['CT', 'Knee', '', 'bone', /без готового текста/],
   ['CT', 'L-Spine', 'ABDOMEN', 'bone', /без готового текста/],
   ['DX', '', 'CHEST', 'PA', /Рентгенография/],
@@ -49,6 +65,12 @@ test.each([
 ])('%s "%s" of "%s" with the series "%s" starts from %s', (modality, desc, bodyPart, seriesDesc, label) => {
   const series = [{ desc: seriesDesc, modality, images: [{ bodyPart }] }];
   expect(templateLabel(guessTemplate(TEMPLATES, { desc, series } as StudyRecord))).toMatch(label);
+});
+
+test('a brain study stays one when it holds an angiography too', () => {
+  const images = Array(3).fill({ bodyPart: 'HEAD', supported: true });
+  const series = ['t2_tse', 'tof_3d'].map((desc) => ({ desc, modality: 'MR', images }));
+  expect(templateLabel(guessTemplate(TEMPLATES, { desc: '', series } as unknown as StudyRecord))).toMatch(/^Головной/);
 });
 
 test('a rule without its template passes on to the next', () => {

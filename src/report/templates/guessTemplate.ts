@@ -2,81 +2,127 @@
 // no-i18n-file
 import type { ReportTemplate } from '../../base/records/report.ts';
 import type { StudyRecord } from '../../base/records/series.ts';
-import { WORD_START } from '../../base/wordEdges.ts';
 import { isHeartCine } from '../../dicom/recognising/dynamics.ts';
+import { auxiliarySeries } from '../../dicom/recognising/mainSeries.ts';
 import { sexOf } from '../word/formFields.ts';
+import * as region from './regionNames.ts';
+import { anyOf, words } from './regionNames.ts';
 
-type Rule = [words: RegExp, group: string, name: RegExp];
+type Rule = [named: Pick<RegExp, 'test'>, group: string, name: RegExp];
 
-/** A pattern in which "^" is the start of a word: "таз" also stands in "метастаз". */
-const words = (pattern: string) => new RegExp(pattern.replaceAll('^', WORD_START));
-const spine = (letter: string, others: string) => words(`^${letter}[ _-]?spine|${others}`);
+/** No other ready text may start for these. */
+const withoutText = (named: Rule[0]): Rule => [named, 'Любая область', /без готового/];
 
-const HEAD = /brain|head|cereb|голов|мозг/;
-const CHEST = /chest|thorax|lung|огк|грудн[а-яё]+ клет|л[её]гк/;
-const ABDOMEN = words('abdom|^abd(?![a-z])|liver|mrcp|pancrea|kidney|брюш|печен|холангио');
+const VESSELS = anyOf(region.ANGIOGRAPHY, region.VENOGRAPHY, /сосуд|артери/);
+const PARTS_OF_HEAD = anyOf(region.PITUITARY, region.ORBITS, region.SINUSES, region.EAR, VESSELS);
+
+/** «МРТ головного мозга и гипофиза»: the brain's own template describes both. «Артерии мозга и шеи» are no brain. */
+const brainWithMore = {
+  test(name: string): boolean {
+    const [first = '', ...others] = name.split(/ (?:и|and|und) |[+&]/);
+    const isBrain = region.BRAIN.test(first) && !VESSELS.test(first);
+    return isBrain && others.some((other) => PARTS_OF_HEAD.test(other) && !region.NECK.test(other));
+  },
+};
+
+const vesselsElsewhere = {
+  test: (name: string) => VESSELS.test(name) && region.OTHER_VESSELS.test(name) && !region.BRAIN.test(name),
+};
 
 /** In their order: "тазобедренный" is a hip before it is a pelvis. */
 const mrRules = (female: boolean): Rule[] => [
+  [brainWithMore, 'Головной мозг', /^норма/],
   [/prostat|простат|предстат/, 'Малый таз', /предстательная/],
-  [words('^iac|auditory|temporal bone|височн[а-яё]+ кост|слухов[а-яё]+ проход|мостомозж'), 'Головной мозг', /височные/],
-  [/fistul|perian|свищ|перианал/, 'Мягкие ткани', /перианальная область, свищ/],
+  [region.EAR, 'Головной мозг', /височные/],
+  [/(?<!dural |av )fist[eu]l|perian|свищ|перианал/, 'Мягкие ткани', /перианальная область, свищ/],
   [/implant|имплант/, 'Молочные железы и средостение', /имплант/],
   [/mediast|средостен/, 'Молочные железы и средостение', /средостение/],
-  [/whole.?body|вс[её] тело|всего тела/, 'Всё тело', /скрининг/],
-  [/pituit|гипофиз|sella|селл/, 'Гипофиз', /норма/],
-  [/orbit|орбит/, 'Орбиты', /норма/],
-  [words('^mrv|venog|веногр|венозн[а-яё]+ синус'), 'Сосуды', /вены и синусы/],
-  [/sinus|пазух/, 'Пазухи носа', /норма/],
-  [/heart|cardiac|сердц|кардио/, 'Сердце', /норма/],
-  [/carotid|(mra|angio).*neck|neck.*(mra|angio)|(ангио|артери|сосуд).*шеи/, 'Сосуды', /артерии шеи/],
-  [/mra|angio|tof|ангио/, 'Сосуды', /артерии головного/],
-  [words('sacroil|^sij|^si[ _-]?joint|^кпс|крестцово-подвзд'), 'Суставы', /крестцово-подвздошные/],
-  [/coccy|sacrum|sacral|копчик|крестец|крестц/, 'Позвоночник', /копчик/],
-  [words('crani[a-z]*[ -]?(?:vert|cerv)|^cvj|краниоверт'), 'Позвоночник', /краниоверт/],
-  [/cervix|uter|матк/, 'Малый таз', /женский/],
-  [spine('l', '^l[ /_-]?s[ _-]?spine|lumb|поясн'), 'Позвоночник', /поясн/],
-  [spine('c', 'cerv|шейн'), 'Позвоночник', /шейн/],
-  [spine('t', 'thorac|dorsal|грудн[а-яё]+ отд'), 'Позвоночник', /грудн/],
-  [/knee|колен/, 'Суставы', /коленный/i],
+  [/whole.?body|ganzk(?:ö|oe)rper|вс[её] тело|всего тела/, 'Всё тело', /скрининг/],
+  [region.PITUITARY, 'Гипофиз', /норма/],
+  [region.ORBITS, 'Орбиты', /норма/],
+  withoutText(vesselsElsewhere),
+  [region.VENOGRAPHY, 'Сосуды', /вены и синусы/],
+  [region.SINUSES, 'Пазухи носа', /норма/],
+  [region.HEART, 'Сердце', /норма/],
+  [region.NECK_ARTERIES, 'Сосуды', /артерии шеи/],
+  [region.ANGIOGRAPHY, 'Сосуды', /артерии головного/],
+  withoutText(/(?:lumb|sacr|поясн|крестц).*(?:plexus|сплетен)|plexus (?:lumb|sacr)/),
+  [region.SACROILIAC, 'Суставы', /крестцово-подвздошные/],
+  [region.CRANIOVERTEBRAL, 'Позвоночник', /краниоверт/],
+  [/[cz]ervix|uter|geb(?:ä|ae)rm|матк/, 'Малый таз', /женский/],
+  [region.LUMBAR_SPINE, 'Позвоночник', /поясн/],
+  [region.SACRUM, 'Позвоночник', /копчик/],
+  [region.CERVICAL_SPINE, 'Позвоночник', /шейн/],
+  [region.THORACIC_SPINE, 'Позвоночник', /грудн/],
+  [region.KNEE, 'Суставы', /коленный/i],
   [/brachial|plexus|сплетен/, 'Плечевое сплетение', /норма/],
-  [words('shoulder|^плеч'), 'Суставы', /плечевой/i],
-  [words('^hip(?!po)|тазобедр'), 'Суставы', /тазобедр/i],
-  [/ankle|голеностоп/, 'Суставы', /голеностоп/i],
-  [/wrist|лучезап/, 'Суставы', /лучезап/i],
-  [/elbow|локт/, 'Суставы', /локтев/i],
-  [words('foot|^стоп'), 'Суставы', /стопа/i],
-  [words('^hand|^кист[ьие]'), 'Суставы', /кисть/i],
-  [/tmj|внчс|височно-нижнечел/, 'Суставы', /ВНЧС/],
-  [words('sternoclav|^scj|^sc[ _-]?joint|грудино-ключ'), 'Суставы', /ГКС/],
-  [/thigh|calf|calves|(?:lower|upper) leg|(мышц|мягк).*(б[её]д[её]?р|голен|нижн)/, 'Мягкие ткани', /мышцы/],
-  [words('^neck|^ше[яию](?![а-яё])'), 'Мягкие ткани', /шеи/],
-  [words('pelvi|^таз'), 'Малый таз', female ? /женский/ : /мужской/],
-  [ABDOMEN, 'Брюшная полость', /^норма/],
-  [HEAD, 'Головной мозг', /^норма/],
+  [region.SHOULDER, 'Суставы', /плечевой/i],
+  [region.HIP, 'Суставы', /тазобедр/i],
+  [region.ANKLE, 'Суставы', /голеностоп/i],
+  [region.WRIST, 'Суставы', /лучезап/i],
+  [region.ELBOW, 'Суставы', /локтев/i],
+  [region.FOOT, 'Суставы', /стопа/i],
+  [region.HAND, 'Суставы', /кисть/i],
+  [region.JAW_JOINTS, 'Суставы', /ВНЧС/],
+  [region.STERNOCLAVICULAR, 'Суставы', /ГКС/],
+  [region.LEG_MUSCLES, 'Мягкие ткани', /мышцы/],
+  [region.NECK, 'Мягкие ткани', /шеи/],
+  [region.PELVIS, 'Малый таз', female ? /женский/ : /мужской/],
+  [region.ABDOMEN, 'Брюшная полость', /^норма/],
+  [region.BRAIN, 'Головной мозг', /^норма/],
+  withoutText(/breast|mamm|молочн|chest|thorax|грудн[а-яё]+ клет|whole spine|ganze wirbel|вс(?:его|е отделы) позвон/),
 ];
 
 /**
  * Regions whose CT and radiographs have no ready text. Their images often carry «CHEST» or «ABDOMEN» as the body part,
  * and a lumbar spine may not start as a normal abdomen.
  */
-const WITHOUT_TEXT: Rule = [
-  words(
-    'spine|vertebr|lumb|cervical|thoracic|dorsal|sacr|coccy|knee|shoulder|clavic|scapul|hip|ankle|foot|elbow|wrist|^hand|joint|bone|^rib|позвон|поясн|шейн|грудн[а-яё]+ отд|крест[ец]|копчик|колен|плеч|ключиц|лопатк|бедр|голен|стоп|локт|запяст|^кист[ьи]|сустав|кост|^р[её]б',
+const WITHOUT_TEXT = withoutText(
+  anyOf(
+    words('spine|vertebr|wirbel|joint|gelenk|bone|knochen|clavic|klavik|scapul|^rib|^rippe|позвон|сустав|кост'),
+    words('ключиц|лопатк|бедр|голен|^р[её]б'),
+    region.LUMBAR_SPINE,
+    region.CERVICAL_SPINE,
+    region.THORACIC_SPINE,
+    region.SACRUM,
+    region.SHOULDER,
+    region.ELBOW,
+    region.WRIST,
+    region.HAND,
+    region.HIP,
+    region.KNEE,
+    region.ANKLE,
+    region.FOOT,
+    region.JAW_JOINTS,
+    region.PELVIS,
+    region.HEART,
+    /[ck]oronar|коронар/,
   ),
-  'Любая область',
-  /без готового/,
-];
+);
+
+/** A CT of the sinuses, the neck or the arteries shows little of the brain. */
+const NO_BRAIN = withoutText(
+  anyOf(
+    region.SINUSES,
+    region.ORBITS,
+    region.EAR,
+    region.NECK,
+    VESSELS,
+    /larynx|thyroid|гортан|щитовид|faci|dental|mandib|maxill|kiefer|gesicht|лицев|челюст|зуб/,
+  ),
+);
 
 const CT_RULES: Rule[] = [
-  [words('ctp[ae]|^pe(?![a-z])|embol|pulmonary a|тэла|л[её]гочн[а-яё]+ артер|ангиопульм'), 'КТ', /лёгочных артерий/],
-  [CHEST, 'КТ', /грудной клетки/],
-  [ABDOMEN, 'КТ', /брюшная/],
-  [HEAD, 'КТ', /головной мозг/],
+  [region.LUNG_ARTERIES, 'КТ', /лёгочных артерий/],
+  [region.CHEST, 'КТ', /грудной клетки/],
+  [region.ABDOMEN, 'КТ', /брюшная/],
+  [brainWithMore, 'КТ', /головной мозг/],
+  NO_BRAIN,
+  [region.BRAIN, 'КТ', /головной мозг/],
   WITHOUT_TEXT,
 ];
 
-const X_RAY_RULES: Rule[] = [[CHEST, 'Рентгенография', /грудной клетки/], WITHOUT_TEXT];
+const X_RAY_RULES: Rule[] = [[region.CHEST, 'Рентгенография', /грудной клетки/], WITHOUT_TEXT];
 
 /** Of the images; a dose page or a saved screen may come first in a study. */
 export const modalityOf = ({ series }: StudyRecord): string =>
@@ -92,8 +138,11 @@ function rulesFor(study: StudyRecord): Rule[] {
 export function guessTemplate(templates: readonly ReportTemplate[], study: StudyRecord): ReportTemplate | undefined {
   const first = (group: string, name: RegExp) => templates.find((one) => one.group === group && name.test(one.name));
   const rules = rulesFor(study);
+  // Brain studies hold an angiography as well.
+  const others = study.series.filter((one) => !auxiliarySeries(one) && !VESSELS.test(one.desc.toLowerCase()));
+  const series = others.length ? others : study.series;
   // The study's own name goes first: one series through the orbits does not make a brain study an orbit study.
-  const names = [study.desc, [study.series[0]?.images[0]?.bodyPart, ...study.series.map(({ desc }) => desc)].join(' ')];
+  const names = [study.desc, [study.series[0]?.images[0]?.bodyPart, ...series.map(({ desc }) => desc)].join(' ')];
   // Nameless images that follow the heartbeat are of the heart.
   if (study.series.some(isHeartCine)) names.push('heart');
   const guesses = names.flatMap((text) =>

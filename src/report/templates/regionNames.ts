@@ -1,0 +1,72 @@
+/** How the names of studies call the regions: in Russian, English, German and Latin, whole or abbreviated. */
+// no-i18n-file
+import { WORD_END, WORD_START } from '../../base/wordEdges.ts';
+
+/** A pattern in which "^" is the start of a word and "#" its end: "таз" also stands in "метастаз". */
+export const words = (...patterns: string[]) =>
+  new RegExp(patterns.join('|').replaceAll('^', WORD_START).replaceAll('#', WORD_END));
+
+export const anyOf = (...regions: RegExp[]) => new RegExp(regions.map(({ source }) => source).join('|'));
+
+export const BRAIN = words(
+  'brain|(?<!femoral |humeral |radial )head|cereb|encephal|stroke|epilep|kopf|^sch(?:ä|ae?)del|hirn|neurocran|^cct#',
+  'голов(?!к)|(?<!спинн[а-я]{2,3} |костн[а-я]{2,3} )мозг|^гм#|инсульт|эпилепс',
+);
+export const EAR = words(
+  '^iac#|auditory|temporal bone|inner ear|petrous|^cp[ _-]?angle|felsenbein|innenohr|a[ck]usti[ck]us|kleinhirnbr|^khbw#',
+  'височн[а-яё]+ кост|слухов[а-яё]+ проход|внутренн[а-яё]+ ух|мосто-?мозж|^мму#',
+);
+export const PITUITARY = words('pituit|h[yi]pof?ph?[yi]s|sella|селл|гипофиз|хиазм|^(?:гго|хсо)#');
+export const ORBITS = words('orbit|augenh(?:ö|oe)hle|орбит|глазниц');
+export const SINUSES = words('sinus(?! tarsi)|paranas|nasennebenh|^(?:nnh|pns)#|пазух|^(?:ппн|онп)#');
+export const VENOGRAPHY = words(
+  '^mrv|venog|phlebog|venous sinus|sinus ?ven|ven(?:ö|oe)se sinus|веногр|флебогр|венозн[а-яё]+ синус',
+);
+export const ANGIOGRAPHY = words('angio|^mra#|^cta#|^tof#|willis|ангио|^м[рp]а#|виллизи');
+export const NECK_ARTERIES = words(
+  '[ck]aroti[ds]|supra-?aort|halsgef|^бца#|брахиоцеф',
+  '(?:mra|angio).*(?:neck|hals#)|(?:neck|hals#).*(?:mra|angio)|(?:ангио|артери|сосуд|^м[рp]а#).*шеи',
+);
+/** Where else vessels are examined. */
+export const OTHER_VESSELS = words(
+  '^leg|limb|extremit|^bein|periph|aort|renal|^nieren|abdom|pelvi|becken|iliac|pulmon|thora[xck]|spinal',
+  'конечн|аорт|почечн|брюш|^таз|подвзд|бедр|голен|л[её]гоч|спинальн',
+);
+
+export const LUMBAR_SPINE = words('^l[ _-]?spine|^l[ /_-]?s[ _-]?spine|lumb|^lw[sk]#|lendenwirbel|поясн|^пк?оп#');
+export const CERVICAL_SPINE = words('^c[ _-]?spine|cerv|zervik|^hw[sk]#|halswirbel|шейн|^шоп#');
+export const THORACIC_SPINE = words(
+  '^t[ _-]?spine|thora[ck](?!ic outlet)|dorsal|^bw[sk]#|brustwirbel|грудн[а-яё]+ отд|^гоп#',
+);
+export const SACRUM = words('coccy|sa[ck]rum|sa[ck]ral|kreuzbein|stei(?:ß|ss)bein|копчик|крестец|крестц');
+export const SACROILIAC = words('sa[ck]ro-?ili|ilio-?sa[ck]r|^sij|^si[ _-]?joint|^isg#|^кпс|крестцово[- ]подвзд');
+export const CRANIOVERTEBRAL = words('[ck]rani[a-z]*[ -]?(?:vert|[cz]erv)|^cvj|kopfgelenk|краниоверт');
+
+export const SHOULDER = words('shoulder|schulter|^плеч');
+export const ELBOW = words('elbow|ellen?bogen|cubit|лок(?:т|от)');
+export const WRIST = words('wrist|handgelenk|carp(?:al|us|i)#|лучезап|запяст');
+export const HAND = words('^hands?#|^manus#|^finger|^кист(?:ь|и|ей)#');
+export const HIP = words('^hips?#|femoral (?:neck|head)|^h(?:ü|ue?)ft|^coxa|тазобедр|^тбс#');
+export const KNEE = words('knee|^knie|^genus?#|колен');
+export const ANKLE = words('ankle|sprunggelenk|^osg#|talocrur|голеностоп');
+export const FOOT = words('foot|^feet#|^(?:vor|mittel|r(?:ü|ue)ck)?fu(?:ß|ss)|^pedis#|^стоп');
+export const JAW_JOINTS = words('tmj|temporo-?mandib|kiefergelenk|внчс|височно[- ]нижнечел');
+export const STERNOCLAVICULAR = words('sterno-?[ck]lav|^scj|^sc[ _-]?joint|^scg#|грудино[- ]ключ');
+export const LEG_MUSCLES = words(
+  'thigh|calf|calves|(?:lower|upper) leg|(?:ober|unter)schenkel|(?:мышц|мягк).*(?:б[её]д[её]?р|голен|нижн)',
+);
+
+export const NECK = words('^neck|^hals#|halsweicht|^ше[яию]#');
+export const CHEST = words(
+  'chest|thorax|lung|brustkorb|^pulmones#|^ог[кп]#|грудн[а-яё]+ (?:клет|полост)|л[её]гк|^флюор|^флг#',
+);
+export const LUNG_ARTERIES = words(
+  'ctp[ae]#|^pe#|^lae#|embol|pulmonary a|pulmonal[a-z]*[ -]?art|тэла|л[её]гочн[а-яё]+ артер|ангиопульм',
+  '(?:angio|^cta#).*(?:pulmo|lung)|(?:pulmo|lung).*(?:angio|^cta#)',
+);
+export const ABDOMEN = words(
+  'abdom|^abd#|liver|mrcp|pancrea|kidney|spleen|adrenal|bauch|^leber|^niere|pankrea|^galle|hepar',
+  'брюш|печен|холангио|мрхпг|^почк|^почек|поджелуд|селез[её]н|надпочеч|^обп#',
+);
+export const PELVIS = words('^pelvi|^becken|^таз|^омт#');
+export const HEART = words('heart|cardi(?:ac|o)|^herz|kardio|^cmr#|сердц|кардио|миокард');
