@@ -31,7 +31,8 @@ export function indexByName(namesOfSections: string[][]): Map<string, number> {
 
 const RIGHT_TITLE = wholeWord('правый|справа');
 const LEFT_TITLE = wholeWord('левый|слева');
-const NOT_ONLY_RIGHT = wordStart('лев|слева|об(?:а|е|оих|еих)(?![а-я])|двусторонн');
+/** What is said of both stands with the right one, which comes first. */
+const NOT_ONLY_RIGHT = wordStart('лев|слева');
 const NOT_ONLY_LEFT = wordStart('прав(?!ил)|справа|об(?:а|е|оих|еих)(?![а-я])|двусторонн');
 
 /** Whether a text keeps to the side and the segment that its section's title names. */

@@ -9,7 +9,7 @@ const ABBREVIATIONS = wholeWord(
   [
     'мрт|кт|мскт|узи|пэт|мра|экг|икд|огк',
     'пкс|зкс|птфс|птмс|тфхк|акс|кпс|внчс|гкс',
-    'ipmn|slap|вса|нса|оса|пма|сма|зма|пса|зса|сак|бзо|впш|онмк|тэла|авм|чмн|члс|фв|кдр|кдо|ксо|лж|пж',
+    'ipmn|slap|вса|нса|оса|пма|сма|зма|пса|зса|сак|бзо|впш|онмк|мта|тэла|авм|чмн|члс|фв|кдр|кдо|ксо|лж|пж',
   ].join('|'),
   'gi',
 );
@@ -28,6 +28,10 @@ const HYPHENATED = new RegExp(
 );
 const ONE_WORD = /(?<=(?<![а-яё-])(?:мосто|плюсне|луче|голено|тазо))[ -](?=(?:мозжечк|фаланг|запяст|стоп|бедрен))/gi;
 
+/** «С-образная извитость» */
+const MASS_EFFECT = /(?<=(?<![а-яё])масс) (?=эффект)/gi;
+const SHAPE_LETTER = /(?<![a-zа-яё-])[сcs][- ](?=образн)/gi;
+
 const upper = (word: string): string => word.toUpperCase();
 
 /** With the capitals of names, abbreviations and spinal levels, and sizes in digits. */
@@ -35,5 +39,7 @@ export const asWritten = (text: string): string =>
   withSizesWritten(withNamesWritten(withLevelLetters(text)))
     .replace(ABBREVIATIONS, upper)
     .replace(VESSEL_SEGMENT, upper)
+    .replace(SHAPE_LETTER, ([letter]) => `${upper(letter!)}-`)
+    .replace(MASS_EFFECT, '-')
     .replace(HYPHENATED, '-')
     .replace(ONE_WORD, '');

@@ -108,7 +108,7 @@ const NO_BRAIN = withoutText(
     region.EAR,
     region.NECK,
     VESSELS,
-    /larynx|thyroid|гортан|щитовид|faci|dental|mandib|maxill|kiefer|gesicht|лицев|челюст|зуб/,
+    /faci|dental|mandib|maxill|kiefer|gesicht|лицев|челюст|зуб/,
   ),
 );
 

@@ -14,7 +14,7 @@ export const BRAIN = words(
 );
 export const EAR = words(
   '^iac#|auditory|temporal bone|inner ear|petrous|^cp[ _-]?angle|felsenbein|innenohr|a[ck]usti[ck]us|kleinhirnbr|^khbw#',
-  'височн[а-яё]+ кост|слухов[а-яё]+ проход|внутренн[а-яё]+ ух|мосто-?мозж|^мму#',
+  'височн[а-яё]+ кост|слухов[а-яё]+ проход|внутренн[а-яё]+ ух|мосто[- ]?мозж|^мму#',
 );
 export const PITUITARY = words('pituit|h[yi]pof?ph?[yi]s|sella|селл|гипофиз|хиазм|^(?:гго|хсо)#');
 export const ORBITS = words('orbit|augenh(?:ö|oe)hle|орбит|глазниц');
@@ -56,7 +56,7 @@ export const LEG_MUSCLES = words(
   'thigh|calf|calves|(?:lower|upper) leg|(?:ober|unter)schenkel|(?:мышц|мягк).*(?:б[её]д[её]?р|голен|нижн)',
 );
 
-export const NECK = words('^neck|^hals#|halsweicht|^ше[яию]#');
+export const NECK = words('^neck|^hals#|halsweicht|larynx|pharynx|thyroid|^ше[яию]#|гортан|глотк|щитовид');
 export const CHEST = words(
   'chest|thorax|lung|brustkorb|^pulmones#|^ог[кп]#|грудн[а-яё]+ (?:клет|полост)|л[её]гк|^флюор|^флг#',
 );

@@ -34,17 +34,25 @@ function segmentLine(levelWord: string, text: string): string {
 /** What the whole study is about, or what every part of the body has, explains no finding. */
 const SELF_EVIDENT = /^(?:brain|nodes|spinalcanal|disc|peritoneum)(?:\/|$)/;
 
+const ASIDE: Record<string, string> = { прав: 'справа', лев: 'слева' };
+const BOTH = / (?:об(?:а|е|оих|еих)|двусторонн[а-я]+|с обеих) /;
+/** Nobody asks of which organ. */
+const TELLS_PLACE = / (?:менингиом|гидроцефали)/;
+
 /** Whether the findings leave open where they are: «конкремент 8 мм» of the gall bladder, but no «перелом ребра» of the bones. */
 function needsTitle(title: string, findings: string): boolean {
   const [name, words] = [dPlain(title), ` ${dPlain(findings)}`];
   const side = /^(?:прав|лев|медиальн|латеральн)(?=(?:ый|ая|ое) )/.exec(name)?.[0];
   // Of a pair such as «Правый сустав» and «Левый сустав» only the title may tell which one is meant.
-  if (side !== undefined) return !words.includes(` ${side}ого `) && !words.includes(` ${name.split(' ')[0]} `);
-  if (name === 'сравнение') return true;
+  if (side !== undefined)
+    return (
+      !BOTH.test(words) && ![`${side}ого`, name.split(' ')[0], ASIDE[side]].some((word) => words.includes(` ${word} `))
+    );
+  if (name === 'сравнение') return !/ (?:динамик|сравнени|ранее|предыдущ)/.test(words);
   const organs = placesIn(title).filter((place) => isOrgan(place) && !SELF_EVIDENT.test(place));
   // «Макроаденома с супраселлярным ростом» still doesn't say of what.
   const isNamed = placesIn(findings.split(/,(?!\d)|\sсо?\s/)[0]!).some(isOrgan);
-  return organs.length > 0 && !isNamed;
+  return organs.length > 0 && !isNamed && !TELLS_PLACE.test(words);
 }
 
 /** What a section says beyond norm and the template's `stock` sentences, with its level or its title in front; empty when nothing. */

@@ -7,6 +7,7 @@ import { namesFinding } from '../../language/denials/findings.ts';
 import { isOrgan, placesIn } from '../../language/denials/places.ts';
 import { factLevels, factText } from '../../language/factText.ts';
 import { distinct } from '../../language/forms.ts';
+import { isGrade } from '../../language/grades.ts';
 import { isSegmentTitle, segmentSection } from '../../language/segments.ts';
 import {
   indexByName,
@@ -91,7 +92,7 @@ const REACHES_TO = new RegExp(
 
 /** «Без накопления контраста», «контуры ровные» */
 const DETAIL =
-  /^(?:без |размер|диаметр|контур|границ|структур|сигнал|накаплива|содержим|перегород(?:ки|ок)|капсул|стенк|(?:широким|узким) основани|с (?:ч[её]тк|неч[её]тк|ровн|неровн))/i;
+  /^(?:без |размер|диаметр|контур|границ|структур|сигнал|накаплива|содержим|перегород(?:ки|ок)|капсул|стенк|(?:широким|узким) основани|с (?:ч[её]тк|неч[её]тк|ровн|неровн)|(?:(?:признаков|умеренн[а-я]+|выраженн[а-я]+|незначительн[а-я]+) )?(?:перифокальн|масс-?[ -]?эффект|накоплени))/i;
 /** «31 мм в инфраренальном отделе», «PI-RADS 4» */
 const SIZE_OR_CATEGORY =
   /^(?:\d[\d., ×]*(?:мм|см) |(?:категория )?(?:[a-z]+[- ]?rads|пи-?[ -]?р[аэ]дс|bosniak) [\da-z]+$)/;
@@ -254,7 +255,8 @@ export function sectionMatcher(
     // «Почки не изменены, конкрементов в них нет» names itself what it goes on about.
     const isAtIt = !placesIn(facts.slice(0, facts.search(AT_IT))).some(isOrgan) && AT_IT.test(facts);
     const isOfDisc = isSegment(previous) && OF_DISC.test(facts) && factLevels(facts).length === 0;
-    const isDetail = SIZE_OR_CATEGORY.test(facts) || (DETAIL.test(text) && !placesIn(text).some(isOrgan));
+    const isDetail =
+      SIZE_OR_CATEGORY.test(facts) || isGrade(facts) || (DETAIL.test(text) && !placesIn(text).some(isOrgan));
     if (goesOn && (isAtIt || isOfDisc || isDetail)) return previous;
 
     const ranking = rank(text.replace(TORN_FROM, '$1'), previous, heading);

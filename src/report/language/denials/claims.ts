@@ -30,6 +30,8 @@ export interface Claim {
   ofOthers: boolean;
   places: readonly string[];
   side: 'left' | 'right' | '';
+  /** Of a pair, and not of something in the middle. */
+  ofBoth: boolean;
   levels: readonly string[];
 }
 
@@ -47,6 +49,7 @@ const GENITIVE = /(?:ов|ев|ей|ых|их|ы|и|а|ния|т|м|к|н)$/;
 export const NOMINATIVE_FEMININE = /(?:кист|(?<!перел)ом|аневризм|грыж|трещин|бляшк)а$|(?:ц|з|ф|г|п|р|д)ия$/;
 const LEFT = word('лев(?:ый|ая|ое|ые|ого|ой|ому|ом|ую|ых|ым|осторонн[а-я]+)(?![а-я])|слева');
 const RIGHT = word('прав(?:ый|ая|ое|ые|ого|ой|ому|ом|ую|ых|ым|осторонн[а-я]+)(?![а-я])|справа');
+const BOTH = word('об(?:а|е|оих|еих|оими|еими)(?![а-я])|двусторонн|билатеральн|с двух сторон');
 
 /** On one side only they make a pair unequal. */
 const UNEVEN = [
@@ -154,6 +157,7 @@ function claimOf(clause: string, denialStart: number, subject: string): Claim {
     ofOthers: OTHERS.test(clause),
     places,
     side,
+    ofBoth: BOTH.test(clause),
     levels: factLevels(factText(clause)),
   };
 }
@@ -173,6 +177,14 @@ const IMPLIED: [trait: string, place: string, impliedTrait: string, impliedPlace
   ['edema', 'pancreas', 'edema', 'fat'],
   ['large', 'heart', 'wide', 'heart'],
   ['large', 'prostate', 'large', 'prostate/transition'],
+  // The brain leaves them more room.
+  ['atrophy', '', 'wide', 'sulci'],
+  // Of the jaw's head only that template speaks.
+  ['arthrosis', '', 'shape', 'joint/jaw'],
+  // They lie in the hemispheres.
+  ['lesion', 'deep', 'lesion', 'brain/lobes'],
+  // The shifted brain narrows one of them.
+  ['displaced', 'midline', 'asymmetry', 'ventricle/lateral'],
   // A submucosal fibroid
   ['cavity', '', 'shape', 'uterus/cavity'],
 ];

@@ -51,6 +51,8 @@ const MEANS: [place: string, trait: string, also: string][] = [
   ['sella', 'large', 'wide'],
   ['sella', 'displaced', 'shape'],
   ['pituitary', 'shape', 'contour'],
+  ['pituitary', 'protrusion', 'contour'],
+  ['nerve/facial', 'mass', 'thick'],
   ['stalk', 'mass', 'thick'],
   ['chiasm', 'mass', 'shape'],
   ['chiasm', 'thick', 'shape'],
@@ -115,8 +117,9 @@ interface Meeting {
 
 /** «Участок 22 мм. Справа головка не изменена»: the first may be on the left. */
 function mayShareSide({ finding, denial, here, there }: Meeting): boolean {
-  const [side, denied] = [finding.side || here.side, denial.side || there.side];
-  return !denied || side === denied || (!side && !denial.side);
+  const side = finding.side || (finding.ofBoth ? '' : here.side);
+  const denied = denial.side || there.side;
+  return !denied || side === denied || finding.ofBoth || (!side && !denial.side);
 }
 
 const levelsOf = ({ finding, denial, here, there }: Meeting) => ({
@@ -159,6 +162,9 @@ function meetsInOtherSection(meeting: Meeting, at: Statement, beside: Statement)
   return deniedLevels.length && !levels.length ? 'unsure' : 'sure';
 }
 
+/** «Правый сустав» and «Левый сустав» in one form. */
+const ofPair = (title: string) => title.replace(/^(?:Прав|Лев)(?=(?:ый|ая|ое) )/, '');
+
 export function compareClaims(finding: Claim, at: Statement, denial: Claim, beside: Statement): Contradiction {
   if (denial.ofOthers) return '';
   const [here, there] = [settingOf(at.t), settingOf(beside.t)];
@@ -176,6 +182,7 @@ export function compareClaims(finding: Claim, at: Statement, denial: Claim, besi
   };
   if (!mayShareSide(meeting) || !mayShareLevel(meeting)) return '';
   if (beside.k === 'concl' || isBleeding(meeting)) return 'sure';
-  if (at.t === beside.t) return meetsInSection(meeting) ? 'sure' : '';
+  const isSameSection = finding.ofBoth ? ofPair(at.t) === ofPair(beside.t) : at.t === beside.t;
+  if (isSameSection) return meetsInSection(meeting) ? 'sure' : '';
   return meetsInOtherSection(meeting, at, beside);
 }

@@ -1,0 +1,15 @@
+// no-i18n-file: spoken Russian
+/** Scales of findings. A grade alone names nothing: it is that of the finding before it. */
+const WORDS = [
+  'по|до|шкал[а-я]*|степен[а-я]*|стади[а-я]*|тип[а-я]*|балл[а-я]*|класс[а-я]*|категори[а-я]*|градаци[а-я]*|grade',
+  '\\d+[а-яa-z]?|[ivx]+|(?:перв|втор|трет|четверт)[а-я]+',
+  'fazekas|фа[зс]екас[а-я]*|fisher|фишер[а-я]*|hunt|hess|хант[а-я]*|хесс?[а-я]*|knosp|кносп[а-я]*|koos|коос|galassi|галасси',
+  'aspects|аспектс|mta|мта|gca|гца|spetzler|martin|спетцлер[а-я]*|мартин[а-я]*|nascet|насцет|modic|модик',
+  'stoller|столл?ер[а-я]*|pfirrmann|пфирр?ман[а-я]*|outerbridge|аутербридж[а-я]*|kellgren|lawrence|келл?грен[а-я]*|лоуренс[а-я]*',
+];
+const GRADE = new RegExp(
+  `^(?=.*(?:\\d|перв|втор|трет|четверт|(?<![a-z])[ivx]))(?:(?:${WORDS.join('|')})(?:[ -]+|\\.?$))+$`,
+);
+
+/** «Fisher 3», «вторая степень по Фазекасу», «тип 2». `text` is in lower case. */
+export const isGrade = (text: string): boolean => GRADE.test(text);
