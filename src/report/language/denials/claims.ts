@@ -179,8 +179,6 @@ const IMPLIED: [trait: string, place: string, impliedTrait: string, impliedPlace
   ['large', 'prostate', 'large', 'prostate/transition'],
   // The brain leaves them more room.
   ['atrophy', '', 'wide', 'sulci'],
-  // Of the jaw's head only that template speaks.
-  ['arthrosis', '', 'shape', 'joint/jaw'],
   // They lie in the hemispheres.
   ['lesion', 'deep', 'lesion', 'brain/lobes'],
   // The shifted brain narrows one of them.

@@ -53,6 +53,7 @@ const MEANS: [place: string, trait: string, also: string][] = [
   ['pituitary', 'shape', 'contour'],
   ['pituitary', 'protrusion', 'contour'],
   ['nerve/facial', 'mass', 'thick'],
+  ['joint/jaw', 'arthrosis', 'shape'],
   ['stalk', 'mass', 'thick'],
   ['chiasm', 'mass', 'shape'],
   ['chiasm', 'thick', 'shape'],
