@@ -13,7 +13,7 @@ export const BRAIN = words(
   'голов(?!к)|(?<!спинн[а-я]{2,3} |костн[а-я]{2,3} )мозг|^гм#|инсульт|эпилепс',
 );
 export const EAR = words(
-  '^iac#|auditory|temporal bone|inner ear|petrous|^cp[ _-]?angle|felsenbein|innenohr|a[ck]usti[ck]us|kleinhirnbr|^khbw#',
+  '^iac#|auditory|temporal bone|inner ear|petrous|^cpa#|^cp[ _-]?angle|felsenbein|innenohr|a[ck]usti[ck]us|kleinhirnbr|^khbw#',
   'височн[а-яё]+ кост|слухов[а-яё]+ проход|внутренн[а-яё]+ ух|мосто[- ]?мозж|^мму#',
 );
 export const PITUITARY = words('pituit|h[yi]pof?ph?[yi]s|sella|селл|гипофиз|хиазм|^(?:гго|хсо)#');
@@ -29,7 +29,7 @@ export const NECK_ARTERIES = words(
 );
 /** Where else vessels are examined. */
 export const OTHER_VESSELS = words(
-  '^leg|limb|extremit|^bein|periph|aort|renal|^nieren|abdom|pelvi|becken|iliac|pulmon|thora[xck]|spinal',
+  '^leg|limb|extremit|^bein|periph|(?<!supra-?)aort|renal|^nieren|abdom|pelvi|becken|iliac|pulmon|thora[xck]|spinal',
   'конечн|аорт|почечн|брюш|^таз|подвзд|бедр|голен|л[её]гоч|спинальн',
 );
 

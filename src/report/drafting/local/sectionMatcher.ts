@@ -75,6 +75,9 @@ const GENERAL_SECTIONS = [
   /^(?:вещество головного мозга|средостение|описание)$/,
 ];
 
+/** What a study of the head finds without telling where. */
+const BRAIN = 'Вещество головного мозга';
+
 const DISC_FINDING = /грыж(?!\S* шморл)|фиброзн\S* кольц|протрузи|экструзи|секвестр|выбухани|пролапс/;
 
 /** A segment's description takes in its disc and its part of the canal. */
@@ -226,7 +229,8 @@ export function sectionMatcher(
    * that names no structure may belong anywhere.
    */
   function generalSection(text: string, best?: Fit): number {
-    if (!isFound(text) || !(words.namesStructure(text) || placesIn(text).some(isOrgan))) return -1;
+    if (!isFound(text)) return -1;
+    if (!words.namesStructure(text) && !placesIn(text).some(isOrgan)) return index(BRAIN);
     if (best && best.named >= HINTED) return best.to;
     // «Синехии» are no bone's, whatever the last section is called.
     const isOfBones = distinct(factLevels(factText(text))).length > 0 || placesIn(text).some((one) => !isOrgan(one));

@@ -67,6 +67,9 @@ const UNEVEN = [
   'cancer',
 ];
 
+/** These leave a pair as it is. */
+const WITHIN = ['aneurysm', 'cyst', 'lesion', 'polyp'];
+
 export function sideOf(text: string): Claim['side'] {
   const [left, right] = [LEFT.test(text), RIGHT.test(text)];
   return left === right ? '' : left ? 'left' : 'right';
@@ -131,7 +134,8 @@ function claimOf(clause: string, denialStart: number, subject: string): Claim {
   for (const { at, traits, denies } of hitsOf(clause, findingWords)) {
     const isDenied = at >= denialStart || isNegated(at);
     enter(isDenied ? denies : traits, !isDenied);
-    if (side && !isDenied && UNEVEN.includes(traits[0]!)) found.add('asymmetry');
+    if (side && !isDenied && !WITHIN.includes(traits[0]!) && UNEVEN.some((trait) => traits.includes(trait)))
+      found.add('asymmetry');
   }
   for (const { at, word: state, traits } of hitsOf(clause, stateWords)) {
     // «Расширенных вен нет» and «пониженного сигнала нет» deny, «расширены, тромбов нет» doesn't.
