@@ -16,7 +16,7 @@ const ABBREVIATIONS = wholeWord(
 
 /** «М1 сегмент», «сегмент V2» */
 const VESSEL_SEGMENT =
-  /(?<![a-zа-яё\d])[амрampv][1-4](?=\s+сегмент)|(?<=сегмент[а-яё]*\s+)[амрampv][1-4](?![a-zа-яё\d])/gi;
+  /(?<![a-zа-яё\d])[амрampv][1-4](?=(?:[ ,и-]+[амрampv][1-4])*\s+сегмент)|(?<=сегмент[а-яё]*\s+)[амрampv][1-4](?![a-zа-яё\d])/gi;
 
 /** A recogniser leaves a blank inside «таранно-малоберцовая». None of these is ever an adverb. */
 const HYPHENATED = new RegExp(

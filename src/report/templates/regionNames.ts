@@ -13,14 +13,14 @@ export const BRAIN = words(
   'голов(?!к)|(?<!спинн[а-я]{2,3} |костн[а-я]{2,3} )мозг|^гм#|инсульт|эпилепс',
 );
 export const EAR = words(
-  '^iac#|auditory|temporal bone|inner ear|petrous|^cpa#|^cp[ _-]?angle|felsenbein|innenohr|a[ck]usti[ck]us|kleinhirnbr|^khbw#',
+  '^ia[cm]#|auditory|temporal bone|^os(?:sa|sis)? temporal|inner ear|petrous|^cpa#|^cp[ _-]?angle|felsenbein|innenohr|a[ck]usti[ck]us|kleinhirnbr|^khbw#',
   'височн[а-яё]+ кост|слухов[а-яё]+ проход|внутренн[а-яё]+ ух|мосто[- ]?мозж|^мму#',
 );
-export const PITUITARY = words('pituit|h[yi]pof?ph?[yi]s|sella|селл|гипофиз|хиазм|^(?:гго|хсо)#');
+export const PITUITARY = words('pituit|h[yi]pof?ph?[yi]s|sella|селл|турецк|гипофиз|хиазм|^(?:гго|хсо)#');
 export const ORBITS = words('orbit|augenh(?:ö|oe)hle|орбит|глазниц');
 export const SINUSES = words('sinus(?! tarsi)|paranas|nasennebenh|^(?:nnh|pns)#|пазух|^(?:ппн|онп)#');
 export const VENOGRAPHY = words(
-  '^mrv|venog|phlebog|venous sinus|sinus ?ven|ven(?:ö|oe)se sinus|веногр|флебогр|венозн[а-яё]+ синус',
+  '^mrv|^veno#|venog|phlebog|venous sinus|sinus ?ven|ven(?:ö|oe)se sinus|веногр|флебогр|венозн[а-яё]+ синус',
 );
 export const ANGIOGRAPHY = words('angio|^mra#|^cta#|^tof#|willis|ангио|^м[рp]а#|виллизи');
 export const NECK_ARTERIES = words(

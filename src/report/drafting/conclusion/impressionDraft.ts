@@ -3,6 +3,7 @@ import type { SectionTexts } from '../../../base/records/drafts.ts';
 import type { DraftSection } from '../../../base/records/report.ts';
 import { low } from '../../../base/wordEdges.ts';
 import { saysCorrection } from '../../language/corrections.ts';
+import { withWholeTerms } from '../../language/denials/findings.ts';
 import { saysNormal } from '../../language/denials/ordinary.ts';
 import { isOrgan, placesIn } from '../../language/denials/places.ts';
 import { factLevels, factText } from '../../language/factText.ts';
@@ -37,7 +38,7 @@ const SELF_EVIDENT = /^(?:brain|nodes|spinalcanal|disc|peritoneum)(?:\/|$)/;
 const ASIDE: Record<string, string> = { прав: 'справа', лев: 'слева' };
 const BOTH = / (?:об(?:а|е|оих|еих)|двусторонн[а-я]+|с обеих) /;
 /** Nobody asks of which organ. */
-const TELLS_PLACE = / (?:менингиом|гидроцефали)/;
+const TELLS_PLACE = / (?:менингиом|гидроцефали|гигром)/;
 
 /** Whether the findings leave open where they are: «конкремент 8 мм» of the gall bladder, but no «перелом ребра» of the bones. */
 function needsTitle(title: string, findings: string): boolean {
@@ -51,7 +52,9 @@ function needsTitle(title: string, findings: string): boolean {
   if (name === 'сравнение') return !/ (?:динамик|сравнени|ранее|предыдущ)/.test(words);
   const organs = placesIn(title).filter((place) => isOrgan(place) && !SELF_EVIDENT.test(place));
   // «Макроаденома с супраселлярным ростом» still doesn't say of what.
-  const isNamed = placesIn(findings.split(/,(?!\d)|\sсо?\s/)[0]!).some(isOrgan);
+  const isNamed = placesIn(withWholeTerms(low(findings.split(/,(?!\d)|\sсо?\s/)[0]!))).some(
+    (place) => isOrgan(place) || place === 'soft',
+  );
   return organs.length > 0 && !isNamed && !TELLS_PLACE.test(words);
 }
 

@@ -7,7 +7,7 @@ import { namesFinding } from '../../language/denials/findings.ts';
 import { isOrgan, placesIn } from '../../language/denials/places.ts';
 import { factLevels, factText } from '../../language/factText.ts';
 import { distinct } from '../../language/forms.ts';
-import { isGrade } from '../../language/grades.ts';
+import { isGrade, isOpinion } from '../../language/qualifying.ts';
 import { isSegmentTitle, segmentSection } from '../../language/segments.ts';
 import {
   indexByName,
@@ -95,10 +95,15 @@ const REACHES_TO = new RegExp(
 
 /** «Без накопления контраста», «контуры ровные» */
 const DETAIL =
-  /^(?:без |размер|диаметр|контур|границ|структур|сигнал|накаплива|содержим|перегород(?:ки|ок)|капсул|стенк|(?:широким|узким) основани|с (?:ч[её]тк|неч[её]тк|ровн|неровн)|(?:(?:признаков|умеренн[а-я]+|выраженн[а-я]+|незначительн[а-я]+) )?(?:перифокальн|масс-?[ -]?эффект|накоплени))/i;
+  /^(?:без |размер|диаметр|контур|границ|структур|сигнал|накаплива|содержим|перегород(?:ки|ок)|капсул|стенк|(?:широким|узким) основани|с (?:ч[её]тк|неч[её]тк|ровн|неровн)|(?:(?:признаков|умеренн[а-я]+|выраженн[а-я]+|незначительн[а-я]+) )?(?:перифокальн|масс-?[ -]?эффект|накоплени)|(?:(?:признаков|данных за) )?(?:рецидив|продолженн))/i;
 /** «31 мм в инфраренальном отделе», «PI-RADS 4» */
 const SIZE_OR_CATEGORY =
   /^(?:\d[\d., ×]*(?:мм|см) |(?:категория )?(?:[a-z]+[- ]?rads|пи-?[ -]?р[аэ]дс|bosniak) [\da-z]+$)/;
+
+function isOfLastFinding(text: string, facts: string): boolean {
+  if (SIZE_OR_CATEGORY.test(facts) || isGrade(facts)) return true;
+  return (DETAIL.test(text) || isOpinion(facts)) && !placesIn(text).some(isOrgan);
+}
 
 const field = (text: string): string => ` ${stemsOf(text).join(' ')} `;
 
@@ -259,9 +264,7 @@ export function sectionMatcher(
     // «Почки не изменены, конкрементов в них нет» names itself what it goes on about.
     const isAtIt = !placesIn(facts.slice(0, facts.search(AT_IT))).some(isOrgan) && AT_IT.test(facts);
     const isOfDisc = isSegment(previous) && OF_DISC.test(facts) && factLevels(facts).length === 0;
-    const isDetail =
-      SIZE_OR_CATEGORY.test(facts) || isGrade(facts) || (DETAIL.test(text) && !placesIn(text).some(isOrgan));
-    if (goesOn && (isAtIt || isOfDisc || isDetail)) return previous;
+    if (goesOn && (isAtIt || isOfDisc || isOfLastFinding(text, facts))) return previous;
 
     const ranking = rank(text.replace(TORN_FROM, '$1'), previous, heading);
     const fitOf = (at: number) => ranking.find(({ to }) => to === at);

@@ -47,10 +47,16 @@ const overlaps = (these: readonly string[], others: readonly string[]) =>
 /** What a finding means in some structures: among the lymph nodes, «узел 22 мм» speaks of an enlarged one. */
 const MEANS: [place: string, trait: string, also: string][] = [
   ['nodes', 'mass', 'large'],
+  // What is pressed from outside is narrow inside.
+  ['ventricle/aqueduct', 'pressure', 'narrow'],
+  ['vein', 'pressure', 'narrow'],
+  ['artery', 'pressure', 'narrow'],
+  ['trachea', 'pressure', 'narrow'],
   ['bone', 'metastasis', 'destruction'],
   ['sella', 'large', 'wide'],
   ['sella', 'displaced', 'shape'],
   ['pituitary', 'shape', 'contour'],
+  ['pituitary/posterior', 'displaced', 'brightness'],
   ['pituitary', 'protrusion', 'contour'],
   ['nerve/facial', 'mass', 'thick'],
   ['joint/jaw', 'arthrosis', 'shape'],

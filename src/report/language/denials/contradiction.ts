@@ -4,7 +4,7 @@
  */
 import { memoizeByText } from '../../../base/memoizeByText.ts';
 import { low } from '../../../base/wordEdges.ts';
-import { isGrade } from '../grades.ts';
+import { isGrade, isOpinion } from '../qualifying.ts';
 import { type Claim, claimsIn, namesSide } from './claims.ts';
 import {
   type Contradiction,
@@ -52,7 +52,8 @@ function speaksOfGone(said: Statement, sentence: Statement): boolean {
  * normal, nor what its section says of the same structure.
  */
 function mayBeFinding(said: Statement, sentence: Statement): boolean {
-  if (said.k || foundIn(said.text).size > 0 || saysNormal(said.text) || isGrade(low(said.text))) return false;
+  if (said.k || foundIn(said.text).size > 0 || saysNormal(said.text)) return false;
+  if (isGrade(low(said.text)) || isOpinion(low(said.text))) return false;
   const claims = claimsIn(sentence.text);
   if (sentence.k) return sentence.k === 'concl' && claims.some(({ general }) => general);
   if (said.t !== sentence.t || !saysNormal(sentence.text)) return false;

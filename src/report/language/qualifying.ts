@@ -1,5 +1,7 @@
 // no-i18n-file: spoken Russian
-/** Scales of findings. A grade alone names nothing: it is that of the finding before it. */
+/** Remarks that name nothing by themselves: the grade of the finding before them, and what it may be. */
+import { namesFinding } from './denials/findings.ts';
+
 const WORDS = [
   'по|до|шкал[а-я]*|степен[а-я]*|стади[а-я]*|тип[а-я]*|балл[а-я]*|класс[а-я]*|категори[а-я]*|градаци[а-я]*|grade',
   '\\d+[а-яa-z]?|[ivx]+|(?:перв|втор|трет|четверт)[а-я]+',
@@ -13,3 +15,9 @@ const GRADE = new RegExp(
 
 /** «Fisher 3», «вторая степень по Фазекасу», «тип 2». `text` is in lower case. */
 export const isGrade = (text: string): boolean => GRADE.test(text);
+
+const OPINION =
+  /(?:^| )(?:вероятн|возможно|по-?видимому|предположительно|не исключ|нельзя исключ|больше данных|характерн|соответству[ею]т)/;
+
+/** «Герпетический вероятно», «больше данных за воспаление»; but no «вероятно аденома». */
+export const isOpinion = (text: string): boolean => OPINION.test(text) && !namesFinding(text);
