@@ -17,14 +17,14 @@ export const EAR = words(
   'височн[а-яё]+ кост|слухов[а-яё]+ проход|внутренн[а-яё]+ ух|мосто[- ]?мозж|^мму#',
 );
 export const PITUITARY = words('pituit|h[yi]pof?ph?[yi]s|sella|селл|турецк|гипофиз|хиазм|^(?:гго|хсо)#');
-export const ORBITS = words('orbit|augenh(?:ö|oe)hle|орбит|глазниц');
+export const ORBITS = words('orbit|^augen|орбит|глазниц');
 export const SINUSES = words('sinus(?! tarsi)|paranas|nasennebenh|^(?:nnh|pns)#|пазух|^(?:ппн|онп)#');
 export const VENOGRAPHY = words(
   '^mrv|^veno#|venog|phlebog|venous sinus|sinus ?ven|ven(?:ö|oe)se sinus|веногр|флебогр|венозн[а-яё]+ синус',
 );
 export const ANGIOGRAPHY = words('angio|^mra#|^cta#|^tof#|willis|ангио|^м[рp]а#|виллизи');
 export const NECK_ARTERIES = words(
-  '[ck]aroti[ds]|supra-?aort|halsgef|^бца#|брахиоцеф',
+  '[ck]aroti[ds]|supra-?aort|halsgef|halsart|^бца#|брахиоцеф',
   '(?:mra|angio).*(?:neck|hals#)|(?:neck|hals#).*(?:mra|angio)|(?:ангио|артери|сосуд|^м[рp]а#).*шеи',
 );
 /** Where else vessels are examined. */
@@ -56,7 +56,9 @@ export const LEG_MUSCLES = words(
   'thigh|calf|calves|(?:lower|upper) leg|(?:ober|unter)schenkel|(?:мышц|мягк).*(?:б[её]д[её]?р|голен|нижн)',
 );
 
-export const NECK = words('^neck|^hals#|halsweicht|larynx|pharynx|thyroid|^ше[яию]#|гортан|глотк|щитовид');
+export const NECK = words(
+  '^neck|^hals#|halsweicht|larynx|pharynx|thyroid|parot|salivar|speichel|^ше[яию]#|гортан|глотк|щитовид|околоушн|слюнн',
+);
 export const CHEST = words(
   'chest|thorax|lung|brustkorb|^pulmones#|^ог[кп]#|грудн[а-яё]+ (?:клет|полост)|л[её]гк|^флюор|^флг#',
 );

@@ -233,9 +233,9 @@ export function sectionMatcher(
    * No finding stays out because no section knows its words: a renal cyst beside the spine, «фабелла 9 мм» in a knee. One
    * that names no structure may belong anywhere.
    */
-  function generalSection(text: string, best?: Fit): number {
+  function generalSection(text: string, previous: number, best?: Fit): number {
     if (!isFound(text)) return -1;
-    if (!words.namesStructure(text) && !placesIn(text).some(isOrgan)) return index(BRAIN);
+    if (!words.namesStructure(text) && !placesIn(text).some(isOrgan)) return Math.max(index(BRAIN), previous);
     if (best && best.named >= HINTED) return best.to;
     // «Синехии» are no bone's, whatever the last section is called.
     const isOfBones = distinct(factLevels(factText(text))).length > 0 || placesIn(text).some((one) => !isOrgan(one));
@@ -291,7 +291,9 @@ export function sectionMatcher(
         (!best && !statesFinding(text) && claimsIn(text).length > 0);
       if (fitsPrevious || (goesOn && isDetail && !isOwned)) return previous;
       // «Очаговых изменений не выявлено» is true of each section that says so; a finding has to name its own.
-      return best && (!statesFinding(text) || (namesNothing && isOwned)) ? best.to : generalSection(text, best);
+      return best && (!statesFinding(text) || (namesNothing && isOwned))
+        ? best.to
+        : generalSection(text, goesOn ? previous : -1, best);
     }
     const isMissedAtBest = deniesFinding(best.to, text) && !deniesFinding(previous, text);
     if (fitsPrevious && !isMissedAtBest && best.named < NAMED && (best.score < KNOWN_WHOLE || fitOf(previous)))

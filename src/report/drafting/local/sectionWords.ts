@@ -108,11 +108,16 @@ export async function readVocabulary(known: Vocabulary): Promise<void> {
 
 const OF_VERTEBRA = 'позвонок кости';
 
+const OF_CORD = /сиринг|гидромиел|спинн[а-я]+ мозг|интрамедулл/;
+
 /** Outside the spine «Th9» only says that a vertebra is meant, and «S7» that a segment is. */
-const withNamedLevels = (phrase: string, ofLevel: string, ofStretch: string): string =>
-  factText(phrase)
+function withNamedLevels(phrase: string, ofLevel: string, ofStretch: string): string {
+  const facts = factText(phrase);
+  const isOfCord = OF_CORD.test(facts);
+  return facts
     .replace(/(?<![а-яa-z])s(?:[1-9]|10)(?![\d-])/g, ofLevel)
-    .replace(FACT_LEVEL, (level) => (level.includes('-') ? ofStretch : OF_VERTEBRA));
+    .replace(FACT_LEVEL, (level) => (isOfCord ? ' ' : level.includes('-') ? ofStretch : OF_VERTEBRA));
+}
 
 const WEIGHTS = { title: 3, text: 1.6, hint: 1, known: 0.8 };
 const FINDING = 0.5;
