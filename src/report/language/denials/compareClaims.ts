@@ -24,10 +24,17 @@ interface Setting {
   levels: readonly string[];
 }
 
+/** Titles of one template each, which say less than they mean there. */
+const ONLY_HERE: Record<string, string[]> = {
+  'Правый сустав': ['joint/jaw'],
+  'Левый сустав': ['joint/jaw'],
+  'Клетчаточные пространства и мышцы': ['fat', 'muscles', 'neck'],
+};
+
 export const settingOf = memoizeByText(
   (title): Setting => ({
     // «Тела позвонков и замыкательные пластинки» speaks of both.
-    places: distinct([...title.split(' и ').flatMap(placesIn), ...placesIn(title)]),
+    places: ONLY_HERE[title] ?? distinct([...title.split(' и ').flatMap(placesIn), ...placesIn(title)]),
     side: sideOf(low(title)),
     levels: factLevels(factText(title)),
   }),
@@ -47,6 +54,18 @@ const overlaps = (these: readonly string[], others: readonly string[]) =>
 /** What a finding means in some structures: among the lymph nodes, «узел 22 мм» speaks of an enlarged one. */
 const MEANS: [place: string, trait: string, also: string][] = [
   ['nodes', 'mass', 'large'],
+  ['nodes', 'necrosis', 'large'],
+  ['cerebellum', 'small', 'shape'],
+  ['sulci', 'small', 'wide'],
+  ['cavernous', 'solid', 'asymmetry'],
+  ['orbit/eye', 'silicone', 'texture'],
+  ['orbit/nerve', 'small', 'signal'],
+  ['nerve/facial', 'small', 'thick'],
+  ['pharynx/nose', 'solid', 'narrow'],
+  ['pharynx/nose', 'solid', 'asymmetry'],
+  ['larynx', 'solid', 'asymmetry'],
+  ['neck', 'solid', 'asymmetry'],
+  ['neck', 'abscess', 'asymmetry'],
   // What is pressed from outside is narrow inside.
   ['ventricle/aqueduct', 'pressure', 'narrow'],
   ['vein', 'pressure', 'narrow'],
@@ -61,7 +80,7 @@ const MEANS: [place: string, trait: string, also: string][] = [
   ['pituitary/posterior', 'displaced', 'brightness'],
   ['pituitary', 'protrusion', 'contour'],
   ['nerve/facial', 'mass', 'thick'],
-  ['joint/jaw', 'arthrosis', 'shape'],
+  ['joint/jaw', 'arthrosis', 'head'],
   ['stalk', 'mass', 'thick'],
   ['chiasm', 'mass', 'shape'],
   ['chiasm', 'thick', 'shape'],
