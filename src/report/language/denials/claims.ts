@@ -183,6 +183,8 @@ const IMPLIED: [trait: string, place: string, impliedTrait: string, impliedPlace
   ['large', 'prostate', 'large', 'prostate/transition'],
   // The brain leaves them more room.
   ['atrophy', '', 'wide', 'sulci'],
+  // It grows from the nerve there.
+  ['solid', 'ear/internal', 'thick', 'nerve/facial'],
   // They lie in the hemispheres.
   ['lesion', 'deep', 'lesion', 'brain/lobes'],
   // The shifted brain narrows one of them.
