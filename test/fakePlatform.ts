@@ -113,14 +113,39 @@ export class FakeWindow implements ProgramWindow {
     this.emit('gone', reason);
   }
 
-  /**
-   * Starts the page's main frame as the platform does: gives the page's end of the channel. Messages arrive
-   * one by one, later, in order and as copies.
-   */
+  /** Ends the page's second channel while the page stays. */
+  loseLongAnswers = () => {};
+
+  /** Starts the page's main frame as the platform does: gives the page's link. */
   openPage(): PageLink {
     const bridge = this.platform.bridge;
     if (!bridge || !this.options.bridge) throw new Error('this window has no bridge');
     this.#closePage();
+    const main = this.#openChannel(false);
+    const thread = this.#openChannel(true);
+    this.loseLongAnswers = thread.close;
+    this.#closePage = () => {
+      main.close();
+      thread.close();
+    };
+    return {
+      connect: () => {
+        bridge.connect(main.channel);
+        return main.page;
+      },
+      connectThread(onMessage, onChange) {
+        bridge.connect(thread.channel);
+        thread.page.onMessage(onMessage);
+        thread.channel.onClose(() => onChange(null));
+        onChange(thread.page.send);
+      },
+      ask: (question) => bridge.answer(question),
+      pathOf: async (file) => (file as { path?: string } | null)?.path ?? '',
+    };
+  }
+
+  /** Messages arrive one by one, later, in order and as copies. */
+  #openChannel(forLongAnswers: boolean) {
     let open = true;
     const toMain: ((message: string | Uint8Array) => void)[] = [];
     const toPage: ((message: string | Uint8Array) => void)[] = [];
@@ -133,25 +158,22 @@ export class FakeWindow implements ProgramWindow {
     };
     const channel: PageChannel = {
       window: this,
+      forLongAnswers,
       send: (message) => pass(toPage, message),
       onMessage: (listener) => toMain.push(listener),
       onClose: (listener) => closed.push(listener),
     };
-    this.#closePage = () => {
-      if (!open) return;
-      open = false;
-      for (const listener of closed) listener();
-    };
     return {
-      connect: () => {
-        bridge.connect(channel);
-        return {
-          send: (message) => pass(toMain, message),
-          onMessage: (listener) => toPage.push(listener),
-        };
+      channel,
+      page: {
+        send: (message: string | Uint8Array) => pass(toMain, message),
+        onMessage: (listener: (message: string | Uint8Array) => void) => void toPage.push(listener),
       },
-      ask: (question) => bridge.answer(question),
-      pathOf: async (file) => (file as { path?: string } | null)?.path ?? '',
+      close() {
+        if (!open) return;
+        open = false;
+        for (const listener of closed) listener();
+      },
     };
   }
 

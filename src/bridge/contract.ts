@@ -144,6 +144,8 @@ interface Guarded {
 export interface Request<A extends unknown[], R> extends Guarded {
   kind: 'request';
   refused: R | Refusal | ReadOnly<R>;
+  /** The answer is long: it may come over the channel that the page receives in a thread of its own. */
+  long?: boolean;
   /** Puts the page's arguments into their fixed form before they are sent. */
   shape?: (args: unknown[]) => unknown[];
   readonly types?: (...args: A) => R;
@@ -177,6 +179,7 @@ const event = <V extends unknown[]>(shape?: (values: unknown[]) => unknown[]): E
 const removableEvent = <V extends unknown[]>(): RemovableEvent<V> => ({ kind: 'event', removable: true });
 const local = <T>(): Local<T> => ({ kind: 'local' });
 const whenOpen = <M extends Guarded>(member: M): M => ({ ...member, whenOpen: true });
+const long = <A extends unknown[], R>(member: Request<A, R>): Request<A, R> => ({ ...member, long: true });
 
 const exactlyTrue = (args: unknown[]) => [args[0] === true];
 const truthy = (args: unknown[]) => [Boolean(args[0])];
@@ -276,10 +279,15 @@ export const contract = {
     'own',
     new Refusal('bad frame'),
   ),
-  readFile: request<[path: string], Uint8Array>('own', new Refusal('not an opened file')),
+  readFile: long(request<[path: string], Uint8Array>('own', new Refusal('not an opened file'))),
   imageHeaders: request<[paths: string[]], FileImages[]>('own', new Refusal('not an opened file')),
-  /** What decoding finds out about the one image of a file; null when the file can't be read. */
-  imagePixels: request<[path: string, image: DecodableImage], Partial<DecodableImage> | Nothing>('own', null),
+  /**
+   * What decoding finds out about the one image of a file; null when the file can't be read. One that is `awaited` on the
+   * screen comes before all others.
+   */
+  imagePixels: long(
+    request<[path: string, image: DecodableImage, awaited: boolean], Partial<DecodableImage> | Nothing>('own', null),
+  ),
   dicomTags: request<[path: string], TagEntry[] | Unreadable | Nothing>('own', null),
   dicomProtocol: request<
     [path: string, series: { slices: number; bValues: number[] }],

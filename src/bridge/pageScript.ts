@@ -13,6 +13,13 @@ declare const system: string;
 
 type Listener = (...values: unknown[]) => void;
 
+interface PendingRequest {
+  resolve(value: unknown): void;
+  reject(error: Error): void;
+  /** Set for what went over the channel for long answers, which may end. */
+  sendAgain?(): void;
+}
+
 const LANGUAGE_KEY = 'osr_lang';
 
 /** The page's own write may have been lost before a restart; the main process knows the chosen language. */
@@ -27,15 +34,15 @@ function copyLanguage(): void {
 
 function connect() {
   const channel = link.connect();
-  const pending = new Map<number, { resolve(value: unknown): void; reject(error: Error): void }>();
+  const pending = new Map<number, PendingRequest>();
   const listeners = new Map<string, Set<{ call: Listener }>>();
   let lastId = 0;
 
-  const send = (frame: ToMain) => {
-    for (const message of pack(frame)) channel.send(message);
+  const send = (frame: ToMain, post = channel.send) => {
+    for (const message of pack(frame)) post(message);
   };
 
-  function settle(id: number, how: (request: { resolve(value: unknown): void; reject(error: Error): void }) => void) {
+  function settle(id: number, how: (request: PendingRequest) => void) {
     const request = pending.get(id);
     pending.delete(id);
     if (request) how(request);
@@ -52,21 +59,39 @@ function connect() {
     }
   }
 
-  channel.onMessage(
+  const receive = () =>
     unpacker((value) => {
       const frame = value as ToPage;
       if (frame[0] === 'answer') settle(frame[1], (request) => request.resolve(frame[2]));
       else if (frame[0] === 'failure') settle(frame[1], (request) => request.reject(new Error(frame[2])));
       else raise(frame[1], frame[2]);
-    }),
-  );
+    });
+  channel.onMessage(receive());
+
+  /** Undefined before the first request with a long answer; null while there is no channel for them. */
+  let sendForLong: typeof channel.send | null | undefined;
+
+  function connectForLong(): void {
+    sendForLong = null;
+    link.connectThread(receive(), (opened) => {
+      sendForLong = opened;
+      if (opened) return;
+      for (const request of pending.values()) {
+        request.sendAgain?.();
+        request.sendAgain = undefined;
+      }
+    });
+  }
 
   return {
-    request: (name: string, args: unknown[]) =>
+    request: (name: string, args: unknown[], isLong = false) =>
       new Promise<unknown>((resolve, reject) => {
         lastId += 1;
-        send(['request', lastId, name, args]);
-        pending.set(lastId, { resolve, reject });
+        const frame: ToMain = ['request', lastId, name, args];
+        if (isLong && sendForLong === undefined) connectForLong();
+        const apart = isLong && sendForLong;
+        send(frame, apart || channel.send);
+        pending.set(lastId, { resolve, reject, sendAgain: apart ? () => send(frame) : undefined });
       }),
     notice: (name: string, args: unknown[]) => send(['notice', name, args]),
     listen(name: string, call: Listener): () => void {
@@ -89,7 +114,7 @@ function buildApi({ request, notice, listen }: ReturnType<typeof connect>): Api 
     switch (member.kind) {
       case 'request': {
         const shape = member.shape ?? ((args) => args);
-        return (...args: unknown[]) => request(name, shape(args));
+        return (...args: unknown[]) => request(name, shape(args), member.long);
       }
       case 'notice':
         return (...args: unknown[]) => notice(name, args);

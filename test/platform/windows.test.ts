@@ -35,6 +35,25 @@ test('a bridged page has a channel of its own, again after a reload; other pages
   plain.destroy();
 });
 
+test('long answers have a channel of their own, which the page receives in a thread', async () => {
+  const window = await shell.open();
+  await window.evaluate(`new Promise((resolve) => {
+    api.heard = [];
+    const hear = (message) => api.heard.push(typeof message === 'string' ? message : [...message]);
+    api.link.connectThread(hear, (send) => resolve(api.sendLong = send));
+  }).then(() => {})`);
+  const channel = shell.channels.findLast((channel) => channel.forLongAnswers)!;
+  expect(channel.window).toBe(window);
+  const asked: unknown[] = [];
+  channel.onMessage((message) => asked.push(message));
+  await window.evaluate('api.sendLong("снимок")');
+  await vi.waitFor(() => expect(asked).toEqual(['снимок']));
+  channel.send('точки');
+  channel.send(new Uint8Array([1, 0, 255]));
+  await vi.waitFor(async () => expect(await window.evaluate('api.heard')).toEqual(['точки', [1, 0, 255]]));
+  window.destroy();
+});
+
 test('nothing that a page replaces sees its window’s secret', async () => {
   const window = await shell.open();
   const seen = await window.evaluate(`(() => {
@@ -45,10 +64,12 @@ test('nothing that a page replaces sees its window’s secret', async () => {
     };
     for (const name of ['open', 'send', 'setRequestHeader']) listen(XMLHttpRequest.prototype, name);
     listen(WebSocket.prototype, 'send');
+    listen(Worker.prototype, 'postMessage');
     listen(Function.prototype, 'call');
     listen(Array.prototype, 'push');
     api.link.ask('x');
     api.send('y');
+    api.link.connectThread(() => {}, () => {});
     return seen.filter((name) => name !== 'push');
   })()`);
   expect(seen).toEqual([]);

@@ -39,10 +39,11 @@ export function answerDicomRequests({ bridge, files, platform }: Program): void 
     if (!Array.isArray(paths) || !paths.every(files.has)) throw new Error('not an opened file');
     return pool.run('imageHeaders', [paths], { limitMs: READ_LIMIT_MS });
   });
-  bridge.handle('imagePixels', async (_source, path, image) => {
+  bridge.handle('imagePixels', async (_source, path, image, awaited) => {
     if (!files.has(path)) return null;
     const asked = (image ?? {}) as DecodableImage;
-    return pool.run('imagePixels', [path, asked], { limitMs: READ_LIMIT_MS + limitFor(asked) });
+    const limitMs = READ_LIMIT_MS + limitFor(asked);
+    return pool.run('imagePixels', [path, asked], { limitMs, first: awaited === true });
   });
   bridge.handle('dicomTags', async (_source, path) => {
     if (!files.has(path)) return null;

@@ -33,3 +33,13 @@ test('a thread that dies or hangs fails its own task, and the pool goes on with 
   const threads = await Promise.all(Array.from({ length: 8 }, () => run('work')));
   expect(new Set(threads).size).toBe(2);
 });
+
+test('what comes first is done before all that wait', async () => {
+  const pool = openWorkerPool<Tried>(new URL(`data:text/javascript,${encodeURIComponent(THREAD)}`), 1);
+  onTestFinished(() => pool.end());
+  const done: string[] = [];
+  const run = (name: string, first = false) =>
+    pool.run('work', [], { limitMs: 20_000, first }).then(() => done.push(name));
+  await Promise.all([run('running'), run('ahead'), run('further ahead'), run('awaited', true)]);
+  expect(done).toEqual(['running', 'awaited', 'ahead', 'further ahead']);
+});

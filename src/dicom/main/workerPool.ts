@@ -8,12 +8,12 @@ export interface WorkerPool<T extends Tasks> {
   /**
    * Runs a task in the next free thread and fails with the task's own error, when its thread dies or when the limit
    * passes. Arguments that hold much memory are handed over when their buffers are named in `transfer`. `hear` gets what
-   * the task tells while it runs.
+   * the task tells while it runs. With `first` it comes before all that wait.
    */
   run<K extends keyof T & string>(
     task: K,
     args: Parameters<T[K]>,
-    options: { limitMs: number; transfer?: ArrayBuffer[]; hear?(news: unknown): void },
+    options: { limitMs: number; transfer?: ArrayBuffer[]; first?: boolean; hear?(news: unknown): void },
   ): Promise<Awaited<ReturnType<T[K]>>>;
   end(): Promise<void>;
 }
@@ -87,9 +87,12 @@ export function openWorkerPool<T extends Tasks>(file: string | URL, size: number
   }
 
   return {
-    run: (task, args, { limitMs, transfer = [], hear }) =>
+    run: (task, args, { limitMs, transfer = [], first = false, hear }) =>
       new Promise((resolve, reject) => {
-        waiting.push({ message: { task, args }, limitMs, transfer, hear, resolve: resolve as Job['resolve'], reject });
+        const message = { task, args };
+        const job = { message, limitMs, transfer, hear, resolve: resolve as Job['resolve'], reject };
+        if (first) waiting.unshift(job);
+        else waiting.push(job);
         work();
       }),
     async end() {

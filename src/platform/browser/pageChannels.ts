@@ -6,6 +6,10 @@ import type { PageChannel, ProgramWindow } from '../types.ts';
 /** Above every message that the bridge takes. */
 const LONGEST_MESSAGE = 1_000_000_000;
 
+/** Each kind of channel has an address of its own. */
+const CHANNEL = '/.channel';
+const LONG_ANSWERS = '/.answers';
+
 /** The web sockets between the bridged pages and the main process. */
 export class PageChannels {
   connect: (channel: PageChannel) => void = () => {};
@@ -23,7 +27,8 @@ export class PageChannels {
   async upgrade(request: IncomingMessage, socket: Duplex, head: Buffer): Promise<void> {
     const server = await this.#server;
     const window = this.#windowOf(request.headers['sec-websocket-protocol'] ?? '');
-    if (!window || !request.url?.endsWith('/.channel')) {
+    const forLongAnswers = !!request.url?.endsWith(LONG_ANSWERS);
+    if (!window || !(forLongAnswers || request.url?.endsWith(CHANNEL))) {
       socket.destroy();
       return;
     }
@@ -32,6 +37,7 @@ export class PageChannels {
       channel.on('error', () => {});
       this.connect({
         window,
+        forLongAnswers,
         send: (message) => channel.send(message),
         onMessage(listener) {
           channel.on('message', (data: Buffer, isBinary) => listener(isBinary ? data : data.toString()));

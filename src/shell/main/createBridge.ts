@@ -20,9 +20,13 @@ type Member = Request<unknown[], unknown> | Notice<unknown[]>;
 /** What the main process keeps for each bridged window. */
 interface Line {
   channel: PageChannel | null;
+  /** Beside `channel`: carries requests with long answers and nothing else. */
+  forLongAnswers: PageChannel | null;
   /** Events that wait for the window's page. */
   waiting: ToPage[];
 }
+
+const placeOf = ({ forLongAnswers }: PageChannel) => (forLongAnswers ? 'forLongAnswers' : 'channel');
 
 const isOwn = (window: ProgramWindow) => window.role === 'database' || window.role === 'viewer';
 
@@ -34,7 +38,7 @@ export function createBridge(program: Program): Bridge {
   function lineOf(window: ProgramWindow): Line {
     const known = lines.get(window);
     if (known) return known;
-    const line: Line = { channel: null, waiting: [] };
+    const line: Line = { channel: null, forLongAnswers: null, waiting: [] };
     lines.set(window, line);
     window.on('loaded', () => deliver(window, line));
     window.on('closed', () => lines.delete(window));
@@ -61,16 +65,17 @@ export function createBridge(program: Program): Bridge {
   function connect(channel: PageChannel): void {
     const { window } = channel;
     const line = lineOf(window);
-    line.channel = channel;
+    const place = placeOf(channel);
+    line[place] = channel;
     channel.onClose(() => {
-      if (line.channel === channel) line.channel = null;
+      if (line[place] === channel) line[place] = null;
     });
     channel.onMessage(
       unpacker((frame) => {
         if (!Array.isArray(frame)) return;
         const [kind, ...rest] = frame;
         if (kind === 'request') void answer(channel, rest);
-        else if (kind === 'notice') hearNotice(window, rest);
+        else if (kind === 'notice' && !channel.forLongAnswers) hearNotice(window, rest);
       }),
     );
     deliver(window, line);
@@ -93,19 +98,20 @@ export function createBridge(program: Program): Bridge {
   async function answer(channel: PageChannel, [id, name, args]: unknown[]): Promise<void> {
     if (!Number.isSafeInteger(id)) return;
     const reply = (frame: ToPage) => {
-      if (lines.get(channel.window)?.channel === channel) sendTo(channel, frame);
+      if (lines.get(channel.window)?.[placeOf(channel)] === channel) sendTo(channel, frame);
     };
     try {
-      reply(['answer', id as number, await ask(channel.window, name, args)]);
+      reply(['answer', id as number, await ask(channel, name, args)]);
     } catch (error) {
       if (!(error instanceof RefusedRequest)) program.log.record('request', `${name}: ${withoutPaths(error)}`);
       reply(['failure', id as number, error instanceof Error ? error.message : String(error)]);
     }
   }
 
-  async function ask(window: ProgramWindow, name: unknown, args: unknown): Promise<unknown> {
+  async function ask({ window, forLongAnswers }: PageChannel, name: unknown, args: unknown): Promise<unknown> {
     const member = memberOf(name, 'request');
-    if (!member || !Array.isArray(args)) throw new RefusedRequest('no such request');
+    if (!member || !Array.isArray(args) || (forLongAnswers && !member.long))
+      throw new RefusedRequest('no such request');
     const handler = handlers.get(name as string);
     const admitted = admits(member, window);
     if (handler && admitted) return handler({ window }, ...args);

@@ -10,11 +10,12 @@ declare const secret: string;
 declare const startBridge: (link: PageLink) => void;
 
 const { apply } = Reflect;
-const { WebSocket: Socket, XMLHttpRequest: Request, Promise: Later, console: pageConsole } = globalThis;
+const { WebSocket: Socket, Worker: Thread, XMLHttpRequest: Request, Promise: Later, console: pageConsole } = globalThis;
 const { debug } = pageConsole;
 const { open, send, setRequestHeader } = Request.prototype;
 const responseText = Object.getOwnPropertyDescriptor(Request.prototype, 'responseText')!.get!;
 const sendToSocket = Socket.prototype.send;
+const sendToThread = Thread.prototype.postMessage;
 const listen = EventTarget.prototype.addEventListener;
 const { getUserMedia } = MediaDevices.prototype;
 const dataOf = Object.getOwnPropertyDescriptor(MessageEvent.prototype, 'data')!.get!;
@@ -57,6 +58,21 @@ startBridge({
         ]);
       },
     };
+  },
+  connectThread(onMessage, onChange) {
+    const thread = new Thread('/answers.worker.js');
+    const post = (message: string | Uint8Array) => apply(sendToThread, thread, [message]);
+    // An answer may be lost with it.
+    apply(listen, thread, ['error', () => onChange(null)]);
+    apply(listen, thread, [
+      'message',
+      (event: MessageEvent) => {
+        const data = apply(dataOf, event, []) as string | ArrayBuffer | boolean;
+        if (typeof data === 'boolean') onChange(data ? post : null);
+        else onMessage(typeof data === 'string' ? data : new Uint8Array(data));
+      },
+    ]);
+    post(secret);
   },
   ask(question) {
     const request = new Request();

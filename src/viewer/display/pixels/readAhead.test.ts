@@ -51,18 +51,29 @@ async function readAll(): Promise<number[]> {
   return read;
 }
 
-test('slices are read further in the direction of the scroll, and one thread stays free', async () => {
+const range = (from: number, to: number) =>
+  Array.from({ length: Math.abs(to - from) + 1 }, (_, i) => from + Math.sign(to - from) * i);
+
+test('slices are read further in the direction of the scroll, and not where it no longer is', async () => {
   const show = viewportOf(100);
   show(50);
   await readAll();
   show(51);
   await nextTurn();
-  expect([...asked.keys()]).toEqual(['54', '55', '56', '57']);
-  show(60);
-  // Of the slices after 51 only those are read that were already begun.
-  expect(await readAll()).toEqual([54, 55, 56, 57, 61, 62, 63, 64, 65, 66, 67, 68, 59, 58]);
+  expect([...asked.keys()].map(Number)).toEqual(range(54, 62));
+  show(80);
+  // Of the slices after 51 only those are read that were already asked for.
+  expect(await readAll()).toEqual([...range(54, 62), ...range(81, 96), 79, 78, 77]);
   show(45);
-  expect(await readAll()).toEqual([44, 43, 42, 41, 40, 39, 38, 37, 46]);
+  expect(await readAll()).toEqual([...range(44, 29), 46]);
+});
+
+test('at an end of the series all slices are read on the one side there is', async () => {
+  const show = viewportOf(100);
+  show(0);
+  expect(await readAll()).toEqual(range(1, 6));
+  show(99);
+  expect(await readAll()).toEqual(range(98, 83));
 });
 
 test('the slices read ahead do not push each other out of a full cache', async () => {

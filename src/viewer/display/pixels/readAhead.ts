@@ -10,9 +10,9 @@ import { ensurePixels, isLoaded, pixelCache } from './pixelCache.ts';
 /** On both sides of the slice, since the scroll may turn. */
 const NEAR = 3;
 /** In the direction of the scroll, when the pixels are small enough. */
-const FAR = 8;
-/** Of the main process's threads, one fewer than the processors, one stays free for the slice that is waited for. */
-const atOnce = () => Math.max(1, (navigator.hardwareConcurrency || 4) - 2);
+const FAR = 16;
+/** As many as the main process decodes, and some more: its threads would stand idle while their answers are on the way. */
+const atOnce = () => (navigator.hardwareConcurrency || 4) + 3;
 
 interface Scroll {
   stack?: SliceStack;
@@ -34,15 +34,25 @@ export function readAhead(viewport: Viewport): void {
   // Resliced images are computed, not read.
   if (!stack || stack.plane || !image) return;
   if (stack !== scroll.stack) scroll.direction = 0;
-  else if (index !== scroll.index) scroll.direction = index > scroll.index ? 1 : -1;
+  else if (index !== scroll.index) scroll.direction = directionOf(index - scroll.index, index, stack.count);
   Object.assign(scroll, { stack, index });
-  for (const distance of distances(scroll.direction, farthest(image))) {
-    const at = index + distance;
-    if (at < 0 || at >= stack.count) continue;
+  const isSlice = (at: number) => at >= 0 && at < stack.count;
+  const places = scroll.direction
+    ? placesAlong(index, scroll.direction, farthest(image)).filter(isSlice)
+    : placesAround(index)
+        .filter(isSlice)
+        .slice(0, 2 * NEAR);
+  for (const at of places) {
     const next = stack.get(at);
     if (next?.supported && !isLoaded(next) && !next.loading) scroll.wanted.push(next);
   }
   readNext();
+}
+
+/** From an end of the stack the scroll can only turn. */
+function directionOf(moved: number, index: number, count: number): -1 | 1 {
+  if (index === 0) return 1;
+  return index === count - 1 || moved < 0 ? -1 : 1;
 }
 
 /** The viewports together fill no more than half of the cache, or they would push out each other's slices. */
@@ -51,12 +61,17 @@ function farthest(image: ImageRecord): number {
   return Math.min(FAR, Math.max(NEAR, Math.floor(room / cachedPixelBytes(image))));
 }
 
-function distances(direction: Scroll['direction'], far: number): number[] {
-  const near = Array.from({ length: NEAR }, (_, i) => i + 1);
-  if (!direction) return near.flatMap((distance) => [distance, -distance]);
-  const ahead = Array.from({ length: far }, (_, i) => (i + 1) * direction);
-  return [...ahead, ...near.map((distance) => -distance * direction)];
+const upTo = (count: number) => Array.from({ length: count }, (_, i) => i + 1);
+
+function placesAlong(index: number, direction: -1 | 1, far: number): number[] {
+  return [
+    ...upTo(far).map((distance) => index + distance * direction),
+    ...upTo(NEAR).map((distance) => index - distance * direction),
+  ];
 }
+
+/** At an end of the stack all of them lie on one side. */
+const placesAround = (index: number) => upTo(2 * NEAR).flatMap((distance) => [index + distance, index - distance]);
 
 function readNext(): void {
   while (reading < atOnce()) {

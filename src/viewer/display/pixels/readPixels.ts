@@ -3,6 +3,7 @@
 import { DECODED_BY, type DecodableImage, type ImageRecord } from '../../../base/records/images.ts';
 import { adcRecheck } from '../../../dicom/header/adc.ts';
 import { loadPixels } from '../../../dicom/pixels/pixels.ts';
+import { app } from '../app.ts';
 
 /** Gives the images of the file that have their pixels now; null when the file can't be read. */
 export async function readPixels(image: ImageRecord): Promise<ImageRecord[] | null> {
@@ -23,5 +24,6 @@ async function readAlone(image: ImageRecord): Promise<ImageRecord[] | null> {
 
 function decoded(image: ImageRecord): Promise<Partial<DecodableImage> | null> {
   const known = Object.fromEntries(DECODED_BY.map((key) => [key, image[key]])) as unknown as DecodableImage;
-  return api.imagePixels(image.filePath, known);
+  const isAwaited = app.viewports.some((viewport) => viewport.image === image);
+  return api.imagePixels(image.filePath, known, isAwaited);
 }

@@ -1,0 +1,23 @@
+/**
+ * Receives a page's long answers from the main process. They come in many small parts, each of which would interrupt the
+ * page while it draws, and wait until it has drawn.
+ */
+const page = globalThis as unknown as {
+  onmessage: (event: MessageEvent) => void;
+  postMessage(message: string | ArrayBuffer | boolean, transfer?: Transferable[]): void;
+  close(): void;
+};
+
+/** The page's first message is its window's secret; the others go to the main process, once it hears that they can. */
+page.onmessage = ({ data: secret }: MessageEvent<string>) => {
+  const socket = new WebSocket('ws://quillora.localhost/.answers', secret);
+  socket.binaryType = 'arraybuffer';
+  page.onmessage = ({ data }: MessageEvent<string | Uint8Array<ArrayBuffer>>) => socket.send(data);
+  socket.onopen = () => page.postMessage(true);
+  socket.onmessage = ({ data }: MessageEvent<string | ArrayBuffer>) =>
+    page.postMessage(data, typeof data === 'string' ? [] : [data]);
+  socket.onclose = () => {
+    page.postMessage(false);
+    page.close();
+  };
+};
