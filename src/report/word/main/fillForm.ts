@@ -2,6 +2,7 @@
 import type { FormFields, ReportParts } from '../../../base/records/report.ts';
 import { type FormerPatient, formerPatientOf } from './formerPatient.ts';
 import { removeHidden } from './hiddenText.ts';
+import { picturesOf, withoutPictures } from './ownPictures.ts';
 import { dropLostParts } from './packageLinks.ts';
 import { afterReportLabel, type Paragraph, readParagraphs, reportStories, storiesOf } from './paragraphs.ts';
 import {
@@ -135,6 +136,8 @@ export interface OpenForm {
   /** The document first. */
   pages: Page[];
   former: FormerPatient;
+  /** That show something of the earlier patient, by part. */
+  pictures: Map<string, Set<string>>;
   /** Of the new report. */
   study: StudyName | undefined;
 }
@@ -156,16 +159,31 @@ export function openForm(form: WordPackage, parts: ReportParts): OpenForm | unde
   const labelled = formerPatientOf(allValues());
   for (const { above, below, values } of pages)
     values.push(...unlabelledDates(above, values, labelled, false), ...unlabelledDates(below, values, labelled, true));
-  return { plain, pages, former: formerPatientOf(allValues()), study: studyNameOf(parts) };
+  const former = formerPatientOf(allValues());
+  return { plain, pages, former, pictures: picturesOf(form, former), study: studyNameOf(parts) };
 }
 
-export function fillPages({ plain, pages, former, study }: OpenForm, fields: FormFields): WordPackage {
+const STYLES = 'word/styles.xml';
+
+/** A style that somebody has named after the patient. */
+function renameStyles(form: WordPackage, former: FormerPatient): void {
+  const xml = form.get(STYLES);
+  if (!xml) return;
+  let count = 0;
+  const renamed = String(xml).replace(
+    /(<w:(?:name|aliases)\s[^<>]*w:val=")([^"]*)/g,
+    (whole, tag: string, name: string) => (former.find(name).length > 0 ? `${tag}Style ${++count}` : whole),
+  );
+  form.set(STYLES, Buffer.from(renamed));
+}
+
+export function fillPages({ plain, pages, former, pictures, study }: OpenForm, fields: FormFields): WordPackage {
   const filled: WordPackage = new Map(plain);
-  for (const page of pages)
-    filled.set(
-      page.name,
-      Buffer.from(applyEdits(page.xml, [...page.edits, ...patientEdits(page, former, fields, study)])),
-    );
+  for (const page of pages) {
+    const xml = applyEdits(page.xml, [...page.edits, ...patientEdits(page, former, fields, study)]);
+    filled.set(page.name, Buffer.from(withoutPictures(xml, pictures.get(page.name))));
+  }
+  renameStyles(filled, former);
   dropLostNotes(filled);
   dropLostParts(filled);
   return filled;

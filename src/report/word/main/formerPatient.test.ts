@@ -89,6 +89,25 @@ test.each<[string, string, string[]]>([
     ],
   ],
   [
+    'relatives, a birth date beside the name, an address and a name in other letters',
+    lines(
+      'Исследование 05.12.2022 в 14:30 проведено пациентке Ястребова Анна Юрьевна, 47 лет',
+      'Данные: А. Ю. Ястребова / 28-02-1975 / история болезни 15532',
+      'Законный представитель: мать, Линдт Ольга Павловна',
+      'Копия у мужа Ястребова Игоря. Анна, приходите ещё! Клиника «Анна»',
+      'cc: YASTREBOVA ANNA, yastrebova75@mail.ru',
+      'Ольга Павловна',
+    ),
+    [
+      'Исследование 25.12.2026 проведено пациентке Новикова Дарья Олеговна, 44 лет',
+      'Данные: Новикова Дарья Олеговна / 09.09.1982 / история болезни ',
+      'Законный представитель: ',
+      'Копия у . Дарья, приходите ещё! Клиника «Анна»',
+      'cc: Новикова Дарья Олеговна, ',
+      '',
+    ],
+  ],
+  [
     'an empty form',
     lines('ФИО:', 'Пол: ____', 'Палата: ____'),
     ['ФИО: Новикова Дарья Олеговна', 'Пол: Женский', 'Палата: ____'],
@@ -175,6 +194,9 @@ const FIELD = (code: string, shown: string) =>
   `<w:r><w:fldChar w:fldCharType="begin"/></w:r><w:r><w:instrText>${code}</w:instrText></w:r>` +
   `<w:r><w:fldChar w:fldCharType="separate"/></w:r><w:r><w:t>${shown}</w:t></w:r><w:r><w:fldChar w:fldCharType="end"/></w:r>`;
 
+const picture = (id: number, description: string) =>
+  `<w:r><w:drawing><wp:inline xmlns:wp="wp"><wp:docPr id="${id}" name="Picture" descr="${description}"/></wp:inline></w:drawing></w:r>`;
+
 test('no part of the document still knows the earlier patient', async () => {
   const { api, platform, root } = openProgramRig();
   const W = 'xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"';
@@ -187,6 +209,7 @@ test('no part of the document still knows the earlier patient', async () => {
     p('', '', '<w:del w:id="2" w:author="x"><w:r><w:delText>Петров</w:delText></w:r></w:del>'),
     p('Клиника', '', FIELD('TITLE "Петров"', 'Здоровье')),
     p('Карта', '', textBox(p('для Петрова П.'))),
+    p('Эмблема', '', picture(3, 'Герб клиники') + picture(4, 'Подпись Петрова П.')),
     p('Описание'),
     p('старое', '', '<w:r><w:drawing r:embed="rId7"/></w:r><w:r><w:footnoteReference w:id="2"/></w:r>'),
     p('Врач'),
@@ -210,6 +233,7 @@ test('no part of the document still knows the earlier patient', async () => {
   for (const [name, content] of parts) expect(`${name} ${content}`).not.toMatch(/петров|1950|старое|сестра/i);
   expect(textsOf(parts.get('word/footer1.xml'))).toEqual(['Новикова Дарья Олеговна, 09.09.1982']);
   expect(textsOf(parts.get(DOCUMENT))).toContain('КлиникаЗдоровье');
+  expect(String(parts.get(DOCUMENT)).match(/docPr id="\d/g)).toEqual(['docPr id="3']);
 });
 
 test('what a form keeps is told, and a form that can not be cleaned is not written', async () => {

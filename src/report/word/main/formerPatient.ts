@@ -1,6 +1,7 @@
 /** Finds the patient of whom a form was filled in before, wherever the form names them once more. */
 // no-i18n-file
 import { escapePattern, LETTERS } from '../../../base/wordEdges.ts';
+import { skeleton } from '../../../database/search/spelling.ts';
 import type { ValueKind } from './patientLabels.ts';
 
 export interface Mention {
@@ -15,7 +16,7 @@ const MONTHS = 'январ феврал март апрел ма[йя] июн и
 const YEAR_SIGN = '(?:\\s?(?:г\\.?\\s?р(?:ожд[а-яё]*)?\\.?|года(?:\\sрождения)?|г\\.?)(?![а-яё]))?';
 
 /** Of printing or of the study, right after its date. */
-export const TIME = '(?:,?\\s\\d\\d?:\\d\\d(?::\\d\\d)?(?!\\d))?';
+export const TIME = '(?:,?\\s(?:в\\s)?\\d\\d?:\\d\\d(?::\\d\\d)?(?!\\d))?';
 
 /** A date as clinics write it. */
 export const DATE = [
@@ -26,7 +27,7 @@ export const DATE = [
 
 /** Two people may share a surname: alone, beside these words, it is not the patient's. */
 const OTHERS =
-  /(?:врач|доктор|рентгенолог(?!и)|радиолог(?!и)|лаборант|завед|зав\.|директор|ип\s|предпринимател|профессор|доцент|м\.?\s?н\.|исполнител|специалист|подпись|описал|имени|им\.|ул\.|улица|клиник[аи]|больниц|центр(?!а))[^\t]{0,40}$/i;
+  /(?:врач|доктор|рентгенолог(?!и)|радиолог(?!и)|лаборант|завед|зав\.|директор|ип\s|предпринимател|профессор|доцент|м\.?\s?н\.|исполнител|специалист|администратор|регистратор|медсестр|подпись|описал|имени|им\.|ул\.|улица|клиник[аи]|больниц|центр(?!а))[^\t]{0,40}$/i;
 
 const anyCase = (letters: string) =>
   [...letters]
@@ -92,6 +93,12 @@ function datePatterns(value: string): string[] {
   });
 }
 
+/** However its digits are parted. */
+const inGroups = (number: string): string =>
+  /^[\d\s-]+$/.test(number)
+    ? number.replace(/\D/g, '').split('').join('[\\s-]?')
+    : escapePattern(number.replace(/[./-]+$/, ''));
+
 /** Long enough to be nobody else's. */
 const numberPatterns = (value: string): string[] =>
   (
@@ -100,8 +107,32 @@ const numberPatterns = (value: string): string[] =>
       .match(new RegExp(`\\d[\\d-]*(?:\\s\\d[\\d-]*)+|[${LETTERS}\\d][${LETTERS}\\d./-]*`, 'g')) ?? []
   )
     .filter((number) => number.replace(/\D/g, '').length > 3 && !/^(?:19|20)\d\d$/.test(number))
-    .map((number) => `${START}${escapePattern(number.replace(/[./-]+$/, ''))}${END}`);
+    .map((number) => `${START}${inGroups(number)}${END}`);
 
+const KIN =
+  '(?:муж(?:а|у|ем|е)?|жен(?:а|ы|е|у|ой)|супруг[а-яё]*|сын(?:а|у|ом|е)?|доч(?:ь|ери)|мат(?:ь|ери)|отец|отц(?:а|у|ом)|брат[ауе]?|сестр[а-яё]+|вну[кч][а-яё]+|бабушк[а-яё]+|дедушк[а-яё]+|родственни[а-яё]+|представител[а-яё]+)';
+const RELATIVE_NAME = '(?:\\s?[А-ЯЁ](?:[а-яё]+|\\.)){0,2}';
+
+/** «сына Гвоздева Антона» */
+const relativePatterns = (value: string): string[] =>
+  namesIn(value)
+    .slice(0, 1)
+    .map(
+      (surname) => `${START}${KIN}:?${RELATIVE_NAME}\\s${inflected(surname)}(?:-[А-ЯЁ][а-яё]+)?${RELATIVE_NAME}${END}`,
+    );
+
+const BESIDE_KIN = new RegExp(`${START}${KIN}[:,]?\\s`, 'i');
+
+/** Relatives with names of their own, in what was told about the patient. */
+const relativesIn = (told: string): string[] =>
+  BESIDE_KIN.test(told) ? fullNamesIn(told).map(({ start, end }) => told.slice(start, end)) : [];
+
+/** In another alphabet: «GVOZDEV E.», «gvozdev49@mail.ru». */
+const LATIN_NAME = /(?<![\w@.])[A-Z][A-Za-z'’-]{3,}(?:[\s^,]{1,2}[A-Z][A-Za-z]*\.?){0,2}(?![\w@])/g;
+const MAIL = /[\w.+-]+@[\w-]+(?:\.[\w-]+)+/g;
+
+/** Beside a name. */
+const AGED = /(?<=,\s)\d{1,3}(?=\s(?:лет|год))/g;
 const BORN = /(?<![\d./-])(?:19|20)\d\d\s?(?:г\.?\s?р(?![а-яё])\.?|г(?:ода|\.)\s?рожд[а-яё]*\.?)/gi;
 
 /** «Иванова И. И., обследована 21.12.2022»: a date after a verb is none of the birth. */
@@ -116,12 +147,16 @@ export interface FormerPatient {
 }
 
 export function formerPatientOf(values: readonly FoundValue[]): FormerPatient {
-  const of = (...kinds: ValueKind[]) => values.filter(({ kind }) => kinds.includes(kind)).map(({ old }) => old);
+  const of = (...kinds: ValueKind[]) =>
+    values
+      .filter(({ kind }) => kind.split(/ \/ |, /).some((one) => kinds.includes(one as ValueKind)))
+      .map(({ old }) => old);
   const parted = (['surname', 'given', 'patronymic'] as const).map((kind) => of(kind)[0] ?? '').join(' ');
   const names = [...of('name'), parted].filter((name) => namesIn(name).length);
   const all = (kind: ValueKind, sources: string[], flags = 'g') =>
     [...new Set(sources)].map((source) => ({ kind, pattern: new RegExp(source, flags) }));
   const patterns = [
+    ...all('other', [...names.flatMap(relativePatterns), ...of('other').flatMap(relativesIn).flatMap(namePatterns)]),
     ...all('name', names.flatMap(namePatterns)),
     ...all('birth', [...of('birth'), ...names.map(untilAction)].flatMap(datePatterns), 'gi'),
     ...all('number', of('number').flatMap(numberPatterns)),
@@ -129,26 +164,45 @@ export function formerPatientOf(values: readonly FoundValue[]): FormerPatient {
     ...all('studied', of('studied').flatMap(datePatterns), 'gi'),
   ];
   const surnames = names.map((name) => namesIn(name)[0]!).filter((surname) => surname.length > 3);
+  const bones = surnames
+    .map((surname) => skeleton(surname).replace(/[aeiou]+$/, ''))
+    .filter(({ length }) => length > 3);
   const alone = surnames.map(
     (surname) => new RegExp(`(?<![А-ЯЁA-Z]\\.\\s?)${START}${inflected(surname)}${END}(?!\\s?[А-ЯЁA-Z]\\.)`, 'g'),
   );
 
-  function find(text: string): Mention[] {
-    const found = patterns.flatMap(({ kind, pattern }) =>
-      [...text.matchAll(pattern)].map(({ 0: { length }, index }) => ({ kind, start: index, end: index + length })),
+  /** «Антон, спасибо»: but no «клиника „Антон“» and nobody with a surname. */
+  const given = names
+    .flatMap((name) => namesIn(name).slice(1, 2))
+    .filter(({ length }) => length > 3)
+    .map(
+      (name) =>
+        new RegExp(`(?<![«„"“]|[А-ЯЁ](?:[а-яё]*|\\.)\\s)${START}${inflected(name)}${END}(?!\\s?[А-ЯЁ»“"])`, 'g'),
     );
-    for (const pattern of alone)
-      for (const {
-        0: { length },
-        index,
-      } of text.matchAll(pattern))
-        if (!OTHERS.test(text.slice(0, index))) found.push({ kind: 'name', start: index, end: index + length });
-    if (found.some(({ kind }) => kind === 'name'))
-      for (const {
-        0: { length },
-        index,
-      } of text.matchAll(BORN))
-        found.push({ kind: 'birth', start: index, end: index + length });
+
+  const isLatinName = (written: string): boolean =>
+    written.includes('@')
+      ? bones.some((one) => skeleton(written).includes(one))
+      : written.split(/[\s^,]+/).some((word) => bones.some((one) => skeleton(word).startsWith(one)));
+
+  function find(text: string): Mention[] {
+    const matches = (
+      kind: ValueKind,
+      pattern: RegExp,
+      counts = (_written: string, _start: number) => true,
+    ): Mention[] =>
+      [...text.matchAll(pattern)].flatMap(({ 0: written, index: start }) =>
+        counts(written, start) ? [{ kind, start, end: start + written.length }] : [],
+      );
+    const isPatients = (_: string, start: number) => !OTHERS.test(text.slice(0, start));
+    const found = [
+      ...patterns.flatMap(({ kind, pattern }) => matches(kind, pattern)),
+      ...alone.flatMap((pattern) => matches('name', pattern, isPatients)),
+      ...given.flatMap((pattern) => matches('given', pattern, isPatients)),
+      ...matches('name', LATIN_NAME, isLatinName),
+      ...matches('contact', MAIL, isLatinName),
+    ];
+    if (found.some(({ kind }) => kind === 'name')) found.push(...matches('birth', BORN), ...matches('age', AGED));
 
     found.sort((a, b) => a.start - b.start || b.end - a.end);
     let done = 0;

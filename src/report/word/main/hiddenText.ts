@@ -19,7 +19,8 @@ const REMOVED = new Set(
     .split(/\s+/)
     .map((name) => `w:${name}`),
 );
-const UNWRAPPED = new Set(['w:ins', 'w:moveTo']);
+/** A link's address may name the patient, where its text does not. */
+const UNWRAPPED = new Set(['w:ins', 'w:moveTo', 'w:hyperlink']);
 /** Fields that show something else than a stored text. The result of any other one stays as plain text. */
 const LIVING_FIELD = /^\s*(?:PAGE|NUMPAGES|SECTIONPAGES|DATE|TIME|SYMBOL|EQ|FORMCHECKBOX|FORMDROPDOWN)\b/i;
 

@@ -26,7 +26,8 @@ function restOf(paragraph: Paragraph, values: readonly PatientValue[], former: F
 }
 
 const isFilledIn = (text: string): boolean =>
-  /[^:]:\s*[^\s:]/.test(text) && !text.split(/(?<=:)\s+/).every((piece) => wholeLabel(piece) !== undefined);
+  /[^:]:\s*(?:\S*\d|[^:]*\p{L}{3})/u.test(text) &&
+  !text.split(/(?<=:)\s+/).every((piece) => wholeLabel(piece) !== undefined);
 
 /** Filled-in values that stay as they are: beside labels which the program does not know, or which name the study. */
 export function keptValues({ pages }: OpenForm, former: FormerPatient): string[] {

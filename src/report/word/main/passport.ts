@@ -29,6 +29,7 @@ const LONGEST_LINE = 20_000;
 
 /** What a value looks like where no colon parts it from its label. */
 const LOOKS: Partial<Record<ValueKind, RegExp>> = {
+  other: /^(?:\S{0,9}\d|[А-ЯЁ][а-яё]+(?:\s[А-ЯЁ]|[\s.,;]*$))/,
   name: /^[_…]*[А-ЯЁA-Z]/,
   surname: /^[А-ЯЁA-Z]/,
   given: /^[А-ЯЁA-Z]/,
@@ -227,13 +228,18 @@ export function unlabelledDates(
       const { length } = date;
       const before = text.slice(0, index);
       if (PAPER.test(before) || taken.some(({ start, end }) => index < end && index + length > start)) return [];
-      const isNext = taken.some(({ kind, end }) => kind === 'name' && /^[\s,(]*$/.test(text.slice(end, index)));
+      const isNext = taken.some(
+        ({ kind, end }) => kind === 'name' && end <= index && /^[\s,(/|·•–—-]*$/.test(text.slice(end, index)),
+      );
       return [
         valueAt(
           paragraph,
           isBelow
             ? 'date'
-            : !isBelow && (isNext || /р\.?$|рожд/i.test(date) || /рожд[а-яё]*[^\d.]{0,20}$/i.test(before))
+            : !isBelow &&
+                (isNext ||
+                  /р\.?$|рожд/i.test(date) ||
+                  /рожд[а-яё]*[^\d.]{0,20}$|(?<![а-яё])(?:род|д\.\s?р)\.?\s?$/i.test(before))
               ? 'birth'
               : 'studied',
           index,

@@ -17,7 +17,7 @@ const REGION_WORD = `(?:${[
 ].join('|')})[а-яё]*`;
 const REGION = `${REGION_WORD}(?:(?:\\s|\\s?-\\s?|\\sи\\s)${REGION_WORD})*`;
 const CONTRAST =
-  '(?:\\s(?:с|без)\\s(?:в/в\\s|внутривенн[а-яё]+\\s)?(?:контраст|усилени)[а-яё]*(?:\\sусилени[а-яё]+)?)?';
+  '(?:\\s(?:справа|слева))?(?:\\s(?:с|без)\\s(?:в/в\\s|внутривенн[а-яё]+\\s)?(?:контраст|усилени)[а-яё]*(?:\\sусилени[а-яё]+)?)?';
 const START = `(?<![${LETTERS}])`;
 const END = `(?![${LETTERS}])`;
 const STUDY = new RegExp(`${START}(?:(${METHOD})\\s)(${REGION})${CONTRAST}${END}`, 'gi');
