@@ -61,6 +61,7 @@ const MEANS: [place: string, trait: string, also: string][] = [
   ['orbit/eye', 'silicone', 'texture'],
   ['orbit/nerve', 'small', 'signal'],
   ['nerve/facial', 'small', 'thick'],
+  ['pharynx/tonsils', 'solid', 'large'],
   ['pharynx/nose', 'solid', 'narrow'],
   ['pharynx/nose', 'solid', 'asymmetry'],
   ['larynx', 'solid', 'asymmetry'],
