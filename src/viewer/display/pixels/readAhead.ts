@@ -36,13 +36,7 @@ export function readAhead(viewport: Viewport): void {
   if (stack !== scroll.stack) scroll.direction = 0;
   else if (index !== scroll.index) scroll.direction = directionOf(index - scroll.index, index, stack.count);
   Object.assign(scroll, { stack, index });
-  const isSlice = (at: number) => at >= 0 && at < stack.count;
-  const places = scroll.direction
-    ? placesAlong(index, scroll.direction, farthest(image)).filter(isSlice)
-    : placesAround(index)
-        .filter(isSlice)
-        .slice(0, 2 * NEAR);
-  for (const at of places) {
+  for (const at of placesFrom(scroll, stack.count, farthest(image))) {
     const next = stack.get(at);
     if (next?.supported && !isLoaded(next) && !next.loading) scroll.wanted.push(next);
   }
@@ -61,17 +55,24 @@ function farthest(image: ImageRecord): number {
   return Math.min(FAR, Math.max(NEAR, Math.floor(room / cachedPixelBytes(image))));
 }
 
-const upTo = (count: number) => Array.from({ length: count }, (_, i) => i + 1);
-
-function placesAlong(index: number, direction: -1 | 1, far: number): number[] {
-  return [
-    ...upTo(far).map((distance) => index + distance * direction),
-    ...upTo(NEAR).map((distance) => index - distance * direction),
-  ];
+/** The slices to have, the most wanted first. */
+function placesFrom({ index, direction }: Scroll, count: number, far: number): number[] {
+  const places: number[] = [];
+  const add = (at: number) => {
+    if (at >= 0 && at < count) places.push(at);
+  };
+  if (direction) {
+    for (let distance = 1; distance <= far; distance++) add(index + distance * direction);
+    for (let distance = 1; distance <= NEAR; distance++) add(index - distance * direction);
+    return places;
+  }
+  for (let distance = 1; distance <= 2 * NEAR; distance++) {
+    add(index + distance);
+    add(index - distance);
+  }
+  // At an end of the stack all of them lie on one side.
+  return places.slice(0, 2 * NEAR);
 }
-
-/** At an end of the stack all of them lie on one side. */
-const placesAround = (index: number) => upTo(2 * NEAR).flatMap((distance) => [index + distance, index - distance]);
 
 function readNext(): void {
   while (reading < atOnce()) {
