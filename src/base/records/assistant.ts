@@ -1,5 +1,6 @@
 /** The assistant for single findings: what the doctor did for one pathology, and its questions to the language model. */
 import type { MessagesPreview } from './drafts.ts';
+import type { MeasureRef } from './report.ts';
 
 /** By slot, in the pathology's unit; null where none is given yet. */
 export type Sizes = (number | null)[];
@@ -28,7 +29,8 @@ export type LiveAction =
   | { k: 'pick'; sign: string; v: number | 'skip' | null }
   | { k: 'okall' }
   | { k: 'ok'; ids: string[] }
-  | { k: 'meas'; vals: number[] }
+  /** `ref`: they follow the measurement on the images. */
+  | { k: 'meas'; vals: number[]; ref?: MeasureRef }
   | { k: 'clear' }
   | { k: 'concl'; v: 'offer' | 'ok' | null }
   | { k: 'short'; v: boolean }

@@ -144,6 +144,8 @@ export interface KeptDraft
   replaced: Correction[];
   /** The sections as they stood before the draft. */
   base?: DraftSection[];
+  /** The texts as the program wrote them, without what the doctor typed since. */
+  made?: SectionTexts;
   /** The source text shown beside the draft, and the input of each request. */
   said: string;
   speechParts: string[];

@@ -63,6 +63,8 @@ export interface ReportLogEntry {
   ins: string;
   /** Shown in place of the phrase. */
   title?: string;
+  /** Of a finding that the assistant described, until the doctor decides on a conclusion. */
+  concl?: { text: string; rec: string };
 }
 
 /** The saved report of one study. */

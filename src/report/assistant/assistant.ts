@@ -8,10 +8,10 @@ import { tell } from '../elements/elements.ts';
 import { drawDraft } from '../review/draftView.ts';
 import { drawColumn } from './column/column.ts';
 import { draftInReport, historyItems } from './column/inReport.ts';
-import { assistant, assistantEvents, current, namesOf } from './column/liveDraft.ts';
+import { assistant, assistantEvents, current, namesOf, wholeConclusion } from './column/liveDraft.ts';
 import { startModel } from './column/model.ts';
-import { hear, maybeOpen, takeSize } from './column/phrases.ts';
-import { conclusion, waiting } from './conclusion.ts';
+import { followSizes, hear, maybeOpen, takeSize } from './column/phrases.ts';
+import { waiting } from './conclusion.ts';
 import { regionOf } from './lookups.ts';
 import { textSoFar } from './textSoFar.ts';
 
@@ -59,7 +59,7 @@ export function startAssistant(): void {
       const finding = current();
       if (!finding) return null;
       const { pathology, choices } = finding;
-      const accepted = choices.concl === 'ok' ? conclusion(pathology, choices) : undefined;
+      const accepted = choices.concl === 'ok' ? wholeConclusion(finding) : undefined;
       return {
         names: namesOf(finding),
         text: textSoFar(pathology, choices),
@@ -72,6 +72,7 @@ export function startAssistant(): void {
     hear,
     maybeOpen,
     takeSize,
+    followSizes,
   };
   startModel();
   assistantEvents.on('redraw', draw);

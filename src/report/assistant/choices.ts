@@ -11,13 +11,19 @@ export interface FreePhrase {
   i: number;
 }
 
+export interface SaidPhrase {
+  t: string;
+  set: Record<string, number>;
+  size: number[];
+}
+
 export interface AssistChoices {
   /** "skip": not to be described. */
   sel: Record<string, number | 'skip'>;
   size: Sizes;
   free: FreePhrase[];
   /** The phrases that were read into options and sizes, and what they gave. */
-  said: { t: string; ids: string[] }[];
+  said: SaidPhrase[];
   concl: 'offer' | 'ok' | null;
   short: boolean;
 }
@@ -59,7 +65,8 @@ function apply(entry: LiveDraftEntry, state: AssistChoices, pathology: KbPatholo
       if (!entry.free.length)
         state.said.push({
           t: entry.text,
-          ids: [...Object.keys(entry.set), ...(entry.size || entry.sizeAt ? [SIZE] : [])],
+          set: entry.set,
+          size: [...(entry.size ?? []), ...Object.values(entry.sizeAt ?? {})],
         });
       state.free.push(...entry.free.map((t, i) => ({ t, ok: entry.own, of: entry.id, i })));
       if (entry.concl) state.concl ??= 'offer';

@@ -10,7 +10,7 @@ import { textSoFar } from './textSoFar.ts';
 const CYST: KbPathology = {
   id: 'cyst',
   name: 'Киста',
-  say: ['киста'],
+  say: ['киста', 'эхинококк'],
   section: 'Печень',
   measure: { slots: ['длина', 'ширина', 'высота'], unit: 'мм' },
   signs: [
@@ -101,6 +101,16 @@ test.each<[string, LiveAction[], string]>([
     'the whole sentence',
     [said({ text: 'киста 18 на 14,5 на 12', size: [18, 14.5, 12] }), ALL],
     `${FIRST} Стенка тонкая.`,
+  ],
+  [
+    'a size that was corrected',
+    [said({ text: 'киста 18 мм', size: [18] }), said({ text: '14 мм', sizeAt: { 0: 14 } })],
+    'Киста: 14 мм.',
+  ],
+  [
+    'a name that the finished sentences lack',
+    [said({ text: 'эхинококк печени, стенка толстая', set: { wall: 1 } }), skip('contour')],
+    'Эхинококк печени. Стенка толстая.',
   ],
   ['nothing', [], ''],
 ])('while a sentence is incomplete, what was said stands for it: %s', (_, actions, text) => {

@@ -18,6 +18,9 @@ const VAGUE_SIZE = /^(?:небольш|маленьк|мелк|крупн|бол
 const IDLE =
   /^(?:[а-я]|во|со|до|по|на|из|от|за|не|нет|без|мр|мм|см|есть|там|тут|это|еще|ее|его|она|оно|они|так|вот|ну|вид[а-я]{0,3}|просвете|де|количеств[а-я]+|расположен[а-я]*|найден[а-я]*|обнаруж[а-я]*)$/;
 
+/** «С краевыми остеофитами» goes on about what was said before. */
+const GOES_ON = /^(?:со?|и|а также) /;
+
 const isNumber = (word: string) => /^(?:\d+|процент[а-я]*)$/.test(word);
 const among = (words: readonly string[]) => (word: string) => words.some((other) => isFormOf(word, other));
 
@@ -35,7 +38,11 @@ function namesOtherOption({ label, options, option }: ChosenSign, word: string):
   const own = [label, option.c, option.t ?? '', ...(option.kw ?? [])].flatMap(wordsOf);
   const isYesOrNo = ({ kw = [] }: KbOption) => kw.some((keyword) => / (?:нет|есть) /.test(keyword));
   const others = options.filter((one) => !isYesOrNo(one)).flatMap(({ c }) => wordsOf(c));
-  return word.length > 3 && !own.some((one) => isFormOf(one, word) || word.includes(one)) && among(others)(word);
+  return (
+    (word.length > 3 || /^[a-z]+\d+$/.test(word)) &&
+    !own.some((one) => isFormOf(one, word) || word.includes(one)) &&
+    among(others)(word)
+  );
 }
 
 /** The words of a phrase that the card of a pathology says neither by itself nor by the options that it chooses. */
@@ -100,7 +107,7 @@ export function findPathology(region: KbRegion, text: string, setting: Setting =
   const section = sectionNamed(sections, text);
   if (section >= 0 && section !== active) return null;
   const phrase = normalize(text);
-  if (phrase.includes('?') || (hasDenial(phrase) && !statesFinding(phrase))) return null;
+  if (phrase.includes('?') || GOES_ON.test(phrase) || (hasDenial(phrase) && !statesFinding(phrase))) return null;
   const isSaid = among(affirmedWords(phrase));
   const isInTitle = among(wordsOf(sections[active]?.t ?? ''));
   const isSign = (name: string) => open?.signs.some(({ label }) => low(label).includes(low(name)));

@@ -1,11 +1,14 @@
 // no-i18n-file: the report is in Russian
 /** What an open finding gives the report: its confirmed sentences, and the doctor's own words for the others. */
 import type { KbPathology } from '../../base/records/knowledgeBase.ts';
+import { low } from '../../base/wordEdges.ts';
+import { asWritten } from '../language/asWritten.ts';
 import { finishSentence } from '../language/finishSentence.ts';
 import { isFormOf } from '../language/nearWords.ts';
 import { normalize } from '../language/numberWords.ts';
-import type { AssistChoices } from './choices.ts';
+import type { AssistChoices, SaidPhrase } from './choices.ts';
 import { compose, fmt, readyText, withUnit } from './compose.ts';
+import { conclusion } from './conclusion.ts';
 import { givenSizes, SIZE } from './conditions.ts';
 import { wordsOf } from './denial.ts';
 
@@ -19,31 +22,89 @@ function heldBack(pathology: KbPathology, choices: AssistChoices): Set<string> {
   return new Set(ids.filter((id) => (id === SIZE ? givenSizes(choices).length : typeof choices.sel[id] === 'number')));
 }
 
-function chosenText({ signs, measure }: KbPathology, choices: AssistChoices, id: string): string {
-  if (id === SIZE) return withUnit(givenSizes(choices).map(fmt).join(' × '), measure!.unit);
+/** «С ровными контурами», «справа» and «диффузно» stand by themselves. */
+const STANDS_ALONE = /^(?:(?:без|со?) [^.]+|справа|слева|к(?:пере|за)ди|[а-яё]+(?<!е)но)$/i;
+
+/** What was clicked or confirmed: words that go on with the sentence, and «отдел: дистальный» behind it. */
+function chosenText(
+  { signs, measure }: KbPathology,
+  choices: AssistChoices,
+  id: string,
+): { text: string; aside?: true } {
+  if (id === SIZE) return { text: withUnit(givenSizes(choices).map(fmt).join(' × '), measure!.unit) };
   const { label, options } = signs.find((sign) => sign.id === id)!;
   const { c, t = '' } = options[Number(choices.sel[id])]!;
-  // «С ровными контурами» and «справа» stand by themselves, «низкий» doesn't.
-  if (/^(?:без|со?) [^.]+$/.test(t)) return t;
-  return label.includes(' ') ? `${label.charAt(0).toLowerCase()}${label.slice(1)} ${c}` : c;
+  const text = [t, c].find((one) => STANDS_ALONE.test(one));
+  return text ? { text } : { text: `${label.charAt(0).toLowerCase()}${label.slice(1)}: ${c}`, aside: true };
 }
+
+const holds = ({ sel }: AssistChoices, set: SaidPhrase['set']): boolean =>
+  Object.entries(set).every(([id, option]) => sel[id] === option);
+
+/** What a phrase says was neither corrected nor left out since. */
+const stillHolds =
+  (choices: AssistChoices) =>
+  ({ set, size }: SaidPhrase): boolean =>
+    holds(choices, set) && size.every((value) => choices.size.includes(value));
+
+const idsOf = ({ set, size }: SaidPhrase): string[] => [...Object.keys(set), ...(size.length ? [SIZE] : [])];
 
 /** Nothing that the doctor said or chose is lost while the sentence that will hold it is not complete. */
 function unfinished(pathology: KbPathology, choices: AssistChoices): string {
   const held = heldBack(pathology, choices);
-  const [first, ...others] = choices.said;
+  const said = choices.said.filter(stillHolds(choices));
+  const [first, ...others] = said;
   const isNamed = first !== undefined && named(pathology, first.t);
   const isFirstReady = ['ok', 'skip'].includes(compose(pathology, choices)[0]?.state ?? 'ok');
   if (isFirstReady || (!held.size && !isNamed)) return '';
   const phrases = [
     ...(isNamed ? [first] : []),
-    ...(isNamed ? others : choices.said).filter(({ ids }) => ids.some((id) => held.has(id))),
+    ...(isNamed ? others : said).filter((one) => idsOf(one).some((id) => held.has(id))),
   ];
-  const told = new Set(phrases.flatMap(({ ids }) => ids));
+  const told = new Set(phrases.flatMap(idsOf));
   const picked = [...held].filter((id) => !told.has(id)).map((id) => chosenText(pathology, choices, id));
-  const texts = [...phrases.map(({ t }) => t.trim().replace(/[.,;]+$/, '')), ...picked];
-  return finishSentence(isNamed ? texts.join(', ') : `${pathology.name}: ${texts.join(', ')}`);
+  const spoken = phrases.map(({ t }) => t.trim().replace(/[.,;]+$/, ''));
+  const texts = [...spoken, ...picked.flatMap(({ text, aside }) => (aside ? [] : text))].join(', ');
+  const asides = picked.flatMap(({ text, aside }) => (aside ? text : [])).join(', ');
+  const sentence = isNamed ? texts : [pathology.name, texts].filter(Boolean).join(': ');
+  return finishSentence(asides ? `${sentence} (${asides})` : sentence);
+}
+
+/** The words that go on with a name: «разрыв крестообразной связки», «грыжа диска L4-L5». */
+const GOES_ON =
+  /^(?:[^\p{L}\d.,;]+(?!(?:со?|во?|на|до|и|из|без|по|размер[а-я]*|\d+(?:,\d+)?)(?![\p{L}-]))[\p{L}\d-]+)*/iu;
+
+/**
+ * «Рассеянный склероз»: the doctor's own name of the finding, where neither the finished sentences nor the accepted
+ * conclusion say it.
+ */
+function lostName({ say }: KbPathology, phrases: SaidPhrase[], written: string): string {
+  const isWritten = (word: string) => wordsOf(written).some((other) => isFormOf(word, other));
+  for (const { t } of phrases) {
+    const words = [...t.matchAll(/[\p{L}\d]+/gu)].map(({ 0: word, index }) => ({
+      word: low(word),
+      end: index + word.length,
+    }));
+    const name = say
+      .map((one) => wordsOf(one).map((part) => words.find(({ word }) => isFormOf(word, part))))
+      .filter((one) => one.every((word) => word !== undefined))
+      .sort((one, other) => other.length - one.length)[0];
+    if (!name) continue;
+    if (wordsOf(asWritten(name.map(({ word }) => word).join(' '), written)).every(isWritten)) return '';
+    const end = Math.max(...name.map((word) => word.end));
+    return finishSentence(t.slice(0, end) + GOES_ON.exec(t.slice(end))![0]);
+  }
+  return '';
+}
+
+/** The doctor's words that stand before the finished sentences, or for those that still wait. */
+export function ownWords(pathology: KbPathology, choices: AssistChoices): string {
+  const ready = readyText(pathology, choices);
+  const accepted = choices.concl === 'ok' ? conclusion(pathology, choices).text : '';
+  // The name stands without its size.
+  const phrases = choices.said.filter(({ set }) => holds(choices, set));
+  return unfinished(pathology, choices) || (ready && lostName(pathology, phrases, `${ready} ${accepted}`));
 }
 
 export const textSoFar = (pathology: KbPathology, choices: AssistChoices): string =>
-  [unfinished(pathology, choices), readyText(pathology, choices)].filter(Boolean).join(' ');
+  [ownWords(pathology, choices), readyText(pathology, choices)].filter(Boolean).join(' ');

@@ -4,7 +4,7 @@
  * The editor works without any of them.
  */
 import { createEmitter } from '../../base/events.ts';
-import type { ReportMeasure, ReportTemplate } from '../../base/records/report.ts';
+import type { MeasureRef, ReportMeasure, ReportTemplate } from '../../base/records/report.ts';
 import type { OpenReport } from './openReport.ts';
 import type { VoiceCommand } from './phrases.ts';
 import type { ConfirmedContent } from './sectionText.ts';
@@ -104,6 +104,12 @@ export interface HistoryItem {
   remove(): void;
 }
 
+/** Values in millimetres or degrees, and the measurement that they follow. */
+export interface Measured {
+  vals: number[];
+  ref?: MeasureRef;
+}
+
 export interface Assistant {
   draft(): AssistantDraft | null;
   items(): HistoryItem[];
@@ -117,6 +123,8 @@ export interface Assistant {
   hear(phrase: string, command: VoiceCommand | undefined): boolean;
   maybeOpen(phrase: string): boolean;
   takeSize(measure: ReportMeasure): boolean;
+  /** `followed` gives the same object for a measurement that has not changed. Answers with the new size, if any. */
+  followSizes(followed: (value: Measured) => Measured): string;
 }
 
 export interface History {

@@ -3,12 +3,11 @@
  * counts as measured.
  */
 import type { Measurement } from '../../base/records/measurements.ts';
-import type { ReportMeasure } from '../../base/records/report.ts';
 import { app } from '../../viewer/display/app.ts';
 import { viewerEvents } from '../../viewer/display/events.ts';
 import { measureKeyOf } from '../../viewer/measurements/lists/viewportLists.ts';
 import { tell } from '../elements/elements.ts';
-import { reportEvents } from './extensions.ts';
+import { extensions, type Measured, reportEvents } from './extensions.ts';
 import { readSlot, slotHtml } from './markup.ts';
 import { drawWaiting } from './measurements.ts';
 import { measureOf } from './measureOf.ts';
@@ -16,8 +15,6 @@ import { changed } from './saving.ts';
 import { sectionView } from './sections.ts';
 import { slotText } from './slot.ts';
 import { panel, shownReport } from './state.ts';
-
-type Values = Pick<ReportMeasure, 'vals'> & { ref?: ReportMeasure['ref'] };
 
 /** Where each measurement lay when the report last looked. It is moved in place, and the report knows it by its points. */
 const lastPoints = new WeakMap<Measurement, string>();
@@ -35,7 +32,7 @@ function valuesNow(mark: Measurement): number[] | undefined {
 }
 
 /** The same object when nothing has changed. Without `ref` the measurement is gone. */
-function followed<V extends Values>(value: V): V {
+function followed<V extends Measured>(value: V): V {
   const marks = value.ref?.marks;
   if (!value.ref || !marks) return value;
   const found = marks.map(({ pts }) => {
@@ -75,6 +72,7 @@ function follow(): void {
     shown.waiting = now.ref ? now : null;
     drawWaiting();
   }
+  moved = extensions.assistant?.followSizes(followed) || moved;
   remember();
   if (hasChanged) changed();
   if (moved) tell(`Число в описании изменено вслед за измерением: ${moved}`);

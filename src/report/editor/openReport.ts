@@ -89,6 +89,7 @@ const LOG_ENTRY = v.object({
   text: v.string(),
   ins: v.string(),
   title: orNone(v.string()),
+  concl: orNone(v.object({ text: v.string(), rec: v.string() })),
 });
 const CONFLICT = v.pipe(v.array(v.pipe(v.string(), v.regex(/\S/))), v.minLength(2));
 

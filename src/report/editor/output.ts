@@ -12,13 +12,16 @@ import { panel, shownReport } from './state.ts';
 
 export const mayLeave = (action: 'copy' | 'save' | 'note'): boolean => extensions.drafts?.takeDraft(action) ?? true;
 
-/** What the doctor should know of a text that has just left: the gaps in it, and a measurement that it lacks. */
+/** What the doctor should know of a text that has just left: the gaps in it, and a conclusion or measurement that it lacks. */
 export function leavingNotes(): string[] {
   const { numbers, choices } = leftovers(leavingSections());
   const notes =
     numbers || choices ? [`В тексте остались незаполненные места: ${numbers}, невыбранные варианты: ${choices}.`] : [];
   const size = panel.shown?.waiting && measureText(panel.shown.waiting);
   if (size && !plainText(parts()).includes(size)) notes.push(`Измерение ${size} в описание не вставлено.`);
+  const { desc, concl } = parts();
+  const isAwaited = shownReport()?.sections.some(({ k }) => k === 'concl');
+  if (isAwaited && desc.length && !concl) notes.push('Заключение не продиктовано: допишите его сами.');
   return notes;
 }
 

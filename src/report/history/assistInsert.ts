@@ -18,6 +18,7 @@ export function assistInsert(
   text: string,
   conclusion?: { text: string; rec?: string } | null,
   label = '',
+  undecided?: { text: string; rec: string },
 ): string | undefined {
   const report = shownReport();
   if (!report?.sections.length || report.asm) {
@@ -30,9 +31,10 @@ export function assistInsert(
   if (text) {
     addText(target, text);
     const title = label ? `Текст помощника: ${label}` : 'Текст помощника';
-    report.log.push({ k: 'text', at: Date.now(), sec, text, ins: text, title });
+    report.log.push({ k: 'text', at: Date.now(), sec, text, ins: text, title, ...(undecided && { concl: undecided }) });
   }
 
+  if (conclusion) for (const entry of report.log) delete entry.concl;
   for (const [kind, wording] of Object.entries({ concl: conclusion?.text, rec: conclusion?.rec })) {
     const section = report.sections.find(({ k }) => k === kind);
     if (!section || !wording || textOf(section.said).includes(wording)) continue;

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { saysCorrection, withCorrectionsJoined } from './corrections.ts';
+import { correctedWords, saysCorrection, withCorrectionsJoined } from './corrections.ts';
 
 test.each([
   ['Киста справа 7 мм. Нет, слева. Печень в норме.', 'Киста справа 7 мм, нет, слева. Печень в норме.'],
@@ -16,3 +16,10 @@ test.each(['Выпота нет. Нет патологии.', 'перегоро�
   '«%s» takes nothing back',
   (said) => expect([withCorrectionsJoined(said), saysCorrection(said)]).toEqual([said, false]),
 );
+
+test.each([
+  ['нет, слева', 'слева'],
+  ['Ой, простите, 14 мм', '14 мм'],
+  ['не 3, а 4 мм', '4 мм'],
+  ['нет выпота', 'нет выпота'],
+])('«%s» gives «%s» in place of what was said', (said, meant) => expect(correctedWords(said)).toBe(meant));

@@ -16,10 +16,10 @@ export const CORRECTION_WORDS = [
 export const FIX = wholeWord(`нет|${CORRECTION_WORDS}`, 'i');
 export const PLAIN_FIX = wholeWord(CORRECTION_WORDS, 'i');
 
-const VALUE = '(?:в |на )?(?:с?лев|с?прав|\\d|не )';
+const VALUE = '(?:в |на )?(?:с?лев|с?прав|\\d|не |есть |все-?таки )';
 /** «справа, нет, слева», and «12 мм нет 15 мм» as it is heard without marks. */
 const NO_THEN = new RegExp(
-  `,\\s*нет,|(?:(?:лев|прав)[а-я]*|\\d|[мс]м)\\s+нет,|(?:(?:лев|прав)[а-я]*|\\d|[мс]м)[,\\s]+нет\\s+(?=${VALUE})`,
+  `,\\s*нет,|,\\s*нет\\s+(?:есть|все-?таки)\\s|(?:(?:лев|прав)[а-я]*|\\d|[мс]м)\\s+нет,|(?:(?:лев|прав)[а-я]*|\\d|[мс]м)[,\\s]+нет\\s+(?=${VALUE})`,
 );
 
 /** «Наоборот» does not tell what is to change places. */
@@ -37,6 +37,15 @@ const TAKES_BACK = new RegExp(
 
 /** Whether a sentence only makes sense as a correction of the one before it: «Нет, слева.» */
 export const takesBack = (sentence: string): boolean => TAKES_BACK.test(dNum(sentence.trim()));
+
+const LEADS_BACK = new RegExp(
+  `^(?:(?:ах|а|ну|так|э+|я|нет|не [^,]{1,30}, а|${CORRECTION_WORDS})${WORD_END}[\\s,.!]*)+(?=\\S)`,
+  'i',
+);
+
+/** «Нет, слева» without its «нет». */
+export const correctedWords = (sentence: string): string =>
+  takesBack(sentence) ? sentence.trim().replace(LEADS_BACK, '') : sentence;
 
 const NEXT_SENTENCE = /([.!?]?)(\s*\n\s*|(?<=[.!?])\s+)([^.!?\n]+)/g;
 

@@ -1,5 +1,5 @@
 /** Questions to a draft under review, and changes of its text. Nothing here touches the page. */
-import type { DraftDoubt, EditSuggestion, KeptDraft } from '../../base/records/drafts.ts';
+import type { DraftDoubt, DraftWarnings, EditSuggestion, KeptDraft, SectionTexts } from '../../base/records/drafts.ts';
 import type { SectionHeading } from '../../base/records/report.ts';
 import { escapePattern } from '../../base/wordEdges.ts';
 import { draftWarn } from '../drafting/aiKb.ts';
@@ -21,6 +21,25 @@ export function tail({ raw, asm }: { raw: string; asm: KeptDraft | null }): stri
   return start === undefined ? null : text.slice(start.length).trim();
 }
 
+/** What the doctor typed is his own: only that counts which the program's text gave rise to, and the present one still does. */
+function withoutTyped(now: DraftWarnings, made: DraftWarnings): DraftWarnings {
+  const both = <T>(one: T[], other: T[]) => {
+    const known = new Set(other.map((entry) => JSON.stringify(entry)));
+    return one.filter((entry) => known.has(JSON.stringify(entry)));
+  };
+  return {
+    ...now,
+    meaning: now.meaning && made.meaning,
+    review: both(now.review, made.review),
+    routes: both(now.routes, made.routes),
+    lost: both(now.lost, made.lost),
+    extra: both(now.extra, made.extra),
+    back: both(now.back, made.back),
+    made: both(now.made, made.made),
+    sides: now.sides && made.sides,
+  };
+}
+
 /** Counts the warnings anew. A checked draft has its doubts in place of most of them. */
 export function asmCheck(draft: KeptDraft): void {
   if (!draft.base) return;
@@ -28,15 +47,13 @@ export function asmCheck(draft: KeptDraft): void {
   const replaced = draft.replaced.map(({ was }) => new RegExp(escapePattern(was.replace(/[.!?;]$/, '')), 'i'));
   const sent = (said: string) =>
     [...draft.removed, ...replaced].reduce((rest: string, piece) => rest.replace(piece, ''), said);
-  const review = draftWarn(
-    draft.base,
-    draft.secs,
-    draft.unclear,
-    sent(draft.said),
-    draft.fixed,
-    draft.ext,
-    draft.speechParts.map(sent),
-  );
+  const parts = draft.speechParts.map(sent);
+  const reviewOf = (secs: SectionTexts) =>
+    draftWarn(draft.base!, secs, draft.unclear, sent(draft.said), draft.fixed, draft.ext, parts);
+  const review = reviewOf(draft.secs);
+  const { made } = draft;
+  if (made && Object.entries(draft.secs).some(([i, text]) => text !== made[+i]))
+    review.warn = withoutTyped(review.warn, reviewOf(made).warn);
   Object.assign(draft, draft.checked ? { warn: { concl: review.warn.concl }, std: [], miss: review.miss } : review);
 }
 

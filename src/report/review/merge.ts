@@ -1,7 +1,8 @@
 /** An answer of the main process becomes the draft under review, or extends it. */
-import type { AssembledDraft, KeptDraft } from '../../base/records/drafts.ts';
+import type { AssembledDraft, KeptDraft, SectionTexts } from '../../base/records/drafts.ts';
 import type { DraftSection, ReportSection } from '../../base/records/report.ts';
 import { tidyText } from '../editor/markup.ts';
+import { sentencesOf } from '../language/forms.ts';
 import { asmCheck, conclusionAt, lines } from './keptDraft.ts';
 import { replaceContradicted } from './replaced.ts';
 
@@ -59,6 +60,17 @@ function mergedExtras({ answer: { ext }, kept }: MergeInput): KeptDraft['ext'] {
   };
 }
 
+/** An addition keeps what the doctor had typed, and that stays his own. */
+const madeTexts = (secs: SectionTexts, kept: KeptDraft | null): SectionTexts =>
+  Object.fromEntries(
+    Object.entries(secs).map(([index, text]) => {
+      const [earlier, made] = [kept?.secs[+index], kept?.made?.[+index]];
+      if (earlier === undefined || made === undefined || made === earlier) return [index, text];
+      const known = sentencesOf(earlier);
+      return [index, lines(made, ...sentencesOf(text).filter((sentence) => !known.includes(sentence)))];
+    }),
+  );
+
 export function mergeAnswer(input: MergeInput): KeptDraft {
   const { answer, kept, entries, selected, raw, fingerprint } = input;
   const both = <K extends 'unclear' | 'attention' | 'suggestions' | 'removed' | 'doubts' | 'fixed'>(field: K) =>
@@ -98,6 +110,7 @@ export function mergeAnswer(input: MergeInput): KeptDraft {
     const earlier = entries.map(({ own, x }, i) => kept?.secs[i] ?? (own ? x : ''));
     replaceContradicted(draft, input.sections, earlier);
   }
+  draft.made = madeTexts(draft.secs, kept);
   asmCheck(draft);
   // The answer was compared while the replaced sentences still stood beside the new ones.
   const isReplaced = draft.replaced.length > (kept?.replaced.length ?? 0);

@@ -1,11 +1,12 @@
 // @vitest-environment jsdom
 import { expect, test } from 'vitest';
+import type { KeptDraft } from '../../base/records/drafts.ts';
 import type { ReportSection } from '../../base/records/report.ts';
 import { previewText } from '../cloud/previewText.ts';
 import { takePhrase } from '../dictation/intake.ts';
 import { newReport } from '../editor/openReport.ts';
 import { readKeptDraft } from '../editor/savedDraft.ts';
-import { suggestionOffset, swapVariant } from './keptDraft.ts';
+import { asmCheck, suggestionOffset, swapVariant } from './keptDraft.ts';
 import { mergeAnswer } from './merge.ts';
 
 test.each<[string, string, Partial<ReportSection>, boolean, string]>([
@@ -45,6 +46,28 @@ test.each([
   ['Очаг. Киста.', -1],
 ])('a rewording of one whole line in %j applies at %i', (text, offset) => {
   expect(suggestionOffset(readKeptDraft({ secs: { 0: text } })!, { to: 0, was: 'Киста.', now: 'Кисты.' })).toBe(offset);
+});
+
+test('what the doctor types into a draft raises no warning, also after an addition', () => {
+  const entries = [{ t: 'Печень', x: 'Не увеличена.', own: false }];
+  const merged = (kept: KeptDraft | null, said: string, text: string) =>
+    mergeAnswer({
+      answer: { secs: { 0: text }, unclear: [] },
+      kept,
+      sections: [{ t: 'Печень', said: '', tpl: '', off: false }],
+      entries,
+      fromSections: false,
+      selected: said,
+      raw: [kept?.said, said].filter(Boolean).join('\n'),
+      fingerprint: () => '',
+    });
+  const draft = merged(null, 'киста 14 мм', 'Киста 14 мм.');
+  draft.secs[0] = 'Простая киста 14 мм, ранее 10 мм.';
+  asmCheck(draft);
+  expect(draft.warn).toMatchObject({ meaning: false, extra: [], made: [] });
+  const longer = merged(draft, 'гемангиома 20 мм', `${draft.secs[0]} Гемангиома 20 мм.`);
+  expect(longer.warn).toMatchObject({ meaning: false, extra: [], made: [] });
+  expect(merged(null, 'киста 14 мм', 'Киста 41 мм.').warn).toMatchObject({ meaning: true, extra: [41] });
 });
 
 test('the other transcripts grow with the dictation, and are given up when too long', () => {

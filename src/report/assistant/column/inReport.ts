@@ -5,9 +5,10 @@ import type { AssistantDraft, HistoryItem } from '../../editor/extensions.ts';
 import { tell, ui, words } from '../../elements/elements.ts';
 import type { FreePhrase } from '../choices.ts';
 import { compose, type Sentence, sentenceText } from '../compose.ts';
-import { conclusion, waiting } from '../conclusion.ts';
+import { waiting } from '../conclusion.ts';
 import { SIZE } from '../conditions.ts';
-import { addAction, assistant, current, namesOf, redraw, removeEntry, settle } from './liveDraft.ts';
+import { ownWords } from '../textSoFar.ts';
+import { addAction, assistant, current, namesOf, redraw, removeEntry, settle, wholeConclusion } from './liveDraft.ts';
 
 const marked = (className: string, title: string, onclick: () => void, text: Node | string) =>
   el('span', { className, title, onclick }, text);
@@ -69,12 +70,14 @@ export function draftInReport(): AssistantDraft | null {
     el('span', {}, words(pathology.name), ' · ', all ? `ждёт подтверждения: ${all}` : 'всё подтверждено'),
     el('button', { type: 'button', className: 'link', title, onclick: () => settle() }, 'в обычный текст'),
   );
-  const pieces = compose(pathology, choices).flatMap(piecesOf);
+  const own = ownWords(pathology, choices);
+  const pieces: Node[] = own ? [el('span', { title: 'Ваши слова' }, words(own))] : [];
+  pieces.push(...compose(pathology, choices).flatMap(piecesOf));
   if (!pieces.length) pieces.push(waitingPiece('Текст появится, когда вы начнёте диктовать или выбирать'));
   const view = new DocumentFragment();
   view.append(header, ...pieces.flatMap((piece) => [piece, ' ']));
   const concl = choices.concl && {
-    ...conclusion(pathology, choices),
+    ...wholeConclusion(finding),
     ok: choices.concl === 'ok',
     accept() {
       addAction({ k: 'concl', v: 'ok' }, 'принято');

@@ -4,6 +4,7 @@ import { isRecord } from '../../../base/isRecord.ts';
 import type { LiveAction, LiveDraft } from '../../../base/records/assistant.ts';
 import type { KbPathology, KbRegion } from '../../../base/records/knowledgeBase.ts';
 import { T } from '../../../i18n/language.ts';
+import { textOf } from '../../editor/markup.ts';
 import { changed } from '../../editor/saving.ts';
 import { reveal, sectionFor, sectionView } from '../../editor/sections.ts';
 import { activeSection, shownReport } from '../../editor/state.ts';
@@ -52,12 +53,19 @@ export function current(): Finding | null {
 /** For an answer that was waited for. Undo, removing an entry and another study all put another record in its place. */
 export const isStillOpen = ({ draft }: Finding): boolean => current()?.draft === draft;
 
-function setLive(draft: LiveDraft | null, event: 'restarted' | 'edited'): void {
-  shownReport()!.live = draft;
-  if (event === 'restarted') assistant.openRow = '';
+/** After an entry changed in its place. */
+export const noteEdited = (): void => note('edited');
+
+function note(event: 'restarted' | 'edited'): void {
   assistantEvents.emit(event);
   changed();
   redraw();
+}
+
+function setLive(draft: LiveDraft | null, event: 'restarted' | 'edited'): void {
+  shownReport()!.live = draft;
+  if (event === 'restarted') assistant.openRow = '';
+  note(event);
 }
 
 /** The doctor works in the column or on the image, while the text may stand outside the part of the report in sight. */
@@ -125,6 +133,23 @@ export function tellOpened(): void {
   );
 }
 
+/** Only from what the doctor said or confirmed. */
+const confirmedConclusion = ({ pathology, choices }: Finding) =>
+  conclusion({ ...pathology, signs: pathology.signs.map((sign) => ({ ...sign, def: null })) }, choices);
+
+/** With those of the findings described before it, if the doctor has not concluded on them. */
+export function wholeConclusion({ pathology, choices }: Finding): { text: string; rec: string } {
+  const { sections, log } = shownReport()!;
+  const own = sections.findIndex(({ k }) => k === 'concl');
+  const concluded = Math.max(0, ...log.flatMap(({ sec, at }) => (sec === own ? at : [])));
+  const earlier = log.flatMap(({ at, sec, ins, concl }) =>
+    concl && at > concluded && textOf(sections[sec]?.said ?? '').includes(ins) ? concl : [],
+  );
+  const all = [...earlier, conclusion(pathology, choices)];
+  const joined = (part: 'text' | 'rec') => [...new Set(all.map((one) => one[part]).filter(Boolean))].join(' ');
+  return { text: joined('text'), rec: joined('rec') };
+}
+
 /** Makes what is confirmed, or `text` in its place, ordinary text of its section. False when the report refuses. */
 export function settle(quiet = false, text?: string): boolean {
   const finding = current();
@@ -135,9 +160,10 @@ export function settle(quiet = false, text?: string): boolean {
   }
   const { pathology, choices } = finding;
   const body = text ?? textSoFar(pathology, choices);
-  const accepted = choices.concl === 'ok' ? conclusion(pathology, choices) : null;
+  const accepted = choices.concl === 'ok' ? wholeConclusion(finding) : null;
+  const undecided = choices.concl === 'ok' ? undefined : confirmedConclusion(finding);
   const inserts = Boolean(body || accepted);
-  const title = inserts && assistInsert(namesOf(finding), body, accepted, pathology.name);
+  const title = inserts && assistInsert(namesOf(finding), body, accepted, pathology.name, undecided);
   if (title === undefined) return false;
   if (!inserts) snapshot();
   setLive(null, 'restarted');

@@ -3,11 +3,14 @@ import type { PhraseReading, Said } from '../../../base/records/assistant.ts';
 import type { KbPathology } from '../../../base/records/knowledgeBase.ts';
 import type { ReportMeasure } from '../../../base/records/report.ts';
 import { T } from '../../../i18n/language.ts';
+import type { Measured } from '../../editor/extensions.ts';
 import { sectionNamed, type VoiceCommand } from '../../editor/phrases.ts';
 import { sectionFor, setActive } from '../../editor/sections.ts';
 import { panel, shownReport } from '../../editor/state.ts';
 import { undoLast } from '../../editor/undo.ts';
 import { tell, ui } from '../../elements/elements.ts';
+import { withCorrectionsApplied } from '../../language/appliedCorrections.ts';
+import { correctedWords } from '../../language/corrections.ts';
 import { placesIn } from '../../language/denials/places.ts';
 import { finishSentence } from '../../language/finishSentence.ts';
 import { normalize } from '../../language/numberWords.ts';
@@ -25,6 +28,7 @@ import {
   type Finding,
   isStillOpen,
   namesOf,
+  noteEdited,
   settle,
   start,
   tellOpened,
@@ -53,9 +57,38 @@ function isElsewhere({ choices }: Finding, { set }: Pick<Said, 'set'>): boolean 
   return other && Object.keys(set).length > 1;
 }
 
-function readHere(finding: Finding, phrase: string): PhraseReading {
+const sideIn = (phrase: string) => /^(?:справа|слева)$/.exec(plain(phrase))?.[0];
+
+/** «Слева» after «парамедианная справа». */
+function otherSide({ pathology, choices }: Finding, phrase: string): Record<string, number> {
+  const side = sideIn(phrase);
+  const set: Record<string, number> = {};
+  for (const { id, options } of side ? pathology.signs : []) {
+    const wanted = options[Number(choices.sel[id])]?.c.replace(/справа|слева/, side!);
+    const option = options.findIndex(({ c }) => c === wanted);
+    if (option >= 0 && wanted!.includes(side!)) set[id] = option;
+  }
+  return set;
+}
+
+/** «14 мм» said after «нет» takes the place of the last size. */
+function inPlace({ choices }: Finding, { size, sizeAt }: Pick<Said, 'size' | 'sizeAt'>): Pick<Said, 'size' | 'sizeAt'> {
+  const last = choices.size.findLastIndex((value) => value !== null);
+  if (!size || size.length > last + 1) return { size, sizeAt };
+  return {
+    size: null,
+    sizeAt: { ...sizeAt, ...Object.fromEntries(size.map((value, i) => [last + 1 - size.length + i, value])) },
+  };
+}
+
+function readAnswer(finding: Finding, phrase: string, corrects: boolean): Said {
+  const { set, ...sizes } = kwParse(finding.pathology, phrase);
+  return { set: { ...otherSide(finding, phrase), ...set }, ...(corrects ? inPlace(finding, sizes) : sizes), free: [] };
+}
+
+function readHere(finding: Finding, phrase: string, corrects: boolean): PhraseReading {
   const { region, pathology } = finding;
-  const here = kwParse(pathology, phrase);
+  const here = readAnswer(finding, phrase, corrects);
   const movesOn = isElsewhere(finding, here);
   const open = movesOn ? undefined : pathology;
   const { sections } = shownReport()!;
@@ -74,7 +107,8 @@ function readHere(finding: Finding, phrase: string): PhraseReading {
     return { pathology: null, set: {}, size: null, commands, free: [phrase] };
   const understood = other || size || sizeAt || commands.length || Object.keys(set).length;
   // What the card has no item for stays in the doctor's words: «контуры неровные, с кальцинатами».
-  const beside = commands.length ? [] : phrase.split(/[,;]\s+/).filter((clause) => lost(clause).length);
+  const isTaken = commands.length > 0 || (sideIn(phrase) && Object.keys(set).length > 0);
+  const beside = isTaken ? [] : phrase.split(/[,;]\s+/).filter((clause) => lost(clause).length);
   return { pathology: other?.id ?? null, set, size, sizeAt, commands, free: understood ? beside : [phrase] };
 }
 
@@ -127,7 +161,9 @@ async function handle(phrase: string, command: VoiceCommand | undefined): Promis
   if (answer && !('error' in answer))
     return answer.commands.includes('undo') ? undoLast() : takeReading(phrase, answer, false);
   if (answer && ['ack', 'limit', 'paused'].includes(answer.error)) model.refused = true;
-  takeReading(phrase, readHere(finding, phrase), true, NOTES[answer?.error ?? '']);
+  const said = withCorrectionsApplied(phrase).text;
+  const meant = correctedWords(said);
+  takeReading(meant, readHere(finding, meant, meant !== said), true, NOTES[answer?.error ?? '']);
 }
 
 let queue = Promise.resolve();
@@ -168,15 +204,36 @@ function inUnit(value: number, unit: string): number {
   return unit === '°' || value < 10 ? Math.round(value * 10) / 10 : Math.round(value);
 }
 
-export function takeSize({ vals, angle }: ReportMeasure): boolean {
+const sizesText = (values: number[], unit: string) => values.map((value) => withUnit(fmt(value), unit)).join(', ');
+
+export function takeSize({ vals, angle, ref }: ReportMeasure): boolean {
   const finding = current();
   const unit = finding?.pathology.measure?.unit;
   if (!finding || !unit || unit === '%' || angle !== (unit === '°')) return false;
   const room = finding.choices.size.filter((value) => value === null).length;
   if (!room) return false;
   const values = vals.slice(0, room).map((value) => inUnit(value, unit));
-  const text = values.map((value) => withUnit(fmt(value), unit)).join(', ');
-  addAction({ k: 'meas', vals: values }, text);
+  const text = sizesText(values, unit);
+  addAction({ k: 'meas', vals: values, ref }, text);
   tell(`Измерение встало в размеры помощника: ${text}`);
   return true;
+}
+
+/** The sizes that were measured go along with their lines. */
+export function followSizes(followed: (value: Measured) => Measured): string {
+  const finding = current();
+  const unit = finding?.pathology.measure?.unit;
+  let moved = '';
+  for (const entry of (unit && finding?.draft.entries) || []) {
+    if (entry.k !== 'meas' || !entry.ref) continue;
+    const now = followed(entry);
+    if (now === entry) continue;
+    entry.ref = now.ref;
+    if (!now.ref) continue;
+    entry.vals = now.vals.slice(0, entry.vals.length).map((value) => inUnit(value, unit!));
+    entry.got = sizesText(entry.vals, unit!);
+    moved = entry.got;
+  }
+  if (moved) noteEdited();
+  return moved;
 }

@@ -9,6 +9,7 @@ import { sentencesOf } from '../../language/forms.ts';
 import { asSaid, normalize } from '../../language/numberWords.ts';
 import { replay } from '../choices.ts';
 import { readyText } from '../compose.ts';
+import { conclusion as conclusionOf } from '../conclusion.ts';
 import { kwParse } from '../kwParse.ts';
 import { forTpl, regionOf } from '../lookups.ts';
 import { findPathology } from '../naming.ts';
@@ -71,6 +72,18 @@ function* speechProblems(pathology: KbPathology): Problems {
       if (kw && kwParse(pathology, `${label} ${c}`).set[id] !== i) yield `"${label} ${c}" is not understood`;
 }
 
+/** One half of a finding's place, such as its bone without the side, belongs into the conclusion too. */
+function* conclusionProblems(pathology: KbPathology): Problems {
+  const conditions = (pathology.conclusion?.add ?? []).map((one) => comparisonsOf(one.if));
+  const halves = conditions.filter((condition) => condition.length > 1).flat();
+  const read = (sel: Record<string, number>) => conclusionOf(pathology, { ...replay([], pathology), sel }).text;
+  for (const { id, label, options, def } of pathology.signs)
+    for (const [i, { c }] of options.entries()) {
+      const isHalf = halves.some((half) => half?.name === id && half.value === i);
+      if (isHalf && i !== def && read({ [id]: i }) === read({})) yield `the conclusion loses "${label} ${c}"`;
+    }
+}
+
 function* pathologyProblems(pathology: KbPathology, region: KbRegion, served: ReportTemplate[]): Problems {
   const { id, say, section, signs, text, short, conclusion = {}, remind = [] } = pathology;
   const titles = served.flatMap(({ sections }) => sections.flatMap(({ t, aliases = [] }) => [t, ...aliases]));
@@ -94,6 +107,7 @@ function* pathologyProblems(pathology: KbPathology, region: KbRegion, served: Re
   for (const sign of signs) yield* within(`sign ${sign.id}`, signProblems(sign));
 
   yield* speechProblems(pathology);
+  yield* conclusionProblems(pathology);
 
   if (!text) yield 'text is missing';
   yield* within('text', placeholderProblems(pathology, text));

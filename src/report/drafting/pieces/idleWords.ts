@@ -10,7 +10,7 @@ import { facts } from './facts.ts';
 import { FILLER } from './words.ts';
 
 const IDLE =
-  /^(?:мрт|магнитно|резонансн|томограф|компьютерн|исследован|протокол|описан|диктов|запис|начин|начал|продолж|пауз|стоп|конец|спасибо|заключ|потом|позже|отдел|следующ|пациент|показ|поясничн|шейн|грудн|крестцов)/;
+  /^(?:мрт|магнитно|резонансн|томограф|компьютерн|исследован|протокол|описан|диктов|запис|начин|начал|продолж|пауз|стоп|конец|спасибо|заключ|потом|позже|отдел|сочленен|следующ|пациент|показ|поясничн|шейн|грудн|крестцов)/;
 const TALK = wordStart(
   'экран|микрофон|запис(?:ь|ываю|ывай)|подожди|минут[ку]|привет|алло|тряси|спасибо|закрой|открой|дверь|телефон|извини|иду|слышно|включи|выключи|сейчас приду',
 );
@@ -47,7 +47,7 @@ const REGION = new RegExp(
     '(?:шейн|грудн|поясничн|крестцов|пояснично|крестцово)[а-я -]* отдел(?: позвоночника)?|поясниц[аы]|головной мозг',
     '(?:колен|плечо|плечев|локоть|локтев|тазобедренн|голеностоп|лучезапястн)[а-я]*(?: сустав[ы]?)?|кисть|стопа',
     'брюшная полость|малый таз|органы (?:брюшной полости|малого таза|грудной клетки)',
-  ].join('|')})(?: (?:справа|слева))?(?: (?:с|без) (?:[а-я]+ )?(?:контраст|усилени)[а-я]*)?$`,
+  ].join('|')})(?: (?:справа|слева|(?:прав|лев)[а-я]+))?(?: (?:с|без) (?:[а-я]+ )?(?:контраст|усилени)[а-я]*)?$`,
 );
 const isRegion = (phrase: string) => REGION.test(low(phrase).replace(/[.\s]+$/, ''));
 
@@ -71,11 +71,12 @@ export function onlyNamesStudy(phrase: string, studyName: string): boolean {
   );
 }
 
-/** A dictation without its opening, when that only names the study. */
-export function withoutStudyName(said: string, studyName: string): string {
-  const [opening = ''] = sentencesOf(said);
-  return onlyNamesStudy(opening, studyName) ? said.slice(said.indexOf(opening) + opening.length).trim() : said;
-}
+/** A dictation without the sentences that only name the study. */
+export const withoutStudyName = (said: string, studyName: string): string =>
+  sentencesOf(said)
+    .filter((sentence) => onlyNamesStudy(sentence, studyName))
+    .reduce((rest, sentence) => rest.replace(sentence, ''), said)
+    .trim();
 
 export function isTalk(phrase: string): boolean {
   const { num, lev, side } = facts(phrase);
