@@ -18,4 +18,7 @@ export const addPhrase = (report: OpenReport, phrase: string): void => setRaw(re
 export const addToPhrase = (report: OpenReport, words: string): void =>
   setRaw(report, `${report.raw.trimEnd()} ${words}`.trimStart());
 
-export const addMark = (report: OpenReport, mark: string): void => setRaw(report, report.raw.trimEnd() + mark);
+export function addMark(report: OpenReport, mark: string): void {
+  const raw = report.raw.trimEnd();
+  if (raw && !raw.endsWith(mark)) setRaw(report, raw + mark);
+}

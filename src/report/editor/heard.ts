@@ -2,9 +2,12 @@
 import { quoted } from '../../i18n/language.ts';
 import { loadPref } from '../../kit/preferences/preferences.ts';
 import { DRAFT_FIRST, tell } from '../elements/elements.ts';
+import { partedAtConclusion } from '../language/conclusionHeading.ts';
 import { isFindingItself } from '../language/denials/contradiction.ts';
 import { sentencesOf } from '../language/forms.ts';
+import { underName } from '../language/sectionLabel.ts';
 import { leadingMark, spokenMark } from '../language/spokenMarks.ts';
+import { statementsIn } from '../language/statements.ts';
 import { textBehind } from './answeredChoices.ts';
 import { autotexts, insertAutotext } from './autotexts.ts';
 import { answerTo } from './choices.ts';
@@ -147,23 +150,37 @@ function withoutPatient(said: string): string {
   return text;
 }
 
+/** The name under which the doctor turned to a section; the first phrase there may need it. */
+let heading = { name: '', at: -1 };
+
+function withHeading(phrase: string): string {
+  const { name, at } = heading;
+  heading = { name: '', at: -1 };
+  return name && at === panel.active ? underName(name, activeSection()?.t ?? '', phrase) : phrase;
+}
+
 function intoSections({ sections }: OpenReport, said: string): void {
   const { text: phrase, fixed, takenBack } = restated(said);
   if (isAssistantOn() && !activeSection()?.k && extensions.assistant?.maybeOpen(phrase)) return;
   const named = sectionNamed(sections, phrase);
   if (named >= 0) {
     setActive(named);
+    heading = { name: phrase, at: named };
     if (isFindingItself(phrase, sections[named]!.t)) intoActiveSection(phrase);
     return;
   }
   const addressed = addressedPhrase(sections, phrase);
   if (addressed) setActive(addressed.index, { quiet: true });
   else if (!draftEditor() && !isCaretInText() && !followPhrase(phrase)) return;
-  intoActiveSection(addressed?.rest ?? phrase, takenBack);
+  intoActiveSection(withHeading(addressed?.rest ?? phrase), takenBack);
   if (fixed.length) tell('Учтены ваши поправки:', fixed.map(({ was, now }) => `«${was}» → «${now}»`).join(', '));
 }
 
-const writeMark = (report: OpenReport, mark: string): void => (isFree() ? addMark(report, mark) : insertRaw(mark));
+function writeMark(report: OpenReport, mark: string): void {
+  if (isFree()) addMark(report, mark);
+  // «Абзац» may also begin a section.
+  else if (/[^.!?]$/.test(textOf(inputTarget() ?? ''))) insertRaw(mark);
+}
 
 export function heard(said: string): void {
   const report = shownReport();
@@ -184,13 +201,14 @@ export function heard(said: string): void {
   else if (command === 'stop' || (free && command === 'undo')) ACTIONS[command]();
   // «Размер» alone may begin the size that the doctor is about to say.
   else if (free && command === 'size' && norm(phrase).startsWith('встав')) insertLast();
-  else if (free && command === 'line') return;
+  else if (free && command === 'line') addMark(report, '.');
   else if (!free && isAssistantOn() && extensions.assistant?.hear(phrase, command)) return;
   else if (!free && command) ACTIONS[command]();
   else if (calledAutotext(phrase)) return;
   else if (free) addPhrase(report, phrase);
   else {
     // «Лакуна в таламусе точка борозды расширены» speaks of two sections.
-    for (const sentence of sentencesOf(withoutPatient(phrase))) intoSections(report, sentence);
+    const sentences = partedAtConclusion(withoutPatient(phrase)).flatMap(sentencesOf);
+    for (const statement of sentences.flatMap(statementsIn)) intoSections(report, statement);
   }
 }

@@ -3,6 +3,7 @@
 import type { Autotext, SectionHeading } from '../../base/records/report.ts';
 import { escapePattern, low, wholeWord } from '../../base/wordEdges.ts';
 import { jointOf } from '../language/breaths.ts';
+import { isOrgan, placesIn } from '../language/denials/places.ts';
 import { segmentSection } from '../language/segments.ts';
 import { asWritten } from '../language/spelling.ts';
 import { writeMarks } from '../language/spokenMarks.ts';
@@ -38,7 +39,7 @@ const COMMANDS = {
   norm: /^(норма|(верни|вернуть) шаблон)$/,
   drop: /^((убери|убрать) (шаблон|норму)|без шаблона)$/,
   clear: /^очисти(ть)?( раздел)?$/,
-  line: /^(с новой строки|новая строка|новый абзац)$/,
+  line: /^((с )?(новой|красной) строки|новая строка|(новый )?абзац)$/,
   next: /^(следующий раздел|дальше)$/,
   prev: /^(предыдущий раздел|назад)$/,
   size: /^(встав(ь|ить) (размер|измерение)|размер)$/,
@@ -80,14 +81,19 @@ export function sectionNamed(sections: readonly SectionHeading[], spoken: string
   return candidates.find((index) => index >= 0) ?? -1;
 }
 
+/** «Печень, селезёнка не увеличены» speaks of both. */
+const isList = (mark: string, head: string, rest: string): boolean =>
+  mark === ',' &&
+  placesIn(rest.split(/\s+/, 2).join(' ')).some((place) => isOrgan(place) && !placesIn(head).includes(place));
+
 /** A phrase such as "Печень: не увеличена" names its section. */
 export function addressedPhrase(
   sections: readonly SectionHeading[],
   phrase: string,
 ): { index: number; rest: string } | null {
-  const [, head = '', rest = ''] = /^([^.:!?,;]{2,70})[.:!?,;]\s*(.+)$/s.exec(phrase) ?? [];
+  const [, head = '', mark = '', rest = ''] = /^([^.:!?,;]{2,70})([.:!?,;])\s*(.+)$/s.exec(phrase) ?? [];
   const index = sectionNamed(sections, head);
-  return index < 0 ? null : { index, rest: rest.trim() };
+  return index < 0 || isList(mark, head, rest) ? null : { index, rest: rest.trim() };
 }
 
 export function autoNamed(autotexts: readonly Autotext[], normal: string): Autotext | undefined {

@@ -68,6 +68,9 @@ function otherNoun(before: Token[], after: Token[]): Exchange | undefined {
 const standsApart = (token: Token): boolean =>
   token.kind !== 'word' || isPreposition(token) || isOrganName(token) || /(?:[ое]го|[ое]й|[ыи]х)$/.test(token.text);
 
+/** «Третьем» and «втором» stand in one case. */
+const endingOf = ({ text }: Token): string => text.slice(-2).replace('е', 'о');
+
 /** «справа 7 мм, нет, слева»: the only value of its kind, with other words after it. */
 function earlierValue(before: Token[], after: Token[], clause: number): Exchange | undefined {
   const first = firstValue(after);
@@ -76,7 +79,7 @@ function earlierValue(before: Token[], after: Token[], clause: number): Exchange
   if (!now || at < 0 || before.slice(at + 1).some((was) => isOtherValue(now, was))) return undefined;
   const [was, between] = [before[at]!, before.slice(at + 1)];
   const previous = before[at - 1];
-  if (isAdjective(now) && now.text.slice(-2) !== was.text.slice(-2)) return undefined;
+  if (isAdjective(now) && endingOf(now) !== endingOf(was)) return undefined;
   if (isNoun(now)) {
     const hasPreposition = previous !== undefined && isPreposition(previous);
     if (!between.every(standsApart) || hasPreposition !== first > 0 || (previous && isAdjective(previous)))
@@ -135,19 +138,24 @@ function corrected(sentence: string): { text: string; correction: Correction } |
     const now = tail.slice(after[first]!.start, value.end) + (lacksUnit ? ` ${unitOf(to.text)}` : '');
     const begins = from.start === 0 && /^[А-ЯЁ]/.test(was) ? now[0]!.toUpperCase() + now.slice(1) : now;
     const rest = tail.slice(after[next - 1]!.end);
-    return { text: head.slice(0, from.start) + begins + head.slice(to.end) + rest, correction: { was, now } };
+    const text = head.slice(0, from.start) + begins + head.slice(to.end) + rest;
+    return { text: text.replace(/(?<![а-яё])в (?=втор)/gi, 'во '), correction: { was, now } };
   }
   return undefined;
 }
 
 /** A breath between «простите» and what is said instead. */
 const AWAITS_VALUE = new RegExp(`(${WORD_START}(?:${CORRECTION_WORDS})${WORD_END})[\\s,.]*\\n\\s*`, 'gi');
+/** A breath between a number and its unit. */
+const AWAITS_UNIT = /(?<=[\dа-яё])\s*\n\s*(?=(?:(?:милли|санти)метр|миллилитр|процент|[мс]м(?![а-яё])))/gi;
 const SENTENCE_END = /((?<!\d)\.(?!\d)|\.(?=\s|$)|[;!?\n])/;
 
 /** The text with the corrections that are plain, and what they changed. */
 export function withCorrectionsApplied(said: string): { text: string; fixed: Correction[] } {
   const fixed: Correction[] = [];
-  const sentences = withCorrectionsJoined(said.replace(AWAITS_VALUE, '$1 ')).split(SENTENCE_END);
+  const sentences = withCorrectionsJoined(said.replace(AWAITS_VALUE, '$1 ').replace(AWAITS_UNIT, ' ')).split(
+    SENTENCE_END,
+  );
   const text = sentences.map((sentence) => {
     let now = sentence;
     for (let next = corrected(now); next; next = corrected(now)) {

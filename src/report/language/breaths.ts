@@ -4,11 +4,14 @@
  * says nothing by itself («23 мм», «слева», «не выявлено»), or what came before only names the place.
  */
 import { low } from '../../base/wordEdges.ts';
-import { claimsIn } from './denials/claims.ts';
+import { claimsIn, sideOf } from './denials/claims.ts';
 import { namesFinding } from './denials/findings.ts';
 import { placesIn } from './denials/places.ts';
 import { FACT_LEVEL, factText } from './factText.ts';
 import { allMatches, trimmedPieces } from './forms.ts';
+import { withStatementsParted } from './statements.ts';
+import { withSameFinding } from './unsaidWords.ts';
+import { ADVERB, isVerb, PREDICATE } from './wordForms.ts';
 
 const PREPOSITION =
   'во?|на|по|под|над|у|около|вокруг|между|вдоль|позади|кпереди от|кзади от|за|при|из|от|до|для|об?|со?|без|через|после';
@@ -18,19 +21,13 @@ const OPEN_END = new RegExp(
 );
 
 const MEASURE_WORD =
-  /^(?:(?:размер|диаметр|толщин|ширин|длин|высот|глубин|объем|плотност|протяж|миллиметр|градус|процент|единиц)[а-я]*|около|примерно|до|от|на|и|по|мм|см|мл|hu|слева|справа|короткой|длинной|оси|×|%|\d.*)$/;
+  /^(?:(?:размер|диаметр|толщин|ширин|длин|высот|глубин|объем|плотност|протяж|миллиметр|градус|процент|единиц)[а-я]*|около|примерно|до|от|на|и|по|мм|см|мл|hu|слева|справа|вправо|влево|кпереди|кзади|кверху|книзу|кнаружи|короткой|длинной|оси|×|%|\d.*)$/;
 const SIDE_ONLY =
-  /^(?:(?:больше|преимущественно|только|и) )?(?:слева|справа|с (?:обеих|двух) сторон|билатерально)(?: и (?:слева|справа))?$/;
+  /^(?:(?:больше|преимущественно|только|и) )?(?:слева|справа|с (?:обеих|двух) сторон|билатерально|вправо|влево|кпереди|кзади|кверху|книзу)(?: и (?:слева|справа))?$/;
 const ATTACHED =
   /^(?:без|с|со(?!стояние)|в виде|по типу|за счет|и|или|а также|котор[а-я]+)(?= )(?! (?:(?:обеих|двух|обоих) сторон|образн))/;
 const REPORTING =
   /^(?:рекоменд|показан|требу|сохраня|прослежива|остает|появил|определя|выявля|выявлен|визуализир|отмеча|отмечен|обнаруж|наблюда|регистрир|виден|видна|видно|видны|име)/;
-const ADVERB = /^(?:не|умеренно|незначительно|слегка|немного|резко|диффузно|значительно|неравномерно|практически)$/;
-/** A short participle, a short adjective or a verb. */
-const PREDICATE =
-  /^(?!колен|орган|мембран|экран|член|(?:пара|пери|суб|супра|инфра|интра|ретро|экстра|эпи|юкста|кортик|конвекс|баз|латер|меди|вентр|дор[сз]|кауд|краниал|дист|прокс|центр)[а-я]*но$)(?:нет|цел[аоы]?|[а-я]{2,}(?:[еая]н[аоы]?|ят[аоы]?|[еи]тся|[уюая]тся|[аяиеу][ею]т|[уюя]т|[жчшщ]ат|ит)|[а-я]{3,}(?:[чдврмн]н|льн|им)[аоы])$/;
-/** «деформирует дуральный мешок», «выходит на нижнюю поверхность» */
-const VERB = /^(?!просвет|скелет|пакет)[а-я]{3,}(?:[еиуюя]т|[жчшщ]ат|[еиуюая]тся)$/;
 const NOMINATIVE_ADJECTIVE = /[а-я]{3}(?:[ыи]й|ая|яя|ое|[ыи]е)$/;
 const OBLIQUE = /(?:ом|ем|ах|ях|ам|ям|ов|ев|ей|ой|ых|их|ым|им|ого|его|ому|ему)$/;
 /** «медиального мениска», «левой почки» */
@@ -59,7 +56,7 @@ function lacksSubject(phrase: string): boolean {
   const verb = words[first];
   const others = words.slice(first + 1);
   if (!verb || (others.length > 0 && REPORTING.test(verb))) return false;
-  if (VERB.test(verb) && !namesFinding(verb) && placesIn(verb).length === 0) return true;
+  if (isVerb(verb)) return true;
   if (!PREDICATE.test(verb)) return false;
   return (
     placesIn(phrase).length === 0 && !namesFinding(phrase) && !others.some((word) => NOMINATIVE_ADJECTIVE.test(word))
@@ -92,8 +89,13 @@ function isOnlyAdjective(phrase: string): boolean {
 const isOblique = (phrase: string) =>
   STARTS_OBLIQUE.test(phrase) && !hasPredicate(phrase) && claimsIn(phrase).length === 0;
 
+/** «В ней перегородка», «по сравнению с мартом без динамики», «остальное норма» */
+const OWN_STATEMENT =
+  /^(?:(?:во?|на|от|вокруг|внутри|под|над|около) (?:ней|нее|него|нем|них|ним) |по сравнению |в (?:сравнении|динамике) |(?:в )?остальн(?:ом|ое|ые|ая|ой) |прочее |рекоменд)/;
+
 /** «в седьмом сегменте печени», «на уровне L5-S1», «левая почка». */
 function namesOnlyPlace(phrase: string): boolean {
+  if (OWN_STATEMENT.test(phrase)) return false;
   const rest = factText(phrase)
     .replace(FACT_LEVEL, '')
     .replace(/[\s,и-]+$/, '');
@@ -129,9 +131,14 @@ function beginsWithFinding(phrase: string): boolean {
 export function jointOf(before: string, phrase: string): ' ' | ', ' | ': ' | null {
   const [said, next] = [plain(before), plain(phrase)];
   if (!said || !next) return null;
+  // «Справа», «ячейки заполнены», «слева», «пневматизация сохранена»
+  if (SIDE_ONLY.test(next) && /^с(?:прав|лев)а$/.test(next) && sideOf(said)) return null;
   if (isMeasure(next) || SIDE_ONLY.test(next))
     return /^(?:размеры?|диаметр|толщина|ширина|длина|высота|объем) /.test(next) ? ', ' : ' ';
   if (/[.!?…;:]\s*$/.test(before)) return null;
+  if (SIDE_ONLY.test(said)) return ' ';
+  if (/^(?:ранее|было) (?:до |около )?\d/.test(next) && isMeasure(said.split(' ').slice(-2).join(' '))) return ', ';
+  if (OWN_STATEMENT.test(next) && !OPEN_END.test(said)) return null;
   if (OPEN_END.test(said) || awaitsSubject(said)) return ' ';
   if (isOblique(next)) return ' ';
   if (isOnlyAdjective(next)) return ', ';
@@ -154,7 +161,21 @@ function placesFinding(before: string, phrase: string, next = ''): boolean {
   if (/[.!?]\s*$/.test(before) || !namesFinding(said) || !namesOnlyPlace(place) || lacksSubject(after)) return false;
   const isPlaced = placesIn(said).length > 0 || factText(said).search(FACT_LEVEL) >= 0;
   if (!STARTS_WITH_PLACE.test(place) && isPlaced) return false;
-  return !after || isMeasure(after) || isOblique(after) || ATTACHED.test(after) || jointOf(phrase, next) === null;
+  return (
+    !after ||
+    isMeasure(after) ||
+    isOnlyAdjective(after) ||
+    isOblique(after) ||
+    ATTACHED.test(after) ||
+    jointOf(phrase, next) === null
+  );
+}
+
+/** «Киста 7 мм», «в левой почке», or «справа», «киста почки»: only both together tell where they belong. */
+export function belongTogether(before: string, phrase: string): boolean {
+  if (SIDE_ONLY.test(plain(before))) return !SIDE_ONLY.test(plain(phrase));
+  const isOpen = placesIn(before).length === 0 || wordsOf(before).length === 1;
+  return isOpen && STARTS_WITH_PLACE.test(plain(phrase)) && placesFinding(before, phrase);
 }
 
 /**
@@ -163,14 +184,14 @@ function placesFinding(before: string, phrase: string, next = ''): boolean {
  */
 export function wholePhrases(text: string, isHeading: (line: string) => boolean = () => false): string[] {
   const phrases: string[] = [];
-  const lines = trimmedPieces(text, /\n+/);
+  const lines = trimmedPieces(text, /\n+/).map((line) => (isHeading(line) ? line : withStatementsParted(line)));
   lines.forEach((line, i) => {
     const before = phrases.at(-1) ?? '';
     const [, start = '', last = before] = /^(.*[.!?;]\s+)(\S.*)$/s.exec(before) ?? [];
     const standsAlone = isHeading(line) || (isHeading(last) && !isMeasure(plain(line)));
     const joint = standsAlone ? null : placesFinding(last, line, lines[i + 1]) ? ' ' : jointOf(last, line);
     if (joint) phrases[phrases.length - 1] = start + joined(last, joint, line);
-    else phrases.push(line);
+    else phrases.push(standsAlone ? line : withSameFinding(last, line));
   });
-  return phrases;
+  return phrases.map((phrase) => (isHeading(phrase) ? phrase : withStatementsParted(phrase)));
 }

@@ -40,6 +40,7 @@ const SCALES: [heard: string, written: string][] = [
   ['pi[- ]?rads|пи[- ]?радс', 'PI-RADS'],
   ['bi[- ]?rads|би[- ]?радс', 'BI-RADS'],
   ['li[- ]?rads', 'LI-RADS'],
+  ['lung[- ]?rads|л[ау]нг[- ]?р[аэ]дс', 'Lung-RADS'],
   ['ti[- ]?rads|ти[- ]?радс', 'TI-RADS'],
   ['o[- ]?rads|о[- ]?радс', 'O-RADS'],
   ['figo|фиго', 'FIGO'],
@@ -65,8 +66,11 @@ const SCALED = SCALES.map(([name, written]) => [wholeWord(name, 'gi'), written] 
 
 const capital = (word: string): string => word[0]!.toUpperCase() + word.slice(1).toLowerCase();
 
+const GRADE = /(?<=RADS \d)[абс](?![а-яё])/gi;
+const GRADES: Record<string, string> = { а: 'A', б: 'B', с: 'C' };
+
 export const withNamesWritten = (text: string): string =>
   SCALED.reduce(
     (written, [scale, name]) => written.replace(scale, name),
     text.replace(NAMED, (name) => WRITTEN.get(key(name))!).replace(OF_ILLNESS, capital),
-  );
+  ).replace(GRADE, (letter) => GRADES[letter.toLowerCase()]!);

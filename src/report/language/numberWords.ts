@@ -42,7 +42,11 @@ export function numify(text: string): string {
 }
 
 const HUNDREDS: Record<string, number> = { сто: 100, ста: 100, двести: 200, двухсот: 200, триста: 300, трехсот: 300 };
+'четыре пять шесть семь восемь девять'.split(' ').forEach((word, i) => {
+  HUNDREDS[word === 'четыре' ? 'четыреста' : `${word}сот`] = 400 + 100 * i;
+});
 const SPOKEN_HUNDREDS = wholeWord(`(${Object.keys(HUNDREDS).join('|')})(?: (\\d\\d?)(?![\\d.,]\\d))?`, 'g');
+const THOUSAND = wholeWord('(?:1 )?тысяч[аи](?: (\\d{1,3})(?![\\d.,]\\d))?', 'g');
 const HALF = new RegExp(`${WORD_START}пол[- ]?(?=(?:санти|милли)метра|[см]м)`, 'g');
 const UNIT = '\\s*(?:[мс]м|мл|(?:милли|санти)метр[а-я]*|миллилитр[а-я]*|куб[а-я]*\\s)';
 const BEFORE_UNIT = `(?=\\s*(?:на |[xх×])|${UNIT}|$)`;
@@ -55,7 +59,7 @@ const TWO_DIGITS = new RegExp(
 const CM_AND_MM = /(?<![\d.,])(\d\d?) ?(?:см|сантиметр[а-я]*) (?:и )?(\d) ?(?:мм|миллиметр[а-я]*)(?![а-я])/g;
 /** What a number of its own follows: «сегмент 4 5 мм», «эль 4 5 мм». */
 const NUMBERED =
-  /(?:сегмент|уров[а-я]+|зон|ребр|позвон|степен|стади|тип|категори|групп|класс|rads|рад[а-я]*|modic|модик|fazekas|фазекас|stoller|стол[а-я]+|pfirrmann|пфиррман|bosniak|босниак|эль|эс|це|тэ|тх|th|(?:^| )[a-zлсцт]|№)[а-я]*$/;
+  /(?:(?:сегмент|уров|зон|ребр|позвон|степен|стади|тип|категори|групп|класс|рад|столл?ер|пфиррман)[а-я]*|rads|modic|модик|fazekas|фазекас|stoller|pfirrmann|bosniak|босниак|(?:^|[ -])(?:эль|эс|це|тэ|тх|th|[a-zлсцт])|№)$/;
 
 /** «3 5 миллиметра» is 3.5: whole millimetres would be «5 миллиметров». */
 function twoDigits(whole: string, a: string, b: string, unit: string, at: number, text: string): string {
@@ -63,13 +67,17 @@ function twoDigits(whole: string, a: string, b: string, unit: string, at: number
   if (/метра$/.test(unit) && Number(b) > 4) return `${a}.${b}`;
   const [, label = before, number] = /^(.*?)\s*(\d\d?)$/.exec(before) ?? [];
   const endsLevel = number !== undefined && NUMBERED.test(label) && Number(a) !== Number(number) + 1;
-  return a.length > 1 || (!endsLevel && (number !== undefined || NUMBERED.test(before))) ? whole : `${a}.${b}`;
+  if (a.length > 1 || (!endsLevel && (number !== undefined || NUMBERED.test(before)))) return whole;
+  // «Семь восемь миллиметров» leaves it open.
+  const isRange = Number(b) === Number(a) + 1 && !/сантиметра|см/.test(unit);
+  return `${a}${isRange ? '-' : '.'}${b}`;
 }
 
 /** Numbers of several words as one, in a lower-case text that went through `numify`: «0 8 см» is 0.8 cm. */
 export const withWholeNumbers = (text: string): string =>
   text
     .replace(SPOKEN_HUNDREDS, (_, word, rest = 0) => String(HUNDREDS[word]! + Number(rest)))
+    .replace(THOUSAND, (_, rest = 0) => String(1000 + Number(rest)))
     .replace(/полтор[аы]|полутора/g, '1.5')
     .replace(HALF, '0.5 ')
     .replace(/(?<=\d) с половиной/g, '.5')

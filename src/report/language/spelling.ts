@@ -9,7 +9,7 @@ const ABBREVIATIONS = wholeWord(
   [
     'мрт|кт|мскт|узи|пэт|мра|экг|икд|огк',
     'пкс|зкс|птфс|птмс|тфхк|акс|кпс|внчс|гкс',
-    'ipmn|slap|вса|нса|оса|пма|сма|зма|пса|зса|сак|бзо|впш|онмк|мта|чмт|сдг|хсг|эдг|вжк|вмг|мму|цнс|тэла|авм|чмн|члс|фв|кдр|кдо|ксо|лж|пж',
+    'ipmn|slap|вса|нса|оса|пма|сма|зма|пса|зса|сак|бзо|впш|онмк|мта|чмт|сдг|хсг|эдг|вжк|вмг|мму|цнс|тэла|авм|чмн|члс|sam|кти|фв|кдр|кдо|ксо|лж|пж',
   ].join('|'),
   'gi',
 );
@@ -31,12 +31,21 @@ const ONE_WORD = /(?<=(?<![а-яё-])(?:мосто|плюсне|луче|гол�
 /** «С-образная извитость» */
 const MASS_EFFECT = /(?<=(?<![а-яё])масс) (?=эффект)/gi;
 const SHAPE_LETTER = /(?<![a-zа-яё-])[сcs][- ](?=образн)/gi;
+/** Neighbours among the segments of a lung: «S1 2» is S1-2, but «S4 5 мм» has a size. */
+const SEGMENT_PAIR = /(?<![A-Za-zА-Яа-яЁё\d])S(\d) (\d\d?)(?![\d.,×]| ?(?:[мс]м|на |[xх×]))/g;
+/** «Отношение 1 2» */
+const RATIO = /((?:отношени[ея]|индекс|кти)(?: [а-яёa-z/]+){0,3} |RV\/LV )(\d) (\d\d?)(?![\d.,])/gi;
 
 const upper = (word: string): string => word.toUpperCase();
 
 /** With the capitals of names, abbreviations and spinal levels, and sizes in digits. */
 export const asWritten = (text: string): string =>
   withSizesWritten(withNamesWritten(withLevelLetters(text)))
+    .replace(/(?<![a-z])rv[ /]lv(?![a-z])/gi, 'RV/LV')
+    .replace(RATIO, '$1$2,$3')
+    .replace(SEGMENT_PAIR, (pair, upperOne, lowerOne) =>
+      Number(lowerOne) === Number(upperOne) + 1 ? `S${upperOne}-${lowerOne}` : pair,
+    )
     .replace(ABBREVIATIONS, upper)
     .replace(VESSEL_SEGMENT, upper)
     .replace(SHAPE_LETTER, ([letter]) => `${upper(letter!)}-`)

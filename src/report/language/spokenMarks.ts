@@ -3,25 +3,30 @@
 import { low, wholeWord } from '../../base/wordEdges.ts';
 
 const MARKS = new Map([
-  ['точка', '.'],
   ['запятая', ','],
   ['двоеточие', ':'],
   ['точка с запятой', ';'],
 ]);
 
+/** Each sentence finds its own section, so that a new paragraph is no more than a new sentence. */
+const PARAGRAPH = '(?:(?:новый\\s+)?абзац|(?:с\\s+)?(?:нов|красн)(?:ой|ая)\\s+строк[аи])';
+
 /** «Точка прикрепления» and «болевая точка» are places. */
-const NAME =
-  '(точка с запятой|(?<!(?:болев|триггерн|фиксированн|ярк|светл|опорн)ая\\s+)точка(?!\\s+(?:прикреп|фиксац|вход|выход|отхожд|росте|опоры|введени))|запятая|двоеточие)';
+const POINT =
+  '(?<!(?:болев|триггерн|фиксированн|ярк|светл|опорн)ая\\s+)точка(?!\\s+(?:прикреп|фиксац|вход|выход|отхожд|росте|опоры|введени))';
+const NAME = `(точка с запятой|${POINT}(?:[\\s,.]+${PARAGRAPH})?|запятая|двоеточие|${PARAGRAPH})`;
 const ALONE = new RegExp(`^[\\s.,]*${wholeWord(NAME).source}[\\s.,;:]*$`, 'i');
 const AT_START = new RegExp(`^[\\s.,;:]*${wholeWord(NAME).source}[.,]*\\s+(?=\\S)`, 'i');
 const INSIDE = new RegExp(`(?<=[^\\s,.;:])[\\s,.;:]+${wholeWord(NAME).source}[.,]*(\\s+.)?`, 'gi');
 
-const markOf = (spoken: string): string => MARKS.get(low(spoken).replace(/\s+/g, ' '))!;
+const markOf = (spoken: string): string => MARKS.get(low(spoken).replace(/\s+/g, ' ')) ?? '.';
 
-/** The mark that a phrase says and nothing else. */
+const ONLY_PARAGRAPH = new RegExp(`^${PARAGRAPH}$`, 'i');
+
+/** The mark that a phrase says and nothing else. A new line is a command of its own. */
 export function spokenMark(phrase: string): string | undefined {
   const spoken = ALONE.exec(phrase)?.[1];
-  return spoken && markOf(spoken);
+  return spoken && !ONLY_PARAGRAPH.test(spoken) ? markOf(spoken) : undefined;
 }
 
 /** The mark that ends what was said before, and the phrase that begins with it. */

@@ -5,10 +5,20 @@ import { withShortUnits } from './factText.ts';
 import { dNum } from './numbers.ts';
 
 const NUMBER_WORD =
-  '(?:ноль|ноля|нуля|одн(?:а|ой|ого)|один|дв(?:а|е|ух)|тр(?:и|[её]х)|четыр(?:е|[её]х)|пят[ьи]|шест[ьи]|сем[ьи]|вос(?:емь|ьми)|девят[ьи]|десят[ьи]|[а-яё]+надцат[ьи]|двадцат[ьи]|тридцат[ьи]|сорока?|пятьдесят|пятидесяти|шестьдесят|шестидесяти|семьдесят|семидесяти|восемьдесят|восьмидесяти|девяност[оа]|ст[оа]|двести|двухсот|триста|тр[её]хсот|полтор[аы]|полутора)';
+  '(?:ноль|ноля|нуля|одн(?:а|ой|ого)|один|дв(?:а|е|ух)|тр(?:и|[её]х)|четыр(?:е|[её]х)|пят[ьи]|шест[ьи]|сем[ьи]|вос(?:емь|ьми)|девят[ьи]|десят[ьи]|[а-яё]+надцат[ьи]|двадцат[ьи]|тридцат[ьи]|сорока?|пятьдесят|пятидесяти|шестьдесят|шестидесяти|семьдесят|семидесяти|восемьдесят|восьмидесяти|девяност[оа]|ст[оа]|двести|двухсот|триста|тр[её]хсот|четыреста|(?:пять|шесть|семь|восемь|девять)сот|тысяч[аи]|полтор[аы]|полутора)';
 const BETWEEN = '(?:на|и|до|цел[а-яё]+|десят(?:ых|ая|ые)|сот(?:ых|ая|ые)|с\\s+половиной|[хx×])';
 const NUMBERS = `(?:${NUMBER_WORD}|\\d+(?:[.,]\\d+)?)${WORD_END}(?:[\\s,]+(?:${NUMBER_WORD}|${BETWEEN}|\\d+(?:[.,]\\d+)?)${WORD_END})*`;
-const UNIT = '(?:(?:милли|санти)метр[а-яё]*|миллилитр[а-яё]*|процент[а-яё]*|мм|см|мл|%)';
+const CUBIC = '(?:куб[а-яё]*\\s+(?:сантиметр[а-яё]*|см)|(?:сантиметр[а-яё]*|см)\\s+куб[а-яё]*|куб(?:ик)?(?:а|ов))';
+const HOUNSFIELD = '(?:единиц[а-яё]*\\s+(?:по\\s+)?хаунсфилд[а-яё]*|хаунсфилд[а-яё]*)';
+const UNIT = `(?:${CUBIC}|${HOUNSFIELD}|(?:милли|санти)метр[а-яё]*|миллилитр[а-яё]*|миллисекунд[а-яё]*|градус[а-яё]*|процент[а-яё]*|мм|см|мл|мс|%)`;
+/** As reports write what has no short form in `factText`. */
+const SHORT: [unit: RegExp, written: string][] = [
+  [new RegExp(`(?<=\\d\\s*)${CUBIC}${WORD_END}`, 'gi'), 'см³'],
+  [new RegExp(`(?<=\\d\\s*)${HOUNSFIELD}${WORD_END}`, 'gi'), 'HU'],
+  [wholeWord('миллисекунд[а-яё]*', 'gi'), 'мс'],
+  [wholeWord('процент[а-яё]*', 'gi'), '%'],
+  [/\s*градус[а-яё]*/gi, '°'],
+];
 const MEASURED = new RegExp(`${WORD_START}(?:${NUMBERS})\\s*${UNIT}${WORD_END}`, 'gi');
 /** «Размером двадцать на пятнадцать» */
 const CROSSED = new RegExp(
@@ -20,8 +30,16 @@ const GRADED = new RegExp(
   `(?<=${WORD_START}(?:fazekas|modic|pfirrmann|stoller|столлеру?|bosniak|knosp|koos|[a-z]{1,2}-rads)\\s+)${NUMBER_WORD}${WORD_END}`,
   'gi',
 );
-const PERCENT = wholeWord('процент[а-яё]*', 'gi');
-const SAYS_WORDS = wholeWord(NUMBER_WORD, 'i');
+/** Also digits that a recogniser left apart: «2 5 на 1 8 см». */
+/** «Справа до пяти, слева до восьми миллиметров», «сейчас двенадцать, ранее восемь» */
+const COUNTED = new RegExp(
+  `(?<=${WORD_START}(?:сейчас|теперь|ранее|прежде|был[аои]?|стало|всего|протрузия|грыжа|экструзия|мм (?:справа|слева))\\s+)${NUMBER_WORD}${WORD_END}(?:\\s+${NUMBER_WORD}${WORD_END})?|(?<=${WORD_START}до\\s+)${NUMBER_WORD}${WORD_END}(?=[\\s,]+(?:и\\s+)?(?:справа|слева)\\s+до\\s)`,
+  'gi',
+);
+/** The size of an earlier study */
+const EARLIER =
+  /(?<=[^\s,(]) (?=(?:ранее|прежде|был[аои]?) (?:до |около )?\d)|(?<=\d (?:мм|см|мл|%)) (?=по сравнению |в динамике )/gi;
+const SAYS_WORDS = new RegExp(`${wholeWord(NUMBER_WORD).source}|половиной|^\\d \\d `, 'i');
 
 const digits = (said: string): string => dNum(said).replace(/(?<=\d)\.(?=\d)/g, ',');
 
@@ -46,7 +64,10 @@ export const withSizesWritten = (text: string): string =>
   text
     .replace(MEASURED, (size, at: number) => {
       const written = SAYS_WORDS.test(size) ? sizeInDigits(size, lastWord(text.slice(0, at))) : size;
-      return withShortUnits(written).replace(PERCENT, '%');
+      return withShortUnits(SHORT.reduce((short, [unit, name]) => short.replace(unit, name), written));
     })
     .replace(CROSSED, digits)
+    .replace(COUNTED, digits)
+    .replace(EARLIER, ', ')
+    .replace(/(до \d+(?:,\d+)?) (?=(?:справа|слева) до \d)/gi, '$1, ')
     .replace(GRADED, digits);

@@ -3,7 +3,7 @@
 import { low, WORD_END, WORD_START } from '../../base/wordEdges.ts';
 import { namesFinding } from './denials/findings.ts';
 import { placesIn } from './denials/places.ts';
-import { ORDINAL_STEMS } from './numbers.ts';
+import { dNum, numbersOf, ORDINAL_STEMS } from './numbers.ts';
 import { areOpposed } from './opposites.ts';
 
 const NUMBER = `(?:\\d+(?:[.,]\\d+)?|(?:${[
@@ -62,7 +62,7 @@ export const isAdjective = (token: Token): boolean =>
 
 export const unitOf = (size: string): string => new RegExp(`${UNIT}$`).exec(size)?.[0] ?? '';
 const unitKind = (size: string) => UNITS.find(([, names]) => new RegExp(`(?:${names})$`).test(unitOf(size)))?.[0];
-const countOf = (numbers: string) => numbers.match(new RegExp(NUMBER, 'g'))!.length;
+const countOf = (numbers: string) => numbersOf(dNum(numbers)).length;
 
 /** Whether it is a value, and not only a word that may explain another. */
 export const isPlainValue = ({ kind, text }: Token): boolean =>

@@ -3,8 +3,8 @@
 import type { SectionHeading } from '../../../base/records/report.ts';
 import { low, WORD_END, wholeWord } from '../../../base/wordEdges.ts';
 import { wholePhrases } from '../../language/breaths.ts';
-import { asSentence, dPlain, wordStart } from '../../language/forms.ts';
-import { dNum } from '../../language/numbers.ts';
+import { conclusionHeading } from '../../language/conclusionHeading.ts';
+import { asSentence, dPlain, sentencesOf } from '../../language/forms.ts';
 import { draftSpeech } from '../../language/spokenOrders.ts';
 
 export interface ConclusionRange {
@@ -16,20 +16,6 @@ export interface ConclusionRange {
 }
 
 const AFTER_HEADING = '(?=[\\s:.,;!?–—-]|$)';
-const HEADING = new RegExp(`(?<=^|[.!?;\\s])заключение${AFTER_HEADING}`, 'gi');
-const REFERENCE = wordStart('(?:см|ср)\\.$');
-const GOVERNING = wordStart(
-  '(?:по|во?|на|из|для|ко?|от|до|со?|без|см|согласно|смотри|смотрите|предыдущее|прежнее|старое|коллег[а-я]*|это|его|ее|их|наше|ваше?|данное|первичное|итоговое)$',
-);
-
-/** «см. заключение» and «предыдущее заключение» speak of another one; «2 см. Заключение» does not. */
-function isHeading(said: string, at: number): boolean {
-  const before = said.slice(0, at).trimEnd();
-  const lastWords = low(before.slice(-60));
-  if (REFERENCE.test(lastWords)) return /\d\s*см\.$/.test(dNum(lastWords));
-  return said.slice(before.length, at).includes('\n') || !GOVERNING.test(lastWords);
-}
-
 const LEAD = /^(?:[\s:;!?]|[.,](?!\d)|[–—-](?!\s*\d))*/;
 const NEXT_HEADING = new RegExp(
   `(?<=^|[.!?;\\n])\\s*(?:рекомендации|описание|анамнез|методика)${AFTER_HEADING}|\\s+рекомендации\\s*:`,
@@ -61,12 +47,12 @@ function stopOf(rest: string, sections: SectionHeading[]): number {
 
 /** The last conclusion of a dictation. */
 export function conclusionRange(said: string, sections: SectionHeading[] = []): ConclusionRange | null {
-  const heading = [...said.matchAll(HEADING)].findLast(({ index }) => isHeading(said, index));
+  const heading = conclusionHeading(said);
   if (!heading) return null;
-  const rest = said.slice(heading.index + heading[0].length).replace(LEAD, '');
+  const rest = said.slice(heading.end).replace(LEAD, '');
   const stop = stopOf(rest, sections);
   const text = rest.slice(0, stop).trim().replace(/,$/, '');
-  return { start: heading.index, end: said.length - rest.length + stop, text };
+  return { start: heading.start, end: said.length - rest.length + stop, text };
 }
 
 /** The dictation without its conclusion. */
@@ -91,7 +77,11 @@ export function dictatedConclusion(said: string, sections: SectionHeading[] = []
   return NOT_NOW.test(firstClause) || DECLINED.test(firstClause)
     ? ''
     : wholePhrases(text)
-        .map((phrase) => asSentence(phrase))
+        .map((phrase) =>
+          sentencesOf(phrase)
+            .map((sentence) => asSentence(sentence))
+            .join(' '),
+        )
         .join('\n');
 }
 

@@ -49,7 +49,7 @@ function needsTitle(title: string, findings: string): boolean {
     return (
       !BOTH.test(words) && ![`${side}ого`, name.split(' ')[0], ASIDE[side]].some((word) => words.includes(` ${word} `))
     );
-  if (name === 'сравнение') return !/ (?:динамик|сравнени|ранее|предыдущ)/.test(words);
+  if (name === 'сравнение') return !/ (?:динамик[аеу]|сравнени|ранее|предыдущ)/.test(words);
   const organs = placesIn(title).filter((place) => isOrgan(place) && !SELF_EVIDENT.test(place));
   // «Макроаденома с супраселлярным ростом» still doesn't say of what.
   const isNamed = placesIn(withWholeTerms(low(findings.split(/,(?!\d)|\sсо?\s/)[0]!))).some(
@@ -58,11 +58,15 @@ function needsTitle(title: string, findings: string): boolean {
   return organs.length > 0 && !isNamed && !TELLS_PLACE.test(words);
 }
 
+/** «В нём конкремент 5 мм» makes no sense without «Холедох 9 мм». */
+const REFERS = /^(?:[Вв]о?|[Нн]а|[Вв]округ|[Вв]нутри) (?:н[её]м|н[её]й|н[её]го|не[её]|них)(?![а-яё])/;
+
 /** What a section says beyond norm and the template's `stock` sentences, with its level or its title in front; empty when nothing. */
 function lineOf(title: string, text: string, stock: string[]): string {
+  const isFinding = (sentence: string) => sentence !== '' && !saysNormal(sentence) && !stock.includes(dPlain(sentence));
   const findings = text
     .split(/(?<=[.!?])\s+(?=[А-ЯЁA-Z])/)
-    .filter((sentence) => !saysNormal(sentence) && !stock.includes(dPlain(sentence)))
+    .filter((sentence, i, all) => isFinding(sentence) || (isFinding(all[i + 1] ?? '') && REFERS.test(all[i + 1]!)))
     .join(' ')
     .replace(VERB_BEFORE_FINDING, '');
   if (!findings) return '';

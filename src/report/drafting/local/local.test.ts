@@ -41,7 +41,7 @@ test('a heading that is only an alias stays in front of its one phrase', () => {
   const said = 'Крестцовый канал. Не сужен. Киста 5 мм.';
   const { sections } = requestFor(LUMBAR, said);
   const { secs } = assemble(sections, plan(sections, said, KNOWN), null);
-  expect(byTitle(sections, secs)).toEqual({ 'Крестцовый отдел': 'Крестцовый канал: Не сужен.\nКиста 5 мм.' });
+  expect(byTitle(sections, secs)).toEqual({ 'Крестцовый отдел': 'Крестцовый канал не сужен.\nКиста 5 мм.' });
 });
 
 const SECTIONS = titled('Печень', 'Сегмент L4-L5');

@@ -2,11 +2,11 @@
 /** Assigns each dictated phrase to a section by fixed rules. What cannot be placed safely is left to the doctor. */
 import { isRecord } from '../../../base/isRecord.ts';
 import type { SectionHeading } from '../../../base/records/report.ts';
-import { low } from '../../../base/wordEdges.ts';
 import { saysCorrection } from '../../language/corrections.ts';
 import { isFindingItself } from '../../language/denials/contradiction.ts';
 import { factText } from '../../language/factText.ts';
 import { wordStart } from '../../language/forms.ts';
+import { underName } from '../../language/sectionLabel.ts';
 import { isSegmentTitle } from '../../language/segments.ts';
 import { TITLES } from '../../plainReport.ts';
 import { conclusionRange, dictatedConclusion } from '../conclusion/dictated.ts';
@@ -76,14 +76,14 @@ function describe(stretch: string, sections: PlannedSection[], matcher: SectionM
   let previous = -1;
   /** The section that a heading named; it takes the following phrases until one speaks of another. */
   let explicit = -1;
-  /** Keeps the sense of a heading that is only an alias of a wider section; serves one phrase. */
-  let prefix = '';
+  /** As it was said. The first phrase under it may need it, where the section's title tells less. */
+  let heading = '';
 
   function placeAndFollow(to: number, text: string, dictated: string): void {
-    const placed = place(to, to === explicit ? prefix + text : text, dictated);
+    const placed = place(to, heading && to === explicit ? underName(heading, sections[to]!.t, text) : text, dictated);
     previous = placed ? to : -1;
-    if (!placed || prefix) explicit = -1;
-    prefix = '';
+    if (!placed) explicit = -1;
+    heading = '';
   }
 
   function readHeading(line: string): boolean {
@@ -95,14 +95,14 @@ function describe(stretch: string, sections: PlannedSection[], matcher: SectionM
       placeAndFollow(to, line, line);
       return true;
     }
-    prefix = low(name) === 'крестцовый канал' && low(sections[to]!.t) !== low(name) ? 'Крестцовый канал: ' : '';
+    heading = name;
     if (body) placeAndFollow(to, body, line);
     return true;
   }
 
   function readRecommendations(line: string): boolean {
     if (!RECOMMENDATIONS.test(line)) return false;
-    prefix = '';
+    heading = '';
     explicit = sections.findIndex(({ k }) => k === 'rec');
     place(explicit, line.replace(RECOMMENDATIONS, ''), line);
     previous = -1;

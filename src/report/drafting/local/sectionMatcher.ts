@@ -63,6 +63,8 @@ const NAMED = 0.8;
 /** «Перегородки в ней тонкие», «там же свободное тело», «вокруг него отёк»: where the last finding is. */
 const AT_IT =
   /(?:^| )(?:там|здесь|тут) же(?![а-я])|(?:^| )(?:в|на|из|от|к|за|под|над|вокруг|внутри|около|возле|со?|между|вдоль) (?:ней|нее|него|нем|нему|ним|них|ними)(?![а-я])/;
+/** «Клетчатка вокруг инфильтрирована» */
+const AROUND = /^(?:окружающ|прилежащ|прилегающ)[а-я]+ | вокруг(?: (?:не )?[а-я]+)?$/;
 /** «Он выходит на нижнюю поверхность», «волокна её отёчны» */
 const OF_IT = /^(?:он|она|оно|они) |(?:^| )(?:ее|его|их)(?![а-я])/;
 /** Parts of a segment that are said after its disc. */
@@ -93,7 +95,7 @@ export const DESCRIBED_BY_SEGMENT = ['Межпозвонковые диски', 
 const REACHES_TO = new RegExp(
   `,? (?:${[
     'без (?:признаков )?(?=компресси|сдавлени|деформаци|инвази|вовлечени)',
-    'со? (?=(?:[а-я]+(?:ым|им|ой|ей) )?(?:распространени|прорыв|инвази|прорастани|врастани|переход|вовлечени|сдавлени|компресси|деформаци|затек|пролабировани|от[её]ком|смещением (?:отлом|фрагмент|срединн)|масс-эффект|абсцесс|обрастани|тромб|петл))',
+    'со? (?=(?:[а-я]+(?:ым|им|ой|ей) )?(?:распространени|прорыв|обтураци|окклюзи|стенозом|сужением|инвази|прорастани|врастани|переход|вовлечени|сдавлени|компресси|деформаци|затек|пролабировани|от[её]ком|смещением (?:отлом|фрагмент|срединн)|масс-эффект|абсцесс|обрастани|тромб|петл))',
     '(?=(?:вда|выпячива|выступа|прораста|враста|пролабиру|распространя|прилеж|прилега|сдавлива|оттесня|охватыва|инфильтриру|достига|гранич)[а-яё]+ [а-я])',
   ].join('|')})`,
   'i',
@@ -101,10 +103,10 @@ const REACHES_TO = new RegExp(
 
 /** «Без накопления контраста», «контуры ровные» */
 const DETAIL =
-  /^(?:без |размер|диаметр|контур|границ|структур|сигнал|накаплива|содержим|перегород(?:ки|ок)|капсул|стенк|(?:широким|узким) основани|с (?:ч[её]тк|неч[её]тк|ровн|неровн)|(?:(?:признаков|умеренн[а-я]+|выраженн[а-я]+|незначительн[а-я]+) )?(?:перифокальн|масс-?[ -]?эффект|накоплени)|(?:(?:признаков|данных за) )?(?:рецидив|продолженн))/i;
+  /^(?:без |сейчас |теперь |прежн|накапливающ|по столлер|размер|диаметр|контур|границ|структур|сигнал|накаплива|содержим|перегород(?:ки|ок)|капсул|стенк|(?:широким|узким) основани|с (?:ч[её]тк|неч[её]тк|ровн|неровн)|(?:(?:признаков|умеренн[а-я]+|выраженн[а-я]+|незначительн[а-я]+) )?(?:перифокальн|масс-?[ -]?эффект|накоплени)|(?:(?:признаков|данных за) )?(?:рецидив|продолженн))/i;
 /** «31 мм в инфраренальном отделе», «PI-RADS 4» */
 const SIZE_OR_CATEGORY =
-  /^(?:\d[\d., ×]*(?:мм|см) |(?:категория )?(?:[a-z]+[- ]?rads|пи-?[ -]?р[аэ]дс|bosniak) [\da-z]+$)/;
+  /^(?:\d[\d., ×]*(?:мм|см) |(?:категория )?(?:[a-z]+[- ]?rads|пи-?[ -]?р[аэ]дс|bosniak) [\da-z]+$|(?:[а-я]+ |[\div]+ )?(?:степень|стадия|тип|категория|класс)(?: |$))/;
 
 function isOfLastFinding(text: string, facts: string): boolean {
   if (SIZE_OR_CATEGORY.test(facts) || isGrade(facts)) return true;
@@ -146,6 +148,7 @@ export function sectionMatcher(
   const isPlain = (at: number) => at >= 0 && !sections[at]!.k;
   const isSegment = (at: number) => isSegmentTitle(sections[at]?.t ?? '');
   const isSpine = index(VERTEBRAL_BODIES) >= 0;
+  const hasFat = [...names.keys()].some((name) => name.includes('клетчат'));
   const route = sectionRouter(sections);
   const fields = [...names]
     .filter(([name, at]) => name.length > 3 && !GENERAL_NAME.test(name) && !isNamedByHeading(sections[at]?.t ?? ''))
@@ -264,13 +267,17 @@ export function sectionMatcher(
     const opening = OPENINGS.find(([pattern]) => pattern.test(facts));
     if (opening && !comparesFinding(text, opening[1])) return index(opening[1]);
     if (/^рекоменд/.test(facts)) return sections.findIndex(({ k }) => k === 'rec');
+    const goesOn = previous >= 0 && !sections[previous]!.k;
+    if (goesOn && /^ранее (?:до |около )?\d/.test(facts)) return previous;
     if (NEVER_GUESSED.test(facts)) return heading;
     if (described.length === 1) return described[0]!;
-    const goesOn = previous >= 0 && !sections[previous]!.k;
     // «Почки не изменены, конкрементов в них нет» names itself what it goes on about.
     const isAtIt = !placesIn(facts.slice(0, facts.search(AT_IT))).some(isOrgan) && AT_IT.test(facts);
     const isOfDisc = isSegment(previous) && OF_DISC.test(facts) && factLevels(facts).length === 0;
-    if (goesOn && (isAtIt || isOfDisc || isOfLastFinding(text, facts))) return previous;
+    const isFat = /^клетчатка /.test(facts) && !hasFat;
+    const isAround =
+      (isFat || AROUND.test(facts)) && !placesIn(facts).some((place) => place !== 'fat' && isOrgan(place));
+    if (goesOn && (isAtIt || isAround || isOfDisc || isOfLastFinding(text, facts))) return previous;
 
     const ranking = rank(text.replace(TORN_FROM, '$1'), previous, heading);
     const fitOf = (at: number) => ranking.find(({ to }) => to === at);

@@ -19,7 +19,7 @@ const SAYS_NOTHING = new RegExp(
     'зон[аеуы] исследования|форм[аыу]|прав(?!ил)[а-я]*|справа|слева|умеренн[а-я]*|небольш[а-я]*',
     '(?:лев|выявл|определя|обнаруж|визуализ|отмеча|прослежива|располож|сохран|измен|обычн|особенност|патологи)[а-я]*',
     '(?:признак|размер|толщин|ширин|высот|контур|структур|строени|сигнал|увелич|предел|степен|единичн)[а-я]*',
-    '(?:сторон|двусторонн|множественн|диаметр|уровн|област|участ|наличи|характер|состояни|картин|болезн)[а-я]*|после',
+    '(?:сторон|двусторонн|множественн|диаметр|уровн|област|участ|наличи|характер|состояни|начальн|выраженн|минимальн|картин|болезн)[а-я]*|после',
   ].join('|')})${WORD_END}`,
   'g',
 );
@@ -231,7 +231,9 @@ export function sectionWords(sections: readonly (SectionHeading & { x?: string }
 
   function fits(whole: string): Fit[] {
     const said = ownAdjective ? low(whole).replace(ownAdjective, '') : whole;
-    const phrase = isSpine ? factText(said).replace(FACT_LEVEL, ' ') : withNamedLevels(said, ofLevel, ofStretch);
+    // Where only the gall bladder has a section, the urinary one belongs to the kidneys.
+    const heard = weights.has('@bladder') ? said : said.replace(/(мочев[а-я]+) пузыр[а-я]*/gi, '$1');
+    const phrase = isSpine ? factText(heard).replace(FACT_LEVEL, ' ') : withNamedLevels(heard, ofLevel, ofStretch);
     const { roots, structures, findings, pairs, places, traits } = wordsOf(phrase);
     const scores = sections.map(() => 0);
     /** The fewer sections share a word, the more it tells. */

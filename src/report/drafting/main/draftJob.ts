@@ -5,6 +5,7 @@ import type { KnowledgeBase } from '../../../base/records/knowledgeBase.ts';
 import type { ReportTemplate } from '../../../base/records/report.ts';
 import { regionOf } from '../../assistant/lookups.ts';
 import { withCorrectionsApplied } from '../../language/appliedCorrections.ts';
+import { asWritten } from '../../language/spelling.ts';
 import { draftSpeech, THIRD_TRANSCRIPT } from '../../language/spokenOrders.ts';
 import templates from '../../templates/templates.json';
 import { assemble } from '../local/assemble.ts';
@@ -77,7 +78,7 @@ export function createDraftJob(
 ): DraftJob | null {
   const { sections, tpl } = request;
   const { text: said, fixed } = withCorrectionsApplied(dictation.text);
-  const clinical = draftSpeech(said).text;
+  const clinical = asWritten(draftSpeech(said).text);
   const planned = request.fromSections
     ? fromSections(sections, request.sectionInputs)
     : plan(sections, clinical, knownOf(kb));

@@ -16,6 +16,7 @@ import {
   trimmedPieces,
   wordStart,
 } from '../../language/forms.ts';
+import { asWritten } from '../../language/spelling.ts';
 import { descriptionSource } from '../conclusion/dictated.ts';
 import { saysStudyNormal } from '../pieces/idleWords.ts';
 import { sectionRouter, writtenSections } from '../sections.ts';
@@ -96,12 +97,23 @@ export function descriptionReview(
     return sections[found.at];
   }
 
+  const names = sections.flatMap(({ t, aliases = [] }) => [t, ...aliases].map(dPlain));
+  function withoutTitle(phrase: string): string {
+    const words = phrase.split(/\s+/);
+    const count = [4, 3, 2, 1].find((n) => words.length > n && names.includes(dPlain(words.slice(0, n).join(' '))));
+    return words.slice(count ?? 0).join(' ');
+  }
+
   function readDictated(phrase: string): void {
     const named = route(`${phrase}:`);
     if (named.explicit) heading = named.to;
     if (named.explicit && !named.body) return;
-    const { to, body, explicit } = route(phrase);
-    const verbatim = takeVerbatim(body);
+    const { to, body: routed, explicit } = route(phrase);
+    // «Желчный пузырь: конкремент» and «селезёнка не увеличена» may have lost their names to the section's title.
+    const unnamed = routed.includes(':') ? routed.replace(/^[^:]{2,60}:\s+/, '') : withoutTitle(routed);
+    const whole = takeVerbatim(routed);
+    const verbatim = whole ?? takeVerbatim(unnamed);
+    const body = whole || !verbatim ? routed : unnamed;
     if (to >= 0 && body) {
       const key = routeKey(body);
       const earlier = dictatedRoutes.get(key)?.to ?? to;
@@ -148,7 +160,7 @@ export function descriptionReview(
   }
 
   for (const part of speechParts)
-    phraseSplit(wholePhrases(descriptionSource(part, sections)).join('\n'))
+    phraseSplit(asWritten(wholePhrases(descriptionSource(part, sections)).join('\n')))
       // Where it is not written, the template's own text says the same.
       .filter((phrase) => !saysStudyNormal(phrase) || written.some(({ sentence }) => sentence === dPlain(phrase)))
       .forEach(readDictated);

@@ -7,6 +7,8 @@ import { withCorrectionsApplied } from '../../language/appliedCorrections.ts';
 import { asSentence, D_GLUE, distinct, dPlain, dSents, dWords, sentencesOf, wordStart } from '../../language/forms.ts';
 import { dKnown } from '../../language/nearWords.ts';
 import { dNum, dOrd, numbersOf } from '../../language/numbers.ts';
+import { asWritten } from '../../language/spelling.ts';
+import { withMarksWritten } from '../../language/spokenMarks.ts';
 import { draftSpeech } from '../../language/spokenOrders.ts';
 import { studyWords, withoutStudyName } from '../pieces/idleWords.ts';
 import { conclusionIndex, writtenSections } from '../sections.ts';
@@ -109,7 +111,8 @@ export function draftWarn(
   speechParts?: string[] | null,
 ): DraftReview {
   const study = studyWords([ext?.tpl, ...sections.map(({ t }) => t)].join(' '), sections);
-  const heard = (part: string) => withoutStudyName(draftSpeech(part).text, study);
+  // Typed words come here as they are, and stand in the report as it writes them.
+  const heard = (part: string) => asWritten(withoutStudyName(draftSpeech(withMarksWritten(part)).text, study));
   const spoken = (part: string) => heard(withCorrectionsApplied(part).text);
   const said = spoken(dictation);
   const parts = speechParts?.length ? speechParts.map(spoken) : [said];
@@ -121,7 +124,8 @@ export function draftWarn(
     .map(low)
     .join(' ');
   // They are listed by themselves, and have changed nothing.
-  const withoutUnplaced = (part: string) => unclear.reduce((rest, phrase) => rest.replace(phrase, ' '), part);
+  const withoutUnplaced = (part: string) =>
+    unclear.reduce((rest, phrase) => rest.replace(phrase, ' ').replace(asWritten(phrase), ' '), part);
   const wordings = (ext?.std ?? []).filter(({ text }) => written.includes(` ${dPlain(text)} `));
   return {
     warn: {

@@ -1,0 +1,34 @@
+// no-i18n-file: spoken Russian
+/** Where the word «заключение» begins the conclusion, and is not only spoken of. */
+import { low } from '../../base/wordEdges.ts';
+import { wordStart } from './forms.ts';
+import { dNum } from './numbers.ts';
+
+const HEADING = /(?<=^|[.!?;\s])заключение(?=[\s:.,;!?–—-]|$)/gi;
+const REFERENCE = wordStart('(?:см|ср)\\.$');
+const GOVERNING = wordStart(
+  '(?:по|во?|на|из|для|ко?|от|до|со?|без|см|согласно|смотри|смотрите|предыдущее|прежнее|старое|коллег[а-я]*|это|его|ее|их|наше|ваше?|данное|первичное|итоговое)$',
+);
+
+/** «см. заключение» and «предыдущее заключение» speak of another one; «2 см. Заключение» does not. */
+function isHeading(said: string, at: number): boolean {
+  const before = said.slice(0, at).trimEnd();
+  const lastWords = low(before.slice(-60));
+  if (REFERENCE.test(lastWords)) return /\d\s*см\.$/.test(dNum(lastWords));
+  return said.slice(before.length, at).includes('\n') || !GOVERNING.test(lastWords);
+}
+
+/** The last heading, with the place where it ends. */
+export function conclusionHeading(said: string): { start: number; end: number } | undefined {
+  const heading = [...said.matchAll(HEADING)].findLast(({ index }) => isHeading(said, index));
+  return heading && { start: heading.index, end: heading.index + heading[0].length };
+}
+
+/** «Смещение 4 мм заключение гематома» as three: the description, the heading and the conclusion. */
+export function partedAtConclusion(phrase: string): string[] {
+  const heading = conclusionHeading(phrase);
+  if (!heading) return [phrase];
+  const { start, end } = heading;
+  const parts = [phrase.slice(0, start), phrase.slice(start, end), phrase.slice(end).replace(/^[\s:.,–—-]+/, '')];
+  return parts.map((part) => part.trim()).filter(Boolean);
+}

@@ -1,0 +1,98 @@
+// no-i18n-file: spoken Russian
+/**
+ * Words that a speaker leaves out because they were said before. In «протрузия C4-C5 2 мм, C5-C6 3 мм» the second level
+ * has a protrusion, too, and stands in a section of its own.
+ */
+import { low } from '../../base/wordEdges.ts';
+import { namesFinding } from './denials/findings.ts';
+import { placesIn } from './denials/places.ts';
+import { FACT_LEVEL, factText } from './factText.ts';
+import { ADJECTIVE, subjectLength } from './wordForms.ts';
+
+const LEVEL = '(?:th|тх|тэ|[clstлсцт]|эль|эс|це|цэ)\\s?-?\\d';
+const NAMED = new RegExp(`^((?:[а-яё]+ ){1,3}?)(?:на уровне |в теле |тела |диска )?(?=${LEVEL})`, 'i');
+const LEVEL_AND_SIZE =
+  /^(?:и )?уровень,? (?:до |около )?\d[\d. ×-]*(?:мм|см)?(?: (?:справа|слева|вправо|влево|с обеих сторон))?(?:, .*)?$/;
+const SINGULAR: [RegExp, string][] = [
+  [/(протрузи|экструзи)и(?= )/i, '$1я'],
+  [/(грыж|гемангиом|трещин|кист)ы?и?(?= )/i, '$1а'],
+];
+
+/** Of a pair, in every case. */
+const PAIRED: [stem: string, name: string][] = [
+  ['мениск', 'мениск'],
+  ['мыщел', 'мыщелок'],
+  ['яичник', 'яичник'],
+  ['надпочечник', 'надпочечник'],
+  ['желудоч', 'желудочек'],
+  ['сустав', 'сустав'],
+  ['имплант', 'имплант'],
+  ['почк', 'почка'],
+  ['дол', 'доля'],
+  ['пазух', 'пазуха'],
+  ['связк', 'связка'],
+  ['артери', 'артерия'],
+  ['легк', 'лёгкое'],
+];
+const SIDE_OF_PAIR = '(прав|лев|медиальн|латеральн|внутренн|наружн|передн|задн)';
+const ALONE = new RegExp(`^${SIDE_OF_PAIR}(?:ый|ий|ая|яя|ое|ее) (?=не |без |с |[а-я]+[аеит]?[нл][ао]? |цел|[а-я]+$)`);
+const NAMED_PAIR = new RegExp(`${SIDE_OF_PAIR}[а-я]{2,3} (${PAIRED.map(([stem]) => stem).join('|')})[а-я]*`, 'g');
+
+/** «Разрыв медиального мениска», «латеральный цел»: the second is a meniscus, too. */
+export function withSameNoun(before: string, phrase: string): string {
+  const text = low(phrase);
+  const side = ALONE.exec(text)?.[1];
+  const [, other, stem] = [...low(before).matchAll(NAMED_PAIR)].at(-1) ?? [];
+  const name = PAIRED.find(([one]) => one === stem)?.[1];
+  const gap = phrase.indexOf(' ');
+  if (!side || !name || side === other || placesIn(text.split(' ', 2).join(' ')).length > 0) return phrase;
+  const ending = /[ая]$/.test(name) ? 'ая|яя' : /е$/.test(name) ? 'ое|ее' : 'ый|ий';
+  return new RegExp(`(?:${ending})$`).test(text.slice(0, gap))
+    ? `${phrase.slice(0, gap)} ${name}${phrase.slice(gap)}`
+    : phrase;
+}
+
+const singular = (text: string): string => SINGULAR.reduce((one, [plural, name]) => one.replace(plural, name), text);
+
+/** Whether a phrase tells no more than a level and a size. */
+export const isLevelWithSize = (phrase: string): boolean =>
+  LEVEL_AND_SIZE.test(
+    factText(phrase)
+      .replace(FACT_LEVEL, 'уровень')
+      .replace(/[.!\s]+$/, ''),
+  );
+
+/** The phrase with the finding of the one before it. */
+export function withSameFinding(before: string, said: string): string {
+  const phrase = withSameNoun(before, said);
+  const name = isLevelWithSize(phrase) ? NAMED.exec(before.trim())?.[1] : undefined;
+  return name && namesFinding(low(name)) ? singular(name[0]!.toLowerCase() + name.slice(1)) + phrase : phrase;
+}
+
+const ALIKE =
+  /^(.+?) ((?:все )?(?:без (?:видимых |патологических |структурных )?(?:особенностей|изменений|патологии)|в (?:пределах )?норм[еы]|норма))[.!]?$/i;
+
+/** «Печень селезёнка поджелудочная», as it is heard without marks. */
+function subjectsIn(list: string): string[] {
+  const words = list.split(' ');
+  const found: string[] = [];
+  while (words.length) {
+    const names = words.map((word) => low(word));
+    const isAdjective =
+      ADJECTIVE.test(names[0]!) && placesIn(names[0]!).length > 0 && !/^[а-я]+(?:а|ы|ь|и)$/.test(names[1] ?? '');
+    const length = isAdjective ? 1 : subjectLength(names);
+    if (!length || length > 3 || placesIn(names.slice(0, length).join(' ')).length === 0) return [''];
+    found.push(words.splice(0, length).join(' '));
+  }
+  return found;
+}
+
+/** «Печень, селезёнка без особенностей» says it of each, since such words take no plural. */
+export function saidOfEach(sentence: string): string[] {
+  const [, list = '', says = ''] = ALIKE.exec(sentence) ?? [];
+  const subjects = list.split(/, и |, | и /).flatMap(subjectsIn);
+  const isOrgans = subjects.every((one) => placesIn(one).length > 0 && !namesFinding(low(one)));
+  const roots = subjects.map((one) => placesIn(one)[0]?.split('/')[0]);
+  const areParted = new Set(roots).size === subjects.length && subjects.length > 1;
+  return isOrgans && areParted ? subjects.map((one) => `${one} ${says}`) : [sentence];
+}
