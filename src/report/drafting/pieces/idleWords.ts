@@ -22,13 +22,17 @@ const SAID_AS: [said: RegExp, named: string][] = [
   [/^запясть[еяю]$/, 'кисть'],
 ];
 
+/** «выпот» and «плоскостопие», beside «выполнена в трёх плоскостях» */
+const LOOKS_LIKE_METHOD = /^(?:выпо(?!лн)|плоскосто|срезан)/;
+
 /** `studyName` is the template's group and name, whose words say nothing either. */
 export function isIdle(text: string, studyName: string): boolean {
   const title = dWords(`${studyName} позвоночника головного мозга коленного сустава`);
   // «плеча» stands for «плечевого сустава».
   const begins = (beginning: string) => title.some((one) => one.startsWith(beginning));
   const isInTitle = (word: string) =>
-    begins(word.slice(0, word.length > 5 ? 5 : 4)) || SAID_AS.some(([said, named]) => said.test(word) && begins(named));
+    (begins(word.slice(0, word.length > 5 ? 5 : 4)) && !LOOKS_LIKE_METHOD.test(word)) ||
+    SAID_AS.some(([said, named]) => said.test(word) && begins(named));
   return dWords(text).every((word) => word.length < 4 || FILLER.test(word) || IDLE.test(word) || isInTitle(word));
 }
 

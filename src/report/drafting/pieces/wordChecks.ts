@@ -4,7 +4,7 @@ import { distinct, dSents, dWords } from '../../language/forms.ts';
 import { cPre, cWords } from '../../language/nearWords.ts';
 import { type Dictionary, isOtherTerm, isTemplateWord } from './dictionary.ts';
 import { facts, norm } from './facts.ts';
-import { anyWithin, far, GLUE, gluedPairs, HARD, sound, stem, stemsOf } from './words.ts';
+import { anyWithin, far, GLUE, gluedPairs, HARD, STRUCTURE, sound, stem, stemsOf } from './words.ts';
 
 /** Sides are compared as values: «слева» may become «левой». */
 const meaningful = (word: string): boolean => word.length >= 4 && !GLUE.test(word) && !/^с?(?:лев|прав)/.test(word);
@@ -20,12 +20,13 @@ export function lost(heard: string, mended: string, heading: string, { terms }: 
   const needful = cWords(norm(needed)).filter(meaningful);
   const missing = needful.filter((word) => !isIn(present)(word));
   const heardStems = stemsOf(norm(heard));
-  const added = written.filter((word) => meaningful(word) && !anyWithin(0.4, stem(word), heardStems));
+  const isNew = (word: string) => !anyWithin(0.4, stem(word), heardStems);
+  const added = written.filter((word) => meaningful(word) && isNew(word));
   // «Хрящ обычной толщины» under «Хрящ» may become «Обычной толщины», but no «Диск обычной толщины».
   const displaced = needful.some((word) => isTemplateWord(word) && !isIn(written)(word));
   return (
     missing.length > added.length ||
-    (displaced && added.length > 0) ||
+    (displaced && written.some((word) => (meaningful(word) || STRUCTURE.test(word)) && isNew(word))) ||
     missing.some((word) => HARD.test(word) || terms.has(stem(word)) || isTemplateWord(word))
   );
 }

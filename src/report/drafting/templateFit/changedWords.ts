@@ -6,10 +6,7 @@ import { cNear } from '../../language/nearWords.ts';
 import { dNum, dOrd } from '../../language/numbers.ts';
 import { changedSense } from '../../language/opposites.ts';
 import { isOtherTerm, isTemplateWord } from '../pieces/dictionary.ts';
-import { FILLER, GLUE } from '../pieces/words.ts';
-
-/** These go without saying, as the disc does after «протрузия», but take no other's place. */
-const STRUCTURE = /^(?:толщин|участ|полост|количеств|област|диск|позвон|сустав|связк|сочлен|признак)/;
+import { FILLER, GLUE, STRUCTURE } from '../pieces/words.ts';
 
 /** Sides are compared as values, and «протрузия» is one of the disc. */
 const SAYS_LITTLE =

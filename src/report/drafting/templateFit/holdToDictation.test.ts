@@ -56,6 +56,13 @@ test.each([
   expect([draft.texts, new Set(draft.why)]).toEqual([{ Почки: said }, new Set([why])]);
 });
 
+test('a sentence of the template that lost its denial unasked has it back', () => {
+  const written = { Почки: 'Киста правой почки 12 мм. Чашечно-лоханочные системы расширены.' };
+  expect(fitted(ABDOMEN, 'Киста правой почки 12 мм.', written).texts).toEqual({
+    Почки: 'Киста правой почки 12 мм. Чашечно-лоханочные системы не расширены.',
+  });
+});
+
 test('a word that goes without saying takes no other’s place', () => {
   const said = 'Мениски целы. Хрящ обычной толщины.';
   const written = { 'Суставной хрящ': 'Диск обычной толщины.', 'Медиальный мениск': 'Мениски целы.' };

@@ -6,7 +6,7 @@ import type { Correction, DraftDoubt, SectionTexts, StdWording } from '../../../
 import type { DraftSection } from '../../../base/records/report.ts';
 import { asWritten } from '../../language/asWritten.ts';
 import { isReversed } from '../../language/corrections.ts';
-import { asSentence, distinct, dPlain, dWords, sentencesOf, trimmedPieces } from '../../language/forms.ts';
+import { asSentence, distinct, dPlain, dWords, phraseSplit, sentencesOf, trimmedPieces } from '../../language/forms.ts';
 import { cNear } from '../../language/nearWords.ts';
 import { draftSpeech } from '../../language/spokenOrders.ts';
 import { descriptionSource } from '../conclusion/dictated.ts';
@@ -33,6 +33,18 @@ const wholeText = (text: string, part: Token[]): string => spanText(text, part, 
 
 const keepingClauses = (sentence: string, keeps: (clause: string) => boolean): string =>
   asSentence(clausesOf(sentence).filter(keeps).join(', '));
+
+const withoutNegations = (clause: string): string =>
+  dPlain(clause)
+    .split(' ')
+    .filter((word) => !/^(?:не|ни|нет|без)$/.test(word))
+    .join(' ');
+
+/** Whether one phrase has the words of a clause, denied or not. */
+const speaksOf = (said: string, clause: string): boolean =>
+  phraseSplit(said).some((phrase) =>
+    dWords(clause).every((word) => word.length < 4 || dWords(phrase).some((other) => cNear(other, word))),
+  );
 
 /** The dictation, and which of its clauses a written sentence stands for. */
 function readSource(dictation: string, sections: DraftSection[], allWritten: string) {
@@ -111,7 +123,26 @@ function holdSection(section: DraftSection, text: string, source: Source, wordin
   const compared: Correction[] = [];
   const invented: string[] = [];
 
-  function hold(sentence: string): string[] {
+  /** The template's clauses without their negations. */
+  const ownClauses = new Map(earlier.map((clause) => [withoutNegations(clause), clause]));
+
+  /** A clause of the template that has lost or got its «не», though nobody said so, stands as it was. */
+  const asInTemplate = (sentence: string): string => {
+    const clauses = clausesOf(sentence.replace(/[.!?]$/, ''));
+    const [subject = ''] = dWords(sentence);
+    const restored = clauses.map((clause) => {
+      const own = ownClauses.get(withoutNegations(clause));
+      return own &&
+        dPlain(own) !== dPlain(clause) &&
+        !speaksOf(source.text, clause.includes(' ') ? clause : `${subject} ${clause}`)
+        ? own.replace(/[.!?]$/, '')
+        : clause;
+    });
+    return restored.some((clause, i) => clause !== clauses[i]) ? asSentence(restored.join(', ')) : sentence;
+  };
+
+  function hold(written: string): string[] {
+    const sentence = asInTemplate(written);
     const span = source.spanOf(sentence, section);
     const heard = span ? spanText(source.text, source.tokens, span) : '';
     const meant = asWritten(heard, sentence);
