@@ -76,6 +76,30 @@ function planes({ series }: StudyRecord): string | undefined {
   return PLANES[new Set(real.map((one) => seriesRole(one).plane).filter(Boolean)).size];
 }
 
+/** «Транссфинктерного» and «экстрасфинктерного» differ by their first half, which no other word has. */
+function toldApart(options: readonly string[]): string[] | undefined {
+  const [first, ...others] = options.map((option) => low(option));
+  if (!first || !others.length || [first, ...others].some((option) => !/^[а-я]{9,}$/.test(option))) return undefined;
+  let shared = 0;
+  while (shared < first.length && others.every((option) => option.at(-shared - 1) === first.at(-shared - 1))) shared++;
+  const isPrefixed = shared >= 8 && [first, ...others].every((option) => option.length > shared);
+  return isPrefixed ? [first, ...others].map((option) => option.slice(0, 4 - shared)) : undefined;
+}
+
+/** «Категория PI-RADS ⟨1|2⟩» after «пи-радс 2» */
+const GRADE = /(?:pi-rads|fazekas)[\s-]*(\d)/g;
+function gradeSaid(options: readonly string[], said: string): number {
+  const grades = new Set(Array.from(said.matchAll(GRADE), ([, grade]) => grade!));
+  return grades.size === 1 ? options.indexOf([...grades][0]!) : -1;
+}
+
+const OTHER_NAMES: [RegExp, string][] = [
+  // Where an abscess lies
+  [/[а-я]+сфинктерн[а-я]+ (?:пространств|клетчат|абсцесс|зат[её]к|борозд)[а-я]*/g, ''],
+  [/(?:чрес|чрез)сфинктер/g, 'транссфинктер'],
+  [/межсфинктер/g, 'интерсфинктер'],
+];
+
 /** The index of the option that is known to hold; -1 for none. `next` is the text behind the choice. */
 export function answerTo(
   options: readonly string[],
@@ -92,6 +116,13 @@ export function answerTo(
   if (options.every((option) => / плоскост/.test(option))) {
     const count = planes(study);
     return count ? options.findIndex((option) => low(option).includes(count)) : -1;
+  }
+  if (options.every((option) => /^[0-5]$/.test(option))) return gradeSaid(options, low(texts.join('\n')));
+  const beginnings = toldApart(options);
+  if (beginnings) {
+    const said = OTHER_NAMES.reduce((text, [name, other]) => text.replace(name, other), low(texts.join('\n')));
+    const named = beginnings.map((beginning) => new RegExp(WORD_START + beginning).test(said));
+    return named.filter(Boolean).length === 1 ? named.indexOf(true) : -1;
   }
   if (!options.every((option) => /^(?:без|со?) .*(?:контраст|усилен)/i.test(option))) return -1;
   const given = contrast(texts, study);

@@ -4,7 +4,7 @@
  */
 import { memoizeByText } from '../../base/memoizeByText.ts';
 import type { ReportSection, ReportTemplate } from '../../base/records/report.ts';
-import { withoutDenied } from '../language/denials/clauses.ts';
+import { type ClausePart, withoutDenied, withoutSaid } from '../language/denials/clauses.ts';
 import {
   type Contradiction,
   contradiction,
@@ -13,6 +13,7 @@ import {
   type Statement,
   speaksOfSame,
 } from '../language/denials/contradiction.ts';
+import { saysAlready } from '../language/denials/repetition.ts';
 import { sentencesOf } from '../language/forms.ts';
 import {
   exactText,
@@ -97,6 +98,15 @@ function saysAgain(said: string, sentence: string): boolean {
 
 const isJudged = ({ t, k }: ReportSection) => k !== 'rec' && !PREAMBLE.includes(t);
 
+function cutTo(text: string, parts: ClausePart[]): Pick<TemplateSentence, 'leaving' | 'shown'> {
+  const end = parts.at(-1)!.stands ? '' : /[.!]?\s*$/.exec(text)![0];
+  const standing = parts.flatMap((part) => (part.stands ? [part.text] : [])).join('');
+  return {
+    leaving: tidied([standing + end]),
+    shown: parts.map((part) => ({ pieces: [part.text], leaves: part.stands })),
+  };
+}
+
 /** For each section the sentences of its template part; none where that is switched off or replaced by a draft. */
 export function judgeTemplate(
   { sections, asm, raw }: Pick<OpenReport, 'sections' | 'asm' | 'raw'>,
@@ -144,30 +154,43 @@ export function judgeTemplate(
     if (one.own || one.pieces.some(isMeasured))
       doubt ||= texts.find((text) => contradictsItself({ t: section.t, k: section.k, text })) ?? '';
     const left = readings(leaving);
+    // «Определяется ⟨транссфинктерный⟩ свищевой ход» waited for what the doctor has said meanwhile.
+    const waits = asks || one.pieces.some((piece) => isChoice(piece) && piece.auto === true);
     const same = said.find(
       ({ t, text, of }) =>
         t === section.t &&
         of === undefined &&
-        (asks ? texts : left).some((sentence) => (asks ? speaksOfSame : saysAgain)(text, sentence)),
+        (waits ? texts : left).some((sentence) => (waits ? speaksOfSame : saysAgain)(text, sentence)),
     );
     if (same && !doubt && !one.own && !one.pieces.some(isMeasured))
       return { state: 'struck', because: same.text, repeats: true };
     return { state: doubt && 'doubtful', because: doubt };
   }
 
+  const remarkSaying = (title: string, clause: string) =>
+    said.find((one) => one.t === title && !one.of && saysAlready(one, clause));
+
   /** Beside a cyst «Не увеличена, структура однородная» keeps its first half. */
   function cutDenied({ t, k }: ReportSection, { pieces }: Written): Pick<TemplateSentence, 'leaving' | 'shown'> | null {
     const [text = '', ...others] = pieces;
     if (typeof text !== 'string' || others.length > 0 || k) return null;
     const isDenied = (clause: string) => said.some((remark) => contradiction(remark, { t, k, text: clause }) !== '');
-    const parts = withoutDenied(text, isDenied);
-    if (!parts) return null;
-    const end = parts.at(-1)!.stands ? '' : /[.!]?\s*$/.exec(text)![0];
-    const standing = parts.flatMap((part) => (part.stands ? [part.text] : [])).join('');
-    return {
-      leaving: tidied([standing + end]),
-      shown: parts.map((part) => ({ pieces: [part.text], leaves: part.stands })),
-    };
+    const parts = withoutDenied(text, isDenied)?.map((part) => ({
+      ...part,
+      stands: part.stands && !remarkSaying(t, part.text),
+    }));
+    return parts?.some(({ stands }) => stands) ? cutTo(text, parts) : null;
+  }
+
+  /** «Селезёнка не увеличена» leaves the second half of «Не увеличена, структура однородная». */
+  function cutSaid({ t, k }: ReportSection, { pieces }: Written, { leaving }: Settled): Partial<TemplateSentence> {
+    const [text = '', ...others] = leaving;
+    if (k || typeof text !== 'string' || others.length > 0) return {};
+    const parts = withoutSaid(text, (clause) => remarkSaying(t, clause) !== undefined);
+    const because = parts?.map((part) => remarkSaying(t, part.text)).find(Boolean)?.text;
+    if (!parts || !because) return {};
+    if (parts.every(({ stands }) => !stands)) return { state: 'struck', because, repeats: true };
+    return pieces.length === 1 ? { ...cutTo(text, parts), state: 'cut', because } : {};
   }
 
   return sections.map((section, i) =>
@@ -182,6 +205,7 @@ export function judgeTemplate(
         asks: settled.asks && !isLetGo,
         ...judged,
         ...(cut && { ...cut, state: 'cut' as const }),
+        ...(!judged.state && section.stays?.[one.notation] === undefined && !one.own && cutSaid(section, one, settled)),
       };
     }),
   );

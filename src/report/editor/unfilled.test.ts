@@ -58,6 +58,7 @@ test.each<[template: string, leaving: string, ...measured: number[]]>([
   ['МРТ ⟨правого|левого⟩ коленного сустава выполнена.', 'МРТ коленного сустава выполнена.'],
   ['КТ выполнена ⟨без контрастирования|с контрастированием⟩.', 'КТ выполнена.'],
   ['В положении ⟨антефлексии|ретрофлексии⟩, тело размерами ⟦50×40 мм⟧.', ''],
+  ['МР-картина ⟨интерсфинктерного|транссфинктерного⟩ свища.', 'МР-картина свища.'],
   ['Определяется ⟨медианная|парамедианная⟩ протрузия.', '? Определяется медианная/парамедианная протрузия.'],
 ])('«%s» says "%s"', (template, leaving, ...measured) => {
   expect(leavingOf(template, ...measured)).toBe(leaving);
@@ -69,6 +70,7 @@ test("what the doctor typed never goes with the template's clause", () => {
 });
 
 const SIDES = ['правого', 'левого'];
+const FISTULA = ['интерсфинктерного', 'транссфинктерного'];
 const CONTRAST = ['без контрастирования', 'с внутривенным контрастированием'];
 
 test.each<[options: string[], said: string, study: string, answer: string | undefined]>([
@@ -81,6 +83,9 @@ test.each<[options: string[], said: string, study: string, answer: string | unde
   [SIDES, '', 'Knee R + L', undefined],
   [CONTRAST, 'кт головного мозга без контраста', '', CONTRAST[0]],
   [CONTRAST, 'исследование с болюсным контрастированием', '', CONTRAST[1]],
+  [FISTULA, 'чрессфинктерный свищ, абсцесс в межсфинктерном пространстве', '', 'транссфинктерного'],
+  [FISTULA, 'свищ на 6 часах', '', undefined],
+  [['1', '2'], 'диффузные изменения PI-RADS 2', '', '2'],
   [['сохранён', 'сглажен'], 'лордоз сглажен', '', undefined],
 ])('of %j, «%s» in the study "%s" answers %s', (options, said, desc, answer) => {
   const study = { desc, series: [] as unknown[] } as StudyRecord;

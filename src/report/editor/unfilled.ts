@@ -126,12 +126,16 @@ function clauseCuts(text: string): Range[] | null {
 const overlaps = (cuts: Range[], at: number) => cuts.some(([from, to]) => from <= at && at < to);
 
 const SIDES = /^(?:прав|лев)[а-яё]+$/i;
+/** «МР-картина ⟨транссфинктерного|экстрасфинктерного⟩ параректального свища» */
+const OF_PICTURE = /(?<![а-яё])картина\s+$/i;
+const GENITIVE_ADJECTIVE = /^[а-яё]+(?:ого|его|ой|ей|ых|их)$/i;
 
 /** «МРТ коленного сустава», «выполнена в трёх плоскостях»: without the choice it says less, and nothing wrong. */
 function optionalChoice(piece: Piece, text: string, at: number): Range[] {
   if (!isOpenChoice(piece)) return [];
   const before = text.slice(0, at);
-  if (piece.options.every((option) => SIDES.test(option))) return [[before.trimEnd().length, at + 1]];
+  const isKind = OF_PICTURE.test(before) && piece.options.every((option) => GENITIVE_ADJECTIVE.test(option));
+  if (isKind || piece.options.every((option) => SIDES.test(option))) return [[before.trimEnd().length, at + 1]];
   if (!PREDICATE.test(before)) return [];
   if (piece.options.every((option) => /^(?:без|со?|в) /i.test(option)))
     return [[before.replace(/[,\s]+$/, '').length, at + 1]];

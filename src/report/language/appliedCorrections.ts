@@ -105,6 +105,10 @@ const GENITIVE = /(?:[ое]в|[ыи]х|ей|ы|и|ния|а|кист|(?<!пер�
 /** «Кист справа нет, слева 5 мм» denies; «киста справа, нет, слева» takes back. */
 function mayDeny(before: Token[]): boolean {
   const finding = before.find(isFindingName);
+  // «Миомы до 38 мм по задней стенке, нет, по передней»
+  const isPlural =
+    finding && /[ыи]$/.test(finding.text) && before.some(({ kind, start }) => kind === 'size' && start > finding.start);
+  if (isPlural) return false;
   return finding
     ? GENITIVE.test(finding.text) && !NOMINATIVE_FEMININE.test(finding.text)
     : before.some(({ text }) => /(?:[ое]в|[ыи]х)$/.test(text));

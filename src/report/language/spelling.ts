@@ -9,6 +9,7 @@ const ABBREVIATIONS = wholeWord(
   [
     'мрт|кт|мскт|узи|пэт|мра|экг|икд|огк',
     'пкс|зкс|птфс|птмс|тфхк|акс|кпс|внчс|гкс',
+    'гцк|гцр|фнг|жкб|мкб|гпод|дгпж|спкя|вмс|нпв|обп|омт|emvi|crm|mrf|figo|hu',
     'ipmn|slap|вса|нса|оса|пма|сма|зма|пса|зса|сак|бзо|впш|онмк|мта|чмт|сдг|хсг|эдг|вжк|вмг|мму|цнс|тэла|авм|чмн|члс|sam|кти|фв|кдр|кдо|ксо|лж|пж',
   ].join('|'),
   'gi',
@@ -35,6 +36,15 @@ const SHAPE_LETTER = /(?<![a-zа-яё-])[сcs][- ](?=образн)/gi;
 const SEGMENT_PAIR = /(?<![A-Za-zА-Яа-яЁё\d])S(\d) (\d\d?)(?![\d.,×]| ?(?:[мс]м|на |[xх×]))/g;
 /** «Отношение 1 2» */
 const RATIO = /((?:отношени[ея]|индекс|кти)(?: [а-яёa-z/]+){0,3} |RV\/LV )(\d) (\d\d?)(?![\d.,])/gi;
+/** «Рак т3б н1 м0», but no vertebra: «т3» only counts behind a tumour, or before another letter of its stage. */
+const STAGE =
+  /(?<=(?:рак|опухол|карцином|стади)[^.,;]{0,60}\s)[cсpр]?[тt][1-4][а-вa-c]?(?![a-zа-яё\d-])|(?<![a-zа-яё\d-])[тt][0-4][а-вa-c]?(?=\s*[nн][0-3xх])|(?<=[тt][0-4][а-вa-c]?\s*)[nн][0-3xх][а-вa-c]?(?![a-zа-яё\d])|(?<=[nн][0-3xх][а-вa-c]?\s*)[mм][01xх][а-вa-c]?(?![a-zа-яё\d])/gi;
+const LATIN: Record<string, string> = { т: 'T', н: 'N', м: 'M', х: 'x', с: 'c', р: 'p', а: 'a', б: 'b', в: 'b' };
+const asStage = (stage: string): string =>
+  stage
+    .toLowerCase()
+    .replace(/[а-я]/g, (letter) => LATIN[letter] ?? letter)
+    .replace(/[tnm](?=[\dx])/, (letter) => letter.toUpperCase());
 
 const upper = (word: string): string => word.toUpperCase();
 
@@ -50,5 +60,6 @@ export const asWritten = (text: string): string =>
     .replace(VESSEL_SEGMENT, upper)
     .replace(SHAPE_LETTER, ([letter]) => `${upper(letter!)}-`)
     .replace(MASS_EFFECT, '-')
+    .replace(STAGE, asStage)
     .replace(HYPHENATED, '-')
     .replace(ONE_WORD, '');

@@ -5,7 +5,13 @@ import { learned } from '../drafting/local/cues.ts';
 import { type SectionMatcher, sectionMatcher } from '../drafting/local/sectionMatcher.ts';
 import { readVocabulary } from '../drafting/local/sectionWords.ts';
 import { type Vocabulary, vocabularyOf } from '../drafting/local/vocabulary.ts';
-import { namesStudy, onlyNamesStudy, studyWords } from '../drafting/pieces/idleWords.ts';
+import {
+  namesStudy,
+  onlyNamesStudy,
+  saysRestNormal,
+  saysStudyNormal,
+  studyWords,
+} from '../drafting/pieces/idleWords.ts';
 import { textOf } from '../editor/markup.ts';
 import { firstSection, PREAMBLE } from '../editor/openReport.ts';
 import { templateTextOf } from '../editor/sections.ts';
@@ -71,5 +77,8 @@ export function placeOf(phrase: string, active: number): { to: number; says: boo
   // What was said after a breath goes on about the same.
   if (last && jointOf(last.replace(/\.$/, ''), phrase) !== null) return { to: active, says: true };
   const to = matcher.sectionOf(phrase, last ? active : -1);
+  // The template says so of all that was not described.
+  const isOfStudy = saysRestNormal(phrase, false) || (to < 0 && !last && saysStudyNormal(phrase));
+  if (method >= 0 && isOfStudy && sections.some(({ k, tpl }) => !k && textOf(tpl))) return { to: method, says: false };
   return { to: to >= 0 ? to : isPreamble ? firstSection(shownReport()!) : active, says: true };
 }

@@ -22,7 +22,7 @@ export const SINUSES = words('sinus(?! tarsi)|paranas|nasennebenh|^(?:nnh|pns)#|
 export const VENOGRAPHY = words(
   '^mrv|^veno#|venog|phlebog|venous sinus|sinus ?ven|ven(?:ö|oe)se sinus|веногр|флебогр|венозн[а-яё]+ синус',
 );
-export const ANGIOGRAPHY = words('angio|^mra#|^cta#|^tof#|willis|ангио|^м[рp]а#|виллизи');
+export const ANGIOGRAPHY = words('(?<!chol)angio|^mra#|^cta#|^tof#|willis|(?<!хол)ангио|^м[рp]а#|виллизи');
 export const NECK_ARTERIES = words(
   '[ck]aroti[ds]|supra-?aort|halsgef|halsart|^бца#|брахиоцеф',
   '(?:mra|angio).*(?:neck|hals#)|(?:neck|hals#).*(?:mra|angio)|(?:ангио|артери|сосуд|^м[рp]а#).*шеи',
@@ -67,8 +67,18 @@ export const LUNG_ARTERIES = words(
   '(?:angio|^cta#).*(?:pulmo|lung)|(?:pulmo|lung).*(?:angio|^cta#)',
 );
 export const ABDOMEN = words(
-  'abdom|^abd#|liver|mrcp|pancrea|kidney|spleen|adrenal|bauch|^leber|^niere|pankrea|^galle|hepar',
-  'брюш|печен|холангио|мрхпг|^почк|^почек|поджелуд|селез[её]н|надпочеч|^обп#',
+  'abdom|^abd[ao]?#|liver|mrcp|cholangio|biliar|gallbl|pancrea|kidney|renal|urogra|urolith|stone|^kub#|spleen|adrenal|retroperit',
+  'bauch|^leber|^niere|pankrea|^galle|hepar',
+  'брюш|живот|забрюш|печен|холангио|ж[её]лчн|холедох|^(?:мр-?)?хпг|^мрхпг|^почк|^почек|почечн|урограф|мочекам|уролит',
+  'поджелуд|селез[её]н|надпочеч|^обп#',
 );
-export const PELVIS = words('^pelvi|^becken|^таз|^омт#');
+export const PELVIS = words(
+  '^pelvi|^becken|^rect(?:um|al)|(?<!gall)bladder|^таз|^омт#|прям[а-яё]+ кишк|мочев[а-яё]+ пузыр',
+);
+export const ANAL_CANAL = words('(?<!dural |av )fist[eu]l|perian|^anal#|^anus#|свищ|перианал|параректал|анальн');
+export const PERINEUM = words('perine|pilonid|промежност|копчиков[а-яё]+ ход');
+/** Those of the neck and of the thigh have templates of their own. */
+export const SOFT_TISSUE = new RegExp(
+  `^(?!.*(?:neck|hals|${WORD_START}ше[яию]|б[её]д[её]?р|голен|нижн|thigh|calf|calves| leg|schenkel)).*(?:soft (?:tissue|part)|weichteil|мягк[а-яё]+ ткан|област[а-яё]+ интереса)`,
+);
 export const HEART = words('heart|cardi(?:ac|o)|^herz|kardio|^cmr#|сердц|кардио|миокард');

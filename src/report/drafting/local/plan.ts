@@ -10,7 +10,7 @@ import { underName } from '../../language/sectionLabel.ts';
 import { isSegmentTitle } from '../../language/segments.ts';
 import { TITLES } from '../../plainReport.ts';
 import { conclusionRange, dictatedConclusion } from '../conclusion/dictated.ts';
-import { namesStudy, STUDY_NAME, saysStudyNormal } from '../pieces/idleWords.ts';
+import { namesStudy, saysRestNormal, saysStudyNormal } from '../pieces/idleWords.ts';
 import { conclusionIndex, sectionAgrees } from '../sections.ts';
 import { chunksOf, isDetachedNegative, splitSentences } from './chunks.ts';
 import { type Cues, learned } from './cues.ts';
@@ -57,8 +57,6 @@ function placer(sections: SectionHeading[], { items, unclear, attention }: Routi
   };
 }
 
-/** Not only what was spoken of last. */
-const REST = wordStart('остальн|вс[её](?![а-я])', 'i');
 const CONTRAST = wordStart('контраст|усилени', 'i');
 /** «КТ головы после травмы» tells more than the template's paragraph, too. */
 const METHOD = wordStart('после|травм|контрол|операци|выполн|режим|срез|плоскост|протокол', 'i');
@@ -110,7 +108,7 @@ function describe(stretch: string, sections: PlannedSection[], matcher: SectionM
   }
 
   function readStudyName(line: string): boolean {
-    if ((STUDY_NAME.test(line) || (explicit < 0 && REST.test(line))) && saysStudyNormal(line)) return !place(-1, line);
+    if (saysRestNormal(line, explicit >= 0)) return !place(-1, line);
     if (!namesStudy(line)) return false;
     const method = matcher.index(TITLES.method);
     // Where the template leaves the contrast open, the word answers that choice.

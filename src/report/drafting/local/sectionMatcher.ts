@@ -38,6 +38,14 @@ export interface SectionMatcher {
 const OPENINGS: [RegExp, title: string][] = [
   [/^(?:анамнез|в анамнезе|показания|жалобы)(?=[\s:]|$)/, 'Показания'],
   [
+    /^(?:(?:закрыт|туп|открыт|сочетанн|политравм)[а-я]* )?(?:поли)?травма(?: (?:живота|груди|грудной клетки|головы|таза|конечности))?$/,
+    'Показания',
+  ],
+  [
+    /^(?:состояние )?после (?:[а-я]+ )?(?:лучев|химио|радио|гормоно|неоадъювант)[а-я]*(?: терапии| лечения)?$|^(?:пост|пре|пери)?менопауза(?: \d+ [а-я]+)?$|^\d+ день (?:менструального )?цикла$/,
+    'Показания',
+  ],
+  [
     /^(?:в сравнении|по сравнению|сравнение|см[.\s]+заключение|(?:(?:без|отрицательн|положительн)[а-я]* )?динамик)/,
     'Сравнение',
   ],
@@ -63,8 +71,12 @@ const NAMED = 0.8;
 /** «Перегородки в ней тонкие», «там же свободное тело», «вокруг него отёк»: where the last finding is. */
 const AT_IT =
   /(?:^| )(?:там|здесь|тут) же(?![а-я])|(?:^| )(?:в|на|из|от|к|за|под|над|вокруг|внутри|около|возле|со?|между|вдоль) (?:ней|нее|него|нем|нему|ним|них|ними)(?![а-я])/;
-/** «Клетчатка вокруг инфильтрирована» */
-const AROUND = /^(?:окружающ|прилежащ|прилегающ)[а-я]+ | вокруг(?: (?:не )?[а-я]+)?$/;
+/** «Клетчатка вокруг уплотнена», «окружающая клетчатка тяжистая» */
+const AROUND_IT =
+  /(?:^| )вокруг(?= не |$| [а-я]+(?:[её]н|ен[аоы]|на|но|ны|ая|ые)(?: |$))|^(?:окружающ|прилежащ|прилегающ|перифокальн)[а-я]+ (?:[а-я]+ )?клетчатк/;
+/** «В дистальном отделе конкремент»: of what was named before. */
+const IN_PART =
+  /^(?:в|на|по|из) (?:(?:его|ее|их) )?(?:дистальн|проксимальн|средн|верхн|нижн|терминальн|начальн|интрапанкреатическ|(?:ретро|супра)дуоденальн)[а-я]+ (?:отдел|трет|част|порци|полюс)[а-я]* |^в синусе |^(?:в|по|на) (?:области|зоне|проекции) (?:анастомоза|культи|рубца|шва|ложа|резекции|операции) /;
 /** «Он выходит на нижнюю поверхность», «волокна её отёчны» */
 const OF_IT = /^(?:он|она|оно|они) |(?:^| )(?:ее|его|их)(?![а-я])/;
 /** Parts of a segment that are said after its disc. */
@@ -94,8 +106,8 @@ export const DESCRIBED_BY_SEGMENT = ['Межпозвонковые диски', 
 /** What a finding reaches to or leaves alone: «аденома с инвазией кавернозного синуса», «доля вдаётся в мочевой пузырь». */
 const REACHES_TO = new RegExp(
   `,? (?:${[
-    'без (?:признаков )?(?=компресси|сдавлени|деформаци|инвази|вовлечени)',
-    'со? (?=(?:[а-я]+(?:ым|им|ой|ей) )?(?:распространени|прорыв|обтураци|окклюзи|стенозом|сужением|инвази|прорастани|врастани|переход|вовлечени|сдавлени|компресси|деформаци|затек|пролабировани|от[её]ком|смещением (?:отлом|фрагмент|срединн)|масс-эффект|абсцесс|обрастани|тромб|петл))',
+    'без (?:признаков )?(?=компресси|сдавлени|деформаци|инвази|вовлечени|свищ|связ)',
+    'со? (?=(?:[а-я]+(?:ым|им|ой|ей) )?(?:распространени|прорыв|обтураци|окклюзи|стенозом|сужением|инвази|прорастани|врастани|переход|вовлечени|сдавлени|компресси|деформаци|затек|пролабировани|от[её]ком|смещением (?:отлом|фрагмент|срединн)|масс-эффект|абсцесс|обрастани|тромб|петл|придатк))',
     '(?=(?:вда|выпячива|выступа|прораста|враста|пролабиру|распространя|прилеж|прилега|сдавлива|оттесня|охватыва|инфильтриру|достига|гранич)[а-яё]+ [а-я])',
   ].join('|')})`,
   'i',
@@ -104,6 +116,15 @@ const REACHES_TO = new RegExp(
 /** «Без накопления контраста», «контуры ровные» */
 const DETAIL =
   /^(?:без |сейчас |теперь |прежн|накапливающ|по столлер|размер|диаметр|контур|границ|структур|сигнал|накаплива|содержим|перегород(?:ки|ок)|капсул|стенк|(?:широким|узким) основани|с (?:ч[её]тк|неч[её]тк|ровн|неровн)|(?:(?:признаков|умеренн[а-я]+|выраженн[а-я]+|незначительн[а-я]+) )?(?:перифокальн|масс-?[ -]?эффект|накоплени)|(?:(?:признаков|данных за) )?(?:рецидив|продолженн))/i;
+/** «Рядом такое же 6 мм», «солидный компонент 8 мм» */
+const MORE_OF_IT = new RegExp(
+  `^(?:${[
+    'расстояни|накоплени|диффузи|ограничени[а-я]* диффузи|кровоизлияние внутри',
+    'рядом |ещ[её] |аналогичн|подобн|так(?:ой|ое|ая|ие) же',
+    '(?:жиров|солидн|кистозн|мягкотканн)[а-я]* компонент',
+  ].join('|')})`,
+  'i',
+);
 /** «31 мм в инфраренальном отделе», «PI-RADS 4» */
 const SIZE_OR_CATEGORY =
   /^(?:\d[\d., ×]*(?:мм|см) |(?:категория )?(?:[a-z]+[- ]?rads|пи-?[ -]?р[аэ]дс|bosniak) [\da-z]+$|(?:[а-я]+ |[\div]+ )?(?:степень|стадия|тип|категория|класс)(?: |$))/;
@@ -271,13 +292,27 @@ export function sectionMatcher(
     if (goesOn && /^ранее (?:до |около )?\d/.test(facts)) return previous;
     if (NEVER_GUESSED.test(facts)) return heading;
     if (described.length === 1) return described[0]!;
+    const tracts = index('Свищевые ходы');
+    if (tracts >= 0 && /^(?:[а-я-]+ ){0,2}свищ/.test(facts)) return tracts;
     // «Почки не изменены, конкрементов в них нет» names itself what it goes on about.
     const isAtIt = !placesIn(facts.slice(0, facts.search(AT_IT))).some(isOrgan) && AT_IT.test(facts);
     const isOfDisc = isSegment(previous) && OF_DISC.test(facts) && factLevels(facts).length === 0;
     const isFat = /^клетчатка /.test(facts) && !hasFat;
     const isAround =
-      (isFat || AROUND.test(facts)) && !placesIn(facts).some((place) => place !== 'fat' && isOrgan(place));
-    if (goesOn && (isAtIt || isAround || isOfDisc || isOfLastFinding(text, facts))) return previous;
+      (isFat || AROUND_IT.test(facts)) && !placesIn(facts).some((place) => place !== 'fat' && isOrgan(place));
+    // «Проток не расширен» is said of the pancreas, too.
+    const isDuct = /^проток/.test(facts) && /проток/i.test(`${sections[previous]?.t} ${sections[previous]?.x}`);
+    const isParenchyma = /(?:^| )паренхим/.test(facts) && placesIn(text).length === 0;
+    const inPart = facts.replace(IN_PART, '');
+    const isPart = inPart !== facts && placesIn(inPart).length === 0 && !words.namesStructure(inPart);
+    const isNamed = /^капсул/.test(facts) && namedSections(text).length > 0;
+    const isOfIt = isAtIt || isDuct || isParenchyma || isAround || isPart || isOfDisc;
+    if (
+      goesOn &&
+      (isOfIt ||
+        (!isNamed && (isOfLastFinding(text, facts) || (MORE_OF_IT.test(text) && !placesIn(text).some(isOrgan)))))
+    )
+      return previous;
 
     const ranking = rank(text.replace(TORN_FROM, '$1'), previous, heading);
     const fitOf = (at: number) => ranking.find(({ to }) => to === at);
@@ -308,11 +343,16 @@ export function sectionMatcher(
         ? best.to
         : generalSection(text, goesOn ? previous : -1, best);
     }
-    const isMissedAtBest = deniesFinding(best.to, text) && !deniesFinding(previous, text);
+    // A stone is the same organ's as what was said before; free fluid is not.
+    const isFree = claimsIn(text).some(({ named }) => named.has('fluid') || named.has('gas'));
+    const isOfOrgan = !isFree && placesIn(sections[previous]?.t ?? '').some(isOrgan);
+    const isMissedAtBest = !isOfOrgan && deniesFinding(best.to, text) && !deniesFinding(previous, text);
     if (fitsPrevious && !isMissedAtBest && best.named < NAMED && (best.score < KNOWN_WHOLE || fitOf(previous)))
       return previous;
-    if (best.score >= AHEAD * (next?.score ?? 0)) return best.to;
-    const equal = ranking.filter(({ score }) => best.score < AHEAD * score);
+    const saysHow = claimsIn(text).some(({ general, denied }) => general || denied.size > 0);
+    const isList = saysHow && !statesFinding(text) && places.filter(isOrgan).length > 1;
+    if (!isList && best.score >= AHEAD * (next?.score ?? 0)) return best.to;
+    const equal = ranking.filter(({ score, named }) => best.score < AHEAD * score || (isList && named >= NAMED));
     if (equal.some(({ to }) => to === previous)) return previous;
     // «Селезёнка и почки не увеличены» stands with the organ that it names first.
     const [first = best] = equal.filter((fit) => fit.first >= 0).sort((a, b) => a.first - b.first);

@@ -26,13 +26,14 @@ const SAYS_NOTHING = new RegExp(
 
 /** Parts and positions, which every organ has: they only tell apart what other words name. */
 const RELATION =
-  /^(?:отде?л|част|кра[йея]?|стенк|полост|поверхн|зон|ветв|групп|ткан|верхн|нижн|передн|задн|средн|внутрен|наружн|боков|медиал|латерал|больш|мал|главн|общ|тел|объем|образован|глубок|промежут|брюшн$)/;
+  /^(?:отде?л|част|кра[йея]?|стенк|полост|поверхн|зон|ветв|групп|ткан|верхн|нижн|передн|задн|средн|внутрен|наружн|боков|медиал|латерал|больш|мал|главн|общ|тел|объем|образован|глубок|промежут|брюшн$|дистал|проксим|пристен|просвет)/;
 
 const PART = /^(?:дол|сегмент|рог|полюс|квадрант|кор[ня]|шейк|ножк|купол)/;
 
 /** «почек» and «почка», «ахилл» and «ахиллово» are one word. */
 const rootOf = (word: string): string =>
   stem(word)
+    .replace(/(?<=[а-я]{4})ь$/, '')
     .replace(/(?<=[а-я])([бвгджзйклмнпрстфхцчшщ])[ео]([клнр])$/, '$1$2')
     .replace(/(?<=[а-я]{4})[ое]в$/, '')
     .slice(0, 11);
@@ -115,7 +116,7 @@ function withNamedLevels(phrase: string, ofLevel: string, ofStretch: string): st
   const facts = factText(phrase);
   const isOfCord = OF_CORD.test(facts);
   return facts
-    .replace(/(?<![а-яa-z])s(?:[1-9]|10)(?![\d-])/g, ofLevel)
+    .replace(/(?<![а-яa-z])s(?:[1-9]|10)(?:-s\d+|(?![\d-]))/g, ofLevel)
     .replace(FACT_LEVEL, (level) => (isOfCord ? ' ' : level.includes('-') ? ofStretch : OF_VERTEBRA));
 }
 
@@ -174,7 +175,7 @@ export function sectionWords(sections: readonly (SectionHeading & { x?: string }
     if (structures[0] && structures[0] === roots[0]) add(roots[0], at, weight * 1.3);
     for (const root of [...structures, ...findings]) add(beginningOf(root), at, weight);
     for (const key of [...structures, ...pairs, ...places]) add(key, at, weight);
-    for (const root of findings) possible[at]!.add(root);
+    for (const finding of [...findings, ...traits]) possible[at]!.add(finding);
     // What other templates deny there leads nowhere: every soft tissue is free of cysts somewhere.
     if (weight === WEIGHTS.known) return;
     for (const trait of [...traits, ...usual]) add(trait, at, findings.includes(roots[0]!) ? weight * 1.3 : weight);
@@ -185,6 +186,7 @@ export function sectionWords(sections: readonly (SectionHeading & { x?: string }
 
   function addFinding(text: string, at: number, own: boolean): void {
     const { roots, structures, traits } = wordsOfWritten(text);
+    for (const trait of traits) possible[at]!.add(trait);
     const bare = structures.length === 0;
     // A mass may be anywhere: «киста» of soft tissues says nothing of «Кости и мягкие ткани» beside a liver.
     const isAnywhere = bare && roots.length === 1 && MASSES.some((trait) => traits.includes(trait));
@@ -229,6 +231,9 @@ export function sectionWords(sections: readonly (SectionHeading & { x?: string }
   );
   const ownAdjective = ownJoint && new RegExp(`${WORD_START}${ownJoint[1]}[а-я]* (?=сустав|сочленен)`, 'g');
 
+  /** «Болезнь Крона» where only the rectum is described. */
+  const partOf = (place: string) => [...weights.keys()].find((key) => key.startsWith(`${place}/`));
+
   function fits(whole: string): Fit[] {
     const said = ownAdjective ? low(whole).replace(ownAdjective, '') : whole;
     // Where only the gall bladder has a section, the urinary one belongs to the kidneys.
@@ -252,6 +257,9 @@ export function sectionWords(sections: readonly (SectionHeading & { x?: string }
     for (const place of places) {
       let whole = place;
       while (!weights.has(whole) && whole.includes('/')) whole = whole.slice(0, whole.lastIndexOf('/'));
+      if (!weights.has(whole)) whole = partOf(place) ?? whole;
+      // In a pelvis a hydronephrosis is seen by the ureters.
+      if (!weights.has(whole) && place.startsWith('@kidneys/system')) whole = '@ureters';
       count(whole, 1);
     }
     const named = [...scores];
@@ -286,6 +294,12 @@ export function sectionWords(sections: readonly (SectionHeading & { x?: string }
     fits,
     namesStructure: (phrase) =>
       wordsOf(factText(phrase)).structures.some((root) => !RELATION.test(root) && !PART.test(root)),
-    mayHold: (phrase, at) => wordsOf(phrase).findings.every((root) => possible[at]!.has(root)),
+    mayHold(phrase, at) {
+      const { findings, traits } = wordsOf(phrase);
+      const isKnown = (finding: string) => possible[at]!.has(finding);
+      // Where there may be a cyst, there may be a tumour.
+      const isMass = (trait: string) => MASSES.includes(trait) && MASSES.some(isKnown);
+      return findings.every(isKnown) || (traits.length > 0 && traits.every((trait) => isKnown(trait) || isMass(trait)));
+    },
   };
 }

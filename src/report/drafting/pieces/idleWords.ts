@@ -59,8 +59,18 @@ const isRegion = (phrase: string) => REGION.test(low(phrase).replace(/[.\s]+$/, 
 export const namesStudy = (phrase: string): boolean =>
   (STUDY_NAME.test(phrase) && claimsIn(phrase).length === 0) || isRegion(phrase);
 
+const ORGANS = wholeWord('орган(?:ы|ов) (?:брюшной полости|забрюшинного пространства|малого таза|грудной клетки)', 'i');
+const REST = wordStart('остальн|вс[её](?![а-яё])', 'i');
+
+/** «Органы малого таза без особенностей», and «остальное в норме»: not only what was spoken of last. */
+const speaksOfStudy = (phrase: string): boolean => STUDY_NAME.test(phrase) || ORGANS.test(phrase);
+
 /** «Всё в пределах нормы», «КТ грудной клетки без патологии». */
-export const saysStudyNormal = (phrase: string): boolean => saysAllNormal(phrase, STUDY_NAME.test(phrase));
+export const saysStudyNormal = (phrase: string): boolean => saysAllNormal(phrase, speaksOfStudy(phrase));
+
+/** `isUnderHeading`: «всё» may be all that a section speaks of. */
+export const saysRestNormal = (phrase: string, isUnderHeading: boolean): boolean =>
+  (speaksOfStudy(phrase) || (!isUnderHeading && REST.test(phrase))) && saysStudyNormal(phrase);
 
 /**
  * «МРТ брюшной полости» picks the template, which says it already. With a side it says more, unless the template asks

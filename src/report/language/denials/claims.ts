@@ -189,6 +189,8 @@ const IMPLIED: [trait: string, place: string, impliedTrait: string, impliedPlace
   ['lesion', 'deep', 'lesion', 'brain/lobes'],
   // The shifted brain narrows one of them.
   ['displaced', 'midline', 'asymmetry', 'ventricle/lateral'],
+  ['wide', 'kidneys/system', 'wide', 'ureters'],
+  ['invasion', 'vesicles', 'contour', 'capsule'],
   // A submucosal fibroid
   ['cavity', '', 'shape', 'uterus/cavity'],
 ];

@@ -79,6 +79,12 @@ const MEANS: [place: string, trait: string, also: string][] = [
   ['implants', 'silicone', 'tear'],
   ['hila', 'large', 'wide'],
   ['hila', 'mass', 'wide'],
+  ['vesicles', 'wide', 'shape'],
+  ['muscles', 'mass', 'asymmetry'],
+  ...['liver', 'spleen', 'kidneys', 'pancreas'].flatMap((organ): [string, string, string][] => [
+    [organ, 'tear', 'texture'],
+    [organ, 'tear', 'contour'],
+  ]),
   ['sella', 'large', 'wide'],
   ['sella', 'displaced', 'shape'],
   ['pituitary', 'shape', 'contour'],
@@ -152,6 +158,8 @@ interface Meeting {
 
 /** «Участок 22 мм. Справа головка не изменена»: the first may be on the left. */
 function mayShareSide({ finding, denial, here, there }: Meeting): boolean {
+  // «Абсцесс справа без свищевого хода»: there is none at all.
+  if (finding.found.has('fistula')) return true;
   const side = finding.side || (finding.ofBoth ? '' : here.side);
   const denied = denial.side || there.side;
   return !denied || side === denied || finding.ofBoth || (!side && !denial.side);
@@ -171,10 +179,24 @@ function mayShareLevel(meeting: Meeting): boolean {
 const isBleeding = ({ finding, denial, places }: Meeting): boolean =>
   finding.found.has('bleeding') && denial.denied.has('bleeding') && (!places.length || liesIn(places, INTRACRANIAL));
 
-function meetsInSection({ finding, denial, specific, isTelling, places, deniedPlaces }: Meeting): boolean {
+const isWithin = (parts: readonly string[], wholes: readonly string[]): boolean =>
+  parts.length > 0 && parts.every((part) => liesIn([part], wholes));
+
+/** What stands under a section for want of a better one: a hydronephrosis says nothing of the bladder's wall. */
+const GUESTS: [section: string, guests: string[]][] = [
+  ['bladder', ['kidneys', 'ureters']],
+  ['peritoneum', ['pleura', 'pericardium']],
+];
+const isGuest = ({ finding, here }: Meeting): boolean =>
+  !finding.found.has('mass') &&
+  GUESTS.some(([section, guests]) => here.places.includes(section) && isWithin(finding.places, guests));
+
+function meetsInSection(meeting: Meeting): boolean {
+  const { finding, denial, specific, isTelling, places, deniedPlaces } = meeting;
   // «Хондромаляция надколенника», «его хрящ сохранён»
   if (isTelling && !denial.places.some(isOrgan)) return true;
-  if (!denial.places.length || liesIn(places, deniedPlaces)) return true;
+  if (!denial.places.length) return !isGuest(meeting);
+  if (liesIn(places, deniedPlaces)) return true;
   return specific && (!finding.places.length || liesIn(deniedPlaces, places));
 }
 
@@ -182,16 +204,29 @@ function meetsInOtherSection(meeting: Meeting, at: Statement, beside: Statement)
   const { finding, denial, here, there, specific, isTelling, places, deniedPlaces } = meeting;
   // Erosions under «Костный мозг» are those of the joint surfaces.
   const isNamed = TELLING.some((trait) => finding.named.has(trait) && denial.denied.has(trait));
+  // «Без свищевого хода» leaves no «картина параректального свища».
+  if (at.k && specific && finding.named.has('fistula')) return 'sure';
   if (isNamed && !at.k && !finding.places.length && ![...denial.places, ...there.places].some(isOrgan)) return 'sure';
   // «Аневризмы и мальформации» speaks of the whole study.
   if (!deniedPlaces.length) return specific && meets(foundIn(beside.t), denial.denied) ? 'sure' : '';
   // Nobody said in which zone of the prostate the cancer lies.
   const isLocated = liesIn(here.places, finding.places) && !liesIn(finding.places, here.places);
-  if (specific && finding.found.has('cancer') && !isLocated && liesIn(deniedPlaces, finding.places)) return 'unsure';
+  const mayLieThere = !isLocated && liesIn(deniedPlaces, finding.places) && !liesIn(finding.places, deniedPlaces);
+  if (specific && finding.found.has('cancer') && mayLieThere) return 'unsure';
   // That something is diseased, as scoliosis is, says nothing of another section.
   const isVague = !finding.places.length && !denial.general && onlyMeetsIn('disease', finding, denial);
   if (isVague) return '';
-  const counts = (path: string) => isTelling || isOrgan(path);
+  // The cervix has a section of its own, so that «Матка» speaks of the rest.
+  const isApart =
+    !denial.places.length &&
+    !denial.general &&
+    isWithin(finding.places, here.places) &&
+    isWithin(here.places, there.places) &&
+    !liesIn(there.places, here.places);
+  if (isApart) return '';
+  // «Клетчатка таза» speaks of all fat there.
+  const isNamedThere = (path: string) => ['fat', 'capsule'].includes(path) && there.places.includes(path);
+  const counts = (path: string) => isTelling || isOrgan(path) || isNamedThere(path);
   if (!liesIn((specific ? places : finding.places).filter(counts), deniedPlaces.filter(counts))) return '';
   const { levels, deniedLevels } = levelsOf(meeting);
   return deniedLevels.length && !levels.length ? 'unsure' : 'sure';
