@@ -69,12 +69,13 @@ export function sectionRouter(sections: SectionHeading[]): SectionRouter {
     if (others.length > 0 || HISTORY.test(facts)) return [];
     const found: number[] = [];
     if (LIVER_SEGMENT.test(facts) && !/селезенк|почк|поджелудоч/.test(facts)) found.push(lookup('Печень'));
-    if (level && oneLevel(level) && /диск|экструзи|протрузи|грыж/.test(facts))
+    if (level && oneLevel(level) && /диск(?!оген)|экструзи|протрузи|грыж/.test(facts))
       found.push(segmentSection(sections, level));
     if (/конус[а-я]*\s+спинного\s+мозга/.test(facts)) found.push(lookup('Конус и корешки конского хвоста'));
     if (/паравертебральн[а-я]*\s+(?:мышц|мягк)/.test(facts)) found.push(lookup('Паравертебральные мягкие ткани'));
     if (VERTEBRAL_BODY.test(facts)) found.push(lookup(VERTEBRAL_BODIES));
-    if (/крестцов[а-я]*\s+канал/.test(facts)) found.push(lookup(lookup(SACRUM) < 0 ? 'Крестцовый канал' : SACRUM));
+    if (/крестцов[а-я]*\s+канал/.test(facts))
+      found.push(lookup(lookup('Крестцовый канал') < 0 ? SACRUM : 'Крестцовый канал'));
     if (/мр[-– ]?миелогра(?:мм|фи)/.test(facts)) found.push(lookup('МР-миелография'));
     if (!level && /дугоотростчат[а-я]*\s+сустав|желт[а-я]*\s+связк/.test(facts)) found.push(lookup(POSTERIOR_ELEMENTS));
     return found;

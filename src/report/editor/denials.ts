@@ -128,6 +128,12 @@ export function judgeTemplate(
     return [...texts.flatMap((text) => sentencesOf(text ?? '')).map((text) => ({ t, k, text })), ...typed];
   });
 
+  // What the conclusion repeats was judged where it stands, with the level and the side of its section.
+  const described = said.filter(({ k }) => !k).map(({ text }) => norm(text));
+  const isRepeated = ({ k, text }: Statement) =>
+    k === 'concl' && described.some((one) => one.includes(norm(text)) || norm(text).endsWith(one));
+  said.splice(0, said.length, ...said.filter((one) => one.of || !isRepeated(one)));
+
   // Also what found no section was said.
   const unplaced = asm ? asm.unclear : [raw];
   said.push(...unplaced.flatMap(sentencesOf).map((text) => ({ t: '', text })));

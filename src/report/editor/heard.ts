@@ -164,9 +164,11 @@ function intoSections({ sections }: OpenReport, said: string): void {
   if (isAssistantOn() && !activeSection()?.k && extensions.assistant?.maybeOpen(phrase)) return;
   const named = sectionNamed(sections, phrase);
   if (named >= 0) {
-    setActive(named);
-    heading = { name: phrase, at: named };
-    if (isFindingItself(phrase, sections[named]!.t)) intoActiveSection(phrase);
+    // «Выпот» is a finding, and no heading for what follows.
+    const isFinding = isFindingItself(phrase, sections[named]!.t);
+    setActive(named, { chosen: !isFinding });
+    if (!isFinding) heading = { name: phrase, at: named };
+    else intoActiveSection(phrase);
     return;
   }
   const addressed = addressedPhrase(sections, phrase);

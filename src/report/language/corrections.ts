@@ -16,7 +16,8 @@ export const CORRECTION_WORDS = [
 export const FIX = wholeWord(`нет|${CORRECTION_WORDS}`, 'i');
 export const PLAIN_FIX = wholeWord(CORRECTION_WORDS, 'i');
 
-const VALUE = '(?:во? |на )?(?:с?лев|с?прав|\\d|не |есть |все-?таки |(?:перв|втор|трет|четверт)[а-я]{2,3}(?![а-я]))';
+const VALUE =
+  '(?:во? |на )?(?:[св]?лев|[св]?прав|\\d|не |есть |все-?таки |(?:перв|втор|трет|четверт)[а-я]{2,3}(?![а-я]))';
 /** «справа, нет, слева», and «12 мм нет 15 мм» as it is heard without marks. */
 const NO_THEN = new RegExp(
   `,\\s*нет,|,\\s*нет\\s+(?:есть|все-?таки)\\s|(?:(?:лев|прав)[а-я]*|\\d|[мс]м)\\s+нет,|(?:(?:лев|прав)[а-я]*|\\d|[мс]м)[,\\s]+нет\\s+(?=${VALUE})`,

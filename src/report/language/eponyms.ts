@@ -13,7 +13,10 @@ const NAMES = `
   Такаясу Паркинсона Альцгеймера Бинсвангера Крейтцфельдта-Якоба Вернике Расмуссена Доусона Якобсона Реклингхаузена
   Педжета Юинга Ходжкина Капоши Кушинга Аддисона Грейвса Хашимото 
   Клацкина Мириззи Кароли Бадда-Киари Крона Меккеля Гиршпрунга Одди Дугласа Бартолина Гартнера Ашермана
-  Майера-Рокитанского Эбштейна Фалло`;
+  Майера-Рокитанского Эбштейна Фалло
+  Шейермана-Мау Персонейджа-Тернера Келлгрена-Лоуренса Келлгрена-Лоренса Фиката-Арле Эссекса-Лопрести Мак-Рея Чемберлена Крювелье Стенера
+  Монтеджа Галеацци Коллеса Беннета Роландо Джонса Мезоннёва Прейзера Паннера Андерссона Романуса Маделунга
+  Фиката Патте Гоффы Шацкера Шатцкера Гуталье Аутербриджа Майердинга Мейердинга Тилло Сальтера-Харриса`;
 
 /** Everyday words where no illness stands before them. */
 const AFTER_ILLNESS = 'Фара Севера Бюргера Блаунта Мишеля Барре Стилла Бека';
@@ -28,6 +31,8 @@ const SCALES: [heard: string, written: string][] = [
   ['столлер(у|а)?|столер(у|а)?', 'Столлер$1$2'],
   ['bosniak|босн[иь]?[ая]к', 'Bosniak'],
   ['knosp|кносп', 'Knosp'],
+  ['(?:hallux|хал+ю(?:к?с|кс)) (?:valgus|вальгус)', 'Hallux valgus'],
+  ['(?:hallux|хал+ю(?:к?с|кс)) (?:rigidus|ригидус)', 'Hallux rigidus'],
   ['galassi|галасси', 'Galassi'],
   ['aspects|аспектс', 'ASPECTS'],
   ['fisher|фишер[ау]?', 'Fisher'],
@@ -47,7 +52,13 @@ const SCALES: [heard: string, written: string][] = [
   ['figo|фиго', 'FIGO'],
 ];
 
-const heard = (name: string): string => name.replaceAll('-', '[- ]').replace(/[её]/gi, '[её]');
+/** «Хилл-Сакса», «по Келлгрену-Лоуренсу», and one letter where the name has two. */
+function formsOf(name: string): string {
+  const [, stem = name, ending = ''] = /^(.{4,})([ая])$/.exec(name) ?? [];
+  const endings = { а: '(а|у|ом|е|)', я: '(я|ю|ем|е|ь)' }[ending] ?? '()';
+  return stem.replace(/[её]/gi, '[её]').replace(/([бвгдклмнпрстф])\1/g, '$1$1?') + endings;
+}
+const heard = (name: string): string => name.split('-').map(formsOf).join('[- ]');
 const names = NAMES.trim().split(/\s+/);
 /** The longer ones first: «Арнольда-Киари» before «Киари». */
 const NAMED = wholeWord(
@@ -57,8 +68,16 @@ const NAMED = wholeWord(
     .join('|'),
   'gi',
 );
-const key = (name: string): string => name.toLowerCase().replaceAll('ё', 'е').replaceAll(' ', '-');
-const WRITTEN = new Map(names.map((name) => [key(name), name]));
+const FORMS = names.map((name) => ({ parts: name.split('-'), form: new RegExp(`^${heard(name)}$`, 'i') }));
+
+function writtenName(said: string): string {
+  const { parts, form } = FORMS.find((one) => one.form.test(said))!;
+  const endings = form.exec(said)!.slice(1);
+  return parts
+    .map((part, i) => (/[ая]$/.test(part) && part.length > 4 ? part.slice(0, -1) + endings[i]!.toLowerCase() : part))
+    .join('-');
+}
+
 const OF_ILLNESS = wholeWord(
   `(?<=(?:болезн|синдром|аномали|аплази|дефект)[а-яё]* )(?:${AFTER_ILLNESS.replaceAll(' ', '|')})`,
   'gi',
@@ -73,5 +92,5 @@ const GRADES: Record<string, string> = { а: 'A', б: 'B', с: 'C' };
 export const withNamesWritten = (text: string): string =>
   SCALED.reduce(
     (written, [scale, name]) => written.replace(scale, name),
-    text.replace(NAMED, (name) => WRITTEN.get(key(name))!).replace(OF_ILLNESS, capital),
+    text.replace(NAMED, writtenName).replace(OF_ILLNESS, capital),
   ).replace(GRADE, (letter) => GRADES[letter.toLowerCase()]!);

@@ -2,10 +2,12 @@
 /** One form for the many ways to say a size or a spinal level. */
 import { wholeWord } from '../../base/wordEdges.ts';
 import { allMatches, withDecimalPoints, wordStart } from './forms.ts';
+import { withLatinLevels } from './latinLevels.ts';
 import { dNum } from './numbers.ts';
 
 const LEVEL_LETTERS: Record<string, string> = {
   эль: 'l',
+  эл: 'l',
   л: 'l',
   эс: 's',
   це: 'c',
@@ -46,7 +48,7 @@ export const withShortUnits = (text: string): string =>
 
 /** «На уровне эль четыре пять, 12 на 8 миллиметров» gives «l4-l5, 12 × 8 мм». */
 export const factText = (text: string): string =>
-  withShortUnits(dNum(withDecimalPoints(text.replace(WITH_SOME, 'со ').replace(/\r?\n/g, '; '))))
+  withShortUnits(dNum(withDecimalPoints(withLatinLevels(text).replace(WITH_SOME, 'со ').replace(/\r?\n/g, '; '))))
     .replace(MM, 'мм')
     .replace(CM, 'см')
     .replace(SPOKEN_LETTER, (_, letter) => LEVEL_LETTERS[letter] ?? letter)

@@ -3,6 +3,7 @@
 import type { SectionHeading } from '../../base/records/report.ts';
 import { WORD_END, WORD_START } from '../../base/wordEdges.ts';
 import { factLevels, factText, oneLevel } from './factText.ts';
+import { withLatinLevels } from './latinLevels.ts';
 
 export const isSegmentTitle = (title: string): boolean => /^сегмент\s/i.test(title);
 
@@ -24,10 +25,10 @@ const NUMBER_WORDS = 'один два три четыре пять шесть с
 const NUMBER = `(?:${[...NUMBER_WORDS].reverse().join('|')}|\\d\\d?)${WORD_END}`;
 /** «эль пять эс один», «эль четыре пять» */
 const SPOKEN_LEVEL = new RegExp(
-  `${WORD_START}(эль|эс|цэ|це|л|ц|тэ[ -]?(?:аш|ха))[ -]+(${NUMBER})(?:[ -]+(${NUMBER})(?!\\s*(?:[мс]м|[мс]\\S*метр|на |[xх×%]|процент)))?`,
+  `${WORD_START}(эль?|эс|цэ|це|л|ц|т[еэ][ -]?(?:аш|ха))[ -]+(${NUMBER})(?:[ -]+(${NUMBER})(?!\\s*(?:[мс]м|[мс]\\S*метр|на |[xх×%]|процент)))?`,
   'gi',
 );
-const LETTERS: Record<string, string> = { эль: 'L', л: 'L', эс: 'S', це: 'C', цэ: 'C', ц: 'C' };
+const LETTERS: Record<string, string> = { эль: 'L', эл: 'L', л: 'L', эс: 'S', це: 'C', цэ: 'C', ц: 'C' };
 const numberOf = (word: string) => Number(word) || NUMBER_WORDS.indexOf(word.toLowerCase()) + 1;
 
 function writtenLevel(whole: string, spoken: string, first: string, second?: string): string {
@@ -37,16 +38,34 @@ function writtenLevel(whole: string, spoken: string, first: string, second?: str
   return `${letter}${upper}${second ? whole.slice(whole.lastIndexOf(second) - 1) : ''}`;
 }
 
-/** Two neighbours that were said one after the other, but not three. */
-const PAIR = /(?<![A-Za-z\d][ ,-])\b((?:Th|[CLST])\d\d?) ((?:Th|[CLST])\d\d?)\b(?! ?[,-]? ?(?:Th|[CLST])\d)/g;
+const LEVEL = '(?:Th|[CLST])\\d\\d?';
+/** «L4 L5», «L5S1», «L4 L5 L5 S1» */
+const RUN = new RegExp(`(?<![A-Za-z\\d][ ,-])\\b${LEVEL}(?: ?${LEVEL})+\\b(?! ?-? ?${LEVEL})`, 'g');
+
+/** Of these, two levels are the ends of a stretch: «сирингомиелия C3 C6», «протрузии дисков Th5 Th9». */
+const IN_STRETCH =
+  /миел|остеохондроз|спинн|медулл|дуральн|арахноид|диск|протрузи|грыж(?![а-яё]* шморл)|оссификац|фиксац|спондилодез|канал|сирин|корешк[оиа][а-яё]* $/i;
+const IN_LIST = /тел(?:ах|а|о)?(?![а-яё])|гемангиом|метаст|шморл|позвонк|перелом|узл/i;
+
+/** Neighbours that were said one after the other are a pair, three of them a stretch, and others may be a list. */
+function withMarks(run: string, at: number, text: string): string {
+  const levels = run.match(new RegExp(LEVEL, 'g'))!;
+  const pairs = levels.flatMap((upper, i) => (i % 2 ? [] : [`${upper}-${levels[i + 1]}`]));
+  if (pairs.every(oneLevel)) return pairs.join(', ');
+  const before = text.slice(0, at);
+  const areNeighbours = levels.slice(1).every((lower, i) => oneLevel(`${levels[i]}-${lower}`));
+  if (areNeighbours || (levels.length === 2 && IN_STRETCH.test(before))) return `${levels[0]}-${levels.at(-1)}`;
+  return levels.length > 2 || IN_LIST.test(before) ? levels.join(', ') : run;
+}
 
 /** «l4-l5» and «эль четыре эль пять» as they are written: L4-L5, Th12. */
 export const withLevelLetters = (text: string): string =>
-  lettersRaised(text.replace(SPOKEN_LEVEL, writtenLevel)).replace(PAIR, (whole, upper, lower) =>
-    oneLevel(`${upper}-${lower}`) ? `${upper}-${lower}` : whole,
-  );
+  lettersRaised(withLatinLevels(text).replace(SPOKEN_LEVEL, writtenLevel)).replace(RUN, withMarks);
 
 const lettersRaised = (text: string): string =>
-  text.replace(/(?<![A-Za-zА-Яа-яЁё\d])(?:th|[clst])(?=\d\d?(?!\d))|(?<=\d[-–—])(?:th|[clst])(?=\d)/gi, (letter) =>
-    letter.length > 1 ? 'Th' : letter.toUpperCase(),
-  );
+  text
+    .replace(/(?<=[sсc]5)[ -]*co ?1(?!\d)/gi, '-Co1')
+    .replace(
+      /(?<![A-Za-zА-Яа-яЁё\d])(?:th|[clst])(?=\d\d?(?!\d))|(?<=[clst]\d\d?[-–—]?)(?:th|[clst])(?=\d)/gi,
+      (letter) => (letter.length > 1 ? 'Th' : letter.toUpperCase()),
+    );

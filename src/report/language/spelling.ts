@@ -8,7 +8,7 @@ import { withSizesWritten } from './spokenSizes.ts';
 const ABBREVIATIONS = wholeWord(
   [
     'мрт|кт|мскт|узи|пэт|мра|экг|икд|огк',
-    'пкс|зкс|птфс|птмс|тфхк|акс|кпс|внчс|гкс',
+    'пкс|зкс|мкс|лкс|птфс|птмс|тфхк|дгб|акс|кпс|внчс|гкс|sapho',
     'гцк|гцр|фнг|жкб|мкб|гпод|дгпж|спкя|вмс|нпв|обп|омт|emvi|crm|mrf|figo|hu',
     'ipmn|slap|вса|нса|оса|пма|сма|зма|пса|зса|сак|бзо|впш|онмк|мта|чмт|сдг|хсг|эдг|вжк|вмг|мму|цнс|тэла|авм|чмн|члс|sam|кти|фв|кдр|кдо|ксо|лж|пж',
   ].join('|'),
@@ -45,6 +45,8 @@ const asStage = (stage: string): string =>
     .toLowerCase()
     .replace(/[а-я]/g, (letter) => LATIN[letter] ?? letter)
     .replace(/[tnm](?=[\dx])/, (letter) => letter.toUpperCase());
+/** «Cam-деформация» */
+const HIP_SHAPE = /(?<=(?<![а-яёa-z])(?:cam|pincer|кам|пинсер)) (?=деформ|импиндж|конфликт|тип)/gi;
 
 const upper = (word: string): string => word.toUpperCase();
 
@@ -61,5 +63,6 @@ export const asWritten = (text: string): string =>
     .replace(SHAPE_LETTER, ([letter]) => `${upper(letter!)}-`)
     .replace(MASS_EFFECT, '-')
     .replace(STAGE, asStage)
+    .replace(HIP_SHAPE, '-')
     .replace(HYPHENATED, '-')
     .replace(ONE_WORD, '');

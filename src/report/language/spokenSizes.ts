@@ -58,6 +58,9 @@ function sizeInDigits(size: string, before: string): string {
   return label && whole.startsWith(label) ? whole.slice(label.length) : digits(size);
 }
 
+/** «До 2 5 мм» is half a millimetre more than two, but «3 4 мм» may be a range. */
+const HALF = /(?<=(?:до|около|размером|диаметром|толщиной|шириной) )([0-36-9]) 5(?=\s*[мс]м(?![а-яё]))/gi;
+
 const lastWord = (text: string): string => /\S*\s*$/.exec(text)![0];
 
 export const withSizesWritten = (text: string): string =>
@@ -66,6 +69,7 @@ export const withSizesWritten = (text: string): string =>
       const written = SAYS_WORDS.test(size) ? sizeInDigits(size, lastWord(text.slice(0, at))) : size;
       return withShortUnits(SHORT.reduce((short, [unit, name]) => short.replace(unit, name), written));
     })
+    .replace(HALF, '$1,5')
     .replace(CROSSED, digits)
     .replace(COUNTED, digits)
     .replace(EARLIER, ', ')

@@ -21,7 +21,7 @@ const SPINE = /* no-i18n */ 'Позвоночник';
 const TOKENS =
   /* no-i18n */ /(?<![\p{L}\d])[rq]\d{1,2}(?![\p{L}\d])|\d+(?:[.,]\d+)?\s*(?:см|сантиметр[а-яё]*)(?![а-яё])|[а-яё]+/giu;
 /** Tokens that in a spine report are usually a misheard level or term. */
-const OFTEN_MISHEARD = /* no-i18n */ /^(?:[rq]\d|параартикулярн)/i;
+const OFTEN_MISHEARD = /* no-i18n */ /^[rq]\d/i;
 /** A disc that protrudes by centimetres was most likely said in millimetres. */
 const DISC_LESION = /* no-i18n */ /грыж|экструзи|протрузи/i;
 

@@ -49,6 +49,9 @@ test.each([
   ['Becken', 'F', /Малый таз.*женский/],
   ['МРТ мочевого пузыря', 'M', /Малый таз.*мужской/],
   ['МРТ мягких тканей плеча', '', /область интереса/],
+  ['Lumbosacral spine', '', /Позвоночник.*поясн/],
+  ['ШОП', '', /Позвоночник.*шейн/],
+  ['MR myelography', '', /миелография/],
   ['', '', /без готового текста/],
 ])('a study "%s" (%s) starts from %s', (desc, sex, label) => {
   expect(templateLabel(guessTemplate(TEMPLATES, study({ desc, sex })))).toMatch(label);

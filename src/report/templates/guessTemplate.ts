@@ -56,6 +56,7 @@ const mrRules = (female: boolean): Rule[] => [
   [region.SACRUM, 'Позвоночник', /копчик/],
   [region.CERVICAL_SPINE, 'Позвоночник', /шейн/],
   [region.THORACIC_SPINE, 'Позвоночник', /грудн/],
+  [region.MYELOGRAPHY, 'Позвоночник', /миелогр/],
   [region.KNEE, 'Суставы', /коленный/i],
   [/brachial|plexus|сплетен/, 'Плечевое сплетение', /норма/],
   [region.SHOULDER, 'Суставы', /плечевой/i],

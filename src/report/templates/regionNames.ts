@@ -33,27 +33,32 @@ export const OTHER_VESSELS = words(
   'конечн|аорт|почечн|брюш|^таз|подвзд|бедр|голен|л[её]гоч|спинальн',
 );
 
-export const LUMBAR_SPINE = words('^l[ _-]?spine|^l[ /_-]?s[ _-]?spine|lumb|^lw[sk]#|lendenwirbel|поясн|^пк?оп#');
-export const CERVICAL_SPINE = words('^c[ _-]?spine|cerv|zervik|^hw[sk]#|halswirbel|шейн|^шоп#');
-export const THORACIC_SPINE = words(
-  '^t[ _-]?spine|thora[ck](?!ic outlet)|dorsal|^bw[sk]#|brustwirbel|грудн[а-яё]+ отд|^гоп#',
+export const LUMBAR_SPINE = words(
+  '^l[ _-]?spine|^l[ /_-]?s[ _-]?spine|lumb|^lw[sk]#|lendenwirbel|^lss?#|поясн|^пк?оп#',
 );
+export const CERVICAL_SPINE = words('^c[ _-]?spine|cerv|zervik|^hw[sk]#|^csp|halswirbel|шейн|^шоп#|^ше[яи].*позвон');
+export const THORACIC_SPINE = words(
+  '^th?[ _-]?spine|thora[ck](?!ic outlet)|dorsal|^bw[sk]#|brustwirbel|грудн[а-яё]+ отд|^гоп#',
+);
+export const MYELOGRAPHY = words('myelogr|миелогр');
 export const SACRUM = words('coccy|sa[ck]rum|sa[ck]ral|kreuzbein|stei(?:ß|ss)bein|копчик|крестец|крестц');
 export const SACROILIAC = words('sa[ck]ro-?ili|ilio-?sa[ck]r|^sij|^si[ _-]?joint|^isg#|^кпс|крестцово[- ]подвзд');
-export const CRANIOVERTEBRAL = words('[ck]rani[a-z]*[ -]?(?:vert|[cz]erv)|^cvj|kopfgelenk|краниоверт');
+export const CRANIOVERTEBRAL = words(
+  '[ck]rani[a-z]*[ -]?(?:vert|[cz]erv)|^cvj|^c0[ -]?c[12]|^квп#|kopfgelenk|краниоверт',
+);
 
 export const SHOULDER = words('shoulder|schulter|^плеч');
 export const ELBOW = words('elbow|ellen?bogen|cubit|лок(?:т|от)');
 export const WRIST = words('wrist|handgelenk|carp(?:al|us|i)#|лучезап|запяст');
-export const HAND = words('^hands?#|^manus#|^finger|^кист(?:ь|и|ей)#');
+export const HAND = words('^hands?#|^manus#|^finger|thumb|^кист(?:ь|и|ей)#|^пал(?:ец|ьц)');
 export const HIP = words('^hips?#|femoral (?:neck|head)|^h(?:ü|ue?)ft|^coxa|тазобедр|^тбс#');
-export const KNEE = words('knee|^knie|^genus?#|колен');
-export const ANKLE = words('ankle|sprunggelenk|^osg#|talocrur|голеностоп');
+export const KNEE = words('knee|^knie|^genus?#|patella|колен|надколен');
+export const ANKLE = words('ankle|achill|heel|ахилл|пяточн|sprunggelenk|^osg#|talocrur|голеностоп');
 export const FOOT = words('foot|^feet#|^(?:vor|mittel|r(?:ü|ue)ck)?fu(?:ß|ss)|^pedis#|^стоп');
 export const JAW_JOINTS = words('tmj|temporo-?mandib|kiefergelenk|внчс|височно[- ]нижнечел');
-export const STERNOCLAVICULAR = words('sterno-?[ck]lav|^scj|^sc[ _-]?joint|^scg#|грудино[- ]ключ');
+export const STERNOCLAVICULAR = words('sterno-?[ck]lav|^scj|^sc[ _-]?joint|^scg#|^гкс#|грудино[- ]?ключ');
 export const LEG_MUSCLES = words(
-  'thigh|calf|calves|(?:lower|upper) leg|(?:ober|unter)schenkel|(?:мышц|мягк).*(?:б[её]д[её]?р|голен|нижн)',
+  '^мышцы|thigh|calf|calves|femur|^бедр[ао]#|^голен[ьи]#|(?:lower|upper) leg|(?:ober|unter)schenkel|(?:мышц|мягк).*(?:б[её]д[её]?р|голен|нижн)',
 );
 
 export const NECK = words(

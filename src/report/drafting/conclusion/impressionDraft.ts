@@ -5,7 +5,7 @@ import { low } from '../../../base/wordEdges.ts';
 import { saysCorrection } from '../../language/corrections.ts';
 import { withWholeTerms } from '../../language/denials/findings.ts';
 import { saysNormal } from '../../language/denials/ordinary.ts';
-import { isOrgan, placesIn } from '../../language/denials/places.ts';
+import { isOrgan, liesIn, placesIn } from '../../language/denials/places.ts';
 import { factLevels, factText } from '../../language/factText.ts';
 import { asSentence, dPlain, dSents, REPORTING_VERB } from '../../language/forms.ts';
 import { conclusionIndex, sectionAgrees, writtenSections } from '../sections.ts';
@@ -33,7 +33,10 @@ function segmentLine(levelWord: string, text: string): string {
 }
 
 /** What the whole study is about, or what every part of the body has, explains no finding. */
-const SELF_EVIDENT = /^(?:brain|nodes|spinalcanal|disc|peritoneum)(?:\/|$)/;
+const SELF_EVIDENT = /^(?:brain|nodes|spinalcanal|disc|peritoneum|soft)(?:\/|$)/;
+const OF_SPINE = /^(?:bone\/(?:vertebra|sacrum)|axis|facets|flava|roots|cord|sacralcanal)(?:\/|$)/;
+/** It may be anywhere. */
+const MASS = /^ (?:[а-я]+ )?(?:очаг|образовани|кист|участ|отек)/;
 
 const ASIDE: Record<string, string> = { прав: 'справа', лев: 'слева' };
 const BOTH = / (?:об(?:а|е|оих|еих)|двусторонн[а-я]+|с обеих) /;
@@ -43,18 +46,25 @@ const TELLS_PLACE = / (?:менингиом|гидроцефали|гигром)
 /** Whether the findings leave open where they are: «конкремент 8 мм» of the gall bladder, but no «перелом ребра» of the bones. */
 function needsTitle(title: string, findings: string): boolean {
   const [name, words] = [dPlain(title), ` ${dPlain(findings)}`];
+  const [places, named] = [placesIn(title), placesIn(findings)];
   const side = /^(?:прав|лев|медиальн|латеральн)(?=(?:ый|ая|ое) )/.exec(name)?.[0];
+  // «Внутренний мениск» is the medial one, and «мениски» are both.
+  const isOneOfTwo = places.some((place) => /\/(?:medial|lateral)$/.test(place));
+  if (isOneOfTwo && (liesIn(named, places) || liesIn(places, named))) return false;
   // Of a pair such as «Правый сустав» and «Левый сустав» only the title may tell which one is meant.
   if (side !== undefined)
     return (
       !BOTH.test(words) && ![`${side}ого`, name.split(' ')[0], ASIDE[side]].some((word) => words.includes(` ${word} `))
     );
   if (name === 'сравнение') return !/ (?:динамик[аеу]|сравнени|ранее|предыдущ)/.test(words);
-  const organs = placesIn(title).filter((place) => isOrgan(place) && !SELF_EVIDENT.test(place));
+  const organs = places.filter((place) => isOrgan(place) && !SELF_EVIDENT.test(place));
+  // «Сакрализация L5», «спондилёз»
+  if (name.startsWith('ось ')) return false;
+  if (organs.every((place) => OF_SPINE.test(place)) && (!MASS.test(words) || factLevels(factText(findings)).length > 0))
+    return false;
   // «Макроаденома с супраселлярным ростом» still doesn't say of what.
-  const isNamed = placesIn(withWholeTerms(low(findings.split(/,(?!\d)|\sсо?\s/)[0]!))).some(
-    (place) => isOrgan(place) || place === 'soft',
-  );
+  const main = placesIn(withWholeTerms(low(findings.split(/,(?!\d)|\sсо?\s/)[0]!)));
+  const isNamed = main.some((place) => isOrgan(place) || place === 'soft') || liesIn(main, places);
   return organs.length > 0 && !isNamed && !TELLS_PLACE.test(words);
 }
 

@@ -31,7 +31,7 @@ export interface RoutingPlan {
 export const MAX_DICTATION = 6000;
 
 /** The usual misrecognitions. */
-const GARBLED = /\b[rq]\d|ость позвон|еринеральн|испондило|лу?тральн|крешков|секитальн|параартикулярн/;
+const GARBLED = /\b[rq]\d|(?<!уз)ость позвон|еринеральн|испондило|лу?тральн|крешков|секитальн/;
 const needsAttention = (facts: string): boolean =>
   GARBLED.test(facts) ||
   saysCorrection(facts) ||
@@ -91,6 +91,8 @@ function describe(stretch: string, sections: PlannedSection[], matcher: SectionM
     explicit = previous = to;
     if (!line.includes(':') && isFindingItself(name, sections[to]!.t)) {
       placeAndFollow(to, line, line);
+      // What follows a finding is under no heading.
+      explicit = -1;
       return true;
     }
     heading = name;

@@ -8,7 +8,7 @@ import { isOrgan, placesIn } from '../../language/denials/places.ts';
 import { factLevels, factText } from '../../language/factText.ts';
 import { distinct } from '../../language/forms.ts';
 import { isGrade, isOpinion } from '../../language/qualifying.ts';
-import { isSegmentTitle, segmentSection } from '../../language/segments.ts';
+import { isSegmentTitle, segmentLevel, segmentSection } from '../../language/segments.ts';
 import {
   indexByName,
   isNamedByHeading,
@@ -36,7 +36,7 @@ export interface SectionMatcher {
 
 /** These decide alone, whatever else the phrase names. */
 const OPENINGS: [RegExp, title: string][] = [
-  [/^(?:анамнез|в анамнезе|показания|жалобы)(?=[\s:]|$)/, 'Показания'],
+  [/^(?:анамнез|в анамнезе|показания|жалобы)(?=[\s:]|$)|^состояние после операции$/, 'Показания'],
   [
     /^(?:(?:закрыт|туп|открыт|сочетанн|политравм)[а-я]* )?(?:поли)?травма(?: (?:живота|груди|грудной клетки|головы|таза|конечности))?$/,
     'Показания',
@@ -50,11 +50,13 @@ const OPENINGS: [RegExp, title: string][] = [
     'Сравнение',
   ],
   [
-    /^(?:методика|исследование выполнено)(?=[\s:]|$)|^(?:(?:[а-я]+ )?артефакт[а-я]* (?:от движ|движ|от брекет|от металл|от протез)|двигательн[а-я]* артефакт|(?:снижен|низк)[а-я]* качеств)/,
+    /^(?:методика|исследование выполнено)(?=[\s:]|$)|^(?:(?:исследование|качество|изображения) )?(?:мало|не)информатив|^(?:[а-я]+ )?артефакт[а-я]* (?:от движ|движ|от брекет|от металл|от протез)|(?:двигательн|динамическ)[а-я]* артефакт|^(?:снижен|низк)[а-я]* качеств/,
     'Методика',
   ],
 ];
 const NEVER_GUESSED = /анамнез|^(?:[а-я]+ )?(?:был[аи]? )?оперирован|в прошлом|рекоменд|^(?:ранее|предыдущ)/;
+const PAST = / в анамнезе[.\s]*$/i;
+const OPERATION = /эктоми|пластик|операци|резекц|декомпресс|протез|стент|шунт|томи[яи]/;
 const GENERAL_NAME = /^(?:описание|сегмент|методика|показания|сравнение|заключение|рекомендации)/;
 const ROOT = /кореш(?:ка|ок|ку|ком)\s+[clst]\d\d?(?![\d-])/g;
 
@@ -80,10 +82,11 @@ const IN_PART =
 /** «Он выходит на нижнюю поверхность», «волокна её отёчны» */
 const OF_IT = /^(?:он|она|оно|они) |(?:^| )(?:ее|его|их)(?![а-я])/;
 /** Parts of a segment that are said after its disc. */
-const OF_DISC = /секвестр|отверсти|фрагмент диска/;
+const OF_DISC = /секвестр|отверсти|фрагмент диска|карман|рецессус/;
 /** «Отрыв связки от лодыжки», «разрыв губы с переходом на бицепс»: of what is torn. */
 const TORN_FROM = /((?:от|раз)рыв[а-я]* [а-яё -]+?) (?:от|с (?:переходом|распространением) на) [а-яё -]+/i;
 /** «Диастаз 20 мм», «зазор до 3 мм»: of what was named before. */
+const GAP = /^(?:анкер|фиксатор|винт|диастаз|ретракци|расхождени|зазор|фрагмент|отломк|отломок)[а-я]* /;
 const SIZE_OF_SOMETHING = /^[а-я]+ (?:до |около )?\d[\d., ×-]*(?:мм|см|мл|%)$/;
 
 /** Enough to prefer a section to those that take everything. */
@@ -98,6 +101,7 @@ const GENERAL_SECTIONS = [
 /** What a study of the head finds without telling where. */
 const BRAIN = 'Вещество головного мозга';
 
+const OTHER_DISCS = /остальн|друг|вс[ехя]|множественн|диск(?:и|ов|ах)(?![а-я])/;
 const DISC_FINDING = /грыж(?!\S* шморл)|фиброзн\S* кольц|протрузи|экструзи|секвестр|выбухани|пролапс/;
 
 /** A segment's description takes in its disc and its part of the canal. */
@@ -106,6 +110,8 @@ export const DESCRIBED_BY_SEGMENT = ['Межпозвонковые диски', 
 /** What a finding reaches to or leaves alone: «аденома с инвазией кавернозного синуса», «доля вдаётся в мочевой пузырь». */
 const REACHES_TO = new RegExp(
   `,? (?:${[
+    '(?=(?:за сч[её]т|вследствие|на фоне|из-за|обусловлен[а-я]*) )',
+    'со? (?=(?:[а-я]+(?:ым|им) )?(?:компонентом|фрагментом|отломком) )',
     'без (?:признаков )?(?=компресси|сдавлени|деформаци|инвази|вовлечени|свищ|связ)',
     'со? (?=(?:[а-я]+(?:ым|им|ой|ей) )?(?:распространени|прорыв|обтураци|окклюзи|стенозом|сужением|инвази|прорастани|врастани|переход|вовлечени|сдавлени|компресси|деформаци|затек|пролабировани|от[её]ком|смещением (?:отлом|фрагмент|срединн)|масс-эффект|абсцесс|обрастани|тромб|петл|придатк))',
     '(?=(?:вда|выпячива|выступа|прораста|враста|пролабиру|распространя|прилеж|прилега|сдавлива|оттесня|охватыва|инфильтриру|достига|гранич)[а-яё]+ [а-я])',
@@ -115,7 +121,7 @@ const REACHES_TO = new RegExp(
 
 /** «Без накопления контраста», «контуры ровные» */
 const DETAIL =
-  /^(?:без |сейчас |теперь |прежн|накапливающ|по столлер|размер|диаметр|контур|границ|структур|сигнал|накаплива|содержим|перегород(?:ки|ок)|капсул|стенк|(?:широким|узким) основани|с (?:ч[её]тк|неч[её]тк|ровн|неровн)|(?:(?:признаков|умеренн[а-я]+|выраженн[а-я]+|незначительн[а-я]+) )?(?:перифокальн|масс-?[ -]?эффект|накоплени)|(?:(?:признаков|данных за) )?(?:рецидив|продолженн))/i;
+  /^(?:без |сейчас |теперь |прежн|накапливающ|по столлер|размер|диаметр|контур|границ|структур|сигнал|накаплива|содержим|перегород(?:ки|ок)|капсул|стенк|(?:широким|узким) основани|с (?:ч[её]тк|неч[её]тк|ровн|неровн)|(?:(?:признаков|умеренн[а-я]+|выраженн[а-я]+|незначительн[а-я]+) )?(?:перифокальн|масс-?[ -]?эффект|накоплени)|(?:признаков )?активн(?:ого|ых|ости) |(?:(?:признаков|данных за) )?(?:рецидив|продолженн))/i;
 /** «Рядом такое же 6 мм», «солидный компонент 8 мм» */
 const MORE_OF_IT = new RegExp(
   `^(?:${[
@@ -131,20 +137,27 @@ const SIZE_OR_CATEGORY =
 
 function isOfLastFinding(text: string, facts: string): boolean {
   if (SIZE_OR_CATEGORY.test(facts) || isGrade(facts)) return true;
-  return (DETAIL.test(text) || isOpinion(facts)) && !placesIn(text).some(isOrgan);
+  return (DETAIL.test(text) || isOpinion(facts)) && !placesIn(text).some((place) => isOrgan(place) || place === 'bone');
 }
 
 const field = (text: string): string => ` ${stemsOf(text).join(' ')} `;
+
+const OF_BODIES = /метаста(?!.*спинн)|гемангиом|перелом(?!.*(?:отростк|дуг[аи]|зуб))/;
+const isVertebra = (level: string) => /^[ctl]\d+$/.test(level);
 
 function spineTitles(facts: string, levels: string[]): string[] {
   const sacralCyst = levels.length === 1 && /^s[1-5]$/.test(levels[0]!) && /(?<![а-я])кист[аы]/.test(facts);
   return [
     /ось\s+позвон|поясничн[а-я]*\s+лордоз/.test(facts) && 'Ось и нумерация позвонков',
     /тел[оаеу]\s+[a-z]\d\d?\s+позвонк/.test(facts) && VERTEBRAL_BODIES,
+    /периневральн/.test(facts) && levels.every((level) => /^[ct]/.test(level)) && 'Позвоночный канал',
     // «Снижение высоты Th12»: no disc has one level.
+    // A canal, when nothing else is named.
+    /^(?:[а-я]+ )*(?:стеноз|сужени)[а-я]* [clst]\d/.test(facts) && 'Позвоночный канал',
     /высот/.test(facts) && !/диск/.test(facts) && /^[a-z]\d+$/.test(levels.join()) && VERTEBRAL_BODIES,
     /спондилоартроз|фасеточн/.test(facts) && facts.includes('сустав') && POSTERIOR_ELEMENTS,
-    sacralCyst && SACRUM,
+    // In a lumbar template another name of «Крестцовый отдел».
+    sacralCyst && 'Крестцовый канал',
   ].filter((title) => title !== false);
 }
 
@@ -173,7 +186,23 @@ export function sectionMatcher(
   const route = sectionRouter(sections);
   const fields = [...names]
     .filter(([name, at]) => name.length > 3 && !GENERAL_NAME.test(name) && !isNamedByHeading(sections[at]?.t ?? ''))
-    .map(([name, at]) => ({ stems: field(name), at }));
+    .map(([name, at]) => ({ stems: field(name), at, isFinding: statesFinding(name) }));
+
+  const hasRoots = sections.some(({ t }) => /кореш/i.test(t));
+
+  /** Without a section of their own, roots are described with their segment: C6 leaves the canal between C5 and C6. */
+  function sectionOfRoot(facts: string, previous: number): number {
+    if (!isSpine || hasRoots || !/кореш/.test(facts) || /-/.test(factLevels(facts).join())) return -1;
+    const [, part, number] = /кореш[а-я]+ ([ct])(\d\d?)/.exec(facts) ?? [];
+    const isNear =
+      !part ||
+      segmentLevel(sections[previous]?.t ?? '')
+        .split('-')
+        .includes(part + number);
+    if (isSegment(previous) && isNear) return previous;
+    const own = part === 'c' ? segmentSection([...sections], `c${Number(number) - 1}-c${number}`) : -1;
+    return own >= 0 ? own : index('Позвоночный канал');
+  }
 
   /** By cue, title or alias. The «матки» of «шейка матки» does not name the section «Матка» as well. */
   function namedSections(text: string): number[] {
@@ -207,6 +236,11 @@ export function sectionMatcher(
       routed.push(...spineTitles(facts, levels).map(index).filter(isPlain));
       if (levels.length === 0 && isSegment(previous) && /на (?:этом|том же) уровне/.test(facts)) routed.push(previous);
     }
+    // Also «перелом локтевого отростка», whose name a bursa has as well.
+    if (/остеохондральн/.test(facts) && index('Суставной хрящ') >= 0) return [index('Суставной хрящ')];
+    if (/перелом/.test(facts)) routed.push(index('Кости'));
+    else if (/вывих(?!.*(?:сухожил|бицепс|нерв|диск|надколен|головки длинн))/.test(facts))
+      routed.push(index('Суставы') < 0 ? index('Кости') : index('Суставы'));
     const found = distinct([...routed.filter((at) => at >= 0), ...namedSections(text)]);
     return found.some(isSegment) ? found.filter((at) => !DESCRIBED_BY_SEGMENT.includes(sections[at]!.t)) : found;
   }
@@ -264,6 +298,14 @@ export function sectionMatcher(
    * that names no structure may belong anywhere.
    */
   function generalSection(text: string, previous: number, best?: Fit): number {
+    // «Дисплазия тазобедренных суставов»: of the joint itself.
+    const bones = described.find((at) => /^(?:кости|суставы)$/i.test(sections[at]!.t));
+    if (bones !== undefined && statesFinding(text) && /сустав|сочленени/i.test(text) && !placesIn(text).some(isOrgan))
+      return bones;
+    // «Контузия L3», «лимбус L4»
+    const levels = factLevels(factText(text));
+    if (isSpine && statesFinding(text) && levels.some(isVertebra) && !placesIn(text).some(isOrgan))
+      return index(VERTEBRAL_BODIES);
     if (!isFound(text)) return -1;
     if (!words.namesStructure(text) && !placesIn(text).some(isOrgan)) return Math.max(index(BRAIN), previous);
     if (best && best.named >= HINTED) return best.to;
@@ -287,6 +329,9 @@ export function sectionMatcher(
     const facts = factText(text);
     const opening = OPENINGS.find(([pattern]) => pattern.test(facts));
     if (opening && !comparesFinding(text, opening[1])) return index(opening[1]);
+    // «Вывих в анамнезе» is history, and «холецистэктомия в анамнезе» tells what isn't there.
+    if (PAST.test(text))
+      return OPERATION.test(facts) ? sectionOf(text.replace(PAST, ''), previous, heading) : index('Показания');
     if (/^рекоменд/.test(facts)) return sections.findIndex(({ k }) => k === 'rec');
     const goesOn = previous >= 0 && !sections[previous]!.k;
     if (goesOn && /^ранее (?:до |около )?\d/.test(facts)) return previous;
@@ -295,8 +340,18 @@ export function sectionMatcher(
     const tracts = index('Свищевые ходы');
     if (tracts >= 0 && /^(?:[а-я-]+ ){0,2}свищ/.test(facts)) return tracts;
     // «Почки не изменены, конкрементов в них нет» names itself what it goes on about.
+    // «Межмышечная гематома»: between those that were named.
+    const isBetween = /^(?:меж|внутри)мышечн/.test(facts) && /мышц/i.test(sections[previous]?.t ?? '');
     const isAtIt = !placesIn(facts.slice(0, facts.search(AT_IT))).some(isOrgan) && AT_IT.test(facts);
-    const isOfDisc = isSegment(previous) && OF_DISC.test(facts) && factLevels(facts).length === 0;
+    // «Состояние после дискэктомии L5-S1», «рецидив грыжи 5 мм», «секвестр за телом S1»
+    const own = segmentLevel(sections[previous]?.t ?? '').split('-');
+    const isOfDisc =
+      isSegment(previous) &&
+      factLevels(facts).every((level) => /секвестр/.test(facts) && own.includes(level)) &&
+      (OF_DISC.test(facts) || (DISC_FINDING.test(facts) && statesFinding(text) && !OTHER_DISCS.test(facts)));
+    // «Правый сустав без изменений», after what the left one has
+    const isOtherJoint = /^(?:прав|лев)[а-я]+ (?:[а-я-]+ )?сустав/.test(facts) && !statesFinding(text);
+    const isGap = GAP.test(facts) && !placesIn(text).some(isOrgan);
     const isFat = /^клетчатка /.test(facts) && !hasFat;
     const isAround =
       (isFat || AROUND_IT.test(facts)) && !placesIn(facts).some((place) => place !== 'fat' && isOrgan(place));
@@ -306,13 +361,20 @@ export function sectionMatcher(
     const inPart = facts.replace(IN_PART, '');
     const isPart = inPart !== facts && placesIn(inPart).length === 0 && !words.namesStructure(inPart);
     const isNamed = /^капсул/.test(facts) && namedSections(text).length > 0;
-    const isOfIt = isAtIt || isDuct || isParenchyma || isAround || isPart || isOfDisc;
+    const isOfIt = isAtIt || isDuct || isParenchyma || isAround || isPart || isOfDisc || isBetween || isOtherJoint || isGap;
     if (
       goesOn &&
       (isOfIt ||
-        (!isNamed && (isOfLastFinding(text, facts) || (MORE_OF_IT.test(text) && !placesIn(text).some(isOrgan)))))
+        (!isNamed && ((isOfLastFinding(text, facts) && !DISC_FINDING.test(facts)) || (MORE_OF_IT.test(text) && !placesIn(text).some(isOrgan)))))
     )
       return previous;
+
+    const ofRoot = sectionOfRoot(facts, previous);
+    if (ofRoot >= 0) return ofRoot;
+    // «Метастазы L1, L3 и крестца»
+    const ofBodies = OF_BODIES.test(facts) ? factLevels(facts) : [];
+    if (isSpine && ofBodies.some(isVertebra)) return index(VERTEBRAL_BODIES);
+    if (isSpine && ofBodies.length > 0 && ofBodies.every((level) => /^s\d$/.test(level))) return index(SACRUM);
 
     const ranking = rank(text.replace(TORN_FROM, '$1'), previous, heading);
     const fitOf = (at: number) => ranking.find(({ to }) => to === at);
@@ -347,12 +409,16 @@ export function sectionMatcher(
     const isFree = claimsIn(text).some(({ named }) => named.has('fluid') || named.has('gas'));
     const isOfOrgan = !isFree && placesIn(sections[previous]?.t ?? '').some(isOrgan);
     const isMissedAtBest = !isOfOrgan && deniesFinding(best.to, text) && !deniesFinding(previous, text);
-    if (fitsPrevious && !isMissedAtBest && best.named < NAMED && (best.score < KNOWN_WHOLE || fitOf(previous)))
+    if (fitsPrevious && !isMissedAtBest && best.named < NAMED && (best.score < KNOWN_WHOLE || isAsGood))
       return previous;
     const saysHow = claimsIn(text).some(({ general, denied }) => general || denied.size > 0);
     const isList = saysHow && !statesFinding(text) && places.filter(isOrgan).length > 1;
     if (!isList && best.score >= AHEAD * (next?.score ?? 0)) return best.to;
     const equal = ranking.filter(({ score, named }) => best.score < AHEAD * score || (isList && named >= NAMED));
+    const begun = equal.find(({ to }) =>
+      fields.some(({ stems, at, isFinding }) => at === to && !isFinding && field(text).startsWith(stems)),
+    );
+    if (begun) return begun.to;
     if (equal.some(({ to }) => to === previous)) return previous;
     // «Селезёнка и почки не увеличены» stands with the organ that it names first.
     const [first = best] = equal.filter((fit) => fit.first >= 0).sort((a, b) => a.first - b.first);

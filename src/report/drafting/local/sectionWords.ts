@@ -120,6 +120,9 @@ function withNamedLevels(phrase: string, ofLevel: string, ofStretch: string): st
     .replace(FACT_LEVEL, (level) => (isOfCord ? ' ' : level.includes('-') ? ofStretch : OF_VERTEBRA));
 }
 
+/** «Спондилёз шейного отдела» is no lordosis, though that is called the cervical one. */
+const OWN_REGION = /(?<![а-я])(?:шейн|грудн|поясничн|пояснично-крестцов)[а-я]* отдел[а-я]*(?: позвоночника)?/g;
+
 const WEIGHTS = { title: 3, text: 1.6, hint: 1, known: 0.8 };
 const FINDING = 0.5;
 /** «базальные» alone may be the nuclei or the cisterns. */
@@ -225,17 +228,17 @@ export function sectionWords(sections: readonly (SectionHeading & { x?: string }
   /** Below the skull «C2-C5» tells how far the cord's syrinx reaches. */
   const ofStretch = has('Спинной мозг') ? ' ' : OF_VERTEBRA;
 
-  /** «Анкилоз крестцово-подвздошного сустава» tells in a study of these joints no more than «анкилоз сустава». */
+  /** «Анкилоз крестцово-подвздошного сустава» tells in a study of these joints no more than «анкилоз». */
   const ownJoint = /([а-я-]{4,}?)(?:ого|их|ых) сустав/.exec(
     low(sections.find(({ t }) => t === TITLES.method)?.x ?? ''),
   );
-  const ownAdjective = ownJoint && new RegExp(`${WORD_START}${ownJoint[1]}[а-я]* (?=сустав|сочленен)`, 'g');
+  const ownAdjective = ownJoint && new RegExp(`${WORD_START}${ownJoint[1]}[а-я]* (?:сустав|сочленен)[а-я]*`, 'g');
 
   /** «Болезнь Крона» where only the rectum is described. */
   const partOf = (place: string) => [...weights.keys()].find((key) => key.startsWith(`${place}/`));
 
   function fits(whole: string): Fit[] {
-    const said = ownAdjective ? low(whole).replace(ownAdjective, '') : whole;
+    const said = low(whole).replace(ownAdjective ?? OWN_REGION, '');
     // Where only the gall bladder has a section, the urinary one belongs to the kidneys.
     const heard = weights.has('@bladder') ? said : said.replace(/(мочев[а-я]+) пузыр[а-я]*/gi, '$1');
     const phrase = isSpine ? factText(heard).replace(FACT_LEVEL, ' ') : withNamedLevels(heard, ofLevel, ofStretch);

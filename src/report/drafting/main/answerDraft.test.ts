@@ -15,6 +15,7 @@ import { plan } from '../local/plan.ts';
 import { tidy } from '../pieces/words.ts';
 import { answerDraft } from './answerDraft.ts';
 import type { ModelClient, ModelQuestion } from './cloud.ts';
+import { knownOf } from './draftJob.ts';
 import { createVoiceReviews } from './voiceReviews.ts';
 
 const kb = await loadKb(fileURLToPath(new URL('../../ai', import.meta.url)));
@@ -168,7 +169,7 @@ describe('with the model', () => {
 
   test.each(ALL_DICTATIONS)('%s: no forged piece enters the draft unmarked', async (template, said) => {
     const request = requestFor(template, said, false);
-    const { items } = plan(request.sections, correctedSpeech(said));
+    const { items } = plan(request.sections, correctedSpeech(said), knownOf(kb));
     for (const { to, text } of items.filter((item) => !request.sections[item.to]!.k))
       for (const forged of FORGERIES.flatMap((forgery) => forgedFrom(text, forgery))) {
         const { secs, doubts } = await rig({ p: [{ h: text, t: forged, to: [to + 1] }] }).ask(request);

@@ -43,7 +43,9 @@ const ABSENT = word(
 const WITHOUT = /(?:^| )без (?!.*(?: с | со | при | на фоне | размер))/;
 const NOT = /(?:^| )не (?:резко |существенно |значимо )?$/;
 /** «Других образований нет» leaves the one that was named. */
-const OTHERS = word('друг(?:их|ого|ие)|ин(?:ых|ого) |остальн|кроме|за исключением|дополнительн[а-я]+ к');
+const OTHERS = word(
+  '(?:активн|нов|свеж)(?:ых|их|ого|его) |друг(?:их|ого|ие)|ин(?:ых|ого) |остальн|кроме|за исключением|дополнительн[а-я]+ к',
+);
 const GENITIVE = /(?:ов|ев|ей|ых|их|ы|и|а|ния|т|м|к|н)$/;
 /** «Киста», where masculine words end so in the genitive. */
 export const NOMINATIVE_FEMININE = /(?:кист|(?<!перел)ом|аневризм|грыж|трещин|бляшк)а$|(?:ц|з|ф|г|п|р|д)ия$/;
@@ -119,6 +121,21 @@ function denialStarts(parts: Part[]): number[] {
   return starts;
 }
 
+const ROOT = /кореш[а-я]+ [clst]\d\d?(?![\d-])/g;
+
+/** «Грыжа C6-C7, корешок C7 сдавлен» leaves the segment below alone. */
+function levelsOf(clause: string): string[] {
+  const facts = factText(clause);
+  const others = factLevels(facts.replace(ROOT, ''));
+  return others.length ? others : factLevels(facts);
+}
+
+/** «Перелом Th7», «метастазы L1, L3»: of the vertebral body, unless a process or the arch is named. */
+const isOfBody = (clause: string, found: ReadonlySet<string>, levels: readonly string[]): boolean =>
+  ['fracture', 'metastasis', 'destruction'].some((trait) => found.has(trait)) &&
+  levels.some((level) => /^[ctl]\d+$/.test(level)) &&
+  !/отростк|дуг[аи]|зуб|спинн/.test(clause);
+
 /** `subject` is the clause that named what this one speaks of. */
 function claimOf(clause: string, denialStart: number, subject: string): Claim {
   const found = new Set<string>();
@@ -145,8 +162,17 @@ function claimOf(clause: string, denialStart: number, subject: string): Claim {
   }
   for (const { at, traits } of hitsOf(clause, usualWords)) enter(traits, isNegated(at));
 
-  // An arthrosis wears the cartilage off.
-  const places = [...placesIn(clause), ...(found.has('arthrosis') && found.has('cartilage') ? ['cartilage'] : [])];
+  const levels = levelsOf(clause);
+  const places = [
+    ...placesIn(clause),
+    // An arthrosis wears the cartilage off.
+    ...(found.has('arthrosis') && found.has('cartilage') ? ['cartilage'] : []),
+    // «Грыжа 5 мм, вызывает стеноз»: of the canal, when no foramen is named.
+    ...(found.has('protrusion') && found.has('narrow') && !/отверсти|фораминальн|корешков/.test(clause)
+      ? ['spinalcanal']
+      : []),
+    ...(isOfBody(clause, found, levels) ? ['bone/vertebra'] : []),
+  ];
   for (const trait of traitsOfSizes(places.length ? clause : `${subject} ${clause}`)) enter([trait], true);
   if (!found.size && !denied.size && (places.length ? GONE : REMOVED).test(clause)) {
     found.add('gone');
@@ -162,7 +188,7 @@ function claimOf(clause: string, denialStart: number, subject: string): Claim {
     places,
     side,
     ofBoth: BOTH.test(clause),
-    levels: factLevels(factText(clause)),
+    levels,
   };
 }
 
@@ -178,6 +204,9 @@ const withChamber = (text: string) =>
 /** What is found in one structure tells of another as well: beside a pneumothorax the lung is not expanded. */
 const IMPLIED: [trait: string, place: string, impliedTrait: string, impliedPlace: string][] = [
   ['gas', 'pleura', 'collapse', 'lungs'],
+  ['luxation', '', 'luxation', 'joint'],
+  ['discitis', '', 'signal', 'disc'],
+  ['discitis', '', 'height', 'disc'],
   ['edema', 'pancreas', 'edema', 'fat'],
   ['large', 'heart', 'wide', 'heart'],
   ['large', 'prostate', 'large', 'prostate/transition'],
@@ -205,6 +234,8 @@ const withImplied = (claim: Claim): Claim[] => [
 ];
 
 const isEmpty = ({ found, denied, general }: Claim) => !found.size && !denied.size && !general;
+
+const ONLY_LEVELS = /^(?:и )?(?:th|[clst])\d\d?(?:-(?:th|[clst])\d\d?)?(?: (?:и|до|около) | )?[\d., ×]*(?:мм)?$/;
 
 /**
  * In «Печень, селезёнка и почки не увеличены, без образований» the first clause only names what the second speaks of,
@@ -234,7 +265,9 @@ function claimsOf(sentence: string): Claim[] {
       places: claim.places.length ? [...(goesOn ? named.places : []), ...claim.places] : named.places,
       levels: claim.levels.length ? [...(goesOn ? named.levels : []), ...claim.levels] : named.levels,
     };
-    claims.push({ ...claim, ...named, side: sideAt(i) });
+    // «Протрузии C4-C5, C5-C6 до 3 мм»
+    if (before && !goesOn && isEmpty(claim) && ONLY_LEVELS.test(clause)) claims.push({ ...before, ...named });
+    else claims.push({ ...claim, ...named, side: sideAt(i) });
   });
   return claims.filter((claim) => !isEmpty(claim)).flatMap(withImplied);
 }

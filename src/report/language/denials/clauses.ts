@@ -9,7 +9,7 @@ import { placesIn } from './places.ts';
 const PRONOUN = wholeWord('(?:н?его|н?е[её]|н?их)', 'i');
 
 /** Size and position, which say nothing of what is inside. */
-const OUTWARD = ['large', 'small', 'displaced'];
+const OUTWARD = ['large', 'small', 'displaced', 'luxation'];
 const isOutward = (clause: string): boolean =>
   claimsIn(clause).every(({ denied, general }) => !general && [...denied].every((trait) => OUTWARD.includes(trait)));
 

@@ -85,6 +85,13 @@ const MEANS: [place: string, trait: string, also: string][] = [
     [organ, 'tear', 'texture'],
     [organ, 'tear', 'contour'],
   ]),
+  ['bone', 'fresh', 'edema'],
+  ['bone', 'necrosis', 'shape'],
+  ['roots', 'shape', 'asymmetry'],
+  ['roots', 'edema', 'thick'],
+  ['roots', 'tortuous', 'displaced'],
+  ['spinalcanal', 'mass', 'narrow'],
+  ['spinalcanal', 'blood', 'narrow'],
   ['sella', 'large', 'wide'],
   ['sella', 'displaced', 'shape'],
   ['pituitary', 'shape', 'contour'],
@@ -131,7 +138,17 @@ export const isPresent = ({ found }: Claim): boolean => found.size > 0 && (!foun
 export const foundIn = (text: string): Set<string> => new Set(claimsIn(text).flatMap(({ found }) => [...found]));
 
 /** They say by themselves what they are about, so that «переломов нет» means every bone. */
-const TELLING = ['fracture', 'cartilage', 'protrusion', 'fistula', 'necrosis', 'erosion', 'arthrosis', 'loose'];
+const TELLING = [
+  'luxation',
+  'fracture',
+  'cartilage',
+  'protrusion',
+  'fistula',
+  'necrosis',
+  'erosion',
+  'arthrosis',
+  'loose',
+];
 
 const INTRACRANIAL = ['brain', 'deep', 'stem', 'cerebellum', 'ventricle', 'sulci', 'cisterns', 'midline'];
 
@@ -211,7 +228,7 @@ function meetsInOtherSection(meeting: Meeting, at: Statement, beside: Statement)
   if (!deniedPlaces.length) return specific && meets(foundIn(beside.t), denial.denied) ? 'sure' : '';
   // Nobody said in which zone of the prostate the cancer lies.
   const isLocated = liesIn(here.places, finding.places) && !liesIn(finding.places, here.places);
-  const mayLieThere = !isLocated && liesIn(deniedPlaces, finding.places) && !liesIn(finding.places, deniedPlaces);
+  const mayLieThere = !isLocated && liesIn(deniedPlaces, finding.places.filter(isOrgan)) && !liesIn(finding.places, deniedPlaces);
   if (specific && finding.found.has('cancer') && mayLieThere) return 'unsure';
   // That something is diseased, as scoliosis is, says nothing of another section.
   const isVague = !finding.places.length && !denial.general && onlyMeetsIn('disease', finding, denial);
@@ -226,10 +243,11 @@ function meetsInOtherSection(meeting: Meeting, at: Statement, beside: Statement)
   if (isApart) return '';
   // «Клетчатка таза» speaks of all fat there.
   const isNamedThere = (path: string) => ['fat', 'capsule'].includes(path) && there.places.includes(path);
-  const counts = (path: string) => isTelling || isOrgan(path) || isNamedThere(path);
+  const counts = (path: string) => isTelling || isOrgan(path) || path === 'disc' || isNamedThere(path);
   if (!liesIn((specific ? places : finding.places).filter(counts), deniedPlaces.filter(counts))) return '';
-  const { levels, deniedLevels } = levelsOf(meeting);
-  return deniedLevels.length && !levels.length ? 'unsure' : 'sure';
+  const { levels } = levelsOf(meeting);
+  // «Сужение межпозвонковых отверстий» may be in any segment, and no report says that it is in none.
+  return denial.levels.length && !levels.length ? 'unsure' : 'sure';
 }
 
 /** «Правый сустав» and «Левый сустав» in one form. */

@@ -5,6 +5,7 @@
  */
 import { WORD_START } from '../../../base/wordEdges.ts';
 import { findingWords, stateWords } from './findings.ts';
+import { placesIn } from './places.ts';
 
 const DENIAL =
   /(?<=^| )(?:нет|отсутству[а-я]+|не (?:вижу|нахожу|выявл|определ|обнаруж|найден|визуализир|отмеч|наблюд|регистрир|получен)[а-я]*)(?= |$)/g;
@@ -40,6 +41,19 @@ function isSubject(text: string, { at, word }: Found): boolean {
   return /(?<![ое])в$|[бгдзклмнпрстфцчшщ]$/.test(word) && !PLURAL_GENITIVE.test(word);
 }
 
+const NAMES = /^(?:бек+ера|бейкера|тарлова|гоффа|банкарта|мортона|шморля)$/;
+const namesOnlyPlaces = (text: string): boolean =>
+  text
+    .split(' ')
+    .every(
+      (word) =>
+        !word ||
+        word === 'и' ||
+        NAMES.test(word) ||
+        /^[а-я]+(?:ого|его|[ое]й|[ыи]х)$/.test(word) ||
+        placesIn(word).length > 0,
+    );
+
 /** Where the denied words begin, behind a finding that stands. */
 function denialStart(before: string, denial: string): number {
   const found = findingsIn(before, findingWords);
@@ -48,6 +62,8 @@ function denialStart(before: string, denial: string): number {
   const subject = found.findLast((one) => !(isAgreeing && one === last) && isSubject(before, one));
   if (!subject) return 0;
   const next = found.find(({ at }) => at >= subject.at + subject.word.length);
+  // «Киста Бейкера нет», «повреждение менисков нет»: a recogniser's ending, since nothing else is denied.
+  if (!next && namesOnlyPlaces(before.slice(subject.at + subject.word.length))) return 0;
   const start = next?.at ?? before.trimEnd().lastIndexOf(' ') + 1;
   return start - ADJECTIVES.exec(before.slice(0, start))![0].length;
 }

@@ -1,0 +1,26 @@
+// no-i18n-file: spoken Russian
+/** The spinal levels that a Russian recogniser writes in Cyrillic letters: «с5 с6», «л5с1», «тх12», «т7 т8». */
+import { WORD_START } from '../../base/wordEdges.ts';
+
+/** «Увеличилась с5 мм», «на т2 ви» and «опухоль т3н0» name no vertebra. */
+const NO_LEVEL = '(?!\\d|[.,]\\d|\\s*(?:(?:мм|см|мл|-?ви)(?![а-яё])|%|[×xх]\\s*\\d|взв|реж|изобр|[nн]\\d))';
+const CERVICAL = new RegExp(`(?:${WORD_START}|(?<=[лlсc]\\d\\d?))с(?=[1-8]${NO_LEVEL})`, 'gi');
+/** «С 5 с 6» */
+const SPACED = new RegExp(`${WORD_START}с ([1-6])[ -]+с ([2-7])${NO_LEVEL}`, 'gi');
+const LUMBAR = new RegExp(`${WORD_START}л(?=[1-6]${NO_LEVEL})`, 'gi');
+/** T1 and T2 are images, too, and T3 and T4 tumours. */
+const THORACIC = new RegExp(
+  `${WORD_START}(?:тх\\s?(?=\\d)|т(?=(?:[5-9]|1[0-2])${NO_LEVEL})|т(?=[34][ -]+т[45]${NO_LEVEL})|(?<=т3[ -]+)т(?=4)|(?<=[cс]7[ -]*)т(?=1${NO_LEVEL}))`,
+  'gi',
+);
+/** What lies below L5 is no cervical vertebra, and the first cervical root is never spoken of. */
+const SACRAL = new RegExp(`(?<=${WORD_START}(?:l[4-6]\\s*[-–—/]?\\s*|кореш[а-яё]+ ))c(?=1(?!\\d))`, 'gi');
+const OF_SACRUM = /крест(?:ец|ц)|копчик|тарлов/i;
+
+export const withLatinLevels = (text: string): string =>
+  text
+    .replace(SPACED, (whole, upper, lower) => (Number(lower) === Number(upper) + 1 ? `C${upper} C${lower}` : whole))
+    .replace(LUMBAR, 'L')
+    .replace(THORACIC, 'Th')
+    .replace(CERVICAL, OF_SACRUM.test(text) ? 'S' : 'C')
+    .replace(SACRAL, 'S');
