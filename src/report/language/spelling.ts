@@ -48,6 +48,9 @@ const asStage = (stage: string): string =>
 /** «Cam-деформация» */
 const HIP_SHAPE = /(?<=(?<![а-яёa-z])(?:cam|pincer|кам|пинсер)) (?=деформ|импиндж|конфликт|тип)/gi;
 
+/** «SLAP-повреждение» */
+const LABRAL = /(?<![а-яёa-z])(?:слап|slap)[ -](?=повреждени)/gi;
+
 const upper = (word: string): string => word.toUpperCase();
 
 /** With the capitals of names, abbreviations and spinal levels, and sizes in digits. */
@@ -64,5 +67,6 @@ export const asWritten = (text: string): string =>
     .replace(MASS_EFFECT, '-')
     .replace(STAGE, asStage)
     .replace(HIP_SHAPE, '-')
+    .replace(LABRAL, 'SLAP-')
     .replace(HYPHENATED, '-')
     .replace(ONE_WORD, '');

@@ -361,11 +361,14 @@ export function sectionMatcher(
     const inPart = facts.replace(IN_PART, '');
     const isPart = inPart !== facts && placesIn(inPart).length === 0 && !words.namesStructure(inPart);
     const isNamed = /^капсул/.test(facts) && namedSections(text).length > 0;
-    const isOfIt = isAtIt || isDuct || isParenchyma || isAround || isPart || isOfDisc || isBetween || isOtherJoint || isGap;
+    const isOfIt =
+      isAtIt || isDuct || isParenchyma || isAround || isPart || isOfDisc || isBetween || isOtherJoint || isGap;
     if (
       goesOn &&
       (isOfIt ||
-        (!isNamed && ((isOfLastFinding(text, facts) && !DISC_FINDING.test(facts)) || (MORE_OF_IT.test(text) && !placesIn(text).some(isOrgan)))))
+        (!isNamed &&
+          ((isOfLastFinding(text, facts) && !DISC_FINDING.test(facts)) ||
+            (MORE_OF_IT.test(text) && !placesIn(text).some(isOrgan)))))
     )
       return previous;
 

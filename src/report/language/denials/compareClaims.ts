@@ -228,7 +228,8 @@ function meetsInOtherSection(meeting: Meeting, at: Statement, beside: Statement)
   if (!deniedPlaces.length) return specific && meets(foundIn(beside.t), denial.denied) ? 'sure' : '';
   // Nobody said in which zone of the prostate the cancer lies.
   const isLocated = liesIn(here.places, finding.places) && !liesIn(finding.places, here.places);
-  const mayLieThere = !isLocated && liesIn(deniedPlaces, finding.places.filter(isOrgan)) && !liesIn(finding.places, deniedPlaces);
+  const mayLieThere =
+    !isLocated && liesIn(deniedPlaces, finding.places.filter(isOrgan)) && !liesIn(finding.places, deniedPlaces);
   if (specific && finding.found.has('cancer') && mayLieThere) return 'unsure';
   // That something is diseased, as scoliosis is, says nothing of another section.
   const isVague = !finding.places.length && !denial.general && onlyMeetsIn('disease', finding, denial);
