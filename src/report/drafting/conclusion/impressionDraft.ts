@@ -56,7 +56,7 @@ function needsTitle(title: string, findings: string): boolean {
     return (
       !BOTH.test(words) && ![`${side}ого`, name.split(' ')[0], ASIDE[side]].some((word) => words.includes(` ${word} `))
     );
-  if (name === 'сравнение') return !/ (?:динамик[аеу]|сравнени|ранее|предыдущ)/.test(words);
+  if (name === 'сравнение') return !/ (?:динамик|сравнени|ранее|предыдущ)/.test(words);
   const organs = places.filter((place) => isOrgan(place) && !SELF_EVIDENT.test(place));
   // «Сакрализация L5», «спондилёз»
   if (name.startsWith('ось ')) return false;
