@@ -51,9 +51,10 @@ const IN_LIST = /тел(?:ах|а|о)?(?![а-яё])|гемангиом|мета�
 function withMarks(run: string, at: number, text: string): string {
   const levels = run.match(new RegExp(LEVEL, 'g'))!;
   const pairs = levels.flatMap((upper, i) => (i % 2 ? [] : [`${upper}-${levels[i + 1]}`]));
-  if (pairs.every(oneLevel)) return pairs.join(', ');
-  const before = text.slice(0, at);
   const areNeighbours = levels.slice(1).every((lower, i) => oneLevel(`${levels[i]}-${lower}`));
+  // «Th6 Th7 Th8 Th9» is all between them, too.
+  if (pairs.every(oneLevel) && !(areNeighbours && levels.length > 2)) return pairs.join(', ');
+  const before = text.slice(0, at);
   if (areNeighbours || (levels.length === 2 && IN_STRETCH.test(before))) return `${levels[0]}-${levels.at(-1)}`;
   return levels.length > 2 || IN_LIST.test(before) ? levels.join(', ') : run;
 }
