@@ -54,6 +54,7 @@ export function asmDone(accepted: boolean): void {
 /** Before the report leaves the panel or the draft is accepted. False stops that; the doctor was told why. */
 export function takeDraft(action: DraftAction): boolean {
   const report = shownReport();
+  if (isAssembling()) tell('Описание ещё собирается.');
   if (!report || isAssembling() || drafting.asking) return false;
   collect();
   const { asm: draft, raw } = report;

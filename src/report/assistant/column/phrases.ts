@@ -214,7 +214,8 @@ export function takeSize({ vals, angle, ref }: ReportMeasure): boolean {
   if (!room) return false;
   const values = vals.slice(0, room).map((value) => inUnit(value, unit));
   const text = sizesText(values, unit);
-  addAction({ k: 'meas', vals: values, ref }, text);
+  // The measurement is moved in its place, and the finding has to notice.
+  addAction({ k: 'meas', vals: values, ref: structuredClone(ref) }, text);
   tell(`Измерение встало в размеры помощника: ${text}`);
   return true;
 }
@@ -228,7 +229,7 @@ export function followSizes(followed: (value: Measured) => Measured): string {
     if (entry.k !== 'meas' || !entry.ref) continue;
     const now = followed(entry);
     if (now === entry) continue;
-    entry.ref = now.ref;
+    entry.ref = structuredClone(now.ref);
     if (!now.ref) continue;
     entry.vals = now.vals.slice(0, entry.vals.length).map((value) => inUnit(value, unit!));
     entry.got = sizesText(entry.vals, unit!);

@@ -1,3 +1,4 @@
+// no-i18n-file: Russian letters
 /** The Russian language's own words, in any form, from a spelling dictionary. It knows few names, and no rare ones. */
 import { readFile } from 'node:fs/promises';
 import { createRequire } from 'node:module';

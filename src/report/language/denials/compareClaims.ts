@@ -1,3 +1,4 @@
+// no-i18n-file: words of Russian reports
 /** Whether a finding of one sentence and a denial of another speak of the same thing, and so can't both be true. */
 import { memoizeByText } from '../../../base/memoizeByText.ts';
 import type { SectionKind } from '../../../base/records/report.ts';
