@@ -88,6 +88,12 @@ test.each<[string, Parameters<typeof reportWith>[0], string[]]>([
   expect(doubtful(report)).toEqual([]);
 });
 
+test('a draft that stays behind contradicts the template, and repeats nothing', () => {
+  const report = { ...reportWith(() => {}), left: { 1: 'Не увеличена. Киста.' } };
+  const [, liver] = judgeTemplate(report, TEMPLATE);
+  expect(liver!.map(({ state }) => state)).toEqual(['', '', 'struck']);
+});
+
 test.each([
   ['Киста 18 мм', 'Не увеличена.'],
   ['Увеличена до 150 мм', 'Контуры ровные, структура однородная.'],

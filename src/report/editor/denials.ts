@@ -3,6 +3,7 @@
  * out of every text that leaves the panel. Nothing of this is stored but the doctor's own decisions: it follows the text.
  */
 import { memoizeByText } from '../../base/memoizeByText.ts';
+import type { SectionTexts } from '../../base/records/drafts.ts';
 import type { ReportSection, ReportTemplate } from '../../base/records/report.ts';
 import { type ClausePart, withoutDenied, withoutSaid } from '../language/denials/clauses.ts';
 import {
@@ -107,16 +108,21 @@ function cutTo(text: string, parts: ClausePart[]): Pick<TemplateSentence, 'leavi
   };
 }
 
+/** `left` is a draft's text that stays behind: it was said all the same. */
+export interface JudgedReport extends Pick<OpenReport, 'sections' | 'asm' | 'raw'> {
+  left?: SectionTexts;
+}
+
 /** For each section the sentences of its template part; none where that is switched off or replaced by a draft. */
 export function judgeTemplate(
-  { sections, asm, raw }: Pick<OpenReport, 'sections' | 'asm' | 'raw'>,
+  { sections, asm, raw, left = {} }: JudgedReport,
   template: ReportTemplate | undefined,
   confirmed?: ConfirmedContent,
 ): TemplateSentence[][] {
   const written = sections.map((section, i) =>
     section.off || asm?.secs[i] !== undefined ? [] : writtenIn(section, template),
   );
-  const said = sections.flatMap((section, i): (Statement & { of?: Written })[] => {
+  const said = sections.flatMap((section, i): (Statement & { of?: Written; staysBehind?: true })[] => {
     if (!isJudged(section)) return [];
     const { t, k } = section;
     const texts = [
@@ -125,7 +131,8 @@ export function judgeTemplate(
       k && confirmed?.[k],
     ];
     const typed = written[i]!.filter(({ own }) => own).map((of) => ({ t, k, text: textOfPieces(of.pieces), of }));
-    return [...texts.flatMap((text) => sentencesOf(text ?? '')).map((text) => ({ t, k, text })), ...typed];
+    const behind = sentencesOf(left[i] ?? '').map((text) => ({ t, k, text, staysBehind: true as const }));
+    return [...texts.flatMap((text) => sentencesOf(text ?? '')).map((text) => ({ t, k, text })), ...typed, ...behind];
   });
 
   // What the conclusion repeats was judged where it stands, with the level and the side of its section.
@@ -163,9 +170,10 @@ export function judgeTemplate(
     // «Определяется ⟨транссфинктерный⟩ свищевой ход» waited for what the doctor has said meanwhile.
     const waits = asks || one.pieces.some((piece) => isChoice(piece) && piece.auto === true);
     const same = said.find(
-      ({ t, text, of }) =>
+      ({ t, text, of, staysBehind }) =>
         t === section.t &&
-        of === undefined &&
+        !of &&
+        !staysBehind &&
         (waits ? texts : left).some((sentence) => (waits ? speaksOfSame : saysAgain)(text, sentence)),
     );
     if (same && !doubt && !one.own && !one.pieces.some(isMeasured))
@@ -174,7 +182,7 @@ export function judgeTemplate(
   }
 
   const remarkSaying = (title: string, clause: string) =>
-    said.find((one) => one.t === title && !one.of && saysAlready(one, clause));
+    said.find((one) => one.t === title && !one.of && !one.staysBehind && saysAlready(one, clause));
 
   /** Beside a cyst «Не увеличена, структура однородная» keeps its first half. */
   function cutDenied({ t, k }: ReportSection, { pieces }: Written): Pick<TemplateSentence, 'leaving' | 'shown'> | null {

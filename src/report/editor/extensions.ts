@@ -36,6 +36,8 @@ export interface ReportEvents {
   refresh: [];
   /** A click in the sections, before the editor looks at it. `preventDefault` claims it. */
   sectionClick: [click: MouseEvent];
+  /** The report is about to leave the panel, and a phrase is still being typed. */
+  leaving: [];
   /** A section has a changed template with open numbers or choices; the doctor is told `message`. */
   unfinished: [message: string];
 }

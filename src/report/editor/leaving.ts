@@ -4,16 +4,22 @@
  */
 import type { ReportSection } from '../../base/records/report.ts';
 import { tell } from '../elements/elements.ts';
-import { besideText, judgeTemplate, laterDenied, type TemplateSentence, withoutDenials } from './denials.ts';
+import {
+  besideText,
+  type JudgedReport,
+  judgeTemplate,
+  laterDenied,
+  type TemplateSentence,
+  withoutDenials,
+} from './denials.ts';
 import { reportEvents } from './extensions.ts';
 import { htmlOf } from './markup.ts';
-import type { OpenReport } from './openReport.ts';
 import { collect, confirmedContent, reveal, sectionView, setActive } from './sections.ts';
 import { editedTemplate } from './sectionText.ts';
 import { draftEditor, isSimple, shownReport, shownTemplate } from './state.ts';
 
 /** For each section the sentences of its template part. */
-export function judgedTemplate(report: Pick<OpenReport, 'sections' | 'asm' | 'raw'> | undefined = shownReport()) {
+export function judgedTemplate(report: JudgedReport | undefined = shownReport()) {
   return report ? judgeTemplate(report, shownTemplate(), confirmedContent()) : [];
 }
 
@@ -26,9 +32,9 @@ export function leavingSections(): ReportSection[] {
   const { sections = [], asm, raw = '' } = shownReport() ?? {};
   const taken = asm && isSimple() ? sections.map((section, i) => withDraftText(section, asm.secs[i])) : sections;
   // What stays behind was said all the same: the template may not leave with the opposite.
-  const left = asm && !isSimple() ? Object.values(asm.secs) : [];
-  const unplaced = asm ? [...asm.unclear, ...left].join('\n') : raw;
-  return withoutDenials(taken, judgedTemplate({ sections: taken, asm: null, raw: unplaced }));
+  const left = asm && !isSimple() ? asm.secs : undefined;
+  const unplaced = asm ? asm.unclear.join('\n') : raw;
+  return withoutDenials(taken, judgedTemplate({ sections: taken, asm: null, raw: unplaced, left }));
 }
 
 const leavesInDoubt = ({ state, asks }: TemplateSentence) => state === 'doubtful' || (asks && state !== 'struck');

@@ -1,16 +1,24 @@
 /** The finished report to the clipboard and into the study's notes. */
 import { UNKNOWN_UID } from '../../base/records/images.ts';
 import { notes } from '../../viewer/notes/notes.ts';
-import { isOpen, tell } from '../elements/elements.ts';
+import { isOpen, tell, ui } from '../elements/elements.ts';
 import { plainText } from '../plainReport.ts';
-import { extensions } from './extensions.ts';
+import { extensions, reportEvents } from './extensions.ts';
 import { leavingSections } from './leaving.ts';
 import { noteHandedOut, parts } from './saving.ts';
 import { leftovers } from './sectionText.ts';
 import { measureText } from './slot.ts';
 import { panel, shownReport } from './state.ts';
 
-export const mayLeave = (action: 'copy' | 'save' | 'note'): boolean => extensions.drafts?.takeDraft(action) ?? true;
+/** Also enters what stands in the line for typed phrases: it was on the screen, and would stay behind. */
+export function mayLeave(action: 'copy' | 'save' | 'note'): boolean {
+  if (ui.typed.value.trim()) {
+    reportEvents.emit('leaving');
+    // The assistant reads it in a moment, and tells what it understood.
+    if (extensions.assistant?.draft()) return false;
+  }
+  return extensions.drafts?.takeDraft(action) ?? true;
+}
 
 /** What the doctor should know of a text that has just left: the gaps in it, and a conclusion or measurement that it lacks. */
 export function leavingNotes(): string[] {

@@ -1,8 +1,9 @@
 /** The line for typed phrases. What was not entered yet belongs to the report that it was typed for. */
 import { setTyping } from '../../kit/unsavedWork.ts';
-import { extensions } from '../editor/extensions.ts';
+import { extensions, reportEvents } from '../editor/extensions.ts';
 import { heard } from '../editor/heard.ts';
 import { commandOf, norm } from '../editor/phrases.ts';
+import { publishCurrent } from '../editor/saving.ts';
 import { isFree, panel, type StudyReport } from '../editor/state.ts';
 import { STUDY_FIRST, tell, ui } from '../elements/elements.ts';
 
@@ -11,10 +12,15 @@ const STORED = 'kvt_typed_';
 
 const isWaiting = () => ui.typed.value.trim() !== '' && !(isFree() && extensions.drafts?.assembling);
 
+let wasTyping = false;
+
 function noteTyping(): void {
   const text = ui.typed.value.trim();
   setTyping(keepTyped, text !== '');
   if (!panel.shown) return;
+  // The paste key can't enter it, and has to wait.
+  if (wasTyping !== (text !== '')) publishCurrent();
+  wasTyping = text !== '';
   if (text) localStorage.setItem(STORED + panel.shown.key, text);
   else localStorage.removeItem(STORED + panel.shown.key);
 }
@@ -30,7 +36,7 @@ function take(): string {
   return phrase;
 }
 
-/** Before the report or its window goes: as Enter does, but nothing is commanded any more. */
+/** Before the report or its window goes, or the report is copied: as Enter does, but nothing is commanded any more. */
 export function keepTyped(): void {
   if (!panel.shown) return;
   if (isWaiting()) {
@@ -50,6 +56,7 @@ export function bringTypedBack({ key }: StudyReport): void {
 }
 
 export function startTypedPhrase(): void {
+  reportEvents.on('leaving', keepTyped);
   ui.typed.addEventListener('keydown', ({ key, isComposing }) => {
     if (key !== 'Enter' || isComposing || !isWaiting()) return;
     if (panel.shown) heard(take());

@@ -5,6 +5,7 @@ import { templateDoubts } from '../editor/leaving.ts';
 import { textOf } from '../editor/markup.ts';
 import type { OpenReport } from '../editor/openReport.ts';
 import { isSimple } from '../editor/state.ts';
+import { ui } from '../elements/elements.ts';
 import { saysCorrection, withCorrectionsJoined } from '../language/corrections.ts';
 import { sentencesOf } from '../language/forms.ts';
 import { impressionChanged, STALE } from './conclusion.ts';
@@ -81,8 +82,8 @@ const WHY_HELD: Record<Question['about'], string> = {
 /** Why the paste key has nothing to give, in the interface's language; empty when copying would ask nothing. */
 export function whyHeld(report: OpenReport): string {
   if (isAssembling()) return T('Описание ещё собирается.');
-  const question = questionBefore(report, 'copy');
-  return question ? `${T(WHY_HELD[question.about])} ${T('Вернитесь к нему и нажмите «Копировать описание».')}` : '';
+  const about = ui.typed.value.trim() ? 'words' : questionBefore(report, 'copy')?.about;
+  return about ? `${T(WHY_HELD[about])} ${T('Вернитесь к нему и нажмите «Копировать описание».')}` : '';
 }
 
 export function questionBefore(report: OpenReport, action: DraftAction): Question | null {
