@@ -9,6 +9,7 @@ import { withSameFinding } from '../language/unsaidWords.ts';
 import { rangeOf } from './denialMarks.ts';
 import { inputTarget, isCaretInText } from './insertText.ts';
 import { textOf } from './markup.ts';
+import { activeSection } from './state.ts';
 
 interface Restated {
   text: string;
@@ -36,6 +37,6 @@ export function restated(phrase: string): Restated {
     const takenBack = rangeOf(target, last, target.textContent!.lastIndexOf(last));
     if (takenBack) return { text: asWritten(joined(last, ' ', phrase)), fixed: [], takenBack };
   }
-  const corrected = withCorrectionsApplied(last ? withSameFinding(last, phrase) : phrase);
+  const corrected = withCorrectionsApplied(last ? withSameFinding(last, phrase, activeSection()?.t) : phrase);
   return { ...corrected, text: asWritten(corrected.text) };
 }

@@ -172,6 +172,7 @@ function placesFinding(before: string, phrase: string, next = ''): boolean {
   return (
     !after ||
     isMeasure(after) ||
+    /^(?:общий )?(?:объем|размер|диаметр|протяженность) /.test(after) ||
     isOnlyAdjective(after) ||
     isOblique(after) ||
     ATTACHED.test(after) ||
@@ -193,13 +194,15 @@ export function belongTogether(before: string, phrase: string): boolean {
 export function wholePhrases(text: string, isHeading: (line: string) => boolean = () => false): string[] {
   const phrases: string[] = [];
   const lines = trimmedPieces(text, /\n+/).map((line) => (isHeading(line) ? line : withStatementsParted(line)));
+  let heading = '';
   lines.forEach((line, i) => {
+    if (isHeading(line)) heading = line;
     const before = phrases.at(-1) ?? '';
     const [, start = '', last = before] = /^(.*[.!?;]\s+)(\S.*)$/s.exec(before) ?? [];
     const standsAlone = isHeading(line) || (isHeading(last) && !isMeasure(plain(line)));
     const joint = standsAlone ? null : placesFinding(last, line, lines[i + 1]) ? ' ' : jointOf(last, line);
     if (joint) phrases[phrases.length - 1] = start + joined(last, joint, line);
-    else phrases.push(standsAlone ? line : withSameFinding(last, line));
+    else phrases.push(standsAlone ? line : withSameFinding(last, line, heading));
   });
   return phrases.map((phrase) => (isHeading(phrase) ? phrase : withStatementsParted(phrase)));
 }

@@ -9,11 +9,13 @@ import { claimsIn } from './denials/claims.ts';
 import { namesFinding } from './denials/findings.ts';
 import { liesIn, placesIn } from './denials/places.ts';
 import { factLevels, factText } from './factText.ts';
+import { dNum } from './numbers.ts';
 import { isLevelWithSize, saidOfEach, withSameFinding } from './unsaidWords.ts';
 import {
   ADJECTIVE,
   ADVERB,
   beginsPredicate,
+  fitsNoun,
   isManner,
   isSingular,
   isVerb,
@@ -32,7 +34,7 @@ const REST = /^(?:остальн(?:ой|ая|ое|ые)|прочее|прочи�
 
 /** Nothing can follow these in a statement but where or how large. */
 const SAID =
-  /(?:^| )(?:без (?:[а-я]+ )?(?:особенностей|изменений|патологии)|(?:в |пределах )норм[еы]|норма|(?:правильн|обычн)[а-я]+ (?:[а-я]+ )?(?:формы|размеров|строения|структуры|толщины|калибра|положения|сигнала)|соответству[ею]т возрасту|по средней линии)$/;
+  /(?:^| )(?:без (?:[а-я]+ )?(?:особенностей|изменений|патологии)|(?:в |пределах )норм[еы]|норма|(?:правильн|обычн)[а-я]+ (?:[а-я]+ )?(?:формы|размеров|строения|структуры|толщины|калибра|положения|сигнала)|соответству[ею]т возрасту|по средней линии|(?:[а-я]+|\d) (?:степени|стадии|типа))$/;
 const NOT_FOUND = '(?:нет|не (?:выявл|определ|обнаруж|визуализ|отмеч|найден)[а-я]*)';
 const DENIED = new RegExp(`(?:^| )${NOT_FOUND}$`);
 /** «Очагов нет», «свободной жидкости не выявлено» */
@@ -71,7 +73,8 @@ function completeness(words: readonly string[]): 'firmly' | 'loosely' | '' {
     const hasSubject = subjectLength(words.slice(start)) > 0 || ADJECTIVE.test(words[start] ?? '');
     return AWAITS_SUBJECT.test(last) || (!hasSubject && !namesFinding(text)) ? '' : 'firmly';
   }
-  const isOpen = [PREPOSITION, ADVERB, ADJECTIVE, OF_NOUN, /\d$/].some((open) => open.test(last)) || isVerb(last);
+  const isOpen =
+    [PREPOSITION, ADVERB, ADJECTIVE, OF_NOUN].some((open) => open.test(last)) || /\d$/.test(dNum(last)) || isVerb(last);
   return !isOpen && namesFinding(text) && (whereOf(text).length > 0 || / (?:в|на|у) [а-я]+/.test(text))
     ? 'loosely'
     : '';
@@ -122,6 +125,10 @@ const OTHER_SUBJECTS: ((turn: Turn) => boolean)[] = [
   // «Левый без особенностей», «латеральный цел»
   ({ words: [first, second], isFirm }) =>
     SIDE_ADJECTIVE.test(first!) && beginsPredicate(second) && (isFirm || PREDICATE.test(second!)),
+  // «Синовит справа без патологии» has two sides.
+  ({ next }) => /^с(?:прав|лев)а (?:без (?:патологии|особенностей|изменений)|норма|в норме)(?= |$)/.test(next),
+  // «Фракция выброса 62 %»
+  ({ said, next }) => SAID.test(said) && /^(?:фв|фракция выброса|кдо|ксо|мжп) /.test(next),
   // «Слева без особенностей»
   ({ said, words, isFirm }) =>
     isFirm && /^с(?:прав|лев)а (?!\d)./.test(factText(join(words))) && namesOtherSide(said, words[0]!),
@@ -163,7 +170,7 @@ function organStarts({ said, words, isFirm }: Turn, length: number): boolean {
   const isWhole = isPredicated(after) || DENIED.test(said) || /[ое]$/.test(words[length - 1]!);
   if (!placesIn(join(words.slice(0, isWhole ? length + 3 : length))).length) return false;
   // «Образование 5 мм головки поджелудочной железы» has no second subject.
-  const saysSo = PREDICATE.test(after.find((word) => !ADVERB.test(word)) ?? '');
+  const saysSo = /^без$/.test(after[0]!) || PREDICATE.test(after.find((word) => !ADVERB.test(word)) ?? '');
   return !isPlain || saysSo || whereOf(said).length > 0 || DENIED.test(said);
 }
 
@@ -188,7 +195,9 @@ function startOf(turn: Turn): Start {
   if (!isFirm && !said.includes(' ') && !/[аеиоуыэюя]/.test(join(subject))) return '';
   if (isOfSameSegment(said, join(words.slice(0, length + 3)))) return 'goes on';
   if (namesFinding(join(subject))) return findingStarts(turn, subject);
-  return organStarts(turn, length) ? 'new' : '';
+  if (organStarts(turn, length)) return 'new';
+  // «…, протоки не расширены»
+  return isFirm && (words[length] === 'не' || PREDICATE.test(words[length]!)) ? 'goes on' : '';
 }
 
 const rootOf = (place: string): string => place.split('/')[0]!;
@@ -221,14 +230,18 @@ function withColon(statement: string): string {
 function turnAt(words: readonly string[], start: number, i: number, isParted: boolean): Start {
   // Nobody says more in one statement.
   const [before, next] = [words.slice(Math.max(start, i - 40), i), words.slice(i, i + 40)];
-  const ended = completeness(before);
+  // «Гипофиз 7 мм, однородный»
+  const isQuality = ADJECTIVE.test(before.at(-1)!) && !fitsNoun(before.at(-1)!, next[0]!) && before.length > 2;
+  const ended = completeness(before) || (isQuality ? completeness(before.slice(0, -1)) : '');
   if (!ended) return '';
   const isFirm = ended === 'firmly';
   const begins = startOf({ said: join(before), words: next, next: join(next), isFirm });
   if (begins === 'new' && (!isParted || (isFirm && changesOrgan(before, next)))) return 'new';
   const [last, first] = [before.at(-1)!, next[0]!];
   // «Корни расширены, малоструктурны»
-  const isSecond = QUALITY.test(first) && PREDICATE.test(last) && first.at(-1) === last.at(-1);
+  const isSecond =
+    (QUALITY.test(first) && PREDICATE.test(last) && first.at(-1) === last.at(-1)) ||
+    (ADJECTIVE.test(first) && next[1] !== undefined && !fitsNoun(first, next[1]) && !PREPOSITION.test(next[1]));
   const isAttribute = ATTRIBUTE.test(join(next)) && subjectLength(next) > 0;
   return isFirm && !isParted && (begins === 'goes on' || isSecond || isAttribute) ? 'goes on' : '';
 }

@@ -62,9 +62,9 @@ export const isLevelWithSize = (phrase: string): boolean =>
       .replace(/[.!\s]+$/, ''),
   );
 
-/** The phrase with the finding of the one before it. */
-export function withSameFinding(before: string, said: string): string {
-  const phrase = withSameNoun(before, said);
+/** The phrase with the finding of the one before it, or its noun, which may also stand in the section's `heading`. */
+export function withSameFinding(before: string, said: string, heading = ''): string {
+  const phrase = withSameNoun(`${heading} ${before}`, said);
   const name = isLevelWithSize(phrase) ? NAMED.exec(before.trim())?.[1] : undefined;
   return name && namesFinding(low(name)) ? singular(name[0]!.toLowerCase() + name.slice(1)) + phrase : phrase;
 }

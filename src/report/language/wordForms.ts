@@ -36,12 +36,24 @@ function agrees(noun: string, words: readonly string[]): boolean {
   const isAbbreviation = !/[аеиоуыэюя]/.test(noun);
   const isParticiple = /[нтл][аоы]?$/.test(predicate) && !/^нет$|[еиуюя]т$/.test(predicate);
   if (isAbbreviation || !isParticiple) return true;
+  // «Печень селезёнка не увеличены»
+  if (/ы$/.test(predicate) && placesIn(words[0]!).length > 0) return true;
   const ending = /[аоы]$/.exec(predicate)?.[0] ?? '';
   if (/[ыи]$/.test(noun)) return ending === 'ы';
   if (/[ая]$/.test(noun)) return ending === 'а' || ending === 'ы';
   if (/[ое]$/.test(noun)) return ending === 'о';
   return !ending || (noun.endsWith('ь') && ending === 'а');
 }
+
+const GENDERS: [adjective: RegExp, noun: RegExp][] = [
+  [/[ыио]й$/, /[бвгджзйклмнпрстфхцчшщь]$/],
+  [/[ая]я$/, /[аяь]$/],
+  [/[ое]е$/, /[ое]$/],
+  [/[ыи]е$/, /[ыиая]$/],
+];
+/** «Спинной мозг», but not «однородный воронка». */
+export const fitsNoun = (adjective: string, noun: string): boolean =>
+  GENDERS.some(([one, other]) => one.test(adjective) && other.test(noun)) || ADJECTIVE.test(noun);
 
 /** Whether a word begins what is said of a subject: «не», «без», «цела». */
 export const beginsPredicate = (word = ''): boolean => [PREPOSITION, ADVERB, PREDICATE].some((one) => one.test(word));
@@ -61,5 +73,6 @@ export function subjectLength(words: readonly string[]): number {
   // «Спинной мозг»
   if (/[а-я]{3}ой$/.test(words[noun] ?? '') && /[бвгджзклмнпрстфхцчшщь]$/.test(words[noun + 1] ?? '')) noun++;
   const name = words[noun];
-  return name && canBeNoun(name) && agrees(name, words.slice(noun + 1)) ? noun + 1 : 0;
+  if (!name || !canBeNoun(name) || (noun > 0 && !fitsNoun(words[noun - 1]!, name))) return 0;
+  return agrees(name, words.slice(noun + 1)) ? noun + 1 : 0;
 }

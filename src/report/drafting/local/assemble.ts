@@ -10,7 +10,10 @@ import { editKey, readEdits, reviewKey, withKnownSpelling } from './phraseEdits.
 import type { RoutingPlan } from './plan.ts';
 
 const sentence = (text: string): string =>
-  asSentence(withKnownSpelling(asWritten(text.trim()).replace(/\b([clst]\d\d?)([clst]\d\d?)\b/gi, '$1-$2')), '.!?…;');
+  asSentence(
+    withKnownSpelling(asWritten(text.trim().replace(/;$/, '')).replace(/\b([clst]\d\d?)([clst]\d\d?)\b/gi, '$1-$2')),
+    '.!?…;',
+  );
 
 const RECESS = 'Правого латерального кармана.';
 

@@ -79,6 +79,7 @@ const MEANS: [place: string, trait: string, also: string][] = [
   ['implants', 'tear', 'silicone'],
   ['implants', 'silicone', 'tear'],
   ['hila', 'large', 'wide'],
+  ['prostate/transition', 'tumour', 'large'],
   ['hila', 'mass', 'wide'],
   ['vesicles', 'wide', 'shape'],
   ['muscles', 'mass', 'asymmetry'],
