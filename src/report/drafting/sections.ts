@@ -32,12 +32,13 @@ export function indexByName(namesOfSections: string[][]): Map<string, number> {
 const RIGHT_TITLE = wholeWord('правый|справа');
 const LEFT_TITLE = wholeWord('левый|слева');
 /** What is said of both stands with the right one, which comes first. */
-const NOT_ONLY_RIGHT = wordStart('лев|слева');
+const ONLY_LEFT = wordStart('лев|слева');
+const OF_RIGHT = wordStart('прав(?!ил)|справа');
 const NOT_ONLY_LEFT = wordStart('прав(?!ил)|справа|об(?:а|е|оих|еих)(?![а-я])|двусторонн');
 
 /** Whether a text keeps to the side and the segment that its section's title names. */
 export function sectionAgrees(title: string, text: string): boolean {
-  if (RIGHT_TITLE.test(low(title)) && NOT_ONLY_RIGHT.test(low(text))) return false;
+  if (RIGHT_TITLE.test(low(title)) && ONLY_LEFT.test(low(text)) && !OF_RIGHT.test(low(text))) return false;
   if (LEFT_TITLE.test(low(title)) && NOT_ONLY_LEFT.test(low(text))) return false;
   const declared = segmentLevel(title);
   if (!declared) return true;

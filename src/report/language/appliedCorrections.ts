@@ -46,6 +46,17 @@ function saidAnew(before: Token[], after: Token[]): Exchange | undefined {
   return undefined;
 }
 
+/** «желудочки расширены, нет, не расширены», and the other way round */
+function deniedAnew(before: Token[], after: Token[]): Exchange | undefined {
+  const was = before.at(-1);
+  const isDenied = after[0]?.text === 'не';
+  const now = after[isDenied ? 1 : 0];
+  const wasDenied = before.at(-2)?.text === 'не';
+  if (!was || now?.text !== was.text || isDenied === wasDenied) return undefined;
+  const last = isDenied ? 1 : 0;
+  return { from: wasDenied ? before.at(-2)! : was, to: was, first: 0, last, next: last + 1 };
+}
+
 /** «правой почки, вернее печени»: a noun with its adjectives in place of another. */
 function otherNoun(before: Token[], after: Token[]): Exchange | undefined {
   const first = firstValue(after);
@@ -114,6 +125,27 @@ function mayDeny(before: Token[]): boolean {
     : before.some(({ text }) => /(?:[ое]в|[ыи]х)$/.test(text));
 }
 
+const SIDES: Record<string, string> = { лев: 'прав', прав: 'лев' };
+const SIDE_ADJECTIVE = new RegExp(
+  `${WORD_START}(лев|прав)((?:ый|ая|ое|ые|[ое]го|[ое]й|ому|ом|ую|ых|ым|ыми)${WORD_END})`,
+  'gi',
+);
+
+/** «Киста левой доли 12 мм, нет, справа» */
+function otherSide(head: string, tail: string): { text: string; correction: Correction } | undefined {
+  const now = /^с(?:лева|права)(?=\s*$)/i.exec(tail)?.[0].toLowerCase();
+  const [was, ...others] = head.matchAll(SIDE_ADJECTIVE);
+  if (!now || !was || others.length > 0 || /с(?:лева|права)/i.test(head)) return undefined;
+  const [whole, side = '', ending = ''] = was;
+  const turned = SIDES[side.toLowerCase()]!;
+  if (!now.includes(turned)) return undefined;
+  const written = (/^[А-Я]/.test(whole) ? turned[0]!.toUpperCase() + turned.slice(1) : turned) + ending;
+  return {
+    text: head.slice(0, was.index) + written + head.slice(was.index + whole.length) + tail.slice(now.length),
+    correction: { was: whole, now: written },
+  };
+}
+
 function corrected(sentence: string): { text: string; correction: Correction } | undefined {
   for (const { 0: turn, index, groups } of sentence.matchAll(TURN)) {
     const { said = '', comma, denied, only } = groups!;
@@ -127,8 +159,13 @@ function corrected(sentence: string): { text: string; correction: Correction } |
     const end = tail.search(/[,;](?!\d)/);
     const clause = end < 0 ? after.length : after.filter((token) => token.start < end).length;
     const exchange = after.length
-      ? (saidAnew(before, after) ?? otherNoun(before, after) ?? earlierValue(before, after, clause))
+      ? (deniedAnew(before, after) ??
+        saidAnew(before, after) ??
+        otherNoun(before, after) ??
+        earlierValue(before, after, clause))
       : undefined;
+    const turned = exchange ? undefined : otherSide(head, tail);
+    if (turned) return turned;
     if (!exchange) continue;
     const { from, to, first, last, next } = exchange;
     // «Аденомиоз, то есть эндометриоз» explains.

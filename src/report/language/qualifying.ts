@@ -13,6 +13,10 @@ const GRADE = new RegExp(
   `^(?=.*(?:\\d|перв|втор|трет|четверт|(?<![a-z])[ivx]))(?:(?:${WORDS.join('|')})(?:[ -]+|\\.?$))+$`,
 );
 
+/** «Самый крупный 7 мм в правой лобной» */
+const LARGEST =
+  /^(?:из них )?(?:сам[а-я]+ (?:крупн|больш|мал)|(?:крупнейш|наибольш|максимальн|минимальн)(?=.*\d))[а-я]* /;
+
 /** «Fisher 3», «вторая степень по Фазекасу», «тип 2». `text` is in lower case. */
 export const isGrade = (text: string): boolean => GRADE.test(text);
 
@@ -20,4 +24,4 @@ const OPINION =
   /^(?:мр-)?картина |(?:^| )(?:вероятн|возможно|по-?видимому|предположительно|не исключ|нельзя исключ|больше данных|данные за|скорее всего|может соответств|характерн|соответству[ею]т)/;
 
 /** «Герпетический вероятно», «больше данных за воспаление»; but no «вероятно аденома». */
-export const isOpinion = (text: string): boolean => OPINION.test(text) && !namesFinding(text);
+export const isOpinion = (text: string): boolean => (OPINION.test(text) || LARGEST.test(text)) && !namesFinding(text);

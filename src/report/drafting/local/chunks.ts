@@ -31,6 +31,15 @@ const SHARED_WORD = wholeWord('не|нет|обе|обоих', 'i');
 const RESTART = '(?:Определяется|Выявляется|Сегмент\\s+[CLST]\\d|(?:[Сс][еи]гмент\\s+)?Я записываю)';
 const BEFORE_RESTART = new RegExp(`(?:,\\s+|(?<=[^\\s,.])(?<![Нн]е)\\s+)(?=${RESTART})`);
 
+/** «Справа диск смещён, слева расположен обычно» */
+const OTHER_SIDE = /(?<=^справа .+?),? (?=слева )|(?<=^слева .+?),? (?=справа )/i;
+
+/** For a template with a section for each side. */
+export const sidesOf = (phrase: string): string[] => {
+  const sides = phrase.split(OTHER_SIDE);
+  return sides.length === 2 ? sides : [phrase];
+};
+
 export function chunksOf(line: string, inSegment: (piece: string) => boolean): string[] {
   if (SHARED_NEGATIVE.test(line) && distinct(factLevels(factText(line))).length > 1) return [line];
   const discs = line.split(BEFORE_LEVEL_PAIR);

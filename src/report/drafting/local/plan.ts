@@ -12,7 +12,7 @@ import { TITLES } from '../../plainReport.ts';
 import { conclusionRange, dictatedConclusion } from '../conclusion/dictated.ts';
 import { namesStudy, saysRestNormal, saysStudyNormal } from '../pieces/idleWords.ts';
 import { conclusionIndex, sectionAgrees } from '../sections.ts';
-import { chunksOf, isDetachedNegative, splitSentences } from './chunks.ts';
+import { chunksOf, isDetachedNegative, sidesOf, splitSentences } from './chunks.ts';
 import { type Cues, learned } from './cues.ts';
 import { type SectionMatcher, sectionMatcher } from './sectionMatcher.ts';
 import type { Vocabulary } from './vocabulary.ts';
@@ -76,6 +76,7 @@ function describe(stretch: string, sections: PlannedSection[], matcher: SectionM
   let explicit = -1;
   /** As it was said. The first phrase under it may need it, where the section's title tells less. */
   let heading = '';
+  const hasSides = matcher.index('Справа') >= 0 && matcher.index('Слева') >= 0;
 
   function placeAndFollow(to: number, text: string, dictated: string): void {
     const placed = place(to, heading && to === explicit ? underName(heading, sections[to]!.t, text) : text, dictated);
@@ -142,7 +143,8 @@ function describe(stretch: string, sections: PlannedSection[], matcher: SectionM
       placeAndFollow(-1, both, both);
       i++;
     } else if (!readHeading(line) && !readRecommendations(line) && !readStudyName(line))
-      for (const chunk of chunksOf(line, inSegment)) placeAndFollow(sectionOf(chunk), chunk, chunk);
+      for (const chunk of chunksOf(line, inSegment).flatMap(hasSides ? sidesOf : (whole) => [whole]))
+        placeAndFollow(sectionOf(chunk), chunk, chunk);
   }
 }
 

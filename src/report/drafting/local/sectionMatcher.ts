@@ -112,7 +112,7 @@ const REACHES_TO = new RegExp(
   `,? (?:${[
     '(?=(?:между|за сч[её]т|вследствие|на фоне|из-за|обусловлен[а-я]*) )',
     'со? (?=(?:[а-я]+(?:ым|им) )?(?:компонентом|фрагментом|отломком) )',
-    'без (?:признаков )?(?=компресси|сдавлени|деформаци|инвази|вовлечени|свищ|связ)',
+    'без (?:признаков )?(?=компресси|сдавлени|деформаци|инвази|вовлечени|смещени|масс-?[ -]?эффект|свищ|связ)',
     'со? (?=(?:[а-я]+(?:ым|им|ой|ей) )?(?:распространени|прорыв|обтураци|окклюзи|стенозом|сужением|инвази|прорастани|врастани|переход|вовлечени|сдавлени|компресси|деформаци|затек|пролабировани|от[её]ком|смещением (?:отлом|фрагмент|срединн)|масс-эффект|абсцесс|обрастани|тромб|петл|придатк))',
     '(?=(?:вда|выпячива|выступа|прораста|враста|пролабиру|распространя|прилеж|прилега|сдавлива|смеща(?=ет [а-я]+ )|смеща(?=ют [а-я]+ )|деформиру|оттесня|охватыва|инфильтриру|достига|гранич)[а-яё]+ [а-я])',
   ].join('|')})`,
@@ -435,12 +435,19 @@ export function sectionMatcher(
     const [best, next] = words.fits(main);
     const isPlaced = best !== undefined && best.score >= 1 && best.score >= AHEAD * (next?.score ?? 0);
     const namesOrgan = words.namesStructure(main) || placesIn(main).some(isOrgan);
-    return (statesFinding(main) ? namesOrgan : isPlaced) ? main : text;
+    if (statesFinding(main) && namesOrgan) return main;
+    // «Аденома прилежит к хиазме» goes on about a known one, «аденома 16 мм с распространением …» tells of it.
+    return isPlaced && (!statesFinding(main) || main.trim().includes(' ')) ? main : text;
   }
 
   return {
     index,
     candidates,
-    sectionOf: (text, previous, heading) => sectionOf(mainPart(text), previous, heading),
+    sectionOf(text, previous, heading) {
+      const main = mainPart(text);
+      const to = sectionOf(main, previous, heading);
+      // «Выпот с обеих сторон» doesn't go on about the left joint.
+      return to < 0 || sectionAgrees(sections[to]!.t, text) ? to : sectionOf(main);
+    },
   };
 }

@@ -187,7 +187,7 @@ function claimOf(clause: string, denialStart: number, subject: string): Claim {
     ofOthers: OTHERS.test(clause),
     places,
     side,
-    ofBoth: BOTH.test(clause),
+    ofBoth: BOTH.test(clause) || (LEFT.test(clause) && RIGHT.test(clause)),
     levels,
   };
 }

@@ -273,7 +273,7 @@ export function compareClaims(finding: Claim, at: Statement, denial: Claim, besi
   };
   if (!mayShareSide(meeting) || !mayShareLevel(meeting)) return '';
   if (beside.k === 'concl' || isBleeding(meeting)) return 'sure';
-  const isSameSection = finding.ofBoth ? ofPair(at.t) === ofPair(beside.t) : at.t === beside.t;
+  const isSameSection = finding.ofBoth || finding.side ? ofPair(at.t) === ofPair(beside.t) : at.t === beside.t;
   if (isSameSection) return meetsInSection(meeting) ? 'sure' : '';
   return meetsInOtherSection(meeting, at, beside);
 }

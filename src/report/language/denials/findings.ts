@@ -367,6 +367,7 @@ const FINDINGS: [names: string, traits: string][] = [
   ['прорыв~', 'blood'],
   ['чмт#|черепно-?мозгов~ травм~', 'disease'],
   ['(?:fazekas|фазекас[а-я]*) (?:до )?[1-3]', 'grade lesion'],
+  ['невправим~', 'displaced'],
   ['гемотимпанум~', 'fluid aeration'],
   ['мастоидит~|отит(?:а|ом)?#|петрозит~', 'fluid aeration'],
   ['вдавлени~', 'contour'],
