@@ -30,6 +30,7 @@ const HYPHENATED = new RegExp(
 const ONE_WORD = /(?<=(?<![а-яё-])(?:мосто|плюсне|луче|голено|тазо))[ -](?=(?:мозжечк|фаланг|запяст|стоп|бедрен))/gi;
 
 /** «С-образная извитость» */
+const SIGNS = /(?<![а-яё])(?:мр|кт|мскт)[ -](?=признак)/gi;
 const MASS_EFFECT = /(?<=(?<![а-яё])масс) (?=эффект)/gi;
 const SHAPE_LETTER = /(?<![a-zа-яё-])[сcs][- ](?=образн)/gi;
 /** Neighbours among the segments of a lung: «S1 2» is S1-2, but «S4 5 мм» has a size. */
@@ -64,6 +65,7 @@ export const asWritten = (text: string): string =>
     .replace(ABBREVIATIONS, upper)
     .replace(VESSEL_SEGMENT, upper)
     .replace(SHAPE_LETTER, ([letter]) => `${upper(letter!)}-`)
+    .replace(SIGNS, (study) => `${upper(study.slice(0, -1))}-`)
     .replace(MASS_EFFECT, '-')
     .replace(STAGE, asStage)
     .replace(HIP_SHAPE, '-')

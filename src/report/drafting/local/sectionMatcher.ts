@@ -135,9 +135,12 @@ const MORE_OF_IT = new RegExp(
 const SIZE_OR_CATEGORY =
   /^(?:\d[\d., ×]*(?:мм|см) |(?:категория )?(?:[a-z]+[- ]?rads|пи-?[ -]?р[аэ]дс|bosniak) [\da-z]+$|(?:[а-я]+ |[\div]+ )?(?:степень|стадия|тип|категория|класс)(?: |$))/;
 
+/** «Вероятно метастаз» */
+const GUESS = /^(?:вероятн[а-я]*|возможно|предположительно|по-?видимому|подозрение на) /;
+
 function isOfLastFinding(text: string, facts: string): boolean {
   if (SIZE_OR_CATEGORY.test(facts) || isGrade(facts)) return true;
-  return (DETAIL.test(text) || isOpinion(facts)) && !placesIn(text).some((place) => isOrgan(place) || place === 'bone');
+  return (DETAIL.test(text) || isOpinion(facts) || GUESS.test(facts)) && !placesIn(text).some((place) => isOrgan(place) || place === 'bone');
 }
 
 const field = (text: string): string => ` ${stemsOf(text).join(' ')} `;

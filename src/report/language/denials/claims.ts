@@ -214,6 +214,8 @@ const IMPLIED: [trait: string, place: string, impliedTrait: string, impliedPlace
   ['atrophy', '', 'wide', 'sulci'],
   // It grows from the nerve there.
   ['solid', 'ear/internal', 'thick', 'nerve/facial'],
+  // What presses the chiasm fills the cistern below it.
+  ['pressure', 'chiasm', 'narrow', 'cisterns/sellar'],
   // They lie in the hemispheres.
   ['lesion', 'deep', 'lesion', 'brain/lobes'],
   // The shifted brain narrows one of them.

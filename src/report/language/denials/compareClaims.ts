@@ -104,7 +104,7 @@ const MEANS: [place: string, trait: string, also: string][] = [
   ['stalk', 'mass', 'thick'],
   ['chiasm', 'mass', 'shape'],
   ['chiasm', 'thick', 'shape'],
-  ['ventricle', 'tumour', 'shape'],
+  ['ventricle', 'solid', 'shape'],
   ['orbit/eye', 'tear', 'shape'],
   ['orbit/walls', 'tear', 'shape'],
   ['orbit/walls', 'displaced', 'shape'],
