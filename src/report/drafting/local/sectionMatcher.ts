@@ -100,6 +100,7 @@ const GENERAL_SECTIONS = [
 
 /** What a study of the head finds without telling where. */
 const BRAIN = 'Вещество головного мозга';
+const LESION = /^(?:[а-я]+ )?(?:очаг|микро(?:кровоизл|геморр)|пневмоцефал)/;
 
 const OTHER_DISCS = /остальн|друг|вс[ехя]|множественн|диск(?:и|ов|ах)(?![а-я])/;
 const DISC_FINDING = /грыж(?!\S* шморл)|фиброзн\S* кольц|протрузи|экструзи|секвестр|выбухани|пролапс/;
@@ -121,7 +122,7 @@ const REACHES_TO = new RegExp(
 
 /** «Без накопления контраста», «контуры ровные» */
 const DETAIL =
-  /^(?:без |сейчас |теперь |прежн|накапливающ|по столлер|размер|диаметр|контур|границ|структур|сигнал|накаплива|содержим|перегород(?:ки|ок)|капсул|стенк|(?:широким|узким) основани|с (?:ч[её]тк|неч[её]тк|ровн|неровн)|(?:(?:признаков|умеренн[а-я]+|выраженн[а-я]+|незначительн[а-я]+) )?(?:перифокальн|масс-?[ -]?эффект|накоплени)|(?:признаков )?активн(?:ого|ых|ости) |(?:(?:признаков|данных за) )?(?:рецидив|продолженн))/i;
+  /^(?:без |сейчас |теперь |прежн|накапливающ|по столлер|размер|плотност|диаметр|контур|границ|структур|сигнал|накаплива|содержим|перегород(?:ки|ок)|капсул|стенк|(?:широким|узким) основани|с (?:ч[её]тк|неч[её]тк|ровн|неровн)|(?:(?:признаков|умеренн[а-я]+|выраженн[а-я]+|незначительн[а-я]+) )?(?:перифокальн|масс-?[ -]?эффект|накоплени)|(?:признаков )?активн(?:ого|ых|ости) |(?:(?:признаков|данных за) )?(?:рецидив|продолженн))/i;
 /** «Рядом такое же 6 мм», «солидный компонент 8 мм» */
 const MORE_OF_IT = new RegExp(
   `^(?:${[
@@ -133,14 +134,17 @@ const MORE_OF_IT = new RegExp(
 );
 /** «31 мм в инфраренальном отделе», «PI-RADS 4» */
 const SIZE_OR_CATEGORY =
-  /^(?:\d[\d., ×]*(?:мм|см) |(?:категория )?(?:[a-z]+[- ]?rads|пи-?[ -]?р[аэ]дс|bosniak) [\da-z]+$|(?:[а-я]+ |[\div]+ )?(?:степень|стадия|тип|категория|класс)(?: |$))/;
+  /^(?:\d[\d., ×]*(?:мм|см) |(?:категория )?(?:[a-z]+[- ]?rads|пи-?[ -]?р[аэ]дс|bosniak) [\da-z]+$|(?:(?!фетальн|эмбриональн)[а-я]+ |[\div]+ )?(?:степень|стадия|тип|категория|класс)(?: |$))/;
 
 /** «Вероятно метастаз» */
 const GUESS = /^(?:вероятн[а-я]*|возможно|предположительно|по-?видимому|подозрение на) /;
 
 function isOfLastFinding(text: string, facts: string): boolean {
   if (SIZE_OR_CATEGORY.test(facts) || isGrade(facts)) return true;
-  return (DETAIL.test(text) || isOpinion(facts) || GUESS.test(facts)) && !placesIn(text).some((place) => isOrgan(place) || place === 'bone');
+  return (
+    (DETAIL.test(text) || isOpinion(facts) || GUESS.test(facts)) &&
+    !placesIn(text).some((place) => isOrgan(place) || place === 'bone')
+  );
 }
 
 const field = (text: string): string => ` ${stemsOf(text).join(' ')} `;
@@ -381,6 +385,8 @@ export function sectionMatcher(
     const ofBodies = OF_BODIES.test(facts) ? factLevels(facts) : [];
     if (isSpine && ofBodies.some(isVertebra)) return index(VERTEBRAL_BODIES);
     if (isSpine && ofBodies.length > 0 && ofBodies.every((level) => /^s\d$/.test(level))) return index(SACRUM);
+    // «Очагов нет» after a sinus, and not of it.
+    if (heading < 0 && index(BRAIN) >= 0 && LESION.test(facts) && placesIn(text).length === 0) return index(BRAIN);
 
     const ranking = rank(text.replace(TORN_FROM, '$1'), previous, heading);
     const fitOf = (at: number) => ranking.find(({ to }) => to === at);
@@ -413,7 +419,7 @@ export function sectionMatcher(
     }
     // A stone is the same organ's as what was said before; free fluid is not.
     const isFree = claimsIn(text).some(({ named }) => named.has('fluid') || named.has('gas'));
-    const isOfOrgan = !isFree && placesIn(sections[previous]?.t ?? '').some(isOrgan);
+    const isOfOrgan = !isFree && places.length === 0 && placesIn(sections[previous]?.t ?? '').some(isOrgan);
     const isMissedAtBest = !isOfOrgan && deniesFinding(best.to, text) && !deniesFinding(previous, text);
     if (fitsPrevious && !isMissedAtBest && best.named < NAMED && (best.score < KNOWN_WHOLE || isAsGood))
       return previous;
