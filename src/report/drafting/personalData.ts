@@ -3,7 +3,7 @@
 import { low } from '../../base/wordEdges.ts';
 import { allMatches } from '../language/forms.ts';
 import { withoutStrayMarks } from '../language/spokenOrders.ts';
-import { isEponym } from './eponyms.ts';
+import { isEponym } from './namesInTerms.ts';
 import { isOrdinary } from './ordinaryWords.ts';
 import { patientWords } from './patientWords.ts';
 import { BIRTH_YEAR, END, hasAddress, hasRecordLabel, NUMBERS, START } from './personalNumbers.ts';

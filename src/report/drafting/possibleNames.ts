@@ -6,7 +6,7 @@
 import { low } from '../../base/wordEdges.ts';
 import { allMatches } from '../language/forms.ts';
 import { dKnown } from '../language/nearWords.ts';
-import { isEponym } from './eponyms.ts';
+import { isEponym } from './namesInTerms.ts';
 import { isOrdinary, ordinaryWords } from './ordinaryWords.ts';
 import { COUNT_WORD, END, PERSONAL_LABELS, START } from './personalNumbers.ts';
 

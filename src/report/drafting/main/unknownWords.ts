@@ -6,7 +6,7 @@
 import { low } from '../../../base/wordEdges.ts';
 import { allMatches, phraseSplit } from '../../language/forms.ts';
 import { dEdit1 } from '../../language/nearWords.ts';
-import { isEponym } from '../eponyms.ts';
+import { isEponym } from '../namesInTerms.ts';
 import { isOrdinary, ordinaryWords } from '../ordinaryWords.ts';
 import { isGivenName } from '../personalData.ts';
 import { COUNT_WORD } from '../personalNumbers.ts';

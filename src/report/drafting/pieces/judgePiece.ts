@@ -4,11 +4,12 @@ import { escapePattern, low, wholeWord } from '../../../base/wordEdges.ts';
 import { asWritten } from '../../language/asWritten.ts';
 import { FIX, isReversed } from '../../language/corrections.ts';
 import { dWords, sameLists } from '../../language/forms.ts';
+import { changedCount } from '../../language/howMany.ts';
 import { changedSense } from '../../language/opposites.ts';
 import type { AnchoredPiece, DraftPiece } from './anchoring.ts';
 import type { Dictionary } from './dictionary.ts';
 import { changed, corrected, facts, levels, norm, type TextFacts } from './facts.ts';
-import { lost, moved, type OddWord, repeated, strange } from './wordChecks.ts';
+import { hasForeignTerm, lost, moved, type OddWord, repeated, strange } from './wordChecks.ts';
 import { anyWithin, FILLER, HARD, stem, stemsOf, tidy, tokens } from './words.ts';
 
 /** What all pieces of one answer are judged against. */
@@ -155,12 +156,16 @@ export function judgePiece(
     strange(heard, mended, dictionary).filter((word) => !anyWithin(0.34, stem(low(word.text)), stemsOf(heading))),
   );
   if (risk === 'степень') return refused([risk]);
-  if (repeated(heard, text) || hasExtraWords(odd, { ...anchored, heard }, text, evidence))
+  if (
+    repeated(heard, text) ||
+    hasForeignTerm(heard, text) ||
+    hasExtraWords(odd, { ...anchored, heard }, text, evidence)
+  )
     return refused(['лишнее слово']);
   // A correction cancels what was said before it, never what follows it.
   const needed = confirmed ? meant.split(FIX).at(-1)!.replace(DENIED_AGAIN, '') : meant;
   if (risk || lost(meant, text, heading, dictionary, needed)) return refused(['пропущено слово']);
-  if (changedSense(meant, text, heading).length > 0) return refused(['смысл']);
+  if (changedSense(meant, text, heading).length > 0 || changedCount(meant, text)) return refused(['смысл']);
   if (!confirmed && moved(meant, text, dictionary)) return refused(['порядок']);
   return { text, offered: mended, risks: [], odd, fromElsewhere };
 }

@@ -1,6 +1,7 @@
 // no-i18n-file: spoken Russian
 /** Whether the model's text for a piece has lost, reordered or invented words. */
-import { distinct, dSents, dWords } from '../../language/forms.ts';
+import { low } from '../../../base/wordEdges.ts';
+import { allMatches, distinct, dSents, dWords } from '../../language/forms.ts';
 import { cPre, cWords } from '../../language/nearWords.ts';
 import { type Dictionary, isOtherTerm, isTemplateWord } from './dictionary.ts';
 import { facts, norm } from './facts.ts';
@@ -39,6 +40,20 @@ export function repeated(heard: string, mended: string): boolean {
   const countIn = (all: string[], one: string) => all.filter((other) => other === one).length;
   const again = distinct(after).filter((one) => countIn(after, one) > Math.max(1, countIn(before, one)));
   return again.length > 1;
+}
+
+/** What a report may write for Russian words: sequences, planes, units. */
+const SEQUENCE = /^(?:t[12]|tof|flair|stir|dwi|swi|adc|pd|fs|dixon|mip|mpr|mra|mrcp|hu|th|[ivx]+)$/;
+
+/** «HCC» and «FNH», which nobody said in either alphabet. */
+export function hasForeignTerm(heard: string, mended: string): boolean {
+  const spoken = cWords(low(heard));
+  return allMatches(low(mended).replace(/(?<=[a-z])-(?=[a-z])/g, ''), /(?<![a-zа-я\d])[a-z]{2,}(?![a-zа-я\d])/g).some(
+    (term) => {
+      const [written = ''] = cWords(term);
+      return !SEQUENCE.test(term) && ![...spoken, ...gluedPairs(spoken)].some((word) => far(word, written) <= 0.5);
+    },
+  );
 }
 
 /** Words have changed places where there are several values, sides or negations that they could belong to. */

@@ -2,6 +2,7 @@
 import { PLAIN_FIX } from '../../language/corrections.ts';
 import { statesFinding } from '../../language/denials/contradiction.ts';
 import { D_GLUE, dWords, trimmedPieces } from '../../language/forms.ts';
+import { changedCount } from '../../language/howMany.ts';
 import { cNear } from '../../language/nearWords.ts';
 import { dNum, dOrd } from '../../language/numbers.ts';
 import { changedSense } from '../../language/opposites.ts';
@@ -49,7 +50,7 @@ export function changedWords(
   );
   return [
     ...(hasLost ? ['пропущено слово'] : []),
-    ...(isOther || changedSense(heard, fresh, names, around).length > 0 ? ['смысл'] : []),
+    ...(isOther || changedCount(heard, fresh) || changedSense(heard, fresh, names, around).length > 0 ? ['смысл'] : []),
     ...(hasExtra ? ['лишнее слово'] : []),
   ];
 }

@@ -4,10 +4,13 @@
  */
 import type { Correction, DraftDoubt, SectionTexts, StdWording } from '../../../base/records/drafts.ts';
 import type { DraftSection } from '../../../base/records/report.ts';
+import { escapePattern } from '../../../base/wordEdges.ts';
 import { asWritten } from '../../language/asWritten.ts';
 import { isReversed } from '../../language/corrections.ts';
+import { placesIn } from '../../language/denials/places.ts';
 import { asSentence, distinct, dPlain, dWords, phraseSplit, sentencesOf, trimmedPieces } from '../../language/forms.ts';
 import { cNear } from '../../language/nearWords.ts';
+import { dOrd } from '../../language/numbers.ts';
 import { draftSpeech } from '../../language/spokenOrders.ts';
 import { descriptionSource } from '../conclusion/dictated.ts';
 import { splitSentences } from '../local/chunks.ts';
@@ -88,6 +91,17 @@ function readSource(dictation: string, sections: DraftSection[], allWritten: str
       );
       return wholeText(text, near);
     },
+    /** With the doctor's own pauses, where these words follow each other. */
+    asSaid(...pieces: string[]): string {
+      const words = pieces.join(' ').match(/[\p{L}\d]+/gu) ?? [];
+      const inOneGo = new RegExp(words.map(escapePattern).join('[^\\p{L}\\d]+'), 'iu');
+      return inOneGo.exec(dictation)?.[0] ?? pieces.join('. ');
+    },
+    /** A sentence that was said word for word, as «слева до 18 мм», which names nothing by itself. */
+    verbatim(sentence: string): Span | undefined {
+      const said = partsOf(tokens, 'sentence').find((part) => dPlain(wholeText(text, part)) === dPlain(sentence));
+      return said && [tokens.indexOf(said[0]!), tokens.indexOf(said.at(-1)!)];
+    },
     claim([first, last]: Span): void {
       for (const { clause } of tokens.slice(first, last + 1)) claimed.add(clause);
     },
@@ -141,8 +155,7 @@ function holdSection(section: DraftSection, text: string, source: Source, wordin
     return restored.some((clause, i) => clause !== clauses[i]) ? asSentence(restored.join(', ')) : sentence;
   };
 
-  function hold(written: string): string[] {
-    const sentence = asInTemplate(written);
+  function judge(sentence: string) {
     const span = source.spanOf(sentence, section);
     const heard = span ? spanText(source.text, source.tokens, span) : '';
     const meant = asWritten(heard, sentence);
@@ -159,14 +172,43 @@ function holdSection(section: DraftSection, text: string, source: Source, wordin
       risks.includes('лишнее слово') &&
       dWords(heard).filter(({ length }) => length > 3).length < 2 &&
       facts(heard).num.length === 0;
-    if (isScrap || (!span && fresh && risks.length === 0)) {
+    return { span, heard, fresh, risks, isInvented: isScrap || (!span && fresh !== '' && risks.length === 0) };
+  }
+
+  /** Several statements in one sentence, as in «Желудочки расширены, третий 8 мм», are held one by one. */
+  function holdsEach(sentence: string): boolean {
+    const clauses = clausesOf(sentence);
+    if (clauses.length < 2 || clauses.some((clause) => examples.has(dPlain(clause)))) return false;
+    const places = placesIn(`${headingOf(section)}. ${sentence}`);
+    const judged = clauses.map((clause) => judge(asSentence(clause)));
+    const holds = judged.every(
+      ({ span, heard, fresh, risks, isInvented }) =>
+        !fresh ||
+        (span && !isInvented && risks.length === 0 && placesIn(heard).every((place) => places.includes(place))),
+    );
+    if (!holds) return false;
+    for (const { span } of judged) if (span) source.claim(span);
+    compared.push({ was: source.asSaid(...judged.map(({ heard }) => heard)), now: sentence });
+    return true;
+  }
+
+  function hold(written: string): string[] {
+    const sentence = asInTemplate(written);
+    const { span, heard, fresh, risks, isInvented } = judge(sentence);
+    const verbatim = span ? undefined : source.verbatim(sentence);
+    if (verbatim) {
+      source.claim(verbatim);
+      return [sentence];
+    }
+    if ((isInvented || risks.length > 0) && holdsEach(sentence)) return [sentence];
+    if (isInvented) {
       invented.push(sentence);
       return [];
     }
     const hasExample = clausesOf(sentence).some((clause) => examples.has(dPlain(clause)));
     if (risks.length === 0 && (!hasExample || facts(heard).num.length > 0)) {
       if (span) source.claim(span);
-      if (span && fresh) compared.push({ was: heard, now: sentence });
+      if (span && fresh) compared.push({ was: source.asSaid(heard), now: sentence });
       return [sentence];
     }
     // Without its braces an example number would pass for a measurement.
@@ -209,7 +251,8 @@ function leftOut({ text, tokens, claimed }: Source, written: string, cancelled: 
 
   function isLost(clause: Token[]): boolean {
     const telling = clause.filter(({ key }) => key && !cancelledKeys.has(key));
-    const words = telling.filter(({ kind }) => kind === 'word');
+    // «в седьмом сегменте» may be written as S7.
+    const words = telling.filter(({ kind, word }) => kind === 'word' && dOrd(word).length === 0);
     if (claimed.has(clause[0]!.clause)) return words.length > 0 && 2 * words.filter(isMissing).length >= words.length;
     return telling.length > words.length || (words.length > 0 && !isIdle(wholeText(text, clause), idle));
   }

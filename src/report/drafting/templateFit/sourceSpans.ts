@@ -3,7 +3,7 @@
 import { low } from '../../../base/wordEdges.ts';
 import { FIX } from '../../language/corrections.ts';
 import { factText } from '../../language/factText.ts';
-import { dNum, dOrd } from '../../language/numbers.ts';
+import { dNum } from '../../language/numbers.ts';
 import { FILLER, GLUE } from '../pieces/words.ts';
 
 export interface Token {
@@ -40,7 +40,6 @@ function meaningOf(word: string): Pick<Token, 'key' | 'kind'> {
   if (side) return { key: side, kind: 'place' };
   if (/^[a-z]+\d| /.test(word)) return { key: factText(word), kind: 'place' };
   if (/^\d/.test(dNum(word))) return { key: factText(word), kind: 'number' };
-  if (dOrd(word).length > 0) return { key: word.slice(0, 4), kind: 'number' };
   const isGlue = word.length < 3 || word === 'без' || [FILLER, FIX, GLUE, NAMES_NOTHING].some((one) => one.test(word));
   return isGlue
     ? { key: '', kind: 'glue' }

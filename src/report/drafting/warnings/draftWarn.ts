@@ -4,6 +4,7 @@ import type { DraftExtras, DraftReview, SectionTexts, StdWording } from '../../.
 import type { DraftSection } from '../../../base/records/report.ts';
 import { low } from '../../../base/wordEdges.ts';
 import { withCorrectionsApplied } from '../../language/appliedCorrections.ts';
+import { wholePhrases } from '../../language/breaths.ts';
 import { asSentence, D_GLUE, distinct, dPlain, dSents, dWords, sentencesOf, wordStart } from '../../language/forms.ts';
 import { dKnown } from '../../language/nearWords.ts';
 import { dNum, dOrd, numbersOf } from '../../language/numbers.ts';
@@ -29,12 +30,12 @@ function withoutComputedIndex(secs: SectionTexts, { spleenIndex }: DraftExtras):
   return { ...secs, [spleenIndex!.to]: rest.join(' ') };
 }
 
-/** A sentence that was compared word by word counts as the words that it was made from. */
-const asHeard = (secs: SectionTexts, { compared = [] }: DraftExtras): SectionTexts =>
+/** A sentence that was compared word by word counts as the words that it was made from, or not at all. */
+const withCompared = (secs: SectionTexts, { compared = [] }: DraftExtras, as: (said: string) => string): SectionTexts =>
   Object.fromEntries(
     Object.entries(secs).map(([at, text]) => [
       at,
-      compared.reduce((rest, { was, now }) => rest.replace(now, () => asSentence(was)), text),
+      compared.reduce((rest, { was, now }) => rest.replace(now, () => as(was)), text),
     ]),
   );
 
@@ -116,7 +117,12 @@ export function draftWarn(
   const spoken = (part: string) => heard(withCorrectionsApplied(part).text);
   const said = spoken(dictation);
   const parts = speechParts?.length ? speechParts.map(spoken) : [said];
-  const secs = asHeard(withoutComputedIndex(drafted, ext ?? {}), ext ?? {});
+  const own = withoutComputedIndex(drafted, ext ?? {});
+  const secs = withCompared(own, ext ?? {}, (words) =>
+    wholePhrases(spoken(words))
+      .map((phrase) => asSentence(phrase))
+      .join(' '),
+  );
   const { fixed, standing } = applyCorrections(said, claimed);
   const applied = withCorrectionsApplied(dictation).fixed;
   const written = ` ${dPlain(Object.values(secs).join(' '))} `;
@@ -132,7 +138,12 @@ export function draftWarn(
       ...descriptionReview(sections, secs, parts.map(withoutUnplaced)),
       ...compareNumbers(sections, secs, unclear, heard(dictation), standing),
       sides: SIDES.some((side) => side.test(standing) && !side.test(placed)),
-      made: madeWords(sections, secs, said, wordings),
+      made: madeWords(
+        sections,
+        withCompared(own, ext ?? {}, () => ''),
+        said,
+        wordings,
+      ),
       ...conclusionWarnings(sections, secs),
     },
     fixed: [...applied, ...fixed],

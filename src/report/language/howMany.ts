@@ -1,0 +1,55 @@
+// no-i18n-file: endings of Russian words
+/** Whether a text speaks of one finding or of several: «киста» and «кисты», «очаг» and «очаги». */
+import { distinct, dWords } from './forms.ts';
+
+type Count = 'one' | 'many';
+
+/** The beginnings of countable findings, with the endings that tell. */
+const KINDS: { stems: RegExp; one: RegExp; many: RegExp }[] = [
+  {
+    stems:
+      /^(очаг|уз(?:е|ё)?л|лимфоуз(?:е|ё)?л|конкремент|кам(?:ень|н)|полип|метастаз|перелом|разрыв|дивертикул|свищ|инфаркт|тромб|остеофит|секвестр|абсцесс|инфильтрат|кальцинат)(?=[а-я]{0,3}$)/,
+    one: /^(?:|а|я|у|ю|ом|ем|е)$/,
+    many: /^(?:и|ы|ов|ей|ам|ям|ами|ями|ах|ях)$/,
+  },
+  {
+    stems:
+      /^(кист|грыж|протрузи|экструзи|миом|гемангиом|аневризм|липом|гематом|аденом|менингиом|опухол|бляшк|трещин|булл|каверн|стриктур)(?=[а-я]{0,3}$)/,
+    // «размеры кисты» is one, «кисты почки» are several.
+    one: /^(?:а|у|ой|е|я|ю|ей|ь|ью)$/,
+    many: /^(?:ы|и|ам|ям|ами|ями|ах|ях)$/,
+  },
+  {
+    stems: /^(образовани|скоплени|уплотнени|утолщени)(?=[а-я]{0,2}$)/,
+    one: /^(?:е|ю|ем)$/,
+    many: /^(?:й|ям|ями|ях)$/,
+  },
+];
+
+const SEVERAL =
+  /^(?:множеств|многочисл|нескольк|единичны[ех]|дв[ае]$|двух|тр[иё]|тре[хм]|четыр|об[ае]$|обеих|обоих|мелки[ех]|разн)/;
+
+function countsIn(text: string): Map<string, Count[]> {
+  const counts = new Map<string, Count[]>();
+  const words = dWords(text);
+  for (const word of words)
+    for (const { stems, one, many } of KINDS) {
+      const stem = stems.exec(word)?.[0];
+      if (stem === undefined) continue;
+      const ending = word.slice(stem.length);
+      const count = one.test(ending) ? 'one' : many.test(ending) ? 'many' : undefined;
+      const name = stem.replace(/[её](?=л$)/, '').slice(0, 6);
+      if (count) counts.set(name, distinct([...(counts.get(name) ?? []), count]));
+    }
+  return counts;
+}
+
+/** Whether one finding has become several, or several one. */
+export function changedCount(heard: string, written: string): boolean {
+  if (dWords(heard).some((word) => SEVERAL.test(word))) return false;
+  const [before, after] = [countsIn(heard), countsIn(written)];
+  return [...before].some(([name, [count, second]]) => {
+    const now = after.get(name);
+    return !second && now?.length === 1 && now[0] !== count;
+  });
+}
