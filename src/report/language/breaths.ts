@@ -100,6 +100,7 @@ const PART =
 
 /** «в седьмом сегменте печени», «на уровне L5-S1», «левая почка». */
 function namesOnlyPlace(phrase: string): boolean {
+  if (phrase.startsWith('после ')) return false;
   if (OWN_STATEMENT.test(phrase)) return false;
   const rest = factText(phrase)
     .replace(FACT_LEVEL, '')
@@ -141,6 +142,8 @@ export function jointOf(before: string, phrase: string): ' ' | ', ' | ': ' | nul
   if (!said || !next) return null;
   // «Справа», «ячейки заполнены», «слева», «пневматизация сохранена»
   if (SIDE_ONLY.test(next) && /^с(?:прав|лев)а$/.test(next) && sideOf(said)) return null;
+  // The gland's, and not that of the lesion in one of its zones.
+  if (/^объем \d/.test(next) && placesIn(said).some((place) => place.startsWith('prostate'))) return null;
   if (isMeasure(next) || SIDE_ONLY.test(next))
     return /^(?:ранее|прежде|было|размеры?|диаметр|толщина|ширина|длина|высота|объем) /.test(next) ? ', ' : ' ';
   if (/[.!?…;:]\s*$/.test(before)) return null;

@@ -127,6 +127,7 @@ const DETAIL =
 const MORE_OF_IT = new RegExp(
   `^(?:${[
     'расстояни|накоплени|диффузи|ограничени[а-я]* диффузи|кровоизлияние внутри',
+    '(?:экзо|эндо)фитн|(?:инфильтративн|экспансивн)[а-я]* рост|перекрут',
     'рядом |ещ[её] |аналогичн|подобн|так(?:ой|ое|ая|ие) же',
     '(?:жиров|солидн|кистозн|мягкотканн)[а-я]* компонент',
   ].join('|')})`,
@@ -340,7 +341,7 @@ export function sectionMatcher(
     if (PAST.test(text))
       return OPERATION.test(facts) ? sectionOf(text.replace(PAST, ''), previous, heading) : index('Показания');
     if (/^рекоменд/.test(facts)) return sections.findIndex(({ k }) => k === 'rec');
-    const goesOn = previous >= 0 && !sections[previous]!.k;
+    const goesOn = previous >= 0 && !sections[previous]!.k && !isNamedByHeading(sections[previous]!.t);
     if (goesOn && /^ранее (?:до |около )?\d/.test(facts)) return previous;
     if (NEVER_GUESSED.test(facts)) return heading;
     if (described.length === 1) return described[0]!;

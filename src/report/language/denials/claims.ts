@@ -176,7 +176,7 @@ function claimOf(clause: string, denialStart: number, subject: string): Claim {
   for (const trait of traitsOfSizes(places.length ? clause : `${subject} ${clause}`)) enter([trait], true);
   if (!found.size && !denied.size && (places.length ? GONE : REMOVED).test(clause)) {
     found.add('gone');
-    if (side) found.add('asymmetry');
+    if (side) for (const trait of ['asymmetry', 'shape']) found.add(trait);
     if (/агенези/.test(clause) || liesIn(places, ALWAYS_SEEN)) found.add('missing');
   }
   return {

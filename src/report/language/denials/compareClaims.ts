@@ -232,7 +232,7 @@ function meetsInOtherSection(meeting: Meeting, at: Statement, beside: Statement)
   const isLocated = liesIn(here.places, finding.places) && !liesIn(finding.places, here.places);
   const mayLieThere =
     !isLocated && liesIn(deniedPlaces, finding.places.filter(isOrgan)) && !liesIn(finding.places, deniedPlaces);
-  if (specific && finding.found.has('cancer') && mayLieThere) return 'unsure';
+  if (specific && finding.found.has('cancer') && mayLieThere) return 'sure';
   // That something is diseased, as scoliosis is, says nothing of another section.
   const isVague = !finding.places.length && !denial.general && onlyMeetsIn('disease', finding, denial);
   if (isVague) return '';
@@ -245,7 +245,10 @@ function meetsInOtherSection(meeting: Meeting, at: Statement, beside: Statement)
     !liesIn(there.places, here.places);
   if (isApart) return '';
   // «Клетчатка таза» speaks of all fat there.
-  const isNamedThere = (path: string) => ['fat', 'capsule'].includes(path) && there.places.includes(path);
+  const isOfSoftTissue = finding.found.has('mass') && there.places.includes('soft');
+  const isNamedThere = (path: string) =>
+    (['fat', 'capsule'].includes(path) && there.places.includes(path)) ||
+    (isOfSoftTissue && ['soft', 'muscles', 'fat', 'skin'].includes(path));
   const counts = (path: string) => isTelling || isOrgan(path) || path === 'disc' || isNamedThere(path);
   if (!liesIn((specific ? places : finding.places).filter(counts), deniedPlaces.filter(counts))) return '';
   const { levels } = levelsOf(meeting);
