@@ -133,11 +133,11 @@ export class FakeWindow implements ProgramWindow {
         bridge.connect(main.channel);
         return main.page;
       },
-      connectThread(onMessage, onChange) {
+      receiveInThread(onMessage, onChange) {
         bridge.connect(thread.channel);
         thread.page.onMessage(onMessage);
-        thread.channel.onClose(() => onChange(null));
-        onChange(thread.page.send);
+        thread.channel.onClose(() => onChange(false));
+        onChange(true);
       },
       ask: (question) => bridge.answer(question),
       pathOf: async (file) => (file as { path?: string } | null)?.path ?? '',

@@ -16,8 +16,8 @@ type Listener = (...values: unknown[]) => void;
 interface PendingRequest {
   resolve(value: unknown): void;
   reject(error: Error): void;
-  /** Set for what went over the channel for long answers, which may end. */
-  sendAgain?(): void;
+  /** Set while the answer may be lost with the channel for long answers. */
+  askAgain?(): void;
 }
 
 const LANGUAGE_KEY = 'osr_lang';
@@ -38,8 +38,8 @@ function connect() {
   const listeners = new Map<string, Set<{ call: Listener }>>();
   let lastId = 0;
 
-  const send = (frame: ToMain, post = channel.send) => {
-    for (const message of pack(frame)) post(message);
+  const send = (frame: ToMain) => {
+    for (const message of pack(frame)) channel.send(message);
   };
 
   function settle(id: number, how: (request: PendingRequest) => void) {
@@ -68,17 +68,17 @@ function connect() {
     });
   channel.onMessage(receive());
 
-  /** Undefined before the first request with a long answer; null while there is no channel for them. */
-  let sendForLong: typeof channel.send | null | undefined;
+  /** Whether long answers have a channel of their own; undefined before the first request for one. */
+  let hasThread: boolean | undefined;
 
-  function connectForLong(): void {
-    sendForLong = null;
-    link.connectThread(receive(), (opened) => {
-      sendForLong = opened;
-      if (opened) return;
+  function startThread(): void {
+    hasThread = false;
+    link.receiveInThread(receive(), (isOpen) => {
+      hasThread = isOpen;
+      if (isOpen) return;
       for (const request of pending.values()) {
-        request.sendAgain?.();
-        request.sendAgain = undefined;
+        request.askAgain?.();
+        request.askAgain = undefined;
       }
     });
   }
@@ -87,11 +87,12 @@ function connect() {
     request: (name: string, args: unknown[], isLong = false) =>
       new Promise<unknown>((resolve, reject) => {
         lastId += 1;
-        const frame: ToMain = ['request', lastId, name, args];
-        if (isLong && sendForLong === undefined) connectForLong();
-        const apart = isLong && sendForLong;
-        send(frame, apart || channel.send);
-        pending.set(lastId, { resolve, reject, sendAgain: apart ? () => send(frame) : undefined });
+        const id = lastId;
+        if (isLong && hasThread === undefined) startThread();
+        const apart = isLong && !!hasThread;
+        send(['request', id, name, args, apart]);
+        const askAgain = apart ? () => send(['request', id, name, args, false]) : undefined;
+        pending.set(id, { resolve, reject, askAgain });
       }),
     notice: (name: string, args: unknown[]) => send(['notice', name, args]),
     listen(name: string, call: Listener): () => void {

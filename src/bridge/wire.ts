@@ -8,7 +8,9 @@
 export type Message = string | Uint8Array;
 
 /** What a page sends. */
-export type ToMain = ['request', id: number, name: string, args: unknown[]] | ['notice', name: string, args: unknown[]];
+export type ToMain =
+  /** `apart`: the answer may come over the page's channel for long answers. */
+  ['request', id: number, name: string, args: unknown[], apart: boolean] | ['notice', name: string, args: unknown[]];
 /** What a page receives. */
 export type ToPage =
   | ['answer', id: number, value: unknown]

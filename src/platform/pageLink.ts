@@ -9,14 +9,10 @@ export interface PageLink {
     onMessage(listener: (message: string | Uint8Array) => void): void;
   };
   /**
-   * Opens a second channel, for requests with long answers. A thread of its own receives them, since each of their many
-   * parts would interrupt the page. `onChange` gets its `send` once it is open, and null when it ends, which may be
-   * before the page does.
+   * Opens a second channel, for long answers. A thread of its own receives them, since each of their many parts would
+   * interrupt the page. It may end before the page does, and what was on its way is lost then.
    */
-  connectThread(
-    onMessage: (message: string | Uint8Array) => void,
-    onChange: (send: ((message: string | Uint8Array) => void) | null) => void,
-  ): void;
+  receiveInThread(onMessage: (message: string | Uint8Array) => void, onChange: (isOpen: boolean) => void): void;
   /** Asks the main process and waits for the answer: for what must be known before the page starts. */
   ask(question: string): string;
   /** The path of a dropped or chosen file, "" when it has none. */

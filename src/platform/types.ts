@@ -245,7 +245,7 @@ export interface PlatformEvents {
 /** One channel to the main frame of a bridged window, open from the page's start to its end. */
 export interface PageChannel {
   readonly window: ProgramWindow;
-  /** The page's second channel, for requests with long answers only. */
+  /** The page's second channel, over which it only receives. */
   readonly forLongAnswers: boolean;
   send(message: string | Uint8Array): void;
   onMessage(listener: (message: string | Uint8Array) => void): void;

@@ -40,14 +40,10 @@ test('long answers have a channel of their own, which the page receives in a thr
   await window.evaluate(`new Promise((resolve) => {
     api.heard = [];
     const hear = (message) => api.heard.push(typeof message === 'string' ? message : [...message]);
-    api.link.connectThread(hear, (send) => resolve(api.sendLong = send));
-  }).then(() => {})`);
+    api.link.receiveInThread(hear, resolve);
+  })`);
   const channel = shell.channels.findLast((channel) => channel.forLongAnswers)!;
   expect(channel.window).toBe(window);
-  const asked: unknown[] = [];
-  channel.onMessage((message) => asked.push(message));
-  await window.evaluate('api.sendLong("снимок")');
-  await vi.waitFor(() => expect(asked).toEqual(['снимок']));
   channel.send('точки');
   channel.send(new Uint8Array([1, 0, 255]));
   await vi.waitFor(async () => expect(await window.evaluate('api.heard')).toEqual(['точки', [1, 0, 255]]));
@@ -69,7 +65,7 @@ test('nothing that a page replaces sees its window’s secret', async () => {
     listen(Array.prototype, 'push');
     api.link.ask('x');
     api.send('y');
-    api.link.connectThread(() => {}, () => {});
+    api.link.receiveInThread(() => {}, () => {});
     return seen.filter((name) => name !== 'push');
   })()`);
   expect(seen).toEqual([]);

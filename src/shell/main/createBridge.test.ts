@@ -155,49 +155,22 @@ describe('requests', () => {
   });
 });
 
-describe('the channel for long answers', () => {
-  it('may end at any time: what was asked there is asked again', async () => {
-    const { bridge, open } = setUp();
-    const viewer = open('viewer');
-    const pixels = new Int16Array([1, -2]);
-    const unanswered = new Promise<null>(() => {});
-    const handler = vi.fn().mockReturnValueOnce(unanswered).mockReturnValueOnce(unanswered).mockReturnValue({ pixels });
-    bridge.handle('imagePixels', handler);
-    const { api } = openFakePage(viewer);
-    const ask = () => api.imagePixels('/1.dcm', {} as never, true);
-    const asked = [ask(), ask()];
-    await settled();
-    viewer.loseLongAnswers();
-    expect(await Promise.all([...asked, ask()])).toEqual([{ pixels }, { pixels }, { pixels }]);
-    expect(handler).toHaveBeenCalledTimes(5);
-  });
-
-  it('carries nothing else', async () => {
-    const { bridge, open } = setUp();
-    const handler = vi.fn(() => null);
-    bridge.handle('imagePixels', handler);
-    bridge.handle('db.list', handler as never);
-    bridge.hear('storage.changed', handler);
-    const link = open('viewer').openPage();
-    link.connect();
-    const got: unknown[] = [];
-    let send = (_message: Message) => {};
-    link.connectThread(
-      unpacker((frame) => got.push(frame)),
-      (opened) => {
-        send = opened ?? send;
-      },
-    );
-    for (const frame of [
-      ['notice', 'storage.changed', []],
-      ['request', 1, 'db.list', []],
-      ['request', 2, 'imagePixels', []],
-    ])
-      pack(frame).forEach(send);
-    await settled();
-    expect(got.map(String).sort()).toEqual(['answer,2,', 'failure,1,no such request']);
-    expect(handler).toHaveBeenCalledOnce();
-  });
+it('what was to come over the channel for long answers comes all the same when that ends', async () => {
+  const { bridge, open } = setUp();
+  const viewer = open('viewer');
+  const pixels = new Int16Array([1, -2]);
+  const unanswered = new Promise<null>(() => {});
+  const handler = vi.fn().mockReturnValueOnce(unanswered).mockReturnValue({ pixels });
+  bridge.handle('imagePixels', handler);
+  const { api } = openFakePage(viewer);
+  const ask = () => api.imagePixels('/1.dcm', {} as never, true);
+  const first = ask();
+  await settled();
+  // The answer to the second is on its way.
+  const second = ask();
+  await vi.waitFor(() => expect(handler).toHaveBeenCalledTimes(2));
+  viewer.loseLongAnswers();
+  expect(await Promise.all([first, second, ask()])).toEqual([{ pixels }, { pixels }, { pixels }]);
 });
 
 it('takes microphone samples only from the page that dictates', async () => {

@@ -20,13 +20,10 @@ type Member = Request<unknown[], unknown> | Notice<unknown[]>;
 /** What the main process keeps for each bridged window. */
 interface Line {
   channel: PageChannel | null;
-  /** Beside `channel`: carries requests with long answers and nothing else. */
   forLongAnswers: PageChannel | null;
   /** Events that wait for the window's page. */
   waiting: ToPage[];
 }
-
-const placeOf = ({ forLongAnswers }: PageChannel) => (forLongAnswers ? 'forLongAnswers' : 'channel');
 
 const isOwn = (window: ProgramWindow) => window.role === 'database' || window.role === 'viewer';
 
@@ -65,17 +62,18 @@ export function createBridge(program: Program): Bridge {
   function connect(channel: PageChannel): void {
     const { window } = channel;
     const line = lineOf(window);
-    const place = placeOf(channel);
+    const place = channel.forLongAnswers ? 'forLongAnswers' : 'channel';
     line[place] = channel;
     channel.onClose(() => {
       if (line[place] === channel) line[place] = null;
     });
+    if (channel.forLongAnswers) return;
     channel.onMessage(
       unpacker((frame) => {
         if (!Array.isArray(frame)) return;
         const [kind, ...rest] = frame;
         if (kind === 'request') void answer(channel, rest);
-        else if (kind === 'notice' && !channel.forLongAnswers) hearNotice(window, rest);
+        else if (kind === 'notice') hearNotice(window, rest);
       }),
     );
     deliver(window, line);
@@ -95,23 +93,23 @@ export function createBridge(program: Program): Bridge {
     return answered[member.from]();
   }
 
-  async function answer(channel: PageChannel, [id, name, args]: unknown[]): Promise<void> {
+  async function answer(channel: PageChannel, [id, name, args, apart]: unknown[]): Promise<void> {
     if (!Number.isSafeInteger(id)) return;
     const reply = (frame: ToPage) => {
-      if (lines.get(channel.window)?.[placeOf(channel)] === channel) sendTo(channel, frame);
+      const line = lines.get(channel.window);
+      if (line?.channel === channel) sendTo((apart === true && line.forLongAnswers) || channel, frame);
     };
     try {
-      reply(['answer', id as number, await ask(channel, name, args)]);
+      reply(['answer', id as number, await ask(channel.window, name, args)]);
     } catch (error) {
       if (!(error instanceof RefusedRequest)) program.log.record('request', `${name}: ${withoutPaths(error)}`);
       reply(['failure', id as number, error instanceof Error ? error.message : String(error)]);
     }
   }
 
-  async function ask({ window, forLongAnswers }: PageChannel, name: unknown, args: unknown): Promise<unknown> {
+  async function ask(window: ProgramWindow, name: unknown, args: unknown): Promise<unknown> {
     const member = memberOf(name, 'request');
-    if (!member || !Array.isArray(args) || (forLongAnswers && !member.long))
-      throw new RefusedRequest('no such request');
+    if (!member || !Array.isArray(args)) throw new RefusedRequest('no such request');
     const handler = handlers.get(name as string);
     const admitted = admits(member, window);
     if (handler && admitted) return handler({ window }, ...args);

@@ -8,11 +8,10 @@ const page = globalThis as unknown as {
   close(): void;
 };
 
-/** The page's first message is its window's secret; the others go to the main process, once it hears that they can. */
+/** The page's one message is its window's secret. It hears whether the channel is open, and then what comes. */
 page.onmessage = ({ data: secret }: MessageEvent<string>) => {
   const socket = new WebSocket('ws://quillora.localhost/.answers', secret);
   socket.binaryType = 'arraybuffer';
-  page.onmessage = ({ data }: MessageEvent<string | Uint8Array<ArrayBuffer>>) => socket.send(data);
   socket.onopen = () => page.postMessage(true);
   socket.onmessage = ({ data }: MessageEvent<string | ArrayBuffer>) =>
     page.postMessage(data, typeof data === 'string' ? [] : [data]);

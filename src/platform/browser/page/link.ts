@@ -59,20 +59,18 @@ startBridge({
       },
     };
   },
-  connectThread(onMessage, onChange) {
+  receiveInThread(onMessage, onChange) {
     const thread = new Thread('/answers.worker.js');
-    const post = (message: string | Uint8Array) => apply(sendToThread, thread, [message]);
-    // An answer may be lost with it.
-    apply(listen, thread, ['error', () => onChange(null)]);
+    apply(listen, thread, ['error', () => onChange(false)]);
     apply(listen, thread, [
       'message',
       (event: MessageEvent) => {
         const data = apply(dataOf, event, []) as string | ArrayBuffer | boolean;
-        if (typeof data === 'boolean') onChange(data ? post : null);
+        if (typeof data === 'boolean') onChange(data);
         else onMessage(typeof data === 'string' ? data : new Uint8Array(data));
       },
     ]);
-    post(secret);
+    apply(sendToThread, thread, [secret]);
   },
   ask(question) {
     const request = new Request();
