@@ -26,7 +26,7 @@ const EDGE_LEVEL = 0.33;
 const HIGHER_LEVELS = [0.45, 0.57];
 const CLOSED = 0.95;
 /** Millimetres. The finest trabeculae look like wall, and lie inside the endocardium. */
-const TRABECULAE = 1.4;
+const TRABECULAE = 1.1;
 const THINNEST_WALL = 3;
 const THICKEST_WALL = 30;
 const USUAL_WALL = 7;

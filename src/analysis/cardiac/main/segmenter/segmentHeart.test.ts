@@ -88,6 +88,18 @@ test('the base moves little and smoothly through a beat, whatever single phases 
   });
 });
 
+test('a chamber above the ventricle that stays full through the beat is not counted in systole', () => {
+  const beat = Array.from({ length: 10 }, (_, t) => {
+    const systole = Math.sin((Math.PI * t) / 10) ** 2;
+    const ventricle = [0, 12, 20, 25, 27, 27].map((radius) => radius * (1 - 0.35 * systole));
+    return chest({ radii: [...ventricle, 26, -18], wall: 7 + 4 * systole, centre: [96, 96], side: 3, blood: 0.7 });
+  });
+  const counts = segmentBeat(beat).map(
+    (labels) => allSlices(labels).filter((slice) => talliesOf(slice).lv.count).length,
+  );
+  expect([counts[0], counts[5]]).toEqual([6, 5]);
+});
+
 test.each([
   ['an empty volume', () => 0],
   ['a plain ball', (x: number, y: number) => Number(Math.hypot(x - 96, y - 96) < 80) * (0.6 + 0.1 * Math.sin(x * y))],

@@ -4,28 +4,38 @@ import type { Cavity } from './leftVentricle.ts';
 import { mean, quantile } from './planes.ts';
 import type { TracedSlice } from './traceBeat.ts';
 
-/** The share of a slice's cavity that muscle surrounds, below which it is atrium or outflow tract. */
-const LEAST_WALL = 0.56;
+/**
+ * What each sign adds to the logarithm of the odds that a slice is ventricle, fitted to hearts whose slices are known.
+ * The atrium has a thin wall and is wider than a contracted ventricle, outflow tracts are open on one side, the valves
+ * are narrower, and none of them empties with the ventricle.
+ */
+const ODDS = {
+  constant: -10.1,
+  walled: 8.8,
+  closed: 4,
+  narrowing: -4.7,
+  widening: -8,
+  lag: -4.3,
+  standstill: -10,
+  /** These two count the more, the emptier the ventricle is. */
+  likeness: 4.7,
+  systole: -2,
+};
+const PLAIN_ODDS = 3;
 const LEAST_APICAL_WALL = 0.5;
 /** A slice with this much wall is no atrium. */
 const PLAIN_WALL = 0.75;
-/** What one slice more or fewer weighs against what the slices show, as a share of the phases of a beat. */
-const STEP_COST = 0.008;
+/** What a slice that counts for a part of the beat has to outweigh, as a share of the plainest evidence. */
+const STEP_COST = 0.01;
 /** The base moves by one or two slices in a beat. */
 const MOST_STEPS = 2;
 
 /** Millimetres. */
 const ALMOST_CLOSED = 10;
+const CLOSING_SHARE = 0.7;
+const APICAL_WIDENING = 1.15;
 
 const area = ({ radius }: { radius: number }) => radius ** 2;
-
-/** Each value with its neighbours in a closed ring, which say less the longer the time between phases is. */
-function smoothedRound(values: readonly number[]): number[] {
-  const weight = Math.min(0.25, values.length / 80);
-  return values.map((value, t) => {
-    return (1 - 2 * weight) * value + weight * (values.at(t - 1)! + values[(t + 1) % values.length]!);
-  });
-}
 
 function correlation(a: readonly number[], b: readonly number[]): number {
   const [meanA, meanB] = [mean(a), mean(b)];
@@ -42,67 +52,82 @@ function inRelation(traced: readonly TracedSlice[]): TracedSlice[] {
   return traced.map((slice) => ({ ...slice, walled: slice.walled.map((share) => Math.min(1, share / usual)) }));
 }
 
-/** How much speaks for a slice being ventricle, by phase; `below` is its neighbour towards the apex. */
+/** From 0 where the ventricle is emptiest to 1 where it is fullest. */
+function fullnessOf(beat: readonly number[]): number[] {
+  const [least, most] = [Math.min(...beat), Math.max(...beat)];
+  return beat.map((value) => (most > least ? (value - least) / (most - least) : 1));
+}
+
+/** How much speaks for a slice being ventricle, by phase, from -1 to 1; `below` is its neighbour towards the apex. */
 function evidence({ walled, cavities }: TracedSlice, below: TracedSlice, beat: readonly number[]): number[] {
-  // The atrium fills while the ventricle empties. It is wider than a contracted ventricle, and the valves are narrower.
-  const filling = 0.2 * clamp((0.4 - correlation(cavities.map(area), beat)) / 0.4, 0, 1);
-  const steps = cavities.map(({ radius }, t) => radius / below.cavities[t]!.radius);
-  const usualStep = quantile(steps, 0.5);
-  return smoothedRound(
-    walled.map((share, t) => {
-      const step = steps[t]!;
-      const leap = Math.max(0.3 * clamp((0.94 - step) / 0.14, 0, 1), 0.15 * clamp((step - 1.1) / 0.15, 0, 1));
-      // Where the valves have come down past the slice, it no longer narrows with its neighbour.
-      const widening = 0.3 * clamp((step / usualStep - 1.1) / 0.15, 0, 1);
-      return clamp(share - LEAST_WALL, -0.3, 0.3) - filling - Math.max(leap, widening);
-    }),
-  );
-}
-
-/** How many slices count, phase by phase. */
-interface Path {
-  total: number;
-  counts: number[];
-}
-
-const better = (one: Path, other: Path): Path => (other.total > one.total ? other : one);
-
-const extended = ({ total, counts }: Path, count: number, gain: number, stepCost: number): Path => ({
-  total: total + gain - stepCost * Math.abs(counts.at(-1)! - count),
-  counts: [...counts, count],
-});
-
-/** For each phase how many of the slices count, with few steps from phase to phase. */
-function countsByPhase(evidences: readonly number[][], phases: number): number[] {
-  const all = Array.from({ length: evidences.length + 1 }, (_, count) => count);
-  const gain = (count: number, t: number) => evidences.slice(0, count).reduce((sum, one) => sum + one[t]!, 0);
-  const stepCost = STEP_COST * phases;
-  function aroundTheBeat(start: number, allowed: readonly number[]): Path {
-    let paths: Path[] = [{ total: gain(start, 0), counts: [start] }];
-    for (let t = 1; t < phases; t++)
-      paths = allowed.map((count) =>
-        paths.map((path) => extended(path, count, gain(count, t), stepCost)).reduce(better),
-      );
-    return paths.map((path) => extended(path, start, 0, stepCost)).reduce(better);
-  }
-  const paths = all.flatMap((least) => {
-    const allowed = all.slice(least, least + MOST_STEPS + 1);
-    return allowed.map((start) => aroundTheBeat(start, allowed));
+  const fullness = fullnessOf(beat);
+  const fullest = fullness.indexOf(1);
+  const likeness = clamp(correlation(cavities.map(area), beat), -0.5, 0.7);
+  return cavities.map(({ radius, closed }, t) => {
+    const step = Math.log(radius / below.cavities[t]!.radius);
+    // How much less than the ventricle it has emptied by now.
+    const lag = Math.log(radius / cavities[fullest]!.radius) - Math.log(beat[t]! / beat[fullest]!) / 2;
+    const odds =
+      ODDS.constant +
+      ODDS.walled * walled[t]! +
+      ODDS.closed * closed +
+      ODDS.narrowing * clamp(-step - 0.06, 0, 0.3) +
+      ODDS.widening * Math.max(0, step - 0.15) +
+      ODDS.lag * clamp(lag, -0.3, 0.6) +
+      ODDS.standstill * clamp(lag - 0.12, 0, 0.5) +
+      (1 - fullness[t]!) * (ODDS.likeness * likeness + ODDS.systole);
+    return clamp(odds / PLAIN_ODDS, -1, 1);
   });
-  return paths.reduce(better).counts.slice(0, phases);
+}
+
+/** A slice counts in the phases in which the ventricle is fuller than its level: always, for a part of the beat, never. */
+const LEVELS = [-1, 0.15, 0.3, 0.45, 0.6, 0.75, 0.9, 1];
+const isPassed = (level: number) => level > -1 && level < 1;
+
+interface Choice {
+  total: number;
+  levels: number[];
 }
 
 /**
- * Where the cavity has all but closed in systole, it has closed beyond as well, and what looks like blood there is not.
- * `slices` run towards the apex.
+ * For each phase how many of the slices count. The base comes down as the ventricle empties and goes back up as it
+ * fills, so phases that are equally full count the same slices.
+ */
+function countsByPhase(evidences: readonly number[][], beat: readonly number[]): number[] {
+  const fullness = fullnessOf(beat);
+  const gain = (i: number, level: number) =>
+    mean(evidences[i]!.map((value, t) => (fullness[t]! > level ? value : 0))) - (isPassed(level) ? STEP_COST : 0);
+  function choose(i: number, lowest: number, steps: number): Choice {
+    if (i === evidences.length) return { total: 0, levels: [] };
+    const choices = LEVELS.filter((level) => level >= lowest && !(isPassed(level) && steps === 0)).map((level) => {
+      const { total, levels } = choose(i + 1, level, steps - Number(isPassed(level)));
+      return { total: gain(i, level) + total, levels: [level, ...levels] };
+    });
+    return choices.reduce((kept, other) => (other.total > kept.total ? other : kept));
+  }
+  const { levels } = choose(0, -1, MOST_STEPS);
+  return fullness.map((full) => levels.filter((level) => full > level).length);
+}
+
+const narrowed = (cavity: Cavity, share: number): Cavity => ({
+  ...cavity,
+  endo: cavity.endo.map((radius) => radius * share),
+  radius: cavity.radius * share,
+});
+
+/**
+ * The cavity closes towards the apex, in systole most of all. What is wider there than the slice before it lets expect
+ * is not the cavity. `slices` run towards the apex.
  */
 function closedTowardsApex(slices: readonly TracedSlice[], first: TracedSlice): TracedSlice[] {
   let before = first.cavities;
   return slices.map((slice) => {
+    const shares = slice.cavities.map(({ radius }, t) => radius / before[t]!.radius);
+    const usualShare = Math.min(1, quantile(shares, 0.5));
     const cavities = slice.cavities.map((cavity, t) => {
       const near = before[t]!;
-      const isClosed = near.radius < ALMOST_CLOSED && cavity.radius > near.radius;
-      return isClosed ? { ...near, endo: near.endo.map((radius) => radius * 0.7), radius: near.radius * 0.7 } : cavity;
+      if (near.radius < ALMOST_CLOSED && cavity.radius > near.radius) return narrowed(near, CLOSING_SHARE);
+      return shares[t]! > APICAL_WIDENING * usualShare ? narrowed(near, usualShare) : cavity;
     });
     before = cavities;
     return { ...slice, cavities };
@@ -141,8 +166,9 @@ function upToApex(apical: readonly TracedSlice[], first: TracedSlice): TracedSli
 export function ventricleSlices(all: readonly TracedSlice[], at: number): TracedSlice[][] {
   const traced = inRelation(all);
   const first = traced[at]!;
-  const plain = around(traced, at, PLAIN_WALL);
-  const beat = first.cavities.map((_, t) => plain.reduce((sum, { cavities }) => sum + area(cavities[t]!), 0));
+  // The middle of the ventricle is ventricle all through the beat.
+  const middle = traced.slice(Math.max(0, at - 1), at + 2);
+  const beat = first.cavities.map((_, t) => middle.reduce((sum, { cavities }) => sum + area(cavities[t]!), 0));
 
   const walled = around(traced, at, LEAST_APICAL_WALL);
   const [start, end] = [walled.slice(0, 2), walled.slice(-2)].map((two) => mean(two.map((one) => usual(one, area))));
@@ -151,5 +177,5 @@ export function ventricleSlices(all: readonly TracedSlice[], at: number): Traced
 
   const apex = upToApex(apical!, first).reverse();
   const evidences = basal!.map((slice, i) => evidence(slice, basal![i - 1] ?? first, beat));
-  return countsByPhase(evidences, beat.length).map((count) => [...apex, first, ...basal!.slice(0, count)]);
+  return countsByPhase(evidences, beat).map((count) => [...apex, first, ...basal!.slice(0, count)]);
 }

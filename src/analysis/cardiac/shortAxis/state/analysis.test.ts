@@ -127,6 +127,16 @@ describe('function', () => {
     },
   );
 
+  test('automatic contours that hold the atrium in systole give no ejection fraction', () => {
+    const atrium = { ...SYSTOLE, lv: [50, 30, 35, 50] } as typeof SYSTOLE;
+    const systole = labelVolume(8, (x, y, z) => heartLabel(z === 7 ? atrium : SYSTOLE, x, y));
+    const a = outlined({ labels: stored.labels.with(9, systole), untouched: true });
+    expect(results(a)!.ef).toBeNaN();
+    expect(functionLines(a, results(a)!).join()).toContain('начинается на разных уровнях');
+    a.untouched = false;
+    expect(results(a)!.ef).toBeCloseTo(47.5);
+  });
+
   test('an automatic right ventricle that ejects much less than the left one is doubtful', () => {
     const still = labelVolume(8, (x, y) => heartLabel({ lv: SYSTOLE.lv, rv: [25, 30, 25, 45] }, x, y));
     const told = (untouched: boolean) => {

@@ -77,9 +77,22 @@ function comparablePhases(a: Analysis, phases: readonly number[]): readonly numb
   return phases.length > 2 && alike.length ? alike : phases;
 }
 
+/** As a share of the diastolic volume. */
+const MOST_SURPLUS = 0.09;
+
+/** The slice at the base has become atrium in systole, and stays full while the ventricle empties. */
+function countsAtrium(a: Analysis, { ed, es }: KeyPhases): boolean {
+  const [basal, ...others] = fromBase(a, countedCavities(a, es));
+  const usual = upperMedian(others.map((z) => areaOf(a, es, z, 'lv') / areaOf(a, ed, z, 'lv')));
+  if (basal === undefined || usual === undefined) return false;
+  const diastolic = countedCavities(a, ed).reduce((sum, z) => sum + areaOf(a, ed, z, 'lv'), 0);
+  return areaOf(a, es, basal, 'lv') - usual * areaOf(a, ed, basal, 'lv') > MOST_SURPLUS * diastolic;
+}
+
 /** The left ventricle's diastole and systole count different slices, and their volumes say nothing about its work. */
-export const phasesDisagree = (a: Analysis, { ed, es }: KeyPhases): boolean =>
-  ed !== es && !isComparable(a, baseLevel(a, ed), baseLevel(a, es));
+export const phasesDisagree = (a: Analysis, key: KeyPhases): boolean =>
+  key.ed !== key.es &&
+  (!isComparable(a, baseLevel(a, key.ed), baseLevel(a, key.es)) || (a.untouched && countsAtrium(a, key)));
 
 /** Of the left ventricle's diastolic volume. No right ventricle is so small: the left contours hold it, or nobody found it. */
 const LEAST_RIGHT = 0.12;
@@ -98,7 +111,7 @@ function failedContours(a: Analysis, vols: readonly (Volumes | null)[], { ed, rv
     return 'Фракция выброса не посчитана: правый желудочек почти не найден, и контур ЛЖ мог захватить его. Проверьте контуры.';
   const left = vols.flatMap((volume) => volume?.lv ?? []);
   // With fewer phases, more of the stroke lies between two of them.
-  if (left.length >= 8 && left.length === a.nt && roughness(left) > 0.12 + 1.5 / a.nt)
+  if (left.length >= 8 && left.length === a.nt && roughness(left) > 0.09 + 1.1 / a.nt)
     return 'Фракция выброса не посчитана: объём ЛЖ скачет от фазы к фазе. Проверьте контуры.';
   return undefined;
 }
