@@ -166,8 +166,10 @@ function upToApex(apical: readonly TracedSlice[], first: TracedSlice): TracedSli
 export function ventricleSlices(all: readonly TracedSlice[], at: number): TracedSlice[][] {
   const traced = inRelation(all);
   const first = traced[at]!;
-  // The middle of the ventricle is ventricle all through the beat.
-  const middle = traced.slice(Math.max(0, at - 1), at + 2);
+  // The middle of the ventricle tells how full it is, as far as it is ventricle all through the beat.
+  const middle = traced
+    .slice(Math.max(0, at - 1), at + 2)
+    .filter((slice) => slice === first || Math.min(...slice.walled) >= LEAST_APICAL_WALL);
   const beat = first.cavities.map((_, t) => middle.reduce((sum, { cavities }) => sum + area(cavities[t]!), 0));
 
   const walled = around(traced, at, LEAST_APICAL_WALL);

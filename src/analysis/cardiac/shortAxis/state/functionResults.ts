@@ -78,7 +78,7 @@ function comparablePhases(a: Analysis, phases: readonly number[]): readonly numb
 }
 
 /** As a share of the diastolic volume. */
-const MOST_SURPLUS = 0.09;
+const MOST_SURPLUS = 0.12;
 
 /** The slice at the base has become atrium in systole, and stays full while the ventricle empties. */
 function countsAtrium(a: Analysis, { ed, es }: KeyPhases): boolean {
