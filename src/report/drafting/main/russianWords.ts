@@ -23,10 +23,13 @@ const part = (text: string): string => (text === '0' ? '' : low(text));
 
 function endingsOf(affixes: string): Map<string, Ending[]> {
   const endings = new Map<string, Ending[]>();
+  const patterns = new Map<string, RegExp>();
   for (const line of affixes.split('\n')) {
     const [kind, flag, strip, add, pattern] = line.split(/\s+/);
     if (kind !== 'SFX' || !pattern) continue;
-    const ending = { flag: flag!, strip: part(strip!), fits: new RegExp(`${low(pattern)}$`) };
+    const fits = patterns.get(pattern) ?? new RegExp(`${low(pattern)}$`);
+    patterns.set(pattern, fits);
+    const ending = { flag: flag!, strip: part(strip!), fits };
     const others = endings.get(part(add!));
     if (others) others.push(ending);
     else endings.set(part(add!), [ending]);

@@ -10,7 +10,14 @@ import { isEponym } from '../namesInTerms.ts';
 import { isOrdinary, ordinaryWords } from '../ordinaryWords.ts';
 import { isGivenName } from '../personalData.ts';
 import { COUNT_WORD } from '../personalNumbers.ts';
-import { belongsToTerm, isRareNoun, PERSON, VERB_OR_ADJECTIVE } from '../possibleNames.ts';
+import {
+  belongsToTerm,
+  endsInTermHead,
+  isRareNoun,
+  PERSON,
+  RUSSIAN_SURNAME,
+  VERB_OR_ADJECTIVE,
+} from '../possibleNames.ts';
 import { russianAmong } from './russianWords.ts';
 
 const COUNTED = new RegExp(`^${COUNT_WORD}$`);
@@ -58,7 +65,8 @@ const CONTEXT = 60;
 /** In lower case it is the bronchial tree's, never the woman's name. */
 const CARINA = /^карин(?:а|ы|е|у|ой)$/;
 
-const ANIMAL = /^(?:кот|кошк[аи]|собак[аиу]|пес|кон[ья]|лошад[ьи])$/;
+/** A pet or a signature. */
+const BESIDE_NAME = /^(?:подпись|подписано|кот|кошк[аи]|собак[аиу]|пес|кон[ья]|лошад[ьи])$/;
 /** «следующий зайцев» is the next patient, «следующий снимок» is not. */
 const NEXT = /(?<![а-яё])(?:следующ(?:ий|ая)|теперь|опять|снова|смотрим)\s+$/i;
 
@@ -66,7 +74,7 @@ const NEXT = /(?<![а-яё])(?:следующ(?:ий|ая)|теперь|опят
 function standsForPerson(before: string, after: string): boolean {
   const beside = /([А-ЯЁа-яё]+)[ :]+$/.exec(before)?.[1];
   return (
-    (beside !== undefined && (PERSON.test(low(beside)) || ANIMAL.test(low(beside)) || isGivenName(beside))) ||
+    (beside !== undefined && (PERSON.test(low(beside)) || BESIDE_NAME.test(low(beside)) || isGivenName(beside))) ||
     /^ (?:приш[её]л|поступил|обратил|жалу|прос[ия]|сообщ|говор|прив[её]з|прин[её]с)/.test(after)
   );
 }
@@ -87,8 +95,10 @@ function rareWords(text: string): Said[] {
     const person = standsForPerson(before, text.slice(end, end + CONTEXT));
     if (PERSON.test(word)) return [];
     if (capital && person) return [{ word, named: true }];
-    if (isOrdinary(word) || isEponym(word) || (CARINA.test(word) && !capital)) return [];
+    if (isOrdinary(word) || (CARINA.test(word) && !capital)) return [];
     if ((COUNTED.test(word) && !capital) || belongsToTerm(before, written)) return [];
+    // «Это Пирогова»: a Russian surname is a term's only beside the term.
+    if (isEponym(word) && !(capital && RUSSIAN_SURNAME.test(word) && !endsInTermHead(before))) return [];
     const isNext = NEXT.test(before) && SURNAME.test(word);
     return [{ word, named: capital || isNext || (person && !VERB_OR_ADJECTIVE.test(word)) }];
   });
@@ -105,7 +115,11 @@ export async function unknownWords(text: string): Promise<string[]> {
 export const loneWords = (text: string): string[] =>
   phraseSplit(text).filter((phrase) => {
     const rare = rareWords(phrase).map(({ word }) => word);
-    return rare.length > 0 && rare.length === allMatches(phrase, /[а-яё]{2,}|\d/gi).length && rare.every(isRareNoun);
+    return (
+      rare.length > 0 &&
+      rare.length === allMatches(phrase, /[а-яё]{2,}|\d/gi).length &&
+      rare.every((word) => isRareNoun(word) && !looksMedical(word))
+    );
   });
 
 /** Of what was cut for a name: whether a piece like «Хорея Гентингтона» may have been a finding. */
