@@ -17,7 +17,7 @@ const ABBREVIATIONS = wholeWord(
 
 /** «М1 сегмент», «сегмент V2» */
 const VESSEL_SEGMENT =
-  /(?<![a-zа-яё\d])[амрampv][1-4](?=(?:[ ,и-]+[амрampv][1-4])*\s+сегмент)|(?<=сегмент[а-яё]*\s+)[амрampv][1-4](?![a-zа-яё\d])/gi;
+  /(?<=(?<![а-яё])(?:[псз]ма|вса|па) )[амрampv][1-4](?![a-zа-яё\d])|(?<![a-zа-яё\d])[амрampv][1-4](?=(?:[ ,и-]+[амрampv][1-4])*\s+сегмент)|(?<=сегмент[а-яё]*\s+)[амрampv][1-4](?![a-zа-яё\d])/gi;
 
 /** A recogniser leaves a blank inside «таранно-малоберцовая». None of these is ever an adverb. */
 const HYPHENATED = new RegExp(

@@ -221,7 +221,7 @@ function withColon(statement: string): string {
     !namesFinding(organ) &&
     !/^(?:печени|кости|ткани)$/.test(organ) &&
     !/(?:[:,]|ов[аоы])$/.test(organ) &&
-    !names.slice(length, length + finding).some((word) => QUALITY.test(word)) &&
+    !names.slice(length, length + finding).some((word) => QUALITY.test(word) || /(?:[уюая]ет|[ую]ют)$/.test(word)) &&
     namesFinding(join(names.slice(length, length + finding)));
   return isHeading ? `${words.slice(0, length).join(' ')}: ${words.slice(length).join(' ')}` : statement;
 }

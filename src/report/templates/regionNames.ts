@@ -14,7 +14,7 @@ export const BRAIN = words(
 );
 export const EAR = words(
   '^ia[cm]#|auditory|temporal bone|^os(?:sa|sis)? temporal|inner ear|petrous|^cpa#|^cp[ _-]?angle|felsenbein|innenohr|a[ck]usti[ck]us|kleinhirnbr|^khbw#',
-  'височн[а-яё]+ кост|слухов[а-яё]+ проход|внутренн[а-яё]+ ух|мосто[- ]?мозж|^мму#',
+  'височн[а-яё]+ кост|слухов[а-яё]+ проход|внутренн[а-яё]+ ух|мосто[- ]?мозж|^(?:мму|всп)#',
 );
 export const PITUITARY = words('pituit|h[yi]pof?ph?[yi]s|sella|селл|турецк|гипофиз|хиазм|^(?:гго|хсо)#');
 export const ORBITS = words('orbit|^augen|орбит|глазниц');
