@@ -75,6 +75,19 @@ function otherNoun(before: Token[], after: Token[]): Exchange | undefined {
   return { from: before[start]!, to: was, first: bringsPreposition ? 0 : first, last: noun, next: noun + 1 };
 }
 
+/** «В верхушке, нет, в средней трети»: another place behind the same preposition. */
+function otherPlace(before: Token[], after: Token[]): Exchange | undefined {
+  const [preposition, ...place] = after;
+  if (!preposition || !/^(?:во?|на|по)$/.test(preposition.text) || place.length < 1 || place.length > 3)
+    return undefined;
+  const at = before.findLastIndex(({ text }) => text === preposition.text);
+  const was = before.slice(at + 1);
+  const areWords = [...was, ...place].every((token) => token.kind === 'word' && !isPreposition(token));
+  if (at < 0 || was.length < 1 || was.length > 3 || !areWords || [...was, ...place].some(isFindingName))
+    return undefined;
+  return { from: before[at]!, to: was.at(-1)!, first: 0, last: place.length, next: place.length + 1 };
+}
+
 /** It agrees with no noun before it. */
 const standsApart = (token: Token): boolean =>
   token.kind !== 'word' || isPreposition(token) || isOrganName(token) || /(?:[ое]го|[ое]й|[ыи]х)$/.test(token.text);
@@ -162,7 +175,8 @@ function corrected(sentence: string): { text: string; correction: Correction } |
       ? (deniedAnew(before, after) ??
         saidAnew(before, after) ??
         otherNoun(before, after) ??
-        earlierValue(before, after, clause))
+        earlierValue(before, after, clause) ??
+        otherPlace(before, after.slice(0, clause)))
       : undefined;
     const turned = exchange ? undefined : otherSide(head, tail);
     if (turned) return turned;

@@ -59,6 +59,7 @@ const isPredicated = (words: readonly string[]): boolean =>
 /** "firmly": nothing can go on with the last word; "loosely": it is a noun that may still have an attribute. */
 function completeness(words: readonly string[]): 'firmly' | 'loosely' | '' {
   const text = join(words);
+  if (/^на фоне(?: [а-я]+){0,2}$/.test(text)) return '';
   // «Расположены субпекторально»
   const last = words.findLast((word, i) => i === 0 || !isManner(word))!;
   // «Остеохондроз, грыжа диска»
@@ -136,6 +137,8 @@ const OTHER_SUBJECTS: ((turn: Turn) => boolean)[] = [
 
 /** «L4-L5 грыжа», or only «L4-L5 3 мм» after a hernia. */
 function levelStarts({ said, words, isFirm }: Turn): boolean {
+  // «Два метастаза S2 18 мм и S6 27 мм»
+  if (/^(?:два|две|три|четыре|пять) /.test(said) && !levelsOf(said).some((level) => level.includes('-'))) return false;
   if (!isFirm || !levelsOf(said).length || !isElsewhere(join(words.slice(0, 4)), whereOf(said))) return false;
   return (
     claimsIn(join(words.slice(0, 7))).length > 0 ||

@@ -80,8 +80,10 @@ export const ABDOMEN = words(
 export const PELVIS = words(
   '^pelvi|^becken|^rect(?:um|al)|(?<!gall)bladder|^таз|^омт#|прям[а-яё]+ кишк|мочев[а-яё]+ пузыр',
 );
-export const ANAL_CANAL = words('(?<!dural |av )fist[eu]l|perian|^anal#|^anus#|свищ|перианал|параректал|анальн');
-export const PERINEUM = words('perine|pilonid|промежност|копчиков[а-яё]+ ход');
+export const FISTULA = words('(?<!dural |av )fist[eu]l|свищ');
+export const PERINEUM = words(
+  'perine|perian|^anal#|^anus#|pilonid|промежност|перианал|параректал|анальн|копчиков[а-яё]+ ход',
+);
 /** Those of the neck and of the thigh have templates of their own. */
 export const SOFT_TISSUE = new RegExp(
   `^(?!.*(?:neck|hals|${WORD_START}ше[яию]|б[её]д[её]?р|голен|нижн|thigh|calf|calves| leg|schenkel)).*(?:soft (?:tissue|part)|weichteil|мягк[а-яё]+ ткан|област[а-яё]+ интереса)`,

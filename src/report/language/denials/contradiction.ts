@@ -103,10 +103,14 @@ export const contradiction = (said: Statement, sentence: Statement): Contradicti
 /** Whether the doctor takes back in a later sentence of a section what an earlier one says there. */
 export function overrules(later: Statement, earlier: Statement): boolean {
   if (saysNormal(earlier.text)) return contradiction(later, earlier) === 'sure';
-  // «Киста. Солидных образований нет, паренхима не изменена» goes on about the cyst.
+  // «Киста. Солидных образований нет, паренхима не изменена» goes on about the cyst, and «почечные артерии проходимы»
+  // says nothing of the aorta's thrombus.
   return claimsIn(earlier.text).some((finding) =>
     claimsIn(later.text).some(
-      (denial) => meets(finding.named, denial.denied) && compareClaims(finding, earlier, denial, later) === 'sure',
+      (denial) =>
+        (finding.places.length > 0 || !denial.places.some(isOrgan)) &&
+        meets(finding.named, denial.denied) &&
+        compareClaims(finding, earlier, denial, later) === 'sure',
     ),
   );
 }
