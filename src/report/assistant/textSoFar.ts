@@ -75,11 +75,12 @@ const GOES_ON =
   /^(?:[^\p{L}\d.,;]+(?!(?:со?|во?|на|до|и|из|без|по|размер[а-я]*|\d+(?:,\d+)?)(?![\p{L}-]))[\p{L}\d-]+)*/iu;
 
 /**
- * «Рассеянный склероз»: the doctor's own name of the finding, where neither the finished sentences nor the accepted
- * conclusion say it.
+ * «Рассеянный склероз»: the doctor's own name of the finding, or that of the card that was clicked, where neither the
+ * finished sentences nor the accepted conclusion say it. By its name the template's denial of it is found, too.
  */
-function lostName({ say }: KbPathology, phrases: SaidPhrase[], written: string): string {
+function lostName({ say, name: title }: KbPathology, phrases: SaidPhrase[], written: string): string {
   const isWritten = (word: string) => wordsOf(written).some((other) => isFormOf(word, other));
+  const isSaid = (name: string) => wordsOf(asWritten(name, written)).every(isWritten);
   for (const { t } of phrases) {
     const words = [...t.matchAll(/[\p{L}\d]+/gu)].map(({ 0: word, index }) => ({
       word: low(word),
@@ -90,11 +91,12 @@ function lostName({ say }: KbPathology, phrases: SaidPhrase[], written: string):
       .filter((one) => one.every((word) => word !== undefined))
       .sort((one, other) => other.length - one.length)[0];
     if (!name) continue;
-    if (wordsOf(asWritten(name.map(({ word }) => word).join(' '), written)).every(isWritten)) return '';
+    if (isSaid(name.map(({ word }) => word).join(' '))) return '';
     const end = Math.max(...name.map((word) => word.end));
     return finishSentence(t.slice(0, end) + GOES_ON.exec(t.slice(end))![0]);
   }
-  return '';
+  const [first = ''] = title.replace(' других', '').split(',');
+  return [first, ...say].some(isSaid) ? '' : finishSentence(first);
 }
 
 /** The doctor's words that stand before the finished sentences, or for those that still wait. */

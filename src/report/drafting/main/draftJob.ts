@@ -122,9 +122,11 @@ export function createDraftJob(
     local: () => assembled(null),
 
     async outgoing() {
-      const full = messagesWith(alt);
+      // What another recogniser misheard is no reason to keep the dictation here.
+      const usable = alt && (await unknownWords(alt)).length === 0 ? alt : undefined;
+      const full = messagesWith(usable);
       // The other transcripts only confirm the dictation, so they give way before the request is given up.
-      const messages = alt && lengthOf(full) > MAX_REQUEST ? messagesWith() : full;
+      const messages = usable && lengthOf(full) > MAX_REQUEST ? messagesWith() : full;
       const personal =
         dictation.unsure ||
         hasRecordLabel(dictation.spoken) ||

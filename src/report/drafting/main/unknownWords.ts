@@ -10,6 +10,7 @@ import { isEponym } from '../namesInTerms.ts';
 import { isOrdinary, ordinaryWords } from '../ordinaryWords.ts';
 import { isGivenName } from '../personalData.ts';
 import { COUNT_WORD } from '../personalNumbers.ts';
+import { stem } from '../pieces/words.ts';
 import {
   belongsToTerm,
   endsInTermHead,
@@ -46,10 +47,28 @@ const isCompound = (word: string): boolean =>
     (at) => IS_PREFIX.test(word.slice(0, at)) && isOrdinary(word.slice(at)),
   );
 
+const DEVOICED: Record<string, string> = { б: 'п', в: 'ф', г: 'к', д: 'т', ж: 'ш', з: 'с' };
+
+/** The same for «очаг» and «очак», «эндометрий» and «эндамитрий». */
+const soundOf = (word: string): string =>
+  word
+    .replaceAll('о', 'а')
+    .replace(/[еэы]/g, 'и')
+    .replace(/(.)\1+/g, '$1')
+    .replace(/[бвгджз]$/, (last) => DEVOICED[last]!);
+
+let sounds: ReadonlySet<string> | undefined;
+
+function soundsOrdinary(word: string): boolean {
+  sounds ??= new Set([...ordinaryWords()].filter(({ length }) => length >= 4).map(soundOf));
+  return [word, stem(word)].some((one) => one.length >= 4 && sounds!.has(soundOf(one)));
+}
+
 /** A word of medicine by its make, or one that was misheard by a letter. */
 function looksMedical(word: string): boolean {
   if (MEDICAL_FORMS.some((form) => form.test(word))) return true;
   if (isCompound(word)) return true;
+  if (soundsOrdinary(word)) return true;
   return (
     !SURNAME.test(word) &&
     word.length >= 7 &&
