@@ -14,9 +14,19 @@ const WORD = /[а-яa-z]{3,}/g;
 const AS_USUAL =
   /^(?:мрт?|кт|исследование)(?=[\s-])|(?:длин|ширин|толщин|высот|диаметр|размер|промежут)[а-я]* .*\d|(?<!не )(?:сохранен|обычн|правильн)|признаков .*(?:нет|не [а-я]+)$|^контрастирован[а-я]* до |вход[а-я]+ в канал[а-я]* .*c6/;
 
+const DENIED = /(?:^| )(?:нет|не (?:выявлен|обнаружен|получен|вводил)[а-я]*)[\s.!;]*$/;
+
+/** «Воздействия на корешки нет», but not «левой почки нет». */
+function saysAbsent(sentence: string): boolean {
+  const text = low(sentence);
+  const things = withoutPlaces(text.replace(DENIED, '')).match(WORD) ?? [];
+  return DENIED.test(text) && things.some((word) => !NEUTRAL.test(word));
+}
+
 /** Nothing but a structure with its size or place, as in «эндометрий 6 мм». */
 const isNeutral = (sentence: string): boolean =>
   AS_USUAL.test(low(sentence)) ||
+  saysAbsent(sentence) ||
   (withoutPlaces(withWholeTerms(low(sentence))).match(WORD) ?? []).every((word) => NEUTRAL.test(word));
 
 /** Whether a text says only that things are normal or absent, or how large they are. A word that is not known may name a finding. */
