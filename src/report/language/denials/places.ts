@@ -3,6 +3,7 @@
 import { memoizeByText } from '../../../base/memoizeByText.ts';
 import { low, WORD_START } from '../../../base/wordEdges.ts';
 import { distinct } from '../forms.ts';
+import { withSharedNoun } from './sharedNoun.ts';
 
 /**
  * A path from the whole to its part, and the names. "~" stands for the rest of a word, "#" for its end. What an earlier row has found is
@@ -372,10 +373,10 @@ const holds = (whole: string, part: string) => part === whole || part.startsWith
 
 /** Without the names of its structures. */
 export const withoutPlaces = (text: string): string =>
-  PLACES.reduce((rest, [, names]) => rest.replace(names, ' '), low(text));
+  PLACES.reduce((rest, [, names]) => rest.replace(names, ' '), withSharedNoun(low(text)));
 
 export const placesIn = memoizeByText((text): readonly string[] => {
-  let rest = low(text);
+  let rest = withSharedNoun(low(text));
   const paths = distinct(
     PLACES.flatMap(([path, names]) => {
       const without = rest.replace(names, ' | ');
