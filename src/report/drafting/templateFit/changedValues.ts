@@ -27,6 +27,12 @@ function same(a: string, b: string): boolean {
 const without = (values: string[], ...others: string[][]): string[] =>
   values.filter((value) => !others.flat().some((other) => same(value, other)));
 
+const hasUnit = (value: string): boolean => /[^\d.−-]/.test(value);
+
+/** What else the section says vouches for a value only in the same unit: «позвонков пять» is no 5 mm. */
+const unvouched = (values: string[], others: string[]): string[] =>
+  values.filter((value) => !others.some((other) => same(value, other) && (!hasUnit(value) || hasUnit(other))));
+
 export interface Setting {
   /** What the dictation offers for this sentence. */
   said: Values;
@@ -46,8 +52,8 @@ export function unsaidValues(sentence: string, { said, given }: Setting): string
 function differs(kind: Kind, heard: string[], written: string[], { given, title, written: section }: Setting): boolean {
   const missing = without(heard, written, title[kind]);
   // A value that is missing here may have gone into the next sentence, unless another stands in its place.
-  const replaced = without(written, heard, kind === 'num' ? given.num : title[kind]).length > 0;
-  if (missing.length > 0 && (replaced || without(missing, section[kind]).length > 0)) return true;
+  const replaced = unvouched(without(written, heard), kind === 'num' ? given.num : title[kind]).length > 0;
+  if (missing.length > 0 && (replaced || unvouched(missing, section[kind]).length > 0)) return true;
   const shared = (values: string[], others: string[]) => distinct(without(values, without(values, others)));
   return kind !== 'lev' && !sameLists(shared(heard, written), shared(written, heard), same);
 }

@@ -63,6 +63,14 @@ test('a sentence of the template that lost its denial unasked has it back', () =
   });
 });
 
+test('a count in the template vouches for no size', () => {
+  const title = 'Ось и нумерация позвонков';
+  const { texts, why } = fitted(LUMBAR, 'Антелистез L4 на 5 мм.', {
+    [title]: 'Антелистез L4 на 5 см. Поясничных позвонков пять.',
+  });
+  expect([texts[title], why]).toEqual(['Антелистез L4 на 5 мм. Поясничных позвонков пять.', ['число']]);
+});
+
 test('a word that goes without saying takes no other’s place', () => {
   const said = 'Мениски целы. Хрящ обычной толщины.';
   const written = { 'Суставной хрящ': 'Диск обычной толщины.', 'Медиальный мениск': 'Мениски целы.' };
