@@ -18,6 +18,7 @@ import {
 import { traitsOfSizes } from './norms.ts';
 import { liesIn, placesIn } from './places.ts';
 import { type Part, statementsOf } from './runOn.ts';
+import { withSharedNoun } from './sharedNoun.ts';
 
 export interface Claim {
   found: ReadonlySet<string>;
@@ -244,7 +245,9 @@ const ONLY_LEVELS = /^(?:и )?(?:th|[clst])\d\d?(?:-(?:th|[clst])\d\d?)?(?: (?:�
  * and the last one goes on about the same.
  */
 function claimsOf(sentence: string): Claim[] {
-  const terms = withWholeTerms(withChamber(withShortUnits(dNum(sentence))).replace(/[«».!?]+(?=\s|$)|[«»]/g, ' '));
+  const terms = withSharedNoun(
+    withWholeTerms(withChamber(withShortUnits(dNum(sentence))).replace(/[«».!?]+(?=\s|$)|[«»]/g, ' ')),
+  );
   const parts = terms.split(CLAUSE_END).flatMap((clause) => statementsOf(clause.trim().replace(/\s+/g, ' ')));
   const clauses = parts.map(({ text }) => text);
   const starts = denialStarts(parts);

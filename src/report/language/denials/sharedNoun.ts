@@ -1,15 +1,18 @@
-// no-i18n-file: words of Russian reports
-/** «Боковые и третий желудочки» names two structures by one noun. */
+// no-i18n-file: forms of Russian words
+/** «Верхнего сагиттального и правого поперечного синусов» names two sinuses, though the noun stands only once. */
 
-const ADJECTIVE =
-  '(?<![а-я-])[а-я-]{3,}(?:ая|яя|ую|юю|ые|ие|ый|ий|[ое]й|ых|их|ым|им|ого|его|ому|ему|[ое]м|ыми|ими)(?![а-я])';
-const NOUN =
-  '(?:желудоч|мениск|пазух|синус|артери|аорт|проток|связ(?:к|ок)|дол(?:я|и|ей|ях)(?![а-я])|вен(?:а|ы|у|е|ой|ам|ах)?(?![а-я]))[а-я]*';
-const SHARED = new RegExp(`(${ADJECTIVE})(?=(?:,| и|, а также) ${ADJECTIVE} ((?:${ADJECTIVE} )?${NOUN}))`, 'g');
+const ADJECTIVE = '[а-я-]+(?:ый|(?:[дхжнт]н|[кгхшщт])ий|ой|ая|яя|ое|ее|ого|его|ую|юю|ому|ему|ым|им|ом|ней)';
+const SEVERAL = '[а-я-]+(?:ые|ие|ых|их|ым|им|ыми|ими)';
+const ONE = `${ADJECTIVE}(?: ${ADJECTIVE})*`;
+/** «Боковые и третий желудочки» */
+const FIRST = `(?:${ADJECTIVE}|${SEVERAL})(?: (?:${ADJECTIVE}|${SEVERAL}))*`;
+/** What all of them have in common: «мозговых артерий», «крестообразные связки». */
+const SHARED = `(?:${SEVERAL} )*(?!${ADJECTIVE}(?![а-я])|${SEVERAL}(?![а-я]))[а-я]{4,}`;
+const LIST = new RegExp(`(?<![а-я-])(${FIRST})(,| и| или|, а также) (${ONE}) (${SHARED})(?![а-я-])`, 'g');
+const FURTHER = new RegExp(`(?<![а-я-])(${FIRST}), (${ONE}) (${SHARED})(?= (?:и|или) )`, 'g');
 
-/** In a lower-case text with е for ё. */
+/** Each of them with its noun. */
 export function withSharedNoun(text: string): string {
-  const whole = text.replace(SHARED, '$1 $2');
-  // «Боковые, третий и четвёртый желудочки»
-  return whole === text ? text : whole.replace(SHARED, '$1 $2');
+  if (!/ и | или /.test(text)) return text;
+  return text.replace(LIST, '$1 $4$2 $3 $4').replace(FURTHER, '$1 $3, $2 $3');
 }
