@@ -263,7 +263,7 @@ export function sectionWords(sections: readonly (SectionHeading & { x?: string }
       if (!weights.has(whole)) whole = partOf(place) ?? whole;
       // In a pelvis a hydronephrosis is seen by the ureters.
       if (!weights.has(whole) && place.startsWith('@kidneys/system')) whole = '@ureters';
-      if (place === '@mesorectum') whole = '@bowel/rectum';
+      if (!weights.has(whole) && ['@mesorectum', '@sphincter'].includes(place)) whole = '@bowel/rectum';
       count(whole, 1);
     }
     const named = [...scores];
