@@ -8,7 +8,6 @@ import { isFormOf } from '../language/nearWords.ts';
 import { normalize } from '../language/numberWords.ts';
 import type { AssistChoices, SaidPhrase } from './choices.ts';
 import { compose, fmt, readyText, withUnit } from './compose.ts';
-import { conclusion } from './conclusion.ts';
 import { givenSizes, SIZE } from './conditions.ts';
 import { wordsOf } from './denial.ts';
 
@@ -75,8 +74,8 @@ const GOES_ON =
   /^(?:[^\p{L}\d.,;]+(?!(?:со?|во?|на|до|и|из|без|по|размер[а-я]*|\d+(?:,\d+)?)(?![\p{L}-]))[\p{L}\d-]+)*/iu;
 
 /**
- * «Рассеянный склероз»: the doctor's own name of the finding, or that of the card that was clicked, where neither the
- * finished sentences nor the accepted conclusion say it. By its name the template's denial of it is found, too.
+ * «Рассеянный склероз»: the doctor's own name of the finding, or that of the card that was clicked, where the
+ * finished sentences don't say it. By its name the template's denial of it is found, too.
  */
 function lostName({ say, name: title }: KbPathology, phrases: SaidPhrase[], written: string): string {
   const isWritten = (word: string) => wordsOf(written).some((other) => isFormOf(word, other));
@@ -102,10 +101,9 @@ function lostName({ say, name: title }: KbPathology, phrases: SaidPhrase[], writ
 /** The doctor's words that stand before the finished sentences, or for those that still wait. */
 export function ownWords(pathology: KbPathology, choices: AssistChoices): string {
   const ready = readyText(pathology, choices);
-  const accepted = choices.concl === 'ok' ? conclusion(pathology, choices).text : '';
   // The name stands without its size.
   const phrases = choices.said.filter(({ set }) => holds(choices, set));
-  return unfinished(pathology, choices) || (ready && lostName(pathology, phrases, `${ready} ${accepted}`));
+  return unfinished(pathology, choices) || (ready && lostName(pathology, phrases, ready));
 }
 
 export const textSoFar = (pathology: KbPathology, choices: AssistChoices): string =>

@@ -22,7 +22,7 @@ const SHORT: [unit: RegExp, written: string][] = [
 const MEASURED = new RegExp(`${WORD_START}(?:${NUMBERS})\\s*${UNIT}${WORD_END}`, 'gi');
 /** «Размером двадцать на пятнадцать» */
 const CROSSED = new RegExp(
-  `${WORD_START}${NUMBER_WORD}${WORD_END}(?:\\s+(?:${NUMBER_WORD}|и)${WORD_END})*\\s+на\\s+${NUMBER_WORD}${WORD_END}(?:\\s+(?:${NUMBER_WORD}|на)${WORD_END})*(?!\\s+(?:час|уров|сторон|треть|четверт))`,
+  `${WORD_START}${NUMBER_WORD}${WORD_END}(?:\\s+(?:${NUMBER_WORD}|и)${WORD_END})*\\s+на\\s+${NUMBER_WORD}${WORD_END}(?:\\s+(?:${NUMBER_WORD}|на|с\\s+половиной)${WORD_END})*(?!\\s+(?:час|уров|сторон|треть|четверт))`,
   'gi',
 );
 /** «Фазекас два» */
@@ -36,10 +36,16 @@ const COUNTED = new RegExp(
   `(?<=${WORD_START}(?:сейчас|теперь|ранее|прежде|был[аои]?|стало|всего|протрузия|грыжа|экструзия|s\\d\\d?|мм (?:справа|слева))\\s+)${NUMBER_WORD}${WORD_END}(?:\\s+${NUMBER_WORD}${WORD_END})?|(?<=${WORD_START}до\\s+)${NUMBER_WORD}${WORD_END}(?=[\\s,]+(?:и\\s+)?(?:справа|слева)\\s+до\\s)`,
   'gi',
 );
+/** «Эндометрий восемь»: the unit goes without saying. «Киста одна» and «очагов три» count. */
+const WITHOUT_UNIT = new RegExp(
+  `(?<=[а-яё\\d]\\s)(?<!(?:[а-яё]{3}(?:ов|ев|ей)|${WORD_START}(?:со?|от|к|на))\\s)(?!одн|один)${NUMBER_WORD}${WORD_END}(?:\\s+(?:${NUMBER_WORD}|с\\s+половиной)${WORD_END})*(?=\\s*(?:[.,;]|$|(?:ранее|прежде|был[аои]?)${WORD_END}))`,
+  'gim',
+);
+const HALF_UNIT = new RegExp(`${WORD_START}пол[- ]?(санти|милли)метра${WORD_END}`, 'gi');
 /** The size of an earlier study */
 const EARLIER =
-  /(?<=[^\s,(]) (?=(?:ранее|прежде|был[аои]?) (?:до |около )?\d)|(?<=\d (?:мм|см|мл|%)) (?=по сравнению |в динамике )/gi;
-const SAYS_WORDS = new RegExp(`${wholeWord(NUMBER_WORD).source}|половиной|^\\d \\d `, 'i');
+  /(?<=[^\s,(])(?<!ранее|прежде) (?=(?:(?:ранее|прежде) (?:был[аои]? )?|был[аои]? )(?:до |около )?\d)|(?<=\d (?:мм|см|мл|%)) (?=по сравнению |в динамике )/gi;
+const SAYS_WORDS = new RegExp(`${wholeWord(NUMBER_WORD).source}|половиной|цел[а-яё]+|^\\d \\d `, 'i');
 
 const digits = (said: string): string => dNum(said).replace(/(?<=\d)\.(?=\d)/g, ',');
 
@@ -65,6 +71,7 @@ const lastWord = (text: string): string => /\S*\s*$/.exec(text)![0];
 
 export const withSizesWritten = (text: string): string =>
   text
+    .replace(HALF_UNIT, '0,5 $1метра')
     .replace(MEASURED, (size, at: number) => {
       const written = SAYS_WORDS.test(size) ? sizeInDigits(size, lastWord(text.slice(0, at))) : size;
       return withShortUnits(SHORT.reduce((short, [unit, name]) => short.replace(unit, name), written));
@@ -72,6 +79,7 @@ export const withSizesWritten = (text: string): string =>
     .replace(HALF, '$1,5')
     .replace(CROSSED, digits)
     .replace(COUNTED, digits)
+    .replace(WITHOUT_UNIT, digits)
     .replace(EARLIER, ', ')
     .replace(/(до \d+(?:,\d+)?) (?=(?:справа|слева) до \d)/gi, '$1, ')
     .replace(GRADED, digits);

@@ -273,5 +273,7 @@ test.each([
   ['Киста не изменена.', false],
   ['Связка не целая.', false],
   ['Зоб.', false],
+  ['Воздействия на корешки нет.', true],
+  ['Левой почки нет.', false],
   ['Печень не увеличена. Киста 12 мм.', false],
 ])('«%s» says only that things are normal: %s', (text, normal) => expect(saysNormal(text)).toBe(normal));
