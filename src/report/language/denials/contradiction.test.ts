@@ -259,8 +259,15 @@ test.each<[earlier: string, later: string, overruled: boolean]>([
   ['грыжа диска 8 мм', 'дуральный мешок не деформирован, компрессии корешков нет', false],
   ['разрыв передней крестообразной связки', 'задняя крестообразная связка цела', false],
   ['стеноз внутренней сонной артерии 60 %', 'наружная сонная артерия без стенозов', false],
+  ['киста бейкера 40 мм', 'признаков разрыва кисты нет', false],
+  ['грыжа l5-s1 6 мм', 'секвестра нет', false],
+  ['секвестр 8 мм', 'секвестров нет', true],
 ])('«%s», then «%s»: overruled %s', (earlier, later, overruled) => {
   expect(overrules({ t: 'Описание', text: later }, { t: 'Описание', text: earlier })).toBe(overruled);
+});
+
+test('a denial for the whole organ takes back what was found under its name', () => {
+  expect(overrules({ t: 'Печень', text: 'Печень без кист.' }, { t: 'Печень', text: 'Киста 12 мм в S5.' })).toBe(true);
 });
 
 test.each([

@@ -100,15 +100,26 @@ const ofPair = memoizeByText((pair) => worstOf(...(JSON.parse(pair) as [Statemen
 export const contradiction = (said: Statement, sentence: Statement): Contradiction =>
   ofPair(JSON.stringify([said, sentence].map(({ t, k, text }) => ({ t, k, text }))));
 
+/** What a finding may bring along: «грыжа, секвестра нет» denies no hernia. */
+const COMPLICATION =
+  /секвестр|отрывн|разрыв[а-я]* кист|кров[ьи] в|ниш[аи] в|анкилоз|околосуставн|(?:перивентрикуляр|юкстакортикаль|(?:инфра|суб)тенториаль)н/;
+
+const deniesComplication = (later: string, earlier: string): boolean => {
+  const named = COMPLICATION.exec(low(later))?.[0];
+  return named !== undefined && !low(earlier).includes(named.slice(0, 6));
+};
+
 /** Whether the doctor takes back in a later sentence of a section what an earlier one says there. */
 export function overrules(later: Statement, earlier: Statement): boolean {
   if (saysNormal(earlier.text)) return contradiction(later, earlier) === 'sure';
+  if (deniesComplication(later.text, earlier.text)) return false;
   // «Киста. Солидных образований нет, паренхима не изменена» goes on about the cyst, and «почечные артерии проходимы»
-  // says nothing of the aorta's thrombus.
+  // says nothing of the aorta's thrombus. «Печень без кист» speaks of the whole section.
+  const here = settingOf(later.t).places;
   return claimsIn(earlier.text).some((finding) =>
     claimsIn(later.text).some(
       (denial) =>
-        (finding.places.length > 0 || !denial.places.some(isOrgan)) &&
+        (finding.places.length > 0 || denial.places.filter(isOrgan).every((place) => liesIn(here, [place]))) &&
         meets(finding.named, denial.denied) &&
         compareClaims(finding, earlier, denial, later) === 'sure',
     ),
