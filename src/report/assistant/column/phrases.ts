@@ -232,8 +232,9 @@ export function followSizes(followed: (value: Measured) => Measured): string {
     entry.ref = structuredClone(now.ref);
     if (!now.ref) continue;
     entry.vals = now.vals.slice(0, entry.vals.length).map((value) => inUnit(value, unit!));
-    entry.got = sizesText(entry.vals, unit!);
-    moved = entry.got;
+    const got = sizesText(entry.vals, unit!);
+    if (got !== entry.got) moved = got;
+    entry.got = got;
   }
   if (moved) noteEdited();
   return moved;
