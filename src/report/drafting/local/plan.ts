@@ -31,7 +31,7 @@ export interface RoutingPlan {
 export const MAX_DICTATION = 6000;
 
 /** The usual misrecognitions. */
-const GARBLED = /\b[rq]\d|(?<!уз)ость позвон|еринеральн|испондило|лу?тральн|крешков|секитальн/;
+const GARBLED = /\b[rq]\d|(?<!уз|извит)ость позвон|еринеральн|испондило|лу?тральн|крешков|секитальн/;
 const needsAttention = (facts: string): boolean =>
   GARBLED.test(facts) ||
   saysCorrection(facts) ||

@@ -217,6 +217,7 @@ const IMPLIED: [trait: string, place: string, impliedTrait: string, impliedPlace
   ['solid', 'ear/internal', 'thick', 'nerve/facial'],
   // What presses the chiasm fills the cistern below it.
   ['pressure', 'chiasm', 'narrow', 'cisterns/sellar'],
+  ['mass', 'chiasm', 'narrow', 'cisterns/sellar'],
   // They lie in the hemispheres.
   ['lesion', 'deep', 'lesion', 'brain/lobes'],
   // The shifted brain narrows one of them.
