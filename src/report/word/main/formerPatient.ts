@@ -50,11 +50,15 @@ const initial = (name: string) => `${name.slice(0, 1).toUpperCase()}(?:[${LETTER
 const NAME = new RegExp(`[${LETTERS}][${LETTERS}'’-]*`, 'g');
 const NO_NAMES = /^(?:фамилия|имя|отчество|введите|место|пациент|г|р|лет|год|года|муж|жен|м|ж)$/i;
 
+const PATRONYMIC = /(?:[оеё]вич|ьич|[оеё]вна|ична)$/i;
+
 /** Surname, given name and patronymic; initials may stand first. */
 function namesIn(value: string): string[] {
   const [name = ''] = value.replace(/^[^A-Za-zА-Яа-яЁё]+/, '').split(/[,;(\d\t]|\s{3,}/);
   const names = (name.match(NAME) ?? []).filter((word) => !NO_NAMES.test(word)).slice(0, 3);
-  const surname = names.findIndex((word) => word.length > 1);
+  // «Рудольф Эрнестович Вагнер»
+  const isLast = names.length === 3 && PATRONYMIC.test(names[1]!);
+  const surname = isLast ? 2 : names.findIndex((word) => word.length > 1);
   return surname < 0 ? [] : [names[surname]!, ...names.filter((_, i) => i !== surname)];
 }
 
@@ -118,7 +122,8 @@ const relativePatterns = (value: string): string[] =>
   namesIn(value)
     .slice(0, 1)
     .map(
-      (surname) => `${START}${KIN}:?${RELATIVE_NAME}\\s${inflected(surname)}(?:-[А-ЯЁ][а-яё]+)?${RELATIVE_NAME}${END}`,
+      (surname) =>
+        `${START}${KIN}[:,]?${RELATIVE_NAME}\\s${inflected(surname)}(?:-[А-ЯЁ][а-яё]+)?${RELATIVE_NAME}${END}`,
     );
 
 const BESIDE_KIN = new RegExp(`${START}${KIN}[:,]?\\s`, 'i');
@@ -133,10 +138,11 @@ const MAIL = /[\w.+-]+@[\w-]+(?:\.[\w-]+)+/g;
 
 /** Beside a name. */
 const AGED = /(?<=,\s)\d{1,3}(?=\s(?:лет|год))/g;
-const BORN = /(?<![\d./-])(?:19|20)\d\d\s?(?:г\.?\s?р(?![а-яё])\.?|г(?:ода|\.)\s?рожд[а-яё]*\.?)/gi;
+const BORN = /(?<![\d./-]|[а-яё]{3}\s)(?:19|20)\d\d\s?(?:г\.?\s?р(?![а-яё])\.?|г(?:ода|\.)\s?рожд[а-яё]*\.?)/gi;
 
 /** «Иванова И. И., обследована 21.12.2022»: a date after a verb is none of the birth. */
-const untilAction = (name: string): string => name.replace(/(?<![А-ЯЁа-яё])(?!р)[а-яё]{4,}\s(?=«?\d).*$/s, '');
+const ACTION = new RegExp(`(?<![А-ЯЁа-яё])(?!р|${MONTHS.join('|')})[а-яё]{4,}\\s(?=«?\\d).*$`, 's');
+const untilAction = (name: string): string => name.replace(ACTION, '');
 
 export type FoundValue = { kind: ValueKind; old: string };
 
@@ -155,10 +161,11 @@ export function formerPatientOf(values: readonly FoundValue[]): FormerPatient {
   const names = [...of('name'), parted].filter((name) => namesIn(name).length);
   const all = (kind: ValueKind, sources: string[], flags = 'g') =>
     [...new Set(sources)].map((source) => ({ kind, pattern: new RegExp(source, flags) }));
+  const births = [...of('birth'), ...names.map(untilAction)];
   const patterns = [
     ...all('other', [...names.flatMap(relativePatterns), ...of('other').flatMap(relativesIn).flatMap(namePatterns)]),
     ...all('name', names.flatMap(namePatterns)),
-    ...all('birth', [...of('birth'), ...names.map(untilAction)].flatMap(datePatterns), 'gi'),
+    ...all('birth', births.flatMap(datePatterns), 'gi'),
     ...all('number', of('number').flatMap(numberPatterns)),
     ...all('identity', of('identity', 'contact').flatMap(numberPatterns)),
     ...all('studied', of('studied').flatMap(datePatterns), 'gi'),
@@ -179,6 +186,11 @@ export function formerPatientOf(values: readonly FoundValue[]): FormerPatient {
       (name) =>
         new RegExp(`(?<![«„"“]|[А-ЯЁ](?:[а-яё]*|\\.)\\s)${START}${inflected(name)}${END}(?!\\s?[А-ЯЁ»“"])`, 'g'),
     );
+
+  /** The bare year, beside the name. */
+  const bornIn = births
+    .flatMap((birth) => birth.match(/(?<!\d)(?:19|20)\d\d(?!\d)/g) ?? [])
+    .map((year) => new RegExp(`(?<=[|·/,(]\\s?)${year}(?=\\s*(?:[|·/,)]|$))`, 'g'));
 
   const isLatinName = (written: string): boolean =>
     written.includes('@')
@@ -202,7 +214,8 @@ export function formerPatientOf(values: readonly FoundValue[]): FormerPatient {
       ...matches('name', LATIN_NAME, isLatinName),
       ...matches('contact', MAIL, isLatinName),
     ];
-    if (found.some(({ kind }) => kind === 'name')) found.push(...matches('birth', BORN), ...matches('age', AGED));
+    if (found.some(({ kind }) => kind === 'name'))
+      found.push(...[BORN, ...bornIn].flatMap((pattern) => matches('birth', pattern)), ...matches('age', AGED));
 
     found.sort((a, b) => a.start - b.start || b.end - a.end);
     let done = 0;

@@ -38,7 +38,7 @@ const LOOKS: Partial<Record<ValueKind, RegExp>> = {
 };
 const FREE_TEXT = /^\S/;
 const TWO_VALUES = /^(?:м|ж|муж[а-яё]*|жен[а-яё]*|\d+)(?![а-яё])/i;
-const HOLDS_NUMBER = /^\S{0,9}\d/;
+const HOLDS_NUMBER = /^(?:[A-ZА-ЯЁ]{1,4}\s)?\S{0,9}\d/;
 /** Another label, which the program does not know. */
 const UNKNOWN_LABEL = /(?<=[\s,;._])[А-ЯЁ№][а-яё]*(?:[ -][а-яё]+){0,4}\s?(?:\([^()]{0,30}\))?:(?!\d)/;
 

@@ -38,6 +38,8 @@ export function studyNameOf({ desc }: ReportParts): StudyName | undefined {
   return name && region ? { method: name, region } : undefined;
 }
 
+const OF_VESSELS = /(?:ангио|вено|энтеро|уро)графи/i;
+
 const isResonance = (method: string): boolean => /^м(?:р|агн)/i.test(method);
 
 /** «поясничного отдела» and «пояснично-крестцового отдела позвоночника» are one region, and a side may go unsaid. */
@@ -66,7 +68,8 @@ export function otherStudies(
   if (all.length > 2 || all.some(({ 0: name, index }) => LISTED.test(text.slice(index + name.length)))) return [];
   const named = all.flatMap(({ 0: old, 1: method, 2: region, index: start }) => {
     if (!isOther(method!, region!)) return [];
-    const kept = isResonance(method!) === isResonance(study.method) ? method! : study.method;
+    const isSameWay = !OF_VESSELS.test(method!) && isResonance(method!) === isResonance(study.method);
+    const kept = isSameWay ? method! : study.method;
     return [{ start, end: start + old.length, text: inCaseOf(old, `${kept} ${study.region}`) }];
   });
   if (named.length > 0) return named;
