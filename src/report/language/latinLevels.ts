@@ -1,12 +1,15 @@
 // no-i18n-file: spoken Russian
 /** The spinal levels that a Russian recogniser writes in Cyrillic letters: «с5 с6», «л5с1», «тх12», «т7 т8». */
-import { WORD_START } from '../../base/wordEdges.ts';
+import { WORD_END, WORD_START } from '../../base/wordEdges.ts';
 
 /** «Увеличилась с5 мм», «на т2 ви» and «опухоль т3н0» name no vertebra. */
 const NO_LEVEL = '(?!\\d|[.,]\\d|\\s*(?:(?:мм|см|мл|-?ви)(?![а-яё])|%|[×xх]\\s*\\d|взв|реж|изобр|[nн]\\d))';
 const CERVICAL = new RegExp(`(?:${WORD_START}|(?<=[лlсc]\\d\\d?))с(?=[1-8]${NO_LEVEL})`, 'gi');
-/** «С 5 с 6» */
-const SPACED = new RegExp(`${WORD_START}с ([1-6])[ -]+с ([2-7])${NO_LEVEL}`, 'gi');
+const NUMBERS = ['один', 'два', 'три', 'четыре', 'пять', 'шесть', 'семь'];
+const NUMBER = `([1-7]${NO_LEVEL}|(?:${NUMBERS.join('|')})${WORD_END})`;
+const numberOf = (spoken: string) => Number(spoken) || NUMBERS.indexOf(spoken.toLowerCase()) + 1;
+/** «С 5 с 6», «с пять с шесть» */
+const SPACED = new RegExp(`${WORD_START}с ${NUMBER}[ -]+с ${NUMBER}`, 'gi');
 const LUMBAR = new RegExp(`${WORD_START}л(?=[1-6]${NO_LEVEL})`, 'gi');
 /** T1 and T2 are images, too, and T3 and T4 tumours. */
 const THORACIC = new RegExp(
@@ -19,7 +22,10 @@ const OF_SACRUM = /крест(?:ец|ц)|копчик|тарлов/i;
 
 export const withLatinLevels = (text: string): string =>
   text
-    .replace(SPACED, (whole, upper, lower) => (Number(lower) === Number(upper) + 1 ? `C${upper} C${lower}` : whole))
+    .replace(SPACED, (whole, ...spoken: string[]) => {
+      const [upper, lower] = spoken.slice(0, 2).map(numberOf) as [number, number];
+      return lower === upper + 1 ? `C${upper} C${lower}` : whole;
+    })
     .replace(LUMBAR, 'L')
     .replace(THORACIC, 'Th')
     .replace(CERVICAL, OF_SACRUM.test(text) ? 'S' : 'C')

@@ -85,6 +85,9 @@ const OF_IT = /^(?:он|она|оно|они) |(?:^| )(?:ее|его|их)(?![а
 const OF_DISC = /секвестр|отверсти|фрагмент диска|карман|рецессус/;
 /** «Отрыв связки от лодыжки», «разрыв губы с переходом на бицепс»: of what is torn. */
 const TORN_FROM = /((?:от|раз)рыв[а-я]* [а-яё -]+?) (?:от|с (?:переходом|распространением) на) [а-яё -]+/i;
+/** Of no bone: «гематома 40 мм», «абсцесс», and «отёк» after a torn tendon. */
+const SWELLING =
+  /^(?:(?:умеренн|выраженн|незначительн|небольш|обширн|подкожн)[а-я]+ )?(отек|гематома|абсцесс|язва)(?: (?:до |около )?\d.*)?$/;
 /** «Диастаз 20 мм», «зазор до 3 мм»: of what was named before. */
 const GAP = /^(?:анкер|фиксатор|винт|диастаз|ретракци|расхождени|зазор|фрагмент|отломк|отломок)[а-я]* /;
 const SIZE_OF_SOMETHING = /^[а-я]+ (?:до |около )?\d[\d., ×-]*(?:мм|см|мл|%)$/;
@@ -165,11 +168,17 @@ function spineTitles(facts: string, levels: string[]): string[] {
     // «Снижение высоты Th12»: no disc has one level.
     // A canal, when nothing else is named.
     /^(?:[а-я]+ )*(?:стеноз|сужени)[а-я]* [clst]\d/.test(facts) && 'Позвоночный канал',
+    /^(?:(?:признак|центральн|абсолютн|относительн|дегенеративн|вторичн|умеренн|выраженн)[а-я]* )*стеноз[а-я]*(?: нет| не [а-я]+)?$/.test(
+      facts,
+    ) && 'Позвоночный канал',
     /высот/.test(facts) && !/диск/.test(facts) && /^[a-z]\d+$/.test(levels.join()) && VERTEBRAL_BODIES,
     /спондилоартроз|фасеточн/.test(facts) && facts.includes('сустав') && POSTERIOR_ELEMENTS,
     // In a lumbar template another name of «Крестцовый отдел».
     sacralCyst && 'Крестцовый канал',
-  ].filter((title) => title !== false);
+    // «Шейный остеохондроз» is not about the cervical lordosis.
+    /(?:^| )спондил[её]з/.test(facts) && VERTEBRAL_BODIES,
+    /остеохондроз/.test(facts) && levels.length === 0 && DESCRIBED_BY_SEGMENT[0],
+  ].filter((title) => typeof title === 'string');
 }
 
 const staysWithin = (pair: string, levels: readonly string[]) =>
@@ -199,6 +208,8 @@ export function sectionMatcher(
     .filter(([name, at]) => name.length > 3 && !GENERAL_NAME.test(name) && !isNamedByHeading(sections[at]?.t ?? ''))
     .map(([name, at]) => ({ stems: field(name), at, isFinding: statesFinding(name) }));
 
+  const bones = index('Кости');
+  const softTissue = sections.findIndex(({ t }) => /мягкие ткани$/i.test(t));
   const hasRoots = sections.some(({ t }) => /кореш/i.test(t));
 
   /** Without a section of their own, roots are described with their segment: C6 leaves the canal between C5 and C6. */
@@ -248,11 +259,18 @@ export function sectionMatcher(
       if (levels.length === 0 && isSegment(previous) && /на (?:этом|том же) уровне/.test(facts)) routed.push(previous);
     }
     // Also «перелом локтевого отростка», whose name a bursa has as well.
-    if (/остеохондральн/.test(facts) && index('Суставной хрящ') >= 0) return [index('Суставной хрящ')];
-    if (/перелом/.test(facts)) routed.push(index('Кости'));
+    if (/остеохондральн|хондромаляци(?!.*надколен)/.test(facts) && index('Суставной хрящ') >= 0)
+      return [index('Суставной хрящ')];
+    if (/перелом|плоскостоп/.test(facts)) routed.push(bones);
     else if (/вывих(?!.*(?:сухожил|бицепс|нерв|диск|надколен|головки длинн))/.test(facts))
       routed.push(index('Суставы') < 0 ? index('Кости') : index('Суставы'));
+    if (/^(?:[а-я]+ )?бурсит(?: \d.*)?$/.test(facts)) routed.push(sections.findIndex(({ x }) => /сумк/i.test(x ?? '')));
     const found = distinct([...routed.filter((at) => at >= 0), ...namedSections(text)]);
+    // «Артроз таранно-ладьевидного сустава»; others have a section of their own.
+    if (found.length === 0 && /(?:^| |остео)артр(?:оз|ит)/.test(facts))
+      found.push(
+        ...[index('Суставные щели и поверхности'), index('Суставы'), bones].filter((at) => at >= 0).slice(0, 1),
+      );
     return found.some(isSegment) ? found.filter((at) => !DESCRIBED_BY_SEGMENT.includes(sections[at]!.t)) : found;
   }
 
@@ -310,9 +328,9 @@ export function sectionMatcher(
    */
   function generalSection(text: string, previous: number, best?: Fit): number {
     // «Дисплазия тазобедренных суставов»: of the joint itself.
-    const bones = described.find((at) => /^(?:кости|суставы)$/i.test(sections[at]!.t));
-    if (bones !== undefined && statesFinding(text) && /сустав|сочленени/i.test(text) && !placesIn(text).some(isOrgan))
-      return bones;
+    const joint = described.find((at) => /^(?:кости|суставы)$/i.test(sections[at]!.t));
+    if (joint !== undefined && statesFinding(text) && /сустав|сочленени/i.test(text) && !placesIn(text).some(isOrgan))
+      return joint;
     // «Контузия L3», «лимбус L4»
     const levels = factLevels(factText(text));
     if (isSpine && statesFinding(text) && levels.some(isVertebra) && !placesIn(text).some(isOrgan))
@@ -382,6 +400,10 @@ export function sectionMatcher(
             (MORE_OF_IT.test(text) && !placesIn(text).some(isOrgan)))))
     )
       return previous;
+
+    const swelling = SWELLING.exec(facts)?.[1];
+    const inBone = previous === bones || /мозг|хрящ/i.test(sections[previous]?.t ?? '');
+    if (swelling && bones >= 0 && softTissue >= 0 && goesOn && !(inBone && swelling === 'отек')) return softTissue;
 
     const ofRoot = sectionOfRoot(facts, previous);
     if (ofRoot >= 0) return ofRoot;
