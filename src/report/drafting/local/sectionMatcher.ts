@@ -176,6 +176,7 @@ function spineTitles(facts: string, levels: string[]): string[] {
     // In a lumbar template another name of «Крестцовый отдел».
     sacralCyst && 'Крестцовый канал',
     // «Шейный остеохондроз» is not about the cervical lordosis.
+    /демиелин|миелит(?! сустав)|рассеянн[а-я]+ склероз/.test(facts) && !/остеомиелит/.test(facts) && 'Спинной мозг',
     /(?:^| )спондил[её]з/.test(facts) && VERTEBRAL_BODIES,
     /остеохондроз/.test(facts) && levels.length === 0 && DESCRIBED_BY_SEGMENT[0],
   ].filter((title) => typeof title === 'string');

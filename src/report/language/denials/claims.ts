@@ -124,11 +124,12 @@ function denialStarts(parts: Part[]): number[] {
 
 const ROOT = /кореш[а-я]+ [clst]\d\d?(?![\d-])/g;
 
+const levelsBesideRoots = (clause: string) => factLevels(factText(clause).replace(ROOT, ''));
+
 /** «Грыжа C6-C7, корешок C7 сдавлен» leaves the segment below alone. */
 function levelsOf(clause: string): string[] {
-  const facts = factText(clause);
-  const others = factLevels(facts.replace(ROOT, ''));
-  return others.length ? others : factLevels(facts);
+  const others = levelsBesideRoots(clause);
+  return others.length ? others : factLevels(factText(clause));
 }
 
 /** «Перелом Th7», «метастазы L1, L3»: of the vertebral body, unless a process or the arch is named. */
@@ -267,9 +268,10 @@ function claimsOf(sentence: string): Claim[] {
     if (claim.places.length) subject = clause;
     const before = claims.at(-1);
     const goesOn = before && isEmpty(before);
+    const isOfSegment = named.levels.some((level) => level.includes('-')) && !levelsBesideRoots(clause).length;
     named = {
       places: claim.places.length ? [...(goesOn ? named.places : []), ...claim.places] : named.places,
-      levels: claim.levels.length ? [...(goesOn ? named.levels : []), ...claim.levels] : named.levels,
+      levels: claim.levels.length && !isOfSegment ? [...(goesOn ? named.levels : []), ...claim.levels] : named.levels,
     };
     // «Протрузии C4-C5, C5-C6 до 3 мм»
     if (before && !goesOn && isEmpty(claim) && ONLY_LEVELS.test(clause)) claims.push({ ...before, ...named });
