@@ -403,11 +403,16 @@ export function sectionMatcher(
       return previous;
 
     const swelling = SWELLING.exec(facts)?.[1];
-    const inBone = previous === bones || /мозг|хрящ/i.test(sections[previous]?.t ?? '');
+    const inBone = previous === bones || /мозг|хрящ|полость/i.test(sections[previous]?.t ?? '');
     if (swelling && bones >= 0 && softTissue >= 0 && goesOn && !(inBone && swelling === 'отек')) return softTissue;
 
     const ofRoot = sectionOfRoot(facts, previous);
     if (ofRoot >= 0) return ofRoot;
+    if (/тарлов|периневральн/.test(facts)) {
+      const isSacral = factLevels(facts).every((level) => level.startsWith('s'));
+      const canal = index(isSacral ? 'Крестцовый канал' : 'Позвоночный канал');
+      if (canal >= 0) return canal;
+    }
     // «Метастазы L1, L3 и крестца»
     const ofBodies = OF_BODIES.test(facts) ? factLevels(facts) : [];
     if (isSpine && ofBodies.some(isVertebra)) return index(VERTEBRAL_BODIES);
