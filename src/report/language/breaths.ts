@@ -143,7 +143,10 @@ export function jointOf(before: string, phrase: string): ' ' | ', ' | ': ' | nul
   // «Справа», «ячейки заполнены», «слева», «пневматизация сохранена»
   if (SIDE_ONLY.test(next) && /^с(?:прав|лев)а$/.test(next) && sideOf(said)) return null;
   // The gland's, and not that of the lesion in one of its zones.
-  if (/^объем \d/.test(next) && placesIn(said).some((place) => place.startsWith('prostate'))) return null;
+  const isOfGland =
+    placesIn(said).some((place) => place.startsWith('prostate')) ||
+    (claimsIn(said).length > 0 && claimsIn(said).every(({ found }) => !found.size));
+  if (/^объем \d/.test(next) && isOfGland) return null;
   if (isMeasure(next) || SIDE_ONLY.test(next))
     return /^(?:ранее|прежде|было|размеры?|диаметр|толщина|ширина|длина|высота|объем) /.test(next) ? ', ' : ' ';
   if (/[.!?…;:]\s*$/.test(before)) return null;
