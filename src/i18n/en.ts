@@ -3508,6 +3508,7 @@ export const en = dictionary([
   ["Фразы без раздела останутся в «Надиктовано». Проверьте описание и нажмите ещё раз, чтобы продолжить без них.", "Unplaced phrases will stay in “Dictated”. Check the report and click again to continue without them."],
   ["Фракция выброса ЛЖ по длинным осям, метод площадь–длина. Это не то же число, что ФВ по коротким осям в разделе «Функция»", "LV ejection fraction from the long axes, area–length method. It is not the same figure as the short-axis EF under “Function”"],
   ["Фракция выброса не посчитана: в диастоле и систоле ЛЖ начинается на разных уровнях. Проверьте срезы у основания.", "The ejection fraction was not calculated: the LV starts at different levels in diastole and systole. Check the basal slices."],
+  ["Фракция выброса не посчитана: миокарда ЛЖ в систоле намного меньше, чем в диастоле. Проверьте контуры.", "The ejection fraction was not calculated: the LV has much less myocardium in systole than in diastole. Check the contours."],
   ["Фракция выброса не посчитана: объём ЛЖ скачет от фазы к фазе. Проверьте контуры.", "The ejection fraction was not calculated: the LV volume jumps from phase to phase. Check the contours."],
   ["Фракция выброса не посчитана: правый желудочек почти не найден, и контур ЛЖ мог захватить его. Проверьте контуры.", "The ejection fraction was not calculated: hardly any of the right ventricle was found, and the LV contour may include it. Check the contours."],
   ["Фракция опорожнения", "Emptying fraction"],

@@ -13,8 +13,8 @@ export const SYSTOLE = { lv: [60, 40, 20, 25] as Box, rv: [35, 40, 20, 25] as Bo
 const within = ([left, top, width, height]: Box, x: number, y: number, margin = 0) =>
   x >= left - margin && x < left + width + margin && y >= top - margin && y < top + height + margin;
 
-export function heartLabel({ lv, rv }: typeof DIASTOLE, x: number, y: number): number {
-  if (within(lv, x, y, WALL)) return within(lv, x, y) ? 3 : 2;
+export function heartLabel({ lv, rv, wall = WALL }: typeof DIASTOLE & { wall?: number }, x: number, y: number): number {
+  if (within(lv, x, y, wall)) return within(lv, x, y) ? 3 : 2;
   return within(rv, x, y) ? 1 : 0;
 }
 

@@ -108,6 +108,8 @@ describe('function', () => {
 
   test.each([
     ['hold the right ventricle', (label: number) => (label === 1 ? 3 : label), 'правый желудочек почти не найден'],
+    // The made heart's wall is as thin in systole as in diastole.
+    ['lose muscle in systole', (label: number) => label, 'миокарда ЛЖ'],
     [
       'change from phase to phase',
       (label: number, t: number) => (t % 2 && label === 3 ? 2 : label),
@@ -138,7 +140,7 @@ describe('function', () => {
   });
 
   test('an automatic right ventricle that ejects much less than the left one is doubtful', () => {
-    const still = labelVolume(8, (x, y) => heartLabel({ lv: SYSTOLE.lv, rv: [25, 30, 25, 45] }, x, y));
+    const still = labelVolume(8, (x, y) => heartLabel({ lv: SYSTOLE.lv, rv: [25, 30, 25, 45], wall: 7 }, x, y));
     const told = (untouched: boolean) => {
       const a = outlined({ labels: stored.labels.with(9, still), untouched });
       return warnings(a, results(a)!).some((text) => text.includes('больше чем вдвое'));

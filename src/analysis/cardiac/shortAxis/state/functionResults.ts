@@ -95,7 +95,9 @@ export const phasesDisagree = (a: Analysis, key: KeyPhases): boolean =>
   (!isComparable(a, baseLevel(a, key.ed), baseLevel(a, key.es)) || (a.untouched && countsAtrium(a, key)));
 
 /** Of the left ventricle's diastolic volume. No right ventricle is so small: the left contours hold it, or nobody found it. */
-const LEAST_RIGHT = 0.12;
+const LEAST_RIGHT = 0.2;
+/** Of the diastolic myocardium. Muscle can't be compressed, so contours that lose more of it in systole are wrong. */
+const LEAST_MUSCLE = 0.82;
 
 /** How far a phase's volume lies from its neighbours' mean, on average, as a share of the stroke volume. */
 function roughness(volumes: readonly number[]): number {
@@ -105,10 +107,16 @@ function roughness(volumes: readonly number[]): number {
 }
 
 /** What shows that automatic contours of the left ventricle went wrong, before the doctor has looked at them. */
-function failedContours(a: Analysis, vols: readonly (Volumes | null)[], { ed, rved }: KeyPhases): string | undefined {
+function failedContours(
+  a: Analysis,
+  vols: readonly (Volumes | null)[],
+  { ed, es, rved }: KeyPhases,
+): string | undefined {
   if (!a.untouched) return undefined;
   if (vols[rved]!.rv < LEAST_RIGHT * vols[ed]!.lv)
     return 'Фракция выброса не посчитана: правый желудочек почти не найден, и контур ЛЖ мог захватить его. Проверьте контуры.';
+  if (vols[es]!.myo < LEAST_MUSCLE * vols[ed]!.myo)
+    return 'Фракция выброса не посчитана: миокарда ЛЖ в систоле намного меньше, чем в диастоле. Проверьте контуры.';
   const left = vols.flatMap((volume) => volume?.lv ?? []);
   // With fewer phases, more of the stroke lies between two of them.
   if (left.length >= 8 && left.length === a.nt && roughness(left) > 0.09 + 1.1 / a.nt)
