@@ -116,7 +116,7 @@ function namesOnlyPlace(phrase: string): boolean {
       words.every(
         (word) => PART.test(word) || NOMINATIVE_ADJECTIVE.test(word) || OBLIQUE.test(word) || placesIn(word).length > 0,
       ) &&
-      !NOMINATIVE_ADJECTIVE.test(words.at(-1)!) &&
+      (!NOMINATIVE_ADJECTIVE.test(words.at(-1)!) || words.at(-1) === 'легкое') &&
       !words.some((word) => ALONE_PREPOSITION.test(word))
     );
   const last = words.at(-1)!;
@@ -157,7 +157,10 @@ export function jointOf(before: string, phrase: string): ' ' | ', ' | ': ' | nul
   if (isOblique(next)) return ' ';
   if (isOnlyAdjective(next)) return ', ';
   if (ATTACHED.test(next) || lacksSubject(next)) return hasPredicate(said) && !/^(?:и|или) /.test(next) ? ', ' : ' ';
-  if (!namesOnlyPlace(said) || !beginsWithFinding(next)) return null;
+  // «Правое лёгкое», «в верхней доле очаг»
+  const isPartOfSide =
+    /^(?:прав|лев)[а-я]+ /.test(said) && STARTS_WITH_PLACE.test(next) && !placesIn(next).length && namesFinding(next);
+  if (!namesOnlyPlace(said) || !(isPartOfSide || beginsWithFinding(next))) return null;
   return STARTS_WITH_PLACE.test(said) || factText(said).search(FACT_LEVEL) === 0 ? ' ' : ': ';
 }
 

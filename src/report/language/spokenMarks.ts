@@ -19,6 +19,9 @@ const ALONE = new RegExp(`^[\\s.,]*${wholeWord(NAME).source}[\\s.,;:]*$`, 'i');
 const AT_START = new RegExp(`^[\\s.,;:]*${wholeWord(NAME).source}[.,]*\\s+(?=\\S)`, 'i');
 const INSIDE = new RegExp(`(?<=[^\\s,.;:])[\\s,.;:]+${wholeWord(NAME).source}[.,]*(\\s+.)?`, 'gi');
 
+/** «2 запятая 5 см» */
+const DECIMAL = /(?<=\d)\s+запятая\s+(?=\d)/gi;
+
 const markOf = (spoken: string): string => MARKS.get(low(spoken).replace(/\s+/g, ' ')) ?? '.';
 
 const ONLY_PARAGRAPH = new RegExp(`^${PARAGRAPH}$`, 'i');
@@ -37,7 +40,7 @@ export function leadingMark(phrase: string): { mark: string; rest: string } | nu
 
 /** The marks that were said in one breath with the words: «не увеличена точка» ends with a full stop. */
 export const writeMarks = (phrase: string): string =>
-  phrase.replace(INSIDE, (_, spoken: string, next = '') => {
+  phrase.replace(DECIMAL, ',').replace(INSIDE, (_, spoken: string, next = '') => {
     const mark = markOf(spoken);
     return mark + (mark === '.' ? next.toUpperCase() : next);
   });

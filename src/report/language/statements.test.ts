@@ -29,6 +29,13 @@ test('a noun that was just said stands again where the statements part', () =>
     'латеральный мениск цел',
   ]));
 
+test('a side and a denial end what was said before', () =>
+  expect(statementsIn('правый яичник киста 3 см левый обычный свободной жидкости в тазу нет')).toEqual([
+    'правый яичник: киста 3 см',
+    'левый яичник обычный',
+    'свободной жидкости в тазу нет',
+  ]));
+
 test('what takes no plural is said of each organ by itself', () =>
   expect(statementsIn('печень, селезёнка без особенностей')).toEqual([
     'печень без особенностей',

@@ -38,9 +38,16 @@ const SAID =
 const NOT_FOUND = '(?:нет|не (?:выявл|определ|обнаруж|визуализ|отмеч|найден)[а-я]*)';
 const DENIED = new RegExp(`(?:^| )${NOT_FOUND}$`);
 /** «Очагов нет», «свободной жидкости не выявлено» */
-const DENIAL = new RegExp(`^((?:[а-я]+(?:[оеё]в|ей|ого|[ыи]х|[ое]й|ий|[а-я]) (?:и )?){1,3})${NOT_FOUND}(?= |$)`);
-const SIZE = /\d ?(?:мм|см|мл|%|°|hu)(?: (?:справа|слева|влево|вправо)(?: \d+)?)?$/;
-const SIDE = /(?:^| )(?:справа|слева|влево|вправо|с (?:обеих|двух) сторон|билатерально)$/;
+const DENIAL = new RegExp(
+  `^((?:[а-я]+(?:[оеё]в|ей|ого|[ыи]х|[ое]й|ий|[а-я]) (?:и )?){1,3})(?:(?:в|на) [а-я]+ (?:[а-я]+ )?)?${NOT_FOUND}(?= |$)`,
+);
+/** «Не увеличена без узлов» */
+const WITHOUT = /(?:^| )без [а-я]+$/;
+const SIZE = /\d ?(?:мм|мс|см|мл|%|°|hu)(?: (?:справа|слева|влево|вправо)(?: \d+)?)?$/;
+const SIDE =
+  /(?:^| )(?:справа|слева|влево|вправо|вверх|вниз|кверху|книзу|кпереди|кзади|с (?:обеих|двух) сторон|билатерально|на (?:треть|половину|четверть|две трети))$/;
+/** «Расширен, КДО 210 мл, ФВ 35 %» */
+const VALUE = /^(?:фв|кдо|ксо|кти|мжп|[тt][12]) (?:[а-я]+ )?\d/;
 const AWAITS_SUBJECT =
   /^(?:определя|выявля|выявлен|визуализиру|отмеча|отмечен|обнаруж|наблюда|регистриру|виден|видн|име)[а-я]*$/;
 /** What every organ has: it is told of the one that was named. */
@@ -60,6 +67,8 @@ const isPredicated = (words: readonly string[]): boolean =>
 function completeness(words: readonly string[]): 'firmly' | 'loosely' | '' {
   const text = join(words);
   if (/^на фоне(?: [а-я]+){0,2}$/.test(text)) return '';
+  // «Левый обычный»
+  if (words.length === 2 && SIDE_ADJECTIVE.test(words[0]!) && /^(?:обычн|нормальн)/.test(words[1]!)) return 'firmly';
   // «Расположены субпекторально»
   const last = words.findLast((word, i) => i === 0 || !isManner(word))!;
   // «Остеохондроз, грыжа диска»
@@ -67,6 +76,7 @@ function completeness(words: readonly string[]): 'firmly' | 'loosely' | '' {
     return namesFinding(last) && isSingular(last) && !/(?:[уюеия]ет|[ыи]х)$/.test(last) ? 'loosely' : '';
   if (last.endsWith(':') || !says(text)) return '';
   if (SAID.test(text) || (DENIED.test(text) && namesFinding(text))) return 'firmly';
+  if (WITHOUT.test(text) && claimsIn(text).some(({ denied }) => denied.size > 0)) return 'firmly';
   if (SIZE.test(factText(text)) || SIDE.test(text) || ATTRIBUTE_SAID.test(text)) return 'firmly';
   if (PREDICATE.test(last) && !ADVERB.test(last) && (!namesFinding(last) || QUALITY.test(last))) {
     // «В правой доле расширены» still waits for what is dilated, and «в почке выявлена» for what was found.
@@ -76,9 +86,7 @@ function completeness(words: readonly string[]): 'firmly' | 'loosely' | '' {
   }
   const isOpen =
     [PREPOSITION, ADVERB, ADJECTIVE, OF_NOUN].some((open) => open.test(last)) || /\d$/.test(dNum(last)) || isVerb(last);
-  return !isOpen && namesFinding(text) && (whereOf(text).length > 0 || / (?:в|на|у) [а-я]+/.test(text))
-    ? 'loosely'
-    : '';
+  return !isOpen && namesFinding(text) ? 'loosely' : '';
 }
 
 const OF_SEGMENT = ['spinalcanal', 'roots', 'foramina', 'flava', 'facets', 'disc', 'bone/vertebra'];
@@ -125,7 +133,9 @@ const OTHER_SUBJECTS: ((turn: Turn) => boolean)[] = [
   },
   // «Левый без особенностей», «латеральный цел»
   ({ words: [first, second], isFirm }) =>
-    SIDE_ADJECTIVE.test(first!) && beginsPredicate(second) && (isFirm || PREDICATE.test(second!)),
+    SIDE_ADJECTIVE.test(first!) &&
+    (beginsPredicate(second) || /^(?:обычн|нормальн)/.test(second ?? '')) &&
+    (isFirm || PREDICATE.test(second!)),
   // «Синовит справа без патологии» has two sides.
   ({ next }) => /^с(?:прав|лев)а (?:без (?:патологии|особенностей|изменений)|норма|в норме)(?= |$)/.test(next),
   // «Фракция выброса 62 %»
@@ -167,7 +177,8 @@ function organStarts({ said, words, isFirm }: Turn, length: number): boolean {
   const after = words.slice(length);
   const isPlain = !ADJECTIVE.test(words[0]!);
   // «В полости перикарда нет», «киста печени прилежит к …»
-  const isHeld = after[0] === 'нет' || !said.includes(' ') || !isPredicated(after);
+  const isPlaced = whereOf(said).length > 0 || / (?:в|на|у) [а-я]+/.test(said);
+  const isHeld = after[0] === 'нет' || !said.includes(' ') || !isPredicated(after) || !isPlaced;
   if (!isFirm && isPlain && isHeld) return false;
   // «Шейка матки не изменена»
   const isWhole = isPredicated(after) || DENIED.test(said) || /[ое]$/.test(words[length - 1]!);
@@ -188,17 +199,24 @@ function startOf(turn: Turn): Start {
     const last = said.split(' ').at(-1)!;
     return SAID.test(said) || (isFirm && PREDICATE.test(last) && !isVerb(last)) ? 'new' : '';
   }
-  if (!says(next) && !isPredicated(words) && !/^[а-я ]+ на уровне /.test(next)) return '';
+  const saysMore = says(next) || says(join(words.slice(0, 3))) || isPredicated(words);
+  if (!saysMore && !/^[а-я ]+ на уровне /.test(next)) return '';
   if (OTHER_SUBJECTS.some((starts) => starts(turn))) return 'new';
   if (/^(?:и )?(?:на уровне )?[clst]\d/.test(factText(next))) return levelStarts(turn) ? 'new' : '';
   if (PLACE_PREPOSITION.test(words[0]!)) return placeStarts(turn) ? 'new' : '';
-  if (!length || length === words.length) return '';
   const subject = words.slice(0, length);
+  // «Отёк мыщелков гемартроз»
+  const isLast = length === words.length && !isSingular(words.at(-1)!);
+  if (!length || isLast) return '';
   // «Трансплантат ПКС разорван»
   if (!isFirm && !said.includes(' ') && !/[аеиоуыэюя]/.test(join(subject))) return '';
   if (isOfSameSegment(said, join(words.slice(0, length + 3)))) return 'goes on';
   if (namesFinding(join(subject))) return findingStarts(turn, subject);
   if (organStarts(turn, length)) return 'new';
+  // «Эндометрий 8 мм фолликулы до 20 мм в правом яичнике»
+  const there = whereOf(said);
+  const isMeasured = /^(?:до|около|\d.*)$/.test(words[length] ?? '');
+  if (isFirm && isMeasured && there.length > 0 && isElsewhere(next, there)) return 'new';
   // «…, протоки не расширены»
   return isFirm && (words[length] === 'не' || PREDICATE.test(words[length]!)) ? 'goes on' : '';
 }
@@ -239,14 +257,17 @@ function turnAt(words: readonly string[], start: number, i: number, isParted: bo
   if (!ended) return '';
   const isFirm = ended === 'firmly';
   const begins = startOf({ said: join(before), words: next, next: join(next), isFirm });
+  const isAttribute = isFirm && !isParted && ATTRIBUTE.test(join(next)) && subjectLength(next) > 0;
+  if (isAttribute && !changesOrgan(before, next)) return 'goes on';
   if (begins === 'new' && (!isParted || (isFirm && changesOrgan(before, next)))) return 'new';
   const [last, first] = [before.at(-1)!, next[0]!];
   // «Корни расширены, малоструктурны»
   const isSecond =
     (QUALITY.test(first) && PREDICATE.test(last) && first.at(-1) === last.at(-1)) ||
     (ADJECTIVE.test(first) && next[1] !== undefined && !fitsNoun(first, next[1]) && !PREPOSITION.test(next[1]));
-  const isAttribute = ATTRIBUTE.test(join(next)) && subjectLength(next) > 0;
-  return isFirm && !isParted && (begins === 'goes on' || isSecond || isAttribute) ? 'goes on' : '';
+  return isAttribute || (isFirm && !isParted && (begins === 'goes on' || isSecond || VALUE.test(join(next))))
+    ? 'goes on'
+    : '';
 }
 
 /** The statements of one sentence, each with the words and commas that it lacks. A correction stays with what it corrects. */
@@ -260,7 +281,11 @@ export function statementsIn(sentence: string): string[] {
   const statements: string[] = [];
   let said = '';
   let [start, from] = [0, 0];
-  const add = (text: string) => statements.push(withSameFinding(statements.at(-1) ?? '', text));
+  const add = (text: string) => {
+    const whole = withSameFinding(statements.at(-1) ?? '', text);
+    // «Латеральный цел в суставе выпот» is parted once its noun is known.
+    statements.push(...(whole === text ? [text] : statementsIn(whole)));
+  };
   for (let i = 1; i < words.length; i++) {
     const { index } = found[i]!;
     const gap = sentence.slice(found[i - 1]!.end, index);

@@ -4,6 +4,7 @@ import { isRecord } from '../../../base/isRecord.ts';
 import type { SectionHeading } from '../../../base/records/report.ts';
 import { saysCorrection } from '../../language/corrections.ts';
 import { isFindingItself } from '../../language/denials/contradiction.ts';
+import { saysNormal } from '../../language/denials/ordinary.ts';
 import { factText } from '../../language/factText.ts';
 import { wordStart } from '../../language/forms.ts';
 import { underName } from '../../language/sectionLabel.ts';
@@ -61,13 +62,16 @@ const CONTRAST = wordStart('контраст|усилени', 'i');
 /** «КТ головы после травмы» tells more than the template's paragraph, too. */
 const METHOD = wordStart('после|травм|контрол|операци|выполн|режим|срез|плоскост|протокол', 'i');
 
-/** The template says already that the rest is normal. When nothing else was said, that is the conclusion. */
+/** The template says already that the rest is normal. When nothing else was said, that is the conclusion, in the template's words if it has any. */
 function settleNormal(sections: PlannedSection[], plan: RoutingPlan, place: Place): void {
   const normal = plan.unclear.filter(saysStudyNormal);
   const isWritten = sections.some(({ k, x }) => !k && x?.trim());
   if (!normal.length || !isWritten || (!plan.items.length && conclusionIndex(sections) < 0)) return;
   plan.unclear = plan.unclear.filter((phrase) => !normal.includes(phrase));
-  if (!plan.items.length && !plan.unclear.length) place(conclusionIndex(sections), normal[0]!);
+  if (plan.items.length || plan.unclear.length) return;
+  const at = conclusionIndex(sections);
+  const ready = sections[at]!.x?.trim() ?? '';
+  place(at, ready && saysNormal(ready) ? ready : normal[0]!, normal[0]);
 }
 
 function describe(stretch: string, sections: PlannedSection[], matcher: SectionMatcher, place: Place): void {

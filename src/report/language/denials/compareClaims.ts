@@ -78,6 +78,7 @@ const MEANS: [place: string, trait: string, also: string][] = [
   ['bone', 'metastasis', 'destruction'],
   ['implants', 'tear', 'silicone'],
   ['implants', 'silicone', 'tear'],
+  ['heart', 'wide', 'large'],
   ['hila', 'large', 'wide'],
   ['prostate/transition', 'tumour', 'large'],
   ['hila', 'mass', 'wide'],

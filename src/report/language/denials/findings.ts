@@ -583,7 +583,7 @@ const FINDINGS: [names: string, traits: string][] = [
   ['тэла#', 'clot filling'],
   ['модик~', 'signal edema'],
   ['[а-я]*ателектаз~', 'aeration collapse'],
-  ['эмфизем~(?! средостени)|булл~|воздушн~ ловушк~|сотов~|мозаичн~', 'aeration'],
+  ['эмфизем~(?! средостени)|хобл|булл~|воздушн~ ловушк~|сотов~|мозаичн~', 'aeration'],
   ['бронхоэктаз~', 'bronchiectasis wide'],
   [
     'свищ~|свищев~|[а-я]+сфинктерн~|слеп~ (?:ход|ответвлени)~|(?:внутренн|наружн)~ отверсти~|лигатур~|пилонидальн~|копчиков~ ход~',
@@ -634,7 +634,7 @@ const FINDINGS: [names: string, traits: string][] = [
 
 /** Words that say how something is. Only a «не» right before them denies them. */
 const STATES: [names: string, traits: string][] = [
-  ['выпукл~|вогнут~', 'contour'],
+  ['выпукл~|вогнут~|волнист~', 'contour'],
   ['провиса~|двухконтурн~', 'shape'],
   ['выгнут~|изогнут~', 'displaced shape'],
   ['подтянут~|подпаян~|спаян~', 'displaced'],
