@@ -56,6 +56,7 @@ const OPENINGS: [RegExp, title: string][] = [
   ],
 ];
 const NEVER_GUESSED = /анамнез|^(?:[а-я]+ )?(?:был[аи]? )?оперирован|в прошлом|рекоменд|^(?:ранее|предыдущ)/;
+const OPERATED = /^(?:был[аи]? )?оперирован[аы]?,? /i;
 const PAST = / в анамнезе[.\s]*$/i;
 const OPERATION = /эктоми|пластик|операци|резекц|декомпресс|протез|стент|шунт|томи[яи]/;
 const GENERAL_NAME = /^(?:описание|сегмент|методика|показания|сравнение|заключение|рекомендации)/;
@@ -368,6 +369,9 @@ export function sectionMatcher(
     if (/^рекоменд/.test(facts)) return sections.findIndex(({ k }) => k === 'rec');
     const goesOn = previous >= 0 && !sections[previous]!.k && !isNamedByHeading(sections[previous]!.t);
     if (goesOn && /^ранее (?:до |около )?\d/.test(facts)) return previous;
+    // «Оперирован L4-L5, ламинэктомия»
+    const operation = text.replace(OPERATED, '');
+    if (operation !== text && OPERATION.test(low(operation))) return sectionOf(operation, previous, heading);
     if (NEVER_GUESSED.test(facts)) return heading;
     if (described.length === 1) return described[0]!;
     if (previous < 0 && heading < 0 && saysAllNormal(text)) return -1;
@@ -429,7 +433,10 @@ export function sectionMatcher(
     const [best, next] = ranking;
     const ofLevel = sectionOfLevel(text, ranking, heading >= 0 ? heading : previous);
     if (ofLevel >= 0) return ofLevel;
-    if (heading >= 0) {
+    const isFree = claimsIn(text).some(({ named }) => named.has('fluid') || named.has('gas'));
+    // «Медиальный мениск: дегенерация», and then «гемартроз»
+    const leavesHeading = isFree && best !== undefined && deniesFinding(best.to, text) && !deniesFinding(heading, text);
+    if (heading >= 0 && !leavesHeading) {
       const named = fitOf(heading)?.named ?? 0;
       // «УЗИ почек» is advice, «почки увеличены» is not.
       const isAdvice = sections[heading]!.k === 'rec' && claimsIn(text).length === 0;
@@ -441,7 +448,12 @@ export function sectionMatcher(
     const namesNothing = !words.namesStructure(text);
     const isAsGood = (fitOf(previous)?.score ?? 0) >= (best?.score ?? 1) / 2;
     const fitsPrevious = goesOn && (isAsGood || (namesNothing && words.mayHold(text, previous)));
+    // A stone is the same organ's as what was said before; free fluid is not.
+    const isOfOrgan = !isFree && places.length === 0 && placesIn(sections[previous]?.t ?? '').some(isOrgan);
+    const isMissedAtBest =
+      best !== undefined && !isOfOrgan && deniesFinding(best.to, text) && !deniesFinding(previous, text);
     if (!best || best.score < ENOUGH) {
+      if (goesOn && isMissedAtBest) return best.to;
       const isOwned = best !== undefined && best.score >= AHEAD * (next?.score ?? 0);
       const isDetail =
         namesNothing ||
@@ -453,10 +465,6 @@ export function sectionMatcher(
         ? best.to
         : generalSection(text, goesOn ? previous : -1, best);
     }
-    // A stone is the same organ's as what was said before; free fluid is not.
-    const isFree = claimsIn(text).some(({ named }) => named.has('fluid') || named.has('gas'));
-    const isOfOrgan = !isFree && places.length === 0 && placesIn(sections[previous]?.t ?? '').some(isOrgan);
-    const isMissedAtBest = !isOfOrgan && deniesFinding(best.to, text) && !deniesFinding(previous, text);
     if (fitsPrevious && !isMissedAtBest && best.named < NAMED && (best.score < KNOWN_WHOLE || isAsGood))
       return previous;
     const saysHow = claimsIn(text).some(({ general, denied }) => general || denied.size > 0);

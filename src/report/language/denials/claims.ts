@@ -207,6 +207,9 @@ const withChamber = (text: string) =>
 const IMPLIED: [trait: string, place: string, impliedTrait: string, impliedPlace: string][] = [
   ['gas', 'pleura', 'collapse', 'lungs'],
   ['luxation', '', 'luxation', 'joint'],
+  // Full vessels show in the lungs and their hila.
+  ['congestion', '', 'disease', 'lungs/pattern'],
+  ['congestion', '', 'wide', 'hila'],
   ['discitis', '', 'signal', 'disc'],
   ['discitis', '', 'height', 'disc'],
   ['edema', 'pancreas', 'edema', 'fat'],

@@ -70,6 +70,7 @@ const MEANS: [place: string, trait: string, also: string][] = [
   ['neck', 'abscess', 'asymmetry'],
   // What is pressed from outside is narrow inside.
   ['ventricle/aqueduct', 'pressure', 'narrow'],
+  ['ventricle/lateral', 'pressure', 'asymmetry'],
   ['vein', 'pressure', 'narrow'],
   ['artery', 'pressure', 'narrow'],
   ['trachea', 'pressure', 'narrow'],
