@@ -83,6 +83,9 @@ const IN_PART =
   /^(?:в|на|по|из) (?:(?:его|ее|их) )?(?:дистальн|проксимальн|средн|верхн|нижн|терминальн|начальн|интрапанкреатическ|(?:ретро|супра)дуоденальн)[а-я]+ (?:отдел|трет|част|порци|полюс)[а-я]* |^в синусе |^в ложе |^(?:в|по|на) (?:области|зоне|проекции) (?:анастомоза|культи|рубца|шва|ложа|резекции|операции) /;
 /** «Он выходит на нижнюю поверхность», «волокна её отёчны» */
 const OF_IT = /^(?:он|она|оно|они) |(?:^| )(?:ее|его|их)(?![а-я])/;
+const EJECTION = /(?<![а-яё])фв(?![а-яё]| (?:лж|пж|лев|прав))/gi;
+/** What lies in a cavity, and in no organ. */
+const FREE = ['fluid', 'gas'];
 /** Parts of a segment that are said after its disc. */
 const OF_DISC = /секвестр|отверсти|фрагмент диска|карман|рецессус/;
 /** «Отрыв связки от лодыжки», «разрыв губы с переходом на бицепс»: of what is torn. */
@@ -91,7 +94,8 @@ const TORN_FROM = /((?:от|раз)рыв[а-я]* [а-яё -]+?) (?:от|с (?:�
 const SWELLING =
   /^(?:(?:умеренн|выраженн|незначительн|небольш|обширн|подкожн)[а-я]+ )?(отек|гематома|абсцесс|язва)(?: (?:до |около )?\d.*)?$/;
 /** «Диастаз 20 мм», «зазор до 3 мм»: of what was named before. */
-const GAP = /^(?:анкер|фиксатор|винт|диастаз|ретракци|расхождени|зазор|фрагмент|отломк|отломок)[а-я]* /;
+const GAP =
+  /^(?:[а-я]+(?:ый|ое|ая) )?(?:анкер|фиксатор|винт|диастаз|ретракци|расхождени|зазор|фрагмент|отломк|отломок)[а-я]* /;
 const SIZE_OF_SOMETHING = /^[а-я]+ (?:до |около )?\d[\d., ×-]*(?:мм|см|мл|%)$/;
 
 /** Enough to prefer a section to those that take everything. */
@@ -135,6 +139,7 @@ const MORE_OF_IT = new RegExp(
     'расстояни|накоплени|диффузи|ограничени[а-я]* диффузи|кровоизлияние внутри',
     '(?:экзо|эндо)фитн|(?:инфильтративн|экспансивн)[а-я]* рост|перекрут',
     'связ(?:ь|и) с |контраст |нов(?:ых|ого) ',
+    '(?:ложн|посттравматическ)[а-я]* аневризм|псевдоаневризм',
     'рядом |ещ[её] |аналогичн|подобн|так(?:ой|ое|ая|ие) же',
     'сужени[а-я]* просвета|просвет (?:не )?сужен',
     'от[её]к (?=со? (?:сдавлени|компресси|смещени|дислокаци))',
@@ -356,7 +361,9 @@ export function sectionMatcher(
   /** «Эрозии» stand where the ready text says «без эрозий». */
   function deniesFinding(at: number, text: string): boolean {
     const denied = claimsIn(sections[at]?.x ?? '').flatMap((claim) => [...claim.denied]);
-    return claimsIn(text).some(({ named }) => denied.some((trait) => named.has(trait)));
+    return claimsIn(text).some((claim) =>
+      denied.some((trait) => claim.named.has(trait) || (FREE.includes(trait) && claim.denied.has(trait))),
+    );
   }
 
   function sectionOf(text: string, previous = -1, heading = -1): number {
@@ -433,7 +440,9 @@ export function sectionMatcher(
     const [best, next] = ranking;
     const ofLevel = sectionOfLevel(text, ranking, heading >= 0 ? heading : previous);
     if (ofLevel >= 0) return ofLevel;
-    const isFree = claimsIn(text).some(({ named }) => named.has('fluid') || named.has('gas'));
+    const isFree = claimsIn(text).some(({ named, denied }) =>
+      FREE.some((trait) => named.has(trait) || denied.has(trait)),
+    );
     // «Медиальный мениск: дегенерация», and then «гемартроз»
     const leavesHeading = isFree && best !== undefined && deniesFinding(best.to, text) && !deniesFinding(heading, text);
     if (heading >= 0 && !leavesHeading) {
@@ -497,7 +506,7 @@ export function sectionMatcher(
     index,
     candidates,
     sectionOf(text, previous, heading) {
-      const main = mainPart(text);
+      const main = mainPart(text.replace(EJECTION, 'фракция выброса'));
       const to = sectionOf(main, previous, heading);
       // «Выпот с обеих сторон» doesn't go on about the left joint.
       return to < 0 || sectionAgrees(sections[to]!.t, text) ? to : sectionOf(main);

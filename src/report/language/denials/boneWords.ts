@@ -160,6 +160,7 @@ export const BONE_FINDINGS: [names: string, traits: string][] = [
   ],
   ['спондилолиз~|расщеплени~ дуг~|дефект~ (?:[а-я]+ )?(?:част~ )?дуг~', 'cleft'],
   ['шейн~ реб(?:ро|ра|ер|рами)#|мегапофиз~', 'rib'],
+  ['(?:вальгус|варус)~', 'shape luxation'],
   ['гонартроз~|коксартроз~|омартроз~', 'arthrosis cartilage'],
   ['[а-я]*бурсит~', 'fluid wide thick'],
   ['тендовагинит~', 'fluid thick wide'],

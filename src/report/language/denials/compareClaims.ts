@@ -71,6 +71,8 @@ const MEANS: [place: string, trait: string, also: string][] = [
   // What is pressed from outside is narrow inside.
   ['ventricle/aqueduct', 'pressure', 'narrow'],
   ['ventricle/lateral', 'pressure', 'asymmetry'],
+  // Adhesions thicken it.
+  ['pleura', 'disease', 'thick'],
   ['vein', 'pressure', 'narrow'],
   ['artery', 'pressure', 'narrow'],
   ['trachea', 'pressure', 'narrow'],
