@@ -9,7 +9,7 @@ import { namesFinding } from './denials/findings.ts';
 import { placesIn } from './denials/places.ts';
 import { FACT_LEVEL, factText } from './factText.ts';
 import { allMatches, trimmedPieces } from './forms.ts';
-import { withStatementsParted } from './statements.ts';
+import { ATTRIBUTE, withStatementsParted } from './statements.ts';
 import { withSameFinding } from './unsaidWords.ts';
 import { ADVERB, isVerb, PREDICATE } from './wordForms.ts';
 
@@ -59,7 +59,7 @@ function lacksSubject(phrase: string): boolean {
   const others = words.slice(first + 1);
   if (!verb || (others.length > 0 && REPORTING.test(verb))) return false;
   if (isVerb(verb)) return true;
-  if (!PREDICATE.test(verb)) return false;
+  if (!PREDICATE.test(verb) || ATTRIBUTE.test(`${others.join(' ')} `)) return false;
   return (
     placesIn(phrase).length === 0 && !namesFinding(phrase) && !others.some((word) => NOMINATIVE_ADJECTIVE.test(word))
   );

@@ -53,7 +53,7 @@ const AWAITS_SUBJECT =
 /** What every organ has: it is told of the one that was named. */
 const ATTRIBUTES =
   '(?:наружные |внутренние )?(?:контуры?|структура|сигнал|целостность|сократимость|стенк[аи]|размеры?|границы|содержимое|паренхима|просвет|плотность|(?:правая|левая) доля)';
-const ATTRIBUTE = new RegExp(`^${ATTRIBUTES} `);
+export const ATTRIBUTE = new RegExp(`^${ATTRIBUTES} `);
 const ATTRIBUTE_SAID = new RegExp(`(?:^| )${ATTRIBUTES} (?:не |[а-я]+о )?[а-я]+(?:[ыи]й|[ая]я|[ое]е|[ыи]е)$`);
 
 const join = (words: readonly string[]): string => words.join(' ');
@@ -257,7 +257,9 @@ function turnAt(words: readonly string[], start: number, i: number, isParted: bo
   if (!ended) return '';
   const isFirm = ended === 'firmly';
   const begins = startOf({ said: join(before), words: next, next: join(next), isFirm });
-  const isAttribute = isFirm && !isParted && ATTRIBUTE.test(join(next)) && subjectLength(next) > 0;
+  // «Утолщены стенки» says first what they are.
+  const hasSubject = before.some((word) => !PREDICATE.test(word) && !ADVERB.test(word));
+  const isAttribute = isFirm && !isParted && hasSubject && ATTRIBUTE.test(join(next)) && subjectLength(next) > 0;
   if (isAttribute && !changesOrgan(before, next)) return 'goes on';
   if (begins === 'new' && (!isParted || (isFirm && changesOrgan(before, next)))) return 'new';
   const [last, first] = [before.at(-1)!, next[0]!];

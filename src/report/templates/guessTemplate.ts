@@ -131,9 +131,13 @@ const X_RAY_RULES: Rule[] = [[region.CHEST, 'Рентгенография', /г�
 export const modalityOf = ({ series }: StudyRecord): string =>
   ['MR', 'CT', 'CR', 'DX'].find((modality) => series.some((one) => one.modality === modality)) ?? '';
 
+/** A study that names the sex is right where the patient's record is not. */
+const isOfWoman = (study: StudyRecord): boolean =>
+  /female|wom[ae]n|женск/i.test(study.desc) || (sexOf(study) === 'Женский' && !/(?<!fe)male|мужск/i.test(study.desc));
+
 function rulesFor(study: StudyRecord): Rule[] {
   const modality = modalityOf(study);
-  if (modality === 'MR') return mrRules(sexOf(study) === 'Женский');
+  if (modality === 'MR') return mrRules(isOfWoman(study));
   return modality === 'CT' ? CT_RULES : modality ? X_RAY_RULES : [];
 }
 
