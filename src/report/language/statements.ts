@@ -48,6 +48,7 @@ const SIDE =
   /(?:^| )(?:справа|слева|влево|вправо|вверх|вниз|кверху|книзу|кпереди|кзади|с (?:обеих|двух) сторон|билатерально|на (?:треть|половину|четверть|две трети))$/;
 /** «Расширен, КДО 210 мл, ФВ 35 %» */
 const VALUE = /^(?:фв|кдо|ксо|кти|мжп|[тt][12]) (?:[а-я]+ )?\d/;
+const DIRECTION = /^(?:влево|вправо|вверх|вниз|кверху|книзу|кпереди|кзади)$/;
 const AWAITS_SUBJECT =
   /^(?:определя|выявля|выявлен|визуализиру|отмеча|отмечен|обнаруж|наблюда|регистриру|виден|видн|име)[а-я]*$/;
 /** What every organ has: it is told of the one that was named. */
@@ -193,6 +194,8 @@ type Start = 'new' | 'goes on' | '';
 
 function startOf(turn: Turn): Start {
   const { said, words, next, isFirm } = turn;
+  // «Грыжа 8 мм влево с компрессией корешка»
+  if (DIRECTION.test(words[0]!)) return '';
   const length = subjectLength(words);
   // «Матка без особенностей правый яичник», and a pause
   if (length === words.length && placesIn(next).length > 0 && !namesFinding(next)) {

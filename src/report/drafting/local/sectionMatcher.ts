@@ -109,7 +109,7 @@ const GENERAL_SECTIONS = [
 
 /** What a study of the head finds without telling where. */
 const BRAIN = 'Вещество головного мозга';
-const LESION = /^(?:[а-я]+ )?(?:очаг|микро(?:кровоизл|геморр)|пневмоцефал)/;
+const LESION = /^(?:[а-я]+ )?(?:очаг|микро(?:кровоизл|геморр)|пневмоцефал|ишеми|инфаркт|инсульт|атрофи)/;
 
 const OTHER_DISCS = /остальн|друг|вс[ехя]|множественн|диск(?:и|ов|ах)(?![а-я])/;
 const DISC_FINDING = /грыж(?!\S* шморл)|фиброзн\S* кольц|протрузи|экструзи|секвестр|выбухани|пролапс/;
@@ -382,6 +382,13 @@ export function sectionMatcher(
     if (NEVER_GUESSED.test(facts)) return heading;
     if (described.length === 1) return described[0]!;
     if (previous < 0 && heading < 0 && saysAllNormal(text)) return -1;
+    // Late enhancement is the myocardium's, whatever was said before.
+    if (
+      index('Миокард') >= 0 &&
+      /^(?:[а-я]+ )?(?:накоплени|контрастировани)/.test(facts) &&
+      !placesIn(text).some(isOrgan)
+    )
+      return index('Миокард');
     const tracts = index('Свищевые ходы');
     if (tracts >= 0 && /^(?:[а-я-]+ ){0,2}свищ/.test(facts)) return tracts;
     // «Почки не изменены, конкрементов в них нет» names itself what it goes on about.
