@@ -181,13 +181,13 @@ test('enlarged slices look as the browser would draw them', async () => {
     const { canvas, off } = one;
     app.aids.scale = '0';
     const own = canvas.getContext('2d');
-    const plain = new OffscreenCanvas(canvas.width, canvas.height).getContext('2d');
     // Turned slices are drawn by the browser, from the canvas that the others are compared with.
     const views = [{ rot: 1 }, {}, { zoom: 7.3, panX: 33.3, panY: -71.9 }, { flipH: true, panY: 5.25 }, { panX: 9999 }];
     return views.map((view) => {
       Object.assign(one.view, { zoom: 1, panX: 0, panY: 0, flipH: false, rot: 0 }, view);
+      // It gives the canvas the viewport's size of now.
       one.draw();
-      plain.resetTransform();
+      const plain = new OffscreenCanvas(canvas.width, canvas.height).getContext('2d');
       plain.fillRect(0, 0, canvas.width, canvas.height);
       const { a, b, c, d, e, f } = one.transform(one.image);
       plain.setTransform(a, b, c, d, e, f);
