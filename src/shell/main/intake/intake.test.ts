@@ -94,16 +94,19 @@ test.each<[string, (bytes: Buffer) => Buffer]>([
 });
 
 test('two requests for one archive share its unpacking, and quitting waits for it', async () => {
-  const { program, notices, source } = openIntakeRig();
+  const { api, program, notices, source } = openIntakeRig();
+  // Asked at the first news of it: the whole may take less time than a look now and then.
+  const busy: boolean[] = [];
+  api.onZipProgress(() => busy.push(program.work.busy));
   const files = Object.fromEntries(Array.from({ length: 120 }, (_, i) => [`${i}.dcm`, `${i}`]));
   const archive = await writeZip(join(source, 'a.zip'), files);
-  const both = Promise.all([program.intake.expandPaths([archive]), program.intake.expandPaths([archive])]);
-  await vi.waitFor(() => expect(program.work.busy).toBe(true));
-  const [first, second] = await both;
+  const both = [program.intake.expandPaths([archive]), program.intake.expandPaths([archive])];
+  const [first, second] = await Promise.all(both);
   expect(first).toHaveLength(120);
   expect(second).toEqual(first);
-  expect(program.work.busy).toBe(false);
+  await vi.waitFor(() => expect(program.work.busy).toBe(false));
   await vi.waitFor(() => expect(notices.map(({ done }) => done)).toEqual([0, 50, 100, 120]));
+  expect(busy[0]).toBe(true);
 });
 
 const GENERAL = 'Не удалось распаковать архив. Проверьте, что файл целый и все части на месте.';
