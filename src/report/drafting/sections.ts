@@ -31,15 +31,23 @@ export function indexByName(namesOfSections: string[][]): Map<string, number> {
 
 const RIGHT_TITLE = wholeWord('правый|справа');
 const LEFT_TITLE = wholeWord('левый|слева');
-/** What is said of both stands with the right one, which comes first. */
-const ONLY_LEFT = wordStart('лев|слева');
+const OF_LEFT = wordStart('лев|слева');
 const OF_RIGHT = wordStart('прав(?!ил)|справа');
-const NOT_ONLY_LEFT = wordStart('прав(?!ил)|справа|об(?:а|е|оих|еих)(?![а-я])|двусторонн');
+const OF_BOTH = wordStart('об(?:а|е|оих|еих|оими|еими)(?![а-я])|двусторонн|билатеральн|с двух сторон');
+
+/** «Остеоартроз обоих суставов», «выпот справа и слева» */
+export const isOfBothSides = (text: string): boolean =>
+  OF_BOTH.test(low(text)) || (OF_LEFT.test(low(text)) && OF_RIGHT.test(low(text)));
+
+export const namesSide = (text: string): boolean => OF_LEFT.test(low(text)) || OF_RIGHT.test(low(text));
+
+export const isOfOneSide = (title: string): boolean => RIGHT_TITLE.test(low(title)) || LEFT_TITLE.test(low(title));
 
 /** Whether a text keeps to the side and the segment that its section's title names. */
 export function sectionAgrees(title: string, text: string): boolean {
-  if (RIGHT_TITLE.test(low(title)) && ONLY_LEFT.test(low(text)) && !OF_RIGHT.test(low(text))) return false;
-  if (LEFT_TITLE.test(low(title)) && NOT_ONLY_LEFT.test(low(text))) return false;
+  const isOfOther = (other: RegExp) => other.test(low(text)) && !isOfBothSides(text);
+  if (RIGHT_TITLE.test(low(title)) && isOfOther(OF_LEFT)) return false;
+  if (LEFT_TITLE.test(low(title)) && isOfOther(OF_RIGHT)) return false;
   const declared = segmentLevel(title);
   if (!declared) return true;
   return factLevels(factText(text)).every((level) => level === declared || declared.split('-').includes(level));

@@ -91,6 +91,10 @@ function isOnlyAdjective(phrase: string): boolean {
 const isOblique = (phrase: string) =>
   STARTS_OBLIQUE.test(phrase) && !hasPredicate(phrase) && claimsIn(phrase).length === 0;
 
+/** «На диффузии ярко», «по ИКД снижен»: how the finding before it looks. */
+const ON_IMAGES =
+  /^(?:на|по) (?:дви|dwi|диффузи[а-я]*|икд|adc|[тt][12]|flair|флаир|swi|stir|стир)(?:-?ви)?(?![а-яa-z])/;
+
 /** «В ней перегородка», «по сравнению с мартом без динамики», «остальное норма» */
 const OWN_STATEMENT =
   /^(?:(?:во?|на|от|вокруг|внутри|под|над|около) (?:ней|нее|него|нем|них|ним) |по сравнению |в (?:сравнении|динамике) |(?:в )?остальн(?:ом|ое|ые|ая|ой) |прочее |рекоменд)/;
@@ -156,7 +160,11 @@ export function jointOf(before: string, phrase: string): ' ' | ', ' | ': ' | nul
   if (OPEN_END.test(said) || awaitsSubject(said)) return ' ';
   if (isOblique(next)) return ' ';
   if (isOnlyAdjective(next)) return ', ';
-  if (ATTACHED.test(next) || lacksSubject(next)) return hasPredicate(said) && !/^(?:и|или) /.test(next) ? ', ' : ' ';
+  if (ON_IMAGES.test(next) && !placesIn(next).length && namesFinding(said)) return ', ';
+  // «Аденома с компрессией хиазмы, с инвазией синуса»
+  const isListed = /(?:^| )со? [а-я]/.test(said) && /^со? /.test(next);
+  if (ATTACHED.test(next) || lacksSubject(next))
+    return (hasPredicate(said) || isListed) && !/^(?:и|или) /.test(next) ? ', ' : ' ';
   // «Правое лёгкое», «в верхней доле очаг»
   const isPartOfSide =
     /^(?:прав|лев)[а-я]+ /.test(said) && STARTS_WITH_PLACE.test(next) && !placesIn(next).length && namesFinding(next);
@@ -176,6 +184,7 @@ export const joined = (before: string, joint: string, phrase: string): string =>
 function placesFinding(before: string, phrase: string, next = ''): boolean {
   const [said, place, after] = [plain(before), plain(phrase), plain(next)];
   if (/[.!?]\s*$/.test(before) || !namesFinding(said) || !namesOnlyPlace(place) || lacksSubject(after)) return false;
+  if (ON_IMAGES.test(place)) return false;
   const isPlaced = placesIn(said).length > 0 || factText(said).search(FACT_LEVEL) >= 0;
   if (!STARTS_WITH_PLACE.test(place) && isPlaced) return false;
   return (

@@ -9,7 +9,7 @@ export const words = (...patterns: string[]) =>
 export const anyOf = (...regions: RegExp[]) => new RegExp(regions.map(({ source }) => source).join('|'));
 
 export const BRAIN = words(
-  'brain|(?<!femoral |humeral |radial )head|cereb|encephal|stroke|epilep|kopf|^sch(?:ä|ae?)del|hirn|neurocran|^cct#',
+  'brain|(?<!femoral |humeral |radial )head|cereb|encephal|stroke|epilep|kopf|^sch(?:ä|ae?)del|hirn|neurocran|^n?cct#|^cmrt#',
   'голов(?!к)|(?<!спинн[а-я]{2,3} |костн[а-я]{2,3} )мозг|^гм#|инсульт|эпилепс',
 );
 export const EAR = words(

@@ -8,7 +8,7 @@ import { saysNormal } from '../../language/denials/ordinary.ts';
 import { isOrgan, liesIn, placesIn } from '../../language/denials/places.ts';
 import { factLevels, factText } from '../../language/factText.ts';
 import { asSentence, dPlain, dSents, REPORTING_VERB } from '../../language/forms.ts';
-import { conclusionIndex, sectionAgrees, writtenSections } from '../sections.ts';
+import { conclusionIndex, isOfOneSide, sectionAgrees, writtenSections } from '../sections.ts';
 import { mentionsConclusion } from './dictated.ts';
 
 export const NO_FINDINGS_TITLE =
@@ -45,7 +45,7 @@ const TELLS_PLACE = / (?:менингиом|гидроцефали|гигром)
 
 /** Whether the findings leave open where they are: «конкремент 8 мм» of the gall bladder, but no «перелом ребра» of the bones. */
 function needsTitle(title: string, findings: string): boolean {
-  const [name, words] = [dPlain(title), ` ${dPlain(findings)}`];
+  const [name, words] = [dPlain(title), ` ${dPlain(findings)} `];
   const [places, named] = [placesIn(title), placesIn(findings)];
   const side = /^(?:прав|лев|медиальн|латеральн)(?=(?:ый|ая|ое) )/.exec(name)?.[0];
   // «Внутренний мениск» is the medial one, and «мениски» are both.
@@ -71,11 +71,31 @@ function needsTitle(title: string, findings: string): boolean {
 /** «В нём конкремент 5 мм» makes no sense without «Холедох 9 мм». */
 const REFERS = /^(?:[Вв]о?|[Нн]а|[Вв]округ|[Вв]нутри) (?:н[её]м|н[её]й|н[её]го|не[её]|них)(?![а-яё])/;
 
+const sentencesIn = (text: string): string[] => text.split(/(?<=[.!?])\s+(?=[А-ЯЁA-Z])/);
+
+interface Described {
+  title: string;
+  text: string;
+  stock: string[];
+}
+
+/** «Остеоартроз обоих суставов» stands under each of them, and is told once. */
+function withSharedOnce(described: Described[]): Described[] {
+  const ofSides = described.filter(({ title }) => isOfOneSide(title));
+  const [one, other] = ofSides.map(({ text }) => sentencesIn(text));
+  const shared = one?.filter((sentence) => other?.includes(sentence)) ?? [];
+  if (ofSides.length !== 2 || !shared.length) return described;
+  const rest = ({ text }: Described) => sentencesIn(text).filter((sentence) => !shared.includes(sentence));
+  return described.flatMap((section) => [
+    ...(section === ofSides[0] ? [{ ...section, title: '', text: shared.join(' ') }] : []),
+    ofSides.includes(section) ? { ...section, text: rest(section).join(' ') } : section,
+  ]);
+}
+
 /** What a section says beyond norm and the template's `stock` sentences, with its level or its title in front; empty when nothing. */
 function lineOf(title: string, text: string, stock: string[]): string {
   const isFinding = (sentence: string) => sentence !== '' && !saysNormal(sentence) && !stock.includes(dPlain(sentence));
-  const findings = text
-    .split(/(?<=[.!?])\s+(?=[А-ЯЁA-Z])/)
+  const findings = sentencesIn(text)
     .filter((sentence, i, all) => isFinding(sentence) || (isFinding(all[i + 1] ?? '') && REFERS.test(all[i + 1]!)))
     .join(' ')
     .replace(VERB_BEFORE_FINDING, '');
@@ -110,7 +130,7 @@ export function impressionDraft(sections: DraftSection[], secs: SectionTexts, sp
   if (described.some(({ title, text }) => !sectionAgrees(title, text) || isUnresolved(low(text)))) return '';
 
   const said = dPlain(speechParts.join(' '));
-  const lines = described
+  const lines = withSharedOnce(described)
     .map(({ title, text, stock }) => ({
       line: asSentence(
         lineOf(

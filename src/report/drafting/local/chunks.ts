@@ -32,7 +32,7 @@ const RESTART = '(?:Определяется|Выявляется|Сегмент
 const BEFORE_RESTART = new RegExp(`(?:,\\s+|(?<=[^\\s,.])(?<![Нн]е)\\s+)(?=${RESTART})`);
 
 /** «Справа диск смещён, слева расположен обычно» */
-const OTHER_SIDE = /(?<=^справа .+?),? (?=слева )|(?<=^слева .+?),? (?=справа )/i;
+const OTHER_SIDE = /(?<=^справа (?!и слева).+?),? (?=слева )|(?<=^слева (?!и справа).+?),? (?=справа )/i;
 
 /** For a template with a section for each side. */
 export const sidesOf = (phrase: string): string[] => {

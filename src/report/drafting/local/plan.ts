@@ -12,7 +12,7 @@ import { isSegmentTitle } from '../../language/segments.ts';
 import { TITLES } from '../../plainReport.ts';
 import { conclusionRange, dictatedConclusion } from '../conclusion/dictated.ts';
 import { namesStudy, saysRestNormal, saysStudyNormal } from '../pieces/idleWords.ts';
-import { conclusionIndex, sectionAgrees } from '../sections.ts';
+import { conclusionIndex, isOfBothSides, namesSide, sectionAgrees } from '../sections.ts';
 import { chunksOf, isDetachedNegative, sidesOf, splitSentences } from './chunks.ts';
 import { type Cues, learned } from './cues.ts';
 import { type SectionMatcher, sectionMatcher } from './sectionMatcher.ts';
@@ -74,19 +74,34 @@ function settleNormal(sections: PlannedSection[], plan: RoutingPlan, place: Plac
   place(at, ready && saysNormal(ready) ? ready : normal[0]!, normal[0]);
 }
 
+/** «Диски смещены», «уплощение головок»: of a pair of joints. */
+const PAIR = wordStart('(?:диски|дисков|головок|суставы|суставов|мыщелки|мыщелков|внчс)(?![а-яё])', 'i');
+
 function describe(stretch: string, sections: PlannedSection[], matcher: SectionMatcher, place: Place): void {
   let previous = -1;
   /** The section that a heading named; it takes the following phrases until one speaks of another. */
   let explicit = -1;
   /** As it was said. The first phrase under it may need it, where the section's title tells less. */
   let heading = '';
-  const hasSides = matcher.index('Справа') >= 0 && matcher.index('Слева') >= 0;
+  const sides = ['Справа', 'Слева'].map(matcher.index);
+  const hasSides = sides.every((at) => at >= 0);
+  /** The last remark stands under both sides, and so does what goes on about it. */
+  let isOfPair = false;
 
   function placeAndFollow(to: number, text: string, dictated: string): void {
     const placed = place(to, heading && to === explicit ? underName(heading, sections[to]!.t, text) : text, dictated);
     previous = placed ? to : -1;
     if (!placed) explicit = -1;
     heading = '';
+  }
+
+  function placeChunk(chunk: string): void {
+    const to = sectionOf(chunk);
+    // As long as no side was told, it is the pair that is described.
+    const goesOn = isOfPair || (explicit < 0 && (!sides.includes(previous) || PAIR.test(chunk)));
+    isOfPair = hasSides && sides.includes(to) && (isOfBothSides(chunk) || (goesOn && !namesSide(chunk)));
+    placeAndFollow(to, chunk, chunk);
+    if (isOfPair) place(sides.find((side) => side !== to)!, chunk);
   }
 
   function readHeading(line: string): boolean {
@@ -147,8 +162,7 @@ function describe(stretch: string, sections: PlannedSection[], matcher: SectionM
       placeAndFollow(-1, both, both);
       i++;
     } else if (!readHeading(line) && !readRecommendations(line) && !readStudyName(line))
-      for (const chunk of chunksOf(line, inSegment).flatMap(hasSides ? sidesOf : (whole) => [whole]))
-        placeAndFollow(sectionOf(chunk), chunk, chunk);
+      for (const chunk of chunksOf(line, inSegment).flatMap(hasSides ? sidesOf : (whole) => [whole])) placeChunk(chunk);
   }
 }
 

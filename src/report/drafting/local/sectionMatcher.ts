@@ -109,6 +109,10 @@ const GENERAL_SECTIONS = [
 
 /** What a study of the head finds without telling where. */
 const BRAIN = 'Вещество головного мозга';
+/** «В левой половине участок 4 мм»: of what the study is about. */
+const MAIN = [BRAIN, 'Гипофиз'];
+/** It leaves room for other changes, and answers what was asked. */
+const NO_CHANGE_OF_A_KIND = /^(?:признаков )?(?:(?:пост)?травматическ|остр)[а-я]+ (?:изменений|патологии|повреждений) /;
 const LESION = /^(?:атрофи|(?:[а-я]+ )?(?:очаг|микро(?:кровоизл|геморр)|пневмоцефал|ишеми|инфаркт|инсульт))/;
 
 const OTHER_DISCS = /остальн|друг|вс[ехя]|множественн|диск(?:и|ов|ах)(?![а-я])/;
@@ -130,12 +134,17 @@ const REACHES_TO = new RegExp(
   'i',
 );
 
+/** Around a tumour or a haematoma, whatever else of it was told last. */
+const OF_BRAIN =
+  /^(?:(?:признаков|умеренн[а-я]+|выраженн[а-я]+|незначительн[а-я]+|небольш[а-я]+|с) )?(?:перифокальн|перитуморальн|перитуморозн|вазогенн)[а-я]+ от[её]к/;
+
 /** «Без накопления контраста», «контуры ровные» */
 const DETAIL =
   /^(?:без |сейчас |теперь |прежн|новых (?:нет|не [а-я]+)$|накапливающ|по столлер|размер|плотност|диаметр|контур|границ|структур|сигнал|накаплива|содержим|перегород(?:ки|ок)|капсул|стенк|(?:широким|узким) основани|с (?:ч[её]тк|неч[её]тк|ровн|неровн)|(?:(?:признаков|умеренн[а-я]+|выраженн[а-я]+|незначительн[а-я]+) )?(?:перифокальн|масс-?[ -]?эффект|накоплени)|(?:признаков )?активн(?:ого|ых|ости) |(?:(?:признаков|данных за) )?(?:рецидив|продолженн))/i;
 /** «Рядом такое же 6 мм», «солидный компонент 8 мм» */
 const MORE_OF_IT = new RegExp(
   `^(?:${[
+    '(?:(?:высок|низк|повышен|понижен|снижен|гипер|гипо|изо|ярк|темн)[а-я]* )?(?:сигнал[а-я]* )?(?:на|по|в) (?:дви|dwi|диффуз|икд|adc|[тt][12]|flair|флаир|swi|stir|стир)',
     'расстояни|накоплени|диффузи|ограничени[а-я]* диффузи|кровоизлияние внутри',
     '(?:экзо|эндо)фитн|(?:инфильтративн|экспансивн)[а-я]* рост|перекрут',
     'связ(?:ь|и) с |контраст |нов(?:ых|ого) ',
@@ -346,7 +355,7 @@ export function sectionMatcher(
     if (isSpine && statesFinding(text) && levels.some(isVertebra) && !placesIn(text).some(isOrgan))
       return index(VERTEBRAL_BODIES);
     if (!isFound(text)) return -1;
-    if (!words.namesStructure(text) && !placesIn(text).some(isOrgan)) return Math.max(index(BRAIN), previous);
+    if (!words.namesStructure(text) && !placesIn(text).some(isOrgan)) return Math.max(...MAIN.map(index), previous);
     if (best && best.named >= HINTED) return best.to;
     // «Синехии» are no bone's, whatever the last section is called.
     const isOfBones = distinct(factLevels(factText(text))).length > 0 || placesIn(text).some((one) => !isOrgan(one));
@@ -381,6 +390,7 @@ export function sectionMatcher(
     if (operation !== text && OPERATION.test(low(operation))) return sectionOf(operation, previous, heading);
     if (NEVER_GUESSED.test(facts)) return heading;
     if (described.length === 1) return described[0]!;
+    if (heading < 0 && index(BRAIN) >= 0 && NO_CHANGE_OF_A_KIND.test(facts)) return index(BRAIN);
     if (previous < 0 && heading < 0 && saysAllNormal(text)) return -1;
     // Late enhancement is the myocardium's, whatever was said before.
     if (
@@ -391,6 +401,14 @@ export function sectionMatcher(
       return index('Миокард');
     const tracts = index('Свищевые ходы');
     if (tracts >= 0 && /^(?:[а-я-]+ ){0,2}свищ/.test(facts)) return tracts;
+    // «Очаги перивентрикулярно и инфратенториально» are told of once, with the hemispheres.
+    const isOfLobes = placesIn(text).includes('brain/lobes');
+    if (index(BRAIN) >= 0 && isOfLobes && /(?:инфра|суб)тенториальн/.test(facts)) return index(BRAIN);
+    const isOfVentricles = ['ventricle', 'midline'].some((place) =>
+      placesIn(sections[previous]?.t ?? '').includes(place),
+    );
+    if (index(BRAIN) >= 0 && isOfVentricles && heading < 0 && OF_BRAIN.test(facts) && !placesIn(text).some(isOrgan))
+      return index(BRAIN);
     // «Почки не изменены, конкрементов в них нет» names itself what it goes on about.
     // «Межмышечная гематома»: between those that were named.
     const isBetween = /^(?:меж|внутри)мышечн/.test(facts) && /мышц/i.test(sections[previous]?.t ?? '');

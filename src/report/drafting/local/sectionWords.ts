@@ -28,7 +28,7 @@ const SAYS_NOTHING = new RegExp(
 const RELATION =
   /^(?:отде?л|част|кра[йея]?|стенк|полост|поверхн|зон|ветв|групп|ткан|верхн|нижн|передн|задн|средн|внутрен|наружн|боков|медиал|латерал|больш|мал|главн|общ|тел|объем|образован|глубок|промежут|брюшн$|дистал|проксим|пристен|просвет)/;
 
-const PART = /^(?:дол|сегмент|рог|полюс|квадрант|кор[ня]|шейк|ножк|купол)/;
+const PART = /^(?:дол|половин|сегмент|рог|полюс|квадрант|кор[ня]|шейк|ножк|купол)/;
 
 /** «почек» and «почка», «ахилл» and «ахиллово» are one word. */
 const rootOf = (word: string): string =>
@@ -119,6 +119,16 @@ function withNamedLevels(phrase: string, ofLevel: string, ofStretch: string): st
     .replace(/(?<![а-яa-z])s(?:[1-9]|10)(?:-s\d+|(?![\d-]))/g, ofLevel)
     .replace(FACT_LEVEL, (level) => (isOfCord ? ' ' : level.includes('-') ? ofStretch : OF_VERTEBRA));
 }
+
+/** What only one organ of a template has. */
+const PARTS: [title: string, part: RegExp, organ: string][] = [
+  [
+    'Щитовидная железа',
+    /^(?:(?:в|на) )?(?:(?:прав|лев)[а-я]+ дол[яеию]|перешее?[кй][а-я]*|(?:об[еа]|обеих) дол[ияе][а-я]*)(?![а-я])/,
+    'щитовидной железы',
+  ],
+  ['Гипофиз', /^(?:(?:в|на) )?(?:прав|лев|передн|задн|центральн)[а-я]+ (?:половин|дол|част|отдел)[а-я]*/, 'гипофиза'],
+];
 
 /** «Спондилёз шейного отдела» is no lordosis, though that is called the cervical one. */
 const OWN_REGION = /(?<![а-я])(?:шейн|грудн|поясничн|пояснично-крестцов)[а-я]* отдел[а-я]*(?: позвоночника)?/g;
@@ -234,6 +244,8 @@ export function sectionWords(sections: readonly (SectionHeading & { x?: string }
   );
   const ownAdjective = ownJoint && new RegExp(`${WORD_START}${ownJoint[1]}[а-я]* (?:сустав|сочленен)[а-я]*`, 'g');
 
+  const parts = PARTS.filter(([title]) => has(title));
+
   /** «Болезнь Крона» where only the rectum is described. */
   const partOf = (place: string) => [...weights.keys()].find((key) => key.startsWith(`${place}/`));
 
@@ -241,7 +253,8 @@ export function sectionWords(sections: readonly (SectionHeading & { x?: string }
     const said = low(whole).replace(ownAdjective ?? OWN_REGION, '');
     // Where only the gall bladder has a section, the urinary one belongs to the kidneys.
     const heard = weights.has('@bladder') ? said : said.replace(/(мочев[а-я]+) пузыр[а-я]*/gi, '$1');
-    const phrase = isSpine ? factText(heard).replace(FACT_LEVEL, ' ') : withNamedLevels(heard, ofLevel, ofStretch);
+    const whose = parts.reduce((text, [, part, organ]) => text.replace(part, `$& ${organ}`), heard);
+    const phrase = isSpine ? factText(whose).replace(FACT_LEVEL, ' ') : withNamedLevels(whose, ofLevel, ofStretch);
     const { roots, structures, findings, pairs, places, traits } = wordsOf(phrase);
     const scores = sections.map(() => 0);
     /** The fewer sections share a word, the more it tells. */

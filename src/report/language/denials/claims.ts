@@ -203,8 +203,11 @@ const ONLY_SIDE = /^(?:(?:больше|преимущественно|тольк
 const withChamber = (text: string) =>
   text.replace(/^(?:фв|фракция выброса)(?! (?:лж|пж|лев|прав))/, 'левый желудочек: фв');
 
-/** What is found in one structure tells of another as well: beside a pneumothorax the lung is not expanded. */
-const IMPLIED: [trait: string, place: string, impliedTrait: string, impliedPlace: string][] = [
+/**
+ * What is found in one structure tells of another as well: beside a pneumothorax the lung is not expanded. Traits that
+ * are joined by "+" have to come together.
+ */
+const IMPLIED: [traits: string, place: string, impliedTrait: string, impliedPlace: string][] = [
   ['gas', 'pleura', 'collapse', 'lungs'],
   ['luxation', '', 'luxation', 'joint'],
   // Full vessels show in the lungs and their hila.
@@ -222,10 +225,14 @@ const IMPLIED: [trait: string, place: string, impliedTrait: string, impliedPlace
   // What presses the chiasm fills the cistern below it.
   ['pressure', 'chiasm', 'narrow', 'cisterns/sellar'],
   ['mass', 'chiasm', 'narrow', 'cisterns/sellar'],
+  // A large tumour widens the sella.
+  ['large+mass', 'pituitary', 'wide', 'sella'],
+  ['large+contour+mass', 'pituitary', 'narrow', 'cisterns/sellar'],
   // They lie in the hemispheres.
   ['lesion', 'deep', 'lesion', 'brain/lobes'],
   // The shifted brain narrows one of them.
   ['displaced', 'midline', 'asymmetry', 'ventricle/lateral'],
+  ['displaced', 'midline', 'pressure', 'sulci'],
   ['wide', 'kidneys/system', 'wide', 'ureters'],
   ['invasion', 'vesicles', 'contour', 'capsule'],
   // A submucosal fibroid
@@ -234,8 +241,9 @@ const IMPLIED: [trait: string, place: string, impliedTrait: string, impliedPlace
 
 const withImplied = (claim: Claim): Claim[] => [
   claim,
-  ...IMPLIED.flatMap(([trait, place, impliedTrait, impliedPlace]) => {
-    if (!claim.found.has(trait) || (place && !claim.places.includes(place))) return [];
+  ...IMPLIED.flatMap(([traits, place, impliedTrait, impliedPlace]) => {
+    if (!traits.split('+').every((trait) => claim.found.has(trait)) || (place && !claim.places.includes(place)))
+      return [];
     const found = new Set([impliedTrait]);
     return { ...claim, found, named: found, denied: new Set<string>(), general: false, places: [impliedPlace] };
   }),

@@ -113,6 +113,7 @@ const MEANS: [place: string, trait: string, also: string][] = [
   ['orbit/walls', 'tear', 'shape'],
   ['orbit/walls', 'displaced', 'shape'],
   ['ear/inner', 'clot', 'signal'],
+  ['ear/internal', 'wide', 'asymmetry'],
   ['orbit/muscles', 'mass', 'thick'],
   ['orbit/lacrimal', 'mass', 'large'],
   ['orbit/lacrimal', 'edema', 'large'],
@@ -198,9 +199,10 @@ function mayShareLevel(meeting: Meeting): boolean {
   return !levels.length || !deniedLevels.length || overlaps(levels, deniedLevels);
 }
 
-/** A haematoma is a haemorrhage wherever in the skull it lies. */
-const isBleeding = ({ finding, denial, places }: Meeting): boolean =>
-  finding.found.has('bleeding') && denial.denied.has('bleeding') && (!places.length || liesIn(places, INTRACRANIAL));
+/** A haematoma is a haemorrhage, and an acute infarct restricts the diffusion, wherever in the skull they lie. */
+const isIntracranial = ({ finding, denial, places }: Meeting): boolean =>
+  ['bleeding', 'diffusion'].some((trait) => finding.found.has(trait) && denial.denied.has(trait)) &&
+  (!places.length || liesIn(places, INTRACRANIAL));
 
 const isWithin = (parts: readonly string[], wholes: readonly string[]): boolean =>
   parts.length > 0 && parts.every((part) => liesIn([part], wholes));
@@ -279,7 +281,7 @@ export function compareClaims(finding: Claim, at: Statement, denial: Claim, besi
     deniedPlaces: denial.places.length ? denial.places : there.places,
   };
   if (!mayShareSide(meeting) || !mayShareLevel(meeting)) return '';
-  if (beside.k === 'concl' || isBleeding(meeting)) return 'sure';
+  if (beside.k === 'concl' || isIntracranial(meeting)) return 'sure';
   const isSameSection = finding.ofBoth || finding.side ? ofPair(at.t) === ofPair(beside.t) : at.t === beside.t;
   if (isSameSection) return meetsInSection(meeting) ? 'sure' : '';
   return meetsInOtherSection(meeting, at, beside);

@@ -109,9 +109,13 @@ const deniesComplication = (later: string, earlier: string): boolean => {
   return named !== undefined && !low(earlier).includes(named.slice(0, 6));
 };
 
+/** «Острой патологии нет» leaves room for an old one. */
+const NOTHING_ACUTE = /^(?:признаков )?остр(?:ых|ой) (?:изменений|патологии) /;
+
 /** Whether the doctor takes back in a later sentence of a section what an earlier one says there. */
 export function overrules(later: Statement, earlier: Statement): boolean {
-  if (saysNormal(earlier.text)) return contradiction(later, earlier) === 'sure';
+  if (saysNormal(earlier.text))
+    return !NOTHING_ACUTE.test(low(earlier.text)) && contradiction(later, earlier) === 'sure';
   if (deniesComplication(later.text, earlier.text)) return false;
   // «Киста. Солидных образований нет, паренхима не изменена» goes on about the cyst, and «почечные артерии проходимы»
   // says nothing of the aorta's thrombus. «Печень без кист» speaks of the whole section.
