@@ -1,6 +1,7 @@
 // no-i18n-file: spoken Russian
 /** Remarks that name nothing by themselves: the grade of the finding before them, and what it may be. */
 import { namesFinding } from './denials/findings.ts';
+import { placesIn } from './denials/places.ts';
 
 const WORDS = [
   'по|до|шкал[а-я]*|степен[а-я]*|стади[а-я]*|тип[а-я]*|балл[а-я]*|класс[а-я]*|категори[а-я]*|градаци[а-я]*|grade',
@@ -16,6 +17,13 @@ const GRADE = new RegExp(
 /** «Самый крупный 7 мм в правой лобной» */
 const LARGEST =
   /^(?:из них )?(?:сам[а-я]+ (?:крупн|больш|мал)|(?:крупнейш|наибольш|максимальн|минимальн)(?=.*\d))[а-я]* /;
+
+/** A scale that is not in the list: «Шамблин 2», «Кадиш B». */
+const OTHER_SCALE =
+  /^(?:по )?[а-яa-z]{4,}(?:[ -][а-яa-z]{4,})?,? (?:(?:тип|степень|стадия|grade) )?(?:[0-6][а-яa-z]?|[ivx]+|[abcавс])\.?$/;
+
+export const isUnknownGrade = (text: string): boolean =>
+  OTHER_SCALE.test(text) && !namesFinding(text) && placesIn(text).length === 0;
 
 /** «Fisher 3», «вторая степень по Фазекасу», «тип 2». `text` is in lower case. */
 export const isGrade = (text: string): boolean => GRADE.test(text);

@@ -170,6 +170,9 @@ function placeStarts({ said, words, isFirm }: Turn): boolean {
 }
 
 function findingStarts({ said, next, isFirm }: Turn, subject: string[]): Start {
+  // «Правая позвоночная артерия 2 мм, гипоплазия»
+  const isOfSaid = next === join(subject) && !placesIn(next).length && !namesFinding(said) && SIZE.test(factText(said));
+  if (isOfSaid && placesIn(said).length > 0) return 'goes on';
   const isNew = isSingular(subject.at(-1)!) || subject.length > 1 || (isFirm && isElsewhere(next, whereOf(said)));
   return isNew ? 'new' : isFirm ? 'goes on' : '';
 }

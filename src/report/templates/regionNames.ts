@@ -20,7 +20,7 @@ export const PITUITARY = words('pituit|h[yi]pof?ph?[yi]s|sella|селл|туре
 export const ORBITS = words('orbit|^augen|орбит|глазниц');
 export const SINUSES = words('sinus(?! tarsi)|paranas|nasennebenh|^(?:nnh|pns)#|пазух|^(?:ппн|онп)#');
 export const VENOGRAPHY = words(
-  '^mrv|^veno#|venog|phlebog|venous sinus|sinus ?ven|ven(?:ö|oe)se sinus|веногр|флебогр|венозн[а-яё]+ синус',
+  '^mrv|^veno#|venog|phlebog|venous sinus|sinus ?ven|ven(?:ö|oe)se sinus|веногр|веносин|флебогр|венозн[а-яё]+ синус',
 );
 export const ANGIOGRAPHY = words('(?<!chol)angio|^mra#|^cta#|^tof#|willis|(?<!хол)ангио|^м[рp]а#|виллизи');
 export const NECK_ARTERIES = words(

@@ -8,7 +8,7 @@ import { saysAllNormal } from '../../language/denials/ordinary.ts';
 import { isOrgan, placesIn } from '../../language/denials/places.ts';
 import { factLevels, factText } from '../../language/factText.ts';
 import { distinct } from '../../language/forms.ts';
-import { isGrade, isOpinion } from '../../language/qualifying.ts';
+import { isGrade, isOpinion, isUnknownGrade } from '../../language/qualifying.ts';
 import { isSegmentTitle, segmentLevel, segmentSection } from '../../language/segments.ts';
 import {
   indexByName,
@@ -134,9 +134,11 @@ const REACHES_TO = new RegExp(
   'i',
 );
 
-/** Around a tumour or a haematoma, whatever else of it was told last. */
-const OF_BRAIN =
-  /^(?:(?:признаков|умеренн[а-я]+|выраженн[а-я]+|незначительн[а-я]+|небольш[а-я]+|с) )?(?:перифокальн|перитуморальн|перитуморозн|вазогенн)[а-я]+ от[её]к/;
+/** What belongs to the haematoma or the infarct, after its effect on the ventricles or the sulci was told. */
+const OF_BRAIN: [RegExp, after: string[]][] = [
+  [/^(?:[а-я]+ )?(?:перифокальн|перитуморальн|перитуморозн|вазогенн)[а-я]+ от[её]к/, ['ventricle', 'midline']],
+  [/^(?:[а-я]+ )?геморрагическ[а-я]+ (?:пропитыван|трансформац|имбибиц)/, ['ventricle', 'midline', 'sulci']],
+];
 
 /** «Без накопления контраста», «контуры ровные» */
 const DETAIL =
@@ -164,8 +166,10 @@ const SIZE_OR_CATEGORY =
 const GUESS = /^(?:вероятн[а-я]*|возможно|предположительно|по-?видимому|подозрение на) /;
 
 function isOfLastFinding(text: string, facts: string): boolean {
-  if (SIZE_OR_CATEGORY.test(facts) || isGrade(facts)) return true;
+  if (SIZE_OR_CATEGORY.test(facts) || isGrade(facts) || isUnknownGrade(facts)) return true;
   if (/^рядом со? /.test(text) && !namesFinding(text)) return true;
+  // «Венозная ангиома рядом»
+  if (/ рядом$/.test(facts) && !placesIn(text).some(isOrgan)) return true;
   return (
     (DETAIL.test(text) || isOpinion(facts) || GUESS.test(facts)) &&
     !placesIn(text).some((place) => isOrgan(place) || place === 'bone')
@@ -404,11 +408,11 @@ export function sectionMatcher(
     // «Очаги перивентрикулярно и инфратенториально» are told of once, with the hemispheres.
     const isOfLobes = placesIn(text).includes('brain/lobes');
     if (index(BRAIN) >= 0 && isOfLobes && /(?:инфра|суб)тенториальн/.test(facts)) return index(BRAIN);
-    const isOfVentricles = ['ventricle', 'midline'].some((place) =>
-      placesIn(sections[previous]?.t ?? '').includes(place),
+    const before = placesIn(sections[previous]?.t ?? '');
+    const isOfBrain = OF_BRAIN.some(
+      ([what, after]) => what.test(facts) && after.some((place) => before.includes(place)),
     );
-    if (index(BRAIN) >= 0 && isOfVentricles && heading < 0 && OF_BRAIN.test(facts) && !placesIn(text).some(isOrgan))
-      return index(BRAIN);
+    if (index(BRAIN) >= 0 && heading < 0 && isOfBrain && !placesIn(text).some(isOrgan)) return index(BRAIN);
     // «Почки не изменены, конкрементов в них нет» names itself what it goes on about.
     // «Межмышечная гематома»: between those that were named.
     const isBetween = /^(?:меж|внутри)мышечн/.test(facts) && /мышц/i.test(sections[previous]?.t ?? '');
@@ -430,9 +434,21 @@ export function sectionMatcher(
     const isParenchyma = /(?:^| )паренхим/.test(facts) && placesIn(text).length === 0;
     const inPart = facts.replace(IN_PART, '');
     const isPart = inPart !== facts && placesIn(inPart).length === 0 && !words.namesStructure(inPart);
+    // «Атеросклеротические изменения» after a stenosis
+    const isOfArtery =
+      /^атеросклеро/.test(facts) && placesIn(sections[previous]?.t ?? '').some((place) => place.startsWith('artery/'));
     const isNamed = /^капсул/.test(facts) && namedSections(text).length > 0;
     const isOfIt =
-      isAtIt || isDuct || isParenchyma || isAround || isPart || isOfDisc || isBetween || isOtherJoint || isGap;
+      isAtIt ||
+      isDuct ||
+      isParenchyma ||
+      isAround ||
+      isPart ||
+      isOfDisc ||
+      isBetween ||
+      isOtherJoint ||
+      isGap ||
+      isOfArtery;
     if (
       goesOn &&
       (isOfIt ||
@@ -505,6 +521,9 @@ export function sectionMatcher(
     const isList = saysHow && !statesFinding(text) && places.filter(isOrgan).length > 1;
     if (!isList && best.score >= AHEAD * (next?.score ?? 0)) return best.to;
     const equal = ranking.filter(({ score, named }) => best.score < AHEAD * score || (isList && named >= NAMED));
+    // «Кавернозная ангиома моста»: where it lies tells more than where such a thing often is.
+    const placed = best.named < HINTED && equal.find(({ named }) => named >= LEADS_AWAY);
+    if (placed) return placed.to;
     const begun = equal.find(({ to }) =>
       fields.some(({ stems, at, isFinding }) => at === to && !isFinding && field(text).startsWith(stems)),
     );

@@ -233,6 +233,10 @@ const IMPLIED: [traits: string, place: string, impliedTrait: string, impliedPlac
   // The shifted brain narrows one of them.
   ['displaced', 'midline', 'asymmetry', 'ventricle/lateral'],
   ['displaced', 'midline', 'pressure', 'sulci'],
+  ['clot', 'artery/carotid/common', 'clot', 'artery/bifurcation'],
+  // Such an abscess fills the spaces of the neck.
+  ['abscess', 'pharynx', 'fluid', 'neck'],
+  ['abscess', 'pharynx/tonsils', 'fluid', 'neck'],
   ['wide', 'kidneys/system', 'wide', 'ureters'],
   ['invasion', 'vesicles', 'contour', 'capsule'],
   // A submucosal fibroid

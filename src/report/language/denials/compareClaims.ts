@@ -211,6 +211,7 @@ const isWithin = (parts: readonly string[], wholes: readonly string[]): boolean 
 const GUESTS: [section: string, guests: string[]][] = [
   ['bladder', ['kidneys', 'ureters']],
   ['peritoneum', ['pleura', 'pericardium']],
+  ['brain', ['artery', 'vein', 'orbit', 'nose', 'bone/skull']],
 ];
 const isGuest = ({ finding, here }: Meeting): boolean =>
   !finding.found.has('mass') &&
