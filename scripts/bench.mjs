@@ -23,6 +23,9 @@ await Promise.all([
   ),
 ]);
 
+/** Of a slice's two milliseconds, the tenths count. */
+const rounded = (value) => value.toFixed(value < 10 ? 1 : 0);
+
 const median = (values) => values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)];
 
 for (const name of names) {
@@ -46,7 +49,7 @@ for (const name of names) {
   const { unit = 'ms' } = measurement;
   console.log(measurement.name);
   console.log(
-    `  ${program.toFixed(0)} ${unit} / ${plain.toFixed(0)} ${unit} = ${ratio.toFixed(2)}` +
+    `  ${rounded(program)} ${unit} / ${rounded(plain)} ${unit} = ${ratio.toFixed(2)}` +
       ` (aim: under ${measurement.aim}${ratio < measurement.aim ? '' : ', MISSED'})`,
   );
 }

@@ -3,6 +3,7 @@
  * Where one statement ends and the next begins when neither a pause nor a mark tells it: «печень увеличена селезёнка не
  * изменена в желчном пузыре конкремент 8 мм» holds three.
  */
+import { memoizeByText } from '../../base/memoizeByText.ts';
 import { low } from '../../base/wordEdges.ts';
 import { saysCorrection } from './corrections.ts';
 import { claimsIn } from './denials/claims.ts';
@@ -314,6 +315,9 @@ export function statementsIn(sentence: string): string[] {
   return statements.flatMap(saidOfEach).map(withColon);
 }
 
+/** A draft asks for the same sentences at each of its steps. */
+const parted = memoizeByText((sentence) => statementsIn(sentence).join('. '));
+
 /** With a full stop after each statement that lacks one. */
 export const withStatementsParted = (text: string): string =>
-  text.replace(/[^.!?;\n]+(?:\.(?=\S)[^.!?;\n]+)*/g, (sentence) => statementsIn(sentence).join('. '));
+  text.replace(/[^.!?;\n]+(?:\.(?=\S)[^.!?;\n]+)*/g, (sentence) => parted(sentence));

@@ -10,7 +10,7 @@ import {
   type Sender,
 } from '../../bridge/contract.ts';
 import type { Bridge, RequestSource } from '../../bridge/main/bridge.ts';
-import { pack, type ToPage, unpacker } from '../../bridge/wire.ts';
+import { type Message, pack, type ToPage, unpacker } from '../../bridge/wire.ts';
 import type { PageChannel, Platform, ProgramWindow } from '../../platform/types.ts';
 import type { Program } from './program.ts';
 
@@ -21,6 +21,8 @@ type Member = Request<unknown[], unknown> | Notice<unknown[]>;
 interface Line {
   channel: PageChannel | null;
   forLongAnswers: PageChannel | null;
+  /** How many requests with long answers wait now. */
+  longRequests: number;
   /** Events that wait for the window's page. */
   waiting: ToPage[];
 }
@@ -35,7 +37,7 @@ export function createBridge(program: Program): Bridge {
   function lineOf(window: ProgramWindow): Line {
     const known = lines.get(window);
     if (known) return known;
-    const line: Line = { channel: null, forLongAnswers: null, waiting: [] };
+    const line: Line = { channel: null, forLongAnswers: null, longRequests: 0, waiting: [] };
     lines.set(window, line);
     window.on('loaded', () => deliver(window, line));
     window.on('closed', () => lines.delete(window));
@@ -94,16 +96,23 @@ export function createBridge(program: Program): Bridge {
   }
 
   async function answer(channel: PageChannel, [id, name, args, apart]: unknown[]): Promise<void> {
-    if (!Number.isSafeInteger(id)) return;
+    const line = lines.get(channel.window);
+    if (!line || !Number.isSafeInteger(id)) return;
     const reply = (frame: ToPage) => {
-      const line = lines.get(channel.window);
-      if (line?.channel === channel) sendTo((apart === true && line.forLongAnswers) || channel, frame);
+      if (line.channel !== channel) return;
+      const messages = pack(frame);
+      const isAlone = line.longRequests === 1 && sizeOf(messages) < DISTURBING;
+      const way = (apart === true && !isAlone && line.forLongAnswers) || channel;
+      for (const message of messages) way.send(message);
     };
+    if (apart === true) line.longRequests += 1;
     try {
       reply(['answer', id as number, await ask(channel.window, name, args)]);
     } catch (error) {
       if (!(error instanceof RefusedRequest)) program.log.record('request', `${name}: ${withoutPaths(error)}`);
       reply(['failure', id as number, error instanceof Error ? error.message : String(error)]);
+    } finally {
+      if (apart === true) line.longRequests -= 1;
     }
   }
 
@@ -162,6 +171,14 @@ export function createBridge(program: Program): Bridge {
     },
   };
 }
+
+/**
+ * From this many bytes on, an answer that comes alone disturbs the page while it draws. A smaller one would only come
+ * later through the thread.
+ */
+const DISTURBING = 2 ** 21;
+
+const sizeOf = (messages: Message[]): number => messages.reduce((size, { length }) => size + length, 0);
 
 /** A request that was not let through, as opposed to one that went wrong. */
 class RefusedRequest extends Error {}

@@ -66,7 +66,7 @@ async function draftOrPreview(
   { cloud, reviews }: Drafting,
   asked: Asked,
   job: DraftJob,
-  here: () => DraftAnswer | null,
+  here: () => Promise<DraftAnswer | null>,
 ): Promise<DraftAnswer | null> {
   const { request, dictation } = asked;
   const mode = await cloud?.client.mode();
@@ -80,7 +80,7 @@ async function draftOrPreview(
       localOnly: !allowed,
     };
 
-  if (!allowed) return yieldToPage().then(here);
+  if (!allowed) return here();
   if (!(await cloud.client.acked())) return { error: 'ack', preview };
   const interruption = sound && (await cloudTranscript(cloud, reviews, asked, sound));
   if (interruption) return interruption;
@@ -117,10 +117,14 @@ export async function answerDraft(
   const jobFor = (asked: CheckedRequest, said: Dictation) => createDraftJob(asked, said, kb, drafting.alwaysPhrases);
   const job = jobFor(request, dictation);
   if (!job) return null;
-  const here = () => {
+  const here = async () => {
+    await yieldToPage();
     const asked = { ...request, local: true };
     const said = readDictation(asked, review);
-    return said?.text ? jobFor(asked, said)!.local() : job.local();
+    await yieldToPage();
+    const whole = said?.text ? jobFor(asked, said)! : job;
+    await yieldToPage();
+    return whole.local();
   };
   await yieldToPage();
   return request.local && !request.preview

@@ -4,6 +4,7 @@ import { readFile } from 'node:fs/promises';
 import { createRequire } from 'node:module';
 import { dirname, join } from 'node:path';
 import { low } from '../../../base/wordEdges.ts';
+import { timeSlicer } from '../../../base/yielding.ts';
 
 /** What a form adds to its base, once the base has lost `strip`. */
 interface Ending {
@@ -15,9 +16,14 @@ interface Ending {
 interface Dictionary {
   /** By what they add. */
   endings: Map<string, Ending[]>;
-  /** A line for each base, with the flags of the endings that it takes; names have a capital. */
-  bases: string;
+  /**
+   * A line for each base, with the flags of the endings that it takes; names have a capital. In parts that start and end
+   * with a line break, so that the main process can do other work between two of them.
+   */
+  bases: string[];
 }
+
+const PART = 100_000;
 
 const part = (text: string): string => (text === '0' ? '' : low(text));
 
@@ -37,12 +43,23 @@ function endingsOf(affixes: string): Map<string, Ending[]> {
   return endings;
 }
 
+async function readBases(file: string): Promise<string[]> {
+  const text = await readFile(file);
+  const slice = timeSlicer();
+  const parts: string[] = [];
+  for (let start = 0, end = 0; end < text.length; start = end) {
+    const next = text.indexOf('\n', start + PART);
+    end = next < 0 ? text.length : next;
+    parts.push(`${text.toString('utf8', start, end).replaceAll('ё', 'е')}\n`);
+    await slice();
+  }
+  return parts;
+}
+
 async function load(): Promise<Dictionary> {
   const folder = dirname(createRequire(import.meta.url).resolve('dictionary-ru'));
-  const [affixes, bases] = await Promise.all(
-    ['index.aff', 'index.dic'].map((file) => readFile(join(folder, file), 'utf8')),
-  );
-  return { endings: endingsOf(affixes!), bases: `${bases!.replaceAll('ё', 'е')}\n` };
+  const bases = await readBases(join(folder, 'index.dic'));
+  return { endings: endingsOf(await readFile(join(folder, 'index.aff'), 'utf8')), bases };
 }
 
 let loading: Promise<Dictionary> | undefined;
@@ -76,8 +93,12 @@ export async function russianAmong(words: string[]): Promise<Set<string>> {
   if (wanted.length === 0) return new Set();
   // One pass over the text is quicker by far than a table of its 140,000 lines, and needs no memory.
   const flags = new Map<string, string>();
-  for (const [, base, those = ''] of bases.matchAll(new RegExp(`\\n(${wanted.join('|')})(?:/(.*))?(?=\\n)`, 'g')))
-    flags.set(base!, (flags.get(base!) ?? '') + those);
+  const pattern = new RegExp(`\\n(${wanted.join('|')})(?:/(.*))?(?=\\n)`, 'g');
+  const slice = timeSlicer();
+  for (const lines of bases) {
+    for (const [, base, those = ''] of lines.matchAll(pattern)) flags.set(base!, (flags.get(base!) ?? '') + those);
+    await slice();
+  }
   return new Set(
     [...candidates]
       .filter(([, all]) => all.some(([base, flag]) => flags.get(base)?.includes(flag)))
