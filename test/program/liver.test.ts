@@ -61,7 +61,8 @@ test('six echoes give maps and a grade, and the saved maps measure the same', as
 test('the series that was asked for is computed, also a single slice', async () => {
   const [, liver] = await openLiver([{ ...MULTI, number: 3, slices: 1 }, MULTI]);
   await liver.shows(RESULTS, 'Обведите печень эллипсом');
-  await outline(liver, 6, 24, 3);
+  // On the map where vessels are seen best; it counts on all of them.
+  await outline(liver, 6, 24, 1);
   await liver.shows('.liver-total', '20,0 %');
   await liver.shows('.liver-row', 'Печень 1');
   const shown = await liver.run(({ app }) => app.viewports.map(({ series }) => series!.number));

@@ -15,9 +15,8 @@ import { openProgramWindow } from '../../viewer/launcher/programWindow.ts';
 import { bestSeries } from '../../viewer/launcher/seriesChoice.ts';
 import { measureKeyOf } from '../../viewer/measurements/lists/viewportLists.ts';
 import { isClosed } from '../../viewer/measurements/shapes/tools.ts';
-import { fatSuppressed } from './core/physics.ts';
 import { liverPairCandidates, manualEcho, pairSeries } from './series/pairs.ts';
-import { isMultiEcho, liverSources, usable } from './series/sources.ts';
+import { isMultiEcho, liverSources, usable, whyNoFat } from './series/sources.ts';
 import { calculation, measuringOf, ROLE_COLOURS } from './state.ts';
 
 const NAME = 'Quillora Dixon Q';
@@ -54,9 +53,9 @@ const pairOffer = (): AnalysisItem => ({
 /** More than the slices of any series. */
 const BETTER_METHOD = 10_000;
 
-/** Six echoes tell fat from iron, unless the fat is suppressed; then two echoes tell more. */
+/** Six echoes tell fat from iron. Where they can't, two echoes tell more. */
 function methodScore(series: SeriesRecord): number {
-  if (isMultiEcho(series)) return fatSuppressed(series.images[0]!) ? 1 : 3;
+  if (isMultiEcho(series)) return whyNoFat(series) ? 1 : 3;
   return pairSeries(series) ? 2 : 0;
 }
 

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { SIX_ECHOES, signalOf } from '../../../../test/studies/dixon.ts';
 import { decay } from './decay.ts';
 import { fitSlice, type SliceMaps } from './dixonFit.ts';
+import { tellsFat } from './fatContrast.ts';
 import { type Acquisition, liverTotal } from './liverTotal.ts';
 import { parseNumber } from './numberText.ts';
 import { fatSuppressed, fieldOf, iron, phasePair } from './physics.ts';
@@ -70,6 +71,16 @@ test('a liver with iron does not take the side of the fat that it touches', () =
   const { pdff } = noisyFit(1.5, (x) => (x < 10 ? [10, 300] : [90, 40]));
   const strip = (from: number) => mean(pdff.filter((_, i) => i % 20 >= from && i % 20 < from + 3));
   expect([strip(7), strip(10)]).toEqual([expect.closeTo(10, -0.7), expect.closeTo(90, -0.7)]);
+});
+
+test.each([
+  ['even steps', 1.5, [1.2, 2.4, 3.6, 4.8, 6, 7.2], true],
+  ['short steps', 3, [0.98, 1.68, 2.38, 3.08, 3.78, 4.48], true],
+  ['phase and opposition in turn', 1.5, [2.3, 4.6, 6.9, 9.2, 11.5, 13.8], true],
+  ['phase alone', 1.5, [4.6, 9.2, 13.8, 18.4, 23, 27.6], false],
+  ['opposition alone', 3, [1.15, 3.45, 5.75, 8.05, 10.35, 12.65], false],
+])('whether %s at %d T tells fat from water', (_, field, times, expected) => {
+  expect(tellsFat(times, field)).toBe(expected);
 });
 
 test.each([

@@ -14,9 +14,8 @@ import { placeMaps } from '../../derivedMaps/placing.ts';
 import { type DerivedMapImage, mapSeries } from '../../derivedMaps/records.ts';
 import { saveMaps } from '../../derivedMaps/saveMaps.ts';
 import type { SliceMaps } from '../core/dixonFit.ts';
-import { fatSuppressed } from '../core/physics.ts';
 import { manualPair, pairSeries } from '../series/pairs.ts';
-import { echoesOf, isMultiEcho, isSeries } from '../series/sources.ts';
+import { echoesOf, isMultiEcho, isSeries, whyNoFat } from '../series/sources.ts';
 import { BUSY_TEXT, calculation } from '../state.ts';
 import { showMaps } from '../window/layouts.ts';
 import { fitters } from './fitters.ts';
@@ -95,7 +94,7 @@ async function buildMulti(series: SeriesRecord): Promise<Outcome> {
   // One slice with all its echoes is a single series.
   const source = first && isSeries(first) ? first : series;
   if (source.dixonMaps) return { source };
-  const fatFree = fatSuppressed(source.images[0]!);
+  const fatFree = !!whyNoFat(series);
   const keys: (keyof SliceMaps)[] = fatFree ? ['r2', 't2'] : ['water', 'fat', 'pdff', 'r2', 't2'];
   const rows = echoRows(echoes);
   const results = await fitRows(source, rows, fatFree);

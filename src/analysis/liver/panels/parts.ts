@@ -12,10 +12,9 @@ import { runReported } from '../../../viewer/launcher/programs.ts';
 import { measureNum } from '../../../viewer/measurements/lists/viewportLists.ts';
 import { hintNext } from '../../../viewer/workspace/nextStep.ts';
 import { fix } from '../core/numberText.ts';
-import { fatSuppressed } from '../core/physics.ts';
 import { build, buildDual } from '../maps/calculation.ts';
 import { pairSeries } from '../series/pairs.ts';
-import { isMultiEcho } from '../series/sources.ts';
+import { isMultiEcho, whyNoFat } from '../series/sources.ts';
 import { calculation } from '../state.ts';
 
 export type Part = Node | string | null | undefined | false;
@@ -58,19 +57,28 @@ export const refusal = (text: string): ChartResult => result(message(text));
 
 const pulsed = new WeakSet<SeriesRecord>();
 
+const NO_FAT = {
+  suppressed: 'Серия снята с жироподавлением: доля жира по ней не рассчитывается, только R2* и T2*.',
+  times: 'По временам эха этой серии жир не отличить от воды: доля жира не рассчитывается, только R2* и T2*.',
+};
+
+/** Nothing for echoes that give the fat fraction. */
+export function noFatNote(series: SeriesRecord): HTMLElement | undefined {
+  const reason = whyNoFat(series);
+  return reason && message(NO_FAT[reason]);
+}
+
 /** A panel that ends with the button for the maps, where the series can give any. */
 export function withMapsButton(series: SeriesRecord, ...parts: Part[]): ChartResult {
   const multi = isMultiEcho(series);
   if (!multi && !pairSeries(series)) return result(...parts);
-  const suppressed = multi && fatSuppressed(series.images[0]!);
   let label = multi ? 'Рассчитать карты: вода, жир, доля жира, R2*' : 'Рассчитать карту доли жира по двум эхо';
-  if (suppressed) label = 'Рассчитать карты R2* и T2*';
+  const note = multi && noFatNote(series);
+  if (note) label = 'Рассчитать карты R2* и T2*';
   const start = button(label, () => runReported(() => (multi ? build(series) : buildDual(series))), {
     className: 'button primary',
   });
   start.disabled = !!calculation.progress;
-  const note =
-    suppressed && message('Серия снята с жироподавлением: доля жира по ней не рассчитывается, только R2* и T2*.');
   return {
     ...result(...parts, start, note),
     bind() {

@@ -27,7 +27,7 @@ import { mainMap, mapOf } from '../maps/mapTable.ts';
 import { teOf } from '../series/imageChecks.ts';
 import { measuringOf, ROLE_COLOURS, type Role } from '../state.ts';
 import { calculator } from './calculator.ts';
-import { copyButton, LABELS, message, result } from './parts.ts';
+import { copyButton, LABELS, message, noFatNote, result } from './parts.ts';
 import { copiedTotal, pairNote, stepHint, totalLines, warnings } from './totalTexts.ts';
 
 type Row = RegionMeans & { region: Region };
@@ -191,6 +191,7 @@ export async function totalPanel(viewport: Viewport, source: SeriesRecord): Prom
         copyButton('Копировать итог', () => copiedTotal(total, Object.keys(typed).length > 0), 'Итог скопирован'),
       !source.dixonSaved && saveButton(source),
       ...(total.dual ? pairNote(total) : []).map((line) => message(line)),
+      kind === 'r2' && noFatNote(source),
     ),
     bind() {
       // Here a region's colour tells its organ.

@@ -3,7 +3,8 @@ import type { ImageRecord } from '../../../base/records/images.ts';
 import type { SeriesRecord, StudyRecord } from '../../../base/records/series.ts';
 import { studyOf } from '../../../viewer/display/openStudies.ts';
 import { MIN_ECHOES } from '../core/dixonFit.ts';
-import { fieldOf, phasePair } from '../core/physics.ts';
+import { tellsFat } from '../core/fatContrast.ts';
+import { fatSuppressed, fieldOf, phasePair } from '../core/physics.ts';
 import { gradientEcho, sameGrid, sameValues, teOf } from './imageChecks.ts';
 
 /** One image of a series that repeats a single slice at several echo times. */
@@ -86,6 +87,14 @@ export function echoSource(series: SeriesRecord): Echo[] | null {
 export const usable = (series: SeriesRecord): boolean => mapSource(series) || !!echoSource(series);
 
 export const isMultiEcho = (series: SeriesRecord): boolean => (echoesOf(series)?.length ?? 0) >= MIN_ECHOES;
+
+/** Why six or more echoes give R2* alone; nothing where they give the fat fraction too. */
+export function whyNoFat(series: SeriesRecord): 'suppressed' | 'times' | undefined {
+  const first = series.images[0]!;
+  if (fatSuppressed(first)) return 'suppressed';
+  const times = echoesOf(series)!.map(({ images }) => teOf(images[0]));
+  return fieldOf(first) > 0 && !tellsFat(times, fieldOf(first)) ? 'times' : undefined;
+}
 
 /** Linked echoes are listed once: by `selected` if it is one of them, else by the first. */
 export function liverSources(study: Pick<StudyRecord, 'series'>, selected?: SeriesRecord): SeriesRecord[] {

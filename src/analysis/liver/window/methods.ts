@@ -1,10 +1,9 @@
 /** The ways in which a study lets fat and iron be measured. */
 import type { SeriesRecord, StudyRecord } from '../../../base/records/series.ts';
 import { app } from '../../../viewer/display/app.ts';
-import { fatSuppressed } from '../core/physics.ts';
 import { build, buildDual } from '../maps/calculation.ts';
 import { linkedDual, onlyComparable, pairSeries } from '../series/pairs.ts';
-import { echoesOf, isMultiEcho, isQuantitative, liverSources } from '../series/sources.ts';
+import { echoesOf, isMultiEcho, isQuantitative, liverSources, whyNoFat } from '../series/sources.ts';
 import { selectLiverSource, showMaps } from './layouts.ts';
 
 export const METHOD_NAMES = { dual: 'Два эхо', multi: 'Многоэховая', scanner: 'Карты томографа' } as const;
@@ -15,7 +14,7 @@ export interface Method {
   sub: string;
   /** The series that it works on. */
   covers: readonly SeriesRecord[];
-  /** Fat suppression leaves R2* and T2* only. */
+  /** It gives R2* and T2* only. */
   fs?: boolean;
   run(): unknown;
 }
@@ -24,7 +23,7 @@ export type Methods = Partial<Record<MethodKind, Method>>;
 function multiMethod(series: SeriesRecord): Method {
   const covers = series.echoGroup ?? [series];
   const count = echoesOf(series)!.length;
-  const fs = fatSuppressed(series.images[0]!);
+  const fs = !!whyNoFat(series);
   const sub = fs ? `№${series.number} · ${count} эхо · только R2*` : `№${series.number} · ${count} эхо`;
   return { sub, covers, fs, run: () => build(series) };
 }

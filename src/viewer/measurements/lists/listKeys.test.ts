@@ -58,6 +58,13 @@ test('phases, b-values, echoes and maps share the list of their first series', (
   // With fewer slices regions would stand on the wrong ones.
   inPhase.dixonMaps = [fat, series('d#dixon-w', 9)];
   expect([fat, opposite].map((one) => key(one))).toEqual(['d#dixon-ff|native', 'o|native']);
+
+  const stack = series('s', 6);
+  const [water, fraction, decay] = ['', 'pdff', 'r2'].map((quantKind) =>
+    series(`s#dixon-${quantKind}`, 0, { images: [{ quantKind }] as SeriesRecord['images'], dixonSource: stack }),
+  );
+  stack.dixonMaps = [water!, fraction!, decay!];
+  expect(stack.dixonMaps.map((one) => key(one))).toEqual(Array(3).fill('s#dixon-pdff|native'));
 });
 
 test('a perfusion map that lost a slice shows shared regions at their level', () => {

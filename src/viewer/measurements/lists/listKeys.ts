@@ -54,12 +54,17 @@ function baseOf(series: SeriesRecord, ownSlices: boolean): string {
   return (owner.phases?.[0] ?? owner.bGroup?.[0] ?? owner.echoGroup?.[0] ?? owner).uid;
 }
 
-/** Only when slice lies on slice in all maps: otherwise regions would stand on the wrong ones. */
+/**
+ * Only where slice lies on slice: otherwise regions would stand on the wrong ones. The maps of a single slice have fewer
+ * images than its echoes, and share the list of the map that is measured.
+ */
 function dixonOwner(series: SeriesRecord): SeriesRecord | undefined {
-  const owner = series.dixonSource ?? series.dixonPartnerOf;
-  const fits = ({ images }: SeriesRecord) => images.length === owner?.images.length;
-  const alike = owner?.dixonMaps?.every(fits) && (series.dixonSource || fits(series));
-  return alike ? owner : undefined;
+  const source = series.dixonSource ?? series.dixonPartnerOf;
+  const maps = source?.dixonMaps;
+  if (!maps) return undefined;
+  const liesOnAll = ({ images }: SeriesRecord) => [series, ...maps].every((one) => one.images.length === images.length);
+  const measured = series.dixonSource && maps.find(({ images }) => images[0]?.quantKind);
+  return [source, measured].find((owner) => owner && liesOnAll(owner));
 }
 
 /** A turned viewport's plane as its measurements keep it; empty for every other viewport. */
