@@ -107,7 +107,7 @@ describe('function', () => {
   });
 
   test.each([
-    ['hold the right ventricle', (label: number) => (label === 1 ? 3 : label), 'правый желудочек почти не найден'],
+    ['hold the right ventricle', (label: number) => (label === 1 ? 3 : label), 'правый желудочек почти не'],
     // The made heart's wall is as thin in systole as in diastole.
     ['lose muscle in systole', (label: number) => label, 'миокарда ЛЖ'],
     [
@@ -116,16 +116,21 @@ describe('function', () => {
       'скачет от фазы к фазе',
     ],
   ])(
-    'automatic contours that %s give no ejection fraction, until the doctor has corrected them',
+    'automatic contours that %s give no ejection fraction, and after a correction one that is told as doubtful',
     (_name, change, reason) => {
       const labels = heartRecord({ everyPhase: true }).labels.map((phase, t) =>
         phase!.map((label) => change(label, t)),
       );
-      const a = outlined({ labels, lock: null, untouched: true });
+      const a = outlined({ labels, lock: null, draft: true });
+      const told = () => functionLines(a, results(a)!).join();
       expect(results(a)!.ef).toBeNaN();
-      expect(functionLines(a, results(a)!).join()).toContain(reason);
+      expect(told()).toContain(reason);
       a.untouched = false;
-      expect(functionLines(a, results(a)!).join()).not.toContain(reason);
+      expect(told()).toContain(reason);
+      expect(told().includes('Фракция выброса сомнительна')).toBe(!Number.isNaN(results(a)!.ef));
+      // Nobody draws every wall by hand.
+      a.draft = false;
+      expect(told()).not.toContain(reason);
     },
   );
 

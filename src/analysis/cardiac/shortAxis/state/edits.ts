@@ -44,7 +44,10 @@ function decided(s: Session): void {
 /** Comes before the first change of an edit. */
 export function keepForUndo(s: Session, frames: readonly Frame[] = [s]): void {
   const slices = frames.map(({ t, z }) => ({ t, z, slice: sliceAt(s.a, t, z)! }));
-  s.undo = [...s.undo, { t: s.t, z: s.z, slices, thresh: new Set(s.a.thresh) }].slice(-UNDO_STEPS);
+  const { thresh, untouched } = s.a;
+  // Contours that are as nobody had touched them count like that again.
+  const entry = { t: s.t, z: s.z, slices, thresh: new Set(thresh), contours: { untouched } };
+  s.undo = [...s.undo, entry].slice(-UNDO_STEPS);
   s.a.untouched = false;
   s.events.emit('controls');
 }

@@ -106,22 +106,41 @@ function roughness(volumes: readonly number[]): number {
   return Math.sqrt(apart.reduce((sum, value) => sum + value ** 2, 0) / volumes.length) / stroke || 0;
 }
 
-/** What shows that automatic contours of the left ventricle went wrong, before the doctor has looked at them. */
+/** An ejection fraction that nobody has looked into is left out; a corrected one is shown with its doubt. */
+interface Failure {
+  uncounted: string;
+  doubtful: string;
+}
+const FAILURES = {
+  right: {
+    uncounted:
+      'Фракция выброса не посчитана: правый желудочек почти не найден, и контур ЛЖ мог захватить его. Проверьте контуры.',
+    doubtful:
+      'Фракция выброса сомнительна: правый желудочек почти не обведён, и контур ЛЖ мог захватить его. Проверьте контуры.',
+  },
+  muscle: {
+    uncounted: 'Фракция выброса не посчитана: миокарда ЛЖ в систоле намного меньше, чем в диастоле. Проверьте контуры.',
+    doubtful: 'Фракция выброса сомнительна: миокарда ЛЖ в систоле намного меньше, чем в диастоле. Проверьте контуры.',
+  },
+  jumps: {
+    uncounted: 'Фракция выброса не посчитана: объём ЛЖ скачет от фазы к фазе. Проверьте контуры.',
+    doubtful: 'Фракция выброса сомнительна: объём ЛЖ скачет от фазы к фазе. Проверьте контуры.',
+  },
+} satisfies Record<string, Failure>;
+
+/** What shows that automatic contours of the left ventricle went wrong. One stroke on a slice doesn't mend the others. */
 function failedContours(
   a: Analysis,
   vols: readonly (Volumes | null)[],
   { ed, es, rved }: KeyPhases,
-): string | undefined {
-  if (!a.untouched) return undefined;
-  if (vols[rved]!.rv < LEAST_RIGHT * vols[ed]!.lv)
-    return 'Фракция выброса не посчитана: правый желудочек почти не найден, и контур ЛЖ мог захватить его. Проверьте контуры.';
-  if (vols[es]!.myo < LEAST_MUSCLE * vols[ed]!.myo)
-    return 'Фракция выброса не посчитана: миокарда ЛЖ в систоле намного меньше, чем в диастоле. Проверьте контуры.';
+): Failure | undefined {
+  if (!a.untouched && !a.draft) return undefined;
+  if (vols[rved]!.rv < LEAST_RIGHT * vols[ed]!.lv) return FAILURES.right;
+  if (vols[es]!.myo < LEAST_MUSCLE * vols[ed]!.myo) return FAILURES.muscle;
   const left = vols.flatMap((volume) => volume?.lv ?? []);
   // With fewer phases, more of the stroke lies between two of them.
-  if (left.length >= 8 && left.length === a.nt && roughness(left) > 0.09 + 1.1 / a.nt)
-    return 'Фракция выброса не посчитана: объём ЛЖ скачет от фазы к фазе. Проверьте контуры.';
-  return undefined;
+  const isRough = left.length >= 8 && left.length === a.nt && roughness(left) > 0.09 + 1.1 / a.nt;
+  return isRough ? FAILURES.jumps : undefined;
 }
 
 export const keyPhasesOf = ({ ed, es, rved, rves }: KeyPhases): KeyPhases => ({ ed, es, rved, rves });
@@ -146,8 +165,8 @@ export function results(a: Analysis): FunctionResults | null {
   const [rvedv, rvesv] = [vols[key.rved]!.rv, systolic(key.rves, key.rved, 'rv')];
   // Phases that were assigned the wrong way round eject nothing.
   const stroke = (full: number, empty: number) => (full > empty ? full - empty : Number.NaN);
-  const isDoubtful = phasesDisagree(a, key) || failedContours(a, vols, key);
-  const [sv, rvsv] = [isDoubtful ? Number.NaN : stroke(edv, esv), stroke(rvedv, rvesv)];
+  const isUncounted = phasesDisagree(a, key) || (a.untouched && failedContours(a, vols, key));
+  const [sv, rvsv] = [isUncounted ? Number.NaN : stroke(edv, esv), stroke(rvedv, rvesv)];
   const percent = (part: number, whole: number) => (whole > 0 ? (part / whole) * 100 : Number.NaN);
   const rate = Number(a.patient.hr);
   const { sex } = a.patient;
@@ -232,7 +251,7 @@ export function warnings(a: Analysis, r: FunctionResults): string[] {
       'Объёмы и ФВ ПЖ сомнительны: ударные объёмы ПЖ и ЛЖ различаются больше чем вдвое. Проверьте контуры ПЖ.',
     phasesDisagree(a, r) &&
       'Фракция выброса не посчитана: в диастоле и систоле ЛЖ начинается на разных уровнях. Проверьте срезы у основания.',
-    failedContours(a, r.vols, r),
+    failedContours(a, r.vols, r)?.[Number.isNaN(r.ef) ? 'uncounted' : 'doubtful'],
   ].filter((text) => typeof text === 'string');
 }
 
