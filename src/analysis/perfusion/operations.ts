@@ -6,6 +6,7 @@ import { searchBrain, setInput } from './arteryChoice.ts';
 import { motionText } from './core/motionText.ts';
 import { MAPS, nameOf } from './core/settings.ts';
 import { gapsOf } from './core/sliceTable.ts';
+import { doubtsOf } from './doubts.ts';
 import { belongsTo, groupOf, type PerfusionMap, sourceOf } from './group.ts';
 import { runMotion } from './headMotion.ts';
 import { build } from './mapSeries.ts';
@@ -68,7 +69,7 @@ export function summary(source: SeriesRecord): PerfusionSummary {
   const gaps = [
     used < taken && `Срезов: ${used} из ${taken}, остальные сняты не во всех фазах`,
     stopped && 'Последняя фаза снята не полностью и не учтена',
-    group.perfCut && 'Съёмка закончилась раньше, чем прошёл контраст: значения ненадёжны',
+    ...doubtsOf(group),
   ];
   return {
     arteries: aif ? arteries : 'Без артерии: карты относительные',

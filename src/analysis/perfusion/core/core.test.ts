@@ -194,6 +194,7 @@ test.each([
   ['the same after a bright first phase', (phase: number) => (phase ? 1000 + 10 * Math.sin(phase / 3) : 1500), 'none'],
   ['a slow drift', (phase: number) => 1000 - phase, 'none'],
   ['a drift of a tenth', (phase: number) => 1050 - 2.5 * phase, 'none'],
+  ['a cough', (phase: number) => (phase === 24 ? 800 : 1000), 'none'],
   ['a head that moved', (phase: number) => (phase < 22 ? 1000 : 930), 'none'],
   ['a bolus before the head moved', (phase: number) => bolusSignal(45, 55, phase) * (phase < 30 ? 1 : 0.8), 'whole'],
   [

@@ -79,9 +79,13 @@ const LEAST_RETURN = 0.5;
 const FALLING = 0.1;
 const LONGEST_FALL = 12;
 
+/** One phase alone that is darker or brighter has seen a movement or a fault of the scanner, never contrast. */
+const withoutSpikes = (curve: readonly number[]): number[] =>
+  curve.map((value, i) => upperMedian([curve[i - 1] ?? value, value, curve[i + 1] ?? value]));
+
 /** Whether contrast passes through the brain: not at all, until after the scan's end, or wholly. */
 export function passage(curve: readonly number[]): 'none' | 'cut' | 'whole' {
-  const steady = smooth3(curve.slice(UNSTEADY_PHASES));
+  const steady = smooth3(withoutSpikes(curve.slice(UNSTEADY_PHASES)));
   // Most phases lie outside the bolus. One at the very start leaves none before it.
   const levelAt = (phase: number) => upperMedian(phase < QUIET_PHASES ? steady : steady.slice(0, phase));
   const falls = steady.flatMap((value, phase) => {

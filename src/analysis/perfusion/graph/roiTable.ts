@@ -5,6 +5,7 @@ import { showStatus } from '../../../kit/status/status.ts';
 import { regionStats } from '../../../viewer/measurements/shapes/regions/regionStats.ts';
 import { button, buttonRow } from '../controls.ts';
 import { MAPS, nameOf, unitOf } from '../core/settings.ts';
+import { doubtsOf } from '../doubts.ts';
 import type { DscGroup, PerfusionMap } from '../group.ts';
 import type { ShownRegion } from './signalCurves.ts';
 
@@ -54,14 +55,12 @@ function regionHead({ region, number, color }: ShownRegion): HTMLElement {
 }
 
 /** The table and its buttons; nothing without maps or regions. */
-export function roiTable(
-  { perfMaps, perfAbsolute = false }: DscGroup,
-  k: number,
-  regions: ShownRegion[],
-): HTMLElement[] {
+export function roiTable(group: DscGroup, k: number, regions: ShownRegion[]): HTMLElement[] {
+  const { perfMaps, perfAbsolute = false } = group;
   if (!perfMaps || !regions.length) return [];
   const rows = rowsOf(perfMaps, perfAbsolute, k, regions);
-  const whole = [['', ...regions.map((one) => `ROI ${one.number}`)], ...rows];
+  const doubts = doubtsOf(group);
+  const whole = [['', ...regions.map((one) => `ROI ${one.number}`)], ...rows, ...doubts.map((doubt) => [T(doubt)])];
   const table = el(
     'table',
     {},
@@ -70,6 +69,7 @@ export function roiTable(
   );
   return [
     el('div', { className: 'perf-table' }, table),
+    ...doubts.map((doubt) => el('p', { className: 'note' }, doubt)),
     buttonRow(
       button('Копировать', () => copy(whole), 'Таблица в буфер обмена: вставляется в заключение, Word и Excel'),
       button('Сохранить CSV', () => save(whole, k), 'Сохранить таблицей (CSV)'),
