@@ -75,7 +75,7 @@ export async function volumeAction(viewport: Viewport, action: 'del' | 'copy' | 
   if (!lines.length) return;
   if (action === 'del') removeVolume(viewport, id);
   else if (action === 'copy') {
-    const text = T(volumeText([id, lines], false));
+    const text = T(volumeText([id, lines]));
     await api.net.copy(text);
     showStatus(`${T('Скопировано: ')}${text}`);
   } else await askPsa(viewport, id, lines);

@@ -63,8 +63,8 @@ function volumeWarning(lines: readonly SizeLine[]): string {
 
 const MISSING = ['', 'нужно ещё 1 размер (третий — в другой плоскости)', 'нужно ещё 2 размера'];
 
-export function volumeText([id, lines]: VolumeSet, warn = true): string {
-  const warning = warn ? volumeWarning(lines) : '';
+export function volumeText([id, lines]: VolumeSet): string {
+  const warning = volumeWarning(lines);
   const caution = warning && ` · внимание: ${warning}`;
   const missing = MISSING[3 - lines.length];
   // Each part is translated by itself.
