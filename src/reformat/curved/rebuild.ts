@@ -11,9 +11,9 @@ import { carryBrightness } from '../mpr/carryBrightness.ts';
 import { cprLayout } from './curveLayout.ts';
 import { Cpr, curvedStackOf, planeViews, resultViews, sectionStackOf, thisSession } from './state.ts';
 
-/** A cross-section at every so many samples of the curve, reaching so many millimetres to each side: an aneurysm with its clot is 100 mm wide and more. */
+/** A cross-section at every so many samples of the curve, reaching so many millimetres to each side: the lumen may run at the edge of an aneurysm of 100 mm. */
 const SECTION_EVERY = 2;
-const SECTION_HALF = { plain: 40, vessel: 75 };
+const SECTION_HALF = { plain: 40, vessel: 100 };
 
 /** The depth and the place along the curve stay while the curve is edited, so that the picture does not jump. */
 export async function curvedStacks(
