@@ -6,7 +6,7 @@ import { drawAll } from '../../display/redraw.ts';
 import { commit } from '../../measurements/commit.ts';
 import type { Draft } from '../../measurements/draft.ts';
 import { screenDistance } from '../../measurements/shapes/openCurve.ts';
-import type { MarkTool } from '../../measurements/shapes/tools.ts';
+import { kindOf, type MarkTool } from '../../measurements/shapes/tools.ts';
 import { hitAt } from '../hits/hitAt.ts';
 import type { Press, PressDrag } from '../press.ts';
 
@@ -14,6 +14,14 @@ import type { Press, PressDrag } from '../press.ts';
 const STROKE_STEP = 2;
 /** In image pixels, between the ends of a shape. */
 const SMALLEST = 1;
+
+/** Of a region the shorter side: a level drag gives it no area. */
+function sizeOf({ type, pts }: Draft): number {
+  const [a, b] = pts as [ImagePoint, ImagePoint];
+  const sides = [Math.abs(b[0] - a[0]), Math.abs(b[1] - a[1])];
+  const { shape } = kindOf(type);
+  return ['rectangle', 'ellipse', 'ellipsoid'].includes(shape) ? Math.min(...sides) : Math.hypot(...sides);
+}
 
 export function drawShape(press: Press, { id: type }: MarkTool): PressDrag {
   const { viewport, point: first, index: slice } = press;
@@ -26,9 +34,8 @@ export function drawShape(press: Press, { id: type }: MarkTool): PressDrag {
       viewport.draw();
     },
     release() {
-      const [a, b] = draft.pts as [ImagePoint, ImagePoint];
       // On large images a shaking hand goes over several pixels.
-      finishDrawn(press, draft, press.moved && Math.hypot(b[0] - a[0], b[1] - a[1]) > SMALLEST);
+      finishDrawn(press, draft, press.moved && sizeOf(draft) > SMALLEST);
     },
   };
 }
