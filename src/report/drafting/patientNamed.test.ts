@@ -16,6 +16,10 @@ test.each([
   expect(left.removed).not.toEqual([]);
 });
 
+test('an ordinary word that is the surname goes with what presents it, and the finding stays', () => {
+  expect(withoutPatient('больная сорока миома 3 см', 'SOROKA^ANNA').text).toBe('миома 3 см');
+});
+
 test.each([
   'пациент предъявляет жалобы на боли',
   'у пациента киста Бейкера 30 мм',

@@ -19,6 +19,14 @@ const NAMES_PERSON = /пациент|больн|мужчина|женщина|м
 const isWholeName = (phrase: string, rest: string): boolean =>
   !rest && /\s/.test(phrase.trim()) && !namesFinding(low(phrase)) && placesIn(phrase).length === 0;
 
+const LABEL = /^(?:пациент(?:ка)?|больн(?:ой|ая))[\s,:]+/i;
+
+/** «Больная Сорока миома 3 см» is no «больная миома». */
+function withoutLabel(rest: string, phrase: string, removed: string[]): string {
+  const named = low(phrase.replace(LABEL, ''));
+  return removed.some((name) => named.startsWith(low(name))) ? rest.replace(LABEL, '') : rest;
+}
+
 /** Initials end no phrase. */
 const PHRASE_END = /(\s*\n\s*|(?<=[а-яё\d]{2}[.!?])\s+)/i;
 
@@ -30,7 +38,7 @@ export function withoutPatient(text: string, patient: string): { text: string; r
     const cut = scrubWithAge(phrase, patient);
     const isCut =
       cut.removed.length > 0 && (isWholeName(phrase, cut.text) || PRESENTS.test(phrase) || hasRecordLabel(phrase));
-    const rest = isCut ? cut.text : phrase;
+    const rest = isCut ? withoutLabel(cut.text, phrase, cut.removed) : phrase;
     if (isCut) removed.push(...cut.removed);
     if (!ONLY_PERSON.test(low(rest)) || !(isCut || NAMES_PERSON.test(low(rest)))) return rest;
     removed.push(rest);

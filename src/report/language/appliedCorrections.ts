@@ -81,7 +81,9 @@ function otherPlace(before: Token[], after: Token[]): Exchange | undefined {
   if (!preposition || !/^(?:во?|на|по)$/.test(preposition.text) || place.length < 1 || place.length > 3)
     return undefined;
   const at = before.findLastIndex(({ text }) => text === preposition.text);
-  const was = before.slice(at + 1);
+  // «В язычке пневмония, нет, в средней доле»
+  const finding = before.findIndex((token, i) => i > at && isFindingName(token));
+  const was = before.slice(at + 1, finding < 0 ? undefined : finding);
   const areWords = [...was, ...place].every((token) => token.kind === 'word' && !isPreposition(token));
   if (at < 0 || was.length < 1 || was.length > 3 || !areWords || [...was, ...place].some(isFindingName))
     return undefined;

@@ -15,9 +15,9 @@ import { ADVERB, isVerb, PREDICATE } from './wordForms.ts';
 
 const PREPOSITION =
   'во?|на|по|под|над|у|около|вокруг|между|вдоль|позади|кпереди от|кзади от|за|при|из|от|до|для|об?|со?|без|через|после';
-/** Nothing can end with these: a comma, a word that governs the next one, a negation. */
+/** Nothing can end with these: a comma, a word that governs the next one, a negation. But «тип а» is a letter. */
 const OPEN_END = new RegExp(
-  `(?:,|(?:^|\\s)(?:${PREPOSITION}|не|ни|и|или|а|но|размер(?:ом|ами)|(?<![мс]м )(?:диаметром|толщиной|шириной|длиной|высотой|объемом)|(?<!всем )протяжении|(?<!(?:этом|данном|том же|их) )уровне))$`,
+  `(?:,|(?:^|(?<!(?:тип|класс|вариант|стен?форд)[а-я]*)\\s)(?:${PREPOSITION}|не|ни|и|или|а|но|размер(?:ом|ами)|(?<![мс]м )(?:диаметром|толщиной|шириной|длиной|высотой|объемом)|(?<!всем )протяжении|(?<!(?:этом|данном|том же|их) )уровне))$`,
 );
 
 const MEASURE_WORD =

@@ -19,7 +19,7 @@ const NAMES = `
   Фиката Патте Гоффы Шацкера Шатцкера Гуталье Аутербриджа Майердинга Мейердинга Тилло Сальтера-Харриса`;
 
 /** Everyday words where no illness stands before them. */
-const AFTER_ILLNESS = 'Фара Севера Бюргера Блаунта Мишеля Барре Стилла Бека';
+const AFTER_ILLNESS = 'Фабри Кавасаки Данона Фара Севера Бюргера Блаунта Мишеля Барре Стилла Бека';
 
 /** Scales keep the letters of their language. */
 const SCALES: [heard: string, written: string][] = [
@@ -46,10 +46,12 @@ const SCALES: [heard: string, written: string][] = [
   ['vi[- ]?rads|ви[- ]?радс', 'VI-RADS'],
   ['bi[- ]?rads|би[- ]?радс', 'BI-RADS'],
   ['li[- ]?rads|ли[- ]?радс', 'LI-RADS'],
-  ['lung[- ]?rads|л[ау]нг[- ]?р[аэ]дс', 'Lung-RADS'],
+  ['lung[- ]?rads|л[ау]нгс?[- ]?р[аэ]дс', 'Lung-RADS'],
+  ['cad[- ]?rads|кад[- ]?р[аэ]дс', 'CAD-RADS'],
   ['ti[- ]?rads|ти[- ]?радс', 'TI-RADS'],
   ['o[- ]?rads|о[- ]?радс', 'O-RADS'],
   ['figo|фиго', 'FIGO'],
+  ['recist|рецист', 'RECIST'],
 ];
 
 /** «Хилл-Сакса», «по Келлгрену-Лоуренсу», and one letter where the name has two. */

@@ -11,6 +11,7 @@ const ABBREVIATIONS = wholeWord(
     'пкс|зкс|мкс|лкс|птфс|птмс|тфхк|дгб|акс|кпс|внчс|гкс|sapho',
     'гцк|гцр|фнг|жкб|мкб|гпод|дгпж|спкя|вмс|нпв|обп|омт|emvi|crm|mrf|figo|hu|pz|tz',
     'ipmn|slap|вса|нса|оса|пма|сма|зма|пса|зса|сак|бзо|впш|онмк|мта|чмт|сдг|хсг|эдг|вжк|вмг|мму|цнс|тэла|авм|чмн|члс|sam|кти|мжп|фв|кдр|кдо|ксо|лж|пж|хобл|т[12]',
+    'пна|пмжв|пмжа|змжв|змжа|пка|лка|оа|втк|атк|цвк|пба|гба|опа|нпа|впа|збба|пбба|suv',
   ].join('|'),
   'gi',
 );
@@ -18,6 +19,12 @@ const ABBREVIATIONS = wholeWord(
 /** «М1 сегмент», «сегмент V2» */
 const VESSEL_SEGMENT =
   /(?<=(?<![а-яё])(?:[псз]ма|вса|па) )[амрampv][1-4](?![a-zа-яё\d])|(?<![a-zа-яё\d])[амрampv][1-4](?= (?:справа|слева))|(?<![a-zа-яё\d])[амрampv][1-4](?=(?:[ ,и-]+[амрampv][1-4])*\s+сегмент)|(?<=сегмент[а-яё]*\s+)[амрampv][1-4](?![a-zа-яё\d])/gi;
+
+/** «Расслоение типа A» */
+const STANFORD = /(?<=(?:расслоени|диссекци)[^.]*(?:тип|стен?форд)[а-яё]* )[абab](?![а-яёa-z])/gi;
+
+/** «Дефект наполнения в A10» */
+const LUNG_ARTERY = /(?<=(?:тромб|наполнени|артери|ветв)[^.]*\s)[aа](?:10|[1-9])(?![a-zа-яё\d])/gi;
 
 /** A recogniser leaves a blank inside «таранно-малоберцовая». None of these is ever an adverb. */
 const HYPHENATED = new RegExp(
@@ -31,7 +38,7 @@ const ONE_WORD = /(?<=(?<![а-яё-])(?:мосто|плюсне|луче|гол�
 
 /** «С-образная извитость» */
 const SIGNS = /(?<![а-яё])(?:мр|кт|мскт)[ -](?=признак)/gi;
-const MASS_EFFECT = /(?<=(?<![а-яё])масс) (?=эффект)/gi;
+const MASS_EFFECT = /(?<=(?<![а-яё])масс) (?=эффект)|(?<=(?<![а-яё])порт) (?=систем)/gi;
 const SHAPE_LETTER = /(?<![a-zа-яё-])[сcs][- ](?=образн)/gi;
 /** Neighbours among the segments of a lung: «S1 2» is S1-2, but «S4 5 мм» has a size. */
 const SEGMENT_PAIR = /(?<![A-Za-zА-Яа-яЁё\d])S(\d) (\d\d?)(?![\d.,×]| ?(?:[мс]м|на |[xх×]))/g;
@@ -59,11 +66,15 @@ export const asWritten = (text: string): string =>
   withSizesWritten(withNamesWritten(withLevelLetters(text)))
     .replace(/(?<![a-z])rv[ /]lv(?![a-z])/gi, 'RV/LV')
     .replace(RATIO, '$1$2,$3')
+    .replace(/(?<=RECIST )1[ ,]1(?!\d)/g, '1.1')
     .replace(SEGMENT_PAIR, (pair, upperOne, lowerOne) =>
       Number(lowerOne) === Number(upperOne) + 1 ? `S${upperOne}-${lowerOne}` : pair,
     )
     .replace(ABBREVIATIONS, upper)
     .replace(VESSEL_SEGMENT, upper)
+    .replace(STANFORD, (letter) => (/[аa]/i.test(letter) ? 'A' : 'B'))
+    .replace(/(?<![a-z])qp[ /]?qs(?![a-z])/gi, 'Qp/Qs')
+    .replace(LUNG_ARTERY, (branch) => `A${branch.slice(1)}`)
     .replace(SHAPE_LETTER, ([letter]) => `${upper(letter!)}-`)
     .replace(SIGNS, (study) => `${upper(study.slice(0, -1))}-`)
     .replace(MASS_EFFECT, '-')

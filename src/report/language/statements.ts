@@ -49,6 +49,8 @@ const SIDE =
   /(?:^| )(?:справа|слева|влево|вправо|вверх|вниз|кверху|книзу|кпереди|кзади|с (?:обеих|двух) сторон|билатерально|на (?:треть|половину|четверть|две трети))$/;
 /** «Расширен, КДО 210 мл, ФВ 35 %» */
 const VALUE = /^(?:фв|кдо|ксо|кти|мжп|[тt][12]) (?:[а-я]+ )?\d/;
+/** «Образование 38 мм, вероятно невринома» */
+const GUESS = /^(?:вероятн(?:о|ее)|возможно|предположительно|по-?видимому|видимо)$/;
 const DIRECTION = /^(?:влево|вправо|вверх|вниз|кверху|книзу|кпереди|кзади)$/;
 const AWAITS_SUBJECT =
   /^(?:определя|выявля|выявлен|визуализиру|отмеча|отмечен|обнаруж|наблюда|регистриру|виден|видн|име)[а-я]*$/;
@@ -261,8 +263,9 @@ function turnAt(words: readonly string[], start: number, i: number, isParted: bo
   // «Гипофиз 7 мм, однородный»
   const isQuality = ADJECTIVE.test(before.at(-1)!) && !fitsNoun(before.at(-1)!, next[0]!) && before.length > 2;
   const ended = completeness(before) || (isQuality ? completeness(before.slice(0, -1)) : '');
-  if (!ended) return '';
+  if (!ended || GUESS.test(before.at(-1)!)) return '';
   const isFirm = ended === 'firmly';
+  if (isFirm && GUESS.test(next[0]!)) return isParted ? '' : 'goes on';
   const begins = startOf({ said: join(before), words: next, next: join(next), isFirm });
   // «Утолщены стенки» says first what they are.
   const hasSubject = before.some((word) => !PREDICATE.test(word) && !ADVERB.test(word));

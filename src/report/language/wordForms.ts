@@ -62,6 +62,8 @@ export const beginsPredicate = (word = ''): boolean => [PREPOSITION, ADVERB, PRE
 function canBeNoun(word: string): boolean {
   if (!/^(?!с(?:прав|лев)а$)[а-я-]{3,}$/.test(word) || isManner(word)) return false;
   if ([IN_CASE, ADVERB, PREPOSITION].some((other) => other.test(word))) return false;
+  // «Окклюзирован» names a finding, and is none.
+  if (/[а-я]{3}ирован[аоы]?$/.test(word)) return false;
   return !PREDICATE.test(word) || placesIn(word).length > 0 || namesFinding(word);
 }
 

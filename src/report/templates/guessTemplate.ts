@@ -39,7 +39,7 @@ const mrRules = (female: boolean): Rule[] => [
   [region.PERINEUM, 'Мягкие ткани', /перианальная область$/],
   [/implant|имплант/, 'Молочные железы и средостение', /имплант/],
   [/mediast|средостен/, 'Молочные железы и средостение', /средостение/],
-  [/whole.?body|ganzk(?:ö|oe)rper|вс[её] тело|всего тела/, 'Всё тело', /скрининг/],
+  [/whole.?body|\bwb[ _-]?(?:mr|dwi)|ganzk(?:ö|oe)rper|вс[её] тело|всего тела/, 'Всё тело', /скрининг/],
   [region.PITUITARY, 'Гипофиз', /норма/],
   [region.ORBITS, 'Орбиты', /норма/],
   withoutText(vesselsElsewhere),
@@ -115,8 +115,19 @@ const NO_BRAIN = withoutText(
   ),
 );
 
+/** «ОГК и ОБП», "Neck Chest Abdomen": the text of one of them would say too little of the others. */
+const chestWithMore = {
+  test: (name: string) =>
+    region.CHEST.test(name) && anyOf(region.ABDOMEN, region.PELVIS, region.NECK, region.BRAIN).test(name),
+};
+
+/** Its organs are hardly looked at, and it may begin in the chest. */
+const vesselsOfAorta = { test: (name: string) => VESSELS.test(name) && /aort|аорт/.test(name) };
+
 const CT_RULES: Rule[] = [
   [region.LUNG_ARTERIES, 'КТ', /лёгочных артерий/],
+  withoutText(vesselsOfAorta),
+  withoutText(chestWithMore),
   [region.CHEST, 'КТ', /грудной клетки/],
   [region.ABDOMEN, 'КТ', /брюшная/],
   [brainWithMore, 'КТ', /головной мозг/],
@@ -125,7 +136,11 @@ const CT_RULES: Rule[] = [
   WITHOUT_TEXT,
 ];
 
-const X_RAY_RULES: Rule[] = [[region.CHEST, 'Рентгенография', /грудной клетки/], WITHOUT_TEXT];
+const X_RAY_RULES: Rule[] = [
+  withoutText(chestWithMore),
+  [region.CHEST, 'Рентгенография', /грудной клетки/],
+  WITHOUT_TEXT,
+];
 
 /** Of the images; a dose page or a saved screen may come first in a study. */
 export const modalityOf = ({ series }: StudyRecord): string =>

@@ -65,7 +65,7 @@ export const NECK = words(
   '^neck|^hals#|halsweicht|larynx|pharynx|thyroid|parot|salivar|speichel|^ше[яию]#|гортан|глотк|щитовид|околоушн|слюнн',
 );
 export const CHEST = words(
-  'chest|thorax|lung|brustkorb|^pulmones#|^ог[кп]#|грудн[а-яё]+ (?:клет|полост)|л[её]гк|^флюор|^флг#',
+  'chest|^cxr#|^груд[ьи]#|thorax|lung|brustkorb|^pulmones#|^ог[кп]#|грудн[а-яё]+ (?:клет|полост|и брюшн)|л[её]гк|^флюор|^флг#',
 );
 export const LUNG_ARTERIES = words(
   'ctp[ae]#|^pe#|^lae#|embol|pulmonary a|pulmonal[a-z]*[ -]?art|тэла|л[её]гочн[а-яё]+ артер|ангиопульм',

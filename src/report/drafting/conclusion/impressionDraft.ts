@@ -56,7 +56,8 @@ function needsTitle(title: string, findings: string): boolean {
     return (
       !BOTH.test(words) && ![`${side}ого`, name.split(' ')[0], ASIDE[side]].some((word) => words.includes(` ${word} `))
     );
-  if (name === 'сравнение') return !/ (?:динамик|сравнени|ранее|предыдущ)/.test(words);
+  if (name === 'сравнение')
+    return !/ (?:динамик|сравнени|ранее|предыдущ|recist|ответ|регресс|стабилизаци|прогресси)/.test(words);
   const organs = places.filter((place) => isOrgan(place) && !SELF_EVIDENT.test(place));
   // «Сакрализация L5», «спондилёз»
   if (name.startsWith('ось ')) return false;
@@ -92,11 +93,19 @@ function withSharedOnce(described: Described[]): Described[] {
   ]);
 }
 
+/** «BI-RADS 2» sums up the findings before it. */
+const CATEGORY = /^(?:категория )?(?:[a-z]+[- ]?rads|[а-я]+[- ]?р[аэ]дс) \d/i;
+
 /** What a section says beyond norm and the template's `stock` sentences, with its level or its title in front; empty when nothing. */
 function lineOf(title: string, text: string, stock: string[]): string {
   const isFinding = (sentence: string) => sentence !== '' && !saysNormal(sentence) && !stock.includes(dPlain(sentence));
   const findings = sentencesIn(text)
-    .filter((sentence, i, all) => isFinding(sentence) || (isFinding(all[i + 1] ?? '') && REFERS.test(all[i + 1]!)))
+    .filter(
+      (sentence, i, all) =>
+        isFinding(sentence) ||
+        (isFinding(all[i + 1] ?? '') && REFERS.test(all[i + 1]!)) ||
+        (CATEGORY.test(sentence) && all.some(isFinding)),
+    )
     .join(' ')
     .replace(VERB_BEFORE_FINDING, '');
   if (!findings) return '';

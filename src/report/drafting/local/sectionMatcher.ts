@@ -19,7 +19,9 @@ import {
   sectionRouter,
   VERTEBRAL_BODIES,
 } from '../sections.ts';
+import { chestTitles } from './chestSections.ts';
 import { type Cues, pairKeys, stemsOf } from './cues.ts';
+import { heartSection } from './heartSections.ts';
 import { type Fit, sectionWords } from './sectionWords.ts';
 import type { Vocabulary } from './vocabulary.ts';
 
@@ -47,11 +49,15 @@ const OPENINGS: [RegExp, title: string][] = [
     'Показания',
   ],
   [
+    /^(?:по )?(?:критери[а-я]* )?recist|^(?:частичн|полн)[а-я]* (?:[а-я]+ )?(?:ответ|регресс)[а-я]*(?: на | по |$)|^(?:стабилизаци|прогресси)[а-я]*(?: (?:основного )?(?:заболевани|процесс)[а-я]*)?(?: по .*)?$/,
+    'Сравнение',
+  ],
+  [
     /^(?:в сравнении|по сравнению|сравнение|см[.\s]+заключение|(?:(?:картин|изменени|без|отрицательн|положительн|существенн|значим)[а-я]* ){0,3}(?:в )?динамик)/,
     'Сравнение',
   ],
   [
-    /^(?:методика|исследование выполнено)(?=[\s:]|$)|^(?:(?:исследование|качество|изображения) )?(?:мало|не)информатив|^(?:[а-я]+ )?артефакт[а-я]* (?:от движ|движ|от брекет|от металл|от протез)|(?:двигательн|динамическ)[а-я]* артефакт|^(?:снижен|низк)[а-я]* качеств/,
+    /^(?:методика|исследование выполнено)(?=[\s:]|$)|^(?:(?:исследование|качество|изображения) )?(?:мало|не)информатив|^(?:[а-я]+ )?артефакт[а-я]* (?:от дыха|от движ|движ|от брекет|от металл|от протез)|(?:двигательн|динамическ|дыхательн)[а-я]* артефакт|^качеств[а-я]* (?:[а-я]+ ){0,2}(?:снижен|ограничен|неудовлетворит|низк)|^(?:снижен|низк)[а-я]* качеств/,
     'Методика',
   ],
 ];
@@ -127,6 +133,7 @@ const REACHES_TO = new RegExp(
     '(?=(?:между|за сч[её]т|вследствие|на фоне|из-за|обусловлен[а-я]*) )',
     'со? (?=(?:[а-я]+(?:ым|им) )?(?:компонентом|фрагментом|отломком) )',
     '(?=рядом со? )',
+    '(?=(?:с )?(?:коллапс|спадени)[а-я]* )',
     'без (?:признаков )?(?=компресси|сдавлени|деформаци|инвази|вовлечени|смещени|масс-?[ -]?эффект|свищ|связ)',
     'со? (?=(?:[а-я]+(?:ым|им|ой|ей) )?(?:распространени|прорыв|обтураци|окклюзи|стенозом|сужением|инвази|прорастани|врастани|переход|вовлечени|сдавлени|компресси|деформаци|затек|пролабировани|от[её]ком|смещением (?:отлом|фрагмент|срединн)|масс-эффект|абсцесс|обрастани|тромб|петл|придатк))',
     '(?=(?:содерж|вда|выпячива|выступа|прораста|враста|пролабиру|распространя|прилеж|прилега|сдавлива|смеща(?=ет [а-я]+ )|смеща(?=ют [а-я]+ )|деформиру|оттесня|охватыва|инфильтриру|достига|гранич)[а-яё]+ [а-я])',
@@ -160,7 +167,7 @@ const MORE_OF_IT = new RegExp(
 );
 /** «31 мм в инфраренальном отделе», «PI-RADS 4» */
 const SIZE_OR_CATEGORY =
-  /^(?:\d[\d., ×]*(?:мм|см) |(?:категория )?(?:[a-z]+[- ]?rads|пи-?[ -]?р[аэ]дс|bosniak) [\da-z]+$|(?:(?!фетальн|эмбриональн)[а-я]+ |[\div]+ )?(?:степень|стадия|тип|категория|класс)(?: |$))/;
+  /^(?:\d[\d., ×]*(?:мм|см) |(?:категория )?(?:[a-zа-я]+[- ]?(?:rads|р[аэ]дс)|bosniak) [\da-zа-я]+$|кт-? ?[0-4]$|(?:(?!фетальн|эмбриональн)[а-я]+ |[\div]+ )?(?:степень|стадия|тип|категория|класс)(?: |$))/;
 
 /** «Вероятно метастаз» */
 const GUESS = /^(?:вероятн[а-я]*|возможно|предположительно|по-?видимому|подозрение на) /;
@@ -379,6 +386,15 @@ export function sectionMatcher(
     );
   }
 
+  /** What only a study of this region understands without another word. */
+  function sectionOfRegion(text: string, previous: number): number {
+    const [facts, before] = [factText(text), sections[previous]?.t];
+    if (index('Миокард') >= 0) return index(heartSection(facts, before));
+    if (sections[index('Лёгкие')]?.t !== 'Лёгкие') return -1;
+    const found = chestTitles(facts, before).map((title) => sections.findIndex(({ t }) => title.test(t)));
+    return found.find((at) => at >= 0) ?? -1;
+  }
+
   function sectionOf(text: string, previous = -1, heading = -1): number {
     const facts = factText(text);
     const opening = OPENINGS.find(([pattern]) => pattern.test(facts));
@@ -396,13 +412,8 @@ export function sectionMatcher(
     if (described.length === 1) return described[0]!;
     if (heading < 0 && index(BRAIN) >= 0 && NO_CHANGE_OF_A_KIND.test(facts)) return index(BRAIN);
     if (previous < 0 && heading < 0 && saysAllNormal(text)) return -1;
-    // Late enhancement is the myocardium's, whatever was said before.
-    if (
-      index('Миокард') >= 0 &&
-      /^(?:[а-я]+ )?(?:накоплени|контрастировани)/.test(facts) &&
-      !placesIn(text).some(isOrgan)
-    )
-      return index('Миокард');
+    const ofRegion = sectionOfRegion(text, previous);
+    if (ofRegion >= 0) return ofRegion;
     const tracts = index('Свищевые ходы');
     if (tracts >= 0 && /^(?:[а-я-]+ ){0,2}свищ/.test(facts)) return tracts;
     // «Очаги перивентрикулярно и инфратенториально» are told of once, with the hemispheres.

@@ -115,8 +115,10 @@ const OF_CORD = /сиринг|гидромиел|спинн[а-я]+ мозг|и�
 function withNamedLevels(phrase: string, ofLevel: string, ofStretch: string): string {
   const facts = factText(phrase);
   const isOfCord = OF_CORD.test(facts);
+  // «Метастаз в S7 печени» in a study of the chest
+  const ofSegment = /печен|легк/.test(facts) ? ' ' : ofLevel;
   return facts
-    .replace(/(?<![а-яa-z])s(?:[1-9]|10)(?:-s\d+|(?![\d-]))/g, ofLevel)
+    .replace(/(?<![а-яa-z])s(?:[1-9]|10)(?:-s\d+|(?![\d-]))/g, ofSegment)
     .replace(FACT_LEVEL, (level) => (isOfCord ? ' ' : level.includes('-') ? ofStretch : OF_VERTEBRA));
 }
 

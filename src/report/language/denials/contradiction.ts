@@ -64,11 +64,18 @@ function mayBeFinding(said: Statement, sentence: Statement): boolean {
   });
 }
 
+/** Under «Правый желудочек» a mere «ФВ 38 %» is the right one's. */
+const withChamber = ({ t, text }: Statement): string =>
+  t === 'Правый желудочек' ? text.replace(/^(?:ФВ|Фракция выброса|КДО|КСО)(?= \d)/i, '$& правого желудочка') : text;
+
 /** Under «Печень» a mere «190 мм» is the liver's. */
-function claimsOf({ t, k, text }: Statement): readonly Claim[] {
+function claimsOf(statement: Statement): readonly Claim[] {
+  const { t, k } = statement;
+  const text = withChamber(statement);
   const whole = `${t} ${text}`;
-  const isSize = !k && placesIn(text).length === 0 && traitsOfSizes(low(whole)).length > 0;
-  return claimsIn(isSize ? whole : text);
+  const claims = claimsIn(text);
+  const isSize = !k && claims.every(({ places }) => !places.length) && traitsOfSizes(low(whole)).length > 0;
+  return isSize ? claimsIn(whole) : claims;
 }
 
 /** «Не увеличена, размер правой доли 190 мм» */

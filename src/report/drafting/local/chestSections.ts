@@ -1,0 +1,63 @@
+// no-i18n-file: section titles and spoken Russian
+/** Where a remark stands in a study of the chest that names no structure: «выпот слева», «очагов нет», «ЦВК справа». */
+import { withWholeTerms } from '../../language/denials/findings.ts';
+import { isOrgan, liesIn, placesIn } from '../../language/denials/places.ts';
+
+const LUNGS = /^лёгкие$/i;
+const PLEURA = /^плевр/i;
+const HEART = /^сердце/i;
+const AIRWAYS = /^трахея/i;
+const ABDOMEN = /живота$/i;
+const LUNG_ARTERIES = /^лёгочные артерии/i;
+const SOFT_TISSUE = /мягкие ткани$/i;
+
+/** The end of a catheter lies in a great vessel, and a tube in the windpipe. */
+const LINE =
+  /(?:^| )(?:(?:[а-я]+ )?(?:венозн|центральн)[а-я]* катетер|катетер [а-я ]*вен|цвк|порт-?систем|(?:[а-я]*кардио)?стимулятор|электрод|(?:назогастральн|желудочн)[а-я]* зонд)/;
+/** «ПЖ больше ЛЖ», «ложный просвет тромбирован» */
+const VESSEL_OR_CHAMBER = /^(?:[лп]ж(?![а-я])|(?:ложн|истинн)[а-я]+ просвет)/;
+const TUBE = /(?:интубационн|эндотрахеальн|трахеостомическ)[а-я]* трубк/;
+
+/** «Слева в верхней доле фиброз с бронхоэктазами» */
+const LOBE =
+  /^(?:(?:справа|слева|с обеих сторон) )?в(?: [а-я]+){0,2} (?:дол|верхушк|язычк|s\d|[а-я]+ сегмент)[а-я\d-]* (?!.*(?:тромб|эмбол|наполнени))[а-я]/;
+
+const CLOT = /(?:^| )(?:[а-я]*тромб(?!оц)|[а-я]*эмбол|дефект[а-я]* (?:наполнени|контрастировани))/;
+
+const EFFUSION = /^(?:[а-я]+ )?(?:выпот|жидкост)[а-я]*(?! (?:в|вокруг) )/;
+const OF_SIDE = /справа|слева|с двух|с обеих|двусторонн|(?:право|лево)сторонн/;
+
+const LESIONS =
+  /^(?:(?:друг|нов|свеж|множественн|единичн|мелк|остаточн|прежн|перилимфатическ|центрилобулярн)[а-я]+ )*(?:оча(?:г|ж)|участ[а-я]+ (?:уплотнени|консолидаци|инфильтраци|пневмофиброз))/;
+/** These have lesions of their own. */
+const SOLID = /живот|кост|сравнение/i;
+
+const ABDOMINAL = [
+  'liver',
+  'gallbladder',
+  'bileducts',
+  'spleen',
+  'pancreas',
+  'kidneys',
+  'adrenals',
+  'stomach',
+  'bowel',
+];
+
+/** The titles that it may stand under, the best first. `facts` is in lower case, `previous` a title. */
+export function chestTitles(facts: string, previous = ''): RegExp[] {
+  if (TUBE.test(facts)) return [AIRWAYS, HEART];
+  if (VESSEL_OR_CHAMBER.test(facts)) return [HEART];
+  if (LINE.test(facts) && !/плевр/.test(facts)) return [HEART];
+  const [main = ''] = facts.split(/ со? (?!обеих|двух)/);
+  // After «киста печени», a segment without a side is the liver's.
+  if (LOBE.test(main) && !placesIn(main).some(isOrgan))
+    return [ABDOMEN.test(previous) && !OF_SIDE.test(main) ? ABDOMEN : LUNGS];
+  const organs = placesIn(withWholeTerms(facts)).filter(isOrgan);
+  if (CLOT.test(facts) && organs.every((organ) => organ === 'lungs')) return [LUNG_ARTERIES];
+  if (organs.length > 0 && organs.every((organ) => organ === 'breast')) return [SOFT_TISSUE];
+  if (organs.length > 0) return organs.every((organ) => liesIn([organ], ABDOMINAL)) ? [ABDOMEN] : [];
+  if (/^(?:[а-я]+ )?дренаж/.test(facts)) return [PLEURA];
+  if (EFFUSION.test(facts) && OF_SIDE.test(facts)) return [PLEURA];
+  return LESIONS.test(facts) && !SOLID.test(previous) ? [LUNGS] : [];
+}
