@@ -33,7 +33,7 @@ const RIGHT_TITLE = wholeWord('правый|справа');
 const LEFT_TITLE = wholeWord('левый|слева');
 const OF_LEFT = wordStart('лев|слева');
 const OF_RIGHT = wordStart('прав(?!ил)|справа');
-const OF_BOTH = wordStart('об(?:а|е|оих|еих|оими|еими)(?![а-я])|двусторонн|билатеральн|с двух сторон');
+const OF_BOTH = wordStart('об(?:а|е|оих|еих|оими|еими)(?![а-я])|двусторонн|билатеральн|с (?:двух|2) сторон');
 
 /** «Остеоартроз обоих суставов», «выпот справа и слева» */
 export const isOfBothSides = (text: string): boolean =>
@@ -42,6 +42,8 @@ export const isOfBothSides = (text: string): boolean =>
 export const namesSide = (text: string): boolean => OF_LEFT.test(low(text)) || OF_RIGHT.test(low(text));
 
 export const isOfOneSide = (title: string): boolean => RIGHT_TITLE.test(low(title)) || LEFT_TITLE.test(low(title));
+
+export const MENISCI = ['Медиальный мениск', 'Латеральный мениск'];
 
 /** Whether a text keeps to the side and the segment that its section's title names. */
 export function sectionAgrees(title: string, text: string): boolean {

@@ -40,11 +40,11 @@ function writtenLevel(whole: string, spoken: string, first: string, second?: str
 
 const LEVEL = '(?:Th|[CLST])\\d\\d?';
 /** «L4 L5», «L5S1», «L4 L5 L5 S1» */
-const RUN = new RegExp(`(?<![A-Za-z\\d][ ,-])\\b${LEVEL}(?: ?${LEVEL})+\\b(?! ?-? ?${LEVEL})`, 'g');
+const RUN = new RegExp(`(?<!\\b${LEVEL}[ ,-])\\b${LEVEL}(?: ?${LEVEL})+\\b(?! ?-? ?${LEVEL})`, 'g');
 
 /** Of these, two levels are the ends of a stretch: «сирингомиелия C3 C6», «протрузии дисков Th5 Th9». */
 const IN_STRETCH =
-  /миел|кифоз|сколиоз|остеохондроз|спинн|медулл|дуральн|арахноид|диск|протрузи|грыж(?![а-яё]* шморл)|оссификац|фиксац|спондилодез|канал|сирин|корешк[оиа][а-яё]* $/i;
+  /стеноз|миел|кифоз|сколиоз|остеохондроз|спинн|медулл|дуральн|арахноид|диск|протрузи|хордом|эпендимом|астроцитом|абсцесс|гематом|грыж(?![а-яё]* шморл)|оссификац|фиксац|спондилодез|канал|сирин|корешк[оиа][а-яё]* $/i;
 const IN_LIST = /тел(?:ах|а|о)?(?![а-яё])|гемангиом|метаст|шморл|позвонк|перелом|узл/i;
 
 /** Neighbours that were said one after the other are a pair, three of them a stretch, and others may be a list. */
@@ -66,6 +66,7 @@ export const withLevelLetters = (text: string): string =>
 const lettersRaised = (text: string): string =>
   text
     .replace(/(?<=[sсc]5)[ -]*co ?1(?!\d)/gi, '-Co1')
+    .replace(/(?<![A-Za-zА-Яа-яЁё\d-])[cс][oо]([1-5])(?!\d)/gi, 'Co$1')
     .replace(
       /(?<![A-Za-zА-Яа-яЁё\d])(?:th|[clst])(?=\d\d?(?!\d))|(?<=[clst]\d\d?[-–—]?)(?:th|[clst])(?=\d)/gi,
       (letter) => (letter.length > 1 ? 'Th' : letter.toUpperCase()),

@@ -54,6 +54,7 @@ const GUESS = /^(?:вероятн(?:о|ее)|возможно|предполож
 const DIRECTION = /^(?:влево|вправо|вверх|вниз|кверху|книзу|кпереди|кзади)$/;
 const AWAITS_SUBJECT =
   /^(?:определя|выявля|выявлен|визуализиру|отмеча|отмечен|обнаруж|наблюда|регистриру|виден|видн|име)[а-я]*$/;
+const AWAITS_OBJECT = /(?:^| )(?!отсутству)(?<!не )[а-я]{3,}(?:[аяу]ет|[уая]ют)$/;
 /** What every organ has: it is told of the one that was named. */
 const ATTRIBUTES =
   '(?:наружные |внутренние )?(?:контуры?|структура|сигнал|целостность|сократимость|стенк[аи]|размеры?|границы|содержимое|паренхима|просвет|плотность|(?:правая|левая) доля)';
@@ -82,10 +83,13 @@ function completeness(words: readonly string[]): 'firmly' | 'loosely' | '' {
   if (SAID.test(text) || (DENIED.test(text) && namesFinding(text))) return 'firmly';
   if (WITHOUT.test(text) && claimsIn(text).some(({ denied }) => denied.size > 0)) return 'firmly';
   if (SIZE.test(factText(text)) || SIDE.test(text) || ATTRIBUTE_SAID.test(text)) return 'firmly';
+  // «Грыжа сужает» still waits for what it narrows.
+  if (AWAITS_OBJECT.test(text)) return '';
   if (PREDICATE.test(last) && !ADVERB.test(last) && (!namesFinding(last) || QUALITY.test(last))) {
     // «В правой доле расширены» still waits for what is dilated, and «в почке выявлена» for what was found.
     const start = words.findIndex((word) => !/^с(?:прав|лев)а$/.test(word));
-    const hasSubject = subjectLength(words.slice(start)) > 0 || ADJECTIVE.test(words[start] ?? '');
+    const hasSubject =
+      subjectLength(words.slice(start).filter((word) => !isManner(word))) > 0 || ADJECTIVE.test(words[start] ?? '');
     return AWAITS_SUBJECT.test(last) || (!hasSubject && !namesFinding(text)) ? '' : 'firmly';
   }
   const isOpen =

@@ -42,17 +42,19 @@ export const THORACIC_SPINE = words(
 );
 export const MYELOGRAPHY = words('myelogr|миелогр');
 export const SACRUM = words('coccy|sa[ck]rum|sa[ck]ral|kreuzbein|stei(?:ß|ss)bein|копчик|крестец|крестц');
-export const SACROILIAC = words('sa[ck]ro-?ili|ilio-?sa[ck]r|^sij|^si[ _-]?joint|^isg#|^кпс|крестцово[- ]подвзд');
+export const SACROILIAC = words(
+  'sa[ck]ro-?ili|ilio-?sa[ck]r|^sij|^si[ _-]?joint|^isg#|^кпс|крестцово[- ]?подвзд|(?:илео|илио|подвздошно)[- ]?(?:сакр|крестц)',
+);
 export const CRANIOVERTEBRAL = words(
   '[ck]rani[a-z]*[ -]?(?:vert|[cz]erv)|^cvj|^c0[ -]?c[12]|^квп#|kopfgelenk|краниоверт',
 );
 
 export const SHOULDER = words('shoulder|schulter|^плеч');
-export const ELBOW = words('elbow|ellen?bogen|cubit|лок(?:т|от)');
-export const WRIST = words('wrist|handgelenk|carp(?:al|us|i)#|лучезап|запяст');
+export const ELBOW = words('elbow|ell(?:en)?bogen|cubit|лок(?:т|от)');
+export const WRIST = words('wrist|handgelenk|carp(?:al|us|i)#|луче-?запяст|запяст|кистев[а-яё]+ суст');
 export const HAND = words('^hands?#|^manus#|^finger|thumb|^кист(?:ь|и|ей)#|^пал(?:ец|ьц)');
 export const HIP = words('^hips?#|femoral (?:neck|head)|^h(?:ü|ue?)ft|^coxa|тазобедр|^тбс#');
-export const KNEE = words('knee|^knie|^genus?#|patella|колен|надколен');
+export const KNEE = words('knee|^knie|^genus?#|patella|колен|надколен|^кс#');
 export const ANKLE = words('ankle|achill|heel|ахилл|пяточн|sprunggelenk|^osg#|talocrur|голеностоп');
 export const FOOT = words('foot|^feet#|^(?:vor|mittel|r(?:ü|ue)ck)?fu(?:ß|ss)|^pedis#|^стоп');
 export const JAW_JOINTS = words('tmj|temporo-?mandib|kiefergelenk|внчс|височно[- ]нижнечел');

@@ -8,7 +8,7 @@ import { saysNormal } from '../../language/denials/ordinary.ts';
 import { isOrgan, liesIn, placesIn } from '../../language/denials/places.ts';
 import { factLevels, factText } from '../../language/factText.ts';
 import { asSentence, dPlain, dSents, REPORTING_VERB } from '../../language/forms.ts';
-import { conclusionIndex, isOfOneSide, sectionAgrees, writtenSections } from '../sections.ts';
+import { conclusionIndex, isOfOneSide, MENISCI, sectionAgrees, writtenSections } from '../sections.ts';
 import { mentionsConclusion } from './dictated.ts';
 
 export const NO_FINDINGS_TITLE =
@@ -39,7 +39,7 @@ const OF_SPINE = /^(?:bone\/(?:vertebra|sacrum)|axis|facets|flava|roots|cord|sac
 const MASS = /^ (?:[а-я]+ )?(?:очаг|образовани|кист|участ|отек)/;
 
 const ASIDE: Record<string, string> = { прав: 'справа', лев: 'слева' };
-const BOTH = / (?:об(?:а|е|оих|еих)|двусторонн[а-я]+|с обеих) /;
+const BOTH = / (?:об(?:а|е|оих|еих)|двух?сторонн[а-я]+|с (?:обеих|двух|2)) /;
 /** Nobody asks of which organ. */
 const TELLS_PLACE = / (?:менингиом|гидроцефали|гигром)/;
 
@@ -82,7 +82,7 @@ interface Described {
 
 /** «Остеоартроз обоих суставов» stands under each of them, and is told once. */
 function withSharedOnce(described: Described[]): Described[] {
-  const ofSides = described.filter(({ title }) => isOfOneSide(title));
+  const ofSides = described.filter(({ title }) => isOfOneSide(title) || MENISCI.includes(title));
   const [one, other] = ofSides.map(({ text }) => sentencesIn(text));
   const shared = one?.filter((sentence) => other?.includes(sentence)) ?? [];
   if (ofSides.length !== 2 || !shared.length) return described;

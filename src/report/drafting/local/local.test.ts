@@ -13,6 +13,8 @@ test('a cue is a pair from two distinct examples of one title only', () => {
 });
 
 const KNOWN = vocabularyOf(TEMPLATES, { regions: {} });
+const KNEE = 'суставы-коленный-сустав-артроз';
+const JAW = 'суставы-внчс-норма';
 
 /** The title that each phrase goes to, in the order placed, and then "?" for each unclear one. */
 test.each<[string, string, string[]]>([
@@ -29,6 +31,9 @@ test.each<[string, string, string[]]>([
   [ABDOMEN, 'Рекомендации контроль. УЗИ селезёнки и почки.', ['Рекомендации', 'Рекомендации']],
   [ABDOMEN, 'Урахус незаращён, с кистой 11 мм. Печень не увеличена', ['Кости и мягкие ткани', 'Печень']],
   [ABDOMEN, 'Образование 11 мм', ['?']],
+  [KNEE, 'дегенерация обоих менисков', ['Медиальный мениск', 'Латеральный мениск']],
+  [KNEE, 'разрыв медиального мениска, латеральный не изменён', ['Медиальный мениск']],
+  [JAW, 'вывих диска с двух сторон', ['Правый сустав', 'Левый сустав']],
   [ABDOMEN, 'Заключение: не диктую.', []],
   [ABDOMEN, 'Заключение киста. Почки: норма. Заключение очаг. Печень: очаг.', ['Почки', 'Заключение', 'Печень']],
 ])('%s: %s', (template, said, places) => {

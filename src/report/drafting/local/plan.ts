@@ -4,6 +4,8 @@ import { isRecord } from '../../../base/isRecord.ts';
 import type { SectionHeading } from '../../../base/records/report.ts';
 import { low } from '../../../base/wordEdges.ts';
 import { saysCorrection } from '../../language/corrections.ts';
+import { claimsIn } from '../../language/denials/claims.ts';
+import { isPresent } from '../../language/denials/compareClaims.ts';
 import { isFindingItself } from '../../language/denials/contradiction.ts';
 import { GENERAL } from '../../language/denials/findings.ts';
 import { saysAllNormal, saysNormal } from '../../language/denials/ordinary.ts';
@@ -14,7 +16,7 @@ import { isSegmentTitle } from '../../language/segments.ts';
 import { TITLES } from '../../plainReport.ts';
 import { conclusionRange, dictatedConclusion } from '../conclusion/dictated.ts';
 import { namesStudy, saysRestNormal, saysStudyNormal } from '../pieces/idleWords.ts';
-import { conclusionIndex, isOfBothSides, namesSide, sectionAgrees } from '../sections.ts';
+import { conclusionIndex, isOfBothSides, MENISCI, namesSide, sectionAgrees } from '../sections.ts';
 import { chunksOf, isDetachedNegative, sidesOf, splitSentences } from './chunks.ts';
 import { type Cues, learned, stemsOf } from './cues.ts';
 import { type SectionMatcher, sectionMatcher } from './sectionMatcher.ts';
@@ -86,6 +88,14 @@ function settleNormal(sections: PlannedSection[], plan: RoutingPlan, place: Plac
   place(at, ready && saysNormal(ready) ? ready : normal[0]!, normal[0]);
 }
 
+/** «Дегенерация обоих менисков», but not «разрыв медиального, латеральный не изменён» */
+function isOfBothMenisci(text: string): boolean {
+  const findings = claimsIn(text).filter(isPresent);
+  const isOfBoth = (places: readonly string[]) =>
+    places.includes('meniscus/medial') && places.includes('meniscus/lateral');
+  return findings.length > 0 && findings.every(({ places }) => isOfBoth(places));
+}
+
 /** «Диски смещены», «уплощение головок»: of a pair of joints. */
 const PAIR = wordStart('(?:диски|дисков|головок|суставы|суставов|мыщелки|мыщелков|внчс)(?![а-яё])', 'i');
 
@@ -97,6 +107,7 @@ function describe(stretch: string, sections: PlannedSection[], matcher: SectionM
   let heading = '';
   const sides = ['Справа', 'Слева'].map(matcher.index);
   const hasSides = sides.every((at) => at >= 0);
+  const menisci = MENISCI.map(matcher.index);
   /** The last remark stands under both sides, and so does what goes on about it. */
   let isOfPair = false;
 
@@ -114,6 +125,8 @@ function describe(stretch: string, sections: PlannedSection[], matcher: SectionM
     isOfPair = hasSides && sides.includes(to) && (isOfBothSides(chunk) || (goesOn && !namesSide(chunk)));
     placeAndFollow(to, chunk, chunk);
     if (isOfPair) place(sides.find((side) => side !== to)!, chunk);
+    else if (menisci.includes(to) && to !== explicit && isOfBothMenisci(chunk))
+      place(menisci.find((meniscus) => meniscus !== to)!, chunk);
   }
 
   function readHeading(line: string): boolean {

@@ -93,15 +93,28 @@ const EJECTION = /(?<![а-яё])фв(?![а-яё]| (?:лж|пж|лев|прав))
 /** What lies in a cavity, and in no organ. */
 const FREE = ['fluid', 'gas'];
 /** Parts of a segment that are said after its disc. */
-const OF_DISC = /секвестр|отверсти|фрагмент диска|карман|рецессус/;
+const OF_DISC = /секвестр|миграци|отверсти|фрагмент диска|карман|рецессус/;
 /** «Отрыв связки от лодыжки», «разрыв губы с переходом на бицепс»: of what is torn. */
 const TORN_FROM = /((?:от|раз)рыв[а-я]* [а-яё -]+?) (?:от|с (?:переходом|распространением) на) [а-яё -]+/i;
 /** Of no bone: «гематома 40 мм», «абсцесс», and «отёк» after a torn tendon. */
 const SWELLING =
   /^(?:(?:умеренн|выраженн|незначительн|небольш|обширн|подкожн)[а-я]+ )?(отек|гематома|абсцесс|язва)(?: (?:до |около )?\d.*)?$/;
+/** After an arthrosis it lies beside the joint, and after a torn ligament maybe in it. */
+const BESIDE_JOINT = /^(?:[а-я]+(?:ый|ая|ое) )?(?:ганглион|ганглий|ганглиев[а-я]+ киста|липома|серома)(?![а-я])/;
+/** «Каналы не расширены» after a ligament's reconstruction. */
+const TUNNEL = /^(?:(?:костн|бедренн|большеберцов)[а-я]+ )?(?:канал|туннел)[а-я]*(?= |$)/;
+/** Where both legs have a section for each part. */
+const LEG_MUSCLES: [RegExp, part: string][] = [
+  [/икронож|камбалов|подошвенн[а-я]+ мышц|больше-?берцов|мало-?берцов/, 'Мышцы голеней'],
+  [
+    /двуглав|бицепс|чет[иы]р[её]хглав|квадрицепс|широк[а-я]+|портняжн|полусухож|полупереп|приводящ|прям[а-я]+ (?:мышц|бедр)|тонк[а-я]+ мышц/,
+    'Мышцы бёдер',
+  ],
+  [/ягодичн|грушевидн|подвздошно|запирательн/, 'Мышцы тазового пояса'],
+];
 /** «Диастаз 20 мм», «зазор до 3 мм»: of what was named before. */
 const GAP =
-  /^(?:[а-я]+(?:ый|ое|ая) )?(?:анкер|фиксатор|винт|диастаз|ретракци|расхождени|зазор|фрагмент|отломк|отломок)[а-я]* /;
+  /^(?:[а-я]+(?:ый|ое|ая) )?(?:анкер|фиксатор|винт|кейдж|пластина|конструкция|ретропульси|диастаз|ретракци|расхождени|зазор|фрагмент|отломк|отломок)[а-я]* /;
 const SIZE_OF_SOMETHING = /^[а-я]+ (?:до |около )?\d[\d., ×-]*(?:мм|см|мл|%)$/;
 
 /** Enough to prefer a section to those that take everything. */
@@ -149,7 +162,7 @@ const OF_BRAIN: [RegExp, after: string[]][] = [
 
 /** «Без накопления контраста», «контуры ровные» */
 const DETAIL =
-  /^(?:без |сейчас |теперь |прежн|новых (?:нет|не [а-я]+)$|накапливающ|по столлер|размер|плотност|диаметр|контур|границ|структур|сигнал|накаплива|содержим|перегород(?:ки|ок)|капсул|стенк|(?:широким|узким) основани|с (?:ч[её]тк|неч[её]тк|ровн|неровн)|(?:(?:признаков|умеренн[а-я]+|выраженн[а-я]+|незначительн[а-я]+) )?(?:перифокальн|масс-?[ -]?эффект|накоплени)|(?:признаков )?активн(?:ого|ых|ости) |(?:(?:признаков|данных за) )?(?:рецидив|продолженн))/i;
+  /^(?:без |сейчас |теперь |прежн|новых (?:нет|не [а-я]+)$|накапливающ|по столлер|размер|плотност|диаметр|контур|границ|структур|сигнал|накаплива|содержим|перегород(?:ки|ок)|капсул|стенк|(?:широким|узким) основани|с (?:ч[её]тк|неч[её]тк|ровн|неровн)|(?:(?:признаков|умеренн[а-я]+|выраженн[а-я]+|незначительн[а-я]+) )?(?:пери(?:фокальн|туморальн|артикулярн)|масс-?[ -]?эффект|накоплени)|(?:признаков )?активн(?:ого|ых|ости) |(?:(?:признаков|данных за) )?(?:рецидив|продолженн))/i;
 /** «Рядом такое же 6 мм», «солидный компонент 8 мм» */
 const MORE_OF_IT = new RegExp(
   `^(?:${[
@@ -186,6 +199,13 @@ function isOfLastFinding(text: string, facts: string): boolean {
 const field = (text: string): string => ` ${stemsOf(text).join(' ')} `;
 
 const OF_BODIES = /метаста(?!.*спинн)|гемангиом|перелом(?!.*(?:отростк|дуг[аи]|зуб))/;
+/** «Отёк латерального мыщелка», «ушиб задних отделов большеберцовой кости» */
+const OF_MARROW =
+  /^(?!.*(?:хрящ|клетчат|мышц|ткан|связ|сухожил|гофф|жиров|позвон))(?:[а-я-]+ )?(?:отек|ушиб|контузи)[а-я]* .*(?:мыщел|кост[ией]|плато|бугорк|лодыж)/;
+/** The joint of the two upper vertebrae, and the dens in it. */
+const OF_ATLAS = /крювелье|(?:^| )зуб(?:а|е|овидн)|(?:вывих|дислокаци|смещени)[а-я]* c1(?![-\d])/;
+const OF_BONES =
+  /травматическ[а-я]* изменени|^(?:(?:признаков|линий|свежих|компрессионных|патологических|острых) )*перелом[а-я]* (?:нет|не )/;
 const isVertebra = (level: string) => /^[ctl]\d+$/.test(level);
 
 function spineTitles(facts: string, levels: string[]): string[] {
@@ -194,6 +214,12 @@ function spineTitles(facts: string, levels: string[]): string[] {
     /ось\s+позвон|поясничн[а-я]*\s+лордоз/.test(facts) && 'Ось и нумерация позвонков',
     /тел[оаеу]\s+[a-z]\d\d?\s+позвонк/.test(facts) && VERTEBRAL_BODIES,
     /периневральн/.test(facts) && levels.every((level) => /^[ct]/.test(level)) && 'Позвоночный канал',
+    // Of a vertebra: «снижение высоты на треть», «до 40 %»
+    /высот[а-я]* (?:тела )?(?:снижена )?(?:на|до|менее|более) (?:1\/|треть|половин|четверт|\d+ ?(?:%|процент))/.test(
+      facts,
+    ) &&
+      !/диск/.test(facts) &&
+      VERTEBRAL_BODIES,
     // «Снижение высоты Th12»: no disc has one level.
     // A canal, when nothing else is named.
     /^(?:[а-я]+ )*(?:стеноз|сужени)[а-я]* [clst]\d/.test(facts) && 'Позвоночный канал',
@@ -291,7 +317,8 @@ export function sectionMatcher(
     // Also «перелом локтевого отростка», whose name a bursa has as well.
     if (/остеохондральн|хондромаляци(?!.*надколен)/.test(facts) && index('Суставной хрящ') >= 0)
       return [index('Суставной хрящ')];
-    if (/перелом|плоскостоп/.test(facts)) routed.push(bones);
+    if (/перелом|костно-? ?травматич|плоскостоп|(?:^| )(?:cam|кам|pincer|пинсер)(?![а-яa-z])/.test(facts))
+      routed.push(bones);
     else if (/вывих(?!.*(?:сухожил|бицепс|нерв|диск|надколен|головки длинн))/.test(facts))
       routed.push(index('Суставы') < 0 ? index('Кости') : index('Суставы'));
     if (/^(?:[а-я]+ )?бурсит(?: \d.*)?$/.test(facts)) routed.push(sections.findIndex(({ x }) => /сумк/i.test(x ?? '')));
@@ -365,7 +392,7 @@ export function sectionMatcher(
     const levels = factLevels(factText(text));
     if (isSpine && statesFinding(text) && levels.some(isVertebra) && !placesIn(text).some(isOrgan))
       return index(VERTEBRAL_BODIES);
-    if (!isFound(text)) return -1;
+    if (!isFound(text)) return /^симптом /.test(low(text)) ? previous : -1;
     if (!words.namesStructure(text) && !placesIn(text).some(isOrgan)) return Math.max(...MAIN.map(index), previous);
     if (best && best.named >= HINTED) return best.to;
     // «Синехии» are no bone's, whatever the last section is called.
@@ -411,6 +438,10 @@ export function sectionMatcher(
     if (NEVER_GUESSED.test(facts)) return heading;
     if (described.length === 1) return described[0]!;
     if (heading < 0 && index(BRAIN) >= 0 && NO_CHANGE_OF_A_KIND.test(facts)) return index(BRAIN);
+    // «Без травматических изменений» answers why the study was made.
+    const ofBones = isSpine ? index(VERTEBRAL_BODIES) : bones;
+    if (ofBones >= 0 && index(BRAIN) < 0 && heading < 0 && OF_BONES.test(facts) && !placesIn(text).some(isOrgan))
+      return ofBones;
     if (previous < 0 && heading < 0 && saysAllNormal(text)) return -1;
     const ofRegion = sectionOfRegion(text, previous);
     if (ofRegion >= 0) return ofRegion;
@@ -437,6 +468,7 @@ export function sectionMatcher(
     // «Правый сустав без изменений», after what the left one has
     const isOtherJoint = /^(?:прав|лев)[а-я]+ (?:[а-я-]+ )?сустав/.test(facts) && !statesFinding(text);
     const isGap = GAP.test(facts) && !placesIn(text).some(isOrgan);
+    const isTunnel = TUNNEL.test(facts) && /связки/.test(sections[previous]?.t ?? '');
     const isFat = /^клетчатка /.test(facts) && !hasFat;
     const isAround =
       (isFat || AROUND_IT.test(facts)) && !placesIn(facts).some((place) => place !== 'fat' && isOrgan(place));
@@ -448,7 +480,7 @@ export function sectionMatcher(
     // «Атеросклеротические изменения» after a stenosis
     const isOfArtery =
       /^атеросклеро/.test(facts) && placesIn(sections[previous]?.t ?? '').some((place) => place.startsWith('artery/'));
-    const isNamed = /^капсул/.test(facts) && namedSections(text).length > 0;
+    const isNamed = /^капсул/.test(facts) && (/^капсулит/.test(facts) || namedSections(text).length > 0);
     const isOfIt =
       isAtIt ||
       isDuct ||
@@ -459,7 +491,8 @@ export function sectionMatcher(
       isBetween ||
       isOtherJoint ||
       isGap ||
-      isOfArtery;
+      isOfArtery ||
+      isTunnel;
     if (
       goesOn &&
       (isOfIt ||
@@ -473,6 +506,16 @@ export function sectionMatcher(
     const inBone = previous === bones || /мозг|хрящ|полость/i.test(sections[previous]?.t ?? '');
     if (swelling && bones >= 0 && softTissue >= 0 && goesOn && !(inBone && swelling === 'отек')) return softTissue;
 
+    const ofJoint = previous === bones || /сустав|хрящ/i.test(sections[previous]?.t ?? '');
+    if (ofJoint && softTissue >= 0 && goesOn && BESIDE_JOINT.test(facts) && !placesIn(text).some(isOrgan))
+      return softTissue;
+
+    const capsule = sections.findIndex(({ t }) => /капсул/i.test(t));
+    if (capsule >= 0 && /^(?:[а-я]+ )?капсулит/.test(facts)) return capsule;
+
+    const ofLeg = LEG_MUSCLES.filter(([muscle, part]) => index(part) >= 0 && muscle.test(facts));
+    if (ofLeg.length === 1 && !/кост/.test(facts)) return index(ofLeg[0]![1]);
+
     const ofRoot = sectionOfRoot(facts, previous);
     if (ofRoot >= 0) return ofRoot;
     if (/тарлов|периневральн/.test(facts)) {
@@ -480,6 +523,9 @@ export function sectionMatcher(
       const canal = index(isSacral ? 'Крестцовый канал' : 'Позвоночный канал');
       if (canal >= 0) return canal;
     }
+    if (bones >= 0 && OF_MARROW.test(facts)) return bones;
+    const transition = index('Краниовертебральный переход');
+    if (isSpine && transition >= 0 && OF_ATLAS.test(facts)) return transition;
     // «Метастазы L1, L3 и крестца»
     const ofBodies = OF_BODIES.test(facts) ? factLevels(facts) : [];
     if (isSpine && ofBodies.some(isVertebra)) return index(VERTEBRAL_BODIES);

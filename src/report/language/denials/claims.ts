@@ -52,7 +52,7 @@ const GENITIVE = /(?:ов|ев|ей|ых|их|ы|и|а|ния|т|м|к|н)$/;
 export const NOMINATIVE_FEMININE = /(?:кист|(?<!перел)ом|аневризм|грыж|трещин|бляшк)а$|(?:ц|з|ф|г|п|р|д|он)ия$/;
 const LEFT = word('лев(?:ый|ая|ое|ые|ого|ой|ому|ом|ую|ых|ым|осторонн[а-я]+)(?![а-я])|слева');
 const RIGHT = word('прав(?:ый|ая|ое|ые|ого|ой|ому|ом|ую|ых|ым|осторонн[а-я]+)(?![а-я])|справа');
-const BOTH = word('об(?:а|е|оих|еих|оими|еими)(?![а-я])|двусторонн|билатеральн|с двух сторон');
+const BOTH = word('об(?:а|е|оих|еих|оими|еими)(?![а-я])|двусторонн|билатеральн|с (?:двух|2) сторон');
 
 /** On one side only they make a pair unequal. */
 const UNEVEN = [
@@ -213,6 +213,7 @@ const IMPLIED: [traits: string, place: string, impliedTrait: string, impliedPlac
   // Full vessels show in the lungs and their hila.
   ['congestion', '', 'disease', 'lungs/pattern'],
   ['congestion', '', 'wide', 'hila'],
+  ['tight', '', 'displaced', 'roots'],
   ['discitis', '', 'signal', 'disc'],
   ['discitis', '', 'height', 'disc'],
   ['edema', 'pancreas', 'edema', 'fat'],
@@ -255,7 +256,16 @@ const withImplied = (claim: Claim): Claim[] => [
 
 const isEmpty = ({ found, denied, general }: Claim) => !found.size && !denied.size && !general;
 
-const ONLY_LEVELS = /^(?:и )?(?:th|[clst])\d\d?(?:-(?:th|[clst])\d\d?)?(?: (?:и|до|около) | )?[\d., ×]*(?:мм)?$/;
+const ONLY_LEVELS =
+  /^(?:и )?(?:th|[clst])\d\d?(?:(?:-| и | )(?:th|[clst])\d\d?)*(?: (?:и|до|около) | )?[\d., ×]*(?:мм)?$/;
+
+/** «Метастазы L5 и S1», but not «листез L5 относительно S1» */
+const withSacrum = (claim: Claim): Claim =>
+  claim.places.includes('bone/vertebra') &&
+  ['fracture', 'metastasis', 'destruction', 'mass'].some((trait) => claim.found.has(trait)) &&
+  claim.levels.some((level) => /^s\d$/.test(level))
+    ? { ...claim, places: [...claim.places, 'bone/sacrum'] }
+    : claim;
 
 /**
  * In «Печень, селезёнка и почки не увеличены, без образований» the first clause only names what the second speaks of,
@@ -288,11 +298,15 @@ function claimsOf(sentence: string): Claim[] {
       places: claim.places.length ? [...(goesOn ? named.places : []), ...claim.places] : named.places,
       levels: claim.levels.length && !isOfSegment ? [...(goesOn ? named.levels : []), ...claim.levels] : named.levels,
     };
-    // «Протрузии C4-C5, C5-C6 до 3 мм»
-    if (before && !goesOn && isEmpty(claim) && ONLY_LEVELS.test(clause)) claims.push({ ...before, ...named });
-    else claims.push({ ...claim, ...named, side: sideAt(i) });
+    // «Протрузии C4-C5, C5-C6 до 3 мм», «…, C5-C6 без компрессии»
+    const isNextLevel = before && !goesOn && ONLY_LEVELS.test(clause.replace(/ без .*/, ''));
+    if (isNextLevel) claims.push({ ...before, levels: named.levels });
+    if (!isNextLevel || !isEmpty(claim)) claims.push({ ...claim, ...named, side: sideAt(i) });
   });
-  return claims.filter((claim) => !isEmpty(claim)).flatMap(withImplied);
+  return claims
+    .filter((claim) => !isEmpty(claim))
+    .map(withSacrum)
+    .flatMap(withImplied);
 }
 
 /** Of all sentences of a text. */

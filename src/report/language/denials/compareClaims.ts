@@ -170,6 +170,8 @@ const INTRACRANIAL = ['brain', 'deep', 'stem', 'cerebellum', 'ventricle', 'sulci
 
 const OF_BONE = ['fracture', 'arthrosis', 'destruction', 'height', 'sclerosis'];
 
+const IN_MARROW = ['edema', 'destruction', 'necrosis', 'metastasis'];
+
 /** Of «Кости и мягкие ткани», «перелом L1» speaks of the bones. */
 const placesUnder = ({ places }: Setting, { found, levels }: Claim): readonly string[] =>
   places.includes('bone') && (levels.length > 0 || OF_BONE.some((trait) => found.has(trait))) ? ['bone'] : places;
@@ -265,7 +267,12 @@ function meetsInOtherSection(meeting: Meeting, at: Statement, beside: Statement)
   const isNamedThere = (path: string) =>
     (['fat', 'capsule'].includes(path) && there.places.includes(path)) ||
     (isOfSoftTissue && ['soft', 'muscles', 'fat', 'skin'].includes(path));
-  const counts = (path: string) => isTelling || isOrgan(path) || path === 'disc' || isNamedThere(path);
+  // «Отёк надколенника» under the kneecap leaves no «отёка костного мозга нет» of all bones.
+  const isOfMarrow =
+    finding.places.every((path) => path.startsWith('bone')) &&
+    IN_MARROW.some((trait) => finding.named.has(trait) && denial.denied.has(trait));
+  const counts = (path: string) =>
+    isTelling || isOrgan(path) || path === 'disc' || isNamedThere(path) || (path === 'bone' && isOfMarrow);
   if (!liesIn((specific ? places : finding.places).filter(counts), deniedPlaces.filter(counts))) return '';
   const { levels } = levelsOf(meeting);
   // «Сужение межпозвонковых отверстий» may be in any segment, and no report says that it is in none.
