@@ -14,6 +14,12 @@ export const SACRUM = 'Крестцовый отдел';
 /** History, comparison and method take only what is said under their names or in their set words. */
 export const isNamedByHeading = (title: string): boolean => /^(?:методика|показания|сравнение|описание)$/i.test(title);
 
+/** The section for what no other one describes. */
+export const OTHERS = 'Дополнительно';
+
+/** «Дополнительная доля» and «прочие отделы» are not about that section. */
+export const isNameless = (title: string): boolean => isNamedByHeading(title) || title === OTHERS;
+
 export const conclusionIndex = (sections: SectionHeading[]): number => sections.findIndex(({ k }) => k === 'concl');
 
 /** The sections that a draft writes, in the template's order. */

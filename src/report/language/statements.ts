@@ -212,7 +212,7 @@ function startOf(turn: Turn): Start {
     const last = said.split(' ').at(-1)!;
     return SAID.test(said) || (isFirm && PREDICATE.test(last) && !isVerb(last)) ? 'new' : '';
   }
-  const saysMore = says(next) || says(join(words.slice(0, 3))) || isPredicated(words);
+  const saysMore = says(next) || says(join(words.slice(0, 4))) || isPredicated(words);
   if (!saysMore && !/^[а-я ]+ на уровне /.test(next)) return '';
   if (OTHER_SUBJECTS.some((starts) => starts(turn))) return 'new';
   if (/^(?:и )?(?:на уровне )?[clst]\d/.test(factText(next))) return levelStarts(turn) ? 'new' : '';

@@ -16,7 +16,7 @@ import { isSegmentTitle } from '../../language/segments.ts';
 import { TITLES } from '../../plainReport.ts';
 import { conclusionRange, dictatedConclusion } from '../conclusion/dictated.ts';
 import { namesStudy, saysRestNormal, saysStudyNormal } from '../pieces/idleWords.ts';
-import { conclusionIndex, isOfBothSides, MENISCI, namesSide, sectionAgrees } from '../sections.ts';
+import { conclusionIndex, isOfBothSides, MENISCI, namesSide, OTHERS, sectionAgrees } from '../sections.ts';
 import { chunksOf, isDetachedNegative, sidesOf, splitSentences } from './chunks.ts';
 import { type Cues, learned, stemsOf } from './cues.ts';
 import { type SectionMatcher, sectionMatcher } from './sectionMatcher.ts';
@@ -45,6 +45,9 @@ const needsAttention = (facts: string): boolean =>
 const TALK = /экран|микрофон|записываю|включи запись|останови запись/i;
 const RECOMMENDATIONS = /^рекомендации(?:\s*:\s*|\s+|$)/i;
 const NO_CONCLUSION = /^(?:не диктую|не буду диктовать|не требуется|оставьте пустым)[.!\s]*$/i;
+
+/** Said under «Дополнительно», it would stand there twice. */
+const BESIDES = /^(?:также )?дополнительно (?:(?:отмеч|определ|выявл|визуализ)[а-я]* )?/i;
 
 /** Places a text and tells whether it did; otherwise `dictated` has gone to the unclear phrases. */
 type Place = (to: number, text: string, dictated?: string) => boolean;
@@ -111,7 +114,8 @@ function describe(stretch: string, sections: PlannedSection[], matcher: SectionM
   /** The last remark stands under both sides, and so does what goes on about it. */
   let isOfPair = false;
 
-  function placeAndFollow(to: number, text: string, dictated: string): void {
+  function placeAndFollow(to: number, said: string, dictated: string): void {
+    const text = sections[to]?.t === OTHERS ? said.replace(BESIDES, '') : said;
     const placed = place(to, heading && to === explicit ? underName(heading, sections[to]!.t, text) : text, dictated);
     previous = placed ? to : -1;
     if (!placed) explicit = -1;

@@ -13,6 +13,8 @@ import { isSegmentTitle, segmentLevel, segmentSection } from '../../language/seg
 import {
   indexByName,
   isNamedByHeading,
+  isNameless,
+  OTHERS,
   POSTERIOR_ELEMENTS,
   SACRUM,
   sectionAgrees,
@@ -22,6 +24,7 @@ import {
 import { chestTitles } from './chestSections.ts';
 import { type Cues, pairKeys, stemsOf } from './cues.ts';
 import { heartSection } from './heartSections.ts';
+import { otherOrgans } from './otherOrgans.ts';
 import { type Fit, sectionWords } from './sectionWords.ts';
 import type { Vocabulary } from './vocabulary.ts';
 
@@ -165,7 +168,7 @@ const DETAIL =
   /^(?:без |сейчас |теперь |прежн|новых (?:нет|не [а-я]+)$|накапливающ|по столлер|размер|плотност|диаметр|контур|границ|структур|сигнал|накаплива|содержим|перегород(?:ки|ок)|капсул|стенк|(?:широким|узким) основани|с (?:ч[её]тк|неч[её]тк|ровн|неровн)|(?:(?:признаков|умеренн[а-я]+|выраженн[а-я]+|незначительн[а-я]+) )?(?:пери(?:фокальн|туморальн|артикулярн)|масс-?[ -]?эффект|накоплени)|(?:признаков )?активн(?:ого|ых|ости) |(?:(?:признаков|данных за) )?(?:рецидив|продолженн))/i;
 /** «Рядом такое же 6 мм», «солидный компонент 8 мм» */
 const MORE_OF_IT = new RegExp(
-  `^(?:${[
+  `^(?:с(?:прав|лев)а )?(?:${[
     '(?:(?:высок|низк|повышен|понижен|снижен|гипер|гипо|изо|ярк|темн)[а-я]* )?(?:сигнал[а-я]* )?(?:на|по|в) (?:дви|dwi|диффуз|икд|adc|[тt][12]|flair|флаир|swi|stir|стир)',
     'расстояни|накоплени|диффузи|ограничени[а-я]* диффузи|кровоизлияние внутри',
     '(?:экзо|эндо)фитн|(?:инфильтративн|экспансивн)[а-я]* рост|перекрут',
@@ -261,7 +264,7 @@ export function sectionMatcher(
   const hasFat = [...names.keys()].some((name) => name.includes('клетчат'));
   const route = sectionRouter(sections);
   const fields = [...names]
-    .filter(([name, at]) => name.length > 3 && !GENERAL_NAME.test(name) && !isNamedByHeading(sections[at]?.t ?? ''))
+    .filter(([name, at]) => name.length > 3 && !GENERAL_NAME.test(name) && !isNameless(sections[at]?.t ?? ''))
     .map(([name, at]) => ({ stems: field(name), at, isFinding: statesFinding(name) }));
 
   const bones = index('Кости');
@@ -332,9 +335,9 @@ export function sectionMatcher(
   }
 
   const words = sectionWords(sections, known);
-  const described = sections.flatMap(({ t, k }, at) =>
-    k || (isNamedByHeading(t) && !/^описание$/i.test(t)) ? [] : [at],
-  );
+  const described = sections.flatMap(({ t, k }, at) => (k || (isNameless(t) && !/^описание$/i.test(t)) ? [] : [at]));
+  const others = index(OTHERS) >= 0 ? index(OTHERS) : sections.findIndex(({ t }) => GENERAL_SECTIONS[0]!.test(low(t)));
+  const organs = otherOrgans(sections);
 
   function rank(text: string, previous: number, heading: number): Fit[] {
     const fits = new Map(words.fits(text).map((fit) => [fit.to, fit]));
@@ -394,6 +397,7 @@ export function sectionMatcher(
       return index(VERTEBRAL_BODIES);
     if (!isFound(text)) return /^симптом /.test(low(text)) ? previous : -1;
     if (!words.namesStructure(text) && !placesIn(text).some(isOrgan)) return Math.max(...MAIN.map(index), previous);
+    if (others >= 0 && organs.isHinted(text)) return others;
     if (best && best.named >= HINTED) return best.to;
     // «Синехии» are no bone's, whatever the last section is called.
     const isOfBones = distinct(factLevels(factText(text))).length > 0 || placesIn(text).some((one) => !isOrgan(one));
@@ -502,6 +506,9 @@ export function sectionMatcher(
     )
       return previous;
 
+    const isOfSpine = isSpine && factLevels(facts).length > 0;
+    if (others >= 0 && !isOfSpine && organs.isNamed(text)) return others;
+
     const swelling = SWELLING.exec(facts)?.[1];
     const inBone = previous === bones || /мозг|хрящ|полость/i.test(sections[previous]?.t ?? '');
     if (swelling && bones >= 0 && softTissue >= 0 && goesOn && !(inBone && swelling === 'отек')) return softTissue;
@@ -554,7 +561,8 @@ export function sectionMatcher(
     if (goesOn && OF_IT.test(facts) && (namesTissue || (best?.named ?? 0) < LEADS_AWAY)) return previous;
     const namesNothing = !words.namesStructure(text);
     const isAsGood = (fitOf(previous)?.score ?? 0) >= (best?.score ?? 1) / 2;
-    const fitsPrevious = goesOn && (isAsGood || (namesNothing && words.mayHold(text, previous)));
+    const fitsPrevious =
+      goesOn && (isAsGood || (namesNothing && (previous === others || words.mayHold(text, previous))));
     // A stone is the same organ's as what was said before; free fluid is not.
     const isOfOrgan = !isFree && places.length === 0 && placesIn(sections[previous]?.t ?? '').some(isOrgan);
     const isMissedAtBest =

@@ -8,14 +8,14 @@ import { placesIn } from '../../language/denials/places.ts';
 import { FACT_LEVEL, factText } from '../../language/factText.ts';
 import { allMatches, distinct, wordStart } from '../../language/forms.ts';
 import { TITLES } from '../../plainReport.ts';
-import { isNamedByHeading, SACRUM, VERTEBRAL_BODIES } from '../sections.ts';
+import { isNameless, SACRUM, VERTEBRAL_BODIES } from '../sections.ts';
 import { stem } from './cues.ts';
 import { nameKey, type Vocabulary } from './vocabulary.ts';
 
 /** Words that say how or how much, and so name nothing. */
 const SAYS_NOTHING = new RegExp(
   `${WORD_START}(?:${[
-    'не|ни|нет|без|из|от|до|за|на|по|под|над|при|для|или|как|его|ее|их|обе|оба|обоих|обеих|мм|см|мл',
+    'не|ни|нет|без|из|от|до|за|на|по|под|над|при|для|или|как|его|ее|их|обе|оба|обоих|обеих|мм|см|мл|дополнительно',
     'зон[аеуы] исследования|видим[а-я]+|форм[аыу]|прав(?!ил)[а-я]*|справа|слева|умеренн[а-я]*|небольш[а-я]*',
     '(?:лев|выявл|определя|обнаруж|визуализ|отмеча|прослежива|располож|сохран|измен|обычн|особенност|патологи)[а-я]*',
     '(?:признак|размер|толщин|ширин|высот|контур|структур|строени|сигнал|увелич|предел|степен|единичн)[а-я]*',
@@ -118,7 +118,7 @@ function withNamedLevels(phrase: string, ofLevel: string, ofStretch: string): st
   // «Метастаз в S7 печени» in a study of the chest
   const ofSegment = /печен|легк/.test(facts) ? ' ' : ofLevel;
   return facts
-    .replace(/(?<![а-яa-z])s(?:[1-9]|10)(?:-s\d+|(?![\d-]))/g, ofSegment)
+    .replace(/(?<![а-яa-z-])s(?:[1-9]|10)(?:-s\d+|(?![\d-]))/g, ofSegment)
     .replace(FACT_LEVEL, (level) => (isOfCord ? ' ' : level.includes('-') ? ofStretch : OF_VERTEBRA));
 }
 
@@ -213,7 +213,7 @@ export function sectionWords(sections: readonly (SectionHeading & { x?: string }
   }
 
   sections.forEach(({ t, k, aliases = [], x = '', hint = '' }, at) => {
-    if (k || isNamedByHeading(t)) return;
+    if (k || isNameless(t)) return;
     const names = [t, ...aliases];
     for (const name of names) {
       addText(name, at, WEIGHTS.title);

@@ -2,7 +2,7 @@
 import type { KbRegion, KnowledgeBase } from '../../../base/records/knowledgeBase.ts';
 import type { ReportTemplate } from '../../../base/records/report.ts';
 import examples from '../routing-examples.json';
-import { isNamedByHeading } from '../sections.ts';
+import { isNameless } from '../sections.ts';
 import { stemsOf } from './cues.ts';
 
 export interface Knowledge {
@@ -38,7 +38,7 @@ export function vocabularyOf(
   };
   for (const { group, sections } of templates)
     for (const { t, k, aliases = [], x } of sections) {
-      if (k || isNamedByHeading(t)) continue;
+      if (k || isNameless(t)) continue;
       const names = [t, ...aliases];
       for (const name of names) for (const text of [...names, x]) add(name, text, false);
       // «Малый таз» of a whole body holds what the pelvis' own templates describe.
