@@ -3401,6 +3401,7 @@ export const en = dictionary([
   ["Удалить ({0})", "Delete ({0})"],
   ["Удалить весь объём {0}", "Delete all of volume {0}"],
   ["Удалить все ROI на срезе", "Delete all ROIs on this slice"],
+  ["Удалить все ROI на этом срезе ({0})?", "Delete all ROIs on this slice ({0})?"],
   ["Удалить все измерения на серии", "Delete all measurements in this series"],
   ["Удалить все измерения на этой серии ({0})?", "Delete all measurements on this series ({0})?"],
   ["Удалить все свои окна КТ ({0})?", "Delete all my CT windows ({0})?"],

@@ -1,5 +1,6 @@
 /** The step in which the doctor draws regions for a chart. */
 import type { Region } from '../../../base/records/measurements.ts';
+import { askConfirmation } from '../../../kit/dialogs/confirm.ts';
 import { button, el } from '../../../kit/dom.ts';
 import { chartWhenRoi } from '../../charts/charts.ts';
 import { app } from '../../display/app.ts';
@@ -26,6 +27,12 @@ function remove(regions: Region[]): void {
   if (regions.some((one) => one === app.selected)) app.selected = null;
   measuresChanged();
   refreshUi();
+}
+
+/** A single one may go as it does by its own button. */
+async function removeAll(regions: Region[]): Promise<void> {
+  const question = `Удалить все ROI на этом срезе (${regions.length})?`;
+  if (regions.length < 2 || (await askConfirmation(question, 'Удалить'))) remove(regions);
 }
 
 function regionRow(region: Region, index: number): HTMLElement {
@@ -87,7 +94,7 @@ function regionBody({ on, sharing }: RegionStep): StepBody {
       else
         body.append(
           ...regions.map(regionRow),
-          button('Удалить все ROI на срезе', () => remove(toolRois())),
+          button('Удалить все ROI на срезе', () => void removeAll(toolRois())),
         );
     },
   };
