@@ -119,6 +119,7 @@ const PRESSES: [situation: string, tool: string, gesture: string, changed: strin
   ['and catches what its frame holds', 'select', `stroke([[2, 2], [50, 50]])`, 'selected'],
   ['its frame may begin inside', 'select', `stroke([[18, 30], [50, 50]])`, ''],
   ['a click with a drawing tool selects from inside', 'length', `click([18, 30])`, 'selected'],
+  ['a level drag draws no region, which would have no area', 'oval', `stroke([[40, 50], [55, 50]])`, ''],
   ['the middle button works its own tool', 'length', `drag([10, 30], 30, 0, { button: 1 })`, 'view'],
   ['the right button drags its tool', 'wl', `drag([10, 30], 0, 30, { button: 2 })`, 'zoom'],
   [

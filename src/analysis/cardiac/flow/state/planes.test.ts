@@ -93,6 +93,14 @@ test.each([
   expect(lines.filter((line) => line.includes('вдоль среза'))).toHaveLength(warnings);
 });
 
+test('outlines that a click has found are called checked once the doctor has corrected one', async () => {
+  const planes = await measuredPlanes(flowCine('ge'));
+  const basis = () => reportLines(measured(planes), { bg: false, unwrap: false })[0];
+  expect(basis()).toContain('проведённым автоматически');
+  planes[0]!.vessels[0]!.edited = [3];
+  expect(basis()).toContain('проверенным врачом');
+});
+
 test('the report tells of velocities that reach the VENC until they are unwrapped', async () => {
   const [series] = flowCine('ge');
   const phantom: SeriesDescription['phantom'] = (spot) => valueAt(series!.phantom as Phantom, spot) * (149 / 140);

@@ -89,13 +89,18 @@ export function reportLines(all: readonly Measured[], { bg, unwrap }: Correction
   if (!all.length) return [];
   const planes = [...new Set(all.map(({ plane }) => plane))];
   const shunt = ratio(all);
+  // Nobody has to look at the other phases before the numbers appear.
+  const isTracked = planes.every(({ vessels }) =>
+    vessels.every(({ kind, edited }) => kind === 'thr' && !edited.length),
+  );
+  const outlines = isTracked ? 'проведённым автоматически от щелчка врача' : 'проверенным врачом';
   const applied = [
     bg && planes.some(({ bgRoi, fit }) => !bgRoi && fit) && 'коррекция фона по неподвижным тканям',
     planes.some(({ bgRoi }) => bgRoi) && 'фон по области рядом с сосудом',
     unwrap && 'устранение наложения скорости',
   ].filter(Boolean);
   return [
-    'МРТ сердца, потоки по фазовому контрасту (справочный расчёт по контурам, проверенным врачом).',
+    `МРТ сердца, потоки по фазовому контрасту (справочный расчёт по контурам, ${outlines}).`,
     ...all.map(vesselLine),
     shunt && `Qp/Qs ${fmt(shunt.qpqs, 2)}.`,
     ...planes.flatMap((plane) => doubts(plane, unwrap)),
