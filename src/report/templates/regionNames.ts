@@ -20,12 +20,16 @@ export const PITUITARY = words('pituit|h[yi]pof?ph?[yi]s|sella|селл|туре
 export const ORBITS = words('orbit|^augen|орбит|глазниц');
 export const SINUSES = words('sinus(?! tarsi)|paranas|nasennebenh|^(?:nnh|pns)#|пазух|^(?:ппн|онп)#');
 export const VENOGRAPHY = words(
-  '^mrv|^veno#|venog|phlebog|venous sinus|sinus ?ven|ven(?:ö|oe)se sinus|веногр|веносин|флебогр|венозн[а-яё]+ синус',
+  '^mrv|^veno#|venog|phlebog|venous sinus|sinus ?ven|ven(?:ö|oe)se sinus|веногр|веносин|флебогр|венозн[а-яё]+ синус|^вен[ыа]? (?:головного )?(?:мозга|головы)#',
 );
-export const ANGIOGRAPHY = words('(?<!chol)angio|^mra#|^cta#|^tof#|willis|(?<!хол)ангио|^м[рp]а#|виллизи');
+export const ANGIOGRAPHY = words(
+  '(?<!chol)angio|^mra#|^cta#|^tof#|willis|(?<!хол)ангио|^м[рp]а#|виллизи',
+  '^(?:сосуд|артери)[а-яё]* (?:головного )?(?:мозга|головы)#',
+);
 export const NECK_ARTERIES = words(
   '[ck]aroti[ds]|supra-?aort|halsgef|halsart|^бца#|брахиоцеф',
-  '(?:mra|angio).*(?:neck|hals#)|(?:neck|hals#).*(?:mra|angio)|(?:ангио|артери|сосуд|^м[рp]а#).*шеи',
+  '(?:mra|angio).*(?:neck|hals#)|(?:neck|hals#).*(?:mra|angio)',
+  '(?:ангио|артери|сосуд|^м[рp]а#).*^ше[яи]#|^ше[яи]#.*(?:ангио|артери|сосуд|^м[рp]а#)',
 );
 /** Where else vessels are examined. */
 export const OTHER_VESSELS = words(

@@ -44,11 +44,15 @@ const ABDOMINAL = [
   'bowel',
 ];
 
+/** Signs of the lung that are called by something else. */
+const OF_LUNG = /бронхограмм/;
+
 /** The titles that it may stand under, the best first. `facts` is in lower case, `previous` a title. */
 export function chestTitles(facts: string, previous = ''): RegExp[] {
   if (TUBE.test(facts)) return [AIRWAYS, HEART];
   if (VESSEL_OR_CHAMBER.test(facts)) return [HEART];
   if (LINE.test(facts) && !/плевр/.test(facts)) return [HEART];
+  if (OF_LUNG.test(facts)) return [LUNGS];
   const [main = ''] = facts.split(/ со? (?!обеих|двух)/);
   // After «киста печени», a segment without a side is the liver's.
   if (LOBE.test(main) && !placesIn(main).some(isOrgan))

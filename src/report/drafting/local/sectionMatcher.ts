@@ -87,6 +87,7 @@ const AT_IT =
 /** «Клетчатка вокруг уплотнена», «окружающая клетчатка тяжистая» */
 const AROUND_IT =
   /(?:^| )вокруг(?= не |$| [а-я]+(?:[её]н|ен[аоы]|на|но|ны|ая|ые)(?: |$))|^(?:окружающ|прилежащ|прилегающ|перифокальн)[а-я]+ (?:[а-я]+ )?клетчатк/;
+const BARE_FAT = /(?<!(?:ая|[оеы]й|ую) )(?<![а-я])клетчатк|(?:окружающ|прилежащ|прилегающ)[а-я]+ клетчатк/;
 /** «В дистальном отделе конкремент»: of what was named before. */
 const IN_PART =
   /^(?:в|на|по|из) (?:(?:его|ее|их) )?(?:дистальн|проксимальн|средн|верхн|нижн|терминальн|начальн|интрапанкреатическ|(?:ретро|супра)дуоденальн)[а-я]+ (?:отдел|трет|част|порци|полюс)[а-я]* |^в синусе |^в ложе |^(?:в|по|на) (?:области|зоне|проекции) (?:анастомоза|культи|рубца|шва|ложа|резекции|операции) /;
@@ -473,7 +474,8 @@ export function sectionMatcher(
     const isOtherJoint = /^(?:прав|лев)[а-я]+ (?:[а-я-]+ )?сустав/.test(facts) && !statesFinding(text);
     const isGap = GAP.test(facts) && !placesIn(text).some(isOrgan);
     const isTunnel = TUNNEL.test(facts) && /связки/.test(sections[previous]?.t ?? '');
-    const isFat = /^клетчатка /.test(facts) && !hasFat;
+    // «Инфильтрация клетчатки», but not «подкожная клетчатка»
+    const isFat = BARE_FAT.test(facts) && !hasFat;
     const isAround =
       (isFat || AROUND_IT.test(facts)) && !placesIn(facts).some((place) => place !== 'fat' && isOrgan(place));
     // «Проток не расширен» is said of the pancreas, too.

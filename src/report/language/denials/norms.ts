@@ -33,8 +33,8 @@ const LENGTHS = table('(мм(?![а-я])|см(?![а-я])|$)', [
   ['яичник~', 50, 'large'],
   ['головк~ поджелудочной железы', 36, 'large'],
   ['желчн~ пузыр~', 106, 'large'],
-  ['стенк~ желчного пузыря', 5, 'thick'],
-  ['стенк~ (?:мочевого )?пузыря', 6, 'thick'],
+  ['стенк~ желчного пузыря|желчн~ пузыр~(?: и протоки)?[\\s,:]+стенк~', 5, 'thick'],
+  ['стенк~ (?:мочевого )?пузыря|мочев~ пузыр~[\\s,:]+стенк~', 6, 'thick'],
   ['общ~ желчн~ проток~|(?:гепатико)?холедох~', 10, 'wide'],
   ['панкреатическ~ проток~|вирсунгов~ проток~', 4, 'wide'],
   ['внутрипеченочн~ проток~', 4, 'wide'],
@@ -73,6 +73,11 @@ const VOLUMES = table('(?:мл|см3|см³|куб[а-я]*(?: см| сантим
 ]);
 const PROSTATE = table('(мм(?![а-я])|см(?![а-я])|$)', [['предстательн~ желез~|простат~', 41, 'large']]);
 
+/** A liver of up to 40 Hounsfield units holds fat. The fewer, the more it says, so they count with a minus. */
+const DENSITIES = table('(?:hu|ед(?:иниц)?[а-я]*)(?![а-яa-z])', [
+  ['печен(?:ь|и)(?:(?:[\\s,:\\d]|размер~|мм)*плотност~(?: паренхимы)?)?', -40, 'signal'],
+]);
+
 const INDEXES = table('', [
   ['кардио-?торакальн~ индекс~|кти', 0.51, 'wide'],
   ['(?:пж|прав~ желудоч~|rv)(?: к |\\s?/\\s?| )(?:лж|лев~ желудоч~|lv)', 1.01, 'wide'],
@@ -101,6 +106,7 @@ export function traitsOfSizes(clause: string): string[] {
     ...found(LENGTHS, largest),
     ...found(VOLUMES, largest),
     ...found(PROSTATE, volumeOf),
+    ...found(DENSITIES, (sizes) => -largest(sizes)),
     ...found(INDEXES, largest),
   ];
 }
