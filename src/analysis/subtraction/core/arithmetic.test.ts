@@ -70,7 +70,8 @@ test('the window reaches to what enhanced, or to ten times the noise when nothin
 test('a mask as bright as the contrast series is noticed', () => {
   const flat: Picture = (x, y) => (Math.hypot(x, y) < 40 ? 500 : 0);
   const brighter: Picture = (x, y) => flat(x, y) + (Math.hypot(x, y) < 10 ? 100 : 0);
-  expect([earlyContrast([slice(flat, flat)]), earlyContrast([slice(flat, brighter)])]).toEqual([true, false]);
+  const [same, enhanced] = [slice(flat, flat), slice(flat, brighter)];
+  expect([[same], [enhanced], [enhanced, same, same]].map(earlyContrast)).toEqual([true, false, false]);
 });
 
 test.each([

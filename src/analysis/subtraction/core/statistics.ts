@@ -86,15 +86,33 @@ export function windowOf(slices: readonly SubtractedSlice[]): SubtractionWindow 
   return { ww, wc: ww / 2, sigma, sym: Math.max(1, Math.round(percentile(magnitudes, BRIGHT_END))) };
 }
 
-/** The bright end did not rise and almost nothing enhanced by 15 %: the mask may have been taken after contrast. */
+/** A pixel that became brighter by this share has enhanced. */
+const ENHANCED = 0.15;
+
+/** Noise and movement make as many pixels darker as brighter. */
+function enhances({ mask, contrast, body }: SubtractedSlice): boolean {
+  let [count, brighter] = [0, 0];
+  for (let i = 0; i < mask.length; i += 3) {
+    if (!(mask[i]! > body)) continue;
+    const gain = (contrast[i]! - mask[i]!) / mask[i]!;
+    count++;
+    if (Math.abs(gain) >= ENHANCED) brighter += Math.sign(gain);
+  }
+  return brighter > (1 - BRIGHT_END) * count;
+}
+
+/** The bright end did not rise and almost nothing enhanced: the mask may have been taken after contrast. */
 export function earlyContrast(slices: readonly SubtractedSlice[]): boolean {
-  const slice = slices[Math.floor(slices.length / 2)];
-  if (!slice) return false;
-  const { mask, contrast, body } = slice;
+  const middle = slices[Math.floor(slices.length / 2)];
+  // What enhances may lie on a few slices only.
+  return !!middle && isFlat(middle) && !slices.some(enhances);
+}
+
+function isFlat({ mask, contrast, body }: SubtractedSlice): boolean {
   const inBody: number[] = [];
   for (let i = 0; i < mask.length; i += 3) if (mask[i]! > body) inBody.push(i);
   if (inBody.length < 200) return false;
   const brightEnd = (valueAt: (i: number) => number) => percentile(inBody.map(valueAt), BRIGHT_END);
   const stayed = brightEnd((i) => mask[i]!) >= 0.9 * brightEnd((i) => contrast[i]!);
-  return stayed && brightEnd((i) => (contrast[i]! - mask[i]!) / mask[i]!) < 0.15;
+  return stayed && brightEnd((i) => (contrast[i]! - mask[i]!) / mask[i]!) < ENHANCED;
 }
