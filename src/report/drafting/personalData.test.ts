@@ -38,6 +38,8 @@ test.each([
   ['история болезни № 4521/23, киста', 'киста', ['история болезни № 4521/23']],
   ['паспорт серия 4509 номер 123456', '', ['паспорт серия 4509 номер 123456']],
   ['мобильный девять один шесть один два три', '', ['мобильный девять один шесть один два три']],
+  ['рождения 07 03 58 киста', 'киста', ['рождения 07 03 58']],
+  ['двенадцатое октября семьдесят первый, киста', 'киста', ['двенадцатое октября семьдесят первый']],
 ])('scrub: %s', (said, text, removed) => expect(scrub(said)).toEqual({ text, removed }));
 
 test.each([
@@ -53,6 +55,7 @@ test.each([
   'у пациента саркоидоз, у больного ожирение, направил хирург',
   'Modic II, Pfirrmann IV, Kellgren Lawrence 3',
   'от двенадцатого марта две тысячи двадцать третьего года',
+  'узел прежний, от третьего марта сорок пять миллиметров',
 ])('«%s» holds nothing personal', (text) => {
   expect(scrub(text)).toEqual({ text, removed: [] });
   expect(find(text)).toEqual([]);
@@ -92,7 +95,11 @@ test.each([
 
 test('an ordinary word beside a name may be its rest, and a disease is none', () => {
   const unsure = (text: string) => scrubWithAge(text).unsure;
-  expect(['Левый Павел, киста', 'Иванов Иван саркоидоз лёгких'].map(unsure)).toEqual([true, false]);
+  expect(['Левый Павел, киста', 'пациент рак алексей', 'Иванов Иван саркоидоз лёгких'].map(unsure)).toEqual([
+    true,
+    true,
+    false,
+  ]);
 });
 
 test.each([

@@ -117,6 +117,9 @@ const BESIDE = new RegExp(`([а-яё-]{2,})([ ]+${GAP})|(${GAP}[ ]+)([а-яё-]{
 /** A pause may have cut a name: «Малы», «шева Нина». */
 const ACROSS_PAUSE = new RegExp(BESIDE.source.replaceAll('[ ]+', '[ ]*\\n\\s*'), 'giu');
 
+/** «пациент рак алексей»: between such a label and a first name stands the surname, whatever else the word means. */
+const AFTER_LABEL = new RegExp(`${START}${PATIENT}[ ]+[а-яё-]{3,}[ ]+${GAP}`, 'iu');
+
 const CAPITAL = /^[А-ЯЁ][а-яё]/;
 
 /** Whether a word next to a name is the rest of it: «Денис Ким». */
@@ -162,6 +165,7 @@ function cutOut(text: string, withAge: boolean, patient = ''): Scrubbed & { unsu
     });
   }
   const unsure =
+    AFTER_LABEL.test(rest) ||
     [...rest.matchAll(BESIDE)].some(([, left, , , right]) => mayBelongToName(left ?? right!)) ||
     [...rest.matchAll(ACROSS_PAUSE)].some(([, left, , , right]) => isRareNoun(low(left ?? right!)));
   const ages: string[] = [];

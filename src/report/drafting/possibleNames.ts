@@ -12,7 +12,7 @@ import { COUNT_WORD, END, PERSONAL_LABELS, START } from './personalNumbers.ts';
 
 const COUNTED = new RegExp(`^${COUNT_WORD}$`);
 export const VERB_OR_ADJECTIVE =
-  /(?:[её]т|[иаяую]т|ся|сь|[аие]ть|ал[аио]?|ил[аио]?|[ае]н[аоы]?|[её]н|но|ый|ая|ое|ые|ого|ому|ых|ым|ыми|ую|ой|ски|о)$/;
+  /(?:[её]т|[иаяую]т|ся|[а-я]{2}л[аои]сь|[аие]ть|ал[аио]?|ил[аио]?|[ае]н[аоы]?|[её]н|но|ый|ая|ое|ые|ого|ому|ых|ым|ыми|ую|ой|ски|о)$/;
 const DISEASE = /[а-я]{4}(?:оз|ит|ом)(?:[аыуе]|ом|ой|ов|ами|ах)?$/;
 /** Of anatomy and methods, and the cases that a lone name seldom stands in. */
 const NOUN = /(?:[а-я]{2}(?:[цзфгтпмндрл]и)[яюией]|ост[ьи]|ом|ами|ями|ах|ях|ов|ев|ей|ием|иями|ия|ие|ий)$/;

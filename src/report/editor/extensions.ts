@@ -4,6 +4,7 @@
  * The editor works without any of them.
  */
 import { createEmitter } from '../../base/events.ts';
+import type { SectionTexts } from '../../base/records/drafts.ts';
 import type { MeasureRef, ReportMeasure, ReportTemplate } from '../../base/records/report.ts';
 import type { OpenReport } from './openReport.ts';
 import type { VoiceCommand } from './phrases.ts';
@@ -36,7 +37,7 @@ export interface ReportEvents {
   refresh: [];
   /** A click in the sections, before the editor looks at it. `preventDefault` claims it. */
   sectionClick: [click: MouseEvent];
-  /** The report is about to leave the panel, and a phrase is still being typed. */
+  /** The report is about to leave the panel or to be assembled, and a phrase may still be being typed. */
   leaving: [];
   /** A section has a changed template with open numbers or choices; the doctor is told `message`. */
   unfinished: [message: string];
@@ -76,6 +77,8 @@ export interface Drafts {
   drop(): void;
   /** Where a phrase belongs that was said in `active`; `says` is false when it only names the study. */
   placeOf(phrase: string, active: number): { to: number; says: boolean };
+  /** Words that wait for an assembly, under the sections that they speak of. */
+  placedWords(text: string): SectionTexts;
   /** A phrase without what it says of the patient's person, and that. */
   withoutPatient(phrase: string, patient: string): { text: string; removed: string[] };
   /** A section's open draft editor, which takes its input in place of the said part. */

@@ -12,7 +12,7 @@ import {
   type TemplateSentence,
   withoutDenials,
 } from './denials.ts';
-import { reportEvents } from './extensions.ts';
+import { extensions, reportEvents } from './extensions.ts';
 import { htmlOf } from './markup.ts';
 import { collect, confirmedContent, reveal, sectionView, setActive } from './sections.ts';
 import { editedTemplate } from './sectionText.ts';
@@ -20,7 +20,10 @@ import { draftEditor, isSimple, shownReport, shownTemplate } from './state.ts';
 
 /** For each section the sentences of its template part. */
 export function judgedTemplate(report: JudgedReport | undefined = shownReport()) {
-  return report ? judgeTemplate(report, shownTemplate(), confirmedContent()) : [];
+  if (!report) return [];
+  // What was not assembled yet was said all the same.
+  const left = report.left ?? (report.asm ? undefined : extensions.drafts?.placedWords(report.raw));
+  return judgeTemplate({ ...report, left }, shownTemplate(), confirmedContent());
 }
 
 /** A section once the draft's text for it was taken in. */

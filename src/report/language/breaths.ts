@@ -166,6 +166,8 @@ export function jointOf(before: string, phrase: string): ' ' | ', ' | ': ' | nul
   if (OWN_STATEMENT.test(next) && !OPEN_END.test(said)) return null;
   if (OPEN_END.test(said) || awaitsSubject(said)) return ' ';
   if (isOblique(next)) return ' ';
+  // «В нижней доле», «правого лёгкого инфильтрат»
+  if (STARTS_WITH_PLACE.test(said) && namesOnlyPlace(said) && STARTS_OBLIQUE.test(next)) return ' ';
   if (isOnlyAdjective(next)) return ', ';
   if (ON_IMAGES.test(next) && !placesIn(next).length && namesFinding(said)) return ', ';
   // «Аденома с компрессией хиазмы, с инвазией синуса»

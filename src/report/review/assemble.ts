@@ -7,7 +7,7 @@ import { cloudGate } from '../cloud/consent.ts';
 import { PickTemplate } from '../drafting/aiKb.ts';
 import { MAX_DICTATION } from '../drafting/local/plan.ts';
 import { isAtHand } from '../editor/atHand.ts';
-import { refreshPanel } from '../editor/extensions.ts';
+import { refreshPanel, reportEvents } from '../editor/extensions.ts';
 import { unfinishedTemplate } from '../editor/leaving.ts';
 import { invalidateVoice, type OpenReport } from '../editor/openReport.ts';
 import { panelStudy } from '../editor/panelStudy.ts';
@@ -203,6 +203,8 @@ export function tellFinished(): void {
 
 /** Never fails; what went wrong stands on the panel. */
 export async function assemble(local: boolean): Promise<void> {
+  // What still stands in the line for typed phrases was said, too.
+  reportEvents.emit('leaving');
   const held = panel.shown;
   collect();
   if (!held || !isAtHand(held) || !canAssemble() || !(await pickTemplate(held))) return;

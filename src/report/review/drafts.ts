@@ -15,7 +15,7 @@ import { canAssemble, drafting, isAssembling, problems } from './draftState.ts';
 import { collectEditors, drawIntoNewSections, editorOf } from './draftView.ts';
 import { asmCheck } from './keptDraft.ts';
 import { doubtOfMark, isSpineReport, markedText } from './marks.ts';
-import { placeOf, preparePlaces } from './placeOf.ts';
+import { placedWords, placeOf, preparePlaces } from './placeOf.ts';
 import { whyHeld } from './questions.ts';
 import { decideDoubt } from './reviewActions.ts';
 import { drawOriginal } from './sourceView.ts';
@@ -69,6 +69,7 @@ export function startDrafts(): void {
     assembleLocally: () => void assemble(true),
     drop: () => isAssembling() || asmDone(false),
     placeOf,
+    placedWords,
     withoutPatient,
     editorOf,
     isStale: (report) => impressionChanged(report),

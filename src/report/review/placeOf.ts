@@ -1,4 +1,5 @@
 /** The section of a phrase that was said straight into the report. */
+import type { SectionTexts } from '../../base/records/drafts.ts';
 import type { KnowledgeBase } from '../../base/records/knowledgeBase.ts';
 import type { ReportSection } from '../../base/records/report.ts';
 import { learned } from '../drafting/local/cues.ts';
@@ -16,9 +17,10 @@ import { textOf } from '../editor/markup.ts';
 import { firstSection, PREAMBLE } from '../editor/openReport.ts';
 import { templateTextOf } from '../editor/sections.ts';
 import { panel, shownReport, shownTemplate } from '../editor/state.ts';
-import { jointOf } from '../language/breaths.ts';
+import { jointOf, wholePhrases } from '../language/breaths.ts';
 import { sentencesOf } from '../language/forms.ts';
 import { TITLES } from '../plainReport.ts';
+import { lines } from './keptDraft.ts';
 
 /** Until the knowledge base has come, the templates' own words have to do. */
 let knowledge: Pick<KnowledgeBase, 'regions'> = { regions: {} };
@@ -58,6 +60,23 @@ function matcherFor(sections: readonly ReportSection[]): SectionMatcher {
   const key = JSON.stringify(described.map(({ t, aliases, x }) => [t, aliases, x]));
   if (latest?.key !== key) latest = { key, matcher: sectionMatcher(described, learned, words) };
   return latest.matcher;
+}
+
+let sorted: { text: string; matcher: SectionMatcher; secs: SectionTexts } | undefined;
+
+/** The words that wait for an assembly, each phrase under the section that it speaks of. */
+export function placedWords(text: string): SectionTexts {
+  if (!text.trim()) return {};
+  const matcher = matcherFor(shownReport()?.sections ?? []);
+  if (sorted?.text === text && sorted.matcher === matcher) return sorted.secs;
+  const secs: SectionTexts = {};
+  let previous = -1;
+  for (const phrase of wholePhrases(text).flatMap(sentencesOf)) {
+    previous = matcher.sectionOf(phrase, previous);
+    if (previous >= 0) secs[previous] = lines(secs[previous] ?? '', phrase);
+  }
+  sorted = { text, matcher, secs };
+  return secs;
 }
 
 export function placeOf(phrase: string, active: number): { to: number; says: boolean } {

@@ -51,13 +51,13 @@ function needsReview(draft: KeptDraft, action: DraftAction): boolean {
 
 const COMPARE_FIRST = 'Сверьте черновик с исходным текстом. Для принятия нажмите ещё раз.';
 
+const NOT_ASSEMBLED =
+  'В «Надиктовано» остался текст, который не войдёт в описание. Соберите черновик или нажмите ещё раз, чтобы продолжить без этого текста.';
+
 /** Why something would stay out of the report; empty when nothing would. */
 function staysBehind(report: OpenReport, accepting: boolean): string {
   const { asm: draft, raw } = report;
-  if (!draft)
-    return raw.trim() && leftOut.get(report) !== raw
-      ? 'В «Надиктовано» остался текст, который не войдёт в описание. Соберите черновик или нажмите ещё раз, чтобы продолжить без этого текста.'
-      : '';
+  if (!draft) return raw.trim() && leftOut.get(report) !== raw ? NOT_ASSEMBLED : '';
   const leavesPhrases = report.voiceConflicts.length || draft.unclear.length || tail(report);
   if (!accepting)
     return leavesPhrases
@@ -66,6 +66,7 @@ function staysBehind(report: OpenReport, accepting: boolean): string {
         ? 'Черновик останется в окне описания. Примите его или нажмите ещё раз, чтобы продолжить без него.'
         : '';
   if (!leavesPhrases) return '';
+  if (!report.voiceConflicts.length && !draft.unclear.length) return NOT_ASSEMBLED;
   return report.voiceConflicts.length
     ? COMPARE_FIRST
     : 'Фразы без раздела останутся в «Надиктовано». Проверьте описание и нажмите ещё раз, чтобы продолжить без них.';
@@ -95,18 +96,23 @@ export function questionBefore(report: OpenReport, action: DraftAction): Questio
       sentences: ['Выберите раздел хотя бы для одной фразы или нажмите «Вернуть как было».'],
       final: true,
     };
-  const stale = impressionChanged(report, taken) ? [STALE] : [];
+  const isStale = impressionChanged(report, taken);
+  // The second press answers all of it, so all of it is told.
+  const doubts = action === 'accept' ? [] : templateDoubts();
+  const others = isStale ? [STALE, ...doubts] : doubts;
   const behind = staysBehind(report, taken !== null);
-  if (behind) return { about: 'words', sentences: [...stale, behind] };
-  if (stale.length) return { about: 'conclusion', sentences: [...stale, 'Чтобы продолжить, нажмите ещё раз.'] };
-  if (taken && needsReview(taken, action)) return { about: 'draft', sentences: [COMPARE_FIRST] };
+  if (behind) return { about: 'words', sentences: [...others, behind] };
+  if (taken && needsReview(taken, action)) return { about: 'draft', sentences: [...others, COMPARE_FIRST] };
+  if (isStale) return { about: 'conclusion', sentences: [...others, 'Чтобы продолжить, нажмите ещё раз.'] };
   const corrections = correctionsIn(report, taken);
   if (corrections && keptCorrections.get(report) !== corrections)
     return {
       about: 'correction',
-      sentences: ['В тексте осталась поправка. Исправьте её или нажмите ещё раз, чтобы оставить:', `«${corrections}»`],
+      sentences: [
+        ...others,
+        'В тексте осталась поправка. Исправьте её или нажмите ещё раз, чтобы оставить:',
+        `«${corrections}»`,
+      ],
     };
-  // Last, as the second press answers all of them.
-  const doubts = action === 'accept' ? [] : templateDoubts();
   return doubts.length ? { about: 'template', sentences: doubts } : null;
 }

@@ -277,6 +277,21 @@ describe('with the model', () => {
   });
 
   test.each([
+    [ABDOMEN, 'Узел левого надпочечника 16 мм.', 'Почки'],
+    ['суставы-коленный-сустав-артроз', 'Выпот в супрапателлярном завороте.', 'Кости'],
+    ['суставы-коленный-сустав-артроз', 'Киста Бейкера 28 мм.', 'Полость сустава'],
+    [LUMBAR, 'Гемангиома тела L3 12 мм.', 'Ось и нумерация позвонков'],
+    ['сосуды-артерии-головного-мозга', 'Аневризма средней мозговой артерии 5 мм.', 'Задние мозговые артерии'],
+  ])('%s: «%s» is marked under «%s»', async (template, said, title) => {
+    for (const readyText of [true, false]) {
+      const request = requestFor(template, said, readyText);
+      const to = request.sections.findIndex(({ t }) => t === title);
+      const reply = readyText ? { sections: [{ n: to + 1, text: said }] } : { p: [{ h: said, t: said, to: [to + 1] }] };
+      expect((await rig(reply).ask(request)).doubts).toMatchObject([{ to, why: 'раздел' }]);
+    }
+  });
+
+  test.each([
     [
       'Печень',
       'в печени в седьмом сегменте киста двенадцать миллиметров',

@@ -30,7 +30,7 @@ const MEDICAL_FORMS = [
   /иче?ск(?:ий|ая|ое|ие|ого|ой|их|им|ими|ую|ом)$/,
   /[а-я]{3}(?:ирован(?:а|о|ы)?|иру[ею]т(?:ся)?|ующ[а-я]{2,3}|[ае]ни(?:е|ем)|льно|ярно)$/,
   /[а-я]{3}(?:ци|цефали|мегали|алги|плеги|трофи|топи|пекси|пени|кори|фузи|версии?|плаки|томи|пати|графи|скопи|логи|плази|троми|тензи|еми|ури)(?:[яию]|ей)$/,
-  /[а-я]{4}(?:оз|ит|ом|цел|стаз|эктоми|пластик)(?:[аыуе]|ом|ой|ов|ами|ах|[яию]|ей)?$/,
+  /[а-я]{4}(?:оз|ит|(?<!ян|ман|берг|[чщ]ук|енк|вич)ом|цел|стаз|эктоми|пластик)(?:[аыуе]|ом|ой|ов|ами|ах|[яию]|ей)?$/,
 ];
 
 /** Of a surname, which no kinship with a medical word excuses: «Почкина», «Менисковой». */
@@ -88,6 +88,8 @@ const CARINA = /^карин(?:а|ы|е|у|ой)$/;
 const BESIDE_NAME = /^(?:подпись|подписано|кот|кошк[аи]|собак[аиу]|пес|кон[ья]|лошад[ьи])$/;
 /** «следующий зайцев» is the next patient, «следующий снимок» is not. */
 const NEXT = /(?<![а-яё])(?:следующ(?:ий|ая)|теперь|опять|снова|смотрим)\s+$/i;
+/** Somebody who takes part: «по просьбе Третьяка». */
+const ASKED_BY = /(?<![а-яё])(?:по просьбе|согласован[оа]? со?|(?:по)?звонил[аи]?)\s+$/i;
 
 /** «пациент», «доктор», «Лев» right before a word, or «пришёл» after it. */
 function standsForPerson(before: string, after: string): boolean {
@@ -118,7 +120,7 @@ function rareWords(text: string): Said[] {
     if ((COUNTED.test(word) && !capital) || belongsToTerm(before, written)) return [];
     // «Это Пирогова»: a Russian surname is a term's only beside the term.
     if (isEponym(word) && !(capital && RUSSIAN_SURNAME.test(word) && !endsInTermHead(before))) return [];
-    const isNext = NEXT.test(before) && SURNAME.test(word);
+    const isNext = (NEXT.test(before) && SURNAME.test(word)) || ASKED_BY.test(before);
     return [{ word, named: capital || isNext || (person && !VERB_OR_ADJECTIVE.test(word)) }];
   });
 }

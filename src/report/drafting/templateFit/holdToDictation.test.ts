@@ -98,6 +98,11 @@ test.each([
   expect(draft).toMatchObject({ secs: { [n - 1]: text }, doubts: [], unclear: [], warn: { meaning: false, made: [] } });
 });
 
+test('what was said word for word needs no other source', () => {
+  const written = { 'Крестообразные связки': 'Передняя крестообразная связка целая.', Кости: 'Перелома нет.' };
+  expect(fitted(KNEE, Object.values(written).join(' '), written)).toEqual({ texts: written, why: [], unclear: [] });
+});
+
 test('one word of another phrase is no source of a sentence', () => {
   const said = 'Гидронефроз справа. Желчный пузырь перегнут.';
   const written = {

@@ -97,9 +97,14 @@ function readSource(dictation: string, sections: DraftSection[], allWritten: str
       const inOneGo = new RegExp(words.map(escapePattern).join('[^\\p{L}\\d]+'), 'iu');
       return inOneGo.exec(dictation)?.[0] ?? pieces.join('. ');
     },
-    /** A sentence that was said word for word, as «слева до 18 мм», which names nothing by itself. */
-    verbatim(sentence: string): Span | undefined {
-      const said = partsOf(tokens, 'sentence').find((part) => dPlain(wholeText(text, part)) === dPlain(sentence));
+    /** A sentence that was said word for word, under no other heading. */
+    verbatim(sentence: string, section: DraftSection): Span | undefined {
+      const same = partsOf(tokens, 'sentence').filter(
+        (part) =>
+          dPlain(wholeText(text, part)) === dPlain(sentence) &&
+          [undefined, section].includes(headings.get(part[0]!.sentence)),
+      );
+      const said = same.find(([first]) => !claimed.has(first!.clause)) ?? same[0];
       return said && [tokens.indexOf(said[0]!), tokens.indexOf(said.at(-1)!)];
     },
     claim([first, last]: Span): void {
@@ -156,7 +161,7 @@ function holdSection(section: DraftSection, text: string, source: Source, wordin
   };
 
   function judge(sentence: string) {
-    const span = source.spanOf(sentence, section);
+    const span = source.verbatim(sentence, section) ?? source.spanOf(sentence, section);
     const heard = span ? spanText(source.text, source.tokens, span) : '';
     const meant = asWritten(heard, sentence);
     const fresh = keepingClauses(sentence, (clause) => !kept.has(dPlain(clause)));
@@ -195,11 +200,6 @@ function holdSection(section: DraftSection, text: string, source: Source, wordin
   function hold(written: string): string[] {
     const sentence = asInTemplate(written);
     const { span, heard, fresh, risks, isInvented } = judge(sentence);
-    const verbatim = span ? undefined : source.verbatim(sentence);
-    if (verbatim) {
-      source.claim(verbatim);
-      return [sentence];
-    }
     if ((isInvented || risks.length > 0) && holdsEach(sentence)) return [sentence];
     if (isInvented) {
       invented.push(sentence);

@@ -32,6 +32,8 @@ interface Search {
 
 const TOKEN = /(?:эль|эс|це|тэ) [а-я\d]+|[a-z]+\d\d?|\d+(?:[.,]\d+)?|[a-zа-я]+/g;
 const SIDE = /^с?(лев|прав)(?!ильн)/;
+/** Where four letters are only a prefix: «перелом» is nothing «переднее». */
+const KEY = /^(?:пере|гема|мета|эндо|внут).{1,2}|^.{1,4}/;
 const NAMES_NOTHING = /^(?:выявлен|обнаружен|отсутств|признак|есть$)/;
 const WEIGHTS = { word: 1, place: 1, number: 0.5, glue: 0 };
 
@@ -43,7 +45,7 @@ function meaningOf(word: string): Pick<Token, 'key' | 'kind'> {
   const isGlue = word.length < 3 || word === 'без' || [FILLER, FIX, GLUE, NAMES_NOTHING].some((one) => one.test(word));
   return isGlue
     ? { key: '', kind: 'glue' }
-    : { key: word.replace(/(?<=...)[аеиоуыюяьй]+$/, '').slice(0, 4), kind: 'word' };
+    : { key: word.replace(/(?<=...)[аеиоуыюяьй]+$/, '').match(KEY)![0], kind: 'word' };
 }
 
 export function tokensOf(text: string): Token[] {

@@ -12,8 +12,9 @@ import type { Vocabulary } from '../local/vocabulary.ts';
 import { levels, norm } from '../pieces/facts.ts';
 import { isNamedByHeading, sectionAgrees, writtenSections } from '../sections.ts';
 
-/** So well has another section to be named, and so much better than the one where the sentence stands. */
+/** So well has another section to be named, or to fit as the program's own choice, and so much better than this one. */
 const NAMED = 0.8;
+const FITS = 1;
 const AHEAD = 2;
 
 const REFERS_BACK = wholeWord('(?:в|на|у|с|из|от|к) не(?:й|м|го)|е[ей]|его|них|их|там же|рядом');
@@ -41,7 +42,9 @@ export function misplaced(
     const source = items.reduce(
       (best, item, i) => {
         const score = shared(sentence, item.text);
-        return score > best.score ? { i, score } : best;
+        // «Признаков диссекции нет» may be said of each artery.
+        const isBetter = score > best.score || (score === best.score && item.to === at);
+        return isBetter ? { i, score } : best;
       },
       { i: -1, score: 0.5 },
     );
@@ -62,7 +65,9 @@ export function misplaced(
     // It goes on about what was said before it, or begins what comes after.
     const isBeside = [items[source.i - 1], items[source.i + 1]].some((item) => item?.to === at);
     if (isBeside && REFERS_BACK.test(low(sentence))) return false;
-    if (best && best.named >= NAMED) return best.to !== at && best.score > AHEAD * (here?.score ?? 0);
+    const isSure =
+      best && (best.named >= NAMED || (best.to === planned.to && best.score >= FITS && statesFinding(sentence)));
+    if (isSure) return best.score > AHEAD * (here?.score ?? 0);
     if (isBeside) return false;
     const mayStand = words.mayHold(sentence, at);
     return words.namesStructure(sentence) ? !here && statesFinding(sentence) : statesFinding(sentence) || !mayStand;
