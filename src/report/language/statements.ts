@@ -267,6 +267,8 @@ function turnAt(words: readonly string[], start: number, i: number, isParted: bo
   // «Гипофиз 7 мм, однородный»
   const isQuality = ADJECTIVE.test(before.at(-1)!) && !fitsNoun(before.at(-1)!, next[0]!) && before.length > 2;
   const ended = completeness(before) || (isQuality ? completeness(before.slice(0, -1)) : '');
+  // «КДО 210, КСО 130»
+  if (!isParted && /^\d+$/.test(before.at(-1)!) && VALUE.test(join(next))) return 'goes on';
   if (!ended || GUESS.test(before.at(-1)!)) return '';
   const isFirm = ended === 'firmly';
   if (isFirm && GUESS.test(next[0]!)) return isParted ? '' : 'goes on';

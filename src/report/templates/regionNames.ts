@@ -23,7 +23,7 @@ export const VENOGRAPHY = words(
   '^mrv|^veno#|venog|phlebog|venous sinus|sinus ?ven|ven(?:ö|oe)se sinus|веногр|веносин|флебогр|венозн[а-яё]+ синус|^вен[ыа]? (?:головного )?(?:мозга|головы)#',
 );
 export const ANGIOGRAPHY = words(
-  '(?<!chol)angio|^mra#|^cta#|^tof#|willis|(?<!хол)ангио|^м[рp]а#|виллизи',
+  '(?<!chol)angio|^mra#|^cta#|^tof#|willis|(?<!хол)ангио|^(?:м[рp]|к[тt])а#|виллизи',
   '^(?:сосуд|артери)[а-яё]* (?:головного )?(?:мозга|головы)#',
 );
 export const NECK_ARTERIES = words(
@@ -71,10 +71,10 @@ export const NECK = words(
   '^neck|^hals#|halsweicht|larynx|pharynx|thyroid|parot|salivar|speichel|^ше[яию]#|гортан|глотк|щитовид|околоушн|слюнн',
 );
 export const CHEST = words(
-  'chest|^cxr#|^груд[ьи]#|thorax|lung|brustkorb|^pulmones#|^ог[кп]#|грудн[а-яё]+ (?:клет|полост|и брюшн)|л[её]гк|^флюор|^флг#',
+  'chest|^торакс#|^cxr#|^hrct#(?!.*(?:temp|petr|ear))|^груд[ьи]#|thorax|lung|brustkorb|^pulmones#|^ог[кп]#|грудн[а-яё]+ (?:клет|полост|и брюшн)|^гр[. ]+кл|л[её]гк|^флюор|^флг#',
 );
 export const LUNG_ARTERIES = words(
-  'ctp[ae]#|^pe#|^lae#|embol|pulmonary a|pulmonal[a-z]*[ -]?art|тэла|л[её]гочн[а-яё]+ артер|ангиопульм',
+  'ctp[ae]#|^pe#|^lae#|embol|pulmonary a|pulmonal[a-z]*[ -]?art|тэла|ангио[а-яё]* ла#|л[её]гочн[а-яё]+ артер|ангиопульм',
   '(?:angio|^cta#).*(?:pulmo|lung)|(?:pulmo|lung).*(?:angio|^cta#)',
 );
 export const ABDOMEN = words(

@@ -9,6 +9,7 @@ const HEART = /^сердце/i;
 const AIRWAYS = /^трахея/i;
 const ABDOMEN = /живота$/i;
 const LUNG_ARTERIES = /^лёгочные артерии/i;
+const NODES = /^лимфатические/i;
 const SOFT_TISSUE = /мягкие ткани$/i;
 
 /** The end of a catheter lies in a great vessel, and a tube in the windpipe. */
@@ -16,19 +17,20 @@ const LINE =
   /(?:^| )(?:(?:[а-я]+ )?(?:венозн|центральн)[а-я]* катетер|катетер [а-я ]*вен|цвк|порт-?систем|(?:[а-я]*кардио)?стимулятор|электрод|(?:назогастральн|желудочн)[а-я]* зонд)/;
 /** «ПЖ больше ЛЖ», «ложный просвет тромбирован» */
 const VESSEL_OR_CHAMBER = /^(?:[лп]ж(?![а-я])|(?:ложн|истинн)[а-я]+ просвет)/;
-const TUBE = /(?:интубационн|эндотрахеальн|трахеостомическ)[а-я]* трубк/;
+const TUBE = /^трубка |(?:интубационн|эндотрахеальн|трахеостомическ)[а-я]* трубк/;
 
 /** «Слева в верхней доле фиброз с бронхоэктазами» */
-const LOBE =
-  /^(?:(?:справа|слева|с обеих сторон) )?в(?: [а-я]+){0,2} (?:дол|верхушк|язычк|s\d|[а-я]+ сегмент)[а-я\d-]* (?!.*(?:тромб|эмбол|наполнени))[а-я]/;
+const LOBE = /(?:^| )в(?: [а-я]+){0,2} (?:дол[еия]|верхушк|язычк|s\d|сегмент(?!арн))(?!.*(?:артери|ветв))/;
+/** What it comes with, or what it may be: «узелок в средней доле, вероятно внутрилёгочный лимфоузел». */
+const ASIDE = / со? (?!обеих|двух)|,? (?:вероятн|возможно|предположительно|скорее всего)/;
 
 const CLOT = /(?:^| )(?:[а-я]*тромб(?!оц)|[а-я]*эмбол|дефект[а-я]* (?:наполнени|контрастировани))/;
 
-const EFFUSION = /^(?:[а-я]+ )?(?:выпот|жидкост)[а-я]*(?! (?:в|вокруг) )/;
+const EFFUSION = /^(?!.*(?:полост|каверн|абсцесс|кист))(?:[а-я]+ ){0,3}(?:выпот|жидкост)[а-я]*(?! (?:в|вокруг) )/;
 const OF_SIDE = /справа|слева|с двух|с обеих|двусторонн|(?:право|лево)сторонн/;
 
 const LESIONS =
-  /^(?:(?:друг|нов|свеж|множественн|единичн|мелк|остаточн|прежн|перилимфатическ|центрилобулярн)[а-я]+ )*(?:оча(?:г|ж)|участ[а-я]+ (?:уплотнени|консолидаци|инфильтраци|пневмофиброз))/;
+  /^(?:(?:справа|слева) )?(?:(?:друг|нов|свеж|множественн|единичн|мелк|остаточн|прежн|перилимфатическ|центрилобулярн)[а-я]+ )*(?:оча(?:г|ж)|участ[а-я]+ (?:уплотнени|консолидаци|инфильтраци|пневмофиброз))/;
 /** These have lesions of their own. */
 const SOLID = /живот|кост|сравнение/i;
 
@@ -53,15 +55,19 @@ export function chestTitles(facts: string, previous = ''): RegExp[] {
   if (VESSEL_OR_CHAMBER.test(facts)) return [HEART];
   if (LINE.test(facts) && !/плевр/.test(facts)) return [HEART];
   if (OF_LUNG.test(facts)) return [LUNGS];
-  const [main = ''] = facts.split(/ со? (?!обеих|двух)/);
+  const [main = ''] = facts.split(ASIDE);
+  if (/^(?:[а-я]+ )?лимф(?:о?аден|о?узл|атическ)/.test(main)) return [NODES];
+  if (/^(?:[а-я]+ )?бронх(?:оэктаз|ит(?![а-я]))/.test(main)) return [AIRWAYS, LUNGS];
   // After «киста печени», a segment without a side is the liver's.
-  if (LOBE.test(main) && !placesIn(main).some(isOrgan))
+  if (LOBE.test(main) && !CLOT.test(main) && !placesIn(main).some(isOrgan))
     return [ABDOMEN.test(previous) && !OF_SIDE.test(main) ? ABDOMEN : LUNGS];
   const organs = placesIn(withWholeTerms(facts)).filter(isOrgan);
   if (CLOT.test(facts) && organs.every((organ) => organ === 'lungs')) return [LUNG_ARTERIES];
   if (organs.length > 0 && organs.every((organ) => organ === 'breast')) return [SOFT_TISSUE];
   if (organs.length > 0) return organs.every((organ) => liesIn([organ], ABDOMINAL)) ? [ABDOMEN] : [];
   if (/^(?:[а-я]+ )?дренаж/.test(facts)) return [PLEURA];
-  if (EFFUSION.test(facts) && OF_SIDE.test(facts)) return [PLEURA];
+  if (EFFUSION.test(facts) && (OF_SIDE.test(facts) || (/^свободн/.test(facts) && !ABDOMEN.test(previous))))
+    return [PLEURA];
+  if (/^(?:[а-я]+ )?засто/.test(facts)) return [LUNGS];
   return LESIONS.test(facts) && !SOLID.test(previous) ? [LUNGS] : [];
 }

@@ -48,7 +48,7 @@ const OPENINGS: [RegExp, title: string][] = [
     'Показания',
   ],
   [
-    /^(?:состояние )?после (?:[а-я]+ )?(?:лучев|химио|радио|гормоно|неоадъювант)[а-я]*(?: терапии| лечения)?$|^(?:пост|пре|пери)?менопауза(?: \d+ [а-я]+)?$|^\d+ день (?:менструального )?цикла$/,
+    /^(?:состояние )?после (?:[а-я]+ )?(?:лучев|химио|радио|гормоно|неоадъювант|лечени|ковид|covid|коронавирус|дтп|падени)[а-я]*(?: терапии| лечения| инфекции)?$|^контроль(?: (?:после|через) .*| лечения)?$|^(?:пост|пре|пери)?менопауза(?: \d+ [а-я]+)?$|^\d+ день (?:менструального )?цикла$/,
     'Показания',
   ],
   [
@@ -421,6 +421,8 @@ export function sectionMatcher(
   /** What only a study of this region understands without another word. */
   function sectionOfRegion(text: string, previous: number): number {
     const [facts, before] = [factText(text), sections[previous]?.t];
+    // «Гипокинез там же» makes no sense elsewhere.
+    if (AT_IT.test(facts)) return -1;
     if (index('Миокард') >= 0) return index(heartSection(facts, before));
     if (sections[index('Лёгкие')]?.t !== 'Лёгкие') return -1;
     const found = chestTitles(facts, before).map((title) => sections.findIndex(({ t }) => title.test(t)));

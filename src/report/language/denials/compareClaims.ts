@@ -157,6 +157,7 @@ export const foundIn = (text: string): Set<string> => new Set(claimsIn(text).fla
 const TELLING = [
   'luxation',
   'fracture',
+  'destruction',
   'cartilage',
   'protrusion',
   'fistula',
