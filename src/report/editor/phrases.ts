@@ -97,7 +97,7 @@ export function addressedPhrase(
 }
 
 export function autoNamed(autotexts: readonly Autotext[], normal: string): Autotext | undefined {
-  const stems = stemsOf(normal.replace(/^встав\S* /, ''));
+  const stems = stemsOf(normal.replace(/^(?:встав\S* )?(?:автотекст )?/, ''));
   return stems ? autotexts.find(({ p }) => stemsOf(norm(p)) === stems) : undefined;
 }
 

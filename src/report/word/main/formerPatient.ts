@@ -158,7 +158,9 @@ export function formerPatientOf(values: readonly FoundValue[]): FormerPatient {
       .filter(({ kind }) => kind.split(/ \/ |, /).some((one) => kinds.includes(one as ValueKind)))
       .map(({ old }) => old);
   const parted = (['surname', 'given', 'patronymic'] as const).map((kind) => of(kind)[0] ?? '').join(' ');
-  const names = [...of('name'), parted].filter((name) => namesIn(name).length);
+  // «SMIRNOV OLEG / Смирнов Олег»
+  const spellings = of('name').flatMap((name) => name.split(/\s*[/|]\s*/));
+  const names = [...spellings, parted].filter((name) => namesIn(name).length);
   const all = (kind: ValueKind, sources: string[], flags = 'g') =>
     [...new Set(sources)].map((source) => ({ kind, pattern: new RegExp(source, flags) }));
   const births = [...of('birth'), ...names.map(untilAction)];

@@ -25,7 +25,7 @@ const SPELLINGS = [
 ].map(([label, source]) => ({
   label: label!,
   whole: new RegExp(`^${source}$`),
-  inLine: new RegExp(`^[\\s•–-]*${source}\\s?:\\s*(?=\\S)`, 'i'),
+  inLine: new RegExp(`^[\\s•–-]*${source}\\s?(?::\\s*(?=\\S)|\\.\\s+(?=[А-ЯЁ]))`, 'i'),
 }));
 
 /** Where the text begins that follows a label of the report in the same line; 0 when there is none. */
@@ -96,7 +96,7 @@ export const cleanText = (text: string): string =>
 
 /** In lower case and without colons; each spelling of a label of the report as that label. */
 export function labelOf(text: string): string {
-  const line = text.toLowerCase().replace(/^[\s:]+|(?<![\s:])[\s:]+$/g, '');
+  const line = text.toLowerCase().replace(/^[\s:]+|(?<![\s:.])[\s:.]+$/g, '');
   if (line.length > 100) return line;
   // Headings are often spaced out: "О П И С А Н И Е".
   const plain = /^(?:\S ){3,}\S$/.test(line) ? line.replaceAll(' ', '') : line.replace(/\s+/g, ' ');

@@ -109,6 +109,14 @@ export function cellBelow(
   return below && !holdsLabel(below) ? below : undefined;
 }
 
+/** The cell of the row of `cell` that `other` is, or lies in: a value may stand in a table of its own. */
+function cellInRow(cell: XmlElement, other: XmlElement): XmlElement {
+  const row = ancestorOf(cell, 'w:tr');
+  for (let outer: XmlElement | undefined = other; outer; outer = ancestorOf(outer, 'w:tc'))
+    if (ancestorOf(outer, 'w:tr') === row) return outer;
+  return other;
+}
+
 /** The paragraphs that hold a label's value: after it, in the cell beside it, or in the cell below it. */
 function valueParagraphs(xml: string, paragraphs: Paragraph[], place: number, kind: ValueKind): Paragraph[] {
   const { cell } = paragraphs[place]!;
@@ -129,9 +137,10 @@ function valueParagraphs(xml: string, paragraphs: Paragraph[], place: number, ki
 
   const labelled = new Set(paragraphs.filter(announces).map((paragraph) => paragraph.cell));
   const beside = following.find((paragraph) => paragraph.cell !== cell)?.cell;
-  const target = cellBelow(xml, cell, (one) => labelled.has(one)) ?? beside;
+  const target = cellBelow(xml, cell, (one) => labelled.has(one)) ?? (beside && cellInRow(cell, beside));
   if (!target || labelled.has(target)) return [];
-  const values = paragraphs.filter((paragraph) => paragraph.cell === target);
+  const values = paragraphs.filter(({ element }) => element.start >= target.start && element.end <= target.end);
+  if (values.some(announces)) return [];
   // A cell may list the labels, and the one beside it their values.
   const listed = paragraphs.filter((paragraph) => paragraph.cell === cell && paragraph.label);
   return listed.length > 1

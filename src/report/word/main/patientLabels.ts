@@ -33,6 +33,7 @@ const LABELS: [ValueKind, ...string[]][] = [
     'больн(?:ой|ая)',
     'реб[её]нок',
     'обследуем(?:ый|ая)',
+    'гр(?:ажданин|ажданка|-н|-ка)?(?=\\.?\\s[А-ЯЁ])\\.?',
     "(?:patient(?:’s|'s)?\\s)?name|patient",
   ],
   ['surname', `фамилия${OF_PATIENT}`],
@@ -69,9 +70,9 @@ const LABELS: [ValueKind, ...string[]][] = [
     `${RECORD}${OF_PATIENT}`,
     '(?:протокол|заключение|направление|заказ|договор|пут[её]вка|выписка|справка|талон)[а-яё -]{0,60}(?=\\s?№)',
     `(?:код|шифр)\\s${PATIENT}`,
-    'и/б|а/к',
+    'и/б|а/к|таб(?:ельный|\\.)(?=\\s?(?:№|номер))',
     '(?:страховой\\s)?полис(?:\\s[од]мс)?',
-    '(?:личный|персональный|идентификационный|индивидуальный)\\s(?:номер|код)(?:\\s[а-яё]+)?|инн',
+    '(?:личный|персональный|идентификационный|индивидуальный)\\s(?:номер|код)(?:\\s[а-яё]+)?|и[ин]н|пинфл',
     'снилс|(?:patient\\s)?id',
     `паспорт(?:ные\\sданные)?${OF_PATIENT}`,
     `(?:контактный\\s|моб[а-яё.]*\\s|дом[а-яё.]*\\s)телефон|телефон\\s${PATIENT}`,
@@ -117,7 +118,11 @@ export function wholeLabel(text: string): ValueKind | undefined {
   const pieces = label.split(/\s?[/,]\s?/);
   const kinds = pieces.length > 1 ? pieces.map(wholeLabel) : [undefined];
   if (kinds.length === 2 && kinds.every(isPlain)) return twoValues(kinds[0]!, label, kinds[1]!);
-  return kinds.includes(undefined) ? undefined : kinds.includes('name') ? 'name' : 'other';
+  // «Туған күні / Дата рождения»: one of the languages is enough.
+  const known = new Set(kinds.filter((one) => one !== undefined));
+  const isLabel = label.includes('/') && pieces.every((piece) => /^\p{L}[\p{L} .]*:?$/u.test(piece));
+  if (kinds.includes(undefined)) return isLabel && known.size === 1 ? [...known][0] : undefined;
+  return kinds.includes('name') ? 'name' : 'other';
 }
 
 /** Where a label stands in a line: its value may begin at `end`. */
