@@ -71,7 +71,7 @@ const isPredicated = (words: readonly string[]): boolean =>
 /** "firmly": nothing can go on with the last word; "loosely": it is a noun that may still have an attribute. */
 function completeness(words: readonly string[]): 'firmly' | 'loosely' | '' {
   const text = join(words);
-  if (/^на фоне(?: [а-я]+){0,2}$/.test(text)) return '';
+  if (/^на фоне(?: [а-я]+){0,2}$|^(?:вариант|аномалия) (?:развития|строения)$/.test(text)) return '';
   // «Левый обычный»
   if (words.length === 2 && SIDE_ADJECTIVE.test(words[0]!) && /^(?:обычн|нормальн)/.test(words[1]!)) return 'firmly';
   // «Расположены субпекторально»
@@ -270,6 +270,8 @@ function turnAt(words: readonly string[], start: number, i: number, isParted: bo
   // «КДО 210, КСО 130»
   if (!isParted && /^\d+$/.test(before.at(-1)!) && VALUE.test(join(next))) return 'goes on';
   if (!ended || GUESS.test(before.at(-1)!)) return '';
+  // «Накапливает контраст, расширяет проход»
+  if (/^накаплива/.test(before.at(-1)!) && /^контраст/.test(next[0]!)) return '';
   const isFirm = ended === 'firmly';
   if (isFirm && GUESS.test(next[0]!)) return isParted ? '' : 'goes on';
   const begins = startOf({ said: join(before), words: next, next: join(next), isFirm });

@@ -97,7 +97,8 @@ export function placeOf(phrase: string, active: number): { to: number; says: boo
   if (last && jointOf(last.replace(/\.$/, ''), phrase) !== null) return { to: active, says: true };
   const to = matcher.sectionOf(phrase, last ? active : -1);
   // The template says so of all that was not described.
-  const isOfStudy = saysRestNormal(phrase, false) || (to < 0 && !last && saysStudyNormal(phrase));
+  const text = method >= 0 ? templateTextOf(sections[method]!) : '';
+  const isOfStudy = saysRestNormal(phrase, false, text) || (to < 0 && !last && saysStudyNormal(phrase));
   if (method >= 0 && isOfStudy && sections.some(({ k, tpl }) => !k && textOf(tpl))) return { to: method, says: false };
   return { to: to >= 0 ? to : isPreamble ? firstSection(shownReport()!) : active, says: true };
 }

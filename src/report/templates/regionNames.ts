@@ -9,25 +9,27 @@ export const words = (...patterns: string[]) =>
 export const anyOf = (...regions: RegExp[]) => new RegExp(regions.map(({ source }) => source).join('|'));
 
 export const BRAIN = words(
-  'brain|(?<!femoral |humeral |radial )head|cereb|encephal|stroke|epilep|kopf|^sch(?:ä|ae?)del|hirn|neurocran|^n?cct#|^cmrt#',
-  'голов(?!к)|(?<!спинн[а-я]{2,3} |костн[а-я]{2,3} )мозг|^гм#|инсульт|эпилепс',
+  'brain|(?<!femoral |humeral |radial )head|cereb|encephal|stroke|epilep|kopf|^sch(?:ä|ae?)del|hirn|neurocran|^crani(?:al|um)#|^n?cct#|^cmrt#',
+  '^neuro#|^skull#|dementia|alzheim|^ms#|^scl[a-z]* mult|^чмт#|(?<!лицев[а-яё]{2,3} )^череп(?:а|ной)?#|деменц|демиелин|рассеянн',
+  'голов(?!к)|(?<!спинн[а-я]{2,3} |костн[а-я]{2,3} )мозг|^гм#|^г/м#|^г[.] ?м#|инсульт|эпилепс',
 );
 export const EAR = words(
-  '^ia[cm]#|auditory|temporal bone|^os(?:sa|sis)? temporal|inner ear|petrous|^cpa#|^cp[ _-]?angle|felsenbein|innenohr|a[ck]usti[ck]us|kleinhirnbr|^khbw#',
-  'височн[а-яё]+ кост|слухов[а-яё]+ проход|внутренн[а-яё]+ ух|мосто[- ]?мозж|^(?:мму|всп)#',
+  '^ia[cm]s?#|trigemin|cranial nerv|auditory|temporal bone|^os(?:sa|sis)? temporal|inner ear|petrous|^cpa#|^cp[ _-]?angle|felsenbein|innenohr|a[ck]usti[ck]us|kleinhirnbr|^khbw#',
+  'тройничн|черепн[а-яё]+ нерв|^уш(?:и|ей)#|височн[а-яё]+ кост|слухов[а-яё]+ проход|внутренн[а-яё]+ ух|мосто[- ]?мозж|^(?:мму|всп)#',
 );
 export const PITUITARY = words('pituit|h[yi]pof?ph?[yi]s|sella|селл|турецк|гипофиз|хиазм|^(?:гго|хсо)#');
-export const ORBITS = words('orbit|^augen|орбит|глазниц');
-export const SINUSES = words('sinus(?! tarsi)|paranas|nasennebenh|^(?:nnh|pns)#|пазух|^(?:ппн|онп)#');
+export const ORBITS = words('orbit|^augen?|^eyes?#|^opti[ck]|орбит|^глаз|зрительн');
+export const SINUSES = words(
+  'sinus(?! tarsi)|paranas|nasennebenh|^(?:nnh|pns)#|nasal cavity|полост[а-яё]+ носа|пазух|^(?:ппн|онп)#',
+);
 export const VENOGRAPHY = words(
-  '^mrv|^veno#|venog|phlebog|venous sinus|sinus ?ven|ven(?:ö|oe)se sinus|веногр|веносин|флебогр|венозн[а-яё]+ синус|^вен[ыа]? (?:головного )?(?:мозга|головы)#',
+  '^mrv|^veno#|venog|phlebog|venous sinus|sinus ?ven|ven(?:ö|oe)se sinus|веногр|веносин|флебогр|^вен[ыа]? (?:(?:и синус|гм#|г/м)|(?:головного )?(?:мозга|головы)#)|^вены(?! [а-яё]*(?:нижн|верхн|конечн|таза|ног))|венозн[а-яё]+ синус',
 );
 export const ANGIOGRAPHY = words(
-  '(?<!chol)angio|^mra#|^cta#|^tof#|willis|(?<!хол)ангио|^(?:м[рp]|к[тt])а#|виллизи',
-  '^(?:сосуд|артери)[а-яё]* (?:головного )?(?:мозга|головы)#',
+  '(?<!chol)angio|^mra#|^cta#|^tof#|willis|(?<!хол)ангио|^(?:м[рp]|к[тt])а#|виллизи|(?:артери|сосуд)[а-яё]* (?:гм#|г/м|головн[а-яё]+ мозг|головы#|мозг|основани)|интракраниальн[а-яё]+ (?:артери|сосуд)',
 );
 export const NECK_ARTERIES = words(
-  '[ck]aroti[ds]|supra-?aort|halsgef|halsart|^бца#|брахиоцеф',
+  '[ck]aroti[ds]|supra-?aort|halsgef|halsart|vertebral art|extra-?cran|экстракран|(?:сонн|позвоночн)[а-яё]+ арт|^бца#|брахиоцеф',
   '(?:mra|angio).*(?:neck|hals#)|(?:neck|hals#).*(?:mra|angio)',
   '(?:ангио|артери|сосуд|^м[рp]а#).*^ше[яи]#|^ше[яи]#.*(?:ангио|артери|сосуд|^м[рp]а#)',
 );
@@ -61,14 +63,14 @@ export const HIP = words('^hips?#|femoral (?:neck|head)|^h(?:ü|ue?)ft|^coxa|т�
 export const KNEE = words('knee|^knie|^genus?#|patella|колен|надколен|^кс#');
 export const ANKLE = words('ankle|achill|heel|ахилл|пяточн|sprunggelenk|^osg#|talocrur|голеностоп');
 export const FOOT = words('foot|^feet#|^(?:vor|mittel|r(?:ü|ue)ck)?fu(?:ß|ss)|^pedis#|^стоп');
-export const JAW_JOINTS = words('tmj|temporo-?mandib|kiefergelenk|внчс|височно[- ]нижнечел');
+export const JAW_JOINTS = words('tmj|temporo-?mandib|kiefergelenk|внчс|височно[- ]нижнечел|челюстн[а-яё]+ сустав');
 export const STERNOCLAVICULAR = words('sterno-?[ck]lav|^scj|^sc[ _-]?joint|^scg#|^гкс#|грудино[- ]?ключ');
 export const LEG_MUSCLES = words(
   '^мышцы|thigh|calf|calves|femur|^бедр[ао]#|^голен[ьи]#|(?:lower|upper) leg|(?:ober|unter)schenkel|(?:мышц|мягк).*(?:б[её]д[её]?р|голен|нижн)',
 );
 
 export const NECK = words(
-  '^neck|^hals#|halsweicht|larynx|pharynx|thyroid|parot|salivar|speichel|^ше[яию]#|гортан|глотк|щитовид|околоушн|слюнн',
+  '^neck|^hals#|^oral |tongue|halsweicht|larynx|pharynx|thyroid|parot|salivar|speichel|^ше[яию]#|гортан|глотк|щитовид|околоушн|слюнн|^язык|полост[а-яё]+ рта',
 );
 export const CHEST = words(
   'chest|^торакс#|^cxr#|^hrct#(?!.*(?:temp|petr|ear))|^груд[ьи]#|thorax|lung|brustkorb|^pulmones#|^ог[кп]#|грудн[а-яё]+ (?:клет|полост|и брюшн)|^гр[. ]+кл|л[её]гк|^флюор|^флг#',

@@ -2,23 +2,21 @@
 /** Assigns each dictated phrase to a section by fixed rules. What cannot be placed safely is left to the doctor. */
 import { isRecord } from '../../../base/isRecord.ts';
 import type { SectionHeading } from '../../../base/records/report.ts';
-import { low } from '../../../base/wordEdges.ts';
 import { saysCorrection } from '../../language/corrections.ts';
 import { claimsIn } from '../../language/denials/claims.ts';
 import { isPresent } from '../../language/denials/compareClaims.ts';
 import { isFindingItself } from '../../language/denials/contradiction.ts';
-import { GENERAL } from '../../language/denials/findings.ts';
-import { saysAllNormal, saysNormal } from '../../language/denials/ordinary.ts';
+import { saysNormal } from '../../language/denials/ordinary.ts';
 import { factText } from '../../language/factText.ts';
 import { wordStart } from '../../language/forms.ts';
 import { underName } from '../../language/sectionLabel.ts';
 import { isSegmentTitle } from '../../language/segments.ts';
 import { TITLES } from '../../plainReport.ts';
 import { conclusionRange, dictatedConclusion } from '../conclusion/dictated.ts';
-import { namesStudy, saysRestNormal, saysStudyNormal } from '../pieces/idleWords.ts';
+import { methodOf, namesStudy, saysRestNormal, saysStudyNormal } from '../pieces/idleWords.ts';
 import { conclusionIndex, isOfBothSides, MENISCI, namesSide, OTHERS, sectionAgrees } from '../sections.ts';
 import { chunksOf, isDetachedNegative, sidesOf, splitSentences } from './chunks.ts';
-import { type Cues, learned, stemsOf } from './cues.ts';
+import { type Cues, learned } from './cues.ts';
 import { type SectionMatcher, sectionMatcher } from './sectionMatcher.ts';
 import type { Vocabulary } from './vocabulary.ts';
 
@@ -69,19 +67,10 @@ const CONTRAST = wordStart('контраст|усилени', 'i');
 /** «КТ головы после травмы» tells more than the template's paragraph, too. */
 const METHOD = wordStart('после|травм|контрол|операци|выполн|режим|срез|плоскост|протокол', 'i');
 
-/** «Орбиты без особенностей» in a study of the orbits. Of the brain a section of its own speaks. */
-function saysRegionNormal(phrase: string, sections: PlannedSection[]): boolean {
-  const region = /^(?:МРТ|КТ) (.+?) выполнена/.exec(sections.find(({ t }) => t === TITLES.method)?.x ?? '')?.[1];
-  if (!region || /мозга| и /.test(region) || !saysAllNormal(phrase, true)) return false;
-  const named = stemsOf(low(phrase).replace(GENERAL, ' '));
-  // A side is more than the region: it answers a choice of the template.
-  const own = stemsOf(region.replace(/[⟨{].*?[⟩}]/g, ' '));
-  return named.includes(own.at(-1)!) && named.every((one) => own.includes(one));
-}
-
 /** The template says already that the rest is normal. When nothing else was said, that is the conclusion, in the template's words if it has any. */
 function settleNormal(sections: PlannedSection[], plan: RoutingPlan, place: Place): void {
-  const normal = plan.unclear.filter((phrase) => saysStudyNormal(phrase) || saysRegionNormal(phrase, sections));
+  const method = methodOf(sections);
+  const normal = plan.unclear.filter((phrase) => saysStudyNormal(phrase, method));
   const isWritten = sections.some(({ k, x }) => !k && x?.trim());
   if (!normal.length || !isWritten || (!plan.items.length && conclusionIndex(sections) < 0)) return;
   plan.unclear = plan.unclear.filter((phrase) => !normal.includes(phrase));
@@ -123,7 +112,10 @@ function describe(stretch: string, sections: PlannedSection[], matcher: SectionM
   }
 
   function placeChunk(chunk: string): void {
-    const to = sectionOf(chunk);
+    const found = sectionOf(chunk);
+    // «Слева анкилоз», «движений нет»
+    const isOfSide = hasSides && [found, previous].every((at) => sides.includes(at)) && !isOfPair && !namesSide(chunk);
+    const to = isOfSide && !PAIR.test(chunk) && !isOfBothSides(chunk) ? previous : found;
     // As long as no side was told, it is the pair that is described.
     const goesOn = isOfPair || (explicit < 0 && (!sides.includes(previous) || PAIR.test(chunk)));
     isOfPair = hasSides && sides.includes(to) && (isOfBothSides(chunk) || (goesOn && !namesSide(chunk)));
@@ -159,7 +151,7 @@ function describe(stretch: string, sections: PlannedSection[], matcher: SectionM
   }
 
   function readStudyName(line: string): boolean {
-    if (saysRestNormal(line, explicit >= 0) || saysRegionNormal(line, sections)) return !place(-1, line);
+    if (saysRestNormal(line, explicit >= 0, methodOf(sections))) return !place(-1, line);
     if (!namesStudy(line)) return false;
     const method = matcher.index(TITLES.method);
     // Where the template leaves the contrast open, the word answers that choice.

@@ -134,9 +134,11 @@ const GENERAL_SECTIONS = [
 const BRAIN = 'Вещество головного мозга';
 /** «В левой половине участок 4 мм»: of what the study is about. */
 const MAIN = [BRAIN, 'Гипофиз'];
+const ADENOMA = /^(?:[а-я]+ )?(?:макро|микро)?аденома(?![а-я])/;
 /** It leaves room for other changes, and answers what was asked. */
 const NO_CHANGE_OF_A_KIND = /^(?:признаков )?(?:(?:пост)?травматическ|остр)[а-я]+ (?:изменений|патологии|повреждений) /;
-const LESION = /^(?:атрофи|(?:[а-я]+ )?(?:очаг|микро(?:кровоизл|геморр)|пневмоцефал|ишеми|инфаркт|инсульт))/;
+const LESION =
+  /^(?:признак[а-я]* )?(?:атрофи|(?:[а-я]+ )?(?:очаг|микро(?:кровоизл|геморр)|пневмоцефал|ишеми|инфаркт|инсульт))/;
 
 const OTHER_DISCS = /остальн|друг|вс[ехя]|множественн|диск(?:и|ов|ах)(?![а-я])/;
 const DISC_FINDING = /грыж(?!\S* шморл)|фиброзн\S* кольц|протрузи|экструзи|секвестр|выбухани|пролапс/;
@@ -175,6 +177,8 @@ const MORE_OF_IT = new RegExp(
     '(?:экзо|эндо)фитн|(?:инфильтративн|экспансивн)[а-я]* рост|перекрут',
     'связ(?:ь|и) с |контраст |нов(?:ых|ого) ',
     '(?:ложн|посттравматическ)[а-я]* аневризм|псевдоаневризм',
+    '(?:втор|трет)[а-я]+ (?:так|аналогич|подобн|справа|слева|\\d)',
+    '(?:микро)?кальцинаты?$',
     'рядом |ещ[её] |аналогичн|подобн|так(?:ой|ое|ая|ие) же',
     'сужени[а-я]* просвета|просвет (?:не )?сужен',
     'от[её]к (?=со? (?:сдавлени|компресси|смещени|дислокаци))',
@@ -301,6 +305,9 @@ export function sectionMatcher(
     return found.filter((name) => standsAlone(name.stems)).map(({ at }) => at);
   }
 
+  /** Where the brain is described the pituitary is only a part. */
+  const main = sections.findIndex(({ t }) => t === MAIN.find((title) => sections.some((one) => one.t === title)));
+
   function candidates(text: string, previous = -1): number[] {
     const facts = factText(text);
     const opening = OPENINGS.find(([pattern]) => pattern.test(facts));
@@ -396,8 +403,11 @@ export function sectionMatcher(
     const levels = factLevels(factText(text));
     if (isSpine && statesFinding(text) && levels.some(isVertebra) && !placesIn(text).some(isOrgan))
       return index(VERTEBRAL_BODIES);
+    // «Болезнь Паркинсона», «симптом ласточкиного хвоста утрачен»
+    if (main >= 0 && /^(?:болезнь|синдром|симптом) /.test(low(text)) && !placesIn(text).some(isOrgan))
+      return Math.max(main, previous);
     if (!isFound(text)) return /^симптом /.test(low(text)) ? previous : -1;
-    if (!words.namesStructure(text) && !placesIn(text).some(isOrgan)) return Math.max(...MAIN.map(index), previous);
+    if (!words.namesStructure(text) && !placesIn(text).some(isOrgan)) return Math.max(main, previous);
     if (others >= 0 && organs.isHinted(text)) return others;
     if (best && best.named >= HINTED) return best.to;
     // «Синехии» are no bone's, whatever the last section is called.
@@ -454,6 +464,8 @@ export function sectionMatcher(
     if (ofRegion >= 0) return ofRegion;
     const tracts = index('Свищевые ходы');
     if (tracts >= 0 && /^(?:[а-я-]+ ){0,2}свищ/.test(facts)) return tracts;
+    // «Аденома прорастает в клиновидную пазуху»
+    if (heading < 0 && sections[main]?.t === 'Гипофиз' && ADENOMA.test(facts)) return main;
     // «Очаги перивентрикулярно и инфратенториально» are told of once, with the hemispheres.
     const isOfLobes = placesIn(text).includes('brain/lobes');
     if (index(BRAIN) >= 0 && isOfLobes && /(?:инфра|суб)тенториальн/.test(facts)) return index(BRAIN);
@@ -486,8 +498,18 @@ export function sectionMatcher(
     const inPart = facts.replace(IN_PART, '');
     const isPart = inPart !== facts && placesIn(inPart).length === 0 && !words.namesStructure(inPart);
     // «Атеросклеротические изменения» after a stenosis
-    const isOfArtery =
-      /^атеросклеро/.test(facts) && placesIn(sections[previous]?.t ?? '').some((place) => place.startsWith('artery/'));
+    const isArtery = placesIn(sections[previous]?.t ?? '').some((place) => place.startsWith('artery/'));
+    const isOfArtery = /^атеросклеро/.test(facts) && isArtery;
+    // «Стенозов нет»
+    const saysOfArtery =
+      /^(?:[а-я]+ (?:значимых )?)?(?:стеноз|сужени|окклюзи)[а-я]* (?:нет|не [а-я]+)$/.test(facts) && isArtery;
+    // «Компенсаторно расширен левый», after the sinus on the right
+    const isOtherSide =
+      /^(?:[а-я]+ )?(?:лев|прав)(?:ый|ая|ое) (?:не|без|в норме|обычн|расшир|сужен|увелич|уменьш)|(?:ен|на|но) (?:лев|прав)(?:ый|ая|ое)$/.test(
+        facts,
+      ) &&
+      !placesIn(text).length &&
+      !words.namesStructure(text);
     const isNamed = /^капсул/.test(facts) && (/^капсулит/.test(facts) || namedSections(text).length > 0);
     const isOfIt =
       isAtIt ||
@@ -500,6 +522,8 @@ export function sectionMatcher(
       isOtherJoint ||
       isGap ||
       isOfArtery ||
+      saysOfArtery ||
+      isOtherSide ||
       isTunnel;
     if (
       goesOn &&
@@ -591,8 +615,9 @@ export function sectionMatcher(
     if (!isList && best.score >= AHEAD * (next?.score ?? 0)) return best.to;
     const equal = ranking.filter(({ score, named }) => best.score < AHEAD * score || (isList && named >= NAMED));
     // «Кавернозная ангиома моста»: where it lies tells more than where such a thing often is.
-    const placed = best.named < HINTED && equal.find(({ named }) => named >= LEADS_AWAY);
-    if (placed) return placed.to;
+    const told = equal.filter(({ named }) => named >= NAMED);
+    const isTold = told.length === 1 && equal.every((fit) => fit === told[0] || fit.named < HINTED);
+    if (isTold && (deniesFinding(told[0]!.to, text) || !deniesFinding(best.to, text))) return told[0]!.to;
     const begun = equal.find(({ to }) =>
       fields.some(({ stems, at, isFinding }) => at === to && !isFinding && field(text).startsWith(stems)),
     );

@@ -3,9 +3,11 @@
 import type { DraftSection } from '../../../base/records/report.ts';
 import { low, wholeWord } from '../../../base/wordEdges.ts';
 import { claimsIn } from '../../language/denials/claims.ts';
+import { GENERAL } from '../../language/denials/findings.ts';
 import { saysAllNormal } from '../../language/denials/ordinary.ts';
 import { dWords, sentencesOf, wordStart } from '../../language/forms.ts';
 import { TITLES } from '../../plainReport.ts';
+import { stemsOf } from '../local/cues.ts';
 import { facts } from './facts.ts';
 import { FILLER } from './words.ts';
 
@@ -36,9 +38,12 @@ export function isIdle(text: string, studyName: string): boolean {
   return dWords(text).every((word) => word.length < 4 || FILLER.test(word) || IDLE.test(word) || isInTitle(word));
 }
 
+export const methodOf = (sections: readonly { t: string; x?: string }[]): string =>
+  sections.find(({ t }) => t === TITLES.method)?.x ?? '';
+
 /** The words with which a report names its study: the template's name and its paragraph on the method. */
 export const studyWords = (templateName: string, sections: DraftSection[]): string =>
-  `${templateName} ${sections.find(({ t }) => t === TITLES.method)?.x ?? ''}`;
+  `${templateName} ${methodOf(sections)}`;
 
 export const STUDY_NAME =
   /^(?:мрт|кт|мскт|магнитно-?\s?резонансная томография|компьютерная томография|исследование)(?![а-яё])/i;
@@ -65,12 +70,24 @@ const REST = wordStart('остальн|вс[её](?![а-яё])', 'i');
 /** «Органы малого таза без особенностей», and «остальное в норме»: not only what was spoken of last. */
 const speaksOfStudy = (phrase: string): boolean => STUDY_NAME.test(phrase) || ORGANS.test(phrase);
 
-/** «Всё в пределах нормы», «КТ грудной клетки без патологии». */
-export const saysStudyNormal = (phrase: string): boolean => saysAllNormal(phrase, speaksOfStudy(phrase));
+/** «Орбиты без особенностей» in a study of the orbits. Of the brain a section of its own speaks. */
+function saysRegionNormal(phrase: string, method: string): boolean {
+  const region = /^(?:МРТ|КТ) (.+?) выполнена/.exec(method)?.[1];
+  if (!region || /мозга| и /.test(region) || !saysAllNormal(phrase, true)) return false;
+  const named = stemsOf(low(phrase).replace(GENERAL, ' '));
+  // A side is more than the region: it answers a choice of the template.
+  const own = stemsOf(region.replace(/[⟨{].*?[⟩}]/g, ' '));
+  return named.includes(own.at(-1)!) && named.every((one) => own.includes(one));
+}
+
+/** «Всё в пределах нормы», «КТ грудной клетки без патологии». `method` is the template's paragraph on the method. */
+export const saysStudyNormal = (phrase: string, method = ''): boolean =>
+  saysAllNormal(phrase, speaksOfStudy(phrase)) || saysRegionNormal(phrase, method);
 
 /** `isUnderHeading`: «всё» may be all that a section speaks of. */
-export const saysRestNormal = (phrase: string, isUnderHeading: boolean): boolean =>
-  (speaksOfStudy(phrase) || (!isUnderHeading && REST.test(phrase))) && saysStudyNormal(phrase);
+export const saysRestNormal = (phrase: string, isUnderHeading: boolean, method = ''): boolean =>
+  ((speaksOfStudy(phrase) || (!isUnderHeading && REST.test(phrase))) && saysStudyNormal(phrase)) ||
+  (!isUnderHeading && saysRegionNormal(phrase, method));
 
 /**
  * «МРТ брюшной полости» picks the template, which says it already. With a side it says more, unless the template asks

@@ -18,7 +18,7 @@ import {
 } from '../../language/forms.ts';
 import { asWritten } from '../../language/spelling.ts';
 import { descriptionSource } from '../conclusion/dictated.ts';
-import { saysStudyNormal } from '../pieces/idleWords.ts';
+import { methodOf, saysStudyNormal } from '../pieces/idleWords.ts';
 import { sectionRouter, writtenSections } from '../sections.ts';
 
 const IN_SIDE = 'в (?:лев|прав)о[йм]';
@@ -162,7 +162,10 @@ export function descriptionReview(
   for (const part of speechParts)
     phraseSplit(asWritten(wholePhrases(descriptionSource(part, sections)).join('\n')))
       // Where it is not written, the template's own text says the same.
-      .filter((phrase) => !saysStudyNormal(phrase) || written.some(({ sentence }) => sentence === dPlain(phrase)))
+      .filter(
+        (phrase) =>
+          !saysStudyNormal(phrase, methodOf(sections)) || written.some(({ sentence }) => sentence === dPlain(phrase)),
+      )
       .forEach(readDictated);
   for (const { section, at, text } of writtenSections(sections, secs))
     if (section.k !== 'concl') readWritten(section, at, text);

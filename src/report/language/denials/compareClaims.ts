@@ -124,6 +124,7 @@ const MEANS: [place: string, trait: string, also: string][] = [
   ['ear/inner', 'clot', 'signal'],
   ['ear/internal', 'wide', 'asymmetry'],
   ['orbit/muscles', 'mass', 'thick'],
+  ['orbit/lacrimal', 'large', 'asymmetry'],
   ['orbit/lacrimal', 'mass', 'large'],
   ['orbit/lacrimal', 'edema', 'large'],
   ['ear/middle', 'mass', 'fluid'],

@@ -109,7 +109,7 @@ export const contradiction = (said: Statement, sentence: Statement): Contradicti
 
 /** What a finding may bring along: «грыжа, секвестра нет» denies no hernia. */
 const COMPLICATION =
-  /рецидив|вывих|продолженн|остаточн[а-я]* (?:ткан|опухол)|секвестр|отрывн|разрыв[а-я]* кист|кров[ьи] в|ниш[аи] в|анкилоз|околосуставн|(?:перивентрикуляр|юкстакортикаль|(?:инфра|суб)тенториаль)н/;
+  /рецидив|вывих|вклинен|продолженн|остаточн[а-я]* (?:ткан|опухол)|секвестр|отрывн|разрыв[а-я]* кист|кров[ьи] в|ниш[аи] в|анкилоз|околосуставн|(?:перивентрикуляр|юкстакортикаль|(?:инфра|суб)тенториаль)н/;
 
 const deniesComplication = (later: string, earlier: string): boolean => {
   const named = COMPLICATION.exec(low(later))?.[0];
