@@ -11,7 +11,7 @@ import { namesFinding } from './denials/findings.ts';
 import { liesIn, placesIn } from './denials/places.ts';
 import { factLevels, factText } from './factText.ts';
 import { dNum } from './numbers.ts';
-import { isLevelWithSize, saidOfEach, withSameFinding } from './unsaidWords.ts';
+import { foundInEach, isLevelWithSize, saidOfEach, withSameFinding } from './unsaidWords.ts';
 import {
   ADJECTIVE,
   ADVERB,
@@ -323,7 +323,7 @@ export function statementsIn(sentence: string): string[] {
     }
   }
   add(said + sentence.slice(from));
-  return statements.flatMap(saidOfEach).map(withColon);
+  return statements.flatMap(saidOfEach).flatMap(foundInEach).map(withColon);
 }
 
 /** A draft asks for the same sentences at each of its steps. */

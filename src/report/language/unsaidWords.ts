@@ -96,3 +96,37 @@ export function saidOfEach(sentence: string): string[] {
   const areParted = new Set(roots).size === subjects.length && subjects.length > 1;
   return isOrgans && areParted ? subjects.map((one) => `${one} ${says}`) : [sentence];
 }
+
+/** One of these may lie between two structures, or be in both. */
+const OF_BOTH =
+  /^(?:рак|карцином|сарком|лимфом|опухол|образовани|инфильтрат|абсцесс|гематом|сращени|спайк|спаян|контакт|конфликт|связ|свищ|диастаз|расстояни|соотношени|граница|разобщени|расхождени)/;
+const ASIDE = /^(?:с(?:прав|лев)а|не|нет|без|со?|от|до|за|при|или|и)$/;
+const ADJECTIVE_IN_CASE = /(?:[ое]го|[ое]й|[ыи]х|[ыи]м|[ое]м)$/;
+
+/** «Разрыв ПКС и медиального мениска» finds a tear in each, and each has a section of its own. */
+export function foundInEach(sentence: string): string[] {
+  const words = sentence.replace(/[.!\s]+$/, '').split(' ');
+  const names = words.map((word) => low(word));
+  const and = names.indexOf('и');
+  if (and < 2 || words.length > 9 || /[\d,:;?()]/.test(sentence)) return [sentence];
+  const [first, other] = [names.slice(0, and), names.slice(and + 1)];
+  const length = [1, 2, 3].find((count) => namesFinding(first.slice(0, count).join(' '))) ?? 0;
+  const start = /^(?:в|во|на)$/.test(first[length] ?? '') ? length + 1 : length;
+  const place = first.slice(start);
+  const [one = '', two = ''] = [place, other].map((part) => placesIn(part.join(' '))[0]);
+  const isOneOrgan = one.split('/', 2).join('/') === two.split('/', 2).join('/');
+  const isParted =
+    length > 0 &&
+    one !== '' &&
+    two !== '' &&
+    (one.startsWith('ligament') ? !isOneOrgan : one.split('/')[0] !== two.split('/')[0]) &&
+    placesIn(first.slice(0, length).join(' ')).length === 0 &&
+    !OF_BOTH.test(first[length - 1]!) &&
+    !ADJECTIVE_IN_CASE.test(place.at(-1)!) &&
+    ![...place, ...other].some((word) => ASIDE.test(word)) &&
+    !namesFinding(place.join(' ')) &&
+    !namesFinding(other.join(' '));
+  return isParted
+    ? [words.slice(0, and).join(' '), [...words.slice(0, start), ...words.slice(and + 1)].join(' ')]
+    : [sentence];
+}

@@ -97,7 +97,7 @@ const EJECTION = /(?<![а-яё])фв(?![а-яё]| (?:лж|пж|лев|прав))
 /** What lies in a cavity, and in no organ. */
 const FREE = ['fluid', 'gas'];
 /** Parts of a segment that are said after its disc. */
-const OF_DISC = /секвестр|миграци|отверсти|фрагмент диска|карман|рецессус/;
+const OF_DISC = /секвестр|миграци|отверсти|фрагмент диска|карман|рецессус|корешков[а-я]+ канал|фораминальн/;
 /** «Отрыв связки от лодыжки», «разрыв губы с переходом на бицепс»: of what is torn. */
 const TORN_FROM = /((?:от|раз)рыв[а-я]* [а-яё -]+?) (?:от|с (?:переходом|распространением) на) [а-яё -]+/i;
 /** Of no bone: «гематома 40 мм», «абсцесс», and «отёк» after a torn tendon. */
@@ -118,7 +118,7 @@ const LEG_MUSCLES: [RegExp, part: string][] = [
 ];
 /** «Диастаз 20 мм», «зазор до 3 мм»: of what was named before. */
 const GAP =
-  /^(?:[а-я]+(?:ый|ое|ая) )?(?:анкер|фиксатор|винт|кейдж|пластина|конструкция|ретропульси|диастаз|ретракци|расхождени|зазор|фрагмент|отломк|отломок)[а-я]* /;
+  /^(?:[а-я]+(?:ый|ое|ая) )?(?:анкер|фиксатор|винт|кейдж|пластина|конструкция|ретропульси|диастаз|ретракци|расхождени|зазор|фрагмент|отломк|отломок)[а-я]*(?= |$)/;
 const SIZE_OF_SOMETHING = /^[а-я]+ (?:до |около )?\d[\d., ×-]*(?:мм|см|мл|%)$/;
 
 /** Enough to prefer a section to those that take everything. */
@@ -210,6 +210,7 @@ const OF_BODIES = /метаста(?!.*спинн)|гемангиом|перел�
 /** «Отёк латерального мыщелка», «ушиб задних отделов большеберцовой кости» */
 const OF_MARROW =
   /^(?!.*(?:хрящ|клетчат|мышц|ткан|связ|сухожил|гофф|жиров|позвон))(?:[а-я-]+ )?(?:отек|ушиб|контузи)[а-я]* .*(?:мыщел|кост[ией]|плато|бугорк|лодыж)/;
+const OF_ARTHROSIS = /^(?:(?:[а-я]+ые|единичн[а-я]+) )?(?:остеофит|субхондральн[а-я]+ (?:кист|склероз))/;
 /** The joint of the two upper vertebrae, and the dens in it. */
 const OF_ATLAS = /крювелье|(?:^| )зуб(?:а|е|овидн)|(?:вывих|дислокаци|смещени)[а-я]* c1(?![-\d])/;
 const OF_BONES =
@@ -239,6 +240,8 @@ function spineTitles(facts: string, levels: string[]): string[] {
     // In a lumbar template another name of «Крестцовый отдел».
     sacralCyst && 'Крестцовый канал',
     // «Шейный остеохондроз» is not about the cervical lordosis.
+    // Nobody means the brain.
+    /^мозг(?![а-я])/.test(facts) && 'Спинной мозг',
     /демиелин|миелит(?! сустав)|рассеянн[а-я]+ склероз/.test(facts) && !/остеомиелит/.test(facts) && 'Спинной мозг',
     /(?:^| )спондил[её]з/.test(facts) && VERTEBRAL_BODIES,
     /остеохондроз/.test(facts) && levels.length === 0 && DESCRIBED_BY_SEGMENT[0],
@@ -328,7 +331,11 @@ export function sectionMatcher(
     // Also «перелом локтевого отростка», whose name a bursa has as well.
     if (/остеохондральн|хондромаляци(?!.*надколен)/.test(facts) && index('Суставной хрящ') >= 0)
       return [index('Суставной хрящ')];
-    if (/перелом|костно-? ?травматич|плоскостоп|(?:^| )(?:cam|кам|pincer|пинсер)(?![а-яa-z])/.test(facts))
+    if (
+      /перелом|костно-? ?травматич|плоскостоп|импинджмент[а-я]* (?:смешанн|(?:по )?тип)|(?:^| )(?:cam|кам|pincer|пинсер)(?![а-яa-z])/.test(
+        facts,
+      )
+    )
       routed.push(bones);
     else if (/вывих(?!.*(?:сухожил|бицепс|нерв|диск|надколен|головки длинн))/.test(facts))
       routed.push(index('Суставы') < 0 ? index('Кости') : index('Суставы'));
@@ -559,6 +566,7 @@ export function sectionMatcher(
       if (canal >= 0) return canal;
     }
     if (bones >= 0 && OF_MARROW.test(facts)) return bones;
+    if (bones >= 0 && OF_ARTHROSIS.test(facts) && index('Суставные щели и поверхности') < 0) return bones;
     const transition = index('Краниовертебральный переход');
     if (isSpine && transition >= 0 && OF_ATLAS.test(facts)) return transition;
     // «Метастазы L1, L3 и крестца»

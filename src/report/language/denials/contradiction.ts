@@ -119,11 +119,18 @@ const deniesComplication = (later: string, earlier: string): boolean => {
 /** «Острой патологии нет» leaves room for an old one. */
 const NOTHING_ACUTE = /^(?:признаков )?остр(?:ых|ой) (?:изменений|патологии) /;
 
+const PART = /(передн|задн)[а-я]+ (рог|корн|корен|губ|отдел|трет)/;
+/** «Задний рог разорван, передний цел» */
+function areApart(one: string, other: string): boolean {
+  const [first, second] = [one, other].map((text) => PART.exec(low(text)));
+  return Boolean(first && second && first[1] !== second[1] && first[2] === second[2]);
+}
+
 /** Whether the doctor takes back in a later sentence of a section what an earlier one says there. */
 export function overrules(later: Statement, earlier: Statement): boolean {
   if (saysNormal(earlier.text))
     return !NOTHING_ACUTE.test(low(earlier.text)) && contradiction(later, earlier) === 'sure';
-  if (deniesComplication(later.text, earlier.text)) return false;
+  if (deniesComplication(later.text, earlier.text) || areApart(later.text, earlier.text)) return false;
   // «Киста. Солидных образований нет, паренхима не изменена» goes on about the cyst, and «почечные артерии проходимы»
   // says nothing of the aorta's thrombus. «Печень без кист» speaks of the whole section.
   const here = settingOf(later.t).places;
