@@ -118,7 +118,7 @@ const LEG_MUSCLES: [RegExp, part: string][] = [
 ];
 /** «Диастаз 20 мм», «зазор до 3 мм»: of what was named before. */
 const GAP =
-  /^(?:[а-я]+(?:ый|ое|ая) )?(?:анкер|фиксатор|винт|кейдж|пластина|конструкция|ретропульси|диастаз|ретракци|расхождени|зазор|фрагмент|отломк|отломок)[а-я]*(?= |$)/;
+  /^(?:[а-я]+(?:ый|ое|ая) )?(?:анкер|фиксатор|винт|кейдж|пластина|конструкция|ретропульси|концы|края разрыва|диастаз|ретракци|расхождени|зазор|фрагмент|отломк|отломок)[а-я]*(?= |$)/;
 const SIZE_OF_SOMETHING = /^[а-я]+ (?:до |около )?\d[\d., ×-]*(?:мм|см|мл|%)$/;
 
 /** Enough to prefer a section to those that take everything. */
@@ -332,7 +332,7 @@ export function sectionMatcher(
     if (/остеохондральн|хондромаляци(?!.*надколен)/.test(facts) && index('Суставной хрящ') >= 0)
       return [index('Суставной хрящ')];
     if (
-      /перелом|костно-? ?травматич|плоскостоп|импинджмент[а-я]* (?:смешанн|(?:по )?тип)|(?:^| )(?:cam|кам|pincer|пинсер)(?![а-яa-z])/.test(
+      /перелом|костно-? ?травматич|плоскостоп|синостоз|коалици|импинджмент[а-я]* (?:смешанн|(?:по )?тип)|(?:^| )(?:cam|кам|pincer|пинсер)(?![а-яa-z])/.test(
         facts,
       )
     )
@@ -566,7 +566,8 @@ export function sectionMatcher(
       if (canal >= 0) return canal;
     }
     if (bones >= 0 && OF_MARROW.test(facts)) return bones;
-    if (bones >= 0 && OF_ARTHROSIS.test(facts) && index('Суставные щели и поверхности') < 0) return bones;
+    const surfaces = index('Суставные щели и поверхности');
+    if (bones >= 0 && OF_ARTHROSIS.test(facts)) return /остеофит/.test(facts) && surfaces >= 0 ? surfaces : bones;
     const transition = index('Краниовертебральный переход');
     if (isSpine && transition >= 0 && OF_ATLAS.test(facts)) return transition;
     // «Метастазы L1, L3 и крестца»

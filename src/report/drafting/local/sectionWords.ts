@@ -133,7 +133,7 @@ const PARTS: [title: string, part: RegExp, organ: string][] = [
 ];
 
 /** «Спондилёз шейного отдела» is no lordosis, though that is called the cervical one. */
-const OWN_REGION = /(?<![а-я])(?:шейн|грудн|поясничн|пояснично-крестцов)[а-я]* отдел[а-я]*(?: позвоночника)?/g;
+const OWN_REGION = /(?<![а-я])(?:шейн|грудн|поясничн|пояснично[- ]крестцов)[а-я]* отдел[а-я]*(?: позвоночника)?/g;
 
 const WEIGHTS = { title: 3, text: 1.6, hint: 1, known: 0.8 };
 const FINDING = 0.5;
