@@ -2123,6 +2123,7 @@ export const en = dictionary([
   ["Ось по средней линии, «Зафиксировать ось», затем «Отразить ROI»", "Put the axis on the midline, “Lock axis”, then “Mirror ROI”"],
   ["Ось симметрии", "Symmetry axis"],
   ["Ось симметрии заново (по центру)", "New symmetry axis (centred)"],
+  ["Ось симметрии не зафиксирована: проверьте её положение («Показать ось симметрии»), отражённые ROI пойдут за ней", "The symmetry axis is not locked: check its position (“Show symmetry axis”), the mirrored ROIs will follow it"],
   ["Ось симметрии не зафиксирована: проверьте её положение и нажмите «Зафиксировать ось симметрии»", "The symmetry axis is not locked: check its position and choose “Lock symmetry axis”"],
   ["Ось симметрии: потяните за концы или за линию на среднюю линию, затем «Зафиксировать ось симметрии»", "Symmetry axis: drag its ends or the line onto the midline, then “Lock symmetry axis”"],
   ["Отдельное окно для кино по длинной оси: объёмы ЛЖ и ЛП по 4- и 2-камерной, смещение колец клапанов", "A separate window for long-axis cines: LV and LA volumes from the 4- and 2-chamber views, annular excursion"],

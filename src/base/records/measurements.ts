@@ -53,6 +53,8 @@ export interface Region extends Common {
   hasMirror?: boolean;
   /** A reflection of the region whose `mid` is `of`. */
   mirrored?: boolean;
+  /** The doctor has moved the reflection, which follows its region and the axis no longer. */
+  moved?: boolean;
   of?: string;
   /** Came with a mirror pair from another perfusion map; the next such copy takes its place. */
   mapCopy?: true;

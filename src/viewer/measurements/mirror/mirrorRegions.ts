@@ -73,7 +73,12 @@ export function mirrorAction(viewport: Viewport, what: MirrorAction, hit: Measur
   const regions = what === 'all' ? unreflected(here) : here.filter((region) => region === chosen);
   for (const region of regions) reflect(viewport, image, axis, region);
   if (!axis.locked)
-    showHint('Ось симметрии не зафиксирована: проверьте её положение и нажмите «Зафиксировать ось симметрии»', isLoose);
+    showHint(
+      app.preMirror
+        ? 'Ось симметрии не зафиксирована: проверьте её положение и нажмите «Зафиксировать ось симметрии»'
+        : 'Ось симметрии не зафиксирована: проверьте её положение («Показать ось симметрии»), отражённые ROI пойдут за ней',
+      isLoose,
+    );
   else if (regions.length)
     showStatus(`Отражено: ${regions.length} ROI — сравните значения внизу окна и кривые на графике`);
 }

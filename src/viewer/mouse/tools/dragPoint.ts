@@ -6,6 +6,7 @@ import { viewerEvents } from '../../display/events.ts';
 import { drawAll } from '../../display/redraw.ts';
 import { measuresChanged } from '../../measurements/changed.ts';
 import { updateDerived } from '../../measurements/derived.ts';
+import { followChange } from '../../measurements/mirror/reflections.ts';
 import type { Mark } from '../../measurements/shapes/mark.ts';
 import { mmDist, shapePts, turnedLines } from '../../measurements/shapes/millimetres.ts';
 import { editOpenCurve } from '../../measurements/shapes/openCurve.ts';
@@ -30,6 +31,7 @@ export function dragPoint(press: Press, measurement: Measurement, index: number)
       if (!point) return;
       mark.pts = reshaped(press, mark, before, index, point);
       updateDerived(viewport, measurement, viewport.image);
+      followChange(viewport, viewport.image, measurement);
       viewerEvents.emit('measurementsChanged');
       if (mark.type === 'diam') drawAll();
       else viewport.draw();

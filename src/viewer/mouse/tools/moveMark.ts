@@ -5,6 +5,7 @@ import type { Measurement, VertebraLabel } from '../../../base/records/measureme
 import type { ImagePoint, PatientPoint } from '../../../base/records/points.ts';
 import type { Viewport } from '../../display/viewport.ts';
 import { updateDerived } from '../../measurements/derived.ts';
+import { followChange } from '../../measurements/mirror/reflections.ts';
 import type { Mark } from '../../measurements/shapes/mark.ts';
 import type { Motion, Press } from '../press.ts';
 
@@ -19,6 +20,7 @@ export function mover(viewport: Viewport, measurement: Measurement, follows = (_
     mark.pts = pts.map((point, i) => (follows(i) ? moved(point) : point));
     if (edge) mark.edge = edge.map(moved);
     updateDerived(viewport, measurement, viewport.image);
+    followChange(viewport, viewport.image, measurement);
   };
 }
 
