@@ -16,9 +16,10 @@ async function startCurved(): Promise<ViewerPage> {
   const viewer = await startViewer({
     series: [{ modality: 'CT', slices: 73, rows: 41, cols: 57, spacing: 1, thickness: 1, phantom }],
   });
-  await viewer.run(({ app, setLayout }) => {
+  await viewer.run(async ({ app, setLayout }) => {
     setLayout('2x1');
     app.viewports[0]!.index = 20;
+    await app.viewports[1]!.setOrientation('coronal');
     app.active!.applyPreset('ct:bone');
   });
   await holding(viewer, 'Shift', () => viewer.page.keyboard.press('KeyY'));
@@ -91,7 +92,7 @@ test('a click is traced along its vessel, and nothing of the mode outlives it', 
   });
   await viewer.settled();
   // The grid is as the doctor left it.
-  expect(await planes(viewer)).toBe('native native');
+  await expect.poll(() => planes(viewer)).toBe('native coronal');
   expect(await viewer.run(({ app }) => [app.layout, app.viewports[0]!.index])).toEqual(['2x1', 20]);
   expect(await viewer.run(({ app }) => app.tools.left)).toBe('wl');
 });

@@ -17,7 +17,7 @@ import { cineStop } from '../../viewer/workspace/cine/cine.ts';
 import { volumeGeometry } from '../../volumes/volumeGeometry.ts';
 import { carryBrightness } from '../mpr/carryBrightness.ts';
 import { presentGrid } from '../mpr/earlierGrid.ts';
-import { exitTo2D } from '../mpr/orthoMode.ts';
+import { exitTo2D, isReformatting, leaveOrtho } from '../mpr/orthoMode.ts';
 import { Cpr, planeViews, resultViews, thisSession } from './state.ts';
 
 const PLANES: StandardPlane[] = ['axial', 'sagittal', 'coronal'];
@@ -41,10 +41,13 @@ export async function cprStart(): Promise<number | undefined> {
     return undefined;
   }
   const brighten = carryBrightness(app.active);
+  // Before anything leaves the grid: its viewports may show planes and slabs of their own.
+  const earlier = isReformatting() && app.preOrtho ? app.preOrtho : presentGrid();
+  leaveModes('curved');
+  leaveOrtho();
   leaveModes('3d');
-  exitTo2D();
+  app.locate = null;
   showStatus('');
-  const earlier = presentGrid();
   const planes = arrangeGrid(series);
   app.preOrtho = earlier;
   planes.forEach(brighten);
