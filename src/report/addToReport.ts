@@ -14,8 +14,11 @@ export interface ReportPanel {
   toggle(show?: boolean, local?: boolean): Promise<void>;
   /** Shows the panel in this window and brings the window that holds it to the front. */
   focusPanel(): Promise<void>;
-  /** Shows the panel and inserts the text into the active section. False when no section could take it. */
-  addText(text: string): Promise<boolean>;
+  /**
+   * Shows the panel and inserts the text into the active section, or where the `earlier` one still stands as it was
+   * inserted. False when no section could take it.
+   */
+  addText(text: string, earlier?: string): Promise<boolean>;
   /** False when the panel is hidden or shows another study. */
   receiveMeasurement(measure: ReportMeasure): boolean;
   /** Shows the panel, and starts or stops dictation in it. */
@@ -34,7 +37,17 @@ declare module '../kit/registry.ts' {
   }
 }
 
-/** Puts result lines into the report, unless it belongs to another study. The caller tells how that went. */
-export async function addToReport(studyUid: string, lines: readonly string[]): Promise<boolean> {
-  return panelStudy()?.uid === studyUid && report.addText(lines.join('\n'));
+/** By what they are the results of. */
+const sent = new WeakMap<object, string>();
+
+/**
+ * Puts result lines into the report, unless it belongs to another study. The caller tells how that went. Corrected results
+ * take the place of those that the same source gave before: two ejection fractions of one heart would contradict each other.
+ */
+export async function addToReport(studyUid: string, lines: readonly string[], source: object): Promise<boolean> {
+  if (panelStudy()?.uid !== studyUid) return false;
+  const text = lines.join('\n');
+  const added = await report.addText(text, sent.get(source));
+  if (added) sent.set(source, text);
+  return added;
 }

@@ -29,7 +29,7 @@ export const report: ReportPanel = {
   staysFor: isReported,
   toggle: async (show, local) => (await loaded()).toggle(show, local),
   focusPanel: async () => (await loaded()).focusPanel(),
-  addText: async (text) => (await loaded()).addText(text),
+  addText: async (...texts) => (await loaded()).addText(...texts),
   dictate: async (local) => (await loaded()).dictate(local),
   receiveMeasurement: (measure) => panel?.receiveMeasurement(measure) ?? false,
   heard: (phrase) => panel?.heard(phrase),

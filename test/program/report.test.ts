@@ -6,7 +6,7 @@ import { testFolder } from '../programRig.ts';
 import { writeStudy } from '../studies/study.ts';
 import { LIVER_TEMPLATE, lines, table, textsOfFile, writeDocx } from '../wordFiles.ts';
 import { runProgram } from './runProgram.ts';
-import { startViewer, type ViewerPage, viewerPage } from './viewerPage.ts';
+import { type InViewer, startViewer, type ViewerPage, viewerPage } from './viewerPage.ts';
 
 const LIMIT = { timeout: WAIT_MS, interval: 30 };
 const SERIES = [{ slices: 5, rows: 64, cols: 64, spacing: 1 }];
@@ -138,7 +138,10 @@ test('a report stays with its study, a window that only looked saves nothing, an
 test('the living panel works in a window of its own and comes back', async () => {
   const viewer = await startViewer({ series: SERIES });
   await useDetailedMode(viewer);
-  expect(await viewer.run(({ Report }) => Report.addText('ФВ 60 %\nКДО 120 мл'))).toBe(true);
+  expect(await viewer.run(({ Report }) => Report.addText('ФВ 24 %\nКДО 210 мл\n'))).toBe(true);
+  const corrected = ({ Report }: InViewer) => Report.addText('ФВ 60 %\nКДО 120 мл', 'ФВ 24 %\nКДО 210 мл\n');
+  expect(await viewer.run(corrected)).toBe(true);
+  expect(await reportText(viewer)).not.toMatch(/24|210/);
   await viewer.page.click('#report-detach');
   const popup = await vi.waitUntil(async () => {
     for (const page of await viewer.page.browser().pages()) if (await page.$('.report-window #report')) return page;

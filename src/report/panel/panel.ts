@@ -9,6 +9,7 @@ import { startDictation } from '../dictation/dictation.ts';
 import { startChoices } from '../editor/answeredChoices.ts';
 import { renderAuto } from '../editor/autotexts.ts';
 import { startDenialMarks } from '../editor/denialMarks.ts';
+import { replaceText } from '../editor/earlierText.ts';
 import { extensions, reportEvents } from '../editor/extensions.ts';
 import { startFollowing } from '../editor/followMeasurements.ts';
 import { heard } from '../editor/heard.ts';
@@ -85,16 +86,17 @@ async function toggle(shown = !isOpen(), local = false): Promise<void> {
   else if (local || !(await routed('show'))) await show();
 }
 
-async function addText(text: string): Promise<boolean> {
+async function addText(text: string, earlier = ''): Promise<boolean> {
   const study = panelStudy();
   if (!isOpen()) await toggle(true);
   await render(hide);
   // The results are those of the study that was active when they were handed over.
   if (!isOpen() || !study || panel.shown?.key !== keyOfStudy(study) || !inputTarget()) return false;
   snapshot();
-  insertText(text);
+  const replaced = replaceText(earlier, text);
+  if (!replaced) insertText(text);
   changed();
-  reveal(inputTarget());
+  reveal(replaced ?? inputTarget());
   return true;
 }
 

@@ -18,5 +18,8 @@ test('results go into the report of their own study only', async () => {
 
   app.studies = [own!];
   send.click();
-  await vi.waitFor(() => expect(addText).toHaveBeenCalledWith('ФВ 60%.\n'));
+  await vi.waitFor(() => expect(addText).toHaveBeenCalledWith('ФВ 60%.\n', undefined));
+  // Corrected results take the place of these.
+  send.click();
+  await vi.waitFor(() => expect(addText).toHaveBeenLastCalledWith('ФВ 60%.\n', 'ФВ 60%.\n'));
 });

@@ -11,7 +11,7 @@ export function resultButtons(study: StudyRecord, lines: () => string[], note: (
   }
   async function toReport(): Promise<void> {
     // The empty line ends the block, so that what follows in the report does not run into its last sentence.
-    const added = await addToReport(study.uid, [...lines(), '']);
+    const added = await addToReport(study.uid, [...lines(), ''], lines);
     if (added) note('Результаты добавлены в описание: оно откроется после закрытия этого окна.');
     else note('Не удалось открыть описание. Результаты можно скопировать кнопкой рядом.', true);
   }

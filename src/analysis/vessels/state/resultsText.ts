@@ -58,7 +58,7 @@ export async function copyResults(): Promise<void> {
     return;
   }
   await api.net.copy(lines.join('\n'));
-  const added = report.open && (await addToReport(seriesMeta().study, lines));
+  const added = report.open && (await addToReport(seriesMeta().study, lines, current()));
   showStatus(
     added ? 'Результаты добавлены в описание и скопированы' : 'Результаты скопированы: вставьте их в описание',
   );
