@@ -4,6 +4,7 @@ import { dictionary } from './dictionary.ts';
 // biome-ignore format: one text a line, so that the lines of several people merge by themselves
 export const en = dictionary([
   ["#{0} · {1} изобр.", "#{0} · {1} images"],
+  ["$& правого желудочка", ""],
   ["% от исходного", "% of baseline"],
   ["% от исходного уровня", "% of baseline"],
   ["({0} многокадровых)", "({0} multi-frame)"],
@@ -3517,6 +3518,7 @@ export const en = dictionary([
   ["Фракция выброса не посчитана: правый желудочек почти не найден, и контур ЛЖ мог захватить его. Проверьте контуры.", "The ejection fraction was not calculated: hardly any of the right ventricle was found, and the LV contour may include it. Check the contours."],
   ["Фракция выброса сомнительна: миокарда ЛЖ в систоле намного меньше, чем в диастоле. Проверьте контуры.", "The ejection fraction is doubtful: the LV has much less myocardium in systole than in diastole. Check the contours."],
   ["Фракция выброса сомнительна: объём ЛЖ скачет от фазы к фазе. Проверьте контуры.", "The ejection fraction is doubtful: the LV volume jumps from phase to phase. Check the contours."],
+  ["Фракция выброса сомнительна: она сильно зависит от среза у основания, который в систоле не считается. Проверьте этот срез в систоле.", "The ejection fraction is doubtful: it depends strongly on a basal slice that is not counted in systole. Check this slice in systole."],
   ["Фракция выброса сомнительна: правый желудочек почти не обведён, и контур ЛЖ мог захватить его. Проверьте контуры.", "The ejection fraction is doubtful: hardly any of the right ventricle is outlined, and the LV contour may include it. Check the contours."],
   ["Фракция опорожнения", "Emptying fraction"],
   ["Фракция регургитации", "Regurgitant fraction"],

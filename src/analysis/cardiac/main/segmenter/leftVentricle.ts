@@ -183,7 +183,7 @@ export function walledShare(plane: Plane, cavity: Cavity, model: Cavity): number
 }
 
 /** The wall ends where it turns into bright blood or fat, or into dark lung. NaN where it runs on, as into the liver. */
-function wallThickness(plane: Plane, cavity: Cavity, ray: number): number {
+function thicknessOn(plane: Plane, cavity: Cavity, ray: number): number {
   const from = cavity.endo[ray]!;
   const signals = profile(plane, cavity.centre, ray, from, from + THICKEST_WALL);
   const bright = levelOf(cavity, 0.3);
@@ -196,7 +196,7 @@ function wallThickness(plane: Plane, cavity: Cavity, ray: number): number {
 /** The radii of the epicardium. */
 export function fitWall(plane: Plane, cavity: Cavity): number[] {
   const { endo } = cavity;
-  const found = endo.map((_, ray) => wallThickness(plane, cavity, ray));
+  const found = endo.map((_, ray) => thicknessOn(plane, cavity, ray));
   const known = found.filter(Number.isFinite).length >= found.length / 4;
   const thickness = known ? robustLine(found, 5, 2.5) : found.map(() => USUAL_WALL);
   const outer = smoothed(
@@ -204,4 +204,11 @@ export function fitWall(plane: Plane, cavity: Cavity): number[] {
     3,
   );
   return outer.map((radius, ray) => clamp(radius, endo[ray]! + THINNEST_WALL, endo[ray]! + THICKEST_WALL));
+}
+
+/** Where the wall is thick: an outflow tract has one on one side only. */
+export function wallThickness(plane: Plane, cavity: Cavity): number {
+  const outer = fitWall(plane, cavity);
+  const thickness = outer.map((radius, ray) => radius - cavity.endo[ray]!);
+  return quantile(thickness, 0.75);
 }

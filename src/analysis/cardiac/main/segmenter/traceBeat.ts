@@ -2,7 +2,16 @@
 import { clamp } from '../../../../base/numbers.ts';
 import { gap } from '../../shortAxis/core/contourLines.ts';
 import { findCavity, type Pool, poolNear, poolsOn, scoreLike } from './bloodPools.ts';
-import { type Cavity, circle, fitCavity, type Ratios, type Ring, ratiosLike, walledShare } from './leftVentricle.ts';
+import {
+  type Cavity,
+  circle,
+  fitCavity,
+  type Ratios,
+  type Ring,
+  ratiosLike,
+  walledShare,
+  wallThickness,
+} from './leftVentricle.ts';
 import { mean, type Plane } from './planes.ts';
 
 /** One slice with its cavity in every phase. */
@@ -10,6 +19,8 @@ export interface TracedSlice {
   z: number;
   cavities: Cavity[];
   walled: number[];
+  /** Of the wall where it is thick, in millimetres. */
+  thickness: number[];
 }
 
 /** The pools that are there in most phases, with their mean score. */
@@ -127,7 +138,8 @@ export function traceBeat(planes: readonly (readonly Plane[])[]): { slices: Trac
     if (!anchor) return undefined;
     model ??= anchor.cavity;
     const cavities = follow(frames, anchor, known);
-    return { z, cavities, walled: cavities.map((cavity, t) => walledShare(frames[t]!, cavity, model!)) };
+    const walled = cavities.map((cavity, t) => walledShare(frames[t]!, cavity, model!));
+    return { z, cavities, walled, thickness: cavities.map((cavity, t) => wallThickness(frames[t]!, cavity)) };
   }
   const first = trace(found.z, () => circle(found.pool.centre, found.pool.radius));
   if (!first || !isPlainHeart(first)) return { slices: [] };

@@ -7,7 +7,8 @@ import type { TracedSlice } from './traceBeat.ts';
 /**
  * What each sign adds to the logarithm of the odds that a slice is ventricle, fitted to hearts whose slices are known.
  * The atrium has a thin wall and is wider than a contracted ventricle, outflow tracts are open on one side, the valves
- * are narrower, and none of them empties with the ventricle.
+ * are narrower, and none of them empties with the ventricle. Muscle thickens in systole: where the wall gets thinner,
+ * the ventricle has left the slice.
  */
 const ODDS = {
   constant: -10.1,
@@ -17,9 +18,10 @@ const ODDS = {
   widening: -8,
   lag: -4.3,
   standstill: -10,
-  /** These two count the more, the emptier the ventricle is. */
+  /** These count the more, the emptier the ventricle is. */
   likeness: 4.7,
-  systole: -2,
+  systole: -1.5,
+  thinning: -10,
 };
 const PLAIN_ODDS = 3;
 const LEAST_APICAL_WALL = 0.5;
@@ -29,6 +31,8 @@ const PLAIN_WALL = 0.75;
 const STEP_COST = 0.01;
 /** The base moves by one or two slices in a beat. */
 const MOST_STEPS = 2;
+/** What the fullest phases weigh, as a share of all. They are few, and the diastolic volume comes from them. */
+const DIASTOLE = 0.3;
 
 /** Millimetres. */
 const ALMOST_CLOSED = 10;
@@ -59,11 +63,13 @@ function fullnessOf(beat: readonly number[]): number[] {
 }
 
 /** How much speaks for a slice being ventricle, by phase, from -1 to 1; `below` is its neighbour towards the apex. */
-function evidence({ walled, cavities }: TracedSlice, below: TracedSlice, beat: readonly number[]): number[] {
+function evidence({ walled, cavities, thickness }: TracedSlice, below: TracedSlice, beat: readonly number[]): number[] {
   const fullness = fullnessOf(beat);
   const fullest = fullness.indexOf(1);
   const likeness = clamp(correlation(cavities.map(area), beat), -0.5, 0.7);
+  const usualThickness = quantile(thickness, 0.5);
   return cavities.map(({ radius, closed }, t) => {
+    const thinning = clamp(Math.log(usualThickness / thickness[t]!) - 0.1, 0, 0.3);
     const step = Math.log(radius / below.cavities[t]!.radius);
     // How much less than the ventricle it has emptied by now.
     const lag = Math.log(radius / cavities[fullest]!.radius) - Math.log(beat[t]! / beat[fullest]!) / 2;
@@ -75,7 +81,7 @@ function evidence({ walled, cavities }: TracedSlice, below: TracedSlice, beat: r
       ODDS.widening * Math.max(0, step - 0.15) +
       ODDS.lag * clamp(lag, -0.3, 0.6) +
       ODDS.standstill * clamp(lag - 0.12, 0, 0.5) +
-      (1 - fullness[t]!) * (ODDS.likeness * likeness + ODDS.systole);
+      (1 - fullness[t]!) * (ODDS.likeness * likeness + ODDS.systole + ODDS.thinning * thinning);
     return clamp(odds / PLAIN_ODDS, -1, 1);
   });
 }
@@ -95,8 +101,11 @@ interface Choice {
  */
 function countsByPhase(evidences: readonly number[][], beat: readonly number[]): number[] {
   const fullness = fullnessOf(beat);
+  const inDiastole = fullness.map((full) => Number(full > 0.9));
+  const weights = inDiastole.map((is) => (1 + (DIASTOLE * is) / mean(inDiastole)) / (1 + DIASTOLE));
   const gain = (i: number, level: number) =>
-    mean(evidences[i]!.map((value, t) => (fullness[t]! > level ? value : 0))) - (isPassed(level) ? STEP_COST : 0);
+    mean(evidences[i]!.map((value, t) => (fullness[t]! > level ? value * weights[t]! : 0))) -
+    (isPassed(level) ? STEP_COST : 0);
   function choose(i: number, lowest: number, steps: number): Choice {
     if (i === evidences.length) return { total: 0, levels: [] };
     const choices = LEVELS.filter((level) => level >= lowest && !(isPassed(level) && steps === 0)).map((level) => {

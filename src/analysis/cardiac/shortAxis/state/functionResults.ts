@@ -98,6 +98,8 @@ export const phasesDisagree = (a: Analysis, key: KeyPhases): boolean =>
 const LEAST_RIGHT = 0.2;
 /** Of the diastolic myocardium. Muscle can't be compressed, so contours that lose more of it in systole are wrong. */
 const LEAST_MUSCLE = 0.82;
+/** As the base comes down, a slice may leave the count with its muscle. Of few slices, that is a larger share. */
+const leastMuscle = (slices: number) => Math.min(LEAST_MUSCLE, 1 - 1.1 / slices);
 
 /** How far a phase's volume lies from its neighbours' mean, on average, as a share of the stroke volume. */
 function roughness(volumes: readonly number[]): number {
@@ -136,11 +138,24 @@ function failedContours(
 ): Failure | undefined {
   if (!a.untouched && !a.draft) return undefined;
   if (vols[rved]!.rv < LEAST_RIGHT * vols[ed]!.lv) return FAILURES.right;
-  if (vols[es]!.myo < LEAST_MUSCLE * vols[ed]!.myo) return FAILURES.muscle;
+  if (vols[es]!.myo < leastMuscle(countedCavities(a, ed).length) * vols[ed]!.myo) return FAILURES.muscle;
   const left = vols.flatMap((volume) => volume?.lv ?? []);
   // With fewer phases, more of the stroke lies between two of them.
   const isRough = left.length >= 8 && left.length === a.nt && roughness(left) > 0.09 + 1.1 / a.nt;
   return isRough ? FAILURES.jumps : undefined;
+}
+
+/** In percentage points. As the base comes down, slices leave the count; hearts owe it less than this. */
+const MOST_FROM_BASE = 17;
+
+/** Without slices that count in diastole alone, it would be another one. The doctor's word on them settles it. */
+function dependsOnBase(a: Analysis, { ed, es, ef }: FunctionResults): boolean {
+  const [diastole, systole] = [countedCavities(a, ed), countedCavities(a, es)];
+  const isSettled = diastole.some((z) => !systole.includes(z) && a.over[es]?.has(z));
+  if (isSettled || (!a.untouched && !a.draft)) return false;
+  const inBoth = systole.filter((z) => diastole.includes(z));
+  const area = (t: number) => inBoth.reduce((sum, z) => sum + areaOf(a, t, z, 'lv'), 0);
+  return ef - (1 - area(es) / area(ed)) * 100 > MOST_FROM_BASE;
 }
 
 export const keyPhasesOf = ({ ed, es, rved, rves }: KeyPhases): KeyPhases => ({ ed, es, rved, rves });
@@ -252,6 +267,8 @@ export function warnings(a: Analysis, r: FunctionResults): string[] {
     phasesDisagree(a, r) &&
       'Фракция выброса не посчитана: в диастоле и систоле ЛЖ начинается на разных уровнях. Проверьте срезы у основания.',
     failedContours(a, r.vols, r)?.[Number.isNaN(r.ef) ? 'uncounted' : 'doubtful'],
+    dependsOnBase(a, r) &&
+      'Фракция выброса сомнительна: она сильно зависит от среза у основания, который в систоле не считается. Проверьте этот срез в систоле.',
   ].filter((text) => typeof text === 'string');
 }
 
