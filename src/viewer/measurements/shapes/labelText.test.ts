@@ -42,6 +42,7 @@ test('values of lines and angles', () => {
     // The heart's borders stand at different heights.
     [text('ctr', at('30 10, 70 40, 10 50, 90 50')), 'КТИ 50,0 %'],
     [text('rvlv', at('0 0, 40 0, 0 9, 32 9')), 'ПЖ 4,00 см · ЛЖ 3,20 см · ПЖ/ЛЖ 1,25'],
+    [text('rvlv', at('0 0, 40 0, 0 9, 32 9'), { model: [false, true] }), 'ПЖ 4,00 см · ЛЖ 3,20 см · ПЖ/ЛЖ ≈1,25'],
     [text('tttg', at('0 0, 1 0')), 'шаг 2 из 4'],
     [text('tttg', at('0 0, 1 0, 1 1, 2 2'), { mm: -15.26 }), '15,3 мм'],
     [text('polyline', at('0 0, 3 4, 3 8')), '9,0 мм'],

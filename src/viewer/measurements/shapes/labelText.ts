@@ -79,12 +79,14 @@ export function angleBetween(u: readonly number[], v: readonly number[]): number
   return size ? degrees(Math.acos(Math.min(1, Math.abs(product) / size))) : null;
 }
 
-function ventricleText(image: ImageRecord, { pts: [a, b, c, d] }: Mark): string {
+function ventricleText(image: ImageRecord, { pts: [a, b, c, d], model }: Mark): string {
   if (!a || !b) return '';
   const right = mmDist(image, a, b);
   if (!c || !d) return `ПЖ ${fmtLen(image, right)}`;
   const left = mmDist(image, c, d);
-  const ratio = left ? fixed(right / left, 2) : '—';
+  // Ends that stand by the model may lie millimetres off the wall.
+  const about = model?.includes(true) ? '≈' : '';
+  const ratio = left ? about + fixed(right / left, 2) : '—';
   return `ПЖ ${fmtLen(image, right)} · ЛЖ ${fmtLen(image, left)} · ПЖ/ЛЖ ${ratio}`;
 }
 
