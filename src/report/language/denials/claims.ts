@@ -132,11 +132,15 @@ function levelsOf(clause: string): string[] {
   return others.length ? others : factLevels(factText(clause));
 }
 
-/** «Перелом Th7», «метастазы L1, L3»: of the vertebral body, unless a process or the arch is named. */
+/**
+ * «Перелом Th7», «метастазы L1, L3»: of the vertebral body, unless a process or the arch is named. A discitis has spread
+ * from the bodies beside it.
+ */
 const isOfBody = (clause: string, found: ReadonlySet<string>, levels: readonly string[]): boolean =>
-  ['fracture', 'metastasis', 'destruction'].some((trait) => found.has(trait)) &&
-  levels.some((level) => /^[ctl]\d+$/.test(level)) &&
-  !/отростк|дуг[аи]|зуб|спинн/.test(clause);
+  found.has('discitis') ||
+  (['fracture', 'metastasis', 'destruction'].some((trait) => found.has(trait)) &&
+    levels.some((level) => /^[ctl]\d+$/.test(level)) &&
+    !/отростк|дуг[аи]|зуб|спинн/.test(clause));
 
 /** `subject` is the clause that named what this one speaks of. */
 function claimOf(clause: string, denialStart: number, subject: string): Claim {
@@ -216,6 +220,7 @@ const IMPLIED: [traits: string, place: string, impliedTrait: string, impliedPlac
   ['tight', '', 'displaced', 'roots'],
   ['discitis', '', 'signal', 'disc'],
   ['discitis', '', 'height', 'disc'],
+  ['discitis', '', 'contour', 'bone/vertebra/endplates'],
   ['edema', 'pancreas', 'edema', 'fat'],
   ['large', 'heart', 'wide', 'heart'],
   ['large', 'prostate', 'large', 'prostate/transition'],
