@@ -24,13 +24,13 @@ const LOBE = /(?:^| )в(?: [а-я]+){0,2} (?:дол[еия]|верхушк|яз�
 /** What it comes with, or what it may be: «узелок в средней доле, вероятно внутрилёгочный лимфоузел». */
 const ASIDE = / со? (?!обеих|двух)|,? (?:вероятн|возможно|предположительно|скорее всего)/;
 
-const CLOT = /(?:^| )(?:[а-я]*тромб(?!оц)|[а-я]*эмбол|дефект[а-я]* (?:наполнени|контрастировани))/;
+const CLOT = /(?:^| )(?:[а-я]*тромб(?!оц)|[а-я]*эмбол|дефект)/;
 
 const EFFUSION = /^(?!.*(?:полост|каверн|абсцесс|кист))(?:[а-я]+ ){0,3}(?:выпот|жидкост)[а-я]*(?! (?:в|вокруг) )/;
 const OF_SIDE = /справа|слева|с двух|с обеих|двусторонн|(?:право|лево)сторонн/;
 
 const LESIONS =
-  /^(?:(?:справа|слева) )?(?:(?:друг|нов|свеж|множественн|единичн|мелк|остаточн|прежн|перилимфатическ|центрилобулярн)[а-я]+ )*(?:оча(?:г|ж)|участ[а-я]+ (?:уплотнени|консолидаци|инфильтраци|пневмофиброз))/;
+  /^(?:(?:справа|слева) )?(?:(?:друг|нов|свеж|множественн|единичн|мелк|остаточн|прежн|перилимфатическ|центрилобулярн)[а-я]+ )*(?:оча(?:г|ж)|опухоль|метастаз|инфильтрат|участ[а-я]+ (?:уплотнени|консолидаци|инфильтраци|пневмофиброз))/;
 /** These have lesions of their own. */
 const SOLID = /живот|кост|сравнение/i;
 
@@ -63,11 +63,13 @@ export function chestTitles(facts: string, previous = ''): RegExp[] {
     return [ABDOMEN.test(previous) && !OF_SIDE.test(main) ? ABDOMEN : LUNGS];
   const organs = placesIn(withWholeTerms(facts)).filter(isOrgan);
   if (CLOT.test(facts) && organs.every((organ) => organ === 'lungs')) return [LUNG_ARTERIES];
-  if (organs.length > 0 && organs.every((organ) => organ === 'breast')) return [SOFT_TISSUE];
+  if (organs.length > 0 && organs.every((organ) => ['breast', 'implants'].includes(organ))) return [SOFT_TISSUE];
   if (organs.length > 0) return organs.every((organ) => liesIn([organ], ABDOMINAL)) ? [ABDOMEN] : [];
   if (/^(?:[а-я]+ )?дренаж/.test(facts)) return [PLEURA];
-  if (EFFUSION.test(facts) && (OF_SIDE.test(facts) || (/^свободн/.test(facts) && !ABDOMEN.test(previous))))
+  // Without a side, it may go on about the pericardium or the belly.
+  if (EFFUSION.test(facts) && (OF_SIDE.test(facts) || !(HEART.test(previous) || ABDOMEN.test(previous))))
     return [PLEURA];
   if (/^(?:[а-я]+ )?засто/.test(facts)) return [LUNGS];
-  return LESIONS.test(facts) && !SOLID.test(previous) ? [LUNGS] : [];
+  const isOfBone = placesIn(facts).length > 0 || /(?:^| )(?:th|[ctl])\d/.test(facts);
+  return LESIONS.test(facts) && !isOfBone && !SOLID.test(previous) ? [LUNGS] : [];
 }

@@ -223,6 +223,9 @@ const IMPLIED: [traits: string, place: string, impliedTrait: string, impliedPlac
   ['discitis', '', 'contour', 'bone/vertebra/endplates'],
   ['edema', 'pancreas', 'edema', 'fat'],
   ['large', 'heart', 'wide', 'heart'],
+  ['wide', 'atria', 'large', 'heart'],
+  // One of them: the brain's are wide on both sides.
+  ['asymmetry', 'ventricle', 'large', 'heart'],
   ['large', 'prostate', 'large', 'prostate/transition'],
   // The brain leaves them more room.
   ['atrophy', '', 'wide', 'sulci'],

@@ -77,6 +77,7 @@ const MEANS: [place: string, trait: string, also: string][] = [
   ['artery', 'pressure', 'narrow'],
   ['trachea', 'pressure', 'narrow'],
   ['trachea', 'loose', 'narrow'],
+  ['trachea', 'fluid', 'narrow'],
   ['cisterns', 'narrow', 'shape'],
   ['sulci', 'narrow', 'shape'],
   ['bone', 'metastasis', 'destruction'],
@@ -85,6 +86,7 @@ const MEANS: [place: string, trait: string, also: string][] = [
   // Blood takes the place of air.
   ['lungs', 'bleeding', 'uneven'],
   ['lungs', 'small', 'collapse'],
+  ['lungs', 'pressure', 'collapse'],
   ['lungs', 'infarct', 'uneven'],
   ['heart', 'wide', 'large'],
   ['heart', 'protrusion', 'displaced'],
