@@ -5,8 +5,9 @@ import type { SectionHeading } from '../../../base/records/report.ts';
 import { saysCorrection } from '../../language/corrections.ts';
 import { claimsIn } from '../../language/denials/claims.ts';
 import { isPresent } from '../../language/denials/compareClaims.ts';
-import { isFindingItself } from '../../language/denials/contradiction.ts';
+import { isFindingItself, statesFinding } from '../../language/denials/contradiction.ts';
 import { saysNormal } from '../../language/denials/ordinary.ts';
+import { placesIn } from '../../language/denials/places.ts';
 import { factText } from '../../language/factText.ts';
 import { wordStart } from '../../language/forms.ts';
 import { underName } from '../../language/sectionLabel.ts';
@@ -112,7 +113,9 @@ function describe(stretch: string, sections: PlannedSection[], matcher: SectionM
   }
 
   function placeChunk(chunk: string): void {
-    const found = sectionOf(chunk);
+    // «Дегенеративные изменения», before any joint was named
+    const isFirst = hasSides && previous < 0 && explicit < 0 && statesFinding(chunk) && !placesIn(chunk).length;
+    const found = isFirst && !namesSide(chunk) ? sides[0]! : sectionOf(chunk);
     // «Слева анкилоз», «движений нет»
     const isOfSide = hasSides && [found, previous].every((at) => sides.includes(at)) && !isOfPair && !namesSide(chunk);
     const to = isOfSide && !PAIR.test(chunk) && !isOfBothSides(chunk) ? previous : found;

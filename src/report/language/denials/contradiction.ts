@@ -126,6 +126,12 @@ function areApart(one: string, other: string): boolean {
   return Boolean(first && second && first[1] !== second[1] && first[2] === second[2]);
 }
 
+/** «Менингит, вентрикулита нет»: they share no more than being an illness. */
+function deniesOtherIllness(later: string, earlier: string, shared: readonly string[]): boolean {
+  const illness = /[а-я]{4,}(?:ит|оз|пати)(?=(?:а|ов|ии|ий)(?![а-я]))/.exec(low(later))?.[0];
+  return shared.every((trait) => trait === 'disease') && !!illness && !low(earlier).includes(illness.slice(0, 5));
+}
+
 /** Whether the doctor takes back in a later sentence of a section what an earlier one says there. */
 export function overrules(later: Statement, earlier: Statement): boolean {
   if (saysNormal(earlier.text))
@@ -139,6 +145,11 @@ export function overrules(later: Statement, earlier: Statement): boolean {
       (denial) =>
         (finding.places.length > 0 || denial.places.filter(isOrgan).every((place) => liesIn(here, [place]))) &&
         meets(finding.named, denial.denied) &&
+        !deniesOtherIllness(
+          later.text,
+          earlier.text,
+          [...finding.named].filter((trait) => denial.denied.has(trait)),
+        ) &&
         compareClaims(finding, earlier, denial, later) === 'sure',
     ),
   );
