@@ -210,6 +210,7 @@ const OF_BODIES = /метаста(?!.*спинн)|гемангиом|перел�
 /** «Отёк латерального мыщелка», «ушиб задних отделов большеберцовой кости» */
 const OF_MARROW =
   /^(?!.*(?:хрящ|клетчат|мышц|ткан|связ|сухожил|гофф|жиров|позвон))(?:[а-я-]+ )?(?:отек|ушиб|контузи)[а-я]* .*(?:мыщел|кост[ией]|плато|бугорк|лодыж)/;
+const WASTING = /^(?:[а-я]+ )?(?:атрофи|жиров[а-я]+ (?:дистроф|инфильтр|дегенер|замещ|перестр|атроф))/;
 const OF_ARTHROSIS = /^(?:(?:[а-я]+ые|единичн[а-я]+) )?(?:остеофит|субхондральн[а-я]+ (?:кист|склероз))/;
 /** The joint of the two upper vertebrae, and the dens in it. */
 const OF_ATLAS = /крювелье|(?:^| )зуб(?:а|е|овидн)|(?:вывих|дислокаци|смещени)[а-я]* c1(?![-\d])/;
@@ -566,6 +567,14 @@ export function sectionMatcher(
       if (canal >= 0) return canal;
     }
     if (bones >= 0 && OF_MARROW.test(facts)) return bones;
+    const marrow = index('Костный мозг');
+    if (marrow >= 0 && !goesOn && heading < 0 && /^(?:[а-я]+ый )?отек(?: с(?:прав|лев)а)?$/.test(facts)) return marrow;
+    const joints = index('Суставы');
+    if (joints >= 0 && /^(?:[а-я]+ )?(?:остео|поли|моно)?артр(?:оз|ит)/.test(facts)) return joints;
+    // Of the muscle, and not of its tendon
+    if (softTissue >= 0 && index('Вращательная манжета') >= 0 && WASTING.test(facts)) return softTissue;
+    const collateral = index('Коллатеральные связки');
+    if (collateral >= 0 && /(?:медиальн|латеральн|внутренн|наружн)[а-я]+ связк/.test(facts)) return collateral;
     const surfaces = index('Суставные щели и поверхности');
     if (bones >= 0 && OF_ARTHROSIS.test(facts)) return /остеофит/.test(facts) && surfaces >= 0 ? surfaces : bones;
     const transition = index('Краниовертебральный переход');

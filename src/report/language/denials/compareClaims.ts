@@ -204,8 +204,12 @@ function mayShareSide({ finding, denial, here, there }: Meeting): boolean {
   return !denied || side === denied || finding.ofBoth || (!side && !denial.side);
 }
 
+/** Under «Сегмент L4-L5», «секвестр за телом L5» is of that segment. */
+const isWithinSegment = (levels: readonly string[], segment: readonly string[]): boolean =>
+  levels.every((level) => segment.some((pair) => pair.split('-').includes(level)));
+
 const levelsOf = ({ finding, denial, here, there }: Meeting) => ({
-  levels: finding.levels.length ? finding.levels : here.levels,
+  levels: finding.levels.length && !isWithinSegment(finding.levels, here.levels) ? finding.levels : here.levels,
   deniedLevels: denial.levels.length ? denial.levels : there.levels,
 });
 

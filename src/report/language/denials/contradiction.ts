@@ -123,7 +123,11 @@ const PART = /(передн|задн)[а-я]+ (рог|корн|корен|губ
 /** «Задний рог разорван, передний цел» */
 function areApart(one: string, other: string): boolean {
   const [first, second] = [one, other].map((text) => PART.exec(low(text)));
-  return Boolean(first && second && first[1] !== second[1] && first[2] === second[2]);
+  if (first && second) return first[1] !== second[1] && first[2] === second[2];
+  // «Разрыв синдесмоза», «медиальные связки целы»
+  const [, aside, or] =
+    /(медиальн|латеральн|внутренн|наружн)[а-я]+ связ|связ[а-я]+ (медиальн|латеральн)/.exec(low(one)) ?? [];
+  return Boolean(aside || or) && !low(other).includes(aside ?? or!);
 }
 
 /** «Менингит, вентрикулита нет»: they share no more than being an illness. */

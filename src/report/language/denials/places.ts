@@ -12,6 +12,8 @@ import { withSharedNoun } from './sharedNoun.ts';
 const ROWS: [path: string, names: string][] = [
   // It lies in every bone, and is no other place than the bone.
   ['', 'костн~ мозг~'],
+  // The whole region, and not the sacrum.
+  ['', 'пояснично-? ?крестцов~ отдел~(?: позвоночника)?'],
   // Among the spine's findings; in the chest it lies in the mediastinum as well.
   ['soft/paravertebral', '(?=паравертебральн~)|превертебральн~|заглоточн~|ретрофарингеальн~'],
   // A part of the brain, and not the artery.
@@ -398,7 +400,7 @@ const ROWS: [path: string, names: string][] = [
   ['joint', 'полост~ сустава|суставн~ щел~|в суставе'],
   [
     'bone',
-    'кост~|сесам~|мыщел~|головк~ (?:лев~ |прав~ )?(?:бедренн|плечев)~|(?:больш|мал)~ бугорк~|лодыжк~|ребр~|ребер|грудин~|ключиц~',
+    'кост~|надкостниц~|сесам~|мыщел~|головк~ (?:лев~ |прав~ )?(?:бедренн|плечев)~|(?:больш|мал)~ бугорк~|лодыжк~|ребр~|ребер|грудин~|ключиц~',
   ],
 ];
 
