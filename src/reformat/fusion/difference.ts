@@ -11,6 +11,8 @@ export interface PicturePair {
   overlay: Uint8Array;
   /** Not 0 where the overlay reaches. */
   covered: Uint8Array;
+  /** Equal levels are equal tissue, whatever else the pictures hold. */
+  absolute?: boolean;
 }
 
 /** Brighter than this in one picture, a pixel counts for matching the brightness. */
@@ -55,7 +57,7 @@ function matchedOverlay(pair: PicturePair): Uint8Array {
 /** In grey levels. Each pixel is compared with the most like of nine, so that an edge moved by one pixel is no change. */
 function differences(pair: PicturePair, sign: 1 | -1, dir: Direction): Uint8Array {
   const { width, height, base, covered } = pair;
-  const overlay = matchedOverlay(pair);
+  const overlay = pair.absolute ? pair.overlay : matchedOverlay(pair);
   const found = new Uint8Array(base.length);
   const wanted = dir === 'down' ? -sign : sign;
   for (let y = 1; y < height - 1; y++) {

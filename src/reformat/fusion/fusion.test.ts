@@ -30,6 +30,17 @@ test('another brightness and an edge moved by a pixel are no change', () => {
   expect(redPixels(picture(disc), dimmer)).toEqual([]);
 });
 
+test('a focus is found beside bone when densities are compared, and equal tissue is no change for being rarer', () => {
+  // Half of the picture is bone, which the other one lacks.
+  const head = (x: number, y: number) => (x > 40 ? 255 : Math.hypot(x - 20, y - 20) < 4 ? 180 : 100);
+  const before = picture((x) => (x > 50 ? 255 : 100));
+  const rgba = new Uint8ClampedArray(4 * before.length);
+  const pair = { width: SIDE, height: SIDE, base: picture(head), overlay: before, covered: picture(() => 1) };
+  paintChanges(rgba, { ...pair, absolute: true }, { sign: 1, dir: 'any', sens: 50 });
+  const isRed = (x: number, y: number) => rgba[4 * (y * SIDE + x) + 3]! > 0;
+  expect([isRed(20, 20), isRed(20, 50), isRed(45, 50), isRed(60, 50)]).toEqual([true, false, true, false]);
+});
+
 test.each([
   ['any', 1, SIDE, true],
   ['up', 1, SIDE, true],

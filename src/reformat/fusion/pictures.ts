@@ -1,5 +1,6 @@
 /** The overlay's pictures off the screen: its slice, that slice on another grid, and the change map. */
 import type { ImageRecord } from '../../base/records/images.ts';
+import { isCt } from '../../dicom/header/imageTypes.ts';
 import type { ColourTable } from '../../dicom/painting/colourTables.ts';
 import { paintImage } from '../../dicom/painting/paintImage.ts';
 import { percentiles } from '../../dicom/painting/percentiles.ts';
@@ -87,19 +88,40 @@ export function slicePicture(overlay: FusionOverlay, slice: ImageRecord, table: 
   );
 }
 
+const endsOf = ({ ww, wc }: OverlayWindow): [lo: number, hi: number] => [wc - ww / 2, wc + ww / 2];
+
+/** In HU. In a narrower window the ventricles' borders would count as changes after the least shift. */
+const NARROWEST = 100;
+
+/**
+ * The doctor's own window for two series with densities. Over all that a slice holds, bone would leave no contrast to a
+ * bleeding in the brain.
+ */
+function densityWindow({ vp: { view } }: FusionOverlay, images: ImageRecord[]): OverlayWindow | undefined {
+  return images.every(isCt) ? { ww: Math.max(view.ww, NARROWEST), wc: view.wc } : undefined;
+}
+
 /** On the grid of the base image, which must have grey values. */
 export function changeMap(overlay: FusionOverlay, base: ImageRecord, slice: ImageRecord): OffscreenCanvas {
   const { dx, dy, sens, dir, win } = overlay;
-  return changePictures(overlay, [base, slice, dx, dy, sens, dir, win], (canvas) => {
+  const densities = densityWindow(overlay, [base, slice]);
+  return changePictures(overlay, [base, slice, dx, dy, sens, dir, win, densities?.ww, densities?.wc], (canvas) => {
     const { cols: width, rows: height } = base;
     const place = shifted(mapping(base, slice), dx, dy);
-    const rgba = drawnOnto(greyPicture(slice, win!, greySlice), place, width, height);
-    const [lo, hi] = rangeOf(base);
+    const rgba = drawnOnto(greyPicture(slice, densities ?? win!, greySlice), place, width, height);
+    const [lo, hi] = densities ? endsOf(densities) : rangeOf(base);
     // A foreground of one value would come out as black as the air around it.
     const levels = levelsOf(base.pixels!, lo < hi ? lo : hi - 1, hi, base.photometric === 'MONOCHROME1');
     const { known, baseNewer } = roles(overlay);
     const sign = known && !baseNewer ? -1 : 1;
-    const pair = { width, height, base: levels, overlay: channel(rgba, 0), covered: covered(rgba) };
+    const pair = {
+      width,
+      height,
+      base: levels,
+      overlay: channel(rgba, 0),
+      covered: covered(rgba),
+      absolute: !!densities,
+    };
     paintChanges(rgba, pair, { sign, dir, sens });
     Object.assign(canvas, { width, height });
     canvas.getContext('2d')!.putImageData(new ImageData(rgba, width, height), 0, 0);
