@@ -2,7 +2,7 @@
 import type { AssembledDraft, KeptDraft, SectionTexts } from '../../base/records/drafts.ts';
 import type { DraftSection, ReportSection } from '../../base/records/report.ts';
 import { tidyText } from '../editor/markup.ts';
-import { sentencesOf } from '../language/forms.ts';
+import { dPlain, dSents, sentencesOf } from '../language/forms.ts';
 import { asmCheck, conclusionAt, lines } from './keptDraft.ts';
 import { replaceContradicted } from './replaced.ts';
 
@@ -71,12 +71,24 @@ const madeTexts = (secs: SectionTexts, kept: KeptDraft | null): SectionTexts =>
     }),
   );
 
+/** What the doctor dictated once more stands there already. */
+function withoutRepeats(text: string, earlier: string): string {
+  if (!earlier || !text.startsWith(earlier)) return text;
+  const known = new Set(dSents(earlier));
+  const repeated = sentencesOf(text.slice(earlier.length)).filter((sentence) => known.has(dPlain(sentence)));
+  const added = repeated.reduce((rest, sentence) => rest.replace(sentence, ''), text.slice(earlier.length));
+  return repeated.length ? earlier + added.replace(/\s*\n\s*/g, '\n') : text;
+}
+
 export function mergeAnswer(input: MergeInput): KeptDraft {
   const { answer, kept, entries, selected, raw, fingerprint } = input;
+  const earlier = entries.map(({ own, x }, i) => kept?.secs[i] ?? (own ? x : ''));
+  const fresh = (text: string, at: number) =>
+    input.fromSections || entries[at]?.k ? text : withoutRepeats(text, earlier[at] ?? '');
   const both = <K extends 'unclear' | 'attention' | 'suggestions' | 'removed' | 'doubts' | 'fixed'>(field: K) =>
     [...(kept?.[field] ?? []), ...(answer[field] ?? [])] as KeptDraft[K];
   // As an editor will give it back, or the first look at the screen would count as a change of the description.
-  const texts = Object.entries(answer.secs).map(([index, text]) => [index, tidyText(text)]);
+  const texts = Object.entries(answer.secs).map(([index, text]) => [index, tidyText(fresh(text, +index))]);
   const keptConclusionFits = !kept?.ownConcl || kept.impressionInput === fingerprint(kept);
 
   const draft: KeptDraft = {
@@ -106,10 +118,7 @@ export function mergeAnswer(input: MergeInput): KeptDraft {
   if (settleConclusion(draft, input))
     Object.assign(draft, { impressionInput: fingerprint(draft), impressionEdited: false });
 
-  if (!input.fromSections) {
-    const earlier = entries.map(({ own, x }, i) => kept?.secs[i] ?? (own ? x : ''));
-    replaceContradicted(draft, input.sections, earlier);
-  }
+  if (!input.fromSections) replaceContradicted(draft, input.sections, earlier);
   draft.made = madeTexts(draft.secs, kept);
   asmCheck(draft);
   // The answer was compared while the replaced sentences still stood beside the new ones.

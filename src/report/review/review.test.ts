@@ -30,6 +30,21 @@ test.each<[string, string, Partial<ReportSection>, boolean, string]>([
   expect(secs[0]).toBe(wanted);
 });
 
+test('a phrase that was dictated once more does not stand twice', () => {
+  const own = 'Печень не увеличена. Киста 14 мм.';
+  const { secs } = mergeAnswer({
+    answer: { secs: { 0: `${own}\nКиста 14 мм.\nГемангиома 9 мм.` }, unclear: [] },
+    kept: null,
+    sections: [{ t: 'Печень', said: own, tpl: '', off: true }],
+    entries: [{ t: 'Печень', x: own, own: true }],
+    fromSections: false,
+    selected: 'киста 14 мм\nгемангиома 9 мм',
+    raw: 'киста 14 мм\nгемангиома 9 мм',
+    fingerprint: () => '',
+  });
+  expect(secs[0]).toBe(`${own}\nГемангиома 9 мм.`);
+});
+
 test('a swap changes only the doubted words, and a second one brings them back', () => {
   const doubts = [{ to: 0, text: '6 см', maybe: '6 мм', in: 'Экструзия 6 см.' }];
   const draft = readKeptDraft({ secs: { 0: 'Киста 16 см. Очаг 6 см. Экструзия 6 см.' }, doubts })!;
