@@ -3665,6 +3665,7 @@ export const en = dictionary([
   ["Эта серия уже открыта в окне — выберите другую", "This series is already in the viewport — choose another"],
   ["Эта фаза уже диастола. Сначала назначьте диастолу на другую фазу.", "This phase is already end-diastole. Assign diastole to another phase first."],
   ["Эти измерения уже есть в этом окне (общие для всех фаз и b-факторов серии)", "These measurements are already in this viewport (all phases and b-values of a series share them)"],
+  ["Эти слова уже есть в разделе", "These words are already in the section"],
   ["Это грубый черновик: контуры нарисованы без обученной модели. Проверьте их на каждом срезе.", "This is a rough draft: the contours were drawn without a trained model. Check them on every slice."],
   ["Это диффузия или карта", "This is diffusion or a map"],
   ["Это исследование", "This study"],

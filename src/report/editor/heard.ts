@@ -4,7 +4,7 @@ import { loadPref } from '../../kit/preferences/preferences.ts';
 import { DRAFT_FIRST, tell } from '../elements/elements.ts';
 import { partedAtConclusion } from '../language/conclusionHeading.ts';
 import { isFindingItself } from '../language/denials/contradiction.ts';
-import { sentencesOf } from '../language/forms.ts';
+import { asPhrase, sentencesOf } from '../language/forms.ts';
 import { underName } from '../language/sectionLabel.ts';
 import { leadingMark, spokenMark } from '../language/spokenMarks.ts';
 import { statementsIn } from '../language/statements.ts';
@@ -81,10 +81,19 @@ const ACTIONS: Record<VoiceCommand, () => void> = {
   size: insertLast,
 };
 
+/** A whole sentence that the doctor repeats, not having seen that it was heard. */
+const isWritten = (phrase: string, said: string): boolean =>
+  phrase.includes(' ') && sentencesOf(said).some((sentence) => asPhrase(sentence) === asPhrase(phrase));
+
 /** An option of a choice, or the doctor's own words. */
 function intoActiveSection(phrase: string, takenBack?: Range): void {
   const [view, section] = [sectionView(), activeSection()];
   if (!view || !section) return;
+  if (isWritten(phrase, textOf(inputTarget() ?? ''))) {
+    reveal(inputTarget());
+    tell('Эти слова уже есть в разделе');
+    return;
+  }
   const options = draftEditor() || section.off ? [] : [...view.tpl.querySelectorAll('.rch > i')];
   const option = options.find(({ textContent }) => norm(textContent ?? '') === norm(phrase));
   if (option) {

@@ -2,7 +2,7 @@
 import type { AssembledDraft, KeptDraft, SectionTexts } from '../../base/records/drafts.ts';
 import type { DraftSection, ReportSection } from '../../base/records/report.ts';
 import { tidyText } from '../editor/markup.ts';
-import { dPlain, dSents, sentencesOf } from '../language/forms.ts';
+import { asPhrase, sentencesOf } from '../language/forms.ts';
 import { asmCheck, conclusionAt, lines } from './keptDraft.ts';
 import { replaceContradicted } from './replaced.ts';
 
@@ -74,8 +74,8 @@ const madeTexts = (secs: SectionTexts, kept: KeptDraft | null): SectionTexts =>
 /** What the doctor dictated once more stands there already. */
 function withoutRepeats(text: string, earlier: string): string {
   if (!earlier || !text.startsWith(earlier)) return text;
-  const known = new Set(dSents(earlier));
-  const repeated = sentencesOf(text.slice(earlier.length)).filter((sentence) => known.has(dPlain(sentence)));
+  const known = new Set(sentencesOf(earlier).map(asPhrase));
+  const repeated = sentencesOf(text.slice(earlier.length)).filter((sentence) => known.has(asPhrase(sentence)));
   const added = repeated.reduce((rest, sentence) => rest.replace(sentence, ''), text.slice(earlier.length));
   return repeated.length ? earlier + added.replace(/\s*\n\s*/g, '\n') : text;
 }

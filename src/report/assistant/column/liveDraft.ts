@@ -181,8 +181,10 @@ export function drop(): void {
   tell('Помощник убран из описания. Вернуть можно кнопкой «Отменить»');
 }
 
+export const NOTHING_TO_CONFIRM = 'Подтверждать нечего: подсвеченных вариантов нет';
+
 export function confirmAll({ pathology, choices }: Finding): void {
   const { offered } = waiting(pathology, choices);
   if (offered) addAction({ k: 'okall' }, 'подтверждено подсвеченное');
-  tell(offered ? `Подтверждено вами: ${offered}` : 'Подтверждать нечего: подсвеченных вариантов нет');
+  tell(offered ? `Подтверждено вами: ${offered}` : NOTHING_TO_CONFIRM);
 }

@@ -3,14 +3,16 @@ import type { PhraseReading, Said } from '../../../base/records/assistant.ts';
 import type { KbPathology } from '../../../base/records/knowledgeBase.ts';
 import type { ReportMeasure } from '../../../base/records/report.ts';
 import { T } from '../../../i18n/language.ts';
-import type { Measured } from '../../editor/extensions.ts';
+import { extensions, type Measured } from '../../editor/extensions.ts';
 import { sectionNamed, type VoiceCommand } from '../../editor/phrases.ts';
 import { sectionFor, setActive } from '../../editor/sections.ts';
 import { panel, shownReport } from '../../editor/state.ts';
 import { undoLast } from '../../editor/undo.ts';
 import { tell, ui } from '../../elements/elements.ts';
 import { withCorrectionsApplied } from '../../language/appliedCorrections.ts';
+import { jointOf } from '../../language/breaths.ts';
 import { correctedWords } from '../../language/corrections.ts';
+import { statesFinding } from '../../language/denials/contradiction.ts';
 import { placesIn } from '../../language/denials/places.ts';
 import { finishSentence } from '../../language/finishSentence.ts';
 import { normalize } from '../../language/numberWords.ts';
@@ -27,6 +29,7 @@ import {
   drop,
   type Finding,
   isStillOpen,
+  NOTHING_TO_CONFIRM,
   namesOf,
   noteEdited,
   settle,
@@ -148,13 +151,18 @@ async function askModel(finding: Finding, phrase: string) {
   return answer;
 }
 
+/** What the doctor orders for the open finding. */
+const SETTLE = /^((вставь |вставить )?в описание|в обычный текст)$/;
+const CONFIRM = /^(подтверди|подтверждаю|все (типичное )?верно)/;
+const CLOSE = /^(закрой|закрыть|убери|убрать) помощник/;
+
 async function handle(phrase: string, command: VoiceCommand | undefined): Promise<void> {
   const finding = current();
   if (!finding) return;
   if (command === 'undo') return undoLast();
-  if (/^((вставь |вставить )?в описание|в обычный текст)$/.test(plain(phrase))) return void settle();
-  if (/^(подтверди|подтверждаю|все (типичное )?верно)/.test(plain(phrase))) return confirmAll(finding);
-  if (/^(закрой|закрыть|убери|убрать) помощник/.test(plain(phrase))) return drop();
+  if (SETTLE.test(plain(phrase))) return void settle();
+  if (CONFIRM.test(plain(phrase))) return confirmAll(finding);
+  if (CLOSE.test(plain(phrase))) return drop();
 
   const answer = isInUse() ? await askModel(finding, phrase) : null;
   if (!isStillOpen(finding)) return;
@@ -166,12 +174,33 @@ async function handle(phrase: string, command: VoiceCommand | undefined): Promis
   takeReading(meant, readHere(finding, meant, meant !== said), true, NOTES[answer?.error ?? '']);
 }
 
+/** «В правой почке камень» beside a cyst of the liver: a finding of its own, in another section, without a card. */
+function belongsElsewhere(finding: Finding, phrase: string): boolean {
+  const { region, pathology } = finding;
+  const { sections } = shownReport()!;
+  const isApart =
+    statesFinding(phrase) && jointOf(pathology.name, phrase) === null && correctedWords(phrase) === phrase;
+  if (!isApart || findPathology(region, phrase, { open: pathology, sections, active: panel.active })) return false;
+  const { name, section, text = '', signs } = pathology;
+  const own = placesIn([name, section, text, ...signs.map(({ label }) => label)].join('. '));
+  const isElsewhere = placesIn(phrase).some((place) => !own.includes(place));
+  if (!isElsewhere || !lostWords(pathology, region, normalize(phrase)).length) return false;
+  const at = sectionFor(namesOf(finding));
+  const place = extensions.drafts?.placeOf(phrase, at) ?? { to: at, says: false };
+  return place.says && place.to !== at;
+}
+
 let queue = Promise.resolve();
 
 /** Phrases are read in the order heard, and only into the report that they were said for. */
 export function hear(phrase: string, command: VoiceCommand | undefined): boolean {
   const finding = current();
-  if (!finding) return false;
+  if (!finding) {
+    // The finding may have ended by itself; the order is no text of the report.
+    const isOrder = [SETTLE, CONFIRM, CLOSE].some((order) => order.test(plain(phrase)));
+    if (isOrder) tell(NOTHING_TO_CONFIRM);
+    return isOrder;
+  }
   // Orders to the editor would otherwise enter the report as the doctor's own phrases.
   if (command === 'drop') setActive(sectionFor(namesOf(finding)), { quiet: true });
   if (command === 'drop' || command === 'next' || command === 'prev') return false;
@@ -181,6 +210,7 @@ export function hear(phrase: string, command: VoiceCommand | undefined): boolean
   const section = sections[sectionNamed(sections, phrase)];
   if (section && section.k !== 'concl' && !Object.keys(kwParse(finding.pathology, phrase).set).length && settle(true))
     return false;
+  if (!command && belongsElsewhere(finding, phrase) && settle(true)) return false;
   const { shown } = panel;
   queue = queue.then(() => (panel.shown === shown ? handle(phrase, command) : undefined)).catch(console.error);
   return true;

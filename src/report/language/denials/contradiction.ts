@@ -66,7 +66,9 @@ function mayBeFinding(said: Statement, sentence: Statement): boolean {
 
 /** Under «Правый желудочек» a mere «ФВ 38 %» is the right one's. */
 const withChamber = ({ t, text }: Statement): string =>
-  t === 'Правый желудочек' ? text.replace(/^(?:ФВ|Фракция выброса|КДО|КСО)(?= \d)/i, '$& правого желудочка') : text;
+  t === 'Правый желудочек'
+    ? text.replace(/^(?:ФВ|Фракция выброса|КДО|КСО)(?= \d)/i, /* no-i18n */ '$& правого желудочка')
+    : text;
 
 /** Under «Печень» a mere «190 мм» is the liver's. */
 function claimsOf(statement: Statement): readonly Claim[] {
