@@ -456,7 +456,7 @@ export function sectionMatcher(
       return OPERATION.test(facts) ? sectionOf(text.replace(PAST, ''), previous, heading) : index('Показания');
     if (/^рекоменд/.test(facts)) return sections.findIndex(({ k }) => k === 'rec');
     const goesOn = previous >= 0 && !sections[previous]!.k && !isNamedByHeading(sections[previous]!.t);
-    if (goesOn && /^ранее (?:до |около )?\d/.test(facts)) return previous;
+    if (goesOn && /^ранее (?:до |около )?(?:\d|был|отмеч|перен)/.test(facts)) return previous;
     // «Оперирован L4-L5, ламинэктомия»
     const operation = text.replace(OPERATED, '');
     if (operation !== text && OPERATION.test(low(operation))) return sectionOf(operation, previous, heading);
