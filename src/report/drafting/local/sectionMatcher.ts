@@ -24,6 +24,7 @@ import {
 import { chestTitles } from './chestSections.ts';
 import { type Cues, pairKeys, stemsOf } from './cues.ts';
 import { heartSection } from './heartSections.ts';
+import { limbSection } from './limbSections.ts';
 import { otherOrgans } from './otherOrgans.ts';
 import { type Fit, sectionWords } from './sectionWords.ts';
 import type { Vocabulary } from './vocabulary.ts';
@@ -107,15 +108,6 @@ const SWELLING =
 const BESIDE_JOINT = /^(?:[а-я]+(?:ый|ая|ое) )?(?:ганглион|ганглий|ганглиев[а-я]+ киста|липома|серома)(?![а-я])/;
 /** «Каналы не расширены» after a ligament's reconstruction. */
 const TUNNEL = /^(?:(?:костн|бедренн|большеберцов)[а-я]+ )?(?:канал|туннел)[а-я]*(?= |$)/;
-/** Where both legs have a section for each part. */
-const LEG_MUSCLES: [RegExp, part: string][] = [
-  [/икронож|камбалов|подошвенн[а-я]+ мышц|больше-?берцов|мало-?берцов/, 'Мышцы голеней'],
-  [
-    /двуглав|бицепс|чет[иы]р[её]хглав|квадрицепс|широк[а-я]+|портняжн|полусухож|полупереп|приводящ|прям[а-я]+ (?:мышц|бедр)|тонк[а-я]+ мышц/,
-    'Мышцы бёдер',
-  ],
-  [/ягодичн|грушевидн|подвздошно|запирательн/, 'Мышцы тазового пояса'],
-];
 /** «Диастаз 20 мм», «зазор до 3 мм»: of what was named before. */
 const GAP =
   /^(?:[а-я]+(?:ый|ое|ая) )?(?:анкер|фиксатор|винт|кейдж|пластина|конструкция|ретропульси|концы|края разрыва|диастаз|ретракци|расхождени|зазор|фрагмент|отломк|отломок)[а-я]*(?= |$)/;
@@ -207,13 +199,6 @@ function isOfLastFinding(text: string, facts: string): boolean {
 const field = (text: string): string => ` ${stemsOf(text).join(' ')} `;
 
 const OF_BODIES = /метаста(?!.*спинн)|гемангиом|перелом(?!.*(?:отростк|дуг[аи]|зуб))/;
-/** «Отёк латерального мыщелка», «ушиб задних отделов большеберцовой кости» */
-const OF_MARROW =
-  /^(?!.*(?:хрящ|клетчат|мышц|ткан|связ|сухожил|гофф|жиров|позвон))(?:[а-я-]+ )?(?:отек|ушиб|контузи)[а-я]* .*(?:мыщел|кост[ией]|плато|бугорк|лодыж)/;
-const WASTING = /^(?:[а-я]+ )?(?:атрофи|жиров[а-я]+ (?:дистроф|инфильтр|дегенер|замещ|перестр|атроф))/;
-const OF_ARTHROSIS = /^(?:(?:[а-я]+ые|единичн[а-я]+) )?(?:остеофит|субхондральн[а-я]+ (?:кист|склероз))/;
-/** The joint of the two upper vertebrae, and the dens in it. */
-const OF_ATLAS = /крювелье|(?:^| )зуб(?:а|е|овидн)|(?:вывих|дислокаци|смещени)[а-я]* c1(?![-\d])/;
 const OF_BONES =
   /травматическ[а-я]* изменени|^(?:(?:признаков|линий|свежих|компрессионных|патологических|острых) )*перелом[а-я]* (?:нет|не )/;
 const isVertebra = (level: string) => /^[ctl]\d+$/.test(level);
@@ -553,11 +538,8 @@ export function sectionMatcher(
     if (ofJoint && softTissue >= 0 && goesOn && BESIDE_JOINT.test(facts) && !placesIn(text).some(isOrgan))
       return softTissue;
 
-    const capsule = sections.findIndex(({ t }) => /капсул/i.test(t));
-    if (capsule >= 0 && /^(?:[а-я]+ )?капсулит/.test(facts)) return capsule;
-
-    const ofLeg = LEG_MUSCLES.filter(([muscle, part]) => index(part) >= 0 && muscle.test(facts));
-    if (ofLeg.length === 1 && !/кост/.test(facts)) return index(ofLeg[0]![1]);
+    const ofLimb = limbSection(facts, index);
+    if (ofLimb >= 0) return ofLimb;
 
     const ofRoot = sectionOfRoot(facts, previous);
     if (ofRoot >= 0) return ofRoot;
@@ -566,19 +548,8 @@ export function sectionMatcher(
       const canal = index(isSacral ? 'Крестцовый канал' : 'Позвоночный канал');
       if (canal >= 0) return canal;
     }
-    if (bones >= 0 && OF_MARROW.test(facts)) return bones;
     const marrow = index('Костный мозг');
     if (marrow >= 0 && !goesOn && heading < 0 && /^(?:[а-я]+ый )?отек(?: с(?:прав|лев)а)?$/.test(facts)) return marrow;
-    const joints = index('Суставы');
-    if (joints >= 0 && /^(?:[а-я]+ )?(?:остео|поли|моно)?артр(?:оз|ит)/.test(facts)) return joints;
-    // Of the muscle, and not of its tendon
-    if (softTissue >= 0 && index('Вращательная манжета') >= 0 && WASTING.test(facts)) return softTissue;
-    const collateral = index('Коллатеральные связки');
-    if (collateral >= 0 && /(?:медиальн|латеральн|внутренн|наружн)[а-я]+ связк/.test(facts)) return collateral;
-    const surfaces = index('Суставные щели и поверхности');
-    if (bones >= 0 && OF_ARTHROSIS.test(facts)) return /остеофит/.test(facts) && surfaces >= 0 ? surfaces : bones;
-    const transition = index('Краниовертебральный переход');
-    if (isSpine && transition >= 0 && OF_ATLAS.test(facts)) return transition;
     // «Метастазы L1, L3 и крестца»
     const ofBodies = OF_BODIES.test(facts) ? factLevels(facts) : [];
     if (isSpine && ofBodies.some(isVertebra)) return index(VERTEBRAL_BODIES);
