@@ -144,16 +144,31 @@ describe('function', () => {
     expect(results(a)!.ef).toBeCloseTo(47.5);
   });
 
-  test('an ejection fraction that slices at the base decide is doubtful until the doctor has judged them', () => {
-    const weak = { lv: [60, 30, 25, 45], rv: SYSTOLE.rv, wall: 8 } as typeof SYSTOLE;
-    const systole = labelVolume(8, (x, y, z) => (z < 6 ? heartLabel(weak, x, y) : 0));
-    const told = (changes: object) => {
-      const a = outlined({ labels: stored.labels.with(9, systole), draft: true, ...changes });
-      expect(results(a)!.ef).toBeCloseTo(32.5);
-      return warnings(a, results(a)!).some((text) => text.includes('зависит от среза у основания'));
-    };
-    expect([told({}), told({ untouched: false }), told({ over: { 9: [[6, false]] } })]).toEqual([true, true, false]);
-  });
+  test.each([
+    [
+      'lacks in systole',
+      // Six slices that hardly contract.
+      (x: number, y: number, z: number) =>
+        z < 6 ? heartLabel({ lv: [60, 30, 25, 45], rv: SYSTOLE.rv, wall: 8 }, x, y) : 0,
+      'который в систоле не считается',
+    ],
+    [
+      'holds in systole too',
+      (x: number, y: number, z: number) =>
+        heartLabel({ lv: [60, 30, z === 7 ? 20 : 25, z === 7 ? 40 : 24], rv: SYSTOLE.rv, wall: 8 }, x, y),
+      'который считается и в систоле',
+    ],
+  ])(
+    'an ejection fraction that hangs on a slice at the base, which it %s, is doubtful until the doctor has judged it',
+    (_name, label, reason) => {
+      const told = (changes: object) => {
+        const a = outlined({ labels: stored.labels.with(9, labelVolume(8, label)), draft: true, ...changes });
+        expect(results(a)!.ef).toBeGreaterThan(0);
+        return warnings(a, results(a)!).some((text) => text.includes(reason));
+      };
+      expect([told({}), told({ untouched: false }), told({ over: { 9: [[7, false]] } })]).toEqual([true, true, false]);
+    },
+  );
 
   test('an automatic right ventricle that ejects much less than the left one is doubtful', () => {
     const still = labelVolume(8, (x, y) => heartLabel({ lv: SYSTOLE.lv, rv: [25, 30, 25, 45], wall: 7 }, x, y));

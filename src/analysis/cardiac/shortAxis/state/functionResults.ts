@@ -147,15 +147,34 @@ function failedContours(
 
 /** In percentage points. As the base comes down, slices leave the count; hearts owe it less than this. */
 const MOST_FROM_BASE = 17;
+/** Percent. */
+const PLAINLY_NORMAL = 55;
 
-/** Without slices that count in diastole alone, it would be another one. The doctor's word on them settles it. */
-function dependsOnBase(a: Analysis, { ed, es, ef }: FunctionResults): boolean {
-  const [diastole, systole] = [countedCavities(a, ed), countedCavities(a, es)];
-  const isSettled = diastole.some((z) => !systole.includes(z) && a.over[es]?.has(z));
-  if (isSettled || (!a.untouched && !a.draft)) return false;
-  const inBoth = systole.filter((z) => diastole.includes(z));
-  const area = (t: number) => inBoth.reduce((sum, z) => sum + areaOf(a, t, z, 'lv'), 0);
+/** Without the slices that count in diastole alone, the ejection fraction would be much lower. */
+function isRaisedByBase(a: Analysis, { ed, es, ef }: FunctionResults, slices: readonly number[]): boolean {
+  const area = (t: number) => slices.reduce((sum, z) => sum + areaOf(a, t, z, 'lv'), 0);
   return ef - (1 - area(es) / area(ed)) * 100 > MOST_FROM_BASE;
+}
+
+/** Were this slice atrium in systole, the ejection fraction would not be reduced. */
+function isLoweredBy(a: Analysis, { es, ef, edv, esv }: FunctionResults, z: number): boolean {
+  const without = esv - (areaOf(a, es, z, 'lv') * a.spacing) / 1000;
+  return ef < REF.ef.M[0] && (1 - without / edv) * 100 >= PLAINLY_NORMAL;
+}
+
+/** What an ejection fraction says may hang on one slice at the base, until the doctor has judged that slice. */
+function doubtAtBase(a: Analysis, r: FunctionResults): string | undefined {
+  const [diastole, systole] = [fromBase(a, countedCavities(a, r.ed)), fromBase(a, countedCavities(a, r.es))];
+  const [basal] = diastole;
+  if (basal === undefined || a.over[r.es]?.has(basal) || (!a.untouched && !a.draft)) return undefined;
+  if (basal === systole[0])
+    return isLoweredBy(a, r, basal)
+      ? 'Фракция выброса сомнительна: без среза у основания, который считается и в систоле, она была бы нормальной. Проверьте, не предсердие ли там.'
+      : undefined;
+  const inBoth = systole.filter((z) => diastole.includes(z));
+  return isRaisedByBase(a, r, inBoth)
+    ? 'Фракция выброса сомнительна: она сильно зависит от среза у основания, который в систоле не считается. Проверьте этот срез в систоле.'
+    : undefined;
 }
 
 export const keyPhasesOf = ({ ed, es, rved, rves }: KeyPhases): KeyPhases => ({ ed, es, rved, rves });
@@ -267,8 +286,7 @@ export function warnings(a: Analysis, r: FunctionResults): string[] {
     phasesDisagree(a, r) &&
       'Фракция выброса не посчитана: в диастоле и систоле ЛЖ начинается на разных уровнях. Проверьте срезы у основания.',
     failedContours(a, r.vols, r)?.[Number.isNaN(r.ef) ? 'uncounted' : 'doubtful'],
-    dependsOnBase(a, r) &&
-      'Фракция выброса сомнительна: она сильно зависит от среза у основания, который в систоле не считается. Проверьте этот срез в систоле.',
+    doubtAtBase(a, r),
   ].filter((text) => typeof text === 'string');
 }
 
