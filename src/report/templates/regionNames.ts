@@ -77,7 +77,7 @@ export const CHEST = words(
 );
 export const LUNG_ARTERIES = words(
   'ctp[ae]#|^pe#|^lae#|embol|pulmonary a|pulmonal[a-z]*[ -]?art|тэла|ангио[а-яё]* ла#|л[её]гочн[а-яё]+ артер|ангиопульм',
-  '(?:angio|^cta#).*(?:pulmo|lung)|(?:pulmo|lung).*(?:angio|^cta#)',
+  '(?:angio|^cta#).*(?:pulm|lung)|(?:pulm|lung).*(?:angio|^cta#)',
 );
 export const ABDOMEN = words(
   'abdom|^abd[ao]?#|liver|mrcp|cholangio|biliar|gallbl|pancrea|kidney|renal|urogra|urolith|stone|^kub#|spleen|adrenal|retroperit',

@@ -114,6 +114,9 @@ function lineOf(title: string, text: string, stock: string[]): string {
   return needsTitle(title, findings) ? `${title}: ${uncapitalised(findings)}` : findings;
 }
 
+/** It concludes a follow-up by itself, «без динамики» doesn't. */
+const RESPONSE = /recist|(?:частичн|полн)[а-я]* (?:ответ|регресс)|стабилизаци|прогресси/i;
+
 const REMARK = 2;
 const rankOf = (title: string): number =>
   SEGMENT_TITLE.test(title) ? 0 : /ограничени|сравнени/i.test(title) ? REMARK : 1;
@@ -153,5 +156,7 @@ export function impressionDraft(sections: DraftSection[], secs: SectionTexts, sp
     }))
     .filter(({ line }) => line)
     .sort((a, b) => a.rank - b.rank);
-  return lines.some(({ rank }) => rank < REMARK) ? lines.map(({ line }) => line).join('\n') : '';
+  return lines.some(({ line, rank }) => rank < REMARK || RESPONSE.test(line))
+    ? lines.map(({ line }) => line).join('\n')
+    : '';
 }

@@ -31,6 +31,8 @@ const OF_SIDE = /справа|слева|с двух|с обеих|двусто�
 
 const LESIONS =
   /^(?:(?:справа|слева) )?(?:(?:друг|нов|свеж|множественн|единичн|мелк|остаточн|прежн|перилимфатическ|центрилобулярн)[а-я]+ )*(?:оча(?:г|ж)|опухоль|метастаз|инфильтрат|участ[а-я]+ (?:уплотнени|консолидаци|инфильтраци|пневмофиброз))/;
+/** What only a lung has. */
+const OF_AIR = /(?:^| )(?:затемнени|затенени|инфильтраци|консолидаци|гиповентиляц|ателектаз|пневмофиброз|булл|скобк)/;
 /** These have lesions of their own. */
 const SOLID = /живот|кост|сравнение/i;
 
@@ -70,6 +72,7 @@ export function chestTitles(facts: string, previous = ''): RegExp[] {
   if (EFFUSION.test(facts) && (OF_SIDE.test(facts) || !(HEART.test(previous) || ABDOMEN.test(previous))))
     return [PLEURA];
   if (/^(?:[а-я]+ )?засто/.test(facts)) return [LUNGS];
+  if (OF_AIR.test(facts) && !/мягк|синус/.test(facts)) return [LUNGS];
   const isOfBone = placesIn(facts).length > 0 || /(?:^| )(?:th|[ctl])\d/.test(facts);
   return LESIONS.test(facts) && !isOfBone && !SOLID.test(previous) ? [LUNGS] : [];
 }
