@@ -6,6 +6,7 @@ import { isOrgan, liesIn, placesIn } from '../../language/denials/places.ts';
 const LUNGS = /^лёгкие$/i;
 const PLEURA = /^плевр/i;
 const HEART = /^сердце/i;
+const MEDIASTINUM = /^средостение/i;
 const AIRWAYS = /^трахея/i;
 const ABDOMEN = /живота$/i;
 const LUNG_ARTERIES = /^лёгочные артерии/i;
@@ -16,7 +17,7 @@ const SOFT_TISSUE = /мягкие ткани$/i;
 const LINE =
   /(?:^| )(?:(?:[а-я]+ )?(?:венозн|центральн)[а-я]* катетер|катетер [а-я ]*вен|цвк|порт-?систем|(?:[а-я]*кардио)?стимулятор|электрод|(?:назогастральн|желудочн)[а-я]* зонд)/;
 /** «ПЖ больше ЛЖ», «ложный просвет тромбирован» */
-const VESSEL_OR_CHAMBER = /^(?:[лп]ж(?![а-я])|(?:ложн|истинн)[а-я]+ просвет)/;
+const VESSEL_OR_CHAMBER = /^(?:[лп]ж(?![а-я])|(?:ложн|истинн)[а-я]+ просвет|(?:ложн[а-я]+ )?аневризм)/;
 const TUBE = /^трубка |(?:интубационн|эндотрахеальн|трахеостомическ)[а-я]* трубк/;
 
 /** «Слева в верхней доле фиброз с бронхоэктазами» */
@@ -30,9 +31,10 @@ const EFFUSION = /^(?!.*(?:полост|каверн|абсцесс|кист))(?
 const OF_SIDE = /справа|слева|с двух|с обеих|двусторонн|(?:право|лево)сторонн/;
 
 const LESIONS =
-  /^(?:(?:справа|слева) )?(?:(?:друг|нов|свеж|множественн|единичн|мелк|остаточн|прежн|перилимфатическ|центрилобулярн)[а-я]+ )*(?:оча(?:г|ж)|опухоль|метастаз|инфильтрат|участ[а-я]+ (?:уплотнени|консолидаци|инфильтраци|пневмофиброз))/;
+  /^(?:(?:справа|слева) )?(?:(?:друг|нов|свеж|множественн|единичн|мелк|остаточн|прежн|перилимфатическ|центрилобулярн)[а-я]+ )*(?:оча(?:г|ж)|узелк|узелок|узл[ыа]|опухоль|метастаз|инфильтрат|участ[а-я]+ (?:уплотнени|консолидаци|инфильтраци|пневмофиброз))/;
 /** What only a lung has. */
-const OF_AIR = /(?:^| )(?:затемнени|затенени|инфильтраци|консолидаци|гиповентиляц|ателектаз|пневмофиброз|булл|скобк)/;
+const OF_AIR =
+  /(?:^| )(?:затемнени|затенени|инфильтраци|консолидаци|гиповентиляц|ателектаз|булл|скобк|секвестр|пневмо(?:фиброз|склероз|кони)|альвеолит|силикоз|(?:участ[а-я]+ )?[а-я]* ?воздушност)/;
 /** These have lesions of their own. */
 const SOLID = /живот|кост|сравнение/i;
 
@@ -64,8 +66,9 @@ export function chestTitles(facts: string, previous = ''): RegExp[] {
   if (LOBE.test(main) && !CLOT.test(main) && !placesIn(main).some(isOrgan))
     return [ABDOMEN.test(previous) && !OF_SIDE.test(main) ? ABDOMEN : LUNGS];
   const organs = placesIn(withWholeTerms(facts)).filter(isOrgan);
-  if (CLOT.test(facts) && organs.every((organ) => organ === 'lungs')) return [LUNG_ARTERIES];
+  if (CLOT.test(facts) && organs.every((organ) => organ === 'lungs')) return [LUNG_ARTERIES, HEART];
   if (organs.length > 0 && organs.every((organ) => ['breast', 'implants'].includes(organ))) return [SOFT_TISSUE];
+  if (organs.length > 0 && organs.every((organ) => organ === 'esophagus')) return [MEDIASTINUM];
   if (organs.length > 0) return organs.every((organ) => liesIn([organ], ABDOMINAL)) ? [ABDOMEN] : [];
   if (/^(?:[а-я]+ )?дренаж/.test(facts)) return [PLEURA];
   // Without a side, it may go on about the pericardium or the belly.
@@ -74,5 +77,7 @@ export function chestTitles(facts: string, previous = ''): RegExp[] {
   if (/^(?:[а-я]+ )?засто/.test(facts)) return [LUNGS];
   if (OF_AIR.test(facts) && !/мягк|синус/.test(facts)) return [LUNGS];
   const isOfBone = placesIn(facts).length > 0 || /(?:^| )(?:th|[ctl])\d/.test(facts);
-  return LESIONS.test(facts) && !isOfBone && !SOLID.test(previous) ? [LUNGS] : [];
+  // «Перелом ребра, очагов нет» is no longer about the bones.
+  const goesOn = (/(?:^| )(?:нет|не [а-я]+)$/.test(facts) ? ABDOMEN : SOLID).test(previous);
+  return LESIONS.test(facts) && !isOfBone && !goesOn ? [LUNGS] : [];
 }
