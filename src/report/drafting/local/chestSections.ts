@@ -56,7 +56,7 @@ const OF_LUNG = /бронхограмм/;
 /** The titles that it may stand under, the best first. `facts` is in lower case, `previous` a title. */
 export function chestTitles(facts: string, previous = ''): RegExp[] {
   if (TUBE.test(facts)) return [AIRWAYS, HEART];
-  if (VESSEL_OR_CHAMBER.test(facts)) return [HEART];
+  if (VESSEL_OR_CHAMBER.test(facts)) return /легочн/.test(facts) ? [LUNG_ARTERIES, HEART] : [HEART];
   if (LINE.test(facts) && !/плевр/.test(facts)) return [HEART];
   if (OF_LUNG.test(facts)) return [LUNGS];
   const [main = ''] = facts.split(ASIDE);
@@ -66,7 +66,7 @@ export function chestTitles(facts: string, previous = ''): RegExp[] {
   if (LOBE.test(main) && !CLOT.test(main) && !placesIn(main).some(isOrgan))
     return [ABDOMEN.test(previous) && !OF_SIDE.test(main) ? ABDOMEN : LUNGS];
   const organs = placesIn(withWholeTerms(facts)).filter(isOrgan);
-  if (CLOT.test(facts) && organs.every((organ) => organ === 'lungs')) return [LUNG_ARTERIES, HEART];
+  if (CLOT.test(facts) && placesIn(facts).every((place) => place === 'lungs')) return [LUNG_ARTERIES, HEART];
   if (organs.length > 0 && organs.every((organ) => ['breast', 'implants'].includes(organ))) return [SOFT_TISSUE];
   if (organs.length > 0 && organs.every((organ) => organ === 'esophagus')) return [MEDIASTINUM];
   if (organs.length > 0) return organs.every((organ) => liesIn([organ], ABDOMINAL)) ? [ABDOMEN] : [];
