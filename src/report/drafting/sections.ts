@@ -39,7 +39,9 @@ const RIGHT_TITLE = wholeWord('правый|справа');
 const LEFT_TITLE = wholeWord('левый|слева');
 const OF_LEFT = wordStart('лев|слева');
 const OF_RIGHT = wordStart('прав(?!ил)|справа');
-const OF_BOTH = wordStart('об(?:а|е|оих|еих|оими|еими)(?![а-я])|двусторонн|билатеральн|с (?:двух|2) сторон');
+const OF_BOTH = wordStart(
+  '(?:больше|преимущественно) с(?:прав|лев)а|об(?:а|е|оих|еих|оими|еими)(?![а-я])|двусторонн|билатеральн|с (?:двух|2) сторон',
+);
 
 /** «Остеоартроз обоих суставов», «выпот справа и слева» */
 export const isOfBothSides = (text: string): boolean =>

@@ -78,7 +78,7 @@ const hasPredicate = (phrase: string) => wordsOf(phrase).some((word) => PREDICAT
 
 const POSITION = /^(?:прав|лев|верхн|нижн|передн|задн|медиальн|латеральн|внутренн|наружн|остальн)/;
 
-const NOUN = /^(?:ганглий|[а-я]+метрий|[а-я]*эпителий|перикардий)$/;
+const NOUN = /^(?:ганглий|полушарий|предплечий|[а-я]+метрий|[а-я]*эпителий|перикардий)$/;
 
 /** «субсерозная», «гипоинтенсивный на Т2», but not «левая в норме» */
 function isOnlyAdjective(phrase: string): boolean {
@@ -105,7 +105,7 @@ const OWN_STATEMENT =
   /^(?:(?:во?|на|от|вокруг|внутри|под|над|около) (?:ней|нее|него|нем|них|ним) |по сравнению |в (?:сравнении|динамике) |(?:в )?остальн(?:ом|ое|ые|ая|ой) |прочее |рекоменд|(?:частичн|полн)[а-я]+ (?:ответ|регресс)|прогрессировани|стабилизаци)/;
 /** «Наклон надколенника» is more than a place. */
 const PART =
-  /^(?:головк|тел|хвост|шейк|дн|стенк|дол|сегмент|пол[юь]с|рог|кор[ен]н|верхушк|отдел|кра[йя]|свод|уг[ло]л?|зон|ножк|купол|синус|ворот|област|бугор|мыщел|отрост|промежут|сустав|пал(?:ец|ьц)|половин|част|ветв)/;
+  /^(?:головк|тел|хвост|шейк|дн|стенк|дол|сегмент|пол[юь]с|рог|кор[ен]н|верхушк|отдел|кра[йя]|свод|уг[ло]л?|зон|ножк|купол|синус|ворот|област|бугор|мыщел|отрост|промежут|сустав|пал(?:ец|ьц)|половин|част|ветв|артери|вена$|железа$|пазух|нерв$|мышц|связк)/;
 
 /** «Симптом воздушной бронхограммы», «субплевральный рисунок» tell what was seen there. */
 const SIGN = /(?:^| )(?:симптом|синдром|феномен|признак|рисун(?:ок|ка)|картина|паттерн|тип) ?/;
@@ -123,7 +123,7 @@ function namesOnlyPlace(phrase: string): boolean {
   if (words.some((word) => PREDICATE.test(word) || /^(?:обычн|нормальн|прежн)/.test(word))) return false;
   if (!STARTS_WITH_PLACE.test(phrase))
     return (
-      words.length <= 3 &&
+      words.length <= 5 &&
       placesIn(phrase).length > 0 &&
       words.every(
         (word) => PART.test(word) || NOMINATIVE_ADJECTIVE.test(word) || OBLIQUE.test(word) || placesIn(word).length > 0,
@@ -133,7 +133,7 @@ function namesOnlyPlace(phrase: string): boolean {
     );
   const last = words.at(-1)!;
   const isSubject = /[бвгдзклмнпрстфхцчшщ]$/.test(last) && !OBLIQUE.test(last) && !/[ыи]х$/.test(words.at(-2) ?? '');
-  return !isSubject && !words.some((word) => NOMINATIVE_ADJECTIVE.test(word));
+  return !isSubject && !words.some((word) => NOMINATIVE_ADJECTIVE.test(word) && !NOUN.test(word));
 }
 
 /** «очаг глиоза 7 мм», and not «левая почка не увеличена» or «в левой доле очаг». */

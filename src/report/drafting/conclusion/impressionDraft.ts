@@ -58,6 +58,8 @@ function needsTitle(title: string, findings: string): boolean {
     );
   if (name === 'сравнение')
     return !/ (?:динамик|сравнени|ранее|предыдущ|recist|ответ|регресс|стабилизаци|прогресси)/.test(words);
+  // «Слева до 25 мм с распадом»
+  if (places.includes('nodes') && !named.length && /^ (?:с(?:прав|лев)а|до|\d)/.test(words)) return true;
   const organs = places.filter((place) => isOrgan(place) && !SELF_EVIDENT.test(place));
   // «Сакрализация L5», «спондилёз»
   if (name.startsWith('ось ')) return false;

@@ -76,6 +76,7 @@ const MEANS: [place: string, trait: string, also: string][] = [
   ['pleura', 'disease', 'thick'],
   ['vein', 'pressure', 'narrow'],
   ['artery', 'pressure', 'narrow'],
+  ['artery', 'large', 'wide'],
   ['trachea', 'pressure', 'narrow'],
   ['trachea', 'loose', 'narrow'],
   ['trachea', 'fluid', 'narrow'],
