@@ -112,6 +112,11 @@ test.each<[string, LiveAction[], string]>([
     [said({ text: 'эхинококк печени, стенка толстая', set: { wall: 1 } }), skip('contour')],
     'Эхинококк печени. Стенка толстая.',
   ],
+  [
+    'a phrase that says what a finished sentence would',
+    [said({ text: 'киста, стенка толстая', set: { wall: 1 } })],
+    'Киста, стенка толстая.',
+  ],
   ['nothing', [], ''],
 ])('while a sentence is incomplete, what was said stands for it: %s', (_, actions, text) => {
   expect(textSoFar(CYST, after(...actions))).toBe(text);

@@ -7,7 +7,7 @@ import { finishSentence } from '../language/finishSentence.ts';
 import { isFormOf } from '../language/nearWords.ts';
 import { normalize } from '../language/numberWords.ts';
 import type { AssistChoices, SaidPhrase } from './choices.ts';
-import { compose, fmt, readyText, withUnit } from './compose.ts';
+import { compose, fmt, readyText, type Sentence, sentenceText, withUnit } from './compose.ts';
 import { givenSizes, SIZE } from './conditions.ts';
 import { wordsOf } from './denial.ts';
 
@@ -48,18 +48,42 @@ const stillHolds =
 
 const idsOf = ({ set, size }: SaidPhrase): string[] => [...Object.keys(set), ...(size.length ? [SIZE] : [])];
 
-/** Nothing that the doctor said or chose is lost while the sentence that will hold it is not complete. */
-function unfinished(pathology: KbPathology, choices: AssistChoices): string {
+interface Quoted {
+  /** The first of them names the finding. */
+  isNamed: boolean;
+  phrases: SaidPhrase[];
+  held: Set<string>;
+}
+
+/** What the doctor said, as long as the sentence that will hold it is not complete. */
+function quoted(pathology: KbPathology, choices: AssistChoices): Quoted | null {
   const held = heldBack(pathology, choices);
   const said = choices.said.filter(stillHolds(choices));
   const [first, ...others] = said;
   const isNamed = first !== undefined && named(pathology, first.t);
   const isFirstReady = ['ok', 'skip'].includes(compose(pathology, choices)[0]?.state ?? 'ok');
-  if (isFirstReady || (!held.size && !isNamed)) return '';
+  if (isFirstReady || (!held.size && !isNamed)) return null;
   const phrases = [
     ...(isNamed ? [first] : []),
     ...(isNamed ? others : said).filter((one) => idsOf(one).some((id) => held.has(id))),
   ];
+  return { isNamed, phrases, held };
+}
+
+/** «Гонартроз 3 степени» leaves nothing to say in «Изменения соответствуют 3 степени». */
+export function composeBeside(pathology: KbPathology, choices: AssistChoices): Sentence[] {
+  const told = new Set(quoted(pathology, choices)?.phrases.flatMap(idsOf));
+  return compose(pathology, choices).filter(({ state, parts }) => {
+    const ids = parts.flatMap(({ id }) => id ?? []);
+    return state !== 'ok' || !ids.length || !ids.every((id) => told.has(id));
+  });
+}
+
+/** Nothing that the doctor said or chose is lost. */
+function unfinished(pathology: KbPathology, choices: AssistChoices): string {
+  const quote = quoted(pathology, choices);
+  if (!quote) return '';
+  const { isNamed, phrases, held } = quote;
   const told = new Set(phrases.flatMap(idsOf));
   const picked = [...held].filter((id) => !told.has(id)).map((id) => chosenText(pathology, choices, id));
   const spoken = phrases.map(({ t }) => t.trim().replace(/[.,;]+$/, ''));
@@ -106,5 +130,7 @@ export function ownWords(pathology: KbPathology, choices: AssistChoices): string
   return unfinished(pathology, choices) || (ready && lostName(pathology, phrases, ready));
 }
 
-export const textSoFar = (pathology: KbPathology, choices: AssistChoices): string =>
-  [ownWords(pathology, choices), readyText(pathology, choices)].filter(Boolean).join(' ');
+export function textSoFar(pathology: KbPathology, choices: AssistChoices): string {
+  const ready = composeBeside(pathology, choices).filter(({ state }) => state === 'ok');
+  return [ownWords(pathology, choices), ...ready.map(sentenceText)].filter(Boolean).join(' ');
+}

@@ -4,10 +4,10 @@ import { el } from '../../../kit/dom.ts';
 import type { AssistantDraft, HistoryItem } from '../../editor/extensions.ts';
 import { tell, ui, words } from '../../elements/elements.ts';
 import type { FreePhrase } from '../choices.ts';
-import { compose, type Sentence, sentenceText } from '../compose.ts';
+import { type Sentence, sentenceText } from '../compose.ts';
 import { waiting } from '../conclusion.ts';
 import { SIZE } from '../conditions.ts';
-import { ownWords } from '../textSoFar.ts';
+import { composeBeside, ownWords } from '../textSoFar.ts';
 import { addAction, assistant, current, namesOf, redraw, removeEntry, settle, wholeConclusion } from './liveDraft.ts';
 
 const marked = (className: string, title: string, onclick: () => void, text: Node | string) =>
@@ -72,7 +72,7 @@ export function draftInReport(): AssistantDraft | null {
   );
   const own = ownWords(pathology, choices);
   const pieces: Node[] = own ? [el('span', { title: 'Ваши слова' }, words(own))] : [];
-  pieces.push(...compose(pathology, choices).flatMap(piecesOf));
+  pieces.push(...composeBeside(pathology, choices).flatMap(piecesOf));
   if (!pieces.length) pieces.push(waitingPiece('Текст появится, когда вы начнёте диктовать или выбирать'));
   const view = new DocumentFragment();
   view.append(header, ...pieces.flatMap((piece) => [piece, ' ']));
