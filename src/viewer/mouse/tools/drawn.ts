@@ -15,12 +15,12 @@ const STROKE_STEP = 2;
 /** In image pixels, between the ends of a shape. */
 const SMALLEST = 1;
 
-/** Of a region the shorter side: a level drag gives it no area. */
+/** Of a region twice the shorter side: a level drag gives it no area. */
 function sizeOf({ type, pts }: Draft): number {
   const [a, b] = pts as [ImagePoint, ImagePoint];
   const sides = [Math.abs(b[0] - a[0]), Math.abs(b[1] - a[1])];
   const { shape } = kindOf(type);
-  return ['rectangle', 'ellipse', 'ellipsoid'].includes(shape) ? Math.min(...sides) : Math.hypot(...sides);
+  return ['rectangle', 'ellipse', 'ellipsoid'].includes(shape) ? 2 * Math.min(...sides) : Math.hypot(...sides);
 }
 
 export function drawShape(press: Press, { id: type }: MarkTool): PressDrag {
