@@ -38,9 +38,11 @@ test('a side and a denial end what was said before', () =>
   ]));
 
 test('what takes no plural is said of each organ by itself', () =>
-  expect(statementsIn('печень, селезёнка без особенностей')).toEqual([
+  expect(['печень, селезёнка без особенностей', 'поджелудочная почки норма'].flatMap(statementsIn)).toEqual([
     'печень без особенностей',
     'селезёнка без особенностей',
+    'поджелудочная норма',
+    'почки норма',
   ]));
 
 test('a finding of two structures is found in each, unless it is one that reaches both', () =>

@@ -5,7 +5,7 @@
  */
 import { low } from '../../base/wordEdges.ts';
 import { namesFinding } from './denials/findings.ts';
-import { placesIn } from './denials/places.ts';
+import { isOrgan, placesIn } from './denials/places.ts';
 import { FACT_LEVEL, factText } from './factText.ts';
 import { ADJECTIVE, subjectLength } from './wordForms.ts';
 
@@ -78,8 +78,11 @@ function subjectsIn(list: string): string[] {
   const found: string[] = [];
   while (words.length) {
     const names = words.map((word) => low(word));
+    const [place, next] = names.slice(0, 2).map((name) => placesIn(name)[0]);
+    // «Поджелудочная селезёнка», but «почечная вена»
+    const isOther = next !== undefined && isOrgan(next) && next !== place && !/^(?:artery|vein|nerve)/.test(next);
     const isAdjective =
-      ADJECTIVE.test(names[0]!) && placesIn(names[0]!).length > 0 && !/^[а-я]+(?:а|ы|ь|и)$/.test(names[1] ?? '');
+      ADJECTIVE.test(names[0]!) && place !== undefined && (isOther || !/^[а-я]+(?:а|ы|ь|и)$/.test(names[1] ?? ''));
     const length = isAdjective ? 1 : subjectLength(names);
     if (!length || length > 3 || placesIn(names.slice(0, length).join(' ')).length === 0) return [''];
     found.push(words.splice(0, length).join(' '));

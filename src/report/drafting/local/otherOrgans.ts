@@ -8,7 +8,7 @@ import { isNamedByHeading, OTHERS } from '../sections.ts';
 
 /** Their names mean nothing else anywhere, while a «ствол» may be a nerve's. */
 const OF_TRUNK =
-  /^(?:liver|gallbladder|bileducts|pancreas|spleen|adrenals|kidneys|ureters|bladder|stomach|esophagus|bowel|peritoneum|uterus|ovaries|prostate|vesicles|testes|breast|thyroid|salivary|lungs(?!\/pattern)|pleura|heart|nodes|nose|pituitary|joint\/(?:sacroiliac|jaw)|facets|sacralcanal|cord|disc)(?:\/|$)/;
+  /^(?:liver|gallbladder|bileducts|pancreas|spleen|adrenals|kidneys|ureters|bladder|stomach|esophagus|bowel|peritoneum|uterus|ovaries|vulva|prostate|vesicles|testes|breast|thyroid|salivary|lungs(?!\/pattern)|pleura|heart|nodes|nose|pituitary|joint\/(?:sacroiliac|jaw)|facets|sacralcanal|cord|disc)(?:\/|$)/;
 const OF_BRAIN = /^(?:brain|deep|cerebellum)(?:$|\/(?!tonsils))/;
 const VESSEL = /^(?:artery|vein)\//;
 /** A malformation of the temporal lobe is the vessels', and a node beside an artery is not. */
@@ -17,9 +17,12 @@ const OF_VESSEL =
 
 /** These lie in every region, or only look like an organ's name. */
 const ANYWHERE =
-  /^(?:bone|muscles|ligament|meniscus|labrum|fascia|hoffa|nerve|soft|atlas|clivus)(?:\/|$)|^(?:artery|vein|vein\/varices|artery\/bifurcation)$|^prostate\/./;
+  /^(?:bone|muscles|ligament|meniscus|labrum|fascia|hoffa|nerve|soft|atlas|clivus)(?:\/|$)|^(?:artery|vein|vein\/varices|artery\/(?:bifurcation|popliteal|femoral|crural))$|^prostate\/./;
 
 const SPINAL_DISC = /(?:грыж|протрузи|экструзи)[а-я]* (?:[а-я]+ )*(?:диск|[clst]\d)|остеохондроз(?! рассек)/;
+
+/** The liver's lobes are the right and the left one. */
+const LOBE_OF_LUNG = /(?<![а-я])(?:верхн|нижн)[а-я]+ дол(?:я|и|е|ю|ей|ях)(?![а-я])/;
 
 /** Where an organ without a section of its own is described. */
 const STANDS_WITH: Record<string, readonly string[]> = {
@@ -74,6 +77,7 @@ function organsIn(text: string): string[] {
     ...placesIn(text).filter((place) => isOrgan(place) && !isNeither(place)),
     ...(SPINAL_DISC.test(factText(text)) ? ['disc'] : []),
     ...(said.includes('сакроиле') ? ['joint/sacroiliac'] : []),
+    ...(LOBE_OF_LUNG.test(said) ? ['lungs'] : []),
   ];
 }
 

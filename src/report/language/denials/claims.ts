@@ -179,6 +179,8 @@ function claimOf(clause: string, denialStart: number, subject: string): Claim {
     ...(found.has('protrusion') && found.has('narrow') && !/отверсти|фораминальн|корешков/.test(clause)
       ? ['spinalcanal']
       : []),
+    // The vesicles go with the gland.
+    ...(clause.includes('простатэктоми') ? ['vesicles', 'capsule'] : []),
     ...(isOfBody(clause, found, levels) ? ['bone/vertebra'] : []),
   ];
   for (const trait of traitsOfSizes(places.length ? clause : `${subject} ${clause}`)) enter([trait], true);
