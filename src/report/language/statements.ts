@@ -260,13 +260,22 @@ function withColon(statement: string): string {
   return isHeading ? `${words.slice(0, length).join(' ')}: ${words.slice(length).join(' ')}` : statement;
 }
 
+/** «Миометрий однородный», and then another structure. */
+const DESCRIBED =
+  /^[а-я]+ (?:(?:не)?однородн|увеличенн|уменьшенн|обычн|нормальн|утолщенн|расширенн|чист)(?:ый|ая|ое|ые)$/;
+const isDescribed = (said: string, next: readonly string[]): boolean =>
+  DESCRIBED.test(said) && placesIn(said).length > 0 && isElsewhere(join(next.slice(0, 2)), placesIn(said));
+
 /** What the words at `i` are to those before them, from `start` on. */
 function turnAt(words: readonly string[], start: number, i: number, isParted: boolean): Start {
   // Nobody says more in one statement.
   const [before, next] = [words.slice(Math.max(start, i - 40), i), words.slice(i, i + 40)];
   // «Гипофиз 7 мм, однородный»
   const isQuality = ADJECTIVE.test(before.at(-1)!) && !fitsNoun(before.at(-1)!, next[0]!) && before.length > 2;
-  const ended = completeness(before) || (isQuality ? completeness(before.slice(0, -1)) : '');
+  const ended =
+    completeness(before) ||
+    (isQuality ? completeness(before.slice(0, -1)) : '') ||
+    (isDescribed(join(before), next) ? 'firmly' : '');
   // «КДО 210, КСО 130»
   if (!isParted && /^\d+$/.test(before.at(-1)!) && VALUE.test(join(next))) return 'goes on';
   if (!ended || GUESS.test(before.at(-1)!)) return '';

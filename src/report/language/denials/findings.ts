@@ -666,6 +666,7 @@ const FINDINGS: [names: string, traits: string][] = [
   // The lung still holds air there, though not as much as elsewhere.
   ['стекловидност~', 'consolidation lesion uneven'],
   ['инфильтра[тц]~|консолидаци~', 'consolidation lesion aeration'],
+  ['эндометриоз~|эндометриоидн~ (?:очаг|гетеротопи)~', 'consolidation lesion'],
   ['гемосинус~|[а-я]*синусит~|гайморит~|сфеноидит~|этмоидит~|фронтит~', 'fluid thick aeration'],
   ['(?:неврит|[а-я]*нейропати|[а-я]*невропати)~', 'thick signal disease'],
   ['(?:фетальн|эмбриональн)~ (?:тип~|вариант~|зма#|задн~)|трифуркаци~', 'origin asymmetry'],
