@@ -13,7 +13,7 @@ import type { Viewport } from '../../display/viewport.ts';
 import { measuresChanged } from '../changed.ts';
 import { addToStudy } from '../lists/studyLists.ts';
 import { removeMeasureObjects } from '../remove.ts';
-import { freeLevel, levelFrom, nextLevel, SPINE_SECTIONS, VERT } from './levels.ts';
+import { freeLevel, levelFrom, mayHaveSkipped, nextLevel, SPINE_SECTIONS, VERT } from './levels.ts';
 import { vertAt, vertList, vertShown } from './shownLabels.ts';
 
 /** The labels that were placed on one series. */
@@ -74,6 +74,10 @@ export function vertClick(viewport: Viewport, point: ImagePoint, event: MouseEve
   }
   const shown = vertShown(viewport);
   if (!shown.length) {
+    askName(series, pos, event);
+    return;
+  }
+  if (mayHaveSkipped(shown, pos)) {
     askName(series, pos, event);
     return;
   }

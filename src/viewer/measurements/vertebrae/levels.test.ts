@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { VertebraLabel } from '../../../base/records/measurements.ts';
 import type { PatientPoint } from '../../../base/records/points.ts';
-import { freeLevel, levelAt, nextLevel } from './levels.ts';
+import { freeLevel, levelAt, mayHaveSkipped, nextLevel } from './levels.ts';
 
 const label = (name: string, z: number, y = 0): VertebraLabel => ({
   type: 'vert',
@@ -27,6 +27,18 @@ test.each([
 ])('labels placed %s: %j, a click at %d mm is %s', (_, placed, z, next) => {
   const labels = placed.map((one) => label(one.split(' ')[0]!, Number(one.split(' ')[1])));
   expect(nextLevel(labels, [4, 2, z] as unknown as PatientPoint)).toBe(next);
+});
+
+test.each([
+  ['the next one', ['L5 0', 'L4 35'], 69, false],
+  ['one further on', ['L5 0', 'L4 35'], 103, true],
+  ['one between two labels', ['L5 0', 'L1 140'], 70, false],
+  ['the next one after a gap', ['L5 0', 'L3 68'], 102, false],
+  ['L5 above a short sacrum', ['S2 -52', 'S1 -32'], 0, false],
+  ['any beside a single label', ['L5 0'], 90, false],
+])('a click on %s, with labels at %j', (_, placed, z, skipped) => {
+  const labels = placed.map((one) => label(one.split(' ')[0]!, Number(one.split(' ')[1])));
+  expect(mayHaveSkipped(labels, [0, 0, z] as unknown as PatientPoint)).toBe(skipped);
 });
 
 test('the free names lie beyond those that are taken', () => {

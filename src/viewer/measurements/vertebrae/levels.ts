@@ -49,6 +49,18 @@ export function nextLevel(labels: readonly VertebraLabel[], place: PatientPoint)
   return levelFrom(nearest.name, place[2] < nearest.pos[2] ? 1 : -1);
 }
 
+/** Neighbouring vertebrae differ less than this in their distances. */
+const SKIPPING = 1.7;
+
+/** Whether a click beyond all labels lies so far from them that a vertebra between may have been left out. */
+export function mayHaveSkipped(labels: readonly VertebraLabel[], place: PatientPoint): boolean {
+  const isBeyond = new Set(labels.map(({ pos }) => pos[2] > place[2])).size === 1;
+  const [nearest, next] = labels.toSorted((a, b) => distance(a.pos, place) - distance(b.pos, place));
+  if (!isBeyond || !nearest || !next) return false;
+  const gap = distance(nearest.pos, next.pos) / Math.abs(levelsBetween(nearest, next));
+  return distance(nearest.pos, place) > SKIPPING * gap;
+}
+
 /** Within this share of the way to the next vertebra a slice goes through the vertebra; further on, through the disc. */
 const BODY = 0.3;
 
