@@ -70,6 +70,14 @@ const withChamber = ({ t, text }: Statement): string =>
     ? text.replace(/^(?:ФВ|Фракция выброса|КДО|КСО)(?= \d)/i, /* no-i18n */ '$& правого желудочка')
     : text;
 
+const REACHES = /^(.+?) (?:распространя|враста|прораста|вда[её]тся|выход)/i; // no-i18n
+
+/** «Аденома распространяется в кавернозный синус» lies in the pituitary, whose section it stands in. */
+const growsFromHere = (text: string): boolean => {
+  const start = REACHES.exec(text)?.[1];
+  return start !== undefined && placesIn(start).length === 0 && foundIn(start).size > 0;
+};
+
 /** Under «Печень» a mere «190 мм» is the liver's. */
 function claimsOf(statement: Statement): readonly Claim[] {
   const { t, k } = statement;
@@ -77,7 +85,7 @@ function claimsOf(statement: Statement): readonly Claim[] {
   const whole = `${t} ${text}`;
   const claims = claimsIn(text);
   const isSize = !k && claims.every(({ places }) => !places.length) && traitsOfSizes(low(whole)).length > 0;
-  return isSize ? claimsIn(whole) : claims;
+  return isSize || (!k && growsFromHere(text)) ? claimsIn(whole) : claims;
 }
 
 /** «Не увеличена, размер правой доли 190 мм» */
