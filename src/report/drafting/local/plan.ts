@@ -112,13 +112,17 @@ function describe(stretch: string, sections: PlannedSection[], matcher: SectionM
     heading = '';
   }
 
-  function placeChunk(chunk: string): void {
+  /** In a study of a pair, a remark without a side goes on about the joint that was described. */
+  function withinPair(chunk: string, found: number): number {
+    if (!hasSides || namesSide(chunk) || isOfBothSides(chunk)) return found;
+    const isElsewhere = placesIn(chunk).length > 0 || matcher.candidates(chunk).length > 0;
     // «Дегенеративные изменения», before any joint was named
-    const isFirst = hasSides && previous < 0 && explicit < 0 && statesFinding(chunk) && !placesIn(chunk).length;
-    const found = isFirst && !namesSide(chunk) ? sides[0]! : sectionOf(chunk);
-    // «Слева анкилоз», «движений нет»
-    const isOfSide = hasSides && [found, previous].every((at) => sides.includes(at)) && !isOfPair && !namesSide(chunk);
-    const to = isOfSide && !PAIR.test(chunk) && !isOfBothSides(chunk) ? previous : found;
+    if (previous < 0 && explicit < 0) return statesFinding(chunk) && !placesIn(chunk).length ? sides[0]! : found;
+    return sides.includes(previous) && (sides.includes(found) || !isElsewhere) ? previous : found;
+  }
+
+  function placeChunk(chunk: string): void {
+    const to = withinPair(chunk, sectionOf(chunk));
     // As long as no side was told, it is the pair that is described.
     const goesOn = isOfPair || (explicit < 0 && (!sides.includes(previous) || PAIR.test(chunk)));
     isOfPair = hasSides && sides.includes(to) && (isOfBothSides(chunk) || (goesOn && !namesSide(chunk)));
