@@ -6,9 +6,10 @@ import { median } from '../../../../volumes/vessels/values.ts';
 import { fitView, sizeInMm, viewAround } from '../../shared/view.ts';
 import { shifted } from '../core/gridSpace.ts';
 import { G } from '../core/labels.ts';
+import type { Range } from '../core/modelInput.ts';
 import { type Analysis, counted, imageAt, isOutlined, leftOut, linesAt, sliceAt } from '../state/analysis.ts';
-import type { Frame, Session } from '../state/session.ts';
-import { drawPicture, fillGround, greyPicture, placing, strokeContour } from './painting.ts';
+import { type Frame, type Session, WL0 } from '../state/session.ts';
+import { drawPicture, fillGround, greyPicture, phasePicture, placing, strokeContour } from './painting.ts';
 
 export interface GridCell extends Frame {
   element: HTMLElement;
@@ -26,33 +27,42 @@ const LONGEST_WAIT_MS = 50;
 
 /**
  * One brightness for the whole grid, since its pictures are compared with each other. Scanners store a window for each
- * image, made from its brightest pixel.
+ * image, made from its brightest pixel. Without one, the pictures are as bright as the large one.
  */
-function greyRange({ stacks }: Analysis): [low: number, high: number] {
+type GreyRange = [low: number, high: number] | undefined;
+
+function greyRange({ stacks }: Analysis): GreyRange {
   const images = stacks.flatMap((phase) => phase.images);
   const centre = median(images.map(({ windowCenter = 0.5 }) => windowCenter));
-  const half = Math.max(1, median(images.map(({ windowWidth = 0 }) => windowWidth))) / 2;
+  const half = median(images.map(({ windowWidth = 0 }) => windowWidth)) / 2;
+  if (!(half > 0)) return undefined;
   return images[0]?.photometric === 'MONOCHROME1' ? [centre + half, centre - half] : [centre - half, centre + half];
 }
 
-function thumbnail(a: Analysis, image: ImageRecord, range: [number, number], { t, z }: Frame): HTMLCanvasElement {
+const phaseRange = ({ range }: Analysis): Range | undefined => range.find(Boolean);
+
+function thumbnail(a: Analysis, image: ImageRecord, range: GreyRange, { t, z }: Frame): HTMLCanvasElement {
   const canvas = el('canvas', { width: GRID_PX, height: GRID_PX, ariaHidden: 'true' });
   const context = canvas.getContext('2d')!;
   const size = sizeInMm(image);
   const k = GRID_PX / Math.min(FIELD, Math.max(size.width, size.height));
   const view = isOutlined(a) ? viewAround(canvas, shifted(a.crop, [G / 2, G / 2]), k) : fitView(canvas, size);
   fillGround(context);
-  drawPicture(context, greyPicture(image, image.pixels!, ...range), image, view);
+  const picture = range
+    ? greyPicture(image, image.pixels!, ...range)
+    : phasePicture(image, image.pixels!, phaseRange(a) ?? [0, 1], WL0);
+  drawPicture(context, picture, image, view);
   for (const line of linesAt(a, t, z)) strokeContour(context, line, placing(view, a.crop), 1.45);
   return canvas;
 }
 
 /** Everything that a picture shows; it is drawn again when any of it differs. */
-const contentOf = (a: Analysis, { t, z }: Frame): unknown[] => [
+const contentOf = (a: Analysis, range: GreyRange, { t, z }: Frame): unknown[] => [
   sliceAt(a, t, z),
   counted(a, t, z),
   leftOut(a, t, z),
   isOutlined(a) && a.crop,
+  range ?? phaseRange(a),
 ];
 
 /** Gives the function that has it look for work again. */
@@ -67,7 +77,7 @@ export function watchThumbnails(s: Session, grid: HTMLElement, cells: GridCell[]
 
   const isActive = () => s.isOpen() && !s.stopCine && !s.running && !grid.hidden && !grid.classList.contains('compact');
   const isStale = (cell: GridCell) =>
-    !cell.unavailable && contentOf(a, cell).some((part, i) => part !== drawn.get(cell)?.[i]);
+    !cell.unavailable && contentOf(a, range, cell).some((part, i) => part !== drawn.get(cell)?.[i]);
   const isOpen = ({ t, z }: GridCell) => Number(t === s.t && z === s.z);
 
   function keep(cell: GridCell, content: unknown[]): void {
@@ -94,7 +104,7 @@ export function watchThumbnails(s: Session, grid: HTMLElement, cells: GridCell[]
       if (cell.unavailable) failed(cell);
       else {
         cell.element.replaceChildren(thumbnail(a, image!, range, cell));
-        keep(cell, contentOf(a, cell));
+        keep(cell, contentOf(a, range, cell));
       }
       if (!idle.didTimeout && idle.timeRemaining() < LEAST_IDLE_MS) return;
     }
