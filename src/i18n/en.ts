@@ -4,7 +4,6 @@ import { dictionary } from './dictionary.ts';
 // biome-ignore format: one text a line, so that the lines of several people merge by themselves
 export const en = dictionary([
   ["#{0} · {1} изобр.", "#{0} · {1} images"],
-  ["$& правого желудочка", ""],
   ["% от исходного", "% of baseline"],
   ["% от исходного уровня", "% of baseline"],
   ["({0} многокадровых)", "({0} multi-frame)"],

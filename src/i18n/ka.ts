@@ -4,7 +4,6 @@ import { dictionary } from './dictionary.ts';
 // biome-ignore format: one text a line, so that the lines of several people merge by themselves
 export const ka = dictionary([
   ["#{0} · {1} изобр.", "#{0} · {1} გამოს."],
-  ["$& правого желудочка", ""],
   ["% от исходного", "% საწყისიდან"],
   ["% от исходного уровня", "% საწყისი დონიდან"],
   ["({0} многокадровых)", "({0} მრავალკადრიანი)"],
