@@ -11,6 +11,7 @@ const AIRWAYS = /^трахея/i;
 const ABDOMEN = /живота$/i;
 const LUNG_ARTERIES = /^лёгочные артерии/i;
 const NODES = /^лимфатические/i;
+const BONES = /^кости/i;
 const SOFT_TISSUE = /мягкие ткани$/i;
 
 /** The end of a catheter lies in a great vessel, and a tube in the windpipe. */
@@ -27,11 +28,11 @@ const ASIDE = / со? (?!обеих|двух)|,? (?:вероятн|возмож�
 
 const CLOT = /(?:^| )(?:[а-я]*тромб(?!оц)|[а-я]*эмбол|дефект)/;
 
-const EFFUSION = /^(?!.*(?:полост|каверн|абсцесс|кист))(?:[а-я]+ ){0,3}(?:выпот|жидкост)[а-я]*(?! (?:в|вокруг) )/;
+const EFFUSION = /^(?!уров|.*(?:полост|каверн|абсцесс|кист))(?:[а-я]+ ){0,3}(?:выпот|жидкост)[а-я]*(?! (?:в|вокруг) )/;
 const OF_SIDE = /справа|слева|с двух|с обеих|двусторонн|(?:право|лево)сторонн/;
 
 const LESIONS =
-  /^(?:(?:справа|слева) )?(?:(?:друг|нов|свеж|множественн|единичн|мелк|остаточн|прежн|перилимфатическ|центрилобулярн)[а-я]+ )*(?:оча(?:г|ж)|узелк|узелок|узл[ыа]|опухоль|метастаз|инфильтрат|участ[а-я]+ (?:уплотнени|консолидаци|инфильтраци|пневмофиброз))/;
+  /^(?:(?:справа|слева) )?(?:(?:друг|нов|свеж|множественн|единичн|мелк|остаточн|прежн|перилимфатическ|центрилобулярн)[а-я]+ )*(?:оча(?:г|ж)|узелк|узелок|узл(?:ы|а|ов)(?![а-я])|опухоль|метастаз|инфильтрат|участ[а-я]+ (?:уплотнени|консолидаци|инфильтраци|пневмофиброз))/;
 /** What only a lung has. */
 const OF_AIR =
   /(?:^| )(?:затемнени|затенени|инфильтраци|консолидаци|гиповентиляц|ателектаз|булл|скобк|секвестр|пневмо(?:фиброз|склероз|кони)|альвеолит|силикоз|(?:участ[а-я]+ )?[а-я]* ?воздушност)/;
@@ -59,22 +60,33 @@ export function chestTitles(facts: string, previous = ''): RegExp[] {
   if (VESSEL_OR_CHAMBER.test(facts)) return /легочн/.test(facts) ? [LUNG_ARTERIES, HEART] : [HEART];
   if (LINE.test(facts) && !/плевр/.test(facts)) return [HEART];
   if (OF_LUNG.test(facts)) return [LUNGS];
+  if (/сколиоз|кифоз|остеохондроз|спондил|остеопороз/.test(facts)) return [BONES];
   const [main = ''] = facts.split(ASIDE);
   if (/^(?:[а-я]+ )?лимф(?:о?аден|о?узл|атическ)/.test(main)) return [NODES];
   if (/^(?:[а-я]+ )?бронх(?:оэктаз|ит(?![а-я]))/.test(main)) return [AIRWAYS, LUNGS];
   // After «киста печени», a segment without a side is the liver's.
   if (LOBE.test(main) && !CLOT.test(main) && !placesIn(main).some(isOrgan))
     return [ABDOMEN.test(previous) && !OF_SIDE.test(main) ? ABDOMEN : LUNGS];
+  if (!CLOT.test(main) && placesIn(main).join() === 'lungs') return [LUNGS];
   const organs = placesIn(withWholeTerms(facts)).filter(isOrgan);
   if (CLOT.test(facts) && placesIn(facts).every((place) => place === 'lungs')) return [LUNG_ARTERIES, HEART];
   if (organs.length > 0 && organs.every((organ) => ['breast', 'implants'].includes(organ))) return [SOFT_TISSUE];
   if (organs.length > 0 && organs.every((organ) => organ === 'esophagus')) return [MEDIASTINUM];
+  if (organs.length > 0 && organs.every((organ) => organ === 'hila')) return [LUNGS];
   if (organs.length > 0) return organs.every((organ) => liesIn([organ], ABDOMINAL)) ? [ABDOMEN] : [];
   if (/^(?:[а-я]+ )?дренаж/.test(facts)) return [PLEURA];
   // Without a side, it may go on about the pericardium or the belly.
   if (EFFUSION.test(facts) && (OF_SIDE.test(facts) || !(HEART.test(previous) || ABDOMEN.test(previous))))
     return [PLEURA];
+  if (/^уров/.test(facts) && LUNGS.test(previous)) return [LUNGS];
   if (/^(?:[а-я]+ )?засто/.test(facts)) return [LUNGS];
+  if (
+    /(?:^| )(?:кальцинат|петрификат)/.test(facts) &&
+    !HEART.test(previous) &&
+    !NODES.test(previous) &&
+    !SOLID.test(previous)
+  )
+    return [LUNGS];
   if (OF_AIR.test(facts) && !/мягк|синус/.test(facts)) return [LUNGS];
   const isOfBone = placesIn(facts).length > 0 || /(?:^| )(?:th|[ctl])\d/.test(facts);
   // «Перелом ребра, очагов нет» is no longer about the bones.

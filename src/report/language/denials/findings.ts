@@ -686,7 +686,9 @@ const FINDINGS: [names: string, traits: string][] = [
   ['(?:фетальн|эмбриональн)~ (?:тип~|вариант~|зма#|задн~)|трифуркаци~', 'origin asymmetry'],
   ['тэла#', 'clot filling'],
   ['модик~', 'signal edema'],
+  ['ложн~ просвет~', 'narrow'],
   ['гиповентиляци~', 'aeration uneven'],
+  ['бронхограмм~', 'consolidation uneven'],
   ['пневмокониоз~|силикоз~|альвеолит~', 'lesion uneven disease'],
   ['[а-я]*ателектаз~|(?:коллапс|спадени)~(?= (?:(?:прав|лев|обоих)[а-я]* )?легк)', 'aeration collapse'],
   ['эмфизем~(?! средостени)|хобл|булл~|воздушн~ ловушк~|сотов~|мозаичн~', 'aeration'],
@@ -744,6 +746,7 @@ const FINDINGS: [names: string, traits: string][] = [
 /** Words that say how something is. Only a «не» right before them denies them. */
 const STATES: [names: string, traits: string][] = [
   ['выпукл~|вогнут~|волнист~', 'contour'],
+  ['аорт~ разверн~', 'displaced'],
   ['провиса~|двухконтурн~|каплевидн~', 'shape'],
   ['выгнут~|изогнут~', 'displaced shape'],
   ['подтянут~|подпаян~|спаян~', 'displaced'],
