@@ -82,7 +82,7 @@ export const LUNG_ARTERIES = words(
 export const ABDOMEN = words(
   'abdom|^abd[ao]?#|liver|mrcp|cholangio|biliar|gallbl|pancrea|kidney|renal|urogra|urolith|stone|^kub#|spleen|adrenal|retroperit',
   'bauch|^leber|^niere|pankrea|^galle|hepar',
-  'брюш|живот|^абдом|забрюш|печен|холангио|ж[её]лчн|холедох|^(?:мр-?)?хпг|^мрхпг|^почк|^почек|почечн|урограф|мочекам|уролит',
+  'брюш|живот|^абдом|забрюш|печен|холангио|ж[её]лчн|холедох|^(?:мр-?)?хпг|^мрхпг|^почк|^почек|почечн|урограф|мочекам|мочевыводящ|мочев[а-я]+ (?:систем|пут)|уролит',
   'поджелуд|селез[её]н|надпочеч|^обп#',
 );
 export const PELVIS = words(
