@@ -32,7 +32,7 @@ const vesselsElsewhere = {
 /** In their order: "тазобедренный" is a hip before it is a pelvis. */
 const mrRules = (female: boolean): Rule[] => [
   [brainWithMore, 'Головной мозг', /^норма/],
-  [/prostat|простат|предстат|(?<!breast )(?<![a-z])mp-?mri|мп-?мрт/, 'Малый таз', /предстательная/],
+  [/prostat|простат|предстат|^mp-?mri(?! (?:breast|brain|liver))|^мп-?мрт/, 'Малый таз', /предстательная/],
   [region.EAR, 'Головной мозг', /височные/],
   [region.SOFT_TISSUE, 'Мягкие ткани', /область интереса/],
   [region.FISTULA, 'Мягкие ткани', /перианальная область, свищ/],
