@@ -51,7 +51,7 @@ const SIDE =
 const VALUE = /^(?:фв|кдо|ксо|кти|мжп|[тt][12]) (?:[а-я]+ )?\d/;
 /** «Образование 38 мм, вероятно невринома» */
 const GUESS = /^(?:вероятн(?:о|ее)|возможно|предположительно|по-?видимому|видимо)$/;
-const DIRECTION = /^(?:влево|вправо|вверх|вниз|кверху|книзу|кпереди|кзади)$/;
+const DIRECTION = /^(?:вперед|назад|кнаружи|кнутри|влево|вправо|вверх|вниз|кверху|книзу|кпереди|кзади)$/;
 const AWAITS_SUBJECT =
   /^(?:определя|выявля|выявлен|визуализиру|отмеча|отмечен|обнаруж|наблюда|регистриру|виден|видн|име)[а-я]*$/;
 const AWAITS_OBJECT = /(?:^| )(?!отсутству)(?<!не )[а-я]{3,}(?:[аяу]ет|[уая]ют)$/;
@@ -210,6 +210,8 @@ function startOf(turn: Turn): Start {
   // «Матка без особенностей правый яичник», and a pause
   if (length === words.length && placesIn(next).length > 0 && !namesFinding(next)) {
     const last = said.split(' ').at(-1)!;
+    // «Частично резецирован медиальный мениск»
+    if (said.split(' ').every((word) => PREDICATE.test(word) || ADVERB.test(word))) return '';
     return SAID.test(said) || (isFirm && PREDICATE.test(last) && !isVerb(last)) ? 'new' : '';
   }
   const saysMore = says(next) || says(join(words.slice(0, 4))) || isPredicated(words);
@@ -255,6 +257,7 @@ function withColon(statement: string): string {
     !namesFinding(organ) &&
     !/^(?:печени|кости|ткани)$/.test(organ) &&
     !/(?:[:,]|ов[аоы])$/.test(organ) &&
+    !SIDE_ADJECTIVE.test(names[length]!) &&
     !names.slice(length, length + finding).some((word) => QUALITY.test(word) || /(?:[уюая]ет|[ую]ют)$/.test(word)) &&
     namesFinding(join(names.slice(length, length + finding)));
   return isHeading ? `${words.slice(0, length).join(' ')}: ${words.slice(length).join(' ')}` : statement;

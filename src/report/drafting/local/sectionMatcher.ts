@@ -43,7 +43,10 @@ export interface SectionMatcher {
 
 /** These decide alone, whatever else the phrase names. */
 const OPENINGS: [RegExp, title: string][] = [
-  [/^(?:анамнез|в анамнезе|показания|жалобы)(?=[\s:]|$)|^состояние после операции$/, 'Показания'],
+  [
+    /^(?:анамнез|в анамнезе|показания|жалобы)(?=[\s:]|$)|^состояние после (?:операции|оперативного лечения|артроскопии|травмы)$/,
+    'Показания',
+  ],
   [
     /^(?:(?:закрыт|туп|открыт|сочетанн|политравм)[а-я]* )?(?:поли)?травма(?: (?:живота|груди|грудной клетки|головы|таза|конечности))?$/,
     'Показания',
@@ -485,6 +488,9 @@ export function sectionMatcher(
     // «Правый сустав без изменений», after what the left one has
     const isOtherJoint = /^(?:прав|лев)[а-я]+ (?:[а-я-]+ )?сустав/.test(facts) && !statesFinding(text);
     const isGap = GAP.test(facts) && !placesIn(text).some(isOrgan);
+    // «Надколенник смещён», «связка не изменена»
+    const isLigament =
+      /^связк[аи] (?:не |без |цел)/.test(facts) && /связк/i.test(`${sections[previous]?.t} ${sections[previous]?.x}`);
     const isTunnel = TUNNEL.test(facts) && /связки/.test(sections[previous]?.t ?? '');
     // «Инфильтрация клетчатки», but not «подкожная клетчатка»
     const isFat = BARE_FAT.test(facts) && !hasFat;
@@ -525,6 +531,7 @@ export function sectionMatcher(
       isOfArtery ||
       saysOfArtery ||
       isOtherSide ||
+      isLigament ||
       isTunnel;
     if (
       goesOn &&
