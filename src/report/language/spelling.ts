@@ -64,6 +64,9 @@ const LABRAL = /(?<![а-яёa-z])(?:слап|slap)[ -](?=повреждени)/g
 
 const upper = (word: string): string => word.toUpperCase();
 
+/** «Таранно-малоберцовая», as one word. */
+export const withHyphens = (text: string): string => text.replace(HYPHENATED, '-').replace(ONE_WORD, '');
+
 /** With the capitals of names, abbreviations and spinal levels, and sizes in digits. */
 export const asWritten = (text: string): string =>
   withSizesWritten(withNamesWritten(withLevelLetters(text)))

@@ -11,6 +11,7 @@ import { namesFinding } from './denials/findings.ts';
 import { liesIn, placesIn } from './denials/places.ts';
 import { factLevels, factText } from './factText.ts';
 import { dNum } from './numbers.ts';
+import { withHyphens } from './spelling.ts';
 import { foundInEach, isLevelWithSize, saidOfEach, withSameFinding } from './unsaidWords.ts';
 import {
   ADJECTIVE,
@@ -343,4 +344,4 @@ const parted = memoizeByText((sentence) => statementsIn(sentence).join('. '));
 
 /** With a full stop after each statement that lacks one. */
 export const withStatementsParted = (text: string): string =>
-  text.replace(/[^.!?;\n]+(?:\.(?=\S)[^.!?;\n]+)*/g, (sentence) => parted(sentence));
+  withHyphens(text).replace(/[^.!?;\n]+(?:\.(?=\S)[^.!?;\n]+)*/g, (sentence) => parted(sentence));
