@@ -215,6 +215,9 @@ function startOf(turn: Turn): Start {
     if (said.split(' ').every((word) => PREDICATE.test(word) || ADVERB.test(word))) return '';
     return SAID.test(said) || (isFirm && PREDICATE.test(last) && !isVerb(last)) ? 'new' : '';
   }
+  // «Одна порвана, другая частично» needs what was said of the first.
+  const rest = words.slice(length);
+  if (isFirm && length > 0 && rest.length > 0 && rest.every((word) => ADVERB.test(word))) return 'goes on';
   const saysMore = says(next) || says(join(words.slice(0, 4))) || isPredicated(words);
   if (!saysMore && !/^[а-я ]+ на уровне /.test(next)) return '';
   if (OTHER_SUBJECTS.some((starts) => starts(turn))) return 'new';
