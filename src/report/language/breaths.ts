@@ -112,7 +112,8 @@ const SIGN = /(?:^| )(?:симптом|синдром|феномен|призн�
 
 /** «в седьмом сегменте печени», «на уровне L5-S1», «левая почка». */
 function namesOnlyPlace(phrase: string): boolean {
-  if (phrase.startsWith('после ')) return false;
+  // «После удаления», «без контраста не видна»
+  if (/^после | не /.test(phrase)) return false;
   if (OWN_STATEMENT.test(phrase) || SIGN.test(phrase)) return false;
   const rest = factText(phrase)
     .replace(FACT_LEVEL, '')
@@ -177,7 +178,7 @@ export function jointOf(before: string, phrase: string): ' ' | ', ' | ': ' | nul
   // «Аденома с компрессией хиазмы, с инвазией синуса»
   const isListed = /(?:^| )со? [а-я]/.test(said) && /^со? /.test(next);
   if (ATTACHED.test(next) || lacksSubject(next))
-    return (hasPredicate(said) || isListed) && !/^(?:и|или) /.test(next) ? ', ' : ' ';
+    return (hasPredicate(said) || isListed || /^без [а-я]+ не /.test(next)) && !/^(?:и|или) /.test(next) ? ', ' : ' ';
   // «Правое лёгкое», «в верхней доле очаг»
   const isPartOfSide =
     /^(?:прав|лев)[а-я]+ /.test(said) && STARTS_WITH_PLACE.test(next) && !placesIn(next).length && namesFinding(next);

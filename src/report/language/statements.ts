@@ -72,6 +72,7 @@ const isPredicated = (words: readonly string[]): boolean =>
 /** "firmly": nothing can go on with the last word; "loosely": it is a noun that may still have an attribute. */
 function completeness(words: readonly string[]): 'firmly' | 'loosely' | '' {
   const text = join(words);
+  if (/ (?:на|в|по) об(?:а|е|оих|еих)$/.test(text)) return '';
   if (/^на фоне(?: [а-я]+){0,2}$|^(?:вариант|аномалия) (?:развития|строения)$/.test(text)) return '';
   // «Левый обычный»
   if (words.length === 2 && SIDE_ADJECTIVE.test(words[0]!) && /^(?:обычн|нормальн)/.test(words[1]!)) return 'firmly';

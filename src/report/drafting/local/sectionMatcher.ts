@@ -505,6 +505,9 @@ export function sectionMatcher(
     const inPart = facts.replace(IN_PART, '');
     const isPart = inPart !== facts && placesIn(inPart).length === 0 && !words.namesStructure(inPart);
     // «Атеросклеротические изменения» after a stenosis
+    // «Очаг в мозжечке», «отёк»
+    const isSwollen =
+      /^(?:[а-я]+ )?от[её]к$/.test(facts) && placesIn(sections[previous]?.t ?? '').includes('cerebellum');
     const isArtery = placesIn(sections[previous]?.t ?? '').some((place) => place.startsWith('artery/'));
     const isOfArtery = /^атеросклеро/.test(facts) && isArtery;
     // «Стенозов нет»
@@ -532,6 +535,7 @@ export function sectionMatcher(
       saysOfArtery ||
       isOtherSide ||
       isLigament ||
+      isSwollen ||
       isTunnel;
     if (
       goesOn &&
@@ -573,7 +577,14 @@ export function sectionMatcher(
     if (isSpine && ofBodies.some(isVertebra)) return index(VERTEBRAL_BODIES);
     if (isSpine && ofBodies.length > 0 && ofBodies.every((level) => /^s\d$/.test(level))) return index(SACRUM);
     // «Очагов нет» after a sinus, and not of it.
-    if (heading < 0 && index(BRAIN) >= 0 && LESION.test(facts) && placesIn(text).length === 0) return index(BRAIN);
+    if (
+      heading < 0 &&
+      index(BRAIN) >= 0 &&
+      LESION.test(facts) &&
+      !/вертебр|вбб/.test(facts) &&
+      placesIn(text).length === 0
+    )
+      return index(BRAIN);
 
     const ranking = rank(text.replace(TORN_FROM, '$1'), previous, heading);
     const fitOf = (at: number) => ranking.find(({ to }) => to === at);
