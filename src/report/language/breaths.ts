@@ -169,6 +169,8 @@ export function jointOf(before: string, phrase: string): ' ' | ', ' | ': ' | nul
   if (SIDE_ONLY.test(said)) return ' ';
   if (/^(?:ранее|было) (?:до |около )?\d/.test(next) && isMeasure(said.split(' ').slice(-2).join(' '))) return ', ';
   if (OWN_STATEMENT.test(next) && !OPEN_END.test(said)) return null;
+  // «Отёк вокруг», «смещения нет»
+  if (/[а-я] вокруг$/.test(said) && claimsIn(next).length > 0 && hasPredicate(next)) return null;
   if (OPEN_END.test(said) || awaitsSubject(said)) return ' ';
   if (isOblique(next)) return ' ';
   // «В нижней доле», «правого лёгкого инфильтрат»

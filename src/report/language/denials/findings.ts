@@ -352,6 +352,10 @@ const TERMS: [RegExp, string][] = [
 export const withWholeTerms = (text: string): string =>
   TERMS.reduce((written, [pattern, term]) => written.replace(pattern, term), text);
 
+/** «Латеральному», «правому», «каждому» are shaped as «липому» and «миому». */
+const DATIVE =
+  '[а-я]*(?:[бвгджзйклмнпрстфхцчшщь]н|[вжшщц]|ск|втор|остр|стар|сер|цел|бел|мал|кругл|кажд|тверд|сам|прям|седьм|восьм|пят|шест|девят|десят|желт|сух|эт|пот|люб|друг)ому';
+
 /**
  * A word and its traits. Its denial denies only the first, or those joined by "+": «кист нет» leaves room for a node,
  * «образований нет» leaves none for a cyst.
@@ -513,7 +517,7 @@ const FINDINGS: [names: string, traits: string][] = [
   ['просадк~', 'height'],
   ['ненаполнен~', 'filling+clot'],
   [
-    '(?!перелом|надлом|симптом|синдром|анатом|стром|(?:трахео|коло|илео|нефро|цисто|гастро|еюно|уретеро)стом)[а-я]{3,}ом(?:а|ы|е|у|ой|ами|ах)?(?<!ом)#',
+    `(?!перелом|надлом|симптом|синдром|анатом|стром|(?:трахео|коло|илео|нефро|цисто|гастро|еюно|уретеро)стом)(?!${DATIVE}#)[а-я]{3,}ом(?:а|ы|е|у|ой|ами|ах)?(?<!ом)#`,
     'tumour mass lesion solid',
   ],
   ['диффузограничен~', 'diffusion lesion'],
