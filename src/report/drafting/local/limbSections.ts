@@ -59,7 +59,9 @@ const LEG_MUSCLES: [RegExp, part: string][] = [
 ];
 
 /** −1 for a phrase that no such rule knows. `index` finds the section with a title. */
-export function limbSection(facts: string, index: (title: string) => number): number {
+export function limbSection(facts: string, index: (title: string) => number, before = ''): number {
+  // «Артроз акромиально-ключичного сустава», «остеофиты до 4 мм»
+  if (/ сустав$/i.test(before) && /остеофит|субхондральн/.test(facts)) return -1;
   const ofLeg = LEG_MUSCLES.filter(([muscle, part]) => index(part) >= 0 && muscle.test(facts));
   if (ofLeg.length === 1 && !/кост/.test(facts)) return index(ofLeg[0]![1]);
   for (const { says, to, beside } of RULES) {

@@ -560,7 +560,7 @@ export function sectionMatcher(
     if (ofJoint && softTissue >= 0 && goesOn && BESIDE_JOINT.test(facts) && !placesIn(text).some(isOrgan))
       return softTissue;
 
-    const ofLimb = limbSection(facts, index);
+    const ofLimb = limbSection(facts, index, sections[previous]?.t);
     if (ofLimb >= 0) return ofLimb;
 
     const ofRoot = sectionOfRoot(facts, previous);
