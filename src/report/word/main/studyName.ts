@@ -33,7 +33,8 @@ export interface StudyName {
 
 /** As the paragraph on the method begins: «МРТ правого коленного сустава выполнена…». */
 export function studyNameOf({ desc }: ReportParts): StudyName | undefined {
-  const method = desc.find(({ t }) => t === TITLES.method)?.text ?? '';
+  // A finished report leaves this paragraph's title out.
+  const method = desc.find(({ t }) => !t || t === TITLES.method)?.text ?? '';
   const [, name, region] = new RegExp(`^(${METHOD})\\s(${REGION})${END}`, 'i').exec(method) ?? [];
   return name && region ? { method: name, region } : undefined;
 }
