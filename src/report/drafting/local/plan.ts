@@ -81,6 +81,9 @@ function settleNormal(sections: PlannedSection[], plan: RoutingPlan, place: Plac
   place(at, ready && saysNormal(ready) ? ready : normal[0]!, normal[0]);
 }
 
+/** After an operation on a segment it is that one's, also when a scar was told of in between. */
+const RESIDUAL_HERNIA = /^(?!.*[clst]\d)(?:[а-я]+ )?(?:остаточн|рецидив)[а-я]* (?:[а-я]+ )?(?:грыж|протрузи|экструзи)/;
+
 /** «Дегенерация обоих менисков», but not «разрыв медиального, латеральный не изменён» */
 function isOfBothMenisci(text: string): boolean {
   const findings = claimsIn(text).filter(isPresent);
@@ -101,6 +104,8 @@ function describe(stretch: string, sections: PlannedSection[], matcher: SectionM
   const sides = ['Справа', 'Слева'].map(matcher.index);
   const hasSides = sides.every((at) => at >= 0);
   const menisci = MENISCI.map(matcher.index);
+  /** The last spinal segment that was described. */
+  let segment = -1;
   /** The last remark stands under both sides, and so does what goes on about it. */
   let isOfPair = false;
 
@@ -108,6 +113,7 @@ function describe(stretch: string, sections: PlannedSection[], matcher: SectionM
     const text = sections[to]?.t === OTHERS ? said.replace(BESIDES, '') : said;
     const placed = place(to, heading && to === explicit ? underName(heading, sections[to]!.t, text) : text, dictated);
     previous = placed ? to : -1;
+    if (placed && isSegmentTitle(sections[to]!.t)) segment = to;
     if (!placed) explicit = -1;
     heading = '';
   }
@@ -172,7 +178,8 @@ function describe(stretch: string, sections: PlannedSection[], matcher: SectionM
 
   function sectionOf(chunk: string): number {
     if (TALK.test(chunk)) return -1;
-    const found = matcher.sectionOf(chunk, previous, explicit);
+    const isOfSegment = segment >= 0 && RESIDUAL_HERNIA.test(factText(chunk));
+    const found = matcher.sectionOf(chunk, isOfSegment ? segment : previous, explicit);
     if (found !== explicit) explicit = -1;
     return found;
   }

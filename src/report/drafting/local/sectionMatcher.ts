@@ -491,6 +491,11 @@ export function sectionMatcher(
     // «Надколенник смещён», «связка не изменена»
     const isLigament =
       /^связк[аи] (?:не |без |цел)/.test(facts) && /связк/i.test(`${sections[previous]?.t} ${sections[previous]?.x}`);
+    // «Отёк передней группы»: of the part of the leg that is described.
+    const isGroup =
+      /^мышцы/i.test(sections[previous]?.t ?? '') &&
+      /(?:передн|задн|медиальн|латеральн)[а-я]+ групп/.test(facts) &&
+      !/б[её]д|голен/.test(facts);
     const isTunnel = TUNNEL.test(facts) && /связки/.test(sections[previous]?.t ?? '');
     // «Инфильтрация клетчатки», but not «подкожная клетчатка»
     const isFat = BARE_FAT.test(facts) && !hasFat;
@@ -536,6 +541,7 @@ export function sectionMatcher(
       isOtherSide ||
       isLigament ||
       isSwollen ||
+      isGroup ||
       isTunnel;
     if (
       goesOn &&
