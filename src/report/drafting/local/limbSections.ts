@@ -1,6 +1,6 @@
 // no-i18n-file: section titles and spoken Russian
 /** Findings of spine, joints and limbs that stand in one section by their name alone, wherever else such words occur. */
-import { VERTEBRAL_BODIES } from '../sections.ts';
+import { POSTERIOR_ELEMENTS, VERTEBRAL_BODIES } from '../sections.ts';
 
 interface Rule {
   says: RegExp;
@@ -15,6 +15,9 @@ const RULES: Rule[] = [
   { says: /(?:триггерн|щелкающ)[а-я]+ пал/, to: ['Сухожилия'] },
   { says: /ульнокарпальн|импакшн|импакцион/, to: ['Кости'] },
   { says: /^(?:[а-я]+ )?невром/, to: ['Мягкие ткани'], beside: 'Подошвенный апоневроз' },
+  { says: /тарзальн[а-я]+ синус|синус[а-я]* (?:тарзи|предплюсны)|ладонн[а-я]+ апоневроз/, to: ['Мягкие ткани'] },
+  { says: /(?:поперечн|остист|суставн)[а-я]+ отростк/, to: [POSTERIOR_ELEMENTS] },
+  { says: /кифотизаци/, to: ['Ось и нумерация позвонков'] },
   { says: /гиперпресс/, to: ['Надколенник и разгибательный аппарат'] },
   { says: /^(?:[а-я]+ )?кальцинат/, to: ['Вращательная манжета'] },
   {

@@ -269,7 +269,7 @@ const withImplied = (claim: Claim): Claim[] => [
 const isEmpty = ({ found, denied, general }: Claim) => !found.size && !denied.size && !general;
 
 const ONLY_LEVELS =
-  /^(?:и )?(?:th|[clst])\d\d?(?:(?:-| и | )(?:th|[clst])\d\d?)*(?: (?:и|до|около) | )?[\d., ×]*(?:мм)?$/;
+  /^(?:и )?(?:th|[clst])\d\d?(?:(?:-| и | )(?:th|[clst])\d\d?)*(?: (?:и|до|около) | )?[\d., ×-]*(?:мм)?$/;
 
 /** «Метастазы L5 и S1», but not «листез L5 относительно S1» */
 const withSacrum = (claim: Claim): Claim =>
