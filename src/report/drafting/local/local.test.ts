@@ -43,6 +43,13 @@ test.each<[string, string, string[]]>([
   expect([...items.map(({ to }) => sections[to]!.t), ...unclear.map(() => '?')]).toEqual(places);
 });
 
+test('only a disc’s hernia has no centimetres', () => {
+  const attentionOf = (template: string, said: string) =>
+    plan(requestFor(template, said).sections, said, KNOWN).attention;
+  expect(attentionOf(LUMBAR, 'Грыжа L5-S1 6 см')).toHaveLength(1);
+  expect(attentionOf(ABDOMEN, 'Пупочная грыжа 4 см')).toEqual([]);
+});
+
 test('a heading that is only an alias stays in front of its one phrase', () => {
   const said = 'Крестцовый канал. Не сужен. Киста 5 мм.';
   const { sections } = requestFor(LUMBAR, said);

@@ -36,10 +36,12 @@ export const MAX_DICTATION = 6000;
 
 /** The usual misrecognitions. */
 const GARBLED = /\b[rq]\d|(?<!уз|извит)ость позвон|еринеральн|испондило|лу?тральн|крешков|секитальн/;
+/** A disc's hernia has no centimetres, one of the abdominal wall may. */
+const OF_ABDOMEN = /пахов|пупоч|пупка|белой линии|брюшн|пищевод|диафрагм|вентральн|бедренн|мошон|послеоперац/;
 const needsAttention = (facts: string): boolean =>
   GARBLED.test(facts) ||
   saysCorrection(facts) ||
-  (/грыж|экструзи|протрузи/.test(facts) && /\d\s*см(?![а-я])/.test(facts));
+  (/грыж|экструзи|протрузи/.test(facts) && !OF_ABDOMEN.test(facts) && /\d\s*см(?![а-я])/.test(facts));
 
 const TALK = /экран|микрофон|записываю|включи запись|останови запись/i;
 const RECOMMENDATIONS = /^рекомендации(?:\s*:\s*|\s+|$)/i;
