@@ -170,7 +170,7 @@ export function jointOf(before: string, phrase: string): ' ' | ', ' | ': ' | nul
   if (/^(?:ранее|было) (?:до |около )?\d/.test(next) && isMeasure(said.split(' ').slice(-2).join(' '))) return ', ';
   if (OWN_STATEMENT.test(next) && !OPEN_END.test(said)) return null;
   // «Отёк вокруг», «смещения нет»
-  if (/[а-я] вокруг$/.test(said) && claimsIn(next).length > 0 && hasPredicate(next)) return null;
+  if (/[а-я] вокруг$/.test(said) && namesFinding(said) && claimsIn(next).length > 0 && hasPredicate(next)) return null;
   if (OPEN_END.test(said) || awaitsSubject(said)) return ' ';
   if (isOblique(next)) return ' ';
   // «В нижней доле», «правого лёгкого инфильтрат»

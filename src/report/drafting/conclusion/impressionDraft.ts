@@ -41,7 +41,7 @@ const MASS = /^ (?:[а-я]+ )?(?:очаг|образовани|кист|учас
 const ASIDE: Record<string, string> = { прав: 'справа', лев: 'слева' };
 const BOTH = / (?:об(?:а|е|оих|еих)|двух?сторонн[а-я]+|с (?:обеих|двух|2)) /;
 /** Nobody asks of which organ. */
-const TELLS_PLACE = / (?:менингиом|гидроцефали|атрофи|гигром)/;
+const TELLS_PLACE = / (?:менингиом|гидроцефали|атрофи|внутричереп|гигром)/;
 
 /** Whether the findings leave open where they are: «конкремент 8 мм» of the gall bladder, but no «перелом ребра» of the bones. */
 function needsTitle(title: string, findings: string): boolean {

@@ -131,7 +131,7 @@ const GENERAL_SECTIONS = [
 /** What a study of the head finds without telling where. */
 const BRAIN = 'Вещество головного мозга';
 /** «В левой половине участок 4 мм»: of what the study is about. */
-const MAIN = [BRAIN, 'Гипофиз'];
+const MAIN = [BRAIN, 'Гипофиз', 'Ретробульбарная клетчатка', 'Клетчаточные пространства и мышцы'];
 const ADENOMA = /^(?:[а-я]+ )?(?:макро|микро)?аденома(?![а-я])/;
 /** It leaves room for other changes, and answers what was asked. */
 const NO_CHANGE_OF_A_KIND =
@@ -167,7 +167,7 @@ const OF_BRAIN: [RegExp, after: string[]][] = [
 
 /** «Без накопления контраста», «контуры ровные» */
 const DETAIL =
-  /^(?:без |(?:друг|ин|нов|свеж|остр)(?:их|ых|ой) (?:изменени|патологи|особенност)|сейчас |теперь |прежн|новых (?:нет|не [а-я]+)$|накапливающ|по столлер|объем (?:прав|лев)|размер|(?:нативн[а-я]+ )?плотност|вымывани|диаметр|контур|границ|структур|сигнал|накаплива|содержим|перегород(?:ки|ок)|капсул|стенк|анастомоз|(?:инвази|прорастани)[а-я]* (?:более|менее|до|на) |(?:мышечн|слизист|подслизист|серозн)[а-я]+ сло|(?:широким|узким) основани|с (?:ч[её]тк|неч[её]тк|ровн|неровн)|(?:(?:признаков|умеренн[а-я]+|выраженн[а-я]+|незначительн[а-я]+) )?(?:пери(?:фокальн|туморальн|артикулярн)|масс-?[ -]?эффект|эффект[а-я]* объема|объемн[а-я]+ (?:воздейств|эффект)|накоплени)|количество (?:очагов |их )?(?:прежн|без |не |\d)|(?:признаков )?активн(?:ого|ых|ости) |(?:(?:признаков|данных за) )?(?:рецидив|продолженн))/i;
+  /^(?:без |(?:друг|ин|нов|свеж|остр)(?:их|ых|ой) (?:изменени|патологи|особенност)|сейчас |теперь |прежн|новых (?:нет|не [а-я]+)$|накапливающ|по столлер|объем (?:прав|лев)|размер|(?:нативн[а-я]+ )?плотност|вымывани|диаметр|контур|границ|симметрия |структур|сигнал|накаплива|содержим|перегород(?:ки|ок)|капсул|стенк|анастомоз|(?:инвази|прорастани)[а-я]* (?:более|менее|до|на) |(?:мышечн|слизист|подслизист|серозн)[а-я]+ сло|(?:широким|узким) основани|с (?:ч[её]тк|неч[её]тк|ровн|неровн)|(?:(?:признаков|умеренн[а-я]+|выраженн[а-я]+|незначительн[а-я]+) )?(?:пери(?:фокальн|туморальн|артикулярн)|масс-?[ -]?эффект|эффект[а-я]* объема|объемн[а-я]+ (?:воздейств|эффект)|накоплени)|количество (?:очагов |их )?(?:прежн|без |не |\d)|(?:признаков )?активн(?:ого|ых|ости) |(?:(?:признаков|данных за) )?(?:рецидив|продолженн))/i;
 /** «Рядом такое же 6 мм», «солидный компонент 8 мм» */
 const MORE_OF_IT = new RegExp(
   `^(?:с(?:прав|лев)а )?(?:${[
@@ -405,9 +405,9 @@ export function sectionMatcher(
       return index(VERTEBRAL_BODIES);
     // «Болезнь Паркинсона», «симптом ласточкиного хвоста утрачен»
     if (main >= 0 && /^(?:болезнь|синдром|симптом) /.test(low(text)) && !placesIn(text).some(isOrgan))
-      return Math.max(main, previous);
+      return previous >= 0 ? previous : main;
     if (!isFound(text)) return /^симптом /.test(low(text)) ? previous : -1;
-    if (!words.namesStructure(text) && !placesIn(text).some(isOrgan)) return Math.max(main, previous);
+    if (!words.namesStructure(text) && !placesIn(text).some(isOrgan)) return previous >= 0 ? previous : main;
     if (others >= 0 && organs.isHinted(text)) return others;
     if (best && best.named >= HINTED) return best.to;
     // «Синехии» are no bone's, whatever the last section is called.
@@ -632,7 +632,9 @@ export function sectionMatcher(
         ? best.to
         : generalSection(text, goesOn ? previous : -1, best);
     }
-    if (fitsPrevious && !isMissedAtBest && best.named < NAMED && (best.score < KNOWN_WHOLE || isAsGood))
+    // «Отит» after the sulci
+    const isOfOther = places.some(isOrgan) && best.named >= HINTED && (fitOf(previous)?.named ?? 0) < HINTED;
+    if (fitsPrevious && !isOfOther && !isMissedAtBest && best.named < NAMED && (best.score < KNOWN_WHOLE || isAsGood))
       return previous;
     const saysHow = claimsIn(text).some(({ general, denied }) => general || denied.size > 0);
     const isList = saysHow && !statesFinding(text) && places.filter(isOrgan).length > 1;
@@ -646,7 +648,7 @@ export function sectionMatcher(
       fields.some(({ stems, at, isFinding }) => at === to && !isFinding && field(text).startsWith(stems)),
     );
     if (begun) return begun.to;
-    if (equal.some(({ to }) => to === previous)) return previous;
+    if (!isOfOther && equal.some(({ to }) => to === previous)) return previous;
     // «Селезёнка и почки не увеличены» stands with the organ that it names first.
     const [first = best] = equal.filter((fit) => fit.first >= 0).sort((a, b) => a.first - b.first);
     return first.to;
