@@ -14,9 +14,10 @@ import {
   studyWords,
 } from '../drafting/pieces/idleWords.ts';
 import { textOf } from '../editor/markup.ts';
-import { firstSection, PREAMBLE } from '../editor/openReport.ts';
+import { firstSection, type OpenReport, PREAMBLE } from '../editor/openReport.ts';
 import { templateTextOf } from '../editor/sections.ts';
 import { panel, shownReport, shownTemplate } from '../editor/state.ts';
+import { panelDocument } from '../elements/elements.ts';
 import { jointOf, wholePhrases } from '../language/breaths.ts';
 import { sentencesOf } from '../language/forms.ts';
 import { TITLES } from '../plainReport.ts';
@@ -62,20 +63,24 @@ function matcherFor(sections: readonly ReportSection[]): SectionMatcher {
   return latest.matcher;
 }
 
-let sorted: { text: string; matcher: SectionMatcher; secs: SectionTexts } | undefined;
+let sorted: { report: OpenReport; text: string; matcher: SectionMatcher; secs: SectionTexts } | undefined;
 
 /** The words that wait for an assembly, each phrase under the section that it speaks of. */
 export function placedWords(text: string): SectionTexts {
-  if (!text.trim()) return {};
-  const matcher = matcherFor(shownReport()?.sections ?? []);
-  if (sorted?.text === text && sorted.matcher === matcher) return sorted.secs;
+  const report = shownReport();
+  if (!report || !text.trim()) return {};
+  const matcher = matcherFor(report.sections);
+  // Sorting takes as long as a frame. Typed words are sorted once the field is left, before anything can be copied.
+  const isTyped = panelDocument().activeElement?.id === 'report-raw';
+  const isSame = sorted?.report === report && sorted.matcher === matcher;
+  if (isSame && (isTyped || sorted!.text === text)) return sorted!.secs;
   const secs: SectionTexts = {};
   let previous = -1;
   for (const phrase of wholePhrases(text).flatMap(sentencesOf)) {
     previous = matcher.sectionOf(phrase, previous);
     if (previous >= 0) secs[previous] = lines(secs[previous] ?? '', phrase);
   }
-  sorted = { text, matcher, secs };
+  sorted = { report, text, matcher, secs };
   return secs;
 }
 

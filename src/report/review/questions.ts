@@ -15,7 +15,8 @@ import { holdsText, openDoubts, tail } from './keptDraft.ts';
 export interface Question {
   /** `words`: something that was said would stay behind. */
   about: 'words' | 'conclusion' | 'draft' | 'correction' | 'template';
-  sentences: string[];
+  /** Only asked for when the doctor is: whoever types needs no answer to all of it at every key. */
+  sentences(): string[];
   /** No second press answers it. */
   final?: true;
 }
@@ -93,26 +94,26 @@ export function questionBefore(report: OpenReport, action: DraftAction): Questio
   if (draft && !holdsText(draft) && draft.unclear.length + report.voiceConflicts.length > 0)
     return {
       about: 'words',
-      sentences: ['Выберите раздел хотя бы для одной фразы или нажмите «Вернуть как было».'],
+      sentences: () => ['Выберите раздел хотя бы для одной фразы или нажмите «Вернуть как было».'],
       final: true,
     };
   const isStale = impressionChanged(report, taken);
+  const doubts = () => (action === 'accept' ? [] : templateDoubts());
   // The second press answers all of it, so all of it is told.
-  const doubts = action === 'accept' ? [] : templateDoubts();
-  const others = isStale ? [STALE, ...doubts] : doubts;
+  const withOthers = (about: Question['about'], ...sentences: string[]): Question => ({
+    about,
+    sentences: () => [...(isStale ? [STALE] : []), ...doubts(), ...sentences],
+  });
   const behind = staysBehind(report, taken !== null);
-  if (behind) return { about: 'words', sentences: [...others, behind] };
-  if (taken && needsReview(taken, action)) return { about: 'draft', sentences: [...others, COMPARE_FIRST] };
-  if (isStale) return { about: 'conclusion', sentences: [...others, 'Чтобы продолжить, нажмите ещё раз.'] };
+  if (behind) return withOthers('words', behind);
+  if (taken && needsReview(taken, action)) return withOthers('draft', COMPARE_FIRST);
+  if (isStale) return withOthers('conclusion', 'Чтобы продолжить, нажмите ещё раз.');
   const corrections = correctionsIn(report, taken);
   if (corrections && keptCorrections.get(report) !== corrections)
-    return {
-      about: 'correction',
-      sentences: [
-        ...others,
-        'В тексте осталась поправка. Исправьте её или нажмите ещё раз, чтобы оставить:',
-        `«${corrections}»`,
-      ],
-    };
-  return doubts.length ? { about: 'template', sentences: doubts } : null;
+    return withOthers(
+      'correction',
+      'В тексте осталась поправка. Исправьте её или нажмите ещё раз, чтобы оставить:',
+      `«${corrections}»`,
+    );
+  return doubts().length ? withOthers('template') : null;
 }

@@ -70,7 +70,7 @@ export function takeDraft(action: DraftAction): boolean {
     Date.now() - last.at <= CONFIRMATION_HOLDS_MS &&
     Object.entries(asked).every(([name, value]) => last[name as keyof typeof asked] === value);
   if (question && (question.final || !confirmed)) {
-    const { sentences } = question;
+    const sentences = question.sentences();
     drafting.confirmation = { ...asked, sentences, at: Date.now() };
     refreshPanel();
     ui.root.querySelector('.rep-notes')?.scrollIntoView({ block: 'start' });
