@@ -1,5 +1,7 @@
 // no-i18n-file: section titles and spoken Russian
 /** Where a remark stands in a study of the chest that names no structure: «выпот слева», «очагов нет», «ЦВК справа». */
+import { low } from '../../../base/wordEdges.ts';
+import { statesFinding } from '../../language/denials/contradiction.ts';
 import { withWholeTerms } from '../../language/denials/findings.ts';
 import { isOrgan, liesIn, placesIn } from '../../language/denials/places.ts';
 
@@ -35,7 +37,7 @@ const LESIONS =
   /^(?:(?:справа|слева) )?(?:(?:друг|нов|свеж|множественн|единичн|мелк|остаточн|прежн|перилимфатическ|центрилобулярн)[а-я]+ )*(?:оча(?:г|ж)|узелк|узелок|узл(?:ы|а|ов)(?![а-я])|опухоль|метастаз|инфильтрат|участ[а-я]+ (?:уплотнени|консолидаци|инфильтраци|пневмофиброз))/;
 /** What only a lung has. */
 const OF_AIR =
-  /(?:^| )(?:затемнени|затенени|инфильтраци|консолидаци|гиповентиляц|ателектаз|булл|скобк|секвестр|пневмо(?:фиброз|склероз|кони)|альвеолит|силикоз|(?:участ[а-я]+ )?[а-я]* ?воздушност)/;
+  /(?:^| )(?:инфаркт|затемнени|затенени|инфильтраци|консолидаци|гиповентиляц|ателектаз|булл|скобк|секвестр|пневмо(?:фиброз|склероз|кони)|альвеолит|силикоз|(?:участ[а-я]+ )?[а-я]* ?воздушност)/;
 /** These have lesions of their own. */
 const SOLID = /живот|кост|сравнение/i;
 
@@ -74,7 +76,7 @@ export function chestTitles(facts: string, previous = ''): RegExp[] {
   if (organs.length > 0 && organs.every((organ) => organ === 'esophagus')) return [MEDIASTINUM];
   if (organs.length > 0 && organs.every((organ) => organ === 'hila')) return [LUNGS];
   if (organs.length > 0) return organs.every((organ) => liesIn([organ], ABDOMINAL)) ? [ABDOMEN] : [];
-  if (/^(?:[а-я]+ )?дренаж/.test(facts)) return [PLEURA];
+  if (/(?:^| )дренаж/.test(facts)) return [PLEURA];
   // Without a side, it may go on about the pericardium or the belly.
   if (EFFUSION.test(facts) && (OF_SIDE.test(facts) || !(HEART.test(previous) || ABDOMEN.test(previous))))
     return [PLEURA];
@@ -93,3 +95,13 @@ export function chestTitles(facts: string, previous = ''): RegExp[] {
   const goesOn = (/(?:^| )(?:нет|не [а-я]+)$/.test(facts) ? ABDOMEN : SOLID).test(previous);
   return LESIONS.test(facts) && !isOfBone && !goesOn ? [LUNGS] : [];
 }
+
+const OF_FRAME =
+  /перелом|вывих|трещин|остео|склероз|хондр|артроз|деструкц|мягк|кож|гематом|липом|грыж|операци|состояние|th\d|(?:^| )[lt]\d/;
+
+/** A finding that names no structure is the lung's, and not that of the last section for want of a better one. */
+export const isOfLung = (text: string, title = ''): boolean =>
+  (!title || SOFT_TISSUE.test(title)) &&
+  statesFinding(text) &&
+  placesIn(text).length === 0 &&
+  !OF_FRAME.test(low(text));

@@ -21,7 +21,7 @@ import {
   sectionRouter,
   VERTEBRAL_BODIES,
 } from '../sections.ts';
-import { chestTitles } from './chestSections.ts';
+import { chestTitles, isOfLung } from './chestSections.ts';
 import { type Cues, pairKeys, stemsOf } from './cues.ts';
 import { heartSection } from './heartSections.ts';
 import { limbSection } from './limbSections.ts';
@@ -52,7 +52,7 @@ const OPENINGS: [RegExp, title: string][] = [
     'Показания',
   ],
   [
-    /^(?:состояние )?после (?:[а-я]+ )?(?:лучев|химио|радио|гормоно|неоадъювант|лечени|ковид|covid|коронавирус|дтп|падени)[а-я]*(?: терапии| лечения| инфекции)?$|^контроль(?: (?:после|через) .*| лечения)?$|^(?:пост|пре|пери)?менопауза(?: \d+ [а-я]+)?$|^\d+ день (?:менструального )?цикла$/,
+    /^(?:состояние )?после (?:[а-я]+ )?(?:лучев|химио|радио|гормоно|неоадъювант|лечени|ковид|covid|коронавирус|дтп|падени)[а-я]*(?: терапии| лечения| инфекции)?$|^(?:ранний |поздний )?послеоперационный период|^контроль(?: (?:после|через) .*| лечения)?$|^(?:пост|пре|пери)?менопауза(?: \d+ [а-я]+)?$|^\d+ день (?:менструального )?цикла$/,
     'Показания',
   ],
   [
@@ -672,6 +672,8 @@ export function sectionMatcher(
     sectionOf(text, previous, heading) {
       const main = mainPart(text.replace(EJECTION, 'фракция выброса'));
       const to = sectionOf(main, previous, heading);
+      const lungs = index('Лёгкие');
+      if (sections[lungs]?.t === 'Лёгкие' && (heading ?? -1) < 0 && isOfLung(main, sections[to]?.t)) return lungs;
       // «Выпот с обеих сторон» doesn't go on about the left joint.
       return to < 0 || sectionAgrees(sections[to]!.t, text) ? to : sectionOf(main);
     },
