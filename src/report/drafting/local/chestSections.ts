@@ -28,7 +28,7 @@ const LOBE = /(?:^| )в(?: [а-я]+){0,2} (?:дол[еия]|верхушк|яз�
 /** What it comes with, or what it may be: «узелок в средней доле, вероятно внутрилёгочный лимфоузел». */
 const ASIDE = / со? (?!обеих|двух)|,? (?:вероятн|возможно|предположительно|скорее всего)/;
 
-const CLOT = /(?:^| )(?:[а-я]*тромб(?!оц)|[а-я]*эмбол|дефект)/;
+const CLOT = /(?:^| )(?:[а-я]*тромб(?!оц)|[а-я]*эмбол|дефект|окклюзи[а-я]* (?:[а-я]+ )?(?:ветв|артери))/;
 
 const EFFUSION = /^(?!уров|.*(?:полост|каверн|абсцесс|кист))(?:[а-я]+ ){0,3}(?:выпот|жидкост)[а-я]*(?! (?:в|вокруг) )/;
 const OF_SIDE = /справа|слева|с двух|с обеих|двусторонн|(?:право|лево)сторонн/;
@@ -37,7 +37,7 @@ const LESIONS =
   /^(?:(?:справа|слева) )?(?:(?:друг|нов|свеж|множественн|единичн|мелк|остаточн|прежн|перилимфатическ|центрилобулярн)[а-я]+ )*(?:оча(?:г|ж)|узелк|узелок|узл(?:ы|а|ов)(?![а-я])|опухоль|метастаз|инфильтрат|участ[а-я]+ (?:уплотнени|консолидаци|инфильтраци|пневмофиброз))/;
 /** What only a lung has. */
 const OF_AIR =
-  /(?:^| )(?:инфаркт|затемнени|затенени|инфильтраци|консолидаци|гиповентиляц|ателектаз|булл|скобк|секвестр|пневмо(?:фиброз|склероз|кони)|альвеолит|силикоз|(?:участ[а-я]+ )?[а-я]* ?воздушност)/;
+  /(?:^| )(?:инфаркт|фиброзн|затемнени|затенени|инфильтраци|консолидаци|гиповентиляц|ателектаз|булл|скобк|секвестр|пневмо(?:фиброз|склероз|кони)|альвеолит|силикоз|(?:участ[а-я]+ )?[а-я]* ?воздушност)/;
 /** These have lesions of their own. */
 const SOLID = /живот|кост|сравнение/i;
 
@@ -62,7 +62,7 @@ export function chestTitles(facts: string, previous = ''): RegExp[] {
   if (VESSEL_OR_CHAMBER.test(facts)) return /легочн/.test(facts) ? [LUNG_ARTERIES, HEART] : [HEART];
   if (LINE.test(facts) && !/плевр/.test(facts)) return [HEART];
   if (OF_LUNG.test(facts)) return [LUNGS];
-  if (/сколиоз|кифоз|остеохондроз|спондил|остеопороз/.test(facts)) return [BONES];
+  if (/деформаци[а-я]* грудной|сколиоз|кифоз|остеохондроз|спондил|остеопороз/.test(facts)) return [BONES];
   const [main = ''] = facts.split(ASIDE);
   if (/^(?:[а-я]+ )?лимф(?:о?аден|о?узл|атическ)/.test(main)) return [NODES];
   if (/^(?:[а-я]+ )?бронх(?:оэктаз|ит(?![а-я]))/.test(main)) return [AIRWAYS, LUNGS];
@@ -76,7 +76,7 @@ export function chestTitles(facts: string, previous = ''): RegExp[] {
   if (organs.length > 0 && organs.every((organ) => organ === 'esophagus')) return [MEDIASTINUM];
   if (organs.length > 0 && organs.every((organ) => organ === 'hila')) return [LUNGS];
   if (organs.length > 0) return organs.every((organ) => liesIn([organ], ABDOMINAL)) ? [ABDOMEN] : [];
-  if (/(?:^| )дренаж/.test(facts)) return [PLEURA];
+  if (/(?:^| )(?:дренаж|спа(?:йк|ечн)|шварт)/.test(facts)) return [PLEURA];
   // Without a side, it may go on about the pericardium or the belly.
   if (EFFUSION.test(facts) && (OF_SIDE.test(facts) || !(HEART.test(previous) || ABDOMEN.test(previous))))
     return [PLEURA];
@@ -97,7 +97,7 @@ export function chestTitles(facts: string, previous = ''): RegExp[] {
 }
 
 const OF_FRAME =
-  /перелом|вывих|трещин|остео|склероз|хондр|артроз|деструкц|мягк|кож|гематом|липом|грыж|операци|состояние|th\d|(?:^| )[lt]\d/;
+  /перелом|вывих|трещин|остео|склероз|хондр|артроз|спонд|сколиоз|кифоз|лордоз|деформаци|деструкц|мягк|кож|гематом|липом|грыж|операци|состояние|th\d|(?:^| )[lt]\d/;
 
 /** A finding that names no structure is the lung's, and not that of the last section for want of a better one. */
 export const isOfLung = (text: string, title = ''): boolean =>

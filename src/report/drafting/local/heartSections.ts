@@ -17,8 +17,12 @@ const MOTION = /(?:^| )(?:градиент|камер|полостей|(?:все
 const EFFUSION = /^(?:[а-я]+ ){0,3}(?:выпот|жидкост)[а-я]*(?! в )/;
 const OF_SIDE = /справа|слева|с двух|с обеих|двусторонн|(?:право|лево)сторонн/;
 
+const ATRIAL = /(?:^| )(?:д?мпп(?![а-я])|межпредсердн|открыт[а-я]+ овальн|миксом)/;
+const OF_LEFT_VENTRICLE = /(?:^| )(?:[гд]кмп|дмжп|лж|втлж|выносящ[а-я]+ тракт[а-я]*)(?![а-я])/;
+
 /** The title of its section; empty for all that names its own. `facts` is in lower case, `previous` a title. */
 export function heartSection(facts: string, previous = ''): string {
+  if (ATRIAL.test(facts)) return 'Предсердия';
   // «КДО 260», after «правый желудочек расширен», is the right one's.
   if (VOLUMES.test(facts))
     return !CHAMBER.test(facts) && previous.endsWith('желудочек') ? previous : 'Количественные показатели';
@@ -28,7 +32,9 @@ export function heartSection(facts: string, previous = ''): string {
   }
   if (/^(?:[а-я]+ )?аневризм[аы](?![а-я])/.test(facts) && !/аорт|синус|артери|перегород/.test(facts))
     return 'Левый желудочек';
+  if (/(?:^| )гемохроматоз/.test(facts)) return MYOCARDIUM;
   if (TISSUE.test(facts) && !OF_OTHERS.test(facts)) return MYOCARDIUM;
   if (EFFUSION.test(facts) && !/плевр/.test(facts)) return OF_SIDE.test(facts) ? 'Внесердечные находки' : 'Перикард';
+  if (OF_LEFT_VENTRICLE.test(facts) && !/клапан|аорт/.test(facts)) return 'Левый желудочек';
   return '';
 }

@@ -74,6 +74,8 @@ const MEANS: [place: string, trait: string, also: string][] = [
   ['ventricle/lateral', 'pressure', 'asymmetry'],
   // Adhesions thicken it.
   ['pleura', 'disease', 'thick'],
+  ['pleura', 'plaque', 'thick'],
+  ['pleura', 'calcified', 'thick'],
   ['vein', 'pressure', 'narrow'],
   ['artery', 'pressure', 'narrow'],
   ['artery', 'large', 'wide'],

@@ -14,7 +14,7 @@ const COUNT = '\\d+(?:[.,]\\d+)?';
 const COUNTS = `(${COUNT}(?:\\s*(?:[×xх*-]|на)\\s*${COUNT})*)`;
 
 /** «ФВ правого желудочка 52» is no width. */
-const NO_VOLUME = '(?<!(?:фв|выброса|кдо|ксо|объем) )';
+const NO_VOLUME = '(?<!(?:фв|выброса|кдо|ксо|объем|масса|миокарда) )';
 
 type Row = [names: string, from: number, trait: string];
 
