@@ -649,6 +649,8 @@ export function sectionMatcher(
     );
     if (begun) return begun.to;
     if (!isOfOther && equal.some(({ to }) => to === previous)) return previous;
+    // «Аневризма внутренней сонной артерии» belongs to «Аневризмы и мальформации».
+    if (equal.every(({ to }) => deniesFinding(to, text) === (to === best.to))) return best.to;
     // «Селезёнка и почки не увеличены» stands with the organ that it names first.
     const [first = best] = equal.filter((fit) => fit.first >= 0).sort((a, b) => a.first - b.first);
     return first.to;

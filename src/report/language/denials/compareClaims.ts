@@ -61,6 +61,7 @@ const MEANS: [place: string, trait: string, also: string][] = [
   ['cavernous', 'solid', 'asymmetry'],
   ['orbit/eye', 'silicone', 'texture'],
   ['orbit/nerve', 'small', 'signal'],
+  ['orbit/nerve', 'pressure', 'asymmetry'],
   ['nerve/facial', 'small', 'thick'],
   ['pharynx/tonsils', 'solid', 'large'],
   ['pharynx/tonsils', 'abscess', 'large'],
