@@ -153,3 +153,20 @@ test('in the simple window a number waits for its phrase', async () => {
   await page.click('#report-assemble');
   await viewer.shows('.rep-draft-editor', 'Киста печени 12 мм');
 });
+
+test('what stands in the line for typed phrases is assembled too; words left out are denied by nothing that leaves', async () => {
+  const viewer = await openReport('simple', 'Knee');
+  const { page } = viewer;
+  await viewer.run(({ Report }) => Report.heard('разрыв медиального мениска'));
+  await page.type('#report-typed', 'киста Бейкера 2 см');
+  await page.click('#report-assemble');
+  await viewer.until(() => document.querySelectorAll('.rep-draft-editor').length === 2);
+  await page.type('#report-typed', 'выпот');
+  await page.click('#report-copy');
+  await viewer.shows('#status', 'остался текст, который не войдёт в описание');
+  await page.click('#report-copy');
+  await viewer.shows('#status', 'Описание скопировано');
+  const report = await viewer.run(({ Report }) => Report.text());
+  expect(report).toContain('Киста Бейкера 2 см');
+  expect(report).not.toContain('Количество жидкости не увеличено');
+});
