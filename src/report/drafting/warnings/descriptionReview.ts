@@ -19,7 +19,7 @@ import {
 import { asWritten } from '../../language/spelling.ts';
 import { descriptionSource } from '../conclusion/dictated.ts';
 import { methodOf, saysStudyNormal } from '../pieces/idleWords.ts';
-import { sectionRouter, writtenSections } from '../sections.ts';
+import { isOfBothSides, sectionRouter, writtenSections } from '../sections.ts';
 
 const IN_SIDE = 'в (?:лев|прав)о[йм]';
 const SELF_CORRECTION = wordStart(
@@ -47,7 +47,9 @@ const termsOf = (text: string): string[] =>
 
 function namesOtherSide(title: string, text: string): boolean {
   const [side, second] = SIDES.filter((pattern) => pattern.test(low(title)));
-  return Boolean(side && !second && SIDES.some((other) => other !== side && other.test(low(text))));
+  const isOfOther = (line: string) =>
+    !isOfBothSides(line) && SIDES.some((other) => other !== side && other.test(low(line)));
+  return Boolean(side && !second && text.split('\n').some(isOfOther));
 }
 
 /** The doctor's own sentence is gone, or a kept negation speaks of a structure that is now described. */
@@ -167,8 +169,16 @@ export function descriptionReview(
           !saysStudyNormal(phrase, methodOf(sections)) || written.some(({ sentence }) => sentence === dPlain(phrase)),
       )
       .forEach(readDictated);
+  const read = new Set<string>();
+  /** «Выпот в обоих суставах до 2 мм» was said once and stands under each of them. */
+  function readOnce(text: string): string {
+    const isRepeated = (line: string) => read.has(line) && written.some(({ sentence }) => sentence === line);
+    const lines = text.split('\n').filter((line) => !isRepeated(dPlain(line)));
+    for (const line of lines) read.add(dPlain(line));
+    return lines.join('\n');
+  }
   for (const { section, at, text } of writtenSections(sections, secs))
-    if (section.k !== 'concl') readWritten(section, at, text);
+    if (section.k !== 'concl') readWritten(section, at, readOnce(text));
   for (const { count, phrase } of balance.values()) {
     meaning ||= count !== 0;
     if (count > 0) review.add(phrase!);

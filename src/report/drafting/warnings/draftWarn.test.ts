@@ -21,6 +21,7 @@ const QUIET = {
 
 test.each<[string, Record<number, string>, Partial<DraftWarnings>]>([
   ['киста правой почки двенадцать миллиметров', { 1: 'Киста правой почки 12 мм.' }, QUIET],
+  ['узлы 4 и 6 мм', { 1: 'Узлы 4 и 6 мм.' }, QUIET],
   ['киста слева, нет, справа 6 мм', { 1: 'Справа киста 6 мм.' }, { meaning: false }],
   ['киста 1,5 см', { 1: 'Киста 15 мм.' }, { meaning: true, lost: [1.5], extra: [15], review: ['киста 1,5 см'] }],
   ['киста справа', { 1: 'Киста слева.' }, { meaning: true, sides: true, made: ['слева'] }],
@@ -32,6 +33,14 @@ test.each<[string, Record<number, string>, Partial<DraftWarnings>]>([
   ['киста', { 0: 'Контуры ровные. Киста.' }, { ...QUIET, concl: true }],
   ['заключение киста', { 4: 'Патологии не выявлено. Киста.' }, { norm: true, concl: false }],
 ])('%s → %j', (said, secs, warn) => expect(draftWarn(SECTIONS, secs, [], said).warn).toMatchObject(warn));
+
+test.each(['Выпот с обеих сторон до 2 мм.', 'Выпот больше справа, 3 мм.'])(
+  '«%s» may stand under both joints',
+  (text) => {
+    const joints = titled('Правый сустав', 'Левый сустав');
+    expect(draftWarn(joints, { 0: text, 1: text }, [], text).warn).toMatchObject(QUIET);
+  },
+);
 
 test('a correction that the model names counts only where the doctor made one', () => {
   const claimed = [{ was: '12 мм', now: '15 мм' }];

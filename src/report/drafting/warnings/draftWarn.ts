@@ -54,10 +54,11 @@ function compareNumbers(
   const kept = [...written.flatMap(({ section, text }) => [section.t, text]), ...unclear].flatMap(spokenNumbers);
   const inTemplate = sections.flatMap(({ x }) => numbersOf(x));
   const added = distinct(written.flatMap(({ text }) => numbersOf(text))).filter((n) => !inTemplate.includes(n));
-  const ordinals = dOrd(said);
+  // «Узлы 4 и 6 мм» may be one of 4.6 mm, but says both as it stands.
+  const known = [...allSaid, ...numbersOf(said), ...dOrd(said)];
   return {
     lost: meant.filter((n) => !kept.includes(n)).slice(0, 8),
-    extra: added.filter((n) => !allSaid.includes(n) && !ordinals.includes(n)).slice(0, 8),
+    extra: added.filter((n) => !known.includes(n)).slice(0, 8),
     back: added.filter((n) => allSaid.includes(n) && !meant.includes(n)).slice(0, 8),
   };
 }
