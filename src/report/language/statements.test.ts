@@ -31,6 +31,12 @@ test('a noun that was just said stands again where the statements part', () =>
     'латеральный мениск цел',
   ]));
 
+test('of several protrusions the next one is told alone', () =>
+  expect(statementsIn('задние протрузии l3 l4 2 мм l4 l5 3 мм')).toEqual([
+    'задние протрузии l3 l4 2 мм',
+    'задняя протрузия l4 l5 3 мм',
+  ]));
+
 test('a side and a denial end what was said before', () =>
   expect(statementsIn('правый яичник киста 3 см левый обычный свободной жидкости в тазу нет')).toEqual([
     'правый яичник: киста 3 см',

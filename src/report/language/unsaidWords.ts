@@ -52,7 +52,11 @@ export function withSameNoun(before: string, phrase: string): string {
     : phrase;
 }
 
-const singular = (text: string): string => SINGULAR.reduce((one, [plural, name]) => one.replace(plural, name), text);
+/** Such a noun is feminine: «задние протрузии», «задняя протрузия». */
+function singular(text: string): string {
+  const one = SINGULAR.reduce((rest, [plural, name]) => rest.replace(plural, name), text);
+  return one === text ? text : one.replace(/(?:([гкхжшчщ])и|ы)е(?= )/gi, '$1ая').replace(/ние(?= )/gi, 'няя');
+}
 
 /** Whether a phrase tells no more than a level and a size. */
 export const isLevelWithSize = (phrase: string): boolean =>

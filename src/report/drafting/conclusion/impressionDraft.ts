@@ -41,7 +41,8 @@ const MASS = /^ (?:[а-я]+ )?(?:очаг|образовани|кист|учас
 const ASIDE: Record<string, string> = { прав: 'справа', лев: 'слева' };
 const BOTH = / (?:об(?:а|е|оих|еих)|двух?сторонн[а-я]+|с (?:обеих|двух|2)) /;
 /** Nobody asks of which organ. */
-const TELLS_PLACE = / (?:менингиом|гидроцефали|атрофи|внутричереп|гигром)/;
+const TELLS_PLACE =
+  / (?:менингиом|гидроцефали|атрофи|внутричереп|гигром|пяточн[а-я]+ шпор|ахиллобурсит|синдром трения|икроножн|камбаловидн|[а-я]+(?:пателлярн|вертельн|акромиальн)[а-я]+ бурсит)/;
 
 /** Whether the findings leave open where they are: «конкремент 8 мм» of the gall bladder, but no «перелом ребра» of the bones. */
 function needsTitle(title: string, findings: string): boolean {

@@ -490,7 +490,10 @@ export function sectionMatcher(
     const isGap = GAP.test(facts) && !placesIn(text).some(isOrgan);
     // «Надколенник смещён», «связка не изменена»
     const isLigament =
-      /^связк[аи] (?:не |без |цел)/.test(facts) && /связк/i.test(`${sections[previous]?.t} ${sections[previous]?.x}`);
+      (/^связк[аи] (?:не |без |цел)/.test(facts) &&
+        /связк/i.test(`${sections[previous]?.t} ${sections[previous]?.x}`)) ||
+      (/^сухожилие (?:не |без |цел|ретраг|утолщ|истонч|смещ|неоднород|отечн|разволок)/.test(facts) &&
+        /сухожили/i.test(sections[previous]?.t ?? ''));
     // «Отёк передней группы»: of the part of the leg that is described.
     const isGroup =
       /^мышцы/i.test(sections[previous]?.t ?? '') &&

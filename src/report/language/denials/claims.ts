@@ -252,6 +252,8 @@ const IMPLIED: [traits: string, place: string, impliedTrait: string, impliedPlac
   ['abscess', 'pharynx/tonsils', 'fluid', 'neck'],
   ['wide', 'kidneys/system', 'wide', 'ureters'],
   ['invasion', 'vesicles', 'contour', 'capsule'],
+  // «Анкилоза нет» rules out no other disease.
+  ['ankylosis', '', 'disease', 'joint'],
   // A submucosal fibroid
   ['cavity', '', 'shape', 'uterus/cavity'],
 ];
