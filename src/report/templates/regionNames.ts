@@ -76,7 +76,7 @@ export const CHEST = words(
   'chest|^торакс#|^cxr#|^hrct#(?!.*(?:temp|petr|ear))|^груд[ьи]#|thorax|lung|brustkorb|^pulmones#|^ог[кп]#|грудн[а-яё]+ (?:клет|полост|и брюшн)|^гр[. ]+кл|л[её]гк|^флюор|^флг#',
 );
 export const LUNG_ARTERIES = words(
-  'ctp[ae]#|^pe#|^lae#|embol|pulmonary a|pulmonal[a-z]*[ -]?art|тэла|^ла#|л[её]гочн[а-яё]+ артер|ангиопульм',
+  'ctp[ae]#|^кт[пл]а#|^pe#|^lae#|embol|pulmonary a|pulmonal[a-z]*[ -]?art|тэла|^ла#|л[её]гочн[а-яё]+ артер|ангиопульм',
   '(?:angio|^cta#).*(?:pulm|lung)|(?:pulm|lung).*(?:angio|^cta#)',
 );
 export const ABDOMEN = words(

@@ -37,7 +37,7 @@ const LESIONS =
   /^(?:(?:справа|слева) )?(?:(?:друг|нов|свеж|множественн|единичн|мелк|остаточн|прежн|перилимфатическ|центрилобулярн)[а-я]+ )*(?:оча(?:г|ж)|узелк|узелок|узл(?:ы|а|ов)(?![а-я])|опухоль|метастаз|инфильтрат|участ[а-я]+ (?:уплотнени|консолидаци|инфильтраци|пневмофиброз))/;
 /** What only a lung has. */
 const OF_AIR =
-  /(?:^| )(?:инфаркт|фиброзн|затемнени|затенени|инфильтраци|консолидаци|гиповентиляц|ателектаз|булл|скобк|секвестр|пневмо(?:фиброз|склероз|кони)|альвеолит|силикоз|(?:участ[а-я]+ )?[а-я]* ?воздушност)/;
+  /(?:^| )(?:инфаркт|фиброзн|затемнени|затенени|инфильтраци|консолидаци|гиповентиляц|ателектаз|булл|скобк|секвестр|пневмо(?:фиброз|склероз|кони)|альвеолит|асбестоз|силикоз|(?:участ[а-я]+ )?[а-я]* ?воздушност)/;
 /** These have lesions of their own. */
 const SOLID = /живот|кост|сравнение/i;
 
@@ -76,6 +76,7 @@ export function chestTitles(facts: string, previous = ''): RegExp[] {
   if (organs.length > 0 && organs.every((organ) => organ === 'esophagus')) return [MEDIASTINUM];
   if (organs.length > 0 && organs.every((organ) => organ === 'hila')) return [LUNGS];
   if (organs.length > 0) return organs.every((organ) => liesIn([organ], ABDOMINAL)) ? [ABDOMEN] : [];
+  if (/^(?:[а-я]+ )?липом/.test(facts)) return [SOFT_TISSUE];
   if (/(?:^| )(?:дренаж|спа(?:йк|ечн)|шварт)/.test(facts)) return [PLEURA];
   // Without a side, it may go on about the pericardium or the belly.
   if (EFFUSION.test(facts) && (OF_SIDE.test(facts) || !(HEART.test(previous) || ABDOMEN.test(previous))))

@@ -85,6 +85,8 @@ const LEADS_AWAY = 2;
 /** Of a phrase that is said of one section in so many words, as «жидкости нет» of a joint. */
 const KNOWN_WHOLE = 2.5;
 const NAMED = 0.8;
+const OF_BREAST =
+  /^(?!.*(?:складк|кож|сос[ок])).*(?:^| )(?:асимметри|[а-я]*кальцинат|рубе?ц|липом|гамартом|тип (?:[а-я]+ )?плотности|плотность)/;
 /** «Перегородки в ней тонкие», «там же свободное тело», «вокруг него отёк»: where the last finding is. */
 const AT_IT =
   /(?:^| )(?:там|здесь|тут) же(?![а-я])|(?:^| )(?:в|на|из|от|к|за|под|над|вокруг|внутри|около|возле|со?|между|вдоль) (?:ней|нее|него|нем|нему|ним|них|ними)(?![а-я])/;
@@ -434,6 +436,8 @@ export function sectionMatcher(
     // «Гипокинез там же» makes no sense elsewhere.
     if (AT_IT.test(facts)) return -1;
     if (index('Миокард') >= 0) return index(heartSection(facts, before));
+    const tissue = index('Ткань молочных желёз');
+    if (tissue >= 0) return OF_BREAST.test(facts) && !placesIn(text).length ? tissue : -1;
     if (sections[index('Лёгкие')]?.t !== 'Лёгкие') return -1;
     const found = chestTitles(facts, before).map((title) => sections.findIndex(({ t }) => title.test(t)));
     return found.find((at) => at >= 0) ?? -1;
