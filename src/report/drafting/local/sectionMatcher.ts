@@ -138,6 +138,8 @@ const ADENOMA = /^(?:[а-я]+ )?(?:макро|микро)?аденома(?![а-�
 /** It leaves room for other changes, and answers what was asked. */
 const NO_CHANGE_OF_A_KIND =
   /^(?:признаков )?(?:(?:пост)?травматическ|остр)[а-я]+ (?:изменений|патологии|повреждений) |^(?:признаков )?(?:внутричерепн|черепно-?мозгов)[а-я]+ (?:травмы|повреждений) /;
+const NO_CANCER =
+  /^(?:убедительных )?(?:признаков |данных за )?(?:наличи[ея] )?(?:рак[а]?|опухол[а-я]+|злокачествен[а-я]+)(?: не [а-я]+| нет)$/;
 const LESION =
   /^(?:признак[а-я]* )?(?:атрофи|(?:[а-я]+ )?(?:очаг|микро(?:кровоизл|геморр)|пневмоцефал|ишеми|инфаркт|инсульт|(?:нарушени[ея]|недостаточность) мозгового кров))/;
 
@@ -459,6 +461,8 @@ export function sectionMatcher(
     if (NEVER_GUESSED.test(facts)) return heading;
     if (described.length === 1) return described[0]!;
     if (heading < 0 && index(BRAIN) >= 0 && NO_CHANGE_OF_A_KIND.test(facts)) return index(BRAIN);
+    // The prostate is examined for one.
+    if (heading < 0 && index('Переходная зона') >= 0 && NO_CANCER.test(facts)) return index('Предстательная железа');
     // «Без травматических изменений» answers why the study was made.
     const ofBones = isSpine ? index(VERTEBRAL_BODIES) : bones;
     if (ofBones >= 0 && index(BRAIN) < 0 && heading < 0 && OF_BONES.test(facts) && !placesIn(text).some(isOrgan))
