@@ -699,7 +699,7 @@ const FINDINGS: [names: string, traits: string][] = [
   ['эрози~|узур~', 'erosion'],
   ['анкилоз~', 'ankylosis motion'],
   ['остеофит~|спондилез~|спондилоартроз~|(?!(?:липо)?гемартроз|гидрартроз)[а-я]*артроз~|остеохондроз~', 'arthrosis'],
-  ['деструкци~|разруш~|деструктивн~|(?:остео)?литическ~|остеолиз~', 'destruction lesion'],
+  ['деструкци~|разруш~|деструктивн~|(?:остео)?литическ~|остеолиз~|лизис(?:а|ом)?#', 'destruction lesion'],
   ['[а-я]*некроз~|секвестраци~', 'necrosis lesion'],
   ['[а-я]*пневмони(?:я|и|ю|ей|й)#', 'consolidation lesion aeration'],
   // The lung still holds air there, though not as much as elsewhere.
