@@ -86,6 +86,7 @@ const MEANS: [place: string, trait: string, also: string][] = [
   ['cisterns', 'narrow', 'shape'],
   ['sulci', 'narrow', 'shape'],
   ['bone', 'metastasis', 'destruction'],
+  ['bone', 'invasion', 'destruction'],
   ['implants', 'tear', 'silicone'],
   ['implants', 'silicone', 'tear'],
   // Blood takes the place of air.
