@@ -97,9 +97,14 @@ function readSource(dictation: string, sections: DraftSection[], allWritten: str
       const inOneGo = new RegExp(words.map(escapePattern).join('[^\\p{L}\\d]+'), 'iu');
       return inOneGo.exec(dictation)?.[0] ?? pieces.join('. ');
     },
-    /** A sentence that was said word for word, under no other heading. */
+    /** A sentence that was said word for word, under no other heading; or one side of «Кисты справа 35 мм, слева 18 мм». */
     verbatim(sentence: string, section: DraftSection): Span | undefined {
-      const same = partsOf(tokens, 'sentence').filter(
+      const clauses = partsOf(tokens, 'clause');
+      const isOfSide = (part?: Token[]) => /^с(?:лев|прав)а$/.test(part?.[0]?.word ?? '') && /\d/.test(sentence);
+      const sides = clauses.filter(
+        (part, i) => isOfSide(part) || (isOfSide(clauses[i + 1]) && clauses[i + 1]![0]!.sentence === part[0]!.sentence),
+      );
+      const same = [...partsOf(tokens, 'sentence'), ...sides].filter(
         (part) =>
           dPlain(wholeText(text, part)) === dPlain(sentence) &&
           [undefined, section].includes(headings.get(part[0]!.sentence)),

@@ -161,13 +161,18 @@ export function descriptionReview(
       (section.own && oldFacts.length > 0) || namesOtherSide(section.t, text) || contradictsOldText(section, text);
   }
 
+  const isWritten = (phrase: string) => written.some(({ sentence }) => sentence === dPlain(phrase));
+  /** «Кисты справа до 35 мм, слева до 18 мм», where each clause became a sentence. */
+  function asParted(phrase: string): string[] {
+    const clauses = trimmedPieces(phrase, /(?<!\d),|,(?!\d)/);
+    return clauses.length > 1 && clauses.every(isWritten) ? clauses : [phrase];
+  }
+
   for (const part of speechParts)
     phraseSplit(asWritten(wholePhrases(descriptionSource(part, sections)).join('\n')))
+      .flatMap(asParted)
       // Where it is not written, the template's own text says the same.
-      .filter(
-        (phrase) =>
-          !saysStudyNormal(phrase, methodOf(sections)) || written.some(({ sentence }) => sentence === dPlain(phrase)),
-      )
+      .filter((phrase) => !saysStudyNormal(phrase, methodOf(sections)) || isWritten(phrase))
       .forEach(readDictated);
   const read = new Set<string>();
   /** «Выпот в обоих суставах до 2 мм» was said once and stands under each of them. */
