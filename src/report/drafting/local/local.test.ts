@@ -48,6 +48,7 @@ test('only a disc’s hernia has no centimetres', () => {
     plan(requestFor(template, said).sections, said, KNOWN).attention;
   expect(attentionOf(LUMBAR, 'Грыжа L5-S1 6 см')).toHaveLength(1);
   expect(attentionOf(ABDOMEN, 'Пупочная грыжа 4 см')).toEqual([]);
+  expect(attentionOf(ABDOMEN, 'нет, киста печени 35 мм')).toHaveLength(1);
 });
 
 test('a heading that is only an alias stays in front of its one phrase', () => {

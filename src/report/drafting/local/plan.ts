@@ -2,7 +2,7 @@
 /** Assigns each dictated phrase to a section by fixed rules. What cannot be placed safely is left to the doctor. */
 import { isRecord } from '../../../base/isRecord.ts';
 import type { SectionHeading } from '../../../base/records/report.ts';
-import { saysCorrection } from '../../language/corrections.ts';
+import { saysCorrection, takesBack } from '../../language/corrections.ts';
 import { claimsIn } from '../../language/denials/claims.ts';
 import { isPresent } from '../../language/denials/compareClaims.ts';
 import { isFindingItself, statesFinding } from '../../language/denials/contradiction.ts';
@@ -41,6 +41,8 @@ const OF_ABDOMEN = /пахов|пупоч|пупка|белой линии|бр�
 const needsAttention = (facts: string): boolean =>
   GARBLED.test(facts) ||
   saysCorrection(facts) ||
+  // «Нет, 35 мм» corrects what was drafted before.
+  takesBack(facts) ||
   (/грыж|экструзи|протрузи/.test(facts) && !OF_ABDOMEN.test(facts) && /\d\s*см(?![а-я])/.test(facts));
 
 const TALK = /экран|микрофон|записываю|включи запись|останови запись/i;
