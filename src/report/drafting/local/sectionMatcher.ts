@@ -266,7 +266,8 @@ export function sectionMatcher(
   const isPlain = (at: number) => at >= 0 && !sections[at]!.k;
   const isSegment = (at: number) => isSegmentTitle(sections[at]?.t ?? '');
   const isSpine = index(VERTEBRAL_BODIES) >= 0;
-  const hasFat = [...names.keys()].some((name) => name.includes('клетчат'));
+  // Of a joint it is the fat under the skin.
+  const hasFat = [...names.keys()].some((name) => name.includes('клетчат')) || index('Полость сустава') >= 0;
   const route = sectionRouter(sections);
   const fields = [...names]
     .filter(([name, at]) => name.length > 3 && !GENERAL_NAME.test(name) && !isNameless(sections[at]?.t ?? ''))
