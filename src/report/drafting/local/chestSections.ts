@@ -54,7 +54,7 @@ const ABDOMINAL = [
 ];
 
 /** Signs of the lung that are called by something else. */
-const OF_LUNG = /бронхограмм/;
+const OF_LUNG = /бронхограмм|^(?:[а-я]+ )?(?:рак|опухоль) (?:[а-я]+ )?легкого/;
 
 /** The titles that it may stand under, the best first. `facts` is in lower case, `previous` a title. */
 export function chestTitles(facts: string, previous = ''): RegExp[] {
