@@ -8,14 +8,12 @@ import { saysAllNormal } from '../../language/denials/ordinary.ts';
 import { isOrgan, placesIn } from '../../language/denials/places.ts';
 import { factLevels, factText } from '../../language/factText.ts';
 import { distinct } from '../../language/forms.ts';
-import { isGrade, isOpinion, isUnknownGrade } from '../../language/qualifying.ts';
 import { isSegmentTitle, segmentLevel, segmentSection } from '../../language/segments.ts';
 import {
   indexByName,
   isNamedByHeading,
   isNameless,
   OTHERS,
-  POSTERIOR_ELEMENTS,
   SACRUM,
   sectionAgrees,
   sectionRouter,
@@ -23,11 +21,34 @@ import {
 } from '../sections.ts';
 import { chestTitles, isOfLung } from './chestSections.ts';
 import { type Cues, pairKeys, stemsOf } from './cues.ts';
+import { AT_IT, goesOnAboutLast } from './goesOn.ts';
 import { heartSection } from './heartSections.ts';
 import { limbSection } from './limbSections.ts';
+import { NEVER_GUESSED, OPERATED, OPERATION, openedTitle, PAST } from './openings.ts';
 import { otherOrgans } from './otherOrgans.ts';
 import { type Fit, sectionWords } from './sectionWords.ts';
+import {
+  DESCRIBED_BY_SEGMENT,
+  DISC_FINDING,
+  isVertebra,
+  OF_BODIES,
+  spineTitles,
+  staysWithin,
+  withoutOwnRoots,
+} from './spineSections.ts';
 import type { Vocabulary } from './vocabulary.ts';
+
+/** `previous` and `heading` are −1 for none. */
+interface Phrase {
+  text: string;
+  /** Its text with numbers and levels written alike. */
+  facts: string;
+  /** The section that was spoken of last. */
+  previous: number;
+  heading: number;
+  /** The phrase may go on about the previous section. */
+  goesOn: boolean;
+}
 
 export interface SectionMatcher {
   /** The section with this title or alias; −1 for none or several. */
@@ -41,39 +62,7 @@ export interface SectionMatcher {
   sectionOf(text: string, previous?: number, heading?: number): number;
 }
 
-/** These decide alone, whatever else the phrase names. */
-const OPENINGS: [RegExp, title: string][] = [
-  [
-    /^(?:анамнез|в анамнезе|показания|жалобы)(?=[\s:]|$)|^состояние после (?:операции|оперативного лечения|артроскопии|травмы)$/,
-    'Показания',
-  ],
-  [
-    /^(?:(?:закрыт|туп|открыт|сочетанн|политравм)[а-я]* )?(?:поли)?травма(?: (?:живота|груди|грудной клетки|головы|таза|конечности))?$/,
-    'Показания',
-  ],
-  [
-    /^(?:состояние )?после (?:[а-я]+ )?(?:лучев|химио|радио|гормоно|неоадъювант|лечени|ковид|covid|коронавирус|дтп|падени)[а-я]*(?: терапии| лечения| инфекции)?$|^(?:ранний |поздний )?послеоперационный период|^контроль(?: (?:после|через) .*| лечения)?$|^(?:пост|пре|пери)?менопауза(?: \d+ [а-я]+)?$|^\d+ день (?:менструального )?цикла$/,
-    'Показания',
-  ],
-  [
-    /^(?:по )?(?:критери[а-я]* )?recist|^(?:частичн|полн)[а-я]* (?:[а-я]+ )?(?:ответ|регресс)[а-я]*(?: на | по |$)|^(?:стабилизаци|прогресси)[а-я]*(?: (?:основного )?(?:заболевани|процесс)[а-я]*)?(?: по .*)?$/,
-    'Сравнение',
-  ],
-  [
-    /^(?:мрт? )?(?:в сравнении|по сравнению|сравнение|см[.\s]+заключение|(?:(?:картин|изменени|без|отрицательн|положительн|существенн|значим)[а-я]* ){0,3}(?:в )?динамик)/,
-    'Сравнение',
-  ],
-  [
-    /^(?:методика|исследование выполнено)(?=[\s:]|$)|^(?:(?:исследование|качество|изображения) )?(?:мало|не)информатив|^(?:[а-я]+ )?артефакт[а-я]* (?:от дыха|от движ|движ|от брекет|от металл|от протез)|(?:двигательн|динамическ|дыхательн)[а-я]* артефакт|^качеств[а-я]* (?:[а-я]+ ){0,2}(?:снижен|ограничен|неудовлетворит|низк)|^(?:снижен|низк)[а-я]* качеств/,
-    'Методика',
-  ],
-];
-const NEVER_GUESSED = /анамнез|^(?:[а-я]+ )?(?:был[аи]? )?оперирован|в прошлом|рекоменд|^(?:ранее|предыдущ)/;
-const OPERATED = /^(?:был[аи]? )?оперирован[аы]?,? /i;
-const PAST = / в анамнезе[.\s]*$/i;
-const OPERATION = /эктоми|пластик|операци|резекц|декомпресс|протез|стент|шунт|томи[яи]/;
 const GENERAL_NAME = /^(?:описание|сегмент|методика|показания|сравнение|заключение|рекомендации)/;
-const ROOT = /кореш(?:ка|ок|ку|ком)\s+[clst]\d\d?(?![\d-])/g;
 
 /** A phrase belongs to a section that fits it this well, and so much better than the next. */
 const ENOUGH = 0.65;
@@ -87,23 +76,11 @@ const KNOWN_WHOLE = 2.5;
 const NAMED = 0.8;
 const OF_BREAST =
   /^(?!.*(?:складк|кож|сос[ок])).*(?:^| )(?:асимметри|[а-я]*кальцинат|рубе?ц|липом|гамартом|тип (?:[а-я]+ )?плотности|плотность)/;
-/** «Перегородки в ней тонкие», «там же свободное тело», «вокруг него отёк»: where the last finding is. */
-const AT_IT =
-  /(?:^| )(?:там|здесь|тут) же(?![а-я])|(?:^| )(?:в|на|из|от|к|за|под|над|вокруг|внутри|около|возле|со?|между|вдоль) (?:ней|нее|него|нем|нему|ним|них|ними)(?![а-я])/;
-/** «Клетчатка вокруг уплотнена», «окружающая клетчатка тяжистая» */
-const AROUND_IT =
-  /(?:^| )вокруг(?= не |$| [а-я]+(?:[её]н|ен[аоы]|на|но|ны|ая|ые)(?: |$))|^(?:окружающ|прилежащ|прилегающ|перифокальн)[а-я]+ (?:[а-я]+ )?клетчатк/;
-const BARE_FAT = /(?<!(?:ая|[оеы]й|ую) )(?<![а-я])клетчатк|(?:окружающ|прилежащ|прилегающ)[а-я]+ клетчатк/;
-/** «В дистальном отделе конкремент»: of what was named before. */
-const IN_PART =
-  /^(?:в|на|по|из) (?:(?:его|ее|их) )?(?:дистальн|проксимальн|средн|верхн|нижн|терминальн|начальн|интрапанкреатическ|(?:ретро|супра)дуоденальн)[а-я]+ (?:отдел|трет|част|порци|полюс)[а-я]* |^в синусе |^в ложе | в (?:дистальн|проксимальн|верхн|нижн|терминальн|начальн)[а-я]+ (?:отдел|трет|част|порци)[а-я]*$|^(?:в|по|на) (?:области|зоне|проекции) (?:анастомоза|культи|рубца|шва|ложа|резекции|операции) /;
 /** «Он выходит на нижнюю поверхность», «волокна её отёчны» */
 const OF_IT = /^(?:он|она|оно|они) |(?:^| )(?:ее|его|их)(?![а-я])/;
 const EJECTION = /(?<![а-яё])фв(?![а-яё]| (?:лж|пж|лев|прав))/gi;
 /** What lies in a cavity, and in no organ. */
 const FREE = ['fluid', 'gas'];
-/** Parts of a segment that are said after its disc. */
-const OF_DISC = /секвестр|миграци|отверсти|фрагмент диска|карман|рецессус|корешков[а-я]+ канал|фораминальн/;
 /** «Отрыв связки от лодыжки», «разрыв губы с переходом на бицепс»: of what is torn. */
 const TORN_FROM = /((?:от|раз)рыв[а-я]* [а-яё -]+?) (?:от|с (?:переходом|распространением) на) [а-яё -]+/i;
 /** Of no bone: «гематома 40 мм», «абсцесс», and «отёк» after a torn tendon. */
@@ -111,11 +88,6 @@ const SWELLING =
   /^(?:(?:умеренн|выраженн|незначительн|небольш|обширн|подкожн)[а-я]+ )?(отек|гематома|абсцесс|язва)(?: (?:до |около )?\d.*)?$/;
 /** After an arthrosis it lies beside the joint, and after a torn ligament maybe in it. */
 const BESIDE_JOINT = /^(?:[а-я]+(?:ый|ая|ое) )?(?:ганглион|ганглий|ганглиев[а-я]+ киста|липома|серома)(?![а-я])/;
-/** «Каналы не расширены» after a ligament's reconstruction. */
-const TUNNEL = /^(?:(?:костн|бедренн|большеберцов)[а-я]+ )?(?:канал|туннел)[а-я]*(?= |$)/;
-/** «Диастаз 20 мм», «зазор до 3 мм»: of what was named before. */
-const GAP =
-  /^(?:[а-я]+(?:ый|ое|ая) )?(?:анкер|фиксатор|винт|кейдж|пластина|конструкция|ретропульси|концы|края разрыва|диастаз|ретракци|расхождени|зазор|фрагмент|отломк|отломок)[а-я]*(?= |$)/;
 /** «5 узлов до 8 мм» after a tumour of the rectum, and of what else has no nodules of its own. */
 const BARE_NODES = /^(?:(?:\d+|[а-я]+) )?узл(?:ы|а|ов)(?![а-я])/;
 const HOLLOW = /кишка|кишечник|пузырь$|сосуды$|почки/i;
@@ -143,12 +115,6 @@ const NO_CANCER =
 const LESION =
   /^(?:признак[а-я]* )?(?:атрофи|(?:[а-я]+ )?(?:очаг|микро(?:кровоизл|геморр)|пневмоцефал|ишеми|инфаркт|инсульт|(?:нарушени[ея]|недостаточность) мозгового кров))/;
 
-const OTHER_DISCS = /остальн|друг|вс[ехя]|множественн|диск(?:и|ов|ах)(?![а-я])/;
-const DISC_FINDING = /грыж(?!\S* шморл)|фиброзн\S* кольц|протрузи|экструзи|секвестр|выбухани|пролапс/;
-
-/** A segment's description takes in its disc and its part of the canal. */
-export const DESCRIBED_BY_SEGMENT = ['Межпозвонковые диски', 'Позвоночный канал'];
-
 /** What a finding reaches to or leaves alone: «аденома с инвазией кавернозного синуса», «доля вдаётся в мочевой пузырь». */
 const REACHES_TO = new RegExp(
   `,? (?:${[
@@ -169,92 +135,10 @@ const OF_BRAIN: [RegExp, after: string[]][] = [
   [/^(?:[а-я]+ )?геморрагическ[а-я]+ (?:пропитыван|трансформац|имбибиц)/, ['ventricle', 'midline', 'sulci']],
 ];
 
-/** «Без накопления контраста», «контуры ровные» */
-const DETAIL =
-  /^(?:без |(?:друг|ин|нов|свеж|остр)(?:их|ых|ой) (?:изменени|патологи|особенност)|сейчас |теперь |прежн|новых (?:нет|не [а-я]+)$|накапливающ|по столлер|объем (?:прав|лев)|размер|(?:нативн[а-я]+ )?плотност|вымывани|диаметр|контур|границ|симметрия |структур|сигнал|накаплива|содержим|перегород(?:ки|ок)|капсул|стенк|анастомоз|(?:инвази|прорастани)[а-я]* (?:более|менее|до|на) |(?:мышечн|слизист|подслизист|серозн)[а-я]+ сло|(?:широким|узким) основани|с (?:ч[её]тк|неч[её]тк|ровн|неровн)|(?:(?:признаков|умеренн[а-я]+|выраженн[а-я]+|незначительн[а-я]+) )?(?:пери(?:фокальн|туморальн|артикулярн)|масс-?[ -]?эффект|эффект[а-я]* объема|объемн[а-я]+ (?:воздейств|эффект)|накоплени)|количество (?:очагов |их )?(?:прежн|без |не |\d)|(?:признаков )?активн(?:ого|ых|ости) |(?:(?:признаков|данных за) )?(?:рецидив|продолженн))/i;
-/** «Рядом такое же 6 мм», «солидный компонент 8 мм» */
-const MORE_OF_IT = new RegExp(
-  `^(?:с(?:прав|лев)а )?(?:${[
-    '(?:(?:высок|низк|повышен|понижен|снижен|гипер|гипо|изо|ярк|темн)[а-я]* )?(?:сигнал[а-я]* )?(?:на|по|в) (?:дви|dwi|диффуз|икд|adc|[тt][12]|flair|флаир|swi|stir|стир)',
-    'расстояни|накоплени|диффузи|ограничени[а-я]* диффузи|кровоизлияние внутри',
-    '(?:экзо|эндо)фитн|(?:инфильтративн|экспансивн)[а-я]* рост|перекрут',
-    'связ(?:ь|и) с |контраст |нов(?:ых|ого) ',
-    '(?:ложн|посттравматическ)[а-я]* аневризм|псевдоаневризм',
-    '(?:втор|трет)[а-я]+ (?:так|аналогич|подобн|справа|слева|\\d)',
-    '(?:микро)?кальцинаты?$',
-    'рядом |ещ[её] |аналогичн|подобн|так(?:ой|ое|ая|ие) же',
-    'сужени[а-я]* просвета|просвет (?:не )?сужен',
-    'от[её]к (?=со? (?:сдавлени|компресси|смещени|дислокаци))',
-    '(?:жиров|солидн|кистозн|мягкотканн)[а-я]* компонент',
-  ].join('|')})`,
-  'i',
-);
-/** «31 мм в инфраренальном отделе», «PI-RADS 4» */
-const SIZE_OR_CATEGORY =
-  /^(?:\d[\d., ×]*(?:мм|см) |[yсcмmрp]*[тt] ?[0-4][а-дa-d]?(?: ?[nн] ?[0-3х][а-сa-c]?)?(?: ?[mм] ?[01х][а-сa-c]?)?(?:$| (?=прораста|инвази|с инвази))|(?:категория )?(?:[a-zа-я]+[- ]?(?:rads|р[аэ]дс)|bosniak) [\da-zа-я]+$|кт-? ?[0-4]$|(?:(?!фетальн|эмбриональн)[а-я]+ |[\div]+ )?(?:степень|стадия|тип|категория|класс)(?: |$))/;
-
-/** «Вероятно метастаз» */
-const GUESS = /^(?:вероятн[а-я]*|возможно|предположительно|по-?видимому|подозрение на) /;
-
-function isOfLastFinding(text: string, facts: string): boolean {
-  if (SIZE_OR_CATEGORY.test(facts) || isGrade(facts) || isUnknownGrade(facts)) return true;
-  if (/^рядом со? /.test(text) && !namesFinding(text)) return true;
-  // «Венозная ангиома рядом»
-  if (/ рядом$/.test(facts) && !placesIn(text).some(isOrgan)) return true;
-  return (
-    (DETAIL.test(text) || isOpinion(facts) || GUESS.test(facts)) &&
-    !placesIn(text).some((place) => isOrgan(place) || place === 'bone')
-  );
-}
-
 const field = (text: string): string => ` ${stemsOf(text).join(' ')} `;
 
-const OF_BODIES = /метаста(?!.*спинн)|гемангиом|перелом(?!.*(?:отростк|дуг[аи]|зуб))/;
 const OF_BONES =
   /травматическ[а-я]* изменени|^(?:(?:признаков|линий|свежих|компрессионных|патологических|острых) )*перелом[а-я]* (?:нет|не )/;
-const isVertebra = (level: string) => /^[ctl]\d+$/.test(level);
-
-function spineTitles(facts: string, levels: string[]): string[] {
-  const sacralCyst = levels.length === 1 && /^s[1-5]$/.test(levels[0]!) && /(?<![а-я])кист[аы]/.test(facts);
-  return [
-    /ось\s+позвон|поясничн[а-я]*\s+лордоз/.test(facts) && 'Ось и нумерация позвонков',
-    /тел[оаеу]\s+[a-z]\d\d?\s+позвонк/.test(facts) && VERTEBRAL_BODIES,
-    /периневральн/.test(facts) && levels.every((level) => /^[ct]/.test(level)) && 'Позвоночный канал',
-    // Of a vertebra: «снижение высоты на треть», «до 40 %»
-    /высот[а-я]* (?:тела )?(?:снижена )?(?:на|до|менее|более) (?:1\/|треть|половин|четверт|\d+ ?(?:%|процент))/.test(
-      facts,
-    ) &&
-      !/диск/.test(facts) &&
-      VERTEBRAL_BODIES,
-    // «Снижение высоты Th12»: no disc has one level.
-    // A canal, when nothing else is named.
-    /^(?:[а-я]+ )*(?:стеноз|сужени)[а-я]* [clst]\d/.test(facts) && 'Позвоночный канал',
-    /^(?:(?:признак|центральн|абсолютн|относительн|дегенеративн|вторичн|умеренн|выраженн)[а-я]* )*стеноз[а-я]*(?: нет| не [а-я]+)?$/.test(
-      facts,
-    ) && 'Позвоночный канал',
-    /высот/.test(facts) && !/диск/.test(facts) && /^[a-z]\d+$/.test(levels.join()) && VERTEBRAL_BODIES,
-    /спондилоартроз|фасеточн/.test(facts) && facts.includes('сустав') && POSTERIOR_ELEMENTS,
-    // In a lumbar template another name of «Крестцовый отдел».
-    sacralCyst && 'Крестцовый канал',
-    // «Шейный остеохондроз» is not about the cervical lordosis.
-    // Nobody means the brain.
-    /^мозг(?![а-я])/.test(facts) && 'Спинной мозг',
-    /демиелин|миелит(?! сустав)|рассеянн[а-я]+ склероз/.test(facts) && !/остеомиелит/.test(facts) && 'Спинной мозг',
-    /(?:^| )спондил[её]з/.test(facts) && VERTEBRAL_BODIES,
-    /остеохондроз/.test(facts) && levels.length === 0 && DESCRIBED_BY_SEGMENT[0],
-  ].filter((title) => typeof title === 'string');
-}
-
-const staysWithin = (pair: string, levels: readonly string[]) =>
-  levels.every((level) => level === pair || pair.split('-').includes(level));
-
-/** «грыжа L4-L5 с компрессией корешка L5» is about one segment: gives it without its roots, or null for several. */
-function withoutOwnRoots(facts: string, levels: string[]): string | null {
-  const pair = levels.find((level) => level.includes('-'));
-  if (!pair || !staysWithin(pair, levels)) return null;
-  const rest = facts.replace(ROOT, ' ');
-  return distinct(factLevels(rest)).length === 1 ? rest : null;
-}
 
 export function sectionMatcher(
   sections: (SectionHeading & { x?: string })[],
@@ -263,6 +147,7 @@ export function sectionMatcher(
 ): SectionMatcher {
   const names = indexByName(sections.map(({ t, aliases = [] }) => [t, ...aliases].map((name) => low(name).trim())));
   const index = (name: string) => names.get(low(name)) ?? -1;
+  const titleOf = (at: number) => sections[at]?.t ?? '';
   const isPlain = (at: number) => at >= 0 && !sections[at]!.k;
   const isSegment = (at: number) => isSegmentTitle(sections[at]?.t ?? '');
   const isSpine = index(VERTEBRAL_BODIES) >= 0;
@@ -311,8 +196,8 @@ export function sectionMatcher(
 
   function candidates(text: string, previous = -1): number[] {
     const facts = factText(text);
-    const opening = OPENINGS.find(([pattern]) => pattern.test(facts));
-    if (opening) return [index(opening[1])].filter((at) => at >= 0);
+    const opened = openedTitle(facts);
+    if (opened) return [index(opened)].filter((at) => at >= 0);
     if (NEVER_GUESSED.test(facts)) return [];
 
     const levels = distinct(factLevels(facts));
@@ -446,29 +331,33 @@ export function sectionMatcher(
     return found.find((at) => at >= 0) ?? -1;
   }
 
-  function sectionOf(text: string, previous = -1, heading = -1): number {
-    const facts = factText(text);
-    const opening = OPENINGS.find(([pattern]) => pattern.test(facts));
-    if (opening && !comparesFinding(text, opening[1])) return index(opening[1]);
-    // «Вывих в анамнезе» is history, and «холецистэктомия в анамнезе» tells what isn't there.
+  /** What tells of the study, its reason or an earlier one, and not of what is seen. */
+  function sectionOfFrame({ text, facts, previous, heading, goesOn }: Phrase): number | undefined {
+    const opened = openedTitle(facts);
+    if (opened && !comparesFinding(text, opened)) return index(opened);
     if (PAST.test(text))
       return OPERATION.test(facts) ? sectionOf(text.replace(PAST, ''), previous, heading) : index('Показания');
     if (/^рекоменд/.test(facts)) return sections.findIndex(({ k }) => k === 'rec');
-    const goesOn = previous >= 0 && !sections[previous]!.k && !isNamedByHeading(sections[previous]!.t);
     if (goesOn && /^ранее (?:до |около )?(?:\d|был|отмеч|перен)/.test(facts)) return previous;
-    // «Оперирован L4-L5, ламинэктомия»
     const operation = text.replace(OPERATED, '');
     if (operation !== text && OPERATION.test(low(operation))) return sectionOf(operation, previous, heading);
-    if (NEVER_GUESSED.test(facts)) return heading;
-    if (described.length === 1) return described[0]!;
-    if (heading < 0 && index(BRAIN) >= 0 && NO_CHANGE_OF_A_KIND.test(facts)) return index(BRAIN);
+    return NEVER_GUESSED.test(facts) ? heading : undefined;
+  }
+
+  /** What answers the question that such a study is made for. */
+  function answeredSection({ text, facts, previous }: Phrase): number | undefined {
+    const brain = index(BRAIN);
+    if (brain >= 0 && NO_CHANGE_OF_A_KIND.test(facts)) return brain;
     // The prostate is examined for one.
-    if (heading < 0 && index('Переходная зона') >= 0 && NO_CANCER.test(facts)) return index('Предстательная железа');
+    if (index('Переходная зона') >= 0 && NO_CANCER.test(facts)) return index('Предстательная железа');
     // «Без травматических изменений» answers why the study was made.
     const ofBones = isSpine ? index(VERTEBRAL_BODIES) : bones;
-    if (ofBones >= 0 && index(BRAIN) < 0 && heading < 0 && OF_BONES.test(facts) && !placesIn(text).some(isOrgan))
-      return ofBones;
-    if (previous < 0 && heading < 0 && saysAllNormal(text)) return -1;
+    if (ofBones >= 0 && brain < 0 && OF_BONES.test(facts) && !placesIn(text).some(isOrgan)) return ofBones;
+    return previous < 0 && saysAllNormal(text) ? -1 : undefined;
+  }
+
+  /** What has its place in this template by its name alone. */
+  function sectionOfTemplate({ text, facts, previous, heading }: Phrase): number | undefined {
     const ofRegion = sectionOfRegion(text, previous);
     if (ofRegion >= 0) return ofRegion;
     const tracts = index('Свищевые ходы');
@@ -476,182 +365,109 @@ export function sectionMatcher(
     if (tracts >= 0 && /^(?:[а-я-]+ )?абсцесс(?!.*(?:свищ|ход))/.test(facts)) return index('Клетчаточные пространства');
     // «Аденома прорастает в клиновидную пазуху»
     if (heading < 0 && sections[main]?.t === 'Гипофиз' && ADENOMA.test(facts)) return main;
+    const brain = index(BRAIN);
+    if (brain < 0) return undefined;
     // «Очаги перивентрикулярно и инфратенториально» are told of once, with the hemispheres.
-    const isOfLobes = placesIn(text).includes('brain/lobes');
-    if (index(BRAIN) >= 0 && isOfLobes && /(?:инфра|суб)тенториальн/.test(facts)) return index(BRAIN);
-    const before = placesIn(sections[previous]?.t ?? '');
+    if (placesIn(text).includes('brain/lobes') && /(?:инфра|суб)тенториальн/.test(facts)) return brain;
+    const before = placesIn(titleOf(previous));
     const isOfBrain = OF_BRAIN.some(
       ([what, after]) => what.test(facts) && after.some((place) => before.includes(place)),
     );
-    if (index(BRAIN) >= 0 && heading < 0 && isOfBrain && !placesIn(text).some(isOrgan)) return index(BRAIN);
-    // «Почки не изменены, конкрементов в них нет» names itself what it goes on about.
-    // «Межмышечная гематома»: between those that were named.
-    const isBetween = /^(?:меж|внутри)мышечн/.test(facts) && /мышц/i.test(sections[previous]?.t ?? '');
-    const isAtIt = !placesIn(facts.slice(0, facts.search(AT_IT))).some(isOrgan) && AT_IT.test(facts);
-    // «Состояние после дискэктомии L5-S1», «рецидив грыжи 5 мм», «секвестр за телом S1»
-    const own = segmentLevel(sections[previous]?.t ?? '').split('-');
-    const isOfDisc =
-      isSegment(previous) &&
-      factLevels(facts).every((level) => /секвестр/.test(facts) && own.includes(level)) &&
-      (OF_DISC.test(facts) || (DISC_FINDING.test(facts) && statesFinding(text) && !OTHER_DISCS.test(facts)));
-    // «Правый сустав без изменений», after what the left one has
-    const isOtherJoint = /^(?:прав|лев)[а-я]+ (?:[а-я-]+ )?сустав/.test(facts) && !statesFinding(text);
-    const isGap = GAP.test(facts) && !placesIn(text).some(isOrgan);
-    // «Надколенник смещён», «связка не изменена»
-    const isLigament =
-      (/^связк[аи] (?:не |без |цел)/.test(facts) &&
-        /связк/i.test(`${sections[previous]?.t} ${sections[previous]?.x}`)) ||
-      (/^сухожилие (?:не |без |цел|ретраг|утолщ|истонч|смещ|неоднород|отечн|разволок)/.test(facts) &&
-        /сухожили/i.test(sections[previous]?.t ?? ''));
-    // «Отёк передней группы»: of the part of the leg that is described.
-    const isGroup =
-      /^мышцы/i.test(sections[previous]?.t ?? '') &&
-      /(?:передн|задн|медиальн|латеральн)[а-я]+ групп/.test(facts) &&
-      !/б[её]д|голен/.test(facts);
-    const isTunnel = TUNNEL.test(facts) && /связки/.test(sections[previous]?.t ?? '');
-    // «Инфильтрация клетчатки», but not «подкожная клетчатка»
-    const isFat = BARE_FAT.test(facts) && !hasFat;
-    const isAround =
-      (isFat || AROUND_IT.test(facts)) && !placesIn(facts).some((place) => place !== 'fat' && isOrgan(place));
-    // «Проток не расширен» is said of the pancreas, too.
-    const isDuct =
-      /^проток/.test(facts) &&
-      placesIn(text).length === 0 &&
-      /проток/i.test(`${sections[previous]?.t} ${sections[previous]?.x}`);
-    const isParenchyma = /(?:^| )паренхим/.test(facts) && placesIn(text).length === 0;
-    const inPart = facts.replace(IN_PART, '');
-    const isPart = inPart !== facts && placesIn(inPart).length === 0 && !words.namesStructure(inPart);
-    // «Атеросклеротические изменения» after a stenosis
-    // «Очаг в мозжечке», «отёк»
-    const isSwollen =
-      /^(?:[а-я]+ )?от[её]к$/.test(facts) && placesIn(sections[previous]?.t ?? '').includes('cerebellum');
-    const isArtery = placesIn(sections[previous]?.t ?? '').some((place) => place.startsWith('artery/'));
-    const isOfArtery = /^атеросклеро/.test(facts) && isArtery;
-    // «Стенозов нет»
-    const saysOfArtery =
-      /^(?:[а-я]+ (?:значимых )?)?(?:стеноз|сужени|окклюзи)[а-я]* (?:нет|не [а-я]+)$/.test(facts) && isArtery;
-    // «Компенсаторно расширен левый», after the sinus on the right
-    const isOtherSide =
-      /^в (?:лев|прав)(?:ой|ом) (?:лимфоузел|узел|узлы|киста|кисты|очаг|образование|конкремент|камень|полип|выпот|жидкость)(?![а-я])|^(?:[а-я]+ )?(?:лев|прав)(?:ый|ая|ое) (?:не|без|в норме|обычн|расшир|сужен|увелич|уменьш)|(?:ен|на|но) (?:лев|прав)(?:ый|ая|ое)$/.test(
-        facts,
-      ) &&
-      !placesIn(text).length &&
-      !words.namesStructure(text);
-    const isNamed = /^капсул/.test(facts) && (/^капсулит/.test(facts) || namedSections(text).length > 0);
-    const isOfIt =
-      isAtIt ||
-      isDuct ||
-      isParenchyma ||
-      isAround ||
-      isPart ||
-      isOfDisc ||
-      isBetween ||
-      isOtherJoint ||
-      isGap ||
-      isOfArtery ||
-      saysOfArtery ||
-      isOtherSide ||
-      isLigament ||
-      isSwollen ||
-      isGroup ||
-      isTunnel;
-    if (
-      goesOn &&
-      (isOfIt ||
-        (!isNamed &&
-          ((isOfLastFinding(text, facts) && !DISC_FINDING.test(facts)) ||
-            (MORE_OF_IT.test(text) && !placesIn(text).some(isOrgan)))))
-    )
-      return previous;
+    return heading < 0 && isOfBrain && !placesIn(text).some(isOrgan) ? brain : undefined;
+  }
 
-    const isOfSpine = isSpine && factLevels(facts).length > 0;
-    if (others >= 0 && !isOfSpine && organs.isNamed(text)) return others;
-
-    const nodes = index('Лимфатические узлы');
-    if (goesOn && nodes >= 0 && BARE_NODES.test(facts) && HOLLOW.test(sections[previous]!.t)) return nodes;
-
+  /** «Отёк» after a torn tendon, «ганглион» after an arthrosis */
+  function liesInSoftTissue({ text, facts, previous }: Phrase): boolean {
+    const title = titleOf(previous);
     const swelling = SWELLING.exec(facts)?.[1];
-    const inBone = previous === bones || /мозг|хрящ|полость/i.test(sections[previous]?.t ?? '');
-    if (swelling && bones >= 0 && softTissue >= 0 && goesOn && !(inBone && swelling === 'отек')) return softTissue;
+    const inBone = previous === bones || /мозг|хрящ|полость/i.test(title);
+    if (swelling && bones >= 0 && !(inBone && swelling === 'отек')) return true;
+    const ofJoint = previous === bones || /сустав|хрящ/i.test(title);
+    return ofJoint && BESIDE_JOINT.test(facts) && !placesIn(text).some(isOrgan);
+  }
 
-    const ofJoint = previous === bones || /сустав|хрящ/i.test(sections[previous]?.t ?? '');
-    if (ofJoint && softTissue >= 0 && goesOn && BESIDE_JOINT.test(facts) && !placesIn(text).some(isOrgan))
-      return softTissue;
-
-    const ofLimb = limbSection(facts, index, sections[previous]?.t);
-    if (ofLimb >= 0) return ofLimb;
-
-    const ofRoot = sectionOfRoot(facts, previous);
-    if (ofRoot >= 0) return ofRoot;
+  /** «Киста Тарлова S2», «метастазы L1, L3 и крестца» */
+  function sectionOfVertebrae(facts: string): number {
+    const levels = factLevels(facts);
+    const isSacral = levels.every((level) => level.startsWith('s'));
     if (/тарлов|периневральн/.test(facts)) {
-      const isSacral = factLevels(facts).every((level) => level.startsWith('s'));
       const canal = index(isSacral ? 'Крестцовый канал' : 'Позвоночный канал');
       if (canal >= 0) return canal;
     }
-    const marrow = index('Костный мозг');
-    if (marrow >= 0 && !goesOn && heading < 0 && /^(?:[а-я]+ый )?отек(?: с(?:прав|лев)а)?$/.test(facts)) return marrow;
-    // «Метастазы L1, L3 и крестца»
-    const ofBodies = OF_BODIES.test(facts) ? factLevels(facts) : [];
-    if (isSpine && ofBodies.some(isVertebra)) return index(VERTEBRAL_BODIES);
-    if (isSpine && ofBodies.length > 0 && ofBodies.every((level) => /^s\d$/.test(level))) return index(SACRUM);
-    // «Очагов нет» after a sinus, and not of it.
-    if (
-      heading < 0 &&
-      index(BRAIN) >= 0 &&
-      LESION.test(facts) &&
-      !/вертебр|вбб/.test(facts) &&
-      placesIn(text).length === 0
-    )
-      return index(BRAIN);
+    if (!isSpine || !OF_BODIES.test(facts)) return -1;
+    if (levels.some(isVertebra)) return index(VERTEBRAL_BODIES);
+    return levels.length > 0 && levels.every((level) => /^s\d$/.test(level)) ? index(SACRUM) : -1;
+  }
 
-    const ranking = rank(text.replace(TORN_FROM, '$1'), previous, heading);
-    const fitOf = (at: number) => ranking.find(({ to }) => to === at);
-    const [best, next] = ranking;
-    const ofLevel = sectionOfLevel(text, ranking, heading >= 0 ? heading : previous);
-    if (ofLevel >= 0) return ofLevel;
-    const isFree = claimsIn(text).some(({ named, denied }) =>
-      FREE.some((trait) => named.has(trait) || denied.has(trait)),
-    );
+  /** What a thing of this kind stands under, whatever else its words may mean. */
+  function sectionOfKind(phrase: Phrase): number | undefined {
+    const { text, facts, previous, heading, goesOn } = phrase;
+    const isOfSpine = isSpine && factLevels(facts).length > 0;
+    if (others >= 0 && !isOfSpine && organs.isNamed(text)) return others;
+    const nodes = index('Лимфатические узлы');
+    if (goesOn && nodes >= 0 && BARE_NODES.test(facts) && HOLLOW.test(titleOf(previous))) return nodes;
+    if (goesOn && softTissue >= 0 && liesInSoftTissue(phrase)) return softTissue;
+    const ofLimb = limbSection(facts, index, sections[previous]?.t);
+    if (ofLimb >= 0) return ofLimb;
+    const ofRoot = sectionOfRoot(facts, previous);
+    if (ofRoot >= 0) return ofRoot;
+    const ofVertebrae = sectionOfVertebrae(facts);
+    if (ofVertebrae >= 0) return ofVertebrae;
+    if (heading >= 0) return undefined;
+    const marrow = index('Костный мозг');
+    if (marrow >= 0 && !goesOn && /^(?:[а-я]+ый )?отек(?: с(?:прав|лев)а)?$/.test(facts)) return marrow;
+    // «Очагов нет» after a sinus, and not of it.
+    const isLesion = LESION.test(facts) && !/вертебр|вбб/.test(facts) && placesIn(text).length === 0;
+    return isLesion && index(BRAIN) >= 0 ? index(BRAIN) : undefined;
+  }
+
+  const liesInCavity = (text: string): boolean =>
+    claimsIn(text).some(({ named, denied }) => FREE.some((trait) => named.has(trait) || denied.has(trait)));
+
+  function staysUnderHeading({ text, heading }: Phrase, ranking: Fit[]): boolean {
+    const [best] = ranking;
     // «Медиальный мениск: дегенерация», and then «гемартроз»
-    const leavesHeading = isFree && best !== undefined && deniesFinding(best.to, text) && !deniesFinding(heading, text);
-    if (heading >= 0 && !leavesHeading) {
-      const named = fitOf(heading)?.named ?? 0;
-      // «УЗИ почек» is advice, «почки увеличены» is not.
-      const isAdvice = sections[heading]!.k === 'rec' && claimsIn(text).length === 0;
-      if (!best || isAdvice || best.named < Math.max(LEADS_AWAY, 2 * named)) return heading;
-    }
-    const places = placesIn(text);
-    const namesTissue = places.length > 0 && !places.some(isOrgan);
-    if (goesOn && OF_IT.test(facts) && (namesTissue || (best?.named ?? 0) < LEADS_AWAY)) return previous;
-    const namesNothing = !words.namesStructure(text);
-    const isAsGood = (fitOf(previous)?.score ?? 0) >= (best?.score ?? 1) / 2;
-    const fitsPrevious =
-      goesOn && (isAsGood || (namesNothing && (previous === others || words.mayHold(text, previous))));
+    const leaves =
+      best !== undefined && liesInCavity(text) && deniesFinding(best.to, text) && !deniesFinding(heading, text);
+    if (heading < 0 || leaves) return false;
+    const named = ranking.find(({ to }) => to === heading)?.named ?? 0;
+    // «УЗИ почек» is advice, «почки увеличены» is not.
+    const isAdvice = sections[heading]!.k === 'rec' && claimsIn(text).length === 0;
+    return !best || isAdvice || best.named < Math.max(LEADS_AWAY, 2 * named);
+  }
+
+  /** How a phrase goes with the section that was spoken of last, beside the `best` one. */
+  function fitWithPrevious({ text, previous, goesOn }: Phrase, ranking: Fit[]) {
+    const [best] = ranking;
+    const fit = ranking.find(({ to }) => to === previous);
+    const isAsGood = (fit?.score ?? 0) >= (best?.score ?? 1) / 2;
+    const mayHold = () => !words.namesStructure(text) && (previous === others || words.mayHold(text, previous));
     // A stone is the same organ's as what was said before; free fluid is not.
-    const isOfOrgan = !isFree && places.length === 0 && placesIn(sections[previous]?.t ?? '').some(isOrgan);
+    const isOfOrgan = !liesInCavity(text) && placesIn(text).length === 0 && placesIn(titleOf(previous)).some(isOrgan);
     const isMissedAtBest =
       best !== undefined && !isOfOrgan && deniesFinding(best.to, text) && !deniesFinding(previous, text);
-    if (!best || best.score < ENOUGH) {
-      if (goesOn && isMissedAtBest) return best.to;
-      const isOwned = best !== undefined && best.score >= AHEAD * (next?.score ?? 0);
-      const isDetail =
-        namesNothing ||
-        (!best && SIZE_OF_SOMETHING.test(facts)) ||
-        (!best && !statesFinding(text) && claimsIn(text).length > 0);
-      if (fitsPrevious || (goesOn && isDetail && !isOwned)) return previous;
-      // «Очаговых изменений не выявлено» is true of each section that says so; a finding has to name its own.
-      return best && (!statesFinding(text) || (namesNothing && isOwned))
-        ? best.to
-        : generalSection(text, goesOn ? previous : -1, best);
-    }
-    // «Отит» after the sulci
-    const isOfOther = places.some(isOrgan) && best.named >= HINTED && (fitOf(previous)?.named ?? 0) < HINTED;
-    if (fitsPrevious && !isOfOther && !isMissedAtBest && best.named < NAMED && (best.score < KNOWN_WHOLE || isAsGood))
-      return previous;
-    const saysHow = claimsIn(text).some(({ general, denied }) => general || denied.size > 0);
-    const isList = saysHow && !statesFinding(text) && places.filter(isOrgan).length > 1;
-    if (!isList && best.score >= AHEAD * (next?.score ?? 0)) return best.to;
-    const equal = ranking.filter(({ score, named }) => best.score < AHEAD * score || (isList && named >= NAMED));
+    return { fits: goesOn && (isAsGood || mayHold()), isAsGood, isMissedAtBest, named: fit?.named ?? 0 };
+  }
+
+  /** Of a phrase whose words fit no section well. */
+  function vagueSection(phrase: Phrase, ranking: Fit[]): number {
+    const { text, facts, previous, goesOn } = phrase;
+    const [best, next] = ranking;
+    const { fits, isMissedAtBest } = fitWithPrevious(phrase, ranking);
+    if (goesOn && best && isMissedAtBest) return best.to;
+    const namesNothing = !words.namesStructure(text);
+    const isOwned = best !== undefined && best.score >= AHEAD * (next?.score ?? 0);
+    const isDetail =
+      namesNothing || (!best && (SIZE_OF_SOMETHING.test(facts) || (!statesFinding(text) && claimsIn(text).length > 0)));
+    if (fits || (goesOn && isDetail && !isOwned)) return previous;
+    // «Очаговых изменений не выявлено» is true of each section that says so; a finding has to name its own.
+    return best && (!statesFinding(text) || (namesNothing && isOwned))
+      ? best.to
+      : generalSection(text, goesOn ? previous : -1, best);
+  }
+
+  /** Of sections that fit about as well as the `best`. */
+  function oneOfEqual(text: string, equal: Fit[], best: Fit, previous: number): number {
     // «Кавернозная ангиома моста»: where it lies tells more than where such a thing often is.
     const told = equal.filter(({ named }) => named >= NAMED);
     const isTold = told.length === 1 && equal.every((fit) => fit === told[0] || fit.named < HINTED);
@@ -660,12 +476,63 @@ export function sectionMatcher(
       fields.some(({ stems, at, isFinding }) => at === to && !isFinding && field(text).startsWith(stems)),
     );
     if (begun) return begun.to;
-    if (!isOfOther && equal.some(({ to }) => to === previous)) return previous;
+    if (equal.some(({ to }) => to === previous)) return previous;
     // «Аневризма внутренней сонной артерии» belongs to «Аневризмы и мальформации».
     if (equal.every(({ to }) => deniesFinding(to, text) === (to === best.to))) return best.to;
     // «Селезёнка и почки не увеличены» stands with the organ that it names first.
     const [first = best] = equal.filter((fit) => fit.first >= 0).sort((a, b) => a.first - b.first);
     return first.to;
+  }
+
+  function bestSection(phrase: Phrase, ranking: Fit[], best: Fit): number {
+    const { text, previous } = phrase;
+    const places = placesIn(text).filter(isOrgan);
+    const { fits, isAsGood, isMissedAtBest, named } = fitWithPrevious(phrase, ranking);
+    // «Отит» after the sulci
+    const isOfOther = places.length > 0 && best.named >= HINTED && named < HINTED;
+    const isClear = best.named >= NAMED || (best.score >= KNOWN_WHOLE && !isAsGood);
+    if (fits && !isOfOther && !isMissedAtBest && !isClear) return previous;
+    const saysHow = claimsIn(text).some(({ general, denied }) => general || denied.size > 0);
+    const isList = saysHow && !statesFinding(text) && places.length > 1;
+    if (!isList && best.score >= AHEAD * (ranking[1]?.score ?? 0)) return best.to;
+    const equal = ranking.filter((fit) => best.score < AHEAD * fit.score || (isList && fit.named >= NAMED));
+    return oneOfEqual(text, equal, best, isOfOther ? -1 : previous);
+  }
+
+  function sectionByWords(phrase: Phrase): number {
+    const { text, facts, previous, heading, goesOn } = phrase;
+    const ranking = rank(text.replace(TORN_FROM, '$1'), previous, heading);
+    const [best] = ranking;
+    const ofLevel = sectionOfLevel(text, ranking, heading >= 0 ? heading : previous);
+    if (ofLevel >= 0) return ofLevel;
+    if (staysUnderHeading(phrase, ranking)) return heading;
+    const places = placesIn(text);
+    const namesTissue = places.length > 0 && !places.some(isOrgan);
+    if (goesOn && OF_IT.test(facts) && (namesTissue || (best?.named ?? 0) < LEADS_AWAY)) return previous;
+    return best && best.score >= ENOUGH ? bestSection(phrase, ranking, best) : vagueSection(phrase, ranking);
+  }
+
+  const isOfPrevious = ({ text, facts, previous, goesOn }: Phrase): boolean =>
+    goesOn &&
+    goesOnAboutLast({
+      text,
+      facts,
+      title: titleOf(previous),
+      ready: sections[previous]!.x ?? '',
+      hasFat,
+      namesStructure: words.namesStructure,
+      namesSection: () => namedSections(text).length > 0,
+    });
+
+  function sectionOf(text: string, previous = -1, heading = -1): number {
+    const goesOn = previous >= 0 && !sections[previous]!.k && !isNamedByHeading(sections[previous]!.t);
+    const phrase: Phrase = { text, facts: factText(text), previous, heading, goesOn };
+    const framed = sectionOfFrame(phrase);
+    if (framed !== undefined) return framed;
+    if (described.length === 1) return described[0]!;
+    const known = (heading < 0 ? answeredSection(phrase) : undefined) ?? sectionOfTemplate(phrase);
+    if (known !== undefined) return known;
+    return isOfPrevious(phrase) ? previous : (sectionOfKind(phrase) ?? sectionByWords(phrase));
   }
 
   /** A finding stands where it lies, not where it reaches to. */
