@@ -144,8 +144,11 @@ interface Guarded {
 export interface Request<A extends unknown[], R> extends Guarded {
   kind: 'request';
   refused: R | Refusal | ReadOnly<R>;
-  /** The answer is long: it may come over the channel that the page receives in a thread of its own. */
-  long?: boolean;
+  /**
+   * From this many bytes on, the answer comes over the channel that the page receives in a thread of its own. It would
+   * disturb the page while that draws.
+   */
+  longFrom?: number;
   /** Puts the page's arguments into their fixed form before they are sent. */
   shape?: (args: unknown[]) => unknown[];
   readonly types?: (...args: A) => R;
@@ -179,7 +182,7 @@ const event = <V extends unknown[]>(shape?: (values: unknown[]) => unknown[]): E
 const removableEvent = <V extends unknown[]>(): RemovableEvent<V> => ({ kind: 'event', removable: true });
 const local = <T>(): Local<T> => ({ kind: 'local' });
 const whenOpen = <M extends Guarded>(member: M): M => ({ ...member, whenOpen: true });
-const long = <A extends unknown[], R>(member: Request<A, R>): Request<A, R> => ({ ...member, long: true });
+const long = <A extends unknown[], R>(member: Request<A, R>, longFrom = 0): Request<A, R> => ({ ...member, longFrom });
 
 const exactlyTrue = (args: unknown[]) => [args[0] === true];
 const truthy = (args: unknown[]) => [Boolean(args[0])];
@@ -279,7 +282,8 @@ export const contract = {
     'own',
     new Refusal('bad frame'),
   ),
-  readFile: long(request<[path: string], Uint8Array>('own', new Refusal('not an opened file'))),
+  /** Mostly one file after another, which the thread would only delay. */
+  readFile: long(request<[path: string], Uint8Array>('own', new Refusal('not an opened file')), 2 ** 21),
   imageHeaders: request<[paths: string[]], FileImages[]>('own', new Refusal('not an opened file')),
   /**
    * What decoding finds out about the one image of a file; null when the file can't be read. One that is `awaited` on the

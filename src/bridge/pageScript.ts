@@ -115,7 +115,7 @@ function buildApi({ request, notice, listen }: ReturnType<typeof connect>): Api 
     switch (member.kind) {
       case 'request': {
         const shape = member.shape ?? ((args) => args);
-        return (...args: unknown[]) => request(name, shape(args), member.long);
+        return (...args: unknown[]) => request(name, shape(args), member.longFrom !== undefined);
       }
       case 'notice':
         return (...args: unknown[]) => notice(name, args);

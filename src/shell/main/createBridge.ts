@@ -21,8 +21,6 @@ type Member = Request<unknown[], unknown> | Notice<unknown[]>;
 interface Line {
   channel: PageChannel | null;
   forLongAnswers: PageChannel | null;
-  /** How many requests with long answers wait now. */
-  longRequests: number;
   /** Events that wait for the window's page. */
   waiting: ToPage[];
 }
@@ -37,7 +35,7 @@ export function createBridge(program: Program): Bridge {
   function lineOf(window: ProgramWindow): Line {
     const known = lines.get(window);
     if (known) return known;
-    const line: Line = { channel: null, forLongAnswers: null, longRequests: 0, waiting: [] };
+    const line: Line = { channel: null, forLongAnswers: null, waiting: [] };
     lines.set(window, line);
     window.on('loaded', () => deliver(window, line));
     window.on('closed', () => lines.delete(window));
@@ -96,23 +94,20 @@ export function createBridge(program: Program): Bridge {
   }
 
   async function answer(channel: PageChannel, [id, name, args, apart]: unknown[]): Promise<void> {
-    const line = lines.get(channel.window);
-    if (!line || !Number.isSafeInteger(id)) return;
+    if (!Number.isSafeInteger(id)) return;
     const reply = (frame: ToPage) => {
-      if (line.channel !== channel) return;
+      const line = lines.get(channel.window);
+      if (line?.channel !== channel) return;
       const messages = pack(frame);
-      const isAlone = line.longRequests === 1 && sizeOf(messages) < DISTURBING;
-      const way = (apart === true && !isAlone && line.forLongAnswers) || channel;
+      const isLong = apart === true && sizeOf(messages) >= (memberOf(name, 'request')?.longFrom ?? 0);
+      const way = (isLong && line.forLongAnswers) || channel;
       for (const message of messages) way.send(message);
     };
-    if (apart === true) line.longRequests += 1;
     try {
       reply(['answer', id as number, await ask(channel.window, name, args)]);
     } catch (error) {
       if (!(error instanceof RefusedRequest)) program.log.record('request', `${name}: ${withoutPaths(error)}`);
       reply(['failure', id as number, error instanceof Error ? error.message : String(error)]);
-    } finally {
-      if (apart === true) line.longRequests -= 1;
     }
   }
 
@@ -171,12 +166,6 @@ export function createBridge(program: Program): Bridge {
     },
   };
 }
-
-/**
- * From this many bytes on, an answer that comes alone disturbs the page while it draws. A smaller one would only come
- * later through the thread.
- */
-const DISTURBING = 2 ** 21;
 
 const sizeOf = (messages: Message[]): number => messages.reduce((size, { length }) => size + length, 0);
 
