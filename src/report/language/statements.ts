@@ -5,6 +5,7 @@
  */
 import { memoizeByText } from '../../base/memoizeByText.ts';
 import { low } from '../../base/wordEdges.ts';
+import { timeSlicer } from '../../base/yielding.ts';
 import { saysCorrection } from './corrections.ts';
 import { claimsIn } from './denials/claims.ts';
 import { namesFinding } from './denials/findings.ts';
@@ -65,7 +66,7 @@ const ATTRIBUTE_SAID = new RegExp(`(?:^| )${ATTRIBUTES} (?:не |[а-я]+о )?[�
 const join = (words: readonly string[]): string => words.join(' ');
 const levelsOf = (text: string): string[] => factLevels(factText(text));
 const whereOf = (text: string): string[] => [...placesIn(text), ...levelsOf(text)];
-const says = (text: string): boolean => claimsIn(text).length > 0 || SAID.test(text) || SIZE.test(factText(text));
+const says = (text: string): boolean => SAID.test(text) || SIZE.test(factText(text)) || claimsIn(text).length > 0;
 const isPredicated = (words: readonly string[]): boolean =>
   words.slice(0, 4).some((word) => PREDICATE.test(word) || word === 'без');
 
@@ -346,6 +347,17 @@ export function statementsIn(sentence: string): string[] {
 /** A draft asks for the same sentences at each of its steps. */
 const parted = memoizeByText((sentence) => statementsIn(sentence).join('. '));
 
+const SENTENCE = /[^.!?;\n]+(?:\.(?=\S)[^.!?;\n]+)*/g;
+
 /** With a full stop after each statement that lacks one. */
 export const withStatementsParted = (text: string): string =>
-  withHyphens(text).replace(/[^.!?;\n]+(?:\.(?=\S)[^.!?;\n]+)*/g, (sentence) => parted(sentence));
+  withHyphens(text).replace(SENTENCE, (sentence) => parted(sentence));
+
+/** Reads a long dictation with pauses. What then asks for its statements has them at once. */
+export async function readStatements(text: string): Promise<void> {
+  const pause = timeSlicer();
+  for (const sentence of withHyphens(text).match(SENTENCE) ?? []) {
+    parted(sentence);
+    await pause();
+  }
+}

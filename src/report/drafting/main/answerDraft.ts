@@ -4,6 +4,7 @@ import type { KnowledgeBase } from '../../../base/records/knowledgeBase.ts';
 import { yieldToPage } from '../../../base/yielding.ts';
 import type { ProgramWindow } from '../../../platform/types.ts';
 import { MAX_SOUND } from '../../cloud/main/relay.ts';
+import { readStatements } from '../../language/statements.ts';
 import { MAX_DICTATION } from '../local/plan.ts';
 import { readVocabulary } from '../local/sectionWords.ts';
 import { hasRecordLabel, scrub } from '../personalData.ts';
@@ -114,6 +115,7 @@ export async function answerDraft(
   const kb = await drafting.knowledgeBase();
   await yieldToPage();
   await readVocabulary(knownOf(kb));
+  await readStatements(dictation.text);
   const jobFor = (asked: CheckedRequest, said: Dictation) => createDraftJob(asked, said, kb, drafting.alwaysPhrases);
   const job = jobFor(request, dictation);
   if (!job) return null;

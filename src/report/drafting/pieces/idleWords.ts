@@ -73,11 +73,11 @@ const speaksOfStudy = (phrase: string): boolean => STUDY_NAME.test(phrase) || OR
 /** «Орбиты без особенностей» in a study of the orbits. Of the brain a section of its own speaks. */
 function saysRegionNormal(phrase: string, method: string): boolean {
   const region = /^(?:МРТ|КТ) (.+?) выполнена/.exec(method)?.[1];
-  if (!region || /мозга| и /.test(region) || !saysAllNormal(phrase, true)) return false;
+  if (!region || /мозга| и /.test(region)) return false;
   const named = stemsOf(low(phrase).replace(GENERAL, ' '));
   // A side is more than the region: it answers a choice of the template.
   const own = stemsOf(region.replace(/[⟨{].*?[⟩}]/g, ' '));
-  return named.includes(own.at(-1)!) && named.every((one) => own.includes(one));
+  return named.includes(own.at(-1)!) && named.every((one) => own.includes(one)) && saysAllNormal(phrase, true);
 }
 
 /** «Всё в пределах нормы», «КТ грудной клетки без патологии». `method` is the template's paragraph on the method. */
@@ -94,12 +94,11 @@ export const saysRestNormal = (phrase: string, isUnderHeading: boolean, method =
  * for the side.
  */
 export function onlyNamesStudy(phrase: string, studyName: string): boolean {
+  if (!STUDY_NAME.test(phrase) && !isRegion(phrase)) return false;
   const { num, lev, side, neg } = facts(phrase);
   const asked = facts(studyName).side;
   const more = [...num, ...lev, ...neg, ...side.filter((one) => !asked.includes(one))];
-  return (
-    (STUDY_NAME.test(phrase) || isRegion(phrase)) && more.length === 0 && isIdle(phrase.replace(SIDE, ''), studyName)
-  );
+  return more.length === 0 && isIdle(phrase.replace(SIDE, ''), studyName);
 }
 
 /** A dictation without the sentences that only name the study. */
