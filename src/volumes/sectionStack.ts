@@ -20,7 +20,8 @@ export interface SectionStack extends SliceStack {
   positionOf(s: number): PatientPoint;
 }
 
-const MOST_STEPS = 600;
+/** More would cost a frame, and a section of 200 mm would show no more. */
+const MOST_STEPS = 450;
 const KEPT = 24;
 
 /** A section at every so many samples of the curve, `half` millimetres to each side of it. */
