@@ -8,6 +8,7 @@ import type { SliceShift, Volume, VolumeGeometry } from '../base/records/volumes
 
 const FEWEST_SLICES = 3;
 const SAME_DIRECTION = 0.005;
+const SAME_SIZE = 0.001;
 /** Closer images repeat one place: they are echoes or phases. */
 const LEAST_GAP_MM = 0.001;
 /** Gaps and shifts may differ by this part of the usual gap. */
@@ -28,17 +29,22 @@ export function volumeGeometry(series: SeriesRecord): VolumeGeometry | null {
   return series.geometry;
 }
 
+/** A pixel's size is written with few digits. */
+const sameSize = (a: number, b: number) => Math.abs(a - b) <= SAME_SIZE * b;
+
 /** Images of one size and direction, each with a place. */
 function isStack(images: ImageRecord[]): images is Placed[] {
   const [first] = images;
   if (!first?.rowDir || !first.colDir || images.length < FEWEST_SLICES) return false;
-  const { rows, cols, rowDir, colDir } = first;
+  const { rows, cols, rowDir, colDir, rowSpacing, colSpacing } = first;
   return images.every(
     (image) =>
       image.supported &&
       image.samples === 1 &&
       image.rows === rows &&
       image.cols === cols &&
+      sameSize(image.rowSpacing, rowSpacing) &&
+      sameSize(image.colSpacing, colSpacing) &&
       !!image.position &&
       !!image.rowDir &&
       !!image.colDir &&

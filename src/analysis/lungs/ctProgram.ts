@@ -1,6 +1,8 @@
 import type { SeriesRecord } from '../../base/records/series.ts';
+import { app } from '../../viewer/display/app.ts';
 import type { AnalysisItem, ProgramEntry } from '../../viewer/launcher/programEntry.ts';
 import { bestSeries } from '../../viewer/launcher/seriesChoice.ts';
+import { showOneSeries } from '../../viewer/studies/blocks/askBlock.ts';
 import { isCtSeries } from './sources.ts';
 
 interface CtAnalysis {
@@ -13,14 +15,19 @@ interface CtAnalysis {
 
 /** The entry of an analysis that runs in place on a CT series. */
 export function ctProgram({ name, offer, fits, run }: CtAnalysis): ProgramEntry {
+  // The numbers stand beside the series that they belong to.
+  const open = async () => {
+    const { active } = app;
+    if (active?.series && (await showOneSeries(active))) return run(active.series);
+  };
   return {
     name,
-    offers: { ct: () => [{ ...offer, run: (_, series) => run(series) }] },
+    offers: { ct: () => [{ ...offer, run: open }] },
     pickSeries: (study) => bestSeries(study, isCtSeries),
     cardOptions(study) {
       const source = bestSeries(study, (series) => isCtSeries(series) && fits(series));
       return source && { seriesUid: source.uid };
     },
-    open: run,
+    open,
   };
 }

@@ -8,6 +8,7 @@ import { app } from '../../viewer/display/app.ts';
 import { studyOf } from '../../viewer/display/openStudies.ts';
 import { drawAll, refreshUi } from '../../viewer/display/redraw.ts';
 import { isOpenElsewhere, tellWork, workOn } from '../../viewer/launcher/openWork.ts';
+import { oneSeries } from '../../viewer/studies/blocks/askBlock.ts';
 import { editEnd, editMove, editStart } from './state/contourEditing.ts';
 import { loadHistory } from './state/history.ts';
 import { ANGIOGRAPHY, isOutlining } from './state/outlining.ts';
@@ -30,13 +31,13 @@ const ACTIONS = {
 };
 export type VesselAction = keyof typeof ACTIONS;
 
-/** On the active viewport's series. The curved reformat tells why when it can't start. */
+/** On the active viewport's series, or one of its blocks. The curved reformat tells why when it can't start. */
 async function open(): Promise<void> {
-  const series = app.active?.series;
+  const series = await oneSeries(app.active);
   const study = series && studyOf(series);
   const work = study && workOn('vessels', study, [series]);
   if (work && (await isOpenElsewhere(work))) return;
-  if ((await cprStart()) !== Cpr.session) return;
+  if ((await cprStart(series)) !== Cpr.session) return;
   if (work) tellWork(work);
   const stillOn = thisSession();
   resetState(true);

@@ -143,7 +143,7 @@ export interface GrownRegion extends Common {
   cs: Record<number, SliceContour[]>;
   /** Grown inside an ellipsoid. */
   inEll?: 1;
-  /** The growth ended at a slice that could not be read. */
+  /** The growth ended at a slice that could not be read, or with the last one of its block. */
   incomplete?: true;
   geo?: Grow3dGeometry;
   /** Frame of reference, or empty. */

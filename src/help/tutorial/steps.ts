@@ -4,7 +4,7 @@ import { byId } from '../../kit/dom.ts';
 import { pref } from '../../kit/preferences/preferences.ts';
 import { app } from '../../viewer/display/app.ts';
 import type { Viewport } from '../../viewer/display/viewport.ts';
-import { formsVolume } from '../../viewer/workspace/slab.ts';
+import { formsVolume } from '../../viewer/studies/blocks/askBlock.ts';
 
 /** A step while it is shown. Everything is asked again at every poll. */
 export interface RunningStep {

@@ -33,8 +33,7 @@ const SMOOTH_UP_TO_MM = 2.001;
 let awaited: Viewport | null = null;
 
 /** Gives the number of the new session; nothing when the mode can't start, or was stopped or restarted meanwhile. */
-export async function cprStart(): Promise<number | undefined> {
-  const series = app.active?.series;
+export async function cprStart(series: SeriesRecord | null): Promise<number | undefined> {
   const geometry = series && volumeGeometry(series);
   if (!geometry) {
     showStatus('Криволинейная MPR строится по одной серии-объёму (3D или тонкие срезы без промежутков)');

@@ -8,7 +8,7 @@ import { cursorOn } from '../../viewer/display/frame/cursor.ts';
 import { addMode } from '../../viewer/display/modes.ts';
 import { onRefreshUi } from '../../viewer/display/redraw.ts';
 import { openProgramWindow } from '../../viewer/launcher/programWindow.ts';
-import { formsVolume } from '../../viewer/workspace/slab.ts';
+import { formsVolume, oneSeries } from '../../viewer/studies/blocks/askBlock.ts';
 import { openCursorMenu } from './cursorMenu.ts';
 import { openMprMenu } from './mprMenu.ts';
 import {
@@ -40,6 +40,11 @@ declare module '../../kit/registry.ts' {
   }
 }
 
+async function openWindow(): Promise<void> {
+  const series = await oneSeries(app.active);
+  if (series) await openProgramWindow('ortho', series);
+}
+
 function addMprCommands(): void {
   const enabled = () => formsVolume(app.active);
   addCommands({
@@ -63,7 +68,7 @@ function addMprCommands(): void {
       name: 'MPR в новом окне',
       icon: 'mprwin',
       enabled,
-      run: () => void openProgramWindow('ortho', app.active!.series!),
+      run: () => void openWindow(),
     },
     orthoReset: {
       name: 'Сбросить наклон плоскостей MPR',

@@ -7,7 +7,8 @@ import type { MenuEntry, MenuItem } from '../../kit/menu/menuItems.ts';
 import { app } from '../../viewer/display/app.ts';
 import { setActive } from '../../viewer/display/grid/activeViewport.ts';
 import type { Viewport } from '../../viewer/display/viewport.ts';
-import { chooseSlab, formsVolume } from '../../viewer/workspace/slab.ts';
+import { formsVolume } from '../../viewer/studies/blocks/askBlock.ts';
+import { chooseSlab } from '../../viewer/workspace/slab.ts';
 
 type Row = [command: string, name: string, icon: IconName];
 

@@ -12,6 +12,7 @@ import { homeTool } from '../../viewer/display/mouseSchemes.ts';
 import { drawAll, refreshUi } from '../../viewer/display/redraw.ts';
 import type { Viewport } from '../../viewer/display/viewport.ts';
 import { crossAt } from '../../viewer/mouse/cursor3d.ts';
+import { oneSeries } from '../../viewer/studies/blocks/askBlock.ts';
 import { returnToStudy } from '../../viewer/studies/session/session.ts';
 import { cineStop } from '../../viewer/workspace/cine/cine.ts';
 import { volumeGeometry } from '../../volumes/volumeGeometry.ts';
@@ -38,9 +39,9 @@ let docked: OrthoDock | undefined;
 /** One mode may follow another; the way back leads to what was shown before the first. */
 export const isReformatting = (): boolean => app.ortho || entering || !!use('Cpr')?.on;
 
-/** Enters the mode on the active viewport's series; with a dock, MPR + 3D. */
-export async function orthoMpr(dock?: OrthoDock): Promise<void> {
-  const series = app.active?.series;
+/** Enters the mode on the active viewport's series, or the chosen one of its blocks; with a dock, MPR + 3D. */
+export async function orthoMpr(dock?: OrthoDock, chosen?: SeriesRecord): Promise<void> {
+  const series = chosen ?? (await oneSeries(app.active));
   if (!series || !volumeGeometry(series)) return;
   const earlier = isReformatting() && app.preOrtho ? app.preOrtho : presentGrid();
   leaveModes('curved');

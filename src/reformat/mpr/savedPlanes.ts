@@ -1,5 +1,6 @@
 /** How the orthogonal MPR stands, to be brought back with its study. */
 import { normalOf } from '../../base/geometry/imagePlane.ts';
+import type { SeriesRecord } from '../../base/records/series.ts';
 import { app } from '../../viewer/display/app.ts';
 import { setActive } from '../../viewer/display/grid/activeViewport.ts';
 import { drawAll } from '../../viewer/display/redraw.ts';
@@ -26,10 +27,11 @@ export function planesAsTheyStand(): SavedPlanes | null {
 
 /** The grid that stands now is the one to go back to. */
 export async function showSavedPlanes({ series, centre, planes }: SavedPlanes): Promise<void> {
-  const viewport = app.viewports.find((one) => one.series?.uid === series);
-  if (!viewport) return;
+  const isCut = ({ uid }: SeriesRecord) => uid === series;
+  const viewport = app.viewports.find((one) => one.series && [one.series, ...(one.series.blocks ?? [])].some(isCut));
+  if (!viewport?.series) return;
   setActive(viewport);
-  await orthoMpr();
+  await orthoMpr(undefined, viewport.series.blocks?.find(isCut));
   const { ortho, orthoVps = [] } = app;
   if (!ortho || orthoVps.length !== planes.length || orthoVps[0]!.series?.uid !== series) return;
   app.orthoCenter = centre;

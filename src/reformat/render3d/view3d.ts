@@ -7,7 +7,7 @@ import { provide } from '../../kit/registry.ts';
 import { app } from '../../viewer/display/app.ts';
 import { addMode } from '../../viewer/display/modes.ts';
 import type { Viewport } from '../../viewer/display/viewport.ts';
-import { formsVolume } from '../../viewer/workspace/slab.ts';
+import { formsVolume, oneSeries } from '../../viewer/studies/blocks/askBlock.ts';
 import { orthoMpr } from '../mpr/orthoMode.ts';
 import type { MouseAction, VesselOverlay } from './state.ts';
 
@@ -74,7 +74,10 @@ async function startMpr3d(): Promise<void> {
 
 export function startView3d(): void {
   const enabled = () => formsVolume(app.active);
-  const opening = (mode: string) => () => void View3d.open(app.active!.series!, mode);
+  const opening = (mode: string) => async () => {
+    const series = await oneSeries(app.active);
+    if (series) await View3d.open(series, mode);
+  };
   addCommands({
     mip3d: { name: '3D MIP', icon: 'mip3d', enabled, run: opening('mip') },
     vr3d: { name: 'Объёмный рендеринг (VR)', icon: 'vr', enabled, run: opening('vr') },

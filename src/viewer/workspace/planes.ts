@@ -7,10 +7,11 @@ import { showStatus } from '../../kit/status/status.ts';
 import { volumeGeometry } from '../../volumes/volumeGeometry.ts';
 import { app } from '../display/app.ts';
 import { refreshUi } from '../display/redraw.ts';
+import { showOneSeries } from '../studies/blocks/askBlock.ts';
 
 async function setOrientation(plane: Orientation): Promise<void> {
   const { active } = app;
-  if (!active?.series) return;
+  if (!active?.series || (plane !== 'native' && !(await showOneSeries(active)))) return;
   const formsVolume = volumeGeometry(active.series) !== null;
   if (await active.setOrientation(plane)) refreshUi();
   // Otherwise another plane was asked for meanwhile, or the viewport has said what went wrong.

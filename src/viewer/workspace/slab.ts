@@ -5,11 +5,11 @@ import { addCommands } from '../../kit/commands/commands.ts';
 import { byId } from '../../kit/dom.ts';
 import { provide } from '../../kit/registry.ts';
 import { showStatus } from '../../kit/status/status.ts';
-import { volumeGeometry } from '../../volumes/volumeGeometry.ts';
 import { app } from '../display/app.ts';
 import { onRefreshUi, refreshUi } from '../display/redraw.ts';
 import { thicknessText } from '../display/viewport/slabTexts.ts';
 import type { Viewport } from '../display/viewport.ts';
+import { formsVolume, showOneSeries } from '../studies/blocks/askBlock.ts';
 
 declare module '../../kit/registry.ts' {
   interface PageModules {
@@ -23,11 +23,8 @@ const FIRST_MM = 10;
 /** The slider's end stands for the whole volume. */
 const SLIDER_END = 150;
 
-export const formsVolume = (viewport: Viewport | null): boolean =>
-  !!viewport?.series && !!volumeGeometry(viewport.series);
-
 async function setSlab(mode: SlabSetting['mode'], mm: number, viewport = app.active): Promise<void> {
-  if (!viewport?.series) return;
+  if (!viewport?.series || (mode !== 'none' && !(await showOneSeries(viewport)))) return;
   const done = await viewport.setSlab(mode, mm);
   if (done) refreshUi();
   else if (!formsVolume(viewport)) showStatus('Толстый срез недоступен: серия не образует единый объём');

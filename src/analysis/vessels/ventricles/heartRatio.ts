@@ -18,6 +18,7 @@ import { commit } from '../../../viewer/measurements/commit.ts';
 import { measureKeyOf } from '../../../viewer/measurements/lists/viewportLists.ts';
 import { removeMeasureObjects } from '../../../viewer/measurements/remove.ts';
 import { fmtLen, mmDist, type Spaced } from '../../../viewer/measurements/shapes/millimetres.ts';
+import { showOneSeries } from '../../../viewer/studies/blocks/askBlock.ts';
 import { volumeGeometry } from '../../../volumes/volumeGeometry.ts';
 import { type CardContent, card } from '../../lungs/card.ts';
 import { type ModelFailure, ModelRun } from '../model/modelRun.ts';
@@ -171,6 +172,7 @@ function refusalOf(series: SeriesRecord | null): string | undefined {
 /** Starts the search on a viewport's series, or stops the one that runs. */
 export async function findRatio(viewport: Viewport): Promise<void> {
   if (running) return running.stop();
+  if (!(await showOneSeries(viewport))) return;
   const { series } = viewport;
   const refusal = refusalOf(series);
   if (refusal || !series) return showStatus(refusal!);

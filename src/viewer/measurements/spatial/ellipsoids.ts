@@ -6,6 +6,7 @@ import type { SeriesRecord } from '../../../base/records/series.ts';
 import type { ViewTransform } from '../../../base/records/views.ts';
 import { showStatus } from '../../../kit/status/status.ts';
 import { fixed } from '../../../kit/wording/numbers.ts';
+import { measuredSeries } from '../../../volumes/measuredSeries.ts';
 import { app } from '../../display/app.ts';
 import { studyOf } from '../../display/openStudies.ts';
 import type { Viewport } from '../../display/viewport.ts';
@@ -67,17 +68,19 @@ export function ellHit(
   return undefined;
 }
 
-const counters = new WeakMap<Ellipsoid, { key: string; images: ImageRecord[]; tell(): VoxelStats | null }>();
+const counters = new WeakMap<ImageRecord[], WeakMap<Ellipsoid, { key: string; tell(): VoxelStats | null }>>();
 
 /** Over the series' own images, also while a slab of them is shown. */
 function statsOf(ellipsoid: Ellipsoid, { images }: SeriesRecord): VoxelStats | null {
   const shape = { c: ellipsoid.c, ax: ellipsoid.ax };
   const key = JSON.stringify(shape);
-  let counter = counters.get(ellipsoid);
-  if (counter?.key !== key || counter.images !== images) {
+  const known = counters.get(images) ?? new WeakMap();
+  counters.set(images, known);
+  let counter = known.get(ellipsoid);
+  if (counter?.key !== key) {
     const cut = images.filter((image) => inFrameOf(ellipsoid, image) && Ell3d.section(shape, image, 0));
-    counter = { key, images, tell: voxelCounter(cut.map((image) => [image, () => Ell3d.sliceStats(shape, image)])) };
-    counters.set(ellipsoid, counter);
+    counter = { key, tell: voxelCounter(cut.map((image) => [image, () => Ell3d.sliceStats(shape, image)])) };
+    known.set(ellipsoid, counter);
   }
   return counter.tell();
 }
@@ -91,5 +94,5 @@ export function ellText(
   const axes = Ell3d.semi(ellipsoid).map((half) => fixed(2 * half, 1));
   const size = [`Объём: ${fmtVolume(Ell3d.volume(ellipsoid) / 1000)} см³`, `Оси: ${axes.join(' × ')} мм`].join('\n');
   const own = series?.uid === ellipsoid.series && orientation === 'native';
-  return withStats(image, own ? statsOf(ellipsoid, series) : null, size);
+  return withStats(image, own ? statsOf(ellipsoid, measuredSeries(series, image)) : null, size);
 }

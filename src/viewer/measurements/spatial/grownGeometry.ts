@@ -22,6 +22,24 @@ export function spacing(images: readonly (ImageRecord | undefined)[]): number | 
   return gaps.length ? gaps.reduce((sum, gap) => sum + gap) / gaps.length : undefined;
 }
 
+/**
+ * What each slice of a region stands for: half the way to its neighbours, and `usual` / 2 beyond the first and the last.
+ * So slices that show one place twice share it.
+ */
+export function thicknesses(images: readonly ImageRecord[], usual: number): number[] {
+  const normal = images[0] && normalOf(images[0]);
+  if (!normal || !images.every(({ position }) => position)) return images.map(() => usual);
+  const heights = images.map(({ position }) => dot(position!, normal));
+  const order = heights.toSorted((a, b) => a - b);
+  return heights.map((height) => {
+    const at = order.indexOf(height);
+    const last = order.lastIndexOf(height);
+    const below = at > 0 ? height - order[at - 1]! : usual;
+    const above = last < order.length - 1 ? order[last + 1]! - height : usual;
+    return (below + above) / 2 / (last - at + 1);
+  });
+}
+
 /** Nothing unless every slice has a place in the patient. */
 export function geometryOf(
   slices: ReadonlyMap<number, ImageRecord | undefined>,

@@ -2,13 +2,14 @@
 import type { ImageRecord } from '../../../base/records/images.ts';
 import type { GrownRegion, SliceContour } from '../../../base/records/measurements.ts';
 import type { SliceStack } from '../../../base/records/volumes.ts';
+import { measuredSeries } from '../../../volumes/measuredSeries.ts';
 import type { Viewport } from '../../display/viewport.ts';
 import { savedMeasure } from '../lists/earlierLists.ts';
 import { GrowCore } from '../shapes/growCore.ts';
 import type { Mark } from '../shapes/mark.ts';
 import { regionStats } from '../shapes/regions/regionStats.ts';
 import { type Frame, imageOfSlice } from '../slicePlanes.ts';
-import { geometryOf, spacing } from './grownGeometry.ts';
+import { geometryOf, spacing, thicknesses } from './grownGeometry.ts';
 import { fmtVolume, withStats } from './volumeText.ts';
 import { pooled, type SliceCount, type VoxelStats, voxelCounter } from './voxelStats.ts';
 
@@ -18,18 +19,28 @@ function contoursOn(region: GrownRegion, slice: number): SliceContour[] {
   return cs[sl[region.sl.indexOf(slice)]!] ?? [];
 }
 
+function nextSlice(frame: Frame, slice: number): ImageRecord | undefined {
+  const image = imageOfSlice(frame, slice);
+  if (!image || !frame.series || frame.stack?.plane) return imageOfSlice(frame, slice + 1);
+  const { images } = measuredSeries(frame.series, image);
+  return images[images.indexOf(image) + 1];
+}
+
 /** A single slice is as thick as the way to the next one. */
 function sliceSpacing(frame: Frame, { sl }: GrownRegion): number {
-  const [first, last] = [Math.min(...sl), Math.max(...sl)];
-  const images = Array.from({ length: Math.max(2, last - first + 1) }, (_, i) => imageOfSlice(frame, first + i));
+  const images = sl.map((slice) => imageOfSlice(frame, slice));
+  if (sl.length === 1) images.push(nextSlice(frame, sl[0]!));
   return spacing(images) ?? frame.stack?.step ?? images[0]?.sliceThickness ?? 0;
 }
 
 function volumeOf(frame: Frame, region: GrownRegion, shown: ImageRecord): number {
-  const { colSpacing, rowSpacing } = imageOfSlice(frame, region.slice) ?? shown;
-  const outlines = Object.values(region.cs).flat();
-  const pixels = outlines.reduce((sum, { edge }) => sum + GrowCore.area(edge), 0);
-  return pixels * colSpacing * rowSpacing * sliceSpacing(frame, region) || 0;
+  const images = region.sl.map((slice) => imageOfSlice(frame, slice) ?? shown);
+  const thick = thicknesses(images, sliceSpacing(frame, region));
+  return region.sl.reduce((sum, slice, i) => {
+    const pixels = contoursOn(region, slice).reduce((all, { edge }) => all + GrowCore.area(edge), 0);
+    const { colSpacing, rowSpacing } = images[i]!;
+    return sum + (pixels * colSpacing * rowSpacing * thick[i]! || 0);
+  }, 0);
 }
 
 function counterOf(stack: SliceStack, region: GrownRegion): () => VoxelStats | null {
@@ -69,7 +80,9 @@ function numbersOf(frame: Frame, region: GrownRegion, image: ImageRecord): Numbe
 
 export function volumeLine({ sl, incomplete }: GrownRegion, mm3: number): string {
   const line = mm3 > 0 ? `Объём: ${fmtVolume(mm3 / 1000)} см³ на ${sl.length} срез.` : `${sl.length} срез.`;
-  return incomplete ? [line, 'Объём может быть неполным: соседний срез не прочитан'].join('\n') : line;
+  return incomplete
+    ? [line, 'Объём может быть неполным: контур дошёл до последнего доступного среза'].join('\n')
+    : line;
 }
 
 /** Until all its slices are read, a region tells what was counted when it was drawn, on that series alone. */

@@ -4,6 +4,7 @@ import type { GrownRegion } from '../../../base/records/measurements.ts';
 import type { SliceStack } from '../../../base/records/volumes.ts';
 import { T } from '../../../i18n/language.ts';
 import { showStatus } from '../../../kit/status/status.ts';
+import { measuredSeries } from '../../../volumes/measuredSeries.ts';
 import { showToolHint } from '../../display/hints.ts';
 import { isLoaded, withPinned } from '../../display/pixels/pixelCache.ts';
 import { drawAll } from '../../display/redraw.ts';
@@ -21,17 +22,28 @@ import { RAN_OUT, RAN_OUT_DROPPED } from './grow.ts';
 const reading = new WeakMap<Draft, (press: Press) => PressDrag>();
 
 /** A press inside an ellipsoid keeps the region inside it. */
-function boundAt({ viewport, point }: Press): Bound | undefined {
+function boundAt({ viewport, point }: Press, slices: readonly number[]): Bound | undefined {
   const ellipsoid = ellShown(viewport).find(({ section }) => section.inside(point[0], point[1]))?.ellipsoid;
   if (!ellipsoid) return undefined;
   const sections = new Map<number, EllipseSection | null>();
-  return (slice, x, y) => {
-    if (!sections.has(slice)) {
-      const image = imageOfSlice(viewport, slice);
-      sections.set(slice, image ? Ell3d.section(ellipsoid, image, 0) : null);
+  return (place, x, y) => {
+    if (!sections.has(place)) {
+      const image = imageOfSlice(viewport, slices[place]!);
+      sections.set(place, image ? Ell3d.section(ellipsoid, image, 0) : null);
     }
-    return sections.get(slice)?.inside(x, y) ?? false;
+    return sections.get(place)?.inside(x, y) ?? false;
   };
+}
+
+/**
+ * The slices that the region may take. Neighbours in a joined scroll may come from blocks that show one place twice or
+ * have other pixels, so it stays in the pressed slice's own.
+ */
+function slicesAround({ viewport: { series }, image }: Press, stack: SliceStack): number[] {
+  const all = Array.from({ length: stack.count }, (_, slice) => slice);
+  if (stack.plane || !series) return all;
+  const { images } = measuredSeries(series, image);
+  return images === series.images ? all : all.filter((slice) => images.includes(stack.get(slice)!));
 }
 
 const hintOf = ({ ran, taken, share }: Grow3dResult) =>
@@ -40,9 +52,13 @@ const hintOf = ({ ran, taken, share }: Grow3dResult) =>
     : `Автоконтур 3D: ${taken.size} срез., похожая яркость ±${Math.round(share * 100)} % окна. Тяните вправо — шире, влево — уже`;
 
 /** One region from the press to the release. */
-function growthOf(press: Press, stack: SliceStack, draft: GrownRegion) {
+function growthOf(press: Press, stack: SliceStack, slices: readonly number[], draft: GrownRegion) {
   const { viewport, point, index, view } = press;
-  const bound = boundAt(press);
+  const bound = boundAt(press, slices);
+  const own = { count: slices.length, get: (place: number) => stack.get(slices[place]!) };
+  /** The scroll goes on where the region's own slices end, and so may the structure. */
+  const isCutOff = ({ taken }: Grow3dResult) =>
+    (slices[0]! > 0 && taken.has(0)) || (slices.at(-1)! < stack.count - 1 && taken.has(slices.length - 1));
   if (bound) draft.inEll = 1;
   let grown: Grow3dResult | null = null;
 
@@ -60,15 +76,16 @@ function growthOf(press: Press, stack: SliceStack, draft: GrownRegion) {
 
   function growTo(dx: number): void {
     if (isOver() || GrowCore.share(dx) === grown?.share) return;
-    const result = grow(stack, index, point, view.ww, dx, bound);
+    const result = grow(own, slices.indexOf(index), point, view.ww, dx, bound);
     if (!result) {
       drop('Автоконтур 3D: здесь нет пикселей снимка');
       return;
     }
     grown = result;
-    draft.sl = [...result.taken.keys()];
-    draft.cs = Object.fromEntries([...result.taken].map(([slice, own]) => [slice, contours(own, result, !result.ran)]));
-    if (result.incomplete) draft.incomplete = true;
+    const taken = [...result.taken].map(([place, pixels]) => [slices[place]!, pixels] as const);
+    draft.sl = taken.map(([slice]) => slice);
+    draft.cs = Object.fromEntries(taken.map(([slice, pixels]) => [slice, contours(pixels, result, !result.ran)]));
+    if (result.incomplete || isCutOff(result)) draft.incomplete = true;
     else delete draft.incomplete;
     showToolHint(T(hintOf(result)));
     viewport.draw();
@@ -84,8 +101,8 @@ function growthOf(press: Press, stack: SliceStack, draft: GrownRegion) {
 }
 
 /** Computed slices come from a volume that is in memory. */
-const storedImages = (stack: SliceStack): ImageRecord[] =>
-  stack.plane ? [] : Array.from({ length: stack.count }, (_, i) => stack.get(i) ?? []).flat();
+const storedImages = (stack: SliceStack, slices: readonly number[]): ImageRecord[] =>
+  stack.plane ? [] : slices.flatMap((slice) => stack.get(slice) ?? []);
 
 export function startGrow3d(press: Press): Claim {
   const { viewport, index: slice } = press;
@@ -96,8 +113,9 @@ export function startGrow3d(press: Press): Claim {
 
   const draft: GrownRegion = { type: 'grow3d', slice, pts: [], sl: [], cs: {}, auto: true };
   viewport.draft = draft;
-  const { growTo, finish } = growthOf(press, stack, draft);
-  const images = storedImages(stack);
+  const slices = slicesAround(press, stack);
+  const { growTo, finish } = growthOf(press, stack, slices, draft);
+  const images = storedImages(stack, slices);
   const missing = images.filter((image) => image.supported && !isLoaded(image)).length;
   let unpin = () => {};
   const held = new Promise<void>((resolve) => {
