@@ -495,7 +495,8 @@ export const contract = {
   'report.onSaved': event<[uid: string]>(),
 
   // Notes and the last members.
-  'notes.load': request<[uid: string], NotesFile | Nothing>('own', null),
+  /** As for a report. */
+  'notes.load': request<[uid: string], NotesFile | { setAside: true } | Nothing>('own', null),
   /** False when the notes were not saved; a failure of the disk fails the request. */
   'notes.save': request<[uid: string, update: NotesUpdate], boolean>('own', false),
   /** The page has notes or contours that are not on disk yet. */

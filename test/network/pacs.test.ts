@@ -205,8 +205,7 @@ test('without a list of series the whole study is asked for once more; with mark
   expect(filesBelow(inbox)).toEqual([]);
   retrieves.length = 0;
   expect(await api.pacs.retrieve('p', '1.2')).toMatchObject({ ok: true, files: 5, expected: 6, failed: 1 });
-  const basis = filesBelow(join(inbox, '1.2')).map((file) => file.replace('.dcm', ''));
-  await api.notes.save('1.2', { measures: { 'a|axial': [{ type: 'length', slice: 1, pts: [] }] }, basis } as never);
+  await api.notes.save('1.2', { measures: { 'a|axial': [{ type: 'length', slice: 1, pts: [] }] } } as never);
   expect(await api.pacs.retrieve('p', '1.2')).toMatchObject({ ok: true, files: 5, protectedStudy: true });
   expect(retrieves).toEqual(['study', 'study']);
   expect(await api.pacs.retrieve('p', '../1.2')).toEqual({ ok: false, error: 'Неверный запрос' });

@@ -112,7 +112,7 @@ test('every syntax that the viewer reads is kept as it came; big endian alone is
   expect(refused.output).toMatch(/A-ASSOCIATE-AC[\s\S]*Transfer Syntaxes Not Supported/);
 });
 
-test('a study with marks takes no new image, also not one that is half way in', async () => {
+test('marks stop no transfer that runs; what is sent later is not taken, and said', async () => {
   const { api, port, inbox, status, program } = await openNetworkRig();
   await storeFiles(port, [image(1)]);
   await vi.waitFor(async () => expect(await api.db.list()).toHaveLength(1), WAIT);
@@ -120,25 +120,34 @@ test('a study with marks takes no new image, also not one that is half way in', 
   const gaps: StudyGaps[] = [];
   viewer.db.onGaps((_, found) => gaps.push(found));
   await viewer.viewer.report(['1.2']);
-  const late = dataSetOf(image(2, { PixelData: new Uint8Array(2_000_000) }));
-  const call = rawCall(port, storeOpening(), dataUnit(late.subarray(0, 1_500_000), false));
+  const half = dataSetOf(image(2, { PixelData: new Uint8Array(2_000_000) }));
+  const call = rawCall(port, storeOpening(), dataUnit(half.subarray(0, 1_500_000), false));
   await vi.waitFor(() => expect(filesBelow(inbox).join()).toContain('.part'), WAIT);
   const measures = { 'a|axial': [{ type: 'length', slice: 1, pts: [] }] };
-  expect(await api.notes.save('1.2', { partial: true, measures, basis: ['1.2.3/1.2.3.1'], updated: 1 } as never)).toBe(
-    true,
+  expect(await api.notes.save('1.2', { partial: true, measures, updated: 1 } as never)).toBe(true);
+  call.socket.write(dataUnit(half.subarray(1_500_000), true));
+  await vi.waitFor(
+    () => expect(filesBelow(join(inbox, '1.2'))).toEqual([1, 2].map((n) => join('1.2.3', `1.2.3.${n}.dcm`))),
+    WAIT,
   );
+  // A scanner opens an association for each series.
+  expect(await storeFiles(port, [image(3)])).toEqual([0]);
 
-  call.socket.write(dataUnit(late.subarray(1_500_000), true));
-  await vi.waitFor(() => expect(call.pduTypes()).toEqual([PDU.associateAccept, PDU.data]), WAIT);
-  expect(await storeFiles(port, [image(3), image(1)])).toEqual([FAILURE, 0]);
-  expect(filesBelow(join(inbox, '1.2'))).toEqual([join('1.2.3', '1.2.3.1.dcm')]);
+  vi.setSystemTime(Date.now() + 3_600_000);
+  onTestFinished(() => void vi.useRealTimers());
+  expect(await storeFiles(port, [image(4), image(1), image(5)])).toEqual([FAILURE, 0, FAILURE]);
   expect((await status()).error).toBe(STUDY_HAS_MARKS);
   // The doctor who reads the study hears of it, and its row says so until the images are taken.
   await vi.waitFor(() => expect(gaps.at(-1)).toMatchObject({ refused: 2 }), WAIT);
   expect(await api.db.list()).toMatchObject([{ refused: 2 }]);
   await api.db.remove('1.2');
-  expect(await storeFiles(port, [image(1), image(2), image(3)])).toEqual([0, 0, 0]);
-  await vi.waitFor(async () => expect(await api.db.list()).toMatchObject([{ count: 3 }]), WAIT);
+  expect(
+    await storeFiles(
+      port,
+      [1, 2, 3, 4, 5].map((n) => image(n)),
+    ),
+  ).toEqual([0, 0, 0, 0, 0]);
+  await vi.waitFor(async () => expect(await api.db.list()).toMatchObject([{ count: 5 }]), WAIT);
   expect((await api.db.list())[0]).not.toHaveProperty('refused');
 });
 

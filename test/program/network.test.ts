@@ -1,15 +1,19 @@
-import { mkdirSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Page } from 'puppeteer-core';
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { STUDY_HAS_MARKS } from '../../src/base/records/network.ts';
+import { COMMAND } from '../../src/network/main/dimse/command.ts';
+import { withAssociation } from '../../src/network/main/dimse/connect.ts';
 import type { Program } from '../../src/shell/main/program.ts';
 import { WAIT_MS } from '../limits.ts';
-import { scu, startStorescp } from '../network/dcmtk.ts';
+import { dataSetOf, scu, startStorescp } from '../network/dcmtk.ts';
 import { freePort } from '../network/freePort.ts';
+import { MR_IMAGE } from '../network/networkRig.ts';
 import { studyPacs } from '../network/scriptedPacs.ts';
 import { testFolder } from '../programRig.ts';
-import { makeStudy, writeStudy } from '../studies/study.ts';
+import { SYNTAXES } from '../studies/file.ts';
+import { writeStudy } from '../studies/study.ts';
 import { runProgram } from './runProgram.ts';
 import { pageOf, startViewer, type ViewerPage, viewerPage } from './viewerPage.ts';
 
@@ -44,7 +48,7 @@ async function measure(viewer: ViewerPage): Promise<void> {
   await viewer.until(({ app }) => app.measures.size);
 }
 
-test('the receiver is switched on in its dialog; a study arrives, opens, and takes no image after a measurement', async () => {
+test('the receiver is switched on in its dialog; a study arrives, opens, and once measured takes no image later', async () => {
   const { program, page } = await startDatabase();
   const port = await freePort();
   const study = { patient: { name: 'Иванов^Иван' }, description: 'Голова', series: [{ slices: 4 }] };
@@ -73,8 +77,72 @@ test('the receiver is switched on in its dialog; a study arrives, opens, and tak
   expect(await viewer.run(({ Notes }) => Notes.flush())).toBe(true);
   await viewer.run(() => api.showBrowser('net'));
   await shows(page, '#net-state', 'Приём работает');
+  const now = Date.now;
+  const clock = vi.spyOn(Date, 'now').mockImplementation(() => now() + 3_600_000);
+  onTestFinished(() => void clock.mockRestore());
   expect((await scu('storescu', port, ['-d'], files.slice(3))).output).toContain('0x0110');
   await shows(page, '#net-state', STUDY_HAS_MARKS);
+});
+
+test('a study that is measured while the rest of it arrives gets all its images and keeps its marks', async () => {
+  const { program, page } = await startDatabase();
+  const port = await freePort();
+  await page.evaluate((free) => api.net.setConfig({ enabled: true, port: free }), port);
+  const series = ['T1', 'T2'].map((description) => ({ description, slices: 30, rows: 64, phantom: 100 }));
+  const { files } = await writeStudy(testFolder(), { uid: '1.2', series });
+  // The slices of the middle come first.
+  expect((await scu('storescu', port, [], files.slice(10, 20))).ok).toBe(true);
+  await shows(page, '#toast', '10 изобр.');
+  await page.click('#toast .primary');
+  const viewer = await openedViewer(program);
+  await viewer.settled();
+
+  let sent = 0;
+  const rest = withAssociation(
+    { host: '127.0.0.1', port, callingAe: 'SCANNER', calledAe: 'QUILLORA' },
+    { proposals: [{ abstractSyntax: MR_IMAGE, transferSyntaxes: [SYNTAXES.explicit] }] },
+    async (association) => {
+      const command = { field: COMMAND.store, sopInstance: '1' };
+      for (const file of files) {
+        const { status } = await association.request(association.contexts[0]!, command, [dataSetOf(file)]);
+        expect(status).toBe(0);
+        sent++;
+        // Half of them come before the first mark is on the disk, half after it.
+        if (sent === 30) await vi.waitUntil(() => existsSync(saved), WAIT);
+      }
+    },
+  );
+  const saved = join(program.platform.paths.userData, 'annotations', '1.2.json');
+  await viewer.measure(20, 30);
+  // An unfinished shape goes on, too.
+  await viewer.run(({ app }) => {
+    app.tools.left = 'angle';
+  });
+  for (const point of [
+    [10, 40],
+    [20, 40],
+  ] as const)
+    await viewer.click(0, point);
+  await rest;
+  await viewer.until(({ app }) => app.images.length === 60);
+  for (const point of [
+    [20, 40],
+    [20, 50],
+  ] as const)
+    await viewer.click(0, point);
+  const seen = await viewer.run(({ app, measureList }) => ({
+    marks: measureList(app.active!).map(({ type, slice }) => [type, slice]),
+    index: app.active!.index,
+  }));
+  // The middle one of the ten that came first.
+  expect(seen).toEqual({
+    marks: [
+      ['length', 15],
+      ['angle', 15],
+    ],
+    index: 15,
+  });
+  expect(await viewer.run(({ Notes }) => Notes.flush())).toBe(true);
 });
 
 test('a study that a PACS delivers short is said to be so, completed from the viewer, and sent on', async () => {
@@ -132,11 +200,9 @@ test('a study whose marks can not be saved stays open; once closed, it is found 
   const series = [{ description: 'T1' }, { description: 'T2' }];
   const viewer = await startViewer({ uid: '1.2', patient: { name: 'Ёлкина^Анна' }, series });
   const { page, program } = viewer;
-  // An image has come that the viewer doesn't show, so its marks are refused.
-  const received = join(await vi.waitUntil(() => program.receiver.inbox, WAIT), '1.2', '1.2.9');
-  const [image] = await makeStudy({ uid: '1.2', series: [{ uid: '1.2.9' }] });
-  mkdirSync(received, { recursive: true });
-  writeFileSync(join(received, '1.2.9.1.dcm'), image!.bytes);
+  // Nobody can make a folder where a file lies, whoever runs the test.
+  const obstacles = ['annotations', 'annotations-unsaved'].map((name) => join(program.platform.paths.userData, name));
+  for (const obstacle of obstacles) writeFileSync(obstacle, '');
   await measure(viewer);
   for (const close of [() => page.click('.sc-close-study'), () => viewer.window.close()]) {
     await close();
@@ -144,7 +210,7 @@ test('a study whose marks can not be saved stays open; once closed, it is found 
     await page.click('.qz-confirm .cancel');
     expect(await viewer.run(({ app }) => [app.studies.length, app.measures.size])).toEqual([1, 1]);
   }
-  rmSync(received, { recursive: true });
+  for (const obstacle of obstacles) rmSync(obstacle);
   await page.click('.sc-close-study');
   await viewer.shows('#recent-studies', 'Ёлкина Анна');
   // The database window has taken its place.

@@ -48,8 +48,6 @@ export interface NotesUpdate {
   noteWas?: string;
   keys?: KeyImage[];
   keysWas?: KeyImage[];
-  /** The loaded images of the study, each as series UID "/" instance UID. */
-  basis?: string[];
   /** The lists are regions copied onto newly saved computed series: they are added, nothing is taken away. */
   derivedRegions?: true;
   updated: number;

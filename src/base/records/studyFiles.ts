@@ -39,8 +39,6 @@ export type CopyingMark = 'none' | 'copying' | 'copied';
 export interface StudyFiles {
   /** In the order of the files, without those that are no images of a study. */
   readHeaders(files: string[]): Promise<FileHeader[]>;
-  /** Whether one of them holds a picture that a viewer could show. */
-  anyPicture(files: string[]): Promise<boolean>;
   /** Those that can be opened now, in their order. */
   reachable(files: string[]): Promise<string[]>;
   /** The folders directly below one, by their whole paths. */

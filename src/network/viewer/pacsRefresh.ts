@@ -43,13 +43,12 @@ async function updatePacsButtons(): Promise<void> {
   renderPacsButtons();
 }
 
-/** Gives what to tell the doctor; nothing when the loader has said why it refused the images. */
+/** Gives what to tell the doctor. */
 async function fetchMissing(uid: string): Promise<string> {
   const request = api.pacs.refresh(uid);
   Progress.track('pacs-refresh', 'Проверка исследования в PACS', request);
   const { ok, error, files = [] } = await request;
   const added = await loadPaths(files, { appendStudy: uid });
-  if (added === null) return '';
   if (added) return [`Добавлено снимков: ${added}`, error].filter(Boolean).join(' · ');
   return ok ? 'Новых снимков нет' : error;
 }
@@ -68,7 +67,7 @@ async function refreshStudyPacs(uid: string): Promise<void> {
     console.error(error);
     return 'Не удалось обновить исследование из PACS';
   });
-  if (result && app.studies.some((study) => study.uid === uid)) showStatus(result);
+  if (app.studies.some((study) => study.uid === uid)) showStatus(result);
   pacsRefreshing.delete(uid);
   await updatePacsButtons();
 }

@@ -5,7 +5,7 @@ import { flush } from './saving.ts';
 import { isHeldBy, openNotes, stateOf } from './studyNotes.ts';
 
 const QUESTION =
-  'Отметки и заметки не удалось сохранить. Если закрыть исследование сейчас, они пропадут.\n\nЧтобы сохранить их, оставьте исследование открытым. Если к нему пришли новые снимки, откройте его из базы ещё раз.';
+  'Отметки и заметки не удалось сохранить. Если закрыть исследование сейчас, они пропадут.\n\nЧтобы сохранить их, оставьте исследование открытым.';
 
 /** Of one study, or of all that are open. */
 const unsavedNotes = (studyUid?: string) =>
@@ -15,8 +15,10 @@ export const hasUnsaved = (studyUid?: string): boolean => unsavedNotes(studyUid)
 
 /** Notes that their folder refused may have been kept in another place, from where they come back. */
 async function wouldLose(studyUid?: string): Promise<boolean> {
-  for (const notes of unsavedNotes(studyUid))
-    if (!isHeldBy(await api.notes.load(notes.uid).catch(() => null), notes)) return true;
+  for (const notes of unsavedNotes(studyUid)) {
+    const file = await api.notes.load(notes.uid).catch(() => null);
+    if (!isHeldBy(file && 'setAside' in file ? null : file, notes)) return true;
+  }
   return false;
 }
 

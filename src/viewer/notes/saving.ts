@@ -1,14 +1,12 @@
 /** When notes are read and saved. What one study asks of the disk runs in turn, so no save builds on a stale state. */
 
-import type { ImageRecord } from '../../base/records/images.ts';
 import type { MeasurementLists } from '../../base/records/measurements.ts';
-import type { NotesUpdate } from '../../base/records/notes.ts';
 import { T } from '../../i18n/language.ts';
 import { showStatus } from '../../kit/status/status.ts';
 import { setUnsaved } from '../../kit/unsavedWork.ts';
-import { app } from '../display/app.ts';
 import { drawAll } from '../display/redraw.ts';
-import { changesSince, type NotesState, savedText } from './changes.ts';
+import { changesSince, NO_NOTES, type NotesState, savedText } from './changes.ts';
+import { tellSetAside } from './damagedNotes.ts';
 import { adopt, canKeepNotes, isCurrent, notesFor, openNotes, type StudyNotes, stateOf } from './studyNotes.ts';
 
 const QUIET_MS = 500;
@@ -17,7 +15,7 @@ const RETRY_MS = 5000;
 
 const NOT_SAVED = 'Не удалось сохранить отметки';
 const PROBLEMS = {
-  refused: 'Не удалось сохранить отметки. Проверьте, что открыты все снимки исследования.',
+  refused: 'Отметок в исследовании слишком много: новые не сохраняются. Удалите ненужные.',
   failed: 'Не удалось записать отметки на диск. Они сохранятся сами, как только запись станет возможной.',
 };
 type Outcome = 'saved' | keyof typeof PROBLEMS;
@@ -50,8 +48,7 @@ function inTurn<R>(studyUid: string, job: () => Promise<R>): Promise<R> {
 
 function saveIn(ms: number): void {
   clearTimeout(timer);
-  // Marks are refused on images that aren't all there yet.
-  timer = window.setTimeout(() => (app.opening ? saveIn(ms) : void saveAll()), ms);
+  timer = window.setTimeout(() => void saveAll(), ms);
   setUnsaved(unsavedNotes, true);
 }
 
@@ -68,11 +65,10 @@ const unsavedNotes = { flush, mayClose: () => followers.mayClose() };
 function saveAll(): Promise<boolean> {
   clearTimeout(timer);
   timer = 0;
-  const { images } = app;
   // Taken at once: the study may be closed right after this.
   const jobs = openNotes().map(async (notes) => {
     const now = stateOf(notes);
-    return { notes, outcome: await inTurn(notes.uid, () => save(notes, now, images)) };
+    return { notes, outcome: await inTurn(notes.uid, () => save(notes, now)) };
   });
   const all = Promise.all(jobs).then((results) => {
     const problems = results.filter(({ outcome }) => outcome !== 'saved');
@@ -95,13 +91,13 @@ function report(outcome: Outcome): void {
   if (outcome !== 'saved' && !retrying) showStatus(T(PROBLEMS[outcome]));
 }
 
-async function save(notes: StudyNotes, taken: NotesState, images: readonly ImageRecord[]): Promise<Outcome> {
+async function save(notes: StudyNotes, taken: NotesState): Promise<Outcome> {
   // While this waited for its turn, the window may have taken over what another one saved.
   const now = isCurrent(notes) ? stateOf(notes) : taken;
   const update = changesSince(notes.stored, now);
   if (!update) return 'saved';
   try {
-    if (!(await api.notes.save(notes.uid, withBasis(notes.uid, update, images)))) return 'refused';
+    if (!(await api.notes.save(notes.uid, update))) return 'refused';
   } catch (error) {
     console.error(error);
     return 'failed';
@@ -110,24 +106,23 @@ async function save(notes: StudyNotes, taken: NotesState, images: readonly Image
   return 'saved';
 }
 
-/** Marks come with the images that they were made on. */
-function withBasis(studyUid: string, update: NotesUpdate, images: readonly ImageRecord[]): NotesUpdate {
-  if (!update.keys?.length && !Object.values(update.measures).some((list) => list.length)) return update;
-  return { ...update, basis: basisOf(studyUid, images) };
-}
-
-function basisOf(studyUid: string, images: readonly ImageRecord[]): string[] {
-  const own = images.filter((image) => image.studyUid === studyUid && image.sopUid);
-  return [...new Set(own.map(({ seriesUid, sopUid }) => `${seriesUid}/${sopUid}`))];
-}
-
 /** Marks that were made meanwhile join the stored ones. */
 async function read(notes: StudyNotes): Promise<void> {
-  const file = await api.notes.load(notes.uid).catch((error) => {
+  let file: Awaited<ReturnType<typeof api.notes.load>>;
+  try {
+    file = await api.notes.load(notes.uid);
+  } catch (error) {
     console.error(error);
-    return null;
-  });
-  if (isCurrent(notes) && adopt(notes, file)) saveSoon();
+    if (isCurrent(notes)) showStatus('Не удалось прочитать сохранённые заметки и отметки');
+    return;
+  }
+  if (!isCurrent(notes)) return;
+  if (file && 'setAside' in file) {
+    tellSetAside(notes.uid);
+    // What this window has of them is saved anew.
+    notes.stored = NO_NOTES;
+    saveSoon();
+  } else if (adopt(notes, file)) saveSoon();
 }
 
 export async function loadStudies(studyUids: readonly string[]): Promise<void> {
@@ -150,7 +145,6 @@ export async function saveDerivedRegions(studyUid: string, measures: Measurement
       // The copies lie on other images than the regions that they were made from.
       measures: JSON.parse(savedText(measures), (name, value) => (name === 'images' ? undefined : value)),
       derivedRegions: true,
-      basis: basisOf(studyUid, app.images),
       updated: Date.now(),
     }),
   );

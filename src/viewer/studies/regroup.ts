@@ -2,6 +2,7 @@
 
 import type { ImageRecord } from '../../base/records/images.ts';
 import type { PatientRecord, SeriesRecord } from '../../base/records/series.ts';
+import type { SliceStack } from '../../base/records/volumes.ts';
 import { groupImages } from '../../dicom/grouping/groupImages.ts';
 import { keyOfStudy, studyKey, surelySamePatient } from '../../dicom/recognising/samePatient.ts';
 import { volumeGeometry } from '../../volumes/volumeGeometry.ts';
@@ -10,6 +11,7 @@ import { viewerEvents } from '../display/events.ts';
 import { studiesOf, studyOf } from '../display/openStudies.ts';
 import { nativeStack } from '../display/viewport/nativeStack.ts';
 import type { Viewport } from '../display/viewport.ts';
+import type { Draft } from '../measurements/draft.ts';
 import { holdMeasures, placeMeasures } from '../measurements/lists/heldImages.ts';
 import { dropDraft } from '../mouse/tools/pointByPoint.ts';
 import { mergeBlocks } from './blocks/mergeBlocks.ts';
@@ -90,8 +92,17 @@ function followSeries(viewport: Viewport): void {
   follow(viewport, named.find(holds) ?? candidates.find(holds) ?? named[0], shown);
 }
 
+/** The doctor goes on with an unfinished shape on the images that it was begun on. */
+function movedDraft(draft: Draft, stack: SliceStack, sliceNow: (slice: number) => number): Draft | null {
+  const moved: Draft = { ...draft, slice: sliceNow(draft.slice) };
+  if (draft.sl) moved.sl = draft.sl.map(sliceNow);
+  if (draft._stack) moved._stack = stack;
+  return [moved.slice, ...(moved.sl ?? [])].includes(-1) ? null : moved;
+}
+
 /** The viewport keeps its view, plane and slab on the new record of its series. */
 function follow(viewport: Viewport, series: SeriesRecord | undefined, shown: ImageRecord | null): void {
+  const { draft, series: before } = viewport;
   dropDraft(viewport, true);
   if (!series) {
     viewport.clear();
@@ -102,6 +113,8 @@ function follow(viewport: Viewport, series: SeriesRecord | undefined, shown: Ima
     viewport.stack = nativeStack(series);
     const place = shown ? series.images.indexOf(shown) : -1;
     viewport.index = place >= 0 ? place : Math.min(viewport.index, series.images.length - 1);
+    viewport.draft =
+      draft && movedDraft(draft, viewport.stack, (slice) => series.images.indexOf(before!.images[slice]!));
   } else if (volumeGeometry(series)) {
     viewport.series = series;
     void viewport.updateStack(true).then(() => viewport.draw());

@@ -25,7 +25,6 @@ export function openStudyFiles(resources: string): StudyFiles {
 
   return {
     readHeaders: (files) => inParts(files, FILES_AT_ONCE, (part) => pool.run('readHeaders', [part], limit)),
-    anyPicture: async (files) => files.length > 0 && pool.run('anyPicture', [files], limit),
     reachable: (files) => inParts(files, FILES_AT_ONCE, (part) => pool.run('reachable', [part], limit)),
     foldersIn: (folder) => pool.run('foldersIn', [folder], limit),
     copyingMarks: (folders) => inParts(folders, FOLDERS_AT_ONCE, (part) => pool.run('copyingMarks', [part], limit)),

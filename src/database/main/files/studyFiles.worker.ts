@@ -1,5 +1,4 @@
 /** A thread that reads and copies the files of studies, so that the main process never waits for a disc. */
-import { imageHeaders } from '../../../dicom/main/imageHeaders.ts';
 import { serveTasks, tell } from '../../../dicom/main/serveTasks.ts';
 import type { Tasks } from '../../../dicom/main/workerPool.ts';
 import { copyIntoDatabase, copyingMark, markCopied } from './copyIntoDatabase.ts';
@@ -15,14 +14,8 @@ async function each<R>(files: string[], work: (file: string, i: number) => Promi
   return results;
 }
 
-async function canBeShown(file: string): Promise<boolean> {
-  const images = await imageHeaders(file);
-  return Array.isArray(images) && images.some(({ supported }) => supported);
-}
-
 const tasks = {
   readHeaders: async (files: string[]) => (await each(files, readFileHeader)).filter((header) => header !== undefined),
-  anyPicture: async (files: string[]) => (await each(files, canBeShown)).includes(true),
   copy(database: string, files: string[], first: number, lasts: string[]) {
     const incomplete = new Set<string>();
     return each(files, async (file, i) => {

@@ -3,6 +3,8 @@ import type { ReceiveProgress } from '../../../base/records/network.ts';
 const NOTICE_EVERY_MS = 250;
 /** After this much silence a sender's images count as another transfer. */
 const SAME_RUN_MS = 30_000;
+/** A scanner sends each series when it is done, and the last one may be taken long after the contrast agent was given. */
+const NEXT_SERIES_MS = 30 * 60_000;
 
 /** A study that is being fetched from a PACS. `refresh`: for a viewer, which shows the progress itself. */
 export type TransferKind = 'retrieve' | 'refresh';
@@ -60,6 +62,9 @@ export function createArrivals(announce: (progress: ReceiveProgress) => void) {
     setCount(studyUid: string, count: number): void {
       arrivalOf(studyUid).count = count;
     },
+    /** Whether more of the study is to be expected. */
+    goesOn: (studyUid: string) =>
+      transfers.has(studyUid) || Date.now() - (studies.get(studyUid)?.at ?? 0) < NEXT_SERIES_MS,
     /** 0 when no image of the study has come. */
     lastArrival: (studyUid: string) => studies.get(studyUid)?.at ?? 0,
   };

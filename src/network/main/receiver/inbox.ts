@@ -19,12 +19,10 @@ export function createInbox(program: Program) {
   const record = (error: NodeJS.ErrnoException) =>
     program.log.record('main', `inbox: ${error.code ?? describe(error)}`);
 
-  /** Lets a study grow in the viewers that show it. */
+  /** Lets a study grow in the viewers that show it, also in one that is just opening it. */
   function sendToViewers(studyUid: string, files: string[], except?: ProgramWindow): void {
-    const { viewers, studiesOf } = program.windows;
-    for (const viewer of viewers)
-      if (viewer !== except && !viewer.destroyed && studiesOf(viewer).includes(studyUid))
-        program.bridge.send(viewer, 'pacs.onFiles', studyUid, files);
+    for (const viewer of program.windows.viewers)
+      if (viewer !== except && !viewer.destroyed) program.bridge.send(viewer, 'pacs.onFiles', studyUid, files);
   }
 
   async function index(folder: string, isFromPacs: boolean): Promise<void> {
@@ -45,7 +43,7 @@ export function createInbox(program: Program) {
     await index(folder, batch.pacs).catch(record);
     bridge.broadcast('db.onChanged');
     bridge.broadcast('net.onReceived', batch);
-    // Marks can't be saved in a window that lacks images. A refresh hands its own over at its end.
+    // A refresh hands its own over at its end.
     if (batch.direct || arrivals.transfers.get(studyUid) !== 'refresh') sendToViewers(studyUid, batch.files);
   }
 

@@ -49,24 +49,18 @@ export async function storeImage(store: ImageStore, request: Message, source: Im
   const file = join(folder, seriesUid, `${sopUid}.dcm`);
   const temporary = temporaryName(file);
 
-  /** The status when the image is not to be written. */
-  function answerWithoutWriting(): number | undefined {
-    if (isStored(file)) return STATUS.success;
-    if (store.mayReceive(studyUid)) return undefined;
-    store.refused({ studyUid, sopUid }, direct);
-    return STATUS.processingFailure;
-  }
-
-  let status: number | undefined;
+  let isNew = true;
   try {
-    status = answerWithoutWriting();
-    if (status !== undefined) return status;
+    if (isStored(file)) return STATUS.success;
+    if (!store.mayReceive(studyUid)) {
+      store.refused({ studyUid, sopUid }, direct);
+      return STATUS.processingFailure;
+    }
     await writeImage(temporary, head.bytes, request.data);
-    // Meanwhile another sender may have brought the same image, or the doctor made a mark. Asking again and renaming
-    // are one step, with nothing in between.
+    // Meanwhile another sender may have brought the same image. Looking again and renaming are one step.
     await onceFree(() => {
-      status = answerWithoutWriting();
-      if (status === undefined) renameSync(temporary, file);
+      isNew = !isStored(file);
+      if (isNew) renameSync(temporary, file);
     });
   } catch (error) {
     await discard(temporary);
@@ -74,9 +68,9 @@ export async function storeImage(store: ImageStore, request: Message, source: Im
     store.lost({ studyUid, sopUid }, direct, error as Error);
     return STATUS.processingFailure;
   }
-  if (status !== undefined) {
+  if (!isNew) {
     await discard(temporary);
-    return status;
+    return STATUS.success;
   }
   store.written({ studyUid, folder, file, patient, desc, date, from, direct, pacs: Boolean(expected) });
   return STATUS.success;

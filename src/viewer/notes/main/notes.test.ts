@@ -4,9 +4,6 @@ import { expect, test, vi } from 'vitest';
 import { openFakePage } from '../../../../test/fakePage.ts';
 import type { FakeWindow } from '../../../../test/fakePlatform.ts';
 import { openProgramRig } from '../../../../test/programRig.ts';
-import { dicomFile } from '../../../../test/studies/file.ts';
-import { writeStudy } from '../../../../test/studies/study.ts';
-import { addStudyThreads } from '../../../../test/studyThreads.ts';
 import type { Measurement } from '../../../base/records/measurements.ts';
 import type { NotesUpdate } from '../../../base/records/notes.ts';
 
@@ -50,6 +47,7 @@ test('a damaged file is kept, and one that can not be read fails the save', asyn
   const { api, file, folder } = openRig();
   mkdirSync(folder);
   writeFileSync(file, '{"note":"оч');
+  expect(await api.notes.load(UID)).toEqual({ setAside: true });
   expect(await api.notes.load(UID)).toBe(null);
   expect(await api.notes.save(UID, note('новое'))).toBe(true);
   const [aside] = readdirSync(folder).filter((name) => name.includes('damaged'));
@@ -58,37 +56,9 @@ test('a damaged file is kept, and one that can not be read fails the save', asyn
   // A folder in the place of the file can neither be read nor replaced, whoever runs the test.
   const other = join(folder, '1.2.4.json');
   mkdirSync(other);
+  await expect(api.notes.load('1.2.4')).rejects.toThrow('EISDIR');
   await expect(api.notes.save('1.2.4', note('ещё'))).rejects.toThrow('EISDIR');
   expect(await api.notes.save('1.2.5', note('и после'))).toBe(true);
-});
-
-test('marks of a window that lacks received images are refused', async () => {
-  const { api, root, program } = openRig();
-  addStudyThreads(root);
-  const inbox = join(root, 'inbox');
-  const { files } = await writeStudy(join(root, 'made'), { uid: UID, series: [{ rows: 4, slices: 2 }] });
-  const series = join(inbox, UID, '1.2.3.1');
-  mkdirSync(series, { recursive: true });
-  files.forEach((from, i) => {
-    writeFileSync(join(series, `1.9.${i}.dcm`), readFileSync(from));
-  });
-  await program.receiver.start({ ...(await program.receiver.settings()), folder: inbox });
-  const basis = ['1.2.3.1/1.9.0', '1.2.3.1/1.9.1'];
-  expect(await api.notes.save(UID, { ...marks(1), basis: basis.slice(1) })).toBe(false);
-  expect(await api.notes.load(UID)).toBe(null);
-  expect(await api.notes.save(UID, { ...marks(1), basis })).toBe(true);
-
-  // A spectrum, a map of numbers without a unit and a cut image came, too, and no window can show them.
-  const map = await writeStudy(join(root, 'map'), {
-    uid: UID,
-    series: [{ rows: 4, pixels: { float: true, allocated: 32 } }],
-  });
-  const uids = { StudyInstanceUID: UID, SeriesInstanceUID: '1.2.3.1', SOPInstanceUID: '1.9.4' };
-  writeFileSync(join(series, '1.9.4.dcm'), dicomFile({ ...uids, Rows: 4, Columns: 4 }));
-  writeFileSync(join(series, '1.9.5.dcm'), readFileSync(map.files[0]!));
-  writeFileSync(join(series, '1.9.6.dcm'), readFileSync(files[0]!).subarray(0, -3));
-  writeFileSync(join(series, '1.9.7.dcm'), readFileSync(files[0]!).subarray(0, 400));
-  expect(await api.notes.save(UID, { ...marks(2), basis })).toBe(true);
 });
 
 test('a study takes no new images while it has marks, unless it was deleted', async () => {
@@ -117,8 +87,8 @@ test('what one viewer saves is shown by the other viewers of the study', async (
   for (const [i, api] of pages.entries()) api.notes.onDerivedRegions((uid) => told.push(`${i} ${uid}`));
   await Promise.all([pages[0]!.viewer.report([UID]), pages[1]!.viewer.report([UID])]);
   await pages[0]!.notes.save(UID, marks(1));
-  await pages[0]!.notes.save(UID, { ...marks(2), derivedRegions: true, basis: [] });
-  expect((await pages[0]!.notes.load(UID))?.measures['a|axial']).toEqual([line(1), line(2)]);
+  await pages[0]!.notes.save(UID, { ...marks(2), derivedRegions: true });
+  expect(await pages[0]!.notes.load(UID)).toMatchObject({ measures: { 'a|axial': [line(1), line(2)] } });
   expect(told).toEqual([`1 ${UID}`, `1 ${UID}`]);
 });
 

@@ -5,7 +5,6 @@ import type { Notes, Program } from '../../../shell/main/program.ts';
 import { hasMarks, mergeNotes, summaryOf, type Untested } from '../mergeNotes.ts';
 import { holdUnsaved } from './holdUnsaved.ts';
 import { openNotesFiles } from './notesFiles.ts';
-import { hasEveryReceivedImage } from './receivedImages.ts';
 import { createReceiveProtection } from './receiveProtection.ts';
 
 /** Keeps the doctor's notes, key images and measurements of each study, for all windows that show it. */
@@ -17,7 +16,7 @@ export function createNotes(program: Program): Notes {
   const inTurn = createQueue();
 
   async function save(sender: ProgramWindow, studyUid: string, update: Untested): Promise<boolean> {
-    const notes = mergeNotes(update.partial === true ? await files.takeForChange(studyUid) : {}, update);
+    const notes = mergeNotes({ ...(update.partial === true && (await files.load(studyUid))) }, update);
     if (!(await files.write(studyUid, notes))) return false;
     protection.saved(studyUid, hasMarks({ ...notes }));
     program.studies.setSummary(studyUid, summaryOf(notes));
@@ -36,28 +35,17 @@ export function createNotes(program: Program): Notes {
         bridge.send(viewer, 'notes.onDerivedRegions', studyUid);
   }
 
-  const saveMarks = (sender: ProgramWindow, studyUid: string, update: Untested) =>
-    protection.during(studyUid, () =>
-      inTurn(
-        async () =>
-          (await hasEveryReceivedImage(program, studyUid, update.basis)) && (await save(sender, studyUid, update)),
-      ),
-    );
-
   bridge.handle('notes.load', async (_source, studyUid) => {
     if (typeof studyUid !== 'string') return null;
-    const notes = await files.load(studyUid);
+    const notes = await inTurn(() => files.load(studyUid));
     // A study that was deleted and copied again still has its notes, and its line in the list doesn't say so yet.
-    if (notes && !program.studies.get(studyUid)?.summary)
+    if (notes && !('setAside' in notes) && !program.studies.get(studyUid)?.summary)
       program.studies.setSummary(studyUid, summaryOf(mergeNotes(notes, {})));
-    return notes as NotesFile | null;
+    return notes as NotesFile | { setAside: true } | null;
   });
   bridge.handle('notes.save', async ({ window }, studyUid, update) => {
     if (typeof studyUid !== 'string' || typeof update !== 'object' || update === null) return false;
-    const changes = update as Untested;
-    return program.work.track(
-      hasMarks(changes) ? saveMarks(window, studyUid, changes) : inTurn(() => save(window, studyUid, changes)),
-    );
+    return program.work.track(inTurn(() => save(window, studyUid, update as Untested)));
   });
 
   return { receiveProtected: protection.receiveProtected, mayQuit: holdUnsaved(program) };

@@ -25,23 +25,17 @@ export function openNotesFiles(userData: string) {
   return {
     filesOf,
 
-    /** Null when there are none, or none that can be understood. */
-    async load(studyUid: string): Promise<Untested | null> {
-      for (const file of filesOf(studyUid)) {
-        const stored = await readRecord(file).catch(() => null);
-        if (stored) return stored;
-      }
-      return null;
-    },
-
-    /** What a save builds upon. Only a missing file counts as no notes; a damaged one is kept beside the new one. */
-    async takeForChange(studyUid: string): Promise<Untested> {
+    /** Null when there are none. A damaged file is kept beside the next one; fails when one can't be read. */
+    async load(studyUid: string): Promise<Untested | { setAside: true } | null> {
+      let damaged = false;
       for (const file of filesOf(studyUid)) {
         const stored = await readRecord(file);
         if (stored) return stored;
-        if (stored === null) await setAside(file);
+        if (stored === undefined) continue;
+        await setAside(file);
+        damaged = true;
       }
-      return {};
+      return damaged ? { setAside: true } : null;
     },
 
     /** False when the notes are too long. Fails when their folder refuses them, even if they found another place. */

@@ -5,12 +5,10 @@ import type { Program } from '../../../shell/main/program.ts';
 import { hasMarks } from '../mergeNotes.ts';
 
 /**
- * Studies with marks take no new images, since the marks point at a fixed set of slices. The answer has to be there
- * before an image is written, hence the files read at once.
+ * A study with marks takes no new images once its transfer is over: what was read and measured stays as it was. The
+ * answer has to be there before an image is written, hence the files read at once.
  */
 export function createReceiveProtection(program: Program, filesOf: (studyUid: string) => string[]) {
-  /** Saves with marks that wait or run, by study. */
-  const saving = new Map<string, number>();
   /** Whether the study's saved notes hold marks. */
   const marked = new Map<string, boolean>();
   /** Deleted by the doctor and fetched again: their marks stay, and the images may come back. */
@@ -32,25 +30,12 @@ export function createReceiveProtection(program: Program, filesOf: (studyUid: st
   }
 
   return {
-    /** Protects the study while a save with marks waits and runs. */
-    async during<T>(studyUid: string, save: () => Promise<T>): Promise<T> {
-      saving.set(studyUid, (saving.get(studyUid) ?? 0) + 1);
-      try {
-        return await save();
-      } finally {
-        const left = saving.get(studyUid)! - 1;
-        if (left) saving.set(studyUid, left);
-        else saving.delete(studyUid);
-      }
-    },
-
     saved(studyUid: string, withMarks: boolean): void {
       marked.set(studyUid, withMarks);
       returning.delete(studyUid);
     },
 
     receiveProtected(studyUid: string): boolean {
-      if (saving.has(studyUid)) return true;
       if (returning.has(studyUid)) return false;
       if (!hasImages(studyUid)) {
         returning.add(studyUid);

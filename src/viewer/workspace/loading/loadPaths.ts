@@ -11,9 +11,8 @@ import { app } from '../../display/app.ts';
 import { viewerEvents } from '../../display/events.ts';
 import { imagesOf, studiesOf, studyOf } from '../../display/openStudies.ts';
 import { drawAll, refreshUi } from '../../display/redraw.ts';
-import { dropDraft } from '../../mouse/tools/pointByPoint.ts';
+import { whenLayoutIsFree } from '../../mouse/heldLayout.ts';
 import { loadStudies } from '../../notes/saving.ts';
-import { hasGeometry } from '../../notes/studyNotes.ts';
 import { clearStudy } from '../../studies/closeStudy.ts';
 import { renderSeriesList } from '../../studies/column/column.ts';
 import { foldOthers } from '../../studies/column/folding.ts';
@@ -45,15 +44,15 @@ let chain: Promise<unknown> = Promise.resolve();
 
 /**
  * Loads one after the other, so that a double click finds everything open the second time. In append mode gives the
- * number of added images, or null when the study's marks forbid new ones.
+ * number of added images.
  */
-export function loadPaths(paths: string[], options: LoadOptions = {}): Promise<number | null | undefined> {
+export function loadPaths(paths: string[], options: LoadOptions = {}): Promise<number | undefined> {
   const load = chain.then(() => loadNow(paths, options));
   chain = load.catch(() => {});
   return load;
 }
 
-async function loadNow(paths: string[], options: LoadOptions): Promise<number | null | undefined> {
+async function loadNow(paths: string[], options: LoadOptions): Promise<number | undefined> {
   if (options.appendStudy !== undefined) return append(paths, options.appendStudy, !!options.derived);
   if (!paths.length) {
     showStatus(T('В папке нет файлов'));
@@ -71,24 +70,21 @@ async function loadNow(paths: string[], options: LoadOptions): Promise<number | 
 
 const openStudy = (uid: string | undefined) => app.studies.find((study) => study.uid === uid);
 
-async function append(paths: string[], uid: string, derived: boolean): Promise<number | null> {
+async function append(paths: string[], uid: string, derived: boolean): Promise<number> {
   if (!paths.length || !openStudy(uid)) return 0;
   const { images } = await readFiles(paths, { open: app.images, onlyStudy: uid });
-  // The study may have been closed, or grown, during the reading.
+  // A line that is being drawn would end on another slice.
+  await new Promise<void>(whenLayoutIsFree);
+  // The study may have been closed, or grown, meanwhile.
   const study = openStudy(uid);
   if (!images.length || !study) return 0;
   if (derived) return appendDerived(study, images);
-  if (hasGeometry(uid)) {
-    showStatus(T('Новые снимки сохранены в базе. Открытая разметка сохранена на исходных снимках.'));
-    return null;
-  }
-  for (const viewport of app.viewports)
-    if (viewport.series && study.series.includes(viewport.series)) dropDraft(viewport, true);
   addImages(images);
   regroup();
   tellGrown(images);
   renderSeriesList();
-  drawAll();
+  // Brings the key images to their slices, and draws.
+  await loadStudies([uid]);
   refreshUi();
   return images.length;
 }
