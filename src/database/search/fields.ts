@@ -1,5 +1,5 @@
 /** What a study offers to the search. */
-import { norm } from './spelling.ts';
+import { norm } from '../../base/spelling.ts';
 import { allNames, allWords } from './words.ts';
 
 /** A study of the database's list or of a PACS. */

@@ -1,4 +1,4 @@
-import { norm, swap, transliterate, wordsOf } from './spelling.ts';
+import { norm, swap, transliterate, wordsOf } from '../../base/spelling.ts';
 
 const isCyrillic = (word: string) => /^[а-яё-]+$/.test(word);
 

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
+import { skeleton } from '../../base/spelling.ts';
 import { distance } from './distance.ts';
 import type { SearchedStudy } from './fields.ts';
 import { pacsNames } from './pacsNames.ts';
 import { level, search } from './smartSearch.ts';
-import { skeleton } from './spelling.ts';
 
 const study = (patientName: string, more: SearchedStudy = {}): SearchedStudy => ({
   patientName,

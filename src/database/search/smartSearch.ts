@@ -2,8 +2,9 @@
  * The search line of the study list: finds a study also when it was typed in the wrong keyboard layout, in another
  * alphabet or with an error, and says so, since a similar name may be another person's.
  */
+
+import { swap, wordsOf } from '../../base/spelling.ts';
 import { type Fields, fieldsOf, fieldsOfAll, type SearchedStudy } from './fields.ts';
-import { swap, wordsOf } from './spelling.ts';
 import { type TypedWord, typedWord } from './typedWord.ts';
 import { allNames, allWords } from './words.ts';
 

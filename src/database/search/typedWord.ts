@@ -1,8 +1,9 @@
 /** Whether one typed word is found in a study: as typed, in another layout or alphabet, or spelled similarly. */
+
+import { norm, skeleton, swap } from '../../base/spelling.ts';
 import { dateFits, dateOf } from './dates.ts';
 import { isNear } from './distance.ts';
 import type { Fields } from './fields.ts';
-import { norm, skeleton, swap } from './spelling.ts';
 import { allNames, allWords } from './words.ts';
 
 /* no-i18n */ const MODALITIES = new Map<string, string>(

@@ -2,7 +2,7 @@
  * The words of all studies, each kept once with the studies that have it. A typed word is compared with the words; which
  * studies it is found in is then known without looking at them.
  */
-import { skeleton } from './spelling.ts';
+import { skeleton } from '../../base/spelling.ts';
 
 class Word {
   /** Numbers of the studies. */

@@ -37,7 +37,7 @@ const AFTER_UTF_8: Record<string, string> = {
 /** Stands in place of bytes that mean nothing. */
 export const UNREAD = '\ufffd';
 /** Begins characters of two bytes each, which look like plain letters. */
-const TWO_BYTES = '\x1b$';
+export const TWO_BYTES = '\x1b$';
 const CHARACTER_SET = 'x00080005';
 /** Arguments that one call takes safely. */
 const CHUNK = 8192;

@@ -1,5 +1,5 @@
 /** The export dialog's controls: what they hold, and which of them a choice shows. */
-import { ANON } from '../../dicom/patientWords.ts';
+import { ANON } from '../../dicom/patient/patientWords.ts';
 import { el } from '../../kit/dom.ts';
 import { anonymousId } from '../names.ts';
 import { type Choices, canChoose, type Format, type What } from './choices.ts';

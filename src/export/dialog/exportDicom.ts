@@ -1,7 +1,7 @@
 /** Whole DICOM files, as they are or de-identified, into a folder or an archive. */
 import type { DicomExportResult } from '../../base/records/exports.ts';
 import { mayGoOn } from '../../database/opening/gaps.ts';
-import { ANON } from '../../dicom/patientWords.ts';
+import { ANON } from '../../dicom/patient/patientWords.ts';
 import { T } from '../../i18n/language.ts';
 import { fmtDate } from '../../kit/wording/dates.ts';
 import type { Choices } from './choices.ts';

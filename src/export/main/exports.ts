@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { isRecord } from '../../base/isRecord.ts';
 import type { DicomExportOptions, DiscImageResult, ExportProgress } from '../../base/records/exports.ts';
 import { openWorkerPool } from '../../dicom/main/workerPool.ts';
-import { ANON } from '../../dicom/patientWords.ts';
+import { ANON } from '../../dicom/patient/patientWords.ts';
 import type { ProgramWindow } from '../../platform/types.ts';
 import type { Program } from '../../shell/main/program.ts';
 import type { ExportTasks } from './export.worker.ts';

@@ -4,7 +4,7 @@ import type { ImageRecord } from '../../base/records/images.ts';
 import { type GreyWindow, paintNative, windowOf } from '../../database/preview/paint.ts';
 import { preview } from '../../database/preview/preview.ts';
 import { parseDicom } from '../../dicom/parseDicom.ts';
-import { ANON } from '../../dicom/patientWords.ts';
+import { ANON } from '../../dicom/patient/patientWords.ts';
 import { withoutOverlays } from '../../dicom/pixels/overlays.ts';
 import { Progress } from '../../kit/progress/progress.ts';
 import { padded } from '../names.ts';

@@ -1,7 +1,7 @@
 /** One run of the dialog for patient media: DICOM files, the picture viewer, the disc image. */
 import type { OpenedStudy } from '../../base/records/studies.ts';
 import { type ListedStudy, modalitiesOf } from '../../database/list/listedStudy.ts';
-import { ANON } from '../../dicom/patientWords.ts';
+import { ANON } from '../../dicom/patient/patientWords.ts';
 import { T } from '../../i18n/language.ts';
 import { Progress } from '../../kit/progress/progress.ts';
 import { fmtDate } from '../../kit/wording/dates.ts';

@@ -1,6 +1,6 @@
 /** Descriptions and notes name the patient too, now and then. */
 import type { SeriesRecord, StudyRecord } from '../../base/records/series.ts';
-import { birthDates, patientWords, withoutWords } from '../../dicom/patientWords.ts';
+import { birthDates, patientFinder, withoutPatient } from '../../dicom/patient/patientWords.ts';
 import { studyOf } from '../../viewer/display/openStudies.ts';
 import { seriesName } from '../names.ts';
 
@@ -8,8 +8,8 @@ import { seriesName } from '../names.ts';
 export function patientMask(study: StudyRecord | null | undefined): (text: string) => string {
   if (!study) return (text) => text;
   const { patientName, patientId, accession, birth } = study;
-  const words = patientWords([patientName], [patientId, accession, ...birthDates(birth)]);
-  return (text) => withoutWords(text, words);
+  const find = patientFinder([patientName], [patientId, accession, ...birthDates(birth)]);
+  return (text) => withoutPatient(text, find);
 }
 
 /** For the names of pictures, which are passed on with them. */

@@ -105,7 +105,7 @@ describe.each<FileOptions>([{}, { syntax: 'implicit' }, { syntax: 'implicit', op
 );
 
 test.each([
-  ['ISO_IR 144', 'ИВАНОВ^ПЁТР', 'Колено Иванов Петр', 'Колено ANON ANON'],
+  ['ISO_IR 144', 'ИВАНОВ^ПЁТР', 'Колено Иванов Петр', 'Колено ANON'],
   ['\\ISO 2022 IR 144', 'ИВАНОВ', 'Колено Иванов', 'Колено ANON'],
   ['ISO_IR 192', 'ИВАНОВ', 'иванов: колено', 'ANON: колено'],
   [undefined, 'ИВАНОВ', 'Колено Иванов', 'Колено ANON'],
@@ -120,6 +120,22 @@ test('a name is found in a Cyrillic code page that the file does not declare', a
   const [upper, lower] = [Buffer.from('c8c2c0cdcec2', 'hex'), Buffer.from('5432b7e8e2e0edeee220', 'hex')];
   const set = await read(file({ PatientName: upper, SeriesDescription: lower }));
   expect(text(set, 'x0008103e')).toBe('T2·ANON');
+});
+
+test.each([
+  ['ISO_IR 192', 'utf8'],
+  ['ISO_IR 144', 'iso-8859-5'],
+  ['ISO_IR 100', 'windows-1251'],
+])('under %s a name in %s takes nothing out of a finding', async (SpecificCharacterSet, written) => {
+  const offset = { 'iso-8859-5': 0x360, 'windows-1251': 0x350 }[written];
+  const encoded = (text: string) =>
+    offset ? Buffer.from([...text].map((one) => one.charCodeAt(0) - (one > 'z' ? offset : 0))) : Buffer.from(text);
+  const description = encoded('ПОЛОСТЬ, контур, слева, СКЛЕРОЗ');
+  const set = await read(
+    file({ SpecificCharacterSet, PatientName: encoded('Чижова^Ева'), SeriesDescription: description }),
+  );
+  const { dataOffset, length } = set.elements.x0008103e!;
+  expect(Buffer.from(set.byteArray.subarray(dataOffset, dataOffset + length)).includes(description)).toBe(true);
 });
 
 test.each([

@@ -6,7 +6,7 @@ import { createHash, randomBytes } from 'node:crypto';
 import { PIXELS } from '../../file/dataSet.ts';
 import { BIG_ENDIAN, DEFLATED } from '../../file/syntaxes.ts';
 import { isScreenOrDocument } from '../../header/screens.ts';
-import { ANON } from '../../patientWords.ts';
+import { ANON } from '../../patient/patientWords.ts';
 import { DELIMITED, fileStart, header, ITEM, PREAMBLE_LENGTH, padded, uidOf } from '../writing/elements.ts';
 import { action, type Profile } from './action.ts';
 import { ElementReader, findValue, type Node, plainText } from './elementTree.ts';

@@ -1,7 +1,8 @@
 /** Finds the patient's words and UIDs in values, in whatever character set they are written. */
-import { decode, decoderOf, decodingsOf, ESCAPES, UNREAD } from '../../file/dicomText.ts';
-import { birthDates, fold, maskWords, patientWords } from '../../patientWords.ts';
+import { decode, decoderOf, decodingsOf, ESCAPES } from '../../file/dicomText.ts';
+import { birthDates, maskCharacters, type PatientFinder, patientFinder } from '../../patient/patientWords.ts';
 import { findValue, type Node, plainText } from './elementTree.ts';
+import { likelyDecoding } from './likelyDecoding.ts';
 
 export type UidMapper = (uid: string) => string;
 
@@ -24,7 +25,7 @@ const isAscii = (bytes: Buffer) => bytes.every((byte) => byte < 0x80 && byte !==
 
 export class Scrubber {
   private readonly decodings: Set<string>;
-  private readonly words: string[];
+  private readonly find: PatientFinder;
   private readonly ownUids: Set<string>;
 
   /** `nodes` are the file's own data set. */
@@ -34,12 +35,14 @@ export class Scrubber {
   ) {
     this.decodings = new Set([...decodingsOf(characterSetOf(nodes)), ...UNDECLARED]);
     const read = (tags: string[]) =>
-      tags
-        .flatMap((tag) => this.readings(findValue(nodes, tag) ?? Buffer.alloc(0)))
-        .filter((text) => !text.includes(UNREAD))
-        .map((text) => text.replace(ESCAPES, '').replaceAll('\0', ''));
+      tags.map((tag) => {
+        const value = findValue(nodes, tag) ?? Buffer.alloc(0);
+        return decode(value, this.decodingOf(value)).replace(ESCAPES, '').replaceAll('\0', '');
+      });
     const birth = birthDates(plainText(findValue(nodes, BIRTH_DATE)));
-    this.words = patientWords(read(NAMES), [...read(NUMBERS), ...birth]);
+    const find = patientFinder(read(NAMES), [...read(NUMBERS), ...birth]);
+    // An escape sequence ends in a letter, which would stick to the word after it.
+    this.find = (text) => find(text.replace(ESCAPES, ({ length }) => ' '.repeat(length)));
     this.ownUids = new Set(OWN_UIDS.map((tag) => plainText(findValue(nodes, tag))));
   }
 
@@ -82,25 +85,26 @@ export class Scrubber {
     return this.ownUids.has(dotted) || (dotted.length >= SHORTEST_FOREIGN_UID && !dotted.startsWith(STANDARD_ROOT));
   }
 
+  private decodingOf(value: Buffer): string {
+    return isAscii(value) ? 'utf-8' : likelyDecoding(value, this.decodings);
+  }
+
+  /** Of a binary value, whose texts may be in any character set. */
   private readings(value: Buffer): string[] {
     return isAscii(value) ? [value.toString('latin1')] : [...this.decodings].map((one) => decode(value, one));
   }
 
   private hasWord(text: string): boolean {
-    const folded = fold(text);
-    return this.words.some((word) => folded.includes(word));
+    return this.find(text).length > 0;
   }
 
   /** Replaces the words' own bytes, so that the rest needs no encoder for its character set. */
   private withoutWords(value: Buffer): Buffer {
-    let result = value;
-    for (const decoding of isAscii(value) ? ['utf-8'] : this.decodings) {
-      if (!this.hasWord(decode(result, decoding))) continue;
-      const { characters, bytes } = splitCharacters(result, decoding);
-      const masked = maskWords(characters, this.words);
-      result = Buffer.concat(masked.map((text, i) => (text === characters[i] ? bytes[i]! : Buffer.from(text))));
-    }
-    return result;
+    const decoding = this.decodingOf(value);
+    if (!this.hasWord(decode(value, decoding))) return value;
+    const { characters, bytes } = splitCharacters(value, decoding);
+    const masked = maskCharacters(characters, this.find);
+    return Buffer.concat(masked.map((text, i) => (text === characters[i] ? bytes[i]! : Buffer.from(text))));
   }
 }
 
