@@ -1,8 +1,17 @@
 import { expect, test } from 'vitest';
-import { dockWidth, floatBounds, ownWindowPlace } from './bounds.ts';
+import { dockWidth, floatBounds, ownWindowPlace, usualDockWidth } from './bounds.ts';
 
 test('a docked panel leaves room for the images, but its least width wins', () => {
   expect([dockWidth(720, 900), dockWidth(720, 600), dockWidth(10, 1600)]).toEqual([580, 360, 360]);
+});
+
+test.each([
+  ['a large one', 1600, 560, 720],
+  ['a small one, where two images need the room', 1280, 420, 580],
+  ['a small one at 125 %', 1024, 360, 520],
+])('the width in a window that nobody changed: %s', (_name, window, alone, withAssistant) => {
+  const widths = [false, true].map((hasAssistant) => dockWidth(usualDockWidth(hasAssistant, window), window));
+  expect(widths).toEqual([alone, withAssistant]);
 });
 
 test.each([

@@ -9,6 +9,10 @@ export interface Size {
 
 export const LEAST_WIDTH = 360;
 const LEFT_FOR_IMAGES = 320;
+/** For the series column and two images side by side. */
+const LEFT_BY_ITSELF = 860;
+const USUAL_WIDTH = 560;
+const ASSISTANT_WIDTH = 160;
 const FLOATING = { width: 820, height: 700, leastHeight: 320, margin: 20, right: 24, top: 84 };
 const OWN_WINDOW = { width: 590, height: 740, leastWidth: 400, leastHeight: 450 };
 
@@ -23,6 +27,10 @@ export const mostDockWidth = (windowWidth: number): number => Math.max(LEAST_WID
 
 export const dockWidth = (wanted: number, windowWidth: number): number =>
   Math.round(clamp(wanted, LEAST_WIDTH, mostDockWidth(windowWidth)));
+
+/** What the panel takes until the doctor drags it. */
+export const usualDockWidth = (hasAssistant: boolean, windowWidth: number): number =>
+  clamp(windowWidth - LEFT_BY_ITSELF, LEAST_WIDTH, USUAL_WIDTH) + (hasAssistant ? ASSISTANT_WIDTH : 0);
 
 /** From "left,top,width,height"; always inside the window. */
 export function floatBounds(stored: string, room: Size): Required<PopupPlace> {

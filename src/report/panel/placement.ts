@@ -5,10 +5,8 @@ import { redrawOthers } from '../../viewer/display/redraw.ts';
 import { extensions, reportEvents } from '../editor/extensions.ts';
 import { SETTINGS } from '../editor/state.ts';
 import { isDetached, isOpen, tell, ui } from '../elements/elements.ts';
-import { dockWidth, floatBounds, LEAST_WIDTH, mostDockWidth } from './bounds.ts';
+import { dockWidth, floatBounds, LEAST_WIDTH, mostDockWidth, usualDockWidth } from './bounds.ts';
 
-const USUAL_WIDTH = 560;
-const WIDTH_WITH_ASSISTANT = 720;
 const KEY_STEPS: Record<string, number> = { ArrowLeft: 24, ArrowRight: -24 };
 /** So much of a dragged panel stays in the window, to be taken hold of again. */
 const REACHABLE = { width: 120, height: 60 };
@@ -45,7 +43,7 @@ export function place(): void {
     const bounds = floatBounds(loadPref(SETTINGS.floatBounds, ''), { width: innerWidth, height: innerHeight });
     for (const [name, value] of Object.entries(bounds)) root.style.setProperty(name, `${value}px`);
   } else if (!isDetached()) {
-    const usual = extensions.assistant?.hasRegion ? WIDTH_WITH_ASSISTANT : USUAL_WIDTH;
+    const usual = usualDockWidth(!!extensions.assistant?.hasRegion, innerWidth);
     applyDockWidth(Number(loadPref(SETTINGS.width, '')) || usual);
   }
   redrawOthers(null);
