@@ -46,6 +46,8 @@ export interface WindowOptions {
   background: string;
   /** A hidden window loads its page and waits for `show`. */
   show: boolean;
+  /** Where it will be shown, when that is known already. */
+  place?: Rectangle;
   /** Give the page's main frame the bridge. */
   bridge: boolean;
   /** false: the page's scripts do not run. */

@@ -179,6 +179,30 @@ test('a hidden window draws its page at full size, and shows where it is told', 
   window.destroy();
 });
 
+test('a maximised window comes back at once as it was, with an empty page until that has drawn anew', async () => {
+  const window = await shell.open({ width: 800, height: 600 });
+  const display = { x: 0, y: 0, width: 1600, height: 900 };
+  window.setBounds(display);
+  await vi.waitFor(async () => expect(await window.evaluate('innerWidth')).toBe(1600));
+  await window.evaluate(`globalThis.widths = []; addEventListener('resize', () => widths.push(innerWidth));`);
+  const opacity = () => window.evaluate('getComputedStyle(document.body).opacity');
+
+  window.hide();
+  window.setOpacity(0.5);
+  await vi.waitFor(async () => expect([await window.evaluate('document.hidden'), await opacity()]).toEqual([true, '0']));
+  // As the one that takes over from another: out of a row of the list into all its room.
+  window.setBounds({ x: 300, y: 400, width: 500, height: 130 });
+  window.show();
+  window.setBounds(display);
+  await vi.waitFor(async () =>
+    expect([await window.evaluate('document.hidden'), await opacity()]).toEqual([false, '0.5']),
+  );
+  window.setBounds({ x: 0, y: 0, width: 1000, height: 640 });
+  await vi.waitFor(async () => expect(await window.evaluate('innerWidth')).toBe(1000));
+  expect(await window.evaluate('widths.filter((width) => width !== 1600)')).toEqual([1000]);
+  window.destroy();
+});
+
 test('the size of pages is real zoom, for all windows at once', async () => {
   const [first, second] = [await shell.open(), await shell.open()];
   const look = () => Promise.all([first, second].map((window) => window.evaluate('[devicePixelRatio, innerWidth]')));

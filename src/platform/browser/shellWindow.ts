@@ -14,6 +14,12 @@ type RemoteObject = Protocol.Runtime.RemoteObject;
 /** A page that has not let go of its window by then hangs. */
 const CLOSE_LIMIT_MS = 15_000;
 
+/** A page that hangs is hidden as it is. */
+const DRAW_LIMIT_MS = 300;
+/** Only what stands on the page fades: its ground keeps the colour of the theme. */
+const pageOpacity = (opacity: number) => `document.body?.style.setProperty('opacity', '${opacity}')`;
+const NEXT_FRAME = 'new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done)))';
+
 const WATCH_WORLD = 'quillora window';
 const REPORT = 'reportToQuillora';
 
@@ -67,6 +73,8 @@ export class ShellWindow implements ProgramWindow {
   #mayClose = () => true;
   #closing = false;
   #ready = false;
+  /** It is hidden, and its page empty. */
+  #covered = false;
   /** What the window shows so far is not the page that it was made for. */
   #onTheWay = true;
   #hears = () => {};
@@ -86,7 +94,7 @@ export class ShellWindow implements ProgramWindow {
     readonly options: WindowOptions,
     readonly around: Surroundings,
   ) {
-    const { role, bridge, show, width, height, page } = options;
+    const { role, bridge, show, width, height, page, place } = options;
     this.role = role;
     this.bridged = bridge;
     this.#place = new WindowPlace({
@@ -98,6 +106,7 @@ export class ShellWindow implements ProgramWindow {
       onBroughtBack: () => this.#setFocused(true),
       onError: (error) => this.#report(error),
     });
+    if (place) this.#place.setBounds(place);
     this.contentSize = { width, height };
     this.address = new URL(page, ORIGIN).href;
     this.devtools = this.opened.then(({ page }) => page);
@@ -116,18 +125,21 @@ export class ShellWindow implements ProgramWindow {
   /** Makes an empty page ready for the program's own; then that may load. */
   async prepare(found: Omit<OpenedPage, 'windowId'>): Promise<void> {
     const { page, browser, targetId } = found;
-    const { scripts, background, show, width, height } = this.options;
+    const { scripts, background, show, width, height, place } = this.options;
     const placed = browser.send('Browser.getWindowForTarget', { targetId }).then(async ({ windowId, bounds }) => {
       // A window that has its size has its place as well, the first one that of the program's last start.
       if (show && bounds.width === width && bounds.height === height) {
         this.#place.beginAt({ x: bounds.left ?? 0, y: bounds.top ?? 0, width, height });
         return windowId;
       }
-      if (!show) await browser.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'minimized' } });
-      const place = await this.around.newPlace(this);
-      this.#place.beginAt(place);
-      const { x: left, y: top, ...size } = place;
-      if (show) await browser.send('Browser.setWindowBounds', { windowId, bounds: { left, top, ...size } });
+      const change = (bounds: Protocol.Browser.Bounds) => browser.send('Browser.setWindowBounds', { windowId, bounds });
+      // The browser maximises no hidden window, so it would be seen to grow later.
+      if (place && this.around.fillsDisplay(place)) await change({ windowState: 'maximized' });
+      if (!show) await change({ windowState: 'minimized' });
+      const newPlace = await this.around.newPlace(this);
+      this.#place.beginAt(newPlace);
+      const { x: left, y: top, ...size } = newPlace;
+      if (show) await change({ left, top, ...size });
       return windowId;
     });
     this.#quietly(placed.then((windowId) => this.#opened({ ...found, windowId })));
@@ -326,6 +338,8 @@ export class ShellWindow implements ProgramWindow {
     const { zoom } = this.around;
     this.contentSize = { width: Math.round(width * zoom), height: Math.round(height * zoom) };
     this.#setFocused(hasFocus && this.visible);
+    // The doctor may bring a hidden window back by the desktop's own means.
+    if (hasFocus && this.#covered) this.#uncover();
     this.#place.changed(hasFocus);
   }
 
@@ -357,17 +371,35 @@ export class ShellWindow implements ProgramWindow {
   }
 
   show(): void {
-    if (!this.visible)
-      this.#withPage(({ page }) => page.send('Emulation.setFocusEmulationEnabled', { enabled: false }));
+    if (this.visible) return;
+    this.#withPage(({ page }) => page.send('Emulation.setFocusEmulationEnabled', { enabled: false }));
     this.#place.show();
+    this.#uncover();
   }
 
+  /**
+   * A window that comes back shows what its page drew last until that draws again, and by then it may have to show
+   * another patient. So it leaves with an empty page.
+   */
   hide(): void {
+    if (!this.visible) return;
+    this.#covered = true;
+    this.#place.after(async () => {
+      const page = await this.devtools;
+      const expression = `${pageOpacity(0)}; ${NEXT_FRAME}`;
+      const drawn = page.send('Runtime.evaluate', { expression, awaitPromise: true });
+      await Promise.race([drawn, new Promise((resolve) => setTimeout(resolve, DRAW_LIMIT_MS))]);
+    });
     this.#place.hide();
   }
 
+  #uncover(): void {
+    this.#covered = false;
+    this.setOpacity(this.opacity);
+  }
+
   focus(): void {
-    this.#withPage(({ page }) => page.send('Page.bringToFront'));
+    this.#place.after(() => this.devtools.then((page) => page.send('Page.bringToFront')));
   }
 
   minimise(): void {
@@ -388,7 +420,7 @@ export class ShellWindow implements ProgramWindow {
 
   setOpacity(opacity: number): void {
     this.opacity = opacity;
-    this.#evaluateQuietly(`document.documentElement.style.opacity = ${opacity === 1 ? "''" : Number(opacity)}`);
+    if (!this.#covered) this.#evaluateQuietly(pageOpacity(opacity));
   }
 
   setTitle(title: string): void {

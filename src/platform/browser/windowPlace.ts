@@ -6,6 +6,14 @@ type BrowserBounds = Protocol.Browser.Bounds;
 
 /** Until then the desktop may still be moving a window, and says half-way places. */
 const SETTLED_MS = 300;
+/** How often a window that comes back is asked whether it is there, and for how long. */
+const LOOK_MS = 10;
+const BACK_LIMIT_MS = 500;
+
+interface BrowserWindow {
+  browser: Devtools;
+  windowId: number;
+}
 
 /**
  * Where a window stands. The properties hold what was asked for last; once the desktop has settled, what it made of
@@ -20,7 +28,11 @@ export class WindowPlace {
   #focused = false;
   /** Somebody said where the window stands. */
   #placed = false;
-  readonly #window: Promise<{ browser: Devtools; windowId: number }>;
+  readonly #window: Promise<BrowserWindow>;
+  /** Settles when everything that was asked for is done: the browser refuses to move a window that is still hidden. */
+  #done: Promise<unknown> = Promise.resolve();
+  /** The last order to put the window in its place; those before it are out of date. */
+  #placing = 0;
   readonly #fillsDisplay: (bounds: Rectangle) => boolean;
   readonly #onFullScreen: (on: boolean) => void;
   readonly #onBroughtBack: () => void;
@@ -35,7 +47,7 @@ export class WindowPlace {
   constructor(options: {
     visible: boolean;
     size: { width: number; height: number };
-    window: Promise<{ browser: Devtools; windowId: number }>;
+    window: Promise<BrowserWindow>;
     /** Whether a place is all the room that a display has. */
     fillsDisplay(bounds: Rectangle): boolean;
     onFullScreen(on: boolean): void;
@@ -120,18 +132,37 @@ export class WindowPlace {
     if (this.#settling) clearTimeout(this.#settling);
   }
 
-  #place(): void {
-    const { x, y, width, height } = this.normalBounds;
-    this.#set({ left: Math.round(x), top: Math.round(y), width: Math.round(width), height: Math.round(height) });
-    // Only the desktop knows what room its frame takes there.
-    if (this.#fillsDisplay(this.normalBounds)) this.#set({ windowState: 'maximized' });
+  /** Does something once all that was asked for before is done. */
+  after(work: (window: BrowserWindow) => unknown): void {
+    this.#done = Promise.all([this.#window, this.#done])
+      .then(([window]) => work(window))
+      .catch(this.#onError)
+      .then(() => this.#lookLater());
+    this.#lookLater();
   }
 
   #set(bounds: BrowserBounds): void {
-    this.#window
-      .then(({ browser, windowId }) => browser.send('Browser.setWindowBounds', { windowId, bounds }))
-      .catch(this.#onError);
-    this.#lookLater();
+    this.after(({ browser, windowId }) => browser.send('Browser.setWindowBounds', { windowId, bounds }));
+  }
+
+  /** A maximised window that is there already may stay as it is: each step on the way could be seen. */
+  #place({ anew = false } = {}): void {
+    const number = ++this.#placing;
+    this.after(async (window) => {
+      const stands = await whenBack(window);
+      if (number !== this.#placing) return;
+      const { x, y, width, height } = this.normalBounds;
+      const place = { left: Math.round(x), top: Math.round(y), width: Math.round(width), height: Math.round(height) };
+      const isMaximised = stands.windowState === 'maximized';
+      const isThere = (['left', 'top', 'width', 'height'] as const).every((side) => stands[side] === place[side]);
+      if (isMaximised && isThere && !anew) return;
+      const set = (bounds: BrowserBounds) =>
+        window.browser.send('Browser.setWindowBounds', { windowId: window.windowId, bounds });
+      if (isMaximised) await set({ windowState: 'normal' });
+      await set(place);
+      // Only the desktop knows what room its frame takes there.
+      if (this.#fillsDisplay(this.normalBounds)) await set({ windowState: 'maximized' });
+    });
   }
 
   #lookLater(): void {
@@ -169,8 +200,7 @@ export class WindowPlace {
     }
     if (this.#maximiseAgain && windowState !== 'fullscreen') {
       this.#maximiseAgain = false;
-      this.#set({ windowState: 'normal' });
-      this.#place();
+      this.#place({ anew: true });
       return;
     }
     const asked = this.normalBounds;
@@ -183,5 +213,15 @@ export class WindowPlace {
     this.bounds = { x, y, width, height };
     if (windowState !== 'fullscreen') this.#maximised = windowState === 'maximized';
     if (windowState === 'normal') this.normalBounds = this.bounds;
+  }
+}
+
+/** Where a window stands once it is not minimised any more. */
+async function whenBack({ browser, windowId }: BrowserWindow): Promise<BrowserBounds> {
+  const end = performance.now() + BACK_LIMIT_MS;
+  for (;;) {
+    const { bounds } = await browser.send('Browser.getWindowBounds', { windowId });
+    if (bounds.windowState !== 'minimized' || performance.now() > end) return bounds;
+    await new Promise((resolve) => setTimeout(resolve, LOOK_MS));
   }
 }

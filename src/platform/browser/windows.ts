@@ -259,8 +259,9 @@ export class Windows {
     const address = ORIGIN + ENTRANCE + window.id;
     // A window that hides at once is seen least where another stands.
     const front = window.visible ? undefined : [...this.all].find(({ visible, minimised }) => visible && !minimised);
-    const { width, height } = window.options;
-    const { x, y, ...size } = front ? { ...front.bounds, width, height } : await this.#around.newPlace(window);
+    const { width, height, place } = window.options;
+    const around = front && { ...front.bounds, width, height };
+    const { x, y, ...size } = place ?? around ?? (await this.#around.newPlace(window));
     const features = `popup,noopener,width=${size.width},height=${size.height},left=${x},top=${y}`;
     const expression = `void window.open('${address}', '_blank', '${features}')`;
     if (this.#standing.size === 0) await this.#firstStands;

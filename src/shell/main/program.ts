@@ -102,7 +102,7 @@ export interface Windows {
   /** The database window and the viewers that exist. */
   own(): ProgramWindow[];
   createDatabase(): ProgramWindow;
-  createViewer(options?: { analysis?: boolean }): ProgramWindow;
+  createViewer(options?: { analysis?: boolean; place?: Rectangle }): ProgramWindow;
   isAnalysis(viewer: ProgramWindow): boolean;
   /** The image-only mode put this window into full screen. */
   setCleanFull(viewer: ProgramWindow, on: boolean): void;

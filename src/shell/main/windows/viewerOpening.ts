@@ -38,7 +38,8 @@ export function createViewerOpening(program: Program): ViewerOpening {
       return holder;
     }
     const existing = options.newWindow ? null : existingWindow(options.focusStudy);
-    const viewer = existing ?? windows.createViewer({ analysis: options.mode !== undefined });
+    const place = !options.newWindow && windows.database?.visible ? windows.database.bounds : undefined;
+    const viewer = existing ?? windows.createViewer({ analysis: options.mode !== undefined, place });
     bridge.send(viewer, 'onOpenPaths', paths, options);
     const comeForward = () => {
       windows.handOver(options.newWindow ? null : windows.database, viewer, options.from);

@@ -27,7 +27,9 @@ export function createWindows(program: Program): Windows {
   /** The program windows are going away for good, or until the start window lets the program in again. */
   const leaving = () => state.quitting || state.locked;
 
-  function createWindow(options: Pick<WindowOptions, 'role' | 'page' | 'title' | 'height' | 'show' | 'popups'>) {
+  function createWindow(
+    options: Pick<WindowOptions, 'role' | 'page' | 'title' | 'height' | 'show' | 'place' | 'popups'>,
+  ) {
     const window = platform.createWindow({
       ...options,
       width: 1400,
@@ -66,13 +68,14 @@ export function createWindows(program: Program): Windows {
     return window;
   }
 
-  function createViewer(options: { analysis?: boolean } = {}): ProgramWindow {
+  function createViewer(options: { analysis?: boolean; place?: Rectangle } = {}): ProgramWindow {
     const viewer = createWindow({
       role: 'viewer',
       page: '/viewer.html',
       title: 'Quillora (Квиллора)',
       height: 900,
       show: false,
+      place: options.place,
       popups: {
         'osr-charts': {
           title: program.language.T('Графики — Quillora (Квиллора)'),

@@ -11,6 +11,7 @@ import { setActive } from '../../display/grid/activeViewport.ts';
 import { setClean } from '../../display/grid/enlarging.ts';
 import { setLayout } from '../../display/grid/grid.ts';
 import { leaveModes } from '../../display/modes.ts';
+import { studyOf } from '../../display/openStudies.ts';
 import { refreshUi } from '../../display/redraw.ts';
 import { closeAllStudies, removeStudy } from '../../studies/closeStudy.ts';
 import { compareWithStored } from '../../studies/compare/compareStored.ts';
@@ -62,14 +63,24 @@ async function openOrdered(paths: string[], options: ViewerOpenOptions): Promise
   }
   const reading = app.active?.series?.uid;
   const apart = app.analysisWindow || options.mode === 'liver';
-  await loadPaths(paths, {
-    focusStudy: options.focusStudy,
-    quiet: !!options.compare || apart,
-    restoreSession: !apart,
-  });
+  await withoutOthers(options.focusStudy, () =>
+    loadPaths(paths, {
+      focusStudy: options.focusStudy,
+      quiet: !!options.compare || apart,
+      restoreSession: !apart,
+    }),
+  );
   const study = app.studies.find(({ uid }) => uid === options.focusStudy);
   if (options.compare) await compareOrdered(options.compare, study, reading);
   else showOrdered(options, study);
+}
+
+/** The window comes forward at once. Until the study has been read, nobody sees the last patient's images in it. */
+async function withoutOthers(study: string | undefined, load: () => Promise<unknown>): Promise<void> {
+  const shown = app.viewports.flatMap(({ series }) => studyOf(series)?.uid ?? []);
+  const { classList } = document.querySelector('.viewer-main')!;
+  classList.toggle('awaiting', shown.length > 0 && !shown.includes(study ?? ''));
+  await load().finally(() => classList.remove('awaiting'));
 }
 
 /** The series being read stays, the other study comes beside it. */
