@@ -189,7 +189,9 @@ test('a maximised window comes back at once as it was, with an empty page until 
 
   window.hide();
   window.setOpacity(0.5);
-  await vi.waitFor(async () => expect([await window.evaluate('document.hidden'), await opacity()]).toEqual([true, '0']));
+  await vi.waitFor(async () =>
+    expect([await window.evaluate('document.hidden'), await opacity()]).toEqual([true, '0']),
+  );
   // As the one that takes over from another: out of a row of the list into all its room.
   window.setBounds({ x: 300, y: 400, width: 500, height: 130 });
   window.show();
