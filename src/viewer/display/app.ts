@@ -151,18 +151,18 @@ export interface AppState {
   vertHover?: VertebraLabel | null;
 }
 
-export type Aid = 'scale' | 'marks' | 'loc' | 'grid' | 'vert';
+/** What helps to read the images, and the preference that shows it. */
+export const AIDS = {
+  scale: 'osr_aid_scale',
+  marks: 'osr_aid_marks',
+  loc: 'osr_aid_loc',
+  grid: 'osr_aid_grid',
+  vert: 'osr_aid_vert',
+} as const;
+type Aid = keyof typeof AIDS;
 
-/** The reading aids as the preferences have them now. */
-export function readAids(): AppState['aids'] {
-  return {
-    scale: pref('osr_aid_scale'),
-    marks: pref('osr_aid_marks'),
-    loc: pref('osr_aid_loc'),
-    grid: pref('osr_aid_grid'),
-    vert: pref('osr_aid_vert'),
-  };
-}
+export const readAids = () =>
+  Object.fromEntries(Object.entries(AIDS).map(([aid, key]) => [aid, pref(key)])) as AppState['aids'];
 
 export const app: AppState = {
   studies: [],

@@ -3,7 +3,7 @@ import './viewport.css';
 import { interfaceFont } from '../../kit/look/fonts.ts';
 import { followTextSize } from '../../kit/look/textSize.ts';
 import { afterPrefs, followPref, pref } from '../../kit/preferences/preferences.ts';
-import { app, readAids } from './app.ts';
+import { AIDS, app, readAids } from './app.ts';
 import { drawGrid } from './frame/aids/centimetreGrid.ts';
 import { drawMiniLocalizer } from './frame/aids/miniLocalizer.ts';
 import { drawScaleBar } from './frame/aids/scaleBar.ts';
@@ -15,11 +15,9 @@ import { drawReferenceLines } from './frame/referenceLines.ts';
 import { drawSelectionFrame } from './frame/selectionFrame.ts';
 import { drawAll, refreshUi } from './redraw.ts';
 
-const AIDS = ['osr_aid_scale', 'osr_aid_marks', 'osr_aid_loc', 'osr_aid_grid', 'osr_aid_vert'] as const;
-
 function followPreferences(): void {
   followTextSize();
-  followPref(AIDS, () => {
+  followPref(Object.values(AIDS), () => {
     app.aids = readAids();
   });
   followPref('osr_ann', () => {

@@ -8,7 +8,7 @@ import { changePref, loadPref, type PrefKey, pref } from '../../../kit/preferenc
 import { CHOICES, type ValueOf } from '../../../kit/preferences/sections.ts';
 import { openSettings } from '../../../kit/settings/settings.ts';
 import { showStatus } from '../../../kit/status/status.ts';
-import { app } from '../../display/app.ts';
+import { AIDS, app } from '../../display/app.ts';
 
 type Level = ValueOf<'osr_ann'>;
 
@@ -21,8 +21,6 @@ const ANNOTATIONS: [Level, string][] = [
   ['graphic', 'Только стороны'],
   ['none', 'Нет надписей'],
 ];
-
-const AIDS = ['osr_aid_scale', 'osr_aid_marks', 'osr_aid_loc', 'osr_aid_grid', 'osr_aid_vert'] as const;
 
 const choice = (key: PrefKey) => CHOICES.find((one) => one.key === key)!;
 
@@ -42,7 +40,7 @@ function entries(): MenuEntry[] {
     ...optionsOf('small', 'osr_ann_small'),
     '-',
     { header: 'Помощники на снимке' },
-    ...AIDS.map((key) => ({ id: `aid:${key}`, name: choice(key).title, checked: pref(key) === '1' })),
+    ...Object.values(AIDS).map((key) => ({ id: `aid:${key}`, name: choice(key).title, checked: pref(key) === '1' })),
     '-',
     { id: 'settings', name: 'Настройки надписей…' },
   ];
@@ -52,7 +50,7 @@ function pickText(id: string): void {
   const [kind, value = ''] = id.split(':');
   if (kind === 'settings') void openSettings('view');
   else if (kind === 'aid') {
-    const key = value as (typeof AIDS)[number];
+    const key = value as (typeof AIDS)[keyof typeof AIDS];
     changePref(key, pref(key) === '1' ? '0' : '1');
   } else if (kind === 'small') changePref('osr_ann_small', value as ValueOf<'osr_ann_small'>);
   else if (kind === 'size') {
