@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { dynamic } from '../studies/dynamic.ts';
+import { bolusSeries, IN_BRAIN } from '../studies/perfusion.ts';
 import { startViewer, type ViewerPage } from './viewerPage.ts';
 
 async function draw(viewer: ViewerPage, tool: string, left: number, top = 20): Promise<void> {
@@ -49,10 +50,10 @@ test('a region gets its curve, histogram and type; the curve steps the phases an
   await page.click('#chart-close');
   expect((await colours(viewer)).slice(0, 1)).toEqual(saved);
 
-  await viewer.run(({ app, chartWhenRoi }) => {
+  await viewer.run(({ app, chartOfRegion }) => {
     app.measures.clear();
     app.active!.setSeries(app.studies[0]!.series.find(({ desc }) => desc.includes('Prostate'))!);
-    chartWhenRoi('tic');
+    chartOfRegion('tic');
   });
   await draw(viewer, 'length', 40, 3);
   expect(await page.$eval('#chart', (panel) => panel.checkVisibility())).toBe(false);
@@ -101,4 +102,12 @@ test('a graph with nothing to show hands over its tool and says what to draw; an
   expect(await status()).not.toBe('');
   await page.click('[data-tool="wl"]');
   await vi.waitFor(async () => expect(await status()).toBe(''));
+});
+
+test('the curve of a perfusion is drawn from the first region, for which the doctor gets the tool', async () => {
+  const viewer = await startViewer({ series: [bolusSeries({ slices: 2 })] });
+  await viewer.page.locator('#series ::-p-text(График накопления)').click();
+  await viewer.shows('#status', 'Нарисуйте эллипс на снимке');
+  await viewer.drag(0, [IN_BRAIN.a, [IN_BRAIN.a[0] + 8, IN_BRAIN.a[1] + 8]]);
+  await viewer.until(({ Charts }) => Charts.showsCurves);
 });

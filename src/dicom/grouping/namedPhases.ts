@@ -7,7 +7,7 @@ import { joined, phaseLabel } from './labels.ts';
 import { groupBy } from './lists.ts';
 import { isLoose } from './phaseSeries.ts';
 import { linkPhases } from './phases.ts';
-import { phaseTimes, startOf } from './phaseTimes.ts';
+import { phaseTimes, secondsBetween, startOf } from './phaseTimes.ts';
 import { matchesSubtractionGrid } from './subtractionGrid.ts';
 
 const BEFORE_CONTRAST = ['pre', 'precontrast', 'nativ', 'native', 'nat'];
@@ -62,7 +62,7 @@ function courseOf(records: SeriesRecord[]): SeriesRecord[] | undefined {
     return start === undefined ? [] : [{ record, start, word: PHASE_END.exec(record.desc.trim())![1]!.toLowerCase() }];
   });
   if (phases.length < records.length) return undefined;
-  phases.sort((a, b) => a.start - b.start);
+  phases.sort((a, b) => secondsBetween(b.start, a.start));
   const isNative = ({ word }: Phase) => BEFORE_CONTRAST.includes(word);
   const native = phases.findLastIndex(isNative);
   if (native < 0 || !phases.slice(0, native).every(isNative)) return undefined;

@@ -11,10 +11,26 @@ function tmSeconds(t: number): number {
   return Math.floor(t / 10_000) * 3600 + (Math.floor(t / 100) % 100) * 60 + (t % 100);
 }
 
+/**
+ * From one time of day to another, the short way round the clock: no series takes half a day, but some go on past
+ * midnight, and the scanner may give all their images one date.
+ */
+export function secondsBetween(from: number, to: number): number {
+  const seconds = to - from;
+  return Math.abs(seconds) > DAY / 2 ? seconds - Math.sign(seconds) * DAY : seconds;
+}
+
+/** The order in which images were taken; those that don't tell their time come first. */
+export function byClock({ acquisitionTime: a }: ImageRecord, { acquisitionTime: b }: ImageRecord): number {
+  if (a === undefined || b === undefined) return Number(a !== undefined) - Number(b !== undefined);
+  return secondsBetween(tmSeconds(b), tmSeconds(a));
+}
+
 /** In seconds since midnight; nothing when an image doesn't tell its time. */
 export function startOf({ images }: Phase): number | undefined {
-  const time = smallest(images, (image) => image.acquisitionTime);
-  return time === undefined ? undefined : tmSeconds(time);
+  const times = images.map(({ acquisitionTime }) => acquisitionTime);
+  if (!times.length || times.includes(undefined)) return undefined;
+  return (times as number[]).map(tmSeconds).reduce((first, time) => (secondsBetween(first, time) < 0 ? time : first));
 }
 
 /** Starts in their order, counted on past midnight. */

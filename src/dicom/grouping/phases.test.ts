@@ -139,6 +139,17 @@ test.each<[string, SeriesDescription, (number | null)[]]>([
     [-30, 0, 30],
   ],
   [
+    'past midnight, in an order that only the times tell',
+    {
+      tags: ({ phase, slice }) => ({
+        TemporalPositionIdentifier: null,
+        AcquisitionTime: ['235950', '000020', '000050'][phase],
+        InstanceNumber: 10 * slice - phase + 5,
+      }),
+    },
+    [-30, 0, 30],
+  ],
+  [
     'by trigger times when the first has none',
     { tags: ({ phase }) => ({ AcquisitionTime: null, TriggerTime: phase ? phase * 20_000 : null }) },
     [-20, 0, 20],

@@ -7,6 +7,7 @@ import { phaseLabel, UNFINISHED } from './labels.ts';
 import { areDistinct, groupBy } from './lists.ts';
 import { byInstance } from './order.ts';
 import { arePhases, LEAST_SHARE, wasStopped } from './phases.ts';
+import { byClock } from './phaseTimes.ts';
 
 /** One stack of a plane. */
 export interface StackPart {
@@ -33,13 +34,12 @@ export function splitByRepeats(images: ImageRecord[]): StackPart[] {
 }
 
 function byContrast(a: ImageRecord, b: ImageRecord): number {
-  const difference = (field: 'bValue' | 'temporalPosition' | 'echoTime' | 'acquisitionTime') =>
-    (a[field] ?? 0) - (b[field] ?? 0);
+  const difference = (field: 'bValue' | 'temporalPosition' | 'echoTime') => (a[field] ?? 0) - (b[field] ?? 0);
   return (
     difference('bValue') ||
     difference('temporalPosition') ||
     difference('echoTime') ||
-    difference('acquisitionTime') ||
+    byClock(a, b) ||
     byInstance(a, b)
   );
 }
@@ -106,7 +106,9 @@ const PHASE_NUMBERS = ['temporalPosition', 'acquisitionNumber', 'acquisitionTime
 function byTime(images: ImageRecord[], places: ImageRecord[][]): StackPart[] {
   for (const field of PHASE_NUMBERS) {
     if (images.some((image) => image[field] === undefined)) continue;
-    const phases = [...groupBy(images, (image) => image[field]!)].sort(([a], [b]) => a - b).map(([, phase]) => phase);
+    const inOrder = (a: ImageRecord, b: ImageRecord) =>
+      field === 'acquisitionTime' ? byClock(a, b) : a[field]! - b[field]!;
+    const phases = [...groupBy(images, (image) => image[field]!).values()].sort(([a], [b]) => inOrder(a!, b!));
     if (phases.length < 2) continue;
     if (field !== 'temporalPosition' && !repeatPlaces(phases, places)) continue;
     const stopped = wasStopped(phases.map(({ length }) => length)) ? phases.pop() : undefined;

@@ -194,7 +194,7 @@ export function startCharts(): void {
   startPointer(refresh);
   followViewer();
   provide('Charts', Charts);
-  provide('chartWhenRoi', chartWhenRoi);
+  provide('chartOfRegion', chartOfRegion);
   const enabled = () => !!app.active?.series;
   addCommands({
     chart: { name: 'Панель графиков', icon: 'curve', run: Charts.toggle },

@@ -3,7 +3,7 @@ import { normalOf } from '../../../base/geometry/imagePlane.ts';
 import { dot } from '../../../base/geometry/vectors.ts';
 import type { ImageRecord } from '../../../base/records/images.ts';
 import type { SeriesRecord } from '../../../base/records/series.ts';
-import { startOf } from '../../../dicom/grouping/phaseTimes.ts';
+import { inCourse, pastMidnight, startOf } from '../../../dicom/grouping/phaseTimes.ts';
 
 type Phase = Pick<SeriesRecord, 'images'>;
 
@@ -24,8 +24,7 @@ export function slicesForRoi(phases: readonly Phase[], image: ImageRecord, index
 
 function subtractionTimes(phases: readonly SeriesRecord[]): number[] | null {
   const starts = phases.map((phase) => startOf(phase) ?? Number.NaN);
-  const rising = starts.every((start, i) => i === 0 || start > starts[i - 1]!);
-  return rising ? starts.map((start) => start - starts[0]!) : null;
+  return inCourse(starts) ? pastMidnight(starts).map((start) => start - starts[0]!) : null;
 }
 
 /** Seconds from the first phase with contrast; null unless every phase has its time. */

@@ -8,8 +8,8 @@ import type { SeriesFolder } from '../seriesFolders.ts';
 
 declare module '../../../kit/registry.ts' {
   interface PageModules {
-    /** Opens a chart at once where a region is drawn, else with the first one. */
-    chartWhenRoi(kind: 'tic' | 'hist'): void;
+    /** Opens a chart at once where a region is drawn, else hands over the tool for one. */
+    chartOfRegion(kind: 'tic' | 'hist'): void;
   }
 }
 
@@ -22,6 +22,6 @@ export function openCurve({ kind, main, members }: SeriesFolder): void {
   const plain = kind === 'dyn' && main.phases && !main.cardiac && !isDsc(main);
   viewport.setSeries(plain ? main : members.at(-1)!);
   if (plain) use('runAnalysis')?.('tic');
-  else use('chartWhenRoi')?.('tic');
+  else use('chartOfRegion')?.('tic');
   refreshUi();
 }

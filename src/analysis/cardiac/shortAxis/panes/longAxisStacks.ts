@@ -3,6 +3,7 @@ import type { PlacedImage } from '../../../../base/geometry/imagePlane.ts';
 import { add, distance, dot, length } from '../../../../base/geometry/vectors.ts';
 import { type ImageRecord, UNKNOWN_UID } from '../../../../base/records/images.ts';
 import type { SeriesRecord } from '../../../../base/records/series.ts';
+import { byClock } from '../../../../dicom/grouping/phaseTimes.ts';
 import { T } from '../../../../i18n/language.ts';
 import { longAxisCines } from '../../series/longAxisCines.ts';
 import { namedView } from '../../series/planeCines.ts';
@@ -117,7 +118,7 @@ function sortFrames(frames: PlacedImage[], hasPhases: boolean): void {
   const field = fields
     .slice(0, hasPhases ? 3 : undefined)
     .find((name) => new Set(frames.map((frame) => frame[name]).filter(Number.isFinite)).size === frames.length);
-  if (field) frames.sort((a, b) => a[field]! - b[field]!);
+  if (field) frames.sort((a, b) => (field === 'acquisitionTime' ? byClock(a, b) : a[field]! - b[field]!));
 }
 
 function tellApart(stacks: readonly Growing[], suffixOf: (stack: Growing) => string): void {
