@@ -17,3 +17,24 @@ test('a length drawn with the real mouse is measured, and the Delete key removes
   await viewer.page.keyboard.press('Delete');
   await viewer.until(({ app, measureList }) => measureList(app.active!).length === 0);
 });
+
+test('the small localizer is closed by the first click on its cross, however slowly the mouse comes', async () => {
+  const viewer = await startViewer({ series: [{ slices: 9 }, { slices: 9, plane: 'sagittal' }] });
+  await viewer.run(({ app, allSeries, setLayout }) => {
+    setLayout('1x1');
+    app.active!.setSeries(allSeries()[0]!);
+    app.aids.loc = '1';
+    app.active!.draw();
+  });
+  await viewer.settled();
+  const [x, y] = await viewer.until(({ app }) => {
+    const { locRect, canvas } = app.active!;
+    const { left, top } = canvas.getBoundingClientRect();
+    return locRect && ([left + locRect[0] + locRect[2] - 10, top + locRect[1] + 10] as const);
+  });
+  await viewer.page.mouse.move(x - 40, y + 40);
+  // An odd and an even number of steps over the cross itself.
+  for (const steps of [8, 9, 30]) await viewer.page.mouse.move(x + (steps % 3), y, { steps });
+  await viewer.page.mouse.down();
+  expect(await viewer.run(({ app }) => app.aids.loc)).toBe('0');
+});

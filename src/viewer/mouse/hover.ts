@@ -76,11 +76,12 @@ function pointer(viewport: Viewport, image: ImageRecord, t: ViewTransform, event
   return toolCursor(left) ?? '';
 }
 
-export function leave(viewport: Viewport): void {
-  const { image } = viewport;
+export function leave(viewport: Viewport, { relatedTarget: next }: MouseEvent): void {
+  const { image, locX } = viewport;
   viewport.mouseIn = false;
   viewport.mouseAt = null;
-  viewport.locX?.classList.remove('show');
+  // The way onto the button is no way out of the picture under it.
+  if (next !== locX) locX?.classList.remove('show');
   showOvalHandles(viewport, undefined);
   lightVertebra(viewport, null);
   if (app.ortho) viewport.draw();

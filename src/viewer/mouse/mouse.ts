@@ -54,7 +54,7 @@ function bindEvents(viewport: Viewport): void {
     viewport.mouseIn = true;
     if (app.ortho) viewport.draw();
   });
-  canvas.addEventListener('mouseleave', () => leave(viewport));
+  canvas.addEventListener('mouseleave', (event) => leave(viewport, event));
   canvas.addEventListener('dblclick', (event) => double(viewport, event));
   bindWheel(viewport);
 }

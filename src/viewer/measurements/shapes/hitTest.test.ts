@@ -22,9 +22,16 @@ test('marks are hit near their lines, regions inside as well unless only the edg
     [hits('rect', box, [50, 40]), true],
     [hits('rect', box, [50, 40], true), false],
     [hits('rect', box, [50, 62], true), true],
+    [hits('rect', box, [50, 62]), true],
+    [hits('rect', box, [50, 64]), false],
     [hits('oval', box, [22, 22]), false],
     [hits('oval', box, [50, 58], true), true],
     [hits('oval', box, [50, 40], true), false],
+    // A hair outside its line, at its side and at its far end.
+    [hits('oval', box, [50, 61]), true],
+    [hits('oval', box, [81, 40]), true],
+    [hits('oval', box, [84, 40]), false],
+    [hits('ell3d', triangle, [18, 40]), true],
     [hits('polygon', triangle, [30, 50]), true],
     [hits('polygon', triangle, [30, 45], true), false],
     // The side that closes it.

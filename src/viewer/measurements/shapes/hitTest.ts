@@ -33,7 +33,7 @@ export function stretched([a, b]: readonly ViewportPoint[], by: number): [Viewpo
   ];
 }
 
-/** With `edge`, a closed region counts near its outline only, so that one can work inside it. */
+/** A closed region is hit near its outline and inside; with `edge` not inside, so that one can work there. */
 export function hitTest(t: ViewTransform, mark: Mark, x: number, y: number, edge = false): boolean {
   const near = (a?: Point, b?: Point) => !!a && !!b && segDist(x, y, a, b) < NEAR;
   if (mark.cobbSegments)
@@ -65,12 +65,12 @@ export function hitTest(t: ViewTransform, mark: Mark, x: number, y: number, edge
     case 'pieces':
       return [mark.pts, ...(mark.pieces ?? [])].some((piece) => hitTest(t, { type: 'pencil', pts: piece }, x, y, edge));
     case 'outline':
+    case 'ellipsoid':
       return (!edge && pointInPolygon(pts, x, y)) || (pts.length > 2 && near(pts.at(-1), a)) || nearPath();
     case 'path':
     case 'arrow':
     case 'freehand':
     case 'dashedCurve':
-    case 'ellipsoid':
     case 'none':
       return nearPath();
   }
@@ -79,7 +79,7 @@ export function hitTest(t: ViewTransform, mark: Mark, x: number, y: number, edge
 function hitsBox(a: Point, b: Point, x: number, y: number, edge: boolean): boolean {
   const [left, right] = a[0] < b[0] ? [a[0], b[0]] : [b[0], a[0]];
   const [top, bottom] = a[1] < b[1] ? [a[1], b[1]] : [b[1], a[1]];
-  if (!edge) return x >= left && x <= right && y >= top && y <= bottom;
+  if (!edge && x >= left && x <= right && y >= top && y <= bottom) return true;
   const corners: Point[] = [
     [left, top],
     [right, top],
@@ -91,6 +91,9 @@ function hitsBox(a: Point, b: Point, x: number, y: number, edge: boolean): boole
 
 function hitsEllipse(corners: readonly Point[], x: number, y: number, edge: boolean): boolean {
   const { cx, cy, rx, ry } = ellipseOf(corners);
-  const out = Math.hypot((x - cx) / rx, (y - cy) / ry);
-  return edge ? Math.abs(out - 1) * Math.min(rx, ry) < NEAR : out <= 1;
+  const [dx, dy] = [(x - cx) / rx, (y - cy) / ry];
+  const out = Math.hypot(dx, dy);
+  // How far the outline lies from here, by how fast `out` grows.
+  const away = (Math.abs(out - 1) * out) / Math.hypot(dx / rx, dy / ry);
+  return (!edge && out <= 1) || away < NEAR;
 }

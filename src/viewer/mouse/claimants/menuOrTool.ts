@@ -2,8 +2,10 @@
 import { app } from '../../display/app.ts';
 import { isLoaded } from '../../display/pixels/pixelCache.ts';
 import { drawAll } from '../../display/redraw.ts';
+import { hitTest } from '../../measurements/shapes/hitTest.ts';
+import type { Mark } from '../../measurements/shapes/mark.ts';
 import { BY_ID } from '../../measurements/shapes/tools.ts';
-import { ellHit } from '../../measurements/spatial/ellipsoids.ts';
+import { sectionsHere } from '../../measurements/spatial/sections.ts';
 import { contextMenuAt } from '../contextMenuAt.ts';
 import { hitAt } from '../hits/hitAt.ts';
 import type { Claim, Press, PressDrag } from '../press.ts';
@@ -23,7 +25,8 @@ function startDrag(press: Press): PressDrag | null {
 
 export function menuOrTool(press: Press): Claim {
   const { viewport, transform, event, x, y } = press;
-  const hit = hitAt(viewport, transform, x, y, false) ?? ellHit(viewport, transform, x, y)?.ellipsoid ?? null;
+  const isUnder = ({ mark }: { mark: Mark }) => hitTest(transform, mark, x, y);
+  const hit = hitAt(viewport, transform, x, y, false) ?? sectionsHere(viewport).findLast(isUnder)?.measurement ?? null;
   let drag: PressDrag | null | undefined;
   return {
     move(motion) {

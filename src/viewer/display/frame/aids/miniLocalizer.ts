@@ -68,10 +68,16 @@ function readSource(viewport: Viewport, source: ImageRecord): void {
   });
 }
 
-export const drawMiniLocalizer: Layer = (viewport, context, image) => {
-  const kept = keptOf(viewport);
+export const drawMiniLocalizer: Layer = (viewport, ...frame) => {
   viewport.locRect = null;
-  if (kept.close) kept.close.hidden = true;
+  draw(viewport, ...frame);
+  // Hidden only now: under the mouse it would lose the click if it went away and came back with each frame.
+  const { close } = keptOf(viewport);
+  if (close && !viewport.locRect) close.hidden = true;
+};
+
+const draw: Layer = (viewport, context, image) => {
+  const kept = keptOf(viewport);
   if (app.aids.loc !== '1' || image.perf || app.annotations === 'none' || !hasPatientPlane(image)) return;
   const [w, h] = viewport.size;
   const box = Math.min(LARGEST, 0.2 * Math.min(w, h));
@@ -148,6 +154,7 @@ function closeButton(viewport: Viewport): HTMLButtonElement {
     changePref('osr_aid_loc', '0');
     showStatus('Мини-локалайзер скрыт. Вернуть — Настройки → Просмотр');
   });
+  button.addEventListener('mouseleave', () => button.classList.remove('show'));
   viewport.el.append(button);
   viewport.locX = button;
   return button;
