@@ -104,6 +104,7 @@ import type {
   ImportProgress,
   ImportResult,
   OpenedStudy,
+  Person,
   RemoveResult,
   StudyGaps,
   StudyListDelta,
@@ -354,6 +355,8 @@ export const contract = {
 
   // Study database.
   'db.list': request<[], StudyListEntry[]>('own', []),
+  /** The studies that are likely to be this person's. */
+  'db.ofPatient': request<[person: Person], StudyListEntry[]>('own', []),
   /** The list for who shows it all the time: only what is new since an earlier answer, 0 being none. */
   'db.news': request<[since: number], StudyListDelta>('own', { answer: 0, changed: [], uids: [], more: false }),
   /** Copies a study in the list (by its UID), a stick or disc, or what the doctor chooses then; null when cancelled. */

@@ -2862,6 +2862,7 @@ export const en = dictionary([
   ["С какой линией работают инструменты", "Which line the tools work on"],
   ["С консоли", "From the console"],
   ["С нормировкой на селезёнку", "Normalised to the spleen"],
+  ["С тем же ID есть исследование", "There is a study with the same ID"],
   ["С томографа", "From scanners"],
   ["С чем сравнить", "Differential diagnosis"],
   ["СМА слева", "Left MCA"],

@@ -3,6 +3,7 @@ import { answerHeartRequests } from '../analysis/cardiac/main/heartEngine.ts';
 import { answerVesselRequests } from '../analysis/vessels/main/vesselEngine.ts';
 import { answerDatabaseRequests } from '../database/main/databaseRequests.ts';
 import { openStudyFiles } from '../database/main/files/studyFiles.ts';
+import { followReturnedStudies } from '../database/main/returnedStudies.ts';
 import { createStudyDatabase } from '../database/main/studyDatabase.ts';
 import { answerDicomRequests } from '../dicom/main/dicomRequests.ts';
 import { answerExportRequests } from '../export/main/exportRequests.ts';
@@ -59,6 +60,7 @@ export function createProgram(platform: Platform): Program {
   answerDicomRequests(program);
   answerExportRequests(program);
   answerDatabaseRequests(program);
+  followReturnedStudies(program);
   answerAssistantRequests(program);
   answerHeartRequests(program);
   answerLandmarkRequests(program);

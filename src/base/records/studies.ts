@@ -64,6 +64,9 @@ export interface PacsTransfer {
   at: number;
 }
 
+/** By what a study tells whose it is. */
+export type Person = Pick<StudyIndexEntry, 'patientId' | 'patientName' | 'birth'>;
+
 /** A study as pages see it: the paths of files that lie elsewhere stay in the main process. */
 export type StudyListEntry = Omit<StudyIndexEntry, 'files' | 'fileImages' | 'awaited'> & { files?: null };
 

@@ -2,6 +2,7 @@
 
 import type { StudyListEntry } from '../../base/records/studies.ts';
 import { identitiesOf, personKey } from '../../dicom/recognising/samePatient.ts';
+import { plainName } from './naming.ts';
 
 export interface ListedStudy extends StudyListEntry {
   /** The modalities of its series: "MR, PT". */
@@ -24,7 +25,8 @@ export function listedStudy(entry: StudyListEntry): ListedStudy {
     ...entry,
     mods,
     nseries: series.length,
-    patient: personKey(entry) ?? `st:${entry.studyUid}`,
+    // Clinics give one ID to several people now and then, and nobody may disappear under another's name.
+    patient: `${personKey(entry) ?? `st:${entry.studyUid}`}|${plainName(entry).toUpperCase()}`,
     recorded: `${entry.patientId}\n${entry.patientName}`,
     identities: identitiesOf(entry),
   };

@@ -19,6 +19,12 @@ export function answerDatabaseRequests(program: Program): void {
   const readSeries = createSeriesReader(program);
 
   bridge.handle('db.list', () => studies.list());
+  bridge.handle('db.ofPatient', (_source, asked) => {
+    const { patientId, patientName, birth } = (asked ?? {}) as Record<string, unknown>;
+    return isText(patientId) && isText(patientName) && isText(birth)
+      ? studies.ofPatient({ patientId, patientName, birth })
+      : [];
+  });
   bridge.handle('db.news', createListDelta(studies));
   bridge.handle('db.open', async (_source, uid) => {
     if (!isText(uid)) return NOTHING;

@@ -193,6 +193,21 @@ test('a study that was both received and copied is deleted with both, and does n
   expect([existsSync(join(base, '1.2')), existsSync(join(inbox, '1.2')), await sync()]).toEqual([false, false, 0]);
 });
 
+test('a study that comes back from the Trash is listed when the doctor returns to the list', async () => {
+  const { api, program, base, root, sync } = await openDatabaseRig();
+  await writeStudy(join(root, 'disc'), { uid: '1.2', series: slices(2) });
+  await sync();
+  await api.db.importDrop([join(root, 'disc')]);
+  cpSync(join(base, '1.2'), join(root, 'trash'), { recursive: true });
+  await api.db.remove('1.2');
+  expect(await api.db.list()).toEqual([]);
+
+  renameSync(join(root, 'trash'), join(base, '1.2'));
+  program.windows.showDatabase();
+  program.windows.database!.focus();
+  await expect.poll(() => api.db.list()).toMatchObject([{ studyUid: '1.2', count: 2 }]);
+});
+
 test('a damaged index is kept and made anew', async () => {
   const first = await openDatabaseRig();
   const { root, indexFile } = first;

@@ -1,4 +1,5 @@
 import { isDeepStrictEqual } from 'node:util';
+import { likelySamePatient } from '../../dicom/recognising/samePatient.ts';
 import type { Program, StudyDatabase } from '../../shell/main/program.ts';
 import { createFolderReader } from './files/folderHeaders.ts';
 import { createFolderIndexing } from './index/indexFolders.ts';
@@ -20,6 +21,7 @@ export function createStudyDatabase(program: Program): StudyDatabase {
     },
     init: index.open,
     list: () => listStudies(index, program.studyFiles),
+    ofPatient: (person) => listStudies(index, program.studyFiles, (entry) => likelySamePatient(person, entry)),
     get: index.get,
     open,
     filesOf: async (studyUid, quiet) => (await open(studyUid, quiet)).files,
@@ -35,6 +37,7 @@ export function createStudyDatabase(program: Program): StudyDatabase {
         isSynced = true;
       }
     },
+    findReturned: folders.findReturned,
     get isSynced() {
       return isSynced;
     },

@@ -2,15 +2,17 @@
 import type { ImageRecord } from '../../base/records/images.ts';
 import { UNKNOWN_UID } from '../../base/records/images.ts';
 import type { StudyRecord } from '../../base/records/series.ts';
+import type { Person } from '../../base/records/studies.ts';
 import { hasRecordedName } from './recordedName.ts';
-
-/** Open studies and those of the database have these fields alike. */
-type Person = Pick<StudyRecord, 'patientId' | 'patientName' | 'birth'>;
 
 /** Removing the identity gives many people one "name". */
 const isReal = (text: string): boolean => hasRecordedName(text) && !/^\s*ANON/i.test(text);
 
-const plainName = (name: string): string => name.replace(/\^+/g, ' ').replace(/\s+/g, ' ').trim().toUpperCase();
+const plainName = (name: string): string =>
+  name
+    .replace(/[\s^]+/g, ' ')
+    .trim()
+    .toUpperCase();
 
 /** What may tell that studies are of one person. Removed identities tell nothing. */
 export function identitiesOf({ patientId, patientName }: Pick<Person, 'patientId' | 'patientName'>): string[] {
@@ -24,11 +26,21 @@ export function personKey(person: Person): string | null {
   return first?.startsWith('nm:') ? `${first}|${person.birth}` : (first ?? null);
 }
 
-/** The files speak for one person: a real ID, or else a real name with no other date of birth. */
+/** Whether the names say nothing against one person. */
+export function namedAlike(a: Pick<Person, 'patientName'>, b: Pick<Person, 'patientName'>): boolean {
+  const [name, other] = [plainName(a.patientName), plainName(b.patientName)];
+  return name === other || !isReal(name) || !isReal(other);
+}
+
+/**
+ * The files speak for one person: a real ID, or else a real name with no other date of birth. Clinics give one ID to
+ * several people now and then; these have another name and another date of birth.
+ */
 export function likelySamePatient(a: Person, b: Person): boolean {
-  if (isReal(a.patientId) && a.patientId === b.patientId) return true;
-  const name = plainName(a.patientName);
-  return isReal(name) && name === plainName(b.patientName) && (!a.birth || !b.birth || a.birth === b.birth);
+  const bornApart = a.birth && b.birth && a.birth !== b.birth;
+  if (a.patientId === b.patientId && isReal(a.patientId)) return !bornApart || namedAlike(a, b);
+  // Of all studies in the database: what takes longest is asked last.
+  return !bornApart && plainName(a.patientName) === plainName(b.patientName) && isReal(plainName(a.patientName));
 }
 
 /** As above, and both the ID and the name are written alike. */

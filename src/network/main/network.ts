@@ -30,6 +30,7 @@ export function createNetwork(program: Program): Receiver {
     get inbox() {
       return net.config?.folder ?? null;
     },
+    isGrowing: inbox.isGrowing,
     settings: settings.load,
     async start(config) {
       recovered ??= inbox.recover();

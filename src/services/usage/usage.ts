@@ -7,12 +7,30 @@ import { clickName } from './clickName.ts';
 import { createRecorder, type Recorder } from './recorder.ts';
 import { showUsageCard } from './usageCard.ts';
 
+const TYPED_INTO = 'input, textarea, [contenteditable]';
 const FLUSH_MS = 15_000;
 const FIRST_ASK_MS = 2000;
 const ASK_AGAIN_MS = 2500;
 
-/** The question never lies over the first hour's cards, nor over anything that the doctor has opened. */
-const isFree = () => !isCovered() && !use('Tutor')?.running;
+/** The field that the doctor typed into or clicked last. */
+let field: EventTarget | null = null;
+for (const type of ['input', 'click'])
+  addEventListener(
+    type,
+    ({ target }) => {
+      field = target;
+    },
+    { capture: true, passive: true },
+  );
+
+/**
+ * The question never lies over the first hour's cards, nor over anything that the doctor has opened, and takes the
+ * keyboard from nobody who writes.
+ */
+const isFree = () =>
+  !isCovered() &&
+  !use('Tutor')?.running &&
+  !(field === document.activeElement && (field as Element)?.matches(TYPED_INTO));
 
 function listen(recorder: Recorder): void {
   const watching = { capture: true, passive: true };

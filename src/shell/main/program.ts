@@ -14,6 +14,7 @@ import type {
   ImportProgress,
   OpenedStudy,
   PacsTransfer,
+  Person,
   RemoveResult,
   StudyIndexEntry,
   StudyListEntry,
@@ -187,6 +188,8 @@ export interface StudyDatabase {
   init(userData: string, folder: string): Promise<void>;
   /** The studies that can be opened now. */
   list(): Promise<StudyListEntry[]>;
+  /** Those that are likely to be this person's. */
+  ofPatient(person: Person): Promise<StudyListEntry[]>;
   get(studyUid: string): StudyIndexEntry | undefined;
   /** The files of a study, one for each image, and what is missing. Asking counts as opening it, unless `quiet`. */
   open(studyUid: string, quiet?: boolean): Promise<OpenedStudy>;
@@ -218,6 +221,8 @@ export interface StudyDatabase {
     list: { root: string; source: FolderSource }[],
     tell?: (progress: ImportProgress) => void,
   ): Promise<number>;
+  /** Indexes whole study folders that came without the program, but none that it writes to; gives their number. */
+  findReturned(list: { root: string; source: FolderSource }[], isGrowing: (folder: string) => boolean): Promise<number>;
   /** False until that was done once: an empty list says nothing yet. */
   readonly isSynced: boolean;
   /** Where computed series of a study are written. */
@@ -245,6 +250,8 @@ export interface Notes {
 export interface Receiver {
   /** The folder that received studies go to, each in one of its own named by its UID; null before the first start. */
   readonly inbox: string | null;
+  /** Images of this study's folder have come that are not in the index yet. */
+  isGrowing(folder: string): boolean;
   /** As they are saved. */
   settings(): Promise<ReceiverConfig>;
   start(settings: ReceiverConfig): Promise<void>;

@@ -180,6 +180,20 @@ export function createFolderIndexing(program: Program, index: StudyIndex, readFo
     return count;
   }
 
+  /** Finds whole study folders that came without the program, say back from the Trash. `isGrowing`: it writes there. */
+  async function findReturned(
+    roots: { root: string; source: FolderSource }[],
+    isGrowing: (folder: string) => boolean,
+  ): Promise<number> {
+    const known = new Set(index.all().flatMap(foldersOf));
+    let count = 0;
+    for (const { root, source } of roots)
+      for (const { folder, mark } of await findFolders(root, source, known))
+        if (mark === 'none' && !isGrowing(folder)) count += (await takeFolder(folder, source)).length;
+    if (count) await index.save();
+    return count;
+  }
+
   /** Adds computed series that were written for a study. */
   async function addDerived(studyUid: string, folder: string): Promise<StudyIndexEntry[]> {
     await index.read;
@@ -195,6 +209,7 @@ export function createFolderIndexing(program: Program, index: StudyIndex, readFo
     indexFolder,
     takeFolder,
     syncFolders,
+    findReturned,
     addDerived,
     addOpened: (studyUid: string, opened: FileHeader[]) => renew(studyUid, { opened }),
     derivedFolder: (studyUid: string) => index.get(studyUid)?.folder ?? derivedFolder(index.folder, studyUid),

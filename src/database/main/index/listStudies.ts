@@ -5,9 +5,13 @@ import { foldersOf } from './entries.ts';
 import type { StudyIndex } from './studyIndex.ts';
 
 /** The studies that can be opened now, as pages see them. The others stay in the index. */
-export async function listStudies(index: StudyIndex, studyFiles: StudyFiles): Promise<StudyListEntry[]> {
+export async function listStudies(
+  index: StudyIndex,
+  studyFiles: StudyFiles,
+  isAsked: (entry: StudyIndexEntry) => boolean = () => true,
+): Promise<StudyListEntry[]> {
   await index.read;
-  const entries = index.all();
+  const entries = index.all().filter(isAsked);
   const folders = await existingFolders(entries.flatMap(foldersOf), studyFiles);
   const hasFolder = (entry: StudyIndexEntry) => foldersOf(entry).some((folder) => folders.has(folder));
   const others = entries.filter((entry) => entry.files?.length && !hasFolder(entry));

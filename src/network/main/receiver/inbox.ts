@@ -56,6 +56,7 @@ export function createInbox(program: Program) {
       for (const folder of folders ?? [])
         inTurn(() => index(folder, false)).then(() => program.bridge.broadcast('db.onChanged'), record);
     },
+    isGrowing: unindexed.has,
     batchOpened: (folder: string) => void unindexed.add(folder).catch(record),
     imageWritten: arrivals.count,
     batchCut(cut: ReceivedBatch): void {

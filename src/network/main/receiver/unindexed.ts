@@ -14,6 +14,7 @@ export function openUnindexed(userData: string) {
   const folders: string[] = [];
   const save = () => writeWhole(file, JSON.stringify({ folders }));
   return {
+    has: (folder: string) => folders.includes(folder),
     /** What the last run left; these stay listed until they are removed. */
     async load(): Promise<string[]> {
       const left = v.parse(Stored, await readRecord(file)).folders;

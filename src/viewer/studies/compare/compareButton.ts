@@ -52,6 +52,7 @@ export async function pressCompare(button: HTMLElement): Promise<void> {
     }
   }
   const entries: MenuEntry[] = [{ header: 'Сравнить с исследованием' }, ...(viewport ? compareItems(viewport) : [])];
-  if (prior.length) entries.push('-', { header: 'Прошлые исследования в базе' }, ...prior.map(storedItem));
+  if (prior.length)
+    entries.push('-', { header: 'Прошлые исследования в базе' }, ...prior.map((entry) => storedItem(study!, entry)));
   openMenu(button, [...entries, ...compareBaseItem(true)], pickComparison);
 }

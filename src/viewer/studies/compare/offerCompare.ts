@@ -8,6 +8,7 @@ import { noticeButton, noticeClose, showNotice } from '../../../kit/status/notic
 import { fmtDate } from '../../../kit/wording/dates.ts';
 import { compareWithStored } from './compareStored.ts';
 import { compareWith, OFFER } from './comparison.ts';
+import { otherPatient } from './otherStudies.ts';
 
 const SHOWN_MS = 15_000;
 
@@ -18,11 +19,13 @@ function newest(studies: readonly StudyRecord[]): StudyRecord | undefined {
   );
 }
 
-export function offerCompare(prior: StudyRecord[], stored?: StudyListEntry): void {
+/** Beside the study that is read: the newest of other open ones, or one of the database. */
+export function offerCompare(read: StudyRecord, prior: StudyRecord[], stored?: StudyListEntry): void {
   // The tutorial asks for other things.
   if (loadPref('osr_tutor_state', '') === 'run') return;
   const offered = stored ?? newest(prior);
   if (!offered) return;
+  const patient = otherPatient(read, offered);
   const compare = () => {
     if (stored) void compareWithStored(stored.studyUid);
     else compareWith((offered as StudyRecord).uid);
@@ -33,6 +36,7 @@ export function offerCompare(prior: StudyRecord[], stored?: StudyListEntry): voi
     el('span', { textContent: fmtDate(offered.date) || 'без даты' }),
     ' · ',
     el('span', { className: 'no-i18n', textContent: offered.desc || '—' }),
+    patient && el('span', { className: 'no-i18n', textContent: ` · ${patient}` }),
     stored && ' · в базе',
   );
   showNotice({
@@ -40,7 +44,7 @@ export function offerCompare(prior: StudyRecord[], stored?: StudyListEntry): voi
     ms: SHOWN_MS,
     content: [
       noticeClose(OFFER),
-      el('b', { textContent: 'У пациента есть другое исследование' }),
+      el('b', { textContent: patient ? 'С тем же ID есть исследование' : 'У пациента есть другое исследование' }),
       study,
       noticeButton(OFFER, 'Сравнить', compare, 'button primary'),
     ],

@@ -4,31 +4,32 @@ import type { ImageRecord } from '../../../base/records/images.ts';
 import type { SeriesRecord, StudyRecord } from '../../../base/records/series.ts';
 import { app } from '../../display/app.ts';
 import { matchSeries } from './matchSeries.ts';
-import { priorStudies } from './otherStudies.ts';
+import { otherPatient, priorStudies } from './otherStudies.ts';
 
 const person = { patientName: 'IVANOV^IVAN', patientId: '17', birth: '19700101' };
 const study = (fields: object) =>
   ({ uid: 'read', ...person, date: '20240510', series: [], ...fields }) as unknown as StudyRecord;
 
 test('prior studies of the patient: the last one before this study first', async () => {
-  const entry = (studyUid: string, date: string, fields: object = {}) => ({ studyUid, ...person, date, ...fields });
+  const entry = (studyUid: string, date: string) => ({ studyUid, ...person, date });
   const list = [
     entry('later', '20250510'),
     entry('year', '20230510'),
-    entry('months', '20240110', { patientId: 'other', patientName: 'Ivanov  Ivan' }),
-    entry('namesake', '20240109', { patientId: 'other', birth: '19900101' }),
+    entry('months', '20240110'),
     entry('open', '20240108'),
     entry('read', '20240510'),
   ];
-  vi.stubGlobal('api', { db: { list: async () => list } });
+  vi.stubGlobal('api', { db: { ofPatient: async () => list } });
   const read = study({});
   app.studies = [read, study({ uid: 'open' })];
   expect((await priorStudies(read)).map(({ studyUid }) => studyUid)).toEqual(['months', 'year', 'later']);
+});
 
-  // Many people share what removing the identity leaves.
-  const nobody = { patientId: 'ANON1', patientName: 'Anonymous' };
-  list.splice(0, list.length, entry('someone', '20230101', nobody));
-  expect(await priorStudies(study(nobody))).toEqual([]);
+test('a study is offered with its patient unless both are surely of one person', () => {
+  const other = (fields: object) => otherPatient(study({}), study(fields));
+  expect(other({ patientName: 'Ivanov  Ivan' })).toBe('');
+  expect(other({ patientName: 'ПЕТРОВ^ПЁТР' })).toBe('ПЕТРОВ^ПЁТР');
+  expect(other({ patientId: '18', birth: '19900101' })).toBe('IVANOV^IVAN');
 });
 
 const AXIAL = { rowDir: [1, 0, 0], colDir: [0, 1, 0] };

@@ -1,8 +1,8 @@
 /** With what a study can be compared: other open studies, and earlier ones of the patient in the database. */
 
 import type { StudyRecord } from '../../../base/records/series.ts';
-import type { StudyListEntry } from '../../../base/records/studies.ts';
-import { likelySamePatient } from '../../../dicom/recognising/samePatient.ts';
+import type { Person, StudyListEntry } from '../../../base/records/studies.ts';
+import { likelySamePatient, namedAlike } from '../../../dicom/recognising/samePatient.ts';
 import { T } from '../../../i18n/language.ts';
 import { iconPath } from '../../../kit/look/icons.ts';
 import type { MenuEntry, MenuItem } from '../../../kit/menu/menuItems.ts';
@@ -28,16 +28,12 @@ export function compareTargets({ series }: Viewport): StudyRecord[] {
 export async function priorStudies(study: StudyRecord | undefined): Promise<StudyListEntry[]> {
   if (!study) return [];
   const open = new Set(app.studies.map(({ uid }) => uid));
-  let list: StudyListEntry[];
-  try {
-    list = await api.db.list();
-  } catch (error) {
+  const { patientId, patientName, birth } = study;
+  const list = await api.db.ofPatient({ patientId, patientName, birth }).catch((error) => {
     console.error(error);
     return [];
-  }
-  const prior = list
-    .filter((entry) => entry.studyUid !== study.uid && !open.has(entry.studyUid) && likelySamePatient(study, entry))
-    .toSorted(newestFirst);
+  });
+  const prior = list.filter(({ studyUid }) => studyUid !== study.uid && !open.has(studyUid)).toSorted(newestFirst);
   const isEarlier = ({ date }: StudyListEntry) => (date || '') < study.date;
   return [...prior.filter(isEarlier), ...prior.filter((entry) => !isEarlier(entry))];
 }
@@ -47,11 +43,16 @@ function studyName({ date, desc }: Pick<StudyRecord, 'date' | 'desc'>): string {
   return `${fmtDate(date) || T('без даты')} · ${desc || T('исследование')}`;
 }
 
-/** A study as it is offered beside `study`: with its patient, if that is another. */
-export function otherStudyName(study: StudyRecord, other: StudyRecord): string {
-  if (likelySamePatient(study, other)) return studyName(other);
-  return `${studyName(other)} · ${ptName(other.patientName) || T('другой пациент')}`;
+type Named = Person & Pick<StudyRecord, 'date' | 'desc'>;
+
+/** The patient of a study that is offered beside `study`, unless both are surely of one person. */
+export function otherPatient(study: Named, other: Named): string {
+  if (likelySamePatient(study, other) && namedAlike(study, other)) return '';
+  return ptName(other.patientName) || T('другой пациент');
 }
+
+export const otherStudyName = (study: Named, other: Named): string =>
+  [studyName(other), otherPatient(study, other)].filter(Boolean).join(' · ');
 
 export function compareItems(viewport: Viewport): MenuEntry[] {
   const study = studyOf(viewport.series);
@@ -71,9 +72,9 @@ export function compareBaseItem(after: unknown): MenuEntry[] {
   return after ? ['-', item] : [item];
 }
 
-export const storedItem = (entry: StudyListEntry): MenuItem => ({
+export const storedItem = (study: StudyRecord, entry: StudyListEntry): MenuItem => ({
   id: `stored:${entry.studyUid}`,
-  name: `${studyName(entry)} · ${T('из базы')}`,
+  name: `${otherStudyName(study, entry)} · ${T('из базы')}`,
   literal: true,
   img: iconPath('database'),
 });

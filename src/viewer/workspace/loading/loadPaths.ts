@@ -186,9 +186,9 @@ async function showNew(read: ReadFiles, options: LoadOptions, early?: EarlyLook)
 async function offerOther(study: StudyRecord): Promise<void> {
   const others = app.studies.filter((other) => other !== study && likelySamePatient(study, other));
   if (others.length) {
-    offerCompare(others);
+    offerCompare(study, others);
     return;
   }
   const [stored] = (await priorStudies(study)) ?? [];
-  if (stored && app.studies.includes(study) && !app.compare) offerCompare([], stored);
+  if (stored && app.studies.includes(study) && !app.compare) offerCompare(study, [], stored);
 }

@@ -1,0 +1,23 @@
+import { expect, test } from 'vitest';
+import { likelySamePatient } from './samePatient.ts';
+
+const IVANOV = { patientId: '17', patientName: 'IVANOV^IVAN', birth: '19700101' };
+
+test.each([
+  [{ patientId: 'other', patientName: 'Ivanov  Ivan' }, true],
+  [{ patientId: 'other', birth: '19900101' }, false],
+  // Married, or written in another alphabet.
+  [{ patientName: 'ИВАНОВ^ИВАН' }, true],
+  [{ birth: '' }, true],
+  // A typing error.
+  [{ birth: '19700110' }, true],
+  // Clinics give one ID twice now and then.
+  [{ patientName: 'PETROV^PETR', birth: '19900101' }, false],
+])('with %j instead a study is of the same patient: %j', (fields, same) => {
+  expect(likelySamePatient(IVANOV, { ...IVANOV, ...fields })).toBe(same);
+});
+
+test('what removing the identity leaves makes nobody one person', () => {
+  const nobody = { patientId: 'ANON1', patientName: 'Anonymous', birth: '' };
+  expect(likelySamePatient(nobody, nobody)).toBe(false);
+});
