@@ -17,7 +17,7 @@ import { storedSeries } from './storedSeries.ts';
  * The studies that a list of images makes, in the order of the list. Reads headers only. Every call makes new
  * records around the same images.
  */
-export function groupImages(images: ImageRecord[]): StudyRecord[] {
+export function groupImages(images: readonly ImageRecord[]): StudyRecord[] {
   return [...groupBy(images, studyKey).values()].map((own) => {
     const first = own[0]!;
     return {

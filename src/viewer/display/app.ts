@@ -76,12 +76,12 @@ export interface SyncAnchor {
  *   declare module './app.ts' { interface AppState { liver?: LiverState } }
  */
 export interface AppState {
-  studies: StudyRecord[];
+  studies: readonly StudyRecord[];
   /** Headers of every open image; their pixels come and go. */
-  images: ImageRecord[];
-  patients: PatientRecord[];
+  images: readonly ImageRecord[];
+  patients: readonly PatientRecord[];
   /** The viewports, row by row. */
-  viewports: Viewport[];
+  viewports: readonly Viewport[];
   active: Viewport | null;
   /** The viewport last worked in: turning the wheel over a viewport does not make it active. */
   touched?: Viewport;

@@ -14,7 +14,7 @@ function study(uid: string, patient: StudyDescription['patient'], more: Partial<
 }
 
 async function open(...images: Promise<ImageRecord[]>[]): Promise<void> {
-  app.images.push(...(await Promise.all(images)).flat());
+  app.images = [...app.images, ...(await Promise.all(images)).flat()];
   regroup();
 }
 
@@ -63,7 +63,7 @@ test('new images renew the series that they belong to, with its whole group', as
   expect(late).toHaveLength(1);
   await open(Promise.resolve(images.filter((image) => !late.includes(image))));
   const before = app.studies[0]!.series;
-  app.images.push(...late);
+  app.images = [...app.images, ...late];
   regroup();
   const { series } = app.studies[0]!;
   expect(series.map((one) => before.includes(one))).toEqual([true, false, false, true]);

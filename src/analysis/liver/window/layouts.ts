@@ -17,7 +17,7 @@ import { echoLabel, setEchoLabel, setPartner } from './partner.ts';
 const middleOf = ({ images }: SeriesRecord) => Math.floor(images.length / 2);
 
 /** Viewports beyond the given series are left to the caller. */
-function layOut(layout: string, shown: SeriesRecord[], slice?: number): Viewport[] {
+function layOut(layout: string, shown: SeriesRecord[], slice?: number): readonly Viewport[] {
   if (app.liver)
     Object.assign(app.liver, { source: undefined, partner: undefined, comparison: null, lastImage: undefined });
   leaveModes('planes', '3d');

@@ -97,7 +97,7 @@ export class EarlyLook {
     if (hasSession(images[0]!.studyUid)) return;
     this.#images = images;
     app.opening = true;
-    for (const image of images) app.images.push(image);
+    app.images = [...app.images, ...images];
     regroup();
     const [study] = app.studies;
     renderSeriesList();

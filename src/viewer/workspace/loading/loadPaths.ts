@@ -102,9 +102,8 @@ function appendDerived(study: StudyRecord, images: ImageRecord[]): number {
   return fresh.length;
 }
 
-/** One at a time: so long a list of arguments would fail. */
 function addImages(images: readonly ImageRecord[]): void {
-  for (const image of images) app.images.push(image);
+  app.images = [...app.images, ...images];
 }
 
 async function nothingNew(
