@@ -1,7 +1,8 @@
 import type { DataSet } from 'dicom-parser';
 import type { ImageRecord } from '../base/records/images.ts';
 import { DOUBLE_PIXELS, FLOAT_PIXELS, openDataSet } from './file/dataSet.ts';
-import { binary, integer, items, text } from './file/fields.ts';
+import { integer, items, text } from './file/fields.ts';
+import { pictureSize } from './file/picture.ts';
 import { UNCOMPRESSED } from './file/syntaxes.ts';
 import { axialCopyDigest, mayBeCopied } from './header/copyDigest.ts';
 import { firstFrame, frameRecords } from './header/enhanced.ts';
@@ -31,11 +32,10 @@ export async function parseDicom(
   } catch {
     return undefined;
   }
-  const rows = binary(ds, 'x00280010', 'US');
-  const cols = binary(ds, 'x00280011', 'US');
+  const size = pictureSize(ds);
   const element = pixelElement(ds);
-  if (!rows || !cols || !element) return undefined;
-  const file = readHeader(ds, filePath, rows, cols);
+  if (!size || !element) return undefined;
+  const file = readHeader(ds, filePath, size.rows, size.cols);
   readSubtraction(file, ds);
   // Floats without a unit of their own can't be shown as measured values.
   const float = element.tag === FLOAT_PIXELS || element.tag === DOUBLE_PIXELS;
@@ -58,10 +58,9 @@ export async function damagedImage(bytes: Uint8Array, filePath: string): Promise
   );
   const ds = isWhole ? undefined : await openDataSet(bytes, 'beginning').catch(() => undefined);
   if (!ds) return undefined;
-  const rows = binary(ds, 'x00280010', 'US');
-  const cols = binary(ds, 'x00280011', 'US');
-  if (!rows || !cols) return 'damaged';
-  const image = firstFrame(readHeader(ds, filePath, rows, cols), ds);
+  const size = pictureSize(ds);
+  if (!size) return 'damaged';
+  const image = firstFrame(readHeader(ds, filePath, size.rows, size.cols), ds);
   return { ...image, supported: false, damaged: true };
 }
 

@@ -23,7 +23,7 @@ export interface StudyIndexEntry {
   opened: number;
   /** By series UID. */
   series: Record<string, SeriesSummary>;
-  /** Files and their size in bytes. */
+  /** All files, documents included, and their size in bytes. */
   count: number;
   bytes: number;
   /** The folder that the program keeps the study in; null for a study opened where it lies. */

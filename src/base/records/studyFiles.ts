@@ -22,6 +22,8 @@ export interface FileHeader {
   seriesNumber: number;
   seriesDesc: string;
   instanceNumber: number;
+  /** Reports and other documents of the study are none. */
+  isPicture: boolean;
 }
 
 /** What became of a file that was to be copied into the database. */

@@ -20,11 +20,13 @@ export interface ListedStudy extends StudyListEntry {
 
 export function listedStudy(entry: StudyListEntry): ListedStudy {
   const series = Object.values(entry.series);
+  const pictures = series.map(({ count }) => count);
   const mods = [...new Set(series.map(({ modality }) => modality))].filter(Boolean).join(', ');
   return {
     ...entry,
     mods,
-    nseries: series.length,
+    nseries: pictures.filter(Boolean).length,
+    count: pictures.reduce((sum, count) => sum + count, 0),
     // Clinics give one ID to several people now and then, and nobody may disappear under another's name.
     patient: `${personKey(entry) ?? `st:${entry.studyUid}`}|${plainName(entry).toUpperCase()}`,
     recorded: `${entry.patientId}\n${entry.patientName}`,

@@ -25,9 +25,8 @@ export function createSeriesReader({ studies, studyFiles }: Program): (studyUid:
 
 function seriesOf(headers: FileHeader[]): StudySeries[] {
   const series = new Map<string, StudySeries>();
-  for (const { file, seriesUid, seriesNumber, seriesDesc } of headers.toSorted(
-    (a, b) => a.instanceNumber - b.instanceNumber,
-  )) {
+  const pictures = headers.filter(({ isPicture }) => isPicture).sort((a, b) => a.instanceNumber - b.instanceNumber);
+  for (const { file, seriesUid, seriesNumber, seriesDesc } of pictures) {
     const known = series.get(seriesUid);
     if (known) known.files.push(file);
     else series.set(seriesUid, { uid: seriesUid, number: seriesNumber, desc: seriesDesc, files: [file] });

@@ -4,6 +4,7 @@ import { expect, test } from 'vitest';
 import { openDatabaseRig } from '../../../test/databaseRig.ts';
 import { openProgramRig } from '../../../test/programRig.ts';
 import { writeStudy } from '../../../test/studies/study.ts';
+import { listedStudy } from '../list/listedStudy.ts';
 
 const slices = (count: number) => [{ rows: 4, slices: count }];
 
@@ -289,6 +290,17 @@ test('gives the series of a study in order without counting as opening it', asyn
   expect(await api.db.list()).toMatchObject([{ opened: 0 }]);
   await api.db.open('1.2');
   expect((await api.db.list())[0]!.opened).toBeGreaterThan(0);
+});
+
+test('documents of a study are kept with it, and are no pictures', async () => {
+  const { api, root } = await openDatabaseRig();
+  const document = (modality: string) => ({ tags: { Modality: modality, Rows: undefined, Columns: undefined } });
+  await writeStudy(join(root, 'disc'), { uid: '1.2', series: [...slices(3), document('SR'), document('PR')] });
+  await api.db.importDrop([join(root, 'disc')]);
+  const [entry] = await api.db.list();
+  expect(listedStudy(entry!)).toMatchObject({ count: 3, nseries: 1, mods: 'MR, SR, PR' });
+  expect((await api.db.series('1.2')).map(({ files }) => files.length)).toEqual([3]);
+  expect(await api.db.open('1.2')).toMatchObject({ files: { length: 5 }, missing: 0 });
 });
 
 test('who shows the list hears only what is new, also of notes', async () => {

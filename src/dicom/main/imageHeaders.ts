@@ -3,7 +3,7 @@ import type { FileImages, ImageRecord } from '../../base/records/images.ts';
 import { damagedImage, parseDicom } from '../parseDicom.ts';
 import { type FilePiece, filePieces } from './filePieces.ts';
 
-/** The one answer to whether a file is a picture, for whoever shows, counts or waits for pictures. */
+/** Nothing for a file without a picture; null for one that can't be read. */
 export async function imageHeaders(file: string): Promise<FileImages> {
   try {
     let last: Uint8Array | undefined;

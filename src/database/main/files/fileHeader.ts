@@ -6,12 +6,14 @@ import type { FileHeader } from '../../../base/records/studyFiles.ts';
 import { openDataSet } from '../../../dicom/file/dataSet.ts';
 import { descriptionOf, dicomText, patientNameOf } from '../../../dicom/file/dicomText.ts';
 import { elementOf, integer, items, text } from '../../../dicom/file/fields.ts';
+import { pictureSize } from '../../../dicom/file/picture.ts';
 import { filePieces } from '../../../dicom/main/filePieces.ts';
 
 const SERIES_UID = 'x0020000e';
 const INSTANCE_NUMBER = 'x00200013';
+const COLUMNS = 'x00280011';
 
-/** Nothing for a file that can't be read or isn't an image of a study. */
+/** Nothing for a file that can't be read or doesn't belong to a study. */
 export async function readFileHeader(file: string): Promise<FileHeader | undefined> {
   const opened = await openHeader(file, SERIES_UID).catch(() => undefined);
   if (!opened) return undefined;
@@ -41,13 +43,14 @@ export async function readFileHeader(file: string): Promise<FileHeader | undefin
     seriesNumber: integer(set, 'x00200011') ?? 0,
     seriesDesc: descriptionOf(set, 'x0008103e'),
     instanceNumber: integer(set, INSTANCE_NUMBER) ?? 0,
+    isPicture: pictureSize(set) !== undefined,
   };
 }
 
 /** Reads on as far as `needed` lies. Fails when the file is no DICOM file. */
 async function openHeader(file: string, needed: string): Promise<{ set: DataSet; size: number } | undefined> {
   // The last of what is asked for here.
-  let last = INSTANCE_NUMBER;
+  let last = COLUMNS;
   for (const { bytes, rest } of filePieces(file)) {
     const set = await openDataSet(bytes, 'beginning');
     if (!rest || elementOf(set, last)) return { set, size: bytes.length + rest };

@@ -105,10 +105,10 @@ function missingOf(expected: Set<string>, images: FileHeader[], outside: Outside
 /** Series of which no file can be read now stay as they were known. */
 function summaryOf(images: FileHeader[], before: Record<string, SeriesSummary> = {}): Record<string, SeriesSummary> {
   const series = new Map<string, SeriesSummary>();
-  for (const { seriesUid, seriesNumber, seriesDesc, modality } of images) {
-    const known = series.get(seriesUid);
-    if (known) known.count++;
-    else series.set(seriesUid, { number: seriesNumber, desc: seriesDesc, modality, count: 1 });
+  for (const { seriesUid, seriesNumber, seriesDesc, modality, isPicture } of images) {
+    const known = series.get(seriesUid) ?? { number: seriesNumber, desc: seriesDesc, modality, count: 0 };
+    known.count += Number(isPicture);
+    series.set(seriesUid, known);
   }
   return { ...before, ...Object.fromEntries(series) };
 }

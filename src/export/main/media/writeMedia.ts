@@ -2,7 +2,8 @@
 import type { DataSet } from 'dicom-parser';
 import type { DicomExportOptions, MediaResult, MediaStudy } from '../../../base/records/exports.ts';
 import { dicomText, patientNameOf } from '../../../dicom/file/dicomText.ts';
-import { binary, integer, text } from '../../../dicom/file/fields.ts';
+import { integer, text } from '../../../dicom/file/fields.ts';
+import { pictureSize } from '../../../dicom/file/picture.ts';
 import {
   type DirectoryRecord,
   dicomdir,
@@ -55,7 +56,7 @@ export async function writeMedia(
     await write(path.join('/'), [bytes]);
     studies.set(studyUid, study);
     study.series.set(seriesUid, series);
-    const isPicture = Boolean(binary(set, 'x00280010', 'US'));
+    const isPicture = pictureSize(set) !== undefined;
     series.files.push({ src, instance: integer(set, 'x00200013') ?? 0, isPicture, record: fileRecord(set, path) });
   });
   if (studies.size) await write('DICOMDIR', [dicomdir(directoryOf([...studies.values()]))]);
