@@ -28,6 +28,8 @@ export function tellGrown([added]: readonly ImageRecord[]): void {
     tell(told.studies, told.rest);
 }
 
+const isMr = ({ modality }: ImageRecord) => modality === 'MR';
+
 /** What a load brought: the parts of one line. */
 function loadSummary(images: readonly ImageRecord[], { skipped, unread, damaged }: Rest): string[] {
   const count = (test: (image: ImageRecord) => boolean) => images.filter(test).length;
@@ -37,7 +39,8 @@ function loadSummary(images: readonly ImageRecord[], { skipped, unread, damaged 
     [enhanced, (n) => ` (${n} многокадровых)`],
     [count(({ imageType }) => imageType.includes('MOSAIC')), (n) => `, ${n} мозаик`],
     [count((image) => image.frames > 1 && !image.enhanced), (n) => `, ${n} многокадровых: показан только первый кадр`],
-    [count(({ modality }) => !!modality && modality !== 'MR'), (n) => `, ${n} не МРТ`],
+    // Among MR images only: a CT needs no such word.
+    [count(isMr) && count((image) => !!image.modality && !isMr(image)), (n) => `, ${n} не МРТ`],
     [count((image) => !image.supported && !image.damaged), (n) => `, ${n} не удалось декодировать`],
     [damaged + count((image) => !!image.damaged), (n) => `, повреждено: ${n}`],
     [skipped, (n) => `, ${n} не DICOM`],
