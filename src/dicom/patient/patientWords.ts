@@ -29,8 +29,7 @@ function spansOfNumbers(numbers: string[]): PatientFinder {
   return (text) => [...text.matchAll(pattern)].map(({ 0: { length }, index }) => [index, index + length]);
 }
 
-/** `names` as DICOM writes them; `numbers` are IDs and dates. */
-export function patientFinder(names: string[], numbers: string[]): PatientFinder {
+function newFinder(names: string[], numbers: string[]): PatientFinder {
   const finders = [
     nameFinder(names.filter((name) => !name.trim().toUpperCase().startsWith(ANON))),
     spansOfNumbers(numbers),
@@ -39,6 +38,16 @@ export function patientFinder(names: string[], numbers: string[]): PatientFinder
     const spans = finders.flatMap((find) => find(text)).sort(([a], [b]) => a - b);
     return spans.filter(([start], i) => spans.slice(0, i).every(([, end]) => end <= start));
   };
+}
+
+/** The hundreds of files of a study ask for the same patient, whose words are known by then. */
+let last: { key: string; find: PatientFinder } | undefined;
+
+/** `names` as DICOM writes them; `numbers` are IDs and dates. */
+export function patientFinder(names: string[], numbers: string[]): PatientFinder {
+  const key = JSON.stringify([names, numbers]);
+  if (last?.key !== key) last = { key, find: newFinder(names, numbers) };
+  return last.find;
 }
 
 /** The characters with "ANON" in place of each stretch: as many entries, of which those that were swallowed are empty. */
