@@ -57,7 +57,7 @@ export class FakeWindow implements ProgramWindow {
   pdf = new Uint8Array([37, 80, 68, 70]);
   printed = true;
   #events = new Listeners<WindowEvents>();
-  #mayClose = () => true;
+  readonly #closeRules: (() => boolean)[] = [];
   #closePage = () => {};
 
   constructor(
@@ -90,8 +90,8 @@ export class FakeWindow implements ProgramWindow {
   emit<K extends keyof WindowEvents>(event: K, ...values: WindowEvents[K]): void {
     this.#events.emit(event, ...values);
   }
-  setCloseRule(mayClose: () => boolean): void {
-    this.#mayClose = mayClose;
+  addCloseRule(mayClose: () => boolean): void {
+    this.#closeRules.push(mayClose);
   }
 
   #startLoading(): void {
@@ -230,7 +230,7 @@ export class FakeWindow implements ProgramWindow {
   }
   close(): void {
     this.#record('close');
-    if (!this.destroyed && this.#mayClose()) this.#remove();
+    if (!this.destroyed && this.#closeRules.every((mayClose) => mayClose())) this.#remove();
   }
   destroy(): void {
     this.#record('destroy');

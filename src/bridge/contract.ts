@@ -502,8 +502,8 @@ export const contract = {
   'notes.load': request<[uid: string], NotesFile | { setAside: true } | Nothing>('own', null),
   /** False when the notes were not saved; a failure of the disk fails the request. */
   'notes.save': request<[uid: string, update: NotesUpdate], boolean>('own', false),
-  /** The page has notes or contours that are not on disk yet. */
-  'notes.unsaved': notice<[unsaved: boolean]>('viewer'),
+  /** The page has notes, contours or exported files that are not on disk yet. */
+  'notes.unsaved': notice<[unsaved: boolean]>('own'),
   /** Another viewer saved notes or marks of a study that is open here, such as regions on computed series. */
   'notes.onDerivedRegions': event<[uid: string]>(),
   onZipProgress: event<[progress: ArchiveProgress]>(),

@@ -1,5 +1,7 @@
-/** A viewer with work that is not on disk yet stays open until it has been written; see `holdUnsaved`. */
+/** A window with work that is not on disk yet stays open until it has been written; see `holdUnsaved`. */
+import { T } from '../i18n/language.ts';
 import { askConfirmation } from './dialogs/confirm.ts';
+import { showStatus } from './status/status.ts';
 
 export interface UnsavedWork {
   /** Writes it at once; false when that failed. */
@@ -59,3 +61,31 @@ export const unsavedWork: UnsavedWork = {
     return true;
   },
 };
+Object.assign(globalThis, { unsavedWork });
+
+/** Keeps the window open while the page writes files for the doctor, and asks before it closes over some that are missing. */
+export async function untilWritten<R>(write: () => Promise<R>, isWhole: (result: R) => boolean): Promise<R> {
+  const writing = write();
+  let closing = false;
+  let whole = false;
+  const work: UnsavedWork = {
+    async flush() {
+      closing = true;
+      showStatus(T('Окно закроется, когда экспорт закончится'));
+      return writing.then(isWhole, () => false);
+    },
+    async mayClose() {
+      const may = await askConfirmation('Экспорт закончился не полностью. Закрыть окно?', 'Закрыть');
+      setUnsaved(work, false);
+      return may;
+    },
+  };
+  setUnsaved(work, true);
+  try {
+    const result = await writing;
+    whole = isWhole(result);
+    return result;
+  } finally {
+    if (whole || !closing) setUnsaved(work, false);
+  }
+}

@@ -107,8 +107,8 @@ export interface ProgramWindow {
   readonly contentSize: { width: number; height: number };
   readonly opacity: number;
   on<K extends keyof WindowEvents>(event: K, listener: (...values: WindowEvents[K]) => void): () => void;
-  /** Asked when the doctor or `close` wants to close the window: false keeps it open. */
-  setCloseRule(mayClose: () => boolean): void;
+  /** Asked when the doctor or `close` wants to close the window: the first rule that answers false keeps it open. */
+  addCloseRule(mayClose: () => boolean): void;
   show(): void;
   hide(): void;
   focus(): void;

@@ -124,7 +124,7 @@ test('the close rule keeps a window open; its page does its last work when it cl
 
   let mayClose = false;
   const rule = vi.fn(() => mayClose);
-  window.setCloseRule(rule);
+  window.addCloseRule(rule);
   window.close();
   await vi.waitFor(() => expect(rule).toHaveBeenCalledOnce());
   await wait(200);

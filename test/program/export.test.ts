@@ -112,6 +112,25 @@ test('the dialog writes a range as pictures, a study by series, a video and de-i
   await page.waitForSelector('#export-dialog', { hidden: true });
 });
 
+test.each(['closing the window', 'quitting'])('%s waits until the pictures of an export are written', async (end) => {
+  const viewer = await startViewer({ patient, series: [{ slices: 40, phantom }] });
+  const { page, program, window } = viewer;
+  const out = chooseFolder(program);
+  const quit = vi.spyOn(program.platform, 'quit');
+  await openDialog(viewer);
+  await choose(page, 'exp-what', 'series');
+  await choose(page, 'exp-format', 'png');
+  await page.click('#exp-go');
+  const written = () => readdirSync(out, { recursive: true, encoding: 'utf8' }).filter((name) => name.endsWith('.png'));
+  await expect.poll(written, WAIT).not.toEqual([]);
+  expect(written().length).toBeLessThan(40);
+  if (end === 'quitting') program.platform.quit();
+  else window.close();
+  await vi.waitFor(() => expect(window.destroyed).toBe(true), WAIT);
+  expect(written()).toHaveLength(40);
+  quit.mockRestore();
+});
+
 test('pictures reach the clipboard by keys and by the camera button, and key images are printed', async () => {
   const viewer = await startViewer({
     patient,

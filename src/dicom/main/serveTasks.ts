@@ -1,5 +1,6 @@
 /** A thread's end of a `WorkerPool`: does the tasks that it is given, one after another. */
 import { parentPort } from 'node:worker_threads';
+import { failureText } from '../../shell/main/files/failureText.ts';
 import type { Tasks, WorkerAnswer, WorkerNews } from './workerPool.ts';
 
 /** `handedOver` names the buffers of an answer that the thread doesn't need any more. */
@@ -19,6 +20,6 @@ async function run(task: Tasks[string], args: unknown[]): Promise<WorkerAnswer> 
   try {
     return { value: await task(...args) };
   } catch (error) {
-    return { error: error instanceof Error ? error.message : String(error) };
+    return { error: failureText(error) };
   }
 }

@@ -1,3 +1,4 @@
+// no-i18n-file: Cyrillic letters
 /** The words of a patient's name, and which words of a text are forms of them: in any case and alphabet. */
 import { nominativesOf } from '../../base/russianCases.ts';
 import { skeleton } from '../../base/spelling.ts';

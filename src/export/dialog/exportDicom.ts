@@ -3,6 +3,7 @@ import type { DicomExportResult } from '../../base/records/exports.ts';
 import { mayGoOn } from '../../database/opening/gaps.ts';
 import { ANON } from '../../dicom/patient/patientWords.ts';
 import { T } from '../../i18n/language.ts';
+import { untilWritten } from '../../kit/unsavedWork.ts';
 import { fmtDate } from '../../kit/wording/dates.ts';
 import type { Choices } from './choices.ts';
 import type { ExportSource, Outcome, Say } from './source.ts';
@@ -34,7 +35,12 @@ export async function exportDicom(source: ExportSource, choices: Choices, say: S
   if (!target) return null;
   say('Запись…');
   const options = { anonymize, name, id: choices.id.trim() || ANON, keepPrivate };
-  const result = someWritten(await api.exp.dicom(target.token, files, options));
+  const result = someWritten(
+    await untilWritten(
+      () => api.exp.dicom(target.token, files, options),
+      (written) => written?.failed === 0,
+    ),
+  );
   const done = anonymize ? `Готово: ${result.written} файлов (обезличено)` : `Готово: ${result.written} файлов`;
-  return { token: target.token, text: T(done) + leftOut(result) };
+  return { token: target.token, text: T(done) + leftOut(result), isWhole: !result.failed };
 }

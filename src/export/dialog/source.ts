@@ -5,6 +5,8 @@ import type { Choices } from './choices.ts';
 export interface Outcome {
   token: string;
   text: string;
+  /** Nothing failed on the way. */
+  isWhole: boolean;
 }
 
 /** Writes the dialog's state line. */

@@ -6,6 +6,7 @@ import type { DicomExportOptions, DicomExportResult, ExportProgress } from '../.
 import { openDataSet } from '../../dicom/file/dataSet.ts';
 import { integer } from '../../dicom/file/fields.ts';
 import { anonymize, ScreenRefusal, session } from '../../dicom/main/anonymize/anonymize.ts';
+import { failureText } from '../../shell/main/files/failureText.ts';
 
 const FILES_PER_NOTICE = 10;
 const MOST_REASONS = 3;
@@ -31,7 +32,7 @@ export async function eachFile(
       if (error instanceof ScreenRefusal) counts.screens++;
       else {
         counts.failed++;
-        reasons.add((error as Error).message.slice(0, LONGEST_REASON));
+        reasons.add(failureText(error).slice(0, LONGEST_REASON));
       }
     }
     if (i % FILES_PER_NOTICE === 0 || i === list.length - 1) report({ done: i + 1, total: list.length });

@@ -6,6 +6,7 @@ import type { DicomExportOptions, DiscImageResult, ExportProgress } from '../../
 import { openWorkerPool } from '../../dicom/main/workerPool.ts';
 import { ANON } from '../../dicom/patient/patientWords.ts';
 import type { ProgramWindow } from '../../platform/types.ts';
+import { failureText } from '../../shell/main/files/failureText.ts';
 import type { Program } from '../../shell/main/program.ts';
 import type { ExportTasks } from './export.worker.ts';
 import { burnDiscImage, exists, makeDiscImage, volumeLabel } from './media/discImage.ts';
@@ -72,7 +73,7 @@ export function createExports(program: Program) {
       try {
         await makeDiscImage(platform.system, target.path, path, volumeLabel(label));
       } catch (error) {
-        return { ok: false, error: (error as Error).message };
+        return { ok: false, error: failureText(error) };
       }
       target.image = path;
       return { ok: true, path };

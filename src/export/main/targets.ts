@@ -1,9 +1,10 @@
 /** Where exports go. A target comes from a dialog alone, and pages name it by its token. */
 import { randomUUID } from 'node:crypto';
-import { mkdir, writeFile } from 'node:fs/promises';
+import { mkdir } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import type { ExportTarget, TargetKind } from '../../base/records/exports.ts';
 import type { ProgramWindow } from '../../platform/types.ts';
+import { replaceFile } from '../../shell/main/files/replaceFile.ts';
 import { fileSafe } from '../../shell/main/files/safeNames.ts';
 import { cutFileName } from '../../shell/main/output/fileNames.ts';
 import type { Program } from '../../shell/main/program.ts';
@@ -75,6 +76,6 @@ export async function writeInto(target: Target | undefined, relative: unknown, d
   if (!target || !bytes || target.kind === 'zip' || (target.kind === 'folder') !== parts.length > 0) return false;
   const file = join(target.path, ...parts.map((part) => fileSafe(cutFileName(part, LONGEST_NAME), LONGEST_NAME)));
   await mkdir(dirname(file), { recursive: true });
-  await writeFile(file, bytes);
+  await replaceFile(file, bytes);
   return true;
 }

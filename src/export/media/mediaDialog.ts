@@ -7,6 +7,7 @@ import { T } from '../../i18n/language.ts';
 import { el } from '../../kit/dom.ts';
 import { Progress } from '../../kit/progress/progress.ts';
 import { showStatus } from '../../kit/status/status.ts';
+import { untilWritten } from '../../kit/unsavedWork.ts';
 import { fmtDate } from '../../kit/wording/dates.ts';
 import { button, checkBox, choiceRow, choicesDialog, group, note, sourceLine, stateLine } from '../dialog/controls.ts';
 import { folderName, openAll, writeMedium } from './writeMedium.ts';
@@ -82,11 +83,10 @@ async function run(): Promise<void> {
     imageOf = undefined;
     burn.hidden = reveal.hidden = true;
     state.say('Запись…');
-    const { text, hasImage } = await writeMedium(
-      token,
-      studies,
-      opened.flatMap(({ files }) => files),
-      choices,
+    const files = opened.flatMap((study) => study.files);
+    const { text, hasImage } = await untilWritten(
+      () => writeMedium(token, studies, files, choices),
+      ({ isWhole }) => isWhole,
     );
     conclude(text);
     if (hasImage) imageOf = selected;

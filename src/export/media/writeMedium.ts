@@ -38,13 +38,13 @@ export async function openAll(studies: ListedStudy[]): Promise<OpenedStudy[]> {
   return opened;
 }
 
-/** Gives the result line, and whether there is a disc image to burn. */
+/** Gives the result line, whether there is a disc image to burn, and whether everything asked for was written. */
 export async function writeMedium(
   token: string,
   studies: ListedStudy[],
   files: string[],
   { anonymize, html, iso }: MediumChoices,
-): Promise<{ text: string; hasImage: boolean }> {
+): Promise<{ text: string; hasImage: boolean; isWhole: boolean }> {
   Progress.set('burn', 'Запись DICOM', 0, files.length);
   const result = someWritten(await api.exp.media(token, files, { anonymize, name: ANON, id: anonymousId() }));
   const notes = [T(`Готово: DICOM: ${result.written} файлов + DICOMDIR`)];
@@ -60,5 +60,6 @@ export async function writeMedium(
     notes.push(image.ok ? `${T('образ')} ${lastComponent(image.path)}` : T(`образ не создан: ${image.error ?? ''}`));
   }
   Progress.finish('burn', `${result.written} файлов`, result.failed > 0);
-  return { text: notes.join(' · ') + leftOut(result), hasImage };
+  const isWhole = !result.failed && hasImage === iso;
+  return { text: notes.join(' · ') + leftOut(result), hasImage, isWhole };
 }

@@ -92,7 +92,10 @@ export async function exportImage(viewport: Viewport, how: 'copy' | 'png'): Prom
     }
   } catch (error) {
     console.warn(error);
-    showStatus(T(how === 'copy' ? 'Не удалось скопировать снимок' : 'Не удалось сохранить снимок как PNG'));
+    const why = T((error as Error).message);
+    showStatus(
+      how === 'copy' ? T('Не удалось скопировать снимок') : `${T('Не удалось сохранить снимок как PNG')}: ${why}`,
+    );
   } finally {
     shotPending = false;
   }

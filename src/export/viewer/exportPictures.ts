@@ -3,6 +3,7 @@ import type { SeriesRecord } from '../../base/records/series.ts';
 import { windowOf } from '../../database/preview/paint.ts';
 import { T } from '../../i18n/language.ts';
 import { Progress } from '../../kit/progress/progress.ts';
+import { untilWritten } from '../../kit/unsavedWork.ts';
 import { fmtDate } from '../../kit/wording/dates.ts';
 import { app } from '../../viewer/display/app.ts';
 import { studyOf } from '../../viewer/display/openStudies.ts';
@@ -21,6 +22,8 @@ import { maskedSeriesName, patientMask } from './patientMask.ts';
 import { askForScreens, hasScreens } from './screens.ts';
 
 const PICTURES_PER_NOTICE = 5;
+
+const finished = (write: () => Promise<Outcome>) => untilWritten(write, ({ isWhole }) => isWhole);
 
 function renderOptions({ scale, measures, labels, what }: Choices): RenderOptions {
   return { scale, measures, labels, clut: what === 'range' ? app.clut : undefined };
@@ -55,7 +58,7 @@ function pictureWriter(token: string, { format }: Choices, planned: number, say:
         withheld ? T(`снимки экрана и документы не записаны: ${withheld}`) : '',
       ].filter(Boolean);
       if (!written) throw new Error([T('Ни один снимок не записан'), ...left].join(' · '));
-      return { token, text: [text, ...left].join(' · ') };
+      return { token, text: [text, ...left].join(' · '), isWhole: !failed };
     },
   };
 }
@@ -104,16 +107,18 @@ export async function exportPictures(shown: ExportSnapshot, choices: Choices, sa
   if (!target) return null;
   const planned = runs.reduce((sum, { range: [first, last] }) => sum + last - first + 1, 0);
   const writer = pictureWriter(target.token, choices, planned, say);
-  for (const run of runs) {
-    const source = await run.source();
-    for (let slice = run.range[0]; slice <= run.range[1]; slice++) {
-      const picture = await renderSlice(source, slice, options);
-      if (picture) await writer.write(run.folder + padded(slice + 1), picture);
-      else if (mayNamePatient(source, slice)) writer.withhold();
+  return finished(async () => {
+    for (const run of runs) {
+      const source = await run.source();
+      for (let slice = run.range[0]; slice <= run.range[1]; slice++) {
+        const picture = await renderSlice(source, slice, options);
+        if (picture) await writer.write(run.folder + padded(slice + 1), picture);
+        else if (mayNamePatient(source, slice)) writer.withhold();
+      }
     }
-  }
-  const done = T(`Готово: ${writer.written()} ${writer.format} в «${lastComponent(target.path)}»`);
-  return writer.outcome(done + withoutFusion(shown));
+    const done = T(`Готово: ${writer.written()} ${writer.format} в «${lastComponent(target.path)}»`);
+    return writer.outcome(done + withoutFusion(shown));
+  });
 }
 
 export async function exportKeyImages(viewport: Viewport, choices: Choices, say: Say): Promise<Outcome | null> {
@@ -126,14 +131,14 @@ export async function exportKeyImages(viewport: Viewport, choices: Choices, say:
   const target = await api.exp.choose('folder', [T('Ключевые'), fmtDate(study?.date)].filter(Boolean).join(' '));
   if (!target) return null;
   const writer = pictureWriter(target.token, choices, keys.length, say);
-  for await (const [{ desc, index }, picture] of keyPictures(viewport, keys, options))
-    if (!picture) writer.withhold();
-    else
-      await writer.write(
-        `${padded(writer.written() + 1, 2)} ${namePart(mask(desc)) || T('серия')} ${index + 1}`,
-        picture,
-      );
-  return writer.outcome(T(`Готово: ${writer.written()} ключевых в ${writer.format}`));
+  return finished(async () => {
+    for await (const [{ desc, index }, picture] of keyPictures(viewport, keys, options)) {
+      const name = `${padded(writer.written() + 1, 2)} ${namePart(mask(desc)) || T('серия')} ${index + 1}`;
+      if (picture) await writer.write(name, picture);
+      else writer.withhold();
+    }
+    return writer.outcome(T(`Готово: ${writer.written()} ключевых в ${writer.format}`));
+  });
 }
 
 export async function exportVideo(shown: ExportSnapshot, choices: Choices, say: Say): Promise<Outcome | null> {
@@ -147,7 +152,10 @@ export async function exportVideo(shown: ExportSnapshot, choices: Choices, say: 
     say(text);
     Progress.set('export', 'Запись видео', done, total);
   };
-  const { bytes } = await recordVideo(shown, options, choices.fps, report, rangeOf(shown, choices));
-  if (!(await api.exp.write(target.token, '', bytes))) throw new Error('Не удалось записать видео');
-  return { token: target.token, text: T(`Видео сохранено: ${lastComponent(target.path)}`) + withoutFusion(shown) };
+  return finished(async () => {
+    const { bytes } = await recordVideo(shown, options, choices.fps, report, rangeOf(shown, choices));
+    if (!(await api.exp.write(target.token, '', bytes))) throw new Error('Не удалось записать видео');
+    const text = T(`Видео сохранено: ${lastComponent(target.path)}`) + withoutFusion(shown);
+    return { token: target.token, text, isWhole: true };
+  });
 }

@@ -70,7 +70,7 @@ export class ShellWindow implements ProgramWindow {
   opacity = 1;
   /** The address whose document the page may load. */
   address: string;
-  #mayClose = () => true;
+  readonly #closeRules: (() => boolean)[] = [];
   #closing = false;
   #ready = false;
   /** It is hidden, and its page empty. */
@@ -116,8 +116,8 @@ export class ShellWindow implements ProgramWindow {
     return this.#events.on(event, listener);
   }
 
-  setCloseRule(mayClose: () => boolean): void {
-    this.#mayClose = mayClose;
+  addCloseRule(mayClose: () => boolean): void {
+    this.#closeRules.push(mayClose);
   }
 
   // The window's page
@@ -449,7 +449,7 @@ export class ShellWindow implements ProgramWindow {
 
   #mayLeave(): boolean {
     this.#hears();
-    if (!this.#mayClose()) return false;
+    if (!this.#closeRules.every((mayClose) => mayClose())) return false;
     this.#leave();
     return true;
   }

@@ -115,7 +115,7 @@ describe('requests', () => {
     program.files = createAllowedFiles(program);
     program.files.allow(['/disk/Иванов Иван/1.dcm']);
     const { api } = openFakePage(open('viewer'));
-    await expect(api.readFile('/disk/Иванов Иван/1.dcm')).rejects.toThrow(/ENOENT.*Иванов/);
+    await expect(api.readFile('/disk/Иванов Иван/1.dcm')).rejects.toThrow('файл или папка не найдены');
     expect(log).toEqual(['request: readFile: ENOENT open']);
     program.bridge.handle('db.list', () => {
       throw new Error('no index in "/disk/Иванов Иван" yet');

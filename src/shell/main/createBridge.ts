@@ -12,6 +12,7 @@ import {
 import type { Bridge, RequestSource } from '../../bridge/main/bridge.ts';
 import { type Message, pack, type ToPage, unpacker } from '../../bridge/wire.ts';
 import type { PageChannel, Platform, ProgramWindow } from '../../platform/types.ts';
+import { failureText } from './files/failureText.ts';
 import type { Program } from './program.ts';
 
 type Handler = (source: RequestSource, ...args: unknown[]) => unknown;
@@ -107,7 +108,7 @@ export function createBridge(program: Program): Bridge {
       reply(['answer', id as number, await ask(channel.window, name, args)]);
     } catch (error) {
       if (!(error instanceof RefusedRequest)) program.log.record('request', `${name}: ${withoutPaths(error)}`);
-      reply(['failure', id as number, error instanceof Error ? error.message : String(error)]);
+      reply(['failure', id as number, failureText(error)]);
     }
   }
 

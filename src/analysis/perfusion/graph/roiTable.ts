@@ -44,8 +44,12 @@ async function copy(rows: Row[]): Promise<void> {
 }
 
 async function save(rows: Row[], k: number): Promise<void> {
-  const path = await api.saveText(asText(rows, ';'), `${T(`ROI перфузии, срез ${k + 1}`)}.csv`);
-  if (path) showStatus(`Таблица ROI сохранена: ${path.split(/[\\/]/).at(-1)}`);
+  try {
+    const path = await api.saveText(asText(rows, ';'), `${T(`ROI перфузии, срез ${k + 1}`)}.csv`);
+    if (path) showStatus(`Таблица ROI сохранена: ${path.split(/[\\/]/).at(-1)}`);
+  } catch (error) {
+    showStatus(`Не удалось сохранить таблицу ROI: ${T((error as Error).message)}`);
+  }
 }
 
 function regionHead({ region, number, color }: ShownRegion): HTMLElement {

@@ -38,6 +38,6 @@ export async function savePicture(): Promise<void> {
     if (path) showStatus(`Снимок сохранён: ${path}`);
   } catch (error) {
     console.error(error);
-    showStatus('Не удалось сохранить снимок как PNG');
+    showStatus(`${T('Не удалось сохранить снимок как PNG')}: ${T((error as Error).message)}`);
   }
 }

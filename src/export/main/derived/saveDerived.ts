@@ -2,6 +2,7 @@
 import { rmdir } from 'node:fs/promises';
 import type { DerivedSaveResult } from '../../../base/records/derived.ts';
 import type { ProgramWindow } from '../../../platform/types.ts';
+import { failureText } from '../../../shell/main/files/failureText.ts';
 import type { Program } from '../../../shell/main/program.ts';
 import { readPart } from './request.ts';
 import { createSeriesWriter } from './saveSeries.ts';
@@ -25,7 +26,7 @@ export function createDerivedSaving(program: Program) {
     } catch (error) {
       // Goes only when it is empty: it was made for this save.
       await rmdir(folder).catch(() => {});
-      return { ok: false, error: (error as Error).message };
+      return { ok: false, error: failureText(error) };
     }
   };
 }

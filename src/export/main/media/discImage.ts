@@ -6,6 +6,7 @@ import type { BurnResult } from '../../../base/records/exports.ts';
 import { runPowerShell, systemFile } from '../../../platform/browser/systems/powerShell.ts';
 import { MissingTool, outputOf, startTool } from '../../../platform/browser/systems/runTool.ts';
 import type { Platform } from '../../../platform/types.ts';
+import { NO_ROOM } from '../../../shell/main/files/diskFull.ts';
 
 const LONGEST_LABEL = 30;
 const WINDOWS_LIMIT_MS = 15 * 60_000;
@@ -79,6 +80,7 @@ export async function makeDiscImage(system: string, folder: string, image: strin
   } catch (error) {
     await rm(unfinished, { force: true });
     const lines = (error as Error).message.trim().split('\n');
+    if (/no space left|not enough space/i.test(lines.join())) throw new Error(NO_ROOM);
     // One of the tools ends by saying that it gives up, after the line that says why.
     throw new Error((lines.find((line) => line.includes('FAILURE')) ?? lines.at(-1)!).trim());
   }

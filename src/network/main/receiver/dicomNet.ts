@@ -3,7 +3,7 @@ import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { isDeepStrictEqual } from 'node:util';
 import { type ReceiverConfig, type ScannerRoute, STUDY_HAS_MARKS } from '../../../base/records/network.ts';
-import { isDiskFull } from '../../../shell/main/files/diskFull.ts';
+import { isDiskFull, NO_ROOM } from '../../../shell/main/files/diskFull.ts';
 import { createQueue } from '../../../shell/main/files/wholeFile.ts';
 import { failureText } from '../failureText.ts';
 import { type BatchHandlers, createBatches } from './batches.ts';
@@ -12,7 +12,6 @@ import type { StorageService } from './storageService.ts';
 import type { ImageStore } from './storeImage.ts';
 
 const NO_INBOX = 'Папка для принятых исследований недоступна';
-const NO_ROOM = 'на диске не хватает места';
 
 export interface ReceiverHandlers extends BatchHandlers {
   /** Asked for every image that is not on disk yet. */

@@ -2,6 +2,7 @@
 import { T } from '../../../i18n/language.ts';
 import { Progress } from '../../../kit/progress/progress.ts';
 import { showStatus } from '../../../kit/status/status.ts';
+import { untilWritten } from '../../../kit/unsavedWork.ts';
 import { editsSettled } from '../edits/queue.ts';
 import { fillsWindow, refreshControls, view } from '../state.ts';
 import { encodeStl } from './encodeStl.ts';
@@ -40,7 +41,10 @@ export async function exportStl(): Promise<boolean> {
   let saved = false;
   let outcome: string;
   try {
-    saved = await save(job);
+    saved = await untilWritten(
+      () => save(job),
+      () => true,
+    );
     outcome = saved ? 'STL сохранён. Размеры в мм, поверхность по границам вокселей' : CANCELLED;
   } catch (error) {
     outcome = job.cancelled ? CANCELLED : `STL: ${T((error as Error).message)}`;

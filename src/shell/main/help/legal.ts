@@ -1,8 +1,10 @@
-import { copyFile, writeFile } from 'node:fs/promises';
+import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { ADDRESSES } from '../../../base/records/addresses.ts';
 import type { LegalDocument } from '../../../base/records/program.ts';
 import type { ProgramWindow } from '../../../platform/types.ts';
+import { failureText } from '../files/failureText.ts';
+import { replaceFile } from '../files/replaceFile.ts';
 import { pageLoaded } from '../output/printing.ts';
 import type { Program } from '../program.ts';
 import { isPageAt } from './ownPages.ts';
@@ -48,14 +50,14 @@ export function createLegal(program: Program): (document: unknown) => void {
             filters: [FILTERS[kind]],
           });
       if (!target) return;
-      if (kind === 'docx') await copyFile(join(platform.paths.resources, 'pages/legal/files/act.docx'), target);
-      else await writeFile(target, await printToPdf(page));
+      const form = join(platform.paths.resources, 'pages/legal/files/act.docx');
+      await replaceFile(target, await (kind === 'docx' ? readFile(form) : printToPdf(page)));
       if (!testFolder) platform.revealFile(target);
     } catch (error) {
       await platform.dialogs.message(window, {
         kind: 'warning',
         message: language.T('Не удалось сохранить файл.'),
-        detail: error instanceof Error ? error.message : String(error),
+        detail: language.T(failureText(error)),
         buttons: ['OK'],
         defaultButton: 0,
         cancelButton: 0,

@@ -1,6 +1,6 @@
-import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { FileFilter, ProgramWindow } from '../../../platform/types.ts';
+import { replaceFile } from '../files/replaceFile.ts';
 import type { Program } from '../program.ts';
 import { cutFileName } from './fileNames.ts';
 
@@ -30,7 +30,7 @@ export function registerSaving({ platform, bridge, language }: Program): void {
       suggested: join(platform.paths.desktop, suggested),
       filters: [kind.filter],
     });
-    if (path) await writeFile(path, content);
+    if (path) await replaceFile(path, content);
     return path ?? '';
   }
 

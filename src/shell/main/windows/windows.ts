@@ -50,7 +50,7 @@ export function createWindows(program: Program): Windows {
       show: true,
     });
     database = window;
-    window.setCloseRule(() => {
+    window.addCloseRule(() => {
       if (leaving() || ![...viewers].some((viewer) => viewer.visible)) return true;
       window.hide();
       return false;

@@ -46,12 +46,13 @@ const mayClose = async (window: ProgramWindow) =>
   (await window.evaluate('unsavedWork.mayClose()').catch(loggedAs(true))) !== false;
 
 /**
- * Of what a page sends while it closes, half a megabyte arrives. So a viewer with unsaved work stays until that is on
+ * Of what a page sends while it closes, half a megabyte arrives. So a window with unsaved work stays until that is on
  * disk, or until it has tried; when the doctor closes it and saving fails, it asks.
  */
 export function holdUnsaved(program: Program) {
   const { bridge, state } = program;
   const unsaved = new WeakSet<ProgramWindow>();
+  const ruled = new WeakSet<ProgramWindow>();
   const held = new WeakSet<ProgramWindow>();
   const asking = new WeakSet<ProgramWindow>();
   const tried = new WeakSet<ProgramWindow>();
@@ -69,20 +70,23 @@ export function holdUnsaved(program: Program) {
     window.close();
   }
 
+  function mayCloseNow(window: ProgramWindow): boolean {
+    // A question that is still open must not keep the program from ending.
+    if (!unsaved.has(window) || tried.delete(window) || (state.quitting && asking.has(window))) return true;
+    void closeLater(window);
+    return false;
+  }
+
   bridge.hear('notes.unsaved', ({ window }, on) => {
     if (on === true) unsaved.add(window);
     else unsaved.delete(window);
-    window.setCloseRule(() => {
-      // A question that is still open must not keep the program from ending.
-      if (!unsaved.has(window) || tried.delete(window) || (state.quitting && asking.has(window))) return true;
-      void closeLater(window);
-      return false;
-    });
+    if (!ruled.has(window)) window.addCloseRule(() => mayCloseNow(window));
+    ruled.add(window);
   });
 
   /** Before the program quits: saves all that waits, and asks about what could not be saved. */
   return async function mayQuit(): Promise<boolean> {
-    const windows = [...program.windows.viewers].filter((viewer) => unsaved.has(viewer));
+    const windows = program.windows.own().filter((window) => unsaved.has(window));
     const saved = await Promise.all(windows.map(flushed));
     for (const window of windows.filter((_, i) => saved[i] === false)) {
       if (window.destroyed) continue;
