@@ -43,7 +43,7 @@ export function createProgram(platform: Platform): Program {
   program.language = createLanguage(program);
   program.storage = createKeptStorage(program);
   program.services = createServices(program);
-  program.studyFiles = openStudyFiles(platform.paths.resources);
+  program.studyFiles = openStudyFiles(platform.paths.resources, (records) => program.studies.apart(records));
   program.studies = createStudyDatabase(program);
   program.notes = createNotes(program);
   program.receiver = createNetwork(program);

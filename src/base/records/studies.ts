@@ -64,6 +64,14 @@ export interface PacsTransfer {
   at: number;
 }
 
+/** An image or a file, and whose it is. */
+export interface OwnedRecord {
+  studyUid: string;
+  seriesUid: string;
+  patientId: string;
+  patientName: string;
+}
+
 /** By what a study tells whose it is. */
 export type Person = Pick<StudyIndexEntry, 'patientId' | 'patientName' | 'birth'>;
 

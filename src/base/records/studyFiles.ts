@@ -51,6 +51,7 @@ export interface StudyFiles {
   /**
    * One after another. `first` is the place of the first among all that are copied together, and `copied` hears now
    * and then how many of these are done. A study is whole with the file in `lasts`, if none of its files failed here.
+   * `studyUids` tells for each file whose study it belongs to.
    */
   copy(
     database: string,
@@ -58,5 +59,6 @@ export interface StudyFiles {
     first: number,
     copied: (count: number) => void,
     lasts?: string[],
+    studyUids?: (string | undefined)[],
   ): Promise<CopyOutcome[]>;
 }

@@ -267,3 +267,33 @@ test('a description of thousands of letters reaches the window cut', async () =>
   await api.db.importDrop([join(root, 'disc')]);
   expect((await api.db.series('1.2'))![0]!.desc).toHaveLength(256);
 });
+
+test('two people whose discs bear the same UIDs have a study each, also after a restart', async () => {
+  const first = await openDatabaseRig();
+  const { root } = first;
+  const people = ['Иванов', 'Петров'];
+  const discs = people.map((_, i) => join(root, `disc${i}`));
+  for (const [i, name] of people.entries())
+    await writeStudy(discs[i]!, {
+      uid: '1.2',
+      patient: { name, id: `P${i}` },
+      series: [{ uid: '1.2.3', rows: 4, slices: 2, tags: ({ index }) => ({ SOPInstanceUID: `1.2.3.${index}` }) }],
+    });
+  for (const disc of discs) expect(await first.api.db.importDrop([disc])).toMatchObject({ copied: 2, skipped: 0 });
+  expect(await first.api.db.importDrop(discs)).toMatchObject({ copied: 0, skipped: 4 });
+  const list = await first.api.db.list();
+  expect(list).toMatchObject([
+    { studyUid: '1.2', patientName: people[0], count: 2 },
+    { studyUid: expect.stringMatching(/^2\.25\.\d+$/), patientName: people[1], count: 2 },
+  ]);
+  const { studyUid } = list[1]!;
+  const shown = async ({ api, program }: typeof first) => {
+    const headers = await program.studyFiles.readHeaders((await api.db.open(studyUid)).files);
+    return headers.map((header) => [header.studyUid, header.patientId]);
+  };
+  expect(await shown(first)).toEqual(Array(2).fill([studyUid, 'P1']));
+  // The first one's notes stay under their UID, whoever is left.
+  await first.api.db.remove('1.2');
+  const next = await openDatabaseRig(root);
+  expect(await shown(next)).toEqual(Array(2).fill([studyUid, 'P1']));
+});

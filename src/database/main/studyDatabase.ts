@@ -7,6 +7,7 @@ import { listStudies } from './index/listStudies.ts';
 import { createOpenedStudies } from './index/openedStudies.ts';
 import { removeStudy } from './index/removeStudy.ts';
 import { createStudyIndex } from './index/studyIndex.ts';
+import { openStudyOwners } from './index/studyOwners.ts';
 
 /** The studies that the program knows, and the folders that it keeps for them. */
 export function createStudyDatabase(program: Program): StudyDatabase {
@@ -23,6 +24,7 @@ export function createStudyDatabase(program: Program): StudyDatabase {
     list: () => listStudies(index, program.studyFiles),
     ofPatient: (person) => listStudies(index, program.studyFiles, (entry) => likelySamePatient(person, entry)),
     get: index.get,
+    apart: openStudyOwners(program.platform.paths.userData, index.get),
     open,
     filesOf: async (studyUid, quiet) => (await open(studyUid, quiet)).files,
     noteOpened,

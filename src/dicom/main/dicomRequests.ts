@@ -18,7 +18,7 @@ const LIMIT_MS_PER_MEGASAMPLE = 2000;
 const READ_LIMIT_MS = 120_000;
 const MOST_B_VALUES = 40;
 
-export function answerDicomRequests({ bridge, files, platform }: Program): void {
+export function answerDicomRequests({ bridge, files, platform, studies }: Program): void {
   const pool = openWorkerPool<DicomTasks>(
     join(platform.paths.resources, 'main/dicom.worker.js'),
     // One processor is left to the pages and the main process.
@@ -37,7 +37,8 @@ export function answerDicomRequests({ bridge, files, platform }: Program): void 
 
   bridge.handle('imageHeaders', async (_source, paths) => {
     if (!Array.isArray(paths) || !paths.every(files.has)) throw new Error('not an opened file');
-    return pool.run('imageHeaders', [paths], { limitMs: READ_LIMIT_MS });
+    const found = await pool.run('imageHeaders', [paths], { limitMs: READ_LIMIT_MS });
+    return Promise.all(found.map((images) => (Array.isArray(images) ? studies.apart(images) : images)));
   });
   bridge.handle('imagePixels', async (_source, path, image, awaited) => {
     if (!files.has(path)) return null;

@@ -12,6 +12,7 @@ export function createNetwork(program: Program): Receiver {
   const inbox = createInbox(program);
   const refusals = createRefusals(program, inbox.settled);
   const net = createDicomNet({
+    apart: program.studies.apart,
     mayReceive: (studyUid) => inbox.arrivals.goesOn(studyUid) || !program.notes.receiveProtected(studyUid),
     refused: refusals.note,
     opened: inbox.batchOpened,

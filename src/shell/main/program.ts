@@ -13,6 +13,7 @@ import type {
   FolderSource,
   ImportProgress,
   OpenedStudy,
+  OwnedRecord,
   PacsTransfer,
   Person,
   RemoveResult,
@@ -191,6 +192,8 @@ export interface StudyDatabase {
   /** Those that are likely to be this person's. */
   ofPatient(person: Person): Promise<StudyListEntry[]>;
   get(studyUid: string): StudyIndexEntry | undefined;
+  /** The same, with UIDs of their own for those whose study UID belongs to another person. */
+  apart<R extends OwnedRecord>(records: R[]): Promise<R[]>;
   /** The files of a study, one for each image, and what is missing. Asking counts as opening it, unless `quiet`. */
   open(studyUid: string, quiet?: boolean): Promise<OpenedStudy>;
   /** Those that can be opened now. */

@@ -1,7 +1,7 @@
 import { stat, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { ImportProgress, ImportResult } from '../../../base/records/studies.ts';
-import type { CopyOutcome } from '../../../base/records/studyFiles.ts';
+import type { CopyOutcome, StudyFiles } from '../../../base/records/studyFiles.ts';
 import type { Intake, Program } from '../../../shell/main/program.ts';
 import { forgetCopying, noteAwaited } from '../files/awaited.ts';
 import { filesIn } from '../files/folderHeaders.ts';
@@ -43,7 +43,8 @@ export async function importStudies(
     for (const study of begun) await prepare(program, study);
     const ended = part.flatMap((file) => (expected.get(file)?.last === file ? expected.get(file)! : []));
     const lasts = ended.filter(({ folder }) => targets.isWhole(folder)).map(({ last }) => last);
-    const outcomes = await studyFiles.copy(studies.folder, part, at, tell, lasts).catch(() => part.map(failed));
+    const uids = await studiesOf(part, expected, studyFiles);
+    const outcomes = await studyFiles.copy(studies.folder, part, at, tell, lasts, uids).catch(() => part.map(failed));
     for (const [i, outcome] of outcomes.entries()) note(part[i]!, outcome);
     for (const { folder } of ended) if (targets.all.has(folder)) await list(folder);
   }
@@ -91,6 +92,17 @@ function createListing(
       studies.setIncomplete(studyUid, targets.lostUnknown(folder) || (wasCut === true && target.present < count));
     if (isCut(program, target.studyUid)) await writeFile(join(folder, COPYING), '').catch(() => {});
   };
+}
+
+/** The study of each file; a slow disc was not looked ahead. */
+async function studiesOf(
+  files: string[],
+  expected: Map<string, Expected>,
+  studyFiles: StudyFiles,
+): Promise<(string | undefined)[]> {
+  const headers = await studyFiles.readHeaders(files.filter((file) => !expected.has(file)));
+  const found = new Map(headers.map(({ file, studyUid }) => [file, studyUid]));
+  return files.map((file) => expected.get(file)?.studyUid ?? found.get(file));
 }
 
 const failed = (): CopyOutcome => ({ result: 'failed' });

@@ -23,10 +23,15 @@ import { readFileHeader } from './fileHeader.ts';
 import { COPIED, COPYING, studyFolder } from './places.ts';
 
 /** `place` is the file's place among those that are copied together: it tells images without a UID apart. */
-export async function copyIntoDatabase(database: string, file: string, place: number): Promise<CopyOutcome> {
+export async function copyIntoDatabase(
+  database: string,
+  file: string,
+  place: number,
+  ownStudy?: string,
+): Promise<CopyOutcome> {
   const header = await readFileHeader(file);
   if (!header) return { result: canBeRead(file) ? 'notDicom' : 'failed' };
-  const { studyUid } = header;
+  const studyUid = ownStudy ?? header.studyUid;
   const folder = studyFolder(database, studyUid);
   const name = header.sopUid ? uidName(header.sopUid) : `${uidName(basename(file))}_${place}`;
   const target = join(folder, uidName(header.seriesUid), `${name}.dcm`);

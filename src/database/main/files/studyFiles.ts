@@ -1,6 +1,7 @@
 import { join } from 'node:path';
 import type { StudyFiles } from '../../../base/records/studyFiles.ts';
 import { openWorkerPool } from '../../../dicom/main/workerPool.ts';
+import type { StudyDatabase } from '../../../shell/main/program.ts';
 import type { StudyFileTasks } from './studyFiles.worker.ts';
 
 /**
@@ -16,7 +17,7 @@ const FILES_TO_TRY = 24;
 /** A file of many gigabytes on a slow disc takes its time; a disc that is gone takes for ever. */
 const LIMIT_MS = 60 * 60_000;
 
-export function openStudyFiles(resources: string): StudyFiles {
+export function openStudyFiles(resources: string, apart: StudyDatabase['apart']): StudyFiles {
   const pool = openWorkerPool<StudyFileTasks>(join(resources, 'main/studyFiles.worker.js'), THREADS);
   const limit = { limitMs: LIMIT_MS };
 
@@ -24,7 +25,8 @@ export function openStudyFiles(resources: string): StudyFiles {
     inParts(lists, LISTS_AT_ONCE, (part) => pool.run('anyReachable', [part], limit));
 
   return {
-    readHeaders: (files) => inParts(files, FILES_AT_ONCE, (part) => pool.run('readHeaders', [part], limit)),
+    readHeaders: async (files) =>
+      apart(await inParts(files, FILES_AT_ONCE, (part) => pool.run('readHeaders', [part], limit))),
     reachable: (files) => inParts(files, FILES_AT_ONCE, (part) => pool.run('reachable', [part], limit)),
     foldersIn: (folder) => pool.run('foldersIn', [folder], limit),
     copyingMarks: (folders) => inParts(folders, FOLDERS_AT_ONCE, (part) => pool.run('copyingMarks', [part], limit)),
@@ -35,8 +37,15 @@ export function openStudyFiles(resources: string): StudyFiles {
       for (const [place, i] of left.entries()) found[i] = foundLater[place]!;
       return found;
     },
-    copy: (database, files, first, copied, lasts = []) =>
-      pool.run('copy', [database, files, first, lasts], { ...limit, hear: (count) => copied(count as number) }),
+    async copy(database, files, first, copied, lasts = [], studyUids = []) {
+      const hear = (count: unknown) => copied(count as number);
+      const outcomes = await pool.run('copy', [database, files, first, lasts, studyUids], { ...limit, hear });
+      const stored = await apart(outcomes.flatMap((outcome) => ('stored' in outcome && outcome.stored) || []));
+      const headers = new Map(stored.map((header) => [header.file, header]));
+      return outcomes.map((outcome) =>
+        'stored' in outcome && outcome.stored ? { ...outcome, stored: headers.get(outcome.stored.file) } : outcome,
+      );
+    },
   };
 }
 

@@ -16,10 +16,10 @@ async function each<R>(files: string[], work: (file: string, i: number) => Promi
 
 const tasks = {
   readHeaders: async (files: string[]) => (await each(files, readFileHeader)).filter((header) => header !== undefined),
-  copy(database: string, files: string[], first: number, lasts: string[]) {
+  copy(database: string, files: string[], first: number, lasts: string[], studyUids: (string | undefined)[]) {
     const incomplete = new Set<string>();
     return each(files, async (file, i) => {
-      const outcome = await copyIntoDatabase(database, file, first + i);
+      const outcome = await copyIntoDatabase(database, file, first + i, studyUids[i]);
       if (outcome.result === 'failed' && outcome.missingIn) incomplete.add(outcome.missingIn);
       if ('folder' in outcome && lasts.includes(file) && !incomplete.has(outcome.folder)) markCopied(outcome.folder);
       if ((first + i) % FILES_PER_NOTICE === 0) tell(first + i + 1);

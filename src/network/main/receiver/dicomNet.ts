@@ -13,7 +13,7 @@ import type { ImageStore } from './storeImage.ts';
 
 const NO_INBOX = 'Папка для принятых исследований недоступна';
 
-export interface ReceiverHandlers extends BatchHandlers {
+export interface ReceiverHandlers extends BatchHandlers, Pick<ImageStore, 'apart'> {
   /** Asked for every image that is not on disk yet. */
   mayReceive(studyUid: string): boolean;
   /** A port could not be opened. */
@@ -57,6 +57,7 @@ export function createDicomNet(handlers: ReceiverHandlers) {
       if (!config) throw new Error('The receiver has not started');
       return join(config.folder, studyUid);
     },
+    apart: handlers.apart,
     mayReceive: handlers.mayReceive,
     written(image) {
       general.received++;

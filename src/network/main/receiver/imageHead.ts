@@ -15,6 +15,7 @@ export interface ImageHead {
   seriesUid: string;
   sopUid: string;
   patient: string;
+  patientId: string;
   desc: string;
   date: string;
   /** The beginning of the file: its own head and what was read of the data set. */
@@ -54,6 +55,7 @@ export async function readImageHead(request: Message): Promise<ImageHead | null>
     seriesUid,
     sopUid,
     patient: firstName(dicomText(set, 'x00100010')),
+    patientId: dicomText(set, 'x00100020'),
     desc: dicomText(set, 'x00081030'),
     date: text(set, 'x00080020'),
     bytes: [fileHead({ sopClass, sopInstance: sopUid, transferSyntax }), ...parts],

@@ -3,6 +3,7 @@ import { renameSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { onceFree } from '../../../shell/main/files/busyFiles.ts';
+import type { StudyDatabase } from '../../../shell/main/program.ts';
 import type { Message } from '../dimse/association.ts';
 import { STATUS } from '../dimse/command.ts';
 import type { WrittenImage } from './batches.ts';
@@ -26,6 +27,8 @@ interface ImageUids {
 
 /** Where images go, and who hears what became of them. */
 export interface ImageStore {
+  /** Two people's images may come with one study UID. */
+  apart: StudyDatabase['apart'];
   folderOf(studyUid: string): string;
   mayReceive(studyUid: string): boolean;
   written(image: WrittenImage): void;
@@ -41,10 +44,13 @@ export async function storeImage(store: ImageStore, request: Message, source: Im
   const { from, direct = false, expected } = source;
   const head = await readImageHead(request);
   if (!head) return STATUS.processingFailure;
-  const { studyUid, seriesUid, sopUid, patient, desc, date } = head;
+  const { sopUid, patient, desc, date } = head;
+  const isExpected =
+    !expected || (expected.study === head.studyUid && (expected.series ?? head.seriesUid) === head.seriesUid);
+  const [own] = await store.apart([{ ...head, patientName: patient }]);
+  const { studyUid, seriesUid } = own!;
   source.seen?.(studyUid);
-  if (expected && (expected.study !== studyUid || (expected.series ?? seriesUid) !== seriesUid))
-    return STATUS.processingFailure;
+  if (!isExpected) return STATUS.processingFailure;
   const folder = store.folderOf(studyUid);
   const file = join(folder, seriesUid, `${sopUid}.dcm`);
   const temporary = temporaryName(file);
