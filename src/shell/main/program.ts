@@ -243,7 +243,7 @@ export interface StudyDatabase {
 }
 
 export interface Notes {
-  /** The study has marks, so it takes no new images. Images that are received ask this before they are written. */
+  /** The study has marks, so it takes no new images once all of it has come. */
   receiveProtected(studyUid: string): boolean;
   /** Has the viewers save their work, and asks the doctor about what could not be saved. False calls quitting off. */
   mayQuit(): Promise<boolean>;
