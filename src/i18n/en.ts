@@ -134,6 +134,8 @@ export const en = dictionary([
   ["PACS ответил ошибкой поиска (код 0x{0})", "The PACS answered with a query error (code 0x{0})"],
   ["PACS отклонил соединение: проверьте, что наш AE Title добавлен на PACS", "The PACS rejected the connection: check that our AE Title is registered on the PACS"],
   ["PACS передал не все снимки", "The PACS did not deliver all images"],
+  ["PACS прерывает связь на снимках (серия/номер): {0}", "The PACS breaks the connection at these images (series/number): {0}"],
+  ["PACS прислал слишком длинный список: показано его начало. Уточните поиск.", "The PACS sent too long a list: only its beginning is shown. Narrow the search."],
   ["PACS: поиск и загрузка", "PACS: query and retrieve"],
   ["PD (опорное)", "PD (reference)"],
   ["PI-RADS v2.1: DCE оценивается только как «+» или «−», типы кривых не применяются.", "PI-RADS v2.1: DCE is scored only as “+” or “−”; curve types do not apply."],

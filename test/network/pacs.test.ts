@@ -1,4 +1,4 @@
-import { mkdirSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
+import { appendFileSync, mkdirSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import type { PacsProgress } from '../../src/base/records/network.ts';
@@ -88,6 +88,42 @@ test('files go to storescp bit for bit in their own syntax; what it refuses or w
   expect(await sendFiles([files[2]!])).toMatchObject(refused);
   const warning = await scriptedPacs(async () => ({ status: 0xb007 }));
   expect(await send(warning, 'QUILLORA', [files[1]!], () => {})).toMatchObject({ ok: true, done: 1 });
+});
+
+test('a file of odd length is filled up; one at which the PACS ends the association is named, and the others go on', async () => {
+  const { port, folder } = await startStorescp('+xa');
+  const { files } = await writeStudy(testFolder(), {
+    uid: '1.2',
+    series: [{ number: 4, slices: 3 }, ...[5, 6, 7].map((number) => ({ number, syntax: 'deflated' as const }))],
+  });
+  appendFileSync(files[1]!, 'x');
+  expect(files.some((file, i) => i > 2 && dataSetOf(file).length % 2)).toBe(true);
+  expect(await send({ ...NODE, port }, 'QUILLORA', files, () => {})).toMatchObject({ ok: true, done: 6 });
+  expect(readdirSync(folder)).toHaveLength(6);
+
+  const stored: string[] = [];
+  const fussy = await scriptedPacs(async ({ message, association }) => {
+    const { sopInstance = '' } = message.command;
+    if (sopInstance === '1.2.1.2') association.abort();
+    else stored.push(sopInstance);
+    return undefined;
+  });
+  expect(await send(fussy, 'QUILLORA', files.slice(0, 3), () => {})).toEqual({
+    ok: false,
+    done: 2,
+    failed: 1,
+    total: 3,
+    error: 'PACS прерывает связь на снимках (серия/номер): 4/2',
+  });
+  expect(stored).toEqual(['1.2.1.1', '1.2.1.3']);
+});
+
+test('a search answer without an end is cut', async () => {
+  const endless = await scriptedPacs(async ({ match }) => {
+    for (let n = 1; ; n++) await match({ studyUid: `1.2.${n}` });
+  });
+  const { studies, cut, error } = await find(endless, 'QUILLORA', {});
+  expect([studies.length, cut, error]).toEqual([5000, true, '']);
 });
 
 test('a node that takes only Implicit VR Little Endian gets uncompressed files without loss', async () => {

@@ -128,6 +128,8 @@ export interface PacsFindResult {
   studies: PacsStudy[];
   /** The PACS ignored some keys of the query. */
   limited?: boolean;
+  /** The PACS had more to list than a search takes. */
+  cut?: boolean;
   error: string;
 }
 

@@ -47,6 +47,7 @@ export function searchRemark(
   const text = joined(
     count ? `Найдено исследований: ${count}` : 'Ничего не найдено',
     silent.size && `Не ответил: ${[...silent].join(', ')}`,
+    answers.some(({ cut }) => cut) && 'PACS прислал слишком длинный список: показано его начало. Уточните поиск.',
     note,
     patient && answers.some(({ limited }) => limited) && 'PACS не поддерживает часть полей запроса.',
   );

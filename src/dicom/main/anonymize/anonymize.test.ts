@@ -4,6 +4,7 @@ import { dicomFile, type FileOptions } from '../../../../test/studies/file.ts';
 import { openDataSet } from '../../file/dataSet.ts';
 import { dicomText } from '../../file/dicomText.ts';
 import { items, text } from '../../file/fields.ts';
+import { bValueOf, flowTags } from '../../header/privateFields.ts';
 import { type AnonymizeOptions, anonymize, session } from './anonymize.ts';
 
 const ROOT = '1.2.826.0.1.3680043.9.77';
@@ -144,6 +145,20 @@ test.each([
   [undefined, '????'],
 ])('a Cyrillic new name under %s', async (SpecificCharacterSet, expected) => {
   expect(dicomText(await read(file({ SpecificCharacterSet }), { name: 'Ёжик' }), 'x00100010')).toBe(expected);
+});
+
+test.each<[string, DataSet]>([
+  ['UIH', privateBlock('0065', 'Image Private Header', { '09': { vr: 'FD', value: 800 } })],
+  ['SIEMENS', privateBlock('0019', 'SIEMENS MR HEADER', { '0C': { vr: 'IS', value: 800 } })],
+  ['SIEMENS', privateBlock('0051', 'SIEMENS MR HEADER', { '14': { vr: 'LO', value: 'v150in' } })],
+  ['GE MEDICAL SYSTEMS', privateBlock('0019', 'GEMS_ACQU_01', { CC: { vr: 'SS', value: 1500 } })],
+  ['Philips', privateBlock('2001', 'PHILIPS IMAGING DD 001', { '03': { vr: 'FL', value: 800 } })],
+])('the b-value or velocity of %s stays', async (Manufacturer, block) => {
+  const source = file({ Manufacturer, ...block });
+  const values = (set: Awaited<ReturnType<typeof read>>) => [bValueOf(set), flowTags(set)];
+  const before = values(await openDataSet(source, 'whole'));
+  expect(before.some((value) => value !== undefined)).toBe(true);
+  expect(values(await read(source))).toEqual(before);
 });
 
 test('UIDs agree within one export and differ between two', async () => {

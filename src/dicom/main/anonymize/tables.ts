@@ -46,8 +46,8 @@ export const KEEP_0010 = tags({ '0010': '0010 0020 0030 0040 1010 1020 1030' });
 /** The acquisition context, and what gives pixel values their unit. */
 export const KEEP_0040 = tags({ '0040': '0555 08EA 9096 9210 9211 9212 9216 9224 9225 A040 A043 A168 A30A' });
 
-/** Scanners keep b-values and other acquisition data there. */
-export const KEEP_PRIVATE: ReadonlySet<number> = new Set([0x0019, 0x0043, 0x2001, 0x2005]);
+/** Where `privateFields.ts` reads b-values, velocities and other acquisition data. */
+export const KEEP_PRIVATE: ReadonlySet<number> = new Set([0x0019, 0x0043, 0x0051, 0x0065, 0x2001, 0x2005]);
 
 /** UIDs, whatever VR a file gives them. */
 export const UID_TAGS = tags({

@@ -194,6 +194,8 @@ export class Association {
       if (held) await write(held, false);
       held = piece;
     }
-    await write(held ?? Buffer.alloc(0), true);
+    const last = held ?? Buffer.alloc(0);
+    // A deflated data set may be odd, and so is a file with a byte after its end: peers abort what isn't filled up.
+    await write(last.length % 2 ? Buffer.concat([last, Buffer.alloc(1)]) : last, true);
   }
 }

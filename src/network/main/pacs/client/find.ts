@@ -11,6 +11,10 @@ import { firstName } from '../../receiver/imageHead.ts';
 import { byTag, KEY, type Keys } from './keys.ts';
 import { session } from './session.ts';
 
+/** No doctor reads as many; an answer without an end would fill the memory. */
+const MOST_MATCHES = 5000;
+const LIMIT_MS = 180_000;
+
 export interface PacsSeries {
   uid: string;
   number: number;
@@ -21,18 +25,30 @@ export interface PacsSeries {
 
 /** Hands each match to `found`. `error` is that of the association, `failure` that of the PACS's answer. */
 export async function query(node: PacsNode, callingAe: string, keys: Keys, found: (match: DataSet) => void) {
-  const answer = { complete: false, limited: false, failure: '' };
+  const answer = { complete: false, limited: false, cut: false, failure: '' };
+  const stop = new AbortController();
+  let matches = 0;
   async function response({ status = 0 }: Command, identifier: Buffer): Promise<void> {
     if (isPending(status) && identifier.length) {
       answer.limited ||= status === STATUS.pendingWithoutSomeKeys;
       found(await readElements([identifier]));
+      answer.cut ||= ++matches >= MOST_MATCHES;
+      if (answer.cut) stop.abort();
     } else if (status === STATUS.success) answer.complete = true;
     else answer.failure = `PACS ответил ошибкой поиска (код 0x${status.toString(16)})`;
   }
-  const error = await session(node, callingAe, { proposals: [service(SOP_CLASS.studyRootFind)] }, (association) => {
-    const context = requireContext(association, SOP_CLASS.studyRootFind);
-    return association.request(context, { field: COMMAND.find }, [encodeIdentifier(byTag(keys))], { response });
-  });
+  const tooLong = AbortSignal.timeout(LIMIT_MS);
+  const signal = AbortSignal.any([stop.signal, tooLong]);
+  const error = await session(
+    node,
+    callingAe,
+    { proposals: [service(SOP_CLASS.studyRootFind)], signal },
+    (association) => {
+      const context = requireContext(association, SOP_CLASS.studyRootFind);
+      return association.request(context, { field: COMMAND.find }, [encodeIdentifier(byTag(keys))], { response });
+    },
+  );
+  answer.cut ||= tooLong.aborted && matches > 0;
   return { ...answer, error };
 }
 
@@ -98,10 +114,10 @@ function newestFirst(a: PacsStudy, b: PacsStudy): number {
 export async function find(node: PacsNode, callingAe: string, wanted: PacsQuery): Promise<PacsFindResult> {
   const matches: PacsStudy[] = [];
   const answer = await query(node, callingAe, studyKeys(wanted), (match) => matches.push(studyOf(match)));
-  const { complete, limited, failure, error } = answer;
+  const { complete, limited, cut, failure, error } = answer;
   const studies = matches.filter(({ studyUid }) => studyUid).sort(newestFirst);
   if (wanted.history && (!complete || failure)) return { studies, error: failure || error || 'Неполный ответ PACS' };
-  return { studies, limited, error: studies.length ? '' : error || failure };
+  return { studies, limited, cut, error: studies.length ? '' : error || failure };
 }
 
 /** Those that the PACS lists; none when it doesn't answer. */

@@ -2,7 +2,7 @@
 import { type FileHandle, open } from 'node:fs/promises';
 import type { Outcome, PacsNode, SendCounts } from '../../../../base/records/network.ts';
 import { openDataSet } from '../../../../dicom/file/dataSet.ts';
-import { text } from '../../../../dicom/file/fields.ts';
+import { integer, text } from '../../../../dicom/file/fields.ts';
 import { EXPLICIT, IMPLICIT } from '../../../../dicom/file/syntaxes.ts';
 import { isUid } from '../../../../dicom/file/uids.ts';
 import { type Piece, withoutVrs } from '../../../../dicom/main/writing/withoutVrs.ts';
@@ -10,17 +10,21 @@ import type { Association, Context } from '../../dimse/association.ts';
 import { COMMAND, STATUS } from '../../dimse/command.ts';
 import type { Proposal } from '../../dimse/connect.ts';
 import type { FileMeta } from '../../dimse/dataSets.ts';
-import { session } from './session.ts';
+import { SILENT, session } from './session.ts';
 
 const PDU_TIMEOUT_MS = 120_000;
 /** Holds the file's own head and the first elements of its data set. */
 const HEAD_BYTES = 16 * 1024;
 const READ_AT_ONCE = 2 ** 20;
+/** A PACS that ends so many associations in a row takes nothing more. */
+const MOST_BREAKS = 3;
 
 interface OutgoingFile extends FileMeta {
   path: string;
   /** Where its data set begins. */
   start: number;
+  /** For the doctor: the numbers of its series and image. */
+  place: string;
 }
 
 async function readAt(handle: FileHandle, position: number, length: number): Promise<Buffer> {
@@ -44,6 +48,7 @@ async function describeFile(path: string): Promise<OutgoingFile> {
     sopInstance: uid('x00080018', 'x00020003'),
     transferSyntax: uid('x00020010'),
     start: set.position,
+    place: [integer(set, 'x00200011'), integer(set, 'x00200013')].map((number) => number ?? '?').join('/'),
   };
 }
 
@@ -119,19 +124,32 @@ export async function send(
       () => tally.unread++,
     );
 
-  async function sendAll(association: Association): Promise<void> {
-    for (const file of files) {
-      tally[await sendFile(association, file)]++;
-      progress({ done: tally.done, failed: tally.refused, total });
-    }
-  }
   const options = { proposals: proposalsFor(files), pduTimeoutMs: PDU_TIMEOUT_MS };
-  const linkError = files.length ? await session(node, callingAe, options, sendAll) : '';
+  /** Files at which the PACS ended the association. They would end each further try as well. */
+  const breaking: OutgoingFile[] = [];
+  const rest = [...files];
+  let linkError = '';
+  for (let breaks = 0; rest.length && breaks < MOST_BREAKS; breaks++) {
+    let current: OutgoingFile | undefined;
+    linkError = await session(node, callingAe, options, async (association) => {
+      while (rest.length) {
+        current = rest.shift()!;
+        tally[await sendFile(association, current)]++;
+        progress({ done: tally.done, failed: tally.refused, total });
+        current = undefined;
+        breaks = 0;
+      }
+    });
+    if (!current || linkError === SILENT) break;
+    breaking.push(current);
+  }
 
   const failed = total - tally.done;
+  const places = breaking.map(({ place }) => place).join(', ');
+  const broken = places && !rest.length && `PACS прерывает связь на снимках (серия/номер): ${places}`;
   const reason =
     failed === tally.unread
       ? `Не удалось прочитать файлов: ${failed}`
       : 'PACS не принял часть снимков (формат сжатия или тип не поддерживается)';
-  return { done: tally.done, failed, total, ok: !failed, error: failed ? linkError || reason : '' };
+  return { done: tally.done, failed, total, ok: !failed, error: failed ? broken || linkError || reason : '' };
 }

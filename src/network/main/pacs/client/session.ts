@@ -6,7 +6,7 @@ import { failureOf } from '../../dimse/errors.ts';
 import { failureText } from '../../failureText.ts';
 
 const NO_ADDRESS = 'Адрес не найден: проверьте IP или имя сервера';
-const SILENT = 'Сервер не отвечает: проверьте сеть, IP и файрвол';
+export const SILENT = 'Сервер не отвечает: проверьте сеть, IP и файрвол';
 const TEXTS: Record<string, string> = {
   ECONNREFUSED: 'Нет ответа на этом адресе и порту (программа PACS не слушает порт)',
   ENOTFOUND: NO_ADDRESS,
