@@ -2206,6 +2206,7 @@ export const en = dictionary([
   ["Отметки и заметки не удалось сохранить. Если закрыть исследование сейчас, они пропадут.", "The marks and notes could not be saved. If you close the study now, they will be lost."],
   ["Отметки сохранены", "Marks saved"],
   ["Отметок в исследовании слишком много: новые не сохраняются. Удалите ненужные.", "The study has too many marks: new ones are not saved. Delete those you don't need."],
+  ["Описание сохранено", "Report saved"],
   ["Отметьте два крайних контура сердечной тени.", "Mark the two outermost borders of the cardiac silhouette."],
   ["Отметьте на 4- и 2-камерной в диастоле и в систоле кольцо митрального клапана и щёлкните в полостях: здесь появятся объёмы ЛЖ и ЛП и смещение колец.", "Mark the mitral annulus in diastole and systole on the 4- and 2-chamber views and click in the cavities: LV and LA volumes and annular excursion will appear here."],
   ["Отметьте противоположный край сердечной тени.", "Mark the opposite border of the cardiac silhouette."],

@@ -43,6 +43,30 @@ test('two windows that write into one report at the same time lose nothing', asy
     });
 });
 
+test('what both windows typed right before the program quits is kept', async () => {
+  const { program, one, other, file } = await openBoth();
+  await type(one, 'раньше');
+  await vi.waitFor(() => expect(readFileSync(file, 'utf8')).toContain('раньше'));
+  // Each hears of the other's save while its own is on the way.
+  await Promise.all([type(one, ' киста'), type(other, ' отёк')]);
+  await Promise.all([one, other].map(({ page }) => page.evaluate(() => void dispatchEvent(new Event('blur')))));
+  await Promise.all([type(one, ' очаг'), type(other, ' грыжа')]);
+  program.platform.quit();
+  await vi.waitUntil(() => one.window.destroyed && other.window.destroyed);
+  const text = readFileSync(file, 'utf8');
+  expect(['раньше', 'киста', 'отёк', 'очаг', 'грыжа'].filter((word) => text.split(word).length !== 2)).toEqual([]);
+});
+
+test('a report that the disk refused is saved once the disk takes it', async () => {
+  const { one, file } = await openBoth();
+  mkdirSync(`${file}.tmp`, { recursive: true });
+  await type(one, 'киста');
+  await one.shows('#status', 'Описание не сохранилось');
+  rmSync(`${file}.tmp`, { recursive: true });
+  await one.shows('#status', 'Описание сохранено');
+  expect(readFileSync(file, 'utf8')).toContain('киста');
+});
+
 test('a report that the disk refuses holds up quitting until the doctor gives it up', async () => {
   const { one, program, file } = await openBoth();
   // Nobody can write a file where a folder lies, whoever runs the test.

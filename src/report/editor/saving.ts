@@ -1,6 +1,6 @@
 /** When reports are saved, and what the paste key gets of them. */
 import { UNKNOWN_UID } from '../../base/records/images.ts';
-import type { ReportParts } from '../../base/records/report.ts';
+import type { ReportFile, ReportParts } from '../../base/records/report.ts';
 import { keyOfStudy, personKey } from '../../dicom/recognising/samePatient.ts';
 import { T } from '../../i18n/language.ts';
 import { askConfirmation } from '../../kit/dialogs/confirm.ts';
@@ -17,12 +17,21 @@ import { finishedParts } from './sectionText.ts';
 import { panel, SETTINGS, type StudyReport } from './state.ts';
 
 const QUIET_MS = 600;
+/** Until a report that the disk refused is tried again. */
+const RETRY_MS = 5000;
 
 /** Every report that this window has opened, by the key of its study. */
 export const openReports = new Map<string, StudyReport>();
 
 let timer = 0;
+/** What waits has failed before, and the doctor was told. */
+let retrying = false;
 let lastWrite: Promise<boolean> = Promise.resolve(true);
+
+function saveIn(ms: number): void {
+  clearTimeout(timer);
+  timer = window.setTimeout(saveNow, ms);
+}
 
 /** The finished text of the shown report. */
 export function parts(): ReportParts {
@@ -51,8 +60,8 @@ export function changed(): void {
   setUnsaved(unsavedReports, true);
   // What the doctor has to look at is not pasted in the meantime.
   if (shown.report.raw || shown.report.asm || extensions.drafts?.isStale(shown.report)) publishCurrent();
-  clearTimeout(timer);
-  timer = window.setTimeout(saveNow, QUIET_MS);
+  retrying = false;
+  saveIn(QUIET_MS);
   reportEvents.emit('changed', shown.report);
 }
 
@@ -86,40 +95,57 @@ async function write(held: StudyReport, seen: number | null = held.stored.update
   return (await join(held)) ? write(held) : write(held, null);
 }
 
+const contentOf = (file: ReportFile) => JSON.stringify({ ...file, updated: 0 });
+const contentNow = ({ report }: StudyReport) => contentOf(fileOf(report));
+
+/** The report counts as unsaved until it is on disk, so that nothing that another window saves takes its place before. */
 async function save(held: StudyReport): Promise<boolean> {
-  held.unsaved = false;
   const saved = await write(held).catch((error) => {
     console.error(error);
+    if (held.uid !== UNKNOWN_UID) saveIn(RETRY_MS);
     return false;
   });
-  if (saved) return true;
-  held.unsaved = true;
-  tell(
-    held.uid === UNKNOWN_UID
-      ? 'В файлах нет UID исследования: описание не сохраняется. Скопируйте текст'
-      : 'Описание не сохранилось: оно слишком большое (вставлена картинка?) или диск недоступен. Скопируйте текст',
-  );
-  return false;
+  if (saved) {
+    held.unsaved = contentNow(held) !== contentOf(held.stored);
+    if (held.unsaved) saveIn(QUIET_MS);
+    if (retrying) tell('Описание сохранено');
+  } else if (!retrying)
+    tell(
+      held.uid === UNKNOWN_UID
+        ? 'В файлах нет UID исследования: описание не сохраняется. Скопируйте текст'
+        : 'Описание не сохранилось: оно слишком большое (вставлена картинка?) или диск недоступен. Скопируйте текст',
+    );
+  retrying = !saved;
+  return saved;
+}
+
+const turns = new WeakMap<StudyReport, Promise<boolean>>();
+
+/** Saves of one report follow each other: each goes on from what the one before has stored. */
+function saveInTurn(held: StudyReport): Promise<boolean> {
+  const turn = (turns.get(held) ?? Promise.resolve(true)).then(() => !held.unsaved || save(held));
+  turns.set(held, turn);
+  return turn;
 }
 
 /** What of a report without a UID has left by the clipboard or Word: that text is not lost with the window. */
 const handedOut = new WeakMap<StudyReport, string>();
-const contentOf = ({ report }: StudyReport) => JSON.stringify({ ...fileOf(report), updated: 0 });
 
 const hasUnsaved = () =>
-  [...openReports.values()].some((held) => held.unsaved && handedOut.get(held) !== contentOf(held));
+  [...openReports.values()].some((held) => held.unsaved && handedOut.get(held) !== contentNow(held));
 
 /** Such a report can't be saved, so the doctor is asked about it only while it has not been taken anywhere. */
 export function noteHandedOut(held: StudyReport): void {
   if (held.uid !== UNKNOWN_UID) return;
-  handedOut.set(held, contentOf(held));
+  handedOut.set(held, contentNow(held));
   setUnsaved(unsavedReports, hasUnsaved());
 }
 
 /** Of all the window's reports, also those of patients who are no longer on the screen. */
 const unsavedReports: UnsavedWork = {
   async flush() {
-    await saveNow();
+    // The doctor may go on typing while it is written.
+    while ((await saveNow()) && waitingReports().length);
     return !hasUnsaved();
   },
   mayClose: () =>
@@ -129,16 +155,17 @@ const unsavedReports: UnsavedWork = {
     ),
 };
 
+/** A report without a UID can never be saved: the doctor hears that while writing it, not with every later one. */
+const waitingReports = () =>
+  [...openReports.values()].filter((held) => held.unsaved && (held === panel.shown || held.uid !== UNKNOWN_UID));
+
 /** Saves what waits, also what failed before. Resolves to whether all of it is on disk. */
 export function saveNow(): Promise<boolean> {
   clearTimeout(timer);
   if (panel.shown?.unsaved) publishCurrent();
-  // A report without a UID can never be saved: the doctor hears that while writing it, not with every later one.
-  const waiting = [...openReports.values()].filter(
-    (held) => held.unsaved && (held === panel.shown || held.uid !== UNKNOWN_UID),
-  );
+  const waiting = waitingReports();
   if (!waiting.length) return lastWrite;
-  const writing = Promise.all(waiting.map(save)).then((results) => {
+  const writing = Promise.all(waiting.map(saveInTurn)).then((results) => {
     if (lastWrite === writing) setUnsaved(unsavedReports, hasUnsaved());
     return results.every(Boolean);
   });

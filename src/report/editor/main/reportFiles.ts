@@ -44,10 +44,14 @@ export function answerReportFiles(program: Program): void {
   bridge.handle('report.save', async ({ window }, uid, report, seen) => {
     const text = report === null || report === undefined ? null : JSON.stringify(report);
     if (!isStudyUid(uid) || (text?.length ?? 0) > LONGEST) return false;
-    const last = latest.get(uid);
-    if (typeof seen === 'number' && last && last.by !== window && last.updated !== seen) return 'behind';
-    latest.set(uid, { by: window, updated: fieldsOf(report).updated });
-    await program.work.track(inTurn(() => write(fileOf(uid), text)));
+    const job = async () => {
+      const last = latest.get(uid);
+      if (typeof seen === 'number' && last && last.by !== window && last.updated !== seen) return 'behind';
+      await write(fileOf(uid), text);
+      latest.set(uid, { by: window, updated: fieldsOf(report).updated });
+      return true;
+    };
+    if ((await program.work.track(inTurn(job))) === 'behind') return 'behind';
     for (const viewer of program.windows.viewers) if (viewer !== window) bridge.send(viewer, 'report.onSaved', uid);
     return true;
   });
