@@ -3573,6 +3573,7 @@ export const en = dictionary([
   ["Черновик убран. Исходный текст сохранён", "Draft discarded. The source text is kept"],
   ["Числа и стороны сверены с вашим текстом. Прочитайте перед тем, как взять.", "Numbers and sides were checked against your text. Read it before you use it."],
   ["Число в описании изменено вслед за измерением: {0}", "The number in the report followed its measurement: {0}"],
+  ["Измерения больше нет, число в описании осталось: {0}", "The measurement is gone; its number stays in the report: {0}"],
   ["Число кадров", "Number of frames"],
   ["Число усреднений (NEX)", "Number of averages (NEX)"],
   ["Чистый объём", "Net volume"],

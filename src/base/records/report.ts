@@ -166,6 +166,14 @@ export interface PasteKeyState extends PasteSettings {
   problem?: 'taken' | 'unsupported';
 }
 
+export interface MeasuredMark {
+  pts: ImagePoint[];
+  /** Of values. */
+  count: number;
+  /** Of the image, across and down, in millimetres; absent in older reports. */
+  spacing?: [number, number];
+}
+
 /** Where a value was measured. */
 export interface MeasureRef {
   seriesUid: string;
@@ -173,7 +181,7 @@ export interface MeasureRef {
   slab: SlabSetting;
   index: number;
   /** The measurements that gave the values, in their order; absent in older reports. */
-  marks?: { pts: ImagePoint[] /** Of values. */; count: number }[];
+  marks?: MeasuredMark[];
 }
 
 /** A measurement offered to the report. */

@@ -33,7 +33,8 @@ export function piecesOfTemplate(text: TemplateText): Piece[] {
 }
 
 const VALUES = v.array(v.pipe(v.number(), v.finite()));
-const MARK = v.object({ pts: v.array(v.tuple([v.number(), v.number()])), count: v.number() });
+const PAIR = v.tuple([v.number(), v.number()]);
+const MARK = v.object({ pts: v.array(PAIR), count: v.number(), spacing: v.optional(PAIR) });
 const PLACE = v.looseObject({
   seriesUid: v.string(),
   orientation: v.string(),

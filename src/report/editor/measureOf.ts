@@ -1,15 +1,14 @@
 /** What the report takes of a finished measurement. */
-import type { ImageRecord } from '../../base/records/images.ts';
-import type { ReportMeasure } from '../../base/records/report.ts';
+import type { MeasuredMark, ReportMeasure } from '../../base/records/report.ts';
 import { studyOf } from '../../viewer/display/openStudies.ts';
 import type { Viewport } from '../../viewer/display/viewport.ts';
-import { labelText } from '../../viewer/measurements/shapes/labelText.ts';
+import { angleOf, cobbOf } from '../../viewer/measurements/shapes/labelText.ts';
 import type { Mark } from '../../viewer/measurements/shapes/mark.ts';
-import { hasSpacing, mmDist } from '../../viewer/measurements/shapes/millimetres.ts';
+import { hasSpacing, mmDist, type Spaced } from '../../viewer/measurements/shapes/millimetres.ts';
 import { kindOf } from '../../viewer/measurements/shapes/tools.ts';
 
 /** Millimetres or degrees; none for a kind that has no size. */
-function valuesOf(image: ImageRecord, mark: Mark): number[] {
+export function valuesOf(image: Spaced, mark: Mark): number[] {
   const { pts } = mark;
   const from = (i: number) => (pts[i + 1] ? mmDist(image, pts[i]!, pts[i + 1]!) : Number.NaN);
   switch (kindOf(mark.type).value) {
@@ -21,8 +20,9 @@ function valuesOf(image: ImageRecord, mark: Mark): number[] {
     case 'pathLength':
       return [pts.slice(2).reduce((sum, _, i) => sum + from(i + 1), from(0))];
     case 'angle':
+      return [angleOf(image, mark)];
     case 'cobb':
-      return [Number.parseFloat(labelText(image, mark).replace(',', '.'))];
+      return [cobbOf(image, mark)];
     default:
       return [];
   }
@@ -35,7 +35,7 @@ export function measureOf({ series, image, orientation, slab, index }: Viewport,
   if (!series || !study || !image || !hasSpacing(image)) return null;
   const vals = valuesOf(image, mark);
   if (!vals.length || !vals.every(Number.isFinite)) return null;
-  const marks = [{ pts: mark.pts, count: vals.length }];
+  const marks: MeasuredMark[] = [{ pts: mark.pts, count: vals.length, spacing: [image.colSpacing, image.rowSpacing] }];
   const ref = { seriesUid: series.uid, orientation, slab: { ...slab }, index, marks };
   return { uid: study.uid, ref, vals, angle: isAngle(mark) };
 }

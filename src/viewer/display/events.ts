@@ -44,6 +44,8 @@ export interface ViewerEvents {
   measurementAdded: [viewport: Viewport, measurement: Measurement];
   /** A change of stored measurements is complete: it wants saving. `measurementsChanged` follows. */
   measurementsEdited: [];
+  /** Stored measurements came from the disk, also those that another window has changed. */
+  measurementsRead: [];
   /** Measurements were added, moved, selected or removed; also at each step of a drag. */
   measurementsChanged: [];
   /** `extending`: the grid grows around the viewports that stand in it. */

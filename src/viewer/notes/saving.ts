@@ -4,6 +4,7 @@ import type { MeasurementLists } from '../../base/records/measurements.ts';
 import { T } from '../../i18n/language.ts';
 import { showStatus } from '../../kit/status/status.ts';
 import { setUnsaved } from '../../kit/unsavedWork.ts';
+import { viewerEvents } from '../display/events.ts';
 import { drawAll } from '../display/redraw.ts';
 import { changesSince, NO_NOTES, type NotesState, savedText } from './changes.ts';
 import { tellSetAside } from './damagedNotes.ts';
@@ -129,6 +130,7 @@ export async function loadStudies(studyUids: readonly string[]): Promise<void> {
   await Promise.all(studyUids.filter(canKeepNotes).map((uid) => inTurn(uid, () => read(notesFor(uid)))));
   drawAll();
   followers.read();
+  viewerEvents.emit('measurementsRead');
 }
 
 /** Takes over what another window saved. */

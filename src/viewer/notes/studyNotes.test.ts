@@ -52,6 +52,18 @@ test('what was marked while the file was being read joins what the file holds', 
   expect(adopt(notes, saved)).toBe(false);
 });
 
+test('a mark that another window dragged stays the same record; one that it drew anew does not', () => {
+  const notes = notesFor(UID);
+  const long = (...pts: [number, number][]) => ({ type: 'length', slice: 0, pts }) as unknown as Measurement;
+  adopt(notes, stored({ measures: { [KEY]: [long([0, 0], [9, 0]), long([0, 5], [9, 5]), long([0, 8], [3, 8])] } }));
+  const before = app.measures.get(KEY)!;
+  const now = [long([40, 40], [44, 44]), long([0, 0], [15, 0]), long([2, 6], [11, 6])];
+  adopt(notes, stored({ measures: { [KEY]: now } }));
+  const after = app.measures.get(KEY)!;
+  expect(after).toEqual(now);
+  expect(after.map((one) => before.indexOf(one))).toEqual([-1, 0, 1]);
+});
+
 test('marks of another form hide no others, and a save leaves them in the file', () => {
   const notes = notesFor(UID);
   const odd = [null, { type: 'length', slice: 0 }, { type: 'diam', slice: 0, pts: [] }] as unknown as Measurement[];

@@ -31,6 +31,9 @@ export function notesFor(uid: string): StudyNotes {
   return notes;
 }
 
+/** Until then nobody knows which marks a study has. */
+export const hasReadNotes = (uid: string): boolean => !canKeepNotes(uid) || notesFor(uid).stored !== NO_NOTES;
+
 export const keysOf = (studyUid: string): readonly KeyImage[] => all.get(studyUid)?.keys ?? [];
 export const noteOf = (studyUid: string): string => all.get(studyUid)?.note ?? '';
 
@@ -55,17 +58,43 @@ export function stateOf(notes: StudyNotes): NotesState {
   return { note, keys, measures: new Map(lists.map(([key, list]) => [key, savedText(list)])) };
 }
 
-/** Marks that stay keep their record, and with it the selection and what was worked out for them. */
+const stepsOf = ({ pts }: Measurement) => pts.slice(1).map(([x, y], i) => [x - pts[i]![0], y - pts[i]![1]]);
+const isNear = (one: number[], other?: number[]) => one.every((value, i) => Math.abs(value - other![i]!) < 0.01);
+
+/** Whether another window may have made one mark of the other: it dragged a point of it, or all of it. */
+function isDragged(one: Measurement, other: Measurement): boolean {
+  if (one.type !== other.type || one.slice !== other.slice || one.pts.length !== other.pts.length) return false;
+  const steps = stepsOf(other);
+  return (
+    one.pts.some((point, i) => isNear(point, other.pts[i])) ||
+    (steps.length > 0 && stepsOf(one).every((step, i) => isNear(step, steps[i])))
+  );
+}
+
+function changeInto(record: Measurement, one: Measurement): Measurement {
+  for (const name of Object.keys(record)) delete record[name as keyof Measurement];
+  return Object.assign(record, one);
+}
+
+/** Marks that stay, or were only moved, keep their record, and with it the selection and whoever follows them. */
 function replaceList(key: MeasurementKey, items: readonly Measurement[]): void {
   const old = app.measures.get(key) ?? [];
   const known = new Map(old.map((one) => [savedText(one), one]));
-  const list = items.map((one) => known.get(savedText(one)) ?? one);
+  const texts = new Set(items.map(savedText));
+  const changed = new Set(old.filter((one) => !texts.has(savedText(one))));
+  const list = items.map((one) => {
+    const same = known.get(savedText(one));
+    const before = same ? undefined : [...changed].find((record) => isDragged(record, one));
+    if (!before) return same ?? one;
+    changed.delete(before);
+    return changeInto(before, one);
+  });
   if (list.length === old.length && list.every((one, i) => one === old[i])) return;
   if (list.length) app.measures.set(key, list);
   else app.measures.delete(key);
-  const gone = (one: Measurement) => old.includes(savedMeasure(one)) && !list.includes(savedMeasure(one));
-  if (app.selected && gone(app.selected)) app.selected = null;
-  for (const one of app.multi) if (gone(one)) app.multi.delete(one);
+  const isGone = (one: Measurement) => old.includes(savedMeasure(one)) && !list.includes(savedMeasure(one));
+  if (app.selected && isGone(app.selected)) app.selected = null;
+  for (const one of app.multi) if (isGone(one)) app.multi.delete(one);
 }
 
 /** Without a change this is the file itself, tested for its form. */

@@ -55,21 +55,30 @@ function crossedLines(image: ImageRecord, mark: Mark): string {
   return `${fmtLen(image, long)} × ${inCm ? `${fixed(short / 10, 2)} см` : fmtLen(image, short)}`;
 }
 
-function angleText(image: ImageRecord, { pts: [end, vertex, otherEnd] }: Mark): string {
-  if (!end || !vertex || !otherEnd) return '';
+/** Degrees at the middle one of three points; NaN without an angle. */
+export function angleOf(image: Spaced, { pts: [end, vertex, otherEnd] }: Mark): number {
+  if (!end || !vertex || !otherEnd) return Number.NaN;
   const [u, v] = [mmStep(image, vertex, end), mmStep(image, vertex, otherEnd)];
-  const size = Math.hypot(...u) * Math.hypot(...v);
-  if (!size) return '';
-  const cos = (u[0] * v[0] + u[1] * v[1]) / size;
-  return `${fixed(degrees(Math.acos(Math.min(1, Math.max(-1, cos)))), 1)}°`;
+  const cos = (u[0] * v[0] + u[1] * v[1]) / (Math.hypot(...u) * Math.hypot(...v));
+  return degrees(Math.acos(Math.min(1, Math.max(-1, cos))));
 }
 
-/** The acute angle between two lines, and the one beside it. */
-function cobbText(image: ImageRecord, { pts: [a, b, c, d], sl, cobbAngle }: Mark): string {
-  if (!a || !b || !c || !d) return '';
+function angleText(image: ImageRecord, mark: Mark): string {
+  const angle = angleOf(image, mark);
+  return Number.isFinite(angle) ? `${fixed(angle, 1)}°` : '';
+}
+
+/** The acute angle between two lines, in degrees; NaN without one. */
+export function cobbOf(image: Spaced, { pts: [a, b, c, d], sl, cobbAngle }: Mark): number {
+  if (!a || !b || !c || !d) return Number.NaN;
   const angle = sl && sl[0] !== sl[2] ? cobbAngle : angleBetween(mmStep(image, a, b), mmStep(image, c, d));
-  if (angle === null || angle === undefined || !Number.isFinite(angle)) return '';
-  return `${fixed(angle, 1)}° (${fixed(180 - angle, 1)}°)`;
+  return angle ?? Number.NaN;
+}
+
+/** With the angle beside it. */
+function cobbText(image: ImageRecord, mark: Mark): string {
+  const angle = cobbOf(image, mark);
+  return Number.isFinite(angle) ? `${fixed(angle, 1)}° (${fixed(180 - angle, 1)}°)` : '';
 }
 
 /** 0 to 90 degrees; nothing for a line without length. */
