@@ -135,6 +135,8 @@ export interface ImportItem {
   group: string;
   file: string;
   sections: TemplateSection[];
+  /** The file is a patient's report: the template has neither the name nor what was concluded about the patient. */
+  ofPatient?: true;
 }
 
 export interface ImportFailure {

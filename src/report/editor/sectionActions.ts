@@ -2,8 +2,11 @@
 import { jump } from '../../viewer/notes/jump.ts';
 import { leaveField, panelDocument, TYPED_INTO, tell, ui } from '../elements/elements.ts';
 import { reportEvents } from './extensions.ts';
+import { withoutPerson } from './foreignText.ts';
 import { selectionIn } from './insertText.ts';
 import { cleanMarkup, htmlOf, markupHtml, piecesOf, readSlot, slotHtml, textOf } from './markup.ts';
+import { namesOfPatient } from './namesOfPatient.ts';
+import { panelStudy } from './panelStudy.ts';
 import { changed } from './saving.ts';
 import { renderSections, sectionAt, setActive, templateTextOf } from './sections.ts';
 import { isBlank, slotText } from './slot.ts';
@@ -85,6 +88,17 @@ function beforeInput(event: InputEvent): void {
   }
 }
 
+function pastedText(given: string): string {
+  const { text, removed, concluded } = withoutPerson(given, namesOfPatient(panelStudy()));
+  if (removed.length)
+    tell(
+      'Вырезано как данные пациента:',
+      removed.join(' · '),
+      concluded ? '· Заключение о другом пациенте не вставлено' : '',
+    );
+  return text;
+}
+
 /** Text from elsewhere comes as plain text; a piece of a report keeps its slots and choices. */
 function paste(event: ClipboardEvent): void {
   if (!closest(event, '.rep-part') || !event.clipboardData) return;
@@ -92,7 +106,9 @@ function paste(event: ClipboardEvent): void {
   const [, copied = ''] =
     /(?:.*<!--StartFragment-->)?(.*?)(?:<!--EndFragment-->|$)/s.exec(event.clipboardData.getData('text/html')) ?? [];
   snapshot();
-  const pieces = /class="r(slot|ch)\b/.test(copied) ? piecesOf(copied) : [event.clipboardData.getData('text/plain')];
+  const pieces = /class="r(slot|ch)\b/.test(copied)
+    ? piecesOf(copied)
+    : [pastedText(event.clipboardData.getData('text/plain'))];
   command('insertHTML', htmlOf(pieces));
   // After a text that ends in a field the browser leaves the caret inside that field, where nothing can be typed.
   const range = selectionIn(ui.sections);

@@ -5,7 +5,7 @@ import { shownReport } from '../editor/state.ts';
 import { tell } from '../elements/elements.ts';
 import { NO_DESCRIPTION, showKeptValues } from './keptInForm.ts';
 import { addOwn, overLimitNote, telling } from './ownTemplates.ts';
-import { reviewImport } from './reviewImport.ts';
+import { PATIENT_LEFT_OUT, reviewImport } from './reviewImport.ts';
 import { applyTemplate, shownHasWork } from './startAnew.ts';
 
 function outcome(items: ImportItem[], failed: number): string {
@@ -56,6 +56,7 @@ export const importTemplates = telling('Не удалось загрузить �
     overLimitNote(left),
     refused ? '·' : '',
     refused ? NO_DESCRIPTION : '',
+    added.some(({ ofPatient }) => ofPatient) ? `· ${PATIENT_LEFT_OUT}` : '',
   );
   await showKeptValues(forms);
 });

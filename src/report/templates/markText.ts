@@ -5,13 +5,19 @@ import { LETTERS, WORD_END, WORD_START } from '../../base/wordEdges.ts';
 
 const NUMBER = String.raw`\d+(?:[.,]\d+)?`;
 const UNIT = `(мм|см|º|°)${WORD_END}`;
-const TIMES = String.raw`\s*[xх×*]\s*`;
+/** «98 на 40 мм» */
+const TIMES = String.raw`(?:\s*[xх×*]\s*|\s+на\s+)`;
 /** Word and its writers put hyphens, dashes of all lengths and minus signs between the ends of a range. */
 const DASH = String.raw`\s?[‐-―−-]\s?`;
 /** Both numbers belong to one value: the second alone is none. */
 const VALUE = String.raw`${NUMBER}(?:(?:${DASH}|\s?(?:…|\.{2,3}|±|/)\s?)${NUMBER})?`;
 const SIZE = `${VALUE}(?:${TIMES}${VALUE}){0,2}`;
 const SLOT = new RegExp(String.raw`(?<![${LETTERS}\d_,.])(${SIZE})\s*${UNIT}`, 'gi');
+/** «5, 7 и 9 мм»: each number has the unit of the last one. */
+const LISTED = new RegExp(
+  String.raw`(?<![${LETTERS}\d_,.])(${SIZE}(?:,\s${SIZE})*)\s(и|или)\s(?=${SIZE}\s*${UNIT})`,
+  'gi',
+);
 /** "10 мм - 12 мм", "10 мм x 12 мм". */
 const REPEATED_UNIT = new RegExp(String.raw`(\d)\s?(мм|см|º|°)(?=(?:${DASH}|${TIMES})${NUMBER}\s*\2${WORD_END})`, 'gi');
 const FROM_TO = new RegExp(String.raw`${WORD_START}от (${NUMBER}) до (?=${NUMBER}\s*${UNIT})`, 'gi');
@@ -29,8 +35,12 @@ function slot(_found: string, size: string, unit: string): string {
   return `⟦${numbers}${'º°'.includes(unit) ? '°' : ` ${unit.toLowerCase()}`}⟧`;
 }
 
+const withUnits = (_found: string, sizes: string, word: string, unit: string) =>
+  `${sizes.replace(/(?=,\s)|$/g, ` ${unit}`)} ${word} `;
+
 const markRunningText = (text: string) =>
   text
+    .replace(LISTED, withUnits)
     .replace(FROM_TO, '$1-')
     .replace(REPEATED_UNIT, '$1')
     .replace(SLOT, slot)

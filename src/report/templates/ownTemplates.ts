@@ -5,7 +5,9 @@ import { loadPref, savePref } from '../../kit/preferences/preferences.ts';
 import { autotexts, storeAutotexts } from '../editor/autotexts.ts';
 import { judgedTemplate } from '../editor/leaving.ts';
 import { textOf } from '../editor/markup.ts';
+import { namesOfPatient } from '../editor/namesOfPatient.ts';
 import { headingOf } from '../editor/openReport.ts';
+import { panelStudy } from '../editor/panelStudy.ts';
 import { changed } from '../editor/saving.ts';
 import { collect, renderTemplateName } from '../editor/sections.ts';
 import { fetchTemplates, panel, SETTINGS, shownReport, shownTemplate } from '../editor/state.ts';
@@ -64,9 +66,10 @@ export const saveAsTemplate = telling(NOT_STORED, async () => {
   if (!report?.sections.length) return;
   collect();
   const judged = judgedTemplate();
+  const patient = namesOfPatient(panelStudy());
   const sections = report.sections.map((section, i) => ({
     ...headingOf(section),
-    x: sectionTemplate(section, report.asm?.secs[i], judged[i]!),
+    x: sectionTemplate(section, report.asm?.secs[i], judged[i]!, patient),
   }));
   const saysMore = sections.some(({ x }, i) => x !== textOf(report.sections[i]!.tpl, 'notation'));
   const name = await askText('Название своего шаблона', offeredName(source));

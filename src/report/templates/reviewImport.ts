@@ -7,6 +7,7 @@ import { action, answers, openBox } from '../elements/dialogs.ts';
 import { tell } from '../elements/elements.ts';
 
 const PREVIEW_LENGTH = 90;
+export const PATIENT_LEFT_OUT = 'Это было описание пациента: его имя и находки из заключения в шаблон не взяты';
 
 function showFound(item: ImportItem): Promise<'load' | 'mark' | null> {
   const rows = item.sections.map(({ t, x }) =>
@@ -23,6 +24,7 @@ function showFound(item: ImportItem): Promise<'load' | 'mark' | null> {
       className: 'rep-import',
       content: [
         el('p', {}, `Найдены разделы: ${rows.length}. Шапка и паспортная часть файла не берутся.`),
+        ...(item.ofPatient ? [el('p', {}, PATIENT_LEFT_OUT)] : []),
         el('ul', { className: 'rep-scroll rep-found no-i18n' }, ...rows),
         answers(action('Указать начало вручную', answer('mark'), 'rep-first'), action('Отмена', answer(null)), load),
       ],

@@ -1,6 +1,7 @@
 /** A section of a report as the ready text of a template. */
 import type { ReportSection, TemplateText } from '../../base/records/report.ts';
 import type { TemplateSentence } from '../editor/denials.ts';
+import { withoutPerson } from '../editor/foreignText.ts';
 import { textOf } from '../editor/markup.ts';
 import { PREAMBLE } from '../editor/openReport.ts';
 import { closed } from '../editor/sectionText.ts';
@@ -9,14 +10,15 @@ import { mark } from './markText.ts';
 
 /**
  * What the doctor said, its sizes as examples, and the template's `sentences` that still hold beside it. `drafted` is
- * the text of a draft under review.
+ * the text of a draft under review, `patient` what the study's files call the patient.
  */
 export function sectionTemplate(
   section: ReportSection,
   drafted: string | undefined,
   sentences: TemplateSentence[],
+  patient = '',
 ): TemplateText {
-  const said = mark(drafted ?? textOf(section.said));
+  const said = mark(withoutPerson(drafted ?? textOf(section.said), patient).text);
   // Complaints and earlier studies are the patient's own.
   const isHistory = PREAMBLE.includes(section.t) && section.t !== TITLES.method;
   if (!said || isHistory) return textOf(section.tpl, 'notation');

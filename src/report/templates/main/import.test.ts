@@ -15,6 +15,8 @@ test.each([
   ['3х4*5 см.', '⟦3×4×5 см⟧.'],
   ['10 – 12 мм, 3—4 см, 5−6×7–8 мм', '⟦10-12 мм⟧, ⟦3-4 см⟧, ⟦5-6×7-8 мм⟧'],
   ['10 мм – 12 мм, от 1,5 до 2 см, 10 мм x 8 мм', '⟦10-12 мм⟧, ⟦1,5-2 см⟧, ⟦10×8 мм⟧'],
+  ['98 на 40 мм, 3 на 2,5 на 4 см, 12 мм на 8 мм', '⟦98×40 мм⟧, ⟦3×2,5×4 см⟧, ⟦12×8 мм⟧'],
+  ['узлы 5, 7x4 и 9 мм, L4 и 5 мм', 'узлы ⟦5 мм⟧, ⟦7×4 мм⟧ и ⟦9 мм⟧, L4 и ⟦5 мм⟧'],
   ['10…12 мм, 10±2 мм, L4–L5 мм', '⟦10-12 мм⟧, ⟦10±2 мм⟧, L4–L5 мм'],
   ['5 ммоль, L5 мм', '5 ммоль, L5 мм'],
   ['размером    мм', 'размером ⟦ мм⟧'],
@@ -98,6 +100,28 @@ test('first-level folders name the groups, and files of one name stay two templa
   const { items, failed } = await importTemplates([root]);
   expect(items.map(({ group, name }) => `${group}/${name}`).sort()).toEqual(['/D', 'КТ/a', 'МРТ/a', 'МРТ/a (2)']);
   expect(failed).toEqual([]);
+});
+
+test("a patient's report becomes a template without the name and the findings of its conclusion", async () => {
+  const read = async (conclusion: string) => {
+    const text = lines(
+      'Фамилия Белая Имя Анна Отчество Ильинична',
+      'Описание',
+      'Пациентка Белая А. И., 45 лет.',
+      'Белое вещество: у Белой А. И. без очагов.',
+      'Заключение',
+      conclusion,
+      'Рекомендации',
+      'Контроль через год',
+    );
+    const { items } = await importTemplates([await writeDocx(join(testFolder(), 'a.docx'), text)]);
+    return items.map(({ sections, ofPatient }) => [...sections.map(({ t, x }) => `${t}=${x}`), ofPatient]);
+  };
+  const description = 'Белое вещество=у без очагов.';
+  expect(await read('Киста печени.')).toEqual([[description, 'Заключение=', 'Рекомендации=', true]]);
+  expect(await read('Белая А. И.: патологии не выявлено.')).toEqual([
+    [description, 'Заключение=патологии не выявлено.', 'Рекомендации=Контроль через год', true],
+  ]);
 });
 
 test('damaged, huge and hostile files fail one by one, and none becomes a form', async () => {

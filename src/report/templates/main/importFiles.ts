@@ -2,11 +2,13 @@
 import { readdir, stat } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import type { ImportFailure, ImportItem, TemplateImport } from '../../../base/records/report.ts';
+import { patientOf } from '../../word/main/fillForm.ts';
 import { isDocx } from '../../word/main/forms.ts';
-import { readDocument } from '../../word/main/wordPackage.ts';
+import { DOCUMENT, readDocument, readPackage } from '../../word/main/wordPackage.ts';
 import { LONGEST_GROUP, LONGEST_NAME, OWN_GROUP } from '../limits.ts';
 import { countRepeats, type GivenMarks, readSections } from './readSections.ts';
 import { templateParagraphs } from './templateParagraphs.ts';
+import { withoutConclusion, withoutNames } from './withoutPatient.ts';
 
 /** No further folder is entered once this many files are found. */
 const ENOUGH_FILES = 400;
@@ -21,6 +23,13 @@ interface Found {
 }
 
 const paragraphs = async (file: string) => templateParagraphs(await readDocument(file));
+
+async function textsWithoutPatient(file: string): Promise<{ texts: string[]; ofPatient: boolean }> {
+  const source = await readPackage(file, (name) => name.endsWith('.xml'));
+  const texts = templateParagraphs(String(source.get(DOCUMENT)));
+  const patient = patientOf(source);
+  return { texts: texts.map((text) => withoutNames(text, patient)), ofPatient: patient.isNamed };
+}
 
 /** The first level of folders names the groups. */
 async function docxIn(folder: string, group: string, found: Found[]): Promise<void> {
@@ -45,10 +54,13 @@ export async function readTemplate(
     .replace(/\.docx$/i, '')
     .normalize('NFC')
     .slice(0, NAME_LENGTH);
-  const texts = await paragraphs(file).catch(() => null);
-  if (!texts) return { name, file, failed: 'unreadable' };
-  const sections = readSections(texts, marks);
-  return sections ? { name, group, file, sections } : { name, file, failed: 'no-sections' };
+  const read = await textsWithoutPatient(file).catch(() => null);
+  if (!read) return { name, file, failed: 'unreadable' };
+  const sections = readSections(read.texts, marks);
+  if (!sections) return { name, file, failed: 'no-sections' };
+  return read.ofPatient
+    ? { name, group, file, sections: withoutConclusion(sections), ofPatient: true }
+    : { name, group, file, sections };
 }
 
 export async function importTemplates(chosen: string[]): Promise<TemplateImport> {

@@ -85,16 +85,16 @@ export function readSections(paragraphs: string[], marks: GivenMarks = {}): Temp
       : [conclLabel, conclLabel + 1];
   const recLabel = findLabel(labels, LABELS.rec, conclStart, end);
 
-  const description = descriptionSections(paragraphs.slice(start, descriptionEnd));
+  const textsIn = (from: number, to: number) => paragraphs.slice(from, to).filter(Boolean);
+  const description = descriptionSections(textsIn(start, descriptionEnd));
   if (!description.length) return null;
   return [
     ...description,
-    { t: TITLES.concl, k: 'concl', x: paragraphs.slice(conclStart, recLabel).map(splitList).map(mark).join('\n') },
+    { t: TITLES.concl, k: 'concl', x: textsIn(conclStart, recLabel).map(splitList).map(mark).join('\n') },
     {
       t: TITLES.rec,
       k: 'rec',
-      x: paragraphs
-        .slice(recLabel + 1, end)
+      x: textsIn(recLabel + 1, end)
         .map(mark)
         .join('\n'),
     },

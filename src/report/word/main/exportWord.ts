@@ -9,7 +9,7 @@ import type { Program } from '../../../shell/main/program.ts';
 import { cleanParts, cut, fieldsOf } from '../../main/cleanParts.ts';
 import { plainParas, TITLES } from '../../plainReport.ts';
 import { appendPictures } from './appendPictures.ts';
-import { fillPages, type OpenForm, openForm } from './fillForm.ts';
+import { fillPages, openForm } from './fillForm.ts';
 import { openForms } from './forms.ts';
 import { traceOfFormer } from './keptValues.ts';
 import { readPictures } from './pictures.ts';
@@ -72,14 +72,17 @@ export async function exportWord(
     appendPictures(document, pictures);
     return packageBytes(document);
   };
-  async function readForm(): Promise<OpenForm | undefined> {
+  async function fillForm(): Promise<{ former?: string; filled?: WordPackage }> {
     const file = openForms(platform.paths.userData).inForce(cut(templateId, 120));
-    return file ? openForm(await readPackage(file), parts) : undefined;
+    const source = file && (await readPackage(file));
+    const form = source && openForm(source, parts);
+    return form ? { former: traceOfFormer(source), filled: fillPages(form, cleanFields(fields)) } : {};
   }
-  const form = await readForm().catch((error) => void log.record('main', describe(error)));
-  const former = form && traceOfFormer(form);
+  const { former, filled } = await fillForm().catch((error) => {
+    log.record('main', describe(error));
+    return {} as Awaited<ReturnType<typeof fillForm>>;
+  });
   if (former) return { file: '', inForm: false, former };
-  const filled = form && fillPages(form, cleanFields(fields));
   const bytes = await bytesOf(filled ?? plainDocument(plainParas(parts)));
 
   const fixedTarget = process.env.OSTV_REPORT_EXPORT;

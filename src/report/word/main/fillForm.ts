@@ -1,11 +1,13 @@
 /** Writes the report into a clinic's form, with this patient's values and dates, and nothing of an earlier patient. */
 import type { FormFields, ReportParts } from '../../../base/records/report.ts';
+import { groupBy } from '../../../dicom/grouping/lists.ts';
 import { type FormerPatient, formerPatientOf } from './formerPatient.ts';
 import { removeHidden } from './hiddenText.ts';
 import { picturesOf, withoutPictures } from './ownPictures.ts';
 import { dropLostParts } from './packageLinks.ts';
 import { afterReportLabel, type Paragraph, readParagraphs, reportStories, storiesOf } from './paragraphs.ts';
 import {
+  furtherValues,
   isNamed,
   marginValues,
   type PatientValue,
@@ -19,7 +21,7 @@ import { neededBetween, zoneEdits, zonesOf } from './reportZones.ts';
 import { editText } from './runs.ts';
 import { otherStudies, type StudyName, studyNameOf } from './studyName.ts';
 import { DOCUMENT, type WordPackage } from './wordPackage.ts';
-import { applyEdits, attributeOf, type Edit, findAll, parseXml, type XmlElement } from './xml.ts';
+import { ancestorOf, applyEdits, attributeOf, type Edit, findAll, parseXml, type XmlElement } from './xml.ts';
 
 const MARGINS = /^word\/(?:header|footer|footnotes|endnotes)\d*\.xml$/;
 
@@ -52,9 +54,11 @@ function readDocumentPage(source: string, parts: ReportParts): Page | undefined 
 
   const reports = stories.map((story) => ({ box: story[0]!.box, ...zonesOf(xml, story, parts) }));
   const replaced = reports.flatMap(({ zones }) => zones.flatMap(({ paragraphs }) => paragraphs));
-  const isReplaced = ({ element }: Paragraph) =>
-    replaced.some((one) => one.element.start <= element.start && one.element.end >= element.end);
-  const kept = all.filter((paragraph) => !isReplaced(paragraph));
+  const going = new Set(replaced.map(({ element }) => element));
+  // Text boxes hang on paragraphs.
+  const isReplaced = (element?: XmlElement): boolean =>
+    element !== undefined && (going.has(element) || isReplaced(ancestorOf(element, 'w:p')));
+  const kept = all.filter(({ element }) => !isReplaced(element));
   const startOf = (box?: XmlElement) => (reports.find((report) => report.box === box) ?? reports[0]!).start;
   // Further down, a name is the doctor's.
   const isAbove = ({ element, box }: Paragraph) => element.start < startOf(box);
@@ -86,8 +90,9 @@ function patientEdits(
   fields: FormFields,
   study?: StudyName,
 ): Edit[] {
+  const valuesOf = groupBy(values, ({ paragraph }) => paragraph);
   return [...above, ...below].flatMap((paragraph, i, all) => {
-    const own = values.filter((value) => value.paragraph === paragraph);
+    const own = valuesOf.get(paragraph) ?? [];
     const others = former
       .find(paragraph.text)
       .filter(({ start, end }) => !own.some((one) => start < one.end && end > one.start));
@@ -142,24 +147,39 @@ export interface OpenForm {
   study: StudyName | undefined;
 }
 
-/** Undefined for a form without the description's label. */
-export function openForm(form: WordPackage, parts: ReportParts): OpenForm | undefined {
-  const plain: WordPackage = new Map(form);
-  removeHidden(plain);
-  const document = readDocumentPage(String(plain.get(DOCUMENT)), parts);
-  if (!document) return undefined;
-  const margins = [...plain].flatMap(([name, content]) =>
-    MARGINS.test(name) ? [readMargin(name, String(content))] : [],
-  );
-  const pages = [document, ...margins];
+/** The patient of whom the pages tell. Values without labels join the others. */
+function findFormer(pages: Page[]): FormerPatient {
   const allValues = () => pages.flatMap(({ values }) => values);
+  const [document] = pages as [Page];
   // A name on the margin may be another one, or in other letters.
   const unnamed = isNamed(document.values) ? [] : isNamed(allValues()) ? [document] : pages;
   for (const page of unnamed) page.values.push(...unlabelledNames(page.above));
   const labelled = formerPatientOf(allValues());
   for (const { above, below, values } of pages)
     values.push(...unlabelledDates(above, values, labelled, false), ...unlabelledDates(below, values, labelled, true));
-  const former = formerPatientOf(allValues());
+  const dated = formerPatientOf(allValues());
+  document.values.push(...storiesOf(document.above).flatMap((story) => furtherValues(story, document.values, dated)));
+  return formerPatientOf(allValues());
+}
+
+const marginsOf = (form: WordPackage): Page[] =>
+  [...form].flatMap(([name, content]) => (MARGINS.test(name) ? [readMargin(name, String(content))] : []));
+
+/** The patient whose report a document is, also one that can be no form. */
+export function patientOf(source: WordPackage): FormerPatient {
+  const xml = String(source.get(DOCUMENT));
+  const document = readDocumentPage(xml, { head: '', desc: [], concl: '', rec: '' }) ?? readMargin(DOCUMENT, xml);
+  return findFormer([document, ...marginsOf(source)]);
+}
+
+/** Undefined for a form without the description's label. */
+export function openForm(form: WordPackage, parts: ReportParts): OpenForm | undefined {
+  const plain: WordPackage = new Map(form);
+  removeHidden(plain);
+  const document = readDocumentPage(String(plain.get(DOCUMENT)), parts);
+  if (!document) return undefined;
+  const pages = [document, ...marginsOf(plain)];
+  const former = findFormer(pages);
   return { plain, pages, former, pictures: picturesOf(form, former), study: studyNameOf(parts) };
 }
 

@@ -273,10 +273,10 @@ test('what a form keeps is told, and a form that can not be cleaned is not writt
     platform.answers.openFiles.push([await writeDocx(join(root, `${name}.docx`), body, parts)]);
     return api.report.setForm('_common');
   };
-  expect(await choose('a', lines('ФИО: Петров', 'Страховая: Полюс', 'Палата: 4', 'Описание'))).toBe(true);
-  expect(await api.report.keptInForm('_common')).toEqual(['Страховая: Полюс']);
+  expect(await choose('a', lines('ФИО: Петров', 'Страховая: Полюс', 'Аппарат: Вега', 'Описание'))).toBe(true);
+  expect(await api.report.keptInForm('_common')).toEqual(['Аппарат: Вега']);
   expect(await choose('b', lines('ФИО: Петров', 'Текст'))).toBe('no-description');
-  expect(await api.report.keptInForm('_common')).toEqual(['Страховая: Полюс']);
+  expect(await api.report.keptInForm('_common')).toEqual(['Аппарат: Вега']);
 
   const chart = {
     'word/charts/chart1.xml': '<c:chart xmlns:c="c" xmlns:a="a"><a:p><a:t>Рост Петрова</a:t></a:p></c:chart>',

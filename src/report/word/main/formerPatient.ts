@@ -41,7 +41,9 @@ const anyCase = (letters: string) =>
 function inflected(name: string): string {
   const stem = name.length > 4 ? name.replace(/(?:[иы]й|[ао]я|ой|ого|ым|[аяоейьуы])$/i, '') : name;
   const capital = stem.slice(0, 1).toUpperCase();
-  return `${/[ЕЁ]/.test(capital) ? '[ЕЁ]' : capital}${anyCase(stem.slice(1))}(?:[аоуеёыияюйьАОУЕЁЫИЯЮЙЬ]{1,2}|[ыоеиЫОЕИ][мхМХ]|[оеОЕ][гмГМ][оуОУ])?`;
+  // «Белое вещество» names no Mrs Белая.
+  const nobody = /(?:[иы]й|[ао]я|ой)$/i.test(name) ? `(?!(?:[оеыи]е|[ыи]х|[ыи]ми)${END})` : '';
+  return `${/[ЕЁ]/.test(capital) ? '[ЕЁ]' : capital}${anyCase(stem.slice(1))}${nobody}(?:[аоуеёыияюйьАОУЕЁЫИЯЮЙЬ]{1,2}|[ыоеиЫОЕИ][мхМХ]|[оеОЕ][гмГМ][оуОУ])?`;
 }
 
 /** With full stops or not, whole or as an initial. */
@@ -144,12 +146,16 @@ const BORN = /(?<![\d./-]|[а-яё]{3}\s)(?:19|20)\d\d\s?(?:г\.?\s?р(?![а-я�
 const ACTION = new RegExp(`(?<![А-ЯЁа-яё])(?!р|${MONTHS.join('|')})[а-яё]{4,}\\s(?=«?\\d).*$`, 's');
 const untilAction = (name: string): string => name.replace(ACTION, '');
 
+/** A form names its patient in a few ways; a list of people is no form. */
+const MOST_NAMES = 30;
+
 export type FoundValue = { kind: ValueKind; old: string };
 
 export interface FormerPatient {
   /** Each mention in a text; none overlap. */
   find(text: string): Mention[];
   surnames: string[];
+  isNamed: boolean;
 }
 
 export function formerPatientOf(values: readonly FoundValue[]): FormerPatient {
@@ -160,10 +166,10 @@ export function formerPatientOf(values: readonly FoundValue[]): FormerPatient {
   const parted = (['surname', 'given', 'patronymic'] as const).map((kind) => of(kind)[0] ?? '').join(' ');
   // «SMIRNOV OLEG / Смирнов Олег»
   const spellings = of('name').flatMap((name) => name.split(/\s*[/|]\s*/));
-  const names = [...spellings, parted].filter((name) => namesIn(name).length);
+  const names = [...new Set([...spellings, parted])].filter((name) => namesIn(name).length).slice(0, MOST_NAMES);
   const all = (kind: ValueKind, sources: string[], flags = 'g') =>
     [...new Set(sources)].map((source) => ({ kind, pattern: new RegExp(source, flags) }));
-  const births = [...of('birth'), ...names.map(untilAction)];
+  const births = [...new Set([...of('birth'), ...names.map(untilAction)])].slice(0, 2 * MOST_NAMES);
   const patterns = [
     ...all('other', [...names.flatMap(relativePatterns), ...of('other').flatMap(relativesIn).flatMap(namePatterns)]),
     ...all('name', names.flatMap(namePatterns)),
@@ -227,7 +233,7 @@ export function formerPatientOf(values: readonly FoundValue[]): FormerPatient {
       return true;
     });
   }
-  return { find, surnames };
+  return { find, surnames, isNamed: names.length > 0 };
 }
 
 const FULL_NAME = new RegExp(

@@ -3,7 +3,7 @@
 import { fillPages, type OpenForm, openForm } from './fillForm.ts';
 import { type FormerPatient, fullNamesIn } from './formerPatient.ts';
 import { cleanText, type Paragraph } from './paragraphs.ts';
-import type { PatientValue } from './passport.ts';
+import { labelCells, type PatientValue } from './passport.ts';
 import { inlineLabels, wholeLabel } from './patientLabels.ts';
 import type { WordPackage } from './wordPackage.ts';
 import { ancestorOf, type XmlElement } from './xml.ts';
@@ -37,9 +37,10 @@ export function keptValues({ pages }: OpenForm, former: FormerPatient): string[]
       : Math.min(...values.map(({ paragraph }) => above.indexOf(paragraph)).filter((place) => place >= 0));
     const rows = new Map<XmlElement, string[]>();
     const shown: (string | string[])[] = [];
+    const labels = labelCells(above);
     above.forEach((paragraph, i) => {
       const text = restOf(paragraph, values, former);
-      if (!text) return;
+      if (!text || labels.has(paragraph)) return;
       const isPassport = i >= first;
       const row = isPassport && paragraph.cell && ancestorOf(paragraph.cell, 'w:tr');
       if (row && rows.has(row)) rows.get(row)!.push(text);
@@ -73,7 +74,7 @@ function decoded(text: string): string {
   return plain.replace(/(?:%[\da-f]{2})+/gi, (bytes) => Buffer.from(bytes.replaceAll('%', ''), 'hex').toString());
 }
 
-function traceIn(name: string, content: Buffer, former: FormerPatient): string | undefined {
+function traceInPart(name: string, content: Buffer, former: FormerPatient): string | undefined {
   const find = (text: string, kinds: string[]) => {
     const mention = former.find(text).find(({ kind }) => kinds.includes(kind));
     return mention && text.slice(mention.start, mention.end);
@@ -97,9 +98,14 @@ function traceIn(name: string, content: Buffer, former: FormerPatient): string |
 }
 
 /** What is left of the earlier patient's name, birth date or number in any part, when nothing new is written. */
-export function traceOfFormer(form: OpenForm): string | undefined {
+export function traceOfFormer(source: WordPackage): string | undefined {
+  const form = openForm(source, NOTHING);
+  return form && traceIn(form);
+}
+
+function traceIn(form: OpenForm): string | undefined {
   for (const [name, content] of fillPages(form, NOBODY)) {
-    const trace = traceIn(name, content, form.former);
+    const trace = traceInPart(name, content, form.former);
     if (trace) return trace;
   }
   return undefined;
@@ -109,7 +115,7 @@ export function traceOfFormer(form: OpenForm): string | undefined {
 export function checkForm(form: WordPackage): string[] | null {
   const open = openForm(form, NOTHING);
   if (!open) return null;
-  const trace = traceOfFormer(open);
+  const trace = traceIn(open);
   const shown = [...(trace ? [trace] : []), ...keptValues(open, open.former)];
   return [...new Set(shown)].slice(0, MOST_SHOWN).map((value) => value.slice(0, LONGEST_SHOWN));
 }

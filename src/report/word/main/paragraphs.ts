@@ -1,5 +1,6 @@
 /** The paragraphs of a Word document, and the labels by which a clinic's form is read. */
 // no-i18n-file
+import { groupBy } from '../../../dicom/grouping/lists.ts';
 import { ancestorOf, attributeOf, findAll, innerText, type XmlElement } from './xml.ts';
 
 export interface Paragraph {
@@ -132,14 +133,9 @@ export function readParagraphs(xml: string, root: XmlElement): Paragraph[] {
 }
 
 /** The paragraphs parted into the running text and each text box. */
-export function storiesOf(paragraphs: readonly Paragraph[]): Paragraph[][] {
-  const stories = new Map<XmlElement | undefined, Paragraph[]>();
-  for (const paragraph of paragraphs) {
-    if (!stories.has(paragraph.box)) stories.set(paragraph.box, []);
-    stories.get(paragraph.box)!.push(paragraph);
-  }
-  return [...stories.values()];
-}
+export const storiesOf = (paragraphs: readonly Paragraph[]): Paragraph[][] => [
+  ...groupBy(paragraphs, ({ box }) => box).values(),
+];
 
 /** Where the report stands: in the running text, else in a text box, which Word stores twice for older readers. */
 export function reportStories(paragraphs: readonly Paragraph[]): Paragraph[][] {

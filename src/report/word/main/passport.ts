@@ -1,9 +1,10 @@
 /** The patient's values in a form. Whatever stands there belongs to another patient, and must not stay. */
 // no-i18n-file
 import type { FormFields } from '../../../base/records/report.ts';
-import { DATE, type FormerPatient, fullNamesIn, TIME } from './formerPatient.ts';
+import { groupBy } from '../../../dicom/grouping/lists.ts';
+import { DATE, type FormerPatient, fullNamesIn, type Mention, TIME } from './formerPatient.ts';
 import { cleanText, type Paragraph } from './paragraphs.ts';
-import { inlineLabels, type ValueKind, wholeLabel } from './patientLabels.ts';
+import { inlineLabels, isOfClinic, type ValueKind, wholeLabel } from './patientLabels.ts';
 import { ancestorOf, attributeOf, childOf, findAll, type XmlElement } from './xml.ts';
 
 /** A stretch of a paragraph's text that held a value, or that waits for one. */
@@ -58,7 +59,7 @@ function inlineValues(paragraph: Paragraph): PatientValue[] {
     const rest = text.slice(from, until);
     const gap = rest.length - rest.trimStart().length;
     const looks =
-      kind === 'other' && !text.slice(0, at).trim()
+      ['other', 'identity', 'contact'].includes(kind) && /(?:^|\t|\s\s|[,;]\s)$/.test(text.slice(0, at))
         ? FREE_TEXT
         : (LOOKS[kind] ?? (/\W/.test(kind) ? TWO_VALUES : HOLDS_NUMBER));
     if (kind === 'kept' || (!marked && !looks.test(rest.trimStart()))) return [];
@@ -93,9 +94,10 @@ export function cellBelow(
   if (!row || !table) return undefined;
   const cells = findAll(row, 'w:tc', 'w:tc');
   const leavesNoRoom = cells.some((one, i) => holdsLabel(one) && (!cells[i + 1] || holdsLabel(cells[i + 1]!)));
+  if (!leavesNoRoom) return undefined;
   const rows = findAll(table, 'w:tr', 'w:tr');
   const next = rows[rows.indexOf(row) + 1];
-  if (!leavesNoRoom || !next) return undefined;
+  if (!next) return undefined;
 
   const spanOf = (one: XmlElement) => {
     const span = childOf(childOf(one, 'w:tcPr'), 'w:gridSpan');
@@ -117,47 +119,52 @@ function cellInRow(cell: XmlElement, other: XmlElement): XmlElement {
   return other;
 }
 
-/** The paragraphs that hold a label's value: after it, in the cell beside it, or in the cell below it. */
-function valueParagraphs(xml: string, paragraphs: Paragraph[], place: number, kind: ValueKind): Paragraph[] {
-  const { cell } = paragraphs[place]!;
-  const following = paragraphs.slice(place + 1);
-  const [next] = following;
-  const untilLabel = (list: Paragraph[]) => {
-    const end = list.findIndex(announces);
-    return end < 0 ? list : list.slice(0, end);
-  };
-  if (!cell) {
-    // What is told about a patient may take several paragraphs.
-    const outside = following.findIndex((paragraph) => paragraph.cell);
-    const values = untilLabel(outside < 0 ? following : following.slice(0, outside));
-    return kind === 'other' ? values : values.slice(0, 1);
-  }
-  if (next?.cell === cell && next.label && !announces(next))
-    return untilLabel(following.filter((paragraph) => paragraph.cell === cell));
+/** Gives a function that finds the paragraphs of a label's value: after it, in the cell beside it, or in that below it. */
+function valueFinder(xml: string, paragraphs: Paragraph[], isLabel: (paragraph: Paragraph) => boolean) {
+  const labelled = new Set(paragraphs.filter(isLabel).map(({ cell }) => cell));
+  const known = new Map(paragraphs.map((paragraph) => [paragraph.element, paragraph]));
+  const inside = (cell: XmlElement) => findAll(cell, 'w:p').flatMap((element) => known.get(element) ?? []);
 
-  const labelled = new Set(paragraphs.filter(announces).map((paragraph) => paragraph.cell));
-  const beside = following.find((paragraph) => paragraph.cell !== cell)?.cell;
-  const target = cellBelow(xml, cell, (one) => labelled.has(one)) ?? (beside && cellInRow(cell, beside));
-  if (!target || labelled.has(target)) return [];
-  const values = paragraphs.filter(({ element }) => element.start >= target.start && element.end <= target.end);
-  if (values.some(announces)) return [];
-  // A cell may list the labels, and the one beside it their values.
-  const listed = paragraphs.filter((paragraph) => paragraph.cell === cell && paragraph.label);
-  return listed.length > 1
-    ? values
-        .filter(({ label }) => label)
-        .slice(listed.indexOf(paragraphs[place]!))
-        .slice(0, 1)
-    : values;
+  /** Up to the next label. */
+  function run(list: readonly Paragraph[], from: number, most = Number.POSITIVE_INFINITY): Paragraph[] {
+    let end = from;
+    while (end < list.length && end - from < most && list[end]!.cell === list[from]!.cell && !isLabel(list[end]!))
+      end++;
+    return list.slice(from, end);
+  }
+
+  return (place: number, kind: ValueKind): Paragraph[] => {
+    const { cell } = paragraphs[place]!;
+    const next = paragraphs[place + 1];
+    // What is told about a patient may take several paragraphs.
+    if (!cell) return next?.cell ? [] : run(paragraphs, place + 1, kind === 'other' ? undefined : 1);
+    const own = inside(cell).filter((paragraph) => paragraph.cell === cell);
+    if (next?.cell === cell && next.label && !isLabel(next)) return run(own, own.indexOf(next));
+
+    let after = place + 1;
+    while (paragraphs[after]?.cell === cell) after++;
+    const beside = paragraphs[after]?.cell;
+    const target = cellBelow(xml, cell, (one) => labelled.has(one)) ?? (beside && cellInRow(cell, beside));
+    if (!target || labelled.has(target)) return [];
+    const values = inside(target);
+    if (values.some(isLabel)) return [];
+    // A cell may list the labels, and the one beside it their values.
+    const listed = own.filter(({ label }) => label);
+    if (listed.length < 2) return values;
+    const at = listed.indexOf(paragraphs[place]!);
+    return values.filter(({ label }) => label).slice(at, at + 1);
+  };
 }
 
-/** `paragraphs` are those of one story. */
-function labelledValues(xml: string, paragraphs: Paragraph[]): PatientValue[] {
+/** `paragraphs` are those of one story; `further` are labels that only their place in a table shows. */
+function labelledValues(xml: string, paragraphs: Paragraph[], further = new Set<Paragraph>()): PatientValue[] {
   const taken = new Set<Paragraph>();
+  const isLabel = (paragraph: Paragraph) => further.has(paragraph) || announces(paragraph);
+  const valuesOf = valueFinder(xml, paragraphs, isLabel);
   const apart = paragraphs.flatMap((label, place) => {
-    const kind = wholeLabel(cleanText(label.text));
+    const kind = further.has(label) ? 'other' : wholeLabel(cleanText(label.text));
     if (!kind || kind === 'kept') return [];
-    const values = valueParagraphs(xml, paragraphs, place, kind).filter((paragraph) => !taken.has(paragraph));
+    const values = valuesOf(place, kind).filter((paragraph) => !taken.has(paragraph));
     const blank = /:\s*$/.test(label.text) && !label.cell && !values.length;
     const atEnd = label.text.trimEnd().length;
     if (blank) return [valueAt(label, kind, atEnd, atEnd)];
@@ -172,16 +179,42 @@ function labelledValues(xml: string, paragraphs: Paragraph[]): PatientValue[] {
   return [...apart, ...paragraphs.filter((paragraph) => !taken.has(paragraph)).flatMap(inlineValues)];
 }
 
+/** The cells that stand in labels' places: in a row of labels above their values, or else in a column of them. */
+export function labelCells(paragraphs: readonly Paragraph[]): Set<Paragraph> {
+  const cells = paragraphs.filter(({ cell, label }) => cell && label);
+  const columnOf = ({ cell }: Paragraph) => cell!.parent!.children.indexOf(cell!);
+  const isKnown = ({ text }: Paragraph) => wholeLabel(cleanText(text)) !== undefined;
+  const looksSo = ({ text }: Paragraph) =>
+    /^[А-ЯЁA-Z№][^\d:;]{1,60}:?$/.test(cleanText(text)) && !fullNamesIn(text).length && !isOfClinic(text);
+  const found = [...groupBy(cells, ({ cell }) => ancestorOf(cell!, 'w:tbl')).values()].flatMap((table) => {
+    const known = new Set(table.filter(isKnown));
+    const rows = [...groupBy(table, ({ cell }) => cell!.parent).values()];
+    const headings = rows.find((row) => row.some((one, i) => known.has(one) && row[i + 1] && known.has(row[i + 1]!)));
+    const columns = new Set([...known].map(columnOf));
+    return (headings ?? table).filter(
+      (one) => !known.has(one) && looksSo(one) && (headings || columns.has(columnOf(one)) || /:\s*$/.test(one.text)),
+    );
+  });
+  return new Set(found);
+}
+
 /** The values before the report. `paragraphs` are those of one story. An address above the patient is the clinic's. */
 export function passportValues(xml: string, paragraphs: Paragraph[]): PatientValue[] {
-  const values = labelledValues(xml, paragraphs);
-  const patient = values.filter(({ kind }) => ['name', 'surname', 'birth'].includes(kind));
+  const isPerson = ({ kind }: PatientValue) => ['name', 'surname', 'birth'].includes(kind);
   const named = [
-    ...patient.map(({ paragraph }) => paragraph),
+    ...labelledValues(xml, paragraphs)
+      .filter(isPerson)
+      .map(({ paragraph }) => paragraph),
     ...paragraphs.filter(({ text }) => fullNamesIn(text).length > 0),
   ];
   const first = Math.min(...named.map(({ element }) => element.start));
-  return values.filter(({ kind, paragraph }) => kind !== 'contact' || paragraph.element.start >= first);
+  // The patient's name may stand below a row of labels.
+  const own = paragraphs.filter(
+    ({ element, cell }) => element.start >= first || (cell && ancestorOf(cell, 'w:tbl')!.end > first),
+  );
+  return labelledValues(xml, paragraphs, labelCells(own)).filter(
+    ({ kind, paragraph }) => kind !== 'contact' || paragraph.element.start >= first,
+  );
 }
 
 /** The values on a margin of the pages, where addresses are the clinic's. */
@@ -228,11 +261,12 @@ export function unlabelledDates(
   former: FormerPatient,
   isBelow: boolean,
 ): PatientValue[] {
+  const valuesOf = groupBy(known, ({ paragraph }) => paragraph);
   return paragraphs.flatMap((paragraph) => {
     const { text } = paragraph;
     // The signature's date is often that of the study, and yet another one.
     const mentions = former.find(text).filter(({ kind }) => !isBelow || kind !== 'studied');
-    const taken = [...known.filter((value) => value.paragraph === paragraph), ...mentions];
+    const taken = [...(valuesOf.get(paragraph) ?? []), ...mentions];
     return [...text.matchAll(new RegExp(`(?:${DATE})${TIME}`, 'gi'))].flatMap(({ 0: date, index }) => {
       const { length } = date;
       const before = text.slice(0, index);
@@ -255,6 +289,47 @@ export function unlabelledDates(
           index + length,
         ),
       ];
+    });
+  });
+}
+
+/** Where a label that the program doesn't know ends: at a sign that parts it from its value, else where that begins. */
+const FURTHER_VALUE =
+  /^(?<label>[А-ЯЁ№][^\t:;.!?_]{1,60}?)(?<mark>\s*:\s*|\t+|\s{2,}|\s?_+\s?|(?<=[а-яё])\s(?=[\d№«"A-ZА-ЯЁ]|[а-яё]{1,4}\.\s?[А-ЯЁ\d]))(?<value>\S.*)$/s;
+
+/** The stretches between others, with the kind of what stands before each. */
+function gapsBetween(taken: readonly Mention[], length: number): (Omit<Mention, 'kind'> & { before?: ValueKind })[] {
+  const sorted = taken.toSorted((a, b) => a.start - b.start);
+  return [undefined, ...sorted].map((one, i) => ({
+    start: Math.max(0, ...sorted.slice(0, i).map(({ end }) => end)),
+    end: sorted[i]?.start ?? length,
+    before: one?.kind,
+  }));
+}
+
+/** What is filled in beside other labels, from the patient's name on. */
+export function furtherValues(
+  paragraphs: readonly Paragraph[],
+  known: readonly PatientValue[],
+  former: FormerPatient,
+): PatientValue[] {
+  const valuesOf = groupBy(known, ({ paragraph }) => paragraph);
+  const namesPatient = (paragraph: Paragraph) =>
+    [...(valuesOf.get(paragraph) ?? []), ...former.find(paragraph.text)].some(({ kind }) =>
+      ['name', 'surname', 'birth'].includes(kind),
+    );
+  const first = paragraphs.findIndex(namesPatient);
+  return (first < 0 ? [] : paragraphs.slice(first)).flatMap((paragraph) => {
+    const { text, cell } = paragraph;
+    if (cell || text.length > LONGEST_LINE || wholeLabel(cleanText(text))) return [];
+    const taken = [...(valuesOf.get(paragraph) ?? []), ...former.find(text), ...inlineLabels(text)];
+    return gapsBetween(taken, text.length).flatMap(({ start, end, before }) => {
+      const piece = text.slice(start, end);
+      const from = start + piece.length - piece.replace(/^[\s,;|]+/, '').length;
+      const { label = '', mark = '', value } = FURTHER_VALUE.exec(text.slice(from, end))?.groups ?? {};
+      if (!value || before === 'kept' || isOfClinic(piece)) return [];
+      const place = trimmed(text, from + label.length + mark.length, end);
+      return [valueAt(paragraph, 'other', place.start, place.end)];
     });
   });
 }

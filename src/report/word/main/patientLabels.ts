@@ -1,5 +1,7 @@
 /** The labels by which a clinic's form names the patient's values, in the spellings that clinics use. */
 // no-i18n-file
+
+import { memoizeByText } from '../../../base/memoizeByText.ts';
 import type { FormFields } from '../../../base/records/report.ts';
 import { LETTERS } from '../../../base/wordEdges.ts';
 
@@ -76,7 +78,7 @@ const LABELS: [ValueKind, ...string[]][] = [
     'снилс|(?:patient\\s)?id',
     `паспорт(?:ные\\sданные)?${OF_PATIENT}`,
     `(?:контактный\\s|моб[а-яё.]*\\s|дом[а-яё.]*\\s)телефон|телефон\\s${PATIENT}`,
-    `адрес\\s(?:${PATIENT}|проживания|регистрации|места\\sжительства)|(?:домашний|фактический)\\sадрес|проживающ[а-яё]{2,3}(?:\\sпо\\sадресу)?|место\\s(?:жительства|работы|уч[её]бы)`,
+    `адрес\\s(?:${PATIENT}|проживания|регистрации|места\\sжительства)|(?:домашний|фактический)\\sадрес|(?:проживающ[а-яё]{2,3}|[а-яё]+ван[ао]?)\\sпо\\sадресу|проживающ[а-яё]{2,3}|место\\s(?:жительства|работы|уч[её]бы)`,
   ],
   ['contact', 'контакт(?:ы|ное\\sлицо)?', 'адрес', 'телефон|тел\\.|моб\\.', 'e-?mail|эл[а-яё.]*\\sпочта'],
   [
@@ -95,7 +97,7 @@ const LABELS: [ValueKind, ...string[]][] = [
   [
     'kept',
     'модальность|(?:область|вид|метод|методика|зона|тип|название|наименование)\\s(?:исследования|обследования|услуги)|паспортная\\sчасть',
-    'аппарат|оборудование|томограф|кабинет|отделение|врач[а-яё -]{0,40}|рентгенолаборант|лаборант|описание|протокол',
+    'аппарат|оборудование|томограф|кабинет|врач[а-яё -]{0,40}|рентгенолаборант|лаборант|описание|протокол',
   ],
 ];
 
@@ -109,7 +111,7 @@ const patterns = LABELS.map(([kind, ...sources]) => {
 const LONG_NUMBER_LABEL = /^(?:№|номер)\s?исследования[^:\d]{0,40}$/i;
 
 /** The kind of value that a paragraph announces when it holds a label and nothing else. */
-export function wholeLabel(text: string): ValueKind | undefined {
+export const wholeLabel = memoizeByText((text): ValueKind | undefined => {
   const label = text.trim().replace(/\s+/g, ' ');
   if (!label || label.length > 120) return undefined;
   const kind = patterns.find(({ whole }) => whole.test(label))?.kind;
@@ -123,7 +125,7 @@ export function wholeLabel(text: string): ValueKind | undefined {
   const isLabel = label.includes('/') && pieces.every((piece) => /^\p{L}[\p{L} .]*:?$/u.test(piece));
   if (kinds.includes(undefined)) return isLabel && known.size === 1 ? [...known][0] : undefined;
   return kinds.includes('name') ? 'name' : 'other';
-}
+});
 
 /** Where a label stands in a line: its value may begin at `end`. */
 export interface InlineLabel {
@@ -138,13 +140,24 @@ export interface InlineLabel {
 const MARK = /^\s{0,9}(?:[:№#]\s?№?|[–—-]\s|[_…]|\.{3})/;
 const BEGINS_PIECE = /(?:^|[\t_;|…·•]|\s\s|[,.]\s|[а-яё\d)]\s?\/)\s*$/;
 
+/**
+ * What a form tells of the study, the machine, the staff and the clinic. All else that is filled in between the patient's
+ * name and the report is the patient's.
+ */
+const OF_CLINIC =
+  /исслед|обслед|томогр|рентген|графи[яи]|диагност|лучев|метод|област[ьи]\s|зона|режим|программ|протокол|последовательност|плоскост|срез|катушк|поле?(?![а-яё])|аппарат|оборудован|сканер|модальност|кабинет|каб\.|врач|доктор|лаборант|оператор|медсестр|завед|директор|клиник|больниц|госпитал|центр|лиценз|лиц\.|сертиф|приказ|огрн|описани|заключени|паспортная|www|https?:|(?<![а-яё])(?:мрт|м?с?кт|узи|пэт)(?![а-яё])|\d\s?(?:тл|мм|см|кв|мас?|м?к?зв)(?![а-яё])/i;
+export const isOfClinic = (text: string): boolean => OF_CLINIC.test(text);
+
 /** In their order, none inside another one. */
-export function inlineLabels(text: string): InlineLabel[] {
+export const inlineLabels = memoizeByText((text): readonly InlineLabel[] => {
   const found = patterns.flatMap(({ kind, inside }) =>
     [...text.matchAll(inside)].flatMap(({ 0: label, index: start }) => {
       const after = start + label.length;
       const mark = MARK.exec(text.slice(after, after + 20))?.[0] ?? '';
-      if (!mark && !BEGINS_PIECE.test(text.slice(Math.max(0, start - 20), start))) return [];
+      const isApart = BEGINS_PIECE.test(text.slice(Math.max(0, start - 20), start));
+      // «Фамилия Иванов Имя Пётр»: within a line only a capital letter shows where the next label begins.
+      const follows = start > 0 && /^[А-ЯЁ]/.test(label) && /^\s/.test(text.slice(after));
+      if (!mark && !isApart && !follows) return [];
       // A line to write on is a part of the value, and gives way to it.
       const end = after + (/[:№#–—-]/.test(mark) ? mark.length : 0);
       return [{ kind, text: label, start, end, marked: Boolean(mark) }];
@@ -164,7 +177,7 @@ export function inlineLabels(text: string): InlineLabel[] {
       ? [{ ...next, kind: twoValues(label.kind, text.slice(label.end, next.start), next.kind), start: label.start }]
       : [label];
   });
-}
+});
 
 const sharesValue = (text: string, first: InlineLabel, second: InlineLabel): boolean =>
   !first.marked &&

@@ -1,22 +1,11 @@
 /** The places of a form that the report takes: under its labels, in its styles. */
 import type { ReportParts } from '../../../base/records/report.ts';
 import { type PlainParagraph, TITLES } from '../../plainReport.ts';
+import { columnTables, organRows } from './organTable.ts';
 import { endOfReport, findLabel, LABELS, ownElements, type Paragraph } from './paragraphs.ts';
 import { announcesPatient, cellBelow } from './passport.ts';
-import { characterProperties, paragraphProperties, run } from './runs.ts';
+import { newParagraphs, paragraphProperties } from './runs.ts';
 import { ancestorOf, type Edit, type XmlElement } from './xml.ts';
-
-function newParagraphs(xml: string, sample: XmlElement, lines: PlainParagraph[]): string {
-  const properties = paragraphProperties(xml, sample);
-  const [usual, bold] = [characterProperties(xml, sample), characterProperties(xml, sample, true)];
-  const paragraphs = lines.flatMap(({ title, text }) =>
-    text.split(/\r?\n/).map((piece, i) => {
-      const heading = title && i === 0 ? run(`${title}: `, bold) : '';
-      return `<w:p>${properties}${heading}${run(piece, usual)}</w:p>`;
-    }),
-  );
-  return paragraphs.join('');
-}
 
 /**
  * Those that must stay as empty ones: a cell must end in a paragraph, and without the one between them two tables grow
@@ -25,14 +14,18 @@ function newParagraphs(xml: string, sample: XmlElement, lines: PlainParagraph[])
 export function neededBetween(removed: Paragraph[]): Set<Paragraph> {
   const going = new Map(removed.map((paragraph) => [paragraph.element, paragraph]));
   const needed = new Set<Paragraph>();
-  for (const { element } of removed) {
-    const siblings = element.parent!.children.filter(({ name }) => /^w:(?:p|tbl|sdt|sectPr)$/.test(name));
-    const place = siblings.indexOf(element);
-    const next = siblings[place + 1];
-    if (next && going.has(next)) continue;
-    const before = siblings.slice(0, place).findLast((sibling) => !going.has(sibling));
-    const isLast = !next || next.name === 'w:sectPr';
-    if (before?.name === 'w:tbl' ? isLast || next.name === 'w:tbl' : isLast && !before) needed.add(going.get(element)!);
+  for (const parent of new Set(removed.map(({ element }) => element.parent!))) {
+    const siblings = parent.children.filter(({ name }) => /^w:(?:p|tbl|sdt|sectPr)$/.test(name));
+    let before: XmlElement | undefined;
+    for (const [i, element] of siblings.entries()) {
+      const next = siblings[i + 1];
+      const paragraph = going.get(element);
+      if (!paragraph) before = element;
+      else if (!next || !going.has(next)) {
+        const isLast = !next || next.name === 'w:sectPr';
+        if (before?.name === 'w:tbl' ? isLast || next.name === 'w:tbl' : isLast && !before) needed.add(paragraph);
+      }
+    }
   }
   return needed;
 }
@@ -44,17 +37,38 @@ export interface Zone {
   lines: PlainParagraph[];
 }
 
-export function zoneEdits(xml: string, { label, paragraphs, lines }: Zone, needed: Set<Paragraph>): Edit[] {
-  const [first, ...further] = paragraphs;
-  if (!first) {
-    const { end } = label.element;
-    return [{ start: end, end, text: newParagraphs(xml, label.element, lines) }];
-  }
-  const sample = paragraphs.find(({ element }) => ownElements(element, 'w:r').length) ?? first;
-  const replace = ({ element: { start, end } }: Paragraph, text: string) => ({ start, end, text });
+/** One column of a table is no place for the whole text: the titled lines take its rows, or it goes. */
+function partedByTables(xml: string, { paragraphs, lines }: Zone) {
+  const tables = columnTables(paragraphs);
+  const [table, ...others] = tables;
+  const titled = lines.filter(({ title }) => title);
+  const rows = table && titled.length ? organRows(xml, table, titled) : null;
+  const isInside = ({ element: { start, end } }: Paragraph) => tables.some((one) => one.start < start && one.end > end);
+  return {
+    table,
+    edits: [...(rows ?? []), ...(rows ? others : tables).map(({ start, end }) => ({ start, end, text: '' }))],
+    running: paragraphs.filter((one) => !isInside(one)),
+    lines: rows ? lines.filter(({ title }) => !title) : lines,
+  };
+}
+
+export function zoneEdits(xml: string, zone: Zone, needed: Set<Paragraph>): Edit[] {
+  const { table, edits, running, lines } = partedByTables(xml, zone);
+  const hasText = ({ element }: Paragraph) => ownElements(element, 'w:r').length > 0;
+  const sample = running.find(hasText) ?? zone.paragraphs.find(hasText) ?? zone.paragraphs[0] ?? zone.label;
+  const text = newParagraphs(xml, sample.element, lines);
+  const [first] = running;
+  const takesText = first && (!table || first.element.start < table.start);
+  const place = table?.start ?? zone.label.element.end;
+  const empty = ({ element }: Paragraph) => `<w:p>${paragraphProperties(xml, element)}</w:p>`;
   return [
-    replace(first, newParagraphs(xml, sample.element, lines.length ? lines : [{ text: '' }])),
-    ...further.map((one) => replace(one, needed.has(one) ? `<w:p>${paragraphProperties(xml, one.element)}</w:p>` : '')),
+    ...edits,
+    ...(takesText ? [] : [{ start: place, end: place, text }]),
+    ...running.map((one) => ({
+      start: one.element.start,
+      end: one.element.end,
+      text: takesText && one === first ? text || empty(one) : needed.has(one) ? empty(one) : '',
+    })),
   ];
 }
 

@@ -1,5 +1,6 @@
 /** Writing text into paragraphs in the style that they have. */
 import { xmlText } from '../../main/xmlText.ts';
+import type { PlainParagraph } from '../../plainReport.ts';
 import { ownElements, textPieces } from './paragraphs.ts';
 import { applyEdits, childOf, type Edit, findAll, outerXml, type XmlElement } from './xml.ts';
 
@@ -28,6 +29,19 @@ export function characterProperties(xml: string, paragraph: XmlElement, bold = f
   // The standard fixes the order: style and fonts, then bold.
   if (bold) pieces.splice(kept.filter(({ name }) => name === 'w:rStyle' || name === 'w:rFonts').length, 0, '<w:b/>');
   return pieces.length ? `<w:rPr>${pieces.join('')}</w:rPr>` : '';
+}
+
+/** In the style of a sample; each line of a text is a paragraph, and titles are bold. */
+export function newParagraphs(xml: string, sample: XmlElement, lines: PlainParagraph[]): string {
+  const properties = paragraphProperties(xml, sample);
+  const [usual, bold] = [characterProperties(xml, sample), characterProperties(xml, sample, true)];
+  const paragraphs = lines.flatMap(({ title, text }) =>
+    text.split(/\r?\n/).map((piece, i) => {
+      const heading = title && i === 0 ? run(`${title}: `, bold) : '';
+      return `<w:p>${properties}${heading}${run(piece, usual)}</w:p>`;
+    }),
+  );
+  return paragraphs.join('');
 }
 
 /** The text goes into the first piece of text and the others are emptied, so that runs and fields around it stay. */
