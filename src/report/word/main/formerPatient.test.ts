@@ -1,4 +1,4 @@
-import { readdirSync } from 'node:fs';
+import { readdirSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { openProgramRig } from '../../../../test/programRig.ts';
@@ -139,6 +139,30 @@ test.each<[string, string, string[]]>([
     ],
   ],
   [
+    'labels without colons, and others that are nowhere listed',
+    lines(
+      'Поликлиника Озёрная, ул. Мира 4',
+      'Фамилия Белая Имя Анна Отчество Ильинична',
+      'Адрес г. Самара, Полевая 5   Место работы школа, учитель',
+      'Воинская часть 51460',
+      'Страховщик: Полюс',
+      'Аппарат Вега 1,5 Тл',
+      'Толщина среза 4 мм',
+      'Белое вещество, Белой А. И.',
+    ) + table(['Пол', 'ж', 'Прописка', 'Самара'], ['Возраст', '51', 'Участок', 'седьмой']),
+    [
+      'Поликлиника Озёрная, ул. Мира 4',
+      'Фамилия Новикова Имя Дарья Отчество Олеговна',
+      'Адрес    Место работы ',
+      'Воинская часть ',
+      'Страховщик: ',
+      'Аппарат Вега 1,5 Тл',
+      'Толщина среза 4 мм',
+      'Белое вещество, Новикова Дарья Олеговна',
+      ...['Пол', 'Женский', 'Прописка', '', 'Возраст', '44', 'Участок', ''],
+    ],
+  ],
+  [
     'an empty form',
     lines('ФИО:', 'Пол: ____', 'Палата: ____'),
     ['ФИО: Новикова Дарья Олеговна', 'Пол: Женский', 'Палата: ____'],
@@ -210,6 +234,37 @@ test("the report's parts side by side, or the conclusion first", () => {
   ]);
 });
 
+test('a table of organs gets a row for each section, under its headings', () => {
+  const organs = table(['№', 'Орган', 'Описание'], ['1', 'Печень', 'увеличена до 180 мм'], ['2', 'Почки', 'камень']);
+  const desc = ['', 'Сердце', 'Лёгкие'].map((t) => ({ t, text: `${t || 'Метод'} норма` }));
+  const form = lines('ФИО', 'Ким', 'Описание') + organs + lines('Заключение', 'старое');
+  const wanted = ['Описание', 'Метод норма', '№', 'Орган', 'Описание', '', 'Сердце', 'Сердце норма'];
+  expect(filled(form, { ...PARTS, desc })).toEqual([
+    'ФИО',
+    'Новикова Дарья Олеговна',
+    ...wanted,
+    '',
+    'Лёгкие',
+    'Лёгкие норма',
+    'Заключение',
+    '',
+  ]);
+  // Text without titles needs no columns.
+  expect(filled(form)).toEqual(['ФИО', 'Новикова Дарья Олеговна', 'Описание', 'Норма', 'Заключение', '']);
+});
+
+test('a form of many paragraphs is read in a time that grows with their number', () => {
+  const time = (count: number) => {
+    const form =
+      lines('ФИО: Белая Анна Ильинична', 'Описание') + p('старое').repeat(count) + lines('Заключение', 'старое');
+    const start = performance.now();
+    filled(form);
+    return performance.now() - start;
+  };
+  time(1000);
+  expect(time(16_000)).toBeLessThan(80 * time(1000));
+});
+
 test('two tables in the old text stay apart', () => {
   expect(filled(lines('Описание', 'старое') + table(['а']) + p('') + table(['б']) + lines('в', 'Подпись'))).toEqual([
     'Описание',
@@ -275,6 +330,12 @@ test('what a form keeps is told, and a form that can not be cleaned is not writt
   };
   expect(await choose('a', lines('ФИО: Петров', 'Страховая: Полюс', 'Аппарат: Вега', 'Описание'))).toBe(true);
   expect(await api.report.keptInForm('_common')).toEqual(['Аппарат: Вега']);
+  // Her surname is no part of the next patient's findings.
+  expect(await choose('w', lines('ФИО: Белая Анна Ильинична', 'Описание'))).toBe(true);
+  const white = { ...PARTS, desc: [{ t: '', text: 'Белое вещество и белая линия без изменений' }] };
+  expect(await api.report.word('a', white, FIELDS, '')).toMatchObject({ inForm: true });
+  rmSync(join(platform.paths.documents, 'Quillora описания'), { recursive: true });
+  expect(await choose('a', lines('ФИО: Петров', 'Аппарат: Вега', 'Описание'))).toBe(true);
   expect(await choose('b', lines('ФИО: Петров', 'Текст'))).toBe('no-description');
   expect(await api.report.keptInForm('_common')).toEqual(['Аппарат: Вега']);
 

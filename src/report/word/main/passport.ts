@@ -182,7 +182,7 @@ function labelledValues(xml: string, paragraphs: Paragraph[], further = new Set<
 /** The cells that stand in labels' places: in a row of labels above their values, or else in a column of them. */
 export function labelCells(paragraphs: readonly Paragraph[]): Set<Paragraph> {
   const cells = paragraphs.filter(({ cell, label }) => cell && label);
-  const columnOf = ({ cell }: Paragraph) => cell!.parent!.children.indexOf(cell!);
+  const columnOf = ({ cell }: Paragraph) => cell!.parent!.children.filter(({ name }) => name === 'w:tc').indexOf(cell!);
   const isKnown = ({ text }: Paragraph) => wholeLabel(cleanText(text)) !== undefined;
   const looksSo = ({ text }: Paragraph) =>
     /^[А-ЯЁA-Z№][^\d:;]{1,60}:?$/.test(cleanText(text)) && !fullNamesIn(text).length && !isOfClinic(text);
@@ -190,9 +190,13 @@ export function labelCells(paragraphs: readonly Paragraph[]): Set<Paragraph> {
     const known = new Set(table.filter(isKnown));
     const rows = [...groupBy(table, ({ cell }) => cell!.parent).values()];
     const headings = rows.find((row) => row.some((one, i) => known.has(one) && row[i + 1] && known.has(row[i + 1]!)));
-    const columns = new Set([...known].map(columnOf));
+    // Labels and values take turns.
+    const turns = new Set([...known].map((one) => columnOf(one) % 2));
     return (headings ?? table).filter(
-      (one) => !known.has(one) && looksSo(one) && (headings || columns.has(columnOf(one)) || /:\s*$/.test(one.text)),
+      (one) =>
+        !known.has(one) &&
+        looksSo(one) &&
+        (headings || (turns.size === 1 && turns.has(columnOf(one) % 2)) || /:\s*$/.test(one.text)),
     );
   });
   return new Set(found);
