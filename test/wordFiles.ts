@@ -1,6 +1,8 @@
 /** Word documents for tests. */
 import { JSDOM } from 'jsdom';
 import { NAMESPACES, readPackage } from '../src/report/word/main/wordPackage.ts';
+import { openProgramRig } from './programRig.ts';
+import { addStudyThreads } from './studyThreads.ts';
 import { writeZip } from './zips.ts';
 
 export const p = (text: string, look = '', more = '') =>
@@ -57,3 +59,10 @@ export const LIVER_TEMPLATE = lines(
   'Без патологии',
   'Подпись',
 );
+
+/** A program with its thread for Word files. */
+export function openWordRig() {
+  const rig = openProgramRig();
+  addStudyThreads(rig.root, 'src/report/main/word.worker.ts');
+  return rig;
+}

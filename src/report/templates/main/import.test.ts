@@ -1,8 +1,8 @@
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { expect, test } from 'vitest';
-import { openProgramRig, testFolder } from '../../../../test/programRig.ts';
-import { documentXml, LIVER_TEMPLATE, lines, p, textBox, writeDocx } from '../../../../test/wordFiles.ts';
+import { testFolder } from '../../../../test/programRig.ts';
+import { documentXml, LIVER_TEMPLATE, lines, openWordRig, p, textBox, writeDocx } from '../../../../test/wordFiles.ts';
 import { encrypted, writeZip } from '../../../../test/zips.ts';
 import { mark } from '../markText.ts';
 import { importTemplates } from './importFiles.ts';
@@ -125,7 +125,7 @@ test("a patient's report becomes a template without the name and the findings of
 });
 
 test('damaged, huge and hostile files fail one by one, and none becomes a form', async () => {
-  const { api, platform, root } = openProgramRig();
+  const { api, platform, root } = openWordRig();
   const file = (name: string) => join(root, `${name}.docx`);
   writeFileSync(file('text'), 'no archive');
   const bad = [
@@ -145,7 +145,7 @@ test('damaged, huge and hostile files fail one by one, and none becomes a form',
 });
 
 test('a page gets only files read that an import named; forms follow templates', async () => {
-  const { api, platform, root } = openProgramRig();
+  const { api, platform, root } = openWordRig();
   const file = await writeDocx(join(root, 'T.DOCX'), LIVER_TEMPLATE);
   expect(await api.report.paragraphsOf(file)).toBe(null);
   expect(await api.report.parseAt(file, { start: 0 })).toBe(null);

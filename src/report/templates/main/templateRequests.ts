@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import type { ProgramWindow } from '../../../platform/types.ts';
 import type { Program } from '../../../shell/main/program.ts';
 import { fieldsOf } from '../../main/cleanParts.ts';
+import { inWordThread } from '../../main/wordThread.ts';
 import { isDocx, openForms } from '../../word/main/forms.ts';
 import { readPack, writePack } from './packFile.ts';
 import { openTemplateStore } from './templateStore.ts';
@@ -11,13 +12,11 @@ const WORD = { filters: [{ name: 'Word', extensions: ['docx'] }] };
 const PACK = { filters: [{ name: 'JSON', extensions: ['json'] }] };
 const PACK_NAME = /* no-i18n */ 'Quillora шаблоны.json';
 
-const wordImport = () => import('./importFiles.ts');
-
 export function answerTemplateRequests(program: Program): void {
   const { bridge, platform, work } = program;
   const { dialogs, paths } = platform;
   const store = openTemplateStore(paths.userData);
-  const forms = openForms(paths.userData);
+  const forms = openForms(platform);
   /** The files that imports have named: a page gets no other one read. */
   const imported = new Set<unknown>();
   const isImported = (file: unknown): file is string => imported.has(file) && isDocx(file as string);
@@ -39,15 +38,15 @@ export function answerTemplateRequests(program: Program): void {
   bridge.handle('report.importDocx', async ({ window }, folder) => {
     const chosen = await chooseForImport(window, folder);
     if (!chosen?.length) return null;
-    const result = await (await wordImport()).importTemplates(chosen);
+    const result = await inWordThread(platform, 'importTemplates', chosen);
     for (const { file } of [...result.items, ...result.failed]) imported.add(file);
     return result;
   });
-  bridge.handle('report.paragraphsOf', async (_source, file) =>
-    isImported(file) ? (await wordImport()).paragraphsToMark(file) : null,
+  bridge.handle('report.paragraphsOf', (_source, file) =>
+    isImported(file) ? inWordThread(platform, 'paragraphsToMark', file) : null,
   );
-  bridge.handle('report.parseAt', async (_source, file, marks) =>
-    isImported(file) ? (await wordImport()).readTemplate(file, '', fieldsOf(marks)) : null,
+  bridge.handle('report.parseAt', (_source, file, marks) =>
+    isImported(file) ? inWordThread(platform, 'readTemplate', file, '', fieldsOf(marks)) : null,
   );
 
   async function formSource(window: ProgramWindow, source: unknown): Promise<string | undefined> {

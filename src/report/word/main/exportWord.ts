@@ -2,19 +2,18 @@
 // no-i18n-file
 import { mkdir, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import type { FormFields } from '../../../base/records/report.ts';
+import type { FormFields, ReportParts } from '../../../base/records/report.ts';
 import { writeWhole } from '../../../shell/main/files/wholeFile.ts';
 import { describe } from '../../../shell/main/log/supportLog.ts';
 import type { Program } from '../../../shell/main/program.ts';
 import { cleanParts, cut, fieldsOf } from '../../main/cleanParts.ts';
+import { inWordThread } from '../../main/wordThread.ts';
 import { plainParas, TITLES } from '../../plainReport.ts';
 import { appendPictures } from './appendPictures.ts';
-import { fillPages, openForm } from './fillForm.ts';
 import { openForms } from './forms.ts';
-import { traceOfFormer } from './keptValues.ts';
-import { readPictures } from './pictures.ts';
+import { type Picture, readPictures } from './pictures.ts';
 import { plainDocument } from './plainDocument.ts';
-import { packageBytes, readPackage, type WordPackage } from './wordPackage.ts';
+import { packageBytes } from './wordPackage.ts';
 
 const FOLDER = 'Quillora описания';
 const LONGEST_NAME = 80;
@@ -39,7 +38,7 @@ function cleanFields(fields: unknown): FormFields {
 }
 
 /** Never over an earlier document: the doctor may have gone on writing in it. */
-async function writeNew(folder: string, name: string, bytes: Buffer): Promise<string> {
+async function writeNew(folder: string, name: string, bytes: Uint8Array): Promise<string> {
   await mkdir(folder, { recursive: true });
   for (let count = 1; ; count++) {
     const file = join(folder, count > 1 ? `${name} (${count}).docx` : `${name}.docx`);
@@ -55,6 +54,12 @@ async function writeNew(folder: string, name: string, bytes: Buffer): Promise<st
   }
 }
 
+function plainBytes(parts: ReportParts, pictures: Picture[]): Promise<Buffer> {
+  const document = plainDocument(plainParas(parts));
+  appendPictures(document, pictures);
+  return packageBytes(document);
+}
+
 /** Null, with nothing written, when a picture is refused. */
 export async function exportWord(
   { platform, log }: Program,
@@ -68,22 +73,15 @@ export async function exportWord(
   const pictures = await readPictures(frames);
   if (!pictures) return null;
 
-  const bytesOf = (document: WordPackage) => {
-    appendPictures(document, pictures);
-    return packageBytes(document);
-  };
-  async function fillForm(): Promise<{ former?: string; filled?: WordPackage }> {
-    const file = openForms(platform.paths.userData).inForce(cut(templateId, 120));
-    const source = file && (await readPackage(file));
-    const form = source && openForm(source, parts);
-    return form ? { former: traceOfFormer(source), filled: fillPages(form, cleanFields(fields)) } : {};
-  }
-  const { former, filled } = await fillForm().catch((error) => {
-    log.record('main', describe(error));
-    return {} as Awaited<ReturnType<typeof fillForm>>;
-  });
-  if (former) return { file: '', inForm: false, former };
-  const bytes = await bytesOf(filled ?? plainDocument(plainParas(parts)));
+  const form = openForms(platform).inForce(cut(templateId, 120));
+  const filled = form
+    ? await inWordThread(platform, 'fillForm', form, parts, cleanFields(fields), pictures).catch((error) => {
+        log.record('main', describe(error));
+        return null;
+      })
+    : null;
+  if (filled?.former) return { file: '', inForm: false, former: filled.former };
+  const bytes = filled?.bytes ?? (await plainBytes(parts, pictures));
 
   const fixedTarget = process.env.OSTV_REPORT_EXPORT;
   if (fixedTarget) await writeWhole(fixedTarget, bytes);

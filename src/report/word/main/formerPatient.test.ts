@@ -1,8 +1,7 @@
 import { readdirSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { openProgramRig } from '../../../../test/programRig.ts';
-import { documentXml, lines, p, table, textBox, textsOf, writeDocx } from '../../../../test/wordFiles.ts';
+import { documentXml, lines, openWordRig, p, table, textBox, textsOf, writeDocx } from '../../../../test/wordFiles.ts';
 import type { FormFields, ReportParts } from '../../../base/records/report.ts';
 import { fillForm } from './fillForm.ts';
 import { DOCUMENT, readPackage, type WordPackage } from './wordPackage.ts';
@@ -284,7 +283,7 @@ const picture = (id: number, description: string) =>
   `<w:r><w:drawing><wp:inline xmlns:wp="wp"><wp:docPr id="${id}" name="Picture" descr="${description}"/></wp:inline></w:drawing></w:r>`;
 
 test('no part of the document still knows the earlier patient', async () => {
-  const { api, platform, root } = openProgramRig();
+  const { api, platform, root } = openWordRig();
   const W = 'xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"';
   const TYPE = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships';
   const link = (id: number, type: string, target: string) =>
@@ -323,7 +322,7 @@ test('no part of the document still knows the earlier patient', async () => {
 });
 
 test('what a form keeps is told, and a form that can not be cleaned is not written', async () => {
-  const { api, platform, root } = openProgramRig();
+  const { api, platform, root } = openWordRig();
   const choose = async (name: string, body: string, parts = {}) => {
     platform.answers.openFiles.push([await writeDocx(join(root, `${name}.docx`), body, parts)]);
     return api.report.setForm('_common');

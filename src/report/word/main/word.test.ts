@@ -2,10 +2,10 @@ import { readdirSync, readFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import loadCodec from '@cornerstonejs/codec-libjpeg-turbo-8bit/wasmjs';
 import { expect, test } from 'vitest';
-import { openProgramRig } from '../../../../test/programRig.ts';
 import {
   documentXml,
   lines,
+  openWordRig,
   p,
   parseStrictly,
   table,
@@ -115,7 +115,7 @@ async function frame(width: number, height: number, caption = ''): Promise<WordF
 }
 
 test('without a usable form a plain document is written under a free name, and opened', async () => {
-  const { api, platform, root } = openProgramRig();
+  const { api, platform, root } = openWordRig();
   platform.answers.openFiles.push([await writeDocx(join(root, 'form.docx'), lines('Клиника'))]);
   await api.report.setForm('_common');
   const parts = { ...PARTS, concl: 'a\u0000b\u000b\ud83d\nc', rec: '' };
@@ -133,7 +133,7 @@ test('without a usable form a plain document is written under a free name, and o
 });
 
 test('key images go before the page setup, under free names and within their size; the form stays', async () => {
-  const { api, platform, root } = openProgramRig();
+  const { api, platform, root } = openWordRig();
   const source = await writeDocx(join(root, 'form.docx'), p('Описание'), {
     'word/media/quillora-1.jpg': 'logo',
     'word/_rels/document.xml.rels': '<r:Relationships xmlns:r="urn:r"/>',
@@ -162,7 +162,7 @@ test('key images go before the page setup, under free names and within their siz
 });
 
 test('one unsound picture, or too many, and nothing is written', async () => {
-  const { api, platform } = openProgramRig();
+  const { api, platform } = openWordRig();
   const good = await frame(64, 64);
   const refused = [
     Array(13).fill(good),
