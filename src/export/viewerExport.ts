@@ -2,6 +2,7 @@
 import { addCommands, type Command } from '../kit/commands/commands.ts';
 import { closeContext } from '../kit/menu/contextMenu.ts';
 import { app } from '../viewer/display/app.ts';
+import { onOtherStudy } from '../viewer/display/shown.ts';
 import type { Viewport } from '../viewer/display/viewport.ts';
 import { Export, provideExport } from './exportModule.ts';
 import { snapshot } from './pictures/snapshot.ts';
@@ -34,6 +35,7 @@ export function startViewerExport(): void {
     const opening = snapshot(vp);
     return import('./viewer/viewportSource.ts').then(({ viewportSource }) => viewportSource(vp, opening, range));
   });
+  onOtherStudy(Export.close);
   const withKeys = { icon: 'star', enabled: () => keyImagesOf(app.active).length > 0 } as const;
   addCommands({
     exportDialog: onSeries('Экспорт…', (vp) => Export.open({ vp }), { icon: 'export', key: '⌘E' }),

@@ -3,7 +3,6 @@ import { keyOfStudy, personKey } from '../dicom/recognising/samePatient.ts';
 import { addCommands } from '../kit/commands/commands.ts';
 import { provide } from '../kit/registry.ts';
 import { viewerEvents } from '../viewer/display/events.ts';
-import { onRefreshUi } from '../viewer/display/redraw.ts';
 import { monitorLink } from '../viewer/workspace/monitors/monitorLink.ts';
 import type { ReportPanel } from './addToReport.ts';
 import { measureOf } from './editor/measureOf.ts';
@@ -68,9 +67,7 @@ export function startReport(): void {
       run: async () => (await loaded()).pickWordFrames(),
     },
   });
-  onRefreshUi(followStudy);
-  viewerEvents.on('activeChanged', followStudy);
-  viewerEvents.on('seriesChanged', followStudy);
+  viewerEvents.on('shownChanged', followStudy);
   for (const event of ['studyShown', 'studyOpened'] as const)
     viewerEvents.on(event, () => {
       followShownStudy();

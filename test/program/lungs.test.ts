@@ -2,11 +2,11 @@ import { expect, test } from 'vitest';
 import { block } from '../studies/phantoms.ts';
 import { startViewer } from './viewerPage.ts';
 
-test('the lungs of a CT are measured and highlighted, and their card leaves with the study', async () => {
+test('the lungs of a CT are measured and highlighted, and their card goes with the series and the study', async () => {
   const phantom = block([10, 10], [29, 29], { value: -800, background: 40 });
-  const viewer = await startViewer({
-    series: [{ modality: 'CT', slices: 10, rows: 40, cols: 40, spacing: 5, thickness: 10, phantom }],
-  });
+  const series = { modality: 'CT', slices: 10, rows: 40, cols: 40, spacing: 5, thickness: 10, phantom } as const;
+  const viewer = await startViewer({ series: [series, { ...series, phantom: 0 }] });
+  await viewer.run(({ setLayout }) => setLayout('1x1'));
   const isBlue = () =>
     viewer.run(({ app }) => {
       const { ctx, canvas } = app.active!;
@@ -18,6 +18,11 @@ test('the lungs of a CT are measured and highlighted, and their card leaves with
   expect(await isBlue()).toBe(true);
   await viewer.page.click('[data-ca="show"]');
   expect(await isBlue()).toBe(false);
+  const card = () => viewer.page.$eval('#ct-auto-card', (one) => one.checkVisibility() && one.textContent);
+  await viewer.run(({ commandOf }) => commandOf('nextSeries')!.run());
+  expect(await card()).toBe(false);
+  await viewer.run(({ commandOf }) => commandOf('prevSeries')!.run());
+  expect(await card()).toContain('1,00 л');
 
   await viewer.run(({ runAnalysis }) => runAnalysis('ct-dose'));
   await viewer.shows('#status', 'нет CTDIvol');

@@ -4,7 +4,7 @@ import { provide } from '../../kit/registry.ts';
 import { showHint } from '../../kit/status/status.ts';
 import { app } from '../../viewer/display/app.ts';
 import { viewerEvents } from '../../viewer/display/events.ts';
-import { studyOf } from '../../viewer/display/openStudies.ts';
+import { studiesInView, studyOf } from '../../viewer/display/openStudies.ts';
 import type { ProgramEntry } from '../../viewer/launcher/programEntry.ts';
 import { openProgramWindow } from '../../viewer/launcher/programWindow.ts';
 import { Flow } from './flow.program.ts';
@@ -62,7 +62,7 @@ export const program: ProgramEntry = {
       if (Vurare.found(study))
         showHint(
           'Есть кино сердца по коротким осям: «Анализ → Quillora Vurare (бета)» откроет его в отдельном окне',
-          () => app.viewports.some(({ series }) => studyOf(series) === study),
+          () => studiesInView().includes(study),
         );
     });
   },

@@ -1,4 +1,4 @@
-/** The viewer's one card for numbers computed from a CT. It stays while a viewport shows the study that it speaks of. */
+/** The viewer's one card for numbers computed from a CT. It goes and comes back with the series that it speaks of. */
 import './card.css';
 import type { SeriesRecord } from '../../base/records/series.ts';
 import { T } from '../../i18n/language.ts';
@@ -9,7 +9,7 @@ import { showStatus } from '../../kit/status/status.ts';
 import { app } from '../../viewer/display/app.ts';
 import { viewerEvents } from '../../viewer/display/events.ts';
 import { setLayer } from '../../viewer/display/frame/layers.ts';
-import { onRefreshUi } from '../../viewer/display/redraw.ts';
+import { numberedSeriesTitle } from '../../viewer/display/names.ts';
 import { lungResult, paintHighlight, setLungResult, showHighlight } from './highlight.ts';
 
 type Rows = (readonly [label: string, value: string])[];
@@ -39,14 +39,20 @@ const studyUidOf = (series: SeriesRecord | null) => series?.images[0]?.studyUid;
 export const isStudyShown = (series: SeriesRecord): boolean =>
   app.viewports.some((viewport) => studyUidOf(viewport.series) === studyUidOf(series));
 
-/** Numbers of a study that has left the screen would be taken for those of the next. */
-export function forget(): void {
+/** By the UID: a series gets a new record when its study grows. */
+export const isSeriesShown = ({ uid }: SeriesRecord): boolean =>
+  app.viewports.some(({ series }) => series?.uid === uid);
+
+/** Its numbers would be taken for those of another series. With the study they are forgotten. */
+function followShown(): void {
   const lungs = lungResult();
   if (lungs && !isStudyShown(lungs.series)) setLungResult(null);
-  if (!owner || isStudyShown(owner)) return;
-  owner = null;
-  setLungResult(null);
-  element.hidden = true;
+  if (owner && !isStudyShown(owner)) {
+    owner = shown = null;
+    setLungResult(null);
+  }
+  element.hidden = !shown || !owner || !isSeriesShown(owner);
+  followMeasurement();
 }
 
 function button(action: 'show' | 'copy' | 'close', name: string, run: (pressed: HTMLElement) => void): HTMLElement {
@@ -72,6 +78,7 @@ async function copy({ copyTitle, rows, doubts = [] }: CardContent): Promise<void
 }
 
 function close(): void {
+  shown = null;
   element.hidden = true;
   showHighlight(false);
 }
@@ -90,8 +97,9 @@ function followMeasurement(): void {
   }
 }
 
-function header(title: string): HTMLElement {
-  const made = el('header', {}, el('b', {}, title), el('span', {}, 'справочный расчёт · сверьте со срезами'));
+function header(title: string, series: SeriesRecord): HTMLElement {
+  const name = el('span', { className: 'no-i18n' }, numberedSeriesTitle(series));
+  const made = el('header', {}, el('b', {}, title), name, el('span', {}, 'справочный расчёт · сверьте со срезами'));
   made.title = 'Потяните, чтобы увидеть срез под карточкой';
   made.addEventListener('pointerdown', (press) => dragPanel(element, press));
   return made;
@@ -104,7 +112,7 @@ export function card(content: CardContent, series: SeriesRecord): void {
   shown = content;
   fillTable(rows);
   element.replaceChildren(
-    header(title),
+    header(title, series),
     table,
     ...[...doubts, ...notes].map((note) => el('p', {}, note)),
     el(
@@ -119,16 +127,13 @@ export function card(content: CardContent, series: SeriesRecord): void {
   // Nothing on this card would switch it off.
   if (!highlight) showHighlight(false);
   element.ariaLabel = title;
-  element.hidden = false;
   if (!element.isConnected) byId('grid').after(element);
-  forget();
+  followShown();
 }
 
 addEventListener('resize', () => {
   if (element.style.left && !element.hidden) placeInWindow(element, element.offsetLeft, element.offsetTop);
 });
 viewerEvents.on('measurementsChanged', followMeasurement);
-viewerEvents.on('studyClosed', forget);
-viewerEvents.on('seriesChanged', forget);
-onRefreshUi(forget);
+viewerEvents.on('shownChanged', followShown);
 setLayer('lungHighlight', paintHighlight);

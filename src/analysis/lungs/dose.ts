@@ -2,7 +2,7 @@
 import type { SeriesRecord } from '../../base/records/series.ts';
 import { showHint, showStatus } from '../../kit/status/status.ts';
 import { decimals, fixed } from '../../kit/wording/numbers.ts';
-import { type CardContent, card, isStudyShown } from './card.ts';
+import { type CardContent, card, isSeriesShown } from './card.ts';
 import { type DoseEstimate, estimateDose, K, type Region, region } from './doseEstimate.ts';
 
 const EFFECTIVE_DOSE: Record<Region, string> = {
@@ -33,7 +33,7 @@ export function dose(series: SeriesRecord): DoseEstimate | null {
     showStatus('Доза: в файлах этой серии нет CTDIvol');
     return null;
   }
-  showHint(`Доза серии: DLP около ${Math.round(estimate.dlp)} мГр·см (справочная оценка)`, () => isStudyShown(series));
+  showHint(`Доза серии: DLP около ${Math.round(estimate.dlp)} мГр·см (справочная оценка)`, () => isSeriesShown(series));
   card(doseCard(estimate, region(series.images[0]!)), series);
   return estimate;
 }

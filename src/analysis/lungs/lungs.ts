@@ -6,7 +6,7 @@ import { showHint, showStatus } from '../../kit/status/status.ts';
 import { fixed } from '../../kit/wording/numbers.ts';
 import { ensurePixels } from '../../viewer/display/pixels/pixelCache.ts';
 import { drawAll } from '../../viewer/display/redraw.ts';
-import { type CardContent, card, isStudyShown } from './card.ts';
+import { type CardContent, card, isSeriesShown, isStudyShown } from './card.ts';
 import { type LungResult, setLungResult } from './highlight.ts';
 import { type LungGaps, lungGaps } from './lungGaps.ts';
 import { buildLungMask, type LungMask, type MaskWork } from './lungMask.ts';
@@ -71,7 +71,7 @@ async function lungsNow(series: SeriesRecord): Promise<LungResult | null | undef
     gaps.cut
       ? `Лёгкие сняты не целиком: объём снятой части ${fixed(result.volL, 2)} л (справочный расчёт)`
       : `Лёгкие: объём ${fixed(result.volL, 2)} л, ниже −950 HU ${fixed(result.laa, 1)} % (справочный расчёт)`,
-    () => isStudyShown(series),
+    () => isSeriesShown(series),
   );
   card(lungCard(result, gaps), series);
   drawAll();

@@ -101,4 +101,6 @@ export function startMenus(): void {
     },
     true,
   );
+  // Another window may bring another patient here, of whom the menu does not speak.
+  addEventListener('blur', () => hideMenu());
 }

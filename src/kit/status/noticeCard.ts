@@ -10,6 +10,8 @@ export interface Notice {
   /** How long it stays. */
   ms: number;
   content: (Node | string)[];
+  /** False once the notice means nothing any more, shown or not: it speaks of a study that has left the screen. */
+  holds?(): boolean;
 }
 
 let shown: Notice | null = null;
@@ -26,6 +28,7 @@ function present(notice: Notice | undefined): void {
 }
 
 export function showNotice(notice: Notice): void {
+  if (notice.holds?.() === false) return;
   waiting = waiting.filter(({ kind }) => kind !== notice.kind);
   if (shown && shown.kind !== notice.kind) waiting.push(notice);
   else present(notice);
@@ -35,6 +38,12 @@ export function showNotice(notice: Notice): void {
 export function hideNotice(kind: string): void {
   waiting = waiting.filter((notice) => notice.kind !== kind);
   if (shown?.kind === kind) present(waiting.shift());
+}
+
+/** Takes back the notices that no longer hold, also those that still wait. */
+export function reviewNotices(): void {
+  for (const { kind, holds } of [shown, ...waiting].filter((notice) => notice !== null))
+    if (holds?.() === false) hideNotice(kind);
 }
 
 /** A button of a notice; the notice goes with the click. */
@@ -47,8 +56,8 @@ export function noticeButton(kind: string, text: string, run: () => void, classN
   return button;
 }
 
-export function noticeClose(kind: string): HTMLButtonElement {
-  const button = noticeButton(kind, '✕', () => {}, 'notice-close');
+export function noticeClose(kind: string, run = () => {}): HTMLButtonElement {
+  const button = noticeButton(kind, '✕', run, 'notice-close');
   button.title = 'Скрыть';
   return button;
 }

@@ -38,6 +38,8 @@ let timer = 0;
 let latest = '';
 /** Counts also a report in the same words as the last. */
 let reports = 0;
+/** How many there were when the doctor last did something. */
+let reportsBefore = 0;
 let isProblem = false;
 /** How long a hint stays. */
 let holds: (() => boolean) | null = null;
@@ -72,6 +74,11 @@ export function reviewHint(): void {
   if (holds && !holds()) showStatus('');
 }
 
+/** Drops what was told before the doctor turned to something else; what tells of the turn itself stays. */
+export function dropEarlierStatus(): void {
+  if (reports === reportsBefore) showStatus('');
+}
+
 function startStatus(line: HTMLElement): (text: string) => void {
   const setText = makeStatusReader(line);
   dropOldProblems(line);
@@ -80,12 +87,11 @@ function startStatus(line: HTMLElement): (text: string) => void {
 
 /** A problem that the doctor has read goes with the next thing that he does, unless that tells of it again. */
 function dropOldProblems(line: HTMLElement): void {
-  let before = reports;
   const note = () => {
-    before = reports;
+    reportsBefore = reports;
   };
   // After whatever else listens, since that may report.
-  const drop = () => setTimeout(() => isProblem && !holds?.() && reports === before && showStatus(''));
+  const drop = () => setTimeout(() => isProblem && !holds?.() && reports === reportsBefore && showStatus(''));
   const isReading = ({ target }: Event) => target instanceof Element && !!target.closest(`#${line.id}, #status-read`);
   addEventListener('pointerdown', note, true);
   addEventListener('click', (event) => void (isReading(event) || drop()), true);

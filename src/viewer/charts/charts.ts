@@ -8,6 +8,7 @@ import { reviewHint } from '../../kit/status/status.ts';
 import { app } from '../display/app.ts';
 import { viewerEvents } from '../display/events.ts';
 import { drawAll, redrawOthers } from '../display/redraw.ts';
+import { cameIntoView } from '../display/shown.ts';
 import type { Viewport } from '../display/viewport.ts';
 import { clearCurveColours } from '../measurements/shapes/curveColours.ts';
 import { isClosed } from '../measurements/shapes/tools.ts';
@@ -171,14 +172,13 @@ function followFrames(): void {
 }
 
 function followViewer(): void {
-  for (const name of ['activeChanged', 'seriesChanged', 'measurementsChanged', 'layoutChanged', 'viewReset'] as const)
-    viewerEvents.on(name, refresh);
+  for (const name of ['measurementsChanged', 'layoutChanged', 'viewReset'] as const) viewerEvents.on(name, refresh);
   viewerEvents.on('measurementAdded', (_, measurement) => {
     if (chart.wanted && root.hidden && isClosed(measurement)) open(chart.wanted);
   });
   viewerEvents.on('studyClosed', () => root.hidden || close());
-  viewerEvents.on('studyShown', () => {
-    turned = isShown();
+  viewerEvents.on('shownChanged', (now, before) => {
+    turned ||= isShown() && cameIntoView(now, before).length === now.studies.length;
     refresh();
   });
   followFrames();

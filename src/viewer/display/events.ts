@@ -4,9 +4,12 @@ import type { ImageRecord } from '../../base/records/images.ts';
 import type { Measurement } from '../../base/records/measurements.ts';
 import type { ImagePoint } from '../../base/records/points.ts';
 import type { SeriesRecord, StudyRecord } from '../../base/records/series.ts';
+import type { Shown } from './shown.ts';
 import type { Viewport } from './viewport.ts';
 
 export interface ViewerEvents {
+  /** The window shows another patient, study or series, or the doctor turned to another one of those in view. */
+  shownChanged: [now: Shown, before: Shown];
   /** The doctor stepped through a viewport's slices; linked viewports have followed already. */
   sliceChanged: [viewport: Viewport];
   /** Links and comparisons follow this step; `sliceChanged` comes after. `moved` is false at the ends of the stack. */

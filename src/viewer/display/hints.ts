@@ -1,7 +1,10 @@
-/** Hints in the status line that go as soon as they no longer hold. */
-import { reviewHint, showHint } from '../../kit/status/status.ts';
+/** Hints, offers and reports go as soon as they no longer hold. */
+import { reviewNotices } from '../../kit/status/noticeCard.ts';
+import { dropEarlierStatus, reviewHint, showHint } from '../../kit/status/status.ts';
 import { app } from './app.ts';
+import { viewerEvents } from './events.ts';
 import { onDrawAll, onRefreshUi } from './redraw.ts';
+import { onOtherStudy } from './shown.ts';
 
 /** What the tool in the doctor's hand asks for next. */
 export function showToolHint(text: string): void {
@@ -11,3 +14,5 @@ export function showToolHint(text: string): void {
 
 onRefreshUi(reviewHint);
 onDrawAll(reviewHint);
+viewerEvents.on('shownChanged', reviewNotices);
+onOtherStudy(dropEarlierStatus);

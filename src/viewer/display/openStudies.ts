@@ -11,10 +11,19 @@ export function studyOf(series: SeriesRecord | null | undefined): StudyRecord | 
   return series ? app.studies.find((study) => study.series.includes(series)) : undefined;
 }
 
-/** The patient being read, or the first. */
+/** The studies that stand in viewports. */
+export const studiesInView = (): StudyRecord[] => [
+  ...new Set(app.viewports.flatMap(({ series }) => studyOf(series) ?? [])),
+];
+
+/** The study being read. The active viewport may be an empty one. */
+export const shownStudy = (): StudyRecord | undefined =>
+  studyOf(app.active?.series) ?? studiesInView()[0] ?? app.studies[0];
+
+/** The patient being read. */
 export function currentPatient(): PatientRecord | undefined {
-  const study = studyOf(app.active?.series);
-  return app.patients.find(({ studies }) => study && studies.includes(study)) ?? app.patients[0];
+  const study = shownStudy();
+  return app.patients.find(({ studies }) => study && studies.includes(study));
 }
 
 export const patientSeries = (): SeriesRecord[] => currentPatient()?.studies.flatMap(({ series }) => series) ?? [];

@@ -19,6 +19,7 @@ import type { Overlay } from './overlay.ts';
 import { readAhead } from './pixels/readAhead.ts';
 import { applyPreset, copyWindowLevel } from './presets/applyPreset.ts';
 import { drawAll } from './redraw.ts';
+import { checkShown } from './shown.ts';
 import type { TurnedPlane } from './turnedPlane.ts';
 import { renderHead } from './viewport/header.ts';
 import { bindHeader } from './viewport/headerEvents.ts';
@@ -42,7 +43,7 @@ export class Viewport {
   /** The picture in the image's own size. */
   readonly off = document.createElement('canvas');
 
-  series: SeriesRecord | null = null;
+  private shownSeries: SeriesRecord | null = null;
   orientation: Orientation = 'native';
   stack: SliceStack | null = null;
   index = 0;
@@ -82,6 +83,15 @@ export class Viewport {
     bindScrollBar(this);
     followCornerHeights(this);
     for (const wire of Viewport.wiring) wire(this);
+  }
+
+  get series(): SeriesRecord | null {
+    return this.shownSeries;
+  }
+
+  set series(series: SeriesRecord | null) {
+    this.shownSeries = series;
+    checkShown();
   }
 
   get image(): ImageRecord | null {

@@ -18,7 +18,7 @@ declare module '../../kit/registry.ts' {
 }
 
 function createNotes() {
-  const { toggle, render, changed, toggleKey, findingShortcut, isOpen, tell } = createPanel();
+  const { toggle, render, changed, toggleKey, findingShortcut, isOpen, keepName, tell } = createPanel();
   startSaving({ saved: tell, read: render, mayClose });
   viewerEvents.on('measurementsEdited', changed);
 
@@ -26,8 +26,11 @@ function createNotes() {
     loadStudies,
     receiveMonitorNotes,
     saveDerivedRegions,
-    /** Saves what waits. Resolves to whether all of it is on disk. */
-    flush,
+    /** Saves what waits, with a name that is still being typed. Resolves to whether all of it is on disk. */
+    flush(): Promise<boolean> {
+      keepName();
+      return flush();
+    },
     hasUnsaved,
     mayClose,
     hasGeometry,
@@ -57,11 +60,8 @@ export function startNotes(): void {
   const started = createNotes();
   notes = started;
   provide('Notes', started);
-  viewerEvents.on('activeChanged', started.render);
-  viewerEvents.on('studyClosed', () => {
-    forgetClosed();
-    started.render();
-  });
+  viewerEvents.on('shownChanged', (now, before) => now.study === before.study || started.render());
+  viewerEvents.on('studyClosed', forgetClosed);
   api.notes.onDerivedRegions((uid) => void receiveMonitorNotes(uid).catch(console.error));
   addCommands({
     notes: {

@@ -8,7 +8,7 @@ import type { FindingAction } from '../../kit/hotkeys/actions.ts';
 import { fmtDate } from '../../kit/wording/dates.ts';
 import { app } from '../display/app.ts';
 import { ptName } from '../display/names.ts';
-import { studyOf } from '../display/openStudies.ts';
+import { shownStudy } from '../display/openStudies.ts';
 import { onDrawAll, redrawOthers, refreshUi } from '../display/redraw.ts';
 import { createFindingList } from './findings/findingList.ts';
 import { findingsOf, PLANES } from './findings/findings.ts';
@@ -80,8 +80,6 @@ export function createPanel() {
   let shownUid = '';
   let shownKeys: readonly KeyImage[] | null = null;
 
-  const study = () => studyOf(app.active?.series) ?? app.studies[0];
-
   const takeFocus = () => panel.contains(document.activeElement) || field.focus();
 
   function toggle(open = panel.hidden): void {
@@ -97,11 +95,14 @@ export function createPanel() {
 
   function render(): void {
     if (panel.hidden) return;
-    const shown = study();
+    const shown = shownStudy();
     const uid = shown?.uid ?? '';
     const kept = !!shown && canKeepNotes(uid);
     byId('notes-study').textContent = shown ? headingOf(shown) : T('Нет открытого исследования');
-    if (uid !== shownUid) state.textContent = shown && !kept ? NO_UID : '';
+    if (uid !== shownUid) {
+      findingList.keepName();
+      state.textContent = shown && !kept ? NO_UID : '';
+    }
     shownUid = uid;
     field.disabled = !kept;
     byId<HTMLButtonElement>('key-add').disabled = !kept;
@@ -128,7 +129,7 @@ export function createPanel() {
   }
 
   function renderMeasures(): void {
-    const shown = study();
+    const shown = shownStudy();
     if (panel.hidden) return;
     const hint = !shown
       ? ''
@@ -151,7 +152,7 @@ export function createPanel() {
 
   function findingShortcut(action: FindingAction): boolean {
     if (action === 'nameFinding' && panel.hidden) toggle(true);
-    const shown = study();
+    const shown = shownStudy();
     renderMeasures();
     return !!shown && findingList.runOnSelected(action, findingsOf(shown), !panel.hidden);
   }
@@ -201,6 +202,7 @@ export function createPanel() {
     toggleKey,
     findingShortcut,
     isOpen: () => !panel.hidden,
+    keepName: findingList.keepName,
     tell(words: string) {
       state.textContent = words;
     },

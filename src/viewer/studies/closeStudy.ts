@@ -11,9 +11,10 @@ import { setActive } from '../display/grid/activeViewport.ts';
 import { setClean } from '../display/grid/enlarging.ts';
 import { fillEmpty } from '../display/grid/fillEmpty.ts';
 import { leaveModes } from '../display/modes.ts';
-import { currentPatient, imagesOf, studyOf } from '../display/openStudies.ts';
+import { currentPatient, imagesOf, studiesInView } from '../display/openStudies.ts';
 import { forgetPixels, pixelCache } from '../display/pixels/pixelCache.ts';
 import { redrawOthers, refreshUi } from '../display/redraw.ts';
+import { checkShown } from '../display/shown.ts';
 import type { Viewport } from '../display/viewport.ts';
 import { stopCompare } from './compare/comparison.ts';
 import { regroup } from './regroup.ts';
@@ -76,7 +77,7 @@ function drop(study: StudyRecord): void {
   regroup();
   viewerEvents.emit('studyClosed');
   use('renderSeriesList')?.();
-  const beside = app.studies.filter((other) => app.viewports.some(({ series }) => studyOf(series) === other));
+  const beside = studiesInView();
   if (!turnsAway || !returnToStudy(beside.length ? beside : app.studies)) refill(viewports);
   // Their headers and lines spoke of the closed study.
   redrawOthers(null);
@@ -98,6 +99,7 @@ function empty(): void {
   leaveModes('planes');
   if (app.compare) stopCompare();
   Object.assign(app, { images: [], studies: [], patients: [], locate: null, selected: null, hang: null });
+  checkShown();
   viewerEvents.emit('hangChanged');
   app.measures.clear();
   app.turns.clear();

@@ -9,6 +9,7 @@ import { volumeGeometry } from '../../volumes/volumeGeometry.ts';
 import { app } from '../display/app.ts';
 import { viewerEvents } from '../display/events.ts';
 import { studiesOf, studyOf } from '../display/openStudies.ts';
+import { checkShown } from '../display/shown.ts';
 import { nativeStack } from '../display/viewport/nativeStack.ts';
 import type { Viewport } from '../display/viewport.ts';
 import type { Draft } from '../measurements/draft.ts';
@@ -57,6 +58,7 @@ export function regroup(): void {
   });
   for (const [key, lists] of held) placeMeasures(app.studies.find((study) => keyOfStudy(study) === key)!, lists);
   app.patients = gatherPatients();
+  checkShown();
   for (const viewport of app.viewports) followSeries(viewport);
   compareRegrouped();
   viewerEvents.emit('hangChanged');

@@ -5,7 +5,6 @@ import { pref } from '../../kit/preferences/preferences.ts';
 import { app } from '../display/app.ts';
 import { viewerEvents } from '../display/events.ts';
 import { leaveEveryMode } from '../display/modes.ts';
-import { withdrawOffer } from './compare/comparison.ts';
 import { applyDocLayout } from './layouts/applyDocLayout.ts';
 import { docLayouts, layoutFits, READY_LAYOUTS } from './layouts/docLayouts.ts';
 import { plainStudy } from './layouts/plainStudy.ts';
@@ -19,7 +18,6 @@ function openInLayout(study: StudyRecord, prev: string | undefined): boolean {
 }
 
 export function showStudy(study: StudyRecord): void {
-  withdrawOffer();
   leaveEveryMode();
   // Undoing goes back to the grid that the doctor had before any layout.
   const prev = app.hang?.prev;

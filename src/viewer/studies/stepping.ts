@@ -1,14 +1,12 @@
 /** Goes through the series of a patient, and through the patients. */
 
 import type { PatientRecord } from '../../base/records/series.ts';
-import { showStatus } from '../../kit/status/status.ts';
 import { app } from '../display/app.ts';
 import { viewerEvents } from '../display/events.ts';
 import { setActive } from '../display/grid/activeViewport.ts';
 import { leaveEveryMode } from '../display/modes.ts';
 import { currentPatient, patientSeries } from '../display/openStudies.ts';
 import { refreshUi } from '../display/redraw.ts';
-import { unfold } from './column/folding.ts';
 import { seriesPicked } from './compare/comparison.ts';
 import { returnToStudy } from './session/session.ts';
 
@@ -29,10 +27,7 @@ export function stepPatient(delta: number): void {
   if (patients.length < 2) return;
   const place = patients.indexOf(currentPatient()!);
   const next = patients[(place + delta + patients.length) % patients.length]!;
-  unfold(next);
   viewerEvents.emit('beforeTurningAway');
-  // What it tells of the last patient would be taken for this one's.
-  showStatus('');
   if (!returnToStudy(next.studies)) showPatient(next);
 }
 

@@ -2,7 +2,7 @@ import { recorded, T } from '../../i18n/language.ts';
 import { app } from '../display/app.ts';
 import { viewerEvents } from '../display/events.ts';
 import { studyHeading } from '../display/names.ts';
-import { studyOf } from '../display/openStudies.ts';
+import { shownStudy, studyOf } from '../display/openStudies.ts';
 import { onRefreshUi } from '../display/redraw.ts';
 
 let reported = '';
@@ -12,7 +12,7 @@ let named = '';
 function nameWindow(): void {
   // A program's window bears the program's name.
   if (app.tool) return;
-  const study = studyOf(app.active?.series) ?? app.studies[0];
+  const study = shownStudy();
   const { name, date } = study ? studyHeading(study) : { name: '', date: '' };
   const title = [[name, date].filter(Boolean).join(' · '), T('Quillora (Квиллора)')].filter(Boolean).join(' — ');
   if (title === named) return;

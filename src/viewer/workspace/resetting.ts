@@ -95,7 +95,8 @@ async function clearSeries(): Promise<void> {
   const listed = viewport ? measureList(viewport) : [];
   if (!viewport || !listed.length) return;
   const question = `Удалить все измерения на этой серии (${listed.length})?`;
-  if (!(await askConfirmation(question, 'Удалить')) || app.active !== viewport) return;
+  const { series } = viewport;
+  if (!(await askConfirmation(question, 'Удалить')) || app.active !== viewport || viewport.series !== series) return;
   removeMeasureObjects(listed);
   app.selected = null;
   viewerEvents.emit('viewReset');

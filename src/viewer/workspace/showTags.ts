@@ -5,6 +5,7 @@ import { T } from '../../i18n/language.ts';
 import { addCommands } from '../../kit/commands/commands.ts';
 import { app } from '../display/app.ts';
 import { shownDescription } from '../display/names.ts';
+import { onOtherStudy } from '../display/shown.ts';
 import type { Viewport } from '../display/viewport.ts';
 
 export function showTags(viewport: Viewport): void {
@@ -24,6 +25,7 @@ export function showTags(viewport: Viewport): void {
 }
 
 export function startTags(): void {
+  onOtherStudy(() => tagWindow?.close());
   addCommands({
     tags: {
       name: 'Все теги DICOM',

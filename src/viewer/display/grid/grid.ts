@@ -7,6 +7,7 @@ import { app } from '../app.ts';
 import { viewerEvents } from '../events.ts';
 import { leaveModes } from '../modes.ts';
 import { redrawOthers, refreshUi } from '../redraw.ts';
+import { checkShown } from '../shown.ts';
 import { Viewport } from '../viewport.ts';
 import { setActive } from './activeViewport.ts';
 import { enlargeStep, setClean, unmaximize } from './enlarging.ts';
@@ -75,6 +76,7 @@ function fillGrid(count: number): void {
   while (viewports.length < count) viewports.push(new Viewport());
   for (const dropped of app.viewports.slice(count)) viewerEvents.emit('viewportClosed', dropped);
   app.viewports = viewports;
+  checkShown();
   byId('grid').replaceChildren(...viewports.map((viewport) => viewport.el));
   applyGridSizes();
 }

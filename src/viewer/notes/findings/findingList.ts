@@ -58,6 +58,7 @@ export function createFindingList(list: HTMLElement, changed: () => void) {
       document.activeElement.setSelectionRange(...(selection as [number, number]));
   }
 
+  /** Keeps the name that is being typed with its measurement, before the list goes to another study or to the disk. */
   function keepName(): void {
     const finding = findings.find(({ measurement }) => measurement === naming?.measurement);
     if (finding && naming) endNaming(finding, naming.text);
@@ -114,6 +115,7 @@ export function createFindingList(list: HTMLElement, changed: () => void) {
 
   return {
     render,
+    keepName,
     /** Runs an action on the selected measurement, or else, where the list is seen, on the one last worked on. */
     runOnSelected(action: FindingAction, all: Finding[], seen: boolean): boolean {
       const selected = app.selected && savedMeasure(app.selected);

@@ -8,16 +8,16 @@ import { followPref, pref } from '../../../kit/preferences/preferences.ts';
 import { provide, use } from '../../../kit/registry.ts';
 import { app } from '../../display/app.ts';
 import { viewerEvents } from '../../display/events.ts';
-import { allSeries, studyOf } from '../../display/openStudies.ts';
-import { perViewport } from '../../display/perViewport.ts';
+import { allSeries, shownStudy } from '../../display/openStudies.ts';
 import { onRefreshUi, refreshUi } from '../../display/redraw.ts';
+import type { Shown } from '../../display/shown.ts';
 import { Viewport } from '../../display/viewport.ts';
 import { closeStudy } from '../closeStudy.ts';
 import { listedUnder } from '../seriesFolders.ts';
 import { acceptSeries } from '../viewports/drops.ts';
 import { openGroup } from '../viewports/openGroup.ts';
 import { breastTurn } from './breastTurn.ts';
-import { foldOrUnfoldAll, markFolded, patientFold, studyFold } from './folding.ts';
+import { foldByView, foldOrUnfoldAll, hasHeader, markFolded, patientFold, studyFold } from './folding.ts';
 import { markPicked, takePicked } from './picking.ts';
 import { patientGroup, studyGroup } from './studyGroup.ts';
 
@@ -32,7 +32,7 @@ declare module '../../../kit/registry.ts' {
 const column = () => document.getElementById('series');
 
 function closeShown(): void {
-  const study = studyOf(app.active?.series) ?? app.studies[0];
+  const study = shownStudy();
   if (study) void closeStudy(study);
 }
 
@@ -69,7 +69,7 @@ function bar(): HTMLElement {
 const newestFirst = (a: StudyRecord, b: StudyRecord) => (b.date || '').localeCompare(a.date || '');
 
 function patientElements(patient: PatientRecord): HTMLElement[] {
-  const inGroup = app.patients.length > 1 && patient.studies.length > 1;
+  const inGroup = hasHeader(patient);
   // Without a header of its own a folded patient is folded study by study.
   if (!inGroup && app.collapsed.delete(patientFold(patient)))
     for (const study of patient.studies) app.collapsed.add(studyFold(study));
@@ -107,26 +107,22 @@ function focusAgain(study: string): void {
   });
 }
 
-/** What each viewport last showed. */
-const shownBefore = perViewport(() => ({ series: null as SeriesRecord | null }));
+const entryOf = (series: SeriesRecord | null | undefined) => (series ? listedUnder(series).el : undefined);
 
 /**
- * Brings a series into sight when the viewport gets it. Only then: a doctor who looks through the column and picks a
+ * Brings a series into sight when a viewport gets it. Only then: a doctor who looks through the column and picks a
  * viewport for the next series must not lose the place.
  */
-function showInColumn(shown: HTMLElement | undefined): void {
-  const { active } = app;
-  const entry = active && active.series !== shownBefore(active).series ? shown : null;
-  for (const viewport of app.viewports) shownBefore(viewport).series = viewport.series;
+function followShown(now: Shown, before: Shown): void {
+  foldByView(now, before);
+  const entry = before.inViewports.includes(now.series) ? undefined : entryOf(now.series);
   const visible = entry?.offsetParent ? entry : entry?.closest('.sc-folder');
   visible?.scrollIntoView({ block: 'nearest' });
 }
 
 function markActive(): void {
-  const series = app.active?.series;
-  const shown = series ? listedUnder(series).el : undefined;
+  const shown = entryOf(app.active?.series);
   for (const { el: entry } of allSeries()) entry?.classList.toggle('active', entry === shown);
-  showInColumn(shown);
 }
 
 function applyThumbs(): void {
@@ -141,5 +137,6 @@ export function startColumn(): void {
   Viewport.wiring.push(acceptSeries);
   followPref('osr_thumbs', applyThumbs);
   onRefreshUi(markActive);
+  viewerEvents.on('shownChanged', followShown);
   renderSeriesList();
 }

@@ -3,6 +3,7 @@
 import type { PatientRecord, StudyRecord } from '../../../base/records/series.ts';
 import { keyOfStudy, likelySamePatient } from '../../../dicom/recognising/samePatient.ts';
 import { app } from '../../display/app.ts';
+import { cameIntoView, type Shown } from '../../display/shown.ts';
 
 export const patientFold = ({ key }: PatientRecord): string => `p:${key}`;
 export const studyFold = (study: StudyRecord): string => `s:${keyOfStudy(study)}`;
@@ -24,18 +25,23 @@ export function markFolded(): void {
   if (all) all.textContent = anyFolded() ? 'Развернуть всё' : 'Свернуть всё';
 }
 
-/** Of several patients the column shows the one whose study was opened, however the name is written. */
-export function foldOthers(opened: StudyRecord): void {
-  app.collapsed.delete(studyFold(opened));
-  for (const patient of app.patients) {
-    if (patient.studies.includes(opened)) app.collapsed.delete(patientFold(patient));
-    else if (!patient.studies.some((study) => likelySamePatient(study, opened)))
-      app.collapsed.add(patientFold(patient));
-  }
-}
+/** A patient has a header only beside others, and with several studies. */
+export const hasHeader = ({ studies }: PatientRecord): boolean => app.patients.length > 1 && studies.length > 1;
 
-export function unfold(patient: PatientRecord): void {
-  for (const key of [patientFold(patient), ...patient.studies.map(studyFold)]) app.collapsed.delete(key);
+/** The studies that came into viewports are unfolded, and patients who are in none are folded. */
+export function foldByView(now: Shown, before: Shown): void {
+  const { studies: shown } = now;
+  const came = cameIntoView(now, before);
+  if (!came.length && shown.length === before.studies.length) return;
+  for (const patient of app.patients) {
+    const { studies } = patient;
+    const own = hasHeader(patient) ? [patientFold(patient)] : studies.map(studyFold);
+    // However the name is written.
+    const isShown = studies.some((study) => shown.some((one) => likelySamePatient(study, one)));
+    if (!isShown) for (const key of own) app.collapsed.add(key);
+    else if (studies.some((study) => came.includes(study))) app.collapsed.delete(patientFold(patient));
+  }
+  for (const study of came) app.collapsed.delete(studyFold(study));
   markFolded();
 }
 

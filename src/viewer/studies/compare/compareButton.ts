@@ -33,6 +33,7 @@ export async function pressCompare(button: HTMLElement): Promise<void> {
   const study = studyOf(viewport?.series);
   const targets = viewport ? compareTargets(viewport) : [];
   const prior = await priorStudies(study);
+  if (study !== studyOf(app.active?.series)) return;
   if (!app.compare) {
     if (!study) {
       showStatus(T('Сначала откройте серию, которую нужно сравнить'));

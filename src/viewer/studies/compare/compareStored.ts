@@ -48,6 +48,7 @@ export async function compareWithPrior(): Promise<void> {
     return;
   }
   const [prior] = await priorStudies(study);
+  if (study !== studyOf(app.active?.series)) return;
   if (prior) await compareWithStored(prior.studyUid);
   else
     showStatus(

@@ -22,9 +22,6 @@ const GRID = '1x2';
 /** The notice that offers a comparison. */
 export const OFFER = 'compare';
 
-/** The offer speaks of the study that was opened last. */
-export const withdrawOffer = (): void => hideNotice(OFFER);
-
 function refreshCompareSelectors(): void {
   for (const viewport of app.viewports) viewport.renderHead();
 }
@@ -52,7 +49,7 @@ export function compareWith(uid: string): void {
   const placed = app.viewports.find(({ series }) => series && other.series.includes(series));
   const match = placed?.series ?? matchSeries(reading, other);
   if (!match) return;
-  withdrawOffer();
+  hideNotice(OFFER);
   if (!app.compare) viewerEvents.emit('beforeTurningAway');
   leaveModes('3d', 'planes');
   standSideBySide([active, placed]);

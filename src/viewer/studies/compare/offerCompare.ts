@@ -6,6 +6,8 @@ import { el } from '../../../kit/dom.ts';
 import { loadPref } from '../../../kit/preferences/preferences.ts';
 import { noticeButton, noticeClose, showNotice } from '../../../kit/status/noticeCard.ts';
 import { fmtDate } from '../../../kit/wording/dates.ts';
+import { app } from '../../display/app.ts';
+import { whileShown } from '../../display/shown.ts';
 import { compareWithStored } from './compareStored.ts';
 import { compareWith, OFFER } from './comparison.ts';
 import { otherPatient } from './otherStudies.ts';
@@ -39,9 +41,13 @@ export function offerCompare(read: StudyRecord, prior: StudyRecord[], stored?: S
     patient && el('span', { className: 'no-i18n', textContent: ` · ${patient}` }),
     stored && ' · в базе',
   );
+  // The doctor may go on to another patient, also before the database has answered.
+  const isShown = whileShown(read);
+  const isThere = () => !!stored || app.studies.some(({ uid }) => uid === (offered as StudyRecord).uid);
   showNotice({
     kind: OFFER,
     ms: SHOWN_MS,
+    holds: () => isShown() && isThere(),
     content: [
       noticeClose(OFFER),
       el('b', { textContent: patient ? 'С тем же ID есть исследование' : 'У пациента есть другое исследование' }),

@@ -4,6 +4,7 @@ import './layouts.css';
 import { keyOfStudy } from '../../../dicom/recognising/samePatient.ts';
 import { button, byId, el } from '../../../kit/dom.ts';
 import { app } from '../../display/app.ts';
+import { studiesInView } from '../../display/openStudies.ts';
 import { applyDocLayout } from './applyDocLayout.ts';
 import { docLayouts, layoutFits, READY_LAYOUTS } from './docLayouts.ts';
 import { hangMenu } from './ownLayoutsMenu.ts';
@@ -52,13 +53,17 @@ function followStudy(): void {
   app.hang = study ? { ...hang, study } : null;
 }
 
+/** The strip of a patient who has left the screen comes back with him. */
+export function showHangBar(): void {
+  bar().hidden = !app.hang || !studiesInView().includes(app.hang.study);
+}
+
 export function hangBar(): void {
   followStudy();
-  const strip = bar();
+  showHangBar();
   const { hang } = app;
-  strip.hidden = !hang;
   if (!hang) return;
-  strip.replaceChildren(
+  bar().replaceChildren(
     ...(hang.name
       ? [
           el('span', {}, `Раскладка «${quoted(hang.name)}»`),

@@ -92,6 +92,7 @@ export function saveDocLayout(): void {
   const area = hangArea(study);
   const mod = hangMod(study);
   const cells = cellsOf(study);
+  const grid = app.layout!;
 
   const name = el('input', { type: 'text', className: 'field', value: proposedName(study, area) });
   const studies = el('select', { className: 'field' }, ...studyOptions(study, area));
@@ -103,7 +104,7 @@ export function saveDocLayout(): void {
     el('label', {}, el('span', { textContent: 'Название' }), name),
     el('label', {}, el('span', { textContent: ['Для каких исследований', mod].filter(Boolean).join(' · ') }), studies),
     el('label', { className: 'check' }, auto, 'Открывать такие исследования по этой раскладке автоматически'),
-    el('h3', { textContent: `Что в каком окне · ${app.layout!.replace('x', ' × ')}` }),
+    el('h3', { textContent: `Что в каком окне · ${grid.replace('x', ' × ')}` }),
     el('ol', { className: 'layout-cells' }, ...cells.map(cellLine)),
     el('p', { className: 'quiet', textContent: NOTE }),
     el(
@@ -126,7 +127,7 @@ export function saveDocLayout(): void {
     const described = studies.value === BY_DESCRIPTION;
     const layout: DocLayout = {
       name: title,
-      layout: app.layout!,
+      layout: grid,
       mod,
       area: described ? '' : studies.value,
       desc: described ? hangKey(study) : '',

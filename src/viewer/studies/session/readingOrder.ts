@@ -1,7 +1,7 @@
 /** Which study the viewports are laid out for, and which ones were before. */
 import type { StudyRecord } from '../../../base/records/series.ts';
 import { app } from '../../display/app.ts';
-import { studyOf } from '../../display/openStudies.ts';
+import { studiesInView, studyOf } from '../../display/openStudies.ts';
 
 /** UIDs, the last one read at the end. */
 let read: string[] = [];
@@ -12,8 +12,8 @@ export function beginReading({ uid }: StudyRecord): void {
 
 /** A study that came into some of the viewports later, say to be compared, is a guest there. */
 export function studyBeingRead(): StudyRecord | undefined {
-  const shown = app.studies.filter((study) => app.viewports.some(({ series }) => studyOf(series) === study));
-  return shown.find(isLastRead) ?? shown.find((one) => one === studyOf(app.active?.series)) ?? shown[0];
+  const shown = studiesInView();
+  return shown.find(isLastRead) ?? studyOf(app.active?.series) ?? shown[0];
 }
 
 export const isLastRead = ({ uid }: StudyRecord): boolean => uid === read.at(-1);

@@ -11,7 +11,7 @@ import { resolveSavedSeries, type SavedSeries } from '../../../dicom/recognising
 import { el } from '../../../kit/dom.ts';
 import { loadPref } from '../../../kit/preferences/preferences.ts';
 import { use } from '../../../kit/registry.ts';
-import { hideNotice, noticeButton, noticeClose, showNotice } from '../../../kit/status/noticeCard.ts';
+import { noticeButton, noticeClose, showNotice } from '../../../kit/status/noticeCard.ts';
 import { app } from '../../display/app.ts';
 import { viewerEvents } from '../../display/events.ts';
 import { setActive } from '../../display/grid/activeViewport.ts';
@@ -21,6 +21,7 @@ import { leaveEveryMode } from '../../display/modes.ts';
 import { allSeries } from '../../display/openStudies.ts';
 import { isXrayPreset } from '../../display/presets/applyPreset.ts';
 import { drawAll, refreshUi } from '../../display/redraw.ts';
+import { whileShown } from '../../display/shown.ts';
 import type { Viewport } from '../../display/viewport.ts';
 import { showStudy } from '../showStudy.ts';
 import { beginReading, isLastRead, lastRead, studyBeingRead } from './readingOrder.ts';
@@ -184,7 +185,8 @@ async function bringBack({ study, record, found }: Left): Promise<boolean> {
     beginReading(study);
     if (record.hang) app.hang = { ...record.hang, study };
     viewerEvents.emit('hangChanged');
-    setActive(viewports[record.active] ?? viewports[0]!);
+    // The series that was active may be closed by now.
+    setActive(viewports[found[record.active] ? record.active : found.findIndex(Boolean)]!);
     for (const [place, viewport] of viewports.entries()) {
       if (found[place]) await reformat(viewport, record.vps[place]!, found[place], stillWanted);
       if (!stillWanted()) return false;
@@ -258,6 +260,7 @@ function showRestored(study: StudyRecord, at: number): void {
   showNotice({
     kind: NOTICE,
     ms: NOTICE_MS,
+    holds: whileShown(study),
     content: [
       noticeClose(NOTICE),
       el('b', { textContent: 'Продолжаем с того места, где остановились' }),
@@ -269,14 +272,8 @@ function showRestored(study: StudyRecord, at: number): void {
 
 export function startSession(): void {
   pruneRecords();
-  const leave = () => {
-    saveSession();
-    // It offers to begin the study anew that the viewports show.
-    hideNotice(NOTICE);
-  };
-  viewerEvents.on('beforeStudyClosed', leave);
-  viewerEvents.on('beforeTurningAway', leave);
-  viewerEvents.on('beforeSeriesPick', saveSession);
+  for (const event of ['beforeStudyClosed', 'beforeTurningAway', 'beforeSeriesPick'] as const)
+    viewerEvents.on(event, saveSession);
   viewerEvents.on('studyShown', () => {
     const study = studyBeingRead();
     if (study) beginReading(study);

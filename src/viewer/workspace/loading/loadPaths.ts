@@ -9,13 +9,13 @@ import { Progress } from '../../../kit/progress/progress.ts';
 import { showStatus } from '../../../kit/status/status.ts';
 import { app } from '../../display/app.ts';
 import { viewerEvents } from '../../display/events.ts';
-import { imagesOf, studiesOf, studyOf } from '../../display/openStudies.ts';
+import { setActive } from '../../display/grid/activeViewport.ts';
+import { imagesOf, shownStudy, studiesInView, studiesOf, studyOf } from '../../display/openStudies.ts';
 import { drawAll, refreshUi } from '../../display/redraw.ts';
 import { whenLayoutIsFree } from '../../mouse/heldLayout.ts';
 import { loadStudies } from '../../notes/saving.ts';
 import { clearStudy } from '../../studies/closeStudy.ts';
 import { renderSeriesList } from '../../studies/column/column.ts';
-import { foldOthers } from '../../studies/column/folding.ts';
 import { offerCompare } from '../../studies/compare/offerCompare.ts';
 import { priorStudies } from '../../studies/compare/otherStudies.ts';
 import { regroup } from '../../studies/regroup.ts';
@@ -126,7 +126,7 @@ async function nothingNew(
   if (!app.images.length) clearStudy(text);
 }
 
-const isShown = (study: StudyRecord) => app.viewports.some(({ series }) => studyOf(series) === study);
+const isShown = (study: StudyRecord) => studiesInView().includes(study);
 
 /** A study that stands in a viewport of another one's is not back as it was left. */
 const isBack = (study: StudyRecord) => isShown(study) && (!!app.compare || isLastRead(study) || !hasSession(study.uid));
@@ -134,6 +134,8 @@ const isBack = (study: StudyRecord) => isShown(study) && (!!app.compare || isLas
 /** Coming back from the database leaves the viewports as they were. */
 async function returnTo(study: StudyRecord | undefined, options: LoadOptions): Promise<void> {
   if (study && isBack(study)) {
+    // Of several patients in view the doctor now asked for this one.
+    if (shownStudy() !== study) setActive(app.viewports.find(({ series }) => studyOf(series) === study)!);
     showStatus(T('Продолжаем работу — всё на своих местах'));
     return;
   }
@@ -157,7 +159,6 @@ async function showNew(read: ReadFiles, options: LoadOptions, early?: EarlyLook)
   // Closed while it was being opened.
   if (!added.length) return;
   tellLoaded(read);
-  foldOthers(added[0]!);
   renderSeriesList();
   const study = openStudy(options.focusStudy) ?? added[0]!;
   // Asked for before the viewports are restored: a mark made meanwhile must not replace saved ones.
@@ -184,10 +185,6 @@ async function showNew(read: ReadFiles, options: LoadOptions, early?: EarlyLook)
 
 async function offerOther(study: StudyRecord): Promise<void> {
   const others = app.studies.filter((other) => other !== study && likelySamePatient(study, other));
-  if (others.length) {
-    offerCompare(study, others);
-    return;
-  }
-  const [stored] = (await priorStudies(study)) ?? [];
-  if (stored && app.studies.includes(study) && !app.compare) offerCompare(study, [], stored);
+  const [stored] = others.length ? [] : await priorStudies(study);
+  if (!app.compare) offerCompare(study, others, stored);
 }

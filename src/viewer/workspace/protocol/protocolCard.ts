@@ -4,6 +4,7 @@ import type { SeriesRecord } from '../../../base/records/series.ts';
 import { T } from '../../../i18n/language.ts';
 import { el } from '../../../kit/dom.ts';
 import { shownDescription } from '../../display/names.ts';
+import { onOtherStudy } from '../../display/shown.ts';
 import type { Viewport } from '../../display/viewport.ts';
 import { showTags } from '../showTags.ts';
 
@@ -41,6 +42,7 @@ export async function showProtocol(viewport: Viewport | null): Promise<void> {
 }
 
 export function startProtocolCard(): void {
+  onOtherStudy(close);
   addEventListener(
     'keydown',
     (event) => {

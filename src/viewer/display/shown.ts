@@ -1,0 +1,70 @@
+/**
+ * Whose images the window shows. Every change is told by `shownChanged`, whatever brought it about, once for all that
+ * changed together and before anything is drawn. Whatever belongs to one patient, study or series follows that event.
+ */
+import type { SeriesRecord, StudyRecord } from '../../base/records/series.ts';
+import { keyOfStudy } from '../../dicom/recognising/samePatient.ts';
+import { app } from './app.ts';
+import { viewerEvents } from './events.ts';
+import { shownStudy, studiesInView } from './openStudies.ts';
+
+export interface Shown {
+  /** The one that the doctor works on. */
+  study: StudyRecord | undefined;
+  series: SeriesRecord | null;
+  /** All that stand in viewports. */
+  studies: readonly StudyRecord[];
+  inViewports: readonly (SeriesRecord | null)[];
+  open: readonly StudyRecord[];
+}
+
+const look = (): Shown => ({
+  study: shownStudy(),
+  series: app.active?.series ?? null,
+  studies: studiesInView(),
+  inViewports: app.viewports.map(({ series }) => series),
+  open: app.studies,
+});
+
+const equal = (a: readonly unknown[], b: readonly unknown[]) =>
+  a.length === b.length && a.every((one, place) => one === b[place]);
+
+let told: Shown = { study: undefined, series: null, studies: [], inViewports: [], open: [] };
+let pending = false;
+
+function tell(): void {
+  pending = false;
+  const before = told;
+  told = look();
+  if (told.series === before.series && equal(told.inViewports, before.inViewports) && equal(told.open, before.open))
+    return;
+  viewerEvents.emit('shownChanged', told, before);
+}
+
+/** Called by the window's state itself when it changes, so that no road to another patient can forget it. */
+export function checkShown(): void {
+  if (pending) return;
+  pending = true;
+  queueMicrotask(tell);
+}
+
+const keyOf = (study: StudyRecord | undefined) => study && keyOfStudy(study);
+
+/** A study that has grown was there before. */
+export function cameIntoView(now: Shown, before: Shown): StudyRecord[] {
+  const keys = before.studies.map(keyOfStudy);
+  return now.studies.filter((study) => !keys.includes(keyOfStudy(study)));
+}
+
+/** Follows the change to another study, not that of its record when it grows. */
+export function onOtherStudy(follow: () => void): void {
+  viewerEvents.on('shownChanged', (now, before) => {
+    if (keyOf(now.study) !== keyOf(before.study)) follow();
+  });
+}
+
+/** For an offer that speaks of the study being read. */
+export function whileShown(study: StudyRecord): () => boolean {
+  const key = keyOfStudy(study);
+  return () => keyOf(shownStudy()) === key;
+}

@@ -1,0 +1,131 @@
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test, vi } from 'vitest';
+import type { NotesFile } from '../../src/base/records/notes.ts';
+import type { StudyDescription } from '../studies/study.ts';
+import { type InViewer, startViewer, type ViewerPage } from './viewerPage.ts';
+
+/** All that is recorded of a patient bears his mark. */
+const MARKS = ['ALFA', 'BETA', 'GAMMA'];
+const series = { modality: 'CT', slices: 4, rows: 32, cols: 32, spacing: 1, tags: { CTDIvol: '10' } } as const;
+const study = (mark: string, date = '20260301'): StudyDescription => ({
+  uid: `1.${MARKS.indexOf(mark)}.${date}`,
+  patient: { name: mark, id: mark },
+  date,
+  description: `${mark} chest`,
+  series: ['thin', 'thick'].map((name) => ({ ...series, description: `${mark} ${name}` })),
+});
+
+/** Each turns the window to another patient; `next` has a study of his that is not on the screen. */
+const ROADS: Record<string, (viewer: InViewer, next: string) => unknown> = {
+  'the next patient': ({ commandOf }) => commandOf('nextPatient')!.run(),
+  'the patient before': ({ commandOf }) => commandOf('prevPatient')!.run(),
+  'opening an open study from the list': ({ app, loadPaths }, next) =>
+    loadPaths(app.images.filter(({ studyUid }) => studyUid === next).map(({ filePath }) => filePath)),
+  'its notes': ({ app }, next) => {
+    const entries = [...document.querySelectorAll<HTMLElement>('#series .sc-study')];
+    const { patientName } = app.studies.find(({ uid }) => uid === next)!;
+    const name = (entry: HTMLElement) => entry.querySelector('.sc-patient-name')!.textContent;
+    entries
+      .find((entry) => name(entry) === patientName)!
+      .querySelector<HTMLElement>('.sc-notes')!
+      .click();
+  },
+  'a series dragged into every viewport': ({ app }, next) => {
+    const dragged = app.studies.find(({ uid }) => uid === next)!.series[0]!;
+    for (const { canvas } of app.viewports) {
+      const dataTransfer = new DataTransfer();
+      dragged.el!.dispatchEvent(new DragEvent('dragstart', { dataTransfer, bubbles: true }));
+      canvas.dispatchEvent(new DragEvent('drop', { dataTransfer, bubbles: true, cancelable: true }));
+    }
+  },
+  'closing the study, and opening it again beside the next': async ({ app, loadPaths, setLayout }) => {
+    const closed = app.active!.series!.images[0]!.studyUid;
+    const paths = app.images.filter(({ studyUid }) => studyUid === closed).map(({ filePath }) => filePath);
+    document.querySelector<HTMLElement>('#series .sc-close-study')!.click();
+    await loadPaths(paths, { focusStudy: app.active!.series!.images[0]!.studyUid });
+    setLayout('1x2');
+  },
+};
+
+const active = (viewer: ViewerPage) => viewer.run(({ app }) => app.active?.series?.desc.split(' ')[0] ?? '');
+
+/** Of whom the viewports, the unfolded part of the series column and all the rest of the window speak. */
+const namedIn = (viewer: ViewerPage) =>
+  viewer.run(({ app }, marks) => {
+    const column: string[] = [];
+    const rest = [document.title];
+    const texts = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT);
+    for (let text = texts.nextNode(); text; text = texts.nextNode()) {
+      const { parentElement: holder, textContent } = text as Text;
+      if (!holder!.checkVisibility()) continue;
+      if (holder!.closest('.sc-entry')) column.push(textContent!);
+      else if (!holder!.closest('#series, #grid')) rest.push(textContent!);
+    }
+    const fields = [...document.querySelectorAll<HTMLInputElement>('input, textarea')];
+    rest.push(...fields.filter((field) => field.checkVisibility()).map(({ value }) => value));
+    const named = (all: string[]) => marks.filter((mark) => all.some((text) => text.includes(mark)));
+    return {
+      viewports: named(app.viewports.map(({ series }) => series?.desc ?? '')),
+      column: named(column),
+      rest: named(rest),
+    };
+  }, MARKS);
+
+test('whatever road leads to another patient, all that the window tells is of him', async () => {
+  const viewer = await startViewer(...MARKS.map((mark) => study(mark)), study('ALFA', '20240301'));
+  const { page, program } = viewer;
+  for (const [road, go] of Object.entries(ROADS))
+    for (const panel of ['#notes', '#report']) {
+      const before = await active(viewer);
+      await viewer.run(
+        ({ Notes, Report }, notes) => (notes ? Notes.toggle(true) : Report.toggle(true)),
+        panel === '#notes',
+      );
+      await viewer.run(({ runAnalysis }) => runAnalysis('ct-dose'));
+      await viewer.shows('#ct-auto-card:not([hidden])', before);
+      await viewer.shows(panel, before);
+      if (panel === '#notes') await page.type('#note-text', `${before}. `);
+      const next = MARKS[(MARKS.indexOf(before) + 1) % MARKS.length]!;
+      await viewer.run(go, study(next).uid!);
+      await vi.waitFor(async () => {
+        const now = await active(viewer);
+        expect(now, road).not.toBe(before);
+        const { viewports, column, rest } = await namedIn(viewer);
+        expect({ column, rest }, `${road}, ${panel}`).toEqual({ column: viewports, rest: [now] });
+      });
+      const now = await active(viewer);
+      await viewer.shows(`${panel}:not([hidden])`, now);
+    }
+
+  await viewer.run(({ Notes }) => Notes.flush());
+  for (const mark of MARKS) {
+    const file = join(program.platform.paths.userData, 'annotations', `${study(mark).uid}.json`);
+    const { note = '' } = JSON.parse(readFileSync(file, 'utf8')) as NotesFile;
+    expect(note.replaceAll(`${mark}. `, '')).toBe('');
+  }
+});
+
+test('a name that is being typed stays with its measurement when the doctor turns to another patient, or closes his study', async () => {
+  const viewer = await startViewer(study('ALFA'), study('BETA'));
+  const { page } = viewer;
+  const files = await viewer.run(({ app }) => app.images.map(({ filePath }) => filePath));
+  const type = async (name: string) => {
+    await viewer.run(({ Notes }) => Notes.findingShortcut('nameFinding'));
+    await page.waitForSelector('.finding-name input');
+    await page.keyboard.type(name);
+  };
+  await viewer.run(({ Notes }) => Notes.toggle(true));
+  await viewer.measure(10, 10);
+  await type('first');
+  await viewer.run(({ commandOf }) => commandOf('nextPatient')!.run());
+  await viewer.shows('#notes-study', 'BETA');
+  await viewer.run(({ commandOf }) => commandOf('prevPatient')!.run());
+  await viewer.shows('#measure-list b', 'first');
+  await page.click('#measure-list [data-action="nameFinding"]');
+  await page.keyboard.type('second');
+  await page.click('#series .sc-close-study');
+  await viewer.shows('#notes-study', 'BETA');
+  await viewer.run(({ loadPaths }, paths) => loadPaths(paths, { focusStudy: '1.0.20260301' }), files);
+  await viewer.shows('#measure-list b', 'second');
+});
