@@ -52,12 +52,13 @@ test('a look at a prior study leaves the report, its measurements and the paste 
   // The older one is there for comparison, whichever was clicked last.
   await viewer.shows('#report-study', 'Present');
 
-  // The offer to compare stays beside the panel.
-  const [offer, panel] = await viewer.run(() =>
-    ['#toast', '#report'].map((css) => document.querySelector(css)!.getBoundingClientRect().toJSON() as DOMRect),
-  );
-  expect(offer!.width).toBeGreaterThan(0);
-  expect(offer!.right).toBeLessThanOrEqual(panel!.left);
+  // The corner's notices stay beside the panel.
+  const [notice, panel] = await viewer.run(() => {
+    Object.assign(document.getElementById('toast')!, { hidden: false, textContent: 'Notice' });
+    return ['#toast', '#report'].map((css) => document.querySelector(css)!.getBoundingClientRect().toJSON() as DOMRect);
+  });
+  expect(notice!.width).toBeGreaterThan(0);
+  expect(notice!.right).toBeLessThanOrEqual(panel!.left);
 
   await viewer.run(({ Report }) => Report.heard('киста'));
   await measure(viewer, '20240301', 12);

@@ -76,7 +76,7 @@ export function reviewHint(): void {
 
 /** Drops what was told before the doctor turned to something else; what tells of the turn itself stays. */
 export function dropEarlierStatus(): void {
-  if (reports === reportsBefore) showStatus('');
+  if (latest && reports === reportsBefore) showStatus('');
 }
 
 function startStatus(line: HTMLElement): (text: string) => void {

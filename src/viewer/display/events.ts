@@ -26,7 +26,6 @@ export interface ViewerEvents {
   beforePlane: [viewport: Viewport];
   /** A viewport got another plane or slab, and is drawn next. */
   planeChanged: [viewport: Viewport];
-  activeChanged: [viewport: Viewport];
   /** The doctor works in this viewport: activated it, or moved its slice. */
   viewportTouched: [viewport: Viewport];
   /** A viewport fills the grid, or no longer does. */

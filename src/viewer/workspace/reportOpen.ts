@@ -3,7 +3,6 @@ import { app } from '../display/app.ts';
 import { viewerEvents } from '../display/events.ts';
 import { studyHeading } from '../display/names.ts';
 import { shownStudy, studyOf } from '../display/openStudies.ts';
-import { onRefreshUi } from '../display/redraw.ts';
 
 let reported = '';
 let named = '';
@@ -31,6 +30,5 @@ export function reportOpen(): void {
 }
 
 export function startReportOpen(): void {
-  viewerEvents.on('studyClosed', reportOpen);
-  onRefreshUi(reportOpen);
+  viewerEvents.on('shownChanged', reportOpen);
 }

@@ -11,10 +11,7 @@ export function setActive(viewport: Viewport): void {
   app.touched = viewport;
   checkShown();
   viewerEvents.emit('viewportTouched', viewport);
-  if (changed) {
-    redrawOthers(null);
-    viewerEvents.emit('activeChanged', viewport);
-  }
+  if (changed) redrawOthers(null);
   for (const other of app.viewports) other.el.classList.toggle('active', other === viewport);
   refreshUi();
 }
