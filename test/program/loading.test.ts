@@ -130,3 +130,23 @@ test('a study that grows while it is read keeps its place in the viewports', asy
     `),
   ).toEqual([15, 'B', 30, true, 2]);
 });
+
+test('a plane of a series that grows shows no picture until it fits the marks again', async () => {
+  const run = await openViewer({ series: [{ slices: 20, rows: 24, phantom: 100 }] });
+  expect(
+    await run(`
+      const files = app.images.map(({ filePath }) => filePath);
+      clearStudy('');
+      await loadPaths(files.slice(5, 15));
+      const [one] = viewports();
+      await one.setOrientation('coronal');
+      one.step(-3);
+      const { rows } = one.image;
+      const [, y] = one.stack.positionOf(one.index);
+      await loadPaths(files, { appendStudy: app.studies[0].uid });
+      const stale = one.image?.rows === rows;
+      await until(() => one.image);
+      return [rows, stale, one.image.rows, one.stack.positionOf(one.index)[1] === y];
+    `),
+  ).toEqual([10, false, 20, true]);
+});

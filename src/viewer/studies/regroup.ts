@@ -11,6 +11,7 @@ import { viewerEvents } from '../display/events.ts';
 import { studiesOf, studyOf } from '../display/openStudies.ts';
 import { checkShown } from '../display/shown.ts';
 import { nativeStack } from '../display/viewport/nativeStack.ts';
+import { rebuildPlane } from '../display/viewport/rebuildPlane.ts';
 import type { Viewport } from '../display/viewport.ts';
 import type { Draft } from '../measurements/draft.ts';
 import { holdMeasures, placeMeasures } from '../measurements/lists/heldImages.ts';
@@ -119,7 +120,7 @@ function follow(viewport: Viewport, series: SeriesRecord | undefined, shown: Ima
       draft && movedDraft(draft, viewport.stack, (slice) => series.images.indexOf(before!.images[slice]!));
   } else if (volumeGeometry(series)) {
     viewport.series = series;
-    void viewport.updateStack(true).then(() => viewport.draw());
+    void rebuildPlane(viewport);
   } // New images may have made the series uneven: then its plane can't be reconstructed any more.
   else viewport.setSeries(series);
 }
