@@ -108,8 +108,16 @@ test('the dialog writes a range as pictures, a study by series, a video and de-i
   await page.locator('#exp-id').fill('CASE-1');
   await runExport(viewer, 'Готово: 14 файлов (обезличено)');
   expect(readFileSync(join(out, 'ANON CASE-1/S0005/IM0001.dcm'), 'latin1')).toContain('Knee ANON');
+
+  await viewer.run(({ app }) => app.viewports[0]!.setOrientation('coronal'));
+  await viewer.settled();
+  await choose(page, 'exp-format', 'video');
+  await runExport(viewer, 'Видео сохранено: saved.');
   await page.keyboard.press('Escape');
   await page.waitForSelector('#export-dialog', { hidden: true });
+  // The video went through all slices of the plane, of which only some are kept.
+  await viewer.run(({ app, Notes }) => Notes.toggleKey(app.viewports[0]));
+  await viewer.shows('#status', 'Ключевое изображение');
 });
 
 test.each(['closing the window', 'quitting'])('%s waits until the pictures of an export are written', async (end) => {

@@ -3,6 +3,7 @@
 import type { ImageRecord } from '../../../base/records/images.ts';
 import type { SeriesRecord } from '../../../base/records/series.ts';
 import type { ViewTransform } from '../../../base/records/views.ts';
+import type { SliceStack } from '../../../base/records/volumes.ts';
 import { reusedBuffer } from '../../../base/reusedBuffer.ts';
 import { CLUTS, type ColourTable } from '../../../dicom/painting/colourTables.ts';
 import { paintPoints } from '../../../dicom/painting/paintImage.ts';
@@ -22,6 +23,9 @@ import { drawLayers } from './layers.ts';
 /** The image that was painted last, and how. */
 interface Painted {
   image: ImageRecord;
+  /** Where it was taken from. */
+  stack: SliceStack | null;
+  index: number;
   pixels: ImageRecord['pixels'];
   key: string;
   /** A grey picture that may be enlarged without the browser's help. */
@@ -183,7 +187,15 @@ function paintPicture(viewport: Viewport, image: ImageRecord, drawn: Drawn): Pai
       ? reusedBuffer(before?.greys?.data.buffer as ArrayBuffer | undefined, bytes)
       : undefined;
   const points = paintPoints(anonymous ? withoutOverlays(image) : image, view, table, preset, memory);
-  drawn.painted = { image, pixels, key, greys: memory && points, isOff: false };
+  drawn.painted = {
+    image,
+    stack: viewport.stack,
+    index: viewport.index,
+    pixels,
+    key,
+    greys: memory && points,
+    isOff: false,
+  };
   if (!memory) layOff(viewport, drawn.painted, points);
   return drawn.painted;
 }
@@ -210,8 +222,13 @@ function makeRoom(off: HTMLCanvasElement, cols: number, rows: number): void {
 }
 
 /** The canvas shows the viewport's present image, not the one before it. */
-export const isPainted = (viewport: Viewport): boolean =>
-  viewport.image !== null && drawnBy(viewport).painted?.image === viewport.image;
+export function isPainted(viewport: Viewport): boolean {
+  const { image, stack, index } = viewport;
+  const { painted } = drawnBy(viewport);
+  if (!image || !painted) return false;
+  // A reformatted slice may have been made anew meanwhile, as when a video went through all of them.
+  return painted.image === image || (!!stack?.plane && painted.stack === stack && painted.index === index);
+}
 
 function drawPicture(viewport: Viewport, painted: Painted, t: ViewTransform): void {
   const { ctx, off } = viewport;
