@@ -61,6 +61,10 @@ export interface UpdateState {
   stage?: 'check' | 'download' | 'open';
   /** No server answered the check. */
   offline?: boolean;
+  /** The server was asked and has nothing newer for this computer. */
+  latest?: boolean;
+  /** This copy has no server to ask. */
+  off?: boolean;
   /** Of the disk image. */
   url?: string;
   size?: number;

@@ -11,8 +11,9 @@ declare module '../registry.ts' {
   }
 }
 
-function updateText({ state, version = '', label, percent = 0, stage }: UpdateState): string {
-  if (state === 'none') return 'установлена последняя версия';
+function updateText({ state, version = '', label, percent = 0, stage, latest, off }: UpdateState): string {
+  if (off) return 'эта копия программы обновлений не получает';
+  if (state === 'none') return latest ? 'установлена последняя версия' : 'ещё не проверялись';
   if (state === 'available') return label ? `доступна ${label}` : `доступна версия ${version}`;
   if (state === 'downloading') return `загрузка ${percent}%`;
   if (state === 'ready') return label ? `${label} загружена` : `версия ${version} загружена`;
@@ -32,6 +33,7 @@ export async function drawUpdates(dialog: SettingsDialog): Promise<HTMLElement[]
     await api.settings.checkUpdates().catch(() => null);
     dialog.redraw();
   });
+  check.disabled = !!update?.off;
   const report = action('report', 'Написать в поддержку', () => {
     dialog.close();
     use('Support')?.open();

@@ -113,6 +113,16 @@ describe.each<System>(['darwin', 'win32'])('on %s', (system) => {
   });
 });
 
+test('only a server that was asked makes this the latest version', async () => {
+  const { area, updates } = await openUpdates('darwin');
+  area.manifest = 503;
+  await updates.check();
+  expect(updates.status()).toEqual({ state: 'none' });
+  area.manifest = signed(manifestOf('1.0.0'));
+  await updates.check(true);
+  expect(updates.status()).toEqual({ state: 'none', latest: true });
+});
+
 test('a disk image is quarantined and opened, and downloaded again only when it no longer verifies', async () => {
   const { run, temp, updates, downloads, update } = await openUpdates('darwin');
   await update();

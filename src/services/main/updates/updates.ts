@@ -30,7 +30,7 @@ const isUnreached = (error: unknown) => !isIntegrityError(error) && !(error as {
 
 export function createUpdates({ delivery, readManifest, announce, report }: UpdateSetting) {
   const manual = delivery?.manual ? { manual: true } : {};
-  let state: UpdateState = { state: 'none' };
+  let state: UpdateState = { state: 'none', ...(!delivery && { off: true }) };
   let checking: Promise<void> | undefined;
   /** Somebody waits for the answer of the running check. */
   let asked = false;
@@ -45,7 +45,7 @@ export function createUpdates({ delivery, readManifest, announce, report }: Upda
   async function lookForUpdate(): Promise<void> {
     try {
       const offer = await delivery!.offer(await readManifest());
-      set(offer ? { state: 'available', ...offer, ...manual } : { state: 'none' });
+      set(offer ? { state: 'available', ...offer, ...manual } : { state: 'none', latest: true });
     } catch (error) {
       // A timer that finds no network says nothing; a manifest that fails its verification always does.
       if (asked || isIntegrityError(error)) {
