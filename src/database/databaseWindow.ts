@@ -24,6 +24,7 @@ import { refreshSelection } from './list/selection.ts';
 import { markSortedHeader, startSorting } from './list/sorting.ts';
 import { drawTable, startTable } from './list/table.ts';
 import { writeTexts } from './list/texts.ts';
+import { fitWordColumns } from './list/wordColumns.ts';
 import { followComparePick, startComparePick } from './opening/comparing.ts';
 import { openStudy } from './opening/openStudy.ts';
 import { startPreview } from './preview/preview.ts';
@@ -82,6 +83,7 @@ export function startDatabaseWindow(): void {
   startPatientView();
   startTable();
   startSorting();
+  void fitWordColumns();
   startMouse();
   startPreview(byId('db-studies'), (seriesUid, newWindow) => void openStudy(undefined, { seriesUid, newWindow }));
   followComparePick();

@@ -7,11 +7,9 @@ import { StudyPrograms } from '../opening/studyPrograms.ts';
 import { state } from '../state.ts';
 import { COLUMNS, type ColumnId } from './columns.ts';
 import type { ListedStudy } from './listedStudy.ts';
-import { plainName, SOURCES } from './naming.ts';
+import { plainName, SEXES, SOURCES } from './naming.ts';
 import { isTime } from './order.ts';
 import { statusOf } from './statusCell.ts';
-
-const SEXES: Record<string, string> = { F: 'Ж', M: 'М' };
 
 const FOLD = unambiguous('Свернуть', 'Свернуть исследования пациента');
 const OPEN_IN = 'Открыть в программе: Quillora Vurare, перфузия, MPR… (⇧Enter, правая кнопка)';

@@ -12,6 +12,8 @@ export const SOURCES: Record<StudySource, string> = {
   recent: 'С диска',
 };
 
+export const SEXES: Record<string, string> = { F: 'Ж', M: 'М' };
+
 /** The parts of a name are divided by carets. */
 export const plainName = ({ patientName }: { patientName: string }): string =>
   (patientName ?? '').replace(/[\s^]+/g, ' ').trim();
