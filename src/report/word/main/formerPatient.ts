@@ -241,11 +241,17 @@ const FULL_NAME = new RegExp(
   'g',
 );
 
-/** People's full names; not those of the staff. */
-export const fullNamesIn = (text: string): { start: number; end: number }[] =>
-  [...text.matchAll(FULL_NAME)].flatMap(({ 0: { length }, index: start }) => {
+const SHORT_NAME = new RegExp(`${START}[А-ЯЁ][а-яё]+(?:-[А-ЯЁ][а-яё]+)?\\s[А-ЯЁ]\\.\\s?[А-ЯЁ]\\.`, 'g');
+
+const peopleBy = (pattern: RegExp) => (text: string) =>
+  [...text.matchAll(pattern)].flatMap(({ 0: { length }, index: start }) => {
     const end = start + length;
     const isStaff =
       OTHERS.test(text.slice(0, start)) || /^[\s,–—-]*(?:врач|рентгенолог|директор|зав)/i.test(text.slice(end));
     return isStaff ? [] : [{ start, end }];
   });
+
+/** People's full names; not those of the staff. */
+export const fullNamesIn = peopleBy(FULL_NAME);
+/** With initials. */
+export const shortNamesIn = peopleBy(SHORT_NAME);

@@ -2,7 +2,7 @@
 // no-i18n-file
 import type { FormFields } from '../../../base/records/report.ts';
 import { groupBy } from '../../../dicom/grouping/lists.ts';
-import { DATE, type FormerPatient, fullNamesIn, type Mention, TIME } from './formerPatient.ts';
+import { DATE, type FormerPatient, fullNamesIn, type Mention, shortNamesIn, TIME } from './formerPatient.ts';
 import { cleanText, type Paragraph } from './paragraphs.ts';
 import { inlineLabels, isOfClinic, type ValueKind, wholeLabel } from './patientLabels.ts';
 import { ancestorOf, attributeOf, childOf, findAll, type XmlElement } from './xml.ts';
@@ -67,7 +67,7 @@ function inlineValues(paragraph: Paragraph): PatientValue[] {
     const ends =
       kind === 'other' ? [] : [/\t|\s[·•|]\s/, UNKNOWN_LABEL].map((end) => rest.slice(gap).search(end) + gap);
     // "Протокол № 15 от 03.03.2020": the date has a value of its own.
-    if (kind === 'identity' || kind === 'number') ends.push(rest.search(/\sот\s/));
+    if (kind === 'identity' || kind === 'number') ends.push(rest.search(/\s(?:от|\/)\s/));
     const end = Math.min(rest.length, ...ends.filter((place) => place > gap));
     const value = trimmed(text, from, from + end);
     return value.end > value.start ? [valueAt(paragraph, kind, value.start, value.end)] : [];
@@ -247,10 +247,14 @@ export const isNamed = (values: readonly PatientValue[]): boolean =>
   values.some(({ kind, old }) => (kind === 'name' || kind === 'surname') && /\p{L}/u.test(old));
 
 /** For a form that names its patient without any label. */
-export const unlabelledNames = (paragraphs: readonly Paragraph[]): PatientValue[] =>
-  paragraphs.flatMap((paragraph) =>
-    fullNamesIn(paragraph.text).map(({ start, end }) => valueAt(paragraph, 'name', start, end)),
+export function unlabelledNames(paragraphs: readonly Paragraph[]): PatientValue[] {
+  const [whole, short] = [fullNamesIn, shortNamesIn].map((find) =>
+    paragraphs.flatMap((paragraph) =>
+      find(paragraph.text).map(({ start, end }) => valueAt(paragraph, 'name', start, end)),
+    ),
   );
+  return whole!.length ? whole! : short!;
+}
 
 /** Dates of the clinic's own papers. */
 const PAPER = /(?:приказ|лиценз|лиц\.|серт\.|утвержд|договор|форма|свидетельств|сертификат|аккредит)[^\t]{0,80}$/i;
@@ -299,7 +303,7 @@ export function unlabelledDates(
 
 /** Where a label that the program doesn't know ends: at a sign that parts it from its value, else where that begins. */
 const FURTHER_VALUE =
-  /^(?<label>[А-ЯЁ№][^\t:;.!?_]{1,60}?)(?<mark>\s*:\s*|\t+|\s{2,}|\s?_+\s?|(?<=[а-яё])\s(?=[\d№«"A-ZА-ЯЁ]|[а-яё]{1,4}\.\s?[А-ЯЁ\d]))(?<value>\S.*)$/s;
+  /^(?<label>[А-ЯЁA-Z№][^\t:;.!?_]{1,60}?)(?<mark>\s*:\s*|\t+|\s{2,}|\s?_+\s?|\.\s(?=№)|(?<=[а-яё])\s(?=[\d№«"A-ZА-ЯЁ]|[а-яё]{1,4}\.\s?[А-ЯЁ\d]))(?<value>\S.*)$/s;
 
 /** The stretches between others, with the kind of what stands before each. */
 function gapsBetween(taken: readonly Mention[], length: number): (Omit<Mention, 'kind'> & { before?: ValueKind })[] {
@@ -326,6 +330,8 @@ export function furtherValues(
   return (first < 0 ? [] : paragraphs.slice(first)).flatMap((paragraph) => {
     const { text, cell } = paragraph;
     if (cell || text.length > LONGEST_LINE || wholeLabel(cleanText(text))) return [];
+    const age = /^\s*(\d{1,3})\s(?:лет|год)/.exec(text);
+    if (age) return [valueAt(paragraph, 'age', age[0].indexOf(age[1]!), age[0].indexOf(age[1]!) + age[1]!.length)];
     const taken = [...(valuesOf.get(paragraph) ?? []), ...former.find(text), ...inlineLabels(text)];
     return gapsBetween(taken, text.length).flatMap(({ start, end, before }) => {
       const piece = text.slice(start, end);

@@ -145,7 +145,7 @@ const BEGINS_PIECE = /(?:^|[\t_;|…·•]|\s\s|[,.]\s|[а-яё\d)]\s?\/)\s*$/;
  * name and the report is the patient's.
  */
 const OF_CLINIC =
-  /исслед|обслед|томогр|рентген|графи[яи]|диагност|лучев|метод|област[ьи]\s|зона|режим|программ|протокол|последовательност|плоскост|срез|катушк|поле?(?![а-яё])|аппарат|оборудован|сканер|модальност|кабинет|каб\.|врач|доктор|лаборант|оператор|медсестр|завед|директор|клиник|больниц|госпитал|центр|лиценз|лиц\.|сертиф|приказ|огрн|описани|заключени|паспортная|www|https?:|(?<![а-яё])(?:мрт|м?с?кт|узи|пэт)(?![а-яё])|\d\s?(?:тл|мм|см|кв|мас?|м?к?зв)(?![а-яё])/i;
+  /исслед|обслед|томогр|рентген|графи[яи]|диагност|лучев|метод|област[ьи]\s(?=иссл|скан|обсл)|^область(?=:|$)|зона|режим|программ|протокол|последовательност|плоскост|срез|катушк|поле?(?![а-яё])|аппарат|оборудован|сканер|модальност|кабинет|каб\.|врач|доктор|лаборант|оператор|медсестр|завед|директор|клиник|больниц|госпитал|центр|лиценз|лиц\.|сертиф|приказ|огрн|описани|заключени|паспортная|укладк|качеств|изображени|снимк|усилени|время\sработы|сайт|www|https?:|exam|study|scan|sequence|protocol|physician|doctor|clinic|(?<![а-яё])(?:мрт|м?с?кт|узи|пэт)(?![а-яё])|\d\s?(?:тл|мм|см|кв|мас?|м?к?зв)(?![а-яё])/i;
 export const isOfClinic = (text: string): boolean => OF_CLINIC.test(text);
 
 /** In their order, none inside another one. */
@@ -156,7 +156,7 @@ export const inlineLabels = memoizeByText((text): readonly InlineLabel[] => {
       const mark = MARK.exec(text.slice(after, after + 20))?.[0] ?? '';
       const isApart = BEGINS_PIECE.test(text.slice(Math.max(0, start - 20), start));
       // «Фамилия Иванов Имя Пётр»: within a line only a capital letter shows where the next label begins.
-      const follows = start > 0 && /^[А-ЯЁ]/.test(label) && /^\s/.test(text.slice(after));
+      const follows = start > 0 && /^[А-ЯЁ№]/.test(label) && /^\s/.test(text.slice(after));
       if (!mark && !isApart && !follows) return [];
       // A line to write on is a part of the value, and gives way to it.
       const end = after + (/[:№#–—-]/.test(mark) ? mark.length : 0);
@@ -164,12 +164,16 @@ export const inlineLabels = memoizeByText((text): readonly InlineLabel[] => {
     }),
   );
   found.sort((a, b) => a.start - b.start || b.end - a.end);
-  let done = 0;
-  const labels = found.filter(({ start, end }) => {
-    if (start < done) return false;
-    done = end;
-    return true;
-  });
+  const labels: InlineLabel[] = [];
+  for (const label of found) {
+    const before = labels.at(-1);
+    if (before && label.start < before.end) continue;
+    // «Место работы школа № 12» has one label, and so has «Номер карты пациента: 5».
+    const goesOn = before && /^\s?$/.test(text.slice(before.end, label.start)) && /^[а-яё]/.test(label.text);
+    if (!goesOn) labels.push(label);
+    else if (!before.marked && /:\s*$/.test(text.slice(0, label.end)))
+      labels.splice(-1, 1, { ...before, end: label.end, marked: true });
+  }
   return labels.flatMap((label, i) => {
     const [before, next] = [labels[i - 1], labels[i + 1]];
     if (before && sharesValue(text, before, label)) return [];
