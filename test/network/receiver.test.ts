@@ -10,7 +10,7 @@ import { openDatabaseRig } from '../databaseRig.ts';
 import { openFakePage } from '../fakePage.ts';
 import type { FakeWindow } from '../fakePlatform.ts';
 import { WAIT_MS } from '../limits.ts';
-import { testFolder } from '../programRig.ts';
+import { openProgramRig, testFolder } from '../programRig.ts';
 import { privateBlock } from '../studies/elements.ts';
 import { dicomFile, SYNTAXES, type Syntax } from '../studies/file.ts';
 import { writeStudy } from '../studies/study.ts';
@@ -149,6 +149,21 @@ test('marks stop no transfer that runs; what is sent later is not taken, and sai
   ).toEqual([0, 0, 0, 0, 0]);
   await vi.waitFor(async () => expect(await api.db.list()).toMatchObject([{ count: 5 }]), WAIT);
   expect((await api.db.list())[0]).not.toHaveProperty('refused');
+});
+
+test('a program that is started anew takes the rest of a study that is measured already', async () => {
+  const { api, port, heard, root, base, program } = await openNetworkRig();
+  await storeFiles(port, [image(1)]);
+  await vi.waitFor(() => expect(heard.batches).toHaveLength(1), WAIT);
+  const measures = { 'a|axial': [{ type: 'length', slice: 0, pts: [] }] };
+  await api.notes.save('1.2', { partial: true, measures, updated: 1 } as never);
+  await program.receiver.stop();
+
+  const next = openProgramRig({ root });
+  await next.program.studies.init(next.platform.paths.userData, base);
+  onTestFinished(() => next.program.receiver.stop());
+  await next.program.receiver.start(await next.program.receiver.settings());
+  expect(await storeFiles(port, [image(2)])).toEqual([0]);
 });
 
 test('images that the disk did not take are told in the row of their study until they have come', async () => {

@@ -70,6 +70,9 @@ export interface OwnedRecord {
   seriesUid: string;
   patientId: string;
   patientName: string;
+  /** Under one name or the other. */
+  birth?: string;
+  patientBirth?: string;
 }
 
 /** By what a study tells whose it is. */

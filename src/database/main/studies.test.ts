@@ -24,7 +24,7 @@ test('reads texts as the pages do, and keeps what the study was first known by',
   // The series stands behind more than the first part of the file; the second file tells who gave out the ID.
   await writeStudy(join(folder, 'more'), {
     uid: '1.2',
-    patient: { name: 'Other', id: 'ИД 5' },
+    patient: { name: 'Other', id: 'ИД 5', birth: '19650312' },
     tags: { ...cyrillic, '00091010': { vr: 'OB', value: new Uint8Array(300_000) }, ...issuer },
     series: [{ rows: 4, uid: '1.2.9', modality: 'CT' }],
   });

@@ -24,7 +24,7 @@ export function createStudyDatabase(program: Program): StudyDatabase {
     list: () => listStudies(index, program.studyFiles),
     ofPatient: (person) => listStudies(index, program.studyFiles, (entry) => likelySamePatient(person, entry)),
     get: index.get,
-    apart: openStudyOwners(program.platform.paths.userData, index.get),
+    apart: openStudyOwners(program, index.get),
     open,
     filesOf: async (studyUid, quiet) => (await open(studyUid, quiet)).files,
     noteOpened,

@@ -34,7 +34,7 @@ export function createNetwork(program: Program): Receiver {
     isGrowing: inbox.isGrowing,
     settings: settings.load,
     async start(config) {
-      recovered ??= inbox.recover();
+      recovered ??= inbox.recover(config.folder);
       await recovered;
       await net.start(config);
     },

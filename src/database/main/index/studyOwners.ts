@@ -4,10 +4,16 @@ import * as v from 'valibot';
 import { UNKNOWN_UID } from '../../../base/records/images.ts';
 import type { OwnedRecord } from '../../../base/records/studies.ts';
 import { readRecord, writeWhole } from '../../../shell/main/files/wholeFile.ts';
+import type { Program } from '../../../shell/main/program.ts';
 
-type Owner = Pick<OwnedRecord, 'patientId' | 'patientName'>;
+interface Owner {
+  patientId: string;
+  patientName: string;
+  birth: string;
+}
 
-const Owners = v.array(v.object({ patientId: v.string(), patientName: v.string() }));
+const Text = v.fallback(v.string(), '');
+const Owners = v.array(v.object({ patientId: Text, patientName: Text, birth: Text }));
 const Stored = v.fallback(v.object({ studies: v.record(v.string(), Owners) }), { studies: {} });
 
 const plain = (text: string) =>
@@ -15,17 +21,35 @@ const plain = (text: string) =>
     .replace(/[\s^]+/g, ' ')
     .trim()
     .toUpperCase();
-const differ = (a: string, b: string) => a !== b && plain(a) !== plain(b) && plain(a) !== '' && plain(b) !== '';
 
-/** A corrected name or ID makes nobody another person, both together do. Some discs have no IDs at all. */
-const isAnother = (a: Owner, b: Owner) =>
-  differ(a.patientName, b.patientName) && (differ(a.patientId, b.patientId) || !(a.patientId || b.patientId));
+/** A corrected name or ID makes nobody another person, two such differences do. Where less is known, one has to do. */
+function isAnother(a: Owner, b: Owner): boolean {
+  const pairs = [
+    [a.patientId, b.patientId],
+    [a.patientName, b.patientName],
+    [a.birth, b.birth],
+  ] as const;
+  if (pairs.every(([one, other]) => one === other)) return false;
+  const known = pairs.map((pair) => pair.map(plain)).filter((pair) => pair.every(Boolean));
+  const apart = known.filter(([one, other]) => one !== other).length;
+  return apart > 0 && apart >= Math.min(2, known.length);
+}
 
-const ownerOf = ({ patientId, patientName }: Owner): Owner => ({ patientId, patientName });
+const ownerOf = ({
+  patientId,
+  patientName,
+  birth,
+  patientBirth,
+}: Omit<OwnedRecord, 'studyUid' | 'seriesUid'>): Owner => ({
+  patientId,
+  patientName,
+  birth: birth ?? patientBirth ?? '',
+});
 
-function uidFor({ patientId, patientName }: Owner, uid: string): string {
+function uidFor(owner: Owner, uid: string): string {
+  const whose = [owner.patientId, owner.patientName, owner.birth].map(plain);
   const digest = createHash('sha256')
-    .update([uid, plain(patientId), plain(patientName)].join('\n'))
+    .update([uid, ...whose].join('\n'))
     .digest('hex');
   return `2.25.${BigInt(`0x${digest.slice(0, 32)}`)}`;
 }
@@ -34,8 +58,8 @@ function uidFor({ patientId, patientName }: Owner, uid: string): string {
  * Some discs bear made-up UIDs, and so do those of the next patient. The first of these people keeps the study's UID; what
  * belongs to another goes by UIDs of its own wherever the program stores or shows it. The files stay as they are.
  */
-export function openStudyOwners(userData: string, known: (studyUid: string) => Owner | undefined) {
-  const file = join(userData, 'study-owners.json');
+export function openStudyOwners({ platform, log }: Program, known: (studyUid: string) => Owner | undefined) {
+  const file = join(platform.paths.userData, 'study-owners.json');
   /** The people who share a study UID, the first one first. */
   const shared = new Map<string, Owner[]>();
   /** Whose the studies are that the index doesn't know yet. */
@@ -50,14 +74,23 @@ export function openStudyOwners(userData: string, known: (studyUid: string) => O
   /** Whoever comes to a study of another person; nothing for its own. */
   function guestOf(record: OwnedRecord): Owner | undefined {
     const { studyUid } = record;
-    const owners = shared.get(studyUid) ?? [known(studyUid) ?? met.get(studyUid) ?? ownerOf(record)];
+    const person = ownerOf(record);
+    const owners = shared.get(studyUid) ?? [ownerOf(known(studyUid) ?? met.get(studyUid) ?? person)];
     if (!shared.has(studyUid)) met.set(studyUid, owners[0]!);
-    const owner = owners.find((one) => !isAnother(one, record));
+    const owner = owners.find((one) => !isAnother(one, person));
     if (owner) return owner === owners[0] ? undefined : owner;
-    const guest = ownerOf(record);
-    shared.set(studyUid, [...owners.map(ownerOf), guest]);
+    shared.set(studyUid, [...owners, person]);
     isChanged = true;
-    return guest;
+    return person;
+  }
+
+  /** A failed write is made up for by the next. */
+  async function save(): Promise<void> {
+    isChanged = false;
+    await writeWhole(file, JSON.stringify({ studies: Object.fromEntries(shared) })).catch((error) => {
+      isChanged = true;
+      log.record('main', `study-owners.json: ${error.code ?? error}`);
+    });
   }
 
   return async function apart<R extends OwnedRecord>(records: R[]): Promise<R[]> {
@@ -68,8 +101,7 @@ export function openStudyOwners(userData: string, known: (studyUid: string) => O
       const [studyUid, seriesUid] = [record.studyUid, record.seriesUid].map((uid) => uidFor(guest, uid));
       return { ...record, studyUid, seriesUid };
     });
-    if (isChanged) await writeWhole(file, JSON.stringify({ studies: Object.fromEntries(shared) }));
-    isChanged = false;
+    if (isChanged) await save();
     return found;
   };
 }

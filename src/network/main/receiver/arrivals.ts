@@ -58,6 +58,10 @@ export function createArrivals(announce: (progress: ReceiveProgress) => void) {
       const arrival = arrivalOf(studyUid);
       if (arrival.waiting) tell(arrival, arrival.waiting.progress);
     },
+    /** What came before the program was started anew. */
+    resume(studyUid: string, at: number): void {
+      arrivalOf(studyUid).at = at;
+    },
     /** The live count goes on from here. */
     setCount(studyUid: string, count: number): void {
       arrivalOf(studyUid).count = count;

@@ -16,6 +16,7 @@ export interface ImageHead {
   sopUid: string;
   patient: string;
   patientId: string;
+  birth: string;
   desc: string;
   date: string;
   /** The beginning of the file: its own head and what was read of the data set. */
@@ -56,6 +57,7 @@ export async function readImageHead(request: Message): Promise<ImageHead | null>
     sopUid,
     patient: firstName(dicomText(set, 'x00100010')),
     patientId: dicomText(set, 'x00100020'),
+    birth: text(set, 'x00100030'),
     desc: dicomText(set, 'x00081030'),
     date: text(set, 'x00080020'),
     bytes: [fileHead({ sopClass, sopInstance: sopUid, transferSyntax }), ...parts],

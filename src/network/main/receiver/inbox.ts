@@ -6,7 +6,7 @@ import { createQueue } from '../../../shell/main/files/wholeFile.ts';
 import { describe } from '../../../shell/main/log/supportLog.ts';
 import type { Program } from '../../../shell/main/program.ts';
 import { createArrivals } from './arrivals.ts';
-import { dicomFilesIn, putFirstInInboxList } from './inboxFiles.ts';
+import { dicomFilesIn, putFirstInInboxList, readInboxList } from './inboxFiles.ts';
 import { openUnindexed } from './unindexed.ts';
 
 export type Inbox = ReturnType<typeof createInbox>;
@@ -50,8 +50,9 @@ export function createInbox(program: Program) {
   return {
     arrivals,
     sendToViewers,
-    /** Once, before the first image: counts what came just before the last run broke off. */
-    async recover(): Promise<void> {
+    /** Once, before the first image: counts what came just before the last run broke off, and goes on with the rest. */
+    async recover(inbox: string): Promise<void> {
+      for (const { folder, received } of await readInboxList(inbox)) arrivals.resume(basename(folder), received);
       const folders = await unindexed.load().catch(record);
       for (const folder of folders ?? [])
         inTurn(() => index(folder, false)).then(() => program.bridge.broadcast('db.onChanged'), record);
