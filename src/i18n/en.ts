@@ -1146,6 +1146,7 @@ export const en = dictionary([
   ["Исключить", "Exclude"],
   ["Исследование", "Study"],
   ["Исследование готово", "Ready"],
+  ["Исследование ещё приходит: новые снимки появятся здесь сами", "The study is still arriving: new images will appear here by themselves"],
   ["Исследование закрыто или сменилось", "The study was closed or changed"],
   ["Исследование закрыто, но заметки сохранить не удалось", "Study closed, but the notes could not be saved"],
   ["Исследование закрыто, работа сохранена", "Study closed, work saved"],

@@ -2,6 +2,7 @@
 import { refreshButtons } from '../kit/commands/commandButtons.ts';
 import { addCommands } from '../kit/commands/commands.ts';
 import { followReceiver, isReceiving } from './shared/receiverDot.ts';
+import { followArrivingImages } from './viewer/arrivingImages.ts';
 import { startPacsRefresh } from './viewer/pacsRefresh.ts';
 import { startPacsSend } from './viewer/pacsSend.ts';
 import { startRecentStudies } from './viewer/recentStudies.ts';
@@ -20,6 +21,7 @@ export function startViewerNetwork(): void {
   });
   refreshButtons();
   followReceiver('btn-net');
+  followArrivingImages();
   startPacsRefresh();
   startPacsSend();
   startRecentStudies();

@@ -113,6 +113,7 @@ test('a study that is measured while the rest of it arrives gets all its images 
     },
   );
   const saved = join(program.platform.paths.userData, 'annotations', '1.2.json');
+  await viewer.shows('#status', 'Исследование ещё приходит');
   await viewer.measure(20, 30);
   // An unfinished shape goes on, too.
   await viewer.run(({ app }) => {

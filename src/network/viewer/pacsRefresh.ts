@@ -1,4 +1,4 @@
-/** An open study gets its missing images: on the doctor's word from its PACS, or as they come by themselves. */
+/** An open study gets its missing images from its PACS on the doctor's word. */
 import { latestOnly } from '../../base/latestOnly.ts';
 import { STUDY_HAS_MARKS } from '../../base/records/network.ts';
 import { Progress } from '../../kit/progress/progress.ts';
@@ -77,5 +77,4 @@ export function startPacsRefresh(): void {
   provide('refreshStudyPacs', refreshStudyPacs);
   viewerEvents.on('studiesReported', () => void updatePacsButtons());
   addEventListener('focus', () => void updatePacsButtons());
-  api.pacs.onFiles((uid, files) => void loadPaths(files, { appendStudy: uid }));
 }

@@ -1,0 +1,27 @@
+/** An open study grows while a scanner sends it, and the window says that there is more to come. */
+import { showHint, showStatus, statusText } from '../../kit/status/status.ts';
+import { app } from '../../viewer/display/app.ts';
+import { loadPaths } from '../../viewer/workspace/loading/loadPaths.ts';
+
+const MORE_TO_COME = 'Исследование ещё приходит: новые снимки появятся здесь сами';
+
+/** Open studies of which images have come that this window doesn't have yet. */
+const arriving = new Set<string>();
+
+const isOpen = (studyUid: string) => app.studies.some(({ uid }) => uid === studyUid);
+
+async function takeIn(studyUid: string, files: string[]): Promise<void> {
+  const wasTold = statusText() === MORE_TO_COME;
+  arriving.delete(studyUid);
+  const added = await loadPaths(files, { appendStudy: studyUid });
+  if (added && wasTold) showStatus(`Добавлено снимков: ${added}`);
+}
+
+export function followArrivingImages(): void {
+  api.net.onProgress(({ studyUid }) => {
+    if (arriving.has(studyUid) || !isOpen(studyUid)) return;
+    arriving.add(studyUid);
+    showHint(MORE_TO_COME, () => arriving.has(studyUid) && isOpen(studyUid));
+  });
+  api.pacs.onFiles((uid, files) => void takeIn(uid, files));
+}
