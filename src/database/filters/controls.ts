@@ -1,6 +1,7 @@
 /** The row of filters: the search line, the buttons for dates and modalities, and the detailed search. */
 import { T } from '../../i18n/language.ts';
 import { keyOf } from '../../kit/commands/commands.ts';
+import { dayIn, shownDay } from '../../kit/dayField.ts';
 import { button, byId } from '../../kit/dom.ts';
 import { followPref, savePref } from '../../kit/preferences/preferences.ts';
 import { modalitiesOfAll } from '../list/content.ts';
@@ -13,6 +14,7 @@ import { DETAILS, type ListFilters, noFilters, OTHER, WHEN, type When } from './
 const HINT =
   'Поиск по фамилии, ID, дате рождения, описанию и заметке. Находит и при опечатке, другой раскладке или латинице';
 const TYPING_MS = 120;
+const TEXTS = ['name', 'id', 'birth', 'desc'] as const;
 let typing: ReturnType<typeof setTimeout> | undefined;
 
 export const searchLine = (): HTMLInputElement => byId<HTMLInputElement>('db-search');
@@ -80,10 +82,15 @@ function press(box: HTMLElement, isOn: (button: HTMLButtonElement) => boolean): 
 /** Shows the filters as they are now. A field is left alone while it says the same, so that the caret stays. */
 export function showFilters(): void {
   const { filters } = state;
-  const fields = { 'db-search': filters.query, ...Object.fromEntries(DETAILS.map((id) => [`adv-${id}`, filters[id]])) };
+  const fields = { 'db-search': filters.query, ...Object.fromEntries(TEXTS.map((id) => [`adv-${id}`, filters[id]])) };
   for (const [id, text] of Object.entries(fields)) {
     const field = byId<HTMLInputElement>(id);
     if (field.value !== text) field.value = text;
+  }
+  for (const id of ['from', 'to'] as const) {
+    const field = byId<HTMLInputElement>(`adv-${id}`);
+    const isBegun = !filters[id] && field === document.activeElement;
+    if (dayIn(field.value) !== filters[id] || !(filters[id] || isBegun)) field.value = shownDay(filters[id]);
   }
   showTypes();
   const hasPeriod = !!filters.from || !!filters.to;

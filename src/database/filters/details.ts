@@ -1,4 +1,5 @@
 /** The panel of the detailed search, under its button. */
+import { dayField, dayIn } from '../../kit/dayField.ts';
 import { byId } from '../../kit/dom.ts';
 import { DETAILS, type ListFilters } from './filters.ts';
 
@@ -25,7 +26,9 @@ function toggle(): void {
 export function startDetails(change: (filters: Partial<ListFilters>) => void): void {
   for (const id of DETAILS) {
     const field = byId<HTMLInputElement>(`adv-${id}`);
-    field.addEventListener('input', () => change({ [id]: field.value }));
+    const isDay = id === 'from' || id === 'to';
+    if (isDay) dayField(field);
+    field.addEventListener('input', () => change({ [id]: isDay ? dayIn(field.value) : field.value }));
   }
   byId('adv-sex').onclick = ({ target }) => {
     if (target instanceof HTMLButtonElement) change({ sex: target.value as ListFilters['sex'] });

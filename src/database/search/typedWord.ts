@@ -1,7 +1,7 @@
 /** Whether one typed word is found in a study: as typed, in another layout or alphabet, or spelled similarly. */
 
 import { norm, skeleton, swap } from '../../base/spelling.ts';
-import { dateFits, dateOf } from './dates.ts';
+import { dateFits, dateOf } from '../../base/typedDates.ts';
 import { isNear } from './distance.ts';
 import type { Fields } from './fields.ts';
 import { allNames, allWords } from './words.ts';

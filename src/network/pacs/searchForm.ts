@@ -3,6 +3,7 @@ import * as v from 'valibot';
 import type { PacsNode } from '../../base/records/network.ts';
 import { daysAgo, WHEN } from '../../database/filters/filters.ts';
 import { unambiguous } from '../../i18n/language.ts';
+import { dayField, dayIn } from '../../kit/dayField.ts';
 import { el } from '../../kit/dom.ts';
 import { loadPref, savePref } from '../../kit/preferences/preferences.ts';
 import { pacsNodes } from '../shared/pacsNodes.ts';
@@ -34,10 +35,15 @@ export function createSearchForm(handlers: { search(): void; nodeChanged(): void
   const node = el('select', { id: 'pq-node', className: 'field', onchange: () => chooseNode(node.value) });
   const name = input({ id: 'pq-name', placeholder: 'Фамилия' });
   const patientId = input({ id: 'pq-id' });
-  const [from, to] = [input({ id: 'pq-from', type: 'date' }), input({ id: 'pq-to', type: 'date' })];
+  const [from, to] = [input({ id: 'pq-from' }), input({ id: 'pq-to' })];
   const fromName = unambiguous(/* no-i18n */ 'с', 'Период: с');
   const toName = unambiguous(/* no-i18n */ 'по', 'Период: по');
-  const period = el('div', { className: 'pq-period' }, captioned(fromName, from), captioned(toName, to));
+  const period = el(
+    'div',
+    { className: 'pq-period' },
+    captioned(fromName, dayField(from)),
+    captioned(toName, dayField(to)),
+  );
   const dateRow = el('fieldset', { id: 'pq-when', className: 'fseg', title: 'Дата исследования' });
   const typeHint = 'Тип исследования: можно выбрать несколько, ни одного — любой';
   const typeRow = el('fieldset', { id: 'pq-mods', className: 'fchips', title: typeHint });
@@ -65,7 +71,10 @@ export function createSearchForm(handlers: { search(): void; nodeChanged(): void
 
   function dates(): SearchPlan['dates'] {
     if (when === 'all') return null;
-    if (when === 'custom') return { dateFrom: from.value.replaceAll('-', ''), dateTo: to.value.replaceAll('-', '') };
+    if (when === 'custom') {
+      const [dateFrom, dateTo] = [from, to].map(({ value }) => dayIn(value).replaceAll('-', ''));
+      return { dateFrom: dateFrom!, dateTo: dateTo! };
+    }
     if (when === 'y') return { dateFrom: daysAgo(1), dateTo: daysAgo(1) };
     return { dateFrom: daysAgo(Number(when)), dateTo: daysAgo(0) };
   }
@@ -82,7 +91,8 @@ export function createSearchForm(handlers: { search(): void; nodeChanged(): void
   );
   element.onsubmit = (event) => {
     event.preventDefault();
-    handlers.search();
+    // A date that nobody can read would let all dates through.
+    if (when !== 'custom' || [from, to].every((field) => field.reportValidity())) handlers.search();
   };
 
   return {
