@@ -111,6 +111,35 @@ test('a study opened again at a series that is on screen leaves the viewports as
   ]);
 });
 
+test('a window that is to show another patient hides the last one until then', async () => {
+  const [one, other] = ['1.7.1', '1.7.2'].map((uid) => ({ uid, patient: { name: uid, id: uid }, series }));
+  const run = await openViewer(one!, other!);
+  expect(
+    await run(`
+      const [first, second] = app.studies.map(({ uid }) => uid).sort();
+      const filesOf = (study) => app.images.filter(({ studyUid }) => studyUid === study).map(({ filePath }) => filePath);
+      const files = { [first]: filesOf(first), [second]: filesOf(second) };
+      clearStudy('');
+      await loadPaths(files[first]);
+      const seen = [];
+      const look = () => {
+        const [{ image, el }] = viewports();
+        const { opacity } = getComputedStyle(el);
+        if (opacity !== seen.at(-1)?.[1]) seen.push([image.studyUid, opacity]);
+      };
+      look();
+      new MutationObserver(look).observe(document.querySelector('.viewer-main'), { attributeFilter: ['class'] });
+      for (const study of [first, second]) await api.viewer.open(files[study], { focusStudy: study });
+      await until(() => seen.length > 2);
+      return seen;
+    `),
+  ).toEqual([
+    ['1.7.1', '1'],
+    ['1.7.1', '0'],
+    ['1.7.2', '1'],
+  ]);
+});
+
 test('a study that grows while it is read keeps its place in the viewports', async () => {
   const run = await openViewer({ series });
   expect(
