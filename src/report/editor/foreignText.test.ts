@@ -11,7 +11,7 @@ const REPORT = [
 ].join('\n');
 
 test("another patient's report comes without the name and the conclusion; the patient's own keeps the latter", () => {
-  const description = 'В печени киста 12 мм.\n\nУ киста Бейкера.';
+  const description = 'В печени киста 12 мм.\n\nКиста Бейкера.';
   expect(withoutPerson(REPORT, 'Белова^Ирина 12')).toMatchObject({ text: description, concluded: true });
   expect(withoutPerson(REPORT, 'Тарасов^Глеб 77').text).toBe(`${description}\nЗаключение\nКиста печени.`);
   const plain = 'Киста Бейкера.\nЗаключение: болезнь Бехтерева.';

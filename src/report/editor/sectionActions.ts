@@ -92,9 +92,9 @@ function pastedText(given: string): string {
   const { text, removed, concluded } = withoutPerson(given, namesOfPatient(panelStudy()));
   if (removed.length)
     tell(
+      concluded ? 'Заключение о другом пациенте не вставлено.' : '',
       'Вырезано как данные пациента:',
       removed.join(' · '),
-      concluded ? '· Заключение о другом пациенте не вставлено' : '',
     );
   return text;
 }

@@ -108,7 +108,7 @@ test("a patient's report becomes a template without the name and the findings of
       'Фамилия Белая Имя Анна Отчество Ильинична',
       'Описание',
       'Пациентка Белая А. И., 45 лет.',
-      'Белое вещество: у Белой А. И. без очагов.',
+      'Белое вещество: у пациентки Белой А. И. без очагов.',
       'Заключение',
       conclusion,
       'Рекомендации',
@@ -117,10 +117,10 @@ test("a patient's report becomes a template without the name and the findings of
     const { items } = await importTemplates([await writeDocx(join(testFolder(), 'a.docx'), text)]);
     return items.map(({ sections, ofPatient }) => [...sections.map(({ t, x }) => `${t}=${x}`), ofPatient]);
   };
-  const description = 'Белое вещество=у без очагов.';
+  const description = 'Белое вещество=без очагов.';
   expect(await read('Киста печени.')).toEqual([[description, 'Заключение=', 'Рекомендации=', true]]);
   expect(await read('Белая А. И.: патологии не выявлено.')).toEqual([
-    [description, 'Заключение=патологии не выявлено.', 'Рекомендации=Контроль через год', true],
+    [description, 'Заключение=Патологии не выявлено.', 'Рекомендации=Контроль через год', true],
   ]);
 });
 
