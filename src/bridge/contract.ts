@@ -355,6 +355,8 @@ export const contract = {
 
   // Study database.
   'db.list': request<[], StudyListEntry[]>('own', []),
+  /** The few studies that were read or added last. */
+  'db.recent': request<[], StudyListEntry[]>('own', []),
   /** The studies that are likely to be this person's. */
   'db.ofPatient': request<[person: Person], StudyListEntry[]>('own', []),
   /** The list for who shows it all the time: only what is new since an earlier answer, 0 being none. */

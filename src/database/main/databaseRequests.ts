@@ -1,6 +1,6 @@
 /** What pages ask of the study database. They never name a path that they were not given. */
 import { isAbsolute } from 'node:path';
-import type { OpenedStudy } from '../../base/records/studies.ts';
+import type { OpenedStudy, StudyListEntry } from '../../base/records/studies.ts';
 import type { MessageBox, ProgramWindow } from '../../platform/types.ts';
 import type { Program } from '../../shell/main/program.ts';
 import { offerDemoStudies } from './copying/demoStudies.ts';
@@ -11,6 +11,9 @@ import { trashStudy } from './trashStudy.ts';
 
 const NOTHING: OpenedStudy = { files: [], missing: 0, cutOff: false, refused: 0 };
 
+const MOST_RECENT = 8;
+const lastUse = ({ opened, added }: StudyListEntry) => opened || added;
+
 const isText = (value: unknown): value is string => typeof value === 'string';
 
 export function answerDatabaseRequests(program: Program): void {
@@ -19,6 +22,9 @@ export function answerDatabaseRequests(program: Program): void {
   const readSeries = createSeriesReader(program);
 
   bridge.handle('db.list', () => studies.list());
+  bridge.handle('db.recent', async () =>
+    (await studies.list()).toSorted((a, b) => lastUse(b) - lastUse(a)).slice(0, MOST_RECENT),
+  );
   bridge.handle('db.ofPatient', (_source, asked) => {
     const { patientId, patientName, birth } = (asked ?? {}) as Record<string, unknown>;
     return isText(patientId) && isText(patientName) && isText(birth)

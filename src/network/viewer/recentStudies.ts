@@ -10,12 +10,10 @@ import { dotted, patientName, recordedText } from '../shared/parts.ts';
 import { openStored } from './openStored.ts';
 import './recentStudies.css';
 
-const MOST_SHOWN = 8;
-/** Most viewers are empty only until their study comes, and a long list must not get in its way. */
+/** Most viewers are empty only until their study comes. */
 const WAIT_MS = 400;
 
 const requests = latestOnly();
-const lastUse = ({ opened, added }: StudyListEntry) => opened || added;
 
 function row({ studyUid, patientName: name, date, desc }: StudyListEntry): HTMLElement {
   return el(
@@ -30,12 +28,9 @@ async function renderRecent(): Promise<void> {
   const isLatest = requests.begin();
   const isWanted = () => isLatest() && !app.studies.length && !app.opening;
   await new Promise((resolve) => setTimeout(resolve, WAIT_MS));
-  const studies = isWanted() && (await api.db.list());
+  const studies = isWanted() && (await api.db.recent());
   if (!studies || !isWanted()) return;
-  const rows = studies
-    .sort((a, b) => lastUse(b) - lastUse(a))
-    .slice(0, MOST_SHOWN)
-    .map(row);
+  const rows = studies.map(row);
   document.getElementById('recent-studies')?.remove();
   document.querySelector('#series .sc-empty')!.textContent = 'Откройте исследование в базе (⌘B) или папку (⌘O)';
   if (rows.length) byId('series').append(el('section', { id: 'recent-studies' }, el('h3', {}, 'Недавние'), ...rows));
