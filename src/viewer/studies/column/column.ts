@@ -109,15 +109,22 @@ function focusAgain(study: string): void {
 
 const entryOf = (series: SeriesRecord | null | undefined) => (series ? listedUnder(series).el : undefined);
 
+/** A film goes through the phases of one folder. */
+function placeOf(series: SeriesRecord | null): Element | undefined {
+  const entry = entryOf(series);
+  return entry?.closest('.sc-folder') ?? entry;
+}
+
 /**
  * Brings a series into sight when a viewport gets it. Only then: a doctor who looks through the column and picks a
  * viewport for the next series must not lose the place.
  */
 function followShown(now: Shown, before: Shown): void {
   foldByView(now, before);
-  const entry = before.inViewports.includes(now.series) ? undefined : entryOf(now.series);
-  const visible = entry?.offsetParent ? entry : entry?.closest('.sc-folder');
-  visible?.scrollIntoView({ block: 'nearest' });
+  const place = placeOf(now.series);
+  if (before.inViewports.some((series) => placeOf(series) === place)) return;
+  const entry = entryOf(now.series);
+  (entry?.offsetParent ? entry : place)?.scrollIntoView({ block: 'nearest' });
 }
 
 function markActive(): void {
