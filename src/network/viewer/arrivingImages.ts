@@ -1,6 +1,8 @@
 /** An open study grows while a scanner sends it, and the window says that there is more to come. */
 import { showHint, showStatus, statusText } from '../../kit/status/status.ts';
 import { app } from '../../viewer/display/app.ts';
+import { shownStudy } from '../../viewer/display/openStudies.ts';
+import { onOtherStudy } from '../../viewer/display/shown.ts';
 import { loadPaths } from '../../viewer/workspace/loading/loadPaths.ts';
 
 const MORE_TO_COME = 'Исследование ещё приходит: новые снимки появятся здесь сами';
@@ -17,11 +19,19 @@ async function takeIn(studyUid: string, files: string[]): Promise<void> {
   if (added && wasTold) showStatus(`Добавлено снимков: ${added}`);
 }
 
+/** Of other patients' studies that still arrive the line says nothing. */
+const isShownArriving = () => arriving.has(shownStudy()?.uid ?? '');
+
+function tellArriving(): void {
+  if (isShownArriving()) showHint(MORE_TO_COME, isShownArriving);
+}
+
 export function followArrivingImages(): void {
   api.net.onProgress(({ studyUid }) => {
     if (arriving.has(studyUid) || !isOpen(studyUid)) return;
     arriving.add(studyUid);
-    showHint(MORE_TO_COME, () => arriving.has(studyUid) && isOpen(studyUid));
+    tellArriving();
   });
+  onOtherStudy(tellArriving);
   api.pacs.onFiles((uid, files) => void takeIn(uid, files));
 }
