@@ -15,10 +15,15 @@ type RemoteObject = Protocol.Runtime.RemoteObject;
 const CLOSE_LIMIT_MS = 15_000;
 
 /** A page that hangs is hidden as it is. */
-const DRAW_LIMIT_MS = 300;
+const DRAW_LIMIT_MS = 500;
 /** Only what stands on the page fades: its ground keeps the colour of the theme. */
 const pageOpacity = (opacity: number) => `document.body?.style.setProperty('opacity', '${opacity}')`;
-const NEXT_FRAME = 'new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done)))';
+/** Settles when what was drawn is on the screen: a few frames may be on their way there. */
+const SHOWN = `new Promise((done) => {
+  let frames = 5;
+  const next = () => (frames-- ? requestAnimationFrame(next) : done());
+  next();
+})`;
 
 const WATCH_WORLD = 'quillora window';
 const REPORT = 'reportToQuillora';
@@ -386,7 +391,7 @@ export class ShellWindow implements ProgramWindow {
     this.#covered = true;
     this.#place.after(async () => {
       const page = await this.devtools;
-      const expression = `${pageOpacity(0)}; ${NEXT_FRAME}`;
+      const expression = `${pageOpacity(0)}; ${SHOWN}`;
       const drawn = page.send('Runtime.evaluate', { expression, awaitPromise: true });
       await Promise.race([drawn, new Promise((resolve) => setTimeout(resolve, DRAW_LIMIT_MS))]);
     });
