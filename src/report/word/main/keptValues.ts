@@ -1,5 +1,6 @@
 /** What of a form the doctor has to know: values that stay in each report, and traces of its earlier patient. */
 // no-i18n-file
+import { groupBy } from '../../../dicom/grouping/lists.ts';
 import { fillPages, type OpenForm, openForm } from './fillForm.ts';
 import { type FormerPatient, fullNamesIn } from './formerPatient.ts';
 import { cleanText, type Paragraph } from './paragraphs.ts';
@@ -14,9 +15,7 @@ const MOST_SHOWN = 30;
 const LONGEST_SHOWN = 120;
 
 /** The paragraph without the values that each report replaces. */
-function restOf(paragraph: Paragraph, values: readonly PatientValue[], former: FormerPatient): string {
-  const { text } = paragraph;
-  const own = values.filter((value) => value.paragraph === paragraph);
+function restOf({ text }: Paragraph, own: readonly PatientValue[], former: FormerPatient): string {
   const labels = own.length ? inlineLabels(text).filter(({ kind }) => kind !== 'kept') : [];
   const signs = text.split('');
   for (const { start, end } of [...own, ...labels, ...former.find(text)]) signs.fill('', start, end);
@@ -32,14 +31,14 @@ const isFilledIn = (text: string): boolean =>
 /** Filled-in values that stay as they are: beside labels which the program does not know, or which name the study. */
 export function keptValues({ pages }: OpenForm, former: FormerPatient): string[] {
   return pages.flatMap(({ above, below, values }, page) => {
-    const first = page
-      ? Number.POSITIVE_INFINITY
-      : Math.min(...values.map(({ paragraph }) => above.indexOf(paragraph)).filter((place) => place >= 0));
+    const valuesOf = groupBy(values, ({ paragraph }) => paragraph);
+    const named = page ? -1 : above.findIndex((paragraph) => valuesOf.has(paragraph));
+    const first = named < 0 ? Number.POSITIVE_INFINITY : named;
     const rows = new Map<XmlElement, string[]>();
     const shown: (string | string[])[] = [];
     const labels = labelCells(above);
     above.forEach((paragraph, i) => {
-      const text = restOf(paragraph, values, former);
+      const text = restOf(paragraph, valuesOf.get(paragraph) ?? [], former);
       if (!text || labels.has(paragraph)) return;
       const isPassport = i >= first;
       const row = isPassport && paragraph.cell && ancestorOf(paragraph.cell, 'w:tr');
@@ -56,7 +55,7 @@ export function keptValues({ pages }: OpenForm, former: FormerPatient): string[]
       typeof one === 'string' ? [one] : inRow(one) ? [one.join(': ').replace(/::/g, ':')] : [],
     );
     const names = below
-      .map((paragraph) => restOf(paragraph, values, former))
+      .map((paragraph) => restOf(paragraph, valuesOf.get(paragraph) ?? [], former))
       .filter((text) => fullNamesIn(text).length);
     return [...lines, ...names];
   });
