@@ -176,6 +176,8 @@ test('a study that a PACS delivers short is said to be so, completed from the vi
   await shows(page, '#pq-results', 'Загружено: 26 из 30 изобр. · не пришло: 4 · не пришли серии: T2 AX');
 
   delivered[1] = 10;
+  await measure(viewer);
+  expect(await viewer.run(({ Notes }) => Notes.flush())).toBe(true);
   await viewer.until(() => document.querySelector('.sc-pacs:not([hidden])') !== null);
   await viewer.run(() => document.querySelector<HTMLElement>('.sc-pacs')!.click());
   await viewer.shows('#status', 'Добавлено снимков: 4');

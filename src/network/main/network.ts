@@ -13,7 +13,7 @@ export function createNetwork(program: Program): Receiver {
   const refusals = createRefusals(program, inbox.settled);
   const net = createDicomNet({
     apart: program.studies.apart,
-    mayReceive: (studyUid) => inbox.arrivals.goesOn(studyUid) || !program.notes.receiveProtected(studyUid),
+    mayReceive: inbox.mayReceive,
     refused: refusals.note,
     opened: inbox.batchOpened,
     image: inbox.imageWritten,

@@ -1,12 +1,10 @@
 /** An open study gets its missing images from its PACS on the doctor's word. */
 import { latestOnly } from '../../base/latestOnly.ts';
-import { STUDY_HAS_MARKS } from '../../base/records/network.ts';
 import { Progress } from '../../kit/progress/progress.ts';
 import { provide } from '../../kit/registry.ts';
 import { showStatus } from '../../kit/status/status.ts';
 import { app } from '../../viewer/display/app.ts';
 import { viewerEvents } from '../../viewer/display/events.ts';
-import { hasGeometry } from '../../viewer/notes/studyNotes.ts';
 import { loadPaths } from '../../viewer/workspace/loading/loadPaths.ts';
 
 declare module '../../kit/registry.ts' {
@@ -59,7 +57,6 @@ async function refreshStudyPacs(uid: string): Promise<void> {
     await api.pacs.stop(uid);
     return;
   }
-  if (hasGeometry(uid)) return showStatus(STUDY_HAS_MARKS);
   pacsRefreshing.add(uid);
   renderPacsButtons();
   showStatus('Проверяю исследование в PACS…');

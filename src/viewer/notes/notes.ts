@@ -9,7 +9,7 @@ import { jump } from './jump.ts';
 import { isKey } from './keyImages.ts';
 import { createPanel } from './panel.ts';
 import { flush, loadStudies, receiveMonitorNotes, saveDerivedRegions, saveSoon, startSaving } from './saving.ts';
-import { canKeepNotes, forgetClosed, hasGeometry, keysOf, noteOf, notesFor } from './studyNotes.ts';
+import { canKeepNotes, forgetClosed, keysOf, noteOf, notesFor } from './studyNotes.ts';
 
 declare module '../../kit/registry.ts' {
   interface PageModules {
@@ -33,7 +33,6 @@ function createNotes() {
     },
     hasUnsaved,
     mayClose,
-    hasGeometry,
     isKey,
     toggleKey,
     toggle,

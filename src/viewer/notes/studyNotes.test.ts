@@ -6,7 +6,7 @@ import type { StudyRecord } from '../../base/records/series.ts';
 import { app } from '../display/app.ts';
 import { changesSince } from './changes.ts';
 import { mergeNotes } from './mergeNotes.ts';
-import { adopt, forgetClosed, hasGeometry, keysOf, notesFor, stateOf } from './studyNotes.ts';
+import { adopt, forgetClosed, keysOf, notesFor, stateOf } from './studyNotes.ts';
 
 const UID = '1.2';
 const KEY = 'a|native';
@@ -89,7 +89,6 @@ test('marks of another window come in, and those that stay keep their record', (
   adopt(notes, stored({ measures: { [KEY]: [line(0), line(1), line(3)] } }));
   expect(app.measures.get(KEY)).toEqual([{ ...line(0), _cache: 'text' }, line(3), line(2)]);
   expect(app.measures.get(KEY)![0]).toBe(first);
-  expect(hasGeometry(UID)).toBe(true);
   adopt(notes, null);
   expect([app.measures.get(KEY), app.selected]).toEqual([[line(2)], null]);
 });

@@ -133,12 +133,3 @@ export function forgetClosed(): void {
       if (!app.studies.some((study) => seriesOfMeasureKey(study, key))) app.measures.delete(key);
   }
 }
-
-/** Marks belong to the images that are there: new ones would move them to other slices. */
-export function hasGeometry(studyUid: string): boolean {
-  const studies = app.studies.filter(({ uid }) => uid === studyUid);
-  return (
-    keysOf(studyUid).length > 0 ||
-    [...app.measures].some(([key, list]) => list.length && studies.some((study) => seriesOfMeasureKey(study, key)))
-  );
-}

@@ -102,7 +102,7 @@ export function createTransfers(setting: PacsSetting) {
     async refresh(node: PacsNode, studyUid: string, asking: ProgramWindow): Promise<PacsRefreshResult> {
       if (lacksReceiver(node)) return refusal('Для этого PACS включите приём DICOM (C-Move)');
       if (transfers.has(studyUid)) return refusal(UNDER_WAY);
-      if (program.notes.receiveProtected(studyUid)) return refusal(STUDY_HAS_MARKS);
+      if (!inbox.mayReceive(studyUid)) return refusal(STUDY_HAS_MARKS);
       const result = await run(node, studyUid, 'refresh', refreshStudy, async (transfer) => ({
         ...refusal(STOPPED),
         files: await transfer.images(),

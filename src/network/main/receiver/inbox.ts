@@ -58,6 +58,8 @@ export function createInbox(program: Program) {
         inTurn(() => index(folder, false)).then(() => program.bridge.broadcast('db.onChanged'), record);
     },
     isGrowing: unindexed.has,
+    /** Marks end no transfer; what is sent later doesn't change a study that was measured. */
+    mayReceive: (studyUid: string) => arrivals.goesOn(studyUid) || !program.notes.receiveProtected(studyUid),
     batchOpened: (folder: string) => void unindexed.add(folder).catch(record),
     imageWritten: arrivals.count,
     batchCut(cut: ReceivedBatch): void {
