@@ -349,4 +349,12 @@ test('a medium of two studies opens in a browser, from the disk alone', async ()
   await page.waitForSelector('#burn-reveal', { visible: true });
   const anonymous = readdirSync(out).find((name) => name.includes('ANON'))!;
   expect(await brightestCorner(join(out, anonymous))).toBeLessThan(50);
+
+  const before = readdirSync(out);
+  await page.click('#burn-go');
+  await expect.poll(() => readdirSync(out), WAIT).not.toEqual(before);
+  database.close();
+  await vi.waitFor(() => expect(database.destroyed).toBe(true), WAIT);
+  const last = readdirSync(out).find((name) => !before.includes(name))!;
+  expect(readdirSync(join(out, last)).sort()).toEqual(['DICOM', 'DICOMDIR', 'VIEWER', 'Просмотр.html']);
 });
