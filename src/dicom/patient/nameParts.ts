@@ -17,13 +17,12 @@ const LATIN = /^[a-z]+$/;
 const SHORTEST_SOUND = 4;
 
 /** Without case and accents, so that "Straße" is "strasse" and «Ё» is «е»; but «й» is a letter of its own. */
-export const fold = (text: string): string =>
-  text
-    .toLowerCase()
-    .replaceAll('ß', 'ss')
-    .normalize('NFD')
-    .replace(/(?<!и)\p{M}|['’ʼ]s$|['’ʼ]/gu, '')
-    .normalize('NFC');
+export function fold(text: string): string {
+  const low = text.toLowerCase();
+  if (/^[a-zа-я]*$/.test(low)) return low;
+  const plain = low.replaceAll('ß', 'ss').normalize('NFD');
+  return plain.replace(/(?<!и)\p{M}|['’ʼ]s$|['’ʼ]/gu, '').normalize('NFC');
+}
 
 /** The same in every alphabet and transcription: "Müller" is "Mueller", «Юрьев» is "Yuryev". */
 export const soundOf = (word: string): string =>
@@ -41,13 +40,24 @@ export function partsOf(name: string): NamePart[] {
   );
 }
 
+const firstSounds = new Map<string, string | undefined>();
+
+/** Three letters tell how a word begins, and there are few of them. */
+function firstSoundOf(word: string): string | undefined {
+  const start = word.slice(0, 3);
+  if (!firstSounds.has(start)) firstSounds.set(start, soundOf(start)[0]);
+  return firstSounds.get(start);
+}
+
 export function isFormOf({ word: part, sound }: NamePart, word: string): boolean {
   const [isCyrillic, isPartCyrillic] = [word, part].map((one) => CYRILLIC.test(one));
   if (isCyrillic && isPartCyrillic) return word[0] === part[0] && nominativesOf(word).includes(part);
   if (word === part) return true;
-  const areLatin = LATIN.test(word) && LATIN.test(part);
+  const isLatin = LATIN.test(word);
+  if (!isLatin && !isCyrillic) return false;
+  const areLatin = isLatin && LATIN.test(part);
   if (!areLatin && isCyrillic === isPartCyrillic) return false;
   // Cases only change the end, so most words are told apart by their first sound.
-  if (sound.length < (areLatin ? SHORTEST_SOUND : 2) || soundOf(word)[0] !== sound[0]) return false;
+  if (sound.length < (areLatin ? SHORTEST_SOUND : 2) || firstSoundOf(word) !== sound[0]) return false;
   return (isCyrillic ? nominativesOf(word) : [word]).some((form) => soundOf(form) === sound);
 }

@@ -19,9 +19,11 @@ interface Candidate {
 
 /** Of words that are written together: "IvanovaMaria". */
 const CAPITALISED = /\p{Lu}+(?!\p{Ll})|\p{Lu}?[\p{Ll}\p{M}]+/gu;
+const INNER_CAPITAL = /\p{L}\p{Lu}\p{Ll}|\p{Ll}\p{Lu}/u;
 /** Chinese and Japanese have no blanks between words. */
 const UNSPACED = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}]/u;
 const SHORTEST_ALONE = 3;
+const MOST_FORMS = 5000;
 const BETWEEN = /^[\s.,^_=–-]{0,3}$/;
 const LABEL = /(?:пациент\p{L}*|больн(?:ой|ая|ого|ому|ую)|фамилия|фио|ф\.\s?и\.\s?о\.|name|patient|mrs?|ms)[\s:.,]*$/iu;
 const BORN = /^[\s,_^]*(?:\d\d[./-]\d\d[./-]\d{4}|(?:19|20)\d\d\s*г|\d{1,3}\s*(?:лет|года?(?!\p{L})))/u;
@@ -68,17 +70,22 @@ export function nameFinder(names: string[]): (text: string) => Span[] {
   const forms = new Map<string, NamePart[]>();
 
   function partsLike(text: string): NamePart[] {
+    const known = forms.get(text);
+    if (known) return known;
     const word = fold(text);
-    const known = forms.get(word) ?? parts.filter((part) => isFormOf(part, word));
-    forms.set(word, known);
-    return known;
+    const like = parts.filter((part) => isFormOf(part, word));
+    // Binary values hold "words" without end.
+    if (forms.size > MOST_FORMS) forms.clear();
+    forms.set(text, like);
+    return like;
   }
 
   function wordsOf(text: string): Candidate[] {
     return [...text.matchAll(WORD)].flatMap(({ 0: whole, index }) => {
-      const pieces = partsLike(whole).length ? [] : [...whole.matchAll(CAPITALISED)];
-      const written =
-        pieces.length > 1 ? pieces.map((piece) => [piece[0], index + piece.index] as const) : [[whole, index] as const];
+      const isTogether = INNER_CAPITAL.test(whole) && !partsLike(whole).length;
+      const written = isTogether
+        ? [...whole.matchAll(CAPITALISED)].map((piece) => [piece[0], index + piece.index] as const)
+        : [[whole, index] as const];
       return written.map(([word, start]) => ({ start, end: start + word.length, text: word }));
     });
   }
@@ -103,7 +110,9 @@ export function nameFinder(names: string[]): (text: string) => Span[] {
 
   function runsIn(text: string): Candidate[][] {
     const runs: Candidate[][] = [];
-    for (const word of wordsOf(text)) {
+    const words = wordsOf(text);
+    if (!words.some((word) => partsLike(word.text).length)) return runs;
+    for (const word of words) {
       const like = partsLike(word.text);
       const last = runs.at(-1) ?? [];
       const run = goesOn(last, word, like, text) ? last : [];
