@@ -3,6 +3,7 @@ import { T } from '../../i18n/language.ts';
 import { canPasteFiles } from '../../kit/page/keyWording.ts';
 import { Progress } from '../../kit/progress/progress.ts';
 import { showStatus } from '../../kit/status/status.ts';
+import { untilWritten } from '../../kit/unsavedWork.ts';
 import { plural } from '../../kit/wording/plural.ts';
 import { type FrameReport, recordVideo } from '../pictures/recordVideo.ts';
 import { type ExportSnapshot, withoutFusion } from '../pictures/snapshot.ts';
@@ -28,8 +29,10 @@ export async function copyClip(source: ExportSnapshot): Promise<void> {
     const screens = await askForScreens([source.series]);
     if (!screens && hasScreens([source.series])) return;
     const options = { scale: 2, measures: true, labels: true, screens };
-    const { bytes, ext } = await recordVideo(source, options, FPS, report, range);
-    const path = await api.copyClip(bytes, `${maskedSeriesName(source.series)}.${ext}`);
+    const path = await untilWritten(async () => {
+      const { bytes, ext } = await recordVideo(source, options, FPS, report, range);
+      return api.copyClip(bytes, `${maskedSeriesName(source.series)}.${ext}`);
+    }, Boolean);
     if (!path) throw new Error('The clip was refused');
     Progress.finish('clip', 'готово');
     const slices = `${count} ${plural(count, 'срез', 'среза', 'срезов')}`;

@@ -40,6 +40,16 @@ test('a refused rename copies the content into place', async () => {
   expect(await readdir(folder)).toEqual(['list.json']);
 });
 
+test('a write that ends half way leaves nothing of it', async () => {
+  const file = join(folder, 'list.json');
+  function* cutShort() {
+    yield 'half';
+    throw new Error('ENOSPC');
+  }
+  await expect(writeWhole(file, cutShort())).rejects.toThrow('ENOSPC');
+  expect(await readdir(folder)).toEqual([]);
+});
+
 test('a failed write fails its call alone and keeps the old content', async () => {
   const file = join(folder, 'list.json');
   await writeFile(file, 'old');

@@ -36,13 +36,19 @@ export function writeWhole(file: string, data: Content): Promise<void> {
 
 async function replaceContent(target: string, data: Content): Promise<void> {
   const temporary = `${target}.tmp`;
-  const handle = await open(temporary, 'w');
   try {
-    await writeFile(handle, data);
-    // Otherwise a power cut may leave the new name with no content behind it.
-    await handle.sync();
-  } finally {
-    await handle.close();
+    const handle = await open(temporary, 'w');
+    try {
+      await writeFile(handle, data);
+      // Otherwise a power cut may leave the new name with no content behind it.
+      await handle.sync();
+    } finally {
+      await handle.close();
+    }
+  } catch (error) {
+    // On a full disk the half file would take what room is left.
+    await rm(temporary, { force: true }).catch(() => {});
+    throw error;
   }
   try {
     await onceFree(() => rename(temporary, target));
