@@ -30,6 +30,8 @@ const step = (name, work) =>
   );
 const types = (room) =>
   check(`types, ${room}`, run(['node_modules/typescript/bin/tsc', '-p', `tsconfig.${room}.json`]));
+/** Names that are exported and imported by nobody, and files that nothing leads to. */
+const deadExports = () => check('dead exports', run(['node_modules/knip/bin/knip.js', '--no-progress']));
 const lint = () => check('lint', run(['node_modules/@biomejs/biome/bin/biome', 'check', '--colors=off', '.']));
 
 /** A text that is not translated yet is no fault: it is shown in Russian, and listed here. */
@@ -71,7 +73,7 @@ ensureModules();
 const ready = prepare();
 const checks = filter.length
   ? [ready]
-  : [ready, types('main'), types('pages'), types('tests'), lint(), step('texts', listTexts())];
+  : [ready, types('main'), types('pages'), types('tests'), lint(), deadExports(), step('texts', listTexts())];
 const broken = (await Promise.all(checks)).filter(Boolean).length;
 const tests = (await ready) ? { passed: 0, failed: 0 } : await runTests();
 
