@@ -19,7 +19,7 @@ export const listedStudy = (name: string, id: string, birth: string, date: strin
   series: [headSeries('T2 TSE tra', ({ t2 }) => t2, { rows: 32 })],
 });
 
-export async function writeStudies(...studies: StudyDescription[]): Promise<string> {
+async function writeStudies(...studies: StudyDescription[]): Promise<string> {
   const folder = testFolder();
   for (const [i, study] of studies.entries()) await writeStudy(join(folder, `study${i}`), study);
   return folder;

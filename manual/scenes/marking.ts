@@ -4,7 +4,7 @@ import type { ViewerPage } from '../../test/program/viewerPage.ts';
 
 type Millimetres = readonly [right: number, down: number];
 
-export const pixelAt = (viewer: ViewerPage, at: Millimetres, viewport = 0) =>
+const pixelAt = (viewer: ViewerPage, at: Millimetres, viewport = 0) =>
   viewer.run(
     ({ app }, index, [right, down]): [number, number] => {
       const { cols, rows, colSpacing, rowSpacing } = app.viewports[index]!.image!;

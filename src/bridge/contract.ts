@@ -512,7 +512,7 @@ export const contract = {
   onMenu: event<[command: string]>(),
 };
 
-export type Contract = typeof contract;
+type Contract = typeof contract;
 export type MemberName = keyof Contract;
 
 /** Names by kind, and the arguments and answers behind a name. */

@@ -16,7 +16,7 @@ import { preview } from './preview/preview.ts';
 import { openSaveSearch } from './savedSearches/searchList.ts';
 import { state } from './state.ts';
 
-export const FAILED = 'Не удалось обработать файлы';
+const FAILED = 'Не удалось обработать файлы';
 
 const withStudy = () => selectedStudy() !== null;
 

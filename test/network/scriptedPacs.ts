@@ -12,7 +12,7 @@ import { makeStudy } from '../studies/study.ts';
 import { dataSetOf } from './dcmtk.ts';
 import { MR_IMAGE } from './networkRig.ts';
 
-export interface PacsRequest {
+interface PacsRequest {
   field: number;
   keys: Keys;
   association: Association;

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { RATE } from '../../src/base/records/speech.ts';
 import { FLOAT, type Graph, INT32, INT64, onnxModel, type Port } from './onnx.ts';
 
-export const WORDS = ['печень', 'не', 'увеличена'];
+const WORDS = ['печень', 'не', 'увеличена'];
 
 /** Each tone, and the mel bands around it. */
 const TONES = [

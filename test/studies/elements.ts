@@ -64,7 +64,7 @@ const HEAD: Record<string, [tag: string, vr: string]> = {
 };
 
 /** Tag as eight hexadecimal digits. */
-export function tagOf(element: string): string {
+function tagOf(element: string): string {
   if (/^[0-9A-Fa-f]{8}$/.test(element)) return element.toUpperCase();
   const tag = HEAD[element]?.[0] ?? dictionary.tags[element];
   if (!tag) throw new Error(`No DICOM element is called "${element}"`);

@@ -22,7 +22,7 @@ export const SYNTAXES = {
 } as const;
 
 export type Syntax = keyof typeof SYNTAXES;
-export type Uncompressed = 'implicit' | 'explicit' | 'deflated' | 'big endian';
+type Uncompressed = 'implicit' | 'explicit' | 'deflated' | 'big endian';
 export type Compressed = Exclude<Syntax, Uncompressed>;
 
 export interface FileOptions {

@@ -66,11 +66,6 @@ export function diffusion(signal: number, adc: number): Phantom {
   return ({ b }) => signal * Math.exp(-b * adc * 1e-6);
 }
 
-/** Decay over the echoes: the signal at once and T2* in ms. */
-export function decay(signal: number, t2: number): Phantom {
-  return ({ te }) => signal * Math.exp(-te / t2);
-}
-
 /** The value of each phase, the last one for all that follow. */
 export function course(...values: Phantom[]): Phantom {
   return (spot) => valueAt(values[Math.min(spot.phase, values.length - 1)] ?? 0, spot);

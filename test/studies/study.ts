@@ -130,7 +130,7 @@ const PLANES: Record<string, [Triple, Triple]> = {
   ],
 };
 
-export function newUid(): string {
+function newUid(): string {
   return `2.25.${BigInt(`0x${randomBytes(16).toString('hex')}`)}`;
 }
 

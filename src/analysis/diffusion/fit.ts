@@ -3,7 +3,7 @@ import { clamp } from '../../base/numbers.ts';
 import { percentiles } from '../../dicom/painting/percentiles.ts';
 
 /** In 10⁻⁶ mm²/s, the unit of the scanners' own maps. */
-export const MAX_ADC = 5000;
+const MAX_ADC = 5000;
 /** eADC is kept to three decimals. */
 export const EADC_SCALE = 1000;
 /** A level signal has a slope of 0 but for rounding. */

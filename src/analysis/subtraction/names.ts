@@ -11,7 +11,7 @@ export interface SeriesPair {
   contrast: SeriesRecord;
 }
 
-export function labelOf(number: number, title: string, phase?: number, phases?: number): string {
+function labelOf(number: number, title: string, phase?: number, phases?: number): string {
   return [T(`Серия №${number}`), title, phases && T(`фаза ${phase}/${phases}`)].filter(Boolean).join(' · ');
 }
 

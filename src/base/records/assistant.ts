@@ -75,7 +75,7 @@ export interface Advice {
 }
 
 /** "personal": the words may name a patient, and were not sent. "ack" comes with the preview. */
-export interface AssistantFailure {
+interface AssistantFailure {
   error: string;
   preview?: MessagesPreview;
 }

@@ -80,7 +80,7 @@ export interface KbConditional {
   t: string;
 }
 
-export interface KbConclusion {
+interface KbConclusion {
   base?: string;
   add?: KbConditional[];
   rec?: string[];

@@ -34,7 +34,7 @@ interface Common {
 }
 
 /** Two ends, three points of an angle, or the points of a line; a single point. */
-export interface SimpleMeasurement extends Common {
+interface SimpleMeasurement extends Common {
   type: 'length' | 'angle' | 'perp' | 'axis' | 'ctr' | 'arrow' | 'draw' | 'openCurve' | 'polyline' | 'point';
 }
 
@@ -84,7 +84,7 @@ export interface CobbAngle extends Common {
 }
 
 /** Right and left ventricle, one chord each. */
-export interface VentricleRatio extends Common {
+interface VentricleRatio extends Common {
   type: 'rvlv';
   sl: number[];
   /** For each point: it still is where the automatic search put it. */
@@ -92,14 +92,14 @@ export interface VentricleRatio extends Common {
 }
 
 /** Two condyles, the groove's deepest point, the tuberosity. */
-export interface TtTg extends Common {
+interface TtTg extends Common {
   type: 'tttg';
   sl: number[];
   /** Signed distance; null until all points are there. */
   mm?: number | null;
 }
 
-export interface TextNote extends Common {
+interface TextNote extends Common {
   type: 'text';
   text: string;
 }

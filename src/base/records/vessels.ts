@@ -4,7 +4,7 @@ import type { DownloadProgress } from './cardiac.ts';
 import type { PatientPoint, Vector } from './points.ts';
 
 export const MEASURE_KINDS = ['stenosis', 'aneurysm', 'length', 'angle', 'plaque', 'wall', 'evar'] as const;
-export type MeasureKind = (typeof MEASURE_KINDS)[number];
+type MeasureKind = (typeof MEASURE_KINDS)[number];
 
 export interface VesselMeasure {
   kind: MeasureKind;

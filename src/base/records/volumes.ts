@@ -80,7 +80,7 @@ export interface ReformattedImage extends ImageRecord {
   section?: { at: number; length: number; i: number };
 }
 
-export interface ProjectedSlab extends SlabRequest {
+interface ProjectedSlab extends SlabRequest {
   /** Slices taken; fewer at the ends of the stack. */
   slices: number;
   /** Distances in millimetres from the slice's plane to both faces of the slab, along the image normal. */

@@ -7,7 +7,7 @@ export interface RequestSource {
 }
 
 /** What a page sends is anything until the handler has tested it. */
-export type Untested<T extends unknown[]> = { [I in keyof T]: unknown };
+type Untested<T extends unknown[]> = { [I in keyof T]: unknown };
 
 /** The main process's end of the bridge. */
 export interface Bridge {

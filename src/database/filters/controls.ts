@@ -35,7 +35,7 @@ function type(): void {
 }
 
 /** Changes filters as the doctor asked. */
-export function changeFilters(change: Partial<ListFilters>): void {
+function changeFilters(change: Partial<ListFilters>): void {
   editFilters();
   Object.assign(state.filters, change);
   drawList();

@@ -54,7 +54,7 @@ export function daysAgo(days: number): string {
 }
 
 /** The first and the last study date that pass; empty for no bound. A typed period goes before the chosen button. */
-export function dateRange({ when, from, to }: ListFilters): [from: string, to: string] {
+function dateRange({ when, from, to }: ListFilters): [from: string, to: string] {
   const typed: [string, string] = [from.trim().replaceAll('-', ''), to.trim().replaceAll('-', '')];
   if (typed[0] || typed[1]) return typed;
   if (when === 'all') return ['', ''];

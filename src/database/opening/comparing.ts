@@ -40,7 +40,7 @@ export function startComparePick(uid: string): void {
   );
 }
 
-export function stopComparePick(): void {
+function stopComparePick(): void {
   comparedUid = null;
   bar?.remove();
   bar = undefined;

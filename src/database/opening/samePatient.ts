@@ -15,7 +15,7 @@ function agree(keys: PatientKey[]): boolean {
 }
 
 /** While the list shows one patient's possible studies: this one, and those that are certainly of the same person. */
-export function patientResultsOf(study: ListedStudy): ListedStudy[] {
+function patientResultsOf(study: ListedStudy): ListedStudy[] {
   const patient = key(study);
   if (!patient || !state.rows.includes(study)) return [];
   const keys = state.rows.map(key);

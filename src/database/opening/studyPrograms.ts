@@ -16,7 +16,7 @@ export interface StudyProgram {
 }
 
 /** A heading; with `only`, it and its programs are for studies with that modality. */
-export interface ProgramGroup {
+interface ProgramGroup {
   group: string;
   only?: string;
 }

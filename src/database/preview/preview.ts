@@ -12,7 +12,7 @@ import { scrollByDragging, scrollByKeys, scrollByWheel } from './scrolling.ts';
 import { createStrip, middleFile } from './strip.ts';
 
 /** A study of the list; one that is still arriving has no series to show. */
-export interface ShownStudy {
+interface ShownStudy {
   studyUid: string;
   live?: boolean;
 }

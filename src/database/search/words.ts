@@ -59,7 +59,7 @@ class Beginnings {
 }
 
 /** Tells by its number whether a study is among those that were found. */
-export type FoundIn = (study: number) => boolean;
+type FoundIn = (study: number) => boolean;
 
 class Words {
   readonly #words = new Map<string, Word>();

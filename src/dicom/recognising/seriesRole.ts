@@ -4,7 +4,7 @@ import { planeOf } from '../../base/geometry/planes.ts';
 import type { SeriesRecord } from '../../base/records/series.ts';
 import type { StandardPlane } from '../../base/records/volumes.ts';
 
-export type SeriesKind = 'ADC' | 'DWI' | 'FLAIR' | 'SWI' | 'TOF' | 'PERF' | 'STIR' | 'PD' | 'T1' | 'T2' | '';
+type SeriesKind = 'ADC' | 'DWI' | 'FLAIR' | 'SWI' | 'TOF' | 'PERF' | 'STIR' | 'PD' | 'T1' | 'T2' | '';
 
 export interface SeriesRole {
   desc: string;

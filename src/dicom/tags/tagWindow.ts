@@ -6,7 +6,7 @@ import { noticeRow, rowsOf } from './rows.ts';
 import { queryOf } from './search.ts';
 
 /** The images that the window goes through. */
-export interface TagContext {
+interface TagContext {
   /** The files of the images in the series' order. */
   files: string[];
   index: number;

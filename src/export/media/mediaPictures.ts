@@ -15,7 +15,7 @@ const MARKER = '/*MANIFEST*/null';
 const QUALITY = 0.9;
 
 /** No text of the manifest can end the page's script, or act as a pattern of the replacement. */
-export function pageWith(template: string, manifest: MediaManifest<string>): string {
+function pageWith(template: string, manifest: MediaManifest<string>): string {
   return template.replace(MARKER, () => JSON.stringify(manifest).replaceAll('<', '\\u003c'));
 }
 

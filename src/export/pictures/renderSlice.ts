@@ -18,7 +18,7 @@ import { newPicture } from './encode.ts';
 import { drawPictureLabels } from './pictureLabels.ts';
 import { pictureMeasurements, type RenderSource } from './snapshot.ts';
 
-export interface PictureFrame {
+interface PictureFrame {
   w: number;
   h: number;
   t: ViewTransform;
@@ -53,7 +53,7 @@ export function scaledTransform({ a, b, c, d, e, f, scale, fit }: ViewTransform,
 }
 
 /** The whole image with square pixels, turned and mirrored as the view has it. */
-export function pictureTransform(image: ImageRecord, view: ViewState, scale: number): PictureFrame {
+function pictureTransform(image: ImageRecord, view: ViewState, scale: number): PictureFrame {
   const { cols, rows, rowSpacing, colSpacing } = image;
   const aspect = rowSpacing && colSpacing ? rowSpacing / colSpacing : 1;
   const [a, b] = turnStep([scale, 0], view);

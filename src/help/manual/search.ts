@@ -17,7 +17,7 @@ export interface Match {
 const BEFORE = 40;
 const AFTER = 60;
 
-export const fold = (text: string): string => text.toLowerCase().replaceAll(/* no-i18n */ 'ё', /* no-i18n */ 'е');
+const fold = (text: string): string => text.toLowerCase().replaceAll(/* no-i18n */ 'ё', /* no-i18n */ 'е');
 
 function matchOf(entry: ManualIndexEntry, query: string): Match {
   const text = fold(entry.x);

@@ -4,12 +4,6 @@ import { el } from '../dom.ts';
 import { loadPref } from '../preferences/preferences.ts';
 import { copySummary } from '../wording/copySummary.ts';
 
-/** The card that offers the studies of a stick or disc which was just connected. */
-export interface MediaOfferCard {
-  show(media: FoundMedia): void;
-  hide(): void;
-}
-
 const RESULT_MS = 6000;
 
 const UNREADABLE = 'Не удалось прочитать носитель';
@@ -21,6 +15,7 @@ function outcomeOf(result: ImportResult | null): string {
   return `${copySummary({ ...result, notDicom: 0 })}.${isInDatabase ? ' Исследования — в базе.' : ''}`;
 }
 
+/** The card that offers the studies of a stick or disc which was just connected. */
 export function startMediaOffer(): void {
   let card: HTMLElement | null = null;
   let shownId = 0;

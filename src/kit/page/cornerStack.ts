@@ -1,12 +1,5 @@
 import { onPageChange } from './domObserver.ts';
 
-/** Keeps the cards over the lower right corner from lying on one another. */
-export interface CornerStack {
-  layout(): void;
-  /** Lays the cards out with the next frame. */
-  schedule(): void;
-}
-
 /** From the bottom up. The analysis card has a place of its own. */
 const CARDS = ['#update-bar', '#toast', '.app-toast:not(#analysis-pop)', '#progress.pg-float'];
 const ANY_CARD = CARDS.join(',');
@@ -22,6 +15,7 @@ function isInTheWay(card: HTMLElement): boolean {
   return card.id !== 'update-bar' || right > innerWidth - Math.min(CORNER_WIDTH, innerWidth / 2);
 }
 
+/** Keeps the cards over the lower right corner from lying on one another. */
 export function startCornerStack(): void {
   const sizes = new ResizeObserver(schedule);
   let raised: HTMLElement[] = [];

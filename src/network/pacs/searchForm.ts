@@ -26,8 +26,6 @@ const store = (key: string, value: unknown) => savePref(key, JSON.stringify(valu
 const captioned = (name: string, control: HTMLElement, tag: 'label' | 'div' = 'label') =>
   el(tag, { className: 'pq-field' }, el('span', {}, name), control);
 
-export type SearchForm = ReturnType<typeof createSearchForm>;
-
 export function createSearchForm(handlers: { search(): void; nodeChanged(): void }) {
   let when = stored('osr_pq_when', v.picklist(DATES.map(([value]) => value)), '7');
   let modalities = stored('osr_pq_mods', v.array(v.picklist(MODALITIES)), ['MR']);

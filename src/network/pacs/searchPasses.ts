@@ -18,7 +18,7 @@ export interface SearchPlan {
   patient?: PatientKey;
 }
 
-export type NodeAnswer = PacsFindResult & { node: string };
+type NodeAnswer = PacsFindResult & { node: string };
 
 export interface SearchOutcome {
   answers: NodeAnswer[];

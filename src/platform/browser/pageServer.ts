@@ -192,7 +192,7 @@ function addressOf({ url = '', headers }: IncomingMessage): URL | null {
 }
 
 /** The file of a page's address, never one outside the pages' folder. */
-export function fileOf(folder: string, path: string): string | null {
+function fileOf(folder: string, path: string): string | null {
   let decoded: string;
   try {
     decoded = decodeURIComponent(path);

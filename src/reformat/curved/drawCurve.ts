@@ -24,7 +24,7 @@ function withinSlice(a: ProjectedPoint, b: ProjectedPoint): ViewportPoint[] {
 }
 
 /** Solid only where the path runs through the shown slice; the rest of it, if asked for, faint and dashed. */
-export function drawAngioPath(context: Context, path: Path, showProjection: boolean, colour: string): void {
+function drawAngioPath(context: Context, path: Path, showProjection: boolean, colour: string): void {
   if (showProjection) strokeLines(context, { colour, width: 1, dash: [3, 4], opacity: 0.36 }, [onScreen(path)]);
   const inSlice = segmentsOf(path).map(([a, b]) => withinSlice(a, b));
   strokeLines(context, { colour, width: 1, opacity: 0.96 }, inSlice);

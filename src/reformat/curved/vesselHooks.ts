@@ -4,7 +4,7 @@ import type { ImagePoint, PatientPoint } from '../../base/records/points.ts';
 import type { ViewTransform } from '../../base/records/views.ts';
 import type { Viewport } from '../../viewer/display/viewport.ts';
 
-export interface VesselsModule {
+interface VesselsModule {
   readonly on: boolean;
   /** The curved reformat ends; its points are still there. */
   stop(): void;

@@ -19,7 +19,7 @@ import { volumeGeometry } from '../../volumes/volumeGeometry.ts';
 import { carryBrightness } from './carryBrightness.ts';
 import { presentGrid, restoreGrid } from './earlierGrid.ts';
 
-export const MPR_PLANES: readonly StandardPlane[] = ['axial', 'coronal', 'sagittal'];
+const MPR_PLANES: readonly StandardPlane[] = ['axial', 'coronal', 'sagittal'];
 
 /** What stands in a fourth cell beside the three planes: the 3D view of MPR + 3D. */
 export interface OrthoDock {

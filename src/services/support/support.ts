@@ -5,7 +5,7 @@ const MOST_FRAMES = 4;
 const FRAME = /(https?:\/\/[^\s()]+\/)([\w.-]+\.js:\d+:\d+)\)?$/;
 
 /** The places in the page's own scripts that a stack passes through. */
-export function ownFrames(stack: string, origin: string): string[] {
+function ownFrames(stack: string, origin: string): string[] {
   return stack
     .split('\n')
     .slice(1)

@@ -49,7 +49,7 @@ export interface Program {
   readonly state: ProgramState;
 }
 
-export interface ProgramState {
+interface ProgramState {
   /** No program window may appear: until the start window lets the program in, and after a switch-off. */
   locked: boolean;
   quitting: boolean;

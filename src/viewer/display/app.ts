@@ -10,7 +10,7 @@ import type { ColourTable } from '../../dicom/painting/colourTables.ts';
 import { pref } from '../../kit/preferences/preferences.ts';
 import type { Viewport } from './viewport.ts';
 
-export type AnnotationLevel = 'full' | 'standard' | 'anon' | 'basic' | 'graphic' | 'none';
+type AnnotationLevel = 'full' | 'standard' | 'anon' | 'basic' | 'graphic' | 'none';
 export type ToolId = string;
 
 /** The doctor's layout that a study is shown in, or was until it was undone. */
@@ -31,7 +31,7 @@ export interface GridBeforeMirror {
 }
 
 /** Two studies side by side. */
-export interface Comparison {
+interface Comparison {
   pair: [Viewport, Viewport];
   studies: [StudyRecord, StudyRecord];
   /** The series chosen on each side. */
@@ -47,7 +47,7 @@ export interface CompareAnchor {
 }
 
 /** A point that is marked in every viewport of its study. */
-export interface LocatedPoint {
+interface LocatedPoint {
   w: PatientPoint;
   study: string;
   frameOfReference: string;
@@ -63,7 +63,7 @@ export interface Mpr3dState {
 }
 
 /** Where a viewport stood when slices were linked. */
-export interface SyncAnchor {
+interface SyncAnchor {
   series: SeriesRecord | null;
   /** Millimetres along the viewport's own normal. */
   at: number;

@@ -5,9 +5,9 @@ import { planeSampler } from '../sampling.ts';
 import { type LumenRadii, type LumenSection, RAY_ANGLE, RAYS } from './lumenSection.ts';
 
 /** Millimetres between the samples of a ray. */
-export const WALL_DR = 0.25;
+const WALL_DR = 0.25;
 /** So far the lumen's contrast still blurs into the wall; the bands leave it out. */
-export const WALL_EDGE = 0.5;
+const WALL_EDGE = 0.5;
 /** Upper ends of the first three bands. */
 const BAND_ENDS_HU = [-30, 30, 130];
 

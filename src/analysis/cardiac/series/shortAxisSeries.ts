@@ -8,7 +8,7 @@ import { isHeartSeries } from '../../../viewer/workspace/cine/heart.ts';
 import { stackedCines } from './planeCines.ts';
 import { hasInversion, placedImages, planeCosine, SAME_AXIS_COSINE, sortedAlongNormal } from './slices.ts';
 
-export interface Phase {
+interface Phase {
   images: ImageRecord[];
   desc: string;
 }

@@ -16,7 +16,7 @@ interface Curve {
   C: number;
 }
 
-export interface DecayFit extends Curve {
+interface DecayFit extends Curve {
   /** The coefficient of determination. */
   r2: number;
   used: number;
@@ -83,7 +83,7 @@ function dampedStep(curve: Curve, t: Numbers, s: Numbers, offset: boolean, dampi
 }
 
 /** Least squares by Levenberg–Marquardt; C stays 0 without `offset`. */
-export function fitExp(t: Numbers, s: Numbers, offset = false): DecayFit | null {
+function fitExp(t: Numbers, s: Numbers, offset = false): DecayFit | null {
   let curve = t.length < (offset ? 4 : 2) ? null : firstGuess(t, s, offset);
   if (!curve) return null;
   let sse = residualSum(curve, t, s);
@@ -118,7 +118,7 @@ function plateau(t: Numbers, s: Numbers): number {
 }
 
 /** How many leading echoes stand clear of the noise floor. */
-export function clearEchoes(t: Numbers, s: Numbers, sds?: Numbers): { k: number; floor: number } {
+function clearEchoes(t: Numbers, s: Numbers, sds?: Numbers): { k: number; floor: number } {
   // In a magnitude image the mean of pure noise is about 1.9 times its deviation.
   const scatter = sds?.length === s.length && sds.every((sd) => sd >= 0) ? 1.9 * Math.min(...sds) : 0;
   const level = plateau(t, s);

@@ -6,7 +6,7 @@ import { GAMMA } from './physics.ts';
 import { type EchoSlice, neighbours, noiseVariance, pooledSignal } from './pooling.ts';
 
 /** Liver fat: shift from water in ppm, and relative amplitude. */
-export const PEAKS = [
+const PEAKS = [
   [-3.8, 0.087],
   // biome-ignore lint/suspicious/noApproximativeNumericConstant: a measured share, not ln 2
   [-3.4, 0.693],
@@ -17,7 +17,7 @@ export const PEAKS = [
 ] as const;
 export const MIN_ECHOES = 6;
 /** The end of the R2* search, 1/s. */
-export const MAX_R = 1000;
+const MAX_R = 1000;
 /** An R2* up to this counts as no decay. */
 const FLAT_R = 4;
 /** Amplitude, η and R2*. */

@@ -8,7 +8,7 @@ export const GAMMA = 42.577;
 /** Beyond this summed phase error, in degrees, two echoes give too low a fat fraction. */
 export const SHIFTED = 37;
 /** The decay between two echoes, 1/s, that a liver without iron does not exceed. */
-export const HIGH_DECAY = (field: number): number => (field > 2.5 ? 110 : 60);
+const HIGH_DECAY = (field: number): number => (field > 2.5 ? 110 : 60);
 /** Above this R2*, 1/s, a multi-echo fat fraction is not graded. */
 export const r2Limit = (field: number): number => (field > 2.5 ? 450 : 300);
 
@@ -18,7 +18,7 @@ export function fieldOf({ imagingFrequency = 0, field }: Pick<ImageRecord, 'imag
 }
 
 /** The cosine of the angle between fat and water: 1 in phase, −1 opposed. */
-export const fatPhase = (te: number, field: number): number =>
+const fatPhase = (te: number, field: number): number =>
   Math.cos((2 * Math.PI * 3.4 * GAMMA * tesla(field) * te) / 1000);
 
 /** Indexes of the two echoes, and their summed distance in degrees from exact phase and opposition. */
@@ -50,7 +50,7 @@ export const signalDrop = (ip: number, op: number): number =>
   Number.isFinite(ip) && ip > 0 && Number.isFinite(op) && op >= 0 ? 100 * (1 - op / ip) : NaN;
 
 /** 1/s. */
-export const pairDecay = (ip: number, op: number, teIp: number, teOp: number): number =>
+const pairDecay = (ip: number, op: number, teIp: number, teOp: number): number =>
   ip > 0 && op > 0 && teIp !== teOp ? (1000 * Math.log(op / ip)) / (teIp - teOp) : NaN;
 
 /** The later, in-phase echo is darker than a liver without iron would make it. */

@@ -22,7 +22,7 @@ export interface HelperOptions {
   closedText: string;
 }
 
-export interface HelperReply {
+interface HelperReply {
   labels: Uint8Array;
   ms: number;
 }
@@ -142,7 +142,7 @@ export function createModelHelper(options: HelperOptions): ModelHelper {
   };
 }
 
-export const sampleCount = (shape: readonly number[]): number => shape.reduce((product, size) => product * size, 1);
+const sampleCount = (shape: readonly number[]): number => shape.reduce((product, size) => product * size, 1);
 
 /** Whether a page's `shape` describes this many samples. */
 export function isShapeOf(shape: unknown, samples: number): shape is number[] {

@@ -40,7 +40,7 @@ export interface ArterialInput extends ArteryCurve {
 }
 
 export const MAX_ARTERIES = 7;
-export const ART_COLORS = ['#ff5050', '#ff8c42', '#ff5fa2', '#ffb347', '#e0565b', '#ff7f7f', '#d7263d'] as const;
+const ART_COLORS = ['#ff5050', '#ff8c42', '#ff5fa2', '#ffb347', '#e0565b', '#ff7f7f', '#d7263d'] as const;
 export const arteryColour = (index: number): string => ART_COLORS[index % ART_COLORS.length]!;
 
 export const GRID_SIDE = 5;

@@ -13,7 +13,7 @@ export interface PixelTable {
   row(slice: number, from?: number, to?: number): Pixels[];
 }
 
-export interface BrainMask {
+interface BrainMask {
   /** For each slice; 1 is brain. */
   mask: Uint8Array[];
   /** For each slice the signal before the bolus. */
@@ -75,7 +75,7 @@ export function pixelTable(table: DscSliceTable, radius = 0): PixelTable {
 }
 
 /** `threshold` is in percent of the bright end of all slices. */
-export async function brainMask(pixels: PixelTable, threshold: number): Promise<BrainMask> {
+async function brainMask(pixels: PixelTable, threshold: number): Promise<BrainMask> {
   const size = pixels.cols * pixels.rows;
   const pool = new Float32Array(pixels.slices * size);
   const s0s = Array.from({ length: pixels.slices }, (_, k) => pool.subarray(k * size, (k + 1) * size));
@@ -114,7 +114,7 @@ function sumAt(values: Pixels, pixels: readonly number[]): [sum: number, count: 
   return [sum, count];
 }
 
-export async function meanCurve(pixels: PixelTable, mask: readonly Uint8Array[]): Promise<number[]> {
+async function meanCurve(pixels: PixelTable, mask: readonly Uint8Array[]): Promise<number[]> {
   const sums: number[] = [];
   const counts: number[] = [];
   const breathe = timeSlicer();

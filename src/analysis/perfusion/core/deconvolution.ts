@@ -5,7 +5,7 @@
 import type { Curve } from './curves.ts';
 
 /** Convolved with a tissue's curve it gives flow × residue. `svd` is in percent of the strongest frequency. */
-export function deconvKernel(aif: readonly number[], dt: number, svd: number): Float64Array {
+function deconvKernel(aif: readonly number[], dt: number, svd: number): Float64Array {
   const size = 2 * aif.length;
   const angle = (f: number, n: number) => (2 * Math.PI * ((f * n) % size)) / size;
   const spectrum = Array.from({ length: size }, (_, f) => {

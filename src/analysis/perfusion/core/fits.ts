@@ -10,7 +10,7 @@ function determinant([a, b, c]: readonly number[][]): number {
   return a![0]! * minor(1, 2) - a![1]! * minor(0, 2) + a![2]! * minor(0, 1);
 }
 
-export function solve3(matrix: readonly number[][], right: readonly number[]): number[] | null {
+function solve3(matrix: readonly number[][], right: readonly number[]): number[] | null {
   const whole = determinant(matrix);
   if (!whole) return null;
   return right.map((_, column) => determinant(matrix.map((row, i) => row.with(column, right[i]!))) / whole);

@@ -32,7 +32,7 @@ const PIXELS_BETWEEN_PAUSES = 256;
 const eachMap = <V>(make: (id: MapId) => V) =>
   Object.fromEntries(MAPS.map(({ id }) => [id, make(id)])) as Record<MapId, V>;
 
-export function median(values: ArrayLike<number>): number {
+function median(values: ArrayLike<number>): number {
   const sorted = new Float32Array(values).sort();
   const middle = sorted.length >> 1;
   return sorted.length % 2 ? sorted[middle]! : ((sorted[middle - 1] ?? 0) + (sorted[middle] ?? 0)) / 2;

@@ -6,8 +6,8 @@ import type { MapId } from './settings.ts';
 import { type BolusTiming, smoothedSignal } from './timing.ts';
 
 /** The haematocrit of large vessels against that of capillaries, and the brain's density in g/ml. */
-export const KH = 0.73;
-export const RHO = 1.04;
+const KH = 0.73;
+const RHO = 1.04;
 /** Seconds. A shorter transit is noise, and would give any flow. */
 const SHORTEST_TRANSIT = 0.5;
 /** Of a pixel's peak: above it the first pass is not over. */

@@ -15,7 +15,7 @@ export type MapKind = (typeof MAPS)[number];
 export type MapId = MapKind['id'];
 
 /** With an artery these maps are absolute. */
-export const AIF_NAMES: Partial<Record<MapId, string>> = { rcbv: 'CBV', rcbf: 'CBF', mtt: 'MTT' };
+const AIF_NAMES: Partial<Record<MapId, string>> = { rcbv: 'CBV', rcbf: 'CBF', mtt: 'MTT' };
 const AIF_UNITS: Partial<Record<MapId, string>> = { rcbv: 'мл/100 г', rcbf: 'мл/100 г/мин' };
 
 export const nameOf = ({ id, name }: MapKind, aif: boolean): string => (aif && AIF_NAMES[id]) || name;

@@ -41,7 +41,7 @@ export const tokens = (image: ImageRecord | undefined): string[] => valuesOf(ima
 export const isSubtractionImage = (image: ImageRecord | undefined): boolean =>
   tokens(image).some((token) => SUB_TOKENS.has(token));
 
-export const isSubtraction = ({ subtraction, images, desc }: SeriesRecord): boolean =>
+const isSubtraction = ({ subtraction, images, desc }: SeriesRecord): boolean =>
   !!subtraction || isSubtractionImage(images[0]) || SUB_NAME.test(desc);
 
 function isPhaseOrMap(image: ImageRecord): boolean {

@@ -10,7 +10,7 @@ import { median } from '../../../volumes/vessels/values.ts';
 import { type ChamberCavities, type FourChamberPlane, longAxis, middleOf } from './cavities.ts';
 import { bestChord, type ChamberChord, chordAt, chords, lengthOf, longestOf } from './chords.ts';
 
-export interface VentricleLine {
+interface VentricleLine {
   mm: number;
   pts: ImagePoint[];
   /** For each end: it stands where the model put it. */

@@ -12,7 +12,7 @@ export async function filesIn({ walk }: Intake, folder: string): Promise<string[
   return (await walk(folder)).filter((path) => basename(path) !== RECEIVED_LIST);
 }
 
-export interface FolderContent {
+interface FolderContent {
   files: string[];
   /** In the order of the files, without those that are no images of a study. */
   headers: FileHeader[];

@@ -7,11 +7,11 @@ export const LONG_VR: ReadonlySet<string> = new Set('OB OD OF OL OV OW SQ SV UC 
 export const DELIMITED = 0xffffffff;
 export const ITEM = 'xfffee000';
 export const PREAMBLE_LENGTH = 128;
-export const EXPLICIT = '1.2.840.10008.1.2.1';
+const EXPLICIT = '1.2.840.10008.1.2.1';
 const LONGEST_DECIMAL = 16;
 
 /** Text is written one byte per character, a number as its VR asks, a list as the items of a sequence. */
-export type Value = string | number | Uint8Array | Element[][];
+type Value = string | number | Uint8Array | Element[][];
 export type Element = [tag: string, vr: string, value: Value];
 
 /** `vr` is left out in data sets without VRs, and for items and delimiters. */

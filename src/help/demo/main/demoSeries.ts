@@ -4,7 +4,7 @@ import { chestSlices } from './chest.ts';
 import { headAt, type Tissue } from './head.ts';
 import type { Triple } from './shapes.ts';
 
-export interface Plane {
+interface Plane {
   across: Triple;
   down: Triple;
   normal: Triple;

@@ -16,7 +16,7 @@ export const PDU_HEAD = 6;
 /** Length, context ID and control byte in front of a fragment. */
 export const FRAGMENT_HEAD = 6;
 /** The longest P-DATA body that we announce and send. */
-export const MAX_PDU = 65536;
+const MAX_PDU = 65536;
 
 export const IMPLEMENTATION_UID = '2.25.189340672510384572961087234519806637421';
 export const IMPLEMENTATION_NAME = 'QUILLORA';

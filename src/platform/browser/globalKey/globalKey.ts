@@ -1,7 +1,7 @@
 import type { GlobalKey, KeyBinding } from '../../types.ts';
 
 /** A letter or "F9", alone or with Control and Alt. */
-export interface Shortcut {
+interface Shortcut {
   name: string;
   ctrlAlt: boolean;
 }

@@ -38,7 +38,7 @@ export function button(text: string, run: () => unknown, { action, hint, on, ena
 
 export type Choices = readonly (readonly [value: string, name: string])[];
 
-export const optionsOf = (choices: Choices): HTMLOptionElement[] =>
+const optionsOf = (choices: Choices): HTMLOptionElement[] =>
   choices.map(([value, name]) => el('option', { value }, T(name)));
 
 export function choice(name: string, choices: Choices, value: () => string, choose: (value: string) => void) {

@@ -5,9 +5,9 @@ import { answerText, refusePage, TooLong } from '../../../shell/main/answers.ts'
 import { isNormalVersion } from './versions.ts';
 
 /** Below the download area; the one manifest serves macOS and Windows. */
-export const CHANNEL = 'mac/update-v1.json';
-export const FORMAT = 'Quillora update v1';
-export const MAX_SIZE = 1024 ** 3;
+const CHANNEL = 'mac/update-v1.json';
+const FORMAT = 'Quillora update v1';
+const MAX_SIZE = 1024 ** 3;
 const MAX_ENVELOPE = 32_768;
 const MAX_PAYLOAD = 16_384;
 const LIMIT_MS = 30_000;
@@ -55,7 +55,7 @@ const Manifest = v.object({
 export type Manifest = v.InferOutput<typeof Manifest>;
 
 /** Where a release's file must lie, so that even a signed manifest can't point anywhere else. */
-export function artifactPath(version: string, platform: string, arch: string): string {
+function artifactPath(version: string, platform: string, arch: string): string {
   const paths: Record<string, string> = {
     'darwin arm64': `mac/Quillora-${version}.dmg`,
     'darwin x64': `mac/Quillora-Intel-${version}.dmg`,
@@ -66,7 +66,7 @@ export function artifactPath(version: string, platform: string, arch: string): s
   return path;
 }
 
-export function checkManifest(content: unknown): Manifest {
+function checkManifest(content: unknown): Manifest {
   const { success, output: manifest } = v.safeParse(Manifest, content);
   if (!success) throw invalid();
   const { version, artifacts } = manifest;

@@ -2,8 +2,8 @@
 import type { UpdateState } from '../../../base/records/program.ts';
 import { isIntegrityError, type Manifest } from './manifest.ts';
 
-export type UpdateStage = 'check' | 'download' | 'open' | 'install';
-export type Offer = Pick<UpdateState, 'version' | 'label' | 'url' | 'size' | 'sha256'>;
+type UpdateStage = 'check' | 'download' | 'open' | 'install';
+type Offer = Pick<UpdateState, 'version' | 'label' | 'url' | 'size' | 'sha256'>;
 
 /** How a release reaches one system. */
 export interface Delivery {

@@ -2,7 +2,7 @@ import type { ProgramWindow, Rectangle } from '../../../platform/types.ts';
 import type { Program } from '../program.ts';
 
 /** Long enough for the eye to follow one window turning into another, short enough to never wait for it. */
-export const HAND_OVER_MS = 260;
+const HAND_OVER_MS = 260;
 const TICK_MS = 16;
 
 const easeOut = (k: number) => 1 - (1 - k) ** 3;

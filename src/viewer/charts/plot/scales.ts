@@ -1,7 +1,7 @@
 /** From a graph's values to the pixels of its plot. */
 import type { ChartSpec } from '../records.ts';
 
-export const MARGIN = { left: 52, right: 14, top: 12, bottom: 34 };
+const MARGIN = { left: 52, right: 14, top: 12, bottom: 34 };
 
 export interface PlotMap {
   x0: number;

@@ -122,7 +122,7 @@ export function returnKeysAfterMouse(panel: HTMLElement): void {
 
 export const foldRightPanel = (): void => change({ folded: true });
 
-export const RPanel = { refresh, reload, show: (shown: Tab) => change({ tab: shown }), openAnalysis, closeAnalysis };
+const RPanel = { refresh, reload, show: (shown: Tab) => change({ tab: shown }), openAnalysis, closeAnalysis };
 
 export function startRightPanel(): void {
   const panel = byId('rpanel');

@@ -86,7 +86,7 @@ export function volumeLine({ sl, incomplete }: GrownRegion, mm3: number): string
 }
 
 /** Until all its slices are read, a region tells what was counted when it was drawn, on that series alone. */
-export function g3Text(frame: Frame, region: GrownRegion, image: ImageRecord): string {
+function g3Text(frame: Frame, region: GrownRegion, image: ImageRecord): string {
   const { mm3, stats } = numbersOf(frame, region, image);
   const saved = !region.series || region.series === frame.series?.uid ? region.res : null;
   return withStats(image, stats() ?? saved, volumeLine(region, mm3));

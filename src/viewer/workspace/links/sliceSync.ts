@@ -31,7 +31,7 @@ function levelOf(viewport: Viewport): number | undefined {
 }
 
 /** From now on the viewport keeps its distance to the others as it is. */
-export function anchorSync(viewport: Viewport): void {
+function anchorSync(viewport: Viewport): void {
   app.syncAnchors.set(viewport, { series: viewport.series, at: levelOf(viewport) ?? 0 });
 }
 
@@ -64,7 +64,7 @@ function byDistance(target: Viewport, source: Viewport): number | undefined {
 }
 
 /** `enabling`: the link was just switched on, and other studies stay where they are. */
-export function syncFrom(source: Viewport, enabling = false): void {
+function syncFrom(source: Viewport, enabling = false): void {
   const from = source.image;
   if (!from?.position || !normalOf(from)) return;
   const others = app.viewports.filter((viewport) => viewport !== source && viewport.image);

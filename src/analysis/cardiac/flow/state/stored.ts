@@ -36,7 +36,7 @@ const storedPlane = v.object({
 /** By the planes' keys: work whose last save has not reached the disk. */
 const unsaved = new Map<string, PlaneWork>();
 
-export function recordOf({ nt, w, h, vessels, vencTyped, bgRoi, range }: FlowPlane): CardiacRecord {
+function recordOf({ nt, w, h, vessels, vencTyped, bgRoi, range }: FlowPlane): CardiacRecord {
   const labels = [...new Set(vessels.flatMap(({ masks }) => masks))];
   const entries = vessels.map(({ res: _, masks, ...vessel }) => ({
     ...vessel,
@@ -46,7 +46,7 @@ export function recordOf({ nt, w, h, vessels, vencTyped, bgRoi, range }: FlowPla
 }
 
 /** Null for a record that is not of this plane. A vessel that is damaged is left out, and `whole` is false. */
-export function workOf(record: CardiacRecord, { nt, w, h }: FlowPlane): { work: PlaneWork; whole: boolean } | null {
+function workOf(record: CardiacRecord, { nt, w, h }: FlowPlane): { work: PlaneWork; whole: boolean } | null {
   const { success, output } = v.safeParse(storedPlane, record);
   if (!success || output.nt !== nt || output.w !== w || output.h !== h) return null;
   const vessels = output.vessels.flatMap((entry): FlowVessel[] => {

@@ -44,7 +44,7 @@ export function centre(mask: Mask, w: number): Point | null {
   return count ? [x / count + 0.5, y / count + 0.5] : null;
 }
 
-export function erode(mask: Mask, { w, h }: Grid, times = 1): Mask {
+function erode(mask: Mask, { w, h }: Grid, times = 1): Mask {
   let narrow = mask;
   for (let pass = 0; pass < times; pass++) {
     const before = narrow;

@@ -11,7 +11,7 @@ import { type Companion, type LaxSession, storedPhase } from '../state/session.t
 
 export const SIDE = 900;
 
-export const COL = { lv: 'rgb(232 117 107)', la: 'rgb(176 150 214)', ann: 'rgb(217 179 106)', tv: 'rgb(127 168 217)' };
+const COL = { lv: 'rgb(232 117 107)', la: 'rgb(176 150 214)', ann: 'rgb(217 179 106)', tv: 'rgb(127 168 217)' };
 export const LANDMARK_COLOURS = { annulus: '#66c9ff', apex: '#ffbc59' };
 export const TOOL_NAMES = { ann: 'кольцо МК', lv: 'полость ЛЖ', la: 'ЛП', tv: 'кольцо ТК', edit: 'правка' };
 

@@ -62,7 +62,7 @@ export function normalize(values: Float32Array, preprocessing = PREPROCESSING): 
 }
 
 /** The first slices of the windows that cover a stack. */
-export function windowStarts(depth: number): number[] {
+function windowStarts(depth: number): number[] {
   const starts: number[] = [];
   for (let start = 0; start + Z < depth; start += Z - OVERLAP) starts.push(start);
   return [...starts, Math.max(0, depth - Z)];

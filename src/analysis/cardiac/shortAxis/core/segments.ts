@@ -4,7 +4,7 @@ import type { Point } from '../../shared/view.ts';
 import { gridToPatient, NO_CROP } from './gridSpace.ts';
 import { angleFrom, type SliceMarks, wrapAngle } from './sliceMarks.ts';
 
-export const NSEG = 16;
+const NSEG = 16;
 
 /** By segment number, so index 0 is empty; NaN where there is no value. */
 export type SegmentValues = number[];

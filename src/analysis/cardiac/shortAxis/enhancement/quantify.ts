@@ -38,7 +38,7 @@ export interface LgeSliceResult extends LgeSlice, Areas {
  * Why half the maximum gives no threshold: nothing is enhanced, the brightest myocardium lies at a contour, or half of
  * it is within the healthy range.
  */
-export type Refusal = 'none' | 'edge' | 'weak';
+type Refusal = 'none' | 'edge' | 'weak';
 
 export interface LgeStackResult {
   per: LgeSliceResult[];

@@ -26,7 +26,7 @@ export interface PhaseBounds {
   apexSet?: boolean;
 }
 
-export interface Patient extends Body {
+interface Patient extends Body {
   hr: number | string;
   sex: string;
   age: string;

@@ -20,7 +20,7 @@ export async function phaseVolume(a: Analysis, t: number, crop: Point) {
 }
 
 /** The picture is shown in the brightness that the model saw. */
-export async function phaseRange(a: Analysis, t: number): Promise<Range> {
+async function phaseRange(a: Analysis, t: number): Promise<Range> {
   const { range } = a;
   range[t] ??= (await phaseVolume(a, t, a.crop)).range;
   return range[t];

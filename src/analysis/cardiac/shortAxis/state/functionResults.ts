@@ -17,7 +17,7 @@ import {
 } from './analysis.ts';
 
 /** Millilitres. */
-export type Volumes = Record<'lv' | 'myo' | 'rv', number>;
+type Volumes = Record<'lv' | 'myo' | 'rv', number>;
 
 type Limits = readonly [low: number, high: number];
 /** Adults, steady-state free precession, mean ± 2 SD; papillary muscles and trabeculae count as blood. */
@@ -90,7 +90,7 @@ function countsAtrium(a: Analysis, { ed, es }: KeyPhases): boolean {
 }
 
 /** The left ventricle's diastole and systole count different slices, and their volumes say nothing about its work. */
-export const phasesDisagree = (a: Analysis, key: KeyPhases): boolean =>
+const phasesDisagree = (a: Analysis, key: KeyPhases): boolean =>
   key.ed !== key.es &&
   (!isComparable(a, baseLevel(a, key.ed), baseLevel(a, key.es)) || (a.untouched && countsAtrium(a, key)));
 
@@ -238,7 +238,7 @@ const LEAST_JUMP = { ofSlice: 0.25, ofAll: 0.05 };
  * Slices where a part of the right cavity is missing in some phases: none empties or fills from one phase to the next,
  * unless the whole heart does or its base moves past the slice.
  */
-export function brokenRv(a: Analysis, { vols, ed, rved }: Pick<FunctionResults, 'vols' | 'ed' | 'rved'>): number[] {
+function brokenRv(a: Analysis, { vols, ed, rved }: Pick<FunctionResults, 'vols' | 'ed' | 'rved'>): number[] {
   const areaAt = (t: number, z: number) => (leftOut(a, t, z) ? 0 : areaOf(a, t, z, 'rv'));
   const all = upTo(a.nz).reduce((sum, z) => sum + areaAt(rved, z), 0);
   const steps = outlinedPhases(a).filter((t) => a.labels[t + 1]);

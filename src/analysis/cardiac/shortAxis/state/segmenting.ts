@@ -6,7 +6,7 @@ import { upTo } from './analysis.ts';
 import { phaseVolume } from './frames.ts';
 import type { Session } from './session.ts';
 
-export interface SegmentedPhase {
+interface SegmentedPhase {
   labels: LabelVolume;
   range: Range;
 }

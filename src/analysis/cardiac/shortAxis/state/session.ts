@@ -30,7 +30,7 @@ export interface ShownFrame extends Frame {
   range: Range;
 }
 
-export interface UndoEntry extends Frame {
+interface UndoEntry extends Frame {
   slices: (Frame & { slice: Slice })[];
   thresh: Set<string>;
   /** Before a run or a transfer, which replace more than slices. */
@@ -38,7 +38,7 @@ export interface UndoEntry extends Frame {
   drawings?: Partial<LgeSettings>;
 }
 
-export interface SessionEvents {
+interface SessionEvents {
   /** Another frame is shown, or the same in another brightness. */
   frame: [];
   /** Only what lies over the picture changed. */

@@ -55,7 +55,7 @@ export async function query(node: PacsNode, callingAe: string, keys: Keys, found
 const cut = (typed: string | undefined, length: number) => (typed ?? '').trim().slice(0, length);
 
 /** «Петров, Олег» as «Петров^Олег», without the signs that a PACS takes for "anything". */
-export function dicomName(typed: string | undefined): string {
+function dicomName(typed: string | undefined): string {
   return cut(typed, 64)
     .replace(/[*?]/g, '')
     .trim()

@@ -4,7 +4,8 @@ import type { ImageRecord } from '../../../../base/records/images.ts';
 import type { ReformattedImage } from '../../../../base/records/volumes.ts';
 import { decimals } from '../../../../kit/wording/numbers.ts';
 import type { CORNERS } from '../../viewport/viewportElements.ts';
-export type Corner = (typeof CORNERS)[number];
+
+type Corner = (typeof CORNERS)[number];
 export type Lines = (string | false | null | undefined)[];
 export type CornerLines = Partial<Record<Corner, Lines>>;
 
