@@ -1451,6 +1451,7 @@ export const en = dictionary([
   ["Линия", "Line"],
   ["Линия должна закончиться у контура. Попробуйте ещё раз.", "The line must end at the contour. Try again."],
   ["Линия лежит вне изображения.", "The line lies outside the image."],
+  ["Линия остановилась перед резким расширением сосуда. Если нужно и оно, продлите линию", "The line stopped before the vessel widens sharply. Extend it if you need that part too"],
   ["Линия сосуда", "Centreline"],
   ["Линия укорочена: остался выбранный участок с его измерениями", "The line was shortened: the chosen segment remains, with its measurements"],
   ["Листайте срезы. Цветная плоскость в 3D показывает положение среза", "Scroll through the slices. The coloured plane in 3D shows where the slice lies"],

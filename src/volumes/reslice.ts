@@ -160,13 +160,14 @@ function cutFromSlices({ data, slices, rows, cols }: Volume, walk: Walk, s: numb
   const out = new (data.constructor as Int16ArrayConstructor)(width * height);
   const planes = slices.map(({ pixels }) => pixels!);
   const size = rows * cols;
+  // A step to the right leads along a slice or on to the next one.
+  const [next, along] = Math.abs(walk.right) < size ? [0, walk.right] : [Math.sign(walk.right), 0];
   let to = 0;
   for (let y = 0; y < height; y++) {
-    let from = walk.start + s * walk.through + y * walk.down;
-    for (let x = 0; x < width; x++, from += walk.right) {
-      const k = Math.floor(from / size);
-      out[to++] = planes[k]![from - k * size]!;
-    }
+    const from = walk.start + s * walk.through + y * walk.down;
+    let k = Math.floor(from / size);
+    let at = from - k * size;
+    for (let x = 0; x < width; x++, k += next, at += along) out[to++] = planes[k]![at]!;
   }
   return out;
 }

@@ -12,11 +12,14 @@ import { Cpr, curvedStackOf, thisSession } from './state.ts';
 
 const POINT_EVERY_MM = 4;
 
-type Traced = { path: PatientPoint[] } | { problem: string };
+type Traced = { path: PatientPoint[]; widens?: boolean } | { problem: string };
 
 function traceFrom(volume: Volume, point: PatientPoint, ct: boolean): Traced {
-  const path = vesselTrack(volume, point, POINT_EVERY_MM, ct);
-  if (path && path.length > 1) return { path };
+  let widens = false;
+  const path = vesselTrack(volume, point, POINT_EVERY_MM, ct, () => {
+    widens = true;
+  });
+  if (path && path.length > 1) return { path, widens };
   return { problem: 'Здесь сосуд не найден: поставьте точку на яркий просвет сосуда' };
 }
 
@@ -45,6 +48,10 @@ async function replacePoints(volume: Volume, stillOn: () => boolean): Promise<vo
   Cpr.pts = traced.path;
   await cprRebuild();
   if (!stillOn()) return;
+  if (traced.widens) {
+    showStatus('Линия остановилась перед резким расширением сосуда. Если нужно и оно, продлите линию');
+    return;
+  }
   const cm = fixed((curvedStackOf(Cpr.vp)?.length ?? 0) / 10, 1);
   showStatus(
     `Кривая проведена по сосуду: ${cm} см, ${traced.path.length} точек (${ms} мс). Проверьте её в трёх окнах; точку можно сдвинуть`,

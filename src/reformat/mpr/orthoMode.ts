@@ -9,7 +9,7 @@ import { setActive } from '../../viewer/display/grid/activeViewport.ts';
 import { setLayout } from '../../viewer/display/grid/grid.ts';
 import { leaveModes } from '../../viewer/display/modes.ts';
 import { homeTool } from '../../viewer/display/mouseSchemes.ts';
-import { drawAll, refreshUi } from '../../viewer/display/redraw.ts';
+import { drawAll, holdDrawing, refreshUi } from '../../viewer/display/redraw.ts';
 import type { Viewport } from '../../viewer/display/viewport.ts';
 import { crossAt } from '../../viewer/mouse/cursor3d.ts';
 import { oneSeries } from '../../viewer/studies/blocks/askBlock.ts';
@@ -66,6 +66,7 @@ export async function orthoMpr(dock?: OrthoDock, chosen?: SeriesRecord): Promise
 
 function arrangeGrid(series: SeriesRecord, dock: OrthoDock | undefined): Viewport[] {
   const brighten = carryBrightness(app.active);
+  holdDrawing();
   setLayout(dock ? '2x2' : '1x3', { keepEmpty: true });
   const views = app.viewports.slice(-MPR_PLANES.length);
   for (const viewport of views) {
@@ -87,6 +88,8 @@ async function buildPlanes(views: Viewport[], stillWanted: () => boolean): Promi
   for (const [place, viewport] of views.entries()) {
     if (!stillWanted() || viewport.series !== series) return false;
     if (!(await viewport.setOrientation(MPR_PLANES[place]!))) return false;
+    // Of two middle slices the crossing takes the lower, and the other would be cut for nothing.
+    if (place) viewport.index = Math.floor((viewport.stack!.count - 1) / 2);
   }
   return views.every((viewport) => viewport.series === series);
 }
@@ -99,8 +102,9 @@ function linkPlanes(views: Viewport[]): void {
   setActive(first);
   const { cols, rows } = first.image!;
   crossAt(first, [cols / 2, rows / 2]);
-  drawAll();
+  // The mode's bar takes height from the images.
   refreshUi();
+  drawAll();
 }
 
 async function openDock(dock: OrthoDock, series: SeriesRecord, stillWanted: () => boolean): Promise<void> {

@@ -8,6 +8,7 @@ const uiSteps: Step[] = [];
 const afterDrawAll: Step[] = [];
 let sources = new Set<Viewport | null>();
 let pending = false;
+let held = false;
 
 /** Adds a step that brings a part of the window around the images in line with the state. */
 export function onRefreshUi(step: Step): void {
@@ -23,10 +24,33 @@ export function refreshUi(): void {
   for (const step of uiSteps) step();
 }
 
+/**
+ * A grid that is set up in several steps is drawn once, when it stands: viewports that are drawn from now on wait for
+ * `drawAll`, or for the next frame if that comes first.
+ */
+export function holdDrawing(): void {
+  held = true;
+  redrawOthers(null);
+}
+
+export const isDrawingHeld = (): boolean => held;
+
+/** All are measured before any is drawn: texts that one of them changes would make the next lay the page out again. */
+function drawEach(viewports: readonly Viewport[]): void {
+  for (const viewport of viewports) viewport.renderHead();
+  for (const viewport of viewports) viewport.frameSize = viewport.size;
+  try {
+    for (const viewport of viewports) viewport.draw();
+  } finally {
+    for (const viewport of viewports) viewport.frameSize = null;
+  }
+}
+
 export function drawAll(): void {
+  held = false;
   // Picking another measurement, or none, ends the choice that a selection frame made.
   if (!app.selected || !app.multi.has(app.selected)) app.multi.clear();
-  for (const viewport of app.viewports) viewport.draw();
+  drawEach(app.viewports);
   for (const step of afterDrawAll) step();
 }
 
@@ -41,7 +65,7 @@ export function redrawOthers(source: Viewport | null): void {
   requestAnimationFrame(() => {
     const drawn = sources;
     sources = new Set();
-    pending = false;
-    for (const viewport of app.viewports) if (drawn.has(null) || !drawn.has(viewport)) viewport.draw();
+    pending = held = false;
+    drawEach(app.viewports.filter((viewport) => drawn.has(null) || !drawn.has(viewport)));
   });
 }

@@ -18,7 +18,7 @@ import type { OrthoHandle, OrthoLine } from './frame/orthoLines.ts';
 import type { Overlay } from './overlay.ts';
 import { readAhead } from './pixels/readAhead.ts';
 import { applyPreset, copyWindowLevel } from './presets/applyPreset.ts';
-import { drawAll } from './redraw.ts';
+import { drawAll, isDrawingHeld } from './redraw.ts';
 import { checkShown } from './shown.ts';
 import type { TurnedPlane } from './turnedPlane.ts';
 import { renderHead } from './viewport/header.ts';
@@ -160,7 +160,7 @@ export class Viewport {
   }
 
   draw(): void {
-    drawFrame(this);
+    if (!isDrawingHeld()) drawFrame(this);
   }
 
   renderHead(): void {

@@ -89,6 +89,19 @@ test('a vessel as wide as the ascending aorta is traced from one click', () => {
   expect(Math.max(...line.map(([x, y]) => Math.hypot(x, y)))).toBeLessThan(1);
 });
 
+test.each([
+  ['a vessel that opens into a sac is traced up to it, and that is told', 25, true],
+  ['a small widening is passed', 8, false],
+])('%s', (_name, radius, told) => {
+  const inSac = (x: number, y: number, z: number) => Math.hypot(x, y, z - 40) < radius;
+  const volume = volumeOf([50, 50, 130], 1.5, (x, y, z) => (Math.hypot(x, y) < 5 || inSac(x, y, z) ? 400 : 40));
+  let widened = false;
+  const line = vesselTrack(volume, [0, 0, -60], 4, true, () => {
+    widened = true;
+  })!;
+  expect([widened, Math.max(...levels(line)) < 40]).toEqual([told, told]);
+});
+
 test('voxels without a value cut the way', () => {
   const cut = volumeOf([20, 20, 30], 1, (x, y, z) =>
     Math.abs(z) < 2 ? Number.NaN : 400 * within(Math.hypot(x, y), 3),

@@ -158,7 +158,7 @@ function startAt(tracker: Tracker, brightest: PatientPoint, value: number): Star
   return { point, value, radius: radiusOf(point) };
 }
 
-function walk(tracker: Tracker, start: Start, heading: Vector): Polyline {
+function walk(tracker: Tracker, start: Start, heading: Vector, widens: () => void): Polyline {
   let { point, radius } = start;
   let t = heading;
   const firstContrast = middleAt(tracker, point, t, radius)?.contrast || start.value - tracker.background;
@@ -184,6 +184,7 @@ function walk(tracker: Tracker, start: Start, heading: Vector): Polyline {
     radii.push(radius);
     if (widensAbruptly(radii)) {
       line.splice(-6);
+      widens();
       break;
     }
     if (returnsToItself(line, point, radius)) break;
@@ -192,8 +193,17 @@ function walk(tracker: Tracker, start: Start, heading: Vector): Polyline {
   return line.slice(0, Math.max(0, line.length - weak));
 }
 
-/** Points `every` millimetres apart along the vessel under a point; null when there is none. */
-export function vesselTrack(volume: Volume, seed: PatientPoint, every = 4, ct = false): Polyline | null {
+/**
+ * Points `every` millimetres apart along the vessel under a point; null when there is none. `widens` is told when the
+ * line ends where the vessel goes on much wider, in an aneurysm or the heart.
+ */
+export function vesselTrack(
+  volume: Volume,
+  seed: PatientPoint,
+  every = 4,
+  ct = false,
+  widens = () => {},
+): Polyline | null {
   const read = readerAt(volume, seed, ct);
   const { point, value } = brightestNear(read, seed);
   const around = median(cubeOffsets(20, 2).map((offset) => read(moved(point, offset, 1))));
@@ -204,7 +214,8 @@ export function vesselTrack(volume: Volume, seed: PatientPoint, every = 4, ct = 
   const start = startAt(tracker, point, value);
   const ahead = mainDirection(tracker, start.point, value, start.radius);
   const behind = add([0, 0, 0], ahead, -1);
-  const path = [...walk(tracker, start, behind).reverse(), start.point, ...walk(tracker, start, ahead)];
+  const follow = (heading: Vector) => walk(tracker, start, heading, widens);
+  const path = [...follow(behind).reverse(), start.point, ...follow(ahead)];
   if (path.length < FEWEST_POINTS) return null;
   const line = thinCurve(recentre(volume, path, ct), every);
   return ct ? trimEnds(volume, line, ct) : line;

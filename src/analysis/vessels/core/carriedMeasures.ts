@@ -8,9 +8,21 @@ import { leastBy, pointOf, type VesselLine } from './line.ts';
 /** A level farther beyond the line's end is no longer on it. */
 const BEYOND_MM = 2;
 
-/** A line that shares no point with the one before was drawn anew, perhaps along another vessel. */
-export const isSameVessel = (points: readonly PatientPoint[], before: readonly PatientPoint[]): boolean =>
-  points.some((point) => before.includes(point));
+/** An end of a short part may lie this far from the samples of the whole line. */
+const ON_LINE_MM = 0.1;
+
+/**
+ * A line that shares no point with the one before was drawn anew, perhaps along another vessel. What is left of a line
+ * that was cut short may lie between two of its points.
+ */
+export function isSameVessel(
+  points: readonly PatientPoint[],
+  before: readonly PatientPoint[],
+  { C }: Pick<VesselLine, 'C'>,
+): boolean {
+  const liesOnLine = (point: PatientPoint) => C.some((sample) => distance(sample, point) < ON_LINE_MM);
+  return points.some((point) => before.includes(point)) || points.every(liesOnLine);
+}
 
 /** Tells where on `line` a section of the line before lies. */
 export function carrier(before: VesselLine, line: VesselLine): (s: number) => number | undefined {

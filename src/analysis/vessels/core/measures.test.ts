@@ -9,7 +9,7 @@ import { sampleCurve } from '../../../volumes/curveSamples.ts';
 import { lumenShape } from '../../../volumes/vessels/lumenSection.ts';
 import { vesselTrack } from '../../../volumes/vessels/vesselTrack.ts';
 import { entersAtStart, leavesMidline } from './bloodFlow.ts';
-import { carriedMeasure, carriedPoints, carrier } from './carriedMeasures.ts';
+import { carriedMeasure, carriedPoints, carrier, isSameVessel } from './carriedMeasures.ts';
 import { compareRows, patientKey, sameAsOf } from './comparison.ts';
 import { applyEdits, ContourStroke, editsOf } from './contour.ts';
 import { frameOf, framesOf, type Lumen, leastBy, pointOf, runsThrough, type VesselLine } from './line.ts';
@@ -20,7 +20,7 @@ import { REGIONS } from './names.ts';
 import { outlineLumen } from './outlineLumen.ts';
 import type { MeasuredVessel } from './part.ts';
 import { quickLevels } from './stenosis.ts';
-import { stentSizes } from './stent.ts';
+import { madeAgain, stentSizes } from './stent.ts';
 import { tubeAround } from './tube.ts';
 
 const FREE = { description: '', reference: 'both', flow: {} } as const;
@@ -265,6 +265,14 @@ test('aneurysm, length and stent sizes of a vessel with a sac', () => {
   );
 });
 
+test('sizes for a stent follow a corrected contour: one section has one diameter', () => {
+  const vessel = made(100, () => 20);
+  const points = { renal: 10, bif: 90 };
+  const sizes = stentSizes(vessel, points)!;
+  vessel.Q[10] = made(100, () => 24).Q[10];
+  expect(madeAgain(vessel, sizes, points)!.line).toContain('Шейка у нижней почечной: Dср 24,0 мм');
+});
+
 test('the wall is told by density, with the arc of its calcium', () => {
   const wall = (x: number, y: number, z: number) => (Math.abs(z) < 3 && x > Math.abs(y) ? 1100 : 60);
   const field = (x: number, y: number, z: number) =>
@@ -470,6 +478,11 @@ test('measures keep their places on a changed line, and go with their part of it
   expect(carriedMeasure(one, carrier(short, long))).toEqual({ ...one, a: 20, b: 45, at: 25, first: 45, key: '' });
   expect(carriedMeasure(one, carrier(long, short))).toBeNull();
   expect(carriedPoints({ renal: 5, bif: 20 }, carrier(long, short))).toEqual({ bif: 5 });
+
+  const points = onZ(0, 20, 40);
+  const cut = (from: number, to: number) => shortened(points, pointOf(short, from), pointOf(short, to));
+  const isKept = (left: PatientPoint[]) => isSameVessel(left, points, short);
+  expect([cut(5, 30), cut(7, 10), onZ(50, 90)].map(isKept)).toEqual([true, true, false]);
 });
 
 test.each([

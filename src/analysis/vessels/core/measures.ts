@@ -104,7 +104,7 @@ export function measure(
   return { kind, a, b, first, key: vessel.key, mm: levelOf(vessel.line, finding.at ?? a), ...finding };
 }
 
-/** On the contours as they are now. What the doctor placed point by point stays. */
+/** What the doctor placed point by point stays. */
 export function remeasure(vessel: MeasuredVessel, made: VesselMeasure): VesselMeasure | null {
   const { kind, a, b, first, pts } = made;
   if (kind === 'wall' && pts) return outerDiameter(vessel, a, pts);

@@ -4,10 +4,14 @@ import { direction } from '../../../base/geometry/vectors.ts';
 import type { StentPoints, VesselMeasure } from '../../../base/records/vessels.ts';
 import { T } from '../../../i18n/language.ts';
 import { apart, num, pointOf, sectionsFrom } from './line.ts';
-import { degreesBetween, widestOf } from './measures.ts';
+import { degreesBetween, remeasure, widestOf } from './measures.ts';
 import { type MeasuredVessel, outlinedAmong } from './part.ts';
 
 const NECK_MM = 15;
+
+/** On the contours as they are now. Null when it can't be made again. */
+export const madeAgain = (vessel: MeasuredVessel, made: VesselMeasure, points: StentPoints): VesselMeasure | null =>
+  made.kind === 'evar' ? stentSizes(vessel, points) : remeasure(vessel, made);
 
 /** Null until the renal artery and the bifurcation are both set. */
 export function stentSizes(vessel: MeasuredVessel, { renal, start, bif }: StentPoints): VesselMeasure | null {

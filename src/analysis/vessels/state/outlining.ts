@@ -8,9 +8,8 @@ import { carriedMeasure, carriedPoints, carrier, isSameVessel } from '../core/ca
 import { applyEdits } from '../core/contour.ts';
 import { curveKey, framesOf, isOutlined, runsThrough, type VesselLine } from '../core/line.ts';
 import { LumenJob } from '../core/lumenJob.ts';
-import { remeasure } from '../core/measures.ts';
 import type { MeasuredVessel } from '../core/part.ts';
-import { stentSizes } from '../core/stent.ts';
+import { madeAgain } from '../core/stent.ts';
 import { saveSoon } from './saving.ts';
 import { current, noOutlines, onCt, shownLine, shownVessel, state, storeLine, vesselEvents } from './state.ts';
 import { rememberLine } from './undo.ts';
@@ -48,7 +47,7 @@ function forgetLevel(): void {
 function carryLevels(line: VesselLine): void {
   const [vessel, before] = [current(), rememberLine(followed!, drawn)];
   const { evar, measures, pts } = before.was;
-  const sameVessel = isSameVessel(Cpr.pts, pts);
+  const sameVessel = isSameVessel(Cpr.pts, pts, before.line);
   const carry = sameVessel ? carrier(before.line, line) : () => undefined;
   if (!sameVessel) {
     vessel.checked = false;
@@ -82,10 +81,10 @@ function takeReadBack(measured: MeasuredVessel): void {
   applyEdits(vessel.Q, vessel.readBack ?? []);
   vessel.measures = vessel.measures.flatMap((one) => {
     const fits = one.key === vessel.key;
-    // An earlier version measured a lumen through occlusions, and mixed up the two sides of a stenosis.
-    if (fits && one.kind !== 'stenosis' && one.kind !== 'length') return one;
-    const again = one.kind === 'evar' ? stentSizes(measured, vessel.evar) : remeasure(measured, one);
-    return again ?? (fits ? one : []);
+    // An earlier version measured a lumen through occlusions, mixed up the two sides of a stenosis and kept the sizes
+    // for a stent when a contour was corrected.
+    if (fits && !['stenosis', 'length', 'evar'].includes(one.kind)) return one;
+    return madeAgain(measured, one, vessel.evar) ?? (fits ? one : []);
   });
   vessel.readBack = undefined;
 }

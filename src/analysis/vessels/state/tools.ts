@@ -8,11 +8,11 @@ import { drawAll } from '../../../viewer/display/redraw.ts';
 import { entersAtStart } from '../core/bloodFlow.ts';
 import { isOutlined, num, pointOf } from '../core/line.ts';
 import { shortened } from '../core/lineEdits.ts';
-import { type LevelKind, measure, outerDiameter, remeasure } from '../core/measures.ts';
+import { type LevelKind, measure, outerDiameter } from '../core/measures.ts';
 import { type BloodFlow, EVAR, REGIONS, type RegionId, TOOLS } from '../core/names.ts';
 import type { MeasuredVessel } from '../core/part.ts';
 import { quickLevels } from '../core/stenosis.ts';
-import { stentSizes } from '../core/stent.ts';
+import { madeAgain, stentSizes } from '../core/stent.ts';
 import { finishedVessel } from './outlining.ts';
 import { changeLine, takeLeftButton } from './planeClicks.ts';
 import { saveSoon } from './saving.ts';
@@ -94,7 +94,7 @@ export function clearMeasures(): void {
 /** After a change of contours or region. One that can't be made again stays as it was. */
 export function measureAgain(): void {
   const vessel = finishedVessel();
-  setMeasures(current().measures.map((one) => (vessel && remeasure(vessel, one)) ?? one));
+  setMeasures(current().measures.map((one) => (vessel && madeAgain(vessel, one, current().evar)) ?? one));
 }
 
 export function setRegion(region: RegionId): void {

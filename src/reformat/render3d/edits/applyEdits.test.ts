@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { volumeOf } from '../../../../test/studies/volumes.ts';
+import { limitsOf } from '../scene/bodyMask.ts';
 import { START_CAMERA, screenMap, VIEWS } from '../scene/camera.ts';
 import { type SampledVolume, sampleVolume } from '../scene/sampledVolume.ts';
 import { applyBone, applyCut, applyTube } from './applyEdits.ts';
@@ -28,11 +29,22 @@ test.each([
     // 8 mm in 80 pixels: most of the volume lies beyond the picture's edges.
     const map = screenMap(vol, { ...START_CAMERA, ...VIEWS[side], zoom: vol.diag / 8.2 }, 80, 80);
     const mask = Uint8Array.from({ length: 80 * 80 }, (_, i) => Number(i % 80 < 38 && i < 38 * 80));
-    expect(await applyCut(vol, { inside, mask, map })).toBe(8000 - expected.length);
+    const all = 8000 - expected.length;
+    expect(await applyCut(vol, { inside, mask, map }, 1)).toEqual({ all, tissue: all });
     expect(left(vol)).toEqual(expected);
-    expect(await applyCut(vol, { inside, mask, map })).toBe(0);
+    expect(await applyCut(vol, { inside, mask, map }, 1)).toMatchObject({ all: 0 });
   },
 );
+
+test.each([true, false])('of what is cut away only tissue counts, not the air around it (CT: %s)', async (ct) => {
+  const ball = volumeOf([19, 19, 19], 1, (...at) => (Math.hypot(...at.map((i) => i - 9)) < 5 ? 60 : ct ? -990 : 1));
+  const vol = await sampleVolume(ball, { ct, range: { lo: 0, hi: 100 } });
+  const map = screenMap(vol, START_CAMERA, 80, 80);
+  const cut = { inside: true, mask: new Uint8Array(80 * 80).fill(1), map };
+  const { all, tissue } = await applyCut(vol, cut, limitsOf(vol, ct)[1]);
+  expect(all).toBe(8000);
+  expect(tissue).toBe([...ball.data].filter((value) => value === 60).length);
+});
 
 test('a tube keeps what its spheres hold, in millimetres and up to the edge of the volume', async () => {
   const vol = await solid([20, 20, 20], [0.5, 1, 2]);
@@ -51,6 +63,6 @@ test('bone blocks count in voxels of the source, also where the samples are redu
   const mask = new Uint8Array(256 * 2 * 2);
   mask[(1 * 2 + 1) * 256 + 255] = 1;
   const before = left(vol);
-  expect(await applyBone(vol, { mask, mx: 256, my: 2, mz: 2, dx: 4, dy: 4, dz: 2 })).toBe(8);
+  expect(await applyBone(vol, { mask, mx: 256, my: 2, mz: 2, dx: 4, dy: 4, dz: 2 })).toMatchObject({ all: 8 });
   expect(left(vol)).toEqual(before.filter(([x = 0, y = 0, z = 0]) => !(x > 508 && y > 0 && z >= 0 && z < 2)));
 });

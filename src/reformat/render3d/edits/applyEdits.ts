@@ -1,4 +1,4 @@
-/** Takes parts of a sampled volume away by setting them to 0. Each edit gives the number of samples it removed. */
+/** Takes parts of a sampled volume away by setting them to 0. Each edit gives the numbers of samples it removed. */
 import { add, dot, type Triple } from '../../../base/geometry/vectors.ts';
 import { timeSlicer } from '../../../base/yielding.ts';
 import type { BoneBlockMask } from '../../../volumes/bones/boneMask.ts';
@@ -20,31 +20,40 @@ export interface Sphere {
   r: number;
 }
 
+export interface Removed {
+  all: number;
+  /** A cut goes through the air around the body as well. */
+  tissue: number;
+}
+
 /** `markSlice` sets the samples of slice k that go to 1 in a cleared plane. */
-async function remove(vol: SampledVolume, markSlice: (k: number, marks: Uint8Array) => void): Promise<number> {
+async function remove(
+  vol: SampledVolume,
+  markSlice: (k: number, marks: Uint8Array) => void,
+  tissueFrom = 1,
+): Promise<Removed> {
   const marks = new Uint8Array(vol.W * vol.H);
   const pause = timeSlicer();
-  let removed = 0;
+  const removed = { all: 0, tissue: 0 };
   for (let k = 0; k < vol.D; k++) {
     markSlice(k, marks.fill(0));
-    removed += clearMarked(vol.sample.subarray(k * marks.length, (k + 1) * marks.length), marks);
+    clearMarked(vol.sample.subarray(k * marks.length, (k + 1) * marks.length), marks, tissueFrom, removed);
     await pause();
   }
   return removed;
 }
 
-function clearMarked(slice: SampledVolume['sample'], marks: Uint8Array): number {
-  let cleared = 0;
+function clearMarked(slice: SampledVolume['sample'], marks: Uint8Array, tissueFrom: number, removed: Removed): void {
   for (let i = 0; i < slice.length; i++)
     if (marks[i] && slice[i]) {
+      removed.all++;
+      if (slice[i]! >= tissueFrom) removed.tissue++;
       slice[i] = 0;
-      cleared++;
     }
-  return cleared;
 }
 
 /** Through the whole depth; a cut outside also takes what lies beyond the picture's edges. */
-export function applyCut(vol: SampledVolume, { inside, mask, map }: Cut): Promise<number> {
+export function applyCut(vol: SampledVolume, { inside, mask, map }: Cut, tissueFrom: number): Promise<Removed> {
   const { W, H, O, R, C, N, s } = vol;
   const { cw, ch } = map;
   const [x0, y0] = project(map, O);
@@ -54,7 +63,7 @@ export function applyCut(vol: SampledVolume, { inside, mask, map }: Cut): Promis
     return { x: x - x0, y: y - y0 };
   };
   const [perColumn, perRow, perSlice] = [stepOf(R, s[0]), stepOf(C, s[1]), stepOf(N, s[2])];
-  return remove(vol, (k, marks) => {
+  const markSlice = (k: number, marks: Uint8Array) => {
     for (let j = 0; j < H; j++) {
       let x = x0 + j * perRow.x + k * perSlice.x;
       let y = y0 + j * perRow.y + k * perSlice.y;
@@ -63,11 +72,12 @@ export function applyCut(vol: SampledVolume, { inside, mask, map }: Cut): Promis
         if (inContour === inside) marks[j * W + i] = 1;
       }
     }
-  });
+  };
+  return remove(vol, markSlice, tissueFrom);
 }
 
 /** Keeps only what lies in the spheres. */
-export function applyTube(vol: SampledVolume, tube: readonly Sphere[]): Promise<number> {
+export function applyTube(vol: SampledVolume, tube: readonly Sphere[]): Promise<Removed> {
   const { W, H, O, R, C, N, s } = vol;
   const spheres = tube.map(({ p, r }) => {
     const from = add(p, O, -1);
@@ -90,7 +100,7 @@ export function applyTube(vol: SampledVolume, tube: readonly Sphere[]): Promise<
 }
 
 /** A sample is bone when the voxel at its centre lies in a bone block. */
-export function applyBone(vol: SampledVolume, { mask, mx, my, mz, dx, dy, dz }: BoneBlockMask): Promise<number> {
+export function applyBone(vol: SampledVolume, { mask, mx, my, mz, dx, dy, dz }: BoneBlockMask): Promise<Removed> {
   const { W, H, f } = vol;
   const blocks = (count: number, size: number) =>
     Int32Array.from({ length: count }, (_, i) => Math.floor((i * f + f / 2) / size));

@@ -6,17 +6,18 @@ import { fixed } from '../../../kit/wording/numbers.ts';
 import { type BoneBlockMask, boneMask } from '../../../volumes/bones/boneMask.ts';
 import { changeAppearance, render } from '../frames.ts';
 import { rayCaster } from '../gpu/context.ts';
+import { limitsOf } from '../scene/bodyMask.ts';
 import { isCt, type SampledVolume, sampleVolume } from '../scene/sampledVolume.ts';
 import { type Edit, refreshControls, type VesselOverlay, view } from '../state.ts';
 import { cancelStl } from '../stl/exportStl.ts';
-import { applyBone, applyCut, applyTube } from './applyEdits.ts';
+import { applyBone, applyCut, applyTube, type Removed } from './applyEdits.ts';
 import { enqueue } from './queue.ts';
 
 /** The costly part of a bone removal, kept for every replay. */
 const boneMasks = new WeakMap<Volume, BoneBlockMask>();
 
-async function applyEdit(edit: Edit, vol: SampledVolume, source: Volume): Promise<number> {
-  if (edit.type === 'cut') return applyCut(vol, edit);
+async function applyEdit(edit: Edit, vol: SampledVolume, source: Volume): Promise<Removed> {
+  if (edit.type === 'cut') return applyCut(vol, edit, limitsOf(vol, isCt(view.series))[1]);
   if (edit.type === 'tube') return applyTube(vol, edit.tube);
   if (!boneMasks.has(source)) boneMasks.set(source, await boneMask(source));
   return applyBone(vol, boneMasks.get(source)!);
@@ -43,14 +44,14 @@ async function showSamples(): Promise<void> {
   render();
 }
 
-function resultOf(edit: Edit, removed: number, { s }: SampledVolume): string {
+function resultOf(edit: Edit, { all: removed, tissue }: Removed, { s }: SampledVolume): string {
   if (edit.type === 'bone')
     return removed
       ? 'Кости убраны. Проверьте сосуды, лежащие на кости; нажмите ещё раз, чтобы вернуть'
       : 'Костей не нашлось';
   if (!removed) return 'В контуре ничего нет — обведите область на объёме';
   if (edit.type === 'tube') return 'Показаны только проведённые сосуды';
-  const cm3 = (removed * s[0] * s[1] * s[2]) / 1000;
+  const cm3 = (tissue * s[0] * s[1] * s[2]) / 1000;
   return `Вырезано: ${fixed(cm3, cm3 >= 10 ? 0 : 1)} см³ · отменить — ⌘Z`;
 }
 
@@ -60,7 +61,7 @@ function make(edit: Edit, source: Volume): Promise<void> {
   return Progress.run('edit3d', edit.type === 'bone' ? 'Поиск костей' : 'Вырезание из объёма', async () => {
     const removed = await applyEdit(edit, vol, source);
     if (vol !== view.vol) return;
-    if (removed) {
+    if (removed.all) {
       view.ops = [...view.ops, edit];
       await showSamples();
     }

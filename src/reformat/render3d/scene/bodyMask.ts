@@ -32,7 +32,7 @@ interface Cells {
 }
 
 /** The first sample values that are no longer air, and that are tissue. */
-function limitsOf({ half }: SampledVolume, ct: boolean): [air: number, tissue: number] {
+export function limitsOf({ half }: SampledVolume, ct: boolean): [air: number, tissue: number] {
   if (!ct) return [DARK * 255, DARK * 255];
   const encoded = (hu: number) => (half ? HALF[hu - CT_LO]! : halfToByte(HALF[hu - CT_LO]!));
   return [encoded(HU.air), encoded(HU.tissue)];

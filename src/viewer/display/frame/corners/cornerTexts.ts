@@ -40,7 +40,8 @@ export function followCornerHeights({ el: element, ov }: Viewport): void {
   watch.observe(ov.bl);
 }
 
-const heights = new WeakMap<HTMLElement, { rows: string; height: number }>();
+/** The same for all viewports. */
+const heights = new Map<string, number>();
 
 /**
  * How high a corner's texts stand. To measure them lays the page out, which takes longer than to draw the slice, so it is
@@ -49,12 +50,12 @@ const heights = new WeakMap<HTMLElement, { rows: string; height: number }>();
 export function cornerHeight({ el: { className }, ov }: Viewport, corner: 'tl' | 'bl'): number {
   const box = ov[corner];
   if (!box.childElementCount) return 0;
-  const rows = [box.childElementCount, annScale(), className].join();
-  const known = heights.get(box);
-  // A viewport that isn't shown has no height yet.
-  if (known?.rows === rows && known.height) return known.height;
+  const rows = [corner, box.childElementCount, box.firstElementChild?.className, annScale(), className].join();
+  const known = heights.get(rows);
+  if (known) return known;
   const height = box.offsetHeight;
-  heights.set(box, { rows, height });
+  // A viewport that isn't shown has no height yet.
+  if (height) heights.set(rows, height);
   return height;
 }
 
