@@ -49,9 +49,12 @@ interface Drawn {
 const drawnBy = perViewport((): Drawn => ({}));
 
 export function drawFrame(viewport: Viewport): void {
-  viewport.renderHead();
-  // Whoever measures after a change makes the browser lay the page out again: sizes come first, changes last.
-  viewport.frameSize = viewport.size;
+  // Whoever measures after a change makes the browser lay the page out again: sizes come first, changes last. Of several
+  // viewports that are drawn together all have been measured by now.
+  if (!viewport.frameSize) {
+    viewport.renderHead();
+    viewport.frameSize = viewport.size;
+  }
   try {
     drawParts(viewport, drawnBy(viewport));
   } finally {
