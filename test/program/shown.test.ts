@@ -129,3 +129,36 @@ test('a name that is being typed stays with its measurement when the doctor turn
   await viewer.run(({ loadPaths }, paths) => loadPaths(paths, { focusStudy: '1.0.20260301' }), files);
   await viewer.shows('#measure-list b', 'second');
 });
+
+test('an offer leaves with its patient, also one that still waits for the database', async () => {
+  const viewer = await startViewer(study('ALFA', '20240301'), study('ALFA'), study('BETA'));
+  const files = await viewer.run(
+    ({ app }, uids) =>
+      uids.map((uid) => app.images.filter(({ studyUid }) => studyUid === uid).map(({ filePath }) => filePath)),
+    ['BETA', 'ALFA'].map((mark) => study(mark).uid),
+  );
+  /** Opens both patients, and may go on to the first before the database has told of the second's earlier study. */
+  const open = (goOn: boolean) =>
+    viewer.run(
+      async ({ clearStudy, loadPaths, commandOf }, [beta, alfa], turn) => {
+        clearStudy('');
+        await loadPaths(beta!);
+        await loadPaths(alfa!);
+        if (turn) commandOf('nextPatient')!.run();
+      },
+      files,
+      goOn,
+    );
+  const OFFER = 'другое исследование';
+  const offered = () => viewer.run((_, text) => document.getElementById('toast')!.textContent!.includes(text), OFFER);
+  await open(false);
+  await viewer.shows('#toast', OFFER);
+  await viewer.run(({ commandOf }) => commandOf('nextPatient')!.run());
+  expect(await offered()).toBe(false);
+
+  await open(true);
+  // Answered after the question that the offer waits for.
+  await viewer.window.evaluate(`api.db.ofPatient({ patientId: 'ALFA', patientName: 'ALFA', birth: '' })`);
+  await viewer.settled();
+  expect(await offered()).toBe(false);
+});
