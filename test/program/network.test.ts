@@ -171,13 +171,13 @@ test('a study that a PACS delivers short is said to be so, completed from the vi
 
   await page.click('#pq-results .button');
   const viewer = await openedViewer(program);
+  await measure(viewer);
+  expect(await viewer.run(({ Notes }) => Notes.flush())).toBe(true);
   await shows(page, '#db-table tbody', 'Неполное 26 / 30');
   await viewer.run(() => api.showBrowser('pacs'));
   await shows(page, '#pq-results', 'Загружено: 26 из 30 изобр. · не пришло: 4 · не пришли серии: T2 AX');
 
   delivered[1] = 10;
-  await measure(viewer);
-  expect(await viewer.run(({ Notes }) => Notes.flush())).toBe(true);
   await viewer.until(() => document.querySelector('.sc-pacs:not([hidden])') !== null);
   await viewer.run(() => document.querySelector<HTMLElement>('.sc-pacs')!.click());
   await viewer.shows('#status', 'Добавлено снимков: 4');
