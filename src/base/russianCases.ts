@@ -38,6 +38,11 @@ export function nominativesOf(word: string): string[] {
   return found;
 }
 
-/** What the forms of one adjective share; nothing for other words. */
-export const adjectiveStem = (word: string): string | undefined =>
-  /^(.{3,}?)(?:ый|ий|ой|ая|яя|ое|ее|ые|ие|ого|его|ому|ему|ую|юю|ым|им|ом|ем|ых|их|ыми|ими)$/.exec(word)?.[1];
+const ADJECTIVE_ENDING = 'ый|ий|ой|ая|яя|ое|ее|ые|ие|ого|его|ому|ему|ую|юю|ым|им|ом|ем|ых|их|ыми|ими';
+const ADJECTIVE = new RegExp(`^(.{3,}?)(?:${ADJECTIVE_ENDING})$`);
+
+/** The pattern of all forms of an adjective; nothing for other words. */
+export function adjectiveForms(word: string): string | undefined {
+  const stem = ADJECTIVE.exec(word)?.[1];
+  return stem && `${stem}(?:${ADJECTIVE_ENDING})`;
+}

@@ -3,7 +3,7 @@
  * Finds a patient's name in free text. Many names are words of findings too, as «Лев» is short for «левый» and «Белая»
  * stands in «белая линия»: such a word counts only where it stands as a name.
  */
-import { adjectiveStem } from '../../base/russianCases.ts';
+import { adjectiveForms } from '../../base/russianCases.ts';
 import { isFindingWord } from './findingWords.ts';
 import { fold, isFormOf, type NamePart, partsOf, soundOf, WORD } from './nameParts.ts';
 
@@ -23,7 +23,7 @@ const INNER_CAPITAL = /\p{L}\p{Lu}\p{Ll}|\p{Ll}\p{Lu}/u;
 /** Chinese and Japanese have no blanks between words. */
 const UNSPACED = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}]/u;
 const SHORTEST_ALONE = 3;
-const MOST_FORMS = 5000;
+const MOST_FORMS = 1000;
 const BETWEEN = /^[\s.,^_=–-]{0,3}$/;
 const LABEL = /(?:пациент\p{L}*|больн(?:ой|ая|ого|ому|ую)|фамилия|фио|ф\.\s?и\.\s?о\.|name|patient|mrs?|ms)[\s:.,]*$/iu;
 const BORN = /^[\s,_^]*(?:\d\d[./-]\d\d[./-]\d{4}|(?:19|20)\d\d\s*г|\d{1,3}\s*(?:лет|года?(?!\p{L})))/u;
@@ -43,7 +43,7 @@ function standsAsSurname({ start, end, text: word, part }: Candidate, text: stri
   if (!part?.isSurname || word.length < SHORTEST_ALONE) return false;
   const [before, after] = [text.slice(0, start), text.slice(end)];
   if (LABEL.test(before) || BORN.test(after)) return true;
-  const qualifiesNothing = !!adjectiveStem(fold(word)) && /^\s*(?:$|[,;:()])/.test(after);
+  const qualifiesNothing = !!adjectiveForms(fold(word)) && /^\s*(?:$|[,;:()])/.test(after);
   return qualifiesNothing && /^\p{Lu}\p{Ll}/u.test(word) && /\p{L}\s+$/u.test(before);
 }
 

@@ -5,6 +5,9 @@ import { nameFinder, type Span } from './patientName.ts';
 export const ANON = 'ANON';
 /** Shorter ones would be found in any text. */
 const SHORTEST_NUMBER = 5;
+/** The files of a series say most things alike. */
+const MOST_KNOWN = 500;
+const LONGEST_KNOWN = 200;
 
 /** A birth date as files have it (YYYYMMDD), and as people write it. */
 export function birthDates(birth: string): string[] {
@@ -34,9 +37,15 @@ function newFinder(names: string[], numbers: string[]): PatientFinder {
     nameFinder(names.filter((name) => !name.trim().toUpperCase().startsWith(ANON))),
     spansOfNumbers(numbers),
   ];
-  return (text) => {
+  const look = (text: string): Span[] => {
     const spans = finders.flatMap((find) => find(text)).sort(([a], [b]) => a - b);
     return spans.filter(([start], i) => spans.slice(0, i).every(([, end]) => end <= start));
+  };
+  const known = new Map<string, Span[]>();
+  return (text) => {
+    const spans = known.get(text) ?? look(text);
+    if (text.length <= LONGEST_KNOWN && known.size < MOST_KNOWN) known.set(text, spans);
+    return spans;
   };
 }
 
