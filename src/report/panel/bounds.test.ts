@@ -7,7 +7,7 @@ test('a docked panel leaves room for the images, but its least width wins', () =
 
 test.each([
   ['a large one', 1600, 560, 720],
-  ['a small one, where two images need the room', 1280, 420, 580],
+  ['a small one, where two images need the room', 1280, 440, 600],
   ['a small one at 125 %', 1024, 360, 520],
 ])('the width in a window that nobody changed: %s', (_name, window, alone, withAssistant) => {
   const widths = [false, true].map((hasAssistant) => dockWidth(usualDockWidth(hasAssistant, window), window));

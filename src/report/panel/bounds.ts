@@ -10,7 +10,7 @@ export interface Size {
 export const LEAST_WIDTH = 360;
 const LEFT_FOR_IMAGES = 320;
 /** For the series column and two images side by side. */
-const LEFT_BY_ITSELF = 860;
+const LEFT_BY_ITSELF = 840;
 const USUAL_WIDTH = 560;
 const ASSISTANT_WIDTH = 160;
 const FLOATING = { width: 820, height: 700, leastHeight: 320, margin: 20, right: 24, top: 84 };
