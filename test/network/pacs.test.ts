@@ -90,7 +90,7 @@ test('files go to storescp bit for bit in their own syntax; what it refuses or w
   expect(await send(warning, 'QUILLORA', [files[1]!], () => {})).toMatchObject({ ok: true, done: 1 });
 });
 
-test('a file of odd length is filled up; one at which the PACS ends the association is named, and the others go on', async () => {
+test('a file of odd length is filled up; those at which the PACS ends the association are named, and the others go on', async () => {
   const { port, folder } = await startStorescp('+xa');
   const { files } = await writeStudy(testFolder(), {
     uid: '1.2',
@@ -101,21 +101,24 @@ test('a file of odd length is filled up; one at which the PACS ends the associat
   expect(await send({ ...NODE, port }, 'QUILLORA', files, () => {})).toMatchObject({ ok: true, done: 6 });
   expect(readdirSync(folder)).toHaveLength(6);
 
+  // More in a row than a PACS may break off that takes nothing at all.
+  const odd = ['1.2.1.3', '1.2.1.4', '1.2.1.5', '1.2.1.6'];
+  const { files: some } = await writeStudy(testFolder(), { uid: '1.2', series: [{ number: 4, slices: 9 }] });
   const stored: string[] = [];
   const fussy = await scriptedPacs(async ({ message, association }) => {
     const { sopInstance = '' } = message.command;
-    if (sopInstance === '1.2.1.2') association.abort();
+    if (odd.includes(sopInstance)) association.abort();
     else stored.push(sopInstance);
     return undefined;
   });
-  expect(await send(fussy, 'QUILLORA', files.slice(0, 3), () => {})).toEqual({
+  expect(await send(fussy, 'QUILLORA', some, () => {})).toEqual({
     ok: false,
-    done: 2,
-    failed: 1,
-    total: 3,
-    error: 'PACS прерывает связь на снимках (серия/номер): 4/2',
+    done: 5,
+    failed: 4,
+    total: 9,
+    error: 'PACS прерывает связь на снимках (серия/номер): 4/3, 4/4, 4/5, 4/6',
   });
-  expect(stored).toEqual(['1.2.1.1', '1.2.1.3']);
+  expect(stored.sort()).toEqual(['1.2.1.1', '1.2.1.2', '1.2.1.7', '1.2.1.8', '1.2.1.9']);
 });
 
 test('a search answer without an end is cut', async () => {

@@ -1,5 +1,6 @@
 /** C-STORE of files, each in the syntax that it is stored in, or an uncompressed one in that which every PACS takes. */
 import { type FileHandle, open } from 'node:fs/promises';
+import { basename } from 'node:path';
 import type { Outcome, PacsNode, SendCounts } from '../../../../base/records/network.ts';
 import { openDataSet } from '../../../../dicom/file/dataSet.ts';
 import { integer, text } from '../../../../dicom/file/fields.ts';
@@ -16,14 +17,15 @@ const PDU_TIMEOUT_MS = 120_000;
 /** Holds the file's own head and the first elements of its data set. */
 const HEAD_BYTES = 16 * 1024;
 const READ_AT_ONCE = 2 ** 20;
-/** A PACS that ends so many associations in a row takes nothing more. */
+/** A PACS that has ended so many more associations than it has taken files takes none. */
 const MOST_BREAKS = 3;
+const MOST_PLACES = 10;
 
 interface OutgoingFile extends FileMeta {
   path: string;
   /** Where its data set begins. */
   start: number;
-  /** For the doctor: the numbers of its series and image. */
+  /** For the doctor: the numbers of its series and image; the file's name where it has none. */
   place: string;
 }
 
@@ -42,13 +44,14 @@ async function describeFile(path: string): Promise<OutgoingFile> {
     if (!value) throw new Error('The file lacks a UID');
     return value;
   };
+  const numbers = [integer(set, 'x00200011'), integer(set, 'x00200013')];
   return {
     path,
     sopClass: uid('x00080016', 'x00020002'),
     sopInstance: uid('x00080018', 'x00020003'),
     transferSyntax: uid('x00020010'),
     start: set.position,
-    place: [integer(set, 'x00200011'), integer(set, 'x00200013')].map((number) => number ?? '?').join('/'),
+    place: numbers.some(Boolean) ? numbers.map((number) => number ?? '?').join('/') : basename(path),
   };
 }
 
@@ -129,7 +132,7 @@ export async function send(
   const breaking: OutgoingFile[] = [];
   const rest = [...files];
   let linkError = '';
-  for (let breaks = 0; rest.length && breaks < MOST_BREAKS; breaks++) {
+  while (rest.length && breaking.length < MOST_BREAKS + tally.done) {
     let current: OutgoingFile | undefined;
     linkError = await session(node, callingAe, options, async (association) => {
       while (rest.length) {
@@ -137,16 +140,18 @@ export async function send(
         tally[await sendFile(association, current)]++;
         progress({ done: tally.done, failed: tally.refused, total });
         current = undefined;
-        breaks = 0;
       }
     });
     if (!current || linkError === SILENT) break;
     breaking.push(current);
+    // Odd files lie side by side, as a series of them does: the others go first.
+    rest.reverse();
   }
 
   const failed = total - tally.done;
-  const places = breaking.map(({ place }) => place).join(', ');
-  const broken = places && !rest.length && `PACS прерывает связь на снимках (серия/номер): ${places}`;
+  const places = files.filter((file) => breaking.includes(file)).map(({ place }) => place);
+  if (places.length > MOST_PLACES) places.splice(MOST_PLACES, places.length, '…');
+  const broken = places.length && !rest.length && `PACS прерывает связь на снимках (серия/номер): ${places.join(', ')}`;
   const reason =
     failed === tally.unread
       ? `Не удалось прочитать файлов: ${failed}`
