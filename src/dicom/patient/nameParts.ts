@@ -12,6 +12,7 @@ export interface NamePart {
 
 export const WORD = /\p{L}(?:[\p{L}\p{M}]|['’ʼ](?=\p{L}))*/gu;
 const CYRILLIC = /\p{Script=Cyrillic}/u;
+const GEORGIAN_LETTERS = /[ა-ჰ]/;
 const LATIN = /^[a-z]+$/;
 /** Shorter Latin words often sound alike. */
 const SHORTEST_SOUND = 4;
@@ -24,9 +25,28 @@ export function fold(text: string): string {
   return plain.replace(/(?<!и)\p{M}|['’ʼ]s$|['’ʼ]/gu, '').normalize('NFC');
 }
 
-/** The same in every alphabet and transcription: "Müller" is "Mueller", «Юрьев» is "Yuryev". */
-export const soundOf = (word: string): string =>
-  skeleton(word.replace(/ь(?=[еюяи])/g, 'и').replace(/(?<=[aou])e/g, '')).replace(/(?<=[dt])er$/, 'r');
+/** «Наталья» is «Наталия», too. */
+const soften = (word: string): string => word.replace(/ь(?=[еюяи])/g, 'и');
+
+const GEORGIAN = 'აბგდევზთიკლმნოპჟრსტუფქღყშჩცძწჭხჯჰ';
+const GEORGIAN_SOUNDS = 'a b g d e v z t i k l m n o p zh r s t u p k g k sh ch ts dz ts ch kh j h'.split(' ');
+
+/** What people write differently in names of one sound. */
+const SPELLINGS: [RegExp, string][] = [
+  [/дж|dzh/g, 'j'],
+  [/gh/g, 'g'],
+  [/(?<=[^aeiou\W])yo/g, 'e'],
+  [/(?<=[aou])e/g, ''],
+];
+
+/** The same in every alphabet and transcription: "Müller" is "Mueller", «Юрьев» is "Yuryev", «ჯაფარიძე» "Japaridze". */
+export function soundOf(word: string): string {
+  const latin = soften(word).replace(/[ა-ჰ]/g, (letter) => GEORGIAN_SOUNDS[GEORGIAN.indexOf(letter)]!);
+  const common = SPELLINGS.reduce((text, [pattern, form]) => text.replace(pattern, form), latin);
+  return skeleton(common)
+    .replace(/(?<=[dt])er$/, 'r')
+    .replace(/(?<=[^aeiou])i(?=e)/g, '');
+}
 
 /** Of a name as DICOM writes it, with "=" between its alphabets; or as people do, the surname first. */
 export function partsOf(name: string): NamePart[] {
@@ -42,22 +62,33 @@ export function partsOf(name: string): NamePart[] {
 
 const firstSounds = new Map<string, string | undefined>();
 
-/** Three letters tell how a word begins, and there are few of them. */
+/** Three letters tell how a word begins, and there are few of them; "dzh" is one sound. */
 function firstSoundOf(word: string): string | undefined {
-  const start = word.slice(0, 3);
+  const start = word.slice(0, word.startsWith('dzh') ? 4 : 3);
   if (!firstSounds.has(start)) firstSounds.set(start, soundOf(start)[0]);
   return firstSounds.get(start);
 }
 
+const GEORGIAN_CASE = /(?:ის|ს)?(?:თვის|თან|გან)$|ის$|ით$|ად$|მა$|[სმდთ]$/;
+
+/** What a word's nominative may be; the word itself comes first. */
+function nominatives(word: string): string[] {
+  if (CYRILLIC.test(word)) return nominativesOf(word);
+  const stem = word.replace(GEORGIAN_CASE, '');
+  return stem === word ? [word] : [word, ...['', 'ი', 'ე', 'ა'].map((vowel) => stem + vowel)];
+}
+
+const ALPHABETS = [CYRILLIC, GEORGIAN_LETTERS, LATIN];
+const alphabetOf = (word: string): number => ALPHABETS.findIndex((letters) => letters.test(word));
+
 export function isFormOf({ word: part, sound }: NamePart, word: string): boolean {
-  const [isCyrillic, isPartCyrillic] = [word, part].map((one) => CYRILLIC.test(one));
-  if (isCyrillic && isPartCyrillic) return word[0] === part[0] && nominativesOf(word).includes(part);
   if (word === part) return true;
-  const isLatin = LATIN.test(word);
-  if (!isLatin && !isCyrillic) return false;
-  const areLatin = isLatin && LATIN.test(part);
-  if (!areLatin && isCyrillic === isPartCyrillic) return false;
+  const alphabet = alphabetOf(word);
+  const isLatin = ALPHABETS[alphabet] === LATIN;
+  if (alphabet < 0) return false;
+  const isSame = alphabet === alphabetOf(part);
+  if (isSame && !isLatin) return word[0] === part[0] && nominatives(word).some((form) => soften(form) === soften(part));
   // Cases only change the end, so most words are told apart by their first sound.
-  if (sound.length < (areLatin ? SHORTEST_SOUND : 2) || firstSoundOf(word) !== sound[0]) return false;
-  return (isCyrillic ? nominativesOf(word) : [word]).some((form) => soundOf(form) === sound);
+  if (sound.length < (isSame ? SHORTEST_SOUND : 2) || firstSoundOf(word) !== sound[0]) return false;
+  return nominatives(word).some((form) => soundOf(form) === sound);
 }

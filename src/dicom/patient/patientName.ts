@@ -4,7 +4,7 @@
  * stands in «белая линия»: such a word counts only where it stands as a name.
  */
 import { adjectiveForms } from '../../base/russianCases.ts';
-import { isFindingWord } from './findingWords.ts';
+import { isFindingWord, isLikePlural } from './findingWords.ts';
 import { fold, isFormOf, type NamePart, partsOf, soundOf, WORD } from './nameParts.ts';
 
 export type Span = [start: number, end: number];
@@ -27,8 +27,10 @@ const MOST_FORMS = 1000;
 const BETWEEN = /^[\s.,^_=–-]{0,3}$/;
 const LABEL = /(?:пациент\p{L}*|больн(?:ой|ая|ого|ому|ую)|фамилия|фио|ф\.\s?и\.\s?о\.|name|patient|mrs?|ms)[\s:.,]*$/iu;
 const BORN = /^[\s,_^]*(?:\d\d[./-]\d\d[./-]\d{4}|(?:19|20)\d\d\s*г|\d{1,3}\s*(?:лет|года?(?!\p{L})))/u;
+/** No adjective and no plural belongs to what follows here. */
+const METHOD = /^\s+(?:мрт?|м?с?кт|узи|mri?|ct)(?!\p{L})/iu;
 
-const isOrdinary = ({ text }: Candidate): boolean => text.length < SHORTEST_ALONE || isFindingWord(text);
+const isOrdinary = ({ text }: Candidate): boolean => text.length < SHORTEST_ALONE || isFindingWord(fold(text));
 const startsLow = ({ text }: Candidate): boolean => /^\p{Ll}/u.test(text);
 
 /** «Попов, лев. почка»: an ordinary word beside a name need not belong to it. */
@@ -38,13 +40,20 @@ function isApart(word: Candidate, i: number, run: Candidate[], text: string): bo
   return isShortened || (startsLow(word) && !run.every(startsLow));
 }
 
-/** «Пациентка Белая», «Белая, 45 лет», «контроль Белой». */
-function standsAsSurname({ start, end, text: word, part }: Candidate, text: string): boolean {
-  if (!part?.isSurname || word.length < SHORTEST_ALONE) return false;
+/** «Пациентка Белая», «Белая, 45 лет», «БЕЛАЯ МРТ», «контроль Белой»; «Зубов, контроль» beside «Зубов нет». */
+function standsAsSurname(candidate: Candidate, text: string): boolean {
+  const { start, end, text: word, part } = candidate;
+  const isShort = word.length < SHORTEST_ALONE;
+  if (!part?.isSurname || (isShort && startsLow(candidate))) return false;
   const [before, after] = [text.slice(0, start), text.slice(end)];
   if (LABEL.test(before) || BORN.test(after)) return true;
-  const qualifiesNothing = !!adjectiveForms(fold(word)) && /^\s*(?:$|[,;:()])/.test(after);
-  return qualifiesNothing && /^\p{Lu}\p{Ll}/u.test(word) && /\p{L}\s+$/u.test(before);
+  const isPlural = isLikePlural(word);
+  if (!isShort && !isPlural && !adjectiveForms(fold(word))) return false;
+  const goesOn = /\p{L}\s+$/u.test(before);
+  if (!goesOn && METHOD.test(after)) return true;
+  if (!/^\p{Lu}\p{Ll}/u.test(word)) return false;
+  // Nobody writes a plural with a capital but where a sentence begins.
+  return isPlural ? goesOn || !/^\s+\p{Ll}/u.test(after) : /^\s*(?:$|[,;:()])/.test(after);
 }
 
 /** The stretches of neighbouring candidates that name somebody. */
