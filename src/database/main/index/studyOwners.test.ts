@@ -9,6 +9,7 @@ test.each([
   [{ patientId: '2' }, true],
   [{ patientId: '', patientName: 'Petrova', birth: '' }, false],
   [{ patientId: '2', patientName: 'Petrova' }, false],
+  [{ patientName: 'Petrova', birth: '' }, false],
   [{ patientName: 'Petrova', birth: '19800101' }, false],
   [{ patientId: '2', patientName: '', birth: '' }, false],
 ])('an image with %j belongs to the same study: %j', async (changes, same) => {

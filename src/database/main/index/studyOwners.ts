@@ -22,7 +22,10 @@ const plain = (text: string) =>
     .trim()
     .toUpperCase();
 
-/** A corrected name or ID makes nobody another person, two such differences do. Where less is known, one has to do. */
+/**
+ * A corrected name or ID makes nobody another person while most of what is known agrees. Otherwise a second study in the
+ * list does less harm than one person's images under another's name.
+ */
 function isAnother(a: Owner, b: Owner): boolean {
   const pairs = [
     [a.patientId, b.patientId],
@@ -32,7 +35,7 @@ function isAnother(a: Owner, b: Owner): boolean {
   if (pairs.every(([one, other]) => one === other)) return false;
   const known = pairs.map((pair) => pair.map(plain)).filter((pair) => pair.every(Boolean));
   const apart = known.filter(([one, other]) => one !== other).length;
-  return apart > 0 && apart >= Math.min(2, known.length);
+  return apart > 0 && apart * 2 >= known.length;
 }
 
 const ownerOf = ({
