@@ -72,3 +72,20 @@ test('in a scroll of overlapping series each place is measured once, and volumes
   await viewer.page.click('#modebar .mode-exit');
   expect(await viewer.run(({ app }) => app.active!.series!.images.length)).toBe(200);
 });
+
+test('the question for one of the series goes with its study', async () => {
+  const patient = { name: 'Next', id: '2' };
+  const viewer = await startViewer(
+    { series: [CHEST, ABDOMEN].map((series) => ({ ...series, slices: 60 })) },
+    { patient, series: [{ description: 'Next', slices: 4 }] },
+  );
+  const { page } = viewer;
+  await viewer.run(({ app, allSeries }) => app.active!.setSeries(allSeries().find(({ blocks }) => blocks)!));
+  await page.click('#btn-3d');
+  await page.click('#menu [data-id="ortho"]');
+  await page.waitForSelector('.ask-block');
+  await viewer.run(({ commandOf }) => commandOf('nextPatient')!.run());
+  await page.waitForSelector('.ask-block', { hidden: true });
+  await viewer.settled();
+  expect(await viewer.run(({ app }) => [app.active!.series!.desc, !!app.ortho])).toEqual(['Next', false]);
+});

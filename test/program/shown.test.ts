@@ -128,6 +128,13 @@ test('a name that is being typed stays with its measurement when the doctor turn
   await viewer.shows('#notes-study', 'BETA');
   await viewer.run(({ loadPaths }, paths) => loadPaths(paths, { focusStudy: '1.0.20260301' }), files);
   await viewer.shows('#measure-list b', 'second');
+
+  await viewer.measure(10, 20);
+  const nameOf = (place: number) => page.click(`[data-place="${place}"] [data-action="nameFinding"]`);
+  await nameOf(0);
+  await page.keyboard.type('third');
+  await nameOf(1);
+  await viewer.shows('#measure-list b', 'third');
 });
 
 test('an offer leaves with its patient, also one that still waits for the database', async () => {
@@ -161,4 +168,25 @@ test('an offer leaves with its patient, also one that still waits for the databa
   await viewer.window.evaluate(`api.db.ofPatient({ patientId: 'ALFA', patientName: 'ALFA', birth: '' })`);
   await viewer.settled();
   expect(await offered()).toBe(false);
+});
+
+test('a comparison that is still being opened does not call the doctor back from the next patient', async () => {
+  const viewer = await startViewer(study('ALFA', '20240301'), study('ALFA'), study('BETA'));
+  await viewer.run(
+    async ({ app, clearStudy, loadPaths }, uids) => {
+      const files = uids.map((uid) =>
+        app.images.filter(({ studyUid }) => studyUid === uid).map(({ filePath }) => filePath),
+      );
+      clearStudy('');
+      for (const paths of files) await loadPaths(paths);
+    },
+    ['BETA', 'ALFA'].map((mark) => study(mark).uid),
+  );
+  await viewer.page.click('#toast .primary');
+  await viewer.run(({ commandOf }) => commandOf('nextPatient')!.run());
+  await viewer.until(({ app }) => app.studies.length === 3);
+  await viewer.run(({ loadPaths }) => loadPaths([], { appendStudy: '' }));
+  await viewer.settled();
+  expect(await active(viewer)).toBe('BETA');
+  expect(await viewer.run(({ app }) => app.compare)).toBeNull();
 });

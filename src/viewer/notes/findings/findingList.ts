@@ -58,13 +58,14 @@ export function createFindingList(list: HTMLElement, changed: () => void) {
       document.activeElement.setSelectionRange(...(selection as [number, number]));
   }
 
-  /** Keeps the name that is being typed with its measurement, before the list goes to another study or to the disk. */
+  /** Keeps the name that is being typed with its measurement, before anything else is named, shown or saved. */
   function keepName(): void {
     const finding = findings.find(({ measurement }) => measurement === naming?.measurement);
     if (finding && naming) endNaming(finding, naming.text);
   }
 
   function startNaming({ measurement }: Finding): void {
+    keepName();
     naming = { measurement, text: measurement.findingName ?? '' };
     setTyping(keepName, true);
     changed();

@@ -2,10 +2,11 @@
 import './askBlock.css';
 import type { SeriesRecord } from '../../../base/records/series.ts';
 import { bindDialogKeys } from '../../../kit/dialogs/dialogKeys.ts';
-import { openModal } from '../../../kit/dialogs/modal.ts';
+import { type Modal, openModal } from '../../../kit/dialogs/modal.ts';
 import { button, el } from '../../../kit/dom.ts';
 import { measuredSeries, needsOneBlock } from '../../../volumes/measuredSeries.ts';
 import { volumeGeometry } from '../../../volumes/volumeGeometry.ts';
+import { onOtherStudy } from '../../display/shown.ts';
 import type { Viewport } from '../../display/viewport.ts';
 import { listedName } from '../seriesNames.ts';
 import { showPhase } from '../switcher/showPhase.ts';
@@ -20,7 +21,10 @@ export function formsVolume(viewport: Viewport | null): boolean {
   return !!series && [series, ...blocksOf(series)].some(volumeGeometry);
 }
 
-/** Null when the doctor chose none. */
+let question: Modal | undefined;
+onOtherStudy(() => question?.close());
+
+/** Null when the doctor chose none, or has another study before him. */
 function askBlock(blocks: SeriesRecord[], shown: SeriesRecord): Promise<SeriesRecord | null> {
   return new Promise((resolve) => {
     let chosen: SeriesRecord | null = null;
@@ -36,6 +40,7 @@ function askBlock(blocks: SeriesRecord[], shown: SeriesRecord): Promise<SeriesRe
       content: [el('div', {}, el('p', {}, WHY), ...choices)],
       onClose: () => resolve(chosen),
     });
+    question = modal;
     bindDialogKeys(modal.element, modal.close);
     choices[Math.max(0, blocks.indexOf(shown))]!.focus();
   });

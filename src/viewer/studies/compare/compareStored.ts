@@ -6,6 +6,7 @@ import { showStatus } from '../../../kit/status/status.ts';
 import { app } from '../../display/app.ts';
 import { setActive } from '../../display/grid/activeViewport.ts';
 import { allSeries, studyOf } from '../../display/openStudies.ts';
+import { whileShown } from '../../display/shown.ts';
 import { compareWith } from './comparison.ts';
 import { compareTargets, priorStudies } from './otherStudies.ts';
 
@@ -23,16 +24,17 @@ export async function compareWithStored(uid: string): Promise<void> {
 async function openAndCompare(uid: string): Promise<void> {
   const { active } = app;
   const reading = active?.series?.uid;
-  const focusStudy = studyOf(active?.series)?.uid;
+  const study = studyOf(active?.series);
+  const isRead = study && whileShown(study);
   const { files } = await api.db.open(uid);
   if (!files.length) {
     showStatus(T('Файлы этого исследования не найдены'));
     return;
   }
-  await use('loadPaths')?.(files, { focusStudy, quiet: true });
-  // The doctor may have gone on to another series meanwhile, or closed the study.
+  await use('loadPaths')?.(files, { beside: !!study, quiet: true });
+  // The doctor may have gone on to another patient meanwhile, or closed the study.
   const series = allSeries().find((one) => one.uid === reading);
-  if (!series) return;
+  if (!series || !isRead?.()) return;
   if (!app.active || !app.viewports.includes(app.active)) setActive(app.viewports[0]!);
   if (app.active!.series !== series) app.active!.setSeries(series);
   compareWith(uid);

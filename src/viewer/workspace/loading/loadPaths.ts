@@ -31,6 +31,8 @@ import { tellGrown, tellLoaded } from './summary.ts';
 export interface LoadOptions {
   /** The study to show afterwards. */
   focusStudy?: string;
+  /** The images are only opened: whatever is being read stays in view. */
+  beside?: boolean;
   /** No offer to compare, no hints. */
   quiet?: boolean;
   /** The images join this open study. */
@@ -113,6 +115,7 @@ async function nothingNew(
 ): Promise<void> {
   Progress.finish('open', repeated ? 'уже открыто' : 'нет снимков', !repeated);
   if (repeated) {
+    if (options.beside) return;
     const first = app.images.find(({ filePath }) => filePath === paths[0]);
     await returnTo(openStudy(options.focusStudy) ?? (first && studiesOf([first])[0]), options);
     return;
@@ -164,7 +167,10 @@ async function showNew(read: ReadFiles, options: LoadOptions, early?: EarlyLook)
   // Asked for before the viewports are restored: a mark made meanwhile must not replace saved ones.
   void loadStudies(added.map(({ uid }) => uid));
   // The doctor reads it already: new images come beside, and the viewports stay as they are.
-  const goesOn = early?.reading || (before.includes(study.uid) && isShown(study) && !canFillGaps());
+  const goesOn =
+    (options.beside && studiesInView().length > 0) ||
+    early?.reading ||
+    (before.includes(study.uid) && isShown(study) && !canFillGaps());
   // A study is begun early only when there is nothing to bring back; what was kept of it since is that beginning.
   const mayRestore = options.restoreSession !== false && early?.study !== study.uid;
   if (goesOn) drawAll();
