@@ -29,6 +29,7 @@ test.each([
   ['Соловьёва^Наталья', '{SOLOVEVA} KNEE', '{Solovyova}', 'Снимки {Наталии}'],
   ['ბერიძე^გულნარა', '{Беридзе Г.} колено', '{BERIDZE} KNEE', '{ბერიძის} MRI'],
   ['Japaridze^Guli', '{ჯაფარიძეს}', '{Джапаридзе}', '{DZHAPARIDZE}', 'გულის კუნთი'],
+  ['Соловей^Анна', 'Снимки {Соловья}', '{SOLOVEY} KNEE', 'В основном слое'],
   ['Baker^Ann', "Baker's cyst", '{Baker A.} knee'],
   ['Phantom^Knee', 'Knee axial'],
 ])('%s', (name, ...texts) => {
