@@ -190,3 +190,18 @@ test('a comparison that is still being opened does not call the doctor back from
   expect(await active(viewer)).toBe('BETA');
   expect(await viewer.run(({ app }) => app.compare)).toBeNull();
 });
+
+test('a study that was left with another patient beside it comes back with its own viewport active', async () => {
+  const viewer = await startViewer(study('ALFA'), study('BETA'));
+  const shown = () => viewer.run(({ app }) => app.viewports.map(({ series }) => series?.desc));
+  await viewer.run(({ app, setActive, allSeries }) => {
+    const guest = app.viewports[1]!;
+    guest.setSeries(allSeries().find(({ desc }) => desc.startsWith('BETA'))!);
+    setActive(guest);
+  });
+  const left = await shown();
+  expect(left).toEqual(['ALFA thin', 'BETA thin']);
+  await viewer.run(({ commandOf }) => commandOf('nextPatient')!.run());
+  await viewer.until(({ app }) => app.active?.series?.desc === 'ALFA thin');
+  expect(await shown()).toEqual(left);
+});

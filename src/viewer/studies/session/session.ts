@@ -18,7 +18,7 @@ import { setActive } from '../../display/grid/activeViewport.ts';
 import { setLayout } from '../../display/grid/grid.ts';
 import { applyGridSizes } from '../../display/grid/splitters.ts';
 import { leaveEveryMode } from '../../display/modes.ts';
-import { allSeries } from '../../display/openStudies.ts';
+import { allSeries, studyOf } from '../../display/openStudies.ts';
 import { isXrayPreset } from '../../display/presets/applyPreset.ts';
 import { drawAll, refreshUi } from '../../display/redraw.ts';
 import { whileShown } from '../../display/shown.ts';
@@ -116,12 +116,15 @@ interface Left {
   found: (SavedSeries | null)[];
 }
 
-/** How a study was left; null when nothing can be brought back. */
+/** How a study was left; null when nothing of it can be brought back. */
 function leftAs(study: StudyRecord): Left | null {
   const record = recordOf(study.uid);
   const found = record?.vps.map(findSeries) ?? [];
-  return record && found.some(Boolean) ? { study, record, found } : null;
+  return record && found.some(isOf(study)) ? { study, record, found } : null;
 }
+
+const isOf = (study: StudyRecord) => (saved: SavedSeries | null | undefined) =>
+  !!saved && studyOf(saved.series) === study;
 
 /** For a study that is being opened. False when there is nothing to bring back. */
 export async function restoreSession(study: StudyRecord): Promise<boolean> {
@@ -185,8 +188,9 @@ async function bringBack({ study, record, found }: Left): Promise<boolean> {
     beginReading(study);
     if (record.hang) app.hang = { ...record.hang, study };
     viewerEvents.emit('hangChanged');
-    // The series that was active may be closed by now.
-    setActive(viewports[found[record.active] ? record.active : found.findIndex(Boolean)]!);
+    // The series that was active may be closed by now, or a guest's: the doctor turns to this study.
+    const isOwn = isOf(study);
+    setActive(viewports[isOwn(found[record.active]) ? record.active : found.findIndex(isOwn)]!);
     for (const [place, viewport] of viewports.entries()) {
       if (found[place]) await reformat(viewport, record.vps[place]!, found[place], stillWanted);
       if (!stillWanted()) return false;
