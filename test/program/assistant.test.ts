@@ -24,7 +24,7 @@ test('only what the doctor confirmed enters the report, and neither a name nor a
 
   await say(viewer, 'киста печени');
   await viewer.shows('.rep-draft', 'ждёт подтверждения: 4');
-  expect(await text(viewer)).toMatch(/Печень: Киста печени\. (?!.*пристеночных)/);
+  expect(await text(viewer)).toMatch(/Печень: Киста печени\.\n(?![\s\S]*пристеночных)/);
   await say(viewer, 'седьмой сегмент');
   await say(viewer, 'Всё типичное верно.');
   await viewer.until(({ Report }) => Report.text().includes('пристеночных узлов нет'));

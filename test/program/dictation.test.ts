@@ -106,12 +106,12 @@ test('the words pick the lumbar template; an addition extends the draft, and an 
   await viewer.shows('#status', 'Черновик собран');
   const segments = [expect.stringMatching(/^[^:]*L4.L5:.*3 мм/), expect.stringMatching(/^[^:]*L5.S1:.*4 мм/)];
   expect(await drafted()).toEqual(expect.arrayContaining(segments));
-  await assemble(viewer, 'оперирован на уровне L4-L5');
+  await assemble(viewer, 'рецидив грыжи?');
   await viewer.shows('#status', 'Протокол дополнен');
   expect(await drafted()).toEqual(expect.arrayContaining(segments));
   await viewer.page.locator('.rep-note-row:last-child button').click();
   await viewer.page.locator('.rep-menu [data-id="1"]').click();
-  expect((await drafted()).join()).toContain('Оперирован на уровне L4-L5.');
+  expect((await drafted()).join()).toContain('Рецидив грыжи?');
   // The template's conclusion would deny the findings, until the doctor brings it back.
   await viewer.shows('.conclusion .rep-struck', 'патологических изменений');
   await viewer.page.locator('.conclusion .rep-struck').click();

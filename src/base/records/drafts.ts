@@ -127,7 +127,7 @@ export interface AssembledDraft extends Partial<DraftReview>, VoiceConflicts {
   removed?: string[];
   /** Every piece was compared with the words heard. */
   checked?: boolean;
-  local?: true;
+  local?: boolean;
 }
 
 /** A draft under review: the answers to one or more requests, merged. It is saved with its report. */
@@ -135,7 +135,17 @@ export interface KeptDraft
   extends Required<
       Pick<
         AssembledDraft,
-        'secs' | 'unclear' | 'attention' | 'suggestions' | 'concl' | 'aside' | 'removed' | 'doubts' | 'checked' | 'ext'
+        | 'secs'
+        | 'unclear'
+        | 'attention'
+        | 'suggestions'
+        | 'concl'
+        | 'aside'
+        | 'removed'
+        | 'doubts'
+        | 'checked'
+        | 'local'
+        | 'ext'
       >
     >,
     Omit<DraftReview, 'warn'> {

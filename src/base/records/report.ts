@@ -4,7 +4,7 @@ import type { ImagePoint } from './points.ts';
 import type { Orientation, SlabSetting } from './volumes.ts';
 
 /** The conclusion or the recommendations; a section of the description has no kind. */
-export type SectionKind = 'concl' | 'rec';
+type SectionKind = 'concl' | 'rec';
 
 /** Plain text with number slots "⟦12×8 мм⟧", blank slots "⟦ мм⟧" and choices "⟨a|b⟩". */
 export type TemplateText = string;
@@ -25,6 +25,11 @@ export interface SectionHeading {
 
 export interface TemplateSection extends SectionHeading {
   x: TemplateText;
+  /**
+   * Titles, or their beginnings, whose findings take the place of this ready text too; behind a colon the word that has to
+   * be said there.
+   */
+  ties?: string[];
 }
 
 export interface ReportTemplate {

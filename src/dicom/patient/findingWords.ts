@@ -1,3 +1,4 @@
+// no-i18n-file: Russian letters
 /** The words that findings are written with; many surnames are such words too, as «Белая» and "Long". */
 import { adjectiveForms } from '../../base/russianCases.ts';
 import { low } from '../../base/wordEdges.ts';

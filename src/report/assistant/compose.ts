@@ -10,7 +10,7 @@ import { PLACEHOLDER } from './notation.ts';
 const STATES = ['ok', 'sug', 'none', 'skip'] as const;
 export type PieceState = (typeof STATES)[number];
 
-export interface Piece {
+interface Piece {
   /** Of the sign; literal text has none. */
   id?: string;
   t: string;

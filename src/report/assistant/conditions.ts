@@ -1,6 +1,6 @@
 /** When the texts and typical options of a pathology apply. */
 import type { KbPathology, KbSign } from '../../base/records/knowledgeBase.ts';
-import { contradiction } from '../language/denials/contradiction.ts';
+import { deniesSame } from '../placing/opposite.ts';
 import type { AssistChoices } from './choices.ts';
 import { type Comparison, comparisonsOf } from './notation.ts';
 
@@ -15,8 +15,7 @@ export const givenSizes = ({ size }: Pick<Choices, 'size'>): number[] => size.fi
 export function typicalOption(sign: KbSign, pathology: KbPathology, choices: Choices): number | undefined {
   const { def, unless, options } = sign;
   if (typeof def !== 'number' || (unless && applies(unless, pathology, choices))) return undefined;
-  const statement = (text = '') => ({ t: pathology.section, text });
-  const isDenied = choices.free.some(({ t }) => contradiction(statement(t), statement(options[def]?.t)) === 'sure');
+  const isDenied = choices.free.some(({ t }) => deniesSame(t, options[def]?.t ?? ''));
   return isDenied ? undefined : def;
 }
 

@@ -4,10 +4,10 @@ import type { KbOption, KbPathology, KbRegion, KbSign } from '../../base/records
 import type { SectionHeading } from '../../base/records/report.ts';
 import { low } from '../../base/wordEdges.ts';
 import { sectionIndex, sectionNamed } from '../editor/phrases.ts';
-import { statesFinding } from '../language/denials/contradiction.ts';
 import { D_GLUE } from '../language/forms.ts';
 import { isFormOf } from '../language/nearWords.ts';
 import { normalize } from '../language/numberWords.ts';
+import { saysNormal } from '../placing/normal.ts';
 import { affirmedWords, hasDenial, wordsOf } from './denial.ts';
 import { kwParse } from './kwParse.ts';
 import { PLACEHOLDER } from './notation.ts';
@@ -107,7 +107,7 @@ export function findPathology(region: KbRegion, text: string, setting: Setting =
   const section = sectionNamed(sections, text);
   if (section >= 0 && section !== active) return null;
   const phrase = normalize(text);
-  if (phrase.includes('?') || GOES_ON.test(phrase) || (hasDenial(phrase) && !statesFinding(phrase))) return null;
+  if (phrase.includes('?') || GOES_ON.test(phrase) || (hasDenial(phrase) && saysNormal(phrase))) return null;
   const isSaid = among(affirmedWords(phrase));
   const isInTitle = among(wordsOf(sections[active]?.t ?? ''));
   const isSign = (name: string) => open?.signs.some(({ label }) => low(label).includes(low(name)));

@@ -1,54 +1,41 @@
 // no-i18n-file: Russian words
 /** The words that reports are written with, so that none of them is taken for a name. */
 import { low } from '../../base/wordEdges.ts';
-import { allMatches } from '../language/forms.ts';
+import { timeSlicer } from '../../base/yielding.ts';
+import { allMatches, distinct } from '../language/forms.ts';
+import normal from '../placing/normal-examples.json';
+import examples from '../placing/routing-examples.json';
 import templates from '../templates/templates.json';
+import { isEponym } from './namesInTerms.ts';
+import more from './ordinary-words.json';
 import { stem } from './pieces/words.ts';
-import examples from './routing-examples.json';
 import terms from './terms.json';
 
-const MORE =
-  'на по от до из за со во ко об не ни но или как что это так вот уже был была было были есть нет да при без для под над лет год года мрт кт мр боли боль жалобы жалоб после перед индекс симптом синдром болезнь линия тест угол шкала метод проба треугольник операция ниже выше рядом исследование исследовании дата диагноз направлен направлена осмотр около менее более чем сразу врач врача врачу диктовка шаблон шаблона картина палец пальца изгиб рубца способ ликвор ликвора день дня цикл цикла вирхова робина модик келлгрена лоуренса келлгрен лоуренс гольфиста лыжника теннисиста вдоль неё банкарта хилла сакса отломков точнее пахионова грануляция паралич эхинококк эхинококковая геморрагический геморрагическая трансформация эндопротез эндопротеза стент стента дренаж дренажа катетер шунт имплант ремиссия давность стаж анамнез ожирение нежировой нежирового нежировая здоров здорова верни фразу мужчина женщина миллиметр миллиметра миллиметров сантиметр сантиметра сантиметров кубических кубика кубиков миллилитр миллилитра миллилитров литра процент процента процентов градус градуса градусов балл балла баллов точка запятая двоеточие абзац беременна беременная беременность контроль полгода неинформативно эхоплотность долевой долевых мостомозжечковом брекеты брекетов кэм пинцер металлоостеосинтез кардиостимулятор мошонка брыжейка плацента артефакты металл аритмия молоточек наковальня сальник косточка укус собака собаки собакой хорея бляшка извилина извилины ядро ядра комиссура дуга жом помпа резервуар баллон стержень стимулятор козырек менопауза панкреас инволюкрум сдавления сдавление мелореостоз';
+const words = new Set<string>();
 
-/** Of anatomy, diseases, operations, contrast agents and machines, where the other lists have none of the kind. */
-const MEDICAL = `тесла имплантат гемосидериновый маннитол щелкунчика баугиниева боталлов боталов баталов абсцедирование аггер адвентиция адитус адс алт антрум апофиз артродез аспектс аст афп базалис балджинг баугиниева
-  биоптат бирадс бронхиолоэктазы бульгинг бускопан буторфанол вай валлекула варус вбв вермис визипак виррадс вич вкк
-  вмк впв вульва гадобутрол гадовист ггт гематокольпос гематометра гематосальпинкс гемоперикард гепатикохоледох
-  гидросирингомиелия гидроуретер гипероксалурия гипофосфатазия гирус гломус грейд гцк гцр дви дгпж дивертикулез
-  дотарем дсв дтп жкб жкт зчмт ибс идк изоденсен илеит имбибиция ингения интактен интактна интактны инфера
-  инфундибулум ицтк йогексол йодиксанол йопромид кавум кадрадс каллус кальцификат карункул кауда кейдж кинкинг
-  киссинг кларискан ковид коилинг койлинг комедо коммиссура коммунис конглобат конха коракоид кпкс криптофтальм крус
-  кткт кубоид кульдоцентез кульмен кумулюс кэнон кюретаж лабрум ланградс лангрэдс лзв лигаментум лигирование лингула
-  липофиллинг лирадс листез литиаз лунг лунградс люпус магневист магнилек макрогения мамилла мандибула матер
-  медиастинум медуллярис мезоаппендикс мезоректум метафиз метроррагия микрогения миоз мкб моляр мпкс мра мрв мрпхг
-  мрхг мскт мсктцу мта мтз мультихэнс назы нао насцет нба невус нефролитотрипсия нпв нса одонтоид олекранон
-  олигогидрамнион омнипак омнискан оптирей орадс оссификат остеолизис остеопойкилия пангипопитуитаризм паракольпос
-  паранефрий параовариум патела пателла пахигирия пейсмейкер пеллюцидум петрификат пиа пиопневмоторакс пиосальпинкс
-  пиоторакс пирадс плакоид плантарис плевродез плечелучевой плика пневмоперикард поддавливает полителия
-  постменопауза премоляр преэклампсия примовист псевдодивертикул псевдоопухоль псевдопротрузия птеригий птоз пэт
-  радиата радс разволокнен разволокнение ремоделирование ретинакулум рефлюкс рэа сгм септум сименс скенлюкс
-  склерозирование склеротерапия слайдинг соэ спайн спид спленюс срб стентирование стир стома струма супраспинатус
-  сэндвич тгв тглв тегментум тектум тенториум терминалис тетрапарез тиа тирадс тнм торакоцентез торус тошиба
-  трабекула трохлея трузи ттг тугоподвижность тузи тумор узи ультравист урат урахус уросепсис ушита фабелла
-  фиброателектаз фиброскан фиго физраствор филипс филум флавум флеш флэр фнг фундус халазион халюкс халюс хгч
-  хилоперитонеум хилоторакс хитачи хоана хоаны хобл хондролиз хсн целиакия чмт шоп эквина экзоцервикс эндоцервикс
-  эпидидимис эпикард эпиталамус эпулис эхокг ээг`;
+function* readAll(): Generator<void> {
+  for (const source of [more, templates, terms, examples, normal])
+    for (const part of Object.entries(source)) {
+      // «Синдром Бадда-Киари» makes no surname ordinary.
+      for (const word of distinct(allMatches(low(JSON.stringify(part)), /[а-я]+|[a-z]+/g)))
+        if (!words.has(word) && !((source === examples || source === normal) && isEponym(word)))
+          words.add(word).add(stem(word));
+      yield;
+    }
+}
 
-/** Scales, eponyms and sequences. */
-const LATIN =
-  'flair stir dwi adc swi gre tse fse vibe haste trufi dixon propeller blade space cube mprage tof mra mrv mrcp perfusion contrast modic pfirrmann stoller fazekas bosniak outerbridge salter harris le fort child pugh chiari baker goutallier patte schatzker garden pauwels ficat arlet crohn rads pi bi ti lung li birads pirads lirads orads figo slap alpsa glad gd eob wi vi type grade score disc kellgren lawrence iii viii vii mri ct pet suv hu';
-
-let words: Set<string> | undefined;
+const reading = readAll();
 
 /** In lower case with е for ё, also as stems. */
 export function ordinaryWords(): ReadonlySet<string> {
-  words ??= new Set(
-    allMatches(
-      low(`${MORE} ${MEDICAL} ${LATIN} ${JSON.stringify([templates, examples, terms])}`),
-      /[а-я]+|[a-z]+/g,
-    ).flatMap((one) => [one, stem(one)]),
-  );
+  while (!reading.next().done);
   return words;
+}
+
+/** Reads them between other work, so that the first dictation need not wait. */
+export async function readOrdinaryWords(): Promise<void> {
+  const pause = timeSlicer();
+  while (!reading.next().done) await pause();
 }
 
 export const isOrdinary = (word: string): boolean => {

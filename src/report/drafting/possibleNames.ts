@@ -5,7 +5,7 @@
  */
 import { low } from '../../base/wordEdges.ts';
 import { allMatches } from '../language/forms.ts';
-import { dKnown } from '../language/nearWords.ts';
+import { dEdit1, dKnown, isFormOf } from '../language/nearWords.ts';
 import { isEponym } from './namesInTerms.ts';
 import { isOrdinary, ordinaryWords } from './ordinaryWords.ts';
 import { COUNT_WORD, END, PERSONAL_LABELS, START } from './personalNumbers.ts';
@@ -21,6 +21,11 @@ const isRare = (word: string): boolean => word.length > 2 && !isOrdinary(word) &
 
 /** A misheard medical word is near one that reports have. */
 const isUnknown = (word: string): boolean => isRare(word) && (/[a-z]/.test(word) || !dKnown(word, ordinaryWords()));
+
+/** «Гусева» begins as «густая» does, but is no form of it. */
+const hasSurnameForm = (word: string): boolean =>
+  isRare(word) &&
+  ![...ordinaryWords()].some((known) => isFormOf(word, known) || (known.length > 5 && dEdit1(word, known)));
 
 /** Whether a word right beside somebody's name may be a part of it; all these words are in lower case. */
 export const isRareNoun = (word: string): boolean =>
@@ -97,7 +102,9 @@ export function possibleNames(text: string): string[] {
     ...names,
     ...[...SURNAME_ALONE, LATIN_NAME]
       .flatMap((rule) => [...text.matchAll(rule)])
-      .filter(({ 0: name, index }) => isUnknown(low(name)) && !isEponym(name) && !IS_TERM.test(text.slice(0, index)))
+      .filter(
+        ({ 0: name, index }) => hasSurnameForm(low(name)) && !isEponym(name) && !IS_TERM.test(text.slice(0, index)),
+      )
       .map(([name]) => name),
     ...allMatches(text, WITH_AGE).filter((name) => isRareNoun(low(name)) && !PERSON.test(low(name))),
   ];

@@ -1,24 +1,11 @@
 // no-i18n-file: section titles and spoken Russian
-/** Which section of a template a fragment of dictation belongs to, by anatomy alone. */
+/** The sections of a template, and what their titles tell of sides and levels. */
 import type { SectionTexts } from '../../base/records/drafts.ts';
 import type { SectionHeading } from '../../base/records/report.ts';
 import { low, wholeWord } from '../../base/wordEdges.ts';
-import { factLevels, factText, oneLevel } from '../language/factText.ts';
-import { distinct, dPlain, wordStart } from '../language/forms.ts';
-import { segmentLevel, segmentSection } from '../language/segments.ts';
-
-export const VERTEBRAL_BODIES = 'Тела позвонков и замыкательные пластинки';
-export const POSTERIOR_ELEMENTS = 'Задние опорные структуры';
-export const SACRUM = 'Крестцовый отдел';
-
-/** History, comparison and method take only what is said under their names or in their set words. */
-export const isNamedByHeading = (title: string): boolean => /^(?:методика|показания|сравнение|описание)$/i.test(title);
-
-/** The section for what no other one describes. */
-export const OTHERS = 'Дополнительно';
-
-/** «Дополнительная доля» and «прочие отделы» are not about that section. */
-export const isNameless = (title: string): boolean => isNamedByHeading(title) || title === OTHERS;
+import { factLevels, factText } from '../language/factText.ts';
+import { wordStart } from '../language/forms.ts';
+import { segmentLevel } from '../language/segments.ts';
 
 export const conclusionIndex = (sections: SectionHeading[]): number => sections.findIndex(({ k }) => k === 'concl');
 
@@ -51,8 +38,6 @@ export const namesSide = (text: string): boolean => OF_LEFT.test(low(text)) || O
 
 export const isOfOneSide = (title: string): boolean => RIGHT_TITLE.test(low(title)) || LEFT_TITLE.test(low(title));
 
-export const MENISCI = ['Медиальный мениск', 'Латеральный мениск'];
-
 /** Whether a text keeps to the side and the segment that its section's title names. */
 export function sectionAgrees(title: string, text: string): boolean {
   const isOfOther = (other: RegExp) => other.test(low(text)) && !isOfBothSides(text);
@@ -61,50 +46,4 @@ export function sectionAgrees(title: string, text: string): boolean {
   const declared = segmentLevel(title);
   if (!declared) return true;
   return factLevels(factText(text)).every((level) => level === declared || declared.split('-').includes(level));
-}
-
-export interface Route {
-  /** −1 when the fragment names no section, or more than one. */
-  to: number;
-  /** The text to file: the fragment without the title that it began with. */
-  body: string;
-  /** The fragment began with the section's title and a colon. */
-  explicit: boolean;
-}
-
-export type SectionRouter = (fragment: string) => Route;
-
-/** Levels and organs are named in a history too. */
-const HISTORY = /анамнез|показани|сравнени|ранее|операци|оперирован|выполнен/;
-const LIVER_SEGMENT = wholeWord('(?:сегмент[ае]|s[1-8])\\s+печени');
-const VERTEBRAL_BODY = wordStart('тел[оаеу]\\s+(?:позвонк|[clst]\\d)|замыкательн[а-я]*\\s+пластин');
-
-export function sectionRouter(sections: SectionHeading[]): SectionRouter {
-  const titles = indexByName(sections.map(({ t, k }) => (k === 'concl' ? [] : [dPlain(t)])));
-  const lookup = (title: string) => titles.get(dPlain(title)) ?? -1;
-
-  function proposals(facts: string): number[] {
-    const [level, ...others] = distinct(factLevels(facts));
-    if (others.length > 0 || HISTORY.test(facts)) return [];
-    const found: number[] = [];
-    if (LIVER_SEGMENT.test(facts) && !/селезенк|почк|поджелудоч/.test(facts)) found.push(lookup('Печень'));
-    if (level && oneLevel(level) && /диск(?!оген)|экструзи|протрузи|грыж/.test(facts))
-      found.push(segmentSection(sections, level));
-    if (/конус[а-я]*\s+спинного\s+мозга/.test(facts)) found.push(lookup('Конус и корешки конского хвоста'));
-    if (/паравертебральн[а-я]*\s+(?:мышц|мягк)/.test(facts)) found.push(lookup('Паравертебральные мягкие ткани'));
-    if (VERTEBRAL_BODY.test(facts)) found.push(lookup(VERTEBRAL_BODIES));
-    if (/крестцов[а-я]*\s+канал/.test(facts))
-      found.push(lookup(lookup('Крестцовый канал') < 0 ? SACRUM : 'Крестцовый канал'));
-    if (/мр[-– ]?миелогра(?:мм|фи)/.test(facts)) found.push(lookup('МР-миелография'));
-    if (!level && /дугоотростчат[а-я]*\s+сустав|желт[а-я]*\s+связк/.test(facts)) found.push(lookup(POSTERIOR_ELEMENTS));
-    return found;
-  }
-
-  return (fragment) => {
-    const colon = fragment.indexOf(':');
-    const named = colon > 0 ? lookup(fragment.slice(0, colon)) : -1;
-    if (named >= 0) return { to: named, body: fragment.slice(colon + 1).trim(), explicit: true };
-    const found = proposals(factText(fragment));
-    return { to: found.length === 1 ? found[0]! : -1, body: fragment, explicit: false };
-  };
 }

@@ -3,10 +3,18 @@
 import type { StudyRecord } from '../../base/records/series.ts';
 import { low, WORD_START, wholeWord } from '../../base/wordEdges.ts';
 import { seriesRole } from '../../dicom/recognising/seriesRole.ts';
-import { sideOf } from '../language/denials/claims.ts';
 import { sentencesOf } from '../language/forms.ts';
+import choiceWords from './choices.json';
 
 type Side = 'left' | 'right' | '';
+
+const LEFT = wholeWord('лев[а-я]+|слева');
+const RIGHT = wholeWord('прав(?!ил)[а-я]+|справа');
+
+function sideOf(text: string): Side {
+  const [left, right] = [LEFT.test(text), RIGHT.test(text)];
+  return left === right ? '' : left ? 'left' : 'right';
+}
 
 /** «МРТ правого колена», and any other sentence that tells what was examined. */
 const NAMES_STUDY = /^[^а-яa-z]*(?:мр[тa]?|кт|мскт|магнитн|томограф|компьютерн|рентген|исследован|выполнен)/;
@@ -24,15 +32,8 @@ const sideInName = (name: string): Side =>
   only(IN_NAMES.map(([side, pattern]) => (pattern.test(low(name).replaceAll('_', ' ')) ? side : '')));
 
 /** «Плечевого», «локтевого» and «кисти» are said as «плечо», «локоть» and «кисть». */
-const SPOKEN_PARTS: [written: RegExp, spoken: string][] = [
-  [/^плеч/, 'плеч'],
-  [/^локт/, 'лок(?:т|от)'],
-  [/^стоп/, 'стоп'],
-  [/^лучезапяст/, '(?:лучезапяст|запяст|кист[ьи](?![а-я]))'],
-  [/^кисти$/, 'кист[ьи](?![а-я])'],
-];
 const spokenPart = (word: string): string =>
-  SPOKEN_PARTS.find(([written]) => written.test(word))?.[1] ?? word.slice(0, 5);
+  choiceWords.parts.find(({ written }) => word.startsWith(written))?.spoken ?? word.slice(0, 5);
 
 /** `part` stands for the beginning of the word for what was examined: "колен". */
 function spokenSide(texts: readonly string[], part: string): Side {
@@ -93,12 +94,7 @@ function gradeSaid(options: readonly string[], said: string): number {
   return grades.size === 1 ? options.indexOf([...grades][0]!) : -1;
 }
 
-const OTHER_NAMES: [RegExp, string][] = [
-  // Where an abscess lies
-  [/[а-я]+сфинктерн[а-я]+ (?:пространств|клетчат|абсцесс|зат[её]к|борозд)[а-я]*/g, ''],
-  [/(?:чрес|чрез)сфинктер/g, 'транссфинктер'],
-  [/межсфинктер/g, 'интерсфинктер'],
-];
+const OTHER_NAMES = choiceWords.otherNames.map(({ said, named }) => [new RegExp(said, 'g'), named] as const);
 
 /** The index of the option that is known to hold; -1 for none. `next` is the text behind the choice. */
 export function answerTo(

@@ -4,7 +4,6 @@
  * The editor works without any of them.
  */
 import { createEmitter } from '../../base/events.ts';
-import type { SectionTexts } from '../../base/records/drafts.ts';
 import type { MeasureRef, ReportMeasure, ReportTemplate } from '../../base/records/report.ts';
 import type { OpenReport } from './openReport.ts';
 import type { VoiceCommand } from './phrases.ts';
@@ -75,10 +74,6 @@ export interface Drafts {
   assemble(): void;
   assembleLocally(): void;
   drop(): void;
-  /** Where a phrase belongs that was said in `active`; `says` is false when it only names the study. */
-  placeOf(phrase: string, active: number): { to: number; says: boolean };
-  /** Words that wait for an assembly, under the sections that they speak of. */
-  placedWords(text: string): SectionTexts;
   /** A phrase without what it says of the patient's person, and that. */
   withoutPatient(phrase: string, patient: string): { text: string; removed: string[] };
   /** A section's open draft editor, which takes its input in place of the said part. */

@@ -1,24 +1,25 @@
 /** The one way of every dictated or typed phrase into the report. */
 import { quoted } from '../../i18n/language.ts';
 import { loadPref } from '../../kit/preferences/preferences.ts';
+import { onlyNamesStudy, studyWords } from '../drafting/pieces/idleWords.ts';
 import { DRAFT_FIRST, tell } from '../elements/elements.ts';
 import { partedAtConclusion } from '../language/conclusionHeading.ts';
-import { isFindingItself } from '../language/denials/contradiction.ts';
 import { asPhrase, sentencesOf } from '../language/forms.ts';
-import { underName } from '../language/sectionLabel.ts';
 import { leadingMark, spokenMark } from '../language/spokenMarks.ts';
-import { statementsIn } from '../language/statements.ts';
+import { deniesSame } from '../placing/opposite.ts';
+import { UNTOLD, WHOLE_STUDY } from '../placing/place.ts';
+import { joined, jointOf, namesFinding, partsOf } from '../placing/remarks.ts';
+import { TITLES } from '../plainReport.ts';
 import { textBehind } from './answeredChoices.ts';
 import { autotexts, insertAutotext } from './autotexts.ts';
 import { answerTo } from './choices.ts';
-import { replaceDeniedNorm } from './denialMarks.ts';
 import { extensions } from './extensions.ts';
 import { addMark, addPhrase } from './freeDictation.ts';
-import { inputTarget, insertText, isCaretInText, logText } from './insertText.ts';
+import { inputTarget, insertText, isCaretInText, logText, rangeOf } from './insertText.ts';
 import { textOf } from './markup.ts';
 import { insertLast } from './measurements.ts';
 import { namesOfPatient } from './namesOfPatient.ts';
-import type { OpenReport } from './openReport.ts';
+import { firstSection, type OpenReport } from './openReport.ts';
 import { panelStudy } from './panelStudy.ts';
 import {
   addressedPhrase,
@@ -26,6 +27,7 @@ import {
   cleanPhrase,
   commandOf,
   norm,
+  sectionIndex,
   sectionNamed,
   type VoiceCommand,
 } from './phrases.ts';
@@ -33,7 +35,17 @@ import { restated } from './restated.ts';
 import { changed } from './saving.ts';
 import { choose, setTemplateOff } from './sectionActions.ts';
 import { drawOff, renderSections, reveal, sectionView, setActive } from './sections.ts';
-import { activeSection, draftEditor, isAssistantOn, isFree, panel, SETTINGS, shownReport } from './state.ts';
+import {
+  activeSection,
+  draftEditor,
+  isAssistantOn,
+  isFree,
+  panel,
+  SETTINGS,
+  shownReport,
+  shownTemplate,
+} from './state.ts';
+import { templateLabel } from './templateLabel.ts';
 import { snapshot, undoLast } from './undo.ts';
 
 const FRESH_MS = 900;
@@ -85,6 +97,13 @@ const ACTIONS: Record<VoiceCommand, () => void> = {
 const isWritten = (phrase: string, said: string): boolean =>
   phrase.includes(' ') && sentencesOf(said).some((sentence) => asPhrase(sentence) === asPhrase(phrase));
 
+/** What the doctor had said in the section and now says the opposite of. */
+function takeOutDenied(part: HTMLElement, phrase: string): string[] {
+  const denied = sentencesOf(textOf(part)).filter((text) => deniesSame(text, phrase));
+  for (const text of denied) rangeOf(part, text)?.deleteContents();
+  return denied;
+}
+
 /** An option of a choice, or the doctor's own words. */
 function intoActiveSection(phrase: string, takenBack?: Range): void {
   const [view, section] = [sectionView(), activeSection()];
@@ -108,8 +127,8 @@ function intoActiveSection(phrase: string, takenBack?: Range): void {
     drawOff(view, true);
   }
   takenBack?.deleteContents();
+  const replaced = draftEditor() ? [] : takeOutDenied(view.said, phrase);
   logText(phrase, insertText(phrase));
-  const replaced = draftEditor() ? [] : replaceDeniedNorm();
   changed();
   if (replaced.length) tell(`Заменено новыми словами: «${replaced.join(' ')}»`);
   reveal(inputTarget());
@@ -129,18 +148,34 @@ function optionSaid(choice: Element, phrase: string): Element | undefined {
   return options[named < 0 && study ? answerTo(names, textBehind(choice), [phrase], study) : named];
 }
 
-/** To the section that the phrase speaks of. False when it only names the study, which the template does too. */
-function followPhrase(phrase: string): boolean {
-  const place = extensions.drafts?.placeOf(phrase, panel.active);
-  if (!place) return true;
-  if (!place.says) {
-    for (const choice of sectionView(place.to)?.tpl.querySelectorAll('.rch') ?? []) {
-      const option = optionSaid(choice, phrase);
-      if (option) choose(option, true);
-    }
+/** «МРТ правого колена с контрастом» tells no more than which of the template's options hold. */
+function answerMethod(phrase: string, method: number): void {
+  for (const choice of sectionView(method)?.tpl.querySelectorAll('.rch') ?? []) {
+    const option = optionSaid(choice, phrase);
+    if (option) choose(option, true);
+  }
+}
+
+/** To the section that the phrase speaks of. False when nothing is left to write. */
+function followPhrase(report: OpenReport, phrase: string, to: number): boolean {
+  const sections = report.sections.map((section) => ({ t: section.t, x: textOf(section.tpl) }));
+  if (onlyNamesStudy(phrase, studyWords(templateLabel(shownTemplate()), sections))) {
+    answerMethod(
+      phrase,
+      sections.findIndex(({ t }) => t === TITLES.method),
+    );
     return false;
   }
-  if (place.to !== panel.active) setActive(place.to, { chosen: false });
+  const hasReadyText = report.sections.some(({ k, tpl }) => !k && textOf(tpl));
+  if (to === WHOLE_STUDY && hasReadyText) return false;
+  if (to === -1) {
+    // It waits in sight, and copying asks about it.
+    addPhrase(report, phrase);
+    tell('Для этих слов нет раздела, они остались в «Надиктовано»');
+    return false;
+  }
+  const at = to >= 0 ? to : to === UNTOLD ? panel.active : firstSection(report);
+  if (at !== panel.active) setActive(at, { chosen: false });
   return true;
 }
 
@@ -159,31 +194,44 @@ function withoutPatient(said: string): string {
   return text;
 }
 
-/** The name under which the doctor turned to a section; the first phrase there may need it. */
+/** Another name of a section tells more than its title: «Холедох», and then «9 мм». */
 let heading = { name: '', at: -1 };
 
 function withHeading(phrase: string): string {
   const { name, at } = heading;
   heading = { name: '', at: -1 };
-  return name && at === panel.active ? underName(name, activeSection()?.t ?? '', phrase) : phrase;
+  return name && at === panel.active ? joined(name, jointOf(name, phrase) ?? ': ', phrase) : phrase;
 }
 
-function intoSections({ sections }: OpenReport, said: string): void {
-  const { text: phrase, fixed, takenBack } = restated(said);
-  if (isAssistantOn() && !activeSection()?.k && extensions.assistant?.maybeOpen(phrase)) return;
-  const named = sectionNamed(sections, phrase);
-  if (named >= 0) {
-    // «Выпот» is a finding, and no heading for what follows.
-    const isFinding = isFindingItself(phrase, sections[named]!.t);
-    setActive(named, { chosen: !isFinding });
-    if (!isFinding) heading = { name: phrase, at: named };
-    else intoActiveSection(phrase);
+function intoSections(report: OpenReport, said: string): void {
+  const { sections } = report;
+  if (isAssistantOn() && !activeSection()?.k && extensions.assistant?.maybeOpen(said)) return;
+  const named = sectionNamed(sections, said);
+  const title = sections[named]?.t ?? '';
+  // «Выпот» is a finding, and no heading for what follows.
+  if (named >= 0 && (norm(said) === norm(title) || !namesFinding(said))) {
+    setActive(named);
+    heading = {
+      name: sectionIndex([{ t: title }], said) < 0 && sectionIndex(sections, said) >= 0 ? said : '',
+      at: named,
+    };
     return;
   }
-  const addressed = addressedPhrase(sections, phrase);
-  if (addressed) setActive(addressed.index, { quiet: true });
-  else if (!draftEditor() && !isCaretInText() && !followPhrase(phrase)) return;
-  intoActiveSection(withHeading(addressed?.rest ?? phrase), takenBack);
+  const addressed = addressedPhrase(sections, said);
+  if (named >= 0 || addressed) setActive(addressed?.index ?? named, { quiet: true, chosen: named < 0 });
+  const phrase = withHeading(addressed?.rest ?? said);
+  if (draftEditor()) {
+    intoActiveSection(phrase);
+    return;
+  }
+  const { text, fixed, takenBack, to } = restated(phrase);
+  // Where the caret stands, the doctor knows what for.
+  const mayMove = named < 0 && !addressed && !isCaretInText();
+  if (mayMove && !followPhrase(report, text, to)) {
+    takenBack?.deleteContents();
+    return;
+  }
+  intoActiveSection(text, takenBack);
   if (fixed.length) tell('Учтены ваши поправки:', fixed.map(({ was, now }) => `«${was}» → «${now}»`).join(', '));
 }
 
@@ -220,6 +268,6 @@ export function heard(said: string): void {
   else {
     // «Лакуна в таламусе точка борозды расширены» speaks of two sections.
     const sentences = partedAtConclusion(withoutPatient(phrase)).flatMap(sentencesOf);
-    for (const statement of sentences.flatMap(statementsIn)) intoSections(report, statement);
+    for (const statement of sentences.flatMap(partsOf)) intoSections(report, statement);
   }
 }

@@ -2,28 +2,24 @@
 import type { StudyRecord } from '../../base/records/series.ts';
 import { keyOfStudy } from '../../dicom/recognising/samePatient.ts';
 import { app } from '../../viewer/display/app.ts';
-import { studyOf } from '../../viewer/display/openStudies.ts';
+import { shownStudy, studiesInView } from '../../viewer/display/openStudies.ts';
 
 /** Key of the study whose report the panel showed last. */
 let reported = '';
 
-/** The study of the active viewport, which need not be the one that the report belongs to. */
-export const activeStudy = (): StudyRecord | undefined => studyOf(app.active?.series) ?? app.studies[0];
-
 const patientOf = (study: StudyRecord) => app.patients.find(({ studies }) => studies.includes(study));
-
-const studiesInView = (): StudyRecord[] => app.viewports.flatMap(({ series }) => studyOf(series) ?? []);
 
 /** The study whose report the panel shows, or is about to show. */
 export function panelStudy(): StudyRecord | undefined {
-  const active = activeStudy();
+  const active = shownStudy();
   const kept = app.studies.find((study) => keyOfStudy(study) === reported);
-  const seen = active ? [active, ...studiesInView()] : [];
-  // The report of a patient who is gone from the screen must not be taken for the next one's.
-  if (kept && seen.some((study) => study === kept || patientOf(study) === patientOf(kept))) return kept;
-  const ofPatient = seen.filter((study) => study === active || patientOf(study) === patientOf(active!));
+  // The report of another patient must not be taken for the report of the one in view.
+  if (!active || (kept && patientOf(active) === patientOf(kept))) return kept ?? active;
+  const ofPatient = [active, ...studiesInView()].filter(
+    (study) => study === active || patientOf(study) === patientOf(active),
+  );
   // The older ones are there for comparison.
-  return ofPatient.reduce((newest, study) => (study.date > newest.date ? study : newest), active!);
+  return ofPatient.reduce((newest, study) => (study.date > newest.date ? study : newest), active);
 }
 
 /** The report that is being written belongs to this study or to another one of its patient. */
@@ -39,6 +35,6 @@ export function reportOn(key: string): void {
 
 /** The whole screen went to another study. A prior one is only looked at; any other is the next to be reported. */
 export function followShownStudy(): void {
-  const [kept, active] = [app.studies.find((study) => keyOfStudy(study) === reported), activeStudy()];
+  const [kept, active] = [app.studies.find((study) => keyOfStudy(study) === reported), shownStudy()];
   if (kept && active && active.date >= kept.date && !studiesInView().includes(kept)) reported = '';
 }

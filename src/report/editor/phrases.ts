@@ -2,11 +2,10 @@
 // no-i18n-file
 import type { Autotext, SectionHeading } from '../../base/records/report.ts';
 import { escapePattern, low, wholeWord } from '../../base/wordEdges.ts';
-import { jointOf } from '../language/breaths.ts';
-import { isOrgan, placesIn } from '../language/denials/places.ts';
 import { segmentSection } from '../language/segments.ts';
 import { asWritten } from '../language/spelling.ts';
 import { writeMarks } from '../language/spokenMarks.ts';
+import { jointOf } from '../placing/remarks.ts';
 
 /** The form in which phrases, titles and options are compared. */
 export const norm = (text: string): string =>
@@ -20,7 +19,7 @@ const stem = (word: string) => word.replaceAll('о', 'а').replace(/[еэя]/g, 
 const stemsOf = (normal: string) => normal.split(' ').map(stem).join(' ');
 
 /** Applies the doctor's dictionary: lines of the form "heard = written". */
-export function fixWords(text: string, dictionary: string): string {
+function fixWords(text: string, dictionary: string): string {
   return dictionary.split('\n').reduce((fixed, line) => {
     const [heard, written] = line.split('=').map((half) => half.trim());
     return heard && written !== undefined ? fixed.replace(wholeWord(escapePattern(heard), 'gi'), () => written) : fixed;
@@ -81,11 +80,6 @@ export function sectionNamed(sections: readonly SectionHeading[], spoken: string
   return candidates.find((index) => index >= 0) ?? -1;
 }
 
-/** «Печень, селезёнка не увеличены» speaks of both. */
-const isList = (mark: string, head: string, rest: string): boolean =>
-  mark === ',' &&
-  placesIn(rest.split(/\s+/, 2).join(' ')).some((place) => isOrgan(place) && !placesIn(head).includes(place));
-
 /** A phrase such as "Печень: не увеличена" names its section. */
 export function addressedPhrase(
   sections: readonly SectionHeading[],
@@ -93,7 +87,9 @@ export function addressedPhrase(
 ): { index: number; rest: string } | null {
   const [, head = '', mark = '', rest = ''] = /^([^.:!?,;]{2,70})([.:!?,;])\s*(.+)$/s.exec(phrase) ?? [];
   const index = sectionNamed(sections, head);
-  return index < 0 || isList(mark, head, rest) ? null : { index, rest: rest.trim() };
+  // «Печень, селезёнка не увеличены» speaks of both.
+  const isList = mark === ',' && sectionNamed(sections, rest.split(/\s+/, 1)[0]!) >= 0;
+  return index < 0 || isList ? null : { index, rest: rest.trim() };
 }
 
 export function autoNamed(autotexts: readonly Autotext[], normal: string): Autotext | undefined {
@@ -118,5 +114,5 @@ export function fitAfter(before: string, text: string): string {
 export function continueText(before: string, phrase: string): string {
   if (!/[^\s.!?:;,]$/.test(before) || /^[.,;:!?)]/.test(phrase)) return fitAfter(before, phrase);
   const joint = jointOf(/[^.!?\n]*(?:[.!?]\S+[^.!?\n]*)*$/.exec(before)![0], phrase);
-  return joint === null ? `.${fitAfter(`${before}.`, phrase)}` : joint.trim() + fitAfter(before, phrase);
+  return joint === undefined ? `.${fitAfter(`${before}.`, phrase)}` : joint.trim() + fitAfter(before, phrase);
 }

@@ -1,42 +1,65 @@
-/** What the doctor changes of the last sentence while dictating into the sections. */
+/**
+ * A phrase that was said straight into the sections: what it changes of the last remark, and where both belong. «Нет, слева»
+ * comes as one with the remark that it corrects, and «в левой почке» with the cyst that was said before.
+ */
 import type { Correction } from '../../base/records/drafts.ts';
-import { withCorrectionsApplied } from '../language/appliedCorrections.ts';
-import { belongTogether, joined, jointOf } from '../language/breaths.ts';
-import { saysCorrection, takesBack } from '../language/corrections.ts';
 import { sentencesOf } from '../language/forms.ts';
 import { asWritten } from '../language/spelling.ts';
-import { withSameFinding } from '../language/unsaidWords.ts';
-import { rangeOf } from './denialMarks.ts';
-import { inputTarget, isCaretInText } from './insertText.ts';
+import { withCorrectionsApplied } from '../placing/appliedCorrections.ts';
+import { nextRemark, type Remark } from '../placing/place.ts';
+import { type SectionFits, sectionFits } from '../placing/sectionFits.ts';
+import { isCaretInText, rangeOf } from './insertText.ts';
 import { textOf } from './markup.ts';
-import { activeSection } from './state.ts';
+import { PREAMBLE } from './openReport.ts';
+import { sectionView, templateTextOf } from './sections.ts';
+import { panel, shownReport } from './state.ts';
 
-interface Restated {
+export interface Restated {
   text: string;
   fixed: Correction[];
   /** The sentence in the report that the text takes the place of. */
   takenBack?: Range;
+  /** As in `Remark`. */
+  to: number;
 }
 
-/**
- * The phrase with its corrections applied. «Нет, слева» comes as one phrase with the sentence that it corrects, and «в
- * левой почке» with the cyst that was said before.
- */
-export function restated(phrase: string): Restated {
-  const target = inputTarget();
-  const last = target && !isCaretInText() ? sentencesOf(textOf(target)).at(-1) : undefined;
-  if (target && last && (takesBack(phrase) || saysCorrection(last))) {
-    const whole = withCorrectionsApplied(`${last}\n${phrase}`);
-    const takenBack = rangeOf(target, last, target.textContent!.lastIndexOf(last));
-    if (takenBack && whole.fixed.length > 0 && !whole.text.includes('\n'))
-      return { ...whole, text: asWritten(whole.text), takenBack };
-  }
-  const whole = last && jointOf(last, phrase) === ' ' ? joined(last, ' ', phrase) : '';
-  // «До одиннадцати», «миллиметров»
-  if (target && last && (belongTogether(last, phrase) || asWritten(whole) !== whole)) {
-    const takenBack = rangeOf(target, last, target.textContent!.lastIndexOf(last));
-    if (takenBack) return { text: asWritten(joined(last, ' ', phrase)), fixed: [], takenBack };
-  }
-  const corrected = withCorrectionsApplied(last ? withSameFinding(last, phrase, activeSection()?.t) : phrase);
-  return { ...corrected, text: asWritten(corrected.text) };
+let latest: { key: string; fits: SectionFits } | undefined;
+
+function fitsOfReport(): SectionFits {
+  const sections = (shownReport()?.sections ?? []).map((section) => ({ ...section, x: templateTextOf(section) }));
+  const key = JSON.stringify(sections.map(({ t, aliases, x }) => [t, aliases, x]));
+  if (latest?.key !== key) latest = { key, fits: sectionFits(sections) };
+  return latest.fits;
 }
+
+/** The last remark, as long as nobody turned to another section. */
+let before: Pick<Remark, 'to' | 'after' | 'segment'> = { to: -1, after: -1 };
+
+const withoutStop = (sentence: string) => sentence.replace(/[.;]$/, '');
+
+export function restated(phrase: string): Restated {
+  const { active, chosen } = panel;
+  const section = shownReport()?.sections[active];
+  const { text, fixed } = withCorrectionsApplied(phrase);
+  const target = sectionView(active)?.said;
+  if (!section || !target || isCaretInText()) return { text: asWritten(text), fixed, to: active };
+  const own = sentencesOf(textOf(target)).at(-1);
+  const isDescribed = !section.k && !PREAMBLE.includes(section.t);
+  const { after, segment } = before.to === active ? before : { after: active };
+  const last =
+    own || (chosen && isDescribed) ? { text: withoutStop(own ?? ''), to: active, after, segment } : undefined;
+  const next = nextRemark(last, asWritten(text), fitsOfReport(), chosen && isDescribed);
+  const { remark, goesOn } = next;
+  if (section.k) remark.to = active;
+  before = remark;
+  // What only adds to the last remark can be taken out by itself again.
+  const [said, whole] = [withoutStop(own ?? ''), remark.text];
+  if (goesOn && said && said === own && remark.to === active && !next.fixed.length && whole.startsWith(said))
+    return { text: whole.slice(said.length).replace(/^[\s,:]+/, ''), fixed, to: active };
+  const takenBack = goesOn && own ? rangeOf(target, own, target.textContent!.lastIndexOf(own)) : undefined;
+  return { text: asWritten(remark.text), fixed: [...fixed, ...next.fixed], to: remark.to, takenBack };
+}
+
+/** The section of the shown report that a phrase belongs to when it was said in the one at `last`. */
+export const sectionOf = (phrase: string, last: number): number =>
+  nextRemark({ text: '', to: last, after: last }, asWritten(phrase), fitsOfReport()).remark.to;

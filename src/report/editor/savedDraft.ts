@@ -43,6 +43,7 @@ const DRAFT = v.object({
   ext: v.fallback(v.custom<KeptDraft['ext']>(isRecord), () => ({})),
   base: orNone(v.array(v.looseObject({ t: v.string(), x: v.string(), own: v.boolean() }))),
   checked: FLAG,
+  local: FLAG,
   concl: TEXT,
   said: TEXT,
   rawBase: orNone(v.string()),

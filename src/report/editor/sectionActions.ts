@@ -4,6 +4,7 @@ import { leaveField, panelDocument, TYPED_INTO, tell, ui } from '../elements/ele
 import { reportEvents } from './extensions.ts';
 import { withoutPerson } from './foreignText.ts';
 import { selectionIn } from './insertText.ts';
+import { isTemplateOut, judgedTemplate } from './leaving.ts';
 import { cleanMarkup, htmlOf, markupHtml, piecesOf, readSlot, slotHtml, textOf } from './markup.ts';
 import { namesOfPatient } from './namesOfPatient.ts';
 import { panelStudy } from './panelStudy.ts';
@@ -19,7 +20,12 @@ export function setTemplateOff(index: number, off: boolean): void {
   if (!section) return;
   snapshot();
   section.off = off;
-  if (!off && !textOf(section.tpl)) section.tpl = markupHtml(templateTextOf(section));
+  if (!off) {
+    if (!textOf(section.tpl)) section.tpl = markupHtml(templateTextOf(section));
+    // Also what a finding had struck out.
+    const struck = judgedTemplate()[index]!.filter((sentence) => sentence.struck);
+    section.stays = { ...section.stays, ...Object.fromEntries(struck.map(({ notation }) => [notation, true])) };
+  }
   renderSections();
   changed();
 }
@@ -68,7 +74,7 @@ function click(event: MouseEvent): void {
   const index = sectionAt(event.target as Node);
   const option = closest(event, '.rch > i');
   const slot = closest(event, '.rslot');
-  if (closest(event, '.rep-off')) setTemplateOff(index, !shownReport()?.sections[index]?.off);
+  if (closest(event, '.rep-off')) setTemplateOff(index, !isTemplateOut(index));
   else if (closest(event, '.rep-remove')) removeSection(index);
   // The first click on what the program chose makes it the doctor's.
   else if (option) choose(option, !option.classList.contains('on') || option.classList.contains('auto'));

@@ -39,8 +39,13 @@ function part(className: string, markup: string, label: string, spellcheck: bool
   });
 }
 
-export function drawOff({ block, offSwitch }: SectionView, off: boolean): void {
-  block.classList.toggle('off', off);
+export function drawOff(view: SectionView, off: boolean): void {
+  view.block.classList.toggle('off', off);
+  nameSwitch(view, off);
+}
+
+/** By what a click on it does. */
+export function nameSwitch({ offSwitch }: SectionView, off: boolean): void {
   offSwitch.textContent = off ? 'вернуть шаблон' : 'убрать шаблон';
   offSwitch.title = off ? 'Вернуть текст шаблона в этот раздел' : 'Убрать текст шаблона из этого раздела';
 }

@@ -5,7 +5,7 @@
  * gap, and the doctor is asked.
  */
 import { WORD_END, WORD_START } from '../../base/wordEdges.ts';
-import { statesFinding } from '../language/denials/contradiction.ts';
+import { resemblesFinding } from '../placing/normal.ts';
 import { type Choice, exactText, isChoice, isSlot, type Piece, tidyText } from './markup.ts';
 import { isFilled, type Slot, unitOf } from './slot.ts';
 
@@ -204,14 +204,14 @@ function losesFinding(
     const readings = [0, -1].map((option) =>
       exactText(lost.map((piece) => (isOpenChoice(piece) ? piece.options.at(option)! : piece))),
     );
-    return readings.every(statesFinding);
+    return readings.every(resemblesFinding);
   });
 }
 
 const asGap = (piece: Piece): Piece => (isOpenSlot(piece) ? { ...piece, tpl: ` ${unitOf(piece)}` } : piece);
 
 /** What is left begins with a capital letter and has its marks in order; without a word it is nothing. */
-export function tidied(pieces: Piece[]): Piece[] {
+function tidied(pieces: Piece[]): Piece[] {
   const text = exactText(pieces);
   if (!/[\p{L}\d]/u.test(text)) return [];
   const joined: Piece[] = [];

@@ -1,6 +1,5 @@
 /** The assistant's confirmed text becomes text of the report, and an entry of its history. */
 import type { ReportSection } from '../../base/records/report.ts';
-import { laterDenied } from '../editor/denials.ts';
 import { htmlOf, textOf } from '../editor/markup.ts';
 import { changed } from '../editor/saving.ts';
 import { renderSections, reveal, sectionFor, sectionView } from '../editor/sections.ts';
@@ -8,14 +7,7 @@ import { panel, shownReport } from '../editor/state.ts';
 import { snapshot } from '../editor/undo.ts';
 import { DRAFT_FIRST, tell } from '../elements/elements.ts';
 
-/** The doctor confirmed it sentence by sentence: «Киста Бейкера. Признаков разрыва кисты нет.» raises no question. */
-function letStand(section: ReportSection, text: string): void {
-  const doubted = laterDenied({ ...section, said: htmlOf([text]) });
-  if (doubted.length) section.stays = { ...section.stays, ...Object.fromEntries(doubted.map((one) => [one, true])) };
-}
-
 function addText(section: ReportSection, text: string): void {
-  letStand(section, text);
   section.said = textOf(section.said) ? section.said + htmlOf([`\n${text}`]) : htmlOf([text]);
   if (section.k === 'concl') Object.assign(section, { impressionInput: undefined, impressionEdited: undefined });
 }

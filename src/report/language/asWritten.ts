@@ -2,48 +2,14 @@
 /** What doctors say and what reports write for it. An editor may change the one into the other. */
 import { low, WORD_START, wholeWord } from '../../base/wordEdges.ts';
 import slang from '../ai/slang.json';
+import sayings from './sayings.json';
 
-const wordsOfLines = (lines: string): RegExp[] =>
-  lines
-    .trim()
-    .split('\n')
-    .map((line) => new RegExp(`${WORD_START}(?:${line.trim()})[а-яё]*`, 'i'));
+const beginning = (stems: string): RegExp => new RegExp(`${WORD_START}(?:${stems})[а-яё]*`, 'i');
 
-/** Each line holds the beginnings of words that say the same. */
-const SAME = wordsOfLines(`
-  камн|камен|камушк|камеш|конкремент
-  порва|рван|разорв|разрыв
-  небольш|немног|чуть
-  незначит|слегка|чуть
-  г[ао]йм[ао]р|верхнечелюстн
-  миом|миоматозн
-  виден|видн[аоы]|визуализир
-  очажк|очажоч|очаг
-  узел|узл
-  колен(?!о?стоп)
-  с (?:двух|обеих) сторон|об(?:е|а|еих|оих)(?![а-яё])|двусторонн
-  плеч(?:о|а|е|у)(?![а-яё])|плечев
-  бедр|бедер
-  сдавл|сдавлив|компрессир|комприм
-  полностью|полн(?!ост)
-  виллизиев|велизиев`);
+const SAME = sayings.same.map(beginning);
 
 /** A noun that the adjective before it names as well: «надостной» is «надостной мышцы». */
-const IMPLIED: [RegExp, RegExp][] = (
-  [
-    ['поджелудочн|предстательн|щитовидн|околоушн|слюнн', 'желез|желёз'],
-    ['крестообразн|коллатеральн|дельтовидн|таранно|малоберцов', 'связ(?:к|ок)'],
-    ['надостн|подостн|подлопаточн|икроножн|четырехглав|четырёхглав|двуглав', 'мышц'],
-    ['надостн|подостн|подлопаточн|ахиллов', 'сухожил'],
-    ['сонн|подключичн|базилярн|почечн|легочн|мозгов', 'артери'],
-    ['верхнечелюстн|лобн|клиновидн', 'пазух'],
-    ['очагов|патологическ|дегенеративн|диффузн', 'изменени'],
-    ['миоматозн', 'узел|узл'],
-    ['протрузи|экструзи|грыж', 'диск'],
-    ['дол[яеи]|долях|сегмент', 'л[её]гк(?:ого|их|ом)'],
-    ['сустав', 'полост'],
-  ] as const
-).map(([adjectives, noun]) => [...wordsOfLines(`${adjectives}\n${noun}`)] as [RegExp, RegExp]);
+const IMPLIED = sayings.implied.map(({ adjective, noun }) => [beginning(adjective), beginning(noun)] as const);
 
 const SHORT = Object.entries(slang).map(([short, full]): [RegExp, string] => [wholeWord(short, 'i'), full]);
 

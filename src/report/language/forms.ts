@@ -25,7 +25,7 @@ export const dPlain = (text: string): string =>
 export const withDecimalPoints = (text: string): string => text.replace(/(?<=\d),(?=\d)/g, '.');
 
 /** A full stop, as opposed to a decimal point. */
-export const FULL_STOP = '(?<!\\d)\\.|\\.(?!\\d)';
+const FULL_STOP = '(?<!\\d)\\.|\\.(?!\\d)';
 
 /** As `dPlain`, but decimal numbers stay whole. */
 export const dForCorrection = (text: string): string =>
@@ -61,7 +61,7 @@ export const asPhrase = (sentence: string): string =>
 
 /** With a capital first letter, and a full stop unless it ends with one of `closingMarks`. */
 export const asSentence = (text: string, closingMarks = '.!?…'): string =>
-  text && capitalised(closingMarks.includes(text.at(-1)!) ? text : `${text}.`);
+  text && capitalised(closingMarks.includes(text.at(-1)!) ? text : `${text.replace(/[,\s]+$/, '')}.`);
 
 /** Words that every report is built with and that name no finding. */
 export const D_GLUE =

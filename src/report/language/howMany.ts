@@ -1,30 +1,17 @@
 // no-i18n-file: endings of Russian words
 /** Whether a text speaks of one finding or of several: «киста» and «кисты», «очаг» and «очаги». */
 import { distinct, dWords } from './forms.ts';
+import sayings from './sayings.json';
 
 type Count = 'one' | 'many';
 
 /** The beginnings of countable findings, with the endings that tell. */
-const KINDS: { stems: RegExp; one: RegExp; many: RegExp }[] = [
-  {
-    stems:
-      /^(очаг|уз(?:е|ё)?л|лимфоуз(?:е|ё)?л|конкремент|кам(?:ень|н)|полип|метастаз|перелом|разрыв|дивертикул|свищ|инфаркт|тромб|остеофит|секвестр|абсцесс|инфильтрат|кальцинат)(?=[а-я]{0,3}$)/,
-    one: /^(?:|а|я|у|ю|ом|ем|е)$/,
-    many: /^(?:и|ы|ов|ей|ам|ям|ами|ями|ах|ях)$/,
-  },
-  {
-    stems:
-      /^(кист|грыж|протрузи|экструзи|миом|гемангиом|аневризм|липом|гематом|аденом|менингиом|опухол|бляшк|трещин|булл|каверн|стриктур)(?=[а-я]{0,3}$)/,
-    // «размеры кисты» is one, «кисты почки» are several.
-    one: /^(?:а|у|ой|е|я|ю|ей|ь|ью)$/,
-    many: /^(?:ы|и|ам|ям|ами|ями|ах|ях)$/,
-  },
-  {
-    stems: /^(образовани|скоплени|уплотнени|утолщени)(?=[а-я]{0,2}$)/,
-    one: /^(?:е|ю|ем)$/,
-    many: /^(?:й|ям|ями|ях)$/,
-  },
-];
+const KINDS = [
+  { stems: sayings.countable.masculine, one: /^(?:|а|я|у|ю|ом|ем|е)$/, many: /^(?:и|ы|ов|ей|ам|ям|ами|ями|ах|ях)$/ },
+  // «размеры кисты» is one, «кисты почки» are several.
+  { stems: sayings.countable.feminine, one: /^(?:а|у|ой|е|я|ю|ей|ь|ью)$/, many: /^(?:ы|и|ам|ям|ами|ями|ах|ях)$/ },
+  { stems: sayings.countable.neuter, one: /^(?:е|ю|ем)$/, many: /^(?:й|ям|ями|ях)$/ },
+].map(({ stems, ...endings }) => ({ ...endings, stems: new RegExp(`^(?:${stems})(?=[а-я]{0,3}$)`) }));
 
 const SEVERAL =
   /^(?:множеств|многочисл|нескольк|единичны[ех]|дв[ае]$|двух|тр[иё]|тре[хм]|четыр|об[ае]$|обеих|обоих|мелки[ех]|разн)/;

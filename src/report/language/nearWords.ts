@@ -52,7 +52,7 @@ const C_PRE =
 export const cPre = (word: string): string =>
   C_PRE.find((prefix) => word.startsWith(prefix) && word.length >= prefix.length + 4) ?? '';
 
-export function cNear0(a: string, b: string): boolean {
+function cNear0(a: string, b: string): boolean {
   if (a === b) return true;
   if (a.length >= 5 && b.length >= 5 && (a.startsWith(b.slice(0, -2)) || b.startsWith(a.slice(0, -2)))) return true;
   if (Math.abs(a.length - b.length) > 3) return false;

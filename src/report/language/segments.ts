@@ -23,9 +23,9 @@ export function segmentSection(sections: SectionHeading[], spoken: string): numb
 
 const NUMBER_WORDS = 'один два три четыре пять шесть семь восемь девять десять одиннадцать двенадцать'.split(' ');
 const NUMBER = `(?:${[...NUMBER_WORDS].reverse().join('|')}|\\d\\d?)${WORD_END}`;
-/** «эль пять эс один», «эль четыре пять» */
+/** «эль пять эс один», «эль четыре пять», «тэ двенадцать»; «тэ два» is a sequence. */
 const SPOKEN_LEVEL = new RegExp(
-  `${WORD_START}(эль?|эс|цэ|це|л|ц|т[еэ][ -]?(?:аш|ха))[ -]+(${NUMBER})(?:[ -]+(${NUMBER})(?!\\s*(?:[мс]м|[мс]\\S*метр|на |[xх×%]|процент)))?`,
+  `${WORD_START}(эль?|эс|цэ|це|л|ц|т[еэ][ -]?(?:аш|ха)|тэ(?![ -]+(?:один|два|[12])${WORD_END}))[ -]+(${NUMBER})(?:[ -]+(${NUMBER})(?!\\s*(?:[мс]м|[мс]\\S*метр|на |[xх×%]|процент)))?`,
   'gi',
 );
 const LETTERS: Record<string, string> = { эль: 'L', эл: 'L', л: 'L', эс: 'S', це: 'C', цэ: 'C', ц: 'C' };

@@ -4,7 +4,7 @@ import { WORD_END, WORD_START, wholeWord } from '../../base/wordEdges.ts';
 import { withShortUnits } from './factText.ts';
 import { dNum } from './numbers.ts';
 
-const NUMBER_WORD =
+export const NUMBER_WORD =
   '(?:ноль|ноля|нуля|одн(?:а|ой|ого)|один|дв(?:а|е|ух)|тр(?:и|[её]х)|четыр(?:е|[её]х)|пят[ьи]|шест[ьи]|сем[ьи]|вос(?:емь|ьми)|девят[ьи]|десят[ьи]|[а-яё]+надцат[ьи]|двадцат[ьи]|тридцат[ьи]|сорока?|пятьдесят|пятидесяти|шестьдесят|шестидесяти|семьдесят|семидесяти|восемьдесят|восьмидесяти|девяност[оа]|ст[оа]|двести|двухсот|триста|тр[её]хсот|четыреста|(?:пять|шесть|семь|восемь|девять)сот|тысяч[аи]|полтор[аы]|полутора)';
 const BETWEEN = '(?:на|и|до|цел[а-яё]+|десят(?:ых|ая|ые)|сот(?:ых|ая|ые)|с\\s+половиной|[хx×])';
 const NUMBERS = `(?:${NUMBER_WORD}|\\d+(?:[.,]\\d+)?)${WORD_END}(?:[\\s,]+(?:${NUMBER_WORD}|${BETWEEN}|\\d+(?:[.,]\\d+)?)${WORD_END})*`;
@@ -41,6 +41,11 @@ const WITHOUT_UNIT = new RegExp(
   `(?<=[а-яё\\d]\\s)(?<!(?:[а-яё]{3}(?:ов|ев|ей)|${WORD_START}(?:со?|от|к|на))\\s)(?!одн|один)${NUMBER_WORD}${WORD_END}(?:\\s+(?:${NUMBER_WORD}|с\\s+половиной)${WORD_END})*(?=\\s*(?:[.,;]|$|(?:ранее|прежде|был[аои]?)${WORD_END}))`,
   'gim',
 );
+/** «Процентов двадцать» */
+const UNIT_FIRST = new RegExp(
+  `(?<!(?:${NUMBER_WORD}|\\d)\\s+)${WORD_START}(процентов|миллиметров|сантиметров)\\s+(${NUMBER_WORD}${WORD_END}(?:\\s+${NUMBER_WORD}${WORD_END})?)`,
+  'gi',
+);
 const HALF_UNIT = new RegExp(`${WORD_START}пол[- ]?(санти|милли)метра${WORD_END}`, 'gi');
 /** The size of an earlier study */
 const EARLIER =
@@ -72,8 +77,9 @@ const lastWord = (text: string): string => /\S*\s*$/.exec(text)![0];
 export const withSizesWritten = (text: string): string =>
   text
     .replace(HALF_UNIT, '0,5 $1метра')
-    .replace(MEASURED, (size, at: number) => {
-      const written = SAYS_WORDS.test(size) ? sizeInDigits(size, lastWord(text.slice(0, at))) : size;
+    .replace(UNIT_FIRST, '$2 $1')
+    .replace(MEASURED, (size, at: number, all: string) => {
+      const written = SAYS_WORDS.test(size) ? sizeInDigits(size, lastWord(all.slice(0, at))) : size;
       return withShortUnits(SHORT.reduce((short, [unit, name]) => short.replace(unit, name), written));
     })
     .replace(HALF, '$1,5')

@@ -5,11 +5,12 @@ import { keyOfStudy } from '../../dicom/recognising/samePatient.ts';
 import { T } from '../../i18n/language.ts';
 import { fmtDate } from '../../kit/wording/dates.ts';
 import { ptName } from '../../viewer/display/names.ts';
+import { shownStudy } from '../../viewer/display/openStudies.ts';
 import { monitorLink } from '../../viewer/workspace/monitors/monitorLink.ts';
 import { wantedKey } from '../editor/atHand.ts';
 import { extensions, reportEvents } from '../editor/extensions.ts';
 import { fileOf, firstSection, newReport, type OpenReport, reportOfFile } from '../editor/openReport.ts';
-import { activeStudy, panelStudy, reportOn } from '../editor/panelStudy.ts';
+import { panelStudy, reportOn } from '../editor/panelStudy.ts';
 import { openReports, publishCurrent, saveNow } from '../editor/saving.ts';
 import { renderSections, renderTemplateName } from '../editor/sections.ts';
 import { fetchTemplates, panel, type StudyReport, templateById } from '../editor/state.ts';
@@ -80,7 +81,7 @@ function studyLine(study: StudyRecord | undefined): string {
 
 /** Offers to turn the report to the study that the doctor looks at. */
 function drawTurn(study: StudyRecord | undefined): void {
-  const active = activeStudy();
+  const active = shownStudy();
   const isApart = active !== study;
   ui.turn.hidden = !isApart;
   ui.study.parentElement?.classList.toggle('apart', isApart);
@@ -129,7 +130,7 @@ async function turnTo(study: StudyRecord | undefined, hide: () => void): Promise
 
 /** The doctor goes on with the report of the study that is being looked at. */
 export function turnToActive(hide: () => void): Promise<void> {
-  const study = activeStudy();
+  const study = shownStudy();
   if (study) reportOn(keyOfStudy(study));
   return render(hide);
 }

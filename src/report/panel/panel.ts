@@ -8,7 +8,6 @@ import { startAssistant } from '../assistant/assistant.ts';
 import { startDictation } from '../dictation/dictation.ts';
 import { startChoices } from '../editor/answeredChoices.ts';
 import { renderAuto } from '../editor/autotexts.ts';
-import { startDenialMarks } from '../editor/denialMarks.ts';
 import { replaceText } from '../editor/earlierText.ts';
 import { extensions, reportEvents } from '../editor/extensions.ts';
 import { startFollowing } from '../editor/followMeasurements.ts';
@@ -21,6 +20,7 @@ import { changed, parts, publishCurrent, saveNow } from '../editor/saving.ts';
 import { startSectionActions } from '../editor/sectionActions.ts';
 import { reveal } from '../editor/sections.ts';
 import { panel, SETTINGS } from '../editor/state.ts';
+import { startStruckText } from '../editor/struckText.ts';
 import { startTypingSteps } from '../editor/typingSteps.ts';
 import { snapshot, undoLast } from '../editor/undo.ts';
 import { isDetached, isOpen, leaveField, panelWindow, TYPED_INTO, tell, ui } from '../elements/elements.ts';
@@ -43,7 +43,7 @@ import { place, startPlacement } from './placement.ts';
 import { keepTyped, startTypedPhrase } from './typedPhrase.ts';
 
 /** Brings the buttons in line with the report and with what the extensions are doing. */
-export function drawControls(): void {
+function drawControls(): void {
   ui.restart.disabled = !canRestart();
   drawWaiting();
   drawWordButton();
@@ -156,7 +156,7 @@ export function createPanel() {
   startControls();
   startSectionActions();
   startChoices();
-  startDenialMarks();
+  startStruckText();
   startTypingSteps();
   startFollowing();
   startPlacement();

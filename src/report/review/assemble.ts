@@ -21,6 +21,7 @@ import { modalityOf } from '../templates/guessTemplate.ts';
 import { applyTemplate } from '../templates/startAnew.ts';
 import { sexOf } from '../word/formFields.ts';
 import { conclude, impressionSource } from './conclusion.ts';
+import { continued } from './continued.ts';
 import { type DraftInput, draftRequest, draftSections } from './draftRequest.ts';
 import { assemblies, canAssemble, draftInput, drafting, isDictating, problems } from './draftState.ts';
 import { holdsText } from './keptDraft.ts';
@@ -118,7 +119,7 @@ function putDraft(held: StudyReport, answer: AssembledDraft, input: DraftInput, 
   const { report } = held;
   snapshot(held);
   Object.assign(report, { alt: '', third: '', takes: [] });
-  const kept = input.addition ? report.asm : null;
+  const kept = input.addition ? (input.kept ?? report.asm) : null;
   report.asm = mergeAnswer({
     answer,
     kept,
@@ -152,7 +153,7 @@ function takeAnswer(
     {}) as VoiceConflicts;
   if (voiceConflicts.length) {
     // The sentences in dispute leave the dictation and wait for the doctor's choice.
-    const earlier = input.addition ? report.raw.trim().slice(0, -input.text.length) : '';
+    const earlier = input.addition ? report.raw.trim().slice(0, -draftInput(report).text.length) : '';
     report.voiceConflicts.push(...voiceConflicts);
     report.raw = (earlier + agreedText).trim();
     invalidateVoice(report);
@@ -168,7 +169,8 @@ function takeAnswer(
 
 async function run(held: StudyReport, local: boolean): Promise<void> {
   const { report } = held;
-  const input = draftInput();
+  const said = draftInput();
+  const input = said.addition && report.asm ? { ...said, ...continued(said.text, report.asm, report.sections) } : said;
   if (!isFit(report, input)) return;
   const setting = { study: panelStudy()!, series: app.active?.series, template: shownTemplate(), local };
   const request = draftRequest(report, input, setting);

@@ -1,10 +1,10 @@
 /** The conclusion that the panel offers from the findings, and how it notices that they changed afterwards. */
 import type { KeptDraft } from '../../base/records/drafts.ts';
 import { impressionDraft } from '../drafting/aiKb.ts';
-import { withoutUnfilled } from '../editor/denials.ts';
 import { extensions } from '../editor/extensions.ts';
 import { tidyText } from '../editor/markup.ts';
 import type { OpenReport } from '../editor/openReport.ts';
+import { withoutUnfilled } from '../editor/readyText.ts';
 import { confirmedContent } from '../editor/sections.ts';
 import { editedTemplate, leftovers, secPlain } from '../editor/sectionText.ts';
 import { shownReport, templateById } from '../editor/state.ts';

@@ -6,7 +6,7 @@ import { invalidateVoice, type OpenReport } from '../editor/openReport.ts';
 import { changed } from '../editor/saving.ts';
 import { sectionView } from '../editor/sections.ts';
 import { secPlain } from '../editor/sectionText.ts';
-import { isFree, isSimple, shownReport } from '../editor/state.ts';
+import { isFree, isSimple, panel, shownReport } from '../editor/state.ts';
 import { snapshot } from '../editor/undo.ts';
 import { button, setLabel, ui } from '../elements/elements.ts';
 import { closeReportMenu } from '../elements/menu.ts';
@@ -53,7 +53,9 @@ function drawRawField(report: OpenReport): void {
   setLabel(
     rawHint,
     isSimple()
-      ? 'Здесь появляется сказанное. Можно поправляться, порядок любой: после остановки протокол соберётся сам.'
+      ? panel.typing
+        ? 'Напечатайте находки в любом порядке и нажмите «Собрать на компьютере».'
+        : 'Здесь появляется сказанное. Можно поправляться, порядок любой: после остановки протокол соберётся сам.'
       : 'Продиктуйте или введите находки. Если поле пустое, Quillora возьмёт ваш текст из разделов.',
   );
   rawField.readOnly = clear.disabled = isAssembling();

@@ -1,9 +1,9 @@
 /** What the panel sends to have a report drafted from free dictation. */
 import type { DraftRequest, DraftSection, ReportTemplate } from '../../base/records/report.ts';
 import type { SeriesRecord, StudyRecord } from '../../base/records/series.ts';
-import { judgeTemplate, withoutDenials } from '../editor/denials.ts';
 import { namesOfPatient } from '../editor/namesOfPatient.ts';
 import { headingOf, type OpenReport } from '../editor/openReport.ts';
+import { judgeTemplate, withoutStruck } from '../editor/readyText.ts';
 import { enteredText, secPlain } from '../editor/sectionText.ts';
 import { templateLabel } from '../editor/templateLabel.ts';
 
@@ -12,6 +12,8 @@ export interface DraftInput {
   source: 'raw' | 'sections';
   /** The text was said after the kept draft, and extends it. */
   addition: boolean;
+  /** That draft, where it is not the report's own. */
+  kept?: OpenReport['asm'];
 }
 
 interface Setting {
@@ -24,7 +26,7 @@ interface Setting {
 
 /** With `kept`, the draft's text stands for the sections that it holds. */
 export function draftSections(report: OpenReport, template?: ReportTemplate, kept?: OpenReport['asm']): DraftSection[] {
-  const leaving = withoutDenials(report.sections, judgeTemplate(report, template));
+  const leaving = withoutStruck(report.sections, judgeTemplate(report, template));
   return report.sections.map((section, i) => {
     const drafted = kept?.secs[i];
     if (drafted !== undefined) return { ...(kept?.base?.[i] ?? headingOf(section)), x: drafted, own: true };
@@ -36,7 +38,7 @@ export function draftSections(report: OpenReport, template?: ReportTemplate, kep
 export function draftRequest(report: OpenReport, input: DraftInput, setting: Setting): DraftRequest {
   const { study, series, template, local } = setting;
   const fromSections = input.source === 'sections';
-  const sections = draftSections(report, template, input.addition ? report.asm : null);
+  const sections = draftSections(report, template, input.addition ? (input.kept ?? report.asm) : null);
   const isRecorded = !fromSections && !input.addition && report.voiceRaw === report.raw;
   return {
     study: study.uid,

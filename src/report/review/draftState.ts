@@ -1,8 +1,8 @@
 /** What the panel knows about assemblies; none of it is saved. */
 import type { KeptDraft } from '../../base/records/drafts.ts';
-import { withoutUnfilled } from '../editor/denials.ts';
 import { extensions } from '../editor/extensions.ts';
 import type { OpenReport } from '../editor/openReport.ts';
+import { withoutUnfilled } from '../editor/readyText.ts';
 import { enteredText } from '../editor/sectionText.ts';
 import { shownReport, templateById } from '../editor/state.ts';
 import { TITLES } from '../plainReport.ts';
@@ -36,7 +36,7 @@ export const drafting = {
 /** Why the last assembly of a report failed. */
 export const problems = new WeakMap<OpenReport, string>();
 
-export const SHORTEST_INPUT = 3;
+const SHORTEST_INPUT = 3;
 
 /** Of the shown report. */
 export const assemblyNow = () => assemblies.get(shownReport()!);

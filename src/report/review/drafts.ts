@@ -7,6 +7,7 @@ import { textOf } from '../editor/markup.ts';
 import { sectionAt } from '../editor/sections.ts';
 import { isFree, shownReport } from '../editor/state.ts';
 import { panelDocument, ui } from '../elements/elements.ts';
+import { readExamples } from '../placing/knownExamples.ts';
 import { assemble, tellFinished } from './assemble.ts';
 import { drawAssemblyControls, startAssemblyControls } from './assemblyControls.ts';
 import { impressionChanged, noteEdit } from './conclusion.ts';
@@ -15,7 +16,6 @@ import { canAssemble, drafting, isAssembling, problems } from './draftState.ts';
 import { collectEditors, drawIntoNewSections, editorOf } from './draftView.ts';
 import { asmCheck } from './keptDraft.ts';
 import { doubtOfMark, isSpineReport, markedText } from './marks.ts';
-import { placedWords, placeOf, preparePlaces } from './placeOf.ts';
 import { whyHeld } from './questions.ts';
 import { decideDoubt } from './reviewActions.ts';
 import { drawOriginal } from './sourceView.ts';
@@ -68,8 +68,6 @@ export function startDrafts(): void {
     assemble: () => void assemble(!canUseCloud()),
     assembleLocally: () => void assemble(true),
     drop: () => isAssembling() || asmDone(false),
-    placeOf,
-    placedWords,
     withoutPatient,
     editorOf,
     isStale: (report) => impressionChanged(report),
@@ -89,7 +87,7 @@ export function startDrafts(): void {
   reportEvents.on('loaded', ({ asm }) => asm && asm.warn.meaning === undefined && asmCheck(asm));
   reportEvents.on('panelShown', () => void refreshCloud());
   reportEvents.on('sectionsDrawn', () => {
-    if (shownReport() && !isFree()) void preparePlaces();
+    if (shownReport() && !isFree()) void readExamples();
   });
   cloudEvents.on('answered', refreshPanel);
   ui.sections.addEventListener('input', onInput, true);

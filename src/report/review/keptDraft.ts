@@ -54,7 +54,10 @@ export function asmCheck(draft: KeptDraft): void {
   const { made } = draft;
   if (made && Object.entries(draft.secs).some(([i, text]) => text !== made[+i]))
     review.warn = withoutTyped(review.warn, reviewOf(made).warn);
-  Object.assign(draft, draft.checked ? { warn: { concl: review.warn.concl }, std: [], miss: review.miss } : review);
+  const { concl, norm } = review.warn;
+  if (draft.checked) Object.assign(draft, { warn: { concl }, std: [], miss: review.miss });
+  // A draft that was made here has the doctor's own words, each where it was said to belong.
+  else Object.assign(draft, draft.local ? { ...review, warn: { concl, norm } } : review);
 }
 
 /** Finds the words where they are no part of a longer word or number. */

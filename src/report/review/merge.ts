@@ -103,6 +103,7 @@ export function mergeAnswer(input: MergeInput): KeptDraft {
     aside: answer.aside ?? [],
     concl: answer.concl && keptConclusionFits ? lines(kept?.ownConcl, answer.concl) : '',
     checked: Boolean(answer.checked) && (kept?.checked ?? true),
+    local: Boolean(answer.local) && (kept?.local ?? true),
     warn: answer.warn ?? {},
     std: answer.std ?? [],
     miss: answer.miss ?? [],
@@ -123,7 +124,7 @@ export function mergeAnswer(input: MergeInput): KeptDraft {
   asmCheck(draft);
   // The answer was compared while the replaced sentences still stood beside the new ones.
   const isReplaced = draft.replaced.length > (kept?.replaced.length ?? 0);
-  if (answer.warn?.meaning && !draft.warn.meaning && !isReplaced)
+  if (answer.warn?.meaning && !draft.local && !draft.warn.meaning && !isReplaced)
     draft.warn = { ...draft.warn, meaning: true, review: answer.warn.review, routes: answer.warn.routes };
   return draft;
 }

@@ -2,17 +2,13 @@
 import type { KeptDraft } from '../../base/records/drafts.ts';
 import type { SectionHeading } from '../../base/records/report.ts';
 import { tidyText } from '../editor/markup.ts';
-import { contradiction, overrules, statesFinding } from '../language/denials/contradiction.ts';
-import { saysNormal } from '../language/denials/ordinary.ts';
 import { dPlain, sentencesOf } from '../language/forms.ts';
+import { saysNormal } from '../placing/normal.ts';
+import { deniesSame } from '../placing/opposite.ts';
 import { conclusionAt } from './keptDraft.ts';
 
 const without = (text: string, sentence: string): string =>
   tidyText(text.replace(sentence, '').replace(/\n\s*\n/g, '\n'));
-
-/** Of two conclusions the later holds where it denies the earlier one, or says all of it. */
-const settles = (later: string, earlier: string): boolean =>
-  (saysNormal(earlier) && statesFinding(later)) || ` ${dPlain(later)} `.includes(` ${dPlain(earlier)} `);
 
 /** `earlier` holds what the doctor had said in each section before the draft was made or extended. */
 export function replaceContradicted(
@@ -20,29 +16,28 @@ export function replaceContradicted(
   sections: readonly SectionHeading[],
   earlier: Record<number, string>,
 ): void {
-  const conclusion = conclusionAt(sections);
-  const added = sections.flatMap(({ t }, at) => {
+  const addedIn = (at: number) => {
     const old = sentencesOf(earlier[at] ?? '');
-    return sentencesOf(draft.secs[at] ?? '')
-      .filter((text) => !old.includes(text))
-      .map((text) => ({ t, text, at }));
-  });
+    return sentencesOf(draft.secs[at] ?? '').filter((text) => !old.includes(text));
+  };
+  const conclusion = conclusionAt(sections);
+  const found = sections.flatMap((_, at) => addedIn(at)).find((text) => !saysNormal(text));
   const replace = (at: number, was: string, now: string) => {
     draft.secs[at] = without(draft.secs[at]!, was);
     const base = draft.base?.[at];
     if (base) draft.base![at] = { ...base, x: without(base.x, was) };
     draft.replaced.push({ was, now });
   };
-  for (const [at, { t }] of sections.entries())
+  for (const at of sections.keys())
     for (const was of sentencesOf(earlier[at] ?? '')) {
-      const here = added.filter((one) => one.at === at);
-      const settling = at === conclusion ? here.find(({ text }) => settles(text, was)) : undefined;
-      const denying =
-        here.find((one) => overrules(one, { t, text: was })) ??
-        (at === conclusion && added.find((one) => contradiction(one, { t, k: 'concl', text: was }) === 'sure'));
-      if (settling) replace(at, was, settling.text);
-      else if (denying && saysNormal(was) && denying.at === at) replace(at, was, denying.text);
+      const says = ` ${dPlain(was)} `;
+      const now =
+        at === conclusion
+          ? (addedIn(at).find((text) => ` ${dPlain(text)} `.includes(says)) ?? (saysNormal(was) ? found : undefined))
+          : addedIn(at).find((text) => deniesSame(text, was));
+      if (!now || !draft.secs[at]?.includes(was)) continue;
+      if (at === conclusion || saysNormal(was)) replace(at, was, now);
       // A finding may be another one than what was denied, so it waits for the doctor.
-      else if (denying && !draft.attention.includes(was)) draft.attention.push(was);
+      else if (!draft.attention.includes(was)) draft.attention.push(was);
     }
 }

@@ -26,7 +26,7 @@ export const telling =
       tell(failure);
     });
 
-export const NOT_STORED = 'Не удалось сохранить шаблоны: диск недоступен';
+const NOT_STORED = 'Не удалось сохранить шаблоны: диск недоступен';
 
 export const overLimitNote = (left: number): string =>
   left ? `Своих шаблонов может быть не больше ${MOST_OWN_TEMPLATES}. Не поместилось: ${left}` : '';

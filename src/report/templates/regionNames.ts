@@ -23,13 +23,13 @@ export const SINUSES = words(
   'sinus(?! tarsi)|paranas|nasennebenh|^(?:nnh|pns)#|nasal cavity|полост[а-яё]+ носа|пазух|^(?:ппн|онп)#',
 );
 export const VENOGRAPHY = words(
-  '^mrv|^м[рp]в#|^veno#|venog|phlebog|venous sinus|sinus ?ven|ven(?:ö|oe)se sinus|веногр|веносин|флебогр|^вен[ыа]? (?:(?:и синус|гм#|г/м)|(?:головного )?(?:мозга|головы)#)|^вены(?! [а-яё]*(?:нижн|верхн|конечн|таза|ног))|венозн[а-яё]+ синус',
+  '^mrv|(?:brain|cerebral|head) vein|^м[рp]в#|^veno#|venog|phlebog|venous sinus|sinus ?ven|ven(?:ö|oe)se sinus|веногр|веносин|флебогр|^вен[ыа]? (?:(?:и синус|гм#|г/м)|(?:головного )?(?:мозга|головы)#)|^вены(?! [а-яё]*(?:нижн|верхн|конечн|таза|ног))|венозн[а-яё]+ синус',
 );
 export const ANGIOGRAPHY = words(
-  '(?<!chol)angio|^mra#|^cta#|^tof#|willis|(?<!хол)ангио|^(?:м[рp]|к[тt])а#|виллизи|(?:артери|сосуд)[а-яё]* (?:гм#|г/м|головн[а-яё]+ мозг|головы#|мозг|основани)|интракраниальн[а-яё]+ (?:артери|сосуд)',
+  '(?<!chol)angio|^mra#|^cta#|^tof#|willis|(?<!хол)ангио|^(?:м[рp]|к[тt])а#|виллизи|(?:артери|сосуд)[а-яё]* (?:гм#|г/м|головн[а-яё]+ мозг|головы#|мозг|основани)|интракраниальн[а-яё]+ (?:артери|сосуд)|(?:brain|cerebral|head|intracranial) (?:arter|vessel)',
 );
 export const NECK_ARTERIES = words(
-  '[ck]aroti[ds]|supra-?aort|halsgef|halsart|vertebral art|extra-?cran|экстракран|^маг#|магистральн[а-яё]+ (?:артери|сосуд)[а-яё]* (?:головы|шеи)|(?:сонн|позвоночн)[а-яё]+ арт|^бца#|брахиоцеф',
+  '[ck]aroti[ds]|supra-?aort|neck (?:arter|vessel)|halsgef|halsart|vertebral art|extra-?cran|экстракран|^маг#|магистральн[а-яё]+ (?:артери|сосуд)[а-яё]* (?:головы|шеи)|(?:сонн|позвоночн)[а-яё]+ арт|^бца#|брахиоцеф',
   '(?:mra|angio).*(?:neck|hals#)|(?:neck|hals#).*(?:mra|angio)',
   '(?:ангио|артери|сосуд|^м[рp]а#).*^ше[яи]#|^ше[яи]#.*(?:ангио|артери|сосуд|^м[рp]а#)',
 );

@@ -1,8 +1,8 @@
 // @vitest-environment jsdom
 import { expect, test } from 'vitest';
 import type { ReportTemplate } from '../../base/records/report.ts';
-import { judgeTemplate } from '../editor/denials.ts';
 import { newReport } from '../editor/openReport.ts';
+import { judgeTemplate } from '../editor/readyText.ts';
 import { sectionTemplate } from './sectionTemplate.ts';
 
 test('an own template keeps what was said, with its sizes as examples, and drops what contradicts it', () => {
@@ -23,7 +23,7 @@ test('an own template keeps what was said, with its sizes as examples, and drops
   const judged = judgeTemplate(report, template);
   expect(report.sections.map((section, i) => sectionTemplate(section, undefined, judged[i]!))).toEqual([
     '',
-    'В S7 киста ⟦12×8 мм⟧. Размером ⟦145 мм⟧.',
+    'В S7 киста ⟦12×8 мм⟧.',
     'Конкрементов нет.',
   ]);
 });

@@ -1,9 +1,9 @@
 /** A section of a report as the ready text of a template. */
 import type { ReportSection, TemplateText } from '../../base/records/report.ts';
-import type { TemplateSentence } from '../editor/denials.ts';
 import { withoutPerson } from '../editor/foreignText.ts';
 import { textOf } from '../editor/markup.ts';
 import { PREAMBLE } from '../editor/openReport.ts';
+import type { TemplateSentence } from '../editor/readyText.ts';
 import { closed } from '../editor/sectionText.ts';
 import { TITLES } from '../plainReport.ts';
 import { mark } from './markText.ts';
@@ -22,6 +22,6 @@ export function sectionTemplate(
   // Complaints and earlier studies are the patient's own.
   const isHistory = PREAMBLE.includes(section.t) && section.t !== TITLES.method;
   if (!said || isHistory) return textOf(section.tpl, 'notation');
-  const standing = sentences.flatMap(({ state, notation }) => (state === 'struck' ? [] : [notation]));
+  const standing = sentences.flatMap(({ struck, notation }) => (struck ? [] : [notation]));
   return [closed(said), ...standing].join(' ');
 }

@@ -3,19 +3,19 @@ import type { PhraseReading, Said } from '../../../base/records/assistant.ts';
 import type { KbPathology } from '../../../base/records/knowledgeBase.ts';
 import type { ReportMeasure } from '../../../base/records/report.ts';
 import { T } from '../../../i18n/language.ts';
-import { extensions, type Measured } from '../../editor/extensions.ts';
+import type { Measured } from '../../editor/extensions.ts';
 import { sectionNamed, type VoiceCommand } from '../../editor/phrases.ts';
+import { sectionOf } from '../../editor/restated.ts';
 import { sectionFor, setActive } from '../../editor/sections.ts';
 import { panel, shownReport } from '../../editor/state.ts';
 import { undoLast } from '../../editor/undo.ts';
 import { tell, ui } from '../../elements/elements.ts';
-import { withCorrectionsApplied } from '../../language/appliedCorrections.ts';
-import { jointOf } from '../../language/breaths.ts';
 import { correctedWords } from '../../language/corrections.ts';
-import { statesFinding } from '../../language/denials/contradiction.ts';
-import { placesIn } from '../../language/denials/places.ts';
 import { finishSentence } from '../../language/finishSentence.ts';
 import { normalize } from '../../language/numberWords.ts';
+import { withCorrectionsApplied } from '../../placing/appliedCorrections.ts';
+import { saysNormal } from '../../placing/normal.ts';
+import { jointOf } from '../../placing/remarks.ts';
 import { chosenOptions } from '../choices.ts';
 import { fmt, withUnit } from '../compose.ts';
 import { kwParse } from '../kwParse.ts';
@@ -89,6 +89,12 @@ function readAnswer(finding: Finding, phrase: string, corrects: boolean): Said {
   return { set: { ...otherSide(finding, phrase), ...set }, ...(corrects ? inPlace(finding, sizes) : sizes), free: [] };
 }
 
+/** The phrase speaks of another section than the finding's. */
+function liesElsewhere(finding: Finding, phrase: string): boolean {
+  const at = sectionFor(namesOf(finding));
+  return sectionOf(phrase, at) !== at;
+}
+
 function readHere(finding: Finding, phrase: string, corrects: boolean): PhraseReading {
   const { region, pathology } = finding;
   const here = readAnswer(finding, phrase, corrects);
@@ -106,7 +112,7 @@ function readHere(finding: Finding, phrase: string, corrects: boolean): PhraseRe
   if (/^(сжать|сожми|сжато|короче)$/.test(plain(phrase))) commands.push('short');
   const lost = (words: string) => lostWords(other ?? pathology, region, normalize(words));
   // «Очаг в лёгком» said beside a finding of the liver is no answer about that.
-  if (!commands.length && placesIn(lost(phrase).join(' ')).length)
+  if (!commands.length && lost(phrase).length && liesElsewhere(finding, phrase))
     return { pathology: null, set: {}, size: null, commands, free: [phrase] };
   const understood = other || size || sizeAt || commands.length || Object.keys(set).length;
   // What the card has no item for stays in the doctor's words: «контуры неровные, с кальцинатами».
@@ -179,15 +185,13 @@ function belongsElsewhere(finding: Finding, phrase: string): boolean {
   const { region, pathology } = finding;
   const { sections } = shownReport()!;
   const isApart =
-    statesFinding(phrase) && jointOf(pathology.name, phrase) === null && correctedWords(phrase) === phrase;
-  if (!isApart || findPathology(region, phrase, { open: pathology, sections, active: panel.active })) return false;
-  const { name, section, text = '', signs } = pathology;
-  const own = placesIn([name, section, text, ...signs.map(({ label }) => label)].join('. '));
-  const isElsewhere = placesIn(phrase).some((place) => !own.includes(place));
-  if (!isElsewhere || !lostWords(pathology, region, normalize(phrase)).length) return false;
-  const at = sectionFor(namesOf(finding));
-  const place = extensions.drafts?.placeOf(phrase, at) ?? { to: at, says: false };
-  return place.says && place.to !== at;
+    !saysNormal(phrase) && jointOf(pathology.name, phrase) === undefined && correctedWords(phrase) === phrase;
+  return (
+    isApart &&
+    !findPathology(region, phrase, { open: pathology, sections, active: panel.active }) &&
+    lostWords(pathology, region, normalize(phrase)).length > 0 &&
+    liesElsewhere(finding, phrase)
+  );
 }
 
 let queue = Promise.resolve();

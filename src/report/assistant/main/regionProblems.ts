@@ -4,9 +4,9 @@
 import type { KbPathology, KbRegion, KbSign, KnowledgeBase } from '../../../base/records/knowledgeBase.ts';
 import type { ReportTemplate, TemplateSection } from '../../../base/records/report.ts';
 import { low } from '../../../base/wordEdges.ts';
-import { statesFinding } from '../../language/denials/contradiction.ts';
 import { sentencesOf } from '../../language/forms.ts';
 import { asSaid, normalize } from '../../language/numberWords.ts';
+import { saysNormal } from '../../placing/normal.ts';
 import { replay } from '../choices.ts';
 import { readyText } from '../compose.ts';
 import { conclusion as conclusionOf } from '../conclusion.ts';
@@ -158,7 +158,7 @@ function* templateProblems(region: KbRegion, served: ReportTemplate[], templates
     }
   const sentences = templates.flatMap(({ sections }) => {
     const isNormal = sections.some(({ k, x }) => k === 'concl' && / не выявлено/.test(x));
-    return sections.flatMap(sentencesWithOptions).filter((sentence) => isNormal || !statesFinding(sentence));
+    return sections.flatMap(sentencesWithOptions).filter((sentence) => isNormal || saysNormal(sentence));
   });
   for (const sentence of new Set(sentences)) {
     const opened = findPathology(region, sentence);

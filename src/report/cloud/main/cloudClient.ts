@@ -24,7 +24,7 @@ const ASSISTANT_CALLS = {
 /** Errors: "ack" (with the preview), "invalid" without a study, "off" without a key, "model", or the relay's own. */
 export type ModelAnswer = { text: string } | { error: string; preview?: MessagesPreview };
 
-export function previewOf(messages: readonly ChatMessage[]): MessagesPreview {
+function previewOf(messages: readonly ChatMessage[]): MessagesPreview {
   const of = (role: ChatMessage['role']) =>
     messages.flatMap((message) => (message.role === role ? [message.content] : [])).join('\n\n');
   return { user: of('user'), system: of('system') };

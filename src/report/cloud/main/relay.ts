@@ -25,8 +25,7 @@ const LIMITS_MS = { draft: 58_000, question: 15_000, transcript: 60_000 };
 const NOISE_MARKS = /* no-i18n */ /\[[^\]]*\]|\([^)]*(?:смех|гудок|шум|музыка)[^)]*\)/gi;
 
 /** Names a report to the relay without telling the study's UID. */
-export const ridOf = (study: string): string =>
-  createHash('sha256').update(`quillora-ai:${study}`).digest('hex').slice(0, 32);
+const ridOf = (study: string): string => createHash('sha256').update(`quillora-ai:${study}`).digest('hex').slice(0, 32);
 
 /** A network failure, the time limit and an unreadable answer all give an empty answer. */
 async function post(url: string, headers: Record<string, string>, body: Uint8Array | string, limitMs: number) {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { titled } from '../../../../test/drafting.ts';
+import { ABDOMEN, requestFor, titled } from '../../../../test/drafting.ts';
 import { conclusionEdit } from './conclusionEdit.ts';
 import { conclusionRange, dictatedConclusion } from './dictated.ts';
 import { impressionDraft } from './impressionDraft.ts';
@@ -48,11 +48,13 @@ test.each<[string, Record<number, string>, string]>([
 });
 
 test.each([
-  ['Кости', 'Перелом пятого ребра слева.', 'Перелом пятого ребра слева.'],
+  ['Кости и мягкие ткани', 'Перелом пятого ребра слева.', 'Перелом пятого ребра слева.'],
   ['Почки', 'Гидронефроз справа.', 'Гидронефроз справа.'],
   ['Жёлчный пузырь', 'Конкремент 8 мм.', 'Жёлчный пузырь: конкремент 8 мм.'],
+  ['Печень', 'Киста 12 мм.', 'Печень: киста 12 мм.'],
 ])('under «%s» «%s» is concluded as «%s»', (title, text, offer) => {
-  expect(impressionDraft(titled(title, 'Заключение'), { 0: text }, [text])).toBe(offer);
+  const { sections } = requestFor(ABDOMEN, text);
+  expect(impressionDraft(sections, { [sections.findIndex(({ t }) => t === title)]: text }, [text])).toBe(offer);
 });
 
 test.each([

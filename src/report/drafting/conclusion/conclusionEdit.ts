@@ -12,7 +12,7 @@ const WORD_FILLER = /^(?:значит|дальше|следующее|пишем
 const UNIT = wholeWord('мм|см|мл', 'g');
 const ROMAN = wholeWord('[IVX]+', 'g');
 
-export const conclusionTokens = (text: string): string[] =>
+const conclusionTokens = (text: string): string[] =>
   allMatches(factText(text), TOKEN)
     .filter((token) => !TOKEN_FILLER.test(token))
     .map(inCyrillic);
@@ -20,7 +20,7 @@ export const conclusionTokens = (text: string): string[] =>
 /** One changed letter in these is another statement. */
 const isExact = (token: string): boolean => token.length < 4 || /^(?:с?лев|с?прав|отсутств)|\d/.test(token);
 
-export const sameConclusionTokens = (first: string, second: string): boolean =>
+const sameConclusionTokens = (first: string, second: string): boolean =>
   sameLists(
     conclusionTokens(first),
     conclusionTokens(second),

@@ -2,10 +2,10 @@
 /** Where a dictated conclusion stands, and whether it is a conclusion at all. */
 import type { SectionHeading } from '../../../base/records/report.ts';
 import { low, WORD_END, wholeWord } from '../../../base/wordEdges.ts';
-import { wholePhrases } from '../../language/breaths.ts';
 import { conclusionHeading } from '../../language/conclusionHeading.ts';
-import { asSentence, dPlain, sentencesOf } from '../../language/forms.ts';
+import { asSentence, dPlain } from '../../language/forms.ts';
 import { draftSpeech } from '../../language/spokenOrders.ts';
+import { remarksOf } from '../../placing/remarks.ts';
 
 export interface ConclusionRange {
   /** Where the word «заключение» stands. */
@@ -76,12 +76,8 @@ export function dictatedConclusion(said: string, sections: SectionHeading[] = []
   const firstClause = words.split(/[.!?,;](?!\d)|\n/)[0]!.trim();
   return NOT_NOW.test(firstClause) || DECLINED.test(firstClause)
     ? ''
-    : wholePhrases(text)
-        .map((phrase) =>
-          sentencesOf(phrase)
-            .map((sentence) => asSentence(sentence))
-            .join(' '),
-        )
+    : remarksOf(text)
+        .map((remark) => asSentence(remark))
         .join('\n');
 }
 

@@ -4,11 +4,12 @@ import type { SectionTexts } from '../../../base/records/drafts.ts';
 import type { DraftSection } from '../../../base/records/report.ts';
 import { low } from '../../../base/wordEdges.ts';
 import { saysCorrection } from '../../language/corrections.ts';
-import { saysNormal } from '../../language/denials/ordinary.ts';
 import { finishSentence } from '../../language/finishSentence.ts';
 import { allMatches, clinicalLines, wordStart } from '../../language/forms.ts';
 import { CLARIFICATION, draftSpeech, otherTranscripts } from '../../language/spokenOrders.ts';
-import { conclusionIndex, type SectionRouter, sectionAgrees, sectionRouter, writtenSections } from '../sections.ts';
+import { saysNormal } from '../../placing/normal.ts';
+import { type SectionRouter, sectionRouter } from '../sectionRouter.ts';
+import { conclusionIndex, sectionAgrees, writtenSections } from '../sections.ts';
 import { briefKey } from './briefKey.ts';
 import { conclusionRange } from './dictated.ts';
 

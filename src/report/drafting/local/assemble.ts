@@ -2,10 +2,9 @@
 /** Turns a routing plan into section texts. The doctor's words stay as they are; a rewording is only offered. */
 import type { AssembledDraft, EditSuggestion, SectionTexts } from '../../../base/records/drafts.ts';
 import type { DraftSection } from '../../../base/records/report.ts';
-import { asSentence, distinct, wordStart } from '../../language/forms.ts';
-import { isSegmentTitle } from '../../language/segments.ts';
+import { asSentence, distinct } from '../../language/forms.ts';
 import { asWritten } from '../../language/spelling.ts';
-import { POSTERIOR_ELEMENTS, SACRUM } from '../sections.ts';
+import { meantBy } from './misheard.ts';
 import { editKey, readEdits, reviewKey, withKnownSpelling } from './phraseEdits.ts';
 import type { RoutingPlan } from './plan.ts';
 
@@ -15,40 +14,8 @@ const sentence = (text: string): string =>
     '.!?…;',
   );
 
+/** How the wording begins that completes the sentence before it. */
 const RECESS = 'Правого латерального кармана.';
-
-const MISHEARD: [applies: (title: string, line: string) => boolean, heard: RegExp, meant: string][] = [
-  [
-    (title) => /^(?:Мозговое вещество|Срединные структуры)$/.test(title),
-    /серединные структуры/gi,
-    'срединные структуры',
-  ],
-  [
-    (title) => title === POSTERIOR_ELEMENTS,
-    /умеренно испондилоартроз лодрошчатых суставов/gi,
-    'умеренный спондилоартроз дугоотростчатых суставов',
-  ],
-  [isSegmentTitle, /Право лутрального кармана Крешковая канал/gi, `${RECESS} Корешковый канал`],
-  [
-    isSegmentTitle,
-    /Корешковый канал справа сужен, выражено, слева незначительно/gi,
-    'Корешковый канал справа сужен выраженно, слева незначительно',
-  ],
-  [isSegmentTitle, /секитальный размер/gi, 'сагиттальный размер'],
-  [
-    (title, line) => title === SACRUM && /\bs[1-5]\b/i.test(line),
-    wordStart('п?еринеральная киста', 'gi'),
-    'периневральная киста',
-  ],
-];
-
-const suggest = (title: string, line: string): string =>
-  sentence(
-    MISHEARD.reduce(
-      (text, [applies, heard, meant]) => (applies(title, line) ? text.replace(heard, meant) : text),
-      line,
-    ),
-  );
 
 /** «…с деформацией. Правого латерального кармана» is one sentence that a pause has cut. */
 function proposalFor(line: string, proposal: string, lineBefore = ''): Omit<EditSuggestion, 'to'> {
@@ -81,7 +48,7 @@ export function assemble(
     else if (edits) attention.push(text);
 
     const line = sentence(safe ?? text);
-    const proposal = suggest(t, line);
+    const proposal = sentence(meantBy(t, line));
     if (offered && offered !== line && offered !== proposal) suggestions.push({ to, was: line, now: offered });
     if (proposal !== line) suggestions.push({ to, ...proposalFor(line, proposal, secs[to]?.split('\n').at(-1)) });
 

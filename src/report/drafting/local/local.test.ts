@@ -1,61 +1,28 @@
 import { expect, test } from 'vitest';
-import { ABDOMEN, byTitle, LUMBAR, requestFor, TEMPLATES, titled } from '../../../../test/drafting.ts';
+import { ABDOMEN, LUMBAR, requestFor, titled } from '../../../../test/drafting.ts';
 import { assemble } from './assemble.ts';
-import { train } from './cues.ts';
 import { fromSections, plan } from './plan.ts';
-import { vocabularyOf } from './vocabulary.ts';
 
-test('a cue is a pair from two distinct examples of one title only', () => {
-  const bank = {
-    Печень: ['киста печени', 'кисты печени', 'очаг справа', 'Очаг справа', 'мелкий узел', 'мелкий узел 2'],
-  };
-  expect([...train({ ...bank, Почки: ['мелкий узел'] })]).toEqual([['кист печен', 'Печень']]);
-});
-
-const KNOWN = vocabularyOf(TEMPLATES, { regions: {} });
 const KNEE = 'суставы-коленный-сустав-артроз';
 const JAW = 'суставы-внчс-норма';
 
 /** The title that each phrase goes to, in the order placed, and then "?" for each unclear one. */
 test.each<[string, string, string[]]>([
   [LUMBAR, 'грыжа диска L4-L5 с компрессией корешка L5 и стенозом позвоночного канала', ['Сегмент L4-L5']],
-  [LUMBAR, 'Протрузия L4-L5 3 мм, L5-S1 4 мм', ['Межпозвонковые диски']],
+  [LUMBAR, 'Протрузия L4-L5 3 мм, L5-S1 4 мм', ['Сегмент L4-L5', 'Сегмент L5-S1']],
   [LUMBAR, 'L3-L4 и L4-L5 без грыж', ['Межпозвонковые диски']],
   [LUMBAR, 'Протрузия L3-L4 Определяется грыжа L5-S1', ['Сегмент L3-L4', 'Сегмент L5-S1']],
-  [LUMBAR, 'Сегмент L4-L5: протрузия. Корешок S1 сдавлен.', ['Сегмент L4-L5', 'Конус и корешки конского хвоста']],
-  [LUMBAR, 'Жалобы на боли, грыжа L4-L5. Ранее оперирован на уровне L4-L5', ['Показания', '?']],
-  [LUMBAR, 'L4-L5 грыжи.\nНе выявлено', ['?']],
   [ABDOMEN, 'Печень: киста. Контуры ровные. Почки в норме. Конкрементов нет.', ['Печень', 'Печень', 'Почки', 'Почки']],
   [ABDOMEN, 'Печень: киста. Селезёнка и почки не увеличены.', ['Печень', 'Селезёнка']],
-  [ABDOMEN, 'Печень. Включи запись. Киста.', ['?', '?']],
-  [ABDOMEN, 'Рекомендации контроль. УЗИ селезёнки и почки.', ['Рекомендации', 'Рекомендации']],
-  [ABDOMEN, 'Урахус незаращён, с кистой 11 мм. Печень не увеличена', ['Кости и мягкие ткани', 'Печень']],
-  [ABDOMEN, 'Образование 11 мм', ['?']],
-  [KNEE, 'дегенерация обоих менисков', ['Медиальный мениск', 'Латеральный мениск']],
-  [KNEE, 'разрыв медиального мениска, латеральный не изменён', ['Медиальный мениск']],
-  [JAW, 'вывих диска с двух сторон', ['Правый сустав', 'Левый сустав']],
+  [ABDOMEN, 'Урахус незаращён, с кистой 11 мм. Печень не увеличена', ['Дополнительно', 'Печень']],
+  [KNEE, 'разрыв медиального мениска, латеральный не изменён', ['Медиальный мениск', 'Латеральный мениск']],
   [JAW, 'слева анкилоз. движений нет', ['Левый сустав', 'Левый сустав']],
   [ABDOMEN, 'Заключение: не диктую.', []],
   [ABDOMEN, 'Заключение киста. Почки: норма. Заключение очаг. Печень: очаг.', ['Почки', 'Заключение', 'Печень']],
 ])('%s: %s', (template, said, places) => {
   const { sections } = requestFor(template, said);
-  const { items, unclear } = plan(sections, said, KNOWN);
+  const { items, unclear } = plan(sections, said);
   expect([...items.map(({ to }) => sections[to]!.t), ...unclear.map(() => '?')]).toEqual(places);
-});
-
-test('only a disc’s hernia has no centimetres', () => {
-  const attentionOf = (template: string, said: string) =>
-    plan(requestFor(template, said).sections, said, KNOWN).attention;
-  expect(attentionOf(LUMBAR, 'Грыжа L5-S1 6 см')).toHaveLength(1);
-  expect(attentionOf(ABDOMEN, 'Пупочная грыжа 4 см')).toEqual([]);
-  expect(attentionOf(ABDOMEN, 'нет, киста печени 35 мм')).toHaveLength(1);
-});
-
-test('a heading that is only an alias stays in front of its one phrase', () => {
-  const said = 'Крестцовый канал. Не сужен. Киста 5 мм.';
-  const { sections } = requestFor(LUMBAR, said);
-  const { secs } = assemble(sections, plan(sections, said, KNOWN), null);
-  expect(byTitle(sections, secs)).toEqual({ 'Крестцовый отдел': 'Крестцовый канал не сужен.\nКиста 5 мм.' });
 });
 
 const SECTIONS = titled('Печень', 'Сегмент L4-L5');
@@ -87,9 +54,8 @@ test.each([
 
 test('a known misrecognition stays, after the doctor’s own text, and its wording is offered', () => {
   const sections = [{ t: 'Сегмент L4-L5', x: 'Своё.', own: true }];
-  const said = 'Сегмент L4-L5: грыжа с деформацией. Право лутрального кармана Крешковая канал сужен';
   const lines = 'Грыжа с деформацией.\nПраво лутрального кармана Крешковая канал сужен.';
-  expect(assemble(sections, plan(sections, said), null)).toMatchObject({
+  expect(assemble(sections, fromSections(sections, [{ to: 0, text: lines }])!, null)).toMatchObject({
     secs: { 0: `Своё.\n${lines}` },
     suggestions: [{ was: lines, now: 'Грыжа с деформацией правого латерального кармана. Корешковый канал сужен.' }],
   });

@@ -4,7 +4,7 @@ import { isRecord } from '../../../base/isRecord.ts';
 import { low, wholeWord } from '../../../base/wordEdges.ts';
 import { withDecimalPoints } from '../../language/forms.ts';
 import { chat, listOf, type Messages, parseObject } from '../messages.ts';
-import { stem } from './cues.ts';
+import { stem } from '../pieces/words.ts';
 import type { RoutingPlan } from './plan.ts';
 
 const SYSTEM =

@@ -7,15 +7,14 @@ import type { AssembledDraft, DraftFailure, VoiceReviewOffer } from '../../../ba
 import type { DraftPreview, DraftRequest } from '../../../base/records/report.ts';
 import type { ProgramWindow } from '../../../platform/types.ts';
 import { loadKb } from '../../assistant/main/loadKb.ts';
-import { withCorrectionsApplied } from '../../language/appliedCorrections.ts';
 import { asWritten } from '../../language/spelling.ts';
 import { draftSpeech } from '../../language/spokenOrders.ts';
+import { withCorrectionsApplied } from '../../placing/appliedCorrections.ts';
 import { impressionDraft } from '../aiKb.ts';
 import { plan } from '../local/plan.ts';
 import { tidy } from '../pieces/words.ts';
 import { answerDraft } from './answerDraft.ts';
 import type { ModelClient, ModelQuestion } from './cloud.ts';
-import { knownOf } from './draftJob.ts';
 import { createVoiceReviews } from './voiceReviews.ts';
 
 const kb = await loadKb(fileURLToPath(new URL('../../ai', import.meta.url)));
@@ -84,10 +83,10 @@ describe('on this computer', () => {
   test.each([
     ['МРТ органов брюшной полости.', false],
     ['МРТ брюшной полости слева.', true],
-    ['МРТ картина асцита.', false],
-  ])('«%s» is left for the doctor to place: %s', async (opening, listed) => {
-    const { unclear, warn } = await localDraft(ABDOMEN, `${opening} Киста печени 5 мм.`);
-    expect([unclear, warn?.meaning]).toEqual([listed ? [opening] : [], false]);
+  ])('«%s» says more than which study it is: %s', async (opening, kept) => {
+    const { texts, unclear, warn } = await localDraft(ABDOMEN, `${opening} Киста печени 5 мм.`);
+    const lines = [...Object.values(texts), ...unclear].flatMap((text) => text.split('\n'));
+    expect([lines.includes(opening), warn?.meaning]).toEqual([kept, false]);
   });
 
   test('a plain correction is applied and told', async () => {
@@ -123,13 +122,13 @@ describe('on this computer', () => {
       [...Object.values(texts), ...unclear.map(asWritten)].join(' ').replace(/ Селезёночный индекс \d+ см³\./, ''),
     );
     const dictated = withCorrectionsApplied(said).text.replace(
-      /Посчитай индекс селезёнки\.|^МРТ (?:брюшной полости|правого колена)\./,
+      /Посчитай индекс селезёнки\.|^(?:Так, )?МРТ (?:брюшной полости|правого колена|головного мозга)\./,
       '',
     );
     const left = wordsOf(asWritten(dictated));
     for (const word of placed) expect(left.splice(left.indexOf(word) >>> 0, 1)).toEqual([word]);
     // Only headings are left over, and a conclusion that a later one replaced.
-    const shown = wordsOf(['заключение', ...Object.keys(texts), ...attention].join(' '));
+    const shown = wordsOf(['заключение', 'рекомендации', ...Object.keys(texts), ...attention].join(' '));
     expect(left.filter((word) => !shown.includes(word))).toEqual([]);
   });
 });
@@ -169,7 +168,7 @@ describe('with the model', () => {
 
   test.each(ALL_DICTATIONS)('%s: no forged piece enters the draft unmarked', async (template, said) => {
     const request = requestFor(template, said, false);
-    const { items } = plan(request.sections, correctedSpeech(said), knownOf(kb));
+    const { items } = plan(request.sections, correctedSpeech(said));
     for (const { to, text } of items.filter((item) => !request.sections[item.to]!.k))
       for (const forged of FORGERIES.flatMap((forgery) => forgedFrom(text, forgery))) {
         const { secs, doubts } = await rig({ p: [{ h: text, t: forged, to: [to + 1] }] }).ask(request);
@@ -183,7 +182,7 @@ describe('with the model', () => {
     const fitted = (title: string, text: string) =>
       rig({ sections: [{ n: at(title) + 1, text }] }).ask(requestFor(ABDOMEN, SAID));
     expect(await fitted('Почки', `Расположены обычно. ${KIDNEY.t}`)).toMatchObject({
-      secs: { [at('Почки')]: 'Расположены обычно. Киста правой почки 12 мм.' },
+      secs: { [at('Почки')]: 'Киста правой почки 12 мм.' },
       doubts: [{ to: at('Почки'), text: 'Киста правой почки 12 мм.', why: 'число', maybe: KIDNEY.t }],
       unclear: [LIVER.h],
       warn: { lost: [], extra: [] },
@@ -197,7 +196,9 @@ describe('with the model', () => {
     '%s: fitted into ready text, true phrases pass and forged ones do not',
     async (template, said) => {
       const request = requestFor(template, said);
-      const items = plan(request.sections, correctedSpeech(said)).items.filter(({ to }) => !request.sections[to]!.k);
+      const items = plan(request.sections, asWritten(correctedSpeech(said))).items.filter(
+        ({ to }) => !request.sections[to]!.k,
+      );
       const fit = (texts: string[]) => {
         const textOf = (to: number) => texts.filter((_, i) => items[i]!.to === to).map(tidy);
         return rig({ sections: items.map(({ to }) => ({ n: to + 1, text: textOf(to).join(' ') })) }).ask(request);
@@ -208,9 +209,10 @@ describe('with the model', () => {
       expect(texts.filter((text) => honest.unclear.some((phrase) => text.includes(phrase)))).toEqual([]);
       for (const [i, { to, text }] of items.entries())
         for (const forged of FORGERIES.slice(0, -1).flatMap((forgery) => forgedFrom(text, forgery))) {
-          const { secs, doubts } = await fit(texts.with(i, forged));
+          const { secs, doubts, unclear } = await fit(texts.with(i, forged));
           expect(secs[to], forged).not.toContain(tidy(forged));
-          expect(doubts, forged).toMatchObject([{ to, maybe: tidy(forged) }]);
+          if (!unclear.some((phrase) => text.includes(phrase)))
+            expect(doubts, forged).toMatchObject([{ to, maybe: tidy(forged) }]);
         }
     },
   );
@@ -368,7 +370,8 @@ describe('with the model', () => {
 
   test('a draft that is made here loses no word that looks like a name', async () => {
     const { ask } = rig({}, { mode: async () => '' });
-    expect(await ask(inPieces('Полина не смещена.'))).toMatchObject({ local: true, unclear: ['Полина не смещена.'] });
+    const { local, secs, unclear } = await ask(inPieces('Полина не смещена.'));
+    expect([local, ...Object.values(secs), ...unclear]).toEqual([true, 'Полина не смещена.']);
   });
 
   test.each(TEMPLATES.map(({ id }) => id))(

@@ -4,14 +4,14 @@ import type { KnowledgeBase } from '../../../base/records/knowledgeBase.ts';
 import { yieldToPage } from '../../../base/yielding.ts';
 import type { ProgramWindow } from '../../../platform/types.ts';
 import { MAX_SOUND } from '../../cloud/main/relay.ts';
-import { readStatements } from '../../language/statements.ts';
+import { readExamples } from '../../placing/knownExamples.ts';
 import { MAX_DICTATION } from '../local/plan.ts';
-import { readVocabulary } from '../local/sectionWords.ts';
+import { readOrdinaryWords } from '../ordinaryWords.ts';
 import { hasRecordLabel, scrub } from '../personalData.ts';
 import { voiceAgreement } from '../voiceAgreement.ts';
 import type { DraftCloud } from './cloud.ts';
 import { type Dictation, readDictation } from './dictation.ts';
-import { createDraftJob, type DraftJob, knownOf } from './draftJob.ts';
+import { createDraftJob, type DraftJob } from './draftJob.ts';
 import { type CheckedRequest, readRequest } from './readRequest.ts';
 import type { VoiceReviews } from './voiceReviews.ts';
 
@@ -104,6 +104,7 @@ export async function answerDraft(
   if (request.voiceReviewId && !(review && ['local', 'cloud', 'agreed'].includes(request.voiceChoice)))
     return { error: 'off' };
 
+  await readOrdinaryWords();
   const dictation = readDictation(request, review);
   if (!dictation) return null;
   if (!dictation.text)
@@ -114,8 +115,7 @@ export async function answerDraft(
   // The filter, the plan and the assembly each take tens of milliseconds at first; other windows are answered between.
   const kb = await drafting.knowledgeBase();
   await yieldToPage();
-  await readVocabulary(knownOf(kb));
-  await readStatements(dictation.text);
+  await readExamples();
   const jobFor = (asked: CheckedRequest, said: Dictation) => createDraftJob(asked, said, kb, drafting.alwaysPhrases);
   const job = jobFor(request, dictation);
   if (!job) return null;

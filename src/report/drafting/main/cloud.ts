@@ -22,7 +22,7 @@ export interface ModelClient {
   transcribe(audio: Uint8Array, study: string): Promise<string>;
 }
 
-export interface Recordings {
+interface Recordings {
   /** The sound of a kept recording, if it is this window's, of this study, and has not expired. */
   audioOf(take: number, window: ProgramWindow, study: string): Uint8Array | undefined;
   delete(take: number): void;

@@ -2,16 +2,13 @@
 /** One draft: the way to it, what the model would be sent, and how its answer or the local rules become the draft. */
 import type { AssembledDraft, DraftExtras } from '../../../base/records/drafts.ts';
 import type { KnowledgeBase } from '../../../base/records/knowledgeBase.ts';
-import type { ReportTemplate } from '../../../base/records/report.ts';
 import { regionOf } from '../../assistant/lookups.ts';
-import { withCorrectionsApplied } from '../../language/appliedCorrections.ts';
 import { asWritten } from '../../language/spelling.ts';
 import { draftSpeech, THIRD_TRANSCRIPT } from '../../language/spokenOrders.ts';
-import templates from '../../templates/templates.json';
+import { withCorrectionsApplied } from '../../placing/appliedCorrections.ts';
 import { assemble } from '../local/assemble.ts';
 import { phraseMessages } from '../local/phraseEdits.ts';
 import { fromSections, plan } from '../local/plan.ts';
-import { type Vocabulary, vocabularyOf } from '../local/vocabulary.ts';
 import type { DraftSubject, Messages } from '../messages.ts';
 import { find, hasAddress, hasRecordLabel } from '../personalData.ts';
 import { checkPieces } from '../pieces/checkPieces.ts';
@@ -35,7 +32,7 @@ const MAX_TRANSCRIPTS = 16_500;
  * "pieces": the model cuts the dictation up, for a template without ready text. "template": it fits the findings
  * into the ready text. "phrases": it mends the spelling of phrases that are placed already.
  */
-export type Way = 'pieces' | 'template' | 'phrases';
+type Way = 'pieces' | 'template' | 'phrases';
 
 export interface DraftJob {
   way: Way;
@@ -59,14 +56,6 @@ function alternatesToSend({ text, variants, unsafe, conflicts }: Dictation): str
   return kept.join(`\n\n${THIRD_TRANSCRIPT}\n`) || undefined;
 }
 
-const vocabularies = new WeakMap<KnowledgeBase, Vocabulary>();
-
-export function knownOf(kb: KnowledgeBase): Vocabulary {
-  const known = vocabularies.get(kb) ?? vocabularyOf(templates as ReportTemplate[], kb);
-  vocabularies.set(kb, known);
-  return known;
-}
-
 const lengthOf = ([system, user]: Messages): number => system.content.length + user.content.length;
 
 /** Null for malformed or oversized section inputs. */
@@ -79,9 +68,7 @@ export function createDraftJob(
   const { sections, tpl } = request;
   const { text: said, fixed } = withCorrectionsApplied(dictation.text);
   const clinical = asWritten(draftSpeech(said).text);
-  const planned = request.fromSections
-    ? fromSections(sections, request.sectionInputs)
-    : plan(sections, clinical, knownOf(kb));
+  const planned = request.fromSections ? fromSections(sections, request.sectionInputs) : plan(sections, clinical);
   if (!planned) return null;
 
   const hasReadyText = sections.some(({ x, own }) => !own && x.trim());
@@ -112,7 +99,7 @@ export function createDraftJob(
     if (planned!.items.length > 0) lines.unclear = lines.unclear.filter((phrase) => !onlyNamesStudy(phrase, study));
     const draft = request.fromSections ? lines : applyCalculation(lines, sections, said, ext);
     const review = draftWarn(sections, draft.secs, draft.unclear, said, [], draft.ext);
-    review.fixed.unshift(...fixed);
+    review.fixed.unshift(...fixed, ...planned!.fixed);
     return { ...draft, ...review, ...removed, ...dictation.conflicts, ...(!draft.edited && { local: true }) };
   }
 
@@ -145,7 +132,7 @@ export function createDraftJob(
       if (way === 'phrases') return assembled(raw);
       const draft = way === 'pieces' ? checkPieces(raw, subject, ext, kb) : checkDraft(raw, sections, said, ext);
       if (!draft || Object.keys(draft.secs).length === 0) return assembled(null);
-      const doubts = [...(draft.doubts ?? []), ...misplaced(sections, draft.secs, planned, knownOf(kb))];
+      const doubts = [...(draft.doubts ?? []), ...misplaced(sections, draft.secs)];
       const corrections = [...fixed, ...(draft.fixed ?? [])];
       return {
         ext,

@@ -10,7 +10,7 @@ const KINDS = [
 ] as const;
 
 type Kind = (typeof KINDS)[number][0];
-export type Values = Record<Kind, string[]>;
+type Values = Record<Kind, string[]>;
 
 /** The template's example numbers confirm nothing. */
 export const withoutExamples = (text: string): string => text.replace(/\{[^}]*\}/g, ' ');

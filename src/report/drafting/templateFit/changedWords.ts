@@ -1,11 +1,11 @@
 // no-i18n-file: the labels of doubts
 import { PLAIN_FIX } from '../../language/corrections.ts';
-import { statesFinding } from '../../language/denials/contradiction.ts';
 import { D_GLUE, dWords, trimmedPieces } from '../../language/forms.ts';
 import { changedCount } from '../../language/howMany.ts';
 import { cNear } from '../../language/nearWords.ts';
 import { dNum, dOrd } from '../../language/numbers.ts';
-import { changedSense } from '../../language/opposites.ts';
+import { areOpposed, changedSense } from '../../language/opposites.ts';
+import { saysNormal } from '../../placing/normal.ts';
 import { isOtherTerm, isTemplateWord } from '../pieces/dictionary.ts';
 import { FILLER, GLUE, STRUCTURE } from '../pieces/words.ts';
 
@@ -23,6 +23,20 @@ const isIdle = (word: string): boolean =>
   [FILLER, GLUE, D_GLUE].some((pattern) => pattern.test(word)) ||
   SAYS_LITTLE.test(word);
 
+const clausesOf = (text: string): string[] => trimmedPieces(text, /(?<!\d),|,(?!\d)|[.;]/);
+const withoutNumbers = (clause: string): string =>
+  dWords(clause)
+    .filter(({ length }) => length > 2)
+    .join(' ');
+
+/** «Разрыв передней связки, задняя цела», where either word was written for the other. */
+export function changedOrder(heard: string, written: string): boolean {
+  const said = dWords(heard).filter((word) => !isIdle(word));
+  const before = said.filter((word) => said.some((other) => areOpposed(word, other)));
+  const after = dWords(written).filter((word) => before.some((other) => cNear(other, word)));
+  return before.length === after.length && before.some((word, i) => areOpposed(word, after[i]!));
+}
+
 /**
  * The labels of what a sentence of a fitted template says beyond the doctor's words, or otherwise. `around` is what was
  * said just before, `written` the words of the whole answer; `names` may always be repeated, and the template's words where they name no finding.
@@ -35,9 +49,14 @@ export function changedWords(
   const standsFor = (said: string, put: string) => cNear(said, put) && !isOtherTerm(said, put);
   const isIn = (words: string[]) => (word: string) => words.some((other) => standsFor(other, word));
   const [isSaid, isUsual] = [isIn(dWords(`${heard} ${names}`)), isIn(dWords(`${around} ${template}`))];
-  const hasExtra = trimmedPieces(fresh, /(?<!\d),|,(?!\d)|[.;]/).some((clause) => {
+  /** «Размер правой доли 160 мм», where the template has another number. */
+  const filled = new Set(clausesOf(template).map(withoutNumbers));
+  const hasExtra = clausesOf(fresh).some((clause) => {
     const extra = dWords(clause).filter((word) => !isIdle(word) && !isSaid(word));
-    return extra.some((word) => !isUsual(word)) || (extra.length > 0 && statesFinding(clause));
+    return (
+      extra.some((word) => !isUsual(word)) ||
+      (extra.length > 0 && !filled.has(withoutNumbers(clause)) && !saysNormal(clause))
+    );
   });
   const [here, before] = [dWords(fresh), dWords(heard)];
   const isDisplaced = (word: string) =>
@@ -50,7 +69,12 @@ export function changedWords(
   );
   return [
     ...(hasLost ? ['пропущено слово'] : []),
-    ...(isOther || changedCount(heard, fresh) || changedSense(heard, fresh, names, around).length > 0 ? ['смысл'] : []),
+    ...(isOther ||
+    changedOrder(heard, fresh) ||
+    changedCount(heard, fresh) ||
+    changedSense(heard, fresh, names, around).length > 0
+      ? ['смысл']
+      : []),
     ...(hasExtra ? ['лишнее слово'] : []),
   ];
 }

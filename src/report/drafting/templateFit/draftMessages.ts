@@ -14,7 +14,7 @@ import {
   termsFor,
   titleWithKind,
 } from '../messages.ts';
-import { sectionRouter } from '../sections.ts';
+import { sectionRouter } from '../sectionRouter.ts';
 
 export const EMPTY_SECTION = '(пусто)';
 

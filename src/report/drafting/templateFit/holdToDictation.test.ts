@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { ABDOMEN, byTitle, LUMBAR, requestFor } from '../../../../test/drafting.ts';
+import { withCorrectionsApplied } from '../../placing/appliedCorrections.ts';
 import { checkDraft } from './checkDraft.ts';
 
 const KNEE = 'суставы-коленный-сустав-артроз';
@@ -9,7 +10,12 @@ function fitted(template: string, said: string, texts: Record<string, string>, m
   const numberOf = (title: string) => sections.findIndex(({ t }) => t === title) + 1;
   const entries = Object.entries(texts).map(([title, text]) => ({ n: numberOf(title), text }));
   if (own) Object.assign(sections[entries[0]!.n - 1]!, { x: own, own: true });
-  const draft = checkDraft(JSON.stringify({ sections: entries, ...more }), sections, said, { tpl })!;
+  const draft = checkDraft(
+    JSON.stringify({ sections: entries, ...more }),
+    sections,
+    withCorrectionsApplied(said).text,
+    { tpl },
+  )!;
   return { texts: byTitle(sections, draft.secs), why: draft.doubts!.map(({ why }) => why), unclear: draft.unclear };
 }
 
@@ -19,11 +25,11 @@ test.each<[string, string, Record<string, string>]>([
     'в правой почке киста двенадцать на восемь миллиметров',
     { Почки: 'Киста правой почки размерами 12 × 8 мм.' },
   ],
-  [ABDOMEN, 'киста печени 12 мм, точнее 15 мм', { Печень: 'Контуры ровные. Определяется киста 15 мм.' }],
+  [ABDOMEN, 'киста печени 12 мм, точнее 15 мм', { Печень: 'Определяется киста 15 мм.' }],
   [ABDOMEN, 'Киста в левой, нет, в правой почке 9 мм.', { Почки: 'В правой почке киста 9 мм.' }],
   [ABDOMEN, 'киста почки 12 мм без перегородок', { Почки: 'Киста 12 мм. Перегородок не выявлено.' }],
   [ABDOMEN, 'холедох 5 мм', { 'Жёлчные протоки': 'Холедох диаметром 5 мм, без дефектов наполнения.' }],
-  [ABDOMEN, 'Печень, правая доля 160 мм.', { Печень: 'Не увеличена, краниокаудальный размер правой доли 160 мм.' }],
+  [ABDOMEN, 'Печень, правая доля 150 мм.', { Печень: 'Краниокаудальный размер правой доли 150 мм.' }],
   [ABDOMEN, 'емангиома печени на тэ два яркая', { Печень: 'Гемангиома печени, на Т2 яркая.' }],
   [
     ABDOMEN,
@@ -35,7 +41,7 @@ test.each<[string, string, Record<string, string>]>([
     'Протрузия эль три эль четыре 5 мм, протрузия L4-L5 3 мм',
     {
       'Сегмент L3-L4': 'Протрузия диска 5 мм.',
-      'Сегмент L4-L5': 'Протрузия диска 3 мм. Межпозвонковые отверстия не сужены.',
+      'Сегмент L4-L5': 'Протрузия диска 3 мм.',
     },
   ],
 ])('a fair rewording stands: %#', (template, said, texts) =>
@@ -53,13 +59,48 @@ test.each([
   ['Лоханка расширена.', 'Лоханка не расширена.', 'отрицание'],
 ])('«%s» stands in place of «%s»', (said, written, why) => {
   const draft = fitted(ABDOMEN, said, { Почки: written });
-  expect([draft.texts, new Set(draft.why)]).toEqual([{ Почки: said }, new Set([why])]);
+  expect([draft.texts, new Set(draft.why)]).toEqual([{ Почки: withCorrectionsApplied(said).text }, new Set([why])]);
 });
 
+test.each([
+  ['суставы-коленный-сустав-артроз', 'Медиальный мениск', 'Разрыв заднего рога медиального мениска.'],
+  ['суставы-плечевой-сустав-артроз', 'Вращательная манжета', 'Частичный разрыв сухожилия надостной мышцы 7 мм.'],
+  [ABDOMEN, 'Жёлчный пузырь', 'В жёлчном пузыре конкремент 8 мм.'],
+  [ABDOMEN, 'Селезёнка', 'Селезёнка увеличена, 150 мм.'],
+  ['головной-мозг-норма', 'Желудочковая система', 'Боковые желудочки расширены.'],
+  ['малый-таз-женский-норма', 'Яичники', 'Киста правого яичника 35 мм.'],
+  [LUMBAR, 'Сегмент L4-L5', 'Грыжа диска L4-L5 6 мм.'],
+  ['сосуды-артерии-головного-мозга', 'Аневризмы и мальформации', 'Аневризма правой средней мозговой артерии 4 мм.'],
+  ['кт-ангиография-лёгочных-артерий', 'Лёгочные артерии', 'Тромб в долевой ветви правой лёгочной артерии.'],
+])('%s: «%s» keeps no ready text beside «%s»', (template, title, said) => {
+  const { x } = requestFor(template, said).sections.find(({ t }) => t === title)!;
+  const ready = x.replace(/[{}]/g, '');
+  const last = ready.split(/(?<=\.) /).at(-1)!;
+  for (const written of [`${said} ${ready}`, `${ready} ${said}`, `${said.slice(0, -1)}, ${last.toLowerCase()}`])
+    expect(fitted(template, said, { [title]: written })).toEqual({ texts: { [title]: said }, why: [], unclear: [] });
+});
+
+test('what the doctor said stays, though the template says it too', () => {
+  const said = 'Конкремент жёлчного пузыря 8 мм, стенка не утолщена.';
+  const written = { 'Жёлчный пузырь': 'Конкремент 8 мм, стенка не утолщена.' };
+  expect(fitted(ABDOMEN, said, written)).toEqual({ texts: written, why: [], unclear: [] });
+});
+
+test.each(['Разрыв задней крестообразной связки, передняя цела.', 'Разрыв задней крестообразной связки, задняя цела.'])(
+  'two structures do not change places: %s',
+  (written) => {
+    const said = 'Разрыв передней крестообразной связки, задняя цела.';
+    expect(fitted(KNEE, said, { 'Крестообразные связки': written })).toMatchObject({
+      texts: { 'Крестообразные связки': said },
+      why: ['смысл'],
+    });
+  },
+);
+
 test('a sentence of the template that lost its denial unasked has it back', () => {
-  const written = { Почки: 'Киста правой почки 12 мм. Чашечно-лоханочные системы расширены.' };
-  expect(fitted(ABDOMEN, 'Киста правой почки 12 мм.', written).texts).toEqual({
-    Почки: 'Киста правой почки 12 мм. Чашечно-лоханочные системы не расширены.',
+  const written = { Почки: 'Почки не увеличены. Чашечно-лоханочные системы расширены.' };
+  expect(fitted(ABDOMEN, 'Почки не увеличены.', written).texts).toEqual({
+    Почки: 'Почки не увеличены. Чашечно-лоханочные системы не расширены.',
   });
 });
 
@@ -68,7 +109,7 @@ test('a count in the template vouches for no size', () => {
   const { texts, why } = fitted(LUMBAR, 'Антелистез L4 на 5 мм.', {
     [title]: 'Антелистез L4 на 5 см. Поясничных позвонков пять.',
   });
-  expect([texts[title], why]).toEqual(['Антелистез L4 на 5 мм. Поясничных позвонков пять.', ['число']]);
+  expect([texts[title], why]).toEqual(['Антелистез L4 на 5 мм.', ['число']]);
 });
 
 test('a word that goes without saying takes no other’s place', () => {
@@ -143,7 +184,7 @@ test('of two like findings, each is held to the one under its own heading', () =
 test('the template’s example numbers and invented sizes do not become measurements', () => {
   const written = 'Не увеличена, краниокаудальный размер правой доли 145 мм. Киста правой доли 12 мм. Гемангиома 7 мм.';
   expect(fitted(ABDOMEN, 'Киста правой доли печени 12 мм.', { Печень: written })).toEqual({
-    texts: { Печень: 'Не увеличена. Киста правой доли 12 мм.' },
+    texts: { Печень: 'Киста правой доли 12 мм.' },
     why: [],
     unclear: [],
   });

@@ -5,21 +5,32 @@
 import type { Correction, DraftDoubt, SectionTexts, StdWording } from '../../../base/records/drafts.ts';
 import type { DraftSection } from '../../../base/records/report.ts';
 import { escapePattern } from '../../../base/wordEdges.ts';
-import { asWritten } from '../../language/asWritten.ts';
+import { asWritten as asMeant } from '../../language/asWritten.ts';
 import { isReversed } from '../../language/corrections.ts';
-import { placesIn } from '../../language/denials/places.ts';
-import { asSentence, distinct, dPlain, dWords, phraseSplit, sentencesOf, trimmedPieces } from '../../language/forms.ts';
+import {
+  asSentence,
+  D_GLUE,
+  distinct,
+  dPlain,
+  dWords,
+  phraseSplit,
+  sentencesOf,
+  trimmedPieces,
+} from '../../language/forms.ts';
 import { cNear } from '../../language/nearWords.ts';
 import { dOrd } from '../../language/numbers.ts';
+import { asWritten } from '../../language/spelling.ts';
 import { draftSpeech } from '../../language/spokenOrders.ts';
+import { saysNormal } from '../../placing/normal.ts';
+import { jointOf, remarksOf, saysSomething } from '../../placing/remarks.ts';
 import { descriptionSource } from '../conclusion/dictated.ts';
-import { splitSentences } from '../local/chunks.ts';
 import { facts } from '../pieces/facts.ts';
 import { isIdle, isTalk, studyWords } from '../pieces/idleWords.ts';
 import { tidy } from '../pieces/words.ts';
-import { sectionRouter, writtenSections } from '../sections.ts';
+import { headingReader } from '../sectionRouter.ts';
+import { writtenSections } from '../sections.ts';
 import { changedValues, type Setting, unsaidValues, withoutExamples } from './changedValues.ts';
-import { changedWords } from './changedWords.ts';
+import { changedOrder, changedWords } from './changedWords.ts';
 import { keysOf, partsOf, type Span, sourceSpan, spanText, type Token, tokensOf } from './sourceSpans.ts';
 
 interface Answer {
@@ -43,25 +54,36 @@ const withoutNegations = (clause: string): string =>
     .filter((word) => !/^(?:не|ни|нет|без)$/.test(word))
     .join(' ');
 
-/** Whether one phrase has the words of a clause, denied or not. */
-const speaksOf = (said: string, clause: string): boolean =>
-  phraseSplit(said).some((phrase) =>
-    dWords(clause).every((word) => word.length < 4 || dWords(phrase).some((other) => cNear(other, word))),
+/** Whether a phrase has the words of a clause, denied or not. */
+const speaksOf = (phrase: string, clause: string): boolean =>
+  dWords(clause).every(
+    (word) => word.length < 4 || D_GLUE.test(word) || dWords(phrase).some((other) => cNear(other, word)),
   );
+
+/** «Кисты справа 35 мм» and «слева 18 мм», which an editor may write as two sentences. */
+function sidesOf(sentence: Token[]): Token[][] {
+  const hasNumber = (part: Token[]) => part.some(({ kind }) => kind === 'number');
+  const parts: Token[][] = [[]];
+  for (const [i, token] of sentence.entries())
+    if (/^с(?:лев|прав)а$/.test(token.word) && hasNumber(parts.at(-1)!) && hasNumber(sentence.slice(i)))
+      parts.push([token]);
+    else parts.at(-1)!.push(token);
+  return parts;
+}
 
 /** The dictation, and which of its clauses a written sentence stands for. */
 function readSource(dictation: string, sections: DraftSection[], allWritten: string) {
-  const text = splitSentences(descriptionSource(draftSpeech(dictation).text, sections)).join('\n');
+  const text = remarksOf(asWritten(descriptionSource(draftSpeech(dictation).text, sections))).join('\n');
   const tokens = tokensOf(text);
   const elsewhere = keysOf(allWritten);
   const claimed = new Set<number>();
 
-  const route = sectionRouter(sections);
+  const readHeading = headingReader(sections);
   /** For each sentence, the section that the doctor had named last. */
   const headings = new Map<number, DraftSection | undefined>();
   let heading: DraftSection | undefined;
   for (const sentence of partsOf(tokens, 'sentence')) {
-    const { to, body, explicit } = route(`${wholeText(text, sentence)}:`);
+    const { to, body, explicit } = readHeading(`${wholeText(text, sentence)}:`);
     if (explicit) heading = sections[to];
     if (explicit && !body) claimed.add(sentence[0]!.clause);
     headings.set(sentence[0]!.sentence, heading);
@@ -71,6 +93,7 @@ function readSource(dictation: string, sections: DraftSection[], allWritten: str
     text,
     tokens,
     claimed,
+    clauses: phraseSplit(text).flatMap(clausesOf),
     values: facts(text),
     written: distinct(dWords(allWritten)),
     spanOf: (sentence: string, section: DraftSection) =>
@@ -99,12 +122,8 @@ function readSource(dictation: string, sections: DraftSection[], allWritten: str
     },
     /** A sentence that was said word for word, under no other heading; or one side of «Кисты справа 35 мм, слева 18 мм». */
     verbatim(sentence: string, section: DraftSection): Span | undefined {
-      const clauses = partsOf(tokens, 'clause');
-      const isOfSide = (part?: Token[]) => /^с(?:лев|прав)а$/.test(part?.[0]?.word ?? '') && /\d/.test(sentence);
-      const sides = clauses.filter(
-        (part, i) => isOfSide(part) || (isOfSide(clauses[i + 1]) && clauses[i + 1]![0]!.sentence === part[0]!.sentence),
-      );
-      const same = [...partsOf(tokens, 'sentence'), ...sides].filter(
+      const sentences = partsOf(tokens, 'sentence');
+      const same = [...sentences, ...sentences.flatMap(sidesOf)].filter(
         (part) =>
           dPlain(wholeText(text, part)) === dPlain(sentence) &&
           [undefined, section].includes(headings.get(part[0]!.sentence)),
@@ -158,17 +177,36 @@ function holdSection(section: DraftSection, text: string, source: Source, wordin
       const own = ownClauses.get(withoutNegations(clause));
       return own &&
         dPlain(own) !== dPlain(clause) &&
-        !speaksOf(source.text, clause.includes(' ') ? clause : `${subject} ${clause}`)
+        !phraseSplit(source.text).some((said) => speaksOf(said, clause.includes(' ') ? clause : `${subject} ${clause}`))
         ? own.replace(/[.!?]$/, '')
         : clause;
     });
     return restored.some((clause, i) => clause !== clauses[i]) ? asSentence(restored.join(', ')) : sentence;
   };
 
+  /** The template's sentences that nobody said. They give way to what was found. */
+  const unsaid = new Set<string>();
+  const isUnsaid = (clause: string): boolean =>
+    !section.own &&
+    kept.has(dPlain(clause)) &&
+    !(
+      (saysNormal(clause) || saysSomething(clause)) &&
+      source.clauses.some((said) => saysNormal(said) === saysNormal(clause) && speaksOf(`${section.t} ${said}`, clause))
+    );
+
+  /** «Киста 12 мм, контуры ровные», where only the cyst was said. */
+  function withoutUnsaid(sentence: string): string {
+    const clauses = clausesOf(sentence);
+    const found = clauses.findIndex((clause) => !kept.has(dPlain(clause)) && !saysNormal(clause));
+    if (found < 0 || !clauses.some(isUnsaid)) return sentence;
+    const needsBefore = found > 0 && jointOf(clauses[found - 1]!, clauses[found]!) !== undefined;
+    return asSentence(clauses.filter((clause, i) => !isUnsaid(clause) || (needsBefore && i < found)).join(', '));
+  }
+
   function judge(sentence: string) {
     const span = source.verbatim(sentence, section) ?? source.spanOf(sentence, section);
     const heard = span ? spanText(source.text, source.tokens, span) : '';
-    const meant = asWritten(heard, sentence);
+    const meant = asMeant(heard, sentence);
     const fresh = keepingClauses(sentence, (clause) => !kept.has(dPlain(clause)));
     const risks = span
       ? [
@@ -189,22 +227,29 @@ function holdSection(section: DraftSection, text: string, source: Source, wordin
   function holdsEach(sentence: string): boolean {
     const clauses = clausesOf(sentence);
     if (clauses.length < 2 || clauses.some((clause) => examples.has(dPlain(clause)))) return false;
-    const places = placesIn(`${headingOf(section)}. ${sentence}`);
     const judged = clauses.map((clause) => judge(asSentence(clause)));
     const holds = judged.every(
-      ({ span, heard, fresh, risks, isInvented }) =>
-        !fresh ||
-        (span && !isInvented && risks.length === 0 && placesIn(heard).every((place) => places.includes(place))),
+      ({ span, fresh, risks, isInvented }) => !fresh || (span && !isInvented && risks.length === 0),
     );
-    if (!holds) return false;
+    const heardSpans = judged.flatMap(({ span }) => (span ? [span] : []));
+    const whole: Span = [
+      Math.min(...heardSpans.map(([first]) => first)),
+      Math.max(...heardSpans.map(([, last]) => last)),
+    ];
+    // Each may hold by itself with a word of the other: «задней цела, передней разрыв».
+    if (!holds || changedOrder(spanText(source.text, source.tokens, whole), sentence)) return false;
     for (const { span } of judged) if (span) source.claim(span);
     compared.push({ was: source.asSaid(...judged.map(({ heard }) => heard)), now: sentence });
     return true;
   }
 
   function hold(written: string): string[] {
-    const sentence = asInTemplate(written);
+    const sentence = withoutUnsaid(asInTemplate(section.x.includes(written) ? written : asWritten(written)));
     const { span, heard, fresh, risks, isInvented } = judge(sentence);
+    if (!fresh && !section.own && (!span || risks.length > 0 || clausesOf(sentence).some(isUnsaid))) {
+      unsaid.add(sentence);
+      return [sentence];
+    }
     if ((isInvented || risks.length > 0) && holdsEach(sentence)) return [sentence];
     if (isInvented) {
       invented.push(sentence);
@@ -234,7 +279,9 @@ function holdSection(section: DraftSection, text: string, source: Source, wordin
 
   const seen = new Set<string>();
   const isFirst = (sentence: string) => sentence !== '' && !seen.has(sentence) && seen.add(sentence);
-  const lines = text.split('\n').map((line) => sentencesOf(line).flatMap(hold).filter(isFirst));
+  const held = text.split('\n').map((line) => sentencesOf(line).flatMap(hold).filter(isFirst));
+  const hasFinding = held.flat().some((sentence) => !unsaid.has(sentence) && !saysNormal(sentence));
+  const lines = held.map((line) => line.filter((sentence) => !hasFinding || !unsaid.has(sentence)));
   // What nobody said is offered beside a sentence that stands, and never entered.
   const [beside] = lines.flat();
   if (beside && invented.length > 0)

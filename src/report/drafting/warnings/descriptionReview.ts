@@ -3,7 +3,6 @@
 import type { DescriptionReview, SectionTexts } from '../../../base/records/drafts.ts';
 import type { DraftSection } from '../../../base/records/report.ts';
 import { low, wholeWord } from '../../../base/wordEdges.ts';
-import { wholePhrases } from '../../language/breaths.ts';
 import { factPhrases } from '../../language/factPhrases.ts';
 import { factText } from '../../language/factText.ts';
 import {
@@ -17,9 +16,12 @@ import {
   wordStart,
 } from '../../language/forms.ts';
 import { asWritten } from '../../language/spelling.ts';
+import { saysNormal } from '../../placing/normal.ts';
+import { deniesSame } from '../../placing/opposite.ts';
+import { remarksOf } from '../../placing/remarks.ts';
 import { descriptionSource } from '../conclusion/dictated.ts';
-import { methodOf, saysStudyNormal } from '../pieces/idleWords.ts';
-import { isOfBothSides, sectionRouter, writtenSections } from '../sections.ts';
+import { headingReader, sectionRouter } from '../sectionRouter.ts';
+import { isOfBothSides, sectionAgrees, writtenSections } from '../sections.ts';
 
 const IN_SIDE = 'в (?:лев|прав)о[йм]';
 const SELF_CORRECTION = wordStart(
@@ -69,7 +71,7 @@ export function descriptionReview(
   secs: SectionTexts,
   speechParts: string[],
 ): DescriptionReview {
-  const route = sectionRouter(sections);
+  const readHeading = headingReader(sections);
   const termsBySection = sections.map(({ k, x }, at) => new Set(k === 'concl' ? [] : termsOf(secs[at] ?? x)));
   const vocabulary = new Set(termsBySection.flatMap((terms) => [...terms]));
   const dictatedRoutes = new Map<string, { to: number; phrase: string }>();
@@ -107,10 +109,10 @@ export function descriptionReview(
   }
 
   function readDictated(phrase: string): void {
-    const named = route(`${phrase}:`);
+    const named = readHeading(`${phrase}:`);
     if (named.explicit) heading = named.to;
     if (named.explicit && !named.body) return;
-    const { to, body: routed, explicit } = route(phrase);
+    const { to, body: routed, explicit } = readHeading(phrase);
     // «Желчный пузырь: конкремент» and «селезёнка не увеличена» may have lost their names to the section's title.
     const unnamed = routed.includes(':') ? routed.replace(/^[^:]{2,60}:\s+/, '') : withoutTitle(routed);
     const whole = takeVerbatim(routed);
@@ -141,9 +143,9 @@ export function descriptionReview(
     const retained = new Set(dSents(section.x));
     for (const phrase of phraseSplit(text)) {
       if (retained.has(dPlain(phrase))) continue;
-      const routed = route(phrase);
-      const dictated = dictatedRoutes.get(routeKey(routed.body));
-      const { to } = dictated ?? routed;
+      const named = readHeading(phrase);
+      const dictated = dictatedRoutes.get(routeKey(named.body));
+      const { to } = dictated ?? (sectionAgrees(section.t, phrase) ? named : sectionRouter(sections)(phrase));
       if (to < 0 || to === from) continue;
       if (!routes.some((known) => known.from === from && known.to === to)) routes.push({ from, to });
       if (dictated) review.add(dictated.phrase);
@@ -162,17 +164,24 @@ export function descriptionReview(
   }
 
   const isWritten = (phrase: string) => written.some(({ sentence }) => sentence === dPlain(phrase));
-  /** «Кисты справа до 35 мм, слева до 18 мм», where each clause became a sentence. */
+  /** «Кисты справа до 35 мм, слева до 18 мм», which was written as two sentences. */
   function asParted(phrase: string): string[] {
-    const clauses = trimmedPieces(phrase, /(?<!\d),|,(?!\d)/);
-    return clauses.length > 1 && clauses.every(isWritten) ? clauses : [phrase];
+    for (const { index } of isWritten(phrase) ? [] : phrase.matchAll(/(?<=\s)\S/g)) {
+      const rest = isWritten(phrase.slice(0, index)) ? asParted(phrase.slice(index)) : [];
+      if (rest.length > 0 && rest.every(isWritten)) return [phrase.slice(0, index), ...rest];
+    }
+    return [phrase];
   }
 
   for (const part of speechParts)
-    phraseSplit(asWritten(wholePhrases(descriptionSource(part, sections)).join('\n')))
+    phraseSplit(asWritten(remarksOf(descriptionSource(part, sections)).join('\n')))
       .flatMap(asParted)
-      // Where it is not written, the template's own text says the same.
-      .filter((phrase) => !saysStudyNormal(phrase, methodOf(sections)) || isWritten(phrase))
+      // Where nothing is written of it, the template's own text says the same.
+      .filter(
+        (phrase) =>
+          !saysNormal(phrase) ||
+          written.some(({ sentence }) => sentence === dPlain(phrase) || deniesSame(phrase, sentence)),
+      )
       .forEach(readDictated);
   const read = new Set<string>();
   /** «Выпот в обоих суставах до 2 мм» was said once and stands under each of them. */

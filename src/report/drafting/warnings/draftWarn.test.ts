@@ -34,7 +34,7 @@ test.each<[string, Record<number, string>, Partial<DraftWarnings>]>([
   ['заключение киста', { 4: 'Патологии не выявлено. Киста.' }, { norm: true, concl: false }],
 ])('%s → %j', (said, secs, warn) => expect(draftWarn(SECTIONS, secs, [], said).warn).toMatchObject(warn));
 
-test.each(['Выпот с обеих сторон до 2 мм.', 'Выпот больше справа, 3 мм.'])(
+test.each(['Выпот с обеих сторон до 2 мм.', 'Выпот преимущественно справа, 3 мм.'])(
   '«%s» may stand under both joints',
   (text) => {
     const joints = titled('Правый сустав', 'Левый сустав');

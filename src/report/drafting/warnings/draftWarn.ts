@@ -3,14 +3,15 @@
 import type { DraftExtras, DraftReview, SectionTexts, StdWording } from '../../../base/records/drafts.ts';
 import type { DraftSection } from '../../../base/records/report.ts';
 import { low } from '../../../base/wordEdges.ts';
-import { withCorrectionsApplied } from '../../language/appliedCorrections.ts';
-import { wholePhrases } from '../../language/breaths.ts';
 import { asSentence, D_GLUE, distinct, dPlain, dSents, dWords, sentencesOf, wordStart } from '../../language/forms.ts';
 import { dKnown } from '../../language/nearWords.ts';
 import { dNum, dOrd, numbersOf } from '../../language/numbers.ts';
 import { asWritten } from '../../language/spelling.ts';
 import { withMarksWritten } from '../../language/spokenMarks.ts';
 import { draftSpeech } from '../../language/spokenOrders.ts';
+import { withCorrectionsApplied } from '../../placing/appliedCorrections.ts';
+import { saysNormal } from '../../placing/normal.ts';
+import { remarksOf } from '../../placing/remarks.ts';
 import { studyWords, withoutStudyName } from '../pieces/idleWords.ts';
 import { conclusionIndex, writtenSections } from '../sections.ts';
 import { applyCorrections } from './corrections.ts';
@@ -92,8 +93,11 @@ function conclusionWarnings(sections: DraftSection[], secs: SectionTexts): { nor
   const conclusion = sections[at];
   if (!conclusion || conclusion.own) return { norm: false, concl: false };
   const text = secs[at];
-  if (text === undefined)
-    return { norm: false, concl: writtenSections(sections, secs).some(({ section }) => !section.k) };
+  if (text === undefined) {
+    // The ready conclusion stays as long as all is normal.
+    const isOpen = (said: string) => !conclusion.x.trim() || !saysNormal(said);
+    return { norm: false, concl: writtenSections(sections, secs).some((one) => !one.section.k && isOpen(one.text)) };
+  }
   const [stock, sentences] = [dSents(conclusion.x), dSents(text)];
   const keepsNorm = sentences.some((sentence) => stock.includes(sentence) && SENTENCE_OF_NORM.test(sentence));
   return { norm: keepsNorm && sentences.some((sentence) => !stock.includes(sentence)), concl: false };
@@ -120,7 +124,7 @@ export function draftWarn(
   const parts = speechParts?.length ? speechParts.map(spoken) : [said];
   const own = withoutComputedIndex(drafted, ext ?? {});
   const secs = withCompared(own, ext ?? {}, (words) =>
-    wholePhrases(spoken(words))
+    remarksOf(spoken(words))
       .map((phrase) => asSentence(phrase))
       .join(' '),
   );

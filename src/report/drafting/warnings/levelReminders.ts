@@ -2,9 +2,9 @@
 import type { DraftExtras, DraftReview, SectionTexts } from '../../../base/records/drafts.ts';
 import type { SectionHeading } from '../../../base/records/report.ts';
 import { forTpl } from '../../assistant/lookups.ts';
-import { saysNormal } from '../../language/denials/ordinary.ts';
 import { D_LEVEL, oneLevel } from '../../language/factText.ts';
 import { dPlain } from '../../language/forms.ts';
+import { saysNormal } from '../../placing/normal.ts';
 import { writtenSections } from '../sections.ts';
 
 const IN_TITLE = new RegExp(D_LEVEL, 'i');

@@ -1,8 +1,8 @@
 /** A template that was somebody's report: who it was, and what was concluded about them, is none of the next patient's. */
 // no-i18n-file
 import type { TemplateSection } from '../../../base/records/report.ts';
-import { saysNormal } from '../../language/denials/ordinary.ts';
 import { capitalised } from '../../language/finishSentence.ts';
+import { saysNormal } from '../../placing/normal.ts';
 import type { FormerPatient } from '../../word/main/formerPatient.ts';
 import { applyEdits } from '../../word/main/xml.ts';
 

@@ -25,7 +25,7 @@ import { ancestorOf, applyEdits, attributeOf, type Edit, findAll, parseXml, type
 
 const MARGINS = /^word\/(?:header|footer|footnotes|endnotes)\d*\.xml$/;
 
-export interface Page {
+interface Page {
   name: string;
   xml: string;
   /** Before the report, or on a margin, and after it: these may mention the earlier patient. */

@@ -29,7 +29,7 @@ const isFilledIn = (text: string): boolean =>
   !text.split(/(?<=:)\s+/).every((piece) => wholeLabel(piece) !== undefined);
 
 /** Filled-in values that stay as they are: beside labels which the program does not know, or which name the study. */
-export function keptValues({ pages }: OpenForm, former: FormerPatient): string[] {
+function keptValues({ pages }: OpenForm, former: FormerPatient): string[] {
   return pages.flatMap(({ above, below, values }, page) => {
     const valuesOf = groupBy(values, ({ paragraph }) => paragraph);
     const named = page ? -1 : above.findIndex((paragraph) => valuesOf.has(paragraph));

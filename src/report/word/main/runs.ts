@@ -22,7 +22,7 @@ export function paragraphProperties(xml: string, paragraph: XmlElement): string 
 }
 
 /** The properties of a paragraph's characters, bold or not whatever they are there. */
-export function characterProperties(xml: string, paragraph: XmlElement, bold = false): string {
+function characterProperties(xml: string, paragraph: XmlElement, bold = false): string {
   const properties = ownElements(paragraph, 'w:rPr').find(({ parent }) => parent?.name === 'w:r');
   const kept = (properties?.children ?? []).filter(({ name }) => name !== 'w:b' && name !== 'w:bCs');
   const pieces = kept.map((child) => outerXml(xml, child));

@@ -1,0 +1,188 @@
+/**
+ * What is found in a section takes the place of its ready text, and of the ready conclusion that all is normal. The sentences
+ * stay on the screen, struck out, and stay out of every text that leaves the panel. Nothing of this is stored but the
+ * doctor's own decisions: it follows the text.
+ */
+import { memoizeByText } from '../../base/memoizeByText.ts';
+import type { ReportSection, ReportTemplate, TemplateSection } from '../../base/records/report.ts';
+import { plan, type RoutingPlan } from '../drafting/local/plan.ts';
+import { factLevels, factText } from '../language/factText.ts';
+import { sentencesOf } from '../language/forms.ts';
+import { segmentLevel } from '../language/segments.ts';
+import { saysNormal } from '../placing/normal.ts';
+import {
+  exactText,
+  htmlOf,
+  isMeasured,
+  isPicked,
+  type Piece,
+  piecesOf,
+  piecesOfTemplate,
+  textOf,
+  tidyText,
+} from './markup.ts';
+import { type OpenReport, PREAMBLE } from './openReport.ts';
+import { norm } from './phrases.ts';
+import type { ConfirmedContent } from './sectionText.ts';
+import { type Settled, settle } from './unfilled.ts';
+
+export interface TemplateSentence extends Settled {
+  /** With the white space after it. */
+  pieces: Piece[];
+  /** As a template is written. The doctor's decision about the sentence is stored under it. */
+  notation: string;
+  /** It stays out of the report. It `asks` where nobody said another conclusion. */
+  struck: boolean;
+  /** What was said in its place. */
+  because: string;
+}
+
+const notationOf = (pieces: readonly Piece[]) => tidyText(exactText(pieces, 'notation'));
+const ENDED = /[.!?]\s+$|\n\s*$/;
+const SENTENCE_START = /(?<=[.!?]\s+|\n\s*)(?=\S)(?![а-яё])/;
+
+function cutIntoSentences(pieces: readonly Piece[]): Piece[][] {
+  const sentences: Piece[][] = [];
+  for (const piece of pieces.flatMap((one): Piece[] => (typeof one === 'string' ? one.split(SENTENCE_START) : [one]))) {
+    const last = sentences.at(-1);
+    if (last && !ENDED.test(exactText(last.slice(-1)))) last.push(piece);
+    else sentences.push([piece]);
+  }
+  return sentences;
+}
+
+const stockOf = memoizeByText((text) => new Set(cutIntoSentences(piecesOfTemplate(text)).map(notationOf)));
+const sentencesIn = memoizeByText((markup) =>
+  cutIntoSentences(piecesOf(markup)).map((pieces) => ({ pieces, notation: notationOf(pieces) })),
+);
+
+const sourceOf = ({ t }: ReportSection, template?: Pick<ReportTemplate, 'sections'>): TemplateSection | undefined =>
+  template?.sections.find((section) => section.t === t);
+
+/** A section whose title was edited may have any of its template's sentences. */
+const stockText = (section: ReportSection, template?: Pick<ReportTemplate, 'sections'>) =>
+  sourceOf(section, template)?.x ?? template?.sections.map(({ x }) => x).join('\n') ?? '';
+
+interface Finding {
+  t: string;
+  text: string;
+}
+
+/** «Сегмент» of any level, or «Матка: удален» where the word was said there. */
+const isTied = ({ t, text }: Finding, tie: string): boolean => {
+  const [title = '', word = ''] = tie.split(': ');
+  return t.startsWith(title) && text.toLowerCase().includes(word);
+};
+
+/** What was found that a section's ready text can't stand beside. */
+function replacing(findings: readonly Finding[], section: ReportSection, ties: readonly string[] = []) {
+  const level = segmentLevel(section.t);
+  return findings.find(
+    (one) =>
+      one.t === section.t ||
+      ties.some((tie) => isTied(one, tie)) ||
+      (level !== '' && factLevels(factText(one.text)).includes(level)),
+  );
+}
+
+let latest: { key: string; plan: Pick<RoutingPlan, 'items' | 'unclear'> } = {
+  key: '',
+  plan: { items: [], unclear: [] },
+};
+
+/** The free dictation as a draft would place it. */
+function placed(sections: readonly ReportSection[], raw: string) {
+  const key = [raw.trim(), ...sections.map(({ t }) => t)].join('\n');
+  if (latest.key !== key)
+    latest = {
+      key,
+      plan: raw.trim()
+        ? plan(
+            sections.map((section) => ({ ...section, x: textOf(section.tpl) })),
+            raw,
+          )
+        : { items: [], unclear: [] },
+    };
+  return latest.plan;
+}
+
+export type JudgedReport = Pick<OpenReport, 'sections' | 'asm' | 'raw'>;
+
+/** For each section the sentences of its template part; none where that is switched off or replaced by a draft. */
+export function judgeTemplate(
+  { sections, asm, raw }: JudgedReport,
+  template: ReportTemplate | undefined,
+  confirmed?: ConfirmedContent,
+): TemplateSentence[][] {
+  const said = sections.map((section, i) => {
+    const own = asm?.secs[i] ?? textOf(section.said);
+    return i === confirmed?.section ? `${own}\n${confirmed.text}` : own;
+  });
+  const findings = sections.flatMap(({ t, k }, i): Finding[] =>
+    k || PREAMBLE.includes(t) ? [] : sentencesOf(said[i]!).flatMap((text) => (saysNormal(text) ? [] : { t, text })),
+  );
+  // What waits for a draft, or found no section, was said all the same.
+  const waiting = asm ? { items: [], unclear: asm.unclear } : placed(sections, raw);
+  for (const { to, text } of waiting.items) if (!saysNormal(text)) findings.push({ t: sections[to]!.t, text });
+  const unplaced = waiting.unclear.flatMap(sentencesOf).find((text) => !saysNormal(text));
+
+  return sections.map((section, i) => {
+    if (section.off || asm?.secs[i] !== undefined) return [];
+    const source = sourceOf(section, template);
+    const stock = source && stockOf(source.x);
+    const repeated = sentencesOf(said[i]!).map((text) => ` ${norm(text)} `);
+    const finding =
+      section.k === 'concl'
+        ? (findings[0]?.text ?? unplaced)
+        : section.k || PREAMBLE.includes(section.t)
+          ? undefined
+          : replacing(findings, section, source?.ties)?.text;
+    return sentencesIn(section.tpl).map(({ pieces, notation }) => {
+      const settled = settle(pieces, stockText(section, template));
+      const decided = section.stays?.[notation];
+      // What the doctor typed, chose or measured is never dropped unasked.
+      const isOwn = (stock && !stock.has(notation)) || pieces.some((piece) => isPicked(piece) || isMeasured(piece));
+      const again = repeated.find((text) => text.includes(` ${norm(exactText(settled.leaving))} `));
+      // The conclusion of a template may itself tell of a finding.
+      const isKept = isOwn || (section.k === 'concl' && !saysNormal(exactText(settled.leaving)));
+      const because = isKept ? '' : (finding ?? again ?? '');
+      const struck = decided === undefined ? because !== '' : !decided;
+      const lacksConclusion = struck && section.k === 'concl' && decided === undefined && !said[i]!.trim();
+      return {
+        pieces,
+        notation,
+        ...settled,
+        asks: struck ? lacksConclusion : settled.asks && !decided,
+        struck,
+        because,
+      };
+    });
+  });
+}
+
+/** The sections as they leave the panel. */
+export const withoutStruck = (sections: readonly ReportSection[], judged: TemplateSentence[][]): ReportSection[] =>
+  sections.map((section, i) =>
+    judged[i]!.length
+      ? { ...section, tpl: htmlOf(judged[i]!.flatMap(({ struck, leaving }) => (struck ? [] : leaving))) }
+      : section,
+  );
+
+/** A section's template part without the numbers that nobody measured and the choices that nobody made. */
+export const withoutUnfilled = (section: ReportSection, template: ReportTemplate | undefined): ReportSection => ({
+  ...section,
+  tpl: htmlOf(sentencesIn(section.tpl).flatMap(({ pieces }) => settle(pieces, stockText(section, template)).leaving)),
+});
+
+/**
+ * A draft's text takes the place of the section's template part, but of no measurement: its sentence stays beside the
+ * text, unless that has the number already.
+ */
+export function besideText(section: ReportSection, text: string): Pick<ReportSection, 'off' | 'stays'> {
+  const sentences = sentencesIn(section.tpl);
+  const isKept = ({ pieces }: { pieces: Piece[] }) =>
+    pieces.some((piece) => isMeasured(piece) && !text.includes(exactText([piece])));
+  if (section.off || !sentences.some(isKept)) return { off: true };
+  const others = sentences.filter((one) => !isKept(one)).map(({ notation }) => [notation, false]);
+  return { off: false, stays: { ...section.stays, ...Object.fromEntries(others) } };
+}

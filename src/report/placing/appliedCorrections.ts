@@ -1,0 +1,205 @@
+// no-i18n-file: spoken Russian
+/**
+ * «Киста 14 мм, простите, 17 мм» says that the cyst has 17 mm, and «разрыв подостной мышцы, ой, надостной» names another
+ * muscle: the new words take the place of the last ones of their form. Where none has it, the correction stays in the text,
+ * so that the doctor is asked.
+ */
+import type { Correction } from '../../base/records/drafts.ts';
+import { low, WORD_END, WORD_START } from '../../base/wordEdges.ts';
+import { CORRECTION_WORDS, withCorrectionsJoined } from '../language/corrections.ts';
+import { dNum, numbersOf, ORDINAL_STEMS } from '../language/numbers.ts';
+import { NUMBER_WORD } from '../language/spokenSizes.ts';
+import { knowledge } from './knownExamples.ts';
+import { isSideOfPair } from './wordForms.ts';
+
+const UNIT = `(?:мм|см|мл|hu|%|°|(?:санти|милли)метр[а-яё]*|миллилитр[а-яё]*|градус[а-яё]*|процент[а-яё]*|единиц[а-яё]*)${WORD_END}`;
+const NUMBER = `(?:\\d+(?:[.,]\\d+)?|${NUMBER_WORD}${WORD_END})`;
+const VERTEBRA = `(?:th|[clst]|эль|эс|це|тэ|тх)\\s*${NUMBER}`;
+const TOKENS = new RegExp(
+  [
+    `(?<level>${WORD_START}${VERTEBRA}(?:\\s*[-–—]?\\s*${VERTEBRA}|[-–—]\\d\\d?)?)`,
+    `(?<size>${NUMBER}(?:\\s*(?:на|до|и|[xх×*–-])?\\s*${NUMBER})*(?:\\s*${UNIT})?)`,
+    `(?<side>${WORD_START}(?:справа|слева|вправо|влево|билатерально)${WORD_END})`,
+    '(?<word>[a-zа-яё]+(?:-[a-zа-яё]+)*)',
+  ].join('|'),
+  'gi',
+);
+
+const VALUES = ['level', 'size', 'side'];
+
+interface Token {
+  /** What may take its place: the kind of value, or the ending of a word. */
+  form: string;
+  /** In lower case. */
+  text: string;
+  start: number;
+  end: number;
+}
+
+const PREPOSITION = /^(?:во?|на|по|у|из|от|до|со?|под|над|за)$/;
+/** Endings that one word has and another may take over. */
+const FORMS: [form: string, ending: RegExp][] = [
+  ['preposition', PREPOSITION],
+  ['adjective of a man', /[а-я]{2}(?:ый|ий)$/],
+  ['adjective of a woman', /[а-я]{2}(?:ая|яя)$/],
+  ['adjective of a thing', /[а-я]{2}(?:ое|ее)$/],
+  ['adjective of many', /[а-я]{2}(?:ые|(?<![нтлрвс])ие)$/],
+  ['-ого', /[а-я]{2}(?:ого|его)$/],
+  ['-ой', /[а-я]{2}(?:ой|ей)$/],
+  ['-ом', /[а-я]{2}(?:ом|ем)$/],
+  ['-ых', /[а-я]{2}(?:ых|их)$/],
+  ['-ую', /[а-я]{2}(?:ую|юю)$/],
+  ['participle', /[а-я]{3}(?:[еая]н|т)[аоы]?$/],
+];
+const SUBJECT = 'noun by itself';
+const ORDINAL = new RegExp(`^(?:${ORDINAL_STEMS.join('|')})[а-я]{2,3}$`);
+const isNoun = (form: string) => form.startsWith('noun');
+
+function formOf(word: string): string {
+  const { subjects } = knowledge();
+  if (subjects.kindOf(word) && subjects.isNominative(word)) return SUBJECT;
+  if (isSideOfPair(word)) return 'side of a pair';
+  if (ORDINAL.test(word)) return 'ordinal';
+  const form = FORMS.find(([, ending]) => ending.test(word))?.[0];
+  return (
+    form ??
+    `noun with ${/[ая]$|[ыи]$|[оеё]$|[ую]$/.exec(word)?.[0].replace(/[яиёю]/, (end) => ({ я: 'а', и: 'ы', ё: 'е', ю: 'у' })[end]!) ?? ''}`
+  );
+}
+
+const tokensOf = (text: string): Token[] =>
+  Array.from(text.matchAll(TOKENS), ({ 0: found, index, groups }) => {
+    const word = low(found);
+    const kind = VALUES.find((name) => groups![name] !== undefined);
+    return { form: kind ?? formOf(word), text: word, start: index, end: index + found.length };
+  });
+
+const countOf = ({ text }: Token) => numbersOf(dNum(text)).length;
+
+/** Whether one may take the place of the other. */
+const areAlike = (now: Token, was: Token): boolean =>
+  now.text === was.text || (now.form === was.form && (!/level|size/.test(now.form) || countOf(now) >= countOf(was)));
+
+/** Words `from` to `to` give way to the correction's first words; the correction goes on at `next`. */
+interface Exchange {
+  from: Token;
+  to: Token;
+  next: number;
+}
+
+/** The last words of the same forms, as many as there are: «в правой почке, нет, в левой». */
+function sameForms(before: Token[], after: Token[]): Exchange | undefined {
+  let [best, length] = [-1, 0];
+  for (let start = before.length - 1; start >= 0; start--) {
+    let count = 0;
+    while (after[count] && before[start + count] && areAlike(after[count]!, before[start + count]!)) count++;
+    const isOther = after
+      .slice(0, count)
+      .some(({ text, form }, i) => text !== before[start + i]!.text && form !== 'preposition');
+    if (isOther && count > length) [best, length] = [start, count];
+    // «Рога латерального, ой, медиального»: the very last word is the one meant.
+    if (length && best + length === before.length) break;
+  }
+  return length ? { from: before[best]!, to: before[best + length - 1]!, next: length } : undefined;
+}
+
+/** «Мениска, ой, связки», «в верхушке, нет, в средней трети»: one noun, or one place, for another. */
+function otherNoun(before: Token[], after: Token[]): Exchange | undefined {
+  const isPlace = after[0]?.form === 'preposition';
+  const at = before.findLastIndex(({ text, form }) => (isPlace ? text === after[0]!.text : isNoun(form)));
+  const noun = after.findIndex(({ form }) => isNoun(form));
+  if (at < 0 || noun < 0 || (!isPlace && noun > 0)) return undefined;
+  const end = isPlace ? before.findIndex(({ form }, i) => i > at && isNoun(form)) : at;
+  return end < 0 ? undefined : { from: before[at]!, to: before[end]!, next: noun + 1 };
+}
+
+/** «Желудочки расширены, нет, не расширены», and the other way round. */
+function deniedAnew(before: Token[], after: Token[]): Exchange | undefined {
+  const was = before.at(-1);
+  const isDenied = after[0]?.text === 'не';
+  const wasDenied = before.at(-2)?.text === 'не';
+  if (!was || after[isDenied ? 1 : 0]?.text !== was.text || isDenied === wasDenied) return undefined;
+  return { from: wasDenied ? before.at(-2)! : was, to: was, next: isDenied ? 2 : 1 };
+}
+
+const WORDS = `(?:(?:ах|а|ну|так|э+|я|нет)[\\s,]+)*(?:${CORRECTION_WORDS})${WORD_END}(?:[\\s,.!]+(?:нет|${CORRECTION_WORDS})${WORD_END})*`;
+const insteadOf = (name: string) => `не\\s+(?<${name}>[^,.;]{1,40}?)[\\s,]+а\\s+`;
+const TURN = new RegExp(
+  `[\\s,–—-]+${WORD_START}(?:(?:(?<said>${WORDS})|нет${WORD_END})[\\s,.:!–—-]+(?:${insteadOf('denied')})?|${insteadOf('only')})(?=\\S)`,
+  'gi',
+);
+
+const SIDES: Record<string, string> = { лев: 'прав', прав: 'лев' };
+const SIDE_ADJECTIVE = new RegExp(`${WORD_START}(лев|прав)(?=[а-яё]{2,3}${WORD_END})`, 'gi');
+
+/** «Киста левой доли 12 мм, нет, справа» */
+function otherSide(head: string, tail: string): { text: string; correction: Correction } | undefined {
+  const now = /^с(?:лева|права)(?=\s*$)/i.exec(tail)?.[0].toLowerCase();
+  const [was, ...others] = head.matchAll(SIDE_ADJECTIVE);
+  const turned = was && SIDES[was[0].toLowerCase()]!;
+  if (!now || !turned || others.length > 0 || !now.includes(turned)) return undefined;
+  const text =
+    head.slice(0, was.index) +
+    (/^[А-Я]/.test(was[0]) ? turned[0]!.toUpperCase() + turned.slice(1) : turned) +
+    head.slice(was.index + was[0].length);
+  return { text, correction: { was: was[0], now } };
+}
+
+const unitOf = (size: string) => new RegExp(`${UNIT}$`, 'i').exec(size)?.[0] ?? '';
+
+function corrected(sentence: string): { text: string; correction: Correction } | undefined {
+  for (const { 0: turn, index, groups } of sentence.matchAll(TURN)) {
+    const { said = '', denied, only } = groups!;
+    const [head, tail] = [sentence.slice(0, index), sentence.slice(index + turn.length)];
+    if (only && !low(head).includes(low(only))) continue;
+    const end = tail.search(/[,;](?!\d)/);
+    const [before, after] = [tokensOf(head), tokensOf(end < 0 ? tail : tail.slice(0, end))];
+    if (!before.length || !after.length) continue;
+    // «Кист справа нет, слева 5 мм» denies; «справа нет слева» takes back.
+    const isPlain = said || only || denied || turn.startsWith(',');
+    // «Нет в левой» names a value, «нет в левой почке» a place.
+    const isValue = after.every(({ form }) => [...VALUES, 'preposition', 'side of a pair', 'ordinal'].includes(form));
+    if (!isPlain && !isValue && !deniedAnew(before, after)) continue;
+    // «Аденомиоз, то есть эндометриоз» explains.
+    if (/то есть$/i.test(said) && isNoun(after[0]!.form)) continue;
+
+    const turned = otherSide(head, tail);
+    if (turned) return turned;
+    const exchange = deniedAnew(before, after) ?? sameForms(before, after) ?? otherNoun(before, after);
+    if (!exchange) continue;
+    const { from, to, next } = exchange;
+    const value = after[next - 1]!;
+    const unit = to.form === 'size' && !unitOf(value.text) ? unitOf(to.text) : '';
+    // «14 мм, вернее 2 кисты»
+    if (unit && after[next]) continue;
+    const was = head.slice(from.start, to.end);
+    const now = tail.slice(after[0]!.start, value.end) + (unit && ` ${unit}`);
+    const begins = from.start === 0 && /^[А-ЯЁ]/.test(was) ? now[0]!.toUpperCase() + now.slice(1) : now;
+    const text = head.slice(0, from.start) + begins + head.slice(to.end) + tail.slice(value.end);
+    return { text: text.replace(/(?<![а-яё])в (?=втор)/gi, 'во '), correction: { was, now } };
+  }
+  return undefined;
+}
+
+/** A breath between «простите» and what is said instead. */
+const AWAITS_VALUE = new RegExp(`(${WORD_START}(?:${CORRECTION_WORDS})${WORD_END})[\\s,.]*\\n\\s*`, 'gi');
+/** A breath between a number and its unit. */
+const AWAITS_UNIT = /(?<=[\dа-яё])\s*\n\s*(?=(?:(?:милли|санти)метр|миллилитр|процент|[мс]м(?![а-яё])))/gi;
+const SENTENCE_END = /((?<!\d)\.(?!\d)|\.(?=\s|$)|[;!?\n])/;
+
+/** The text with the corrections that are plain, and what they changed. */
+export function withCorrectionsApplied(said: string): { text: string; fixed: Correction[] } {
+  const fixed: Correction[] = [];
+  const sentences = withCorrectionsJoined(said.replace(AWAITS_VALUE, '$1 ').replace(AWAITS_UNIT, ' ')).split(
+    SENTENCE_END,
+  );
+  const text = sentences.map((sentence) => {
+    let now = sentence;
+    for (let next = corrected(now); next; next = corrected(now)) {
+      now = next.text;
+      fixed.push(next.correction);
+    }
+    return now;
+  });
+  return { text: fixed.length > 0 ? text.join('') : said, fixed };
+}

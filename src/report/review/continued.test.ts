@@ -1,0 +1,21 @@
+// @vitest-environment jsdom
+import { expect, test } from 'vitest';
+import type { KeptDraft } from '../../base/records/drafts.ts';
+import type { ReportSection } from '../../base/records/report.ts';
+import { continued } from './continued.ts';
+
+const sections = ['Медиальный мениск', 'Латеральный мениск'].map(
+  (t): ReportSection => ({ t, said: '', tpl: '', off: false }),
+);
+
+test.each([
+  ['разрыв 5 мм медиального мениска', 'нет 7 мм\nвыпот', 'Разрыв 7 мм медиального мениска\nвыпот'],
+  ['разрыв медиального мениска', 'ой латерального', 'Разрыв латерального мениска'],
+  ['разрыв медиального мениска', 'латеральный мениск цел', 'латеральный мениск цел'],
+])('«%s», and after the draft «%s»', (before, added, text) => {
+  const secs = { 0: `${before[0]!.toUpperCase()}${before.slice(1)}.` };
+  const kept = { said: before, secs, replaced: [] } as unknown as KeptDraft;
+  const next = continued(added, kept, sections);
+  expect(next.text.toLowerCase()).toBe(text.toLowerCase());
+  expect(next.kept.secs).toEqual(text === added ? secs : {});
+});
