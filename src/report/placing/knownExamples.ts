@@ -64,6 +64,9 @@ function start() {
   return reading;
 }
 
+/** Until then the first question about a remark would hold the window. */
+export const areExamplesRead = (): boolean => known !== undefined;
+
 /** Reads them between frames, so that the first phrase need not wait. */
 export async function readExamples(): Promise<void> {
   const pause = timeSlicer();
