@@ -80,6 +80,8 @@ export class ShellWindow implements ProgramWindow {
   #ready = false;
   /** It is hidden, and its page empty. */
   #covered = false;
+  /** It has left the screen: until then its page may still tell of the focus that it had. */
+  #gone = false;
   /** What the window shows so far is not the page that it was made for. */
   #onTheWay = true;
   #hears = () => {};
@@ -344,7 +346,7 @@ export class ShellWindow implements ProgramWindow {
     this.contentSize = { width: Math.round(width * zoom), height: Math.round(height * zoom) };
     this.#setFocused(hasFocus && this.visible);
     // The doctor may bring a hidden window back by the desktop's own means.
-    if (hasFocus && this.#covered) this.#uncover();
+    if (hasFocus && this.#covered && this.#gone) this.#uncover();
     this.#place.changed(hasFocus);
   }
 
@@ -389,6 +391,7 @@ export class ShellWindow implements ProgramWindow {
   hide(): void {
     if (!this.visible) return;
     this.#covered = true;
+    this.#gone = false;
     this.#place.after(async () => {
       const page = await this.devtools;
       const expression = `${pageOpacity(0)}; ${SHOWN}`;
@@ -396,6 +399,9 @@ export class ShellWindow implements ProgramWindow {
       await Promise.race([drawn, new Promise((resolve) => setTimeout(resolve, DRAW_LIMIT_MS))]);
     });
     this.#place.hide();
+    this.#place.after(async () => {
+      this.#gone = true;
+    });
   }
 
   #uncover(): void {
