@@ -1,4 +1,4 @@
-/** What the program has read of reports: its examples, the assistant's knowledge and the ready text of all templates. */
+/** What the program has read of reports: its examples, and the ready text of all templates. */
 import type { ReportTemplate } from '../../base/records/report.ts';
 import { timeSlicer } from '../../base/yielding.ts';
 import { sentencesOf } from '../language/forms.ts';
