@@ -18,8 +18,9 @@ export async function runProgram(args: string[] = []): Promise<{ program: Progra
   const own = { ...homeIn(home), OSTV_USERDATA: join(home, 'settings') };
   const environment = { ...own, QUILLORA_DEV: '1', OSTV_HEADLESS: '1' };
   for (const [name, value] of Object.entries(environment)) vi.stubEnv(name, value);
-  // For `pageOf`, which finds the port in the browser's profile.
-  vi.stubEnv('QUILLORA_BROWSER_FLAGS', `${process.env.QUILLORA_BROWSER_FLAGS ?? ''} --remote-debugging-port=0`);
+  // The port is for `pageOf`, which finds it in the browser's profile. What scrolls smoothly moves away under the mouse.
+  const flags = [process.env.QUILLORA_BROWSER_FLAGS, '--remote-debugging-port=0', '--disable-smooth-scrolling'];
+  vi.stubEnv('QUILLORA_BROWSER_FLAGS', flags.filter(Boolean).join(' '));
   const argv = vi.spyOn(process, 'argv', 'get').mockReturnValue(['node', 'main.js', ...args]);
   const exit = vi.spyOn(process, 'exit').mockImplementation((() => {}) as never);
   const program = createProgram(openPlatform());
