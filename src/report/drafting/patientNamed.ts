@@ -1,8 +1,8 @@
 // no-i18n-file: spoken Russian
 /** What a dictation says of the patient's person belongs into no section: «пациентка Иванова Мария Петровна, 45 лет». */
 import { low } from '../../base/wordEdges.ts';
-import { knowledge } from '../placing/knownExamples.ts';
-import { wordsOf } from '../placing/subjects.ts';
+import { isNoun } from '../placing/learned.ts';
+import { wordsOf } from '../placing/words.ts';
 import { hasRecordLabel, scrubWithAge } from './personalData.ts';
 import { COUNT_WORD, END, START } from './personalNumbers.ts';
 
@@ -17,7 +17,7 @@ const NAMES_PERSON = /пациент|больн|мужчина|женщина|м
 
 /** Nothing else in it has a meaning, so that it can't be a finding in rare words. */
 const isWholeName = (phrase: string, rest: string): boolean =>
-  !rest && /\s/.test(phrase.trim()) && !wordsOf(phrase).some((word) => knowledge().subjects.kindOf(word));
+  !rest && /\s/.test(phrase.trim()) && !wordsOf(phrase).some(isNoun);
 
 const LABEL = /^(?:пациент(?:ка)?|больн(?:ой|ая))[\s,:]+/i;
 

@@ -1,7 +1,7 @@
 /** Which section a fragment of dictation names, or clearly belongs to by similar ones. */
 import type { SectionHeading } from '../../base/records/report.ts';
 import { dPlain } from '../language/forms.ts';
-import { sectionFits } from '../placing/sectionFits.ts';
+import { reportReader } from '../placing/reportReader.ts';
 import { indexByName } from './sections.ts';
 
 export interface Route {
@@ -16,9 +16,8 @@ export interface Route {
 /** `from` is the section that the fragment stands in, or that was named last: «выбухание диска» is of its level. */
 export type SectionRouter = (fragment: string, from?: number) => Route;
 
-/** So well a fragment has to suit a section, and so much better than the next one. */
-const SUITS = 1;
-const CLEARLY = 1.5;
+/** So probable a section has to be. */
+const CLEARLY = 0.9;
 
 /** Only by the title that a fragment begins with. */
 export function headingReader(sections: SectionHeading[]): (fragment: string) => Route {
@@ -32,12 +31,11 @@ export function headingReader(sections: SectionHeading[]): (fragment: string) =>
 
 export function sectionRouter(sections: SectionHeading[]): SectionRouter {
   const readHeading = headingReader(sections);
-  const fitsOf = sectionFits(sections);
+  const reader = reportReader(sections);
   return (fragment, from = -1) => {
     const named = readHeading(fragment);
     if (named.explicit) return named;
-    const [best, next] = fitsOf(fragment, fitsOf.segments[from]).fits;
-    const isClear = best && best.score >= SUITS && best.score > CLEARLY * (next?.score ?? 0);
-    return { ...named, to: isClear ? best.to : -1 };
+    const [best] = reader.suits(fragment, { to: -1, segment: reader.segments[from] });
+    return { ...named, to: best && best.share > CLEARLY ? Math.max(best.to, -1) : -1 };
   };
 }

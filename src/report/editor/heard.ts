@@ -1,4 +1,5 @@
 /** The one way of every dictated or typed phrase into the report. */
+import type { Correction } from '../../base/records/drafts.ts';
 import { quoted } from '../../i18n/language.ts';
 import { loadPref } from '../../kit/preferences/preferences.ts';
 import { onlyNamesStudy, studyWords } from '../drafting/pieces/idleWords.ts';
@@ -6,9 +7,12 @@ import { DRAFT_FIRST, tell } from '../elements/elements.ts';
 import { partedAtConclusion } from '../language/conclusionHeading.ts';
 import { asPhrase, sentencesOf } from '../language/forms.ts';
 import { leadingMark, spokenMark } from '../language/spokenMarks.ts';
+import { jointOf } from '../placing/anyReport.ts';
+import { withCorrectionsApplied } from '../placing/appliedCorrections.ts';
+import { isFinding } from '../placing/learned.ts';
 import { deniesSame } from '../placing/opposite.ts';
-import { UNTOLD, WHOLE_STUDY } from '../placing/place.ts';
-import { joined, jointOf, namesFinding, partsOf } from '../placing/remarks.ts';
+import { UNTOLD, WHOLE_STUDY } from '../placing/reportReader.ts';
+import { joined } from '../placing/sentence.ts';
 import { TITLES } from '../plainReport.ts';
 import { textBehind } from './answeredChoices.ts';
 import { autotexts, insertAutotext } from './autotexts.ts';
@@ -31,7 +35,7 @@ import {
   sectionNamed,
   type VoiceCommand,
 } from './phrases.ts';
-import { restated } from './restated.ts';
+import { remarksSaid, restated } from './restated.ts';
 import { changed } from './saving.ts';
 import { choose, setTemplateOff } from './sectionActions.ts';
 import { drawOff, renderSections, reveal, sectionView, setActive } from './sections.ts';
@@ -203,13 +207,18 @@ function withHeading(phrase: string): string {
   return name && at === panel.active ? joined(name, jointOf(name, phrase) ?? ': ', phrase) : phrase;
 }
 
+function tellCorrections(fixed: readonly Correction[]): void {
+  if (fixed.length) tell('Учтены ваши поправки:', fixed.map(({ was, now }) => `«${was}» → «${now}»`).join(', '));
+}
+
 function intoSections(report: OpenReport, said: string): void {
   const { sections } = report;
   if (isAssistantOn() && !activeSection()?.k && extensions.assistant?.maybeOpen(said)) return;
-  const named = sectionNamed(sections, said);
-  const title = sections[named]?.t ?? '';
+  const isConcluding = Boolean(activeSection()?.k);
   // «Выпот» is a finding, and no heading for what follows.
-  if (named >= 0 && (norm(said) === norm(title) || !namesFinding(said))) {
+  const named = isConcluding && isFinding(norm(said)) ? -1 : sectionNamed(sections, said);
+  const title = sections[named]?.t ?? '';
+  if (named >= 0 && !isFinding(norm(said))) {
     setActive(named);
     heading = {
       name: sectionIndex([{ t: title }], said) < 0 && sectionIndex(sections, said) >= 0 ? said : '',
@@ -232,7 +241,7 @@ function intoSections(report: OpenReport, said: string): void {
     return;
   }
   intoActiveSection(text, takenBack);
-  if (fixed.length) tell('Учтены ваши поправки:', fixed.map(({ was, now }) => `«${was}» → «${now}»`).join(', '));
+  tellCorrections(fixed);
 }
 
 function writeMark(report: OpenReport, mark: string): void {
@@ -267,7 +276,9 @@ export function heard(said: string): void {
   else if (free) addPhrase(report, phrase);
   else {
     // «Лакуна в таламусе точка борозды расширены» speaks of two sections.
-    const sentences = partedAtConclusion(withoutPatient(phrase)).flatMap(sentencesOf);
-    for (const statement of sentences.flatMap(partsOf)) intoSections(report, statement);
+    const { text, fixed } = withCorrectionsApplied(withoutPatient(phrase));
+    const sentences = partedAtConclusion(text).flatMap(sentencesOf);
+    for (const statement of sentences.flatMap(remarksSaid)) intoSections(report, statement);
+    tellCorrections(fixed);
   }
 }

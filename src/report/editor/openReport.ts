@@ -38,8 +38,9 @@ export function newReport(template?: ReportTemplate): OpenReport {
   return { tpl: template?.id ?? '', sections, ...empty };
 }
 
-/** No findings belong there. */
-export const PREAMBLE: readonly string[] = [TITLES.method, .../* no-i18n */ ['Показания', 'Сравнение']];
+export const COMPARISON = /* no-i18n */ 'Сравнение';
+/** As a rule no findings belong there. */
+export const PREAMBLE: readonly string[] = [TITLES.method, /* no-i18n */ 'Показания', COMPARISON];
 
 /** The other transcripts and the recordings no longer belong to the free dictation. */
 export function invalidateVoice(report: OpenReport): void {

@@ -5,7 +5,7 @@ import { escapePattern, low, wholeWord } from '../../base/wordEdges.ts';
 import { segmentSection } from '../language/segments.ts';
 import { asWritten } from '../language/spelling.ts';
 import { writeMarks } from '../language/spokenMarks.ts';
-import { jointOf } from '../placing/remarks.ts';
+import { jointOf } from '../placing/anyReport.ts';
 
 /** The form in which phrases, titles and options are compared. */
 export const norm = (text: string): string =>

@@ -9,7 +9,9 @@ import { plan, type RoutingPlan } from '../drafting/local/plan.ts';
 import { factLevels, factText } from '../language/factText.ts';
 import { sentencesOf } from '../language/forms.ts';
 import { segmentLevel } from '../language/segments.ts';
+import { isFinding } from '../placing/learned.ts';
 import { saysNormal } from '../placing/normal.ts';
+import { wordsOf } from '../placing/words.ts';
 import {
   exactText,
   htmlOf,
@@ -21,7 +23,7 @@ import {
   textOf,
   tidyText,
 } from './markup.ts';
-import { type OpenReport, PREAMBLE } from './openReport.ts';
+import { COMPARISON, type OpenReport, PREAMBLE } from './openReport.ts';
 import { norm } from './phrases.ts';
 import type { ConfirmedContent } from './sectionText.ts';
 import { type Settled, settle } from './unfilled.ts';
@@ -74,6 +76,10 @@ const isTied = ({ t, text }: Finding, tie: string): boolean => {
   return t.startsWith(title) && text.toLowerCase().includes(word);
 };
 
+/** «По сравнению с прошлым грыжа уменьшилась» tells of a finding, «год назад киста в анамнезе» doesn't. */
+const isFound = (title: string, text: string): boolean =>
+  !saysNormal(text) && (!PREAMBLE.includes(title) || (title === COMPARISON && wordsOf(text).some(isFinding)));
+
 /** What was found that a section's ready text can't stand beside. */
 function replacing(findings: readonly Finding[], section: ReportSection, ties: readonly string[] = []) {
   const level = segmentLevel(section.t);
@@ -119,11 +125,12 @@ export function judgeTemplate(
     return i === confirmed?.section ? `${own}\n${confirmed.text}` : own;
   });
   const findings = sections.flatMap(({ t, k }, i): Finding[] =>
-    k || PREAMBLE.includes(t) ? [] : sentencesOf(said[i]!).flatMap((text) => (saysNormal(text) ? [] : { t, text })),
+    k ? [] : sentencesOf(said[i]!).flatMap((text) => (isFound(t, text) ? { t, text } : [])),
   );
   // What waits for a draft, or found no section, was said all the same.
   const waiting = asm ? { items: [], unclear: asm.unclear } : placed(sections, raw);
-  for (const { to, text } of waiting.items) if (!saysNormal(text)) findings.push({ t: sections[to]!.t, text });
+  for (const { to, text } of waiting.items)
+    if (isFound(sections[to]!.t, text)) findings.push({ t: sections[to]!.t, text });
   const unplaced = waiting.unclear.flatMap(sentencesOf).find((text) => !saysNormal(text));
 
   return sections.map((section, i) => {

@@ -3,11 +3,12 @@
  * comes as one with the remark that it corrects, and «в левой почке» with the cyst that was said before.
  */
 import type { Correction } from '../../base/records/drafts.ts';
+import { takesBack } from '../language/corrections.ts';
 import { sentencesOf } from '../language/forms.ts';
 import { asWritten } from '../language/spelling.ts';
 import { withCorrectionsApplied } from '../placing/appliedCorrections.ts';
-import { nextRemark, type Remark } from '../placing/place.ts';
-import { type SectionFits, sectionFits } from '../placing/sectionFits.ts';
+import { type LastRemark, nextRemark } from '../placing/place.ts';
+import { type ReportReader, reportReader } from '../placing/reportReader.ts';
 import { isCaretInText, rangeOf } from './insertText.ts';
 import { textOf } from './markup.ts';
 import { PREAMBLE } from './openReport.ts';
@@ -23,17 +24,25 @@ export interface Restated {
   to: number;
 }
 
-let latest: { key: string; fits: SectionFits } | undefined;
+let latest: { key: string; reader: ReportReader } | undefined;
 
-function fitsOfReport(): SectionFits {
+function readerOfReport(): ReportReader {
   const sections = (shownReport()?.sections ?? []).map((section) => ({ ...section, x: templateTextOf(section) }));
   const key = JSON.stringify(sections.map(({ t, aliases, x }) => [t, aliases, x]));
-  if (latest?.key !== key) latest = { key, fits: sectionFits(sections) };
-  return latest.fits;
+  if (latest?.key !== key) latest = { key, reader: reportReader(sections) };
+  return latest.reader;
 }
 
 /** The last remark, as long as nobody turned to another section. */
-let before: Pick<Remark, 'to' | 'after' | 'segment'> = { to: -1, after: -1 };
+let before: Omit<LastRemark, 'text'> = { to: -1, after: -1 };
+
+/** The remarks that were said in one breath. «Нет, слева» is none of its own. */
+export const remarksSaid = (breath: string): string[] =>
+  takesBack(breath)
+    ? [breath]
+    : readerOfReport()
+        .read([{ text: asWritten(breath) }], { to: panel.active, segment: before.segment })
+        .map(({ text }) => text);
 
 const withoutStop = (sentence: string) => sentence.replace(/[.;]$/, '');
 
@@ -48,7 +57,7 @@ export function restated(phrase: string): Restated {
   const { after, segment } = before.to === active ? before : { after: active };
   const last =
     own || (chosen && isDescribed) ? { text: withoutStop(own ?? ''), to: active, after, segment } : undefined;
-  const next = nextRemark(last, asWritten(text), fitsOfReport(), chosen && isDescribed);
+  const next = nextRemark(last, asWritten(text), readerOfReport(), chosen && isDescribed);
   const { remark, goesOn } = next;
   if (section.k) remark.to = active;
   before = remark;
@@ -62,4 +71,4 @@ export function restated(phrase: string): Restated {
 
 /** The section of the shown report that a phrase belongs to when it was said in the one at `last`. */
 export const sectionOf = (phrase: string, last: number): number =>
-  nextRemark({ text: '', to: last, after: last }, asWritten(phrase), fitsOfReport()).remark.to;
+  nextRemark({ text: '', to: last, after: last }, asWritten(phrase), readerOfReport()).remark.to;

@@ -7,7 +7,6 @@ import { askConfirmation } from '../../kit/dialogs/confirm.ts';
 import { loadPref } from '../../kit/preferences/preferences.ts';
 import { setUnsaved, type UnsavedWork } from '../../kit/unsavedWork.ts';
 import { tell, ui } from '../elements/elements.ts';
-import { areExamplesRead, readExamples } from '../placing/knownExamples.ts';
 import { extensions, reportEvents } from './extensions.ts';
 import { joinReports } from './joinReports.ts';
 import { leavingSections } from './leaving.ts';
@@ -46,13 +45,9 @@ export function publishCurrent(): void {
   const study = panelStudy();
   if (!shown || !study || shown.key !== keyOfStudy(study)) return;
   collect();
-  const isReady = areExamplesRead();
-  if (!isReady) void readExamples().then(publishCurrent);
-  const why = !isReady
-    ? T('Описание ещё собирается.')
-    : ui.sections.checkVisibility()
-      ? (extensions.drafts?.whyHeld(shown.report) ?? '')
-      : T('Описание ещё не написано: его текст не показан на экране.');
+  const why = ui.sections.checkVisibility()
+    ? (extensions.drafts?.whyHeld(shown.report) ?? '')
+    : T('Описание ещё не написано: его текст не показан на экране.');
   api.report.current(why ? null : parts(), shown.key, why, personKey(study));
 }
 

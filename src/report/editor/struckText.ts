@@ -2,7 +2,6 @@
 import { T } from '../../i18n/language.ts';
 import { el } from '../../kit/dom.ts';
 import { panelDocument, ui } from '../elements/elements.ts';
-import { areExamplesRead, readExamples } from '../placing/knownExamples.ts';
 import { reportEvents } from './extensions.ts';
 import { isTemplateOut, judgedTemplate } from './leaving.ts';
 import { htmlOf } from './markup.ts';
@@ -32,10 +31,6 @@ function markedSentence(sentence: TemplateSentence): string {
 
 /** The text that the doctor is typing in stays as it is until the caret leaves it. */
 function draw(): void {
-  if (!areExamplesRead()) {
-    void readExamples().then(draw);
-    return;
-  }
   judgedTemplate().forEach((sentences, i) => {
     const view = sectionView(i);
     const part = view?.tpl;

@@ -9,7 +9,7 @@ import { low, WORD_END, WORD_START } from '../../base/wordEdges.ts';
 import { CORRECTION_WORDS, withCorrectionsJoined } from '../language/corrections.ts';
 import { dNum, numbersOf, ORDINAL_STEMS } from '../language/numbers.ts';
 import { NUMBER_WORD } from '../language/spokenSizes.ts';
-import { knowledge } from './knownExamples.ts';
+import { isNoun as standsAlone } from './learned.ts';
 import { isSideOfPair } from './wordForms.ts';
 
 const UNIT = `(?:мм|см|мл|hu|%|°|(?:санти|милли)метр[а-яё]*|миллилитр[а-яё]*|градус[а-яё]*|процент[а-яё]*|единиц[а-яё]*)${WORD_END}`;
@@ -56,8 +56,7 @@ const ORDINAL = new RegExp(`^(?:${ORDINAL_STEMS.join('|')})[а-я]{2,3}$`);
 const isNoun = (form: string) => form.startsWith('noun');
 
 function formOf(word: string): string {
-  const { subjects } = knowledge();
-  if (subjects.kindOf(word) && subjects.isNominative(word)) return SUBJECT;
+  if (standsAlone(word)) return SUBJECT;
   if (isSideOfPair(word)) return 'side of a pair';
   if (ORDINAL.test(word)) return 'ordinal';
   const form = FORMS.find(([, ending]) => ending.test(word))?.[0];
@@ -159,7 +158,11 @@ function corrected(sentence: string): { text: string; correction: Correction } |
     const isPlain = said || only || denied || turn.startsWith(',');
     // «Нет в левой» names a value, «нет в левой почке» a place.
     const isValue = after.every(({ form }) => [...VALUES, 'preposition', 'side of a pair', 'ordinal'].includes(form));
-    if (!isPlain && !isValue && !deniedAnew(before, after)) continue;
+    // «Аденома правого нет левого надпочечника»: of the right what?
+    const isCutShort =
+      before.at(-1)!.form === 'side of a pair' &&
+      after.find(({ form }) => form !== 'preposition')?.form === 'side of a pair';
+    if (!isPlain && !isValue && !isCutShort && !deniedAnew(before, after)) continue;
     // «Аденомиоз, то есть эндометриоз» explains.
     if (/то есть$/i.test(said) && isNoun(after[0]!.form)) continue;
 

@@ -1,75 +1,44 @@
-// no-i18n-file: Russian negations
 /** Whether a remark says only that things are normal, absent, or how large they are. */
 import { memoizeByText } from '../../base/memoizeByText.ts';
 import { sentencesOf, trimmedPieces } from '../language/forms.ts';
-import { FINDING, knowledge, NORMAL } from './knownExamples.ts';
-import { readingOf } from './remarks.ts';
-import { groupsOf } from './resemblance.ts';
-import { wordsOf } from './subjects.ts';
-import { isPredicate } from './wordForms.ts';
+import { qualityFeatures, tokensOf } from './features.ts';
+import { isFinding, isSaidAbsent, normality, sizes } from './learned.ts';
+import { sizeIn } from './sizeSaid.ts';
+import { wordsOf } from './words.ts';
 
-/** Its neighbours tell what a negation denies, and that it has none tells of «утолщён». */
-export function withNegations(groups: Set<string>, text: string): Set<string> {
-  const words = wordsOf(text);
-  words.forEach((word, i) => {
-    const [before, next] = [words[i - 1]?.slice(0, 4), words[i + 1]?.slice(0, 4)];
-    if (/^(?:не|нет|без)$/.test(word)) groups.add(`${word} ${next}`).add(`${before} ${word}`);
-    else if (isPredicate(word) && before !== 'не') groups.add(`+ ${word.slice(0, 5)}`);
-  });
-  return groups;
-}
-
-/** «Очагов не выявлено», «патологии нет» */
-const ABSENT = /(?:^| )(?:нет|не [а-я]+(?:но|тся|жу))(?: |$)/;
-
-const USUAL =
-  '(?:обычн|нормальн|сохран[её]н|ровн|ч[её]тк|однородн|симметричн|свобод[ен]н?|чист|цел|интакт[ен]н?|правильн|проходим|норм|хорош|тоже)[а-я]*';
-/** «Не утолщён», «обычной формы» */
-const UNCHANGED = new RegExp(
-  `(?:^| )(?:не (?!вид)(?:[а-я]+о )?[а-я]+(?:[еая]н|[яау]т|[рлчшщжн]н)[аоы]?|${USUAL}|в порядке|без (?:особенностей|изменений))(?= |$)`,
-);
-/** «Контуры неровные» */
-const UNUSUAL = new RegExp(`(?:^| )не ?${USUAL}(?= |$)`);
-/** What resembles normal remarks less is unknown. */
-const KNOWN = 0.5;
-/** So much more a remark has to resemble findings then. */
-const DOUBT = 1.5;
-
-function qualityOf(text: string): Record<'finding' | 'normal', number> {
-  const { qualities } = knowledge();
-  const likeness = qualities.likeness(withNegations(groupsOf(text), text));
-  const [finding = 0, normal = 0] = [FINDING, NORMAL].map((name) => likeness[qualities.titles.indexOf(name)]);
-  return { finding, normal };
-}
+const scoreOf = (text: string): number => normality(qualityFeatures(tokensOf(text).map(({ word }) => word)));
 
 /** For parts of sentences, which may lack what they speak of. */
-export const resemblesFinding = (text: string): boolean => {
-  const { finding, normal } = qualityOf(text);
-  return finding > normal;
-};
+export const resemblesFinding = (text: string): boolean => scoreOf(text) < -2;
 
-const isNormal = (clause: string): boolean => {
-  const { subject, words } = readingOf(clause);
-  const text = words.join(' ');
-  if (subject !== 'structure' && ABSENT.test(text)) return true;
-  const { norms, subjects } = knowledge();
-  const isNamed =
-    subject === 'finding' && (!UNCHANGED.test(text) || words.some((word) => subjects.kindOf(word) === subject));
-  if (isNamed && !/(?:^| )(?:не|нет) /.test(text)) return false;
-  if (UNUSUAL.test(text) || norms.saysChange(words)) return false;
-  if (subject === 'structure') {
-    const isUsual = norms.hasNormalSize(words);
-    if (isUsual !== undefined) return isUsual;
-  }
-  // «Мышца с жировой перестройкой»
-  if (/(?:^| )со? /.test(text) && !UNCHANGED.test(text)) return false;
-  const { finding, normal } = qualityOf(clause);
-  return normal > KNOWN && normal * (UNCHANGED.test(text) ? DOUBT : 1) > finding;
-};
+/** A little more than any example is no finding yet. */
+const MARGIN = 1.1;
 
-/** A remark in words that nothing resembles may be a finding. */
+/** Undefined when more is said than a size. */
+function hasNormalSize(text: string): boolean | undefined {
+  const size = sizeIn(text);
+  return size && size.mm <= MARGIN * (sizes[size.of] ?? 0);
+}
+
+/** A remark in words that tell nothing may be a finding. */
+const CERTAIN = 0.5;
+const DENIES = /^(?:не|нет)$/;
+/** So surely something was found before what is denied. */
+const SURELY = -6;
+
+/** «Менингиома без отёка» and «сигнал дисков снижен грыж нет» are findings all the same. */
+function isFound(clause: string): boolean {
+  const words = wordsOf(clause.split(/ без /i)[0]!);
+  if (!words.some((word) => DENIES.test(word))) return words.some(isFinding);
+  const denied = words.findLastIndex(
+    (word, i) => isSaidAbsent(word) && words.slice(i + 1).some((one) => DENIES.test(one)),
+  );
+  return denied > 1 && scoreOf(words.slice(0, denied).join(' ')) < SURELY;
+}
+
+/** «Печень не увеличена, контуры неровные» is none, and «селезёнка 110 мм» is one. */
 export const saysNormal = memoizeByText((text): boolean =>
   sentencesOf(text)
     .flatMap((sentence) => trimmedPieces(sentence.replace(/[.!?;]+$/, ''), /,(?!\d)|;| но /))
-    .every(isNormal),
+    .every((clause) => hasNormalSize(clause) ?? (scoreOf(clause) > CERTAIN && !isFound(clause))),
 );

@@ -1,6 +1,6 @@
 // no-i18n-file: Russian negations
 /** «Печень не увеличена», and later «печень увеличена до 180 мм». */
-import { wordsOf } from './subjects.ts';
+import { wordsOf } from './words.ts';
 
 const NEGATION = /^(?:не|нет|без|ни)$/;
 const stemsOf = (words: readonly string[]) =>

@@ -43,16 +43,16 @@ test.each([
   [
     ABDOMEN,
     'киста левой почки 3 см\nсправа\nконкремент 5 мм\nслева норма',
-    ['Почки: киста левой почки 3 см', 'Почки: Справа конкремент 5 мм', 'Почки: слева норма'],
+    ['Почки: Киста левой почки 3 см, справа конкремент 5 мм', 'Почки: слева норма'],
   ],
-  [ABDOMEN, 'холецистит\nстеатоз\nкиста', ['Жёлчный пузырь: холецистит', 'Печень: стеатоз', 'Печень: киста']],
+  [ABDOMEN, 'холецистит\nстеатоз\nкиста', ['Жёлчный пузырь: холецистит', 'Печень: Стеатоз, киста']],
 ])('%s: «%s»', (template, said, remarks) => {
   const { sections } = requestFor(template, said);
   const { items, unclear } = plan(sections, said);
   expect([...items.map(({ to, text }) => `${sections[to]!.t}: ${text}`), ...unclear]).toEqual(remarks);
 });
 
-test('the first remark may go to any section of a report that has none for the rest', () => {
+test('a finding that may lie anywhere waits for the doctor', () => {
   const sections = ['Печень', 'Селезёнка', 'Почки'].map((t) => ({ t }));
-  expect(plan(sections, 'киста').items).toMatchObject([{ to: 0 }]);
+  expect(plan(sections, 'киста')).toMatchObject({ items: [], unclear: ['киста'] });
 });

@@ -5,8 +5,7 @@ import { textOf, tidyText } from '../editor/markup.ts';
 import { asSentence, trimmedPieces } from '../language/forms.ts';
 import { asWritten } from '../language/spelling.ts';
 import { nextRemark } from '../placing/place.ts';
-import { remarksOf } from '../placing/remarks.ts';
-import { sectionFits } from '../placing/sectionFits.ts';
+import { remarksOf, reportReader } from '../placing/reportReader.ts';
 
 export interface Continued {
   text: string;
@@ -22,14 +21,14 @@ function without(texts: Record<number, string>, at: number, sentence: string): R
 
 /** What was said after the draft, and the draft that it extends. */
 export function continued(said: string, kept: KeptDraft, sections: readonly ReportSection[]): Continued {
-  const last = remarksOf(kept.said).at(-1) ?? '';
+  const last = remarksOf(kept.said, sections).at(-1) ?? '';
   const was = asSentence(asWritten(last));
   const at = sections.findIndex(({ k }, i) => !k && kept.secs[i]?.split('\n').includes(was));
   const [first = '', ...rest] = trimmedPieces(said, /\n+/);
   // The doctor may have changed or moved it since.
   if (!last || at < 0 || !first) return { text: said, kept };
-  const fits = sectionFits(sections.map((section) => ({ ...section, x: textOf(section.tpl) })));
-  const { remark, goesOn } = nextRemark({ text: last, to: at, after: -1 }, first, fits);
+  const reader = reportReader(sections.map((section) => ({ ...section, x: textOf(section.tpl) })));
+  const { remark, goesOn } = nextRemark({ text: last, to: at, after: -1 }, first, reader);
   if (!goesOn) return { text: said, kept };
   return {
     text: [remark.text, ...rest].join('\n'),

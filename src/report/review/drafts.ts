@@ -5,9 +5,8 @@ import { withoutPatient } from '../drafting/patientNamed.ts';
 import { extensions, onPanelChange, refreshPanel, reportEvents } from '../editor/extensions.ts';
 import { textOf } from '../editor/markup.ts';
 import { sectionAt } from '../editor/sections.ts';
-import { isFree, shownReport } from '../editor/state.ts';
+import { shownReport } from '../editor/state.ts';
 import { panelDocument, ui } from '../elements/elements.ts';
-import { readExamples } from '../placing/knownExamples.ts';
 import { assemble, tellFinished } from './assemble.ts';
 import { drawAssemblyControls, startAssemblyControls } from './assemblyControls.ts';
 import { impressionChanged, noteEdit } from './conclusion.ts';
@@ -86,9 +85,6 @@ export function startDrafts(): void {
   reportEvents.on('dictated', (report) => problems.delete(report));
   reportEvents.on('loaded', ({ asm }) => asm && asm.warn.meaning === undefined && asmCheck(asm));
   reportEvents.on('panelShown', () => void refreshCloud());
-  reportEvents.on('sectionsDrawn', () => {
-    if (shownReport() && !isFree()) void readExamples();
-  });
   cloudEvents.on('answered', refreshPanel);
   ui.sections.addEventListener('input', onInput, true);
   ui.sections.addEventListener('focusout', markAnew);

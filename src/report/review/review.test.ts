@@ -10,12 +10,18 @@ import { asmCheck, suggestionOffset, swapVariant } from './keptDraft.ts';
 import { mergeAnswer } from './merge.ts';
 
 test.each<[string, string, Partial<ReportSection>, boolean, string]>([
-  ['a generated one leaves a typed one', 'Своё.', {}, true, 'Своё.'],
-  ['a generated one leaves an edited one', 'Своё.', { impressionInput: 'old', impressionEdited: true }, true, 'Своё.'],
-  ['an untouched offer is replaced', 'Своё.', { impressionInput: 'old' }, true, 'Киста.'],
-  ['a dictated one is added', 'Своё.', {}, false, 'Своё.\nКиста.'],
-  ['a dictated one is not added twice', 'Киста.\nСвоё.', {}, false, 'Киста.\nСвоё.'],
-  ['a dictated one replaces what it denies', 'Патологии не выявлено. Своё.', {}, false, 'Своё.\nКиста.'],
+  ['a generated one leaves a typed one', 'Стеатоз.', {}, true, 'Стеатоз.'],
+  [
+    'a generated one leaves an edited one',
+    'Стеатоз.',
+    { impressionInput: 'old', impressionEdited: true },
+    true,
+    'Стеатоз.',
+  ],
+  ['an untouched offer is replaced', 'Стеатоз.', { impressionInput: 'old' }, true, 'Киста.'],
+  ['a dictated one is added', 'Стеатоз.', {}, false, 'Стеатоз.\nКиста.'],
+  ['a dictated one is not added twice', 'Киста.\nСтеатоз.', {}, false, 'Киста.\nСтеатоз.'],
+  ['a dictated one replaces what it denies', 'Патологии не выявлено. Стеатоз.', {}, false, 'Стеатоз.\nКиста.'],
 ])('the conclusion: %s', (_name, own, marks, generated, wanted) => {
   const { secs } = mergeAnswer({
     answer: { secs: { 0: 'Киста.' }, unclear: [], ...(generated && { generatedConclusion: true }) },

@@ -30,7 +30,7 @@ test.runIf(existsSync(join(folder, SLANG_FILE)))('the slang is sound', async () 
 });
 
 const TEMPLATES = [
-  { id: 'knee', group: 'Суставы', name: 'Коленный сустав', sections: [{ t: 'Мениски', x: 'Мениск виден.' }] },
+  { id: 'knee', group: 'Суставы', name: 'Коленный сустав', sections: [{ t: 'Мениски', x: 'Мениск расположен.' }] },
 ];
 const TEAR: KbPathology = {
   id: 'tear',

@@ -5,7 +5,8 @@ import { low, WORD_END, wholeWord } from '../../../base/wordEdges.ts';
 import { conclusionHeading } from '../../language/conclusionHeading.ts';
 import { asSentence, dPlain } from '../../language/forms.ts';
 import { draftSpeech } from '../../language/spokenOrders.ts';
-import { remarksOf } from '../../placing/remarks.ts';
+import { isFinding } from '../../placing/learned.ts';
+import { remarksOf } from '../../placing/reportReader.ts';
 
 export interface ConclusionRange {
   /** Where the word «заключение» stands. */
@@ -29,7 +30,7 @@ function stopOf(rest: string, sections: SectionHeading[]): number {
   const names = new Set(
     sections.flatMap(({ t, k, aliases = [] }) => (k === 'concl' ? [] : [t, ...aliases].map(dPlain))),
   );
-  names.delete('');
+  for (const name of names) if (!name || isFinding(name)) names.delete(name);
   const titled = [...rest.matchAll(SHORT_SENTENCE)].find(([, sentence]) => names.has(dPlain(sentence!)));
   const stop = Math.min(NEXT_HEADING.exec(rest)?.index ?? rest.length, titled?.index ?? rest.length);
 
@@ -76,7 +77,7 @@ export function dictatedConclusion(said: string, sections: SectionHeading[] = []
   const firstClause = words.split(/[.!?,;](?!\d)|\n/)[0]!.trim();
   return NOT_NOW.test(firstClause) || DECLINED.test(firstClause)
     ? ''
-    : remarksOf(text)
+    : remarksOf(text, sections)
         .map((remark) => asSentence(remark))
         .join('\n');
 }

@@ -7,8 +7,9 @@ import { factLevels, factText } from '../../language/factText.ts';
 import { capitalised } from '../../language/finishSentence.ts';
 import { asSentence, distinct, dPlain, dSents, REPORTING_VERB } from '../../language/forms.ts';
 import { saysNormal } from '../../placing/normal.ts';
-import { readingOf } from '../../placing/remarks.ts';
-import { sectionFits } from '../../placing/sectionFits.ts';
+import { reportReader } from '../../placing/reportReader.ts';
+import { isOblique, OF_PLACE } from '../../placing/wordForms.ts';
+import { wordsOf } from '../../placing/words.ts';
 import { conclusionIndex, isOfOneSide, namesSide, sectionAgrees, writtenSections } from '../sections.ts';
 import { mentionsConclusion } from './dictated.ts';
 
@@ -21,8 +22,8 @@ const SEGMENT_TITLE = /^сегмент\s+(\S+)$/i;
 const REFERS = /^(?:[Вв]о?|[Нн]а|[Вв]округ|[Вв]нутри) (?:н[её]м|н[её]й|н[её]го|не[её]|них)(?![а-яё])/;
 
 const OPENING_VERB = new RegExp(`^${REPORTING_VERB}\\s+`, 'i');
-/** So much better findings have to suit their section than any other. */
-const CLEARLY = 1.5;
+/** So probable their section has to be from the findings alone. */
+const CLEARLY = 0.7;
 
 const uncapitalised = (text: string) => text.replace(/^[А-ЯЁ](?=[а-яё\s])/, (letter) => letter.toLowerCase());
 const sentencesIn = (text: string): string[] => text.split(/(?<=[.!?])\s+(?=[А-ЯЁA-Z])|\n+/).filter(Boolean);
@@ -46,7 +47,7 @@ export function impressionDraft(sections: DraftSection[], secs: SectionTexts, sp
   // A summary would make a correction that is still in the text look settled.
   if (described.some(({ section, text }) => !sectionAgrees(section.t, text) || isUnresolved(low(text)))) return '';
 
-  const fitsOf = sectionFits(sections);
+  const reader = reportReader(sections);
   const said = dPlain(speechParts.join(' '));
   const told = new Set<string>();
 
@@ -63,14 +64,16 @@ export function impressionDraft(sections: DraftSection[], secs: SectionTexts, sp
 
   /** «В шестом сегменте киста» leaves out of which organ. */
   const leavesOutOrgan = (title: string, findings: string): boolean =>
-    /^[а-яё]+$/i.test(title) && readingOf(findings).placed && !low(findings).includes(low(title).slice(0, 4));
+    /^[а-яё]+$/i.test(title) &&
+    wordsOf(findings).some((word) => OF_PLACE.test(word) || isOblique(word)) &&
+    !low(findings).includes(low(title).slice(0, 4));
 
   const leavesOutSide = (title: string, findings: string): boolean => isOfOneSide(title) && !namesSide(findings);
 
   /** «Конкремент 8 мм» may be of many organs. */
   function tellsWhere(findings: string, at: number): boolean {
-    const [best, next] = fitsOf(findings).fits;
-    return best?.to === at && best.score > CLEARLY * (next?.score ?? 0);
+    const [best] = reader.suits(findings);
+    return best?.to === at && best.share > CLEARLY;
   }
 
   /** With the level or the title in front, where the findings alone don't tell where they are. */
@@ -82,7 +85,7 @@ export function impressionDraft(sections: DraftSection[], secs: SectionTexts, sp
     const isTold = level
       ? factLevels(factText(findings)).includes(factText(level))
       : !leavesOutOrgan(section.t, first) && !leavesOutSide(section.t, first) && tellsWhere(first, at);
-    return isTold ? findings : `${level ?? section.t}: ${uncapitalised(findings)}`;
+    return isTold || rankOf(section.t) === REMARK ? findings : `${level ?? section.t}: ${uncapitalised(findings)}`;
   }
 
   const lines = described

@@ -3,10 +3,15 @@
 import { isRecord } from '../../../base/isRecord.ts';
 import type { Correction } from '../../../base/records/drafts.ts';
 import { saysCorrection, takesBack } from '../../language/corrections.ts';
-import { distinct, dPlain, sentencesOf, trimmedPieces, wordStart } from '../../language/forms.ts';
-import { nextRemark, type Remark, WHOLE_STUDY } from '../../placing/place.ts';
-import { partsOf } from '../../placing/remarks.ts';
-import { type KnownSection, type SectionFits, sectionFits } from '../../placing/sectionFits.ts';
+import { distinct, dPlain, sentencesOf, wordStart } from '../../language/forms.ts';
+import { corrected } from '../../placing/place.ts';
+import {
+  type KnownSection,
+  type PlacedRemark,
+  type ReportReader,
+  reportReader,
+  WHOLE_STUDY,
+} from '../../placing/reportReader.ts';
 import { conclusionRange, dictatedConclusion } from '../conclusion/dictated.ts';
 import { isTalk, onlyNamesStudy, studyWords } from '../pieces/idleWords.ts';
 import { conclusionIndex, indexByName, sectionAgrees } from '../sections.ts';
@@ -25,6 +30,8 @@ export interface RoutingPlan {
 export const MAX_DICTATION = 6000;
 
 const RECOMMENDATIONS = /^рекомендации(?:\s*:\s*|\s+|$)/i;
+/** A correction may mean what was said some breaths before. */
+const LOOKS_BACK = 3;
 const NO_CONCLUSION = /^(?:не диктую|не буду диктовать|не требуется|оставьте пустым)[.!\s]*$/i;
 
 /** «Печень», «Печень: не увеличена», or «Рекомендации». Under another name the text keeps it: «Холедох: 9 мм». */
@@ -46,40 +53,44 @@ function headingReader(sections: readonly KnownSection[]) {
 function remarksIn(
   stretch: string,
   sections: readonly KnownSection[],
-  fits: SectionFits,
+  reader: ReportReader,
   fixed: Correction[],
-): Remark[] {
+): PlacedRemark[] {
   const readHeading = headingReader(sections);
   const study = studyWords('', sections);
-  const remarks: Remark[] = [];
   /** The section that the doctor named; it holds the next remarks as far as they suit it. */
   let heading = -1;
-  for (const line of trimmedPieces(stretch, /\n+/).flatMap(sentencesOf)) {
+  let breaths: string[] = [];
+  const remarks: PlacedRemark[] = [];
+  const finish = () => {
+    const said = breaths.map((text) => ({ text }));
+    // What is recommended resembles no description.
+    if (sections[heading]?.k) remarks.push(...breaths.map((text) => ({ text, to: heading, segment: '' })));
+    else remarks.push(...reader.read(said, heading < 0 ? undefined : { to: heading, chosen: true }));
+    breaths = [];
+  };
+  for (const line of sentencesOf(stretch)) {
     const named = readHeading(line);
     if (named) {
+      finish();
       heading = named.to;
-      remarks.push({ text: '', to: heading, after: heading });
     }
     const text = named ? named.rest : line;
-    for (const part of text ? partsOf(text) : []) {
-      if (onlyNamesStudy(part, study)) continue;
-      const last = remarks.at(-1);
-      const { remark, goesOn, ...next } = nextRemark(last, part, fits, last !== undefined && last.to === heading);
-      fixed.push(...next.fixed);
-      // What is recommended resembles no description.
-      if (last?.to === heading && sections[heading]?.k) remark.to = heading;
-      if (goesOn || last?.text === '') remarks.pop();
-      remarks.push(remark);
-    }
+    const restated = corrected(breaths.slice(-LOOKS_BACK).join(' '), text);
+    if (restated) {
+      breaths.splice(-LOOKS_BACK, LOOKS_BACK, restated.text);
+      fixed.push(...restated.fixed);
+    } else if (text && !onlyNamesStudy(text, study)) breaths.push(text);
   }
-  return remarks.filter(({ text }) => text);
+  finish();
+  return remarks.filter(({ text }) => !onlyNamesStudy(text, study));
 }
 
 const needsAttention = (text: string): boolean => saysCorrection(text) || takesBack(text) || soundsGarbled(text);
 
 export function plan(sections: KnownSection[], said: string): RoutingPlan {
   const result: RoutingPlan = { items: [], unclear: [], attention: [], fixed: [] };
-  const fits = sectionFits(sections);
+  const reader = reportReader(sections);
   const place = (to: number, text: string) => {
     if (to < 0 || text.includes('?') || !sectionAgrees(sections[to]!.t, text)) result.unclear.push(text);
     else result.items.push({ id: result.items.length + 1, to, text });
@@ -87,7 +98,7 @@ export function plan(sections: KnownSection[], said: string): RoutingPlan {
   };
   let saysStudy = '';
   const describe = (stretch: string) => {
-    for (const { text, to } of remarksIn(stretch, sections, fits, result.fixed)) {
+    for (const { text, to } of remarksIn(stretch, sections, reader, result.fixed)) {
       // The ready text of the other sections says it already.
       if (to === WHOLE_STUDY) saysStudy ||= text;
       else if (!isTalk(text)) place(to, text);

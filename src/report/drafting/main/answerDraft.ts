@@ -4,7 +4,6 @@ import type { KnowledgeBase } from '../../../base/records/knowledgeBase.ts';
 import { yieldToPage } from '../../../base/yielding.ts';
 import type { ProgramWindow } from '../../../platform/types.ts';
 import { MAX_SOUND } from '../../cloud/main/relay.ts';
-import { readExamples } from '../../placing/knownExamples.ts';
 import { MAX_DICTATION } from '../local/plan.ts';
 import { readOrdinaryWords } from '../ordinaryWords.ts';
 import { hasRecordLabel, scrub } from '../personalData.ts';
@@ -115,7 +114,6 @@ export async function answerDraft(
   // The filter, the plan and the assembly each take tens of milliseconds at first; other windows are answered between.
   const kb = await drafting.knowledgeBase();
   await yieldToPage();
-  await readExamples();
   const jobFor = (asked: CheckedRequest, said: Dictation) => createDraftJob(asked, said, kb, drafting.alwaysPhrases);
   const job = jobFor(request, dictation);
   if (!job) return null;

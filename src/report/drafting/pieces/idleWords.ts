@@ -2,7 +2,7 @@
 /** Dictation that describes nothing: the study's name, and talk beside the microphone. */
 import { low, wholeWord } from '../../../base/wordEdges.ts';
 import { dWords, sentencesOf, wordStart } from '../../language/forms.ts';
-import { namesOnlyStudy } from '../../placing/remarks.ts';
+import { namesOnlyStudy } from '../../placing/anyReport.ts';
 import { isPreposition } from '../../placing/wordForms.ts';
 import { TITLES } from '../../plainReport.ts';
 import { facts } from './facts.ts';

@@ -42,7 +42,9 @@ function sectionHints(sections: DraftSection[], said: string): string {
   for (const phrase of phraseSplit(descriptionSource(said))) {
     const { to, body } = route(phrase);
     if (to < 0 || !body) continue;
-    const line = `«${phrase.length > 70 ? `${phrase.slice(0, 67)}…` : phrase}» → [${to + 1}]`;
+    // Half a word would look like a name, which may not leave this computer.
+    const begins = phrase.length > 70 ? `${phrase.slice(0, 67).replace(/\s+\S*$/, '')}…` : phrase;
+    const line = `«${begins}» → [${to + 1}]`;
     room -= line.length + 1;
     if (room < 0) break;
     lines.push(line);

@@ -196,7 +196,7 @@ test('a number in the doctor’s earlier text is put back', () => {
 });
 
 test('what the draft does not say is listed in the doctor’s words, not in the model’s copy', () => {
-  const said = 'Печень увеличена. Стеатоз. Узел брыжейки 1,5 см.';
+  const said = 'Печень увеличена. Стеатоз печени. Узел брыжейки 1,5 см.';
   const { unclear } = fitted(ABDOMEN, said, { Печень: 'Не увеличена. Стеатоз.' }, { unclear: ['Узел брыжейки 15 см'] });
   expect(unclear).toEqual(['Печень увеличена', 'Узел брыжейки 1,5 см']);
 });

@@ -21,8 +21,11 @@ import { cNear } from '../../language/nearWords.ts';
 import { dOrd } from '../../language/numbers.ts';
 import { asWritten } from '../../language/spelling.ts';
 import { draftSpeech } from '../../language/spokenOrders.ts';
+import { jointOf } from '../../placing/anyReport.ts';
 import { saysNormal } from '../../placing/normal.ts';
-import { jointOf, remarksOf, saysSomething } from '../../placing/remarks.ts';
+import { remarksOf } from '../../placing/reportReader.ts';
+import { isAdjective, isPredicate } from '../../placing/wordForms.ts';
+import { wordsOf } from '../../placing/words.ts';
 import { descriptionSource } from '../conclusion/dictated.ts';
 import { facts } from '../pieces/facts.ts';
 import { isIdle, isTalk, studyWords } from '../pieces/idleWords.ts';
@@ -73,7 +76,7 @@ function sidesOf(sentence: Token[]): Token[][] {
 
 /** The dictation, and which of its clauses a written sentence stands for. */
 function readSource(dictation: string, sections: DraftSection[], allWritten: string) {
-  const text = remarksOf(asWritten(descriptionSource(draftSpeech(dictation).text, sections))).join('\n');
+  const text = remarksOf(asWritten(descriptionSource(draftSpeech(dictation).text, sections)), sections).join('\n');
   const tokens = tokensOf(text);
   const elsewhere = keysOf(allWritten);
   const claimed = new Set<number>();
@@ -184,13 +187,17 @@ function holdSection(section: DraftSection, text: string, source: Source, wordin
     return restored.some((clause, i) => clause !== clauses[i]) ? asSentence(restored.join(', ')) : sentence;
   };
 
+  /** «Сухожилия надостной», the beginning of a list, says nothing of them. */
+  const saysSomething = (clause: string): boolean =>
+    wordsOf(clause).some((word) => isPredicate(word) || isAdjective(word) || word === 'без');
+
   /** The template's sentences that nobody said. They give way to what was found. */
   const unsaid = new Set<string>();
   const isUnsaid = (clause: string): boolean =>
     !section.own &&
     kept.has(dPlain(clause)) &&
     !(
-      (saysNormal(clause) || saysSomething(clause)) &&
+      saysSomething(clause) &&
       source.clauses.some((said) => saysNormal(said) === saysNormal(clause) && speaksOf(`${section.t} ${said}`, clause))
     );
 

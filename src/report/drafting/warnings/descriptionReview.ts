@@ -18,7 +18,7 @@ import {
 import { asWritten } from '../../language/spelling.ts';
 import { saysNormal } from '../../placing/normal.ts';
 import { deniesSame } from '../../placing/opposite.ts';
-import { remarksOf } from '../../placing/remarks.ts';
+import { remarksOf } from '../../placing/reportReader.ts';
 import { descriptionSource } from '../conclusion/dictated.ts';
 import { headingReader, sectionRouter } from '../sectionRouter.ts';
 import { isOfBothSides, sectionAgrees, writtenSections } from '../sections.ts';
@@ -174,7 +174,7 @@ export function descriptionReview(
   }
 
   for (const part of speechParts)
-    phraseSplit(asWritten(remarksOf(descriptionSource(part, sections)).join('\n')))
+    phraseSplit(asWritten(remarksOf(descriptionSource(part, sections), sections).join('\n')))
       .flatMap(asParted)
       // Where nothing is written of it, the template's own text says the same.
       .filter(

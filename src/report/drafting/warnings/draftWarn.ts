@@ -11,7 +11,7 @@ import { withMarksWritten } from '../../language/spokenMarks.ts';
 import { draftSpeech } from '../../language/spokenOrders.ts';
 import { withCorrectionsApplied } from '../../placing/appliedCorrections.ts';
 import { saysNormal } from '../../placing/normal.ts';
-import { remarksOf } from '../../placing/remarks.ts';
+import { remarksOf } from '../../placing/reportReader.ts';
 import { studyWords, withoutStudyName } from '../pieces/idleWords.ts';
 import { conclusionIndex, writtenSections } from '../sections.ts';
 import { applyCorrections } from './corrections.ts';
@@ -124,7 +124,7 @@ export function draftWarn(
   const parts = speechParts?.length ? speechParts.map(spoken) : [said];
   const own = withoutComputedIndex(drafted, ext ?? {});
   const secs = withCompared(own, ext ?? {}, (words) =>
-    remarksOf(spoken(words))
+    remarksOf(spoken(words), sections)
       .map((phrase) => asSentence(phrase))
       .join(' '),
   );

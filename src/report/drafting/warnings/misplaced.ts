@@ -2,31 +2,21 @@
 /** Marks the sentences that a model has put under another section than similar ones belong to. */
 import type { DraftDoubt, SectionTexts } from '../../../base/records/drafts.ts';
 import type { DraftSection } from '../../../base/records/report.ts';
-import { dPlain, dSents, dWords, sentencesOf } from '../../language/forms.ts';
-import { cNear } from '../../language/nearWords.ts';
-import { sectionFits } from '../../placing/sectionFits.ts';
+import { dPlain, dSents, sentencesOf } from '../../language/forms.ts';
+import { reportReader } from '../../placing/reportReader.ts';
 import { sectionAgrees, writtenSections } from '../sections.ts';
 
-/** So well it has to suit another section, and so much better than its own. */
-const SUITS = 1;
-const AHEAD = 1.6;
-
-/** Whether a sentence has all the words of a title. */
-const isNamed = (title: string, sentence: string): boolean =>
-  dWords(title).every((word) => dWords(sentence).some((other) => cNear(other, word)));
+/** So probable another section has to be, and so improbable its own. */
+const PROBABLE = 0.9;
+const IMPROBABLE = 0.02;
 
 export function misplaced(sections: DraftSection[], secs: SectionTexts): DraftDoubt[] {
-  const fitsOf = sectionFits(sections);
+  const reader = reportReader(sections);
   const isElsewhere = (sentence: string, at: number) => {
-    const { fits, elsewhere } = fitsOf(sentence, fitsOf.segments[at]);
-    const own = at === fitsOf.others ? elsewhere : (fits.find(({ to }) => to === at)?.score ?? 0);
-    const best = fits[0]?.score ?? 0;
-    // «Средняя мозговая артерия» suits the «Задние мозговые артерии» nearly as well.
-    const namesOther =
-      !fitsOf.segments[at] &&
-      !isNamed(sections[at]!.t, sentence) &&
-      fits.some(({ to }) => isNamed(sections[to]!.t, sentence));
-    return best >= SUITS && best > own * (namesOther ? 1 : AHEAD);
+    const suited = reader.suits(sentence, { to: -1, segment: reader.segments[at] });
+    const shareOf = (to: number) => suited.find((one) => one.to === to)?.share ?? 0;
+    const [best] = suited;
+    return best !== undefined && best.to >= 0 && best.share > PROBABLE && shareOf(at) < IMPROBABLE;
   };
   return writtenSections(sections, secs).flatMap(({ section, at, text }) => {
     if (section.k) return [];

@@ -2,7 +2,6 @@
 import { readdir, stat } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import type { ImportFailure, ImportItem, TemplateImport } from '../../../base/records/report.ts';
-import { readExamples } from '../../placing/knownExamples.ts';
 import { patientOf } from '../../word/main/fillForm.ts';
 import { isDocx } from '../../word/main/forms.ts';
 import { DOCUMENT, readDocument, readPackage } from '../../word/main/wordPackage.ts';
@@ -65,7 +64,6 @@ export async function readTemplate(
 }
 
 export async function importTemplates(chosen: string[]): Promise<TemplateImport> {
-  await readExamples();
   const found: Found[] = [];
   for (const path of chosen) {
     if ((await stat(path)).isDirectory()) await docxIn(path, '', found);

@@ -1,0 +1,120 @@
+// What the report learns from: marked dictations, examples of single remarks, and the ready text of the templates.
+import { readFileSync } from 'node:fs';
+import { fileURLToPath } from 'node:url';
+import { build } from 'esbuild';
+
+const REPORT = fileURLToPath(new URL('../../src/report/', import.meta.url));
+const read = (path) => readFileSync(`${REPORT}${path}`, 'utf8');
+
+/** The program's own functions, so that it learns what it will see; `learned` takes the place of what it has learned before. */
+export async function reportCode(exports, learned) {
+  const other = {
+    name: 'learned anew',
+    setup: ({ onLoad }) =>
+      onLoad({ filter: /learned\.json$/ }, () => ({ contents: JSON.stringify(learned), loader: 'json' })),
+  };
+  const { outputFiles } = await build({
+    stdin: { contents: exports, resolveDir: REPORT },
+    bundle: true,
+    write: false,
+    format: 'esm',
+    platform: 'node',
+    plugins: learned ? [other] : [],
+  });
+  return import(`data:text/javascript;base64,${Buffer.from(outputFiles[0].contents).toString('base64')}`);
+}
+
+const { asWritten, sentencesOf, plainOfTemplate, titleKey, sizeIn, ...features } = await reportCode(`
+  export * from './placing/features.ts';
+  export { asWritten } from './language/spelling.ts';
+  export { sentencesOf } from './language/forms.ts';
+  export { plainOfTemplate, titleKey } from './placing/titles.ts';
+  export { sizeIn } from './placing/sizeSaid.ts';
+  export { isAdjective, isOblique, isPredicate, isPreposition } from './placing/wordForms.ts';
+`);
+export const { gapFeatures, groupsOf, PLACES, pairOf, placeOf, qualityFeatures, tokensOf } = features;
+export const { isAdjective, isOblique, isPredicate, isPreposition } = features;
+
+const TEMPLATES = JSON.parse(read('templates/templates.json'));
+
+/** «Правый сустав» and «Левый сустав», of which a healthy patient's report says the same, are spoken of alike. */
+function hasMirroredSections({ sections }) {
+  const [right, left] = ['Правый ', 'Левый '].map((side) => sections.find(({ t }) => t.startsWith(side)));
+  return right !== undefined && right.x === left?.x;
+}
+const SIDES = { прав: 'лев', лев: 'прав', Прав: 'Лев', Лев: 'Прав' };
+const mirrored = (text) => text.replace(/прав(?!ил)|лев|Прав|Лев/g, (side) => SIDES[side]);
+
+export const templates = TEMPLATES.map((template) => ({
+  id: template.id,
+  titles: [...new Set(template.sections.filter(({ k }) => !k).map(({ t }) => titleKey(t)))],
+  isMirrored: hasMirroredSections(template),
+}));
+
+/** Remarks that stand for themselves, each under its title. */
+export function examples() {
+  const banks = ['routing', 'normal'].flatMap((name) =>
+    Object.entries(JSON.parse(read(`placing/${name}-examples.json`))).flatMap(([title, phrases]) =>
+      phrases.map((text) => ({
+        title: titleKey(title),
+        text,
+        isNormal: title === 'Область исследования' ? undefined : name === 'normal',
+      })),
+    ),
+  );
+  const ready = TEMPLATES.flatMap(({ sections }) =>
+    sections.flatMap(({ t, k, x }) =>
+      k ? [] : sentencesOf(plainOfTemplate(x)).map((sentence) => ({ title: titleKey(t), text: `${t}: ${sentence}` })),
+    ),
+  );
+  const names = TEMPLATES.flatMap(({ sections }) =>
+    sections.flatMap(({ t, k, aliases = [] }) => (k ? [] : aliases.map((text) => ({ title: titleKey(t), text })))),
+  );
+  return [...banks, ...new Map([...ready, ...names].map((one) => [one.title + one.text, one])).values()];
+}
+
+const MARKED = fileURLToPath(new URL('dictations.txt', import.meta.url));
+
+/**
+ * «[Печень] печень увеличена / до 17 см [Почки=] …»: remarks with the titles that they suit, and the breaths in them. Behind a
+ * title «=» marks what is normal. Not all dictations tell that: then `isNormal` is undefined.
+ */
+function remarksIn(line) {
+  const tellsNormal = line.includes('=]');
+  let afterBreath = true;
+  return Array.from(line.matchAll(/\[([^\]]+)\]([^[]*)/g), ([, titles, said]) => {
+    const remark = {
+      titles: titles.replaceAll('=', '').split('|').map(titleKey),
+      breaths: said
+        .split('/')
+        .map((breath) => asWritten(breath.trim()))
+        .filter(Boolean),
+      afterBreath,
+      isNormal: tellsNormal ? titles.includes('=') : undefined,
+    };
+    afterBreath = /\/\s*$/.test(said);
+    return remark;
+  });
+}
+
+export function dictations() {
+  let template;
+  return readFileSync(MARKED, 'utf8')
+    .split('\n')
+    .flatMap((line) => {
+      if (line.startsWith('# ')) template = templates.find(({ id }) => id === line.slice(2).trim());
+      if (!line.startsWith('[')) return [];
+      const lines = template.isMirrored ? [line, mirrored(line)] : [line];
+      return lines.map((one) => ({ template, remarks: remarksIn(one) }));
+    });
+}
+
+/** The largest size of each thing that is called normal. */
+export function normalSizes(remarks) {
+  const sizes = {};
+  for (const { text, isNormal } of remarks) {
+    const size = isNormal && sizeIn(text);
+    if (size) sizes[size.of] = Math.max(size.mm, sizes[size.of] ?? 0);
+  }
+  return sizes;
+}

@@ -1,0 +1,33 @@
+// How what was learned is written down: each weight as one letter, in steps that are fine enough.
+const STEP = 1 / 6;
+const ZERO = 'O'.charCodeAt(0);
+const MOST = 44;
+/** The letter of the first title. */
+const FIRST_TITLE = 'À'.charCodeAt(0);
+
+const stepsOf = (weight) => Math.max(-MOST, Math.min(MOST, Math.round(weight / STEP)));
+const letterOf = (steps) => String.fromCharCode(ZERO + steps);
+
+const bytes = (weights) => Buffer.from(Int8Array.from(weights, stepsOf).buffer).toString('base64');
+
+/** «again» stands behind the titles. */
+export function packed({ titles, model, words }, normal) {
+  const ofWords = words.flatMap((feature, i) => {
+    const weights = [...titles.map((_, title) => model.words[title * words.length + i]), model.again[i]];
+    const told = weights.flatMap((weight, title) =>
+      stepsOf(weight) ? [String.fromCharCode(FIRST_TITLE + title) + letterOf(stepsOf(weight))] : [],
+    );
+    return told.length ? [`${feature}\t${told.join('')}`] : [];
+  });
+  return {
+    step: STEP,
+    titles,
+    begins: [...model.begins].map((value) => Number(value.toFixed(3))),
+    cut: Number(model.cut[0].toFixed(3)),
+    stays: Number(model.stays[0].toFixed(3)),
+    words: ofWords.sort().join('\n'),
+    gaps: bytes(model.gaps),
+    holds: bytes(model.holds),
+    normal: bytes(normal),
+  };
+}

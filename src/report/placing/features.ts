@@ -1,0 +1,116 @@
+// no-i18n-file: parts of Russian words
+/** What is learned of words: by parts of them, so that endings and compounds make little difference. */
+import { low } from '../../base/wordEdges.ts';
+
+export interface Token {
+  /** In lower case. A vertebra is «§» and a pair of them «§§»: which ones they are tells nothing of the kind of a remark. */
+  word: string;
+  start: number;
+  end: number;
+}
+
+const LEVEL = '(?<![a-zа-я])(?:th|[clst])\\d\\d?(?<pair>\\s?[-–]\\s?(?:th|[clst])?\\d\\d?)?(?![a-zа-я\\d])';
+const TOKEN = new RegExp(`${LEVEL}|[а-яa-z]+|\\d+(?:[.,]\\d+)?`, 'g');
+
+export const tokensOf = (text: string): Token[] =>
+  Array.from(low(text).matchAll(TOKEN), ({ 0: found, index, groups }) => ({
+    word: groups!.pair ? '§§' : /^(?:th|[clst])\d/.test(found) ? '§' : found,
+    start: index,
+    end: index + found.length,
+  }));
+
+const GROUP = 4;
+const isNumber = (word: string) => /^\d/.test(word);
+
+/** What a word tells of the section it is said of. */
+export function groupsOf(word: string): string[] {
+  if (isNumber(word)) return [];
+  const whole = ` ${word} `;
+  const groups = [whole.slice(0, GROUP)];
+  for (let at = 1; at + GROUP <= whole.length; at++) groups.push(whole.slice(at, at + GROUP));
+  return groups;
+}
+
+/** What it tells together with the word before it. */
+export const pairOf = (before: string, word: string): string[] =>
+  isNumber(before) || isNumber(word) ? [] : [`${before.slice(0, 5)}+${word.slice(0, 5)}`];
+
+/** The endings that nouns have behind «с», «в» or another noun. */
+const CASES = [/(?:[оеё]м|[ая]ми|ью|ей|ой)$/, /(?:[ая]х|е)$/, /(?:ов|ев|ых|их|ого|его)$/, /(?:а|я|ы|и|у|ю)$/];
+const caseOf = (word: string): number => CASES.findIndex((ending) => ending.test(word));
+
+/** How far a breath goes to both sides of a gap tells whether what it says is whole: «в левой почке», and then «киста». */
+function breathFeatures(words: readonly string[], breaths: readonly number[], at: number): string[] {
+  const start = breaths.findLast((begin) => begin < at) ?? 0;
+  const end = breaths.find((begin) => begin > at) ?? words.length;
+  const before = words.slice(start, at);
+  const behind = words.slice(at, end);
+  const [first = '', last = ''] = [before[0], before.at(-1)];
+  const length = Math.min(before.length, 6);
+  const hasNumber = before.some(isNumber) ? '#' : '';
+  return [
+    `S${first}${length}${hasNumber}`,
+    `T${first}_${last.slice(-2)}`,
+    `U${behind[0]!.slice(-2)}${Math.min(behind.length, 4)}`,
+    `V${length}${hasNumber}${last.slice(-2)}`,
+  ];
+}
+
+/** What the words around a gap tell of whether a remark begins there. The doctor drew breath before each of `breaths`. */
+export function gapFeatures(words: readonly string[], breaths: readonly number[], at: number): string[] {
+  const word = (i: number) => (words[i] === undefined ? '|' : isNumber(words[i]!) ? '0' : words[i]!);
+  const ending = (i: number, length: number) => word(i).slice(-length);
+  const [before, next, third] = [word(at - 1), word(at), word(at + 1)];
+  const [last, first, second] = [ending(at - 1, 2), ending(at, 2), ending(at + 1, 2)];
+  const alone = [
+    `a${before}`,
+    `b${ending(at - 1, 3)}`,
+    `c${last}`,
+    `d${next}`,
+    `e${ending(at, 3)}`,
+    `f${next.slice(0, 5)}`,
+    `g${ending(at + 1, 3)}`,
+    `h${third.slice(0, 5)}`,
+    `i${last}_${first}`,
+    `j${first}_${second}`,
+    `k${ending(at - 2, 2)}_${last}`,
+    `l${last}_${first}_${second}`,
+    `m${before.slice(0, 5)}_${next.slice(0, 5)}`,
+    `n${next.slice(0, 4)}_${third.slice(0, 4)}`,
+    `o${second}_${ending(at + 2, 2)}`,
+    `r${word(at - 2).slice(0, 5)}`,
+    // «С компрессией и стенозом» goes on.
+    `w${caseOf(next)}${before.length < 3 ? before : ''}`,
+    ...breathFeatures(words, breaths, at),
+  ];
+  // What a breath means depends on what stands around it.
+  const breath = breaths.includes(at) ? 'P' : 'p';
+  return [...alone, breath, ...alone.filter((one) => /^[bdeijSTUV]/.test(one)).map((one) => breath + one)];
+}
+
+const DENIES = /^(?:не|нет|без|ни)$/;
+
+/** What tells whether a remark says only that things are normal: its words, and which of them are denied. */
+export function qualityFeatures(words: readonly string[]): string[] {
+  const stems = words.map((word) => (isNumber(word) ? '0' : word.slice(0, 5)));
+  const features = words.flatMap((word, i) => {
+    const isDenied = DENIES.test(words[i - 1] ?? '');
+    return [
+      ...groupsOf(word),
+      `${stems[i - 1] ?? ''}+${stems[i]}`,
+      `${isDenied ? '-' : '+'}${word.slice(-3)}`,
+      ...(isDenied ? [] : [`+${stems[i]}`]),
+    ];
+  });
+  return [...new Set([...features, `${stems.at(-1)}$`, ''])];
+}
+
+/** So many places the weights of features have; rare ones may share a place. */
+export const PLACES = 2 ** 18;
+
+/** Where the weight of a feature stands. */
+export function placeOf(feature: string): number {
+  let hash = 0x811c9dc5;
+  for (let i = 0; i < feature.length; i++) hash = Math.imul(hash ^ feature.charCodeAt(i), 0x01000193);
+  return (hash ^ (hash >>> 15)) & (PLACES - 1);
+}

@@ -1,0 +1,78 @@
+/** What `npm run learn` has learned of dictations, as `learned.json` keeps it. */
+import { PLACES, placeOf } from './features.ts';
+import learned from './learned.json';
+
+export const { titles, begins: beginnings } = learned;
+/** Behind the titles stands how much a word tells that its remark goes on about the section of the last one. */
+export const AGAIN = titles.length;
+
+const FIRST_TITLE = 'À'.charCodeAt(0);
+const ZERO = 'O'.charCodeAt(0);
+const { step, cut, stays } = learned;
+/** The largest that is normal, in millimetres. */
+export const sizes: Readonly<Record<string, number>> = learned.sizes;
+
+const lazily = <T>(make: () => T): (() => T) => {
+  let made: T | undefined;
+  return () => (made ??= make());
+};
+
+/** Where what a part of a word tells begins in `learned.words`. Cutting all lines apart would hold the window. */
+const wordIndex = lazily(() => {
+  const { words } = learned;
+  const index = new Map<string, number>();
+  for (let start = 0, end = 0; end >= 0; start = end + 1) {
+    const tab = words.indexOf('\t', start);
+    end = words.indexOf('\n', tab);
+    index.set(words.slice(start, tab), tab + 1);
+  }
+  return index;
+});
+
+/** A byte for each place. */
+const weights = (bytes: string) =>
+  lazily(() => {
+    const letters = atob(bytes);
+    const values = new Int8Array(PLACES);
+    for (let i = 0; i < PLACES; i++) values[i] = letters.charCodeAt(i);
+    return values;
+  });
+const ofGaps = weights(learned.gaps);
+const ofHolds = weights(learned.holds);
+const ofNormal = weights(learned.normal);
+
+const sumOf = (features: readonly string[], known: Int8Array): number =>
+  features.reduce((sum, feature) => sum + known[placeOf(feature)]! * step, 0);
+
+/** Adds what a part of a word tells of each title. */
+export function addWhatTells(feature: string, scores: Float64Array): void {
+  const start = wordIndex().get(feature);
+  if (start === undefined) return;
+  for (let i = start; learned.words[i] && learned.words[i] !== '\n'; i += 2)
+    scores[learned.words.charCodeAt(i) - FIRST_TITLE]! += (learned.words.charCodeAt(i + 1) - ZERO) * step;
+}
+
+/** How much the features of a gap tell that a remark begins there. */
+export const gapScore = (features: readonly string[]): number => cut + sumOf(features, ofGaps());
+
+/** How much they tell that a remark that begins there goes on about the section of the last one. */
+export const holdScore = (features: readonly string[]): number => stays + sumOf(features, ofHolds());
+
+/** Above 0 for what is normal. */
+export const normality = (features: readonly string[]): number => sumOf(features, ofNormal());
+
+const wordSet = (words: string) => lazily(() => new Set(words.split(' ')));
+const nouns = wordSet(learned.nouns);
+const findings = wordSet(learned.findings);
+const absent = wordSet(learned.absent);
+const absentStems = lazily(() => new Set([...absent()].map((word) => word.slice(0, 4))));
+
+/** «Киста» and «печень», of which remarks speak, but neither «почки» nor «мениска», which may belong to another noun. */
+export const isNoun = (word: string): boolean => nouns().has(word);
+
+/** «Нет выпота» denies; «нет аденомиоз» and «нет латерального мениска» take something back. */
+export const isSaidAbsent = (word: string): boolean => absent().has(word);
+export const isOftenAbsent = (word: string): boolean => absentStems().has(word.slice(0, 4));
+
+/** «Киста» says something by itself, «печень» doesn't. */
+export const isFinding = (word: string): boolean => findings().has(word);
