@@ -8,7 +8,7 @@ import { DICTATIONS } from '../test/dictations.ts';
 import { LUMBAR, requestFor } from '../test/drafting.ts';
 import type { Measurement } from './measurement.ts';
 
-const LIMIT_MS = 200;
+const LIMIT_MS = 100;
 
 export default {
   name: `A local draft from 6,000 characters, its longest hold / ${LIMIT_MS} ms of the main process's loop`,

@@ -4,7 +4,7 @@ import { writeStudy } from '../test/studies/study.ts';
 import type { Measurement } from './measurement.ts';
 import { startProgram, workFolder } from './runningProgram.ts';
 
-const FRAME_MS = 16;
+const LIMIT_MS = 8;
 
 const size = (template: object) => JSON.stringify(template).length;
 const longest = templates.reduce((most, template) => (size(template) > size(most) ? template : most));
@@ -33,7 +33,7 @@ const TYPE = `(async () => {
 })()`;
 
 export default {
-  name: 'A keystroke in the longest report template, 95th percentile / a frame of 16 ms',
+  name: `A keystroke in the longest report template, 95th percentile / ${LIMIT_MS} ms, half a frame`,
   aim: 1,
   rounds: 3,
   async prepare() {
@@ -44,7 +44,7 @@ export default {
     await program.evaluateInViewer(OPEN);
     return {
       program: async () => Number(await program.evaluateInViewer(TYPE)),
-      plain: async () => FRAME_MS,
+      plain: async () => LIMIT_MS,
       end: async () => {
         await program.end();
         await folder.remove();

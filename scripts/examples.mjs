@@ -20,7 +20,7 @@ for (let part = 0; part < PARTS; part++) {
     `export { reportReader } from './placing/reportReader.ts';
      export { saysNormal } from './placing/normal.ts';
      export { titleKey } from './placing/titles.ts';`,
-    learned(
+    await learned(
       all.filter((one) => !isAsked(one)),
       dictations(),
     ),

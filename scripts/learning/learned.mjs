@@ -1,11 +1,31 @@
-import { normalSizes, templates } from './material.mjs';
+import { once } from 'node:events';
+import { Worker } from 'node:worker_threads';
+import { normalSizes } from './material.mjs';
 import { absentIn, findingsAmong, nounsOf } from './nouns.mjs';
 import { packed } from './packed.mjs';
-import { learnPath } from './path.mjs';
 import { learnQuality } from './quality.mjs';
 
+const SEEDS = [1, 2, 3, 4];
+
+/** What chance made of one run is no part of the average of several. */
+async function learnPaths(examples, dictations) {
+  const runs = await Promise.all(
+    SEEDS.map(async (seed) => {
+      const worker = new Worker(new URL('pathWorker.mjs', import.meta.url), {
+        workerData: { examples, dictations, seed },
+      });
+      const [path] = await once(worker, 'message');
+      return path;
+    }),
+  );
+  const [first] = runs;
+  for (const [part, values] of Object.entries(first.model))
+    first.model[part] = values.map((_, i) => runs.reduce((sum, { model }) => sum + model[part][i], 0) / runs.length);
+  return first;
+}
+
 /** What `src/report/placing/learned.json` holds. */
-export function learned(examples, dictations) {
+export async function learned(examples, dictations) {
   const said = dictations.flatMap(({ remarks }) =>
     remarks.map(({ breaths, isNormal }) => ({ text: breaths.join(' '), isNormal })),
   );
@@ -13,7 +33,7 @@ export function learned(examples, dictations) {
   const textsOf = (remarks) => remarks.map(({ text }) => text);
   const nouns = nounsOf(textsOf([...examples, ...said]));
   return {
-    ...packed(learnPath(examples, dictations, templates), learnQuality(judged)),
+    ...packed(await learnPaths(examples, dictations), learnQuality(judged)),
     sizes: normalSizes(examples),
     nouns: nouns.join(' '),
     findings: findingsAmong(judged, nouns).join(' '),

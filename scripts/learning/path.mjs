@@ -31,7 +31,7 @@ function numbering() {
   return Object.assign(numberOf, { numbers });
 }
 
-export function learnPath(examples, dictations, templates) {
+export function learnPath(examples, dictations, templates, seed) {
   const wordId = numbering();
   const titleId = numbering();
   for (const { title } of examples) titleId(title);
@@ -88,7 +88,7 @@ export function learnPath(examples, dictations, templates) {
     cut: new Float32Array(1),
     stays: new Float32Array(1),
   };
-  const draw = random();
+  const draw = random(seed);
   const pick = (list) => list[Math.floor(draw() * list.length)];
 
   /** Examples of one template run together, now and then with one that it has no section for. */

@@ -18,6 +18,25 @@ export function yieldToPage(): Promise<void> {
   });
 }
 
+/** Work that can stop at each `yield`, for whoever needs its result at once and for whoever has to let others in between. */
+export type Steps<T> = Generator<void, T>;
+
+export function inOneGo<T>(work: Steps<T>): T {
+  for (;;) {
+    const { done, value } = work.next();
+    if (done) return value;
+  }
+}
+
+export async function inSlices<T>(work: Steps<T>): Promise<T> {
+  const pause = timeSlicer();
+  for (;;) {
+    const { done, value } = work.next();
+    if (done) return value;
+    await pause();
+  }
+}
+
 /** Gives what a long loop awaits in every round: it yields only once `budgetMs` of work have gone by. */
 export function timeSlicer(budgetMs = 12): () => Promise<void> | undefined {
   let since = performance.now();

@@ -123,7 +123,7 @@ test('the history takes one phrase out; the spleen index is drafted and accepted
   const { page } = viewer;
   const text = () => viewer.run(({ Report }) => Report.text());
   await switchToDetailed(viewer);
-  await viewer.run(({ Report }) => ['киста', 'лишнее'].forEach(Report.heard));
+  await viewer.run(({ Report }) => ['Печень: киста', 'Печень: лишнее'].forEach(Report.heard));
   await page.click('#report-history-button');
   await page.click('#report-history li button');
   await page.click('#report-history header button');
@@ -135,4 +135,15 @@ test('the history takes one phrase out; the spleen index is drafted and accepted
   expect(await text()).not.toContain('240');
   await page.click('#report-accept');
   expect(await text()).toContain('Селезёночный индекс 240 см³.');
+});
+
+test('by sections, what no section suits waits with its size, and a correction word with the next breath', async () => {
+  const viewer = await openReport();
+  await switchToDetailed(viewer);
+  const said = ['печень', 'киста 8 мм', 'миома матки', '4 см', 'почки', 'камень', '5 мм', 'ой', '6 мм'];
+  await viewer.run(({ Report }, phrases) => phrases.forEach(Report.heard), said);
+  expect(await viewer.run(({ Report }) => Report.text())).toBe('Печень: Киста 8 мм.\nПочки: Камень 6 мм.');
+  expect(await viewer.page.$eval('#report-raw', (field) => (field as HTMLTextAreaElement).value)).toBe(
+    'миома матки\n4 см',
+  );
 });

@@ -130,7 +130,7 @@ test('a report stays with its study, a window that only looked saves nothing, an
 
   // The paste key has this report until the window turns away, also behind a hidden panel.
   const pasted = async () => ((await reader.window.evaluate('api.report.testKey()')) as { html: string }).html;
-  expect(await pasted()).toContain('киста 3 см');
+  expect(await pasted()).toContain('Киста 3 см');
   await program.platform.clipboard.writeText('');
   await reader.run(({ Report }) => Report.toggle(false));
   await reader.run(({ app, showStudy }) => showStudy(app.studies.find((study) => study.patientName === 'Второй')!));

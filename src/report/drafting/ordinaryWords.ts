@@ -1,7 +1,7 @@
 // no-i18n-file: Russian words
 /** The words that reports are written with, so that none of them is taken for a name. */
 import { low } from '../../base/wordEdges.ts';
-import { timeSlicer } from '../../base/yielding.ts';
+import { inOneGo, inSlices, type Steps } from '../../base/yielding.ts';
 import { allMatches, distinct } from '../language/forms.ts';
 import normal from '../placing/normal-examples.json';
 import examples from '../placing/routing-examples.json';
@@ -13,7 +13,7 @@ import terms from './terms.json';
 
 const words = new Set<string>();
 
-function* readAll(): Generator<void> {
+function* readAll(): Steps<void> {
   for (const source of [more, templates, terms, examples, normal])
     for (const part of Object.entries(source)) {
       // «Синдром Бадда-Киари» makes no surname ordinary.
@@ -28,15 +28,12 @@ const reading = readAll();
 
 /** In lower case with е for ё, also as stems. */
 export function ordinaryWords(): ReadonlySet<string> {
-  while (!reading.next().done);
+  inOneGo(reading);
   return words;
 }
 
 /** Reads them between other work, so that the first dictation need not wait. */
-export async function readOrdinaryWords(): Promise<void> {
-  const pause = timeSlicer();
-  while (!reading.next().done) await pause();
-}
+export const readOrdinaryWords = (): Promise<void> => inSlices(reading);
 
 export const isOrdinary = (word: string): boolean => {
   const one = low(word);

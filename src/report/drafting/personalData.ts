@@ -1,6 +1,7 @@
 // no-i18n-file: spoken Russian
 /** Finds and cuts patients' personal data before any text can go to a cloud service. */
 import { low } from '../../base/wordEdges.ts';
+import { inOneGo, type Steps } from '../../base/yielding.ts';
 import { allMatches } from '../language/forms.ts';
 import { withoutStrayMarks } from '../language/spokenOrders.ts';
 import { isEponym } from './namesInTerms.ts';
@@ -136,20 +137,22 @@ interface Scrubbed {
 }
 
 export function scrub(text: string): Scrubbed {
-  const { text: rest, removed } = cutOut(text, false);
+  const { text: rest, removed } = inOneGo(cutOut(text, false));
   return { text: rest, removed };
 }
 
-function cutOut(text: string, withAge: boolean, patient = ''): Scrubbed & { unsure: boolean } {
+function* cutOut(text: string, withAge: boolean, patient = ''): Steps<Scrubbed & { unsure: boolean }> {
   const removed: string[] = [];
   const cut = (piece: string) => removed.push(piece.trim().replace(/[,.]$/, ''));
   let rest = text;
-  for (const [rule, counts] of RULES_OF_NAMES)
+  for (const [rule, counts] of RULES_OF_NAMES) {
+    yield;
     rest = rest.replace(rule, (match) => {
       if (!counts(match)) return match;
       cut(match);
       return ` ${GAP} `;
     });
+  }
   for (const word of patientWords(patient)(rest))
     rest = rest.replace(word, () => {
       cut(word);
@@ -175,11 +178,13 @@ function cutOut(text: string, withAge: boolean, patient = ''): Scrubbed & { unsu
       return gap + (stop || (age.endsWith('.') ? '.' : ','));
     });
   rest = rest.replaceAll(GAP, ' ');
-  for (const rule of NUMBERS)
+  for (const rule of NUMBERS) {
+    yield;
     rest = rest.replace(rule, (match) => {
       cut(match);
       return ' ';
     });
+  }
   if (removed.length === 0) return { text, removed, unsure };
   const tidied = rest
     .replace(/[ \t]+/g, ' ')
@@ -193,7 +198,9 @@ function cutOut(text: string, withAge: boolean, patient = ''): Scrubbed & { unsu
  * As `scrub`, and an age that directly follows a name goes with it: alone it would be a phrase without a section.
  * `unsure` when a part of a name may have stayed.
  */
-export function scrubWithAge(text: string, patient = ''): Scrubbed & { unsure: boolean } {
-  const scrubbed = cutOut(text, true, patient);
+export function* scrubbing(text: string, patient = ''): Steps<Scrubbed & { unsure: boolean }> {
+  const scrubbed = yield* cutOut(text, true, patient);
   return scrubbed.removed.length > 0 ? { ...scrubbed, text: withoutStrayMarks(scrubbed.text) } : { ...scrubbed, text };
 }
+
+export const scrubWithAge = (text: string, patient = '') => inOneGo(scrubbing(text, patient));

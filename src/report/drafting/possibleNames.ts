@@ -3,6 +3,8 @@
  * What no rule knows as personal and what may still be: rare and foreign names, addresses. Nothing of it is cut, since an
  * ordinary word may look the same; the text then stays on this computer.
  */
+
+import { memoizeByText } from '../../base/memoizeByText.ts';
 import { low } from '../../base/wordEdges.ts';
 import { allMatches } from '../language/forms.ts';
 import { dEdit1, dKnown, isFormOf } from '../language/nearWords.ts';
@@ -20,7 +22,9 @@ const NOUN = /(?:[а-я]{2}(?:[цзфгтпмндрл]и)[яюией]|ост[ь�
 const isRare = (word: string): boolean => word.length > 2 && !isOrdinary(word) && !COUNTED.test(word);
 
 /** A misheard medical word is near one that reports have. */
-const isUnknown = (word: string): boolean => isRare(word) && (/[a-z]/.test(word) || !dKnown(word, ordinaryWords()));
+const isUnknown = memoizeByText(
+  (word): boolean => isRare(word) && (/[a-z]/.test(word) || !dKnown(word, ordinaryWords())),
+);
 
 /** «Гусева» begins as «густая» does, but is no form of it. */
 const hasSurnameForm = (word: string): boolean =>

@@ -1,5 +1,6 @@
 // no-i18n-file: section titles and spoken Russian
 /** The sections of a template, and what their titles tell of sides and levels. */
+import { memoizeByText } from '../../base/memoizeByText.ts';
 import type { SectionTexts } from '../../base/records/drafts.ts';
 import type { SectionHeading } from '../../base/records/report.ts';
 import { low, wholeWord } from '../../base/wordEdges.ts';
@@ -36,14 +37,21 @@ export const isOfBothSides = (text: string): boolean =>
 
 export const namesSide = (text: string): boolean => OF_LEFT.test(low(text)) || OF_RIGHT.test(low(text));
 
-export const isOfOneSide = (title: string): boolean => RIGHT_TITLE.test(low(title)) || LEFT_TITLE.test(low(title));
+/** What a section's title says of where its findings are. */
+const placeIn = memoizeByText((title) => ({
+  right: RIGHT_TITLE.test(low(title)),
+  left: LEFT_TITLE.test(low(title)),
+  segment: segmentLevel(title),
+}));
+
+export const isOfOneSide = (title: string): boolean => placeIn(title).right || placeIn(title).left;
 
 /** Whether a text keeps to the side and the segment that its section's title names. */
 export function sectionAgrees(title: string, text: string): boolean {
+  const { right, left, segment } = placeIn(title);
   const isOfOther = (other: RegExp) => other.test(low(text)) && !isOfBothSides(text);
-  if (RIGHT_TITLE.test(low(title)) && isOfOther(OF_LEFT)) return false;
-  if (LEFT_TITLE.test(low(title)) && isOfOther(OF_RIGHT)) return false;
-  const declared = segmentLevel(title);
-  if (!declared) return true;
-  return factLevels(factText(text)).every((level) => level === declared || declared.split('-').includes(level));
+  if (right && isOfOther(OF_LEFT)) return false;
+  if (left && isOfOther(OF_RIGHT)) return false;
+  if (!segment) return true;
+  return factLevels(factText(text)).every((level) => level === segment || segment.split('-').includes(level));
 }

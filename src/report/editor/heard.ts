@@ -2,6 +2,7 @@
 import type { Correction } from '../../base/records/drafts.ts';
 import { quoted } from '../../i18n/language.ts';
 import { loadPref } from '../../kit/preferences/preferences.ts';
+import { dictatedConclusion } from '../drafting/conclusion/dictated.ts';
 import { onlyNamesStudy, studyWords } from '../drafting/pieces/idleWords.ts';
 import { DRAFT_FIRST, tell } from '../elements/elements.ts';
 import { partedAtConclusion } from '../language/conclusionHeading.ts';
@@ -9,10 +10,11 @@ import { asPhrase, sentencesOf } from '../language/forms.ts';
 import { leadingMark, spokenMark } from '../language/spokenMarks.ts';
 import { jointOf } from '../placing/anyReport.ts';
 import { withCorrectionsApplied } from '../placing/appliedCorrections.ts';
-import { isFinding } from '../placing/learned.ts';
+import { isFinding, isNoun } from '../placing/learned.ts';
 import { deniesSame } from '../placing/opposite.ts';
 import { UNTOLD, WHOLE_STUDY } from '../placing/reportReader.ts';
 import { joined } from '../placing/sentence.ts';
+import { wordsOf } from '../placing/words.ts';
 import { TITLES } from '../plainReport.ts';
 import { textBehind } from './answeredChoices.ts';
 import { autotexts, insertAutotext } from './autotexts.ts';
@@ -23,7 +25,7 @@ import { inputTarget, insertText, isCaretInText, logText, rangeOf } from './inse
 import { textOf } from './markup.ts';
 import { insertLast } from './measurements.ts';
 import { namesOfPatient } from './namesOfPatient.ts';
-import { firstSection, type OpenReport } from './openReport.ts';
+import { firstSection, type OpenReport, PREAMBLE } from './openReport.ts';
 import { panelStudy } from './panelStudy.ts';
 import {
   addressedPhrase,
@@ -175,10 +177,12 @@ function followPhrase(report: OpenReport, phrase: string, to: number): boolean {
   if (to === -1) {
     // It waits in sight, and copying asks about it.
     addPhrase(report, phrase);
+    setActive(panel.active, { quiet: true, scroll: false, chosen: false });
     tell('Для этих слов нет раздела, они остались в «Надиктовано»');
     return false;
   }
-  const at = to >= 0 ? to : to === UNTOLD ? panel.active : firstSection(report);
+  const isDescribing = !PREAMBLE.includes(activeSection()?.t ?? '');
+  const at = to >= 0 ? to : to === UNTOLD && isDescribing ? panel.active : firstSection(report);
   if (at !== panel.active) setActive(at, { chosen: false });
   return true;
 }
@@ -204,19 +208,35 @@ let heading = { name: '', at: -1 };
 function withHeading(phrase: string): string {
   const { name, at } = heading;
   heading = { name: '', at: -1 };
-  return name && at === panel.active ? joined(name, jointOf(name, phrase) ?? ': ', phrase) : phrase;
+  if (!name || at !== panel.active) return phrase;
+  const isSentence = jointOf(name, phrase) === ' ' && !isNoun(wordsOf(phrase)[0] ?? '');
+  return joined(name, isSentence ? ' ' : ': ', phrase);
 }
 
 function tellCorrections(fixed: readonly Correction[]): void {
   if (fixed.length) tell('Учтены ваши поправки:', fixed.map(({ was, now }) => `«${was}» → «${now}»`).join(', '));
 }
 
+/** «Печени» after «киста» goes on with it; «печень» is a heading, and so is «конус и корешки» as the title begins. */
+function goesOn(sections: OpenReport['sections'], name: string): boolean {
+  const last = wordsOf(name).at(-1) ?? '';
+  const isAsWritten = sections.some(({ t, aliases = [] }) =>
+    [t, ...aliases].some((one) => norm(one).startsWith(norm(name))),
+  );
+  return !isAsWritten && /[а-я]$/.test(last) && !isNoun(last) && textOf(inputTarget() ?? '') !== '';
+}
+
+/** The section that the doctor turns to by its name; -1 for none. In the conclusion only a name as it is written turns away. */
+function headingOf(sections: OpenReport['sections'], said: string): number {
+  if (/^раздел\s/i.test(said)) return sectionNamed(sections, said);
+  if (activeSection()?.k) return isFinding(norm(said)) ? -1 : sectionIndex(sections, said);
+  return goesOn(sections, said) ? -1 : sectionNamed(sections, said);
+}
+
 function intoSections(report: OpenReport, said: string): void {
   const { sections } = report;
   if (isAssistantOn() && !activeSection()?.k && extensions.assistant?.maybeOpen(said)) return;
-  const isConcluding = Boolean(activeSection()?.k);
-  // «Выпот» is a finding, and no heading for what follows.
-  const named = isConcluding && isFinding(norm(said)) ? -1 : sectionNamed(sections, said);
+  const named = headingOf(sections, said);
   const title = sections[named]?.t ?? '';
   if (named >= 0 && !isFinding(norm(said))) {
     setActive(named);
@@ -229,6 +249,8 @@ function intoSections(report: OpenReport, said: string): void {
   const addressed = addressedPhrase(sections, said);
   if (named >= 0 || addressed) setActive(addressed?.index ?? named, { quiet: true, chosen: named < 0 });
   const phrase = withHeading(addressed?.rest ?? said);
+  // «Заключение не диктую»
+  if (activeSection()?.k === 'concl' && !dictatedConclusion(`${TITLES.concl}: ${phrase}`)) return;
   if (draftEditor()) {
     intoActiveSection(phrase);
     return;

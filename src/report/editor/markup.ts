@@ -3,6 +3,7 @@
  * pieces that both are read into. Markup is only ever written from pieces, so it holds nothing else.
  */
 import * as v from 'valibot';
+import { memoizeByText } from '../../base/memoizeByText.ts';
 import type { Markup, MeasureRef, TemplateText } from '../../base/records/report.ts';
 import { esc } from '../../kit/dom.ts';
 import { isBlank, isFilled, type Slot, sizeCount, slotText, unitOf } from './slot.ts';
@@ -85,13 +86,16 @@ function readInto(pieces: Piece[], parent: Node): Piece[] {
   return pieces;
 }
 
-/** Of what stands in an element, or of stored markup. That is parsed where nothing in it loads or runs. */
-export function piecesOf(source: Node | Markup): Piece[] {
-  if (typeof source !== 'string') return readInto([], source);
+/** Parsed where nothing in it loads or runs. */
+const storedPieces = memoizeByText((markup): readonly Piece[] => {
   const inert = document.createElement('template');
-  inert.innerHTML = source;
+  inert.innerHTML = markup;
   return readInto([], inert.content);
-}
+});
+
+/** Of what stands in an element, or of stored markup. */
+export const piecesOf = (source: Node | Markup): readonly Piece[] =>
+  typeof source === 'string' ? storedPieces(source) : readInto([], source);
 
 export function slotHtml(slot: Slot): Markup {
   const measured = slot.vals.length > 0;
@@ -157,5 +161,12 @@ export const tidyText = (text: string): string =>
     .replace(/[ \t\r]+\n/g, '\n')
     .trim();
 
+const readAs = (reading: Reading) => (source: Node | Markup) => tidyText(exactText(piecesOf(source), reading));
+const storedTexts = {
+  plain: memoizeByText(readAs('plain')),
+  notation: memoizeByText(readAs('notation')),
+  model: memoizeByText(readAs('model')),
+};
+
 export const textOf = (source: Node | Markup, reading: Reading = 'plain'): string =>
-  tidyText(exactText(piecesOf(source), reading));
+  typeof source === 'string' ? storedTexts[reading](source) : readAs(reading)(source);

@@ -11,6 +11,7 @@ import { sentencesOf } from '../language/forms.ts';
 import { segmentLevel } from '../language/segments.ts';
 import { isFinding } from '../placing/learned.ts';
 import { saysNormal } from '../placing/normal.ts';
+import { readerOf } from '../placing/reportReader.ts';
 import { wordsOf } from '../placing/words.ts';
 import {
   exactText,
@@ -58,16 +59,28 @@ const sentencesIn = memoizeByText((markup) =>
   cutIntoSentences(piecesOf(markup)).map((pieces) => ({ pieces, notation: notationOf(pieces) })),
 );
 
+/** With what each sentence says beside the template's own text. */
+const settledBeside = memoizeByText((stock) =>
+  memoizeByText((markup) =>
+    sentencesIn(markup).map((sentence) => {
+      const settled = settle(sentence.pieces, stock);
+      return { ...sentence, ...settled, text: exactText(settled.leaving) };
+    }),
+  ),
+);
+
 const sourceOf = ({ t }: ReportSection, template?: Pick<ReportTemplate, 'sections'>): TemplateSection | undefined =>
   template?.sections.find((section) => section.t === t);
 
 /** A section whose title was edited may have any of its template's sentences. */
-const stockText = (section: ReportSection, template?: Pick<ReportTemplate, 'sections'>) =>
-  sourceOf(section, template)?.x ?? template?.sections.map(({ x }) => x).join('\n') ?? '';
+const settledSentences = (section: ReportSection, template?: Pick<ReportTemplate, 'sections'>) =>
+  settledBeside(sourceOf(section, template)?.x ?? template?.sections.map(({ x }) => x).join('\n') ?? '')(section.tpl);
 
 interface Finding {
   t: string;
   text: string;
+  /** Other sections of which it tells as well. */
+  also: readonly string[];
 }
 
 /** «Сегмент» of any level, or «Матка: удален» where the word was said there. */
@@ -80,14 +93,17 @@ const isTied = ({ t, text }: Finding, tie: string): boolean => {
 const isFound = (title: string, text: string): boolean =>
   !saysNormal(text) && (!PREAMBLE.includes(title) || (title === COMPARISON && wordsOf(text).some(isFinding)));
 
+const levelsIn = memoizeByText((text) => factLevels(factText(text)));
+
 /** What was found that a section's ready text can't stand beside. */
 function replacing(findings: readonly Finding[], section: ReportSection, ties: readonly string[] = []) {
   const level = segmentLevel(section.t);
   return findings.find(
     (one) =>
       one.t === section.t ||
+      one.also.includes(section.t) ||
       ties.some((tie) => isTied(one, tie)) ||
-      (level !== '' && factLevels(factText(one.text)).includes(level)),
+      (level !== '' && levelsIn(one.text).includes(level)),
   );
 }
 
@@ -124,13 +140,19 @@ export function judgeTemplate(
     const own = asm?.secs[i] ?? textOf(section.said);
     return i === confirmed?.section ? `${own}\n${confirmed.text}` : own;
   });
+  const reader = readerOf(sections.map((section) => ({ ...section, x: sourceOf(section, template)?.x ?? '' })));
+  const findingOf = (t: string, text: string): Finding => ({
+    t,
+    text,
+    also: reader.alsoTellsOf(text).map((at) => sections[at]?.t ?? ''),
+  });
   const findings = sections.flatMap(({ t, k }, i): Finding[] =>
-    k ? [] : sentencesOf(said[i]!).flatMap((text) => (isFound(t, text) ? { t, text } : [])),
+    k ? [] : sentencesOf(said[i]!).flatMap((text) => (isFound(t, text) ? findingOf(t, text) : [])),
   );
   // What waits for a draft, or found no section, was said all the same.
   const waiting = asm ? { items: [], unclear: asm.unclear } : placed(sections, raw);
   for (const { to, text } of waiting.items)
-    if (isFound(sections[to]!.t, text)) findings.push({ t: sections[to]!.t, text });
+    if (isFound(sections[to]!.t, text)) findings.push(findingOf(sections[to]!.t, text));
   const unplaced = waiting.unclear.flatMap(sentencesOf).find((text) => !saysNormal(text));
 
   return sections.map((section, i) => {
@@ -144,22 +166,20 @@ export function judgeTemplate(
         : section.k || PREAMBLE.includes(section.t)
           ? undefined
           : replacing(findings, section, source?.ties)?.text;
-    return sentencesIn(section.tpl).map(({ pieces, notation }) => {
-      const settled = settle(pieces, stockText(section, template));
+    return settledSentences(section, template).map(({ text, ...sentence }) => {
+      const { pieces, notation } = sentence;
       const decided = section.stays?.[notation];
       // What the doctor typed, chose or measured is never dropped unasked.
       const isOwn = (stock && !stock.has(notation)) || pieces.some((piece) => isPicked(piece) || isMeasured(piece));
-      const again = repeated.find((text) => text.includes(` ${norm(exactText(settled.leaving))} `));
+      const again = repeated.length ? repeated.find((one) => one.includes(` ${norm(text)} `)) : undefined;
       // The conclusion of a template may itself tell of a finding.
-      const isKept = isOwn || (section.k === 'concl' && !saysNormal(exactText(settled.leaving)));
+      const isKept = isOwn || (section.k === 'concl' && !saysNormal(text));
       const because = isKept ? '' : (finding ?? again ?? '');
       const struck = decided === undefined ? because !== '' : !decided;
       const lacksConclusion = struck && section.k === 'concl' && decided === undefined && !said[i]!.trim();
       return {
-        pieces,
-        notation,
-        ...settled,
-        asks: struck ? lacksConclusion : settled.asks && !decided,
+        ...sentence,
+        asks: struck ? lacksConclusion : sentence.asks && !decided,
         struck,
         because,
       };
@@ -178,7 +198,7 @@ export const withoutStruck = (sections: readonly ReportSection[], judged: Templa
 /** A section's template part without the numbers that nobody measured and the choices that nobody made. */
 export const withoutUnfilled = (section: ReportSection, template: ReportTemplate | undefined): ReportSection => ({
   ...section,
-  tpl: htmlOf(sentencesIn(section.tpl).flatMap(({ pieces }) => settle(pieces, stockText(section, template)).leaving)),
+  tpl: htmlOf(settledSentences(section, template).flatMap(({ leaving }) => leaving)),
 });
 
 /**

@@ -1,5 +1,6 @@
 /** What a report's sections say, for the finished text and for drafting. */
 import type { ReportParts, ReportSection, ReportTemplate } from '../../base/records/report.ts';
+import { withCapitals } from '../language/finishSentence.ts';
 import { TITLES } from '../plainReport.ts';
 import { isChoice, isMeasured, isPicked, isSlot, piecesOf, textOf, tidyText } from './markup.ts';
 import type { OpenReport } from './openReport.ts';
@@ -69,7 +70,7 @@ export function finishedParts(
   const parts: ReportParts = { head: head.trim(), desc: [], concl: '', rec: '' };
   sections.forEach(({ t, k, said, tpl, off }, i) => {
     const standing = (k && confirmed?.[k]) || (off ? '' : textOf(tpl));
-    const pieces = [closed(textOf(said)), i === confirmed?.section ? confirmed.text : '', standing];
+    const pieces = [withCapitals(closed(textOf(said))), i === confirmed?.section ? confirmed.text : '', standing];
     const text = pieces.filter(Boolean).join(' ').replaceAll('\n ', '\n');
     if (!text) return;
     if (k) parts[k] = text;

@@ -1,9 +1,9 @@
 /** The sections on the screen. The doctor types into these elements; `collect` takes their text into the report. */
 import { clamp } from '../../base/numbers.ts';
-import type { ReportSection } from '../../base/records/report.ts';
+import type { Markup, ReportSection } from '../../base/records/report.ts';
 import { quoted, T } from '../../i18n/language.ts';
 import { el } from '../../kit/dom.ts';
-import { button, tell, ui } from '../elements/elements.ts';
+import { button, setLabel, tell, ui } from '../elements/elements.ts';
 import { extensions, reportEvents } from './extensions.ts';
 import { cleanMarkup, textOf } from './markup.ts';
 import { sectionIndex } from './phrases.ts';
@@ -46,7 +46,9 @@ export function drawOff(view: SectionView, off: boolean): void {
 
 /** By what a click on it does. */
 export function nameSwitch({ offSwitch }: SectionView, off: boolean): void {
-  offSwitch.textContent = off ? 'вернуть шаблон' : 'убрать шаблон';
+  const label = off ? 'вернуть шаблон' : 'убрать шаблон';
+  if (offSwitch.dataset.label === label) return;
+  setLabel(offSwitch, label);
   offSwitch.title = off ? 'Вернуть текст шаблона в этот раздел' : 'Убрать текст шаблона из этого раздела';
 }
 
@@ -123,14 +125,26 @@ export function setActive(index: number, { quiet = false, scroll = true, chosen 
   if (!quiet) tell(`Раздел описания: ${quoted(view.title.textContent)}`);
 }
 
+/** What was last read of an element: typing changes one of them. */
+const lastRead = new WeakMap<HTMLElement, { html: string; markup: Markup }>();
+
+function markupIn(part: HTMLElement): Markup {
+  const html = part.innerHTML;
+  const last = lastRead.get(part);
+  if (last?.html === html) return last.markup;
+  const markup = cleanMarkup(part);
+  lastRead.set(part, { html, markup });
+  return markup;
+}
+
 export function collect(): void {
   const report = shownReport();
   if (!report) return;
   for (const [i, { title, said, tpl }] of views.entries()) {
     const section = report.sections[i]!;
     section.t = title.textContent?.replace(/\s+/g, ' ').trim() || section.t;
-    section.said = cleanMarkup(said);
-    section.tpl = cleanMarkup(tpl);
+    section.said = markupIn(said);
+    section.tpl = markupIn(tpl);
   }
   reportEvents.emit('collecting', report);
 }

@@ -17,7 +17,7 @@ export const FIX = wholeWord(`нет|${CORRECTION_WORDS}`, 'i');
 export const PLAIN_FIX = wholeWord(CORRECTION_WORDS, 'i');
 
 const VALUE =
-  '(?:во? |на |по )(?:верхн|нижн|средн|передн|задн|медиальн|латеральн|наружн|внутренн)[а-я]+(?![а-я])|(?:во? |на |по )?(?:[св]?лев|[св]?прав|\\d|не |есть |все-?таки |(?:перв|втор|трет|четверт)[а-я]{2,3}(?![а-я]))';
+  '(?:во? |на |по )(?:верхн|нижн|средн|передн|задн|медиальн|латеральн|наружн|внутренн)[а-я]+(?![а-я])|(?:это )?(?:во? |на |по )?(?:[clst]h?\\d|(?:эль|эс|це|тэ|тх) \\d|[св]?лев|[св]?прав|\\d|не |есть |все-?таки |(?:перв|втор|трет|четверт)[а-я]{2,3}(?![а-я]))';
 /** «справа, нет, слева», and «12 мм нет 15 мм» as it is heard without marks. */
 const NO_THEN = new RegExp(
   `,\\s*нет,|,\\s*нет\\s+(?:есть|все-?таки)\\s|(?:(?:лев|прав)[а-я]*|\\d|[мс]м)\\s+нет,|(?:(?:лев|прав)[а-я]*|\\d|[мс]м)[,\\s]+нет\\s+(?=${VALUE})`,
@@ -43,6 +43,11 @@ const ENDS_TAKING_BACK = new RegExp(`${WORD_START}(?:${CORRECTION_WORDS})[\\s,.]
 
 /** «Грыжа L4-L5, ой»: what is meant comes with the next breath. */
 export const awaitsCorrection = (text: string): boolean => ENDS_TAKING_BACK.test(text);
+
+const ONLY_TAKES_BACK = new RegExp(`^(?:(?:ах|а|ну|так|э+|я|нет|${CORRECTION_WORDS})${WORD_END}[\\s,.!]*)+$`, 'i');
+
+/** «Ой» or «нет, простите» by itself: what is meant comes with the next breath. «Нет» alone may as well deny. */
+export const onlyTakesBack = (text: string): boolean => PLAIN_FIX.test(text) && ONLY_TAKES_BACK.test(text.trim());
 
 const LEADS_BACK = new RegExp(
   `^(?:(?:ах|а|ну|так|э+|я|нет|не [^,]{1,30}, а|${CORRECTION_WORDS})${WORD_END}[\\s,.!]*)+(?=\\S)`,

@@ -19,7 +19,7 @@ const restsAfterOneEdit = (a: string, b: string, at: number): [string, string][]
 ];
 
 export const dEdit1 = (a: string, b: string): boolean =>
-  restsAfterOneEdit(a, b, commonStart(a, b)).some(([x, y]) => x === y);
+  Math.abs(a.length - b.length) <= 1 && restsAfterOneEdit(a, b, commonStart(a, b)).some(([x, y]) => x === y);
 
 function sameStem(word: string, known: string): boolean {
   const shorter = Math.min(word.length, known.length);

@@ -1,5 +1,6 @@
 // no-i18n-file: section titles and spoken Russian
 /** The sections of a spine's segments, by the level in their titles. */
+import { memoizeByText } from '../../base/memoizeByText.ts';
 import type { SectionHeading } from '../../base/records/report.ts';
 import { WORD_END, WORD_START } from '../../base/wordEdges.ts';
 import { factLevels, factText, oneLevel } from './factText.ts';
@@ -8,8 +9,9 @@ import { withLatinLevels } from './latinLevels.ts';
 export const isSegmentTitle = (title: string): boolean => /^сегмент\s/i.test(title);
 
 /** The level that a segment's title names, in the form of `factText`; empty for any other section. */
-export const segmentLevel = (title: string): string =>
-  isSegmentTitle(title) ? (factLevels(factText(title))[0] ?? '') : '';
+export const segmentLevel = memoizeByText((title): string =>
+  isSegmentTitle(title) ? (factLevels(factText(title))[0] ?? '') : '',
+);
 
 const segmentKey = (text: string): string => factText(text.replace(/^сегмент\s+/i, '')).trim();
 

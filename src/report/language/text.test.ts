@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { factPhrases } from './factPhrases.ts';
 import { factText, oneLevel } from './factText.ts';
+import { withCapitals } from './finishSentence.ts';
 import { cNear, cWords, dKnown } from './nearWords.ts';
 import { dNum, dOrd } from './numbers.ts';
 import { draftSpeech } from './spokenOrders.ts';
@@ -68,3 +69,8 @@ test('words are compared in one alphabet, and a misheard letter is forgiven', ()
   const words = ['дегидратация', 'киста', 'гипоинтенсивный', 'метастаз'];
   expect(words.filter((word) => dKnown(word, vocabulary))).toEqual(['дегидратация', 'киста']);
 });
+
+test.each([
+  ['увеличена. в S6 киста 12 мм. контуры ровные', 'Увеличена. В S6 киста 12 мм. Контуры ровные'],
+  ['выпота нет. прав. доля до 5,5 см, т. е. норма', 'Выпота нет. Прав. доля до 5,5 см, т. е. норма'],
+])('withCapitals: %s', (typed, written) => expect(withCapitals(typed)).toBe(written));

@@ -1,7 +1,7 @@
 /** The simple window and the detailed one, and the assistant beside the text. */
 import { savePref } from '../../kit/preferences/preferences.ts';
 import { extensions, isBusy, reportEvents } from '../editor/extensions.ts';
-import { isAssistantOn, isSimple, panel, SETTINGS } from '../editor/state.ts';
+import { isAssistantOn, isFree, isSimple, panel, SETTINGS } from '../editor/state.ts';
 import { tell, ui } from '../elements/elements.ts';
 
 /** In the simple window the panel's name opens the menu. */
@@ -15,6 +15,7 @@ const NAME_AS_BUTTON = {
 export function drawMode(): void {
   const simple = isSimple();
   ui.root.classList.toggle('simple', simple);
+  ui.root.classList.toggle('free', isFree());
   ui.root.classList.toggle('typing', panel.typing);
   for (const [name, value] of Object.entries(NAME_AS_BUTTON)) {
     if (simple) ui.name.setAttribute(name, value);

@@ -1,4 +1,5 @@
 /** Remarks by themselves, where no report tells which sections there are. */
+import { memoizeByText } from '../../base/memoizeByText.ts';
 import { titles } from './learned.ts';
 import { NAME, type ReportReader, reportReader } from './reportReader.ts';
 
@@ -17,5 +18,11 @@ export function jointOf(remark: string, next: string): ' ' | ', ' | undefined {
   return first.text[said.length] === ',' ? ', ' : ' ';
 }
 
-/** «КТ живота» */
-export const namesOnlyStudy = (remark: string): boolean => reader().suits(remark)[0]?.to === titles.indexOf(NAME);
+/** So probable it has to be. */
+const PROBABLE = 0.6;
+
+/** «КТ живота», but not «так, секунду» */
+export const namesOnlyStudy = memoizeByText((remark): boolean => {
+  const [best] = reader().suits(remark);
+  return best?.to === titles.indexOf(NAME) && best.share > PROBABLE;
+});

@@ -7,9 +7,10 @@
 import type { Correction } from '../../base/records/drafts.ts';
 import { low, WORD_END, WORD_START } from '../../base/wordEdges.ts';
 import { CORRECTION_WORDS, withCorrectionsJoined } from '../language/corrections.ts';
+import { dPlain } from '../language/forms.ts';
 import { dNum, numbersOf, ORDINAL_STEMS } from '../language/numbers.ts';
 import { NUMBER_WORD } from '../language/spokenSizes.ts';
-import { isNoun as standsAlone } from './learned.ts';
+import { isSaidAbsent, isNoun as standsAlone } from './learned.ts';
 import { isSideOfPair } from './wordForms.ts';
 
 const UNIT = `(?:мм|см|мл|hu|%|°|(?:санти|милли)метр[а-яё]*|миллилитр[а-яё]*|градус[а-яё]*|процент[а-яё]*|единиц[а-яё]*)${WORD_END}`;
@@ -102,14 +103,31 @@ function sameForms(before: Token[], after: Token[]): Exchange | undefined {
   return length ? { from: before[best]!, to: before[best + length - 1]!, next: length } : undefined;
 }
 
-/** «Мениска, ой, связки», «в верхушке, нет, в средней трети»: one noun, or one place, for another. */
-function otherNoun(before: Token[], after: Token[]): Exchange | undefined {
+/**
+ * «Мениска, ой, связки», «в верхушке, нет, в средней трети»: one noun, or one place, for another. What was spoken of
+ * `earlier` may be meant instead: «киста в правой почке» · «в печени гемангиома» · «нет, в левой почке».
+ */
+function otherNoun(before: Token[], after: Token[], earlier: string): Exchange | undefined {
   const isPlace = after[0]?.form === 'preposition';
   const at = before.findLastIndex(({ text, form }) => (isPlace ? text === after[0]!.text : isNoun(form)));
   const noun = after.findIndex(({ form }) => isNoun(form));
   if (at < 0 || noun < 0 || (!isPlace && noun > 0)) return undefined;
+  if (isPlace && tokensOf(earlier).some(({ text }) => text === after[noun]!.text)) return undefined;
   const end = isPlace ? before.findIndex(({ form }, i) => i > at && isNoun(form)) : at;
   return end < 0 ? undefined : { from: before[at]!, to: before[end]!, next: noun + 1 };
+}
+
+/** «Очаг в теменной доле, нет, очаг в мозжечке»: the noun said again stands, and what follows it is corrected. */
+function behindRepeated(before: Token[], after: Token[]): [Token[], Token[]] {
+  const at = before.findLastIndex(({ text, form }) => text === after[0]!.text && isNoun(form));
+  return at >= 0 && before[at + 1] && after[1] ? [before.slice(at + 1), after.slice(1)] : [before, after];
+}
+
+/** «Не разрыв, а тендинит» names what gives way. */
+function namedIn(head: string, tokens: Token[], named = ''): Token[] {
+  const at = low(head).lastIndexOf(low(named));
+  const meant = tokens.filter(({ start }) => at >= 0 && start >= at && start < at + named.length);
+  return meant.length ? meant : tokens;
 }
 
 /** «Желудочки расширены, нет, не расширены», and the other way round. */
@@ -124,7 +142,7 @@ function deniedAnew(before: Token[], after: Token[]): Exchange | undefined {
 const WORDS = `(?:(?:ах|а|ну|так|э+|я|нет)[\\s,]+)*(?:${CORRECTION_WORDS})${WORD_END}(?:[\\s,.!]+(?:нет|${CORRECTION_WORDS})${WORD_END})*`;
 const insteadOf = (name: string) => `не\\s+(?<${name}>[^,.;]{1,40}?)[\\s,]+а\\s+`;
 const TURN = new RegExp(
-  `[\\s,–—-]+${WORD_START}(?:(?:(?<said>${WORDS})|нет${WORD_END})[\\s,.:!–—-]+(?:${insteadOf('denied')})?|${insteadOf('only')})(?=\\S)`,
+  `[\\s,–—-]+${WORD_START}(?:(?:(?<said>${WORDS})|(?:(?:ах|ну|так|э+)[\\s,]+)?нет${WORD_END})[\\s,.:!–—-]+(?:это\\s+|вс[её]-?таки[\\s,]+)?(?:${insteadOf('denied')})?|${insteadOf('only')})(?=\\S)`,
   'gi',
 );
 
@@ -146,7 +164,7 @@ function otherSide(head: string, tail: string): { text: string; correction: Corr
 
 const unitOf = (size: string) => new RegExp(`${UNIT}$`, 'i').exec(size)?.[0] ?? '';
 
-function corrected(sentence: string): { text: string; correction: Correction } | undefined {
+function corrected(sentence: string, earlier: string): { text: string; correction: Correction } | undefined {
   for (const { 0: turn, index, groups } of sentence.matchAll(TURN)) {
     const { said = '', denied, only } = groups!;
     const [head, tail] = [sentence.slice(0, index), sentence.slice(index + turn.length)];
@@ -162,23 +180,35 @@ function corrected(sentence: string): { text: string; correction: Correction } |
     const isCutShort =
       before.at(-1)!.form === 'side of a pair' &&
       after.find(({ form }) => form !== 'preposition')?.form === 'side of a pair';
-    if (!isPlain && !isValue && !isCutShort && !deniedAnew(before, after)) continue;
+    // «Киста нет аденома», but not «камней нет киста 3 см»
+    const isOther =
+      after[0]!.form === SUBJECT &&
+      !isSaidAbsent(after[0]!.text) &&
+      before.at(-1)!.form === SUBJECT &&
+      !isSaidAbsent(before.at(-1)!.text);
+    if (!isPlain && !isValue && !isCutShort && !isOther && !deniedAnew(before, after)) continue;
     // «Аденомиоз, то есть эндометриоз» explains.
     if (/то есть$/i.test(said) && isNoun(after[0]!.form)) continue;
 
     const turned = otherSide(head, tail);
     if (turned) return turned;
-    const exchange = deniedAnew(before, after) ?? sameForms(before, after) ?? otherNoun(before, after);
+    const [meant, words] = behindRepeated(namedIn(head, before, denied ?? only), after);
+    const exchange = deniedAnew(meant, words) ?? sameForms(meant, words) ?? otherNoun(meant, words, earlier);
     if (!exchange) continue;
     const { from, to, next } = exchange;
-    const value = after[next - 1]!;
+    const value = words[next - 1]!;
     const unit = to.form === 'size' && !unitOf(value.text) ? unitOf(to.text) : '';
     // «14 мм, вернее 2 кисты»
-    if (unit && after[next]) continue;
+    if (unit && words[next]) continue;
     const was = head.slice(from.start, to.end);
-    const now = tail.slice(after[0]!.start, value.end) + (unit && ` ${unit}`);
+    const now = tail.slice(words[0]!.start, value.end) + (unit && ` ${unit}`);
     const begins = from.start === 0 && /^[А-ЯЁ]/.test(was) ? now[0]!.toUpperCase() + now.slice(1) : now;
-    const text = head.slice(0, from.start) + begins + head.slice(to.end) + tail.slice(value.end);
+    // «По передней стенке 23 мм, нет, по задней 32»: the size is corrected next.
+    const more = words[next];
+    const others = before.filter(({ start }) => start < from.start || start >= to.end);
+    const goesOn = more && VALUES.includes(more.form) && others.some((one) => areAlike(more, one));
+    const text =
+      head.slice(0, from.start) + begins + head.slice(to.end) + (goesOn ? ', нет,' : '') + tail.slice(value.end);
     return { text: text.replace(/(?<![а-яё])в (?=втор)/gi, 'во '), correction: { was, now } };
   }
   return undefined;
@@ -188,7 +218,15 @@ function corrected(sentence: string): { text: string; correction: Correction } |
 const AWAITS_VALUE = new RegExp(`(${WORD_START}(?:${CORRECTION_WORDS})${WORD_END})[\\s,.]*\\n\\s*`, 'gi');
 /** A breath between a number and its unit. */
 const AWAITS_UNIT = /(?<=[\dа-яё])\s*\n\s*(?=(?:(?:милли|санти)метр|миллилитр|процент|[мс]м(?![а-яё])))/gi;
+/** Two sentences and their ends. */
+const LOOKS_BACK = 4;
 const SENTENCE_END = /((?<!\d)\.(?!\d)|\.(?=\s|$)|[;!?\n])/;
+
+/** Those that no later one undid. */
+export function standing(fixed: readonly Correction[], text: string): Correction[] {
+  const holds = (where: string, words: string) => ` ${dPlain(where)} `.includes(` ${dPlain(words)} `);
+  return fixed.filter(({ now }, i) => holds(text, now) || !fixed.slice(i + 1).some((later) => holds(later.was, now)));
+}
 
 /** The text with the corrections that are plain, and what they changed. */
 export function withCorrectionsApplied(said: string): { text: string; fixed: Correction[] } {
@@ -196,13 +234,15 @@ export function withCorrectionsApplied(said: string): { text: string; fixed: Cor
   const sentences = withCorrectionsJoined(said.replace(AWAITS_VALUE, '$1 ').replace(AWAITS_UNIT, ' ')).split(
     SENTENCE_END,
   );
-  const text = sentences.map((sentence) => {
+  const parts = sentences.map((sentence, i) => {
+    const earlier = sentences.slice(Math.max(0, i - LOOKS_BACK), i).join('');
     let now = sentence;
-    for (let next = corrected(now); next; next = corrected(now)) {
+    for (let next = corrected(now, earlier); next; next = corrected(now, earlier)) {
       now = next.text;
       fixed.push(next.correction);
     }
     return now;
   });
-  return { text: fixed.length > 0 ? text.join('') : said, fixed };
+  const text = fixed.length > 0 ? parts.join('') : said;
+  return { text, fixed: standing(fixed, text) };
 }

@@ -1,4 +1,5 @@
 /** What `npm run learn` has learned of dictations, as `learned.json` keeps it. */
+import { memoizeByText } from '../../base/memoizeByText.ts';
 import { PLACES, placeOf } from './features.ts';
 import learned from './learned.json';
 
@@ -17,16 +18,22 @@ const lazily = <T>(make: () => T): (() => T) => {
   return () => (made ??= make());
 };
 
-/** Where what a part of a word tells begins in `learned.words`. Cutting all lines apart would hold the window. */
-const wordIndex = lazily(() => {
+/**
+ * Where what a part of a word tells begins in `learned.words`; 0 for nothing. Its lines are sorted, and only those that are
+ * asked for are read: an index of all would hold the window.
+ */
+const startOf = memoizeByText((feature): number => {
   const { words } = learned;
-  const index = new Map<string, number>();
-  for (let start = 0, end = 0; end >= 0; start = end + 1) {
+  let [from, to] = [0, words.length];
+  while (from < to) {
+    const start = words.lastIndexOf('\n', (from + to) >> 1) + 1;
     const tab = words.indexOf('\t', start);
-    end = words.indexOf('\n', tab);
-    index.set(words.slice(start, tab), tab + 1);
+    const found = words.slice(start, tab);
+    if (found === feature) return tab + 1;
+    if (found < feature) from = words.indexOf('\n', tab) + 1 || to;
+    else to = start - 1;
   }
-  return index;
+  return 0;
 });
 
 /** A byte for each place. */
@@ -46,8 +53,8 @@ const sumOf = (features: readonly string[], known: Int8Array): number =>
 
 /** Adds what a part of a word tells of each title. */
 export function addWhatTells(feature: string, scores: Float64Array): void {
-  const start = wordIndex().get(feature);
-  if (start === undefined) return;
+  const start = startOf(feature);
+  if (!start) return;
   for (let i = start; learned.words[i] && learned.words[i] !== '\n'; i += 2)
     scores[learned.words.charCodeAt(i) - FIRST_TITLE]! += (learned.words.charCodeAt(i + 1) - ZERO) * step;
 }

@@ -4,6 +4,7 @@ import { sentencesOf, trimmedPieces } from '../language/forms.ts';
 import { qualityFeatures, tokensOf } from './features.ts';
 import { isFinding, isSaidAbsent, normality, sizes } from './learned.ts';
 import { sizeIn } from './sizeSaid.ts';
+import { isPredicate } from './wordForms.ts';
 import { wordsOf } from './words.ts';
 
 const scoreOf = (text: string): number => normality(qualityFeatures(tokensOf(text).map(({ word }) => word)));
@@ -22,18 +23,15 @@ function hasNormalSize(text: string): boolean | undefined {
 
 /** A remark in words that tell nothing may be a finding. */
 const CERTAIN = 0.5;
-const DENIES = /^(?:не|нет)$/;
-/** So surely something was found before what is denied. */
-const SURELY = -6;
+/** So surely something was found. */
+const SURELY = -4;
 
-/** «Менингиома без отёка» and «сигнал дисков снижен грыж нет» are findings all the same. */
+/** «Менингиома без отёка» and «сигнал дисков снижен грыж нет» are findings, whatever is denied behind them. */
 function isFound(clause: string): boolean {
-  const words = wordsOf(clause.split(/ без /i)[0]!);
-  if (!words.some((word) => DENIES.test(word))) return words.some(isFinding);
-  const denied = words.findLastIndex(
-    (word, i) => isSaidAbsent(word) && words.slice(i + 1).some((one) => DENIES.test(one)),
-  );
-  return denied > 1 && scoreOf(words.slice(0, denied).join(' ')) < SURELY;
+  const words = wordsOf(clause);
+  const denial = words.findIndex((word) => /^(?:не|нет|без)$/.test(word) || isSaidAbsent(word));
+  const said = denial < 0 ? words : words.slice(0, denial);
+  return said.some((word) => isFinding(word) || isPredicate(word)) && scoreOf(said.join(' ')) < SURELY;
 }
 
 /** «Печень не увеличена, контуры неровные» is none, and «селезёнка 110 мм» is one. */

@@ -2,6 +2,7 @@
  * The most probable reading of what was said: where each remark begins, and what it speaks of. Every word votes for sections,
  * every gap for or against a new remark, and within a remark the section stays the same.
  */
+import type { Steps } from '../../base/yielding.ts';
 import { gapFeatures, groupsOf, pairOf } from './features.ts';
 import { AGAIN, addWhatTells, beginnings, gapScore, holdScore } from './learned.ts';
 
@@ -57,14 +58,15 @@ const better = (one?: Reading, other?: Reading): Reading | undefined =>
   !other || (one && one.score >= other.score) ? one : other;
 
 /** `last` is the subject that was spoken of before. */
-export function readPath(said: readonly SaidWord[], subjects: readonly Subject[], last = -1): Step[] {
+export function* readPath(said: readonly SaidWord[], subjects: readonly Subject[], last = -1): Steps<Step[]> {
   const words = said.map(({ word }) => word);
   const breaths = said.flatMap(({ paused }, i) => (paused ? [i] : []));
   const start = { score: 0, subject: last, begins: false, cut: 0 };
   /** The best ones whose last remark turned to a subject, and those where it goes on about the one before. */
   let turned: (Reading | undefined)[] = subjects.map((_, s) => (s === last ? start : undefined));
   let stayed: (Reading | undefined)[] = [];
-  said.forEach(({ word, ...known }, i) => {
+  for (const [i, { word, ...known }] of said.entries()) {
+    yield;
     const alone = toldBy(groupsOf(word), subjects);
     const joined = toldBy(i ? pairOf(words[i - 1]!, word) : [], subjects);
     const isStart = i === 0 && last < 0;
@@ -94,7 +96,7 @@ export function readPath(said: readonly SaidWord[], subjects: readonly Subject[]
     });
     turned = next.map((one) => one.turned);
     stayed = next.map((one) => one.stayed);
-  });
+  }
   const steps: Step[] = [];
   let reading = [...turned, ...stayed].reduce(better, undefined);
   for (let n = said.length; reading && n > 0; n--) {

@@ -1,11 +1,11 @@
 /** What becomes of each breath: it corrects the last remark or goes on with it, or it begins another one. */
 import type { Correction } from '../../base/records/drafts.ts';
-import { awaitsCorrection, takesBack } from '../language/corrections.ts';
+import { awaitsCorrection, onlyTakesBack, saysCorrection, takesBack } from '../language/corrections.ts';
 import { withCorrectionsApplied } from './appliedCorrections.ts';
 import { isNoun, isOftenAbsent, isSaidAbsent } from './learned.ts';
 import type { Context, PlacedRemark, ReportReader } from './reportReader.ts';
 import { withSameFinding } from './sameFinding.ts';
-import { isOblique } from './wordForms.ts';
+import { isAdjective, isOblique } from './wordForms.ts';
 import { wordsOf } from './words.ts';
 
 export interface LastRemark extends Context {
@@ -16,20 +16,54 @@ export interface LastRemark extends Context {
 
 export type Remark = PlacedRemark & LastRemark;
 
-/** «Нет латерального мениска» and «нет аденомиоз», but not «нет свободной жидкости» */
+/** In the nominative: «киста», but neither «кист» nor «асцита». */
+const isNamed = (word: string): boolean => isNoun(word) && !isSaidAbsent(word);
+
+/** «Свободной жидкости» lacks a «нет», «жировая дистрофия» doesn't. */
+const hasSubject = (said: string): boolean =>
+  wordsOf(said).some(
+    (word) => (isNamed(word) && !(word.endsWith('а') && isNamed(word.slice(0, -1)))) || isAdjective(word),
+  );
+
+/** «Нет латерального мениска» and «нет аденомиоз», but not «нет свободной жидкости»; also «не разрыв а тендинит» */
 function correctsWord(fragment: string): boolean {
   const [no, first = '', ...words] = wordsOf(fragment);
+  if (no === 'не') return words.includes('а');
   if (no !== 'нет') return false;
   const noun = [first, ...words].find((word) => !isOblique(word)) ?? '';
   return isOblique(first) ? !isOftenAbsent(noun) : isNoun(first) && !isSaidAbsent(first);
 }
 
-/** What was said with the correction that follows it; undefined when that corrects nothing. */
-export function corrected(said: string, next: string): { text: string; fixed: Correction[] } | undefined {
-  const isTaken = takesBack(next) || awaitsCorrection(said);
-  if (!said || (!isTaken && !correctsWord(next))) return undefined;
-  const { text, fixed } = withCorrectionsApplied(said + (isTaken ? '\n' : ', ') + next);
-  return fixed.length > 0 && !text.includes('\n') ? { text, fixed } : undefined;
+/** «Нет частичный разрыв» and «нет выпота нет» after a finding: what they take back may be hard to tell. */
+export function contradicts(said: string, fragment: string): boolean {
+  const [no, first = '', ...words] = wordsOf(fragment);
+  return no === 'нет' && (isAdjective(first) || words.includes('нет')) && hasSubject(said);
+}
+
+/**
+ * What was said with the correction that follows it; undefined when that corrects nothing. Breaths that it leaves as they
+ * were stay apart.
+ */
+export function corrected(
+  said: readonly string[],
+  next: string,
+): { breaths: string[]; fixed: Correction[] } | undefined {
+  const last = said.at(-1) ?? '';
+  const isTaken = takesBack(next) || awaitsCorrection(last);
+  // «34 мм, нет, в левой»: what it takes back was said before the size.
+  const holdsOne = !isTaken && saysCorrection(next);
+  if (!last || !(isTaken || holdsOne || correctsWord(next) || contradicts(last, next))) return undefined;
+  const { text, fixed } = withCorrectionsApplied(said.join(' ') + (isTaken ? '\n' : holdsOne ? ' ' : ', ') + next);
+  if (!fixed.length || text.includes('\n')) return undefined;
+  const before: string[] = [];
+  const after: string[] = [];
+  const others = [...said];
+  let rest = text;
+  for (; others.length > 1 && rest.startsWith(`${others[0]} `); before.push(others.shift()!))
+    rest = rest.slice(others[0]!.length + 1);
+  for (; others.length > 1 && rest.endsWith(` ${others.at(-1)}`); after.unshift(others.pop()!))
+    rest = rest.slice(0, -others.at(-1)!.length - 1);
+  return { breaths: [...before, rest, ...after], fixed };
 }
 
 /** `chosen`: the doctor turned to the section of the last remark. */
@@ -40,9 +74,15 @@ export function nextRemark(
   chosen = false,
 ): { remark: Remark; goesOn: boolean; fixed: Correction[] } {
   const { text: said = '', to = -1, after = -1, segment } = last ?? {};
+  if (said && onlyTakesBack(fragment))
+    return {
+      remark: { text: `${said}, ${fragment}`, to, after, segment: segment ?? '' },
+      goesOn: true,
+      fixed: [],
+    };
   const before = chosen ? { to, segment, chosen } : { to: after, segment };
-  const restated = corrected(said, fragment);
-  const text = restated ? restated.text : withSameFinding(said, fragment);
+  const restated = corrected([said], fragment);
+  const text = restated ? restated.breaths.join(' ') : withSameFinding(said, fragment);
   const breaths = restated || !said ? [text] : [said, text];
   const whole = breaths.map((breath) => ({ text: breath, whole: true }));
   const [first, second] = reader.read(whole, said ? before : { to, segment, chosen });

@@ -18,7 +18,7 @@ export function withSameFinding(remark: string, fragment: string): string {
 }
 
 /** Between two levels of a list stands nothing of its own: «протрузии C4-C5 и C5-C6 по 2 мм». */
-const saysMore = (words: readonly string[]): boolean => words.some((word) => /^\d/.test(word) || isNoun(word));
+export const saysMore = (words: readonly string[]): boolean => words.some((word) => /^\d/.test(word) || isNoun(word));
 
 /** «Протрузия L3-L4 3 мм определяется грыжа L5-S1»: one remark for each level, cut where another most likely begins. */
 export function byLevels(remark: string): string[] {

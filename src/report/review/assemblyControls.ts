@@ -9,6 +9,7 @@ import { hasWork } from '../editor/sectionText.ts';
 import { isFree, isSimple, panel, SETTINGS, shownReport, shownTemplate } from '../editor/state.ts';
 import { button, panelDocument, setLabel, TYPED_INTO, ui } from '../elements/elements.ts';
 import { assemble } from './assemble.ts';
+import type { DraftInput } from './draftRequest.ts';
 import {
   assemblyNow,
   buildHint,
@@ -59,20 +60,19 @@ function buttonLabel(report: OpenReport | undefined): string {
   return report?.asm ? 'Дополнить с AI' : 'Собрать с AI';
 }
 
-function buttonTitle(): string {
+function buttonTitle({ source, text }: DraftInput): string {
   if (!canUseCloud()) return STAYS_HERE;
-  const { source, text } = draftInput();
   return source === 'sections' && text
     ? 'Собрать черновик из текста разделов'
     : 'Обработать текст из поля «Надиктовано»';
 }
 
 /** Until there is something to read, the simple window is one round button. */
-function drawStage(report: OpenReport | undefined): void {
+function drawStage(report: OpenReport | undefined, input: DraftInput): void {
   const { root } = ui;
   const isWritten = report && hasWork(report, shownTemplate()) && !extensions.dictation?.listening;
   const stage = !isSimple() ? '' : isAssembling() ? 'build' : isWritten ? 'done' : 'say';
-  const isStuck = report && isAtRest() && (report.voiceConflicts.length > 0 || problems.has(report) || hasInput());
+  const isStuck = report && isAtRest() && (report.voiceConflicts.length > 0 || problems.has(report) || hasInput(input));
   // Deleting the last letter must not take the field away from under the caret.
   const focused = panelDocument().activeElement;
   const isWriting = isAtRest() && root.contains(focused) && focused?.matches(TYPED_INTO);
@@ -89,21 +89,22 @@ function drawStage(report: OpenReport | undefined): void {
 export function drawAssemblyControls(): void {
   const report = shownReport();
   const assembling = isAssembling();
+  const input = draftInput();
   bySections.ariaPressed = String(!isFree());
   freely.ariaPressed = String(isFree());
   bySections.disabled = freely.disabled = isDictating();
   ui.typed.disabled = isFree() && assembling;
 
   setLabel(label, buttonLabel(report));
-  assembleButton.title = buttonTitle();
+  assembleButton.title = buttonTitle(input);
   assembleButton.ariaBusy = String(assembling);
-  assembleButton.disabled = !canAssemble();
+  assembleButton.disabled = !canAssemble(input);
   assembleButton.classList.toggle('primary', isFree() && Boolean(report?.raw.trim()));
-  controls.hidden = isSimple() && (assembling || isDictating() || !hasInput());
+  controls.hidden = isSimple() && (assembling || isDictating() || !hasInput(input));
   setLabel(status, assembling ? buildHint() : ((report && problems.get(report)) ?? ''));
   status.classList.toggle('rep-problem', !assembling);
   drawAssemblyTime();
-  drawStage(report);
+  drawStage(report, input);
 }
 
 function setDictationMode(free: boolean): void {

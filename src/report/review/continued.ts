@@ -5,7 +5,7 @@ import { textOf, tidyText } from '../editor/markup.ts';
 import { asSentence, trimmedPieces } from '../language/forms.ts';
 import { asWritten } from '../language/spelling.ts';
 import { nextRemark } from '../placing/place.ts';
-import { remarksOf, reportReader } from '../placing/reportReader.ts';
+import { readerOf, remarksOf } from '../placing/reportReader.ts';
 
 export interface Continued {
   text: string;
@@ -27,7 +27,7 @@ export function continued(said: string, kept: KeptDraft, sections: readonly Repo
   const [first = '', ...rest] = trimmedPieces(said, /\n+/);
   // The doctor may have changed or moved it since.
   if (!last || at < 0 || !first) return { text: said, kept };
-  const reader = reportReader(sections.map((section) => ({ ...section, x: textOf(section.tpl) })));
+  const reader = readerOf(sections.map((section) => ({ ...section, x: textOf(section.tpl) })));
   const { remark, goesOn } = nextRemark({ text: last, to: at, after: -1 }, first, reader);
   if (!goesOn) return { text: said, kept };
   return {

@@ -74,6 +74,6 @@ export function draftInput(report = shownReport()): DraftInput {
   return { text: lines(...written), source: 'sections', addition: false };
 }
 
-export const hasInput = (): boolean => draftInput().text.length >= SHORTEST_INPUT;
+export const hasInput = ({ text } = draftInput()): boolean => text.length >= SHORTEST_INPUT;
 
-export const canAssemble = (): boolean => isAtRest() && hasInput();
+export const canAssemble = (input?: DraftInput): boolean => isAtRest() && hasInput(input);

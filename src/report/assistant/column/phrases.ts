@@ -180,12 +180,18 @@ async function handle(phrase: string, command: VoiceCommand | undefined): Promis
   takeReading(meant, readHere(finding, meant, meant !== said), true, NOTES[answer?.error ?? '']);
 }
 
+/** «Там узлы» tells more of the open finding. */
+const POINTS_BACK = /^(?:там|тут|здесь|внутри|рядом|в н[её]м|в ней|в них)(?![а-яё])/i;
+
 /** «В правой почке камень» beside a cyst of the liver: a finding of its own, in another section, without a card. */
 function belongsElsewhere(finding: Finding, phrase: string): boolean {
   const { region, pathology } = finding;
   const { sections } = shownReport()!;
   const isApart =
-    !saysNormal(phrase) && jointOf(pathology.name, phrase) === undefined && correctedWords(phrase) === phrase;
+    !POINTS_BACK.test(phrase) &&
+    !saysNormal(phrase) &&
+    jointOf(pathology.name, phrase) === undefined &&
+    correctedWords(phrase) === phrase;
   return (
     isApart &&
     !findPathology(region, phrase, { open: pathology, sections, active: panel.active }) &&
@@ -199,9 +205,9 @@ let queue = Promise.resolve();
 /** Phrases are read in the order heard, and only into the report that they were said for. */
 export function hear(phrase: string, command: VoiceCommand | undefined): boolean {
   const finding = current();
+  const isOrder = [SETTLE, CONFIRM, CLOSE].some((order) => order.test(plain(phrase)));
   if (!finding) {
     // The finding may have ended by itself; the order is no text of the report.
-    const isOrder = [SETTLE, CONFIRM, CLOSE].some((order) => order.test(plain(phrase)));
     if (isOrder) tell(NOTHING_TO_CONFIRM);
     return isOrder;
   }
@@ -214,7 +220,7 @@ export function hear(phrase: string, command: VoiceCommand | undefined): boolean
   const section = sections[sectionNamed(sections, phrase)];
   if (section && section.k !== 'concl' && !Object.keys(kwParse(finding.pathology, phrase).set).length && settle(true))
     return false;
-  if (!command && belongsElsewhere(finding, phrase) && settle(true)) return false;
+  if (!command && !isOrder && belongsElsewhere(finding, phrase) && settle(true)) return false;
   const { shown } = panel;
   queue = queue.then(() => (panel.shown === shown ? handle(phrase, command) : undefined)).catch(console.error);
   return true;

@@ -2,14 +2,17 @@
 /** Assigns each dictated remark to a section. What no section takes safely is left to the doctor. */
 import { isRecord } from '../../../base/isRecord.ts';
 import type { Correction } from '../../../base/records/drafts.ts';
+import { inOneGo, type Steps } from '../../../base/yielding.ts';
 import { saysCorrection, takesBack } from '../../language/corrections.ts';
 import { distinct, dPlain, sentencesOf, wordStart } from '../../language/forms.ts';
-import { corrected } from '../../placing/place.ts';
+import { standing } from '../../placing/appliedCorrections.ts';
+import { contradicts, corrected } from '../../placing/place.ts';
 import {
+  type Breath,
   type KnownSection,
   type PlacedRemark,
   type ReportReader,
-  reportReader,
+  readerOf,
   WHOLE_STUDY,
 } from '../../placing/reportReader.ts';
 import { conclusionRange, dictatedConclusion } from '../conclusion/dictated.ts';
@@ -49,62 +52,71 @@ function headingReader(sections: readonly KnownSection[]) {
   };
 }
 
+/** Where nobody can tell what a correction corrects, it stays as it was said, for the doctor to compare. */
+const takingBack = (text: string): Breath => ({ text: text.replace(/^нет(?=\s)/i, '$&,'), apart: true });
+
 /** The remarks of a stretch of dictation, each under its section. */
-function remarksIn(
+function* remarksIn(
   stretch: string,
   sections: readonly KnownSection[],
   reader: ReportReader,
   fixed: Correction[],
-): PlacedRemark[] {
+): Steps<PlacedRemark[]> {
   const readHeading = headingReader(sections);
   const study = studyWords('', sections);
   /** The section that the doctor named; it holds the next remarks as far as they suit it. */
   let heading = -1;
-  let breaths: string[] = [];
+  let breaths: Breath[] = [];
   const remarks: PlacedRemark[] = [];
-  const finish = () => {
-    const said = breaths.map((text) => ({ text }));
+  function* finish(): Steps<void> {
     // What is recommended resembles no description.
-    if (sections[heading]?.k) remarks.push(...breaths.map((text) => ({ text, to: heading, segment: '' })));
-    else remarks.push(...reader.read(said, heading < 0 ? undefined : { to: heading, chosen: true }));
+    if (sections[heading]?.k) remarks.push(...breaths.map(({ text }) => ({ text, to: heading, segment: '' })));
+    else remarks.push(...(yield* reader.reading(breaths, heading < 0 ? undefined : { to: heading, chosen: true })));
     breaths = [];
-  };
+  }
   for (const line of sentencesOf(stretch)) {
+    yield;
     const named = readHeading(line);
     if (named) {
-      finish();
+      yield* finish();
       heading = named.to;
     }
     const text = named ? named.rest : line;
-    const restated = corrected(breaths.slice(-LOOKS_BACK).join(' '), text);
+    const recent = breaths.slice(-LOOKS_BACK).map((breath) => breath.text);
+    // «В печени гемангиома, нет в левой почке» may correct what was said before it.
+    const [, last = '', back = ''] = /^(.+), (нет .+)$/i.exec(text) ?? [];
+    const restated = corrected(recent, text) ?? corrected([...recent, last], back);
     if (restated) {
-      breaths.splice(-LOOKS_BACK, LOOKS_BACK, restated.text);
+      breaths.splice(-LOOKS_BACK, LOOKS_BACK, ...restated.breaths.map((breath) => ({ text: breath })));
       fixed.push(...restated.fixed);
-    } else if (text && !onlyNamesStudy(text, study)) breaths.push(text);
+    } else if (contradicts(recent.at(-1) ?? '', text)) breaths.push(takingBack(text));
+    else if (last && takesBack(back)) breaths.push({ text: last }, takingBack(back));
+    else if (text && !onlyNamesStudy(text, study)) breaths.push({ text });
   }
-  finish();
+  yield* finish();
   return remarks.filter(({ text }) => !onlyNamesStudy(text, study));
 }
 
 const needsAttention = (text: string): boolean => saysCorrection(text) || takesBack(text) || soundsGarbled(text);
 
-export function plan(sections: KnownSection[], said: string): RoutingPlan {
+export function* planning(sections: KnownSection[], said: string): Steps<RoutingPlan> {
   const result: RoutingPlan = { items: [], unclear: [], attention: [], fixed: [] };
-  const reader = reportReader(sections);
+  const reader = readerOf(sections);
   const place = (to: number, text: string) => {
     if (to < 0 || text.includes('?') || !sectionAgrees(sections[to]!.t, text)) result.unclear.push(text);
     else result.items.push({ id: result.items.length + 1, to, text });
     if (to >= 0 && needsAttention(text)) result.attention.push(text);
   };
   let saysStudy = '';
-  const describe = (stretch: string) => {
-    for (const { text, to } of remarksIn(stretch, sections, reader, result.fixed)) {
+  function* describe(stretch: string): Steps<void> {
+    for (const { text, to } of yield* remarksIn(stretch, sections, reader, result.fixed)) {
+      yield;
       // The ready text of the other sections says it already.
       if (to === WHOLE_STUDY) saysStudy ||= text;
       else if (!isTalk(text)) place(to, text);
       else result.unclear.push(text);
     }
-  };
+  }
 
   const last = conclusionRange(said, sections);
   // Only the last conclusion counts; earlier ones are shown, and what was said between them is description.
@@ -115,19 +127,22 @@ export function plan(sections: KnownSection[], said: string): RoutingPlan {
     between.unshift(before.slice(earlier.end));
     before = before.slice(0, earlier.start);
   }
-  for (const stretch of [before, ...between]) describe(stretch);
+  for (const stretch of [before, ...between]) yield* describe(stretch);
   if (last) {
     const conclusion = dictatedConclusion(said, sections);
     if (conclusion) place(conclusionIndex(sections), conclusion);
     else if (!NO_CONCLUSION.test(last.text)) place(-1, last.text);
-    describe(said.slice(last.end));
+    yield* describe(said.slice(last.end));
   }
   // When nothing else was said, that is the conclusion, in the template's words if it has any.
   const conclusion = conclusionIndex(sections);
   if (saysStudy && !result.items.length && !result.unclear.length)
     place(conclusion, sections[conclusion]?.x?.trim() || saysStudy);
-  return { ...result, attention: distinct(result.attention) };
+  const placed = [...result.items.map(({ text }) => text), ...result.unclear].join('\n');
+  return { ...result, attention: distinct(result.attention), fixed: standing(result.fixed, placed) };
 }
+
+export const plan = (sections: KnownSection[], said: string): RoutingPlan => inOneGo(planning(sections, said));
 
 const BREAK_INSIDE_PHRASE = new RegExp(`(${wordStart('не|без').source}|,)[ \\t]*\\n\\s*`, 'gi');
 

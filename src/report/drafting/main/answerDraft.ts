@@ -1,7 +1,7 @@
 /** The road of one draft request. Whatever the model does not deliver in a form that passes is drafted locally. */
 import type { DraftAnswer, VoiceReviewOffer } from '../../../base/records/drafts.ts';
 import type { KnowledgeBase } from '../../../base/records/knowledgeBase.ts';
-import { yieldToPage } from '../../../base/yielding.ts';
+import { inSlices } from '../../../base/yielding.ts';
 import type { ProgramWindow } from '../../../platform/types.ts';
 import { MAX_SOUND } from '../../cloud/main/relay.ts';
 import { MAX_DICTATION } from '../local/plan.ts';
@@ -104,29 +104,23 @@ export async function answerDraft(
     return { error: 'off' };
 
   await readOrdinaryWords();
-  const dictation = readDictation(request, review);
+  const dictation = await inSlices(readDictation(request, review));
   if (!dictation) return null;
   if (!dictation.text)
     return request.preview
       ? { preview: { user: '', system: '', clean: false, voice: false }, localOnly: true }
       : { secs: {}, unclear: [], ...dictation.conflicts, local: true };
 
-  // The filter, the plan and the assembly each take tens of milliseconds at first; other windows are answered between.
   const kb = await drafting.knowledgeBase();
-  await yieldToPage();
   const jobFor = (asked: CheckedRequest, said: Dictation) => createDraftJob(asked, said, kb, drafting.alwaysPhrases);
-  const job = jobFor(request, dictation);
+  const job = await jobFor(request, dictation);
   if (!job) return null;
   const here = async () => {
-    await yieldToPage();
     const asked = { ...request, local: true };
-    const said = readDictation(asked, review);
-    await yieldToPage();
-    const whole = said?.text ? jobFor(asked, said)! : job;
-    await yieldToPage();
+    const said = await inSlices(readDictation(asked, review));
+    const whole = (said?.text && (await jobFor(asked, said))) || job;
     return whole.local();
   };
-  await yieldToPage();
   return request.local && !request.preview
     ? job.local()
     : draftOrPreview(drafting, { window, request, dictation }, job, here);

@@ -1,9 +1,10 @@
 /** From what the recognisers heard to the one text that is drafted from. */
 import type { VoiceAgreement, VoiceConflicts } from '../../../base/records/drafts.ts';
+import type { Steps } from '../../../base/yielding.ts';
 import { withMarksWritten } from '../../language/spokenMarks.ts';
 import { MAX_DICTATION } from '../local/plan.ts';
 import { withoutPatient } from '../patientNamed.ts';
-import { find, hasRecordLabel, scrubWithAge } from '../personalData.ts';
+import { find, hasRecordLabel, scrubbing } from '../personalData.ts';
 import { joinSentences, transcriptSentences, voiceAgreement } from '../voiceAgreement.ts';
 import type { CheckedRequest } from './readRequest.ts';
 import type { VoiceReview } from './voiceReviews.ts';
@@ -34,7 +35,7 @@ function usableAlternate(alternate: string, patient: string): { text: string; un
 }
 
 /** Null for a dictation that is too short or too long. `review` is the voice review that the request answers. */
-export function readDictation(request: CheckedRequest, review: VoiceReview | null): Dictation | null {
+export function* readDictation(request: CheckedRequest, review: VoiceReview | null): Steps<Dictation | null> {
   const spoken = withMarksWritten(review ? review[request.voiceChoice === 'cloud' ? 'cloud' : 'local'] : request.said);
   if (spoken.length > MAX_DICTATION) return null;
   const {
@@ -43,7 +44,7 @@ export function readDictation(request: CheckedRequest, review: VoiceReview | nul
     unsure,
   } = request.local
     ? { ...withoutPatient(spoken, request.patient), unsure: false }
-    : scrubWithAge(spoken, request.patient);
+    : yield* scrubbing(spoken, request.patient);
   if (primary.length < 3) return null;
 
   const alternates = [request.alt, request.third]

@@ -2,13 +2,14 @@
 /** One draft: the way to it, what the model would be sent, and how its answer or the local rules become the draft. */
 import type { AssembledDraft, DraftExtras } from '../../../base/records/drafts.ts';
 import type { KnowledgeBase } from '../../../base/records/knowledgeBase.ts';
+import { inSlices, yieldToPage } from '../../../base/yielding.ts';
 import { regionOf } from '../../assistant/lookups.ts';
 import { asWritten } from '../../language/spelling.ts';
 import { draftSpeech, THIRD_TRANSCRIPT } from '../../language/spokenOrders.ts';
 import { withCorrectionsApplied } from '../../placing/appliedCorrections.ts';
 import { assemble } from '../local/assemble.ts';
 import { phraseMessages } from '../local/phraseEdits.ts';
-import { fromSections, plan } from '../local/plan.ts';
+import { fromSections, planning } from '../local/plan.ts';
 import type { DraftSubject, Messages } from '../messages.ts';
 import { find, hasAddress, hasRecordLabel } from '../personalData.ts';
 import { checkPieces } from '../pieces/checkPieces.ts';
@@ -18,7 +19,7 @@ import { applyCalculation, isSizeEdit } from '../spleen/spleenIndex.ts';
 import { checkDraft } from '../templateFit/checkDraft.ts';
 import { draftMessages } from '../templateFit/draftMessages.ts';
 import { stdFor } from '../templateFit/stdFor.ts';
-import { draftWarn } from '../warnings/draftWarn.ts';
+import { reviewing } from '../warnings/draftWarn.ts';
 import { misplaced } from '../warnings/misplaced.ts';
 import type { Dictation } from './dictation.ts';
 import type { CheckedRequest } from './readRequest.ts';
@@ -39,9 +40,9 @@ export interface DraftJob {
   title: string;
   /** What would go to the model, whether it holds personal data, and whether it must stay on this computer. */
   outgoing(): Promise<{ messages: Messages; personal: boolean; localOnly: boolean }>;
-  local(): AssembledDraft;
+  local(): Promise<AssembledDraft>;
   /** Falls back on the local rules when nothing of the answer passes the checks. */
-  fromAnswer(raw: string): AssembledDraft;
+  fromAnswer(raw: string): Promise<AssembledDraft>;
 }
 
 function alternatesToSend({ text, variants, unsafe, conflicts }: Dictation): string | undefined {
@@ -59,17 +60,24 @@ function alternatesToSend({ text, variants, unsafe, conflicts }: Dictation): str
 const lengthOf = ([system, user]: Messages): number => system.content.length + user.content.length;
 
 /** Null for malformed or oversized section inputs. */
-export function createDraftJob(
+export async function createDraftJob(
   request: CheckedRequest,
   dictation: Dictation,
   kb: KnowledgeBase,
   alwaysPhrases: boolean,
-): DraftJob | null {
+): Promise<DraftJob | null> {
   const { sections, tpl } = request;
+  // Each of these steps takes tens of milliseconds at first; other windows are answered between.
+  await yieldToPage();
   const { text: said, fixed } = withCorrectionsApplied(dictation.text);
+  await yieldToPage();
   const clinical = asWritten(draftSpeech(said).text);
-  const planned = request.fromSections ? fromSections(sections, request.sectionInputs) : plan(sections, clinical);
+  await yieldToPage();
+  const planned = request.fromSections
+    ? fromSections(sections, request.sectionInputs)
+    : await inSlices(planning(sections, clinical));
   if (!planned) return null;
+  await yieldToPage();
 
   const hasReadyText = sections.some(({ x, own }) => !own && x.trim());
   const way = request.fromSections || alwaysPhrases ? 'phrases' : hasReadyText ? 'template' : 'pieces';
@@ -93,12 +101,27 @@ export function createDraftJob(
     return way === 'template' ? draftMessages({ ...subject, alt }, std) : pieceMessages({ ...subject, alt });
   }
 
-  function assembled(raw: string | null): AssembledDraft {
+  async function mayNamePatient(content: string): Promise<boolean> {
+    const { unsure, spoken, text, removed } = dictation;
+    if (unsure || hasRecordLabel(spoken) || hasAddress(spoken)) return true;
+    for (const sent of [content, title]) {
+      await yieldToPage();
+      if (find(sent, request.patient).length > 0) return true;
+    }
+    await yieldToPage();
+    if (loneWords(text).length > 0) return true;
+    await yieldToPage();
+    return (await unknownWords(`${title}\n${content}`)).length > 0 || (await cutFinding(removed));
+  }
+
+  async function assembled(raw: string | null): Promise<AssembledDraft> {
+    await yieldToPage();
     const lines = { ...assemble(sections, planned!, raw, request.fromSections), ext };
     const study = studyWords(subject.group, sections);
     if (planned!.items.length > 0) lines.unclear = lines.unclear.filter((phrase) => !onlyNamesStudy(phrase, study));
     const draft = request.fromSections ? lines : applyCalculation(lines, sections, said, ext);
-    const review = draftWarn(sections, draft.secs, draft.unclear, said, [], draft.ext);
+    await yieldToPage();
+    const review = await inSlices(reviewing(sections, draft.secs, draft.unclear, said, [], draft.ext));
     review.fixed.unshift(...fixed, ...planned!.fixed);
     return { ...draft, ...review, ...removed, ...dictation.conflicts, ...(!draft.edited && { local: true }) };
   }
@@ -114,21 +137,14 @@ export function createDraftJob(
       const full = messagesWith(usable);
       // The other transcripts only confirm the dictation, so they give way before the request is given up.
       const messages = usable && lengthOf(full) > MAX_REQUEST ? messagesWith() : full;
-      const personal =
-        dictation.unsure ||
-        hasRecordLabel(dictation.spoken) ||
-        hasAddress(dictation.spoken) ||
-        [messages[1].content, title].some((text) => find(text, request.patient).length > 0) ||
-        loneWords(dictation.text).length > 0 ||
-        (await unknownWords(`${title}\n${messages[1].content}`)).length > 0 ||
-        (await cutFinding(dictation.removed));
+      const personal = await mayNamePatient(messages[1].content);
       const onlyCalculation = !request.fromSections && (!clinical || isSizeEdit(clinical));
       const nothingToEdit = way === 'phrases' && planned.items.length === 0;
       const localOnly = personal || onlyCalculation || nothingToEdit || lengthOf(messages) > MAX_REQUEST;
       return { messages, personal, localOnly };
     },
 
-    fromAnswer(raw) {
+    async fromAnswer(raw) {
       if (way === 'phrases') return assembled(raw);
       const draft = way === 'pieces' ? checkPieces(raw, subject, ext, kb) : checkDraft(raw, sections, said, ext);
       if (!draft || Object.keys(draft.secs).length === 0) return assembled(null);

@@ -1,6 +1,7 @@
 // no-i18n-file: spoken Russian
 /** Dictation that describes nothing: the study's name, and talk beside the microphone. */
 import { low, wholeWord } from '../../../base/wordEdges.ts';
+import { onlyTakesBack } from '../../language/corrections.ts';
 import { dWords, sentencesOf, wordStart } from '../../language/forms.ts';
 import { namesOnlyStudy } from '../../placing/anyReport.ts';
 import { isPreposition } from '../../placing/wordForms.ts';
@@ -52,11 +53,12 @@ const SIDE = wholeWord('справа|слева|(?:прав|лев)(?:ый|ая|
  * for the side.
  */
 export function onlyNamesStudy(phrase: string, studyName: string): boolean {
+  if (onlyTakesBack(phrase)) return false;
   const isNamed = isIdle(phrase.replace(SIDE, ''), studyName);
-  if (!isNamed && !namesOnlyStudy(phrase)) return false;
   const { num, lev, side, neg } = facts(phrase);
   const asked = isNamed && side.length > 0 ? facts(studyName).side : [];
-  return [...num, ...lev, ...neg, ...side.filter((one) => !asked.includes(one))].length === 0;
+  const saysMore = [...num, ...lev, ...neg, ...side.filter((one) => !asked.includes(one))].length > 0;
+  return !saysMore && (isNamed || namesOnlyStudy(phrase));
 }
 
 /** A dictation without the sentences that only name the study. */

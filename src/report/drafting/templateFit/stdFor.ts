@@ -1,15 +1,18 @@
+import { memoizeByText } from '../../../base/memoizeByText.ts';
 import type { StdWording } from '../../../base/records/drafts.ts';
 import type { KbRegion, KbStdWording } from '../../../base/records/knowledgeBase.ts';
 import { forTpl } from '../../assistant/lookups.ts';
 import { dPlain } from '../../language/forms.ts';
 import { dNum } from '../../language/numbers.ts';
 
+const wordsOf = memoizeByText((stem) => stem.split(' ').map((word) => ({ word, isNumber: /^\d+$/.test(word) })));
+
 /** Whether a stem stands at a token: its numbers as whole tokens, its other words as beginnings. */
 const hits = (tokens: string[], at: number, stems: string[] = []): boolean =>
   stems.some((stem) =>
-    stem
-      .split(' ')
-      .every((word, i) => (/^\d+$/.test(word) ? tokens[at + i] === word : tokens[at + i]?.startsWith(word))),
+    wordsOf(stem).every(({ word, isNumber }, i) =>
+      isNumber ? tokens[at + i] === word : tokens[at + i]?.startsWith(word),
+    ),
   );
 
 function gradeBelongsTo(wording: KbStdWording, tokens: string[], anchor: number, grade: number): boolean {

@@ -3,6 +3,7 @@
 import type { DescriptionReview, SectionTexts } from '../../../base/records/drafts.ts';
 import type { DraftSection } from '../../../base/records/report.ts';
 import { low, wholeWord } from '../../../base/wordEdges.ts';
+import type { Steps } from '../../../base/yielding.ts';
 import { factPhrases } from '../../language/factPhrases.ts';
 import { factText } from '../../language/factText.ts';
 import {
@@ -18,7 +19,7 @@ import {
 import { asWritten } from '../../language/spelling.ts';
 import { saysNormal } from '../../placing/normal.ts';
 import { deniesSame } from '../../placing/opposite.ts';
-import { remarksOf } from '../../placing/reportReader.ts';
+import { remarksIn } from '../../placing/reportReader.ts';
 import { descriptionSource } from '../conclusion/dictated.ts';
 import { headingReader, sectionRouter } from '../sectionRouter.ts';
 import { isOfBothSides, sectionAgrees, writtenSections } from '../sections.ts';
@@ -66,11 +67,11 @@ function contradictsOldText({ x, own }: DraftSection, text: string): boolean {
   );
 }
 
-export function descriptionReview(
+export function* descriptionReview(
   sections: DraftSection[],
   secs: SectionTexts,
   speechParts: string[],
-): DescriptionReview {
+): Steps<DescriptionReview> {
   const readHeading = headingReader(sections);
   const termsBySection = sections.map(({ k, x }, at) => new Set(k === 'concl' ? [] : termsOf(secs[at] ?? x)));
   const vocabulary = new Set(termsBySection.flatMap((terms) => [...terms]));
@@ -163,7 +164,10 @@ export function descriptionReview(
       (section.own && oldFacts.length > 0) || namesOtherSide(section.t, text) || contradictsOldText(section, text);
   }
 
-  const isWritten = (phrase: string) => written.some(({ sentence }) => sentence === dPlain(phrase));
+  const isWritten = (phrase: string) => {
+    const plain = dPlain(phrase);
+    return written.some(({ sentence }) => sentence === plain);
+  };
   /** «Кисты справа до 35 мм, слева до 18 мм», which was written as two sentences. */
   function asParted(phrase: string): string[] {
     for (const { index } of isWritten(phrase) ? [] : phrase.matchAll(/(?<=\s)\S/g)) {
@@ -173,16 +177,23 @@ export function descriptionReview(
     return [phrase];
   }
 
-  for (const part of speechParts)
-    phraseSplit(asWritten(remarksOf(descriptionSource(part, sections), sections).join('\n')))
+  for (const part of speechParts) {
+    const remarks = yield* remarksIn(descriptionSource(part, sections), sections);
+    yield;
+    const dictated = asWritten(remarks.join('\n'));
+    yield;
+    const phrases = phraseSplit(dictated)
       .flatMap(asParted)
       // Where nothing is written of it, the template's own text says the same.
       .filter(
         (phrase) =>
-          !saysNormal(phrase) ||
-          written.some(({ sentence }) => sentence === dPlain(phrase) || deniesSame(phrase, sentence)),
-      )
-      .forEach(readDictated);
+          !saysNormal(phrase) || isWritten(phrase) || written.some(({ sentence }) => deniesSame(phrase, sentence)),
+      );
+    for (const phrase of phrases) {
+      yield;
+      readDictated(phrase);
+    }
+  }
   const read = new Set<string>();
   /** «Выпот в обоих суставах до 2 мм» was said once and stands under each of them. */
   function readOnce(text: string): string {
@@ -191,8 +202,10 @@ export function descriptionReview(
     for (const line of lines) read.add(dPlain(line));
     return lines.join('\n');
   }
-  for (const { section, at, text } of writtenSections(sections, secs))
+  for (const { section, at, text } of writtenSections(sections, secs)) {
+    yield;
     if (section.k !== 'concl') readWritten(section, at, readOnce(text));
+  }
   for (const { count, phrase } of balance.values()) {
     meaning ||= count !== 0;
     if (count > 0) review.add(phrase!);

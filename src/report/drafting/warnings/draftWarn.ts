@@ -3,6 +3,7 @@
 import type { DraftExtras, DraftReview, SectionTexts, StdWording } from '../../../base/records/drafts.ts';
 import type { DraftSection } from '../../../base/records/report.ts';
 import { low } from '../../../base/wordEdges.ts';
+import { inOneGo, type Steps } from '../../../base/yielding.ts';
 import { asSentence, D_GLUE, distinct, dPlain, dSents, dWords, sentencesOf, wordStart } from '../../language/forms.ts';
 import { dKnown } from '../../language/nearWords.ts';
 import { dNum, dOrd, numbersOf } from '../../language/numbers.ts';
@@ -107,7 +108,7 @@ function conclusionWarnings(sections: DraftSection[], secs: SectionTexts): { nor
  * `claimed` is the list of corrections that the model named. `speechParts` are the inputs of every assembly of
  * the draft, where it was dictated in several goes.
  */
-export function draftWarn(
+export function* reviewing(
   sections: DraftSection[],
   drafted: SectionTexts,
   unclear: string[],
@@ -115,12 +116,14 @@ export function draftWarn(
   claimed?: unknown,
   ext?: DraftExtras | null,
   speechParts?: string[] | null,
-): DraftReview {
+): Steps<DraftReview> {
   const study = studyWords([ext?.tpl, ...sections.map(({ t }) => t)].join(' '), sections);
   // Typed words come here as they are, and stand in the report as it writes them.
   const heard = (part: string) => asWritten(withoutStudyName(draftSpeech(withMarksWritten(part)).text, study));
   const spoken = (part: string) => heard(withCorrectionsApplied(part).text);
+  yield;
   const said = spoken(dictation);
+  yield;
   const parts = speechParts?.length ? speechParts.map(spoken) : [said];
   const own = withoutComputedIndex(drafted, ext ?? {});
   const secs = withCompared(own, ext ?? {}, (words) =>
@@ -138,10 +141,15 @@ export function draftWarn(
   const withoutUnplaced = (part: string) =>
     unclear.reduce((rest, phrase) => rest.replace(phrase, ' ').replace(asWritten(phrase), ' '), part);
   const wordings = (ext?.std ?? []).filter(({ text }) => written.includes(` ${dPlain(text)} `));
+  yield;
+  const description = yield* descriptionReview(sections, secs, parts.map(withoutUnplaced));
+  yield;
+  const numbers = compareNumbers(sections, secs, unclear, heard(dictation), standing);
+  yield;
   return {
     warn: {
-      ...descriptionReview(sections, secs, parts.map(withoutUnplaced)),
-      ...compareNumbers(sections, secs, unclear, heard(dictation), standing),
+      ...description,
+      ...numbers,
       sides: SIDES.some((side) => side.test(standing) && !side.test(placed)),
       made: madeWords(
         sections,
@@ -156,3 +164,5 @@ export function draftWarn(
     miss: levelReminders(sections, secs, said, ext ?? {}),
   };
 }
+
+export const draftWarn = (...draft: Parameters<typeof reviewing>): DraftReview => inOneGo(reviewing(...draft));
