@@ -1,7 +1,7 @@
 import { once } from 'node:events';
 import { Worker } from 'node:worker_threads';
 import { normalSizes } from './material.mjs';
-import { absentIn, findingsAmong, nounsOf } from './nouns.mjs';
+import { findingsAmong, nounsOf, rolesIn } from './nouns.mjs';
 import { packed } from './packed.mjs';
 import { learnQuality } from './quality.mjs';
 
@@ -24,19 +24,24 @@ async function learnPaths(examples, dictations) {
   return first;
 }
 
+/** «Печень и» by itself is neither normal nor a finding. */
+const saysSomething = (text) => /\s/.test(text) && !text.endsWith(' и');
+
 /** What `src/report/placing/learned.json` holds. */
 export async function learned(examples, dictations) {
   const said = dictations.flatMap(({ remarks }) =>
     remarks.map(({ breaths, isNormal }) => ({ text: breaths.join(' '), isNormal })),
   );
-  const judged = [...examples, ...said].filter(({ isNormal }) => isNormal !== undefined);
+  const judged = [...examples, ...said].filter(({ text, isNormal }) => isNormal !== undefined && saysSomething(text));
   const textsOf = (remarks) => remarks.map(({ text }) => text);
   const nouns = nounsOf(textsOf([...examples, ...said]));
+  const { structures, absent } = rolesIn([...examples, ...said].filter(({ text }) => saysSomething(text)));
   return {
     ...packed(await learnPaths(examples, dictations), learnQuality(judged)),
     sizes: normalSizes(examples),
     nouns: nouns.join(' '),
     findings: findingsAmong(judged, nouns).join(' '),
-    absent: absentIn(textsOf(judged.filter(({ isNormal }) => isNormal))).join(' '),
+    structures: structures.join(' '),
+    absent: absent.join(' '),
   };
 }

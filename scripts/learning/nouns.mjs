@@ -3,6 +3,8 @@ import { isAdjective, isOblique, isPredicate, isPreposition, tokensOf } from './
 
 const TIMES = 3;
 const SHARE = 0.1;
+/** What is denied so often is no structure of which a denial happened to speak. */
+const DENIED = 0.02;
 /** «Почки» may belong to the noun before it: «киста почки». */
 const MAY_BE_GENITIVE = /[ыи]$/;
 
@@ -19,22 +21,57 @@ export function nounsOf(texts) {
       counts.set(word, { all: all + 1, begins: begins + Number(i === first) });
     });
   }
-  return [...counts].flatMap(([word, { all, begins }]) =>
+  const nouns = [...counts].flatMap(([word, { all, begins }]) =>
     begins >= TIMES && begins >= SHARE * all && isNoun(word) && !MAY_BE_GENITIVE.test(word) ? [word] : [],
   );
+  // «Селезёнке» is another form of «селезёнка».
+  return nouns.filter((word) => !(word.endsWith('е') && nouns.includes(`${word.slice(0, -1)}а`)));
 }
 
-/** «Выпота нет», «нет свободной жидкости»: what is said not to be there. */
-export function absentIn(texts) {
-  const absent = new Set();
-  for (const text of texts) {
+const isInPlace = (words, i) =>
+  [words[i], words[i - 1] ?? ''].some(isPreposition) ||
+  (isOblique(words[i - 1] ?? '') && isPreposition(words[i - 2] ?? ''));
+/** Where «нет» or «не выявлено» stands. */
+const deniesAt = (words) =>
+  words.findIndex((word, i) => word === 'нет' || (word === 'не' && words[i + 1]?.endsWith('но')));
+/** Neither «сердце не увеличено» nor «слева жидкости нет». */
+const isGenitive = (word) => isNoun(word) && !/(?:[ое]|[ая]х)$|^с(?:лева|права)$/.test(word);
+
+/** «Свободной жидкости», «переломов костей»: what stands before «нет» as far as nothing else is said. */
+function deniedBefore(words, at) {
+  const start = words.findLastIndex((word, i) => i < at && (word === 'и' || isAdjective(word) || isPredicate(word)));
+  return words.slice(start + 1, at).filter((_, i) => !isInPlace(words, start + 1 + i));
+}
+
+/**
+ * What remarks do with their nouns. Of `structures` something is said, also of several: «почки не увеличены». What is `absent`
+ * is said not to be there: «выпота нет», «нет свободной жидкости».
+ */
+export function rolesIn(remarks) {
+  const counts = new Map();
+  const count = (noun, role) => {
+    const roles = counts.get(noun) ?? { all: 0, alone: 0, described: 0, denied: 0 };
+    counts.set(noun, { ...roles, [role]: roles[role] + 1 });
+  };
+  for (const { text, isNormal } of remarks) {
     const words = tokensOf(text).map(({ word }) => word);
-    const at = words.findIndex((word, i) => word === 'нет' || (word === 'не' && words[i + 1]?.endsWith('но')));
-    if (at < 0) continue;
-    const noun = at ? words[at - 1] : words.slice(1).find((word) => !isOblique(word));
-    if (noun && isNoun(noun)) absent.add(noun);
+    for (const word of words) count(word, 'all');
+    const at = deniesAt(words);
+    if (at >= 0) {
+      const noun = (at ? deniedBefore(words, at) : words.slice(1)).find((word) => !isOblique(word));
+      if (isNormal && noun && isGenitive(noun)) count(noun, 'denied');
+      continue;
+    }
+    const first = words.findIndex((word) => !isAdjective(word));
+    if (!/^[а-я]{3}/.test(words[first]) || isPreposition(words[first]) || isPredicate(words[first])) continue;
+    const says = (word) => ['без', 'не'].includes(word) || isPredicate(word) || isAdjective(word);
+    count(words[first], words.slice(first + 1).some(says) ? 'described' : 'alone');
   }
-  return [...absent];
+  const having = (suits) => [...counts].flatMap(([noun, roles]) => (suits(roles) ? [noun] : []));
+  return {
+    structures: having(({ alone, described, denied }) => described >= TIMES && described > alone + denied),
+    absent: having(({ all, described, denied }) => denied > DENIED * all && denied >= described),
+  };
 }
 
 /**

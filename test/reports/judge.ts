@@ -76,7 +76,9 @@ function findingFaults(finding: Finding, blocks: Block[], all: Finding[]): strin
     const elsewhere = blocks.filter(({ text }) => holdsAll(text, has)).map(({ title }) => `«${title}»`);
     return [`"${what}" is not in «${finding.in}», but in: ${elsewhere.join(', ') || 'nothing'}`];
   }
-  const strangers = all.filter((other) => !isNamed(described, other.in) && holdsAll(described.text, other.has));
+  const strangers = all.filter(
+    (other) => !isNamed(described, other.in) && holdsAll(described.text, other.has) && !holdsAll(what, other.has),
+  );
   return [
     ...strangers.map((other) => `«${described.title}» also holds "${other.has.join(' + ')}"`),
     ...own.flatMap(({ text }) => sentencesOf(text).filter(isDenied)).map((one) => `beside "${what}" stands "${one}"`),
@@ -128,6 +130,10 @@ function inventedFaults(blocks: Block[], phrases: string[]): string[] {
 const spoken = (phrases: readonly string[]): string[] =>
   phrases.map((phrase) => plain(phrase.replace(/^[^>]+>\s*/, '').replaceAll(' / ', ' ')));
 
+/** Also «мышцы не атрофичны» for «атроф». */
+const mentions = (text: string, word: string): boolean =>
+  holds(text, word) || holds(text, word.replace(/^|(?<=\|)/g, 'не '));
+
 /** Nothing for a report that says what was said. */
 export function faultsOf(report: DictatedReport, copied: string): string[] {
   const { conclusion = [], findings = [], remarks = [], never = [] } = report;
@@ -139,7 +145,7 @@ export function faultsOf(report: DictatedReport, copied: string): string[] {
     ...inventedFaults(blocks, [...said, ...spoken(conclusion)]),
     ...never.filter((word) => holds(plain(copied), word)).map((word) => `nobody said "${word}"`),
     ...remarks
-      .filter(({ in: where, has }) => !blocks.some((block) => isNamed(block, where) && holdsAll(block.text, has)))
+      .filter(({ in: where, has }) => !blocks.some((block) => isNamed(block, where) && has.every((word) => mentions(block.text, word))))
       .map(({ in: where, has }) => `«${where}» lacks "${has.join(' + ')}"`),
   ];
 }

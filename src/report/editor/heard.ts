@@ -12,7 +12,7 @@ import { jointOf } from '../placing/anyReport.ts';
 import { withCorrectionsApplied } from '../placing/appliedCorrections.ts';
 import { isFinding, isNoun } from '../placing/learned.ts';
 import { deniesSame } from '../placing/opposite.ts';
-import { UNTOLD, WHOLE_STUDY } from '../placing/reportReader.ts';
+import { UNTOLD, WHOLE_STUDY } from '../placing/reportSubjects.ts';
 import { joined } from '../placing/sentence.ts';
 import { wordsOf } from '../placing/words.ts';
 import { TITLES } from '../plainReport.ts';

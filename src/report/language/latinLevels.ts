@@ -19,6 +19,8 @@ const THORACIC = new RegExp(
 /** What lies below L5 is no cervical vertebra, and the first cervical root is never spoken of. */
 const SACRAL = new RegExp(`(?<=${WORD_START}(?:l[4-6]\\s*[-–—/]?\\s*|кореш[а-яё]+ ))c(?=1(?!\\d))`, 'gi');
 const OF_SACRUM = /крест(?:ец|ц)|копчик|тарлов/i;
+/** «Грыжа л5 с1 спустилась за тело с1» speaks of one vertebra. */
+const SAYS_S1 = /[лl]5[ -]*[сsc]1(?!\d)/i;
 
 export const withLatinLevels = (text: string): string =>
   text
@@ -28,5 +30,7 @@ export const withLatinLevels = (text: string): string =>
     })
     .replace(LUMBAR, 'L')
     .replace(THORACIC, 'Th')
-    .replace(CERVICAL, OF_SACRUM.test(text) ? 'S' : 'C')
+    .replace(CERVICAL, (_, at: number) =>
+      OF_SACRUM.test(text) || (SAYS_S1.test(text) && /^1(?!\d)/.test(text.slice(at + 1))) ? 'S' : 'C',
+    )
     .replace(SACRAL, 'S');

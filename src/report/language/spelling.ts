@@ -41,7 +41,7 @@ const WRITTEN = spelling.written.map(({ find, as }) => ({
 }));
 
 /** «Таранно-малоберцовая», as one word. */
-const withHyphens = (text: string): string => text.replace(HYPHENATED, '-').replace(ONE_WORD, '');
+export const withHyphens = (text: string): string => text.replace(HYPHENATED, '-').replace(ONE_WORD, '');
 
 /** With the capitals of names, abbreviations and spinal levels, and sizes in digits. */
 export function asWritten(text: string): string {

@@ -19,12 +19,22 @@ const SHORT: [unit: RegExp, written: string][] = [
   [wholeWord('процент[а-яё]*', 'gi'), '%'],
   [/\s*градус[а-яё]*/gi, '°'],
 ];
-const MEASURED = new RegExp(`${WORD_START}(?:${NUMBERS})\\s*${UNIT}${WORD_END}`, 'gi');
+/** «Ещё один, пять миллиметров», «киста одна 7 мм»: what is counted is no part of the size. */
+const COUNT = `(?:один|одн[ао]|дв[ае]|три|четыре)${WORD_END}`;
+const COUNTS_FIRST = `${COUNT}(?:\\s+\\d|\\s*\\n\\s*${NUMBER_WORD}|(?<=${WORD_START}(?:ещ[её]|[а-яё]{3,}(?:ов|ев|ей))\\s+${COUNT})\\s+${NUMBER_WORD})`;
+const MEASURED = new RegExp(`${WORD_START}(?!${COUNTS_FIRST})(?:${NUMBERS})\\s*${UNIT}${WORD_END}`, 'gi');
 /** «Размером двадцать на пятнадцать» */
 const CROSSED = new RegExp(
   `${WORD_START}${NUMBER_WORD}${WORD_END}(?:\\s+(?:${NUMBER_WORD}|и)${WORD_END})*\\s+на\\s+${NUMBER_WORD}${WORD_END}(?:\\s+(?:${NUMBER_WORD}|на|с\\s+половиной)${WORD_END})*(?!\\s+(?:час|уров|сторон|треть|четверт))`,
   'gi',
 );
+/** «Проток расширен до одиннадцати, в нём камень», but not «до двух третей» */
+const UP_TO = new RegExp(
+  `(?<=${WORD_START}до\\s+)(?!одн|полут)${NUMBER_WORD}${WORD_END}(?:\\s+${NUMBER_WORD}${WORD_END})?(?!\\s+(?:трет|четверт|пят|десят))`,
+  'gi',
+);
+/** «Свищ на шести часах» */
+const CLOCK = new RegExp(`(?<=${WORD_START}(?:на|до|от|с|к)\\s+)${NUMBER_WORD}(?:\\s+до\\s+${NUMBER_WORD})?(?=\\s+час(?:а|ов|ах|ам)${WORD_END})`, 'gi');
 /** «Фазекас два» */
 const GRADED = new RegExp(
   `(?<=${WORD_START}(?:fazekas|modic|pfirrmann|stoller|столлеру?|bosniak|knosp|koos|[a-z]{1,2}-rads)\\s+)${NUMBER_WORD}${WORD_END}`,
@@ -84,6 +94,8 @@ export const withSizesWritten = (text: string): string =>
     })
     .replace(HALF, '$1,5')
     .replace(CROSSED, digits)
+    .replace(CLOCK, digits)
+    .replace(UP_TO, digits)
     .replace(COUNTED, digits)
     .replace(WITHOUT_UNIT, digits)
     .replace(EARLIER, ', ')

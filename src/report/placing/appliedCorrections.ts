@@ -9,6 +9,7 @@ import { low, WORD_END, WORD_START } from '../../base/wordEdges.ts';
 import { CORRECTION_WORDS, withCorrectionsJoined } from '../language/corrections.ts';
 import { dPlain } from '../language/forms.ts';
 import { dNum, numbersOf, ORDINAL_STEMS } from '../language/numbers.ts';
+import { withHyphens } from '../language/spelling.ts';
 import { NUMBER_WORD } from '../language/spokenSizes.ts';
 import { isSaidAbsent, isNoun as standsAlone } from './learned.ts';
 import { isSideOfPair } from './wordForms.ts';
@@ -41,6 +42,10 @@ const PREPOSITION = /^(?:во?|на|по|у|из|от|до|со?|под|над|�
 /** Endings that one word has and another may take over. */
 const FORMS: [form: string, ending: RegExp][] = [
   ['preposition', PREPOSITION],
+  [
+    'direction',
+    /^(?:к(?:переди|зади|наружи|нутри|верху|низу)|спереди|сзади|снаружи|изнутри|внутри|сверху|снизу|вверх|вниз|внутрь|наружу)$/,
+  ],
   ['adjective of a man', /[а-я]{2}(?:ый|ий)$/],
   ['adjective of a woman', /[а-я]{2}(?:ая|яя)$/],
   ['adjective of a thing', /[а-я]{2}(?:ое|ее)$/],
@@ -109,9 +114,22 @@ function sameForms(before: Token[], after: Token[]): Exchange | undefined {
  */
 function otherNoun(before: Token[], after: Token[], earlier: string): Exchange | undefined {
   const isPlace = after[0]?.form === 'preposition';
-  const at = before.findLastIndex(({ text, form }) => (isPlace ? text === after[0]!.text : isNoun(form)));
   const noun = after.findIndex(({ form }) => isNoun(form));
-  if (at < 0 || noun < 0 || (!isPlace && noun > 0)) return undefined;
+  // «Киста поджелудочной, ой, селезёнки»
+  const last = before.at(-1);
+  if (noun === 0 && after[0]!.form !== SUBJECT && last?.form.startsWith('-')) return { from: last, to: last, next: 1 };
+  const alike = before.findLastIndex(({ form }) => form === after[noun]?.form);
+  const at = isPlace
+    ? before.findLastIndex(({ text }) => text === after[0]!.text)
+    : alike >= 0 && noun > 0
+      ? alike
+      : before.findLastIndex(({ form }) => isNoun(form));
+  // «Растяжение, ой, полный разрыв»
+  const isNamed = after.slice(0, noun).every(({ form }) => /^(?:adjective|ordinal|side of|-)/.test(form));
+  if (at < 0 || noun < 0 || !(isPlace || isNamed)) return undefined;
+  // «Разрыв, жировая дистрофия, нет, частичный разрыв» doesn't take back the dystrophy, and «асцита нет» denies.
+  const isRepeated = before.some(({ text }) => text === after[noun]!.text);
+  if (!isPlace && noun > 0 && (isRepeated || isSaidAbsent(before[at]!.text))) return undefined;
   if (isPlace && tokensOf(earlier).some(({ text }) => text === after[noun]!.text)) return undefined;
   const end = isPlace ? before.findIndex(({ form }, i) => i > at && isNoun(form)) : at;
   return end < 0 ? undefined : { from: before[at]!, to: before[end]!, next: noun + 1 };
@@ -162,6 +180,25 @@ function otherSide(head: string, tail: string): { text: string; correction: Corr
   return { text, correction: { was: was[0], now } };
 }
 
+/**
+ * «Нет» denies what stands beside it in the genitive. In «разрыв полный нет частичный» and «медиального нет латерального
+ * мениска» nothing does, and one word takes the place of another.
+ */
+function isOtherWord(before: readonly Token[], after: readonly Token[]): boolean {
+  const [was, now] = [before.at(-1), after.find(({ form }) => form !== 'preposition')];
+  if (!was || was.form !== now?.form || was.text === now.text) return false;
+  // «В верхней нет в нижней доле»
+  if (now !== after[0] && before.at(-2)?.form !== 'preposition') return false;
+  return (
+    /^(?:level|size|side|adjective|participle|ordinal|direction|-)/.test(now.form) &&
+    !before.some(({ text }) => isSaidAbsent(text))
+  );
+}
+
+/** The same for what was said in two breaths. */
+export const namesOther = (said: string, next: string): boolean =>
+  /^нет\s/i.test(next) && isOtherWord(tokensOf(said), tokensOf(next.slice(3)));
+
 const unitOf = (size: string) => new RegExp(`${UNIT}$`, 'i').exec(size)?.[0] ?? '';
 
 function corrected(sentence: string, earlier: string): { text: string; correction: Correction } | undefined {
@@ -176,19 +213,13 @@ function corrected(sentence: string, earlier: string): { text: string; correctio
     const isPlain = said || only || denied || turn.startsWith(',');
     // «Нет в левой» names a value, «нет в левой почке» a place.
     const isValue = after.every(({ form }) => [...VALUES, 'preposition', 'side of a pair', 'ordinal'].includes(form));
-    // «Аденома правого нет левого надпочечника»: of the right what?
-    const isCutShort =
-      before.at(-1)!.form === 'side of a pair' &&
-      after.find(({ form }) => form !== 'preposition')?.form === 'side of a pair';
     // «Киста нет аденома», but not «камней нет киста 3 см»
     const isOther =
-      after[0]!.form === SUBJECT &&
-      !isSaidAbsent(after[0]!.text) &&
-      before.at(-1)!.form === SUBJECT &&
-      !isSaidAbsent(before.at(-1)!.text);
-    if (!isPlain && !isValue && !isCutShort && !isOther && !deniedAnew(before, after)) continue;
+      [before.at(-1)!, after[0]!].every(({ form }) => form === SUBJECT) &&
+      ![...before, after[0]!].some(({ text }) => isSaidAbsent(text));
+    if (!isPlain && !isValue && !isOtherWord(before, after) && !isOther && !deniedAnew(before, after)) continue;
     // «Аденомиоз, то есть эндометриоз» explains.
-    if (/то есть$/i.test(said) && isNoun(after[0]!.form)) continue;
+    if (/то есть$/i.test(said) && !isValue && !isOtherWord(before, after)) continue;
 
     const turned = otherSide(head, tail);
     if (turned) return turned;
@@ -231,9 +262,8 @@ export function standing(fixed: readonly Correction[], text: string): Correction
 /** The text with the corrections that are plain, and what they changed. */
 export function withCorrectionsApplied(said: string): { text: string; fixed: Correction[] } {
   const fixed: Correction[] = [];
-  const sentences = withCorrectionsJoined(said.replace(AWAITS_VALUE, '$1 ').replace(AWAITS_UNIT, ' ')).split(
-    SENTENCE_END,
-  );
+  const whole = withHyphens(said).replace(AWAITS_VALUE, '$1 ').replace(AWAITS_UNIT, ' ');
+  const sentences = withCorrectionsJoined(whole).split(SENTENCE_END);
   const parts = sentences.map((sentence, i) => {
     const earlier = sentences.slice(Math.max(0, i - LOOKS_BACK), i).join('');
     let now = sentence;

@@ -93,11 +93,14 @@ const DENIES = /^(?:не|нет|без|ни)$/;
 /** What tells whether a remark says only that things are normal: its words, and which of them are denied. */
 export function qualityFeatures(words: readonly string[]): string[] {
   const stems = words.map((word) => (isNumber(word) ? '0' : word.slice(0, 5)));
+  // «Конкрементов в пузыре нет»
+  const isAllDenied = words.at(-1) === 'нет' || words.at(-2) === 'не';
   const features = words.flatMap((word, i) => {
-    const isDenied = DENIES.test(words[i - 1] ?? '');
+    const isDenied = isAllDenied || DENIES.test(words[i - 1] ?? '');
     return [
-      ...groupsOf(word),
+      ...groupsOf(word).map((group) => (isDenied ? `-${group}` : group)),
       `${stems[i - 1] ?? ''}+${stems[i]}`,
+      `${isDenied ? '-' : ''}=${word}`,
       `${isDenied ? '-' : '+'}${word.slice(-3)}`,
       ...(isDenied ? [] : [`+${stems[i]}`]),
     ];

@@ -71,6 +71,7 @@ export const normality = (features: readonly string[]): number => sumOf(features
 const wordSet = (words: string) => lazily(() => new Set(words.split(' ')));
 const nouns = wordSet(learned.nouns);
 const findings = wordSet(learned.findings);
+const structures = wordSet(learned.structures);
 const absent = wordSet(learned.absent);
 const absentStems = lazily(() => new Set([...absent()].map((word) => word.slice(0, 4))));
 
@@ -80,6 +81,9 @@ export const isNoun = (word: string): boolean => nouns().has(word);
 /** «Нет выпота» denies; «нет аденомиоз» and «нет латерального мениска» take something back. */
 export const isSaidAbsent = (word: string): boolean => absent().has(word);
 export const isOftenAbsent = (word: string): boolean => absentStems().has(word.slice(0, 4));
+
+/** «Печень», «почки»: something is said of it. */
+export const isStructure = (word: string): boolean => structures().has(word) && !isFinding(word);
 
 /** «Киста» says something by itself, «печень» doesn't. */
 export const isFinding = (word: string): boolean => findings().has(word);

@@ -1,7 +1,7 @@
 /** What becomes of each breath: it corrects the last remark or goes on with it, or it begins another one. */
 import type { Correction } from '../../base/records/drafts.ts';
 import { awaitsCorrection, onlyTakesBack, saysCorrection, takesBack } from '../language/corrections.ts';
-import { withCorrectionsApplied } from './appliedCorrections.ts';
+import { namesOther, withCorrectionsApplied } from './appliedCorrections.ts';
 import { isNoun, isOftenAbsent, isSaidAbsent } from './learned.ts';
 import type { Context, PlacedRemark, ReportReader } from './reportReader.ts';
 import { withSameFinding } from './sameFinding.ts';
@@ -52,7 +52,8 @@ export function corrected(
   const isTaken = takesBack(next) || awaitsCorrection(last);
   // «34 мм, нет, в левой»: what it takes back was said before the size.
   const holdsOne = !isTaken && saysCorrection(next);
-  if (!last || !(isTaken || holdsOne || correctsWord(next) || contradicts(last, next))) return undefined;
+  if (!last || !(isTaken || holdsOne || correctsWord(next) || contradicts(last, next) || namesOther(last, next)))
+    return undefined;
   const { text, fixed } = withCorrectionsApplied(said.join(' ') + (isTaken ? '\n' : holdsOne ? ' ' : ', ') + next);
   if (!fixed.length || text.includes('\n')) return undefined;
   const before: string[] = [];

@@ -2,57 +2,32 @@
 /** Reads a dictation for a report: which remarks it has, and in which of the report's sections each belongs. */
 
 import { memoizeByText } from '../../base/memoizeByText.ts';
-import type { ReportTemplate, SectionHeading } from '../../base/records/report.ts';
-import { low } from '../../base/wordEdges.ts';
 import { inOneGo, type Steps } from '../../base/yielding.ts';
 import { sectionAgrees } from '../drafting/sections.ts';
-import { factLevels, factText, oneLevel } from '../language/factText.ts';
-import { capitalised } from '../language/finishSentence.ts';
-import { distinct, sentencesOf } from '../language/forms.ts';
+import { sentencesOf } from '../language/forms.ts';
 import { areOpposed } from '../language/opposites.ts';
-import { isSegmentTitle, segmentLevel } from '../language/segments.ts';
-import templates from '../templates/templates.json';
-import { groupsOf, type Token, tokensOf } from './features.ts';
-import { isFinding, isNoun, isSaidAbsent, titles } from './learned.ts';
+import { segmentLevel } from '../language/segments.ts';
+import { oneOf } from './agreement.ts';
+import { titles } from './learned.ts';
 import { saysNormal } from './normal.ts';
-import { readPath, type SaidWord, type Subject, scoresOf } from './path.ts';
-import { byLevels, saysMore, withSameFinding } from './sameFinding.ts';
-import { joined, LINK_AT_END } from './sentence.ts';
-import { plainOfTemplate, SEGMENT, titleKey } from './titles.ts';
-import { isAdjective, isOblique, isPredicate } from './wordForms.ts';
+import { readPath, type Subject, scoresOf } from './path.ts';
+import {
+  ALL,
+  ELSEWHERE,
+  type KnownSection,
+  OF_ITS_LEVEL,
+  OF_LEVEL,
+  OTHERS,
+  type ReportSubject,
+  subjectsOf,
+  UNTOLD,
+  WHOLE_STUDY,
+} from './reportSubjects.ts';
+import { byLevels, ofEachLevel } from './sameFinding.ts';
+import { withSameStatement } from './sharedStatement.ts';
+import { type Breath, pairsIn, statementsIn, tokensIn, wordsSaid } from './statements.ts';
+import { isAdjective, isPredicate } from './wordForms.ts';
 import { wordsOf } from './words.ts';
-
-/** A section with its ready text, where the caller knows it. */
-export type KnownSection = SectionHeading & { x?: string };
-
-/** The ready text of the whole report says the same. */
-export const WHOLE_STUDY = -2;
-/** Several sections suit it alike, or none tells of it: «киста» by itself. */
-export const UNTOLD = -3;
-/** The segment of the spine that the remark names. */
-const OF_LEVEL = -4;
-
-/** The title that speaks of the study as a whole. */
-const STUDY = 'Исследование';
-/** The title that names the study: «МРТ коленного сустава». */
-export const NAME = 'Область исследования';
-/** Whatever has no section of its own. */
-const OTHERS = 'Дополнительно';
-/** How the study was made. */
-const METHOD = 'Методика';
-/** The only section of a report without ready text. */
-const ALL = 'Описание';
-/** What a report has no section for. */
-const ELSEWHERE = titles.indexOf('');
-
-/** What was said in one breath. */
-export interface Breath {
-  text: string;
-  /** It is one remark, or a part of one. */
-  whole?: boolean;
-  /** It is one remark and no part of another. */
-  apart?: boolean;
-}
 
 export interface PlacedRemark {
   text: string;
@@ -60,8 +35,6 @@ export interface PlacedRemark {
   to: number;
   /** The pair of vertebrae that was spoken of last. */
   segment: string;
-  /** Other sections of which it tells as well: «печень и селезёнка увеличены». */
-  also?: number[];
 }
 
 /** What was spoken of before. */
@@ -80,6 +53,8 @@ export interface ReportReader {
   reading(breaths: readonly Breath[], before?: Context): Steps<PlacedRemark[]>;
   /** How probable each section is for a remark, the best first. */
   suits(remark: string, before?: Context): { to: number; share: number }[];
+  /** Where a remark stands. */
+  sectionsOf(remark: PlacedRemark): readonly number[];
   /** The other sections of which a sentence tells as well. */
   alsoTellsOf(sentence: string): readonly number[];
   /** The section that takes what no other one describes; -1 for none. */
@@ -93,81 +68,6 @@ const HOLDS = 3;
 const PROBABLE = 0.5;
 /** So probable it has to be that a remark belongs into no section. */
 const FOREIGN = 0.5;
-const BEGINS_AFTER_STOP = 6;
-/** One sentence for two is a smaller fault than half a remark under another organ. */
-const IN_ONE_BREATH = -1;
-
-const stemsOf = (title: string): string[] => (low(title).match(/[а-яa-z]{3,}/g) ?? []).map((word) => word.slice(0, 5));
-
-/** «Мозг» is also in «мозга». */
-const holds = (words: readonly string[], others: readonly string[]): boolean =>
-  others.length > 0 && others.every((other) => words.some((word) => word.startsWith(other) || other.startsWith(word)));
-
-/** A title that shares a word with a section's name may tell so much less of it than the best one does. */
-const ALIKE = Math.log(3);
-
-/** «Лимфоузлы» are another name of «Лимфатические узлы». */
-const isAlso = (name: string): string | undefined =>
-  (templates as ReportTemplate[])
-    .flatMap((template) => template.sections)
-    .find(({ aliases }) => aliases?.some((alias) => low(alias) === low(name)))?.t;
-
-/** What was learned under the titles that a name holds, or that hold the name. */
-function titlesNamed(name: string): number[] {
-  const known = titles.indexOf(titleKey(capitalised(name)));
-  const other = known >= 0 ? known : titles.indexOf(isAlso(name) ?? name);
-  if (other >= 0) return [other];
-  const stems = stemsOf(name);
-  const alike = titles.flatMap((title, at) =>
-    holds(stems, stemsOf(title)) || holds(stemsOf(title), stems) ? [at] : [],
-  );
-  // «Позвонки» isn't «Позвоночный канал», and «Мозг» no «Костный мозг».
-  const words = tokensOf(name).map(({ word }) => word);
-  const scores = scoresOf(
-    words,
-    alike.map((title) => ({ title })),
-    -1,
-  );
-  return alike.filter((_, i) => scores[i]! > Math.max(...scores) - ALIKE);
-}
-
-/** What was learned of a section: under its own title, else under those of all that its names and its ready text name. */
-function titlesFor({ t, aliases = [], x = '' }: KnownSection): number[] {
-  const own = titles.indexOf(titleKey(t));
-  if (own >= 0) return [own];
-  const named = [t, ...aliases].flatMap((name) => name.split(/\s+и\s+|\s*[,/]\s*/)).flatMap(titlesNamed);
-  const described = stemsOf(plainOfTemplate(x));
-  return distinct([...named, ...titles.flatMap((title, at) => (holds(described, stemsOf(title)) ? [at] : []))]);
-}
-
-interface ReportSubject extends Subject {
-  to: number;
-}
-
-function subjectsOf(sections: readonly KnownSection[], others: number): ReportSubject[] {
-  const own = sections.flatMap((section, to): ReportSubject[] => {
-    const { t, k, aliases = [] } = section;
-    if (k || t === OTHERS) return [];
-    if (segmentLevel(t)) return [{ title: titles.indexOf(SEGMENT), to: OF_LEVEL }];
-    const known = titlesFor(section);
-    if (known.length) return known.map((title) => ({ title, to }));
-    const words = tokensOf([t, ...aliases].join(' ')).map(({ word }) => word);
-    return [{ title: ELSEWHERE, to, own: new Set(words.flatMap(groupsOf)) }];
-  });
-  const names = new Set(sections.map(({ t }) => t));
-  const isBuiltIn = (templates as ReportTemplate[]).some((template) =>
-    template.sections.every(({ t }) => names.has(t)),
-  );
-  return [
-    // The built-in templates have a place for whatever is said of their studies. First: where nothing tells, it is not the
-    // section that nothing was learned of.
-    ...(isBuiltIn && !names.has(ALL) ? [] : [{ title: ELSEWHERE, to: others }]),
-    ...new Map(own.map((subject) => [`${subject.title} ${subject.to}`, subject])).values(),
-    { title: titles.indexOf(OTHERS), to: others },
-    { title: titles.indexOf(STUDY), to: WHOLE_STUDY },
-    ...(names.has(NAME) ? [] : [{ title: titles.indexOf(NAME), to: sections.findIndex(({ t }) => t === METHOD) }]),
-  ];
-}
 
 /** The one word in which the titles of counterparts differ: «Правый сустав» and «Левый сустав». */
 function sidesApart(title: string, lastTitle: string): { next: string; last: string } | undefined {
@@ -177,8 +77,6 @@ function sidesApart(title: string, lastTitle: string): { next: string; last: str
   const [next, last] = [words[at]!, lastWords[at]!];
   return areOpposed(next, last) ? { next, last } : undefined;
 }
-
-const pairsIn = (text: string): string[] => distinct(factLevels(factText(text)).filter(oneLevel));
 
 /** «Неровные» names nothing, so it is said of what the doctor turned to. */
 const saysOnlyHow = (text: string): boolean => wordsOf(text).every((word) => isAdjective(word) || isPredicate(word));
@@ -229,6 +127,17 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
     return [...shares].map(([to, share]) => ({ to, share: share / all })).sort((a, b) => b.share - a.share);
   }
 
+  /** «Протрузия L4-L5», but not «диск L4-L5 темнее» */
+  const isOfLevel = (text: string): boolean => segments[suits(text)[0]?.to ?? -1] === pairsIn(text)[0];
+
+  /** The sections of both menisci for «мениски целы», and else the one that a remark belongs to. */
+  function sectionsOf({ text, to }: PlacedRemark): number[] {
+    const title = sections[to]?.t ?? '';
+    const isOfBoth = wordsOf(text).some((word) => /[ыи]$/.test(word) && oneOf(word) === wordsOf(title).at(-1));
+    const other = isOfBoth ? sections.findIndex(({ t }) => sidesApart(t, title)) : -1;
+    return other < 0 ? [to] : [to, other].sort((a, b) => a - b);
+  }
+
   /** «Гидронефроз» in a report on the womb. */
   const isForeign = (text: string): boolean => sharesOf(text, [...subjects, { title: ELSEWHERE }]).at(-1)! > FOREIGN;
 
@@ -249,65 +158,31 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
   }
 
   function* reading(breaths: readonly Breath[], before?: Context): Steps<PlacedRemark[]> {
-    const words = breaths.flatMap(({ text, whole, apart }, breath) =>
-      tokensIn(text).map((token, i) => ({ ...token, breath, isFirst: i === 0, whole, apart })),
-    );
-    const plain = words.map(({ word }) => word);
-    const said = words.map(({ word, isFirst, breath, whole, apart }, i): SaidWord => {
-      const last = isFirst ? (breaths[breath - 1]?.text ?? '') : '';
-      const isStopped = /[.!?;]\s*$/.test(last);
-      return {
-        word,
-        paused: isFirst,
-        ...(!isFirst && { bonus: IN_ONE_BREATH }),
-        ...(((whole && !isFirst) || isSecondWith(plain, i)) && { begins: false }),
-        // A heading, and not the beginning of a sentence.
-        ...(isStopped && (isTitle(last.replace(/[.!?;\s]+$/, '')) ? { begins: true } : { bonus: BEGINS_AFTER_STOP })),
-        ...(apart && { begins: isFirst }),
-      };
-    });
+    const said = wordsSaid(breaths);
     const path = yield* readPath(said, subjectsAfter(before), before ? subjectOf(before) : -1);
-    const heard = words.map((word, i) => ({ ...word, cut: path[i]!.cut }));
-    const starts = path.flatMap(({ begins }, i) => (begins || i === 0 ? [i] : []));
-    /** «Печень и» · «селезёнка увеличены» is one remark, and for each the subjects beside its first. */
-    const shared = new Map<number, number[]>();
-    for (let n = starts.length - 1; n > 0; n--) {
-      const [first, next] = [starts[n - 1]!, starts[n]!];
-      if (said[next]!.paused || !onlyNames(words.slice(first, next).map(({ word }) => word))) continue;
-      shared.set(first, [path[next]!.subject, ...(shared.get(next) ?? [])]);
-      starts.splice(n, 1);
-    }
-    const followsComma = (at: number) =>
-      at > 0 && !words[at]!.isFirst && breaths[words[at]!.breath]!.text.slice(words[at - 1]!.end).startsWith(',');
     const remarks: PlacedRemark[] = [];
     let context = before && { ...before, segment: before.segment || segments[before.to] };
-    for (const [n, start] of starts.entries()) {
+    const sectionAt = (word: number) => subjects[path[word]!.subject]!.to;
+    for (const { text, at, followsComma } of yield* statementsIn(breaths, said, path, sectionAt)) {
       yield;
-      for (const text of textsOf(breaths, heard, start, starts[n + 1] ?? words.length)) {
-        const parts = byLevels(text);
-        const subject = parts.length > 1 ? undefined : subjects[path[start]!.subject];
-        for (const part of parts) {
-          const last = remarks.at(-1);
-          const remark = placed(withSameFinding(last?.text ?? '', part), subject, context);
-          const also = shared
-            .get(start)
-            ?.flatMap((other) => sectionOf(subjects[other]!, part, context ?? NOTHING) ?? []);
-          if (also) {
-            remark.to = (subject && sectionOf(subject, part, context ?? NOTHING)) ?? remark.to;
-            remark.also = also;
-          }
-          if (remark.to >= 0) context = remark;
-          // «Воротная вена расширена, тромб в просвете» is one sentence.
-          if (last?.to === remark.to && followsComma(start)) last.text += `, ${remark.text}`;
-          else remarks.push(remark);
-        }
+      const levels = byLevels(text);
+      const parts = levels.length > 1 ? levels : ofEachLevel(text, isOfLevel);
+      const subject =
+        parts.length === 1 ? subjects[path[at]!.subject] : parts.every(isOfLevel) ? OF_ITS_LEVEL : undefined;
+      for (const part of parts) {
+        const last = remarks.at(-1);
+        const remark = placed(withSameStatement(last?.text ?? '', part), subject, context);
+        if (remark.to >= 0) context = remark;
+        // «Воротная вена расширена, тромб в просвете» is one sentence.
+        if (last?.to === remark.to && (followsComma || saysOnlyHow(part))) last.text += `, ${remark.text}`;
+        else remarks.push(remark);
       }
     }
     return remarks;
   }
   const read = (breaths: readonly Breath[], before?: Context) => inOneGo(reading(breaths, before));
-  const alsoTellsOf = memoizeByText((sentence) => read([{ text: sentence }]).flatMap(({ also = [] }) => also));
-  return { read, reading, suits, alsoTellsOf, others, segments };
+  const alsoTellsOf = memoizeByText((sentence) => read([{ text: sentence }]).map(({ to }) => to));
+  return { read, reading, suits, sectionsOf, alsoTellsOf, others, segments };
 }
 
 /** How probable each of some subjects is for a text by itself. */
@@ -341,70 +216,5 @@ export function* remarksIn(text: string, sections: readonly KnownSection[]): Ste
 export const remarksOf = (text: string, sections: readonly KnownSection[]): string[] =>
   inOneGo(remarksIn(text, sections));
 
-interface Word {
-  start: number;
-  end: number;
-  breath: number;
-  /** How much the words around it tell that a remark begins there. */
-  cut: number;
-}
-
-/** «Киста 4 см» · «содержит перегородки» could nearly be two remarks, «киста» · «4 см» could not. */
-const NEARLY_CUT = -6.2;
-const isLoose = (cut: number, piece: string): boolean => cut > NEARLY_CUT && piece !== 'нет';
-/** Where something was found and something else is normal, it takes less. */
-const APART = -5.4;
-
-/** «Грыжа с компрессией корешка и стенозом» */
-const isSecondWith = (words: readonly string[], at: number): boolean =>
-  words[at - 1] === 'и' &&
-  /(?:[оеё]м|[ая]ми|ью|[ео]й)$/.test(words[at]!) &&
-  !isNoun(words[at]!) &&
-  words.lastIndexOf('с', at) >= 0;
-
-/** «Печень, селезёнка», or «свободной жидкости» before «и увеличенных узлов нет»: what of them comes later. */
-const onlyNames = (words: readonly string[]): boolean =>
-  words.every(
-    (word) =>
-      word === 'и' || isAdjective(word) || isOblique(word) || (isNoun(word) && !isFinding(word)) || isSaidAbsent(word),
-  );
-
-const knownTitles = new Set(titles.map(low));
-const isTitle = (text: string): boolean => isSegmentTitle(text) || knownTitles.has(low(text));
-
-/** Signs that no word was learned of are said all the same. */
-const tokensIn = (text: string): Token[] => {
-  const tokens = tokensOf(text);
-  return tokens.length ? tokens : [{ word: '', start: 0, end: text.length }];
-};
-
 /** «В остальном без особенностей» speaks of what was not described. */
 const OF_REST = /^(?:в )?(?:остальн|проч|вс[её] (?!сегмент|отдел)|(?:больше|другого) ничего)/i;
-
-const LEVEL_FIRST = /^(?:(?:на|в) )?(?:уровне |сегменте )?(?:Th|[CLST])\d\d?-(?:Th|[CLST])\d\d?/i;
-
-/** «Отёк в теле Th12» · «грыж нет», and «протрузия L4-L5» · «L5-S1 без грыж» */
-const isApart = (text: string, next: string, cut: number): boolean =>
-  (cut > APART && saysNormal(text) !== saysNormal(next)) ||
-  (pairsIn(text).length > 0 && pairsIn(next).some((pair) => !pairsIn(text).includes(pair))) ||
-  // «Отверстие сужено» · «на L5-S1 протрузия», but «протрузия» · «на L5-S1»
-  (LEVEL_FIRST.test(next) && [text, next.replace(LEVEL_FIRST, '')].every((one) => saysMore(wordsOf(one))));
-
-/** What was said from one word to another, with all that stands between them: as a rule one sentence. */
-function textsOf(breaths: readonly Breath[], words: readonly Word[], from: number, to: number): string[] {
-  const texts: string[] = [];
-  for (let i = from; i < to; ) {
-    const { breath, cut } = words[i]!;
-    const last = words.findLastIndex((word, at) => at < to && word.breath === breath);
-    const start = words[i - 1]?.breath === breath ? words[i]!.start : 0;
-    const next = words[last + 1];
-    const isCutOff = next?.breath === breath;
-    const said = breaths[breath]!.text.slice(start, isCutOff ? next.start : undefined).trim();
-    const piece = isCutOff ? said.replace(LINK_AT_END, '') : said;
-    const text = texts.at(-1);
-    if (text === undefined || isApart(text, piece, cut)) texts.push(piece);
-    else texts[texts.length - 1] = joined(text, isTitle(text) ? ': ' : isLoose(cut, piece) ? ', ' : ' ', piece);
-    i = last + 1;
-  }
-  return texts;
-}

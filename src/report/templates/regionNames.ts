@@ -66,7 +66,7 @@ export const FOOT = words('foot|^feet#|^(?:vor|mittel|r(?:ü|ue)ck)?fu(?:ß|ss)|
 export const JAW_JOINTS = words('tmj|temporo-?mandib|kiefergelenk|внчс|височно[- ]нижнечел|челюстн[а-яё]+ сустав');
 export const STERNOCLAVICULAR = words('sterno-?[ck]lav|^scj|^sc[ _-]?joint|^scg#|^гкс#|грудино[- ]?ключ');
 export const LEG_MUSCLES = words(
-  '^мышцы|thigh|calf|calves|femur|^бедр[ао]#|^б[её]дер#|^голен(?:ь|и|ей)#|(?:lower|upper) leg|(?:ober|unter)schenkel|(?:мышц|мягк).*(?:б[её]д[её]?р|голен|нижн)',
+  '^мышцы|thigh|calf|calves|femur|^бедр[ао]#|^б[её]дер#|^голен(?:ь|и|ей)#|(?:lower|upper) leg|leg muscle|lower (?:limb|extremit)(?!.* joint)|(?:ober|unter)schenkel|(?:мышц|мягк).*(?:б[её]д[её]?р|голен|нижн)',
 );
 
 export const NECK = words(

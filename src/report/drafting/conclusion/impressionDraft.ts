@@ -6,6 +6,7 @@ import { saysCorrection } from '../../language/corrections.ts';
 import { factLevels, factText } from '../../language/factText.ts';
 import { capitalised } from '../../language/finishSentence.ts';
 import { asSentence, distinct, dPlain, dSents, REPORTING_VERB } from '../../language/forms.ts';
+import { tellsOfOne } from '../../placing/anyReport.ts';
 import { saysNormal } from '../../placing/normal.ts';
 import { reportReader } from '../../placing/reportReader.ts';
 import { isOblique, OF_PLACE } from '../../placing/wordForms.ts';
@@ -73,7 +74,7 @@ export function impressionDraft(sections: DraftSection[], secs: SectionTexts, sp
   /** «Конкремент 8 мм» may be of many organs. */
   function tellsWhere(findings: string, at: number): boolean {
     const [best] = reader.suits(findings);
-    return best?.to === at && best.share > CLEARLY;
+    return best?.to === at && best.share > CLEARLY && tellsOfOne(findings);
   }
 
   /** With the level or the title in front, where the findings alone don't tell where they are. */

@@ -7,14 +7,9 @@ import { saysCorrection, takesBack } from '../../language/corrections.ts';
 import { distinct, dPlain, sentencesOf, wordStart } from '../../language/forms.ts';
 import { standing } from '../../placing/appliedCorrections.ts';
 import { contradicts, corrected } from '../../placing/place.ts';
-import {
-  type Breath,
-  type KnownSection,
-  type PlacedRemark,
-  type ReportReader,
-  readerOf,
-  WHOLE_STUDY,
-} from '../../placing/reportReader.ts';
+import { type PlacedRemark, type ReportReader, readerOf } from '../../placing/reportReader.ts';
+import { type KnownSection, WHOLE_STUDY } from '../../placing/reportSubjects.ts';
+import type { Breath } from '../../placing/statements.ts';
 import { conclusionRange, dictatedConclusion } from '../conclusion/dictated.ts';
 import { isTalk, onlyNamesStudy, studyWords } from '../pieces/idleWords.ts';
 import { conclusionIndex, indexByName, sectionAgrees } from '../sections.ts';
@@ -64,6 +59,8 @@ function* remarksIn(
 ): Steps<PlacedRemark[]> {
   const readHeading = headingReader(sections);
   const study = studyWords('', sections);
+  // «Хиазма» in a report on the pituitary gland begins a remark on the chiasm.
+  const namesSection = (text: string) => sections.some(({ t }) => dPlain(t).startsWith(`${dPlain(text)} `));
   /** The section that the doctor named; it holds the next remarks as far as they suit it. */
   let heading = -1;
   let breaths: Breath[] = [];
@@ -91,7 +88,7 @@ function* remarksIn(
       fixed.push(...restated.fixed);
     } else if (contradicts(recent.at(-1) ?? '', text)) breaths.push(takingBack(text));
     else if (last && takesBack(back)) breaths.push({ text: last }, takingBack(back));
-    else if (text && !onlyNamesStudy(text, study)) breaths.push({ text });
+    else if (text && (namesSection(text) || !onlyNamesStudy(text, study))) breaths.push({ text });
   }
   yield* finish();
   return remarks.filter(({ text }) => !onlyNamesStudy(text, study));
@@ -109,11 +106,12 @@ export function* planning(sections: KnownSection[], said: string): Steps<Routing
   };
   let saysStudy = '';
   function* describe(stretch: string): Steps<void> {
-    for (const { text, to } of yield* remarksIn(stretch, sections, reader, result.fixed)) {
+    for (const remark of yield* remarksIn(stretch, sections, reader, result.fixed)) {
       yield;
+      const { text, to } = remark;
       // The ready text of the other sections says it already.
       if (to === WHOLE_STUDY) saysStudy ||= text;
-      else if (!isTalk(text)) place(to, text);
+      else if (!isTalk(text)) for (const at of reader.sectionsOf(remark)) place(at, text);
       else result.unclear.push(text);
     }
   }

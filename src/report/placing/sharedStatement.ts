@@ -1,0 +1,64 @@
+// no-i18n-file: spoken Russian
+/** What is said of several things at once: «печень, селезёнка и почки не увеличены», «матка обычная, яичники тоже». */
+import { low } from '../../base/wordEdges.ts';
+import { D_LEVEL } from '../language/factText.ts';
+import { agreeing } from './agreement.ts';
+import { isSaidAbsent, isStructure } from './learned.ts';
+import { saysNormal } from './normal.ts';
+import { LINK_AT_END } from './sentence.ts';
+import { isAdjective, isOblique, isPredicate, isPreposition, OF_PLACE } from './wordForms.ts';
+
+const PAIR = new RegExp(`^${D_LEVEL}$`);
+
+interface Said {
+  /** «Селезёнка», «в почках»; empty for a finding. */
+  names: string;
+  /** «Не увеличена»; empty where that comes later. */
+  statement: string;
+}
+
+function partsOf(text: string): Said {
+  const words = Array.from(text.matchAll(/\S+/g), ({ 0: found, index }) => ({ word: low(found), index }));
+  const isPlace = OF_PLACE.test(words[0]?.word ?? '');
+  const isNamed = (word: string) => isPlace || isStructure(word) || isSaidAbsent(word) || PAIR.test(word);
+  const states = (word: string) =>
+    /^(?:не|нет|тоже|\d.*)$/.test(word) ||
+    (isPreposition(word) && word !== 'и') ||
+    (isPredicate(word) && !isStructure(word));
+  const noun = words.findIndex(({ word }, i) => (i > 0 || !isPlace) && !isAdjective(word) && !isOblique(word));
+  const isOmitted = noun < 0 || (noun > 0 && states(words[noun]!.word));
+  // «Передняя крестообразная» only names, «поджелудочная обычная» says something.
+  const last = noun < 0 ? words.length : noun;
+  const named = isOmitted ? Math.max(0, last - (noun < 0 && saysNormal(text) ? 2 : 1)) : noun;
+  const at = words.find(({ word }, i) => i > named && (isPlace || isAdjective(word) || states(word)))?.index;
+  if (at === undefined && !isOmitted && !isNamed(words[noun]!.word)) return { names: '', statement: text };
+  return { names: text.slice(0, at).trim(), statement: at === undefined ? '' : text.slice(at) };
+}
+
+/** «Печень», «задний рог», but neither «киста» nor «печень увеличена»: what is said of them comes later. */
+export function onlyNames(text: string): boolean {
+  const { names, statement } = partsOf(text);
+  return names !== '' && !statement;
+}
+
+const saidOf = (names: string, statement: string): string => `${names} ${agreeing(statement, names)}`;
+
+const AS_BEFORE = /^(?:тоже|также)[.\s]*$/i;
+
+/** «Яичники тоже» behind «матка обычная» */
+export function withSameStatement(before: string, text: string): string {
+  const { names, statement } = partsOf(text);
+  const said = AS_BEFORE.test(statement) && partsOf(before).statement;
+  return said && said !== before ? saidOf(names, said) : text;
+}
+
+/** A sentence for each of several things of which the last tells what is said of all; undefined when that can't be told. */
+export function eachByItself(texts: readonly string[]): string[] | undefined {
+  // «В почках и надпочечниках кист нет»
+  const [where] = /^[а-я]+ /i.exec(texts[0]!) ?? [''];
+  const last = texts.at(-1)!;
+  const { names, statement } = partsOf(
+    OF_PLACE.test(low(where.trim())) && !last.startsWith(where) ? where + last : last,
+  );
+  return names && statement ? [...texts.slice(0, -1), names].map((one) => saidOf(one.replace(LINK_AT_END, ''), statement)) : undefined;
+}

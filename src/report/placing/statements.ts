@@ -1,0 +1,165 @@
+// no-i18n-file: spoken Russian
+/** Puts together what was said of each section, as the doctor would write it: mostly one sentence, wherever he drew breath. */
+import { low } from '../../base/wordEdges.ts';
+import type { Steps } from '../../base/yielding.ts';
+import { factLevels, factText, oneLevel } from '../language/factText.ts';
+import { distinct } from '../language/forms.ts';
+import { isSegmentTitle } from '../language/segments.ts';
+import { type Token, tokensOf } from './features.ts';
+import { isNoun, titles } from './learned.ts';
+import { saysNormal } from './normal.ts';
+import type { SaidWord, Step } from './path.ts';
+import { goesOnWithList, saysMore } from './sameFinding.ts';
+import { joined, LINK_AT_END } from './sentence.ts';
+import { eachByItself, onlyNames } from './sharedStatement.ts';
+import { wordsOf } from './words.ts';
+
+/** What was said in one breath. */
+export interface Breath {
+  text: string;
+  /** It is one remark, or a part of one. */
+  whole?: boolean;
+  /** It is one remark and no part of another. */
+  apart?: boolean;
+}
+
+interface HeardWord extends SaidWord {
+  start: number;
+  end: number;
+  breath: number;
+}
+
+export interface Statement {
+  text: string;
+  /** Its first word. */
+  at: number;
+  /** It goes on with the sentence before it. */
+  followsComma: boolean;
+}
+
+const BEGINS_AFTER_STOP = 6;
+/** One sentence for two is a smaller fault than half a remark under another organ. */
+const IN_ONE_BREATH = -0.5;
+/** «Киста 4 см» · «содержит перегородки» could nearly be two remarks, «киста» · «4 см» could not. */
+const NEARLY_CUT = -6.2;
+/** Where something was found and something else is normal, it takes less. */
+const APART = -5.4;
+
+/** Signs that no word was learned of are said all the same. */
+export const tokensIn = (text: string): Token[] => {
+  const tokens = tokensOf(text);
+  return tokens.length ? tokens : [{ word: '', start: 0, end: text.length }];
+};
+
+/** The segments of the spine that a text names. */
+export const pairsIn = (text: string): string[] => distinct(factLevels(factText(text)).filter(oneLevel));
+
+const knownTitles = new Set(titles.map(low));
+const isTitle = (text: string): boolean => isSegmentTitle(text) || knownTitles.has(low(text));
+
+/** «Грыжа с компрессией корешка и стенозом» */
+const isSecondWith = (words: readonly string[], at: number): boolean =>
+  words[at - 1] === 'и' &&
+  /(?:[оеё]м|[ая]ми|ью|[ео]й)$/.test(words[at]!) &&
+  !isNoun(words[at]!) &&
+  words.lastIndexOf('с', at) >= 0;
+
+/** What is known of each word before anything is read. */
+export function wordsSaid(breaths: readonly Breath[]): HeardWord[] {
+  const words = breaths.flatMap((breath, n) =>
+    tokensIn(breath.text).map((token, i) => ({ ...breath, ...token, breath: n, paused: i === 0 })),
+  );
+  const plain = words.map(({ word }) => word);
+  return words.map(({ word, start, end, breath, paused, whole, apart }, i) => {
+    const last = paused ? (breaths[breath - 1]?.text ?? '') : '';
+    const isStopped = /[.!?;]\s*$/.test(last);
+    return {
+      ...{ word, start, end, breath, paused },
+      ...(!paused && { bonus: IN_ONE_BREATH }),
+      ...(((whole && !paused) || isSecondWith(plain, i)) && { begins: false }),
+      // A heading, and not the beginning of a sentence.
+      ...(isStopped && (isTitle(last.replace(/[.!?;\s]+$/, '')) ? { begins: true } : { bonus: BEGINS_AFTER_STOP })),
+      ...(apart && { begins: paused }),
+    };
+  });
+}
+
+const LEVEL_FIRST = /^(?:(?:на|в) )?(?:уровне |сегменте )?(?:Th|[CLST])\d\d?-(?:Th|[CLST])\d\d?/i;
+
+/** «Протрузия 3 мм» · «на C5-C6» */
+const ONLY_LEVEL = new RegExp(`${LEVEL_FIRST.source}$`, 'i');
+
+/** «Отёк в теле Th12» · «грыж нет», and «протрузия L4-L5» · «L5-S1 без грыж» */
+const isApart = (text: string, next: string, cut: number): boolean =>
+  !goesOnWithList(text, next) &&
+  ((cut > APART && saysNormal(text) !== saysNormal(next)) ||
+    (pairsIn(text).length > 0 && pairsIn(next).some((pair) => !pairsIn(text).includes(pair))) ||
+    // «Отверстие сужено» · «на L5-S1 протрузия», but «протрузия» · «на L5-S1»
+    (LEVEL_FIRST.test(next) && [text, next.replace(LEVEL_FIRST, '')].every((one) => saysMore(wordsOf(one)))));
+
+const jointOf = (text: string, cut: number, next: string): string =>
+  isTitle(text) ? ': ' : cut > NEARLY_CUT && next !== 'нет' ? ', ' : ' ';
+
+/** `path`: the reading of `words`. `sectionAt`: the section that it finds for a word. */
+export function* statementsIn(
+  breaths: readonly Breath[],
+  words: readonly HeardWord[],
+  path: readonly Step[],
+  sectionAt: (word: number) => number,
+): Steps<Statement[]> {
+  /** What was said from one word to another, with all that stands between them. */
+  function textsOf(from: number, to = words.length): string[] {
+    const texts: string[] = [];
+    for (let i = from; i < to; ) {
+      const { breath } = words[i]!;
+      const last = words.findLastIndex((word, at) => at < to && word.breath === breath);
+      const start = words[i - 1]?.breath === breath ? words[i]!.start : 0;
+      const next = words[last + 1];
+      const isCutOff = next?.breath === breath;
+      const said = breaths[breath]!.text.slice(start, isCutOff ? next.start : undefined).trim();
+      const piece = isCutOff ? said.replace(LINK_AT_END, '') : said;
+      const text = texts.at(-1);
+      const { cut } = path[i]!;
+      if (text === undefined || isApart(text, piece, cut)) texts.push(piece);
+      else texts[texts.length - 1] = joined(text, jointOf(text, cut, piece), piece);
+      i = last + 1;
+    }
+    return texts;
+  }
+
+  /** «Печень и» · «селезёнка увеличены»: each by itself, where they have sections of their own. */
+  function statementsOf(starts: readonly number[], end = words.length): string[][] {
+    const last = starts.at(-1)!;
+    const isOfSeveral = distinct(starts.map(sectionAt)).length > 1;
+    const named = starts.slice(0, -1).map((start, n) => textsOf(start, starts[n + 1]).join(' '));
+    // What comes a breath after «увеличены» is said of the spleen alone.
+    const ends = [...words.keys()].filter((at) => at > last && (at === end || (at < end && words[at]!.paused)));
+    for (const said of isOfSeveral ? [...ends, end] : []) {
+      const each = eachByItself([...named, textsOf(last, said).join(' ')]);
+      if (each) return each.map((text, n) => [text, ...(n === named.length ? textsOf(said, end) : [])]);
+    }
+    return [textsOf(starts[0]!, end)];
+  }
+
+  const followsComma = (at: number): boolean => {
+    const { breath, paused } = words[at]!;
+    return at > 0 && !paused && breaths[breath]!.text.slice(words[at - 1]!.end).startsWith(',');
+  };
+
+  const starts = path.flatMap(({ begins }, i) => (begins || i === 0 ? [i] : []));
+  const goesOn = (n: number) => !words[starts[n]!]!.paused && onlyNames(textsOf(starts[n - 1]!, starts[n]).join(' '));
+  const firsts = starts.flatMap((_, n) => (n === 0 || !goesOn(n) ? [n] : []));
+  const statements: Statement[] = [];
+  for (const [n, first] of firsts.entries()) {
+    yield;
+    const own = starts.slice(first, firsts[n + 1]);
+    for (const [i, texts] of statementsOf(own, starts[firsts[n + 1] ?? starts.length]).entries())
+      for (const text of texts) {
+        const [at, last] = [own[i]!, statements.at(-1)];
+        if (last && goesOnWithList(last.text, text)) last.text = joined(last.text, ', ', text);
+        else if (last && ONLY_LEVEL.test(text) && !pairsIn(last.text).length) last.text = joined(last.text, ' ', text);
+        else statements.push({ text, at, followsComma: followsComma(at) });
+      }
+  }
+  return statements;
+}
