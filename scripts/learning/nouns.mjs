@@ -58,7 +58,9 @@ export function rolesIn(remarks) {
     for (const word of words) count(word, 'all');
     const at = deniesAt(words);
     if (at >= 0) {
-      const noun = (at ? deniedBefore(words, at) : words.slice(1)).find((word) => !isOblique(word));
+      const denied = at ? deniedBefore(words, at) : words.slice(1);
+      // «Камней» has the ending of an adjective.
+      const noun = denied.find((word) => !isOblique(word)) ?? denied.at(-1);
       if (isNormal && noun && isGenitive(noun)) count(noun, 'denied');
       continue;
     }

@@ -25,7 +25,8 @@ const plain = (text: string): string =>
 function holds(text: string, wanted: string): boolean {
   return wanted.split('|').some((one) => {
     const word = plain(one);
-    const start = /^\d/.test(word) ? '(?<![\\d,×])' : '(?<![a-zа-я])';
+    // «Справа» holds "прав".
+    const start = /^\d/.test(word) ? '(?<![\\d,×])' : '(?<![a-zа-я])(?:с(?=прав|лев))?';
     const end = /\d$/.test(word) ? '(?![\\d×]|,\\d)' : '';
     const negated = /^(не|без|нет) /.test(word) ? '' : '(?<!(?<![а-я])не )';
     return new RegExp(start + negated + escapePattern(word) + end).test(text);
@@ -119,10 +120,10 @@ function inventedFaults(blocks: Block[], phrases: string[]): string[] {
     ...phrases
       .filter((phrase) => /^(мрт|кт) /.test(phrase) && text.includes(phrase))
       .map((phrase) => `«${title}» holds the study's name "${phrase}"`),
+    // «Киста 12 мм» and «с перегородкой» are one sentence.
     ...phrases
-      .slice(1)
-      .map((phrase, i) => `${phrases[i]} ${phrase}`)
-      .filter((both) => text.includes(both))
+      .map((phrase, i) => (/^(?:с|без|в|на) /.test(phrase) ? '' : `${phrases[i - 1]} ${phrase}`))
+      .filter((both) => both && text.includes(both))
       .map((both) => `«${title}» runs phrases together: "${both}"`),
   ]);
 }
@@ -145,7 +146,10 @@ export function faultsOf(report: DictatedReport, copied: string): string[] {
     ...inventedFaults(blocks, [...said, ...spoken(conclusion)]),
     ...never.filter((word) => holds(plain(copied), word)).map((word) => `nobody said "${word}"`),
     ...remarks
-      .filter(({ in: where, has }) => !blocks.some((block) => isNamed(block, where) && has.every((word) => mentions(block.text, word))))
+      .filter(
+        ({ in: where, has }) =>
+          !blocks.some((block) => isNamed(block, where) && has.every((word) => mentions(block.text, word))),
+      )
       .map(({ in: where, has }) => `«${where}» lacks "${has.join(' + ')}"`),
   ];
 }

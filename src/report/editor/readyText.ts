@@ -11,6 +11,7 @@ import { sentencesOf } from '../language/forms.ts';
 import { segmentLevel } from '../language/segments.ts';
 import { isFinding } from '../placing/learned.ts';
 import { saysNormal } from '../placing/normal.ts';
+import { deniesSame } from '../placing/opposite.ts';
 import { readerOf } from '../placing/reportReader.ts';
 import { wordsOf } from '../placing/words.ts';
 import {
@@ -107,6 +108,10 @@ function replacing(findings: readonly Finding[], section: ReportSection, ties: r
   );
 }
 
+/** «Клетчатка инфильтрирована» was said of the rectum, and «клетчатка не инфильтрирована» stands with the bladder. */
+const deniedBy = (findings: readonly Finding[], sentence: string): string | undefined =>
+  wordsOf(sentence).length > 2 ? findings.find(({ text }) => deniesSame(text, sentence))?.text : undefined;
+
 let latest: { key: string; plan: Pick<RoutingPlan, 'items' | 'unclear'> } = {
   key: '',
   plan: { items: [], unclear: [] },
@@ -174,7 +179,7 @@ export function judgeTemplate(
       const again = repeated.length ? repeated.find((one) => one.includes(` ${norm(text)} `)) : undefined;
       // The conclusion of a template may itself tell of a finding.
       const isKept = isOwn || (section.k === 'concl' && !saysNormal(text));
-      const because = isKept ? '' : (finding ?? again ?? '');
+      const because = isKept ? '' : (finding ?? again ?? deniedBy(findings, text) ?? '');
       const struck = decided === undefined ? because !== '' : !decided;
       const lacksConclusion = struck && section.k === 'concl' && decided === undefined && !said[i]!.trim();
       return {

@@ -34,7 +34,10 @@ const UP_TO = new RegExp(
   'gi',
 );
 /** «Свищ на шести часах» */
-const CLOCK = new RegExp(`(?<=${WORD_START}(?:на|до|от|с|к)\\s+)${NUMBER_WORD}(?:\\s+до\\s+${NUMBER_WORD})?(?=\\s+час(?:а|ов|ах|ам)${WORD_END})`, 'gi');
+const CLOCK = new RegExp(
+  `(?<=${WORD_START}(?:на|до|от|с|к)\\s+)${NUMBER_WORD}(?:\\s+до\\s+${NUMBER_WORD})?(?=\\s+час(?:а|ов|ах|ам)${WORD_END})`,
+  'gi',
+);
 /** «Фазекас два» */
 const GRADED = new RegExp(
   `(?<=${WORD_START}(?:fazekas|modic|pfirrmann|stoller|столлеру?|bosniak|knosp|koos|[a-z]{1,2}-rads)\\s+)${NUMBER_WORD}${WORD_END}`,

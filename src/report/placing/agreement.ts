@@ -58,9 +58,9 @@ export function agreeing(statement: string, names: string): string {
 
 /** «Небольшие протрузии дисков» at one level: «небольшая протрузия диска». */
 export function singular(text: string): string {
-  const words = text.split(' ');
+  const words = text.replace(/(?<=^| )уровнях(?= |$)/, 'уровне').split(' ');
   const noun = words.map((word) => oneOf(low(word))).find((one) => one !== undefined);
-  if (!noun) return text;
+  if (!noun) return words.join(' ');
   const form = formOf(noun);
   return words
     .map((word) =>
@@ -68,10 +68,7 @@ export function singular(text: string): string {
         ? inForm(word, form)
         : oneOf(low(word)) === noun
           ? noun
-          : word
-              .replace(/(?<=[а-я]{3})ов$/, 'а')
-              .replace(/(?<=[а-я]{3})ых$/, 'ого')
-              .replace(/^уровнях$/, 'уровне'),
+          : word.replace(/(?<=[а-я]{3})ов$/, 'а').replace(/(?<=[а-я]{3})ых$/, 'ого'),
     )
     .join(' ');
 }

@@ -11,7 +11,8 @@ import { dPlain } from '../language/forms.ts';
 import { dNum, numbersOf, ORDINAL_STEMS } from '../language/numbers.ts';
 import { withHyphens } from '../language/spelling.ts';
 import { NUMBER_WORD } from '../language/spokenSizes.ts';
-import { isSaidAbsent, isNoun as standsAlone } from './learned.ts';
+import { isNamed, isNoun, isSaidAbsent } from './learned.ts';
+import { onlySaysWhere } from './whereabouts.ts';
 import { isSideOfPair } from './wordForms.ts';
 
 const UNIT = `(?:мм|см|мл|hu|%|°|(?:санти|милли)метр[а-яё]*|миллилитр[а-яё]*|градус[а-яё]*|процент[а-яё]*|единиц[а-яё]*)${WORD_END}`;
@@ -59,10 +60,11 @@ const FORMS: [form: string, ending: RegExp][] = [
 ];
 const SUBJECT = 'noun by itself';
 const ORDINAL = new RegExp(`^(?:${ORDINAL_STEMS.join('|')})[а-я]{2,3}$`);
-const isNoun = (form: string) => form.startsWith('noun');
+const isAnyNoun = (form: string) => form.startsWith('noun');
 
 function formOf(word: string): string {
-  if (standsAlone(word)) return SUBJECT;
+  // «Жира» is said of «жир».
+  if (isNoun(word) && !(word.endsWith('а') && isNamed(word.slice(0, -1)))) return SUBJECT;
   if (isSideOfPair(word)) return 'side of a pair';
   if (ORDINAL.test(word)) return 'ordinal';
   const form = FORMS.find(([, ending]) => ending.test(word))?.[0];
@@ -114,7 +116,7 @@ function sameForms(before: Token[], after: Token[]): Exchange | undefined {
  */
 function otherNoun(before: Token[], after: Token[], earlier: string): Exchange | undefined {
   const isPlace = after[0]?.form === 'preposition';
-  const noun = after.findIndex(({ form }) => isNoun(form));
+  const noun = after.findIndex(({ form }) => isAnyNoun(form));
   // «Киста поджелудочной, ой, селезёнки»
   const last = before.at(-1);
   if (noun === 0 && after[0]!.form !== SUBJECT && last?.form.startsWith('-')) return { from: last, to: last, next: 1 };
@@ -123,7 +125,7 @@ function otherNoun(before: Token[], after: Token[], earlier: string): Exchange |
     ? before.findLastIndex(({ text }) => text === after[0]!.text)
     : alike >= 0 && noun > 0
       ? alike
-      : before.findLastIndex(({ form }) => isNoun(form));
+      : before.findLastIndex(({ form }) => isAnyNoun(form));
   // «Растяжение, ой, полный разрыв»
   const isNamed = after.slice(0, noun).every(({ form }) => /^(?:adjective|ordinal|side of|-)/.test(form));
   if (at < 0 || noun < 0 || !(isPlace || isNamed)) return undefined;
@@ -131,13 +133,13 @@ function otherNoun(before: Token[], after: Token[], earlier: string): Exchange |
   const isRepeated = before.some(({ text }) => text === after[noun]!.text);
   if (!isPlace && noun > 0 && (isRepeated || isSaidAbsent(before[at]!.text))) return undefined;
   if (isPlace && tokensOf(earlier).some(({ text }) => text === after[noun]!.text)) return undefined;
-  const end = isPlace ? before.findIndex(({ form }, i) => i > at && isNoun(form)) : at;
+  const end = isPlace ? before.findIndex(({ form }, i) => i > at && isAnyNoun(form)) : at;
   return end < 0 ? undefined : { from: before[at]!, to: before[end]!, next: noun + 1 };
 }
 
 /** «Очаг в теменной доле, нет, очаг в мозжечке»: the noun said again stands, and what follows it is corrected. */
 function behindRepeated(before: Token[], after: Token[]): [Token[], Token[]] {
-  const at = before.findLastIndex(({ text, form }) => text === after[0]!.text && isNoun(form));
+  const at = before.findLastIndex(({ text, form }) => text === after[0]!.text && isAnyNoun(form));
   return at >= 0 && before[at + 1] && after[1] ? [before.slice(at + 1), after.slice(1)] : [before, after];
 }
 
@@ -185,6 +187,10 @@ function otherSide(head: string, tail: string): { text: string; correction: Corr
  * мениска» nothing does, and one word takes the place of another.
  */
 function isOtherWord(before: readonly Token[], after: readonly Token[]): boolean {
+  // «Киста в печени, нет в селезёнке» doesn't tell what isn't there.
+  const [first] = after;
+  if (first?.form === 'preposition' && before.some(({ text }) => text === first.text))
+    return ![...before, ...after].some(({ text }) => isSaidAbsent(text));
   const [was, now] = [before.at(-1), after.find(({ form }) => form !== 'preposition')];
   if (!was || was.form !== now?.form || was.text === now.text) return false;
   // «В верхней нет в нижней доле»
@@ -203,8 +209,14 @@ const unitOf = (size: string) => new RegExp(`${UNIT}$`, 'i').exec(size)?.[0] ?? 
 
 function corrected(sentence: string, earlier: string): { text: string; correction: Correction } | undefined {
   for (const { 0: turn, index, groups } of sentence.matchAll(TURN)) {
-    const { said = '', denied, only } = groups!;
-    const [head, tail] = [sentence.slice(0, index), sentence.slice(index + turn.length)];
+    const { said = '', only } = groups!;
+    const head = sentence.slice(0, index);
+    const behind = sentence.slice(index + turn.length);
+    // «Разрыв связки, ой, не разрыв, растяжение»
+    const [no = '', named = ''] = (said && /^не\s+([^\s,]+(?:\s[мс]м)?)[\s,]+(?=[а-яё\d])/i.exec(behind)) || [];
+    const isNamed = named !== '' && ` ${low(head)} `.includes(` ${low(named)} `);
+    const denied = isNamed ? named : groups!.denied;
+    const tail = isNamed ? behind.slice(no.length) : behind;
     if (only && !low(head).includes(low(only))) continue;
     const end = tail.search(/[,;](?!\d)/);
     const [before, after] = [tokensOf(head), tokensOf(end < 0 ? tail : tail.slice(0, end))];
@@ -213,10 +225,11 @@ function corrected(sentence: string, earlier: string): { text: string; correctio
     const isPlain = said || only || denied || turn.startsWith(',');
     // «Нет в левой» names a value, «нет в левой почке» a place.
     const isValue = after.every(({ form }) => [...VALUES, 'preposition', 'side of a pair', 'ordinal'].includes(form));
-    // «Киста нет аденома», but not «камней нет киста 3 см»
+    // «Киста 12 мм нет узел», but not «камней нет киста 3 см»
+    const was = before.findLast(({ form }) => form !== 'size');
+    const now = after.find(({ form }) => !form.startsWith('adjective'));
     const isOther =
-      [before.at(-1)!, after[0]!].every(({ form }) => form === SUBJECT) &&
-      ![...before, after[0]!].some(({ text }) => isSaidAbsent(text));
+      [was, now].every((one) => one?.form === SUBJECT) && ![...before, now!].some(({ text }) => isSaidAbsent(text));
     if (!isPlain && !isValue && !isOtherWord(before, after) && !isOther && !deniedAnew(before, after)) continue;
     // «Аденомиоз, то есть эндометриоз» explains.
     if (/то есть$/i.test(said) && !isValue && !isOtherWord(before, after)) continue;
@@ -231,16 +244,17 @@ function corrected(sentence: string, earlier: string): { text: string; correctio
     const unit = to.form === 'size' && !unitOf(value.text) ? unitOf(to.text) : '';
     // «14 мм, вернее 2 кисты»
     if (unit && words[next]) continue;
-    const was = head.slice(from.start, to.end);
-    const now = tail.slice(words[0]!.start, value.end) + (unit && ` ${unit}`);
-    const begins = from.start === 0 && /^[А-ЯЁ]/.test(was) ? now[0]!.toUpperCase() + now.slice(1) : now;
+    const taken = head.slice(from.start, to.end);
+    const given = tail.slice(words[0]!.start, value.end) + (unit && ` ${unit}`);
+    const begins = from.start === 0 && /^[А-ЯЁ]/.test(taken) ? given[0]!.toUpperCase() + given.slice(1) : given;
     // «По передней стенке 23 мм, нет, по задней 32»: the size is corrected next.
     const more = words[next];
     const others = before.filter(({ start }) => start < from.start || start >= to.end);
-    const goesOn = more && VALUES.includes(more.form) && others.some((one) => areAlike(more, one));
-    const text =
-      head.slice(0, from.start) + begins + head.slice(to.end) + (goesOn ? ', нет,' : '') + tail.slice(value.end);
-    return { text: text.replace(/(?<![а-яё])в (?=втор)/gi, 'во '), correction: { was, now } };
+    const isSaidAgain = others.some(({ text }) => text === more?.text);
+    const goesOn = more && VALUES.includes(more.form) && !isSaidAgain && others.some((one) => areAlike(more, one));
+    const rest = tail.slice(more && VALUES.includes(more.form) && isSaidAgain ? more.end : value.end);
+    const text = head.slice(0, from.start) + begins + head.slice(to.end) + (goesOn ? ', нет,' : '') + rest;
+    return { text: text.replace(/(?<![а-яё])в (?=втор)/gi, 'во '), correction: { was: taken, now: given } };
   }
   return undefined;
 }

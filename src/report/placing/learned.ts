@@ -80,6 +80,8 @@ export const isNoun = (word: string): boolean => nouns().has(word);
 
 /** «Нет выпота» denies; «нет аденомиоз» and «нет латерального мениска» take something back. */
 export const isSaidAbsent = (word: string): boolean => absent().has(word);
+/** In the nominative: «киста», but neither «кист» nor «асцита». */
+export const isNamed = (word: string): boolean => isNoun(word) && !isSaidAbsent(word);
 export const isOftenAbsent = (word: string): boolean => absentStems().has(word.slice(0, 4));
 
 /** «Печень», «почки»: something is said of it. */

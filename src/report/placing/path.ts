@@ -30,6 +30,8 @@ export interface Step {
   begins: boolean;
   /** How much the words around it tell that a remark begins here. */
   cut: number;
+  /** How well all that was said up to here suits its reading. */
+  score: number;
 }
 
 /** What features tell of each subject, and of going on about the last one. */
@@ -50,7 +52,6 @@ function toldBy(features: readonly string[], subjects: readonly Subject[]): { of
 
 /** A reading up to some word. */
 interface Reading extends Step {
-  score: number;
   before?: Reading;
 }
 
@@ -104,6 +105,36 @@ export function* readPath(said: readonly SaidWord[], subjects: readonly Subject[
     reading = reading.before;
   }
   return steps;
+}
+
+/**
+ * The same, but no remark of which `isPart` says that it can't stand by itself: that belongs to the one before it or behind it,
+ * whichever suits better.
+ */
+export function* readWhole(
+  said: readonly SaidWord[],
+  subjects: readonly Subject[],
+  last: number,
+  isPart: (start: number, end: number) => boolean,
+): Steps<Step[]> {
+  let words = said;
+  let path = yield* readPath(words, subjects, last);
+  for (let start = 0; start < said.length; ) {
+    const next = path.findIndex(({ begins }, i) => i > start && begins);
+    const end = next < 0 ? said.length : next;
+    if (isPart(start, end)) {
+      const joints = [start, end].filter((at) => at > 0 && at < said.length);
+      let best: { words: readonly SaidWord[]; path: Step[] } | undefined;
+      for (const joint of joints) {
+        const joined = words.map((word, i) => (i === joint ? { ...word, begins: false } : word));
+        const other = yield* readPath(joined, subjects, last);
+        if (!best || other.at(-1)!.score > best.path.at(-1)!.score) best = { words: joined, path: other };
+      }
+      ({ words, path } = best ?? { words, path });
+    }
+    start = end;
+  }
+  return path;
 }
 
 /** How well one remark suits each subject. */

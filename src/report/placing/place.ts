@@ -2,7 +2,7 @@
 import type { Correction } from '../../base/records/drafts.ts';
 import { awaitsCorrection, onlyTakesBack, saysCorrection, takesBack } from '../language/corrections.ts';
 import { namesOther, withCorrectionsApplied } from './appliedCorrections.ts';
-import { isNoun, isOftenAbsent, isSaidAbsent } from './learned.ts';
+import { isNamed, isNoun, isOftenAbsent, isSaidAbsent } from './learned.ts';
 import type { Context, PlacedRemark, ReportReader } from './reportReader.ts';
 import { withSameFinding } from './sameFinding.ts';
 import { isAdjective, isOblique } from './wordForms.ts';
@@ -15,9 +15,6 @@ export interface LastRemark extends Context {
 }
 
 export type Remark = PlacedRemark & LastRemark;
-
-/** In the nominative: «киста», but neither «кист» nor «асцита». */
-const isNamed = (word: string): boolean => isNoun(word) && !isSaidAbsent(word);
 
 /** «Свободной жидкости» lacks a «нет», «жировая дистрофия» doesn't. */
 const hasSubject = (said: string): boolean =>

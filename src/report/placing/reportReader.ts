@@ -2,15 +2,15 @@
 /** Reads a dictation for a report: which remarks it has, and in which of the report's sections each belongs. */
 
 import { memoizeByText } from '../../base/memoizeByText.ts';
+import { low } from '../../base/wordEdges.ts';
 import { inOneGo, type Steps } from '../../base/yielding.ts';
 import { sectionAgrees } from '../drafting/sections.ts';
 import { sentencesOf } from '../language/forms.ts';
 import { areOpposed } from '../language/opposites.ts';
 import { segmentLevel } from '../language/segments.ts';
-import { oneOf } from './agreement.ts';
 import { titles } from './learned.ts';
 import { saysNormal } from './normal.ts';
-import { readPath, type Subject, scoresOf } from './path.ts';
+import { readWhole, type Subject, scoresOf } from './path.ts';
 import {
   ALL,
   ELSEWHERE,
@@ -26,6 +26,7 @@ import {
 import { byLevels, ofEachLevel } from './sameFinding.ts';
 import { withSameStatement } from './sharedStatement.ts';
 import { type Breath, pairsIn, statementsIn, tokensIn, wordsSaid } from './statements.ts';
+import { onlySaysWhere } from './whereabouts.ts';
 import { isAdjective, isPredicate } from './wordForms.ts';
 import { wordsOf } from './words.ts';
 
@@ -69,17 +70,30 @@ const PROBABLE = 0.5;
 /** So probable it has to be that a remark belongs into no section. */
 const FOREIGN = 0.5;
 
+const sideOf = (word: string): string | undefined => /^с?(прав(?!ил)|лев)/.exec(word)?.[1];
+
+/** «Медиальный» and «латеральный», «правый» and «слева» */
+const areCounterparts = (word: string, other: string): boolean =>
+  areOpposed(word, other) || ['прав лев', 'лев прав'].includes(`${sideOf(word)} ${sideOf(other)}`);
+
 /** The one word in which the titles of counterparts differ: «Правый сустав» and «Левый сустав». */
 function sidesApart(title: string, lastTitle: string): { next: string; last: string } | undefined {
   const [words, lastWords] = [wordsOf(title), wordsOf(lastTitle)];
   const [at, ...others] = words.flatMap((word, i) => (word === lastWords[i] ? [] : [i]));
   if (at === undefined || others.length > 0 || words.length < 2 || words.length !== lastWords.length) return undefined;
   const [next, last] = [words[at]!, lastWords[at]!];
-  return areOpposed(next, last) ? { next, last } : undefined;
+  return areCounterparts(next, last) ? { next, last } : undefined;
 }
+
+/** «Мениски целы», «в обоих менисках», «оба мениска»: the noun without its ending. */
+const OF_BOTH = /^(?:в )?(?:об(?:а|е|оих|еих) )?([а-я]{3,}?)(?:[ыи]|[ая]х|(?<=^оба .*)а)(?= |$)/;
 
 /** «Неровные» names nothing, so it is said of what the doctor turned to. */
 const saysOnlyHow = (text: string): boolean => wordsOf(text).every((word) => isAdjective(word) || isPredicate(word));
+
+/** «Передняя связка разорвана» · «задняя цела» */
+const isOther = (text: string, next: string): boolean =>
+  saysNormal(next) && !saysNormal(text) && wordsOf(next).some(isPredicate);
 
 export function reportReader(sections: readonly KnownSection[]): ReportReader {
   const others = [OTHERS, ALL].map((name) => sections.findIndex(({ t }) => t === name)).find((at) => at >= 0) ?? -1;
@@ -102,13 +116,18 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
   function turnsTo(at: number, last: number, text: string): boolean {
     const [next, before] = [sections[at]!, sections[last]];
     const sides = before && (next.x ?? '') === (before.x ?? '') && sidesApart(next.t, before.t);
-    return !sides || wordsOf(text).some((word) => areOpposed(word, sides.last) && !areOpposed(word, sides.next));
+    return (
+      !sides || wordsOf(text).some((word) => areCounterparts(word, sides.last) && !areCounterparts(word, sides.next))
+    );
   }
 
   /** Where a subject lies for this remark; undefined when it can't speak of that. */
   function sectionOf({ to }: ReportSubject, text: string, { segment, to: last }: Context): number | undefined {
-    if (to !== OF_LEVEL)
-      return to < 0 || (sectionAgrees(sections[to]!.t, text) && turnsTo(to, last, text)) ? to : undefined;
+    if (to < 0 && to !== OF_LEVEL) return to;
+    if (to >= 0) {
+      const meant = turnsTo(to, last, text) ? to : last;
+      return sectionAgrees(sections[meant]!.t, text) ? meant : undefined;
+    }
     const named = pairsIn(text);
     const at = named.length > 1 ? -1 : segments.indexOf(named[0] ?? (segment || '-'));
     return at >= 0 && sectionAgrees(sections[at]!.t, text) ? at : undefined;
@@ -133,7 +152,8 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
   /** The sections of both menisci for «мениски целы», and else the one that a remark belongs to. */
   function sectionsOf({ text, to }: PlacedRemark): number[] {
     const title = sections[to]?.t ?? '';
-    const isOfBoth = wordsOf(text).some((word) => /[ыи]$/.test(word) && oneOf(word) === wordsOf(title).at(-1));
+    const [, noun = ''] = OF_BOTH.exec(low(text)) ?? [];
+    const isOfBoth = noun !== '' && wordsOf(title).at(-1)?.startsWith(noun);
     const other = isOfBoth ? sections.findIndex(({ t }) => sidesApart(t, title)) : -1;
     return other < 0 ? [to] : [to, other].sort((a, b) => a - b);
   }
@@ -159,14 +179,15 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
 
   function* reading(breaths: readonly Breath[], before?: Context): Steps<PlacedRemark[]> {
     const said = wordsSaid(breaths);
-    const path = yield* readPath(said, subjectsAfter(before), before ? subjectOf(before) : -1);
+    const isPlace = (start: number, end: number) =>
+      said[end]?.paused !== false && onlySaysWhere(said.slice(start, end).map(({ word }) => word));
+    const path = yield* readWhole(said, subjectsAfter(before), before ? subjectOf(before) : -1, isPlace);
     const remarks: PlacedRemark[] = [];
     let context = before && { ...before, segment: before.segment || segments[before.to] };
     const sectionAt = (word: number) => subjects[path[word]!.subject]!.to;
     for (const { text, at, followsComma } of yield* statementsIn(breaths, said, path, sectionAt)) {
       yield;
-      const levels = byLevels(text);
-      const parts = levels.length > 1 ? levels : ofEachLevel(text, isOfLevel);
+      const parts = byLevels(text).flatMap((part) => ofEachLevel(part, isOfLevel));
       const subject =
         parts.length === 1 ? subjects[path[at]!.subject] : parts.every(isOfLevel) ? OF_ITS_LEVEL : undefined;
       for (const part of parts) {
@@ -174,7 +195,8 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
         const remark = placed(withSameStatement(last?.text ?? '', part), subject, context);
         if (remark.to >= 0) context = remark;
         // «Воротная вена расширена, тромб в просвете» is one sentence.
-        if (last?.to === remark.to && (followsComma || saysOnlyHow(part))) last.text += `, ${remark.text}`;
+        const goesOn = followsComma || (saysOnlyHow(part) && !(last && isOther(last.text, part)));
+        if (last?.to === remark.to && goesOn) last.text += `, ${remark.text}`;
         else remarks.push(remark);
       }
     }

@@ -2,10 +2,12 @@
 /** What is said of several things at once: «печень, селезёнка и почки не увеличены», «матка обычная, яичники тоже». */
 import { low } from '../../base/wordEdges.ts';
 import { D_LEVEL } from '../language/factText.ts';
-import { agreeing } from './agreement.ts';
+import { agreeing, singular } from './agreement.ts';
+import { tokensOf } from './features.ts';
 import { isSaidAbsent, isStructure } from './learned.ts';
 import { saysNormal } from './normal.ts';
 import { LINK_AT_END } from './sentence.ts';
+import { onlySaysWhere } from './whereabouts.ts';
 import { isAdjective, isOblique, isPredicate, isPreposition, OF_PLACE } from './wordForms.ts';
 
 const PAIR = new RegExp(`^${D_LEVEL}$`);
@@ -37,6 +39,8 @@ function partsOf(text: string): Said {
 
 /** «Печень», «задний рог», but neither «киста» nor «печень увеличена»: what is said of them comes later. */
 export function onlyNames(text: string): boolean {
+  const words = tokensOf(text.replace(LINK_AT_END, '')).map(({ word }) => word);
+  if (OF_PLACE.test(words[0] ?? '')) return onlySaysWhere(words);
   const { names, statement } = partsOf(text);
   return names !== '' && !statement;
 }
@@ -52,6 +56,17 @@ export function withSameStatement(before: string, text: string): string {
   return said && said !== before ? saidOf(names, said) : text;
 }
 
+/** «Медиальный и» · «латеральный мениски»: each with the noun that comes last, of which there is one. */
+function withNoun(names: readonly string[]): string[] {
+  const last = names.at(-1)!.split(' ');
+  return names.map((name) => {
+    const words = name.replace(LINK_AT_END, '').split(' ');
+    const isWhole = !words.every((word) => isAdjective(low(word)));
+    const whole = [...words, ...(isWhole ? [] : last.slice(words.length))].join(' ');
+    return /^[а-я]+(?:[ыи]й|[ая]я|[ое]е) /i.test(whole) ? singular(whole) : whole;
+  });
+}
+
 /** A sentence for each of several things of which the last tells what is said of all; undefined when that can't be told. */
 export function eachByItself(texts: readonly string[]): string[] | undefined {
   // «В почках и надпочечниках кист нет»
@@ -60,5 +75,5 @@ export function eachByItself(texts: readonly string[]): string[] | undefined {
   const { names, statement } = partsOf(
     OF_PLACE.test(low(where.trim())) && !last.startsWith(where) ? where + last : last,
   );
-  return names && statement ? [...texts.slice(0, -1), names].map((one) => saidOf(one.replace(LINK_AT_END, ''), statement)) : undefined;
+  return names && statement ? withNoun([...texts.slice(0, -1), names]).map((one) => saidOf(one, statement)) : undefined;
 }

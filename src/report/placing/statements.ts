@@ -6,12 +6,14 @@ import { factLevels, factText, oneLevel } from '../language/factText.ts';
 import { distinct } from '../language/forms.ts';
 import { isSegmentTitle } from '../language/segments.ts';
 import { type Token, tokensOf } from './features.ts';
-import { isNoun, titles } from './learned.ts';
+import { isFinding, isNoun, titles } from './learned.ts';
 import { saysNormal } from './normal.ts';
 import type { SaidWord, Step } from './path.ts';
 import { goesOnWithList, saysMore } from './sameFinding.ts';
 import { joined, LINK_AT_END } from './sentence.ts';
 import { eachByItself, onlyNames } from './sharedStatement.ts';
+import { onlySaysWhere } from './whereabouts.ts';
+import { isPredicate, OF_PLACE } from './wordForms.ts';
 import { wordsOf } from './words.ts';
 
 /** What was said in one breath. */
@@ -54,6 +56,10 @@ export const tokensIn = (text: string): Token[] => {
 /** The segments of the spine that a text names. */
 export const pairsIn = (text: string): string[] => distinct(factLevels(factText(text)).filter(oneLevel));
 
+const isPlace = (text: string): boolean => onlySaysWhere(tokensIn(text).map(({ word }) => word));
+
+const saysFinding = (text: string): boolean => wordsOf(text).some(isFinding);
+
 const knownTitles = new Set(titles.map(low));
 const isTitle = (text: string): boolean => isSegmentTitle(text) || knownTitles.has(low(text));
 
@@ -92,13 +98,37 @@ const ONLY_LEVEL = new RegExp(`${LEVEL_FIRST.source}$`, 'i');
 /** «Отёк в теле Th12» · «грыж нет», and «протрузия L4-L5» · «L5-S1 без грыж» */
 const isApart = (text: string, next: string, cut: number): boolean =>
   !goesOnWithList(text, next) &&
-  ((cut > APART && saysNormal(text) !== saysNormal(next)) ||
+  ((cut > APART && ![text, next].some(isPlace) && saysNormal(text) !== saysNormal(next)) ||
+    // «Очаг справа» · «в верхушках эмфизема»
+    (OF_PLACE.test(wordsOf(next)[0] ?? '') && [text, next].every(saysFinding)) ||
     (pairsIn(text).length > 0 && pairsIn(next).some((pair) => !pairsIn(text).includes(pair))) ||
     // «Отверстие сужено» · «на L5-S1 протрузия», but «протрузия» · «на L5-S1»
     (LEVEL_FIRST.test(next) && [text, next.replace(LEVEL_FIRST, '')].every((one) => saysMore(wordsOf(one)))));
 
-const jointOf = (text: string, cut: number, next: string): string =>
-  isTitle(text) ? ': ' : cut > NEARLY_CUT && next !== 'нет' ? ', ' : ' ';
+/** «Грыжа 7 мм, сдавливает корешок» and «очаг справа, в верхушках эмфизема», but «стенка кишки утолщена» */
+function jointOf(text: string, cut: number, next: string): string {
+  const tellsOfIt = isPredicate(wordsOf(next)[0] ?? '');
+  if (isTitle(text)) return tellsOfIt ? ' ' : ': ';
+  const isNew = (tellsOfIt && /\d [мс]м$/.test(text)) || [text, next].every(saysFinding);
+  const awaitsMore = isPlace(text) || isPlace(next) || (tellsOfIt && onlyNames(text));
+  return isNew || (cut > NEARLY_CUT && next !== 'нет' && !awaitsMore) ? ', ' : ' ';
+}
+
+/** What was said in one breath, or its part. */
+interface Piece {
+  text: string;
+  cut: number;
+}
+
+const whole = (pieces: readonly Piece[]): string =>
+  pieces.map(({ text }) => text).reduce((text, next, i) => joined(text, jointOf(text, pieces[i]!.cut, next), next));
+
+/** «Киста левой почки» · «в правой почке» · «конкремент» */
+const isOfNext = (text: readonly Piece[], next: Piece): boolean =>
+  text.length > 1 &&
+  isPlace(text.at(-1)!.text) &&
+  next.cut < text.at(-1)!.cut &&
+  [whole(text.slice(0, -1)), next.text].every(saysFinding);
 
 /** `path`: the reading of `words`. `sectionAt`: the section that it finds for a word. */
 export function* statementsIn(
@@ -109,7 +139,7 @@ export function* statementsIn(
 ): Steps<Statement[]> {
   /** What was said from one word to another, with all that stands between them. */
   function textsOf(from: number, to = words.length): string[] {
-    const texts: string[] = [];
+    const texts: Piece[][] = [];
     for (let i = from; i < to; ) {
       const { breath } = words[i]!;
       const last = words.findLastIndex((word, at) => at < to && word.breath === breath);
@@ -117,14 +147,17 @@ export function* statementsIn(
       const next = words[last + 1];
       const isCutOff = next?.breath === breath;
       const said = breaths[breath]!.text.slice(start, isCutOff ? next.start : undefined).trim();
-      const piece = isCutOff ? said.replace(LINK_AT_END, '') : said;
+      const piece = { text: isCutOff ? said.replace(LINK_AT_END, '') : said, cut: path[i]!.cut };
       const text = texts.at(-1);
-      const { cut } = path[i]!;
-      if (text === undefined || isApart(text, piece, cut)) texts.push(piece);
-      else texts[texts.length - 1] = joined(text, jointOf(text, cut, piece), piece);
+      if (!text || isApart(whole(text), piece.text, piece.cut)) texts.push([piece]);
+      else if (isOfNext(text, piece)) texts.push([text.pop()!, piece]);
+      else text.push(piece);
       i = last + 1;
     }
-    return texts;
+    // «Грыжа 4 мм» · «выбухание 2 мм» · «на C6-C7»
+    for (const [n, text] of texts.entries())
+      if (n > 0 && texts[n - 1]!.length > 1 && isPlace(whole(text))) text.unshift(texts[n - 1]!.pop()!);
+    return texts.map(whole);
   }
 
   /** «Печень и» · «селезёнка увеличены»: each by itself, where they have sections of their own. */

@@ -4,6 +4,7 @@ import { isRecord } from '../../../base/isRecord.ts';
 import type { Correction } from '../../../base/records/drafts.ts';
 import { inOneGo, type Steps } from '../../../base/yielding.ts';
 import { saysCorrection, takesBack } from '../../language/corrections.ts';
+import { capitalised } from '../../language/finishSentence.ts';
 import { distinct, dPlain, sentencesOf, wordStart } from '../../language/forms.ts';
 import { standing } from '../../placing/appliedCorrections.ts';
 import { contradicts, corrected } from '../../placing/place.ts';
@@ -50,6 +51,13 @@ function headingReader(sections: readonly KnownSection[]) {
 /** Where nobody can tell what a correction corrects, it stays as it was said, for the doctor to compare. */
 const takingBack = (text: string): Breath => ({ text: text.replace(/^нет(?=\s)/i, '$&,'), apart: true });
 
+/** «Печень: 12 см» stands under that title already, and «печень» by itself says nothing. */
+function withoutHeading(text: string, title: string): string {
+  if (title && dPlain(text) === dPlain(title)) return '';
+  const heading = `${capitalised(title)}: `;
+  return text.startsWith(heading) ? capitalised(text.slice(heading.length)) : text;
+}
+
 /** The remarks of a stretch of dictation, each under its section. */
 function* remarksIn(
   stretch: string,
@@ -68,7 +76,11 @@ function* remarksIn(
   function* finish(): Steps<void> {
     // What is recommended resembles no description.
     if (sections[heading]?.k) remarks.push(...breaths.map(({ text }) => ({ text, to: heading, segment: '' })));
-    else remarks.push(...(yield* reader.reading(breaths, heading < 0 ? undefined : { to: heading, chosen: true })));
+    else {
+      const title = sections[heading]?.t ?? '';
+      const read = yield* reader.reading(breaths, heading < 0 ? undefined : { to: heading, chosen: true });
+      remarks.push(...read.map((remark) => ({ ...remark, text: withoutHeading(remark.text, title) })));
+    }
     breaths = [];
   }
   for (const line of sentencesOf(stretch)) {
@@ -78,7 +90,7 @@ function* remarksIn(
       yield* finish();
       heading = named.to;
     }
-    const text = named ? named.rest : line;
+    const text = named && (named.rest || sections[named.to]?.k) ? named.rest : line;
     const recent = breaths.slice(-LOOKS_BACK).map((breath) => breath.text);
     // «В печени гемангиома, нет в левой почке» may correct what was said before it.
     const [, last = '', back = ''] = /^(.+), (нет .+)$/i.exec(text) ?? [];
@@ -88,10 +100,10 @@ function* remarksIn(
       fixed.push(...restated.fixed);
     } else if (contradicts(recent.at(-1) ?? '', text)) breaths.push(takingBack(text));
     else if (last && takesBack(back)) breaths.push({ text: last }, takingBack(back));
-    else if (text && (namesSection(text) || !onlyNamesStudy(text, study))) breaths.push({ text });
+    else if (text && (named || namesSection(text) || !onlyNamesStudy(text, study))) breaths.push({ text });
   }
   yield* finish();
-  return remarks.filter(({ text }) => !onlyNamesStudy(text, study));
+  return remarks.filter(({ text }) => text && !onlyNamesStudy(text, study));
 }
 
 const needsAttention = (text: string): boolean => saysCorrection(text) || takesBack(text) || soundsGarbled(text);

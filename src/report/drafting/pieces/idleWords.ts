@@ -4,7 +4,7 @@ import { low, wholeWord } from '../../../base/wordEdges.ts';
 import { onlyTakesBack } from '../../language/corrections.ts';
 import { dWords, sentencesOf, wordStart } from '../../language/forms.ts';
 import { namesOnlyStudy } from '../../placing/anyReport.ts';
-import { isPreposition } from '../../placing/wordForms.ts';
+import { isPreposition, OF_PLACE } from '../../placing/wordForms.ts';
 import { TITLES } from '../../plainReport.ts';
 import { facts } from './facts.ts';
 import { FILLER } from './words.ts';
@@ -33,7 +33,10 @@ export function isIdle(text: string, studyName: string): boolean {
   const isInTitle = (word: string) =>
     (begins(word.replace(/[ыи]й$/, '').slice(0, word.length > 5 ? 5 : 4)) && !LOOKS_LIKE_METHOD.test(word)) ||
     SAID_AS.some(([said, named]) => said.test(word) && begins(named));
-  return dWords(text).every(
+  const words = dWords(text);
+  // «Кнутри» by itself tells where something is.
+  if (words.length > 0 && words.every((word) => OF_PLACE.test(word))) return false;
+  return words.every(
     // «Рак» and «цел» are short, too.
     (word) => word.length < 3 || isPreposition(word) || FILLER.test(word) || IDLE.test(word) || isInTitle(word),
   );
