@@ -12,7 +12,6 @@ import { dNum, numbersOf, ORDINAL_STEMS } from '../language/numbers.ts';
 import { withHyphens } from '../language/spelling.ts';
 import { NUMBER_WORD } from '../language/spokenSizes.ts';
 import { isNamed, isNoun, isSaidAbsent } from './learned.ts';
-import { onlySaysWhere } from './whereabouts.ts';
 import { isSideOfPair } from './wordForms.ts';
 
 const UNIT = `(?:мм|см|мл|hu|%|°|(?:санти|милли)метр[а-яё]*|миллилитр[а-яё]*|градус[а-яё]*|процент[а-яё]*|единиц[а-яё]*)${WORD_END}`;

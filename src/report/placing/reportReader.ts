@@ -24,7 +24,7 @@ import {
   WHOLE_STUDY,
 } from './reportSubjects.ts';
 import { byLevels, ofEachLevel } from './sameFinding.ts';
-import { withSameStatement } from './sharedStatement.ts';
+import { onlyNames, withSameStatement } from './sharedStatement.ts';
 import { type Breath, pairsIn, statementsIn, tokensIn, wordsSaid } from './statements.ts';
 import { onlySaysWhere } from './whereabouts.ts';
 import { isAdjective, isPredicate } from './wordForms.ts';
@@ -66,7 +66,7 @@ export interface ReportReader {
 
 const HOLDS = 3;
 /** A remark of which no section is so probable is left to the doctor. */
-const PROBABLE = 0.5;
+const PROBABLE = 0.4;
 /** So probable it has to be that a remark belongs into no section. */
 const FOREIGN = 0.5;
 
@@ -179,9 +179,15 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
 
   function* reading(breaths: readonly Breath[], before?: Context): Steps<PlacedRemark[]> {
     const said = wordsSaid(breaths);
-    const isPlace = (start: number, end: number) =>
-      said[end]?.paused !== false && onlySaysWhere(said.slice(start, end).map(({ word }) => word));
-    const path = yield* readWhole(said, subjectsAfter(before), before ? subjectOf(before) : -1, isPlace);
+    const isPart = (start: number, end: number) => {
+      const words = said.slice(start, end).map(({ word }) => word);
+      const next = said[end];
+      return (
+        next?.paused !== false &&
+        (onlySaysWhere(words) || (next !== undefined && isPredicate(next.word) && onlyNames(words.join(' '))))
+      );
+    };
+    const path = yield* readWhole(said, subjectsAfter(before), before ? subjectOf(before) : -1, isPart);
     const remarks: PlacedRemark[] = [];
     let context = before && { ...before, segment: before.segment || segments[before.to] };
     const sectionAt = (word: number) => subjects[path[word]!.subject]!.to;

@@ -98,7 +98,7 @@ const ONLY_LEVEL = new RegExp(`${LEVEL_FIRST.source}$`, 'i');
 /** «Отёк в теле Th12» · «грыж нет», and «протрузия L4-L5» · «L5-S1 без грыж» */
 const isApart = (text: string, next: string, cut: number): boolean =>
   !goesOnWithList(text, next) &&
-  ((cut > APART && ![text, next].some(isPlace) && saysNormal(text) !== saysNormal(next)) ||
+  ((cut > APART && !onlyNames(text) && !isPlace(next) && saysNormal(text) !== saysNormal(next)) ||
     // «Очаг справа» · «в верхушках эмфизема»
     (OF_PLACE.test(wordsOf(next)[0] ?? '') && [text, next].every(saysFinding)) ||
     (pairsIn(text).length > 0 && pairsIn(next).some((pair) => !pairsIn(text).includes(pair))) ||
