@@ -47,8 +47,9 @@ function blocksOf(copied: string): Block[] {
   return blocks.map(({ title, text }) => ({ title, name: plain(title), text: plain(text).trim() }));
 }
 
-const isNamed = ({ name }: Block, names: string): boolean =>
-  names.split('|').some((one) => name.startsWith(plain(one)));
+/** The description of a template without sections has no title, and stands behind the method. */
+const isNamed = ({ title, name }: Block, names: string): boolean =>
+  names.split('|').some((one) => name.startsWith(plain(one)) || (one === 'Описание' && title === 'Методика'));
 const sentencesOf = (text: string): string[] => text.split(/(?<=[.!?;])\s+|\n/).filter(Boolean);
 
 /** «Других очагов не выявлено» denies nothing that was found. */

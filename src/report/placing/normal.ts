@@ -1,16 +1,13 @@
 /** Whether a remark says only that things are normal, absent, or how large they are. */
 import { memoizeByText } from '../../base/memoizeByText.ts';
 import { sentencesOf, trimmedPieces } from '../language/forms.ts';
-import { qualityFeatures, tokensOf } from './features.ts';
-import { isFinding, isSaidAbsent, normality, sizes } from './learned.ts';
+import { gapFeatures, qualityFeatures, tokensOf } from './features.ts';
+import { gapScore, isFinding, isSaidAbsent, normality, sizes } from './learned.ts';
 import { sizeIn } from './sizeSaid.ts';
 import { isPredicate } from './wordForms.ts';
 import { wordsOf } from './words.ts';
 
 const scoreOf = (text: string): number => normality(qualityFeatures(tokensOf(text).map(({ word }) => word)));
-
-/** For parts of sentences, which may lack what they speak of. */
-export const resemblesFinding = (text: string): boolean => scoreOf(text) < -2;
 
 /** A little more than any example is no finding yet. */
 const MARGIN = 1.1;
@@ -26,6 +23,9 @@ const CERTAIN = 0.5;
 /** So surely something was found. */
 const SURELY = -4;
 
+/** For parts of sentences, which may lack what they speak of. */
+export const resemblesFinding = (text: string): boolean => scoreOf(text) < SURELY;
+
 /** «Менингиома без отёка» and «сигнал дисков снижен грыж нет» are findings, whatever is denied behind them. */
 function isFound(clause: string): boolean {
   const words = wordsOf(clause);
@@ -34,9 +34,28 @@ function isFound(clause: string): boolean {
   return said.some((word) => isFinding(word) || isPredicate(word)) && scoreOf(said.join(' ')) < SURELY;
 }
 
+/** Where one thing may end and another begin, without a mark: «почки с кистами» · «мочевой пузырь обычный». */
+const LIKELY = -5;
+
+function partsOf(clause: string): string[] {
+  const tokens = tokensOf(clause);
+  const words = tokens.map(({ word }) => word);
+  const starts = tokens.flatMap(({ start }, i) =>
+    i > 1 && i < words.length - 1 && gapScore(gapFeatures(words, [0], i)) > LIKELY ? [start] : [],
+  );
+  return [0, ...starts].map((start, i) => clause.slice(start, starts[i]));
+}
+
+/** So probably a part of a clause tells of a finding. */
+const PROBABLY = -2;
+const resemblesOne = (part: string): boolean => !hasNormalSize(part) && scoreOf(part) < PROBABLY;
+
 /** «Печень не увеличена, контуры неровные» is none, and «селезёнка 110 мм» is one. */
 export const saysNormal = memoizeByText((text): boolean =>
   sentencesOf(text)
     .flatMap((sentence) => trimmedPieces(sentence.replace(/[.!?;]+$/, ''), /,(?!\d)|;| но /))
-    .every((clause) => hasNormalSize(clause) ?? (scoreOf(clause) > CERTAIN && !isFound(clause))),
+    .every(
+      (clause) =>
+        hasNormalSize(clause) ?? (scoreOf(clause) > CERTAIN && !isFound(clause) && !partsOf(clause).some(resemblesOne)),
+    ),
 );

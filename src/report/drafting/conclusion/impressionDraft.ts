@@ -9,6 +9,7 @@ import { asSentence, distinct, dPlain, dSents, REPORTING_VERB } from '../../lang
 import { tellsOfOne } from '../../placing/anyReport.ts';
 import { saysNormal } from '../../placing/normal.ts';
 import { reportReader } from '../../placing/reportReader.ts';
+import { ALL, OTHERS } from '../../placing/reportSubjects.ts';
 import { isOblique, OF_PLACE } from '../../placing/wordForms.ts';
 import { wordsOf } from '../../placing/words.ts';
 import { conclusionIndex, isOfOneSide, namesSide, sectionAgrees, writtenSections } from '../sections.ts';
@@ -33,6 +34,13 @@ const sentencesIn = (text: string): string[] => text.split(/(?<=[.!?])\s+(?=[А-
 const REMARK = 2;
 const rankOf = (title: string): number =>
   SEGMENT_TITLE.test(title) ? 0 : /ограничени|сравнени/i.test(title) ? REMARK : 1;
+
+/** «Очаг 8 мм» of «Очаг 8 мм, спинной мозг не утолщён.» */
+function withoutNormalEnd(sentence: string): string {
+  const clauses = sentence.split(/,(?=\s)/);
+  const last = clauses.findLastIndex((clause) => !saysNormal(clause));
+  return last < 0 ? sentence : clauses.slice(0, last + 1).join(',');
+}
 
 /**
  * The conclusion offered from the draft's own findings, one line a section; empty when the doctor has or wants
@@ -60,7 +68,7 @@ export function impressionDraft(sections: DraftSection[], secs: SectionTexts, sp
       (sentence, i, all) => isFinding(sentence) || (isFinding(all[i + 1]) && REFERS.test(all[i + 1]!)),
     );
     // What was said of both sides stands under each of them, and is told once.
-    return found.filter((sentence) => !told.has(sentence) && told.add(sentence));
+    return found.filter((sentence) => !told.has(sentence) && told.add(sentence)).map(withoutNormalEnd);
   }
 
   /** «В шестом сегменте киста» leaves out of which organ. */
@@ -79,14 +87,22 @@ export function impressionDraft(sections: DraftSection[], secs: SectionTexts, sp
 
   /** With the level or the title in front, where the findings alone don't tell where they are. */
   function lineOf({ section, at, text }: (typeof described)[number]): string {
-    const findings = capitalised(findingsIn(section, text).join(' ').replace(OPENING_VERB, ''));
+    const findings = capitalised(
+      findingsIn(section, text)
+        .map((one) => asSentence(one, '.!…'))
+        .join(' ')
+        .replace(OPENING_VERB, ''),
+    );
     if (!findings) return '';
     const level = SEGMENT_TITLE.exec(section.t)?.[1];
     const [first = ''] = findings.split(/(?<=[.!?])\s/);
     const isTold = level
       ? factLevels(factText(findings)).includes(factText(level))
       : !leavesOutOrgan(section.t, first) && !leavesOutSide(section.t, first) && tellsWhere(first, at);
-    return isTold || rankOf(section.t) === REMARK ? findings : `${level ?? section.t}: ${uncapitalised(findings)}`;
+    const namesNothing = [OTHERS, ALL].includes(section.t);
+    return isTold || namesNothing || rankOf(section.t) === REMARK
+      ? findings
+      : `${level ?? section.t}: ${uncapitalised(findings)}`;
   }
 
   const lines = described

@@ -55,7 +55,7 @@ const takingBack = (text: string): Breath => ({ text: text.replace(/^нет(?=\s
 function withoutHeading(text: string, title: string): string {
   if (title && dPlain(text) === dPlain(title)) return '';
   const heading = `${capitalised(title)}: `;
-  return text.startsWith(heading) ? capitalised(text.slice(heading.length)) : text;
+  return text.startsWith(heading) ? text.slice(heading.length) : text;
 }
 
 /** The remarks of a stretch of dictation, each under its section. */
