@@ -26,6 +26,8 @@ export function segmentSection(sections: SectionHeading[], spoken: string): numb
 const NUMBER_WORDS = 'один два три четыре пять шесть семь восемь девять десять одиннадцать двенадцать'.split(' ');
 const NUMBER = `(?:${[...NUMBER_WORDS].reverse().join('|')}|\\d\\d?)${WORD_END}`;
 const LETTERS: Record<string, string> = { эль: 'L', эл: 'L', л: 'L', эс: 'S', це: 'C', цэ: 'C', си: 'C', ц: 'C' };
+/** How the letter of a vertebra is said. */
+export const VERTEBRA_LETTER = `(?:${Object.keys(LETTERS).join('|')}|т[еэ](?:[ -]?(?:аш|ха))?|тх)`;
 /** «эль пять эс один», «эль четыре пять», «тэ двенадцать»; «тэ два» is a sequence. */
 const SPOKEN_LEVEL = new RegExp(
   `${WORD_START}(${Object.keys(LETTERS).join('|')}|т[еэ][ -]?(?:аш|ха)|тэ(?![ -]+(?:один|два|[12])${WORD_END}))[ -]+(${NUMBER})(?:[ -]+(${NUMBER})(?!\\s*(?:[мс]м|[мс]\\S*метр|на |[xх×%]|процент)))?`,

@@ -9,6 +9,7 @@ import { low, WORD_END, WORD_START } from '../../base/wordEdges.ts';
 import { CORRECTION_WORDS, withCorrectionsJoined } from '../language/corrections.ts';
 import { dPlain } from '../language/forms.ts';
 import { dNum, numbersOf, ORDINAL_STEMS } from '../language/numbers.ts';
+import { VERTEBRA_LETTER } from '../language/segments.ts';
 import { withHyphens } from '../language/spelling.ts';
 import { NUMBER_WORD } from '../language/spokenSizes.ts';
 import { isNamed, isNoun, isSaidAbsent } from './learned.ts';
@@ -16,7 +17,7 @@ import { isSideOfPair } from './wordForms.ts';
 
 const UNIT = `(?:мм|см|мл|hu|%|°|(?:санти|милли)метр[а-яё]*|миллилитр[а-яё]*|градус[а-яё]*|процент[а-яё]*|единиц[а-яё]*)${WORD_END}`;
 const NUMBER = `(?:\\d+(?:[.,]\\d+)?|${NUMBER_WORD}${WORD_END})`;
-const VERTEBRA = `(?:th|[clst]|эль|эс|це|тэ|тх)\\s*${NUMBER}`;
+const VERTEBRA = `(?:th|[clst]|${VERTEBRA_LETTER})\\s*${NUMBER}`;
 const TOKENS = new RegExp(
   [
     `(?<level>${WORD_START}${VERTEBRA}(?:\\s*[-–—]?\\s*${VERTEBRA}|[-–—]\\d\\d?)?)`,
@@ -142,6 +143,17 @@ function behindRepeated(before: Token[], after: Token[]): [Token[], Token[]] {
   return at >= 0 && before[at + 1] && after[1] ? [before.slice(at + 1), after.slice(1)] : [before, after];
 }
 
+/** «Полип шейки матки, ой, полип эндометрия»: all that the noun was said of. */
+function otherOwner(before: Token[], after: Token[]): Exchange | undefined {
+  const lengthOf = (tokens: Token[]) => {
+    const end = tokens.findIndex(({ form }) => form === 'preposition' || VALUES.includes(form));
+    return end < 0 ? tokens.length : end;
+  };
+  const [length, next] = [lengthOf(before), lengthOf(after)];
+  const areOwners = [before[0], after[0]].every((one) => one && isAnyNoun(one.form));
+  return areOwners && length && next ? { from: before[0]!, to: before[length - 1]!, next } : undefined;
+}
+
 /** «Не разрыв, а тендинит» names what gives way. */
 function namedIn(head: string, tokens: Token[], named = ''): Token[] {
   const at = low(head).lastIndexOf(low(named));
@@ -236,7 +248,12 @@ function corrected(sentence: string, earlier: string): { text: string; correctio
     const turned = otherSide(head, tail);
     if (turned) return turned;
     const [meant, words] = behindRepeated(namedIn(head, before, denied ?? only), after);
-    const exchange = deniedAnew(meant, words) ?? sameForms(meant, words) ?? otherNoun(meant, words, earlier);
+    const isRepeated = words.length < after.length;
+    const exchange =
+      (isRepeated ? otherOwner(meant, words) : undefined) ??
+      deniedAnew(meant, words) ??
+      sameForms(meant, words) ??
+      otherNoun(meant, words, earlier);
     if (!exchange) continue;
     const { from, to, next } = exchange;
     const value = words[next - 1]!;
