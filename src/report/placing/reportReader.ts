@@ -65,8 +65,8 @@ export interface ReportReader {
 }
 
 const HOLDS = 3;
-/** A remark of which no section is so probable is left to the doctor. */
-const PROBABLE = 0.4;
+/** A remark of which no section is so probable is left to the doctor; the second where the report may lack its organ. */
+const [PROBABLE, CLEARLY] = [0.4, 0.6];
 /** So probable it has to be that a remark belongs into no section. */
 const FOREIGN = 0.5;
 
@@ -168,9 +168,10 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
     const suited = (subject && sectionOf(subject, text, { to: -1, ...before, segment })) ?? best?.to ?? others;
     // «Норма» is said of what the doctor turned to.
     const read = suited === WHOLE_STUDY && before?.chosen && !OF_REST.test(text) ? before.to : suited;
-    const isProbable = (to: number) => likely.some((one) => one.to === to && one.share >= PROBABLE);
+    const least = others < 0 ? CLEARLY : PROBABLE;
+    const isProbable = (to: number) => likely.some((one) => one.to === to && one.share >= least);
     // Where nothing was found, any section that says so will do.
-    const isTold = read === before?.to || saysNormal(text) || isProbable(read);
+    const isTold = (read === before?.to && !isProbable(-1)) || saysNormal(text) || isProbable(read);
     const to = isTold ? read : best && isProbable(best.to) ? best.to : isForeign(text) ? others : UNTOLD;
     if (to === -1 && before?.chosen && saysOnlyHow(text)) return { text, to: before.to, segment };
     if (to === -1 && isOfAnyOrgan(text)) return { text, to: UNTOLD, segment };
