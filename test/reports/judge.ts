@@ -123,7 +123,7 @@ function inventedFaults(blocks: Block[], phrases: string[]): string[] {
       .map((phrase) => `«${title}» holds the study's name "${phrase}"`),
     // «Киста 12 мм» and «с перегородкой» are one sentence.
     ...phrases
-      .map((phrase, i) => (/^(?:с|без|в|на) /.test(phrase) ? '' : `${phrases[i - 1]} ${phrase}`))
+      .map((phrase, i) => (/^(?:с|без|в|на|и) /.test(phrase) ? '' : `${phrases[i - 1]} ${phrase}`))
       .filter((both) => both && text.includes(both))
       .map((both) => `«${title}» runs phrases together: "${both}"`),
   ]);

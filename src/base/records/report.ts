@@ -27,7 +27,7 @@ export interface TemplateSection extends SectionHeading {
   x: TemplateText;
   /**
    * Titles, or their beginnings, whose findings take the place of this ready text too; behind a colon the word that has to
-   * be said there.
+   * be said there, and behind another one the word of the ready sentence that it denies.
    */
   ties?: string[];
 }

@@ -6,9 +6,7 @@
 import { memoizeByText } from '../../base/memoizeByText.ts';
 import type { ReportSection, ReportTemplate, TemplateSection } from '../../base/records/report.ts';
 import { plan, type RoutingPlan } from '../drafting/local/plan.ts';
-import { factLevels, factText } from '../language/factText.ts';
 import { sentencesOf } from '../language/forms.ts';
-import { segmentLevel } from '../language/segments.ts';
 import { isFinding } from '../placing/learned.ts';
 import { saysNormal } from '../placing/normal.ts';
 import { deniesSame } from '../placing/opposite.ts';
@@ -84,33 +82,37 @@ interface Finding {
   also: readonly string[];
 }
 
-/** «Сегмент» of any level, or «Матка: удален» where the word was said there. */
-const isTied = ({ t, text }: Finding, tie: string): boolean => {
-  const [title = '', word = ''] = tie.split(': ');
-  return t.startsWith(title) && text.toLowerCase().includes(word);
-};
+/**
+ * «Сегмент» of any level, or «Матка: удален» where the word was said there; «Сегмент: кореш: свободно» denies only sentences
+ * with the last word.
+ */
+function isTied({ t, text }: Finding, tie: string, sentence: string): boolean {
+  const [title = '', word = '', denied = ''] = tie.split(': ');
+  return t.startsWith(title) && text.toLowerCase().includes(word) && sentence.includes(denied);
+}
 
 /** «По сравнению с прошлым грыжа уменьшилась» tells of a finding, «год назад киста в анамнезе» doesn't. */
 const isFound = (title: string, text: string): boolean =>
   !saysNormal(text) && (!PREAMBLE.includes(title) || (title === COMPARISON && wordsOf(text).some(isFinding)));
 
-const levelsIn = memoizeByText((text) => factLevels(factText(text)));
-
-/** What was found that a section's ready text can't stand beside. */
-function replacing(findings: readonly Finding[], section: ReportSection, ties: readonly string[] = []) {
-  const level = segmentLevel(section.t);
-  return findings.find(
-    (one) =>
-      one.t === section.t ||
-      one.also.includes(section.t) ||
-      ties.some((tie) => isTied(one, tie)) ||
-      (level !== '' && levelsIn(one.text).includes(level)),
-  );
-}
-
 /** «Клетчатка инфильтрирована» was said of the rectum, and «клетчатка не инфильтрирована» stands with the bladder. */
-const deniedBy = (findings: readonly Finding[], sentence: string): string | undefined =>
-  wordsOf(sentence).length > 2 ? findings.find(({ text }) => deniesSame(text, sentence))?.text : undefined;
+const deniesInWords = ({ text }: Finding, sentence: string): boolean =>
+  wordsOf(sentence).length > 2 && deniesSame(text, sentence);
+
+/** What was found that a ready sentence of a section can't stand beside. */
+const replacing = (
+  findings: readonly Finding[],
+  { t }: ReportSection,
+  sentence: string,
+  ties: readonly string[] = [],
+): string | undefined =>
+  findings.find(
+    (one) =>
+      one.t === t ||
+      one.also.includes(t) ||
+      ties.some((tie) => isTied(one, tie, sentence)) ||
+      deniesInWords(one, sentence),
+  )?.text;
 
 let latest: { key: string; plan: Pick<RoutingPlan, 'items' | 'unclear'> } = {
   key: '',
@@ -165,12 +167,12 @@ export function judgeTemplate(
     const source = sourceOf(section, template);
     const stock = source && stockOf(source.x);
     const repeated = sentencesOf(said[i]!).map((text) => ` ${norm(text)} `);
-    const finding =
+    const findingFor = (sentence: string): string | undefined =>
       section.k === 'concl'
         ? (findings[0]?.text ?? unplaced)
         : section.k || PREAMBLE.includes(section.t)
           ? undefined
-          : replacing(findings, section, source?.ties)?.text;
+          : replacing(findings, section, sentence, source?.ties);
     return settledSentences(section, template).map(({ text, ...sentence }) => {
       const { pieces, notation } = sentence;
       const decided = section.stays?.[notation];
@@ -179,7 +181,7 @@ export function judgeTemplate(
       const again = repeated.length ? repeated.find((one) => one.includes(` ${norm(text)} `)) : undefined;
       // The conclusion of a template may itself tell of a finding.
       const isKept = isOwn || (section.k === 'concl' && !saysNormal(text));
-      const because = isKept ? '' : (finding ?? again ?? deniedBy(findings, text) ?? '');
+      const because = isKept ? '' : (findingFor(text) ?? again ?? '');
       const struck = decided === undefined ? because !== '' : !decided;
       const lacksConclusion = struck && section.k === 'concl' && decided === undefined && !said[i]!.trim();
       return {

@@ -5,15 +5,16 @@ import type { Steps } from '../../base/yielding.ts';
 import { factLevels, factText, oneLevel } from '../language/factText.ts';
 import { distinct } from '../language/forms.ts';
 import { isSegmentTitle } from '../language/segments.ts';
+import { tellsFinding } from './agreement.ts';
 import { type Token, tokensOf } from './features.ts';
-import { isFinding, isNoun, titles } from './learned.ts';
+import { isNamed, isNoun, titles } from './learned.ts';
 import { saysNormal } from './normal.ts';
 import type { SaidWord, Step } from './path.ts';
 import { goesOnWithList, saysMore } from './sameFinding.ts';
 import { joined, LINK_AT_END } from './sentence.ts';
 import { eachByItself, onlyNames } from './sharedStatement.ts';
 import { onlySaysWhere } from './whereabouts.ts';
-import { isPredicate, OF_PLACE } from './wordForms.ts';
+import { isAdjective, isPredicate, isPreposition, OF_PLACE } from './wordForms.ts';
 import { wordsOf } from './words.ts';
 
 /** What was said in one breath. */
@@ -44,6 +45,8 @@ const BEGINS_AFTER_STOP = 6;
 const IN_ONE_BREATH = -0.5;
 /** «Киста 4 см» · «содержит перегородки» could nearly be two remarks, «киста» · «4 см» could not. */
 const NEARLY_CUT = -6.2;
+/** Within a breath a comma is missing here. */
+const SURELY_CUT = -4;
 /** Where something was found and something else is normal, it takes less. */
 const APART = -5.4;
 
@@ -58,7 +61,9 @@ export const pairsIn = (text: string): string[] => distinct(factLevels(factText(
 
 const isPlace = (text: string): boolean => onlySaysWhere(tokensIn(text).map(({ word }) => word));
 
-const saysFinding = (text: string): boolean => wordsOf(text).some(isFinding);
+const saysFinding = (text: string): boolean => wordsOf(text).some(tellsFinding);
+/** Something was found, or something is said of an organ. */
+const states = (text: string): boolean => wordsOf(text).some((word) => tellsFinding(word) || isPredicate(word));
 
 const knownTitles = new Set(titles.map(low));
 const isTitle = (text: string): boolean => isSegmentTitle(text) || knownTitles.has(low(text));
@@ -105,13 +110,22 @@ const isApart = (text: string, next: string, cut: number): boolean =>
     // «Отверстие сужено» · «на L5-S1 протрузия», but «протрузия» · «на L5-S1»
     (LEVEL_FIRST.test(next) && [text, next.replace(LEVEL_FIRST, '')].every((one) => saysMore(wordsOf(one)))));
 
-/** «Грыжа 7 мм, сдавливает корешок» and «очаг справа, в верхушках эмфизема», but «стенка кишки утолщена» */
+/** What stands between what two breaths say of one section. */
 function jointOf(text: string, cut: number, next: string): string {
-  const tellsOfIt = isPredicate(wordsOf(next)[0] ?? '');
+  const [first = ''] = wordsOf(next);
+  const tellsOfIt = isPredicate(first);
+  const isPlaced = OF_PLACE.test(first);
+  // «Не увеличена, без очагов», but «киста без перегородок»
+  if (first === 'без') return wordsOf(text).some(isPredicate) ? ', ' : ' ';
+  // «Печень увеличена», but «печень: киста»
   if (isTitle(text)) return tellsOfIt ? ' ' : ': ';
-  const isNew = (tellsOfIt && /\d [мс]м$/.test(text)) || [text, next].every(saysFinding);
-  const awaitsMore = isPlace(text) || isPlace(next) || (tellsOfIt && onlyNames(text));
-  return isNew || (cut > NEARLY_CUT && next !== 'нет' && !awaitsMore) ? ', ' : ' ';
+  // «Киста с перегородкой», «в лёгком и в плевре», «в левой почке киста», «стенка кишки утолщена»
+  if ((isPreposition(first) && !isPlaced && !tellsOfIt) || isPlace(text) || (tellsOfIt && onlyNames(text))) return ' ';
+  // «Грыжа 7 мм, сдавливает корешок»
+  if ([text, next].every(states)) return ', ';
+  // «У полюса связка толстая», but not «по задней поверхности»
+  const isWhole = !isPlaced || wordsOf(next).some((word) => isNamed(word) || isAdjective(word));
+  return cut > NEARLY_CUT && isWhole ? ', ' : ' ';
 }
 
 /** What was said in one breath, or its part. */
@@ -137,6 +151,19 @@ export function* statementsIn(
   path: readonly Step[],
   sectionAt: (word: number) => number,
 ): Steps<Statement[]> {
+  /** A part of a breath. «Разрыв мениска, выпот» needs a comma where the doctor drew none. */
+  function withCommas(from: number, to: number, start: number, end?: number): string {
+    const { text } = breaths[words[from]!.breath]!;
+    const said = text.slice(start, end).trim();
+    if (/[,;:.](?!\d)/.test(said)) return said;
+    const isEnd = (at: number) =>
+      path[at]!.cut > SURELY_CUT &&
+      !isPreposition(words[at - 1]!.word) &&
+      [text.slice(start, words[at]!.start), text.slice(words[at]!.start, end)].every(states);
+    const ends = words.flatMap(({ start: at }, i) => (i > from + 1 && i < to && isEnd(i) ? [at] : []));
+    return [start, ...ends].map((at, n) => text.slice(at, ends[n] ?? end).trim()).join(', ');
+  }
+
   /** What was said from one word to another, with all that stands between them. */
   function textsOf(from: number, to = words.length): string[] {
     const texts: Piece[][] = [];
@@ -146,7 +173,7 @@ export function* statementsIn(
       const start = words[i - 1]?.breath === breath ? words[i]!.start : 0;
       const next = words[last + 1];
       const isCutOff = next?.breath === breath;
-      const said = breaths[breath]!.text.slice(start, isCutOff ? next.start : undefined).trim();
+      const said = withCommas(i, last, start, isCutOff ? next.start : undefined);
       const piece = { text: isCutOff ? said.replace(LINK_AT_END, '') : said, cut: path[i]!.cut };
       const text = texts.at(-1);
       if (!text || isApart(whole(text), piece.text, piece.cut)) texts.push([piece]);

@@ -1,11 +1,11 @@
 // no-i18n-file: spoken Russian
 /** Whether words only tell where something is: «в левой почке», «на уровне L4-L5», «в верхней доле правого лёгкого». */
-import { oneOf } from './agreement.ts';
+import { oneOf, tellsFinding } from './agreement.ts';
 import { isNoun, isStructure } from './learned.ts';
-import { isOblique, OF_PLACE } from './wordForms.ts';
+import { isOblique, isPredicate, isPreposition, OF_PLACE } from './wordForms.ts';
 
 const SIDE = /^(?:с(?:права|лева|зади|переди|верху|низу)|§+)$/;
-const AMOUNT = /^(?:(?:не)?много|ничего|нет|\d.*)$/;
+const AMOUNT = /^(?:(?:не)?много|ничего|\d.*)$/;
 
 /** «Мозга», «железы», «печени»: part of a name. */
 const isOfStructure = (word: string): boolean =>
@@ -16,9 +16,18 @@ function kindOf(word: string): string {
   if (OF_PLACE.test(word)) return 'p';
   if (SIDE.test(word)) return 's';
   if (word === 'и') return '&';
-  if (AMOUNT.test(word) || isNoun(word) || word.endsWith('о')) return '!';
+  // «Немного», «без особенностей», «в норме», «отёк»
+  if (
+    AMOUNT.test(word) ||
+    isPreposition(word) ||
+    isPredicate(word) ||
+    isNoun(word) ||
+    word.endsWith('о') ||
+    tellsFinding(word)
+  )
+    return '!';
   // «За маткой», but «в левой»
-  if (isOblique(word)) return isNoun(`${word.slice(0, -2)}а`) ? 'n' : 'a';
+  if (isOblique(word) || /[а-я]{3}[оеё]м$/.test(word)) return isNoun(`${word.slice(0, -2)}а`) ? 'n' : 'a';
   return isOfStructure(word) ? 'g' : 'n';
 }
 
