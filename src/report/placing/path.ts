@@ -123,7 +123,8 @@ export function* readWhole(
     const next = path.findIndex(({ begins }, i) => i > start && begins);
     const end = next < 0 ? said.length : next;
     if (isPart(start, end)) {
-      const joints = [start, end].filter((at) => at > 0 && at < said.length);
+      // «У хвоста» · «и в левом канале жидкость»
+      const joints = (said[end]?.word === 'и' ? [end] : [start, end]).filter((at) => at > 0 && at < said.length);
       let best: { words: readonly SaidWord[]; path: Step[] } | undefined;
       for (const joint of joints) {
         const joined = words.map((word, i) => (i === joint ? { ...word, begins: false } : word));

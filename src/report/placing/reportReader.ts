@@ -24,8 +24,8 @@ import {
   WHOLE_STUDY,
 } from './reportSubjects.ts';
 import { byLevels, ofEachLevel } from './sameFinding.ts';
-import { onlyNames, withSameStatement } from './sharedStatement.ts';
-import { type Breath, pairsIn, statementsIn, tokensIn, wordsSaid } from './statements.ts';
+import { onlyNames, refersToLast, withSameStatement, withSubjectOf } from './sharedStatement.ts';
+import { type Breath, pairsIn, saysFinding, statementsIn, tokensIn, wordsSaid } from './statements.ts';
 import { onlySaysWhere } from './whereabouts.ts';
 import { isAdjective, isPredicate } from './wordForms.ts';
 import { wordsOf } from './words.ts';
@@ -185,7 +185,8 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
       const next = said[end];
       return (
         next?.paused !== false &&
-        (onlySaysWhere(words) || (next !== undefined && isPredicate(next.word) && onlyNames(words.join(' '))))
+        (onlySaysWhere(words) ||
+          (next && (next.word === 'все' || isPredicate(next.word)) && onlyNames(words.join(' '))))
       );
     };
     const path = yield* readWhole(said, subjectsAfter(before), before ? subjectOf(before) : -1, isPart);
@@ -200,6 +201,11 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
       for (const part of parts) {
         const last = remarks.at(-1);
         const remark = placed(withSameStatement(last?.text ?? '', part), subject, context);
+        if (last && last.to >= 0 && remark.to >= 0 && last.to !== remark.to) {
+          if (refersToLast(remark.text) && saysNormal(remark.text)) remark.to = last.to;
+          else
+            remark.text = withSubjectOf(remarks.findLast(({ text: one }) => saysFinding(one))?.text ?? '', remark.text);
+        }
         if (remark.to >= 0) context = remark;
         // «Воротная вена расширена, тромб в просвете» is one sentence.
         const goesOn = followsComma || (saysOnlyHow(part) && !(last && isOther(last.text, part)));

@@ -9,3 +9,5 @@ export const joined = (remark: string, joint: string, fragment: string): string 
 
 /** «Небольшой выпот и» · «киста Бейкера» */
 export const LINK_AT_END = /[\s,;–—-]+(?:и|а|но)?\s*$/i;
+/** «А на L5-S1 экструзия» */
+export const LINK_AT_START = /^(?:и|а|но) (?=[а-яё]{2}|[a-z])/i;

@@ -2,13 +2,14 @@
 /** What is said of several things at once: «печень, селезёнка и почки не увеличены», «матка обычная, яичники тоже». */
 import { low } from '../../base/wordEdges.ts';
 import { D_LEVEL } from '../language/factText.ts';
-import { agreeing, singular } from './agreement.ts';
+import { agreeing, singular, tellsFinding } from './agreement.ts';
 import { tokensOf } from './features.ts';
 import { isSaidAbsent, isStructure } from './learned.ts';
 import { saysNormal } from './normal.ts';
-import { LINK_AT_END } from './sentence.ts';
+import { joined, LINK_AT_END } from './sentence.ts';
 import { onlySaysWhere } from './whereabouts.ts';
-import { isAdjective, isOblique, isPredicate, isPreposition, OF_PLACE } from './wordForms.ts';
+import { isAdjective, isOblique, isPredicate, isPreposition, OF_PLACE, OF_SIDE } from './wordForms.ts';
+import { wordsOf } from './words.ts';
 
 const PAIR = new RegExp(`^${D_LEVEL}$`);
 
@@ -24,10 +25,12 @@ function partsOf(text: string): Said {
   const isPlace = OF_PLACE.test(words[0]?.word ?? '');
   const isNamed = (word: string) => isPlace || isStructure(word) || isSaidAbsent(word) || PAIR.test(word);
   const states = (word: string) =>
-    /^(?:не|нет|тоже|\d.*)$/.test(word) ||
+    /^(?:не|нет|тоже|вс[её]|\d.*)$/.test(word) ||
     (isPreposition(word) && word !== 'и') ||
     (isPredicate(word) && !isStructure(word));
-  const noun = words.findIndex(({ word }, i) => (i > 0 || !isPlace) && !isAdjective(word) && !isOblique(word));
+  // «В левом канале»
+  const isOf = (word: string) => isAdjective(word) || isOblique(word) || (isPlace && /[оеё]м$/.test(word));
+  const noun = words.findIndex(({ word }, i) => (i > 0 || !isPlace) && !isOf(word));
   const isOmitted = noun < 0 || (noun > 0 && states(words[noun]!.word));
   // «Передняя крестообразная» only names, «поджелудочная обычная» says something.
   const last = noun < 0 ? words.length : noun;
@@ -45,7 +48,38 @@ export function onlyNames(text: string): boolean {
   return names !== '' && !statement;
 }
 
-const saidOf = (names: string, statement: string): string => `${names} ${agreeing(statement, names)}`;
+/** «Печень и почки всё нормальное», «печень и почки всё хорошо» */
+const ALL = /^вс[её] (?=([а-я]+))/i;
+
+function saidOf(names: string, statement: string): string {
+  const [all = '', first = ''] = ALL.exec(statement) ?? [];
+  if (all && !isAdjective(first) && !isPredicate(first)) return `${names.replace(/:$/, '')}: ${statement}`;
+  return `${names} ${agreeing(statement.slice(all.length), names)}`;
+}
+
+const REFERS =
+  /(?:^| )(?:рядом|здесь|там|вокруг(?= не| нет|[.]?$)|(?:вокруг|внутри|в|под|над|за) (?:нег?о|н[её]м|ним|ней|них))(?![а-я])/i;
+/** «Отёка вокруг нет» */
+export const refersToLast = (text: string): boolean => REFERS.test(text);
+
+const FINITE = /[а-я]{2}(?:[аяеёиую]т|ят)(?:ся)?$/;
+/** «Макроаденома» · «прорастает в синус»: in another section it needs its subject. */
+export function withSubjectOf(before: string, text: string): string {
+  const [verb = ''] = wordsOf(text);
+  if (!isPredicate(verb) || !FINITE.test(verb)) return text;
+  const words = before.replace(/[.,;:]/g, ' $& ').split(/\s+/);
+  const finding = words.findIndex((word) => tellsFinding(low(word)));
+  if (finding < 0) return text;
+  const start = words.findLastIndex((word, i) => i < finding && !isAdjective(low(word))) + 1;
+  const length = words
+    .slice(finding + 1)
+    .findIndex(
+      (word) =>
+        !/^[а-яё]{3,}$/i.test(word) || isPreposition(low(word)) || isPredicate(low(word)) || OF_SIDE.test(low(word)),
+    );
+  const subject = words.slice(start, length < 0 ? undefined : finding + 1 + length).join(' ');
+  return joined(subject, ' ', text);
+}
 
 const AS_BEFORE = /^(?:тоже|также)[.\s]*$/i;
 
@@ -72,8 +106,7 @@ export function eachByItself(texts: readonly string[]): string[] | undefined {
   // «В почках и надпочечниках кист нет»
   const [where] = /^[а-я]+ /i.exec(texts[0]!) ?? [''];
   const last = texts.at(-1)!;
-  const { names, statement } = partsOf(
-    OF_PLACE.test(low(where.trim())) && !last.startsWith(where) ? where + last : last,
-  );
+  const isShared = OF_PLACE.test(low(where.trim())) && !OF_PLACE.test(wordsOf(last)[0] ?? '');
+  const { names, statement } = partsOf(isShared ? where + last : last);
   return names && statement ? withNoun([...texts.slice(0, -1), names]).map((one) => saidOf(one, statement)) : undefined;
 }

@@ -11,7 +11,7 @@ import { isNamed, isNoun, titles } from './learned.ts';
 import { saysNormal } from './normal.ts';
 import type { SaidWord, Step } from './path.ts';
 import { goesOnWithList, saysMore } from './sameFinding.ts';
-import { joined, LINK_AT_END } from './sentence.ts';
+import { joined, LINK_AT_END, LINK_AT_START } from './sentence.ts';
 import { eachByItself, onlyNames } from './sharedStatement.ts';
 import { onlySaysWhere } from './whereabouts.ts';
 import { isAdjective, isPredicate, isPreposition, OF_PLACE } from './wordForms.ts';
@@ -61,7 +61,7 @@ export const pairsIn = (text: string): string[] => distinct(factLevels(factText(
 
 const isPlace = (text: string): boolean => onlySaysWhere(tokensIn(text).map(({ word }) => word));
 
-const saysFinding = (text: string): boolean => wordsOf(text).some(tellsFinding);
+export const saysFinding = (text: string): boolean => wordsOf(text).some(tellsFinding);
 /** Something was found, or something is said of an organ. */
 const states = (text: string): boolean => wordsOf(text).some((word) => tellsFinding(word) || isPredicate(word));
 
@@ -218,7 +218,7 @@ export function* statementsIn(
         const [at, last] = [own[i]!, statements.at(-1)];
         if (last && goesOnWithList(last.text, text)) last.text = joined(last.text, ', ', text);
         else if (last && ONLY_LEVEL.test(text) && !pairsIn(last.text).length) last.text = joined(last.text, ' ', text);
-        else statements.push({ text, at, followsComma: followsComma(at) });
+        else statements.push({ text: text.replace(LINK_AT_START, ''), at, followsComma: followsComma(at) });
       }
   }
   return statements;

@@ -2,9 +2,8 @@
 /** Whether words only tell where something is: «в левой почке», «на уровне L4-L5», «в верхней доле правого лёгкого». */
 import { oneOf, tellsFinding } from './agreement.ts';
 import { isNoun, isStructure } from './learned.ts';
-import { isOblique, isPredicate, isPreposition, OF_PLACE } from './wordForms.ts';
+import { isOblique, isPredicate, isPreposition, OF_PLACE, OF_SIDE } from './wordForms.ts';
 
-const SIDE = /^(?:с(?:права|лева|зади|переди|верху|низу)|§+)$/;
 const AMOUNT = /^(?:(?:не)?много|ничего|\d.*)$/;
 
 /** «Мозга», «железы», «печени»: part of a name. */
@@ -14,7 +13,7 @@ const isOfStructure = (word: string): boolean =>
 /** A letter for what a word may be. */
 function kindOf(word: string): string {
   if (OF_PLACE.test(word)) return 'p';
-  if (SIDE.test(word)) return 's';
+  if (OF_SIDE.test(word) || word.startsWith('§')) return 's';
   if (word === 'и') return '&';
   // «Немного», «без особенностей», «в норме», «отёк»
   if (
