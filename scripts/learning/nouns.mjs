@@ -24,8 +24,10 @@ export function nounsOf(texts) {
   const nouns = [...counts].flatMap(([word, { all, begins }]) =>
     begins >= TIMES && begins >= SHARE * all && isNoun(word) && !MAY_BE_GENITIVE.test(word) ? [word] : [],
   );
-  // «Селезёнке» is another form of «селезёнка».
-  return nouns.filter((word) => !(word.endsWith('е') && nouns.includes(`${word.slice(0, -1)}а`)));
+  // «Селезёнке» is another form of «селезёнка», «сегменте» of «сегмент».
+  const isOtherForm = (word) =>
+    word.endsWith('е') && ['а', ''].some((ending) => nouns.includes(word.slice(0, -1) + ending));
+  return nouns.filter((word) => !isOtherForm(word));
 }
 
 const isInPlace = (words, i) =>

@@ -148,18 +148,17 @@ export function judgeTemplate(
     return i === confirmed?.section ? `${own}\n${confirmed.text}` : own;
   });
   const reader = readerOf(sections.map((section) => ({ ...section, x: sourceOf(section, template)?.x ?? '' })));
-  const findingOf = (t: string, text: string): Finding => ({
-    t,
+  const findingOf = (at: number, text: string): Finding => ({
+    t: sections[at]!.t,
     text,
-    also: reader.alsoTellsOf(text).map((at) => sections[at]?.t ?? ''),
+    also: reader.toldOf(text, at).map((to) => sections[to]?.t ?? ''),
   });
   const findings = sections.flatMap(({ t, k }, i): Finding[] =>
-    k ? [] : sentencesOf(said[i]!).flatMap((text) => (isFound(t, text) ? findingOf(t, text) : [])),
+    k ? [] : sentencesOf(said[i]!).flatMap((text) => (isFound(t, text) ? findingOf(i, text) : [])),
   );
   // What waits for a draft, or found no section, was said all the same.
   const waiting = asm ? { items: [], unclear: asm.unclear } : placed(sections, raw);
-  for (const { to, text } of waiting.items)
-    if (isFound(sections[to]!.t, text)) findings.push(findingOf(sections[to]!.t, text));
+  for (const { to, text } of waiting.items) if (isFound(sections[to]!.t, text)) findings.push(findingOf(to, text));
   const unplaced = waiting.unclear.flatMap(sentencesOf).find((text) => !saysNormal(text));
 
   return sections.map((section, i) => {

@@ -1,7 +1,7 @@
 // no-i18n-file: Russian endings
 /** The endings of words that go with one thing or several: «печень увеличена», «почки увеличены». */
 import { low } from '../../base/wordEdges.ts';
-import { isFinding, isNoun } from './learned.ts';
+import { isFinding, isNamed } from './learned.ts';
 import { isAdjective, isPredicate, isPreposition } from './wordForms.ts';
 import { wordsOf } from './words.ts';
 
@@ -23,11 +23,12 @@ const ONE = ['я', 'а', 'е', 'о', 'ь', ''];
 /** «Мениск» for «мениски» */
 export const oneOf = (noun: string): string | undefined =>
   /[ыияа]$/.test(noun)
-    ? ONE.map((ending) => noun.slice(0, -1) + ending).find((one) => one !== noun && isNoun(one))
+    ? ONE.map((ending) => noun.slice(0, -1) + ending).find((one) => one !== noun && isNamed(one))
     : undefined;
 
 /** «Киста» and «кисты» */
-export const tellsFinding = (word: string): boolean => isFinding(word) || isFinding(oneOf(word) ?? '');
+export const tellsFinding = (word: string): boolean =>
+  isFinding(word) || (/[ыи]$/.test(word) && isFinding(oneOf(word) ?? ''));
 
 /** Which of the endings go with these. */
 function formOf(names: string): number {

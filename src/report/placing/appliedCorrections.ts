@@ -12,7 +12,9 @@ import { dNum, numbersOf, ORDINAL_STEMS } from '../language/numbers.ts';
 import { VERTEBRA_LETTER } from '../language/segments.ts';
 import { withHyphens } from '../language/spelling.ts';
 import { NUMBER_WORD } from '../language/spokenSizes.ts';
-import { isNamed, isNoun, isSaidAbsent } from './learned.ts';
+import { tellsFinding } from './agreement.ts';
+import { isFinding, isNamed, isNoun, isSaidAbsent, isStructure } from './learned.ts';
+import { saysNormal } from './normal.ts';
 import { isSideOfPair } from './wordForms.ts';
 
 const UNIT = `(?:мм|см|мл|hu|%|°|(?:санти|милли)метр[а-яё]*|миллилитр[а-яё]*|градус[а-яё]*|процент[а-яё]*|единиц[а-яё]*)${WORD_END}`;
@@ -56,7 +58,7 @@ const FORMS: [form: string, ending: RegExp][] = [
   ['-ом', /[а-я]{2}(?:ом|ем)$/],
   ['-ых', /[а-я]{2}(?:ых|их)$/],
   ['-ую', /[а-я]{2}(?:ую|юю)$/],
-  ['participle', /[а-я]{3}(?:[еая]н|т)[аоы]?$/],
+  ['participle', /[а-я]{3}(?:[еая]н|т)[аоы]?$|^цел[аоы]?$/],
 ];
 const SUBJECT = 'noun by itself';
 const ORDINAL = new RegExp(`^(?:${ORDINAL_STEMS.join('|')})[а-я]{2,3}$`);
@@ -83,9 +85,19 @@ const tokensOf = (text: string): Token[] =>
 
 const countOf = ({ text }: Token) => numbersOf(dNum(text)).length;
 
+/** «Очаги в лобных долях, ой, желудочки расширены» names no other finding. */
+const isOrganForFinding = (now: Token, was: Token): boolean => isStructure(now.text) && tellsFinding(was.text);
+
+/** «Каверна, ой, киста», also where a noun isn't known. */
+const haveSameEnding = (now: Token, was: Token): boolean =>
+  [now, was].every(({ form }) => isAnyNoun(form)) && now.text.at(-1) === was.text.at(-1);
+
 /** Whether one may take the place of the other. */
 const areAlike = (now: Token, was: Token): boolean =>
-  now.text === was.text || (now.form === was.form && (!/level|size/.test(now.form) || countOf(now) >= countOf(was)));
+  now.text === was.text ||
+  ((now.form === was.form || haveSameEnding(now, was)) &&
+    !isOrganForFinding(now, was) &&
+    (!/level|size/.test(now.form) || countOf(now) >= countOf(was)));
 
 /** Words `from` to `to` give way to the correction's first words; the correction goes on at `next`. */
 interface Exchange {
@@ -96,6 +108,10 @@ interface Exchange {
 
 /** The last words of the same forms, as many as there are: «в правой почке, нет, в левой». */
 function sameForms(before: Token[], after: Token[]): Exchange | undefined {
+  // «Селезёнка 150 на 60 мм, нет, 140» doesn't tell which one, and no earlier size is meant.
+  const [first] = after;
+  const value = VALUES.includes(first?.form ?? '') && before.findLast(({ form }) => form === first!.form);
+  if (value && !areAlike(first!, value)) return undefined;
   let [best, length] = [-1, 0];
   for (let start = before.length - 1; start >= 0; start--) {
     let count = 0;
@@ -134,6 +150,10 @@ function otherNoun(before: Token[], after: Token[], earlier: string): Exchange |
   if (!isPlace && noun > 0 && (isRepeated || isSaidAbsent(before[at]!.text))) return undefined;
   if (isPlace && tokensOf(earlier).some(({ text }) => text === after[noun]!.text)) return undefined;
   const end = isPlace ? before.findIndex(({ form }, i) => i > at && isAnyNoun(form)) : at;
+  // «Ой, желудочки расширены» says something new.
+  const saysMore =
+    after.some(({ form }, i) => i > noun && form === 'participle') && !before.some(({ form }) => form === 'participle');
+  if (!isPlace && (saysMore || isOrganForFinding(after[noun]!, before[at]!))) return undefined;
   return end < 0 ? undefined : { from: before[at]!, to: before[end]!, next: noun + 1 };
 }
 
@@ -212,9 +232,28 @@ function isOtherWord(before: readonly Token[], after: readonly Token[]): boolean
   );
 }
 
+const SHORT = 6;
+
+/** «Почки не изменены, нет, киста правой почки» takes back all of it. */
+function isTakenBack(head: string, tail: string): boolean {
+  const words = tokensOf(tail);
+  return (
+    tokensOf(head).length < SHORT &&
+    saysNormal(head) &&
+    !saysNormal(tail) &&
+    words.some(({ text }) => isFinding(text)) &&
+    !words.some(({ text }) => isSaidAbsent(text))
+  );
+}
+
 /** The same for what was said in two breaths. */
-export const namesOther = (said: string, next: string): boolean =>
-  /^нет\s/i.test(next) && isOtherWord(tokensOf(said), tokensOf(next.slice(3)));
+export function namesOther(said: string, next: string): boolean {
+  const [before, after] = [tokensOf(said), tokensOf(next.slice(3))];
+  return (
+    /^нет\s/i.test(next) &&
+    (isOtherWord(before, after) || deniedAnew(before, after) !== undefined || isTakenBack(said, next.slice(3)))
+  );
+}
 
 const unitOf = (size: string) => new RegExp(`${UNIT}$`, 'i').exec(size)?.[0] ?? '';
 
@@ -228,7 +267,7 @@ function corrected(sentence: string, earlier: string): { text: string; correctio
     const isNamed = named !== '' && ` ${low(head)} `.includes(` ${low(named)} `);
     const denied = isNamed ? named : groups!.denied;
     const tail = isNamed ? behind.slice(no.length) : behind;
-    if (only && !low(head).includes(low(only))) continue;
+    if (only && !dNum(low(head)).includes(dNum(low(only)))) continue;
     const end = tail.search(/[,;](?!\d)/);
     const [before, after] = [tokensOf(head), tokensOf(end < 0 ? tail : tail.slice(0, end))];
     if (!before.length || !after.length) continue;
@@ -247,6 +286,7 @@ function corrected(sentence: string, earlier: string): { text: string; correctio
 
     const turned = otherSide(head, tail);
     if (turned) return turned;
+    if (isPlain && !denied && isTakenBack(head, tail)) return { text: tail, correction: { was: head, now: tail } };
     const [meant, words] = behindRepeated(namedIn(head, before, denied ?? only), after);
     const isRepeated = words.length < after.length;
     const exchange =

@@ -1,8 +1,9 @@
 /** Whether a remark says only that things are normal, absent, or how large they are. */
 import { memoizeByText } from '../../base/memoizeByText.ts';
 import { sentencesOf, trimmedPieces } from '../language/forms.ts';
+import { tellsFinding } from './agreement.ts';
 import { gapFeatures, qualityFeatures, tokensOf } from './features.ts';
-import { gapScore, isFinding, isSaidAbsent, normality, sizes } from './learned.ts';
+import { gapScore, isSaidAbsent, normality, sizes } from './learned.ts';
 import { sizeIn } from './sizeSaid.ts';
 import { isPredicate } from './wordForms.ts';
 import { wordsOf } from './words.ts';
@@ -26,12 +27,14 @@ const SURELY = -4;
 /** For parts of sentences, which may lack what they speak of. */
 export const resemblesFinding = (text: string): boolean => scoreOf(text) < SURELY;
 
+const states = (word: string): boolean => tellsFinding(word) || isPredicate(word);
+
 /** «Менингиома без отёка» and «сигнал дисков снижен грыж нет» are findings, whatever is denied behind them. */
 function isFound(clause: string): boolean {
   const words = wordsOf(clause);
   const denial = words.findIndex((word) => /^(?:не|нет|без)$/.test(word) || isSaidAbsent(word));
   const said = denial < 0 ? words : words.slice(0, denial);
-  return said.some((word) => isFinding(word) || isPredicate(word)) && scoreOf(said.join(' ')) < SURELY;
+  return said.some(states) && scoreOf(said.join(' ')) < SURELY;
 }
 
 /** Where one thing may end and another begin, without a mark: «почки с кистами» · «мочевой пузырь обычный». */
@@ -48,14 +51,23 @@ function partsOf(clause: string): string[] {
 
 /** So probably a part of a clause tells of a finding. */
 const PROBABLY = -2;
-const resemblesOne = (part: string): boolean => !hasNormalSize(part) && scoreOf(part) < PROBABLY;
+const isFoundInPart = (part: string): boolean => !hasNormalSize(part) && scoreOf(part) < PROBABLY;
+
+/** «МР-признаков стенозов и патологической извитости не выявлено» */
+const DENIES_ALL = /(?:^|[\s-])признаков [^.]+ (?:не [а-я]+о|нет)$/i;
+const ENDS_DENYING = /(?:^| )(?:не [а-я]+о|нет)$/;
+
+const isNormal = (clause: string): boolean =>
+  hasNormalSize(clause) ?? (scoreOf(clause) > CERTAIN && !isFound(clause) && !partsOf(clause).some(isFoundInPart));
 
 /** «Печень не увеличена, контуры неровные» is none, and «селезёнка 110 мм» is one. */
 export const saysNormal = memoizeByText((text): boolean =>
-  sentencesOf(text)
-    .flatMap((sentence) => trimmedPieces(sentence.replace(/[.!?;]+$/, ''), /,(?!\d)|;| но /))
-    .every(
-      (clause) =>
-        hasNormalSize(clause) ?? (scoreOf(clause) > CERTAIN && !isFound(clause) && !partsOf(clause).some(resemblesOne)),
-    ),
+  sentencesOf(text).every((sentence) => {
+    const said = sentence.replace(/[.!?;\s]+$/, '');
+    if (DENIES_ALL.test(said)) return true;
+    const clauses = trimmedPieces(said, /,(?!\d)|;| но /);
+    // «Линий перелома, отёка и очагов деструкции нет»
+    const isDenied = (clause: string) => ENDS_DENYING.test(said) && !wordsOf(clause).some(states);
+    return clauses.every((clause, i) => isNormal(clause) || (i < clauses.length - 1 && isDenied(clause)));
+  }),
 );

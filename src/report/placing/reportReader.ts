@@ -24,10 +24,10 @@ import {
   WHOLE_STUDY,
 } from './reportSubjects.ts';
 import { byLevels, ofEachLevel } from './sameFinding.ts';
-import { onlyNames, refersToLast, withSameStatement, withSubjectOf } from './sharedStatement.ts';
+import { onlyNames, refersToLast, withFindingOf, withSameStatement, withSubjectOf } from './sharedStatement.ts';
 import { type Breath, pairsIn, saysFinding, statementsIn, tokensIn, wordsSaid } from './statements.ts';
 import { onlySaysWhere } from './whereabouts.ts';
-import { isAdjective, isPredicate } from './wordForms.ts';
+import { isAdjective, isPredicate, OF_PLACE } from './wordForms.ts';
 import { wordsOf } from './words.ts';
 
 export interface PlacedRemark {
@@ -56,8 +56,8 @@ export interface ReportReader {
   suits(remark: string, before?: Context): { to: number; share: number }[];
   /** Where a remark stands. */
   sectionsOf(remark: PlacedRemark): readonly number[];
-  /** The other sections of which a sentence tells as well. */
-  alsoTellsOf(sentence: string): readonly number[];
+  /** The sections of which a sentence tells that stands in one. */
+  toldOf(sentence: string, at: number): readonly number[];
   /** The section that takes what no other one describes; -1 for none. */
   others: number;
   /** For each section the pair of vertebrae that it describes. */
@@ -149,6 +149,17 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
   /** «Протрузия L4-L5», but not «диск L4-L5 темнее» */
   const isOfLevel = (text: string): boolean => segments[suits(text)[0]?.to ?? -1] === pairsIn(text)[0];
 
+  /** «Кисты печени и почек»: each with its organ, where these have sections of their own. */
+  function ofEachPlace(text: string): string[] {
+    const [, first = '', second = ''] = /^(.+?) и ([а-яё ]+)$/i.exec(text) ?? [];
+    const other = withFindingOf(first, second);
+    if (!first || other === second) return [text];
+    const [one, two] = [suits(first)[0]!, suits(other)[0]!];
+    return one.to !== two.to && Math.min(one.to, two.to) >= 0 && Math.min(one.share, two.share) > CLEARLY
+      ? [first, other]
+      : [text];
+  }
+
   /** The sections of both menisci for «мениски целы», and else the one that a remark belongs to. */
   function sectionsOf({ text, to }: PlacedRemark): number[] {
     const title = sections[to]?.t ?? '';
@@ -183,11 +194,12 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
     const isPart = (start: number, end: number) => {
       const words = said.slice(start, end).map(({ word }) => word);
       const next = said[end];
-      return (
-        next?.paused !== false &&
-        (onlySaysWhere(words) ||
-          (next && (next.word === 'все' || isPredicate(next.word)) && onlyNames(words.join(' '))))
-      );
+      if (next && !next.paused) return false;
+      if (next && (next.word === 'все' || isPredicate(next.word)) && onlyNames(words.join(' '))) return true;
+      // «Киста в печени» · «в почках»: what is there comes next.
+      const last = said.findLastIndex(({ paused }, i) => i < start && paused);
+      const hasPlace = !next && said.slice(Math.max(last, 0), start).some(({ word }) => OF_PLACE.test(word));
+      return !hasPlace && onlySaysWhere(words);
     };
     const path = yield* readWhole(said, subjectsAfter(before), before ? subjectOf(before) : -1, isPart);
     const remarks: PlacedRemark[] = [];
@@ -195,12 +207,16 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
     const sectionAt = (word: number) => subjects[path[word]!.subject]!.to;
     for (const { text, at, followsComma } of yield* statementsIn(breaths, said, path, sectionAt)) {
       yield;
-      const parts = byLevels(text).flatMap((part) => ofEachLevel(part, isOfLevel));
+      const parts = byLevels(text)
+        .flatMap((part) => ofEachLevel(part, isOfLevel))
+        .flatMap(ofEachPlace);
       const subject =
         parts.length === 1 ? subjects[path[at]!.subject] : parts.every(isOfLevel) ? OF_ITS_LEVEL : undefined;
       for (const part of parts) {
         const last = remarks.at(-1);
-        const remark = placed(withSameStatement(last?.text ?? '', part), subject, context);
+        const isLinked = said[at - 1]?.word === 'и' && !said[at]!.paused;
+        const whole = isLinked && last ? withFindingOf(last.text, part) : withSameStatement(last?.text ?? '', part);
+        const remark = placed(whole, subject, context);
         if (last && last.to >= 0 && remark.to >= 0 && last.to !== remark.to) {
           if (refersToLast(remark.text) && saysNormal(remark.text)) remark.to = last.to;
           else
@@ -216,8 +232,10 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
     return remarks;
   }
   const read = (breaths: readonly Breath[], before?: Context) => inOneGo(reading(breaths, before));
-  const alsoTellsOf = memoizeByText((sentence) => read([{ text: sentence }]).map(({ to }) => to));
-  return { read, reading, suits, sectionsOf, alsoTellsOf, others, segments };
+  const toldOf = sections.map((_, at) =>
+    memoizeByText((sentence) => read([{ text: sentence }], { to: at, chosen: true }).map(({ to }) => to)),
+  );
+  return { read, reading, suits, sectionsOf, toldOf: (sentence, at) => toldOf[at]!(sentence), others, segments };
 }
 
 /** How probable each of some subjects is for a text by itself. */

@@ -7,7 +7,7 @@ import { tokensOf } from './features.ts';
 import { isSaidAbsent, isStructure } from './learned.ts';
 import { saysNormal } from './normal.ts';
 import { joined, LINK_AT_END } from './sentence.ts';
-import { onlySaysWhere } from './whereabouts.ts';
+import { isSecondPlace, onlySaysWhere } from './whereabouts.ts';
 import { isAdjective, isOblique, isPredicate, isPreposition, OF_PLACE, OF_SIDE } from './wordForms.ts';
 import { wordsOf } from './words.ts';
 
@@ -62,23 +62,41 @@ const REFERS =
 /** «Отёка вокруг нет» */
 export const refersToLast = (text: string): boolean => REFERS.test(text);
 
+/** «Макроаденома гипофиза» of «макроаденома гипофиза 18 мм»: what was found, and of what. */
+function findingIn(text: string): string[] {
+  const words = text.replace(/[.,;:]/g, ' $& ').split(/\s+/);
+  const known = words.findIndex((word) => tellsFinding(low(word)));
+  const first = words.findIndex((word) => !isAdjective(low(word)));
+  const isOther = (word: string) =>
+    isPreposition(word) || isStructure(word) || isPredicate(word) || !/^[а-яё]{3}/.test(word);
+  const finding = known < 0 && first >= 0 && !isOther(low(words[first]!)) ? first : known;
+  if (finding < 0) return [];
+  const start = words.findLastIndex((word, i) => i < finding && !isAdjective(low(word))) + 1;
+  const ends = (word: string) =>
+    !/^[а-яё]{3,}$/.test(word) || isPreposition(word) || isPredicate(word) || OF_SIDE.test(word);
+  const length = words.slice(finding + 1).findIndex((word) => ends(low(word)));
+  return [
+    words.slice(start, finding + 1).join(' '),
+    ...words.slice(finding + 1, length < 0 ? undefined : finding + 1 + length),
+  ];
+}
+
 const FINITE = /[а-я]{2}(?:[аяеёиую]т|ят)(?:ся)?$/;
 /** «Макроаденома» · «прорастает в синус»: in another section it needs its subject. */
 export function withSubjectOf(before: string, text: string): string {
   const [verb = ''] = wordsOf(text);
-  if (!isPredicate(verb) || !FINITE.test(verb)) return text;
-  const words = before.replace(/[.,;:]/g, ' $& ').split(/\s+/);
-  const finding = words.findIndex((word) => tellsFinding(low(word)));
-  if (finding < 0) return text;
-  const start = words.findLastIndex((word, i) => i < finding && !isAdjective(low(word))) + 1;
-  const length = words
-    .slice(finding + 1)
-    .findIndex(
-      (word) =>
-        !/^[а-яё]{3,}$/i.test(word) || isPreposition(low(word)) || isPredicate(low(word)) || OF_SIDE.test(low(word)),
-    );
-  const subject = words.slice(start, length < 0 ? undefined : finding + 1 + length).join(' ');
-  return joined(subject, ' ', text);
+  const subject = isPredicate(verb) && FINITE.test(verb) ? findingIn(before).join(' ') : '';
+  return (subject && joined(subject, ' ', text)) || text;
+}
+
+/** «Камни в желчном пузыре и» · «правой почке»: each place with what is there. */
+export function withFindingOf(before: string, text: string): string {
+  const words = wordsOf(text);
+  const [finding] = findingIn(before);
+  if (!finding || !isSecondPlace(words)) return text;
+  const [, behind = ''] = before.split(finding);
+  const preposition = OF_PLACE.test(words[0]!) ? '' : (/^ ([а-я]+) /.exec(behind)?.[1] ?? '');
+  return [finding, ...(OF_PLACE.test(preposition) ? [preposition] : []), text].join(' ');
 }
 
 const AS_BEFORE = /^(?:тоже|также)[.\s]*$/i;

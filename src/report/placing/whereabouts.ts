@@ -15,13 +15,15 @@ function kindOf(word: string): string {
   if (OF_PLACE.test(word)) return 'p';
   if (OF_SIDE.test(word) || word.startsWith('§')) return 's';
   if (word === 'и') return '&';
+  // «Менисков»
+  if (/[а-я]{4}[ое]в$/.test(word)) return 'g';
   // «Немного», «без особенностей», «в норме», «отёк»
   if (
     AMOUNT.test(word) ||
     isPreposition(word) ||
     isPredicate(word) ||
     isNoun(word) ||
-    word.endsWith('о') ||
+    /(?<!г)о$/.test(word) ||
     tellsFinding(word)
   )
     return '!';
@@ -31,5 +33,8 @@ function kindOf(word: string): string {
 }
 
 const WHERE = /^(?:pa*[ng]?|s)(?:&?(?:pa*[ng]?|s|a|g)|&n)*$/;
+
+/** «Правой почке», «почек»: the second place of something. */
+export const isSecondPlace = (words: readonly string[]): boolean => /^(?:p?[ang]+)$/.test(words.map(kindOf).join(''));
 
 export const onlySaysWhere = (words: readonly string[]): boolean => WHERE.test(words.map(kindOf).join(''));

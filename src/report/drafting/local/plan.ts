@@ -7,6 +7,7 @@ import { saysCorrection, takesBack } from '../../language/corrections.ts';
 import { capitalised } from '../../language/finishSentence.ts';
 import { distinct, dPlain, sentencesOf, wordStart } from '../../language/forms.ts';
 import { standing } from '../../placing/appliedCorrections.ts';
+import { resemblesFinding } from '../../placing/normal.ts';
 import { contradicts, corrected } from '../../placing/place.ts';
 import { type PlacedRemark, type ReportReader, readerOf } from '../../placing/reportReader.ts';
 import { type KnownSection, WHOLE_STUDY } from '../../placing/reportSubjects.ts';
@@ -29,6 +30,9 @@ export interface RoutingPlan {
 export const MAX_DICTATION = 6000;
 
 const RECOMMENDATIONS = /^рекомендации(?:\s*:\s*|\s+|$)/i;
+const RECOMMENDS = /^рекоменд(?:ован[аоы]?|у(?:е|ю)тся|ую|овать)(?![а-яё])/i;
+/** «Киста печени рекомендовано МРТ» */
+const BEFORE_ADVICE = /(?<=[а-яё\d])[ ,]+(?=рекоменд(?:ован[аоы]?|у(?:е|ю)тся|ую|овать)(?![а-яё]))/gi;
 /** A correction may mean what was said some breaths before. */
 const LOOKS_BACK = 3;
 const NO_CONCLUSION = /^(?:не диктую|не буду диктовать|не требуется|оставьте пустым)[.!\s]*$/i;
@@ -83,8 +87,12 @@ function* remarksIn(
     }
     breaths = [];
   }
-  for (const line of sentencesOf(stretch)) {
+  for (const line of sentencesOf(stretch.replace(BEFORE_ADVICE, '\n'))) {
     yield;
+    if (RECOMMENDS.test(line)) {
+      remarks.push({ text: line, to: sections.findIndex(({ k }) => k === 'rec'), segment: '' });
+      continue;
+    }
     const named = readHeading(line);
     if (named) {
       yield* finish();
@@ -103,7 +111,7 @@ function* remarksIn(
     else if (text && (named || namesSection(text) || !onlyNamesStudy(text, study))) breaths.push({ text });
   }
   yield* finish();
-  return remarks.filter(({ text }) => text && !onlyNamesStudy(text, study));
+  return remarks.filter(({ text, to }) => text && (sections[to]?.k || !onlyNamesStudy(text, study)));
 }
 
 const needsAttention = (text: string): boolean => saysCorrection(text) || takesBack(text) || soundsGarbled(text);
@@ -122,7 +130,7 @@ export function* planning(sections: KnownSection[], said: string): Steps<Routing
       yield;
       const { text, to } = remark;
       // The ready text of the other sections says it already.
-      if (to === WHOLE_STUDY) saysStudy ||= text;
+      if (to === WHOLE_STUDY && !resemblesFinding(text)) saysStudy ||= text;
       else if (!isTalk(text)) for (const at of reader.sectionsOf(remark)) place(at, text);
       else result.unclear.push(text);
     }
