@@ -10,7 +10,7 @@ const RATE = 0.3;
 /** Of what a dictation shows, so much is hidden each time, so that no single trait tells all. Rare words often have to. */
 const HIDDEN = { words: 0.2, gaps: 0.4 };
 /** Of so many examples each round puts one into made-up dictations, which show more words in more surroundings. */
-const SHARE_OF_EXAMPLES = 1;
+const SHARE_OF_EXAMPLES = 2;
 const REMARKS_TOGETHER = 3;
 
 const OTHERS = 'Дополнительно';

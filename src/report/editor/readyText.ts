@@ -178,8 +178,8 @@ export function judgeTemplate(
       // What the doctor typed, chose or measured is never dropped unasked.
       const isOwn = (stock && !stock.has(notation)) || pieces.some((piece) => isPicked(piece) || isMeasured(piece));
       const again = repeated.length ? repeated.find((one) => one.includes(` ${norm(text)} `)) : undefined;
-      // The conclusion of a template may itself tell of a finding.
-      const isKept = isOwn || (section.k === 'concl' && !saysNormal(text));
+      // The conclusion of a built-in template may itself tell of a finding; that of an own one was another patient's.
+      const isKept = isOwn || (section.k === 'concl' && !template?.user && !saysNormal(text));
       const because = isKept ? '' : (findingFor(text) ?? again ?? '');
       const struck = decided === undefined ? because !== '' : !decided;
       const lacksConclusion = struck && section.k === 'concl' && decided === undefined && !said[i]!.trim();

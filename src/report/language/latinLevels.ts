@@ -10,6 +10,8 @@ const NUMBER = `([1-7]${NO_LEVEL}|(?:${NUMBERS.join('|')})${WORD_END})`;
 const numberOf = (spoken: string) => Number(spoken) || NUMBERS.indexOf(spoken.toLowerCase()) + 1;
 /** «С 5 с 6», «с пять с шесть» */
 const SPACED = new RegExp(`${WORD_START}с ${NUMBER}[ -]+с ${NUMBER}`, 'gi');
+/** «Ц5 ц6» */
+const CERVICAL_TOO = new RegExp(`${WORD_START}ц(?=[1-7]${NO_LEVEL})`, 'gi');
 const LUMBAR = new RegExp(`${WORD_START}л(?=[1-6]${NO_LEVEL})`, 'gi');
 /** T1 and T2 are images, too, and T3 and T4 tumours. */
 const THORACIC = new RegExp(
@@ -29,6 +31,7 @@ export const withLatinLevels = (text: string): string =>
       return lower === upper + 1 ? `C${upper} C${lower}` : whole;
     })
     .replace(LUMBAR, 'L')
+    .replace(CERVICAL_TOO, 'C')
     .replace(THORACIC, 'Th')
     .replace(CERVICAL, (_, at: number) =>
       OF_SACRUM.test(text) || (SAYS_S1.test(text) && /^1(?!\d)/.test(text.slice(at + 1))) ? 'S' : 'C',

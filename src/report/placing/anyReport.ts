@@ -2,7 +2,9 @@
 import { memoizeByText } from '../../base/memoizeByText.ts';
 import { titles } from './learned.ts';
 import { type ReportReader, reportReader } from './reportReader.ts';
-import { NAME } from './reportSubjects.ts';
+import { METHOD, NAME } from './reportSubjects.ts';
+import { isPreposition } from './wordForms.ts';
+import { wordsOf } from './words.ts';
 
 let made: ReportReader | undefined;
 
@@ -25,10 +27,14 @@ const PROBABLE = 0.6;
 /** A remark that suits one title so well names its organ. */
 const SURE = 0.25;
 
-/** «КТ живота», but not «так, секунду» */
+/** «КТ живота», but neither «КТ с контрастом» nor «так, секунду» */
 export const namesOnlyStudy = memoizeByText((remark): boolean => {
-  const [best] = reader().suits(remark);
-  return best?.to === titles.indexOf(NAME) && best.share > PROBABLE;
+  const saysMore = wordsOf(remark).some(isPreposition);
+  const names = saysMore ? [NAME] : [NAME, METHOD];
+  const shares = reader()
+    .suits(remark)
+    .map(({ to, share }) => (names.includes(titles[to]!) ? share : 0));
+  return shares.reduce((sum, share) => sum + share, 0) > PROBABLE;
 });
 
 /** «Стенка утолщена» may be said of many organs, «лордоз сглажен» of one. */

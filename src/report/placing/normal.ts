@@ -1,9 +1,10 @@
 /** Whether a remark says only that things are normal, absent, or how large they are. */
 import { memoizeByText } from '../../base/memoizeByText.ts';
+import { takesBack } from '../language/corrections.ts';
 import { sentencesOf, trimmedPieces } from '../language/forms.ts';
 import { tellsFinding } from './agreement.ts';
 import { gapFeatures, qualityFeatures, tokensOf } from './features.ts';
-import { gapScore, isSaidAbsent, normality, sizes } from './learned.ts';
+import { gapScore, isFinding, isSaidAbsent, normality, sizes } from './learned.ts';
 import { sizeIn } from './sizeSaid.ts';
 import { isPredicate } from './wordForms.ts';
 import { wordsOf } from './words.ts';
@@ -57,6 +58,14 @@ const isFoundInPart = (part: string): boolean => !hasNormalSize(part) && scoreOf
 const DENIES_ALL = /(?:^|[\s-])признаков [^.]+ (?:не [а-я]+о|нет)$/i;
 const ENDS_DENYING = /(?:^| )(?:не [а-я]+о|нет)$/;
 
+/** «Линий перелома, отёка и очагов деструкции нет» */
+function isDeniedList(said: string): boolean {
+  const words = wordsOf(said.replace(ENDS_DENYING, ''));
+  return (
+    ENDS_DENYING.test(said) && words.some(isSaidAbsent) && !words.some((word) => isFinding(word) || isPredicate(word))
+  );
+}
+
 const isNormal = (clause: string): boolean =>
   hasNormalSize(clause) ?? (scoreOf(clause) > CERTAIN && !isFound(clause) && !partsOf(clause).some(isFoundInPart));
 
@@ -64,10 +73,10 @@ const isNormal = (clause: string): boolean =>
 export const saysNormal = memoizeByText((text): boolean =>
   sentencesOf(text).every((sentence) => {
     const said = sentence.replace(/[.!?;\s]+$/, '');
+    // «Нет, справа 3 см» denies nothing.
+    if (takesBack(said)) return false;
     if (DENIES_ALL.test(said)) return true;
     const clauses = trimmedPieces(said, /,(?!\d)|;| но /);
-    // «Линий перелома, отёка и очагов деструкции нет»
-    const isDenied = (clause: string) => ENDS_DENYING.test(said) && !wordsOf(clause).some(states);
-    return clauses.every((clause, i) => isNormal(clause) || (i < clauses.length - 1 && isDenied(clause)));
+    return (clauses.length > 1 && isDeniedList(said)) || clauses.every(isNormal);
   }),
 );

@@ -1,6 +1,8 @@
 /** What becomes of each breath: it corrects the last remark or goes on with it, or it begins another one. */
 import type { Correction } from '../../base/records/drafts.ts';
+import { low } from '../../base/wordEdges.ts';
 import { awaitsCorrection, onlyTakesBack, saysCorrection, takesBack } from '../language/corrections.ts';
+import { dNum } from '../language/numbers.ts';
 import { namesOther, withCorrectionsApplied } from './appliedCorrections.ts';
 import { isNamed, isNoun, isOftenAbsent, isSaidAbsent } from './learned.ts';
 import type { Context, PlacedRemark, ReportReader } from './reportReader.ts';
@@ -37,15 +39,23 @@ export function contradicts(said: string, fragment: string): boolean {
   return no === 'нет' && (isAdjective(first) || words.includes('нет')) && hasSubject(said);
 }
 
+/** «Киста не 12 а 15 мм» behind «киста 12 мм»: what is corrected is named once more. */
+function withoutName(said: string, next: string): string {
+  const [, name = '', rest = '', was = ''] = /^([а-яё ]{3,40}) (не (\S+)(?: [мс]м)?,? а .+)$/i.exec(next) ?? [];
+  const isSaid = (text: string) => dNum(low(said)).includes(dNum(low(text)));
+  return rest && isSaid(was) && isSaid(name.split(' ')[0]!) ? rest : next;
+}
+
 /**
  * What was said with the correction that follows it; undefined when that corrects nothing. Breaths that it leaves as they
  * were stay apart.
  */
 export function corrected(
   said: readonly string[],
-  next: string,
+  fragment: string,
 ): { breaths: string[]; fixed: Correction[] } | undefined {
   const last = said.at(-1) ?? '';
+  const next = withoutName(said.join(' '), fragment);
   const isTaken = takesBack(next) || awaitsCorrection(last);
   // «34 мм, нет, в левой»: what it takes back was said before the size.
   const holdsOne = !isTaken && saysCorrection(next);

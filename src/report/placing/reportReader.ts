@@ -149,6 +149,10 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
   /** «Протрузия L4-L5», but not «диск L4-L5 темнее» */
   const isOfLevel = (text: string): boolean => segments[suits(text)[0]?.to ?? -1] === pairsIn(text)[0];
 
+  /** «Прорастает в левый кавернозный синус» names «Кавернозные синусы». */
+  const names = (text: string, at: number): boolean =>
+    wordsOf(sections[at]!.t).some((name) => wordsOf(text).some((word) => word.slice(0, 5) === name.slice(0, 5)));
+
   /** «Кисты печени и почек»: each with its organ, where these have sections of their own. */
   function ofEachPlace(text: string): string[] {
     const [, first = '', second = ''] = /^(.+?) и ([а-яё ]+)$/i.exec(text) ?? [];
@@ -189,7 +193,13 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
     return { text, to, segment: segments[to] || segment };
   }
 
-  function* reading(breaths: readonly Breath[], before?: Context): Steps<PlacedRemark[]> {
+  // Said alike, «с2» is a vertebra of the neck or of the sacrum.
+  const isOfSacrum = sections.some(({ t }) => SACRUM.test(t)) && !segments.some((segment) => segment.startsWith('c'));
+  const ofThisSpine = (breath: Breath): Breath =>
+    isOfSacrum ? { ...breath, text: breath.text.replace(/(?<![a-z])C(?=[1-5](?!\d))/gi, 'S') } : breath;
+
+  function* reading(spoken: readonly Breath[], before?: Context): Steps<PlacedRemark[]> {
+    const breaths = spoken.map(ofThisSpine);
     const said = wordsSaid(breaths);
     const isPart = (start: number, end: number) => {
       const words = said.slice(start, end).map(({ word }) => word);
@@ -217,14 +227,18 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
         const isLinked = said[at - 1]?.word === 'и' && !said[at]!.paused;
         const whole = isLinked && last ? withFindingOf(last.text, part) : withSameStatement(last?.text ?? '', part);
         const remark = placed(whole, subject, context);
+        const finding = remarks.findLast(({ text: one }) => saysFinding(one))?.text ?? '';
+        const named = withSubjectOf(finding, remark.text);
+        // «Содержит перегородки»
+        const tellsOfLast = named !== remark.text;
         if (last && last.to >= 0 && remark.to >= 0 && last.to !== remark.to) {
-          if (refersToLast(remark.text) && saysNormal(remark.text)) remark.to = last.to;
-          else
-            remark.text = withSubjectOf(remarks.findLast(({ text: one }) => saysFinding(one))?.text ?? '', remark.text);
+          if (tellsOfLast ? !names(remark.text, remark.to) : refersToLast(remark.text) && saysNormal(remark.text))
+            remark.to = last.to;
+          else remark.text = named;
         }
         if (remark.to >= 0) context = remark;
         // «Воротная вена расширена, тромб в просвете» is one sentence.
-        const goesOn = followsComma || (saysOnlyHow(part) && !(last && isOther(last.text, part)));
+        const goesOn = followsComma || tellsOfLast || (saysOnlyHow(part) && !(last && isOther(last.text, part)));
         if (last?.to === remark.to && goesOn) last.text += `, ${remark.text}`;
         else remarks.push(remark);
       }
@@ -268,6 +282,8 @@ export function* remarksIn(text: string, sections: readonly KnownSection[]): Ste
 
 export const remarksOf = (text: string, sections: readonly KnownSection[]): string[] =>
   inOneGo(remarksIn(text, sections));
+
+const SACRUM = /^крестцов/i;
 
 /** «В остальном без особенностей» speaks of what was not described. */
 const OF_REST = /^(?:в )?(?:остальн|проч|вс[её] (?!сегмент|отдел)|(?:больше|другого) ничего)/i;

@@ -28,7 +28,7 @@ export const NAME = 'Область исследования';
 /** Whatever has no section of its own. */
 export const OTHERS = 'Дополнительно';
 /** How the study was made. */
-const METHOD = 'Методика';
+export const METHOD = 'Методика';
 /** The only section of a report without ready text. */
 export const ALL = 'Описание';
 /** Where the segments of a spine have no sections of their own, this tells of them. */

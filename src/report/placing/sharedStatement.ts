@@ -93,7 +93,8 @@ export function withSubjectOf(before: string, text: string): string {
 export function withFindingOf(before: string, text: string): string {
   const words = wordsOf(text);
   const [finding] = findingIn(before);
-  if (!finding || !isSecondPlace(words)) return text;
+  // «С компрессией корешка и стенозом канала»
+  if (!finding || / со? /.test(before) || !isSecondPlace(words)) return text;
   const [, behind = ''] = before.split(finding);
   const preposition = OF_PLACE.test(words[0]!) ? '' : (/^ ([а-я]+) /.exec(behind)?.[1] ?? '');
   return [finding, ...(OF_PLACE.test(preposition) ? [preposition] : []), text].join(' ');

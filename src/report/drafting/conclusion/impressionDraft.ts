@@ -25,7 +25,7 @@ const REFERS = /^(?:[Вв]о?|[Нн]а|[Вв]округ|[Вв]нутри) (?:н[
 
 const OPENING_VERB = new RegExp(`^${REPORTING_VERB}\\s+`, 'i');
 /** So probable their section has to be from the findings alone. */
-const CLEARLY = 0.7;
+const CLEARLY = 0.5;
 
 const uncapitalised = (text: string) => text.replace(/^[А-ЯЁ](?=[а-яё\s])/, (letter) => letter.toLowerCase());
 const sentencesIn = (text: string): string[] => text.split(/(?<=[.!?])\s+(?=[А-ЯЁA-Z])|\n+/).filter(Boolean);
