@@ -153,6 +153,14 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
   const names = (text: string, at: number): boolean =>
     wordsOf(sections[at]!.t).some((name) => wordsOf(text).some((word) => word.slice(0, 5) === name.slice(0, 5)));
 
+  /** «Медиальный мениск дегенерация, латеральный разрыв»: each clause that names a section of its own. */
+  function ofEachClause(text: string): string[] {
+    const clauses = text.split(/, (?!\d)/);
+    const named = clauses.map((clause) => suits(clause)[0]?.to ?? -1);
+    const areNamed = named.every((to, i) => to >= 0 && !segments[to] && names(clauses[i]!, to));
+    return areNamed && new Set(named).size === clauses.length ? clauses : [text];
+  }
+
   /** «Кисты печени и почек»: each with its organ, where these have sections of their own. */
   function ofEachPlace(text: string): string[] {
     const [, first = '', second = ''] = /^(.+?) и ([а-яё ]+)$/i.exec(text) ?? [];
@@ -219,7 +227,8 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
       yield;
       const parts = byLevels(text)
         .flatMap((part) => ofEachLevel(part, isOfLevel))
-        .flatMap(ofEachPlace);
+        .flatMap(ofEachPlace)
+        .flatMap(ofEachClause);
       const subject =
         parts.length === 1 ? subjects[path[at]!.subject] : parts.every(isOfLevel) ? OF_ITS_LEVEL : undefined;
       for (const part of parts) {

@@ -35,7 +35,9 @@ function partsOf(text: string): Said {
   // «Передняя крестообразная» only names, «поджелудочная обычная» says something.
   const last = noun < 0 ? words.length : noun;
   const named = isOmitted ? Math.max(0, last - (noun < 0 && saysNormal(text) ? 2 : 1)) : noun;
-  const at = words.find(({ word }, i) => i > named && (isPlace || isAdjective(word) || states(word)))?.index;
+  const at = words.find(
+    ({ word }, i) => i > named && (isPlace || isAdjective(word) || states(word) || tellsFinding(word)),
+  )?.index;
   if (at === undefined && !isOmitted && !isNamed(words[noun]!.word)) return { names: '', statement: text };
   return { names: text.slice(0, at).trim(), statement: at === undefined ? '' : text.slice(at) };
 }

@@ -14,7 +14,7 @@ import { goesOnWithList, saysMore } from './sameFinding.ts';
 import { joined, LINK_AT_END, LINK_AT_START } from './sentence.ts';
 import { eachByItself, onlyNames } from './sharedStatement.ts';
 import { onlySaysWhere } from './whereabouts.ts';
-import { isAdjective, isPredicate, isPreposition, OF_PLACE } from './wordForms.ts';
+import { isAdjective, isOblique, isPredicate, isPreposition, OF_PLACE } from './wordForms.ts';
 import { wordsOf } from './words.ts';
 
 /** What was said in one breath. */
@@ -119,8 +119,10 @@ function jointOf(text: string, cut: number, next: string): string {
   if (first === 'без') return wordsOf(text).some(isPredicate) ? ', ' : ' ';
   // «Печень увеличена», but «печень: киста»
   if (isTitle(text)) return tellsOfIt ? ' ' : ': ';
-  // «Киста с перегородкой», «в лёгком и в плевре», «в левой почке киста», «стенка кишки утолщена»
-  if ((isPreposition(first) && !isPlaced && !tellsOfIt) || isPlace(text) || (tellsOfIt && onlyNames(text))) return ' ';
+  // «Киста с перегородкой», «киста» · «левой почки», «в левой почке» · «киста», «стенка кишки» · «утолщена»
+  const goesOn = (isPreposition(first) && !isPlaced && !tellsOfIt) || isOblique(first) || isPlace(next);
+  const awaitsMore = (OF_PLACE.test(wordsOf(text)[0] ?? '') && !states(text)) || (tellsOfIt && onlyNames(text));
+  if (goesOn || awaitsMore) return ' ';
   // «Грыжа 7 мм, сдавливает корешок»
   if ([text, next].every(states)) return ', ';
   // «У полюса связка толстая», but not «по задней поверхности»
