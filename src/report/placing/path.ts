@@ -59,7 +59,7 @@ const better = (one?: Reading, other?: Reading): Reading | undefined =>
   !other || (one && one.score >= other.score) ? one : other;
 
 /** `last` is the subject that was spoken of before. */
-export function* readPath(said: readonly SaidWord[], subjects: readonly Subject[], last = -1): Steps<Step[]> {
+function* readPath(said: readonly SaidWord[], subjects: readonly Subject[], last = -1): Steps<Step[]> {
   const words = said.map(({ word }) => word);
   const breaths = said.flatMap(({ paused }, i) => (paused ? [i] : []));
   const start = { score: 0, subject: last, begins: false, cut: 0 };

@@ -120,7 +120,10 @@ function jointOf(text: string, cut: number, next: string): string {
   // «Печень увеличена», but «печень: киста»
   if (isTitle(text)) return tellsOfIt ? ' ' : ': ';
   // «Киста с перегородкой», «киста» · «левой почки», «в левой почке» · «киста», «стенка кишки» · «утолщена»
-  const goesOn = (isPreposition(first) && !isPlaced && !tellsOfIt) || isOblique(first) || isPlace(next);
+  const goesOn =
+    (isPreposition(first) && !isPlaced && !tellsOfIt) ||
+    (isOblique(first) && !wordsOf(next).some(isNamed)) ||
+    isPlace(next);
   const awaitsMore = (OF_PLACE.test(wordsOf(text)[0] ?? '') && !states(text)) || (tellsOfIt && onlyNames(text));
   if (goesOn || awaitsMore) return ' ';
   // «Грыжа 7 мм, сдавливает корешок»
