@@ -6,7 +6,9 @@
 import { memoizeByText } from '../../base/memoizeByText.ts';
 import type { ReportSection, ReportTemplate, TemplateSection } from '../../base/records/report.ts';
 import { plan, type RoutingPlan } from '../drafting/local/plan.ts';
+import { factLevels, factText } from '../language/factText.ts';
 import { sentencesOf } from '../language/forms.ts';
+import { segmentLevel } from '../language/segments.ts';
 import { isFinding } from '../placing/learned.ts';
 import { saysNormal } from '../placing/normal.ts';
 import { deniesSame } from '../placing/opposite.ts';
@@ -99,6 +101,12 @@ const isFound = (title: string, text: string): boolean =>
 const deniesInWords = ({ text }: Finding, sentence: string): boolean =>
   wordsOf(sentence).length > 2 && deniesSame(text, sentence);
 
+const levelsIn = memoizeByText((text) => factLevels(factText(text)));
+
+/** «По сравнению с прошлым грыжа L4-L5 уменьшилась» tells of that segment. */
+const comparesLevel = (one: Finding, title: string): boolean =>
+  one.t === COMPARISON && segmentLevel(title) !== '' && levelsIn(one.text).includes(segmentLevel(title));
+
 /** What was found that a ready sentence of a section can't stand beside. */
 const replacing = (
   findings: readonly Finding[],
@@ -110,6 +118,7 @@ const replacing = (
     (one) =>
       one.t === t ||
       one.also.includes(t) ||
+      comparesLevel(one, t) ||
       ties.some((tie) => isTied(one, tie, sentence)) ||
       deniesInWords(one, sentence),
   )?.text;

@@ -198,7 +198,9 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
     const to = isTold ? read : best && isProbable(best.to) ? best.to : isForeign(text) ? others : UNTOLD;
     if (to === -1 && before?.chosen && saysOnlyHow(text)) return { text, to: before.to, segment };
     if (to === -1 && isOfAnyOrgan(text)) return { text, to: UNTOLD, segment };
-    return { text, to, segment: segments[to] || segment };
+    // «Мениски целы» stands first under the first one.
+    const [first = to] = to < 0 ? [] : sectionsOf({ text, to, segment });
+    return { text, to: first, segment: segments[to] || segment };
   }
 
   // Said alike, «с2» is a vertebra of the neck or of the sacrum.
@@ -256,9 +258,17 @@ export function reportReader(sections: readonly KnownSection[]): ReportReader {
   }
   const read = (breaths: readonly Breath[], before?: Context) => inOneGo(reading(breaths, before));
   const toldOf = sections.map((_, at) =>
-    memoizeByText((sentence) => read([{ text: sentence }], { to: at, chosen: true }).map(({ to }) => to)),
+    memoizeByText((text) => read([{ text }], { to: at, chosen: true }).map(({ to }) => to)),
   );
-  return { read, reading, suits, sectionsOf, toldOf: (sentence, at) => toldOf[at]!(sentence), others, segments };
+  return {
+    read,
+    reading,
+    suits,
+    sectionsOf,
+    toldOf: (sentence, at) => toldOf[at]!(sentence),
+    others,
+    segments,
+  };
 }
 
 /** How probable each of some subjects is for a text by itself. */
