@@ -232,18 +232,26 @@ function isOtherWord(before: readonly Token[], after: readonly Token[]): boolean
   );
 }
 
-const SHORT = 6;
+/** «Киста правой почки», but neither «кист нет» nor «не увеличена» */
+const tellsAnew = (tail: string): boolean =>
+  !saysNormal(tail) &&
+  tokensOf(tail).some(({ text }) => isFinding(text)) &&
+  !tokensOf(tail).some(({ text }) => isSaidAbsent(text));
 
-/** «Почки не изменены, нет, киста правой почки» takes back all of it. */
-function isTakenBack(head: string, tail: string): boolean {
-  const words = tokensOf(tail);
-  return (
-    tokensOf(head).length < SHORT &&
-    saysNormal(head) &&
-    !saysNormal(tail) &&
-    words.some(({ text }) => isFinding(text)) &&
-    !words.some(({ text }) => isSaidAbsent(text))
-  );
+/**
+ * «Почки не изменены, нет, киста правой почки» takes back what was said of the kidneys, and nothing before it. Gives where that
+ * begins; -1 where it can't be told.
+ */
+function takenBackFrom(head: string, tail: string): number {
+  const [before, after] = [tokensOf(head), tokensOf(tail)];
+  const isSame = ({ text }: Token) => text.length > 3 && after.some((one) => one.text.slice(0, 4) === text.slice(0, 4));
+  const named = before.findLastIndex(isSame);
+  const attributes = before
+    .slice(0, Math.max(named, 0))
+    .filter(({ form }) => /^(?:adjective|side of|ordinal)/.test(form));
+  // «Печень обычная, правая почка …»: whose the adjective is, can't be told.
+  const start = attributes.length === named ? 0 : attributes.at(-1) === before[named - 1] ? -1 : named;
+  return start >= 0 && saysNormal(head.slice(before[start]!.start)) ? before[start]!.start : -1;
 }
 
 /** The same for what was said in two breaths. */
@@ -251,7 +259,9 @@ export function namesOther(said: string, next: string): boolean {
   const [before, after] = [tokensOf(said), tokensOf(next.slice(3))];
   return (
     /^нет\s/i.test(next) &&
-    (isOtherWord(before, after) || deniedAnew(before, after) !== undefined || isTakenBack(said, next.slice(3)))
+    (isOtherWord(before, after) ||
+      deniedAnew(before, after) !== undefined ||
+      (tellsAnew(next.slice(3)) && takenBackFrom(said, next.slice(3)) >= 0))
   );
 }
 
@@ -286,7 +296,12 @@ function corrected(sentence: string, earlier: string): { text: string; correctio
 
     const turned = otherSide(head, tail);
     if (turned) return turned;
-    if (isPlain && !denied && isTakenBack(head, tail)) return { text: tail, correction: { was: head, now: tail } };
+    if (isPlain && !denied && tellsAnew(tail)) {
+      const at = takenBackFrom(head, tail);
+      if (at >= 0) return { text: head.slice(0, at) + tail, correction: { was: head.slice(at), now: tail } };
+      // «Печень не увеличена, ой, киста почки» takes nothing back.
+      if (saysNormal(head)) continue;
+    }
     const [meant, words] = behindRepeated(namedIn(head, before, denied ?? only), after);
     const isRepeated = words.length < after.length;
     const exchange =

@@ -4,7 +4,7 @@ import { takesBack } from '../language/corrections.ts';
 import { sentencesOf, trimmedPieces } from '../language/forms.ts';
 import { tellsFinding } from './agreement.ts';
 import { gapFeatures, qualityFeatures, tokensOf } from './features.ts';
-import { gapScore, isFinding, isSaidAbsent, normality, sizes } from './learned.ts';
+import { gapScore, isSaidAbsent, normality, sizes } from './learned.ts';
 import { sizeIn } from './sizeSaid.ts';
 import { isPredicate } from './wordForms.ts';
 import { wordsOf } from './words.ts';
@@ -54,17 +54,8 @@ function partsOf(clause: string): string[] {
 const PROBABLY = -2;
 const isFoundInPart = (part: string): boolean => !hasNormalSize(part) && scoreOf(part) < PROBABLY;
 
-/** «МР-признаков стенозов и патологической извитости не выявлено» */
-const DENIES_ALL = /(?:^|[\s-])признаков [^.]+ (?:не [а-я]+о|нет)$/i;
-const ENDS_DENYING = /(?:^| )(?:не [а-я]+о|нет)$/;
-
-/** «Линий перелома, отёка и очагов деструкции нет» */
-function isDeniedList(said: string): boolean {
-  const words = wordsOf(said.replace(ENDS_DENYING, ''));
-  return (
-    ENDS_DENYING.test(said) && words.some(isSaidAbsent) && !words.some((word) => isFinding(word) || isPredicate(word))
-  );
-}
+/** «МР-признаков стенозов и патологической извитости не выявлено», but not «киста, признаков воспаления нет» */
+const DENIES_SIGNS = /^(?:[^\s,]+[- ])?признаков (?:(?! нет| не ).)+ (?:не [а-я]+о|нет)$/i;
 
 const isNormal = (clause: string): boolean =>
   hasNormalSize(clause) ?? (scoreOf(clause) > CERTAIN && !isFound(clause) && !partsOf(clause).some(isFoundInPart));
@@ -75,8 +66,7 @@ export const saysNormal = memoizeByText((text): boolean =>
     const said = sentence.replace(/[.!?;\s]+$/, '');
     // «Нет, справа 3 см» denies nothing.
     if (takesBack(said)) return false;
-    if (DENIES_ALL.test(said)) return true;
-    const clauses = trimmedPieces(said, /,(?!\d)|;| но /);
-    return (clauses.length > 1 && isDeniedList(said)) || clauses.every(isNormal);
+    if (DENIES_SIGNS.test(said)) return true;
+    return trimmedPieces(said, /,(?!\d)|;| но /).every(isNormal);
   }),
 );

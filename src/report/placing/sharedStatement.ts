@@ -114,10 +114,12 @@ export function withSameStatement(before: string, text: string): string {
 /** «Медиальный и» · «латеральный мениски»: each with the noun that comes last, of which there is one. */
 function withNoun(names: readonly string[]): string[] {
   const last = names.at(-1)!.split(' ');
-  return names.map((name) => {
-    const words = name.replace(LINK_AT_END, '').split(' ');
-    const isWhole = !words.every((word) => isAdjective(low(word)));
-    const whole = [...words, ...(isWhole ? [] : last.slice(words.length))].join(' ');
+  const plain = names.map((name) => name.replace(LINK_AT_END, ''));
+  const lacksNoun = (name: string) => name.split(' ').every((word) => isAdjective(low(word)));
+  // «Доля непарной вены» has a noun of its own.
+  if (!plain.some(lacksNoun)) return plain;
+  return plain.map((name) => {
+    const whole = lacksNoun(name) ? [name, ...last.slice(name.split(' ').length)].join(' ') : name;
     return /^[а-я]+(?:[ыи]й|[ая]я|[ое]е) /i.test(whole) ? singular(whole) : whole;
   });
 }

@@ -34,8 +34,8 @@ export function isIdle(text: string, studyName: string): boolean {
     (begins(word.replace(/[ыи]й$/, '').slice(0, word.length > 5 ? 5 : 4)) && !LOOKS_LIKE_METHOD.test(word)) ||
     SAID_AS.some(([said, named]) => said.test(word) && begins(named));
   const words = dWords(text);
-  // «Кнутри» by itself tells where something is.
-  if (words.length > 0 && words.every((word) => OF_PLACE.test(word))) return false;
+  // «Кнутри», «над копчиком» and «и при открытом рте» tell where something is, or when.
+  if (OF_PLACE.test(words.find((word) => word !== 'и') ?? '')) return false;
   return words.every(
     // «Рак» and «цел» are short, too.
     (word) => word.length < 3 || isPreposition(word) || FILLER.test(word) || IDLE.test(word) || isInTitle(word),
