@@ -83,7 +83,7 @@ export function fatSuppressed(
   );
 }
 
-/** The PDFF thresholds of Bresk and co-authors, Radiology 2013. */
+/** The PDFF thresholds of Tang A. et al., Radiology 2013;267:422. */
 const GRADES = [
   { from: 22.1, grade: 'S3', name: 'выраженный стеатоз' },
   { from: 17.4, grade: 'S2', name: 'умеренный стеатоз' },

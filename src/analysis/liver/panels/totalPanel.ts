@@ -93,8 +93,8 @@ function roleChoice(measuring: { role: Role }): HTMLElement {
 function totalBlock(total: LiverTotal): HTMLElement {
   const { kind, value, grade, dual } = total;
   const by = dual
-    ? 'по порогам PDFF (Bresk и соавт., 2013), для двух эхо ориентировочно'
-    : 'по порогам PDFF (Bresk и соавт., 2013)';
+    ? 'по порогам PDFF (Tang и соавт., 2013), для двух эхо ориентировочно'
+    : 'по порогам PDFF (Tang и соавт., 2013)';
   return el(
     'section',
     { className: 'quant-card liver-total' },

@@ -62,7 +62,7 @@ export function copiedTotal(total: LiverTotal, anyTyped: boolean): string[] {
       ? T(`R2* печени: ${one(r2)} с⁻¹, T2* ${t2Of(total)} мс`)
       : `${name}: ${pct(value)}${normalised ? ` (${T('с нормировкой на селезёнку')})` : ''}`,
     kind === 'pdff' && Number.isFinite(r2) && T(`R2* ${one(r2)} с⁻¹, T2* ${t2Of(total)} мс`),
-    grade && T(`Степень: ${grade.grade}, ${T(grade.name)} (пороги PDFF: Bresk и соавт., Radiology 2013)`),
+    grade && T(`Степень: ${grade.grade}, ${T(grade.name)} (пороги PDFF: Tang A. и соавт., Radiology 2013;267:422)`),
     anyTyped
       ? T('По числам, введённым в калькулятор стеатоза, Quillora Dixon Q.')
       : T(`Среднее ${regions} обл. на ${slices} срез., Quillora Dixon Q.`),

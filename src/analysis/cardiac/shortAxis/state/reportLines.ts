@@ -22,7 +22,7 @@ export function functionLines(a: Analysis, r: FunctionResults): string[] {
     'Метод дисков по короткой оси',
     thresholded ? 'папиллярные мышцы на части срезов исключены порогом' : 'папиллярные мышцы в объёме полости',
     r.bsa > 0 && `ППТ ${fmt(r.bsa, 2)} м² по Мостеллеру`,
-    r.ref && 'референс Varnstedt и соавт. 2020',
+    r.ref && 'референс Kawel-Boehm N. и соавт., J Cardiovasc Magn Reson 2020;22:87',
   ];
   const rates = peakRates(a, r);
   return [

@@ -78,7 +78,7 @@ function method(a: Analysis, r: FunctionResults): HTMLElement[] {
     [
       `ЛЖ: КД — фаза ${r.ed + 1}, КС — фаза ${r.es + 1}. ПЖ: КД — фаза ${r.rved + 1}, КС — фаза ${r.rves + 1}. Посчитано фаз: ${r.done} из ${a.nt}.`,
       r.bsa > 0 ? `ППТ ${fmt(r.bsa, 2)} м² (Мостеллер).` : 'Для индексов введите рост и вес.',
-      r.ref ? 'Референс: Varnstedt и соавт., 2020 (табл. 5 и 10), среднее ± 2 SD.' : withoutReference,
+      r.ref ? 'Референс: Kawel-Boehm и соавт., 2020 (табл. 5 и 10), среднее ± 2 SD.' : withoutReference,
     ],
     [
       'Метод дисков по короткой оси.',
