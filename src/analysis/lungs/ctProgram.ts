@@ -1,9 +1,9 @@
-import type { SeriesRecord } from '../../base/records/series.ts';
+import type { SeriesRecord, StudyRecord } from '../../base/records/series.ts';
 import { app } from '../../viewer/display/app.ts';
 import type { AnalysisItem, ProgramEntry } from '../../viewer/launcher/programEntry.ts';
 import { bestSeries } from '../../viewer/launcher/seriesChoice.ts';
 import { showOneSeries } from '../../viewer/studies/blocks/askBlock.ts';
-import { isCtSeries } from './sources.ts';
+import { isCtSeries, largestScan } from './sources.ts';
 
 interface CtAnalysis {
   name: string;
@@ -20,12 +20,13 @@ export function ctProgram({ name, offer, fits, run }: CtAnalysis): ProgramEntry 
     const { active } = app;
     if (active?.series && (await showOneSeries(active))) return run(active.series);
   };
+  const sourceIn = (study: StudyRecord) => largestScan(study, (series) => isCtSeries(series) && fits(series));
   return {
     name,
     offers: { ct: () => [{ ...offer, run: open }] },
-    pickSeries: (study) => bestSeries(study, isCtSeries),
+    pickSeries: (study) => sourceIn(study) ?? bestSeries(study, isCtSeries),
     cardOptions(study) {
-      const source = bestSeries(study, (series) => isCtSeries(series) && fits(series));
+      const source = sourceIn(study);
       return source && { seriesUid: source.uid };
     },
     open,

@@ -2,6 +2,7 @@
 import type { SeriesRecord } from '../../base/records/series.ts';
 import { showHint, showStatus } from '../../kit/status/status.ts';
 import { decimals, fixed } from '../../kit/wording/numbers.ts';
+import { studyOf } from '../../viewer/display/openStudies.ts';
 import { type CardContent, card, isSeriesShown } from './card.ts';
 import { type DoseEstimate, estimateDose, K, type Region, region } from './doseEstimate.ts';
 
@@ -28,7 +29,7 @@ function doseCard({ ctdi, len, dlp }: DoseEstimate, scanned: Region | undefined)
 }
 
 export function dose(series: SeriesRecord): DoseEstimate | null {
-  const estimate = estimateDose(series.images);
+  const estimate = estimateDose(series.images, studyOf(series)?.series);
   if (!estimate) {
     showStatus('Доза: в файлах этой серии нет CTDIvol');
     return null;

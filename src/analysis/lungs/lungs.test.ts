@@ -1,9 +1,11 @@
 import { expect, test } from 'vitest';
+import { grouped } from '../../../test/studies/grouped.ts';
 import type { ImageRecord } from '../../base/records/images.ts';
 import { estimateDose, region } from './doseEstimate.ts';
 import { lungGaps } from './lungGaps.ts';
 import { buildLungMask } from './lungMask.ts';
 import { lungNumbers } from './lungNumbers.ts';
+import { largestScan } from './sources.ts';
 
 const SIDE = 40;
 
@@ -95,6 +97,28 @@ test('slices without a CTDIvol count for the length of the series but not for th
   images[1]!.ctdiVol = undefined;
   expect(estimateDose(images)).toEqual({ ctdi: 10, len: 50, dlp: 500 });
   expect(estimateDose(images.slice(0, 2))).toBeNull();
+});
+
+test('a reformat takes the length of its scan, or else its own height', async () => {
+  const tags = { CTDIvol: 10 };
+  const reformat = {
+    modality: 'CT',
+    plane: 'coronal',
+    slices: 8,
+    rows: 30,
+    cols: 20,
+    spacing: 10,
+    thickness: 5,
+  } as const;
+  const series = await grouped([
+    { modality: 'CT', slices: 40, thickness: 5, tags },
+    { modality: 'CT', slices: 12, thickness: 5, tags: { CTDIvol: 30 } },
+    { ...reformat, tags: { ...tags, ImageType: ['DERIVED', 'SECONDARY', 'MPR'] } },
+  ]);
+  const [, other, made] = series;
+  expect(estimateDose(made!.images, series)).toEqual({ ctdi: 10, len: 20, dlp: 200 });
+  expect(estimateDose(made!.images)).toEqual({ ctdi: 10, len: 30, dlp: 300 });
+  expect(largestScan({ series: [made!, other!] }, () => true)).toBe(other);
 });
 
 test.each([

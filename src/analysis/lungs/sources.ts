@@ -1,10 +1,24 @@
 /** Which series the CT analyses can work on. */
+import { normalOf } from '../../base/geometry/imagePlane.ts';
+import { planeOf } from '../../base/geometry/planes.ts';
 import type { ImageRecord } from '../../base/records/images.ts';
-import type { SeriesRecord } from '../../base/records/series.ts';
+import type { SeriesRecord, StudyRecord } from '../../base/records/series.ts';
+import { isCt, isOriginal } from '../../dicom/header/imageTypes.ts';
+import { bestSeries } from '../../viewer/launcher/seriesChoice.ts';
 
 const FEWEST_SLICES = 10;
 
-export const isCtSeries = ({ images }: SeriesRecord): boolean => images[0]?.modality === 'CT';
+export const isCtSeries = ({ images: [first] }: SeriesRecord): boolean => !!first && isCt(first);
+
+/** The scanner's own slices, from head to feet. Reformats of them may stand in any plane, and have other gaps. */
+export function isScan({ images: [first] }: Pick<SeriesRecord, 'images'>): boolean {
+  const normal = first && normalOf(first);
+  return !!first && isOriginal(first) && (!normal || planeOf(normal) === 'axial');
+}
+
+/** Of the series that fit, the largest scan; without one the largest reformat. */
+export const largestScan = (study: Pick<StudyRecord, 'series'>, fits: (series: SeriesRecord) => boolean) =>
+  bestSeries(study, (series) => isScan(series) && fits(series)) ?? bestSeries(study, fits);
 
 export const readableImages = ({ images }: SeriesRecord): ImageRecord[] => images.filter(({ supported }) => supported);
 

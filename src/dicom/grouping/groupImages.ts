@@ -1,6 +1,7 @@
 import type { ImageRecord } from '../../base/records/images.ts';
 import type { SeriesRecord, StudyRecord } from '../../base/records/series.ts';
 import { adcUnits } from '../header/adc.ts';
+import { dropNamedMaps } from '../header/diffusionMaps.ts';
 import { studyKey } from '../recognising/samePatient.ts';
 import { joinCardiacPhases } from './cardiacPhases.ts';
 import { groupBy } from './lists.ts';
@@ -36,6 +37,7 @@ export function groupImages(images: readonly ImageRecord[]): StudyRecord[] {
 
 function seriesOf(images: ImageRecord[]): SeriesRecord[] {
   const stored = storedSeries(images);
+  stored.forEach(dropNamedMaps);
   stored.forEach(adcUnits);
   stored.forEach(fillPlainDiffusion);
   nameSubtractions(stored);

@@ -1,4 +1,4 @@
-/** Diffusion maps: which images are some, and their unit. Every ADC value in the program is in 10⁻⁶ mm²/s. */
+/** The unit of ADC maps. Every ADC value in the program is in 10⁻⁶ mm²/s. */
 import type { ImageRecord } from '../../base/records/images.ts';
 
 /**
@@ -10,8 +10,8 @@ const UNITS = [
   { below: 20, factor: 1000 },
   { below: 1200, factor: 10 },
 ] as const;
-/** Tissue in the right unit reads 600 to 3000. */
-const HIGHEST_MEDIAN = 4500;
+/** Free water at body temperature reads 3000, and nothing reads more but noise, which fills no tenth of a map. */
+const HIGHEST = 3500;
 /** Without a window the values themselves tell the unit: their median, and what they are worth below it. */
 const MEDIANS = [
   { below: 0.02, factor: 1e6 },
@@ -23,25 +23,6 @@ const SMALLEST_SAMPLE = 50;
 
 /** Scanners write 0 and 4094 into an ADC map where they could not measure. */
 export const scannerMeasuredAdc = (value: number): boolean => value > 0 && value < 4094;
-
-const EXPONENTIAL = /(^|[^a-z])exp(onential)?(?![a-z])/i;
-
-/** By the series' name: "ADC map", but neither "HEADCOIL" nor the exponential "eADC". */
-export function diffusionMap(description: string): Pick<ImageRecord, 'isAdc' | 'isEadc'> {
-  const exponential = /(^|[^a-z])e-?adc/i.test(description);
-  const exp = EXPONENTIAL.test(description);
-  return {
-    isAdc: /(^|[^a-z])adc|apparent diffusion/i.test(description) && !exponential && !exp,
-    isEadc: exponential || (exp && /adc|dwi|diff|trace/i.test(description)),
-  };
-}
-
-/** By the image type of one frame; raises the flags only. */
-export function raiseDiffusionMap(record: ImageRecord): void {
-  const type = record.imageType;
-  if (type.includes('ADC') && !/EADC|EXP/.test(type)) record.isAdc = true;
-  if (type.includes('EADC') || (EXPONENTIAL.test(type) && /ADC|DIFFUSION|TRACE/.test(type))) record.isEadc = true;
-}
 
 /** The images of one series whose factor their values have not confirmed yet. */
 interface Doubt {
@@ -118,9 +99,10 @@ async function settle({ images, unjudged }: Doubt, wanted: ImageRecord, peek: Pe
   // Nothing can be read now: the next look at the series asks again.
   if (!slices.length) return;
   const values = slices.flatMap(sampleOf).sort((a, b) => a - b);
-  const median = values.length >= SMALLEST_SAMPLE ? values[Math.floor(values.length / 2)]! : undefined;
-  const mistaken = median !== undefined && !unjudged && median > HIGHEST_MEDIAN;
-  const missing = (median !== undefined && unjudged && MEDIANS.find(({ below }) => median < below)?.factor) || 0;
+  const [median, high] = [0.5, 0.9].map((share) => values[Math.floor(values.length * share)]!) as [number, number];
+  const isTold = values.length >= SMALLEST_SAMPLE;
+  const mistaken = isTold && !unjudged && high > HIGHEST;
+  const missing = (isTold && unjudged && MEDIANS.find(({ below }) => median < below)?.factor) || 0;
   for (const image of images) {
     doubts.delete(image);
     if (!mistaken && !missing) continue;

@@ -4,7 +4,7 @@ import type { DataSet } from 'dicom-parser';
 import type { FlowTags, ImageRecord } from '../../base/records/images.ts';
 import type { PatientPoint, Vector } from '../../base/records/points.ts';
 import { type BinaryVr, decimal, items, numAny, rescaleNumber, text } from '../file/fields.ts';
-import { raiseDiffusionMap } from './adc.ts';
+import { raiseDiffusionMap } from './diffusionMaps.ts';
 import { spacingPair } from './placement.ts';
 import { quantitativeKind, quantitativeMapping } from './quantityMaps.ts';
 

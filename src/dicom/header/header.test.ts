@@ -126,6 +126,7 @@ test.each<[string, SeriesDescription, Partial<ImageRecord>]>([
   ['HEADCOIL', { description: 'HEADCOIL' }, { isAdc: false, isEadc: false }],
   ['DWI_EADC', { description: 'DWI_EADC' }, { isAdc: false, isEadc: true }],
   ['EXP ADC', { description: 'EXP ADC' }, { isAdc: false, isEadc: true }],
+  ['diffusion in expiration', { description: 'DWI_exp' }, { isAdc: false, isEadc: false }],
   [
     'the exponential map by its whole name',
     { description: 'Exponential Apparent Diffusion Coefficient' },

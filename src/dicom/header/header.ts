@@ -5,7 +5,7 @@ import { type ImageRecord, UNKNOWN_UID } from '../../base/records/images.ts';
 import { descriptionOf, dicomText, patientNameOf } from '../file/dicomText.ts';
 import { binary, integer, items, num, numAny, rescaleNumber, text, texts } from '../file/fields.ts';
 import { COMPRESSED, IMPLICIT, UNCOMPRESSED } from '../file/syntaxes.ts';
-import { diffusionMap } from './adc.ts';
+import { diffusionMap } from './diffusionMaps.ts';
 import { tesla } from './fieldStrength.ts';
 import { isSegmentation, typeBeforeCompression } from './imageTypes.ts';
 import { placeOf, spacingOf } from './placement.ts';

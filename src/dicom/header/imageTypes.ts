@@ -17,13 +17,31 @@ export const isSecondaryCapture = (sopClass: string): boolean =>
 export const isSegmentation = ({ sopClass, modality }: Pick<ImageRecord, 'sopClass' | 'modality'>): boolean =>
   modality === 'SEG' || sopClass.startsWith('1.2.840.10008.5.1.4.1.1.66.');
 
-/** In Hounsfield units. A captured screen keeps the modality of what it shows, but has grey levels. */
-export const isCt = ({
-  modality,
-  sopClass,
-  imageType,
-}: Pick<ImageRecord, 'modality' | 'sopClass' | 'imageType'>): boolean =>
-  modality === 'CT' && !isSecondaryCapture(sopClass) && !/\bSCREEN\b/.test(imageType);
+type Measuring = Pick<ImageRecord, 'modality' | 'sopClass' | 'imageType' | 'rescaleType' | 'seriesDesc'>;
+
+/** A file without a unit is in Hounsfield units, and "US" is the unit that nobody stated. */
+const hasOtherUnit = (rescaleType: string): boolean => !!rescaleType && !/^(HU|US$)/i.test(rescaleType);
+/** The types of materials and of blood flow, whatever unit such a map claims to have. */
+const MAP_TYPE =
+  /(^|\\)(EFF_ATOMIC_NUM|ELECTRON_DENSITY|MAT_(SPECIFIC|FRACTIONAL|VALUE_BASED)|R?CB[FV]|MTT|TTP|TMAX)(\\|$)/;
+/** Computed maps that have neither the unit nor the type of one. */
+const MAP_NAME =
+  /iodine|z[ _-]?eff|(effective|atomic)[ _-](z|number)|electron[ _-]?density|blood[ _-]?(flow|volume)|transit[ _-]?time|(?<![a-z])(r?cb[fv]|mtt|ttp|tmax)(?![a-z])/i;
+
+const isCtMap = ({ imageType, rescaleType, seriesDesc }: Measuring): boolean =>
+  hasOtherUnit(rescaleType) ||
+  MAP_TYPE.test(imageType) ||
+  (!rescaleType && !isOriginal({ imageType }) && MAP_NAME.test(seriesDesc));
+
+/**
+ * In Hounsfield units. A captured screen keeps the modality of what it shows, but has grey levels, and a map of iodine, of
+ * the effective atomic number or of blood flow has a unit of its own.
+ */
+export const isCt = (image: Measuring): boolean =>
+  image.modality === 'CT' &&
+  !isSecondaryCapture(image.sopClass) &&
+  !/\bSCREEN\b/.test(image.imageType) &&
+  !isCtMap(image);
 
 /** Values of the type that only computed images have. */
 const COMPUTED =

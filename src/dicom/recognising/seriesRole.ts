@@ -3,6 +3,7 @@ import { normalOf } from '../../base/geometry/imagePlane.ts';
 import { planeOf } from '../../base/geometry/planes.ts';
 import type { SeriesRecord } from '../../base/records/series.ts';
 import type { StandardPlane } from '../../base/records/volumes.ts';
+import { diffusionMap } from '../header/diffusionMaps.ts';
 
 type SeriesKind = 'ADC' | 'DWI' | 'FLAIR' | 'SWI' | 'TOF' | 'PERF' | 'STIR' | 'PD' | 'T1' | 'T2' | '';
 
@@ -24,8 +25,8 @@ export type NamedSeries = Pick<SeriesRecord, 'desc'> & Partial<SeriesRecord>;
 
 export function isAdcSeries({ desc, images, derived, angioMap }: NamedSeries): boolean {
   const first = images?.[0];
-  if (angioMap || first?.isEadc || /\beADC|EADC/.test(`${desc} ${first?.imageType ?? ''}`)) return false;
-  return /ADC|apparent diffusion/i.test(desc) || (!!derived && !first?.perf);
+  const { isAdc, isEadc } = first ?? diffusionMap(desc);
+  return !angioMap && !isEadc && (isAdc || (!!derived && !first?.perf));
 }
 
 /** The first that fits names the series: a T2 FLAIR is a FLAIR. */

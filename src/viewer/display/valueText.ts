@@ -15,5 +15,5 @@ export function valueText(image: ImageRecord, value: number): string {
   if (image.isAdc) return `ADC: ${fmtVal(value)} ${ADC_UNIT}`;
   if (isEadc(image)) return `eADC: ${fmtVal(value)}`;
   if (isCt(image)) return value <= OUTSIDE_BELOW ? 'вне поля сканирования' : `${Math.round(value)} HU`;
-  return `Сигнал: ${fmtVal(value)}`;
+  return image.modality === 'CT' ? `Значение: ${fmtVal(value)}` : `Сигнал: ${fmtVal(value)}`;
 }

@@ -4,6 +4,7 @@ import type { PatientPoint, Vector } from '../../../base/records/points.ts';
 import type { SeriesRecord } from '../../../base/records/series.ts';
 import type { Volume } from '../../../base/records/volumes.ts';
 import { timeSlicer } from '../../../base/yielding.ts';
+import { isCt as isInHounsfieldUnits } from '../../../dicom/header/imageTypes.ts';
 import { percentiles } from '../../../dicom/painting/percentiles.ts';
 import { voxelPoint } from '../../../volumes/volumeGeometry.ts';
 import { CT_HI, CT_LO, CT_SPAN, HALF, halfToByte } from './ctScale.ts';
@@ -59,7 +60,10 @@ export interface SamplingOptions {
   mostHalfSamples?: number;
 }
 
-export const isCt = (series: SeriesRecord | null): boolean => series?.images[0]?.modality === 'CT';
+export function isCt(series: SeriesRecord | null): boolean {
+  const first = series?.images[0];
+  return !!first && isInHounsfieldUnits(first);
+}
 
 /** One range for all phases, so that the contrast is seen to arrive and leave. It takes the files' own windows. */
 export function phaseRangeOf({ phases }: SeriesRecord): ValueRange | null {

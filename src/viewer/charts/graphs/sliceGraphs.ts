@@ -21,8 +21,11 @@ function pick(viewport: Viewport, fits: (measurement: Measurement) => boolean): 
   return shown.find((one) => one === app.selected) ?? shown.at(-1);
 }
 
-const valueLabel = (image: ImageRecord) =>
-  image.isAdc ? `ADC, ${T(ADC_UNIT)}` : isCt(image) ? 'плотность, HU' : 'интенсивность сигнала';
+function valueLabel(image: ImageRecord): string {
+  if (image.isAdc) return `ADC, ${T(ADC_UNIT)}`;
+  if (isCt(image)) return 'плотность, HU';
+  return image.modality === 'CT' ? 'значение' : 'интенсивность сигнала';
+}
 
 export function profile(viewport: Viewport, image: ImageRecord): ChartResult {
   const [a, b] = pick(viewport, ({ type }) => type === 'length')?.pts ?? [];

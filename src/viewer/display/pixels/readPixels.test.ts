@@ -45,6 +45,7 @@ test.each<[string, SeriesDescription, Partial<ImageRecord>?]>([
 
 test.each<[string, SeriesDescription['layout'], number[], number[], number]>([
   ['a narrow window over the right unit', undefined, [300, 900, 900, 900, 900], [300, 900, 900, 900, 900], 1000],
+  ['low values in a narrow window', undefined, [420, 420, 420, 420, 420], [420, 420, 420, 420, 420], 1000],
   ['the same in one file', 'enhanced', [300, 900, 900, 900, 900], [300, 900, 900, 900, 900], 1000],
   ['a coarser unit with one bright slice', undefined, [500, 90, 90, 90, 90], [5000, 900, 900, 900, 900], 10_000],
 ])('all slices of an ADC map are in one unit: %s', async (_, layout, stored, values, width) => {

@@ -2,6 +2,7 @@
 import { expect, test } from 'vitest';
 import type { ImageRecord } from '../../../base/records/images.ts';
 import type { SeriesRecord } from '../../../base/records/series.ts';
+import { diffusionMap } from '../../../dicom/header/diffusionMaps.ts';
 import { seriesRole } from '../../../dicom/recognising/seriesRole.ts';
 import { placeSeries } from './applyDocLayout.ts';
 import { READY_LAYOUTS } from './docLayouts.ts';
@@ -9,7 +10,7 @@ import { roleName } from './layoutTexts.ts';
 import { roleScore } from './roleScore.ts';
 
 function series(desc: string, images = 20): SeriesRecord {
-  return { uid: desc, desc, number: 1, modality: 'MR', images: Array(images).fill({} as ImageRecord) };
+  return { uid: desc, desc, number: 1, modality: 'MR', images: Array(images).fill(diffusionMap(desc) as ImageRecord) };
 }
 
 test.each([
