@@ -6,7 +6,10 @@ import type { Orientation, SlabSetting } from './volumes.ts';
 /** The conclusion or the recommendations; a section of the description has no kind. */
 type SectionKind = 'concl' | 'rec';
 
-/** Plain text with number slots "⟦12×8 мм⟧", blank slots "⟦ мм⟧" and choices "⟨a|b⟩". */
+/**
+ * Plain text with number slots "⟦12×8 мм⟧", blank slots "⟦ мм⟧" and choices "⟨a|b⟩". "⟨a⟩" stands only where the study bears
+ * it out, or the doctor.
+ */
 export type TemplateText = string;
 
 /** An HTML fragment of text, line breaks, number slots and choices. */

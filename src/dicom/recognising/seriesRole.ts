@@ -29,17 +29,20 @@ export function isAdcSeries({ desc, images, derived, angioMap }: NamedSeries): b
   return !angioMap && !isEadc && (isAdc || (!!derived && !first?.perf));
 }
 
-/** The first that fits names the series: a T2 FLAIR is a FLAIR. */
+/** The first that fits names the series: a T2 FLAIR is a FLAIR, and a T1 FLAIR is none. */
 const KINDS: [kind: SeriesKind, pattern: RegExp][] = [
   ['DWI', /DWI|DIFF|(?<![A-Z])B ?=? ?\d{3}/],
+  ['T1', /T1.*(?:FLAIR|DARK.?FLUID)/],
   ['FLAIR', /FLAIR|DARK.?FLUID|TIRM.*(?<![A-Z])DF(?![A-Z])/],
-  ['SWI', /SWI|SWAN|T2\*|HEME|MERGE/],
+  ['SWI', /SWI|SWAN|T2(?:\*|.?STAR)|HEM[EO]|MERGE/],
   ['TOF', /TOF|MRA|ANGIO/],
   ['PERF', /PERF|DSC|PWI|ASL/],
-  ['STIR', /STIR/],
+  ['STIR', /STIR|TIRM/],
   ['PD', /(?<![A-Z])PD(?![A-Z])|PROTON/],
   ['T1', /T1/],
   ['T2', /T2/],
+  ['T1', /MP-?RAGE|BRAVO|SPGR|VIBE|LAVA|THRIVE/],
+  ['T2', /HASTE|SSFSE|CISS|MRCP/],
 ];
 
 function kindOf(series: NamedSeries, text: string): SeriesKind {
@@ -61,7 +64,8 @@ const PLANES: [plane: StandardPlane, pattern: RegExp][] = [
   ['coronal', /COR/],
 ];
 
-const CONTRAST = /\+ ?C(?![A-Z])|C\+|(?<![A-Z])GD|POST|CONTR|КОНТР|GAD|DCE/;
+const CONTRAST = /\+ ?C(?![A-Z])|C\+|(?<![A-Z])GD|POST(?!ER|.?(?:FOSSA|OP))|CONTR|КОНТР|GAD|DCE/;
+const NO_CONTRAST = /(?<![A-Z])(?:NON?|PRE|WITHOUT|W\/O)[ _-]*(?:CONTR|GAD|GD)|(?<![А-Я])(?:БЕЗ|ДО) КОНТР/;
 const FAT_SATURATION = /(?<![A-Z])FS(?![A-Z])|FAT ?SAT|SPIR|SPAIR|DIXON|WATER/;
 
 export function seriesRole(series: NamedSeries): SeriesRole {
@@ -73,7 +77,7 @@ export function seriesRole(series: NamedSeries): SeriesRole {
     kind,
     plane: planeOfSeries(series) || (PLANES.find(([, pattern]) => pattern.test(text))?.[0] ?? ''),
     b: kind === 'DWI' ? Number(/B ?= ?(\d{2,4})/.exec(text)?.[1] ?? 0) : 0,
-    c: CONTRAST.test(text),
+    c: CONTRAST.test(text) && !NO_CONTRAST.test(text),
     fs: kind !== 'STIR' && FAT_SATURATION.test(text),
   };
 }

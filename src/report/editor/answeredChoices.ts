@@ -1,15 +1,27 @@
 /** Keeps the shown report's choices in line with what was said and what the study tells, until the doctor clicks one. */
 import { keyOfStudy } from '../../dicom/recognising/samePatient.ts';
-import { answerTo } from './choices.ts';
+import { answerTo, contrast } from './choices.ts';
 import { reportEvents } from './extensions.ts';
-import { textOf } from './markup.ts';
+import { optionOf, textOf } from './markup.ts';
 import { panelStudy } from './panelStudy.ts';
 import { collect, sectionView } from './sections.ts';
+import { toldBy } from './sequences.ts';
 import { panel } from './state.ts';
 
 /** By itself a choice may lie in the mark of what stays out of the report. */
 export const textBehind = (choice: Element): string =>
   (choice.nextSibling ?? choice.closest('.rep-unsaid')?.nextSibling)?.textContent ?? '';
+
+/** Text of the template that stands only where the study bears it out, in the study's own words. */
+function tell(option: HTMLElement, text: string): boolean {
+  if (!text || (option.classList.contains('on') && option.textContent === text)) return false;
+  const written = optionOf(option);
+  if (text !== written) option.dataset.tpl = written;
+  else delete option.dataset.tpl;
+  option.textContent = text;
+  option.className = 'on auto';
+  return true;
+}
 
 function answerChoices(): void {
   const { shown } = panel;
@@ -17,13 +29,18 @@ function answerChoices(): void {
   if (!shown || !study || shown.key !== keyOfStudy(study)) return;
   const { raw, asm, sections } = shown.report;
   const open = sections.flatMap((_, i) => [
-    ...(sectionView(i)?.tpl.querySelectorAll('.rch:not(:has(.on:not(.auto)))') ?? []),
+    ...(sectionView(i)?.tpl.querySelectorAll('.rch:not([data-refused], :has(.on:not(.auto)))') ?? []),
   ]);
   if (!open.length) return;
-  const said = [raw, asm?.said ?? '', ...sections.map((section) => textOf(section.said))];
+  const said = [raw, asm?.said ?? '', ...sections.map(({ k, said: own }) => (k === 'rec' ? '' : textOf(own)))];
+  const hasContrast = contrast(said, study) === 'with';
   let hasChanged = false;
   for (const choice of open) {
-    const options = [...choice.children];
+    const options = [...choice.children] as HTMLElement[];
+    if (options.length === 1) {
+      hasChanged = tell(options[0]!, toldBy(study, optionOf(options[0]!), hasContrast)) || hasChanged;
+      continue;
+    }
     const names = options.map(({ textContent }) => textContent ?? '');
     const answer = options[answerTo(names, textBehind(choice), said, study)];
     // What was answered once stays: a draft that was taken in no longer holds the words that told it.

@@ -1,10 +1,11 @@
 // no-i18n-file: words of Russian reports and of study names
 /** Choices of the template that the dictation or the study answers: the side, contrast, and the number of planes. */
-import type { StudyRecord } from '../../base/records/series.ts';
+import type { SeriesRecord, StudyRecord } from '../../base/records/series.ts';
 import { low, WORD_START, wholeWord } from '../../base/wordEdges.ts';
 import { seriesRole } from '../../dicom/recognising/seriesRole.ts';
 import { sentencesOf } from '../language/forms.ts';
 import choiceWords from './choices.json';
+import { mainSeriesOf, toldBy } from './sequences.ts';
 
 type Side = 'left' | 'right' | '';
 
@@ -56,26 +57,49 @@ function studySide({ desc, series }: StudyRecord): Side {
   return sideInName(desc) || sideInName(image?.bodyPart ?? '') || marked || only(words);
 }
 
-const WITHOUT = /(?:без|не (?:вводил|выполнял|проводил)[а-я]*)(?: [а-я]+)? (?:контраст|усилени|гадолини)|нативн/;
-const WITH = /(?:с|после|на фоне)(?: [а-я]+){0,3} (?:контраст|усилени|гадолини)/;
+/** «Без накопления контраста» tells that it was given. */
+const WITHOUT =
+  /без (?:(?:внутривенн|болюсн|динамическ|введени|применени|использовани)[а-я]+ |в\/в ){0,2}(?:контраст|гадолини)|бесконтраст|нативн|контраст[а-я]*(?: [а-я]+)? не (?:вв|прим|пров|вып)|не (?:вводил|выполнял|проводил)[а-я]*(?: [а-я]+)? (?:контраст|гадолини)/g;
+const WITH =
+  /(?<![а-я])(?:со?|после|на фоне|при)(?: [а-я/]+){0,3} (?:контраст|гадолини)|(?:накаплива|накоплени)[а-я]*(?: [а-я]+){0,3} контраст|контраст(?:[а-я]+ся| накаплива)/;
+/** «Без усиления» tells of contrast only where the study is named: a signal may be enhanced too. */
+const ENHANCED = /усилени(?=[а-я]*$)/;
+/** «Рекомендована МРТ с контрастированием», «на КТ с контрастом от 12 мая» */
+const OTHER_STUDY =
+  /рекоменд|целесообраз|желательн|показан[ао]? |необходим|уточнени|сравн|ранее|прошл|предыдущ|от \d{1,2}(?:\.\d| [а-я]{3,} \d)/;
 
-function contrast(texts: readonly string[], study: StudyRecord): 'with' | 'without' | '' {
-  const text = low(texts.join('\n'));
-  if (WITHOUT.test(text)) return 'without';
-  const given = study.series.some(({ images }) => /[a-zа-я]{3}/i.test(images[0]?.contrastAgent ?? ''));
-  return WITH.test(text) || given ? 'with' : '';
+function contrastSaid(texts: readonly string[]): 'with' | 'without' | '' {
+  const text = texts
+    .flatMap(sentencesOf)
+    .map((sentence) => low(sentence).replace(/[.!?;]+$/, ''))
+    .filter((sentence) => !OTHER_STUDY.test(sentence))
+    .map((sentence) => (NAMES_STUDY.test(sentence) ? sentence.replace(ENHANCED, 'контраст') : sentence))
+    .join('\n');
+  if (WITH.test(text.replace(WITHOUT, ''))) return 'with';
+  return text.search(WITHOUT) < 0 ? '' : 'without';
 }
+
+/** Scanners also write that none was given, or that it was drunk. */
+const NO_AGENT = /^\W*(?:no|none|nil|not|without|нет|без|nativ)(?![a-zа-я])|oral|перорал/i;
+
+const isGiven = ({ images: [first] }: SeriesRecord): boolean =>
+  /[a-zа-я]{3}/i.test(first?.contrastAgent ?? '') && !NO_AGENT.test(first!.contrastAgent);
+
+/** Whether contrast was given, by the words or else by the files; empty where neither tells. */
+export const contrast = (texts: readonly string[], { series }: StudyRecord): 'with' | 'without' | '' =>
+  contrastSaid(texts) || (series.some((one) => isGiven(one) || seriesRole(one).c) ? 'with' : '');
 
 /** One plane may be a 3D series that was read in all of them, so that stays open. */
 const PLANES: Record<number, string> = { 2: 'двух', 3: 'трех' };
-/** A localizer has all planes, and says nothing of the others. */
-const LOCALIZER = /loc|scout|survey|topogr|поиск|разметк/i;
-const FEWEST_IMAGES = 5;
 
-function planes({ series }: StudyRecord): string | undefined {
-  const real = series.filter(({ desc, images }) => images.length >= FEWEST_IMAGES && !LOCALIZER.test(desc));
-  return PLANES[new Set(real.map((one) => seriesRole(one).plane).filter(Boolean)).size];
-}
+const planes = (study: StudyRecord): string | undefined =>
+  PLANES[
+    new Set(
+      mainSeriesOf(study)
+        .map((one) => seriesRole(one).plane)
+        .filter(Boolean),
+    ).size
+  ];
 
 /** «Транссфинктерного» and «экстрасфинктерного» differ by their first half, which no other word has. */
 function toldApart(options: readonly string[]): string[] | undefined {
@@ -120,8 +144,13 @@ export function answerTo(
     const named = beginnings.map((beginning) => new RegExp(WORD_START + beginning).test(said));
     return named.filter(Boolean).length === 1 ? named.indexOf(true) : -1;
   }
-  if (!options.every((option) => /^(?:без|со?) .*(?:контраст|усилен)/i.test(option))) return -1;
+  if (!options.every((option) => /контраст|усилен/i.test(option))) return -1;
   const given = contrast(texts, study);
+  // «Отсроченное контрастирование не выполнялось», or what it showed
+  if (!options.every((option) => /^(?:без|со?) /i.test(option)))
+    return options.findIndex((option) =>
+      / не выполн/.test(option) ? given === 'without' : given === 'with' && toldBy(study, option, true),
+    );
   return options.findIndex((option) => {
     if (!given || /^без/i.test(option) !== (given === 'without')) return false;
     // Dynamic contrast is more than the words «с контрастом» say.

@@ -16,6 +16,10 @@ export interface Choice {
   chosen: number;
   /** The program chose, from what was said and from the study. It follows these until the doctor clicks. */
   auto?: boolean;
+  /** What stands in place of the chosen option, where the study tells it: the list of its sequences. */
+  told?: string;
+  /** The doctor took the program's answer back, so it stays open. */
+  refused?: true;
 }
 
 /** A line break is "\n" in a text. */
@@ -57,12 +61,18 @@ export function readSlot(element: Element): Slot {
   };
 }
 
+/** As the template has it. */
+export const optionOf = (option: HTMLElement): string => option.dataset.tpl ?? option.textContent ?? '';
+
 function readChoice(element: Element): Choice {
   const options = [...element.querySelectorAll('i')];
+  const chosen = options.findIndex(({ classList }) => classList.contains('on'));
   return {
-    options: options.map(({ textContent }) => textContent ?? ''),
-    chosen: options.findIndex(({ classList }) => classList.contains('on')),
+    options: options.map(optionOf),
+    chosen,
     ...(element.querySelector('.auto') && { auto: true }),
+    ...(options[chosen]?.dataset.tpl && { told: options[chosen].textContent ?? '' }),
+    ...(element.hasAttribute('data-refused') && { refused: true }),
   };
 }
 
@@ -116,10 +126,13 @@ export function slotHtml(slot: Slot): Markup {
   return `<span${written.join('')}>${esc(slotText(slot))}</span>`;
 }
 
-function choiceHtml({ options, chosen, auto }: Choice): Markup {
+function choiceHtml({ options, chosen, auto, told, refused }: Choice): Markup {
   const mark = ` class="on${auto ? ' auto' : ''}"`;
-  const items = options.map((option, i) => `<i${i === chosen ? mark : ''}>${esc(option)}</i>`);
-  return `<span class="rch" contenteditable="false">${items.join('')}</span>`;
+  const items = options.map((option, i) => {
+    if (i !== chosen) return `<i>${esc(option)}</i>`;
+    return told === undefined ? `<i${mark}>${esc(option)}</i>` : `<i${mark} data-tpl="${esc(option)}">${esc(told)}</i>`;
+  });
+  return `<span class="rch" contenteditable="false"${refused ? ' data-refused=""' : ''}>${items.join('')}</span>`;
 }
 
 export function htmlOf(pieces: readonly Piece[]): Markup {
@@ -147,7 +160,7 @@ export function exactText(pieces: readonly Piece[], reading: Reading = 'plain'):
     if (isChoice(piece))
       return reading === 'notation'
         ? `⟨${piece.options.join('|')}⟩`
-        : (piece.options[piece.chosen] ?? piece.options.join('/'));
+        : (piece.told ?? piece.options[piece.chosen] ?? piece.options.join('/'));
     if (reading === 'notation') return `⟦${piece.tpl}⟧`;
     return reading === 'model' && !piece.vals.length && !isBlank(piece) ? `{${slotText(piece)}}` : slotText(piece);
   };

@@ -33,7 +33,9 @@ export function setTemplateOff(index: number, off: boolean): void {
 /** The option becomes the only chosen one of its choice; with `chosen` off none is. */
 export function choose(option: Element, chosen: boolean): void {
   snapshot();
-  for (const one of option.parentElement!.children) {
+  const choice = option.parentElement!;
+  choice.toggleAttribute('data-refused', !chosen);
+  for (const one of choice.children) {
     one.classList.toggle('on', chosen && one === option);
     one.classList.remove('auto');
   }
@@ -76,8 +78,8 @@ function click(event: MouseEvent): void {
   const slot = closest(event, '.rslot');
   if (closest(event, '.rep-off')) setTemplateOff(index, !isTemplateOut(index));
   else if (closest(event, '.rep-remove')) removeSection(index);
-  // The first click on what the program chose makes it the doctor's.
-  else if (option) choose(option, !option.classList.contains('on') || option.classList.contains('auto'));
+  // The first click on what the program chose makes it the doctor's, unless there is nothing else to choose.
+  else if (option) choose(option, !option.matches('.on') || option.matches('.auto:not(:only-child)'));
   else if (slot) clickSlot(slot);
 }
 

@@ -32,6 +32,15 @@ test('a template reads back as written, and otherwise as the doctor and the mode
   expect(cleanMarkup(markup)).toBe(markup);
 });
 
+test('a choice keeps what the study told in its place, and that the doctor took the answer back', () => {
+  const told =
+    '<span class="rch" contenteditable="false"><i class="on auto" data-tpl="в режимах Т1 и Т2">в режиме Т1</i></span>';
+  expect(cleanMarkup(told)).toBe(told);
+  expect([textOf(told), textOf(told, 'notation')]).toEqual(['в режиме Т1', '⟨в режимах Т1 и Т2⟩']);
+  const refused = '<span class="rch" contenteditable="false" data-refused=""><i>a</i></span>';
+  expect(cleanMarkup(refused)).toBe(refused);
+});
+
 test('markup keeps only text, line breaks, slots and choices', () => {
   const hostile =
     '<b onclick="x()">a</b><img src=x onerror="x()"><script>x()</script><div>b</div><div><br></div><div>c&nbsp; d</div>' +

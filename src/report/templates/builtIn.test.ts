@@ -84,6 +84,6 @@ test('no name leads to two sections, and slots and choices are well formed', () 
       id,
     ).toEqual(['concl', 'rec']);
     for (const { x } of sections)
-      expect(x.replace(/⟦[\d,×]* (мм|см)⟧|⟨[^⟨⟩|]+(\|[^⟨⟩|]+)+⟩/g, ''), id).not.toMatch(/[⟦⟧⟨⟩|]/);
+      expect(x.replace(/⟦[\d,×]* (мм|см)⟧|⟨[^⟨⟩|]+(\|[^⟨⟩|]+)*⟩/g, ''), id).not.toMatch(/[⟦⟧⟨⟩|]/);
   }
 });
