@@ -29,7 +29,7 @@ const RULES = implied.map(({ said, denies }) => ({
 const deniedIn = ({ t, x }: TemplateSection, { title, words }: { title: string; words: RegExp }): string[] =>
   t.startsWith(title) ? [...new Set(x.match(words) ?? [])] : [];
 
-export function impliedTies(section: TemplateSection): string[] {
+function impliedTies(section: TemplateSection): string[] {
   if (section.k || !section.x) return [];
   return RULES.flatMap(({ said, denied }) => {
     const words = denied.flatMap((place) => deniedIn(section, place));
