@@ -385,6 +385,8 @@ export const contract = {
     'own',
     null,
   ),
+  /** Takes the folder of an export away again. */
+  'exp.discard': request<[token: string], Nothing>('own', null),
   'exp.reveal': request<[token: string], Nothing>('own', null),
   'exp.onProgress': event<[progress: ExportProgress]>(),
   'exp.media': request<[token: string, files: string[], options: DicomExportOptions], MediaResult | Nothing>(

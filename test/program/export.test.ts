@@ -1,4 +1,5 @@
-import { readdirSync, readFileSync } from 'node:fs';
+import { execFileSync } from 'node:child_process';
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { ALL_FORMATS, BufferSource, Input } from 'mediabunny';
@@ -357,4 +358,44 @@ test('a medium of two studies opens in a browser, from the disk alone', async ()
   await vi.waitFor(() => expect(database.destroyed).toBe(true), WAIT);
   const last = readdirSync(out).find((name) => !before.includes(name))!;
   expect(readdirSync(join(out, last)).sort()).toEqual(['DICOM', 'DICOMDIR', 'VIEWER', 'Просмотр.html']);
+});
+
+/** A disk of this size, where the system lets a test have one. */
+function smallDisk(megabytes: number): string | null {
+  const folder = testFolder();
+  try {
+    execFileSync('mount', ['-t', 'tmpfs', '-o', `size=${megabytes}m`, 'tmpfs', folder], { stdio: 'ignore' });
+  } catch {
+    return null;
+  }
+  onTestFinished(() => void execFileSync('umount', [folder]));
+  return folder;
+}
+
+test('a stick that is full before all is written gets nothing, and the doctor reads why', async (context) => {
+  const stick = smallDisk(4);
+  if (!stick) return context.skip();
+  const { program } = await runProgram();
+  vi.spyOn(program.platform.dialogs, 'openFolder').mockResolvedValue(stick);
+  const database = await vi.waitUntil(() => program.windows.database, WAIT);
+  await vi.waitUntil(() => !database.loading, WAIT);
+  const { uid, files } = await writeStudy(testFolder(), { patient, series: [{ slices: 12, rows: 512, phantom }] });
+  const page = await pageOf(program, database);
+  const state = () => page.$eval('#burn-state', (line) => line.textContent);
+  // The DICOM files alone are too much, or the pictures beside them.
+  for (const [count, other] of [
+    [12, 0],
+    [7, 480_000],
+  ] as const) {
+    writeFileSync(join(stick, 'other'), new Uint8Array(other));
+    await program.studies.remove(uid, async () => {});
+    await program.studies.noteOpened(uid, files.slice(0, count));
+    await page.evaluate('Database.refresh()');
+    await page.keyboard.press('ArrowDown');
+    await page.locator('#b-burn').click();
+    await page.locator('#burn-go').click();
+    await expect.poll(state, WAIT).toBe('Ошибка: на диске не хватает места');
+    expect(readdirSync(stick)).toEqual(['other']);
+    await page.keyboard.press('Escape');
+  }
 });

@@ -32,11 +32,11 @@ async function run(): Promise<void> {
     const outcome = await write();
     if (outcome) {
       lastToken = outcome.token;
-      card.state.say(outcome.text);
+      card.state.say(outcome.text, !outcome.isWhole);
       showStatus(outcome.text);
       card.reveal.hidden = false;
     }
-    Progress.finish('export');
+    Progress.finish('export', '', outcome?.isWhole === false);
   } catch (error) {
     const text = T(`Ошибка: ${(error as Error).message}`);
     Progress.finish('export', 'не получилось', true);

@@ -3,8 +3,8 @@ import type { DicomExportResult } from '../../base/records/exports.ts';
 import { mayGoOn } from '../../database/opening/gaps.ts';
 import { ANON } from '../../dicom/patient/patientWords.ts';
 import { T } from '../../i18n/language.ts';
-import { untilWritten } from '../../kit/unsavedWork.ts';
 import { fmtDate } from '../../kit/wording/dates.ts';
+import { wholeOrNothing } from '../wholeOrNothing.ts';
 import type { Choices } from './choices.ts';
 import type { ExportSource, Outcome, Say } from './source.ts';
 
@@ -16,6 +16,8 @@ export function leftOut({ failed, screens, reasons }: DicomExportResult): string
     screens ? ` · ${T(`снимки экрана и документы не записаны: ${screens}`)}` : '',
   ].join('');
 }
+
+export const PARTLY_WRITTEN = 'Ошибка: записано не всё';
 
 /** Fails when not one file was written: that is no result to call done. */
 export function someWritten<R extends DicomExportResult>(result: R | null): R {
@@ -35,12 +37,12 @@ export async function exportDicom(source: ExportSource, choices: Choices, say: S
   if (!target) return null;
   say('Запись…');
   const options = { anonymize, name, id: choices.id.trim() || ANON, keepPrivate };
-  const result = someWritten(
-    await untilWritten(
-      () => api.exp.dicom(target.token, files, options),
-      (written) => written?.failed === 0,
-    ),
+  const result = await wholeOrNothing(
+    target.token,
+    async () => someWritten(await api.exp.dicom(target.token, files, options)),
+    ({ failed }) => !failed,
   );
-  const done = anonymize ? `Готово: ${result.written} файлов (обезличено)` : `Готово: ${result.written} файлов`;
-  return { token: target.token, text: T(done) + leftOut(result), isWhole: !result.failed };
+  const { written, failed } = result;
+  const done = anonymize ? `Готово: ${written} файлов (обезличено)` : `Готово: ${written} файлов`;
+  return { token: target.token, text: T(failed ? PARTLY_WRITTEN : done) + leftOut(result), isWhole: !failed };
 }

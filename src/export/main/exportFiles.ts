@@ -1,5 +1,5 @@
 /** Goes through the files of an export. Runs in the thread of `export.worker.ts`, which may wait for the disc. */
-import { closeSync, fstatSync, mkdirSync, openSync, readSync, rmSync, writeFileSync } from 'node:fs';
+import { closeSync, fstatSync, mkdirSync, openSync, readSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import type { DataSet } from 'dicom-parser';
 import type { DicomExportOptions, DicomExportResult, ExportProgress } from '../../base/records/exports.ts';
@@ -16,7 +16,10 @@ export type Report = (progress: ExportProgress) => void;
 /** `name` has "/" after each folder. The parts are good only until it is done. */
 export type WriteFile = (name: string, parts: Uint8Array[]) => void | Promise<void>;
 
-/** Counts what became of each file; one that fails stops no other. */
+/** The folder takes no more files: its disk is full, or gone. */
+class TargetFailure extends Error {}
+
+/** Counts what became of each file; one that can't be read or de-identified stops no other. */
 export async function eachFile(
   list: string[],
   report: Report,
@@ -29,6 +32,7 @@ export async function eachFile(
       await work(path);
       counts.written++;
     } catch (error) {
+      if (error instanceof TargetFailure) throw error.cause;
       if (error instanceof ScreenRefusal) counts.screens++;
       else {
         counts.failed++;
@@ -85,16 +89,14 @@ export function folderWriter(folder: string): WriteFile {
   const made = new Set<string>();
   return (name, parts) => {
     const file = join(folder, name);
-    if (!made.has(dirname(file))) mkdirSync(dirname(file), { recursive: true });
-    made.add(dirname(file));
     try {
+      if (!made.has(dirname(file))) mkdirSync(dirname(file), { recursive: true });
+      made.add(dirname(file));
       withFile(file, 'w', (descriptor) => {
         for (const part of parts) writeFileSync(descriptor, part);
       });
-    } catch (error) {
-      // A full stick leaves half an image.
-      rmSync(file, { force: true });
-      throw error;
+    } catch (cause) {
+      throw new TargetFailure('The folder takes no more', { cause });
     }
   };
 }

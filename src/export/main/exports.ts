@@ -1,5 +1,5 @@
 /** The main process's side of the export dialog and of patient media. */
-import { readFile } from 'node:fs/promises';
+import { readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { isRecord } from '../../base/isRecord.ts';
 import type { DicomExportOptions, DiscImageResult, ExportProgress } from '../../base/records/exports.ts';
@@ -49,6 +49,13 @@ export function createExports(program: Program) {
       target.used = true;
       if (!list.length || list.length < distinct.length) throw new Error('Исходные файлы недоступны');
       return pool.run('toZip', args, options);
+    },
+
+    /** The folder was made for this export alone. */
+    async discard(token: unknown): Promise<null> {
+      const folder = folderOf(token);
+      if (folder) await rm(folder.path, { recursive: true, force: true }).catch(console.warn);
+      return null;
     },
 
     reveal(token: unknown): null {

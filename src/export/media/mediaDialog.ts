@@ -7,9 +7,9 @@ import { T } from '../../i18n/language.ts';
 import { el } from '../../kit/dom.ts';
 import { Progress } from '../../kit/progress/progress.ts';
 import { showStatus } from '../../kit/status/status.ts';
-import { untilWritten } from '../../kit/unsavedWork.ts';
 import { fmtDate } from '../../kit/wording/dates.ts';
 import { button, checkBox, choiceRow, choicesDialog, group, note, sourceLine, stateLine } from '../dialog/controls.ts';
+import { wholeOrNothing } from '../wholeOrNothing.ts';
 import { folderName, openAll, writeMedium } from './writeMedium.ts';
 
 const WHAT: ['study' | 'patient', string][] = [
@@ -84,11 +84,12 @@ async function run(): Promise<void> {
     burn.hidden = reveal.hidden = true;
     state.say('Запись…');
     const files = opened.flatMap((study) => study.files);
-    const { text, hasImage } = await untilWritten(
+    const { text, hasImage, isWhole } = await wholeOrNothing(
+      token,
       () => writeMedium(token, studies, files, choices),
-      ({ isWhole }) => isWhole,
+      (result) => result.isWhole,
     );
-    conclude(text);
+    conclude(text, !isWhole);
     if (hasImage) imageOf = selected;
     offerBurning();
     reveal.hidden = false;

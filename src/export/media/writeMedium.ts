@@ -5,7 +5,7 @@ import { ANON } from '../../dicom/patient/patientWords.ts';
 import { T } from '../../i18n/language.ts';
 import { Progress } from '../../kit/progress/progress.ts';
 import { fmtDate } from '../../kit/wording/dates.ts';
-import { leftOut, someWritten } from '../dialog/exportDicom.ts';
+import { leftOut, PARTLY_WRITTEN, someWritten } from '../dialog/exportDicom.ts';
 import { anonymousId, lastComponent } from '../names.ts';
 import { PAGE_NAME, writeViewer } from './mediaPictures.ts';
 
@@ -47,7 +47,7 @@ export async function writeMedium(
 ): Promise<{ text: string; hasImage: boolean; isWhole: boolean }> {
   Progress.set('burn', 'Запись DICOM', 0, files.length);
   const result = someWritten(await api.exp.media(token, files, { anonymize, name: ANON, id: anonymousId() }));
-  const notes = [T(`Готово: DICOM: ${result.written} файлов + DICOMDIR`)];
+  const notes: string[] = [];
   if (html) {
     result.failed += await writeViewer(token, result, anonymize);
     notes.push(PAGE_NAME);
@@ -61,5 +61,6 @@ export async function writeMedium(
   }
   Progress.finish('burn', `${result.written} файлов`, result.failed > 0);
   const isWhole = !result.failed && hasImage === iso;
-  return { text: notes.join(' · ') + leftOut(result), hasImage, isWhole };
+  const done = result.failed ? PARTLY_WRITTEN : `Готово: DICOM: ${result.written} файлов + DICOMDIR`;
+  return { text: [T(done), ...notes].join(' · ') + leftOut(result), hasImage, isWhole };
 }

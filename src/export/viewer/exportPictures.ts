@@ -3,7 +3,6 @@ import type { SeriesRecord } from '../../base/records/series.ts';
 import { windowOf } from '../../database/preview/paint.ts';
 import { T } from '../../i18n/language.ts';
 import { Progress } from '../../kit/progress/progress.ts';
-import { untilWritten } from '../../kit/unsavedWork.ts';
 import { fmtDate } from '../../kit/wording/dates.ts';
 import { app } from '../../viewer/display/app.ts';
 import { studyOf } from '../../viewer/display/openStudies.ts';
@@ -11,19 +10,22 @@ import { ensurePixels } from '../../viewer/display/pixels/pixelCache.ts';
 import { nativeStack } from '../../viewer/display/viewport/nativeStack.ts';
 import type { Viewport } from '../../viewer/display/viewport.ts';
 import type { Choices } from '../dialog/choices.ts';
+import { PARTLY_WRITTEN } from '../dialog/exportDicom.ts';
 import type { Outcome, Say } from '../dialog/source.ts';
 import { distinctNames, lastComponent, namePart, padded } from '../names.ts';
 import { pictureBytes } from '../pictures/encode.ts';
 import { type RenderOptions, renderSlice } from '../pictures/renderSlice.ts';
 import { type ExportSnapshot, type RenderSource, snapshotPictureMarkup, withoutFusion } from '../pictures/snapshot.ts';
 import type { SliceRange } from '../pictures/videoFrames.ts';
+import { wholeOrNothing } from '../wholeOrNothing.ts';
 import { keyImagesOf, keyPictures } from './keyPictures.ts';
 import { maskedSeriesName, patientMask } from './patientMask.ts';
 import { askForScreens, hasScreens } from './screens.ts';
 
 const PICTURES_PER_NOTICE = 5;
 
-const finished = (write: () => Promise<Outcome>) => untilWritten(write, ({ isWhole }) => isWhole);
+const finished = (token: string, write: () => Promise<Outcome>) =>
+  wholeOrNothing(token, write, ({ isWhole }) => isWhole);
 
 function renderOptions({ scale, measures, labels, what }: Choices): RenderOptions {
   return { scale, measures, labels, clut: what === 'range' ? app.clut : undefined };
@@ -58,7 +60,7 @@ function pictureWriter(token: string, { format }: Choices, planned: number, say:
         withheld ? T(`снимки экрана и документы не записаны: ${withheld}`) : '',
       ].filter(Boolean);
       if (!written) throw new Error([T('Ни один снимок не записан'), ...left].join(' · '));
-      return { token, text: [text, ...left].join(' · '), isWhole: !failed };
+      return { token, text: [failed ? T(PARTLY_WRITTEN) : text, ...left].join(' · '), isWhole: !failed };
     },
   };
 }
@@ -107,7 +109,7 @@ export async function exportPictures(shown: ExportSnapshot, choices: Choices, sa
   if (!target) return null;
   const planned = runs.reduce((sum, { range: [first, last] }) => sum + last - first + 1, 0);
   const writer = pictureWriter(target.token, choices, planned, say);
-  return finished(async () => {
+  return finished(target.token, async () => {
     for (const run of runs) {
       const source = await run.source();
       for (let slice = run.range[0]; slice <= run.range[1]; slice++) {
@@ -131,7 +133,7 @@ export async function exportKeyImages(viewport: Viewport, choices: Choices, say:
   const target = await api.exp.choose('folder', [T('Ключевые'), fmtDate(study?.date)].filter(Boolean).join(' '));
   if (!target) return null;
   const writer = pictureWriter(target.token, choices, keys.length, say);
-  return finished(async () => {
+  return finished(target.token, async () => {
     for await (const [{ desc, index }, picture] of keyPictures(viewport, keys, options)) {
       const name = `${padded(writer.written() + 1, 2)} ${namePart(mask(desc)) || T('серия')} ${index + 1}`;
       if (picture) await writer.write(name, picture);
@@ -152,7 +154,7 @@ export async function exportVideo(shown: ExportSnapshot, choices: Choices, say: 
     say(text);
     Progress.set('export', 'Запись видео', done, total);
   };
-  return finished(async () => {
+  return finished(target.token, async () => {
     const { bytes } = await recordVideo(shown, options, choices.fps, report, rangeOf(shown, choices));
     if (!(await api.exp.write(target.token, '', bytes))) throw new Error('Не удалось записать видео');
     const text = T(`Видео сохранено: ${lastComponent(target.path)}`) + withoutFusion(shown);

@@ -1,4 +1,5 @@
 /** When reports are saved, and what the paste key gets of them. */
+import { pauseTimer } from '../../base/pauseTimer.ts';
 import { UNKNOWN_UID } from '../../base/records/images.ts';
 import type { ReportFile, ReportParts } from '../../base/records/report.ts';
 import { keyOfStudy, personKey } from '../../dicom/recognising/samePatient.ts';
@@ -23,15 +24,10 @@ const RETRY_MS = 5000;
 /** Every report that this window has opened, by the key of its study. */
 export const openReports = new Map<string, StudyReport>();
 
-let timer = 0;
+const timer = pauseTimer(saveNow);
 /** What waits has failed before, and the doctor was told. */
 let retrying = false;
 let lastWrite: Promise<boolean> = Promise.resolve(true);
-
-function saveIn(ms: number): void {
-  clearTimeout(timer);
-  timer = window.setTimeout(saveNow, ms);
-}
 
 /** The finished text of the shown report. */
 export function parts(): ReportParts {
@@ -61,7 +57,7 @@ export function changed(): void {
   // What the doctor has to look at is not pasted in the meantime.
   if (shown.report.raw || shown.report.asm || extensions.drafts?.isStale(shown.report)) publishCurrent();
   retrying = false;
-  saveIn(QUIET_MS);
+  timer.ask(QUIET_MS);
   reportEvents.emit('changed', shown.report);
 }
 
@@ -102,12 +98,12 @@ const contentNow = ({ report }: StudyReport) => contentOf(fileOf(report));
 async function save(held: StudyReport): Promise<boolean> {
   const saved = await write(held).catch((error) => {
     console.error(error);
-    if (held.uid !== UNKNOWN_UID) saveIn(RETRY_MS);
+    if (held.uid !== UNKNOWN_UID) timer.ask(RETRY_MS);
     return false;
   });
   if (saved) {
     held.unsaved = contentNow(held) !== contentOf(held.stored);
-    if (held.unsaved) saveIn(QUIET_MS);
+    if (held.unsaved) timer.ask(QUIET_MS);
     if (retrying) tell('Описание сохранено');
   } else if (!retrying)
     tell(
@@ -161,7 +157,7 @@ const waitingReports = () =>
 
 /** Saves what waits, also what failed before. Resolves to whether all of it is on disk. */
 export function saveNow(): Promise<boolean> {
-  clearTimeout(timer);
+  timer.stop();
   if (panel.shown?.unsaved) publishCurrent();
   const waiting = waitingReports();
   if (!waiting.length) return lastWrite;

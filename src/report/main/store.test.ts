@@ -1,4 +1,4 @@
-import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readdirSync, readFileSync, renameSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { openFakePage } from '../../../test/fakePage.ts';
@@ -46,6 +46,21 @@ test('an unreadable report or list of templates is kept aside, not saved over', 
   expect((await api.report.templates()).some(({ user }) => user)).toBe(false);
   expect(asideIn(userData)).toBe('[{"id":');
 });
+
+test.runIf(process.platform === 'linux')(
+  'a report that the disk fails to read for a moment is no damaged one',
+  async () => {
+    const { api, platform } = openProgramRig();
+    const file = join(platform.paths.userData, 'reports/1.json');
+    await api.report.save('1', reportWith('киста'));
+    renameSync(file, `${file}.kept`);
+    // Reading its beginning fails with EIO.
+    symlinkSync('/proc/self/mem', file);
+    const loaded = api.report.load('1');
+    setTimeout(() => renameSync(`${file}.kept`, file), 100);
+    expect(await loaded).toEqual(reportWith('киста'));
+  },
+);
 
 test('own templates are cleaned and stand before the built-in ones', async () => {
   const { api } = openProgramRig();

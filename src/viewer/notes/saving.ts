@@ -1,5 +1,6 @@
 /** When notes are read and saved. What one study asks of the disk runs in turn, so no save builds on a stale state. */
 
+import { pauseTimer } from '../../base/pauseTimer.ts';
 import type { MeasurementLists } from '../../base/records/measurements.ts';
 import { T } from '../../i18n/language.ts';
 import { showStatus } from '../../kit/status/status.ts';
@@ -31,8 +32,8 @@ interface Followers {
 }
 let followers: Followers;
 
-/** Runs while there is something to save. */
-let timer = 0;
+/** Waits while there is something to save. */
+const timer = pauseTimer(saveAll);
 /** What waits has failed before, and the doctor was told. */
 let retrying = false;
 let saving: Promise<boolean> = Promise.resolve(true);
@@ -48,8 +49,7 @@ function inTurn<R>(studyUid: string, job: () => Promise<R>): Promise<R> {
 }
 
 function saveIn(ms: number): void {
-  clearTimeout(timer);
-  timer = window.setTimeout(() => void saveAll(), ms);
+  timer.ask(ms);
   setUnsaved(unsavedNotes, true);
 }
 
@@ -59,13 +59,12 @@ export function saveSoon(): void {
 }
 
 /** Saves what waits. Resolves to whether all of it is on disk. */
-export const flush = (): Promise<boolean> => (timer ? saveAll() : saving);
+export const flush = (): Promise<boolean> => (timer.isWaiting ? saveAll() : saving);
 
 const unsavedNotes = { flush, mayClose: () => followers.mayClose() };
 
 function saveAll(): Promise<boolean> {
-  clearTimeout(timer);
-  timer = 0;
+  timer.stop();
   // Taken at once: the study may be closed right after this.
   const jobs = openNotes().map(async (notes) => {
     const now = stateOf(notes);
@@ -75,11 +74,11 @@ function saveAll(): Promise<boolean> {
     const problems = results.filter(({ outcome }) => outcome !== 'saved');
     report(problems[0]?.outcome ?? 'saved');
     // Of a closed study nothing is left to try again.
-    if (!timer && problems.some(({ notes }) => isCurrent(notes))) {
+    if (!timer.isWaiting && problems.some(({ notes }) => isCurrent(notes))) {
       retrying = true;
       saveIn(RETRY_MS);
     }
-    if (!timer && saving === all) setUnsaved(unsavedNotes, false);
+    if (!timer.isWaiting && saving === all) setUnsaved(unsavedNotes, false);
     return problems.length === 0;
   });
   saving = all;

@@ -13,15 +13,21 @@ function openQueue() {
   return { disk, queue, state: { strokes: 0 } };
 }
 
-test('quick edits end in one write of the last state', async () => {
+test('quick edits end in one write of the last state, and edits without a pause are written every two seconds', async () => {
   const { disk, queue, state } = openQueue();
   for (const strokes of [1, 2, 3]) {
     queue.later(Object.assign(state, { strokes }));
-    await vi.advanceTimersByTimeAsync(1000);
+    await vi.advanceTimersByTimeAsync(300);
   }
   expect(disk).toMatchObject({ written: [], unsaved: true });
-  await vi.advanceTimersByTimeAsync(200);
+  await vi.advanceTimersByTimeAsync(900);
   expect(disk).toMatchObject({ written: [3], unsaved: false });
+
+  for (let strokes = 4; strokes < 64; strokes++) {
+    queue.later(Object.assign(state, { strokes }));
+    await vi.advanceTimersByTimeAsync(100);
+  }
+  expect(disk.written).toEqual([3, 23, 43, 63]);
 });
 
 test.each([

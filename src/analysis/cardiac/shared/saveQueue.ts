@@ -1,5 +1,7 @@
 /** Gathers edits into few writes, makes one write at a time, and keeps a failed one for the next try. */
 
+import { pauseTimer } from '../../../base/pauseTimer.ts';
+
 const QUIET_MS = 1200;
 
 export interface SaveQueue<State> {
@@ -20,12 +22,12 @@ export function createSaveQueue<State>(
 ): SaveQueue<State> {
   let pending: { state: State; retry: boolean } | undefined;
   let writing: Promise<boolean> | undefined;
-  let timer: ReturnType<typeof setTimeout> | undefined;
+  const timer = pauseTimer(flush);
 
   async function writePending(): Promise<boolean> {
     const request = pending!;
     pending = undefined;
-    clearTimeout(timer);
+    timer.stop();
     const written = await persist(request.state);
     writing = undefined;
     const newer = pending as typeof request | undefined;
@@ -44,7 +46,6 @@ export function createSaveQueue<State>(
   }
 
   function ask(state: State, retry: boolean): void {
-    clearTimeout(timer);
     pending = { state, retry };
     onUnsaved(true);
   }
@@ -52,13 +53,13 @@ export function createSaveQueue<State>(
   return {
     flush,
     drop() {
-      clearTimeout(timer);
+      timer.stop();
       pending = undefined;
       onUnsaved(!!writing);
     },
     later(state) {
       ask(state, true);
-      timer = setTimeout(flush, QUIET_MS);
+      timer.ask(QUIET_MS);
     },
     now(state, retry = true) {
       ask(state, retry);

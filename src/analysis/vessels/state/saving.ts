@@ -1,5 +1,6 @@
 /** Keeps the work of vessel mode with its series. */
 
+import { pauseTimer } from '../../../base/pauseTimer.ts';
 import { UNKNOWN_UID } from '../../../base/records/images.ts';
 import type { SeriesRecord } from '../../../base/records/series.ts';
 import type { StoredVessel, VesselsMeta, VesselsResult } from '../../../base/records/vessels.ts';
@@ -14,7 +15,7 @@ import { current, hasLine, state, storeLine, type VesselEntry } from './state.ts
 
 const SAVE_AFTER_MS = 1200;
 
-let timer: ReturnType<typeof setTimeout> | undefined;
+const timer = pauseTimer(saveNow);
 const writing = new Set<Promise<boolean>>();
 
 /** Empty when the files have no UIDs: other patients' series would share the key. */
@@ -70,8 +71,7 @@ const unsavedResults: UnsavedWork = {
 export function saveSoon(): void {
   state.unsaved = true;
   tellUnsaved();
-  clearTimeout(timer);
-  timer = setTimeout(saveNow, SAVE_AFTER_MS);
+  timer.ask(SAVE_AFTER_MS);
 }
 
 async function write(result: VesselsResult): Promise<boolean> {
@@ -90,7 +90,7 @@ async function write(result: VesselsResult): Promise<boolean> {
 
 /** Takes what is to be saved before its first wait, so the mode may end right after the call. False when it failed. */
 export async function saveNow(): Promise<boolean> {
-  clearTimeout(timer);
+  timer.stop();
   const result = state.saveKey && state.unsaved ? resultNow() : null;
   state.unsaved = false;
   // Without a line there is something to save only when a file holds lines that are gone.

@@ -10,6 +10,8 @@ import { fieldsOf } from '../../main/cleanParts.ts';
 
 /** Characters of JSON. */
 const LONGEST = 2_000_000;
+/** The doctor has opened the panel again by then, and the disk still fails. */
+const GIVEN_UP_MS = 60_000;
 
 /** Studies of different patients share the stand-in for a missing UID. */
 const isStudyUid = (uid: unknown): uid is string => typeof uid === 'string' && uid !== '' && uid !== UNKNOWN_UID;
@@ -24,9 +26,21 @@ export function answerReportFiles(program: Program): void {
   // Reading takes its turn too, so that it sees every save that was sent before it.
   const inTurn = createQueue();
 
-  /** Fails when an unreadable file can't be moved either: a new report would then be saved over it. */
+  /** Since when a report can't be read. */
+  const unreadable = new Map<string, number>();
+
+  /**
+   * Fails while the disk does, and when an unreadable file can't be moved either: a new report would then be saved over
+   * it. One that stays unreadable gives way, so that the doctor can write.
+   */
   async function load(file: string): Promise<ReportFile | { setAside: true } | null> {
-    const stored = await readRecord(file).catch(() => null);
+    const stored = await readRecord(file).catch((error) => {
+      const since = unreadable.get(file) ?? Date.now();
+      unreadable.set(file, since);
+      if (Date.now() - since < GIVEN_UP_MS) throw error;
+      return null;
+    });
+    unreadable.delete(file);
     if (stored === undefined) return null;
     if (Array.isArray(stored?.sections)) return stored as unknown as ReportFile;
     await setAside(file);

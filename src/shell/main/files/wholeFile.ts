@@ -1,6 +1,6 @@
 import { copyFile, open, readFile, rename, rm, writeFile } from 'node:fs/promises';
 import { resolve } from 'node:path';
-import { onceFree } from './busyFiles.ts';
+import { onceFree, onceReadable } from './busyFiles.ts';
 
 /** Gives a function that runs jobs one after another, in the order they came. A failed job stops no other. */
 export function createQueue(): <T>(job: () => Promise<T>) => Promise<T> {
@@ -64,7 +64,7 @@ async function replaceContent(target: string, data: Content): Promise<void> {
  * Fails when the file is there and can't be read.
  */
 export async function readRecord(file: string): Promise<Record<string, unknown> | null | undefined> {
-  const text = await readFile(file, 'utf8').catch((error: NodeJS.ErrnoException) => {
+  const text = await onceReadable(() => readFile(file, 'utf8')).catch((error: NodeJS.ErrnoException) => {
     if (error.code === 'ENOENT') return undefined;
     throw error;
   });
