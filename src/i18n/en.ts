@@ -2260,6 +2260,7 @@ export const en = dictionary([
   ["Ошибка наклона", "Slope error"],
   ["Ошибка передачи снимка", "Could not pass the image"],
   ["Ошибка: {0}", "Error: {0}"],
+  ["Ошибка: записано не всё", "Error: not everything was written"],
   ["П", "R"],
   ["ПЖ", "RV"],
   ["ПЖ {0}", "RV {0}"],

@@ -314,3 +314,13 @@ test('images that came just before a crash are counted at the next start', async
   await next.program.receiver.stop();
   expect(await next.api.db.list()).toMatchObject([{ count: 2 }]);
 });
+
+test('an image that a power cut left empty is missing until it is sent again', async () => {
+  const { api, port, inbox, heard } = await openNetworkRig();
+  await storeFiles(port, [image(1), image(2), image(3)]);
+  await vi.waitFor(() => expect(heard.batches).toHaveLength(1), WAIT);
+  truncateSync(join(inbox, pathOf(2)));
+  expect(await api.db.open('1.2')).toMatchObject({ files: [1, 3].map((n) => join(inbox, pathOf(n))), missing: 1 });
+  expect(await storeFiles(port, [image(1), image(2), image(3)])).toEqual([0, 0, 0]);
+  await vi.waitFor(async () => expect(await api.db.open('1.2')).toMatchObject({ missing: 0 }), WAIT);
+});

@@ -43,6 +43,8 @@ export interface StudyFiles {
   readHeaders(files: string[]): Promise<FileHeader[]>;
   /** Those that can be opened now, in their order. */
   reachable(files: string[]): Promise<string[]>;
+  /** Those that hold anything: a power cut leaves names without content. */
+  filled(files: string[]): Promise<string[]>;
   /** The folders directly below one, by their whole paths. */
   foldersIn(folder: string): Promise<string[]>;
   copyingMarks(folders: string[]): Promise<CopyingMark[]>;

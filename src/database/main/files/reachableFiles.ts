@@ -21,6 +21,8 @@ export function reachableFiles(files: string[], system: string = process.platfor
   return found.flatMap(({ file }) => (away.has(file) ? [] : file));
 }
 
+export const filledFiles = (files: string[]): string[] => files.filter((file) => statOf(file)?.size);
+
 const FILES_AT_ONCE = 24;
 
 /** Stops at the first that it finds. */

@@ -28,6 +28,7 @@ export function openStudyFiles(resources: string, apart: StudyDatabase['apart'])
     readHeaders: async (files) =>
       apart(await inParts(files, FILES_AT_ONCE, (part) => pool.run('readHeaders', [part], limit))),
     reachable: (files) => inParts(files, FILES_AT_ONCE, (part) => pool.run('reachable', [part], limit)),
+    filled: (files) => inParts(files, FILES_AT_ONCE, (part) => pool.run('filled', [part], limit)),
     foldersIn: (folder) => pool.run('foldersIn', [folder], limit),
     copyingMarks: (folders) => inParts(folders, FOLDERS_AT_ONCE, (part) => pool.run('copyingMarks', [part], limit)),
     async anyReachable(lists) {

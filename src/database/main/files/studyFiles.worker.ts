@@ -3,7 +3,7 @@ import { serveTasks, tell } from '../../../dicom/main/serveTasks.ts';
 import type { Tasks } from '../../../dicom/main/workerPool.ts';
 import { copyIntoDatabase, copyingMark, markCopied } from './copyIntoDatabase.ts';
 import { readFileHeader } from './fileHeader.ts';
-import { anyReachable, foldersIn, reachableFiles } from './reachableFiles.ts';
+import { anyReachable, filledFiles, foldersIn, reachableFiles } from './reachableFiles.ts';
 
 const FILES_PER_NOTICE = 10;
 
@@ -27,6 +27,7 @@ const tasks = {
     });
   },
   reachable: (files: string[]) => reachableFiles(files),
+  filled: filledFiles,
   foldersIn,
   copyingMarks: (folders: string[]) => folders.map(copyingMark),
   anyReachable: (lists: string[][]) => lists.map((files) => anyReachable(files)),

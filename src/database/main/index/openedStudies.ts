@@ -18,14 +18,14 @@ export function createOpenedStudies(
   readFolder: ReadFolder,
   folders: Pick<FolderIndexing, 'addDerived' | 'addOpened'>,
 ) {
-  /** Of images that lie in several folders one file each. Files that are no images stay. */
+  /** Of images that lie in several folders one file each. Files that are no images stay, but none that is empty. */
   async function filesInFolders(places: string[]): Promise<string[]> {
-    if (places.length < 2) return places[0] ? filesIn(program.intake, places[0]) : [];
+    if (places.length < 2) return places[0] ? program.studyFiles.filled(await filesIn(program.intake, places[0])) : [];
     const contents = await Promise.all(places.map((folder) => readFolder(folder)));
     const headers = contents.flatMap((content) => content.headers);
     const repeated = new Set(headers.map(({ file }) => file));
     for (const { file } of oneOfEach(headers)) repeated.delete(file);
-    return contents.flatMap(({ files }) => files.filter((file) => !repeated.has(file)));
+    return program.studyFiles.filled(contents.flatMap(({ files }) => files.filter((file) => !repeated.has(file))));
   }
 
   async function open(studyUid: string, quiet = false): Promise<OpenedStudy> {

@@ -36,7 +36,9 @@ export async function openTransfer(setting: PacsSetting, node: PacsNode, studyUi
     signal.throwIfAborted();
     return request();
   };
-  const images = () => receivedImagesIn(folder);
+  // An image that a power cut has emptied is asked for again.
+  const imagesIn = async (place: string) => program.studyFiles.filled(await receivedImagesIn(place));
+  const images = () => imagesIn(folder);
   const count = async () => (await images()).length;
   return {
     studyUid,
@@ -46,7 +48,7 @@ export async function openTransfer(setting: PacsSetting, node: PacsNode, studyUi
     /** Arrived during this transfer and could not be written. */
     lost: () => net.lostOf(studyUid) - lostBefore,
     listSeries: () => ask(() => client.findSeries(node, ourAe, studyUid)),
-    countSeries: async ({ uid }: PacsSeries) => (await receivedImagesIn(join(folder, uid))).length,
+    countSeries: async ({ uid }: PacsSeries) => (await imagesIn(join(folder, uid))).length,
     requestStudy: (progress?: (counts: SubOperations) => void) =>
       ask(() => client.retrieve({ ...retrieval, progress })),
     requestSeries: ({ uid }: PacsSeries) => ask(() => client.retrieve({ ...retrieval, seriesUid: uid })),
