@@ -38,9 +38,9 @@ test('linked slices follow by place within a study and by distance between studi
     10, 6, 6, 6, 6,
   ]);
   expect(await run(`viewports()[0].step(-5); return ${at}`)).toEqual([5, 3, 3, 6, 3]);
-  // Another series in a viewport starts from where it stands.
+  // Another series in a viewport starts from the place in sight.
   expect(await run(`const [a, b] = viewports(); a.openDropped(b.series); a.step(1); a.step(1); return ${at}`)).toEqual([
-    8, 8, 8, 6, 5,
+    5, 5, 5, 6, 5,
   ]);
 });
 
@@ -136,4 +136,38 @@ test('one press lets the viewports go, the next one links what was linked', asyn
   await run(`setLink('zoom', true)`);
   expect(await run(press)).toEqual([false, false, false, '']);
   expect(await run(press)).toEqual([true, true, false, expect.stringMatching(/^Связаны: срезы, масштаб · /)]);
+});
+
+test('a new series opens at the place in sight of linked viewports, as near as before', async () => {
+  const wide = { ...fine, description: 'wide', rows: 48, cols: 48, centre: [2, 0, 0] as [number, number, number] };
+  const run = await openViewer({ series: [fine, coarse, wide, { ...coarse, description: 'cor', plane: 'coronal' }] });
+  // The slice, the zoom and the patient's point in the middle of the second viewport.
+  await run(`
+    globalThis.seen = () => {
+      const [, one] = viewports();
+      const { position: [x, y, z], colSpacing } = one.image;
+      const { a, d, e, f } = one.transform(one.image);
+      const [width, height] = one.size;
+      const middle = [x + ((width / 2 - e) / a - 0.5) * colSpacing, y + ((height / 2 - f) / d - 0.5) * colSpacing];
+      return [one.series.desc, z, one.view.zoom, ...middle.map((mm) => Number(mm.toFixed(2)))];
+    };
+    await setLayout('1x2');
+    const [, second] = viewports();
+    setActive(second);
+    setLink('slices', true);
+    second.step(5);
+    Object.assign(second.view, { zoom: 3, panX: 40, panY: -30 });
+    second.draw();
+  `);
+  const [, , , x, y] = (await run('return seen()')) as number[];
+  const ways = {
+    'second.openDropped(app.studies[0].series[2])': ['wide', 24],
+    "commandOf('prevSeries').run()": ['coarse', 25],
+    "document.querySelector('#btn-series').click(); document.querySelector('#menu .menu-item').click()": ['fine', 24],
+  };
+  for (const [way, [series, level]] of Object.entries(ways))
+    expect(await run(`const [, second] = viewports(); ${way}; return seen()`)).toEqual([series, level, 3, x, y]);
+  // Another plane opens as it does by itself; the viewport beside it still knows the place.
+  expect(await run(`commandOf('prevSeries').run(); return seen().slice(0, 3)`)).toEqual(['cor', 15.5, 1]);
+  expect(await run(`commandOf('nextSeries').run(); return seen().slice(0, 3)`)).toEqual(['fine', 24, 1]);
 });

@@ -43,6 +43,12 @@ export function regAt(image: Space, point: PatientPoint): PatientPoint {
   return shift ? (add(point, shift) as PatientPoint) : point;
 }
 
+/** A point of one image's space as another image's space has it; nothing where neither scanner nor doctor joined them. */
+export function carryOver(point: PatientPoint, from: Space, to: Space): PatientPoint | undefined {
+  if (sharedSliceSpace(from, to)) return point;
+  return matchedByEye(from, to) ? (add(regAt(from, point), app.reg.get(spaceKey(to))!, -1) as PatientPoint) : undefined;
+}
+
 export function matchingSlicePlanes(n: Vector | undefined, m: Vector | undefined, patientSpace: boolean): boolean {
   if (!n || !m) return false;
   if (!patientSpace) return planeOf(n) === planeOf(m);

@@ -47,7 +47,7 @@ export function resetView(viewport: Viewport | null = workVp()): void {
     viewport.draw();
   } else {
     if (Cine.vp === viewport) cineStop();
-    viewport.setSeries(viewport.series);
+    viewport.setSeries(viewport.series, Math.floor(viewport.series.images.length / 2));
   }
   anchorAnew(viewport);
   refreshUi();

@@ -15,6 +15,7 @@ import { refreshUi } from '../redraw.ts';
 import { nearestSlice, sliceThrough } from '../spaces.ts';
 import type { Viewport } from '../viewport.ts';
 import { type BuiltStack, buildStack, obliqueStackFor, type Reformat } from './buildStack.ts';
+import { keepInSight } from './inSight.ts';
 import { nativeStack } from './nativeStack.ts';
 import type { BackgroundStack } from './obliqueSlab.ts';
 import { isTurnedByItself, sameSides, startingTurn } from './turns.ts';
@@ -24,6 +25,7 @@ const underWay = new WeakMap<Viewport, Reformat>();
 
 export function setSeries(viewport: Viewport, series: SeriesRecord, index?: number): void {
   if (app.mpr3d?.views.includes(viewport) && app.mpr3d.series !== series) leaveModes('planes');
+  const showInSight = index === undefined ? keepInSight(viewport) : undefined;
   viewerEvents.emit('seriesLeft', viewport, series);
   underWay.delete(viewport);
   const stack = nativeStack(series);
@@ -39,6 +41,7 @@ export function setSeries(viewport: Viewport, series: SeriesRecord, index?: numb
   });
   viewport.parts.placeholder.hidden = true;
   viewport.reset();
+  showInSight?.();
   const { active } = app;
   if (app.link.wl && active && active !== viewport && active.series && !active.pendingPreset)
     viewport.copyWindowLevel(active);

@@ -55,6 +55,13 @@ export function transformOf(viewport: Viewport, image: ImageRecord): ViewTransfo
   return viewTransform(image, viewport.view, viewport.size, fittingMm(viewport, image));
 }
 
+/** Nothing for an image without a measure, or in a viewport that is hidden while another fills the grid. */
+export function mmPerPixel(viewport: Viewport): number | undefined {
+  const { image } = viewport;
+  const scale = image?.colSpacing ? viewport.transform(image).scale : 0;
+  return scale > 0 ? image!.colSpacing / scale : undefined;
+}
+
 /** Zooms and keeps the image point under (x, y) where it is. */
 export function zoomAt(viewport: Viewport, factor: number, x: number, y: number): void {
   const { view, size } = viewport;

@@ -5,7 +5,7 @@ import { addChartProvider } from '../../charts/providers.ts';
 import { app } from '../../display/app.ts';
 import { studyOf } from '../../display/openStudies.ts';
 import { drawAll } from '../../display/redraw.ts';
-import { levelLike } from '../../studies/viewports/levelLike.ts';
+import { levelLike } from '../../display/viewport/inSight.ts';
 import { setTool } from '../../workspace/tools/toolChoice.ts';
 import { regionStep } from '../steps/regionStep.ts';
 import { enterTool, goToStep, toolStep } from '../steps/stepColumn.ts';

@@ -257,6 +257,8 @@ const timeText = (at: number) =>
 function showRestored(study: StudyRecord, at: number): void {
   const startAgain = () => {
     forgetSession(study.uid);
+    // They came back with the arrangement, and would keep the new one at its place.
+    use('clearWindowLinks')?.();
     showStudy(study);
     refreshUi();
   };

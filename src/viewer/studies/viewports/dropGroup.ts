@@ -9,11 +9,11 @@ import { viewerEvents } from '../../display/events.ts';
 import { setActive } from '../../display/grid/activeViewport.ts';
 import { leaveModes } from '../../display/modes.ts';
 import { refreshUi } from '../../display/redraw.ts';
+import { levelLike } from '../../display/viewport/inSight.ts';
 import type { Viewport } from '../../display/viewport.ts';
 import { seriesPicked } from '../compare/comparison.ts';
 import type { SeriesFolder } from '../seriesFolders.ts';
 import { addSeriesWindows, filledViewports } from './addSeriesWindows.ts';
-import { levelLike } from './levelLike.ts';
 import { openGroup } from './openGroup.ts';
 
 export function dropGroup(folder: SeriesFolder | undefined, viewport: Viewport): void {

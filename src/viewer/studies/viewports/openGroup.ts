@@ -5,9 +5,9 @@ import { showStatus } from '../../../kit/status/status.ts';
 import { app } from '../../display/app.ts';
 import { setActive } from '../../display/grid/activeViewport.ts';
 import { refreshUi } from '../../display/redraw.ts';
+import { levelLike } from '../../display/viewport/inSight.ts';
 import type { SeriesFolder } from '../seriesFolders.ts';
 import { addSeriesWindows, filledViewports } from './addSeriesWindows.ts';
-import { levelLike } from './levelLike.ts';
 
 const MOST = 9;
 

@@ -8,10 +8,10 @@ import { setLayout } from '../../display/grid/grid.ts';
 import { LAYOUTS, layoutForCount } from '../../display/grid/gridSpec.ts';
 import { leaveModes } from '../../display/modes.ts';
 import { refreshUi } from '../../display/redraw.ts';
+import { levelLike } from '../../display/viewport/inSight.ts';
 import type { Viewport } from '../../display/viewport.ts';
 import { seriesPicked } from '../compare/comparison.ts';
 import { addSeriesWindows, filledViewports, sayDragInstead } from './addSeriesWindows.ts';
-import { levelLike } from './levelLike.ts';
 
 /** A viewport on one phase, b-value or linked echo shows the whole group. */
 function shows({ series: shown }: Viewport, series: SeriesRecord): boolean {

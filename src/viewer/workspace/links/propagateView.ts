@@ -6,9 +6,10 @@ import { use } from '../../../kit/registry.ts';
 import { app } from '../../display/app.ts';
 import { perViewport } from '../../display/perViewport.ts';
 import { matchingSlicePlanes } from '../../display/spaces.ts';
+import { mmPerPixel } from '../../display/viewport/viewportView.ts';
 import type { Viewport } from '../../display/viewport.ts';
 import { hasWindowLink } from './linkState.ts';
-import { matchScale, mmPerPixel } from './sameScale.ts';
+import { matchScale } from './sameScale.ts';
 
 interface Seen {
   place: string;

@@ -3,15 +3,8 @@
 import { T } from '../../../i18n/language.ts';
 import { showStatus } from '../../../kit/status/status.ts';
 import { app } from '../../display/app.ts';
-import { clampZoom } from '../../display/viewport/viewportView.ts';
+import { clampZoom, mmPerPixel } from '../../display/viewport/viewportView.ts';
 import type { Viewport } from '../../display/viewport.ts';
-
-/** Nothing for an image without a measure, or in a viewport that is hidden while another fills the grid. */
-export function mmPerPixel(viewport: Viewport): number | undefined {
-  const { image } = viewport;
-  const scale = image?.colSpacing ? viewport.transform(image).scale : 0;
-  return scale > 0 ? image!.colSpacing / scale : undefined;
-}
 
 /** Brings the other viewports to the source's scale and gives these viewports, not drawn yet. */
 export function matchScale(source: Viewport): Viewport[] {

@@ -6,9 +6,9 @@ import { showStatus } from '../../../kit/status/status.ts';
 import { app } from '../../display/app.ts';
 import { setActive } from '../../display/grid/activeViewport.ts';
 import { refreshUi } from '../../display/redraw.ts';
+import { levelLike } from '../../display/viewport/inSight.ts';
 import type { Viewport } from '../../display/viewport.ts';
 import { addSeriesWindows, filledViewports } from '../../studies/viewports/addSeriesWindows.ts';
-import { levelLike } from '../../studies/viewports/levelLike.ts';
 import { setLink } from './setLink.ts';
 
 /** How a viewport showed its series when the command was given: it may change while others are added. */

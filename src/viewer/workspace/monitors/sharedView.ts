@@ -9,11 +9,10 @@ import { app } from '../../display/app.ts';
 import { viewerEvents } from '../../display/events.ts';
 import { refreshUi } from '../../display/redraw.ts';
 import { matchingSlicePlanes, sharedSliceSpace, sliceAtSourceCenter } from '../../display/spaces.ts';
-import { clampZoom } from '../../display/viewport/viewportView.ts';
+import { clampZoom, mmPerPixel } from '../../display/viewport/viewportView.ts';
 import type { Viewport } from '../../display/viewport.ts';
 import { showPhase } from '../../studies/switcher/showPhase.ts';
 import { rememberView } from '../links/propagateView.ts';
-import { mmPerPixel } from '../links/sameScale.ts';
 import { canSaveXrayWindow } from '../presets/xrayPresets.ts';
 
 type FlatViewport = Viewport & { series: SeriesRecord; image: ImageRecord };

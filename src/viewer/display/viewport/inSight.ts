@@ -1,0 +1,79 @@
+/** In linked viewports the doctor looks at one place: a series that comes into one of them opens there. */
+
+import { dropOnto, hasPatientPlane, normalOf, worldAt } from '../../../base/geometry/imagePlane.ts';
+import { toImage, toScreen } from '../../../base/geometry/viewTransform.ts';
+import type { ImageRecord } from '../../../base/records/images.ts';
+import type { PatientPoint } from '../../../base/records/points.ts';
+import { likelySamePatient } from '../../../dicom/recognising/samePatient.ts';
+import { app } from '../app.ts';
+import { carryOver, matchingSlicePlanes, sliceAtSourceCenter } from '../spaces.ts';
+import type { Viewport } from '../viewport.ts';
+import { clampZoom, mmPerPixel } from './viewportView.ts';
+
+/** What a viewport showed, and how near. */
+interface Sight {
+  image: ImageRecord;
+  zoom: number;
+  pan: [x: number, y: number];
+  /** The patient's point in the middle of the viewport. */
+  middle?: PatientPoint;
+  mmPerPixel?: number;
+}
+
+/** Puts a newly filled viewport on the slice where another image lies. False for another plane or another space. */
+export function levelLike(viewport: Viewport, reference: ImageRecord | null | undefined): boolean {
+  const { image } = viewport;
+  if (!reference?.position || !image?.position) return false;
+  const position = carryOver(reference.position, reference, image);
+  if (!position || !matchingSlicePlanes(normalOf(reference), normalOf(image), true)) return false;
+  viewport.index = sliceAtSourceCenter(viewport, { ...reference, position });
+  return true;
+}
+
+function sightOf(viewport: Viewport): Sight | null {
+  const { image, view, size } = viewport;
+  if (!image) return null;
+  const middle = worldAt(image, toImage(viewport.transform(image), size[0] / 2, size[1] / 2));
+  return { image, zoom: view.zoom, pan: [view.panX, view.panY], middle, mmPerPixel: mmPerPixel(viewport) };
+}
+
+const personOf = ({ patientId, patientName, patientBirth }: ImageRecord) => ({
+  patientId,
+  patientName,
+  birth: patientBirth,
+});
+
+function isSamePlane(a: ImageRecord, b: ImageRecord): boolean {
+  const isOneStudy = a.studyUid === b.studyUid;
+  return (
+    (isOneStudy || likelySamePatient(personOf(a), personOf(b))) &&
+    matchingSlicePlanes(normalOf(a), normalOf(b), isOneStudy)
+  );
+}
+
+/** As near as before, with the same part of the patient in the middle. */
+function lookAsNear(viewport: Viewport, before: Sight): void {
+  const { image, view, size } = viewport;
+  if (!image || !isSamePlane(before.image, image)) return;
+  const present = mmPerPixel(viewport);
+  const equalMm = app.link.mm && present && before.mmPerPixel;
+  const zoom = equalMm ? clampZoom((view.zoom * present) / before.mmPerPixel!) : before.zoom;
+  const [panX, panY] = before.pan;
+  Object.assign(view, { zoom, panX, panY });
+  const middle = before.middle && carryOver(before.middle, before.image, image);
+  // A whole image stands in the middle of its viewport.
+  if (!middle || !hasPatientPlane(image) || (before.zoom === 1 && !panX && !panY)) return;
+  const [x, y] = toScreen(viewport.transform(image), dropOnto(image, middle).point);
+  Object.assign(view, { panX: panX + size[0] / 2 - x, panY: panY + size[1] / 2 - y });
+}
+
+/** Called before a viewport gets another series; the answer brings that to the place in sight. */
+export function keepInSight(viewport: Viewport): () => void {
+  if (!app.sync && !app.link.zoom && !app.link.mm) return () => {};
+  const before = sightOf(viewport);
+  const images = [viewport, app.active, ...app.viewports].flatMap((one) => one?.image ?? []);
+  return () => {
+    if (app.sync) images.some((image) => levelLike(viewport, image));
+    if (before) lookAsNear(viewport, before);
+  };
+}
