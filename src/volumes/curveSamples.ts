@@ -17,6 +17,16 @@ export interface CurveSamples {
   B: Vector[];
 }
 
+/**
+ * Tells a curve and its turn from others, for what is drawn on them: both ends, the middle and the direction across it
+ * there, and the length. A shift that changes none of these by a tenth of a millimetre changes no picture either.
+ */
+export function nameOfCurve({ C, U, length }: CurveSamples): string {
+  const middle = C.length >> 1;
+  const places = [C[0]!, C[middle]!, C.at(-1)!].flat().map((mm) => mm.toFixed(1));
+  return ['curve', ...places, ...U[middle]!.map((part) => part.toFixed(2)), length.toFixed(1)].join(',');
+}
+
 const PIECES_A_SPAN = 24;
 const MOST_STEPS = 1200;
 /** A length of exactly so many steps must not lose a sample by rounding. */

@@ -2,7 +2,7 @@
 import { moved, unit } from '../base/geometry/vectors.ts';
 import type { PatientPoint, Vector } from '../base/records/points.ts';
 import type { ReformattedImage, SlabRequest, SliceStack, Volume } from '../base/records/volumes.ts';
-import { type CurveSamples, sampleCurve } from './curveSamples.ts';
+import { type CurveSamples, nameOfCurve, sampleCurve } from './curveSamples.ts';
 import { ImageCache } from './imageCache.ts';
 import { reformattedImage } from './reformattedImage.ts';
 import { EDGE, lineProjector, rangeAlong, slabSlices, voxelOf, voxelShift } from './sampling.ts';
@@ -82,6 +82,7 @@ export function curvedStack(
   return {
     ...curve,
     plane: 'curved',
+    curve: nameOfCurve(curve),
     count,
     center,
     along,

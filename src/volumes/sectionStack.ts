@@ -3,7 +3,7 @@ import { add, along } from '../base/geometry/vectors.ts';
 import type { PatientPoint, Vector } from '../base/records/points.ts';
 import type { ReformattedImage, SliceStack, Volume } from '../base/records/volumes.ts';
 import { everyNth } from './curvedStack.ts';
-import type { CurveSamples } from './curveSamples.ts';
+import { type CurveSamples, nameOfCurve } from './curveSamples.ts';
 import { ImageCache } from './imageCache.ts';
 import { reformattedImage } from './reformattedImage.ts';
 import { EDGE, lineProjector, slabSlices, type Voxel, voxelOf, voxelShift } from './sampling.ts';
@@ -61,6 +61,8 @@ export function sectionStack(volume: Volume, curve: CurveSamples, every = 2, hal
 
   return {
     plane: 'section',
+    // The width decides which pixel lies where.
+    curve: `${nameOfCurve(curve)},${half}`,
     count: idx.length,
     step: step * every,
     idx,

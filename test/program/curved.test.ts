@@ -96,3 +96,49 @@ test('a click is traced along its vessel, and nothing of the mode outlives it', 
   expect(await viewer.run(({ app }) => [app.layout, app.viewports[0]!.index])).toEqual(['2x1', 20]);
   expect(await viewer.run(({ app }) => app.tools.left)).toBe('wl');
 });
+
+test('a measurement belongs to its curve and to the side from which that is seen', async () => {
+  const viewer = await startCurved();
+  const curve = (...levels: number[]) =>
+    viewer.run(async ({ Cpr, cprRebuild }, heights) => {
+      Cpr.pts = heights.map((z) => [0, 0, z]);
+      await cprRebuild();
+    }, levels);
+  const seen = () =>
+    viewer.run(({ Cpr, measuresHere }) => {
+      Cpr.sec!.index = 10;
+      return [Cpr.vp!, Cpr.vp2!, Cpr.sec!].map((one) => measuresHere(one).length);
+    });
+  await curve(30, -30);
+  await viewer.run(({ Cpr, commit }) => {
+    const { index } = Cpr.vp!;
+    commit(Cpr.vp!, {
+      type: 'oval',
+      slice: index,
+      pts: [
+        [20, 20],
+        [30, 30],
+      ],
+    });
+    commit(Cpr.sec!, {
+      type: 'length',
+      slice: 10,
+      pts: [
+        [20, 20],
+        [30, 30],
+      ],
+    });
+  });
+  expect(await seen()).toEqual([1, 0, 1]);
+  await curve(30, -20);
+  expect(await seen()).toEqual([0, 0, 0]);
+  await viewer.shows('#status', 'Кривая изменена');
+  await curve(30, -30);
+  expect(await seen()).toEqual([1, 0, 1]);
+  // Turned by 90°, the first view shows what the second did.
+  await viewer.run(async ({ Cpr, cprRebuild }) => {
+    Cpr.angle = -90;
+    await cprRebuild();
+  });
+  expect((await seen()).slice(0, 2)).toEqual([0, 1]);
+});

@@ -133,3 +133,36 @@ test('the MPR menu follows the series, and dropped series take their viewports o
   // Nothing of the mode is left, so its old grid can't come back later.
   expect(await dropInto(1)).toEqual([false, 0, false]);
 });
+
+test('key images and measurements of a turned plane stay with that plane', async () => {
+  const viewer = await startViewer({ series: [CUBE] });
+  await enterOrtho(viewer);
+  const mark = () =>
+    viewer.run(({ app, Notes }) => {
+      Notes.toggleKey(app.viewports[1]!);
+      return [Notes.keysOf(app.studies[0]!.uid).length, Notes.isKey(app.viewports[1]!)];
+    });
+  await turn(viewer, 20);
+  expect(await mark()).toEqual([1, true]);
+  await turn(viewer, 25);
+  expect(await mark()).toEqual([2, true]);
+  /** Opens a key image in the active viewport, and gives the turn in which that stands. */
+  const open = (place: number) =>
+    viewer.run(async ({ app, Notes }, at) => {
+      await Notes.jump(Notes.keysOf(app.studies[0]!.uid)[at]!);
+      const { orientation, obl } = app.active!;
+      return (
+        orientation === 'oblique' && Notes.isKey(app.active!) && Math.round(Math.atan2(obl!.u[1], obl!.u[0]) * 57.3)
+      );
+    }, place);
+  await viewer.page.click('#modebar .mode-exit');
+  expect([await open(0), await open(1), await open(0)]).toEqual([20, 45, 20]);
+
+  // One that an earlier version stored tells nothing of its direction.
+  const shown = await viewer.run(async ({ app, Notes }) => {
+    const { obl: _, ...old } = Notes.keysOf(app.studies[0]!.uid)[1]!;
+    return [await Notes.jump(old), Notes.isKey(app.active!)];
+  });
+  expect(shown).toEqual([false, true]);
+  await viewer.shows('#status', 'Исходная плоскость этого снимка недоступна');
+});

@@ -21,7 +21,10 @@ interface Common {
    * slice of the volume.
    */
   images?: string[];
-  /** The turned plane it was drawn on: right, down and normal, nine numbers of three decimals joined by commas. */
+  /**
+   * The turned plane it was drawn on: right, down and normal, nine numbers of three decimals joined by commas. Along a
+   * curve the curve's name.
+   */
   obl?: string;
   /** Shift of the value label from its own place. */
   lab?: ImageShift;

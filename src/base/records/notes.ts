@@ -1,6 +1,6 @@
 /** The doctor's work on one study, kept in a file of its own and shared by all windows that show the study. */
 import type { MeasurementLists } from './measurements.ts';
-import type { Orientation, SlabSetting } from './volumes.ts';
+import type { Orientation, SlabSetting, TurnedPlane } from './volumes.ts';
 
 export interface NotesFile {
   version: 1;
@@ -15,13 +15,17 @@ export interface NotesFile {
 
 /** A slice that the doctor marked, with its picture as it looked then. */
 export interface KeyImage {
-  /** Series uid, orientation, slab mode, slab thickness and slice index, joined by "|". */
+  /** Series uid, orientation, slab mode, slab thickness, slice index and any turned plane or curve, joined by "|". */
   id: string;
   seriesUid: string;
   desc: string;
   number: number;
   orientation: Orientation;
   slab: SlabSetting;
+  /** The directions of a turned plane; earlier versions left them out. */
+  obl?: TurnedPlane;
+  /** The name of the curve that the image lies along or across. */
+  curve?: string;
   index: number;
   /** Slices of the stack. */
   count: number;

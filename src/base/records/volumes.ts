@@ -2,6 +2,16 @@
 import type { ImageRecord } from './images.ts';
 import type { PatientPoint, Vector } from './points.ts';
 
+/** The plane of a turned viewport: three directions of length 1. */
+export interface TurnedPlane {
+  /** Right on the screen. */
+  u: Vector;
+  /** Down on the screen. */
+  v: Vector;
+  /** Through the slices. */
+  n: Vector;
+}
+
 export type StandardPlane = 'axial' | 'coronal' | 'sagittal';
 
 /**
@@ -99,5 +109,7 @@ export interface SliceStack {
   step?: number;
   /** Absent on a series' own images. */
   plane?: Exclude<Orientation, 'native'>;
+  /** Along or across a curve: which curve it is, and from which side it is seen. */
+  curve?: string;
   normalAt?(index: number): Vector | undefined;
 }

@@ -22,6 +22,7 @@ export async function* keyPictures(
 ): AsyncGenerator<[KeyImage, HTMLCanvasElement | undefined]> {
   const home = snapshot(viewport);
   const { obl } = viewport;
+  const { curve } = home.stack;
   /** Showing a series anew forgets the brightness and the turn that the doctor gave it. */
   const restoreView = () =>
     Object.assign(viewport, { view: { ...home.view }, preset: home.preset, pendingPreset: null });
@@ -39,8 +40,9 @@ export async function* keyPictures(
       if (picture || (viewport.image && isWithheld(viewport.image, options))) yield [key, picture];
     }
   } finally {
+    const back = { ...home, seriesUid: home.series.uid, ...(obl && { obl }), ...(curve && { curve }) };
+    if (await jump(back, viewport)) restoreView();
     viewport.obl = obl;
-    if (await jump({ ...home, seriesUid: home.series.uid }, viewport)) restoreView();
     drawAll();
     refreshUi();
   }

@@ -1,10 +1,12 @@
 /** Builds the straightened images and the cross-section anew from the curve's points. */
 import type { SeriesRecord } from '../../base/records/series.ts';
 import type { Volume } from '../../base/records/volumes.ts';
+import { showStatus } from '../../kit/status/status.ts';
 import { app } from '../../viewer/display/app.ts';
 import { drawAll, refreshUi } from '../../viewer/display/redraw.ts';
 import { type BuiltStack, type Reformat, withSlab } from '../../viewer/display/viewport/buildStack.ts';
 import type { Viewport } from '../../viewer/display/viewport.ts';
+import { numberedMeasures } from '../../viewer/measurements/lists/viewportLists.ts';
 import { curvedStack } from '../../volumes/curvedStack.ts';
 import { sectionStack } from '../../volumes/sectionStack.ts';
 import { carryBrightness } from '../mpr/carryBrightness.ts';
@@ -46,8 +48,13 @@ function show(viewport: Viewport, series: SeriesRecord, orientation: 'curved' | 
   return viewport.orientation === orientation ? viewport.updateStack() : viewport.setOrientation(orientation);
 }
 
+/** Measurements belong to the curve that they were made on. */
+const areMeasured = () => resultViews().some((viewport) => viewport.stack?.curve && numberedMeasures(viewport).length);
+
 async function showResults(series: SeriesRecord): Promise<void> {
   const { vp, vp2, sec, angle } = Cpr;
+  // A turn is taken back by the wheel, and another vessel by its button.
+  const wereMeasured = !Cpr.vessel && vp!.cprAngle === angle && areMeasured();
   const points = [...Cpr.pts];
   const stillOn = thisSession();
   for (const [viewport, turn] of [
@@ -61,6 +68,7 @@ async function showResults(series: SeriesRecord): Promise<void> {
   }
   sec!.sec = curvedStackOf(vp);
   if (sec!.sec) await show(sec!, series, 'section');
+  if (wereMeasured && stillOn() && !areMeasured()) showStatus('Кривая изменена: измерения остались на прежней');
 }
 
 async function clearResults(): Promise<void> {

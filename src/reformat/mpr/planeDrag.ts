@@ -2,13 +2,13 @@
 import { hasPatientPlane, normalOf, type PlacedImage } from '../../base/geometry/imagePlane.ts';
 import { add, dot, rotate } from '../../base/geometry/vectors.ts';
 import type { ImagePoint, PatientPoint, Vector } from '../../base/records/points.ts';
+import type { TurnedPlane } from '../../base/records/volumes.ts';
 import { reusedBuffer } from '../../base/reusedBuffer.ts';
 import { app } from '../../viewer/display/app.ts';
 import { viewerEvents } from '../../viewer/display/events.ts';
 import type { OrthoHandle } from '../../viewer/display/frame/orthoLines.ts';
 import { drawAll } from '../../viewer/display/redraw.ts';
 import { sliceThrough } from '../../viewer/display/spaces.ts';
-import type { TurnedPlane } from '../../viewer/display/turnedPlane.ts';
 import { showTurned } from '../../viewer/display/viewport/showing.ts';
 import type { Viewport } from '../../viewer/display/viewport.ts';
 import { segDist } from '../../viewer/measurements/shapes/hitTest.ts';

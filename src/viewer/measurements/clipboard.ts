@@ -2,7 +2,7 @@
 import { hasPatientPlane, normalOf, type PlacedImage, worldAt } from '../../base/geometry/imagePlane.ts';
 import { add } from '../../base/geometry/vectors.ts';
 import type { ImageRecord } from '../../base/records/images.ts';
-import type { DrawnMeasurement, Measurement, MeasurementKey } from '../../base/records/measurements.ts';
+import type { DrawnMeasurement, Measurement } from '../../base/records/measurements.ts';
 import type { PatientPoint, Vector } from '../../base/records/points.ts';
 import { showStatus } from '../../kit/status/status.ts';
 import { app } from '../display/app.ts';
@@ -10,6 +10,7 @@ import { matchingSlicePlanes, sameSpaceStrict, sliceThrough } from '../display/s
 import type { Viewport } from '../display/viewport.ts';
 import { measuresChanged } from './changed.ts';
 import { commit } from './commit.ts';
+import { oblKey } from './lists/listKeys.ts';
 import { measureKeyOf, measuresHere } from './lists/viewportLists.ts';
 import { carryInBody, carryOnPicture } from './pastePlace.ts';
 import { selection } from './selection.ts';
@@ -18,7 +19,8 @@ import { kindOf } from './shapes/tools.ts';
 import { imageOfSlice } from './slicePlanes.ts';
 
 interface MeasurementClipboard {
-  key: MeasurementKey;
+  /** The list and the plane that they were taken from. */
+  from: string;
   /** Where the image lies; its pixels would outlast their study. */
   src: ImageRecord;
   items: DrawnMeasurement[];
@@ -32,6 +34,8 @@ declare module '../display/app.ts' {
 
 /** What belongs to the image or the view that a measurement was made on. */
 const LEFT_BEHIND = new Set('color lab labSector edge images obl dcePhase sl cobbAngle mapCopy'.split(' '));
+
+const placeOf = (viewport: Viewport) => `${measureKeyOf(viewport)} ${oblKey(viewport)}`;
 
 export const canCopyMeasure = (one: Measurement): boolean =>
   kindOf(one.type).copies && !(one.type === 'cobb' && one.sl?.some((slice) => slice !== one.slice));
@@ -51,7 +55,7 @@ export function copyMeasures(): boolean {
   if (!viewport || !image) return false;
   const { studyUid, frameOfReference, cols, rows, colSpacing, rowSpacing, position, rowDir, colDir } = image;
   const src = { studyUid, frameOfReference, cols, rows, colSpacing, rowSpacing, position, rowDir, colDir };
-  app.clip = { key: measureKeyOf(viewport), src: src as ImageRecord, items: chosen.map(copyOf) };
+  app.clip = { from: placeOf(viewport), src: src as ImageRecord, items: chosen.map(copyOf) };
   showStatus(`Скопировано измерений: ${chosen.length} · вставить в другом окне — ⌘V`);
   return true;
 }
@@ -74,7 +78,7 @@ export function pasteMeasures(viewport: Viewport | null): boolean {
   const { clip } = app;
   const shown = viewport?.image;
   if (!clip || !viewport || !shown) return false;
-  if (measureKeyOf(viewport) === clip.key) {
+  if (placeOf(viewport) === clip.from) {
     showStatus('Эти измерения уже есть в этом окне (общие для всех фаз и b-факторов серии)');
     return true;
   }

@@ -1,5 +1,6 @@
 /** Brings a viewport, usually the active one, to the place of a key image or a measurement. */
 
+import type { KeyImage } from '../../base/records/notes.ts';
 import type { Orientation, SlabSetting } from '../../base/records/volumes.ts';
 import { resolveSavedSeries } from '../../dicom/recognising/savedSeries.ts';
 import { T } from '../../i18n/language.ts';
@@ -12,12 +13,14 @@ import { allSeries } from '../display/openStudies.ts';
 import { drawAll, refreshUi } from '../display/redraw.ts';
 import type { BackgroundStack } from '../display/viewport/obliqueSlab.ts';
 import type { Viewport } from '../display/viewport.ts';
+import { oblKey, planeOfKey } from '../measurements/lists/listKeys.ts';
 import { anchorAnew } from '../studies/compare/compareScroll.ts';
 import { seriesPicked } from '../studies/compare/comparison.ts';
 
-export interface Place {
+type PlaneOfPlace = Pick<KeyImage, 'orientation' | 'obl' | 'curve'>;
+
+export interface Place extends PlaneOfPlace {
   seriesUid: string;
-  orientation: Orientation;
   /** Absent for a thin slice. */
   slab?: SlabSetting;
   index: number;
@@ -26,11 +29,17 @@ export interface Place {
 /** Stored as text, the thickness of the whole volume becomes null. */
 const thickness = ({ mm }: SlabSetting) => mm ?? Number.POSITIVE_INFINITY;
 
-async function setPlane(viewport: Viewport, plane: Orientation): Promise<boolean> {
-  if (viewport.orientation === plane) return true;
-  if (!(await viewport.setOrientation(plane))) return false;
-  // A turned plane that is gone shows as the scanned one.
-  return viewport.orientation === plane || volumeGeometry(viewport.series!)?.plane === plane;
+const SPECIAL = new Set<Orientation>(['oblique', 'curved', 'section']);
+
+/** Another turned plane, or another curve, must not pass for the one that is meant. */
+async function setPlane(viewport: Viewport, place: PlaneOfPlace): Promise<boolean> {
+  const { orientation, obl = null } = place;
+  const isThere = () => oblKey(viewport) === planeOfKey(place);
+  if (viewport.orientation === orientation && isThere()) return true;
+  if (orientation === 'oblique') viewport.obl = obl;
+  if (!(await viewport.setOrientation(orientation))) return false;
+  if (SPECIAL.has(orientation)) return isThere();
+  return viewport.orientation === orientation || volumeGeometry(viewport.series!)?.plane === orientation;
 }
 
 async function setSlab(viewport: Viewport, slab: SlabSetting): Promise<boolean> {
@@ -46,23 +55,22 @@ function refuse(reason: string): false {
 
 const UNAVAILABLE = 'Исходная плоскость этого снимка недоступна';
 
-export async function jump(
-  { seriesUid, orientation, slab = { mode: 'none', mm: 0 }, index }: Place,
-  viewport = app.active,
-): Promise<boolean> {
+export async function jump(place: Place, viewport = app.active): Promise<boolean> {
+  const { seriesUid, orientation, slab = { mode: 'none', mm: 0 }, index } = place;
   const byUid = new Map(allSeries().map((series) => [series.uid, series]));
   const found = resolveSavedSeries(byUid, seriesUid, index);
   if (!found || found.index < 0 || !viewport) return refuse('Серия этого снимка не открыта');
   const { series } = found;
   const ownPlaneOnly = series.localizer || series.localizerParts || found.legacyNativeOnly;
-  if (ownPlaneOnly && (orientation !== 'native' || slab.mode !== 'none')) return refuse(UNAVAILABLE);
+  const isLost = SPECIAL.has(orientation) && !planeOfKey(place);
+  if (isLost || (ownPlaneOnly && (orientation !== 'native' || slab.mode !== 'none'))) return refuse(UNAVAILABLE);
 
   leaveModes('planes');
   if (viewport.series !== series) {
     viewport.setSeries(series);
     seriesPicked(viewport);
   }
-  if (!((await setPlane(viewport, orientation)) && (await setSlab(viewport, slab)))) return refuse(UNAVAILABLE);
+  if (!((await setPlane(viewport, place)) && (await setSlab(viewport, slab)))) return refuse(UNAVAILABLE);
   const { stack } = viewport;
   if (viewport.series !== series || !stack?.count) return false;
   viewport.index = Math.max(0, Math.min(found.index, stack.count - 1));

@@ -18,8 +18,13 @@ const REPORT_SIDE = 960;
 const REPORT_PICTURES = 6_000_000;
 
 /** The viewport's slice as it is shown: the same slice in another plane or slab is another key image. */
-const idOf = ({ series, orientation, slab, index }: Viewport) =>
-  keyId({ seriesUid: series?.uid ?? '', orientation, slab, index });
+function placeOf({ series, orientation, slab, obl, stack, index }: Viewport) {
+  const turned = orientation === 'oblique' && obl ? { obl } : {};
+  const along = stack?.curve ? { curve: stack.curve } : {};
+  return { seriesUid: series?.uid ?? '', orientation, slab: { ...slab }, ...turned, ...along, index };
+}
+
+const idOf = (viewport: Viewport) => keyId(placeOf(viewport));
 
 export function isKey(viewport: Viewport): boolean {
   const study = studyOf(viewport.series);
@@ -39,17 +44,14 @@ function pictureOf({ canvas }: Viewport, longest: number): string {
 }
 
 function keyImageOf(viewport: Viewport, others: readonly KeyImage[]): KeyImage {
-  const { series, orientation, slab, index, stack, image } = viewport;
+  const { series, orientation, slab, stack, image } = viewport;
   const own = orientation === 'native' && slab.mode === 'none';
   const pictures = others.reduce((sum, { reportImage = '' }) => sum + reportImage.length, 0);
   return {
     id: idOf(viewport),
-    seriesUid: series!.uid,
+    ...placeOf(viewport),
     desc: series!.desc,
     number: series!.number,
-    orientation,
-    slab: { ...slab },
-    index,
     count: stack!.count,
     ...(own && image?.sopUid ? { image: imageName(image) } : {}),
     thumb: pictureOf(viewport, THUMB_SIDE),

@@ -185,7 +185,9 @@ export function createPanel() {
     const key = shownKeys?.[Number(item?.dataset.place ?? -1)];
     if (!key) return;
     if (!(target as Element).closest('.key-remove')) {
-      void jump(key);
+      // A curve is shown where it was drawn.
+      const along = key.curve && app.viewports.find(({ stack }) => stack?.curve === key.curve);
+      void jump(key, along || app.active);
       return;
     }
     const notes = notesFor(shownUid);

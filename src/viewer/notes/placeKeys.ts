@@ -3,11 +3,15 @@
 import type { KeyImage } from '../../base/records/notes.ts';
 import type { StudyRecord } from '../../base/records/series.ts';
 import { findImages } from '../measurements/lists/heldImages.ts';
+import { planeOfKey } from '../measurements/lists/listKeys.ts';
 
-type Place = Pick<KeyImage, 'seriesUid' | 'orientation' | 'slab' | 'index'>;
+type Place = Pick<KeyImage, 'seriesUid' | 'orientation' | 'slab' | 'index' | 'obl' | 'curve'>;
 
-export const keyId = ({ seriesUid, orientation, slab, index }: Place): string =>
-  [seriesUid, orientation, slab.mode, slab.mm || 0, index].join('|');
+export function keyId(key: Place): string {
+  const { seriesUid, orientation, slab, index } = key;
+  const plane = planeOfKey(key);
+  return [seriesUid, orientation, slab.mode, slab.mm || 0, index, ...(plane ? [plane] : [])].join('|');
+}
 
 /** Without its image it has no slice: −1. */
 function placed(study: StudyRecord, key: KeyImage): KeyImage {

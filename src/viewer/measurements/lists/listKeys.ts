@@ -5,6 +5,7 @@
  */
 
 import type { Measurement, MeasurementKey } from '../../../base/records/measurements.ts';
+import type { KeyImage } from '../../../base/records/notes.ts';
 import type { SeriesRecord } from '../../../base/records/series.ts';
 import type { SlabSetting } from '../../../base/records/volumes.ts';
 import { app } from '../../display/app.ts';
@@ -67,18 +68,26 @@ function dixonOwner(series: SeriesRecord): SeriesRecord | undefined {
   return [source, measured].find((owner) => owner && liesOnAll(owner));
 }
 
-/** A turned viewport's plane as its measurements keep it; empty for every other viewport. */
-export function oblKey({ orientation, obl }: Pick<Viewport, 'orientation' | 'obl'>): string {
+/** The plane of a turned viewport, or the curve of a straightened one, as its measurements keep it; else empty. */
+export function oblKey({ orientation, obl, stack }: Pick<Viewport, 'orientation' | 'obl'> & Partial<Viewport>): string {
+  if (stack?.curve) return stack.curve;
   if (orientation !== 'oblique' || !obl) return '';
   return [...obl.u, ...obl.v, ...obl.n].map((value) => value.toFixed(3)).join(',');
 }
 
+/** The same of a key image; empty too for one that an earlier version stored without its plane. */
+export const planeOfKey = ({ orientation, obl, curve }: Pick<KeyImage, 'orientation' | 'obl' | 'curve'>): string =>
+  curve ?? oblKey({ orientation, obl: obl ?? null });
+
 /** A direction that is zero but for rounding may have come with either sign. */
 const unsigned = (plane: string) => plane.replaceAll('-0.000', '0.000');
 
-/** What was drawn on a turned plane belongs to that plane alone. */
+/**
+ * What was drawn on a turned plane or along a curve belongs there alone. Earlier versions did not keep the curve: on any
+ * that is shown now, such a measurement would tell of something else.
+ */
 export const onPlane = ({ obl }: Mark, plane: string): boolean =>
-  !obl || obl === plane || unsigned(obl) === unsigned(plane);
+  obl ? obl === plane || unsigned(obl) === unsigned(plane) : !plane.startsWith('curve');
 
 /** Whether a measurement that lies on `slice` in a viewport shows on the viewport's slice `index`. */
 export function measurementOnSlice(

@@ -1,8 +1,9 @@
 /** What a tool asks for, from its first step to its last. */
 
 import { T } from '../../../i18n/language.ts';
-import type { ToolId } from '../../display/app.ts';
+import { app, type ToolId } from '../../display/app.ts';
 import { showToolHint } from '../../display/hints.ts';
+import { BY_ID } from '../../measurements/shapes/tools.ts';
 
 const HINTS: Record<ToolId, string[]> = {
   openCurve: ['Проведите линию с зажатой кнопкой мыши. Для правки потяните точки выделенной кривой.'],
@@ -30,8 +31,12 @@ const HINTS: Record<ToolId, string[]> = {
   ],
 };
 
+const ON_LINES = '⌥ Option — измерять и от линии плоскости, не сдвигая её';
+
 /** `step` counts the points that are placed. Where nothing is said about one, the last hint goes on. */
 export function stepHint(tool: ToolId, step: number): void {
   const hint = HINTS[tool]?.[step];
-  if (hint !== undefined) showToolHint(T(hint));
+  const onLines = app.ortho && step === 0 && BY_ID.has(tool);
+  if (hint !== undefined || onLines)
+    showToolHint([hint, onLines && ON_LINES].flatMap((text) => (text ? T(text) : [])).join(' · '));
 }

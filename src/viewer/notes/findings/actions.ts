@@ -43,7 +43,8 @@ async function bring(finding: Finding): Promise<boolean> {
     return jump({ seriesUid: series.uid, orientation, index: finding.centreSlice });
   const onOwnSlab = active?.series === series && active.slab.mode !== 'none';
   const { obl }: Mark = measurement;
-  if (obl || (slab && !onOwnSlab)) {
+  const isOnCurve = orientation === 'curved' || orientation === 'section';
+  if (obl || isOnCurve || (slab && !onOwnSlab)) {
     showStatus(T('Сначала откройте плоскость и толщину среза, на которых сделано измерение'));
     return false;
   }

@@ -222,6 +222,7 @@ async function reformat(
   const { orientation, slab } = saved;
   if (orientation === 'native' && !slab) return;
   const asked = () => stillWanted() && viewport.series === found.series;
+  viewport.obl = saved.obl ?? null;
   if (asked() && orientation !== 'native') await viewport.setOrientation(orientation);
   if (asked() && slab) await viewport.setSlab(slab.mode, slab.mm ?? Number.POSITIVE_INFINITY);
   if (asked()) placeSaved(viewport, saved, found);

@@ -3,13 +3,12 @@
 import { LINK_KINDS, type LinkKind } from '../../../base/records/monitors.ts';
 import type { PatientPoint } from '../../../base/records/points.ts';
 import type { ViewState } from '../../../base/records/views.ts';
-import type { Orientation, SlabSetting } from '../../../base/records/volumes.ts';
+import type { Orientation, SlabSetting, TurnedPlane } from '../../../base/records/volumes.ts';
 import { imageName } from '../../../dicom/recognising/imageName.ts';
 import { use } from '../../../kit/registry.ts';
 import { type AppliedLayout, app } from '../../display/app.ts';
 import type { OverlaySettings } from '../../display/overlay.ts';
 import { perViewport } from '../../display/perViewport.ts';
-import type { TurnedPlane } from '../../display/turnedPlane.ts';
 import type { Viewport } from '../../display/viewport.ts';
 
 /** A slab over the whole stack is stored with the thickness null: JSON knows no infinity. */
@@ -18,6 +17,8 @@ type StoredSlab = Omit<SlabSetting, 'mm'> & { mm: number | null };
 export interface SessionWindow {
   series: string;
   orientation: Orientation;
+  /** The directions of a turned plane. */
+  obl?: TurnedPlane;
   slab: StoredSlab | null;
   index: number;
   /** Name of the shown image, for a slice of the series' own: more images may have been opened since. */
@@ -82,6 +83,7 @@ function viewportRecord(viewport: Viewport): SessionWindow | null {
   return {
     series: series.uid,
     orientation,
+    ...(orientation === 'oblique' && viewport.obl ? { obl: viewport.obl } : {}),
     slab: mode === 'none' ? null : { mode, mm: Number.isFinite(mm) ? mm : null },
     index,
     ...(own && image ? { image: imageName(image) } : {}),
