@@ -67,6 +67,45 @@ test('an earlier study is aligned by itself, and the change map shows what a han
   expect(await isRed()).toBe(false);
 });
 
+test.each([4, 15])('a series tilted by %i° shows each focus at its own level', async (degrees) => {
+  const angle = (degrees * Math.PI) / 180;
+  const wide = { slices: 31, rows: 64, cols: 64, spacing: 3, thickness: 5 } satisfies SeriesDescription;
+  const foci = [-60, 0, 60].map((y, i) => [30 * i - 30, y, 10] as const);
+  const viewer = await startViewer({
+    series: [
+      { ...wide, description: 'flat', phantom: 0 },
+      {
+        ...wide,
+        description: 'tilted',
+        plane: [
+          [1, 0, 0],
+          [0, Math.cos(angle), Math.sin(angle)],
+        ],
+        phantom: ({ x, y, z }) => (foci.some((at) => Math.hypot(x - at[0], y - at[1], z - at[2]) < 7) ? 800 : 0),
+      },
+    ],
+  });
+  await fuse(viewer, 'flat', 'tilted');
+  const seen = async (level: number) => {
+    await viewer.run(({ app }, z) => {
+      const [one] = app.viewports;
+      one!.index = one!.series!.images.findIndex(({ position }) => position![2] === z);
+      one!.draw();
+    }, level);
+    await viewer.settled();
+    const light = async (x: number, y: number) => (await colourAt(viewer, [x, y])).reduce((sum, one) => sum + one);
+    const around = await light(50, 12);
+    const foci = [];
+    for (const i of [0, 1, 2]) foci.push((await light(22 + 10 * i, 12 + 20 * i)) > around + 40);
+    return foci;
+  };
+  expect([await seen(10), await seen(-5), await seen(25)]).toEqual([
+    [true, true, true],
+    [false, false, false],
+    [false, false, false],
+  ]);
+});
+
 /** A trunk with lungs, liver, kidneys, pelvis and a spine whose vertebrae all look alike, and the table below it. */
 const trunk =
   ([dx, dy, dz]: readonly [number, number, number]): Phantom =>

@@ -1,6 +1,6 @@
 /** What a viewport keeps about the series that lies over its own. A session stores its settings. */
 import type { SeriesRecord } from '../../base/records/series.ts';
-import type { SliceStack, StandardPlane } from '../../base/records/volumes.ts';
+import type { SliceStack, TurnedPlane } from '../../base/records/volumes.ts';
 import type { ColourTable } from '../../dicom/painting/colourTables.ts';
 import type { Overlay, OverlaySettings } from '../../viewer/display/overlay.ts';
 import type { Viewport } from '../../viewer/display/viewport.ts';
@@ -27,9 +27,8 @@ export interface FusionOverlay extends Overlay {
   dir: Direction;
   /** Its slices in the viewport's plane; null while they are being prepared. */
   stack: SliceStack | null;
-  /** The viewport's own stack and its plane when the overlay last looked at them. */
-  preparedFor?: SliceStack | null;
-  plane?: StandardPlane;
+  /** The plane that they were made for. */
+  plane?: TurnedPlane;
   /** The side that the brightness tool changes. */
   wlTarget: Side;
   aligning: boolean;
