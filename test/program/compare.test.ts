@@ -132,3 +132,43 @@ test('a study that was closed is opened again from the database', async () => {
     [4, 10],
   ]);
 });
+
+test('studies of one patient are told apart by date, and stand before those of others', async () => {
+  const oldest = { ...prior, date: '20200102', description: 'MRT' };
+  const run = await openViewer(reading, prior, oldest, stranger);
+  await run(`
+    await until(async () => (await api.db.list()).length === 4);
+    const shows = (date) => viewports().find(({ series }) => series.images[0].studyDate === date);
+    setActive(shows('20200102'));
+    document.querySelector('.sc-close-study').click();
+    await until(() => app.studies.length === 3);
+    await setLayout('1x1');
+    viewports()[0].setSeries(app.studies.find(({ date }) => date === '20240510').series[0]);
+    globalThis.rows = () => [...document.querySelectorAll('#menu .menu-item .mi-name, #menu .menu-header')].map((row) => row.textContent);
+  `);
+  await run(`document.querySelector('#btn-compare').click(); await until(() => rows().length)`);
+  expect(await run(`return rows()`)).toEqual([
+    'Сравнить с исследованием',
+    '11.02.2023 · Phantom',
+    'Прошлые исследования в базе',
+    '02.01.2020 · MRT · из базы',
+    'Другие пациенты',
+    '01.01.2025 · Phantom · Петров',
+    'Выбрать в базе исследований…',
+  ]);
+  await run(`document.querySelector('#btn-series').click()`);
+  expect(await run(`return rows().filter((row) => !row.startsWith('№'))`)).toEqual([
+    '10.05.2024 · Phantom',
+    '11.02.2023 · Phantom',
+  ]);
+  const seen = await run(`
+    const told = () => [document.querySelector('.vh-study').textContent, document.querySelector('#status').textContent];
+    const before = told();
+    commandOf('prevSeries').run();
+    return [before, told()];
+  `);
+  expect(seen).toEqual([
+    ['10.05.2024', expect.stringContaining('Исследование закрыто')],
+    ['прошлое · 11.02.2023', expect.stringContaining('Прошлое исследование: 11.02.2023 · Phantom')],
+  ]);
+});

@@ -25,6 +25,11 @@ export function studyHeading(study: Pick<StudyRecord, 'patientName' | 'date'>): 
   return real ? { name: before, date: `${day}.${month}.${year}` } : { name, date: '' };
 }
 
+/** Which of a patient's studies is meant. */
+export function studyTitle(study: Pick<StudyRecord, 'patientName' | 'date' | 'desc'>): string {
+  return `${studyHeading(study).date || T('без даты')} · ${study.desc || T('исследование')}`;
+}
+
 /** The first name that the scanner recorded for an image; empty when it recorded none. */
 export function recordedSeriesName(image: ImageRecord | undefined): string {
   if (!image) return '';

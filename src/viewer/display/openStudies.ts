@@ -2,7 +2,7 @@
 
 import type { ImageRecord } from '../../base/records/images.ts';
 import type { PatientRecord, SeriesRecord, StudyRecord } from '../../base/records/series.ts';
-import { keyOfStudy, studyKey } from '../../dicom/recognising/samePatient.ts';
+import { keyOfStudy, likelySamePatient, studyKey } from '../../dicom/recognising/samePatient.ts';
 import { app } from './app.ts';
 
 export const allSeries = (): SeriesRecord[] => app.studies.flatMap(({ series }) => series);
@@ -25,6 +25,10 @@ export function currentPatient(): PatientRecord | undefined {
   const study = shownStudy();
   return app.patients.find(({ studies }) => study && studies.includes(study));
 }
+
+/** A later one of the patient is open too. */
+export const isEarlierStudy = (study: StudyRecord): boolean =>
+  !!study.date && app.studies.some((other) => other.date > study.date && likelySamePatient(study, other));
 
 export const patientSeries = (): SeriesRecord[] => currentPatient()?.studies.flatMap(({ series }) => series) ?? [];
 

@@ -1,11 +1,14 @@
 /** Goes through the series of a patient, and through the patients. */
 
-import type { PatientRecord } from '../../base/records/series.ts';
+import type { PatientRecord, StudyRecord } from '../../base/records/series.ts';
+import { T } from '../../i18n/language.ts';
+import { showStatus } from '../../kit/status/status.ts';
 import { app } from '../display/app.ts';
 import { viewerEvents } from '../display/events.ts';
 import { setActive } from '../display/grid/activeViewport.ts';
 import { leaveEveryMode } from '../display/modes.ts';
-import { currentPatient, patientSeries } from '../display/openStudies.ts';
+import { studyTitle } from '../display/names.ts';
+import { currentPatient, isEarlierStudy, patientSeries, studyOf } from '../display/openStudies.ts';
 import { refreshUi } from '../display/redraw.ts';
 import { seriesPicked } from './compare/comparison.ts';
 import { returnToStudy } from './session/session.ts';
@@ -16,10 +19,18 @@ export function stepSeries(delta: number): void {
   viewerEvents.emit('beforeSeriesPick', viewport);
   const series = patientSeries();
   if (!viewport.series || !series.length) return;
+  const before = studyOf(viewport.series);
   const place = series.indexOf(viewport.series);
   viewport.setSeries(series[(place + delta + series.length) % series.length]!);
   seriesPicked(viewport);
   refreshUi();
+  tellStudy(before, studyOf(viewport.series));
+}
+
+/** The keys go on through the patient's other studies: whoever reads must know that he is no longer in the same one. */
+function tellStudy(before: StudyRecord | undefined, now: StudyRecord | undefined): void {
+  if (!now || now === before) return;
+  showStatus(`${T(isEarlierStudy(now) ? 'Прошлое исследование' : 'Текущее исследование')}: ${studyTitle(now)}`);
 }
 
 export function stepPatient(delta: number): void {

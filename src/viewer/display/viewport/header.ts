@@ -8,6 +8,7 @@ import { hideMenu } from '../../../kit/menu/dropdown.ts';
 import { use } from '../../../kit/registry.ts';
 import { app } from '../app.ts';
 import { numberedSeriesTitle, seriesTitle, shownDescription, studyHeading } from '../names.ts';
+import { isEarlierStudy } from '../openStudies.ts';
 import type { Viewport } from '../viewport.ts';
 import { SLAB_NAMES, thicknessText } from './slabTexts.ts';
 
@@ -80,7 +81,7 @@ function studyChip({ series }: Viewport): HTMLElement | null {
   const title = [name, date].filter(Boolean).join(' · ');
   const chip = el('span', {
     className: 'vh-study no-i18n',
-    textContent: date || name.split(' ')[0]!,
+    textContent: [isEarlierStudy(study) && T('прошлое'), date || name.split(' ')[0]].filter(Boolean).join(' · '),
     title,
     translate: false,
   });

@@ -1,14 +1,13 @@
 import { likelySamePatient } from '../../../dicom/recognising/samePatient.ts';
 import { T } from '../../../i18n/language.ts';
 import { openMenu } from '../../../kit/menu/dropdown.ts';
-import type { MenuEntry } from '../../../kit/menu/menuItems.ts';
 import { showStatus } from '../../../kit/status/status.ts';
 import { app } from '../../display/app.ts';
 import { studyOf } from '../../display/openStudies.ts';
 import { returnToStudy } from '../session/session.ts';
 import { compareFromBase, compareWithStored } from './compareStored.ts';
 import { compareWith, stopCompare } from './comparison.ts';
-import { compareBaseItem, compareItems, compareTargets, priorStudies, storedItem } from './otherStudies.ts';
+import { compareBaseItem, compareItems, compareTargets, priorStudies } from './otherStudies.ts';
 
 /** The study that was read before stands again as it was then. */
 function leaveCompare(): void {
@@ -52,8 +51,6 @@ export async function pressCompare(button: HTMLElement): Promise<void> {
       return;
     }
   }
-  const entries: MenuEntry[] = [{ header: 'Сравнить с исследованием' }, ...(viewport ? compareItems(viewport) : [])];
-  if (prior.length)
-    entries.push('-', { header: 'Прошлые исследования в базе' }, ...prior.map((entry) => storedItem(study!, entry)));
-  openMenu(button, [...entries, ...compareBaseItem(true)], pickComparison);
+  const items = viewport ? compareItems(viewport, prior) : [];
+  openMenu(button, [{ header: 'Сравнить с исследованием' }, ...items, ...compareBaseItem(true)], pickComparison);
 }

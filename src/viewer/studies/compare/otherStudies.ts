@@ -6,9 +6,8 @@ import { likelySamePatient, namedAlike } from '../../../dicom/recognising/samePa
 import { T } from '../../../i18n/language.ts';
 import { iconPath } from '../../../kit/look/icons.ts';
 import type { MenuEntry, MenuItem } from '../../../kit/menu/menuItems.ts';
-import { fmtDate } from '../../../kit/wording/dates.ts';
 import { app } from '../../display/app.ts';
-import { ptName } from '../../display/names.ts';
+import { ptName, studyTitle } from '../../display/names.ts';
 import { studyOf } from '../../display/openStudies.ts';
 import type { Viewport } from '../../display/viewport.ts';
 
@@ -38,11 +37,6 @@ export async function priorStudies(study: StudyRecord | undefined): Promise<Stud
   return [...prior.filter(isEarlier), ...prior.filter((entry) => !isEarlier(entry))];
 }
 
-/** Recorded texts stand among ours, so the whole is put together here and not translated later. */
-function studyName({ date, desc }: Pick<StudyRecord, 'date' | 'desc'>): string {
-  return `${fmtDate(date) || T('без даты')} · ${desc || T('исследование')}`;
-}
-
 type Named = Person & Pick<StudyRecord, 'date' | 'desc'>;
 
 /** The patient of a study that is offered beside `study`, unless both are surely of one person. */
@@ -52,18 +46,29 @@ export function otherPatient(study: Named, other: Named): string {
 }
 
 export const otherStudyName = (study: Named, other: Named): string =>
-  [studyName(other), otherPatient(study, other)].filter(Boolean).join(' · ');
+  [studyTitle(other), otherPatient(study, other)].filter(Boolean).join(' · ');
 
-export function compareItems(viewport: Viewport): MenuEntry[] {
+/** The patient's own studies come first, open or not; `prior` are those of the database. */
+export function compareItems(viewport: Viewport, prior: readonly StudyListEntry[] = []): MenuEntry[] {
   const study = studyOf(viewport.series);
-  const items: MenuEntry[] = compareTargets(viewport).map((other) => ({
+  if (!study) return [];
+  const row = (other: StudyRecord): MenuItem => ({
     id: `compare:${other.uid}`,
-    name: otherStudyName(study!, other),
+    name: otherStudyName(study, other),
     literal: true,
     img: iconPath('compare'),
     checked: app.compare?.studies.includes(other),
-  }));
-  return app.compare ? [...items, '-', { id: 'compare:off', name: 'Выключить сравнение' }] : items;
+  });
+  const targets = compareTargets(viewport);
+  const own = targets.filter((other) => likelySamePatient(study, other));
+  const others = targets.filter((other) => !own.includes(other));
+  const groups: MenuEntry[][] = [
+    own.map(row),
+    prior.length ? [{ header: 'Прошлые исследования в базе' }, ...prior.map((entry) => storedItem(study, entry))] : [],
+    others.length ? [{ header: 'Другие пациенты' }, ...others.map(row)] : [],
+    app.compare ? [{ id: 'compare:off', name: 'Выключить сравнение' }] : [],
+  ];
+  return groups.filter(({ length }) => length).flatMap((group, place) => (place ? ['-', ...group] : group));
 }
 
 /** Always offered: a changed name or ID can hide that two studies are of one patient. */
@@ -72,7 +77,7 @@ export function compareBaseItem(after: unknown): MenuEntry[] {
   return after ? ['-', item] : [item];
 }
 
-export const storedItem = (study: StudyRecord, entry: StudyListEntry): MenuItem => ({
+const storedItem = (study: StudyRecord, entry: StudyListEntry): MenuItem => ({
   id: `stored:${entry.studyUid}`,
   name: `${otherStudyName(study, entry)} · ${T('из базы')}`,
   literal: true,

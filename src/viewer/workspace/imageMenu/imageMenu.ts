@@ -11,7 +11,7 @@ import { app } from '../../display/app.ts';
 import { viewerEvents } from '../../display/events.ts';
 import { setActive } from '../../display/grid/activeViewport.ts';
 import { numberedSeriesTitle } from '../../display/names.ts';
-import { patientSeries, studyOf } from '../../display/openStudies.ts';
+import { studyOf } from '../../display/openStudies.ts';
 import { refreshUi } from '../../display/redraw.ts';
 import { spaceKey } from '../../display/spaces.ts';
 import type { Viewport } from '../../display/viewport.ts';
@@ -23,6 +23,7 @@ import { pickComparison } from '../../studies/compare/compareButton.ts';
 import { compareWithPrior } from '../../studies/compare/compareStored.ts';
 import { seriesPicked } from '../../studies/compare/comparison.ts';
 import { compareBaseItem, compareItems } from '../../studies/compare/otherStudies.ts';
+import { listByStudy } from '../../studies/seriesList.ts';
 import { listedName } from '../../studies/seriesNames.ts';
 import { matchByEye, matchReset } from '../links/matchByEye.ts';
 import { spreadGroup } from '../links/spreadGroup.ts';
@@ -67,7 +68,7 @@ function seriesRow(viewport: Viewport): Offer[] {
       checked: one === series,
     });
   const title = { literal: true, html: seriesThumb(series).outerHTML };
-  return [submenu('series', numberedSeriesTitle(series), patientSeries().map(row), title), '-'];
+  return [submenu('series', numberedSeriesTitle(series), listByStudy(row), title), '-'];
 }
 
 /** Offered while the viewports show studies that the scanner did not put into one space. */

@@ -5,10 +5,11 @@ import { addCommands } from '../../../kit/commands/commands.ts';
 import { openMenu } from '../../../kit/menu/dropdown.ts';
 import { app } from '../../display/app.ts';
 import { viewerEvents } from '../../display/events.ts';
-import { allSeries, patientSeries } from '../../display/openStudies.ts';
+import { allSeries } from '../../display/openStudies.ts';
 import { refreshUi } from '../../display/redraw.ts';
 import { seriesThumb } from '../../studies/column/thumbnails.ts';
 import { seriesPicked } from '../../studies/compare/comparison.ts';
+import { listByStudy } from '../../studies/seriesList.ts';
 import { listedName } from '../../studies/seriesNames.ts';
 
 function show(uid: string): void {
@@ -36,7 +37,7 @@ export function startSeriesMenu(): void {
       label: 'Серия',
       menu: true,
       enabled: () => app.studies.length > 0,
-      run: (button) => openMenu(button!, patientSeries().map(entry), show),
+      run: (button) => openMenu(button!, listByStudy(entry), show),
     },
   });
 }
