@@ -1,0 +1,112 @@
+// no-i18n-file: spoken Russian
+/** What of a phrase gives way when another one is said instead. */
+import { ALIKE, headOf, isSameWord, likeness, type Phrase, SAME, SURE, type Word } from './phrases.ts';
+
+/** The text from `start` to `end` gives way to another. */
+export interface Change {
+  start: number;
+  end: number;
+  text: string;
+}
+
+export interface Exchange {
+  sure: number;
+  changes: Change[];
+}
+
+const changed = (was: Word[], now: Word[], said: string): Change => ({
+  start: was[0]!.start,
+  end: was.at(-1)!.end,
+  text: said.slice(now[0]!.start, now.at(-1)!.end),
+});
+
+const wordOf = (phrase: Phrase, kind: string): string => phrase.find((word) => word.kind === kind)?.text ?? '';
+const sideOf = (phrase: Phrase): Word | undefined => phrase.find(({ text }) => /^(?:лев|прав)(?!ил)/.test(text));
+const isLength = (unit: string): boolean => /^[мс](?:м|\S+метр)/.test(unit);
+
+/** «Гемангиома» for «киста», «в печени» for «в левой почке» */
+function ofOtherHead(now: Phrase, was: Phrase, said: string): Exchange | undefined {
+  const [head, old] = [headOf(now)!, headOf(was)!];
+  const [unit, oldUnit] = [wordOf(now, 'u'), wordOf(was, 'u')];
+  const sure = likeness(head, old);
+  const isOtherUnit =
+    unit && oldUnit && unit.slice(0, 3) !== oldUnit.slice(0, 3) && !(isLength(unit) && isLength(oldUnit));
+  if (!sure || isOtherUnit || (head.kind !== 's' && wordOf(now, 'p') && !wordOf(was, 'p'))) return undefined;
+  const given = was.filter(({ kind }) => !/[pu]/.test(kind) || wordOf(now, kind));
+  const isBare = now.length === 1 && given.length > 1 && /[nN]/.test(head.kind);
+  // «Солидный очаг, ой, узел», but neither «левой почки, ой, селезёнки» nor «умеренный выпот, ой, жидкость»
+  if (isBare && (head.text.at(-1) !== old.text.at(-1) || sideOf(given))) return undefined;
+  // «14 мм, PI-RADS 4, ой, 12 мм»
+  return { sure: unit && !oldUnit ? ALIKE : sure, changes: [changed(isBare ? [old] : given, now, said)] };
+}
+
+/** «Киста левой почки, нет, справа»: no ending changes. */
+function ofOtherSide([now]: Phrase, was: Phrase): Exchange | undefined {
+  const side = sideOf(was);
+  const next = was[was.indexOf(side!) + 1];
+  if (!side || !next || !/^с(?:права|лева)$/.test(now!.text) || now!.text.includes(side.text.slice(0, 3)))
+    return undefined;
+  const { end } = was.at(-1)!;
+  return {
+    sure: ALIKE,
+    changes: [
+      { start: side.start, end: next.start, text: '' },
+      { start: end, end, text: ` ${now!.text}` },
+    ],
+  };
+}
+
+/** What of a phrase gives way to another one, which stands in `said`. */
+export function exchanged(now: Phrase, was: Phrase, said: string): Exchange | undefined {
+  const [head, old] = [headOf(now), headOf(was)];
+  if (head && old && head.text !== old.text) return ofOtherHead(now, was, said);
+  if (head && !old) {
+    // «В верхней, нет, в нижней доле»
+    const found = now.length > 1 ? exchanged(now.slice(0, -1), was, said) : undefined;
+    return found?.sure === SURE ? { sure: SURE, changes: [changed(was, now, said)] } : undefined;
+  }
+  const found: Exchange = { sure: SAME, changes: [] };
+  const left = [...was];
+  for (const word of now.toReversed()) {
+    const sure = Math.max(0, ...left.map((one) => likeness(word, one)));
+    const likest = sure ? left.filter((one) => likeness(word, one) === sure) : [];
+    // «Большая подкожная вена, ой, малая»
+    if (sure === ALIKE && likest.length > 1) return undefined;
+    const one = likest.at(-1);
+    if (one) left.splice(left.indexOf(one), 1);
+    if (one && sure < SAME) found.changes.unshift(changed([one], [word], said));
+    if (sure === SAME || word.kind === 'p') continue;
+    if (!one && !head && found.sure !== SURE) return ofOtherSide(now, was);
+    // «Разрыв, нет, частичный разрыв»
+    const { start } = one ?? (head ? old! : found.changes[0]!);
+    if (!one) found.changes.unshift({ start, end: start, text: `${word.text} ` });
+    else found.sure = Math.min(found.sure, sure);
+  }
+  return found;
+}
+
+/** «Почки» and «правой почки», but neither «левая почка» and «правой почки» nor «слева» and «справа» */
+function areOfSame(one: Phrase, other: Phrase): boolean {
+  const [words, others] = [one, other].map((phrase) => phrase.filter(({ kind }) => /[dnNvaA]/.test(kind)));
+  const holds = (all: Word[], some: Word[]) =>
+    some.length > 0 && some.every((word) => all.some((same) => isSameWord(same, word)));
+  return holds(words!, others!) || holds(others!, words!);
+}
+
+const denies = (phrases: Phrase[]): boolean => phrases.flat().some(({ text }) => /^(?:не|нет|без)$/.test(text));
+const tells = (phrase: Phrase): boolean => /[Nv]/.test(headOf(phrase)?.kind ?? '') && !denies([phrase]);
+
+/** «Справа выпот, нет, справа выпота нет»: what was said of it before gives way as a whole. */
+export function deniedAnew(before: Phrase[], after: Phrase[], said: string): Change | undefined {
+  const isSame = (phrase: Phrase) => after.some((one) => areOfSame(phrase, one));
+  const isTold = (phrase: Phrase) => isSame(phrase) || denies([phrase]) || headOf(phrase)?.kind === 's';
+  const start = before.findIndex(isSame);
+  const was = before.slice(start, before.findLastIndex(isTold) + 1);
+  // «Содержит жидкость, нет, жидкости нет»
+  const isObject = start > 0 && /[еиюяуа]т$/.test(before[start - 1]!.at(-1)!.text);
+  if (start < 0 || isObject || denies(was) === denies(after)) return undefined;
+  // «Правый сустав без жидкости, точнее, левый сустав» finds nothing.
+  const isNew = (phrase: Phrase) => tells(phrase) && !was.some((one) => areOfSame(one, phrase) && !denies([one]));
+  const saysMore = was.some((phrase) => !isSame(phrase) && tells(phrase));
+  return saysMore || !(denies(after) || after.some(isNew)) ? undefined : changed(was.flat(), after.flat(), said);
+}
