@@ -4,6 +4,7 @@
  */
 import { rmSync } from 'node:fs';
 import { Listeners } from '../src/platform/browser/listeners.ts';
+import { overlap } from '../src/platform/overlap.ts';
 import type { PageLink } from '../src/platform/pageLink.ts';
 import type {
   Clipboard,
@@ -68,7 +69,7 @@ export class FakeWindow implements ProgramWindow {
     this.visible = options.show;
     this.title = options.title;
     this.page = options.page;
-    this.bounds = { x: 100, y: 100, width: options.width, height: options.height };
+    this.bounds = options.place ?? { x: 100, y: 100, width: options.width, height: options.height };
     this.normalBounds = this.bounds;
     this.#startLoading();
   }
@@ -425,12 +426,10 @@ export class FakePlatform implements Platform {
     return this.displayList;
   }
   displayOf(bounds: Rectangle): Display {
-    const overlap = ({ bounds: b }: Display) =>
-      Math.max(0, Math.min(b.x + b.width, bounds.x + bounds.width) - Math.max(b.x, bounds.x)) *
-      Math.max(0, Math.min(b.y + b.height, bounds.y + bounds.height) - Math.max(b.y, bounds.y));
+    const shared = (display: Display) => overlap(display.bounds, bounds);
     const [first, ...others] = this.displayList;
     if (!first) throw new Error('no display');
-    return others.reduce((best, display) => (overlap(display) > overlap(best) ? display : best), first);
+    return others.reduce((best, display) => (shared(display) > shared(best) ? display : best), first);
   }
 
   setMenu(menu: MenuItem[]): void {

@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { gradient } from '../studies/phantoms.ts';
+import type { StudyDescription } from '../studies/study.ts';
 import { startViewer, type ViewerPage, viewerPage } from './viewerPage.ts';
 
 const viewOf = (viewer: ViewerPage) =>
@@ -16,6 +17,15 @@ async function heardBy(listener: ViewerPage, sender: ViewerPage): Promise<unknow
   return listener.window.evaluate('heard.splice(0)');
 }
 
+async function openSecond(first: ViewerPage): Promise<ViewerPage> {
+  const { program } = first;
+  await vi.waitUntil(() => program.platform.displays().length === 2);
+  await first.page.click('#monitor-mode');
+  await first.page.locator('#menu [data-id="two"]').click();
+  const window = await vi.waitUntil(() => [...program.windows.viewers].find((one) => one !== first.window));
+  return viewerPage(program, window);
+}
+
 test('two viewers on two monitors follow each other without an echo', async () => {
   vi.stubEnv('QUILLORA_BROWSER_FLAGS', '--screen-info={1400x900}{1400x900}');
   const image = { rows: 32, cols: 32, spacing: 1, phantom: gradient('col', 100) };
@@ -25,8 +35,6 @@ test('two viewers on two monitors follow each other without an echo', async () =
       { ...image, description: 'thick', slices: 6, thickness: 3, spacing: 2 },
     ],
   });
-  const { program } = first;
-  await vi.waitUntil(() => program.platform.displays().length === 2);
   await first.run(({ app, setLayout }) => {
     setLayout('1x1');
     app.active!.setSeries(app.studies[0]!.series[0]!, 1);
@@ -35,10 +43,7 @@ test('two viewers on two monitors follow each other without an echo', async () =
     Object.assign(app, { sync: true, link: { zoom: false, wl: true, mm: false } });
   });
   await first.settled();
-  await first.page.click('#monitor-mode');
-  await first.page.locator('#menu [data-id="two"]').click();
-  const window = await vi.waitUntil(() => [...program.windows.viewers].find((one) => one !== first.window));
-  const second = await viewerPage(program, window);
+  const second = await openSecond(first);
   await second.until(({ app }) => app.active?.view.wc === 77);
   await second.settled();
   expect([await viewOf(first), await viewOf(second)]).toEqual([
@@ -105,5 +110,60 @@ test('two viewers on two monitors follow each other without an echo', async () =
   await first.page.click('#monitor-mode');
   await first.page.locator('#menu [data-id="one"]').click();
   await first.until(({ MonitorLink, app }) => !MonitorLink.paired && app.autoWindowLinks);
-  expect(window.destroyed).toBe(true);
+  expect(second.window.destroyed).toBe(true);
+});
+
+test('the second monitor turns to the patient of the first one, in its own grid', async () => {
+  vi.stubEnv('QUILLORA_BROWSER_FLAGS', '--screen-info={1400x900}{1400x900}');
+  const slices = { slices: 3, rows: 16, cols: 16 };
+  const study = (uid: string, id: string, date: string): StudyDescription => ({
+    uid,
+    date,
+    patient: { name: id, id },
+    series: [
+      { description: `${uid} A`, ...slices },
+      { description: `${uid} B`, ...slices },
+    ],
+  });
+  const first = await startViewer(
+    study('1.1', 'Anna', '20260101'),
+    study('1.2', 'Boris', '20260102'),
+    study('1.3', 'Boris', '20250102'),
+  );
+  const reads = (viewer: ViewerPage) =>
+    viewer.run(({ app }) => [app.layout, ...app.viewports.map(({ series }) => series?.desc)].join());
+  const show = (uid: string, layout: string) =>
+    first.run(
+      ({ setLayout, allSeries, app }, study, grid) => {
+        setLayout(grid);
+        for (const [i, one] of allSeries()
+          .filter(({ desc }) => desc.startsWith(study))
+          .entries())
+          app.viewports[i]?.setSeries(one);
+      },
+      uid,
+      layout,
+    );
+  await show('1.1', '1x2');
+  const second = await openSecond(first);
+  await expect.poll(() => reads(second)).toBe('1x1,1.1 B');
+  await second.run(({ setLayout }) => setLayout('2x1'));
+
+  await first.run(({ commandOf }) => commandOf('nextPatient')!.run());
+  await expect.poll(() => reads(second)).toBe('2x1,1.2 B,1.2 A');
+  // What it showed before can't come back by a step of its own.
+  expect(await second.run(({ app }) => app.studies.map(({ uid }) => uid))).toEqual(['1.2']);
+  // The same patient's other study stands beside this one.
+  await show('1.3', '1x1');
+  await first.settled();
+  expect(await reads(second)).toBe('2x1,1.2 B,1.2 A');
+
+  // While the first window waits for a study, nobody is seen in either.
+  const paths = await first.run(({ app }) =>
+    app.images.flatMap(({ studyUid, filePath }) => (studyUid === '1.1' ? (filePath ?? []) : [])),
+  );
+  await second.window.evaluate(`globalThis.orders = []; void api.onOpenPaths((paths) => orders.push(paths.length))`);
+  first.program.viewerOpening.open(paths, { focusStudy: '1.1' });
+  await expect.poll(() => reads(second)).toMatch(/^2x1,1\.1 .,1\.1 .$/);
+  expect(await second.window.evaluate('orders')).toEqual([0, 6]);
 });

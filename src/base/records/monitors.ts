@@ -42,6 +42,8 @@ export interface ReportRequest {
 export type MonitorMessage =
   | [type: 'ready' | 'reportDropped', data?: undefined]
   | [type: 'links', data: LinkKind[]]
+  /** Only from the first window: what the second one is to show now, nothing while the first one shows nobody. */
+  | [type: 'turn', data: MonitorRequest | undefined]
   | [type: 'view', data: MonitorView]
   | [type: 'measure', data: ReportMeasure];
 

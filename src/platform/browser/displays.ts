@@ -1,4 +1,5 @@
 import type { Protocol } from 'devtools-protocol/types/protocol.js';
+import { overlap } from '../overlap.ts';
 import type { Display, Rectangle } from '../types.ts';
 import type { Devtools } from './devtools.ts';
 
@@ -93,10 +94,4 @@ function readDisplay(screen: Protocol.Emulation.ScreenInfo): Display {
     scale: screen.devicePixelRatio,
     primary: screen.isPrimary,
   };
-}
-
-function overlap(a: Rectangle, b: Rectangle): number {
-  const width = Math.min(a.x + a.width, b.x + b.width) - Math.max(a.x, b.x);
-  const height = Math.min(a.y + a.height, b.y + b.height) - Math.max(a.y, b.y);
-  return Math.max(0, width) * Math.max(0, height);
 }

@@ -105,6 +105,8 @@ export interface Windows {
   own(): ProgramWindow[];
   createDatabase(): ProgramWindow;
   createViewer(options?: { analysis?: boolean; place?: Rectangle }): ProgramWindow;
+  /** Where a viewer stands that takes a study from the list, when there is none yet. */
+  placeForViewer(): Rectangle | undefined;
   isAnalysis(viewer: ProgramWindow): boolean;
   /** The image-only mode put this window into full screen. */
   setCleanFull(viewer: ProgramWindow, on: boolean): void;
@@ -131,6 +133,8 @@ export interface MonitorPairs {
   /** The pair's first window when `viewer` is its second one, else null. */
   primaryOf(viewer: ProgramWindow): ProgramWindow | null;
   isSecondary(viewer: ProgramWindow): boolean;
+  /** The window, and the other one of its pair. */
+  together(window: ProgramWindow): ProgramWindow[];
   sendState(viewer: ProgramWindow): void;
   /** Takes the pair of a window apart. */
   forget(viewer: ProgramWindow): void;

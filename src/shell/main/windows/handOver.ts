@@ -1,5 +1,6 @@
 import type { ProgramWindow, Rectangle } from '../../../platform/types.ts';
 import type { Program } from '../program.ts';
+import { createScreens } from './screens.ts';
 
 /** Long enough for the eye to follow one window turning into another, short enough to never wait for it. */
 const HAND_OVER_MS = 260;
@@ -16,10 +17,11 @@ export function whenReady(window: ProgramWindow, action: () => void): void {
 }
 
 /**
- * The database window and the viewers share one place on the screen. The one that comes forward takes the
- * bounds of the one in front and fades in over it; only then is the old one hidden.
+ * On one screen the database window and the viewers share one place. The one that comes forward takes the bounds of the
+ * one in front and fades in over it; only then is the old one hidden. Windows on different screens stay where they are.
  */
 export function createHandOver(program: Program) {
+  const { onOneScreen } = createScreens(program.platform);
   /** Counts the hand-overs: the end of one counts only while no later one has begun. */
   let latest = 0;
   /** The window that comes forward now, and its place: on the way there the desktop reports others. */
@@ -53,9 +55,9 @@ export function createHandOver(program: Program) {
     window.focus();
   }
 
-  /** Shows a window in a place that is free now. */
+  /** Shows a window, in a place on its screen that is free now. */
   function appear(window: ProgramWindow, bounds: Rectangle | null): void {
-    if (bounds) window.setBounds(bounds);
+    if (bounds && onOneScreen(bounds, window.bounds)) window.setBounds(bounds);
     window.setOpacity(0);
     bringForward(window);
     fade(window, 1);
@@ -67,7 +69,21 @@ export function createHandOver(program: Program) {
     coming = null;
   }
 
+  /** The windows of a pair come and go together, and each takes turns with what stands on its own screen. */
   function handOver(from: ProgramWindow | null, to: ProgramWindow, origin?: Rectangle): void {
+    const { monitors } = program;
+    const arriving = monitors.together(to);
+    const meetings = (from ? monitors.together(from) : []).flatMap((old) => arriving.map((next) => ({ old, next })));
+    const { old, next } = meetings.find(({ old, next }) => onOneScreen(old.bounds, next.bounds)) ?? {
+      old: null,
+      next: to,
+    };
+    takeTurns(old, next, origin);
+    for (const other of arriving) if (from && other !== next && !other.visible) bringForward(other);
+    if (next !== to) bringForward(to);
+  }
+
+  function takeTurns(from: ProgramWindow | null, to: ProgramWindow, origin?: Rectangle): void {
     const before = coming;
     dropEnd();
     const number = latest;

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import type { FakeWindow } from '../../../../test/fakePlatform.ts';
 import { openWindowsRig } from '../../../../test/windowsRig.ts';
 import type { Display } from '../../../platform/types.ts';
@@ -106,14 +106,53 @@ test('back to one monitor, the second window closes, also when it asks itself', 
   expect(ask(primary, 'viewer.monitors')).toMatchObject({ paired: false });
 });
 
-test('a display that goes away takes its pair apart and gives its window back', () => {
+test('the first window gives the second one other images, or none', () => {
+  const { ask, program, primary, secondary, sentTo } = openPair([MAIN, RIGHT]);
+  const order = { files: ['/b', '/secret'], study: '1.2', series: '1.2.1', links: [] };
+  program.files.allow(['/b']);
+  ask(secondary, 'viewer.monitorSend', 1, 'turn', order);
+  ask(primary, 'viewer.monitorSend', 1, 'turn');
+  ask(primary, 'viewer.monitorSend', 1, 'turn', order);
+  expect(sentTo(primary, 'onOpenPaths')).toHaveLength(1);
+  expect(sentTo(secondary, 'onOpenPaths').slice(1)).toEqual([
+    [[], { monitorView: true }],
+    [['/b'], { monitorView: true, focusStudy: '1.2', seriesUid: '1.2.1' }],
+  ]);
+});
+
+test.each(['first', 'second'])('the list takes turns with the %s window, and both are there to read', (which) => {
+  const { openDatabase, program, windows, primary, secondary, seen } = openPair([MAIN, RIGHT]);
+  const database = openDatabase();
+  secondary.finishLoading();
+  const [covered, other] = which === 'first' ? [primary, secondary] : [secondary, primary];
+  database.setBounds(covered.bounds);
+  // Wherever the doctor asks for it, the list comes back where it stood.
+  database.hide();
+  windows.showDatabase('', other);
+  vi.advanceTimersByTime(1000);
+  expect(seen()).toEqual([other, database]);
+  expect(program.viewerOpening.open(['/a'], { focusStudy: '1.1' })).toBe(primary);
+  vi.advanceTimersByTime(1000);
+  expect(seen()).toEqual([primary, secondary]);
+  expect(primary.focused).toBe(true);
+  expect([primary.bounds.x, secondary.bounds.x]).toEqual([0, 1000]);
+});
+
+test('asked for again, the second window comes back to its screen', () => {
+  const { ask, primary, secondary } = openPair([MAIN, RIGHT]);
+  secondary.setBounds(primary.bounds);
+  secondary.minimise();
+  expect(ask(primary, 'viewer.monitors', 2)).toMatchObject({ paired: true, pair: 1 });
+  expect(secondary).toMatchObject({ minimised: false, focused: true, bounds: RIGHT.workArea });
+});
+
+test('a display that goes away takes its pair apart and closes the second window', () => {
   const { platform, primary, secondary, sentTo } = openPair([MAIN, LEFT, RIGHT]);
   platform.displayList = [MAIN, LEFT];
   platform.emit('displayRemoved', RIGHT);
   expect(sentTo(primary, 'viewer.onMonitors').at(-1)).toMatchObject([{ paired: true }]);
   platform.displayList = [MAIN];
   platform.emit('displayRemoved', LEFT);
-  expect(secondary).toMatchObject({ destroyed: false, bounds: MAIN.workArea });
-  for (const window of [primary, secondary])
-    expect(sentTo(window, 'viewer.onMonitors').at(-1)).toMatchObject([{ paired: false, available: false }]);
+  expect(secondary.destroyed).toBe(true);
+  expect(sentTo(primary, 'viewer.onMonitors').at(-1)).toMatchObject([{ paired: false, available: false }]);
 });

@@ -2,6 +2,7 @@ import type { LinkKind, MonitorPacket, MonitorRequest, MonitorState } from '../.
 import type { Display, ProgramWindow } from '../../../platform/types.ts';
 import type { MonitorPairs, Program } from '../program.ts';
 import { isUid, readLinks, readMeasure, readView } from './monitorPackets.ts';
+import { createScreens } from './screens.ts';
 
 interface Pair {
   id: number;
@@ -14,9 +15,12 @@ interface Pair {
   links: LinkKind[];
 }
 
+type MonitorOrder = Partial<Record<keyof MonitorRequest, unknown>>;
+
 /** Two viewer windows on two monitors, and what they tell each other. */
 export function createMonitorPairs(program: Program): MonitorPairs {
   const { platform, bridge, windows } = program;
+  const { onOneScreen, mainRoom } = createScreens(platform);
   const pairs = new Map<ProgramWindow, Pair>();
   let lastId = 0;
 
@@ -58,21 +62,43 @@ export function createMonitorPairs(program: Program): MonitorPairs {
     for (const window of [pair.primary, pair.secondary]) sendState(window);
   }
 
-  const primaryDisplay = () => platform.displays().find((display) => display.primary);
+  /** What the second window is to show; no paths when the first one shows nobody. */
+  function readOrder({ files, study, series }: MonitorOrder) {
+    const text = (value: unknown) => (typeof value === 'string' ? value : undefined);
+    return {
+      paths: Array.isArray(files) ? files.filter((path) => program.files.has(path)) : [],
+      options: { monitorView: true, focusStudy: text(study), seriesUid: text(series) },
+    };
+  }
 
-  function spread(primary: ProgramWindow, request: Partial<Record<keyof MonitorRequest, unknown>>): void {
+  /** For the second window; undefined when there is only one display. */
+  function displayBeside(primary: ProgramWindow): Display | undefined {
     const current = platform.displayOf(primary.bounds);
-    const main = primaryDisplay();
-    const target = current.primary ? platform.displays().find((display) => !display.primary) : current;
-    if (!main || !target || !Array.isArray(request.files)) return;
-    const paths = request.files.filter((path) => program.files.has(path));
-    if (paths.length === 0) return;
-    const secondary = program.viewerOpening.open(paths, {
-      newWindow: true,
-      monitorView: true,
-      focusStudy: typeof request.study === 'string' ? request.study : undefined,
-      seriesUid: typeof request.series === 'string' ? request.series : undefined,
-    });
+    return current.primary ? platform.displays().find((display) => !display.primary) : current;
+  }
+
+  function standApart(primary: ProgramWindow, secondary: ProgramWindow, target: Display): void {
+    const room = mainRoom();
+    if (room && !platform.displayOf(primary.bounds).primary) primary.setBounds(room);
+    secondary.setBounds(target.workArea);
+  }
+
+  /** The doctor looks for the second window: something else may cover it, or it was moved to the first one's screen. */
+  function bringBack(pair: Pair): void {
+    const { primary, secondary } = pair;
+    const target = onOneScreen(primary.bounds, secondary.bounds) && displayBeside(primary);
+    if (target) {
+      pair.display = target.id;
+      standApart(primary, secondary, target);
+    }
+    windows.handOver(null, secondary);
+  }
+
+  function spread(primary: ProgramWindow, request: MonitorOrder): void {
+    const target = displayBeside(primary);
+    const { paths, options } = readOrder(request);
+    if (!target || paths.length === 0) return;
+    const secondary = program.viewerOpening.open(paths, { ...options, newWindow: true });
     if (!secondary) return;
 
     lastId += 1;
@@ -80,8 +106,7 @@ export function createMonitorPairs(program: Program): MonitorPairs {
     const pair: Pair = { id: lastId, sequence: 0, primary, secondary, display: target.id, links };
     pairs.set(primary, pair);
     pairs.set(secondary, pair);
-    if (!current.primary) primary.setBounds(main.workArea);
-    secondary.setBounds(target.workArea);
+    standApart(primary, secondary, target);
     sendState(primary);
     sendState(secondary);
   }
@@ -98,8 +123,9 @@ export function createMonitorPairs(program: Program): MonitorPairs {
       pair.primary.show();
       pair.primary.focus();
       pair.secondary.close();
-    } else if (count === 2 && !pair) {
-      spread(window, (request ?? {}) as object);
+    } else if (count === 2) {
+      if (pair) bringBack(pair);
+      else spread(window, (request ?? {}) as object);
     }
     return window.destroyed ? null : stateOf(window);
   });
@@ -115,6 +141,9 @@ export function createMonitorPairs(program: Program): MonitorPairs {
       send(window, 'request');
     } else if (type === 'ready') {
       if (window === pair.secondary) send(pair.primary, 'request');
+    } else if (type === 'turn') {
+      const { paths, options } = readOrder((data ?? {}) as object);
+      if (window === pair.primary) bridge.send(peer, 'onOpenPaths', paths, options);
     } else if (type === 'reportDropped') {
       if (window === pair.primary) send(peer, type);
     } else if (type === 'view') {
@@ -140,8 +169,8 @@ export function createMonitorPairs(program: Program): MonitorPairs {
     for (const pair of new Set(pairs.values())) {
       if (!alone && pair.display !== removed.id) continue;
       forget(pair.secondary);
-      const main = primaryDisplay();
-      if (main) pair.secondary.setBounds(main.workArea);
+      // The desktop may have put it over the images being read.
+      pair.secondary.close();
     }
     sendStates();
   });
@@ -152,6 +181,10 @@ export function createMonitorPairs(program: Program): MonitorPairs {
       return pair?.secondary === viewer ? pair.primary : null;
     },
     isSecondary: (viewer) => pairs.get(viewer)?.secondary === viewer,
+    together(window) {
+      const pair = pairs.get(window);
+      return pair ? [pair.primary, pair.secondary] : [window];
+    },
     sendState,
     forget,
     notesSaved(saver, studyUid) {

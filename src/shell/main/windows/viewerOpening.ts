@@ -38,7 +38,7 @@ export function createViewerOpening(program: Program): ViewerOpening {
       return holder;
     }
     const existing = options.newWindow ? null : existingWindow(options.focusStudy);
-    const place = !options.newWindow && windows.database?.visible ? windows.database.bounds : undefined;
+    const place = options.newWindow ? undefined : windows.placeForViewer();
     const viewer = existing ?? windows.createViewer({ analysis: options.mode !== undefined, place });
     bridge.send(viewer, 'onOpenPaths', paths, options);
     const comeForward = () => {

@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import type { FakeWindow } from '../../../../test/fakePlatform.ts';
 import { openWindowsRig } from '../../../../test/windowsRig.ts';
+import type { Display } from '../../../platform/types.ts';
 
 const PLACE = { x: 40, y: 60, width: 1200, height: 700 };
 const ROW = { x: 300, y: 400, width: 500, height: 30 };
@@ -46,6 +47,39 @@ test('from a viewer to the database and back at once, only the viewer stays', ()
   vi.advanceTimersByTime(1000);
   expect(seen()).toEqual([database]);
   expect(database).toMatchObject({ opacity: 1, bounds: PLACE });
+});
+
+test('the list on one screen and the images on another stay there', () => {
+  const [left, right] = [0, 2000].map((x, id) => {
+    const bounds = { x, y: 0, width: 2000, height: 1000 };
+    return { id, bounds, workArea: bounds, scale: 1, primary: x === 0 };
+  }) as [Display, Display];
+  const { platform, program, windows, openDatabase, openViewer, seen } = openWindowsRig({ displays: [left, right] });
+  const database = openDatabase();
+  const viewer = openViewer();
+  const APART = { ...PLACE, x: 2040 };
+  viewer.setBounds(APART);
+  const read = (expected: FakeWindow) => {
+    expect(program.viewerOpening.open(['/a'])).toBe(expected);
+    vi.advanceTimersByTime(1000);
+    expect(seen()).toEqual([database, expected]);
+    expect([database.bounds.x, expected.bounds]).toEqual([100, APART]);
+  };
+  read(viewer);
+  windows.toggleDatabase();
+  windows.toggleDatabase();
+  read(viewer);
+
+  viewer.close();
+  const next = program.viewerOpening.open(['/a']) as FakeWindow;
+  next.finishLoading();
+  read(next);
+
+  // Nothing is left where nobody sees it.
+  next.hide();
+  platform.displayList = [left];
+  platform.emit('displayRemoved', right);
+  expect([database.bounds.x, next.bounds]).toEqual([100, left.workArea]);
 });
 
 test('a window in full screen hands its full screen on; the image-only mode ends first', () => {

@@ -3,6 +3,7 @@ import type { Program, Windows } from '../program.ts';
 import { createHandOver } from './handOver.ts';
 import { toFocused } from './menu.ts';
 import { createOpenStudies } from './openStudies.ts';
+import { createScreens } from './screens.ts';
 
 const BACKGROUND = '#1d1e20';
 const POPUP_BACKGROUND = '#26272a';
@@ -22,6 +23,7 @@ export function createWindows(program: Program): Windows {
 
   const { handOver, appear, dropEnd } = createHandOver(program);
   const studies = createOpenStudies(program);
+  const { onOneScreen, isOnScreen, mainRoom } = createScreens(platform);
 
   const own = () => (database ? [database, ...viewers] : [...viewers]).filter((window) => !window.destroyed);
   /** The program windows are going away for good, or until the start window lets the program in again. */
@@ -41,8 +43,9 @@ export function createWindows(program: Program): Windows {
     return window;
   }
 
-  function createDatabase(): ProgramWindow {
+  function createDatabase(place?: Rectangle): ProgramWindow {
     const window = createWindow({
+      place,
       role: 'database',
       page: '/database.html',
       title: program.language.T('Quillora — База исследований'),
@@ -137,12 +140,19 @@ export function createWindows(program: Program): Windows {
         database = null;
         dead.destroy();
       }
-      const window = database ?? createDatabase();
+      const window = database ?? createDatabase(viewer.normalBounds);
       if (window.minimised) window.restore();
-      window.setBounds(viewer.normalBounds);
+      if (onOneScreen(window.bounds, viewer.normalBounds)) window.setBounds(viewer.normalBounds);
       showDatabase('viewer-memory', window);
     }
     viewer.destroy();
+  }
+
+  /** For the first viewer: that of the list, unless the images stood on another screen. */
+  function placeForViewer(): Rectangle | undefined {
+    if (!database?.visible) return undefined;
+    const stoodApart = lastBounds && isOnScreen(lastBounds) && !onOneScreen(lastBounds, database.bounds);
+    return stoodApart ? lastBounds! : database.bounds;
   }
 
   function viewerTarget(): ProgramWindow | null {
@@ -154,7 +164,7 @@ export function createWindows(program: Program): Windows {
       void program.gate.refresh(false);
       return;
     }
-    const window = database ?? createDatabase();
+    const window = database ?? createDatabase(front?.normalBounds);
     // It may have crashed while nobody saw it.
     if (window.crashed) window.reload();
     handOver(front && viewers.has(front) ? front : null, window);
@@ -189,6 +199,13 @@ export function createWindows(program: Program): Windows {
     returnPrograms();
   }
 
+  // The desktop brings back what was seen on a screen that is gone, at best, and nothing that was hidden there.
+  platform.on('displayRemoved', () => {
+    const room = mainRoom();
+    for (const window of own())
+      if (room && !isOnScreen(window.bounds) && !program.monitors.isSecondary(window)) window.setBounds(room);
+  });
+
   bridge.handle('showBrowser', ({ window }, command) => {
     showDatabase(typeof command === 'string' ? command : '', window);
     return null;
@@ -203,6 +220,7 @@ export function createWindows(program: Program): Windows {
     own,
     createDatabase,
     createViewer,
+    placeForViewer,
     isAnalysis: (viewer) => analysis.has(viewer),
     setCleanFull(viewer, on) {
       if (on) cleanFull.add(viewer);

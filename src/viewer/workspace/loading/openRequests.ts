@@ -16,8 +16,9 @@ import { refreshUi } from '../../display/redraw.ts';
 import { closeAllStudies, removeStudy } from '../../studies/closeStudy.ts';
 import { compareWithStored } from '../../studies/compare/compareStored.ts';
 import { compareWith } from '../../studies/compare/comparison.ts';
-import { monitorLink } from '../monitors/monitorLink.ts';
+import { emptyUntil } from '../monitors/secondScreen.ts';
 import { loadPaths } from './loadPaths.ts';
+import { inPlaceOfLast } from './secondWindow.ts';
 
 declare module '../../../kit/registry.ts' {
   interface PageModules {
@@ -56,11 +57,11 @@ async function openOrdered(paths: string[], options: ViewerOpenOptions): Promise
     await loadPaths(paths, { appendStudy: options.derivedStudy, derived: true });
     return;
   }
-  if (options.mode && options.newWindow) app.analysisWindow = true;
   if (options.monitorView) {
-    app.monitorView = true;
-    monitorLink.startLoading();
+    await showAsSecond(paths, options);
+    return;
   }
+  if (options.mode && options.newWindow) app.analysisWindow = true;
   const reading = app.active?.series?.uid;
   const apart = app.analysisWindow || options.mode === 'liver';
   await withoutOthers(options.focusStudy, () =>
@@ -79,9 +80,23 @@ async function openOrdered(paths: string[], options: ViewerOpenOptions): Promise
 async function withoutOthers(study: string | undefined, load: () => Promise<unknown>): Promise<void> {
   const shown = app.viewports.flatMap(({ series }) => studyOf(series)?.uid ?? []);
   const { classList } = document.querySelector('.viewer-main')!;
-  classList.toggle('awaiting', shown.length > 0 && !shown.includes(study ?? ''));
-  await load().finally(() => classList.remove('awaiting'));
+  const awaits = shown.length > 0 && !shown.includes(study ?? '');
+  classList.toggle('awaiting', awaits);
+  const read = load().finally(() => classList.remove('awaiting'));
+  await (awaits ? emptyUntil(read) : read);
 }
+
+/** In the second window of a pair. */
+const showAsSecond = (paths: string[], options: ViewerOpenOptions) =>
+  inPlaceOfLast(async () => {
+    if (!paths.length) return false;
+    await loadPaths(paths, { focusStudy: options.focusStudy, quiet: true });
+    const study = app.studies.find(({ uid }) => uid === options.focusStudy);
+    const asked = study && options.seriesUid ? orderedSeries(study, options.seriesUid) : null;
+    setLayout('1x1');
+    if (asked) app.active?.setSeries(asked.series, asked.index);
+    return true;
+  });
 
 /** The series being read stays, the other study comes beside it. */
 async function compareOrdered(other: string, study: StudyRecord | undefined, reading?: string): Promise<void> {
@@ -110,13 +125,12 @@ function orderedSeries(study: StudyRecord, uid: string): Asked | null {
 }
 
 /** A viewport that shows the series already, say as the doctor left it, stays as it is. */
-function showAsked({ series, index }: Asked, { monitorView, mode }: ViewerOpenOptions): void {
+function showAsked({ series, index }: Asked, { mode }: ViewerOpenOptions): void {
   const showing = app.viewports.find((viewport) => viewport.series === series);
-  if (showing && index === undefined && !monitorView && !mode) {
+  if (showing && index === undefined && !mode) {
     setActive(showing);
     return;
   }
-  if (monitorView) setLayout('1x1');
   leaveModes('planes');
   app.active?.setSeries(series, index);
   refreshUi();
@@ -125,7 +139,6 @@ function showAsked({ series, index }: Asked, { monitorView, mode }: ViewerOpenOp
 function showOrdered(options: ViewerOpenOptions, study: StudyRecord | undefined): void {
   const asked = study && options.seriesUid ? orderedSeries(study, options.seriesUid) : null;
   if (asked) showAsked(asked, options);
-  if (options.monitorView) monitorLink.ready();
   if (options.mode && study) use('startProgram')?.(options, study, asked?.series);
 }
 

@@ -1,10 +1,12 @@
 /**
  * This window's side of a pair on two monitors. The windows share what is linked, measurements for the report and news
  * of the notes; each keeps its own series and grid. The main process makes pairs and passes their packets on.
+ * `secondScreen.ts` keeps both at one patient.
  */
 import type {
   MonitorMessage,
   MonitorPacket,
+  MonitorRequest,
   MonitorState,
   MonitorView,
   ReportRequest,
@@ -132,6 +134,8 @@ export const monitorLink = {
     autoLinksBeforePair = false;
     send('links', linkedKinds());
   },
+  /** Gives the second window other images, or none. */
+  turn: (request: MonitorRequest | undefined): void => send('turn', request),
   /** Until `ready`, nothing is sent and what comes is kept. */
   startLoading(): void {
     early = {};

@@ -1,6 +1,5 @@
 /** Reading on two monitors: the button in the status bar, and what the main process tells of the pair. */
-import type { MonitorRequest, MonitorState } from '../../../base/records/monitors.ts';
-import type { SeriesRecord } from '../../../base/records/series.ts';
+import type { MonitorState } from '../../../base/records/monitors.ts';
 import { addCommands, runCommand } from '../../../kit/commands/commands.ts';
 import { byId } from '../../../kit/dom.ts';
 import { isMenuOpen, openMenu } from '../../../kit/menu/dropdown.ts';
@@ -8,13 +7,11 @@ import type { MenuEntry } from '../../../kit/menu/menuItems.ts';
 import { menuKeys } from '../../../kit/menu/menuKeys.ts';
 import { provide } from '../../../kit/registry.ts';
 import { showStatus } from '../../../kit/status/status.ts';
-import { app } from '../../display/app.ts';
 import { viewerEvents } from '../../display/events.ts';
-import { studyOf } from '../../display/openStudies.ts';
 import { refreshUi } from '../../display/redraw.ts';
 import { isSeriesColumnHidden, restoreSeriesColumn } from '../../studies/column/hideColumn.ts';
-import { linkedKinds } from '../links/linkState.ts';
 import { monitorLink } from './monitorLink.ts';
+import { followStudy, otherSeries, requestForSecond } from './secondScreen.ts';
 
 declare module '../../../kit/registry.ts' {
   interface PageModules {
@@ -32,30 +29,9 @@ function showMonitorState(state: MonitorState | null | undefined): void {
   if (paired !== state.paired) refreshUi();
 }
 
-/** What the doctor most likely wants beside the active series. */
-function otherSeries(): SeriesRecord | undefined {
-  const own = app.active?.series;
-  const study = studyOf(own);
-  return (
-    app.compare?.pair.find(({ series }) => series && studyOf(series) !== study)?.series ??
-    app.viewports.find(({ series }) => series && series !== own)?.series ??
-    study?.series.find((series) => series !== own && !series.localizer) ??
-    own ??
-    undefined
-  );
-}
-
-function requestForSecond(): MonitorRequest | undefined {
-  const series = otherSeries();
-  const study = studyOf(series);
-  if (!series || !study) return undefined;
-  const paths = study.series.flatMap(({ images }) => images.flatMap(({ filePath }) => filePath || []));
-  return { files: [...new Set(paths)], study: study.uid, series: series.uid, links: linkedKinds() };
-}
-
+/** In a pair it brings the second window back to its screen. */
 async function spread(): Promise<void> {
-  if (monitorLink.paired) return;
-  const state = await api.viewer.monitors(2, requestForSecond());
+  const state = await api.viewer.monitors(2, monitorLink.paired ? undefined : requestForSecond());
   showMonitorState(state);
   if (!state?.paired) showStatus('Не удалось открыть окно на втором мониторе');
 }
@@ -95,6 +71,7 @@ async function openMonitorMenu(button: HTMLElement): Promise<void> {
 export function startMonitors(): void {
   provide('MonitorLink', monitorLink);
   viewerEvents.on('linkedPanned', monitorLink.publish);
+  followStudy();
   addCommands({
     monitors: {
       name: 'Один или два монитора',
