@@ -28,11 +28,14 @@ function answerChoices(): void {
   const study = panelStudy();
   if (!shown || !study || shown.key !== keyOfStudy(study)) return;
   const { raw, asm, sections } = shown.report;
-  const open = sections.flatMap((_, i) => [
-    ...(sectionView(i)?.tpl.querySelectorAll('.rch:not([data-refused], :has(.on:not(.auto)))') ?? []),
-  ]);
+  const found = (selector: string) =>
+    sections.flatMap((_, i) => [...(sectionView(i)?.tpl.querySelectorAll(selector) ?? [])]);
+  const open = found('.rch:not([data-refused], :has(.on:not(.auto)))');
   if (!open.length) return;
-  const said = [raw, asm?.said ?? '', ...sections.map(({ k, said: own }) => (k === 'rec' ? '' : textOf(own)))];
+  // What the doctor chose tells as much as words: the study's name with its contrast is kept as a choice alone.
+  const chosen = found('.rch > .on:not(.auto)').map(({ textContent }) => textContent ?? '');
+  const own = sections.map((section) => (section.k === 'rec' ? '' : textOf(section.said)));
+  const said = [...chosen, raw, asm?.said ?? '', ...own];
   const hasContrast = contrast(said, study) === 'with';
   let hasChanged = false;
   for (const choice of open) {

@@ -9,7 +9,7 @@ import { cleanMarkup, htmlOf, markupHtml, piecesOf, readSlot, slotHtml, textOf }
 import { namesOfPatient } from './namesOfPatient.ts';
 import { panelStudy } from './panelStudy.ts';
 import { changed } from './saving.ts';
-import { renderSections, sectionAt, setActive, templateTextOf } from './sections.ts';
+import { collect, renderSections, sectionAt, setActive, templateTextOf } from './sections.ts';
 import { isBlank, slotText } from './slot.ts';
 import { panel, shownReport } from './state.ts';
 import { removeSection } from './structure.ts';
@@ -30,7 +30,10 @@ export function setTemplateOff(index: number, off: boolean): void {
   changed();
 }
 
-/** The option becomes the only chosen one of its choice; with `chosen` off none is. */
+/**
+ * The option becomes the only chosen one of its choice; with `chosen` off none is. The text is drawn anew once the caller is
+ * through: «МРТ левого колена с контрастом» answers several choices, and drawing would replace those that are still to come.
+ */
 export function choose(option: Element, chosen: boolean): void {
   snapshot();
   const choice = option.parentElement!;
@@ -39,7 +42,8 @@ export function choose(option: Element, chosen: boolean): void {
     one.classList.toggle('on', chosen && one === option);
     one.classList.remove('auto');
   }
-  changed();
+  collect();
+  queueMicrotask(changed);
 }
 
 function clickSlot(element: Element): void {

@@ -3,7 +3,10 @@ import type { SeriesRecord, StudyRecord } from '../../base/records/series.ts';
 import { toldBy } from './sequences.ts';
 
 const seriesOf = (desc: string) =>
-  ({ desc, images: Array.from({ length: 9 }, () => ({ imageType: 'ORIGINAL\\PRIMARY' })) }) as unknown as SeriesRecord;
+  ({
+    desc,
+    images: Array.from({ length: 9 }, () => ({ imageType: 'ORIGINAL\\PRIMARY', isAdc: /adc/i.test(desc) })),
+  }) as unknown as SeriesRecord;
 const study = (names: string) => ({ desc: '', series: names.split(' | ').map(seriesOf) }) as StudyRecord;
 
 test.each([
@@ -13,7 +16,7 @@ test.each([
   ['pd_tse_fs_sag | pd_tse_fs_cor', 'в режиме PD с подавлением сигнала жира'],
   [
     't2_haste_cor | t2_tse_fs_tra | t1_vibe_opp_in',
-    'в режимах Т1-ВИ в фазе и противофазе и Т2-ВИ (также с подавлением сигнала жира)',
+    'в режимах Т1-ВИ (в фазе и противофазе) и Т2-ВИ (также с подавлением сигнала жира)',
   ],
   ['t2_tirm_cor | localizer', 'в режиме STIR'],
   ['3D_TOF_multi-slab', 'в режиме TOF'],

@@ -15,7 +15,7 @@ const FEWEST_IMAGES = 5;
 export const mainSeriesOf = ({ series }: StudyRecord): SeriesRecord[] =>
   series.filter(({ desc, images, localizer }) => images.length >= FEWEST_IMAGES && !localizer && !LOCALIZER.test(desc));
 
-const OF_TWO_PHASES = 'Т1-ВИ в фазе и противофазе';
+const OF_TWO_PHASES = 'Т1-ВИ (в фазе и противофазе)';
 const LATE = 'LGE';
 const CINE = 'кино';
 
@@ -33,15 +33,14 @@ const SEQUENCES: [written: string, kinds: string[], named: RegExp][] = [
   ['SWI', ['SWI'], /sw/i],
   ['Т2*-ВИ', ['SWI'], /./],
   ['TOF', ['TOF'], /tof/i],
-  ['МРА', ['TOF'], /./],
   ['PWI', ['PERF'], /./],
 ];
 const ORDER = [CINE, ...SEQUENCES.map(([written]) => written)];
 
 /** Undefined where the series doesn't tell. */
 function sequenceOf(series: SeriesRecord): string | undefined {
-  if (isHeartCine(series)) return CINE;
   const { kind, desc } = seriesRole(series);
+  if (isHeartCine(series) || /cine|кино/i.test(desc)) return CINE;
   return SEQUENCES.find(([, kinds, named]) => kinds.includes(kind) && named.test(desc))?.[0];
 }
 
@@ -86,6 +85,12 @@ const NEEDED: [said: RegExp, anyOf: string[]][] = [
   [/сократим|дискинез|створки|кино/, [CINE]],
 ];
 
+/** What a series has to be named after. */
+const NAMED: [said: RegExp, series: RegExp][] = [
+  [/mip/, /mip/i],
+  [/открыван/, /open|откр/i],
+];
+
 /**
  * What a choice of one option says of this study; empty where the study can't tell. Without any of these words it is often
  * untrue, and waits for the doctor: «Носовая перегородка расположена по средней линии».
@@ -98,7 +103,7 @@ export function toldBy(study: StudyRecord, option: string, hasContrast: boolean)
   const needs = [
     ...NEEDED.flatMap(([said, anyOf]) => (said.test(text) ? anyOf.some((one) => shown.has(one)) : [])),
     ...(/контраст/.test(text) ? [hasContrast] : []),
-    ...(/mip/.test(text) ? [study.series.some(({ desc }) => /mip/i.test(desc))] : []),
+    ...NAMED.flatMap(([said, name]) => (said.test(text) ? study.series.some(({ desc }) => name.test(desc)) : [])),
   ];
   return needs.length && needs.every(Boolean) ? option : '';
 }

@@ -10,7 +10,7 @@ import { facts } from './facts.ts';
 import { FILLER } from './words.ts';
 
 const IDLE =
-  /^(?:мрт|магнитно|резонансн|томограф|компьютерн|исследован|протокол|описан|диктов|запис|начин|начал|продолж|пауз|стоп|конец|спасибо|заключ|потом|позже|отдел|сочленен|следующ|пациент|показ|поясничн|шейн|грудн|крестцов|контраст|усилени)/;
+  /^(?:мрт|магнитно|резонансн|томограф|компьютерн|исследован|протокол|описан|диктов|запис|начин|начал|продолж|пауз|стоп|конец|спасибо|заключ|потом|позже|отдел|сочленен|следующ|пациент|показ|поясничн|шейн|грудн|крестцов|контраст|усилени|болюсн|внутривенн|динамическ)/;
 const TALK = wordStart(
   'экран|микрофон|запис(?:ь|ываю|ывай)|подожди|минут[ку]|привет|алло|тряси|спасибо|закрой|открой|дверь|телефон|извини|иду|слышно|включи|выключи|сейчас приду',
 );
@@ -51,16 +51,20 @@ export const studyWords = (templateName: string, sections: readonly { t: string;
 
 const SIDE = wholeWord('справа|слева|(?:прав|лев)(?:ый|ая|ое|ые|ого|ой)', 'gi');
 
+const OF_CONTRAST = /^(?:контраст|внутривенн|болюсн)/;
+const WITHOUT_CONTRAST = /без [^.]*контраст/i;
+
 /**
- * «МРТ брюшной полости» picks the template, which says it already. With a side it says more, unless the template asks
- * for the side.
+ * «МРТ брюшной полости» picks the template, which says it already. With a side or without contrast it says more, unless the
+ * template asks for that.
  */
 export function onlyNamesStudy(phrase: string, studyName: string): boolean {
   if (onlyTakesBack(phrase)) return false;
   const isNamed = isIdle(phrase.replace(SIDE, ''), studyName);
   const { num, lev, side, neg } = facts(phrase);
   const asked = isNamed && side.length > 0 ? facts(studyName).side : [];
-  const saysMore = [...num, ...lev, ...neg, ...side.filter((one) => !asked.includes(one))].length > 0;
+  const denied = WITHOUT_CONTRAST.test(studyName) ? neg.filter((one) => !OF_CONTRAST.test(one)) : neg;
+  const saysMore = [...num, ...lev, ...denied, ...side.filter((one) => !asked.includes(one))].length > 0;
   return !saysMore && (isNamed || namesOnlyStudy(phrase));
 }
 
