@@ -1,6 +1,7 @@
 /** Keeps the shown report's choices in line with what was said and what the study tells, until the doctor clicks one. */
 import { keyOfStudy } from '../../dicom/recognising/samePatient.ts';
-import { answerTo, contrast } from './choices.ts';
+import { answerTo } from './choices.ts';
+import { contrast } from './contrast.ts';
 import { reportEvents } from './extensions.ts';
 import { optionOf, textOf } from './markup.ts';
 import { panelStudy } from './panelStudy.ts';

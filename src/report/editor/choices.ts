@@ -1,10 +1,11 @@
 // no-i18n-file: words of Russian reports and of study names
-/** Choices of the template that the dictation or the study answers: the side, contrast, and the number of planes. */
-import type { SeriesRecord, StudyRecord } from '../../base/records/series.ts';
+/** Choices of the template that the dictation or the study answers: the side, contrast, the number of planes. */
+import type { StudyRecord } from '../../base/records/series.ts';
 import { low, WORD_START, wholeWord } from '../../base/wordEdges.ts';
 import { seriesRole } from '../../dicom/recognising/seriesRole.ts';
 import { sentencesOf } from '../language/forms.ts';
 import choiceWords from './choices.json';
+import { contrast, NAMES_STUDY } from './contrast.ts';
 import { mainSeriesOf, toldBy } from './sequences.ts';
 
 type Side = 'left' | 'right' | '';
@@ -17,8 +18,6 @@ function sideOf(text: string): Side {
   return left === right ? '' : left ? 'left' : 'right';
 }
 
-/** «МРТ правого колена», and any other sentence that tells what was examined. */
-const NAMES_STUDY = /^[^а-яa-z]*(?:мр[тa]?|кт|мскт|магнитн|томограф|компьютерн|рентген|исследован|выполнен)/;
 const IN_NAMES: [Side, RegExp][] = [
   ['left', wholeWord('left|lt|l|links|li|лев[а-я]*|слева')],
   ['right', wholeWord('right|rt|r|rechts|re|прав[а-я]*|справа|пр')],
@@ -56,38 +55,6 @@ function studySide({ desc, series }: StudyRecord): Side {
   const words = series.map((one) => sideInName(one.desc.replace(/(?<![a-zа-я])[lr](?![a-zа-я])/gi, '')));
   return sideInName(desc) || sideInName(image?.bodyPart ?? '') || marked || only(words);
 }
-
-/** «Без накопления контраста» tells that it was given. */
-const WITHOUT =
-  /без (?:(?:внутривенн|болюсн|динамическ|введени|применени|использовани)[а-я]+ |в\/в ){0,2}(?:контраст|гадолини)|бесконтраст|нативн|контраст[а-я]*(?: [а-я]+)? не (?:вв|прим|пров|вып)|не (?:вводил|выполнял|проводил)[а-я]*(?: [а-я]+)? (?:контраст|гадолини)/g;
-const WITH =
-  /(?<![а-я])(?:со?|после|на фоне|при)(?: [а-я/]+){0,3} (?:контраст|гадолини)|(?:накаплива|накоплени)[а-я]*(?: [а-я]+){0,3} контраст|контраст(?:[а-я]+ся| накаплива)/;
-/** «Без усиления» tells of contrast only where the study is named: a signal may be enhanced too. */
-const ENHANCED = /усилени(?=[а-я]*$)/;
-/** «Рекомендована МРТ с контрастированием», «на КТ с контрастом от 12 мая» */
-const OTHER_STUDY =
-  /рекоменд|целесообраз|желательн|показан[ао]? |необходим|уточнени|сравн|ранее|прошл|предыдущ|от \d{1,2}(?:\.\d| [а-я]{3,} \d)/;
-
-function contrastSaid(texts: readonly string[]): 'with' | 'without' | '' {
-  const text = texts
-    .flatMap(sentencesOf)
-    .map((sentence) => low(sentence).replace(/[.!?;]+$/, ''))
-    .filter((sentence) => !OTHER_STUDY.test(sentence))
-    .map((sentence) => (NAMES_STUDY.test(sentence) ? sentence.replace(ENHANCED, 'контраст') : sentence))
-    .join('\n');
-  if (WITH.test(text.replace(WITHOUT, ''))) return 'with';
-  return text.search(WITHOUT) < 0 ? '' : 'without';
-}
-
-/** Scanners also write that none was given, or that it was drunk. */
-const NO_AGENT = /^\W*(?:no|none|nil|not|without|нет|без|nativ)(?![a-zа-я])|oral|перорал/i;
-
-const isGiven = ({ images: [first] }: SeriesRecord): boolean =>
-  /[a-zа-я]{3}/i.test(first?.contrastAgent ?? '') && !NO_AGENT.test(first!.contrastAgent);
-
-/** Whether contrast was given, by the words or else by the files; empty where neither tells. */
-export const contrast = (texts: readonly string[], { series }: StudyRecord): 'with' | 'without' | '' =>
-  contrastSaid(texts) || (series.some((one) => isGiven(one) || seriesRole(one).c) ? 'with' : '');
 
 /** One plane may be a 3D series that was read in all of them, so that stays open. */
 const PLANES: Record<number, string> = { 2: 'двух', 3: 'трех' };

@@ -2,6 +2,7 @@
 import { expect, test } from 'vitest';
 import type { StudyRecord } from '../../base/records/series.ts';
 import { answerTo } from './choices.ts';
+import { contrast } from './contrast.ts';
 import { htmlOf, type Piece, piecesOfTemplate, textOf } from './markup.ts';
 import { settle } from './unfilled.ts';
 
@@ -74,6 +75,17 @@ test("what the doctor typed never goes with the template's clause", () => {
 const SIDES = ['правого', 'левого'];
 const FISTULA = ['интерсфинктерного', 'транссфинктерного'];
 const CONTRAST = ['без контрастирования', 'с внутривенным контрастированием'];
+
+test.each([
+  ['Gadovist 7.5 ml', 'with'],
+  ['NONE', ''],
+  ['ORAL', ''],
+  ['Oral & IV', 'with'],
+  ['', ''],
+])('files that name "%s" tell of contrast: "%s"', (contrastAgent, given) => {
+  const series = [{ desc: 't1', images: [{ contrastAgent }] }];
+  expect(contrast([], { series } as unknown as StudyRecord)).toBe(given);
+});
 
 test.each<[options: string[], said: string, study: string, answer: string | undefined]>([
   [SIDES, 'мрт левого коленного сустава\nсвязки целы', 'Knee', 'левого'],

@@ -1,0 +1,45 @@
+// no-i18n-file: words of Russian reports and of study names
+/** Whether a study was made with contrast in the veins: the doctor's words tell it, or else the files. */
+import type { SeriesRecord, StudyRecord } from '../../base/records/series.ts';
+import { low } from '../../base/wordEdges.ts';
+import { seriesRole } from '../../dicom/recognising/seriesRole.ts';
+import { sentencesOf } from '../language/forms.ts';
+
+/** «МРТ правого колена», and any other sentence that tells what was examined. */
+export const NAMES_STUDY = /^[^а-яa-z]*(?:мр[тa]?|кт|мскт|магнитн|томограф|компьютерн|рентген|исследован|выполнен)/;
+
+/** «Без накопления контраста» tells that it was given. */
+const WITHOUT =
+  /без (?:(?:внутривенн|болюсн|динамическ|введени|применени|использовани)[а-я]+ |в\/в ){0,2}(?:контраст|гадолини)|бесконтраст|нативн|контраст[а-я]*(?: [а-я]+)? не (?:вв|прим|пров|вып)|не (?:вводил|выполнял|проводил)[а-я]*(?: [а-я]+)? (?:контраст|гадолини)/g;
+const WITH =
+  /(?<![а-я])(?:со?|после|на фоне|при)(?: [а-я/]+){0,3} (?:контраст|гадолини)|(?:накаплива|накоплени)[а-я]*(?: [а-я]+){0,3} контраст|контраст(?:[а-я]+ся| накаплива)/;
+/** «Без усиления» tells of contrast only where the study is named: a signal may be enhanced too. */
+const ENHANCED = /усилени(?=[а-я]*$)/;
+/** «Рекомендована МРТ с контрастированием», «на КТ с контрастом от 12 мая» */
+const OTHER_STUDY =
+  /рекоменд|целесообраз|желательн|показан[ао]? |необходим|уточнени|сравн|ранее|прошл|предыдущ|от \d{1,2}(?:\.\d| [а-я]{3,} \d)/;
+
+function contrastSaid(texts: readonly string[]): 'with' | 'without' | '' {
+  const text = texts
+    .flatMap(sentencesOf)
+    .map((sentence) => low(sentence).replace(/[.!?;]+$/, ''))
+    .filter((sentence) => !OTHER_STUDY.test(sentence))
+    .map((sentence) => (NAMES_STUDY.test(sentence) ? sentence.replace(ENHANCED, 'контраст') : sentence))
+    .join('\n');
+  if (WITH.test(text.replace(WITHOUT, ''))) return 'with';
+  return text.search(WITHOUT) < 0 ? '' : 'without';
+}
+
+/** Scanners also write that none was given. */
+const NO_AGENT = /^\W*(?:no|none|nil|not|without|нет|без|nativ)(?![a-zа-я])/i;
+const DRUNK = /oral|перорал/i;
+const INTRAVENOUS = /(?<![a-z])i\.?v(?![a-z])|intraven|в\/в|внутрив/i;
+
+function isGiven({ images: [first] }: SeriesRecord): boolean {
+  const agent = first?.contrastAgent ?? '';
+  return /[a-zа-я]{3}/i.test(agent) && !NO_AGENT.test(agent) && (!DRUNK.test(agent) || INTRAVENOUS.test(agent));
+}
+
+/** Empty where neither tells. */
+export const contrast = (texts: readonly string[], { series }: StudyRecord): 'with' | 'without' | '' =>
+  contrastSaid(texts) || (series.some((one) => isGiven(one) || seriesRole(one).c) ? 'with' : '');
