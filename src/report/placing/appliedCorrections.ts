@@ -9,7 +9,7 @@ import { CORRECTION_WORDS } from '../language/corrections.ts';
 import { dPlain } from '../language/forms.ts';
 import { withHyphens } from '../language/spelling.ts';
 import { type Change, deniedAnew, exchanged } from './exchange.ts';
-import { ALIKE, headOf, isSameWord, lacksDenial, type Phrase, phrasesOf, SAME, SURE, UNIT } from './phrases.ts';
+import { ALIKE, headOf, isSameWord, lacksDenial, type Phrase, phrasesOf, SURE, UNIT } from './phrases.ts';
 
 const FILLER = `(?:ах|ну|так|э+|я|это|вс[её]-?таки)${WORD_END}[\\s,]*`;
 const TAKING_BACK = `(?:(?:${FILLER})*(?:нет|${CORRECTION_WORDS})${WORD_END}[\\s,.!:–—-]*)+(?:${FILLER})*`;
@@ -50,18 +50,16 @@ function partedAtNamed(said: Phrase[], tail: string): { named?: Phrase; after: P
 /** What the new phrases change, one after the other, and how many of them do. */
 function changesOf(before: Phrase[], after: Phrase[], tail: string, least: number) {
   const changes: Change[] = [];
-  let [taken, anchor] = [0, -1];
+  let taken = 0;
   for (; after[taken]; taken++) {
     const isLeft = (phrase: Phrase) => !changes.some(({ start }) => phrase.some((word) => word.start === start));
     const found = before.map((phrase) => (isLeft(phrase) ? exchanged(after[taken]!, phrase, tail) : undefined));
     const sure = Math.max(0, ...found.map((one) => one?.sure ?? 0));
     if (!sure || sure < (changes.length ? SURE : least)) break;
-    const alike = found.flatMap((one, i) => (one?.sure === sure ? [i] : []));
-    // «Верхней губы вертлужной впадины, ой, передней» may mean either; «киста головки железы, нет, киста хвоста» doesn't.
-    const at = sure > ALIKE || alike.length === 1 ? alike.at(-1)! : alike.find((i) => i === anchor + 1);
-    if (at === undefined) break;
-    if (sure === SAME) anchor = at;
-    changes.push(...found[at]!.changes);
+    const alike = found.filter((one) => one?.sure === sure);
+    // «Верхней губы вертлужной впадины, ой, передней» may mean either.
+    if (sure === ALIKE && alike.length > 1) break;
+    changes.push(...alike.at(-1)!.changes);
   }
   return { changes, taken };
 }

@@ -31,7 +31,10 @@ function ofOtherHead(now: Phrase, was: Phrase, said: string): Exchange | undefin
   const sure = likeness(head, old);
   const isOtherUnit =
     unit && oldUnit && unit.slice(0, 3) !== oldUnit.slice(0, 3) && !(isLength(unit) && isLength(oldUnit));
-  if (!sure || isOtherUnit || (head.kind !== 's' && wordOf(now, 'p') && !wordOf(was, 'p'))) return undefined;
+  const [place, oldPlace] = [wordOf(now, 'p'), wordOf(was, 'p')];
+  // «На треть, ой, наполовину»
+  const isOtherForm = head.kind !== 's' && (place ? !oldPlace : oldPlace && sure < SURE);
+  if (!sure || isOtherUnit || isOtherForm) return undefined;
   const given = was.filter(({ kind }) => !/[pu]/.test(kind) || wordOf(now, kind));
   const isBare = now.length === 1 && given.length > 1 && /[nN]/.test(head.kind);
   // «Солидный очаг, ой, узел», but neither «левой почки, ой, селезёнки» nor «умеренный выпот, ой, жидкость»
@@ -108,5 +111,8 @@ export function deniedAnew(before: Phrase[], after: Phrase[], said: string): Cha
   // «Правый сустав без жидкости, точнее, левый сустав» finds nothing.
   const isNew = (phrase: Phrase) => tells(phrase) && !was.some((one) => areOfSame(one, phrase) && !denies([one]));
   const saysMore = was.some((phrase) => !isSame(phrase) && tells(phrase));
-  return saysMore || !(denies(after) || after.some(isNew)) ? undefined : changed(was.flat(), after.flat(), said);
+  if (saysMore || !(denies(after) || after.some(isNew))) return undefined;
+  // «Вокруг отёк, нет, отёка нет»
+  const isPlaced = was[0]![0]!.kind === 'p' && after[0]![0]!.kind !== 'p';
+  return changed(was.flat().slice(Number(isPlaced)), after.flat(), said);
 }
