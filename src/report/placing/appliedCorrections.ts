@@ -58,7 +58,7 @@ function changesOf(before: Phrase[], after: Phrase[], tail: string, least: numbe
     if (!sure || sure < (changes.length ? SURE : least)) break;
     const alike = found.filter((one) => one?.sure === sure);
     // «Верхней губы вертлужной впадины, ой, передней» may mean either.
-    if (sure === ALIKE && alike.length > 1) break;
+    if (sure < SURE && alike.length > 1) break;
     changes.push(...alike.at(-1)!.changes);
   }
   return { changes, taken };

@@ -85,7 +85,10 @@ export function exchanged(now: Phrase, was: Phrase, said: string): Exchange | un
     if (!one) found.changes.unshift({ start, end: start, text: `${word.text} ` });
     else found.sure = Math.min(found.sure, sure);
   }
-  return found;
+  // «В левой верхнечелюстной» means «в правой верхнечелюстной пазухе», whatever else was said of a side.
+  const isAnchored =
+    found.changes.length > 0 && now.some(({ kind, text }) => kind !== 'p' && was.some((one) => one.text === text));
+  return isAnchored ? { ...found, sure: found.sure + 0.5 } : found;
 }
 
 /** «Почки» and «правой почки», but neither «левая почка» and «правой почки» nor «слева» and «справа» */

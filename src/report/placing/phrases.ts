@@ -121,14 +121,19 @@ export function likeness(now: Word, was: Word): number {
   return kind === 'd' ? 0 : ALIKE;
 }
 
+/** A letter for what a phrase does beside a «нет»: «o» for what is often said to be absent. */
 function letterOf(phrase: Phrase): string {
-  const head = headOf(phrase) ?? phrase.at(-1)!;
+  const [first, head] = [phrase[0]!, headOf(phrase) ?? phrase.at(-1)!];
   if (/[sl]/.test(head.kind)) return head.kind;
-  if (phrase[0]!.kind === 'p') return 'p';
-  if (phrase[0]!.kind === 'A') return head.kind === 'A' ? 'A' : 'N';
-  return head.kind === 'n' && isSaidAbsent(head.text) ? 'o' : head.kind;
+  const isAbsent = /[an]/.test(head.kind) && (isSaidAbsent(head.text) || /^(?:его|ее|их)$/.test(head.text));
+  // «В левой образований», «однородная узлов»: the words before belong to something else.
+  if (first.kind === 'p') return isAbsent && /^(?:во?|на|по|при)$/.test(first.text) && phrase.length > 2 ? 'po' : 'p';
+  if (first.kind === 'A') return isAbsent ? 'Ao' : head.kind === 'A' ? 'A' : 'N';
+  return isAbsent ? 'o' : head.kind;
 }
 
 /** «Жидкости слева» lacks a «нет»; in «киста почки» another noun stands before the genitive. */
 export const lacksDenial = (said: Phrase[]): boolean =>
-  /(?:^[^NAvsl]*[ano]|[^Nnopas][an]|[^N]o)[^Avs]*$/.test(said.map(letterOf).join('').replaceAll(',', ''));
+  /^A$|(?:^[^NAvsl]*[an]|[^Nnopa]a|[^Nnopas]n)[^Avs]*$|(?:^|[^N])o[^Av]*$/.test(
+    said.map(letterOf).join('').replaceAll(',', ''),
+  );
