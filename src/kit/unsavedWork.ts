@@ -63,19 +63,28 @@ export const unsavedWork: UnsavedWork = {
 };
 Object.assign(globalThis, { unsavedWork });
 
-/** Keeps the window open while the page writes files for the doctor, and asks before it closes over some that are missing. */
-export async function untilWritten<R>(write: () => Promise<R>, isWhole: (result: R) => boolean): Promise<R> {
+const EXPORT = {
+  closing: 'Окно закроется, когда экспорт закончится',
+  incomplete: 'Экспорт закончился не полностью. Закрыть окно?',
+};
+
+/** Keeps the window open while files go out for the doctor, and asks before it closes over some that are missing. */
+export async function untilWritten<R>(
+  write: () => Promise<R>,
+  isWhole: (result: R) => boolean,
+  texts = EXPORT,
+): Promise<R> {
   const writing = write();
   let closing = false;
   let whole = false;
   const work: UnsavedWork = {
     async flush() {
       closing = true;
-      showStatus(T('Окно закроется, когда экспорт закончится'));
+      showStatus(T(texts.closing));
       return writing.then(isWhole, () => false);
     },
     async mayClose() {
-      const may = await askConfirmation('Экспорт закончился не полностью. Закрыть окно?', 'Закрыть');
+      const may = await askConfirmation(texts.incomplete, 'Закрыть');
       setUnsaved(work, false);
       return may;
     },

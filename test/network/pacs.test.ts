@@ -5,6 +5,7 @@ import type { PacsProgress } from '../../src/base/records/network.ts';
 import type { Association } from '../../src/network/main/dimse/association.ts';
 import { COMMAND } from '../../src/network/main/dimse/command.ts';
 import { echo, find, findSeries, send } from '../../src/network/main/pacs/client/dicomPacs.ts';
+import { openDatabaseRig } from '../databaseRig.ts';
 import { openFakePage } from '../fakePage.ts';
 import type { FakeWindow } from '../fakePlatform.ts';
 import { WAIT_MS } from '../limits.ts';
@@ -234,6 +235,21 @@ test.each<[string, (association: Association) => unknown]>([
     expect(await api.db.list()).toMatchObject([{ count: 12, transfer: { got: 12, expected: 12 } }]);
   },
 );
+
+test('a study that is being fetched when the program quits or is killed is listed as incomplete', async () => {
+  const { api, program, root, inbox } = await openNetworkRig();
+  const endless = await studyPacs(4, [4, 4, 4], true, (completed) => completed === 5 && new Promise(() => {}));
+  await api.pacs.saveNode(endless.node);
+  const first = api.pacs.retrieve('p', '1.2');
+  await vi.waitFor(async () => expect(await api.db.list()).toMatchObject([{ count: 5 }]), { timeout: WAIT_MS });
+  const afterKilling = await openDatabaseRig(root);
+  await afterKilling.program.studies.syncFolders([{ root: inbox, source: 'received' }]);
+  expect(await afterKilling.api.db.list()).toMatchObject([{ count: 5, partialFiles: true }]);
+
+  await program.receiver.stop();
+  expect(await first).toMatchObject({ ok: false, files: 5 });
+  expect(await api.db.list()).toMatchObject([{ transfer: { got: 5, expected: 12 } }]);
+});
 
 test('without a list of series the whole study is asked for once more; with marks the saved copy is the answer', async () => {
   const { api, inbox } = await openNetworkRig();

@@ -10,7 +10,7 @@ import { WAIT_MS } from '../limits.ts';
 import { dataSetOf, scu, startStorescp } from '../network/dcmtk.ts';
 import { freePort } from '../network/freePort.ts';
 import { MR_IMAGE } from '../network/networkRig.ts';
-import { studyPacs } from '../network/scriptedPacs.ts';
+import { scriptedPacs, studyPacs } from '../network/scriptedPacs.ts';
 import { testFolder } from '../programRig.ts';
 import { SYNTAXES } from '../studies/file.ts';
 import { writeStudy } from '../studies/study.ts';
@@ -197,6 +197,37 @@ test('a study that a PACS delivers short is said to be so, completed from the vi
   await viewer.run(({ app, onViewportMenu }) => onViewportMenu(app.active!, 'send:series:other', null));
   await viewer.shows('#status', 'Отправка в Клиника: серия: 10 изобр.');
   expect(readdirSync(target.folder)).toHaveLength(10);
+});
+
+test.each(['closing the window', 'quitting'])('%s waits until a study has been sent', async (end) => {
+  const viewer = await startViewer({ series: [{ slices: 12 }] });
+  const { program, window } = viewer;
+  let [stored, goOn] = [0, () => {}];
+  const held = new Promise<void>((resolve) => {
+    goOn = resolve;
+  });
+  const node = await scriptedPacs(async () => {
+    if (++stored === 3) await held;
+    return undefined;
+  });
+  await viewer.run(async (_, pacs) => {
+    await api.pacs.saveNode(pacs);
+    dispatchEvent(new Event('focus'));
+  }, node);
+  await viewer.until(({ app, viewportMenu }) =>
+    JSON.stringify(viewportMenu(app.active!, null, [0, 0] as never)).includes('Архив'),
+  );
+  await viewer.run(({ app, onViewportMenu }) => onViewportMenu(app.active!, 'send:study:p', null));
+  await vi.waitFor(() => expect(stored).toBe(3), WAIT);
+  if (end === 'quitting') program.platform.quit();
+  else {
+    window.close();
+    await viewer.shows('#status', 'Окно закроется, когда снимки будут отправлены');
+  }
+  expect(await viewer.run(({ app }) => app.images.length)).toBe(12);
+  goOn();
+  await vi.waitFor(() => expect(window.destroyed).toBe(true), WAIT);
+  expect(stored).toBe(12);
 });
 
 test('a study whose marks can not be saved stays open; once closed, it is found again in the viewer itself', async () => {

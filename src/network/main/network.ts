@@ -25,7 +25,7 @@ export function createNetwork(program: Program): Receiver {
     changed: () => program.bridge.broadcast('net.onChanged'),
   });
   answerReceiverRequests(program, net, settings);
-  answerPacsRequests({ program, net, inbox, ourAe: async () => (await settings.load()).aeTitle });
+  const stopTransfers = answerPacsRequests({ program, net, inbox, ourAe: async () => (await settings.load()).aeTitle });
   let recovered: Promise<void> | undefined;
   return {
     get inbox() {
@@ -39,6 +39,7 @@ export function createNetwork(program: Program): Receiver {
       await net.start(config);
     },
     async stop() {
+      await stopTransfers();
       await net.stop();
       await inbox.settled();
     },

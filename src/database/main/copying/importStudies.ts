@@ -1,11 +1,9 @@
-import { stat, writeFile } from 'node:fs/promises';
-import { join } from 'node:path';
+import { stat } from 'node:fs/promises';
 import type { ImportProgress, ImportResult } from '../../../base/records/studies.ts';
 import type { CopyOutcome, StudyFiles } from '../../../base/records/studyFiles.ts';
 import type { Intake, Program } from '../../../shell/main/program.ts';
-import { forgetCopying, noteAwaited } from '../files/awaited.ts';
+import { forgetCopying, noteAwaited, noteCopying } from '../files/awaited.ts';
 import { filesIn } from '../files/folderHeaders.ts';
-import { COPYING } from '../files/places.ts';
 import { lacksCopied } from '../index/entries.ts';
 import { type Expected, lookAhead } from './lookAhead.ts';
 import { createTargets } from './targets.ts';
@@ -90,7 +88,7 @@ function createListing(
     target.isListed = true;
     for (const { studyUid, count } of entries)
       studies.setIncomplete(studyUid, targets.lostUnknown(folder) || (wasCut === true && target.present < count));
-    if (isCut(program, target.studyUid)) await writeFile(join(folder, COPYING), '').catch(() => {});
+    if (isCut(program, target.studyUid)) await noteCopying(folder);
   };
 }
 

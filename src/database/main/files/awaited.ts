@@ -34,7 +34,17 @@ export async function readAwaited(folder: string): Promise<string[] | undefined>
   }
 }
 
-/** Nothing is missing any more. */
+/** More images are on their way to the folder. It need not be there yet. */
+export async function noteCopying(folder: string): Promise<void> {
+  try {
+    await mkdir(folder, { recursive: true });
+    await writeFile(join(folder, COPYING), '');
+  } catch {
+    // Then the images can't be written either, and that is told.
+  }
+}
+
+/** None is on its way any more. */
 export async function forgetCopying(folder: string): Promise<void> {
   await rm(join(folder, COPYING), { force: true }).catch(() => {});
   await forgetAwaited(folder);

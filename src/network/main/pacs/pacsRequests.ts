@@ -30,7 +30,8 @@ const Query = v.fallback(
 const withNode = (nodes: PacsNode[], node: PacsNode) =>
   nodes.some(({ id }) => id === node.id) ? nodes.map((one) => (one.id === node.id ? node : one)) : [...nodes, node];
 
-export function answerPacsRequests(setting: PacsSetting): void {
+/** Gives what stops the transfers that run. */
+export function answerPacsRequests(setting: PacsSetting): () => Promise<void> {
   const { program, ourAe } = setting;
   const { bridge } = program;
   const nodes = createPacsNodes(join(program.platform.paths.userData, 'pacs-nodes.json'));
@@ -93,5 +94,6 @@ export function answerPacsRequests(setting: PacsSetting): void {
     if (!node) return { ok: false, error: 'Источник PACS для исследования не найден' };
     return transfers.refresh(node, studyUid, window);
   });
-  bridge.handle('pacs.send', (_source, id, paths) => send(id, paths));
+  bridge.handle('pacs.send', (_source, id, paths) => program.work.track(send(id, paths)));
+  return transfers.stopAll;
 }

@@ -59,6 +59,8 @@ export async function openTransfer(setting: PacsSetting, node: PacsNode, studyUi
         : settle({ count, lastArrival: () => inbox.arrivals.lastArrival(studyUid) }, expected, quietMs),
     record(expected: number, got: number): void {
       program.studies.setTransfer(studyUid, { expected, got, from: node.name, nodeId: node.id, at: Date.now() });
+      // What an earlier run broke off is made up for.
+      if (got >= expected) program.studies.setIncomplete(studyUid, false);
     },
   };
 }

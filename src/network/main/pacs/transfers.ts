@@ -1,4 +1,5 @@
 /** Transfers from a PACS: when one may start, one at a time for each study, and who hears of it. */
+import { rmdir } from 'node:fs/promises';
 import {
   type Outcome,
   type PacsNode,
@@ -7,6 +8,7 @@ import {
   type RetrieveProgress,
   STUDY_HAS_MARKS,
 } from '../../../base/records/network.ts';
+import { forgetCopying, noteCopying } from '../../../database/main/files/awaited.ts';
 import type { ProgramWindow } from '../../../platform/types.ts';
 import type { TransferKind } from '../receiver/arrivals.ts';
 import { receivedImagesIn } from '../receiver/inboxFiles.ts';
@@ -27,34 +29,44 @@ export function createTransfers(setting: PacsSetting) {
   const lacksReceiver = (node: PacsNode) => node.retrieveMethod === 'C-Move' && !net.status().running;
 
   /** The transfers that run, by study. A PACS that has fallen silent would hold its study for many minutes. */
-  const stops = new Map<string, AbortController>();
+  const running = new Map<string, { stop: AbortController; ended: Promise<unknown> }>();
 
   /**
    * Ends when the images that came are listed and indexed as the PACS's. `whenStopped` gives the answer when the doctor
    * has waited long enough.
    */
-  async function run<R>(
+  function run<R>(
     node: PacsNode,
     uid: string,
     kind: TransferKind,
     work: (transfer: StudyTransfer) => Promise<R>,
     whenStopped: (transfer: StudyTransfer) => Promise<R>,
-  ) {
+  ): Promise<R> {
     const stop = new AbortController();
-    stops.set(uid, stop);
+    const folder = net.folderOf(uid);
+    async function transferred(): Promise<R> {
+      try {
+        // If the program ends before its time, the next start finds a study that was cut off.
+        await noteCopying(folder);
+        const transfer = await openTransfer(setting, node, uid, stop.signal);
+        const result = await Promise.race([work(transfer), untilStopped(stop.signal)]);
+        return result === undefined || stop.signal.aborted ? await whenStopped(transfer) : result;
+      } finally {
+        running.delete(uid);
+        net.flush(uid);
+        await inbox.settled();
+        await forgetCopying(folder);
+        // An empty one.
+        await rmdir(folder).catch(() => {});
+        transfers.delete(uid);
+        program.bridge.broadcast('db.onChanged');
+      }
+    }
     transfers.set(uid, kind);
     setCount(uid, 0);
-    try {
-      const transfer = await openTransfer(setting, node, uid, stop.signal);
-      const result = await Promise.race([work(transfer), untilStopped(stop.signal)]);
-      return result === undefined || stop.signal.aborted ? await whenStopped(transfer) : result;
-    } finally {
-      stops.delete(uid);
-      net.flush(uid);
-      await inbox.settled();
-      transfers.delete(uid);
-      program.bridge.broadcast('db.onChanged');
-    }
+    const ended = transferred();
+    running.set(uid, { stop, ended });
+    return ended;
   }
 
   async function savedCopy(studyUid: string): Promise<PacsRetrieveResult> {
@@ -69,7 +81,14 @@ export function createTransfers(setting: PacsSetting) {
   }
 
   return {
-    stop: (studyUid: string): void => stops.get(studyUid)?.abort(),
+    stop: (studyUid: string): void => running.get(studyUid)?.stop.abort(),
+
+    /** Settles when the list says how much of each study is there. */
+    async stopAll(): Promise<void> {
+      const all = [...running.values()];
+      for (const { stop } of all) stop.abort();
+      await Promise.allSettled(all.map(({ ended }) => ended));
+    },
 
     async retrieve(node: PacsNode, studyUid: string, foundImages: number): Promise<PacsRetrieveResult> {
       if (program.notes.receiveProtected(studyUid)) return savedCopy(studyUid);

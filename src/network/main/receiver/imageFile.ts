@@ -46,7 +46,7 @@ function create(file: string): number {
 const synced = promisify(fsync);
 
 /** So that the images keep their names, too. Windows sees to that by itself, and opens no folder. */
-export async function syncFolders(files: string[]): Promise<void> {
+export async function flushNames(files: string[]): Promise<void> {
   for (const folder of new Set(files.map(dirname))) {
     const handle = await open(folder).catch(() => null);
     await handle?.sync().catch(() => {});

@@ -6,7 +6,7 @@ import { createQueue } from '../../../shell/main/files/wholeFile.ts';
 import { describe } from '../../../shell/main/log/supportLog.ts';
 import type { Program } from '../../../shell/main/program.ts';
 import { createArrivals } from './arrivals.ts';
-import { syncFolders } from './imageFile.ts';
+import { flushNames } from './imageFile.ts';
 import { dicomFilesIn, putFirstInInboxList, readInboxList } from './inboxFiles.ts';
 import { openUnindexed } from './unindexed.ts';
 
@@ -36,7 +36,7 @@ export function createInbox(program: Program) {
   async function takeIn(batch: ReceivedBatch): Promise<void> {
     const { files, bridge } = program;
     const { studyUid, folder, patient, desc, date, from } = batch;
-    await syncFolders(batch.files);
+    await flushNames(batch.files);
     files.allow(batch.files);
     const count = (await dicomFilesIn(folder)).length;
     // The images are on disk: the doctor hears of them whatever becomes of list and index.
