@@ -15,8 +15,14 @@ export class Connection {
   private unread = 0;
   private failure: Error | null = null;
   private wake: (() => void) | null = null;
+  /** When the last whole PDU was read, or the connection began. */
+  heardAt = performance.now();
 
-  constructor(private readonly socket: Socket) {
+  /** `ended` hears once that nothing more will be read. */
+  constructor(
+    private readonly socket: Socket,
+    private readonly ended = () => {},
+  ) {
     socket.setNoDelay(true);
     socket.on('data', (chunk) => {
       if (this.failure) return;
@@ -43,7 +49,9 @@ export class Connection {
     if (type < PDU.associateRequest || type > PDU.abort) throw new DimseError('protocol', 'Unknown PDU type');
     if (length > LONGEST_PDU) throw new DimseError('protocol', 'The PDU is too long');
     if (type === PDU.abort) throw new DimseError('aborted');
-    return { type, body: await this.take(length, deadline) };
+    const body = await this.take(length, deadline);
+    this.heardAt = performance.now();
+    return { type, body };
   }
 
   /** Settles when the socket takes more. */
@@ -74,6 +82,7 @@ export class Connection {
   }
 
   private fail(error: Error): void {
+    if (!this.failure) this.ended();
     this.failure ??= error;
     this.wake?.();
   }

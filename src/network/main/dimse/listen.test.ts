@@ -4,7 +4,7 @@ import { EXPLICIT } from '../../../dicom/file/syntaxes.ts';
 import { type Association, readWhole } from './association.ts';
 import { failureOf } from './errors.ts';
 import { listen } from './listen.ts';
-import { PDU } from './pdu.ts';
+import { PDU, RELEASE_REQUEST } from './pdu.ts';
 
 async function listening(serve: (association: Association) => Promise<unknown>, associationMs: number, pduMs: number) {
   const failures: unknown[] = [];
@@ -37,6 +37,19 @@ test.each([
   const { port, failures } = await listening(readOne, associationMs!, pduMs!);
   expect(await rawCall(port, ...bytes).closed).toEqual(answers);
   expect(failures).toEqual([failure]);
+});
+
+test('callers who hold back what they began give way to the next one', async () => {
+  const serve = async (association: Association) => {
+    while (await association.receive());
+  };
+  const { port } = await listening(serve, 60_000, 60_000);
+  let aborted = 0;
+  const held = Array.from({ length: 80 }, () => rawCall(port, storeOpening().subarray(0, -1)));
+  for (const { closed } of held) void closed.then(() => aborted++);
+  const { closed } = rawCall(port, storeOpening(), dataUnit(Buffer.alloc(8), true), RELEASE_REQUEST);
+  expect(await closed).toEqual([PDU.associateAccept, PDU.releaseResponse]);
+  await vi.waitFor(() => expect(aborted).toBeGreaterThan(40));
 });
 
 test('a slow reader holds the sender back instead of filling the memory', async () => {

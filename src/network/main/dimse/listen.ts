@@ -26,6 +26,22 @@ export interface Listener {
   close(): void;
 }
 
+/** Each may hold a PDU of several megabytes in the memory. */
+const MOST_CONNECTIONS = 100;
+/** Routers send over a dozen at once. */
+const MOST_OF_ONE_CALLER = 32;
+
+/** Before one more comes from this address: whoever has kept silent longest on too many connections loses one. */
+function makeRoom(open: ReadonlyMap<Connection, string>, address: string): void {
+  const of = (caller: string) => [...open].flatMap(([connection, from]) => (from === caller ? connection : []));
+  let crowd = of(address);
+  if (crowd.length < MOST_OF_ONE_CALLER) {
+    if (open.size < MOST_CONNECTIONS) return;
+    for (const caller of new Set(open.values())) if (of(caller).length > crowd.length) crowd = of(caller);
+  }
+  crowd.reduce((a, b) => (b.heardAt < a.heardAt ? b : a)).abort();
+}
+
 async function accept(connection: Connection, options: ListenOptions): Promise<void> {
   const { associationMs, pduMs } = options.timeouts;
   const first = await connection.read(associationMs).catch((error) => {
@@ -50,8 +66,12 @@ async function accept(connection: Connection, options: ListenOptions): Promise<v
 
 /** Fails with the system's error when the port can't be had. */
 export async function listen(options: ListenOptions): Promise<Listener> {
+  const open = new Map<Connection, string>();
   const server = createServer((socket) => {
-    const connection = new Connection(socket);
+    const address = socket.remoteAddress ?? '';
+    makeRoom(open, address);
+    const connection = new Connection(socket, () => open.delete(connection));
+    open.set(connection, address);
     accept(connection, options).catch((error) => {
       connection.abort();
       options.failed(error);
