@@ -52,14 +52,15 @@ const TRANSCRIPTIONS: [RegExp, string][] = [
   [/shch|sch|sh/g, 's'],
   [/zh/g, 'z'],
   [/kh/g, 'h'],
-  [/tch|ch|ts|tz/g, 'c'],
+  [/tch|tc|ch|ts|tz/g, 'c'],
   [/x/g, 'ks'],
   [/w/g, 'v'],
   [/ck|q/g, 'k'],
   [/ph/g, 'f'],
+  [/(?<![aeiou])[yj][eo]/g, 'e'],
   [/[yj]/g, 'i'],
-  [/(.)\1+/g, '$1'],
   [/(?<=^|[aeiou])i(?=[aeiou])/g, ''],
+  [/(.)\1+/g, '$1'],
 ];
 
 /** The form in which texts are compared. */

@@ -48,6 +48,7 @@ test('a study goes to dcmqrscp, is found by its Cyrillic name, and comes back un
     error: '',
     studies: [{ studyUid: '1.2', patient: 'Петров^Олег', patientId: 'A7', desc: 'Колено' }],
   });
+  expect(await api.pacs.find('p', { nameLike: 'П*тров*Ол*г' })).toMatchObject(found);
   expect(await api.pacs.find('p', { patientName: 'Петров', dateTo: '20240301' })).toMatchObject({
     studies: [],
     error: '',

@@ -95,6 +95,8 @@ export interface PacsNode {
 export interface PacsQuery {
   /** The name or its beginning, as typed. */
   patientName?: string;
+  /** In its place: a name with "*" for what may stand there. */
+  nameLike?: string;
   patientId?: string;
   dateFrom?: string;
   dateTo?: string;

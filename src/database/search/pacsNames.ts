@@ -1,25 +1,72 @@
+/* no-i18n-file */
 import { norm, swap, transliterate, wordsOf } from '../../base/spelling.ts';
 
-const isCyrillic = (word: string) => /^[а-яё-]+$/.test(word);
+/** What the Latin spellings of a letter have in common, "*" for the rest. The other letters have one spelling. */
+const SHARED: Record<string, string> = {
+  е: '*',
+  ж: 'z*',
+  й: '*',
+  х: '*h',
+  ц: '*',
+  ч: 'c*',
+  ш: 's*',
+  щ: 's*',
+  ъ: '*',
+  ь: '*',
+  ю: '*u',
+  я: '*a',
+};
+/** By their Latin spelling, those that it tells for sure. */
+const SURE = new Map([...'абвгджзклмнопрстуфхцчшщ'].map((letter) => [transliterate(letter), letter]));
+/** With fewer letters besides "*", half of all patients would fit. */
+const LEAST_SURE = 2;
 
-/** A Latin word nearly without vowels was typed on the wrong layout. */
-function hasFewVowels(word: string): boolean {
-  const letters = word.match(/[a-z]/g) ?? [];
-  return letters.filter((letter) => 'aeiouy'.includes(letter)).length < letters.length / 4;
+const isCyrillic = (word: string) => /[а-я]/.test(word);
+
+function inCyrillic(word: string): string {
+  // Where one writes «ё», others write «е».
+  if (isCyrillic(word)) return word.replaceAll('е', '*');
+  const letters = word.replace(/shch|sch|[szkc]h|t[sc]|[iyj]+[aou]?|./g, (sound) => SURE.get(sound) ?? '*');
+  // Nobody writes a soft sign in Latin.
+  return letters.replace(/[лз](?=[^аоу]|$)/g, '$&*');
 }
 
-/** The forms of a typed name that a PACS may know it by, to be tried in turn. */
-export function pacsNames(typed: string): string[] {
+function inLatin(word: string): string {
+  const letters = isCyrillic(word) ? word : inCyrillic(word);
+  return letters
+    .replace(/^ц/, 't*')
+    .replaceAll('ий', 'й')
+    .replace(/[а-я]/g, (letter) => SHARED[letter] ?? transliterate(letter));
+}
+
+/** A word nearly without vowels was typed on the wrong layout. */
+function hasFewVowels(word: string): boolean {
+  const letters = word.match(/[a-zа-я]/g) ?? [];
+  return letters.filter((letter) => 'aeiouyаеиоуыэюя'.includes(letter)).length < letters.length / 4;
+}
+
+function readingsOf(typed: string): string[][] {
   const words = wordsOf(typed);
-  if (!words.length) return [];
-  const joined = (list: string[]) => list.join('^').toUpperCase();
-  const forms = [typed.trim().replace(/[\s,]+/g, '^'), joined(words)];
-  if (words.some((word) => /[а-я]/.test(word))) {
-    forms.push(joined(words.map(transliterate)));
-  } else {
-    // From the line as it was typed: some Cyrillic letters share their keys with signs.
-    const swapped = typed.toLowerCase().trim().split(/\s+/).map(swap);
-    if (swapped.every(isCyrillic) && words.every(hasFewVowels)) forms.push(joined(swapped.map(norm)));
-  }
-  return [...new Set(forms)];
+  // From the line as it was typed: some Cyrillic letters share their keys with signs.
+  const swapped = typed.trim().toLowerCase().split(/\s+/).map(swap).map(norm);
+  const isMeant =
+    words.every(hasFewVowels) && swapped.every((word) => /^[a-zа-я-]+$/.test(word) && !hasFewVowels(word));
+  return isMeant ? [words, swapped] : [words];
+}
+
+const capital = (word: string) => word.charAt(0).toUpperCase() + word.slice(1);
+
+/**
+ * What to ask a PACS for in turn, in the typed alphabet first. It compares letter by letter, some also their case, so "*"
+ * stands wherever people write a name differently. Whoever asks so gets other names, too.
+ */
+export function pacsNames(typed: string): string[] {
+  const names = readingsOf(typed).flatMap((words) => {
+    const both = [words.map(inCyrillic), words.map(inLatin)];
+    return isCyrillic(words.join('')) ? both : both.reverse();
+  });
+  const sure = names.filter((words) => words.join('').replaceAll('*', '').length >= LEAST_SURE);
+  // Not every archive keeps the parts of a name apart.
+  const forms = sure.flatMap((words) => [words.map(capital).join('*'), words.join('*').toUpperCase()]);
+  return [...new Set(forms.map((form) => form.replace(/\*+/g, '*')))];
 }

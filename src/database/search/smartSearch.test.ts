@@ -80,7 +80,9 @@ test.each([
   ['sukin', ['Щукин', 'Shchukin', 'Schukin']],
   ['akovlev', ['Яковлев', 'Yakovlev']],
   ['ksenia', ['Ксения', 'Xenia']],
-  ['kuznecov', ['Кузнецов', 'Kuznetsov']],
+  ['kuznecov', ['Кузнецов', 'Kuznetsov', 'Kuznetcov', 'Kuznecov']],
+  ['solovev', ['Соловьёв', 'Solovev', 'Solovyov', 'Solovyev', 'Solovjov']],
+  ['sergev', ['Сергеев', 'Sergeev', 'Sergeyev']],
 ])('one sound: %s', (sound, spellings) => {
   expect(spellings.map(skeleton)).toEqual(spellings.map(() => sound));
 });
@@ -95,9 +97,11 @@ test.each([
 });
 
 test.each([
-  ['Иванов Иван', ['Иванов^Иван', 'ИВАНОВ^ИВАН', 'IVANOV^IVAN']],
-  ['bdfyjd', ['bdfyjd', 'BDFYJD', 'ИВАНОВ']],
-  ['ivanov', ['ivanov', 'IVANOV']],
+  ['Орлов Олег', ['Орлов*Ол*г', 'ОРЛОВ*ОЛ*Г', 'Orlov*Ol*g', 'ORLOV*OL*G']],
+  ['семенов', ['С*м*нов', 'С*М*НОВ', 'S*m*nov', 'S*M*NOV']],
+  ['Zaytseva', ['Za*va', 'ZA*VA', 'За*ц*ва', 'ЗА*Ц*ВА']],
+  ['bdfyjd', ['Bdf*d', 'BDF*D', 'Бдф*д', 'БДФ*Д', 'Иванов', 'ИВАНОВ', 'Ivanov', 'IVANOV']],
+  ['ей', []],
   [' ', []],
 ])('names to ask a PACS for: %s', (typed, names) => {
   expect(pacsNames(typed)).toEqual(names);

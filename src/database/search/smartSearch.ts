@@ -31,8 +31,8 @@ function look(finds: Find[], way: number, fields: Fields[]): void {
 
 const hasAll = (finds: Find[], i: number) => finds.length > 0 && finds.every(({ found }) => found[i]);
 
-/** Keeps the order of the studies. Surer finds hide all others. */
-export function search<S extends SearchedStudy>(text: string, studies: S[]): { list: S[]; how: Found } {
+/** Keeps the order of the studies. Surer finds hide all others; without `fuzzy`, similar spellings don't count. */
+export function search<S extends SearchedStudy>(text: string, studies: S[], fuzzy = true): { list: S[]; how: Found } {
   const typed = wordsOf(text);
   // On the other layout a comma or semicolon is a letter, so the line is taken as a whole.
   const swapped = /[,;]/.test(text) ? wordsOf(swap(text.toLowerCase())) : [];
@@ -41,6 +41,7 @@ export function search<S extends SearchedStudy>(text: string, studies: S[]): { l
   const finds = openFinds(typed, studies.length);
   const swappedFinds = openFinds(swapped, studies.length);
   for (const [way, how] of WAYS.entries()) {
+    if (how === 'similar' && !fuzzy) break;
     look(finds, way, fields);
     if (how === 'layout') look(swappedFinds, 0, fields);
     const list = studies.filter((_, i) => hasAll(finds, i) || hasAll(swappedFinds, i));
@@ -49,10 +50,10 @@ export function search<S extends SearchedStudy>(text: string, studies: S[]): { l
   return { list: [], how: 'none' };
 }
 
-/** How surely a text is found in one study, from 1 to 3, or 0; without `fuzzy`, similar spellings don't count. */
+/** How surely a text is found in one study, from 1 to 3, or 0. */
 export function level(text: string, study: SearchedStudy, fuzzy = true): number {
-  const { how } = search(text, [study]);
-  return how === 'none' || (how === 'similar' && !fuzzy) ? 0 : WAYS.indexOf(how) + 1;
+  const { how } = search(text, [study], fuzzy);
+  return how === 'none' ? 0 : WAYS.indexOf(how) + 1;
 }
 
 /**

@@ -35,8 +35,6 @@ const GEORGIAN_SOUNDS = 'a b g d e v z t i k l m n o p zh r s t u p k g k sh ch 
 const SPELLINGS: [RegExp, string][] = [
   [/дж|dzh/g, 'j'],
   [/gh/g, 'g'],
-  [/(?<=[^aeiou\W])yo/g, 'e'],
-  [/(?<=[aou])e/g, ''],
 ];
 
 /** The same in every alphabet and transcription: "Müller" is "Mueller", «Юрьев» is "Yuryev", «ჯაფარიძე» "Japaridze". */
@@ -44,6 +42,7 @@ export function soundOf(word: string): string {
   const latin = soften(word).replace(/[ა-ჰ]/g, (letter) => GEORGIAN_SOUNDS[GEORGIAN.indexOf(letter)]!);
   const common = SPELLINGS.reduce((text, [pattern, form]) => text.replace(pattern, form), latin);
   return skeleton(common)
+    .replace(/(?<=[aou])e/g, '')
     .replace(/(?<=[dt])er$/, 'r')
     .replace(/(?<=[^aeiou])i(?=e)/g, '');
 }

@@ -16,7 +16,9 @@ async function search(changes: Partial<SearchPlan>, answer: (node: string, query
   const plan = { ...PLAN, ...changes };
   const asked: string[] = [];
   const find = async (node: string, query: PacsQuery) => {
-    asked.push([node, query.patientName, query.modality, query.dateFrom && 'week'].filter(Boolean).join(' '));
+    asked.push(
+      [node, query.patientName ?? query.nameLike, query.modality, query.dateFrom && 'week'].filter(Boolean).join(' '),
+    );
     return answer(node, query);
   };
   const outcome = await runPasses(plan, find, () => true);
@@ -36,20 +38,42 @@ test('every node is asked for every type; a study is one row, and a node that is
 });
 
 test('other spellings are tried, then all dates and types, without the node that is down', async () => {
-  const result = await search({ nodeIds: ['A', 'B'], name: 'иванов' }, (node, { patientName, dateFrom }) =>
-    node === 'B' ? DOWN : patientName === 'ИВАНОВ' && !dateFrom ? found(study('1')) : found(),
+  const result = await search({ nodeIds: ['A', 'B'], name: 'иванов' }, (node, { nameLike, dateFrom }) =>
+    node === 'B' ? DOWN : nameLike === 'ИВАНОВ' && !dateFrom ? found(study('1')) : found(),
   );
   expect(result.asked).toEqual([
     'A иванов MR week',
     'B иванов MR week',
+    'A Иванов MR week',
     'A ИВАНОВ MR week',
+    'A Ivanov MR week',
     'A IVANOV MR week',
     'A иванов',
+    'A Иванов',
     'A ИВАНОВ',
   ]);
   expect(result.text).toBe(
     'Найдено исследований: 1 · Не ответил: B · За выбранный период и типы ничего нет. Показаны все даты и типы.',
   );
+});
+
+const ARCHIVE = ['Семёнов^Пётр', 'Симонов^Пётр', 'Семенов Олег', 'YAKOVLEV^IVAN', 'ZAYTSEVA^ANNA', 'Хохлов^Юрий'];
+
+test.each([
+  ['семенов', ['Семенов Олег', 'Семёнов^Пётр'], ''],
+  ['Семёнов Олег', ['Семенов Олег'], ''],
+  ['Яковлев', ['YAKOVLEV^IVAN'], ' · Найдено как «YAKOVLEV».'],
+  ['зайцева анна', ['ZAYTSEVA^ANNA'], ' · Найдено как «ZAYTSEVA».'],
+  ['hohlov', ['Хохлов^Юрий'], ' · Найдено как «Хохлов».'],
+  ['[j[kjd', ['Хохлов^Юрий'], ' · Найдено как «Хохлов».'],
+])('«%s» is found however the archive writes it: %j', async (name, names, note) => {
+  const { studies, text } = await search({ name }, (_, { patientName, nameLike }) => {
+    const form = nameLike ?? patientName!.replaceAll(' ', '^');
+    const pattern = new RegExp(`^${form.replace(/[[\]]/g, '\\$&').replaceAll('*', '.*')}`, 'i');
+    return found(...ARCHIVE.flatMap((patient, i) => (pattern.test(patient) ? study(`${i}`, { patient }) : [])));
+  });
+  expect(studies.map(({ patient }) => patient)).toEqual(names);
+  expect(text).toBe(`Найдено исследований: ${names.length}${note}`);
 });
 
 test.each([

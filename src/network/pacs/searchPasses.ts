@@ -1,11 +1,11 @@
 /** A search of PACS nodes that tries other spellings, and then other dates, before it gives up. */
-import type { PacsFindResult, PacsQuery } from '../../base/records/network.ts';
+import type { PacsFindResult, PacsQuery, PacsStudy } from '../../base/records/network.ts';
 import { pacsNames } from '../../database/search/pacsNames.ts';
 import { type PatientKey, PatientSearch } from '../../database/search/patientSearch.ts';
+import { search } from '../../database/search/smartSearch.ts';
 
 export const NO_ANSWER = 'Не удалось получить ответ от PACS';
 const LEAST_LETTERS = 3;
-const WIDENED_VARIANTS = 2;
 
 export interface SearchPlan {
   nodeIds: string[];
@@ -29,25 +29,52 @@ export interface SearchOutcome {
 export const hasFailed = ({ studies, error }: PacsFindResult): boolean => Boolean(error) && !studies.length;
 const hasFound = (answers: NodeAnswer[]) => answers.some(({ studies }) => studies.length);
 
-/** One for each type: not every PACS understands a list of them. */
-function filtered({ patientId, dates, modalities }: SearchPlan, patientName: string): PacsQuery[] {
-  return (modalities.length ? modalities : ['']).map((modality) => ({ patientName, patientId, ...dates, modality }));
+type NameQuery = Pick<PacsQuery, 'patientName' | 'nameLike'>;
+
+/** What to ask for in turn while nothing is found. */
+function namesInTurn(name: string): NameQuery[][] {
+  const isLong = (name.match(/\p{L}/gu) ?? []).length >= LEAST_LETTERS;
+  const wide = isLong ? pacsNames(name).map((nameLike) => ({ nameLike })) : [];
+  // «Семёнов» is no other name than «Семенов», so neither hides the other.
+  const together = wide[0]?.nameLike.includes('*') ? wide.splice(0, 1) : [];
+  return [[{ patientName: name }, ...together], ...wide.map((one) => [one])];
 }
 
-/** What to try, in turn, when nothing was found. */
-function laterPasses(plan: SearchPlan): { queries: PacsQuery[]; note: string }[] {
-  const { name, patientId, dates, modalities } = plan;
-  const variants = (name.match(/\p{L}/gu) ?? []).length >= LEAST_LETTERS ? pacsNames(name).slice(1) : [];
+interface Pass {
+  queries: PacsQuery[];
+  /** Without the filters of the form. */
+  isWidened?: boolean;
+}
+
+function passesOf({ name, patientId, dates, modalities, patient }: SearchPlan): Pass[] {
+  if (patient) return [{ queries: [PatientSearch.query(patient)] }];
+  const turns = namesInTurn(name);
+  // One for each type: not every PACS understands a list of them.
+  const filters = (modalities.length ? modalities : ['']).map((modality) => ({ patientId, ...dates, modality }));
   const isNarrowed = dates !== null || modalities.length > 0;
-  const mayWiden = isNarrowed && (variants.length > 0 || patientId.trim() !== '');
-  const widened = mayWiden ? [name, ...variants.slice(0, WIDENED_VARIANTS)] : [];
+  const mayWiden = isNarrowed && (turns.length > 1 || patientId.trim() !== '');
   return [
-    ...variants.map((variant) => ({ queries: filtered(plan, variant), note: `Найдено как «${variant}».` })),
-    ...widened.map((patientName) => ({
-      queries: [{ patientName, patientId }],
-      note: 'За выбранный период и типы ничего нет. Показаны все даты и типы.',
+    ...turns.map((names) => ({ queries: names.flatMap((one) => filters.map((filter) => ({ ...one, ...filter }))) })),
+    ...(mayWiden ? turns : []).map((names) => ({
+      queries: names.map((one) => ({ ...one, patientId })),
+      isWidened: true,
     })),
   ];
+}
+
+/** Of studies that were asked for widely, those that the list of studies would find. */
+function namedAs(name: string, studies: PacsStudy[]): PacsStudy[] {
+  const names = studies.map(({ patient }) => ({ patient }));
+  const found = new Set(search(name, names, false).list);
+  return studies.filter((_, i) => found.has(names[i]!));
+}
+
+const surnameOf = ({ patient }: PacsStudy) => patient.split('^')[0]!;
+
+function noteOf(answers: NodeAnswer[], { queries, isWidened }: Pass): string {
+  if (isWidened) return 'За выбранный период и типы ничего нет. Показаны все даты и типы.';
+  if (!queries.every(({ nameLike }) => nameLike)) return '';
+  return `Найдено как «${surnameOf(answers.find(({ studies }) => studies.length)!.studies[0]!)}».`;
 }
 
 export async function runPasses(
@@ -56,27 +83,24 @@ export async function runPasses(
   isWanted: () => boolean,
 ): Promise<SearchOutcome> {
   async function ask(node: string, query: PacsQuery): Promise<NodeAnswer> {
-    const answer = await find(node, query).catch(() => null);
-    return { node, ...(answer ?? { studies: [], error: NO_ANSWER }) };
+    const answer = (await find(node, query).catch(() => null)) ?? { studies: [], error: NO_ANSWER };
+    return { node, ...answer, studies: query.nameLike ? namedAs(plan.name, answer.studies) : answer.studies };
   }
-  const pass = (nodeIds: string[], queries: PacsQuery[]) =>
-    Promise.all(nodeIds.flatMap((node) => queries.map((query) => ask(node, query))));
 
-  const first = await pass(
-    plan.nodeIds,
-    plan.patient ? [PatientSearch.query(plan.patient)] : filtered(plan, plan.name),
-  );
-  if (plan.patient || hasFound(first) || first.every(hasFailed)) return { answers: first, note: '' };
-
-  // Among several nodes, one that is down would delay every further pass.
-  const leftOut = new Set(plan.nodeIds.length > 1 ? first.filter(hasFailed).map(({ node }) => node) : []);
-  const asked = plan.nodeIds.filter((node) => !leftOut.has(node));
-  const kept = first.filter(({ node }) => leftOut.has(node));
-  let answers = first;
-  for (const { queries, note } of laterPasses(plan)) {
-    if (!isWanted()) break;
-    answers = [...(await pass(asked, queries)), ...kept];
-    if (hasFound(answers)) return { answers, note };
+  let asked = plan.nodeIds;
+  let answers: NodeAnswer[] = [];
+  let leftOut: NodeAnswer[] = [];
+  for (const [i, pass] of passesOf(plan).entries()) {
+    if (i && !isWanted()) break;
+    const latest = await Promise.all(asked.flatMap((node) => pass.queries.map((query) => ask(node, query))));
+    answers = [...latest, ...leftOut];
+    if (hasFound(latest)) return { answers, note: noteOf(latest, pass) };
+    if (i) continue;
+    if (latest.every(hasFailed)) break;
+    // Among several nodes, one that is down would delay every further pass.
+    const down = asked.filter((node) => latest.every((answer) => answer.node !== node || hasFailed(answer)));
+    leftOut = latest.filter(({ node }) => down.includes(node));
+    asked = asked.filter((node) => !down.includes(node));
   }
   return { answers, note: '' };
 }

@@ -14,6 +14,7 @@ const Query = v.fallback(
   v.partial(
     v.object({
       patientName: Text,
+      nameLike: Text,
       patientId: Text,
       dateFrom: Text,
       dateTo: Text,

@@ -63,7 +63,7 @@ function dicomName(typed: string | undefined): string {
 }
 
 function studyKeys(wanted: PacsQuery): Keys {
-  const name = dicomName(wanted.patientName);
+  const name = cut(wanted.nameLike, 64) || dicomName(wanted.patientName);
   const days = [wanted.dateFrom, wanted.dateTo].map((day) => cut(day, 8).replace(/\D/g, ''));
   return {
     level: 'STUDY',
