@@ -481,7 +481,8 @@ export const contract = {
     /** `former`: the form names its earlier patient in a place that the program can't fill, so nothing was written. */
     { file: string; inForm: boolean; former?: string } | Nothing
   >('own', null),
-  'report.copy': request<[parts: ReportParts], boolean>('own', false),
+  /** Null takes the report that was copied last off the clipboard. */
+  'report.copy': request<[parts: ReportParts | null], boolean>('own', false),
   /** For the paste key: the study that the window is on, and its report, or why there is none to paste. */
   'report.current': whenOpen(
     notice<[parts: ReportParts | null, study: string, why?: string, patient?: string | null]>('own'),

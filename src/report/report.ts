@@ -6,7 +6,7 @@ import { viewerEvents } from '../viewer/display/events.ts';
 import { monitorLink } from '../viewer/workspace/monitors/monitorLink.ts';
 import type { ReportPanel } from './addToReport.ts';
 import { measureOf } from './editor/measureOf.ts';
-import { followShownStudy, isReported, panelStudy } from './editor/panelStudy.ts';
+import { followShown, panelStudy, takesReportOf } from './editor/panelStudy.ts';
 import { PANEL_NAME } from './elements/panelName.ts';
 import type { Panel } from './panel/panel.ts';
 
@@ -25,7 +25,7 @@ export const report: ReportPanel = {
   get listening() {
     return panel?.isListening() ?? false;
   },
-  staysFor: isReported,
+  staysFor: takesReportOf,
   toggle: async (show, local) => (await loaded()).toggle(show, local),
   focusPanel: async () => (await loaded()).focusPanel(),
   addText: async (...texts) => (await loaded()).addText(...texts),
@@ -67,12 +67,10 @@ export function startReport(): void {
       run: async () => (await loaded()).pickWordFrames(),
     },
   });
-  viewerEvents.on('shownChanged', followStudy);
-  for (const event of ['studyShown', 'studyOpened'] as const)
-    viewerEvents.on(event, () => {
-      followShownStudy();
-      followStudy();
-    });
+  viewerEvents.on('shownChanged', (now, before) => {
+    followShown(now, before);
+    followStudy();
+  });
   viewerEvents.on('measurementAdded', (viewport, measurement) => {
     const measure = measureOf(viewport, measurement);
     if (measure && !report.receiveMeasurement(measure)) monitorLink.measure(measure);

@@ -84,6 +84,68 @@ test('a look at a prior study leaves the report, its measurements and the paste 
   await vi.waitFor(async () => expect(await reportText(viewer)).toMatch(/кальцинат/i));
 });
 
+const openFromList = (viewer: ViewerPage, description: string) =>
+  viewer.run(async ({ app, loadPaths, saveSession }, wanted) => {
+    saveSession();
+    const { uid } = app.studies.find(({ desc }) => desc === wanted)!;
+    const files = app.images.filter(({ studyUid }) => studyUid === uid).map(({ filePath }) => filePath);
+    await loadPaths(files, { focusStudy: uid });
+  }, description);
+
+test('the report goes with the study that the window is turned to, never to an earlier one, and its line tells two of a day apart', async () => {
+  const study = (date: string, description: string) => ({
+    patient: PATIENT,
+    date,
+    description,
+    series: [{ ...SERIES[0]!, modality: 'CT' as const }],
+  });
+  const viewer = await startViewer(
+    study('20240301', 'Earlier'),
+    study('20260301', 'Chest'),
+    study('20260301', 'Abdomen'),
+  );
+  await openFromList(viewer, 'Earlier');
+  await viewer.run(() => localStorage.setItem('osr_report_simple', '0'));
+  await viewer.run(({ Report }) => Report.toggle(true));
+  await viewer.shows('#report-study', '01.03.2024 · Earlier');
+  for (const [opened, reported, phrase] of [
+    ['Chest', 'CT Chest', 'кальцинат'],
+    ['Abdomen', 'CT Abdomen', 'киста'],
+    ['Chest', 'CT Chest', 'кальцинат'],
+    ['Earlier', 'CT Chest', 'кальцинат'],
+    ['Abdomen', 'CT Abdomen', 'киста'],
+  ] as const) {
+    await openFromList(viewer, opened);
+    await viewer.until(({ app }, shown) => app.active?.image?.studyDesc === shown, opened);
+    await viewer.shows('#report-study', reported);
+    await viewer.page.waitForSelector('.rep-section');
+    await viewer.run(({ Report }, said) => Report.heard(said), phrase);
+  }
+  expect(await reportText(viewer)).toMatch(/киста.* киста/i);
+  expect(await reportText(viewer)).not.toMatch(/кальцинат/i);
+  await viewer.shows('#series .sc-study:has(.sc-entry.active)', 'CT Abdomen');
+  await viewer.shows('.vh-study', 'CT Abdomen');
+});
+
+test('a current study beside an earlier one takes the report, until the doctor asks for the earlier one', async () => {
+  const viewer = await startViewer(
+    { patient: PATIENT, date: '20240301', description: 'Earlier', series: SERIES },
+    { patient: PATIENT, date: '20260301', description: 'Present', series: SERIES },
+  );
+  await openFromList(viewer, 'Earlier');
+  await viewer.run(({ Report }) => Report.toggle(true));
+  await viewer.shows('#report-study', 'Earlier');
+  await viewer.page.click('#btn-compare');
+  await viewer.shows('#report-study', 'Present');
+  await viewer.page.click('#report-turn');
+  await viewer.shows('#report-study', 'Earlier');
+  await clickInto(viewer, '20260301');
+  await viewer.shows('#report-study', 'Earlier');
+  // The doctor looks at it already, and yet asks for it.
+  await openFromList(viewer, 'Present');
+  await viewer.shows('#report-study', 'Present');
+});
+
 test('a draft that is ready after the doctor went on to the next patient waits in its own report', async () => {
   const held: (() => void)[] = [];
   const pieces = [{ h: 'Киста правой почки 12 мм', t: 'Киста правой почки 12 мм.', to: [3] }];

@@ -12,6 +12,8 @@ export interface StudyRecord {
   sex: string;
   accession: string;
   date: string;
+  /** Begins with HHMM, or is empty. */
+  time: string;
   desc: string;
   series: SeriesRecord[];
   /** Set by the viewer that keeps the study. */

@@ -29,6 +29,7 @@ export function groupImages(images: readonly ImageRecord[]): StudyRecord[] {
       sex: first.patientSex,
       accession: first.accession,
       date: first.studyDate,
+      time: first.studyTime,
       desc: first.studyDesc,
       series: seriesOf(inFixedOrder(own)),
     };

@@ -31,6 +31,7 @@ test('the names of series alone tell no more than the section', () => {
     birth: '',
     sex: '',
     accession: '',
+    time: '',
     date: '',
     desc: '',
     series,

@@ -1,9 +1,15 @@
-/** Dates of DICOM, YYYYMMDD, as people read them. */
+/** Dates and times of DICOM, as people read them. */
 
 /** YYYYMMDD as DD.MM.YYYY; anything else stays. */
 export function fmtDate(value: string | undefined | null): string {
   if (!value) return '';
   return value.length === 8 ? `${value.slice(6)}.${value.slice(4, 6)}.${value.slice(0, 4)}` : value;
+}
+
+/** HHMMSS as HH:MM. */
+export function fmtTime(value: string): string {
+  const [, hours, minutes] = /^(\d\d)(\d\d)/.exec(value) ?? [];
+  return hours ? `${hours}:${minutes}` : '';
 }
 
 /** A local day as DICOM writes it. */

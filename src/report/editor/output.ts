@@ -33,14 +33,19 @@ export function leavingNotes(): string[] {
   return notes;
 }
 
+/** The doctor may paste without having read why nothing was copied, and would paste the patient before. */
+const takeCopyAway = async () => void (await api.report.copy(null).catch(console.error));
+
 export async function copyReport(): Promise<void> {
   const held = panel.shown;
-  if (!held || !mayLeave('copy')) return;
+  if (!held || !mayLeave('copy')) return takeCopyAway();
   const { report } = held;
   const finished = parts();
   const notesOnText = leavingNotes();
-  if (!finished.desc.length && !finished.concl && !finished.rec)
-    return tell('В разделах пока нет текста для копирования. Сначала примите черновик в описание.');
+  if (!finished.desc.length && !finished.concl && !finished.rec) {
+    tell('В разделах пока нет текста для копирования. Сначала примите черновик в описание.');
+    return takeCopyAway();
+  }
   const copied = await api.report.copy(finished).catch(console.error);
   if (copied) noteHandedOut(held);
   if (shownReport() !== report || !isOpen()) return;

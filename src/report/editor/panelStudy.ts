@@ -1,40 +1,66 @@
-/** Which study the report belongs to. It stays with that study while the doctor looks at others of the patient. */
-import type { StudyRecord } from '../../base/records/series.ts';
+/**
+ * Which study the report belongs to: of the patient in view, the one that the window was turned to last. Earlier studies
+ * are there for comparison, so they take the report over only when the doctor asks for theirs.
+ */
+import type { PatientRecord, StudyRecord } from '../../base/records/series.ts';
 import { keyOfStudy } from '../../dicom/recognising/samePatient.ts';
 import { app } from '../../viewer/display/app.ts';
-import { shownStudy, studiesInView } from '../../viewer/display/openStudies.ts';
+import { currentPatient, shownStudy, studiesInView } from '../../viewer/display/openStudies.ts';
+import type { Shown } from '../../viewer/display/shown.ts';
 
-/** Key of the study whose report the panel showed last. */
-let reported = '';
+interface Reported {
+  study: string;
+  /** The doctor asked for this report, whatever else stands beside its study. */
+  asked: boolean;
+}
 
-const patientOf = (study: StudyRecord) => app.patients.find(({ studies }) => studies.includes(study));
+/** By patient, so that the doctor goes on with the same report after another patient's. */
+const reports = new Map<string, Reported>();
+
+const reportedOf = (patient: PatientRecord | undefined): StudyRecord | undefined =>
+  patient?.studies.find((study) => keyOfStudy(study) === reports.get(patient.key)?.study);
+
+/** Nobody knows that of a study without a date. */
+const isEarlier = (study: StudyRecord, than: StudyRecord) => study.date !== '' && study.date < than.date;
 
 /** The study whose report the panel shows, or is about to show. */
 export function panelStudy(): StudyRecord | undefined {
   const active = shownStudy();
-  const kept = app.studies.find((study) => keyOfStudy(study) === reported);
-  // The report of another patient must not be taken for the report of the one in view.
-  if (!active || (kept && patientOf(active) === patientOf(kept))) return kept ?? active;
-  const ofPatient = [active, ...studiesInView()].filter(
-    (study) => study === active || patientOf(study) === patientOf(active),
+  const patient = currentPatient();
+  if (!active || !patient) return active;
+  const kept = reportedOf(patient);
+  if (kept && reports.get(patient.key)?.asked) return kept;
+  const inView = studiesInView().filter((study) => patient.studies.includes(study));
+  return [...inView, ...(kept ? [kept] : [])].reduce(
+    (newest, study) => (isEarlier(newest, study) ? study : newest),
+    kept && inView.includes(kept) ? kept : active,
   );
-  // The older ones are there for comparison.
-  return ofPatient.reduce((newest, study) => (study.date > newest.date ? study : newest), active);
 }
 
-/** The report that is being written belongs to this study or to another one of its patient. */
-export function isReported(uid: string): boolean {
-  const asked = app.studies.find((study) => study.uid === uid);
-  const kept = app.studies.find((study) => keyOfStudy(study) === reported);
-  return !!asked && !!kept && patientOf(asked) === patientOf(kept);
+/** The report of this study is the patient's from now on. */
+export function reportOn(study: string, asked?: true): void {
+  const patient = app.patients.find(({ studies }) => studies.some((one) => keyOfStudy(one) === study));
+  if (!patient) return;
+  const before = reports.get(patient.key);
+  reports.set(patient.key, { study, asked: asked ?? (before?.study === study && before.asked) });
 }
 
-export function reportOn(key: string): void {
-  reported = key;
+/** Another window asks for the report of a study. False when none of its patient is being written here. */
+export function takesReportOf(uid: string): boolean {
+  const patient = currentPatient();
+  const study = patient?.studies.find((one) => one.uid === uid);
+  const kept = reportedOf(patient);
+  if (!study || !kept) return false;
+  if (study !== kept && !isEarlier(study, kept)) reportOn(keyOfStudy(study), true);
+  return true;
 }
 
-/** The whole screen went to another study. A prior one is only looked at; any other is the next to be reported. */
-export function followShownStudy(): void {
-  const [kept, active] = [app.studies.find((study) => keyOfStudy(study) === reported), shownStudy()];
-  if (kept && active && active.date >= kept.date && !studiesInView().includes(kept)) reported = '';
+/** The doctor turned the window to another study, or the reported one left it: the next report is that study's. */
+export function followShown(now: Shown, before: Shown): void {
+  const patient = currentPatient();
+  const kept = reportedOf(patient);
+  const inView = now.studies.filter((study) => patient?.studies.includes(study));
+  const turnedTo = now.lastRead === before.lastRead ? undefined : inView.find(({ uid }) => uid === now.lastRead);
+  const next = turnedTo ?? (inView.includes(kept!) ? kept : now.study);
+  if (kept && next && !isEarlier(next, kept)) reportOn(keyOfStudy(next));
 }

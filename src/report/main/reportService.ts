@@ -2,7 +2,7 @@ import type { Program, ReportService } from '../../shell/main/program.ts';
 import { answerCloudRequests, cloudClientOf } from '../cloud/main/cloudClient.ts';
 import { createDictation } from '../dictation/main/dictation.ts';
 import { answerDraftRequests } from '../drafting/main/draftRequests.ts';
-import { answerCopy } from '../editor/main/clipboard.ts';
+import { createReportClipboard } from '../editor/main/clipboard.ts';
 import { createPasteKey } from '../editor/main/pasteKey.ts';
 import { answerReportFiles } from '../editor/main/reportFiles.ts';
 import { answerTemplateRequests } from '../templates/main/templateRequests.ts';
@@ -11,12 +11,11 @@ import { answerTemplateRequests } from '../templates/main/templateRequests.ts';
 export function createReportService(program: Program): ReportService {
   answerReportFiles(program);
   answerTemplateRequests(program);
-  answerCopy(program);
   program.bridge.handle('report.word', async (_source, ...order) => {
     const { exportWord } = await import('../word/main/exportWord.ts');
     return program.work.track(exportWord(program, ...order));
   });
-  const pasteKey = createPasteKey(program);
+  const pasteKey = createPasteKey(program, createReportClipboard(program));
   answerCloudRequests(program);
   const dictation = createDictation(program);
   const drafts = answerDraftRequests(program, { client: cloudClientOf(program), recordings: dictation.recordings });

@@ -3,8 +3,7 @@ import type { ReportFile } from '../../base/records/report.ts';
 import type { StudyRecord } from '../../base/records/series.ts';
 import { keyOfStudy } from '../../dicom/recognising/samePatient.ts';
 import { T } from '../../i18n/language.ts';
-import { fmtDate } from '../../kit/wording/dates.ts';
-import { ptName } from '../../viewer/display/names.ts';
+import { studyDay, studyLine } from '../../viewer/display/names.ts';
 import { shownStudy } from '../../viewer/display/openStudies.ts';
 import { monitorLink } from '../../viewer/workspace/monitors/monitorLink.ts';
 import { wantedKey } from '../editor/atHand.ts';
@@ -72,20 +71,13 @@ export function drawJoined(held: StudyReport): void {
   publishCurrent();
 }
 
-function studyLine(study: StudyRecord | undefined): string {
-  if (!study) return T('Нет открытого исследования');
-  return [ptName(study.patientName) || T('Без имени'), fmtDate(study.date) || T('без даты'), study.desc]
-    .filter(Boolean)
-    .join(' · ');
-}
-
 /** Offers to turn the report to the study that the doctor looks at. */
 function drawTurn(study: StudyRecord | undefined): void {
   const active = shownStudy();
   const isApart = active !== study;
   ui.turn.hidden = !isApart;
   ui.study.parentElement?.classList.toggle('apart', isApart);
-  if (isApart && active) setLabel(ui.turnDate, fmtDate(active.date) || T('без даты'));
+  if (isApart && active) setLabel(ui.turnDate, studyDay(active));
 }
 
 /** The line names the patient of the text below it, also while the next one's report is on its way. */
@@ -93,7 +85,7 @@ function drawStudyLine(): void {
   const study = panelStudy();
   drawTurn(study);
   if (panel.shown && (!study || panel.shown.key !== keyOfStudy(study))) return;
-  const line = studyLine(study);
+  const line = study ? studyLine(study) : T('Нет открытого исследования');
   if (ui.study.textContent !== line) ui.study.textContent = line;
 }
 
@@ -131,7 +123,7 @@ async function turnTo(study: StudyRecord | undefined, hide: () => void): Promise
 /** The doctor goes on with the report of the study that is being looked at. */
 export function turnToActive(hide: () => void): Promise<void> {
   const study = shownStudy();
-  if (study) reportOn(keyOfStudy(study));
+  if (study) reportOn(keyOfStudy(study), true);
   return render(hide);
 }
 

@@ -143,6 +143,8 @@ export interface AppState {
   pickAnchor?: SeriesRecord | null;
   fuseMode?: boolean;
   hang?: AppliedLayout | null;
+  /** UIDs of the studies that the viewports were laid out for, the last one at the end. */
+  readingOrder: readonly string[];
   /** Set while the mirror mode is on: what the grid showed before. `active` is an index into `views`. */
   preMirror?: GridBeforeMirror | null;
   /** The analysis program that this window belongs to. */
@@ -198,6 +200,7 @@ export const app: AppState = {
   autoWindowLinks: true,
   linkKey: '',
   compare: null,
+  readingOrder: [],
   turns: new Map(),
   collapsed: new Set(),
   openGroups: new Set(),

@@ -14,6 +14,8 @@ export interface Shown {
   series: SeriesRecord | null;
   /** All that stand in viewports. */
   studies: readonly StudyRecord[];
+  /** UID of the one that the window was turned to last. */
+  lastRead: string | undefined;
   inViewports: readonly (SeriesRecord | null)[];
   open: readonly StudyRecord[];
 }
@@ -22,6 +24,7 @@ const look = (): Shown => ({
   study: shownStudy(),
   series: app.active?.series ?? null,
   studies: studiesInView(),
+  lastRead: app.readingOrder.at(-1),
   inViewports: app.viewports.map(({ series }) => series),
   open: app.studies,
 });
@@ -29,15 +32,15 @@ const look = (): Shown => ({
 const equal = (a: readonly unknown[], b: readonly unknown[]) =>
   a.length === b.length && a.every((one, place) => one === b[place]);
 
-let told: Shown = { study: undefined, series: null, studies: [], inViewports: [], open: [] };
+let told: Shown = { study: undefined, series: null, studies: [], lastRead: undefined, inViewports: [], open: [] };
 let pending = false;
 
 function tell(): void {
   pending = false;
   const before = told;
   told = look();
-  if (told.series === before.series && equal(told.inViewports, before.inViewports) && equal(told.open, before.open))
-    return;
+  const same = told.series === before.series && told.lastRead === before.lastRead;
+  if (same && equal(told.inViewports, before.inViewports) && equal(told.open, before.open)) return;
   viewerEvents.emit('shownChanged', told, before);
 }
 

@@ -5,9 +5,8 @@ import type { StudyRecord } from '../../base/records/series.ts';
 import { T } from '../../i18n/language.ts';
 import { byId, el } from '../../kit/dom.ts';
 import type { FindingAction } from '../../kit/hotkeys/actions.ts';
-import { fmtDate } from '../../kit/wording/dates.ts';
 import { app } from '../display/app.ts';
-import { ptName } from '../display/names.ts';
+import { studyLine } from '../display/names.ts';
 import { shownStudy } from '../display/openStudies.ts';
 import { onDrawAll, redrawOthers, refreshUi } from '../display/redraw.ts';
 import { createFindingList } from './findings/findingList.ts';
@@ -42,11 +41,6 @@ function build(): void {
     el('h3', {}, 'Измерения'),
     el('div', { id: 'measure-list' }),
   );
-}
-
-function headingOf({ patientName, date, desc }: StudyRecord): string {
-  const name = ptName(patientName) || T('Без имени');
-  return [name, fmtDate(date) || T('без даты'), desc].filter(Boolean).join(' · ');
 }
 
 function keyItem({ thumb, desc, index, count, orientation, slab }: KeyImage, place: number): HTMLElement {
@@ -98,7 +92,7 @@ export function createPanel() {
     const shown = shownStudy();
     const uid = shown?.uid ?? '';
     const kept = !!shown && canKeepNotes(uid);
-    byId('notes-study').textContent = shown ? headingOf(shown) : T('Нет открытого исследования');
+    byId('notes-study').textContent = shown ? studyLine(shown) : T('Нет открытого исследования');
     if (uid !== shownUid) {
       findingList.keepName();
       state.textContent = shown && !kept ? NO_UID : '';

@@ -7,6 +7,7 @@ import { hideNotice, noticeClose, showNotice } from '../../kit/status/noticeCard
 import { fmtDate } from '../../kit/wording/dates.ts';
 import { app } from '../display/app.ts';
 import { viewerEvents } from '../display/events.ts';
+import { apartInDay } from '../display/names.ts';
 import { studiesInView } from '../display/openStudies.ts';
 
 const KIND = 'gaps';
@@ -48,13 +49,13 @@ function tellGaps(): void {
   else hideNotice(KIND);
 }
 
-function show({ uid, date, desc }: StudyRecord, found: StudyGaps): void {
+function show(open: StudyRecord, found: StudyGaps): void {
   const study = el(
     'div',
     { className: 'quiet' },
-    fmtDate(date) || 'без даты',
+    fmtDate(open.date) || 'без даты',
     ' · ',
-    el('span', { className: 'no-i18n', textContent: desc || '—' }),
+    el('span', { className: 'no-i18n', textContent: apartInDay(open) || open.desc || '—' }),
   );
   const advice = found.refused
     ? HOW_TO_TAKE
@@ -63,7 +64,7 @@ function show({ uid, date, desc }: StudyRecord, found: StudyGaps): void {
     kind: KIND,
     ms: SHOWN_MS,
     content: [
-      noticeClose(KIND, () => seen.add(uid)),
+      noticeClose(KIND, () => seen.add(open.uid)),
       el('b', { textContent: gapsText(found) }),
       study,
       el('div', { textContent: advice }),

@@ -1,7 +1,7 @@
 import { recorded, T } from '../../i18n/language.ts';
 import { app } from '../display/app.ts';
 import { viewerEvents } from '../display/events.ts';
-import { studyHeading } from '../display/names.ts';
+import { apartInDay, studyHeading } from '../display/names.ts';
 import { shownStudy, studyOf } from '../display/openStudies.ts';
 
 let reported = '';
@@ -13,7 +13,9 @@ function nameWindow(): void {
   if (app.tool) return;
   const study = shownStudy();
   const { name, date } = study ? studyHeading(study) : { name: '', date: '' };
-  const title = [[name, date].filter(Boolean).join(' · '), T('Quillora (Квиллора)')].filter(Boolean).join(' — ');
+  const title = [[name, date, study && apartInDay(study)].filter(Boolean).join(' · '), T('Quillora (Квиллора)')]
+    .filter(Boolean)
+    .join(' — ');
   if (title === named) return;
   named = title;
   document.title = recorded(title);

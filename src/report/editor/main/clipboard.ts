@@ -1,5 +1,4 @@
 import type { ReportParts } from '../../../base/records/report.ts';
-import type { Clipboard } from '../../../platform/types.ts';
 import type { Program } from '../../../shell/main/program.ts';
 import { cleanParts } from '../../main/cleanParts.ts';
 import { xmlText } from '../../main/xmlText.ts';
@@ -12,16 +11,42 @@ function paragraphHtml({ title, text, bold }: PlainParagraph): string {
   return `<p>${title ? `<b>${htmlText(title)}:</b> ` : ''}${htmlText(text)}</p>`;
 }
 
-/** As plain text and, for programs that take it, with bold headings. */
-const copy = (clipboard: Clipboard, paragraphs: PlainParagraph[]) =>
-  clipboard.writeText(paragraphs.map(paragraphText).join('\n'), paragraphs.map(paragraphHtml).join(''));
+/** Systems differ in the line ends and spaces that they give back. */
+const plain = (text: string) => text.replace(/\s+/g, ' ').trim();
 
-export const copyReport = (clipboard: Clipboard, parts: ReportParts) => copy(clipboard, plainParas(parts));
-export const copyConclusion = (clipboard: Clipboard, { concl }: ReportParts) => copy(clipboard, [{ text: concl }]);
+/** Reports on the clipboard. None stays there once the doctor has asked for another one. */
+export function createReportClipboard({ bridge, platform: { clipboard } }: Program) {
+  let copied = '';
+  let last: Promise<unknown> = Promise.resolve();
 
-export function answerCopy({ bridge, platform }: Program): void {
+  /** Taking a report away looks at the clipboard first, and must not take the next one. */
+  function inTurn(work: () => Promise<void>): Promise<void> {
+    const done = last.then(work);
+    last = done.catch(() => {});
+    return done;
+  }
+
+  /** As plain text and, for programs that take it, with bold headings. */
+  const copy = (paragraphs: PlainParagraph[]) =>
+    inTurn(async () => {
+      const text = paragraphs.map(paragraphText).join('\n');
+      await clipboard.writeText(text, paragraphs.map(paragraphHtml).join(''));
+      copied = plain(text);
+    });
+
+  const copyReport = (parts: ReportParts) => copy(plainParas(parts));
+  /** What the doctor has copied elsewhere since stays. */
+  const takeAway = () =>
+    inTurn(async () => {
+      if (copied && plain(await clipboard.readText()) === copied) await clipboard.writeText('');
+      copied = '';
+    });
+
   bridge.handle('report.copy', async (_source, parts) => {
-    await copyReport(platform.clipboard, cleanParts(parts));
+    await (parts === null ? takeAway() : copyReport(cleanParts(parts)));
     return true;
   });
+  return { copyReport, copyConclusion: ({ concl }: ReportParts) => copy([{ text: concl }]), takeAway };
 }
+
+export type ReportClipboard = ReturnType<typeof createReportClipboard>;

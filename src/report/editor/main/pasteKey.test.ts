@@ -54,6 +54,29 @@ test('copying gives plain text, and HTML with bold headings', async () => {
   });
 });
 
+test('asked for another report, it leaves none of the last one to be pasted, and nothing else is lost', async () => {
+  const { api, platform, viewer } = await openRig();
+  const parts = { ...reportOf('А'), concl: 'Норма' };
+  await api.report.copy(parts);
+  // As Windows gives it back.
+  platform.clipboardContent.text = platform.clipboardContent.text.replaceAll('\n', '\r\n');
+  await Promise.all([api.report.copy(null), api.report.copy(reportOf('Б'))]);
+  expect(platform.clipboardContent.text).toBe(whole('Б'));
+  await api.report.copy(null);
+  expect(platform.clipboardContent.text).toBe('');
+
+  await api.report.copy(parts);
+  const { window } = await viewer('2', null);
+  window.focus();
+  platform.boundKey!.press();
+  await vi.waitUntil(() => platform.notifications.length);
+  expect(platform.clipboardContent.text).toBe('');
+  await api.report.copy(parts);
+  platform.clipboardContent.text = 'copied elsewhere';
+  await api.report.copy(null);
+  expect(platform.clipboardContent.text).toBe('copied elsewhere');
+});
+
 test('a second press within six seconds, on the same report, takes the conclusion alone', async () => {
   const { viewer, press } = await openRig();
   const { report, heard } = await viewer('1', reportOf('А'));

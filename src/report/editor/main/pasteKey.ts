@@ -6,7 +6,7 @@ import { readRecord, writeWhole } from '../../../shell/main/files/wholeFile.ts';
 import { describe } from '../../../shell/main/log/supportLog.ts';
 import type { Program } from '../../../shell/main/program.ts';
 import { fieldsOf } from '../../main/cleanParts.ts';
-import { copyConclusion, copyReport } from './clipboard.ts';
+import type { ReportClipboard } from './clipboard.ts';
 import { watchCurrentReports } from './currentReports.ts';
 
 const KEYS = ['', 'Ctrl+Alt+V', 'Ctrl+Alt+D', 'Ctrl+Alt+I', 'F9'];
@@ -14,7 +14,7 @@ const SECOND_PRESS_MS = 6000;
 /** The program in front has seen the shortcut's keys go up by then. */
 const PASTE_DELAY_MS = 150;
 
-export function createPasteKey(program: Program) {
+export function createPasteKey(program: Program, clipboard: ReportClipboard) {
   const { bridge, platform, state } = program;
   const file = join(platform.paths.userData, 'report-settings.json');
   const reports = watchCurrentReports(program);
@@ -35,14 +35,16 @@ export function createPasteKey(program: Program) {
   async function press(): Promise<void> {
     if (state.locked) return;
     const { study, parts, why } = reports.inFocus() ?? {};
-    if (!parts || (!parts.desc.length && !parts.concl))
+    if (!parts || (!parts.desc.length && !parts.concl)) {
+      await clipboard.takeAway().catch(record);
       return notify(why || 'Описания пока нет: откройте исследование и панель «Описание»');
+    }
 
     const report = JSON.stringify([study, parts]);
     const second = parts.concl !== '' && firstPress?.report === report && Date.now() - firstPress.at < SECOND_PRESS_MS;
     firstPress = second ? null : { at: Date.now(), report };
     try {
-      await (second ? copyConclusion : copyReport)(platform.clipboard, parts);
+      await (second ? clipboard.copyConclusion : clipboard.copyReport)(parts);
     } catch (error) {
       record(error);
       firstPress = null;

@@ -7,7 +7,7 @@ import { el } from '../../../kit/dom.ts';
 import { hideMenu } from '../../../kit/menu/dropdown.ts';
 import { use } from '../../../kit/registry.ts';
 import { app } from '../app.ts';
-import { numberedSeriesTitle, seriesTitle, shownDescription, studyHeading } from '../names.ts';
+import { apartInDay, numberedSeriesTitle, seriesTitle, shownDescription, studyHeading } from '../names.ts';
 import { isEarlierStudy } from '../openStudies.ts';
 import type { Viewport } from '../viewport.ts';
 import { SLAB_NAMES, thicknessText } from './slabTexts.ts';
@@ -78,10 +78,12 @@ function studyChip({ series }: Viewport): HTMLElement | null {
   const study = series && app.studies.length > 1 && app.studies.find((open) => open.series.includes(series));
   if (!study) return null;
   const { name, date } = studyHeading(study);
-  const title = [name, date].filter(Boolean).join(' · ');
+  const apart = apartInDay(study);
+  const title = [name, date, apart].filter(Boolean).join(' · ');
   const chip = el('span', {
     className: 'vh-study no-i18n',
-    textContent: [isEarlierStudy(study) && T('прошлое'), date || name.split(' ')[0]].filter(Boolean).join(' · '),
+    // In a narrow header only the beginning is seen.
+    textContent: [isEarlierStudy(study) && T('прошлое'), apart, date || name.split(' ')[0]].filter(Boolean).join(' · '),
     title,
     translate: false,
   });

@@ -6,7 +6,7 @@ import { icon } from '../../../kit/look/icons.ts';
 import { use } from '../../../kit/registry.ts';
 import { app } from '../../display/app.ts';
 import { viewerEvents } from '../../display/events.ts';
-import { studyHeading } from '../../display/names.ts';
+import { apartInDay, studyHeading } from '../../display/names.ts';
 import { studyOf } from '../../display/openStudies.ts';
 import { refreshUi } from '../../display/redraw.ts';
 import { closeStudy } from '../closeStudy.ts';
@@ -73,6 +73,7 @@ function pacsButton({ uid }: StudyRecord): HTMLButtonElement {
 
 export function studyGroup(study: StudyRecord): HTMLElement {
   const { date } = studyHeading(study);
+  const apart = apartInDay(study);
   const head = el(
     'div',
     { className: 'sc-head', title: 'Щелчок — свернуть или развернуть серии' },
@@ -83,6 +84,7 @@ export function studyGroup(study: StudyRecord): HTMLElement {
     use('Notes') &&
       button('✎', () => openNotes(study), { className: 'sc-notes', title: 'Заметки и ключевые изображения (N)' }),
     button('✕', () => void closeStudy(study), { className: 'sc-close', title: 'Закрыть это исследование' }),
+    apart && el('span', { className: 'sc-apart no-i18n', textContent: apart, title: apart }),
     pacsButton(study),
   );
   const content = seriesGroups(study).map((folder) => (folder.id ? folderEntry(folder) : seriesEntry(folder.main)));

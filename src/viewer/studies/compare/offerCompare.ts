@@ -7,6 +7,7 @@ import { loadPref } from '../../../kit/preferences/preferences.ts';
 import { noticeButton, noticeClose, showNotice } from '../../../kit/status/noticeCard.ts';
 import { fmtDate } from '../../../kit/wording/dates.ts';
 import { app } from '../../display/app.ts';
+import { apartInDay } from '../../display/names.ts';
 import { whileShown } from '../../display/shown.ts';
 import { compareWithStored } from './compareStored.ts';
 import { compareWith, OFFER } from './comparison.ts';
@@ -37,7 +38,7 @@ export function offerCompare(read: StudyRecord, prior: StudyRecord[], stored?: S
     { className: 'quiet' },
     el('span', { textContent: fmtDate(offered.date) || 'без даты' }),
     ' · ',
-    el('span', { className: 'no-i18n', textContent: offered.desc || '—' }),
+    el('span', { className: 'no-i18n', textContent: apartInDay(offered) || offered.desc || '—' }),
     patient && el('span', { className: 'no-i18n', textContent: ` · ${patient}` }),
     stored && ' · в базе',
   );

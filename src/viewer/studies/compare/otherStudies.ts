@@ -7,7 +7,7 @@ import { T } from '../../../i18n/language.ts';
 import { iconPath } from '../../../kit/look/icons.ts';
 import type { MenuEntry, MenuItem } from '../../../kit/menu/menuItems.ts';
 import { app } from '../../display/app.ts';
-import { ptName, studyTitle } from '../../display/names.ts';
+import { type DatedStudy, ptName, studyTitle } from '../../display/names.ts';
 import { studyOf } from '../../display/openStudies.ts';
 import type { Viewport } from '../../display/viewport.ts';
 
@@ -37,7 +37,7 @@ export async function priorStudies(study: StudyRecord | undefined): Promise<Stud
   return [...prior.filter(isEarlier), ...prior.filter((entry) => !isEarlier(entry))];
 }
 
-type Named = Person & Pick<StudyRecord, 'date' | 'desc'>;
+type Named = Person & DatedStudy;
 
 /** The patient of a study that is offered beside `study`, unless both are surely of one person. */
 export function otherPatient(study: Named, other: Named): string {
@@ -45,8 +45,8 @@ export function otherPatient(study: Named, other: Named): string {
   return ptName(other.patientName) || T('другой пациент');
 }
 
-export const otherStudyName = (study: Named, other: Named): string =>
-  [studyTitle(other), otherPatient(study, other)].filter(Boolean).join(' · ');
+export const otherStudyName = (study: Named, other: Named, stored?: readonly Named[]): string =>
+  [studyTitle(other, stored), otherPatient(study, other)].filter(Boolean).join(' · ');
 
 /** The patient's own studies come first, open or not; `prior` are those of the database. */
 export function compareItems(viewport: Viewport, prior: readonly StudyListEntry[] = []): MenuEntry[] {
@@ -54,7 +54,7 @@ export function compareItems(viewport: Viewport, prior: readonly StudyListEntry[
   if (!study) return [];
   const row = (other: StudyRecord): MenuItem => ({
     id: `compare:${other.uid}`,
-    name: otherStudyName(study, other),
+    name: otherStudyName(study, other, prior),
     literal: true,
     img: iconPath('compare'),
     checked: app.compare?.studies.includes(other),
@@ -64,7 +64,9 @@ export function compareItems(viewport: Viewport, prior: readonly StudyListEntry[
   const others = targets.filter((other) => !own.includes(other));
   const groups: MenuEntry[][] = [
     own.map(row),
-    prior.length ? [{ header: 'Прошлые исследования в базе' }, ...prior.map((entry) => storedItem(study, entry))] : [],
+    prior.length
+      ? [{ header: 'Прошлые исследования в базе' }, ...prior.map((entry) => storedItem(study, entry, prior))]
+      : [],
     others.length ? [{ header: 'Другие пациенты' }, ...others.map(row)] : [],
     app.compare ? [{ id: 'compare:off', name: 'Выключить сравнение' }] : [],
   ];
@@ -77,9 +79,9 @@ export function compareBaseItem(after: unknown): MenuEntry[] {
   return after ? ['-', item] : [item];
 }
 
-const storedItem = (study: StudyRecord, entry: StudyListEntry): MenuItem => ({
+const storedItem = (study: StudyRecord, entry: StudyListEntry, stored: readonly StudyListEntry[]): MenuItem => ({
   id: `stored:${entry.studyUid}`,
-  name: `${otherStudyName(study, entry)} · ${T('из базы')}`,
+  name: `${otherStudyName(study, entry, stored)} · ${T('из базы')}`,
   literal: true,
   img: iconPath('database'),
 });

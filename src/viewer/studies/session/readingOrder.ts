@@ -2,12 +2,11 @@
 import type { StudyRecord } from '../../../base/records/series.ts';
 import { app } from '../../display/app.ts';
 import { studiesInView, studyOf } from '../../display/openStudies.ts';
-
-/** UIDs, the last one read at the end. */
-let read: string[] = [];
+import { checkShown } from '../../display/shown.ts';
 
 export function beginReading({ uid }: StudyRecord): void {
-  read = [...read.filter((other) => other !== uid), uid];
+  app.readingOrder = [...app.readingOrder.filter((other) => other !== uid), uid];
+  checkShown();
 }
 
 /** A study that came into some of the viewports later, say to be compared, is a guest there. */
@@ -16,9 +15,9 @@ export function studyBeingRead(): StudyRecord | undefined {
   return shown.find(isLastRead) ?? studyOf(app.active?.series) ?? shown[0];
 }
 
-export const isLastRead = ({ uid }: StudyRecord): boolean => uid === read.at(-1);
+export const isLastRead = ({ uid }: StudyRecord): boolean => uid === app.readingOrder.at(-1);
 
 export function lastRead(studies: readonly StudyRecord[]): StudyRecord | undefined {
-  const uid = read.findLast((one) => studies.some((study) => study.uid === one));
+  const uid = app.readingOrder.findLast((one) => studies.some((study) => study.uid === one));
   return studies.find((study) => study.uid === uid);
 }

@@ -19,7 +19,7 @@ import { renderSeriesList } from '../../studies/column/column.ts';
 import { offerCompare } from '../../studies/compare/offerCompare.ts';
 import { priorStudies } from '../../studies/compare/otherStudies.ts';
 import { regroup } from '../../studies/regroup.ts';
-import { isLastRead } from '../../studies/session/readingOrder.ts';
+import { beginReading, isLastRead } from '../../studies/session/readingOrder.ts';
 import { canFillGaps, hasSession, restoreSession } from '../../studies/session/session.ts';
 import { showStudy } from '../../studies/showStudy.ts';
 import { noteGaps } from '../../studies/studyGaps.ts';
@@ -139,6 +139,7 @@ async function returnTo(study: StudyRecord | undefined, options: LoadOptions): P
   if (study && isBack(study)) {
     // Of several patients in view the doctor now asked for this one.
     if (shownStudy() !== study) setActive(app.viewports.find(({ series }) => studyOf(series) === study)!);
+    beginReading(study);
     showStatus(T('Продолжаем работу — всё на своих местах'));
     return;
   }

@@ -4,7 +4,7 @@ import type { ImageRecord } from '../../../../base/records/images.ts';
 import type { ReformattedImage } from '../../../../base/records/volumes.ts';
 import { T } from '../../../../i18n/language.ts';
 import { use } from '../../../../kit/registry.ts';
-import { fmtDate } from '../../../../kit/wording/dates.ts';
+import { fmtDate, fmtTime } from '../../../../kit/wording/dates.ts';
 import { decimals } from '../../../../kit/wording/numbers.ts';
 import { plural } from '../../../../kit/wording/plural.ts';
 import { numberedSeriesTitle, ptName } from '../../names.ts';
@@ -28,11 +28,6 @@ function ageText(age: string): string {
 }
 
 const sexText = (sex: string) => T({ M: 'М', F: 'Ж' }[sex] ?? '');
-
-function timeText(time: string): string {
-  const [, hours, minutes] = /^(\d\d)(\d\d)/.exec(time) ?? [];
-  return hours ? `${hours}:${minutes}` : '';
-}
 
 function fieldOfView({ cols, rows, colSpacing, rowSpacing }: ImageRecord): string {
   if (!rowSpacing) return '';
@@ -124,7 +119,7 @@ export function fullCorners(
       ...radiograph,
       image.studyDesc,
       viewport.series && numberedSeriesTitle(viewport.series),
-      joined(fmtDate(seriesClock.date || image.studyDate), timeText(seriesClock.time || image.studyTime)),
+      joined(fmtDate(seriesClock.date || image.studyDate), fmtTime(seriesClock.time || image.studyTime)),
       scanner(image),
       image.coil,
     ],
