@@ -38,6 +38,8 @@ test.each<[string, IdentifiedStudy, IdentifiedStudy, 'no' | 'maybe' | 'yes']>([
   ['all the same', ivan, { ...ivan, patientName: 'ИВАНОВ ИВАН' }, 'yes'],
   ['no birth date', ivan, { ...ivan, patientName: 'ИВАНОВ ИВАН', birth: '' }, 'maybe'],
   ['one-word names', { ...ivan, patientName: 'Иванов' }, { ...ivan, patientName: 'Иванов' }, 'maybe'],
+  ['another alphabet', ivan, { ...ivan, patientName: 'IVANOV IVAN' }, 'maybe'],
+  ['other Georgian names', { ...ivan, patientName: 'გიორგი' }, { ...ivan, patientName: 'ნინო' }, 'no'],
   ['another name', ivan, { ...ivan, patientName: 'Петров Иван' }, 'no'],
   ['another ID', ivan, { ...ivan, patientId: '124' }, 'no'],
   ['an ID on one side', { ...ivan, patientId: '' }, ivan, 'no'],

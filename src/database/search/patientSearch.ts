@@ -2,6 +2,7 @@
  * Which studies may be one patient's. It names candidates only; `confirmed` is for actions that take several studies at
  * once without the doctor looking at each.
  */
+import { skeleton, wordsOf } from '../../base/spelling.ts';
 import { T } from '../../i18n/language.ts';
 
 /** A study of the database's list or of a PACS. */
@@ -46,6 +47,11 @@ const isPlaceholder = (text: string) => PLACEHOLDER_BEGINNING.test(text) || PLAC
 const isUnsafe = (text: string) => text.length > LONGEST || /[*?\\\u0000-\u001f]/.test(text);
 const wordCount = (name: string) => name.split(' ').filter((part) => /\p{L}/u.test(part)).length;
 const sameName = (a: string, b: string) => a.toUpperCase() === b.toUpperCase();
+/** «Яковлев» and "YAKOVLEV" say nothing against each other. */
+const soundOf = (name: string) =>
+  wordsOf(name)
+    .map((word) => skeleton(word) || word)
+    .join(' ');
 
 function organisation(value: unknown): string {
   const text = clean(value);
@@ -100,7 +106,7 @@ export function matches(patient: PatientKey | null | undefined, study: Identifie
   const contradicts = (['birth', 'issuer', 'authority', 'sex'] as const).some(
     (field) => patient[field] && other[field] && patient[field] !== other[field],
   );
-  if (contradicts || (patient.name && other.name && !sameName(patient.name, other.name))) return false;
+  if (contradicts || (patient.name && other.name && soundOf(patient.name) !== soundOf(other.name))) return false;
   const named = isNamedAlike(patient, other);
   const born = isBornAlike(patient, other);
   if (!patient.id || !hasSameIssuer(patient, other)) return named && born;
