@@ -134,8 +134,10 @@ export const monitorLink = {
     autoLinksBeforePair = false;
     send('links', linkedKinds());
   },
-  /** Gives the second window other images, or none. */
-  turn: (request: MonitorRequest | undefined): void => send('turn', request),
+  /** Gives the second window other images, or none. From there it does nothing. */
+  turn(request: MonitorRequest | undefined): void {
+    if (!secondary) send('turn', request);
+  },
   /** Until `ready`, nothing is sent and what comes is kept. */
   startLoading(): void {
     early = {};

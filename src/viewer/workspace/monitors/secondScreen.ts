@@ -66,7 +66,7 @@ function follow(): void {
 export async function emptyUntil(read: Promise<unknown>): Promise<void> {
   waiting = true;
   given = { beside: '', study: '' };
-  if (!monitorLink.secondary) monitorLink.turn(undefined);
+  monitorLink.turn(undefined);
   await read.finally(() => {
     waiting = false;
     follow();
