@@ -6,6 +6,7 @@ import { fmtDate } from '../../kit/wording/dates.ts';
 import { app } from '../../viewer/display/app.ts';
 import { viewerEvents } from '../../viewer/display/events.ts';
 import { ptName } from '../../viewer/display/names.ts';
+import { monitorLink } from '../../viewer/workspace/monitors/monitorLink.ts';
 import { dotted, patientName, recordedText } from '../shared/parts.ts';
 import { openStored } from './openStored.ts';
 import './recentStudies.css';
@@ -26,7 +27,8 @@ function row({ studyUid, patientName: name, date, desc }: StudyListEntry): HTMLE
 
 async function renderRecent(): Promise<void> {
   const isLatest = requests.begin();
-  const isWanted = () => isLatest() && !app.studies.length && !app.opening;
+  // The second window of a pair waits for the patient of the first one.
+  const isWanted = () => isLatest() && !app.studies.length && !app.opening && !monitorLink.secondary;
   await new Promise((resolve) => setTimeout(resolve, WAIT_MS));
   const studies = isWanted() && (await api.db.recent());
   if (!studies || !isWanted()) return;
