@@ -77,9 +77,10 @@ test('the matching series come side by side and scroll by the same distance', as
 
   // A series of the right study on the left: the studies change places.
   await run(`const [a] = viewports(); a.openDropped(app.compare.studies[1].series[0])`);
-  expect(await run(`return [${SHOWN}, app.compare.studies.map(({ date }) => date)]`)).toEqual([
+  expect(await run(`return [${SHOWN}, app.compare.studies.map(({ date }) => date), viewports()[1].index]`)).toEqual([
     ['T1 SE TRA', 'T2 TSE TRA'],
     ['20230211', '20240510'],
+    5,
   ]);
 
   await run(`document.querySelector('#btn-compare').click()`);

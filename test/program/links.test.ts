@@ -167,7 +167,7 @@ test('a new series opens at the place in sight of linked viewports, as near as b
   };
   for (const [way, [series, level]] of Object.entries(ways))
     expect(await run(`const [, second] = viewports(); ${way}; return seen()`)).toEqual([series, level, 3, x, y]);
-  // Another plane opens as it does by itself; the viewport beside it still knows the place.
+  // Another plane opens as it does by itself, and the place is still known after it.
   expect(await run(`commandOf('prevSeries').run(); return seen().slice(0, 3)`)).toEqual(['cor', 15.5, 1]);
-  expect(await run(`commandOf('nextSeries').run(); return seen().slice(0, 3)`)).toEqual(['fine', 24, 1]);
+  expect(await run(`commandOf('nextSeries').run(); return seen()`)).toEqual(['fine', 24, 3, x, y]);
 });

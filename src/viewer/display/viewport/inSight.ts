@@ -54,7 +54,7 @@ function isSamePlane(a: ImageRecord, b: ImageRecord): boolean {
 /** As near as before, with the same part of the patient in the middle. */
 function lookAsNear(viewport: Viewport, before: Sight): void {
   const { image, view, size } = viewport;
-  if (!image || !isSamePlane(before.image, image)) return;
+  if (!image) return;
   const present = mmPerPixel(viewport);
   const equalMm = app.link.mm && present && before.mmPerPixel;
   const zoom = equalMm ? clampZoom((view.zoom * present) / before.mmPerPixel!) : before.zoom;
@@ -67,13 +67,24 @@ function lookAsNear(viewport: Viewport, before: Sight): void {
   Object.assign(view, { panX: panX + size[0] / 2 - x, panY: panY + size[1] / 2 - y });
 }
 
+/**
+ * What the last viewport showed that got another series. The next one may want it back: after a series of another plane,
+ * or when two compared studies change places.
+ */
+let last: Sight | null = null;
+
 /** Called before a viewport gets another series; the answer brings that to the place in sight. */
 export function keepInSight(viewport: Viewport): () => void {
   if (!app.sync && !app.link.zoom && !app.link.mm) return () => {};
-  const before = sightOf(viewport);
-  const images = [viewport, app.active, ...app.viewports].flatMap((one) => one?.image ?? []);
+  const own = sightOf(viewport);
+  const left = last;
+  const others = [app.active, ...app.viewports].flatMap((one) => (one && sightOf(one)) ?? []);
+  if (own) last = own;
   return () => {
-    if (app.sync) images.some((image) => levelLike(viewport, image));
-    if (before) lookAsNear(viewport, before);
+    const known = (sights: (Sight | null)[]) => sights.filter((sight) => sight !== null);
+    if (app.sync) known([own, ...others, left]).some(({ image }) => levelLike(viewport, image));
+    const isLike = ({ image }: Sight) => !!viewport.image && isSamePlane(image, viewport.image);
+    const near = own && known([own, left, ...others]).find(isLike);
+    if (near) lookAsNear(viewport, near);
   };
 }
